@@ -40,6 +40,11 @@ public:
 
     const std::string& GetPath() const { return mPath; }
     const char* c_str() const { return mPath.c_str(); }
+    const std::string& GetDrive() const { return mDrive; }
+    const std::string& GetBaseName() const { return mName; }
+    const std::string& GetExtension() const { return mExtension; }
+    FileKind* GetKind() const { return mpKind; }
+    int32_t GetType() const { return mPathType; }
     std::string GetFolder() const { return mDrive + mFolder; }
     std::string GetFileName() const { return mName + mExtension; }  // name with extension
     // The folder's elements, one a call: starts at position 0 (backwards: -1), ends with -1.
