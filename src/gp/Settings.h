@@ -1,0 +1,68 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+
+namespace platform {
+class SettingsFile;
+}
+
+namespace ZA::GP {
+
+enum SettingsScope : int32_t { kUserScope = 0, kMachineScope = 1, kBothScopes = 2 };  // both: the user's first
+
+// Reads answer whether the value is there, and set the default when it isn't. Writes go to the user's settings (0) or
+// to the machine's (any other scope).
+class ISettings {
+public:
+    virtual ~ISettings() = default;
+    virtual bool ReadFloat(const char* name, float otherwise, float& value, int32_t scope = kBothScopes) = 0;
+    virtual bool ReadBool(const char* name, bool otherwise, bool& value, int32_t scope = kBothScopes) = 0;
+    virtual bool ReadInt(const char* name, int32_t otherwise, int32_t& value, int32_t scope = kBothScopes) = 0;
+    virtual bool ReadString(const char* name, const char* otherwise, std::string& value,
+                            int32_t scope = kBothScopes) = 0;
+    virtual bool WriteFloat(const char* name, float value, int32_t scope = kUserScope) = 0;
+    virtual bool WriteBool(const char* name, bool value, int32_t scope = kUserScope) = 0;
+    virtual bool WriteInt(const char* name, int32_t value, int32_t scope = kUserScope) = 0;
+    virtual bool WriteString(const char* name, const std::string& value, int32_t scope = kUserScope) = 0;
+    virtual bool DeleteValue(const char* name, int32_t scope = kUserScope) = 0;
+    virtual bool DeleteKeyTree(const char* key, int32_t scope = kUserScope) = 0;
+    virtual void Flush() = 0;
+};
+
+class Settings : public ISettings {
+public:
+    Settings();
+    ~Settings() override;
+
+    void Open(const std::string& product);
+    void Close();
+
+    bool ReadFloat(const char* name, float otherwise, float& value, int32_t scope) override;
+    bool ReadBool(const char* name, bool otherwise, bool& value, int32_t scope) override;
+    bool ReadInt(const char* name, int32_t otherwise, int32_t& value, int32_t scope) override;
+    bool ReadString(const char* name, const char* otherwise, std::string& value, int32_t scope) override;
+    bool WriteFloat(const char* name, float value, int32_t scope) override;
+    bool WriteBool(const char* name, bool value, int32_t scope) override;
+    bool WriteInt(const char* name, int32_t value, int32_t scope) override;
+    bool WriteString(const char* name, const std::string& value, int32_t scope) override;
+    bool DeleteValue(const char* name, int32_t scope) override;
+    bool DeleteKeyTree(const char* key, int32_t scope) override;
+    void Flush() override;
+
+private:
+    template <class T>
+    bool ReadNumber(const char* name, T& value, int32_t scope);
+    platform::SettingsFile* File(int32_t scope) const;
+
+    std::string mSection;
+    std::unique_ptr<platform::SettingsFile> mpUser;
+    std::unique_ptr<platform::SettingsFile> mpMachine;
+};
+
+}  // namespace ZA::GP
+
+// The settings of the whole program. Before CreateSettingsStore, reads give their defaults and writes fail.
+ZA::GP::ISettings& GlobalSettings();
+bool CreateSettingsStore(const char* product);
+bool DestroySettingsStore();

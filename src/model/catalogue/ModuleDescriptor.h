@@ -1,0 +1,104 @@
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+
+#include "model/Forward.h"
+
+// What kind of view a module shows on instrument panels.
+enum PanelViewKind : int32_t {
+    kNoPanelView = 0,
+    kFaderView = 1,
+    kButtonView = 2,
+    kSwitchView = 3,
+    kLampView = 4,
+    kRgbLampView = 5,
+    kMeterView = 6,
+    kGraphView = 7,
+    kXYView = 8,
+    kMacroView = 9,
+    kInstrumentView = 10,
+    kTextView = 11,
+    kMultiTextView = 12,
+    kPictureView = 13,
+    kSnapshotView = 14,
+    kEventTableView = 15,
+    kAudioTableView = 16,
+    kTapeDeckView = 17,
+    kSampleView = 18,
+    kCloudDelayView = 19,
+    kListView = 20,
+    kReceiveView = 21,
+    kCoreCellView = 22,
+    kMouseAreaView = 23,
+    kDisplayView = 24,
+    kICSendView = 25,
+};
+
+// What "Create Control" makes for an input.
+enum ControlCreationKind : int32_t {
+    kNoControl = 0,
+    kTriggerButton = 3,
+    kGateButton = 4,
+    kToggleButton = 5,
+    kFader = 10,
+    kFaderAlternative = 12,   // as kFader
+    kLevelFader = 20,         // drawn in the second look: positions, levels, crossfades
+    kGrainTimeFader = 30,     // as kLevelFader
+};
+
+struct InputPortEntry {
+    const char* mLabel = "";
+    bool mRenamable = false;
+    PortKind mKind = kPolyAudio;
+    int32_t mId = -1;   // event input: handler id; audio input: its input pointer; -1: neither
+    float mSpareValue = 0;
+    const char* mLongName = "";
+    float mMin = -1, mMax = 1, mStep = 0.02f, mDefault = 0;   // of the control that "Create Control" makes
+    ControlCreationKind mCreateControl = kFader;
+    bool mInfoEditable = false;
+    const char* mHelp = "";
+};
+
+struct OutputPortEntry {
+    const char* mLabel = "";
+    bool mRenamable = false;
+    PortKind mKind = kPolyAudio;
+    int32_t mId = -1;   // audio output: its state word; event output: its connection list; -1: neither
+    bool mInfoEditable = false;
+    const char* mHelp = "";
+};
+
+// The fixed ports of a type in port order. A template for ports that come and go may follow them:
+// it is no port of its own, but the definition of a growing type points at it.
+template <class Entry>
+struct ModuleDescriptorPortList {
+    std::initializer_list<Entry> mEntries = {};
+    int32_t mNumTemplates = 0;
+
+    constexpr int32_t Count() const { return static_cast<int32_t>(mEntries.size()) - mNumTemplates; }
+    constexpr const Entry& operator[](int32_t index) const { return mEntries.begin()[index]; }   // also the template
+    constexpr const Entry* begin() const { return mEntries.begin(); }
+    constexpr const Entry* end() const { return mEntries.begin() + Count(); }
+};
+
+// What a type of module looks like: constant data, one record per type, valid as long as the program runs.
+struct ModuleDescriptor {
+    const char* mName = "";
+    bool mLabelEditable = true;
+    int32_t mIconPicture = 0;
+    ModuleDescriptorPortList<InputPortEntry> mInPorts = {};
+    ModuleDescriptorPortList<OutputPortEntry> mOutPorts = {};
+    PanelViewKind mPanelViewKind = kNoPanelView;
+    int32_t mNumEventOutputLists = 0;   // these three size the run-time record; the words are per voice
+    int32_t mNumInputPointers = 0;
+    int32_t mNumStateWords = 0;
+    bool mMonoOnly = false;             // always one voice
+    bool mMonoSwitchAllowed = true;     // the user may switch it to one voice
+    bool mUseCatalogueTexts = true;
+    bool mInfoEditable = false;
+    const char* mInfo = "";
+};
+
+// Null for an id without a type. Any thread may ask.
+const ModuleDescriptor* GetModuleDescriptor(int32_t type);

@@ -1,0 +1,44 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+
+namespace platform {
+
+// Settings as a readable text file: sections in brackets, one value a line. Every change is written at once, and what
+// another running program changed is taken over, value by value. Any thread may use it.
+class SettingsFile {
+public:
+    struct Value {
+        enum Kind { kInteger, kFloat, kText } kind;
+        std::string bytes;  // the four bytes of a number, or the characters and a closing zero
+        bool operator==(const Value&) const = default;
+    };
+
+    explicit SettingsFile(std::string nativePath) : mPath(std::move(nativePath)) {}
+
+    std::optional<Value> Read(const std::string& section, const std::string& name);
+    bool Write(const std::string& section, const std::string& name, const Value& value);
+    bool Delete(const std::string& section, const std::string& name);
+    bool DeleteTree(const std::string& section);  // with all sections below it ("section\...")
+    bool Flush();                                 // on the disk
+
+private:
+    using Sections = std::map<std::string, std::map<std::string, Value>>;
+    template <class Change>
+    bool Update(Change change);
+    void Refresh();
+    bool Store(bool sync);
+
+    std::mutex mLock;
+    std::string mPath;
+    Sections mSections;
+    int64_t mStamp[3] = {-1, -1, -1};  // of the file as it was last read: inode, size, time
+};
+
+std::string UserSettingsPath();     // the user's settings file, as a native path
+std::string MachineSettingsPath();  // the defaults that an administrator sets for everybody
+
+}  // namespace platform
