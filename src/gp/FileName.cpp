@@ -116,8 +116,9 @@ bool FileName::SetKind(FileKind* kind) {
     return true;
 }
 
-bool FileName::DetectKind() {
-    if (mPathType != kFile || !Exists()) return false;
+bool FileName::DetectKind() { return mPathType == kFile && Exists() && SetKindFromExtension(); }
+
+bool FileName::SetKindFromExtension() {
     FileKind* kind = FindUniqueFileKindByExtension(mExtension.empty() ? "" : mExtension.c_str() + 1);
     return kind && kind != GetStandardFileKind(kUnknownKind) && SetKind(kind);
 }
