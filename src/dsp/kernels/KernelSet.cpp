@@ -2,13 +2,20 @@
 
 #include <array>
 
-static std::array<KernelSet, kNumModuleTypes>& Table() {
-    static std::array<KernelSet, kNumModuleTypes> table;
+#include "model/graph/TSModul.h"
+
+static std::array<TypeKernels, kNumModuleTypes>& Table() {
+    static std::array<TypeKernels, kNumModuleTypes> table;
     return table;
 }
 
 KernelRegistration::KernelRegistration(std::initializer_list<TypeKernels> list) {
-    for (const TypeKernels& entry : list) Table()[entry.type] = entry.kernels;
+    for (const TypeKernels& entry : list) Table()[entry.type] = entry;
 }
 
-const KernelSet& GetKernelSet(int32_t type) { return Table()[type]; }
+const KernelSet& GetKernelSet(int32_t type) { return Table()[type].kernels; }
+
+VoiceStates* MakeVoiceStates(TSModul* module, int32_t voices) {
+    auto* make = Table()[module->mType].makeStates;
+    return make ? make(module, voices) : nullptr;
+}

@@ -47,9 +47,12 @@ constexpr KernelSet AllKernels() {
 struct TypeKernels {
     int32_t type;
     KernelSet kernels;
+    // For types whose state holds addresses: one struct per voice.
+    VoiceStates* (*makeStates)(TSModul*, int32_t voices) = nullptr;
 };
 struct KernelRegistration {
     KernelRegistration(std::initializer_list<TypeKernels> list);
 };
 
 const KernelSet& GetKernelSet(int32_t type);    // empty for a type without kernels
+VoiceStates* MakeVoiceStates(TSModul* module, int32_t voices);    // null for types whose state is words alone
