@@ -31,6 +31,8 @@ class FeedingWireConnection;
 struct EventQueue;
 class TSrcVar;
 class SrcVarConnection;
+class SenderSrcVarConnection;
+class ReceiverSrcVarConnection;
 class ConnectionEntryList;
 class TParamUnitsParams;
 class TInstr;

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "engine/AudioLoop.h"
+#include "model/Forward.h"
+
+// Runs the ensemble block by block on the audio thread. The GUI thread changes the working lists; what it
+// changed is heard once the call chain has been built anew.
+class AudioEngine {
+public:
+    static constexpr int32_t kMaxRoutines = 200;
+    static constexpr int32_t kMaxStartStopModules = 128;
+    static constexpr int32_t kNumChannels = 16;
+    enum RebuildRequest : int32_t { kNoRebuild, kRebuildAll, kRebuildChain };
+
+    explicit AudioEngine(TEnsemble* ensemble);
+    ~AudioEngine();
+    AudioEngine(const AudioEngine&) = delete;
+    AudioEngine& operator=(const AudioEngine&) = delete;
+
+    TEnsemble* mpEnsemble;
+    struct Meters {    // of the even- and odd-numbered channels
+        float minEven = 0, minOdd = 0, maxEven = 0, maxOdd = 0;
+    } mInputMeters, mOutputMeters;
+    int32_t mBlockLength = 0, mSampleIndex = 0;
+    float mControlCountdown = 0;
+    ModuleRuntimeRecord* mpAudioInRecord = nullptr;
+    ModuleRuntimeRecord* mpAudioOutRecord = nullptr;
+
+    std::atomic<int32_t> mRebuildRequest{kNoRebuild};
+    std::atomic<int32_t> mRebuilding{0}, mBlockRunning{0}, mMuted{0}, mRebuiltInBlock{0}, mGuiRebuild{0}, mDoAudioMutex{0};
+    int32_t mMaxUsage = 95;
+    std::atomic<float> mAverageLoad{0}, mPeakLoad{0};
+    int32_t mProfiling = 0, mBlockCount = 0, mTimerOverhead = 0;
+    double mTicksPerSecond = 0;
+
+    // ---- Modules and call chain
+    struct Entry {
+        ModuleKernel kernel;
+        ModuleKernel second;    // called when modules are measured one by one
+        ModuleRuntimeRecord* record;
+    };
+    struct Load {
+        float average = 0, display = 0;
+        double ticks = 0;
+    };
+    struct Routine {
+        ControlRoutine routine;
+        ModuleRuntimeRecord* record;
+    };
+    std::recursive_mutex mListLock;       // around the working lists; the audio thread only tries it
+    std::vector<Entry> mModules;          // working list, in the order of processing
+    std::vector<Entry> mChainModules;     // what the present chain calls
+    std::vector<Load> mModuleLoads, mRoutineLoads;
+    std::vector<Routine> mControlRoutines, mClockRoutines, mTempoRoutines;    // at most 200 each
+    std::unique_ptr<AudioLoop> mpAudioLoop;
+
+    void AddAudioModule(TSModul* module);
+    void RemoveAudioModule(ModuleRuntimeRecord* record, bool request);
+    void AddControlModule(TSModul* module);
+    void RemoveControlModule(ModuleRuntimeRecord* record);
+    void RemoveControlModuleOf(TSModul* module);
+    void ReregisterModule(TSModul* module, EventContext ctx);
+    void UpdateModuleKernel(TSModul* module, bool wait);
+    void ReselectAllKernels();
+    void RequestRebuild(bool wait);
+    void RebuildAudioLoop();
+    ControlRoutine PickControlRateRoutine(TSModul* module) const;
+    ControlRoutine PickClockRoutine(TSModul* module) const;
+    ControlRoutine PickTempoRoutine(TSModul* module) const;
+    int32_t FindAudioEntry(const TSModul* module, bool second) const;
+    void MarkFeedbackInputs();
+    ModuleRuntimeRecord* NewRuntimeRecord();
+    void FreeRuntimeRecord(ModuleRuntimeRecord* record);
+    void AddStartStopModule(TSModul* module);
+    void RemoveStartStopModule(TSModul* module);
+    TSModul* mpStartStopModules[kMaxStartStopModules] = {};
+    int32_t mNumStartStopModules = 0;
+
+    // ---- Block and channels
+    float* const* mppInputChannels = nullptr;    // this block's
+    float* const* mppOutputChannels = nullptr;
+    int32_t mNumActiveInputs = 0, mNumActiveOutputs = 0;
+    int32_t mActiveInputs[kNumChannels] = {}, mActiveOutputs[kNumChannels] = {};
+
+    void ProcessBlock(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs, int32_t frames);
+    void SetAudioInModule(TSModul* module);
+    void SetAudioOutModule(TSModul* module);
+    ModuleKernel GetAudioInKernel() const;
+    ModuleKernel GetAudioOutKernel() const;
+    void UpdateAudioPorts();
+    void SetMaxUsage(int32_t percent);
+    void SetProfiling(bool on);
+    void ResetLoadMeters();
+    float GetModuleLoad(int32_t index) const;
+    float GetControlRoutineLoad(int32_t index) const;
+    float GetInputPeakEven() const;
+    float GetInputPeakOdd() const;
+    float GetOutputPeakEven() const;
+    float GetOutputPeakOdd() const;
+    void SendDisplayClock();
+
+    // ---- Clock, in MIDI clocks of 24 per beat
+    float mInvRate = 1 / 44100.0f, mTicksPerSample = 0, mNominalTicksPerSample = 0, mSyncSmoothing = 0;
+    int32_t mClockPosition = 0;
+    float mClockFraction = 0, mSongPosition = 0, mSyncError = 0, mPrevSyncError = 0;
+    float mTempo = 120, mMasterLevel = 0, mMasterGain = 1;
+    float mSamplesPerControlTick = 0;
+    int32_t mControlRate = 400;
+    std::atomic<int32_t> mExternalSync{0}, mMidiClockOut{0}, mClockRunning{0};
+    int32_t mClockAtStart = 1, mStartKind = 0;
+    float* mpSongPositionValues = nullptr;
+    int32_t mNumSongPositionValues = 0, mNumSongPositionGroups = 0;
+
+    void SetTempo(float bpm, EventContext ctx);
+    void SetControlRate(int32_t hz);
+    void UpdateRateConstants();
+    void CallTempoRoutines(EventContext ctx);
+    void ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx);
+    void ClockStop(EventContext ctx);
+    void ClockTick(bool advance, EventContext ctx);
+    void ExternalClockTick(EventContext ctx);
+    void SetSongPosition(float ticks, bool set, EventContext ctx);
+    void SetExternalSync(bool on);
+    void SetMidiClockOut(bool on);
+    void UpdateSongPositionValues();
+
+    // ---- Decks. The recorder's settings are part of the ensemble's record.
+    THDStreaming* mpPlayer = nullptr;
+    THDStreaming* mpRecorder = nullptr;
+    THDStreaming* mpDiskPreview = nullptr;
+    std::atomic<uint8_t> mRecording{0}, mPlayerPlaying{0};
+    uint8_t mPlayerLoop = 0, mRecorderLoop = 0, mPlayerFollowsRecorder = 0;
+    int32_t mRecStartBeat = 0, mRecLengthBeats = 4, mRecStartMode = 0, mRecStopMode = 0;
+    float mRecStartTick = 0;
+
+    void RecorderStartNow(bool inBlock);
+    void RecorderStopNow(bool inBlock);
+    bool IsPlayerPlaying() const;
+    bool IsRecording() const;
+    bool IsDiskPreviewPlaying() const;
+    void SetPlayerLoop(bool on);
+    void SetRecorderLoop(bool on);
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "model/Forward.h"
+
+// One wire as event delivery walks it.
+struct OutputConnectionEntry {
+    EventHandler mHandler;
+    ModuleRuntimeRecord* mpDestRecord;
+    TInPort* mpPort;    // names the input when the entry is removed, and its queue while the list is queued
+};
+
+// The connections of one event output. Plain data inside the run-time record.
+struct OutputConnectionList {
+    int32_t count = 0;
+    OutputConnectionEntry* connections = nullptr;
+    int32_t capacity = 0;
+    int32_t fanOutRank = -1;         // among the module's outputs that feed more voices; -1 none
+    float* outputCache = nullptr;    // the output's value once per voice of the largest destination
+    bool queued = false;             // values wait in the destinations' queues
+
+    // Each guards against event loops and skips modules that are switched off.
+    void SendToVoice(float value, int32_t voice, EventContext ctx);
+    void SendToAllVoices(float value, EventContext ctx);
+    // Takes the ensemble's lock where the destination needs it; loop guard and off test are the caller's.
+    void SendToConnection(int32_t index, int32_t voice, float value, EventContext ctx);
+
+    void Add(EventHandler handler, ModuleRuntimeRecord* destination, TInPort* port);
+    bool Remove(const TInPort* port);    // true when it was there
+    void SetCapacity(int32_t n);
+    void Free();
+};

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/MidiRecord.h"
+#include "model/Forward.h"
+#include "tools/TStr.h"
+
+// Everything that the document and the engine ask of the application. TKalvoro implements it; tests use TestHost.
+// A function that a host doesn't know answers "nothing".
+class DocumentHost {
+public:
+    virtual ~DocumentHost() = default;
+
+    // Audio. Suspending is counted: it runs again after as many resumes. Any thread may ask whether it runs.
+    virtual void SuspendAudio() = 0;
+    virtual bool ResumeAudio() = 0;
+    virtual bool IsAudioRunning() const = 0;
+    virtual bool CheckOverload(bool /*overload*/) { return false; }
+    virtual float GetDeviceLoad() const { return 0; }
+    // The next message due at this sample of the block; next becomes the sample of the one after it, -1 when there is none.
+    virtual bool NextMidiEvent(int32_t /*sample*/, MidiRecord& /*event*/, int32_t& next) { next = -1; return false; }
+    virtual void SendMidiToDevice(const MidiRecord& /*event*/) {}
+    virtual void SetDeviceSampleRate(int32_t /*rate*/) {}
+    virtual void NotifyParameterToBridge(int32_t /*id*/, float /*value*/) {}
+    virtual void SetInputChannelUsed(int32_t /*channel*/, bool /*used*/) {}
+    virtual void SetOutputChannelUsed(int32_t /*channel*/, bool /*used*/) {}
+    virtual const int32_t* GetInputChannelMap(int32_t /*first*/, int32_t& count) { count = 0; return nullptr; }
+    virtual const int32_t* GetOutputChannelMap(int32_t /*first*/, int32_t& count) { count = 0; return nullptr; }
+    virtual bool IsInputChannelActive(int32_t slot) const { return slot < 2; }
+    virtual bool IsOutputChannelActive(int32_t slot) const { return slot < 2; }
+    virtual std::string GetMidiInPortName(int32_t /*port*/) const { return {}; }
+    virtual std::string GetMidiOutPortName(int32_t /*port*/) const { return {}; }
+
+    virtual bool IsOptimizationOn() const { return true; }
+    virtual bool IsEventLoopDisabled() const { return false; }      // everywhere, whatever structures allow
+    virtual bool IsMutedDuringCompilation() const { return false; }
+    virtual bool ShowsProblemMergers() const { return false; }
+
+    // Selection and refreshes
+    virtual void SelectModule(TSModul* /*module*/, bool /*show*/) {}
+    virtual void RefreshProperties(TSModul* /*module*/ = nullptr) {}
+    virtual void SetMapEditorModule(TSModul* /*module*/) {}
+    virtual void UpdateSnapshotWindow() {}
+    virtual void MarkSnapshotWindowDirty(TInstr* /*instrument*/, uint32_t /*flags*/) {}
+    virtual void UpdateToolbar() {}    // off the GUI thread only a flag
+    virtual TInstr* GetCurrentInstrument() const { return nullptr; }
+    virtual void SetCurrentInstrument(TInstr* /*instrument*/) {}
+    virtual TInstr* GetTargetInstrument() const { return nullptr; }
+    virtual void SetSnapMasterInstrument(TInstr* /*instrument*/) {}
+    virtual void OnModuleNameChanged(TSModul* /*module*/) {}
+    virtual void OnInstrumentRemoved(TSModul* /*module*/) {}
+    virtual void OnModuleDeleted(TSModul* /*module*/) {}
+    virtual void QueueMapEntryForEditor(TAudioFileMapEntry* /*entry*/) {}
+    virtual void ShowMapEntryInEditor(TAudioFileMapEntry* /*entry*/) {}
+    virtual void OpenProperties(TSModul* /*module*/, bool /*flag*/) {}
+    virtual void OpenStructureWindow(TSModul* /*module*/, void* /*window*/) {}
+    virtual void CloseStructureWindowsOf(TSModul* /*module*/, bool /*children*/) {}
+    virtual void ClosePanelWindow() {}
+    virtual void UpdateMainWindowTitle() {}
+    virtual void UpdatePanelsetResizer() {}
+    virtual void ApplyWindowLayout() {}    // the ensemble's, after it was read
+    virtual void StoreWindowLayout() {}    // before it is written
+
+    // Files and messages
+    virtual int32_t GetFileOperation() const { return 0; }    // 1 reading an ensemble, 2 writing one, 3, 5, 7 a file into it
+    virtual bool RunOpenFileDialog(const std::string& /*title*/, ZA::GP::FileName&, const std::vector<int32_t>& /*kinds*/) { return false; }
+    virtual bool RunSaveFileDialog(const std::string& /*title*/, ZA::GP::FileName&, const std::vector<int32_t>& /*kinds*/) { return false; }
+    virtual void WriteLog(const std::string& /*text*/) {}
+
+    // Host interface: nothing outside this program listens.
+    virtual void NotifyHostParametersChanged() {}
+    virtual void NotifyHostParameterValue(int32_t /*id*/, float /*value*/) {}
+    virtual void NotifyHostProgramChanged() {}
+    virtual void NotifyHostProgramsChanged() {}
+    virtual void NotifyHostAllChanged() {}
+};

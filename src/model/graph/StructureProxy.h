@@ -1,0 +1,22 @@
+#pragma once
+
+#include "model/Forward.h"
+
+// Names a structure across saving and loading: by module id, found again when it is asked for.
+class StructureProxy {
+public:
+    StructureProxy() = default;
+    explicit StructureProxy(TSModul* module);
+
+    void Reset();
+    bool NeedsResolve() const;
+    int32_t Resolve(DocumentHost* host);    // -1 when the module is gone
+    void Read(ZA::GP::BinaryStream& stream);
+    bool operator==(const StructureProxy& other) const;
+
+    bool mIsCoreCell = false;
+    TSModul* mpModule = nullptr;
+    int32_t mModuleId = -1;
+    void* mInstrumentHandle = nullptr;    // the core instrument, once there is one
+    int32_t mCoreInstrumentId = -1;
+};

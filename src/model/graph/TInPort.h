@@ -1,0 +1,119 @@
+#pragma once
+
+#include "model/Forward.h"
+#include "model/graph/EventQueue.h"
+#include "model/graph/PointerArray.h"
+#include "tools/TStr.h"
+
+// Finds the handler of one event input: the definition's, or the mono or poly one of its handler id.
+struct EventHandlerPicker {
+    TInPort* mpPort = nullptr;
+    bool mFromDefinition = false;
+    const struct EventHandlerPair* mpPair = nullptr;    // null: events are lost
+};
+void PickEventHandlerPair(EventHandlerPicker& picker);
+EventHandler PickEventHandler(const EventHandlerPicker& picker);    // never null
+
+class TInPort {
+public:
+    enum Flags : int32_t {
+        kMuted = 1,
+        kDefaultLabel = 2,
+        kDefaultInfo = 4,
+        kVoiceMismatch = 8,       // fed by more voices than it takes, or from another instrument
+        kInactive = 0x10,         // switched off by its module
+        kUnselected = 0x20,       // a Switch's input that isn't chosen
+        kRebind = 0x40,           // to be bound again at the next compile
+        kImplicitDelay = 0x100,   // its source is computed later and arrives one sample late
+        kUnfed = kMuted | kVoiceMismatch | kInactive,
+    };
+
+    explicit TInPort(TSModul* module);
+    virtual ~TInPort();
+    TInPort(const TInPort&) = delete;
+    TInPort& operator=(const TInPort&) = delete;
+
+    TSModul* mpModule;
+    InPortView* mpView = nullptr;
+    Wire* mpWire = nullptr;
+    TOutPort* mpSource = nullptr;
+    int32_t mSourceChild = -1;     // the source as files name it: child of the same structure, its output
+    int32_t mSourceOutput = -1;
+    PointerArray<FeedingWireConnection>* mpFeedingList = nullptr;    // none at modules that pass signals through
+    int32_t mKind = kMonoAudio;
+    int32_t mHandlerId = -1;       // event input: its handler; audio input: its place among the input pointers
+    TStr mLabel, mInfo;
+    int32_t mFlags = 0;
+    EventHandler mpHandler = nullptr;
+    EventHandlerPicker* mpHandlerSlot = nullptr;
+    int32_t mVisiting = 0;
+    uint8_t mFeedingDirty = 0;
+    FeedingWireConnection* mpFeeding = nullptr;    // the connection in use
+    EventQueue* mpEventQueue = nullptr;            // event kinds only
+    TSModul* mpInnerTerminal = nullptr;            // the terminal inside a macro or instrument
+
+    // Set-up
+    int32_t GetIndex() const;
+    const IPDefinition* GetDefinition() const;
+    const InputPortEntry* GetDescriptorEntry() const;
+    void InitFromDescriptor(const InputPortEntry& entry);
+    void ReapplyDescriptor(const InputPortEntry& entry);
+    void SetKind(int32_t kind);    // makes the queue that events need
+    void SetHandlerId(int32_t id);
+    bool SetDefaultLabel();
+    void SetLabel(const TStr& text);
+    void SetInfo(const TStr& text);
+    bool IsEvent() const { return mKind & 2; }
+    bool IsAdaptive() const;
+    bool IsMono() const;
+    bool IsInEventMode() const;
+    void Mute();
+    void Unmute();
+    void MakeMono();
+    void MakePoly();
+    void PropagateAudioMode();
+    void PropagateEventModeToSource();
+    void EnsureQueueSize(int32_t voices);
+    void SetInactive(bool on);    // and bound again
+    void CreateView(ModView* box, ViewContainer* form);
+
+    // Wires
+    bool CanConnectFrom(TOutPort* source);
+    bool Connect(TOutPort* source, bool undo);         // in a command group of its own
+    bool ConnectNoGroup(TOutPort* source, bool undo);
+    void Disconnect();
+    void Read(TInOut& stream);
+    void ReadOld(TInOut& stream);
+    void ReadAnyVersion(TInOut& stream, int32_t version);
+    void ReadMergeInput(TSModul* merge, TInOut& stream);
+    void Write(TInOut& stream, const SelectionRecord* selection);
+    void RestoreOldWire(const ModuleStreamRecord* record);
+
+    // Feeding: the real output behind wires, macros, sends and switches
+    TOutPort* FindFeedingOutput(TInPort* target, FeedingWireConnection** connection, bool skipUnreached);
+    TOutPort* GetFeedingOutput() const;
+    void CollectRealInputs(PointerArray<TInPort>& list);
+    void CollectActiveInputs(PointerArray<TInPort>& list);
+    void CollectRealOutputsOfSource(PointerArray<TOutPort>& list);
+    void UpdateFeedingConnections(CommandManager* manager);
+    void DropFeedingConnection();
+    void ReachSource();
+    bool HasReachedSource(int32_t pass);
+    void MarkFeedingForRebind();
+    void MarkWireForRebind();
+    void RefreshFeedingFlags();
+    void RelinkOrMark();
+    void UpdateVoiceMismatch();
+
+    // Run time
+    void BindHandler();
+    void UpdateEventBinding(EventContext ctx);
+    void ConnectEventToFeeder();
+    bool ResetUnfedInput(EventHandler handler, EventContext ctx);    // true when unfed or blocked
+    void ReplayQueue(EventHandler handler, EventContext ctx);
+    void ReplayWithOwnHandler(EventContext ctx);
+    void Unregister();
+    void RemoveEventConnectionsFromFeeders();
+    void BindAudioInput();
+    void BindAudioOutInput();
+};

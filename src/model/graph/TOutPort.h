@@ -1,0 +1,87 @@
+#pragma once
+
+#include <vector>
+
+#include "model/Forward.h"
+#include "model/graph/PointerArray.h"
+#include "tools/TStr.h"
+
+class TOutPort {
+public:
+    enum Flags : int32_t {
+        kMuted = 1,
+        kDefaultLabel = 2,
+        kDefaultInfo = 4,
+        kInactive = 8,             // switched off by its module
+        kFeedsMoreVoices = 0x10,   // its value is needed once per voice
+        kRebuildLists = 0x20,      // its event connections are built again at the next compile
+    };
+
+    explicit TOutPort(TSModul* module);
+    virtual ~TOutPort();
+    TOutPort(const TOutPort&) = delete;
+    TOutPort& operator=(const TOutPort&) = delete;
+
+    TSModul* mpModule;
+    OutPortView* mpView = nullptr;
+    std::vector<int32_t> mpPendingChild, mpPendingInput;    // wires that were read and are not yet made
+    int32_t NumPending() const { return static_cast<int32_t>(mpPendingChild.size()); }
+    Wire* mppWire[kMaxWires] = {};        // in the order of connection
+    TInPort* mppDest[kMaxWires] = {};     // beside them
+    int32_t mNumWires = 0;
+    PointerArray<FeedingWireConnection>* mpFeedingList = nullptr;
+    int32_t mKind = kMonoAudio;
+    int32_t mSlot = -1;                   // audio: state word; event: connection list; always the catalogue's
+    TStr mLabel, mInfo;
+    int32_t mFlags = 0;
+    int32_t mMaxDestVoices = 0;
+    int32_t mVisiting = 0;
+    uint8_t mFeedingDirty = 0;
+    TSModul* mpInnerTerminal = nullptr;
+
+    // Set-up
+    int32_t GetIndex() const;
+    const OPDefinition* GetDefinition() const;
+    const OutputPortEntry* GetDescriptorEntry() const;
+    void InitFromDescriptor(const OutputPortEntry& entry);
+    void ReapplyDescriptor(const OutputPortEntry& entry);
+    bool SetDefaultLabel();
+    void SetLabel(const TStr& text);
+    void SetInfo(const TStr& text);
+    bool IsEvent() const { return mKind & 2; }
+    bool IsAdaptive() const;
+    bool IsMono() const;
+    bool IsInAudioMode() const;
+    bool FeedsEventOnlyInput() const;
+    void Mute();
+    void Unmute();
+    void MakeMono();
+    void MakePoly();
+    void PropagateAudioMode();
+    void PropagateEventMode();
+    void SetInactive(bool on);
+    void CreateView(ModView* box, ViewContainer* form);
+
+    // Wires
+    bool AddWire(TInPort* destination, Wire* wire, int32_t index);    // false when all 40 are taken
+    void RemoveWireTo(TInPort* destination);
+    void Read(TInOut& stream);
+    void Write(TInOut& stream);
+    void RestoreWires(const ModuleStreamRecord* record);
+
+    // Feeding
+    void CollectRealOutputs(PointerArray<TOutPort>& list);
+    void CollectRealInputs(PointerArray<TInPort>& list);
+    void UpdateFeedingConnections(CommandManager* manager);
+    FeedingWireConnection* FindConnectionTo(TInPort* input) const;
+    bool HasReachedSource(int32_t pass);
+    void Reach();
+    void UpdateWires();
+    void RefreshFeedingFlags();
+    void UpdateMaxDestVoices();
+
+    // Run time
+    int32_t GetConnectionListIndex() const;
+    bool AddEventConnection(TInPort* input);
+    void RebuildEventConnections(EventContext ctx);
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <exception>
+#include <string>
+
+#include "model/Forward.h"
+
+// One edit of the document that can be undone. The command manager owns it.
+class BaseCommand {
+public:
+    enum UpdateFlags : uint32_t {
+        kUpdateProperties = 1,
+        kUpdateModules = 2,
+        kUpdateSnapshotWindow = 4,
+        kUpdateInstrumentLists = 8,
+        kUpdateSnapshotModules = 16,
+        kUpdateSnapValueModules = 32,
+        kUpdateMapEditor = 64,
+    };
+    enum GroupMark : int32_t { kAlone, kInside, kGroupBegin, kGroupEnd };
+    enum State : int32_t { kCreated, kRecorded, kDone, kUndone, kDiscarded };
+
+    explicit BaseCommand(std::string name = "undefined Command", uint32_t updateFlags = kUpdateProperties);
+    virtual ~BaseCommand() = default;
+    BaseCommand(const BaseCommand&) = delete;
+    BaseCommand& operator=(const BaseCommand&) = delete;
+
+    virtual void Do() = 0;    // also redoes
+    virtual void Undo() = 0;
+    virtual void Prepare() {}    // once, before the first Do
+    virtual void Discard() {}    // once, when it leaves the history: deletes what only the command still holds
+    virtual const std::string& GetDoErrorText() const { return mDoErrorText; }
+    virtual const std::string& GetUndoErrorText() const { return mUndoErrorText; }
+    virtual const std::string& GetName() const { return mName; }
+    virtual void SetName(const std::string& name);
+
+    int32_t mRecordLevel = 0;
+    int32_t mGroupMark = kAlone;
+    int32_t mState = kCreated;
+    uint32_t mUpdateFlags;
+    bool mSavedMark = false;    // the ensemble was saved right after this command
+
+protected:
+    std::string mName, mDoErrorText, mUndoErrorText;
+};
+
+class BaseException : public std::exception {};
+class BadDoCmdException : public BaseException {};
+class BadInitCmdException : public BaseException {};

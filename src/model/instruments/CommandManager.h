@@ -1,0 +1,67 @@
+#pragma once
+
+#include <list>
+#include <memory>
+#include <string>
+
+#include "model/instruments/BaseCommand.h"
+
+// Does, records, groups, undoes and redoes commands. GUI thread only.
+//
+//     manager->BeginGroup ("Paste");
+//     try { ... Execute ... } catch (BaseException&) { manager->Rollback (); }
+//     manager->EndGroup ();
+class CommandManager {
+public:
+    explicit CommandManager(TEnsemble* ensemble);
+    ~CommandManager();
+
+    void Execute(BaseCommand* command);     // takes it over; throws BadDoCmdException
+    void Register(BaseCommand* command);    // an edit that has happened already; throws BadInitCmdException
+    void BeginGroup(const std::string& name);
+    void EndGroup();
+    void EndGroupRenamed(const std::string& name);
+    void Rollback();    // undoes what the open group has done
+
+    void Undo();
+    void Redo();
+    bool CanUndo() const { return !mUndoList.empty(); }
+    bool CanRedo() const { return !mRedoList.empty(); }
+    bool IsUndoing() const { return mUndoing; }
+    bool IsRedoing() const { return mRedoing; }
+    const std::string& GetUndoName() const;
+    const std::string& GetRedoName() const;
+    void RunUpdates();
+
+    bool IsAtSavedState() const;
+    void MarkSaved();
+
+    int32_t GetHistoryLimit() const { return mHistoryLimit; }
+    void SetHistoryLimit(int32_t n);    // clears the history
+    void ClearHistory();
+    void DiscardAll();
+    void ClearUndoList();
+    void ClearRedoList();
+    void DropOldestGroup();
+
+    TEnsemble* mEnsemble;
+    int32_t mRecordDepth = 0;
+    int32_t mGroupDepth = 0;
+    std::string mGroupName;
+    bool mRedoing = false;
+    bool mUndoing = false;
+    int32_t mHistoryLimit = 10;
+    int32_t mGroupCount = 0;
+    uint32_t mPendingUpdates = 0;
+    std::list<BaseCommand*> mUndoList;    // oldest first
+    std::list<BaseCommand*> mRedoList;    // the last is redone first
+    int32_t mGroupState = 0;
+    BaseCommand* mOpenGroupBegin = nullptr;
+    bool mBaseIsSaved = true;    // whether the file holds the state below the oldest command
+
+private:
+    bool Record(BaseCommand* command);
+};
+
+// Runs a command through the manager, or once and unrecorded when there is none.
+void RunCommand(std::unique_ptr<BaseCommand> command, CommandManager* manager);

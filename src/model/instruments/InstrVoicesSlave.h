@@ -1,0 +1,37 @@
+#pragma once
+
+#include "model/Forward.h"
+#include "model/graph/PointerArray.h"
+
+// Lets an instrument play on the voices of another, its master.
+class InstrVoicesSlave {
+public:
+    explicit InstrVoicesSlave(TInstr* instrument) : mpInstr(instrument) {}
+
+    void SetMaster(TInstr* master, bool undo);
+    void CopyVoiceSettings();
+
+    // Each is passed on to all slaves.
+    void ClearSlaveVoice(int32_t voice);
+    void StartSlaveVoice(int32_t voice, int32_t note, int32_t unison, bool transpose);
+    void ReleaseSlaveNote(int32_t voice, int32_t note, bool transpose);
+    void MarkSlaveVoiceReleased(int32_t voice);
+    void StartVoice(int32_t voice, float velocity, EventContext ctx);
+    void StopVoice(int32_t voice, float velocity, EventContext ctx);
+    void NoteOffSelGates(int32_t note, bool transpose, EventContext ctx);
+    void DispatchPitchBend(float value, EventContext ctx);
+    void DispatchChannelPressure(float value, EventContext ctx);
+    void DispatchProgramChange(int32_t program, EventContext ctx);
+    void DispatchController(int32_t cc, float value, EventContext ctx);
+    void DispatchPolyPressure(int32_t note, float value, EventContext ctx);
+    void HandleInstrumentController(int32_t cc, int32_t value, EventContext ctx);
+    void SendToChannelMessageModules(int32_t kind, int32_t channel, int32_t d1, float value, EventContext ctx);
+
+    TInstr* mpInstr;
+    TInstr* mpMaster = nullptr;
+    PointerArray<TInstr> mSlaves;
+};
+
+bool IsMasterOf(const TInstr* master, const TInstr* instrument);    // directly or through others
+void DetachVoiceSlaves(TInstr* instrument, bool undo);
+void SyncVoiceCounts(TInstr* master, bool undo);

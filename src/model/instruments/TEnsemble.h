@@ -1,0 +1,263 @@
+#pragma once
+
+#include <atomic>
+#include <list>
+#include <string>
+#include <vector>
+
+#include "gp/CriticalSection.h"
+#include "model/Forward.h"
+#include "model/graph/OrderedModArray.h"
+#include "model/graph/StructureProxy.h"
+#include "model/instruments/WindowLayouts.h"
+#include "tools/TStr.h"
+#include "uia/EventTarget.h"
+
+namespace ZA::UIA {
+struct KeyEventData;
+}
+
+// A run-time record that waits to exchange its contents with a module's; afterwards it holds the old ones.
+struct RetiredRuntimeRecord {
+    RetiredRuntimeRecord(ModuleRuntimeRecord* record, TSModul* module, TDelayBuffer* delay)
+        : mpRecord(record), mpModule(module), mpDelay(delay) {}
+    ~RetiredRuntimeRecord();
+    RetiredRuntimeRecord(const RetiredRuntimeRecord&) = delete;
+
+    ModuleRuntimeRecord* mpRecord;
+    TSModul* mpModule;
+    TDelayBuffer* mpDelay;    // goes with the record; null for modules without
+    bool mReleased = false;
+    void TransferRuntimeState();
+};
+
+// The document: the tree of modules, its engine, its history, and everything that is saved with them.
+class TEnsemble : public ZA::UIA::EventTarget {
+public:
+    explicit TEnsemble(DocumentHost* app);
+    ~TEnsemble() override;
+
+    // ---- Life
+    DocumentHost* mApp;
+    TSModul* mRoot = nullptr;
+    AudioEngine* mAudioEngine = nullptr;
+    CommandManager* mCommandManager = nullptr;
+    TEnsCom* mEnsCom = nullptr;
+    PanelsetStore* mPanelsetStore = nullptr;
+    THeap* mHeap = nullptr;
+    uint8_t mClearing = 0;
+    int32_t mTimerId = 0, mIdleTicks = 0;
+
+    void Clear();    // for the next document
+    bool HandleEvent(int event, void* data) override;
+    void StartIdleTimer(int32_t ms);
+    void StopIdleTimer();
+    bool OnIdle();
+    // Modules and ports that are about to go; every pointer kept here to them goes too.
+    void ForgetModule(TSModul* module);
+    void ForgetPort(TInPort* port);
+
+    // ---- Settings and state
+    int32_t mSampleRate = 44100;
+    int32_t mProtected = 0, mAutomaticLayout = 1;
+    int32_t mSwitchReceiveSources = 0;    // Switch and Receive keep all their sources running
+    int32_t mLegacyModeOff = 0;           // 1 means that legacy mode is off
+    uint8_t mModifiedOutsideHistory = 0, mModifiedUnannounced = 0;
+    float mStoredValues[kNumSnapSlots];
+    int32_t mReservedA = 0, mReservedB = 0;
+    int32_t mTempoBySnapshot = 0;         // "Set BPM by Snapshot"
+    uint8_t mOldSpacebarBehaviour = 0;
+
+    void SetSampleRate(int32_t rate, bool apply);
+    void ApplySampleRate();
+    bool IsProtected() const { return mProtected; }
+    void SetProtected(bool on);
+    bool IsAutomaticLayout() const { return mAutomaticLayout; }
+    void SetAutomaticLayout(int32_t on) { mAutomaticLayout = on; }
+    void OfferLegacyModeOff(int32_t reason);
+    void SetModifiedOutsideHistory(bool changed, bool announce);
+    bool IsUnmodified() const;
+    void SetModified(bool titleToo);
+    void SetOldSpacebarBehaviour(bool on) { mOldSpacebarBehaviour = on; }
+
+    // ---- Undo
+    int32_t mUndoRedoActive = 0;
+    void Undo();
+    void Redo();
+    bool CanUndo() const;
+    bool CanRedo() const;
+    bool IsUndoRedoActive() const { return mUndoRedoActive; }
+    int32_t GetHistoryLimit() const;
+    void SetHistoryLimit(int32_t n);    // clears the history
+    void SetSelectedToDefault();
+
+    // ---- Module updates
+    void UpdateModulesFull();
+    void UpdateModulesIncremental();
+    void UpdateModules(bool incremental);
+    void RebuildAndRestartAudio();
+    void RequestModuleUpdate();
+    void RequestModuleUpdateIfNeeded();
+    void ApplyModuleUpdate(EventContext ctx);
+    void ApplyUpdateCurrent(EventContext ctx);
+    void ApplyUpdateLegacy(EventContext ctx);
+    void ApplyRecordExchanges(EventContext ctx);
+    void PurgeRetiredRecords();
+
+    std::atomic<int32_t> mModuleUpdateRequested{0};
+    std::list<RetiredRuntimeRecord> mRetiredRecords;
+    OrderedSinkModArray mSinkModules;
+    OrderedModArray mReachedModules, mReachedDisplays, mReachedOthers;
+    std::vector<TInPort*> mPendingPorts;    // inputs whose queues wait
+    int32_t mReplayDepth = 0;               // triggers are ignored meanwhile
+    std::atomic<TSModul*> mEventLoopModule{nullptr};
+    int32_t mNestedDeliveries[kNumEventContexts] = {};    // running ones that found their destination busy
+    TOutPort* mSoloSource[2] = {};
+    TSModul* mAudioInModule = nullptr;
+    TSModul* mAudioOutModule = nullptr;
+
+    // ---- Lock. The audio thread holds it for its whole block; others for single calls, and give it up when it waits.
+    ZA::GP::CriticalSection mLock;
+    std::atomic<uint8_t> mLockHeld[kNumEventContexts] = {};
+    std::atomic<int32_t> mLockState[kNumEventContexts] = {};    // 0 no, 1 waiting, 2 holding
+
+    // ---- Files
+    int32_t mModuleStreamState = 0;
+    int32_t mLoadState = 0;    // 1 reading, 2 an update is due
+    int32_t mNextModuleId = 0, mCopyCounter = 0;
+    int32_t mParamIdCounter[2] = {};
+
+    void ReadEnsembleRecord(TInOut& stream);
+    void WriteEnsembleRecord(TInOut& stream);
+    bool ConfirmSampleMapStorage(TSModul* module);
+    void BeginModuleStream() { mModuleStreamState = 1; }
+    void MarkModuleRecordDone() { mModuleStreamState = 2; }
+    void ResetModuleStream() { mModuleStreamState = 0; }
+    bool IsModuleStreamBegun() const { return mModuleStreamState >= 1; }
+    bool IsPastFirstModuleRecord() const { return mModuleStreamState >= 2; }
+    int32_t TakeNextModuleId() { return mNextModuleId++; }
+    void RaiseNextModuleId(int32_t n);
+    void SetCopyCounter(int32_t n) { mCopyCounter = n; }
+    void IncrementCopyCounter(bool on) { mCopyCounter += on; }
+    void ResetParameterIdCounters();
+
+    // ---- Clipboard and paste
+    MemoryFile* mClipboardFile = nullptr;
+    uint8_t mClipboardValid = 0;    // only instruments in it
+    TSModul* mPasteTarget = nullptr;
+    uint8_t mPasteSameStructure = 0, mPasteSameInstrument = 0;
+    int32_t mPasteCount = 0, mCopying = 0;
+
+    MemoryFile* GetClipboardFile() const { return mClipboardFile; }
+    void SetClipboardValid(bool on) { mClipboardValid = on; }
+    bool IsClipboardValid() const { return mClipboardValid; }
+    void ClearClipboard();
+    void CloseClipboard();
+    void PasteFromClipboard(TSModul* structure, bool trim);
+
+    // ---- MIDI
+    struct MidiMessage {
+        int32_t d1 = -1, d2 = -1, channel = -1;
+    };
+    int32_t mMidiOutPorts[32];    // -1 free
+    int32_t mNumMidiOutPorts = 0;
+    std::atomic<uint8_t> mMidiInActivity{0}, mMidiOutActivity{0}, mProgramChangeIn{0}, mProgramChangeOut{0};
+    MidiMessage mLastInMessage, mLastInternalController;
+    int32_t mChannelInstrCount[16] = {};
+    TInstr** mChannelInstr[16] = {};    // 32 places, at most 31 taken
+    int32_t mMidiLearn = 0;
+    int32_t mQwertyMidi = 0;            // 0 off, 1-16 a channel, 17 all
+    int16_t mQwertyNotes[256];          // per key the note that it started, -1 none
+    TMFPlayer* mMidiFilePlayer = nullptr;
+
+    void DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx);
+    void HandleSystemMessage(int32_t subtype, int32_t d1, int32_t d2, EventContext ctx);
+    void SendMidiMessage(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2);    // port -1: all
+    void SendMidiRealtime(int32_t port, int32_t status);
+    void SendMidiSongPosition(int32_t port, float clocks);
+    void SendMidiNoteOff(int32_t port, int32_t channel, int32_t note, int32_t velocity);
+    void SendMidiNoteOn(int32_t port, int32_t channel, int32_t note, int32_t velocity);
+    void SendMidiPolyPressure(int32_t port, int32_t channel, int32_t note, int32_t value);
+    void SendMidiController(int32_t port, int32_t channel, int32_t cc, int32_t value);
+    void SendMidiProgramChange(int32_t port, int32_t channel, int32_t program);
+    void SendMidiChannelPressure(int32_t port, int32_t channel, int32_t value);
+    void SendMidiPitchBend(int32_t port, int32_t channel, int32_t lsb, int32_t msb);
+    bool TakeMidiInActivity() { return mMidiInActivity.exchange(0); }
+    bool TakeMidiOutActivity() { return mMidiOutActivity.exchange(0); }
+    bool TakeProgramChangeIn() { return mProgramChangeIn.exchange(0); }
+    bool TakeProgramChangeOut() { return mProgramChangeOut.exchange(0); }
+    void InitChannelLists();
+    void FreeChannelLists();
+    TInstr* AddToChannelList(TInstr* instrument, int32_t channel);
+    void AddToAllChannelLists(TInstr* instrument);
+    void RemoveFromChannelList(TInstr* instrument, int32_t channel);
+    void RemoveFromAllChannelLists(TInstr* instrument);
+    bool IsMidiLearnOn() const { return mMidiLearn; }
+    void SetMidiLearn(int32_t on) { mMidiLearn = on; }
+    bool CaptureMidiLearn(TInstr* instrument, int32_t kind, int32_t port, int32_t d1, int32_t value);
+    bool CaptureMidiLearnExternal(TInstr* instrument, int32_t kind, int32_t channel, int32_t d1, int32_t d2);
+    int32_t GetQwertyMidi() const { return mQwertyMidi; }
+    void SetQwertyMidi(int32_t mode);
+    bool HandleQwertyKey(const ZA::UIA::KeyEventData& key, bool down);    // true when it was a note
+    void DispatchQwertyMidi(int32_t note, int32_t velocity);
+    void ReleaseQwertyNotes();    // the window lost the focus
+    int32_t GetMidiFileLoaded() const;
+    int32_t GetMidiFileState() const;
+
+    // ---- Host automation: the instruments in the order of their ids
+    struct AutomationRange {
+        int32_t base;
+        TInstr* instrument;
+    };
+    std::list<AutomationRange> mAutomationList;
+    int32_t mAutomationIdCount = -1;
+
+    int32_t GetAutomationIdCount();
+    void AddToAutomationOrder(TInstr* instrument);
+    void RemoveFromAutomationOrder(TInstr* instrument);
+    void RepackAutomationIdsAfter(TInstr* instrument, bool takeItsBase);
+    void SwapAutomationOrder(TInstr* a, TInstr* b);
+    void MoveAutomationInstrumentUp(TInstr* instrument, bool undo);
+    void MoveAutomationInstrumentDown(TInstr* instrument, bool undo);
+    TInstr* FindAutomationInstrument(int32_t& id) const;    // id becomes the instrument's own
+    TSrcVar* FindAutomationParam(int32_t id) const;
+    float GetAutomationValue(int32_t id) const;
+    void SetAutomationValue(int32_t id, float value);
+    void GetAutomationName(int32_t id, char* name, int32_t size) const;
+    bool GetAutomationInfo(int32_t id, struct AutomationInfo& info) const;
+
+    // ---- Snapshots, overload
+    TSModul* mVoiceReductionCursor = nullptr;
+    void StepMorphs();
+    void ReduceVoicesAfterOverload();
+
+    // ---- Windows
+    StructureProxy mCurrentStructure, mSecondStructure;
+    WindowLayoutSet mWindowLayouts;
+    TSModul* mPendingMapEditorModule = nullptr;
+
+    void ReadWindowLayouts(TInOut& stream, int32_t version);
+    bool ReadWindowLayoutSet(ZA::GP::BinaryStream& stream);
+    void StorePanelWindowLayout(const ToolWindowLayout& layout);
+    void AddStructureWindowLayout(TSModul* module, const WindowStateRecord& placement);
+    void SetStoredBrowserPlacement(const PanedWindowStateRecord& record);
+    void SetStoredSnapshotPlacement(const PanedWindowStateRecord& record);
+    void SetPendingMapEditorModule(TSModul* module) { mPendingMapEditorModule = module; }
+
+    // ---- Decks, tables, core cells
+    TPlayDeck* mPlayDeck = nullptr;
+    TRecordDeck* mRecordDeck = nullptr;
+    TPreviewPlayDeck* mPreviewDeck = nullptr;
+    TStr mRecordFileName, mPlayFileName;
+    std::list<TAudioFileMap*> mSampleMaps;
+    std::vector<TRealArray*> tables;
+    TSModul* tableUndoOwner = nullptr;
+    TRealArray* tableUndoCopy = nullptr;
+    TRealArray* mEditTable = nullptr;
+    TStr mCoreCompileError;
+    uint8_t mLastCompiling = 0;
+    int32_t mCompileProgress = 0;
+
+    TRecordDeck* GetRecordDeck() const { return mRecordDeck; }
+    void SetEditTable(TRealArray* table);
+};

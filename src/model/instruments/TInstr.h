@@ -1,0 +1,317 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "model/Forward.h"
+#include "model/graph/OrderedModArray.h"
+#include "model/instruments/VoiceAllocator.h"
+#include "tools/TShared.h"
+#include "tools/TStr.h"
+
+// What an instrument has beyond its module: voices, MIDI, snapshots, automation, colours. The ensemble's root has one too.
+class TInstr {
+public:
+    explicit TInstr(TSModul* module);
+    virtual ~TInstr();
+    TInstr(const TInstr&) = delete;
+    TInstr& operator=(const TInstr&) = delete;
+
+    // ---- Identity
+    TEnsemble* mEnsemble;
+    TSModul* mModule;
+    int32_t mStreamMode = 0;    // 0 idle, 1 being read, 2 being written
+    TShared mNotifier;
+    uint8_t mProtected = 1;
+    PointerArray<TInstr> mChildInstruments;
+    uint32_t mRandomSeed = 0xAFAA5505;    // also steps the Slow Random modules
+
+    void Read(TInOut& stream);
+    void Write(TInOut& stream);
+    TShared& GetNotifier() { return mNotifier; }
+    void NotifyClients();
+    void SetProtected(bool on);
+    bool IsProtected() const { return mProtected; }
+    void SelectAllControls();
+
+    // ---- Voices
+    VoiceAllocator mVoiceAllocator{this};
+    InstrVoicesSlave* mVoicesSlave = nullptr;
+    int32_t mLoadedPackedVoices = 0, mLoadedVoices = 0, mLoadedUnison = 0, mLoadedMinUnison = 0;
+    int32_t mMasterId = 0, mMasterSerial = 0;    // the voice master as it was read
+    int32_t mLockVoices = 0;
+
+    int32_t GetVoices() const { return mVoiceAllocator.mNumVoices; }
+    bool SetVoices(int32_t n);    // true when it changed
+    void SetUnisonVoices(int32_t n, EventContext ctx);
+    void SetMinUnisonVoices(int32_t n, EventContext ctx);
+    bool ApplyLoadedVoiceCounts(bool apply);
+    int32_t GetDisplayVoice() const;
+    int32_t GetNextVoice(int32_t voice) const;
+    int32_t GetVoiceAfterHead() const;
+    int32_t GetVoiceNote(int32_t voice) const { return mVoiceAllocator.mNote[voice]; }
+    void StartVoice(int32_t voice, float velocity, EventContext ctx);
+    void StopVoice(int32_t voice, float velocity, EventContext ctx);
+    void NoteOffSelGates(int32_t note, bool transpose, EventContext ctx);
+    void SetLockVoices(int32_t on);
+
+    // ---- Notes and tuning
+    int32_t mLowerNoteLimit = 0, mUpperNoteLimit = 127;
+    int32_t mTranspose = 0;
+    float mUnisonSpread = 0.05f;    // semitones
+    float mTuning = 0;              // with the tuning of the instruments around it
+    float mOwnTuning = 0;
+
+    void SetLowerNoteLimit(int32_t note, EventContext ctx);
+    void SetUpperNoteLimit(int32_t note, EventContext ctx);
+    void SetTranspose(int32_t semitones, EventContext ctx);
+    float GetUnisonSpread() const { return mUnisonSpread; }
+    void SetUnisonSpread(float semitones, EventContext ctx);
+    float GetTuning() const { return mTuning; }
+    void SetTuning(float tuning, bool recompute, EventContext ctx);
+    float GetMasterLevel() const;    // decibels, the engine's
+    void SetMasterLevel(float decibels, EventContext ctx);
+    void NotifyTuningModules(EventContext ctx);
+    void NotifyMidiChannelModules(EventContext ctx);
+    void NotifyNoteRangeModules(EventContext ctx);
+    void NotifyVoiceInfoModules(EventContext ctx);
+    void NotifyMasterModules(EventContext ctx);
+
+    // ---- MIDI
+    int32_t mReceiveChannel = 0;    // -1 all
+    int32_t mSendChannel = 0;
+    int32_t mSustainCtrl = 64, mHoldCtrl = 66, mMorphCtrl = -1;
+    int32_t mMidiInActive = 1, mMidiOutActive = 1, mAllMidiInPorts = 1, mAllMidiOutPorts = 1;
+    int32_t mMidiInPort = -1, mMidiOutPort = -1;
+    int32_t mLegacySendFlag = 0;    // set by old records: their MIDI output becomes connections
+
+    void SetReceiveChannel(int32_t channel, EventContext ctx);    // 0 all, 1..16
+    void SetSendChannel(int32_t channel, EventContext ctx);       // 1..16
+    int32_t GetSendChannel() const { return mSendChannel; }
+    bool ListensToMidiInPort(int32_t port) const;
+    int32_t GetMidiOutPort() const;    // -1 all, -2 none
+    void GetMidiInPortName(std::string& name) const;
+    void GetMidiOutPortName(std::string& name) const;
+    void HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContext ctx);
+    int32_t HandleChannelMessage(int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx);
+    void HandleInternalMidi(int32_t kind, int32_t d1, float value, EventContext ctx);
+    void NoteOn(int32_t note, float velocity, bool transpose, EventContext ctx);
+    void NoteOff(int32_t note, float velocity, bool transpose, EventContext ctx);
+    void SustainOn();
+    void SustainOff(EventContext ctx);
+    void HoldOn();
+    void HoldOff(EventContext ctx);
+    void DispatchPitchBend(float value, EventContext ctx);
+    void DispatchChannelPressure(float value, EventContext ctx);
+    void DispatchProgramChange(int32_t program, EventContext ctx);
+    void DispatchController(int32_t cc, float value, EventContext ctx);
+    void DispatchControllerMidi(int32_t cc, int32_t value, EventContext ctx);
+    void DispatchPolyPressure(int32_t note, float value, EventContext ctx);
+    void HandleInstrumentController(int32_t cc, int32_t value, EventContext ctx);
+    void SendToChannelMessageModules(int32_t kind, int32_t channel, int32_t d1, float value, EventContext ctx);
+
+    struct ListenerList {
+        static constexpr int32_t kMax = 128;
+        TSModul* module[kMax];
+        MidiListener handler[kMax];
+        int32_t count = 0;
+        bool overflowReported = false;
+    };
+    ListenerList mNoteOnList, mNoteOffList, mPolyPressureList, mControllerList;
+    ListenerList mPitchBendList, mChannelPressureList, mProgramChangeList, mChannelMessageList;
+    PointerArray<TSModul> mControls;    // every control, those kept out of snapshots too
+    PointerArray<TSModul> mTuningModules, mNoteRangeModules, mMidiChannelModules, mVoiceInfoModules;
+    PointerArray<TSModul> mMasterModules;    // at the root only
+    uint8_t mNoMasterModule = 1;
+    void RegisterMidiModule(TSModul* module);
+    void RemoveMidiListener(TSModul* module);
+    void AddNoteOnListener(TSModul* module, bool asRemote);
+    void AddNoteOffListener(TSModul* module, bool asRemote);
+    void AddPolyPressureListener(TSModul* module, bool asRemote);
+    void AddControllerListener(TSModul* module, bool asRemote);
+    void AddPitchBendListener(TSModul* module);
+    void AddChannelPressureListener(TSModul* module);
+    void AddProgramChangeListener(TSModul* module);
+    void AddChannelMessageListener(TSModul* module);
+    void AddControl(TSModul* module);
+    void AddStartStopModule(TSModul* module);
+
+    int32_t mIncremental = 0, mPanelToMidi = 0, mRemoteToMidi = 0, mSoftTakeover = 0;
+    void SetIncrementalAll(bool on);
+    void SetPanelToMidiAll(bool on);
+    void SetRemoteToMidiAll(bool on);
+    void SetSoftTakeoverAll(bool on);
+    void SetMidiInActiveAll(bool on);
+    bool LearnController(bool incremental, int32_t cc);
+    bool LearnPolyPressure(int32_t note);
+    bool LearnNote(int32_t note);
+
+    uint8_t mMidiInActivity = 0, mMidiOutActivity = 0, mIntMidiInActivity = 0, mIntMidiOutActivity = 0;
+    void SetMidiOutActivity() { mMidiOutActivity = 1; }
+    void SetInternalMidiActivity() { mIntMidiInActivity = 1; }
+    void SetInternalMidiOutActivity() { mIntMidiOutActivity = 1; }
+    bool TakeMidiInActivity();
+    bool TakeMidiOutActivity();
+    bool TakeInternalMidiInActivity();
+    bool TakeInternalMidiOutActivity();
+    bool HasInternalMidiTargets() const;
+
+    // ---- Sends and receives
+    std::map<int32_t, TSModul*> mSendMap;
+    int32_t mLastSendId = 0;
+    std::vector<TSModul*> mReceives;
+
+    void AddSend(TSModul* send);
+    void RemoveSend(TSModul* send);
+    bool IsSendRegistered(const TSModul* send) const;
+    int32_t CountSends() const { return static_cast<int32_t>(mSendMap.size()); }
+    TSModul* GetSend(int32_t n) const;
+    TSModul* FindSendByName(const std::string& name) const;
+    bool SendNameExists(const std::string& name) const;
+    std::string NewSendName(const std::string& base) const;
+    void AddReceive(TSModul* receive);
+    void RemoveReceive(TSModul* receive);
+    bool IsReceiveRegistered(const TSModul* receive) const;
+    TSModul* GetReceive(int32_t n) const;    // null behind the last
+    TSModul* FindReceiveBySendName(const std::string& name, int32_t n) const;
+    void RegisterSendsBelow(TSModul* module);
+    void RegisterReceivesBelow(TSModul* module);
+    void RebuildSendList();
+    void RebuildReceiveList();
+    void OfferSendsToReceive(TSModul* receive, bool update);
+    void RefreshReceiveViews();
+
+    // ---- Host automation
+    struct AutomationEntry {
+        int32_t id;
+        TSModul* module;
+        bool mSecond;
+    };
+    std::map<int32_t, AutomationEntry> mAutomationMap;
+    int32_t mMaxAutomationId = 100, mAutomationBase = -1, mLastAutomationId = 0;
+    uint8_t mHideNameInAutomation = 1;
+
+    void AddAutomationControl(TSModul* module);
+    void RemoveAutomationControl(TSModul* module);
+    void SetAutomationId(TSModul* module, int32_t id, bool second);
+    int32_t GetHighestMappedId() const;
+    bool SetMaxAutomationId(int32_t n);
+    TSrcVar* FindAutomationParam(int32_t localId) const;
+    float GetAutomationValue(int32_t localId) const;
+    void SetAutomationValue(int32_t localId, float value);
+    void GetAutomationName(int32_t localId, char* name, int32_t size) const;
+    bool GetAutomationInfo(int32_t localId, struct AutomationInfo& info) const;
+    void CompressAutomationIds();
+    void SortAndCompressAutomationIds();
+    void SetAutomationBase(int32_t id);
+    void ResetLastAutomationId();
+    void SetHideNameInAutomation(bool on);
+
+    // ---- Colours: 9 that the user chooses, 23 derived. Views keep the cells' addresses; write into them.
+    uint32_t* mColors[32] = {};
+    IBmp* mPanelPicture = nullptr;
+    void AllocatePanelColors();
+    void ReleaseColors();
+    void DerivePanelColors();
+
+    // ---- Snapshot state
+    InstrSnapBank* mBanks[kNumSnapBanks] = {};
+    InstrSnapBank* mCurrentBank = nullptr;
+    int32_t mNumBanks = 1;
+    int32_t* mParentRecalls[kNumSnapBanks] = {};    // 128 codes each: what to recall with the parent's snapshots
+    TStr mSnapshotName;
+    int32_t mSelectedBank = 0, mSelectedSnapshot = 0;
+    int32_t mSnapshotA = -1, mSnapshotB = -1;    // bank x 256 + slot
+    int32_t mRecallSide = 0;                     // 1 A, 3 B; 2 and 4 let go
+    float mMorphPosition = 0, mMorphTarget = 0, mMorphStep = 0, mMorphTime = 1;
+    float mRandomAmount = 0.5f;
+    int32_t mRecallByMidi = 0, mRecallByParent = 0, mStoreByParent = 0;
+    int32_t mSnapChanged = 0;                    // store only what changed
+    int32_t mFullBankPolicy = 3;
+    int32_t mSnapshotDepth = 0;
+    int32_t mBackupTaken = 0, mBackupValid = 0, mCompareOn = 0, mSnapshotModified = 0;
+    uint8_t mMorphOnNextRecall = 0;
+    int32_t mNextSnapId = 10000;
+    std::vector<std::pair<int32_t, int32_t>> mSnapIdRemap;    // old, new
+    OrderedSnapModArray* mSnapModules = nullptr;
+    OrderedSnapShotModArray* mSnapshotModules = nullptr;
+
+    void AddSnapIdRemap(int32_t oldId, int32_t newId);
+    void SetNextSnapId(int32_t id) { mNextSnapId = id; }
+    int32_t NextSnapId(bool take);
+    int32_t LastUsedSnapshot() const;
+    int32_t CountUsedSnapshots(int32_t bank) const;    // -1 no such bank
+    void SetSnapChanged(int32_t on);
+    void SetRecallByParent(int32_t on);
+    int32_t GetCurrentBankNumber() const;
+    void GetCurrentBankName(TStr& name) const;
+    int32_t GetSelectedSnapshot() const { return mSelectedSnapshot; }
+    float GetMorphTime() const { return mMorphTime; }
+    int32_t GetMaxBanks() const { return kNumSnapBanks; }
+    bool HasNoParentRecalls(int32_t bank) const;
+    int32_t CountParentRecallTables() const;
+    void RequestRecallFromWindow() { mMorphOnNextRecall = 1; }
+    void SetBackupFlags(int32_t on);
+    int32_t GetBackupMark() const { return mBackupTaken; }
+
+    // ---- Snapshot banks
+    int32_t CreateSnapBank();    // its number, -1 when all 16 are there
+    bool CreateNewSnapBank(EventContext ctx);
+    bool CloneSnapBank();
+    bool DeleteSnapBank(InstrSnapBank* bank);
+    void SelectSnapBank(InstrSnapBank* bank, bool undo, EventContext ctx);
+    void SetBankName(const TStr& name, InstrSnapBank* bank);
+
+    // ---- Snapshots
+    int32_t StoreSnapshot(int32_t slot, const TStr& name, bool undo, int32_t childMode, EventContext ctx);
+    void StoreSnapshotAt(int32_t slot);
+    int32_t InsertSnapshot(int32_t slot, const TStr& name, EventContext ctx);
+    int32_t AppendSnapshot(int32_t slot, const TStr& name, EventContext ctx);
+    bool FindFreeSnapshot(int32_t& slot, bool insert);
+    bool CompressSnapshots();
+    void InitSnapshots();
+    void DeleteSnapshot(int32_t bank, int32_t slot);
+    void CopySnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
+    bool RenameSnapshot(int32_t slot, const TStr& name);
+    void StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, bool undo, int32_t mode, EventContext ctx);
+    void CopyChildRecalls(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
+    void StoreBackupSnapshot();
+    void MarkSnapshotChanged(EventContext ctx);
+    TStr NextSnapshotName() const;
+    TStr GetSnapshotName(int32_t slot) const;
+    TStr GetSnapshotLabel(int32_t bank, int32_t slot) const;
+    bool FillSnapshotMenu(ZA::UIA::HMenu* menu) const;
+    int32_t FirstFreeSnapshot() const;    // 129 none
+    int32_t FindFreeSlotInAnyBank() const;
+    InstrSnapBank* FindBankWithFreeSlot() const;
+    int32_t SnapshotListPosition(int32_t slot) const;
+    int32_t SnapshotListPositionInBank(int32_t bank, int32_t slot) const;
+    int32_t SnapshotAtListPosition(int32_t bank, int32_t n) const;    // -1 no such bank
+
+    // ---- Recall and morph
+    void RecallSnapshot(int32_t slot, EventContext ctx);
+    bool RecallSnapshotValues(int32_t slot, bool byParent, EventContext ctx);
+    bool MorphToSnapshot(int32_t slot, bool byParent, EventContext ctx);
+    void RecallChildSnapshots(int32_t bank, int32_t slot, bool* changed, EventContext ctx);
+    bool RecallSnapshotAB(bool byParent, bool useA, EventContext ctx);
+    void RecallChildrenAB(bool useA, bool* changed, EventContext ctx);
+    bool SetSnapshotA(int32_t bank, int32_t slot, bool recall, EventContext ctx);
+    bool SetSnapshotB(int32_t bank, int32_t slot, bool recall, EventContext ctx);
+    void SetChildMorphSources(bool isA, int32_t bank, int32_t slot, bool recall, bool* changed, EventContext ctx);
+    void SetMorph(float position, bool onlyPosition, EventContext ctx);
+    void SetChildMorphs(float position, bool onlyPosition, EventContext ctx);
+    void StepMorph(bool advance, EventContext ctx);
+    void SetMorphTime(float seconds);
+    void Randomize();
+    bool RandomizeAB(bool byParent, EventContext ctx);
+    void SetRandomAmount(float percent, bool byParent, EventContext ctx);
+    bool RecallDefaults(bool byParent);
+    void SetDefaultsFromCurrent();
+    bool SetCompare(bool on);
+    bool RecallReservedSlot(int32_t slot);
+    bool DiffersFromSnapshot(int32_t bank, int32_t slot) const;
+    int32_t LoadSnapBankFile(TInOut& stream, int32_t slot, bool header);
+};
+
+float NextRandomUnit(TInstr& instrument);    // 0..1, from the instrument's own sequence

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "model/Forward.h"
+
+// Gives notes their voices: free ones first, then the earliest started; in unison, and with pedals.
+class VoiceAllocator {
+public:
+    enum AssignMode : int32_t { kOldest = 0, kReassign = 1, kNewest = 2, kNearest = 4 };
+    static constexpr int32_t kNeverPlayed = -300;    // -300 - n: played note n and was released
+
+    explicit VoiceAllocator(TInstr* instrument) : mpInstr(instrument) {}
+
+    void Reset();
+    void Resize(int32_t oldCount);
+    void NoteOn(int32_t note, float velocity, bool transpose, EventContext ctx);
+    void NoteOff(int32_t note, float velocity, bool transpose, EventContext ctx);
+    void SustainOn();
+    void SustainOff(EventContext ctx);
+    void HoldOn();
+    void HoldOff(EventContext ctx);
+    int32_t PickVoice(int32_t step, int32_t anchor, int32_t note);
+    void MarkFree(int32_t voice);
+    void MoveAfter(int32_t after, int32_t voice);
+
+    int32_t mNext[kMaxVoices], mPrev[kMaxVoices];
+    int32_t mNote[kMaxVoices];
+    int32_t mUnison[kMaxVoices] = {};
+    int32_t mSustained[kMaxVoices] = {};
+    int32_t mHeld[kMaxVoices] = {};
+    int32_t mLastFree = -1;
+    int32_t mHead = 0;
+    int32_t mNumVoices = 1;
+    int32_t mNumUnison = 1;
+    int32_t mMinUnison = 1;
+    int32_t mSustainPedal = 0;
+    int32_t mAssignMode = kOldest;
+    int32_t mDisplayVoice = 0;
+    TInstr* mpInstr;
+};

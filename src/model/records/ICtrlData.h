@@ -1,0 +1,26 @@
+#pragma once
+
+#include <functional>
+
+#include "model/records/CtrlViewData.h"
+
+// A module's presence on panels A and B, with what its control shows and edits.
+class ICtrlData {
+public:
+    explicit ICtrlData(TSModul* module) : mpModule(module) {}
+    virtual ~ICtrlData() = default;
+    ICtrlData(const ICtrlData&) = delete;
+    ICtrlData& operator=(const ICtrlData&) = delete;
+
+    virtual CtrlViewData* GetViewData(int32_t panel) = 0;    // 2: panel B, else A
+    virtual void ShowInParentPanels();
+    virtual void ForEachView(const std::function<void(CtrlView*)>& operation) = 0;
+    virtual void Read(TInOut& stream, int32_t fileVersion) = 0;
+    virtual void Write(TInOut& stream) = 0;
+    virtual int32_t GetFormatVersion() const { return 7; }
+    void DestroyViews();
+
+    TSModul* mpModule;
+};
+
+ICtrlData* CreateCtrlData(TSModul* module);    // null for types without a panel presence

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "model/Forward.h"
+#include "tools/TPoint.h"
+#include "tools/TRect.h"
+
+// Where a module's box stands in its parent's structure. Saved with the module.
+class ModViewData {
+public:
+    explicit ModViewData(TSModul* module) : mpModule(module) {}
+    virtual ~ModViewData() = default;
+    virtual void AddChildView(ModViewData* /*child*/) {}
+
+    void SetRect(const TRect& rect, bool moveBox);
+    void ShowInParent();
+    void ForgetView();
+    void SyncBox();
+    int32_t UpdateView(uint32_t flags);
+    void RaiseView();
+    void Read(TInOut& stream, int32_t moduleVersion);
+    void Write(TInOut& stream);
+    void ChildrenExtent(TRect& extent, const TSModul* excluded) const;
+
+    TSModul* mpModule;
+    int32_t mVersion = 0;
+    bool mVisible = true;
+    TRect mRect;
+    ModView* mpBox = nullptr;
+};
+
+// A structure holder's or core cell's: also how its own structure is shown.
+class ModViewWithStructureData : public ModViewData {
+public:
+    using ModViewData::ModViewData;
+    ~ModViewWithStructureData() override;
+    void AddChildView(ModViewData* child) override;
+    void AttachStructureView(StructView* window);
+    TPoint GetInsertPoint() const { return mInsertPoint; }
+    void SetInsertPoint(const TPoint& point) { mInsertPoint = point; }
+    void SetStructIcon(int32_t picture);
+    void Read(TInOut& stream, int32_t moduleVersion);
+    void Write(TInOut& stream);
+
+    int32_t mStructVersion = 0;
+    StructView* mpStructView = nullptr;
+    TPoint mInsertPoint{8, 8};
+    int32_t mStructIcon = 0;
+    int32_t mStructIconFrame = 0;
+    int32_t mLocked = 0;
+};
+
+ModViewData* CreateModViewData(TSModul* module);

@@ -1,0 +1,52 @@
+#include "tools/TSaveFile.h"
+
+#include <unistd.h>
+
+#include <atomic>
+
+#include "platform/Files.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+constexpr int32_t kNotEnoughSpace = 20095;
+
+ZA::GP::FileName TemporaryBeside(ZA::GP::FileName name) {
+    static std::atomic<int32_t> count = 0;
+    name.SetFileName(TStr::ConstructFormatted("~saving-%d-%d.tmp", getpid(), ++count).Text());
+    return name;
+}
+
+}  // namespace
+
+TSaveFile::TSaveFile(const ZA::GP::FileName& target) : mTarget(target), mTemporary(TemporaryBeside(target)) {
+    if (!Open(mTemporary, kWrite)) {
+        Close();
+        ThrowError("Can not open file '" + target.GetPath() + "' for writing!");
+    }
+}
+
+TSaveFile::~TSaveFile() {
+    Close();
+    if (!mTemporary.GetPath().empty()) mTemporary.Delete();
+}
+
+bool TSaveFile::Commit(bool keepBackup) {
+    const bool synced = IsOpen() && Sync();
+    if (!Close() || !synced) ThrowResourceError(kNotEnoughSpace, mTarget.GetPath());
+    bool hasBackup = true;
+    if (keepBackup && mTarget.Exists()) {
+        hasBackup = platform::CopyFile(mTarget.GetPath(), GetBackupName(mTarget).GetPath());
+    }
+    if (!platform::ReplaceFile(mTemporary.GetPath(), mTarget.GetPath())) {
+        ThrowResourceError(kNotEnoughSpace, mTarget.GetPath());
+    }
+    mTemporary.Clear();
+    return hasBackup;
+}
+
+ZA::GP::FileName TSaveFile::GetBackupName(const ZA::GP::FileName& target) {
+    ZA::GP::FileName backup = target;
+    backup.SetBaseName("Backup of " + target.GetBaseName());
+    return backup;
+}
