@@ -113,9 +113,11 @@ public:
     TSModul* mAudioOutModule = nullptr;
 
     // ---- Lock. The audio thread holds it for its whole block; others for single calls, and give it up when it waits.
+    // For a call that must not be interrupted there is EnsembleLock.
+    enum LockState : int32_t { kNotInvolved, kWaiting, kHolding, kHoldingFirmly };
     ZA::GP::CriticalSection mLock;
     std::atomic<uint8_t> mLockHeld[kNumEventContexts] = {};
-    std::atomic<int32_t> mLockState[kNumEventContexts] = {};    // 0 no, 1 waiting, 2 holding
+    std::atomic<int32_t> mLockState[kNumEventContexts] = {};
 
     // ---- Files
     int32_t mModuleStreamState = 0;
