@@ -10,6 +10,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TInstr.h"
 #include "tools/MemoryFile.h"

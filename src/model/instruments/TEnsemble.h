@@ -262,4 +262,7 @@ public:
 
     TRecordDeck* GetRecordDeck() const { return mRecordDeck; }
     void SetEditTable(TRealArray* table);
+
+private:
+    void SendToMidiPorts(int32_t port, int32_t status, int32_t d1, int32_t d2);
 };
