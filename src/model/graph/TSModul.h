@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -108,7 +109,7 @@ public:
     TStr mName, mInfo;
     ZA::GP::FileName mFileName;   // last loaded from or saved to
     std::string mSendName;        // the Send that a Receive hears
-    uint8_t mStateBits = kOff | kUnreached;
+    std::atomic<uint8_t> mStateBits{kOff | kUnreached};    // event delivery reads kOff on any thread
     uint8_t mOptionBits = 1 | kOptionFlag;
     uint8_t mFlags = 0;
     uint8_t mSpareFlags = 0;

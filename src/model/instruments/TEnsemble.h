@@ -13,16 +13,20 @@
 #include "tools/TStr.h"
 #include "uia/EventTarget.h"
 
-struct MidiRecord;
 namespace ZA::UIA {
 struct KeyEventData;
 }
 
 // A run-time record that waits to exchange its contents with a module's; afterwards it holds the old ones.
 struct RetiredRuntimeRecord {
-    ModuleRuntimeRecord* mpRecord = nullptr;
-    TSModul* mpModule = nullptr;
-    void* mpOwned = nullptr;
+    RetiredRuntimeRecord(ModuleRuntimeRecord* record, TSModul* module, TDelayBuffer* delay)
+        : mpRecord(record), mpModule(module), mpDelay(delay) {}
+    ~RetiredRuntimeRecord();
+    RetiredRuntimeRecord(const RetiredRuntimeRecord&) = delete;
+
+    ModuleRuntimeRecord* mpRecord;
+    TSModul* mpModule;
+    TDelayBuffer* mpDelay;    // goes with the record; null for modules without
     bool mReleased = false;
     void TransferRuntimeState();
 };
