@@ -8,7 +8,9 @@
 
 namespace MODDEFS {
 
-static bool IsAudio(const TSModul* module) { return module->mAdaptState == TSModul::kAudio; }
+static bool IsAudio(const TSModul* module) {
+    return module->mAdaptState == TSModul::kAudio;
+}
 
 class MathDef : public ModuleDefinition {
 public:
@@ -56,7 +58,7 @@ public:
     }
     bool HasAdaptivePorts() const override { return true; }
     void AssignInputHandler(TSModul* module, int32_t index) const override {
-        static constexpr int32_t kAudioInputs[] = {1, 2, 0};   // the signal comes first then
+        static constexpr int32_t kAudioInputs[] = {1, 2, 0};  // the signal comes first then
         module->mppInPort[index]->SetHandlerId(IsAudio(module) ? kAudioInputs[index] : InputHandlerId(index));
     }
     RecordShape ShapeFor(const TSModul* module) const override { return {IsAudio(module) ? 3 : 2, 2}; }
@@ -91,7 +93,7 @@ void AddMathDefinitions(DefinitionTable& table) {
     using namespace MODDEFS;
     AddDefinition<GrowingMathDef>(table, 110, true, 2);
     AddDefinition<GrowingMathDef>(table, 111, true, 2);
-    AddDefinition<GrowingMathDef>(table, 417, false, 1);   // merges events only
+    AddDefinition<GrowingMathDef>(table, 417, false, 1);  // merges events only
     for (int32_t type = 112; type <= 133; ++type) AddDefinition<MathDef>(table, type);
     AddDefinition<MathDef>(table, TSModul::kVoiceSpreader);
     AddDefinition<QuantizeDef>(table, 134);

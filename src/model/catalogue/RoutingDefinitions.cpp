@@ -9,8 +9,12 @@
 
 namespace MODDEFS {
 
-static bool IsAudio(const TSModul* module) { return module->mAdaptState == TSModul::kAudio; }
-static int32_t CurveOf(const TSModul* module) { return module->mOptionBits & TSModul::kModeMask; }
+static bool IsAudio(const TSModul* module) {
+    return module->mAdaptState == TSModul::kAudio;
+}
+static int32_t CurveOf(const TSModul* module) {
+    return module->mOptionBits & TSModul::kModeMask;
+}
 
 enum Curve { kLinear = 0, kSine = 1, kNoCurve = 3 };
 
@@ -204,7 +208,7 @@ public:
         module->mppInPort[index]->SetHandlerId(InputHandlerId(index));
     }
     void AssignOutputSlot(TSModul* module, int32_t index) const override {
-        if (mWordsPerChannel == 1) module->mppOutPort[index]->mSlot = Channels(module);   // behind the gains
+        if (mWordsPerChannel == 1) module->mppOutPort[index]->mSlot = Channels(module);  // behind the gains
     }
     RecordShape ShapeFor(const TSModul* module) const override {
         return {Channels(module), mWordsPerChannel * Channels(module) + mWordsOfMix};

@@ -80,7 +80,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2158,
         .mInPorts = {{
             EventIn("X", 9000, "Crossfade", Level(0, 1, 0.01f, 0.5f),
-                    "Input for control of the crossfade between In0 and In1."),
+                    "Input for control of the crossfade between 0 0 and 0 1."),
             Renamable(EventIn("In0", 9001, "In 0", kSignal, "First signal to be crossfaded. Fully faded in at X = 0.")),
             Renamable(
                 EventIn("In1", 9002, "In 1", kSignal, "Second signal to be crossfaded. Fully faded in at X = 1.")),
@@ -88,8 +88,9 @@ constexpr ModuleDescriptor kRows[] = {
         .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the crossfaded signal."))}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 4,
-        .mInfo = "Crossfading module. The output signal is mixed from the input signals In0 and In1. The mix ratio is "
-                 "controlled by the X input.",
+        .mInfo =
+            "Crossfading module. The output signal is mixed from the two input signals 0 0 and 0 1. The mix ratio is "
+            "controlled by the X input.",
     },
     {
         .mType = 159,
@@ -143,7 +144,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mName = "Relay",
         .mIconPicture = 2162,
         .mInPorts = {{
-            EventIn("Ctl", 9055, "Control", kToggle, "Above 0 connects the upper input, otherwise the lower one."),
+            EventIn("Ctl", 9055, "Control", kToggle, "Above 0 connects input 1, otherwise input 0."),
             EventIn("In", 9056, "In", kSignal, "Signal input"),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the connected input.")}},
@@ -158,7 +159,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2163,
         .mInPorts = {{
             EventIn("Ctl", 341, "Control", kToggle,
-                    "Above 0 lets the events of the upper input through, otherwise those of the lower one."),
+                    "Above 0 lets the events of input 1 through, otherwise those of input 0."),
             Renamable(EventIn("In", 342, "In", kSignal, "Events to be let through or filtered.")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the events let through.")}},

@@ -9,8 +9,12 @@
 
 namespace MODDEFS {
 
-static bool IsAudio(const TSModul* module) { return module->mAdaptState == TSModul::kAudio; }
-static int32_t IsAudioInput(const TSModul* module, int32_t index) { return !module->mppInPort[index]->IsEvent(); }
+static bool IsAudio(const TSModul* module) {
+    return module->mAdaptState == TSModul::kAudio;
+}
+static int32_t IsAudioInput(const TSModul* module, int32_t index) {
+    return !module->mppInPort[index]->IsEvent();
+}
 
 // Single Delay, for audio and for events. The delay time may be audio in both cases.
 class DelayDef : public ModuleDefinition {
@@ -22,13 +26,12 @@ public:
     bool HasAdaptivePorts() const override { return true; }
     bool HasOwnEventHandlers() const override { return true; }
     void AssignInputHandler(TSModul* module, int32_t index) const override {
-        const int32_t slot = index == 0 && IsAudio(module) ? 1 : 0;   // the delayed signal comes first
+        const int32_t slot = index == 0 && IsAudio(module) ? 1 : 0;  // the delayed signal comes first
         module->mppInPort[index]->SetHandlerId(IsAudioInput(module, index) ? slot : InputHandlerId(index));
     }
     void AssignOutputSlot(TSModul* module, int32_t index) const override {
         module->mppOutPort[index]->mSlot = IsAudio(module) ? 4 : 0;
     }
-    bool RecordOutputListsChanged(const TSModul*) const override { return false; }
     RecordShape ShapeFor(const TSModul* module) const override {
         return {IsAudioInput(module, 0) + IsAudio(module), IsAudio(module) ? 13 : 20};
     }
@@ -45,7 +48,6 @@ public:
         module->mppInPort[index]->SetHandlerId(index == 0 && IsAudioInput(module, 0) ? 1 : InputHandlerId(index));
     }
     void AssignOutputSlot(TSModul* module, int32_t index) const override { module->mppOutPort[index]->mSlot = 4; }
-    bool RecordOutputListsChanged(const TSModul*) const override { return false; }
     RecordShape ShapeFor(const TSModul* module) const override { return {1 + IsAudioInput(module, 0), 14}; }
 };
 
@@ -99,9 +101,6 @@ public:
         module->mppInPort[index]->SetHandlerId(index);
     }
     void AssignOutputSlot(TSModul* module, int32_t index) const override { module->mppOutPort[index]->mSlot = index; }
-    bool RecordOutputListsChanged(const TSModul* module) const override {
-        return mType == TSModul::kEventCoreCell && GIOPModuleDefinition::RecordOutputListsChanged(module);
-    }
     RecordShape ShapeFor(const TSModul* module) const override { return {module->mNumInPorts, module->mNumOutPorts}; }
 };
 

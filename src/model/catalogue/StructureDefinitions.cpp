@@ -8,18 +8,10 @@
 
 namespace MODDEFS {
 
-// Nothing computes here: signals pass through, and the modules on both sides hold the connection lists.
-template <class Base>
-class PassThroughDef : public Base {
-public:
-    using Base::Base;
-    bool RecordOutputListsChanged(const TSModul*) const override { return false; }
-};
-
 // One port for each terminal inside, with the texts of the template entries.
-class StructFatherDef : public PassThroughDef<GIOPModuleDefinition> {
+class StructFatherDef : public GIOPModuleDefinition {
 public:
-    explicit StructFatherDef(int32_t type) : PassThroughDef(type) {
+    explicit StructFatherDef(int32_t type) : GIOPModuleDefinition(type) {
         mGrowingInputs.mPorts = {Input(0, kWithWire)};
         mGrowingOutputs.mPorts = {Output(0, kWithWire)};
     }
@@ -29,9 +21,9 @@ public:
     int32_t MinOutputBlocks(const TSModul*) const override { return 0; }
 };
 
-class SwitchDef : public PassThroughDef<GIOPModuleDefinition> {
+class SwitchDef : public GIOPModuleDefinition {
 public:
-    explicit SwitchDef(int32_t type) : PassThroughDef(type) {
+    explicit SwitchDef(int32_t type) : GIOPModuleDefinition(type) {
         mOutputs.mPorts = {Output(0, kWithModule)};
         mGrowingInputs.mPorts = {Input(0, kWithModule)};
         SetGrowingBlockStarts();
@@ -42,9 +34,9 @@ public:
 };
 
 // A port that stands for another one, which takes over whether it carries audio or events.
-class TerminalDef : public PassThroughDef<ModuleDefinition> {
+class TerminalDef : public ModuleDefinition {
 public:
-    explicit TerminalDef(int32_t type) : PassThroughDef(type) {
+    explicit TerminalDef(int32_t type) : ModuleDefinition(type) {
         const ModuleDescriptor& descriptor = *GetModuleDescriptor(type);
         if (descriptor.mInPorts.Count()) mInputs.mPorts = {Input(0, kWithModule)};
         if (descriptor.mOutPorts.Count()) mOutputs.mPorts = {Output(0, kWithModule)};
