@@ -32,7 +32,7 @@ SoundChunks::SoundChunks(TFile& file, std::string_view root) {
     mFormType = ReadId(file);
 
     int64_t position = 12;
-    while (position + 8 < std::min(rootEnd, fileSize)) {
+    while (position + 8 <= std::min(rootEnd, fileSize)) {
         file.Seek(position);
         const std::string id = ReadId(file);
         const int64_t size = ReadSize(file);
