@@ -22,9 +22,9 @@ public:
     void AddPeerId(int32_t peerId);    // once each
 
     TSrcVar* owner;
-    int32_t id = -1;                      // in a written tree
+    int32_t id = -1;  // in a written tree
     std::vector<SrcVarConnection*> peers;
-    std::vector<int32_t> peerIds;         // as read, until the connections are rebuilt
+    std::vector<int32_t> peerIds;  // as read, until the connections are rebuilt
     int32_t recordVersion = 0;
 };
 
