@@ -53,3 +53,7 @@ void EventVoice::SendOnly(float value, int output) const {
         mRecord->mpOutputLists[output].SendToVoice(value, mVoice, mContext);
     }
 }
+
+void EventVoice::RefreshViews() const {
+    if (Module()) Module()->RefreshPanelViews(2);
+}

@@ -24,6 +24,9 @@ public:
     // Without storing it.
     void SendOnly(float value, int output = 0) const;
 
+    // After a change that the module's panel draws.
+    void RefreshViews() const;
+
     bool IsMono() const { return mRecord->mNumVoices == 1; }
     ModuleRuntimeRecord* Record() const { return mRecord; }
     TSModul* Module() const { return mRecord->mpModule; }

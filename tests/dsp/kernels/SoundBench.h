@@ -38,19 +38,20 @@ public:
 
     // An audio input gets the value, an event input the event, each in every voice.
     void Set(std::string_view label, float value) {
-        for (const InputPortEntry& input : mDescriptor.mInPorts) {
-            if (label != input.mLabel) continue;
-            if (IsEvent(input)) {
-                for (int32_t i = 0; i < mRecord.mNumVoices; ++i) {
-                    const EventHandlerPair& pair = *GetEventHandlerPair(input.mId);
-                    (mRecord.mNumVoices == 1 ? pair.mono : pair.poly)(&mRecord, i, value, kAudioContext);
-                }
-            } else {
-                for (Lanes& lanes : mInputs[input.mId]) std::fill_n(lanes.v, 4, value);
-            }
-            return;
-        }
+        for (int32_t i = 0; i < mDescriptor.mInPorts.Count(); ++i)
+            if (label == mDescriptor.mInPorts[i].mLabel) return SetInput(i, value);
         ADD_FAILURE() << mDescriptor.mName << " has no input " << label;
+    }
+    void SetInput(int32_t index, float value) {
+        const InputPortEntry& input = mDescriptor.mInPorts[index];
+        if (IsEvent(input)) {
+            const EventHandlerPair* pair = GetEventHandlerPair(input.mId);
+            ASSERT_TRUE(pair) << mDescriptor.mName << ": no handler " << input.mId;
+            for (int32_t i = 0; i < mRecord.mNumVoices; ++i)
+                (mRecord.mNumVoices == 1 ? pair->mono : pair->poly)(&mRecord, i, value, kAudioContext);
+        } else {
+            for (Lanes& lanes : mInputs[input.mId]) std::fill_n(lanes.v, 4, value);
+        }
     }
 
     void Run(ModuleKernel kernel) { kernel(&mRecord); }
