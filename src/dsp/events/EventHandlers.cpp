@@ -11,6 +11,25 @@ HandlerRegistration::HandlerRegistration(std::initializer_list<HandlerOfId> list
     for (const HandlerOfId& entry : list) Table()[entry.id] = entry.pair;
 }
 
+static std::array<std::pair<int32_t, EventHandlerPair>, 2>& StartTable() {
+    static std::array<std::pair<int32_t, EventHandlerPair>, 2> table;
+    return table;
+}
+
+StartHandlerRegistration::StartHandlerRegistration(int32_t type, EventHandlerPair pair) {
+    for (auto& entry : StartTable()) {
+        if (entry.first) continue;
+        entry = {type, pair};
+        return;
+    }
+}
+
+EventHandler GetStartHandler(int32_t type, bool mono) {
+    for (const auto& entry : StartTable())
+        if (entry.first == type) return mono ? entry.second.mono : entry.second.poly;
+    return nullptr;
+}
+
 const EventHandlerPair* GetEventHandlerPair(int32_t id) {
     if (id < 0 || id >= kNumEventHandlers) return nullptr;
     const EventHandlerPair& pair = Table()[id];

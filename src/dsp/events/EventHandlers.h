@@ -65,5 +65,12 @@ struct HandlerRegistration {
     HandlerRegistration(std::initializer_list<HandlerOfId> list);
 };
 
+// Order and Iteration take their first input in another way while an ensemble starts: the value passes straight to the
+// first output, and fires as usual when everything else is in place.
+struct StartHandlerRegistration {
+    StartHandlerRegistration(int32_t type, EventHandlerPair pair);
+};
+EventHandler GetStartHandler(int32_t type, bool mono);    // null for other types
+
 const EventHandlerPair* GetEventHandlerPair(int32_t id);    // null outside 0..829 and for an id without handlers
 void DoNothing(ModuleRuntimeRecord*, int32_t, float, EventContext);
