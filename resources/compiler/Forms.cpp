@@ -141,7 +141,7 @@ struct Reader {
         keys["over"] = [](Line& l, Properties& p) { p.over.push_back(l.Number("the id of a control")); };
         flag("long-text", &Properties::longText);    // the program fills it in or shortens it
 
-        number("value", &Properties::value), number("mode", &Properties::mode), number("frame", &Properties::frame);
+        number("value", &Properties::value), number("mode", &Properties::mode), number("picture-frame", &Properties::frame);
         keys["repeat"] = [](Line& l, Properties& p) { const auto r = l.Numbers("delay,period", 2); p.repeatDelay = uint32_t(r[0]), p.repeatPeriod = uint32_t(r[1]); };
         flag("toggle", &Properties::toggle), flag("hover", &Properties::hover), flag("pressed", &Properties::pressed);
         flag("disabled", &Properties::disabled), flag("left-button", &Properties::leftButton), flag("double-click", &Properties::doubleClick);
@@ -237,6 +237,7 @@ struct Reader {
             c.type.resize(colon);
             if (!kClasses.count(c.className)) line.Fail("the program knows no control \"" + c.className + "\"");
         }
+        const std::string kind = c.type;
         if (c.type == "Tree") c.type = "Tree View";
         c.id = line.Number("the control's id");
         if (c.id < 0) line.Fail("ids are 0 or more");
@@ -244,8 +245,8 @@ struct Reader {
         c.rect = {int(r[0]), int(r[1]), int(r[2]), int(r[3])};
         if (c.rect.Width() < 1 || c.rect.Height() < 1) line.Fail("this rectangle is empty");
         Properties p;
-        if (styles.count(c.type)) {    // what all controls of a kind share
-            Line common = styles.at(c.type);
+        if (styles.count(kind)) {    // what all controls of a kind share
+            Line common = styles.at(kind);
             Read(common, p);
         }
         Read(line, p);
@@ -478,6 +479,7 @@ std::vector<Form> ReadForms(const fs::path& folder, const Library& library) {
         }
     }
     const Reader reader(library, styles);
+    for (const auto& [name, line] : styles) if (reader.keys.count(name)) line.Fail("\"" + name + "\" is a property");
     std::vector<fs::path> files;
     for (const auto& entry : fs::directory_iterator(folder)) if (entry.path().extension() == ".form") files.push_back(entry.path());
     std::sort(files.begin(), files.end());
