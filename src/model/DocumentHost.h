@@ -42,6 +42,7 @@ public:
 
     // Selection and refreshes
     virtual void SelectModule(TSModul* /*module*/, bool /*show*/) {}
+    virtual TSModul* GetSelectedModule() const { return nullptr; }    // the one in the properties window
     virtual void RefreshProperties(TSModul* /*module*/ = nullptr) {}
     virtual void SetMapEditorModule(TSModul* /*module*/) {}
     virtual void UpdateSnapshotWindow() {}
@@ -60,7 +61,7 @@ public:
     virtual void OpenStructureWindow(TSModul* /*module*/, void* /*window*/) {}
     virtual void CloseStructureWindowsOf(TSModul* /*module*/, bool /*children*/) {}
     virtual void ClosePanelWindow() {}
-    virtual void UpdateMainWindowTitle() {}
+    virtual void UpdateMainWindowTitle(bool /*onlyModifiedMark*/) {}
     virtual void UpdatePanelsetResizer() {}
     virtual void ApplyWindowLayout() {}    // the ensemble's, after it was read
     virtual void StoreWindowLayout() {}    // before it is written

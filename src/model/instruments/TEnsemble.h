@@ -117,9 +117,11 @@ public:
     TSModul* mAudioOutModule = nullptr;
 
     // ---- Lock. The audio thread holds it for its whole block; others for single calls, and give it up when it waits.
+    // For a call that must not be interrupted there is EnsembleLock.
+    enum LockState : int32_t { kNotInvolved, kWaiting, kHolding, kHoldingFirmly };
     ZA::GP::CriticalSection mLock;
     std::atomic<uint8_t> mLockHeld[kNumEventContexts] = {};
-    std::atomic<int32_t> mLockState[kNumEventContexts] = {};    // 0 no, 1 waiting, 2 holding
+    std::atomic<int32_t> mLockState[kNumEventContexts] = {};
 
     // ---- Files
     int32_t mModuleStreamState = 0;
@@ -260,4 +262,7 @@ public:
 
     TRecordDeck* GetRecordDeck() const { return mRecordDeck; }
     void SetEditTable(TRealArray* table);
+
+private:
+    void SendToMidiPorts(int32_t port, int32_t status, int32_t d1, int32_t d2);
 };
