@@ -30,6 +30,7 @@ EventHandler GetStartHandler(int32_t type, bool mono) {
     for (const auto& entry : StartTable())
         if (entry.first == type) return mono ? entry.second.mono : entry.second.poly;
     return nullptr;
+}
 
 using Chooser = EventHandlerPair (*)(const TSModul*, int32_t);
 
