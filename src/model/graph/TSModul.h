@@ -51,9 +51,10 @@ class TSModul {
 public:
     enum Type : int32_t {    // the types that the document itself asks for
         kMacro = 4, kIn = 5, kOut = 6, kStackedMacro = 7, kInstrument = 9, kSend = 11, kReceive = 12,
-        kFader = 20, kKnob = 21, kButton = 22, kList = 23, kSwitch = 24, kXY = 25, kConstant = 100,
-        kSelector = 154, kDistributor = 155, kRouterM1 = 160, kRouter1M = 161,
-        kAudioIn = 500, kAudioOut = 501, kVoiceSpreader = 520, kAudioCoreCell = 524, kEventCoreCell = 525,
+        kFader = 20, kKnob = 21, kButton = 22, kList = 23, kSwitch = 24, kXY = 25, kMeter = 30, kConstant = 100,
+        kSelector = 154, kDistributor = 155, kCrossfade = 158, kRouterM1 = 160, kRouter1M = 161, kRelay = 162, kRouter12 = 163,
+        kText = 35, kRampOsc = 207, kMaster = 454, kSnapshot = 461, kSnapValue = 464,
+        kAudioIn = 500, kAudioOut = 501, kVoiceSpreader = 520, kAudioCoreCell = 524, kEventCoreCell = 525, kSnapValueArray = 529,
     };
     enum StateBits : uint8_t {
         kMuted = 1, kDefaultName = 2, kDefaultInfo = 4,

@@ -18,6 +18,8 @@ public:
     virtual void Read(TInOut& stream, int32_t fileVersion) = 0;
     virtual void Write(TInOut& stream) = 0;
     virtual int32_t GetFormatVersion() const { return 7; }
+    virtual void OnInputWired(int32_t /*handlerId*/, bool /*wired*/) {}
+    virtual void OnVoiceCountChanged(int32_t /*voices*/, bool /*undo*/) {}
     void DestroyViews();
 
     TSModul* mpModule;

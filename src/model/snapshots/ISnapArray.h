@@ -57,6 +57,7 @@ public:
     virtual void SetMax(float value, int32_t parameter) = 0;
     virtual float GetClipping(int32_t parameter) const = 0;
     virtual void SetClipping(float value, int32_t parameter) = 0;
+    virtual float* GetValues(int32_t /*bank*/) { return nullptr; }    // all slots of a storage of single values
     virtual void CaptureInput(int32_t /*snap*/, EventContext) {}
     virtual void SendCurrentValue(EventContext) {}
     virtual void SendEntryCount(EventContext) {}
