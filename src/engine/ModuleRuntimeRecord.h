@@ -65,30 +65,25 @@ struct ModuleRuntimeRecord {
     void SetOutputAndSend(int32_t stateWord, float value, int32_t output, EventContext ctx);
     void SetVoiceState(int32_t voice, int32_t stateWord, float value);
 
-    // Building, on the GUI thread. The heap is the engine's.
+    // Building, on the GUI thread. Everything starts at 0.
     void InitFromModule(TSModul* module);
     void ApplyDefinitionCounts();
-    void AllocateInputPointers(THeap* heap);
-    void AllocateOutputBlock(THeap* heap);
-    void AllocateState(THeap* heap);
+    void AllocateState();              // after the counts: state words, caches, input pointers, rate lanes
     void AllocateEventOutputLists();
     void FreeEventOutputLists();
-    void TakeLists(ModuleRuntimeRecord& other);
-    void CarryOverValues(ModuleRuntimeRecord& successor);
-    void SwapBuffers(ModuleRuntimeRecord& other);
+    void CarryOverValues(ModuleRuntimeRecord& successor) const;
+    void SetRateConstant(float rate);
     void ResetValues();
-    void Reset(THeap* heap);
-    void FreeOutputBlock(THeap* heap);
+    void Reset();                      // frees what AllocateState made and empties the lists
     int32_t CountFanOutOutputs() const;
     int32_t LargestFanOutVoices() const;
-    int32_t FanOutRank(int32_t slot) const;
-    float* FanOutBuffer(int32_t slot) const;
-    void CopyFanOut(int32_t output);
+    int32_t FanOutRank(const TOutPort* output) const;    // among the outputs that feed more voices; -1 not one of them
+    float* FanOutBuffer(int32_t rank) const;
     void CopyAllFanOut();
     bool NeedsLargerOutputLists() const;
 
     // Core cells
-    void AllocateCoreState(THeap* heap);
+    void AllocateCoreState();
     void PublishCoreOutputs();
     void PublishCoreInputs();
     void PublishCoreEventFlags();

@@ -19,6 +19,7 @@ public:
 
     IStorage* GetStorage() const { return mStorage; }
     int32_t GetState() const { return mStorage->GetState(); }
+    int32_t GetByteOrder() const { return mByteOrder; }
     void SetByteOrder(int32_t byteOrder) { mByteOrder = byteOrder; }
 
     int64_t ReadBytes(void* buffer, int64_t count) { return mStorage->Read(buffer, count); }

@@ -13,7 +13,7 @@ public:
     enum Flags : int32_t { kSingleChunk = 1, kAlign32 = 4 };
 
     BlockPool() = default;
-    virtual ~BlockPool();  // the last class releases all; here nothing is left
+    virtual ~BlockPool() = default;
     BlockPool(const BlockPool&) = delete;
     BlockPool& operator=(const BlockPool&) = delete;
 
@@ -24,26 +24,36 @@ public:
 
     bool IsInitialised() const { return mInitialised; }
     int32_t BytesHeld() const { return mBytesHeld; }
-    int32_t CountChunks() const;
     int32_t CountUsedBlocks() const;
 
 protected:
-    struct Chunk;
-    virtual void* AllocateRaw(size_t bytes) = 0;
+    virtual void* AllocateRaw(size_t bytes) = 0;  // 16-byte aligned
     virtual void FreeRaw(void* chunk) = 0;
 
 private:
-    struct BlockHeader {
-        union {
-            void* next;    // while the block is free
-            Chunk* chunk;  // while it is handed out
-        };
+    struct Chunk;
+    struct Links {
+        Chunk* previous = nullptr;
+        Chunk* next = nullptr;
     };
     struct ChunkList {
+        Links Chunk::*links;
         Chunk* first = nullptr;
         Chunk* last = nullptr;
+        void Append(Chunk* chunk);
+        void Remove(Chunk* chunk);
+    };
+    struct Chunk {
+        Links all;
+        Links withFree;
+        void* freeBlocks;
+        int32_t used;
+        int32_t capacity;
     };
     bool AddChunk();
+    int32_t ChunkBytes(int32_t blocks) const { return mChunkHeaderSize + mStride * blocks; }
+    // In front of every block: the next free one while it is free, its chunk while it is handed out.
+    void*& Header(void* block) const { return *reinterpret_cast<void**>(static_cast<char*>(block) - mBlockHeaderSize); }
 
     int32_t mBlockSize = 0;
     int32_t mStride = 0;
@@ -55,8 +65,8 @@ private:
     int32_t mBlockHeaderSize = 0;
     int32_t mFlags = 0;
     bool mInitialised = false;
-    ChunkList mChunks;
-    ChunkList mFreeChunks;
+    ChunkList mChunks{&Chunk::all};
+    ChunkList mFreeChunks{&Chunk::withFree};
 };
 
 class HeapBlockPool : public BlockPool {

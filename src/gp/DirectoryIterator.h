@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,19 +16,17 @@ public:
     static constexpr int32_t kMaxDepth = 99;
 
     DirectoryIterator(const FileKind* kind, const FileName& folder, bool recursive);
-    bool Next(FileName& name, int32_t* depth = nullptr);  // false when the walk is over
+    bool Next(FileName& name, int32_t* depth = nullptr);  // false when the walk is over; depth 0 is the folder itself
     void Release();
 
 private:
     struct Level {
         std::string folder;  // ends in a backslash
-        platform::FolderReader reader;
+        std::optional<platform::FolderReader> reader;  // opened when its turn comes
     };
     const FileKind* mpKind;
-    std::string mStart;
     std::vector<Level> mLevels;
     bool mRecursive;
-    bool mStarted = false;
 };
 
 }  // namespace ZA::GP

@@ -22,8 +22,7 @@ public:
     bool SetPathChecked(const std::string& path);  // false when the path doesn't fit the type; the parts are set anyway
     void Clear();
 
-    // Each puts one part in and builds the path anew. False, and nothing changed, when a part is longer than a name
-    // can be.
+    // Each puts one part in and builds the path anew.
     bool SetFolder(const std::string& folder);            // drive and folder
     bool SetFolderFromSystem(const std::string& folder);  // the folder; the drive stays
     bool SetVolume(const std::string& drive);
@@ -32,7 +31,8 @@ public:
     bool SetExtension(const std::string& extension, bool includesDot);
     bool ApplyKindExtension();  // the kind's first extension; true when there was none before
     bool SetKind(FileKind* kind);
-    bool DetectKind();  // of an existing file, by its extension; true when the kind changed
+    bool DetectKind();               // of an existing file, by its extension; true when the kind changed
+    bool SetKindFromExtension();     // the same without looking for the file
 
     bool SetToTempFolder();
     bool SetDocumentsFolder(const std::string& subFolder);
@@ -88,3 +88,6 @@ public:
 };
 
 }  // namespace ZA::GP
+
+// Sets the name to a folder of the user or the system (platform::SpecialFolder); false when there is none.
+bool GetSpecialFolder(int32_t id, ZA::GP::FileName& name);

@@ -12,6 +12,3 @@ std::string GetParentFolder(const std::string& path);
 
 int32_t CompareNoCase(const char* a, const char* b);  // 0 when equal
 int32_t CompareNames(const char* a, const char* b, bool caseSensitive);
-
-char ToUpper(char letter);  // Windows-1252
-char ToLower(char letter);

@@ -51,8 +51,10 @@ public:
     void Flush() override;
 
 private:
+    template <class Take>
+    bool ReadValue(const char* name, int32_t scope, Take take);
     template <class T>
-    bool ReadNumber(const char* name, T& value, int32_t scope);
+    bool ReadNumber(const char* name, T otherwise, T& value, int32_t scope);
     platform::SettingsFile* File(int32_t scope) const;
 
     std::string mSection;

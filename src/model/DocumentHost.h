@@ -3,10 +3,9 @@
 #include <string>
 #include <vector>
 
+#include "engine/MidiRecord.h"
 #include "model/Forward.h"
 #include "tools/TStr.h"
-
-struct MidiRecord;
 
 // Everything that the document and the engine ask of the application. TKalvoro implements it; tests use TestHost.
 // A function that a host doesn't know answers "nothing".
@@ -20,7 +19,8 @@ public:
     virtual bool IsAudioRunning() const = 0;
     virtual bool CheckOverload(bool /*overload*/) { return false; }
     virtual float GetDeviceLoad() const { return 0; }
-    virtual bool NextMidiEvent(MidiRecord& /*event*/, int32_t /*untilFrame*/) { return false; }
+    // The next message due at this sample of the block; next becomes the sample of the one after it, -1 when there is none.
+    virtual bool NextMidiEvent(int32_t /*sample*/, MidiRecord& /*event*/, int32_t& next) { next = -1; return false; }
     virtual void SendMidiToDevice(const MidiRecord& /*event*/) {}
     virtual void SetDeviceSampleRate(int32_t /*rate*/) {}
     virtual void NotifyParameterToBridge(int32_t /*id*/, float /*value*/) {}
@@ -33,8 +33,6 @@ public:
     virtual std::string GetMidiInPortName(int32_t /*port*/) const { return {}; }
     virtual std::string GetMidiOutPortName(int32_t /*port*/) const { return {}; }
 
-    // How the engine computes voices: 4 with SIMD, 1 without. Set once; the switch changes no layout.
-    virtual int32_t GetVoiceBlock() const { return 4; }
     virtual bool IsOptimizationOn() const { return true; }
     virtual bool IsEventLoopDisabled() const { return false; }      // everywhere, whatever structures allow
     virtual bool IsMutedDuringCompilation() const { return false; }
@@ -42,6 +40,7 @@ public:
 
     // Selection and refreshes
     virtual void SelectModule(TSModul* /*module*/, bool /*show*/) {}
+    virtual TSModul* GetSelectedModule() const { return nullptr; }    // the one in the properties window
     virtual void RefreshProperties(TSModul* /*module*/ = nullptr) {}
     virtual void SetMapEditorModule(TSModul* /*module*/) {}
     virtual void UpdateSnapshotWindow() {}
@@ -60,7 +59,7 @@ public:
     virtual void OpenStructureWindow(TSModul* /*module*/, void* /*window*/) {}
     virtual void CloseStructureWindowsOf(TSModul* /*module*/, bool /*children*/) {}
     virtual void ClosePanelWindow() {}
-    virtual void UpdateMainWindowTitle() {}
+    virtual void UpdateMainWindowTitle(bool /*onlyModifiedMark*/) {}
     virtual void UpdatePanelsetResizer() {}
     virtual void ApplyWindowLayout() {}    // the ensemble's, after it was read
     virtual void StoreWindowLayout() {}    // before it is written

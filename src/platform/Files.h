@@ -18,20 +18,24 @@ struct FileInfo {
     bool isFolder = false;
     int64_t size = 0;
     int64_t modified = 0;  // nanoseconds since 1970
+    uint64_t id = 0;       // another one when the file was replaced
+
+    bool operator==(const FileInfo&) const = default;
 };
 FileInfo GetFileInfo(const std::string& path);
 
 FILE* OpenFile(const std::string& path, const char* mode);  // modes of fopen; null when it can't be opened
+bool SyncFile(FILE* file);                                  // flushed and on the disk
 bool RemoveFile(const std::string& path);
-bool MakeFolder(const std::string& path);                            // with its parents; true when it is there
-bool MoveFile(const std::string& from, const std::string& to);      // fails when the target exists
-bool CopyFile(const std::string& from, const std::string& to);      // replaces the target
-bool ReplaceFile(const std::string& from, const std::string& to);   // the target is the old file or the new one, whole
-bool SyncFile(FILE* file);                                           // flushed and on the disk
-std::string GetTempFolder();                                         // ends in a backslash
-std::string GetProgramPath();                                        // of the running program; ends in ".exe"
+bool MakeFolder(const std::string& path);                       // with its parents; true when it is there
+bool MoveFile(const std::string& from, const std::string& to);  // fails when the target exists
+bool CopyFile(const std::string& from, const std::string& to);  // replaces the target
+// Renames over the target, which is the old file or the new one, whole, even after a power cut.
+bool ReplaceFile(const std::string& from, const std::string& to, bool sync = true);
+std::string GetTempFolder();   // ends in a backslash
+std::string GetProgramPath();  // of the running program; ends in ".exe"
 
-// The entries of one folder, "." and ".." left out.
+// The entries of one folder by name, "." and ".." left out.
 class FolderReader {
 public:
     struct Entry {
@@ -43,7 +47,6 @@ public:
     bool Next(Entry& entry);
 
 private:
-    std::string mFolder;
     std::vector<Entry> mEntries;
     size_t mNext = 0;
 };

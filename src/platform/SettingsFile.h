@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 
+#include "platform/Files.h"
+
 namespace platform {
 
 // Settings as a readable text file: sections in brackets, one value a line. Every change is written at once, and what
@@ -17,7 +19,7 @@ public:
         bool operator==(const Value&) const = default;
     };
 
-    explicit SettingsFile(std::string nativePath) : mPath(std::move(nativePath)) {}
+    explicit SettingsFile(std::string path) : mPath(std::move(path)) {}
 
     std::optional<Value> Read(const std::string& section, const std::string& name);
     bool Write(const std::string& section, const std::string& name, const Value& value);
@@ -29,16 +31,17 @@ private:
     using Sections = std::map<std::string, std::map<std::string, Value>>;
     template <class Change>
     bool Update(Change change);
-    void Refresh();
-    bool Store(bool sync);
+    bool Refresh();
+    bool Store();
 
     std::mutex mLock;
     std::string mPath;
     Sections mSections;
-    int64_t mStamp[3] = {-1, -1, -1};  // of the file as it was last read: inode, size, time
+    FileInfo mInfo;  // of the file as it was last read
+    bool mUnsynced = false;
 };
 
-std::string UserSettingsPath();     // the user's settings file, as a native path
-std::string MachineSettingsPath();  // the defaults that an administrator sets for everybody
+std::string UserSettingsPath();
+std::string MachineSettingsPath();  // what an administrator sets for everybody
 
 }  // namespace platform

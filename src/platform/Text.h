@@ -1,12 +1,20 @@
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 
-// Texts are 8-bit Windows-1252 inside the program and UTF-8 outside. What Windows-1252 has no letter for is
-// carried as an escape (0x81, hexadecimal code, 0x8D), so that any outside text survives the way in and out.
+// Texts are 8-bit Windows-1252 inside the program and UTF-8 outside. What Windows-1252 has no letter for is carried
+// as an escape (0x81, its code in hexadecimal, 0x8D), so that any outside text survives the way in and out.
 namespace platform {
 
 std::string ToUtf8(std::string_view text);
 std::string FromUtf8(std::string_view utf8);
+
+// One character as FromUtf8 carries it when there is no letter for it.
+std::string EscapeCharacter(uint32_t code);
+
+char ToUpper(char letter);
+char ToLower(char letter);
+int32_t CompareNoCase(std::string_view a, std::string_view b);  // of the first difference; 0 when equal
 
 }  // namespace platform

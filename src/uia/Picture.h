@@ -59,9 +59,9 @@ public:
     void Colorize(uint32_t colour1, uint32_t colour2);
     void FlipVertically();
 
-    // Readers leave an empty picture when they answer false.
+    // False for what is no such file, and, with an empty picture, for one that is damaged.
     bool ReadTga(ZA::GP::BinaryStream& stream, bool detectAlpha);
-    uint32_t WriteTga(ZA::GP::BinaryStream& stream);  // bytes written
+    uint32_t WriteTga(ZA::GP::BinaryStream& stream) const;  // bytes written
     bool ReadBmp(ZA::GP::BinaryStream& stream);
     void WriteChunks(ZA::GP::ChunkStream& stream) const;
     void ReadChunks(ZA::GP::ChunkStream& stream);
@@ -84,6 +84,7 @@ private:
     };
 
     void MakeEmpty();
+    bool ReadPixels(ZA::GP::BinaryStream& stream, int32_t bytesPerPixel, bool packed);
     TRect GetArea() const;  // the pixels in drawing coordinates
     bool ClipToClipRect(TRect& rect) const;
     void FillPixels(const TRect& rect, uint32_t colour);

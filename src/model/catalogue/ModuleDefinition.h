@@ -60,7 +60,7 @@ public:
     ModuleDefinition& operator=(const ModuleDefinition&) = delete;
 
     virtual void ApplyDefaultOptions(TSModul* module) const;
-    virtual bool OptionChangesPorts(const TSModul* module, int option) const;   // 0 the mode, 1 the option flag
+    virtual bool OptionChangesPorts(const TSModul* module, int option) const;  // 0 the mode, 1 the option flag
     virtual bool HasOwnKernelChoice() const;
     virtual ModuleKernel ChooseKernel(const TSModul* module, int32_t voices) const;
     virtual bool HasOwnEventHandlers() const;
@@ -68,18 +68,18 @@ public:
     virtual bool HasAdaptivePorts() const;
     virtual bool HasGrowingInputs() const;
     virtual bool HasGrowingOutputs() const;
-    virtual const IPDefinition& InputDefinition(int32_t index) const;    // throws std::out_of_range
-    virtual const OPDefinition& OutputDefinition(int32_t index) const;   // throws std::out_of_range
+    virtual const IPDefinition& InputDefinition(int32_t index) const;   // throws std::out_of_range
+    virtual const OPDefinition& OutputDefinition(int32_t index) const;  // throws std::out_of_range
     virtual int32_t InputHandlerId(int32_t index) const;
     virtual void AssignInputHandler(TSModul* module, int32_t index) const;
     virtual void AssignOutputSlot(TSModul* module, int32_t index) const;
     int32_t TypeId() const { return mType; }
     virtual void ShapeRuntimeRecord(ModuleRuntimeRecord* record) const;
-    virtual int32_t EventOutputListIndex(int32_t output) const;   // -1 for an audio output
+    virtual int32_t EventOutputListIndex(int32_t output) const;  // -1 for an audio output
     virtual bool RecordOutputListsChanged(const TSModul* module) const;
     virtual bool RecordInputCountChanged(const TSModul* module) const;
     virtual bool RecordSlotCountChanged(const TSModul* module) const;
-    virtual bool AdaptPorts(TSModul* module, bool audio) const;   // these three: whether anything changed
+    virtual bool AdaptPorts(TSModul* module, bool audio) const;  // these three: whether anything changed
     virtual bool AdaptInput(TSModul* module, bool audio, int32_t index) const;
     virtual bool AdaptOutput(TSModul* module, bool audio, int32_t index) const;
 

@@ -42,19 +42,19 @@ enum ControlCreationKind : int32_t {
     kGateButton = 4,
     kToggleButton = 5,
     kFader = 10,
-    kFaderAlternative = 12,   // as kFader
-    kLevelFader = 20,         // drawn in the second look: positions, levels, crossfades
-    kGrainTimeFader = 30,     // as kLevelFader
+    kFaderAlternative = 12,  // as kFader
+    kLevelFader = 20,        // drawn in the second look: positions, levels, crossfades
+    kGrainTimeFader = 30,    // as kLevelFader
 };
 
 struct InputPortEntry {
     const char* mLabel = "";
     bool mRenamable = false;
     PortKind mKind = kPolyAudio;
-    int32_t mId = -1;   // event input: handler id; audio input: its input pointer; -1: neither
+    int32_t mId = -1;  // event input: handler id; audio input: its input pointer; -1: neither
     float mSpareValue = 0;
     const char* mLongName = "";
-    float mMin = -1, mMax = 1, mStep = 0.02f, mDefault = 0;   // of the control that "Create Control" makes
+    float mMin = -1, mMax = 1, mStep = 0.02f, mDefault = 0;  // of the control that "Create Control" makes
     ControlCreationKind mCreateControl = kFader;
     bool mInfoEditable = false;
     const char* mHelp = "";
@@ -64,7 +64,7 @@ struct OutputPortEntry {
     const char* mLabel = "";
     bool mRenamable = false;
     PortKind mKind = kPolyAudio;
-    int32_t mId = -1;   // audio output: its state word; event output: its connection list; -1: neither
+    int32_t mId = -1;  // audio output: its state word; event output: its connection list; -1: neither
     bool mInfoEditable = false;
     const char* mHelp = "";
 };
@@ -77,7 +77,7 @@ struct ModuleDescriptorPortList {
     int32_t mNumTemplates = 0;
 
     constexpr int32_t Count() const { return static_cast<int32_t>(mEntries.size()) - mNumTemplates; }
-    constexpr const Entry& operator[](int32_t index) const { return mEntries.begin()[index]; }   // also the template
+    constexpr const Entry& operator[](int32_t index) const { return mEntries.begin()[index]; }  // also the template
     constexpr const Entry* begin() const { return mEntries.begin(); }
     constexpr const Entry* end() const { return mEntries.begin() + Count(); }
 };
@@ -90,11 +90,11 @@ struct ModuleDescriptor {
     ModuleDescriptorPortList<InputPortEntry> mInPorts = {};
     ModuleDescriptorPortList<OutputPortEntry> mOutPorts = {};
     PanelViewKind mPanelViewKind = kNoPanelView;
-    int32_t mNumEventOutputLists = 0;   // these three size the run-time record; the words are per voice
+    int32_t mNumEventOutputLists = 0;  // these three size the run-time record; the words are per voice
     int32_t mNumInputPointers = 0;
     int32_t mNumStateWords = 0;
-    bool mMonoOnly = false;             // always one voice
-    bool mMonoSwitchAllowed = true;     // the user may switch it to one voice
+    bool mMonoOnly = false;          // always one voice
+    bool mMonoSwitchAllowed = true;  // the user may switch it to one voice
     bool mUseCatalogueTexts = true;
     bool mInfoEditable = false;
     const char* mInfo = "";

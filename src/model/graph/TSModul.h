@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -51,10 +52,18 @@ class TSModul {
 public:
     enum Type : int32_t {    // the types that the document itself asks for
         kMacro = 4, kIn = 5, kOut = 6, kStackedMacro = 7, kInstrument = 9, kSend = 11, kReceive = 12,
-        kFader = 20, kKnob = 21, kButton = 22, kList = 23, kSwitch = 24, kXY = 25, kMeter = 30, kConstant = 100,
-        kSelector = 154, kDistributor = 155, kCrossfade = 158, kRouterM1 = 160, kRouter1M = 161, kRelay = 162, kRouter12 = 163,
-        kText = 35, kRampOsc = 207, kMaster = 454, kSnapshot = 461, kSnapValue = 464,
-        kAudioIn = 500, kAudioOut = 501, kVoiceSpreader = 520, kAudioCoreCell = 524, kEventCoreCell = 525, kSnapValueArray = 529,
+        kFader = 20, kKnob = 21, kButton = 22, kList = 23, kSwitch = 24, kXY = 25, kLamp = 27, kLevelLamp = 28,
+        kMeter = 30, kLevelMeter = 31, kMultiPicture = 33, kText = 35, kMultiText = 36,
+        kNotePitch = 50, kPitchBend = 51, kGate = 52, kSingleTriggerGate = 53, kSelectedGate = 54, kOnVelocity = 55,
+        kOffVelocity = 56, kController = 57, kChannelAftertouch = 58, kPolyAftertouch = 59,
+        kSelectedPolyAftertouch = 60, kProgramChange = 61, kStartStop = 62, kControllerOut = 82, kConstant = 100,
+        kSelector = 154, kDistributor = 155, kCrossfade = 158, kRouterM1 = 160, kRouter1M = 161, kRelay = 162,
+        kRouter12 = 163, kRampOsc = 207,
+        kMaster = 454, kVoiceInfo = 456, kTuning = 457, kNoteRange = 459, kMidiChannel = 460, kSnapshot = 461,
+        kSpread = 463, kSnapValue = 464,
+        kAudioIn = 500, kAudioOut = 501, kVoiceSpreader = 520, kSwitch2x2 = 523, kAudioCoreCell = 524,
+        kEventCoreCell = 525, kMouseArea = 526, kMultiDisplay = 528, kSnapValueArray = 529, kICReceive = 530,
+        kICSend = 531, kChannelMessage = 532,
     };
     enum StateBits : uint8_t {
         kMuted = 1, kDefaultName = 2, kDefaultInfo = 4,
@@ -109,7 +118,7 @@ public:
     TStr mName, mInfo;
     ZA::GP::FileName mFileName;   // last loaded from or saved to
     std::string mSendName;        // the Send that a Receive hears
-    uint8_t mStateBits = kOff | kUnreached;
+    std::atomic<uint8_t> mStateBits{kOff | kUnreached};    // event delivery reads kOff on any thread
     uint8_t mOptionBits = 1 | kOptionFlag;
     uint8_t mFlags = 0;
     uint8_t mSpareFlags = 0;

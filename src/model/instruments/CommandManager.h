@@ -60,7 +60,10 @@ public:
     bool mBaseIsSaved = true;    // whether the file holds the state below the oldest command
 
 private:
+    bool IsRecording() const;
     bool Record(BaseCommand* command);
+    bool TakeBack(BaseCommand* command, bool recorded);
+    void Forget(BaseCommand* command, bool recorded);
 };
 
 // Runs a command through the manager, or once and unrecorded when there is none.

@@ -30,8 +30,13 @@ public:
     TInstr* mpInstr;
     TInstr* mpMaster = nullptr;
     PointerArray<TInstr> mSlaves;
+
+    class SetMasterInstrCommand;
+
+private:
+    void TakeOverSettings(const TInstr& master);
 };
 
 bool IsMasterOf(const TInstr* master, const TInstr* instrument);    // directly or through others
 void DetachVoiceSlaves(TInstr* instrument, bool undo);
-void SyncVoiceCounts(TInstr* master, bool undo);
+void SyncVoiceCounts(TInstr* master, bool undo);    // every slave below gets its master's number of voices

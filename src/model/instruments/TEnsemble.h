@@ -13,16 +13,20 @@
 #include "tools/TStr.h"
 #include "uia/EventTarget.h"
 
-struct MidiRecord;
 namespace ZA::UIA {
 struct KeyEventData;
 }
 
 // A run-time record that waits to exchange its contents with a module's; afterwards it holds the old ones.
 struct RetiredRuntimeRecord {
-    ModuleRuntimeRecord* mpRecord = nullptr;
-    TSModul* mpModule = nullptr;
-    void* mpOwned = nullptr;
+    RetiredRuntimeRecord(ModuleRuntimeRecord* record, TSModul* module, TDelayBuffer* delay)
+        : mpRecord(record), mpModule(module), mpDelay(delay) {}
+    ~RetiredRuntimeRecord();
+    RetiredRuntimeRecord(const RetiredRuntimeRecord&) = delete;
+
+    ModuleRuntimeRecord* mpRecord;
+    TSModul* mpModule;
+    TDelayBuffer* mpDelay;    // goes with the record; null for modules without
     bool mReleased = false;
     void TransferRuntimeState();
 };
@@ -113,9 +117,11 @@ public:
     TSModul* mAudioOutModule = nullptr;
 
     // ---- Lock. The audio thread holds it for its whole block; others for single calls, and give it up when it waits.
+    // For a call that must not be interrupted there is EnsembleLock.
+    enum LockState : int32_t { kNotInvolved, kWaiting, kHolding, kHoldingFirmly };
     ZA::GP::CriticalSection mLock;
     std::atomic<uint8_t> mLockHeld[kNumEventContexts] = {};
-    std::atomic<int32_t> mLockState[kNumEventContexts] = {};    // 0 no, 1 waiting, 2 holding
+    std::atomic<int32_t> mLockState[kNumEventContexts] = {};
 
     // ---- Files
     int32_t mModuleStreamState = 0;
@@ -256,4 +262,7 @@ public:
 
     TRecordDeck* GetRecordDeck() const { return mRecordDeck; }
     void SetEditTable(TRealArray* table);
+
+private:
+    void SendToMidiPorts(int32_t port, int32_t status, int32_t d1, int32_t d2);
 };

@@ -51,6 +51,7 @@ public:
     int32_t GetNextVoice(int32_t voice) const;
     int32_t GetVoiceAfterHead() const;
     int32_t GetVoiceNote(int32_t voice) const { return mVoiceAllocator.mNote[voice]; }
+    int32_t TransposeNote(int32_t note, bool transpose) const;    // limited to 0..127; without transpose as it is
     void StartVoice(int32_t voice, float velocity, EventContext ctx);
     void StopVoice(int32_t voice, float velocity, EventContext ctx);
     void NoteOffSelGates(int32_t note, bool transpose, EventContext ctx);
@@ -210,7 +211,7 @@ public:
 
     // ---- Colours: 9 that the user chooses, 23 derived. Views keep the cells' addresses; write into them.
     uint32_t* mColors[32] = {};
-    IBmp* mPanelPicture = nullptr;
+    ZA::UIA::Picture* mPanelPicture = nullptr;    // 64 x 64, tiled behind the controls
     void AllocatePanelColors();
     void ReleaseColors();
     void DerivePanelColors();
@@ -312,6 +313,17 @@ public:
     bool RecallReservedSlot(int32_t slot);
     bool DiffersFromSnapshot(int32_t bank, int32_t slot) const;
     int32_t LoadSnapBankFile(TInOut& stream, int32_t slot, bool header);
+
+private:
+    static bool HasVoice(const TSModul* module, int32_t voice);
+    static MidiListener GateListener(const TSModul* module);
+    void HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, EventContext ctx);
+    void RenumberAutomationIds(const char* name, bool sorted);
+    void RenumberAutomationIdsBelow(TSModul* structure, bool sorted, int32_t& next);
+    bool AddListener(ListenerList& list, TSModul* module, MidiListener handler, bool first);
+    void AddListenerOrReport(ListenerList& list, TSModul* module, MidiListener handler, bool first);
+    void ReportOverflow(ListenerList& list);
+    void CallVoiceListeners(const ListenerList& list, int32_t voice, float velocity, EventContext ctx);
 };
 
 float NextRandomUnit(TInstr& instrument);    // 0..1, from the instrument's own sequence

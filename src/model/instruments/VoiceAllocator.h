@@ -36,4 +36,14 @@ public:
     int32_t mAssignMode = kOldest;
     int32_t mDisplayVoice = 0;
     TInstr* mpInstr;
+
+private:
+    // What a note's voices tell each other apart by: 0 for the first, then downwards.
+    int32_t UnisonValue(int32_t step) const { return step == 0 ? 0 : mNumUnison - step; }
+    void Grow(int32_t first);
+    void Shrink();
+    int32_t FindSameNote(int32_t note, int32_t unison) const;
+    int32_t FindNearest(int32_t note) const;
+    int32_t Steal(int32_t step, int32_t anchor);
+    void ReleasePedal(int32_t* marks, const int32_t* otherMarks, EventContext ctx);
 };

@@ -30,4 +30,7 @@ public:
     std::array<float, kNumSnapSlots> mTune{};
     std::unique_ptr<Tempos> mTempo;    // -1: none stored
     int32_t mNumber;
+
+private:
+    void ReadSettings(TInOut& stream, int32_t slot);
 };

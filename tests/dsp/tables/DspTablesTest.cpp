@@ -6,9 +6,19 @@
 #include <limits>
 
 TEST(DspTables, ExpReadsPowersOfTwoAndStopsAtBothEnds) {
-    const struct { float position, value; } cases[] = {
-        {1200, 1.0f}, {1260, 2.0f}, {1800, 1024.0f}, {2400, 1048576.0f}, {2399.5f, 1048576.0f}, {1e20f, 1048576.0f},
-        {0, 0x1p-20f}, {-0.4f, ExpTable[0] - 0.4f * ExpSlopes[0]}, {-0.6f, 0}, {-1e20f, 0},
+    const struct {
+        float position, value;
+    } cases[] = {
+        {1200, 1.0f},
+        {1260, 2.0f},
+        {1800, 1024.0f},
+        {2400, 1048576.0f},
+        {2399.5f, 1048576.0f},
+        {1e20f, 1048576.0f},
+        {0, 0x1p-20f},
+        {-0.4f, ExpTable[0] - 0.4f * ExpSlopes[0]},
+        {-0.6f, 0},
+        {-1e20f, 0},
         {std::numeric_limits<float>::quiet_NaN(), 0},
     };
     for (const auto& c : cases) EXPECT_FLOAT_EQ(ReadExpTable(c.position), c.value) << c.position;

@@ -1,0 +1,39 @@
+#include "dsp/events/EventHandlers.h"
+
+#include <array>
+
+static std::array<EventHandlerPair, kNumEventHandlers>& Table() {
+    static std::array<EventHandlerPair, kNumEventHandlers> table;
+    return table;
+}
+
+HandlerRegistration::HandlerRegistration(std::initializer_list<HandlerOfId> list) {
+    for (const HandlerOfId& entry : list) Table()[entry.id] = entry.pair;
+}
+
+const EventHandlerPair* GetEventHandlerPair(int32_t id) {
+    if (id < 0 || id >= kNumEventHandlers) return nullptr;
+    const EventHandlerPair& pair = Table()[id];
+    return pair.mono || pair.poly ? &pair : nullptr;
+}
+
+void DoNothing(ModuleRuntimeRecord*, int32_t, float, EventContext) {}
+
+void EventVoice::Send(int word, float value, int output) const {
+    if (IsMono()) {
+        mRecord->SetOutputAndSend(word, value, output, mContext);
+    } else {
+        (*this)[word] = value;
+        SendOnly(value, output);
+    }
+}
+
+void EventVoice::SendOnly(float value, int output) const {
+    if (output < 0 || output >= mRecord->mNumEventOutputs) return;
+    if (IsMono()) {
+        mRecord->SetOutputCache(output, value);
+        mRecord->mpOutputLists[output].SendToAllVoices(value, mContext);
+    } else {
+        mRecord->mpOutputLists[output].SendToVoice(value, mVoice, mContext);
+    }
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <initializer_list>
+
+#include "engine/ModuleRuntimeRecord.h"
+
+// How an event handler sees the voice that the event is for: the same words and inputs that the sound works on.
+class EventVoice {
+public:
+    EventVoice(ModuleRuntimeRecord* record, int32_t voice, EventContext ctx)
+        : mRecord(record), mVoice(voice), mContext(ctx) {}
+
+    float& operator[](int word) const { return Get<float>(word); }
+    template <class T>
+    T& Get(int word) const {
+        return mRecord->Word<T>(word)[IsMono() ? 0 : mVoice];
+    }
+    float Input(int input) const { return mRecord->mppInputs[input][IsMono() ? 0 : mVoice]; }
+    float Rate() const { return mRecord->mRateConstant; }
+
+    // Stores the value in the state word and sends it on the event output: the only voice to every voice of the
+    // destinations, one of several to the same voice.
+    void Send(int word, float value, int output = 0) const;
+    // Without storing it.
+    void SendOnly(float value, int output = 0) const;
+
+    bool IsMono() const { return mRecord->mNumVoices == 1; }
+    ModuleRuntimeRecord* Record() const { return mRecord; }
+    TSModul* Module() const { return mRecord->mpModule; }
+    int32_t Index() const { return mVoice; }
+    EventContext Context() const { return mContext; }
+
+private:
+    ModuleRuntimeRecord* mRecord;
+    int32_t mVoice;
+    EventContext mContext;
+};
+
+// What an input's handler id stands for.
+struct EventHandlerPair {
+    EventHandler mono = nullptr;
+    EventHandler poly = nullptr;
+};
+constexpr int kNumEventHandlers = 830;
+
+template <void (*handle)(EventVoice, float)>
+void CallHandler(ModuleRuntimeRecord* record, int32_t voice, float value, EventContext ctx) {
+    handle(EventVoice(record, voice, ctx), value);
+}
+
+// Both forms of a handler that reaches its state through EventVoice.
+template <void (*handle)(EventVoice, float)>
+constexpr EventHandlerPair BothHandlers() {
+    return {CallHandler<handle>, CallHandler<handle>};
+}
+
+// Handlers announce themselves beside the sounds whose words they write.
+//
+//     static const HandlerRegistration handlers{{35, BothHandlers<SetSawStep> ()}};
+struct HandlerOfId {
+    int32_t id;
+    EventHandlerPair pair;
+};
+struct HandlerRegistration {
+    HandlerRegistration(std::initializer_list<HandlerOfId> list);
+};
+
+const EventHandlerPair* GetEventHandlerPair(int32_t id);    // null outside 0..829 and for an id without handlers
+void DoNothing(ModuleRuntimeRecord*, int32_t, float, EventContext);

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "dsp/kernels/Float4.h"
+#include "engine/ModuleRuntimeRecord.h"
+
+// How a sound sees the voice that it computes: words of its state by name, inputs, and the rate constant.
+//
+//     struct Sawtooth {
+//         enum Input { kLevel, kNumInputs };
+//         enum Word { kStep, kPhase, kOut, kTilt, kNumWords };
+//         template <class Voice> static void Render (Voice v);
+//     };
+//
+// Voice::Sample is float, or Float4 when four voices are computed at once (Voice::kLanes is 4).
+
+// The only voice of its module.
+template <class Sound>
+class MonoVoice {
+public:
+    using Sample = float;
+    static constexpr int kLanes = 1;
+
+    explicit MonoVoice(ModuleRuntimeRecord* record)
+        : mRecord(record), mWords(static_cast<float*>(record->mpState)), mInputs(record->mppInputs) {}
+
+    float& operator[](int word) const { return mWords[word]; }
+    float Input(int input) const { return *mInputs[input]; }
+    float InputOne(int input) const { return *mInputs[input]; }
+    float Rate() const { return mRecord->mRateConstant; }
+    ModuleRuntimeRecord* Record() const { return mRecord; }
+    int32_t Index() const { return 0; }
+
+private:
+    ModuleRuntimeRecord* mRecord;
+    float* mWords;
+    float** mInputs;
+};
+
+// One of several voices, or four neighbours. The addresses of all words and inputs are taken once for all voices.
+template <class Sound, class T>
+class ArrayVoice {
+public:
+    using Sample = T;
+    static constexpr int kLanes = sizeof(T) / sizeof(float);
+
+    explicit ArrayVoice(ModuleRuntimeRecord* record) : mRecord(record), mRate(record->mRateConstant) {
+        for (int i = 0; i < Sound::kNumWords; ++i) mWords[i] = static_cast<float**>(record->mpState)[i];
+        for (int i = 0; i < Sound::kNumInputs; ++i) mInputs[i] = record->mppInputs[i];
+    }
+
+    T& operator[](int word) const { return *reinterpret_cast<T*>(mWords[word] + mIndex); }
+    T Input(int input) const { return *reinterpret_cast<const T*>(mInputs[input] + mIndex); }
+    float InputOne(int input) const { return *mInputs[input]; }    // an input with one value for all voices
+    T Rate() const { return mRate; }
+    ModuleRuntimeRecord* Record() const { return mRecord; }
+    int32_t Index() const { return mIndex; }    // of the first voice
+    void Next() { mIndex += kLanes; }
+
+private:
+    ModuleRuntimeRecord* mRecord;
+    T mRate;
+    float* mWords[Sound::kNumWords + 1];
+    float* mInputs[Sound::kNumInputs + 1];
+    int32_t mIndex = 0;
+};
+template <class Sound>
+using PolyVoice = ArrayVoice<Sound, float>;
+template <class Sound>
+using FourVoices = ArrayVoice<Sound, Float4>;

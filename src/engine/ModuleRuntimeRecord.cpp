@@ -1,0 +1,256 @@
+#include "engine/ModuleRuntimeRecord.h"
+
+#include <cstring>
+#include <new>
+
+#include "dsp/kernels/KernelSet.h"
+#include "dsp/tables/DspTables.h"
+#include "model/catalogue/ModuleDefinition.h"
+#include "model/graph/FeedingWireConnection.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+static constexpr int32_t kLanes = 4;
+static constexpr std::align_val_t kAlignment{16};
+
+static int32_t GroupsOf(int32_t voices) { return (voices + kLanes - 1) / kLanes; }
+
+// What an input without a wire reads.
+static float* Silence() { return const_cast<float*>(SilenceBlock.mValues); }
+
+static void* NewBlock(size_t bytes) {
+    void* block = operator new(bytes, kAlignment);
+    std::memset(block, 0, bytes);
+    return block;
+}
+template <class T>
+static void FreeBlock(T*& block) {
+    operator delete(static_cast<void*>(block), kAlignment);
+    block = nullptr;
+}
+
+// ---- Sending
+
+void ModuleRuntimeRecord::SetOutputCache(int32_t output, float value) {
+    if (output < mNumEventOutputs && mpOutputLists[output].outputCache)
+        std::fill_n(mpOutputLists[output].outputCache, mCacheLength, value);
+}
+
+void ModuleRuntimeRecord::SetOutputAndSend(int32_t stateWord, float value, int32_t output, EventContext ctx) {
+    if (mpState) *Word(stateWord) = value;
+    if (output >= mNumEventOutputs) return;
+    SetOutputCache(output, value);
+    mpOutputLists[output].SendToAllVoices(value, ctx);
+}
+
+void ModuleRuntimeRecord::SetVoiceState(int32_t voice, int32_t stateWord, float value) {
+    if (mpState) Word(stateWord)[voice] = value;
+}
+
+// ---- Building
+
+// One list per event output.
+static int32_t CountEventOutputs(const TSModul& module) {
+    int32_t count = 0;
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i) count += module.mppOutPort[i]->IsEvent();
+    return std::max(count, module.HasAdaptivePorts() ? 0 : module.mpDescriptor->mNumEventOutputLists);
+}
+
+void ModuleRuntimeRecord::InitFromModule(TSModul* module) {
+    *this = {};
+    const ModuleDescriptor& descriptor = *module->mpDescriptor;
+    mpModule = module;
+    mpInstrument = module->mpInstr;
+    mNumVoices = module->NumVoices();
+    mNumInputs = descriptor.mNumInputPointers;
+    mNumStateWords = descriptor.mNumStateWords;
+    if (module->mType == TSModul::kAudioIn || module->mType == TSModul::kAudioOut)
+        mTypeData = reinterpret_cast<uintptr_t>(module->mpEnsemble->mAudioEngine);
+    AllocateEventOutputLists();
+}
+
+void ModuleRuntimeRecord::ApplyDefinitionCounts() {
+    if (mpModule->mpDefinition) mpModule->mpDefinition->ShapeRuntimeRecord(this);
+}
+
+void ModuleRuntimeRecord::AllocateEventOutputLists() {
+    FreeEventOutputLists();
+    mNumEventOutputs = CountEventOutputs(*mpModule);
+    if (mNumEventOutputs) mpOutputLists = new OutputConnectionList[mNumEventOutputs];
+}
+
+void ModuleRuntimeRecord::FreeEventOutputLists() {
+    for (int32_t i = 0; i < mNumEventOutputs; ++i) mpOutputLists[i].Free();
+    delete[] mpOutputLists;
+    mpOutputLists = nullptr;
+    mNumEventOutputs = 0;
+}
+
+void ModuleRuntimeRecord::AllocateState() {
+    mNumCachedOutputs = CountFanOutOutputs();
+    mCacheLength = mNumCachedOutputs ? LargestFanOutVoices() : 0;
+    mNumCacheGroups = GroupsOf(mCacheLength);
+    mNumGroups = mNumVoices == 1 ? 0 : GroupsOf(mNumVoices);
+    if (mpModule->IsCoreCell()) {
+        AllocateCoreState();
+    } else if (mNumVoices > 1) {
+        mpLaneBlock = static_cast<float*>(NewBlock(kLanes * sizeof(float)));
+        std::fill_n(mpLaneBlock, kLanes, mRateConstant);
+    }
+    if (mNumInputs && !mppInputs) {
+        mppInputs = new float*[mNumInputs];
+        std::fill_n(mppInputs, mNumInputs, Silence());
+    }
+    if (mNumStateWords && !mpState) {
+        const size_t cache = size_t(mNumCachedOutputs) * mNumCacheGroups * kLanes * sizeof(float);
+        if (mNumVoices == 1) {
+            mpState = NewBlock(size_t(GroupsOf(mNumStateWords)) * kLanes * sizeof(float) + cache);
+        } else {
+            const size_t table = (mNumStateWords * sizeof(float*) + 15) & ~size_t{15};
+            const size_t perWord = size_t(mNumGroups) * kLanes;
+            mpState = NewBlock(table + mNumStateWords * perWord * sizeof(float) + cache);
+            auto* first = reinterpret_cast<float*>(static_cast<char*>(mpState) + table);
+            for (int32_t k = 0; k < mNumStateWords; ++k) static_cast<float**>(mpState)[k] = first + k * perWord;
+        }
+        mpVoiceStates = MakeVoiceStates(mpModule, mNumVoices == 1 ? 1 : mNumGroups * kLanes);
+    }
+    for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i) {
+        const TOutPort* output = mpModule->mppOutPort[i];
+        const int32_t list = output->IsEvent() ? output->GetConnectionListIndex() : -1;
+        if (list < 0) continue;
+        mpOutputLists[list].fanOutRank = FanOutRank(output);
+        mpOutputLists[list].outputCache = FanOutBuffer(mpOutputLists[list].fanOutRank);
+    }
+    switch (mpModule->mType) {
+        case TSModul::kSelector:
+        case TSModul::kDistributor:
+        case TSModul::kRouterM1:
+        case TSModul::kRouter1M: mTypeData = mpModule->mOptionBits & TSModul::kModeMask; break;
+        case TSModul::kAudioCoreCell:
+        case TSModul::kEventCoreCell:
+            PublishCoreOutputs();
+            PublishCoreInputs();
+            break;
+    }
+}
+
+void ModuleRuntimeRecord::SetRateConstant(float rate) {
+    mRateConstant = rate;
+    if (rate != 0 && mpLaneBlock && !mpModule->IsCoreCell()) std::fill_n(mpLaneBlock, kLanes, rate);
+}
+
+void ModuleRuntimeRecord::Reset() {
+    FreeBlock(mpLaneBlock);
+    delete[] mppInputs;
+    mppInputs = nullptr;
+    FreeBlock(mpState);
+    delete mpVoiceStates;
+    mpVoiceStates = nullptr;
+    if (mpModule->IsCoreCell()) mTypeData = 0;
+    mNumCachedOutputs = mCacheLength = mNumCacheGroups = 0;
+    for (int32_t i = 0; i < mNumEventOutputs; ++i) {
+        mpOutputLists[i].count = 0;
+        mpOutputLists[i].fanOutRank = -1;
+        mpOutputLists[i].outputCache = nullptr;
+    }
+}
+
+void ModuleRuntimeRecord::ResetValues() {
+    if (!mpState) return;
+    const size_t values = mNumVoices == 1 ? mNumStateWords : size_t(mNumStateWords) * mNumGroups * kLanes;
+    std::fill_n(Word(0), values, 0.0f);
+    if (mNumCachedOutputs) std::fill_n(FanOutBuffer(0), size_t(mNumCachedOutputs) * mNumCacheGroups * kLanes, 0.0f);
+    if (mpVoiceStates) mpVoiceStates->Reset();
+}
+
+// ---- Outputs whose value several voices read
+
+int32_t ModuleRuntimeRecord::CountFanOutOutputs() const {
+    int32_t count = 0;
+    for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i)
+        count += (mpModule->mppOutPort[i]->mFlags & TOutPort::kFeedsMoreVoices) != 0;
+    return count;
+}
+
+int32_t ModuleRuntimeRecord::LargestFanOutVoices() const {
+    int32_t voices = 0;
+    for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i) {
+        const TOutPort* output = mpModule->mppOutPort[i];
+        if (output->mFlags & TOutPort::kFeedsMoreVoices) voices = std::max(voices, output->mMaxDestVoices);
+    }
+    return voices;
+}
+
+int32_t ModuleRuntimeRecord::FanOutRank(const TOutPort* output) const {
+    if (!(output->mFlags & TOutPort::kFeedsMoreVoices)) return -1;
+    int32_t rank = 0;
+    for (int32_t i = 0; mpModule->mppOutPort[i] != output; ++i)
+        rank += (mpModule->mppOutPort[i]->mFlags & TOutPort::kFeedsMoreVoices) != 0;
+    return rank < mNumCachedOutputs ? rank : -1;
+}
+
+float* ModuleRuntimeRecord::FanOutBuffer(int32_t rank) const {
+    if (rank < 0 || !mpState) return nullptr;
+    const size_t words = mNumVoices == 1 ? size_t(GroupsOf(mNumStateWords)) * kLanes
+                                         : size_t(mNumStateWords) * mNumGroups * kLanes;
+    return Word(0) + words + size_t(rank) * mNumCacheGroups * kLanes;
+}
+
+void ModuleRuntimeRecord::CopyAllFanOut() {
+    for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i) {
+        const TOutPort* output = mpModule->mppOutPort[i];
+        float* buffer = FanOutBuffer(FanOutRank(output));
+        if (buffer && output->mSlot >= 0 && output->mSlot < mNumStateWords)
+            std::fill_n(buffer, mCacheLength, *Word(output->mSlot));
+    }
+}
+
+bool ModuleRuntimeRecord::NeedsLargerOutputLists() const {
+    return mpModule->mFanOutCount &&
+           (mNumCachedOutputs < mpModule->mFanOutCount || mCacheLength < mpModule->mFanOutVoices);
+}
+
+// ---- A record that takes another's place
+
+static bool IsRouting(int32_t type) {
+    return type == TSModul::kSelector || type == TSModul::kDistributor || type == TSModul::kRouterM1 ||
+           type == TSModul::kRouter1M;
+}
+
+void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const {
+    if (mpModule->IsCoreCell()) return;
+    if (IsRouting(mpModule->mType)) {
+        if (static_cast<uint32_t>(mTypeData) != static_cast<uint32_t>(successor.mTypeData) ||
+            mNumStateWords != successor.mNumStateWords || mNumInputs != successor.mNumInputs)
+            return;
+    } else {
+        successor.mTypeData = mTypeData;
+    }
+    successor.SetRateConstant(mRateConstant);
+    if (!mpState || !successor.mpState) return;
+    const int32_t words = std::min(mNumStateWords, successor.mNumStateWords);
+    for (int32_t k = 0; k < words; ++k) {
+        const float* from = Word(k);
+        float* to = successor.Word(k);
+        if (mNumVoices == 1)    // a voice that comes new behaves like the one that played alone
+            std::fill_n(to, successor.mNumVoices, *from);
+        else
+            std::copy_n(from, std::min(mNumVoices, successor.mNumVoices), to);
+    }
+    // The last word of a mixer is its output, before it lie the levels of its channels.
+    if (mpModule->mType == 156 && mNumStateWords != successor.mNumStateWords) {
+        for (int32_t k = words - 1; k < successor.mNumStateWords; ++k)
+            std::fill_n(successor.Word(k), successor.mNumVoices, 0.0f);
+    }
+    if (mpVoiceStates && successor.mpVoiceStates) successor.mpVoiceStates->CopyFrom(*mpVoiceStates);
+    successor.CopyAllFanOut();
+}
+
+// ---- Core cells have no code yet: their records carry no data of their own.
+
+void ModuleRuntimeRecord::AllocateCoreState() {}
+void ModuleRuntimeRecord::PublishCoreOutputs() {}
+void ModuleRuntimeRecord::PublishCoreInputs() {}
+void ModuleRuntimeRecord::PublishCoreEventFlags() {}

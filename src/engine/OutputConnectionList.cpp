@@ -1,0 +1,127 @@
+#include "engine/OutputConnectionList.h"
+
+#include <cstdlib>
+#include <new>
+
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+
+void MarkModuleLooped(TSModul* module) {
+    if (!module->mLooped) module->mpEnsemble->mEventLoopModule = module;
+    module->mLooped = 1;
+}
+
+// Calls one handler for one voice. Threads other than the audio thread hold the ensemble's lock around modules that
+// need it, and give it up first when the audio thread waits for it.
+static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx) {
+    if (ctx == kAudioContext) {
+        to.mHandler(to.mpDestRecord, voice, value, ctx);
+        return;
+    }
+    const TSModul* module = to.mpDestRecord->mpModule;
+    TEnsemble& ensemble = *module->mpEnsemble;
+    std::atomic<int32_t>& state = ensemble.mLockState[ctx];
+    if (ensemble.mLockState[kAudioContext] == 1 && state == 2) {
+        ensemble.mLock.Leave();
+        state = 1;
+        ensemble.mLock.Enter();
+        state = 2;
+    }
+    const bool take = module->mNeedsEnsembleLock && !ensemble.mLockHeld[ctx];
+    if (take) {
+        ensemble.mLockHeld[ctx] = 1;
+        state = 1;
+        ensemble.mLock.Enter();
+        state = 2;
+    }
+    to.mHandler(to.mpDestRecord, voice, value, ctx);
+    if (take) {
+        ensemble.mLock.Leave();
+        state = 0;
+        ensemble.mLockHeld[ctx] = 0;
+    }
+}
+
+// Walks the connections in order. An event that comes back to a module that is still receiving ends the walk where
+// loops are not allowed, and where they nest without end.
+template <class Deliver>
+static void ForEachDestination(OutputConnectionList& list, EventContext ctx, Deliver deliver) {
+    for (int32_t i = 0; i < list.count; ++i) {
+        const OutputConnectionEntry to = list.connections[i];
+        TSModul* module = to.mpDestRecord->mpModule;
+        int32_t& busy = module->mEventBusy[ctx];
+        if (busy) {
+            TEnsemble& ensemble = *module->mpEnsemble;
+            int32_t& nested = ensemble.mNestedDeliveries[ctx];
+            if (module->mNoEventLoops || ensemble.mApp->IsEventLoopDisabled() || nested >= kMaxNestedDeliveries) {
+                MarkModuleLooped(module);
+                return;
+            }
+            ++nested;
+            if (!(module->mStateBits & TSModul::kOff)) deliver(to);
+            --nested;
+        } else {
+            busy = 1;
+            if (!(module->mStateBits & TSModul::kOff)) deliver(to);
+            busy = 0;
+        }
+    }
+}
+
+void OutputConnectionList::SendToVoice(float value, int32_t voice, EventContext ctx) {
+    ForEachDestination(*this, ctx, [&](const OutputConnectionEntry& to) {
+        if (queued)
+            to.mpPort->mpEventQueue->Post(to.mpPort, voice, value);
+        else if (voice < to.mpDestRecord->mNumVoices)
+            CallHandler(to, voice, value, ctx);
+    });
+}
+
+void OutputConnectionList::SendToAllVoices(float value, EventContext ctx) {
+    ForEachDestination(*this, ctx, [&](const OutputConnectionEntry& to) {
+        for (int32_t voice = 0; voice < to.mpDestRecord->mNumVoices; ++voice) {
+            if (queued)
+                to.mpPort->mpEventQueue->Post(to.mpPort, voice, value);
+            else
+                CallHandler(to, voice, value, ctx);
+        }
+    });
+}
+
+void OutputConnectionList::SendToConnection(int32_t index, int32_t voice, float value, EventContext ctx) {
+    const OutputConnectionEntry to = connections[index];
+    if (queued)
+        to.mpPort->mpEventQueue->Post(to.mpPort, voice, value);
+    else if (voice < to.mpDestRecord->mNumVoices)
+        CallHandler(to, voice, value, ctx);
+}
+
+void OutputConnectionList::Add(EventHandler handler, ModuleRuntimeRecord* destination, TInPort* port) {
+    if (count == capacity) SetCapacity(capacity + 8);
+    connections[count++] = {handler, destination, port};
+}
+
+bool OutputConnectionList::Remove(const TInPort* port) {
+    const auto end = std::remove_if(connections, connections + count,
+                                    [=](const OutputConnectionEntry& entry) { return entry.mpPort == port; });
+    const bool found = end != connections + count;
+    count = static_cast<int32_t>(end - connections);
+    return found;
+}
+
+void OutputConnectionList::SetCapacity(int32_t n) {
+    auto* grown = new OutputConnectionEntry[n]();
+    std::copy_n(connections, std::min(count, n), grown);
+    delete[] connections;
+    connections = grown;
+    capacity = n;
+    count = std::min(count, n);
+}
+
+void OutputConnectionList::Free() {
+    delete[] connections;
+    *this = {};
+}

@@ -1,0 +1,74 @@
+#include "gp/Messages.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdarg>
+#include <cstdio>
+#include <iterator>
+#include <string>
+
+#include "platform/MessageBox.h"
+#include "platform/System.h"
+
+namespace {
+
+constexpr size_t kLongestCaption = 255;
+
+std::atomic<bool> sReportsFatalError = false;
+
+std::string& Caption() {
+    static std::string caption;
+    return caption;
+}
+
+// Which button of the set has the code; the first when none has.
+int32_t FindButton(int32_t buttonSet, int32_t code) {
+    constexpr int32_t kNone = -1;
+    constexpr int32_t kSets[][3] = {{kButtonOk, kNone, kNone},
+                                    {kButtonOk, kButtonCancel, kNone},
+                                    {kButtonYes, kButtonNo, kNone},
+                                    {kButtonYes, kButtonNo, kButtonCancel},
+                                    {kButtonRetry, kButtonCancel, kNone},
+                                    {kButtonAbort, kButtonRetry, kButtonIgnore}};
+    const auto& set = kSets[buttonSet];
+    const auto* found = std::find(std::begin(set), std::end(set), code);
+    return found == std::end(set) ? 0 : static_cast<int32_t>(found - set);
+}
+
+}  // namespace
+
+int32_t ShowMessageBox(const char* text, int32_t buttonSet, int32_t defaultButton) {
+    if (buttonSet < kButtonsOk || buttonSet > kButtonsAbortRetryIgnore) buttonSet = kButtonsOk;
+    return platform::ShowMessageBox({Caption(), text ? text : "", buttonSet, FindButton(buttonSet, defaultButton)});
+}
+
+bool SetMessageBoxCaption(const char* caption) {
+    Caption() = std::string(caption ? caption : "Zorvane Audio").substr(0, kLongestCaption);
+    return true;
+}
+
+void FatalError(const char* file, int32_t line, const char* message) {
+    // Whoever comes second waits for the first report to end the process.
+    while (sReportsFatalError.exchange(true)) pause();
+    char text[1024];
+    std::snprintf(text, sizeof text, message ? "Error %s:%d\n\n%s" : "Error %s:%d", file, line, message);
+    ShowMessageBox(text);
+    platform::EndProcess(1);
+}
+
+void ReportOutOfMemory(const char* context) {
+    char text[2048] = "Out of memory!";
+    if (context) std::snprintf(text, sizeof text, "Out of memory:\n%s\n", context);
+    ShowMessageBox(text);
+}
+
+void DebugTrace(const char* format, ...) {
+    char text[512];
+    va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    platform::WriteDebugText(text);
+}

@@ -1,0 +1,132 @@
+#include "gp/Settings.h"
+
+#include <cstring>
+
+#include "platform/SettingsFile.h"
+
+namespace ZA::GP {
+namespace {
+
+using Value = platform::SettingsFile::Value;
+
+template <class T>
+std::string ToBytes(T number) {
+    return std::string(reinterpret_cast<const char*>(&number), sizeof number);
+}
+
+}  // namespace
+
+Settings::Settings() = default;
+Settings::~Settings() { Close(); }
+
+void Settings::Open(const std::string& product) {
+    mSection = product;
+    mpUser = std::make_unique<platform::SettingsFile>(platform::UserSettingsPath());
+    mpMachine = std::make_unique<platform::SettingsFile>(platform::MachineSettingsPath());
+}
+
+void Settings::Close() {
+    mpUser.reset();
+    mpMachine.reset();
+}
+
+platform::SettingsFile* Settings::File(int32_t scope) const { return (scope == kUserScope ? mpUser : mpMachine).get(); }
+
+template <class Take>
+bool Settings::ReadValue(const char* name, int32_t scope, Take take) {
+    for (const int32_t from : {kUserScope, kMachineScope}) {
+        if (scope != from && scope != kBothScopes) continue;
+        const auto value = File(from) ? File(from)->Read(mSection, name) : std::nullopt;
+        if (value && take(value->bytes)) return true;
+    }
+    return false;
+}
+
+// Whatever fits into a number's four bytes is taken for one.
+template <class T>
+bool Settings::ReadNumber(const char* name, T otherwise, T& value, int32_t scope) {
+    value = otherwise;
+    return ReadValue(name, scope, [&](const std::string& bytes) {
+        if (bytes.size() > sizeof value) return false;
+        value = {};
+        std::memcpy(&value, bytes.data(), bytes.size());
+        return true;
+    });
+}
+
+bool Settings::ReadFloat(const char* name, float otherwise, float& value, int32_t scope) {
+    return ReadNumber(name, otherwise, value, scope);
+}
+
+bool Settings::ReadBool(const char* name, bool otherwise, bool& value, int32_t scope) {
+    int32_t number;
+    const bool found = ReadNumber(name, int32_t{otherwise}, number, scope);
+    value = number != 0;
+    return found;
+}
+
+bool Settings::ReadInt(const char* name, int32_t otherwise, int32_t& value, int32_t scope) {
+    return ReadNumber(name, otherwise, value, scope);
+}
+
+bool Settings::ReadString(const char* name, const char* otherwise, std::string& value, int32_t scope) {
+    const std::string text = otherwise ? otherwise : "";  // may be the value's own
+    value = text;
+    return ReadValue(name, scope, [&](const std::string& bytes) {
+        value = bytes.substr(0, bytes.find('\0'));
+        return true;
+    });
+}
+
+bool Settings::WriteFloat(const char* name, float value, int32_t scope) {
+    return File(scope) && File(scope)->Write(mSection, name, {Value::kFloat, ToBytes(value)});
+}
+
+bool Settings::WriteBool(const char* name, bool value, int32_t scope) { return WriteInt(name, value, scope); }
+
+bool Settings::WriteInt(const char* name, int32_t value, int32_t scope) {
+    return File(scope) && File(scope)->Write(mSection, name, {Value::kInteger, ToBytes(value)});
+}
+
+bool Settings::WriteString(const char* name, const std::string& value, int32_t scope) {
+    return File(scope) && File(scope)->Write(mSection, name, {Value::kText, value.c_str() + std::string(1, '\0')});
+}
+
+bool Settings::DeleteValue(const char* name, int32_t scope) {
+    return File(scope) && File(scope)->Delete(mSection, name);
+}
+
+bool Settings::DeleteKeyTree(const char* key, int32_t scope) {
+    return File(scope) && *key && File(scope)->DeleteTree(mSection + '\\' + key);
+}
+
+void Settings::Flush() {
+    for (auto* file : {mpUser.get(), mpMachine.get()}) {
+        if (file) file->Flush();
+    }
+}
+
+}  // namespace ZA::GP
+
+namespace {
+
+std::unique_ptr<ZA::GP::Settings> sSettings;
+
+}  // namespace
+
+ZA::GP::ISettings& GlobalSettings() {
+    static ZA::GP::Settings closed;
+    return sSettings ? *sSettings : closed;
+}
+
+bool CreateSettingsStore(const char* product) {
+    sSettings = std::make_unique<ZA::GP::Settings>();
+    sSettings->Open(product);
+    return true;
+}
+
+bool DestroySettingsStore() {
+    if (sSettings) sSettings->Flush();
+    sSettings.reset();
+    return true;
+}

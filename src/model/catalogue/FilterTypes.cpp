@@ -1,0 +1,350 @@
+#include "model/catalogue/CatalogueTables.h"
+
+// Filters and equalizers. Of each pair the second type has an F input for modulation.
+
+namespace catalogue {
+namespace {
+
+constexpr InputPortEntry Cutoff(int32_t handler) {
+    return EventIn("P", handler, "P Cutoff", Fader(20, 120, 1, 70), "Cutoff as a pitch in semitones. 69 is 440 Hz.");
+}
+
+constexpr InputPortEntry Frequency() {
+    return AudioIn("F", 1, "F Cutoff", Fader(0, 5000, 50),
+                   "Frequency in Hz, added to the cutoff. Wire an oscillator to it.");
+}
+
+constexpr InputPortEntry Resonance(int32_t handler, float max) {
+    return EventIn("Res", handler, "Resonance", Fader(0, max, 0.01f),
+                   "Emphasis of the frequencies around the cutoff. The filter rings when it is high.");
+}
+
+constexpr InputPortEntry Width(int32_t handler) {
+    return EventIn("Res", handler, "Resonance", Fader(0, 0.98f, 0.01f), "How narrow the band is, from 0 to 0.98.");
+}
+
+constexpr InputPortEntry Boost(int32_t handler) {
+    return EventIn("B", handler, "Boost", Fader(-20, 20, 0.5f), "Boost or cut in dB. 0 changes nothing.");
+}
+
+constexpr InputPortEntry Signal() { return AudioIn("In", 0, "In", kSignal, "The signal to be filtered."); }
+
+constexpr OutputPortEntry HighPass(const char* label, int32_t word) {
+    return AudioOut(label, word, "Highpass: what lies above the cutoff.");
+}
+
+constexpr OutputPortEntry BandPass(const char* label, int32_t word) {
+    return AudioOut(label, word, "Bandpass: what lies around the cutoff.");
+}
+
+constexpr OutputPortEntry LowPass(const char* label, int32_t word) {
+    return AudioOut(label, word, "Lowpass: what lies below the cutoff.");
+}
+
+constexpr CatalogueRow kRows[] = {
+    {300, {
+        .mName = "1-Pole Filter",
+        .mIconPicture = 2300,
+        .mInPorts = {{Cutoff(39), Signal()}},
+        .mOutPorts = {{HighPass("HP", 1), LowPass("LP", 2)}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 3,
+        .mInfoEditable = true,
+        .mInfo = "The gentlest filter: 6 dB per octave.",
+    }},
+    {301, {
+        .mName = "1-Pole Filter",
+        .mIconPicture = 2301,
+        .mInPorts = {{Cutoff(34), Frequency(), Signal()}},
+        .mOutPorts = {{HighPass("HP", 1), LowPass("LP", 2)}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 3,
+        .mInfoEditable = true,
+        .mInfo = "The gentlest filter: 6 dB per octave, with a cutoff that can be modulated.",
+    }},
+    {302, {
+        .mName = "1-Pole Allpass",
+        .mIconPicture = 2302,
+        .mInPorts = {{
+            EventIn("P", 374, "P Cutoff", Fader(20, 120, 1, 70), "Pitch around which the phase turns."),
+            Signal(),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The signal with its phase turned.")}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 3,
+        .mInfoEditable = true,
+        .mInfo = "Lets all frequencies through but turns their phase. Mix several of them with the dry signal for a "
+                 "phaser.",
+    }},
+    {303, {
+        .mName = "2-Pole Filter",
+        .mIconPicture = 2303,
+        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
+        .mOutPorts = {{HighPass("HP", 1), BandPass("BP", 2), LowPass("LP", 3)}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 9,
+        .mInfoEditable = true,
+        .mInfo = "Highpass, bandpass and lowpass at once, 12 dB per octave.",
+    }},
+    {304, {
+        .mName = "2-Pole Filter",
+        .mIconPicture = 2304,
+        .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
+        .mOutPorts = {{HighPass("HP", 1), BandPass("BP", 2), LowPass("LP", 3)}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 6,
+        .mInfoEditable = true,
+        .mInfo = "Highpass, bandpass and lowpass at once, 12 dB per octave, with a cutoff that can be modulated.",
+    }},
+    {305, {
+        .mName = "2-Pole Notch",
+        .mIconPicture = 2305,
+        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
+        .mOutPorts = {{
+            HighPass("HP", 1),
+            BandPass("BP", 2),
+            LowPass("LP", 3),
+            AudioOut("N", 9, "Notch: everything but what lies around the cutoff."),
+        }},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 10,
+        .mInfoEditable = true,
+        .mInfo = "A multimode filter of 12 dB per octave with a notch output.",
+    }},
+    {306, {
+        .mName = "2-Pole Notch",
+        .mIconPicture = 2306,
+        .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
+        .mOutPorts = {{
+            HighPass("HP", 1),
+            BandPass("BP", 2),
+            LowPass("LP", 3),
+            AudioOut("N", 6, "Notch: everything but what lies around the cutoff."),
+        }},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 7,
+        .mInfoEditable = true,
+        .mInfo = "A multimode filter of 12 dB per octave with a notch output, with a cutoff that can be modulated.",
+    }},
+    {307, {
+        .mName = "4-Pole Filter",
+        .mIconPicture = 2307,
+        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
+        .mOutPorts = {{
+            HighPass("HP2", 1),
+            BandPass("BP2", 2),
+            LowPass("LP2", 3),
+            AudioOut("BP4", 9, "Bandpass of 24 dB per octave in all."),
+            AudioOut("BL4", 10, "Bandpass that falls more steeply above the cutoff."),
+            AudioOut("LP4", 11, "Lowpass of 24 dB per octave."),
+        }},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 12,
+        .mInfoEditable = true,
+        .mInfo = "Two filters in a row: steep lowpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
+                 "filter.",
+    }},
+    {308, {
+        .mName = "4-Pole Filter",
+        .mIconPicture = 2308,
+        .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
+        .mOutPorts = {{
+            HighPass("HP2", 1),
+            BandPass("BP2", 2),
+            LowPass("LP2", 3),
+            AudioOut("BP4", 6, "Bandpass of 24 dB per octave in all."),
+            AudioOut("BL4", 7, "Bandpass that falls more steeply above the cutoff."),
+            AudioOut("LP4", 8, "Lowpass of 24 dB per octave."),
+        }},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 9,
+        .mInfoEditable = true,
+        .mInfo = "Two filters in a row: steep lowpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
+                 "filter, with a cutoff that can be modulated.",
+    }},
+    {309, {
+        .mName = "4-Pole HP",
+        .mIconPicture = 2309,
+        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
+        .mOutPorts = {{
+            HighPass("HP2", 1),
+            BandPass("BP2", 2),
+            LowPass("LP2", 3),
+            AudioOut("HP4", 9, "Highpass of 24 dB per octave."),
+            AudioOut("BH4", 10, "Bandpass that falls more steeply below the cutoff."),
+            AudioOut("BP4", 11, "Bandpass of 24 dB per octave in all."),
+        }},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 12,
+        .mInfoEditable = true,
+        .mInfo = "Two filters in a row: steep highpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
+                 "filter.",
+    }},
+    {310, {
+        .mName = "4-Pole HP",
+        .mIconPicture = 2310,
+        .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
+        .mOutPorts = {{
+            HighPass("HP2", 1),
+            BandPass("BP2", 2),
+            LowPass("LP2", 3),
+            AudioOut("HP4", 6, "Highpass of 24 dB per octave."),
+            AudioOut("BH4", 7, "Bandpass that falls more steeply below the cutoff."),
+            AudioOut("BP4", 8, "Bandpass of 24 dB per octave in all."),
+        }},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 9,
+        .mInfoEditable = true,
+        .mInfo = "Two filters in a row: steep highpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
+                 "filter, with a cutoff that can be modulated.",
+    }},
+    {311, {
+        .mName = "Ovix-9 Filter",
+        .mIconPicture = 242,
+        .mInPorts = {{Cutoff(233), Frequency(), Resonance(234, 1), Signal()}},
+        .mOutPorts = {{AudioOut("Out", 6, "Lowpass: what lies below the cutoff.")}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 13,
+        .mInfoEditable = true,
+        .mInfo = "A lowpass of 24 dB per octave with a soft limiter in its feedback. Round and stable, also with much "
+                 "resonance.",
+    }},
+    {312, {
+        .mName = "Ladder Filter",
+        .mIconPicture = 2312,
+        .mInPorts = {{Cutoff(222), Resonance(223, 1), Signal()}},
+        .mOutPorts = {{
+            AudioOut("LP1", 10, "Lowpass of 6 dB per octave."),
+            AudioOut("LP2", 11, "Lowpass of 12 dB per octave."),
+            AudioOut("LP3", 12, "Lowpass of 18 dB per octave."),
+            AudioOut("LP4", 5, "Lowpass of 24 dB per octave."),
+        }},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 13,
+        .mInfoEditable = true,
+        .mInfo = "The warm lowpass of the first synthesizers. Switch on distortion in the properties and it sings by "
+                 "itself.",
+    }},
+    {313, {
+        .mName = "Ladder Filter",
+        .mIconPicture = 2313,
+        .mInPorts = {{Cutoff(232), Frequency(), Resonance(223, 1), Signal()}},
+        .mOutPorts = {{
+            AudioOut("LP1", 10, "Lowpass of 6 dB per octave."),
+            AudioOut("LP2", 11, "Lowpass of 12 dB per octave."),
+            AudioOut("LP3", 12, "Lowpass of 18 dB per octave."),
+            AudioOut("LP4", 5, "Lowpass of 24 dB per octave."),
+        }},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 13,
+        .mInfoEditable = true,
+        .mInfo = "The warm lowpass of the first synthesizers, with a cutoff that can be modulated.",
+    }},
+    {314, {
+        .mName = "Peak EQ",
+        .mIconPicture = 2314,
+        .mInPorts = {{Cutoff(57), Width(58), Boost(54), Signal()}},
+        .mOutPorts = {{AudioOut("Out", 9, "The equalized signal.")}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 10,
+        .mInfoEditable = true,
+        .mInfo = "Boosts or cuts a band around the cutoff.",
+    }},
+    {315, {
+        .mName = "Peak EQ",
+        .mIconPicture = 2315,
+        .mInPorts = {{Cutoff(34), Frequency(), Width(53), Boost(54), Signal()}},
+        .mOutPorts = {{AudioOut("Out", 6, "The equalized signal.")}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 7,
+        .mInfoEditable = true,
+        .mInfo = "Boosts or cuts a band around the cutoff, which can be modulated.",
+    }},
+    {316, {
+        .mName = "Hi Shelf EQ",
+        .mIconPicture = 2316,
+        .mInPorts = {{Cutoff(40), Boost(55), Signal()}},
+        .mOutPorts = {{AudioOut("Out", 3, "The equalized signal.")}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 7,
+        .mInfoEditable = true,
+        .mInfo = "Boosts or cuts the treble above the cutoff.",
+    }},
+    {317, {
+        .mName = "Hi Shelf EQ",
+        .mIconPicture = 2317,
+        .mInPorts = {{Cutoff(34), Frequency(), Boost(55), Signal()}},
+        .mOutPorts = {{AudioOut("Out", 3, "The equalized signal.")}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 7,
+        .mInfoEditable = true,
+        .mInfo = "Boosts or cuts the treble above the cutoff, which can be modulated.",
+    }},
+    {318, {
+        .mName = "Lo Shelf EQ",
+        .mIconPicture = 2318,
+        .mInPorts = {{Cutoff(40), Boost(56), Signal()}},
+        .mOutPorts = {{AudioOut("Out", 2, "The equalized signal.")}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 1,
+        .mNumStateWords = 7,
+        .mInfoEditable = true,
+        .mInfo = "Boosts or cuts the bass below the cutoff.",
+    }},
+    {319, {
+        .mName = "Lo Shelf EQ",
+        .mIconPicture = 2319,
+        .mInPorts = {{Cutoff(34), Frequency(), Boost(56), Signal()}},
+        .mOutPorts = {{AudioOut("Out", 2, "The equalized signal.")}},
+        .mPanelViewKind = kGraphView,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 7,
+        .mInfoEditable = true,
+        .mInfo = "Boosts or cuts the bass below the cutoff, which can be modulated.",
+    }},
+    {320, {
+        .mName = "Differentiator",
+        .mIconPicture = 2320,
+        .mInPorts = {{AudioIn("In", 0, "In", kSignal, "The signal whose slope is measured.")}},
+        .mOutPorts = {{AudioOut("Out", 1, "The slope, per ms.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 2,
+        .mInfo = "Tells how fast a signal rises or falls. As a filter it takes away the bass.",
+    }},
+    {321, {
+        .mName = "Integrator",
+        .mIconPicture = 2321,
+        .mInPorts = {{
+            EventIn("Set", 59, "Set", kGate, "Sets the output to this value."),
+            AudioIn("In", 0, "In", kSignal, "How fast the output rises, per ms."),
+        }},
+        .mOutPorts = {{AudioOut("Out", 0, "The sum of all that came in.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 1,
+        .mInfo = "Adds up its input over time. It draws ramps whose slope you control.",
+    }},
+};
+
+}  // namespace
+
+constexpr std::span<const CatalogueRow> kFilterTypes = kRows;
+
+}  // namespace catalogue

@@ -1,0 +1,529 @@
+#include "model/catalogue/CatalogueTables.h"
+
+// Waves and noises. What carries no F input keeps its pitch exactly; the others can be modulated.
+
+namespace catalogue {
+namespace {
+
+constexpr InputPortEntry Pitch(int32_t handler) {
+    return EventIn("P", handler, "Pitch", Fader(0, 127, 1, 60), "Pitch in semitones. 60 is middle C, 69 is 440 Hz.");
+}
+
+constexpr InputPortEntry Frequency(int32_t slot) {
+    return AudioIn("F", slot, "Frequency", Fader(0, 5000, 50),
+                   "Frequency in Hz, added to that of the pitch. Wire an oscillator to it for frequency modulation.");
+}
+
+constexpr InputPortEntry Amplitude(int32_t slot) {
+    return AudioIn("A", slot, "Amplitude", Fader(0, 1, 0.01f, 1), "Amplitude of the output, from 0 to 1.");
+}
+
+constexpr InputPortEntry Sync(int32_t slot) {
+    return AudioIn("Snc", slot, "Sync", kTrigger,
+                   "Each time this signal rises above 0 the wave starts again at the phase Ph. Wire an oscillator to "
+                   "it for the sound of hard sync.");
+}
+
+constexpr InputPortEntry Phase(int32_t slot) {
+    return AudioIn("Ph", slot, "Phase", Fader(-1, 1, 0.02f),
+                   "Where in its period the wave starts again after a sync, from -1 to 1.");
+}
+
+constexpr InputPortEntry Width(int32_t slot, float min) {
+    return AudioIn("W", slot, "Width", Fader(min, 0.98f, 0.01f),
+                   "Width of the pulse. 0 is a square wave. Move it slowly for a lively sound.");
+}
+
+constexpr InputPortEntry Slope(const char* label, int32_t slot, const char* longName, const char* help) {
+    return AudioIn(label, slot, longName, Fader(1, 20, 0.1f, 1), help);
+}
+
+constexpr InputPortEntry Ratio(const char* label, int32_t slot, const char* longName) {
+    return AudioIn(label, slot, longName, Fader(1, 20, 1, 1), "Frequency of this partial as a multiple of the pitch.");
+}
+
+constexpr InputPortEntry PartialLevel(const char* label, int32_t slot, const char* longName) {
+    return AudioIn(label, slot, longName, Fader(0, 1, 0.01f), "Amplitude of this partial, from 0 to 1.");
+}
+
+constexpr InputPortEntry Step(const char* label, int32_t slot) {
+    return AudioIn(label, slot, label, kSignal, "Level of this step, from -1 to 1.");
+}
+
+constexpr InputPortEntry Corner(const char* label, int32_t handler) {
+    return EventIn(label, handler, label, kSignal, "Level of this corner of the wave, from -1 to 1.");
+}
+
+constexpr CatalogueRow kRows[] = {
+    {170, {
+        .mName = "Sawtooth",
+        .mIconPicture = 2170,
+        .mInPorts = {{Pitch(35), Amplitude(0)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 4,
+        .mInfo = "A bright wave with all harmonics. The classic start for strings, brass and basses.",
+    }},
+    {171, {
+        .mName = "Saw FM",
+        .mIconPicture = 2171,
+        .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 2,
+        .mNumStateWords = 4,
+        .mInfo = "A sawtooth whose frequency can be modulated.",
+    }},
+    {172, {
+        .mName = "Saw Sync",
+        .mIconPicture = 2172,
+        .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 4,
+        .mNumStateWords = 5,
+        .mInfo = "A sawtooth that another signal can restart.",
+    }},
+    {173, {
+        .mName = "Saw Pulse",
+        .mIconPicture = 2173,
+        .mInPorts = {{
+            Pitch(35),
+            Amplitude(0),
+            Slope("Slp", 1, "Slope",
+                  "How steeply the wave rises. 1 is close to a sawtooth, high values give a narrow pulse."),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 2,
+        .mNumStateWords = 5,
+        .mInfo = "Rises in a ramp, then holds its level until the period ends. Between sawtooth and pulse.",
+    }},
+    {174, {
+        .mName = "Bi-Saw",
+        .mIconPicture = 2174,
+        .mInPorts = {{
+            Pitch(35),
+            Amplitude(0),
+            AudioIn("W", 1, "Width", Fader(0, 6, 0.1f),
+                    "Steepness of the ramp. 0 is a sawtooth, higher values leave more silence around it."),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 2,
+        .mNumStateWords = 3,
+        .mInfo = "A sawtooth that can be squeezed into a part of its period, with silence around it.",
+    }},
+    {175, {
+        .mName = "Triangle",
+        .mIconPicture = 2175,
+        .mInPorts = {{Pitch(37), Amplitude(0)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 4,
+        .mInfo = "A soft wave with odd harmonics only. Flutes and mellow basses.",
+    }},
+    {176, {
+        .mName = "Tri FM",
+        .mIconPicture = 2176,
+        .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 2,
+        .mNumStateWords = 4,
+        .mInfo = "A triangle whose frequency can be modulated.",
+    }},
+    {177, {
+        .mName = "Tri Sync",
+        .mIconPicture = 2177,
+        .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 4,
+        .mNumStateWords = 4,
+        .mInfo = "A triangle that another signal can restart.",
+    }},
+    {178, {
+        .mName = "Tri/Par Symm",
+        .mIconPicture = 2178,
+        .mInPorts = {{
+            Pitch(36),
+            Amplitude(0),
+            EventIn("W", 18, "Symmetry", Fader(0, 1, 0.01f),
+                    "Symmetry. 0 is a triangle, towards 1 it becomes a rising sawtooth, towards -1 a falling one."),
+        }},
+        .mOutPorts = {{
+            AudioOut("Tri", 2, "The wave with straight sides."),
+            AudioOut("Par", 3, "The wave with round sides."),
+        }},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 8,
+        .mInfo = "Morphs between triangle and sawtooth, with a rounder version beside it.",
+    }},
+    {179, {
+        .mName = "Parabol",
+        .mIconPicture = 2179,
+        .mInPorts = {{Pitch(37), Amplitude(0)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 4,
+        .mInfo = "A wave of parabolic arcs, close to a sine with a touch of colour.",
+    }},
+    {180, {
+        .mName = "Par FM",
+        .mIconPicture = 2180,
+        .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 2,
+        .mNumStateWords = 4,
+        .mInfo = "A parabolic wave whose frequency can be modulated.",
+    }},
+    {181, {
+        .mName = "Par Sync",
+        .mIconPicture = 2181,
+        .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 4,
+        .mNumStateWords = 4,
+        .mInfo = "A parabolic wave that another signal can restart.",
+    }},
+    {182, {
+        .mName = "Par PWM",
+        .mIconPicture = 2182,
+        .mInPorts = {{
+            Pitch(35),
+            Amplitude(0),
+            EventIn("W", 19, "Width", Fader(-1, 1, 0.02f),
+                    "Width of the upper arc against the lower one. 0 makes them equal."),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 8,
+        .mInfo = "A parabolic wave with variable pulse width: the movement of a pulse, but soft.",
+    }},
+    {183, {
+        .mName = "Sine",
+        .mIconPicture = 2183,
+        .mInPorts = {{Pitch(38), Amplitude(0)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 3,
+        .mInfo = "A pure tone without harmonics.",
+    }},
+    {184, {
+        .mName = "Sine FM",
+        .mIconPicture = 2184,
+        .mInPorts = {{Pitch(34), Frequency(1), Amplitude(0)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 2,
+        .mNumStateWords = 3,
+        .mInfo = "A sine whose frequency can be modulated. Two of them make bells, glass and electric pianos.",
+    }},
+    {185, {
+        .mName = "Sine Sync",
+        .mIconPicture = 2185,
+        .mInPorts = {{Pitch(34), Frequency(1), Amplitude(0), Sync(2), Phase(3)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 4,
+        .mNumStateWords = 4,
+        .mInfo = "A sine that another signal can restart.",
+    }},
+    {186, {
+        .mName = "Multi-Sine",
+        .mIconPicture = 2186,
+        .mInPorts = {{
+            Pitch(38),
+            Ratio("F1", 1, "Frequency 1"),
+            PartialLevel("A1", 0, "Amplitude 1"),
+            Ratio("F2", 3, "Frequency 2"),
+            PartialLevel("A2", 2, "Amplitude 2"),
+            Ratio("F3", 5, "Frequency 3"),
+            PartialLevel("A3", 4, "Amplitude 3"),
+            Ratio("F4", 7, "Frequency 4"),
+            PartialLevel("A4", 6, "Amplitude 4"),
+        }},
+        .mOutPorts = {{
+            AudioOut("S1", 3, "Partial 1 alone."),
+            AudioOut("S2", 4, "Partial 2 alone."),
+            AudioOut("S3", 5, "Partial 3 alone."),
+            AudioOut("S4", 6, "Partial 4 alone."),
+            AudioOut("Out", 2, "The sum of all partials."),
+        }},
+        .mNumInputPointers = 8,
+        .mNumStateWords = 7,
+        .mInfo = "Four sines that share one pitch. Whole multiples give organ sounds, odd ones give bells.",
+    }},
+    {187, {
+        .mName = "Pulse",
+        .mIconPicture = 2187,
+        .mInPorts = {{Pitch(35), Amplitude(0), Width(1, 0)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 2,
+        .mNumStateWords = 4,
+        .mInfo = "A pulse wave: hollow as a square, thin and nasal when it is narrow.",
+    }},
+    {188, {
+        .mName = "Pulse FM",
+        .mIconPicture = 2188,
+        .mInPorts = {{Pitch(34), Frequency(2), Amplitude(0), Width(1, 0)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 3,
+        .mNumStateWords = 4,
+        .mInfo = "A pulse wave whose frequency can be modulated.",
+    }},
+    {189, {
+        .mName = "Pulse Sync",
+        .mIconPicture = 2189,
+        .mInPorts = {{Pitch(34), Frequency(2), Amplitude(0), Width(1, 0), Sync(3), Phase(4)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 5,
+        .mNumStateWords = 5,
+        .mInfo = "A pulse wave that another signal can restart.",
+    }},
+    {190, {
+        .mName = "Pulse 1-Ramp",
+        .mIconPicture = 2190,
+        .mInPorts = {{
+            Pitch(34),
+            Frequency(0),
+            Amplitude(1),
+            Width(2, -0.98f),
+            Slope("Slp", 3, "Slope", "How steeply the wave rises. 1 is a sawtooth, 20 almost a pulse."),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 4,
+        .mNumStateWords = 3,
+        .mInfo = "A pulse whose rising edge is a ramp.",
+    }},
+    {191, {
+        .mName = "Pulse 2-Ramp",
+        .mIconPicture = 2191,
+        .mInPorts = {{
+            Pitch(34),
+            Frequency(0),
+            Amplitude(1),
+            Width(2, -0.98f),
+            Slope("Up", 3, "Slope Up", "How steeply the wave rises."),
+            Slope("Dn", 4, "Slope Down", "How steeply the wave falls."),
+        }},
+        .mOutPorts = {{AudioOut("Out", 4, "The wave.")}},
+        .mNumInputPointers = 5,
+        .mNumStateWords = 5,
+        .mInfo = "A pulse with two sloping edges: from triangle over trapezoid to pulse.",
+    }},
+    {192, {
+        .mName = "Bi-Pulse",
+        .mIconPicture = 2192,
+        .mInPorts = {{Pitch(35), Amplitude(0), Width(1, 0)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 2,
+        .mNumStateWords = 3,
+        .mInfo = "One pulse up and one pulse down in each period, with silence between them.",
+    }},
+    {193, {
+        .mName = "Impulse",
+        .mIconPicture = 2193,
+        .mInPorts = {{Pitch(35), Amplitude(0)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 3,
+        .mInfo = "One short click in each period. All harmonics are equally strong: feed it to filters and resonators.",
+    }},
+    {194, {
+        .mName = "Impulse FM",
+        .mIconPicture = 2194,
+        .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 2,
+        .mNumStateWords = 3,
+        .mInfo = "Impulses whose frequency can be modulated.",
+    }},
+    {195, {
+        .mName = "Impulse Sync",
+        .mIconPicture = 2195,
+        .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 4,
+        .mNumStateWords = 4,
+        .mInfo = "Impulses that another signal can restart.",
+    }},
+    {196, {
+        .mName = "4-Step",
+        .mIconPicture = 2196,
+        .mInPorts = {{Pitch(34), Amplitude(0), Step("S1", 1), Step("S2", 2), Step("S3", 3), Step("S4", 4)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 5,
+        .mNumStateWords = 3,
+        .mInfo = "Draw your own wave from four steps.",
+    }},
+    {197, {
+        .mName = "4-Ramp",
+        .mIconPicture = 2197,
+        .mInPorts = {{Pitch(34), Amplitude(0), Corner("S1", 20), Corner("S2", 24), Corner("S3", 25), Corner("S4", 26)}},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 16,
+        .mInfo = "Draw your own wave from four corners, joined by straight lines.",
+    }},
+    {198, {
+        .mName = "5-Step",
+        .mIconPicture = 2198,
+        .mInPorts = {{
+            Pitch(34),
+            Amplitude(0),
+            Step("S1", 1),
+            Step("S2", 2),
+            Step("S3", 3),
+            Step("S4", 4),
+            Step("S5", 5),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 6,
+        .mNumStateWords = 3,
+        .mInfo = "Draw your own wave from five steps.",
+    }},
+    {199, {
+        .mName = "5-Ramp",
+        .mIconPicture = 2199,
+        .mInPorts = {{
+            Pitch(34),
+            Amplitude(0),
+            Corner("S1", 21),
+            Corner("S2", 24),
+            Corner("S3", 25),
+            Corner("S4", 27),
+            Corner("S5", 28),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 17,
+        .mInfo = "Draw your own wave from five corners, joined by straight lines.",
+    }},
+    {200, {
+        .mName = "6-Step",
+        .mIconPicture = 2200,
+        .mInPorts = {{
+            Pitch(34),
+            Amplitude(0),
+            Step("S1", 1),
+            Step("S2", 2),
+            Step("S3", 3),
+            Step("S4", 4),
+            Step("S5", 5),
+            Step("S6", 6),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 7,
+        .mNumStateWords = 3,
+        .mInfo = "Draw your own wave from six steps.",
+    }},
+    {201, {
+        .mName = "6-Ramp",
+        .mIconPicture = 2201,
+        .mInPorts = {{
+            Pitch(34),
+            Amplitude(0),
+            Corner("S1", 22),
+            Corner("S2", 24),
+            Corner("S3", 25),
+            Corner("S4", 27),
+            Corner("S5", 29),
+            Corner("S6", 30),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 18,
+        .mInfo = "Draw your own wave from six corners, joined by straight lines.",
+    }},
+    {202, {
+        .mName = "8-Step",
+        .mIconPicture = 2202,
+        .mInPorts = {{
+            Pitch(34),
+            Amplitude(0),
+            Step("S1", 1),
+            Step("S2", 2),
+            Step("S3", 3),
+            Step("S4", 4),
+            Step("S5", 5),
+            Step("S6", 6),
+            Step("S7", 7),
+            Step("S8", 8),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 9,
+        .mNumStateWords = 3,
+        .mInfo = "Draw your own wave from eight steps.",
+    }},
+    {203, {
+        .mName = "8-Ramp",
+        .mIconPicture = 2203,
+        .mInPorts = {{
+            Pitch(34),
+            Amplitude(0),
+            Corner("S1", 23),
+            Corner("S2", 24),
+            Corner("S3", 25),
+            Corner("S4", 27),
+            Corner("S5", 29),
+            Corner("S6", 31),
+            Corner("S7", 32),
+            Corner("S8", 33),
+        }},
+        .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 20,
+        .mInfo = "Draw your own wave from eight corners, joined by straight lines.",
+    }},
+    {204, {
+        .mName = "Noise",
+        .mIconPicture = 2204,
+        .mInPorts = {{Amplitude(0)}},
+        .mOutPorts = {{AudioOut("Out", 0, "The noise.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 1,
+        .mInfo = "White noise: all frequencies at once. Wind, breath, snares and cymbals.",
+    }},
+    {205, {
+        .mName = "Random",
+        .mIconPicture = 2205,
+        .mInPorts = {{Pitch(34), Amplitude(0)}},
+        .mOutPorts = {{AudioOut("Out", 3, "The random level.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 4,
+        .mInfo = "Jumps to a new random level at the speed of the pitch. Coloured noise when it is fast, random steps "
+                 "when it is slow.",
+    }},
+    {206, {
+        .mName = "Geiger",
+        .mIconPicture = 2206,
+        .mInPorts = {{
+            EventIn("P", 219, "Pitch", Fader(-50, 50, 1),
+                    "How often it clicks, as a pitch. 0 is about 8 clicks a second, 12 more are twice as many."),
+            EventIn("Rnd", 220, "Random", Fader(0, 1, 0.01f), "0 clicks at random, 1 keeps a steady beat."),
+        }},
+        .mOutPorts = {{
+            AudioOut("Clk", 1, "A click of one sample."),
+            EventOut("Out", 0, "An event of 1 at every click."),
+        }},
+        .mNumEventOutputLists = 1,
+        .mNumStateWords = 5,
+        .mInfo = "Clicks at random moments, like rain or a Geiger counter.",
+    }},
+    {207, {
+        .mName = "Ramp Osc",
+        .mIconPicture = 2207,
+        .mInPorts = {{
+            AudioIn("F", 0, "Frequency", Fader(0, 5000, 50, 440), "Frequency in Hz. Negative values run backwards."),
+            Amplitude(1),
+            Sync(2),
+            AudioIn("Ph", 3, "Phase", Fader(0, 1, 0.01f),
+                    "Where in its period the ramp starts again after a sync, from 0 to 1."),
+        }},
+        .mOutPorts = {{AudioOut("Out", 0, "The ramp.")}},
+        .mNumInputPointers = 4,
+        .mNumStateWords = 4,
+        .mInfo = "A ramp from 0 to A, made to drive other modules. Wire it to an Audio Table to play the table as a "
+                 "wave. The type in its properties trades exactness against speed.",
+    }},
+};
+
+}  // namespace
+
+constexpr std::span<const CatalogueRow> kOscillatorTypes = kRows;
+
+}  // namespace catalogue

@@ -1,0 +1,206 @@
+#include "model/catalogue/CatalogueTables.h"
+
+// Beats, and values that follow one another.
+
+namespace catalogue {
+namespace {
+
+constexpr InputPortEntry Clock() {
+    return AudioIn("Clk", 0, "Clock", kTrigger, "Each time this signal rises above 0 the next step plays.");
+}
+
+constexpr InputPortEntry Reset() {
+    return AudioIn("Rst", 1, "Reset", kTrigger, "When this signal rises above 0 the next clock plays the first step.");
+}
+
+constexpr InputPortEntry GateAmplitude() {
+    return AudioIn("GA", 2, "Gate Ampl.", Fader(0, 1, 0.01f, 1),
+                   "Height of the gate, from 0 to 1. Use it for accents.");
+}
+
+constexpr InputPortEntry Step(const char* label, int32_t slot) {
+    return AudioIn(label, slot, label, Fader(0, 127, 1, 60), "Value of this step, for instance its pitch.");
+}
+
+constexpr InputPortEntry Value(const char* label, int32_t slot, const char* help) {
+    return AudioIn(label, slot, help, Fader(0, 1, 0.01f), help);
+}
+
+constexpr CatalogueRow kRows[] = {
+    {241, {
+        .mName = "Clock Osc",
+        .mIconPicture = 2241,
+        .mInPorts = {{
+            EventIn("F", 41, "Frequency", Fader(0.1f, 10, 0.1f, 2), "Pulses per second."),
+            AudioIn("W", 0, "Width", Fader(-0.98f, 0.98f, 0.02f),
+                    "How long the pulse stays up. 0 is half of the time."),
+            EventIn("Snc", 42, "Sync", kTrigger, "Above 0 starts a new pulse at once."),
+            AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Value of the pulse."),
+        }},
+        .mOutPorts = {{EventOut("Out", 0, "A at the start of a pulse, 0 at its end.")}},
+        .mNumEventOutputLists = 1,
+        .mNumInputPointers = 2,
+        .mNumStateWords = 3,
+        .mInfo = "A steady beat of its own, free of the tempo. Drive sequencers and envelopes with it.",
+    }},
+    {242, {
+        .mName = "Sequencer",
+        .mIconPicture = 2242,
+        .mInPorts = {{
+            Clock(),
+            Reset(),
+            GateAmplitude(),
+            Step("S1", 3),
+            Step("S2", 4),
+            Step("S3", 5),
+            Step("S4", 6),
+            Step("S5", 7),
+            Step("S6", 8),
+        }},
+        .mOutPorts = {{
+            EventOut("Out", 0, "Value of the step that plays."),
+            EventOut("G", 1, "The gate: open while the clock is up."),
+            EventOut("Stp", 2, "Number of the step that plays. 1 is the first."),
+        }},
+        .mNumEventOutputLists = 3,
+        .mNumInputPointers = 9,
+        .mNumStateWords = 6,
+        .mInfo = "A sequencer of 6 steps. Wire a clock to it and a knob to every step.",
+    }},
+    {243, {
+        .mName = "Sequencer",
+        .mIconPicture = 2243,
+        .mInPorts = {{
+            Clock(),
+            Reset(),
+            GateAmplitude(),
+            Step("S1", 3),
+            Step("S2", 4),
+            Step("S3", 5),
+            Step("S4", 6),
+            Step("S5", 7),
+            Step("S6", 8),
+            Step("S7", 9),
+            Step("S8", 10),
+        }},
+        .mOutPorts = {{
+            EventOut("Out", 0, "Value of the step that plays."),
+            EventOut("G", 1, "The gate: open while the clock is up."),
+            EventOut("Stp", 2, "Number of the step that plays. 1 is the first."),
+        }},
+        .mNumEventOutputLists = 3,
+        .mNumInputPointers = 11,
+        .mNumStateWords = 6,
+        .mInfo = "A sequencer of 8 steps. Wire a clock to it and a knob to every step.",
+    }},
+    {244, {
+        .mName = "Sequencer",
+        .mIconPicture = 2244,
+        .mInPorts = {{
+            Clock(),
+            Reset(),
+            GateAmplitude(),
+            Step("S1", 3),
+            Step("S2", 4),
+            Step("S3", 5),
+            Step("S4", 6),
+            Step("S5", 7),
+            Step("S6", 8),
+            Step("S7", 9),
+            Step("S8", 10),
+            Step("S9", 11),
+            Step("S10", 12),
+            Step("S11", 13),
+            Step("S12", 14),
+        }},
+        .mOutPorts = {{
+            EventOut("Out", 0, "Value of the step that plays."),
+            EventOut("G", 1, "The gate: open while the clock is up."),
+            EventOut("Stp", 2, "Number of the step that plays. 1 is the first."),
+        }},
+        .mNumEventOutputLists = 3,
+        .mNumInputPointers = 15,
+        .mNumStateWords = 6,
+        .mInfo = "A sequencer of 12 steps. Wire a clock to it and a knob to every step.",
+    }},
+    {245, {
+        .mName = "Sequencer",
+        .mIconPicture = 2245,
+        .mInPorts = {{
+            Clock(),
+            Reset(),
+            GateAmplitude(),
+            Step("S1", 3),
+            Step("S2", 4),
+            Step("S3", 5),
+            Step("S4", 6),
+            Step("S5", 7),
+            Step("S6", 8),
+            Step("S7", 9),
+            Step("S8", 10),
+            Step("S9", 11),
+            Step("S10", 12),
+            Step("S11", 13),
+            Step("S12", 14),
+            Step("S13", 15),
+            Step("S14", 16),
+            Step("S15", 17),
+            Step("S16", 18),
+        }},
+        .mOutPorts = {{
+            EventOut("Out", 0, "Value of the step that plays."),
+            EventOut("G", 1, "The gate: open while the clock is up."),
+            EventOut("Stp", 2, "Number of the step that plays. 1 is the first."),
+        }},
+        .mNumEventOutputLists = 3,
+        .mNumInputPointers = 19,
+        .mNumStateWords = 6,
+        .mInfo = "A sequencer of 16 steps. Wire a clock to it and a knob to every step.",
+    }},
+    {246, {
+        .mName = "Multiplex 16",
+        .mIconPicture = 2246,
+        .mInPorts = {{
+            EventIn("Pos", 144, "Position", Fader(0, 16, 1),
+                    "Input for controlling the selection. Each event at this input results in an event at the outputs. "
+                    "To run it as a sequencer, the position is set to the number of 16th notes that have passed since "
+                    "start / reset."),
+            AudioIn("Len", 0, "Length", Fader(1, 16, 1, 16), "Input to set the sequence length."),
+            Value("0", 1, "Input 0"),
+            Value("1", 2, "Input 1"),
+            Value("2", 3, "Input 2"),
+            Value("3", 4, "Input 3"),
+            Value("4", 5, "Input 4"),
+            Value("5", 6, "Input 5"),
+            Value("6", 7, "Input 6"),
+            Value("7", 8, "Input 7"),
+            Value("8", 9, "Input 8"),
+            Value("9", 10, "Input 9"),
+            Value("10", 11, "Input 10"),
+            Value("11", 12, "Input 11"),
+            Value("12", 13, "Input 12"),
+            Value("13", 14, "Input 13"),
+            Value("14", 15, "Input 14"),
+            Value("15", 16, "Input 15"),
+        }},
+        .mOutPorts = {{
+            EventOut("Stp", 0,
+                     "Current sequence step number. The number at this output is calculated as (Pos) modulo (Len)."),
+            EventOut("Bar", 1,
+                     "Current bar number. The number at this output is calculated as Integer((Pos) / (Len))."),
+            EventOut("Out", 2, "Current sequence step output value."),
+        }},
+        .mNumEventOutputLists = 3,
+        .mNumInputPointers = 17,
+        .mNumStateWords = 10,
+        .mInfo = "Value Selector, useful as a sequencer. An event at (Pos) addresses with its value one of the 16 "
+                 "inputs and the current value at this input is forwarded to (Out). Values at (Pos) are folded into "
+                 "the number range [0 ... (Len - 1)] to allow a variable sequence length (Len).",
+    }},
+};
+
+}  // namespace
+
+constexpr std::span<const CatalogueRow> kSequencerTypes = kRows;
+
+}  // namespace catalogue

@@ -1,0 +1,165 @@
+#include "model/catalogue/CatalogueTables.h"
+
+// Switches, faders and mixers between signals. Their ports grow with your wires.
+
+namespace catalogue {
+namespace {
+
+constexpr CatalogueRow kRows[] = {
+    {154, {
+        .mName = "Selector",
+        .mIconPicture = 2154,
+        .mInPorts = {{
+            EventIn("Pos", 9017, "Position", Level(0, 8, 0.1f), "Input for selecting the input(s) to switch/scan."),
+            Renamable(EventIn("In", 9018, "In", kSignal, "Signal input")),
+        }},
+        .mOutPorts = {{EventOut("Out", 0, "Output for the switched/scanned input signals.")}},
+        .mNumEventOutputLists = 1,
+        .mNumStateWords = 6,
+        .mInfo = "Selector/Scanner for up to 16 signals. When Curve is set to None in the properties it passes the "
+                 "input whose number is at Pos, counted from 0. With the other curves it fades between the two inputs "
+                 "next to Pos.",
+    }},
+    {155, {
+        .mName = "Distributor",
+        .mIconPicture = 2155,
+        .mInPorts = {{
+            EventIn("Pos", 9053, "Position", Level(0, 8, 0.1f), "Input for selecting the thru output."),
+            EventIn("In", 9054, "In", Fader(-1, 1, 0.02f, 1), "Signal input"),
+        }},
+        .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the input signal."))}},
+        .mNumEventOutputLists = 1,
+        .mNumStateWords = 6,
+        .mInfo = "Distributor/Panner for up to 16 outputs. When Curve is set to None in the properties the signal goes "
+                 "to the output whose number is at Pos, counted from 0. With the other curves it is panned between the "
+                 "two outputs next to Pos.",
+    }},
+    {156, {
+        .mName = "Mixer",
+        .mIconPicture = 257,
+        .mInPorts = {{
+            Renamable(EventIn("Lvl", 756, "Level", Level(-60, 0, 0.5f),
+                              "Level control input for the amplification or attenuation of the (In) signal. Scaled in "
+                              "[dB].")),
+            Renamable(AudioIn("In", 0, "In", kSignal, "Input for the signal to be amplified or attenuated.")),
+        }},
+        .mOutPorts = {{AudioOut("Out", 1, "Output for the sum of all signals.")}},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 2,
+        .mInfo = "Mixer for audio input signals, controlled by logarithmic event inputs.",
+    }},
+    {157, {
+        .mName = "Stereo Mixer",
+        .mIconPicture = 2157,
+        .mInPorts = {{
+            Renamable(EventIn("Lvl", 788, "Level", Level(-50, 12, 0.5f),
+                              "Level control input for the amplification or attenuation of the (In) signal. Scaled in "
+                              "[dB].")),
+            Renamable(EventIn("Pan", 809, "Pan", kSignal,
+                              "Control input for the pan position of the signal between the two outputs.\n-1 : "
+                              "left,\n0 : center,\n1 : right")),
+            Renamable(AudioIn("In", 0, "In", kSignal, "Input for the signal to be amplified/attenuated and panned")),
+        }},
+        .mOutPorts = {{
+            AudioOut("L", 0, "Output for the left channel of the mix."),
+            AudioOut("R", 1, "Output for the right channel of the mix."),
+        }},
+        .mNumInputPointers = 1,
+        .mNumStateWords = 6,
+        .mInfo = "Stereo amp/mixer. If there are two or more input signals, they are mixed to a stereo sum. Each input "
+                 "signal can be amplified or attenuated by the value at the Lvl control input and panned between L and "
+                 "R by the value at the Pan control input.",
+    }},
+    {158, {
+        .mName = "Crossfade",
+        .mIconPicture = 2158,
+        .mInPorts = {{
+            EventIn("X", 9000, "Crossfade", Level(0, 1, 0.01f, 0.5f),
+                    "Input for control of the crossfade between In0 and In1."),
+            Renamable(EventIn("In0", 9001, "In 0", kSignal, "First signal to be crossfaded. Fully faded in at X = 0.")),
+            Renamable(EventIn("In1", 9002, "In 1", kSignal,
+                              "Second signal to be crossfaded. Fully faded in at X = 1.")),
+        }},
+        .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the crossfaded signal."))}},
+        .mNumEventOutputLists = 1,
+        .mNumStateWords = 4,
+        .mInfo = "Crossfading module. The output signal is mixed from the input signals In0 and In1. The mix ratio is "
+                 "controlled by the X input.",
+    }},
+    {159, {
+        .mName = "Stereo Pan",
+        .mIconPicture = 2159,
+        .mInPorts = {{
+            EventIn("Pan", 9058, "Pan", Level(-1, 1, 0.02f),
+                    "Control input for the pan position of the signal between the two outputs.\n-1 : Left (L = Max * "
+                    "In, R = 0)\n0 : Center (L = R = In)\n1 : Right (L = 0, R = Max * In)"),
+            Renamable(EventIn("In", 9059, "In", Fader(-1, 1, 0.02f, 1), "Input for the signal to be panned.")),
+        }},
+        .mOutPorts = {{
+            Renamable(EventOut("L", 1, "Output for the left channel.")),
+            Renamable(EventOut("R", 2, "Output for the right channel.")),
+        }},
+        .mNumEventOutputLists = 2,
+        .mNumStateWords = 4,
+        .mInfo = "Stereo panning module. The input signal can be positioned between the two output channels by the "
+                 "control input.\nLeft : L = Max * In, R = 0\nCenter : L = R = In\nRight : L = 0, R = Max * In",
+    }},
+    {160, {
+        .mName = "Router M->1",
+        .mIconPicture = 2160,
+        .mInPorts = {{
+            EventIn("Pos", 9034, "Position", Level(0, 8, 0.1f), "Input for selecting the thru input."),
+            Renamable(EventIn("In", 9035, "In", kSignal, "Signal input")),
+        }},
+        .mOutPorts = {{EventOut("Out", 0, "Output for the selected input signal.")}},
+        .mNumEventOutputLists = 1,
+        .mNumStateWords = 4,
+        .mInfo = "Event router with up to 16 inputs. Events at the input whose number is at Pos, counted from 0, are "
+                 "let through, other events are filtered.",
+    }},
+    {161, {
+        .mName = "Router 1->M",
+        .mIconPicture = 2161,
+        .mInPorts = {{
+            EventIn("Pos", 9051, "Position", Level(0, 8, 0.1f), "Input for selecting the thru output."),
+            EventIn("In", 9052, "In", kSignal, "Signal input"),
+        }},
+        .mOutPorts = {{Renamable(EventOut("Out", 1, "Output for the input signal."))}},
+        .mNumEventOutputLists = 1,
+        .mNumStateWords = 2,
+        .mInfo = "Event router with up to 16 outputs. The events at the input will be let through to the selected "
+                 "output, other events will be filtered.",
+    }},
+    {162, {
+        .mName = "Relay",
+        .mIconPicture = 2162,
+        .mInPorts = {{
+            EventIn("Ctl", 9055, "Control", kToggle, "Above 0 connects the upper input, otherwise the lower one."),
+            EventIn("In", 9056, "In", kSignal, "Signal input"),
+        }},
+        .mOutPorts = {{EventOut("Out", 0, "Output for the connected input.")}},
+        .mNumEventOutputLists = 1,
+        .mNumStateWords = 3,
+        .mInfo = "Switches between two signals, or one signal on and off. Kept for older structures: the Selector does "
+                 "more.",
+    }},
+    {163, {
+        .mName = "Router",
+        .mIconPicture = 2163,
+        .mInPorts = {{
+            EventIn("Ctl", 341, "Control", kToggle,
+                    "Above 0 lets the events of the upper input through, otherwise those of the lower one."),
+            Renamable(EventIn("In", 342, "In", kSignal, "Events to be let through or filtered.")),
+        }},
+        .mOutPorts = {{EventOut("Out", 0, "Output for the events let through.")}},
+        .mNumEventOutputLists = 1,
+        .mNumStateWords = 2,
+        .mInfo = "Lets the events of one of two inputs through. It sends nothing by itself when Ctl changes.",
+    }},
+};
+
+}  // namespace
+
+constexpr std::span<const CatalogueRow> kSignalPathTypes = kRows;
+
+}  // namespace catalogue

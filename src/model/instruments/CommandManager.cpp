@@ -1,0 +1,337 @@
+#include "model/instruments/CommandManager.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+#include "gp/Messages.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+
+namespace {
+
+enum GroupState : int32_t { kNoGroup, kInGroup, kGroupOpening, kGroupClosing };
+
+// The first and the last command of a step that several commands make up.
+class BeginGroupCommand : public BaseCommand {
+public:
+    explicit BeginGroupCommand(const std::string& name) : BaseCommand(name) {}
+    void Do() override {}
+    void Undo() override {}
+};
+class EndGroupCommand : public BaseCommand {
+public:
+    explicit EndGroupCommand(const std::string& name) : BaseCommand(name) {}
+    void Do() override {}
+    void Undo() override {}
+};
+
+class FlagScope {
+public:
+    explicit FlagScope(bool& flag) : mFlag(flag) { mFlag = true; }
+    ~FlagScope() { mFlag = false; }
+
+private:
+    bool& mFlag;
+};
+
+class DepthScope {
+public:
+    explicit DepthScope(int32_t& depth) : mDepth(depth) { ++mDepth; }
+    ~DepthScope() { --mDepth; }
+
+private:
+    int32_t& mDepth;
+};
+
+void DiscardCommand(BaseCommand* command) {
+    command->Discard();
+    command->mState = BaseCommand::kDiscarded;
+    delete command;
+}
+
+bool StartsStep(const BaseCommand* command) {
+    return command->mGroupMark == BaseCommand::kAlone || command->mGroupMark == BaseCommand::kGroupBegin;
+}
+
+const std::string kNoName;
+
+}  // namespace
+
+void RunCommand(std::unique_ptr<BaseCommand> command, CommandManager* manager) {
+    if (manager) {
+        manager->Execute(command.release());
+        return;
+    }
+    command->Prepare();
+    command->mState = BaseCommand::kRecorded;
+    command->Do();
+    command->mState = BaseCommand::kDone;
+    command->Discard();
+    command->mState = BaseCommand::kDiscarded;
+}
+
+CommandManager::CommandManager(TEnsemble* ensemble) : mEnsemble(ensemble) {}
+
+CommandManager::~CommandManager() { ClearHistory(); }
+
+void CommandManager::Execute(BaseCommand* command) {
+    // A command that runs inside another's Do or Undo belongs to that one, which repeats it each time.
+    if (mUndoing || mRedoing) {
+        std::unique_ptr<BaseCommand> owned(command);
+        command->Do();
+        command->mState = BaseCommand::kDone;
+        mPendingUpdates |= command->mUpdateFlags;
+        return;
+    }
+    bool recorded;
+    try {
+        recorded = Record(command);
+    } catch (const BadInitCmdException&) {
+        throw BadDoCmdException();
+    }
+    try {
+        command->Do();
+        command->mState = BaseCommand::kDone;
+        mPendingUpdates |= command->mUpdateFlags;
+        if (!recorded) DiscardCommand(command);
+    } catch (const std::bad_alloc&) {
+        ShowMessageBox(command->GetDoErrorText().c_str());
+        if (!TakeBack(command, recorded)) throw BadDoCmdException();
+    } catch (...) {
+        if (!recorded || command->mGroupMark == BaseCommand::kAlone) Forget(command, recorded);
+        throw;
+    }
+    if (mPendingUpdates && mGroupState == kNoGroup) RunUpdates();
+}
+
+// Undoes a command that ran out of memory half-way; true when it was a step of its own.
+bool CommandManager::TakeBack(BaseCommand* command, bool recorded) {
+    try {
+        FlagScope undoing(mUndoing);
+        command->Undo();
+    } catch (const std::bad_alloc&) {
+        const std::string text = "Fatal error !!!\n Couldn't rollback command : " + command->GetName() +
+                                 "\n Please restart Kalvoro !";
+        ShowMessageBox(text.c_str());
+    }
+    command->mState = BaseCommand::kUndone;
+    mPendingUpdates |= command->mUpdateFlags;
+    const bool alone = command->mGroupMark == BaseCommand::kAlone;
+    Forget(command, recorded);
+    return alone;
+}
+
+void CommandManager::Forget(BaseCommand* command, bool recorded) {
+    if (recorded) {
+        auto it = std::find(mUndoList.rbegin(), mUndoList.rend(), command);
+        if (it != mUndoList.rend()) mUndoList.erase(std::next(it).base());
+        if (command->mGroupMark == BaseCommand::kAlone) --mGroupCount;
+    }
+    DiscardCommand(command);
+}
+
+void CommandManager::Register(BaseCommand* command) {
+    if (Record(command))
+        command->mState = BaseCommand::kDone;
+    else if (mUndoing || mRedoing)
+        delete command;
+    else
+        DiscardCommand(command);
+}
+
+bool CommandManager::IsRecording() const { return mHistoryLimit >= 1 && !mRedoing && !mUndoing; }
+
+// False when nothing is recorded at present; the command stays the caller's then.
+bool CommandManager::Record(BaseCommand* command) {
+    if (!IsRecording()) return false;
+    DepthScope depth(mRecordDepth);
+    for (BaseCommand* undone : mRedoList) undone->Discard();
+    ClearRedoList();
+
+    if (mGroupState == kInGroup) {
+        command->mGroupMark = BaseCommand::kInside;
+    } else if (mGroupState == kGroupClosing) {
+        command->mGroupMark = BaseCommand::kGroupEnd;
+        mGroupState = kNoGroup;
+    } else {
+        if (mGroupCount >= mHistoryLimit) DropOldestGroup();
+        const bool opens = mGroupState == kGroupOpening;
+        command->mGroupMark = opens ? BaseCommand::kGroupBegin : BaseCommand::kAlone;
+        if (opens) mGroupState = kInGroup;
+        ++mGroupCount;
+    }
+    try {
+        command->Prepare();
+    } catch (...) {
+        if (StartsStep(command)) --mGroupCount;
+        DiscardCommand(command);
+        try {
+            throw;
+        } catch (const std::bad_alloc&) {
+            throw BadInitCmdException();
+        }
+    }
+    command->mState = BaseCommand::kRecorded;
+    command->mRecordLevel = mRecordDepth;
+    mUndoList.push_back(command);
+    if (command->mGroupMark == BaseCommand::kAlone) mEnsemble->SetModified(true);
+    return true;
+}
+
+void CommandManager::BeginGroup(const std::string& name) {
+    if (++mGroupDepth != 1) return;
+    mGroupName = name;
+    if (!IsRecording()) return;
+    mGroupState = kGroupOpening;
+    mOpenGroupBegin = new BeginGroupCommand(mGroupName);
+    Execute(mOpenGroupBegin);
+}
+
+void CommandManager::EndGroup() {
+    if (mGroupDepth == 0 || --mGroupDepth != 0) return;
+    if (mGroupState == kNoGroup) return;    // nothing was recorded
+    RunUpdates();
+    mGroupState = kGroupClosing;
+    mOpenGroupBegin = nullptr;
+    Execute(new EndGroupCommand(mGroupName));
+    mEnsemble->SetModified(true);
+}
+
+void CommandManager::EndGroupRenamed(const std::string& name) {
+    if (mGroupDepth == 1) {
+        mGroupName = name;
+        if (mOpenGroupBegin) mOpenGroupBegin->SetName(name);
+    }
+    EndGroup();
+}
+
+void CommandManager::Rollback() {
+    while (!mUndoList.empty() && mUndoList.back()->mGroupMark == BaseCommand::kInside) {
+        BaseCommand* command = mUndoList.back();
+        if (command->mState == BaseCommand::kDone) {
+            FlagScope undoing(mUndoing);
+            command->Undo();
+            command->mState = BaseCommand::kUndone;
+            mPendingUpdates |= command->mUpdateFlags;
+        }
+        mUndoList.pop_back();
+        DiscardCommand(command);
+    }
+}
+
+void CommandManager::Undo() {
+    if (mUndoList.empty()) return;
+    const bool wasSaved = IsAtSavedState();
+    {
+        FlagScope undoing(mUndoing);
+        bool more = true;
+        while (more && !mUndoList.empty()) {
+            BaseCommand* command = mUndoList.back();
+            command->Undo();
+            command->mState = BaseCommand::kUndone;
+            mPendingUpdates |= command->mUpdateFlags;
+            mRedoList.splice(mRedoList.end(), mUndoList, std::prev(mUndoList.end()));
+            more = !StartsStep(command);
+        }
+        mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
+    }
+    RunUpdates();
+    if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
+}
+
+void CommandManager::Redo() {
+    if (mRedoList.empty()) return;
+    const bool wasSaved = IsAtSavedState();
+    {
+        FlagScope redoing(mRedoing);
+        do {
+            BaseCommand* command = mRedoList.back();
+            if (command->mRecordLevel == 1) {
+                command->Do();
+                mPendingUpdates |= command->mUpdateFlags;
+            }
+            command->mState = BaseCommand::kDone;
+            mUndoList.splice(mUndoList.end(), mRedoList, std::prev(mRedoList.end()));
+        } while (!mRedoList.empty() && !StartsStep(mRedoList.back()));
+        ++mGroupCount;
+    }
+    RunUpdates();
+    if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
+}
+
+const std::string& CommandManager::GetUndoName() const {
+    return mUndoList.empty() ? kNoName : mUndoList.back()->GetName();
+}
+
+const std::string& CommandManager::GetRedoName() const {
+    return mRedoList.empty() ? kNoName : mRedoList.back()->GetName();
+}
+
+void CommandManager::RunUpdates() {
+    const uint32_t updates = std::exchange(mPendingUpdates, 0);
+    TSModul* root = mEnsemble->mRoot;
+    DocumentHost* app = mEnsemble->mApp;
+    if (updates & BaseCommand::kUpdateInstrumentLists) TSModul::RebuildChildInstrumentLists(root, false);
+    if (updates & BaseCommand::kUpdateSnapshotModules) root->CollectSnapshotModules(false);
+    if (updates & BaseCommand::kUpdateSnapValueModules) RebuildSnapModArray(root, false);
+    if (updates & BaseCommand::kUpdateProperties) app->RefreshProperties();
+    if (updates & BaseCommand::kUpdateModules) mEnsemble->UpdateModulesFull();
+    if (updates & BaseCommand::kUpdateSnapshotWindow) app->UpdateSnapshotWindow();
+    if (updates & BaseCommand::kUpdateMapEditor) app->SetMapEditorModule(app->GetSelectedModule());
+}
+
+bool CommandManager::IsAtSavedState() const { return mUndoList.empty() ? mBaseIsSaved : mUndoList.back()->mSavedMark; }
+
+void CommandManager::MarkSaved() {
+    for (BaseCommand* command : mUndoList) command->mSavedMark = false;
+    for (BaseCommand* command : mRedoList) command->mSavedMark = false;
+    mBaseIsSaved = mUndoList.empty();
+    if (!mUndoList.empty()) mUndoList.back()->mSavedMark = true;
+}
+
+void CommandManager::SetHistoryLimit(int32_t n) {
+    const bool saved = IsAtSavedState();
+    mHistoryLimit = n;
+    ClearHistory();
+    mBaseIsSaved = saved;
+}
+
+void CommandManager::ClearHistory() {
+    DiscardAll();
+    ClearUndoList();
+    ClearRedoList();
+    mBaseIsSaved = true;
+}
+
+void CommandManager::DiscardAll() {
+    for (BaseCommand* command : mUndoList) command->Discard();
+    for (BaseCommand* command : mRedoList) command->Discard();
+}
+
+void CommandManager::ClearUndoList() {
+    while (!mUndoList.empty()) {
+        delete mUndoList.back();
+        mUndoList.pop_back();
+    }
+    mGroupCount = 0;
+}
+
+void CommandManager::ClearRedoList() {
+    while (!mRedoList.empty()) {
+        delete mRedoList.back();
+        mRedoList.pop_back();
+    }
+}
+
+void CommandManager::DropOldestGroup() {
+    if (mUndoList.empty()) return;
+    do {
+        BaseCommand* command = mUndoList.front();
+        mUndoList.pop_front();
+        mBaseIsSaved = command->mSavedMark;
+        DiscardCommand(command);
+    } while (!mUndoList.empty() && !StartsStep(mUndoList.front()));
+    mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
+}

@@ -1,0 +1,300 @@
+#include "model/instruments/TEnsemble.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "engine/AudioEngine.h"
+#include "gp/Init_GP.h"
+#include "gp/Messages.h"
+#include "gp/Settings.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/TEnsCom.h"
+#include "model/instruments/TInstr.h"
+#include "tools/MemoryFile.h"
+#include "tools/THeap.h"
+#include "tools/TMessageText.h"
+#include "uia/Application.h"
+#include "uia/Events.h"
+
+namespace {
+
+constexpr int32_t kIdlePeriod = 40;     // milliseconds
+constexpr int32_t kIdleOrderKey = 5;
+constexpr int32_t kOverloadText = 20007;
+
+// Audio stays suspended as long as one of these lives.
+class AudioPause {
+public:
+    explicit AudioPause(DocumentHost* app) : mApp(app) { mApp->SuspendAudio(); }
+    ~AudioPause() { mApp->ResumeAudio(); }
+
+private:
+    DocumentHost* mApp;
+};
+
+class CountScope {
+public:
+    explicit CountScope(int32_t& count) : mCount(count) { ++mCount; }
+    ~CountScope() { --mCount; }
+
+private:
+    int32_t& mCount;
+};
+
+void RemoveAll(OrderedModArray& array, const TSModul* module) {
+    while (array.Remove(module)) {
+    }
+}
+
+}  // namespace
+
+TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
+    mLock.Create();
+    std::fill(std::begin(mStoredValues), std::end(mStoredValues), -1.0f);
+    std::fill(std::begin(mMidiOutPorts), std::end(mMidiOutPorts), -1);
+    std::fill(std::begin(mQwertyNotes), std::end(mQwertyNotes), int16_t(-1));
+    mCommandManager = new CommandManager(this);
+    mClipboardFile = new MemoryFile;
+    mEnsCom = new TEnsCom(this);
+    mHeap = new THeap;
+    InitChannelLists();
+    mAudioEngine = new AudioEngine(this);
+    mAudioEngine->SetAudioInModule(nullptr);
+    mAudioEngine->SetAudioOutModule(nullptr);
+    mRoot = new TSModul(this, nullptr);
+    mRoot->InitEnsembleRoot();
+    mModifiedOutsideHistory = mModifiedUnannounced = 0;
+
+    GlobalSettings().ReadInt("QWERTYMidi", 1, mQwertyMidi);
+    bool oldSpacebar = false;
+    GlobalSettings().ReadBool("OldSpacebarBehaviour", false, oldSpacebar);
+    mOldSpacebarBehaviour = oldSpacebar;
+    int32_t undoMax = 20;
+    GlobalSettings().ReadInt("UndoMax", 20, undoMax);
+    mCommandManager->SetHistoryLimit(std::max(undoMax, 1));
+    StartIdleTimer(kIdlePeriod);
+}
+
+TEnsemble::~TEnsemble() {
+    StopIdleTimer();
+    Clear();
+    GlobalSettings().WriteInt("UndoMax", mCommandManager->GetHistoryLimit());
+    GlobalSettings().WriteInt("QWERTYMidi", mQwertyMidi);
+    GlobalSettings().WriteBool("OldSpacebarBehaviour", mOldSpacebarBehaviour);
+    delete mRoot;    // its parameters still use the two below
+    mRoot = nullptr;
+    delete mCommandManager;
+    delete mEnsCom;
+    delete mAudioEngine;
+    FreeChannelLists();
+    delete mClipboardFile;
+    delete mHeap;
+}
+
+void TEnsemble::Clear() {
+    mClearing = 1;
+    {
+        AudioPause pause(mApp);
+        mEnsCom->ClearConnectionLists();
+        mEnsCom->ClearMorphInstruments();
+        mEnsCom->ResetLearning(false);
+        mApp->UpdatePanelsetResizer();
+        mApp->ClosePanelWindow();
+        mCurrentStructure.Reset();
+        mSecondStructure.Reset();
+        mCommandManager->ClearHistory();
+        mAudioEngine->SetAudioInModule(nullptr);
+        mAudioEngine->SetAudioOutModule(nullptr);
+        for (int32_t i = 0; i < mRoot->mNumChildren; ++i) mRoot->mppChild[i]->RemoveFromAudioTree();
+        while (mRoot->mNumChildren > 0) mRoot->DeleteWithViews(mRoot->mppChild[0]);
+        for (RetiredRuntimeRecord& record : mRetiredRecords) record.mReleased = true;
+        PurgeRetiredRecords();
+        UpdateModulesFull();
+        mRoot->ReleaseRuntime();
+        delete mRoot->mpInstr;
+        mRoot->mpInstr = nullptr;
+        mApp->UpdatePanelsetResizer();
+    }
+    mRoot->mId = 0;
+    mNextModuleId = 1;
+    mEventLoopModule = nullptr;
+    mPendingMapEditorModule = mVoiceReductionCursor = nullptr;
+    ResetParameterIdCounters();
+    mClearing = 0;
+}
+
+bool TEnsemble::HandleEvent(int event, void* data) {
+    if (event != ZA::UIA::kTimer) return EventTarget::HandleEvent(event, data);
+    if (!OnIdle()) StopIdleTimer();
+    return true;
+}
+
+void TEnsemble::StartIdleTimer(int32_t ms) {
+    ZA::UIA::Application* application = ZA::UIA::GetApplication();
+    if (!application || mTimerId) return;
+    application->AddTimer(this, ms, kIdleOrderKey);
+    mTimerId = 1;
+}
+
+void TEnsemble::StopIdleTimer() {
+    if (!mTimerId) return;
+    if (ZA::UIA::Application* application = ZA::UIA::GetApplication()) application->RemoveTimersOf(this);
+    mTimerId = 0;
+}
+
+void TEnsemble::ForgetModule(TSModul* module) {
+    for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) RemoveAll(*array, module);
+    RemoveAll(mSinkModules, module);
+    if (mEventLoopModule == module) mEventLoopModule = nullptr;
+    if (mPendingMapEditorModule == module) mPendingMapEditorModule = nullptr;
+    if (mVoiceReductionCursor == module) mVoiceReductionCursor = nullptr;
+    if (mPasteTarget == module) mPasteTarget = nullptr;
+    if (mAudioInModule == module) mAudioInModule = nullptr;
+    if (mAudioOutModule == module) mAudioOutModule = nullptr;
+}
+
+void TEnsemble::ForgetPort(TInPort* port) {
+    mPendingPorts.erase(std::remove(mPendingPorts.begin(), mPendingPorts.end(), port), mPendingPorts.end());
+}
+
+// ---- Settings and state
+
+void TEnsemble::SetSampleRate(int32_t rate, bool apply) {
+    mSampleRate = rate;
+    if (apply)
+        ApplySampleRate();
+    else
+        mApp->SetDeviceSampleRate(rate);    // comes back with apply when the device runs at that rate
+    if (mRoot && mRoot->mpInstr) mApp->RefreshProperties(mRoot);
+}
+
+void TEnsemble::ApplySampleRate() {
+    mAudioEngine->UpdateRateConstants();
+    if (!mRoot) return;
+    mRoot->UpdateRateConstantsRecursive();
+    mRoot->ApplySampleRate();
+    if (mLegacyModeOff)
+        FlushPendingEvents(this, kGuiContext);
+    else
+        mRoot->ResendValuesRecursive(kGuiContext);
+}
+
+void TEnsemble::SetProtected(bool on) {
+    constexpr uint32_t kRefreshLocks = 8;
+    mProtected = on;
+    mRoot->SetProtectedTree(on);
+    mApp->MarkSnapshotWindowDirty(nullptr, kRefreshLocks);
+    mApp->UpdateToolbar();
+}
+
+void TEnsemble::SetModifiedOutsideHistory(bool changed, bool announce) {
+    if (mModifiedOutsideHistory == changed) return;
+    mModifiedOutsideHistory = changed;
+    mModifiedUnannounced = !announce;
+    if (announce) SetModified(true);
+}
+
+bool TEnsemble::IsUnmodified() const { return mCommandManager->IsAtSavedState() && !mModifiedOutsideHistory; }
+
+void TEnsemble::SetModified(bool onlyMark) { mApp->UpdateMainWindowTitle(onlyMark); }
+
+void TEnsemble::RaiseNextModuleId(int32_t n) {
+    if (n >= mNextModuleId && n < INT32_MAX) mNextModuleId = n + 1;
+}
+
+void TEnsemble::ResetParameterIdCounters() { mParamIdCounter[0] = mParamIdCounter[1] = 1; }
+
+// ---- Undo
+
+void TEnsemble::Undo() {
+    if (!CanUndo()) {
+        SystemBeep();
+        return;
+    }
+    AudioPause pause(mApp);
+    CountScope active(mUndoRedoActive);
+    mCommandManager->Undo();
+}
+
+void TEnsemble::Redo() {
+    if (!CanRedo()) {
+        SystemBeep();
+        return;
+    }
+    AudioPause pause(mApp);
+    CountScope active(mUndoRedoActive);
+    mCommandManager->Redo();
+}
+
+bool TEnsemble::CanUndo() const { return mCommandManager->CanUndo(); }
+bool TEnsemble::CanRedo() const { return mCommandManager->CanRedo(); }
+int32_t TEnsemble::GetHistoryLimit() const { return mCommandManager->GetHistoryLimit(); }
+void TEnsemble::SetHistoryLimit(int32_t n) { mCommandManager->SetHistoryLimit(n); }
+
+void TEnsemble::SetSelectedToDefault() {
+    if (mRoot->AnySnapshotFlagsInTree()) UpdateModulesFull();
+}
+
+// ---- Module updates
+
+void TEnsemble::RequestModuleUpdate() { mModuleUpdateRequested = 1; }
+
+void TEnsemble::RequestModuleUpdateIfNeeded() {
+    if (mRoot->NeedsUpdateTree()) RequestModuleUpdate();
+}
+
+// ---- Clipboard
+
+void TEnsemble::ClearClipboard() {
+    constexpr int64_t kFirstSize = 1 << 20;
+    mClipboardFile->Close();
+    mClipboardFile->Create(ZA::GP::MemoryStorage::kReadWrite, kFirstSize, 1.0);
+    mClipboardValid = 0;
+}
+
+void TEnsemble::CloseClipboard() { mClipboardFile->Close(); }
+
+void TEnsemble::PasteFromClipboard(TSModul* structure, bool trim) {
+    try {
+        mClipboardFile->Seek(0);
+        structure->PasteFromStream(*mClipboardFile, trim);
+        UpdateModulesFull();
+    } catch (const std::exception& error) {
+        mClipboardFile->Close();
+        ShowTextMessageOk(TStr("Pasting structure failed!\n") + error.what());
+        throw BadDoCmdException();
+    }
+}
+
+// ---- Snapshots, overload
+
+void TEnsemble::StepMorphs() {
+    std::unique_lock lock(mEnsCom->morphLock, std::try_to_lock);
+    if (!lock) return;
+    for (int32_t i = mEnsCom->numMorphInstruments - 1; i >= 0; --i)
+        if (TSModul* module = mEnsCom->morphInstruments[i]; module && module->mpInstr)
+            module->mpInstr->StepMorph(true, kAudioContext);
+}
+
+void TEnsemble::ReduceVoicesAfterOverload() {
+    TSModul* after = mVoiceReductionCursor;
+    TSModul* module = mRoot->FindNextVoiceReductionInstrument(after);
+    if (!module) module = mRoot->FindNextVoiceReductionInstrument(after = nullptr);
+    mVoiceReductionCursor = module;
+    if (!module) {
+        if (mApp->IsAudioRunning()) mApp->SuspendAudio();
+        ShowResourceString(kOverloadText);
+        return;
+    }
+    AudioPause pause(mApp);
+    TInstr* instrument = module->mpInstr;
+    instrument->SetVoices(instrument->GetVoices() - 1);
+    instrument->SetUnisonVoices(-1, kGuiContext);
+    instrument->SetMinUnisonVoices(-1, kGuiContext);
+    module->ApplyVoiceCount(false);
+    SyncVoiceCounts(instrument, false);
+    UpdateModulesFull();
+}

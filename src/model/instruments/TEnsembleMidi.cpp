@@ -1,0 +1,256 @@
+#include <algorithm>
+#include <cstring>
+
+#include "engine/AudioEngine.h"
+#include "engine/MidiRecord.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/MidiKind.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "uia/Events.h"
+#include "uia/Keys.h"
+
+namespace {
+
+constexpr int32_t kNumChannels = 16;
+constexpr int32_t kChannelPlaces = 32;    // the last stays empty
+
+enum SystemMessage : int32_t { kSongPosition = 2, kClock = 8, kStart = 10, kContinue = 11, kStop = 12 };
+enum DeckTrigger : int32_t { kByNote = 2 };
+
+// An endless encoder sends small steps around 64; a knob jumps only to where it is turned.
+bool LooksRelative(int32_t value, int32_t previous) {
+    if (value == previous) return true;
+    if (value < 64 && previous < 64) return previous >= 60;
+    if (value > 64 && previous > 64) return previous <= 68;
+    return (value >= 62 && value <= 66) || (previous >= 62 && previous <= 66);
+}
+
+bool Learn(TInstr& instrument, int32_t kind, int32_t number, int32_t source, int32_t value,
+           const TEnsemble::MidiMessage& previous) {
+    switch (kind) {
+        case kMidiController:
+            return number == previous.d1 && source == previous.channel &&
+                   instrument.LearnController(LooksRelative(value, previous.d2), number);
+        case kMidiPolyPressure: return instrument.LearnPolyPressure(number);
+        case kMidiNoteOn: return instrument.LearnNote(number);
+        default: return false;
+    }
+}
+
+// Two octaves and a half on the two rows of letters with the digits and signs between them; -1 for other keys.
+int32_t NoteOfKey(int32_t key) {
+    using namespace ZA::UIA;
+    static constexpr int32_t kLower[] = {'Z', 'S', 'X', 'D', 'C', 'V', 'G', 'B', 'H', 'N', 'J', 'M', kKeyComma, 'L',
+                                         kKeyPeriod, kKeySemicolon, kKeySlash};
+    static constexpr int32_t kUpper[] = {'Q', '2', 'W', '3', 'E', 'R', '5', 'T', '6', 'Y', '7', 'U', 'I', '9', 'O', '0',
+                                         'P', kKeyLeftBracket, kKeyEquals, kKeyRightBracket};
+    if (const auto at = std::find(std::begin(kLower), std::end(kLower), key); at != std::end(kLower))
+        return static_cast<int32_t>(at - kLower);
+    if (const auto at = std::find(std::begin(kUpper), std::end(kUpper), key); at != std::end(kUpper))
+        return static_cast<int32_t>(at - kUpper) + 12;
+    return -1;
+}
+
+}  // namespace
+
+// ---- In
+
+void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx) {
+    if (kind < 0 || kind > kMidiSystem || channel < 0 || channel >= kNumChannels) return;
+    EnsembleLock lock(*this, ctx);
+    if (kind == kMidiSystem) {
+        HandleSystemMessage(channel, d1, d2, ctx);
+        return;
+    }
+    const bool noteOn = kind == kMidiNoteOn && d2 > 0;
+    const bool noteOff = kind == kMidiNoteOff || (kind == kMidiNoteOn && !noteOn);
+    for (int32_t i = 0; i < mChannelInstrCount[channel]; ++i) {
+        TInstr* instrument = mChannelInstr[channel][i];
+        if (!instrument->ListensToMidiInPort(port)) continue;
+        if (mMidiLearn) CaptureMidiLearnExternal(instrument, kind, channel, d1, d2);
+        if (noteOn && mAudioEngine->mRecStartMode == kByNote) mAudioEngine->RecorderStartNow(ctx == kAudioContext);
+        if (noteOff && mAudioEngine->mRecStopMode == kByNote) mAudioEngine->RecorderStopNow(ctx == kAudioContext);
+        if (kind == kMidiProgramChange) mProgramChangeIn = 1;
+        if (instrument->mVoicesSlave->mpMaster) continue;
+        instrument->HandleChannelMessage(kind, channel, d1, d2, ctx);
+        instrument->HandleMidiMessage(kind, d1, d2, ctx);
+    }
+    mMidiInActivity = 1;
+    mLastInMessage = {d1, d2, channel};
+}
+
+void TEnsemble::HandleSystemMessage(int32_t subtype, int32_t d1, int32_t d2, EventContext ctx) {
+    if (!mAudioEngine || !mAudioEngine->mExternalSync) return;
+    switch (subtype) {
+        case kSongPosition: mAudioEngine->SetSongPosition(static_cast<float>((d2 * 128 + d1) * 6), true, ctx); break;
+        case kClock:
+            if (mApp->IsAudioRunning())
+                mAudioEngine->ExternalClockTick(ctx);
+            else
+                mAudioEngine->ClockTick(true, ctx);
+            return;
+        case kStart:
+            mAudioEngine->SetSongPosition(0, true, ctx);
+            mAudioEngine->ClockStart(1, true, true, ctx);
+            break;
+        case kContinue: mAudioEngine->ClockStart(1, false, true, ctx); break;
+        case kStop: mAudioEngine->ClockStop(ctx); break;
+        default: return;
+    }
+    mApp->UpdateToolbar();
+}
+
+// ---- Who hears which channel
+
+void TEnsemble::InitChannelLists() {
+    for (int32_t channel = 0; channel < kNumChannels; ++channel) {
+        mChannelInstr[channel] = new TInstr*[kChannelPlaces]();
+        mChannelInstrCount[channel] = 0;
+    }
+}
+
+void TEnsemble::FreeChannelLists() {
+    for (TInstr**& list : mChannelInstr) {
+        delete[] list;
+        list = nullptr;
+    }
+}
+
+// Null when the channel has as many instruments as it can serve.
+TInstr* TEnsemble::AddToChannelList(TInstr* instrument, int32_t channel) {
+    EnsembleLock lock(*this, kGuiContext);
+    int32_t& count = mChannelInstrCount[channel];
+    if (count >= kChannelPlaces - 1) return nullptr;
+    return mChannelInstr[channel][count++] = instrument;
+}
+
+void TEnsemble::AddToAllChannelLists(TInstr* instrument) {
+    for (int32_t channel = 0; channel < kNumChannels; ++channel) AddToChannelList(instrument, channel);
+}
+
+void TEnsemble::RemoveFromChannelList(TInstr* instrument, int32_t channel) {
+    EnsembleLock lock(*this, kGuiContext);
+    TInstr** list = mChannelInstr[channel];
+    TInstr** end = list + mChannelInstrCount[channel];
+    TInstr** at = std::find(list, end, instrument);
+    if (at == end) return;
+    std::copy(at + 1, end, at);
+    *(end - 1) = nullptr;
+    --mChannelInstrCount[channel];
+}
+
+void TEnsemble::RemoveFromAllChannelLists(TInstr* instrument) {
+    for (int32_t channel = 0; channel < kNumChannels; ++channel) RemoveFromChannelList(instrument, channel);
+}
+
+// ---- Learning: true when a control got the message
+
+bool TEnsemble::CaptureMidiLearn(TInstr* instrument, int32_t kind, int32_t port, int32_t d1, int32_t value) {
+    if (!Learn(*instrument, kind, d1, port, value, mLastInternalController)) return false;
+    mMidiLearn = 0;
+    return true;
+}
+
+bool TEnsemble::CaptureMidiLearnExternal(TInstr* instrument, int32_t kind, int32_t channel, int32_t d1, int32_t d2) {
+    if (!Learn(*instrument, kind, d1, channel, d2, mLastInMessage)) return false;
+    mMidiLearn = 0;
+    return true;
+}
+
+// ---- Out
+
+void TEnsemble::SendToMidiPorts(int32_t port, int32_t status, int32_t d1, int32_t d2) {
+    MidiRecord record;
+    record.status = static_cast<uint8_t>(status);
+    record.data1 = static_cast<uint8_t>(d1 & 0x7F);
+    record.data2 = static_cast<uint8_t>(d2 & 0x7F);
+    for (int32_t i = 0; i < (port == -1 ? mNumMidiOutPorts : 1); ++i) {
+        record.port = port == -1 ? mMidiOutPorts[i] : port;
+        mApp->SendMidiToDevice(record);
+    }
+}
+
+void TEnsemble::SendMidiMessage(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2) {
+    if (port < -1) return;
+    mMidiOutActivity = 1;
+    SendToMidiPorts(port, kind * 16 | 0x80 | (channel & 0x0F), d1, d2);
+}
+
+void TEnsemble::SendMidiRealtime(int32_t port, int32_t status) {
+    if (port >= -1) SendToMidiPorts(port, status, 0, 0);
+}
+
+void TEnsemble::SendMidiSongPosition(int32_t port, float clocks) {
+    constexpr int32_t kSongPositionStatus = 0xF2;
+    constexpr float kMostSteps = 16383, kClocksPerStep = 6;
+    const int32_t steps = static_cast<int32_t>(std::clamp(clocks / kClocksPerStep, 0.0f, kMostSteps));
+    if (port >= -1) SendToMidiPorts(port, kSongPositionStatus, steps & 0x7F, steps >> 7);
+}
+
+void TEnsemble::SendMidiNoteOff(int32_t port, int32_t channel, int32_t note, int32_t velocity) {
+    SendMidiMessage(port, kMidiNoteOff, channel, note, velocity);
+}
+void TEnsemble::SendMidiNoteOn(int32_t port, int32_t channel, int32_t note, int32_t velocity) {
+    SendMidiMessage(port, kMidiNoteOn, channel, note, velocity);
+}
+void TEnsemble::SendMidiPolyPressure(int32_t port, int32_t channel, int32_t note, int32_t value) {
+    SendMidiMessage(port, kMidiPolyPressure, channel, note, value);
+}
+void TEnsemble::SendMidiController(int32_t port, int32_t channel, int32_t cc, int32_t value) {
+    SendMidiMessage(port, kMidiController, channel, cc, value);
+}
+void TEnsemble::SendMidiProgramChange(int32_t port, int32_t channel, int32_t program) {
+    SendMidiMessage(port, kMidiProgramChange, channel, program, 0);
+}
+void TEnsemble::SendMidiChannelPressure(int32_t port, int32_t channel, int32_t value) {
+    SendMidiMessage(port, kMidiChannelPressure, channel, value, 0);
+}
+void TEnsemble::SendMidiPitchBend(int32_t port, int32_t channel, int32_t lsb, int32_t msb) {
+    SendMidiMessage(port, kMidiPitchBend, channel, lsb, msb);
+}
+
+// ---- Notes from the computer's keyboard
+
+void TEnsemble::SetQwertyMidi(int32_t mode) {
+    ReleaseQwertyNotes();
+    mQwertyMidi = mode;
+}
+
+bool TEnsemble::HandleQwertyKey(const ZA::UIA::KeyEventData& key, bool down) {
+    constexpr int32_t kVelocity = 80, kLowest = 48, kNone = -1;
+    if (mQwertyMidi == 0) return false;
+    // The keys lie like a piano's whatever letters are printed on them.
+    const int32_t number = (key.physicalKey == uint32_t(ZA::UIA::kKeyNone) ? key.key : key.physicalKey) & 0xFF;
+    int16_t& playing = mQwertyNotes[number];
+    if (!down) {
+        if (playing == kNone) return false;
+        DispatchQwertyMidi(playing, 0);    // whatever modifiers are held by now
+        playing = kNone;
+        return true;
+    }
+    const bool shift = key.key & ZA::UIA::kShift, ctrl = key.key & ZA::UIA::kCtrl;
+    const int32_t offset = NoteOfKey(number);
+    if (offset < 0 || (ctrl && !shift)) return false;
+    if (playing != kNone) return true;    // held
+    playing = static_cast<int16_t>(offset + (ctrl ? kLowest - 24 : shift ? kLowest + 24 : kLowest));
+    DispatchQwertyMidi(playing, kVelocity);
+    return true;
+}
+
+void TEnsemble::ReleaseQwertyNotes() {
+    for (int16_t& playing : mQwertyNotes) {
+        if (playing >= 0) DispatchQwertyMidi(playing, 0);
+        playing = -1;
+    }
+}
+
+void TEnsemble::DispatchQwertyMidi(int32_t note, int32_t velocity) {
+    const bool all = mQwertyMidi > kNumChannels;
+    const int32_t first = all ? 0 : mQwertyMidi - 1;
+    for (int32_t channel = first; channel <= (all ? kNumChannels - 1 : first); ++channel)
+        DispatchMidiIn(0, kMidiNoteOn, channel, note, velocity, kGuiContext);
+}

@@ -1,0 +1,313 @@
+#include "model/instruments/TInstr.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/tables/DspTables.h"
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/DocumentHost.h"
+#include "model/graph/MidiSources.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/TEnsCom.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/snapshots/InstrSnapBank.h"
+#include "uia/Picture.h"
+
+namespace {
+
+constexpr uint32_t kRefreshSelection = 256;
+
+void SendValues(const PointerArray<TSModul>& modules, EventContext ctx) {
+    for (int32_t i = 0; i < modules.Count(); ++i) modules[i]->SendOutputValues(ctx);
+}
+
+// Instruments at any depth of macros, but not those inside other instruments.
+template <class Operation>
+void ForEachChildInstrument(TSModul* structure, const Operation& operation) {
+    for (int32_t i = 0; i < structure->mNumChildren; ++i) {
+        TSModul* child = structure->mppChild[i];
+        if (child->mType == TSModul::kInstrument)
+            operation(child->mpInstr);
+        else
+            ForEachChildInstrument(child, operation);
+    }
+}
+
+const TInstr* TopVoiceMaster(const TInstr* instrument) {
+    while (instrument->mVoicesSlave->mpMaster) instrument = instrument->mVoicesSlave->mpMaster;
+    return instrument;
+}
+
+}  // namespace
+
+TInstr::TInstr(TSModul* module) : mEnsemble(module->mpEnsemble), mModule(module) {
+    mVoicesSlave = new InstrVoicesSlave(this);
+    mSnapModules = new OrderedSnapModArray;
+    mSnapshotModules = new OrderedSnapShotModArray;
+    AllocatePanelColors();
+    DerivePanelColors();
+    mBanks[0] = mCurrentBank = new InstrSnapBank(0, module->IsEnsembleRoot());
+    mVoiceAllocator.Reset();
+    mEnsemble->AddToChannelList(this, mReceiveChannel);
+}
+
+TInstr::~TInstr() {
+    DetachVoiceSlaves(this, false);
+    mEnsemble->RemoveFromAllChannelLists(this);
+    mEnsemble->RemoveFromAutomationOrder(this);
+    mEnsemble->mEnsCom->RemoveMorphInstrument(mModule);
+    DocumentHost* app = mEnsemble->mApp;
+    TInstr* root = mEnsemble->mRoot ? mEnsemble->mRoot->mpInstr : nullptr;
+    if (root == this) root = nullptr;
+    if (app->GetCurrentInstrument() == this) app->SetCurrentInstrument(root);
+    if (app->GetTargetInstrument() == this) app->SetSnapMasterInstrument(root);
+    ReleaseColors();
+    for (InstrSnapBank* bank : mBanks) delete bank;
+    for (int32_t* recalls : mParentRecalls) delete[] recalls;
+    delete mSnapModules;
+    delete mSnapshotModules;
+    delete mVoicesSlave;
+}
+
+void TInstr::NotifyClients() { mNotifier.NotifyAllExcept(nullptr); }
+
+void TInstr::SetProtected(bool on) {
+    if (mEnsemble->IsProtected())
+        mProtected = 1;
+    else if (mProtected == on)
+        return;
+    else
+        mProtected = on;
+    mModule->RefreshPanelViews(kRefreshSelection);
+    mModule->ResetPanelViews();
+}
+
+void TInstr::SelectAllControls() {
+    if (mProtected) return;
+    for (TSModul* control : mControls)
+        if (control->mpCtrlData) control->Select();
+}
+
+// ---- Voices
+
+bool TInstr::SetVoices(int32_t n) {
+    if (n < 0) return false;
+    n = std::clamp(n, 1, kMaxVoices);
+    const int32_t old = mVoiceAllocator.mNumVoices;
+    if (n == old) return false;
+    {
+        EnsembleLock lock(*mEnsemble, kGuiContext);
+        mVoiceAllocator.mNumVoices = n;
+        mVoiceAllocator.Resize(old);
+    }
+    mModule->RefreshFeedingFlagsTree();
+    NotifyVoiceInfoModules(kGuiContext);
+    return true;
+}
+
+void TInstr::SetUnisonVoices(int32_t n, EventContext ctx) {
+    int32_t& unison = mVoiceAllocator.mNumUnison;
+    n = std::clamp(n < 0 ? unison : n, 1, mVoiceAllocator.mNumVoices);
+    if (n == unison) return;
+    unison = n;
+    NotifyVoiceInfoModules(ctx);
+}
+
+void TInstr::SetMinUnisonVoices(int32_t n, EventContext ctx) {
+    int32_t& least = mVoiceAllocator.mMinUnison;
+    n = std::clamp(n < 0 ? least : n, 1, mVoiceAllocator.mNumUnison);
+    if (n != least) {
+        least = n;
+        NotifyVoiceInfoModules(ctx);
+    }
+    mModule->RefreshPanelViews(kRefreshSelection);
+}
+
+bool TInstr::ApplyLoadedVoiceCounts(bool apply) {
+    int32_t voices = mLoadedVoices, unison = mLoadedUnison, least = mLoadedMinUnison;
+    if (voices <= 0) {
+        const uint32_t packed = mLoadedPackedVoices;
+        voices = packed & 0xFF;
+        unison = std::max<int32_t>(packed >> 8 & 0xFF, 1);
+        least = std::max<int32_t>(packed >> 16, 1);
+    }
+    if (!apply) {
+        const int32_t old = mVoiceAllocator.mNumVoices;
+        mVoiceAllocator.mNumVoices = std::clamp(voices, 1, kMaxVoices);
+        mVoiceAllocator.Resize(old);
+        return false;
+    }
+    const bool changed = SetVoices(voices);
+    SetUnisonVoices(unison, kGuiContext);
+    SetMinUnisonVoices(least, kGuiContext);
+    return changed;
+}
+
+int32_t TInstr::GetDisplayVoice() const { return TopVoiceMaster(this)->mVoiceAllocator.mDisplayVoice; }
+int32_t TInstr::GetNextVoice(int32_t voice) const { return TopVoiceMaster(this)->mVoiceAllocator.mNext[voice]; }
+int32_t TInstr::GetVoiceAfterHead() const {
+    const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;
+    return voices.mNext[voices.mHead];
+}
+
+int32_t TInstr::TransposeNote(int32_t note, bool transpose) const {
+    return transpose ? std::clamp(note + mTranspose, 0, 127) : note;
+}
+
+// Between an edit and the next compile a module may still have fewer voices than its instrument.
+bool TInstr::HasVoice(const TSModul* module, int32_t voice) {
+    const ModuleRuntimeRecord* record = module->mpMem;
+    return record && (record->mNumVoices <= 1 || voice < record->mNumVoices);
+}
+
+void TInstr::StartVoice(int32_t voice, float velocity, EventContext ctx) {
+    CallVoiceListeners(mNoteOnList, voice, velocity, ctx);
+    mVoicesSlave->StartVoice(voice, velocity, ctx);
+}
+
+void TInstr::StopVoice(int32_t voice, float velocity, EventContext ctx) {
+    CallVoiceListeners(mNoteOffList, voice, velocity, ctx);
+    mVoicesSlave->StopVoice(voice, velocity, ctx);
+}
+
+void TInstr::CallVoiceListeners(const ListenerList& list, int32_t voice, float velocity, EventContext ctx) {
+    const int32_t note = mVoiceAllocator.mNote[voice], unison = mVoiceAllocator.mUnison[voice];
+    for (int32_t i = 0; i < list.count; ++i)
+        if (HasVoice(list.module[i], voice)) list.handler[i](list.module[i], note, velocity, voice, unison, ctx);
+}
+
+void TInstr::NoteOffSelGates(int32_t note, bool transpose, EventContext ctx) {
+    const int32_t played = TransposeNote(note, transpose);
+    for (int32_t i = 0; i < mNoteOffList.count; ++i)
+        if (mNoteOffList.handler[i] == SelectedGateSource && HasVoice(mNoteOffList.module[i], 0))
+            SelectedGateSource(mNoteOffList.module[i], played, 0, 0, 0, ctx);
+    mVoicesSlave->NoteOffSelGates(note, transpose, ctx);
+}
+
+void TInstr::SetLockVoices(int32_t on) {
+    mLockVoices = on;
+    mModule->RefreshPanelViews(kRefreshSelection);
+}
+
+// ---- Notes and tuning
+
+void TInstr::SetLowerNoteLimit(int32_t note, EventContext ctx) {
+    if (note == mLowerNoteLimit) return;
+    mLowerNoteLimit = note;
+    NotifyNoteRangeModules(ctx);
+}
+
+void TInstr::SetUpperNoteLimit(int32_t note, EventContext ctx) {
+    if (note == mUpperNoteLimit) return;
+    mUpperNoteLimit = note;
+    NotifyNoteRangeModules(ctx);
+}
+
+void TInstr::SetTranspose(int32_t semitones, EventContext ctx) {
+    if (semitones == mTranspose) return;
+    mTranspose = semitones;
+    NotifyTuningModules(ctx);
+}
+
+void TInstr::SetUnisonSpread(float semitones, EventContext ctx) {
+    if (semitones == mUnisonSpread) return;
+    mUnisonSpread = semitones;
+    NotifyTuningModules(ctx);
+}
+
+void TInstr::SetTuning(float tuning, bool recompute, EventContext ctx) {
+    const float old = mTuning;
+    if (!recompute) mOwnTuning = tuning;
+    const TSModul* parent = mModule->mpParent;
+    mTuning = mOwnTuning + (parent ? parent->mpInstr->mTuning : 0.0f);
+    ForEachChildInstrument(mModule, [ctx](TInstr* child) { child->SetTuning(0, true, ctx); });
+    if (mTuning == old) return;
+    NotifyTuningModules(ctx);
+    if (!parent) NotifyMasterModules(ctx);
+}
+
+float TInstr::GetMasterLevel() const { return mEnsemble->mAudioEngine->mMasterLevel; }
+
+void TInstr::SetMasterLevel(float decibels, EventContext ctx) {
+    AudioEngine& engine = *mEnsemble->mAudioEngine;
+    engine.mMasterLevel = decibels;
+    engine.mMasterGain = DecibelsToGain(decibels);
+    NotifyMasterModules(ctx);
+}
+
+void TInstr::NotifyTuningModules(EventContext ctx) { SendValues(mTuningModules, ctx); }
+void TInstr::NotifyMidiChannelModules(EventContext ctx) { SendValues(mMidiChannelModules, ctx); }
+void TInstr::NotifyNoteRangeModules(EventContext ctx) { SendValues(mNoteRangeModules, ctx); }
+void TInstr::NotifyVoiceInfoModules(EventContext ctx) { SendValues(mVoiceInfoModules, ctx); }
+
+void TInstr::NotifyMasterModules(EventContext ctx) {
+    if (TSModul* root = mEnsemble->mRoot; root && root->mpInstr) SendValues(root->mpInstr->mMasterModules, ctx);
+}
+
+// ---- Channels
+
+void TInstr::SetReceiveChannel(int32_t channel, EventContext ctx) {
+    const TInstr* master = mVoicesSlave->mpMaster;
+    if (master && channel != master->mReceiveChannel + 1) return;
+    channel = std::clamp(channel - 1, -1, 15);
+    if (channel != mReceiveChannel) {
+        {
+            EnsembleLock lock(*mEnsemble, ctx);
+            mEnsemble->RemoveFromAllChannelLists(this);
+            mReceiveChannel = channel;
+            if (channel < 0)
+                mEnsemble->AddToAllChannelLists(this);
+            else
+                mEnsemble->AddToChannelList(this, channel);
+        }
+        mEnsemble->mApp->UpdateToolbar();
+        NotifyMidiChannelModules(ctx);
+    }
+    mModule->RefreshPanelViews(kRefreshSelection);
+}
+
+void TInstr::SetSendChannel(int32_t channel, EventContext ctx) {
+    channel = std::clamp(channel - 1, 0, 15);
+    if (channel == mSendChannel) return;
+    mSendChannel = channel;
+    NotifyMidiChannelModules(ctx);
+}
+
+// ---- Snapshot settings
+
+void TInstr::AddSnapIdRemap(int32_t oldId, int32_t newId) {
+    const bool known = std::any_of(mSnapIdRemap.begin(), mSnapIdRemap.end(), [newId](auto& p) { return p.second == newId; });
+    if (!known) mSnapIdRemap.insert(mSnapIdRemap.begin(), {oldId, newId});
+}
+
+int32_t TInstr::NextSnapId(bool take) { return take ? mNextSnapId++ : mNextSnapId; }
+int32_t TInstr::LastUsedSnapshot() const { return mCurrentBank->GetLastUsedSnapshot(); }
+int32_t TInstr::CountUsedSnapshots(int32_t bank) const { return mBanks[bank] ? mBanks[bank]->CountUsed() : -1; }
+void TInstr::SetSnapChanged(int32_t on) { mSnapChanged = on; }
+void TInstr::SetRecallByParent(int32_t on) { mRecallByParent = on; }
+int32_t TInstr::GetCurrentBankNumber() const { return mCurrentBank->mNumber; }
+void TInstr::GetCurrentBankName(TStr& name) const { name = mCurrentBank->mName; }
+
+bool TInstr::HasNoParentRecalls(int32_t bank) const {
+    const int32_t* codes = mParentRecalls[bank];
+    return !codes || std::all_of(codes, codes + kNumSnapshots, [](int32_t code) { return code == -1; });
+}
+
+int32_t TInstr::CountParentRecallTables() const {
+    return static_cast<int32_t>(std::count_if(std::begin(mParentRecalls), std::end(mParentRecalls), [](auto* t) { return t; }));
+}
+
+void TInstr::SetBackupFlags(int32_t valid) {
+    mBackupValid = valid;
+    mBackupTaken = 0;
+}
+
+float NextRandomUnit(TInstr& instrument) {
+    const uint32_t s = instrument.mRandomSeed;
+    instrument.mRandomSeed = s >> 1 | ((s ^ s >> 5 ^ s >> 13) & 1) << 31;
+    const float unit = static_cast<float>(instrument.mRandomSeed & 0xFFFF) * 3.0518e-05f * 0.5f;
+    return std::clamp(unit, 0.0f, 1.0f);
+}

@@ -1,0 +1,398 @@
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "engine/AudioEngine.h"
+#include "model/DocumentHost.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/catalogue/SrcVarConnection.h"
+#include "model/graph/MidiSources.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/MidiKind.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+constexpr int32_t kTooManyRemotesText = 20012, kTooManyMidiInsText = 20013;
+constexpr int32_t kAllSoundOff = 120, kAllNotesOff = 123, kBankSelect = 32;
+
+float Unit(int32_t midiValue) { return static_cast<float>(midiValue) / 127.0f; }
+int32_t SevenBits(float unit) { return static_cast<int32_t>(unit * 127.0f); }
+
+// 0..1 with the centre at 0.5, though there is one step less above it than below.
+float PitchBendToUnit(int32_t low, int32_t high) {
+    const int32_t bend = low + 128 * high - 8192;
+    return static_cast<float>(bend) / (bend >= 0 ? 8191.0f : 8192.0f) * 0.5f + 0.5f;
+}
+
+bool IsWithin(int32_t note, const TInstr& instrument) {
+    return note >= instrument.mLowerNoteLimit && note <= instrument.mUpperNoteLimit;
+}
+
+void RemoveFrom(TInstr::ListenerList& list, const TSModul* module) {
+    TSModul** end = list.module + list.count;
+    const auto at = std::find(list.module, end, module) - list.module;
+    if (at == list.count) return;
+    std::copy(list.module + at + 1, end, list.module + at);
+    std::copy(list.handler + at + 1, list.handler + list.count, list.handler + at);
+    --list.count;
+    list.overflowReported = false;
+}
+
+void RemoveAll(PointerArray<TSModul>& list, const TSModul* module) {
+    while (list.Remove(module)) {
+    }
+}
+
+// Nested as deep as this only when instruments feed each other in a circle.
+class DeliveryDepth {
+public:
+    DeliveryDepth(TEnsemble& ensemble, EventContext ctx) : mDepth(ensemble.mNestedDeliveries[ctx]) { ++mDepth; }
+    ~DeliveryDepth() { --mDepth; }
+    bool IsTooDeep() const { return mDepth > kMaxNestedDeliveries; }
+
+private:
+    int32_t& mDepth;
+};
+
+}  // namespace
+
+// ---- Messages
+
+void TInstr::HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContext ctx) {
+    switch (kind) {
+        case kMidiNoteOff:
+            if (IsWithin(d1, *this)) NoteOff(d1, -Unit(d2), true, ctx);
+            break;
+        case kMidiNoteOn:
+            if (!IsWithin(d1, *this)) break;
+            if (d2 > 0)
+                NoteOn(d1, Unit(d2), true, ctx);
+            else
+                NoteOff(d1, -0.5f, true, ctx);
+            break;
+        case kMidiPolyPressure: DispatchPolyPressure(d1, Unit(d2), ctx); break;
+        case kMidiController:
+            HandlePedalsAndPanic(d1, d2, d2 > 63, ctx);
+            DispatchControllerMidi(d1, d2, ctx);
+            break;
+        case kMidiProgramChange: DispatchProgramChange(d1, ctx); break;
+        case kMidiChannelPressure: DispatchChannelPressure(Unit(d1), ctx); break;
+        case kMidiPitchBend: DispatchPitchBend(PitchBendToUnit(d1, d2), ctx); break;
+        default: return;
+    }
+    mMidiInActivity = 1;
+}
+
+void TInstr::HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, EventContext ctx) {
+    if (cc == mHoldCtrl) pressed ? HoldOn() : HoldOff(ctx);
+    if (cc == mSustainCtrl) pressed ? SustainOn() : SustainOff(ctx);
+    HandleInstrumentController(cc, value, ctx);
+    if (cc != kAllSoundOff && cc != kAllNotesOff) return;
+    for (int32_t v = 0; v < GetVoices(); ++v) StopVoice(v, 0, ctx);
+    if (!mVoicesSlave->mpMaster) mVoiceAllocator.Reset();
+}
+
+int32_t TInstr::HandleChannelMessage(int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx) {
+    float value = Unit(d2);
+    int32_t number = d1;
+    if (kind < kMidiNoteOff || kind > kMidiPitchBend) return -1;
+    if (kind == kMidiProgramChange) value = -1;
+    if (kind == kMidiChannelPressure) value = Unit(d1);
+    if (kind == kMidiPitchBend) value = PitchBendToUnit(d1, d2);
+    if (kind >= kMidiChannelPressure) number = -1;
+    SendToChannelMessageModules(kind, channel, number, value, ctx);
+    return 0;
+}
+
+void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, EventContext ctx) {
+    constexpr float kLeastVelocity = 0.007874f;    // one step of 127
+    if (kind < kMidiNoteOff || kind > kMidiPitchBend || d1 < 0 || d1 > 127) return;
+    value = value > 0 ? std::min(value, 1.0f) : 0;    // what isn't a number counts as 0
+    DeliveryDepth depth(*mEnsemble, ctx);
+    if (depth.IsTooDeep()) return;
+    EnsembleLock lock(*mEnsemble, ctx);
+
+    if (mEnsemble->IsMidiLearnOn()) mEnsemble->CaptureMidiLearn(this, kind, -1, d1, SevenBits(value));
+    SendToChannelMessageModules(kind, -1, d1, value, ctx);
+    switch (kind) {
+        case kMidiNoteOff:
+            if (IsWithin(d1, *this)) NoteOff(d1, 0, false, ctx);
+            break;
+        case kMidiNoteOn:
+            if (!IsWithin(d1, *this)) break;
+            if (value >= kLeastVelocity)
+                NoteOn(d1, value, false, ctx);
+            else
+                NoteOff(d1, 0, false, ctx);
+            break;
+        case kMidiPolyPressure: DispatchPolyPressure(d1, value, ctx); break;
+        case kMidiController:
+            HandlePedalsAndPanic(d1, SevenBits(value), value >= 0.5f, ctx);
+            DispatchController(d1, value, ctx);
+            mEnsemble->mLastInternalController = {d1, SevenBits(value), -1};
+            break;
+        case kMidiProgramChange: DispatchProgramChange(d1, ctx); break;
+        case kMidiChannelPressure: DispatchChannelPressure(value, ctx); break;
+        case kMidiPitchBend: DispatchPitchBend(value, ctx); break;
+    }
+}
+
+void TInstr::NoteOn(int32_t note, float velocity, bool transpose, EventContext ctx) {
+    if (!mVoicesSlave->mpMaster) mVoiceAllocator.NoteOn(note, velocity, transpose, ctx);
+}
+void TInstr::NoteOff(int32_t note, float velocity, bool transpose, EventContext ctx) {
+    if (!mVoicesSlave->mpMaster) mVoiceAllocator.NoteOff(note, velocity, transpose, ctx);
+}
+void TInstr::SustainOn() {
+    if (!mVoicesSlave->mpMaster) mVoiceAllocator.SustainOn();
+}
+void TInstr::SustainOff(EventContext ctx) {
+    if (!mVoicesSlave->mpMaster) mVoiceAllocator.SustainOff(ctx);
+}
+void TInstr::HoldOn() {
+    if (!mVoicesSlave->mpMaster) mVoiceAllocator.HoldOn();
+}
+void TInstr::HoldOff(EventContext ctx) {
+    if (!mVoicesSlave->mpMaster) mVoiceAllocator.HoldOff(ctx);
+}
+
+// ---- To the listeners, then to the voice slaves
+
+void TInstr::DispatchPitchBend(float value, EventContext ctx) {
+    for (int32_t i = 0; i < mPitchBendList.count; ++i) PitchBendSource(mPitchBendList.module[i], value, ctx);
+    mVoicesSlave->DispatchPitchBend(value, ctx);
+}
+
+void TInstr::DispatchChannelPressure(float value, EventContext ctx) {
+    for (int32_t i = 0; i < mChannelPressureList.count; ++i)
+        ChannelAftertouchSource(mChannelPressureList.module[i], value, ctx);
+    mVoicesSlave->DispatchChannelPressure(value, ctx);
+}
+
+void TInstr::DispatchProgramChange(int32_t program, EventContext ctx) {
+    for (int32_t i = 0; i < mProgramChangeList.count; ++i)
+        ProgramChangeSource(mProgramChangeList.module[i], program, ctx);
+    if (mRecallByMidi) RecallSnapshot(program, ctx);
+    mVoicesSlave->DispatchProgramChange(program, ctx);
+}
+
+void TInstr::DispatchController(int32_t cc, float value, EventContext ctx) {
+    for (int32_t i = 0; i < mControllerList.count; ++i)
+        mControllerList.handler[i](mControllerList.module[i], cc, value, 0, 0, ctx);
+    mVoicesSlave->DispatchController(cc, value, ctx);
+}
+
+void TInstr::DispatchControllerMidi(int32_t cc, int32_t value, EventContext ctx) { DispatchController(cc, Unit(value), ctx); }
+
+void TInstr::DispatchPolyPressure(int32_t note, float value, EventContext ctx) {
+    const int32_t played = TransposeNote(note, true);
+    const VoiceAllocator& voices = mVoiceAllocator;
+    for (int32_t i = 0; i < mPolyPressureList.count; ++i) {
+        TSModul* module = mPolyPressureList.module[i];
+        const MidiListener handler = mPolyPressureList.handler[i];
+        if (handler != PolyAftertouchSource) {
+            handler(module, played, value, 0, 0, ctx);
+            continue;
+        }
+        for (int32_t v = 0; v < voices.mNumVoices && HasVoice(module, v); ++v)
+            if (voices.mNote[v] == played || voices.mNote[v] == VoiceAllocator::kNeverPlayed - played)
+                handler(module, played, value, v, voices.mUnison[v], ctx);
+    }
+    mVoicesSlave->DispatchPolyPressure(note, value, ctx);
+}
+
+void TInstr::HandleInstrumentController(int32_t cc, int32_t value, EventContext ctx) {
+    if (cc == mMorphCtrl) SetMorph(static_cast<float>(value) * 0.007874f, false, ctx);
+    if (cc == kBankSelect && value >= 0 && value < kNumSnapBanks && mBanks[value] && value != GetCurrentBankNumber())
+        SelectSnapBank(mBanks[value], false, ctx);
+    mVoicesSlave->HandleInstrumentController(cc, value, ctx);
+}
+
+void TInstr::SendToChannelMessageModules(int32_t kind, int32_t channel, int32_t d1, float value, EventContext ctx) {
+    for (int32_t i = 0; i < mChannelMessageList.count; ++i)
+        ChanMessageSource(mChannelMessageList.module[i], kind, channel, d1, value, ctx);
+    mVoicesSlave->SendToChannelMessageModules(kind, channel, d1, value, ctx);
+}
+
+// ---- Who listens
+
+void TInstr::RegisterMidiModule(TSModul* module) {
+    if (!module) return;
+    switch (module->mType) {
+        case TSModul::kReceive:
+        case TSModul::kFader:
+        case TSModul::kButton:
+        case TSModul::kList:
+        case TSModul::kSwitch:
+        case TSModul::kXY:
+            if (module->mStateBits & TSModul::kRemote) {
+                if (module->GetRemoteType() == 0) AddControllerListener(module, true);
+                if (module->GetRemoteType() == 1) AddPolyPressureListener(module, true);
+                if (module->GetRemoteType() == 2) {
+                    AddNoteOnListener(module, true);
+                    AddNoteOffListener(module, true);
+                }
+            }
+            AddControl(module);
+            break;
+        case TSModul::kNotePitch:
+        case TSModul::kOnVelocity:
+        case TSModul::kSpread: AddNoteOnListener(module, false); break;
+        case TSModul::kGate:
+        case TSModul::kSingleTriggerGate:
+        case TSModul::kSelectedGate:
+            AddNoteOnListener(module, false);
+            AddNoteOffListener(module, false);
+            break;
+        case TSModul::kOffVelocity: AddNoteOffListener(module, false); break;
+        case TSModul::kPitchBend: AddPitchBendListener(module); break;
+        case TSModul::kController:
+            AddControllerListener(module, false);
+            AddControl(module);
+            break;
+        case TSModul::kChannelAftertouch: AddChannelPressureListener(module); break;
+        case TSModul::kPolyAftertouch: AddPolyPressureListener(module, false); break;
+        case TSModul::kSelectedPolyAftertouch:
+            AddPolyPressureListener(module, false);
+            AddControl(module);
+            break;
+        case TSModul::kProgramChange: AddProgramChangeListener(module); break;
+        case TSModul::kStartStop: AddStartStopModule(module); break;
+        case TSModul::kSnapValue:
+        case TSModul::kSnapValueArray: AddControl(module); break;
+        case TSModul::kChannelMessage: AddChannelMessageListener(module); break;
+        case TSModul::kVoiceInfo: mVoiceInfoModules.Append(module); break;
+        case TSModul::kTuning: mTuningModules.Append(module); break;
+        case TSModul::kNoteRange: mNoteRangeModules.Append(module); break;
+        case TSModul::kMidiChannel: mMidiChannelModules.Append(module); break;
+        case TSModul::kMaster: {
+            TInstr* root = mEnsemble->mRoot->mpInstr;
+            root->mMasterModules.Append(module);
+            root->mNoMasterModule = 0;
+            break;
+        }
+    }
+}
+
+void TInstr::RemoveMidiListener(TSModul* module) {
+    EnsembleLock lock(*mEnsemble, kGuiContext);
+    for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
+        if (parameter) parameter->lastRemoteValue = 0;
+    for (ListenerList* list : {&mNoteOnList, &mNoteOffList, &mPolyPressureList, &mControllerList, &mPitchBendList,
+                               &mChannelPressureList, &mProgramChangeList, &mChannelMessageList})
+        RemoveFrom(*list, module);
+    mControls.Remove(module);
+    for (PointerArray<TSModul>* list : {&mTuningModules, &mNoteRangeModules, &mMidiChannelModules, &mVoiceInfoModules})
+        RemoveAll(*list, module);
+    if (TSModul* top = mEnsemble->mRoot; top && top->mpInstr) {
+        RemoveAll(top->mpInstr->mMasterModules, module);
+        top->mpInstr->mNoMasterModule = top->mpInstr->mMasterModules.Count() == 0;
+    }
+    mEnsemble->mAudioEngine->RemoveStartStopModule(module);
+}
+
+// False when the list is full.
+bool TInstr::AddListener(ListenerList& list, TSModul* module, MidiListener handler, bool first) {
+    EnsembleLock lock(*mEnsemble, kGuiContext);
+    if (list.count == ListenerList::kMax) return false;
+    const int32_t at = first ? 0 : list.count;
+    std::copy_backward(list.module + at, list.module + list.count, list.module + list.count + 1);
+    std::copy_backward(list.handler + at, list.handler + list.count, list.handler + list.count + 1);
+    list.module[at] = module;
+    list.handler[at] = handler;
+    ++list.count;
+    return true;
+}
+
+void TInstr::AddListenerOrReport(ListenerList& list, TSModul* module, MidiListener handler, bool first) {
+    if (!AddListener(list, module, handler, first)) ReportOverflow(list);
+}
+
+void TInstr::ReportOverflow(ListenerList& list) {
+    if (list.overflowReported) return;
+    list.overflowReported = true;
+    TMessageText(kTooManyMidiInsText).SetArg(1, std::to_string(ListenerList::kMax)).ShowOk();
+}
+
+// Pitch and spread come before the gates and velocities of the same note.
+void TInstr::AddNoteOnListener(TSModul* module, bool asRemote) {
+    MidiListener handler = OnVelocitySource;
+    if (asRemote) handler = TSModul::HandleRemoteValue;
+    else if (module->mType == TSModul::kNotePitch) handler = NotePitchSource;
+    else if (module->mType == TSModul::kSpread) handler = SpreadSource;
+    else if (module->mType != TSModul::kOnVelocity) handler = GateListener(module);
+    AddListenerOrReport(mNoteOnList, module, handler, handler == NotePitchSource || handler == SpreadSource);
+}
+
+void TInstr::AddNoteOffListener(TSModul* module, bool asRemote) {
+    MidiListener handler = OffVelocitySource;
+    if (asRemote) handler = TSModul::HandleRemoteValue;
+    else if (module->mType != TSModul::kOffVelocity) handler = GateListener(module);
+    AddListenerOrReport(mNoteOffList, module, handler, false);
+}
+
+MidiListener TInstr::GateListener(const TSModul* module) {
+    if (module->mType == TSModul::kSelectedGate) return SelectedGateSource;
+    return module->mType == TSModul::kSingleTriggerGate ? SingleTriggerGateSource : GateSource;
+}
+
+void TInstr::AddPolyPressureListener(TSModul* module, bool asRemote) {
+    const bool selected = module->mType == TSModul::kSelectedPolyAftertouch;
+    const MidiListener handler = asRemote ? TSModul::HandleRemoteValue : selected ? ControllerSource : PolyAftertouchSource;
+    AddListenerOrReport(mPolyPressureList, module, handler, false);
+}
+
+void TInstr::AddControllerListener(TSModul* module, bool asRemote) {
+    if (AddListener(mControllerList, module, asRemote ? TSModul::HandleRemoteValue : ControllerSource, false)) return;
+    if (asRemote) {
+        TMessageText text(kTooManyRemotesText);
+        text.SetArg(1, std::to_string(ListenerList::kMax)).SetArg(2, "MIDI controller messages").SetArg(3, module->mName);
+        text.ShowOk();
+    } else {
+        ReportOverflow(mControllerList);
+    }
+    if (module->mStateBits & TSModul::kRemote) module->SetMidiRemote(false);
+}
+
+void TInstr::AddPitchBendListener(TSModul* module) { AddListenerOrReport(mPitchBendList, module, nullptr, false); }
+void TInstr::AddChannelPressureListener(TSModul* module) { AddListenerOrReport(mChannelPressureList, module, nullptr, false); }
+void TInstr::AddProgramChangeListener(TSModul* module) { AddListenerOrReport(mProgramChangeList, module, nullptr, false); }
+void TInstr::AddChannelMessageListener(TSModul* module) { AddListenerOrReport(mChannelMessageList, module, nullptr, false); }
+void TInstr::AddControl(TSModul* module) {
+    if (!mControls.Contains(module)) mControls.Append(module);
+}
+void TInstr::AddStartStopModule(TSModul* module) { mEnsemble->mAudioEngine->AddStartStopModule(module); }
+
+// ---- Ports and lamps
+
+bool TInstr::ListensToMidiInPort(int32_t port) const {
+    return mMidiInActive && (mAllMidiInPorts || port == 0 || port == mMidiInPort);
+}
+
+int32_t TInstr::GetMidiOutPort() const { return mAllMidiOutPorts ? -1 : mMidiOutPort < 0 ? -2 : mMidiOutPort; }
+
+void TInstr::GetMidiInPortName(std::string& name) const {
+    name = !mMidiInActive ? "inactive" : mAllMidiInPorts ? "All" : mMidiInPort < 0 ? "None"
+           : mEnsemble->mApp->GetMidiInPortName(mMidiInPort);
+}
+
+void TInstr::GetMidiOutPortName(std::string& name) const {
+    name = !mMidiOutActive ? "inactive" : mAllMidiOutPorts ? "All" : mMidiOutPort < 0 ? "None"
+           : mEnsemble->mApp->GetMidiOutPortName(mMidiOutPort);
+}
+
+bool TInstr::HasInternalMidiTargets() const {
+    const TSrcVar* parameter = mModule->mpParamX;
+    return parameter && parameter->sender && !parameter->sender->peers.empty();
+}
+
+bool TInstr::TakeMidiInActivity() { return std::exchange(mMidiInActivity, 0); }
+bool TInstr::TakeMidiOutActivity() { return std::exchange(mMidiOutActivity, 0); }
+bool TInstr::TakeInternalMidiInActivity() { return std::exchange(mIntMidiInActivity, 0); }
+bool TInstr::TakeInternalMidiOutActivity() { return std::exchange(mIntMidiOutActivity, 0); }

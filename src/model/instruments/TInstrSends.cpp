@@ -1,0 +1,111 @@
+#include <algorithm>
+
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/ICtrlData.h"
+
+namespace {
+
+template <class Operation>
+void ForEachBelow(TSModul* module, int32_t type, const Operation& operation) {
+    if (module->mType == type) operation(module);
+    for (int32_t i = 0; i < module->mNumChildren; ++i)
+        if (module->mppChild[i]->mType != TSModul::kInstrument) ForEachBelow(module->mppChild[i], type, operation);
+}
+
+}  // namespace
+
+bool TInstr::IsSendRegistered(const TSModul* send) const {
+    const auto found = mSendMap.find(send->mpParamX->sendId);
+    return found != mSendMap.end() && found->second == send;
+}
+
+bool TInstr::SendNameExists(const std::string& name) const {
+    return std::any_of(mSendMap.begin(), mSendMap.end(), [&](auto& entry) { return entry.second->mName.Text() == name; });
+}
+
+std::string TInstr::NewSendName(const std::string& base) const {
+    const std::string first = base.empty() ? "New Send" : base;
+    std::string name = first;
+    for (int32_t n = 1; SendNameExists(name); ++n) name = first + " " + std::to_string(n);
+    return name;
+}
+
+void TInstr::AddSend(TSModul* send) {
+    if (IsSendRegistered(send)) return;
+    if (send->mName.IsEmpty() || SendNameExists(send->mName.Text())) send->SetName(NewSendName(send->mName.Text()));
+    int32_t& id = send->mpParamX->sendId;
+    if (id <= 0) id = ++mLastSendId;
+    mSendMap.try_emplace(id, send);
+}
+
+void TInstr::RemoveSend(TSModul* send) {
+    if (IsSendRegistered(send)) mSendMap.erase(send->mpParamX->sendId);
+}
+
+TSModul* TInstr::GetSend(int32_t n) const {
+    return n >= 0 && n < CountSends() ? std::next(mSendMap.begin(), n)->second : nullptr;
+}
+
+TSModul* TInstr::FindSendByName(const std::string& name) const {
+    if (name == "None" || name == "Off") return nullptr;
+    for (const auto& [id, send] : mSendMap)
+        if (send->mName.Text() == name) return send;
+    return nullptr;
+}
+
+void TInstr::RegisterSendsBelow(TSModul* module) {
+    ForEachBelow(module, TSModul::kSend, [this](TSModul* send) { AddSend(send); });
+}
+
+void TInstr::RebuildSendList() {
+    mSendMap.clear();
+    RegisterSendsBelow(mModule);
+}
+
+bool TInstr::IsReceiveRegistered(const TSModul* receive) const {
+    return std::find(mReceives.begin(), mReceives.end(), receive) != mReceives.end();
+}
+
+void TInstr::AddReceive(TSModul* receive) {
+    if (IsReceiveRegistered(receive)) return;
+    if (receive->mSendName.empty()) receive->mSendName = "Off";
+    mReceives.push_back(receive);
+}
+
+void TInstr::RemoveReceive(TSModul* receive) {
+    mReceives.erase(std::remove(mReceives.begin(), mReceives.end(), receive), mReceives.end());
+}
+
+TSModul* TInstr::GetReceive(int32_t n) const {
+    return n >= 0 && n < static_cast<int32_t>(mReceives.size()) ? mReceives[n] : nullptr;
+}
+
+TSModul* TInstr::FindReceiveBySendName(const std::string& name, int32_t n) const {
+    for (TSModul* receive : mReceives)
+        if (receive->mSendName == name && n-- == 0) return receive;
+    return nullptr;
+}
+
+void TInstr::RegisterReceivesBelow(TSModul* module) {
+    ForEachBelow(module, TSModul::kReceive, [this](TSModul* receive) { AddReceive(receive); });
+}
+
+void TInstr::RebuildReceiveList() {
+    mReceives.clear();
+    RegisterReceivesBelow(mModule);
+}
+
+void TInstr::OfferSendsToReceive(TSModul* receive, bool /*update*/) {
+    if (mStreamMode == 1 || !IsReceiveRegistered(receive)) return;
+    int32_t index = 0;
+    for (const auto& [id, send] : mSendMap) receive->AddReceiveEntry(send, index++, id);
+}
+
+void TInstr::RefreshReceiveViews() {
+    for (TSModul* receive : mReceives) {
+        if (!receive->mpCtrlData) continue;
+        for (int32_t panel : {1, 2}) receive->mpCtrlData->GetViewData(panel)->Update(CtrlViewData::kEverything);
+    }
+}

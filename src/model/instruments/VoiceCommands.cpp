@@ -1,0 +1,36 @@
+#include "model/instruments/VoiceCommands.h"
+
+#include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
+
+void SetNumVoicesUndoCmd::Apply(int32_t value) {
+    mInstrument->SetVoices(value);
+    mInstrument->SetUnisonVoices(-1, kGuiContext);
+    mInstrument->SetMinUnisonVoices(-1, kGuiContext);
+}
+
+void SetNumUnisonUndoCmd::Apply(int32_t value) {
+    mInstrument->SetUnisonVoices(value, kGuiContext);
+    mInstrument->SetMinUnisonVoices(-1, kGuiContext);
+}
+
+void SetMinUnisonUndoCmd::Apply(int32_t value) {
+    mInstrument->SetUnisonVoices(-1, kGuiContext);
+    mInstrument->SetMinUnisonVoices(value, kGuiContext);
+}
+
+void SetLockVoicesCmd::Apply(int32_t value) { mInstrument->SetLockVoices(value); }
+void SetVoiceAssignCmd::Apply(int32_t value) { mInstrument->mVoiceAllocator.mAssignMode = value; }
+void SetReceiveChannelCmd::Apply(int32_t value) { mInstrument->SetReceiveChannel(value, kGuiContext); }
+void SetSendChannelCmd::Apply(int32_t value) { mInstrument->SetSendChannel(value, kGuiContext); }
+void SetMidiInActiveCmd::Apply(int32_t value) { mInstrument->mMidiInActive = value; }
+void SetSustainCtrlCmd::Apply(int32_t value) { mInstrument->mSustainCtrl = value; }
+void SetHoldCtrlCmd::Apply(int32_t value) { mInstrument->mHoldCtrl = value; }
+void SetLowerNoteLimitCmd::Apply(int32_t value) { mInstrument->mLowerNoteLimit = value; }
+void SetUpperNoteLimitCmd::Apply(int32_t value) { mInstrument->mUpperNoteLimit = value; }
+
+SetAutoVoiceReductionCmd::SetAutoVoiceReductionCmd(TSModul* module, bool on)
+    : BaseCommand(std::string("Automatic Voice Reduction ") + (on ? "on" : "off")), mModule(module), mOn(on) {}
+
+void SetAutoVoiceReductionCmd::Do() { mModule->SetAutoVoiceReduction(mOn); }
+void SetAutoVoiceReductionCmd::Undo() { mModule->SetAutoVoiceReduction(!mOn); }

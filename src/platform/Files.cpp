@@ -1,0 +1,290 @@
+#include "platform/Files.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+#include "platform/Drives.h"
+#include "platform/Text.h"
+
+namespace platform {
+namespace {
+
+namespace fs = std::filesystem;
+
+bool Exists(const std::string& native) {
+    struct stat info;
+    return lstat(native.c_str(), &info) == 0;
+}
+
+// One element of a path; false for what can't be a name.
+bool NameToNative(const std::string& name, std::string& native) {
+    if (name.find_first_of("*?") != std::string::npos) return false;
+    native = ToUtf8(name);
+    return native.find_first_of(std::string("/\0", 2)) == std::string::npos;
+}
+
+// Letters that would mean something else inside a path are escaped, so that every file can be opened.
+std::string NameFromNative(const std::string& native) {
+    std::string name;
+    for (const char letter : FromUtf8(native)) {
+        const bool hasMeaning = letter == '\\' || letter == '*' || letter == '?';
+        name += hasMeaning ? EscapeCharacter(static_cast<uint8_t>(letter)) : std::string(1, letter);
+    }
+    return name;
+}
+
+// The entry of the folder that differs from the name only in the case of its letters.
+std::string FindNoCase(const std::string& folder, const std::string& name) {
+    std::string found;
+    DIR* entries = opendir(folder.empty() ? "." : folder.c_str());
+    if (!entries) return found;
+    const std::string wanted = FromUtf8(name);
+    while (const dirent* entry = readdir(entries)) {
+        if (CompareNoCase(FromUtf8(entry->d_name), wanted) == 0 && (found.empty() || entry->d_name < found)) {
+            found = entry->d_name;
+        }
+    }
+    closedir(entries);
+    return found;
+}
+
+std::vector<std::string> SplitPath(const std::string& path, size_t start) {
+    std::vector<std::string> names;
+    while (start < path.size()) {
+        const size_t end = std::min(path.find_first_of("\\/", start), path.size());
+        if (end > start) names.push_back(path.substr(start, end - start));
+        start = end + 1;
+    }
+    return names;
+}
+
+struct NativePath {
+    std::string folder;  // as it is on the disk; empty or ending in a slash
+    std::string name;    // as it was asked for
+    std::string match;   // as it is on the disk; equals name when there is nothing like it
+    bool valid = false;
+};
+
+NativePath Resolve(const std::string& path) {
+    NativePath result;
+    size_t start = 0;
+    if (path.size() >= 2 && path[1] == ':') {
+        const char letter = ToUpper(path[0]);
+        if (letter != 'C') {
+            const std::vector<Drive> drives = GetDrives();
+            const auto drive = std::find_if(drives.begin(), drives.end(), [&](const Drive& d) { return d.letter == letter; });
+            if (drive == drives.end() || drive->root.empty()) return result;
+            result.folder = drive->root;
+        }
+        result.folder += '/';
+        start = 2;
+    } else if (path.size() >= 2 && path.find_first_not_of("\\/") >= 2) {
+        return result;  // a network path: shares are reached where they are mounted
+    } else if (!path.empty() && (path[0] == '\\' || path[0] == '/')) {
+        result.folder = "/";
+    }
+    const std::vector<std::string> names = SplitPath(path, start);
+    for (size_t i = 0; i < names.size(); ++i) {
+        if (!NameToNative(names[i], result.name)) return result;
+        result.match = result.name;
+        if (!Exists(result.folder + result.name)) {
+            const std::string like = FindNoCase(result.folder, result.name);
+            if (!like.empty()) result.match = like;
+        }
+        if (i + 1 < names.size()) result.folder += result.match + '/';
+    }
+    result.valid = !path.empty();
+    return result;
+}
+
+bool SyncFolder(const std::string& nativeFile) {
+    const std::string folder = fs::path(nativeFile).parent_path().string();
+    const int handle = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (handle < 0) return false;
+    const bool synced = fsync(handle) == 0 || errno == EINVAL || errno == ENOTSUP;
+    close(handle);
+    return synced;
+}
+
+// Copies into a new file beside the target, whole and on the disk.
+bool CopyBeside(const std::string& from, const std::string& to, std::string& copy) {
+    copy = to + ".XXXXXX";
+    const int handle = mkstemp(copy.data());
+    if (handle < 0) return false;
+    FILE* target = fdopen(handle, "wb");
+    FILE* source = std::fopen(from.c_str(), "rbe");
+    struct stat info;
+    bool good = source && fstat(fileno(source), &info) == 0 && S_ISREG(info.st_mode);
+    if (good) fchmod(handle, info.st_mode & 0777);
+    std::vector<char> buffer(1 << 20);
+    while (good) {
+        const size_t count = std::fread(buffer.data(), 1, buffer.size(), source);
+        if (count == 0) break;
+        good = std::fwrite(buffer.data(), 1, count, target) == count;
+    }
+    good = good && !std::ferror(source) && SyncFile(target);
+    if (source) std::fclose(source);
+    good = std::fclose(target) == 0 && good;
+    if (!good) unlink(copy.c_str());
+    return good;
+}
+
+bool RenameToNew(const std::string& from, const std::string& to) {
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+    if (errno != EINVAL && errno != ENOSYS) return false;
+    if (Exists(to)) {  // a file system that can't do both in one step
+        errno = EEXIST;
+        return false;
+    }
+    return std::rename(from.c_str(), to.c_str()) == 0;
+}
+
+// Where a path really leads, when it is a link.
+std::string FollowLink(const std::string& native) {
+    std::error_code error;
+    const fs::path real = fs::canonical(native, error);
+    return error ? native : real.string();
+}
+
+}  // namespace
+
+std::string ToNative(const std::string& path) {
+    const NativePath native = Resolve(path);
+    return native.valid ? native.folder + native.match : "";
+}
+
+std::string FromNative(const std::string& nativePath) {
+    std::string path = !nativePath.empty() && nativePath[0] == '/' ? "C:\\" : "";
+    size_t start = path.empty() ? 0 : 1;
+    while (start < nativePath.size()) {
+        const size_t end = std::min(nativePath.find('/', start), nativePath.size());
+        path += NameFromNative(nativePath.substr(start, end - start));
+        if (end < nativePath.size()) path += '\\';
+        start = end + 1;
+    }
+    return path;
+}
+
+FileInfo GetFileInfo(const std::string& path) {
+    struct stat info;
+    const std::string native = ToNative(path);
+    if (native.empty() || stat(native.c_str(), &info) != 0) return {};
+    const int64_t modified = info.st_mtim.tv_sec * 1'000'000'000 + info.st_mtim.tv_nsec;
+    return {true, S_ISDIR(info.st_mode), info.st_size, modified, info.st_ino};
+}
+
+FILE* OpenFile(const std::string& path, const char* mode) {
+    const std::string native = ToNative(path);
+    if (native.empty()) return nullptr;
+    struct stat info;
+    const bool exists = stat(native.c_str(), &info) == 0;
+    // A pipe would keep the program waiting for somebody at its other end.
+    if (exists && (S_ISDIR(info.st_mode) || S_ISFIFO(info.st_mode))) return nullptr;
+    return std::fopen(native.c_str(), (std::string(mode) + "e").c_str());
+}
+
+bool RemoveFile(const std::string& path) {
+    const std::string native = ToNative(path);
+    return !native.empty() && unlink(native.c_str()) == 0;
+}
+
+bool MakeFolder(const std::string& path) {
+    const std::string native = ToNative(path);
+    std::error_code error;
+    if (native.empty()) return false;
+    fs::create_directories(native, error);
+    return fs::is_directory(native, error);
+}
+
+bool MoveFile(const std::string& from, const std::string& to) {
+    const NativePath source = Resolve(from), target = Resolve(to);
+    if (!source.valid || !target.valid) return false;
+    const std::string old = source.folder + source.match;
+    const std::string existing = target.folder + target.match;
+    if (old == existing) {  // the same file: at most its letters' case changes
+        return Exists(old) && std::rename(old.c_str(), (target.folder + target.name).c_str()) == 0;
+    }
+    if (RenameToNew(old, existing)) return true;
+    std::string copy;
+    if (errno != EXDEV || !CopyBeside(old, existing, copy)) return false;
+    if (RenameToNew(copy, existing)) return unlink(old.c_str()) == 0;
+    unlink(copy.c_str());
+    return false;
+}
+
+bool CopyFile(const std::string& from, const std::string& to) {
+    const std::string source = ToNative(from), target = FollowLink(ToNative(to));
+    std::string copy;
+    if (source.empty() || target.empty() || !CopyBeside(source, target, copy)) return false;
+    if (std::rename(copy.c_str(), target.c_str()) == 0) return true;
+    unlink(copy.c_str());
+    return false;
+}
+
+bool ReplaceFile(const std::string& from, const std::string& to, bool sync) {
+    const std::string source = ToNative(from), target = FollowLink(ToNative(to));
+    if (source.empty() || target.empty()) return false;
+    struct stat info;
+    if (stat(target.c_str(), &info) == 0) chmod(source.c_str(), info.st_mode & 07777);
+    if (std::rename(source.c_str(), target.c_str()) != 0) {
+        if (errno != EXDEV || !CopyFile(from, to)) return false;
+        unlink(source.c_str());
+    }
+    return !sync || SyncFolder(target);
+}
+
+bool SyncFile(FILE* file) {
+    if (std::fflush(file) != 0) return false;
+    return fsync(fileno(file)) == 0 || errno == EINVAL || errno == ENOTSUP || errno == EROFS;  // pipes and devices
+}
+
+std::string GetTempFolder() {
+    std::error_code error;
+    const fs::path folder = fs::temp_directory_path(error);
+    std::string path = FromNative(error ? "/tmp" : folder.string());
+    if (path.back() != '\\') path += '\\';
+    return path;
+}
+
+std::string GetProgramPath() {
+    std::error_code error;
+    return FromNative(fs::read_symlink("/proc/self/exe", error).string()) + ".exe";
+}
+
+FolderReader::FolderReader(const std::string& folder) {
+    const std::string native = ToNative(folder);
+    DIR* entries = native.empty() ? nullptr : opendir(native.c_str());
+    if (!entries) return;
+    while (const dirent* entry = readdir(entries)) {
+        if (std::strcmp(entry->d_name, ".") == 0 || std::strcmp(entry->d_name, "..") == 0) continue;
+        struct stat info;
+        const bool isLink = entry->d_type == DT_LNK;
+        bool isFolder = entry->d_type == DT_DIR;
+        if (isLink || entry->d_type == DT_UNKNOWN) {
+            if (fstatat(dirfd(entries), entry->d_name, &info, 0) != 0) continue;  // a link to nowhere
+            isFolder = S_ISDIR(info.st_mode);
+        }
+        mEntries.push_back({NameFromNative(entry->d_name), isFolder, isLink});
+    }
+    closedir(entries);
+    std::sort(mEntries.begin(), mEntries.end(), [](const Entry& a, const Entry& b) {
+        const int32_t order = CompareNoCase(a.name, b.name);
+        return order != 0 ? order < 0 : a.name < b.name;
+    });
+}
+
+bool FolderReader::Next(Entry& entry) {
+    if (mNext == mEntries.size()) return false;
+    entry = mEntries[mNext++];
+    return true;
+}
+
+}  // namespace platform

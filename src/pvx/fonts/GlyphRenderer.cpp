@@ -1,0 +1,82 @@
+#include "pvx/fonts/GlyphRenderer.h"
+
+#include <algorithm>
+
+namespace ZA::PVX {
+
+using ZA::UIA::Picture;
+
+void GlyphRenderer::DrawText(Picture& picture, int32_t x, int32_t y, int32_t width, int32_t height, uint32_t colour,
+                             const char* text) {
+    if (!text || !*text || width <= 0 || height <= 0) return;
+    const ZA::UIA::PictureDrawState state(picture);
+    TRect clip = {x, y, x + width, y + height};
+    if (picture.clipOn) {
+        const TRect& old = picture.clipRect;
+        clip = clip.Intersects(old) ? TRect{std::max(clip.left, old.left), std::max(clip.top, old.top),
+                                            std::min(clip.right, old.right), std::min(clip.bottom, old.bottom)}
+                                    : TRect();
+    }
+    if (clip.IsEmpty()) return;
+    picture.SetClipRect(clip);
+    int32_t pen = 0;
+    for (; *text && pen < width; ++text) {
+        const auto code = static_cast<uint8_t>(*text);
+        const int32_t advance = mIsFixedWidth ? mFixedWidth : GetGlyphWidth(code);
+        // What ends before the clip starts isn't worth a blit: long texts scroll by thousands of pixels.
+        if (x + pen + advance + mHeight >= clip.left && x + pen - mHeight < clip.right) {
+            DrawGlyph(code, picture, x + pen, y, colour);
+        }
+        pen += advance;
+    }
+}
+
+int32_t GlyphRenderer::GetTextWidth(const char* text, int32_t length) {
+    int32_t width = 0;
+    for (; text && *text && length != 0; ++text, --length) width += GetGlyphWidth(static_cast<uint8_t>(*text));
+    return width;
+}
+
+int32_t GlyphRenderer::GetCharIndexAt(const char* text, int32_t x) {
+    if (x <= 0 || !text) return 0;
+    int32_t index = 0;
+    for (int32_t left = 0; text[index]; ++index) {
+        const int32_t right = left + GetGlyphWidth(static_cast<uint8_t>(text[index]));
+        if (x < right) return right - x < x - left ? index + 1 : index;
+        left = right;
+    }
+    return index;
+}
+
+BitmapGlyphRenderer::BitmapGlyphRenderer(const Picture& glyphs) : mGlyphs(glyphs) {
+    const int32_t width = glyphs.width;
+    const uint32_t* marks = width > 0 && glyphs.height > 0 ? glyphs.GetRow(0) : nullptr;
+    const bool isProportional = marks && std::count_if(marks, marks + width, [](uint32_t pixel) { return pixel != 0; }) == 256;
+    if (!isProportional) {
+        mHeight = glyphs.height;
+        mIsFixedWidth = true;
+        mFixedWidth = width / 256;
+        for (int32_t i = 0; i < 256; ++i) {
+            mStarts[i] = i * mFixedWidth;
+            mWidths[i] = mFixedWidth;
+        }
+        return;
+    }
+    mHeight = glyphs.height - 1;
+    int32_t start = 0;
+    for (int32_t i = 0; i < 256; ++i) {
+        int32_t end = std::min(start + 1, width);
+        while (end < width && marks[end] == 0) ++end;
+        mStarts[i] = start;
+        mWidths[i] = end - start;
+        mFixedWidth = std::max(mFixedWidth, mWidths[i]);
+        start = end;
+    }
+}
+
+void BitmapGlyphRenderer::DrawGlyph(int32_t code, Picture& picture, int32_t x, int32_t y, uint32_t /*colour*/) {
+    const int32_t index = GetIndex(code);
+    picture.Blit(x, y, mWidths[index], mHeight, mGlyphs, mStarts[index], mIsFixedWidth ? 0 : 1);
+}
+
+}  // namespace ZA::PVX

@@ -1,0 +1,9 @@
+#include "uia/EventTarget.h"
+
+#include "uia/DragDrop.h"
+
+namespace ZA::UIA {
+
+EventTarget::~EventTarget() { ForgetDragTarget(this); }
+
+}  // namespace ZA::UIA

@@ -1,0 +1,41 @@
+#include "uia/WindowStateRecord.h"
+
+#include "gp/BinaryStream.h"
+#include "gp/Settings.h"
+
+namespace {
+
+struct Field {
+    int32_t WindowStateRecord::*member;
+    const char* suffix;
+    int32_t otherwise;
+};
+constexpr Field kFields[] = {
+    {&WindowStateRecord::state, " State", WindowStateRecord::kNormal},
+    {&WindowStateRecord::left, " Left", WindowStateRecord::kNotPlaced},
+    {&WindowStateRecord::top, " Top", WindowStateRecord::kNotPlaced},
+    {&WindowStateRecord::width, " Width", WindowStateRecord::kNotPlaced},
+    {&WindowStateRecord::height, " Height", WindowStateRecord::kNotPlaced},
+    {&WindowStateRecord::minimizedLeft, " Min Left", WindowStateRecord::kNotPlaced},
+    {&WindowStateRecord::minimizedTop, " Min Top", WindowStateRecord::kNotPlaced},
+    {&WindowStateRecord::layer, " Layer", 0},
+    {&WindowStateRecord::zPosition, " ZPos", 0},
+};
+
+}  // namespace
+
+bool WindowStateRecord::ReadFields(ZA::GP::BinaryStream& stream) {
+    if (stream.ReadInt32() != 1) return false;
+    for (const Field& field : kFields) this->*field.member = stream.ReadInt32();
+    return stream.GetStorage() && stream.GetStorage()->IsGood();
+}
+
+void WindowStateRecord::LoadSettings(const std::string& key) {
+    for (const Field& field : kFields) {
+        GlobalSettings().ReadInt((key + field.suffix).c_str(), field.otherwise, this->*field.member);
+    }
+}
+
+void WindowStateRecord::SaveSettings(const std::string& key) const {
+    for (const Field& field : kFields) GlobalSettings().WriteInt((key + field.suffix).c_str(), this->*field.member);
+}
