@@ -140,9 +140,9 @@ void TOutPort::CollectRealOutputs(PointerArray<TOutPort>& list) {
             break;
         case TSModul::kReceive:
             if (const ReceiveTerminalCtrlData* data = ReceiveEntries(mpModule))
-                for (int32_t i = 0; i < data->GetEntryCount(); ++i)
+                for (int32_t i = 0; i < data->CountSends(); ++i)
                     if (data->GetEntryUse(i))
-                        CollectBehind(FirstInput(mpModule->mpInstr->FindSendByName(data->GetEntryName(i).Text())), list);
+                        CollectBehind(FirstInput(mpModule->mpInstr->FindSendByName(data->GetSendName(i).Text())), list);
             break;
         default:
             CollectBehind(FirstInput(mpInnerTerminal), list);

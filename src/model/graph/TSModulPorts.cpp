@@ -330,7 +330,7 @@ bool TSModul::AddReceiveEntry(TSModul* send, int32_t index, int32_t sendId) {
     auto* data = dynamic_cast<ReceiveTerminalCtrlData*>(mpCtrlData);
     if (!data || data->HasEntryNamed(send->mName)) return false;
     const int32_t selected = CurrentPosition(this);
-    index = std::clamp(index, 0, data->GetEntryCount());
+    index = std::clamp(index, 0, data->CountSends());
     data->InsertEntry(index, sendId, send->mName);
     RefreshPanelViews(0x80000000);
     if (mNumOutPorts) mppOutPort[0]->UpdateWires();

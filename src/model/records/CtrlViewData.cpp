@@ -1,6 +1,7 @@
 #include "model/records/CtrlViewData.h"
 
 #include <algorithm>
+#include <new>
 
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
@@ -147,9 +148,10 @@ void CopyViewData(CtrlViewData& target, CtrlViewData& source, bool withPosition)
     const TPoint position = target.mRect.GetTopLeft();
     ++target.mCopyDepth;
     MemoryFile stream;
+    if (!stream.Create(ZA::GP::IStorage::kReadWrite, 1024, 1.0f)) throw std::bad_alloc();
     ResetStreamPictureTable();
     source.Write(stream);
-    stream.Rewind();
+    stream.Seek(0);
     ResetStreamPictureTable();
     target.Read(stream, kCurrentFile);
     if (!withPosition) target.mRect.Offset(position - target.mRect.GetTopLeft());

@@ -20,6 +20,8 @@ public:
     virtual void UpdatePanelView(CtrlView* /*view*/, uint32_t /*flags*/) {}
     virtual void MovePanelView(CtrlView* /*view*/, const TRect& /*rect*/, bool /*resize*/) {}
     virtual void RaisePanelView(CtrlView* /*view*/) {}
+    virtual ViewContainer* GetEnsemblePanel() { return nullptr; }    // where instruments stand
+    virtual void ShowInstrumentPanel(CtrlView* /*instrument*/) {}    // its record names another panel now
     virtual void ReplaceStackedMacro(CtrlView* /*stackedMacro*/) {}    // it is about to show another one
 
     // Structures
