@@ -226,7 +226,7 @@ struct Reader {
         const int room = c.rect.Width() - int(p.item.left + p.item.right), width = font->Width(p.item.text);
         if (width > room) c.line.Fail("\"" + p.item.text + "\" is " + std::to_string(width) + " wide, there is room for " + std::to_string(room));
         const int rows = c.rect.Height() - int(p.item.top + p.item.bottom);
-        if (font->height > rows + 4) c.line.Fail("\"" + p.item.text + "\" is " + std::to_string(font->height) + " high, there is room for " + std::to_string(rows));
+        if (font->height > rows + 1) c.line.Fail("\"" + p.item.text + "\" is " + std::to_string(font->height) + " high, there is room for " + std::to_string(rows));
     }
 
     FormControl ReadControl(Line& line) const {

@@ -52,7 +52,7 @@ void ModuleRuntimeRecord::SetVoiceState(int32_t voice, int32_t stateWord, float 
 // ---- Building
 
 // One list per event output.
-static int32_t CountEventOutputs(const TSModul& module) {
+int32_t ModuleRuntimeRecord::CountEventOutputs(const TSModul& module) {
     int32_t count = 0;
     for (int32_t i = 0; i < module.mNumOutPorts; ++i) count += module.mppOutPort[i]->IsEvent();
     return std::max(count, module.HasAdaptivePorts() ? 0 : module.mpDescriptor->mNumEventOutputLists);

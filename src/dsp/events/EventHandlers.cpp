@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "model/graph/TSModul.h"
+
 static std::array<EventHandlerPair, kNumEventHandlers>& Table() {
     static std::array<EventHandlerPair, kNumEventHandlers> table;
     return table;
@@ -9,6 +11,20 @@ static std::array<EventHandlerPair, kNumEventHandlers>& Table() {
 
 HandlerRegistration::HandlerRegistration(std::initializer_list<HandlerOfId> list) {
     for (const HandlerOfId& entry : list) Table()[entry.id] = entry.pair;
+}
+
+using Chooser = EventHandlerPair (*)(const TSModul*, int32_t);
+
+static std::array<Chooser, kNumModuleTypes>& Choosers() {
+    static std::array<Chooser, kNumModuleTypes> table = {};
+    return table;
+}
+
+HandlerChoice::HandlerChoice(int32_t type, Chooser choose) { Choosers()[type] = choose; }
+
+EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id) {
+    const Chooser choose = Choosers()[module->mType];
+    return choose ? choose(module, id) : EventHandlerPair{};
 }
 
 const EventHandlerPair* GetEventHandlerPair(int32_t id) {

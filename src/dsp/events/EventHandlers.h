@@ -65,5 +65,13 @@ struct HandlerRegistration {
     HandlerRegistration(std::initializer_list<HandlerOfId> list);
 };
 
+// Types whose handlers follow the instance (its ports, its curve) choose them by module and handler id.
+//
+//     static const HandlerChoice selector{154, ChooseSelectorHandlers};
+struct HandlerChoice {
+    HandlerChoice(int32_t type, EventHandlerPair (*choose)(const TSModul* module, int32_t id));
+};
+EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id);    // both null when there are none
+
 const EventHandlerPair* GetEventHandlerPair(int32_t id);    // null outside 0..829 and for an id without handlers
 void DoNothing(ModuleRuntimeRecord*, int32_t, float, EventContext);

@@ -13,7 +13,10 @@ KernelRegistration::KernelRegistration(std::initializer_list<TypeKernels> list) 
     for (const TypeKernels& entry : list) Table()[entry.type] = entry;
 }
 
-const KernelSet& GetKernelSet(int32_t type) { return Table()[type].kernels; }
+KernelSet GetKernelSet(const TSModul* module) {
+    const TypeKernels& entry = Table()[module->mType];
+    return entry.choose ? entry.choose(module) : entry.kernels;
+}
 
 VoiceStates* MakeVoiceStates(TSModul* module, int32_t voices) {
     auto* make = Table()[module->mType].makeStates;

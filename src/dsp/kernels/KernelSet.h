@@ -49,10 +49,12 @@ struct TypeKernels {
     KernelSet kernels;
     // For types whose state holds addresses: one struct per voice.
     VoiceStates* (*makeStates)(TSModul*, int32_t voices) = nullptr;
+    // For types whose sound follows the instance (its ports, quality or curve); an empty set: it is silent.
+    KernelSet (*choose)(const TSModul*) = nullptr;
 };
 struct KernelRegistration {
     KernelRegistration(std::initializer_list<TypeKernels> list);
 };
 
-const KernelSet& GetKernelSet(int32_t type);    // empty for a type without kernels
+KernelSet GetKernelSet(const TSModul* module);    // empty for a module that computes nothing at audio rate
 VoiceStates* MakeVoiceStates(TSModul* module, int32_t voices);    // null for types whose state is words alone

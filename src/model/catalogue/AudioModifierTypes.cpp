@@ -5,7 +5,9 @@
 namespace catalogue {
 namespace {
 
-constexpr InputPortEntry Signal(int32_t slot) { return AudioIn("In", slot, "In", kSignal, "The signal to be shaped."); }
+constexpr InputPortEntry Signal(int32_t slot) {
+    return AudioIn("In", slot, "In", kSignal, "The signal to be shaped.");
+}
 
 constexpr InputPortEntry Limit(const char* label, int32_t slot, const char* longName, float value, const char* help) {
     return AudioIn(label, slot, longName, Fader(-1, 1, 0.02f, value), help);
@@ -19,10 +21,13 @@ constexpr InputPortEntry Slope(const char* label, int32_t slot, const char* long
     return AudioIn(label, slot, longName, Fader(-4, 4, 0.1f, 1), help);
 }
 
-constexpr OutputPortEntry Shaped() { return AudioOut("Out", 0, "The shaped signal."); }
+constexpr OutputPortEntry Shaped() {
+    return AudioOut("Out", 0, "The shaped signal.");
+}
 
-constexpr CatalogueRow kRows[] = {
-    {208, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 208,
         .mName = "Audio Table",
         .mIconPicture = 2208,
         .mInPorts = {{
@@ -49,8 +54,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "A table of values that is read and written at audio speed: a wave you draw, a curve to shape a "
                  "signal, a buffer to record into.",
-    }},
-    {360, {
+    },
+    {
+        .mType = 360,
         .mName = "Saturator",
         .mIconPicture = 2360,
         .mInPorts = {{Signal(0)}},
@@ -58,8 +64,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
         .mInfo = "Rounds off the peaks, as a tube or tape does. Levels stay within 2.",
-    }},
-    {361, {
+    },
+    {
+        .mType = 361,
         .mName = "Saturator 2",
         .mLabelEditable = false,
         .mIconPicture = 2361,
@@ -76,8 +83,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 16,
         .mInfo = "A saturator whose curve you shape yourself: soft or hard, even or lopsided.",
-    }},
-    {362, {
+    },
+    {
+        .mType = 362,
         .mName = "Clipper",
         .mIconPicture = 2362,
         .mInPorts = {{
@@ -89,8 +97,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 3,
         .mNumStateWords = 1,
         .mInfo = "Cuts off the peaks. A hard, buzzing distortion.",
-    }},
-    {363, {
+    },
+    {
+        .mType = 363,
         .mName = "Mod. Clipper",
         .mIconPicture = 2363,
         .mInPorts = {{
@@ -102,8 +111,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 1,
         .mInfo = "A clipper whose level another signal can move, for sounds between clipping and ring modulation.",
-    }},
-    {364, {
+    },
+    {
+        .mType = 364,
         .mName = "Mirror 1",
         .mIconPicture = 2364,
         .mInPorts = {{Limit("Max", 1, "Maximum", 1, "The signal is folded back at this level."), Signal(0)}},
@@ -111,8 +121,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 1,
         .mInfo = "Folds the peaks back at one level.",
-    }},
-    {365, {
+    },
+    {
+        .mType = 365,
         .mName = "Mirror 2",
         .mIconPicture = 2365,
         .mInPorts = {{
@@ -125,8 +136,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 1,
         .mInfo = "Folds the peaks back on both sides. Turn up a sine in front of it and hear new harmonics come and "
                  "go.",
-    }},
-    {366, {
+    },
+    {
+        .mType = 366,
         .mName = "Chopper",
         .mIconPicture = 2366,
         .mInPorts = {{
@@ -138,8 +150,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 3,
         .mNumStateWords = 1,
         .mInfo = "Chops a signal in time with another one.",
-    }},
-    {367, {
+    },
+    {
+        .mType = 367,
         .mName = "Shaper 1 BP",
         .mIconPicture = 2367,
         .mInPorts = {{
@@ -152,8 +165,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 3,
         .mNumStateWords = 1,
         .mInfo = "Bends a signal above one level.",
-    }},
-    {368, {
+    },
+    {
+        .mType = 368,
         .mName = "Shaper 2 BP",
         .mIconPicture = 2368,
         .mInPorts = {{
@@ -168,8 +182,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 5,
         .mNumStateWords = 1,
         .mInfo = "Bends a signal above one level and below another.",
-    }},
-    {369, {
+    },
+    {
+        .mType = 369,
         .mName = "Shaper 3 BP",
         .mIconPicture = 2369,
         .mInPorts = {{
@@ -186,8 +201,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 7,
         .mNumStateWords = 1,
         .mInfo = "Bends a signal above one level and below another, then scales both halves on their own.",
-    }},
-    {370, {
+    },
+    {
+        .mType = 370,
         .mName = "Parabol Shp",
         .mIconPicture = 2370,
         .mInPorts = {{
@@ -200,8 +216,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 3,
         .mNumStateWords = 1,
         .mInfo = "Adds even harmonics with a parabola.",
-    }},
-    {371, {
+    },
+    {
+        .mType = 371,
         .mName = "Cubic Shp",
         .mIconPicture = 2371,
         .mInPorts = {{
@@ -215,8 +232,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 1,
         .mInfo = "Adds even and odd harmonics, each to taste.",
-    }},
-    {372, {
+    },
+    {
+        .mType = 372,
         .mName = "Slew Limiter",
         .mIconPicture = 2372,
         .mInPorts = {{
@@ -228,8 +246,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 3,
         .mNumStateWords = 1,
         .mInfo = "Limits how fast a signal may rise and fall. It rounds off edges and makes pitches glide.",
-    }},
-    {373, {
+    },
+    {
+        .mType = 373,
         .mName = "Peak Detect.",
         .mIconPicture = 2373,
         .mInPorts = {{
@@ -241,8 +260,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
         .mInfo = "Follows the level of a signal. Let a drum loop open a filter, or build a compressor.",
-    }},
-    {374, {
+    },
+    {
+        .mType = 374,
         .mName = "Sample & H.",
         .mIconPicture = 2374,
         .mInPorts = {{
@@ -254,8 +274,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 2,
         .mInfo = "Takes a value from a signal and holds it until the next trigger. With noise at its input it makes "
                  "random steps.",
-    }},
-    {375, {
+    },
+    {
+        .mType = 375,
         .mName = "Quantize",
         .mIconPicture = 2375,
         .mInPorts = {{
@@ -266,8 +287,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 2,
         .mInfo = "Kept for older structures, and silent. Use the Quantize of the Math menu.",
-    }},
-    {376, {
+    },
+    {
+        .mType = 376,
         .mName = "Freq. Divider",
         .mIconPicture = 2376,
         .mInPorts = {{
@@ -282,11 +304,11 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 5,
         .mInfo = "Makes a pulse wave one or more octaves below its input. A sub-octave for one note at a time.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kAudioModifierTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kAudioModifierTypes = kRows;
 
 }  // namespace catalogue

@@ -9,8 +9,9 @@ constexpr InputPortEntry Channel(const char* label, int32_t slot, const char* lo
     return MonoAudioIn(label, slot, longName, kSignal, "Signal for this output of the sound card.");
 }
 
-constexpr CatalogueRow kRows[] = {
-    {440, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 440,
         .mName = "Tapedeck 1-Ch",
         .mIconPicture = 2440,
         .mInPorts = {{
@@ -27,7 +28,8 @@ constexpr CatalogueRow kRows[] = {
             MonoEventIn("Pos", 239, "Position", Fader(0, 20000, 100), "Input for setting playback position in ms."),
             WithSpare(MonoEventIn("Spd", 247, "Speed", Fader(0.8f, 1.2f, 0.004f, 1),
                                   "Playback speed control. The value must be greater than zero. A value of 1.0 means "
-                                  "original speed."), 1),
+                                  "original speed."),
+                      1),
         }},
         .mOutPorts = {{
             MonoAudioOut("Out", 10, "The tape, or what is being recorded."),
@@ -47,26 +49,30 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Tapedeck for recording and playback of one audio signal. Data can be imported and exported as "
                  "soundfile or played/recorded directly from/to harddisk.",
-    }},
-    {441, {
+    },
+    {
+        .mType = 441,
         .mName = "Tapedeck 2-Ch",
         .mIconPicture = 2441,
         .mInPorts = {{
             MonoEventIn("Rec", 119, "Record", kToggle,
                         "Record control input. Apply a gate signal here to start and stop recording."),
             WithSpare(MonoEventIn("Play", 120, "Play", kToggle,
-                                  "Playback control input. Apply a gate signal here to start and stop playback."), 1),
+                                  "Playback control input. Apply a gate signal here to start and stop playback."),
+                      1),
             MonoEventIn("Lp", 121, "Loop", kToggle,
                         "Loop mode control input. A value greater than zero sets the playback mode to endless "
                         "looping."),
             MonoAudioIn("In L", 0, "In Left", kSignal, "Input for the left channel to be recorded."),
             MonoAudioIn("In R", 1, "In Right", kSignal, "Input for the right channel to be recorded."),
             WithSpare(MonoEventIn("Pse", 238, "Pause", kToggle,
-                                  "Pause control input. A value greater than zero pauses, else continues."), 1),
+                                  "Pause control input. A value greater than zero pauses, else continues."),
+                      1),
             MonoEventIn("Pos", 239, "Position", Fader(0, 20000, 100), "Input for setting playback position in ms."),
             WithSpare(MonoEventIn("Spd", 247, "Speed", Fader(0.8f, 1.2f, 0.004f, 1),
                                   "Playback speed control. The value must be greater than zero. A value of 1.0 means "
-                                  "original speed."), 1),
+                                  "original speed."),
+                      1),
         }},
         .mOutPorts = {{
             MonoAudioOut("L", 10, "Left channel of the tape, or of what is being recorded."),
@@ -87,8 +93,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Tapedeck for recording and playback of one stereo signal. Data can be imported and exported as "
                  "soundfile or played/recorded directly from/to harddisk.",
-    }},
-    {442, {
+    },
+    {
+        .mType = 442,
         .mName = "}",
         .mLabelEditable = false,
         .mInPorts = {{AudioIn("", 0, "Poly In", kSignal, "The signals of all voices.")}},
@@ -97,8 +104,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 1,
         .mMonoSwitchAllowed = false,
         .mInfo = "Adds up the audio of all voices. Put it at the end of a polyphonic sound.",
-    }},
-    {443, {
+    },
+    {
+        .mType = 443,
         .mName = "E }",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 95, "Poly In", kSignal, "The events of all voices.")}},
@@ -107,8 +115,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 1,
         .mMonoSwitchAllowed = false,
         .mInfo = "Puts the events of all voices into one signal.",
-    }},
-    {444, {
+    },
+    {
+        .mType = 444,
         .mName = "Select Max",
         .mIconPicture = 2444,
         .mInPorts = {{
@@ -121,8 +130,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfo = "Chooses the highest value among the voices whose gate is open. With note pitches it picks the top "
                  "note.",
-    }},
-    {445, {
+    },
+    {
+        .mType = 445,
         .mName = "Select Min",
         .mIconPicture = 2445,
         .mInPorts = {{
@@ -135,8 +145,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfo = "Chooses the lowest value among the voices whose gate is open. With note pitches it picks the bottom "
                  "note.",
-    }},
-    {446, {
+    },
+    {
+        .mType = 446,
         .mName = "A/E",
         .mLabelEditable = false,
         .mInPorts = {{AudioIn("", 0, "In", kSignal, "The audio signal.")}},
@@ -145,8 +156,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
         .mInfo = "Turns audio into events, at the control rate.",
-    }},
-    {447, {
+    },
+    {
+        .mType = 447,
         .mName = "A to E Trig",
         .mIconPicture = 2447,
         .mInPorts = {{
@@ -158,8 +170,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 2,
         .mInfo = "Turns audio into events: one for every trigger.",
-    }},
-    {448, {
+    },
+    {
+        .mType = 448,
         .mName = "A to E Perm",
         .mIconPicture = 2448,
         .mInPorts = {{
@@ -171,8 +184,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 2,
         .mInfo = "Turns audio into events, as often as you say.",
-    }},
-    {449, {
+    },
+    {
+        .mType = 449,
         .mName = "A to Gate",
         .mIconPicture = 2449,
         .mInPorts = {{
@@ -184,8 +198,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 2,
         .mInfo = "Turns audio into a gate, for instance to play an envelope from a drum track.",
-    }},
-    {450, {
+    },
+    {
+        .mType = 450,
         .mName = "To V",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -198,8 +213,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 1,
         .mMonoSwitchAllowed = false,
         .mInfo = "Gives a signal to one voice only.",
-    }},
-    {451, {
+    },
+    {
+        .mType = 451,
         .mName = "Fr. V",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -212,8 +228,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 1,
         .mMonoSwitchAllowed = false,
         .mInfo = "Takes the signal of one voice.",
-    }},
-    {452, {
+    },
+    {
+        .mType = 452,
         .mName = "S",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 104, "In", kSignal, "The events to be smoothed.")}},
@@ -221,8 +238,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 3,
         .mInfo = "Audio smoother: turns the steps of a knob into a gliding audio signal, so that it does not crackle. "
                  "The time is set in the properties.",
-    }},
-    {453, {
+    },
+    {
+        .mType = 453,
         .mName = "S",
         .mLabelEditable = false,
         .mInPorts = {{AudioIn("", 0, "In", kSignal, "The signal to be smoothed.")}},
@@ -232,8 +250,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 3,
         .mInfo = "Event smoother: answers every step with a row of events that leads there. The time is set in the "
                  "properties.",
-    }},
-    {454, {
+    },
+    {
+        .mType = 454,
         .mName = "Master",
         .mIconPicture = 2454,
         .mInPorts = {{
@@ -249,8 +268,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sets the tuning and the level of the whole ensemble.",
-    }},
-    {455, {
+    },
+    {
+        .mType = 455,
         .mName = "Tempo Info",
         .mIconPicture = 2455,
         .mOutPorts = {{MonoEventOut("", 0, "The tempo in beats per second. Multiply it by 60 for BPM.")}},
@@ -259,8 +279,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Reports the tempo. Use it to keep delays and LFOs in time.",
-    }},
-    {456, {
+    },
+    {
+        .mType = 456,
         .mName = "Voice Info",
         .mIconPicture = 2456,
         .mOutPorts = {{
@@ -272,8 +293,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 4,
         .mNumStateWords = 4,
         .mInfo = "Tells about the voices of the instrument. Use V to make each voice a little different.",
-    }},
-    {457, {
+    },
+    {
+        .mType = 457,
         .mName = "Tuning",
         .mIconPicture = 2457,
         .mInPorts = {{
@@ -291,8 +313,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sets and reports the tuning of the instrument.",
-    }},
-    {458, {
+    },
+    {
+        .mType = 458,
         .mName = "System Info",
         .mIconPicture = 2458,
         .mOutPorts = {{
@@ -306,13 +329,15 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Tells about the system that your ensemble runs on.",
-    }},
-    {459, {
+    },
+    {
+        .mType = 459,
         .mName = "Note Range",
         .mIconPicture = 2459,
         .mInPorts = {{
-            WithSpare(MonoEventIn("Upr", 162, "Upper Note", Fader(0, 127, 1, 127),
-                                  "Highest note that the instrument plays."), 127),
+            WithSpare(
+                MonoEventIn("Upr", 162, "Upper Note", Fader(0, 127, 1, 127), "Highest note that the instrument plays."),
+                127),
             MonoEventIn("Lwr", 163, "Lower Note", Fader(0, 127, 1), "Lowest note that the instrument plays."),
         }},
         .mOutPorts = {{
@@ -324,15 +349,18 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sets and reports the part of the keyboard on which the instrument plays. For splits and layers.",
-    }},
-    {460, {
+    },
+    {
+        .mType = 460,
         .mName = "Midi Channel",
         .mIconPicture = 2460,
         .mInPorts = {{
             WithSpare(MonoEventIn("ICh", 245, "In Channel", Fader(1, 16, 1, 1),
-                                  "MIDI channel on which the instrument receives, from 1 to 16."), 1),
+                                  "MIDI channel on which the instrument receives, from 1 to 16."),
+                      1),
             WithSpare(MonoEventIn("OCh", 246, "Out Channel", Fader(1, 16, 1, 1),
-                                  "MIDI channel on which the instrument sends, from 1 to 16."), 1),
+                                  "MIDI channel on which the instrument sends, from 1 to 16."),
+                      1),
         }},
         .mOutPorts = {{
             MonoEventOut("ICh", 0, "MIDI channel on which the instrument receives."),
@@ -343,8 +371,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sets and reports the MIDI channels of the instrument.",
-    }},
-    {461, {
+    },
+    {
+        .mType = 461,
         .mName = "Snapshot",
         .mIconPicture = 351,
         .mInPorts = {{
@@ -389,8 +418,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Recalls, stores, morphs and randomizes the snapshots of the instrument, from its panel or from the "
                  "structure.",
-    }},
-    {462, {
+    },
+    {
+        .mType = 462,
         .mName = "Set Random",
         .mIconPicture = 2462,
         .mInPorts = {{
@@ -401,8 +431,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sets the start of the random values of the instrument, so that chance can repeat itself.",
-    }},
-    {463, {
+    },
+    {
+        .mType = 463,
         .mName = "Spread",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 122, "Spread", Fader(0, 1, 0.01f), "How far apart the unison voices are.")}},
@@ -414,8 +445,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 3,
         .mMonoSwitchAllowed = false,
         .mInfo = "Gives each unison voice a value of its own. Detune them, or spread them over the stereo field.",
-    }},
-    {464, {
+    },
+    {
+        .mType = 464,
         .mName = "Snap Value",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 395, "In", kSignal, "The value to be stored.")}},
@@ -424,8 +456,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 2,
         .mInfoEditable = true,
         .mInfo = "Lets snapshots remember a value that no control shows.",
-    }},
-    {500, {
+    },
+    {
+        .mType = 500,
         .mName = "Audio In",
         .mLabelEditable = false,
         .mIconPicture = 201,
@@ -451,8 +484,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "This module represents up to 16 channels of the selected audio input.",
-    }},
-    {501, {
+    },
+    {
+        .mType = 501,
         .mName = "Audio Out",
         .mLabelEditable = false,
         .mIconPicture = 212,
@@ -480,8 +514,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfo = "This module represents up to 16 channels of the selected audio output. The input signals are "
                  "attenuated or amplified by the master level control (Lvl) before they are converted.",
-    }},
-    {502, {
+    },
+    {
+        .mType = 502,
         .mName = "GIOPTest",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -503,8 +538,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 5,
         .mNumStateWords = 12,
         .mInfo = "A module with every kind of port, for trying out how ports grow and adapt.",
-    }},
-    {529, {
+    },
+    {
+        .mType = 529,
         .mName = "Snap Value []",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -525,8 +561,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Lets snapshots remember a whole list of values that no control shows, for instance a sequence.",
-    }},
-    {534, {
+    },
+    {
+        .mType = 534,
         .mName = "Voice Shift",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -540,11 +577,11 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 5,
         .mInfo = "Moves audio from voice to voice. Let the voices feed one another.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kAuxiliaryTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kAuxiliaryTypes = kRows;
 
 }  // namespace catalogue

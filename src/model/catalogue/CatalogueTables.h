@@ -4,16 +4,11 @@
 
 #include "model/catalogue/ModuleDescriptor.h"
 
-// The catalogue's tables, one file per group of types, and the words they are written in. A row reads like the
+// The catalogue's tables, one file per group of types, and the words they are written in. A record reads like the
 // module's data sheet; ids and sizes must fit the kernels and event handlers of the type.
-struct CatalogueRow {
-    int32_t mType;
-    ModuleDescriptor mDescriptor;
-};
-
 namespace catalogue {
 
-extern const std::span<const CatalogueRow> kStructureTypes, kPanelTypes, kMidiTypes, kMathTypes, kSignalPathTypes,
+extern const std::span<const ModuleDescriptor> kStructureTypes, kPanelTypes, kMidiTypes, kMathTypes, kSignalPathTypes,
     kOscillatorTypes, kSamplerTypes, kSequencerTypes, kEnvelopeTypes, kFilterTypes, kDelayTypes, kAudioModifierTypes,
     kEventProcessingTypes, kAuxiliaryTypes;
 

@@ -9,8 +9,9 @@ constexpr InputPortEntry Tap(const char* label, int32_t slot, const char* longNa
     return AudioIn(label, slot, longName, Fader(0, 1000, 10, 500), "Delay time of this output in ms.");
 }
 
-constexpr CatalogueRow kRows[] = {
-    {340, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 340,
         .mName = "Single Delay",
         .mIconPicture = 2340,
         .mInPorts = {{
@@ -25,8 +26,9 @@ constexpr CatalogueRow kRows[] = {
                  "the interpolation is Off the delay time can be set only to an integer number of samples. With Linear "
                  "or High Quality interpolation the delay time can be set precisely. If the time corresponds to a "
                  "non-integer number of samples, interpolation occurs.",
-    }},
-    {341, {
+    },
+    {
+        .mType = 341,
         .mName = "Multi-Tap Delay",
         .mIconPicture = 2341,
         .mInPorts = {{
@@ -54,8 +56,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 21,
         .mInfo = "One delay with eight outputs, each with a time of its own. For rhythmic echoes and early "
                  "reflections. The longest time and the quality are set in the properties.",
-    }},
-    {342, {
+    },
+    {
+        .mType = 342,
         .mName = "Diffuser Delay",
         .mIconPicture = 2342,
         .mInPorts = {{
@@ -69,8 +72,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 14,
         .mInfo = "Diffuser delay, containing a feedback delay. This is an allpass filter as used for constructing "
                  "reverb effects. When Dly=0 this is a 1-pole allpass as used for building phaser effects.",
-    }},
-    {343, {
+    },
+    {
+        .mType = 343,
         .mName = "Grain Delay",
         .mIconPicture = 2343,
         .mInPorts = {{
@@ -95,8 +99,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfo = "Universal delay with pitch-shifter.\nThe signal at the input (In) is delayed by (Dly) ms and "
                  "pitch-shifted by (P) semitones.\nSound is re-synthesized in chunks of size (Gr), smoothed by factor "
                  "(Sm), scaled by factor (A), distributed in the stereo-field at position (Pan).",
-    }},
-    {344, {
+    },
+    {
+        .mType = 344,
         .mName = "Cloud Delay",
         .mIconPicture = 2344,
         .mInPorts = {{
@@ -104,7 +109,8 @@ constexpr CatalogueRow kRows[] = {
             EventIn("Frz", 155, "Freeze", kToggle, "A positive event freezes the current delay buffer."),
             AudioIn("P", 0, "Pitch", Fader(-24, 24, 0.5f), "Pitch shift in semitones."),
             WithSpare(AudioIn("D/F", 1, "Direction/Frequency", Fader(-2, 2, 0.02f, 1),
-                              "Below 0 plays the grains backwards. Without a wire at P it also sets their speed."), 1),
+                              "Below 0 plays the grains backwards. Without a wire at P it also sets their speed."),
+                      1),
             AudioIn("PJ", 2, "Pitch Jitter", Fader(0, 12, 0.1f), "How far the pitch strays by chance, in semitones."),
             AudioIn("PS", 3, "Pitch Shift", Fader(-12, 12, 0.1f),
                     "How far the pitch slides within a grain, in semitones."),
@@ -139,8 +145,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Granular delay. It scatters grains of what you just played over time, pitch and stereo field. Freeze "
                  "it to play on with one moment.",
-    }},
-    {345, {
+    },
+    {
+        .mType = 345,
         .mName = "T",
         .mLabelEditable = false,
         .mInPorts = {{AudioIn("", 0, "In", kSignal, "Input for the signal to be delayed.")}},
@@ -148,11 +155,11 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
         .mInfo = "Delays by one sample. Put it into a feedback loop to say where the loop is cut.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kDelayTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kDelayTypes = kRows;
 
 }  // namespace catalogue

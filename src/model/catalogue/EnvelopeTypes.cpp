@@ -67,10 +67,13 @@ constexpr InputPortEntry RampLevel(const char* label, int32_t handler, const cha
     return EventIn(label, handler, longName, Fader(0, 1, 0.01f, 1), "Level at the end of this ramp, from 0 to 1.");
 }
 
-constexpr OutputPortEntry Envelope(int32_t word) { return AudioOut("Out", word, "The envelope."); }
+constexpr OutputPortEntry Envelope(int32_t word) {
+    return AudioOut("Out", word, "The envelope.");
+}
 
-constexpr CatalogueRow kRows[] = {
-    {260, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 260,
         .mName = "LFO",
         .mIconPicture = 2260,
         .mInPorts = {{
@@ -92,8 +95,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 5,
         .mNumStateWords = 6,
         .mInfo = "A slow wave for vibrato, tremolo and filter sweeps.",
-    }},
-    {261, {
+    },
+    {
+        .mType = 261,
         .mName = "Slow Random",
         .mIconPicture = 2261,
         .mInPorts = {{
@@ -105,8 +109,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
         .mInfo = "Wanders about at random. A little of it on pitch and filter brings a sound to life.",
-    }},
-    {262, {
+    },
+    {
+        .mType = 262,
         .mName = "H - Env",
         .mIconPicture = 2262,
         .mInPorts = {{Trigger(), Amplitude(), Hold()}},
@@ -117,8 +122,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 6,
         .mInfo = "Hold. Up at the trigger, down after a time. Its output also sends events, so it makes gates of a "
                  "fixed length.",
-    }},
-    {263, {
+    },
+    {
+        .mType = 263,
         .mName = "HR - Env",
         .mIconPicture = 2263,
         .mInPorts = {{Trigger(), Amplitude(), Hold(), Release("R", 70)}},
@@ -127,8 +133,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 7,
         .mInfo = "Hold, release. Stays up for a time after the trigger, then fades.",
-    }},
-    {264, {
+    },
+    {
+        .mType = 264,
         .mName = "D - Env",
         .mIconPicture = 2264,
         .mInPorts = {{Trigger(), Amplitude(), Decay("D", 68)}},
@@ -137,8 +144,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
         .mInfo = "Decay. Up at the trigger, then it fades. For drums and plucked strings.",
-    }},
-    {265, {
+    },
+    {
+        .mType = 265,
         .mName = "DR - Env",
         .mIconPicture = 2265,
         .mInPorts = {{Gate(226), Decay("D", 228), Release("R", 229)}},
@@ -146,8 +154,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
         .mInfo = "Decay, release. Fades while the key is held, and at another speed after it. For pianos and guitars.",
-    }},
-    {266, {
+    },
+    {
+        .mType = 266,
         .mName = "DSR - Env",
         .mIconPicture = 2266,
         .mInPorts = {{Gate(226), Decay("D", 228), Sustain(230), Release("R", 229)}},
@@ -155,8 +164,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
         .mInfo = "Decay, sustain, release. An ADSR that starts at once.",
-    }},
-    {267, {
+    },
+    {
+        .mType = 267,
         .mName = "DBDR - Env",
         .mIconPicture = 2267,
         .mInPorts = {{Gate(64), FirstDecay(), Breakpoint(), SecondDecay(), Release("R", 70)}},
@@ -164,8 +174,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
         .mInfo = "Decay, breakpoint, decay, release. Two falls in a row: a hard start and a long tail.",
-    }},
-    {268, {
+    },
+    {
+        .mType = 268,
         .mName = "DBDSR - Env",
         .mIconPicture = 2268,
         .mInPorts = {{Gate(64), FirstDecay(), Breakpoint(), SecondDecay(), Sustain(71), Release("R", 70)}},
@@ -173,8 +184,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
         .mInfo = "Decay, breakpoint, decay, sustain, release.",
-    }},
-    {269, {
+    },
+    {
+        .mType = 269,
         .mName = "AD - Env",
         .mIconPicture = 2269,
         .mInPorts = {{Trigger(), Amplitude(), Attack(67), Decay("D", 68)}},
@@ -183,8 +195,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 8,
         .mInfo = "Attack, decay. Rises after the trigger and fades, however long the key is held.",
-    }},
-    {270, {
+    },
+    {
+        .mType = 270,
         .mName = "AR - Env",
         .mIconPicture = 2270,
         .mInPorts = {{Gate(226), Attack(227), Release("R", 229)}},
@@ -192,8 +205,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
         .mInfo = "Attack, release. Rises, stays up while the key is held, then fades. For organs and pads.",
-    }},
-    {271, {
+    },
+    {
+        .mType = 271,
         .mName = "ADR - Env",
         .mIconPicture = 2271,
         .mInPorts = {{Gate(226), Attack(227), Decay("D", 228), Release("R", 229)}},
@@ -201,8 +215,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
         .mInfo = "Attack, decay, release. Rises, fades while the key is held, and at another speed after it.",
-    }},
-    {272, {
+    },
+    {
+        .mType = 272,
         .mName = "ADSR - Env",
         .mIconPicture = 2272,
         .mInPorts = {{Gate(226), Attack(227), Decay("D", 228), Sustain(230), Release("R", 229)}},
@@ -210,8 +225,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
         .mInfo = "Attack, decay, sustain, release. The envelope for nearly everything.",
-    }},
-    {273, {
+    },
+    {
+        .mType = 273,
         .mName = "ADBDR - Env",
         .mIconPicture = 2273,
         .mInPorts = {{Gate(64), Attack(67), FirstDecay(), Breakpoint(), SecondDecay(), Release("R", 70)}},
@@ -219,8 +235,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
         .mInfo = "Attack, decay, breakpoint, decay, release.",
-    }},
-    {274, {
+    },
+    {
+        .mType = 274,
         .mName = "ADBDSR-Env",
         .mIconPicture = 2274,
         .mInPorts = {{Gate(64), Attack(67), FirstDecay(), Breakpoint(), SecondDecay(), Sustain(71), Release("R", 70)}},
@@ -228,8 +245,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
         .mInfo = "Attack, decay, breakpoint, decay, sustain, release.",
-    }},
-    {275, {
+    },
+    {
+        .mType = 275,
         .mName = "AHDSR - Env",
         .mIconPicture = 2275,
         .mInPorts = {{Gate(63), Attack(67), Hold(), Decay("D", 68), Sustain(71), Release("R", 70)}},
@@ -237,8 +255,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 12,
         .mInfo = "Attack, hold, decay, sustain, release. An ADSR that rests at its peak.",
-    }},
-    {276, {
+    },
+    {
+        .mType = 276,
         .mName = "AHDBDR - Env",
         .mIconPicture = 2276,
         .mInPorts = {{Gate(64), Attack(67), Hold(), FirstDecay(), Breakpoint(), SecondDecay(), Release("R", 70)}},
@@ -246,8 +265,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 16,
         .mInfo = "Attack, hold, decay, breakpoint, decay, release.",
-    }},
-    {277, {
+    },
+    {
+        .mType = 277,
         .mName = "4-Ramp - Env",
         .mIconPicture = 2277,
         .mInPorts = {{
@@ -268,8 +288,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 12,
         .mInfo = "An envelope of four straight ramps. The last one leads to silence after the gate closes.",
-    }},
-    {278, {
+    },
+    {
+        .mType = 278,
         .mName = "5-Ramp - Env",
         .mIconPicture = 2278,
         .mInPorts = {{
@@ -292,8 +313,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 14,
         .mInfo = "An envelope of five straight ramps. The last one leads to silence after the gate closes.",
-    }},
-    {279, {
+    },
+    {
+        .mType = 279,
         .mName = "6-Ramp - Env",
         .mIconPicture = 2279,
         .mInPorts = {{
@@ -318,11 +340,11 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 16,
         .mInfo = "An envelope of six straight ramps. The last one leads to silence after the gate closes.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kEnvelopeTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kEnvelopeTypes = kRows;
 
 }  // namespace catalogue

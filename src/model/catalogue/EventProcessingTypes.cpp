@@ -5,8 +5,9 @@
 namespace catalogue {
 namespace {
 
-constexpr CatalogueRow kRows[] = {
-    {400, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 400,
         .mName = "Accumulator",
         .mIconPicture = 2400,
         .mInPorts = {{
@@ -17,8 +18,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "Adds up all events that come in.",
-    }},
-    {401, {
+    },
+    {
+        .mType = 401,
         .mName = "Counter",
         .mIconPicture = 2401,
         .mInPorts = {{
@@ -30,8 +32,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "Counts events up and down.",
-    }},
-    {402, {
+    },
+    {
+        .mType = 402,
         .mName = "Randomize",
         .mIconPicture = 2402,
         .mInPorts = {{
@@ -43,8 +46,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
         .mInfo = "Moves every event by a random amount. A little of it makes a sequence human.",
-    }},
-    {404, {
+    },
+    {
+        .mType = 404,
         .mName = "Freq. Divider",
         .mIconPicture = 2404,
         .mInPorts = {{
@@ -58,8 +62,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
         .mInfo = "Lets every second, third or later trigger through. Turns a fast clock into slower ones.",
-    }},
-    {405, {
+    },
+    {
+        .mType = 405,
         .mName = "Ctrl. Shp 1",
         .mIconPicture = 2405,
         .mInPorts = {{
@@ -74,8 +79,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 3,
         .mNumStateWords = 1,
         .mInfo = "Bends the course of a knob: set the output for both ends and the middle.",
-    }},
-    {406, {
+    },
+    {
+        .mType = 406,
         .mName = "Ctrl. Shp 2",
         .mIconPicture = 2406,
         .mInPorts = {{
@@ -91,8 +97,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 1,
         .mInfo = "Bends the course of a knob at two points between its ends.",
-    }},
-    {407, {
+    },
+    {
+        .mType = 407,
         .mName = "Ctr. Shp 3",
         .mIconPicture = 2407,
         .mInPorts = {{
@@ -109,8 +116,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 5,
         .mNumStateWords = 1,
         .mInfo = "Bends the course of a knob at three points between its ends.",
-    }},
-    {408, {
+    },
+    {
+        .mType = 408,
         .mName = "AND",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -121,8 +129,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 2,
         .mNumStateWords = 4,
         .mInfo = "On when both inputs are on.",
-    }},
-    {409, {
+    },
+    {
+        .mType = 409,
         .mName = "OR",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -136,8 +145,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 2,
         .mNumStateWords = 4,
         .mInfo = "On when at least one input is on.",
-    }},
-    {410, {
+    },
+    {
+        .mType = 410,
         .mName = "EXOR",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -151,8 +161,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 2,
         .mNumStateWords = 4,
         .mInfo = "On when exactly one input is on.",
-    }},
-    {411, {
+    },
+    {
+        .mType = 411,
         .mName = "NOT",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 116, "In", kToggle, "On above 0.")}},
@@ -160,8 +171,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 2,
         .mNumStateWords = 3,
         .mInfo = "On when the input is off.",
-    }},
-    {412, {
+    },
+    {
+        .mType = 412,
         .mName = "Order",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 206, "In", kGate, "Each event goes to all outputs, one after the other.")}},
@@ -173,8 +185,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 3,
         .mNumStateWords = 3,
         .mInfo = "Settles who hears an event first. Use it when one value must be set before another one triggers.",
-    }},
-    {413, {
+    },
+    {
+        .mType = 413,
         .mName = "Iteration",
         .mIconPicture = 2413,
         .mInPorts = {{
@@ -192,8 +205,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 2,
         .mInfo = "Answers one event with a row of events: at once, or at the speed set in the properties. Fills tables "
                  "and plays runs.",
-    }},
-    {414, {
+    },
+    {
+        .mType = 414,
         .mName = "Separator",
         .mIconPicture = 2414,
         .mInPorts = {{
@@ -205,8 +219,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
         .mInfo = "Sorts events by their value. Splits a keyboard, for instance.",
-    }},
-    {415, {
+    },
+    {
+        .mType = 415,
         .mName = "Value",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -218,8 +233,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
         .mInfo = "Sends a value when it is triggered.",
-    }},
-    {417, {
+    },
+    {
+        .mType = 417,
         .mName = "M",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 692, "Merge In", kSignal, "Input for events to be merged.")}},
@@ -227,8 +243,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
         .mInfo = "Event-Merger. All events of all inputs are transmitted to the output.",
-    }},
-    {418, {
+    },
+    {
+        .mType = 418,
         .mName = "StpFlt",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -240,8 +257,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 3,
         .mInfo = "Step filter: drops events that repeat the last value.",
-    }},
-    {419, {
+    },
+    {
+        .mType = 419,
         .mName = "Timer",
         .mIconPicture = 2419,
         .mInPorts = {{EventIn("Trig", 94, "Trigger", kTrigger, "Events above 0 are timed.")}},
@@ -252,8 +270,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 2,
         .mNumStateWords = 3,
         .mInfo = "Measures the time between two events. Tap it to find a tempo.",
-    }},
-    {420, {
+    },
+    {
+        .mType = 420,
         .mName = "Hold",
         .mIconPicture = 2420,
         .mInPorts = {{
@@ -265,8 +284,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
         .mInfo = "Makes a gate of a fixed length from every trigger.",
-    }},
-    {421, {
+    },
+    {
+        .mType = 421,
         .mName = "Event Table",
         .mIconPicture = 2421,
         .mInPorts = {{
@@ -292,11 +312,11 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 3,
         .mInfoEditable = true,
         .mInfo = "A table of values, read and written by events. For sequences, scales and curves that you draw.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kEventProcessingTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kEventProcessingTypes = kRows;
 
 }  // namespace catalogue

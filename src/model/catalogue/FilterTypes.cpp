@@ -27,7 +27,9 @@ constexpr InputPortEntry Boost(int32_t handler) {
     return EventIn("B", handler, "Boost", Fader(-20, 20, 0.5f), "Boost or cut in dB. 0 changes nothing.");
 }
 
-constexpr InputPortEntry Signal() { return AudioIn("In", 0, "In", kSignal, "The signal to be filtered."); }
+constexpr InputPortEntry Signal() {
+    return AudioIn("In", 0, "In", kSignal, "The signal to be filtered.");
+}
 
 constexpr OutputPortEntry HighPass(const char* label, int32_t word) {
     return AudioOut(label, word, "Highpass: what lies above the cutoff.");
@@ -41,8 +43,9 @@ constexpr OutputPortEntry LowPass(const char* label, int32_t word) {
     return AudioOut(label, word, "Lowpass: what lies below the cutoff.");
 }
 
-constexpr CatalogueRow kRows[] = {
-    {300, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 300,
         .mName = "1-Pole Filter",
         .mIconPicture = 2300,
         .mInPorts = {{Cutoff(39), Signal()}},
@@ -52,8 +55,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 3,
         .mInfoEditable = true,
         .mInfo = "The gentlest filter: 6 dB per octave.",
-    }},
-    {301, {
+    },
+    {
+        .mType = 301,
         .mName = "1-Pole Filter",
         .mIconPicture = 2301,
         .mInPorts = {{Cutoff(34), Frequency(), Signal()}},
@@ -63,8 +67,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 3,
         .mInfoEditable = true,
         .mInfo = "The gentlest filter: 6 dB per octave, with a cutoff that can be modulated.",
-    }},
-    {302, {
+    },
+    {
+        .mType = 302,
         .mName = "1-Pole Allpass",
         .mIconPicture = 2302,
         .mInPorts = {{
@@ -78,8 +83,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Lets all frequencies through but turns their phase. Mix several of them with the dry signal for a "
                  "phaser.",
-    }},
-    {303, {
+    },
+    {
+        .mType = 303,
         .mName = "2-Pole Filter",
         .mIconPicture = 2303,
         .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
@@ -89,8 +95,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 9,
         .mInfoEditable = true,
         .mInfo = "Highpass, bandpass and lowpass at once, 12 dB per octave.",
-    }},
-    {304, {
+    },
+    {
+        .mType = 304,
         .mName = "2-Pole Filter",
         .mIconPicture = 2304,
         .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
@@ -100,8 +107,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 6,
         .mInfoEditable = true,
         .mInfo = "Highpass, bandpass and lowpass at once, 12 dB per octave, with a cutoff that can be modulated.",
-    }},
-    {305, {
+    },
+    {
+        .mType = 305,
         .mName = "2-Pole Notch",
         .mIconPicture = 2305,
         .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
@@ -116,8 +124,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 10,
         .mInfoEditable = true,
         .mInfo = "A multimode filter of 12 dB per octave with a notch output.",
-    }},
-    {306, {
+    },
+    {
+        .mType = 306,
         .mName = "2-Pole Notch",
         .mIconPicture = 2306,
         .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
@@ -132,8 +141,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 7,
         .mInfoEditable = true,
         .mInfo = "A multimode filter of 12 dB per octave with a notch output, with a cutoff that can be modulated.",
-    }},
-    {307, {
+    },
+    {
+        .mType = 307,
         .mName = "4-Pole Filter",
         .mIconPicture = 2307,
         .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
@@ -151,8 +161,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Two filters in a row: steep lowpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
                  "filter.",
-    }},
-    {308, {
+    },
+    {
+        .mType = 308,
         .mName = "4-Pole Filter",
         .mIconPicture = 2308,
         .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
@@ -170,8 +181,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Two filters in a row: steep lowpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
                  "filter, with a cutoff that can be modulated.",
-    }},
-    {309, {
+    },
+    {
+        .mType = 309,
         .mName = "4-Pole HP",
         .mIconPicture = 2309,
         .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
@@ -189,8 +201,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Two filters in a row: steep highpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
                  "filter.",
-    }},
-    {310, {
+    },
+    {
+        .mType = 310,
         .mName = "4-Pole HP",
         .mIconPicture = 2310,
         .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
@@ -208,8 +221,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Two filters in a row: steep highpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
                  "filter, with a cutoff that can be modulated.",
-    }},
-    {311, {
+    },
+    {
+        .mType = 311,
         .mName = "Ovix-9 Filter",
         .mIconPicture = 242,
         .mInPorts = {{Cutoff(233), Frequency(), Resonance(234, 1), Signal()}},
@@ -220,8 +234,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "A lowpass of 24 dB per octave with a soft limiter in its feedback. Round and stable, also with much "
                  "resonance.",
-    }},
-    {312, {
+    },
+    {
+        .mType = 312,
         .mName = "Ladder Filter",
         .mIconPicture = 2312,
         .mInPorts = {{Cutoff(222), Resonance(223, 1), Signal()}},
@@ -237,8 +252,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "The warm lowpass of the first synthesizers. Switch on distortion in the properties and it sings by "
                  "itself.",
-    }},
-    {313, {
+    },
+    {
+        .mType = 313,
         .mName = "Ladder Filter",
         .mIconPicture = 2313,
         .mInPorts = {{Cutoff(232), Frequency(), Resonance(223, 1), Signal()}},
@@ -253,8 +269,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 13,
         .mInfoEditable = true,
         .mInfo = "The warm lowpass of the first synthesizers, with a cutoff that can be modulated.",
-    }},
-    {314, {
+    },
+    {
+        .mType = 314,
         .mName = "Peak EQ",
         .mIconPicture = 2314,
         .mInPorts = {{Cutoff(57), Width(58), Boost(54), Signal()}},
@@ -264,8 +281,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 10,
         .mInfoEditable = true,
         .mInfo = "Boosts or cuts a band around the cutoff.",
-    }},
-    {315, {
+    },
+    {
+        .mType = 315,
         .mName = "Peak EQ",
         .mIconPicture = 2315,
         .mInPorts = {{Cutoff(34), Frequency(), Width(53), Boost(54), Signal()}},
@@ -275,8 +293,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 7,
         .mInfoEditable = true,
         .mInfo = "Boosts or cuts a band around the cutoff, which can be modulated.",
-    }},
-    {316, {
+    },
+    {
+        .mType = 316,
         .mName = "Hi Shelf EQ",
         .mIconPicture = 2316,
         .mInPorts = {{Cutoff(40), Boost(55), Signal()}},
@@ -286,8 +305,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 7,
         .mInfoEditable = true,
         .mInfo = "Boosts or cuts the treble above the cutoff.",
-    }},
-    {317, {
+    },
+    {
+        .mType = 317,
         .mName = "Hi Shelf EQ",
         .mIconPicture = 2317,
         .mInPorts = {{Cutoff(34), Frequency(), Boost(55), Signal()}},
@@ -297,8 +317,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 7,
         .mInfoEditable = true,
         .mInfo = "Boosts or cuts the treble above the cutoff, which can be modulated.",
-    }},
-    {318, {
+    },
+    {
+        .mType = 318,
         .mName = "Lo Shelf EQ",
         .mIconPicture = 2318,
         .mInPorts = {{Cutoff(40), Boost(56), Signal()}},
@@ -308,8 +329,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 7,
         .mInfoEditable = true,
         .mInfo = "Boosts or cuts the bass below the cutoff.",
-    }},
-    {319, {
+    },
+    {
+        .mType = 319,
         .mName = "Lo Shelf EQ",
         .mIconPicture = 2319,
         .mInPorts = {{Cutoff(34), Frequency(), Boost(56), Signal()}},
@@ -319,8 +341,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 7,
         .mInfoEditable = true,
         .mInfo = "Boosts or cuts the bass below the cutoff, which can be modulated.",
-    }},
-    {320, {
+    },
+    {
+        .mType = 320,
         .mName = "Differentiator",
         .mIconPicture = 2320,
         .mInPorts = {{AudioIn("In", 0, "In", kSignal, "The signal whose slope is measured.")}},
@@ -328,8 +351,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
         .mInfo = "Tells how fast a signal rises or falls. As a filter it takes away the bass.",
-    }},
-    {321, {
+    },
+    {
+        .mType = 321,
         .mName = "Integrator",
         .mIconPicture = 2321,
         .mInPorts = {{
@@ -340,11 +364,11 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
         .mInfo = "Adds up its input over time. It draws ramps whose slope you control.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kFilterTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kFilterTypes = kRows;
 
 }  // namespace catalogue

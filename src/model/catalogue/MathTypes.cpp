@@ -5,8 +5,9 @@
 namespace catalogue {
 namespace {
 
-constexpr CatalogueRow kRows[] = {
-    {100, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 100,
         .mName = "1",
         .mOutPorts = {{MonoEventOut("", 0, "The constant.")}},
         .mNumEventOutputLists = 1,
@@ -14,8 +15,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Source for a constant event/audio signal.",
-    }},
-    {110, {
+    },
+    {
+        .mType = 110,
         .mName = "+",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -26,8 +28,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 3,
         .mInfo = "Adder for multiple signals.",
-    }},
-    {111, {
+    },
+    {
+        .mType = 111,
         .mName = "X",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -38,8 +41,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 3,
         .mInfo = "Multiplier for multiple signals.",
-    }},
-    {112, {
+    },
+    {
+        .mType = 112,
         .mName = "-x",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 9, "In", kSignal, "The value x.")}},
@@ -47,8 +51,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "Turns the sign round: -x.",
-    }},
-    {113, {
+    },
+    {
+        .mType = 113,
         .mName = "1/x",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 14, "In", kSignal, "The value x.")}},
@@ -56,8 +61,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "The reciprocal: 1/x.",
-    }},
-    {114, {
+    },
+    {
+        .mType = 114,
         .mName = "/",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -68,8 +74,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 3,
         .mInfo = "Divides the upper input by the lower one.",
-    }},
-    {115, {
+    },
+    {
+        .mType = 115,
         .mName = "-",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -80,8 +87,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 3,
         .mInfo = "Subtracts the lower input from the upper one.",
-    }},
-    {116, {
+    },
+    {
+        .mType = 116,
         .mName = "X+",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -94,8 +102,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 4,
         .mInfo = "Multiplies the two upper inputs and adds the third: a*b + c. It scales and shifts a signal in one "
                  "go.",
-    }},
-    {117, {
+    },
+    {
+        .mType = 117,
         .mName = "Exp",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("P", 101, "Pitch", Fader(0, 127, 1, 60), "Pitch in semitones. 69 is 440 Hz.")}},
@@ -103,8 +112,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "Turns a pitch into a frequency. Use it to drive frequency inputs (F) from the keyboard.",
-    }},
-    {118, {
+    },
+    {
+        .mType = 118,
         .mName = "Exp",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("Lvl", 100, "Level", Fader(-60, 0, 0.5f), "Level in dB. 0 dB is an amplitude of 1.")}},
@@ -112,8 +122,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "Turns a level in dB into an amplitude. Use it to drive amplitude inputs (A) from a fader in dB.",
-    }},
-    {119, {
+    },
+    {
+        .mType = 119,
         .mName = "Log",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("A", 102, "Amplitude", Fader(0, 1, 0.01f, 1), "Amplitude. 1 is 0 dB.")}},
@@ -121,8 +132,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "Turns an amplitude into a level in dB.",
-    }},
-    {120, {
+    },
+    {
+        .mType = 120,
         .mName = "Log",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("F", 103, "Frequency", Fader(0, 5000, 50, 440), "Frequency in Hz.")}},
@@ -130,8 +142,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "Turns a frequency into a pitch.",
-    }},
-    {121, {
+    },
+    {
+        .mType = 121,
         .mName = "Modulo",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -142,8 +155,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 2,
         .mNumStateWords = 4,
         .mInfo = "Whole-number division with remainder. It folds a running count into bars and steps.",
-    }},
-    {122, {
+    },
+    {
+        .mType = 122,
         .mName = "|x|",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", 353, "In", kSignal, "The value x.")}},
@@ -151,8 +165,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "Rectifier: takes away the sign.",
-    }},
-    {123, {
+    },
+    {
+        .mType = 123,
         .mName = "Rectify/Sign",
         .mIconPicture = 2123,
         .mInPorts = {{EventIn("In", 354, "In", kSignal, "The value x.")}},
@@ -163,8 +178,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 2,
         .mNumStateWords = 2,
         .mInfo = "Splits a signal into its sign and its size.",
-    }},
-    {124, {
+    },
+    {
+        .mType = 124,
         .mName = "Compare",
         .mIconPicture = 2124,
         .mInPorts = {{
@@ -178,8 +194,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 2,
         .mNumStateWords = 4,
         .mInfo = "Compares two signals.",
-    }},
-    {125, {
+    },
+    {
+        .mType = 125,
         .mName = "Compare/Equal",
         .mIconPicture = 2125,
         .mInPorts = {{
@@ -195,8 +212,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 4,
         .mNumStateWords = 6,
         .mInfo = "Compares two signals in all ways.",
-    }},
-    {126, {
+    },
+    {
+        .mType = 126,
         .mName = "Power",
         .mIconPicture = 2126,
         .mInPorts = {{
@@ -207,8 +225,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 3,
         .mInfo = "Raises X to the power of Y.",
-    }},
-    {127, {
+    },
+    {
+        .mType = 127,
         .mName = "Square Root",
         .mIconPicture = 2127,
         .mInPorts = {{EventIn("In", 209, "In", Fader(0, 1, 0.01f), "The value x.")}},
@@ -216,8 +235,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "The square root.",
-    }},
-    {128, {
+    },
+    {
+        .mType = 128,
         .mName = "1 / Sq. Root",
         .mIconPicture = 2128,
         .mInPorts = {{EventIn("In", 357, "In", Fader(0, 1, 0.01f, 1), "The value x.")}},
@@ -225,8 +245,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "The reciprocal of the square root.",
-    }},
-    {129, {
+    },
+    {
+        .mType = 129,
         .mName = "Sine",
         .mIconPicture = 2129,
         .mInPorts = {{EventIn("In", 358, "Phase", Fader(0, 1, 0.01f), "The angle in turns: 1 is a full circle.")}},
@@ -234,8 +255,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "The sine of an angle. Drive it with a ramp to get a sine wave.",
-    }},
-    {130, {
+    },
+    {
+        .mType = 130,
         .mName = "Sine/Cosine",
         .mIconPicture = 2130,
         .mInPorts = {{EventIn("In", 208, "Phase", Fader(0, 1, 0.01f), "The angle in turns: 1 is a full circle.")}},
@@ -243,8 +265,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 2,
         .mNumStateWords = 2,
         .mInfo = "The sine and cosine of an angle, a quarter turn apart.",
-    }},
-    {131, {
+    },
+    {
+        .mType = 131,
         .mName = "ArcSin",
         .mIconPicture = 2131,
         .mInPorts = {{EventIn("In", 359, "In", kSignal, "The sine, from -1 to 1.")}},
@@ -252,8 +275,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "The angle that has this sine.",
-    }},
-    {132, {
+    },
+    {
+        .mType = 132,
         .mName = "ArcCos",
         .mIconPicture = 2132,
         .mInPorts = {{EventIn("In", 360, "In", kSignal, "The cosine, from -1 to 1.")}},
@@ -261,8 +285,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "The angle that has this cosine.",
-    }},
-    {133, {
+    },
+    {
+        .mType = 133,
         .mName = "ArcTan",
         .mIconPicture = 2133,
         .mInPorts = {{EventIn("In", 361, "In", kSignal, "The tangent.")}},
@@ -270,8 +295,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "The angle that has this tangent.",
-    }},
-    {134, {
+    },
+    {
+        .mType = 134,
         .mName = "Quantize",
         .mIconPicture = 2134,
         .mInPorts = {{
@@ -288,11 +314,11 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 2,
         .mInfo = "Moves every value to the nearest step of a grid. With steps of 1 it turns a pitch curve into "
                  "semitones.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kMathTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kMathTypes = kRows;
 
 }  // namespace catalogue

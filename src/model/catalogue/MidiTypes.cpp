@@ -5,8 +5,9 @@
 namespace catalogue {
 namespace {
 
-constexpr CatalogueRow kRows[] = {
-    {50, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 50,
         .mName = "NotePitch",
         .mIconPicture = 2050,
         .mOutPorts = {{EventOut("", 0, "Pitch in semitones. 60 is middle C.")}},
@@ -14,8 +15,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 1,
         .mInfo = "The pitch of the note that a voice plays: from the keyboard or a MIDI track. Wire it to the pitch "
                  "inputs (P) of oscillators and filters.",
-    }},
-    {51, {
+    },
+    {
+        .mType = 51,
         .mName = "PitchBend",
         .mIconPicture = 2051,
         .mOutPorts = {{MonoEventOut("", 0, "Distance from the centre, in the range set in the properties.")}},
@@ -24,8 +26,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "The position of the pitch bend wheel. Add it to the note pitch to bend it.",
-    }},
-    {52, {
+    },
+    {
+        .mType = 52,
         .mName = "Gate",
         .mIconPicture = 2052,
         .mOutPorts = {{EventOut("", 0, "The velocity while the key is held, else 0.")}},
@@ -33,8 +36,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 2,
         .mInfo = "Opens when a key is struck and closes when it is released. Wire it to the gate inputs (G) of "
                  "envelopes.",
-    }},
-    {53, {
+    },
+    {
+        .mType = 53,
         .mName = "ST Gate",
         .mIconPicture = 2053,
         .mOutPorts = {{MonoEventOut("", 0, "The velocity of the first key. 0 when the key struck last is released.")}},
@@ -43,8 +47,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "A gate for legato playing: a key that is struck while another is held gives no new trigger.",
-    }},
-    {54, {
+    },
+    {
+        .mType = 54,
         .mName = "Sel. Gate",
         .mIconPicture = 2054,
         .mOutPorts = {{MonoEventOut("", 0, "The velocity while the key is held, else 0.")}},
@@ -53,24 +58,27 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "A gate that listens to one key only. Choose the key in the properties. Good for drums.",
-    }},
-    {55, {
+    },
+    {
+        .mType = 55,
         .mName = "On. Vel",
         .mIconPicture = 2055,
         .mOutPorts = {{EventOut("", 0, "How hard the key was struck.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "The velocity with which a key was struck. It keeps its value after the key is released.",
-    }},
-    {56, {
+    },
+    {
+        .mType = 56,
         .mName = "Off Vel.",
         .mIconPicture = 2056,
         .mOutPorts = {{EventOut("", 0, "How fast the key was released.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "The velocity with which a key was released.",
-    }},
-    {57, {
+    },
+    {
+        .mType = 57,
         .mName = "Controller",
         .mIconPicture = 2057,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the controller.")}},
@@ -79,8 +87,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Receives one MIDI controller. Choose its number in the properties or let it learn.",
-    }},
-    {58, {
+    },
+    {
+        .mType = 58,
         .mName = "Chan. AT",
         .mIconPicture = 2058,
         .mOutPorts = {{MonoEventOut("", 0, "How hard the keyboard is pressed.")}},
@@ -89,16 +98,18 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Channel aftertouch: the pressure on the keyboard as a whole.",
-    }},
-    {59, {
+    },
+    {
+        .mType = 59,
         .mName = "Poly AT",
         .mIconPicture = 2059,
         .mOutPorts = {{EventOut("", 0, "How hard the key of the voice is pressed.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mInfo = "Polyphonic aftertouch: the pressure on each key.",
-    }},
-    {60, {
+    },
+    {
+        .mType = 60,
         .mName = "SelPolyAT",
         .mIconPicture = 2060,
         .mOutPorts = {{MonoEventOut("", 0, "How hard the key is pressed.")}},
@@ -107,8 +118,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Polyphonic aftertouch of one key. Choose the key in the properties.",
-    }},
-    {61, {
+    },
+    {
+        .mType = 61,
         .mName = "Prog. Ch.",
         .mIconPicture = 2061,
         .mOutPorts = {{MonoEventOut("", 0, "Number of the program.")}},
@@ -117,8 +129,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Receives MIDI program changes.",
-    }},
-    {62, {
+    },
+    {
+        .mType = 62,
         .mName = "Start/Stop",
         .mIconPicture = 2062,
         .mOutPorts = {{
@@ -130,8 +143,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Follows the clock: your sequencer, or the play button of the toolbar.",
-    }},
-    {63, {
+    },
+    {
+        .mType = 63,
         .mName = "Clock",
         .mIconPicture = 2063,
         .mOutPorts = {{MonoEventOut("", 0, "An event at every clock tick, with the value set in the properties.")}},
@@ -140,8 +154,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "The ticks of the clock: 24 for each quarter note.",
-    }},
-    {64, {
+    },
+    {
+        .mType = 64,
         .mName = "Song Position",
         .mIconPicture = 2064,
         .mOutPorts = {{
@@ -153,8 +168,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Where you are in the song.",
-    }},
-    {80, {
+    },
+    {
+        .mType = 80,
         .mName = "Note",
         .mIconPicture = 2080,
         .mInPorts = {{
@@ -164,8 +180,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
         .mInfo = "Plays notes on a MIDI instrument: one note for each voice.",
-    }},
-    {81, {
+    },
+    {
+        .mType = 81,
         .mName = "Pitchbend",
         .mIconPicture = 2081,
         .mInPorts = {{
@@ -175,8 +192,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sends MIDI pitch bend.",
-    }},
-    {82, {
+    },
+    {
+        .mType = 82,
         .mName = "Controller",
         .mIconPicture = 2082,
         .mInPorts = {{
@@ -187,8 +205,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sends a MIDI controller. Choose its number in the properties.",
-    }},
-    {83, {
+    },
+    {
+        .mType = 83,
         .mName = "Chan. AT",
         .mIconPicture = 2083,
         .mInPorts = {{
@@ -199,8 +218,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sends MIDI channel aftertouch.",
-    }},
-    {84, {
+    },
+    {
+        .mType = 84,
         .mName = "Poly AT",
         .mIconPicture = 2084,
         .mInPorts = {{
@@ -211,8 +231,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
         .mInfo = "Sends MIDI polyphonic aftertouch: a pressure for each note.",
-    }},
-    {85, {
+    },
+    {
+        .mType = 85,
         .mName = "SelPolyAT",
         .mIconPicture = 2085,
         .mInPorts = {{
@@ -223,8 +244,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sends MIDI polyphonic aftertouch of one note. Choose the note in the properties.",
-    }},
-    {86, {
+    },
+    {
+        .mType = 86,
         .mName = "Prog. Ch.",
         .mIconPicture = 2086,
         .mInPorts = {{
@@ -234,8 +256,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sends MIDI program changes.",
-    }},
-    {87, {
+    },
+    {
+        .mType = 87,
         .mName = "Start/Stop",
         .mIconPicture = 2087,
         .mInPorts = {{
@@ -246,8 +269,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Starts and stops a MIDI sequencer or drum machine.",
-    }},
-    {88, {
+    },
+    {
+        .mType = 88,
         .mName = "Clock",
         .mIconPicture = 2088,
         .mInPorts = {{MonoEventIn("", 349, "Clock", kTrigger, "Every event above 0 sends one clock tick.")}},
@@ -255,8 +279,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sends MIDI clock. Send 24 ticks for each quarter note.",
-    }},
-    {89, {
+    },
+    {
+        .mType = 89,
         .mName = "Song Position",
         .mIconPicture = 2089,
         .mInPorts = {{
@@ -269,8 +294,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Tells a MIDI sequencer or drum machine where to go on in the song.",
-    }},
-    {240, {
+    },
+    {
+        .mType = 240,
         .mName = "Sync Pls.",
         .mIconPicture = 2240,
         .mOutPorts = {{MonoEventOut("", 0, "The value set in the properties at the start of a pulse, 0 at its end.")}},
@@ -280,8 +306,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfo = "Pulses in time with the clock. Choose their distance and their length as note values in the "
                  "properties.",
-    }},
-    {532, {
+    },
+    {
+        .mType = 532,
         .mName = "Chan. Message",
         .mLabelEditable = false,
         .mOutPorts = {{
@@ -299,8 +326,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Receives every channel message that comes in. Its outputs send in the order St, Ch, Nr, Val.",
-    }},
-    {533, {
+    },
+    {
+        .mType = 533,
         .mName = "Chan. Message",
         .mLabelEditable = false,
         .mInPorts = {{
@@ -317,11 +345,11 @@ constexpr CatalogueRow kRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sends any channel message: set Ch, Nr and Val, then send the kind of message to St.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kMidiTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kMidiTypes = kRows;
 
 }  // namespace catalogue

@@ -84,6 +84,19 @@ public:
     virtual bool AdaptOutput(TSModul* module, bool audio, int32_t index) const;
 
 protected:
+    enum Adaptation { kFixed, kWithModule, kWithWire };
+    // Entries count over the type's whole list; the one behind the counted ones is the template.
+    IPDefinition Input(int32_t entry, Adaptation adaptation) const;
+    OPDefinition Output(int32_t entry, Adaptation adaptation) const;
+
+    // How much room the module's run-time record needs now.
+    struct RecordShape {
+        int32_t mInputs = kAsCatalogue;
+        int32_t mWords = kAsCatalogue;
+        static constexpr int32_t kAsCatalogue = -1;
+    };
+    virtual RecordShape ShapeFor(const TSModul* module) const;
+
     int32_t mType;
     IPBlockDefinition mInputs;
     OPBlockDefinition mOutputs;
@@ -121,6 +134,7 @@ public:
 
 protected:
     void SetGrowingBlockStarts();
+    bool HasRoomForBlock(const TSModul* module, bool inputSide) const;
 
     IPBlockDefinition mGrowingInputs;
     OPBlockDefinition mGrowingOutputs;

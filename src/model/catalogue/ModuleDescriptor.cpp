@@ -14,7 +14,7 @@ TypeIndex MakeIndex() {
     for (const auto& table : {kStructureTypes, kPanelTypes, kMidiTypes, kMathTypes, kSignalPathTypes, kOscillatorTypes,
                               kSamplerTypes, kSequencerTypes, kEnvelopeTypes, kFilterTypes, kDelayTypes,
                               kAudioModifierTypes, kEventProcessingTypes, kAuxiliaryTypes})
-        for (const CatalogueRow& row : table) index[row.mType] = &row.mDescriptor;
+        for (const ModuleDescriptor& descriptor : table) index[descriptor.mType] = &descriptor;
     return index;
 }
 

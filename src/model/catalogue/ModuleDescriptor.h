@@ -84,6 +84,7 @@ struct ModuleDescriptorPortList {
 
 // What a type of module looks like: constant data, one record per type, valid as long as the program runs.
 struct ModuleDescriptor {
+    int32_t mType = -1;
     const char* mName = "";
     bool mLabelEditable = true;
     int32_t mIconPicture = 0;

@@ -54,8 +54,9 @@ constexpr InputPortEntry Corner(const char* label, int32_t handler) {
     return EventIn(label, handler, label, kSignal, "Level of this corner of the wave, from -1 to 1.");
 }
 
-constexpr CatalogueRow kRows[] = {
-    {170, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 170,
         .mName = "Sawtooth",
         .mIconPicture = 2170,
         .mInPorts = {{Pitch(35), Amplitude(0)}},
@@ -63,8 +64,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 4,
         .mInfo = "A bright wave with all harmonics. The classic start for strings, brass and basses.",
-    }},
-    {171, {
+    },
+    {
+        .mType = 171,
         .mName = "Saw FM",
         .mIconPicture = 2171,
         .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1)}},
@@ -72,8 +74,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
         .mInfo = "A sawtooth whose frequency can be modulated.",
-    }},
-    {172, {
+    },
+    {
+        .mType = 172,
         .mName = "Saw Sync",
         .mIconPicture = 2172,
         .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
@@ -81,8 +84,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 5,
         .mInfo = "A sawtooth that another signal can restart.",
-    }},
-    {173, {
+    },
+    {
+        .mType = 173,
         .mName = "Saw Pulse",
         .mIconPicture = 2173,
         .mInPorts = {{
@@ -95,8 +99,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 5,
         .mInfo = "Rises in a ramp, then holds its level until the period ends. Between sawtooth and pulse.",
-    }},
-    {174, {
+    },
+    {
+        .mType = 174,
         .mName = "Bi-Saw",
         .mIconPicture = 2174,
         .mInPorts = {{
@@ -109,8 +114,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
         .mInfo = "A sawtooth that can be squeezed into a part of its period, with silence around it.",
-    }},
-    {175, {
+    },
+    {
+        .mType = 175,
         .mName = "Triangle",
         .mIconPicture = 2175,
         .mInPorts = {{Pitch(37), Amplitude(0)}},
@@ -118,8 +124,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 4,
         .mInfo = "A soft wave with odd harmonics only. Flutes and mellow basses.",
-    }},
-    {176, {
+    },
+    {
+        .mType = 176,
         .mName = "Tri FM",
         .mIconPicture = 2176,
         .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1)}},
@@ -127,8 +134,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
         .mInfo = "A triangle whose frequency can be modulated.",
-    }},
-    {177, {
+    },
+    {
+        .mType = 177,
         .mName = "Tri Sync",
         .mIconPicture = 2177,
         .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
@@ -136,8 +144,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
         .mInfo = "A triangle that another signal can restart.",
-    }},
-    {178, {
+    },
+    {
+        .mType = 178,
         .mName = "Tri/Par Symm",
         .mIconPicture = 2178,
         .mInPorts = {{
@@ -153,8 +162,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 8,
         .mInfo = "Morphs between triangle and sawtooth, with a rounder version beside it.",
-    }},
-    {179, {
+    },
+    {
+        .mType = 179,
         .mName = "Parabol",
         .mIconPicture = 2179,
         .mInPorts = {{Pitch(37), Amplitude(0)}},
@@ -162,8 +172,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 4,
         .mInfo = "A wave of parabolic arcs, close to a sine with a touch of colour.",
-    }},
-    {180, {
+    },
+    {
+        .mType = 180,
         .mName = "Par FM",
         .mIconPicture = 2180,
         .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1)}},
@@ -171,8 +182,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
         .mInfo = "A parabolic wave whose frequency can be modulated.",
-    }},
-    {181, {
+    },
+    {
+        .mType = 181,
         .mName = "Par Sync",
         .mIconPicture = 2181,
         .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
@@ -180,8 +192,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
         .mInfo = "A parabolic wave that another signal can restart.",
-    }},
-    {182, {
+    },
+    {
+        .mType = 182,
         .mName = "Par PWM",
         .mIconPicture = 2182,
         .mInPorts = {{
@@ -194,8 +207,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 8,
         .mInfo = "A parabolic wave with variable pulse width: the movement of a pulse, but soft.",
-    }},
-    {183, {
+    },
+    {
+        .mType = 183,
         .mName = "Sine",
         .mIconPicture = 2183,
         .mInPorts = {{Pitch(38), Amplitude(0)}},
@@ -203,8 +217,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 3,
         .mInfo = "A pure tone without harmonics.",
-    }},
-    {184, {
+    },
+    {
+        .mType = 184,
         .mName = "Sine FM",
         .mIconPicture = 2184,
         .mInPorts = {{Pitch(34), Frequency(1), Amplitude(0)}},
@@ -212,8 +227,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
         .mInfo = "A sine whose frequency can be modulated. Two of them make bells, glass and electric pianos.",
-    }},
-    {185, {
+    },
+    {
+        .mType = 185,
         .mName = "Sine Sync",
         .mIconPicture = 2185,
         .mInPorts = {{Pitch(34), Frequency(1), Amplitude(0), Sync(2), Phase(3)}},
@@ -221,8 +237,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
         .mInfo = "A sine that another signal can restart.",
-    }},
-    {186, {
+    },
+    {
+        .mType = 186,
         .mName = "Multi-Sine",
         .mIconPicture = 2186,
         .mInPorts = {{
@@ -246,8 +263,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 8,
         .mNumStateWords = 7,
         .mInfo = "Four sines that share one pitch. Whole multiples give organ sounds, odd ones give bells.",
-    }},
-    {187, {
+    },
+    {
+        .mType = 187,
         .mName = "Pulse",
         .mIconPicture = 2187,
         .mInPorts = {{Pitch(35), Amplitude(0), Width(1, 0)}},
@@ -255,8 +273,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
         .mInfo = "A pulse wave: hollow as a square, thin and nasal when it is narrow.",
-    }},
-    {188, {
+    },
+    {
+        .mType = 188,
         .mName = "Pulse FM",
         .mIconPicture = 2188,
         .mInPorts = {{Pitch(34), Frequency(2), Amplitude(0), Width(1, 0)}},
@@ -264,8 +283,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 3,
         .mNumStateWords = 4,
         .mInfo = "A pulse wave whose frequency can be modulated.",
-    }},
-    {189, {
+    },
+    {
+        .mType = 189,
         .mName = "Pulse Sync",
         .mIconPicture = 2189,
         .mInPorts = {{Pitch(34), Frequency(2), Amplitude(0), Width(1, 0), Sync(3), Phase(4)}},
@@ -273,8 +293,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 5,
         .mNumStateWords = 5,
         .mInfo = "A pulse wave that another signal can restart.",
-    }},
-    {190, {
+    },
+    {
+        .mType = 190,
         .mName = "Pulse 1-Ramp",
         .mIconPicture = 2190,
         .mInPorts = {{
@@ -288,8 +309,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 3,
         .mInfo = "A pulse whose rising edge is a ramp.",
-    }},
-    {191, {
+    },
+    {
+        .mType = 191,
         .mName = "Pulse 2-Ramp",
         .mIconPicture = 2191,
         .mInPorts = {{
@@ -304,8 +326,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 5,
         .mNumStateWords = 5,
         .mInfo = "A pulse with two sloping edges: from triangle over trapezoid to pulse.",
-    }},
-    {192, {
+    },
+    {
+        .mType = 192,
         .mName = "Bi-Pulse",
         .mIconPicture = 2192,
         .mInPorts = {{Pitch(35), Amplitude(0), Width(1, 0)}},
@@ -313,8 +336,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
         .mInfo = "One pulse up and one pulse down in each period, with silence between them.",
-    }},
-    {193, {
+    },
+    {
+        .mType = 193,
         .mName = "Impulse",
         .mIconPicture = 2193,
         .mInPorts = {{Pitch(35), Amplitude(0)}},
@@ -322,8 +346,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 3,
         .mInfo = "One short click in each period. All harmonics are equally strong: feed it to filters and resonators.",
-    }},
-    {194, {
+    },
+    {
+        .mType = 194,
         .mName = "Impulse FM",
         .mIconPicture = 2194,
         .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1)}},
@@ -331,8 +356,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
         .mInfo = "Impulses whose frequency can be modulated.",
-    }},
-    {195, {
+    },
+    {
+        .mType = 195,
         .mName = "Impulse Sync",
         .mIconPicture = 2195,
         .mInPorts = {{Pitch(34), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
@@ -340,8 +366,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
         .mInfo = "Impulses that another signal can restart.",
-    }},
-    {196, {
+    },
+    {
+        .mType = 196,
         .mName = "4-Step",
         .mIconPicture = 2196,
         .mInPorts = {{Pitch(34), Amplitude(0), Step("S1", 1), Step("S2", 2), Step("S3", 3), Step("S4", 4)}},
@@ -349,8 +376,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 5,
         .mNumStateWords = 3,
         .mInfo = "Draw your own wave from four steps.",
-    }},
-    {197, {
+    },
+    {
+        .mType = 197,
         .mName = "4-Ramp",
         .mIconPicture = 2197,
         .mInPorts = {{Pitch(34), Amplitude(0), Corner("S1", 20), Corner("S2", 24), Corner("S3", 25), Corner("S4", 26)}},
@@ -358,8 +386,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 16,
         .mInfo = "Draw your own wave from four corners, joined by straight lines.",
-    }},
-    {198, {
+    },
+    {
+        .mType = 198,
         .mName = "5-Step",
         .mIconPicture = 2198,
         .mInPorts = {{
@@ -375,8 +404,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 6,
         .mNumStateWords = 3,
         .mInfo = "Draw your own wave from five steps.",
-    }},
-    {199, {
+    },
+    {
+        .mType = 199,
         .mName = "5-Ramp",
         .mIconPicture = 2199,
         .mInPorts = {{
@@ -392,8 +422,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 17,
         .mInfo = "Draw your own wave from five corners, joined by straight lines.",
-    }},
-    {200, {
+    },
+    {
+        .mType = 200,
         .mName = "6-Step",
         .mIconPicture = 2200,
         .mInPorts = {{
@@ -410,8 +441,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 7,
         .mNumStateWords = 3,
         .mInfo = "Draw your own wave from six steps.",
-    }},
-    {201, {
+    },
+    {
+        .mType = 201,
         .mName = "6-Ramp",
         .mIconPicture = 2201,
         .mInPorts = {{
@@ -428,8 +460,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 18,
         .mInfo = "Draw your own wave from six corners, joined by straight lines.",
-    }},
-    {202, {
+    },
+    {
+        .mType = 202,
         .mName = "8-Step",
         .mIconPicture = 2202,
         .mInPorts = {{
@@ -448,8 +481,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 9,
         .mNumStateWords = 3,
         .mInfo = "Draw your own wave from eight steps.",
-    }},
-    {203, {
+    },
+    {
+        .mType = 203,
         .mName = "8-Ramp",
         .mIconPicture = 2203,
         .mInPorts = {{
@@ -468,8 +502,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 20,
         .mInfo = "Draw your own wave from eight corners, joined by straight lines.",
-    }},
-    {204, {
+    },
+    {
+        .mType = 204,
         .mName = "Noise",
         .mIconPicture = 2204,
         .mInPorts = {{Amplitude(0)}},
@@ -477,8 +512,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
         .mInfo = "White noise: all frequencies at once. Wind, breath, snares and cymbals.",
-    }},
-    {205, {
+    },
+    {
+        .mType = 205,
         .mName = "Random",
         .mIconPicture = 2205,
         .mInPorts = {{Pitch(34), Amplitude(0)}},
@@ -487,8 +523,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 4,
         .mInfo = "Jumps to a new random level at the speed of the pitch. Coloured noise when it is fast, random steps "
                  "when it is slow.",
-    }},
-    {206, {
+    },
+    {
+        .mType = 206,
         .mName = "Geiger",
         .mIconPicture = 2206,
         .mInPorts = {{
@@ -503,8 +540,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 5,
         .mInfo = "Clicks at random moments, like rain or a Geiger counter.",
-    }},
-    {207, {
+    },
+    {
+        .mType = 207,
         .mName = "Ramp Osc",
         .mIconPicture = 2207,
         .mInPorts = {{
@@ -519,11 +557,11 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 4,
         .mInfo = "A ramp from 0 to A, made to drive other modules. Wire it to an Audio Table to play the table as a "
                  "wave. The type in its properties trades exactness against speed.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kOscillatorTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kOscillatorTypes = kRows;
 
 }  // namespace catalogue

@@ -13,8 +13,9 @@ constexpr const char* kObjectHelp =
     "What the object looks like: 0 a frame, -1 a filled bar, -2 a line, -3 a point of one long line, -4 a cross, 1 and "
     "above a frame of the display's picture, -128 nothing.";
 
-constexpr CatalogueRow kRows[] = {
-    {20, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 20,
         .mName = "Fader",
         .mIconPicture = 2020,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the control, in the range set in its properties.")}},
@@ -25,8 +26,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "A fader or knob. Range, steps and MIDI controller are set in its properties.",
-    }},
-    {22, {
+    },
+    {
+        .mType = 22,
         .mName = "Button",
         .mIconPicture = 2022,
         .mOutPorts = {{MonoEventOut("", 0, "The value for on or for off, as set in the properties.")}},
@@ -37,8 +39,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "A button. It triggers, holds a gate open while it is pressed, or switches between on and off.",
-    }},
-    {23, {
+    },
+    {
+        .mType = 23,
         .mName = "List",
         .mIconPicture = 2023,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the chosen entry.")}},
@@ -49,8 +52,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "A list of named values: buttons, a menu, a text panel or a spin field.",
-    }},
-    {24, {
+    },
+    {
+        .mType = 24,
         .mName = "Switch",
         .mIconPicture = 2024,
         .mInPorts = {{Renamable(EventIn("In", -1, "In", kSignal, "Passes while this input is chosen."))}},
@@ -59,8 +63,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Connects one of its inputs to the output. What only feeds the other inputs rests and costs no power.",
-    }},
-    {25, {
+    },
+    {
+        .mType = 25,
         .mName = "XY",
         .mIconPicture = 2025,
         .mInPorts = {{
@@ -81,8 +86,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Two controls in one field: move the mouse across it to set X and Y. It also displays what arrives at "
                  "its inputs, as an object that moves or as an oscilloscope of two signals.",
-    }},
-    {26, {
+    },
+    {
+        .mType = 26,
         .mName = "Scope",
         .mIconPicture = 2026,
         .mInPorts = {{
@@ -93,11 +99,13 @@ constexpr CatalogueRow kRows[] = {
                         "point. TP=0: Trigger appears at left edge of screen."),
             WithSpare(MonoEventIn("TS", 141, "Time Scale", Fader(1, 10, 0.1f, 1),
                                   "Time Scale, the duration (in ms) of the signal fitting on the width of the screen. "
-                                  "TS=1: range= 0 ... 1ms"), 1),
+                                  "TS=1: range= 0 ... 1ms"),
+                      1),
             MonoEventIn("YP", 142, "Y Pos", Fader(-5, 5, 0.1f), "Y Position offset at which the signal is displayed."),
             WithSpare(MonoEventIn("YS", 143, "Y Scale", Fader(1, 10, 0.1f, 1),
                                   "Y Scale, the amplitude of the signal fitting on the height of the screen. YS=1: "
-                                  "range= -1...1"), 1),
+                                  "range= -1...1"),
+                      1),
             MonoAudioIn("In", 0, "In", kSignal, "Input for the audio signal to be displayed."),
         }},
         .mPanelViewKind = kGraphView,
@@ -107,8 +115,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Oscilloscope for displaying a time-varying signal.",
-    }},
-    {27, {
+    },
+    {
+        .mType = 27,
         .mName = "Lamp",
         .mIconPicture = 2027,
         .mInPorts = {{MonoAudioIn("", 0, "Lamp", kGate,
@@ -119,8 +128,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "A lamp that shows whether a value lies in a range.",
-    }},
-    {28, {
+    },
+    {
+        .mType = 28,
         .mName = "Level",
         .mIconPicture = 2028,
         .mInPorts = {{MonoAudioIn("", 0, "Level", kSignal, "The audio signal to be watched.")}},
@@ -131,8 +141,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "A lamp that lights when the level of an audio signal lies in a range. Good as an overload warning.",
-    }},
-    {29, {
+    },
+    {
+        .mType = 29,
         .mName = "RGB Lamp",
         .mIconPicture = 2029,
         .mInPorts = {{
@@ -146,8 +157,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "A lamp of any colour, mixed from red, green and blue.",
-    }},
-    {30, {
+    },
+    {
+        .mType = 30,
         .mName = "Meter",
         .mIconPicture = 2030,
         .mInPorts = {{MonoAudioIn("", 0, "Meter", kUnit, "The value to be shown.")}},
@@ -157,8 +169,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Shows a value as a bar or as a number.",
-    }},
-    {31, {
+    },
+    {
+        .mType = 31,
         .mName = "Level",
         .mIconPicture = 2031,
         .mInPorts = {{MonoAudioIn("", 0, "Level", kSignal, "The audio signal to be measured.")}},
@@ -169,8 +182,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Shows the level of an audio signal in dB.",
-    }},
-    {32, {
+    },
+    {
+        .mType = 32,
         .mName = "Picture",
         .mIconPicture = 2032,
         .mPanelViewKind = kPictureView,
@@ -178,8 +192,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Puts a picture of yours on the panel.",
-    }},
-    {33, {
+    },
+    {
+        .mType = 33,
         .mName = "Multi Picture",
         .mIconPicture = 2033,
         .mInPorts = {{
@@ -202,15 +217,17 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Shows one frame of an animated picture and reports what the mouse does on it. With your own pictures "
                  "you build your own controls.",
-    }},
-    {34, {
+    },
+    {
+        .mType = 34,
         .mName = "Comment",
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "A note in the structure. Its text is the info text.",
-    }},
-    {35, {
+    },
+    {
+        .mType = 35,
         .mName = "Text",
         .mIconPicture = 2035,
         .mPanelViewKind = kTextView,
@@ -218,8 +235,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Puts a text on the panel.",
-    }},
-    {36, {
+    },
+    {
+        .mType = 36,
         .mName = "Multi Text",
         .mIconPicture = 2036,
         .mInPorts = {{MonoAudioIn("", 0, "Select", Fader(0, 127, 1),
@@ -230,8 +248,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Shows one of several texts on the panel.",
-    }},
-    {37, {
+    },
+    {
+        .mType = 37,
         .mName = "Panel Index",
         .mLabelEditable = false,
         .mInPorts = {{MonoEventIn("", 168, "Panel Index", Fader(0, 39, 1),
@@ -241,8 +260,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Put it into a Stacked Macro: it chooses which of the inner macros is in sight.",
-    }},
-    {526, {
+    },
+    {
+        .mType = 526,
         .mName = "Mouse Area",
         .mIconPicture = 2526,
         .mInPorts = {{
@@ -267,8 +287,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "An invisible field on the panel that reports what the mouse does on it. Lay it over pictures and "
                  "displays to make them playable.",
-    }},
-    {527, {
+    },
+    {
+        .mType = 527,
         .mName = "Poly Display",
         .mIconPicture = 2527,
         .mInPorts = {{
@@ -292,8 +313,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 1,
         .mInfoEditable = true,
         .mInfo = "Draws one object for each voice: frames, bars, lines, crosses or your own pictures.",
-    }},
-    {528, {
+    },
+    {
+        .mType = 528,
         .mName = "Multi Display",
         .mIconPicture = 2528,
         .mInPorts = {{
@@ -310,10 +332,12 @@ constexpr CatalogueRow kRows[] = {
             MonoEventIn("A", 386, "Alpha", Fader(0, 1, 0.01f, 1), "How solid the object is: 0 invisible, 1 opaque."),
             MonoEventIn("XO", 387, "X Origin", kCoordinate, "Value at the left edge of the display."),
             WithSpare(MonoEventIn("XR", 388, "X Range", Fader(0, 1, 0.01f, 1),
-                                  "Range of values across the width of the display."), 1),
+                                  "Range of values across the width of the display."),
+                      1),
             MonoEventIn("YO", 389, "Y Origin", kCoordinate, "Value at the lower edge of the display."),
             WithSpare(MonoEventIn("YR", 390, "Y Range", Fader(0, 1, 0.01f, 1),
-                                  "Range of values across the height of the display."), 1),
+                                  "Range of values across the height of the display."),
+                      1),
         }},
         .mOutPorts = {{
             MonoEventOut("NP", 0, "Number of frames of the display's picture."),
@@ -328,11 +352,11 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Draws many objects at once: frames, bars, lines, crosses or your own pictures. Choose an object with "
                  "Idx, then change it with the other inputs.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kPanelTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kPanelTypes = kRows;
 
 }  // namespace catalogue

@@ -6,8 +6,9 @@ namespace catalogue {
 namespace {
 
 constexpr const char* kLeft = "Output for the sample's left channel (signal identical with R output for mono samples).";
-constexpr const char* kRight = "Output for the sample's right channel (signal identical with L output for mono "
-                               "samples).";
+constexpr const char* kRight =
+    "Output for the sample's right channel (signal identical with L output for mono "
+    "samples).";
 
 constexpr InputPortEntry Pitch(int32_t slot) {
     return AudioIn("P", slot, "Pitch", Fader(0, 127, 1, 60),
@@ -72,10 +73,13 @@ constexpr InputPortEntry Smooth(int32_t slot, float value) {
                    "How softly one grain fades into the next, from 0 to 1.");
 }
 
-constexpr OutputPortEntry Length() { return EventOut("Len", 0, "Length of sample in ms."); }
+constexpr OutputPortEntry Length() {
+    return EventOut("Len", 0, "Length of sample in ms.");
+}
 
-constexpr CatalogueRow kRows[] = {
-    {220, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 220,
         .mName = "Sampler",
         .mIconPicture = 2220,
         .mInPorts = {{PitchEvents(), Trigger(130), Amplitude(0)}},
@@ -86,8 +90,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Plays one sample or a whole map of them from the start to the end. Good for drums. Drop audio files "
                  "on it to load them.",
-    }},
-    {221, {
+    },
+    {
+        .mType = 221,
         .mName = "Sampler FM",
         .mIconPicture = 2221,
         .mInPorts = {{
@@ -104,8 +109,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 39,
         .mInfoEditable = true,
         .mInfo = "A Sampler with frequency modulation and a variable start.",
-    }},
-    {222, {
+    },
+    {
+        .mType = 222,
         .mName = "Sampler Loop",
         .mIconPicture = 2222,
         .mInPorts = {{
@@ -126,8 +132,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Plays samples in stereo and repeats their loop while the gate is open. Start and loop can be moved "
                  "while it plays.",
-    }},
-    {223, {
+    },
+    {
+        .mType = 223,
         .mName = "Resynth",
         .mIconPicture = 2223,
         .mInPorts = {{
@@ -158,8 +165,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Plays samples as a chain of short grains, so that pitch and speed are free of each other. Stretch a "
                  "loop, freeze a vowel, play it like a keyboard.",
-    }},
-    {224, {
+    },
+    {
+        .mType = 224,
         .mName = "Pitch Former",
         .mIconPicture = 2224,
         .mInPorts = {{
@@ -190,15 +198,17 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 104,
         .mInfoEditable = true,
         .mInfo = "Gives any pitch to any sample, even to speech and noise, and moves its formants by themselves.",
-    }},
-    {225, {
+    },
+    {
+        .mType = 225,
         .mName = "Grain Cloud",
         .mIconPicture = 2225,
         .mInPorts = {{
             EventIn("G", 148, "Grain Gate", kGate, "G > 0 starts immediately next grain, G <= -1 suppresses it."),
             Pitch(0),
             WithSpare(AudioIn("D/F", 1, "Direction/Frequency", Fader(-2, 2, 0.02f, 1),
-                              "Below 0 plays the grains backwards. Without a wire at P it also sets their speed."), 1),
+                              "Below 0 plays the grains backwards. Without a wire at P it also sets their speed."),
+                      1),
             AudioIn("PJ", 2, "Pitch Jitter", Fader(0, 12, 0.1f), "How far the pitch strays by chance, in semitones."),
             AudioIn("PS", 3, "Pitch Shift", Fader(-12, 12, 0.1f),
                     "How far the pitch slides within a grain, in semitones."),
@@ -234,8 +244,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Stereo-multi-sample granular-synthesizer. It scatters grains of your samples over time, pitch and "
                  "stereo field: from a shimmer to a storm.",
-    }},
-    {226, {
+    },
+    {
+        .mType = 226,
         .mName = "Beat Loop",
         .mIconPicture = 2226,
         .mInPorts = {{
@@ -269,8 +280,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Plays drum loops in time with the clock, whatever their own tempo. Pitch and tempo are free of each "
                  "other.",
-    }},
-    {227, {
+    },
+    {
+        .mType = 227,
         .mName = "Lookup",
         .mIconPicture = 2227,
         .mInPorts = {{
@@ -288,11 +300,11 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "The output is the value of the sample waveform at position (Pos), scaled by linear amplitude "
                  "modulation (A).",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kSamplerTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kSamplerTypes = kRows;
 
 }  // namespace catalogue

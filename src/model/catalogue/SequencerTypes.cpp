@@ -26,8 +26,9 @@ constexpr InputPortEntry Value(const char* label, int32_t slot, const char* help
     return AudioIn(label, slot, help, Fader(0, 1, 0.01f), help);
 }
 
-constexpr CatalogueRow kRows[] = {
-    {241, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 241,
         .mName = "Clock Osc",
         .mIconPicture = 2241,
         .mInPorts = {{
@@ -42,8 +43,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
         .mInfo = "A steady beat of its own, free of the tempo. Drive sequencers and envelopes with it.",
-    }},
-    {242, {
+    },
+    {
+        .mType = 242,
         .mName = "Sequencer",
         .mIconPicture = 2242,
         .mInPorts = {{
@@ -66,8 +68,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 9,
         .mNumStateWords = 6,
         .mInfo = "A sequencer of 6 steps. Wire a clock to it and a knob to every step.",
-    }},
-    {243, {
+    },
+    {
+        .mType = 243,
         .mName = "Sequencer",
         .mIconPicture = 2243,
         .mInPorts = {{
@@ -92,8 +95,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 11,
         .mNumStateWords = 6,
         .mInfo = "A sequencer of 8 steps. Wire a clock to it and a knob to every step.",
-    }},
-    {244, {
+    },
+    {
+        .mType = 244,
         .mName = "Sequencer",
         .mIconPicture = 2244,
         .mInPorts = {{
@@ -122,30 +126,16 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 15,
         .mNumStateWords = 6,
         .mInfo = "A sequencer of 12 steps. Wire a clock to it and a knob to every step.",
-    }},
-    {245, {
+    },
+    {
+        .mType = 245,
         .mName = "Sequencer",
         .mIconPicture = 2245,
         .mInPorts = {{
-            Clock(),
-            Reset(),
-            GateAmplitude(),
-            Step("S1", 3),
-            Step("S2", 4),
-            Step("S3", 5),
-            Step("S4", 6),
-            Step("S5", 7),
-            Step("S6", 8),
-            Step("S7", 9),
-            Step("S8", 10),
-            Step("S9", 11),
-            Step("S10", 12),
-            Step("S11", 13),
-            Step("S12", 14),
-            Step("S13", 15),
-            Step("S14", 16),
-            Step("S15", 17),
-            Step("S16", 18),
+            Clock(),         Reset(),         GateAmplitude(), Step("S1", 3),   Step("S2", 4),
+            Step("S3", 5),   Step("S4", 6),   Step("S5", 7),   Step("S6", 8),   Step("S7", 9),
+            Step("S8", 10),  Step("S9", 11),  Step("S10", 12), Step("S11", 13), Step("S12", 14),
+            Step("S13", 15), Step("S14", 16), Step("S15", 17), Step("S16", 18),
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "Value of the step that plays."),
@@ -156,8 +146,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 19,
         .mNumStateWords = 6,
         .mInfo = "A sequencer of 16 steps. Wire a clock to it and a knob to every step.",
-    }},
-    {246, {
+    },
+    {
+        .mType = 246,
         .mName = "Multiplex 16",
         .mIconPicture = 2246,
         .mInPorts = {{
@@ -196,11 +187,11 @@ constexpr CatalogueRow kRows[] = {
         .mInfo = "Value Selector, useful as a sequencer. An event at (Pos) addresses with its value one of the 16 "
                  "inputs and the current value at this input is forwarded to (Out). Values at (Pos) are folded into "
                  "the number range [0 ... (Len - 1)] to allow a variable sequence length (Len).",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kSequencerTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kSequencerTypes = kRows;
 
 }  // namespace catalogue

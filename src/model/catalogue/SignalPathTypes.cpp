@@ -5,8 +5,9 @@
 namespace catalogue {
 namespace {
 
-constexpr CatalogueRow kRows[] = {
-    {154, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 154,
         .mName = "Selector",
         .mIconPicture = 2154,
         .mInPorts = {{
@@ -19,8 +20,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfo = "Selector/Scanner for up to 16 signals. When Curve is set to None in the properties it passes the "
                  "input whose number is at Pos, counted from 0. With the other curves it fades between the two inputs "
                  "next to Pos.",
-    }},
-    {155, {
+    },
+    {
+        .mType = 155,
         .mName = "Distributor",
         .mIconPicture = 2155,
         .mInPorts = {{
@@ -33,8 +35,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfo = "Distributor/Panner for up to 16 outputs. When Curve is set to None in the properties the signal goes "
                  "to the output whose number is at Pos, counted from 0. With the other curves it is panned between the "
                  "two outputs next to Pos.",
-    }},
-    {156, {
+    },
+    {
+        .mType = 156,
         .mName = "Mixer",
         .mIconPicture = 257,
         .mInPorts = {{
@@ -47,8 +50,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
         .mInfo = "Mixer for audio input signals, controlled by logarithmic event inputs.",
-    }},
-    {157, {
+    },
+    {
+        .mType = 157,
         .mName = "Stereo Mixer",
         .mIconPicture = 2157,
         .mInPorts = {{
@@ -69,24 +73,27 @@ constexpr CatalogueRow kRows[] = {
         .mInfo = "Stereo amp/mixer. If there are two or more input signals, they are mixed to a stereo sum. Each input "
                  "signal can be amplified or attenuated by the value at the Lvl control input and panned between L and "
                  "R by the value at the Pan control input.",
-    }},
-    {158, {
+    },
+    {
+        .mType = 158,
         .mName = "Crossfade",
         .mIconPicture = 2158,
         .mInPorts = {{
             EventIn("X", 9000, "Crossfade", Level(0, 1, 0.01f, 0.5f),
-                    "Input for control of the crossfade between In0 and In1."),
+                    "Input for control of the crossfade between 0 0 and 0 1."),
             Renamable(EventIn("In0", 9001, "In 0", kSignal, "First signal to be crossfaded. Fully faded in at X = 0.")),
-            Renamable(EventIn("In1", 9002, "In 1", kSignal,
-                              "Second signal to be crossfaded. Fully faded in at X = 1.")),
+            Renamable(
+                EventIn("In1", 9002, "In 1", kSignal, "Second signal to be crossfaded. Fully faded in at X = 1.")),
         }},
         .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the crossfaded signal."))}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 4,
-        .mInfo = "Crossfading module. The output signal is mixed from the input signals In0 and In1. The mix ratio is "
-                 "controlled by the X input.",
-    }},
-    {159, {
+        .mInfo =
+            "Crossfading module. The output signal is mixed from the two input signals 0 0 and 0 1. The mix ratio is "
+            "controlled by the X input.",
+    },
+    {
+        .mType = 159,
         .mName = "Stereo Pan",
         .mIconPicture = 2159,
         .mInPorts = {{
@@ -103,8 +110,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 4,
         .mInfo = "Stereo panning module. The input signal can be positioned between the two output channels by the "
                  "control input.\nLeft : L = Max * In, R = 0\nCenter : L = R = In\nRight : L = 0, R = Max * In",
-    }},
-    {160, {
+    },
+    {
+        .mType = 160,
         .mName = "Router M->1",
         .mIconPicture = 2160,
         .mInPorts = {{
@@ -116,8 +124,9 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 4,
         .mInfo = "Event router with up to 16 inputs. Events at the input whose number is at Pos, counted from 0, are "
                  "let through, other events are filtered.",
-    }},
-    {161, {
+    },
+    {
+        .mType = 161,
         .mName = "Router 1->M",
         .mIconPicture = 2161,
         .mInPorts = {{
@@ -129,12 +138,13 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 2,
         .mInfo = "Event router with up to 16 outputs. The events at the input will be let through to the selected "
                  "output, other events will be filtered.",
-    }},
-    {162, {
+    },
+    {
+        .mType = 162,
         .mName = "Relay",
         .mIconPicture = 2162,
         .mInPorts = {{
-            EventIn("Ctl", 9055, "Control", kToggle, "Above 0 connects the upper input, otherwise the lower one."),
+            EventIn("Ctl", 9055, "Control", kToggle, "Above 0 connects input 1, otherwise input 0."),
             EventIn("In", 9056, "In", kSignal, "Signal input"),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the connected input.")}},
@@ -142,24 +152,25 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 3,
         .mInfo = "Switches between two signals, or one signal on and off. Kept for older structures: the Selector does "
                  "more.",
-    }},
-    {163, {
+    },
+    {
+        .mType = 163,
         .mName = "Router",
         .mIconPicture = 2163,
         .mInPorts = {{
             EventIn("Ctl", 341, "Control", kToggle,
-                    "Above 0 lets the events of the upper input through, otherwise those of the lower one."),
+                    "Above 0 lets the events of input 1 through, otherwise those of input 0."),
             Renamable(EventIn("In", 342, "In", kSignal, "Events to be let through or filtered.")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the events let through.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
         .mInfo = "Lets the events of one of two inputs through. It sends nothing by itself when Ctl changes.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kSignalPathTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kSignalPathTypes = kRows;
 
 }  // namespace catalogue

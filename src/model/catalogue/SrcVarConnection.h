@@ -21,9 +21,9 @@ public:
     void Write(TInOut& stream) const;
 
     TSrcVar* owner;
-    int32_t id = -1;                      // in a written tree
+    int32_t id = -1;  // in a written tree
     std::vector<SrcVarConnection*> peers;
-    std::vector<int32_t> peerIds;         // as read, until the connections are rebuilt
+    std::vector<int32_t> peerIds;  // as read, until the connections are rebuilt
     int32_t recordVersion = 0;
 };
 

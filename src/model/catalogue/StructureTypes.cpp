@@ -5,70 +5,79 @@
 namespace catalogue {
 namespace {
 
-constexpr CatalogueRow kRows[] = {
-    {4, {
+constexpr ModuleDescriptor kRows[] = {
+    {
+        .mType = 4,
         .mName = "Macro",
         .mIconPicture = 252,
-        .mInPorts = {{Template(EventIn("In", -1, "In", kSignal,
-                                       "A port of this macro. Inside it arrives at an In Port."))}, 1},
+        .mInPorts =
+            {{Template(EventIn("In", -1, "In", kSignal, "A port of this macro. Inside it arrives at an In Port."))}, 1},
         .mOutPorts = {{Template(EventOut("Out", -1, "A port of this macro. Inside it leaves from an Out Port."))}, 1},
         .mPanelViewKind = kMacroView,
         .mInfoEditable = true,
         .mInfo = "A container for a part of your structure. Give it ports by putting In Ports and Out Ports inside. "
                  "Its controls appear on the panel of the instrument, in a frame of their own if you like.",
-    }},
-    {5, {
+    },
+    {
+        .mType = 5,
         .mName = "In",
         .mOutPorts = {{EventOut("", -1, "What arrives at the port of the macro or instrument.")}},
         .mInfoEditable = true,
         .mInfo = "An input port of the macro or instrument around it. It carries audio or events, whichever you wire "
                  "to it.",
-    }},
-    {6, {
+    },
+    {
+        .mType = 6,
         .mName = "Out",
         .mInPorts = {{EventIn("", -1, "Out", kSignal, "What leaves through the port of the macro or instrument.")}},
         .mInfoEditable = true,
         .mInfo = "An output port of the macro or instrument around it. It carries audio or events, whichever you wire "
                  "to it.",
-    }},
-    {7, {
+    },
+    {
+        .mType = 7,
         .mName = "Stacked Macro",
         .mIconPicture = 2007,
-        .mInPorts = {{Template(EventIn("In", -1, "In", kSignal,
-                                       "A port of this macro. Inside it arrives at an In Port."))}, 1},
+        .mInPorts =
+            {{Template(EventIn("In", -1, "In", kSignal, "A port of this macro. Inside it arrives at an In Port."))}, 1},
         .mOutPorts = {{Template(EventOut("Out", -1, "A port of this macro. Inside it leaves from an Out Port."))}, 1},
         .mPanelViewKind = kMacroView,
         .mInfoEditable = true,
         .mInfo = "A macro whose inner macros lie on the panel like a stack of pages, one in sight at a time. Turn the "
                  "pages with a Panel Index inside.",
-    }},
-    {9, {
+    },
+    {
+        .mType = 9,
         .mName = "Instrument",
         .mIconPicture = 2009,
         .mInPorts = {{Template(MonoEventIn("In", -1, "In", kSignal,
-                                           "A port of this instrument. Inside it arrives at an In Port."))}, 1},
-        .mOutPorts = {{Template(MonoEventOut("Out", -1,
-                                             "A port of this instrument. Inside it leaves from an Out Port."))}, 1},
+                                           "A port of this instrument. Inside it arrives at an In Port."))},
+                     1},
+        .mOutPorts =
+            {{Template(MonoEventOut("Out", -1, "A port of this instrument. Inside it leaves from an Out Port."))}, 1},
         .mPanelViewKind = kInstrumentView,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "An instrument has a panel, voices, MIDI settings and snapshots of its own.",
-    }},
-    {11, {
+    },
+    {
+        .mType = 11,
         .mName = "Send",
         .mInPorts = {{EventIn("", -1, "Send", kSignal, "The signal to be sent.")}},
         .mInfoEditable = true,
         .mInfo = "Sends its signal to every Receive of the instrument that has chosen it, without a wire.",
-    }},
-    {12, {
+    },
+    {
+        .mType = 12,
         .mName = "Receive",
         .mOutPorts = {{EventOut("", -1, "The signal of the chosen Send.")}},
         .mPanelViewKind = kReceiveView,
         .mInfoEditable = true,
         .mInfo = "Takes its signal from one of the Sends of the instrument, without a wire. Choose the Send on the "
                  "panel or in the properties.",
-    }},
-    {13, {
+    },
+    {
+        .mType = 13,
         .mName = "OSC Send",
         .mIconPicture = 2013,
         .mInPorts = {{MonoEventIn("In", 364, "In", Fader(0, 1, 0.01f),
@@ -79,8 +88,9 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Sends its values over the network as one OSC message. Up to 10 inputs, one for each value of the "
                  "message.",
-    }},
-    {14, {
+    },
+    {
+        .mType = 14,
         .mName = "OSC Receive",
         .mIconPicture = 2014,
         .mOutPorts = {{MonoEventOut("Out", 0, "A value of the message.")}},
@@ -90,8 +100,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Receives an OSC message from the network. Up to 10 outputs, one for each value of the message.",
-    }},
-    {520, {
+    },
+    {
+        .mType = 520,
         .mName = "{",
         .mLabelEditable = false,
         .mInPorts = {{MonoEventIn("", 231, "Mono In", kSignal, "The signal that all voices get.")}},
@@ -100,13 +111,15 @@ constexpr CatalogueRow kRows[] = {
         .mNumStateWords = 1,
         .mMonoSwitchAllowed = false,
         .mInfo = "Gives a monophonic signal to all voices.",
-    }},
-    {522, {
+    },
+    {
+        .mType = 522,
         .mName = "Deco",
         .mMonoSwitchAllowed = false,
         .mInfo = "A decoration from an older structure.",
-    }},
-    {523, {
+    },
+    {
+        .mType = 523,
         .mName = "Sw. 2x2",
         .mInPorts = {{
             Renamable(AudioIn("1A", -1, "1A", kSignal, "Goes to the first output while the switch is at A.")),
@@ -118,8 +131,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kSwitchView,
         .mMonoSwitchAllowed = false,
         .mInfo = "A stereo switch from an older structure: A or B.",
-    }},
-    {524, {
+    },
+    {
+        .mType = 524,
         .mName = "Audio Core Cell",
         .mIconPicture = 2524,
         .mInPorts = {{Template(AudioIn("", 0, "In", kSignal, "An input of the core structure."))}, 1},
@@ -127,8 +141,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kCoreCellView,
         .mInfoEditable = true,
         .mInfo = "A module of your own making: a core structure, compiled for the processor. Handles audio and events.",
-    }},
-    {525, {
+    },
+    {
+        .mType = 525,
         .mName = "Event Core Cell",
         .mIconPicture = 2525,
         .mInPorts = {{Template(EventIn("", 0, "In", kSignal, "An input of the core structure."))}, 1},
@@ -136,8 +151,9 @@ constexpr CatalogueRow kRows[] = {
         .mPanelViewKind = kCoreCellView,
         .mInfoEditable = true,
         .mInfo = "A module of your own making: a core structure, compiled for the processor. Handles events only.",
-    }},
-    {530, {
+    },
+    {
+        .mType = 530,
         .mName = "IC Receive",
         .mOutPorts = {{MonoEventOut("", 0, "The value that an IC Send has sent.")}},
         .mNumEventOutputLists = 1,
@@ -146,8 +162,9 @@ constexpr CatalogueRow kRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mInfo = "Receives values from IC Sends anywhere in the ensemble, without a wire.",
-    }},
-    {531, {
+    },
+    {
+        .mType = 531,
         .mName = "IC Send",
         .mInPorts = {{MonoEventIn("", 391, "IC Send", Fader(0, 1, 0.01f), "The value to be sent, from 0 to 1.")}},
         .mPanelViewKind = kICSendView,
@@ -157,11 +174,11 @@ constexpr CatalogueRow kRows[] = {
         .mInfoEditable = true,
         .mInfo = "Moves a control anywhere in the ensemble, without a wire. Choose the control on the panel or in the "
                  "properties.",
-    }},
+    },
 };
 
 }  // namespace
 
-constexpr std::span<const CatalogueRow> kStructureTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kStructureTypes = kRows;
 
 }  // namespace catalogue

@@ -6,7 +6,7 @@
 // sends. Normalized to 0..1, except for the types that keep any value (464, 529, 530).
 class TSrcVar {
 public:
-    enum Distribution : int32_t {    // where a new value goes
+    enum Distribution : int32_t {  // where a new value goes
         kToEngine = 1,
         kToConnections = 2,
         kToOsc = 4,
@@ -43,9 +43,9 @@ public:
     int32_t disableMidiOut = 0;
     int32_t automationDisabled = 0;
     int32_t positionMin = 0;
-    int32_t resolution = 127;    // never below 1
+    int32_t resolution = 127;  // never below 1
     float rangeMin = 0;
-    float rangeMax = 1;          // may lie below rangeMin
+    float rangeMax = 1;  // may lie below rangeMin
     LevelRecord* levelRecord = nullptr;
     int32_t continuous = 0;
     int32_t switchOffEnabled = 0;
@@ -55,7 +55,7 @@ public:
     int32_t alwaysUseInstrumentSendChannel = 0;
     int32_t snapValueOption = 0;
     ISnapArray* snapStorage = nullptr;
-    int32_t clippingBehavior = 1;    // 0 none, 1 clip, 2 wrap
+    int32_t clippingBehavior = 1;  // 0 none, 1 clip, 2 wrap
 
     // Values. SetValue is the one funnel; true when the module's routing changed.
     bool SetValue(EventContext ctx, float normalized, int32_t distribution, bool force = false);
@@ -70,7 +70,7 @@ public:
     float QuantizeValue(float units) const;
     int32_t ValueToPosition(float normalized) const;
     float PositionToValue(int32_t position) const;
-    bool ClampPosition(int32_t& position) const;    // true when it was legal
+    bool ClampPosition(int32_t& position) const;  // true when it was legal
     float GetOutputValue(float normalized) const;
     float GetCurrentOutputValue() const { return GetOutputValue(value); }
     float GetConnectionValue(float normalized) const;
@@ -78,7 +78,7 @@ public:
     int32_t ValueToMidi(float normalized) const;
     bool IsSamePosition(float normalized) const;
     bool IsAtPosition(int32_t position) const;
-    float GetDefaultValue() const;    // in range units
+    float GetDefaultValue() const;  // in range units
     void SetDefault(float units);
     int32_t GetDefaultPosition() const;
     void SetDefaultPosition(int32_t position);

@@ -7,8 +7,15 @@
 #include "gp/Messages.h"
 #include "gp/Region.h"
 #include "pvx/controls/GenericControl.h"
+#include "pvx/controls/LabelControl.h"
+#include "pvx/controls/LevelMonitorControl.h"
+#include "pvx/controls/ScopeControl.h"
+#include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/SubFormControl.h"
+#include "pvx/controls/SwitchControl.h"
+#include "pvx/controls/ValueEditControl.h"
 #include "pvx/forms/Form.h"
+#include "pvx/menus/ButtonMenuControl.h"
 #include "uia/AppModule.h"
 
 namespace ZA::PVX {
@@ -61,9 +68,13 @@ void CheckVersion(uint32_t version, uint32_t configuration) {
     if (version != kVersion || configuration != kConfiguration) FatalError(__FILE__, __LINE__);
 }
 
-void RegisterControlType(const char* name, ControlCreator creator) { gControlTypes.push_back({name, creator}); }
+void RegisterControlType(const char* name, ControlCreator creator) {
+    gControlTypes.push_back({name, creator});
+}
 
-void RegisterControlClass(const char* (*getName)(), ControlCreator creator) { RegisterControlType(getName(), creator); }
+void RegisterControlClass(const char* (*getName)(), ControlCreator creator) {
+    RegisterControlType(getName(), creator);
+}
 
 Control* CreateControl(const char* name) {
     const auto* type = FindType(gControlTypes, name);
@@ -72,20 +83,39 @@ Control* CreateControl(const char* name) {
     return control;
 }
 
-void ClearControlTypes() { gControlTypes.clear(); }
+void ClearControlTypes() {
+    gControlTypes.clear();
+}
 
-void RegisterFormType(const char* name, FormCreator creator) { gFormTypes.push_back({name, creator}); }
+void RegisterFormType(const char* name, FormCreator creator) {
+    gFormTypes.push_back({name, creator});
+}
 
 Form* CreateForm(const char* name) {
     const auto* type = FindType(gFormTypes, name);
     return type ? type->creator() : nullptr;
 }
 
-void ClearFormTypes() { gFormTypes.clear(); }
+void ClearFormTypes() {
+    gFormTypes.clear();
+}
+
+template <class T>
+static void RegisterKind(const char* oldName = nullptr) {
+    RegisterControlClass(T::GetKindName, MakeControl<T>);
+    if (oldName) RegisterControlType(oldName, MakeControl<T>);
+}
 
 void RegisterToolkitControls() {
-    RegisterControlClass(GenericControl::GetKindName, MakeControl<GenericControl>);
-    RegisterControlClass(SubFormControl::GetKindName, MakeControl<SubFormControl>);
+    RegisterKind<GenericControl>();
+    RegisterKind<LabelControl>();
+    RegisterKind<LevelMonitorControl>("levelMonitor.dll");
+    RegisterKind<ScopeControl>("scope.dll");
+    RegisterKind<SelectorControl>("selector.dll");
+    RegisterKind<SubFormControl>();
+    RegisterKind<SwitchControl>("switch.dll");
+    RegisterKind<ValueEditControl>();
+    RegisterKind<ButtonMenuControl>();
 }
 
 }  // namespace ZA::PVX

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+
+// A short block of float samples, one array per channel, for audio that is handed on in blocks. A user may point a
+// channel at samples of his own for a while (Redirect); the block's own array comes back afterwards.
+class TSampleBlock {
+public:
+    static constexpr int32_t kMaxChannels = 16;
+
+    TSampleBlock() = default;
+    ~TSampleBlock() { Release(); }
+    TSampleBlock(const TSampleBlock&) = delete;
+    TSampleBlock& operator=(const TSampleBlock&) = delete;
+
+    int32_t frames = 0;
+    int32_t validFrames = 0;
+    int32_t channelCount = 0;
+    int32_t sampleRate = 0;
+    int32_t channelSlots = 0;
+    float* channels[kMaxChannels] = {};
+
+    // Throws when there is no memory, or for more channels than slots.
+    void Init(int32_t channelCount, int32_t channelSlots, int32_t sampleRate, int32_t frames);
+    void Release();
+
+    void Redirect(int32_t channel, float* samples);
+    void RestoreChannelPointers();
+    void ClearChannel(int32_t channel, int32_t count = -1, int32_t startFrame = 0);
+
+private:
+    float* mOwn[kMaxChannels] = {};
+};

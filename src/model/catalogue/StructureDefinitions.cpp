@@ -1,0 +1,125 @@
+#include "model/catalogue/Definitions.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
+
+// Macros, instruments, their terminals, sends and receives, and the panel switch.
+
+namespace MODDEFS {
+
+// One port for each terminal inside, with the texts of the template entries.
+class StructFatherDef : public GIOPModuleDefinition {
+public:
+    explicit StructFatherDef(int32_t type) : GIOPModuleDefinition(type) {
+        mGrowingInputs.mPorts = {Input(0, kWithWire)};
+        mGrowingOutputs.mPorts = {Output(0, kWithWire)};
+    }
+    void AssignInputHandler(TSModul*, int32_t) const override {}
+    bool BlocksGrowSeparately(const TSModul*) const override { return true; }
+    int32_t MinInputBlocks(const TSModul*) const override { return 0; }
+    int32_t MinOutputBlocks(const TSModul*) const override { return 0; }
+};
+
+class SwitchDef : public GIOPModuleDefinition {
+public:
+    explicit SwitchDef(int32_t type) : GIOPModuleDefinition(type) {
+        mOutputs.mPorts = {Output(0, kWithModule)};
+        mGrowingInputs.mPorts = {Input(0, kWithModule)};
+        SetGrowingBlockStarts();
+    }
+    bool HasAdaptivePorts() const override { return true; }
+    int32_t InputHandlerId(int32_t) const override { return -1; }
+    void AssignInputHandler(TSModul*, int32_t) const override {}
+};
+
+// A port that stands for another one, which takes over whether it carries audio or events.
+class TerminalDef : public ModuleDefinition {
+public:
+    explicit TerminalDef(int32_t type) : ModuleDefinition(type) {
+        const ModuleDescriptor& descriptor = *GetModuleDescriptor(type);
+        if (descriptor.mInPorts.Count()) mInputs.mPorts = {Input(0, kWithModule)};
+        if (descriptor.mOutPorts.Count()) mOutputs.mPorts = {Output(0, kWithModule)};
+    }
+    bool HasAdaptivePorts() const override { return true; }
+    bool AdaptPorts(TSModul* module, bool audio) const override {
+        if (!ModuleDefinition::AdaptPorts(module, audio)) return false;
+        const int32_t kind = module->mNumInPorts ? module->mppInPort[0]->mKind : module->mppOutPort[0]->mKind;
+        module->SetVoiceMode(kind);
+        SetKindOfPeers(module, kind);
+        return true;
+    }
+
+protected:
+    virtual void SetKindOfPeers(TSModul* module, int32_t kind) const = 0;
+};
+
+class InTerminalDef : public TerminalDef {
+public:
+    using TerminalDef::TerminalDef;
+    void SetKindOfPeers(TSModul* module, int32_t kind) const override {
+        if (module->mpTerminalInPort) module->mpTerminalInPort->SetKind(kind);
+    }
+};
+
+class OutTerminalDef : public TerminalDef {
+public:
+    using TerminalDef::TerminalDef;
+    void SetKindOfPeers(TSModul* module, int32_t kind) const override {
+        if (module->mpTerminalOutPort) module->mpTerminalOutPort->mKind = kind;
+    }
+};
+
+class SendTerminalDef : public TerminalDef {
+public:
+    using TerminalDef::TerminalDef;
+    void AssignInputHandler(TSModul*, int32_t) const override {}
+    void SetKindOfPeers(TSModul* module, int32_t kind) const override {
+        const std::string& name = module->mName.Text();
+        for (int32_t n = 0; TSModul* receive = module->mpInstr->FindReceiveBySendName(name, n); ++n) {
+            receive->mppOutPort[0]->mKind = kind;
+            receive->SetVoiceMode(kind);
+        }
+    }
+};
+
+class ReceiveTerminalDef : public TerminalDef {
+public:
+    using TerminalDef::TerminalDef;
+    void SetKindOfPeers(TSModul* module, int32_t kind) const override {
+        TSModul* send = module->mpInstr->FindSendByName(module->mSendName);
+        if (!send) return;
+        send->mppInPort[0]->SetKind(kind);
+        send->SetVoiceMode(kind);
+    }
+};
+
+// One port for each value of the message.
+class OscDef : public GIOPModuleDefinition {
+public:
+    explicit OscDef(int32_t type) : GIOPModuleDefinition(type) {
+        const ModuleDescriptor& descriptor = *GetModuleDescriptor(type);
+        if (descriptor.mInPorts.Count()) mGrowingInputs.mPorts = {Input(0, kFixed)};
+        if (descriptor.mOutPorts.Count()) mGrowingOutputs.mPorts = {Output(0, kFixed)};
+    }
+    int32_t MaxBlocks(const TSModul*) const override { return 10; }
+    void AssignOutputSlot(TSModul* module, int32_t index) const override { module->mppOutPort[index]->mSlot = index; }
+    RecordShape ShapeFor(const TSModul* module) const override {
+        return {0, module->mNumInPorts + module->mNumOutPorts};
+    }
+};
+
+}  // namespace MODDEFS
+
+void AddStructureDefinitions(DefinitionTable& table) {
+    using namespace MODDEFS;
+    for (int32_t type : {TSModul::kMacro, TSModul::kStackedMacro, TSModul::kInstrument})
+        AddDefinition<StructFatherDef>(table, type);
+    AddDefinition<SwitchDef>(table, TSModul::kSwitch);
+    AddDefinition<InTerminalDef>(table, TSModul::kIn);
+    AddDefinition<OutTerminalDef>(table, TSModul::kOut);
+    AddDefinition<SendTerminalDef>(table, TSModul::kSend);
+    AddDefinition<ReceiveTerminalDef>(table, TSModul::kReceive);
+    AddDefinition<OscDef>(table, 13);
+    AddDefinition<OscDef>(table, 14);
+}

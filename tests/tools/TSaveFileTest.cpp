@@ -1,0 +1,100 @@
+#include "tools/TSaveFile.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <stdexcept>
+
+#include "support/TestFolder.h"
+
+namespace {
+
+// Files can't grow beyond a few bytes, as if the disk were full.
+class FullDisk {
+public:
+    FullDisk() {
+        getrlimit(RLIMIT_FSIZE, &mBefore);
+        mHandler = std::signal(SIGXFSZ, SIG_IGN);
+        const rlimit tiny = {10, mBefore.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &tiny);
+    }
+    ~FullDisk() {
+        setrlimit(RLIMIT_FSIZE, &mBefore);
+        std::signal(SIGXFSZ, mHandler);
+    }
+
+private:
+    rlimit mBefore;
+    void (*mHandler)(int);
+};
+
+struct SaveFile : testing::Test {
+    SaveFile() {
+        RegisterStandardFileKinds();
+        folder.Write("Lead.mid", "old");
+        name = folder.Path("Lead.mid");
+        name.DetectKind();
+    }
+    ~SaveFile() override { UnregisterFileKinds(); }
+
+    size_t CountFiles() const {
+        return std::distance(std::filesystem::directory_iterator(folder.native), std::filesystem::directory_iterator());
+    }
+
+    TestFolder folder;
+    ZA::GP::FileName name;
+};
+
+TEST_F(SaveFile, TakesTheTargetsPlaceWhenItIsWhole) {
+    {
+        TSaveFile file(name);
+        file.RawWrite("new", 3);
+        EXPECT_EQ(folder.Read("Lead.mid"), "old");
+        EXPECT_TRUE(file.Commit(true));
+    }
+    EXPECT_EQ(folder.Read("Lead.mid"), "new");
+    EXPECT_EQ(folder.Read("Backup of Lead.mid"), "old");
+    EXPECT_EQ(CountFiles(), 2u);
+}
+
+TEST_F(SaveFile, LeavesTheTargetAloneWithoutCommit) {
+    { TSaveFile(name).RawWrite("new", 3); }
+    EXPECT_EQ(folder.Read("Lead.mid"), "old");
+    EXPECT_EQ(CountFiles(), 1u);
+}
+
+TEST_F(SaveFile, ReportsAFullDiskAndKeepsTheOldFile) {
+    for (const size_t size : {11u, 1'000'000u}) {  // held back by the buffer, and not
+        std::string message;
+        {
+            TSaveFile file(name);
+            const FullDisk full;
+            file.RawWrite(std::string(size, 'x').data(), static_cast<int64_t>(size));
+            try {
+                file.Commit(true);
+            } catch (const std::logic_error& error) {
+                message = error.what();
+            }
+        }
+        EXPECT_EQ(message, "Not enough space to write file " + name.GetPath() + " !");
+        EXPECT_EQ(folder.Read("Lead.mid"), "old");
+        EXPECT_EQ(CountFiles(), 1u);
+    }
+}
+
+TEST_F(SaveFile, NamesTheFileThatCannotBeOpened) {
+    const auto textOf = [](auto open) -> std::string {
+        try {
+            open();
+        } catch (const std::logic_error& error) {
+            return error.what();
+        }
+        return "";
+    };
+    const ZA::GP::FileName missing(folder.Path("no folder\\a.map"));
+    EXPECT_EQ(textOf([&] { TFile().OpenRead(missing); }), "Can not open file '" + missing.GetPath() + "' for reading!");
+    EXPECT_EQ(textOf([&] { TSaveFile file(missing); }), "Can not open file '" + missing.GetPath() + "' for writing!");
+}
+
+}  // namespace
