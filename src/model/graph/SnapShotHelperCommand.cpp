@@ -20,8 +20,8 @@ void SnapShotHelperCommand::Prepare() {
     for (int32_t bank = 0; storage && bank < kNumSnapBanks; ++bank) {
         const float* values = storage->HasArray(bank) ? storage->GetValues(bank) : nullptr;
         if (!values) continue;
-        mBankCopies[bank].reset(new Slots);
-        std::copy_n(values, kNumSnapSlots, *mBankCopies[bank]);
+        mBankCopies[bank] = std::make_unique<Slots>();
+        std::copy_n(values, kNumSnapSlots, mBankCopies[bank]->begin());
     }
 }
 
@@ -32,7 +32,7 @@ void SnapShotHelperCommand::Restore() {
     ISnapArray* storage = parameter->snapStorage;
     for (int32_t bank = 0; storage && bank < kNumSnapBanks; ++bank) {
         float* values = mBankCopies[bank] && storage->HasArray(bank) ? storage->GetValues(bank) : nullptr;
-        if (values) std::copy_n(*mBankCopies[bank], kNumSnapSlots, values);
+        if (values) std::copy_n(mBankCopies[bank]->begin(), kNumSnapSlots, values);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 
 #include "model/instruments/BaseCommand.h"
@@ -19,7 +20,7 @@ protected:
     TSModul* mpModule;
 
 private:
-    using Slots = float[kNumSnapSlots];
+    using Slots = std::array<float, kNumSnapSlots>;
 
     int32_t mSavedPosition = -1;
     std::unique_ptr<Slots> mBankCopies[kNumSnapBanks];

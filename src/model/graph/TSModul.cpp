@@ -159,7 +159,7 @@ void RefreshModuleName(TSModul& module) {
     module.RefreshStructView(1);
     module.RefreshPanelViews(1);
     module.mpEnsemble->mApp->OnModuleNameChanged(&module);
-    if (module.IsEnsembleRoot()) module.mpEnsemble->mApp->UpdateMainWindowTitle();
+    if (module.IsEnsembleRoot()) module.mpEnsemble->mApp->UpdateMainWindowTitle(false);
 }
 
 void TSModul::SetName(const TStr& text) {

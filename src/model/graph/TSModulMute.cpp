@@ -168,8 +168,6 @@ void TSModul::SetVoiceMode(int32_t kind) {
     mFlags = static_cast<uint8_t>((mFlags & ~(kForcedMono | kEventKind)) | (mono ? kForcedMono : 0) | (event ? kEventKind : 0));
 }
 
-int32_t TSModul::NumVoices() const { return IsForcedMono() || !mpInstr ? 1 : mpInstr->GetVoices(); }
-
 // ---- The instrument's number of voices changed
 
 void TSModul::ApplyVoiceCount(bool undo) {

@@ -1,6 +1,10 @@
+#include <algorithm>
+#include <cmath>
+
 #include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
 
 static void SetModeBits(TSModul& module, int32_t mode) {
     module.mOptionBits = static_cast<uint8_t>((module.mOptionBits & ~TSModul::kModeMask) | (mode & TSModul::kModeMask));
@@ -58,3 +62,12 @@ void TSModul::ResumeKernel() {
     mSuspended = false;
     SetInterpolation(mSavedMode);
 }
+
+void TSModul::SetupRampOscTable() {
+    if (mType != kRampOsc) return;
+    if (!mpRampTable) mpRampTable = new int64_t[1024]{};
+    mRampScale = static_cast<float>(std::exp2(48) / mpEnsemble->mSampleRate);
+}
+
+int32_t TSModul::GetSelectedVoice() const { return mpInstr->GetDisplayVoice(); }
+void TSModul::SetSelectedVoice(int32_t voice) { mpInstr->mVoiceAllocator.mDisplayVoice = std::clamp(voice, 0, mpInstr->GetVoices() - 1); }

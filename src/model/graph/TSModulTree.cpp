@@ -271,3 +271,26 @@ void TSModul::AddToOrderedArrayTree(OrderedModArray& array, TSModul* module, boo
     AddToOrderedArray(array, module, undo);
     for (int32_t i = 0; i < module->mNumChildren; ++i) AddToOrderedArrayTree(array, module->mppChild[i], undo);
 }
+
+// ---- The root
+
+void TSModul::InitEnsembleRoot() {
+    SetType(kInstrument);
+    AllocatePortArrays();
+    if (!mpParamX) mpParamX = new TSrcVar(this);
+    mpParamX->SetSenderId(0);
+    mpParamX->SetReceiverId(0);
+    mpEnsemble->ResetParameterIdCounters();
+    delete mpInstr;
+    mpInstr = nullptr;
+    mpInstr = new TInstr(this);
+    mpInstr->SetReceiveChannel(1, kGuiContext);
+    mpInstr->SetSendChannel(1, kGuiContext);
+    delete mpStructView;
+    delete mpCtrlData;
+    mpCtrlData = nullptr;
+    mpStructView = CreateModViewData(this);
+    mpCtrlData = CreateCtrlData(this);
+    mName = "Ensemble";
+    mInfo = "Top level instrument, containing all other modules and instruments.";
+}

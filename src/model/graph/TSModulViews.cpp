@@ -13,7 +13,8 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
-#include "model/records/ICtrlData.h"
+#include "model/records/CtrlViewDataCommands.h"
+#include "model/records/MacroData.h"
 #include "model/records/ModViewData.h"
 
 constexpr uint32_t kEverything = 0xFFFFFFFF;
@@ -202,5 +203,5 @@ void TSModul::DeleteWithViews(TSModul* child) {
 void TSModul::SetControlVisibility(bool visible, int32_t mask, bool skipInstruments) {
     for (int32_t i = 0; i < mNumChildren; ++i)
         if (!skipInstruments || mppChild[i]->mType != kInstrument) mppChild[i]->SetControlVisibility(visible, mask, skipInstruments);
-    if (mpCtrlData && mType != kInstrument) SetControlVisible(this, mask, visible);
+    if (mpCtrlData && mType != kInstrument) mpEnsemble->mCommandManager->Execute(new CtrlViewDataVisibleCmd(this, mask, visible));
 }

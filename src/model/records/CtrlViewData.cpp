@@ -149,10 +149,10 @@ void CopyViewData(CtrlViewData& target, CtrlViewData& source, bool withPosition)
     ++target.mCopyDepth;
     MemoryFile stream;
     if (!stream.Create(ZA::GP::IStorage::kReadWrite, 1024, 1.0f)) throw std::bad_alloc();
-    ResetStreamPictureTable();
+    GetUserPictures().ResetStreamTable();
     source.Write(stream);
     stream.Seek(0);
-    ResetStreamPictureTable();
+    GetUserPictures().ResetStreamTable();
     target.Read(stream, kCurrentFile);
     if (!withPosition) target.mRect.Offset(position - target.mRect.GetTopLeft());
     --target.mCopyDepth;
