@@ -35,7 +35,6 @@ public:
 private:
     using Voices = std::vector<std::unique_ptr<TAudioBuf>>;
 
-    int32_t RoundVoices(int32_t count) const;
     Voices MakeVoices(int32_t count) const;
     void Install(Voices voices);
 

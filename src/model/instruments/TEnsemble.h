@@ -253,7 +253,7 @@ public:
     TStr mRecordFileName, mPlayFileName;
     std::list<TAudioFileMap*> mSampleMaps;
     std::vector<TRealArray*> tables;
-    TSModul* tableUndoOwner = nullptr;
+    TRealArray* tableUndoOwner = nullptr;
     TRealArray* tableUndoCopy = nullptr;
     TRealArray* mEditTable = nullptr;
     TStr mCoreCompileError;

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "dsp/previews/CurvePreviews.h"
+
+CurvePreviewRoutine PickFilterPreview(int32_t type);  // null for other types

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+
+#include "model/Forward.h"
+
+// How an Audio Table or Event Table module reads its table, and whether the document holds the table's cells.
+class TArrayModParams {
+public:
+    explicit TArrayModParams(TSModul* owner) : mOwner(owner) {}
+
+    enum InterpolType : int32_t { kNoInterpolation, kAlongX, kAlongY, kAlongBoth };
+
+    bool backupData = true;  // the cells are saved with the module, not only the file's name
+    int32_t interpolType = kNoInterpolation;
+    bool clip = false;  // positions outside the table read its edge; else they count round it
+
+    bool InterpolatesX() const { return interpolType & kAlongX; }
+    bool InterpolatesY() const { return interpolType & kAlongY; }
+
+    void CopyFrom(const TArrayModParams& other);
+
+    // While a module's table is exchanged its kernel is switched off. It also is without a table.
+    void SetSuspended(bool on);
+    bool IsSuspended() const;
+
+    // The part of the module's record that belongs to its table.
+    void Write(TInOut& out) const;
+    void Read(TInOut& in);
+
+private:
+    void ReadImage(TInOut& in, const TStr& path);
+    void Attach(TRealArray* table);
+
+    TSModul* mOwner;
+    int32_t mReserved = 0;  // stored and read back
+    bool mSuspended = false;
+};
