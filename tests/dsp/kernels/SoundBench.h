@@ -8,6 +8,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "support/sound/TestDocument.h"
 
 // One module on the bench: its state, its inputs by label, and its sound in any of the forms.
 class SoundBench {
@@ -16,7 +17,9 @@ public:
 
     // The rate constant of the type times the sample rate: how far a phase moves in one period, for instance.
     SoundBench(int32_t type, float rate, int32_t voices = 1)
-        : mDescriptor(*GetModuleDescriptor(type)), mInputs(mDescriptor.mNumInputPointers + 1), mTypeId(type) {
+        : mDescriptor(*GetModuleDescriptor(type)), mInputs(mDescriptor.mNumInputPointers + 1) {
+        mModule.SetType(type);
+        mRecord.mpModule = &mModule;
         const int32_t lanes = (voices + 3) / 4 * 4;
         mRecord.mNumVoices = voices;
         mRecord.mNumGroups = voices == 1 ? 0 : lanes / 4;
@@ -32,7 +35,7 @@ public:
         for (int32_t k = 0; k < mDescriptor.mNumStateWords; ++k) mWordPointers.push_back(&mWords[0].v[0] + k * lanes);
         mRecord.mppInputs = mInputPointers.data();
         mRecord.mpState = voices == 1 ? static_cast<void*>(mWords.data()) : mWordPointers.data();
-        if (GetTypeKernels(type).makeStates) mRecord.mpVoiceStates = GetTypeKernels(type).makeStates(nullptr, lanes);
+        mRecord.mpVoiceStates = MakeVoiceStates(&mModule, lanes);
     }
     ~SoundBench() { delete mRecord.mpVoiceStates; }
 
@@ -56,17 +59,22 @@ public:
 
     void Run(ModuleKernel kernel) { kernel(&mRecord); }
     float Step() {
-        Run(GetTypeKernels(mTypeId).kernels.mono);
+        Run(GetKernelSet(&mModule).mono);
         return Out();
     }
     float Out(int32_t output = 0, int32_t voice = 0) const {
         return mRecord.Word(mDescriptor.mOutPorts[output].mId)[voice];
     }
     ModuleRuntimeRecord& Record() { return mRecord; }
+    TSModul& Module() { return mModule; }
     const ModuleDescriptor& Descriptor() const { return mDescriptor; }
     static bool IsEvent(const InputPortEntry& input) { return input.mKind == kMonoEvent || input.mKind == kPolyEvent; }
 
 private:
+    static TestDocument& Document() {
+        static TestDocument document;
+        return document;
+    }
     struct alignas(16) Lanes {
         float v[4];
     };
@@ -76,5 +84,5 @@ private:
     std::vector<float*> mInputPointers, mWordPointers;
     std::vector<Lanes> mWords;
     ModuleRuntimeRecord mRecord = {};
-    int32_t mTypeId;
+    TSModul mModule{&Document().ensemble, Document().Root()};
 };

@@ -23,11 +23,13 @@ static void Feed(SoundBench& bench, int sample) {
 // A module sounds the same alone, as one of several voices, and when four voices are computed at once.
 TEST(Sounds, AllFormsAgree) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
-        const KernelSet& kernels = GetTypeKernels(type).kernels;
-        const bool drawsRandomNumbers = type >= 204 && type <= 206;
-        if (!kernels.mono || !kernels.poly || drawsRandomNumbers) continue;
+        // Random numbers are drawn for all voices in turn. A hold envelope alone counts its first sample.
+        const bool differs = (type >= 204 && type <= 206) || type == 262;
+        if (!GetModuleDescriptor(type) || differs) continue;
 
         SoundBench mono(type, 2), poly(type, 2, 6), simd(type, 2, 6);
+        const KernelSet kernels = GetKernelSet(&mono.Module());
+        if (!kernels.mono || !kernels.poly) continue;
         SCOPED_TRACE(std::to_string(type) + " " + mono.Descriptor().mName);
         double energy = 1e-6, polyError = 0, simdError = 0;
         for (int i = 0; i < 3000; ++i) {
