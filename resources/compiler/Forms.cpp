@@ -484,13 +484,20 @@ std::vector<Form> ReadForms(const fs::path& folder, const Library& library) {
     for (const auto& entry : fs::directory_iterator(folder)) if (entry.path().extension() == ".form") files.push_back(entry.path());
     std::sort(files.begin(), files.end());
     std::vector<Form> forms;
+    std::string faults;    // the first of every form, so that one build shows them together
     for (const fs::path& file : files) {
-        forms.push_back(ReadForm(file, reader));
-        for (const Form& other : forms) {
-            if (&other != &forms.back() && other.id == forms.back().id) throw SourceError(file.string(), 1, "form " + std::to_string(other.id) + " exists already: " + other.file);
+        try {
+            Form form = ReadForm(file, reader);
+            for (const Form& other : forms) {
+                if (other.id == form.id) throw SourceError(file.string(), 1, "form " + std::to_string(other.id) + " exists already: " + other.file);
+            }
+            CheckForm(form);
+            forms.push_back(std::move(form));
+        } catch (const SourceError& e) {
+            faults += (faults.empty() ? "" : "\n") + std::string(e.what());
         }
-        CheckForm(forms.back());
     }
+    if (!faults.empty()) throw std::runtime_error(faults);
     CheckSubForms(forms);
     return forms;
 }

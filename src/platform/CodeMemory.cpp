@@ -13,15 +13,23 @@ namespace {
 constexpr uintptr_t kReach = 0x70000000;  // leaves some of the 2 GB for the program itself
 constexpr uintptr_t kStep = 1 << 20;
 
-// Takes the free room that lies nearest to the program, below it: above grows the heap.
+void* MapAt(uintptr_t address, size_t size) {
+    void* wanted = reinterpret_cast<void*>(address);
+    void* got = mmap(wanted, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED_NOREPLACE, -1, 0);
+    if (got == wanted) return got;
+    if (got != MAP_FAILED) munmap(got, size);
+    return nullptr;
+}
+
+// Takes free room below the program, or else as far above it as calls reach: right above it grows the heap.
 void* MapNearProgram(size_t size) {
     const uintptr_t program = reinterpret_cast<uintptr_t>(&MapNearProgram) & ~(kStep - 1);
     const uintptr_t room = (size + kStep - 1) & ~(kStep - 1);
     for (uintptr_t distance = room + kStep; distance < kReach && distance < program; distance += kStep) {
-        void* wanted = reinterpret_cast<void*>(program - distance);
-        void* got = mmap(wanted, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED_NOREPLACE, -1, 0);
-        if (got == wanted) return got;
-        if (got != MAP_FAILED) munmap(got, size);
+        if (void* got = MapAt(program - distance, size)) return got;
+    }
+    for (uintptr_t distance = kReach - room; distance > kStep; distance -= kStep) {
+        if (void* got = MapAt(program + distance, size)) return got;
     }
     return nullptr;
 }
@@ -31,7 +39,7 @@ void* MapNearProgram(size_t size) {
 CodeMemory::CodeMemory(size_t size) {
     const size_t page = static_cast<size_t>(sysconf(_SC_PAGESIZE));
     mSize = (size + page - 1) / page * page;
-    mData = mSize < kReach && mSize > 0 ? static_cast<uint8_t*>(MapNearProgram(mSize)) : nullptr;
+    mData = mSize < kReach - kStep && mSize > 0 ? static_cast<uint8_t*>(MapNearProgram(mSize)) : nullptr;
     if (!mData) throw std::bad_alloc();
 }
 

@@ -12,6 +12,7 @@ namespace {
 int Callee() { return 42; }
 
 TEST(CodeMemory, RunsCodeThatCallsTheProgramDirectly) {
+    const CodeMemory another(64 << 20);
     CodeMemory code(100);
     const int64_t distance = reinterpret_cast<uint8_t*>(&Callee) - (code.Data() + 5);
     ASSERT_LT(std::llabs(distance), 0x7FFFFFFF);

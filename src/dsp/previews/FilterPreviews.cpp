@@ -72,11 +72,6 @@ void DrawOnePole(const ModuleRuntimeRecord* record, float* points, int32_t count
         state, [&](const Angle& a) { return 2 * Log(k) - Log(a.Magnitude(1, k - 1, 0)); }, points, count, height);
 }
 
-// An allpass only turns the phase: every frequency comes through unchanged.
-void DrawAllpass(const ModuleRuntimeRecord*, float* points, int32_t count, int32_t height) {
-    std::fill_n(points, count, 0.6f * static_cast<float>(height - 1));
-}
-
 enum TwoPoleKind { kLowPass, kNotch, kFourPoleLowPass, kFourPoleHighPass };
 
 template <TwoPoleKind kind, Cutoff cutoff>
@@ -177,9 +172,8 @@ CurvePreviewRoutine PickFilterPreview(int32_t type) {
         case 300:
             return DrawOnePole<kCoefficient>;
         case 301:
-            return DrawOnePole<kHertz>;
         case 302:
-            return DrawAllpass;
+            return DrawOnePole<kHertz>;
         case 303:
             return DrawTwoPole<kLowPass, kCoefficient>;
         case 304:

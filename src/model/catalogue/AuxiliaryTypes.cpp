@@ -122,7 +122,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2444,
         .mInPorts = {{
             EventIn("In", 96, "In", kSignal, "The value of each voice."),
-            EventIn("G", 97, "Gate", kGate, "Only voices with an open gate take part."),
+            EventIn("G", 97, "Gate", kGate, "Only voices with an open gate take part. Without a wire all do."),
         }},
         .mOutPorts = {{MonoEventOut("Out", 0, "The highest value.")}},
         .mNumEventOutputLists = 1,
@@ -137,7 +137,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2445,
         .mInPorts = {{
             EventIn("In", 98, "In", kSignal, "The value of each voice."),
-            EventIn("G", 99, "Gate", kGate, "Only voices with an open gate take part."),
+            EventIn("G", 99, "Gate", kGate, "Only voices with an open gate take part. Without a wire all do."),
         }},
         .mOutPorts = {{MonoEventOut("Out", 0, "The lowest value.")}},
         .mNumEventOutputLists = 1,
@@ -355,8 +355,8 @@ constexpr ModuleDescriptor kRows[] = {
         .mName = "Midi Channel",
         .mIconPicture = 2460,
         .mInPorts = {{
-            WithSpare(MonoEventIn("ICh", 245, "In Channel", Fader(1, 16, 1, 1),
-                                  "MIDI channel on which the instrument receives, from 1 to 16."),
+            WithSpare(MonoEventIn("ICh", 245, "In Channel", Fader(0, 16, 1, 1),
+                                  "MIDI channel on which the instrument receives, from 1 to 16. 0 is all."),
                       1),
             WithSpare(MonoEventIn("OCh", 246, "Out Channel", Fader(1, 16, 1, 1),
                                   "MIDI channel on which the instrument sends, from 1 to 16."),
@@ -391,8 +391,7 @@ constexpr ModuleDescriptor kRows[] = {
                         "from B."),
             MonoEventIn("MT", 253, "Morph Time", Fader(0, 10000, 50), "Time in ms that a recall takes to get there."),
             MonoEventIn("Rnd", 255, "Randomize", kGate, "Above 0 moves all controls by chance."),
-            MonoEventIn("Amt", 256, "Amount", Fader(0, 1, 0.01f, 0.5f),
-                        "How far Rnd and Mrg may move them, from 0 to 1."),
+            MonoEventIn("Amt", 256, "Amount", Fader(0, 100, 1, 50), "How far Rnd and Mrg may move them, in percent."),
             MonoEventIn("Mrg", 257, "Random Merge", kGate, "Above 0 mixes the snapshots A and B by chance."),
         }},
         .mOutPorts = {{
@@ -406,7 +405,7 @@ constexpr ModuleDescriptor kRows[] = {
             MonoEventOut("Sw", 7, "0 when switches and lists follow A, 1 when they follow B."),
             MonoEventOut("MT", 8, "Time in ms that a recall takes."),
             MonoEventOut("Rnd", 9, "1 when the controls are randomized."),
-            MonoEventOut("Amt", 10, "How far they may move, from 0 to 1."),
+            MonoEventOut("Amt", 10, "How far they may move, in percent."),
             MonoEventOut("Mrg", 11, "1 when A and B are mixed by chance."),
         }},
         .mPanelViewKind = kSnapshotView,

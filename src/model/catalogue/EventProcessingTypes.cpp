@@ -16,7 +16,7 @@ constexpr ModuleDescriptor kRows[] = {
         }},
         .mOutPorts = {{EventOut("Out", 0, "The sum.")}},
         .mNumEventOutputLists = 1,
-        .mNumStateWords = 1,
+        .mNumStateWords = 2,
         .mInfo = "Adds up all events that come in.",
     },
     {
@@ -30,7 +30,7 @@ constexpr ModuleDescriptor kRows[] = {
         }},
         .mOutPorts = {{EventOut("Out", 0, "The count.")}},
         .mNumEventOutputLists = 1,
-        .mNumStateWords = 1,
+        .mNumStateWords = 2,
         .mInfo = "Counts events up and down.",
     },
     {
@@ -44,7 +44,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mOutPorts = {{EventOut("Out", 0, "The event, moved by chance.")}},
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 1,
-        .mNumStateWords = 1,
+        .mNumStateWords = 3,
         .mInfo = "Moves every event by a random amount. A little of it makes a sequence human.",
     },
     {
@@ -53,7 +53,8 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2404,
         .mInPorts = {{
             AudioIn("N", 0, "Number", Fader(1, 16, 1, 2), "How many triggers make one pulse."),
-            AudioIn("W", 1, "Width", Fader(1, 16, 1, 1), "How many triggers the pulse stays up."),
+            AudioIn("W", 1, "Width", Fader(-0.98f, 0.98f, 0.02f),
+                    "How long the pulse stays up. 0 is half of the time."),
             EventIn("Trig", 91, "Trigger", kTrigger, "Events above 0 are counted."),
             EventIn("Rst", 92, "Reset", kTrigger, "Above 0: the next trigger starts a new pulse."),
         }},
@@ -231,7 +232,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mOutPorts = {{EventOut("", 0, "The value.")}},
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 1,
-        .mNumStateWords = 1,
+        .mNumStateWords = 2,
         .mInfo = "Sends a value when it is triggered.",
     },
     {
@@ -292,7 +293,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mInPorts = {{
             AudioIn("RX", 0, "Read X", Fader(0, 127, 1), "Column to be read, in the units set in the properties."),
             AudioIn("RY", 1, "Read Y", Fader(0, 127, 1), "Row to be read, in the units set in the properties."),
-            EventIn("R", 146, "Read", kGate, "Above 0 reads the table and sends the value."),
+            EventIn("R", 146, "Read", kGate, "Every event reads the table and sends the value."),
             AudioIn("WX", 2, "Write X", Fader(0, 127, 1), "Column to be written."),
             AudioIn("WY", 3, "Write Y", Fader(0, 127, 1), "Row to be written."),
             EventIn("In", 147, "In", Fader(0, 1, 0.01f), "Every event is written into the table."),

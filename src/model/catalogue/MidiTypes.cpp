@@ -225,8 +225,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2084,
         .mInPorts = {{
             AudioIn("P", 0, "Pitch", Fader(0, 127, 1, 60), "Note whose pressure is sent. 60 is middle C."),
-            EventIn("AT", 346, "Aftertouch", Fader(0, 1, 0.01f),
-                    "Pressure to be sent. The range is set in the properties."),
+            EventIn("AT", 346, "Aftertouch", Fader(0, 1, 0.01f), "Pressure to be sent, from 0 to 1."),
         }},
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
@@ -286,8 +285,8 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2089,
         .mInPorts = {{
             MonoEventIn("Trig", 350, "Trigger", kTrigger, "Above 0 sends the position."),
-            MonoAudioIn("Pos", 0, "Position", Fader(0, 16383, 1),
-                        "Position to be sent, in 16th notes since the start of the song."),
+            MonoAudioIn("Pos", 0, "Position", Fader(0, 9600, 96),
+                        "Position to be sent, in 96th notes since the start of the song."),
         }},
         .mNumInputPointers = 1,
         .mNumStateWords = 1,

@@ -166,7 +166,8 @@ constexpr ModuleDescriptor kRows[] = {
     {
         .mType = 531,
         .mName = "IC Send",
-        .mInPorts = {{MonoEventIn("", 391, "IC Send", Fader(0, 1, 0.01f), "The value to be sent, from 0 to 1.")}},
+        .mInPorts = {{MonoEventIn("", 391, "IC Send", Fader(0, 1, 0.01f),
+                                  "The value to be sent. Its range is set in the properties.")}},
         .mPanelViewKind = kICSendView,
         .mNumStateWords = 1,
         .mMonoOnly = true,

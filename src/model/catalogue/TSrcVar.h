@@ -40,20 +40,20 @@ public:
     int32_t snapIsolate = 0;
     int32_t softTakeover = 0;
     int32_t snapOption = 0;
-    int32_t disableMidiOut = 0;
+    int32_t disableMidiOut = 0;    // of a Snap Value: stored values are clipped to the range
     int32_t automationDisabled = 0;
     int32_t positionMin = 0;
     int32_t resolution = 127;  // never below 1
     float rangeMin = 0;
     float rangeMax = 1;  // may lie below rangeMin
     LevelRecord* levelRecord = nullptr;
-    int32_t continuous = 0;
+    int32_t continuous = 0;        // of a Snap Value: sends an event when it is stored
     int32_t switchOffEnabled = 0;
     uint8_t noICSendMenuEntry = 0;
     int32_t perSecondValue = 1000;
     int32_t perSecondOn = 0;
     int32_t alwaysUseInstrumentSendChannel = 0;
-    int32_t snapValueOption = 0;
+    int32_t snapValueOption = 0;   // of snapshot values: events don't pass through
     ISnapArray* snapStorage = nullptr;
     int32_t clippingBehavior = 1;  // 0 none, 1 clip, 2 wrap
 
@@ -99,7 +99,7 @@ public:
     bool CanSend() const;
     bool CanReceive() const;
     float MapMidiValue(int32_t midiValue) const;
-    float MapMidiValueStepped(int32_t midiValue) const;
+    float MapMidiValueStepped(float x) const;    // 0..1, taken as a MIDI value
     float MapUnitValue(float x) const;
     float MapBipolar(float x) const;
     float MapLinear(float x) const;
@@ -133,4 +133,19 @@ public:
     void UpdateSnapshotEntry(int32_t bank);
     void CopySnapshotValues(TSrcVar* other);
     void ResetForeignSnapshots();
+
+private:
+    int32_t TopPosition() const;
+    void SetRangeBound(float& bound, float other, float x);
+    void RecallNeighbour(int32_t offset);
+    void ReadSender(TInOut& stream, uint32_t idOffset);
+    void ReadReceiver(TInOut& stream, uint32_t idOffset);
+    void ReadEnd(SrcVarConnection& end, TInOut& stream, uint32_t idOffset);
+    void ReadOldSender(TInOut& stream, uint32_t idOffset);
+    void ReadOldReceiver(TInOut& stream, int32_t version, uint32_t idOffset);
+    void ReadSnapshots(TInOut& stream, bool keep);
+    void ReadOldSnapshots(TInOut& stream, int32_t version, bool keep);
+    void ReadOldestValues(TInOut& stream);
+    void SelectReadBank(int32_t bank, bool dropFirst);
+    void LimitReadValues();
 };

@@ -8,20 +8,23 @@
 
 #include "model/Forward.h"
 #include "model/instruments/BaseCommand.h"
+#include "tools/TStr.h"
 
-// Modules that listen to one OSC address.
+class OscTarget;
+
+// The modules whose first parameter follows one OSC address. TEnsCom::oscLock guards it.
 class OscConnection {
 public:
+    static constexpr int32_t kMaxModules = 16;
+
     OscConnection(int32_t kind, std::string address) : mKind(kind), mAddress(std::move(address)) {}
-    bool AddModule(TSModul* module);
-    void RemoveModule(TSModul* module);
+    bool AddModule(TSModul* module);    // false when 16 follow it already
+    void RemoveModule(const TSModul* module);
     bool HasModule(const TSModul* module) const;
     const std::string& GetAddress() const { return mAddress; }
-    bool IsBusy() const { return mBusy; }
 
-    bool mBusy = false;
-    int32_t mKind;
-    TSModul* mModules[16] = {};
+    int32_t mKind;    // number of arguments
+    TSModul* mModules[kMaxModules] = {};
     int32_t mCount = 0;
     std::string mAddress;
 };
@@ -29,20 +32,33 @@ public:
 // The OSC peers that one parameter's values go to.
 class OscTargetList {
 public:
+    static constexpr int32_t kMaxTargets = 16;
+
     explicit OscTargetList(TSrcVar* parameter) : mParameter(parameter) {}
-    void Add(class OscTarget* target);
-    void Remove(class OscTarget* target);
-    bool HasTarget(const class OscTarget* target) const;
+    void Add(OscTarget* target);
+    void Remove(const OscTarget* target);
+    bool HasTarget(const OscTarget* target) const;
+    void Read(TInOut& stream);
+    void Write(TInOut& stream) const;
 
     TSrcVar* mParameter;
-    bool mActive = false, mPending = false;
-    class OscTarget* mTargets[16] = {};
+    bool mActive = false;
+    std::vector<TStr> mPending;    // names of targets that OSC doesn't know yet
+    OscTarget* mTargets[kMaxTargets] = {};
     int32_t mCount = 0;
 };
+
+// Where OSC keeps its peers. OSC networking sets it; without one, lists keep the names that files hold.
+struct OscTargetSource {
+    OscTarget* (*find)(TEnsemble* ensemble, const TStr& identifier) = nullptr;    // made when it isn't there
+    TStr (*identifier)(const OscTarget* target) = nullptr;
+};
+extern OscTargetSource gOscTargets;
 
 // Links between the ensemble's parameters, learn mode, morphing instruments, OSC addresses.
 class TEnsCom {
 public:
+    static constexpr int32_t kMaxOscRecords = 128, kMaxMorphInstruments = 32;
     enum LearnMode : int32_t { kNotLearning, kLearnSources, kLearnTargets };
 
     explicit TEnsCom(TEnsemble* ensemble);
@@ -52,6 +68,8 @@ public:
     void RegisterReceiver(TSrcVar* parameter);
     void RebuildConnections(bool undo);
     void ClearConnectionLists();
+    void ForgetParameter(const TSrcVar* parameter);    // it is about to go
+    void ForgetModule(const TSModul* module);
 
     void StartLearning(TSrcVar* parameter, bool asSource, bool undo);
     void RemoveLearning(TSrcVar* parameter, bool undo);
@@ -67,20 +85,25 @@ public:
     OscConnection* CreateOscRecord(int32_t kind, const std::string& address);
     OscConnection* GetOrCreateOscEntry(int32_t kind, const std::string& address);
     void AddOscSource(TSModul* module, const std::string& address);
+    bool FollowOscAddress(TSModul* module, int32_t kind, const std::string& address);
     void RemoveOscSource(TSModul* module, const std::string& address);
     void FindOscConnectionsOfModule(const TSModul* module, std::vector<OscConnection*>& list) const;
     void SetOscSending(bool on);
 
     TEnsemble* ensemble;
-    TSModul* morphInstruments[32] = {};
+    TSModul* morphInstruments[kMaxMorphInstruments] = {};
     int32_t numMorphInstruments = 0;
     std::mutex morphLock;    // short; the audio thread walks the list under it
-    OscConnection* oscRecords[128] = {};
+    OscConnection* oscRecords[kMaxOscRecords] = {};
     int32_t numOscRecords = 0;
     std::vector<SrcVarConnection*> senderList, instrumentSenderList, receiverList, instrumentReceiverList;
     std::map<std::string, OscConnection*> oscAddressMap;
+    std::mutex oscLock;        // around the records and the map; the audio thread only tries it
     int32_t learnMode = kNotLearning;
     std::vector<TSrcVar*> learnList;
+
+private:
+    OscConnection* FindOrCreateOscRecord(int32_t kind, const std::string& address);
 
     class EnsComBaseCommand;
     class SetLearnModusCommand;

@@ -148,6 +148,7 @@ void TEnsemble::StopIdleTimer() {
 void TEnsemble::ForgetModule(TSModul* module) {
     for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) RemoveAll(*array, module);
     RemoveAll(mSinkModules, module);
+    if (mEnsCom) mEnsCom->ForgetModule(module);
     if (mEventLoopModule == module) mEventLoopModule = nullptr;
     if (mPendingMapEditorModule == module) mPendingMapEditorModule = nullptr;
     if (mVoiceReductionCursor == module) mVoiceReductionCursor = nullptr;

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "model/records/CtrlViewData.h"
+#include "tools/TStr.h"
 
 // A module's presence on panels A and B, with what its control shows and edits.
 class ICtrlData {
@@ -19,6 +20,11 @@ public:
     virtual void Write(TInOut& stream) = 0;
     virtual int32_t GetFormatVersion() const { return 7; }
     void DestroyViews();
+
+    // What the module's value chooses from: the entries of a List or Multi Text, the active ones of a Receive.
+    virtual int32_t GetEntryCount() const { return 0; }
+    virtual float GetEntryValue(int32_t /*index*/) const { return 0; }
+    virtual TStr GetEntryName(int32_t /*index*/) const { return {}; }
 
     TSModul* mpModule;
 };

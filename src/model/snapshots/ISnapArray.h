@@ -1,18 +1,27 @@
 #pragma once
 
-#include "model/Forward.h"
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
 
-// The snapshot values of one parameter: up to 16 banks of 130 slots. Commands keep the parameter, never its storage.
+#include "model/Forward.h"
+#include "model/instruments/BaseCommand.h"
+#include "model/snapshots/SnapSlots.h"
+
+// The snapshot values of one parameter: up to 16 banks of 130 slots. An ordinary control stores one number; a Snap
+// Value one per voice; a Snap Value [] one per element and parameter. Commands keep the parameter, never its storage.
+// Banks are 0 to 15 and snaps 0 to 129; an operation on a missing bank or an empty slot does nothing.
 class ISnapArray {
 public:
-    explicit ISnapArray(TSrcVar* owner) : owner(owner) {}
+    ISnapArray(TSrcVar* owner, SnapShape shape);
     virtual ~ISnapArray() = default;
+    ISnapArray(const ISnapArray&) = delete;
+    ISnapArray& operator=(const ISnapArray&) = delete;
 
-    int32_t recordVersion = -1;
     TSrcVar* owner;
-    int32_t parameterCount = 1;
-    int32_t entryCount = 1;
-    int32_t selfIteration = 1;
+    int32_t selfIteration = 1;    // a Snap Value [] sends its elements by itself
+
     // Which operations on the instrument's snapshots the parameter takes part in.
     struct Participation {
         bool store = false, recall = false, randomize = false, randomizeAB = false, morph = false;
@@ -20,53 +29,152 @@ public:
     } flags;
     void UpdateParamFlags();
 
-    virtual void Init() = 0;
-    virtual void Clear() = 0;
-    virtual void ReadOld(TInOut& stream, bool dense, bool load) = 0;
-    virtual void Read(TInOut& stream, bool load) = 0;
-    virtual void Write(TInOut& stream) = 0;
-    virtual void WriteSnapshotRange(TInOut& stream, int32_t first, int32_t end) = 0;
-    virtual void Recall(int32_t bank, int32_t snap, bool* changed, EventContext ctx) = 0;
-    virtual void RecallFromCurrentArray(int32_t snap, bool* changed, EventContext ctx) = 0;
-    virtual void Randomize(bool* changed, EventContext ctx) = 0;
-    virtual void RandomizeBetween(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, bool* changed,
-                                  EventContext ctx) = 0;
-    virtual void RandomizeTowardDefault(int32_t bank, int32_t snap, bool* changed, EventContext ctx) = 0;
-    virtual void Morph(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, EventContext ctx) = 0;
-    virtual void MorphTowardDefault(int32_t bank, int32_t snap, EventContext ctx) = 0;
-    virtual bool DiffersFromCurrent(int32_t bank, int32_t snap) = 0;
-    virtual void RecallDefault(bool* changed, EventContext ctx) = 0;
-    virtual void SetCurrentArray(int32_t bank) = 0;
-    virtual bool HasCurrentArray() const = 0;
-    virtual bool HasArray(int32_t bank) const = 0;
-    virtual void ResetArray(int32_t bank) = 0;
-    virtual void CreateArray(int32_t bank) = 0;
-    virtual void FreeArray(int32_t bank) = 0;
-    virtual void StoreInCurrentArray(int32_t snap) = 0;
-    virtual void StoreSnap(int32_t bank, int32_t snap) = 0;
-    virtual void DeleteSnap(int32_t bank, int32_t snap) = 0;
-    virtual void CopySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap) = 0;
-    virtual void AddSnapArray(int32_t bank) = 0;
-    virtual void DeleteSnapArray(int32_t bank) = 0;
-    virtual void SelectSnapArray(int32_t bank) = 0;
-    virtual float GetDefault(int32_t parameter) const = 0;
-    virtual void SetDefault(float value, int32_t parameter) = 0;
-    virtual float GetMin(int32_t parameter) const = 0;
-    virtual void SetMin(float value, int32_t parameter) = 0;
-    virtual float GetMax(int32_t parameter) const = 0;
-    virtual void SetMax(float value, int32_t parameter) = 0;
-    virtual float GetClipping(int32_t parameter) const = 0;
-    virtual void SetClipping(float value, int32_t parameter) = 0;
-    virtual void CaptureInput(int32_t /*snap*/, EventContext) {}
+    int32_t entryCount;        // voices of a Snap Value, elements of a Snap Value []
+    int32_t parameterCount;
+    SnapShape GetShape() const { return {entryCount, parameterCount}; }
+
+    // Banks
+    bool HasArray(int32_t bank) const { return mBanks[bank] != nullptr; }
+    void CreateArray(int32_t bank);    // empty
+    void FreeArray(int32_t bank) { mBanks[bank].reset(); }
+    void SetCurrentArray(int32_t bank) { mCurrentBank = bank; }
+    bool HasCurrentArray() const { return mBanks[mCurrentBank] != nullptr; }
+    int32_t GetCurrentArray() const { return mCurrentBank; }
+    float* GetValues(int32_t bank);    // the 130 stored numbers; null without the bank or when values are longer
+    const float* GetStored(int32_t bank, int32_t snap) const;    // null: empty
+
+    // From slots to the control. changed becomes true when a wire's path changed with the value.
+    void Recall(int32_t bank, int32_t snap, bool* changed, EventContext ctx);
+    void RecallFromCurrentArray(int32_t snap, bool* changed, EventContext ctx) { Recall(mCurrentBank, snap, changed, ctx); }
+    void RecallDefault(bool* changed, EventContext ctx);
+    void Randomize(bool* changed, EventContext ctx);
+    void RandomizeBetween(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, bool* changed, EventContext ctx);
+    void RandomizeTowardDefault(int32_t bank, int32_t snap, bool* changed, EventContext ctx);
+    void Morph(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, EventContext ctx);
+    void MorphTowardDefault(int32_t bank, int32_t snap, EventContext ctx);
+    bool DiffersFromCurrent(int32_t bank, int32_t snap) const;
+
+    // From the control to slots: at once, or as commands
+    void StoreInCurrentArray(int32_t snap);
+    void StoreSnap(int32_t bank, int32_t snap);
+    void DeleteSnap(int32_t bank, int32_t snap);
+    void CopySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap);
+    void AddSnapArray(int32_t bank);
+    void DeleteSnapArray(int32_t bank);
+    void SelectSnapArray(int32_t bank);
+
+    struct Definition {
+        float defaultValue = 0, min = 0, max = 1, clipping = 0;
+    };
+    // What a parameter of a Snap Value [] is; with one parameter the TSrcVar's own range and default.
+    float GetDefault(int32_t parameter) const { return GetDefinition(parameter).defaultValue; }
+    float GetMin(int32_t parameter) const { return GetDefinition(parameter).min; }
+    float GetMax(int32_t parameter) const { return GetDefinition(parameter).max; }
+    float GetClipping(int32_t parameter) const { return GetDefinition(parameter).clipping; }
+    void SetDefault(float value, int32_t parameter);
+    void SetMin(float value, int32_t parameter);
+    void SetMax(float value, int32_t parameter);
+    void SetClipping(float value, int32_t parameter);
+
+    // Files. load false reads past the record.
+    void Read(TInOut& stream, int32_t version, bool load);
+    void ReadOld(TInOut& stream, bool dense, bool load);
+    void Write(TInOut& stream) const;
+    void WriteSnapshotRange(TInOut& stream, int32_t first, int32_t end) const;
+    void ReadSnapshotRange(TInOut& stream, int32_t first, int32_t count, SnapShape shape);
+    static constexpr int32_t kVersion = 6;
+
+    // What only some modules do
+    virtual void CaptureInput(int32_t /*snap*/, EventContext) {}    // stores what is at the input
     virtual void SendCurrentValue(EventContext) {}
     virtual void SendEntryCount(EventContext) {}
-    virtual int32_t GetVersion() const { return 6; }
+    virtual void WriteElement(float /*value*/, int32_t /*entry*/, int32_t /*parameter*/, EventContext) {}
+    virtual void ReadElement(int32_t /*entry*/, EventContext) {}
+
+    class ParamDefChanges;
+    class SetSelfIteratingCommand;
+
+protected:
+    friend class StoreSnapCommand;
+    friend class SnapArrayBankCommand;
+    friend class ReshapeCommand;
+
+    // Everything that has the storage's shape.
+    struct Contents {
+        SnapShape shape;
+        std::vector<Definition> definitions;
+        std::vector<float> current;
+        std::array<std::unique_ptr<SnapSlots>, kNumSnapBanks> banks;
+    };
+
+    // Makes the values the module's, and sends them on. True when a wire's path changed.
+    virtual bool Apply(const float* values, EventContext ctx) = 0;
+
+    bool KeepsAnyValue() const;    // unlike controls, which stay within 0..1
+    const float* Current() const;
+    float* Current();
+    Definition GetDefinition(int32_t parameter) const;
+    void SetDefinition(int32_t parameter, const Definition& definition);
+    SnapValues CopyCurrent() const;
+    SnapValues CopyStored(int32_t bank, int32_t snap) const;
+    void SwapStored(int32_t bank, int32_t snap, SnapValues& values);
+    std::unique_ptr<SnapSlots> NewSlots() const;
+    void ApplyTo(bool* changed, EventContext ctx, const float* values);
+    // Values in another shape. columns says from which parameter each new one comes, -1 none; what has no source
+    // comes from fill, which has the new shape, or is the default.
+    Contents CopyContents() const;
+    void Reshape(SnapShape shape, const std::vector<int32_t>& columns, const Contents* fill, const Definition& added);
+    void ReadValue(TInOut& stream, std::vector<float>& values, int32_t count) const;
+    void ReadCurrent(TInOut& stream);
+    void ReadBanks(TInOut& stream, bool dense, bool load);
+
+    int32_t mCurrentBank = 0;
+    float mClipping = 0;
+    std::vector<Definition> mDefinitions;    // several parameters only
+    std::vector<float> mCurrent;             // several numbers only; else the TSrcVar's value
+    std::vector<float> mScratch;             // the audio thread morphs without asking for memory
+    std::array<std::unique_ptr<SnapSlots>, kNumSnapBanks> mBanks;
 };
 
 // The storage for the parameter's module type; null when the type keeps no snapshots of that shape.
 ISnapArray* CreateSnapArray(TSrcVar* parameter, int32_t entries, int32_t parameters);
-void ReadSnapArray(TSrcVar* parameter, TInOut& stream, bool keep);
-void InsertSnapValueParam(TSrcVar* parameter, int32_t index, bool undo);
+// Replaces the parameter's storage by the one in the stream.
+void ReadSnapArray(TSrcVar* parameter, TInOut& stream, bool load);
+void ReadBankFileValues(TSrcVar* parameter, TInOut& stream, int32_t first, int32_t count);
+
+void InsertSnapValueParam(TSrcVar* parameter, int32_t index, float defaultValue, float min, float max, float clipping,
+                          bool undo);
 void DeleteSnapValueParam(TSrcVar* parameter, int32_t index, bool undo);
 void ResizeSnapValueArray(TSrcVar* parameter, int32_t entries, bool undo);
 void SetSnapEntryCount(TSrcVar* parameter, int32_t entries, bool undo);
+
+// Changes one number of a parameter's definition; the group around it has the name.
+class ISnapArray::ParamDefChanges : public BaseCommand {
+public:
+    enum Field : int32_t { kDefault, kMin, kMax, kClipping };
+    ParamDefChanges(TSrcVar* parameter, int32_t field, float value, int32_t index);
+    void Do() override { Apply(mNewValue); }
+    void Undo() override { Apply(mOldValue); }
+
+private:
+    void Apply(float value);
+
+    TSrcVar* mParameter;
+    int32_t mField;
+    float mNewValue, mOldValue;
+    int32_t mIndex;
+};
+
+class ISnapArray::SetSelfIteratingCommand : public BaseCommand {
+public:
+    SetSelfIteratingCommand(TSrcVar* parameter, bool on)
+        : BaseCommand(std::string("Set Self-Iteration ") + (on ? "on" : "off")), mParameter(parameter), mOn(on) {}
+    void Do() override { Apply(mOn); }
+    void Undo() override { Apply(!mOn); }
+
+private:
+    void Apply(bool on);
+
+    TSrcVar* mParameter;
+    bool mOn;
+};

@@ -77,9 +77,7 @@ TEST(CurvePreviews, JoinRampsAtTheirLevels) {
 TEST(CurvePreviews, DrawFlatFiltersFlatAndLeaveGapsAboveTheSampleRate) {
     Curve flat(6.283f / 44100);
     flat[0] = 1;
-    for (int32_t type : {300, 302})
-        for (float point : flat.Draw(PickFilterPreview(type))) EXPECT_NEAR(point, 60, 0.01) << type;
-    for (int32_t type : {314, 315, 316, 317, 318, 319})  // 0 dB of boost
+    for (int32_t type : {300, 314, 315, 316, 317, 318, 319})  // no boost
         for (float point : flat.Draw(PickFilterPreview(type))) EXPECT_NEAR(point, 60, 0.01) << type;
 
     Curve slow(6.283f / 22050);

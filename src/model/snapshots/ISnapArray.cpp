@@ -1,0 +1,239 @@
+#include "model/snapshots/ISnapArray.h"
+
+#include <algorithm>
+#include <limits>
+#include <numeric>
+
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
+
+ISnapArray::ISnapArray(TSrcVar* owner, SnapShape shape)
+    : owner(owner), entryCount(shape.entries), parameterCount(shape.parameters) {
+    const Definition own{owner->defaultValue, owner->rangeMin, owner->rangeMax, 0};
+    if (parameterCount > 1) mDefinitions.assign(parameterCount, own);
+    if (shape.Count() > 1) mCurrent.assign(shape.Count(), owner->defaultValue);
+    mScratch.resize(shape.Count());
+}
+
+void ISnapArray::UpdateParamFlags() {
+    const TSModul& module = *owner->module;
+    const bool isValue = KeepsAnyValue();
+    const bool glides = isValue || module.mType == TSModul::kFader || module.mType == TSModul::kXY ||
+                        module.mType == TSModul::kController || module.mType == TSModul::kSelectedPolyAftertouch;
+    const bool chooses = module.mType == TSModul::kReceive || module.mType == TSModul::kButton ||
+                         module.mType == TSModul::kList || module.mType == TSModul::kSwitch;
+    const bool random = owner->snapOption == 0;
+    flags = {};
+    flags.randomize = random;
+    if (!module.HasSnapshotValue() || owner->snapIsolate || module.mMode == 1 || module.mMode == 2) return;
+    flags.store = flags.recall = flags.recallBackup = flags.recallDefault = flags.compare = true;
+    flags.randomizeAB = random;
+    flags.morph = random && glides;
+    flags.recallAB = chooses || (!random && glides);
+}
+
+bool ISnapArray::KeepsAnyValue() const {
+    return owner->module->mType == TSModul::kSnapValue || owner->module->mType == TSModul::kSnapValueArray;
+}
+
+// ---- Banks
+
+std::unique_ptr<SnapSlots> ISnapArray::NewSlots() const {
+    const float emptyMarker = KeepsAnyValue() ? std::numeric_limits<float>::infinity() : -1.0f;
+    return std::make_unique<SnapSlots>(GetShape(), emptyMarker);
+}
+
+void ISnapArray::CreateArray(int32_t bank) { mBanks[bank] = NewSlots(); }
+float* ISnapArray::GetValues(int32_t bank) { return mBanks[bank] ? mBanks[bank]->Singles() : nullptr; }
+const float* ISnapArray::GetStored(int32_t bank, int32_t snap) const {
+    return mBanks[bank] ? mBanks[bank]->Get(snap) : nullptr;
+}
+
+const float* ISnapArray::Current() const { return mCurrent.empty() ? &owner->value : mCurrent.data(); }
+float* ISnapArray::Current() { return mCurrent.empty() ? &owner->value : mCurrent.data(); }
+
+SnapValues ISnapArray::CopyCurrent() const { return {GetShape(), {Current(), Current() + GetShape().Count()}}; }
+
+SnapValues ISnapArray::CopyStored(int32_t bank, int32_t snap) const {
+    const float* stored = GetStored(bank, snap);
+    if (!stored) return {};
+    return {GetShape(), {stored, stored + GetShape().Count()}};
+}
+
+// The value may come from a time when the storage had another shape.
+void ISnapArray::SwapStored(int32_t bank, int32_t snap, SnapValues& values) {
+    if (!mBanks[bank]) CreateArray(bank);
+    SnapValues old = CopyStored(bank, snap);
+    if (values.values.empty()) {
+        mBanks[bank]->Set(snap, nullptr);
+    } else {
+        std::vector<float> fitted;
+        for (int32_t e = 0; e < entryCount; ++e)
+            for (int32_t p = 0; p < parameterCount; ++p) {
+                const bool has = e < values.shape.entries && p < values.shape.parameters;
+                fitted.push_back(has ? values.values[e * values.shape.parameters + p] : GetDefault(p));
+            }
+        mBanks[bank]->Set(snap, fitted.data());
+    }
+    values = std::move(old);
+}
+
+// ---- From slots to the control
+
+void ISnapArray::ApplyTo(bool* changed, EventContext ctx, const float* values) {
+    if (Apply(values, ctx) && changed) *changed = true;
+}
+
+void ISnapArray::Recall(int32_t bank, int32_t snap, bool* changed, EventContext ctx) {
+    if (const float* stored = GetStored(bank, snap)) ApplyTo(changed, ctx, stored);
+}
+
+void ISnapArray::RecallDefault(bool* changed, EventContext ctx) {
+    for (int32_t i = 0; i < GetShape().Count(); ++i) mScratch[i] = GetDefault(i % parameterCount);
+    ApplyTo(changed, ctx, mScratch.data());
+}
+
+void ISnapArray::Randomize(bool* changed, EventContext ctx) {
+    TInstr& instrument = *owner->module->mpInstr;
+    if (!KeepsAnyValue()) {
+        const float value = owner->RandomizeValue();
+        ApplyTo(changed, ctx, &value);
+        return;
+    }
+    for (int32_t i = 0; i < GetShape().Count(); ++i) {
+        const Definition range = GetDefinition(i % parameterCount);
+        const float low = std::min(range.min, range.max), high = std::max(range.min, range.max);
+        const float value = std::max(Current()[i], low);
+        const float deviation = 2 * NextRandomUnit(instrument) - 1;
+        mScratch[i] = value + instrument.mRandomAmount * deviation * (deviation > 0 ? high - value : value - low);
+    }
+    ApplyTo(changed, ctx, mScratch.data());
+}
+
+void ISnapArray::RandomizeBetween(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, bool* changed,
+                                  EventContext ctx) {
+    const float* a = GetStored(bankA, snapA);
+    const float* b = GetStored(bankB, snapB);
+    if (!a || !b) return;
+    for (int32_t i = 0; i < GetShape().Count(); ++i) mScratch[i] = owner->RandomValue(a[i], b[i]);
+    ApplyTo(changed, ctx, mScratch.data());
+}
+
+void ISnapArray::RandomizeTowardDefault(int32_t bank, int32_t snap, bool* changed, EventContext ctx) {
+    const float* stored = GetStored(bank, snap);
+    if (!stored) return;
+    for (int32_t i = 0; i < GetShape().Count(); ++i)
+        mScratch[i] = owner->RandomValue(stored[i], GetDefault(i % parameterCount));
+    ApplyTo(changed, ctx, mScratch.data());
+}
+
+void ISnapArray::Morph(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, EventContext ctx) {
+    const float* a = GetStored(bankA, snapA);
+    const float* b = GetStored(bankB, snapB);
+    if (!a || !b) return;
+    const float position = owner->module->mpInstr->mMorphPosition;
+    for (int32_t i = 0; i < GetShape().Count(); ++i) mScratch[i] = a[i] + (b[i] - a[i]) * position;
+    ApplyTo(nullptr, ctx, mScratch.data());
+}
+
+void ISnapArray::MorphTowardDefault(int32_t bank, int32_t snap, EventContext ctx) {
+    const float* stored = GetStored(bank, snap);
+    if (!stored) return;
+    const float position = owner->module->mpInstr->mMorphPosition;
+    for (int32_t i = 0; i < GetShape().Count(); ++i)
+        mScratch[i] = stored[i] + (GetDefault(i % parameterCount) - stored[i]) * position;
+    ApplyTo(nullptr, ctx, mScratch.data());
+}
+
+bool ISnapArray::DiffersFromCurrent(int32_t bank, int32_t snap) const {
+    const float* stored = GetStored(bank, snap);
+    if (!stored) return false;
+    if (!KeepsAnyValue()) return owner->ValueToPosition(*stored) != owner->ValueToPosition(owner->value);
+    return !std::equal(stored, stored + GetShape().Count(), Current());
+}
+
+// ---- What a parameter is
+
+ISnapArray::Definition ISnapArray::GetDefinition(int32_t parameter) const {
+    if (!mDefinitions.empty()) return mDefinitions[parameter];
+    return {owner->defaultValue, owner->rangeMin, owner->rangeMax, mClipping};
+}
+
+void ISnapArray::SetDefinition(int32_t parameter, const Definition& definition) {
+    if (!mDefinitions.empty()) {
+        mDefinitions[parameter] = definition;
+        return;
+    }
+    owner->defaultValue = definition.defaultValue;
+    owner->rangeMin = definition.min;
+    owner->rangeMax = definition.max;
+    mClipping = definition.clipping;
+}
+
+void ISnapArray::SetDefault(float value, int32_t parameter) {
+    Definition definition = GetDefinition(parameter);
+    definition.defaultValue = value;
+    SetDefinition(parameter, definition);
+}
+void ISnapArray::SetMin(float value, int32_t parameter) {
+    Definition definition = GetDefinition(parameter);
+    definition.min = value;
+    SetDefinition(parameter, definition);
+}
+void ISnapArray::SetMax(float value, int32_t parameter) {
+    Definition definition = GetDefinition(parameter);
+    definition.max = value;
+    SetDefinition(parameter, definition);
+}
+void ISnapArray::SetClipping(float value, int32_t parameter) {
+    Definition definition = GetDefinition(parameter);
+    definition.clipping = value;
+    SetDefinition(parameter, definition);
+}
+
+// ---- Another shape
+
+ISnapArray::Contents ISnapArray::CopyContents() const {
+    Contents contents{GetShape(), {}, {Current(), Current() + GetShape().Count()}, {}};
+    for (int32_t p = 0; p < parameterCount; ++p) contents.definitions.push_back(GetDefinition(p));
+    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank)
+        if (mBanks[bank]) contents.banks[bank] = std::make_unique<SnapSlots>(*mBanks[bank]);
+    return contents;
+}
+
+void ISnapArray::Reshape(SnapShape shape, const std::vector<int32_t>& columns, const Contents* fill,
+                         const Definition& added) {
+    const Contents old = CopyContents();
+    entryCount = shape.entries;
+    parameterCount = shape.parameters;
+    mDefinitions.assign(parameterCount > 1 ? parameterCount : 0, {});
+    for (int32_t p = 0; p < parameterCount; ++p)
+        SetDefinition(p, columns[p] >= 0 ? old.definitions[columns[p]] : fill ? fill->definitions[p] : added);
+
+    const auto convert = [&](const float* values, const float* rest) {
+        std::vector<float> result(shape.Count());
+        for (int32_t e = 0; e < shape.entries; ++e)
+            for (int32_t p = 0; p < shape.parameters; ++p) {
+                const int32_t i = e * shape.parameters + p;
+                const bool has = e < old.shape.entries && columns[p] >= 0;
+                result[i] = has ? values[e * old.shape.parameters + columns[p]] : rest ? rest[i] : GetDefault(p);
+            }
+        return result;
+    };
+    std::vector<float> current = convert(old.current.data(), fill ? fill->current.data() : nullptr);
+    if (shape.Count() == 1) owner->value = current[0];
+    mCurrent = shape.Count() > 1 ? std::move(current) : std::vector<float>();
+    mScratch.resize(shape.Count());
+
+    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) {
+        if (!old.banks[bank]) continue;
+        mBanks[bank] = NewSlots();
+        for (int32_t snap = 0; snap < kNumSnapSlots; ++snap) {
+            const float* stored = old.banks[bank]->Get(snap);
+            if (!stored) continue;
+            const float* rest = fill && fill->banks[bank] ? fill->banks[bank]->Get(snap) : nullptr;
+            mBanks[bank]->Set(snap, convert(stored, rest).data());
+        }
+    }
+}

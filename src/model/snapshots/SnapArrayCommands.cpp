@@ -1,0 +1,213 @@
+#include <numeric>
+#include <optional>
+
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/EnsembleLock.h"
+#include "model/instruments/TInstr.h"
+#include "model/snapshots/ISnapArray.h"
+#include "model/snapshots/InstrSnapBank.h"
+
+// The audio thread recalls, morphs and captures: every change of a storage holds the ensemble's lock.
+
+class SnapArrayCommand : public BaseCommand {
+protected:
+    SnapArrayCommand(TSrcVar* parameter, const char* name, uint32_t updates = kUpdateSnapshotWindow)
+        : BaseCommand(name, updates), mParameter(parameter) {}
+    ISnapArray& Storage() const { return *mParameter->snapStorage; }
+    EnsembleLock Lock() const { return {*mParameter->module->mpEnsemble, kGuiContext}; }
+
+    TSrcVar* mParameter;
+};
+
+// Exchanges one slot with the value that it keeps.
+class StoreSnapCommand : public SnapArrayCommand {
+public:
+    StoreSnapCommand(TSrcVar* parameter, int32_t bank, int32_t snap, SnapValues value, const char* name)
+        : SnapArrayCommand(parameter, name), mBank(bank), mSnap(snap), mValue(std::move(value)) {}
+    void Do() override {
+        EnsembleLock lock = Lock();
+        Storage().SwapStored(mBank, mSnap, mValue);
+    }
+    void Undo() override { Do(); }
+
+private:
+    int32_t mBank, mSnap;
+    SnapValues mValue;
+};
+
+// Keeps a bank's slots while they are out of the storage.
+class SnapArrayBankCommand : public SnapArrayCommand {
+protected:
+    using SnapArrayCommand::SnapArrayCommand;
+    void Add() {
+        EnsembleLock lock = Lock();
+        ISnapArray& storage = Storage();
+        const std::unique_ptr<SnapSlots> slots = std::move(mSlots);
+        storage.CreateArray(mBank);
+        if (!slots) return;
+        for (int32_t snap = 0; snap < kNumSnapSlots; ++snap) {
+            const float* stored = slots->Get(snap);
+            if (!stored) continue;
+            SnapValues value{slots->GetShape(), {stored, stored + slots->GetShape().Count()}};
+            storage.SwapStored(mBank, snap, value);
+        }
+    }
+    void Remove() {
+        EnsembleLock lock = Lock();
+        mSlots = std::move(Storage().mBanks[mBank]);
+    }
+
+    int32_t mBank = 0;
+    std::unique_ptr<SnapSlots> mSlots;
+};
+
+class AddSnapArrayCommand : public SnapArrayBankCommand {
+public:
+    AddSnapArrayCommand(TSrcVar* parameter, int32_t bank) : SnapArrayBankCommand(parameter, "Add Snap Array") { mBank = bank; }
+    void Do() override { Add(); }
+    void Undo() override { Remove(); }
+};
+
+class DelSnapArrayCommand : public SnapArrayBankCommand {
+public:
+    DelSnapArrayCommand(TSrcVar* parameter, int32_t bank) : SnapArrayBankCommand(parameter, "Delete Snap Array") { mBank = bank; }
+    void Do() override { Remove(); }
+    void Undo() override {
+        if (mSlots) Add();
+    }
+};
+
+class SelectSnapArrayCommand : public SnapArrayCommand {
+public:
+    SelectSnapArrayCommand(TSrcVar* parameter, int32_t bank)
+        : SnapArrayCommand(parameter, "Select Snap Array"), mNewBank(bank), mOldBank(Storage().GetCurrentArray()) {}
+    void Do() override { Storage().SetCurrentArray(mNewBank); }
+    void Undo() override { Storage().SetCurrentArray(mOldBank); }
+
+private:
+    int32_t mNewBank, mOldBank;
+};
+
+// Gives the storage another number of entries or parameters. What is cut off waits here for Undo.
+class ReshapeCommand : public SnapArrayCommand {
+public:
+    ReshapeCommand(TSrcVar* parameter, const char* name, SnapShape shape, std::vector<int32_t> columns,
+                   ISnapArray::Definition added = {})
+        : SnapArrayCommand(parameter, name, kUpdateModules | kUpdateSnapshotWindow), mShape(shape), mColumns(std::move(columns)), mAdded(added) {}
+    void Do() override { Change(); }
+    void Undo() override { Change(); }
+
+private:
+    // The way back is the same change with source and target exchanged.
+    void Change() {
+        ISnapArray& storage = Storage();
+        const SnapShape old = storage.GetShape();
+        std::vector<int32_t> back(old.parameters, -1);
+        for (int32_t p = 0; p < mShape.parameters; ++p)
+            if (mColumns[p] >= 0) back[mColumns[p]] = p;
+        {
+            EnsembleLock lock = Lock();
+            ISnapArray::Contents before = storage.CopyContents();
+            storage.Reshape(mShape, mColumns, mRest ? &*mRest : nullptr, mAdded);
+            mRest = std::move(before);
+        }
+        mShape = old;
+        mColumns = std::move(back);
+        if (old.entries != storage.entryCount) storage.SendEntryCount(kGuiContext);
+        mParameter->module->UpdateAllInPortTypes();
+        mParameter->module->UpdateAllOutPortTypes();
+    }
+
+    SnapShape mShape;
+    std::vector<int32_t> mColumns;
+    ISnapArray::Definition mAdded;
+    std::optional<ISnapArray::Contents> mRest;
+};
+
+static CommandManager* ManagerFor(const TSrcVar* parameter, bool undo) {
+    return undo ? parameter->module->mpEnsemble->mCommandManager : nullptr;
+}
+
+static std::vector<int32_t> SameColumns(int32_t count) {
+    std::vector<int32_t> columns(count);
+    std::iota(columns.begin(), columns.end(), 0);
+    return columns;
+}
+
+// ---- Edits of the storage
+
+void ISnapArray::StoreInCurrentArray(int32_t snap) {
+    if (HasCurrentArray()) mBanks[mCurrentBank]->Set(snap, Current());
+}
+
+void ISnapArray::StoreSnap(int32_t bank, int32_t snap) {
+    ManagerFor(owner, true)->Execute(new StoreSnapCommand(owner, bank, snap, CopyCurrent(), "Store Snap"));
+}
+
+void ISnapArray::DeleteSnap(int32_t bank, int32_t snap) {
+    if (HasArray(bank)) ManagerFor(owner, true)->Execute(new StoreSnapCommand(owner, bank, snap, {}, "Delete Snap"));
+}
+
+void ISnapArray::CopySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap) {
+    if (!HasArray(toBank) || !GetStored(fromBank, fromSnap)) return;
+    SnapValues value = CopyStored(fromBank, fromSnap);
+    ManagerFor(owner, true)->Execute(new StoreSnapCommand(owner, toBank, toSnap, std::move(value), "Copy Snap"));
+}
+
+void ISnapArray::AddSnapArray(int32_t bank) { ManagerFor(owner, true)->Execute(new AddSnapArrayCommand(owner, bank)); }
+void ISnapArray::DeleteSnapArray(int32_t bank) { ManagerFor(owner, true)->Execute(new DelSnapArrayCommand(owner, bank)); }
+void ISnapArray::SelectSnapArray(int32_t bank) { ManagerFor(owner, true)->Execute(new SelectSnapArrayCommand(owner, bank)); }
+
+// ---- Its shape
+
+void ResizeSnapValueArray(TSrcVar* parameter, int32_t entries, bool undo) {
+    const ISnapArray& storage = *parameter->snapStorage;
+    entries = std::max(entries, 1);
+    if (entries == storage.entryCount) return;
+    RunCommand(std::make_unique<ReshapeCommand>(parameter, "Change Size of Snap Value Array",
+                                                SnapShape{entries, storage.parameterCount},
+                                                SameColumns(storage.parameterCount)),
+               ManagerFor(parameter, undo));
+}
+
+void SetSnapEntryCount(TSrcVar* parameter, int32_t entries, bool undo) { ResizeSnapValueArray(parameter, entries, undo); }
+
+void InsertSnapValueParam(TSrcVar* parameter, int32_t index, float defaultValue, float min, float max, float clipping,
+                          bool undo) {
+    const ISnapArray& storage = *parameter->snapStorage;
+    std::vector<int32_t> columns = SameColumns(storage.parameterCount);
+    columns.insert(columns.begin() + index, -1);
+    RunCommand(std::make_unique<ReshapeCommand>(parameter, "Insert Parameter",
+                                                SnapShape{storage.entryCount, storage.parameterCount + 1},
+                                                std::move(columns), ISnapArray::Definition{defaultValue, min, max, clipping}),
+               ManagerFor(parameter, undo));
+}
+
+void DeleteSnapValueParam(TSrcVar* parameter, int32_t index, bool undo) {
+    const ISnapArray& storage = *parameter->snapStorage;
+    if (storage.parameterCount < 2) return;
+    std::vector<int32_t> columns = SameColumns(storage.parameterCount);
+    columns.erase(columns.begin() + index);
+    RunCommand(std::make_unique<ReshapeCommand>(parameter, "Delete Parameter",
+                                                SnapShape{storage.entryCount, storage.parameterCount - 1}, std::move(columns)),
+               ManagerFor(parameter, undo));
+}
+
+// ---- Its settings
+
+ISnapArray::ParamDefChanges::ParamDefChanges(TSrcVar* parameter, int32_t field, float value, int32_t index)
+    : BaseCommand(""), mParameter(parameter), mField(field), mNewValue(value), mOldValue(0), mIndex(index) {
+    const Definition old = parameter->snapStorage->GetDefinition(index);
+    const float values[] = {old.defaultValue, old.min, old.max, old.clipping};
+    mOldValue = values[field];
+}
+
+void ISnapArray::ParamDefChanges::Apply(float value) {
+    static constexpr void (ISnapArray::*kSetters[])(float, int32_t) = {&ISnapArray::SetDefault, &ISnapArray::SetMin,
+                                                                       &ISnapArray::SetMax, &ISnapArray::SetClipping};
+    (mParameter->snapStorage->*kSetters[mField])(value, mIndex);
+}
+
+void ISnapArray::SetSelfIteratingCommand::Apply(bool on) { mParameter->snapStorage->selfIteration = on; }
