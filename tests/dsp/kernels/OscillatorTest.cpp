@@ -37,7 +37,8 @@ TEST(Oscillators, APeriodIsAsLongAsThePitchSays) {
         int k = 0;
         for (const InputPortEntry& input : bench.Descriptor().mInPorts) {
             const std::string_view label = input.mLabel;
-            if (label != "F" && label != "Snc" && (label != "W" || SoundBench::IsEvent(input))) bench.Set(label, k++ % 2 ? 0.5f : 1.0f);
+            if (label != "F" && label != "Snc" && (label != "W" || SoundBench::IsEvent(input)))
+                bench.Set(label, k++ % 2 ? 0.5f : 1.0f);
         }
         bench.Set("P", kPitchOf441Hz);
         std::vector<float> wave;

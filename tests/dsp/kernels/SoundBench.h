@@ -65,6 +65,12 @@ public:
     float Out(int32_t output = 0, int32_t voice = 0) const {
         return mRecord.Word(mDescriptor.mOutPorts[output].mId)[voice];
     }
+    float Out(std::string_view label) const {
+        for (int32_t i = 0; i < mDescriptor.mOutPorts.Count(); ++i)
+            if (label == mDescriptor.mOutPorts[i].mLabel) return Out(i);
+        ADD_FAILURE() << mDescriptor.mName << " has no output " << label;
+        return 0;
+    }
     ModuleRuntimeRecord& Record() { return mRecord; }
     TSModul& Module() { return mModule; }
     const ModuleDescriptor& Descriptor() const { return mDescriptor; }
