@@ -24,6 +24,7 @@ public:
         : mRecord(record), mWords(static_cast<float*>(record->mpState)), mInputs(record->mppInputs) {}
 
     float& operator[](int word) const { return mWords[word]; }
+    int32_t& Int(int word) const { return reinterpret_cast<int32_t&>(mWords[word]); }
     float Input(int input) const { return *mInputs[input]; }
     float InputOne(int input) const { return *mInputs[input]; }
     float Rate() const { return mRecord->mRateConstant; }
@@ -49,11 +50,12 @@ public:
     }
 
     T& operator[](int word) const { return *reinterpret_cast<T*>(mWords[word] + mIndex); }
+    int32_t& Int(int word) const { return reinterpret_cast<int32_t&>(mWords[word][mIndex]); }  // of a single voice
     T Input(int input) const { return *reinterpret_cast<const T*>(mInputs[input] + mIndex); }
-    float InputOne(int input) const { return *mInputs[input]; }    // an input with one value for all voices
+    float InputOne(int input) const { return *mInputs[input]; }  // an input with one value for all voices
     T Rate() const { return mRate; }
     ModuleRuntimeRecord* Record() const { return mRecord; }
-    int32_t Index() const { return mIndex; }    // of the first voice
+    int32_t Index() const { return mIndex; }  // of the first voice
     void Next() { mIndex += kLanes; }
 
 private:

@@ -13,6 +13,7 @@
 #include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/SubFormControl.h"
 #include "pvx/controls/SwitchControl.h"
+#include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/forms/Form.h"
 #include "pvx/menus/ButtonMenuControl.h"
@@ -114,6 +115,7 @@ void RegisterToolkitControls() {
     RegisterKind<SelectorControl>("selector.dll");
     RegisterKind<SubFormControl>();
     RegisterKind<SwitchControl>("switch.dll");
+    RegisterKind<TextEditControl>();
     RegisterKind<ValueEditControl>();
     RegisterKind<ButtonMenuControl>();
 }

@@ -44,6 +44,7 @@ void ValueEditControl::TellEdit(int32_t notification, int event, void* data) {
 bool ValueEditControl::HandleEvent(int event, void* data) {
     if (event == kFocusWithdrawn) {
         if (mEditState == kDragging) EndDrag(nullptr);
+        if (mEditState == kSelecting) EndTextEdit(true, 0, nullptr);
         ReleaseFocus();
         return true;
     }

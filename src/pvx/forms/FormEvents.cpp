@@ -35,6 +35,7 @@ private:
 Form::~Form() {
     Uninitialize();
     if (mWatch) mWatch->OnFormGone();
+    if (mHost) mHost->OnFormDeleted(this);
     mHost = nullptr;
     while (!mControls.empty()) {
         Control* control = mControls.back();
@@ -77,7 +78,8 @@ bool Form::HandleEvent(int event, void* data) {
             const auto& drag = *static_cast<const DragEventData*>(data);
             return DispatchAt({drag.x, drag.y}, event, data);
         }
-        case kDrop: return false;  // goes to the control that accepted it
+        case kDrop:
+            return false;  // goes to the control that accepted it
         case kFocusWithdrawn:
             if (Control* control = mFocusControl) {
                 const Watch watch(*this);
@@ -89,7 +91,8 @@ bool Form::HandleEvent(int event, void* data) {
             const auto& query = *static_cast<const HintQueryData*>(data);
             return DispatchAt({query.x, query.y}, event, data);
         }
-        default: return BroadcastEvent(event, data, false, true);
+        default:
+            return BroadcastEvent(event, data, false, true);
     }
 }
 
@@ -152,8 +155,8 @@ void Form::TickTimers(void* data) {
     for (const Timer& timer : mTimers) present.push_back(&timer);
     uint32_t version = mTimerVersion;
     for (const Timer* entry : present) {
-        if (version != mTimerVersion && std::none_of(mTimers.begin(), mTimers.end(),
-                                                     [entry](const Timer& timer) { return &timer == entry; })) {
+        if (version != mTimerVersion &&
+            std::none_of(mTimers.begin(), mTimers.end(), [entry](const Timer& timer) { return &timer == entry; })) {
             continue;
         }
         Timer& timer = *const_cast<Timer*>(entry);
@@ -172,9 +175,13 @@ void Form::Invalidate() {
     if (mHost && mBackgroundTransparent) mHost->FormOpaqueRegionChanged();
 }
 
-void Form::InvalidateAll(int32_t /*ignored*/) { mWholeFormDirty = true; }
+void Form::InvalidateAll(int32_t /*ignored*/) {
+    mWholeFormDirty = true;
+}
 
-void Form::InvalidateRegion(const Region& region) { Region::Union(mDirtyRegion, mDirtyRegion, region); }
+void Form::InvalidateRegion(const Region& region) {
+    Region::Union(mDirtyRegion, mDirtyRegion, region);
+}
 
 void Form::InvalidateRect(const TRect& rect) {
     if (!rect.IsEmpty()) InvalidateRegion(Region(rect));

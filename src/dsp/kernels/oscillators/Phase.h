@@ -1,0 +1,41 @@
+#pragma once
+
+#include "dsp/kernels/Sawtooth.h"
+
+// What oscillators share: the end of a period, and starting again when another signal rises above zero.
+
+// Single voices still play a phase that lands on the end.
+inline bool HasPassed(float phase, float end) {
+    return phase > end;
+}
+inline Mask4 HasPassed(Float4 phase, Float4 end) {
+    return phase >= end;
+}
+
+inline bool IsNegative(float x) {
+    return std::signbit(x);
+}
+inline Mask4 IsNegative(Float4 x) {
+    return _mm_castsi128_ps(_mm_srai_epi32(_mm_castps_si128(x.v), 31));
+}
+
+template <class F>
+struct SyncEdge {
+    decltype(F() < F()) fires;
+    F fraction;  // how much of the last sample lies behind the crossing
+};
+
+// The memory holds the previous sync signal, turned round and the smallest number up, so that zero counts as low.
+template <class F>
+SyncEdge<F> FindSync(F sync, F& memory) {
+    const F rise = sync - F(0x1p-126f);
+    const auto fires = !(IsNegative(rise) || IsNegative(memory)) && rise != F(0.0f);
+    const F fraction = rise / (memory + rise);
+    memory = Select(rise == F(0.0f), memory, -rise);
+    return {fires, fraction};
+}
+
+template <class F>
+F Limit(F x, F low, F high) {
+    return Max(Min(x, high), low);
+}

@@ -1,0 +1,311 @@
+// How text fields are edited.
+#include <algorithm>
+
+#include "pvx/controls/TextEditControl.h"
+#include "uia/Clipboard.h"
+#include "uia/Events.h"
+#include "uia/Keys.h"
+
+namespace ZA::PVX {
+
+using namespace ZA::UIA;
+
+void TextEditControl::TellEdit(int32_t notification, int event, void* data) {
+    ControlEventData record = {event, data};
+    Notify(notification, &record);
+}
+
+void TextEditControl::SetEditedText(const std::string& text) {
+    mItem.text.SetText(text);
+    Invalidate();
+}
+
+bool TextEditControl::HandleEvent(int event, void* data) {
+    if (event == kFocusWithdrawn) {
+        CancelMouse();
+        if (mEditState == kSelecting) FinishEdit(0, nullptr);
+        ReleaseFocus();
+        return true;
+    }
+    if (mMultiLine ? ScrollablePaneControl::HandleEvent(event, data) : Control::HandleEvent(event, data)) return true;
+    if (event == kTimer) {
+        if (IsEditing()) {
+            mCaretShown = !mCaretShown;
+            Invalidate();
+        }
+        return true;
+    }
+    if (mReadOnly) return false;
+    if (event >= kMouseFirst && event <= kMouseLast) return OnMouse(event, data);
+    if (!IsEditing() || event < kKeyFirst || event > kKeyLast) return false;
+    mEditor.Limit(GetText());
+    if (event == kChar) return OnCharacter(static_cast<const CharEventData*>(data)->character);
+    return event == kKeyDown && OnKey(data);
+}
+
+// Begin and end.
+
+bool TextEditControl::StartEditingAt(TPoint point) {
+    if (!mRect.Contains(point)) return false;
+    if (!IsEditing()) {
+        BeginEdit();
+        TellEdit(kEditStarted, 0, nullptr);
+    }
+    if (mEditState == kEditing) return true;
+    mEditor.SelectAll(GetText());
+    EnterKeyboardEditing();
+    Invalidate();
+    return true;
+}
+
+void TextEditControl::BeginEdit() {
+    mSavedText = GetText();
+    mCaretAtLineEnd = false;
+}
+
+void TextEditControl::EnterKeyboardEditing() {
+    mEditState = kEditing;
+    mCaretShown = true;
+    CaptureKeyboard();
+}
+
+void TextEditControl::OnFocusLost() {
+    if (mEditState == kEditing && !mCommitting) FinishEdit(0, nullptr);
+}
+
+void TextEditControl::FinishEdit(int event, void* data) {
+    mCommitting = true;  // a listener may show a dialog, which takes the keyboard
+    const std::string text = GetText();
+    TextEventData record = {{event, data}, text.c_str()};
+    Notify(kChanged, &record);
+    mEditor.Reset();
+    mCaretAtLineEnd = false;
+    ReleaseKeyboard();
+    mCommitting = false;
+    if (IsEditing()) {
+        mEditState = kIdle;
+        TellEdit(kEditEnded, event, data);
+    }
+    Invalidate();
+}
+
+void TextEditControl::CancelEdit() {
+    mItem.text.SetText(mSavedText);
+    mEditor.Reset();
+    mCaretAtLineEnd = false;
+    mEditState = kIdle;
+    ReleaseKeyboard();
+    Invalidate();
+}
+
+// Mouse.
+
+void TextEditControl::PlaceCaret(TPoint point) {
+    if (!mMultiLine) {
+        mEditor.PlaceCaret(point.x, mItem.text, GetTextRect(), GetShownText());
+        return;
+    }
+    const int32_t below = point.y - mRect.top - mScroll.y;
+    Line line = GetFirstLine();
+    for (int32_t index = std::max(below, 0) / GetLineStep(); index > 0; --index) {
+        if (NextLine(line)) continue;
+        mEditor.caret = static_cast<int32_t>(GetText().size());
+        return;
+    }
+    const int32_t x = point.x - mRect.left - mItem.marginLeft - GetLineOffset(line);
+    const int32_t end = line.start + line.length;
+    const Font* font = GetFont();
+    const int32_t caret = line.start + (font ? font->GetCharIndexAt(GetText().c_str() + line.start, x) : 0);
+    mCaretAtLineEnd = caret >= end;
+    mEditor.caret = std::min(caret, end);
+}
+
+bool TextEditControl::OnMouse(int event, void* data) {
+    const auto& mouse = *static_cast<const MouseEventData*>(data);
+    const TPoint point = {mouse.x, mouse.y};
+    if (event == kMouseMove) {
+        if (mEditState != kSelecting) return false;
+        const int32_t old = mEditor.caret;
+        mEditor.BeginSelection(true);
+        PlaceCaret(point);
+        mEditor.ExtendSelection(true);
+        if (mEditor.caret == old) return true;
+        if (mMultiLine) ScrollToCaretLine();
+        Invalidate();
+        return true;
+    }
+    if (event != kMouseButton) return false;
+    const auto& button = static_cast<const MouseButtonEventData&>(mouse);
+    if (button.button != kLeftButton) return false;
+    const bool wasIdle = !IsEditing();
+    switch (button.action) {
+        case kPress:
+            if (wasIdle) BeginEdit();
+            mEditState = kSelecting;
+            SetFocus();
+            PlaceCaret(point);
+            mCaretShown = true;
+            mEditor.ClearSelection();
+            break;
+        case kRelease:
+            if (mEditState != kSelecting) return false;
+            ReleaseFocus();
+            EnterKeyboardEditing();
+            break;
+        case kDoubleClick:
+            if (wasIdle) BeginEdit();
+            mEditor.SelectAll(GetText());
+            EnterKeyboardEditing();
+            if (wasIdle) TellEdit(kEditStarted, kMouseButton, data);
+            break;
+        default:
+            return false;
+    }
+    Invalidate();
+    return true;
+}
+
+// Keys.
+
+bool TextEditControl::OnCharacter(uint8_t character) {
+    const bool isBreak = mMultiLine && character == '\r';
+    if (character < 32 && !isBreak) return true;
+    std::string text = GetText();
+    // Behind a line break the caret may show at the end of the broken line: the new break goes behind it.
+    const bool staysBefore = isBreak && mEditor.caret > 0 && text[mEditor.caret - 1] == '\n' &&
+                             (mCaretAtLineEnd || mEditor.caret == static_cast<int32_t>(text.size()));
+    mEditor.Insert(text, std::string(1, isBreak ? '\n' : static_cast<char>(character)));
+    mCaretAtLineEnd = false;
+    SetEditedText(text);
+    if (!mMultiLine) return true;
+    if (staysBefore && mEditor.caret > 0) --mEditor.caret;
+    ScrollToCaretLine();
+    return true;
+}
+
+bool TextEditControl::OnShortcut(int32_t key) {
+    std::string text = GetText();
+    switch (key) {
+        case 'X':
+        case 'C':
+            if (mPassword || !mEditor.HasSelection()) return true;
+            Clipboard::SetText(mEditor.GetSelected(text).c_str());
+            if (key == 'X' && mEditor.DeleteSelection(text)) SetEditedText(text);
+            return true;
+        case 'V': {
+            std::string pasted;
+            if (!Clipboard::HasText() || !Clipboard::GetText(pasted)) return true;
+            mEditor.Insert(text, pasted);
+            SetEditedText(text);
+            return true;
+        }
+        default:
+            return false;
+    }
+}
+
+bool TextEditControl::OnKey(void* data) {
+    const auto& event = *static_cast<const KeyEventData*>(data);
+    const int32_t key = event.key & 0xffff;
+    if (mEditState == kEditing && (event.key & kCtrl) && OnShortcut(key)) return true;
+    std::string text = GetText();
+    switch (key) {
+        case kKeyEscape:
+            if (!event.firstPress) return true;
+            TellEdit(kEditEnded, kKeyDown, data);
+            CancelEdit();
+            return true;
+        case kKeyEnter:
+            if (mMultiLine && !(event.key & kCtrl)) return false;  // its character breaks the line
+            [[fallthrough]];
+        case kKeyTab:
+        case kKeypadEnter:
+            if (event.firstPress) FinishEdit(kKeyDown, data);
+            return true;
+        case kKeyBackspace:
+        case kKeyDelete:
+            mCaretAtLineEnd = false;
+            if (key == kKeyDelete ? mEditor.Delete(text) : mEditor.Backspace(text)) SetEditedText(text);
+            if (mMultiLine && key == kKeyBackspace) ScrollToCaretLine();
+            return true;
+        default:
+            return MoveByKey(key, event.key);
+    }
+}
+
+bool TextEditControl::MoveByKey(int32_t key, uint32_t modifiers) {
+    const bool shift = modifiers & kShift;
+    if (!mMultiLine) {
+        const auto result = mEditor.MoveByKey(key, shift, GetText());
+        if (result == LineEditor::kMoved) Invalidate();
+        return result != LineEditor::kIgnored;
+    }
+    if (key == kKeyArrowUp || key == kKeyArrowDown) {
+        MoveVertically(key == kKeyArrowDown, shift);
+        return true;
+    }
+    if (key != kKeyHome && key != kKeyEnd && key != kKeyArrowLeft && key != kKeyArrowRight) return false;
+    const bool isForward = key == kKeyEnd || key == kKeyArrowRight;
+    const int32_t edge = isForward ? static_cast<int32_t>(GetText().size()) : 0;
+    if (mEditor.caret == edge) {
+        const bool clears = !shift && mEditor.anchor >= 0;
+        if (clears) mEditor.ClearSelection();
+        if (clears) Invalidate();
+        return clears || key != kKeyEnd;
+    }
+    bool atLineEnd = false;
+    const int32_t target = GetMoveTarget(key, modifiers & kCtrl, atLineEnd);
+    mEditor.BeginSelection(shift);
+    mEditor.caret = target;
+    mCaretAtLineEnd = atLineEnd;
+    mEditor.ExtendSelection(shift);
+    ScrollToCaretLine();
+    Invalidate();
+    return true;
+}
+
+// A wrap has two places for one position: the end of the upper line and the start of the lower one. The arrow keys stop
+// at both.
+int32_t TextEditControl::GetMoveTarget(int32_t key, bool ctrl, bool& atLineEnd) const {
+    const int32_t caret = mEditor.caret;
+    const Line line = GetCaretLine();
+    switch (key) {
+        case kKeyHome:
+            return ctrl ? 0 : line.start;
+        case kKeyEnd:
+            if (ctrl) return static_cast<int32_t>(GetText().size());
+            atLineEnd = true;
+            return line.start + line.length;
+        case kKeyArrowLeft:
+            atLineEnd = !mCaretAtLineEnd && caret == line.start && line.index > 0;
+            return atLineEnd ? caret : caret - 1;
+        default:
+            if (mCaretAtLineEnd) return caret;
+            atLineEnd = caret + 1 == line.next;
+            return caret + 1;
+    }
+}
+
+void TextEditControl::MoveVertically(bool down, bool shift) {
+    const Line from = GetCaretLine();
+    Line line = from;
+    if (down) {
+        if (!NextLine(line)) return;
+    } else if (from.index > 0) {
+        line = GetFirstLine();
+        while (line.index < from.index - 1) NextLine(line);
+    } else {
+        return;
+    }
+    mEditor.BeginSelection(shift);
+    const int32_t x = GetLineOffset(from) + GetWidthOf(from.start, mEditor.caret) - GetLineOffset(line);
+    const Font* font = GetFont();
+    const int32_t caret = line.start + (font ? font->GetCharIndexAt(GetText().c_str() + line.start, x) : 0);
+    mCaretAtLineEnd = line.next >= 0 && caret >= line.next;
+    mEditor.caret = mCaretAtLineEnd ? line.next : std::min(caret, line.start + line.length);
+    mEditor.ExtendSelection(shift);
+    ScrollToLine(line.index);
+    Invalidate();
+}
+
+}  // namespace ZA::PVX
