@@ -317,9 +317,17 @@ public:
     void WriteSnapBankFile(TInOut& stream) const;                           // behind the file's header
 
 private:
+    void WriteVoiceMaster(TInOut& stream) const;
+    void ReadOldPanelPicture(TInOut& stream);
+    void ReadSettings(TInOut& stream, int32_t version);
+    void ReadBanks(TInOut& stream);
+    void ReadParentRecalls(TInOut& stream);
     static bool HasVoice(const TSModul* module, int32_t voice);
     static MidiListener GateListener(const TSModul* module);
     void HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, EventContext ctx);
+    template <class InstrCommand, class ControlCommand, class IsOn>
+    void SetForAllControls(const char* label, int32_t own, bool on, bool alsoOwn, const IsOn& isOn);
+    bool Learn(int32_t remoteType, int32_t number, bool incremental);
     void StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, EventContext ctx);
     bool MakeRoomAt(int32_t slot);
     void TakeSide(int32_t slot, bool recall, bool* changed, EventContext ctx);

@@ -2,13 +2,10 @@
 #include <vector>
 
 #include "model/DocumentHost.h"
-#include "model/catalogue/SrcVarConnection.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/MidiModeCommands.h"
-#include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 
@@ -51,30 +48,26 @@ void TInstr::SetMidiInActiveAll(bool on) {
         [](const TSModul& m) { return (m.mStateBits & TSModul::kRemote) != 0; });
 }
 
-// ---- MIDI learn: every control that waits gets the message, whoever had it before loses it.
-
-bool TInstr::IsLearning(const TSModul& control) const {
-    const TEnsCom& links = *mEnsemble->mEnsCom;
-    return control.mpParamX && (control.mSelected || links.IsLearnTarget(control.mpParamX));
-}
+// ---- MIDI learn: every selected control gets the message, whoever had it before loses it.
 
 bool TInstr::Learn(int32_t remoteType, int32_t number, bool incremental) {
-    const std::vector<TSModul*> controls(mControls.begin(), mControls.end());
-    std::vector<TSModul*> learned;
+    const std::vector<TSModul*> controls(mControls.begin(), mControls.end());    // learning changes the list's order
+    bool learned = false;
     for (auto it = controls.rbegin(); it != controls.rend(); ++it) {
         TSModul* control = *it;
-        const bool mayLearn = remoteType != kNoteRemote || control->mType == TSModul::kButton;
-        if (!mayLearn || !control->mpCtrlData || !IsLearning(*control)) continue;
-        if (!control->SetMidiRemote(true) && remoteType != kNoteRemote) continue;
+        if (!control->mSelected || !control->mpCtrlData) continue;
+        if (remoteType == TSModul::kNoteRemote && control->mType != TSModul::kButton) continue;
+        control->SetMidiRemote(true);
+        if (!(control->mStateBits & TSModul::kRemote)) continue;    // too many listen already
         control->SetRemoteType(remoteType);
         control->SetNoteNumber(number);
         control->SetRelativeRemote(incremental);
         mEnsemble->mApp->RefreshProperties(control);
-        learned.push_back(control);
+        learned = true;
     }
-    if (learned.empty()) return false;
+    if (!learned) return false;
     for (TSModul* control : controls) {
-        const bool hadIt = control->mpCtrlData && !IsLearning(*control) && (control->mStateBits & TSModul::kRemote) &&
+        const bool hadIt = control->mpCtrlData && !control->mSelected && (control->mStateBits & TSModul::kRemote) &&
                            control->GetRemoteType() == remoteType && control->GetNoteNumber() == number;
         if (!hadIt) continue;
         control->SetMidiRemote(false);
@@ -83,6 +76,6 @@ bool TInstr::Learn(int32_t remoteType, int32_t number, bool incremental) {
     return true;
 }
 
-bool TInstr::LearnController(bool incremental, int32_t cc) { return Learn(kControllerRemote, cc, incremental); }
-bool TInstr::LearnPolyPressure(int32_t note) { return Learn(kPressureRemote, note, false); }
-bool TInstr::LearnNote(int32_t note) { return Learn(kNoteRemote, note, false); }
+bool TInstr::LearnController(bool incremental, int32_t cc) { return Learn(TSModul::kControllerRemote, cc, incremental); }
+bool TInstr::LearnPolyPressure(int32_t note) { return Learn(TSModul::kPressureRemote, note, false); }
+bool TInstr::LearnNote(int32_t note) { return Learn(TSModul::kNoteRemote, note, false); }
