@@ -145,4 +145,11 @@ public:
     bool IsDiskPreviewPlaying() const;
     void SetPlayerLoop(bool on);
     void SetRecorderLoop(bool on);
+
+private:
+    void TakeOverEdit();    // at the start of a block, with the ensemble's lock held
+    template <class RunControlRoutines>
+    void StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines);
+    void RunSamples();
+    void RunSamplesMeasured();
 };

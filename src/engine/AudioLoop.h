@@ -1,23 +1,24 @@
 #pragma once
 
-#include <cstddef>
+#include <vector>
 
 #include "model/Forward.h"
+#include "platform/CodeMemory.h"
 
 // Machine code that calls every kernel with its record once per sample, and afterwards widens the outputs of
 // one voice that several voices read. Never writable and executable at once.
 class AudioLoop {
 public:
     AudioLoop() = default;    // an empty chain
-    AudioLoop(int32_t count, const ModuleKernel* kernels, ModuleRuntimeRecord* const* records);
-    ~AudioLoop();
-    AudioLoop(const AudioLoop&) = delete;
-    AudioLoop& operator=(const AudioLoop&) = delete;
+    struct Call {
+        ModuleKernel kernel;
+        ModuleRuntimeRecord* record;
+    };
+    explicit AudioLoop(const std::vector<Call>& calls);    // throws when there is no memory for code
 
     void Run() const { mCode(); }    // one sample
 
 private:
     void (*mCode)() = [] {};
-    void* mMemory = nullptr;
-    size_t mSize = 0;
+    platform::CodeMemory mMemory;
 };

@@ -38,6 +38,8 @@ public:
     virtual bool IsMutedDuringCompilation() const { return false; }
     virtual bool ShowsProblemMergers() const { return false; }
 
+    virtual bool IsBusy() const { return false; }    // loading: updates wait
+
     // Selection and refreshes
     virtual void SelectModule(TSModul* /*module*/, bool /*show*/) {}
     virtual TSModul* GetSelectedModule() const { return nullptr; }    // the one in the properties window

@@ -113,8 +113,8 @@ constexpr EventContext kAudioContext = 2;
 using ModuleKernel = void (*)(ModuleRuntimeRecord*);
 // Takes one event at one input of a module.
 using EventHandler = void (*)(ModuleRuntimeRecord*, int32_t voice, float value, EventContext);
-// Runs at control rate, at every clock tick, or when the tempo changes.
-using ControlRoutine = void (*)(ModuleRuntimeRecord*, EventContext);
+// Runs at control rate, at every clock tick, or when the tempo changes; then the value is the beats per second.
+using ControlRoutine = void (*)(ModuleRuntimeRecord*, float value, EventContext);
 // Hears a MIDI message of its instrument: number is the note or controller, unison counts the voices of one note.
 using MidiListener = void (*)(TSModul*, int32_t number, float value, int32_t voice, int32_t unison, EventContext);
 

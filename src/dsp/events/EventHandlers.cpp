@@ -13,6 +13,25 @@ HandlerRegistration::HandlerRegistration(std::initializer_list<HandlerOfId> list
     for (const HandlerOfId& entry : list) Table()[entry.id] = entry.pair;
 }
 
+static std::array<std::pair<int32_t, EventHandlerPair>, 2>& StartTable() {
+    static std::array<std::pair<int32_t, EventHandlerPair>, 2> table;
+    return table;
+}
+
+StartHandlerRegistration::StartHandlerRegistration(int32_t type, EventHandlerPair pair) {
+    for (auto& entry : StartTable()) {
+        if (entry.first) continue;
+        entry = {type, pair};
+        return;
+    }
+}
+
+EventHandler GetStartHandler(int32_t type, bool mono) {
+    for (const auto& entry : StartTable())
+        if (entry.first == type) return mono ? entry.second.mono : entry.second.poly;
+    return nullptr;
+}
+
 using Chooser = EventHandlerPair (*)(const TSModul*, int32_t);
 
 static std::array<Chooser, kNumModuleTypes>& Choosers() {

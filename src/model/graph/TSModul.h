@@ -539,6 +539,7 @@ public:
 };
 
 ModuleKernel ChooseModuleKernel(TSModul* module, bool second);
+ModuleKernel UnitDelayStoreKernel(const TSModul* module);    // the half of a Unit Delay that takes its input
 void BuildModuleTypeRoutines();
 void MarkModuleLooped(TSModul* module);
 void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx);

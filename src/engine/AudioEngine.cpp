@@ -1,0 +1,275 @@
+#include "engine/AudioEngine.h"
+
+#include <chrono>
+#include <thread>
+
+#include "dsp/tables/DspTables.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "engine/routines/Routines.h"
+#include "gp/Settings.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "tools/CQTime.h"
+
+static constexpr int32_t kUnitDelay = 345;
+
+// Measuring the processor's clock takes a moment; it doesn't change.
+static double TicksPerSecond() {
+    static const CQTime time;
+    return time.GetTicksPerMs() * 1000.0;
+}
+
+AudioEngine::AudioEngine(TEnsemble* ensemble) : mpEnsemble(ensemble), mpAudioLoop(std::make_unique<AudioLoop>()) {
+    int32_t percent;
+    GlobalSettings().ReadInt("MaxUsage", 95, percent);
+    SetMaxUsage(percent < 1 || percent > 100 ? 95 : percent);
+    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines}) list->reserve(kMaxRoutines);
+    mRoutineLoads.resize(kMaxRoutines);
+    mTicksPerSecond = TicksPerSecond();
+    UpdateRateConstants();
+}
+
+AudioEngine::~AudioEngine() {
+    GlobalSettings().WriteInt("MaxUsage", mMaxUsage);
+    operator delete(mpSongPositionValues, std::align_val_t{16});
+}
+
+void AudioEngine::SetMaxUsage(int32_t percent) { mMaxUsage = std::clamp(percent, 1, 100); }
+
+// ---- Records
+
+ModuleRuntimeRecord* AudioEngine::NewRuntimeRecord() { return new ModuleRuntimeRecord(); }
+
+void AudioEngine::FreeRuntimeRecord(ModuleRuntimeRecord* record) {
+    if (!record) return;
+    record->Reset();
+    record->FreeEventOutputLists();
+    delete record;
+}
+
+// ---- Modules with a kernel
+
+void AudioEngine::AddAudioModule(TSModul* module) {
+    const ModuleKernel kernel = module->mpMem ? ChooseModuleKernel(module, false) : nullptr;
+    if (!kernel) return;
+    std::lock_guard guard(mListLock);
+    mModules.push_back({kernel, ChooseModuleKernel(module, true), module->mpMem});
+    if (module->mType == kUnitDelay) {
+        const ModuleKernel store = UnitDelayStoreKernel(module);
+        mModules.push_back({store, store, module->mpMem});
+    }
+}
+
+void AudioEngine::RemoveAudioModule(ModuleRuntimeRecord* record, bool request) {
+    {
+        std::lock_guard guard(mListLock);
+        std::erase_if(mModules, [=](const Entry& entry) { return entry.record == record; });
+    }
+    if (request) RequestRebuild(false);
+}
+
+void AudioEngine::UpdateModuleKernel(TSModul* module, bool wait) {
+    {
+        // On the audio thread a list that is being changed is taken over with the next request.
+        std::unique_lock guard(mListLock, std::defer_lock);
+        if (mRebuilding)
+            (void)guard.try_lock();
+        else
+            guard.lock();
+        if (!guard.owns_lock()) return;
+        const ModuleKernel kernel = module->mpMem ? ChooseModuleKernel(module, false) : nullptr;
+        const int32_t index = FindAudioEntry(module, false);
+        if (index >= 0 && kernel) {
+            const ModuleKernel second = ChooseModuleKernel(module, true);
+            Entry& entry = mModules[index];
+            if (entry.kernel == kernel && entry.second == second) return;
+            entry.kernel = kernel;
+            entry.second = second;
+        } else if (index >= 0) {
+            mModules.erase(mModules.begin() + index);
+        } else if (kernel && module->mpMem->mpState) {
+            AddAudioModule(module);
+        } else {
+            return;
+        }
+    }
+    RequestRebuild(wait);
+}
+
+void AudioEngine::ReselectAllKernels() {
+    mpEnsemble->mApp->SuspendAudio();
+    std::vector<TSModul*> modules;
+    for (const Entry& entry : mModules) modules.push_back(entry.record->mpModule);
+    for (TSModul* module : modules) UpdateModuleKernel(module, false);
+    RequestRebuild(false);
+    mpEnsemble->mApp->ResumeAudio();
+}
+
+void AudioEngine::RequestRebuild(bool wait) {
+    // A request for everything covers one for the chain.
+    int32_t none = kNoRebuild;
+    const bool mine = mRebuildRequest.compare_exchange_strong(none, kRebuildChain);
+    if (!wait) return;
+    if (!mpEnsemble->mApp->IsAudioRunning()) {
+        int32_t chain = kRebuildChain;
+        if (mine) mRebuildRequest.compare_exchange_strong(chain, kNoRebuild);
+        return;
+    }
+    for (int32_t i = 0; i < 29 && mRebuildRequest != kNoRebuild; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(17));
+}
+
+void AudioEngine::RebuildAudioLoop() {
+    std::vector<AudioLoop::Call> calls;
+    std::vector<Entry> modules;
+    {
+        std::lock_guard guard(mListLock);
+        modules = mModules;
+    }
+    calls.reserve(modules.size());
+    for (const Entry& entry : modules) calls.push_back({entry.kernel, entry.record});
+    try {
+        auto loop = std::make_unique<AudioLoop>(calls);
+        mpAudioLoop = std::move(loop);
+    } catch (const std::exception&) {
+        mpAudioLoop = std::make_unique<AudioLoop>();
+        mChainModules.clear();
+        if (!mRebuilding) throw;    // the audio thread plays silence instead
+        return;
+    }
+    mChainModules = std::move(modules);
+    if (mModuleLoads.size() < mChainModules.size()) mModuleLoads.resize(mChainModules.size() + 800);
+}
+
+// ---- Control-rate, clock and tempo routines
+
+ControlRoutine AudioEngine::PickControlRateRoutine(TSModul* module) const { return ControlRateRoutineForModule(module); }
+ControlRoutine AudioEngine::PickClockRoutine(TSModul* module) const { return ClockRoutineForModule(module); }
+ControlRoutine AudioEngine::PickTempoRoutine(TSModul* module) const { return TempoRoutineForModule(module); }
+
+void AudioEngine::AddControlModule(TSModul* module) {
+    const auto add = [&](std::vector<Routine>& list, ControlRoutine routine) {
+        if (routine && list.size() < kMaxRoutines) list.push_back({routine, module->mpMem});
+    };
+    add(mControlRoutines, PickControlRateRoutine(module));
+    add(mClockRoutines, PickClockRoutine(module));
+    add(mTempoRoutines, PickTempoRoutine(module));
+}
+
+void AudioEngine::RemoveControlModule(ModuleRuntimeRecord* record) {
+    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines})
+        std::erase_if(*list, [=](const Routine& routine) { return routine.record == record; });
+}
+
+void AudioEngine::RemoveControlModuleOf(TSModul* module) { RemoveControlModule(module->mpMem); }
+
+void AudioEngine::ReregisterModule(TSModul* module, EventContext) {
+    module->ResetRuntimeState();
+    if (module->mType == 208 || module->mType == 421) module->ApplyTableParams(false);
+    RemoveControlModule(module->mpMem);
+    AddControlModule(module);
+}
+
+// ---- Start/Stop modules
+
+void AudioEngine::AddStartStopModule(TSModul* module) {
+    if (mNumStartStopModules < kMaxStartStopModules) mpStartStopModules[mNumStartStopModules++] = module;
+}
+
+void AudioEngine::RemoveStartStopModule(TSModul* module) {
+    TSModul** end = mpStartStopModules + mNumStartStopModules;
+    mNumStartStopModules = static_cast<int32_t>(std::remove(mpStartStopModules, end, module) - mpStartStopModules);
+}
+
+// ---- Audio In and Audio Out
+
+void AudioEngine::SetAudioInModule(TSModul* module) {
+    if (!module && mpEnsemble->mAudioInModule) mpEnsemble->mAudioInModule->mStateBits |= TSModul::kOff;
+    mpEnsemble->mAudioInModule = module;
+    mpAudioInRecord = module ? module->mpMem : nullptr;
+}
+
+void AudioEngine::SetAudioOutModule(TSModul* module) {
+    if (!module && mpEnsemble->mAudioOutModule) mpEnsemble->mAudioOutModule->mStateBits |= TSModul::kOff;
+    mpEnsemble->mAudioOutModule = module;
+    mpAudioOutRecord = module ? module->mpMem : nullptr;
+}
+
+static AudioEngine& EngineOf(const ModuleRuntimeRecord* record) { return *reinterpret_cast<AudioEngine*>(record->mTypeData); }
+
+static void RenderAudioIn(ModuleRuntimeRecord* record) {
+    const AudioEngine& engine = EngineOf(record);
+    for (int32_t i = 0; i < engine.mNumActiveInputs; ++i) {
+        const int32_t channel = engine.mActiveInputs[i];
+        *record->Word(channel) = engine.mppInputChannels[channel][engine.mSampleIndex];
+    }
+}
+
+static void RenderAudioOut(ModuleRuntimeRecord* record) {
+    const AudioEngine& engine = EngineOf(record);
+    for (int32_t i = 0; i < engine.mNumActiveOutputs; ++i) {
+        const int32_t channel = engine.mActiveOutputs[i];
+        engine.mppOutputChannels[channel][engine.mSampleIndex] = *record->mppInputs[channel];
+    }
+}
+
+ModuleKernel AudioEngine::GetAudioInKernel() const { return RenderAudioIn; }
+ModuleKernel AudioEngine::GetAudioOutKernel() const { return RenderAudioOut; }
+
+void AudioEngine::UpdateAudioPorts() {
+    bool changed = false;
+    const auto flags = [](const TSModul& module) {
+        std::vector<int32_t> all;
+        for (int32_t i = 0; i < module.mNumInPorts; ++i) all.push_back(module.mppInPort[i]->mFlags & TInPort::kInactive);
+        for (int32_t i = 0; i < module.mNumOutPorts; ++i) all.push_back(module.mppOutPort[i]->mFlags & TOutPort::kInactive);
+        return all;
+    };
+    for (TSModul* module : {mpEnsemble->mAudioInModule, mpEnsemble->mAudioOutModule}) {
+        if (!module) continue;
+        const auto before = flags(*module);
+        module->mType == TSModul::kAudioIn ? module->UpdateAudioInChannels() : module->UpdateAudioOutChannels();
+        changed |= flags(*module) != before;
+    }
+    if (changed) mpEnsemble->UpdateModulesFull();
+}
+
+// ---- Load and level
+
+void AudioEngine::SetProfiling(bool on) {
+    mProfiling = on;
+    ResetLoadMeters();
+}
+
+void AudioEngine::ResetLoadMeters() {
+    mBlockCount = 0;
+    mAverageLoad = mPeakLoad = 0;
+    std::fill(mModuleLoads.begin(), mModuleLoads.end(), Load());
+    std::fill(mRoutineLoads.begin(), mRoutineLoads.end(), Load());
+}
+
+static float PercentOf(double ticksPerCall, double callsPerSecond, double ticksPerSecond) {
+    return static_cast<float>(callsPerSecond * ticksPerCall * 100 / ticksPerSecond);
+}
+
+float AudioEngine::GetModuleLoad(int32_t index) const {
+    if (!mProfiling || mBlockCount <= 0 || index < 0 || index >= static_cast<int32_t>(mModuleLoads.size())) return 0;
+    return PercentOf(mModuleLoads[index].display, mpEnsemble->mSampleRate, mTicksPerSecond);
+}
+
+float AudioEngine::GetControlRoutineLoad(int32_t index) const {
+    if (!mProfiling || mBlockCount <= 0 || index < 0 || index >= kMaxRoutines) return 0;
+    return PercentOf(mRoutineLoads[index].display, mControlRate, mTicksPerSecond);
+}
+
+float AudioEngine::GetInputPeakEven() const { return std::max(-mInputMeters.minEven, mInputMeters.maxEven); }
+float AudioEngine::GetInputPeakOdd() const { return std::max(-mInputMeters.minOdd, mInputMeters.maxOdd); }
+float AudioEngine::GetOutputPeakEven() const { return std::max(-mOutputMeters.minEven, mOutputMeters.maxEven); }
+float AudioEngine::GetOutputPeakOdd() const { return std::max(-mOutputMeters.minOdd, mOutputMeters.maxOdd); }
+
+void AudioEngine::SendDisplayClock() {
+    for (const Routine& routine : mControlRoutines)
+        if (routine.record->mpModule->mType == 458) routine.record->SetOutputAndSend(2, 1, 2, kGuiContext);
+}

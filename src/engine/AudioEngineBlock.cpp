@@ -1,0 +1,247 @@
+// One block on the audio thread.
+
+#include <xmmintrin.h>
+
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+
+static uint64_t ReadTicks() { return __builtin_ia32_rdtsc(); }
+
+namespace {
+
+// What must be undone on every way out of a block.
+class BlockGuard {
+public:
+    explicit BlockGuard(AudioEngine& engine) : mEngine(engine) { mEngine.mDoAudioMutex = 1; }
+    ~BlockGuard() {
+        mEngine.mBlockRunning = 0;
+        if (mHoldsLock) {
+            mEngine.mpEnsemble->mLock.Leave();
+            mEngine.mpEnsemble->mLockState[kAudioContext] = 0;
+        }
+        mEngine.mDoAudioMutex = 0;
+    }
+    void TakeLock() {
+        TEnsemble& ensemble = *mEngine.mpEnsemble;
+        ensemble.mLockState[kAudioContext] = 1;
+        ensemble.mLock.Enter();
+        ensemble.mLockState[kAudioContext] = 2;
+        mHoldsLock = true;
+    }
+
+private:
+    AudioEngine& mEngine;
+    bool mHoldsLock = false;
+};
+
+int32_t ListActive(float* const* channels, int32_t count, int32_t active[AudioEngine::kNumChannels]) {
+    int32_t n = 0;
+    for (int32_t i = 0; i < std::min(count, AudioEngine::kNumChannels); ++i)
+        if (channels[i]) active[n++] = i;
+    return n;
+}
+
+// Multiplies the channels and tells their extremes.
+AudioEngine::Meters ApplyGainAndMeasure(float* const* channels, const int32_t* active, int32_t count, int32_t frames,
+                                        float gain) {
+    AudioEngine::Meters meters;
+    for (int32_t i = 0; i < count; ++i) {
+        float low = 0, high = 0;
+        float* samples = channels[active[i]];
+        for (int32_t n = 0; n < frames; ++n) {
+            const float x = samples[n] * gain;
+            samples[n] = x;
+            low = x < low ? x : low;
+            high = x > high ? x : high;
+        }
+        float& lowest = active[i] & 1 ? meters.minOdd : meters.minEven;
+        float& highest = active[i] & 1 ? meters.maxOdd : meters.maxEven;
+        lowest = std::min(lowest, low);
+        highest = std::max(highest, high);
+    }
+    return meters;
+}
+
+AudioEngine::Meters Measure(float* const* channels, const int32_t* active, int32_t count, int32_t frames) {
+    AudioEngine::Meters meters;
+    for (int32_t i = 0; i < count; ++i) {
+        const auto [low, high] = std::minmax_element(channels[active[i]], channels[active[i]] + frames);
+        float& lowest = active[i] & 1 ? meters.minOdd : meters.minEven;
+        float& highest = active[i] & 1 ? meters.maxOdd : meters.maxEven;
+        lowest = std::min(lowest, *low);
+        highest = std::max(highest, *high);
+    }
+    return meters;
+}
+
+}  // namespace
+
+// The load of the last block goes into the average of about half a second.
+static void UpdateLoadMeter(AudioEngine& engine, int32_t frames) {
+    if (!engine.mBlockCount) {
+        engine.mAverageLoad = engine.mPeakLoad = 0;
+        return;
+    }
+    const float load = engine.mpEnsemble->mApp->GetDeviceLoad();
+    const int32_t blocks = engine.mpEnsemble->mSampleRate / 2 / frames;
+    const auto window = static_cast<float>(std::min(std::max(blocks, 4), engine.mBlockCount + 1));
+    if (engine.mAverageLoad == 0) {
+        engine.mAverageLoad = engine.mPeakLoad = load;
+    } else {
+        engine.mPeakLoad = std::max<float>(load, engine.mPeakLoad);
+        engine.mAverageLoad = load / window + engine.mAverageLoad * (window - 1) / window;
+    }
+}
+
+void AudioEngine::TakeOverEdit() {
+    const int32_t request = mRebuildRequest;
+    // Somebody is changing the lists: the present chain goes on, the request waits.
+    std::unique_lock lists(mListLock, std::try_to_lock);
+    if (!lists) return;
+    mRebuiltInBlock = 1;
+    mRebuilding = 1;
+    if (request == kRebuildAll) {
+        mBlockCount = 0;
+        mpEnsemble->ApplyModuleUpdate(kAudioContext);
+    } else {
+        UpdateModuleSortingAll(this);
+    }
+    RebuildAudioLoop();
+    int32_t served = request;
+    mRebuildRequest.compare_exchange_strong(served, kNoRebuild);
+    mRebuilding = 0;
+}
+
+void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs,
+                               int32_t frames) {
+    if (frames <= 0) return;
+    mppInputChannels = inputs;
+    mppOutputChannels = outputs;
+    mNumActiveInputs = ListActive(inputs, numInputs, mActiveInputs);
+    mNumActiveOutputs = ListActive(outputs, numOutputs, mActiveOutputs);
+    mBlockLength = frames;
+    BlockGuard block(*this);
+    UpdateLoadMeter(*this, frames);
+
+    const auto silence = [&] {
+        for (int32_t i = 0; i < mNumActiveOutputs; ++i) std::fill_n(outputs[mActiveOutputs[i]], frames, 0.0f);
+    };
+    if (!mRebuildRequest || mGuiRebuild) {
+        const int32_t interval = std::max(mpEnsemble->mSampleRate / 8 / frames, 1);
+        if ((mBlockCount + 1) % interval == 0 && mpEnsemble->mApp->CheckOverload(mAverageLoad > static_cast<float>(mMaxUsage)))
+            return silence();
+    }
+    mRebuiltInBlock = 0;
+    _mm_setcsr(_mm_getcsr() | 0x8040);    // the smallest numbers count as 0
+    if (mMuted) return silence();
+    block.TakeLock();
+    if (mRebuildRequest) {
+        if (mGuiRebuild) return silence();
+        TakeOverEdit();
+    }
+    mBlockRunning = 1;
+    if (mMuted) return silence();    // by an edit that began in between
+
+    mInputMeters = Measure(inputs, mActiveInputs, mNumActiveInputs, frames);
+    if (mProfiling) {
+        RunSamplesMeasured();
+        silence();
+    } else {
+        RunSamples();
+    }
+    if (!mpAudioOutRecord) silence();
+    mOutputMeters = ApplyGainAndMeasure(outputs, mActiveOutputs, mNumActiveOutputs, frames, mMasterGain);
+    ++mBlockCount;
+}
+
+// What happens before the modules of a sample are computed: MIDI, the clock, and every so often the control rate.
+template <class RunControlRoutines>
+inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines) {
+    DocumentHost& host = *mpEnsemble->mApp;
+    if (mSampleIndex == nextMidi) {
+        MidiRecord event;
+        while (host.NextMidiEvent(mSampleIndex, event, nextMidi))
+            mpEnsemble->DispatchMidiIn(event.port, (event.status & 0x70) >> 4, event.status & 0x0F, event.data1, event.data2,
+                                       kAudioContext);
+    }
+    mSyncError += mTicksPerSample;
+    if (mClockRunning) {
+        const float fraction = mClockFraction + mTicksPerSample;
+        if (fraction >= 1) {
+            mClockFraction = fraction - 1;
+            ClockTick(true, kAudioContext);
+        } else {
+            mClockFraction = fraction;
+            mSongPosition = mClockPosition + fraction;
+            std::fill_n(mpSongPositionValues, mNumSongPositionValues, mSongPosition);
+        }
+    }
+    mControlCountdown -= 1;
+    if (mControlCountdown > 0) return;
+    mControlCountdown += mSamplesPerControlTick;
+    runControlRoutines();
+    mpEnsemble->StepMorphs();
+}
+
+void AudioEngine::RunSamples() {
+    int32_t nextMidi = 0;
+    for (mSampleIndex = 0; mSampleIndex < mBlockLength; ++mSampleIndex) {
+        StartSample(nextMidi, [&] {
+            for (const Routine& routine : mControlRoutines) routine.routine(routine.record, 0, kAudioContext);
+        });
+        mpAudioLoop->Run();
+    }
+}
+
+// The same with every module called and timed by itself; nothing is heard meanwhile.
+void AudioEngine::RunSamplesMeasured() {
+    const int32_t rate = mpEnsemble->mSampleRate;
+    const int32_t window = std::min(std::max(rate / 2 / mBlockLength, 64), mBlockCount + 1);
+    if (mBlockCount < 16 * window) {
+        const uint64_t start = ReadTicks();
+        const auto overhead = static_cast<int32_t>(ReadTicks() - start);
+        mTimerOverhead = mBlockCount ? overhead / window + mTimerOverhead * (window - 1) / window : overhead;
+    }
+    const auto timed = [&](Load& load, auto call) {
+        const uint64_t start = ReadTicks();
+        call();
+        const auto ticks = static_cast<int64_t>(ReadTicks() - start) - mTimerOverhead;
+        if (ticks > 0) load.ticks += static_cast<double>(ticks);
+    };
+    for (Load& load : mModuleLoads) load.ticks = 0;
+    for (Load& load : mRoutineLoads) load.ticks = 0;
+
+    int32_t nextMidi = 0, controlTicks = 0, samples = 0;
+    for (mSampleIndex = 0; mSampleIndex < mBlockLength; ++mSampleIndex) {
+        StartSample(nextMidi, [&] {
+            ++controlTicks;
+            for (size_t i = 0; i < mControlRoutines.size(); ++i)
+                timed(mRoutineLoads[i], [&] { mControlRoutines[i].routine(mControlRoutines[i].record, 0, kAudioContext); });
+        });
+        const bool measure = (int64_t{mBlockCount} * mBlockLength + mSampleIndex + 1) % 10 == 0;
+        samples += measure;
+        for (size_t i = 0; i < mChainModules.size(); ++i) {
+            const Entry& entry = mChainModules[i];
+            if (measure)
+                timed(mModuleLoads[i], [&] { entry.second(entry.record); });
+            else
+                entry.second(entry.record);
+        }
+    }
+
+    const auto average = [&](std::vector<Load>& loads, size_t count, int32_t calls) {
+        if (!calls) return;
+        const auto w = static_cast<float>(window);
+        for (size_t i = 0; i < count; ++i)
+            loads[i].average = loads[i].average * (w - 1) / w + static_cast<float>(loads[i].ticks / calls) / w;
+    };
+    average(mModuleLoads, mChainModules.size(), samples);
+    average(mRoutineLoads, mControlRoutines.size(), controlTicks);
+    if ((mBlockCount + 1) % std::max(1, rate / 4 / mBlockLength) == 0) {
+        for (Load& load : mModuleLoads) load.display = load.average;
+        for (Load& load : mRoutineLoads) load.display = load.average;
+    }
+}

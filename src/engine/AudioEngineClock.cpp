@@ -1,0 +1,184 @@
+// Tempo, clock and song position, in clocks of 24 per beat.
+
+#include <cmath>
+#include <new>
+
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/DocumentHost.h"
+#include "model/graph/FeedingWireConnection.h"
+#include "model/graph/MidiSources.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+static constexpr int32_t kSongPositionType = 64;
+enum RealtimeStatus { kClock = 248, kStart = 250, kContinue = 251, kStop = 252 };
+
+// Every voice that reads the song position reads it at its own place.
+static void CopySongPosition(AudioEngine& engine) {
+    std::fill_n(engine.mpSongPositionValues, engine.mNumSongPositionValues, engine.mSongPosition);
+}
+
+static void SendRealtime(const AudioEngine& engine, int32_t status) {
+    const TInstr* root = engine.mpEnsemble->mRoot->mpInstr;
+    if (engine.mMidiClockOut && !engine.mExternalSync && root && root->mMidiOutActive)
+        engine.mpEnsemble->SendMidiRealtime(root->GetMidiOutPort(), status);
+}
+
+void AudioEngine::UpdateRateConstants() {
+    const int32_t rate = mpEnsemble->mSampleRate;
+    mInvRate = rate > 0 ? 1.0f / rate : 1 / 44100.0f;
+    mTicksPerSample = mNominalTicksPerSample = 0.4f * mTempo * mInvRate;
+    mSamplesPerControlTick = 1 / (mInvRate * mControlRate);
+    ResetLoadMeters();
+}
+
+void AudioEngine::SetControlRate(int32_t hz) {
+    mControlRate = hz < 1 ? 400 : hz;
+    mSamplesPerControlTick = 1 / (mInvRate * mControlRate);
+}
+
+void AudioEngine::SetTempo(float bpm, EventContext ctx) {
+    mTicksPerSample = mNominalTicksPerSample = 0.4f * bpm * mInvRate;
+    mTempo = bpm;
+    CallTempoRoutines(ctx);
+}
+
+void AudioEngine::CallTempoRoutines(EventContext ctx) {
+    const float beatsPerSecond = mTicksPerSample * (1 / 24.0f) / mInvRate;
+    for (const Routine& routine : mTempoRoutines) routine.routine(routine.record, beatsPerSecond, ctx);
+}
+
+void AudioEngine::SetExternalSync(bool on) {
+    mExternalSync = on;
+    if (on) {
+        mSongPosition = static_cast<float>(mClockPosition + 1);
+        mClockFraction = 1;
+        mSyncError = mPrevSyncError = 0;
+        CopySongPosition(*this);
+        mMidiClockOut = 0;
+    }
+    CallTempoRoutines(kGuiContext);
+}
+
+void AudioEngine::SetMidiClockOut(bool on) {
+    mMidiClockOut = on;
+    if (on) mExternalSync = 0;
+    CallTempoRoutines(kGuiContext);
+}
+
+void AudioEngine::ClockTick(bool advance, EventContext ctx) {
+    if (advance) {
+        ++mClockPosition;
+        mSongPosition = mClockPosition + mClockFraction;
+        CopySongPosition(*this);
+    }
+    if (!mClockRunning) return;
+    for (const Routine& routine : mClockRoutines) routine.routine(routine.record, 0, ctx);
+    SendRealtime(*this, kClock);
+}
+
+// A loop that locks the tempo to the clocks that come in. The error is what the own clock is ahead.
+void AudioEngine::ExternalClockTick(EventContext ctx) {
+    const float error = mSyncError;
+    if (!(std::fabs(error) <= 24)) {    // more than a beat: jump
+        mSyncError = std::isfinite(error) ? error - std::trunc(error + 0.5f) : 0;
+        return;
+    }
+    const float strength = 0.05f * std::fabs(error);
+    mSyncSmoothing = std::min(0.025f * strength + 0.97f * mSyncSmoothing, 0.5f);
+    const float s = mSyncSmoothing;
+    const float ticks = mTicksPerSample - 2 * mNominalTicksPerSample * s * (error + (s / 2 - 1) * mPrevSyncError);
+    if (ticks <= 10 * mInvRate)
+        mTicksPerSample = 10 * mInvRate;
+    else
+        mTicksPerSample = ticks > 100 * mInvRate ? 200 * mInvRate : ticks;
+    mNominalTicksPerSample = 0.985f * mNominalTicksPerSample + 0.015f * mTicksPerSample;
+    mPrevSyncError = error;
+    mSyncError = error - 1;
+    CallTempoRoutines(ctx);
+    mTempo = 2.5f * mNominalTicksPerSample / mInvRate;
+}
+
+void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx) {
+    if (!mClockRunning) {
+        mClockRunning = 1;
+        mStartKind = kind;
+        const bool isStart = fromStart || mClockPosition == -1;
+        if (mExternalSync) {
+            if (mSyncError > 4) mSyncError = mPrevSyncError = 0;
+            if (resetPhase) {
+                mClockFraction = mSyncError + 1;
+                mSongPosition = mClockPosition + mClockFraction;
+                CopySongPosition(*this);
+            }
+        } else {
+            SendRealtime(*this, isStart ? kStart : kContinue);
+            mTicksPerSample = mNominalTicksPerSample = 0.4f * mTempo * mInvRate;
+        }
+        for (int32_t i = 0; i < mNumStartStopModules; ++i) StartStopSource(mpStartStopModules[i], isStart ? 1 : 2, ctx);
+    }
+    mClockAtStart = 0;
+}
+
+void AudioEngine::ClockStop(EventContext ctx) {
+    if (mClockRunning) {
+        mClockRunning = 0;
+        mStartKind = 0;
+        SendRealtime(*this, kStop);
+        for (int32_t i = 0; i < mNumStartStopModules; ++i) StartStopSource(mpStartStopModules[i], 0, ctx);
+    }
+    mClockAtStart = mClockPosition == -1;
+}
+
+void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
+    if (set) {
+        mClockFraction = 1;
+        mClockPosition = static_cast<int32_t>(ticks) - 1;
+        mSongPosition = ticks;
+        CopySongPosition(*this);
+    }
+    for (const Routine& routine : mClockRoutines) {
+        if (routine.record->mpModule->mType == kSongPositionType && *routine.record->Word(0) != ticks)
+            routine.record->SetOutputAndSend(0, ticks, 0, ctx);
+    }
+    mClockAtStart = ticks == 0;
+}
+
+// Song Position modules have no kernel: what they feed reads the engine's position, or one copy of it per voice.
+void AudioEngine::UpdateSongPositionValues() {
+    int32_t voices = 0;
+    std::vector<TOutPort*> outputs;
+    for (const Routine& routine : mClockRoutines) {
+        const TSModul* module = routine.record->mpModule;
+        if (module->mType != kSongPositionType) continue;
+        for (int32_t i = 0; i < module->mNumOutPorts; ++i) {
+            if (module->mppOutPort[i]->IsEvent()) continue;
+            outputs.push_back(module->mppOutPort[i]);
+            voices = std::max(voices, module->mppOutPort[i]->mMaxDestVoices);
+        }
+    }
+    if (voices != mNumSongPositionValues) {
+        mNumSongPositionGroups = (voices + 3) / 4;
+        operator delete(mpSongPositionValues, std::align_val_t{16});
+        mpSongPositionValues = nullptr;
+        mNumSongPositionValues = 0;
+        if (voices) {
+            const size_t floats = size_t(mNumSongPositionGroups) * 4;
+            mpSongPositionValues = static_cast<float*>(operator new(floats * sizeof(float), std::align_val_t{16}));
+            mNumSongPositionValues = static_cast<int32_t>(floats);
+            CopySongPosition(*this);
+        }
+    }
+    for (TOutPort* output : outputs) {
+        for (FeedingWireConnection* connection : *output->mpFeedingList) {
+            TInPort* input = connection->mpTarget;
+            if (input->mpFeeding != connection) continue;
+            input->mFlags |= TInPort::kRebind;
+            input->BindAudioInput();
+        }
+    }
+}

@@ -1,0 +1,159 @@
+// After an edit the ensemble is compiled on the GUI thread while the old chain plays on. The audio thread takes the
+// result over at the start of a block; when it doesn't run, the GUI thread does it.
+
+#include <chrono>
+#include <thread>
+
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "gp/Messages.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+void TEnsemble::UpdateModulesFull() {
+    if (mApp->IsBusy()) return;
+    UpdateModules(false);
+    RebuildAndRestartAudio();
+}
+
+void TEnsemble::UpdateModulesIncremental() {
+    if (mApp->IsBusy()) return;
+    UpdateModules(true);
+    RebuildAndRestartAudio();
+}
+
+static int32_t CountMuted(const TSModul& module) {
+    int32_t count = (module.mStateBits & TSModul::kMuted) != 0;
+    for (int32_t i = 0; i < module.mNumChildren; ++i) count += CountMuted(*module.mppChild[i]);
+    return count;
+}
+
+void TEnsemble::UpdateModules(bool incremental) {
+    if (!mRoot || !mAudioEngine) return;
+    PurgeRetiredRecords();
+    int32_t failures = 0;
+    for (bool again = true; again;) {
+        again = false;
+        const int32_t muted = CountMuted(*mRoot);
+        try {
+            if (!incremental) {
+                mRoot->ResolveAdaptivePortsTree();
+                if (!mLegacyModeOff) mRoot->UpdateVoiceMismatchTree();
+            }
+            mRoot->ReachTree();
+            if (incremental) {
+                mRoot->UpdateCoreCellRecordsTree();
+            } else {
+                mRoot->CountEventOutputNeeds();
+                mRoot->UpdateRuntimeRecordsTree();
+            }
+        } catch (const std::exception&) {
+            // The module that failed has been muted; without one the next try would fail the same way.
+            ++failures;
+            again = CountMuted(*mRoot) > muted;
+        }
+    }
+    mRoot->PrepareSwitchOnTree();
+    UpdateModuleSortingAll(mAudioEngine);
+    if (!failures) return;
+    const std::string text = std::to_string(failures) + " Module" + (failures > 1 ? "s" : "") + " couldn't be updated and " +
+                             (failures > 1 ? "are" : "will be") + " automatically muted if necessary.";
+    ShowMessageBox(text.c_str());
+}
+
+void TEnsemble::RebuildAndRestartAudio() {
+    using std::this_thread::sleep_for;
+    constexpr std::chrono::milliseconds kStep(17);
+    AudioEngine& engine = *mAudioEngine;
+    engine.mRebuildRequest = AudioEngine::kRebuildAll;
+    if (mApp->IsAudioRunning()) {
+        for (int32_t i = 0; i < 29 && engine.mRebuildRequest && !engine.mRebuilding; ++i) sleep_for(kStep);
+        for (int32_t i = 0; i < 588 && engine.mRebuilding; ++i) sleep_for(kStep);
+    }
+    if (engine.mRebuildRequest) {
+        engine.mGuiRebuild = 1;
+        mApp->SuspendAudio();
+        {
+            std::lock_guard guard(mLock);
+            if (engine.mRebuildRequest) {
+                ApplyModuleUpdate(kGuiContext);
+                engine.RebuildAudioLoop();
+                engine.mRebuildRequest = AudioEngine::kNoRebuild;
+            }
+        }
+        mApp->ResumeAudio();
+        engine.mGuiRebuild = 0;
+    }
+    engine.ResetLoadMeters();
+    engine.MarkFeedbackInputs();
+}
+
+// ---- Taking it over, on whichever thread holds the lock
+
+void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
+    if (mLegacyModeOff)
+        ApplyUpdateCurrent(ctx);
+    else
+        ApplyUpdateLegacy(ctx);
+    mAudioEngine->UpdateSongPositionValues();
+    if (mApp->IsBusy()) return;
+    TInstr& root = *mRoot->mpInstr;
+    if (root.mNoMasterModule) {    // the last Master module has gone, and with it what it had set
+        root.mNoMasterModule = 0;
+        root.SetMasterLevel(0, ctx);
+        root.SetTuning(0, false, ctx);
+    }
+    if (TSModul* in = mRoot->FindByType(TSModul::kAudioIn))
+        mAudioEngine->SetAudioInModule(in->mStateBits & TSModul::kOff ? nullptr : in);
+    if (TSModul* out = mRoot->FindByType(TSModul::kAudioOut))
+        mAudioEngine->SetAudioOutModule(out->mStateBits & TSModul::kOff ? nullptr : out);
+}
+
+void TEnsemble::ApplyUpdateCurrent(EventContext ctx) {
+    ApplyRecordExchanges(ctx);
+    mRoot->SwitchTree(ctx);
+    FlushPendingEvents(this, ctx);
+}
+
+void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
+    mRoot->PruneOutputListsTree();
+    ApplyRecordExchanges(ctx);
+    mRoot->SwitchOnReachedTree(ctx);
+    mRoot->SwitchOffUnreachedTree();
+    mRoot->RelinkInputsTree(ctx);
+    mRoot->ResendValuesRecursive(ctx);
+}
+
+void TEnsemble::ApplyRecordExchanges(EventContext) {
+    const auto runs = [](const TSModul& module) {
+        return module.mpMem && !(module.mStateBits & (TSModul::kOff | TSModul::kUnreached));
+    };
+    for (RetiredRuntimeRecord& entry : mRetiredRecords) {
+        if (entry.mReleased) continue;
+        TSModul& module = *entry.mpModule;
+        for (int32_t i = 0; i < module.mNumInPorts; ++i) module.mppInPort[i]->mFlags |= TInPort::kRebind;
+        if (runs(module)) {
+            mAudioEngine->RemoveControlModuleOf(&module);
+            entry.TransferRuntimeState();
+            mAudioEngine->AddControlModule(&module);
+        } else if (!(module.mStateBits & TSModul::kUnreached)) {
+            entry.TransferRuntimeState();
+        }
+    }
+    for (RetiredRuntimeRecord& entry : mRetiredRecords) {
+        if (entry.mReleased) continue;
+        TSModul& module = *entry.mpModule;
+        if (runs(module)) {
+            module.ReinitSampleState(false, false);
+            if (module.mType == 208 || module.mType == 421) module.ApplyTableParams(false);
+        }
+        entry.mReleased = true;
+    }
+}
+
+void TEnsemble::PurgeRetiredRecords() {
+    mRetiredRecords.remove_if([](const RetiredRuntimeRecord& entry) { return entry.mReleased; });
+}

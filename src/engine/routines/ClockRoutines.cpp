@@ -1,0 +1,37 @@
+#include "dsp/kernels/Float4.h"
+#include "engine/AudioEngine.h"
+#include "engine/routines/Routines.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+
+static void TickClock(ModuleRuntimeRecord* record, float, EventContext ctx) {
+    record->SetOutputAndSend(0, record->mpModule->mpParamX->rangeMin, 0, ctx);
+}
+
+static void TickSongPosition(ModuleRuntimeRecord* record, float, EventContext ctx) {
+    record->SetOutputAndSend(0, record->mpModule->mpEnsemble->mAudioEngine->mSongPosition, 0, ctx);
+}
+
+// A pulse of so many clocks every so many clocks.
+static void TickSyncPulse(ModuleRuntimeRecord* record, float, EventContext ctx) {
+    const TSModul& module = *record->mpModule;
+    const int32_t clock = TruncToInt32(module.mpEnsemble->mAudioEngine->mSongPosition) % std::max(module.mSyncA, 1);
+    if (clock == 0) record->SetOutputAndSend(0, module.mpParamX->rangeMin, 0, ctx);
+    if (clock == module.mSyncB) record->SetOutputAndSend(0, 0, 0, ctx);
+}
+
+static void SendTempo(ModuleRuntimeRecord* record, float beatsPerSecond, EventContext ctx) {
+    if (record->mpModule->mpParamX->rangeMin == 0) record->SetOutputAndSend(0, beatsPerSecond, 0, ctx);
+}
+
+ControlRoutine ClockRoutineForModule(const TSModul* module) {
+    switch (module->mType) {
+        case 63: return TickClock;
+        case 64: return TickSongPosition;
+        case 240: return TickSyncPulse;
+        default: return nullptr;
+    }
+}
+
+ControlRoutine TempoRoutineForModule(const TSModul* module) { return module->mType == 455 ? SendTempo : nullptr; }

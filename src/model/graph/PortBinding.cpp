@@ -1,0 +1,228 @@
+// How inputs find what feeds them while the ensemble runs: audio inputs by pointer, event inputs by handler.
+
+#include "dsp/events/EventHandlers.h"
+#include "dsp/tables/DspTables.h"
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/DocumentHost.h"
+#include "model/catalogue/ModuleDefinition.h"
+#include "model/graph/FeedingWireConnection.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+
+static constexpr int32_t kSongPosition = 64;
+
+// ---- Handlers
+
+void PickEventHandlerPair(EventHandlerPicker& picker) {
+    picker.mpPair = nullptr;
+    if (!picker.mFromDefinition && picker.mpPort->IsEvent())
+        picker.mpPair = GetEventHandlerPair(picker.mpPort->mHandlerId);
+}
+
+EventHandler PickEventHandler(const EventHandlerPicker& picker) {
+    const TInPort& port = *picker.mpPort;
+    const ModuleRuntimeRecord* record = port.mpModule->mpMem;
+    const bool mono = record && record->mNumVoices == 1;
+    EventHandler handler = nullptr;
+    if (picker.mFromDefinition)
+        handler = port.mpModule->mpDefinition->EventHandlerFor(port.mpModule, mono, port.mHandlerId);
+    else if (picker.mpPair)
+        handler = mono ? picker.mpPair->mono : picker.mpPair->poly;
+    return handler ? handler : DoNothing;
+}
+
+void TInPort::BindHandler() { mpHandler = PickEventHandler(*mpHandlerSlot); }
+
+// ---- Event connections
+
+int32_t TOutPort::GetConnectionListIndex() const {
+    const ModuleDefinition* definition = mpModule->mpDefinition;
+    const int32_t index = definition ? definition->EventOutputListIndex(GetIndex()) : mSlot;
+    return mpModule->mpMem && index >= 0 && index < mpModule->mpMem->mNumEventOutputs ? index : -1;
+}
+
+bool TOutPort::AddEventConnection(TInPort* input) {
+    const int32_t index = GetConnectionListIndex();
+    ModuleRuntimeRecord* destination = input->mpModule->mpMem;
+    if (index < 0 || !input->mpHandler || !destination) return false;
+    OutputConnectionList& list = mpModule->mpMem->mpOutputLists[index];
+    for (int32_t i = list.count - 1; i >= 0; --i) {
+        const OutputConnectionEntry& entry = list.connections[i];
+        if (entry.mpPort == input && entry.mHandler == input->mpHandler && entry.mpDestRecord == destination) return false;
+    }
+    list.Add(input->mpHandler, destination, input);
+    return true;
+}
+
+void TInPort::ConnectEventToFeeder() {
+    if (mpHandler && mpModule->mpMem && GetFeedingOutput()) GetFeedingOutput()->AddEventConnection(this);
+}
+
+void TOutPort::RebuildEventConnections(EventContext replay) {
+    if (!IsEvent() || !(mFlags & kRebuildLists) || !mpFeedingList) return;
+    const int32_t index = GetConnectionListIndex();
+    if (index < 0) return;
+    mpModule->mpMem->mpOutputLists[index].count = 0;
+    if (!(mpModule->mStateBits & TSModul::kOff)) {
+        for (FeedingWireConnection* connection : *mpFeedingList) {
+            TInPort* target = connection->mpTarget;
+            if (target->mpFeeding != connection || !target->IsEvent()) continue;
+            target->BindHandler();
+            if (!(connection->mFlags & FeedingWireConnection::kMismatch)) target->ConnectEventToFeeder();
+            if (replay && target->mFlags & TInPort::kRebind) target->ReplayWithOwnHandler(replay);
+        }
+    }
+    mFlags &= ~kRebuildLists;
+}
+
+void TInPort::RemoveEventConnectionsFromFeeders() {
+    if (!mpFeedingList) return;
+    for (FeedingWireConnection* connection : *mpFeedingList) {
+        TOutPort* source = connection->mpSource;
+        const int32_t index = source->IsEvent() ? source->GetConnectionListIndex() : -1;
+        if (index < 0) continue;
+        OutputConnectionList& list = source->mpModule->mpMem->mpOutputLists[index];
+        const auto end = std::remove_if(list.connections, list.connections + list.count, [&](const auto& entry) {
+            return entry.mpDestRecord == mpModule->mpMem;
+        });
+        list.count = static_cast<int32_t>(end - list.connections);
+    }
+}
+
+void TSModul::RemoveEventConnectionsFromFeeders() {
+    if (!mpMem) return;
+    for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->RemoveEventConnectionsFromFeeders();
+}
+
+void TSModul::RemoveEventTargetTree(TInPort* input) {
+    for (int32_t i = 0; mpMem && i < mpMem->mNumEventOutputs; ++i) mpMem->mpOutputLists[i].Remove(input);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RemoveEventTargetTree(input);
+}
+
+void TInPort::Unregister() {
+    if (mpHandler) mpModule->mpEnsemble->mRoot->RemoveEventTargetTree(this);
+}
+
+// ---- Inputs that gain or lose their feed
+
+static bool IsBlocked(const TInPort& port) {
+    if (!port.mpModule->mpEnsemble->mLegacyModeOff) return port.mFlags & TInPort::kUnfed;
+    return port.mFlags & TInPort::kMuted ||
+           (port.mpFeeding && port.mpFeeding->mFlags & FeedingWireConnection::kMismatch);
+}
+
+// Inputs that only act when an event comes: triggers, clocks, resets.
+static bool KeepsItsValue(int32_t handlerId) {
+    switch (handlerId) {
+        case 147: case 149: case 150: case 151: case 152: case 158: case 159: case 160: case 161: case 162: case 163:
+        case 166: case 167: case 245: case 246: case 252: case 253: case 256: case 376: case 377: case 387: case 388:
+        case 389: case 390: return true;
+        default: return false;
+    }
+}
+
+bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
+    const bool blocked = IsBlocked(*this);
+    if (!blocked && GetFeedingOutput()) return false;
+    if (handler && (blocked || !KeepsItsValue(mHandlerId))) {
+        for (int32_t voice = 0; voice < mpModule->mpMem->mNumVoices; ++voice) handler(mpModule->mpMem, voice, 0, ctx);
+    }
+    mpHandler = nullptr;
+    return true;
+}
+
+void TInPort::ReplayQueue(EventHandler handler, EventContext ctx) {
+    if (!mpEventQueue || !mpModule->mpMem) return;
+    std::vector<EventQueue::Entry>& entries = mpEventQueue->entries;
+    const auto replay = [&](int32_t voice) {
+        if (voice >= static_cast<int32_t>(entries.size()) || !entries[voice].pending) return;
+        entries[voice].pending = false;
+        handler(mpModule->mpMem, voice, entries[voice].value, ctx);
+    };
+    if (mFlags & kRebind) {
+        if (ResetUnfedInput(handler, ctx)) {
+            mFlags &= ~kRebind;
+            return;
+        }
+        if (mpFeeding && mpFeeding->mpSource->mSlot < 0) return;
+        if (IsMono() && mpFeeding && !mpFeeding->mpSource->IsMono()) {
+            if (!entries.empty()) entries[0].pending = false;
+            handler(mpModule->mpMem, 0, 0, ctx);
+            mFlags &= ~kRebind;
+            return;
+        }
+        mFlags &= ~kRebind;
+    }
+    const int32_t voices = IsMono() ? 1 : mpModule->mpMem->mNumVoices;
+    for (int32_t voice = 0; voice < voices; ++voice) replay(voice);
+}
+
+void TInPort::ReplayWithOwnHandler(EventContext ctx) {
+    if (IsEvent()) ReplayQueue(PickEventHandler(*mpHandlerSlot), ctx);
+}
+
+void TInPort::UpdateEventBinding(EventContext ctx) {
+    if (!IsEvent() || !(mFlags & kRebind)) return;
+    Unregister();
+    BindHandler();
+    if (!ResetUnfedInput(mpHandler, ctx)) ConnectEventToFeeder();
+    mFlags &= ~kRebind;
+}
+
+void TSModul::BindEventInputs() {
+    for (int32_t i = 0; i < mNumInPorts; ++i) {
+        TInPort* input = mppInPort[i];
+        if (!input->IsEvent()) {
+            input->mpHandler = nullptr;
+            input->mFlags &= ~TInPort::kRebind;
+            continue;
+        }
+        input->BindHandler();
+        if (!input->ResetUnfedInput(input->mpHandler, kGuiContext)) input->ConnectEventToFeeder();
+        if (!IsCoreCell()) input->mFlags &= ~TInPort::kRebind;
+    }
+}
+
+// ---- Audio inputs
+
+// The values of an output as a module of so many voices reads them; null: silence.
+static float* ValuesOf(const TOutPort& source, int32_t voices, bool perVoice) {
+    const ModuleRuntimeRecord* record = source.mpModule->mpMem;
+    if (!record || !record->mpState) return nullptr;
+    if (source.mpModule->mType == kSongPosition && source.mKind == kMonoAudio) {
+        AudioEngine* engine = source.mpModule->mpEnsemble->mAudioEngine;
+        return voices > 1 && perVoice && engine->mpSongPositionValues ? engine->mpSongPositionValues : &engine->mSongPosition;
+    }
+    if (source.mSlot < 0 || source.mSlot >= record->mNumStateWords) return nullptr;
+    float* own = record->Word(source.mSlot);
+    if (voices == 1 || !perVoice) {
+        // Several voices can't go into one.
+        return record->mNumVoices > 1 && source.mKind & 1 ? nullptr : own;
+    }
+    if (record->mNumVoices > 1 && source.mKind & 1) return own;
+    return record->FanOutBuffer(record->FanOutRank(&source));
+}
+
+void TInPort::BindAudioInput() {
+    ModuleRuntimeRecord* record = mpModule->mpMem;
+    if ((IsEvent() && !mpModule->IsCoreCell()) || !(mFlags & kRebind) || !record) return;
+    const TOutPort* source = IsBlocked(*this) ? nullptr : GetFeedingOutput();
+    if (record->mppInputs && mHandlerId >= 0 && mHandlerId < record->mNumInputs) {
+        float* values = source ? ValuesOf(*source, record->mNumVoices, mKind & 1) : nullptr;
+        record->mppInputs[mHandlerId] = values ? values : const_cast<float*>(SilenceBlock.mValues);
+    }
+    if (source && mpModule->mType == TSModul::kAudioOut) mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, true);
+    if (!(IsEvent() && mpModule->IsCoreCell())) mFlags &= ~kRebind;
+}
+
+// While an instrument plays solo, its outputs alone reach the first two channels.
+void TInPort::BindAudioOutInput() {
+    ModuleRuntimeRecord* record = mpModule->mpMem;
+    if (mKind != kMonoAudio || !record || !record->mppInputs || mHandlerId < 0 || mHandlerId >= record->mNumInputs) return;
+    const TOutPort* source = mHandlerId < 2 ? mpModule->mpEnsemble->mSoloSource[mHandlerId] : nullptr;
+    float* values = source ? ValuesOf(*source, 1, false) : nullptr;
+    record->mppInputs[mHandlerId] = values ? values : const_cast<float*>(SilenceBlock.mValues);
+}

@@ -1,0 +1,337 @@
+// Run-time records follow the tree: built anew when a module's voices or ports changed, exchanged with the running
+// ones by whoever applies the update, switched on and off with their modules.
+
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "media/TDelayBuffer.h"
+#include "model/DocumentHost.h"
+#include "model/catalogue/ModuleDefinition.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/FeedingWireConnection.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+static bool IsDisplay(const TSModul& module) { return module.mType == 527 || module.mType == 528; }
+
+static void EnsureQueues(TSModul& module, int32_t voices) {
+    for (int32_t i = 0; i < module.mNumInPorts; ++i) module.mppInPort[i]->EnsureQueueSize(voices);
+}
+
+int32_t TSModul::NumVoices() const {
+    if (IsForcedMono() || (mpDescriptor && mpDescriptor->mMonoOnly) || !mpInstr) return 1;
+    return mpInstr->GetVoices();
+}
+
+void TSModul::CreateRuntimeRecord() {
+    mpMem = mpEnsemble->mAudioEngine->NewRuntimeRecord();
+    mpMem->InitFromModule(this);
+}
+
+ModuleRuntimeRecord* TSModul::BuildRuntimeRecord() {
+    ModuleRuntimeRecord* record = mpEnsemble->mAudioEngine->NewRuntimeRecord();
+    record->InitFromModule(this);
+    record->ApplyDefinitionCounts();
+    return record;
+}
+
+bool TSModul::EventOutputCountChanged() const { return mpDefinition && mpDefinition->RecordOutputListsChanged(this); }
+bool TSModul::FirstRecordCountChanged() const { return mpDefinition && mpDefinition->RecordInputCountChanged(this); }
+bool TSModul::SecondRecordCountChanged() const { return mpDefinition && mpDefinition->RecordSlotCountChanged(this); }
+
+void TSModul::CountEventOutputNeeds() {
+    if (!mIsThrough) {
+        mFanOutCount = mFanOutVoices = 0;
+        const bool mono = NumVoices() == 1;
+        for (int32_t i = 0; i < mNumOutPorts; ++i) {
+            TOutPort* output = mppOutPort[i];
+            if (output->mKind & 1 && !mono) {
+                output->mFlags &= ~TOutPort::kFeedsMoreVoices;
+                continue;
+            }
+            output->UpdateMaxDestVoices();
+            if (!(output->mFlags & TOutPort::kFeedsMoreVoices)) continue;
+            ++mFanOutCount;
+            mFanOutVoices = std::max(mFanOutVoices, output->mMaxDestVoices);
+        }
+    }
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->CountEventOutputNeeds();
+}
+
+// ---- Records
+
+// A delay's memory lasts as long as its parameter's maximum says; the Single Delay counts events when it delays events.
+static TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
+    const float longest = module.mpParamX ? module.mpParamX->rangeMax : 1000;
+    const int32_t length = longest == longest ? static_cast<int32_t>(std::clamp(longest, 1.0f, 3.6e6f)) : 1000;
+    const bool events = module.mType == 340 && module.mAdaptState != TSModul::kAudio;
+    return events ? new TDelayBuffer(&module, voices, 2 * length, false) : new TDelayBuffer(&module, voices, length, true);
+}
+
+// A module that is about to be switched on gets its record ready in place: nothing runs on it.
+static void ResetRecord(TSModul& module, int32_t voices) {
+    ModuleRuntimeRecord& record = *module.mpMem;
+    record.Reset();
+    record.FreeEventOutputLists();
+    record.InitFromModule(&module);
+    record.ApplyDefinitionCounts();
+    EnsureQueues(module, voices);
+    record.AllocateState();
+    if (module.mpDelay) module.mpDelay->SetNumVoices(voices);
+    module.UpdateRateConstant();
+    module.ResetRuntimeState();
+}
+
+// A running module's successor waits in the ensemble's list until the update is applied.
+static void RebuildRecord(TSModul& module, int32_t voices) {
+    ModuleRuntimeRecord* old = module.mpMem;
+    const bool tooSmall = old->NeedsLargerOutputLists();
+    module.RelinkPorts();
+    ModuleRuntimeRecord* record = module.BuildRuntimeRecord();
+    EnsureQueues(module, voices);
+    const bool same = record->mNumVoices == old->mNumVoices && record->mNumInputs == old->mNumInputs &&
+                      record->mNumStateWords == old->mNumStateWords &&
+                      record->mNumEventOutputs == old->mNumEventOutputs && !module.SecondRecordCountChanged();
+    if (same && !tooSmall && !module.IsCoreCell()) {
+        module.mpEnsemble->mAudioEngine->FreeRuntimeRecord(record);
+        return;
+    }
+    record->AllocateState();
+    TDelayBuffer* delay = module.mpDelay ? NewDelayBuffer(module, record->mNumVoices) : nullptr;
+    module.mpEnsemble->mRetiredRecords.emplace_back(record, &module, delay);
+}
+
+static void UpdateRecord(TSModul& module) {
+    if (module.mStateBits & TSModul::kUnreached) {
+        if (module.mStateBits & TSModul::kOff) return;
+        for (int32_t i = 0; i < module.mNumInPorts; ++i)
+            if (module.mppInPort[i]->mpFeeding) module.mppInPort[i]->DropFeedingConnection();
+        return;
+    }
+    const int32_t voices = module.NumVoices();
+    if (module.mStateBits & TSModul::kOff) {
+        ResetRecord(module, voices);
+    } else if (module.EventOutputCountChanged() || module.FirstRecordCountChanged() ||
+               module.SecondRecordCountChanged() || voices != module.mpMem->mNumVoices ||
+               module.mpMem->NeedsLargerOutputLists()) {
+        RebuildRecord(module, voices);
+    }
+}
+
+void TSModul::UpdateRuntimeRecordsTree() {
+    if (mpMem) {
+        try {
+            UpdateRecord(*this);
+        } catch (...) {    // most likely memory for its voices: the others go on without it
+            SetMute(true);
+            mStateBits |= kUnreached;
+            mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
+            mpMem->Reset();
+            throw;
+        }
+    }
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UpdateRuntimeRecordsTree();
+}
+
+// Core cells don't compile yet: nothing arrives for them.
+void TSModul::UpdateCoreCellRecordsTree() { UpdateRuntimeRecordsTree(); }
+
+RetiredRuntimeRecord::~RetiredRuntimeRecord() {
+    if (mpRecord) mpModule->mpEnsemble->mAudioEngine->FreeRuntimeRecord(mpRecord);
+    delete mpDelay;
+}
+
+void RetiredRuntimeRecord::TransferRuntimeState() {
+    ModuleRuntimeRecord* running = mpModule->mpMem;
+    if (!running) return;
+    running->CarryOverValues(*mpRecord);
+    std::swap(*running, *mpRecord);
+    if (mpDelay) std::swap(mpDelay, mpModule->mpDelay);
+}
+
+// ---- Switching
+
+void TSModul::PrepareSwitchOnTree() {
+    if (mStateBits & kOff && !(mStateBits & kUnreached)) PrepareSwitchOn();
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->PrepareSwitchOnTree();
+}
+
+void TSModul::PrepareSwitchOn() {
+    if (IsMidiListenerType()) {
+        mpInstr->RemoveMidiListener(this);
+        mpInstr->RegisterMidiModule(this);
+    }
+    if (!mpMem) return;
+    if (!mpEnsemble->mLegacyModeOff) BindEventInputs();
+    UpdateRateConstant();
+}
+
+void TSModul::ReleaseForSwitchOff() {
+    if (IsMidiListenerType()) mpInstr->RemoveMidiListener(this);
+    if (!mpMem) return;
+    RemoveEventConnectionsFromFeeders();
+    mpMem->Reset();
+}
+
+void TSModul::ReleaseForSwitchOffNow() {
+    if (IsMidiListenerType()) mpInstr->RemoveMidiListener(this);
+    if (mpMem) mpMem->Reset();
+}
+
+static void SwitchOn(TSModul& module, EventContext ctx) {
+    if (module.mpMem) module.mpEnsemble->mAudioEngine->ReregisterModule(&module, ctx);
+    module.mStateBits &= ~TSModul::kOff;
+    module.RefreshStructView(1);
+}
+
+static void ClearLoopReport(TSModul& module) {
+    module.mLooped = 0;
+}
+
+void TSModul::SwitchTree(EventContext ctx) {
+    ClearLoopReport(*this);
+    if (mStateBits & kUnreached) {
+        if (!(mStateBits & kOff)) {
+            if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
+            ReleaseForSwitchOffNow();
+            mStateBits |= kOff;
+            RefreshStructView(1);
+            if (IsDisplay(*this)) RefreshPanelViews(4);
+        }
+    } else {
+        if (mStateBits & kOff) SwitchOn(*this, ctx);
+        LinkPortsToRecord();
+    }
+    if (mType == kInstrument) RefreshPanelViews(1);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchTree(ctx);
+}
+
+void TSModul::SwitchOnReachedTree(EventContext ctx) {
+    ClearLoopReport(*this);
+    const bool off = mStateBits & kOff, unreached = mStateBits & kUnreached;
+    if (off && !unreached) SwitchOn(*this, ctx);
+    if (!off && unreached) {
+        if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
+        if (IsDisplay(*this)) RefreshPanelViews(4);
+    }
+    if (mType == kInstrument) RefreshPanelViews(1);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOnReachedTree(ctx);
+}
+
+void TSModul::SwitchOffUnreachedTree() {
+    if (mStateBits & kUnreached && !(mStateBits & kOff)) {
+        ReleaseForSwitchOff();
+        mStateBits |= kOff;
+        if (mType != kVoiceSpreader) RefreshStructView(1);
+        if (mType == kInstrument) RefreshPanelViews(1);
+    }
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOffUnreachedTree();
+}
+
+// An entry stays while the output still feeds the input that it names.
+static bool IsCurrent(const OutputConnectionEntry& entry, const TSModul& source) {
+    const TSModul& destination = *entry.mpDestRecord->mpModule;
+    return !(destination.mStateBits & TSModul::kUnreached) && destination.mpMem == entry.mpDestRecord &&
+           entry.mpPort->mpHandler == entry.mHandler && entry.mpPort->GetFeedingOutput() &&
+           entry.mpPort->GetFeedingOutput()->mpModule == &source;
+}
+
+void TSModul::PruneOutputListsTree() {
+    for (int32_t i = 0; mpMem && i < mpMem->mNumEventOutputs; ++i) {
+        OutputConnectionList& list = mpMem->mpOutputLists[i];
+        if (mStateBits & kUnreached) {
+            list.count = 0;
+            continue;
+        }
+        const auto end = std::remove_if(list.connections, list.connections + list.count,
+                                        [&](const auto& entry) { return !IsCurrent(entry, *this); });
+        list.count = static_cast<int32_t>(end - list.connections);
+    }
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->PruneOutputListsTree();
+}
+
+// ---- Ports
+
+void TSModul::LinkPortsToRecord() {
+    if (mIsThrough || !mpMem) return;
+    if (mType == kAudioOut && mFlags & kSolo) {
+        for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->BindAudioOutInput();
+    } else if (!(mStateBits & kOff)) {
+        for (int32_t i = 0; i < mNumInPorts; ++i) {
+            TInPort* input = mppInPort[i];
+            if (!input->IsEvent())
+                input->mpHandler = nullptr;
+            else if (input->mFlags & TInPort::kRebind && !input->mpFeeding)
+                input->BindHandler();
+            input->BindAudioInput();
+        }
+        if (IsCoreCell()) mpMem->PublishCoreInputs();
+    }
+    for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->RebuildEventConnections(0);
+}
+
+void TSModul::RelinkInputsTree(EventContext ctx) {
+    if (!mIsThrough && mpMem) {
+        if (mType == kAudioOut && mFlags & kSolo) {
+            for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->BindAudioOutInput();
+        } else if (!(mStateBits & kOff)) {
+            for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->BindAudioInput();
+            if (IsCoreCell()) mpMem->PublishCoreInputs();
+            for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->UpdateEventBinding(ctx);
+        }
+    }
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RelinkInputsTree(ctx);
+}
+
+void TSModul::UpdateVoiceMismatchTree() {
+    if ((mpMem && mType != kVoiceSpreader) || mType == kInstrument)
+        for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->UpdateVoiceMismatch();
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UpdateVoiceMismatchTree();
+}
+
+void TSModul::ResetRuntimeStateTree() {
+    if (mpMem) mpMem->ResetValues();
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ResetRuntimeStateTree();
+}
+
+// ---- Out of the engine
+
+void TSModul::RemoveFromAudioTree() {
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RemoveFromAudioTree();
+    if (IsMidiListenerType() && mpInstr) mpInstr->RemoveMidiListener(this);
+    if (mpMem) {
+        mStateBits |= kUnreached;
+        RelinkPorts();
+        for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->DropFeedingConnection();
+        for (int32_t i = 0; i < mNumOutPorts; ++i) {
+            if (!mppOutPort[i]->mpFeedingList) continue;
+            for (FeedingWireConnection* connection : *mppOutPort[i]->mpFeedingList) {
+                if (connection->mpTarget->mpFeeding != connection) continue;
+                connection->mpTarget->MarkWireForRebind();
+                connection->mpTarget->DropFeedingConnection();
+            }
+        }
+        AudioEngine& engine = *mpEnsemble->mAudioEngine;
+        engine.RemoveAudioModule(mpMem, false);
+        engine.RemoveControlModule(mpMem);
+        for (int32_t i = 0; i < mpMem->mNumEventOutputs; ++i) mpMem->mpOutputLists[i].count = 0;
+        RemoveEventConnectionsFromFeeders();
+        mpMem->Reset();
+        mStateBits |= kOff;
+    }
+    if (mType == kInstrument && mpInstr) {
+        if (mpInstr->mReceiveChannel < 0)
+            mpEnsemble->RemoveFromAllChannelLists(mpInstr);
+        else
+            mpEnsemble->RemoveFromChannelList(mpInstr, mpInstr->mReceiveChannel);
+        RefreshPanelViews(1);
+    }
+    if (mType != kVoiceSpreader) RefreshStructView(1);
+}
+
+void TSModul::SetBreakEventLoopsTree(bool on) {
+    mNoEventLoops = on || IsCoreCell();
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SetBreakEventLoopsTree(on);
+}
