@@ -44,21 +44,26 @@ FT_FaceRec_* Type::Face(const Style& style) {
     return face;
 }
 
-Type::Cell Type::Load(const Style& style, uint32_t character) {
+Type::Cell Type::Load(const Style& style, uint32_t character, int rows) {
     const FT_Face face = Face(style);
     const int hinting = style.size > 8 ? FT_LOAD_TARGET_NORMAL : FT_LOAD_TARGET_LIGHT | FT_LOAD_FORCE_AUTOHINT;
-    if (!character || FT_Load_Char(face, character, hinting | FT_LOAD_NO_BITMAP)) return {};
     FT_BBox box;
-    FT_Outline_Get_CBox(&face->glyph->outline, &box);
+    const int least = character < 0xE0 ? style.size * 2 / 3 : style.size * 3 / 4;    // capitals stay readable longer
+    for (int height = style.size; height >= least; --height) {
+        FT_Set_Pixel_Sizes(face, style.size, height);
+        if (!character || FT_Load_Char(face, character, hinting | FT_LOAD_NO_BITMAP)) return {};
+        FT_Outline_Get_CBox(&face->glyph->outline, &box);
+        if (box.yMax <= rows * 64 + kFaint || character < 0xC0) break;
+    }
     const int left = -std::min(0, int((box.xMin + kFaint) >> 6));
     const int ink = int((box.xMax - kFaint + 63) >> 6), advance = int((face->glyph->advance.x + 32) >> 6);
     return {left, std::max(1, std::max(advance, ink) + left)};
 }
 
 void Type::Draw(const Style& style, uint32_t character, Image& image, int x, int baseline, int rows) {
-    const Cell cell = Load(style, character);
+    const Cell cell = Load(style, character, baseline);
     if (!character) return;
-    const FT_GlyphSlot glyph = Face(style)->glyph;
+    const FT_GlyphSlot glyph = mFaces[style.face]->glyph;
     FT_Render_Glyph(glyph, FT_RENDER_MODE_NORMAL);
     for (int r = 0; r < int(glyph->bitmap.rows); ++r) {
         const int y = baseline - glyph->bitmap_top + r;
@@ -94,7 +99,7 @@ std::string Type::Path(const Style& style, const std::string& utf8, int x, int y
     for (const uint8_t c : text) {
         const Cell cell = Load(style, Windows1252Characters()[c]);
         pen.x = x + cell.left;
-        FT_Outline_Decompose(&Face(style)->glyph->outline, &funcs, &pen);
+        FT_Outline_Decompose(&mFaces[style.face]->glyph->outline, &funcs, &pen);
         x += cell.width;
     }
     return pen.path;
@@ -108,7 +113,7 @@ int Font::Width(const std::string& text) const {
 
 static Image DrawGlyphs(Font& font, Type& type, const Style& style, int baseline) {
     int total = 0;
-    for (int i = 0; i < 256; ++i) total += font.widths[i] = type.Load(style, Windows1252Characters()[i]).width;
+    for (int i = 0; i < 256; ++i) total += font.widths[i] = type.Load(style, Windows1252Characters()[i], baseline).width;
     Image image(total, font.height + 1);
     for (int i = 0, x = 0; i < 256; x += font.widths[i++]) {
         image.At(x, 0) = 0xFF000000;

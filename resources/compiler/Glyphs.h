@@ -28,7 +28,8 @@ public:
 
     // Left margin and width of a character's cell, which holds all its ink.
     struct Cell { int left = 0, width = 1; };
-    Cell Load(const Style& style, uint32_t character);
+    // What would stand out above `rows` over the base line (accents on capitals) is made lower, not cut.
+    Cell Load(const Style& style, uint32_t character, int rows = 1000);
     // The character's ink drawn into a cell whose base line is row `baseline`.
     void Draw(const Style& style, uint32_t character, Image& image, int x, int baseline, int rows);
     // The outlines of a text as an SVG path.

@@ -7,7 +7,10 @@
 
 #include "../compiler/Image.h"
 #include "pvx/base/Init_PVX.h"
+#include "pvx/controls/LevelMonitorControl.h"
+#include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/SwitchControl.h"
+#include "pvx/controls/ValueEditControl.h"
 #include "pvx/forms/Form.h"
 #include "pvx/resources/ResourceManager.h"
 #include "uia/Events.h"
@@ -30,6 +33,15 @@ void SetStates(PVX::Form& form) {
     }
 }
 
+// Fields, sliders and meters show something, as they do in use.
+void SetValues(PVX::Form& form) {
+    for (PVX::Control* control : form.GetControls()) {
+        if (auto* field = dynamic_cast<PVX::ValueEditControl*>(control)) field->SetValue(field->GetMinimum());
+        if (auto* slider = dynamic_cast<PVX::SelectorControl*>(control)) slider->SetValue((slider->GetMinimum() + slider->GetMaximum()) / 2);
+        if (auto* meter = dynamic_cast<PVX::LevelMonitorControl*>(control)) meter->SetLevel(20);
+    }
+}
+
 void Draw(PVX::ResourceManager& resources, int id, Image& sheet) {
     PVX::Form form;
     form.SetResourceManager(&resources);
@@ -37,6 +49,7 @@ void Draw(PVX::ResourceManager& resources, int id, Image& sheet) {
         std::fprintf(stderr, "there is no form %d\n", id);
         std::exit(1);
     }
+    SetValues(form);
     if (id == kGallery) SetStates(form);
     UIA::Picture picture;
     picture.Resize(form.GetWidth(), form.GetHeight());
