@@ -47,7 +47,7 @@ protected:
 };
 
 TEST_F(ResourceCompiler, WritesAllKinds) {
-    Write("forms/12-small.form", "form 100 40 minimum 20 20 colour 0xFF000000\nLabel 1 0,0,50,12 \"Name\" font name # said\n"
+    Write("forms/12-small.form", "form 100 40 minimum 20 20 colour 0xFF000000\nLabel 1 0,0,50,14 \"Name\" font name # said\n"
                                  "Switch 2 60,0,80,20 picture box toggle\nValueEdit 3 0,20,50,36 font name type integer from 1 to 9 format \"%3d\"");
     EXPECT_EQ(Compile(), "");
     std::ifstream file(mFolder / "out/resources.bin", std::ios::binary);
