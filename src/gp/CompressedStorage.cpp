@@ -59,7 +59,7 @@ bool CompressedStorage::MoveInner(int64_t position) {
     return mInner->IsGood();
 }
 
-int64_t CompressedStorage::Write(const void* buffer, int64_t count) {
+int64_t CompressedStorage::WriteMore(const void* buffer, int64_t count) {
     if (!IsGood()) return 0;
     if (!mIsWriting && !StartBlock()) {
         mState = kError;
@@ -120,7 +120,7 @@ bool CompressedStorage::CloseBlockStore() {
     return complete;
 }
 
-int64_t CompressedStorage::Read(void* buffer, int64_t count) {
+int64_t CompressedStorage::ReadMore(void* buffer, int64_t count) {
     if (!IsGood() || !FinishBlock()) return 0;
     int64_t done = 0;
     while (done < count) {

@@ -26,13 +26,15 @@ public:
     Method GetMethod() const { return mMethod; }
     IStorage* GetInner() const { return mInner; }
 
-    int64_t Read(void* buffer, int64_t count) override;
-    // Writing 0 bytes opens a block without putting anything into it.
-    int64_t Write(const void* buffer, int64_t count) override;
     int64_t Tell() override { return IsOpen() ? mPosition : -1; }
     // From the end isn't possible: nothing moves.
     void Seek(int64_t offset, Origin origin = kFromStart) override;
     int64_t GetSize() override { return -1; }
+
+protected:
+    int64_t ReadMore(void* buffer, int64_t count) override;
+    // Writing 0 bytes opens a block without putting anything into it.
+    int64_t WriteMore(const void* buffer, int64_t count) override;
 
 private:
     bool StartBlock();

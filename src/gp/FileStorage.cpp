@@ -2,9 +2,17 @@
 
 #include <sys/stat.h>
 
+#include <algorithm>
+
 #include "platform/Files.h"
 
 namespace ZA::GP {
+
+namespace {
+
+constexpr int64_t kWindowSize = 64 * 1024;
+
+}  // namespace
 
 bool FileStorage::Open(const FileName& name, Mode mode) {
     Close();
@@ -16,7 +24,10 @@ bool FileStorage::Open(const FileName& name, Mode mode) {
         mState = kError;
         return false;
     }
-    std::setvbuf(mFile, nullptr, _IOFBF, 64 * 1024);
+    std::setvbuf(mFile, nullptr, _IONBF, 0);
+    mWindow = std::make_unique_for_overwrite<uint8_t[]>(kWindowSize);
+    mAt = mReadEnd = mWriteEnd = mWindow.get();
+    mWindowStart = 0;
     mName = name;
     mMode = mode;
     mState = kOk;
@@ -24,86 +35,118 @@ bool FileStorage::Open(const FileName& name, Mode mode) {
 }
 
 bool FileStorage::Flush() {
-    if (mFile && (std::fflush(mFile) != 0 || HasWriteError())) mWriteFailed = true;
-    if (mWriteFailed) mState = kError;
+    if (!FlushWindow()) SetFailed();
     return !mWriteFailed;
 }
 
-bool FileStorage::Sync() {
-    if (mFile && !platform::SyncFile(mFile)) mWriteFailed = true;
-    return Flush();
-}
+bool FileStorage::Sync() { return Flush() && mFile && platform::SyncFile(mFile); }
 
 bool FileStorage::Close() {
-    if (mFile) {
-        mWriteFailed |= HasWriteError();
-        mWriteFailed |= std::fclose(mFile) != 0;
-    }
+    FlushWindow();
+    if (mFile && std::fclose(mFile) != 0) mWriteFailed = true;
     const bool complete = !mWriteFailed;
     mFile = nullptr;
-    mDirection = kNoMode;
-    mWriteFailed = false;
+    mWindow = nullptr;
+    mAt = mReadEnd = mWriteEnd = nullptr;
+    mIsWriting = mWriteFailed = false;
     mName.Clear();
     mMode = kNoMode;
     mState = kClosed;
     return complete;
 }
 
-// The buffer may have failed to reach the disk in a seek or a size query.
-bool FileStorage::HasWriteError() const { return mMode != kRead && ferror_unlocked(mFile); }
-
-// A file that is open for both wants a seek between reading and writing.
-void FileStorage::SwitchTo(Mode direction) {
-    if (mDirection != direction && mDirection != kNoMode) fseeko(mFile, 0, SEEK_CUR);
-    mDirection = direction;
+// Puts the window, empty, at a place in the file.
+bool FileStorage::StartAt(int64_t position) {
+    if (!FlushWindow() || fseeko(mFile, position, SEEK_SET) != 0) return false;
+    mWindowStart = position;
+    mAt = mReadEnd = mWriteEnd = mWindow.get();
+    mIsWriting = false;
+    return true;
 }
 
-int64_t FileStorage::Read(void* buffer, int64_t count) {
+bool FileStorage::FlushWindow() {
+    if (!mIsWriting) return !mWriteFailed;
+    const size_t held = mAt - mWindow.get();
+    if (held && std::fwrite(mWindow.get(), 1, held, mFile) != held) mWriteFailed = true;
+    mWindowStart += static_cast<int64_t>(held);
+    mAt = mWindow.get();
+    return !mWriteFailed;
+}
+
+bool FileStorage::FillWindow() {
+    mWindowStart = Tell();
+    const size_t got = std::fread(mWindow.get(), 1, kWindowSize, mFile);
+    mAt = mWindow.get();
+    mReadEnd = mAt + got;
+    return got > 0;
+}
+
+int64_t FileStorage::ReadMore(void* buffer, int64_t count) {
     if (!IsGood() || count <= 0) return 0;
-    SwitchTo(kRead);
-    const auto got = static_cast<int64_t>(fread_unlocked(buffer, 1, count, mFile));
-    if (got < count) {
-        mState = kError;
-    } else if (feof_unlocked(mFile)) {
-        mState = kEnd;
+    if (mIsWriting && !StartAt(Tell())) {
+        SetFailed();
+        return 0;
     }
-    return got;
+    auto* to = static_cast<uint8_t*>(buffer);
+    int64_t left = count;
+    while (left > 0) {
+        const int64_t ready = std::min<int64_t>(left, mReadEnd - mAt);
+        std::memcpy(to, mAt, ready);
+        mAt += ready;
+        to += ready;
+        left -= ready;
+        if (left >= kWindowSize) {  // straight to the caller
+            const auto got = static_cast<int64_t>(std::fread(to, 1, left, mFile));
+            mWindowStart = Tell() + got;
+            mAt = mReadEnd = mWindow.get();
+            left -= got;
+            break;
+        }
+        if (left && !FillWindow()) break;
+    }
+    if (left) SetFailed();
+    return count - left;
 }
 
-int64_t FileStorage::Write(const void* buffer, int64_t count) {
+int64_t FileStorage::WriteMore(const void* buffer, int64_t count) {
     if (!IsGood() || count <= 0) return 0;
-    SwitchTo(kWrite);
-    if (static_cast<int64_t>(fwrite_unlocked(buffer, 1, count, mFile)) < count) {
+    bool written = mIsWriting || StartAt(Tell());
+    mIsWriting = true;
+    mWriteEnd = mWindow.get() + kWindowSize;
+    if (count > mWriteEnd - mAt) written = written && FlushWindow();
+    if (written && count >= kWindowSize) {
+        written = static_cast<int64_t>(std::fwrite(buffer, 1, count, mFile)) == count;
+        mWindowStart += count;
+    } else if (written) {
+        std::memcpy(mAt, buffer, count);
+        mAt += count;
+    }
+    if (!written) {
         mWriteFailed = true;
-        mState = kError;
+        SetFailed();
         return 0;
     }
     mState = kOk;
     return count;
 }
 
-int64_t FileStorage::Tell() {
-    if (!mFile) return -1;
-    const int64_t position = ftello(mFile);
-    if (position < 0) mState = kError;
-    return position;
-}
-
 void FileStorage::Seek(int64_t offset, Origin origin) {
     if (!mFile || (origin == kFromHere && !IsGood())) return;
-    static constexpr int kOrigins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
-    if (fseeko(mFile, offset, kOrigins[origin]) != 0) {
-        mState = kError;
-    } else if (!IsGood()) {
-        mState = kOk;
+    const int64_t target = offset + (origin == kFromStart ? 0 : origin == kFromHere ? Tell() : GetSize());
+    const bool isInWindow = IsGood() && !mIsWriting && target >= mWindowStart && target - mWindowStart <= mReadEnd - mWindow.get();
+    if (isInWindow) {
+        mAt = mWindow.get() + (target - mWindowStart);
+    } else if (StartAt(target)) {
+        if (!IsGood()) mState = kOk;
+    } else {
+        SetFailed();
     }
 }
 
 int64_t FileStorage::GetSize() {
-    if (!mFile) return -1;
     struct stat info;
-    if (mDirection == kWrite) std::fflush(mFile);
-    return fstat(fileno(mFile), &info) == 0 && S_ISREG(info.st_mode) ? static_cast<int64_t>(info.st_size) : -1;
+    if (!mFile || fstat(fileno(mFile), &info) != 0 || !S_ISREG(info.st_mode)) return -1;
+    return std::max<int64_t>(info.st_size, mIsWriting ? Tell() : 0);
 }
 
 }  // namespace ZA::GP

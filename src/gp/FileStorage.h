@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdio>
+#include <memory>
 
 #include "gp/FileName.h"
 #include "gp/IStorage.h"
@@ -17,25 +18,28 @@ public:
     bool Flush();
     bool Close();
 
-    int64_t Read(void* buffer, int64_t count) override;
-    int64_t Write(const void* buffer, int64_t count) override;
-    int64_t Tell() override;
+    int64_t Tell() override { return mFile ? mWindowStart + (mAt - mWindow.get()) : -1; }
     void Seek(int64_t offset, Origin origin = kFromStart) override;
     int64_t GetSize() override;
 
     const FileName& GetFileName() const { return mName; }
 
 protected:
+    int64_t ReadMore(void* buffer, int64_t count) override;
+    int64_t WriteMore(const void* buffer, int64_t count) override;
     // Flushed, and kept by the disk whatever happens to the machine.
     bool Sync();
 
 private:
-    bool HasWriteError() const;
-    void SwitchTo(Mode direction);
+    bool StartAt(int64_t position);
+    bool FillWindow();
+    bool FlushWindow();
 
     FileName mName;
     FILE* mFile = nullptr;
-    Mode mDirection = kNoMode;  // of the last transfer
+    std::unique_ptr<uint8_t[]> mWindow;  // bytes read ahead, or written and held back
+    int64_t mWindowStart = 0;            // in the file
+    bool mIsWriting = false;
     bool mWriteFailed = false;  // stays until the file is closed
 };
 

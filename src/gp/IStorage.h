@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 
 namespace ZA::GP {
 
@@ -23,11 +24,24 @@ public:
     Mode GetMode() const { return mMode; }
     State GetState() const { return mState; }
     // For readers that refuse what they find.
-    void SetFailed() { mState = kError; }
+    void SetFailed() {
+        mState = kError;
+        mReadEnd = mWriteEnd = mAt;
+    }
 
     // Both return the number of bytes moved.
-    virtual int64_t Read(void* buffer, int64_t count) = 0;
-    virtual int64_t Write(const void* buffer, int64_t count) = 0;
+    int64_t Read(void* buffer, int64_t count) {
+        if (count < 0 || count >= mReadEnd - mAt) return ReadMore(buffer, count);
+        std::memcpy(buffer, mAt, count);
+        mAt += count;
+        return count;
+    }
+    int64_t Write(const void* buffer, int64_t count) {
+        if (count < 0 || count >= mWriteEnd - mAt) return WriteMore(buffer, count);
+        std::memcpy(mAt, buffer, count);
+        mAt += count;
+        return count;
+    }
     virtual int64_t Tell() = 0;  // -1 when unknown
     virtual void Seek(int64_t offset, Origin origin = kFromStart) = 0;
     virtual int64_t GetSize() = 0;  // -1 when unknown
@@ -39,7 +53,15 @@ public:
     }
 
 protected:
-    void SetEnd(bool atEnd) { mState = atEnd ? kEnd : kOk; }
+    // Transfers that don't end inside the window.
+    virtual int64_t ReadMore(void* buffer, int64_t count) = 0;
+    virtual int64_t WriteMore(const void* buffer, int64_t count) = 0;
+
+    // The window: what lies in memory around the current position. Typed streams move a few bytes at a time, which
+    // is fast because it needs no call. There is none unless the state is good; storages may do without.
+    uint8_t* mAt = nullptr;
+    uint8_t* mReadEnd = nullptr;
+    uint8_t* mWriteEnd = nullptr;
 
     Mode mMode = kNoMode;
     State mState = kClosed;

@@ -33,6 +33,7 @@ bool MemoryStorage::Attach(Mode mode, void* buffer, int64_t size) {
     mBuffer = static_cast<uint8_t*>(buffer);
     mSize = size;
     mMode = mode;
+    MoveTo(0);
     mState = kOk;
     return true;
 }
@@ -40,39 +41,37 @@ bool MemoryStorage::Attach(Mode mode, void* buffer, int64_t size) {
 void MemoryStorage::Close() {
     if (mOwnsBuffer) std::free(mBuffer);
     mOwnsBuffer = false;
-    mBuffer = nullptr;
-    mSize = mGrowthStep = mPosition = 0;
+    mBuffer = mAt = mReadEnd = mWriteEnd = nullptr;
+    mSize = mGrowthStep = 0;
     mGrowthFactor = 0;
     mMode = kNoMode;
     mState = kClosed;
 }
 
-int64_t MemoryStorage::Read(void* buffer, int64_t count) {
-    if (!IsGood() || count < 0) return 0;
-    const bool isShort = count > mSize - mPosition;
-    if (isShort) count = mSize - mPosition;
-    if (count) std::memcpy(buffer, mBuffer + mPosition, count);
-    mPosition += count;
-    if (isShort) {
-        mState = kError;
-    } else if (mPosition == mSize) {
-        mState = kEnd;
-    }
-    return count;
+void MemoryStorage::MoveTo(int64_t position) {
+    mAt = mBuffer + position;
+    mReadEnd = mBuffer + mSize;
+    mWriteEnd = mMode == kRead ? mBuffer : mReadEnd;
+    mState = position == mSize ? kEnd : kOk;
 }
 
-int64_t MemoryStorage::Write(const void* buffer, int64_t count) {
-    if (!IsGood() || mMode == kRead || count < 0) return 0;
-    const bool fits = count <= mSize - mPosition || Grow(mPosition + count);
-    if (!fits) count = mSize - mPosition;
-    if (count) std::memcpy(mBuffer + mPosition, buffer, count);
-    mPosition += count;
-    if (!fits) {
-        mState = kError;
-    } else {
-        SetEnd(mPosition == mSize);
-    }
-    return count;
+int64_t MemoryStorage::ReadMore(void* buffer, int64_t count) {
+    if (!IsGood() || count <= 0) return 0;
+    const int64_t available = std::min(count, mSize - Tell());
+    if (available) std::memcpy(buffer, mAt, available);
+    MoveTo(Tell() + available);
+    if (available < count) SetFailed();
+    return available;
+}
+
+int64_t MemoryStorage::WriteMore(const void* buffer, int64_t count) {
+    if (!IsGood() || mMode == kRead || count <= 0) return 0;
+    const int64_t room = mSize - Tell();
+    const int64_t accepted = count <= room || Grow(Tell() + count) ? count : room;
+    if (accepted) std::memcpy(mAt, buffer, accepted);
+    MoveTo(Tell() + accepted);
+    if (accepted < count) SetFailed();
+    return accepted;
 }
 
 bool MemoryStorage::Grow(int64_t needed) {
@@ -89,23 +88,24 @@ bool MemoryStorage::Grow(int64_t needed) {
     } else {
         return false;
     }
+    const int64_t position = Tell();
     auto* buffer = static_cast<uint8_t*>(std::realloc(mBuffer, size));
     if (!buffer) return false;
     std::memset(buffer + mSize, 0, size - mSize);
     mBuffer = buffer;
     mSize = size;
+    MoveTo(position);
     return true;
 }
 
 void MemoryStorage::Seek(int64_t offset, Origin origin) {
     if (!IsOpen() || (origin == kFromHere && !IsGood())) return;
-    const int64_t base = origin == kFromStart ? 0 : origin == kFromHere ? mPosition : mSize;
+    const int64_t base = origin == kFromStart ? 0 : origin == kFromHere ? Tell() : mSize;
     if (offset < -base || offset > mSize - base) {
-        mState = kError;
-        return;
+        SetFailed();
+    } else {
+        MoveTo(base + offset);
     }
-    mPosition = base + offset;
-    SetEnd(mPosition == mSize);
 }
 
 }  // namespace ZA::GP

@@ -17,24 +17,26 @@ public:
     bool Attach(Mode mode, void* buffer, int64_t size);
     void Close();
 
-    int64_t Read(void* buffer, int64_t count) override;
-    int64_t Write(const void* buffer, int64_t count) override;
-    int64_t Tell() override { return IsOpen() ? mPosition : -1; }
+    int64_t Tell() override { return IsOpen() ? mAt - mBuffer : -1; }
     void Seek(int64_t offset, Origin origin = kFromStart) override;
     int64_t GetSize() override { return IsOpen() ? mSize : -1; }
 
     const uint8_t* GetBuffer() const { return mBuffer; }
 
+protected:
+    int64_t ReadMore(void* buffer, int64_t count) override;
+    int64_t WriteMore(const void* buffer, int64_t count) override;
+
 private:
     bool Allocate(Mode mode, int64_t size);
     bool Grow(int64_t needed);
+    void MoveTo(int64_t position);
 
     bool mOwnsBuffer = false;
     uint8_t* mBuffer = nullptr;
     int64_t mSize = 0;
     int64_t mGrowthStep = 0;
     float mGrowthFactor = 0;
-    int64_t mPosition = 0;
 };
 
 }  // namespace ZA::GP

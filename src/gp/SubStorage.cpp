@@ -40,7 +40,7 @@ int64_t SubStorage::GetSize() {
     return mLength ? std::min(mLength, rest) : rest;
 }
 
-int64_t SubStorage::Read(void* buffer, int64_t count) {
+int64_t SubStorage::ReadMore(void* buffer, int64_t count) {
     if (!IsGood()) return 0;
     if (mLength) {
         const int64_t position = Tell();
@@ -50,7 +50,7 @@ int64_t SubStorage::Read(void* buffer, int64_t count) {
     return mSource->Read(buffer, count);
 }
 
-int64_t SubStorage::Write(const void* buffer, int64_t count) { return IsGood() ? mSource->Write(buffer, count) : 0; }
+int64_t SubStorage::WriteMore(const void* buffer, int64_t count) { return IsGood() ? mSource->Write(buffer, count) : 0; }
 
 void SubStorage::Seek(int64_t offset, Origin origin) {
     if (!mSource) return;

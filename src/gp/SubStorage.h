@@ -15,12 +15,14 @@ public:
     bool Open(int64_t offset, int64_t length, IStorage* source, bool ownsSource);
     void Close();
 
-    int64_t Read(void* buffer, int64_t count) override;
-    int64_t Write(const void* buffer, int64_t count) override;  // not bounded by the window
     int64_t Tell() override;
     // From the end of a bounded window offsets count backwards.
     void Seek(int64_t offset, Origin origin = kFromStart) override;
     int64_t GetSize() override;
+
+protected:
+    int64_t ReadMore(void* buffer, int64_t count) override;
+    int64_t WriteMore(const void* buffer, int64_t count) override;  // not bounded by the window
 
 private:
     IStorage* mSource = nullptr;

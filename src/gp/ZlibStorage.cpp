@@ -47,7 +47,7 @@ int64_t ZlibStorage::Fail() {
     return 0;
 }
 
-int64_t ZlibStorage::Read(void* buffer, int64_t count) {
+int64_t ZlibStorage::ReadMore(void* buffer, int64_t count) {
     if (!IsGood() || count <= 0) return 0;
     if (!mInflate) {
         auto stream = std::make_unique<Stream>();
@@ -73,7 +73,7 @@ int64_t ZlibStorage::Read(void* buffer, int64_t count) {
     return count;
 }
 
-int64_t ZlibStorage::Write(const void* buffer, int64_t count) {
+int64_t ZlibStorage::WriteMore(const void* buffer, int64_t count) {
     if (!IsGood() || count <= 0) return 0;
     if (!mDeflate) {
         auto stream = std::make_unique<Stream>();

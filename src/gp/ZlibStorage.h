@@ -17,12 +17,14 @@ public:
     // Writes what is still held back. False when the stream isn't complete.
     bool Close();
 
-    int64_t Read(void* buffer, int64_t count) override;
-    int64_t Write(const void* buffer, int64_t count) override;
     int64_t Tell() override { return IsOpen() ? mPosition : -1; }
     void Seek(int64_t offset, Origin origin = kFromStart) override;
     int64_t GetSize() override { return -1; }
     void Rewind();
+
+protected:
+    int64_t ReadMore(void* buffer, int64_t count) override;
+    int64_t WriteMore(const void* buffer, int64_t count) override;
 
 private:
     struct Stream;

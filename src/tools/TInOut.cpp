@@ -63,12 +63,6 @@ TInOut& TInOut::ReadInt16(int16_t& value) {
     return *this;
 }
 
-TInOut& TInOut::ReadInt32(int32_t& value) {
-    ReadValue(value);
-    if (mByteOrder == 1) value = static_cast<int32_t>(Reverse32(value));
-    return *this;
-}
-
 TInOut& TInOut::ReadFloat(float& value) {
     int32_t bits;
     ReadInt32(bits);
@@ -96,8 +90,6 @@ TInOut& TInOut::WriteInt16(int16_t value) {
     if (mByteOrder == 1) SwapInt16Array(&value, 1, 1);
     return WriteValue(value);
 }
-
-TInOut& TInOut::WriteInt32(int32_t value) { return WriteValue(mByteOrder == 1 ? Reverse32(value) : value); }
 
 TInOut& TInOut::WriteFloat(float value) {
     int32_t bits;

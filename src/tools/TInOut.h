@@ -19,13 +19,14 @@ void SwapDoubleArray(void* values, int64_t count, int32_t flag);
 //   in.ReadInt32(id).ReadStr(name).ReadRect(bounds);
 class TInOut {
 public:
-    TInOut() = default;
     virtual ~TInOut() = default;
+    TInOut(const TInOut&) = delete;
+    TInOut& operator=(const TInOut&) = delete;
 
-    virtual ZA::GP::IStorage* GetStorage() = 0;
+    ZA::GP::IStorage* GetStorage() const { return mStorage; }
     // Bytes as they are, never swapped or deciphered. Both return the number of bytes moved.
-    virtual int64_t RawRead(void* bytes, int64_t count) = 0;
-    virtual int64_t RawWrite(const void* bytes, int64_t count) = 0;
+    int64_t RawRead(void* bytes, int64_t count) { return mStorage->Read(bytes, count); }
+    int64_t RawWrite(const void* bytes, int64_t count) { return mStorage->Write(bytes, count); }
 
     // 1: big-endian; any other value: little-endian.
     int32_t SetByteOrder(int32_t flag) { return mByteOrder = flag; }
@@ -51,7 +52,11 @@ public:
 
     TInOut& ReadInt8(int8_t& value) { return ReadValue(value); }
     TInOut& ReadInt16(int16_t& value);
-    TInOut& ReadInt32(int32_t& value);
+    TInOut& ReadInt32(int32_t& value) {
+        ReadValue(value);
+        if (mByteOrder == 1) value = static_cast<int32_t>(__builtin_bswap32(value));
+        return *this;
+    }
     TInOut& ReadFloat(float& value);
     TInOut& ReadDouble(double& value);
     TInOut& ReadPoint(TPoint& value) { return ReadInt32(value.x).ReadInt32(value.y); }
@@ -62,7 +67,7 @@ public:
 
     TInOut& WriteInt8(int8_t value) { return WriteValue(value); }
     TInOut& WriteInt16(int16_t value);
-    TInOut& WriteInt32(int32_t value);
+    TInOut& WriteInt32(int32_t value) { return WriteValue(mByteOrder == 1 ? __builtin_bswap32(value) : value); }
     TInOut& WriteFloat(float value);
     TInOut& WriteDouble(double value);
     TInOut& WritePoint(TPoint value) { return WriteInt32(value.x).WriteInt32(value.y); }
@@ -86,6 +91,10 @@ public:
     int64_t WriteFloatArray(const float* values, int64_t count);
     int64_t WriteDoubleArray(const double* values, int64_t count);
 
+protected:
+    // The storage is the other part of a concrete stream.
+    explicit TInOut(ZA::GP::IStorage* storage) : mStorage(storage) {}
+
 private:
     using Swap = void (*)(void*, int64_t, int32_t);
 
@@ -102,6 +111,7 @@ private:
     int64_t ReadArray(void* values, int64_t count, int64_t size, Swap swap);
     int64_t WriteArray(const void* values, int64_t count, int64_t size, Swap swap);
 
+    ZA::GP::IStorage* mStorage;
     int32_t mByteOrder = 0;
     int32_t mTextConversion = 0;
     int32_t mPlatformFlag = 0;

@@ -48,6 +48,7 @@ struct SoundFile : testing::Test {
     ZA::GP::FileName Name(const std::string& name) const { return folder.Path(name); }
     // The first channel of a file with these bytes.
     std::vector<float> Load(const std::string& name, const std::string& bytes) const {
+        std::filesystem::remove(folder.native + '/' + name);  // truncating a file makes the disk write it at once
         folder.Write(name, bytes);
         const auto file = TAudioFile::OpenForRead(Name(name), 2);
         TAudioBuf samples(true, false, 32, file->channelCount, file->sampleRate, file->frameCount, 1);
