@@ -145,6 +145,8 @@ void TEnsemble::ForgetModule(TSModul* module) {
     if (mPendingMapEditorModule == module) mPendingMapEditorModule = nullptr;
     if (mVoiceReductionCursor == module) mVoiceReductionCursor = nullptr;
     if (mPasteTarget == module) mPasteTarget = nullptr;
+    for (StructureProxy* structure : {&mCurrentStructure, &mSecondStructure})
+        if (structure->mpModule == module) structure->Reset();
     if (mAudioInModule == module) mAudioInModule = nullptr;
     if (mAudioOutModule == module) mAudioOutModule = nullptr;
 }

@@ -1,4 +1,5 @@
 #include <string>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"

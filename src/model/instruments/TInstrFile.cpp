@@ -6,6 +6,7 @@
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/records/ICtrlData.h"
 #include "model/records/SkinableViewData.h"
 #include "model/records/UserPictures.h"
 #include "model/snapshots/InstrSnapBank.h"
