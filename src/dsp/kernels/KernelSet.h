@@ -46,7 +46,7 @@ constexpr KernelSet AllKernels() {
 //     static const KernelRegistration oscillators{{170, AllKernels<Sawtooth> ()}, ...};
 struct TypeKernels {
     int32_t type;
-    KernelSet kernels;
+    KernelSet kernels = {};
     // For types whose state holds addresses: one struct per voice.
     VoiceStates* (*makeStates)(TSModul*, int32_t voices) = nullptr;
     // For types whose sound follows the instance (its ports, quality or curve); an empty set: it is silent.

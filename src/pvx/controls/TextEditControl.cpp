@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "uia/Picture.h"
+#include "pvx/base/Clipping.h"
 
 namespace ZA::PVX {
 
@@ -242,14 +242,9 @@ void TextEditControl::Draw(Picture& picture) {
 
 void TextEditControl::DrawLines(Picture& picture) {
     const ZA::UIA::PictureDrawState state(picture);
-    const TRect& old = picture.clipRect;
-    TRect clip = mViewRect;
-    if (picture.clipOn) {
-        clip = {std::max(clip.left, old.left), std::max(clip.top, old.top), std::min(clip.right, old.right),
-                std::min(clip.bottom, old.bottom)};
-    }
+    NarrowClip(picture, mViewRect);
+    const TRect clip = picture.clipRect;
     if (clip.IsEmpty()) return;
-    picture.SetClipRect(clip);
 
     const std::string text = GetShownText();
     const int32_t step = GetLineStep();

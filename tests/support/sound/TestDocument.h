@@ -17,12 +17,13 @@ class TestHost : public DocumentHost {
 public:
     void SuspendAudio() override { ++suspended; }
     bool ResumeAudio() override { return --suspended == 0; }
-    bool IsAudioRunning() const override { return suspended == 0; }
+    bool IsAudioRunning() const override { return hasAudioThread && suspended == 0; }
     TInstr* GetCurrentInstrument() const override { return currentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override { currentInstrument = instrument; }
     TInstr* GetTargetInstrument() const override { return targetInstrument; }
     void SetSnapMasterInstrument(TInstr* instrument) override { targetInstrument = instrument; }
 
+    bool hasAudioThread = false;    // without one, edits are taken over on the calling thread
     int32_t suspended = 0;
     TInstr* currentInstrument = nullptr;
     TInstr* targetInstrument = nullptr;
@@ -47,6 +48,9 @@ public:
     void Delete(TSModul* module);
     void Undo() { ensemble.Undo(); }
     void Redo() { ensemble.Redo(); }
+
+    // Runs the engine on the calling thread; the samples of one of two output channels.
+    std::vector<float> Play(int32_t frames, int32_t channel = 0);
 
     TSModul* Root() { return ensemble.mRoot; }
     // The modules with their ports, wires, values and connections, as a text to compare.
