@@ -56,6 +56,5 @@ struct KernelRegistration {
     KernelRegistration(std::initializer_list<TypeKernels> list);
 };
 
-const TypeKernels& GetTypeKernels(int32_t type);
 KernelSet GetKernelSet(const TSModul* module);    // empty for a module that computes nothing at audio rate
 VoiceStates* MakeVoiceStates(TSModul* module, int32_t voices);    // null for types whose state is words alone

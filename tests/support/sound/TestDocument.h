@@ -1,6 +1,7 @@
 #pragma once
 
-#include <memory>
+#include <atomic>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -15,7 +16,11 @@
 // The application as a document knows it, without one.
 class TestHost : public DocumentHost {
 public:
-    void SuspendAudio() override { ++suspended; }
+    // Returns when no block runs any more.
+    void SuspendAudio() override {
+        std::lock_guard block(blockLock);
+        ++suspended;
+    }
     bool ResumeAudio() override { return --suspended == 0; }
     bool IsAudioRunning() const override { return hasAudioThread && suspended == 0; }
     TInstr* GetCurrentInstrument() const override { return currentInstrument; }
@@ -24,7 +29,8 @@ public:
     void SetSnapMasterInstrument(TInstr* instrument) override { targetInstrument = instrument; }
 
     bool hasAudioThread = false;    // without one, edits are taken over on the calling thread
-    int32_t suspended = 0;
+    std::atomic<int32_t> suspended{0};
+    std::recursive_mutex blockLock;    // an audio thread holds it while a block runs
     TInstr* currentInstrument = nullptr;
     TInstr* targetInstrument = nullptr;
 };
