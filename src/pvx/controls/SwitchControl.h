@@ -33,7 +33,6 @@ public:
     void SetPressedFrames(bool hasPressedFrames);
     void SetPressed(bool pressed);  // only the look; counted
 
-    void SetEnabled(bool enabled) override;
     bool HandleEvent(int event, void* data) override;
     void AttachToForm(Form* form) override;
     void DetachFromForm() override;

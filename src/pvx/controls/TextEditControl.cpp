@@ -231,6 +231,10 @@ std::string TextEditControl::GetShownText() const {
 }
 
 void TextEditControl::Draw(Picture& picture) {
+    if (!mEnabled && !mMultiLine) {
+        DrawItem(picture, 0);
+        return;
+    }
     mItem.PanelItem::Draw(picture, mRect, 0, mRect);
     if (mMultiLine) {
         ScrollablePaneControl::Draw(picture);
