@@ -97,8 +97,11 @@ TEST_F(FormTest, ArrangesControlsByTheirAnchors) {
     const struct {
         uint32_t anchor;
         TRect rect;  // after growing from 300 x 200 to 401 x 260
-    } cases[] = {{0x00, {10, 10, 20, 20}},   {0x11, {10, 10, 121, 80}}, {0x22, {111, 70, 121, 80}},
-                 {0x33, {60, 40, 70, 50}}, {0x100, {10, 10, 20, 20}}};
+    } cases[] = {{0x00, {10, 10, 20, 20}},
+                 {0x11, {10, 10, 121, 80}},
+                 {0x22, {111, 70, 121, 80}},
+                 {0x33, {60, 40, 70, 50}},
+                 {0x100, {10, 10, 20, 20}}};
     for (const auto& c : cases) Add<GenericControl>(1, {10, 10, 20, 20}).SetAnchor(c.anchor);
     form.SetSize({401, 260});
     for (size_t i = 0; i < std::size(cases); ++i) {

@@ -75,13 +75,27 @@ struct FormsTest : testing::Test {
         return *control;
     }
 
-    void Click(TPoint point) { Do([&](auto& display) { display.Click(kWindow + point); }); }
-    void DoubleClick(TPoint point) { Do([&](auto& display) { display.DoubleClick(kWindow + point); }); }
-    void Press(TPoint point) { Do([&](auto& display) { display.Press(kWindow + point); }); }
-    void Release(TPoint point) { Do([&](auto& display) { display.Release(kWindow + point); }); }
-    void Move(TPoint point) { Do([&](auto& display) { display.Move(kWindow + point); }); }
-    void Turn(TPoint point, int32_t notches) { Do([&](auto& display) { display.Turn(kWindow + point, notches); }); }
-    void Type(std::string_view text) { Do([&](auto& display) { display.Type(text); }); }
+    void Click(TPoint point) {
+        Do([&](auto& display) { display.Click(kWindow + point); });
+    }
+    void DoubleClick(TPoint point) {
+        Do([&](auto& display) { display.DoubleClick(kWindow + point); });
+    }
+    void Press(TPoint point) {
+        Do([&](auto& display) { display.Press(kWindow + point); });
+    }
+    void Release(TPoint point) {
+        Do([&](auto& display) { display.Release(kWindow + point); });
+    }
+    void Move(TPoint point) {
+        Do([&](auto& display) { display.Move(kWindow + point); });
+    }
+    void Turn(TPoint point, int32_t notches) {
+        Do([&](auto& display) { display.Turn(kWindow + point, notches); });
+    }
+    void Type(std::string_view text) {
+        Do([&](auto& display) { display.Type(text); });
+    }
     void Key(int32_t virtualKey, uint32_t modifiers = 0) {
         Do([&](auto& display) { display.Key(virtualKey, modifiers); });
     }
