@@ -10,7 +10,7 @@
 #include "gp/ResourceStream.h"
 #include "platform/Files.h"
 #include "platform/display/Desktop.h"
-#include "platform/display/Dialogs.h"
+#include "platform/display/dialogs/Dialogs.h"
 #include "uia/Application.h"
 #include "uia/WindowBase.h"
 

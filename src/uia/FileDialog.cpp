@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/Files.h"
-#include "platform/display/Dialogs.h"
+#include "gp/Settings.h"
+#include "platform/display/dialogs/Dialogs.h"
 #include "uia/WindowBase.h"
 
 namespace ZA::UIA {
@@ -62,13 +62,20 @@ bool FileDialog::RunFile(bool save, WindowBase* parent) {
             for (const std::string& extension : kind->mExtensions) filter.extensions.push_back(extension);
         }
     }
-    if (initialPath.GetType() != FileName::kNone) question.folder = initialPath.GetFolder();
+    // Without a path of its own the dialog starts where the last one for such files ended.
+    const std::string memory = "Last Folder " + (mEntries.empty() ? std::string() : mEntries.front().kind ? mEntries.front().kind->mSingular : "");
+    if (initialPath.GetType() != FileName::kNone) {
+        question.folder = initialPath.GetFolder();
+    } else {
+        GlobalSettings().ReadString(memory.c_str(), "", question.folder, GP::kUserScope);
+    }
     if (initialPath.GetType() == FileName::kFile) question.name = initialPath.GetFileName();
 
     const bool confirmed = platform::AskFile(parent ? parent->GetHwnd() : nullptr, question);
     mChosenKind = nullptr;
     if (!confirmed) return false;
     result.SetPath(question.path);
+    GlobalSettings().WriteString(memory.c_str(), result.GetFolder());
     if (!save) {
         result.DetectKind();
         return true;

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 
 static std::array<EventHandlerPair, kNumEventHandlers>& Table() {
     static std::array<EventHandlerPair, kNumEventHandlers> table;
@@ -72,3 +73,10 @@ void EventVoice::SendOnly(float value, int output) const {
         mRecord->mpOutputLists[output].SendToVoice(value, mVoice, mContext);
     }
 }
+
+void EventVoice::RefreshViews() const {
+    if (Module()) Module()->RefreshPanelViews(2);
+}
+
+int32_t EventVoice::Type() const { return Module() ? Module()->mType : 0; }
+bool EventVoice::IsReplay() const { return Module() && Module()->mpEnsemble && Module()->mpEnsemble->mReplayDepth; }

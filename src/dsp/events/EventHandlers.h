@@ -24,6 +24,12 @@ public:
     // Without storing it.
     void SendOnly(float value, int output = 0) const;
 
+    // After a change that the module's panel draws.
+    void RefreshViews() const;
+
+    int32_t Type() const;     // of the module
+    bool IsReplay() const;    // the ensemble only sends its stored values again
+
     bool IsMono() const { return mRecord->mNumVoices == 1; }
     ModuleRuntimeRecord* Record() const { return mRecord; }
     TSModul* Module() const { return mRecord->mpModule; }

@@ -9,6 +9,7 @@
 #include "platform/display/MdiClient.h"
 #include "platform/display/MenuText.h"
 #include "platform/display/MenuTracker.h"
+#include "platform/display/dialogs/Dialogs.h"
 #include "platform/display/sdl/SdlDisplay.h"
 
 namespace platform {
@@ -78,6 +79,7 @@ bool Desktop::NextMessage(Message& message, bool wait) {
             return true;
         }
         UpdateAppActive();
+        ShowForeignMessages();
         if (mTimerPeriod > 0 && int32_t(display.GetTime() - mNextTick) >= 0) {
             mNextTick = std::max(mNextTick + uint32_t(mTimerPeriod), display.GetTime() + 1);
             const auto callback = mTimerCallback;

@@ -34,5 +34,6 @@ bool AskColour(SystemWindow* owner, uint32_t& colour, uint32_t (&custom)[16]);
 int32_t AskMessage(const MessageBoxRequest& request);
 void InstallMessageBoxes();  // as what ShowMessageBox shows
 void RemoveMessageBoxes();
+void ShowForeignMessages();  // those that other threads wait for; the loop calls it
 
 }  // namespace platform
