@@ -8,10 +8,11 @@ public:
     StructureProxy() = default;
     explicit StructureProxy(TSModul* module);
 
-    void Reset();
+    void Reset() { *this = {}; }
     bool NeedsResolve() const;
-    int32_t Resolve(DocumentHost* host);    // -1 when the module is gone
+    int32_t Resolve(TEnsemble* ensemble);    // -1 when the module is gone
     void Read(ZA::GP::BinaryStream& stream);
+    void Write(ZA::GP::BinaryStream& stream) const;
     bool operator==(const StructureProxy& other) const;
 
     bool mIsCoreCell = false;

@@ -53,11 +53,12 @@ public:
     enum Type : int32_t {    // the types that the document itself asks for
         kMacro = 4, kIn = 5, kOut = 6, kStackedMacro = 7, kInstrument = 9, kSend = 11, kReceive = 12,
         kFader = 20, kKnob = 21, kButton = 22, kList = 23, kSwitch = 24, kXY = 25, kLamp = 27, kLevelLamp = 28,
-        kMeter = 30, kLevelMeter = 31, kMultiPicture = 33, kMultiText = 36,
+        kMeter = 30, kLevelMeter = 31, kMultiPicture = 33, kText = 35, kMultiText = 36,
         kNotePitch = 50, kPitchBend = 51, kGate = 52, kSingleTriggerGate = 53, kSelectedGate = 54, kOnVelocity = 55,
         kOffVelocity = 56, kController = 57, kChannelAftertouch = 58, kPolyAftertouch = 59,
         kSelectedPolyAftertouch = 60, kProgramChange = 61, kStartStop = 62, kControllerOut = 82, kConstant = 100,
-        kSelector = 154, kDistributor = 155, kRouterM1 = 160, kRouter1M = 161,
+        kSelector = 154, kDistributor = 155, kCrossfade = 158, kRouterM1 = 160, kRouter1M = 161, kRelay = 162,
+        kRouter12 = 163, kRampOsc = 207,
         kMaster = 454, kVoiceInfo = 456, kTuning = 457, kNoteRange = 459, kMidiChannel = 460, kSnapshot = 461,
         kSpread = 463, kSnapValue = 464,
         kAudioIn = 500, kAudioOut = 501, kVoiceSpreader = 520, kSwitch2x2 = 523, kAudioCoreCell = 524,
@@ -75,6 +76,7 @@ public:
         kIncremental = 1, kRemoteToMidi = 2, kVoiceReduction = 4, kSolo = 8, kForcedMono = 0x10, kEventKind = 0x20,
         kHoldsReached = 0x40,
     };
+    enum RemoteType : int32_t { kControllerRemote, kPressureRemote, kNoteRemote };
     enum SignalMode : int32_t { kOpen, kEvent, kAudio, kResolving };
     enum FindKinds : int32_t { kAnyKind = 0, kStructures = 1, kCoreCells = 2, kInstruments = 4, kSamplers = 8 };
 

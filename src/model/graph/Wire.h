@@ -15,7 +15,7 @@ public:
     void MarkFeedingForRebind();
     TOutPort* GetFirstFeedingOutput() const;
     void SetHighlight(bool on);
-    void CreateView(ViewContainer* container);
+    void CreateView(StructView* window);
     void ShowView();
     void DestroyView();
     void ClearView();

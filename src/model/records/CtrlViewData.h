@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "model/Forward.h"
 #include "tools/TPoint.h"
 #include "tools/TRect.h"
@@ -21,16 +23,17 @@ public:
     virtual void SetPosition(const TPoint& point, bool moveView);
     virtual void ShowInParentPanel();
     virtual void DestroyView();
-    virtual void Update(uint32_t flags);
+    virtual void Update(uint32_t flags);    // off the GUI thread this only marks; the view's next tick takes the marks
     virtual void SetOwner(TSModul* module, int32_t panel);
     virtual void Read(TInOut& stream, int32_t fileVersion);
     virtual void Write(TInOut& stream);
-    virtual CtrlView* CreateView();    // asks the table of makers that the views fill; null without one
+    virtual CtrlView* CreateView();    // null while there are no views
     virtual void AddChildView(CtrlViewData* /*child*/) {}
     virtual void CreateChildViews(ViewContainer* container, int32_t panel);
     virtual void OnFlagsChanged(int32_t /*mask*/) { Update(kLayout); }
     virtual int32_t GetRecordVersion() const { return 6; }
 
+    uint32_t TakePendingUpdates() { return mPendingUpdates.exchange(0); }
     bool IsVisible() const { return !(mFlags & kHidden); }
     void SetVisible(bool on);
     void SetFlags(int32_t flags);
@@ -64,9 +67,14 @@ public:
     int32_t mCtrlWidth = 0, mCtrlHeight = 0;
 
 protected:
+    std::atomic<uint32_t> mPendingUpdates{0};
+
     void ChangeFlags(int32_t mask, int32_t value) { ChangeFlags(mask, value, mask); }
     void ChangeFlags(int32_t mask, int32_t value, int32_t told);
 };
+
+// The thread that made the document's first record shows views; every other one only marks what it wants shown.
+bool IsGuiThread();
 
 void CopyViewData(CtrlViewData& target, CtrlViewData& source, bool withPosition);
 void CopyChildPanelLayouts(TSModul* holder, int32_t sourcePanel, int32_t targetPanel, bool byCommands);

@@ -14,11 +14,13 @@ public:
     ICtrlData& operator=(const ICtrlData&) = delete;
 
     virtual CtrlViewData* GetViewData(int32_t panel) = 0;    // 2: panel B, else A
-    virtual void ShowInParentPanels();
-    virtual void ForEachView(const std::function<void(CtrlView*)>& operation) = 0;
+    void ShowInParentPanels();
+    void ForEachView(const std::function<void(CtrlView*)>& operation);    // an instrument has one
     virtual void Read(TInOut& stream, int32_t fileVersion) = 0;
     virtual void Write(TInOut& stream) = 0;
     virtual int32_t GetFormatVersion() const { return 7; }
+    virtual void OnInputWired(int32_t /*handlerId*/, bool /*wired*/) {}
+    virtual void OnVoiceCountChanged(int32_t /*voices*/, bool /*undo*/) {}
     void DestroyViews();
 
     // What the module's value chooses from: the entries of a List or Multi Text, the active ones of a Receive.
@@ -27,6 +29,11 @@ public:
     virtual TStr GetEntryName(int32_t /*index*/) const { return {}; }
 
     TSModul* mpModule;
+    int32_t mFormatVersion = 0;    // as read
+
+protected:
+    void ReadRecords(TInOut& stream, int32_t fileVersion);
+    void WriteRecords(TInOut& stream);
 };
 
 ICtrlData* CreateCtrlData(TSModul* module);    // null for types without a panel presence

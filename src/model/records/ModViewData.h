@@ -1,6 +1,9 @@
 #pragma once
 
+#include <atomic>
+
 #include "model/Forward.h"
+#include "model/records/UserPictures.h"
 #include "tools/TPoint.h"
 #include "tools/TRect.h"
 
@@ -10,15 +13,17 @@ public:
     explicit ModViewData(TSModul* module) : mpModule(module) {}
     virtual ~ModViewData() = default;
     virtual void AddChildView(ModViewData* /*child*/) {}
+    virtual void Read(TInOut& stream, int32_t moduleVersion);
+    virtual void Write(TInOut& stream);
 
     void SetRect(const TRect& rect, bool moveBox);
     void ShowInParent();
-    void ForgetView();
+    void ForgetView();    // the box is gone
+    void DestroyBox();
     void SyncBox();
     int32_t UpdateView(uint32_t flags);
     void RaiseView();
-    void Read(TInOut& stream, int32_t moduleVersion);
-    void Write(TInOut& stream);
+    uint32_t TakePendingUpdates() { return mPendingUpdates.exchange(0); }
     void ChildrenExtent(TRect& extent, const TSModul* excluded) const;
 
     TSModul* mpModule;
@@ -26,25 +31,27 @@ public:
     bool mVisible = true;
     TRect mRect;
     ModView* mpBox = nullptr;
+
+private:
+    std::atomic<uint32_t> mPendingUpdates{0};
 };
 
 // A structure holder's or core cell's: also how its own structure is shown.
 class ModViewWithStructureData : public ModViewData {
 public:
     using ModViewData::ModViewData;
-    ~ModViewWithStructureData() override;
     void AddChildView(ModViewData* child) override;
     void AttachStructureView(StructView* window);
     TPoint GetInsertPoint() const { return mInsertPoint; }
     void SetInsertPoint(const TPoint& point) { mInsertPoint = point; }
     void SetStructIcon(int32_t picture);
-    void Read(TInOut& stream, int32_t moduleVersion);
-    void Write(TInOut& stream);
+    void Read(TInOut& stream, int32_t moduleVersion) override;
+    void Write(TInOut& stream) override;
 
     int32_t mStructVersion = 0;
     StructView* mpStructView = nullptr;
     TPoint mInsertPoint{8, 8};
-    int32_t mStructIcon = 0;
+    UserPictureRef mStructIcon;
     int32_t mStructIconFrame = 0;
     int32_t mLocked = 0;
 };

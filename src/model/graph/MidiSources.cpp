@@ -1,0 +1,144 @@
+#include "model/graph/MidiSources.h"
+
+#include <cmath>
+
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
+
+namespace {
+
+// Stores and sends a value on the output of the same number as its state word: to every voice, or to the one that
+// plays the note.
+void Send(TSModul* module, int32_t output, float value, EventContext ctx) {
+    if (module->mpMem) module->mpMem->SetOutputAndSend(output, value, output, ctx);
+}
+
+void SendToVoice(TSModul* module, int32_t voice, float value, EventContext ctx) {
+    ModuleRuntimeRecord* record = module->mpMem;
+    if (!record) return;
+    if (record->mNumVoices == 1) return Send(module, 0, value, ctx);
+    if (voice < 0 || voice >= record->mNumVoices || !record->mpState) return;
+    record->SetVoiceState(voice, 0, value);
+    record->mpOutputLists[0].SendToVoice(value, voice, ctx);
+}
+
+// Voices of one note spread to both sides: 0, +1, -1, +2, -2, ...
+float SpreadSteps(int32_t unison) { return static_cast<float>(unison % 2 ? (unison + 1) / 2 : -(unison / 2)); }
+
+float VelocityValue(const TSModul* module, float velocity) { return velocity > 0 ? module->mpParamX->MapUnitValue(velocity) : 0; }
+
+// The voice that holds a gate open, counted from 1; otherwise it is closed. Kept in the state word behind the output.
+int32_t* HoldingVoice(TSModul* module) {
+    const ModuleRuntimeRecord* record = module->mpMem;
+    return record && record->mpState && record->mNumStateWords > 1 ? record->Word<int32_t>(1) : nullptr;
+}
+constexpr int32_t kClosed = 0;
+
+}  // namespace
+
+void NotePitchSource(TSModul* module, int32_t note, float, int32_t voice, int32_t unison, EventContext ctx) {
+    const TInstr* instrument = module->mpInstr;
+    const float pitch = instrument->GetTuning() + module->mpParamX->MapMidiValue(note) + SpreadSteps(unison) * instrument->GetUnisonSpread();
+    SendToVoice(module, voice, pitch, ctx);
+}
+
+void SpreadSource(TSModul* module, int32_t, float, int32_t voice, int32_t unison, EventContext ctx) {
+    const ModuleRuntimeRecord* record = module->mpMem;
+    if (!record || !record->mpState || record->mNumStateWords < 3) return;
+    if (record->mNumVoices == 1) *record->Word<int32_t>(1) = unison;
+    else if (voice >= 0 && voice < record->mNumVoices) record->Word<int32_t>(1)[voice] = unison;
+    SendToVoice(module, voice, *record->Word(2) * SpreadSteps(unison), ctx);
+}
+
+void GateSource(TSModul* module, int32_t, float velocity, int32_t voice, int32_t, EventContext ctx) {
+    if (!module->mpMem) return;
+    if (module->mpMem->mNumVoices > 1) return SendToVoice(module, voice, VelocityValue(module, velocity), ctx);
+    int32_t* holder = HoldingVoice(module);
+    if (velocity > 0) {
+        if (holder) *holder = voice + 1;
+    } else if (holder && *holder != voice + 1) {
+        return;    // another note took over
+    }
+    Send(module, 0, VelocityValue(module, velocity), ctx);
+}
+
+void SingleTriggerGateSource(TSModul* module, int32_t, float velocity, int32_t voice, int32_t, EventContext ctx) {
+    int32_t* holder = HoldingVoice(module);
+    if (!holder) return;
+    if (velocity > 0) {
+        const bool opens = *holder <= kClosed;
+        *holder = voice + 1;
+        if (opens) Send(module, 0, VelocityValue(module, velocity), ctx);
+    } else if (*holder == voice + 1) {
+        *holder = kClosed;
+        Send(module, 0, 0, ctx);
+    }
+}
+
+void SelectedGateSource(TSModul* module, int32_t note, float velocity, int32_t, int32_t, EventContext ctx) {
+    if (note == module->mpParamX->midiNumber) Send(module, 0, VelocityValue(module, velocity), ctx);
+}
+
+void OnVelocitySource(TSModul* module, int32_t, float velocity, int32_t voice, int32_t, EventContext ctx) {
+    SendToVoice(module, voice, module->mpParamX->MapUnitValue(velocity), ctx);
+}
+
+void OffVelocitySource(TSModul* module, int32_t, float velocity, int32_t voice, int32_t, EventContext ctx) {
+    SendToVoice(module, voice, module->mpParamX->MapUnitValue(-velocity), ctx);
+}
+
+void PolyAftertouchSource(TSModul* module, int32_t, float value, int32_t voice, int32_t, EventContext ctx) {
+    SendToVoice(module, voice, module->mpParamX->MapUnitValue(value), ctx);
+}
+
+void ControllerSource(TSModul* module, int32_t number, float value, int32_t, int32_t, EventContext ctx) {
+    TSrcVar& parameter = *module->mpParamX;
+    if (number != parameter.midiNumber) return;
+    if (parameter.softTakeover) {
+        const float last = parameter.lastRemoteValue, present = parameter.value;
+        if ((last <= present && value > present) || (last >= present && value < present)) {
+            Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
+            parameter.value = parameter.PositionToValue(parameter.ValueToPosition(value));
+        }
+        parameter.lastRemoteValue = value;
+        return;
+    }
+    const bool isReset = number == 120 || number == 123;
+    if (!isReset && value == parameter.value) return;
+    parameter.value = value;
+    Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
+}
+
+void PitchBendSource(TSModul* module, float value, EventContext ctx) { Send(module, 0, module->mpParamX->MapBipolar(value), ctx); }
+
+void ChannelAftertouchSource(TSModul* module, float value, EventContext ctx) {
+    Send(module, 0, module->mpParamX->MapMidiValue(static_cast<int32_t>(value * 127 + 0.5f)), ctx);
+}
+
+void ProgramChangeSource(TSModul* module, int32_t program, EventContext ctx) {
+    TSrcVar& parameter = *module->mpParamX;
+    if (parameter.value == static_cast<float>(program)) return;
+    Send(module, 0, parameter.MapMidiValue(program), ctx);
+    parameter.value = static_cast<float>(program);
+}
+
+void ChanMessageSource(TSModul* module, int32_t kind, int32_t channel, int32_t number, float value, EventContext ctx) {
+    enum Kind { kProgramChange = 4, kChannelPressure = 5, kPitchBend = 6 };
+    if (kind < 0 || kind > kPitchBend) return;
+    const bool hasNumber = kind != kChannelPressure && kind != kPitchBend;
+    Send(module, 0, static_cast<float>(kind), ctx);
+    Send(module, 1, static_cast<float>(channel + 1), ctx);
+    Send(module, 2, hasNumber ? static_cast<float>(number) : -1.0f, ctx);
+    Send(module, 3, kind == kProgramChange ? -1.0f : module->mpParamX->MapLinear(value), ctx);
+}
+
+void StartStopSource(TSModul* module, int32_t event, EventContext ctx) {
+    enum Event { kStop, kStart, kContinue };
+    Send(module, 0, event == kStart || event == kContinue ? module->mpParamX->rangeMin : 0, ctx);
+    if (event == kStart) Send(module, 1, 1, ctx);
+    if (event == kStart || event == kContinue || !module->mpMem) return;
+    if (module->mpMem->mpState && module->mpMem->mNumStateWords > 1) *module->mpMem->Word(1) = 0;
+    module->mpMem->SetOutputCache(1, 0);    // back to 0 without an event
+}

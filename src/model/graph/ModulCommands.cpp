@@ -1,0 +1,170 @@
+#include "model/graph/ModulCommands.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "engine/AudioEngine.h"
+#include "gp/Messages.h"
+#include "gp/Timing.h"
+#include "model/DocumentHost.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/FeedingWireConnection.h"
+#include "model/graph/PortBlockCommands.h"
+#include "model/graph/SendTerminalCommands.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/Wire.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/OrderedArrayCommands.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/ReceiveTerminalCtrlData.h"
+
+static uint32_t ListsToUpdate(const TSModul& module) {
+    if (module.mType == TSModul::kInstrument && !module.IsEnsembleRoot())
+        return BaseCommand::kUpdateSnapshotWindow | BaseCommand::kUpdateInstrumentLists;
+    if (module.mType == TSModul::kSnapshot) return BaseCommand::kUpdateSnapshotModules;
+    return module.HasSnapshotValue() ? uint32_t{BaseCommand::kUpdateSnapValueModules} : 0;
+}
+
+ModulCreateCommand::ModulCreateCommand(TSModul* module)
+    : BaseCommand("New Modul", kUpdateProperties | ListsToUpdate(*module)), mpModule(module), mIndex(module->mpParent->mNumChildren) {}
+
+void ModulCreateCommand::Do() { Insert(); }
+void ModulCreateCommand::Undo() { Remove(); }
+
+void ModulCreateCommand::Discard() {
+    if (mOwnsModule) delete mpModule;
+    mOwnsModule = false;
+}
+
+void ModulCreateCommand::Insert() {
+    mOwnsModule = false;
+    mpModule->mpParent->InsertExistingChild(mpModule, mIndex);
+}
+
+void ModulCreateCommand::Remove() {
+    mOwnsModule = true;
+    if (mIndex < 0) mIndex = mpModule->mpParent->IndexOfChild(mpModule);
+    mpModule->mpParent->RemoveChild(mpModule);
+    mpModule->mStateBits |= TSModul::kOff;
+}
+
+ModulDeleteCommand::ModulDeleteCommand(TSModul* module) : ModulCreateCommand(module) { mName = "Delete Modul"; }
+
+void ModulDeleteCommand::Prepare() { mIndex = mpModule->mpParent->IndexOfChild(mpModule); }
+
+void ModulDeleteCommand::RemoveWithoutHistory() {
+    TInstr* instrument = mpModule->mpParent->mpInstr;
+    Remove();
+    if (mUpdateFlags & kUpdateInstrumentLists) instrument->mChildInstruments.Remove(mpModule->mpInstr);
+    if ((mUpdateFlags & kUpdateSnapshotModules) && instrument->mSnapshotModules) instrument->mSnapshotModules->Remove(mpModule);
+    if ((mUpdateFlags & kUpdateSnapValueModules) && instrument->mSnapModules) instrument->mSnapModules->Remove(mpModule);
+}
+
+// ---- Deleting
+
+static void RemoveWires(TSModul* module, bool record) {
+    for (int32_t i = module->mNumInPorts - 1; i >= 0; --i) {
+        i = std::min(i, module->mNumInPorts - 1);    // a growing module drops ports as their wires go
+        if (i < 0) break;
+        TInPort* input = module->mppInPort[i];
+        if (input && input->mpWire) RemoveWire(input, input->mpSource, record, false);
+    }
+    for (int32_t i = module->mNumOutPorts - 1; i >= 0; --i) {
+        i = std::min(i, module->mNumOutPorts - 1);
+        if (i < 0) break;
+        TOutPort* output = module->mppOutPort[i];
+        while (output && output->mNumWires) {
+            const bool last = output->mNumWires == 1;
+            RemoveWire(output->mppDest[output->mNumWires - 1], output, record, false);
+            if (last) break;    // the port itself may be gone now
+        }
+    }
+}
+
+static void LeaveReceives(TSModul* send, CommandManager* manager) {
+    std::vector<TSModul*> receives;
+    for (int32_t i = 0; TSModul* receive = send->mpInstr->GetReceive(i); ++i) receives.push_back(receive);
+    for (TSModul* receive : receives) {
+        const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(receive->mpCtrlData);
+        if (data && data->HasEntryNamed(send->mName)) RunCommand(std::make_unique<DeQueueSendTerminalCommand>(receive, send), manager);
+    }
+}
+
+void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool record) {
+    if (!module) return;
+    if (module->mType == TSModul::kVoiceSpreader) record = false;    // comes and goes by itself
+    CommandManager* manager = record ? ensemble->mCommandManager : nullptr;
+
+    for (int32_t i = module->mNumChildren - 1; i >= 0; --i)
+        if (i < module->mNumChildren) doDelete(ensemble, module->mppChild[i], record);
+    RemoveWires(module, record);
+    for (int32_t i = module->mNumInPorts - 1; i >= 0; --i) {
+        RemoveAllFeedingConnections(module->mppInPort[i]->mpFeedingList, manager);
+        module->mppInPort[i]->mFeedingDirty = 0;
+    }
+    for (int32_t i = module->mNumOutPorts - 1; i >= 0; --i) {
+        RemoveAllFeedingConnections(module->mppOutPort[i]->mpFeedingList, manager);
+        module->mppOutPort[i]->mFeedingDirty = 0;
+    }
+
+    TSModul* parent = module->mpParent;
+    TInPort* holderInput = module->mpTerminalInPort;
+    TOutPort* holderOutput = module->mpTerminalOutPort;
+    for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
+        if (parameter) parameter->DisconnectAll(record);
+    if (module->mType == TSModul::kSend) LeaveReceives(module, manager);
+    if (module->mType == TSModul::kInstrument) {
+        DetachVoiceSlaves(module->mpInstr, record);
+        if (ensemble->mApp->GetTargetInstrument() == module->mpInstr)
+            RunCommand(std::make_unique<SnapMasterCommand>(ensemble->mRoot->mpInstr), manager);
+    }
+    if (const int32_t sink = ensemble->mSinkModules.Find(module); sink >= 0)
+        ExecuteRemoveModuleCommand(&ensemble->mSinkModules, sink, "", manager);
+
+    if (record) {
+        manager->Execute(new ModulDeleteCommand(module));
+    } else {
+        ModulDeleteCommand command(module);
+        command.Prepare();
+        command.RemoveWithoutHistory();
+        command.Discard();
+    }
+
+    // A terminal takes the port along that it continued.
+    if (holderInput) {
+        if (holderInput->mpWire) RemoveWire(holderInput, holderInput->mpSource, record, false);
+        parent->OnInputUnwired(holderInput, record);
+    }
+    if (holderOutput) {
+        while (holderOutput->mNumWires) RemoveWire(holderOutput->mppDest[holderOutput->mNumWires - 1], holderOutput, record, false);
+        parent->OnOutputUnwired(holderOutput, record);
+    }
+}
+
+// ---- Out of the engine
+
+ModulAudioEnQueueCommand::ModulAudioEnQueueCommand(TSModul* module, bool completesBatch)
+    : BaseCommand("Audio Function EnQueue", kUpdateProperties | kUpdateModules), mpModule(module), mCompletesBatch(completesBatch) {}
+
+ModulAudioDeQueueCommand::ModulAudioDeQueueCommand(TSModul* module, bool completesBatch)
+    : ModulAudioEnQueueCommand(module, completesBatch) {
+    mName = "Audio Function DeQueue";
+}
+
+void ModulAudioEnQueueCommand::TakeOutOfAudio() {
+    TEnsemble* ensemble = mpModule->mpEnsemble;
+    AudioEngine* engine = ensemble->mAudioEngine;
+    if (!engine) return;
+    engine->mMuted = 1;
+    for (int i = 0; engine->mBlockRunning && i < 299; ++i) SleepMs(2);
+    std::lock_guard guard(ensemble->mLock);    // the audio thread holds it for a whole block
+    mpModule->RemoveFromAudioTree();
+    if (!mCompletesBatch) return;
+    ensemble->mRoot->RelinkInputsTree(kGuiContext);
+    engine->RequestRebuild(false);
+    engine->mMuted = 0;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "model/instruments/BaseCommand.h"
+
+// Puts a module into its parent's structure. While the module is out of the tree, the command owns it.
+class ModulCreateCommand : public BaseCommand {
+public:
+    explicit ModulCreateCommand(TSModul* module);    // goes behind the present children
+    void Do() override;
+    void Undo() override;
+    void Discard() override;
+    void ClearIndex() { mIndex = -1; }    // for a module that is there already: its place is looked up when it leaves
+
+protected:
+    void Insert();
+    void Remove();
+
+    TSModul* mpModule;
+    bool mOwnsModule = false;
+    int32_t mIndex;
+};
+
+class ModulDeleteCommand : public ModulCreateCommand {
+public:
+    explicit ModulDeleteCommand(TSModul* module);
+    void Do() override { Remove(); }
+    void Undo() override { Insert(); }
+    void Prepare() override;
+
+    // The one way to delete a module, with all that is in it and all that hangs on it. Unrecorded it is gone at once.
+    static void doDelete(TEnsemble* ensemble, TSModul* module, bool record);
+
+private:
+    void RemoveWithoutHistory();
+};
+
+// Takes a module out of the running engine when its insertion is undone. The last one to be undone of a batch lets
+// the engine go on.
+class ModulAudioEnQueueCommand : public BaseCommand {
+public:
+    ModulAudioEnQueueCommand(TSModul* module, bool completesBatch);
+    void Do() override {}
+    void Undo() override { TakeOutOfAudio(); }
+
+protected:
+    void TakeOutOfAudio();
+
+    TSModul* mpModule;
+    bool mCompletesBatch;
+};
+
+// The same when the module is deleted.
+class ModulAudioDeQueueCommand : public ModulAudioEnQueueCommand {
+public:
+    ModulAudioDeQueueCommand(TSModul* module, bool completesBatch);
+    void Do() override { TakeOutOfAudio(); }
+    void Undo() override {}
+};

@@ -1,0 +1,197 @@
+#include "model/graph/TInPort.h"
+
+#include <stdexcept>
+
+#include "model/catalogue/ModuleDefinition.h"
+#include "model/graph/FeedingWireConnection.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/Wire.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+TInPort::TInPort(TSModul* module) : mpModule(module) {
+    if (!module->mIsThrough) mpFeedingList = new PointerArray<FeedingWireConnection>;
+    mpHandlerSlot = new EventHandlerPicker{this};
+}
+
+TInPort::~TInPort() {
+    mpModule->mpEnsemble->ForgetPort(this);
+    if (Wire* wire = mpWire) {
+        Disconnect();
+        delete wire;
+    }
+    if (mpFeedingList) {
+        while (mpFeedingList->Count()) {
+            FeedingWireConnection* connection = mpFeedingList->RemoveAt(mpFeedingList->Count() - 1);
+            connection->UnregisterFromPath();
+            connection->mpSource->mpFeedingList->Remove(connection);
+            delete connection;
+        }
+        delete mpFeedingList;
+    }
+    delete mpHandlerSlot;
+    delete mpEventQueue;
+}
+
+int32_t TInPort::GetIndex() const {
+    for (int32_t i = 0; i < mpModule->mNumInPorts; ++i)
+        if (mpModule->mppInPort[i] == this) return i;
+    return -1;
+}
+
+const IPDefinition* TInPort::GetDefinition() const {
+    const int32_t index = mpModule->mpDefinition ? GetIndex() : -1;
+    if (index < 0) return nullptr;
+    try {
+        return &mpModule->mpDefinition->InputDefinition(index);
+    } catch (const std::out_of_range&) {
+        return nullptr;    // a definition need not speak of every port
+    }
+}
+
+const InputPortEntry* TInPort::GetDescriptorEntry() const {
+    const ModuleDescriptor* descriptor = mpModule->mpDescriptor;
+    if (!descriptor || !descriptor->mUseCatalogueTexts) return nullptr;
+    if (const IPDefinition* definition = GetDefinition()) return definition->GetEntry();
+    const int32_t index = GetIndex();
+    return index >= 0 && index < descriptor->mInPorts.Count() ? &descriptor->mInPorts[index] : nullptr;
+}
+
+void TInPort::InitFromDescriptor(const InputPortEntry& entry) {
+    if (!SetDefaultLabel()) mLabel = entry.mLabel;
+    mInfo = entry.mHelp;
+    SetKind(entry.mKind);
+    SetHandlerId(entry.mId);
+}
+
+void TInPort::ReapplyDescriptor(const InputPortEntry& entry) {
+    if ((mFlags & kDefaultLabel) || !entry.mRenamable)
+        if (!SetDefaultLabel()) mLabel = entry.mLabel;
+    if ((mFlags & kDefaultInfo) || !entry.mInfoEditable) mInfo = entry.mHelp;
+    SetKind(entry.mKind);
+    SetHandlerId(entry.mId);
+}
+
+void TInPort::SetKind(int32_t kind) {
+    mKind = kind & 3;
+    if (!IsEvent() || mpEventQueue) return;
+    mpEventQueue = new EventQueue;
+    mpEventQueue->Resize(mpModule->mpInstr ? mpModule->mpInstr->GetVoices() : 1);
+}
+
+void TInPort::SetHandlerId(int32_t id) {
+    mHandlerId = id;
+    if (IsEvent()) PickEventHandlerPair(*mpHandlerSlot);
+}
+
+bool TInPort::SetDefaultLabel() {
+    const int32_t index = GetIndex(), count = mpModule->mNumInPorts;
+    switch (mpModule->mType) {
+        case TSModul::kSelector:
+        case TSModul::kRouterM1:
+            if (index < 1) return false;
+            mLabel.Format(count <= 11 ? "%d" : "%2d", index - 1);
+            return true;
+        case TSModul::kCrossfade:
+            if (index < 1) return false;
+            mLabel.Format(count <= 21 ? "%d %s" : "%2d %s", (index - 1) / 2, index % 2 ? "0" : "1");
+            return true;
+        case TSModul::kRelay:
+        case TSModul::kRouter12:
+            if (index != 1 && index != 2) return false;
+            mLabel = index == 1 ? "1" : "0";
+            return true;
+        default:
+            return false;
+    }
+}
+
+void TInPort::SetLabel(const TStr& text) {
+    if (mLabel.Text() == text.Text()) return;
+    mLabel = text;
+    mpModule->RefreshStructView(0x7FFFFFFF);
+    if (!mpInnerTerminal) return;
+    mpInnerTerminal->mName = text;
+    mpInnerTerminal->RefreshStructView(0x7FFFFFFF);
+}
+
+void TInPort::SetInfo(const TStr& text) {
+    mInfo = text;
+    if (mpInnerTerminal) mpInnerTerminal->mInfo = text;
+}
+
+bool TInPort::IsAdaptive() const {
+    const IPDefinition* definition = GetDefinition();
+    return definition && definition->IsAdaptive();
+}
+
+bool TInPort::IsMono() const {
+    return mpModule->IsForcedMono() || !(mKind & 1) || (mpModule->mpInstr && mpModule->mpInstr->GetVoices() == 1);
+}
+
+bool TInPort::IsInEventMode() const {
+    if (mpModule->HasAdaptivePorts()) {
+        const IPDefinition* definition = GetDefinition();
+        if (definition && definition->IsAdaptive() && definition->IsModuleLed())
+            return mpModule->mAdaptState == TSModul::kEvent;
+    }
+    return mpModule->IsStructureHolder() && mpInnerTerminal && mpInnerTerminal->mAdaptState == TSModul::kEvent;
+}
+
+// The module that is muted, and made mono, together with the port.
+static TSModul* ModuleOfInput(const TInPort& port) {
+    const int32_t type = port.mpModule->mType;
+    return type == TSModul::kOut || type == TSModul::kSend ? port.mpModule : port.mpInnerTerminal;
+}
+
+void TInPort::Mute() {
+    if (mFlags & kMuted) return;
+    mFlags |= kMuted;
+    mpModule->RefreshStructView(0x7FFFFFFF);
+    if (TSModul* module = ModuleOfInput(*this)) module->MuteTree();
+    MarkWireForRebind();
+}
+
+void TInPort::Unmute() {
+    if (!(mFlags & kMuted)) return;
+    mFlags &= ~kMuted;
+    mpModule->RefreshStructView(0x7FFFFFFF);
+    if (TSModul* module = ModuleOfInput(*this)) module->UnmuteTree();
+}
+
+void TInPort::MakeMono() {
+    if (mpModule->mType != TSModul::kOut && !mpModule->IsStructureHolder()) return;
+    SetKind(mKind & ~1);
+    TSModul* terminal = mpModule->mType == TSModul::kOut ? mpModule : mpInnerTerminal;
+    if (terminal) terminal->SetMono();
+}
+
+void TInPort::MakePoly() {
+    const bool isTerminal = mpModule->mType == TSModul::kOut;
+    const TSModul* holder = isTerminal ? mpModule->mpParent : mpModule;
+    if (!holder || !holder->IsMacro()) return;
+    SetKind(mKind | 1);
+    TSModul* terminal = isTerminal ? mpModule : mpInnerTerminal;
+    if (terminal) terminal->ClearMonoTree();
+}
+
+void TInPort::PropagateAudioMode() {
+    const IPDefinition* definition = mpModule->HasAdaptivePorts() ? GetDefinition() : nullptr;
+    if (definition && definition->IsAdaptive() && definition->IsModuleLed()) mpModule->ResolveOutputsAs(false);
+    else if (mpModule->IsStructureHolder() && mpInnerTerminal) mpInnerTerminal->ResolveOutputsAs(false);
+}
+
+void TInPort::PropagateEventModeToSource() {
+    if (mpSource) mpSource->PropagateEventMode();
+}
+
+void TInPort::EnsureQueueSize(int32_t voices) {
+    if (mpEventQueue && static_cast<int32_t>(mpEventQueue->entries.size()) < voices) mpEventQueue->Resize(voices);
+}
+
+void TInPort::SetInactive(bool on) {
+    if (on == !!(mFlags & kInactive)) return;
+    mFlags ^= kInactive;
+    RelinkOrMark();
+}

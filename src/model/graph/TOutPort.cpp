@@ -1,0 +1,170 @@
+#include "model/graph/TOutPort.h"
+
+#include <stdexcept>
+
+#include "model/catalogue/ModuleDefinition.h"
+#include "model/graph/FeedingWireConnection.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/Wire.h"
+#include "model/instruments/TInstr.h"
+
+TOutPort::TOutPort(TSModul* module) : mpModule(module) {
+    if (!module->mIsThrough) mpFeedingList = new PointerArray<FeedingWireConnection>;
+}
+
+TOutPort::~TOutPort() {
+    // Edits take the wires away first; a whole tree goes port by port.
+    while (mNumWires) {
+        Wire* wire = mppWire[mNumWires - 1];
+        mppDest[mNumWires - 1]->Disconnect();
+        delete wire;
+    }
+    if (!mpFeedingList) return;
+    while (mpFeedingList->Count()) {
+        FeedingWireConnection* connection = mpFeedingList->RemoveAt(mpFeedingList->Count() - 1);
+        TInPort* target = connection->mpTarget;
+        if (target->mpFeeding == connection) target->mpFeeding = nullptr;
+        connection->UnregisterFromPath();
+        target->mpFeedingList->Remove(connection);
+        delete connection;
+    }
+    delete mpFeedingList;
+}
+
+int32_t TOutPort::GetIndex() const {
+    for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i)
+        if (mpModule->mppOutPort[i] == this) return i;
+    return -1;
+}
+
+const OPDefinition* TOutPort::GetDefinition() const {
+    const int32_t index = mpModule->mpDefinition ? GetIndex() : -1;
+    if (index < 0) return nullptr;
+    try {
+        return &mpModule->mpDefinition->OutputDefinition(index);
+    } catch (const std::out_of_range&) {
+        return nullptr;
+    }
+}
+
+const OutputPortEntry* TOutPort::GetDescriptorEntry() const {
+    const ModuleDescriptor* descriptor = mpModule->mpDescriptor;
+    if (!descriptor || !descriptor->mUseCatalogueTexts) return nullptr;
+    if (const OPDefinition* definition = GetDefinition()) return definition->GetEntry();
+    const int32_t index = GetIndex();
+    return index >= 0 && index < descriptor->mOutPorts.Count() ? &descriptor->mOutPorts[index] : nullptr;
+}
+
+void TOutPort::InitFromDescriptor(const OutputPortEntry& entry) {
+    if (!SetDefaultLabel()) mLabel = entry.mLabel;
+    mInfo = entry.mHelp;
+    mKind = entry.mKind;
+    mSlot = entry.mId;
+}
+
+void TOutPort::ReapplyDescriptor(const OutputPortEntry& entry) {
+    if ((mFlags & kDefaultLabel) || !entry.mRenamable)
+        if (!SetDefaultLabel()) mLabel = entry.mLabel;
+    if ((mFlags & kDefaultInfo) || !entry.mInfoEditable) mInfo = entry.mHelp;
+    mSlot = entry.mId;
+    if (!mpModule->HasAdaptivePorts()) mKind = entry.mKind;    // else the adapted kind stays
+}
+
+bool TOutPort::SetDefaultLabel() {
+    const int32_t type = mpModule->mType, index = GetIndex();
+    if (type != TSModul::kDistributor && type != TSModul::kRouter1M && type != TSModul::kCrossfade) return false;
+    if (index < 0) return false;
+    mLabel.Format(mpModule->mNumOutPorts <= 10 ? "%d" : "%2d", index);
+    return true;
+}
+
+void TOutPort::SetLabel(const TStr& text) {
+    if (mLabel.Text() == text.Text()) return;
+    mLabel = text;
+    mpModule->RefreshStructView(0x7FFFFFFF);
+    if (!mpInnerTerminal) return;
+    mpInnerTerminal->mName = text;
+    mpInnerTerminal->RefreshStructView(0x7FFFFFFF);
+}
+
+void TOutPort::SetInfo(const TStr& text) {
+    mInfo = text;
+    if (mpInnerTerminal) mpInnerTerminal->mInfo = text;
+}
+
+bool TOutPort::IsAdaptive() const {
+    const OPDefinition* definition = GetDefinition();
+    return definition && definition->IsAdaptive();
+}
+
+bool TOutPort::IsMono() const {
+    return mpModule->IsForcedMono() || !(mKind & 1) || (mpModule->mpInstr && mpModule->mpInstr->GetVoices() == 1);
+}
+
+bool TOutPort::IsInAudioMode() const {
+    if (mpModule->HasAdaptivePorts()) {
+        const OPDefinition* definition = GetDefinition();
+        if (definition && definition->IsAdaptive() && definition->IsModuleLed())
+            return mpModule->mAdaptState == TSModul::kAudio;
+    }
+    return mpModule->IsStructureHolder() && mpInnerTerminal && mpInnerTerminal->mAdaptState == TSModul::kAudio;
+}
+
+bool TOutPort::FeedsEventOnlyInput() const {
+    for (int32_t i = 0; i < mNumWires; ++i)
+        if (mppDest[i]->IsInEventMode() || (mppDest[i]->IsEvent() && !mppDest[i]->IsAdaptive())) return true;
+    return false;
+}
+
+static TSModul* ModuleOfOutput(const TOutPort& port) {
+    const int32_t type = port.mpModule->mType;
+    return type == TSModul::kIn || type == TSModul::kReceive ? port.mpModule : port.mpInnerTerminal;
+}
+
+void TOutPort::Mute() {
+    if (mFlags & kMuted) return;
+    mFlags |= kMuted;
+    mpModule->RefreshStructView(0x7FFFFFFF);
+    if (TSModul* module = ModuleOfOutput(*this)) module->MuteTree();
+    UpdateWires();
+}
+
+void TOutPort::Unmute() {
+    if (!(mFlags & kMuted)) return;
+    mFlags &= ~kMuted;
+    mpModule->RefreshStructView(0x7FFFFFFF);
+    if (TSModul* module = ModuleOfOutput(*this)) module->UnmuteTree();
+}
+
+void TOutPort::MakeMono() {
+    if (mpModule->mType != TSModul::kIn && !mpModule->IsStructureHolder()) return;
+    mKind &= ~1;
+    TSModul* terminal = mpModule->mType == TSModul::kIn ? mpModule : mpInnerTerminal;
+    if (terminal) terminal->SetMono();
+}
+
+void TOutPort::MakePoly() {
+    const bool isTerminal = mpModule->mType == TSModul::kIn;
+    const TSModul* holder = isTerminal ? mpModule->mpParent : mpModule;
+    if (!holder || !holder->IsMacro()) return;
+    mKind |= 1;
+    TSModul* terminal = isTerminal ? mpModule : mpInnerTerminal;
+    if (terminal) terminal->ClearMonoTree();
+}
+
+void TOutPort::PropagateAudioMode() {
+    for (int32_t i = 0; i < mNumWires; ++i) mppDest[i]->PropagateAudioMode();
+}
+
+void TOutPort::PropagateEventMode() {
+    const OPDefinition* definition = mpModule->HasAdaptivePorts() ? GetDefinition() : nullptr;
+    if (definition && definition->IsAdaptive() && definition->IsModuleLed()) mpModule->ResolveInputsAs(false);
+    else if (mpModule->IsStructureHolder() && mpInnerTerminal) mpInnerTerminal->ResolveInputsAs(false);
+}
+
+void TOutPort::SetInactive(bool on) {
+    if (on == !!(mFlags & kInactive)) return;
+    mFlags ^= kInactive;
+    if (on) UpdateWires();
+}

@@ -1,0 +1,160 @@
+#include <algorithm>
+
+#include "engine/AudioEngine.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+// The controls that a MIDI controller or note can move.
+static bool HasRemote(int32_t type) {
+    return type == TSModul::kReceive || type == TSModul::kFader || (type >= TSModul::kButton && type <= TSModul::kXY);
+}
+
+static void AddRemote(TSModul* module) {
+    TInstr* instrument = module->mpInstr;
+    switch (module->GetRemoteType()) {
+        case 0: instrument->AddControllerListener(module, true); break;
+        case 1: instrument->AddPolyPressureListener(module, true); break;
+        default:
+            instrument->AddNoteOnListener(module, true);
+            instrument->AddNoteOffListener(module, true);
+    }
+}
+
+bool TSModul::SetMidiRemote(bool on) {
+    if (!HasRemote(mType)) return false;
+    mpInstr->RemoveMidiListener(this);
+    if (on) AddRemote(this);
+    mpInstr->AddControl(this);    // stays a control, with or without a remote
+    mStateBits = on ? mStateBits | kRemote : mStateBits & ~kRemote;
+    return true;
+}
+
+void TSModul::SetRemoteType(int32_t type) {
+    const bool registered = HasRemote(mType) && (mStateBits & kRemote);
+    if (registered) mpInstr->RemoveMidiListener(this);
+    mStateBits = static_cast<uint8_t>((mStateBits & 0x3F) | (type & 3) << 6);
+    if (!registered) return;
+    AddRemote(this);
+    mpInstr->AddControl(this);
+}
+
+static void SetBit(uint8_t& bits, uint8_t bit, bool on) { bits = on ? bits | bit : bits & ~bit; }
+
+void TSModul::SetRelativeRemote(bool on) {
+    if (HasRemote(mType)) SetBit(mFlags, kIncremental, on);
+}
+void TSModul::SetRemoteToMidi(bool on) {
+    if (HasRemote(mType)) SetBit(mFlags, kRemoteToMidi, on);
+}
+void TSModul::SetPanelToMidi(bool on) {
+    if (HasRemote(mType)) SetBit(mOptionBits, kPanelToMidi, on);
+}
+
+// ---- Messages from a controller
+
+namespace {
+
+bool IsListLike(int32_t type) { return type == TSModul::kReceive || type == TSModul::kList || type == TSModul::kSwitch; }
+
+// Relative controllers send 64 plus or minus their steps.
+int32_t RelativeSteps(int32_t message) {
+    switch (message) {
+        case 65: return 1;
+        case 63: return -1;
+        case 66: return 3;
+        case 62: return -3;
+        case 67: return 5;
+        case 61: return -5;
+        case 64: return 0;
+        default: return 2 * message - 128;
+    }
+}
+
+float ApplyRelative(TSrcVar& parameter, float x) {
+    const int32_t message = static_cast<int32_t>(std::clamp(x, 0.0f, 1.0f) * 127 + 0.5f), steps = RelativeSteps(message);
+    if (IsListLike(parameter.module->mType)) return parameter.PositionToValue(parameter.OffsetPosition(steps));
+    if (message == 64) return 64 / 127.0f;
+    const int32_t target = std::clamp(parameter.ValueToMidi(parameter.value) + steps, 0, 127);
+    const float value = target / 127.0f;
+    // A control with few positions moves on by one at least.
+    if (!parameter.IsSamePosition(value)) return value;
+    return parameter.PositionToValue(parameter.OffsetPosition(steps < 0 ? -1 : 1));
+}
+
+// True when the controller has reached the control's value, or crossed it.
+bool TakesOver(TSrcVar& parameter, float x) {
+    constexpr float kTolerance = 0.005f;
+    const float last = parameter.lastRemoteValue, present = parameter.value;
+    parameter.lastRemoteValue = x;
+    return (last < present + kTolerance && x > present) || (last > present - kTolerance && x < present);
+}
+
+void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float x, EventContext ctx) {
+    if (number != parameter.midiNumber) return;
+    constexpr int32_t kNote = 2, kToggle = 3;
+    const bool relative = module->mFlags & TSModul::kIncremental;
+    float value = parameter.ConnectionValueToValue(x);
+    if (module->mType == TSModul::kButton && module->GetRemoteType() == kNote) {
+        value = value > 0 ? 0.5f : 0.0f;
+        if (module->mMode == kToggle) {
+            if (value == 0) return;
+            value = parameter.value >= 0.5f ? 0.0f : 0.5f;
+        }
+    } else if (module->mType == TSModul::kButton) {
+        // as it comes
+    } else if (module->mType == TSModul::kSwitch || module->mType == TSModul::kReceive) {
+        if (relative && parameter.GetEntryCount() > 2) value = ApplyRelative(parameter, x);
+    } else if (relative) {
+        value = ApplyRelative(parameter, x);
+    } else if (parameter.softTakeover && !TakesOver(parameter, value)) {
+        return;
+    }
+    const bool isReset = number == 120 || number == 123;
+    if (!isReset && parameter.IsSamePosition(value)) return;
+    if (!parameter.snapIsolate) module->mpInstr->StoreBackupSnapshot();
+    const int32_t distribution = module->mFlags & TSModul::kRemoteToMidi
+                                     ? TSrcVar::kToAllButHost
+                                     : TSrcVar::kToEngine | TSrcVar::kToConnections;
+    if (parameter.SetValue(ctx, value, distribution)) module->mpEnsemble->RequestModuleUpdate();
+}
+
+}  // namespace
+
+void TSModul::HandleRemoteValue(TSModul* module, int32_t number, float value, int32_t, int32_t, EventContext ctx) {
+    if (module->mpParamX) TakeRemoteValue(module, *module->mpParamX, number, value, ctx);
+    if (module->mType == kXY && module->mpParamY) TakeRemoteValue(module, *module->mpParamY, number, value, ctx);
+}
+
+// ---- Lists of the instrument
+
+void TSModul::RegisterWithInstrument() {
+    if (mType == kInstrument) {
+        mpEnsemble->RemoveFromAllChannelLists(mpInstr);    // a new one is listed already
+        if (mpInstr->mReceiveChannel < 0) mpEnsemble->AddToAllChannelLists(mpInstr);
+        else mpEnsemble->AddToChannelList(mpInstr, mpInstr->mReceiveChannel);
+        mpEnsemble->AddToAutomationOrder(mpInstr);
+        return;
+    }
+    if (mpDescriptor && mpDescriptor->mPanelViewKind != kNoPanelView && IsPanelControl()) {
+        mpInstr->AddControl(this);
+        mpInstr->AddAutomationControl(this);
+    }
+    // Otherwise the user's command names the Send and offers it to the Receives.
+    if (!mpEnsemble->IsUndoRedoActive() && mpInstr->mStreamMode != 1) return;
+    if (mType == kSend) mpInstr->AddSend(this);
+    if (mType == kReceive) mpInstr->AddReceive(this);
+}
+
+void TSModul::UnregisterFromInstrument() {
+    if (mType == kInstrument) {
+        mpEnsemble->RemoveFromAllChannelLists(mpInstr);
+        mpEnsemble->RemoveFromAutomationOrder(mpInstr);
+        return;
+    }
+    if (IsPanelControl()) mpInstr->RemoveAutomationControl(this);
+    mpInstr->RemoveMidiListener(this);
+    if (mType == kSend) mpInstr->RemoveSend(this);
+    if (mType == kReceive) mpInstr->RemoveReceive(this);
+}

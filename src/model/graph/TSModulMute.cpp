@@ -1,0 +1,187 @@
+// Mute, solo and mono, which reach through whole trees, and what follows from the number of voices.
+
+#include "engine/AudioEngine.h"
+#include "model/DocumentHost.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/ICtrlData.h"
+#include "model/snapshots/ISnapArray.h"
+
+constexpr uint32_t kLooksChanged = 256;
+
+// ---- Mute
+
+template <class Operation, class Port>
+static void ApplyTo(Port* port, Operation operation) {
+    if (port) (port->*operation)();
+}
+
+// The ports that stand for a terminal, Send or Receive fall silent with it.
+static void MutePorts(TSModul& module, bool on) {
+    const auto input = on ? &TInPort::Mute : &TInPort::Unmute;
+    const auto output = on ? &TOutPort::Mute : &TOutPort::Unmute;
+    TInPort* firstInput = module.mNumInPorts ? module.mppInPort[0] : nullptr;
+    TOutPort* firstOutput = module.mNumOutPorts ? module.mppOutPort[0] : nullptr;
+    switch (module.mType) {
+        case TSModul::kIn:
+            ApplyTo(module.mpTerminalInPort, input);
+            ApplyTo(firstOutput, output);
+            break;
+        case TSModul::kOut:
+            ApplyTo(module.mpTerminalOutPort, output);
+            ApplyTo(firstInput, input);
+            break;
+        case TSModul::kReceive: ApplyTo(firstOutput, output); break;
+        case TSModul::kSend: ApplyTo(firstInput, input); break;
+        case TSModul::kAudioIn:
+            for (int32_t i = 0; i < 16; ++i) module.mpEnsemble->mApp->SetInputChannelUsed(i, !on);
+            break;
+    }
+}
+
+void TSModul::SetMute(bool on) {
+    if (on) MuteTree();
+    else UnmuteTree();
+    if (mType == kInstrument) RefreshPanelViews(kLooksChanged);
+}
+
+void TSModul::MuteTree() {
+    if (mStateBits & kMuted) return;
+    mStateBits |= kMuted;
+    MutePorts(*this, true);
+    RelinkPorts();
+    RefreshStructView(0xFFFFFFFF);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->MuteTree();
+}
+
+void TSModul::UnmuteTree() {
+    if (!(mStateBits & kMuted)) return;
+    mStateBits &= ~kMuted;
+    MutePorts(*this, false);
+    RefreshStructView(0xFFFFFFFF);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UnmuteTree();
+}
+
+// ---- Solo: one instrument's first two outputs go straight to the speakers
+
+void TSModul::SetSolo(bool on) {
+    if (on) SoloInstrument();
+    else if (mpEnsemble->mRoot) mpEnsemble->mRoot->UnsoloTree();
+    RefreshPanelViews(kLooksChanged);
+}
+
+static void UseMainOutputs(const TSModul* audioOut, bool on) {
+    for (int32_t i = 0; i < 2 && i < audioOut->mNumInPorts; ++i)
+        audioOut->mpEnsemble->mApp->SetOutputChannelUsed(audioOut->mppInPort[i]->mHandlerId, on);
+}
+
+void TSModul::SoloInstrument() {
+    if (mType != kInstrument || IsEnsembleRoot() || (mFlags & kSolo)) return;
+    mpEnsemble->mRoot->UnsoloTree();
+    TSModul* audioOut = mpEnsemble->mAudioOutModule;
+    if (!audioOut) return;
+    for (int32_t i = 0; i < audioOut->mNumInPorts; ++i) {
+        TOutPort* source = audioOut->mppInPort[i]->mpSource;
+        if (source && source->mpModule != this) source->SetInactive(true);
+    }
+    for (int32_t i = 0; i < mNumChildren; ++i) {
+        const TSModul* terminal = mppChild[i];
+        if (terminal->mType != kOut || terminal->mTerminalIndex > 1 || !terminal->mNumInPorts) continue;
+        TOutPort* source = terminal->mppInPort[0]->FindFeedingOutput(nullptr, nullptr, false);
+        mpEnsemble->mSoloSource[terminal->mTerminalIndex] = source;
+        if (source) source->mpModule->mFlags |= kSolo;
+    }
+    mFlags |= kSolo;
+    audioOut->mFlags |= kSolo;
+    audioOut->RelinkPorts();
+    UseMainOutputs(audioOut, true);
+}
+
+static void Unsolo(TSModul& module) {
+    if (!(module.mFlags & TSModul::kSolo)) return;
+    TEnsemble* ensemble = module.mpEnsemble;
+    for (TOutPort*& source : ensemble->mSoloSource) {
+        if (source) source->mpModule->mFlags &= ~TSModul::kSolo;
+        source = nullptr;
+    }
+    module.mFlags &= ~TSModul::kSolo;
+    if (TSModul* audioOut = ensemble->mAudioOutModule; audioOut && (audioOut->mFlags & TSModul::kSolo)) {
+        for (int32_t i = 0; i < audioOut->mNumInPorts; ++i)
+            if (TOutPort* source = audioOut->mppInPort[i]->mpSource; source && source->mpModule->mType != TSModul::kAudioIn)
+                source->SetInactive(false);
+        audioOut->mFlags &= ~TSModul::kSolo;
+        audioOut->RelinkPorts();
+        UseMainOutputs(audioOut, false);
+    }
+    module.RefreshPanelViews(kLooksChanged);
+}
+
+void TSModul::UnsoloTree() {
+    if (mType == kInstrument)
+        for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->SetInactive(false);
+    Unsolo(*this);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UnsoloTree();
+}
+
+// ---- Mono
+
+void TSModul::SetMono() {
+    if (mType != kVoiceSpreader) ForceMonoTree();
+}
+
+void TSModul::ClearMono() { ClearMonoTree(); }
+
+// Feeding flags and ports follow; the ports of a terminal's holder too.
+template <class InOperation, class OutOperation>
+static void UpdatePortsForVoices(TSModul& module, InOperation input, OutOperation output) {
+    if (!module.mIsThrough) {
+        module.RefreshInputFeedingFlags();
+        module.RefreshOutputFeedingFlags();
+    }
+    for (int32_t i = 0; i < module.mNumInPorts; ++i) (module.mppInPort[i]->*input)();
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i) (module.mppOutPort[i]->*output)();
+    ApplyTo(module.mpTerminalInPort, input);
+    ApplyTo(module.mpTerminalOutPort, output);
+    module.RefreshStructView(0xFFFFFFFF);
+}
+
+void TSModul::ForceMonoTree() {
+    if ((mFlags & kForcedMono) || !mpDescriptor || !mpDescriptor->mMonoSwitchAllowed) return;
+    mFlags |= kForcedMono;
+    UpdatePortsForVoices(*this, &TInPort::MakeMono, &TOutPort::MakeMono);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ForceMonoTree();
+}
+
+void TSModul::ClearMonoTree() {
+    if (!(mFlags & kForcedMono) || !mpDescriptor || !mpDescriptor->mMonoSwitchAllowed) return;
+    mFlags &= ~kForcedMono;
+    UpdatePortsForVoices(*this, &TInPort::MakePoly, &TOutPort::MakePoly);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ClearMonoTree();
+}
+
+void TSModul::SetVoiceMode(int32_t kind) {
+    const bool mono = !(kind & 1), event = kind & 2;
+    mFlags = static_cast<uint8_t>((mFlags & ~(kForcedMono | kEventKind)) | (mono ? kForcedMono : 0) | (event ? kEventKind : 0));
+}
+
+// ---- The instrument's number of voices changed
+
+void TSModul::ApplyVoiceCount(bool undo) {
+    if (mType == kSnapValue && mpParamX && mpParamX->snapStorage && mpParamX->snapStorage->entryCount != NumVoices())
+        SetSnapEntryCount(mpParamX, NumVoices(), undo);
+    if (mpCtrlData) mpCtrlData->OnVoiceCountChanged(mpInstr->GetVoices(), undo);
+    for (int32_t i = 0; i < mNumChildren; ++i)
+        if (mppChild[i]->mType != kInstrument) mppChild[i]->ApplyVoiceCount(undo);
+}
+
+bool TSModul::ApplyVoiceCountsRecursive() {
+    bool changed = mType == kInstrument && mpInstr->ApplyLoadedVoiceCounts(true);
+    for (int32_t i = 0; i < mNumChildren; ++i) changed |= mppChild[i]->ApplyVoiceCountsRecursive();
+    return changed;
+}
+
+void TSModul::SetAutoVoiceReduction(bool on) { mFlags = on ? mFlags | kVoiceReduction : mFlags & ~kVoiceReduction; }

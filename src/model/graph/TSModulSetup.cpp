@@ -1,0 +1,332 @@
+// How a module gets its ports, texts and first settings, and how adaptive ports turn to audio or events.
+
+#include <algorithm>
+
+#include "model/DocumentHost.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/TypeData.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/ICtrlData.h"
+#include "model/records/ModViewData.h"
+#include "model/records/ReceiveTerminalCtrlData.h"
+#include "model/snapshots/ISnapArray.h"
+
+// ---- New modules
+
+namespace {
+
+struct DefaultRange {
+    int32_t first, last;    // types
+    float min, max;
+};
+constexpr float kKeep = -1e30f;    // the parameter's own default
+
+constexpr DefaultRange kDefaultRanges[] = {
+    {26, 26, kKeep, 1000},     // Scope
+    {28, 28, -20, 20},         // Level lamp
+    {31, 31, -40, 0},          // Level meter
+    {50, 50, 0, 127},          // NotePitch
+    {51, 51, -2, 2},           // PitchBend
+    {62, 63, 1, kKeep},        // Start/Stop, Clock
+    {80, 80, 0, 127},          // Note out
+    {81, 81, -2, 2},           // Pitchbend out
+    {84, 84, 0, 127},          // Poly AT out
+    {86, 86, 0, 127},          // Prog. Ch. out
+    {100, 100, 1, kKeep},      // Constant
+    {208, 208, -1, 1},         // Audio Table
+    {220, 227, kKeep, 20},     // samplers
+    {240, 240, 1, kKeep},      // Sync Clock
+    {340, 341, kKeep, 1000},   // Single Delay, Multi-Tap Delay
+    {342, 342, kKeep, 200},    // Diffuser Delay
+    {343, 344, kKeep, 1000},   // Grain Delay, Cloud Delay
+    {421, 421, -1, 1},         // Event Table
+    {440, 441, kKeep, 20},     // tape decks
+    {452, 452, kKeep, 100},    // Audio Smoother
+    {453, 453, 200, 100},      // Event Smoother
+    {455, 455, 0, kKeep},      // Tempo Info
+    {532, 533, 0, 1},          // channel messages
+};
+
+void SetDefaultRange(const TSModul& module) {
+    if (!module.mpParamX) return;
+    for (const DefaultRange& range : kDefaultRanges) {
+        if (module.mType < range.first || module.mType > range.last) continue;
+        if (range.min != kKeep) module.mpParamX->rangeMin = range.min;
+        if (range.max != kKeep) module.mpParamX->rangeMax = range.max;
+    }
+}
+
+TStr FormatConstant(float value) {
+    TStr text;
+    text.FormatValue(value, 4);
+    return text;
+}
+
+}  // namespace
+
+void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
+    if (!descriptor.mUseCatalogueTexts) return;
+    mName = mType == kConstant && mpParamX ? FormatConstant(mpParamX->rangeMax) : TStr(descriptor.mName);
+    mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
+    mInfo = descriptor.mInfo;
+
+    if (mType == kInstrument) mpInstr = new TInstr(this);
+    else if (HasSnapshotValue()) mSnapId = mpInstr->NextSnapId(true);
+
+    mNumInPorts = std::min(descriptor.mInPorts.Count(), mInCapacity);
+    mNumOutPorts = std::min(descriptor.mOutPorts.Count(), mOutCapacity);
+    for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i] = new TInPort(this);
+    for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i] = new TOutPort(this);
+    for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->InitFromDescriptor(descriptor.mInPorts[i]);
+    for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->InitFromDescriptor(descriptor.mOutPorts[i]);
+
+    SetDefaultRange(*this);
+    if (mType == 312 || mType == 313) mOptionBits = (mOptionBits & ~7) | kOptionFlag;    // the ladder filters
+    if (mpDefinition) mpDefinition->ApplyDefaultOptions(this);
+    UpdateAllInPortTypes();
+    UpdateAllOutPortTypes();
+    CreateTypeData(descriptor);
+}
+
+// ---- Modules that were read
+
+void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
+    if (!descriptor.mUseCatalogueTexts) return;
+    if ((mStateBits & kDefaultName) || !descriptor.mLabelEditable)
+        mName = mType == kConstant && mpParamX ? FormatConstant(mpParamX->rangeMin) : TStr(descriptor.mName);
+    if (((mStateBits & kDefaultInfo) || !descriptor.mInfoEditable) && mType != kText) mInfo = descriptor.mInfo;
+    if (!descriptor.mMonoSwitchAllowed) mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
+
+    if (IsCoreCell()) {    // their ports come from the core structure
+        UpdateAllInPortTypes();
+        UpdateAllOutPortTypes();
+    } else if (!IsStructureHolder()) {
+        const bool inInstrument = mpParent && mpParent->mType == kInstrument;
+        while (mNumInPorts < std::min(descriptor.mInPorts.Count(), mInCapacity)) {
+            TInPort* port = mppInPort[mNumInPorts++] = new TInPort(this);
+            port->InitFromDescriptor(descriptor.mInPorts[mNumInPorts - 1]);
+        }
+        for (int32_t i = 0; i < mNumInPorts; ++i) {
+            if (const InputPortEntry* entry = mppInPort[i]->GetDescriptorEntry()) mppInPort[i]->ReapplyDescriptor(*entry);
+            if (mpTerminalOutPort) {
+                if (inInstrument) mppInPort[i]->MakeMono();
+                if (const OutputPortEntry* entry = mpTerminalOutPort->GetDescriptorEntry()) mpTerminalOutPort->ReapplyDescriptor(*entry);
+                mpTerminalOutPort->mInfo = mInfo;
+                if (inInstrument) mpTerminalOutPort->MakeMono();
+            }
+            UpdateInPortType(i);
+        }
+        while (mNumOutPorts < std::min(descriptor.mOutPorts.Count(), mOutCapacity)) {
+            TOutPort* port = mppOutPort[mNumOutPorts++] = new TOutPort(this);
+            port->InitFromDescriptor(descriptor.mOutPorts[mNumOutPorts - 1]);
+        }
+        for (int32_t i = 0; i < mNumOutPorts; ++i) {
+            if (const OutputPortEntry* entry = mppOutPort[i]->GetDescriptorEntry()) mppOutPort[i]->ReapplyDescriptor(*entry);
+            if (mpTerminalInPort) {
+                if (inInstrument) mppOutPort[i]->MakeMono();
+                if (const InputPortEntry* entry = mpTerminalInPort->GetDescriptorEntry()) mpTerminalInPort->ReapplyDescriptor(*entry);
+                mpTerminalInPort->mInfo = mInfo;
+                if (inInstrument) mpTerminalInPort->MakeMono();
+            }
+            UpdateOutPortType(i);
+        }
+    }
+
+    if (mType == kReceive && mpParamX) {
+        const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(mpCtrlData);
+        const int32_t position = mpParamX->ValueToPosition(mpParamX->value);
+        mSendName = data && position ? data->GetActiveEntryName(data->CountActiveEntries() - position).Text() : "Off";
+    }
+    CreateTypeData(descriptor);
+    RegisterWithInstrument();
+}
+
+void TSModul::CreateTypeData(const ModuleDescriptor& descriptor) {
+    if (descriptor.mPanelViewKind == kButtonView && mMode == 0) mMode = 3;
+    if (descriptor.mPanelViewKind == kSwitchView && mpParamX) {
+        const int32_t selected = mNumInPorts - mpParamX->ValueToPosition(mpParamX->value);
+        for (int32_t i = 0; i < mNumInPorts; ++i) {
+            if (i == selected) mppInPort[i]->mFlags &= ~TInPort::kUnselected;
+            else mppInPort[i]->mFlags |= TInPort::kUnselected;
+        }
+    }
+    if (mType == kMaster) mAlwaysActive = true;
+    if (mType == kAudioIn) {
+        if (mStateBits & kMuted)
+            for (int32_t i = 0; i < 16; ++i) mpEnsemble->mApp->SetInputChannelUsed(i, false);
+        UpdateAudioInChannels();
+    }
+    if (mType == kAudioOut) UpdateAudioOutChannels();
+    if (mType == kRampOsc) SetupRampOscTable();
+    ::CreateTypeData(*this);
+    if (IsCoreCell() && mpCtrlData)
+        for (int32_t panel = 1; panel <= 2; ++panel) mpCtrlData->GetViewData(panel)->SetStyle(0x10000);
+    for (TSrcVar* parameter : {mpParamX, mpParamY})
+        if (parameter && parameter->snapStorage) parameter->snapStorage->UpdateParamFlags();
+}
+
+// ---- Adaptive ports
+//
+// First events travel upstream from inputs that take nothing else, then audio travels downstream from outputs that
+// give nothing else; where both reach a module, audio wins. In legacy mode each module decides by its outputs first.
+
+static bool IsModuleLed(const TInPort& port) {
+    const IPDefinition* definition = port.mpModule->HasAdaptivePorts() ? port.GetDefinition() : nullptr;
+    return definition && definition->IsAdaptive() && definition->IsModuleLed();
+}
+
+static bool IsModuleLed(const TOutPort& port) {
+    const OPDefinition* definition = port.mpModule->HasAdaptivePorts() ? port.GetDefinition() : nullptr;
+    return definition && definition->IsAdaptive() && definition->IsModuleLed();
+}
+
+static void DemandEvents(TOutPort* output, bool legacy) {
+    TSModul* module = output ? output->mpModule : nullptr;
+    if (!module) return;
+    if (module->IsStructureHolder()) module = output->mpInnerTerminal;
+    else if (!IsModuleLed(*output)) return;
+    if (module && module->mAdaptState != TSModul::kAudio) module->ResolveInputsAs(legacy);
+}
+
+static void SupplyAudio(TInPort* input, bool legacy) {
+    TSModul* module = input->mpModule;
+    if (module->IsStructureHolder()) module = input->mpInnerTerminal;
+    else if (!IsModuleLed(*input)) return;
+    if (module) module->ResolveOutputsAs(legacy);
+}
+
+static void SupplyAudioFrom(const TOutPort* output, bool legacy) {
+    for (int32_t i = 0; output && i < output->mNumWires; ++i) SupplyAudio(output->mppDest[i], legacy);
+}
+
+void TSModul::ResolveInputsAs(bool legacy) {
+    if (mAdaptState == kEvent) return;
+    mAdaptState = kEvent;
+    if (mType == kIn) {
+        if (mpTerminalInPort) DemandEvents(mpTerminalInPort->mpSource, legacy);
+        return;
+    }
+    if (mType == kReceive) {
+        TSModul* send = mpInstr->FindSendByName(mSendName);
+        if (send && send->mAdaptState != kAudio) send->ResolveInputsAs(legacy);
+        return;
+    }
+    for (int32_t i = 0; i < mNumInPorts; ++i)
+        if (IsModuleLed(*mppInPort[i])) DemandEvents(mppInPort[i]->mpSource, legacy);
+}
+
+void TSModul::ResolveOutputsAs(bool legacy) {
+    if (mAdaptState == kAudio) return;
+    mAdaptState = kAudio;
+    if (mType == kOut) return SupplyAudioFrom(mpTerminalOutPort, legacy);
+    if (mType == kSend) {
+        if (legacy) {
+            for (int32_t i = 0; TSModul* receive = mpInstr->FindReceiveBySendName(mName.Text(), i); ++i) receive->ResolveOutputsAs(true);
+            return;
+        }
+        for (int32_t i = 0; TSModul* receive = mpInstr->GetReceive(i); ++i) {
+            const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(receive->mpCtrlData);
+            if (receive->mAdaptState != kEvent && data && data->HasEntryNamed(mName) && data->GetEntryUse(data->FindEntryByName(mName)))
+                receive->ResolveOutputsAs(false);
+        }
+        return;
+    }
+    for (int32_t i = 0; i < mNumOutPorts; ++i)
+        if (IsModuleLed(*mppOutPort[i])) SupplyAudioFrom(mppOutPort[i], legacy);
+}
+
+namespace {
+
+template <class Operation>
+void ForTree(TSModul* module, const Operation& operation) {
+    operation(*module);
+    for (int32_t i = 0; i < module->mNumChildren; ++i) ForTree(module->mppChild[i], operation);
+}
+
+// Whether what the output feeds takes nothing but events. Legacy mode only.
+bool FeedsEventDemand(const TOutPort* output) { return output && output->FeedsEventOnlyInput(); }
+
+bool FeedsEventDemand(TSModul& module) {
+    if (module.mType == TSModul::kOut) return FeedsEventDemand(module.mpTerminalOutPort);
+    if (module.mType == TSModul::kSend) {
+        for (int32_t i = 0; TSModul* receive = module.mpInstr->FindReceiveBySendName(module.mName.Text(), i); ++i)
+            if (receive->mNumOutPorts && FeedsEventDemand(receive->mppOutPort[0])) return true;
+        return false;
+    }
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i)
+        if (IsModuleLed(*module.mppOutPort[i]) && FeedsEventDemand(module.mppOutPort[i])) return true;
+    return false;
+}
+
+bool IsFedByAudio(const TInPort* input) {
+    const TOutPort* source = input ? input->mpSource : nullptr;
+    return source && (source->IsInAudioMode() || (!source->IsEvent() && !source->IsAdaptive()));
+}
+
+bool IsFedByAudio(TSModul& module) {
+    if (module.mType == TSModul::kIn) return IsFedByAudio(module.mpTerminalInPort);
+    if (module.mType == TSModul::kReceive) {
+        const TSModul* send = module.mpInstr->FindSendByName(module.mSendName);
+        return send && send->mNumInPorts && IsFedByAudio(send->mppInPort[0]);
+    }
+    for (int32_t i = 0; i < module.mNumInPorts; ++i)
+        if (IsModuleLed(*module.mppInPort[i]) && IsFedByAudio(module.mppInPort[i])) return true;
+    return false;
+}
+
+void ResolveLegacy(TSModul* module) {
+    if (module->mAdaptState == TSModul::kEvent || module->mAdaptState == TSModul::kAudio) return;
+    if (module->HasAdaptivePorts()) {
+        module->mAdaptState = TSModul::kResolving;
+        if (FeedsEventDemand(*module)) module->ResolveInputsAs(true);
+        if (module->mAdaptState == TSModul::kResolving && IsFedByAudio(*module)) module->ResolveOutputsAs(true);
+        if (module->mAdaptState == TSModul::kResolving) module->mAdaptState = TSModul::kOpen;
+    }
+    for (int32_t i = 0; i < module->mNumChildren; ++i) ResolveLegacy(module->mppChild[i]);
+}
+
+}  // namespace
+
+void TSModul::ResolveAdaptivePortsTree() {
+    ForTree(this, [](TSModul& m) { m.mAdaptState = kOpen; });
+    if (mpEnsemble->mLegacyModeOff) {
+        ForTree(this, [](TSModul& m) {
+            if (m.HasAdaptivePorts() || m.IsStructureHolder()) return;
+            for (int32_t i = 0; i < m.mNumInPorts; ++i) {
+                const TInPort& input = *m.mppInPort[i];
+                if (input.IsEvent() && input.mpSource && !input.IsAdaptive()) DemandEvents(input.mpSource, false);
+            }
+        });
+        ForTree(this, [](TSModul& m) {
+            if (m.HasAdaptivePorts() || m.IsStructureHolder()) return;
+            for (int32_t i = 0; i < m.mNumOutPorts; ++i)
+                if (!m.mppOutPort[i]->IsEvent()) SupplyAudioFrom(m.mppOutPort[i], false);
+        });
+    } else {
+        ResolveLegacy(this);
+    }
+    ForTree(this, [](TSModul& m) { m.AdaptModulePorts(); });
+}
+
+void TSModul::AdaptModulePorts() {
+    bool changed = false;
+    if (HasAdaptivePorts()) {
+        changed = mpDefinition->AdaptPorts(this, mAdaptState == kAudio);
+        for (int32_t i = 0; i < mNumInPorts; ++i) {
+            const IPDefinition* definition = mppInPort[i]->GetDefinition();
+            if (!definition || !definition->IsAdaptive() || definition->IsModuleLed()) continue;
+            const TOutPort* source = mppInPort[i]->mpSource;
+            const bool audio = source && (source->IsInAudioMode() || (!source->IsAdaptive() && !source->IsEvent()));
+            changed |= mpDefinition->AdaptInput(this, audio, i);
+        }
+    }
+    if (!changed) return RefreshStructView(256);
+    UpdateAllInPortTypes();
+    UpdateAllOutPortTypes();
+    RefreshStructView(0xFFFFFFFF);
+    if ((mType == kIn || mType == kOut) && mpParent) mpParent->RefreshStructView(0xFFFFFFFF);
+}

@@ -1,0 +1,296 @@
+#include <algorithm>
+
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/DocumentHost.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/OrderedArrayCommands.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/ICtrlData.h"
+#include "model/records/ModViewData.h"
+#include "model/snapshots/ISnapArray.h"
+
+// ---- Searches: the module itself, then its children in order
+
+template <class Test>
+static TSModul* FindInTree(TSModul* module, const Test& matches) {
+    if (matches(*module)) return module;
+    for (int32_t i = 0; i < module->mNumChildren; ++i)
+        if (TSModul* found = FindInTree(module->mppChild[i], matches)) return found;
+    return nullptr;
+}
+
+TSModul* TSModul::FindById(int32_t id, int32_t kinds) {
+    return FindInTree(this, [=](const TSModul& m) {
+        if (m.mId != id) return false;
+        return !kinds || ((kinds & kStructures) && m.IsStructureHolder()) || ((kinds & kCoreCells) && m.IsCoreCell()) ||
+               ((kinds & kInstruments) && m.mType == kInstrument) || ((kinds & kSamplers) && m.IsSampler());
+    });
+}
+
+TSModul* TSModul::FindBySaveNumber(int32_t number) {
+    return FindInTree(this, [=](const TSModul& m) { return m.mSaveNumber == number; });
+}
+
+TSModul* TSModul::FindByType(int32_t type) {
+    return FindInTree(this, [=](const TSModul& m) { return m.mType == type; });
+}
+
+TSModul* TSModul::FindBySnapId(int32_t id) {
+    if (mSnapId == id) return this;
+    for (int32_t i = 0; i < mNumChildren; ++i) {
+        if (mppChild[i]->mType == kInstrument) continue;
+        if (TSModul* found = mppChild[i]->FindBySnapId(id)) return found;
+    }
+    return nullptr;
+}
+
+bool TSModul::CollectNamePath(std::vector<TStr>& names, const TSModul* target) const {
+    bool found = target == this;
+    for (int32_t i = 0; i < mNumChildren && !found; ++i) found = mppChild[i]->CollectNamePath(names, target);
+    if (found) names.push_back(mName);
+    return found;
+}
+
+int32_t TSModul::IndexOfChild(const TSModul* child) const {
+    for (int32_t i = 0; i < mNumChildren; ++i)
+        if (mppChild[i] == child) return i;
+    return -1;
+}
+
+TSModul* TSModul::FindNextVoiceReductionInstrument(TSModul*& after) {
+    if (this == after) after = nullptr;    // the next one is the answer
+    else if (!after && mType == kInstrument && (mFlags & kVoiceReduction) && mpInstr->GetVoices() > 1) return this;
+    for (int32_t i = 0; i < mNumChildren; ++i)
+        if (TSModul* found = mppChild[i]->FindNextVoiceReductionInstrument(after)) return found;
+    return nullptr;
+}
+
+// ---- Numbers
+
+void TSModul::NumberTree() {
+    mSaveNumber = mpEnsemble->mCopyCounter++;
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->NumberTree();
+}
+
+void TSModul::ClearNumbers() {
+    mSaveNumber = 0;
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ClearNumbers();
+}
+
+void TSModul::RenumberSnapIds() {
+    for (int32_t i = mNumChildren - 1; i >= 0; --i) mppChild[i]->RenumberSnapIds();
+    if (!HasSnapshotValue()) return;
+    const int32_t old = mSnapId;
+    mSnapId = -1;
+    if (!mpInstr->mModule->FindBySnapId(old)) {
+        mSnapId = old;
+        return;
+    }
+    mSnapId = mpInstr->NextSnapId(true);
+    mpInstr->AddSnapIdRemap(old, mSnapId);
+}
+
+void TSModul::SetSnapId(int32_t shownNumber) {
+    constexpr int32_t kFirst = 10000;
+    if (shownNumber < 0 || shownNumber > INT32_MAX - kFirst) return;
+    if (mpInstr->mModule->FindBySnapId(shownNumber + kFirst)) return;
+    mSnapId = shownNumber + kFirst;
+    if (mSnapId >= mpInstr->NextSnapId(false) && mSnapId < INT32_MAX) mpInstr->SetNextSnapId(mSnapId + 1);
+}
+
+// ---- Children
+
+// A new parameter has values for the instrument's present snapshot bank, and for no other.
+static void PrepareSnapshots(TSrcVar* parameter, const TInstr* instrument) {
+    ISnapArray* storage = parameter->snapStorage;
+    if (!storage || !instrument) return;
+    const int32_t bank = instrument->GetCurrentBankNumber();
+    if (bank < 0) return;
+    if (!storage->HasArray(bank)) parameter->UpdateSnapshotEntry(bank);
+    storage->SetCurrentArray(bank);
+    if (bank && storage->HasArray(0)) storage->FreeArray(0);
+}
+
+static bool CreateParameter(TSModul* module, TSrcVar*& parameter) {
+    if (parameter) return false;
+    parameter = new TSrcVar(module);
+    parameter->AssignConnectionIds();
+    return true;
+}
+
+static void CreateParameters(TSModul* module, bool withSnapshots) {
+    withSnapshots &= module->HasSnapshotValue();
+    if (module->HasParamX() && CreateParameter(module, module->mpParamX) && withSnapshots)
+        PrepareSnapshots(module->mpParamX, module->mpInstr);
+    if (module->HasParamY() && CreateParameter(module, module->mpParamY) && withSnapshots)
+        PrepareSnapshots(module->mpParamY, module->mpInstr);
+}
+
+static void SetInstrumentOfRecord(TSModul* child, TSModul* holder) {
+    if (child->mpMem) child->mpMem->mpInstrument = holder->mpInstr;
+}
+
+TSModul* TSModul::CreateChild(int32_t type) {
+    if (mNumChildren == kMaxChildren) return nullptr;
+    constexpr int32_t kNumeric = 38;    // a meter that shows its value as a number
+    const bool isKnob = type == kKnob, isNumeric = type == kNumeric;
+    auto child = std::make_unique<TSModul>(mpEnsemble, this);
+    child->SetType(isKnob ? kFader : isNumeric ? kMeter : type);
+    if (!child->mpDescriptor) return nullptr;
+    child->AllocatePortArrays();
+    mAdaptState = kOpen;
+    if (!child->mIsThrough) child->CreateRuntimeRecord();
+    CreateParameters(child.get(), true);
+    child->AllocateGrainBuffers();
+    child->SetupFromDescriptor(*child->mpDescriptor);
+    child->mpStructView = CreateModViewData(child.get());
+    child->mpCtrlData = CreateCtrlData(child.get());
+
+    if (child->mpCtrlData) {
+        for (int32_t panel = 1; panel <= 2; ++panel) {
+            CtrlViewData* view = child->mpCtrlData->GetViewData(panel);
+            if (child->IsCoreCell()) view->SetStyle(0x10000);
+            if (isKnob) view->SetStyle(0);
+            if (isNumeric) {
+                view->SetPictureHidden(true);
+                view->SetValueHidden(false);
+            }
+        }
+    }
+    if (isKnob) child->mName = "Knob";
+    if (isNumeric) child->mName = "Numeric";
+    SetInstrumentOfRecord(child.get(), this);
+    return child.release();
+}
+
+TSModul* TSModul::CreateChildFromFile(const ZA::GP::FileName& file) {
+    if (mNumChildren == kMaxChildren) return nullptr;
+    auto child = std::make_unique<TSModul>(mpEnsemble, this);
+    if (child->ReadFromFile(file) == 0) return child.release();
+    child->ReleaseRuntime();
+    return nullptr;
+}
+
+void TSModul::PrepareChild(TSModul* child) {
+    mpPendingChild = mNumChildren < kMaxChildren ? child : nullptr;
+    if (!mpPendingChild) return;
+    if (!child->mIsThrough && !child->mpMem) child->CreateRuntimeRecord();
+    CreateParameters(child, false);
+    child->AllocateGrainBuffers();
+    child->RegisterWithInstrument();
+    SetInstrumentOfRecord(child, this);
+}
+
+TSModul* TSModul::InsertPendingChild(int32_t index) {
+    TSModul* child = mpPendingChild;
+    if (!child || mNumChildren == kMaxChildren) return nullptr;
+    if (index < 0 || index > mNumChildren) index = mNumChildren;
+    std::copy_backward(mppChild + index, mppChild + mNumChildren, mppChild + mNumChildren + 1);
+    mppChild[index] = child;
+    ++mNumChildren;
+    const int32_t port = child->mTerminalIndex;
+    if (child->mType == kIn && port >= 0 && port < mNumInPorts) child->mName = mppInPort[port]->mLabel;
+    if (child->mType == kOut && port >= 0 && port < mNumOutPorts) child->mName = mppOutPort[port]->mLabel;
+    if (child->mpTerminalInPort) child->mpTerminalInPort->mpInnerTerminal = child;
+    if (child->mpTerminalOutPort) child->mpTerminalOutPort->mpInnerTerminal = child;
+    if (child->mType == kAudioIn) mpEnsemble->mAudioEngine->SetAudioInModule(child);
+    if (child->mType == kAudioOut) mpEnsemble->mAudioEngine->SetAudioOutModule(child);
+    return child;
+}
+
+void TSModul::InsertExistingChild(TSModul* child, int32_t index) {
+    PrepareChild(child);
+    InsertPendingChild(index);
+}
+
+TSModul* TSModul::InsertNewChild(int32_t type, int32_t placement) {
+    TSModul* child = CreateChild(type);
+    if (child) child->PlaceNewView(placement);
+    return child;
+}
+
+void TSModul::RemoveChild(TSModul* child) {
+    if (!child) return;
+    if (child->mFlags & kSolo) child->SetSolo(false);
+    DocumentHost* app = mpEnsemble->mApp;
+    app->OnModuleDeleted(child);
+    if (child->mType == kInstrument) app->OnInstrumentRemoved(child);
+    if (const int32_t index = IndexOfChild(child); index >= 0) {
+        std::copy(mppChild + index + 1, mppChild + mNumChildren, mppChild + index);
+        mppChild[--mNumChildren] = nullptr;
+    }
+    if (child->mpTerminalInPort) child->mpTerminalInPort->mpInnerTerminal = nullptr;
+    if (child->mpTerminalOutPort) child->mpTerminalOutPort->mpInnerTerminal = nullptr;
+    app->CloseStructureWindowsOf(child, true);
+    child->Deselect();
+    child->UnregisterFromInstrument();
+    if (child->mType == kAudioIn && mpEnsemble->mAudioInModule == child) mpEnsemble->mAudioEngine->SetAudioInModule(nullptr);
+    if (child->mType == kAudioOut && mpEnsemble->mAudioOutModule == child) mpEnsemble->mAudioEngine->SetAudioOutModule(nullptr);
+    if (!child->mpMem) return;
+    if (!(child->mStateBits & kOff)) child->RemoveFromAudioTree();
+    mpEnsemble->mAudioEngine->FreeRuntimeRecord(child->mpMem);
+    child->mpMem = nullptr;
+}
+
+// ---- Lists of instruments and modules
+
+// Both lists follow from the tree: commands that change it have them built anew, so they need no history of their own.
+void TSModul::CollectChildInstruments(bool undo) {
+    if (mType == kInstrument) mpInstr->mChildInstruments.Clear();
+    for (int32_t i = 0; i < mNumChildren; ++i) {
+        if (mppChild[i]->mType == kInstrument) mpInstr->mChildInstruments.Append(mppChild[i]->mpInstr);
+        mppChild[i]->CollectChildInstruments(undo);
+    }
+}
+
+void TSModul::CollectSnapshotModules(bool undo) {
+    if (mType == kInstrument && mpInstr->mSnapshotModules) mpInstr->mSnapshotModules->Clear();
+    for (int32_t i = 0; i < mNumChildren; ++i) {
+        if (mppChild[i]->mType == kSnapshot && mpInstr->mSnapshotModules) mpInstr->mSnapshotModules->Append(mppChild[i]);
+        mppChild[i]->CollectSnapshotModules(undo);
+    }
+}
+
+void TSModul::RebuildChildInstrumentLists(TSModul* module, bool undo) {
+    module->CollectChildInstruments(undo);
+    module->mpEnsemble->mApp->UpdatePanelsetResizer();
+}
+
+void TSModul::AddToOrderedArray(OrderedModArray& array, TSModul* module, bool undo) {
+    if (!module->mpSinkEntry->mpSlot) return;
+    ExecuteInsertModuleCommand(&array, module, array.Count(), "", undo ? mpEnsemble->mCommandManager : nullptr);
+    module->mpSinkEntry->mpSlot->mPosition = array.Count() - 1;
+}
+
+void TSModul::AddToOrderedArrayTree(OrderedModArray& array, TSModul* module, bool undo) {
+    AddToOrderedArray(array, module, undo);
+    for (int32_t i = 0; i < module->mNumChildren; ++i) AddToOrderedArrayTree(array, module->mppChild[i], undo);
+}
+
+// ---- The root
+
+void TSModul::InitEnsembleRoot() {
+    SetType(kInstrument);
+    AllocatePortArrays();
+    if (!mpParamX) mpParamX = new TSrcVar(this);
+    mpParamX->SetSenderId(0);
+    mpParamX->SetReceiverId(0);
+    mpEnsemble->ResetParameterIdCounters();
+    delete mpInstr;
+    mpInstr = nullptr;
+    mpInstr = new TInstr(this);
+    mpInstr->SetReceiveChannel(1, kGuiContext);
+    mpInstr->SetSendChannel(1, kGuiContext);
+    delete mpStructView;
+    delete mpCtrlData;
+    mpCtrlData = nullptr;
+    mpStructView = CreateModViewData(this);
+    mpCtrlData = CreateCtrlData(this);
+    mName = "Ensemble";
+    mInfo = "Top level instrument, containing all other modules and instruments.";
+}

@@ -1,0 +1,207 @@
+// What the views of a module are told, selection, and where new views go.
+
+#include <algorithm>
+
+#include "gp/Messages.h"
+#include "model/DocumentHost.h"
+#include "model/graph/ModulCommands.h"
+#include "model/graph/ShowInVisibleViewsCommand.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/Wire.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/CtrlViewDataCommands.h"
+#include "model/records/MacroData.h"
+#include "model/records/ModViewData.h"
+
+constexpr uint32_t kEverything = 0xFFFFFFFF;
+constexpr uint32_t kLooksChanged = 256;
+
+ModViewWithStructureData* TSModul::GetStructViewData() const { return dynamic_cast<ModViewWithStructureData*>(mpStructView); }
+
+void TSModul::RefreshPanelViews(uint32_t flags) {
+    if (!mpCtrlData) return;
+    mpCtrlData->GetViewData(1)->Update(flags);
+    if (mType != kInstrument) mpCtrlData->GetViewData(2)->Update(flags);
+}
+
+void TSModul::RefreshStructView(uint32_t flags) {
+    if (mpStructView) mpStructView->UpdateView(flags);
+}
+
+void TSModul::RedrawViews() {
+    RefreshStructView(kEverything);
+    RefreshPanelViews(kEverything);
+}
+
+void TSModul::ResetPanelViews() {
+    RefreshPanelViews(kEverything);
+    for (int32_t i = 0; i < mNumChildren; ++i)
+        if (mppChild[i]->mType != kInstrument) mppChild[i]->ResetPanelViews();
+}
+
+void TSModul::ShowInParentViews() {
+    if (mpCtrlData) mpCtrlData->ShowInParentPanels();
+    if (mpStructView) mpStructView->ShowInParent();
+}
+
+void TSModul::HideInParentViews() {
+    if (mpCtrlData) mpCtrlData->DestroyViews();
+    if (mpStructView) mpStructView->DestroyBox();
+}
+
+bool TSModul::IsShownOnPanel(int32_t panel) const { return mpCtrlData && mpCtrlData->GetViewData(panel)->IsVisible(); }
+
+void TSModul::SetPanelVisible(int32_t mask, bool on) {
+    if (!mpCtrlData) return;
+    if (mask & 1) mpCtrlData->GetViewData(1)->SetVisible(on);
+    if ((mask & 2) && mType != kInstrument) mpCtrlData->GetViewData(2)->SetVisible(on);
+}
+
+void TSModul::RefreshProperties() { mpEnsemble->mApp->RefreshProperties(this); }
+void TSModul::OpenProperties(bool flag) { mpEnsemble->mApp->OpenProperties(this, flag); }
+
+void TSModul::OpenStructureWindow(void* window) {
+    TSModul* holder = this;
+    while (holder && !holder->IsStructureHolder() && !holder->IsCoreCell()) holder = holder->mpParent;
+    if (holder) mpEnsemble->mApp->OpenStructureWindow(holder, window);
+}
+
+void TSModul::NotifySampleMapEdited() {
+    if (mpSampleMap) mpEnsemble->mApp->QueueMapEntryForEditor(mpCurEntry);
+}
+
+void TSModul::SetProtectedTree(bool on) {
+    if (mType == kInstrument) {
+        if (on) mpInstr->SetProtected(true);
+        else ResetPanelViews();
+    }
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SetProtectedTree(on);
+}
+
+bool TSModul::HasControlOnPanel(int32_t panel) const {
+    for (int32_t i = 0; i < mNumChildren; ++i) {
+        const TSModul* child = mppChild[i];
+        if (child->mType == kInstrument) continue;
+        if (child->IsShownOnPanel(panel) || child->HasControlOnPanel(panel)) return true;
+    }
+    return false;
+}
+
+// ---- Selection
+
+static void HighlightWires(const TSModul& module, bool on) {
+    for (int32_t i = 0; i < module.mNumInPorts; ++i)
+        if (module.mppInPort[i]->mpWire) module.mppInPort[i]->mpWire->SetHighlight(on);
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i)
+        for (int32_t w = 0; w < module.mppOutPort[i]->mNumWires; ++w) module.mppOutPort[i]->mppWire[w]->SetHighlight(on);
+}
+
+void TSModul::Select() {
+    if (!mSelected) {
+        mSelected = true;
+        RefreshStructView(kLooksChanged);
+        RefreshPanelViews(kLooksChanged);
+        mpEnsemble->mApp->SetCurrentInstrument(mpInstr);
+    }
+    HighlightWires(*this, true);
+}
+
+void TSModul::Deselect() {
+    if (mSelected) {
+        mSelected = false;
+        RefreshStructView(kLooksChanged);
+        RefreshPanelViews(kLooksChanged);
+    }
+    mMark = false;
+    HighlightWires(*this, false);
+}
+
+void TSModul::DeselectChildren() {
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->DeselectTree();
+}
+
+void TSModul::DeselectTree() {
+    Deselect();
+    DeselectChildren();
+}
+
+static void CollectSelected(TSModul* module, std::vector<TSModul*>& list) {
+    if (module->mSelected) list.push_back(module);
+    for (int32_t i = 0; i < module->mNumChildren; ++i) CollectSelected(module->mppChild[i], list);
+}
+
+TSModul* TSModul::FindSingleSelected() {
+    std::vector<TSModul*> selected;
+    CollectSelected(this, selected);
+    return selected.size() == 1 ? selected[0] : nullptr;
+}
+
+TInstr* TSModul::GetSelectionInstrument() {
+    std::vector<TSModul*> selected;
+    CollectSelected(this, selected);
+    if (selected.empty()) return mpInstr;
+    TInstr* instrument = selected[0]->mpInstr;
+    const bool same = std::all_of(selected.begin(), selected.end(), [=](TSModul* m) { return m->mpInstr == instrument; });
+    return same ? instrument : nullptr;
+}
+
+// ---- New modules
+
+void TSModul::PlaceNewView(int32_t kind) {
+    enum { kAtInsertPoint = 1, kAtOrigin, kRight, kLeft };
+    if (!mpStructView || !mpParent) return;
+    if (kind == kRight || kind == kLeft) {
+        const int32_t x = kind == kRight ? 200 : 20, y = 60;
+        mpStructView->SetRect({x, y, x, y}, false);
+        return;
+    }
+    const ModViewWithStructureData* holder = mpParent->GetStructViewData();
+    const TPoint place = kind == kAtInsertPoint && holder ? holder->GetInsertPoint() : TPoint{8, 8};
+    TRect box = mpStructView->mRect;
+    box.Offset(place - box.GetTopLeft());
+    mpStructView->SetRect(box, false);
+
+    const int32_t view = mpDescriptor->mPanelViewKind;
+    if (!mpCtrlData || view == kNoPanelView || (view == kInstrumentView && mpEnsemble->IsAutomaticLayout())) return;
+    for (int32_t panel = 1; panel <= (view == kInstrumentView ? 1 : 2); ++panel) {
+        TPoint origin{8, 27};    // below an instrument's header
+        if (const auto* frame = mpParent->mpCtrlData ? dynamic_cast<MacroViewData*>(mpParent->mpCtrlData->GetViewData(panel)) : nullptr)
+            origin = frame->GetFrameInset();
+        mpCtrlData->GetViewData(panel)->SetPosition(origin, false);
+    }
+}
+
+TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement) {
+    TSModul* child = CreateChildFromFile(file);
+    if (!child) return nullptr;
+    child->PlaceNewView(placement);
+    child->mFileName = file;
+    mpLastInserted = child;
+    CommandManager* manager = mpEnsemble->mCommandManager;
+    RunCommand(std::make_unique<ModulCreateCommand>(child), manager);
+    if (child->mFileVersion > 406) {
+        ResolveVoiceMasters(child, true);
+        child->ClearNumbers();
+    }
+    RebuildChildInstrumentLists(mpInstr->mModule, true);
+    mpInstr->mModule->CollectSnapshotModules(true);
+    child->ApplyVoiceCountsRecursive();
+    mpEnsemble->mRoot->RemoveSpreadersAndDecosTree();
+    RunCommand(std::make_unique<ShowInVisibleViewsCommand>(child, false, true), manager);
+    return child;
+}
+
+void TSModul::DeleteWithViews(TSModul* child) {
+    if (child->mType != kVoiceSpreader) RunCommand(std::make_unique<RemoveFromVisibleViewsCommand>(child, true), nullptr);
+    ModulDeleteCommand::doDelete(mpEnsemble, child, false);
+}
+
+void TSModul::SetControlVisibility(bool visible, int32_t mask, bool skipInstruments) {
+    for (int32_t i = 0; i < mNumChildren; ++i)
+        if (!skipInstruments || mppChild[i]->mType != kInstrument) mppChild[i]->SetControlVisibility(visible, mask, skipInstruments);
+    if (mpCtrlData && mType != kInstrument) mpEnsemble->mCommandManager->Execute(new CtrlViewDataVisibleCmd(this, mask, visible));
+}

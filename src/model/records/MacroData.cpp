@@ -1,0 +1,83 @@
+#include "model/records/MacroData.h"
+
+#include <algorithm>
+
+#include "model/graph/TSModul.h"
+#include "model/records/DocumentViews.h"
+#include "tools/TInOut.h"
+
+MacroViewData::MacroViewData() {
+    mCtrlWidth = 200;
+    mCtrlHeight = 150;
+}
+
+void MacroViewData::SetPictureBorders(const TRect& borders, bool update) {
+    SkinableBorderedViewData::SetPictureBorders({borders.left & ~3, borders.top & ~3, borders.right & ~3, borders.bottom & ~3}, update);
+}
+
+void MacroViewData::Read(TInOut& stream, int32_t fileVersion) {
+    SkinableBorderedViewData::Read(stream, fileVersion);
+    if (mVersion <= 5) return;
+    int32_t includesFrame = 0;
+    stream.ReadInt32(includesFrame);
+    mIncludesFrame = includesFrame;
+}
+
+void MacroViewData::Write(TInOut& stream) {
+    SkinableBorderedViewData::Write(stream);
+    stream.WriteInt32(mIncludesFrame);
+}
+
+void MacroViewData::AddChildView(CtrlViewData* child) {
+    if (mpView) child->CreateViewIn(GetDocumentViews().GetPanelContainer(mpView), mPanel);
+}
+
+void MacroViewData::SetIncludesFrame(bool on) {
+    if (on == mIncludesFrame) return;
+    mIncludesFrame = on;
+    Update(kEverything);
+}
+
+TPoint MacroViewData::GetFrameInset() const {
+    switch (GetStyle()) {
+        case 0x20000: return {8, 16};    // 3D frame
+        case 0: return {8, 12};          // line frame
+        default: return {};
+    }
+}
+
+void MacroData::Read(TInOut& stream, int32_t fileVersion) {
+    ReadRecords(stream, fileVersion);
+    if (mFormatVersion < 2 || mFormatVersion > 5) return;
+    int32_t index = 0, includesFrame = 0;
+    mRecords[0].ReadLegacyPictureRef(stream, fileVersion);
+    mRecords[1].SetPictureId(mRecords[0].GetPictureId());
+    stream.ReadInt32(index).ReadInt32(includesFrame);
+    for (MacroViewData& record : mRecords) {
+        record.SetPictureIndex(index);
+        record.SetIncludesFrame(includesFrame);
+    }
+}
+
+void StackedMacroData::Read(TInOut& stream, int32_t fileVersion) {
+    ReadRecords(stream, fileVersion);
+    mSelected = 0;
+    if (fileVersion > 415) stream.ReadInt32(mSelected);
+    mSelected = std::max(mSelected, 0);
+}
+
+void StackedMacroData::Write(TInOut& stream) {
+    WriteRecords(stream);
+    stream.WriteInt32(mSelected);
+}
+
+const TSModul* StackedMacroData::GetSelectedMacro() const {
+    const TSModul* selected = nullptr;
+    int32_t n = 0;
+    for (int32_t i = 0; i < mpModule->mNumChildren && n <= std::max(mSelected, 0); ++i) {
+        if (mpModule->mppChild[i]->mType != TSModul::kMacro) continue;
+        selected = mpModule->mppChild[i];    // the last one, when there are fewer
+        ++n;
+    }
+    return selected;
+}

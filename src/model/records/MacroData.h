@@ -1,0 +1,35 @@
+#pragma once
+
+#include "model/records/CtrlData.h"
+#include "model/records/SkinableViewData.h"
+
+// The frame of a macro, stacked macro or core cell.
+class MacroViewData : public SkinableBorderedViewData {
+public:
+    MacroViewData();
+    void SetPictureBorders(const TRect& borders, bool update) override;    // in steps of 4
+    void Read(TInOut& stream, int32_t fileVersion) override;
+    void Write(TInOut& stream) override;
+    void AddChildView(CtrlViewData* child) override;
+    void SetIncludesFrame(bool on);
+    TPoint GetFrameInset() const;    // where the inner area begins
+
+    bool mIncludesFrame = true;
+};
+
+class MacroData : public CtrlData<MacroViewData> {
+public:
+    using CtrlData::CtrlData;
+    void Read(TInOut& stream, int32_t fileVersion) override;
+};
+
+// Shows one of its macros.
+class StackedMacroData : public CtrlData<MacroViewData> {
+public:
+    using CtrlData::CtrlData;
+    void Read(TInOut& stream, int32_t fileVersion) override;
+    void Write(TInOut& stream) override;
+    const TSModul* GetSelectedMacro() const;    // null when it holds none
+
+    int32_t mSelected = 0;    // counts its macros only
+};

@@ -1,0 +1,84 @@
+#include "model/records/MultiDisplayData.h"
+
+#include <mutex>
+
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "tools/TInOut.h"
+
+MultiDisplayViewData::MultiDisplayViewData() { mCtrlWidth = mCtrlHeight = 150; }
+
+void MultiDisplayViewData::SetOwner(TSModul* module, int32_t panel) {
+    SkinableBorderedViewData::SetOwner(module, panel);
+    constexpr int32_t kGraphBackground = 27;    // among the instrument's colours
+    if (module->mpInstr && module->mpInstr->mColors[kGraphBackground]) mBackColour = *module->mpInstr->mColors[kGraphBackground];
+}
+
+void MultiDisplayViewData::Read(TInOut& stream, int32_t fileVersion) {
+    SkinableBorderedViewData::Read(stream, fileVersion);
+    int32_t colour = 0;
+    stream.ReadInt32(colour);
+    mBackColour = static_cast<uint32_t>(colour);
+}
+
+void MultiDisplayViewData::Write(TInOut& stream) {
+    SkinableBorderedViewData::Write(stream);
+    stream.WriteInt32(static_cast<int32_t>(mBackColour));
+}
+
+MultiDisplayData::MultiDisplayData(TSModul* module)
+    : CtrlData(module), mIsMulti(module->mType == TSModul::kMultiDisplay), mIgnoreObjectIndex(mIsMulti), mIgnoreColourIndex(mIsMulti),
+      mIgnoreAlphaIndex(mIsMulti), mObjects(mIsMulti ? 10 : module->mpInstr ? module->mpInstr->GetVoices() : 1) {}
+
+void MultiDisplayData::Read(TInOut& stream, int32_t fileVersion) {
+    ReadRecords(stream, fileVersion);
+    const int32_t count = ReadCount(stream, 0, 1000000);
+    mPicture.Take(ReadPictureRef(stream));
+    int8_t flags[4] = {};
+    stream.ReadInt8(flags[0]);
+    for (int32_t i = 0, ignored = 0; i < 4 && mFormatVersion <= 7; ++i) stream.ReadInt32(ignored);
+    for (int32_t i = 1; i < 4 && mFormatVersion >= 7; ++i) stream.ReadInt8(flags[i]);
+    if (int8_t ignored = 0; mFormatVersion == 8) stream.ReadInt8(ignored);
+    mCentreAligned = flags[0];
+    mIgnoreObjectIndex = mIsMulti && flags[1];
+    mIgnoreColourIndex = mIsMulti && flags[2];
+    mIgnoreAlphaIndex = mIsMulti && flags[3];
+    SetObjectCount(mIsMulti ? count : mpModule->mpInstr->GetVoices());
+}
+
+void MultiDisplayData::Write(TInOut& stream) {
+    WriteRecords(stream);
+    stream.WriteInt32(GetObjectCount());
+    WritePictureRef(stream, mPicture.GetId());
+    for (bool flag : {mCentreAligned, mIgnoreObjectIndex, mIgnoreColourIndex, mIgnoreAlphaIndex}) stream.WriteInt8(flag);
+}
+
+void MultiDisplayData::OnInputWired(int32_t handlerId, bool wired) {
+    constexpr int32_t kFirstRangeInput = 387;
+    if (handlerId < kFirstRangeInput || handlerId >= kFirstRangeInput + 4) return;
+    mWiredInputs[handlerId - kFirstRangeInput] = wired;
+    mpModule->RefreshProperties();
+}
+
+void MultiDisplayData::OnVoiceCountChanged(int32_t voices, bool /*undo*/) {
+    if (!mIsMulti) SetObjectCount(voices);
+}
+
+void MultiDisplayData::SetObjectCount(int32_t count) {
+    if (count < 1 || count == GetObjectCount()) return;
+    std::vector<Object> objects(count);
+    {
+        std::lock_guard guard(mpModule->mpEnsemble->mLock);    // the audio thread writes into them
+        mObjects.swap(objects);
+        mCommonType = kNoType;
+        mCommonRed = mCommonGreen = mCommonBlue = 0;
+        mCommonAlpha = 255;
+    }
+    mpModule->RefreshPanelViews(16);
+}
+
+void MultiDisplayData::SetDisplayPictureId(int32_t id) {
+    if (mPicture.Set(id)) mpModule->RefreshPanelViews(16);
+}

@@ -1,0 +1,96 @@
+#include "support/sound/TestDocument.h"
+
+#include <sstream>
+#include <stdexcept>
+
+#include "engine/AudioEngine.h"
+#include "model/catalogue/ModuleDescriptor.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/FeedingWireConnection.h"
+#include "model/graph/ModulCommands.h"
+#include "model/graph/Wire.h"
+#include "model/instruments/OrderedArrayCommands.h"
+#include "model/records/ReceiveTerminalCtrlData.h"
+
+TestDocument::TestDocument() { ensemble.mLegacyModeOff = 1; }
+
+int32_t TestDocument::TypeNamed(const std::string& name) {
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
+        if (descriptor && name == descriptor->mName) return type;
+    }
+    throw std::invalid_argument("no module type is called " + name);
+}
+
+TSModul* TestDocument::Add(int32_t type, TSModul* structure) {
+    if (!structure) structure = Root();
+    CommandManager& manager = *ensemble.mCommandManager;
+    manager.BeginGroup("Insert");
+    TSModul* module = nullptr;
+    if (type == TSModul::kIn) module = structure->AddInTerminal(structure->mNumInPorts, true);
+    else if (type == TSModul::kOut) module = structure->AddOutTerminal(structure->mNumOutPorts, true);
+    else if ((module = structure->InsertNewChild(type, 1))) {
+        manager.Execute(new ModulCreateCommand(module));
+        structure->AddToOrderedArray(ensemble.mSinkModules, module, true);
+    }
+    manager.EndGroup();
+    return module;
+}
+
+bool TestDocument::Wire(TSModul* from, int32_t output, TSModul* to, int32_t input) {
+    return to->mppInPort[input]->Connect(from->mppOutPort[output], true);
+}
+
+void TestDocument::Unwire(TSModul* to, int32_t input) {
+    TInPort* port = to->mppInPort[input];
+    ensemble.mCommandManager->BeginGroup("Delete Wire");
+    if (port->mpWire) RemoveWire(port, port->mpSource, true, false);
+    ensemble.mCommandManager->EndGroup();
+}
+
+void TestDocument::Delete(TSModul* module) {
+    ensemble.mCommandManager->BeginGroup("Delete");
+    ModulDeleteCommand::doDelete(&ensemble, module, true);
+    ensemble.mCommandManager->EndGroup();
+}
+
+std::vector<float> TestDocument::Play(int32_t frames, int32_t channel) {
+    std::vector<float> samples[2] = {std::vector<float>(frames), std::vector<float>(frames)};
+    for (int32_t done = 0; done < frames; done += 64) {
+        float* outputs[] = {samples[0].data() + done, samples[1].data() + done};
+        ensemble.mAudioEngine->ProcessBlock(nullptr, outputs, 0, 2, std::min(64, frames - done));
+    }
+    return samples[channel];
+}
+
+static void DescribePort(std::ostream& out, const TInPort& port) {
+    out << "\n  in " << port.mLabel.c_str() << " kind " << port.mKind << " handler " << port.mHandlerId << " flags " << (port.mFlags & 0x37);
+    if (port.mpSource) out << " from " << port.mpSource->mpModule->mId << "." << port.mpSource->GetIndex();
+    if (port.mpInnerTerminal) out << " terminal " << port.mpInnerTerminal->mId;
+}
+
+static void DescribePort(std::ostream& out, const TOutPort& port) {
+    out << "\n  out " << port.mLabel.c_str() << " kind " << port.mKind << " flags " << (port.mFlags & 0xF);
+    for (int32_t i = 0; i < port.mNumWires; ++i) out << " to " << port.mppDest[i]->mpModule->mId << "." << port.mppDest[i]->GetIndex();
+    for (int32_t i = 0; port.mpFeedingList && i < port.mpFeedingList->Count(); ++i) {
+        const TInPort* target = (*port.mpFeedingList)[i]->mpTarget;
+        out << " feeds " << target->mpModule->mId << "." << target->GetIndex();
+    }
+    if (port.mpInnerTerminal) out << " terminal " << port.mpInnerTerminal->mId;
+}
+
+std::string TestDocument::Describe(TSModul* module) {
+    std::ostringstream out;
+    out << "module " << module->mId << " type " << module->mType << " \"" << module->mName.c_str() << "\" flags " << int{module->mFlags}
+        << " terminal " << module->mTerminalIndex;
+    if (module->mpParamX) out << " position " << module->GetValuePosition() << " default " << module->mpParamX->defaultValue;
+    if (const auto* sends = dynamic_cast<const ReceiveTerminalCtrlData*>(module->mpCtrlData)) {
+        out << " listens to \"" << module->mSendName << "\"";
+        for (int32_t i = 0; i < sends->CountSends(); ++i) out << " " << sends->GetSendName(i).c_str() << ":" << sends->GetEntryUse(i);
+    }
+    for (int32_t i = 0; i < module->mNumInPorts; ++i) DescribePort(out, *module->mppInPort[i]);
+    for (int32_t i = 0; i < module->mNumOutPorts; ++i) DescribePort(out, *module->mppOutPort[i]);
+    out << "\n";
+    for (int32_t i = 0; i < module->mNumChildren; ++i) out << Describe(module->mppChild[i]);
+    return out.str();
+}

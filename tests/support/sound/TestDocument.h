@@ -1,0 +1,70 @@
+#pragma once
+
+#include <atomic>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "model/DocumentHost.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+// The application as a document knows it, without one.
+class TestHost : public DocumentHost {
+public:
+    // Returns when no block runs any more.
+    void SuspendAudio() override {
+        std::lock_guard block(blockLock);
+        ++suspended;
+    }
+    bool ResumeAudio() override { return --suspended == 0; }
+    bool IsAudioRunning() const override { return hasAudioThread && suspended == 0; }
+    TInstr* GetCurrentInstrument() const override { return currentInstrument; }
+    void SetCurrentInstrument(TInstr* instrument) override { currentInstrument = instrument; }
+    TInstr* GetTargetInstrument() const override { return targetInstrument; }
+    void SetSnapMasterInstrument(TInstr* instrument) override { targetInstrument = instrument; }
+
+    bool hasAudioThread = false;    // without one, edits are taken over on the calling thread
+    std::atomic<int32_t> suspended{0};
+    std::recursive_mutex blockLock;    // an audio thread holds it while a block runs
+    TInstr* currentInstrument = nullptr;
+    TInstr* targetInstrument = nullptr;
+};
+
+// A document in a line each:
+//
+//     TestDocument doc;
+//     TSModul* saw = doc.Add("Sawtooth");
+//     doc.Wire(saw, 0, doc.Add("Audio Out"), 0);
+//     std::vector<float> samples = doc.Play(441);
+class TestDocument {
+public:
+    TestDocument();
+
+    // Modules come by the name that the catalogue or the insert menu gives them, or by type; without a place they go
+    // into the root. Every edit is one step of the history.
+    TSModul* Add(const std::string& name, TSModul* structure = nullptr) { return Add(TypeNamed(name), structure); }
+    TSModul* Add(int32_t type, TSModul* structure = nullptr);
+    bool Wire(TSModul* from, int32_t output, TSModul* to, int32_t input);
+    void Unwire(TSModul* to, int32_t input);
+    void Delete(TSModul* module);
+    void Undo() { ensemble.Undo(); }
+    void Redo() { ensemble.Redo(); }
+
+    // Runs the engine on the calling thread; the samples of one of two output channels.
+    std::vector<float> Play(int32_t frames, int32_t channel = 0);
+
+    TSModul* Root() { return ensemble.mRoot; }
+    // The modules with their ports, wires, values and connections, as a text to compare.
+    std::string Describe() { return Describe(Root()); }
+    static std::string Describe(TSModul* module);
+
+    static int32_t TypeNamed(const std::string& name);
+
+    TestHost host;
+    TEnsemble ensemble{&host};
+};
