@@ -66,10 +66,6 @@ void TSModul::NormalizeStructurePositions() {
 
 // ---- Panels of macros and instruments shrink to what they hold
 
-static bool HasInnerPanel(const TSModul& module, int32_t panel) {
-    return module.mType != TSModul::kInstrument && module.IsStructureHolder() && module.HasControlOnPanel(panel);
-}
-
 // Lays out one panel from the inside out: the controls of every frame move to its inner corner, and the frame to where
 // they were.
 static void LayoutPanel(TSModul& module, int32_t panel) {
@@ -83,7 +79,7 @@ static void LayoutPanel(TSModul& module, int32_t panel) {
         TSModul& child = *module.mppChild[i];
         if (!child.IsMacro()) continue;
         LayoutPanel(child, panel);
-        child.SetPanelVisible(panel, HasInnerPanel(child, panel));
+        child.SetPanelVisible(panel, child.HasControlOnPanel(panel));
     }
     forControls([&](const CtrlViewData& view) { corner = {std::min(corner.x, view.mRect.left), std::min(corner.y, view.mRect.top)}; });
     if (corner.x == INT32_MAX) return;
@@ -110,10 +106,14 @@ void TSModul::LayoutPanels(bool onlyInstruments, bool nested) {
     if (IsEnsembleRoot()) GridOrderInstrumentPanels();
 }
 
-// Controls that an old file shows on one panel only get their place on the other too.
+// What has its controls on one panel only gets them on the other too.
 void TSModul::MirrorOneSidedPanels() {
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->MirrorOneSidedPanels();
-    if (mType != kInstrument) return;
-    const bool a = HasControlOnPanel(1), b = HasControlOnPanel(2);
-    if (a != b) CopyChildPanelLayouts(this, a ? 1 : 2, a ? 2 : 1, false);
+    if (!mpCtrlData || (mType != kInstrument && mType != kMacro)) return;
+    bool has[3] = {};
+    for (int32_t panel = 1; panel <= 2; ++panel)
+        for (int32_t i = 0; i < mNumChildren && !has[panel]; ++i) has[panel] = mppChild[i]->HasControlOnPanel(panel);
+    if (has[1] == has[2]) return;
+    const int32_t from = has[1] ? 1 : 2, to = 3 - from;
+    if (mType == kMacro) CopyViewData(*mpCtrlData->GetViewData(to), *mpCtrlData->GetViewData(from), true);
+    CopyChildPanelLayouts(this, from, to, false);
 }

@@ -17,7 +17,7 @@ class TestHost : public DocumentHost {
 public:
     void SuspendAudio() override { ++suspended; }
     bool ResumeAudio() override { return --suspended == 0; }
-    bool IsAudioRunning() const override { return suspended == 0; }
+    bool IsAudioRunning() const override { return false; }    // tests play it themselves
     TInstr* GetCurrentInstrument() const override { return currentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override { currentInstrument = instrument; }
     TInstr* GetTargetInstrument() const override { return targetInstrument; }
