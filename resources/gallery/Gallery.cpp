@@ -8,11 +8,15 @@
 #include "../compiler/Image.h"
 #include "pvx/base/Init_PVX.h"
 #include "pvx/controls/LevelMonitorControl.h"
+#include "pvx/controls/ScrollablePane.h"
 #include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/forms/Form.h"
 #include "pvx/resources/ResourceManager.h"
+#include "pvx/lists/ListControl2.h"
+#include "pvx/lists/TreeControl.h"
+#include "uia/AppModule.h"
 #include "uia/Events.h"
 
 using namespace ZA;
@@ -20,6 +24,52 @@ using namespace ZA;
 namespace {
 
 constexpr int kGallery = 900;
+
+struct Module : UIA::AppModule {
+    bool Init() override { return true; }
+    void Deinit(bool) override {}
+};
+
+// As the program sets it when it starts.
+void SetScrollBars() {
+    auto& look = PVX::DETAIL::ScrollablePane::GetDefaultLook();
+    static constexpr int pictures[] = {167, 165, 168, 166, 171, 172, 170, 169, 28};
+    for (int part = 0; part < 9; ++part) {
+        look.SetPartKind(part, part >= 4 && part < 8 ? 2 : 3);
+        look.SetPartPicture(part, pictures[part]);
+    }
+    look.SetBorders(0), look.SetInsets(3), look.SetThumbInset({0, 0}), look.SetMargins(0), look.SetArrowGap(0), look.SetArrowMode(1);
+}
+
+void FillLists(PVX::Form& form) {
+    if (auto* list = form.GetControlAs<PVX::ListControl2>(102)) {
+        static constexpr struct { int icon; const char *name, *folder; } rows[] = {
+            {7, "First Light", "Ensembles"}, {8, "Glass Horn", "Instruments"}, {9, "Two Oscillators", "Macros"}, {10, "Evening", "Snapshots"},
+            {12, "Kick.wav", "Audio"}, {13, "Piano", "Maps"}, {14, "Walk.mid", "MIDI"}, {15, "Curve", "Tables"}, {25, "Saw", "Core Cells"},
+            {26, "Phase", "Core Macros"}, {12, "Snare.wav", "Audio"}, {12, "Hat.wav", "Audio"}};
+        list->SetColumnCount(3);
+        list->SetColumn(0, "", 18), list->SetColumn(1, "Name", 130), list->SetColumn(2, "Folder", 90);
+        
+        for (const auto& row : rows) {
+            const int i = list->InsertRow();
+            list->SetRowIcon1(i, row.icon), list->SetCellText(i, 1, row.name), list->SetCellText(i, 2, row.folder);
+        }
+        list->SelectRow(2, true, false);
+    }
+    if (auto* tree = form.GetControlAs<PVX::TreeControl>(105)) {
+        const auto add = [&](PVX::TreeItem* parent, const char* text, int frame) {
+            PVX::TreeItem* item = tree->AddItem(parent, text, nullptr, false);
+            item->frame = frame, item->openFrame = frame == 5 ? 6 : frame, item->isExpanded = true;
+            return item;
+        };
+        tree->SetShowRoot(false);
+        tree->GetRoot()->isExpanded = true;
+        PVX::TreeItem* disk = add(tree->GetRoot(), "Home", 2);
+        PVX::TreeItem* sounds = add(disk, "Sounds", 5);
+        add(sounds, "Bells", 5), tree->SelectItem(add(sounds, "Horns", 5)), add(sounds, "Evening", 10);
+        add(tree->GetRoot(), "Disc", 3), add(tree->GetRoot(), "Studio", 0);
+    }
+}
 
 // The controls 1000 to 1699 stand in columns: off, on, pressed, pressed and on, under the pointer, that and on, disabled.
 void SetStates(PVX::Form& form) {
@@ -50,7 +100,7 @@ void Draw(PVX::ResourceManager& resources, int id, Image& sheet) {
         std::exit(1);
     }
     SetValues(form);
-    if (id == kGallery) SetStates(form);
+    if (id == kGallery) SetStates(form), FillLists(form);
     UIA::Picture picture;
     picture.Resize(form.GetWidth(), form.GetHeight());
     picture.Clear(0xFFC1BAA5);
@@ -73,8 +123,10 @@ int main(int argc, char** argv) {
         std::fprintf(stderr, "usage: gallery OUT.png [FORM ...]\n");
         return 2;
     }
+    Module module;
     PVX::Init();
     PVX::RegisterToolkitControls();
+    SetScrollBars();
     PVX::ResourceManager resources;
     if (!resources.Init(1, 1)) return 1;
     Image sheet;

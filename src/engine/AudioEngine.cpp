@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-#include "dsp/tables/DspTables.h"
+#include "dsp/kernels/KernelSet.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
 #include "gp/Settings.h"
@@ -218,6 +218,13 @@ static void RenderAudioOut(ModuleRuntimeRecord* record) {
 
 ModuleKernel AudioEngine::GetAudioInKernel() const { return RenderAudioIn; }
 ModuleKernel AudioEngine::GetAudioOutKernel() const { return RenderAudioOut; }
+
+static KernelSet ChooseAudioIn(const TSModul* module) { return {module->mpEnsemble->mAudioEngine->GetAudioInKernel()}; }
+static KernelSet ChooseAudioOut(const TSModul* module) { return {module->mpEnsemble->mAudioEngine->GetAudioOutKernel()}; }
+static const KernelRegistration kernels{
+    {.type = TSModul::kAudioIn, .choose = ChooseAudioIn},
+    {.type = TSModul::kAudioOut, .choose = ChooseAudioOut},
+};
 
 void AudioEngine::UpdateAudioPorts() {
     bool changed = false;

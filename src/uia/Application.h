@@ -8,26 +8,28 @@
 #include "uia/HMenu.h"
 #include "uia/Handles.h"
 
+namespace platform {
+struct Message;
+}
+
 namespace ZA::UIA {
 
 class AppModule;
 class CommandLine;
-class MessageFilter;
 class WindowBase;
 
 struct TimerEntry {
-    int32_t period;
+    int32_t period;  // milliseconds
     int32_t remaining;
     int32_t orderKey;
     EventTarget* target;
-    int32_t busyCount = 0;
     bool removed = false;
 };
 
 // The root of all events: runs the message loop, the timers and the shortcuts, and gets what no window handled.
 class Application : public EventTarget {
 public:
-    Application();
+    Application() = default;
     Application(const Application&) = delete;
     Application& operator=(const Application&) = delete;
     ~Application() override;
@@ -69,9 +71,8 @@ public:
 
     AppModule* GetModule() const { return mModule; }
     void SetModule(AppModule* module) { mModule = module; }
-    MessageFilter& GetMessageFilter() { return *mFilter; }
-    WindowBase* GetDragFallbackWindow() const { return mDragFallbackWindow; }
     void ForgetWindow(const WindowBase* window);
+    void MarkDelivered() { mDelivered = true; }  // a window has taken the mouse message of a drag
 
     static constexpr int32_t kTickPeriod = 40;  // milliseconds
 
@@ -79,19 +80,20 @@ public:
     bool keyboardCapture = false;
 
 private:
-    void SetTimerRunning(bool running);
+    bool PreTranslate(const platform::Message& message);
+    void FollowDrag(const platform::Message& message);
     void FreeRemovedTimers();
 
-    MessageFilter* mFilter;
     AppModule* mModule = nullptr;
     std::string mTitle;
     WindowBase* mMainWindow = nullptr;
-    WindowBase* mDragFallbackWindow = nullptr;
     bool mQuit = false;
+    bool mDelivered = true;
     HMenu mMainMenu;
     std::map<uint32_t, int32_t> mAccelerators;
     std::list<TimerEntry> mTimers;
     int32_t mTickDepth = 0;
+    int32_t mTicks = 0;
 };
 
 Application* GetApplication();  // null when there is none

@@ -129,6 +129,15 @@ bool Picture::Resize(int32_t newWidth, int32_t newHeight, bool shrink) {
     return true;
 }
 
+void Picture::Wrap(uint32_t* others, int32_t newWidth, int32_t newHeight) {
+    MakeEmpty();
+    pixels = others;
+    width = newWidth;
+    height = newHeight;
+    origin = {};
+    ResetClip();
+}
+
 int32_t Picture::GetFrameWidth() const {
     return orientation == kStacked ? width : static_cast<int32_t>(uint32_t(width) / std::max(frameCount, 1u));
 }

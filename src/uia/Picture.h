@@ -26,6 +26,9 @@ public:
     bool Resize(int32_t newWidth, int32_t newHeight, bool shrink = false);
     virtual bool Allocate(int32_t newWidth, int32_t newHeight, bool shrink);
 
+    // Draws into pixels of somebody else's until the next Resize.
+    void Wrap(uint32_t* others, int32_t newWidth, int32_t newHeight);
+
     int32_t GetFrameWidth() const;
     int32_t GetFrameHeight() const;
 

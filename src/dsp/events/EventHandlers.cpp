@@ -3,6 +3,7 @@
 #include <array>
 
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 
 static std::array<EventHandlerPair, kNumEventHandlers>& Table() {
     static std::array<EventHandlerPair, kNumEventHandlers> table;
@@ -42,8 +43,9 @@ static std::array<Chooser, kNumModuleTypes>& Choosers() {
 HandlerChoice::HandlerChoice(int32_t type, Chooser choose) { Choosers()[type] = choose; }
 
 EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id) {
-    const Chooser choose = Choosers()[module->mType];
-    return choose ? choose(module, id) : EventHandlerPair{};
+    if (const Chooser choose = Choosers()[module->mType]) return choose(module, id);
+    const EventHandlerPair* pair = GetEventHandlerPair(id);
+    return pair ? *pair : EventHandlerPair{};
 }
 
 const EventHandlerPair* GetEventHandlerPair(int32_t id) {
@@ -72,3 +74,10 @@ void EventVoice::SendOnly(float value, int output) const {
         mRecord->mpOutputLists[output].SendToVoice(value, mVoice, mContext);
     }
 }
+
+void EventVoice::RefreshViews() const {
+    if (Module()) Module()->RefreshPanelViews(2);
+}
+
+int32_t EventVoice::Type() const { return Module() ? Module()->mType : 0; }
+bool EventVoice::IsReplay() const { return Module() && Module()->mpEnsemble && Module()->mpEnsemble->mReplayDepth; }

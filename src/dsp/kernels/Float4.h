@@ -135,6 +135,15 @@ inline int TruncToInt32(float x) {
     return x != x ? 0 : TruncateToInt(std::clamp(x, -1073741824.0f, 1073741824.0f));
 }
 
+// Keeps what decays out of the range of tiny numbers that are slow to compute with. Four voices at once rely on the
+// processor, which takes such numbers for 0.
+inline Float4 KeepNormal(Float4 x) {
+    return x;
+}
+inline float KeepNormal(float x) {
+    return x + 1e-12f;
+}
+
 // For what only single voices can do: table reads, random numbers, events.
 template <class Function>
 Float4 PerLane(Float4 x, Function function) {

@@ -13,8 +13,6 @@ KernelRegistration::KernelRegistration(std::initializer_list<TypeKernels> list) 
     for (const TypeKernels& entry : list) Table()[entry.type] = entry;
 }
 
-const TypeKernels& GetTypeKernels(int32_t type) { return Table()[type]; }
-
 KernelSet GetKernelSet(const TSModul* module) {
     const TypeKernels& entry = Table()[module->mType];
     return entry.choose ? entry.choose(module) : entry.kernels;

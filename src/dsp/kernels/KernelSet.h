@@ -46,7 +46,7 @@ constexpr KernelSet AllKernels() {
 //     static const KernelRegistration oscillators{{170, AllKernels<Sawtooth> ()}, ...};
 struct TypeKernels {
     int32_t type;
-    KernelSet kernels;
+    KernelSet kernels = {};
     // For types whose state holds addresses: one struct per voice.
     VoiceStates* (*makeStates)(TSModul*, int32_t voices) = nullptr;
     // For types whose sound follows the instance (its ports, quality or curve); an empty set: it is silent.
@@ -56,6 +56,5 @@ struct KernelRegistration {
     KernelRegistration(std::initializer_list<TypeKernels> list);
 };
 
-const TypeKernels& GetTypeKernels(int32_t type);
 KernelSet GetKernelSet(const TSModul* module);    // empty for a module that computes nothing at audio rate
 VoiceStates* MakeVoiceStates(TSModul* module, int32_t voices);    // null for types whose state is words alone

@@ -59,4 +59,7 @@ struct Sawtooth {
 // The pitch input of oscillators whose first word is the phase's advance per sample.
 inline void PitchToStep(EventVoice v, float pitch) { v[0] = Min(PitchToHz(pitch) * v.Rate(), 1.0f); }
 // ... and of those whose first word is the frequency, to which another input adds.
-inline void PitchToFrequency(EventVoice v, float pitch) { v[0] = PitchToHz(pitch); }
+inline void PitchToFrequency(EventVoice v, float pitch) {
+    v[0] = PitchToHz(pitch);
+    v.RefreshViews();
+}

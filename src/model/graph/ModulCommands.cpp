@@ -26,7 +26,7 @@ static uint32_t ListsToUpdate(const TSModul& module) {
     if (module.mType == TSModul::kInstrument && !module.IsEnsembleRoot())
         return BaseCommand::kUpdateSnapshotWindow | BaseCommand::kUpdateInstrumentLists;
     if (module.mType == TSModul::kSnapshot) return BaseCommand::kUpdateSnapshotModules;
-    return module.HasSnapshotValue() ? BaseCommand::kUpdateSnapValueModules : 0;
+    return module.HasSnapshotValue() ? uint32_t{BaseCommand::kUpdateSnapValueModules} : 0;
 }
 
 ModulCreateCommand::ModulCreateCommand(TSModul* module)

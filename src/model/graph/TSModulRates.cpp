@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "dsp/kernels/shapers/Saturator2.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "media/TDelayBuffer.h"
@@ -80,6 +81,10 @@ void TSModul::ResetRuntimeState() {
         case 206: mpMem->mTypeData = 0xAFAA5505; break;
         case 208:
         case 421: ApplyTableParams(false); break;
+        case 361:
+            for (int32_t voice = 0; voice < mpMem->mNumVoices; ++voice)
+                Saturator2::Reset(EventVoice(mpMem, voice, kGuiContext));
+            break;
         case 413: SetPerSecond(GetPerSecond()); break;
         case 463:    // each voice its own place in the spread
             for (int32_t voice = 0; voice < mpMem->mNumVoices; ++voice) mpMem->Word(1)[voice] = static_cast<float>(voice);

@@ -16,6 +16,9 @@
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/forms/Form.h"
+#include "pvx/lists/ListControl.h"
+#include "pvx/lists/ListControl2.h"
+#include "pvx/lists/TreeControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
 #include "uia/AppModule.h"
 
@@ -111,11 +114,14 @@ void RegisterToolkitControls() {
     RegisterKind<GenericControl>();
     RegisterKind<LabelControl>();
     RegisterKind<LevelMonitorControl>("levelMonitor.dll");
+    RegisterKind<ListControl>();
+    RegisterKind<ListControl2>();
     RegisterKind<ScopeControl>("scope.dll");
     RegisterKind<SelectorControl>("selector.dll");
     RegisterKind<SubFormControl>();
     RegisterKind<SwitchControl>("switch.dll");
     RegisterKind<TextEditControl>();
+    RegisterKind<TreeControl>();
     RegisterKind<ValueEditControl>();
     RegisterKind<ButtonMenuControl>();
 }

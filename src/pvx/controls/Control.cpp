@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "gp/Region.h"
+#include "pvx/base/Clipping.h"
 #include "pvx/base/Records.h"
 #include "pvx/forms/Form.h"
 #include "pvx/items/TextPanelItem.h"
@@ -18,7 +19,9 @@ uint32_t gDefaultInvalidateFlags = 0xffff;
 
 }  // namespace
 
-void SetDefaultInvalidateFlags(uint32_t flags) { gDefaultInvalidateFlags = flags; }
+void SetDefaultInvalidateFlags(uint32_t flags) {
+    gDefaultInvalidateFlags = flags;
+}
 
 bool Control::SendEvent(int event, void* data) {
     struct Running {
@@ -53,7 +56,9 @@ bool Control::HandleEvent(int event, void* data) {
     return true;
 }
 
-void Control::SetId(int32_t id) { mId = id; }
+void Control::SetId(int32_t id) {
+    mId = id;
+}
 
 void Control::SetLayer(uint32_t layer) {
     if (layer > kTopLayer) layer = 6;
@@ -111,7 +116,9 @@ void Control::SetUserValue(int32_t /*which*/, int32_t value) {
     Invalidate();
 }
 
-void Control::Invalidate(uint32_t flags) { mDirtyFlags |= flags ? flags : gDefaultInvalidateFlags; }
+void Control::Invalidate(uint32_t flags) {
+    mDirtyFlags |= flags ? flags : gDefaultInvalidateFlags;
+}
 
 bool Control::GetDirtyRegion(ZA::GP::Region& region, uint32_t flags) {
     if (flags == 0) return false;
@@ -119,31 +126,32 @@ bool Control::GetDirtyRegion(ZA::GP::Region& region, uint32_t flags) {
     return true;
 }
 
-uint32_t Control::TakeDirtyFlags() { return std::exchange(mDirtyFlags, 0); }
+uint32_t Control::TakeDirtyFlags() {
+    return std::exchange(mDirtyFlags, 0);
+}
 
-void Control::AttachToForm(Form* form) { mForm = form; }
+void Control::AttachToForm(Form* form) {
+    mForm = form;
+}
 
-void Control::DetachFromForm() { mForm = nullptr; }
+void Control::DetachFromForm() {
+    mForm = nullptr;
+}
 
 void Control::Draw(ZA::UIA::Picture& /*picture*/) {}
 
 bool Control::Paint(ZA::UIA::Picture& picture, const ZA::GP::Region& region) {
     region.ForEachRect([&](const TRect& rect) {
         const ZA::UIA::PictureDrawState state(picture);
-        TRect clip = rect;
-        if (picture.clipOn) {
-            const TRect& old = picture.clipRect;
-            clip = rect.Intersects(old) ? TRect{std::max(rect.left, old.left), std::max(rect.top, old.top),
-                                                std::min(rect.right, old.right), std::min(rect.bottom, old.bottom)}
-                                        : TRect();
-        }
-        picture.SetClipRect(clip);
+        NarrowClip(picture, rect);
         Draw(picture);
     });
     return true;
 }
 
-void Control::AddListener(ControlListener* listener) { mListeners.push_back(listener); }
+void Control::AddListener(ControlListener* listener) {
+    mListeners.push_back(listener);
+}
 
 void Control::RemoveListener(ControlListener* listener) {
     const auto found = std::find(mListeners.begin(), mListeners.end(), listener);
@@ -173,7 +181,9 @@ void Control::ReleaseFocus() {
     if (mForm) mForm->KillFocus();
 }
 
-bool Control::HasFocus() const { return mForm && mForm->GetFocusControl() == this; }
+bool Control::HasFocus() const {
+    return mForm && mForm->GetFocusControl() == this;
+}
 
 void Control::SetCursor(ZA::UIA::CursorHandle cursor) {
     if (mForm) mForm->SetCursor(this, cursor);
@@ -217,9 +227,13 @@ void Control::PointToWindow(TPoint& point) const {
     if (mForm) mForm->PointToWindow(point);
 }
 
-PictureManager* Control::GetPictureManager() const { return mForm ? mForm->GetPictureManager() : nullptr; }
+PictureManager* Control::GetPictureManager() const {
+    return mForm ? mForm->GetPictureManager() : nullptr;
+}
 
-FontManager* Control::GetFontManager() const { return mForm ? mForm->GetFontManager() : nullptr; }
+FontManager* Control::GetFontManager() const {
+    return mForm ? mForm->GetFontManager() : nullptr;
+}
 
 bool Control::LoadItem(DETAIL::TextPanelItem& item) const {
     return mForm && item.LoadResources(GetPictureManager(), GetFontManager());
@@ -229,7 +243,9 @@ void Control::ReleaseItem(DETAIL::TextPanelItem& item) const {
     if (mForm) item.ReleaseResources(GetPictureManager(), GetFontManager());
 }
 
-bool Control::LoadItem(DETAIL::PanelItem& item) const { return mForm && item.LoadPicture(GetPictureManager()); }
+bool Control::LoadItem(DETAIL::PanelItem& item) const {
+    return mForm && item.LoadPicture(GetPictureManager());
+}
 
 void Control::ReleaseItem(DETAIL::PanelItem& item) const {
     if (mForm) item.ReleasePicture(GetPictureManager());

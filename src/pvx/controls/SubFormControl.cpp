@@ -12,7 +12,9 @@ namespace ZA::PVX {
 using namespace ZA::UIA;
 using ZA::GP::Region;
 
-SubFormControl::~SubFormControl() { DeleteSubForm(); }
+SubFormControl::~SubFormControl() {
+    DeleteSubForm();
+}
 
 void SubFormControl::DeleteSubForm() {
     Form* form = mSubForm;
@@ -49,8 +51,7 @@ void SubFormControl::AttachToForm(Form* form) {
             if (mSubForm->HasMinimumSize()) {
                 mSubForm->SetSize(size);
             } else {
-                const Form::Size own = mSubForm->GetSize();
-                SetRect({mRect.left, mRect.top, mRect.left + own.width, mRect.top + own.height});
+                SetRect({mRect.left, mRect.top, mRect.left + mSubForm->GetWidth(), mRect.top + mSubForm->GetHeight()});
             }
         } else {
             mSubForm->SetSize(size);
@@ -84,9 +85,8 @@ void SubFormControl::SetRect(const TRect& rect) {
     if (mSubForm) {
         mSubForm->InvalidateAll();
         mSubForm->SetSize({rect.GetWidth(), rect.GetHeight()});
-        const Form::Size size = mSubForm->GetSize();
-        fitted.SetWidth(size.width);
-        fitted.SetHeight(size.height);
+        fitted.SetWidth(mSubForm->GetWidth());
+        fitted.SetHeight(mSubForm->GetHeight());
         mSubForm->Invalidate();
     }
     Control::SetRect(fitted);
@@ -120,7 +120,8 @@ bool SubFormControl::HandleEvent(int event, void* data) {
             auto& drag = *static_cast<DragEventData*>(data);
             return SendToSubForm(event, data, drag.x, drag.y);
         }
-        case kDrop: return false;
+        case kDrop:
+            return false;
         case kHintQuery: {
             auto& query = *static_cast<HintQueryData*>(data);
             return SendToSubForm(event, data, query.x, query.y);
@@ -129,7 +130,8 @@ bool SubFormControl::HandleEvent(int event, void* data) {
             mSubForm->SendEvent(event, data);
             ReleaseFocus();
             return true;
-        default: return mSubForm->SendEvent(event, data);
+        default:
+            return mSubForm->SendEvent(event, data);
     }
 }
 
@@ -162,7 +164,9 @@ void SubFormControl::ClearDirty() {
     if (mSubForm) mSubForm->ClearUpdate();
 }
 
-bool SubFormControl::IsTransparent() const { return !mSubForm || mSubForm->IsTransparent(); }
+bool SubFormControl::IsTransparent() const {
+    return !mSubForm || mSubForm->IsTransparent();
+}
 
 bool SubFormControl::GetOpaqueRegion(Region& region) {
     if (!IsTransparent()) {
@@ -224,16 +228,22 @@ bool SubFormControl::ReleaseCaptureForm() {
     return released;
 }
 
-void SubFormControl::SetCursor(Form* /*form*/, CursorHandle cursor) { SetCursor(cursor); }
+void SubFormControl::SetCursor(Form* /*form*/, CursorHandle cursor) {
+    SetCursor(cursor);
+}
 
 void SubFormControl::ResetCursor() {
     Control::ResetCursor();
     FormContainer::ResetCursor();
 }
 
-void SubFormControl::FormRectToContainer(const Form* /*form*/, TRect& rect) const { rect.Offset(mRect.GetTopLeft()); }
+void SubFormControl::FormRectToContainer(const Form* /*form*/, TRect& rect) const {
+    rect.Offset(mRect.GetTopLeft());
+}
 
-void SubFormControl::FormPointToContainer(const Form* /*form*/, TPoint& point) const { point += mRect.GetTopLeft(); }
+void SubFormControl::FormPointToContainer(const Form* /*form*/, TPoint& point) const {
+    point += mRect.GetTopLeft();
+}
 
 void SubFormControl::ContainerPointToForm(const Form* /*form*/, TPoint& point) const {
     point = point - mRect.GetTopLeft();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "pvx/base/Clipping.h"
+
 namespace ZA::PVX {
 
 using ZA::UIA::Picture;
@@ -10,15 +12,9 @@ void GlyphRenderer::DrawText(Picture& picture, int32_t x, int32_t y, int32_t wid
                              const char* text) {
     if (!text || !*text || width <= 0 || height <= 0) return;
     const ZA::UIA::PictureDrawState state(picture);
-    TRect clip = {x, y, x + width, y + height};
-    if (picture.clipOn) {
-        const TRect& old = picture.clipRect;
-        clip = clip.Intersects(old) ? TRect{std::max(clip.left, old.left), std::max(clip.top, old.top),
-                                            std::min(clip.right, old.right), std::min(clip.bottom, old.bottom)}
-                                    : TRect();
-    }
+    NarrowClip(picture, {x, y, x + width, y + height});
+    const TRect clip = picture.clipRect;
     if (clip.IsEmpty()) return;
-    picture.SetClipRect(clip);
     int32_t pen = 0;
     for (; *text && pen < width; ++text) {
         const auto code = static_cast<uint8_t>(*text);
@@ -51,7 +47,8 @@ int32_t GlyphRenderer::GetCharIndexAt(const char* text, int32_t x) {
 BitmapGlyphRenderer::BitmapGlyphRenderer(const Picture& glyphs) : mGlyphs(glyphs) {
     const int32_t width = glyphs.width;
     const uint32_t* marks = width > 0 && glyphs.height > 0 ? glyphs.GetRow(0) : nullptr;
-    const bool isProportional = marks && std::count_if(marks, marks + width, [](uint32_t pixel) { return pixel != 0; }) == 256;
+    const bool isProportional =
+        marks && std::count_if(marks, marks + width, [](uint32_t pixel) { return pixel != 0; }) == 256;
     if (!isProportional) {
         mHeight = glyphs.height;
         mIsFixedWidth = true;

@@ -2,29 +2,15 @@
 
 #include <algorithm>
 
+#include "pvx/base/Clipping.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/forms/FormContainer.h"
 #include "uia/Events.h"
-#include "uia/Picture.h"
 
 namespace ZA::PVX {
 
 using namespace ZA::UIA;
 using ZA::GP::Region;
-
-namespace {
-
-void NarrowClip(Picture& picture, const TRect& rect) {
-    TRect clip = rect;
-    if (picture.clipOn) {
-        const TRect& old = picture.clipRect;
-        clip = {std::max(clip.left, old.left), std::max(clip.top, old.top), std::min(clip.right, old.right),
-                std::min(clip.bottom, old.bottom)};
-    }
-    picture.SetClipRect(clip.IsEmpty() ? TRect() : clip);
-}
-
-}  // namespace
 
 ScrollableForm::ScrollableForm() : ScrollablePane(&mFrame) {
     SetMargins(0);

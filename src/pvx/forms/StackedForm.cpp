@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "uia/Picture.h"
+#include "pvx/base/Clipping.h"
 
 namespace ZA::PVX {
 
@@ -132,13 +132,7 @@ void StackedForm::ClearUpdate() {
 bool StackedForm::Paint(ZA::UIA::Picture& picture, const Region& region) {
     if (!mCurrentPage) return Form::Paint(picture, region);
     const ZA::UIA::PictureDrawState state(picture);
-    TRect clip = {0, 0, mWidth, mHeight};
-    if (picture.clipOn) {
-        const TRect& old = picture.clipRect;
-        clip = {std::max(clip.left, old.left), std::max(clip.top, old.top), std::min(clip.right, old.right),
-                std::min(clip.bottom, old.bottom)};
-    }
-    picture.SetClipRect(clip);
+    NarrowClip(picture, {0, 0, mWidth, mHeight});
     return mCurrentPage->Paint(picture, region);
 }
 

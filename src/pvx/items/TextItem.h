@@ -30,6 +30,7 @@ public:
     bool SetFontId(uint32_t id, FontManager* manager, bool option = false) { return mFont.SetId(id, manager, option); }
     bool LoadFont(FontManager* manager, bool option = false) { return mFont.Load(manager, option); }
     bool ReleaseFont(FontManager* manager) { return mFont.Release(manager); }
+    void ForgetFont() { mFont.Forget(); }
 
     // Null draws the item's own text.
     void Draw(ZA::UIA::Picture& picture, const TRect& rect, const char* overrideText, bool highlighted) const;

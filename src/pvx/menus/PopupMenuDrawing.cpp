@@ -1,7 +1,7 @@
 #include <algorithm>
 
+#include "pvx/base/Clipping.h"
 #include "pvx/menus/PopupMenu.h"
-#include "uia/Picture.h"
 
 namespace ZA::PVX {
 
@@ -13,9 +13,7 @@ void PopupMenu::Draw(Picture& picture) {
     if (mScrollBarShown) DrawScrollBar(picture);
     {
         const ZA::UIA::PictureDrawState state(picture);
-        const TRect& clip = picture.clipRect;
-        picture.SetClipRect({std::max(clip.left, mItemArea.left), std::max(clip.top, mItemArea.top),
-                             std::min(clip.right, mItemArea.right), std::min(clip.bottom, mItemArea.bottom)});
+        NarrowClip(picture, mItemArea);
         const int32_t height = GetItemHeight();
         const int32_t first = -mScrollY / height;
         int32_t top = mItemArea.top + mScrollY + first * height;

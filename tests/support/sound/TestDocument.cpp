@@ -3,6 +3,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "engine/AudioEngine.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/catalogue/TSrcVar.h"
 #include "model/graph/FeedingWireConnection.h"
@@ -51,6 +52,15 @@ void TestDocument::Delete(TSModul* module) {
     ensemble.mCommandManager->BeginGroup("Delete");
     ModulDeleteCommand::doDelete(&ensemble, module, true);
     ensemble.mCommandManager->EndGroup();
+}
+
+std::vector<float> TestDocument::Play(int32_t frames, int32_t channel) {
+    std::vector<float> samples[2] = {std::vector<float>(frames), std::vector<float>(frames)};
+    for (int32_t done = 0; done < frames; done += 64) {
+        float* outputs[] = {samples[0].data() + done, samples[1].data() + done};
+        ensemble.mAudioEngine->ProcessBlock(nullptr, outputs, 0, 2, std::min(64, frames - done));
+    }
+    return samples[channel];
 }
 
 static void DescribePort(std::ostream& out, const TInPort& port) {

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <memory>
+#include <atomic>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -15,15 +16,21 @@
 // The application as a document knows it, without one.
 class TestHost : public DocumentHost {
 public:
-    void SuspendAudio() override { ++suspended; }
+    // Returns when no block runs any more.
+    void SuspendAudio() override {
+        std::lock_guard block(blockLock);
+        ++suspended;
+    }
     bool ResumeAudio() override { return --suspended == 0; }
-    bool IsAudioRunning() const override { return false; }    // tests play it themselves
+    bool IsAudioRunning() const override { return hasAudioThread && suspended == 0; }
     TInstr* GetCurrentInstrument() const override { return currentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override { currentInstrument = instrument; }
     TInstr* GetTargetInstrument() const override { return targetInstrument; }
     void SetSnapMasterInstrument(TInstr* instrument) override { targetInstrument = instrument; }
 
-    int32_t suspended = 0;
+    bool hasAudioThread = false;    // without one, edits are taken over on the calling thread
+    std::atomic<int32_t> suspended{0};
+    std::recursive_mutex blockLock;    // an audio thread holds it while a block runs
     TInstr* currentInstrument = nullptr;
     TInstr* targetInstrument = nullptr;
 };
@@ -47,6 +54,9 @@ public:
     void Delete(TSModul* module);
     void Undo() { ensemble.Undo(); }
     void Redo() { ensemble.Redo(); }
+
+    // Runs the engine on the calling thread; the samples of one of two output channels.
+    std::vector<float> Play(int32_t frames, int32_t channel = 0);
 
     TSModul* Root() { return ensemble.mRoot; }
     // The modules with their ports, wires, values and connections, as a text to compare.

@@ -1,0 +1,169 @@
+#include "pvx/lists/ListData.h"
+
+#include <algorithm>
+
+namespace ZA::PVX::DETAIL {
+
+namespace {
+
+const std::string kNoText;
+constexpr int32_t kMostColumns = 1000;
+
+// Below 0 when a stands before b.
+int CompareRows(const ListRow& a, const ListRow& b, const std::vector<SortKey>& keys) {
+    for (const SortKey& key : keys) {
+        const CellValue& left = a.GetCellValue(key.column);
+        const CellValue& right = b.GetCellValue(key.column);
+        const int order = right.IsGreater(left) ? -1 : left.IsGreater(right) ? 1 : 0;
+        if (order) return key.direction == 0 ? order : -order;
+    }
+    return 0;
+}
+
+}  // namespace
+
+void ListRow::SetCellCount(int32_t count) {
+    if (count == GetCellCount()) return;
+    mCells.clear();
+    mCells.resize(std::max(count, 0));
+}
+
+ListRow::Cell* ListRow::FindCell(int32_t column) {
+    return column >= 0 && column < GetCellCount() ? &mCells[column] : nullptr;
+}
+
+void ListRow::SetCellText(int32_t column, const std::string& text, int32_t kind) {
+    Cell* cell = FindCell(column);
+    if (!cell) return;
+    cell->value.SetText(text);
+    cell->editKind = kind;
+}
+
+void ListRow::SetCellInt(int32_t column, int32_t value, int32_t kind) {
+    if (Cell* cell = FindCell(column)) *cell = {ControlValue::FromInt(value), kind};
+}
+
+void ListRow::SetCellFloat(int32_t column, float value, int32_t kind) {
+    if (Cell* cell = FindCell(column)) *cell = {ControlValue::FromFloat(value), kind};
+}
+
+void ListRow::SetCellValue(int32_t column, const CellValue& value, int32_t kind) {
+    Cell* cell = FindCell(column);
+    if (!cell) return;
+    cell->value.Assign(value);
+    cell->editKind = kind;
+}
+
+const CellValue& ListRow::GetCellValue(int32_t column) const {
+    static const CellValue nothing;
+    return column >= 0 && column < GetCellCount() ? mCells[column].value : nothing;
+}
+
+std::unique_ptr<ListRow> ListData::MakeRow() const {
+    auto row = std::make_unique<ListRow>();
+    row->SetCellCount(GetColumnCount());
+    return row;
+}
+
+int32_t ListData::InsertRow() {
+    AboutToChange(true);
+    mRows.push_back(MakeRow());
+    DataChanged();
+    return GetRowCount() - 1;
+}
+
+void ListData::RemoveRow(int32_t index) {
+    if (!GetRow(index)) return;
+    AboutToChange(true);
+    mRows.erase(mRows.begin() + index);
+    DataChanged();
+}
+
+void ListData::SetRowCount(int32_t count, bool keep) {
+    AboutToChange(true);
+    count = std::max(count, 0);
+    if (count == GetRowCount()) return;
+    if (!keep) mRows.clear();
+    const size_t kept = std::min<size_t>(mRows.size(), count);
+    mRows.resize(count);
+    for (size_t i = kept; i < mRows.size(); ++i) mRows[i] = MakeRow();
+    DataChanged();
+}
+
+void ListData::RemoveAllRows() {
+    AboutToChange(true);
+    mRows.clear();
+    DataChanged();
+}
+
+ListRow* ListData::GetRow(int32_t index) const {
+    return index >= 0 && index < GetRowCount() ? mRows[index].get() : nullptr;
+}
+
+void ListData::SetColumnCount(int32_t count) {
+    AboutToChange(true);
+    mColumns.resize(std::clamp(count, 0, kMostColumns));
+    for (const auto& row : mRows) row->SetCellCount(GetColumnCount());
+    DataChanged();
+}
+
+void ListData::SetColumnTitle(int32_t column, const std::string& text) {
+    if (column < 0 || column >= kMostColumns) return;
+    if (column >= GetColumnCount()) SetColumnCount(column + 1);
+    mColumns[column].title = text;
+    DataChanged();
+}
+
+const std::string& ListData::GetColumnTitle(int32_t column) const {
+    return column >= 0 && column < GetColumnCount() ? mColumns[column].title : kNoText;
+}
+
+void ListData::SetColumnEditMode(int32_t column, int32_t mode) {
+    SetColumnEditKind(column, mode == 0 ? kNoEditor : mode == 1 ? kTextEditor : kNumberEditor);
+}
+
+void ListData::SetColumnEditKind(int32_t column, int32_t kind) {
+    if (column >= 0 && column < GetColumnCount()) mColumns[column].editKind = kind;
+}
+
+int32_t ListData::GetColumnEditKind(int32_t column) const {
+    return column >= 0 && column < GetColumnCount() ? mColumns[column].editKind : int32_t{kNoEditor};
+}
+
+intptr_t ListData::GetRowData(int32_t row) const {
+    const ListRow* found = GetRow(row);
+    return found ? found->userData : 0;
+}
+
+bool ListData::SetRowData(int32_t row, intptr_t data) {
+    if (ListRow* found = GetRow(row)) found->userData = data;
+    return true;
+}
+
+int32_t ListData::FindRowByData(intptr_t data) const {
+    const auto found =
+        std::find_if(mRows.begin(), mRows.end(), [data](const auto& row) { return row->userData == data; });
+    return found == mRows.end() ? -1 : static_cast<int32_t>(found - mRows.begin());
+}
+
+const std::string& ListData::GetCellText(int32_t row, int32_t column) const {
+    const ListRow* found = GetRow(row);
+    return found ? found->GetCellText(column) : kNoText;
+}
+
+bool ListData::SetCellText(int32_t row, int32_t column, const std::string& text) {
+    ListRow* found = GetRow(row);
+    if (!found) return false;
+    found->SetCellText(column, text, GetColumnEditKind(column));
+    DataChanged();
+    return true;
+}
+
+void ListData::Sort(const std::vector<SortKey>& keys) {
+    AboutToChange(true);
+    std::stable_sort(mRows.begin(), mRows.end(),
+                     [&keys](const auto& a, const auto& b) { return CompareRows(*a, *b, keys) < 0; });
+    DataChanged();
+}
+
+}  // namespace ZA::PVX::DETAIL

@@ -1,0 +1,52 @@
+#include <cmath>
+#include <map>
+
+#include "SoundBench.h"
+
+// What each input of a module gets: events their usual value (gates and triggers are opened), signals a lively wave.
+static void Feed(SoundBench& bench, int sample) {
+    const auto& inputs = bench.Descriptor().mInPorts;
+    for (int i = inputs.Count() - 1; i >= 0; --i) {
+        const InputPortEntry& input = inputs[i];
+        const bool isSwitch = input.mCreateControl >= kTriggerButton && input.mCreateControl <= kToggleButton;
+        const float phase = 0.05f * static_cast<float>(sample) / static_cast<float>(i + 1);
+        if (SoundBench::IsEvent(input)) {
+            if (sample == 0) bench.SetInput(i, isSwitch ? 0.8f : input.mDefault);
+        } else if (isSwitch || (input.mMin < 0 && input.mDefault == 0)) {
+            bench.SetInput(i, std::sin(phase));
+        } else if (sample == 0) {
+            bench.SetInput(i, input.mDefault);
+        }
+    }
+}
+
+// A module sounds the same alone, as one of several voices, and when four voices are computed at once.
+TEST(Sounds, AllFormsAgree) {
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        // Random numbers are drawn for all voices in turn. A hold envelope alone counts its first sample.
+        const bool differs = (type >= 204 && type <= 206) || type == 262;
+        const bool joinsVoices = type == 442 || type == 450 || type == 451 || type == 534;
+        if (!GetModuleDescriptor(type) || differs || joinsVoices) continue;
+
+        SoundBench mono(type, 2), poly(type, 2, 6), simd(type, 2, 6);
+        const KernelSet kernels = GetKernelSet(&mono.Module());
+        if (!kernels.mono || !kernels.poly) continue;
+        SCOPED_TRACE(std::to_string(type) + " " + mono.Descriptor().mName);
+        double energy = 1e-6, polyError = 0, simdError = 0;
+        for (int i = 0; i < 3000; ++i) {
+            for (SoundBench* bench : {&mono, &poly, &simd}) Feed(*bench, i);
+            mono.Run(kernels.mono);
+            poly.Run(kernels.poly);
+            if (kernels.simdN) simd.Run(kernels.simdN);
+            for (int k = 0; k < mono.Descriptor().mOutPorts.Count(); ++k) {
+                const float y = mono.Out(k);
+                ASSERT_TRUE(std::isfinite(y));
+                energy += y * y;
+                polyError += std::pow(y - poly.Out(k, 5), 2);
+                if (kernels.simdN) simdError += std::pow(y - simd.Out(k, 5), 2);
+            }
+        }
+        EXPECT_EQ(polyError, 0);
+        EXPECT_LT(simdError, 0.001 * energy);
+    }
+}

@@ -1,0 +1,149 @@
+#include <gtest/gtest.h>
+
+#include "support/TestWindow.h"
+#include "uia/HMenu.h"
+#include "uia/Keys.h"
+
+using namespace ZA::UIA;
+
+namespace {
+
+std::string GetText(const HMenu& menu, int32_t position) {
+    std::string text;
+    menu.GetItemTextAt(position, text);
+    return text;
+}
+
+TEST(Menu, ShowsShortcutsAndRefusesImpossibleOnes) {
+    HPopupMenu menu;
+    menu.CreatePopup();
+    const std::pair<uint32_t, const char*> shown[] = {
+        {kCtrl | 'S', "x\tCtrl+S"},   {kCtrl | kAlt | kShift | 161u, "x\tCtrl+Alt+Shift+F1"}, {kAlt | 147u, "x\tAlt+Num3"},
+        {156, "x\tNum-"},             {19, "x\tSpace"},                                      {172, "x\tF12"},
+        {kKeyLeftBracket, "x\t["}, {0, "x"}};
+    int32_t count = 0;
+    for (const auto& [code, text] : shown) {
+        EXPECT_EQ(menu.InsertItem(-1, "x", 1, 0, code), ++count);
+        EXPECT_EQ(GetText(menu, count - 1), text);
+    }
+    for (const uint32_t code : {uint32_t(kCtrl), 9u, 14u, 18u, 26u, 128u, kKeypad | 145u, kWindowsKey | uint32_t('A')}) {
+        EXPECT_EQ(menu.InsertItem(-1, "x", 1, 0, code), 0) << code;
+    }
+    EXPECT_EQ(menu.GetItemCount(), count);
+    menu.InsertItem(0, std::string(1200, 'a').c_str(), 1, 0, 'B');
+    EXPECT_EQ(menu.GetHandle()->items[0].text.size(), 999u + 2u);
+}
+
+TEST(Menu, FindsItemsInSubmenus) {
+    HPopupMenu menu;
+    menu.CreatePopup();
+    HMenu inner;
+    inner.CreatePopup();
+    inner.InsertItem(-1, "Deep\tCtrl+D", 42);
+    menu.InsertItem(-1, "Flat", 7);
+    menu.InsertSeparator(-1);
+    menu.InsertSubmenu(-1, "More", inner);
+    menu.CheckItem(42, true);
+    menu.CheckItem(99, true);
+    EXPECT_TRUE(inner.GetHandle()->items[0].checked);
+    MenuItemEventData item{42, &menu};
+    SetMenuItemText(item, "New");
+    EXPECT_EQ(GetText(inner, 0), "New\tCtrl+D");
+    HMenu found;
+    int32_t position = -1;
+    ASSERT_TRUE(menu.FindItem(42, found, position));
+    EXPECT_EQ(found.GetHandle(), inner.GetHandle());
+    EXPECT_EQ(menu.FindItemPosition(42), -1);
+    EXPECT_EQ(menu.GetItemKind(1), HMenu::kSeparator);
+}
+
+struct MenuProgram : TestProgram {
+    MenuProgram() {
+        HMenuBar bar;
+        bar.CreateMenuBar();
+        for (const char* name : {"&File", "&Window", "&Help"}) {
+            HMenu menu;
+            menu.CreatePopup();
+            menu.InsertItem(-1, "&Open\tCtrl+O", 100);
+            menu.InsertItem(-1, "Close", 101, HMenu::kDisabled);
+            HMenu recent;
+            recent.CreatePopup();
+            recent.InsertItem(-1, "One", 200);
+            recent.InsertItem(-1, "Two", 201);
+            menu.InsertSubmenu(-1, "Recent", recent);
+            bar.InsertSubmenu(-1, name, menu);
+        }
+        app.SetMainMenu(bar);
+        OpenMainWindow();
+    }
+};
+
+TEST(Menu, BarIsUsedWithTheMouse) {
+    MenuProgram program;
+    program.display.Then([&] { program.display.Click({40, 60 + 18}); });  // disabled: stays open
+    program.display.Then([&] { program.display.Click({40, 40}); });
+    program.display.Click({20, 14});
+    program.display.Settle();
+    EXPECT_EQ(program.app.commands, (std::vector<int32_t>{100}));
+    // Press, drag to the item of the submenu, let go.
+    program.display.Then([&] { program.display.Move({40, 75}); });
+    program.display.Then([&] { program.display.Move({150, 76}); });
+    program.display.Then([&] { program.display.Release({150, 94}); });
+    program.display.Press({20, 14});
+    program.display.Settle();
+    EXPECT_EQ(program.app.commands.back(), 201);
+}
+
+TEST(Menu, BarIsUsedWithTheKeys) {
+    MenuProgram program;
+    constexpr int32_t kEnter = 13, kLeft = 37, kUp = 38, kRight = 39, kDown = 40, kF10 = 121;
+    program.display.Then([&] {
+        for (const int32_t key : {kDown, kDown, kRight, kDown, kEnter}) program.display.Key(key);
+    });
+    program.display.Key('F', platform::kAltDown);
+    program.display.Settle();
+    EXPECT_EQ(program.app.commands, (std::vector<int32_t>{201}));
+    program.display.Then([&] {
+        for (const int32_t key : {kRight, kLeft, kRight, int32_t('O')}) program.display.Key(key);
+    });
+    program.display.Key(kF10);
+    program.display.Settle();
+    EXPECT_EQ(program.app.commands.back(), 100);
+    program.display.Then([&] {
+        for (const int32_t key : {kUp, 27, 27}) program.display.Key(key);
+    });
+    program.display.Key(18);  // Alt alone
+    program.display.Settle();
+    EXPECT_EQ(program.app.commands.size(), 2u);
+}
+
+TEST(Menu, PopupsAreUpdatedShownAndAnswered) {
+    TestProgram program;
+    program.OpenMainWindow();
+    HPopupMenu menu;
+    menu.CreatePopup();
+    menu.InsertItem(-1, "One", 1);
+    menu.InsertItem(-1, "Two", 2);
+    HMenu inner;
+    inner.CreatePopup();
+    inner.InsertItem(-1, "Three", 3);
+    menu.InsertSubmenu(-1, "More", inner);
+    struct Target : EventTarget {
+        bool HandleEvent(int event, void*) override {
+            events.push_back(event);
+            return event == kCommand;
+        }
+        std::vector<int> events;
+    } target;
+    const TPoint point{300, 300};
+    program.display.Then([&] { program.display.Click({320, 300 + 4 + 18 + 5}); });
+    EXPECT_EQ(menu.TrackPopup(&target, &program.frame, true, &point), 2);
+    EXPECT_EQ(target.events, (std::vector<int>{kMenuOpening, kUpdateMenuItem, kUpdateMenuItem, kMenuOpening, kUpdateMenuItem, kCommand}));
+    EXPECT_TRUE(program.app.commands.empty());
+    program.display.Then([&] { program.display.Click({900, 700}); });
+    EXPECT_EQ(menu.TrackPopup(&target, &program.frame, true, &point), -1);
+    program.display.Answer(platform::DialogRequest::kMenu, 3);
+    EXPECT_EQ(menu.TrackPopup(&target, &program.frame, false, nullptr), 3);
+}
+
+}  // namespace
