@@ -300,16 +300,3 @@ void TSModul::InitEnsembleRoot() {
     mName = "Ensemble";
     mInfo = "Top level instrument, containing all other modules and instruments.";
 }
-
-void TSModul::ReleaseRuntime() {
-    if (mpMem) {
-        mpEnsemble->mAudioEngine->FreeRuntimeRecord(mpMem);
-        mpMem = nullptr;
-    }
-    delete mpGrainSettings;
-    mpGrainSettings = nullptr;
-    if (mType != kInstrument || !mpInstr) return;
-    mpEnsemble->RemoveFromAllChannelLists(mpInstr);
-    const TSModul* root = mpEnsemble->mRoot;
-    if (root && root != this && mpEnsemble->mApp->GetCurrentInstrument() == mpInstr) mpEnsemble->mApp->SetCurrentInstrument(root->mpInstr);
-}
