@@ -67,7 +67,10 @@ public:
         SDL_FreeSurface(surface);
     }
     void SetMinimumSize(int32_t width, int32_t height) override { SDL_SetWindowMinimumSize(mWindow, width, height); }
-    void Activate() override { SDL_RaiseWindow(mWindow); }
+    void Activate() override {
+        SDL_RaiseWindow(mWindow);
+        SDL_SetWindowInputFocus(mWindow);  // where no window manager does it
+    }
 
     // The window's own memory where its pixels are like ours, as they nearly always are.
     Picture& GetCanvas() override {
@@ -211,7 +214,10 @@ public:
         if (cursor->native) SDL_FreeCursor(static_cast<SDL_Cursor*>(cursor->native));
         cursor->native = nullptr;
     }
-    void CapturePointer(NativeWindow* window) override { SDL_CaptureMouse(window ? SDL_TRUE : SDL_FALSE); }
+    void CapturePointer(NativeWindow* window) override {
+        mIsCaptured = window != nullptr;
+        SDL_CaptureMouse(mIsCaptured ? SDL_TRUE : SDL_FALSE);
+    }
 
     bool SetClipboard(const std::string& format, const std::string& data) override {
         if (format != "text") return mBlocks.Set(format, data);
@@ -280,6 +286,7 @@ private:
             case SDL_WINDOWEVENT_FOCUS_LOST:
                 event.kind = InputKind::kFocus;
                 event.pressed = sdl.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+                if (event.pressed && mIsCaptured) SDL_CaptureMouse(SDL_TRUE);  // it went with the window that had the keyboard
                 return true;
             default: return false;
         }
@@ -372,6 +379,7 @@ private:
     SDL_Cursor* mSystemCursors[size_t(CursorShape::kPicture)] = {};
     SharedClipboard mBlocks;
     int32_t mOwnChanges = 0;
+    bool mIsCaptured = false;
     std::vector<std::string> mDropped;
     std::string mText;  // characters of one event that are still to come
     float mWheel = 0;
