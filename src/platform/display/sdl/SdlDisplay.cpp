@@ -36,6 +36,16 @@ public:
             SDL_HideWindow(mWindow);
         }
     }
+    // At first the desktop puts its frame where the pixels belong. Left so, the window would creep down with every start
+    // that brings its place back.
+    void CorrectPlace() {
+        int top, left, bottom, right;
+        if (!mIsToBePlaced || SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right) != 0 || top == 0) return;
+        mIsToBePlaced = false;
+        SDL_Rect area;
+        SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &area);
+        SDL_SetWindowPosition(mWindow, std::max(mPlace.x, area.x + left), std::max(mPlace.y, area.y + top));
+    }
     void SetRect(const TRect& rect) override {
         const TRect before = GetRect();
         if (before.GetTopLeft() != rect.GetTopLeft()) SDL_SetWindowPosition(mWindow, rect.left, rect.top);
@@ -110,6 +120,8 @@ private:
     SDL_Window* mWindow;
     Picture mCanvas;
     bool mIsDirect = false;
+    bool mIsToBePlaced;
+    TPoint mPlace;
     std::vector<SDL_Rect> mChanged;
 };
 
@@ -267,6 +279,7 @@ private:
     bool TranslateWindow(const SDL_WindowEvent& sdl, InputEvent& event) {
         SdlWindow* const window = Find(sdl.windowID);
         if (!window) return false;
+        window->CorrectPlace();
         event.window = window;
         event.rect = window->GetRect();
         const uint32_t flags = SDL_GetWindowFlags(window->GetSdl());
@@ -385,7 +398,8 @@ private:
     float mWheel = 0;
 };
 
-SdlWindow::SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, bool placed, NativeWindow* owner) : mDisplay(display) {
+SdlWindow::SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, bool placed, NativeWindow* owner)
+    : mDisplay(display), mIsToBePlaced(placed && style & kFramed), mPlace(rect.GetTopLeft()) {
     uint32_t flags = SDL_WINDOW_HIDDEN;
     if (!(style & kFramed)) flags |= SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
     if (style & kFramed && style & kResizable) flags |= SDL_WINDOW_RESIZABLE;
