@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
 #include "model/instruments/TEnsemble.h"
 
 namespace {
@@ -90,11 +91,15 @@ void EngineDecks::BeginBlock(float* const* inputs, float* const* outputs, int32_
     std::fill(mOutputs, mOutputs + kNumChannels, nullptr);
     std::copy_n(inputs, std::min(numInputs, kNumChannels), mInputs);
     std::copy_n(outputs, std::min(numOutputs, kNumChannels), mOutputs);
-    if (player.IsActive()) {
+    const bool feedsInputs = player.IsActive();
+    if (feedsInputs) {
         Clear(mPlayed, frames);
         player.Play(mPlayed[0].data(), mPlayed[1].data(), frames, mEngine->mpEnsemble->mSampleRate);
         for (int c = 0; c < 2; ++c) mInputs[c] = mPlayed[c].data();
+    } else if (mFeedsInputs && mEngine->mpAudioInRecord) {
+        for (int c = 0; c < 2; ++c) *mEngine->mpAudioInRecord->Word(c) = 0;  // or its last sample would stay
     }
+    mFeedsInputs = feedsInputs;
     if (IsArmed() && !mOutputs[0] && !mOutputs[1]) {
         Clear(mHeard, frames);
         for (int c = 0; c < 2; ++c) mOutputs[c] = mHeard[c].data();

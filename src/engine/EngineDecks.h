@@ -52,6 +52,7 @@ private:
     std::atomic<bool> mStopsWithClock = false;
 
     int32_t mFrames = 0;  // of this block
+    bool mFeedsInputs = false;
     int32_t mRecordFrom = 0;
     int32_t mRecordTo = 0;  // when the recorder stopped in this block
     float* mInputs[kNumChannels] = {};
