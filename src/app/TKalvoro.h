@@ -58,7 +58,7 @@ public:
     // ---- Documents (TKalvoroFiles.cpp)
     int32_t NewEnsemble();
     void LoadTemplateOrDefault();
-    void BuildDefaultEnsemble();
+    void BuildDefaultDocument();
     void ResetAfterLoad(bool openWindows);
     void OpenStartupEnsemble();
     void SetStartupFile(const std::string& file) { mStartupFile = file; }
@@ -193,7 +193,7 @@ private:
     void ReplaceDocument(const ZA::GP::FileName& file);
     void FinishDocument();
     void StoreLastEnsemble();
-    bool WriteEnsemble(const ZA::GP::FileName& file);
+    bool WriteDocument(const ZA::GP::FileName& file);
     TSModul* InsertWithoutHistory(int32_t type, int32_t placement);
 
     std::atomic<bool> mToolbarDirty{false};
