@@ -101,7 +101,7 @@ public:
     void OnModuleNameChanged(TSModul* module) override;
     void OnModuleDeleted(TSModul* module) override;
     void NotifyPictureChanged(int32_t picture);
-    void UpdateToolbar() override;    // any thread; the windows follow on the next timer tick
+    void UpdateToolbar() override { mToolbarDirty = true; }    // any thread; the tool bars follow on the next timer tick
 
     TSModul* mpSelectedModule = nullptr;
     TInstr* mpCurrentInstrument = nullptr;
@@ -118,10 +118,6 @@ public:
     float GetDeviceLoad() const override;
     bool NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) override;
     void SendMidiToDevice(const MidiRecord& event) override;
-    bool IsInputChannelActive(int32_t slot) const override;
-    bool IsOutputChannelActive(int32_t slot) const override;
-    std::string GetMidiInPortName(int32_t port) const override;
-    std::string GetMidiOutPortName(int32_t port) const override;
     void ClockStart();
     void ClockStop();
     void SetTempo(float bpm);    // above 0, at most 500; others are ignored

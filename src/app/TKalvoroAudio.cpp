@@ -26,7 +26,11 @@ void TKalvoro::SuspendAudio() {
     if (mpAudioBridge) mpAudioBridge->SetMute(true);
 }
 
-bool TKalvoro::ResumeAudio() { return mpAudioBridge && mpAudioBridge->SetMute(false); }
+bool TKalvoro::ResumeAudio() {
+    if (mpAudioBridge) mpAudioBridge->SetMute(false);
+    return IsAudioRunning();
+}
+
 bool TKalvoro::IsAudioRunning() const { return mpAudioBridge && mpAudioBridge->IsAudioRunning(); }
 
 void TKalvoro::ToggleAudio() {
@@ -71,11 +75,21 @@ float TKalvoro::GetDeviceLoad() const { return mpAudioBridge ? mpAudioBridge->Ge
 
 bool TKalvoro::NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) {
     next = -1;
-    return mpAudioBridge && mpAudioBridge->GetMidiEvent(sample, event, next);
+    ZA::AB::BridgeMidiEvent message;
+    if (!mpAudioBridge || !mpAudioBridge->GetMidiEvent(sample, message, &next)) return false;
+    event = {message.bytes[0], message.bytes[1], message.bytes[2], message.port};
+    return true;
 }
 
 void TKalvoro::SendMidiToDevice(const MidiRecord& event) {
-    if (mpAudioBridge) mpAudioBridge->SendMidiEvent(event);
+    if (!mpAudioBridge) return;
+    ZA::AB::BridgeMidiEvent message;
+    message.bytes[0] = event.status;
+    message.bytes[1] = event.data1;
+    message.bytes[2] = event.data2;
+    message.port = event.port;
+    message.kind = ZA::AB::BridgeMidiEvent::kShort;
+    mpAudioBridge->SendMidiEvent(message);
 }
 
 // ---- Clock

@@ -36,7 +36,7 @@ private:
 };
 
 FileName UntitledName() {
-    FileName name(std::string(kUntitled));
+    FileName name(kUntitled);
     name.SetKind(GetProgramFileKind(kEnsembleKind));
     return name;
 }
@@ -285,7 +285,7 @@ void TKalvoro::SaveModuleAs(TSModul* module) {
 
     const FileName before = module->mFileName;
     FileName file = before;
-    if (file.GetType() != FileName::kFile) file.SetBaseName(module->mName.empty() ? "Untitled" : std::string(module->mName));
+    if (file.GetType() != FileName::kFile) file.SetBaseName(module->mName.IsEmpty() ? "Untitled" : module->mName.c_str());
     if (file.GetFolder().empty()) file.SetFolder(::GetLastFolder(kind.folder).GetFolder());
     file.SetKind(GetProgramFileKind(kind.kind));
     if (RunSaveFileDialog(kind.title, file, GetProgramFileKind(kind.kind)->GetGroup()) &&
