@@ -43,8 +43,9 @@ static std::array<Chooser, kNumModuleTypes>& Choosers() {
 HandlerChoice::HandlerChoice(int32_t type, Chooser choose) { Choosers()[type] = choose; }
 
 EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id) {
-    const Chooser choose = Choosers()[module->mType];
-    return choose ? choose(module, id) : EventHandlerPair{};
+    if (const Chooser choose = Choosers()[module->mType]) return choose(module, id);
+    const EventHandlerPair* pair = GetEventHandlerPair(id);
+    return pair ? *pair : EventHandlerPair{};
 }
 
 const EventHandlerPair* GetEventHandlerPair(int32_t id) {

@@ -24,6 +24,9 @@ public:
     // Without storing it.
     void SendOnly(float value, int output = 0) const;
 
+    // On an output that has one value for all voices. It is kept by the first.
+    void SendToAll(int word, float value, int output = 0) const { mRecord->SetOutputAndSend(word, value, output, mContext); }
+
     // After a change that the module's panel draws.
     void RefreshViews() const;
 
@@ -84,7 +87,7 @@ EventHandler GetStartHandler(int32_t type, bool mono);    // null for other type
 struct HandlerChoice {
     HandlerChoice(int32_t type, EventHandlerPair (*choose)(const TSModul* module, int32_t id));
 };
-EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id);    // both null when there are none
+EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id);    // from the table for all other types
 
 const EventHandlerPair* GetEventHandlerPair(int32_t id);    // null outside 0..829 and for an id without handlers
 void DoNothing(ModuleRuntimeRecord*, int32_t, float, EventContext);

@@ -10,7 +10,7 @@ class OrderedModArray : public PointerArray<TSModul> {};
 class OrderedSnapModArray : public OrderedModArray {
 public:
     void AddSnapBank(int32_t bank, bool undo);
-    void DeleteSnapBankInAll(int32_t bank, bool undo);
+    void DeleteSnapBankInAll(int32_t bank);
     void SelectSnapBankInAll(int32_t bank, bool undo);
     void StoreSnapInAll(int32_t bank, int32_t snap);
     void DeleteSnapInAll(int32_t bank, int32_t snap);
@@ -21,6 +21,15 @@ public:
 // An instrument's Snapshot modules.
 class OrderedSnapShotModArray : public OrderedModArray {
 public:
+    // What happened to the instrument's snapshots goes out of every module.
+    void AnnounceRecall(int32_t snap, EventContext ctx);
+    void AnnounceStore(int32_t snap, EventContext ctx);
+    void AnnounceRandomize(EventContext ctx);
+    void AnnounceRandomMerge(EventContext ctx);
+    void AnnounceRandomAmount(int32_t percent, EventContext ctx);
+    void AnnounceMorphPosition(EventContext ctx);
+    void AnnounceSwitchPosition(bool isA, EventContext ctx);
+    void AnnounceMorphSource(int32_t snap, bool isA, EventContext ctx);
     void RefreshSnapshotListValue(EventContext ctx);
     void RefreshSnapshotViews();
 };

@@ -27,6 +27,13 @@ void StructureProxy::Read(ZA::GP::BinaryStream& stream) {
     mCoreInstrumentId = stream.ReadInt32();
 }
 
+void StructureProxy::Write(ZA::GP::BinaryStream& stream) const {
+    stream.WriteInt32(1);
+    stream.WriteInt32(mIsCoreCell);
+    stream.WriteInt32(mpModule ? mpModule->mId : mModuleId);
+    stream.WriteInt32(mCoreInstrumentId);
+}
+
 bool StructureProxy::operator==(const StructureProxy& other) const {
     return mIsCoreCell == other.mIsCoreCell && mpModule == other.mpModule && mModuleId == other.mModuleId &&
            mInstrumentHandle == other.mInstrumentHandle && mCoreInstrumentId == other.mCoreInstrumentId;

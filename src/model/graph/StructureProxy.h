@@ -12,6 +12,7 @@ public:
     bool NeedsResolve() const;
     int32_t Resolve(TEnsemble* ensemble);    // -1 when the module is gone
     void Read(ZA::GP::BinaryStream& stream);
+    void Write(ZA::GP::BinaryStream& stream) const;
     bool operator==(const StructureProxy& other) const;
 
     bool mIsCoreCell = false;

@@ -76,6 +76,7 @@ public:
         kIncremental = 1, kRemoteToMidi = 2, kVoiceReduction = 4, kSolo = 8, kForcedMono = 0x10, kEventKind = 0x20,
         kHoldsReached = 0x40,
     };
+    enum RemoteType : int32_t { kControllerRemote, kPressureRemote, kNoteRemote };
     enum SignalMode : int32_t { kOpen, kEvent, kAudio, kResolving };
     enum FindKinds : int32_t { kAnyKind = 0, kStructures = 1, kCoreCells = 2, kInstruments = 4, kSamplers = 8 };
 

@@ -8,9 +8,7 @@
 
 // Does, records, groups, undoes and redoes commands. GUI thread only.
 //
-//     manager->BeginGroup ("Paste");
-//     try { ... Execute ... } catch (BaseException&) { manager->Rollback (); }
-//     manager->EndGroup ();
+//     RunGroup (*manager, "Paste", [&] { manager->Execute (...); ... });
 class CommandManager {
 public:
     explicit CommandManager(TEnsemble* ensemble);
@@ -68,3 +66,18 @@ private:
 
 // Runs a command through the manager, or once and unrecorded when there is none.
 void RunCommand(std::unique_ptr<BaseCommand> command, CommandManager* manager);
+
+// Makes one step of everything that the operation executes. What fails half-way is undone; false then.
+template <class Operation>
+bool RunGroup(CommandManager& manager, const std::string& name, const Operation& operation) {
+    bool done = true;
+    manager.BeginGroup(name);
+    try {
+        operation();
+    } catch (const std::exception&) {
+        manager.Rollback();
+        done = false;
+    }
+    manager.EndGroup();
+    return done;
+}

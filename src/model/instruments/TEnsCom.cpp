@@ -178,22 +178,24 @@ bool TEnsCom::ConnectLearned(TSrcVar* parameter) {
     return true;
 }
 
-// ---- Instruments that glide from one snapshot to another
+// ---- Instruments that glide from one snapshot to another. The audio thread walks the list inside the ensemble's lock.
 
-void TEnsCom::AddMorphInstrument(TSModul* module) {
-    std::lock_guard lock(morphLock);
+bool TEnsCom::AddMorphInstrument(TSModul* module) {
+    std::lock_guard lock(ensemble->mLock);
     TSModul** end = morphInstruments + numMorphInstruments;
-    if (numMorphInstruments == kMaxMorphInstruments || std::find(morphInstruments, end, module) != end) return;
+    if (std::find(morphInstruments, end, module) != end) return true;
+    if (numMorphInstruments == kMaxMorphInstruments) return false;
     morphInstruments[numMorphInstruments++] = module;
+    return true;
 }
 
 void TEnsCom::RemoveMorphInstrument(TSModul* module) {
-    std::lock_guard lock(morphLock);
+    std::lock_guard lock(ensemble->mLock);
     TSModul** end = std::remove(morphInstruments, morphInstruments + numMorphInstruments, module);
     numMorphInstruments = static_cast<int32_t>(end - morphInstruments);
 }
 
 void TEnsCom::ClearMorphInstruments() {
-    std::lock_guard lock(morphLock);
+    std::lock_guard lock(ensemble->mLock);
     numMorphInstruments = 0;
 }

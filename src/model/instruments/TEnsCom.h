@@ -78,7 +78,7 @@ public:
     bool IsLearnTarget(const TSrcVar* parameter) const;
     bool ConnectLearned(TSrcVar* parameter);
 
-    void AddMorphInstrument(TSModul* module);
+    bool AddMorphInstrument(TSModul* module);    // false when 32 glide already
     void RemoveMorphInstrument(TSModul* module);
     void ClearMorphInstruments();
 
@@ -93,7 +93,6 @@ public:
     TEnsemble* ensemble;
     TSModul* morphInstruments[kMaxMorphInstruments] = {};
     int32_t numMorphInstruments = 0;
-    std::mutex morphLock;    // short; the audio thread walks the list under it
     OscConnection* oscRecords[kMaxOscRecords] = {};
     int32_t numOscRecords = 0;
     std::vector<SrcVarConnection*> senderList, instrumentSenderList, receiverList, instrumentReceiverList;

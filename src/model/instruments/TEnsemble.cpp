@@ -10,6 +10,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/CountScope.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TInstr.h"
@@ -33,15 +34,6 @@ public:
 
 private:
     DocumentHost* mApp;
-};
-
-class CountScope {
-public:
-    explicit CountScope(int32_t& count) : mCount(count) { ++mCount; }
-    ~CountScope() { --mCount; }
-
-private:
-    int32_t& mCount;
 };
 
 void RemoveAll(OrderedModArray& array, const TSModul* module) {
@@ -153,6 +145,8 @@ void TEnsemble::ForgetModule(TSModul* module) {
     if (mPendingMapEditorModule == module) mPendingMapEditorModule = nullptr;
     if (mVoiceReductionCursor == module) mVoiceReductionCursor = nullptr;
     if (mPasteTarget == module) mPasteTarget = nullptr;
+    for (StructureProxy* structure : {&mCurrentStructure, &mSecondStructure})
+        if (structure->mpModule == module) structure->Reset();
     if (mAudioInModule == module) mAudioInModule = nullptr;
     if (mAudioOutModule == module) mAudioOutModule = nullptr;
 }
@@ -273,11 +267,13 @@ void TEnsemble::PasteFromClipboard(TSModul* structure, bool trim) {
 // ---- Snapshots, overload
 
 void TEnsemble::StepMorphs() {
-    std::unique_lock lock(mEnsCom->morphLock, std::try_to_lock);
-    if (!lock) return;
-    for (int32_t i = mEnsCom->numMorphInstruments - 1; i >= 0; --i)
-        if (TSModul* module = mEnsCom->morphInstruments[i]; module && module->mpInstr)
-            module->mpInstr->StepMorph(true, kAudioContext);
+    TEnsCom& links = *mEnsCom;
+    for (int32_t i = links.numMorphInstruments - 1; i >= 0; --i) {
+        if (i >= links.numMorphInstruments) continue;    // what a step sends may end other morphs
+        TSModul* module = links.morphInstruments[i];
+        module->mpInstr->StepMorph(true, kAudioContext);
+        if (module->mpInstr->mMorphStep == 0) links.RemoveMorphInstrument(module);
+    }
 }
 
 void TEnsemble::ReduceVoicesAfterOverload() {

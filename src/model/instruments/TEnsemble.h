@@ -168,6 +168,12 @@ public:
     int32_t mChannelInstrCount[16] = {};
     TInstr** mChannelInstr[16] = {};    // 32 places, at most 31 taken
     int32_t mMidiLearn = 0;
+    struct LearnRequest {    // what the audio thread has heard; the next idle tick assigns it
+        TInstr* instrument = nullptr;
+        int32_t kind = 0, number = 0;
+        bool relative = false;
+    } mLearnRequest;
+    std::atomic<uint8_t> mLearnRequested{0};
     int32_t mQwertyMidi = 0;            // 0 off, 1-16 a channel, 17 all
     int16_t mQwertyNotes[256];          // per key the note that it started, -1 none
     TMFPlayer* mMidiFilePlayer = nullptr;
@@ -264,5 +270,8 @@ public:
     void SetEditTable(TRealArray* table);
 
 private:
+    bool CaptureLearn(const LearnRequest& request);
+    bool ApplyLearn(const LearnRequest& request);
+    void ReportEventLoop(TSModul* module);
     void SendToMidiPorts(int32_t port, int32_t status, int32_t d1, int32_t d2);
 };

@@ -29,18 +29,6 @@ bool LooksRelative(int32_t value, int32_t previous) {
     return (value >= 62 && value <= 66) || (previous >= 62 && previous <= 66);
 }
 
-bool Learn(TInstr& instrument, int32_t kind, int32_t number, int32_t source, int32_t value,
-           const TEnsemble::MidiMessage& previous) {
-    switch (kind) {
-        case kMidiController:
-            return number == previous.d1 && source == previous.channel &&
-                   instrument.LearnController(LooksRelative(value, previous.d2), number);
-        case kMidiPolyPressure: return instrument.LearnPolyPressure(number);
-        case kMidiNoteOn: return instrument.LearnNote(number);
-        default: return false;
-    }
-}
-
 // Two octaves and a half on the two rows of letters with the digits and signs between them; -1 for other keys.
 int32_t NoteOfKey(int32_t key) {
     using namespace ZA::UIA;
@@ -147,18 +135,36 @@ void TEnsemble::RemoveFromAllChannelLists(TInstr* instrument) {
     for (int32_t channel = 0; channel < kNumChannels; ++channel) RemoveFromChannelList(instrument, channel);
 }
 
-// ---- Learning: true when a control got the message
+// ---- Learning: true when a control got the message. A controller must have moved before.
 
 bool TEnsemble::CaptureMidiLearn(TInstr* instrument, int32_t kind, int32_t port, int32_t d1, int32_t value) {
-    if (!Learn(*instrument, kind, d1, port, value, mLastInternalController)) return false;
-    mMidiLearn = 0;
-    return true;
+    const MidiMessage& previous = mLastInternalController;
+    if (kind == kMidiController && (d1 != previous.d1 || port != previous.channel)) return false;
+    return CaptureLearn({instrument, kind, d1, LooksRelative(value, previous.d2)});
 }
 
 bool TEnsemble::CaptureMidiLearnExternal(TInstr* instrument, int32_t kind, int32_t channel, int32_t d1, int32_t d2) {
-    if (!Learn(*instrument, kind, d1, channel, d2, mLastInMessage)) return false;
-    mMidiLearn = 0;
-    return true;
+    const MidiMessage& previous = mLastInMessage;
+    if (kind == kMidiController && (d1 != previous.d1 || channel != previous.channel)) return false;
+    return CaptureLearn({instrument, kind, d1, LooksRelative(d2, previous.d2)});
+}
+
+// Assigning changes listener lists and shows messages: the audio thread leaves that to the idle tick.
+bool TEnsemble::CaptureLearn(const LearnRequest& request) {
+    if (mLockState[kAudioContext] != kHolding) return ApplyLearn(request);
+    if (mLearnRequested) return false;
+    mLearnRequest = request;
+    mLearnRequested = 1;
+    return false;
+}
+
+bool TEnsemble::ApplyLearn(const LearnRequest& request) {
+    bool learned = false;
+    if (request.kind == kMidiController) learned = request.instrument->LearnController(request.relative, request.number);
+    if (request.kind == kMidiPolyPressure) learned = request.instrument->LearnPolyPressure(request.number);
+    if (request.kind == kMidiNoteOn) learned = request.instrument->LearnNote(request.number);
+    if (learned) mMidiLearn = 0;
+    return learned;
 }
 
 // ---- Out

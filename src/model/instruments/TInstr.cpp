@@ -59,6 +59,7 @@ TInstr::~TInstr() {
     mEnsemble->RemoveFromAllChannelLists(this);
     mEnsemble->RemoveFromAutomationOrder(this);
     mEnsemble->mEnsCom->RemoveMorphInstrument(mModule);
+    if (mEnsemble->mLearnRequest.instrument == this) mEnsemble->mLearnRequested = 0;
     DocumentHost* app = mEnsemble->mApp;
     TInstr* root = mEnsemble->mRoot ? mEnsemble->mRoot->mpInstr : nullptr;
     if (root == this) root = nullptr;

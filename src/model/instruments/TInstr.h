@@ -282,7 +282,8 @@ public:
     TStr NextSnapshotName() const;
     TStr GetSnapshotName(int32_t slot) const;
     TStr GetSnapshotLabel(int32_t bank, int32_t slot) const;
-    bool FillSnapshotMenu(ZA::UIA::HMenu* menu) const;
+    // The used snapshots of the current bank, and which of them is the selected one (-1 none).
+    std::vector<TStr> ListSnapshots(int32_t& selected) const;
     int32_t FirstFreeSnapshot() const;    // 129 none
     int32_t FindFreeSlotInAnyBank() const;
     InstrSnapBank* FindBankWithFreeSlot() const;
@@ -304,20 +305,37 @@ public:
     void SetChildMorphs(float position, bool onlyPosition, EventContext ctx);
     void StepMorph(bool advance, EventContext ctx);
     void SetMorphTime(float seconds);
-    void Randomize();
+    bool Randomize(bool byParent, EventContext ctx);
     bool RandomizeAB(bool byParent, EventContext ctx);
-    void SetRandomAmount(float percent, bool byParent, EventContext ctx);
+    void SetRandomAmount(int32_t percent, bool byParent, EventContext ctx);
     bool RecallDefaults(bool byParent);
     void SetDefaultsFromCurrent();
     bool SetCompare(bool on);
     bool RecallReservedSlot(int32_t slot);
     bool DiffersFromSnapshot(int32_t bank, int32_t slot) const;
-    int32_t LoadSnapBankFile(TInOut& stream, int32_t slot, bool header);
+    int32_t LoadSnapBankFile(TInOut& stream, int32_t slot, bool header);    // into the current bank; can't be undone
+    void WriteSnapBankFile(TInOut& stream) const;                           // behind the file's header
 
 private:
+    void WriteVoiceMaster(TInOut& stream) const;
+    void ReadOldPanelPicture(TInOut& stream);
+    void ReadSettings(TInOut& stream, int32_t version);
+    void ReadBanks(TInOut& stream);
+    void ReadParentRecalls(TInOut& stream);
     static bool HasVoice(const TSModul* module, int32_t voice);
     static MidiListener GateListener(const TSModul* module);
     void HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, EventContext ctx);
+    template <class InstrCommand, class ControlCommand, class IsOn>
+    void SetForAllControls(const char* label, int32_t own, bool on, bool alsoOwn, const IsOn& isOn);
+    bool Learn(int32_t remoteType, int32_t number, bool incremental);
+    void StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, EventContext ctx);
+    bool MakeRoomAt(int32_t slot);
+    void TakeSide(int32_t slot, bool recall, bool* changed, EventContext ctx);
+    bool SelectForRecall(int32_t slot);
+    void RecallSettings(int32_t slot, EventContext ctx);
+    void RecallTempo(int32_t slot, EventContext ctx);
+    void FinishRecall(int32_t slot, bool* changed, EventContext ctx);
+    bool SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx);
     void RenumberAutomationIds(const char* name, bool sorted);
     void RenumberAutomationIdsBelow(TSModul* structure, bool sorted, int32_t& next);
     bool AddListener(ListenerList& list, TSModul* module, MidiListener handler, bool first);

@@ -14,7 +14,9 @@ struct PanedWindowStateRecord : WindowStateRecord {
     int32_t mCurrentPage = 1;    // the snapshot window: whether it follows the selected instrument
 
     bool Read(ZA::GP::BinaryStream& stream);
+    void Write(ZA::GP::BinaryStream& stream) const;
     bool ReadSnapshotWindow(ZA::GP::BinaryStream& stream);
+    void WriteSnapshotWindow(ZA::GP::BinaryStream& stream) const;
     void ReadLegacy(TInOut& stream);
     void ReadSnapshotWindowLegacy(TInOut& stream);
     void SaveSettings(const std::string& key) const;
@@ -27,6 +29,7 @@ struct ExtendedWindowStateRecord : WindowStateRecord {
     int32_t mExtraWord = -1;
 
     bool Read(ZA::GP::BinaryStream& stream);
+    void Write(ZA::GP::BinaryStream& stream) const;
     void ReadLegacy(TInOut& stream);
 };
 
@@ -38,6 +41,7 @@ struct ToolWindowLayout : WindowStateRecord {
 
     void Init() { *this = {}; }
     bool Read(ZA::GP::BinaryStream& stream);
+    void Write(ZA::GP::BinaryStream& stream) const;
     void ReadLegacy(TInOut& stream);
 };
 
@@ -48,6 +52,7 @@ struct StructureWindowStateRecord : WindowStateRecord {
 
     void Init() { *this = {}; }
     bool Read(ZA::GP::BinaryStream& stream);
+    void Write(ZA::GP::BinaryStream& stream) const;
 };
 
 // Old files place windows in another way.

@@ -137,10 +137,11 @@ void ISnapArray::Morph(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snap
     ApplyTo(nullptr, ctx, mScratch.data());
 }
 
-void ISnapArray::MorphTowardDefault(int32_t bank, int32_t snap, EventContext ctx) {
+void ISnapArray::MorphDefault(int32_t bank, int32_t snap, bool from, EventContext ctx) {
     const float* stored = GetStored(bank, snap);
     if (!stored) return;
-    const float position = owner->module->mpInstr->mMorphPosition;
+    const float morph = owner->module->mpInstr->mMorphPosition;
+    const float position = from ? 1 - morph : morph;
     for (int32_t i = 0; i < GetShape().Count(); ++i)
         mScratch[i] = stored[i] + (GetDefault(i % parameterCount) - stored[i]) * position;
     ApplyTo(nullptr, ctx, mScratch.data());

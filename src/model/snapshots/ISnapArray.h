@@ -51,7 +51,8 @@ public:
     void RandomizeBetween(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, bool* changed, EventContext ctx);
     void RandomizeTowardDefault(int32_t bank, int32_t snap, bool* changed, EventContext ctx);
     void Morph(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, EventContext ctx);
-    void MorphTowardDefault(int32_t bank, int32_t snap, EventContext ctx);
+    void MorphTowardDefault(int32_t bank, int32_t snap, EventContext ctx) { MorphDefault(bank, snap, false, ctx); }
+    void MorphFromDefault(int32_t bank, int32_t snap, EventContext ctx) { MorphDefault(bank, snap, true, ctx); }
     bool DiffersFromCurrent(int32_t bank, int32_t snap) const;
 
     // From the control to slots: at once, or as commands
@@ -110,6 +111,7 @@ protected:
     // Makes the values the module's, and sends them on. True when a wire's path changed.
     virtual bool Apply(const float* values, EventContext ctx) = 0;
 
+    void MorphDefault(int32_t bank, int32_t snap, bool from, EventContext ctx);
     bool KeepsAnyValue() const;    // unlike controls, which stay within 0..1
     const float* Current() const;
     float* Current();

@@ -31,7 +31,8 @@ TEST(SampleFormatConverter, ConvertsValues) {
     EXPECT_EQ((Convert<int8_t, int16_t>({-3}, 8, 16)), -768);
     EXPECT_EQ((Convert<Bytes3, int16_t>({{0xff, 0x34, 0x12}}, 24, 16)), 0x1234);
     EXPECT_EQ((Convert<float, Bytes3>({1.0f}, 32, 24)), (Bytes3{0xff, 0xff, 0x7f}));
-    for (const auto& [value, expected] : {std::pair{1.0f, 32767}, {-1.0f, -32767}, {7.0f, 32767}, {-7.0f, -32767}, {std::nanf(""), 0}}) {
+    for (const auto& [value, expected] :
+         {std::pair{1.0f, 32767}, {-1.0f, -32767}, {7.0f, 32767}, {-7.0f, -32767}, {std::nanf(""), 0}}) {
         EXPECT_EQ((Convert<float, int16_t>({value}, 32, 16)), expected) << value;
     }
 }

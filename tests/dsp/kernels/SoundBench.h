@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/catalogue/TSrcVar.h"
 #include "support/sound/TestDocument.h"
 
 // One module on the bench: its state, its inputs by label, and its sound in any of the forms.
@@ -17,12 +20,15 @@ public:
 
     // The rate constant of the type times the sample rate: how far a phase moves in one period, for instance.
     SoundBench(int32_t type, float rate, int32_t voices = 1)
-        : mDescriptor(*GetModuleDescriptor(type)), mInputs(mDescriptor.mNumInputPointers + 1) {
+        : mDescriptor(*GetModuleDescriptor(type)),
+          mInputs(std::max(mDescriptor.mNumInputPointers, mDescriptor.mInPorts.Count()) + 1) {
         mModule.SetType(type);
+        if (mModule.HasParamX()) mModule.mpParamX = new TSrcVar(&mModule);
         mRecord.mpModule = &mModule;
         const int32_t lanes = (voices + 3) / 4 * 4;
         mRecord.mNumVoices = voices;
         mRecord.mNumGroups = voices == 1 ? 0 : lanes / 4;
+        mTakesAudio = mModule.HasAdaptivePorts();
         mRecord.mNumInputs = mDescriptor.mNumInputPointers;
         mRecord.mNumStateWords = mDescriptor.mNumStateWords;
         mRecord.mRateConstant = rate / kSampleRate;
@@ -36,8 +42,12 @@ public:
         mRecord.mppInputs = mInputPointers.data();
         mRecord.mpState = voices == 1 ? static_cast<void*>(mWords.data()) : mWordPointers.data();
         mRecord.mpVoiceStates = MakeVoiceStates(&mModule, lanes);
+        ListenToEvents();
     }
-    ~SoundBench() { delete mRecord.mpVoiceStates; }
+    ~SoundBench() {
+        for (OutputConnectionList& list : mLists) list.Free();
+        delete mRecord.mpVoiceStates;
+    }
 
     // An audio input gets the value, an event input the event, each in every voice.
     void Set(std::string_view label, float value) {
@@ -47,19 +57,26 @@ public:
     }
     void SetInput(int32_t index, float value) {
         const InputPortEntry& input = mDescriptor.mInPorts[index];
-        if (IsEvent(input)) {
+        if (IsEvent(input) && !mTakesAudio) {
             const EventHandlerPair* pair = GetEventHandlerPair(input.mId);
             ASSERT_TRUE(pair) << mDescriptor.mName << ": no handler " << input.mId;
             for (int32_t i = 0; i < mRecord.mNumVoices; ++i)
                 (mRecord.mNumVoices == 1 ? pair->mono : pair->poly)(&mRecord, i, value, kAudioContext);
         } else {
-            for (Lanes& lanes : mInputs[input.mId]) std::fill_n(lanes.v, 4, value);
+            for (Lanes& lanes : mInputs[mTakesAudio ? index : input.mId]) std::fill_n(lanes.v, 4, value);
         }
     }
 
+    // An audio input of one voice.
+    void SetVoice(int32_t voice, int32_t index, float value) { (&mInputs[index][0].v[0])[voice] = value; }
+
+    // Modules that take either get audio unless a test says otherwise.
+    void TakeEvents() { mTakesAudio = false; }
+
     void Run(ModuleKernel kernel) { kernel(&mRecord); }
     float Step() {
-        Run(GetKernelSet(&mModule).mono);
+        const KernelSet kernels = GetKernelSet(&mModule);
+        Run(mRecord.mNumVoices == 1 ? kernels.mono : kernels.poly);
         return Out();
     }
     float Out(int32_t output = 0, int32_t voice = 0) const {
@@ -72,11 +89,32 @@ public:
         return 0;
     }
     ModuleRuntimeRecord& Record() { return mRecord; }
+    // The events sent since the last call, as "output:value ...".
+    std::string TakeEventsSent() { return std::exchange(mSent, {}); }
     TSModul& Module() { return mModule; }
     const ModuleDescriptor& Descriptor() const { return mDescriptor; }
     static bool IsEvent(const InputPortEntry& input) { return input.mKind == kMonoEvent || input.mKind == kPolyEvent; }
 
 private:
+    void ListenToEvents() {
+        mListener.mStateBits &= ~TSModul::kOff;
+        mLists.resize(std::max(mDescriptor.mNumEventOutputLists, mDescriptor.mOutPorts.Count()));
+        mListeners.resize(mLists.size());
+        const auto note = [](ModuleRuntimeRecord* listener, int32_t, float value, EventContext) {
+            std::ostringstream text;
+            text << listener->mTypeData << ":" << value << " ";
+            static_cast<SoundBench*>(listener->mpState)->mSent += text.str();
+        };
+        for (size_t i = 0; i < mLists.size(); ++i) {
+            mListeners[i].mpModule = &mListener;
+            mListeners[i].mNumVoices = 1;
+            mListeners[i].mTypeData = i;
+            mListeners[i].mpState = this;
+            mLists[i].Add(note, &mListeners[i], nullptr);
+        }
+        mRecord.mNumEventOutputs = static_cast<int32_t>(mLists.size());
+        mRecord.mpOutputLists = mLists.data();
+    }
     static TestDocument& Document() {
         static TestDocument document;
         return document;
@@ -90,5 +128,10 @@ private:
     std::vector<float*> mInputPointers, mWordPointers;
     std::vector<Lanes> mWords;
     ModuleRuntimeRecord mRecord = {};
+    bool mTakesAudio = false;
+    TSModul mListener{&Document().ensemble, Document().Root()};
+    std::vector<OutputConnectionList> mLists;
+    std::vector<ModuleRuntimeRecord> mListeners;
+    std::string mSent;
     TSModul mModule{&Document().ensemble, Document().Root()};
 };

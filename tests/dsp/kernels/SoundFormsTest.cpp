@@ -25,7 +25,8 @@ TEST(Sounds, AllFormsAgree) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
         // Random numbers are drawn for all voices in turn. A hold envelope alone counts its first sample.
         const bool differs = (type >= 204 && type <= 206) || type == 262;
-        if (!GetModuleDescriptor(type) || differs) continue;
+        const bool joinsVoices = type == 442 || type == 450 || type == 451 || type == 534;
+        if (!GetModuleDescriptor(type) || differs || joinsVoices) continue;
 
         SoundBench mono(type, 2), poly(type, 2, 6), simd(type, 2, 6);
         const KernelSet kernels = GetKernelSet(&mono.Module());

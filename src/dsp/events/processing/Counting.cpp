@@ -1,0 +1,71 @@
+#include "dsp/events/EventHandlers.h"
+#include "dsp/kernels/Float4.h"
+
+// Sums, counters and dividers. When an ensemble starts or changes, its sources send their values again: such a repeat
+// must not count.
+
+static int32_t Rounded(float x) {
+    return TruncToInt32(std::round(x));
+}
+
+// Remembers the value in the word and tells whether it is only the last one once more.
+static bool IsRepeat(EventVoice v, int word, float value) {
+    const bool same = v[word] == value;
+    v[word] = value;
+    return same && v.IsReplay();
+}
+
+// ---- Accumulator and Counter
+
+enum { kTotal, kLastSet };
+
+static void Add(EventVoice v, float x) {
+    v.Send(kTotal, v[kTotal] + (v.IsReplay() ? 0 : x));
+}
+static void SetTotal(EventVoice v, float x) {
+    v.Send(kTotal, IsRepeat(v, kLastSet, x) ? v[kTotal] : x);
+}
+
+template <int step>
+static void Count(EventVoice v, float x) {
+    if (x > 0) v.Send(kTotal, v[kTotal] + static_cast<float>(v.IsReplay() ? 0 : step));
+}
+
+// ---- Frequency Divider: high for the first part of every N triggers
+
+enum { kPulse, kTriggers };
+enum { kNumber, kWidth };
+
+static void DividerTrigger(EventVoice v, float x) {
+    const int32_t number = std::max(Rounded(v.Input(kNumber)), 1);
+    if (!(x > 0)) {
+        if (number == 1 && v[kPulse] != 0) v.Send(kPulse, 0);
+        return;
+    }
+    if (v.IsReplay()) return;
+    const int32_t high =
+        std::clamp(Rounded(static_cast<float>(number) * (v.Input(kWidth) + 1) / 2), 1, std::max(1, number - 1));
+    int32_t count = TruncToInt32(v[kTriggers]);
+    if (count >= number) count = 0;
+    v[kTriggers] = static_cast<float>((count + 1) % number);
+    if (count == 0)
+        v.Send(kPulse, x);
+    else if (count == high)
+        v.Send(kPulse, 0);
+}
+static void DividerReset(EventVoice v, float x) {
+    if (x > 0 && !v.IsReplay()) v[kTriggers] = 0;
+}
+
+// ---- Value: sends its input when triggered
+
+static void SendValue(EventVoice v, float x) {
+    enum { kValue, kLastTrigger };
+    if (x > 0) v.Send(kValue, IsRepeat(v, kLastTrigger, x) ? v[kValue] : v.Input(0));
+}
+
+static const HandlerRegistration handlers{
+    {91, BothHandlers<DividerTrigger>()}, {92, BothHandlers<DividerReset>()}, {105, BothHandlers<Add>()},
+    {106, BothHandlers<SetTotal>()},      {107, BothHandlers<Count<1>>()},    {108, BothHandlers<Count<-1>>()},
+    {109, BothHandlers<SetTotal>()},      {117, BothHandlers<SendValue>()},
+};

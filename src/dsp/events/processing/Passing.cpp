@@ -1,0 +1,50 @@
+#include "dsp/events/EventHandlers.h"
+#include "dsp/kernels/Float4.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
+
+// Modules that pass events on: moved by chance, bent, sorted, filtered or in order.
+
+static void Randomize(EventVoice v, float x) {
+    enum { kOut, kStray, kLastIn };
+    if (!(v.IsReplay() && v[kLastIn] == x)) v[kStray] = v.Input(0) * (2 * NextRandomUnit(*v.Module()->mpInstr) - 1);
+    v[kLastIn] = x;
+    v.Send(kOut, x + v[kStray]);
+}
+
+// Straight lines between the levels at equal distances.
+template <int segments>
+static void Bend(EventVoice v, float x) {
+    const float position = std::clamp(x, 0.0f, 1.0f) * segments;
+    const int i = std::min(TruncToInt32(position), segments - 1);
+    v.Send(0, v.Input(i) + (v.Input(i + 1) - v.Input(i)) * (position - static_cast<float>(i)));
+}
+
+static void Separate(EventVoice v, float x) {
+    const int side = x > v.Input(0) ? 1 : 0;
+    v.Send(side, x, side);
+}
+
+// Drops what hardly differs from the last event.
+enum { kPassed, kTolerance };
+static void FilterStep(EventVoice v, float x) {
+    if (std::fabs(x - v[kPassed]) > v[kTolerance] || v.IsReplay()) v.Send(kPassed, x);
+}
+static void SetTolerance(EventVoice v, float x) {
+    v[kTolerance] = std::fabs(x);
+}
+
+static void SendInOrder(EventVoice v, float x) {
+    for (int i = 0; i < 3; ++i) v[i] = x;
+    for (int i = 0; i < 3; ++i) v.SendOnly(x, i);
+}
+static void SendFirst(EventVoice v, float x) {
+    v.Send(0, x);
+}
+
+static const HandlerRegistration handlers{
+    {84, BothHandlers<Bend<2>>()},     {85, BothHandlers<Bend<3>>()},       {86, BothHandlers<Bend<4>>()},
+    {89, BothHandlers<Separate>()},    {90, BothHandlers<Randomize>()},     {206, BothHandlers<SendInOrder>()},
+    {344, BothHandlers<FilterStep>()}, {345, BothHandlers<SetTolerance>()},
+};
+static const StartHandlerRegistration order{412, BothHandlers<SendFirst>()};

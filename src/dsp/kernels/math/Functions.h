@@ -1,0 +1,173 @@
+#pragma once
+
+#include "dsp/kernels/Float4.h"
+#include "dsp/tables/DspTables.h"
+
+// What the math modules compute, for audio and for events. Each function takes its inputs and fills its outputs; the
+// outputs stand in the order of the module's state words.
+
+template <int inputs, int outputs>
+struct Function {
+    enum { kNumInputs = inputs, kNumOutputs = outputs };
+    static constexpr int kWordOfPort[] = {0, 1, 2, 3};
+};
+
+struct Negate : Function<1, 1> {
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        *out = F(0.0f) - *in;
+    }
+};
+
+// Nothing is divided by 0: the result is 0.
+template <class F>
+F SafeQuotient(F x, F y) {
+    const auto isZero = y == F(0.0f);
+    return KeepIf(!isZero, F(x / Select(isZero, F(1.0f), y)));
+}
+struct OneOver : Function<1, 1> {
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        *out = SafeQuotient<F>(F(1.0f), *in);
+    }
+};
+struct Divide : Function<2, 1> {
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        *out = SafeQuotient<F>(in[0], in[1]);
+    }
+};
+
+struct Subtract : Function<2, 1> {
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        *out = in[0] - in[1];
+    }
+};
+struct MultiplyAdd : Function<3, 1> {
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        *out = in[0] * in[1] + in[2];
+    }
+};
+
+// ---- Pitch and frequency, level and amplitude
+
+template <float (*convert)(float)>
+struct Converted : Function<1, 1> {
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        *out = PerLane(*in, convert);
+    }
+};
+inline float AmplitudeToLevel(float a) {
+    return a > 0 ? static_cast<float>(std::log(static_cast<double>(a)) * 8.68589f) : -300;
+}
+inline float FrequencyToPitch(float hertz) {
+    return hertz > 0 ? static_cast<float>(std::log(static_cast<double>(hertz)) * 17.31234f - 36.37632f) : -300;
+}
+
+// ---- Parts of a number
+
+struct Modulo : Function<2, 2> {
+    static constexpr int kWordOfPort[] = {1, 0};
+    static void Compute(const float* in, float* out) {
+        const bool divides = in[1] != 0 && in[1] == in[1];
+        out[1] = divides ? std::floor(in[0] / in[1]) : 0;
+        out[0] = divides ? in[0] - out[1] * in[1] : 0;
+    }
+};
+struct Absolute : Function<1, 1> {
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        *out = Abs(*in);
+    }
+};
+struct RectifySign : Function<1, 2> {
+    static constexpr int kWordOfPort[] = {1, 0};
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        const auto negative = *in < F(0.0f);
+        out[0] = Select(negative, F(F(0.0f) - *in), *in);
+        out[1] = Select(negative, F(-1.0f), F(1.0f));
+    }
+};
+
+struct Compare : Function<2, 2> {
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        const auto greater = in[0] > in[1];
+        out[0] = KeepIf(greater, F(1.0f));
+        out[1] = KeepIf(!greater, F(1.0f));
+    }
+};
+struct CompareEqual : Function<2, 4> {
+    template <class F>
+    static void Compute(const F* in, F* out) {
+        const auto greater = in[0] > in[1], less = in[0] < in[1];
+        out[0] = KeepIf(greater, F(1.0f));
+        out[1] = KeepIf(less, F(1.0f));
+        out[2] = KeepIf(!(greater || less), F(1.0f));
+        out[3] = KeepIf(greater || less, F(1.0f));
+    }
+};
+
+// ---- Powers
+
+struct Power : Function<2, 1> {
+    static void Compute(const float* in, float* out) {
+        const bool isInfinite = in[0] == 0 && in[1] < 0;
+        *out = isInfinite ? 0 : static_cast<float>(std::pow(static_cast<double>(in[0]), static_cast<double>(in[1])));
+    }
+};
+inline float SafeSquareRoot(float x) {
+    return x > 0 ? std::sqrt(x) : 0;
+}
+inline float SafeInverseSquareRoot(float x) {
+    return x > 0 ? 1 / std::sqrt(x) : 0;
+}
+
+// ---- Angles count whole turns
+
+// In steps of the table, of which a turn has 256.
+inline float ReadTurn(float position, int ahead = 0) {
+    const float whole = std::floor(position);
+    const int step = (TruncToInt32(whole - 256 * std::floor(whole / 256)) + ahead) & 255;
+    return SineTable[step] + (position - whole) * SineSlopes[step];
+}
+inline float SineOfTurn(float turns) {
+    return ReadTurn(256 * turns);
+}
+struct SineCosine : Function<1, 2> {
+    static void Compute(const float* in, float* out) {
+        out[0] = ReadTurn(256 * *in);
+        out[1] = ReadTurn(256 * *in, 64);
+    }
+};
+inline constexpr float kTurnsPerRadian = 0.15915494f;
+inline float ArcSineInTurns(float x) {
+    if (!(x >= -1)) return -0.25f;
+    return x > 1 ? 0.25f : static_cast<float>(std::asin(static_cast<double>(x)) * kTurnsPerRadian);
+}
+inline float ArcCosineInTurns(float x) {
+    if (!(x >= -1)) return 0.5f;
+    return x > 1 ? 0 : static_cast<float>(std::acos(static_cast<double>(x)) * kTurnsPerRadian);
+}
+inline float ArcTangentInTurns(float x) {
+    return static_cast<float>(std::atan(static_cast<double>(x)) * kTurnsPerRadian);
+}
+
+// ---- The nearest value on a grid, and how far it is
+
+struct Quantize : Function<3, 2> {
+    enum { kSignal, kStep, kOffset };
+    template <class Round>
+    static void Compute(const float* in, float* out, Round round) {
+        const bool hasGrid = in[kStep] != 0 && in[kStep] == in[kStep];
+        out[0] = hasGrid ? round((in[kSignal] - in[kOffset]) / in[kStep]) * in[kStep] + in[kOffset] : in[kSignal];
+        out[1] = out[0] - in[kSignal];
+    }
+    static void Compute(const float* in, float* out) {
+        Compute(in, out, [](float x) { return std::nearbyint(x); });
+    }
+};

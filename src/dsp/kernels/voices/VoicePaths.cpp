@@ -1,0 +1,96 @@
+#include "dsp/kernels/voices/VoiceShift.h"
+
+#include "dsp/events/EventHandlers.h"
+#include "dsp/kernels/KernelSet.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+
+// Ways between the voices of an instrument. These kernels see all voices at once.
+
+// ---- "}" adds all voices, "{" gives one signal to all of them
+
+static void Pass(ModuleRuntimeRecord* record) {
+    *record->Word(0) = *record->mppInputs[0];
+}
+
+static void Combine(ModuleRuntimeRecord* record) {
+    const float* in = record->mppInputs[0];
+    float sum = 0;
+    for (int32_t i = 0; i < record->mNumVoices; ++i) sum += in[i];
+    *record->Word(0) = sum;
+}
+
+static void Spread(ModuleRuntimeRecord* record) {
+    std::fill_n(record->Word(0), record->mNumVoices, *record->mppInputs[0]);
+}
+
+// One event of any voice goes to all.
+static void SpreadEvent(EventVoice v, float value) {
+    if (v.Index() > 0) return;  // the same value comes for every voice
+    std::fill_n(v.Record()->Word(0), v.Record()->mNumVoices, value);
+    v.SendToAll(0, value);
+}
+static void CombineEvent(EventVoice v, float value) {
+    v.SendToAll(0, value);
+}
+
+// ---- To Voice and From Voice: the number of a voice, counted from 1
+
+static int32_t NumberedVoice(const ModuleRuntimeRecord* record) {
+    return TruncToInt32(*record->mppInputs[0]) - 1;
+}
+
+static void ToVoice(ModuleRuntimeRecord* record) {
+    const int32_t voice = NumberedVoice(record);
+    std::fill_n(record->Word(0), record->mNumVoices, 0.0f);
+    if (voice >= 0 && voice < record->mNumVoices) record->Word(0)[voice] = *record->mppInputs[1];
+}
+static void FromVoice(ModuleRuntimeRecord* record) {
+    const int32_t voice = NumberedVoice(record);
+    *record->Word(0) = voice >= 0 && voice < record->mNumVoices ? record->mppInputs[1][voice] : 0;
+}
+
+static void EventToVoice(EventVoice v, float value) {
+    const int32_t voice = NumberedVoice(v.Record());
+    if (v.Index() == 0 && voice >= 0 && voice < v.Record()->mNumVoices)
+        EventVoice(v.Record(), voice, v.Context()).Send(0, value);
+}
+static void EventFromVoice(EventVoice v, float value) {
+    if (v.Index() == NumberedVoice(v.Record())) v.SendToAll(0, value);
+}
+
+// ---- Smoother: a straight ramp to each new value
+
+struct AudioSmoother {
+    enum Input { kNumInputs };
+    enum Word { kOut, kStep, kTarget, kNumWords };
+
+    template <class Voice>
+    static void Render(Voice v) {
+        const float step = v[kStep];
+        if (step == 0 || step != step) return;
+        const float next = v[kOut] + step;
+        const bool arrives = (next - v[kTarget]) * step > 0;
+        v[kOut] = arrives ? v[kTarget] : next;
+        if (arrives) v[kStep] = 0;
+    }
+
+    static void SetTarget(EventVoice v, float target) {
+        const float milliseconds = v.Module()->mpParamX->rangeMax;
+        v[kTarget] = target;
+        v[kStep] = (target - v[kOut]) / (milliseconds * v.Rate());
+    }
+};
+
+static const KernelRegistration kernels{
+    {442, {Pass, Combine}},        {450, {ToVoice, ToVoice}},
+    {451, {FromVoice, FromVoice}}, {452, MonoAndPolyKernels<AudioSmoother>()},
+    {520, {Pass, Spread}},         {534, {}, nullptr, VoiceShift::Choose},
+};
+
+static const HandlerRegistration handlers{
+    {95, BothHandlers<CombineEvent>()},          {104, BothHandlers<AudioSmoother::SetTarget>()},
+    {207, BothHandlers<EventToVoice>()},         {225, BothHandlers<EventFromVoice>()},
+    {231, BothHandlers<SpreadEvent>()},          {393, BothHandlers<VoiceShift::SetWrap>()},
+    {394, BothHandlers<VoiceShift::SetShift>()},
+};

@@ -1,0 +1,51 @@
+#include <string>
+#include <utility>
+
+#include "engine/AudioEngine.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "tools/TMessageText.h"
+
+// What other threads and unfinished edits have left for the GUI thread, every 40 ms.
+bool TEnsemble::OnIdle() {
+    if (!mRoot) return true;
+    if (mLearnRequested) {
+        ApplyLearn(mLearnRequest);
+        mLearnRequested = 0;
+    }
+    if (mLoadState == 2 && !mLastCompiling) {
+        mLoadState = 0;
+        mModuleUpdateRequested = 0;
+        UpdateModulesFull();
+    }
+    if (!mCoreCompileError.IsEmpty()) {
+        const TStr text = std::exchange(mCoreCompileError, {});
+        ShowTextMessageOk(text);
+    }
+    if (mModuleUpdateRequested.exchange(0)) {
+        if (mLegacyModeOff)
+            UpdateModulesIncremental();
+        else
+            UpdateModulesFull();
+    }
+    if (TSModul* module = mEventLoopModule.exchange(nullptr)) ReportEventLoop(module);
+    mAudioEngine->SendDisplayClock();
+    if (std::exchange(mModifiedUnannounced, 0)) SetModified(true);
+    if (TSModul* module = std::exchange(mPendingMapEditorModule, nullptr)) mApp->SetMapEditorModule(module);
+    return true;
+}
+
+void TEnsemble::ReportEventLoop(TSModul* module) {
+    std::string place = module->mName.Text() + "\nType of Module: " + module->GetTypeName().Text() + "\n";
+    if (module->IsCoreCell() && module->mpParent && !module->mpParent->mNoEventLoops)
+        place += "\n!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!\nIn the Parent-Structure, the Event Loop Property is enabled,\n"
+                 "but Core Cells are never allowed to perform inside an Event Loop\n!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!\n";
+    place += "\nShow this Module in Structure?";
+    for (const TSModul* above = module->mpParent; above; above = above->mpParent)
+        place = above->mName.Text() + "\n    " + place;
+    if (ShowTextMessage("Warning:\nEvent-Loop occured in Module:\n    " + place, kButtonsYesNo) != kButtonYes) return;
+    module->Select();
+    TSModul* shown = module->IsStructureHolder() || module->IsCoreCell() ? module->mpParent : module;
+    if (shown) shown->OpenStructureWindow(nullptr);
+}

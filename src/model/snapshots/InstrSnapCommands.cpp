@@ -1,0 +1,250 @@
+#include "model/snapshots/InstrSnapCommands.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
+#include "engine/AudioEngine.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+static constexpr uint32_t kRefreshSelection = 256;
+
+static int32_t Code(int32_t bank, int32_t slot) { return bank * 256 + slot; }
+
+// ---- One slot
+
+SnapSlotRecord SnapSlotRecord::Of(const InstrSnapBank& bank, int32_t slot) {
+    return {bank.mUsed[slot] != 0, bank.mNames[slot], bank.mUnisonVoices[slot], bank.mMinUnisonVoices[slot],
+            bank.mNoteShift[slot], bank.mUnisonSpread[slot], bank.mTune[slot], bank.mTempo ? (*bank.mTempo)[slot] : -1};
+}
+
+SnapSlotRecord SnapSlotRecord::OfCurrentSettings(const TInstr& instrument, const TStr& name) {
+    const VoiceAllocator& voices = instrument.mVoiceAllocator;
+    return {true, name, voices.mNumUnison, voices.mMinUnison, instrument.mTranspose, instrument.mUnisonSpread,
+            instrument.mTuning, instrument.mEnsemble->mAudioEngine->mTempo};
+}
+
+void SnapSlotRecord::PutInto(InstrSnapBank& bank, int32_t slot) const {
+    bank.mUsed[slot] = used;
+    bank.mNames[slot] = name;
+    bank.mUnisonVoices[slot] = unisonVoices;
+    bank.mMinUnisonVoices[slot] = minUnisonVoices;
+    bank.mNoteShift[slot] = noteShift;
+    bank.mUnisonSpread[slot] = unisonSpread;
+    bank.mTune[slot] = tune;
+    if (bank.mTempo) (*bank.mTempo)[slot] = tempo;
+}
+
+void InstrSnapCommand::NotifyHost() const { mInstrument->mEnsemble->mApp->NotifyHostProgramsChanged(); }
+
+StoreInstrSnapCommand::StoreInstrSnapCommand(TInstr* instrument, int32_t slot, const TStr& name)
+    : InstrSnapCommand(instrument, "Store Instrument Snap"),
+      mBank(instrument->GetCurrentBankNumber()),
+      mSlot(slot),
+      mOld(SnapSlotRecord::Of(*instrument->mCurrentBank, slot)),
+      mNew(SnapSlotRecord::OfCurrentSettings(*instrument, name)) {}
+
+void StoreInstrSnapCommand::Do() {
+    const bool redoing = mInstrument->mEnsemble->mCommandManager->IsRedoing();
+    if (redoing) {
+        if (!mInstrument->mVoicesSlave->mpMaster) {
+            mInstrument->mVoiceAllocator.mNumUnison = std::min(mNew.unisonVoices, mInstrument->GetVoices());
+            mInstrument->mVoiceAllocator.mMinUnison = std::min(mNew.minUnisonVoices, mInstrument->mVoiceAllocator.mNumUnison);
+        }
+        mInstrument->mUnisonSpread = mNew.unisonSpread;
+        mInstrument->mTranspose = mNew.noteShift;
+        mInstrument->mTuning = mNew.tune;
+    }
+    Apply(mNew, redoing);
+}
+
+void StoreInstrSnapCommand::Undo() { Apply(mOld, true); }
+
+void StoreInstrSnapCommand::Apply(const SnapSlotRecord& record, bool restoreTempo) {
+    TEnsemble& ensemble = *mInstrument->mEnsemble;
+    InstrSnapBank* bank = mInstrument->mBanks[mBank];
+    if (!bank) return;
+    record.PutInto(*bank, mSlot);
+    mInstrument->mSelectedBank = mBank;
+    mInstrument->mSelectedSnapshot = mSlot;
+    mInstrument->mSnapshotName = record.name;
+    if (bank->mTempo && restoreTempo && record.tempo > 0 && ensemble.mTempoBySnapshot) {
+        ensemble.mAudioEngine->SetTempo(record.tempo, kGuiContext);
+        ensemble.mApp->UpdateToolbar();
+    }
+    NotifyHost();
+}
+
+RenameSnapCommand::RenameSnapCommand(TInstr* instrument, int32_t slot, const TStr& name)
+    : InstrSnapCommand(instrument, "Rename Snap"), mBank(instrument->GetCurrentBankNumber()), mSlot(slot), mName(name) {}
+
+void RenameSnapCommand::Do() {
+    if (InstrSnapBank* bank = mInstrument->mBanks[mBank]) std::swap(bank->mNames[mSlot], mName);
+    mInstrument->mModule->RefreshPanelViews(kRefreshSelection);
+    NotifyHost();
+}
+
+void ReplaceSnapCommand::Do() {
+    InstrSnapBank* bank = mInstrument->mBanks[mBank];
+    if (!bank) return;
+    const SnapSlotRecord old = SnapSlotRecord::Of(*bank, mSlot);
+    mRecord.PutInto(*bank, mSlot);
+    mRecord = old;
+    NotifyHost();
+}
+
+CopyInstrSnapCommand::CopyInstrSnapCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot, int32_t toBank,
+                                           int32_t toSlot)
+    : ReplaceSnapCommand(instrument, "Copy Instrument Snap") {
+    mBank = toBank;
+    mSlot = toSlot;
+    mRecord = SnapSlotRecord::Of(*instrument->mBanks[fromBank], fromSlot);
+}
+
+// The name and settings stay: an empty slot keeps its earlier name.
+DeleteSnapCommand::DeleteSnapCommand(TInstr* instrument, int32_t bank, int32_t slot)
+    : ReplaceSnapCommand(instrument, "Delete Instr Snap") {
+    mBank = bank;
+    mSlot = slot;
+    mRecord = SnapSlotRecord::Of(*instrument->mBanks[bank], slot);
+    mRecord.used = false;
+}
+
+// ---- What the parent's snapshots recall
+
+void ParentRecallsBaseCommand::Do() {
+    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) {
+        mOldTables[bank].reset();
+        if (!mInstrument->mParentRecalls[bank]) continue;
+        mOldTables[bank] = std::make_unique<Table>();
+        std::copy_n(mInstrument->mParentRecalls[bank], kNumSnapshots, mOldTables[bank]->begin());
+    }
+    Change();
+    DropEmptyTables();
+}
+
+void ParentRecallsBaseCommand::Undo() {
+    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) {
+        if (mOldTables[bank]) {
+            std::copy_n(mOldTables[bank]->begin(), kNumSnapshots, TableFor(bank));
+        } else {
+            delete[] std::exchange(mInstrument->mParentRecalls[bank], nullptr);
+        }
+    }
+}
+
+int32_t* ParentRecallsBaseCommand::TableFor(int32_t parentBank) {
+    int32_t*& table = mInstrument->mParentRecalls[parentBank];
+    if (!table) {
+        table = new int32_t[kNumSnapshots];
+        std::fill_n(table, kNumSnapshots, -1);
+    }
+    return table;
+}
+
+template <class Operation>
+void ParentRecallsBaseCommand::ForEachEntry(const Operation& operation) {
+    for (int32_t* table : mInstrument->mParentRecalls)
+        for (int32_t i = 0; table && i < kNumSnapshots; ++i) operation(table[i]);
+}
+
+void ParentRecallsBaseCommand::DropEmptyTables() {
+    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank)
+        if (mInstrument->mParentRecalls[bank] && mInstrument->HasNoParentRecalls(bank))
+            delete[] std::exchange(mInstrument->mParentRecalls[bank], nullptr);
+}
+
+ParentRecallsCommand::ParentRecallsCommand(TInstr* child, int32_t parentBank, int32_t ownBank, int32_t parentSlot,
+                                           int32_t ownSlot)
+    : ParentRecallsBaseCommand(child, "Store ParentRecalls"),
+      mParentBank(parentBank),
+      mParentSlot(parentSlot),
+      mCode(Code(ownBank, ownSlot)) {}
+
+void ParentRecallsCommand::Change() {
+    if (mParentSlot >= 0 && mParentSlot < kNumSnapshots) TableFor(mParentBank)[mParentSlot] = mCode;
+}
+
+DeleteParentRecallsCommand::DeleteParentRecallsCommand(TInstr* instrument, int32_t bank, int32_t slot)
+    : ParentRecallsBaseCommand(instrument, "Delete ParentRecalls for Snap"), mCode(Code(bank, slot)) {}
+
+void DeleteParentRecallsCommand::Change() {
+    ForEachEntry([this](int32_t& entry) {
+        if (entry == mCode) entry = -1;
+    });
+}
+
+DeleteParentBankRecallsCommand::DeleteParentBankRecallsCommand(TInstr* instrument, int32_t bank)
+    : ParentRecallsBaseCommand(instrument, "Delete ParentRecalls for Bank"), mBank(bank) {}
+
+void DeleteParentBankRecallsCommand::Change() {
+    ForEachEntry([this](int32_t& entry) {
+        if (entry >= 0 && entry / 256 == mBank) entry = -1;
+    });
+}
+
+CopyParentRecallsCommand::CopyParentRecallsCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot, int32_t toBank,
+                                                   int32_t toSlot)
+    : ParentRecallsBaseCommand(instrument, "Copy ParentRecalls for Snap and Bank"),
+      mFrom(Code(fromBank, fromSlot)),
+      mTo(Code(toBank, toSlot)) {}
+
+void CopyParentRecallsCommand::Change() {
+    ForEachEntry([this](int32_t& entry) {
+        if (entry == mFrom) entry = mTo;
+    });
+}
+
+// ---- Banks
+
+void SnapBankCommand::Add() {
+    if (!mBank || mInstrument->mBanks[mNumber]) return;
+    mInstrument->mBanks[mNumber] = mBank.release();
+    ++mInstrument->mNumBanks;
+}
+
+void SnapBankCommand::Remove() {
+    InstrSnapBank*& place = mInstrument->mBanks[mNumber];
+    if (!place || mInstrument->mNumBanks < 2) return;
+    if (place == mInstrument->mCurrentBank) {
+        const auto other = std::find_if(std::begin(mInstrument->mBanks), std::end(mInstrument->mBanks),
+                                        [this](InstrSnapBank* bank) { return bank && bank != mInstrument->mCurrentBank; });
+        mInstrument->SelectSnapBank(*other, false, kGuiContext);
+    }
+    std::lock_guard lock(mInstrument->mEnsemble->mLock);
+    mBank.reset(std::exchange(place, nullptr));
+    --mInstrument->mNumBanks;
+}
+
+CreateSnapBankCommand::CreateSnapBankCommand(TInstr* instrument, int32_t bank)
+    : SnapBankCommand(instrument, "Create Snap Bank") {
+    mNumber = bank;
+    mBank = std::make_unique<InstrSnapBank>(bank, instrument->mModule->IsEnsembleRoot());
+}
+
+DeleteSnapBankCommand::DeleteSnapBankCommand(TInstr* instrument, int32_t bank)
+    : SnapBankCommand(instrument, "Delete Snap Bank") {
+    mNumber = bank;
+}
+
+SelectBankCommand::SelectBankCommand(TInstr* instrument, int32_t bank)
+    : InstrSnapCommand(instrument, "Select Snap Bank"), mBank(bank) {}
+
+void SelectBankCommand::Do() {
+    const int32_t old = mInstrument->GetCurrentBankNumber();
+    if (InstrSnapBank* bank = mInstrument->mBanks[mBank]) mInstrument->mCurrentBank = bank;
+    mBank = old;
+    mInstrument->mModule->RefreshPanelViews(kRefreshSelection);
+}
+
+SetBankNameCmd::SetBankNameCmd(TInstr* instrument, int32_t bank, const TStr& name)
+    : InstrSnapCommand(instrument, "Rename Bank"), mBank(bank), mName(name) {}
+
+void SetBankNameCmd::Do() {
+    if (InstrSnapBank* bank = mInstrument->mBanks[mBank]) std::swap(bank->mName, mName);
+}

@@ -1,0 +1,179 @@
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "model/instruments/BaseCommand.h"
+#include "model/snapshots/InstrSnapBank.h"
+
+// Edits of what an instrument knows about its snapshots: names, settings, banks, and which of them its parent's
+// snapshots recall. The values of the controls change through commands of their storages in the same group.
+
+// What one slot holds beside the values.
+struct SnapSlotRecord {
+    bool used = false;
+    TStr name;
+    int32_t unisonVoices = 1, minUnisonVoices = 1, noteShift = 0;
+    float unisonSpread = 0.05f, tune = 0, tempo = -1;
+
+    static SnapSlotRecord Of(const InstrSnapBank& bank, int32_t slot);
+    static SnapSlotRecord OfCurrentSettings(const TInstr& instrument, const TStr& name);
+    void PutInto(InstrSnapBank& bank, int32_t slot) const;
+};
+
+class InstrSnapCommand : public BaseCommand {
+protected:
+    InstrSnapCommand(TInstr* instrument, const char* name)
+        : BaseCommand(name, kUpdateProperties | kUpdateSnapshotWindow), mInstrument(instrument) {}
+    void NotifyHost() const;
+
+    TInstr* mInstrument;
+};
+
+class StoreInstrSnapCommand : public InstrSnapCommand {
+public:
+    StoreInstrSnapCommand(TInstr* instrument, int32_t slot, const TStr& name);
+    void Do() override;
+    void Undo() override;
+
+private:
+    void Apply(const SnapSlotRecord& record, bool restoreTempo);
+
+    int32_t mBank, mSlot;
+    SnapSlotRecord mOld, mNew;
+};
+
+class RenameSnapCommand : public InstrSnapCommand {
+public:
+    RenameSnapCommand(TInstr* instrument, int32_t slot, const TStr& name);
+    void Do() override;
+    void Undo() override { Do(); }
+
+private:
+    int32_t mBank, mSlot;
+    TStr mName;
+};
+
+// Exchanges the records of two times: after Do the slot is empty, or as another one is.
+class ReplaceSnapCommand : public InstrSnapCommand {
+public:
+    void Do() override;
+    void Undo() override { Do(); }
+
+protected:
+    using InstrSnapCommand::InstrSnapCommand;
+    int32_t mBank = 0, mSlot = 0;
+    SnapSlotRecord mRecord;
+};
+
+class CopyInstrSnapCommand : public ReplaceSnapCommand {
+public:
+    CopyInstrSnapCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
+};
+
+class DeleteSnapCommand : public ReplaceSnapCommand {
+public:
+    DeleteSnapCommand(TInstr* instrument, int32_t bank, int32_t slot);
+};
+
+// Edits of the tables that say what this instrument recalls with its parent's snapshots.
+class ParentRecallsBaseCommand : public InstrSnapCommand {
+public:
+    void Do() override;
+    void Undo() override;
+
+protected:
+    using Table = std::array<int32_t, kNumSnapshots>;
+    using InstrSnapCommand::InstrSnapCommand;
+    virtual void Change() = 0;
+    int32_t* TableFor(int32_t parentBank);
+    template <class Operation>
+    void ForEachEntry(const Operation& operation);
+
+private:
+    void DropEmptyTables();
+
+    std::array<std::unique_ptr<Table>, kNumSnapBanks> mOldTables;
+};
+
+class ParentRecallsCommand : public ParentRecallsBaseCommand {
+public:
+    ParentRecallsCommand(TInstr* child, int32_t parentBank, int32_t ownBank, int32_t parentSlot, int32_t ownSlot);
+
+private:
+    void Change() override;
+    int32_t mParentBank, mParentSlot, mCode;
+};
+
+class DeleteParentRecallsCommand : public ParentRecallsBaseCommand {
+public:
+    DeleteParentRecallsCommand(TInstr* instrument, int32_t bank, int32_t slot);
+
+private:
+    void Change() override;
+    int32_t mCode;
+};
+
+class DeleteParentBankRecallsCommand : public ParentRecallsBaseCommand {
+public:
+    DeleteParentBankRecallsCommand(TInstr* instrument, int32_t bank);
+
+private:
+    void Change() override;
+    int32_t mBank;
+};
+
+class CopyParentRecallsCommand : public ParentRecallsBaseCommand {
+public:
+    CopyParentRecallsCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
+
+private:
+    void Change() override;
+    int32_t mFrom, mTo;
+};
+
+// Keeps the bank while the instrument doesn't have it.
+class SnapBankCommand : public InstrSnapCommand {
+protected:
+    using InstrSnapCommand::InstrSnapCommand;
+    void Add();
+    void Remove();
+
+    int32_t mNumber = 0;
+    std::unique_ptr<InstrSnapBank> mBank;
+};
+
+class CreateSnapBankCommand : public SnapBankCommand {
+public:
+    CreateSnapBankCommand(TInstr* instrument, int32_t bank);
+    void Do() override { Add(); }
+    void Undo() override { Remove(); }
+};
+
+class DeleteSnapBankCommand : public SnapBankCommand {
+public:
+    DeleteSnapBankCommand(TInstr* instrument, int32_t bank);
+    void Do() override { Remove(); }
+    void Undo() override { Add(); }
+};
+
+class SelectBankCommand : public InstrSnapCommand {
+public:
+    SelectBankCommand(TInstr* instrument, int32_t bank);
+    void Do() override;
+    void Undo() override { Do(); }
+
+private:
+    int32_t mBank;
+};
+
+class SetBankNameCmd : public InstrSnapCommand {
+public:
+    SetBankNameCmd(TInstr* instrument, int32_t bank, const TStr& name);
+    void Do() override;
+    void Undo() override { Do(); }
+
+private:
+    int32_t mBank;
+    TStr mName;
+};

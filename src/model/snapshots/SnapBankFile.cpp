@@ -1,0 +1,162 @@
+#include <algorithm>
+#include <map>
+
+#include "gp/Messages.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
+#include "model/snapshots/ForEachStorage.h"
+#include "model/snapshots/InstrSnapBank.h"
+#include "tools/TInOut.h"
+#include "tools/TMessageText.h"
+
+// Files with the snapshots of one bank.
+
+void ReadFileHeaderOrThrow(TInOut& stream);
+
+namespace {
+
+constexpr const char* kSignature = "PlumbSwiftOrchardLantern-WhisperBrassFoxOnHill";
+constexpr int32_t kNewestVersion = 426;
+constexpr int32_t kNewerVersionText = 20004, kUnknownFormatText = 20014;
+constexpr int32_t kFirstSnapId = 10000;
+constexpr int32_t kShortestSnapshot = 5 * sizeof(int32_t);
+
+enum class PlaceChoice { kHere, kNewBank, kNothing };
+
+PlaceChoice AskWhere() {
+    const char* question = "Not enough storage locations in this bank! Load into a new bank?";
+    const int32_t answer = ShowMessageBox(question, kButtonsYesNoCancel);
+    return answer == kButtonYes ? PlaceChoice::kNewBank : answer == kButtonNo ? PlaceChoice::kNothing : PlaceChoice::kHere;
+}
+
+void ReadSnapshot(TInOut& stream, int32_t version, InstrSnapBank& bank, int32_t slot) {
+    stream.ReadStr(bank.mNames[slot]);
+    if (version >= 342) {
+        stream.ReadInt32(bank.mUnisonVoices[slot]).ReadInt32(bank.mMinUnisonVoices[slot]).ReadInt32(bank.mUsed[slot]);
+        stream.ReadFloat(bank.mUnisonSpread[slot]);
+        return;
+    }
+    int32_t packed = 0;
+    stream.ReadInt32(packed);
+    bank.mUnisonSpread[slot] = static_cast<float>(packed & 0xFFFF) / 2000.0f;
+    bank.mUnisonVoices[slot] = packed >> 16 & 0xFF;
+    bank.mMinUnisonVoices[slot] = packed >> 24 & 0x3F;
+    bank.mUsed[slot] = packed >> 30;
+}
+
+TSrcVar* WithValues(TSrcVar* parameter) {
+    return parameter && parameter->snapStorage && parameter->snapStorage->HasCurrentArray() ? parameter : nullptr;
+}
+
+// Finds the module that a record belongs to. Old files have several modules under one id.
+class ModuleFinder {
+public:
+    ModuleFinder(const TInstr& instrument, int32_t version) : mInstrument(instrument), mVersion(version) {}
+
+    TSModul* Find(int32_t id) {
+        int32_t repetition = mVersion < 346 ? mSeen[id]++ : 0;
+        if (repetition == 0) {
+            for (TSModul* module : *mInstrument.mSnapModules)
+                if (WithValues(module->mpParamX) && module->GetSnapshotNumber() == id) return module;
+            return nullptr;
+        }
+        for (const auto& [oldId, newId] : mInstrument.mSnapIdRemap)
+            if (oldId == id + kFirstSnapId && --repetition == 0) return mInstrument.mModule->FindBySnapId(newId);
+        return nullptr;
+    }
+
+private:
+    const TInstr& mInstrument;
+    int32_t mVersion;
+    std::map<int32_t, int32_t> mSeen;
+};
+
+// One number per snapshot: a position in the oldest files, else the value.
+void ReadOldValues(TInOut& stream, int32_t version, TSrcVar* parameter, int32_t first, int32_t count) {
+    float* values = WithValues(parameter) ? parameter->snapStorage->GetValues(parameter->snapStorage->GetCurrentArray()) : nullptr;
+    for (int32_t slot = first; slot < first + count; ++slot) {
+        int32_t position = 0;
+        float value = 0;
+        if (version < 320)
+            stream.ReadInt32(position);
+        else
+            stream.ReadFloat(value);
+        if (!values || slot >= (version < 320 ? kNumSnapshots : kNumSnapSlots)) continue;
+        if (version < 260 && parameter->module->mType == TSModul::kFader) position *= 1000;
+        values[slot] = version < 320 ? parameter->LegacyValueToValue(position) : value;
+        if (version < 346) parameter->AlignSnapshotValue(slot);
+    }
+}
+
+void ReadOldModule(TInOut& stream, int32_t version, ModuleFinder& finder, int32_t first, int32_t count) {
+    constexpr int32_t kIdOffset = 2000, kTwoParameters = 100000;
+    int32_t id = 0;
+    stream.ReadInt32(id);
+    id = std::max(id, kIdOffset) - kIdOffset;
+    const bool hasTwo = id >= kTwoParameters;
+    const TSModul* module = finder.Find(hasTwo ? id - kTwoParameters : id);
+    ReadOldValues(stream, version, module ? module->mpParamX : nullptr, first, count);
+    if (hasTwo) ReadOldValues(stream, version, module ? module->mpParamY : nullptr, first, count);
+}
+
+void ReadModule(TInOut& stream, ModuleFinder& finder, int32_t first, int32_t count) {
+    int32_t id = 0, hasTwo = 0;
+    stream.ReadInt32(id);
+    const TSModul* module = finder.Find(id);
+    ReadBankFileValues(module ? module->mpParamX : nullptr, stream, first, count);
+    stream.ReadInt32(hasTwo);
+    if (hasTwo) ReadBankFileValues(module ? module->mpParamY : nullptr, stream, first, count);
+}
+
+}  // namespace
+
+int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
+    if (header) ReadFileHeaderOrThrow(stream);
+    TStr signature, ignored;
+    int32_t version = 0;
+    stream.ReadStr(signature).ReadStr(ignored).ReadStr(ignored).ReadInt32(version);
+    if (signature.Text() != kSignature || version < 1) ThrowResourceError(kUnknownFormatText);
+    if (version > kNewestVersion) ThrowResourceError(kNewerVersionText);
+    const int32_t count = ReadCount(stream, 0, INT32_MAX, version >= 342 ? kShortestSnapshot : 2 * sizeof(int32_t));
+    if (count > kNumSnapshots - slot) {
+        const PlaceChoice choice = AskWhere();
+        if (choice == PlaceChoice::kNothing) return count;
+        if (choice == PlaceChoice::kNewBank) {
+            if (!CreateNewSnapBank(kGuiContext)) return 0;
+            slot = 0;
+        }
+    }
+    InstrSnapBank surplus(0, false);    // takes what has no slot
+    for (int32_t i = slot; i < slot + count && stream.GetStorage()->IsGood(); ++i)
+        ReadSnapshot(stream, version, i < kNumSnapSlots ? *mCurrentBank : surplus, i < kNumSnapSlots ? i : 0);
+
+    const int32_t modules = ReadCount(stream, 0, INT32_MAX, 0);
+    ModuleFinder finder(*this, version);
+    for (int32_t i = 0; i < modules && stream.GetStorage()->IsGood(); ++i) {
+        if (version >= 405)
+            ReadModule(stream, finder, slot, count);
+        else if (version <= 401)
+            ReadOldModule(stream, version, finder, slot, count);
+        else
+            break;    // these versions wrote no values
+    }
+    return count;
+}
+
+void TInstr::WriteSnapBankFile(TInOut& stream) const {
+    const InstrSnapBank& bank = *mCurrentBank;
+    const int32_t count = bank.GetLastUsedSnapshot() + 1;
+    stream.WriteStr(kSignature).WriteStr(bank.mName).WriteStr("").WriteInt32(kNewestVersion).WriteInt32(count);
+    for (int32_t slot = 0; slot < count; ++slot) {
+        stream.WriteStr(bank.mNames[slot]).WriteInt32(bank.mUnisonVoices[slot]).WriteInt32(bank.mMinUnisonVoices[slot]);
+        stream.WriteInt32(bank.mUsed[slot]).WriteFloat(bank.mUnisonSpread[slot]);
+    }
+    stream.WriteInt32(mSnapModules->Count());
+    for (const TSModul* module : *mSnapModules) {
+        const TSrcVar* second = module->mType == TSModul::kXY ? module->mpParamY : nullptr;
+        stream.WriteInt32(module->GetSnapshotNumber());
+        module->mpParamX->snapStorage->WriteSnapshotRange(stream, 0, count);
+        stream.WriteInt32(second != nullptr);
+        if (second) second->snapStorage->WriteSnapshotRange(stream, 0, count);
+    }
+}

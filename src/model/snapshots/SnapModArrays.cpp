@@ -1,0 +1,172 @@
+#include <algorithm>
+#include <mutex>
+
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/graph/OrderedModArray.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/OrderedArrayCommands.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/snapshots/ForEachStorage.h"
+#include "model/snapshots/InstrSnapBank.h"
+
+// ---- Modules with snapshot values
+
+static void CollectSnapModules(TSModul* module, bool undo) {
+    if (module->mType == TSModul::kInstrument) module->mpInstr->mSnapModules->Clear();
+    for (int32_t i = 0; i < module->mNumChildren; ++i) {
+        TSModul* child = module->mppChild[i];
+        if (child->HasSnapshotValue()) {
+            OrderedSnapModArray* array = child->mpInstr->mSnapModules;
+            ExecuteInsertModuleCommand(array, child, array->Count(), "", undo ? module->mpEnsemble->mCommandManager : nullptr);
+        }
+        CollectSnapModules(child, undo);
+    }
+}
+
+void RebuildSnapModArray(TSModul* module, bool undo) {
+    std::lock_guard lock(module->mpEnsemble->mLock);    // morphs walk the arrays
+    CollectSnapModules(module, undo);
+}
+
+void OrderedSnapModArray::StoreSnapInAll(int32_t bank, int32_t snap) {
+    for (TSModul* module : *this) {
+        if (!module->mpParamX->snapStorage->flags.store) continue;
+        ForEachStorage(*module, [=](ISnapArray& storage) {
+            if (!storage.HasArray(bank)) storage.AddSnapArray(bank);
+            storage.StoreSnap(bank, snap);
+        });
+    }
+}
+
+void OrderedSnapModArray::DeleteSnapInAll(int32_t bank, int32_t snap) {
+    for (TSModul* module : *this)
+        if (module->mpParamX->snapStorage->flags.store)
+            ForEachStorage(*module, [=](ISnapArray& storage) { storage.DeleteSnap(bank, snap); });
+}
+
+void OrderedSnapModArray::StoreInCurrentArrayAll(int32_t snap) {
+    for (TSModul* module : *this)
+        if (module->mpParamX->snapStorage->flags.store)
+            ForEachStorage(*module, [=](ISnapArray& storage) { storage.StoreInCurrentArray(snap); });
+}
+
+void OrderedSnapModArray::CopySnapInAll(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap) {
+    for (TSModul* module : *this)
+        ForEachStorage(*module, [=](ISnapArray& storage) { storage.CopySnap(fromBank, fromSnap, toBank, toSnap); });
+}
+
+void OrderedSnapModArray::AddSnapBank(int32_t bank, bool undo) {
+    for (TSModul* module : *this)
+        ForEachStorage(*module, [=](ISnapArray& storage) { undo ? storage.AddSnapArray(bank) : storage.CreateArray(bank); });
+}
+
+void OrderedSnapModArray::DeleteSnapBankInAll(int32_t bank) {
+    for (TSModul* module : *this)
+        ForEachStorage(*module, [=](ISnapArray& storage) {
+            if (storage.HasArray(bank)) storage.DeleteSnapArray(bank);
+        });
+}
+
+void OrderedSnapModArray::SelectSnapBankInAll(int32_t bank, bool undo) {
+    for (TSModul* module : *this)
+        ForEachStorage(*module, [=](ISnapArray& storage) {
+            if (!storage.HasArray(bank)) undo ? storage.AddSnapArray(bank) : storage.CreateArray(bank);
+            undo ? storage.SelectSnapArray(bank) : storage.SetCurrentArray(bank);
+        });
+}
+
+// ---- Snapshot modules
+
+namespace {
+
+constexpr uint32_t kRefreshSnapshots = 1024;
+
+enum Output : int32_t {
+    kSnapshot, kBank, kRecall, kStore, kSourceA, kSourceB, kMorphPosition, kSwitchPosition, kMorphTime, kRandomize,
+    kRandomAmount, kRandomMerge,
+};
+
+void Send(const TSModul* module, Output output, float value, EventContext ctx) {
+    if (module->mpMem && !(module->mStateBits & TSModul::kOff)) module->mpMem->SetOutputAndSend(output, value, output, ctx);
+}
+
+void SendPlace(const TSModul* module, int32_t snap, EventContext ctx) {
+    Send(module, kSnapshot, static_cast<float>(snap + 1), ctx);
+    Send(module, kBank, static_cast<float>(module->mpInstr->GetCurrentBankNumber() + 1), ctx);
+}
+
+// The list shows the first used snapshot on top.
+void SetListValue(TSModul* module, int32_t snap, EventContext ctx) {
+    const TInstr& instrument = *module->mpInstr;
+    const int32_t used = instrument.mCurrentBank->CountUsed();
+    const int32_t rank = std::max(instrument.SnapshotListPosition(snap), 0);
+    const float value = used ? 1 - static_cast<float>(rank) / static_cast<float>(used) : 0;
+    module->mpParamX->SetValue(ctx, value, TSrcVar::kToAllButHost);
+    module->RefreshPanelViews(kRefreshSnapshots);
+}
+
+}  // namespace
+
+void OrderedSnapShotModArray::AnnounceRecall(int32_t snap, EventContext ctx) {
+    for (TSModul* module : *this) {
+        SendPlace(module, snap, ctx);
+        Send(module, kRecall, 1, ctx);
+        Send(module, module->mpInstr->mMorphTarget >= 0.5f ? kSourceB : kSourceA, static_cast<float>(snap + 1), ctx);
+        SetListValue(module, snap, ctx);
+    }
+}
+
+void OrderedSnapShotModArray::AnnounceStore(int32_t snap, EventContext ctx) {
+    for (TSModul* module : *this) {
+        SendPlace(module, snap, ctx);
+        Send(module, kStore, 1, ctx);
+        SetListValue(module, snap, ctx);
+    }
+}
+
+void OrderedSnapShotModArray::AnnounceRandomize(EventContext ctx) {
+    for (TSModul* module : *this) {
+        SendPlace(module, module->mpInstr->mSelectedSnapshot, ctx);
+        Send(module, kRandomize, 1, ctx);
+    }
+}
+
+void OrderedSnapShotModArray::AnnounceRandomMerge(EventContext ctx) {
+    for (TSModul* module : *this) {
+        SendPlace(module, module->mpInstr->mSelectedSnapshot, ctx);
+        Send(module, kRandomMerge, 1, ctx);
+    }
+}
+
+void OrderedSnapShotModArray::AnnounceRandomAmount(int32_t percent, EventContext ctx) {
+    for (TSModul* module : *this) Send(module, kRandomAmount, static_cast<float>(percent), ctx);
+}
+
+void OrderedSnapShotModArray::AnnounceMorphPosition(EventContext ctx) {
+    for (TSModul* module : *this) Send(module, kMorphPosition, module->mpInstr->mMorphPosition, ctx);
+}
+
+void OrderedSnapShotModArray::AnnounceSwitchPosition(bool isA, EventContext ctx) {
+    for (TSModul* module : *this) Send(module, kSwitchPosition, isA ? 0.0f : 1.0f, ctx);
+}
+
+void OrderedSnapShotModArray::AnnounceMorphSource(int32_t snap, bool isA, EventContext ctx) {
+    for (TSModul* module : *this) Send(module, isA ? kSourceA : kSourceB, static_cast<float>(snap + 1), ctx);
+}
+
+void OrderedSnapShotModArray::RefreshSnapshotListValue(EventContext ctx) {
+    for (TSModul* module : *this) {
+        const TInstr& instrument = *module->mpInstr;
+        if (instrument.mSelectedBank == instrument.GetCurrentBankNumber()) {
+            SetListValue(module, instrument.mSelectedSnapshot, ctx);
+        } else {
+            module->mpParamX->SetValue(ctx, 0, TSrcVar::kToAllButHost);
+            module->RefreshPanelViews(kRefreshSnapshots);
+        }
+    }
+}
+
+void OrderedSnapShotModArray::RefreshSnapshotViews() {
+    for (TSModul* module : *this) module->RefreshPanelViews(kRefreshSnapshots);
+}

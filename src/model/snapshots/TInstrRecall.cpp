@@ -1,0 +1,397 @@
+#include <algorithm>
+#include <mutex>
+
+#include "engine/AudioEngine.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CountScope.h"
+#include "model/instruments/TEnsCom.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/snapshots/ForEachStorage.h"
+#include "model/snapshots/InstrSnapBank.h"
+
+// Bringing snapshots back: at once, gliding between two of them, by chance, or for comparison.
+
+namespace {
+
+constexpr int32_t kBackupSlot = kNumSnapshots;         // the state before the last change
+constexpr int32_t kCompareSlot = kNumSnapshots + 1;    // the edited state while the backup is heard
+constexpr uint32_t kRefreshSelection = 256;
+enum Side : int32_t { kSideA = 1, kSideB = 3 };
+enum WindowPart : uint32_t {
+    kRandomAmountPart = 64, kMorphTimePart = 128, kSourcesPart = 256, kSidePart = 512, kSnapshotListPart = 1024,
+    kMorphPart = 2048, kAllParts = 4096,
+};
+
+bool IsUserSlot(int32_t slot) { return slot >= 0 && slot < kNumSnapshots; }
+int32_t Code(int32_t bank, int32_t slot) { return slot < 0 ? -1 : bank * 256 + slot; }
+
+// A bank that is gone, or a slot that can't be one, is no source.
+struct Source {
+    int32_t bank = 0, slot = -1;
+    explicit operator bool() const { return slot >= 0; }
+};
+Source Decode(const TInstr& instrument, int32_t code) {
+    if (code < 0 || code / 256 >= kNumSnapBanks || !instrument.mBanks[code / 256] || !IsUserSlot(code % 256)) return {};
+    return {code / 256, code % 256};
+}
+
+// Every storage of the modules that take part.
+template <class Operation>
+void ForEachTakingPart(const TInstr& instrument, bool ISnapArray::Participation::*part, const Operation& operation) {
+    const OrderedSnapModArray& modules = *instrument.mSnapModules;
+    for (int32_t i = 0; i < modules.Count(); ++i)
+        if (modules[i]->mpParamX->snapStorage->flags.*part) ForEachStorage(*modules[i], operation);
+}
+
+}  // namespace
+
+// ---- Recall
+
+void TInstr::RecallSnapshot(int32_t slot, EventContext ctx) {
+    if (!IsUserSlot(slot)) return;
+    if (!mCurrentBank->mUsed[slot]) {
+        mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart);
+        mModule->RefreshPanelViews(kRefreshSelection);
+        return;
+    }
+    bool changed;
+    if (mMorphOnNextRecall) {
+        changed = MorphToSnapshot(slot, false, ctx);
+        mMorphOnNextRecall = 0;
+    } else {
+        changed = RecallSnapshotValues(slot, false, ctx);
+        TakeSide(slot, false, &changed, ctx);
+    }
+    if (changed) mEnsemble->RequestModuleUpdate();
+}
+
+// The snapshot becomes the source on the side where the morph stands; its values are there already.
+void TInstr::TakeSide(int32_t slot, bool recall, bool* changed, EventContext ctx) {
+    const bool isB = mMorphTarget > 0.5f;
+    mRecallSide = isB ? kSideB : kSideA;
+    *changed |= isB ? SetSnapshotB(GetCurrentBankNumber(), slot, recall, ctx)
+                    : SetSnapshotA(GetCurrentBankNumber(), slot, recall, ctx);
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);
+    SetMorph(isB ? 1.0f : 0.0f, true, ctx);
+}
+
+bool TInstr::RecallSnapshotValues(int32_t slot, bool byParent, EventContext ctx) {
+    if (mSnapshotDepth > 0 || !IsUserSlot(slot) || (byParent && !mRecallByParent)) return false;
+    CountScope depth(mSnapshotDepth);
+    if (!SelectForRecall(slot)) return false;
+    bool changed = false;
+    {
+        CountScope replay(mEnsemble->mReplayDepth);
+        ForEachTakingPart(*this, &ISnapArray::Participation::recall,
+                          [&](ISnapArray& storage) { storage.RecallFromCurrentArray(slot, &changed, ctx); });
+        mSnapshotModules->AnnounceRecall(slot, ctx);
+        mSnapshotModified = 0;
+        mEnsemble->mApp->MarkSnapshotWindowDirty(this, kAllParts);
+        mModule->RefreshPanelViews(kRefreshSelection);
+        RecallSettings(slot, ctx);
+    }
+    FinishRecall(slot, &changed, ctx);
+    return changed;
+}
+
+// Takes the backup; false for an empty slot.
+bool TInstr::SelectForRecall(int32_t slot) {
+    mSelectedBank = GetCurrentBankNumber();
+    mSelectedSnapshot = slot;
+    if (!mCurrentBank->mUsed[slot]) return false;
+    mSnapshotName = mCurrentBank->mNames[slot];
+    StoreSnapshotAt(kBackupSlot);
+    mBackupValid = 1;
+    mCompareOn = mBackupTaken = 0;
+    return true;
+}
+
+void TInstr::RecallSettings(int32_t slot, EventContext ctx) {
+    const InstrSnapBank& bank = *mCurrentBank;
+    SetUnisonVoices(bank.mUnisonVoices[slot], ctx);
+    SetMinUnisonVoices(bank.mMinUnisonVoices[slot], ctx);
+    mUnisonSpread = bank.mUnisonSpread[slot];
+    mTranspose = bank.mNoteShift[slot];
+    mTuning = bank.mTune[slot];
+    if (mEnsemble->mTempoBySnapshot) RecallTempo(slot, ctx);
+}
+
+void TInstr::RecallTempo(int32_t slot, EventContext ctx) {
+    const float tempo = mCurrentBank->mTempo ? (*mCurrentBank->mTempo)[slot] : -1;
+    if (!(tempo > 0)) return;
+    mEnsemble->mAudioEngine->SetTempo(tempo, ctx);
+    mEnsemble->mApp->UpdateToolbar();
+}
+
+void TInstr::FinishRecall(int32_t slot, bool* changed, EventContext ctx) {
+    if (mMidiOutActive && mPanelToMidi) mEnsemble->SendMidiProgramChange(GetMidiOutPort(), mSendChannel, slot);
+    mEnsemble->mApp->NotifyHostProgramChanged();
+    RecallChildSnapshots(GetCurrentBankNumber(), slot, changed, ctx);
+}
+
+void TInstr::RecallChildSnapshots(int32_t bank, int32_t slot, bool* changed, EventContext ctx) {
+    for (int32_t i = 0; i < mChildInstruments.Count(); ++i) {
+        TInstr* child = mChildInstruments[i];
+        const int32_t* codes = child->mParentRecalls[bank];
+        const Source own = codes ? Decode(*child, codes[slot]) : Source();
+        if (!own) continue;
+        child->SelectSnapBank(child->mBanks[own.bank], false, ctx);
+        *changed |= child->RecallSnapshotValues(own.slot, true, ctx);
+    }
+}
+
+// What only switches jumps to the snapshot, what glides sets out for it.
+bool TInstr::MorphToSnapshot(int32_t slot, bool byParent, EventContext ctx) {
+    if (!IsUserSlot(slot) || (byParent && !mRecallByParent) || !SelectForRecall(slot)) return false;
+    const bool toB = mMorphTarget <= 0.5f;
+    (toB ? mSnapshotB : mSnapshotA) = Code(GetCurrentBankNumber(), slot);
+    mRecallSide = toB ? kSideB : kSideA;
+    bool changed = RecallSnapshotAB(false, !toB, ctx);
+    SetMorph(toB ? 1.0f : 0.0f, false, ctx);
+    {
+        CountScope replay(mEnsemble->mReplayDepth);
+        mSnapshotModules->AnnounceRecall(slot, ctx);
+    }
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSourcesPart | kSidePart | kSnapshotListPart);
+    mModule->RefreshPanelViews(kRefreshSelection);
+    RecallSettings(slot, ctx);
+    FinishRecall(slot, &changed, ctx);
+    return changed;
+}
+
+// ---- The two sources of the morph
+
+bool TInstr::SetSnapshotA(int32_t bank, int32_t slot, bool recall, EventContext ctx) {
+    return SetMorphSource(true, bank, slot, recall, ctx);
+}
+bool TInstr::SetSnapshotB(int32_t bank, int32_t slot, bool recall, EventContext ctx) {
+    return SetMorphSource(false, bank, slot, recall, ctx);
+}
+
+bool TInstr::SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx) {
+    if (!IsUserSlot(slot) || !mBanks[bank] || !mBanks[bank]->mUsed[slot]) slot = -1;
+    (isA ? mSnapshotA : mSnapshotB) = Code(bank, slot);
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSourcesPart);
+    bool changed = false;
+    if (recall) {
+        StepMorph(false, ctx);
+        if (mRecallSide == (isA ? kSideA : kSideB)) changed = RecallSnapshotAB(false, isA, ctx);
+    }
+    SetChildMorphSources(isA, bank, slot, recall, &changed, ctx);
+    mSnapshotModules->AnnounceMorphSource(slot, isA, ctx);
+    return changed;
+}
+
+void TInstr::SetChildMorphSources(bool isA, int32_t bank, int32_t slot, bool recall, bool* changed, EventContext ctx) {
+    for (int32_t i = 0; i < mChildInstruments.Count(); ++i) {
+        TInstr* child = mChildInstruments[i];
+        if (!child->mStoreByParent && !child->mRecallByParent) continue;
+        Source own{child->GetCurrentBankNumber(), -1};
+        if (slot >= 0) {
+            const int32_t* codes = child->mParentRecalls[bank];
+            own = codes ? Decode(*child, codes[slot]) : Source();
+            if (!own) return;
+        }
+        *changed |= child->SetMorphSource(isA, own.bank, own.slot, recall, ctx);
+    }
+}
+
+bool TInstr::RecallSnapshotAB(bool byParent, bool useA, EventContext ctx) {
+    if (mEnsemble->mReplayDepth > 0 || mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
+    CountScope depth(mSnapshotDepth);
+    bool changed = false;
+    {
+        CountScope replay(mEnsemble->mReplayDepth);
+        const Source source = Decode(*this, useA ? mSnapshotA : mSnapshotB);
+        const int32_t side = useA ? kSideA : kSideB;
+        if (mRecallSide != side) mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);
+        mRecallSide = side;
+        ForEachTakingPart(*this, &ISnapArray::Participation::recallAB, [&](ISnapArray& storage) {
+            StoreBackupSnapshot();
+            if (source)
+                storage.Recall(source.bank, source.slot, &changed, ctx);
+            else
+                storage.RecallDefault(&changed, ctx);
+        });
+        mSnapshotModules->AnnounceSwitchPosition(useA, ctx);
+    }
+    RecallChildrenAB(useA, &changed, ctx);
+    return changed;
+}
+
+void TInstr::RecallChildrenAB(bool useA, bool* changed, EventContext ctx) {
+    for (int32_t i = 0; i < mChildInstruments.Count(); ++i)
+        *changed |= mChildInstruments[i]->RecallSnapshotAB(true, useA, ctx);
+}
+
+// ---- Morph
+
+void TInstr::SetMorph(float position, bool onlyPosition, EventContext ctx) {
+    if (!(position >= 0 && position <= 1)) return;
+    TEnsCom& links = *mEnsemble->mEnsCom;
+    const float steps = static_cast<float>(mEnsemble->mAudioEngine->mControlRate) * mMorphTime;
+    const bool glides = !onlyPosition && steps >= 1 && mEnsemble->mApp->IsAudioRunning();
+    if (glides) StoreBackupSnapshot();    // the audio thread shall not have to
+    std::unique_lock lock(mEnsemble->mLock);
+    if (glides && links.AddMorphInstrument(mModule)) {
+        mMorphStep = (position - mMorphPosition) / steps;
+        mMorphTarget = position;
+        lock.unlock();
+    } else {
+        lock.unlock();
+        links.RemoveMorphInstrument(mModule);
+        mMorphPosition = mMorphTarget = position;
+        if (!onlyPosition) StepMorph(false, ctx);
+    }
+    if (const Source source = Decode(*this, position > 0.5f ? mSnapshotB : mSnapshotA)) {
+        mSelectedBank = source.bank;
+        mSelectedSnapshot = source.slot;
+    }
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart | kMorphPart);
+    mModule->RefreshPanelViews(kRefreshSelection);
+    mSnapshotModules->RefreshSnapshotListValue(ctx);
+    SetChildMorphs(position, onlyPosition, ctx);
+}
+
+void TInstr::SetChildMorphs(float position, bool onlyPosition, EventContext ctx) {
+    for (int32_t i = 0; i < mChildInstruments.Count(); ++i) {
+        TInstr* child = mChildInstruments[i];
+        if (child->mStoreByParent || child->mRecallByParent) child->SetMorph(position, onlyPosition, ctx);
+    }
+}
+
+void TInstr::StepMorph(bool advance, EventContext ctx) {
+    if (advance) {
+        if (mMorphStep == 0) return;
+        const float next = mMorphPosition + mMorphStep;
+        const bool arrived = mMorphStep > 0 ? next >= mMorphTarget : next <= mMorphTarget;
+        mMorphPosition = arrived ? mMorphTarget : next;
+        if (arrived) mMorphStep = 0;    // TEnsemble::StepMorphs takes it out of its list
+    }
+    if (mEnsemble->mReplayDepth > 0 || mSnapshotDepth > 0) return;
+    CountScope depth(mSnapshotDepth);
+    const Source a = Decode(*this, mSnapshotA), b = Decode(*this, mSnapshotB);
+    ForEachTakingPart(*this, &ISnapArray::Participation::morph, [&](ISnapArray& storage) {
+        StoreBackupSnapshot();
+        if (a && b)
+            storage.Morph(a.bank, a.slot, b.bank, b.slot, ctx);
+        else if (a)
+            storage.MorphTowardDefault(a.bank, a.slot, ctx);
+        else if (b)
+            storage.MorphFromDefault(b.bank, b.slot, ctx);
+        else
+            storage.RecallDefault(nullptr, ctx);
+    });
+    mSnapshotModules->AnnounceMorphPosition(ctx);
+}
+
+void TInstr::SetMorphTime(float seconds) {
+    if (seconds == mMorphTime) return;
+    mMorphTime = seconds;
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kMorphTimePart);
+}
+
+// ---- By chance
+
+bool TInstr::Randomize(bool byParent, EventContext ctx) {
+    if (byParent && !mRecallByParent) return false;
+    bool changed = false;
+    ForEachTakingPart(*this, &ISnapArray::Participation::randomize, [&](ISnapArray& storage) {
+        StoreBackupSnapshot();
+        storage.Randomize(&changed, ctx);
+    });
+    mSnapshotModules->AnnounceRandomize(ctx);
+    for (int32_t i = 0; i < mChildInstruments.Count(); ++i) changed |= mChildInstruments[i]->Randomize(true, ctx);
+    return changed;
+}
+
+bool TInstr::RandomizeAB(bool byParent, EventContext ctx) {
+    if (byParent && !mRecallByParent) return false;
+    const Source a = Decode(*this, mSnapshotA), b = Decode(*this, mSnapshotB), only = a ? a : b;
+    bool changed = false;
+    ForEachTakingPart(*this, &ISnapArray::Participation::randomizeAB, [&](ISnapArray& storage) {
+        StoreBackupSnapshot();
+        if (a && b)
+            storage.RandomizeBetween(a.bank, a.slot, b.bank, b.slot, &changed, ctx);
+        else if (only)
+            storage.RandomizeTowardDefault(only.bank, only.slot, &changed, ctx);
+        else
+            storage.RecallDefault(&changed, ctx);
+    });
+    mSnapshotModules->AnnounceRandomMerge(ctx);
+    for (int32_t i = 0; i < mChildInstruments.Count(); ++i) changed |= mChildInstruments[i]->RandomizeAB(true, ctx);
+    return changed;
+}
+
+void TInstr::SetRandomAmount(int32_t percent, bool byParent, EventContext ctx) {
+    if (byParent && !mRecallByParent) return;
+    percent = std::clamp(percent, 0, 100);
+    const float amount = static_cast<float>(percent) / 100;
+    if (amount != mRandomAmount) {
+        mRandomAmount = amount;
+        mEnsemble->mApp->MarkSnapshotWindowDirty(this, kRandomAmountPart);
+    }
+    mSnapshotModules->AnnounceRandomAmount(percent, ctx);
+    for (int32_t i = 0; i < mChildInstruments.Count(); ++i) mChildInstruments[i]->SetRandomAmount(percent, true, ctx);
+}
+
+// ---- Defaults
+
+bool TInstr::RecallDefaults(bool byParent) {
+    if (mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
+    CountScope depth(mSnapshotDepth);
+    StoreSnapshotAt(kBackupSlot);
+    mBackupValid = 1;
+    mCompareOn = mBackupTaken = 0;
+    bool changed = false;
+    {
+        CountScope replay(mEnsemble->mReplayDepth);
+        ForEachTakingPart(*this, &ISnapArray::Participation::recallDefault,
+                          [&](ISnapArray& storage) { storage.RecallDefault(&changed, kGuiContext); });
+        mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart);
+        mModule->RefreshPanelViews(kRefreshSelection);
+        mUnisonSpread = 0.05f;
+        mTranspose = 0;
+        mTuning = 0;
+    }
+    for (int32_t i = 0; i < mChildInstruments.Count(); ++i) changed |= mChildInstruments[i]->RecallDefaults(true);
+    return changed;
+}
+
+void TInstr::SetDefaultsFromCurrent() {
+    for (int32_t i = 0; i < mSnapModules->Count(); ++i) (*mSnapModules)[i]->TakeValuesAsDefault();
+    for (int32_t i = 0; i < mChildInstruments.Count(); ++i) mChildInstruments[i]->SetDefaultsFromCurrent();
+}
+
+// ---- Compare
+
+bool TInstr::SetCompare(bool on) {
+    if (on) StoreSnapshotAt(kCompareSlot);
+    const bool changed = RecallReservedSlot(on ? kBackupSlot : kCompareSlot);
+    mCompareOn = on;
+    mBackupTaken = 0;
+    return changed;
+}
+
+bool TInstr::RecallReservedSlot(int32_t slot) {
+    if (!mCurrentBank->mUsed[slot]) return false;
+    CountScope replay(mEnsemble->mReplayDepth);
+    bool changed = false;
+    ForEachTakingPart(*this, &ISnapArray::Participation::recallBackup,
+                      [&](ISnapArray& storage) { storage.RecallFromCurrentArray(slot, &changed, kGuiContext); });
+    SetUnisonVoices(mCurrentBank->mUnisonVoices[slot], kGuiContext);
+    SetMinUnisonVoices(mCurrentBank->mMinUnisonVoices[slot], kGuiContext);
+    mUnisonSpread = mCurrentBank->mUnisonSpread[slot];
+    RecallTempo(slot, kGuiContext);
+    return changed;
+}
+
+bool TInstr::DiffersFromSnapshot(int32_t bank, int32_t slot) const {
+    if (!mBanks[bank] || !mBanks[bank]->mUsed[slot]) return false;
+    bool differs = false;
+    ForEachTakingPart(*this, &ISnapArray::Participation::compare,
+                      [&](const ISnapArray& storage) { differs = differs || storage.DiffersFromCurrent(bank, slot); });
+    return differs;
+}

@@ -1,0 +1,101 @@
+#include <algorithm>
+#include <mutex>
+
+#include "gp/Messages.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/snapshots/InstrSnapCommands.h"
+
+// An instrument's banks of snapshots.
+
+namespace {
+
+constexpr uint32_t kRefreshSelection = 256;
+enum WindowPart : uint32_t { kBanks = 8, kCurrentBank = 16 };
+
+int32_t FindFreeBank(const TInstr& instrument) {
+    const auto free = std::find(std::begin(instrument.mBanks), std::end(instrument.mBanks), nullptr);
+    return free == std::end(instrument.mBanks) ? -1 : static_cast<int32_t>(free - instrument.mBanks);
+}
+
+}  // namespace
+
+int32_t TInstr::CreateSnapBank() {
+    const int32_t number = FindFreeBank(*this);
+    if (number < 0) return -1;
+    RunGroup(*mEnsemble->mCommandManager, "Create Snap Bank", [&] {
+        mEnsemble->mCommandManager->Execute(new CreateSnapBankCommand(this, number));
+        mSnapModules->AddSnapBank(number, true);
+    });
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kBanks);
+    return number;
+}
+
+bool TInstr::CreateNewSnapBank(EventContext ctx) {
+    if (FindFreeBank(*this) < 0) {
+        ShowMessageBox("No free bank in instrument.");
+        return false;
+    }
+    return RunGroup(*mEnsemble->mCommandManager, "Create New Snap Bank",
+                    [&] { SelectSnapBank(mBanks[CreateSnapBank()], true, ctx); });
+}
+
+bool TInstr::CloneSnapBank() {
+    if (FindFreeBank(*this) < 0) {
+        ShowMessageBox("No free bank in instrument.");
+        return false;
+    }
+    return RunGroup(*mEnsemble->mCommandManager, "Clone Bank", [&] {
+        const int32_t source = GetCurrentBankNumber(), clone = CreateSnapBank();
+        for (int32_t slot = 0; slot < kNumSnapSlots; ++slot)
+            if (mBanks[source]->mUsed[slot]) CopySnapshot(source, slot, clone, slot);
+        SelectSnapBank(mBanks[clone], true, kGuiContext);
+    });
+}
+
+void TInstr::SelectSnapBank(InstrSnapBank* bank, bool undo, EventContext ctx) {
+    const int32_t number = bank->mNumber, old = GetCurrentBankNumber();
+    if (undo) {
+        RunGroup(*mEnsemble->mCommandManager, "Select Snap Bank", [&] {
+            mEnsemble->mCommandManager->Execute(new SelectBankCommand(this, number));
+            mSnapModules->SelectSnapBankInAll(number, true);
+            for (int32_t reserved : {kNumSnapshots, kNumSnapshots + 1})
+                if (mCurrentBank->mUsed[reserved] && old != number) CopySnapshot(old, reserved, number, reserved);
+        });
+    } else if (mBanks[number]) {
+        std::lock_guard lock(mEnsemble->mLock);
+        mCurrentBank = mBanks[number];
+        mSnapModules->SelectSnapBankInAll(number, false);
+    }
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kCurrentBank);
+    mModule->RefreshPanelViews(kRefreshSelection);
+    mSnapshotModules->RefreshSnapshotListValue(ctx);
+}
+
+bool TInstr::DeleteSnapBank(InstrSnapBank* bank) {
+    const int32_t number = bank->mNumber;
+    if (mNumBanks < 2) {
+        ShowMessageBox("You must not remove your last Bank.");
+        return false;
+    }
+    CommandManager& manager = *mEnsemble->mCommandManager;
+    return RunGroup(manager, "Delete Snap Bank", [&] {
+        if (bank == mCurrentBank) {
+            const auto other = std::find_if(std::begin(mBanks), std::end(mBanks), [&](auto* b) { return b && b != bank; });
+            SelectSnapBank(*other, true, kGuiContext);
+        }
+        if (mSelectedBank == number) {
+            mSelectedBank = GetCurrentBankNumber();
+            mSelectedSnapshot = 0;
+            mModule->RefreshPanelViews(kRefreshSelection);
+        }
+        manager.Execute(new DeleteParentBankRecallsCommand(this, number));
+        manager.Execute(new DeleteSnapBankCommand(this, number));
+        mSnapModules->DeleteSnapBankInAll(number);
+    });
+}
+
+void TInstr::SetBankName(const TStr& name, InstrSnapBank* bank) { bank->mName = name; }
