@@ -61,7 +61,8 @@ struct Properties {
     bool longText = false, opaque = false;
 
     uint32_t value = 0, mode = 0, repeatPeriod = 0, repeatDelay = 1, frame = 0;
-    bool toggle = false, hover = false, pressed = false, disabled = false, leftButton = false, doubleClick = false;
+    bool toggle = false, hover = false, pressed = false, disabled = false, leftButton = false;
+    bool doubleClick = true;  // quick clicks all count
     std::string link;
     bool captionFromChoice = false;
     struct Item { bool separator; std::string text; uint32_t command; };

@@ -126,6 +126,12 @@ float TRealArray::ReadValue(float x, float y, int32_t interpolation, bool clip) 
     return row.fraction != 0 ? Blend(value, along(row.next), row.fraction) : value;
 }
 
+void TRealArray::WriteValue(float x, float y, float value, bool clip) {
+    const Between column(x * scaleX, sizeX, false, clip), row(y * scaleY, sizeY, false, clip);
+    Cell(column.index, row.index) = value;
+    changed = true;
+}
+
 float TRealArray::MapIndexX(float position, const TArrayModParams& params) const {
     return MapIndex(position, sizeX, params.InterpolatesX(), params.clip);
 }

@@ -55,6 +55,8 @@ public:
     // ---- Reading
     // Interpolation as in TArrayModParams. Positions outside read the edge (clip), or count round the table.
     float ReadValue(float x, float y, int32_t interpolation, bool clip) const;
+    // Into the nearest cell before the position, in the table's units.
+    void WriteValue(float x, float y, float value, bool clip);
     // Where a position lies in the table, for displays.
     float MapIndexX(float position, const TArrayModParams& params) const;
     float MapIndexY(float position, const TArrayModParams& params) const;

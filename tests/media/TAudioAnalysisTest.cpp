@@ -35,7 +35,8 @@ TEST(TAudioAnalysis, HasATableForAnyLengthAndRate) {
         EXPECT_EQ(analysis->GetMarkers().front(), 0);
         EXPECT_EQ(analysis->GetMarkers().back(), c.frames);
     }
-    const auto& markers = Analyse(44000, 44100)->GetMarkers();
+    const auto analysis = Analyse(44000, 44100);
+    const auto& markers = analysis->GetMarkers();
     EXPECT_EQ(std::vector<int32_t>(markers.end() - 2, markers.end()), (std::vector{44000, 44000}));
 }
 

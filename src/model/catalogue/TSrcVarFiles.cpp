@@ -142,7 +142,7 @@ void TSrcVar::LimitReadValues() {
     if (!std::isfinite(rangeMin)) rangeMin = 0;
     if (!std::isfinite(rangeMax)) rangeMax = 1;
     resolution = std::max(resolution, 1);
-    if (!std::isfinite(step) || step <= 0) step = std::fabs(rangeMax - rangeMin) / 127;
+    if (!std::isfinite(step) || step <= 0) step = rangeMax != rangeMin ? std::fabs(rangeMax - rangeMin) / 127 : 1;
 }
 
 // ---- Connections. Every end waits in the ensemble's lists until all are read.

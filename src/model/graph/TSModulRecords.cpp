@@ -63,7 +63,7 @@ void TSModul::CountEventOutputNeeds() {
 // ---- Records
 
 // A delay's memory lasts as long as its parameter's maximum says; the Single Delay counts events when it delays events.
-static TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
+TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
     const float longest = module.mpParamX ? module.mpParamX->rangeMax : 1000;
     const int32_t length = longest == longest ? static_cast<int32_t>(std::clamp(longest, 1.0f, 3.6e6f)) : 1000;
     const bool events = module.mType == 340 && module.mAdaptState != TSModul::kAudio;

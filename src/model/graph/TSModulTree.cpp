@@ -176,6 +176,12 @@ TSModul* TSModul::CreateChildFromFile(const ZA::GP::FileName& file) {
     return nullptr;
 }
 
+// For a module that is given up before the engine has seen it.
+void TSModul::ReleaseRuntime() {
+    mpEnsemble->mAudioEngine->FreeRuntimeRecord(mpMem);
+    mpMem = nullptr;
+}
+
 void TSModul::PrepareChild(TSModul* child) {
     mpPendingChild = mNumChildren < kMaxChildren ? child : nullptr;
     if (!mpPendingChild) return;

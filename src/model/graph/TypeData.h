@@ -13,3 +13,6 @@ struct TypeDataMaker {
 void RegisterTypeDataMaker(TypeDataMaker* maker);    // once, from a static object
 void CreateTypeData(TSModul& module);
 void DeleteTypeData(TSModul& module);
+
+// The memory that a delay or scope needs for its settings and its signal.
+TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices);

@@ -50,9 +50,9 @@ enum ControlEvent : int32_t {
 
 // Events of the toolkit that travel downwards, to forms and controls, like those of the window.
 enum FormEvent : int {
-    kFocusWithdrawn = 100001,  // the control no longer gets every mouse event
+    kFocusWithdrawn = 100001,      // the control no longer gets every mouse event
     kEditingInterrupted = 100002,  // the keyboard went elsewhere
-    kHintQuery = 100003,       // HintQueryData
+    kHintQuery = 100003,           // HintQueryData
 };
 
 struct HintQueryData {

@@ -10,9 +10,12 @@ unsigned char ToUpper(unsigned char character) {
     switch (character) {
         case 0x9a:
         case 0x9c:
-        case 0x9e: return character - 0x10;
-        case 0xff: return 0x9f;
-        default: return character;
+        case 0x9e:
+            return character - 0x10;
+        case 0xff:
+            return 0x9f;
+        default:
+            return character;
     }
 }
 

@@ -33,12 +33,6 @@ void SwitchControl::SetPressed(bool pressed) {
     Invalidate();
 }
 
-void SwitchControl::SetEnabled(bool enabled) {
-    if (enabled == mEnabled) return;
-    Control::SetEnabled(enabled);
-    Invalidate();
-}
-
 void SwitchControl::AttachToForm(Form* form) {
     TextPanelControl::AttachToForm(form);
     CountFrames();
@@ -87,7 +81,7 @@ void SwitchControl::Draw(Picture& picture) {
         mItem.marginBottom -= by;
     };
     shiftText(shift);
-    mItem.Draw(picture, mRect, GetFrame(), mRect);
+    DrawItem(picture, GetFrame());
     shiftText(-shift);
 }
 

@@ -26,6 +26,7 @@ public:
     void SetMode(uint32_t mode) { mMode = mode; }
     uint32_t GetMode() const { return mMode; }
     void SetToggle(bool toggle) { mToggle = toggle; }
+    void SetDoubleClickAsPress(bool on) { mDoubleClickAsPress = on; }  // quick clicks all count
     void SetLeftButtonOnly(bool leftOnly) { mLeftButtonOnly = leftOnly; }
     void SetRepeatPeriod(uint32_t ticks) { mRepeatPeriod = ticks; }
     void SetRepeatDelay(uint32_t repeats) { mRepeatDelay = repeats; }  // left out at the start
@@ -33,7 +34,6 @@ public:
     void SetPressedFrames(bool hasPressedFrames);
     void SetPressed(bool pressed);  // only the look; counted
 
-    void SetEnabled(bool enabled) override;
     bool HandleEvent(int event, void* data) override;
     void AttachToForm(Form* form) override;
     void DetachFromForm() override;

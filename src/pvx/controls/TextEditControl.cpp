@@ -98,6 +98,7 @@ TextEditControl::Line TextEditControl::ReadLine(int32_t start, int32_t widthLimi
         const char character = text[at];
         if (character == '\n') {
             next = at + 1;
+            line.hasBreak = true;
             break;
         }
         const bool isSpace = character == ' ';
@@ -127,7 +128,8 @@ TextEditControl::Line TextEditControl::ReadLine(int32_t start, int32_t widthLimi
     if (mTrimWrappedSpaces && mMultiLine && mReadOnly) {
         while (next < length && text[next] == ' ') ++next;
     }
-    line.next = next < length ? next : -1;
+    // While a text is edited the caret needs the empty line behind a last line break.
+    line.next = next < length || (line.hasBreak && IsEditing()) ? next : -1;
     return line;
 }
 
@@ -231,6 +233,10 @@ std::string TextEditControl::GetShownText() const {
 }
 
 void TextEditControl::Draw(Picture& picture) {
+    if (!mEnabled && !mMultiLine) {
+        DrawItem(picture, 0);
+        return;
+    }
     mItem.PanelItem::Draw(picture, mRect, 0, mRect);
     if (mMultiLine) {
         ScrollablePaneControl::Draw(picture);

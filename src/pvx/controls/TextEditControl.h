@@ -53,7 +53,10 @@ private:
         int32_t start = 0;
         int32_t length = 0;  // with its line break and the spaces before a wrap
         int32_t width = 0;
-        int32_t next = -1;  // start of the line after it; -1: none
+        int32_t next = -1;      // start of the line after it; -1: none
+        bool hasBreak = false;  // of its own, not a wrap
+
+        int32_t GetTextEnd() const { return start + length - hasBreak; }
     };
 
     int32_t GetCharWidth(char character) const;
@@ -82,6 +85,7 @@ private:
     int32_t GetMoveTarget(int32_t key, bool ctrl, bool& atLineEnd) const;
     void MoveVertically(bool down, bool shift);
     void PlaceCaret(TPoint point);
+    void PlaceInLine(const Line& line, int32_t x);  // from the start of the line
     void BeginEdit();
     void EnterKeyboardEditing();
     void FinishEdit(int event, void* data);

@@ -113,11 +113,14 @@ void TextEditControl::PlaceCaret(TPoint point) {
         return;
     }
     const int32_t x = point.x - mRect.left - mItem.marginLeft - GetLineOffset(line);
-    const int32_t end = line.start + line.length;
+    PlaceInLine(line, x);
+}
+
+void TextEditControl::PlaceInLine(const Line& line, int32_t x) {
     const Font* font = GetFont();
-    const int32_t caret = line.start + (font ? font->GetCharIndexAt(GetText().c_str() + line.start, x) : 0);
-    mCaretAtLineEnd = caret >= end;
-    mEditor.caret = std::min(caret, end);
+    const int32_t index = font ? font->GetCharIndexAt(GetText().c_str() + line.start, x) : 0;
+    mEditor.caret = std::min(line.start + index, line.GetTextEnd());
+    mCaretAtLineEnd = mEditor.caret == line.next;
 }
 
 bool TextEditControl::OnMouse(int event, void* data) {
@@ -171,15 +174,10 @@ bool TextEditControl::OnCharacter(uint8_t character) {
     const bool isBreak = mMultiLine && character == '\r';
     if (character < 32 && !isBreak) return true;
     std::string text = GetText();
-    // Behind a line break the caret may show at the end of the broken line: the new break goes behind it.
-    const bool staysBefore = isBreak && mEditor.caret > 0 && text[mEditor.caret - 1] == '\n' &&
-                             (mCaretAtLineEnd || mEditor.caret == static_cast<int32_t>(text.size()));
     mEditor.Insert(text, std::string(1, isBreak ? '\n' : static_cast<char>(character)));
     mCaretAtLineEnd = false;
     SetEditedText(text);
-    if (!mMultiLine) return true;
-    if (staysBefore && mEditor.caret > 0) --mEditor.caret;
-    ScrollToCaretLine();
+    if (mMultiLine) ScrollToCaretLine();
     return true;
 }
 
@@ -274,14 +272,14 @@ int32_t TextEditControl::GetMoveTarget(int32_t key, bool ctrl, bool& atLineEnd) 
             return ctrl ? 0 : line.start;
         case kKeyEnd:
             if (ctrl) return static_cast<int32_t>(GetText().size());
-            atLineEnd = true;
-            return line.start + line.length;
+            atLineEnd = line.GetTextEnd() == line.next;
+            return line.GetTextEnd();
         case kKeyArrowLeft:
-            atLineEnd = !mCaretAtLineEnd && caret == line.start && line.index > 0;
+            atLineEnd = !mCaretAtLineEnd && caret == line.start && line.index > 0 && GetText()[caret - 1] != '\n';
             return atLineEnd ? caret : caret - 1;
         default:
             if (mCaretAtLineEnd) return caret;
-            atLineEnd = caret + 1 == line.next;
+            atLineEnd = caret + 1 == line.next && !line.hasBreak;
             return caret + 1;
     }
 }
@@ -299,10 +297,7 @@ void TextEditControl::MoveVertically(bool down, bool shift) {
     }
     mEditor.BeginSelection(shift);
     const int32_t x = GetLineOffset(from) + GetWidthOf(from.start, mEditor.caret) - GetLineOffset(line);
-    const Font* font = GetFont();
-    const int32_t caret = line.start + (font ? font->GetCharIndexAt(GetText().c_str() + line.start, x) : 0);
-    mCaretAtLineEnd = line.next >= 0 && caret >= line.next;
-    mEditor.caret = mCaretAtLineEnd ? line.next : std::min(caret, line.start + line.length);
+    PlaceInLine(line, x);
     mEditor.ExtendSelection(shift);
     ScrollToLine(line.index);
     Invalidate();

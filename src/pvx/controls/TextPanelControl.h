@@ -31,6 +31,11 @@ public:
     void SetMarginBottom(int32_t pixels) { SetMargin(mItem.marginBottom, pixels); }
 
     bool IsTransparent() const override { return mItem.IsTransparent(); }
+    void SetEnabled(bool enabled) override {
+        if (enabled == this->mEnabled) return;
+        Base::SetEnabled(enabled);
+        this->Invalidate();
+    }
     void AttachToForm(Form* form) override {
         Base::AttachToForm(form);
         this->LoadItem(mItem);
@@ -45,6 +50,14 @@ protected:
     virtual void OnLookChanged() {
         FitToBackground();
         this->Invalidate();
+    }
+
+    void DrawItem(ZA::UIA::Picture& picture, int32_t frame) const {
+        if (this->mEnabled) {
+            mItem.Draw(picture, this->mRect, frame, this->mRect);
+        } else {
+            mItem.DrawFaded(picture, this->mRect, frame);
+        }
     }
 
     // A picture gives the control its size, but for the sides that stretch.

@@ -158,7 +158,7 @@ std::string ValueEditControl::FormatValue(const ControlValue& value) const {
 
 void ValueEditControl::Draw(ZA::UIA::Picture& picture) {
     if (!IsEditing()) {
-        mItem.Draw(picture, mRect, 0, mRect);
+        DrawItem(picture, 0);
         return;
     }
     mItem.PanelItem::Draw(picture, mRect, 0, mRect);

@@ -16,27 +16,40 @@ namespace {
 
 int32_t gDefaultRedrawMode = kDrawAll;
 
-bool IsShown(const Control* control) { return control->IsVisible() && control->IsEnabled(); }
+bool IsShown(const Control* control) {
+    return control->IsVisible() && control->IsEnabled();
+}
 
 }  // namespace
 
-void SetDefaultRedrawMode(int32_t mode) { gDefaultRedrawMode = mode; }
+void SetDefaultRedrawMode(int32_t mode) {
+    gDefaultRedrawMode = mode;
+}
 
-Form::Form() : mRedrawMode(gDefaultRedrawMode) { mBackground.SetKind(DETAIL::PanelItem::kColour); }
+Form::Form() : mRedrawMode(gDefaultRedrawMode) {
+    mBackground.SetKind(DETAIL::PanelItem::kColour);
+}
 
 PictureManager* Form::GetPictureManager() const {
     return mResourceManager ? mResourceManager->GetPictureManager() : nullptr;
 }
 
-FontManager* Form::GetFontManager() const { return mResourceManager ? mResourceManager->GetFontManager() : nullptr; }
+FontManager* Form::GetFontManager() const {
+    return mResourceManager ? mResourceManager->GetFontManager() : nullptr;
+}
 
 void Form::Initialize() {
     const bool wasInitialised = mInitialised;
     mBackground.LoadPicture(GetPictureManager());
     switch (mBackground.GetKind()) {
-        case DETAIL::PanelItem::kNone: mBackgroundTransparent = true; break;
-        case DETAIL::PanelItem::kColour: mBackgroundTransparent = mBackground.GetColour() >> 24 != 0xff; break;
-        default: mBackgroundTransparent = mBackground.GetPicture() && mBackground.GetPicture()->alpha;
+        case DETAIL::PanelItem::kNone:
+            mBackgroundTransparent = true;
+            break;
+        case DETAIL::PanelItem::kColour:
+            mBackgroundTransparent = mBackground.GetColour() >> 24 != 0xff;
+            break;
+        default:
+            mBackgroundTransparent = mBackground.GetPicture() && mBackground.GetPicture()->alpha;
     }
     TRect rect = {0, 0, mWidth, mHeight};
     mBackground.FitRect(rect);
@@ -90,14 +103,26 @@ void Form::ArrangeControls(Size oldSize) {
     for (Control* control : controls) {
         TRect rect = control->GetRect();
         switch (control->GetAnchor() & 0xf) {
-            case Control::kStretch: rect.right += grownX; break;
-            case Control::kMove: rect.OffsetHorizontal(grownX); break;
-            case Control::kCentred: rect.OffsetHorizontal(centreX); break;
+            case Control::kStretch:
+                rect.right += grownX;
+                break;
+            case Control::kMove:
+                rect.OffsetHorizontal(grownX);
+                break;
+            case Control::kCentred:
+                rect.OffsetHorizontal(centreX);
+                break;
         }
         switch (control->GetAnchor() >> 4) {
-            case Control::kStretch: rect.bottom += grownY; break;
-            case Control::kMove: rect.OffsetVertical(grownY); break;
-            case Control::kCentred: rect.OffsetVertical(centreY); break;
+            case Control::kStretch:
+                rect.bottom += grownY;
+                break;
+            case Control::kMove:
+                rect.OffsetVertical(grownY);
+                break;
+            case Control::kCentred:
+                rect.OffsetVertical(centreY);
+                break;
         }
         control->SetRect(rect);
     }
@@ -148,16 +173,14 @@ Control* Form::GetControl(int32_t id) const {
 }
 
 Control* Form::GetControlAt(TPoint point) const {
-    const auto found = std::find_if(mControls.rbegin(), mControls.rend(), [point](const Control* c) {
-        return IsShown(c) && c->GetRect().Contains(point);
-    });
+    const auto found = std::find_if(mControls.rbegin(), mControls.rend(),
+                                    [point](const Control* c) { return IsShown(c) && c->GetRect().Contains(point); });
     return found == mControls.rend() ? nullptr : *found;
 }
 
 void Form::Insert(Control* control) {
-    const auto above = std::find_if(mControls.begin(), mControls.end(), [control](const Control* c) {
-        return c->GetLayer() > control->GetLayer();
-    });
+    const auto above = std::find_if(mControls.begin(), mControls.end(),
+                                    [control](const Control* c) { return c->GetLayer() > control->GetLayer(); });
     mControls.insert(above, control);
     ++mListVersion;
 }
@@ -196,7 +219,9 @@ Control* Form::Unlink(int32_t id) {
     return control;
 }
 
-void Form::RemoveControl(int32_t id) { Unlink(id); }
+void Form::RemoveControl(int32_t id) {
+    Unlink(id);
+}
 
 void Form::DeleteControl(int32_t id) {
     if (Control* control = Unlink(id)) control->Dispose();
@@ -310,9 +335,8 @@ void Form::AddTimer(Control* control, int32_t key, int32_t period) {
 }
 
 void Form::RemoveTimer(Control* control, int32_t key) {
-    const auto found = std::find_if(mTimers.begin(), mTimers.end(), [&](const Timer& timer) {
-        return timer.control == control && timer.key == key;
-    });
+    const auto found = std::find_if(mTimers.begin(), mTimers.end(),
+                                    [&](const Timer& timer) { return timer.control == control && timer.key == key; });
     if (found == mTimers.end()) return;
     mTimers.erase(found);
     ++mTimerVersion;

@@ -67,7 +67,7 @@ public:
     virtual void BringControlToFront(Control* control);
     virtual void RemoveControl(int32_t id);  // the caller owns it then
     virtual void DeleteControl(int32_t id);
-    virtual void RemoveAllControls();        // deletes them
+    virtual void RemoveAllControls();  // deletes them
     virtual void OnControlLayerChanged(Control* control);
     virtual void OnControlEnabledChanged(Control* control);
     virtual void OnControlVisibilityChanged(Control* control);

@@ -27,10 +27,13 @@ private:
 
 }  // namespace
 
-FormContainer::~FormContainer() { FormContainer::RemoveAllForms(); }
+FormContainer::~FormContainer() {
+    FormContainer::RemoveAllForms();
+}
 
 FormContainer::Entry* FormContainer::FindEntry(const Form* form) {
-    const auto found = std::find_if(mEntries.begin(), mEntries.end(), [form](const Entry& e) { return e.form == form; });
+    const auto found =
+        std::find_if(mEntries.begin(), mEntries.end(), [form](const Entry& e) { return e.form == form; });
     return found == mEntries.end() ? nullptr : &*found;
 }
 
@@ -274,8 +277,10 @@ bool FormContainer::DispatchEvent(int event, void* data) {
             Form* form = FindFormAt({drag.x, drag.y});
             return form && SendToForm(form, event, data, drag.x, drag.y);
         }
-        case kDrop: return false;
-        default: return Broadcast(event, data, false);
+        case kDrop:
+            return false;
+        default:
+            return Broadcast(event, data, false);
     }
 }
 

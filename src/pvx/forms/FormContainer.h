@@ -98,7 +98,7 @@ protected:
     std::vector<Entry> mEntries;  // in the order in which they came
     bool mOwnsForms = false;      // deletes what it removes
     int32_t mTickNesting = 0;
-    int32_t mUpdateLock = 0;      // above 0 nothing is painted
+    int32_t mUpdateLock = 0;  // above 0 nothing is painted
     Form* mCaptureForm = nullptr;
     Form* mHoverForm = nullptr;
     Form* mCursorOwner = nullptr;

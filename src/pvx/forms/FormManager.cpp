@@ -56,7 +56,9 @@ FormManager::~FormManager() {
     mOverlayForm.SetHost(nullptr);
 }
 
-WindowBase* FormManager::GetWindow() const { return mManagerContainer ? mManagerContainer->GetWindow() : nullptr; }
+WindowBase* FormManager::GetWindow() const {
+    return mManagerContainer ? mManagerContainer->GetWindow() : nullptr;
+}
 
 FormManager::Size FormManager::GetFormsExtent() const {
     Size extent;

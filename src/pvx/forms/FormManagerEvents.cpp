@@ -40,8 +40,11 @@ bool FormManager::DispatchEvent(int event, void* data) {
 
 bool FormManager::HandleWindowEvent(int event, void* data) {
     switch (event) {
-        case kWindowDestroyed: HideOverlay(); break;
-        case kCaptureLost: return FormContainer::DispatchEvent(kFocusWithdrawn, nullptr);
+        case kWindowDestroyed:
+            HideOverlay();
+            break;
+        case kCaptureLost:
+            return FormContainer::DispatchEvent(kFocusWithdrawn, nullptr);
         case kFocusLost:
             EndKeyboardCapture();
             return true;
@@ -62,7 +65,9 @@ bool FormManager::HandleWindowEvent(int event, void* data) {
             return true;
         }
         case kWindowCreated:
-        case kWindowSize: FitToWindow(event == kWindowCreated); break;
+        case kWindowSize:
+            FitToWindow(event == kWindowCreated);
+            break;
     }
     if (mEntries.size() == 1) mEntries[0].form->SendEvent(event, data);
     return false;

@@ -49,4 +49,22 @@ void TextPanelItem::Draw(ZA::UIA::Picture& picture, const TRect& itemRect, int32
     text.Draw(picture, textRect, overrideText, highlighted);
 }
 
+void TextPanelItem::DrawFaded(ZA::UIA::Picture& picture, const TRect& itemRect, int32_t frame) const {
+    constexpr uint32_t kGroundAlpha = 0x99000000;
+    PanelItem::Draw(picture, itemRect, frame, itemRect);
+    const TRect rect = GetTextRect(itemRect);
+    const int32_t width = rect.GetWidth();
+    const int32_t height = rect.GetHeight();
+    ZA::UIA::Picture ground;
+    if (rect.IsEmpty() || !ground.Resize(width, height)) return;
+    ground.Clear(0);
+    ground.Blit(0, 0, width, height, picture, rect.left, rect.top);
+    text.Draw(picture, rect, nullptr, false);
+    for (uint32_t* pixel = ground.pixels; pixel != ground.pixels + size_t(width) * height; ++pixel) {
+        *pixel = (*pixel & 0xffffff) | kGroundAlpha;
+    }
+    ground.SetAlpha(true);
+    picture.Blit(rect.left, rect.top, width, height, ground, 0, 0);
+}
+
 }  // namespace ZA::PVX::DETAIL

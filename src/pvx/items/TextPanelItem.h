@@ -19,6 +19,8 @@ public:
     // Null draws the item's own text.
     void Draw(ZA::UIA::Picture& picture, const TRect& itemRect, int32_t frame, const TRect& clipRect,
               const char* overrideText = nullptr, bool highlighted = false) const;
+    // As a disabled control shows it: the text fades into what lies beneath it.
+    void DrawFaded(ZA::UIA::Picture& picture, const TRect& itemRect, int32_t frame) const;
 
     TextItem text;
     int32_t marginLeft = 1;

@@ -10,6 +10,7 @@ using namespace ZA::UIA;
 ButtonMenuControl::ButtonMenuControl() {
     mToggle = false;
     mSilent = true;
+    mDoubleClickAsPress = true;
     mMenu.SetOpenMode(PopupMenu::kByCode);
 }
 

@@ -28,6 +28,14 @@ FormManager* FindFormManager(Form* form) {
 
 }  // namespace
 
+template <class Visit>
+void PopupMenu::ForEachMenu(Visit visit) {
+    visit(*this);
+    for (const auto& item : mItems) {
+        if (item->submenu) item->submenu->ForEachMenu(visit);
+    }
+}
+
 void PopupMenu::SetDefaultLook(const Look& look) {
     gDefaultLook = look;
 }
@@ -102,14 +110,6 @@ void PopupMenu::RemoveAllItems() {
     mItems.clear();
 }
 
-template <class Visit>
-void PopupMenu::ForEachMenu(Visit visit) {
-    visit(*this);
-    for (const auto& item : mItems) {
-        if (item->submenu) item->submenu->ForEachMenu(visit);
-    }
-}
-
 bool PopupMenu::SelectById(intptr_t id) {
     bool found = false;
     GetRoot()->ForEachMenu([](PopupMenu& menu) { menu.mSelected = -1; });
@@ -161,6 +161,8 @@ void PopupMenu::DetachFromForm() {
     mReleaseGuard = -1;
     mFont.Release(GetFontManager());
     if (gOpenMenu == this) gOpenMenu = nullptr;
+    ForEachMenu([](PopupMenu& menu) { menu.mOpen = menu.mThumbDragging = false; });
+    mOverlayShown = false;
     Control::DetachFromForm();
 }
 

@@ -3,15 +3,16 @@
 #include <map>
 #include <memory>
 
+#include "gp/ResourceStream.h"
 #include "pvx/base/Records.h"
-#include "uia/AppModule.h"
 
 namespace ZA::PVX::DETAIL {
 
 // Opens a resource of the program; null when there is none.
 inline std::unique_ptr<ZA::GP::BinaryStream> OpenProgramResource(uint32_t id, const char* type) {
-    auto* module = ZA::UIA::AppModule::GetMain();
-    return module ? module->OpenResourceStream(static_cast<int32_t>(id), type, 1) : nullptr;
+    auto stream = std::make_unique<ZA::GP::ResourceStream>();
+    if (!stream->Open(static_cast<int32_t>(id), type)) return nullptr;
+    return stream;
 }
 
 template <class T>

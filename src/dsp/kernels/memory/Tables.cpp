@@ -1,0 +1,76 @@
+#include "dsp/events/EventHandlers.h"
+#include "dsp/kernels/KernelSet.h"
+#include "media/TArrayModParams.h"
+#include "media/TRealArray.h"
+#include "model/graph/TSModul.h"
+#include "model/records/CtrlViewData.h"
+#include "model/records/TArrayViewParams.h"
+
+// Audio Table and Event Table: read and write the cells of a shared table, at every sample or at events.
+
+enum TableInput { kReadX, kReadY, kWriteX, kWriteY, kValue, kWrite };
+enum TableWord { kOut = 2 };
+
+static TRealArray* UsableTable(const TSModul* module) {
+    return module->mpArrayParams && !module->mpArrayParams->IsSuspended() ? module->mpTable : nullptr;
+}
+
+static float Read(const TRealArray& table, const TArrayModParams& params, float x, float y) {
+    // Lines have no neighbours to blend with, and then only the setting for X alone blends along them.
+    const bool isLine = table.sizeY == 1 && params.interpolType != TArrayModParams::kAlongX;
+    return table.ReadValue(x * table.scaleX, y * table.scaleY, isLine ? 0 : params.interpolType, params.clip);
+}
+
+// Sees what voices before it have written.
+static void RunTable(ModuleRuntimeRecord* record) {
+    TRealArray* table = UsableTable(record->mpModule);
+    if (!table) return;
+    const TArrayModParams& params = *record->mpModule->mpArrayParams;
+    float** in = record->mppInputs;
+    for (int32_t i = 0; i < record->mNumVoices; ++i) {
+        record->Word(kOut)[i] = Read(*table, params, in[kReadX][i], in[kReadY][i]);
+        if (in[kWrite][i] > 0) table->WriteValue(in[kWriteX][i], in[kWriteY][i], in[kValue][i], params.clip);
+    }
+}
+
+static KernelSet ChooseTable(const TSModul* module) {
+    return module->mpTable ? KernelSet{RunTable, RunTable} : KernelSet{};
+}
+
+static void ReadOnEvent(EventVoice v, float) {
+    if (const TRealArray* table = UsableTable(v.Module()))
+        v.Send(kOut, Read(*table, *v.Module()->mpArrayParams, v.Input(kReadX), v.Input(kReadY)), 0);
+}
+// A value that is only sent again would overwrite a cell.
+static void WriteOnEvent(EventVoice v, float value) {
+    TRealArray* table = UsableTable(v.Module());
+    if (table && !v.IsReplay())
+        table->WriteValue(v.Input(kWriteX), v.Input(kWriteY), value, v.Module()->mpArrayParams->clip);
+}
+
+// ---- The part of the table that the panel shows
+
+template <bool isX, bool isRange>
+static void MoveWindow(EventVoice v, float value) {
+    const TRealArray* table = v.Module()->mpTable;
+    const auto view = std::dynamic_pointer_cast<TArrayViewParams>(GetViewParams(v.Module()));
+    if (!table || !view || value != value) return;
+    TAxisRange& shown = isX ? view->mRangeX : view->mRangeY;
+    const float cells = isX ? table->UnitsToCellsX(value) : table->UnitsToCellsY(value);
+    const float first = isRange ? shown.mPos - shown.mAlign * shown.mRange : cells;
+    if (isRange) shown.mRange = std::max(cells, 1.0f);
+    shown.mAutoFit = 0;
+    shown.mPos = first + shown.mAlign * shown.mRange;
+    v.Module()->RefreshPanelViews(CtrlViewData::kValue);
+}
+
+static const KernelRegistration kernels{{208, {}, nullptr, ChooseTable}};
+
+static const HandlerRegistration handlers{
+    {146, BothHandlers<ReadOnEvent>()},
+    {147, BothHandlers<WriteOnEvent>()},
+    {149, BothHandlers<MoveWindow<true, false>>()},
+    {150, BothHandlers<MoveWindow<true, true>>()},
+    {151, BothHandlers<MoveWindow<false, false>>()},
+    {152, BothHandlers<MoveWindow<false, true>>()},
+};

@@ -1,0 +1,54 @@
+// Tables and delay memory of modules.
+
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "media/TArrayModParams.h"
+#include "media/TDelayBuffer.h"
+#include "media/TRealArray.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/TypeData.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/records/CtrlViewData.h"
+
+// Read and write positions come in the table's units.
+void TSModul::RecomputeTableSizes() {
+    if (!mpTable || !mpArrayParams) return;
+    mpTable->scaleX = mpTable->unitsX.GetDivisor(mpArrayParams->clip);
+    mpTable->scaleY = mpTable->unitsY.GetDivisor(mpArrayParams->clip);
+    RefreshPanelViews(CtrlViewData::kValue);
+}
+
+void TSModul::ApplyTableParams(bool repick) {
+    if (!mpArrayParams) return;
+    RecomputeTableSizes();
+    if (mpTable && mpParamX) {
+        mpParamX->rangeMin = mpTable->minValue;
+        mpParamX->rangeMax = mpTable->maxValue;
+    }
+    if (repick && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
+}
+
+void TSModul::SetupMultiTapBuffers(bool repick) {
+    if (repick && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
+}
+
+static class : public TypeDataMaker {
+    void Create(TSModul& module) override {
+        const bool delays = module.mType == 26 || (module.mType >= 340 && module.mType <= 344);
+        if (delays && !module.mpDelay) module.mpDelay = NewDelayBuffer(module, module.NumVoices());
+        const bool hasTable = module.mType == 208 || module.mType == 421;
+        if (hasTable && !module.mpArrayParams) module.mpArrayParams = new TArrayModParams(&module);
+    }
+    void Delete(TSModul& module) override {
+        delete module.mpDelay;
+        module.mpDelay = nullptr;
+        if (TRealArray* table = module.mpTable) {
+            module.mpTable = nullptr;
+            table->Unregister(&module);
+        }
+        delete module.mpArrayParams;
+        module.mpArrayParams = nullptr;
+    }
+} maker;
+static const bool registered = (RegisterTypeDataMaker(&maker), true);

@@ -1,0 +1,113 @@
+#include "model/instruments/CommandManager.h"
+
+#include <gtest/gtest.h>
+
+#include <new>
+
+#include "support/MessageBoxes.h"
+#include "support/sound/TestDocument.h"
+
+namespace {
+
+// Adds its letter to a text, and notes what becomes of it.
+class Letter : public BaseCommand {
+public:
+    Letter(std::string& text, std::string& fate, char letter, bool fails = false)
+        : BaseCommand(std::string(1, letter), 0), mText(text), mFate(fate), mLetter(letter), mFails(fails) {}
+    ~Letter() override { mFate += '~'; }
+    void Do() override {
+        mText += mLetter;
+        if (mFails) throw std::bad_alloc();
+    }
+    void Undo() override { mText.pop_back(); }
+    void Discard() override { mFate += mLetter; }
+
+private:
+    std::string& mText;
+    std::string& mFate;
+    char mLetter;
+    bool mFails;
+};
+
+struct History : testing::Test {
+    TestDocument doc;
+    CommandManager& manager = *doc.ensemble.mCommandManager;
+    std::string text, fate;
+
+    void Do(char letter, bool fails = false) { manager.Execute(new Letter(text, fate, letter, fails)); }
+    void SetUp() override { manager.SetHistoryLimit(3); }
+    void TearDown() override { manager.ClearHistory(); }
+};
+
+}  // namespace
+
+TEST_F(History, KeepsTheNewestStepsAndForgetsTheRest) {
+    for (char letter : {'a', 'b', 'c', 'd', 'e'}) Do(letter);
+    EXPECT_EQ(fate, "a~b~");
+    EXPECT_EQ(manager.GetUndoName(), "e");
+    for (int i = 0; i < 5; ++i) manager.Undo();
+    EXPECT_EQ(text, "ab");
+    manager.Redo();
+    EXPECT_EQ(text, "abc");
+    Do('x');    // ends the way forward: e and d are discarded before they go
+    EXPECT_EQ(fate, "a~b~ed~~");
+    EXPECT_FALSE(manager.CanRedo());
+}
+
+TEST_F(History, AGroupIsOneStepWithTheOuterName) {
+    RunGroup(manager, "Outer", [&] {
+        Do('a');
+        RunGroup(manager, "Inner", [&] { Do('b'); });
+        Do('c');
+    });
+    EXPECT_EQ(manager.GetUndoName(), "Outer");
+    manager.Undo();
+    EXPECT_EQ(text, "");
+    EXPECT_EQ(manager.GetRedoName(), "Outer");
+    manager.Redo();
+    EXPECT_EQ(text, "abc");
+    EXPECT_FALSE(manager.CanRedo());
+}
+
+TEST_F(History, AFailureLeavesNothingBehind) {
+    MessageBoxes boxes({0, 0});
+    Do('a');
+    Do('b', true);
+    EXPECT_EQ(text, "a");
+    EXPECT_EQ(boxes.LastText(), "Could not do : b");
+    const bool done = RunGroup(manager, "Group", [&] {
+        Do('c');
+        Do('d');
+        Do('e', true);
+    });
+    EXPECT_FALSE(done);
+    EXPECT_EQ(text, "a");
+    manager.Undo();    // the empty step
+    manager.Undo();
+    EXPECT_EQ(text, "");
+}
+
+// Whether the program may close without asking hangs on this.
+TEST_F(History, KnowsWhenTheFileHoldsWhatIsShown) {
+    EXPECT_TRUE(manager.IsAtSavedState());
+    Do('a');
+    EXPECT_FALSE(manager.IsAtSavedState());
+    manager.MarkSaved();
+    manager.Undo();
+    EXPECT_FALSE(manager.IsAtSavedState());
+    manager.Redo();
+    EXPECT_TRUE(manager.IsAtSavedState());
+    manager.Undo();
+    Do('b');    // the saved step is gone for good
+    manager.Undo();
+    EXPECT_FALSE(manager.IsAtSavedState());
+}
+
+TEST_F(History, WithoutAHistoryEditsStillHappen) {
+    manager.SetHistoryLimit(0);
+    RunGroup(manager, "Group", [&] { Do('a'); });
+    Do('b');
+    EXPECT_EQ(text, "ab");
+    EXPECT_EQ(fate, "a~b~");
+    EXPECT_FALSE(manager.CanUndo());
+}

@@ -1,0 +1,220 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "engine/AudioEngine.h"
+#include "gp/Messages.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/instruments/TEnsCom.h"
+#include "model/snapshots/ISnapArray.h"
+#include "model/snapshots/InstrSnapBank.h"
+#include "support/MessageBoxes.h"
+#include "support/sound/TestDocument.h"
+#include "tools/MemoryFile.h"
+
+namespace {
+
+struct Snapshots : testing::Test {
+    TestDocument doc;
+    TSModul* module = doc.Add("Instrument");
+    TInstr& instrument = *module->mpInstr;
+    TSrcVar* fader = doc.Add("Fader", module)->mpParamX;
+
+    void Set(float value) { fader->SetNormalizedValue(value, TSrcVar::kToAll, kGuiContext); }
+    void Store(int32_t slot, float value, const char* name = "") {
+        Set(value);
+        instrument.StoreSnapshot(slot, name, true, 0, kGuiContext);
+    }
+    float Recall(int32_t slot) {
+        instrument.RecallSnapshot(slot, kGuiContext);
+        return fader->value;
+    }
+    // The list as the user sees it: names and values.
+    std::string List() {
+        std::string text;
+        for (int32_t slot = 0; slot < kNumSnapshots; ++slot) {
+            if (!instrument.mCurrentBank->mUsed[slot]) continue;
+            const float* stored = fader->snapStorage->GetStored(instrument.GetCurrentBankNumber(), slot);
+            text += std::to_string(slot) + instrument.GetSnapshotName(slot).c_str() + (stored ? std::to_string(std::lround(*stored * 10)) : "?") + " ";
+        }
+        return text;
+    }
+};
+
+std::string WriteRecord(TInstr& instrument) {
+    MemoryFile file;
+    file.Create(MemoryFile::kReadWrite, 1024, 1);
+    instrument.Write(file);
+    return std::string(reinterpret_cast<const char*>(file.GetBuffer()), file.Tell());
+}
+
+}  // namespace
+
+TEST_F(Snapshots, ValuesComeBack) {
+    Store(0, 0);
+    Store(5, 1, "High");
+    EXPECT_FLOAT_EQ(Recall(0), 0);
+    EXPECT_FLOAT_EQ(Recall(5), 1);
+    EXPECT_EQ(instrument.mSnapshotName.Text(), "High");
+    EXPECT_FLOAT_EQ(Recall(6), 1);    // empty
+    Set(0.5f);
+    instrument.SetCompare(true);
+    EXPECT_FLOAT_EQ(fader->value, 1);
+    instrument.SetCompare(false);
+    EXPECT_FLOAT_EQ(fader->value, 64 / 127.0f);
+}
+
+TEST_F(Snapshots, TheListIsOrderedWithUndo) {
+    Store(0, 0, "a");
+    Store(3, 0.3f, "b");
+    Store(7, 0.7f, "c");
+    const std::string before = List();
+    EXPECT_TRUE(instrument.CompressSnapshots());
+    EXPECT_EQ(List(), "0a0 1b3 2c7 ");
+    Set(1);
+    int32_t slot = instrument.mCurrentBank->FindFreeSnapshot(1);
+    instrument.FindFreeSnapshot(slot, true);
+    instrument.InsertSnapshot(1, "new", kGuiContext);
+    EXPECT_EQ(List(), "0a0 1new10 2b3 3c7 ");
+    doc.Undo();
+    EXPECT_EQ(List(), "0a0 1b3 2c7 ");
+    doc.Undo();
+    EXPECT_EQ(List(), before);
+    doc.Redo();
+    doc.Redo();
+    EXPECT_EQ(List(), "0a0 1new10 2b3 3c7 ");
+}
+
+TEST_F(Snapshots, AFullBankAsks) {
+    for (int32_t slot = 0; slot < kNumSnapshots; ++slot) {
+        instrument.StoreSnapshotAt(slot);
+    }
+    MessageBoxes boxes({kButtonNo, kButtonYes});
+    int32_t slot = instrument.FirstFreeSnapshot();
+    EXPECT_FALSE(instrument.FindFreeSnapshot(slot, false));
+    EXPECT_EQ(boxes.LastText(), "No free snapshot in current bank! Create new Bank?");
+    EXPECT_TRUE(instrument.FindFreeSnapshot(slot, false));
+    instrument.AppendSnapshot(slot, "next", kGuiContext);
+    EXPECT_EQ(instrument.GetCurrentBankNumber(), 1);
+    EXPECT_EQ(instrument.GetSnapshotLabel(1, 0).Text(), "2: 1 - next");
+    doc.Undo();
+    EXPECT_EQ(instrument.mNumBanks, 1);
+    EXPECT_EQ(instrument.GetCurrentBankNumber(), 0);
+}
+
+TEST_F(Snapshots, MorphGlidesWhileAudioRuns) {
+    Store(0, 0);
+    Store(1, 1);
+    instrument.SetSnapshotA(0, 0, false, kGuiContext);
+    instrument.SetSnapshotB(0, 1, false, kGuiContext);
+    instrument.SetMorph(0, false, kGuiContext);    // audio is off: at once
+    EXPECT_FLOAT_EQ(fader->value, 0);
+    instrument.SetMorphTime(0.5f);
+    doc.ensemble.mAudioEngine->mControlRate = 400;
+    doc.host.hasAudioThread = true;
+    instrument.SetMorph(1, false, kGuiContext);
+    for (int32_t i = 0; i < 100; ++i) doc.ensemble.StepMorphs();
+    EXPECT_NEAR(fader->value, 0.5f, 0.01f);
+    for (int32_t i = 0; i < 102; ++i) doc.ensemble.StepMorphs();
+    EXPECT_FLOAT_EQ(fader->value, 1);
+    EXPECT_EQ(doc.ensemble.mEnsCom->numMorphInstruments, 0);
+    doc.host.hasAudioThread = false;
+}
+
+TEST_F(Snapshots, InstrumentsInsideFollowTheirParent) {
+    TSModul* inner = doc.Add("Instrument", module);
+    TSrcVar* innerFader = doc.Add("Fader", inner)->mpParamX;
+    inner->mpInstr->mStoreByParent = inner->mpInstr->mRecallByParent = 1;
+    innerFader->SetNormalizedValue(0.25f, TSrcVar::kToAll, kGuiContext);
+    Store(3, 1);
+    innerFader->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
+    inner->mpInstr->StoreSnapshot(9, "own", true, 0, kGuiContext);
+    Recall(3);
+    EXPECT_FLOAT_EQ(innerFader->value, 32 / 127.0f);
+    doc.Undo();
+    doc.Undo();
+    EXPECT_EQ(inner->mpInstr->CountParentRecallTables(), 0);
+}
+
+TEST_F(Snapshots, ListsOfValuesKeepTheirSnapshotsInEveryShape) {
+    TSrcVar* list = doc.Add("Snap Value []", module)->mpParamX;
+    ISnapArray& storage = *list->snapStorage;
+    const auto contents = [&] {
+        std::string text = std::to_string(storage.entryCount) + "x" + std::to_string(storage.parameterCount) + ":";
+        const float* stored = storage.GetStored(0, 4);
+        for (int32_t i = 0; stored && i < storage.GetShape().Count(); ++i) text += " " + std::to_string(std::lround(stored[i]));
+        return text;
+    };
+    ResizeSnapValueArray(list, 3, false);
+    for (int32_t i = 0; i < 3; ++i) storage.WriteElement(static_cast<float>(i + 1), i, 0, kGuiContext);
+    instrument.StoreSnapshot(4, "", true, 0, kGuiContext);
+    EXPECT_EQ(contents(), "3x1: 1 2 3");
+    std::vector<std::string> history{contents()};
+    InsertSnapValueParam(list, 0, 9, 0, 10, 0, true);
+    EXPECT_EQ(contents(), "3x2: 9 1 9 2 9 3");
+    history.push_back(contents());
+    ResizeSnapValueArray(list, 1, true);
+    EXPECT_EQ(contents(), "1x2: 9 1");
+    history.push_back(contents());
+    DeleteSnapValueParam(list, 0, true);
+    EXPECT_EQ(contents(), "1x1: 1");
+    history.push_back(contents());
+    for (int32_t round = 0; round < 2; ++round) {
+        for (size_t i = history.size() - 1; i > 0; --i) {
+            doc.Undo();
+            EXPECT_EQ(contents(), history[i - 1]);
+        }
+        for (size_t i = 1; i < history.size(); ++i) {
+            doc.Redo();
+            EXPECT_EQ(contents(), history[i]);
+        }
+    }
+}
+
+TEST_F(Snapshots, AnInstrumentsRecordComesBackEqualOrNotAtAll) {
+    Store(0, 0.2f, "one");
+    Store(2, 0.4f, "two");
+    instrument.CloneSnapBank();
+    instrument.SetVoices(6);
+    instrument.SetReceiveChannel(0, kGuiContext);
+    const std::string record = WriteRecord(instrument);
+    TSModul* copy = doc.Add("Instrument");
+    copy->mFileVersion = 426;
+    const auto read = [&](const std::string& bytes) {
+        MemoryFile file;
+        file.Attach(MemoryFile::kRead, const_cast<char*>(bytes.data()), bytes.size());
+        copy->mpInstr->Read(file);
+    };
+    read(record);
+    copy->mpInstr->ApplyLoadedVoiceCounts(true);
+    copy->mpInstr->mAutomationBase = instrument.mAutomationBase;
+    EXPECT_EQ(WriteRecord(*copy->mpInstr), record);
+    std::minstd_rand random(1);
+    for (int32_t i = 0; i < 400; ++i) {    // damaged files end in a message or in an instrument that works
+        std::string damaged = record.substr(0, i % 2 ? random() % record.size() : record.size());
+        for (int32_t n = 0; n < 3 && !damaged.empty(); ++n) damaged[random() % damaged.size()] = static_cast<char>(random());
+        try {
+            read(damaged);
+        } catch (const std::logic_error&) {
+        }
+        copy->mpInstr->ApplyLoadedVoiceCounts(true);
+        if (!copy->mpInstr->mCurrentBank) FAIL() << "no bank after " << i;
+        copy->mpInstr->RecallSnapshot(0, kGuiContext);
+    }
+}
+
+TEST_F(Snapshots, BankFilesCarryNamesAndValues) {
+    Store(0, 0, "low");
+    Store(1, 1, "high");
+    MemoryFile file;
+    file.Create(MemoryFile::kReadWrite, 1024, 1);
+    instrument.WriteSnapBankFile(file);
+    instrument.InitSnapshots();
+    file.Seek(0);
+    EXPECT_EQ(instrument.LoadSnapBankFile(file, 10, false), 2);
+    EXPECT_EQ(List(), "10low0 11high10 ");
+    EXPECT_FLOAT_EQ(Recall(10), 0);
+    file.Seek(8);
+    EXPECT_THROW(instrument.LoadSnapBankFile(file, 0, false), std::logic_error);
+}

@@ -1,0 +1,204 @@
+#include "pvx/forms/Form.h"
+
+#include "gp/MemoryStorage.h"
+#include "platform/Resources.h"
+#include "pvx/controls/GenericControl.h"
+#include "pvx/controls/SwitchControl.h"
+#include "pvx/controls/TextEditControl.h"
+#include "support/TestForms.h"
+
+using namespace ZA::PVX;
+using namespace ZA::UIA;
+
+namespace {
+
+using FormTest = FormsTest;
+
+struct Recording : Control {
+    bool HandleEvent(int event, void* /*data*/) override {
+        events.push_back(event);
+        if (onEvent) onEvent();
+        return answer;
+    }
+    std::vector<int> events;
+    std::function<void()> onEvent;
+    bool answer = false;
+};
+
+bool Send(Form& form, int event, TPoint point) {
+    MouseButtonEventData data = {{point.x, point.y, 0}, kLeftButton, kPress};
+    return form.SendEvent(event, &data);
+}
+
+std::string Write(Control& control) {
+    ZA::GP::MemoryStorage storage;
+    storage.Create(ZA::GP::IStorage::kReadWrite, 4096, 1);
+    ZA::GP::BinaryStream stream(&storage);
+    EXPECT_TRUE(control.WriteResource(stream));
+    return {reinterpret_cast<const char*>(storage.GetBuffer()), static_cast<size_t>(storage.Tell())};
+}
+
+}  // namespace
+
+// Every form of the program is read to its last byte: no unknown control, no record of another length.
+TEST_F(FormTest, ReadsEveryFormOfTheProgram) {
+    int32_t count = 0;
+    for (uint32_t id = 1; id < 11000; ++id) {
+        const auto stream = resources.OpenResource(id, "FRM");
+        if (!stream) continue;
+        Form read;
+        EXPECT_TRUE(read.ReadResource(*stream)) << id;
+        EXPECT_EQ(stream->GetStorage()->GetRemaining(), 0) << id;
+        ++count;
+    }
+    EXPECT_GT(count, 100);
+}
+
+TEST_F(FormTest, ControlsReadWhatTheyWrite) {
+    for (const char* kind : {"Generic", "Label", "LevelMonitor", "List", "List2", "Scope", "Selector", "SubForm",
+                             "Switch", "TextEdit", "Tree View", "ValueEdit", "ButtonMenu"}) {
+        const std::unique_ptr<Control> written(CreateControl(kind));
+        ASSERT_TRUE(written) << kind;
+        written->SetRect({1, 2, 30, 40});
+        written->SetAnchor(0x12);
+        std::string bytes = Write(*written);
+        ZA::GP::MemoryStorage storage;
+        storage.Attach(ZA::GP::IStorage::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
+        ZA::GP::BinaryStream stream(&storage);
+        const std::unique_ptr<Control> read(CreateControl(kind));
+        EXPECT_TRUE(read->ReadResource(stream)) << kind;
+        EXPECT_EQ(storage.GetRemaining(), 0) << kind;
+        EXPECT_EQ(Write(*read), bytes) << kind;
+    }
+    EXPECT_FALSE(CreateControl("label"));
+}
+
+TEST_F(FormTest, KeepsControlsSortedByLayer) {
+    for (const auto& [id, layer] : {std::pair{1, 3u}, {2, 0u}, {3, 3u}, {4, 0u}}) {
+        auto* control = new GenericControl;
+        control->SetId(id);
+        control->SetLayer(layer);
+        form.AddControl(control);
+    }
+    const auto getIds = [this] {
+        std::vector<int32_t> ids;
+        for (const Control* control : form.GetControls()) ids.push_back(control->GetId());
+        return ids;
+    };
+    EXPECT_EQ(getIds(), (std::vector<int32_t>{2, 4, 1, 3}));
+    form.GetControl(1)->BringToFront();
+    EXPECT_EQ(getIds(), (std::vector<int32_t>{2, 4, 3, 1}));
+    form.GetControl(1)->SetLayer(9);
+    EXPECT_EQ(form.GetControl(1)->GetLayer(), 6u);
+}
+
+TEST_F(FormTest, ArrangesControlsByTheirAnchors) {
+    form.SetMinimumSize(true, {100, 100});
+    const struct {
+        uint32_t anchor;
+        TRect rect;  // after growing from 300 x 200 to 401 x 260
+    } cases[] = {{0x00, {10, 10, 20, 20}},
+                 {0x11, {10, 10, 121, 80}},
+                 {0x22, {111, 70, 121, 80}},
+                 {0x33, {60, 40, 70, 50}},
+                 {0x100, {10, 10, 20, 20}}};
+    for (const auto& c : cases) Add<GenericControl>(1, {10, 10, 20, 20}).SetAnchor(c.anchor);
+    form.SetSize({401, 260});
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        EXPECT_EQ(form.GetControls()[i]->GetRect(), cases[i].rect) << cases[i].anchor;
+    }
+    form.SetSize({10, 10});
+    EXPECT_EQ(form.GetWidth(), 100);
+}
+
+TEST_F(FormTest, SendsTheMouseToWhatLiesUnderIt) {
+    auto& below = Add<Recording>(1, {0, 0, 100, 100});
+    auto& above = Add<Recording>(2, {50, 0, 100, 100});
+    Send(form, kMouseMove, {10, 10});
+    EXPECT_EQ(std::exchange(below.events, {}), (std::vector{int(kMouseMove), int(kMouseEnter)}));
+    Send(form, kMouseMove, {60, 10});
+    EXPECT_EQ(std::exchange(below.events, {}), (std::vector{int(kMouseMove), int(kMouseLeave)}));
+    EXPECT_EQ(std::exchange(above.events, {}), (std::vector{int(kMouseMove), int(kMouseEnter)}));
+    above.answer = true;
+    Send(form, kMouseButton, {60, 10});
+    EXPECT_TRUE(below.events.empty());
+    below.SetFocus();
+    Send(form, kMouseMove, {60, 10});
+    EXPECT_EQ(below.events, std::vector{int(kMouseMove)});
+}
+
+// What a control does to its form while it handles an event must not disturb the others.
+TEST_F(FormTest, SurvivesControlsThatGoWhileTheyHandleAnEvent) {
+    auto& first = Add<Recording>(1, {0, 0, 10, 10});
+    auto& second = Add<Recording>(2, {0, 0, 10, 10});
+    Add<Recording>(3, {0, 0, 10, 10}).onEvent = [this] {
+        form.DeleteControl(3);
+        form.DeleteControl(2);
+    };
+    (void)second;
+    KeyEventData key = {};
+    form.SendEvent(kKeyDown, &key);
+    EXPECT_EQ(form.GetControls().size(), 1u);
+    EXPECT_TRUE(first.events.empty());  // it was next to the one that went
+
+    first.onEvent = [this] { form.RemoveAllControls(); };
+    form.SendEvent(kKeyDown, &key);
+    EXPECT_TRUE(form.GetControls().empty());
+
+    auto* dying = new Form;
+    auto* killer = new Recording;
+    killer->SetRect({0, 0, 10, 10});
+    killer->onEvent = [dying] { delete dying; };
+    dying->AddControl(killer);
+    Send(*dying, kMouseButton, {5, 5});
+}
+
+TEST_F(FormTest, TimersCountTicks) {
+    auto& control = Add<Recording>(1, {0, 0, 10, 10});
+    control.AddTimer(7, 2);
+    TimerEventData tick = {};
+    for (int i = 0; i < 7; ++i) form.SendEvent(kTimer, &tick);
+    EXPECT_EQ(control.events.size(), 2u);  // on ticks 3 and 6
+    control.onEvent = [&control] { control.RemoveTimer(7); };
+    for (int i = 0; i < 7; ++i) form.SendEvent(kTimer, &tick);
+    EXPECT_EQ(control.events.size(), 3u);
+}
+
+TEST_F(FormTest, PaintsOnlyWhatIsMarkedAndNotCovered) {
+    struct Painted : Control {
+        void Draw(Picture& picture) override {
+            ++count;
+            picture.FillRect(mRect.left, mRect.top, mRect.GetWidth(), mRect.GetHeight(), 0xff00ff00);
+        }
+        int count = 0;
+    };
+    auto& below = Add<Painted>(1, {10, 10, 20, 20});
+    auto& above = Add<Painted>(2, {0, 0, 50, 50});
+    below.SetTransparent(false);
+    above.SetTransparent(false);
+    above.SetLayer(4);
+    form.SetRedrawMode(kSkipCovered);
+    Open();
+    EXPECT_EQ(below.count, 0);
+    EXPECT_GT(above.count, 0);
+    EXPECT_EQ(GetPixel({15, 15}), 0x00ff00u);
+    above.count = 0;
+    Tick(3);
+    EXPECT_EQ(above.count, 0);
+    above.SetVisible(false);
+    Tick(2);
+    EXPECT_GT(below.count, 0);
+    EXPECT_NE(GetPixel({40, 40}), 0x00ff00u);
+}
+
+TEST_F(FormTest, ForgetsTheKeyboardOfWhatGoes) {
+    auto& text = Add<TextEditControl>(1, {0, 0, 100, 20});
+    Open();
+    Click({10, 10});
+    Type("a");
+    EXPECT_EQ(window->GetFormManager()->GetKeyboardCapture(), &text);
+    form.DeleteControl(1);
+    EXPECT_FALSE(window->GetFormManager()->GetKeyboardCapture());
+    EXPECT_FALSE(program->app.keyboardCapture);
+    Type("b");
+}

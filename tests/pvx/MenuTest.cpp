@@ -1,0 +1,123 @@
+#include "pvx/menus/ButtonMenuControl.h"
+#include "support/TestForms.h"
+
+using namespace ZA::PVX;
+
+namespace {
+
+struct MenuTest : FormsTest {
+    MenuTest() : button(Add<ButtonMenuControl>(5, {20, 20, 100, 36})) {
+        button.SetMenuItems("Off,-,Low,High");
+        Open();
+    }
+    TPoint GetRow(int32_t row) const {  // inside the window
+        const int32_t height = button_().GetContentSize().height / button_().GetItemCount();
+        return {button_().GetRect().left + 10, button_().GetRect().top + 4 + height * row + height / 2};
+    }
+    PopupMenu& button_() const { return const_cast<ButtonMenuControl&>(button).GetMenu(); }
+
+    ButtonMenuControl& button;
+};
+
+}  // namespace
+
+TEST_F(MenuTest, TextsBecomeItems) {
+    const struct {
+        const char* text;
+        std::vector<intptr_t> ids;
+    } cases[] = {{"Off,-,Low,High", {0, -1, 1, 2}}, {"a,,b,", {0, 1, 2}}, {"", {}}};
+    for (const auto& c : cases) {
+        button.SetMenuItems(c.text);
+        std::vector<intptr_t> ids;
+        for (int32_t i = 0; i < button.GetMenu().GetItemCount(); ++i) ids.push_back(button.GetMenu().GetItem(i)->id);
+        EXPECT_EQ(ids, c.ids) << c.text;
+    }
+}
+
+TEST_F(MenuTest, AClickOpensAndTheNextChooses) {
+    int32_t value = -1;
+    heard.onEvent = [&](int32_t event, void* data) {
+        if (event == kChanged) value = static_cast<SwitchEventData*>(data)->value;
+    };
+    Click({30, 25});
+    ASSERT_TRUE(button.GetMenu().IsOpen());
+    EXPECT_EQ(heard.Take(), std::vector<int32_t>{kMenuOpens});
+    Tick();
+    Move(GetRow(2));
+    Click(GetRow(1));  // the separator
+    EXPECT_TRUE(button.GetMenu().IsOpen());
+    Click(GetRow(2));
+    EXPECT_FALSE(button.GetMenu().IsOpen());
+    EXPECT_EQ(value, 2);
+    EXPECT_EQ(button.GetText(), "Low");
+    Click({30, 25});
+    EXPECT_TRUE(button.GetMenu().IsOpen());  // and again
+}
+
+TEST_F(MenuTest, PressDragReleaseChooses) {
+    Press({30, 25});
+    Tick(20);
+    Move(GetRow(3));
+    Release(GetRow(3));
+    EXPECT_EQ(button.GetValue(), 3);
+}
+
+TEST_F(MenuTest, EscapeAndClicksElsewhereClose) {
+    Click({30, 25});
+    Key(0x1b);
+    EXPECT_FALSE(button.GetMenu().IsOpen());
+    Click({30, 25});
+    EXPECT_TRUE(button.GetMenu().IsOpen());
+    Click({280, 190});
+    EXPECT_FALSE(button.GetMenu().IsOpen());
+    EXPECT_EQ(button.GetValue(), 0);
+}
+
+TEST_F(MenuTest, OpenMenusGoWithTheirWindowOrButton) {
+    Click({30, 25});
+    window->Destroy();
+    EXPECT_FALSE(button.GetMenu().IsOpen());
+    Open();
+    Click({30, 25});
+    form.DeleteControl(5);
+    Tick(2);
+    Click({30, 25});
+}
+
+TEST_F(MenuTest, SubmenusOpenUnderThePointerAndKeepOneChoice) {
+    auto* sub = new PopupMenu;
+    sub->AppendItem("Deep", 77);
+    sub->SetItemState(0, kUnmarked);
+    button.GetMenu().SetSubmenu(3, sub);
+    Click({30, 25});
+    Move(GetRow(3));
+    ASSERT_TRUE(sub->IsOpen());
+    EXPECT_TRUE(button.GetMenu().SelectById(77));
+    EXPECT_EQ(button.GetMenu().FindSelectedMenu(), sub);
+    EXPECT_FALSE(button.GetMenu().SelectById(78));
+    Move(GetRow(0));
+    EXPECT_FALSE(sub->IsOpen());
+}
+
+// A menu that is higher than its window scrolls.
+TEST_F(MenuTest, LongMenusFitTheWindow) {
+    std::string items;
+    for (int i = 0; i < 100; ++i) items += std::to_string(i) + ",";
+    button.SetMenuItems(items);
+    Click({30, 25});
+    EXPECT_EQ(button.GetMenu().GetRect().GetHeight(), 200);
+    Turn({30, 100}, -1000);
+    Tick();
+    Click({30, 190});
+    EXPECT_EQ(button.GetText(), "99");
+}
+
+TEST_F(MenuTest, ContextMenusOpenWhereTheyAreClicked) {
+    auto& menu = Add<PopupMenu>(9, {0, 100, 300, 200});
+    menu.AppendItem("One", 1);
+    Do([](auto& display) { display.Click(kWindow + TPoint{50, 150}, platform::kRightPointerButton); });
+    ASSERT_TRUE(menu.IsOpen());
+    Click({60, 160});
+    EXPECT_EQ(heard.Take(), (std::vector<int32_t>{kMenuClosing, kChanged}));
+    EXPECT_EQ(menu.GetRect(), (TRect{0, 100, 300, 200}));
+}

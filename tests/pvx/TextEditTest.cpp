@@ -1,0 +1,148 @@
+#include "pvx/controls/TextEditControl.h"
+
+#include "platform/display/InputEvent.h"
+#include "support/TestForms.h"
+#include "uia/Clipboard.h"
+
+using namespace ZA::PVX;
+
+namespace {
+
+constexpr uint32_t kFont = 28;
+constexpr int32_t kBackspace = 0x08;
+constexpr int32_t kEnter = 0x0d;
+constexpr int32_t kEscape = 0x1b;
+constexpr int32_t kEnd = 0x23;
+constexpr int32_t kHome = 0x24;
+constexpr int32_t kLeft = 0x25;
+constexpr int32_t kUp = 0x26;
+constexpr int32_t kRight = 0x27;
+constexpr int32_t kDown = 0x28;
+
+struct TextEditTest : FormsTest {
+    TextEditTest() : field(Add<TextEditControl>(1, {0, 0, 100, 20})) {
+        field.SetFont(kFont);
+        heard.onEvent = [this](int32_t event, void* data) {
+            if (event == kChanged) committed = static_cast<TextEventData*>(data)->text;
+        };
+        Open();
+    }
+    void Edit(const std::string& text) {
+        field.SetText(text);
+        Tick(20);  // no double click
+        Click({2, 10});
+        Key(kEnd, platform::kCtrlDown);
+        heard.Take();
+    }
+
+    TextEditControl& field;
+    std::string committed;
+};
+
+}  // namespace
+
+TEST_F(TextEditTest, EnterCommitsAndEscapeRestores) {
+    Edit("Glass");
+    Type(" Horn");
+    Key(kEnter);
+    EXPECT_EQ(heard.Take(), (std::vector<int32_t>{kChanged, kEditEnded}));
+    EXPECT_EQ(committed, "Glass Horn");
+    Edit("Glass");
+    Type("x");
+    Key(kEscape);
+    EXPECT_EQ(heard.Take(), std::vector<int32_t>{kEditEnded});
+    EXPECT_EQ(field.GetText(), "Glass");
+    field.CommitEdit();
+    EXPECT_EQ(heard.Take(), std::vector<int32_t>{kChanged});
+}
+
+TEST_F(TextEditTest, ClicksElsewhereCommit) {
+    Edit("a");
+    Type("b");
+    Click({200, 150});
+    EXPECT_EQ(committed, "ab");
+    EXPECT_FALSE(field.IsEditing());
+}
+
+TEST_F(TextEditTest, KeysMoveSelectAndDelete) {
+    const uint32_t shift = platform::kShiftDown;
+    const struct {
+        std::vector<std::pair<int32_t, uint32_t>> keys;
+        const char* text;  // of "abcde", the caret at its end, and then typing "x"
+    } cases[] = {
+        {{}, "abcdex"},
+        {{{kLeft, 0}, {kLeft, 0}}, "abcxde"},
+        {{{kLeft, shift}, {kLeft, shift}}, "abcx"},
+        {{{kLeft, shift}, {kLeft, shift}, {kRight, 0}}, "abcdxe"},
+        {{{kHome, 0}, {kBackspace, 0}}, "xabcde"},
+        {{{kHome, shift}, {kBackspace, 0}}, "x"},
+        {{{kHome, 0}, {0x2e, 0}}, "xbcde"},
+    };
+    for (const auto& c : cases) {
+        Edit("abcde");
+        for (const auto& [key, modifiers] : c.keys) Key(key, modifiers);
+        Type("x");
+        EXPECT_EQ(field.GetText(), c.text);
+        Key(kEscape);
+    }
+}
+
+TEST_F(TextEditTest, CopiesCutsAndPastes) {
+    Edit("abcde");
+    Key(kHome, platform::kShiftDown);
+    Key('X', platform::kCtrlDown);
+    EXPECT_EQ(field.GetText(), "");
+    Key('V', platform::kCtrlDown);
+    Key('V', platform::kCtrlDown);
+    EXPECT_EQ(field.GetText(), "abcdeabcde");
+    Key(kEscape);
+    ZA::UIA::Clipboard::SetText("before");
+    field.SetPassword(true);
+    Edit("secret");
+    Key(kHome, platform::kShiftDown);
+    Key('C', platform::kCtrlDown);
+    std::string text;
+    ZA::UIA::Clipboard::GetText(text);
+    EXPECT_EQ(text, "before");
+}
+
+TEST_F(TextEditTest, NewValuesDontDisturbTyping) {
+    Edit("old");
+    Type("er");
+    field.UpdateText("old");
+    EXPECT_EQ(field.GetText(), "older");
+    field.UpdateText("new");
+    EXPECT_EQ(field.GetText(), "new");
+}
+
+TEST_F(TextEditTest, LinesWrapAtWords) {
+    field.SetMultiLine(true);
+    const int32_t word = field.GetFont()->GetTextWidth("wwww ");
+    const auto getLines = [&](const char* text) {
+        field.SetText(text);
+        const auto size = field.GetPreferredSize(0, 0, word + 2 + 6 + 2, 0);
+        return (size.height - 8) / field.GetLineStep();
+    };
+    EXPECT_EQ(getLines("wwww wwww wwww"), 3);
+    EXPECT_EQ(getLines("wwww\nw\n"), 2);
+    EXPECT_EQ(getLines("wwwwwwwwww"), 2 + (field.GetFont()->GetTextWidth("wwwwwwwwww") > 2 * word));
+}
+
+TEST_F(TextEditTest, ArrowsWalkThroughLines) {
+    field.SetRect({0, 0, 200, 100});
+    field.SetMultiLine(true);
+    Edit("one\ntwo\nthree");
+    Key(kUp);
+    Type("x");
+    EXPECT_EQ(field.GetText(), "one\ntwox\nthree");
+    Key(kHome);
+    Key(kLeft);
+    Type("y");
+    EXPECT_EQ(field.GetText(), "oney\ntwox\nthree");
+    Key(kDown);
+    Key(kDown);
+    Key(kEnd);
+    Key(kEnter);
+    Type("z");
+    EXPECT_EQ(field.GetText(), "oney\ntwox\nthree\nz");
+}
