@@ -90,7 +90,7 @@ TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA:
     try {
         if (buffer->loadState == kNotFound || buffer->loadState == kNotLoadedYet) buffer->LoadData();
     } catch (const std::exception& error) {
-        DebugTrace("%s", error.what());  // the load state says it too
+        DebugTrace("%s\n", error.what());  // the load state says it too
     }
     if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis(false);
     return buffer;
@@ -110,7 +110,7 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
             buffer->LoadData(client->map);
         }
     } catch (const std::exception& error) {
-        DebugTrace("%s", error.what());
+        DebugTrace("%s\n", error.what());
         if (size) buffer->loadState = kCorrupt;
         buffer->isAnalysisWanted = analyse;
     }
