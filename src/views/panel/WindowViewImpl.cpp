@@ -28,7 +28,7 @@ WindowViewImpl::WindowViewImpl() {
     SetMinimumSize(true, kSmallest);
     static constexpr uint32_t kPictures[] = {167, 165, 168, 166, 171, 172, 170, 169, 28};    // by part of the scroll pane
     for (int32_t part = 0; part < kNumParts; ++part) {
-        const bool isButton = part >= kLeftButton && part <= kDownButton;
+        const bool isButton = part >= kLeftArrow && part <= kDownArrow;
         SetPartKind(part, isButton ? PanelItem::kPicture : PanelItem::kScaledPicture);
         SetPartPicture(part, kPictures[part]);
     }
