@@ -35,7 +35,8 @@ public:
     std::atomic<int32_t> mRebuilding{0}, mBlockRunning{0}, mMuted{0}, mRebuiltInBlock{0}, mGuiRebuild{0}, mDoAudioMutex{0};
     int32_t mMaxUsage = 95;
     std::atomic<float> mAverageLoad{0}, mPeakLoad{0};
-    int32_t mProfiling = 0, mBlockCount = 0, mTimerOverhead = 0;
+    std::atomic<int32_t> mBlockCount{0};
+    int32_t mProfiling = 0, mTimerOverhead = 0;
     double mTicksPerSecond = 0;
 
     // ---- Modules and call chain

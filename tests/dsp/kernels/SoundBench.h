@@ -62,7 +62,7 @@ public:
             ASSERT_TRUE(pair) << mDescriptor.mName << ": no handler " << input.mId;
             for (int32_t i = 0; i < mRecord.mNumVoices; ++i)
                 (mRecord.mNumVoices == 1 ? pair->mono : pair->poly)(&mRecord, i, value, kAudioContext);
-        } else {
+        } else if (mTakesAudio || input.mId >= 0) {
             for (Lanes& lanes : mInputs[mTakesAudio ? index : input.mId]) std::fill_n(lanes.v, 4, value);
         }
     }

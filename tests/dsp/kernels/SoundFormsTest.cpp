@@ -50,3 +50,25 @@ TEST(Sounds, AllFormsAgree) {
         EXPECT_LT(simdError, 0.001 * energy);
     }
 }
+
+// Whatever arrives, nothing reads or writes outside the module's memory, and nothing hangs.
+TEST(Sounds, SurviveHostileSignals) {
+    const float hostile[] = {NAN, INFINITY, -INFINITY, 3e9f, -3e9f, 1e-40f, 0};
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        if (!GetModuleDescriptor(type) || type == TSModul::kAudioIn || type == TSModul::kAudioOut) continue;
+        for (int32_t voices : {1, 6}) {
+            SoundBench bench(type, 2, voices);
+            SCOPED_TRACE(std::to_string(type) + " " + bench.Descriptor().mName);
+            const KernelSet kernels = type == 534 ? KernelSet{} : GetKernelSet(&bench.Module());
+            for (int round = 0; round < 40; ++round) {
+                for (int32_t i = 0; i < bench.Descriptor().mInPorts.Count(); ++i) {
+                    const InputPortEntry& input = bench.Descriptor().mInPorts[i];
+                    if (SoundBench::IsEvent(input) && !GetEventHandlerPair(input.mId)) continue;
+                    bench.SetInput(i, hostile[(round * (i + 3) + i) % std::size(hostile)]);
+                }
+                for (ModuleKernel kernel : {kernels.mono, kernels.poly, kernels.simdN})
+                    if (kernel && (kernel == kernels.mono) == (voices == 1)) bench.Run(kernel);
+            }
+        }
+    }
+}
