@@ -79,6 +79,7 @@ class TCtrlViewParams;
 class TArrayViewParams;
 class TBitmapCtrlViewParams;
 class PanelsetStore;
+struct Panelset;
 struct IBmp;
 
 // Engine
