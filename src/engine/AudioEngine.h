@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/AudioLoop.h"
+#include "engine/PreviewCommands.h"
 #include "model/Forward.h"
 
 // Runs the ensemble block by block on the audio thread. The GUI thread changes the working lists; what it
@@ -145,6 +146,8 @@ public:
     bool IsDiskPreviewPlaying() const;
     void SetPlayerLoop(bool on);
     void SetRecorderLoop(bool on);
+    void HandleDiskPreviewCommand(DiskPreviewCommand& command);
+    void HandleSamplePreviewCommand(SamplePreviewCommand& command);
 
 private:
     void TakeOverEdit();    // at the start of a block, with the ensemble's lock held

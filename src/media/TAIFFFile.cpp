@@ -15,7 +15,7 @@ constexpr int16_t kLoopStart = 1, kLoopEnd = 2;  // ids of the markers written h
 }  // namespace
 
 void TAIFFFile::ReadHeader() {
-    TFile& file = File();
+    TFile& file = GetStream();
     file.SetByteOrder(1);
     const SoundChunks chunks(file, "FORM");
     const auto *common = chunks.Find("COMM"), *data = chunks.Find("SSND");
@@ -38,7 +38,7 @@ void TAIFFFile::ReadHeader() {
 
 // True when the samples are little-endian.
 bool TAIFFFile::ReadCommon(const SoundChunks::Chunk& chunk, bool hasCompressionType) {
-    TFile& file = File();
+    TFile& file = GetStream();
     if (chunk.size < 18) ThrowCorruptFile(file);
     int16_t channels, bits;
     int32_t frames;
@@ -56,7 +56,7 @@ bool TAIFFFile::ReadCommon(const SoundChunks::Chunk& chunk, bool hasCompressionT
 }
 
 void TAIFFFile::ReadInstrument(const SoundChunks::Chunk& chunk, const SoundChunks::Chunk* markers) {
-    TFile& file = File();
+    TFile& file = GetStream();
     if (chunk.size < 14) return;
     int8_t note;
     int16_t mode, start, end;
@@ -74,7 +74,7 @@ void TAIFFFile::ReadInstrument(const SoundChunks::Chunk& chunk, const SoundChunk
 
 // The position of a marker; -1 when there is none.
 int32_t TAIFFFile::FindMarker(const SoundChunks::Chunk& markers, int16_t wanted) {
-    TFile& file = File();
+    TFile& file = GetStream();
     int16_t count;
     file.Seek(markers.position);
     file.ReadInt16(count);
@@ -93,7 +93,7 @@ int32_t TAIFFFile::FindMarker(const SoundChunks::Chunk& markers, int16_t wanted)
 }
 
 void TAIFFFile::WriteHeader() {
-    TFile& file = File();
+    TFile& file = GetStream();
     const int32_t dataSize = GetDataSize();
     uint8_t rate[kExtendedSize];
     EncodeExtended(sampleRate, rate);

@@ -28,6 +28,7 @@ public:
     static void CreateSilentFile(const ZA::GP::FileName& name, int32_t channelCount);
 
     const ZA::GP::FileName& GetFileName() const { return mName; }
+    TFile& GetStream() { return *mFile; }
     int32_t frameCount = 0;  // of the file
     std::unique_ptr<TAudioAnalysis> analysis;  // the one stored in the file, if any
 
@@ -63,7 +64,6 @@ protected:
     void ReadAnalysis(int64_t offset);
     int32_t GetDataSize() const;  // as the format's 32 unsigned bits; what is longer plays, but isn't counted
     int32_t GetAnalysisChunkSize() const { return mAnalysisToWrite ? 8 + mAnalysisToWrite->GetStoredSize() : 0; }
-    TFile& File() { return *mFile; }
 
 private:
     static std::unique_ptr<TAudioFile> Create(const ZA::GP::FileName& name);

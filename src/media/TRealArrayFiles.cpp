@@ -89,7 +89,7 @@ bool TRealArray::LoadFile(const ZA::GP::FileName& name, TSModul* module) {
         if (kind == FindFileKindByExtension("ztf")) return LoadTable(name);
         if (kind == FindFileKindByExtension("txt")) return LoadText(name);
     } catch (const std::exception& error) {
-        DebugTrace("%s", error.what());
+        DebugTrace("%s\n", error.what());
         return false;
     }
     ShowResourceString(kUnknownFormat);

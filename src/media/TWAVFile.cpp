@@ -12,7 +12,7 @@ enum LoopType : int32_t { kForward = 0, kAlternate = 1, kNoLoop = 255 };
 }  // namespace
 
 void TWAVFile::ReadHeader() {
-    TFile& file = File();
+    TFile& file = GetStream();
     file.SetByteOrder(0);
     const SoundChunks chunks(file, "RIFF");
     const auto *format = chunks.Find("fmt "), *data = chunks.Find("data");
@@ -24,7 +24,7 @@ void TWAVFile::ReadHeader() {
 }
 
 void TWAVFile::ReadFormat(const SoundChunks::Chunk& chunk) {
-    TFile& file = File();
+    TFile& file = GetStream();
     if (chunk.size < 16) ThrowCorruptFile(file);
     int16_t tag, channels, frameSize, bits;
     int32_t rate, bytesPerSecond;
@@ -41,7 +41,7 @@ void TWAVFile::ReadFormat(const SoundChunks::Chunk& chunk) {
 
 void TWAVFile::ReadLoop(const SoundChunks::Chunk& chunk) {
     constexpr int64_t kFixedPart = 36, kOneLoop = 24;
-    TFile& file = File();
+    TFile& file = GetStream();
     if (chunk.size < 32) return;
     int32_t count, id, type, start, end;
     file.Seek(chunk.position + 12);
@@ -59,7 +59,7 @@ void TWAVFile::ReadLoop(const SoundChunks::Chunk& chunk) {
 }
 
 void TWAVFile::WriteHeader() {
-    TFile& file = File();
+    TFile& file = GetStream();
     const int32_t dataSize = GetDataSize();
     const int32_t frameSize = BytesPerSample() * channelCount;
     file.SetByteOrder(0);

@@ -68,10 +68,21 @@ public:
     virtual void StoreWindowLayout() {}    // before it is written
 
     // Files and messages
+    enum Library : int32_t { kInstrumentLibrary, kMacroLibrary, kCoreCellLibrary };
+    virtual bool BuildLibraryMenu(Library, ZA::UIA::HMenu& /*menu*/, int32_t& /*counter*/) { return false; }    // true: there are entries
     virtual int32_t GetFileOperation() const { return 0; }    // 1 reading an ensemble, 2 writing one, 3, 5, 7 a file into it
-    virtual bool RunOpenFileDialog(const std::string& /*title*/, ZA::GP::FileName&, const std::vector<int32_t>& /*kinds*/) { return false; }
-    virtual bool RunSaveFileDialog(const std::string& /*title*/, ZA::GP::FileName&, const std::vector<int32_t>& /*kinds*/) { return false; }
+    // The name comes in as the start and goes out as the user's choice. The filter may be null: all files.
+    virtual bool RunOpenFileDialog(const std::string& /*title*/, ZA::GP::FileName&, ZA::GP::FileKindGroup* /*filter*/) { return false; }
+    virtual bool RunSaveFileDialog(const std::string& /*title*/, ZA::GP::FileName&, ZA::GP::FileKindGroup* /*filter*/) { return false; }
+    virtual bool IsQuiet() const { return false; }    // nobody answers questions: what is to be said goes to the log
+    virtual void MarkWarningsLogged() {}
     virtual void WriteLog(const std::string& /*text*/) {}
+    enum FolderSlot : int32_t { kSampleFolder = 5, kTableFolder = 7 };
+    virtual std::string GetLastFolder(int32_t /*slot*/) const { return {}; }
+    virtual void RememberLastFolder(const ZA::GP::FileName& /*file*/, int32_t /*slot*/) {}
+    virtual std::string GetAudioFilesFolder() const { return {}; }    // of the preferences
+    virtual std::string GetSampleEditor() const { return {}; }        // the program that the user edits samples with
+    virtual void SetSampleEditor(const std::string& /*path*/) {}
 
     // Host interface: nothing outside this program listens.
     virtual void NotifyHostParametersChanged() {}

@@ -14,6 +14,7 @@ class EventTarget;
 namespace ZA::GP {
 class BinaryStream;
 class FileName;
+struct FileKindGroup;
 }  // namespace ZA::GP
 
 class TInOut;

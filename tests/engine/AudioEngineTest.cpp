@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
 #include "support/sound/TestDocument.h"
 
 static TSModul* AddConstant(TestDocument& doc, float value, TSModul* structure = nullptr) {
@@ -43,4 +44,55 @@ TEST(AudioEngine, UnitDelayClosesALoopOfOneSample) {
 
     const std::vector<float> counted = doc.Play(8);
     for (int i = 0; i < 8; ++i) EXPECT_NEAR(counted[i], i + 1, 1e-4) << i;
+}
+
+// Inside an instrument of five voices: each voice its own pitch, their sum on one output.
+TEST(AudioEngine, VoicesPlayTheirOwnPitchesAndAreSummed) {
+    TestDocument doc;
+    TSModul* instrument = doc.Add(TSModul::kInstrument);
+    instrument->mpInstr->SetVoices(5);
+    TSModul* pitch = doc.Add("NotePitch", instrument);
+    TSModul* saw = doc.Add("Sawtooth", instrument);
+    TSModul* sum = doc.Add("}", instrument);
+    TSModul* terminal = doc.Add(TSModul::kOut, instrument);
+    doc.Wire(pitch, 0, saw, 0);
+    doc.Wire(AddConstant(doc, 0.1f, instrument), 0, saw, 1);
+    doc.Wire(saw, 0, sum, 0);
+    doc.Wire(sum, 0, terminal, 0);
+    doc.Wire(instrument, 0, doc.Add("Audio Out"), 0);
+    doc.ensemble.UpdateModulesFull();
+    for (int note : {45, 57, 69, 81, 93}) instrument->mpInstr->NoteOn(note, 1, false, kGuiContext);
+
+    const std::vector<float> sound = doc.Play(4410);
+    ASSERT_EQ(saw->mpMem->mNumVoices, 5);
+    ASSERT_EQ(sum->mpMem->mNumVoices, 5);
+    const float* step = saw->mpMem->Word(0);
+    for (int voice = 1; voice < 5; ++voice) EXPECT_NEAR(step[voice] / step[voice - 1], 2, 1e-3) << voice;
+    float last = 0;
+    for (int voice = 0; voice < 5; ++voice) last += saw->mpMem->Word(2)[voice];
+    EXPECT_NEAR(sound.back(), last, 1e-6);
+}
+
+// A value of one voice reaches every voice of what it feeds, in the same sample.
+TEST(AudioEngine, OneVoiceFeedsSeveral) {
+    TestDocument doc;
+    TSModul* outside = doc.Add("Sawtooth");
+    doc.Wire(AddConstant(doc, 69), 0, outside, 0);
+    doc.Wire(AddConstant(doc, 1), 0, outside, 1);
+    TSModul* instrument = doc.Add(TSModul::kInstrument);
+    instrument->mpInstr->SetVoices(6);
+    TSModul* in = doc.Add(TSModul::kIn, instrument);
+    TSModul* adder = doc.Add("+", instrument);
+    TSModul* sum = doc.Add("}", instrument);
+    TSModul* out = doc.Add(TSModul::kOut, instrument);
+    doc.Wire(outside, 0, instrument, 0);
+    doc.Wire(in, 0, adder, 0);
+    doc.Wire(adder, 0, sum, 0);
+    doc.Wire(sum, 0, out, 0);
+    doc.Wire(instrument, 0, doc.Add("Audio Out"), 0);
+    doc.ensemble.UpdateModulesFull();
+
+    const std::vector<float> sound = doc.Play(100);
+    EXPECT_NE(sound[99], 0);
+    EXPECT_NEAR(sound[99], 6 * *outside->mpMem->Word(2), 1e-5);
 }

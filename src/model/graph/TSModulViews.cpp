@@ -83,12 +83,9 @@ void TSModul::SetProtectedTree(bool on) {
 }
 
 bool TSModul::HasControlOnPanel(int32_t panel) const {
-    for (int32_t i = 0; i < mNumChildren; ++i) {
-        const TSModul* child = mppChild[i];
-        if (child->mType == kInstrument) continue;
-        if (child->IsShownOnPanel(panel) || child->HasControlOnPanel(panel)) return true;
-    }
-    return false;
+    if (!mpCtrlData || mType == kInstrument) return false;
+    if (!IsMacro()) return IsShownOnPanel(panel);
+    return std::any_of(mppChild, mppChild + mNumChildren, [=](const TSModul* child) { return child->HasControlOnPanel(panel); });
 }
 
 // ---- Selection

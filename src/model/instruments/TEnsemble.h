@@ -257,7 +257,7 @@ public:
     TRecordDeck* mRecordDeck = nullptr;
     TPreviewPlayDeck* mPreviewDeck = nullptr;
     TStr mRecordFileName, mPlayFileName;
-    std::list<TAudioFileMap*> mSampleMaps;
+    std::vector<TAudioFileBuf*> mSampleBuffers;    // one for each sound file that its samplers use
     std::vector<TRealArray*> tables;
     TRealArray* tableUndoOwner = nullptr;
     TRealArray* tableUndoCopy = nullptr;

@@ -81,7 +81,7 @@ static void DescribePort(std::ostream& out, const TOutPort& port) {
 
 std::string TestDocument::Describe(TSModul* module) {
     std::ostringstream out;
-    out << "module " << module->mId << " type " << module->mType << " \"" << module->mName.c_str() << "\" flags " << int{module->mFlags}
+    out << "module " << module->mId << " type " << module->mType << " \"" << module->mName.c_str() << "\" flags " << (module->mFlags & ~TSModul::kEventKind)
         << " terminal " << module->mTerminalIndex;
     if (module->mpParamX) out << " position " << module->GetValuePosition() << " default " << module->mpParamX->defaultValue;
     if (const auto* sends = dynamic_cast<const ReceiveTerminalCtrlData*>(module->mpCtrlData)) {

@@ -20,6 +20,22 @@ static void Combine(ModuleRuntimeRecord* record) {
     *record->Word(0) = sum;
 }
 
+// The same, four voices at a time. The order of the additions is part of the sound.
+static void CombineGroups(ModuleRuntimeRecord* record) {
+    const float* in = record->mppInputs[0];
+    const float* const end = in + record->mNumVoices;
+    float sum = 0;
+    if (record->mNumVoices >= 4) {
+        Float4 groups(0.0f);
+        for (; end - in >= 4; in += 4) groups += _mm_load_ps(in);
+        alignas(16) float lane[4];
+        _mm_store_ps(lane, groups.v);
+        sum = lane[0] + (lane[1] + (lane[2] + lane[3]));
+    }
+    for (; in != end; ++in) sum += *in;
+    *record->Word(0) = sum;
+}
+
 static void Spread(ModuleRuntimeRecord* record) {
     std::fill_n(record->Word(0), record->mNumVoices, *record->mppInputs[0]);
 }
@@ -83,9 +99,12 @@ struct AudioSmoother {
 };
 
 static const KernelRegistration kernels{
-    {442, {Pass, Combine}},        {450, {ToVoice, ToVoice}},
-    {451, {FromVoice, FromVoice}}, {452, MonoAndPolyKernels<AudioSmoother>()},
-    {520, {Pass, Spread}},         {534, {}, nullptr, VoiceShift::Choose},
+    {442, {Pass, Combine, CombineGroups, CombineGroups, CombineGroups, CombineGroups}},
+    {450, {ToVoice, ToVoice}},
+    {451, {FromVoice, FromVoice}},
+    {452, MonoAndPolyKernels<AudioSmoother>()},
+    {520, {Pass, Spread}},
+    {534, {}, nullptr, VoiceShift::Choose},
 };
 
 static const HandlerRegistration handlers{

@@ -1,0 +1,69 @@
+#include "app/Folders.h"
+
+#include "gp/Settings.h"
+#include "platform/Files.h"
+
+using ZA::GP::FileName;
+
+namespace {
+
+struct Kind {
+    const char* folder;
+    const char* setting;
+};
+constexpr Kind kKinds[kNumLibraryKinds] = {
+    {"Ensembles", "EnsWorkDir"},         {"Instruments", "InstrWorkDir"}, {"Macros", "MacroWorkDir"},
+    {"Core Cells", "CoreCellWorkDir"},   {"Core Macros", "CoreMacroWorkDir"}, {"Audio Files", "AudioWorkDir"},
+    {"Imported Files", "AKAIWorkDir"},   {"Tables", "ArrayWorkDir"},      {"Snapshots", "SnapshotWorkDir"},
+    {"Pictures", "ImageWorkDir"},
+};
+
+struct Library {
+    FileName root;
+    FileName folders[kNumLibraryKinds];
+
+    void SetRoot(const FileName& folder) {
+        root.Clear();
+        root.SetFolder(folder.GetFolder());
+        for (int32_t i = 0; i < kNumLibraryKinds; ++i) folders[i].SetPath(root.GetFolder() + kKinds[i].folder + "\\");
+    }
+};
+Library sFactory, sUser;
+FileName sLastFolders[kNumLibraryKinds];
+FileName sEditorPath;
+
+// What the settings name, or else a folder below another.
+FileName ReadFolder(const char* setting, const FileName& base, const char* below) {
+    std::string folder;
+    if (!GlobalSettings().ReadString(setting, "", folder) || folder.empty()) folder = base.GetFolder() + below;
+    if (!folder.empty() && folder.back() != '\\') folder += '\\';
+    return FileName(folder);
+}
+
+}  // namespace
+
+void LoadLibraryFolders() {
+    const FileName install = ReadFolder("InstallDir", FileName(platform::GetProgramPath()), "");
+    SetSystemLibraryFolder(ReadFolder("SystemContentDir", install, "Library\\"));
+    FileName documents;
+    documents.SetDocumentsFolder("");
+    SetUserLibraryFolder(ReadFolder("UserContentDir", documents, "Kalvoro\\"));
+    for (int32_t i = 0; i < kNumLibraryKinds; ++i) sLastFolders[i] = ReadFolder(kKinds[i].setting, GetUserFolder(i), "");
+    std::string editor;
+    if (GlobalSettings().ReadString("EditorPath", "", editor)) sEditorPath.SetPathChecked(editor);
+}
+
+void SaveLibraryFolders() {
+    for (int32_t i = 0; i < kNumLibraryKinds; ++i) GlobalSettings().WriteString(kKinds[i].setting, sLastFolders[i].GetFolder());
+    GlobalSettings().WriteString("EditorPath", sEditorPath.GetPath());
+}
+
+void SetSystemLibraryFolder(const FileName& folder) { sFactory.SetRoot(folder); }
+void SetUserLibraryFolder(const FileName& folder) { sUser.SetRoot(folder); }
+const FileName& GetSystemLibraryFolder() { return sFactory.root; }
+const FileName& GetFactoryFolder(int32_t kind) { return sFactory.folders[kind]; }
+const FileName& GetUserFolder(int32_t kind) { return sUser.folders[kind]; }
+const FileName& GetLastFolder(int32_t kind) { return sLastFolders[kind]; }
+void RememberLastFolder(int32_t kind, const FileName& file) { sLastFolders[kind].SetFolder(file.GetFolder()); }
+const FileName& GetEditorPath() { return sEditorPath; }
+void SetEditorPath(const FileName& program) { sEditorPath = program; }

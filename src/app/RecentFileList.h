@@ -1,0 +1,29 @@
+#pragma once
+
+#include <deque>
+
+#include "gp/FileName.h"
+#include "uia/HMenu.h"
+
+// The ensembles opened last, newest first, in a submenu of the File menu. The settings keep them between two runs.
+class RecentFileList {
+public:
+    static constexpr int32_t kFirstCommand = 1010;
+    static constexpr size_t kMaxEntries = 8;
+
+    ~RecentFileList() { Detach(); }
+
+    void Attach(const ZA::UIA::HMenu& mainMenu);
+    void Detach();
+    void Load();
+    void Save() const;
+    void Add(const ZA::GP::FileName& file);
+    void RefreshMenu();
+    const ZA::UIA::HMenu& GetMenu() const { return mMenu; }
+
+    std::deque<ZA::GP::FileName> mEntries;
+
+private:
+    ZA::UIA::HMenu mMenu;
+    bool mAttached = false;
+};

@@ -1,0 +1,200 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "gp/FileName.h"
+#include "model/DocumentHost.h"
+#include "uia/EventTarget.h"
+#include "uia/HMenu.h"
+#include "views/KalvoroCmdHandler.h"
+#include "views/ViewHost.h"
+
+class KalvoroAudioBridge;
+class RecentFileList;
+class ToolboxForm;
+
+namespace ZA::UIA {
+class WindowBase;
+}
+
+// The program's one document controller: owns the ensemble, knows the windows, takes the commands of the main menu, and
+// is what documents, engine and views see of the application. Its operations lie in one source file per group below
+// (TKalvoroFiles.cpp, TKalvoroAudio.cpp, ...). GUI thread only, unless said.
+class TKalvoro : public ZA::UIA::EventTarget, public KalvoroCmdHandler, public DocumentHost, public ViewHost {
+public:
+    // ---- Life (TKalvoro.cpp)
+    TKalvoro();
+    ~TKalvoro() override;
+    TKalvoro(const TKalvoro&) = delete;
+    TKalvoro& operator=(const TKalvoro&) = delete;
+
+    bool CreateEnsemble();
+    void SetAudioBridge(KalvoroAudioBridge* bridge) { mpAudioBridge = bridge; }
+    void SetMainWindow(ZA::UIA::WindowBase* window) { mpMainWindow = window; }
+    ZA::UIA::WindowBase* GetMainWindow() const { return mpMainWindow; }
+    void SetResourceManager(ZA::PVX::ResourceManager* manager) { mpResourceManager = manager; }
+    ZA::PVX::ResourceManager* GetResourceManager() override { return mpResourceManager; }
+    TEnsemble* GetEnsemble() const { return mpEnsemble; }
+
+    KalvoroAudioBridge* mpAudioBridge = nullptr;    // owns this
+    TEnsemble* mpEnsemble = nullptr;                // refilled for every document, never replaced
+    ZA::UIA::WindowBase* mpMainWindow = nullptr;
+    ZA::PVX::ResourceManager* mpResourceManager = nullptr;
+    ToolboxForm* mpToolbox = nullptr;
+
+    // ---- Start and end (TKalvoroStart.cpp)
+    bool StartUp();         // false without an ensemble
+    bool SaveSettings();    // also deletes the tool windows and the ensemble
+    void SetMenuBar(const ZA::UIA::HMenu& menu) { mMainMenu = menu; }
+    ZA::UIA::WindowBase* GetDialogOwner() const { return mpMainWindow; }
+
+    ZA::UIA::HMenu mMainMenu;
+    std::unique_ptr<RecentFileList> mRecentFiles;
+    bool mOpenAtStartup = true;
+
+    // ---- Documents (TKalvoroFiles.cpp)
+    int32_t NewEnsemble();
+    void LoadTemplateOrDefault();
+    void BuildDefaultEnsemble();
+    void ResetAfterLoad(bool openWindows);
+    void OpenStartupEnsemble();
+    void SetStartupFile(const std::string& file) { mStartupFile = file; }
+    int32_t OpenDocument(const ZA::GP::FileName& file);    // 0 without an ensemble or when the user keeps the present one
+    void OpenFile(const ZA::GP::FileName& file) override { OpenDocument(file); }
+    bool LoadFile(const ZA::GP::FileName& file);
+    void OpenEnsembleDialog();
+    bool SaveEnsemble();      // asks for a path when there is none; false when cancelled or failed
+    bool SaveEnsembleAs();
+    bool ConfirmDiscard();    // false: the user wants to keep the document as it is
+    int32_t UpdateLastEnsembleValid();
+    std::string GetDocumentTitle() const { return mDocumentName.GetBaseName(); }
+
+    ZA::GP::FileName mDocumentName;
+    std::string mStartupFile;
+    int32_t mFileOperation = 0;
+    bool mMidiFileLoaded = false, mMidiFilePlaying = false;
+
+    int32_t GetFileOperation() const override { return mFileOperation; }
+    bool IsBusy() const override { return mFileOperation == 1; }
+    bool RunOpenFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
+    bool RunSaveFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
+    void SaveModuleAs(TSModul* module) override;
+    std::string GetLastFolder(int32_t slot) const override;
+    void RememberLastFolder(const ZA::GP::FileName& file, int32_t slot) override;
+    std::string GetAudioFilesFolder() const override;
+    std::string GetSampleEditor() const override;
+    void SetSampleEditor(const std::string& path) override;
+
+    // ---- Modules and selection (TKalvoroModules.cpp)
+    bool InsertModule(int32_t command, TSModul* structure, int32_t placement) override;
+    void SelectModule(TSModul* module, bool show) override;
+    TSModul* GetSelectedModule() const override { return mpSelectedModule; }
+    TInstr* GetCurrentInstrument() const override { return mpCurrentInstrument; }
+    void SetCurrentInstrument(TInstr* instrument) override { mpCurrentInstrument = instrument; }
+    TInstr* GetTargetInstrument() const override;    // the snap master, else the root's
+    void SetSnapMasterInstrument(TInstr* instrument) override { mpSnapMaster = instrument; }
+    void RefreshSnapshotsAfterLoad();
+    void OnModuleNameChanged(TSModul* module) override;
+    void OnModuleDeleted(TSModul* module) override;
+    void NotifyPictureChanged(int32_t picture);
+    void UpdateToolbar() override;    // any thread; the windows follow on the next timer tick
+
+    TSModul* mpSelectedModule = nullptr;
+    TInstr* mpCurrentInstrument = nullptr;
+    TInstr* mpSnapMaster = nullptr;
+
+    // ---- Audio and clock (TKalvoroAudio.cpp)
+    void SuspendAudio() override;
+    bool ResumeAudio() override;
+    bool IsAudioRunning() const override;
+    void ToggleAudio();
+    void ProcessAudio(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs, int32_t frames);
+    bool CheckOverload(bool overload) override;    // audio thread
+    void OnMainWindowTimer();
+    float GetDeviceLoad() const override;
+    bool NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) override;
+    void SendMidiToDevice(const MidiRecord& event) override;
+    bool IsInputChannelActive(int32_t slot) const override;
+    bool IsOutputChannelActive(int32_t slot) const override;
+    std::string GetMidiInPortName(int32_t port) const override;
+    std::string GetMidiOutPortName(int32_t port) const override;
+    void ClockStart();
+    void ClockStop();
+    void SetTempo(float bpm);    // above 0, at most 500; others are ignored
+    void TempoUp();
+    void TempoDown();
+    void SetControlRate(int32_t hz);
+    void UpdateSampleRateMenu(float engineRate);
+    void SelectEngineRate(int32_t rate);
+    void SetDeviceSampleRate(int32_t rate) override { SelectEngineRate(rate); }
+    void SetRateFactor(int32_t index);
+    bool IsRateFactor(int32_t index) const;    // whether the ensemble runs at it
+
+    static constexpr int32_t kNumRateFactors = 11;
+    std::vector<int32_t> mSampleRates;    // what the device allows, one per factor
+    int32_t mOverloadCount = 0;
+    std::atomic<bool> mOverloadPending{false};
+
+    // ---- Switches that the settings keep (TKalvoroSwitches.cpp)
+    void ReadSwitches();
+    void ToggleHints();
+    void ToggleProblemMergers() { SetShowProblemMergers(!mShowProblemMergers); }
+    void SetShowProblemMergers(bool on);
+    void SetMuteDuringCompilation(bool on);
+    void SetGlobalEventLoopDisabled(bool on);
+    bool IsOptimizationAvailable() const;    // the processor's features, unless the settings say otherwise
+    void ToggleOptimization();
+    bool AreHintsShown() const override { return mShowHints; }
+    bool IsEventLoopDisabled() const override { return mGlobalEventLoopDisabled; }
+    bool IsMutedDuringCompilation() const override { return mMuteDuringCompilation; }
+    bool ShowsProblemMergers() const override { return mShowProblemMergers; }
+    bool IsOptimizationOn() const override { return mOptimizationAvailable && mOptimizationOn; }
+
+    bool mShowHints = false, mGlobalEventLoopDisabled = false, mMuteDuringCompilation = false, mShowProblemMergers = false;
+    bool mOptimizationAvailable = true, mOptimizationOn = true;
+
+    // ---- Windows (TKalvoroWindows.cpp)
+    void CreateToolWindows();
+    void LoadToolWindowLayout();
+    void SaveToolWindowLayout();
+    void SaveMainWindowPlacement();
+    void ResetToolWindowPositions();
+    void ToggleToolbar();
+    bool IsToolboxVisible() const;
+    void ShowEnsemblePanel();
+    void ApplyWindowLayout() override;
+    void StoreWindowLayout() override;
+    void ClosePanelWindow() override;
+    void UpdateMainWindowTitle(bool onlyModifiedMark) override;
+    void UpdatePanelsetResizer() override;
+
+    // ---- Events and commands of the main menu (TKalvoroCommands.cpp)
+    bool HandleEvent(int event, void* data) override;
+    bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;
+    bool HandleMainWindowDrop(int event, void* data);
+    void OpenRecentFile(int32_t index);
+    void UndoLast();
+    void RedoLast();
+    void ToggleMidiLearn() override;
+    void ToggleProtection();
+    void ToggleAutomaticLayout() override;
+    void ToggleExternalSync();
+    void ToggleMidiClockOut();
+    void ToggleEventOption();
+    void StorePanelset(int32_t index);
+    void RecallPanelset(int32_t index);
+
+private:
+    bool HasPath() const { return !mDocumentName.GetFolder().empty(); }    // a new document has none
+    void ClearDocument();
+    void ReplaceDocument(const ZA::GP::FileName& file);
+    void FinishDocument();
+    void StoreLastEnsemble();
+    bool WriteEnsemble(const ZA::GP::FileName& file);
+    TSModul* InsertWithoutHistory(int32_t type, int32_t placement);
+
+    std::atomic<bool> mToolbarDirty{false};
+};

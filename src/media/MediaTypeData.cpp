@@ -1,0 +1,63 @@
+// What samplers and tape decks hold beside their ports and parameters.
+
+#include <memory>
+
+#include "media/TAudioFileMap.h"
+#include "media/THDStreaming.h"
+#include "media/TRecordBuffer.h"
+#include "media/TSampleBlock.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/TypeData.h"
+#include "model/instruments/TEnsemble.h"
+
+namespace {
+
+constexpr int32_t kMonoTape = 440, kStereoTape = 441;
+
+constexpr int32_t kTapeMs = 20000;
+constexpr int32_t kTapeBlockFrames = 0x3000;
+
+TSampleBlock* NewTapeBlock(const TSModul& module, int32_t channels) {
+    auto block = std::make_unique<TSampleBlock>();
+    block->Init(channels, channels, module.mpEnsemble->mSampleRate, kTapeBlockFrames);
+    return block.release();
+}
+
+void CreateTape(TSModul& module) {
+    const int32_t channels = module.mType == kMonoTape ? 1 : 2;
+    module.mpRecBuffer = new TRecordBuffer(&module, channels);
+    module.mpRecBuffer->SetLengthMs(kTapeMs);
+    if (!module.mFileName.GetFileName().empty()) module.mpRecBuffer->SetFile(module.mFileName);
+    module.mpPlayBlock = NewTapeBlock(module, channels);
+    module.mpRecBlock = NewTapeBlock(module, channels);
+    module.mpStreaming = new THDStreaming;
+}
+
+template <class T>
+void Free(T*& object) {
+    delete object;
+    object = nullptr;
+}
+
+class MediaTypeData : public TypeDataMaker {
+public:
+    MediaTypeData() { RegisterTypeDataMaker(this); }
+
+    void Create(TSModul& module) override {
+        const int32_t type = module.mType;
+        if ((type == kMonoTape || type == kStereoTape) && !module.mpRecBuffer) CreateTape(module);
+        if (module.IsSampler() && !module.mpSampleMap) {
+            module.mpSampleMap = new TAudioFileMap(&module, module.NeedsSampleAnalysis());
+        }
+    }
+
+    void Delete(TSModul& module) override {
+        Free(module.mpSampleMap);
+        Free(module.mpStreaming);
+        Free(module.mpRecBuffer);
+        Free(module.mpPlayBlock);
+        Free(module.mpRecBlock);
+    }
+} gMediaTypeData;
+
+}  // namespace

@@ -1,0 +1,74 @@
+// What menus and property pages ask of a module's delay memory, samples and tape.
+
+#include <algorithm>
+
+#include "engine/ModuleRuntimeRecord.h"
+#include "media/TAudioFileMap.h"
+#include "media/TDelayBuffer.h"
+#include "media/THDStreaming.h"
+#include "media/TRecordBuffer.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+
+// ---- Delays. While a module is off, the first parameter alone remembers the length.
+
+int32_t TSModul::GetDelayLengthMs() const {
+    if ((mStateBits & kOff) || !mpDelay) return static_cast<int32_t>(mpParamX->rangeMax);
+    return static_cast<int32_t>(int64_t{mpDelay->GetLength()} * 1000 / mpDelay->GetSampleRate());
+}
+
+void TSModul::SetDelayLengthMs(int32_t ms) {
+    ms = std::max(ms, 1);
+    if (!mpDelay) return;
+    mpDelay->SetLengthMs(ms);
+    if (mpDelay->GetLength() == mpDelay->MsToSamples(ms)) mpParamX->rangeMax = static_cast<float>(ms);
+}
+
+int32_t TSModul::GetEventDelayLength() const {
+    if ((mStateBits & kOff) || !mpDelay) return static_cast<int32_t>(mpParamX->rangeMax);
+    return mpDelay->GetLength() / 2;  // a time and a value each
+}
+
+void TSModul::SetEventDelayLength(int32_t n) {
+    if (!mpDelay || n < 1 || n > INT32_MAX / 2) return;
+    mpDelay->SetLength(2 * n);
+    if (mpDelay->GetLength() == 2 * n) mpParamX->rangeMax = static_cast<float>(n);
+}
+
+// ---- Samples
+
+bool TSModul::NeedsSampleAnalysis() const {
+    constexpr int32_t kResynth = 223, kPitchFormer = 224, kBeatLoop = 226;
+    return mType == kResynth || mType == kPitchFormer || mType == kBeatLoop;
+}
+
+bool TSModul::HasSampleSource() const {
+    if (mpSampleMap) return !mpSampleMap->IsEmpty();
+    return mpRecBuffer && mpRecBuffer->HasFileName();
+}
+
+bool TSModul::CanUseSampleSource() const {
+    return mpRecBuffer ? mpRecBuffer->HasFileName() && !mpRecBuffer->isOnDisk : HasSampleSource();
+}
+
+bool TSModul::IsStereoAsMono() const { return mpSampleMap && mpSampleMap->IsMono(); }
+
+void TSModul::SetStereoAsMono(bool on) {
+    if (mpSampleMap) mpSampleMap->SetMono(on);
+}
+
+// ---- Tape
+
+bool TSModul::SaveTapeToFile() {
+    if (!mpRecBuffer || !mpRecBuffer->HasFileName()) return false;
+    mpRecBuffer->SaveFile(mpRecBuffer->fileName);
+    return true;
+}
+
+void TSModul::ResetTapeDeck() {
+    if (!mpRecBuffer) return;
+    if (mpStreaming) mpStreaming->CloseJob(true);
+    if (mpMem && mpMem->mpVoiceStates) mpMem->mpVoiceStates->Reset();
+}
+
+void TSModul::StopTapeDeck() { ResetTapeDeck(); }

@@ -1,0 +1,128 @@
+#include <gmock/gmock.h>
+
+#include "model/graph/FeedingWireConnection.h"
+#include "support/MessageBoxes.h"
+#include "support/sound/TestDocument.h"
+
+TEST(Wiring, EventsGoAnywhereAudioOnlyWhereItIsUnderstood) {
+    TestDocument doc;
+    TSModul* saw = doc.Add(170);    // audio out; inputs: pitch (event), amplitude (audio)
+    TSModul* fader = doc.Add("Fader");
+    TSModul* add = doc.Add("+");
+    TSModul* macro = doc.Add("Macro");
+    doc.Add("In", macro);
+    TSModul* lamp = doc.Add("Lamp");
+    struct Case {
+        TSModul* from;
+        TSModul* to;
+        int32_t input;
+        bool allowed;
+    };
+    TSModul* other = doc.Add(170);
+    for (const Case& c : {Case{fader, saw, 0, true}, Case{fader, saw, 1, true}, Case{other, saw, 1, true}, Case{other, saw, 0, false},
+                          Case{saw, add, 0, true}, Case{saw, macro, 0, true}, Case{saw, saw, 1, false}})
+        EXPECT_EQ(doc.Wire(c.from, 0, c.to, c.input), c.allowed) << c.from->mName.c_str() << " to " << c.to->mName.c_str() << "." << c.input;
+    EXPECT_TRUE(lamp);
+}
+
+TEST(Wiring, ANewWireReplacesTheOldOneAndUndoPutsItBackInItsPlace) {
+    TestDocument doc;
+    TSModul* a = doc.Add(170);
+    TSModul* b = doc.Add(170);
+    TSModul* target[3];
+    for (TSModul*& t : target) {
+        t = doc.Add(170);
+        doc.Wire(a, 0, t, 1);
+    }
+    const std::string before = doc.Describe();
+    doc.Wire(b, 0, target[1], 1);
+    EXPECT_EQ(a->mppOutPort[0]->mNumWires, 2);
+    EXPECT_EQ(target[1]->mppInPort[1]->mpSource, b->mppOutPort[0]);
+    const std::string after = doc.Describe();
+    doc.Undo();
+    EXPECT_EQ(doc.Describe(), before);
+    doc.Redo();
+    EXPECT_EQ(doc.Describe(), after);
+}
+
+TEST(Wiring, AnOutputTakesFortyWires) {
+    TestDocument doc;
+    MessageBoxes boxes;
+    TSModul* source = doc.Add(170);
+    for (int i = 0; i < 40; ++i) ASSERT_TRUE(doc.Wire(source, 0, doc.Add(170), 1));
+    TSModul* last = doc.Add(170);
+    EXPECT_FALSE(doc.Wire(source, 0, last, 1));
+    EXPECT_THAT(boxes.LastText(), testing::HasSubstr("Too many wires"));
+    EXPECT_EQ(last->mppInPort[1]->mpWire, nullptr);
+    EXPECT_EQ(source->mppOutPort[0]->mNumWires, 40);
+    doc.Undo();
+    doc.Redo();
+    EXPECT_EQ(source->mppOutPort[0]->mNumWires, 40);
+}
+
+static std::vector<TSModul*> FedBy(const TSModul* module) {
+    std::vector<TSModul*> fed;
+    for (const FeedingWireConnection* connection : *module->mppOutPort[0]->mpFeedingList) fed.push_back(connection->mpTarget->mpModule);
+    return fed;
+}
+
+TEST(Wiring, SignalsPassMacros) {
+    TestDocument doc;
+    TSModul* source = doc.Add(170);
+    TSModul* macro = doc.Add("Macro");
+    TSModul* in = doc.Add("In", macro);
+    TSModul* out = doc.Add("Out", macro);
+    TSModul* inside = doc.Add(170, macro);
+    TSModul* outside = doc.Add(170);
+    doc.Wire(source, 0, macro, 0);
+    doc.Wire(in, 0, inside, 1);
+    EXPECT_THAT(FedBy(source), testing::ElementsAre(inside));
+    doc.Wire(in, 0, out, 0);
+    doc.Wire(macro, 0, outside, 1);
+    EXPECT_THAT(FedBy(source), testing::ElementsAre(inside, outside));
+
+    const std::string wired = doc.Describe();
+    doc.Unwire(macro, 0);
+    EXPECT_THAT(FedBy(source), testing::IsEmpty());
+    doc.Undo();
+    EXPECT_EQ(doc.Describe(), wired);
+
+    // A macro fed by itself ends the search.
+    doc.Unwire(macro, 0);
+    doc.Wire(macro, 0, macro, 0);
+    TSModul* second = doc.Add("Macro");
+    TSModul* secondIn = doc.Add("In", second);
+    TSModul* secondOut = doc.Add("Out", second);
+    doc.Wire(secondIn, 0, secondOut, 0);
+    doc.Wire(macro, 0, second, 0);
+    doc.Wire(second, 0, macro, 0);
+    EXPECT_TRUE(inside->mppInPort[1]->mpFeedingList->Count() == 0);
+}
+
+TEST(Modules, DeletingAMacroTakesItsWiresAlongAndUndoBringsAllBack) {
+    TestDocument doc;
+    TSModul* source = doc.Add(170);
+    TSModul* macro = doc.Add("Macro");
+    TSModul* in = doc.Add("In", macro);
+    TSModul* inside = doc.Add(170, macro);
+    doc.Wire(source, 0, macro, 0);
+    doc.Wire(in, 0, inside, 1);
+    const std::string before = doc.Describe();
+    doc.Delete(macro);
+    EXPECT_EQ(doc.Root()->mNumChildren, 1);
+    EXPECT_EQ(source->mppOutPort[0]->mNumWires, 0);
+    const std::string after = doc.Describe();
+    doc.Undo();
+    EXPECT_EQ(doc.Describe(), before);
+    doc.Redo();
+    EXPECT_EQ(doc.Describe(), after);
+}
+
+TEST(Modules, AStructureHolds128) {
+    TestDocument doc;
+    TSModul* macro = doc.Add("Macro");
+    for (int i = 0; i < kMaxChildren; ++i) ASSERT_TRUE(doc.Add("Fader", macro));
+    EXPECT_EQ(doc.Add("Fader", macro), nullptr);
+    EXPECT_EQ(macro->AddInTerminal(0, true), nullptr);
+    EXPECT_EQ(macro->mNumInPorts, 0);
+}
