@@ -47,7 +47,7 @@ enum Event : int {
     kAppActivated = 10000,
     kAppDeactivated = 10001,
     kQueryQuit = 10002,    // QueryEventData
-    kOpenRequest = 10003,  // the text of a file name
+    kOpenRequest = 10003,  // ZA::GP::FileName
     kApplicationLast = 99999,
 
     kWindowCreated = 1000000,

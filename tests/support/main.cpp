@@ -5,6 +5,9 @@
 
 #include "platform/System.h"
 
+// The desktop's message bus keeps a block until the end.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus"; }
+
 // Every test program has folders of its own for settings and temporary files, so that programs run side by side.
 int main(int argc, char** argv) {
     testing::InitGoogleMock(&argc, argv);

@@ -16,6 +16,7 @@ public:
         return mRecord->Word<T>(word)[IsMono() ? 0 : mVoice];
     }
     float Input(int input) const { return mRecord->mppInputs[input][IsMono() ? 0 : mVoice]; }
+    float InputOne(int input) const { return *mRecord->mppInputs[input]; }    // one value for all voices
     float Rate() const { return mRecord->mRateConstant; }
 
     // Stores the value in the state word and sends it on the event output: the only voice to every voice of the
@@ -61,6 +62,16 @@ void CallHandler(ModuleRuntimeRecord* record, int32_t voice, float value, EventC
 template <void (*handle)(EventVoice, float)>
 constexpr EventHandlerPair BothHandlers() {
     return {CallHandler<handle>, CallHandler<handle>};
+}
+
+// For inputs with one value for all voices: the event comes once for each of them, the first one counts.
+template <void (*handle)(EventVoice, float)>
+void HandleOnce(EventVoice v, float value) {
+    if (v.Index() == 0 || v.IsMono()) handle(v, value);
+}
+template <void (*handle)(EventVoice, float)>
+constexpr EventHandlerPair MonoInputHandlers() {
+    return BothHandlers<HandleOnce<handle>>();
 }
 
 // Handlers announce themselves beside the sounds whose words they write.

@@ -174,6 +174,14 @@ public:
         bool relative = false;
     } mLearnRequest;
     std::atomic<uint8_t> mLearnRequested{0};
+    // A snapshot that an event on the audio thread wants to be stored. The next idle tick does it.
+    struct StoreRequest {
+        TInstr* instrument = nullptr;
+        int32_t bank = 0, slot = 0;
+    } mStoreRequest;
+    std::atomic<uint8_t> mStoreRequested{0};
+    void RequestStore(const StoreRequest& request);    // dropped while another one waits
+    void ApplyStore(const StoreRequest& request);
     int32_t mQwertyMidi = 0;            // 0 off, 1-16 a channel, 17 all
     int16_t mQwertyNotes[256];          // per key the note that it started, -1 none
     TMFPlayer* mMidiFilePlayer = nullptr;

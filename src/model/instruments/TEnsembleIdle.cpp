@@ -5,6 +5,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
 #include "tools/TMessageText.h"
 
 // What other threads and unfinished edits have left for the GUI thread, every 40 ms.
@@ -13,6 +14,10 @@ bool TEnsemble::OnIdle() {
     if (mLearnRequested) {
         ApplyLearn(mLearnRequest);
         mLearnRequested = 0;
+    }
+    if (mStoreRequested) {
+        ApplyStore(mStoreRequest);
+        mStoreRequested = 0;
     }
     if (mLoadState == 2 && !mLastCompiling) {
         mLoadState = 0;
@@ -34,6 +39,20 @@ bool TEnsemble::OnIdle() {
     if (std::exchange(mModifiedUnannounced, 0)) SetModified(true);
     if (TSModul* module = std::exchange(mPendingMapEditorModule, nullptr)) mApp->SetMapEditorModule(module);
     return true;
+}
+
+void TEnsemble::RequestStore(const StoreRequest& request) {
+    if (mStoreRequested) return;
+    mStoreRequest = request;
+    mStoreRequested = 1;
+}
+
+void TEnsemble::ApplyStore(const StoreRequest& request) {
+    TInstr& instrument = *request.instrument;
+    if (request.bank < 0 || request.bank >= kNumSnapBanks || !instrument.mBanks[request.bank]) return;
+    InstrSnapBank* bank = instrument.mBanks[request.bank];
+    if (bank != instrument.mCurrentBank) instrument.SelectSnapBank(bank, false, kGuiContext);
+    instrument.StoreSnapshot(request.slot, instrument.NextSnapshotName(), false, 0, kGuiContext);
 }
 
 void TEnsemble::ReportEventLoop(TSModul* module) {

@@ -60,6 +60,7 @@ TInstr::~TInstr() {
     mEnsemble->RemoveFromAutomationOrder(this);
     mEnsemble->mEnsCom->RemoveMorphInstrument(mModule);
     if (mEnsemble->mLearnRequest.instrument == this) mEnsemble->mLearnRequested = 0;
+    if (mEnsemble->mStoreRequest.instrument == this) mEnsemble->mStoreRequested = 0;
     DocumentHost* app = mEnsemble->mApp;
     TInstr* root = mEnsemble->mRoot ? mEnsemble->mRoot->mpInstr : nullptr;
     if (root == this) root = nullptr;

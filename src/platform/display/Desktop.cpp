@@ -362,7 +362,7 @@ void Desktop::PlaceNative(SystemWindow& window) {
     if (window.mStyle & SystemWindow::kTopmost) style |= NativeWindow::kTopmost;
     SystemWindow* const owner = window.mOwner ? window.mOwner->GetTopLevel() : nullptr;
     NativeWindow* const ownerPixels = !owner ? nullptr : owner->mNative ? owner->mNative.get() : owner->mHost ? owner->mHost->mNative.get() : nullptr;
-    const bool placed = !(window.mStyle & SystemWindow::kDesktopFrame) || window.mRect.left != 0 || window.mRect.top != 0;
+    const bool placed = window.mPlaced || !(window.mStyle & SystemWindow::kDesktopFrame);
     window.mNative = GetDisplay().MakeWindow(style, window.mRect, placed, ownerPixels);
     window.mNative->SetTitle(window.mTitle);
     if (window.mIcon.width > 0) window.mNative->SetIcon(window.mIcon);

@@ -22,7 +22,7 @@ enum Colour : uint32_t {
     kCaption = 0xffbdb9aa,
     kMenuOff = 0xff8f8b7d,
     kNameOff = 0xffa39f91,
-    kMenuBack = 0xd13e3d36,
+    kMenuBack = kFrame,  // what shines through makes text hard to read
 };
 
 enum class Font : int32_t { kPlain, kBold };

@@ -31,6 +31,7 @@ SystemWindow::SystemWindow(const Params& params, WindowClient& client)
     : mClient(&client),
       mStyle(params.style),
       mRect(Tamed(params.rect)),
+      mPlaced(params.placed),
       mTitle(params.title),
       mBackground(params.background ? params.background : uint32_t(look::kPit)) {
     (mStyle & kChild ? mParent : mOwner) = params.parent;
@@ -183,6 +184,7 @@ SizeLimits SystemWindow::AskSizeLimits() {
 
 void SystemWindow::SetRect(const TRect& rect) {
     const TRect tamed = Tamed(rect);
+    mPlaced |= tamed.GetTopLeft() != mRect.GetTopLeft();
     if (mNative) mNative->SetRect(tamed);
     ApplyRect(tamed, mState);
 }

@@ -160,6 +160,7 @@ private:
     bool mDestroyed = false;
     bool mAcceptsFiles = false;
     bool mWasSized = false;  // the client knows its size
+    bool mPlaced;            // else the desktop chooses where it opens
     std::string mTitle;
     uint32_t mBackground;
     std::unique_ptr<SystemMenu> mMenuBar;

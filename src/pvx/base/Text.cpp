@@ -4,7 +4,9 @@
 
 namespace ZA::PVX {
 
-unsigned char ToUpper(unsigned char character) {
+namespace {
+
+constexpr unsigned char GetUpperCase(unsigned char character) {
     if (character >= 'a' && character <= 'z') return character - 0x20;
     if (character >= 0xe0 && character != 0xf7 && character != 0xff) return character - 0x20;
     switch (character) {
@@ -18,6 +20,16 @@ unsigned char ToUpper(unsigned char character) {
             return character;
     }
 }
+
+constexpr std::array<unsigned char, 256> MakeUpperCase() {
+    std::array<unsigned char, 256> table = {};
+    for (int i = 0; i < 256; ++i) table[i] = GetUpperCase(static_cast<unsigned char>(i));
+    return table;
+}
+
+}  // namespace
+
+constinit const std::array<unsigned char, 256> kUpperCase = MakeUpperCase();
 
 int CompareIgnoringCase(const std::string& a, const std::string& b) {
     const size_t shared = std::min(a.size(), b.size());

@@ -55,8 +55,7 @@ ScrollablePane& ScrollablePane::GetDefaultLook() {
 }
 
 ScrollablePane::ScrollablePane(const TRect* ownerRect) : mOwnerRect(ownerRect) {
-    for (int32_t part :
-         {kHorizontalThumb, kVerticalThumb, kLeftButton, kRightButton, kUpButton, kDownButton, kCorner}) {
+    for (int32_t part : {kHorizontalThumb, kVerticalThumb, kLeftArrow, kRightArrow, kUpArrow, kDownArrow, kCorner}) {
         mParts[part].item.SetKind(PanelItem::kColour);
     }
     SetBarSize(12, false);
@@ -140,7 +139,7 @@ void ScrollablePane::SetPartColour(int32_t part, uint32_t argb) {
 }
 
 void ScrollablePane::SetPartsColour(uint32_t argb) {
-    for (int32_t part : {kHorizontalThumb, kVerticalThumb, kLeftButton, kRightButton, kUpButton, kDownButton}) {
+    for (int32_t part : {kHorizontalThumb, kVerticalThumb, kLeftArrow, kRightArrow, kUpArrow, kDownArrow}) {
         mParts[part].item.SetColour(argb);
     }
 }
@@ -250,8 +249,8 @@ void ScrollablePane::PlaceButtons(bool vertical) {
     int32_t layout = mArrowMode == kPlusMinusButtons ? int32_t{kBothAtEnd} : mButtonLayout;
     if (layout == kDefaultLayout) layout = kAtEachEnd;
     TRect& track = mParts[vertical ? kVerticalTrack : kHorizontalTrack].rect;
-    TRect& first = mParts[vertical ? kUpButton : kLeftButton].rect;
-    TRect& second = mParts[vertical ? kDownButton : kRightButton].rect;
+    TRect& first = mParts[vertical ? kUpArrow : kLeftArrow].rect;
+    TRect& second = mParts[vertical ? kDownArrow : kRightArrow].rect;
     const auto place = [&](TRect& button, int32_t start) {
         TPoint corner = track.GetTopLeft();
         Along(corner, vertical) = start;
@@ -376,7 +375,7 @@ bool ScrollablePane::PressBar(bool vertical, TPoint point, uint32_t modifiers) {
     }
     if (mArrowMode == kNoButtons) return false;
     for (bool second : {true, false}) {
-        const int32_t part = (vertical ? kUpButton : kLeftButton) + second;
+        const int32_t part = (vertical ? kUpArrow : kLeftArrow) + second;
         if (!mParts[part].rect.Contains(point)) continue;
         if (mArrowMode == kArrowButtons) {
             mTracking = (vertical ? kStepUp : kStepLeft) + second;

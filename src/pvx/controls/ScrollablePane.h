@@ -24,10 +24,10 @@ public:
         kHorizontalTrack,
         kVerticalThumb,
         kVerticalTrack,
-        kLeftButton,
-        kRightButton,
-        kUpButton,
-        kDownButton,
+        kLeftArrow,
+        kRightArrow,
+        kUpArrow,
+        kDownArrow,
         kCorner,
         kNumParts
     };

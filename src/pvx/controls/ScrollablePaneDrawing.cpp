@@ -31,7 +31,7 @@ void ScrollablePane::DrawPane(Picture& picture, const Region& region) {
     for (bool vertical : {true, false}) {
         if (!(vertical ? mVerticalShown : mHorizontalShown)) continue;
         if (isTouched(vertical ? kVerticalTrack : kHorizontalTrack)) DrawBar(picture, vertical);
-        const int32_t first = vertical ? kUpButton : kLeftButton;
+        const int32_t first = vertical ? kUpArrow : kLeftArrow;
         if (mArrowMode != kNoButtons && (isTouched(first) || isTouched(first + 1))) DrawButtons(picture, vertical);
     }
     const bool needsCorner =
@@ -53,8 +53,8 @@ void ScrollablePane::DrawBar(Picture& picture, bool vertical) {
 
 void ScrollablePane::DrawButtons(Picture& picture, bool vertical) {
     for (int32_t i : {0, 1}) {
-        const int32_t part = (vertical ? kUpButton : kLeftButton) + i;
-        const int32_t number = part - kLeftButton;
+        const int32_t part = (vertical ? kUpArrow : kLeftArrow) + i;
+        const int32_t number = part - kLeftArrow;
         const bool isPressed = mTracking == kStepLeft + number || mTracking == kHookLeft + number;
         const PanePart& button = mParts[part];
         if (button.item.GetKind() == PanelItem::kColour) {
@@ -67,7 +67,7 @@ void ScrollablePane::DrawButtons(Picture& picture, bool vertical) {
 
 void ScrollablePane::FillButton(Picture& picture, int32_t part, bool pressed) {
     const bool isHook = mArrowMode == kPlusMinusButtons;
-    const bool vertical = part >= kUpButton && !isHook;
+    const bool vertical = part >= kUpArrow && !isHook;
     const PanelItem& track = mParts[vertical ? kVerticalTrack : kHorizontalTrack].item;
     const TRect& rect = mParts[part].rect;
     const uint32_t own = mParts[part].item.GetColour();
@@ -81,7 +81,7 @@ void ScrollablePane::FillButton(Picture& picture, int32_t part, bool pressed) {
     const int32_t x = rect.left + rect.GetWidth() / 2 - 1;
     const int32_t y = rect.top + rect.GetHeight() / 2 - 1;
     picture.FillRect(rect.left + 3, y, rect.GetWidth() - 6, 2, ink);
-    const bool isPlus = part == kLeftButton || part == kUpButton;
+    const bool isPlus = part == kLeftArrow || part == kUpArrow;
     if (isPlus) picture.FillRect(x, rect.top + 3, 2, rect.GetHeight() - 6, ink);
 }
 

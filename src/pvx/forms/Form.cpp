@@ -309,6 +309,11 @@ void Form::ResetCursor() {
     if (mHost) mHost->ResetCursor();
 }
 
+void Form::SetHost(FormContainer* host) {
+    mHost = host;
+    if (!host) UpdateControls();  // nested forms know it too
+}
+
 void Form::UpdateControls() {
     const std::vector<Control*> controls = mControls;
     for (Control* control : controls) control->Update();

@@ -50,7 +50,7 @@ public:
     virtual bool IsTransparent() { return mBackgroundTransparent; }
     virtual bool GetOpaqueRegion(ZA::GP::Region& region);
     virtual void SetResourceManager(ResourceManager* manager) { mResourceManager = manager; }
-    virtual void SetHost(FormContainer* host) { mHost = host; }
+    virtual void SetHost(FormContainer* host);
 
     // Loads the background and fits the size to it; the first time it also attaches the controls.
     virtual void Initialize();

@@ -1,6 +1,9 @@
 #include "pvx/lists/ListData.h"
 
 #include <algorithm>
+#include <bit>
+
+#include "pvx/base/Text.h"
 
 namespace ZA::PVX::DETAIL {
 
@@ -19,6 +22,47 @@ int CompareRows(const ListRow& a, const ListRow& b, const std::vector<SortKey>& 
     }
     return 0;
 }
+
+// Most pairs differ in the first few characters behind what all texts begin with, or in their number. Comparing one
+// word for those keeps long lists quick.
+class FirstKey {
+public:
+    FirstKey(const std::vector<std::unique_ptr<ListRow>>& rows, int32_t column) : mColumn(column) {
+        if (rows.empty()) return;
+        const CellValue& first = rows[0]->GetCellValue(column);
+        mTag = first.GetTag();
+        const std::string* shared = mTag == ControlValue::kText ? &first.GetText() : nullptr;
+        mSkipped = shared ? shared->size() : 0;
+        for (const auto& row : rows) {
+            const CellValue& cell = row->GetCellValue(column);
+            if (cell.GetTag() != mTag) mTag = -1;  // no common order
+            if (mTag == -1) return;
+            if (!shared) continue;
+            const std::string& text = cell.GetText();
+            size_t same = 0;
+            while (same < std::min(mSkipped, text.size()) && ToUpper(text[same]) == ToUpper((*shared)[same])) ++same;
+            mSkipped = same;
+        }
+    }
+
+    uint64_t operator()(const ListRow& row) const {
+        if (mTag == -1) return 0;
+        const CellValue& cell = row.GetCellValue(mColumn);
+        if (mTag != ControlValue::kText) {
+            const auto bits = std::bit_cast<uint64_t>(cell.AsDouble() + 0.0);
+            return bits >> 63 ? ~bits : bits | uint64_t{1} << 63;
+        }
+        const std::string& text = cell.GetText();
+        uint64_t word = 0;
+        for (size_t i = mSkipped; i < mSkipped + 8; ++i) word = word << 8 | (i < text.size() ? ToUpper(text[i]) : 0);
+        return word;
+    }
+
+private:
+    int32_t mColumn;
+    int32_t mTag = -1;
+    size_t mSkipped = 0;
+};
 
 }  // namespace
 
@@ -161,8 +205,25 @@ bool ListData::SetCellText(int32_t row, int32_t column, const std::string& text)
 
 void ListData::Sort(const std::vector<SortKey>& keys) {
     AboutToChange(true);
-    std::stable_sort(mRows.begin(), mRows.end(),
-                     [&keys](const auto& a, const auto& b) { return CompareRows(*a, *b, keys) < 0; });
+    if (!keys.empty()) {
+        struct Item {
+            uint64_t order;
+            size_t row;
+        };
+        const FirstKey getOrder(mRows, keys[0].column);
+        std::vector<Item> items;
+        items.reserve(mRows.size());
+        for (size_t row = 0; row < mRows.size(); ++row) items.push_back({getOrder(*mRows[row]), row});
+        const bool descending = keys[0].direction != 0;
+        std::stable_sort(items.begin(), items.end(), [&](const Item& a, const Item& b) {
+            if (a.order != b.order) return (a.order < b.order) != descending;
+            return CompareRows(*mRows[a.row], *mRows[b.row], keys) < 0;
+        });
+        std::vector<std::unique_ptr<ListRow>> sorted;
+        sorted.reserve(mRows.size());
+        for (const Item& item : items) sorted.push_back(std::move(mRows[item.row]));
+        mRows = std::move(sorted);
+    }
     DataChanged();
 }
 

@@ -400,6 +400,7 @@ bool ListControlBase::GetDragData(DragDescription& description) {
 
 bool ListControlBase::StartRowDrag(int32_t row, int32_t column) {
     if (IsDragActive() || !CanDragCell(row, column)) return false;
+    mButtonDown = false;  // the drag gets the release
     TellList(kListDragStarts, 0, nullptr, -1, -1);
     if (IsDragActive()) return true;  // a listener drags something of its own
     ManagerContainer* window = GetManagerContainer();

@@ -77,6 +77,7 @@ void TreeControl::ForgetItems(TreeItem& item) {
 void TreeControl::DeleteChildren(TreeItem* item) {
     for (const auto& child : item->children) ForgetItems(*child);
     item->children.clear();
+    Invalidate();
 }
 
 template <class Visit>

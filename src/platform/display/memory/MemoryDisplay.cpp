@@ -4,6 +4,8 @@
 #include <cctype>
 #include <utility>
 
+#include "uia/Keys.h"
+
 namespace platform {
 
 namespace {
@@ -176,24 +178,24 @@ void MemoryDisplay::Turn(TPoint point, int32_t notches) {
     Push(event);
 }
 
-void MemoryDisplay::KeyDown(int32_t virtualKey, bool repeated) {
+static InputEvent MakeKeyEvent(int32_t virtualKey, bool pressed, bool repeated) {
     InputEvent event;
     event.kind = InputKind::kKey;
     event.virtualKey = virtualKey;
-    event.pressed = true;
+    event.pressed = pressed;
     event.repeated = repeated;
     // The cursor block; the keypad has the same numbers without the mark.
     event.extended = virtualKey >= 33 && virtualKey <= 46;
-    Push(event);
+    const int32_t key = ZA::UIA::KeyFromVirtualKey(virtualKey);
+    for (int32_t code = 1; code < 256 && key >= 0; ++code) {
+        if (ZA::UIA::KeyFromScanCode(code) == key) event.scanCode = code & 127;
+    }
+    return event;
 }
 
-void MemoryDisplay::KeyUp(int32_t virtualKey) {
-    InputEvent event;
-    event.kind = InputKind::kKey;
-    event.virtualKey = virtualKey;
-    event.extended = virtualKey >= 33 && virtualKey <= 46;
-    Push(event);
-}
+void MemoryDisplay::KeyDown(int32_t virtualKey, bool repeated) { Push(MakeKeyEvent(virtualKey, true, repeated)); }
+
+void MemoryDisplay::KeyUp(int32_t virtualKey) { Push(MakeKeyEvent(virtualKey, false, false)); }
 
 void MemoryDisplay::Key(int32_t virtualKey, uint32_t modifiers) {
     constexpr std::pair<uint32_t, int32_t> kModifierKeys[] = {{kCtrlDown, kCtrlKey}, {kAltDown, kAltKey}, {kShiftDown, kShiftKey}, {kSuperDown, kSuperKey}};

@@ -36,6 +36,16 @@ public:
             SDL_HideWindow(mWindow);
         }
     }
+    // At first the desktop puts its frame where the pixels belong. Left so, the window would creep down with every start
+    // that brings its place back.
+    void CorrectPlace() {
+        int top, left, bottom, right;
+        if (!mIsToBePlaced || SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right) != 0 || top == 0) return;
+        mIsToBePlaced = false;
+        SDL_Rect area;
+        SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &area);
+        SDL_SetWindowPosition(mWindow, std::max(mPlace.x, area.x + left), std::max(mPlace.y, area.y + top));
+    }
     void SetRect(const TRect& rect) override {
         const TRect before = GetRect();
         if (before.GetTopLeft() != rect.GetTopLeft()) SDL_SetWindowPosition(mWindow, rect.left, rect.top);
@@ -67,7 +77,10 @@ public:
         SDL_FreeSurface(surface);
     }
     void SetMinimumSize(int32_t width, int32_t height) override { SDL_SetWindowMinimumSize(mWindow, width, height); }
-    void Activate() override { SDL_RaiseWindow(mWindow); }
+    void Activate() override {
+        SDL_RaiseWindow(mWindow);
+        SDL_SetWindowInputFocus(mWindow);  // where no window manager does it
+    }
 
     // The window's own memory where its pixels are like ours, as they nearly always are.
     Picture& GetCanvas() override {
@@ -107,6 +120,8 @@ private:
     SDL_Window* mWindow;
     Picture mCanvas;
     bool mIsDirect = false;
+    bool mIsToBePlaced;
+    TPoint mPlace;
     std::vector<SDL_Rect> mChanged;
 };
 
@@ -211,7 +226,10 @@ public:
         if (cursor->native) SDL_FreeCursor(static_cast<SDL_Cursor*>(cursor->native));
         cursor->native = nullptr;
     }
-    void CapturePointer(NativeWindow* window) override { SDL_CaptureMouse(window ? SDL_TRUE : SDL_FALSE); }
+    void CapturePointer(NativeWindow* window) override {
+        mIsCaptured = window != nullptr;
+        SDL_CaptureMouse(mIsCaptured ? SDL_TRUE : SDL_FALSE);
+    }
 
     bool SetClipboard(const std::string& format, const std::string& data) override {
         if (format != "text") return mBlocks.Set(format, data);
@@ -261,6 +279,7 @@ private:
     bool TranslateWindow(const SDL_WindowEvent& sdl, InputEvent& event) {
         SdlWindow* const window = Find(sdl.windowID);
         if (!window) return false;
+        window->CorrectPlace();
         event.window = window;
         event.rect = window->GetRect();
         const uint32_t flags = SDL_GetWindowFlags(window->GetSdl());
@@ -280,6 +299,7 @@ private:
             case SDL_WINDOWEVENT_FOCUS_LOST:
                 event.kind = InputKind::kFocus;
                 event.pressed = sdl.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+                if (event.pressed && mIsCaptured) SDL_CaptureMouse(SDL_TRUE);  // it went with the window that had the keyboard
                 return true;
             default: return false;
         }
@@ -372,12 +392,14 @@ private:
     SDL_Cursor* mSystemCursors[size_t(CursorShape::kPicture)] = {};
     SharedClipboard mBlocks;
     int32_t mOwnChanges = 0;
+    bool mIsCaptured = false;
     std::vector<std::string> mDropped;
     std::string mText;  // characters of one event that are still to come
     float mWheel = 0;
 };
 
-SdlWindow::SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, bool placed, NativeWindow* owner) : mDisplay(display) {
+SdlWindow::SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, bool placed, NativeWindow* owner)
+    : mDisplay(display), mIsToBePlaced(placed && style & kFramed), mPlace(rect.GetTopLeft()) {
     uint32_t flags = SDL_WINDOW_HIDDEN;
     if (!(style & kFramed)) flags |= SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
     if (style & kFramed && style & kResizable) flags |= SDL_WINDOW_RESIZABLE;

@@ -1,0 +1,114 @@
+#include "dsp/events/EventHandlers.h"
+#include "dsp/events/IndexInput.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+#include "model/records/MacroData.h"
+#include "model/records/MultiDisplayData.h"
+
+// Events that change what panels show.
+
+constexpr uint32_t kContents = 16;  // of a panel view
+
+// ---- Poly Display: an object for each voice. Multi Display: any number of them, chosen by an index input, and inputs
+// that set all objects at once.
+
+using Object = MultiDisplayData::Object;
+
+static MultiDisplayData* DisplayOf(EventVoice v) {
+    return dynamic_cast<MultiDisplayData*>(v.Module()->mpCtrlData);
+}
+
+static Object* AddressedObject(EventVoice v, MultiDisplayData& display) {
+    if (!display.mIsMulti) return display.GetObject(v.IsMono() ? 0 : v.Index());
+    return display.GetObject(
+        FindElement(v.InputOne(0), display.GetObjectCount(), v.Module()->mpParamX->clippingBehavior));
+}
+
+// Calls change for the addressed object, or for all of them. It answers whether the object is another one now.
+template <class Change>
+static void ChangeObjects(EventVoice v, bool MultiDisplayData::*ignoresIndex, const Change& change) {
+    MultiDisplayData* display = DisplayOf(v);
+    if (!display || (display->mIsMulti && v.Index() > 0)) return;
+    bool changed = false;
+    if (ignoresIndex && display->*ignoresIndex) {
+        for (int32_t i = 0; i < display->GetObjectCount(); ++i) changed |= change(*display->GetObject(i));
+    } else if (Object* object = AddressedObject(v, *display)) {
+        changed = change(*object);
+    }
+    if (changed) v.Module()->RefreshPanelViews(kContents);
+}
+
+template <class T>
+static bool Assign(T& to, T value) {
+    const bool changed = to != value;
+    to = value;
+    return changed;
+}
+
+static void SetObject(EventVoice v, float x) {
+    int32_t type = TruncToInt32(std::round(x));
+    if (type < -4) type = MultiDisplayData::kNoType;
+    if (MultiDisplayData* display = DisplayOf(v); display && display->mIgnoreObjectIndex) display->mCommonType = type;
+    ChangeObjects(v, &MultiDisplayData::mIgnoreObjectIndex, [=](Object& object) { return Assign(object.mType, type); });
+}
+
+template <float Object::*coordinate>
+static void SetCoordinate(EventVoice v, float x) {
+    if (x == x) ChangeObjects(v, nullptr, [=](Object& object) { return Assign(object.*coordinate, x); });
+}
+
+template <int shift, bool MultiDisplayData::*ignoresIndex, int16_t MultiDisplayData::*common>
+static void SetChannel(EventVoice v, float x) {
+    const auto level = static_cast<uint32_t>(std::clamp(TruncToInt32(x * 255), 0, 255));
+    if (MultiDisplayData* display = DisplayOf(v); display && display->*ignoresIndex)
+        display->*common = static_cast<int16_t>(level);
+    ChangeObjects(v, ignoresIndex, [=](Object& object) {
+        return Assign(object.mColour, (object.mColour & ~(255u << shift)) | level << shift);
+    });
+}
+
+// The values at the display's edges. The range is a width, not an end.
+template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
+static void SetEdge(EventVoice v, float x) {
+    TSrcVar* axis = v.Module()->*parameter;
+    if (axis && x == x && Assign(axis->*bound, x)) v.Module()->RefreshPanelViews(kContents);
+}
+
+// ---- Panel Index: the macro that a stack shows
+
+static void ShowMacro(EventVoice v, float x) {
+    const TSModul* parent = v.Module()->mpParent;
+    if (auto* stack = parent ? dynamic_cast<StackedMacroData*>(parent->mpCtrlData) : nullptr)
+        stack->mSelected = std::max(TruncToInt32(std::round(x)), 0);
+}
+
+// ---- Multi Picture and Mouse Area: where the next movement of the mouse starts
+
+template <TSrcVar* TSModul::*parameter>
+static void SetMouseBase(EventVoice v, float x) {
+    constexpr int32_t kNowhere = 0;
+    TSrcVar* value = v.Module()->*parameter;
+    if (value && x == x) value->SetValue(v.Context(), value->QuantizeValue(x), kNowhere);
+}
+
+static constexpr auto kIgnoreColour = &MultiDisplayData::mIgnoreColourIndex;
+static constexpr auto kIgnoreAlpha = &MultiDisplayData::mIgnoreAlphaIndex;
+
+static const HandlerRegistration handlers{
+    {168, MonoInputHandlers<ShowMacro>()},
+    {376, MonoInputHandlers<SetMouseBase<&TSModul::mpParamX>>()},
+    {377, MonoInputHandlers<SetMouseBase<&TSModul::mpParamY>>()},
+    {378, BothHandlers<SetObject>()},
+    {379, BothHandlers<SetCoordinate<&Object::mX1>>()},
+    {380, BothHandlers<SetCoordinate<&Object::mY1>>()},
+    {381, BothHandlers<SetCoordinate<&Object::mX2>>()},
+    {382, BothHandlers<SetCoordinate<&Object::mY2>>()},
+    {383, BothHandlers<SetChannel<16, kIgnoreColour, &MultiDisplayData::mCommonRed>>()},
+    {384, BothHandlers<SetChannel<8, kIgnoreColour, &MultiDisplayData::mCommonGreen>>()},
+    {385, BothHandlers<SetChannel<0, kIgnoreColour, &MultiDisplayData::mCommonBlue>>()},
+    {386, BothHandlers<SetChannel<24, kIgnoreAlpha, &MultiDisplayData::mCommonAlpha>>()},
+    {387, MonoInputHandlers<SetEdge<&TSModul::mpParamX, &TSrcVar::rangeMin>>()},
+    {388, MonoInputHandlers<SetEdge<&TSModul::mpParamX, &TSrcVar::rangeMax>>()},
+    {389, MonoInputHandlers<SetEdge<&TSModul::mpParamY, &TSrcVar::rangeMin>>()},
+    {390, MonoInputHandlers<SetEdge<&TSModul::mpParamY, &TSrcVar::rangeMax>>()},
+};

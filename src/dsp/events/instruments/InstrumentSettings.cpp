@@ -1,0 +1,66 @@
+#include "dsp/events/EventHandlers.h"
+#include "dsp/kernels/Float4.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+// Events that set the tuning, channels and limits of an instrument. The modules that show such a setting send it again
+// when it has changed, so none sends here.
+
+static int32_t Whole(float x) {
+    return TruncToInt32(std::round(x));
+}
+static TInstr& InstrumentOf(EventVoice v) {
+    return *v.Module()->mpInstr;
+}
+static TInstr& RootInstrumentOf(EventVoice v) {
+    return *v.Module()->mpEnsemble->mRoot->mpInstr;
+}
+
+static void MasterTune(EventVoice v, float x) {
+    RootInstrumentOf(v).SetTuning(x, false, v.Context());
+}
+static void MasterLevel(EventVoice v, float decibels) {
+    RootInstrumentOf(v).SetMasterLevel(decibels, v.Context());
+}
+
+static void Tune(EventVoice v, float x) {
+    InstrumentOf(v).SetTuning(x, false, v.Context());
+}
+static void UnisonSpread(EventVoice v, float x) {
+    InstrumentOf(v).SetUnisonSpread(x, v.Context());
+}
+static void Transpose(EventVoice v, float x) {
+    InstrumentOf(v).SetTranspose(Whole(x), v.Context());
+}
+static void UpperNote(EventVoice v, float x) {
+    InstrumentOf(v).SetUpperNoteLimit(std::clamp(Whole(x), 0, 127), v.Context());
+}
+static void LowerNote(EventVoice v, float x) {
+    InstrumentOf(v).SetLowerNoteLimit(std::clamp(Whole(x), 0, 127), v.Context());
+}
+static void ReceiveChannel(EventVoice v, float x) {
+    InstrumentOf(v).SetReceiveChannel(std::clamp(Whole(x), 0, 16), v.Context());
+}
+static void SendChannel(EventVoice v, float x) {
+    InstrumentOf(v).SetSendChannel(std::clamp(Whole(x), 1, 16), v.Context());
+}
+
+// Equal numbers give equal random sequences.
+static void RandomSeed(EventVoice v, float x) {
+    enum { kLastSeed };
+    const bool isRepeat = v.IsReplay() && v[kLastSeed] == x;
+    v[kLastSeed] = x;
+    if (isRepeat) return;
+    constexpr uint32_t kStart = 0xAFAA5505;
+    const uint32_t seed = kStart ^ (static_cast<uint32_t>(Whole(x)) * 0x9E3779B1u);
+    InstrumentOf(v).mRandomSeed = seed ? seed : kStart;
+}
+
+static const HandlerRegistration handlers{
+    {118, MonoInputHandlers<MasterTune>()},   {159, MonoInputHandlers<Tune>()},
+    {160, MonoInputHandlers<UnisonSpread>()}, {161, MonoInputHandlers<Transpose>()},
+    {162, MonoInputHandlers<UpperNote>()},    {163, MonoInputHandlers<LowerNote>()},
+    {221, MonoInputHandlers<RandomSeed>()},   {245, MonoInputHandlers<ReceiveChannel>()},
+    {246, MonoInputHandlers<SendChannel>()},  {334, MonoInputHandlers<MasterLevel>()},
+};

@@ -1,0 +1,212 @@
+#include "dsp/events/EventHandlers.h"
+#include "dsp/kernels/Float4.h"
+#include "model/catalogue/SrcVarConnection.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/MidiKind.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+
+// Modules that send MIDI: to the ports of their instrument, to the instruments connected with it, and as OSC messages.
+
+// -1 for all ports.
+static bool FindPort(const TInstr& instrument, int32_t& port) {
+    port = instrument.GetMidiOutPort();
+    return instrument.mMidiOutActive && port >= -1;
+}
+
+static int32_t To127(float value) {
+    return static_cast<int32_t>(value * 127 + 0.5f);
+}
+
+static void SendToPort(TEnsemble& ensemble, int32_t port, int32_t channel, int32_t kind, int32_t number, float value) {
+    switch (kind) {
+        case kMidiNoteOff:
+            return ensemble.SendMidiNoteOff(port, channel, number, To127(value));
+        case kMidiNoteOn:
+            return ensemble.SendMidiNoteOn(port, channel, number, value > 0 ? std::max(To127(value), 1) : 0);
+        case kMidiPolyPressure:
+            return ensemble.SendMidiPolyPressure(port, channel, number, To127(value));
+        case kMidiController:
+            return ensemble.SendMidiController(port, channel, number, To127(value));
+        case kMidiProgramChange:
+            return ensemble.SendMidiProgramChange(port, channel, number);
+        case kMidiChannelPressure:
+            return ensemble.SendMidiChannelPressure(port, channel, To127(value));
+        case kMidiPitchBend: {
+            const float bend = 2 * value - 1;
+            const auto wheel = static_cast<int32_t>(std::lround(8192 + bend * (bend >= 0 ? 8191.0f : 8192.0f)));
+            return ensemble.SendMidiPitchBend(port, channel, wheel & 127, wheel >> 7);
+        }
+    }
+}
+
+struct MidiTarget {
+    int32_t mChannel = -1;  // the instrument's
+    bool mToPorts = true;
+};
+
+static void SendMidi(EventVoice v, int32_t kind, int32_t number, float value, MidiTarget target = {}) {
+    TInstr& instrument = *v.Module()->mpInstr;
+    value = value == value ? std::clamp(value, 0.0f, 1.0f) : 0;
+    int32_t port;
+    if (target.mToPorts && FindPort(instrument, port)) {
+        const int32_t channel = target.mChannel >= 0 ? target.mChannel : instrument.GetSendChannel();
+        SendToPort(*instrument.mEnsemble, port, channel, kind, number, value);
+        instrument.SetMidiOutActivity();
+    }
+    TSrcVar* connections = instrument.mModule->mpParamX;
+    if (!connections) return;
+    if (connections->sender && !connections->sender->peers.empty()) {
+        for (const SrcVarConnection* peer : connections->sender->peers)
+            peer->owner->module->mpInstr->HandleInternalMidi(kind, number, value, v.Context());
+        instrument.SetInternalMidiOutActivity();
+    }
+    connections->SendTripleToOscTargets(static_cast<float>(kind), static_cast<float>(number), value, v.Context());
+}
+
+// ---- What the module's range makes of a value
+
+static float InRange(EventVoice v, float x) {
+    const TSrcVar& range = *v.Module()->mpParamX;
+    return range.rangeMin == range.rangeMax ? 0 : (x - range.rangeMin) / (range.rangeMax - range.rangeMin);
+}
+static int32_t NumberInRange(EventVoice v, float x) {
+    return std::clamp(TruncToInt32(std::round(InRange(v, x) * 127)), 0, 127);
+}
+
+// ---- The modules
+
+// Keeps the sounding note, counted from 1.
+static void NoteGate(EventVoice v, float gate) {
+    enum { kSounding };
+    if (gate > 0 && v.IsReplay()) return;
+    if (v[kSounding] > 0) SendMidi(v, kMidiNoteOff, TruncToInt32(v[kSounding]) - 1, 0);
+    v[kSounding] = 0;
+    if (!(gate > 0)) return;
+    const int32_t note = NumberInRange(v, v.Input(0));
+    SendMidi(v, kMidiNoteOn, note, gate);
+    v[kSounding] = static_cast<float>(note + 1);
+}
+
+static void PitchBend(EventVoice v, float x) {
+    const TSrcVar& range = *v.Module()->mpParamX;
+    const float full = x > 0 ? range.rangeMax : -range.rangeMin;
+    const float bend = full != 0 ? std::clamp(x / full, -1.0f, 1.0f) : 0;
+    SendMidi(v, kMidiPitchBend, -1, (bend + 1) / 2);
+}
+static void Controller(EventVoice v, float x) {
+    const TSrcVar& settings = *v.Module()->mpParamX;
+    SendMidi(v, kMidiController, settings.midiNumber, InRange(v, x), {.mToPorts = !settings.disableMidiOut});
+}
+static void ChannelPressure(EventVoice v, float x) {
+    SendMidi(v, kMidiChannelPressure, -1, InRange(v, x));
+}
+static void PolyPressure(EventVoice v, float x) {
+    SendMidi(v, kMidiPolyPressure, NumberInRange(v, v.Input(0)), x);
+}
+static void PressureOfOneNote(EventVoice v, float x) {
+    SendMidi(v, kMidiPolyPressure, v.Module()->mpParamX->midiNumber, InRange(v, x));
+}
+
+static void ProgramChange(EventVoice v, float x) {
+    enum { kLastProgram };
+    const int32_t program = NumberInRange(v, x);
+    const auto stored = static_cast<float>(program + 1);
+    if (v.IsReplay() && v[kLastProgram] == stored) return;
+    v[kLastProgram] = stored;
+    SendMidi(v, kMidiProgramChange, program, 0);
+    v.Module()->mpEnsemble->mProgramChangeOut = 1;
+}
+
+// ---- Clock and song position
+
+enum { kRunning, kHasStarted };
+constexpr int32_t kClockTick = 248, kStart = 250, kContinue = 251, kStop = 252;
+
+static void SendRealtime(EventVoice v, int32_t status) {
+    int32_t port;
+    if (FindPort(*v.Module()->mpInstr, port)) v.Module()->mpEnsemble->SendMidiRealtime(port, status);
+}
+static void StartStop(EventVoice v, float gate) {
+    if (v.IsReplay()) return;
+    if (gate > 0) {
+        SendRealtime(v, v[kHasStarted] != 0 ? kContinue : kStart);
+        v[kRunning] = v[kHasStarted] = 1;
+    } else if (v[kRunning] != 0) {
+        SendRealtime(v, kStop);
+        v[kRunning] = 0;
+    }
+}
+static void ResetSong(EventVoice v, float x) {
+    if (!(x > 0) || v.IsReplay()) return;
+    if (v[kRunning] != 0)
+        SendRealtime(v, kStart);
+    else
+        v[kHasStarted] = 0;
+}
+static void Clock(EventVoice v, float x) {
+    if (x > 0 && !v.IsReplay()) SendRealtime(v, kClockTick);
+}
+static void SongPosition(EventVoice v, float x) {
+    int32_t port;
+    if (x > 0 && !v.IsReplay() && FindPort(*v.Module()->mpInstr, port))
+        v.Module()->mpEnsemble->SendMidiSongPosition(port, v.InputOne(0));
+}
+
+// ---- Any message
+
+static void ChannelMessage(EventVoice v, float status) {
+    enum { kChannel, kNumber, kValue };
+    const int32_t kind = status == status ? TruncToInt32(std::round(status)) : -1;
+    if (kind < kMidiNoteOff || kind > kMidiPitchBend || v.IsReplay()) return;
+    const bool hasNumber = kind < kMidiChannelPressure;
+    const int32_t number = hasNumber ? std::clamp(TruncToInt32(std::round(v.InputOne(kNumber))), 0, 127) : -1;
+    int32_t channel = TruncToInt32(std::round(v.InputOne(kChannel))) - 1;
+    if (v.Module()->mpParamX->alwaysUseInstrumentSendChannel || channel < 0 || channel > 15) channel = -1;
+    SendMidi(v, kind, number, InRange(v, v.InputOne(kValue)), {.mChannel = channel});
+    if (kind == kMidiProgramChange) v.Module()->mpEnsemble->mProgramChangeOut = 1;
+}
+
+// ---- Connections without wires, and OSC
+
+static void SendToConnections(EventVoice v, float x) {
+    const float value = InRange(v, x);
+    v.Module()->mpParamX->SendToConnections(value == value ? std::clamp(value, 0.0f, 1.0f) : 0, v.Context());
+}
+
+// A message carries the last values of all inputs.
+template <int input>
+static void SendOsc(EventVoice v, float x) {
+    v[input] = x;
+    float values[10];
+    const int32_t count = std::min(v.Module()->mNumInPorts, 10);
+    for (int32_t i = 0; i < count; ++i) values[i] = v[i];
+    v.Module()->mpParamX->SendListToOscTargets(count, values, v.Context());
+}
+
+static const HandlerRegistration handlers{
+    {123, MonoInputHandlers<Controller>()},
+    {124, MonoInputHandlers<PressureOfOneNote>()},
+    {125, BothHandlers<NoteGate>()},
+    {126, MonoInputHandlers<PitchBend>()},
+    {127, MonoInputHandlers<ProgramChange>()},
+    {128, MonoInputHandlers<ChannelPressure>()},
+    {346, BothHandlers<PolyPressure>()},
+    {347, MonoInputHandlers<StartStop>()},
+    {348, MonoInputHandlers<ResetSong>()},
+    {349, MonoInputHandlers<Clock>()},
+    {350, MonoInputHandlers<SongPosition>()},
+    {364, MonoInputHandlers<SendOsc<0>>()},
+    {365, MonoInputHandlers<SendOsc<1>>()},
+    {366, MonoInputHandlers<SendOsc<2>>()},
+    {367, MonoInputHandlers<SendOsc<3>>()},
+    {368, MonoInputHandlers<SendOsc<4>>()},
+    {369, MonoInputHandlers<SendOsc<5>>()},
+    {370, MonoInputHandlers<SendOsc<6>>()},
+    {371, MonoInputHandlers<SendOsc<7>>()},
+    {372, MonoInputHandlers<SendOsc<8>>()},
+    {373, MonoInputHandlers<SendOsc<9>>()},
+    {391, MonoInputHandlers<SendToConnections>()},
+    {392, MonoInputHandlers<ChannelMessage>()},
+};

@@ -1,0 +1,230 @@
+#include "platform/display/InputEvent.h"
+#include "pvx/lists/ListControl.h"
+#include "pvx/lists/ListControl2.h"
+#include "support/TestForms.h"
+
+using namespace ZA::PVX;
+using namespace ZA::PVX::DETAIL;
+
+namespace {
+
+constexpr int32_t kEnter = 0x0d;
+constexpr int32_t kEscape = 0x1b;
+constexpr int32_t kDown = 0x28;
+constexpr int32_t kEnd = 0x23;
+
+struct ListTest : FormsTest {
+    ListTest() : list(Add<ListControl2>(1, {0, 0, 300, 200})) {
+        list.SetSelectionMode(ListControl2::kSeveralRows);
+        list.SetSortable(true);
+        list.SetColumn(0, "Name", 80);
+        list.SetColumn(1, "Size", 60);
+        list.SetColumnEditMode(0, 1);
+        list.SetColumnEditMode(1, 2);
+        for (const char* name : {"delta", "Alpha", "charlie", "Bravo", "alpha"}) {
+            const int32_t row = list.InsertRow();
+            list.SetCellText(row, 0, name);
+            list.GetRow(row)->SetCellInt(1, 5 - row, kNumberEditor);
+        }
+        Open();
+        heard.Take();
+    }
+    TPoint GetCell(int32_t row, int32_t column) {
+        TRect cell = list.GetCellRect(row, column);
+        cell.Offset(list.GetScrollPosition());
+        return {cell.left + 12, (cell.top + cell.bottom) / 2};
+    }
+    void ClickCell(int32_t row, int32_t column, uint32_t modifiers = 0) {
+        Tick(20);  // no double click
+        const int32_t keys[] = {0x10, 0x11};
+        Do([&](auto& display) {
+            for (int bit = 0; bit < 2; ++bit) {
+                if (modifiers & 1u << bit) display.KeyDown(keys[bit]);
+            }
+            display.Click(kWindow + GetCell(row, column));
+            for (int bit = 0; bit < 2; ++bit) {
+                if (modifiers & 1u << bit) display.KeyUp(keys[bit]);
+            }
+        });
+    }
+    TPoint GetHeader(int32_t x) const {
+        const TRect header = list.GetHeaderRect();
+        return {x, (header.top + header.bottom) / 2};
+    }
+    std::string GetSelection() const {
+        std::string rows;
+        for (int32_t row = 0; row < list.GetRowCount(); ++row) rows += list.IsRowSelected(row) ? 'x' : '.';
+        return rows;
+    }
+    std::string GetOrder() const {
+        std::string names;
+        for (int32_t row = 0; row < list.GetRowCount(); ++row) names += list.GetCellText(row, 0)[0];
+        return names;
+    }
+
+    ListControl2& list;
+};
+
+}  // namespace
+
+TEST_F(ListTest, ClicksSelectWithShiftAndCtrl) {
+    const uint32_t shift = platform::kShiftDown;
+    const uint32_t ctrl = platform::kCtrlDown;
+    const struct {
+        int32_t row;
+        uint32_t modifiers;
+        const char* selection;
+    } clicks[] = {{1, 0, ".x..."}, {3, shift, ".xxx."}, {0, ctrl, "xxxx."}, {2, ctrl, "xx.x."}, {4, 0, "....x"}};
+    for (const auto& click : clicks) {
+        ClickCell(click.row, 0, click.modifiers);
+        EXPECT_EQ(GetSelection(), click.selection) << click.row;
+    }
+    EXPECT_EQ(list.GetSingleSelectedRow(), 4);
+    Key(0x24);
+    Key(kDown);
+    EXPECT_EQ(GetSelection(), ".x...");
+}
+
+// The row that was clicked first may be gone.
+TEST_F(ListTest, RangesStartAtRowsThatExist) {
+    ClickCell(4, 0);
+    list.SetRowCount(3, true);
+    ClickCell(1, 0, platform::kShiftDown);
+    EXPECT_EQ(GetSelection(), ".x.");
+    list.ToggleRowRange(-5, 90, false);
+    EXPECT_EQ(GetSelection(), "x.x");
+}
+
+TEST_F(ListTest, HeadersSort) {
+    const TPoint name = GetHeader(20);
+    Click(name);
+    EXPECT_EQ(GetOrder(), "AaBcd");  // equal ones keep their order
+    Tick(20);
+    Click(name);
+    EXPECT_EQ(GetOrder(), "dcBAa");
+    list.SetSortColumn(1, 1);
+    EXPECT_EQ(list.GetCellText(0, 1), "1");
+    EXPECT_EQ(list.GetSortOrder(0), -1);
+    list.SetSortKey(77, 0);  // a column that isn't there
+    EXPECT_EQ(list.GetRowCount(), 5);
+}
+
+TEST_F(ListTest, ColumnsAreDraggedWider) {
+    const int32_t y = GetHeader(0).y;
+    const int32_t edge = list.GetCellRect(0, 0).right;
+    Move({edge, y});
+    Press({edge, y});
+    Move({edge + 25, y});
+    Release({edge + 25, y});
+    EXPECT_EQ(list.GetColumnWidth(0), 105);
+    Click(GetCell(2, 1));
+    EXPECT_EQ(GetSelection(), "..x..");
+}
+
+TEST_F(ListTest, CellsAreEditedInPlace) {
+    ClickCell(0, 0);
+    EXPECT_FALSE(list.IsEditingCell());
+    ClickCell(0, 0);
+    ASSERT_TRUE(list.IsEditingCell());
+    Key(kEnd);
+    Type("s");
+    heard.Take();
+    Key(kEnter);
+    EXPECT_EQ(list.GetCellText(0, 0), "deltas");
+    EXPECT_EQ(heard.Take(), (std::vector<int32_t>{kChanged, kCellEdited}));
+    EXPECT_FALSE(list.IsEditingCell());
+
+    ClickCell(0, 1);
+    ASSERT_TRUE(list.IsEditingCell());
+    Key(kEnd);
+    for (int i = 0; i < 5; ++i) Key(0x08);
+    Type("42");
+    ClickCell(2, 0);  // elsewhere
+    EXPECT_EQ(list.GetRow(0)->GetCellInt(1), 42);
+    EXPECT_EQ(list.GetCellValue(0, 1).GetTag(), ControlValue::kInt);
+
+    ClickCell(2, 0);
+    Type("zzz");
+    Key(kEscape);
+    EXPECT_EQ(list.GetCellText(2, 0), "charlie");
+    ClickCell(2, 0);
+    Type("zzz");
+    list.RemoveRow(0);
+    EXPECT_FALSE(list.IsEditingCell());
+    EXPECT_EQ(list.GetCellText(1, 0), "charlie");
+}
+
+TEST_F(ListTest, DragsOutRowsAndTakesDrops) {
+    auto& target = Add<ListControl2>(2, {150, 100, 300, 200});
+    list.SetRect({0, 0, 150, 200});
+    list.SetRowsDraggable(true);
+    target.SetColumn(0, "To", 60);
+    target.InsertRow();
+    target.SetAcceptsDrops(true);
+    heard.answer = true;
+    ClickCell(1, 0);
+    heard.Take();
+    Press(GetCell(1, 0));
+    Move(GetCell(3, 0));
+    Move({200, 150});
+    Release({200, 150});
+    const auto events = heard.Take();
+    EXPECT_TRUE(std::count(events.begin(), events.end(), kListDragStarts));
+    EXPECT_TRUE(std::count(events.begin(), events.end(), kListDropPending));
+    EXPECT_EQ(std::count(events.begin(), events.end(), kListDrop), 1);
+    Move(GetCell(0, 0));
+    EXPECT_FALSE(ZA::UIA::IsDragActive());
+}
+
+namespace {
+
+struct TableTest : FormsTest {
+    TableTest() : table(Add<ListControl>(1, {0, 0, 300, 200})) {
+        table.columns[0].width = 80;
+        table.columns[0].title = "Name";
+        table.columns[0].editable = true;
+        table.columns[1].width = 60;
+        for (const char* name : {"b", "C", "a"}) table.SetCellText(table.AddRow(), 0, name);
+        table.SetSelectionMode(ListControl::kSeveralRows);
+        Open();
+        heard.Take();
+    }
+    TPoint GetCell(int32_t row, int32_t column) const {
+        const TRect cell = table.GetCellRect(row, column);
+        return {cell.left + 10, (cell.top + cell.bottom) / 2};
+    }
+    int32_t CountSelected() const {
+        int32_t count = 0;
+        for (int32_t row = 0; row < table.GetRowCount(); ++row) count += table.GetRow(row)->isSelected;
+        return count;
+    }
+
+    ListControl& table;
+};
+
+}  // namespace
+
+TEST_F(TableTest, SelectsEditsAndSorts) {
+    Click(GetCell(1, 0));
+    EXPECT_EQ(heard.Take(), (std::vector<int32_t>{kKeyboardFocusChanged, kListButton, kRowSelected, kListButton}));
+    Tick(20);
+    Click(GetCell(1, 0));
+    Key(kEnd);
+    Type("x");
+    Key(kEnter);
+    EXPECT_EQ(table.GetCellText(1, 0), "Cx");
+    Click({20, 8});  // the header, which then sorts downwards
+    EXPECT_EQ(table.GetCellText(0, 0), "Cx");
+    EXPECT_EQ(table.GetCellText(2, 0), "a");
+}
+
+TEST_F(TableTest, TheRubberBandSelects) {
+    const TPoint below = {20, GetCell(2, 0).y + 30};
+    Press(below);
+    Move({30, GetCell(1, 0).y});
+    EXPECT_EQ(CountSelected(), 2);
+    Move({30, GetCell(2, 0).y});
+    EXPECT_EQ(CountSelected(), 1);
+    Release({30, GetCell(2, 0).y});
+    EXPECT_FALSE(form.GetFocusControl());
+}
