@@ -80,6 +80,7 @@ public:
     enum FolderSlot : int32_t { kSampleFolder = 5, kTableFolder = 7 };
     virtual std::string GetLastFolder(int32_t /*slot*/) const { return {}; }
     virtual void RememberLastFolder(const ZA::GP::FileName& /*file*/, int32_t /*slot*/) {}
+    virtual std::string GetDocumentFolder() const { return {}; }      // where the ensemble was saved
     virtual std::string GetAudioFilesFolder() const { return {}; }    // of the preferences
     virtual std::string GetSampleEditor() const { return {}; }        // the program that the user edits samples with
     virtual void SetSampleEditor(const std::string& /*path*/) {}

@@ -86,6 +86,7 @@ struct IBmp;
 // Engine
 class AudioEngine;
 class AudioLoop;
+class EngineDecks;
 struct ModuleRuntimeRecord;
 struct OutputConnectionList;
 

@@ -7,6 +7,11 @@
 #include "gp/Init_GP.h"
 #include "gp/Messages.h"
 #include "gp/Settings.h"
+#include "media/TMFPlayer.h"
+#include "media/TPlayDeck.h"
+#include "media/TPreviewPlayDeck.h"
+#include "media/TRealArray.h"
+#include "media/TRecordDeck.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
@@ -58,6 +63,10 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     mAudioEngine = new AudioEngine(this);
     mAudioEngine->SetAudioInModule(nullptr);
     mAudioEngine->SetAudioOutModule(nullptr);
+    mRecordDeck = new TRecordDeck(this);
+    mPlayDeck = new TPlayDeck(this);
+    mPreviewDeck = new TPreviewPlayDeck(this);
+    mMidiFilePlayer = new TMFPlayer(this);
     mRoot = new TSModul(this, nullptr);
     mRoot->InitEnsembleRoot();
     mModifiedOutsideHistory = mModifiedUnannounced = 0;
@@ -83,6 +92,11 @@ TEnsemble::~TEnsemble() {
     delete mCommandManager;
     delete mEnsCom;
     delete mPanelsetStore;
+    while (!tables.empty()) delete tables.front();    // what undo and the clipboard kept
+    delete mMidiFilePlayer;
+    delete mPreviewDeck;
+    delete mPlayDeck;
+    delete mRecordDeck;
     delete mAudioEngine;
     FreeChannelLists();
     delete mClipboardFile;

@@ -282,6 +282,7 @@ private:
     bool ApplyLearn(const LearnRequest& request);
     void ReportEventLoop(TSModul* module);
     void ReadDeckSettings(TInOut& stream);
+    void NoteDeckFiles();
     void ReadOldInstruments(TInOut& stream, int32_t version, int32_t count);
     void ReadLegacyWindowLayouts(TInOut& stream, int32_t version);
     void WriteWindowLayouts(TInOut& stream) const;

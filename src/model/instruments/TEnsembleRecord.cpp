@@ -5,6 +5,9 @@
 #include "engine/AudioEngine.h"
 #include "gp/BinaryStream.h"
 #include "gp/Messages.h"
+#include "media/TAudioFileMap.h"
+#include "media/TPlayDeck.h"
+#include "media/TRecordDeck.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
@@ -104,9 +107,18 @@ void TEnsemble::ReadDeckSettings(TInOut& stream) {
     engine.mRecStartMode = upTo(2);
     engine.mRecStopMode = upTo(3);
     engine.mPlayerFollowsRecorder = ReadInt(stream) != 0;
-    engine.SetRecorderLoop(ReadInt(stream) != 0);
-    engine.SetPlayerLoop(ReadInt(stream) != 0);
+    mRecordDeck->SetLoop(ReadInt(stream) != 0);
+    mPlayDeck->SetLoop(ReadInt(stream) != 0);
     stream.ReadStr(mPlayFileName).ReadStr(mRecordFileName);
+    if (!mPlayFileName.IsEmpty()) mPlayDeck->RestoreFile(mPlayFileName.Text());
+    ZA::GP::FileName target(mRecordFileName.Text());
+    if (target.GetType() == ZA::GP::FileName::kFile && target.IsFolder() && target.SetKindFromExtension()) mRecordDeck->SetTargetFile(target);
+}
+
+// A deck without a file keeps the one that could not be found when the document was opened.
+void TEnsemble::NoteDeckFiles() {
+    if (mPlayDeck->GetFile().GetType() == ZA::GP::FileName::kFile) mPlayFileName = mPlayDeck->GetFilePath().c_str();
+    if (mRecordDeck->GetTarget().GetType() == ZA::GP::FileName::kFile) mRecordFileName = mRecordDeck->GetTarget().GetPath().c_str();
 }
 
 // Before instruments were modules, the ensemble's record held them. The first is the root's.
@@ -148,6 +160,7 @@ void TEnsemble::ReadOldInstruments(TInOut& stream, int32_t version, int32_t coun
 void TEnsemble::WriteEnsembleRecord(TInOut& stream) {
     const AudioEngine& engine = *mAudioEngine;
     mApp->StoreWindowLayout();
+    NoteDeckFiles();
     stream.RawWrite(kOpening, kOpeningSize);
     stream.WriteInt32(kNewestVersion << 8).WriteStr("Ensemble").WriteInt32(mSampleRate);
     stream.WriteInt32(engine.mControlRate).WriteInt32(0).WriteFloat(engine.mTempo);
@@ -278,6 +291,33 @@ void TEnsemble::AddStructureWindowLayout(TSModul* module, const WindowStateRecor
 
 void TEnsemble::SetStoredBrowserPlacement(const PanedWindowStateRecord& record) { mWindowLayouts.mBrowser = record; }
 void TEnsemble::SetStoredSnapshotPlacement(const PanedWindowStateRecord& record) { mWindowLayouts.mSnapshots = record; }
+
+// ---- Samples that the file won't hold
+
+static void CollectUnstoredSamplers(TSModul* module, std::vector<TSModul*>& samplers) {
+    if (module->mpSampleMap && !module->mpSampleMap->IsEmpty() && !(module->mOptionBits & TSModul::kStoreSamples))
+        samplers.push_back(module);
+    for (int32_t i = 0; i < module->mNumChildren; ++i) CollectUnstoredSamplers(module->mppChild[i], samplers);
+}
+
+// The user may have them stored after all; false when nothing is to be saved. Without a module: the whole ensemble.
+bool TEnsemble::ConfirmSampleMapStorage(TSModul* module) {
+    std::vector<TSModul*> samplers;
+    CollectUnstoredSamplers(module ? module : mRoot, samplers);
+    if (samplers.empty()) return true;
+    const TStr kind = !module ? "Ensemble" : module->mType == TSModul::kInstrument ? "Instrument" : "Macro";
+    const TStr question = TStr("This message is a reminder that you have sample maps loaded in this ") + kind +
+                          " which will not be stored with the ensemble.\n"
+                          "This feature keeps the size of the ensemble file small, however if you move the samples or sample maps the " +
+                          kind + " may not be able to find them again.\n"
+                          "If you would like to change the properties of all sampler modules to automatically save the audio data in the " +
+                          kind + " choose 'Yes', if you wish to NOT store the audio data in the " + kind +
+                          " (as is currently the setting) choose 'No'.";
+    const int32_t answer = ShowTextMessage(question, kButtonsYesNoCancel);
+    if (answer == kButtonYes)
+        for (TSModul* sampler : samplers) sampler->mOptionBits |= TSModul::kStoreSamples;
+    return answer != kButtonCancel;
+}
 
 // ---- Legacy mode
 
