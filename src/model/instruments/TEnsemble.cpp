@@ -17,6 +17,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/CountScope.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TInstr.h"
 #include "tools/MemoryFile.h"
@@ -56,6 +57,7 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     mCommandManager = new CommandManager(this);
     mClipboardFile = new MemoryFile;
     mEnsCom = new TEnsCom(this);
+    mPanelsetStore = new PanelsetStore(this);
     mHeap = new THeap;
     InitChannelLists();
     mAudioEngine = new AudioEngine(this);
@@ -89,6 +91,7 @@ TEnsemble::~TEnsemble() {
     mRoot = nullptr;
     delete mCommandManager;
     delete mEnsCom;
+    delete mPanelsetStore;
     while (!tables.empty()) delete tables.front();    // what undo and the clipboard kept
     delete mMidiFilePlayer;
     delete mPreviewDeck;
@@ -122,6 +125,7 @@ void TEnsemble::Clear() {
         mRoot->ReleaseRuntime();
         delete mRoot->mpInstr;
         mRoot->mpInstr = nullptr;
+        mPanelsetStore->Reset();
         mApp->UpdatePanelsetResizer();
     }
     mRoot->mId = 0;
