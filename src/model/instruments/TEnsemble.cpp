@@ -12,7 +12,7 @@
 #include "media/TPreviewPlayDeck.h"
 #include "media/TRealArray.h"
 #include "media/TRecordDeck.h"
-#include "model/DocumentHost.h"
+#include "model/AudioPause.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/CountScope.h"
@@ -31,16 +31,6 @@ namespace {
 constexpr int32_t kIdlePeriod = 40;     // milliseconds
 constexpr int32_t kIdleOrderKey = 5;
 constexpr int32_t kOverloadText = 20007;
-
-// Audio stays suspended as long as one of these lives.
-class AudioPause {
-public:
-    explicit AudioPause(DocumentHost* app) : mApp(app) { mApp->SuspendAudio(); }
-    ~AudioPause() { mApp->ResumeAudio(); }
-
-private:
-    DocumentHost* mApp;
-};
 
 void RemoveAll(OrderedModArray& array, const TSModul* module) {
     while (array.Remove(module)) {
