@@ -194,6 +194,7 @@ public:
 
     std::vector<std::string> GetOutputs() override { return GetNames(mOutputs); }
     std::vector<std::string> GetInputs() override { return GetNames(mInputs); }
+    bool HasDesktopOutput() override { return !mOutputs.empty() && mOutputs[0].rawAddress.empty(); }
     WaveAbilities GetOutputAbilities(int32_t device) override { return Ask(mOutputs, device, SND_PCM_STREAM_PLAYBACK); }
     WaveAbilities GetInputAbilities(int32_t device) override { return Ask(mInputs, device, SND_PCM_STREAM_CAPTURE); }
 

@@ -38,7 +38,8 @@ private:
 
 class SilentWaves : public WaveSystem {
 public:
-    std::vector<std::string> GetOutputs() override { return {kSilentOutputName}; }
+    std::vector<std::string> GetOutputs() override { return {"No sound device"}; }
+    bool IsSilent() override { return true; }
     std::vector<std::string> GetInputs() override { return {}; }
     WaveAbilities GetOutputAbilities(int32_t) override { return {2, {22050, 32000, 44100, 48000, 88200, 96000, 192000}}; }
     WaveAbilities GetInputAbilities(int32_t) override { return {}; }

@@ -41,7 +41,9 @@ struct WaveAbilities {
 class WaveSystem {
 public:
     virtual ~WaveSystem() = default;
-    virtual std::vector<std::string> GetOutputs() = 0;  // the desktop's own output comes first, if there is one
+    virtual std::vector<std::string> GetOutputs() = 0;
+    virtual bool HasDesktopOutput() { return false; }  // then it is the first, and mixes what all programs play
+    virtual bool IsSilent() { return false; }          // its one output only keeps time
     virtual std::vector<std::string> GetInputs() = 0;
     virtual WaveAbilities GetOutputAbilities(int32_t device) = 0;
     virtual WaveAbilities GetInputAbilities(int32_t device) = 0;
@@ -59,6 +61,5 @@ std::unique_ptr<WaveSystem> CreateAlsaWaves();
 
 // One output that nobody hears. It takes its time like a sound card, so that everything goes on.
 std::unique_ptr<WaveSystem> CreateSilentWaves();
-inline constexpr char kSilentOutputName[] = "No sound device";
 
 }  // namespace platform
