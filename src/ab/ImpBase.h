@@ -39,6 +39,7 @@ public:
     virtual int32_t GetNumOutputs() = 0;
     virtual void SetSampleRate(float rate) = 0;
     virtual void OnStateChange(int32_t /*state*/) {}
+    virtual void OnDeviceMessage(const TStr& text);  // a device is gone, or back; one line for the user
     virtual IInstrument* GetInstrument() { return nullptr; }
 
     bool Open(void* window);
@@ -52,7 +53,7 @@ public:
     void SetRateFactor(bool on, int32_t divisor, int32_t multiplier);
     void SetChannelMute(bool output, int32_t slot, bool mute);
 
-    // A short message at this offset of the block; next is where the one after it lies, or -1.
+    // The next short message of the block when it lies at this offset; next is where it lies, or -1 without one.
     bool GetMidiEvent(int32_t offset, BridgeMidiEvent& event, int32_t* next);
     void SendMidiEvent(const BridgeMidiEvent& event);
 
@@ -68,6 +69,9 @@ protected:
     DeviceBridge* mpBridge = nullptr;
     float* mOutputBuffers[kNumSlots] = {};
     float* mInputBuffers[kNumSlots] = {};
+
+private:
+    float** MapBuffers(float** mapped, float** buffers, int32_t count, bool output);
 };
 
 }  // namespace ZA::AB

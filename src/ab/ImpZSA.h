@@ -18,6 +18,8 @@ public:
     bool mOffersDriverType[10];  // in the setup dialog
 
 private:
+    float** MapBuffersByChannel(float** mapped, float** buffers, int32_t count, bool output);
+
     std::unique_ptr<DeviceBridge> mpOwnBridge;
 };
 

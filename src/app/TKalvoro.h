@@ -58,7 +58,7 @@ public:
     // ---- Documents (TKalvoroFiles.cpp)
     int32_t NewEnsemble();
     void LoadTemplateOrDefault();
-    void BuildDefaultEnsemble();
+    void BuildDefaultDocument();
     void ResetAfterLoad(bool openWindows);
     void OpenStartupEnsemble();
     void SetStartupFile(const std::string& file) { mStartupFile = file; }
@@ -78,6 +78,7 @@ public:
     bool mMidiFileLoaded = false, mMidiFilePlaying = false;
 
     int32_t GetFileOperation() const override { return mFileOperation; }
+    void SetFileOperation(int32_t operation) override { mFileOperation = operation; }
     bool IsBusy() const override { return mFileOperation == 1; }
     bool RunOpenFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
     bool RunSaveFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
@@ -100,7 +101,7 @@ public:
     void OnModuleNameChanged(TSModul* module) override;
     void OnModuleDeleted(TSModul* module) override;
     void NotifyPictureChanged(int32_t picture);
-    void UpdateToolbar() override;    // any thread; the windows follow on the next timer tick
+    void UpdateToolbar() override { mToolbarDirty = true; }    // any thread; the tool bars follow on the next timer tick
 
     TSModul* mpSelectedModule = nullptr;
     TInstr* mpCurrentInstrument = nullptr;
@@ -117,10 +118,6 @@ public:
     float GetDeviceLoad() const override;
     bool NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) override;
     void SendMidiToDevice(const MidiRecord& event) override;
-    bool IsInputChannelActive(int32_t slot) const override;
-    bool IsOutputChannelActive(int32_t slot) const override;
-    std::string GetMidiInPortName(int32_t port) const override;
-    std::string GetMidiOutPortName(int32_t port) const override;
     void ClockStart();
     void ClockStop();
     void SetTempo(float bpm);    // above 0, at most 500; others are ignored
@@ -193,7 +190,7 @@ private:
     void ReplaceDocument(const ZA::GP::FileName& file);
     void FinishDocument();
     void StoreLastEnsemble();
-    bool WriteEnsemble(const ZA::GP::FileName& file);
+    bool WriteDocument(const ZA::GP::FileName& file);
     TSModul* InsertWithoutHistory(int32_t type, int32_t placement);
 
     std::atomic<bool> mToolbarDirty{false};

@@ -70,6 +70,7 @@ public:
     enum Library : int32_t { kInstrumentLibrary, kMacroLibrary, kCoreCellLibrary };
     virtual bool BuildLibraryMenu(Library, ZA::UIA::HMenu& /*menu*/, int32_t& /*counter*/) { return false; }    // true: there are entries
     virtual int32_t GetFileOperation() const { return 0; }    // 1 reading an ensemble, 2 writing one, 3, 5, 7 a file into it
+    virtual void SetFileOperation(int32_t /*operation*/) {}
     // The name comes in as the start and goes out as the user's choice. The filter may be null: all files.
     virtual bool RunOpenFileDialog(const std::string& /*title*/, ZA::GP::FileName&, ZA::GP::FileKindGroup* /*filter*/) { return false; }
     virtual bool RunSaveFileDialog(const std::string& /*title*/, ZA::GP::FileName&, ZA::GP::FileKindGroup* /*filter*/) { return false; }

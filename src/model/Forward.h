@@ -62,7 +62,6 @@ struct OutputPortEntry;
 struct TypeKernelEntry;
 struct ModuleInitChooser;
 struct SelectionRecord;
-struct ModuleStreamRecord;
 
 // What files hold of panels and structures, and the views that show it
 class ICtrlData;

@@ -30,7 +30,7 @@ static uint32_t ListsToUpdate(const TSModul& module) {
 }
 
 ModulCreateCommand::ModulCreateCommand(TSModul* module)
-    : BaseCommand("New Modul", kUpdateProperties | ListsToUpdate(*module)), mpModule(module), mIndex(module->mpParent->mNumChildren) {}
+    : BaseCommand("New Modul", kUpdateProperties | kUpdateModules | ListsToUpdate(*module)), mpModule(module), mIndex(module->mpParent->mNumChildren) {}
 
 void ModulCreateCommand::Do() { Insert(); }
 void ModulCreateCommand::Undo() { Remove(); }

@@ -83,11 +83,7 @@ public:
     bool ConnectNoGroup(TOutPort* source, bool undo);
     void Disconnect();
     void Read(TInOut& stream);
-    void ReadOld(TInOut& stream);
-    void ReadAnyVersion(TInOut& stream, int32_t version);
-    void ReadMergeInput(TSModul* merge, TInOut& stream);
-    void Write(TInOut& stream, const SelectionRecord* selection);
-    void RestoreOldWire(const ModuleStreamRecord* record);
+    void Write(TInOut& stream);
 
     // Feeding: the real output behind wires, macros, sends and switches
     TOutPort* FindFeedingOutput(TInPort* target, FeedingWireConnection** connection, bool skipUnreached);

@@ -66,8 +66,8 @@ public:
     bool AddWire(TInPort* destination, Wire* wire, int32_t index);    // false when all 40 are taken
     void RemoveWireTo(TInPort* destination);
     void Read(TInOut& stream);
-    void Write(TInOut& stream);
-    void RestoreWires(const ModuleStreamRecord* record);
+    void Write(TInOut& stream, const SelectionRecord* selection);
+    void RestoreWires();    // those that were read
 
     // Feeding
     void CollectRealOutputs(PointerArray<TOutPort>& list);

@@ -479,22 +479,22 @@ public:
     void SetSelectedVoice(int32_t voice);
 
     // ---- Files
-    void ReadRecord(TInOut& stream, ModuleStreamRecord& record);
-    void WriteRecord(TInOut& stream, int32_t mode, const SelectionRecord* selection);
-    void ReadStructure(TInOut& stream, ModuleStreamRecord& record, bool offsetTerminals, int32_t inOffset, int32_t outOffset);
-    void WriteStructure(TInOut& stream, int32_t mode, SelectionRecord* selection);
+    // Reading throws std::logic_error. What was read enters the history as a whole, with the command that inserts it.
+    void ReadRecord(TInOut& stream);
+    void WriteRecord(TInOut& stream, const SelectionRecord* selection);
+    void ReadStructure(TInOut& stream, int32_t inOffset = 0, int32_t outOffset = 0);
+    TSModul* ReadChild(TInOut& stream, int32_t inOffset = 0, int32_t outOffset = 0);    // behind the others
+    void WriteStructure(TInOut& stream, const SelectionRecord* selection);
     void WriteToStream(TInOut& stream, int32_t mode, const std::vector<TSModul*>* list);    // 0 tree, 1 selected, 3 listed
-    int32_t ReadFromFile(const ZA::GP::FileName& file);
     void SaveToFile(const ZA::GP::FileName& file);
     TSModul* InsertFromFile(const ZA::GP::FileName& file, int32_t placement);
-    void RestoreWiresTree(ModuleStreamRecord* record, bool trim);
+    void RestoreWiresTree(bool trim);
     void CopySelectionToStream(TInOut& stream);
     void CopyListToStream(TInOut& stream, const std::vector<TSModul*>& list);
     void PasteFromStream(TInOut& stream, bool trim);
     void DuplicateSelected(const std::vector<TSModul*>* list);
     void RemoveSpreadersAndDecosTree();
-    void DefaultRecordViewFlags(uint32_t& word) const;
-    void UnpackOldRecordFlags(uint32_t word);
+    int32_t mNumInPortsRead = 0, mNumOutPortsRead = 0, mNumChildrenRead = 0;    // that follow the record
 
     // ---- Views
     ModViewData* mpStructView = nullptr;

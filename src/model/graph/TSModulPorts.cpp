@@ -276,14 +276,18 @@ void TSModul::ApplyGrowMin() {
     }
 }
 
+// After a paste: blocks that nothing uses go, down to the least number that the module keeps.
 void TSModul::TrimGrowingPorts() {
-    if (IsStructureHolder() || IsCoreCell()) return;
-    for (int32_t i = mNumInPorts - 1; i >= 0; --i) {
-        if (i < mNumInPorts) OnInputUnwired(mppInPort[i], false);
-    }
-    for (int32_t i = mNumOutPorts - 1; i >= 0; --i) {
-        if (i < mNumOutPorts) OnOutputUnwired(mppOutPort[i], false);
-    }
+    const GIOPModuleDefinition* definition = GetGrowing(this);
+    const bool keepsPorts = IsStructureHolder() || IsCoreCell() || mType == kSnapValue || mType == kSnapValueArray;
+    if (!definition || keepsPorts) return;
+    const bool choosesByPosition = mType == kSwitch || (mType >= kSelector && mType <= kRouter12);
+    if (mpEnsemble->mPasteTarget && choosesByPosition)
+        mBlockCount = definition->GrowingInputs().Count() ? CountInputBlocks(this, *definition) : CountOutputBlocks(this, *definition);
+    for (int32_t i = mNumInPorts - 1; i >= 0; --i)
+        if (i < mNumInPorts) RemoveInputBlock(i, false);
+    for (int32_t i = mNumOutPorts - 1; i >= 0; --i)
+        if (i < mNumOutPorts) RemoveOutputBlock(i, false);
 }
 
 // ---- Kinds and handlers that the definition gives

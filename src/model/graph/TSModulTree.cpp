@@ -168,28 +168,46 @@ TSModul* TSModul::CreateChild(int32_t type) {
     return child.release();
 }
 
-TSModul* TSModul::CreateChildFromFile(const ZA::GP::FileName& file) {
-    if (mNumChildren == kMaxChildren) return nullptr;
-    auto child = std::make_unique<TSModul>(mpEnsemble, this);
-    if (child->ReadFromFile(file) == 0) return child.release();
-    child->ReleaseRuntime();
-    return nullptr;
-}
-
 // For a module that is given up before the engine has seen it.
 void TSModul::ReleaseRuntime() {
     mpEnsemble->mAudioEngine->FreeRuntimeRecord(mpMem);
     mpMem = nullptr;
 }
 
+// A module comes and goes with all that is in it.
+static void JoinInstrument(TSModul* module) {
+    if (!module->mIsThrough && !module->mpMem) module->CreateRuntimeRecord();
+    CreateParameters(module, false);
+    module->AllocateGrainBuffers();
+    module->RegisterWithInstrument();
+    SetInstrumentOfRecord(module, module->mpParent);
+    if (module->mType == TSModul::kAudioIn) module->mpEnsemble->mAudioEngine->SetAudioInModule(module);
+    if (module->mType == TSModul::kAudioOut) module->mpEnsemble->mAudioEngine->SetAudioOutModule(module);
+    for (int32_t i = 0; i < module->mNumChildren; ++i) JoinInstrument(module->mppChild[i]);
+}
+
+static void LeaveInstrument(TSModul* module) {
+    for (int32_t i = module->mNumChildren - 1; i >= 0; --i) LeaveInstrument(module->mppChild[i]);
+    TEnsemble& ensemble = *module->mpEnsemble;
+    ensemble.mApp->OnModuleDeleted(module);
+    if (module->mType == TSModul::kInstrument) ensemble.mApp->OnInstrumentRemoved(module);
+    module->Deselect();
+    module->UnregisterFromInstrument();
+    if (module == ensemble.mAudioInModule) ensemble.mAudioEngine->SetAudioInModule(nullptr);
+    if (module == ensemble.mAudioOutModule) ensemble.mAudioEngine->SetAudioOutModule(nullptr);
+    if (!module->mpMem) return;
+    ensemble.mAudioEngine->FreeRuntimeRecord(module->mpMem);
+    module->mpMem = nullptr;
+}
+
+static bool IsRunning(const TSModul* module) {
+    return (module->mpMem && !(module->mStateBits & TSModul::kOff)) ||
+           std::any_of(module->mppChild, module->mppChild + module->mNumChildren, IsRunning);
+}
+
 void TSModul::PrepareChild(TSModul* child) {
     mpPendingChild = mNumChildren < kMaxChildren ? child : nullptr;
-    if (!mpPendingChild) return;
-    if (!child->mIsThrough && !child->mpMem) child->CreateRuntimeRecord();
-    CreateParameters(child, false);
-    child->AllocateGrainBuffers();
-    child->RegisterWithInstrument();
-    SetInstrumentOfRecord(child, this);
+    if (mpPendingChild) JoinInstrument(child);
 }
 
 TSModul* TSModul::InsertPendingChild(int32_t index) {
@@ -204,8 +222,6 @@ TSModul* TSModul::InsertPendingChild(int32_t index) {
     if (child->mType == kOut && port >= 0 && port < mNumOutPorts) child->mName = mppOutPort[port]->mLabel;
     if (child->mpTerminalInPort) child->mpTerminalInPort->mpInnerTerminal = child;
     if (child->mpTerminalOutPort) child->mpTerminalOutPort->mpInnerTerminal = child;
-    if (child->mType == kAudioIn) mpEnsemble->mAudioEngine->SetAudioInModule(child);
-    if (child->mType == kAudioOut) mpEnsemble->mAudioEngine->SetAudioOutModule(child);
     return child;
 }
 
@@ -223,24 +239,15 @@ TSModul* TSModul::InsertNewChild(int32_t type, int32_t placement) {
 void TSModul::RemoveChild(TSModul* child) {
     if (!child) return;
     if (child->mFlags & kSolo) child->SetSolo(false);
-    DocumentHost* app = mpEnsemble->mApp;
-    app->OnModuleDeleted(child);
-    if (child->mType == kInstrument) app->OnInstrumentRemoved(child);
+    if (IsRunning(child)) child->RemoveFromAudioTree();
     if (const int32_t index = IndexOfChild(child); index >= 0) {
         std::copy(mppChild + index + 1, mppChild + mNumChildren, mppChild + index);
         mppChild[--mNumChildren] = nullptr;
     }
     if (child->mpTerminalInPort) child->mpTerminalInPort->mpInnerTerminal = nullptr;
     if (child->mpTerminalOutPort) child->mpTerminalOutPort->mpInnerTerminal = nullptr;
-    app->CloseStructureWindowsOf(child, true);
-    child->Deselect();
-    child->UnregisterFromInstrument();
-    if (child->mType == kAudioIn && mpEnsemble->mAudioInModule == child) mpEnsemble->mAudioEngine->SetAudioInModule(nullptr);
-    if (child->mType == kAudioOut && mpEnsemble->mAudioOutModule == child) mpEnsemble->mAudioEngine->SetAudioOutModule(nullptr);
-    if (!child->mpMem) return;
-    if (!(child->mStateBits & kOff)) child->RemoveFromAudioTree();
-    mpEnsemble->mAudioEngine->FreeRuntimeRecord(child->mpMem);
-    child->mpMem = nullptr;
+    mpEnsemble->mApp->CloseStructureWindowsOf(child, true);
+    LeaveInstrument(child);
 }
 
 // ---- Lists of instruments and modules

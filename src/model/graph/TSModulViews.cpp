@@ -172,26 +172,6 @@ void TSModul::PlaceNewView(int32_t kind) {
     }
 }
 
-TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement) {
-    TSModul* child = CreateChildFromFile(file);
-    if (!child) return nullptr;
-    child->PlaceNewView(placement);
-    child->mFileName = file;
-    mpLastInserted = child;
-    CommandManager* manager = mpEnsemble->mCommandManager;
-    RunCommand(std::make_unique<ModulCreateCommand>(child), manager);
-    if (child->mFileVersion > 406) {
-        ResolveVoiceMasters(child, true);
-        child->ClearNumbers();
-    }
-    RebuildChildInstrumentLists(mpInstr->mModule, true);
-    mpInstr->mModule->CollectSnapshotModules(true);
-    child->ApplyVoiceCountsRecursive();
-    mpEnsemble->mRoot->RemoveSpreadersAndDecosTree();
-    RunCommand(std::make_unique<ShowInVisibleViewsCommand>(child, false, true), manager);
-    return child;
-}
-
 void TSModul::DeleteWithViews(TSModul* child) {
     if (child->mType != kVoiceSpreader) RunCommand(std::make_unique<RemoveFromVisibleViewsCommand>(child, true), nullptr);
     ModulDeleteCommand::doDelete(mpEnsemble, child, false);

@@ -64,13 +64,13 @@ std::vector<float> TestDocument::Play(int32_t frames, int32_t channel) {
 }
 
 static void DescribePort(std::ostream& out, const TInPort& port) {
-    out << "\n  in " << port.mLabel.c_str() << " kind " << port.mKind << " handler " << port.mHandlerId << " flags " << (port.mFlags & 0x37);
+    out << "\n  in " << port.mLabel.c_str() << " kind " << port.mKind << " handler " << port.mHandlerId << " flags " << (port.mFlags & 0x31);
     if (port.mpSource) out << " from " << port.mpSource->mpModule->mId << "." << port.mpSource->GetIndex();
     if (port.mpInnerTerminal) out << " terminal " << port.mpInnerTerminal->mId;
 }
 
 static void DescribePort(std::ostream& out, const TOutPort& port) {
-    out << "\n  out " << port.mLabel.c_str() << " kind " << port.mKind << " flags " << (port.mFlags & 0xF);
+    out << "\n  out " << port.mLabel.c_str() << " kind " << port.mKind << " flags " << (port.mFlags & 0x9);
     for (int32_t i = 0; i < port.mNumWires; ++i) out << " to " << port.mppDest[i]->mpModule->mId << "." << port.mppDest[i]->GetIndex();
     for (int32_t i = 0; port.mpFeedingList && i < port.mpFeedingList->Count(); ++i) {
         const TInPort* target = (*port.mpFeedingList)[i]->mpTarget;

@@ -28,6 +28,10 @@ public:
     TInstr* GetTargetInstrument() const override { return targetInstrument; }
     void SetSnapMasterInstrument(TInstr* instrument) override { targetInstrument = instrument; }
 
+    int32_t GetFileOperation() const override { return fileOperation; }
+    void SetFileOperation(int32_t operation) override { fileOperation = operation; }
+
+    int32_t fileOperation = 0;
     bool hasAudioThread = false;    // without one, edits are taken over on the calling thread
     std::atomic<int32_t> suspended{0};
     std::recursive_mutex blockLock;    // an audio thread holds it while a block runs

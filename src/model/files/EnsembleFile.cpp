@@ -1,0 +1,112 @@
+#include "model/files/EnsembleFile.h"
+
+#include "engine/AudioEngine.h"
+#include "media/TAudioFileBuf.h"
+#include "model/DocumentHost.h"
+#include "model/catalogue/SrcVarConnection.h"
+#include "model/files/ModuleStream.h"
+#include "model/graph/ModulCommands.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsCom.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/UserPictures.h"
+#include "tools/TFile.h"
+#include "tools/TSaveFile.h"
+
+namespace {
+
+enum FileOperation : int32_t { kNone, kReading, kWriting };
+
+class FileOperationScope {
+public:
+    FileOperationScope(DocumentHost* app, FileOperation operation) : mApp(app) { mApp->SetFileOperation(operation); }
+    ~FileOperationScope() { mApp->SetFileOperation(kNone); }
+    FileOperationScope(const FileOperationScope&) = delete;
+    FileOperationScope& operator=(const FileOperationScope&) = delete;
+
+private:
+    DocumentHost* mApp;
+};
+
+void ResetTuningAndLevel(TInstr* root) {
+    root->SetTuning(0, true, kGuiContext);
+    root->SetMasterLevel(0, kGuiContext);
+}
+
+// Lists and links that follow from the tree.
+void RebuildLists(TEnsemble& ensemble) {
+    TSModul* root = ensemble.mRoot;
+    ensemble.mSinkModules.Clear();
+    root->AddToOrderedArrayTree(ensemble.mSinkModules, root, false);
+    TSModul::RebuildChildInstrumentLists(root, false);
+    root->CollectSnapshotModules(false);
+    RebuildSnapModArray(root, false);
+}
+
+}  // namespace
+
+void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
+    const FileOperationScope operation(ensemble.mApp, kReading);
+    TSModul* root = ensemble.mRoot;
+    ensemble.mEnsCom->ClearConnectionLists();
+    ensemble.ResetModuleStream();
+    ensemble.ResetParameterIdCounters();
+    ReadFileHeaderOrThrow(stream);
+    GetUserPictures().ResetStreamTable();
+    ensemble.ReadEnsembleRecord(stream);
+    if (!ensemble.IsModuleStreamBegun()) ThrowNotValid();
+    root->ReadStructure(stream);
+    if (root->mType != TSModul::kInstrument) ThrowNotValid();
+    root->RestoreWiresTree(true);
+    root->BuildFeedingConnectionsTree(false);
+    ResolveVoiceMasters(root, false);
+    RebuildLists(ensemble);
+    root->RemoveSpreadersAndDecosTree();
+    ConnectInstrumentSends(&ensemble);
+    ResetTuningAndLevel(root->mpInstr);
+    root->ApplyVoiceCountsRecursive();
+    ensemble.mEnsCom->RebuildConnections(false);
+    NumberInternalConnections(root);
+    ReportSampleLoadProblems(ensemble);
+    ensemble.mAudioEngine->UpdateRateConstants();
+    root->ApplySampleRate();
+}
+
+void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
+    TFile stream;
+    stream.OpenRead(file);
+    ReadEnsemble(ensemble, stream);
+    ensemble.mRoot->mFileName = file;
+}
+
+void WriteEnsemble(TEnsemble& ensemble, TInOut& stream) {
+    const FileOperationScope operation(ensemble.mApp, kWriting);
+    ensemble.mApp->StoreWindowLayout();
+    ensemble.mRoot->WriteToStream(stream, 0, nullptr);
+}
+
+void WriteEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
+    TSaveFile stream(file);
+    WriteEnsemble(ensemble, stream);
+    stream.Commit(TSModul::GetCreateBackups());
+    ensemble.mCommandManager->MarkSaved();
+    ensemble.SetModifiedOutsideHistory(false, false);
+    ensemble.SetModified(false);
+    ensemble.mRoot->mFileName = file;
+}
+
+void BuildDefaultEnsemble(TEnsemble& ensemble) {
+    TSModul* root = ensemble.mRoot;
+    root->InitEnsembleRoot();
+    ensemble.mSampleRate = 44100;
+    ensemble.mAudioEngine->SetControlRate(400);
+    ResetTuningAndLevel(root->mpInstr);
+    for (int32_t type : {TSModul::kAudioIn, TSModul::kAudioOut}) {
+        TSModul* module = root->InsertNewChild(type, type == TSModul::kAudioIn ? 4 : 3);
+        RunCommand(std::make_unique<ModulCreateCommand>(module), nullptr);
+        module->ShowInParentViews();
+        root->AddToOrderedArray(ensemble.mSinkModules, module, false);
+    }
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "model/Forward.h"
+
+// Whole documents. Both throw std::logic_error with a text for the user.
+
+// Into an ensemble that was cleared; after a failure it is half-read and must be cleared again.
+void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file);
+// A failed save leaves the old file as it was. Asks nothing: see TEnsemble::ConfirmSampleMapStorage.
+void WriteEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file);
+
+void ReadEnsemble(TEnsemble& ensemble, TInOut& stream);
+void WriteEnsemble(TEnsemble& ensemble, TInOut& stream);
+
+// What a new document holds: an Audio In and an Audio Out.
+void BuildDefaultEnsemble(TEnsemble& ensemble);

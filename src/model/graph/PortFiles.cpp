@@ -1,0 +1,105 @@
+// The records of ports. Wires stand with the output that they leave.
+
+#include <algorithm>
+
+#include "model/catalogue/ModuleDescriptor.h"
+#include "model/files/ModuleStream.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/Wire.h"
+#include "tools/TInOut.h"
+
+// Texts that are the catalogue's aren't stored.
+template <class Port>
+static int32_t FlagsToWrite(const Port& port) {
+    const auto* entry = port.GetDescriptorEntry();
+    int32_t flags = port.mFlags & ~(Port::kDefaultLabel | Port::kDefaultInfo);
+    if (entry && port.mLabel.Text() == entry->mLabel) flags |= Port::kDefaultLabel;
+    if (entry && port.mInfo.Text() == entry->mHelp) flags |= Port::kDefaultInfo;
+    return flags;
+}
+
+template <class Port>
+static void WriteTexts(TInOut& stream, const Port& port, int32_t flags) {
+    if (!(flags & Port::kDefaultLabel)) stream.WriteStr(port.mLabel);
+    if (!(flags & Port::kDefaultInfo)) stream.WriteStr(port.mInfo);
+}
+
+template <class Port>
+static void ReadTexts(TInOut& stream, Port& port) {
+    if (!(port.mFlags & Port::kDefaultLabel)) stream.ReadStr(port.mLabel);
+    if (!(port.mFlags & Port::kDefaultInfo)) stream.ReadStr(port.mInfo);
+}
+
+void TInPort::Write(TInOut& stream) {
+    const int32_t flags = FlagsToWrite(*this);
+    WriteRecordStart(stream, "KInPort");
+    stream.WriteInt32(mKind).WriteInt32(mHandlerId).WriteInt32(-1).WriteInt32(-1).WriteInt32(flags);
+    WriteTexts(stream, *this, flags);
+    WriteRecordEnd(stream);
+}
+
+void TInPort::Read(TInOut& stream) {
+    ExpectRecordStart(stream, "KInPort");
+    int32_t kind = 0, handlerId = 0, ignored = 0;
+    stream.ReadInt32(kind).ReadInt32(handlerId).ReadInt32(ignored).ReadInt32(ignored).ReadInt32(mFlags);
+    SetKind(kind);
+    mHandlerId = std::min(handlerId, 0);    // the catalogue's is set once all ports are there
+    mFlags &= ~(kVoiceMismatch | kRebind | kImplicitDelay);
+    ReadTexts(stream, *this);
+    ExpectRecordEnd(stream);
+}
+
+void TOutPort::Write(TInOut& stream, const SelectionRecord* selection) {
+    mpPendingChild.clear();
+    mpPendingInput.clear();
+    const TSModul* structure = mpModule->mpParent;
+    for (int32_t i = 0; i < mNumWires && structure && !(selection && selection->mpStructure == mpModule); ++i) {
+        int32_t child = structure->IndexOfChild(mppDest[i]->mpModule);
+        if (selection && selection->mpStructure == structure && child >= 0) child = selection->mWrittenIndex[child];
+        if (child < 0) continue;
+        mpPendingChild.push_back(child);
+        mpPendingInput.push_back(mppDest[i]->GetIndex());
+    }
+    const int32_t flags = FlagsToWrite(*this) & ~kInactive;
+    WriteRecordStart(stream, "KOutPort");
+    stream.WriteInt32(mKind).WriteInt32(mSlot).WriteInt32(flags);
+    WriteTexts(stream, *this, flags);
+    stream.WriteInt32(NumPending());
+    for (int32_t i = 0; i < NumPending(); ++i) stream.WriteInt32(mpPendingChild[i]).WriteInt32(mpPendingInput[i]);
+    WriteRecordEnd(stream);
+    mpPendingChild.clear();
+    mpPendingInput.clear();
+}
+
+void TOutPort::Read(TInOut& stream) {
+    ExpectRecordStart(stream, "KOutPort");
+    int32_t ignoredSlot = 0;
+    stream.ReadInt32(mKind).ReadInt32(ignoredSlot).ReadInt32(mFlags);
+    mKind &= 3;
+    mFlags &= ~(kInactive | kFeedsMoreVoices | kRebuildLists);
+    mMaxDestVoices = 0;
+    ReadTexts(stream, *this);
+    if (mpModule->mType == TSModul::kIn || mpModule->mType == TSModul::kSelectedPolyAftertouch) mLabel.Clear();
+    if (mpModule->mType == TSModul::kGate) mKind = kPolyEvent;
+    const int32_t count = ReadCount(stream, 0, kMaxWires, 8);
+    mpPendingChild.assign(count, -1);
+    mpPendingInput.assign(count, -1);
+    for (int32_t i = 0; i < count; ++i) stream.ReadInt32(mpPendingChild[i]).ReadInt32(mpPendingInput[i]);
+    ExpectRecordEnd(stream);
+}
+
+void TOutPort::RestoreWires() {
+    const TSModul* structure = mpModule->mpParent;
+    for (int32_t i = 0; i < NumPending() && structure; ++i) {
+        const int32_t child = mpPendingChild[i], input = mpPendingInput[i];
+        if (child < 0 || child >= structure->mNumChildren) continue;
+        const TSModul* target = structure->mppChild[child];
+        if (input < 0 || input >= target->mNumInPorts || target->mppInPort[input]->mpWire || target == mpModule) continue;
+        ::Wire* wire = new ::Wire(target->mppInPort[input], this);
+        if (!wire->Link(-1)) delete wire;
+    }
+    mpPendingChild.clear();
+    mpPendingInput.clear();
+}

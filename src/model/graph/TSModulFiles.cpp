@@ -1,0 +1,452 @@
+// Modules in streams: one record each, then their ports, then their children.
+
+#include <algorithm>
+
+#include "engine/AudioEngine.h"
+#include "media/TArrayModParams.h"
+#include "media/TAudioFileMap.h"
+#include "media/TRealArray.h"
+#include "media/TRecordBuffer.h"
+#include "model/DocumentHost.h"
+#include "model/catalogue/TSrcVar.h"
+#include "model/files/ModuleStream.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/TypeData.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/ICtrlData.h"
+#include "model/records/ModViewData.h"
+#include "model/records/UserPictures.h"
+#include "model/snapshots/ISnapArray.h"
+#include "tools/TInOut.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+constexpr int32_t kSyncPulse = 240, kGrainCloud = 225, kCloudDelay = 344, kAudioTable = 208, kEventTable = 421, kMonoTape = 440,
+                  kStereoTape = 441, kComment = 34, kDeco = 522;
+
+enum FileOperation : int32_t { kReadingEnsemble = 1, kWritingEnsemble = 2 };
+enum StreamMode : int32_t { kIdle, kReading, kWriting };
+
+bool IsTape(int32_t type) { return type == kMonoTape || type == kStereoTape; }
+bool IsTable(int32_t type) { return type == kAudioTable || type == kEventTable; }
+bool HasGrains(int32_t type) { return type == kGrainCloud || type == kCloudDelay; }
+
+// The instrument's snapshots go with its controls only while the instrument itself is in the stream.
+class StreamModeScope {
+public:
+    StreamModeScope(const TSModul* module, StreamMode mode) : mInstrument(module && module->mType == TSModul::kInstrument ? module->mpInstr : nullptr) {
+        if (mInstrument) mInstrument->mStreamMode = mode;
+    }
+    ~StreamModeScope() {
+        if (mInstrument) mInstrument->mStreamMode = kIdle;
+    }
+    StreamModeScope(const StreamModeScope&) = delete;
+    StreamModeScope& operator=(const StreamModeScope&) = delete;
+
+private:
+    TInstr* mInstrument;
+};
+
+int32_t ReadInt(TInOut& stream) {
+    int32_t value = 0;
+    stream.ReadInt32(value);
+    return value;
+}
+
+void SkipInts(TInOut& stream, int32_t count) {
+    while (count-- > 0) ReadInt(stream);
+}
+
+}  // namespace
+
+// ---- What belongs to the type
+
+static void WriteTape(TInOut& stream, const TRecordBuffer& tape) {
+    const int32_t rate = std::max(tape.buffer.sampleRate, 1);
+    const int32_t seconds = std::max<int32_t>(static_cast<int32_t>(int64_t{tape.buffer.length} / rate), 1);
+    const bool asFile = tape.isOnDisk || (tape.HasFileName() && !tape.isUnsaved && tape.HasData());
+    stream.WriteInt32(tape.isOnDisk);
+    if (asFile) stream.WriteInt32(0).WriteStr(tape.HasFileName() ? tape.fileName.GetPath() : std::string());
+    else stream.WriteInt32(seconds);
+    stream.WriteInt32(seconds);
+}
+
+static void ReadTape(TInOut& stream, TSModul& module) {
+    constexpr int32_t kLongest = 3600;    // seconds
+    const bool onDisk = ReadInt(stream);
+    const int32_t length = std::clamp(ReadInt(stream), 0, kLongest);
+    TStr path;
+    if (!length) stream.ReadStr(path);
+    const int32_t seconds = std::clamp(ReadInt(stream), 1, kLongest);
+    module.mpParamX->rangeMax = static_cast<float>(length ? length : seconds);
+    TRecordBuffer& tape = *module.mpRecBuffer;
+    tape.SetLengthMs(1000 * (length ? length : seconds));
+    if (path.IsEmpty()) return;
+    tape.isOnDisk = onDisk;
+    tape.SetFile(ZA::GP::FileName(path.Text()));
+}
+
+static void WriteTypeBlock(TInOut& stream, TSModul& module) {
+    if (module.mType == kSyncPulse) stream.WriteInt32(module.mSyncA).WriteInt32(module.mSyncB);
+    const TEnsemble& ensemble = *module.mpEnsemble;
+    const bool withSamples = (module.mOptionBits & TSModul::kStoreSamples) && !ensemble.IsUndoRedoActive() && !ensemble.mCopying;
+    if (module.IsSampler()) module.mpSampleMap->Write(stream, withSamples);
+    if (IsTape(module.mType)) WriteTape(stream, *module.mpRecBuffer);
+    if (IsTable(module.mType)) module.mpArrayParams->Write(stream);
+    if (module.mType == TSModul::kInstrument) module.mpInstr->Write(stream);
+}
+
+static void ReadTypeBlock(TInOut& stream, TSModul& module) {
+    if (module.mType == kSyncPulse) {
+        module.mSyncA = std::max(ReadInt(stream), 1);
+        module.mSyncB = std::max(ReadInt(stream), 1);
+    }
+    if (module.IsSampler() || IsTape(module.mType) || IsTable(module.mType)) CreateTypeData(module);
+    if (module.IsSampler()) module.mpSampleMap->Read(stream, false);
+    if (IsTape(module.mType)) ReadTape(stream, module);
+    if (IsTable(module.mType)) module.mpArrayParams->Read(stream);
+    if (module.mType != TSModul::kInstrument) return;
+    module.mpInstr->Read(stream);
+    module.mpInstr->DerivePanelColors();
+}
+
+// ---- One module
+
+static void WriteSnapshotId(TInOut& stream, const TSModul& module) {
+    if (!module.mpInstr || module.mpInstr->mStreamMode != kWriting) return;
+    stream.WriteInt32(module.HasSnapshotValue());
+    if (module.HasSnapshotValue()) stream.WriteInt32(module.mSnapId);
+}
+
+static void ReadSnapshotId(TInOut& stream, TSModul& module) {
+    module.mSnapId = -1;
+    if (module.mpInstr->mStreamMode == kReading && ReadInt(stream)) module.mSnapId = ReadInt(stream);
+    if (!module.HasSnapshotValue()) {
+        module.mSnapId = -1;
+    } else if (module.mSnapId < 0 || module.mSnapId == INT32_MAX) {
+        module.mSnapId = module.mpInstr->NextSnapId(true);
+    } else if (module.mSnapId >= module.mpInstr->NextSnapId(false)) {
+        module.mpInstr->SetNextSnapId(module.mSnapId + 1);
+    }
+}
+
+void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
+    // Core cells are written by the core's own library, which registers itself with TypeData.
+    if (IsCoreCell() && !mpK5XData) ThrowError("Core cells can't be saved yet.");
+    WriteRecordStart(stream, "KSModul");
+    stream.WriteInt32(kCurrentVersionWord);
+    if (!mpEnsemble->IsPastFirstModuleRecord()) stream.WriteStr("Module");
+    mpEnsemble->MarkModuleRecordDone();
+
+    stream.WriteInt32(mType);
+    if (HasParamX()) mpParamX->Write(stream);
+    if (HasParamY()) mpParamY->Write(stream);
+    stream.WriteInt32(mAlwaysActive);
+    if (HasGrains(mType)) {
+        const GrainSettings& grains = *mpGrainSettings;
+        for (int32_t word : {grains.mAttackShape, grains.mDecayShape, grains.mMaxGrains, grains.mGainCorrection, grains.mPJStatic, 0, 0, 0})
+            stream.WriteInt32(word);
+    }
+    const bool isSelected = selection && selection->mpStructure == mpParent;
+    stream.WriteInt32(isSelected ? selection->mTermPosition[mpParent->IndexOfChild(this)] : mTerminalIndex);
+    stream.WriteInt32(mNumInPorts).WriteInt32(mNumChildren).WriteInt32(mNumOutPorts);
+    mpStructView->Write(stream);
+    if (mpCtrlData) mpCtrlData->Write(stream);
+
+    mStateBits &= ~(kDefaultName | kDefaultInfo);
+    if (mpDescriptor->mUseCatalogueTexts) {
+        if (mName.Text() == mpDescriptor->mName) mStateBits |= kDefaultName;
+        if (mInfo.Text() == mpDescriptor->mInfo) mStateBits |= kDefaultInfo;
+    }
+    const uint32_t flags = mStateBits | mOptionBits << 8 | (mFlags & ~kSolo) << 16 | uint32_t{mSpareFlags} << 24;
+    stream.WriteInt32(static_cast<int32_t>(flags));
+    for (int32_t i = 0; i < 4 && IsStructureHolder(); ++i) stream.WriteStr({});
+    if (!(mStateBits & kDefaultName)) stream.WriteStr(mName);
+    if (!(mStateBits & kDefaultInfo)) stream.WriteStr(mInfo);
+    if (mpDescriptor->mPanelViewKind != kNoPanelView) stream.WriteInt32(mMode);
+    WriteTypeBlock(stream, *this);
+    WriteSnapshotId(stream, *this);
+    // An ensemble keeps its modules' ids, since windows and voice masters name them; elsewhere they are numbered anew.
+    stream.WriteInt32(mpEnsemble->mApp->GetFileOperation() == kWritingEnsemble ? mId : mSaveNumber);
+    stream.WriteInt32(mBlockCount).WriteInt32(mNoEventLoops);
+    WriteRecordEnd(stream);
+}
+
+static void ReadFlagWord(TInOut& stream, TSModul& module) {
+    uint32_t word = static_cast<uint32_t>(ReadInt(stream));
+    const bool reversed = stream.GetByteOrder() == 1;    // such files hold the bits in the opposite order
+    for (uint32_t from = word, i = 0; reversed && i < 32; ++i, from >>= 1) word = word << 1 | (from & 1);
+    module.mStateBits = static_cast<uint8_t>(word);
+    module.mOptionBits = static_cast<uint8_t>(word >> 8);
+    module.mFlags = static_cast<uint8_t>(word >> 16) & ~(TSModul::kSolo | TSModul::kHoldsReached);
+    module.mSpareFlags = static_cast<uint8_t>(word >> 24);
+    module.mStateBits |= TSModul::kOff | TSModul::kUnreached;
+}
+
+static void ReplaceParameter(TInOut& stream, TSModul* module, TSrcVar*& parameter) {
+    delete parameter;
+    parameter = nullptr;
+    parameter = new TSrcVar(module);
+    parameter->Read(stream);
+}
+
+static int32_t ReadVersion(TInOut& stream) {
+    constexpr int32_t kNewerVersionText = 20004;
+    const int32_t word = ReadInt(stream), version = word >> 8 & 0xFFF;
+    if (version > kCurrentFileVersion) ThrowResourceError(kNewerVersionText);
+    if (version < kOldestFileVersion || (word & 0xFF)) ThrowNotValid();
+    return version;
+}
+
+void TSModul::ReadRecord(TInOut& stream) {
+    ExpectRecordStart(stream, "KSModul");
+    mFileVersion = ReadVersion(stream);
+    if (!mpEnsemble->IsPastFirstModuleRecord()) {
+        TStr kind;
+        stream.ReadStr(kind);
+        if (kind.Text() != "Module") ThrowNotValid();
+    }
+    mpEnsemble->MarkModuleRecordDone();
+
+    SetType(ReadInt(stream));
+    if (!mpDescriptor) ThrowNotValid();
+    if (IsCoreCell()) ThrowError("This file contains core cells, which can't be opened yet.");
+    if (mType == kInstrument) {
+        if (IsEnsembleRoot()) delete mpInstr;
+        mpInstr = nullptr;
+        mpInstr = new TInstr(this);
+        mpInstr->mStreamMode = kReading;
+    }
+    if (!mIsThrough && !mpMem) CreateRuntimeRecord();
+    if (HasParamX()) ReplaceParameter(stream, this, mpParamX);
+    if (HasParamY()) ReplaceParameter(stream, this, mpParamY);
+    mAlwaysActive = ReadInt(stream);
+    AllocateGrainBuffers();
+    if (HasGrains(mType)) {
+        BuildGrainAttackTable(ReadInt(stream));
+        BuildGrainDecayTable(ReadInt(stream));
+        SetGrainCount(ReadInt(stream));
+        mpGrainSettings->mGainCorrection = ReadInt(stream);
+        mpGrainSettings->mPJStatic = ReadInt(stream);
+        SkipInts(stream, 3);
+    }
+    const int32_t position = ReadInt(stream);
+    if (mType == kIn || mType == kOut) mTerminalIndex = position;
+    AllocatePortArrays();
+    mNumInPortsRead = ReadCount(stream, 0, mInCapacity);
+    mNumChildrenRead = ReadCount(stream, 0, IsStructureHolder() ? kMaxChildren : 0);
+    mNumOutPortsRead = ReadCount(stream, 0, mOutCapacity);
+
+    delete mpStructView;
+    mpStructView = nullptr;
+    delete mpCtrlData;
+    mpCtrlData = nullptr;
+    mpStructView = CreateModViewData(this);
+    mpCtrlData = CreateCtrlData(this);
+    mpStructView->Read(stream, mFileVersion);
+    if (mpCtrlData) mpCtrlData->Read(stream, mFileVersion);
+
+    ReadFlagWord(stream, *this);
+    TStr unused;
+    for (int32_t i = 0; i < 4 && IsStructureHolder(); ++i) stream.ReadStr(unused);
+    mName = mpDescriptor->mName;
+    mInfo = mpDescriptor->mInfo;
+    if (!(mStateBits & kDefaultName)) stream.ReadStr(mName);
+    if (IsEnsembleRoot()) mName = "Ensemble";
+    if (!(mStateBits & kDefaultInfo)) stream.ReadStr(mInfo);
+    if (mpDescriptor->mPanelViewKind != kNoPanelView) stream.ReadInt32(mMode);
+    ReadTypeBlock(stream, *this);
+    ReadSnapshotId(stream, *this);
+
+    const int32_t id = ReadInt(stream);
+    if (mpEnsemble->mApp->GetFileOperation() != kReadingEnsemble) {
+        mSaveNumber = id;
+    } else if (id >= 0 && id < INT32_MAX) {
+        mId = id;
+        mpEnsemble->RaiseNextModuleId(id);
+    }
+    mBlockCount = std::clamp(ReadInt(stream), 0, kMaxGrowingPorts);
+    mNoEventLoops = ReadInt(stream) != 0;
+    if (mType == kComment) {    // comments became texts that no panel shows
+        SetType(kText);
+        SetPanelVisible(3, false);
+    }
+    ExpectRecordEnd(stream);
+    for (TSrcVar* parameter : {mpParamX, mpParamY})
+        if (parameter) parameter->ResetForeignSnapshots();
+}
+
+// ---- Trees
+
+void TSModul::WriteStructure(TInOut& stream, const SelectionRecord* selection) {
+    const bool isSelection = selection && selection->mpStructure == this;
+    const StreamModeScope mode(isSelection ? nullptr : this, kWriting);
+    const auto isWritten = [&](int32_t type, int32_t port) {
+        for (int32_t i = 0; i < mNumChildren; ++i)
+            if (selection->mWrittenIndex[i] >= 0 && mppChild[i]->mType == type && mppChild[i]->mTerminalIndex == port) return true;
+        return false;
+    };
+    if (!isSelection) WriteRecord(stream, selection);
+    for (int32_t i = 0; i < mNumInPorts; ++i)
+        if (!isSelection || isWritten(kIn, i)) mppInPort[i]->Write(stream);
+    for (int32_t i = 0; i < mNumOutPorts; ++i)
+        if (!isSelection || isWritten(kOut, i)) mppOutPort[i]->Write(stream, selection);
+    for (int32_t i = 0; i < mNumChildren; ++i) {
+        if (!isSelection) mppChild[i]->WriteStructure(stream, nullptr);
+        else if (selection->mWrittenIndex[i] >= 0) mppChild[i]->WriteStructure(stream, selection);
+    }
+}
+
+static void BindTerminal(TSModul& terminal, int32_t inOffset, int32_t outOffset) {
+    TSModul* holder = terminal.mpParent;
+    const bool isInput = terminal.mType == TSModul::kIn;
+    terminal.mTerminalIndex += isInput ? inOffset : outOffset;
+    const int32_t index = terminal.mTerminalIndex;
+    if (index < 0 || index >= (isInput ? holder->mNumInPorts : holder->mNumOutPorts)) ThrowNotValid();
+    if (isInput ? holder->mppInPort[index]->mpInnerTerminal : holder->mppOutPort[index]->mpInnerTerminal) ThrowNotValid();
+    if (isInput) {
+        terminal.mpTerminalInPort = holder->mppInPort[index];
+        terminal.mpTerminalInPort->mpInnerTerminal = &terminal;
+    } else {
+        terminal.mpTerminalOutPort = holder->mppOutPort[index];
+        terminal.mpTerminalOutPort->mpInnerTerminal = &terminal;
+    }
+}
+
+static int32_t Depth(const TSModul* module) {
+    int32_t depth = 0;
+    for (; module->mpParent; module = module->mpParent) ++depth;
+    return depth;
+}
+
+void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset) {
+    constexpr int32_t kDeepest = 200;
+    if (Depth(this) > kDeepest) ThrowNotValid();
+    ReadRecord(stream);
+    const StreamModeScope mode(this, kReading);
+    const int32_t numIn = mNumInPortsRead, numOut = mNumOutPortsRead, numChildren = mNumChildrenRead;
+    while (mNumInPorts < numIn) {
+        mppInPort[mNumInPorts] = new TInPort(this);
+        mppInPort[mNumInPorts++]->Read(stream);
+    }
+    while (mNumOutPorts < numOut) {
+        mppOutPort[mNumOutPorts] = new TOutPort(this);
+        mppOutPort[mNumOutPorts++]->Read(stream);
+    }
+    if (mType == kIn || mType == kOut) BindTerminal(*this, inOffset, outOffset);
+    CompleteFromDescriptor(*mpDescriptor);
+    for (int32_t i = 0; i < numChildren; ++i) ReadChild(stream);
+    if (mType == kSnapValue && mpInstr->mStreamMode != kReading && mpParamX->snapStorage && mpParamX->snapStorage->entryCount != NumVoices())
+        ResizeSnapValueArray(mpParamX, NumVoices(), false);
+}
+
+TSModul* TSModul::ReadChild(TInOut& stream, int32_t inOffset, int32_t outOffset) {
+    if (mNumChildren == kMaxChildren) ThrowNotValid();
+    TSModul* child = new TSModul(mpEnsemble, this);
+    mppChild[mNumChildren++] = child;
+    try {
+        child->ReadStructure(stream, inOffset, outOffset);
+    } catch (...) {
+        RemoveChild(child);
+        delete child;
+        throw;
+    }
+    return child;
+}
+
+void TSModul::RestoreWiresTree(bool trim) {
+    for (int32_t i = 0; i < mNumChildren; ++i)
+        if (mppChild[i]->mType != kVoiceSpreader) mppChild[i]->RestoreWiresTree(trim);
+    for (int32_t i = 0; i < mNumChildren && trim; ++i) mppChild[i]->TrimGrowingPorts();
+    for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->RestoreWires();
+    for (int32_t i = 0; i < mNumOutPorts; ++i) {
+        if (!(mppOutPort[i]->mFlags & TOutPort::kMuted)) continue;
+        mppOutPort[i]->mFlags &= ~TOutPort::kMuted;
+        mppOutPort[i]->Mute();
+    }
+}
+
+void TSModul::RemoveSpreadersAndDecosTree() {
+    for (int32_t i = mNumChildren - 1; i >= 0; --i) {
+        if (mppChild[i]->mType == kVoiceSpreader || mppChild[i]->mType == kDeco) DeleteWithViews(mppChild[i]);
+        else mppChild[i]->RemoveSpreadersAndDecosTree();
+    }
+}
+
+// ---- Streams
+
+namespace {
+
+// Numbers the modules of one stream, and lets shared pictures and tables be written once in it.
+class WriteScope {
+public:
+    explicit WriteScope(TSModul* top) : mTop(top) {
+        mTop->ClearNumbers();
+        mTop->mpEnsemble->SetCopyCounter(1);
+        mTop->mpEnsemble->BeginModuleStream();
+        TRealArray::ClearWrittenFlags(*mTop->mpEnsemble);
+        GetUserPictures().ResetStreamTable();
+    }
+    ~WriteScope() {
+        mTop->ClearNumbers();
+        mTop->mpEnsemble->SetCopyCounter(0);
+    }
+    WriteScope(const WriteScope&) = delete;
+    WriteScope& operator=(const WriteScope&) = delete;
+
+private:
+    TSModul* mTop;
+};
+
+// The children that a copy takes: the selected ones, or those in the list.
+SelectionRecord NumberSelected(TSModul* structure, const std::vector<TSModul*>* list) {
+    SelectionRecord selection;
+    selection.mpStructure = structure;
+    const auto isTaken = [&](const TSModul* module) {
+        return module->mSelected && (!list || std::find(list->begin(), list->end(), module) != list->end());
+    };
+    for (int32_t i = 0; i < structure->mNumChildren; ++i) {
+        TSModul* child = structure->mppChild[i];
+        selection.mTermPosition[i] = child->mTerminalIndex;
+        const bool isSpreader = child->mType == TSModul::kVoiceSpreader && child->mNumInPorts && child->mppInPort[0]->mpSource;
+        if (!isTaken(child) && !(isSpreader && isTaken(child->mppInPort[0]->mpSource->mpModule))) continue;
+        selection.mWrittenIndex[i] = selection.mNumWritten++;
+        child->NumberTree();
+    }
+    // Terminals that stay behind leave no gaps among the ports.
+    for (int32_t i = 0; i < structure->mNumChildren; ++i) {
+        const TSModul* left = structure->mppChild[i];
+        if (selection.mWrittenIndex[i] >= 0 || (left->mType != TSModul::kIn && left->mType != TSModul::kOut)) continue;
+        for (int32_t k = 0; k < structure->mNumChildren; ++k)
+            if (structure->mppChild[k]->mType == left->mType && structure->mppChild[k]->mTerminalIndex > left->mTerminalIndex)
+                --selection.mTermPosition[k];
+    }
+    return selection;
+}
+
+}  // namespace
+
+void TSModul::WriteToStream(TInOut& stream, int32_t mode, const std::vector<TSModul*>* list) {
+    const WriteScope scope(this);
+    WriteStreamHeader(stream);
+    if (!mode) {
+        if (IsEnsembleRoot()) mpEnsemble->WriteEnsembleRecord(stream);
+        NumberTree();
+        WriteStructure(stream, nullptr);
+        return;
+    }
+    const SelectionRecord selection = NumberSelected(this, list);
+    int32_t numIn = 0, numOut = 0;
+    for (int32_t i = 0; i < mNumChildren; ++i) {
+        if (selection.mWrittenIndex[i] < 0) continue;
+        numIn += mppChild[i]->mType == kIn;
+        numOut += mppChild[i]->mType == kOut;
+    }
+    stream.WriteInt32(kCurrentFileVersion).WriteInt32(selection.mNumWritten).WriteInt32(numIn).WriteInt32(numOut);
+    stream.WriteInt32(mId).WriteInt32(mpInstr->mModule->mId);
+    WriteStructure(stream, &selection);
+}

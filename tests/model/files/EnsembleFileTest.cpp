@@ -1,0 +1,138 @@
+#include <gmock/gmock.h>
+
+#include "gp/FileName.h"
+#include "model/files/EnsembleFile.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/RandomEditor.h"
+#include "tools/MemoryFile.h"
+
+static std::string Bytes(MemoryFile& stream) {
+    return {reinterpret_cast<const char*>(stream.GetBuffer()), static_cast<size_t>(stream.Tell())};
+}
+
+static std::string Write(TestDocument& doc) {
+    MemoryFile stream;
+    stream.Create(MemoryFile::kReadWrite, 1 << 16, 1.0f);
+    WriteEnsemble(doc.ensemble, stream);
+    return Bytes(stream);
+}
+
+static void Read(TestDocument& doc, const std::string& bytes) {
+    MemoryFile stream;
+    stream.Attach(MemoryFile::kRead, const_cast<char*>(bytes.data()), static_cast<int64_t>(bytes.size()));
+    doc.ensemble.Clear();
+    ReadEnsemble(doc.ensemble, stream);
+}
+
+TEST(EnsembleFile, KeepsEverything) {
+    for (uint32_t seed = 1; seed <= 5; ++seed) {
+        TestDocument doc, copy;
+        MessageBoxes boxes;
+        RandomEditor editor(doc, seed);
+        for (int i = 0; i < 400; ++i) editor.Edit();
+        const std::string bytes = Write(doc);
+        Read(copy, bytes);
+        EXPECT_EQ(copy.Describe(), doc.Describe()) << "seed " << seed;
+        EXPECT_EQ(Write(copy), bytes) << "seed " << seed;
+    }
+}
+
+TEST(EnsembleFile, DamagedFilesAreRefusedOrRead) {
+    TestDocument doc;
+    MessageBoxes boxes;
+    RandomEditor editor(doc, 7);
+    for (int i = 0; i < 120; ++i) editor.Edit();
+    const std::string good = Write(doc);
+    std::mt19937 random(1);
+    int refused = 0;
+    for (int i = 0; i < 300; ++i) {
+        std::string bytes = good;
+        if (i % 3 == 0) bytes.resize(random() % bytes.size());
+        else for (int n = 0; n < 3; ++n) bytes[random() % bytes.size()] = static_cast<char>(random());
+        TestDocument damaged;
+        try {
+            Read(damaged, bytes);
+        } catch (const std::exception&) {
+            ++refused;
+        }
+    }
+    EXPECT_GT(refused, 100);
+}
+
+TEST(Copies, PasteBringsModulesWithTheWiresBetweenThem) {
+    TestDocument doc;
+    TSModul* macro = doc.Add("Macro");
+    TSModul* in = doc.Add("In", macro);
+    TSModul* saw = doc.Add(170, macro);
+    TSModul* sine = doc.Add(183, macro);
+    TSModul* left = doc.Add(170, macro);
+    doc.Wire(in, 0, saw, 1);
+    doc.Wire(saw, 0, sine, 1);
+    doc.Wire(left, 0, saw, 0);
+    for (TSModul* module : {in, saw, sine}) module->Select();
+    doc.ensemble.ClearClipboard();
+    macro->CopySelectionToStream(*doc.ensemble.GetClipboardFile());
+
+    const std::string before = doc.Describe();
+    TSModul* target = doc.Add("Macro");
+    const std::string empty = doc.Describe();
+    doc.ensemble.PasteFromClipboard(target, true);
+    ASSERT_EQ(target->mNumChildren, 3);
+    ASSERT_EQ(target->mNumInPorts, 1);
+    EXPECT_EQ(target->mppInPort[0]->mpInnerTerminal, target->mppChild[0]);
+    EXPECT_EQ(target->mppChild[1]->mppInPort[1]->mpSource, target->mppChild[0]->mppOutPort[0]);
+    EXPECT_EQ(target->mppChild[2]->mppInPort[1]->mpSource, target->mppChild[1]->mppOutPort[0]);
+    EXPECT_EQ(target->mppChild[1]->mppInPort[0]->mpSource, nullptr);
+    const std::string pasted = doc.Describe();
+    doc.Undo();
+    EXPECT_EQ(doc.Describe(), empty);
+    doc.Redo();
+    EXPECT_EQ(doc.Describe(), pasted);
+    doc.Undo();
+    doc.Undo();
+    EXPECT_EQ(doc.Describe(), before);
+}
+
+TEST(Copies, ADuplicateIsFedLikeItsOriginal) {
+    TestDocument doc;
+    TSModul* source = doc.Add(170);
+    TSModul* module = doc.Add(170);
+    doc.Wire(source, 0, module, 1);
+    const std::string before = doc.Describe();
+    module->Select();
+    doc.Root()->DuplicateSelected(nullptr);
+    ASSERT_EQ(doc.Root()->mNumChildren, 3);
+    EXPECT_EQ(doc.Root()->mppChild[2]->mppInPort[1]->mpSource, source->mppOutPort[0]);
+    doc.Undo();
+    EXPECT_EQ(doc.Describe(), before);
+}
+
+TEST(ModuleFiles, AMacroComesBackWithoutItsOldSurroundings) {
+    TestFolder folder;
+    TestDocument doc;
+    TSModul* source = doc.Add(170);
+    TSModul* macro = doc.Add("Macro");
+    TSModul* in = doc.Add("In", macro);
+    TSModul* inside = doc.Add(170, macro);
+    doc.Wire(source, 0, macro, 0);
+    doc.Wire(in, 0, inside, 1);
+    const ZA::GP::FileName file(folder.Path("Macro.mdl"));
+    macro->SaveToFile(file);
+
+    TestDocument other;
+    const std::string empty = other.Describe();
+    TSModul* read = other.Root()->InsertFromFile(file, 1);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->mppInPort[0]->mpWire, nullptr);
+    ASSERT_EQ(read->mNumChildren, 2);
+    EXPECT_EQ(read->mppChild[1]->mppInPort[1]->mpSource, read->mppChild[0]->mppOutPort[0]);
+    other.Undo();
+    EXPECT_EQ(other.Describe(), empty);
+
+    MessageBoxes boxes;
+    folder.Write("Broken.mdl", "no module");
+    EXPECT_EQ(other.Root()->InsertFromFile(ZA::GP::FileName(folder.Path("Broken.mdl")), 1), nullptr);
+    EXPECT_THAT(boxes.LastText(), testing::HasSubstr("Not a valid"));
+    EXPECT_EQ(other.Describe(), empty);
+}

@@ -1,0 +1,41 @@
+#include "support/sound/RandomEditor.h"
+
+static void Collect(TSModul* module, std::vector<TSModul*>& all) {
+    all.push_back(module);
+    for (int32_t i = 0; i < module->mNumChildren; ++i) Collect(module->mppChild[i], all);
+}
+
+void RandomEditor::Edit() {
+    std::vector<TSModul*> all;
+    Collect(mDoc.Root(), all);
+    TSModul* module = all[Pick(all.size())];
+    TSModul* structure = module;
+    while (!structure->IsStructureHolder()) structure = structure->mpParent;
+    switch (Pick(10)) {
+        case 0: case 1: case 2: Insert(structure); break;
+        case 3:
+            if (module != mDoc.Root() && Pick(3) == 0) mDoc.Delete(module);
+            break;
+        case 4:
+            if (module->mNumInPorts) mDoc.Unwire(module, static_cast<int32_t>(Pick(module->mNumInPorts)));
+            break;
+        default: Wire(structure);
+    }
+}
+
+void RandomEditor::Insert(TSModul* structure) {
+    static constexpr int32_t kTypes[] = {4,   4,   7,   9,   5,   5,   6,   6,   20,  22,  24,  25,  27,  30,  35,  36,
+                                         50,  52,  57,  100, 110, 111, 154, 155, 156, 158, 170, 175, 183, 225, 240, 260,
+                                         271, 303, 344, 417, 461, 464, 526, 528};
+    const int32_t type = kTypes[Pick(std::size(kTypes))];
+    if (structure == mDoc.Root() && (type == TSModul::kIn || type == TSModul::kOut)) return;
+    mDoc.Add(type, structure);
+}
+
+void RandomEditor::Wire(const TSModul* structure) {
+    if (structure->mNumChildren < 2) return;
+    TSModul* from = structure->mppChild[Pick(structure->mNumChildren)];
+    TSModul* to = structure->mppChild[Pick(structure->mNumChildren)];
+    if (from->mNumOutPorts && to->mNumInPorts)
+        mDoc.Wire(from, static_cast<int32_t>(Pick(from->mNumOutPorts)), to, static_cast<int32_t>(Pick(to->mNumInPorts)));
+}
