@@ -65,7 +65,7 @@ int32_t DirectSoundDevice::Start() {
     mIsStopping = false;
     mIsStreaming = true;
     const int32_t length = 2 * kLongestBlock + 2 * std::max(ToFrames(mOutputLatency), ToFrames(mInputLatency));
-    mpLoop = std::make_unique<WaveLoop>(std::move(output), std::move(input), mOutputChannels, mInputChannels, length / 128 * 128);
+    mpLoop = std::make_unique<WaveLoop>(std::move(output), std::move(input), mOutputChannels, mInputChannels, length / WaveLoop::kStep * WaveLoop::kStep);
     if (mThread.Start()) return 0;
     Prime(false);
     return kDevErrUnknownProperty;
@@ -99,7 +99,7 @@ int32_t DirectSoundDevice::PlayFree() const {
 void DirectSoundDevice::OnTimer() {
     const int32_t length = mpLoop->GetLength();
     if (!mIsRunning) {
-        if (mInputChannels && mpLoop->HasInput() && mpLoop->GetRecordPosition() <= ToFrames(mInputLatency)) return;
+        if (mpLoop->HasInput() && mpLoop->GetRecordPosition() <= ToFrames(mInputLatency)) return;
         mWritePosition = (mpLoop->GetPlayPosition() + WaveLoop::kStep) % length;
         mIsRunning = true;
     }
@@ -110,7 +110,12 @@ void DirectSoundDevice::OnTimer() {
             ConvertOutput(mSamples.data(), offset, frames);
             mpLoop->Write(mWritePosition, mSamples.data(), frames);
             mWritePosition = (mWritePosition + frames) % length;
-            if (mInputChannels) {
+            if (mpLoop->HasInput()) {
+                // The input has a clock of its own: when it has run away, back to the distance that was asked for.
+                const int32_t position = mpLoop->GetRecordPosition();
+                const int32_t waiting = (position - mReadPosition + length) % length;
+                const int32_t wanted = std::max(ToFrames(mInputLatency), frames);
+                if (waiting < frames || waiting > 2 * wanted + ToFrames(mOutputLatency)) mReadPosition = (position - wanted + length) % length;
                 mpLoop->Read(mReadPosition, mSamples.data(), frames);
                 ConvertInput(mSamples.data(), offset, frames);
                 mReadPosition = (mReadPosition + frames) % length;

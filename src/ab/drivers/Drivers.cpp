@@ -22,14 +22,17 @@ DriverDevices CreateDriverDevices() {
 
     platform::WaveSystem& waves = platform::WaveSystem::Get();
     const std::vector<std::string> outputs = waves.GetOutputs();
-    for (size_t i = 0; i < outputs.size() && !waves.IsSilent(); i++)
-        add(std::make_unique<DirectSoundDevice>(static_cast<int32_t>(i), outputs[i]));
+    for (size_t i = 0; i < outputs.size(); i++)
+        if (outputs[i] != platform::kSilentOutputName) add(std::make_unique<DirectSoundDevice>(static_cast<int32_t>(i), outputs[i]));
+    MmeDevice* first = nullptr;
     for (size_t i = 0; i < outputs.size(); i++) {
         MmeDevice* device = add(std::make_unique<MmeDevice>(static_cast<int32_t>(i), outputs[i]));
-        if (i == 0) all.preferred = device;
+        if (!first) first = device;
     }
-    // Without the desktop's sound a server may have the cards to itself.
-    if (direct && !waves.HasDesktopOutput() && direct->IsPresent()) all.preferred = direct;
-    all.isSilent = all.preferred != direct && waves.IsSilent();
+    all.findPreferred = [=, &waves]() -> DriverDevice* {
+        // Without the desktop's sound a server may have the cards to itself.
+        if (direct && !waves.HasDesktopOutput() && direct->IsPresent()) return direct;
+        return first;
+    };
     return all;
 }

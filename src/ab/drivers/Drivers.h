@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -11,8 +12,7 @@ class WinMidiDevice;
 struct DriverDevices {
     std::vector<std::unique_ptr<DriverDevice>> devices;
     WinMidiDevice* midi = nullptr;  // one of the devices
-    DriverDevice* preferred = nullptr;  // what to play through when nothing was chosen
-    bool isSilent = false;  // there is no sound device: the preferred one only keeps time
+    std::function<DriverDevice*()> findPreferred;  // what to play through when nothing was chosen
 };
 
 DriverDevices CreateDriverDevices();

@@ -77,7 +77,7 @@ void MmeDevice::ThreadRun() {
 }
 
 void MmeDevice::ReadInput() {
-    const int32_t waiting = std::max(mInputFrames, mOutputFrames);
+    const int32_t waiting = std::min(std::max(mInputFrames, mOutputFrames), mSampleRate / 3);
     int32_t available = mpInput->GetAvailable();
     if (!mIsInputRunning) mIsInputRunning = available >= waiting;
     if (mIsInputRunning && available > mOutputFrames + 2 * waiting) {  // its clock is faster, or the program was stopped

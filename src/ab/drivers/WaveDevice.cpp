@@ -237,18 +237,18 @@ void WaveDevice::AddProperties() {
     AddNumber("SampleRate", true, [this] { return mSampleRate; },
               [this](int32_t rate) { Restart([&] { mSampleRate = std::clamp(rate, 1000, 1'000'000); }); });
 
-    const auto listSize = [] { return (WaveSystem::Get().GetInputs().size() + 1) * sizeof(InputDeviceEntry); };
-    mProperties["AudioInDeviceList"] = {info(listSize, false),
-                                        [this, listSize](void* buffer, int32_t& size) -> int32_t {
-                                            if (size < static_cast<int32_t>(listSize())) return kDevErrNotAvailable;
-                                            size = static_cast<int32_t>(listSize());
-                                            for (int32_t i = 0; i < size / static_cast<int32_t>(sizeof(InputDeviceEntry)); i++) {
-                                                const InputDeviceEntry entry = MakeEntry(i - 1, GetInputName(i - 1));
-                                                std::memcpy(static_cast<char*>(buffer) + i * sizeof entry, &entry, sizeof entry);
-                                            }
-                                            return 0;
-                                        },
-                                        nullptr};
+    mProperties["AudioInDeviceList"] = {
+        info([] { return (WaveSystem::Get().GetInputs().size() + 1) * sizeof(InputDeviceEntry); }, false),
+        [this](void* buffer, int32_t& size) -> int32_t {
+            std::vector<InputDeviceEntry> entries{MakeEntry(-1, kNoInput)};
+            for (const std::string& name : WaveSystem::Get().GetInputs())
+                entries.push_back(MakeEntry(static_cast<int32_t>(entries.size()) - 1, mPrefix + name));
+            const auto fullSize = static_cast<int32_t>(entries.size() * sizeof entries[0]);
+            if (size < fullSize) return kDevErrNotAvailable;
+            std::memcpy(buffer, entries.data(), size = fullSize);
+            return 0;
+        },
+        nullptr};
     mProperties["AudioInDevice"].set = [this](const void* buffer, int32_t size) { return SetInputDevice(buffer, size); };
     mProperties["ActiveAudioInDevice"].get = [this](void* buffer, int32_t& size) -> int32_t {
         const InputDeviceEntry entry = MakeEntry(mInputDevice, GetInputName(mInputDevice));

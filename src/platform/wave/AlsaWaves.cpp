@@ -13,6 +13,7 @@ namespace platform {
 namespace {
 
 constexpr int32_t kDesktopBuffer = 12;  // milliseconds: with less, the desktop's sound servers lose blocks
+constexpr char kDesktop[] = "default";
 constexpr int32_t kRates[] = {8000, 11025, 22050, 32000, 44100, 48000, 64000, 88200, 96000, 192000};
 
 void IgnoreMessage(const char*, int, const char*, int, const char*, ...) {}
@@ -20,7 +21,7 @@ void IgnoreMessage(const char*, int, const char*, int, const char*, ...) {}
 std::string DescribeError(int error) { return FromUtf8(snd_strerror(error)); }
 
 struct AlsaDevice {
-    std::string address;     // as ALSA opens it, with samples of any form
+    std::string address;     // as ALSA opens it, with samples of any form; empty for the silent output
     std::string rawAddress;  // the card itself; empty for the desktop's own sound
     std::string name;
 };
@@ -146,7 +147,8 @@ public:
     int Open(const AlsaDevice& device, const WaveFormat& format) {
         mFormat = format;
         snd_pcm_uframes_t bufferFrames;
-        const int error = OpenPcm(mPcm, device, SND_PCM_STREAM_CAPTURE, format, 8, bufferFrames);
+        const int32_t buffers = std::max(8, format.rate / format.frames);  // a second: as much as may ever wait
+        const int error = OpenPcm(mPcm, device, SND_PCM_STREAM_CAPTURE, format, buffers, bufferFrames);
         return error < 0 ? error : snd_pcm_start(mPcm);
     }
 
@@ -187,18 +189,21 @@ class AlsaWaves : public WaveSystem {
 public:
     AlsaWaves() {
         snd_lib_error_set_handler(IgnoreMessage);
-        List(SND_PCM_STREAM_PLAYBACK, mOutputs);
-        List(SND_PCM_STREAM_CAPTURE, mInputs);
+        AddDesktop(SND_PCM_STREAM_PLAYBACK, mOutputs);
+        AddDesktop(SND_PCM_STREAM_CAPTURE, mInputs);
+        AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs);
+        if (mOutputs.empty()) mOutputs.push_back({"", "", kSilentOutputName});
     }
     ~AlsaWaves() override { snd_config_update_free_global(); }
 
-    std::vector<std::string> GetOutputs() override { return GetNames(mOutputs); }
-    std::vector<std::string> GetInputs() override { return GetNames(mInputs); }
-    bool HasDesktopOutput() override { return !mOutputs.empty() && mOutputs[0].rawAddress.empty(); }
+    std::vector<std::string> GetOutputs() override { return AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs); }
+    std::vector<std::string> GetInputs() override { return AddCards(SND_PCM_STREAM_CAPTURE, mInputs); }
+    bool HasDesktopOutput() override { return mOutputs[0].address == kDesktop; }
     WaveAbilities GetOutputAbilities(int32_t device) override { return Ask(mOutputs, device, SND_PCM_STREAM_PLAYBACK); }
     WaveAbilities GetInputAbilities(int32_t device) override { return Ask(mInputs, device, SND_PCM_STREAM_CAPTURE); }
 
     std::unique_ptr<WaveOutput> OpenOutput(int32_t device, const WaveFormat& format, std::string& error) override {
+        if (device >= 0 && device < static_cast<int32_t>(mOutputs.size()) && mOutputs[device].address.empty()) return CreateSilentOutput(format);
         return OpenStream<AlsaOutput>(mOutputs, device, format, error);
     }
     std::unique_ptr<WaveInput> OpenInput(int32_t device, const WaveFormat& format, std::string& error) override {
@@ -206,12 +211,6 @@ public:
     }
 
 private:
-    static std::vector<std::string> GetNames(const std::vector<AlsaDevice>& devices) {
-        std::vector<std::string> names;
-        for (const AlsaDevice& device : devices) names.push_back(device.name);
-        return names;
-    }
-
     template <class Stream>
     static std::unique_ptr<Stream> OpenStream(const std::vector<AlsaDevice>& devices, int32_t device, const WaveFormat& format,
                                               std::string& error) {
@@ -227,9 +226,12 @@ private:
         return stream;
     }
 
-    static void List(snd_pcm_stream_t stream, std::vector<AlsaDevice>& devices) {
-        if (PcmHandle pcm; pcm.Open("default", stream, 0) >= 0) devices.push_back({"default", "", "Desktop"});
+    static void AddDesktop(snd_pcm_stream_t stream, std::vector<AlsaDevice>& devices) {
+        if (PcmHandle pcm; pcm.Open(kDesktop, stream, 0) >= 0) devices.push_back({kDesktop, "", "Desktop"});
+    }
 
+    // Those that aren't there yet; answers the names of all.
+    static std::vector<std::string> AddCards(snd_pcm_stream_t stream, std::vector<AlsaDevice>& devices) {
         snd_ctl_card_info_t* card;
         snd_ctl_card_info_alloca(&card);
         snd_pcm_info_t* info;
@@ -245,11 +247,15 @@ private:
                     if (snd_ctl_pcm_info(control, info) < 0) continue;
                     // By the card's own name, which stays when cards are plugged in in another order.
                     const std::string place = std::string("hw:CARD=") + snd_ctl_card_info_get_id(card) + ",DEV=" + std::to_string(device);
-                    devices.push_back({"plug" + place, place,
-                                       MakeName(devices, snd_pcm_info_get_name(info), snd_ctl_card_info_get_name(card))});
+                    if (std::none_of(devices.begin(), devices.end(), [&](const AlsaDevice& known) { return known.rawAddress == place; }))
+                        devices.push_back({"plug" + place, place,
+                                           MakeName(devices, snd_pcm_info_get_name(info), snd_ctl_card_info_get_name(card))});
                 }
             snd_ctl_close(control);
         }
+        std::vector<std::string> names;
+        for (const AlsaDevice& device : devices) names.push_back(device.name);
+        return names;
     }
 
     // Devices are found again by the first letters of their name, so these have to differ.
@@ -269,6 +275,7 @@ private:
         WaveAbilities abilities;
         if (number < 0 || number >= static_cast<int32_t>(devices.size())) return abilities;
         const AlsaDevice& device = devices[number];
+        if (device.address.empty()) return {2, {std::begin(kRates), std::end(kRates)}};
         const bool isCard = !device.rawAddress.empty();
         PcmHandle pcm;
         if (pcm.Open(isCard ? device.rawAddress : device.address, stream, 0) < 0) return abilities;
@@ -299,8 +306,7 @@ std::unique_ptr<WaveSystem> CreateAlsaWaves() { return std::make_unique<AlsaWave
 WaveSystem& WaveSystem::Get() {
     const std::lock_guard lock(systemMutex);
     if (!current) {
-        static std::unique_ptr<WaveSystem> machine = CreateAlsaWaves();
-        if (machine->GetOutputs().empty()) machine = CreateSilentWaves();
+        static const std::unique_ptr<WaveSystem> machine = CreateAlsaWaves();
         current = machine.get();
     }
     return *current;

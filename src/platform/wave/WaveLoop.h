@@ -13,7 +13,7 @@ namespace platform {
 // uses them stays ahead of the one position and behind the other. Positions are in frames.
 class WaveLoop {
 public:
-    static constexpr int32_t kStep = 128;  // frames that move at once
+    static constexpr int32_t kStep = 256;  // frames that move at once
 
     // The input may be missing. Both have buffers of kStep frames.
     WaveLoop(std::unique_ptr<WaveOutput> output, std::unique_ptr<WaveInput> input, int32_t outputChannels, int32_t inputChannels,

@@ -41,10 +41,10 @@ struct WaveAbilities {
 class WaveSystem {
 public:
     virtual ~WaveSystem() = default;
+    // A device keeps its number; those that were plugged in meanwhile come at the end.
     virtual std::vector<std::string> GetOutputs() = 0;
-    virtual bool HasDesktopOutput() { return false; }  // then it is the first, and mixes what all programs play
-    virtual bool IsSilent() { return false; }          // its one output only keeps time
     virtual std::vector<std::string> GetInputs() = 0;
+    virtual bool HasDesktopOutput() { return false; }  // then it is the first, and mixes what all programs play
     virtual WaveAbilities GetOutputAbilities(int32_t device) = 0;
     virtual WaveAbilities GetInputAbilities(int32_t device) = 0;
 
@@ -59,7 +59,8 @@ public:
 
 std::unique_ptr<WaveSystem> CreateAlsaWaves();
 
-// One output that nobody hears. It takes its time like a sound card, so that everything goes on.
-std::unique_ptr<WaveSystem> CreateSilentWaves();
+// An output that nobody hears. It takes its time like a sound card, so that everything goes on on a machine without one.
+inline constexpr char kSilentOutputName[] = "No sound device";
+std::unique_ptr<WaveOutput> CreateSilentOutput(const WaveFormat& format);
 
 }  // namespace platform

@@ -36,7 +36,7 @@ protected:
     void Play(int32_t steps) {
         for (int32_t i = 0; i < steps; i++) {
             card.Play(platform::WaveLoop::kStep);
-            std::this_thread::sleep_for(std::chrono::milliseconds(8));  // the timer has to see each step
+            std::this_thread::sleep_for(std::chrono::milliseconds(12));  // the timer has to see each step
         }
     }
 
@@ -67,7 +67,7 @@ TEST_F(DirectSoundThreads, SoundHasNoSeams) {
     Set(device, "Latency", 95);
     Set(device, "SetInLatency", 90);
     ASSERT_EQ(device.Prime(true), 0);
-    Play(120);
+    Play(60);
     device.Prime(false);
     std::vector<int16_t> out, in;
     for (size_t i = 0; i < card.played.size(); i += 2) {
