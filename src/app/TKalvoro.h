@@ -118,6 +118,12 @@ public:
     float GetDeviceLoad() const override;
     bool NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) override;
     void SendMidiToDevice(const MidiRecord& event) override;
+    std::string GetMidiInPortName(int32_t port) const override;
+    std::string GetMidiOutPortName(int32_t port) const override;
+    void SetInputChannelUsed(int32_t channel, bool used) override;
+    void SetOutputChannelUsed(int32_t channel, bool used) override;
+    bool IsInputChannelActive(int32_t slot) const override;
+    bool IsOutputChannelActive(int32_t slot) const override;
     void ClockStart();
     void ClockStop();
     void SetTempo(float bpm);    // above 0, at most 500; others are ignored
