@@ -8,6 +8,7 @@
 #include "app/TKalvoro.h"
 #include "engine/AudioEngine.h"
 #include "gp/Settings.h"
+#include "model/AudioPause.h"
 #include "model/files/EnsembleFile.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/ShowInVisibleViewsCommand.h"
@@ -25,15 +26,6 @@ namespace {
 
 constexpr char kUntitled[] = "Untitled Ensemble";
 constexpr int32_t kReadErrorText = 20051;
-
-class AudioPause {
-public:
-    explicit AudioPause(TKalvoro& app) : mApp(app) { mApp.SuspendAudio(); }
-    ~AudioPause() { mApp.ResumeAudio(); }
-
-private:
-    TKalvoro& mApp;
-};
 
 FileName UntitledName() {
     FileName name(kUntitled);
@@ -81,7 +73,7 @@ int32_t TKalvoro::NewEnsemble() {
 }
 
 void TKalvoro::LoadTemplateOrDefault() {
-    AudioPause pause(*this);
+    AudioPause pause(this);
     ClearDocument();
     const FileName pattern(GetSystemLibraryFolder().GetFolder() + "New.ens");
     mDocumentName = UntitledName();
@@ -170,7 +162,7 @@ void TKalvoro::OpenStartupEnsemble() {
         return;
     }
     {
-        AudioPause pause(*this);
+        AudioPause pause(this);
         ClearDocument();
         BuildDefaultDocument();
         FinishDocument();
@@ -200,7 +192,7 @@ int32_t TKalvoro::OpenDocument(const FileName& name) {
 }
 
 void TKalvoro::ReplaceDocument(const FileName& file) {
-    AudioPause pause(*this);
+    AudioPause pause(this);
     ClearDocument();
     mDocumentName = file;
     if (LoadFile(file)) {

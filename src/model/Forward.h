@@ -74,11 +74,13 @@ class StructView;
 class InPortView;
 class OutPortView;
 class WireView;
-class ViewContainer;
+class KalvoroViewContainer;
+using ViewContainer = KalvoroViewContainer;
 class TCtrlViewParams;
 class TArrayViewParams;
 class TBitmapCtrlViewParams;
 class PanelsetStore;
+struct Panelset;
 struct IBmp;
 
 // Engine
