@@ -1,8 +1,10 @@
 #include <alsa/asoundlib.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <mutex>
+#include <thread>
 #include <utility>
 
 #include "platform/Clock.h"
@@ -142,47 +144,83 @@ private:
     bool mIsLost = false;
 };
 
+// The device is only touched by a thread of its own: when a sound server dies, a call about its input may never
+// return. Then the thread is left behind, and nobody else waits.
 class AlsaInput : public WaveInput {
 public:
-    int Open(const AlsaDevice& device, const WaveFormat& format) {
-        mFormat = format;
-        snd_pcm_uframes_t bufferFrames;
-        const int32_t buffers = std::max(8, format.rate / format.frames);  // a second: as much as may ever wait
-        const int error = OpenPcm(mPcm, device, SND_PCM_STREAM_CAPTURE, format, buffers, bufferFrames);
-        return error < 0 ? error : snd_pcm_start(mPcm);
+    ~AlsaInput() override {
+        if (!mpReader) return;
+        mpReader->isStopping = true;
+        for (int32_t i = 0; i < 100 && !mpReader->hasEnded; i++) Sleep(5);
     }
 
-    int32_t GetAvailable() override {
-        const snd_pcm_sframes_t frames = snd_pcm_avail(mPcm);
-        if (frames < 0) Restart(frames);
-        return static_cast<int32_t>(std::max<snd_pcm_sframes_t>(frames, 0));
+    int Open(const AlsaDevice& device, const WaveFormat& format) {
+        auto reader = std::make_shared<Reader>();
+        reader->format = format;
+        snd_pcm_uframes_t bufferFrames;
+        int error = OpenPcm(reader->pcm, device, SND_PCM_STREAM_CAPTURE, format, 8, bufferFrames);
+        if (error < 0 || (error = snd_pcm_start(reader->pcm)) < 0) return error;
+        reader->length = std::max(format.rate, 8 * format.frames);  // as much as may ever wait
+        reader->ring.resize(size_t(reader->length) * format.channels);
+        std::thread([reader] { reader->Run(); }).detach();
+        mpReader = std::move(reader);
+        return 0;
     }
+
+    int32_t GetAvailable() override { return static_cast<int32_t>(mpReader->written - mpReader->read); }
 
     void Read(int16_t* samples, int32_t frames) override {
-        if (!samples) {
-            mDropped.resize(size_t(frames) * mFormat.channels);
-            samples = mDropped.data();
-        }
-        while (frames > 0) {
-            const snd_pcm_sframes_t read = snd_pcm_readi(mPcm, samples, frames);
-            if (read <= 0) {
-                std::fill_n(samples, size_t(frames) * mFormat.channels, int16_t{0});
-                if (read < 0 && read != -EAGAIN) Restart(read);
-                return;
-            }
-            frames -= read;
-            samples += read * mFormat.channels;
-        }
+        const int64_t read = mpReader->read;
+        if (samples) mpReader->Copy(read, frames, [&](int16_t* ring, size_t count) { samples = std::copy_n(ring, count, samples); });
+        mpReader->read = read + frames;
     }
 
 private:
-    void Restart(int64_t error) {
-        if (snd_pcm_recover(mPcm, static_cast<int>(error), 1) == 0) snd_pcm_start(mPcm);
-    }
+    struct Reader {
+        template <class Operation>
+        void Copy(int64_t position, int32_t frames, Operation operation) {
+            while (frames > 0) {
+                const auto offset = static_cast<int32_t>(position % length);
+                const int32_t part = std::min(frames, length - offset);
+                operation(ring.data() + size_t(offset) * format.channels, size_t(part) * format.channels);
+                position += part;
+                frames -= part;
+            }
+        }
 
-    PcmHandle mPcm;
-    WaveFormat mFormat;
-    std::vector<int16_t> mDropped;
+        void Run() {
+            std::vector<int16_t> samples(size_t(format.frames) * format.channels);
+            while (!isStopping) {
+                const snd_pcm_sframes_t frames = snd_pcm_readi(pcm, samples.data(), format.frames);
+                if (frames > 0 && written - read + frames <= length) {
+                    const int16_t* from = samples.data();
+                    Copy(written, static_cast<int32_t>(frames), [&](int16_t* ring, size_t count) {
+                        std::copy_n(from, count, ring);
+                        from += count;
+                    });
+                    written += frames;
+                } else if (frames == 0 || frames == -EAGAIN) {
+                    snd_pcm_wait(pcm, 50);
+                } else if (frames < 0) {
+                    if (snd_pcm_recover(pcm, static_cast<int>(frames), 1) < 0) break;
+                    snd_pcm_start(pcm);
+                }
+            }
+            pcm.Close();
+            hasEnded = true;
+        }
+
+        PcmHandle pcm;
+        WaveFormat format;
+        std::vector<int16_t> ring;
+        int32_t length = 0;
+        std::atomic<int64_t> written = 0;
+        std::atomic<int64_t> read = 0;
+        std::atomic<bool> isStopping = false;
+        std::atomic<bool> hasEnded = false;
+    };
+
+    std::shared_ptr<Reader> mpReader;
 };
 
 class AlsaWaves : public WaveSystem {
