@@ -255,17 +255,15 @@ Recipe::Recipe(const ZA::UIA::Picture& pocket) : mPocket(AddUserPicture(pocket, 
 
 Recipe::~Recipe() { ReleaseUserPicture(mPocket); }
 
-Part Recipe::AddInstrument(const char* name, int32_t voices, uint32_t accent) {
+Part Recipe::AddInstrument(const char* name, int32_t voices, const Colours& colours) {
     Part instrument(Part(mEnsemble.mRoot).Add(TSModul::kInstrument).module, mPocket);
     TInstr& own = *instrument.GetModule()->mpInstr;
     instrument.GetModule()->SetName(name);
     own.SetVoices(voices);
     own.SetReceiveChannel(0, kGuiContext);
-    if (accent) {
-        const auto fill = [&](int shift) { return (accent >> shift & 0xFF) / 3 << shift; };
-        *own.mColors[9] = *own.mColors[25] = accent;
-        *own.mColors[26] = 0xFF000000 | fill(16) | fill(8) | fill(0);
-    }
+    *own.mColors[0] = colours.panel;
+    *own.mColors[9] = *own.mColors[25] = colours.accent;
+    *own.mColors[26] = colours.graph;
     return instrument;
 }
 
