@@ -1,8 +1,5 @@
-// A document of many modules, three wires to each, in macros of a hundred: putting it into the order of processing, an edit
-// in it, saving and opening it.
+// Ensembles of many modules, three wires each: how long ordering takes, one edit, saving and opening.
 #include <benchmark/benchmark.h>
-
-#include <random>
 
 #include "model/files/EnsembleFile.h"
 #include "support/sound/TestDocument.h"
@@ -10,60 +7,58 @@
 
 namespace {
 
-constexpr int kPerMacro = 100, kMultiplyAdd = 116, kSawtooth = 170;
-
-// Macros one behind the other, the first made by hand and doubled until there are enough.
-struct Document {
-    explicit Document(int numModules) {
-        std::mt19937 random(1);
-        TSModul* const macro = doc.Add(TSModul::kMacro);
-        std::vector<TSModul*> modules = {doc.Add(TSModul::kIn, macro)};
-        while (static_cast<int>(modules.size()) < kPerMacro - 2) {
-            TSModul* const module = doc.Add(kMultiplyAdd, macro);
-            for (int input = 0; input < 3; ++input) doc.Wire(modules[random() % modules.size()], 0, module, input);
-            modules.push_back(module);
+// Instruments of 100 modules, each a * b + c of those before it; all of it is heard.
+struct LargeEnsemble {
+    explicit LargeEnsemble(int64_t modules) {
+        doc.ensemble.mCommandManager->SetHistoryLimit(2);
+        constexpr int kPerMacro = 100;
+        doc.host.busy = true;    // ordered once, at the end
+        TSModul* out = doc.Add(TSModul::kAudioOut);
+        TSModul* before = nullptr;
+        for (int64_t n = 0; n < modules; n += kPerMacro) {
+            TSModul* macro = doc.Add(TSModul::kInstrument);
+            std::vector<TSModul*> chain{doc.Add("Sawtooth", macro), doc.Add("Sawtooth", macro), doc.Add("Sawtooth", macro)};
+            for (int i = 3; i < kPerMacro - 2; ++i) {
+                TSModul* adder = doc.Add(116, macro);
+                for (int k = 0; k < 3; ++k) doc.Wire(chain[chain.size() - 1 - k], 0, adder, k);
+                chain.push_back(adder);
+            }
+            TSModul* terminal = doc.Add(TSModul::kOut, macro);
+            doc.Wire(chain.back(), 0, terminal, 0);
+            if (before) {
+                TSModul* in = doc.Add(TSModul::kIn, macro);
+                doc.Wire(before, 0, macro, 0);
+                doc.Wire(in, 0, chain[0], 1);
+            }
+            before = macro;
+            edited = chain[50];
         }
-        doc.Wire(modules.back(), 0, doc.Add(TSModul::kOut, macro), 0);
-        first = modules[1];
-        last = modules.back();
-
-        TSModul* const root = doc.Root();
-        const int numMacros = numModules / kPerMacro;
-        while (root->mNumChildren < numMacros) {
-            root->DeselectChildren();
-            for (int i = std::min(root->mNumChildren, numMacros - root->mNumChildren); i > 0; --i) root->mppChild[i - 1]->Select();
-            root->DuplicateSelected(nullptr);
-        }
-        for (int i = 1; i < numMacros; ++i) doc.Wire(root->mppChild[i - 1], 0, root->mppChild[i], 0);
-        doc.Wire(doc.Add(kSawtooth), 0, macro, 0);
-        doc.Wire(root->mppChild[numMacros - 1], 0, doc.Add(TSModul::kAudioOut), 0);
+        doc.Wire(before, 0, out, 0);
+        doc.host.busy = false;
+        doc.ensemble.UpdateModulesFull();
     }
 
     TestDocument doc;
-    TSModul *first, *last;
+    TSModul* edited = nullptr;
 };
 
-void Sizes(benchmark::internal::Benchmark* benchmark) {
-    for (int size : {1000, 3000, 10000}) benchmark->Arg(size);
-    benchmark->Unit(benchmark::kMillisecond);
+void OrderModules(benchmark::State& state) {
+    LargeEnsemble large(state.range(0));
+    for (auto _ : state) large.doc.ensemble.UpdateModulesFull();
 }
+BENCHMARK(OrderModules)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
-void Order(benchmark::State& state) {
-    Document document(static_cast<int>(state.range(0)));
-    for (auto _ : state) document.doc.ensemble.UpdateModulesFull();
-}
-BENCHMARK(Order)->Apply(Sizes);
-
-void WireAndUndo(benchmark::State& state) {
-    Document document(static_cast<int>(state.range(0)));
+// A wire is taken away and comes back: two edits.
+void EditAndUndo(benchmark::State& state) {
+    LargeEnsemble large(state.range(0));
     for (auto _ : state) {
-        document.doc.Wire(document.first, 0, document.last, 1);
-        document.doc.Undo();
+        large.doc.Unwire(large.edited, 2);
+        large.doc.Undo();
     }
 }
-BENCHMARK(WireAndUndo)->Apply(Sizes);
+BENCHMARK(EditAndUndo)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
-std::vector<char> Save(TestDocument& doc) {
+std::vector<char> Write(TestDocument& doc) {
     MemoryFile stream;
     stream.Create(MemoryFile::kReadWrite, 1 << 20, 1);
     WriteEnsemble(doc.ensemble, stream);
@@ -72,22 +67,22 @@ std::vector<char> Save(TestDocument& doc) {
 }
 
 void Save(benchmark::State& state) {
-    Document document(static_cast<int>(state.range(0)));
-    for (auto _ : state) benchmark::DoNotOptimize(Save(document.doc));
+    LargeEnsemble large(state.range(0));
+    for (auto _ : state) benchmark::DoNotOptimize(Write(large.doc));
 }
-BENCHMARK(Save)->Apply(Sizes);
+BENCHMARK(Save)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 void Open(benchmark::State& state) {
-    Document document(static_cast<int>(state.range(0)));
-    std::vector<char> bytes = Save(document.doc);
+    LargeEnsemble large(state.range(0));
+    std::vector<char> bytes = Write(large.doc);
     for (auto _ : state) {
         MemoryFile stream;
         stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
-        document.doc.ensemble.Clear();
-        ReadEnsemble(document.doc.ensemble, stream);
-        document.doc.ensemble.UpdateModulesFull();
+        large.doc.ensemble.Clear();
+        ReadEnsemble(large.doc.ensemble, stream);
+        large.doc.ensemble.UpdateModulesFull();
     }
 }
-BENCHMARK(Open)->Apply(Sizes);
+BENCHMARK(Open)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

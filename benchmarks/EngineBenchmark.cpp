@@ -15,7 +15,7 @@ constexpr int kVoices = 64, kSampleRate = 44100, kSeconds = 20, kBlock = 64;
 
 TSModul* AddConstant(TestDocument& doc, TSModul* instrument, float value) {
     TSModul* constant = doc.Add(TSModul::kConstant, instrument);
-    constant->SetNormalizedX(value);
+    constant->SetRangeMin(value);
     return constant;
 }
 

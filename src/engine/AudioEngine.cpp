@@ -1,4 +1,5 @@
 #include "engine/AudioEngine.h"
+#include "engine/EngineDecks.h"
 
 #include <chrono>
 #include <thread>
@@ -22,7 +23,7 @@ static double TicksPerSecond() {
     return time.GetTicksPerMs() * 1000.0;
 }
 
-AudioEngine::AudioEngine(TEnsemble* ensemble) : mpEnsemble(ensemble), mpAudioLoop(std::make_unique<AudioLoop>()) {
+AudioEngine::AudioEngine(TEnsemble* ensemble) : mpEnsemble(ensemble), mpAudioLoop(std::make_unique<AudioLoop>()), mpDecks(std::make_unique<EngineDecks>(this)) {
     int32_t percent;
     GlobalSettings().ReadInt("MaxUsage", 95, percent);
     SetMaxUsage(percent < 1 || percent > 100 ? 95 : percent);

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/AudioLoop.h"
-#include "engine/PreviewCommands.h"
 #include "model/Forward.h"
 
 // Runs the ensemble block by block on the audio thread. The GUI thread changes the working lists; what it
@@ -36,7 +35,8 @@ public:
     std::atomic<int32_t> mRebuilding{0}, mBlockRunning{0}, mMuted{0}, mRebuiltInBlock{0}, mGuiRebuild{0}, mDoAudioMutex{0};
     int32_t mMaxUsage = 95;
     std::atomic<float> mAverageLoad{0}, mPeakLoad{0};
-    int32_t mProfiling = 0, mBlockCount = 0, mTimerOverhead = 0;
+    std::atomic<int32_t> mBlockCount{0};
+    int32_t mProfiling = 0, mTimerOverhead = 0;
     double mTicksPerSecond = 0;
 
     // ---- Modules and call chain
@@ -131,23 +131,20 @@ public:
     void UpdateSongPositionValues();
 
     // ---- Decks. The recorder's settings are part of the ensemble's record.
-    THDStreaming* mpPlayer = nullptr;
-    THDStreaming* mpRecorder = nullptr;
-    THDStreaming* mpDiskPreview = nullptr;
-    std::atomic<uint8_t> mRecording{0}, mPlayerPlaying{0};
+    std::unique_ptr<EngineDecks> mpDecks;
     uint8_t mPlayerLoop = 0, mRecorderLoop = 0, mPlayerFollowsRecorder = 0;
     int32_t mRecStartBeat = 0, mRecLengthBeats = 4, mRecStartMode = 0, mRecStopMode = 0;
     float mRecStartTick = 0;
 
     void RecorderStartNow(bool inBlock);
     void RecorderStopNow(bool inBlock);
-    bool IsPlayerPlaying() const;
-    bool IsRecording() const;
+    bool IsPlayerPlaying() const;    // has a file, whether it sounds or not
+    bool IsRecording() const;        // has a file to record to
     bool IsDiskPreviewPlaying() const;
     void SetPlayerLoop(bool on);
     void SetRecorderLoop(bool on);
-    void HandleDiskPreviewCommand(DiskPreviewCommand& command);
-    void HandleSamplePreviewCommand(SamplePreviewCommand& command);
+    void SetBlockChannels(float* const* inputs, float* const* outputs, int32_t count);
+    void MeasureOutputs();
 
 private:
     void TakeOverEdit();    // at the start of a block, with the ensemble's lock held

@@ -3,7 +3,9 @@
 #include <xmmintrin.h>
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineDecks.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "media/TMFPlayer.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -118,16 +120,14 @@ void AudioEngine::TakeOverEdit() {
 void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs,
                                int32_t frames) {
     if (frames <= 0) return;
-    mppInputChannels = inputs;
-    mppOutputChannels = outputs;
-    mNumActiveInputs = ListActive(inputs, numInputs, mActiveInputs);
+    SetBlockChannels(inputs, outputs, 0);
     mNumActiveOutputs = ListActive(outputs, numOutputs, mActiveOutputs);
     mBlockLength = frames;
     BlockGuard block(*this);
     UpdateLoadMeter(*this, frames);
 
     const auto silence = [&] {
-        for (int32_t i = 0; i < mNumActiveOutputs; ++i) std::fill_n(outputs[mActiveOutputs[i]], frames, 0.0f);
+        for (int32_t i = 0; i < mNumActiveOutputs; ++i) std::fill_n(mppOutputChannels[mActiveOutputs[i]], frames, 0.0f);
     };
     if (!mRebuildRequest || mGuiRebuild) {
         const int32_t interval = std::max(mpEnsemble->mSampleRate / 8 / frames, 1);
@@ -145,7 +145,8 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     mBlockRunning = 1;
     if (mMuted) return silence();    // by an edit that began in between
 
-    mInputMeters = Measure(inputs, mActiveInputs, mNumActiveInputs, frames);
+    mpDecks->BeginBlock(inputs, outputs, numInputs, numOutputs, frames);
+    mInputMeters = Measure(mppInputChannels, mActiveInputs, mNumActiveInputs, frames);
     if (mProfiling) {
         RunSamplesMeasured();
         silence();
@@ -153,8 +154,21 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
         RunSamples();
     }
     if (!mpAudioOutRecord) silence();
-    mOutputMeters = ApplyGainAndMeasure(outputs, mActiveOutputs, mNumActiveOutputs, frames, mMasterGain);
+    mpDecks->MixPlayback();
+    mOutputMeters = ApplyGainAndMeasure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, frames, mMasterGain);
+    mpDecks->EndBlock();
     ++mBlockCount;
+}
+
+void AudioEngine::SetBlockChannels(float* const* inputs, float* const* outputs, int32_t count) {
+    mppInputChannels = inputs;
+    mppOutputChannels = outputs;
+    mNumActiveInputs = ListActive(inputs, count, mActiveInputs);
+    mNumActiveOutputs = ListActive(outputs, count, mActiveOutputs);
+}
+
+void AudioEngine::MeasureOutputs() {
+    mOutputMeters = Measure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, mBlockLength);
 }
 
 // What happens before the modules of a sample are computed: MIDI, the clock, and every so often the control rate.
@@ -179,6 +193,10 @@ inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runCo
             std::fill_n(mpSongPositionValues, mNumSongPositionValues, mSongPosition);
         }
     }
+    if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer; file && mClockRunning && file->NextEventClock() <= mSongPosition) {
+        file->Tick();
+    }
+    mpDecks->AtSample();
     mControlCountdown -= 1;
     if (mControlCountdown > 0) return;
     mControlCountdown += mSamplesPerControlTick;

@@ -4,7 +4,9 @@
 #include <new>
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineDecks.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "media/TMFPlayer.h"
 #include "model/DocumentHost.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/MidiSources.h"
@@ -21,6 +23,8 @@ enum RealtimeStatus { kClock = 248, kStart = 250, kContinue = 251, kStop = 252 }
 static void CopySongPosition(AudioEngine& engine) {
     std::fill_n(engine.mpSongPositionValues, engine.mNumSongPositionValues, engine.mSongPosition);
 }
+
+static constexpr int32_t kByClock = 1;    // what starts and stops the recorder
 
 static void SendRealtime(const AudioEngine& engine, int32_t status) {
     const TInstr* root = engine.mpEnsemble->mRoot->mpInstr;
@@ -107,6 +111,7 @@ void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, Even
     if (!mClockRunning) {
         mClockRunning = 1;
         mStartKind = kind;
+        if (mRecStartMode == kByClock) mpDecks->RunWithClock();
         const bool isStart = fromStart || mClockPosition == -1;
         if (mExternalSync) {
             if (mSyncError > 4) mSyncError = mPrevSyncError = 0;
@@ -128,6 +133,8 @@ void AudioEngine::ClockStop(EventContext ctx) {
     if (mClockRunning) {
         mClockRunning = 0;
         mStartKind = 0;
+        if (mRecStopMode == kByClock) RecorderStopNow(ctx == kAudioContext);
+        if (mpEnsemble->mMidiFilePlayer) mpEnsemble->mMidiFilePlayer->AllNotesOff(ctx);
         SendRealtime(*this, kStop);
         for (int32_t i = 0; i < mNumStartStopModules; ++i) StartStopSource(mpStartStopModules[i], 0, ctx);
     }
@@ -144,6 +151,10 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
     for (const Routine& routine : mClockRoutines) {
         if (routine.record->mpModule->mType == kSongPositionType && *routine.record->Word(0) != ticks)
             routine.record->SetOutputAndSend(0, ticks, 0, ctx);
+    }
+    if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer) {
+        file->Reset(ctx);
+        file->Locate(static_cast<int32_t>(ticks), ctx);
     }
     mClockAtStart = ticks == 0;
 }

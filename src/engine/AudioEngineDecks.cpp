@@ -1,11 +1,20 @@
-// Player, recorder and previews aren't built yet: the engine answers as one whose decks are empty.
+// What the rest of the program asks of the decks.
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineDecks.h"
 
-bool AudioEngine::IsPlayerPlaying() const { return false; }
-bool AudioEngine::IsRecording() const { return false; }
-bool AudioEngine::IsDiskPreviewPlaying() const { return false; }
-void AudioEngine::RecorderStartNow(bool) {}
-void AudioEngine::RecorderStopNow(bool) {}
-void AudioEngine::SetPlayerLoop(bool on) { mPlayerLoop = on; }
-void AudioEngine::SetRecorderLoop(bool on) { mRecorderLoop = on; }
+bool AudioEngine::IsPlayerPlaying() const { return mpDecks->player.IsLoaded(); }
+bool AudioEngine::IsRecording() const { return mpDecks->IsArmed(); }
+bool AudioEngine::IsDiskPreviewPlaying() const { return mpDecks->filePreview.IsLoaded(); }
+void AudioEngine::RecorderStartNow(bool inBlock) { mpDecks->Run(inBlock); }
+void AudioEngine::RecorderStopNow(bool inBlock) { mpDecks->Pause(inBlock); }
+
+void AudioEngine::SetPlayerLoop(bool on) {
+    mPlayerLoop = on;
+    mpDecks->player.stream.SetLoop(on);
+}
+
+void AudioEngine::SetRecorderLoop(bool on) {
+    mRecorderLoop = on;
+    mpDecks->recorder.stream.SetLoop(on);
+}

@@ -62,7 +62,8 @@ bool BlockPool::AddChunk() {
         chunk->freeBlocks = block;
     }
     mLargestChunkBlocks = std::max(mLargestChunkBlocks, count);
-    if (mNextChunkBlocks >= mLargestChunkBlocks) mNextChunkBlocks = std::min(mNextChunkBlocks, mMostChunkBlocks / 2) * 2;
+    if (mNextChunkBlocks >= mLargestChunkBlocks)
+        mNextChunkBlocks = std::min(mNextChunkBlocks, mMostChunkBlocks / 2) * 2;
     mNextChunkBlocks = std::clamp(mNextChunkBlocks, 1, mMostChunkBlocks);
     return true;
 }

@@ -21,7 +21,7 @@ public:
 
 private:
     struct Level {
-        std::string folder;  // ends in a backslash
+        std::string folder;                            // ends in a backslash
         std::optional<platform::FolderReader> reader;  // opened when its turn comes
     };
     const FileKind* mpKind;

@@ -34,11 +34,28 @@ struct FileKindScope {
 };
 
 enum StandardKind : int32_t {
-    kUnknownKind, kDirectoryKind, kVolumeKind, kWavKind, kAiffKind, kSd2Kind,
-    kMidiKind, kExecutableKind, kLibraryKind, kGifKind, kBitmapKind, kPictureKind,
+    kUnknownKind,
+    kDirectoryKind,
+    kVolumeKind,
+    kWavKind,
+    kAiffKind,
+    kSd2Kind,
+    kMidiKind,
+    kExecutableKind,
+    kLibraryKind,
+    kGifKind,
+    kBitmapKind,
+    kPictureKind,
     kNumStandardKinds
 };
-enum StandardGroup : int32_t { kAllFilesGroup, kAudioGroup, kSampleGroup, kBitmapGroup, kMidiGroup, kNumStandardGroups };
+enum StandardGroup : int32_t {
+    kAllFilesGroup,
+    kAudioGroup,
+    kSampleGroup,
+    kBitmapGroup,
+    kMidiGroup,
+    kNumStandardGroups
+};
 
 }  // namespace ZA::GP
 

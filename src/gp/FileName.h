@@ -31,8 +31,8 @@ public:
     bool SetExtension(const std::string& extension, bool includesDot);
     bool ApplyKindExtension();  // the kind's first extension; true when there was none before
     bool SetKind(FileKind* kind);
-    bool DetectKind();               // of an existing file, by its extension; true when the kind changed
-    bool SetKindFromExtension();     // the same without looking for the file
+    bool DetectKind();            // of an existing file, by its extension; true when the kind changed
+    bool SetKindFromExtension();  // the same without looking for the file
 
     bool SetToTempFolder();
     bool SetDocumentsFolder(const std::string& subFolder);

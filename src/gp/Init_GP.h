@@ -23,8 +23,8 @@ struct SystemInfo {
     int32_t mProcessorClass = 0;
     int32_t mProcessorRevision = 0;
     int32_t mNumProcessors = 0;
-    uint32_t mFeatures = 0;       // CpuFeature
-    uint32_t mMoreFeatures = 0;   // MoreCpuFeature
+    uint32_t mFeatures = 0;      // CpuFeature
+    uint32_t mMoreFeatures = 0;  // MoreCpuFeature
     std::string mProcessorName;
 };
 enum CpuFeature : uint32_t { kMmx = 1, kSse = 2, k3DNow = 4, kSse2 = 8, kSse3 = 16 };

@@ -9,6 +9,7 @@
 #include <iterator>
 #include <string>
 
+#include "gp/Thread.h"
 #include "platform/MessageBox.h"
 #include "platform/System.h"
 
@@ -16,7 +17,7 @@ namespace {
 
 constexpr size_t kLongestCaption = 255;
 
-std::atomic<bool> sReportsFatalError = false;
+std::atomic<uint32_t> sReportingThread = 0;
 
 std::string& Caption() {
     static std::string caption;
@@ -50,8 +51,14 @@ bool SetMessageBoxCaption(const char* caption) {
 }
 
 void FatalError(const char* file, int32_t line, const char* message) {
-    // Whoever comes second waits for the first report to end the process.
-    while (sReportsFatalError.exchange(true)) pause();
+    const uint32_t thread = platform::CurrentThreadId();
+    uint32_t first = 0;
+    if (!sReportingThread.compare_exchange_strong(first, thread)) {
+        // The first report ends the process; it needs this thread when it runs on it or its box is drawn by it.
+        const ZA::GP::Thread* main = ZA::GP::MainThread::Current();
+        if (first == thread || (main && main->mThreadId == thread)) platform::EndProcess(1);
+        while (true) pause();
+    }
     char text[1024];
     std::snprintf(text, sizeof text, message ? "Error %s:%d\n\n%s" : "Error %s:%d", file, line, message);
     ShowMessageBox(text);

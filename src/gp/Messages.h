@@ -4,10 +4,21 @@
 // What the program tells its user without a window of its own. Any thread may call these.
 
 enum MessageButtons : int32_t {
-    kButtonsOk, kButtonsOkCancel, kButtonsYesNo, kButtonsYesNoCancel, kButtonsRetryCancel, kButtonsAbortRetryIgnore
+    kButtonsOk,
+    kButtonsOkCancel,
+    kButtonsYesNo,
+    kButtonsYesNoCancel,
+    kButtonsRetryCancel,
+    kButtonsAbortRetryIgnore
 };
 enum MessageButton : int32_t {
-    kButtonOk, kButtonCancel, kButtonYes, kButtonNo, kButtonAbort, kButtonRetry, kButtonIgnore,
+    kButtonOk,
+    kButtonCancel,
+    kButtonYes,
+    kButtonNo,
+    kButtonAbort,
+    kButtonRetry,
+    kButtonIgnore,
     kButtonFirst  // as the default button only
 };
 

@@ -49,7 +49,9 @@ class Region::Bands {
 public:
     explicit Bands(Region& region) : mRegion(region) {}
 
-    void Append(int32_t left, int32_t top, int32_t right, int32_t bottom) { mRegion.Append({left, top, right, bottom}); }
+    void Append(int32_t left, int32_t top, int32_t right, int32_t bottom) {
+        mRegion.Append({left, top, right, bottom});
+    }
 
     void AppendBand(const RectNode* band, int32_t top, int32_t bottom) {
         if (top >= bottom) return;
@@ -179,7 +181,8 @@ void Region::Sweep(Region& destination, const Region& a, const Region& b, BandOp
         if (endsB) bandB = EndOfBand(bandB);
     }
     for (const RectNode* rest : {keepA ? bandA : nullptr, keepB ? bandB : nullptr}) {
-        for (; rest; rest = EndOfBand(rest)) bands.AppendBand(rest, std::max(rest->rect.top, bottom), rest->rect.bottom);
+        for (; rest; rest = EndOfBand(rest))
+            bands.AppendBand(rest, std::max(rest->rect.top, bottom), rest->rect.bottom);
     }
     result.UpdateBounds();
     TakeOver(destination, result);

@@ -11,7 +11,8 @@ class ThreadDefinitions {};
 // deletes the object; an object with mAutoDelete deletes itself when Run returns and is not touched after Start.
 class Thread : public ThreadDefinitions {
 public:
-    explicit Thread(int32_t priorityCode = 0) : mPriorityCode(priorityCode), mSystemPriority(MapPriority(priorityCode)) {}
+    explicit Thread(int32_t priorityCode = 0)
+        : mPriorityCode(priorityCode), mSystemPriority(MapPriority(priorityCode)) {}
     virtual ~Thread() = default;
     Thread(const Thread&) = delete;
     Thread& operator=(const Thread&) = delete;

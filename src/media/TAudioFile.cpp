@@ -82,7 +82,7 @@ void TAudioFile::FromFile(uint8_t* samples, int64_t count) const {
         case 3: SwapInt24Array(samples, count, order); break;
         case 4:
             SwapInt32Array(samples, count, order);
-            if (mHasFloats) break;
+            if (mHasFloats || keepsIntegers) break;
             for (int64_t i = 0; i < count; ++i) {
                 int32_t integer;
                 std::memcpy(&integer, samples + 4 * i, 4);

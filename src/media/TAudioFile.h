@@ -32,6 +32,11 @@ public:
     int32_t frameCount = 0;  // of the file
     std::unique_ptr<TAudioAnalysis> analysis;  // the one stored in the file, if any
 
+    // Samples from a frame on, as in this object's buffer, into memory of the caller. Returns the frames read.
+    int32_t ReadFrames(int32_t start, int32_t frames, uint8_t* samples);
+    bool HasFloats() const { return mHasFloats; }
+    bool keepsIntegers = false;  // of 32 bits, instead of making them floats
+
     // Converts the whole file into the destination, which holds frameCount frames. Returns the frames delivered.
     int32_t LoadInto(TAudioBuf& destination);
 
@@ -70,7 +75,6 @@ private:
 
     int32_t GetFrameSize() const { return BytesPerSample() * channelCount; }
     void ClampLoop();
-    int32_t ReadFrames(int32_t start, int32_t frames, uint8_t* samples);
     int32_t WriteFrames(uint8_t* samples, int32_t frames);
     void FromFile(uint8_t* samples, int64_t count) const;
     void ToFile(uint8_t* samples, int64_t count) const;

@@ -169,6 +169,7 @@ TAudioFileMapEntry* TAudioFileMap::AddSampleFileAt(const ZA::GP::FileName& name,
 
 // What goes is deleted only when no voice plays it any more.
 void TAudioFileMap::Remove(bool selectedOnly) {
+    if (owner && GetEnsemble()->mPreviewDeck) GetEnsemble()->mPreviewDeck->StopIfPlayingModule(owner);
     std::vector<std::unique_ptr<TAudioFileMapEntry>> removed;
     std::optional<EnsembleLock> lock;
     if (owner) lock.emplace(*GetEnsemble(), kGuiContext);
@@ -184,7 +185,6 @@ void TAudioFileMap::Remove(bool selectedOnly) {
 }
 
 void TAudioFileMap::RemoveSamples(bool selectedOnly) {
-    if (owner && GetEnsemble()->mPreviewDeck) GetEnsemble()->mPreviewDeck->StopIfPlayingModule(owner);
     Remove(selectedOnly);
     NotifyOwnerModule();
 }

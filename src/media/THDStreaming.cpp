@@ -91,6 +91,7 @@ void THDStreaming::BeginPlayback(const ZA::GP::FileName& name, int32_t channelCo
     mFile = std::move(file);
     mIsInMemory = isInMemory;
     mLength = mFile->frameCount;
+    mSampleRate = static_cast<float>(mFile->sampleRate);
     mConvert.Select(mFile->channelCount, true, mFile->BytesPerSample() * 8, std::min(channelCount, 2), false, 32);
     mIsLooping = loop;
     mMustRestart = true;
@@ -114,6 +115,7 @@ void THDStreaming::BeginRecording(const ZA::GP::FileName& name, int32_t bits, in
     }
     const std::lock_guard guard(mFileLock);
     mFile = std::move(file);
+    mSampleRate = static_cast<float>(sampleRate);
     mSource = mFile->StartRecording(BlockFrames(kRecordBlockBytes, *mFile));
     mSourceOffset = 0;
     mConvert.Select(channels, false, 32, mFile->channelCount, true, mFile->BytesPerSample() * 8);
@@ -144,12 +146,12 @@ void THDStreaming::Close() {
     mFile = nullptr;
     mSource = nullptr;
     mLength = 0;
+    mSampleRate = 44100;
 }
 
 // ---- Queries
 
 int32_t THDStreaming::GetBitsPerSample() const { return mFile ? mFile->bitsPerSample : 16; }
-float THDStreaming::GetSampleRate() const { return mFile ? static_cast<float>(mFile->sampleRate) : 44100.0f; }
 int32_t THDStreaming::GetChannelCount() const { return mFile ? mFile->channelCount : 2; }
 int32_t THDStreaming::GetFramesWritten() const { return mFile ? mFile->GetFramesWritten() : 0; }
 

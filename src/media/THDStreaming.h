@@ -39,7 +39,7 @@ public:
     Mode GetMode() const { return mMode; }
     TAudioFile* GetFile() const { return mFile.get(); }
     int32_t GetBitsPerSample() const;
-    float GetSampleRate() const;
+    float GetSampleRate() const { return mSampleRate; }  // any thread may ask
     int32_t GetChannelCount() const;
     int32_t GetLengthFrames() const { return mLength; }  // 0 while recording
     float GetLengthMs() const { return static_cast<float>(mLength) * 1000 / GetSampleRate(); }
@@ -78,6 +78,7 @@ private:
     std::atomic<bool> mIsLooping = false;
     std::atomic<int32_t> mStartPosition = 0;
     std::atomic<int32_t> mLength = 0;
+    std::atomic<float> mSampleRate = 44100;
 
     std::mutex mFileLock;  // held by commands, tried by the audio thread; around all below
     std::unique_ptr<TAudioFile> mFile;

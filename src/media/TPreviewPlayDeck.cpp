@@ -1,33 +1,55 @@
 #include "media/TPreviewPlayDeck.h"
 
+#include <cmath>
+
 #include "engine/AudioEngine.h"
+#include "engine/EngineDecks.h"
 #include "gp/Settings.h"
-#include "media/THDStreaming.h"
+#include "media/TAudioFileBuf.h"
+#include "media/TAudioFileMap.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 
+namespace {
+
+constexpr const char* kVolumeNames[] = {"PreviewVolume", "SamplePreviewVolume"};
+constexpr const char* kAutoPlayNames[] = {"PreviewAutoPlay", "SamplePreviewAutoPlay"};
+
+}  // namespace
+
 TPreviewPlayDeck::TPreviewPlayDeck(TEnsemble* ensemble) : mEnsemble(ensemble) {
-    ZA::GP::ISettings& settings = GlobalSettings();
-    settings.ReadBool("PreviewAutoPlay", false, mPlaysFiles);
-    settings.ReadFloat("PreviewVolume", 0, file.mVolume);
-    settings.ReadBool("SamplePreviewAutoPlay", false, mPlaysSamples);
-    settings.ReadFloat("SamplePreviewVolume", 0, sample.mVolume);
-}
-
-TPreviewPlayDeck::~TPreviewPlayDeck() {
-    mListeners[kFile] = mListeners[kSample] = nullptr;
-    StopSide(mActive);
-}
-
-void TPreviewPlayDeck::Send(Side side, PreviewCommand::Code code) {
-    AudioEngine* engine = mEnsemble->mAudioEngine;
-    if (!engine) return;
-    if (side == kFile) {
-        file.mCommand = code;
-        engine->HandleDiskPreviewCommand(file);
-    } else {
-        sample.mCommand = code;
-        engine->HandleSamplePreviewCommand(sample);
+    for (const Side side : {kFile, kSample}) {
+        GlobalSettings().ReadFloat(kVolumeNames[side], 0, mVolumes[side]);
+        GlobalSettings().ReadBool(kAutoPlayNames[side], false, mAutoPlay[side]);
     }
+}
+
+TPreviewPlayDeck::~TPreviewPlayDeck() { StopSound(mActive); }
+
+EngineDecks& TPreviewPlayDeck::Decks() const { return *mEnsemble->mAudioEngine->mpDecks; }
+
+// The map's current one, when it has data.
+const TAudioFileMapEntry* TPreviewPlayDeck::GetEntry() const {
+    const TAudioFileMap* map = mModule ? mModule->mpSampleMap : nullptr;
+    const TAudioFileMapEntry* entry = map ? map->GetEntry(map->currentPosition) : nullptr;
+    return entry && entry->sample->location != TAudioFileBuf::kNoData ? entry : nullptr;
+}
+
+DeckStatus TPreviewPlayDeck::GetStatus(Side side) const {
+    if (side == kFile) return Decks().filePreview.GetStatus();
+    DeckStatus status;
+    const TAudioFileMapEntry* entry = GetEntry();
+    if (!entry) return status;
+    const TAudioBuf& buffer = *entry->sample->buffer;
+    status.isLoaded = true;
+    status.isPlaying = Decks().samplePreview.IsPlaying();
+    status.position = Decks().samplePreview.GetPosition();
+    status.length = static_cast<float>(buffer.length) / static_cast<float>(buffer.sampleRate);
+    status.sampleRate = buffer.sampleRate;
+    status.channels = buffer.channelCount;
+    status.bits = buffer.bitsPerSample;
+    return status;
 }
 
 void TPreviewPlayDeck::TellChange(Side side) {
@@ -35,14 +57,21 @@ void TPreviewPlayDeck::TellChange(Side side) {
 }
 
 void TPreviewPlayDeck::Activate(Side side) {
-    if (side == mActive) return;
-    Send(mActive, PreviewCommand::kStop);
+    if (side != mActive) StopSound(mActive);
     mActive = side;
+    SetVolume(side, mVolumes[side]);
+}
+
+void TPreviewPlayDeck::StopSound(Side side) {
+    if (side == kFile) {
+        Decks().filePreview.Stop();
+    } else {
+        const EnsembleLock lock(*mEnsemble, kGuiContext);
+        Decks().samplePreview.Stop();
+    }
 }
 
 void TPreviewPlayDeck::Poll() {
-    Send(mActive, PreviewCommand::kUpdateStatus);
-    (mActive == kFile ? static_cast<PreviewCommand&>(sample) : file).mPlaying = false;
     for (PreviewListener* listener : mListeners) {
         if (listener) listener->OnPreviewStatus(*this);
     }
@@ -50,67 +79,60 @@ void TPreviewPlayDeck::Poll() {
 
 void TPreviewPlayDeck::Play(Side side) {
     Activate(side);
-    Send(side, PreviewCommand::kStart);
+    if (side == kFile) {
+        Decks().filePreview.Start();
+    } else {
+        const EnsembleLock lock(*mEnsemble, kGuiContext);
+        Decks().samplePreview.Start(GetEntry());
+    }
 }
 
 void TPreviewPlayDeck::StopSide(Side side) {
-    Send(side, PreviewCommand::kStop);
+    StopSound(side);
     TellChange(side);
 }
 
 void TPreviewPlayDeck::LoadFile(const ZA::GP::FileName& name) {
     Activate(kFile);
-    file.mFile = name;
-    Send(kFile, PreviewCommand::kLoad);
-    const THDStreaming* stream = mEnsemble->mAudioEngine ? mEnsemble->mAudioEngine->mpDiskPreview : nullptr;
-    if (!stream || !stream->GetFile()) file.mFile.Clear();
-    if (mPlaysFiles) Play(kFile);
+    mFile.Clear();
+    if (Decks().filePreview.Load(name, false)) {
+        mFile = name;
+        if (mAutoPlay[kFile]) Play(kFile);
+    }
     TellChange(kFile);
 }
 
 void TPreviewPlayDeck::UnloadFile() {
-    file.mFile.Clear();
-    Send(kFile, PreviewCommand::kUnload);
+    mFile.Clear();
+    Decks().filePreview.Unload();
     TellChange(kFile);
 }
 
 void TPreviewPlayDeck::LoadModuleSample(TSModul* module) {
     Activate(kSample);
-    sample.mpSamplerModule = module;
-    Send(kSample, PreviewCommand::kLoad);
-    if (mPlaysSamples) Play(kSample);
+    StopSound(kSample);
+    mModule = module;
+    if (mAutoPlay[kSample]) Play(kSample);
     TellChange(kSample);
 }
 
 void TPreviewPlayDeck::UnloadModuleSample() {
-    if (mActive != kSample) return;
-    sample.mpSamplerModule = nullptr;
-    Send(kSample, PreviewCommand::kUnload);
+    StopSound(kSample);
+    mModule = nullptr;
     TellChange(kSample);
 }
 
 void TPreviewPlayDeck::StopIfPlayingModule(const TSModul* module) {
-    if (mActive == kSample && sample.mpSamplerModule == module) UnloadModuleSample();
+    if (mModule == module) UnloadModuleSample();
 }
 
-// ---- Settings
-
-void TPreviewPlayDeck::SetPreviewVolume(float decibels) {
-    file.mVolume = decibels;
-    GlobalSettings().WriteFloat("PreviewVolume", decibels);
+void TPreviewPlayDeck::SetVolume(Side side, float decibels) {
+    if (decibels != mVolumes[side]) GlobalSettings().WriteFloat(kVolumeNames[side], decibels);
+    mVolumes[side] = decibels;
+    if (side == mActive) Decks().previewGain = std::pow(10.0f, decibels / 20);
 }
 
-void TPreviewPlayDeck::SetPreviewAutoPlay(bool on) {
-    mPlaysFiles = on;
-    GlobalSettings().WriteBool("PreviewAutoPlay", on);
-}
-
-void TPreviewPlayDeck::SetSamplePreviewVolume(float decibels) {
-    sample.mVolume = decibels;
-    GlobalSettings().WriteFloat("SamplePreviewVolume", decibels);
-}
-
-void TPreviewPlayDeck::SetSamplePreviewAutoPlay(bool on) {
-    mPlaysSamples = on;
-    GlobalSettings().WriteBool("SamplePreviewAutoPlay", on);
+void TPreviewPlayDeck::SetAutoPlay(Side side, bool on) {
+    mAutoPlay[side] = on;
+    GlobalSettings().WriteBool(kAutoPlayNames[side], on);
 }

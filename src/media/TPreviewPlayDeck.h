@@ -1,6 +1,7 @@
 #pragma once
 
-#include "engine/PreviewCommands.h"
+#include "gp/FileName.h"
+#include "media/DeckStream.h"
 #include "model/Forward.h"
 
 // Follows the preview deck: the file browser's player and the sample map editor.
@@ -19,8 +20,9 @@ public:
     explicit TPreviewPlayDeck(TEnsemble* ensemble);
     ~TPreviewPlayDeck();
 
-    DiskPreviewCommand file;
-    SamplePreviewCommand sample;
+    DeckStatus GetStatus(Side side) const;
+    const ZA::GP::FileName& GetFile() const { return mFile; }  // empty when none is loaded
+    TSModul* GetModule() const { return mModule; }
 
     void Poll();  // now and then, while a listener is shown
     void Play(Side side);
@@ -31,25 +33,26 @@ public:
     void UnloadModuleSample();
     void StopIfPlayingModule(const TSModul* module);
 
-    // Kept in the settings.
-    void SetPreviewVolume(float decibels);
-    void SetPreviewAutoPlay(bool on);
-    void SetSamplePreviewVolume(float decibels);
-    void SetSamplePreviewAutoPlay(bool on);
-    bool GetPreviewAutoPlay() const { return mPlaysFiles; }
-    bool GetSamplePreviewAutoPlay() const { return mPlaysSamples; }
+    // Volumes in decibels. All are kept in the settings.
+    float GetVolume(Side side) const { return mVolumes[side]; }
+    void SetVolume(Side side, float decibels);
+    bool GetAutoPlay(Side side) const { return mAutoPlay[side]; }
+    void SetAutoPlay(Side side, bool on);  // as soon as something is loaded
 
-    void SetFormListener(PreviewListener* listener) { mListeners[kFile] = listener; }
-    void SetEditorListener(PreviewListener* listener) { mListeners[kSample] = listener; }
+    void SetListener(Side side, PreviewListener* listener) { mListeners[side] = listener; }
 
 private:
+    EngineDecks& Decks() const;
+    const TAudioFileMapEntry* GetEntry() const;
     void Activate(Side side);
-    void Send(Side side, PreviewCommand::Code code);
+    void StopSound(Side side);
     void TellChange(Side side);
 
     TEnsemble* mEnsemble;
     PreviewListener* mListeners[2] = {};
     Side mActive = kFile;
-    bool mPlaysFiles = false;  // as soon as they are loaded
-    bool mPlaysSamples = false;
+    float mVolumes[2] = {};
+    bool mAutoPlay[2] = {};
+    ZA::GP::FileName mFile;
+    TSModul* mModule = nullptr;
 };

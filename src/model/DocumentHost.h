@@ -63,6 +63,7 @@ public:
     virtual void ClosePanelWindow() {}
     virtual void UpdateMainWindowTitle(bool /*onlyModifiedMark*/) {}
     virtual void UpdatePanelsetResizer() {}
+    virtual void RefreshPanelsets(bool /*compact*/) {}    // the lists of the panel window
     virtual void ApplyWindowLayout() {}    // the ensemble's, after it was read
     virtual void StoreWindowLayout() {}    // before it is written
 
@@ -80,6 +81,7 @@ public:
     enum FolderSlot : int32_t { kSampleFolder = 5, kTableFolder = 7 };
     virtual std::string GetLastFolder(int32_t /*slot*/) const { return {}; }
     virtual void RememberLastFolder(const ZA::GP::FileName& /*file*/, int32_t /*slot*/) {}
+    virtual std::string GetDocumentFolder() const { return {}; }      // where the ensemble was saved
     virtual std::string GetAudioFilesFolder() const { return {}; }    // of the preferences
     virtual std::string GetSampleEditor() const { return {}; }        // the program that the user edits samples with
     virtual void SetSampleEditor(const std::string& /*path*/) {}

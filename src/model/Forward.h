@@ -74,16 +74,19 @@ class StructView;
 class InPortView;
 class OutPortView;
 class WireView;
-class ViewContainer;
+class KalvoroViewContainer;
+using ViewContainer = KalvoroViewContainer;
 class TCtrlViewParams;
 class TArrayViewParams;
 class TBitmapCtrlViewParams;
 class PanelsetStore;
+struct Panelset;
 struct IBmp;
 
 // Engine
 class AudioEngine;
 class AudioLoop;
+class EngineDecks;
 struct ModuleRuntimeRecord;
 struct OutputConnectionList;
 

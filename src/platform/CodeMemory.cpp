@@ -57,7 +57,8 @@ CodeMemory& CodeMemory::operator=(CodeMemory&& other) noexcept {
 }
 
 void CodeMemory::Seal() {
-    if (mData && mprotect(mData, mSize, PROT_READ | PROT_EXEC) != 0) throw std::runtime_error("Cannot run generated code.");
+    if (mData && mprotect(mData, mSize, PROT_READ | PROT_EXEC) != 0)
+        throw std::runtime_error("Cannot run generated code.");
 }
 
 void CodeMemory::Unseal() {

@@ -60,7 +60,8 @@ char FindLetter(const std::string& volume, bool isFloppy, const std::string& tak
         if (value->bytes == FromUtf8(volume) + '\0' && taken.find(letter) == std::string::npos) return letter;
         known += letter;
     }
-    for (const std::string& avoided : {known + taken, taken}) {  // when all are known, an absent volume loses its letter
+    for (const std::string& avoided :
+         {known + taken, taken}) {  // when all are known, an absent volume loses its letter
         for (char letter = 'D'; letter <= 'Z'; ++letter) {
             if (avoided.find(letter) != std::string::npos) continue;
             settings.Write(section, std::string(1, letter), {SettingsFile::Value::kText, FromUtf8(volume) + '\0'});

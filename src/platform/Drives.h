@@ -5,7 +5,15 @@
 
 namespace platform {
 
-enum class DriveType : int32_t { kUnknown = 0, kNoRoot = 1, kRemovable = 2, kFixed = 3, kRemote = 4, kCdRom = 5, kRamDisk = 6 };
+enum class DriveType : int32_t {
+    kUnknown = 0,
+    kNoRoot = 1,
+    kRemovable = 2,
+    kFixed = 3,
+    kRemote = 4,
+    kCdRom = 5,
+    kRamDisk = 6
+};
 
 struct Drive {
     char letter;

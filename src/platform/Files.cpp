@@ -80,7 +80,8 @@ NativePath Resolve(const std::string& path) {
         const char letter = ToUpper(path[0]);
         if (letter != 'C') {
             const std::vector<Drive> drives = GetDrives();
-            const auto drive = std::find_if(drives.begin(), drives.end(), [&](const Drive& d) { return d.letter == letter; });
+            const auto drive =
+                std::find_if(drives.begin(), drives.end(), [&](const Drive& d) { return d.letter == letter; });
             if (drive == drives.end() || drive->root.empty()) return result;
             result.folder = drive->root;
         }

@@ -70,8 +70,9 @@ bool Unquote(std::string_view& line, std::string& text) {
 }
 
 bool IsPlainName(const std::string& name) {
-    return !name.empty() && name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789 _-.\\") ==
-                                std::string::npos &&
+    return !name.empty() &&
+           name.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789 _-.\\") ==
+               std::string::npos &&
            name.front() != ' ' && name.back() != ' ';
 }
 

@@ -24,8 +24,10 @@ int32_t GetUserLanguage() {
         if (!locale || !*locale) locale = std::getenv(name);
     }
     if (!locale) return 9;
-    struct { const char* name; int32_t language; } const languages[] = {
-        {"de", 7}, {"en", 9}, {"C", 9}, {"POSIX", 9}, {"es", 10}, {"fr", 12}, {"ja", 17}};
+    struct {
+        const char* name;
+        int32_t language;
+    } const languages[] = {{"de", 7}, {"en", 9}, {"C", 9}, {"POSIX", 9}, {"es", 10}, {"fr", 12}, {"ja", 17}};
     const size_t length = std::strcspn(locale, "_.@");
     for (const auto& known : languages) {
         if (length == std::strlen(known.name) && std::strncmp(locale, known.name, length) == 0) return known.language;

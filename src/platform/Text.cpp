@@ -42,7 +42,8 @@ size_t AppendEscaped(std::string& out, std::string_view text) {
     uint32_t code = 0;
     const char* digits = text.data() + (rawByte ? 2 : 1);
     const auto read = std::from_chars(digits, text.data() + end, code, 16);
-    if (read.ec != std::errc() || read.ptr != text.data() + end || code > 0x10FFFF || (rawByte && code > 0xFF)) return 0;
+    if (read.ec != std::errc() || read.ptr != text.data() + end || code > 0x10FFFF || (rawByte && code > 0xFF))
+        return 0;
     if (rawByte) {
         out += static_cast<char>(code);
     } else {
@@ -61,7 +62,12 @@ std::string Escape(uint32_t code, bool rawByte) {
 // The character at the start of the text and its length; length 0 when the bytes are no UTF-8.
 size_t ReadCharacter(std::string_view utf8, uint32_t& code) {
     const uint8_t first = static_cast<uint8_t>(utf8[0]);
-    const size_t length = first < 0x80 ? 1 : first < 0xC2 ? 0 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
+    const size_t length = first < 0x80   ? 1
+                          : first < 0xC2 ? 0
+                          : first < 0xE0 ? 2
+                          : first < 0xF0 ? 3
+                          : first < 0xF5 ? 4
+                                         : 0;
     if (length == 0 || length > utf8.size()) return 0;
     code = length == 1 ? first : first & (0x7F >> length);
     for (size_t i = 1; i < length; ++i) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "model/Forward.h"
-#include "uia/HMenu.h"
 
 namespace ZA::PVX {
 class ResourceManager;
@@ -13,7 +12,6 @@ class ViewHost {
 public:
     // Where a module lands that is inserted from a menu or dropped.
     enum Placement : int32_t { kInStructure = 1, kOnPanel = 2 };
-    enum Library : int32_t { kInstrumentLibrary, kMacroLibrary };
 
     virtual ~ViewHost() = default;
 
@@ -25,7 +23,6 @@ public:
     virtual TSModul* OpenIntoStructure(const ZA::GP::FileName& /*file*/, TSModul* /*structure*/, int32_t /*placement*/) {
         return nullptr;
     }
-    virtual void AppendLibrary(ZA::UIA::HMenu& /*menu*/, int32_t /*library*/) {}
 
     virtual void OpenFile(const ZA::GP::FileName& /*ensemble*/) {}
     virtual void SaveModuleAs(TSModul* /*module*/) {}

@@ -30,6 +30,17 @@ TEST(Messages, BoxesHaveTheirButtonsAndCaption) {
     EXPECT_EQ(boxes.shown.back().caption, "Zorvane Audio");
 }
 
+TEST(Messages, FatalErrorInsideItsOwnBoxEndsTheProgramToo) {
+    const auto fail = [] {
+        platform::SetMessageBoxHandler([](const platform::MessageBoxRequest& request) -> int32_t {
+            std::fprintf(stderr, "%s|", request.text.c_str());
+            FatalError("b", 8);
+        });
+        FatalError("a", 7, "m");
+    };
+    EXPECT_EXIT(fail(), ExitedWithCode(1), "^Error a:7\n\nm[|]$");
+}
+
 TEST(Messages, TraceIsCutToItsLength) {
     testing::internal::CaptureStderr();
     DebugTrace("%s", std::string(600, 'x').c_str());

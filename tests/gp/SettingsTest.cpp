@@ -36,8 +36,8 @@ protected:
 
 TEST_F(SettingsStore, KeepsValuesOfEveryKind) {
     const std::string texts[] = {"", "C:\\Gr\xFC\xDF\\\"$1\" = [x]\r\n# \x81\xFF ", std::string(5000, 'x')};
-    const float numbers[] = {0.1f, -0.0f, 16777216.0f, 1e-40f, std::numeric_limits<float>::infinity(),
-                             std::bit_cast<float>(0x7FC12345)};
+    const float numbers[] = {
+        0.1f, -0.0f, 16777216.0f, 1e-40f, std::numeric_limits<float>::infinity(), std::bit_cast<float>(0x7FC12345)};
     for (size_t i = 0; i < std::size(texts); ++i) {
         GlobalSettings().WriteString(("Text = " + std::to_string(i)).c_str(), texts[i]);
     }
@@ -46,7 +46,8 @@ TEST_F(SettingsStore, KeepsValuesOfEveryKind) {
     GlobalSettings().WriteBool("[On]", true);
 
     Reopen();
-    for (size_t i = 0; i < std::size(texts); ++i) EXPECT_EQ(ReadText(("Text = " + std::to_string(i)).c_str()), texts[i]);
+    for (size_t i = 0; i < std::size(texts); ++i)
+        EXPECT_EQ(ReadText(("Text = " + std::to_string(i)).c_str()), texts[i]);
     for (size_t i = 0; i < std::size(numbers); ++i) {
         float number;
         EXPECT_TRUE(GlobalSettings().ReadFloat(std::to_string(i).c_str(), 0, number));

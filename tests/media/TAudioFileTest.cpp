@@ -9,6 +9,7 @@
 #include <random>
 #include <stdexcept>
 
+#include "media/AudioFileStream.h"
 #include "support/TestFolder.h"
 
 namespace {
@@ -229,6 +230,36 @@ TEST_F(SoundFile, RecordsBlocks) {
             file.reset();
             EXPECT_EQ(Load(name, folder.Read(name)), Values(1125, 0.5f)) << name << bits;
         }
+    }
+}
+
+TEST_F(SoundFile, GivesPlainNumbersToImporters) {
+    const auto half = "\0\0\0\x3f"s, minusTwo = "\0\0\0\xc0"s;
+    const struct {
+        const char* name;
+        std::string bytes;
+        int32_t integers[2];
+        float floats[2];
+    } cases[] = {
+        {"a.wav", Wav(Format(1, 2, 8) + Chunk("data", "\x80\xff"s)), {128, 255}, {0, 127 / 128.0f}},
+        {"a.aif", Aiff(Common(2, 8) + Sound("\x80\x7f"s)), {-128, 127}, {-1, 127 / 128.0f}},
+        {"a.wav", Wav(Format(1, 2, 16) + Chunk("data", "\0\x80\1\0"s)), {-32768, 1}, {-1, 1 / 32768.0f}},
+        {"a.wav", Wav(Format(1, 2, 24) + Chunk("data", "\1\0\0\0\0\x40"s)), {256, 0x40000000}, {0x1p-23f, 0.5f}},
+        {"a.wav", Wav(Format(1, 2, 32) + Chunk("data", "\1\0\0\0\0\0\0\x40"s)), {1, 0x40000000}, {0x1p-31f, 0.5f}},
+        {"a.wav", Wav(Format(3, 2, 32) + Chunk("data", half + minusTwo)), {0x40000000, INT32_MIN}, {0.5f, -2}},
+    };
+    for (const auto& c : cases) {
+        folder.Write(c.name, c.bytes);
+        AudioFileStream stream(Name(c.name));
+        int32_t left[2], right[2];
+        float floats[2];
+        stream.ReadInt(left, right, 2);
+        stream.SeekFrame(0);
+        stream.ReadFloat(floats, floats + 1, 1);
+        EXPECT_EQ(left[0], c.integers[0]);
+        EXPECT_EQ(right[0], c.integers[1]);
+        EXPECT_EQ(floats[0], c.floats[0]);
+        EXPECT_EQ(floats[1], c.floats[1]);
     }
 }
 

@@ -12,7 +12,8 @@ using testing::ElementsAre;
 
 TEST(Text, CarriesAnyTextInAndOut) {
     EXPECT_EQ(FromUtf8("Gr\xC3\xBC\xC3\x9F \xE2\x82\xAC"), "Gr\xFC\xDF \x80");
-    for (const std::string utf8 : {"Gr\xC3\xBC\xC3\x9F", "\xCE\x94\xE6\xBC\xA2\xF0\x9F\x8E\xB9", "not\xFF\xC3utf8", "\xC2\x81 \xC2\x8D"}) {
+    for (const std::string utf8 :
+         {"Gr\xC3\xBC\xC3\x9F", "\xCE\x94\xE6\xBC\xA2\xF0\x9F\x8E\xB9", "not\xFF\xC3utf8", "\xC2\x81 \xC2\x8D"}) {
         EXPECT_EQ(ToUtf8(FromUtf8(utf8)), utf8);
     }
     EXPECT_EQ(CompareNoCase("GR\xDC\x8A", "gr\xFC\x9A"), 0);
@@ -21,7 +22,8 @@ TEST(Text, CarriesAnyTextInAndOut) {
 
 TEST(Files, OpensWhatAFolderListsWhateverItsName) {
     const TestFolder folder;
-    for (const char* name : {"plain", "with blanks $1", "Gr\xC3\xBC\xC3\x9F", "\xE6\xBC\xA2", "a\\b", "what?*", "raw\xFF"}) {
+    for (const char* name :
+         {"plain", "with blanks $1", "Gr\xC3\xBC\xC3\x9F", "\xE6\xBC\xA2", "a\\b", "what?*", "raw\xFF"}) {
         folder.Write(name, name);
     }
     std::filesystem::create_symlink("nowhere", folder.native + "/dangling");

@@ -543,6 +543,7 @@ ModuleKernel ChooseModuleKernel(TSModul* module, bool second);
 ModuleKernel UnitDelayStoreKernel(const TSModul* module);    // the half of a Unit Delay that takes its input
 void BuildModuleTypeRoutines();
 void MarkModuleLooped(TSModul* module);
+void MarkTreeForAudioStart(TSModul* module);    // while no block runs: every module starts anew with the next update
 void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx);
 void BuildEventHandlerTable();
 void UpdateModuleSortingAll(AudioEngine* engine);

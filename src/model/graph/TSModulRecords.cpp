@@ -220,6 +220,14 @@ void TSModul::SwitchOnReachedTree(EventContext ctx) {
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOnReachedTree(ctx);
 }
 
+void MarkTreeForAudioStart(TSModul* module) {
+    if (!(module->mStateBits & TSModul::kOff)) {
+        for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->mFlags |= TInPort::kRebind;
+        module->mStateBits |= TSModul::kOff;
+    }
+    for (int32_t i = 0; i < module->mNumChildren; ++i) MarkTreeForAudioStart(module->mppChild[i]);
+}
+
 void TSModul::SwitchOffUnreachedTree() {
     if (mStateBits & kUnreached && !(mStateBits & kOff)) {
         ReleaseForSwitchOff();

@@ -33,7 +33,7 @@ void TSModul::ResizeDelayState(bool repick) {
 void TSModul::SampleMapChanged(bool repick, bool) {
     mpCurEntry = nullptr;
     if (mpMem && mpMem->mpVoiceStates) {
-        mpMem->mpVoiceStates->Reset();
+        mpMem->mpVoiceStates->Refresh();
         if (repick) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
     }
     RefreshPanelViews(0xFFFFFFFF);

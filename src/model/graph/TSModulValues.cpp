@@ -6,6 +6,7 @@
 #include "engine/routines/Routines.h"
 #include "model/catalogue/TSrcVar.h"
 #include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -165,4 +166,28 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
     for (TSModul* module : ensemble->mReachedModules)
         if (module->mType == 529) module->SendOutputValues(ctx);
     --ensemble->mReplayDepth;
+}
+
+// ---- What the panels show of the outputs
+
+float TSModul::GetOutputValue(int32_t voice, int32_t port) const {
+    if (!mpMem || !mpMem->mpState || port < 0 || port >= mNumOutPorts) return 0;
+    const int32_t word = mppOutPort[port]->mSlot;
+    if (word < 0 || word >= mpMem->mNumStateWords || voice < 0) return 0;
+    return mpMem->Word(word)[voice < mpMem->mNumVoices ? voice : 0];
+}
+
+float TSModul::GetDisplayOutputValue(int32_t port) const { return GetOutputValue(mpInstr->GetDisplayVoice(), port); }
+float TSModul::GetFirstOutputValue() const { return GetOutputValue(0, 0); }
+
+void TSModul::GetFirstThreeOutputs(float values[3]) const {
+    for (int32_t i = 0; i < 3; ++i) values[i] = GetOutputValue(0, i);
+}
+
+// The largest level since the last call.
+float TSModul::TakeMeterValue() {
+    if (!mpMem || !mpMem->mpState || mpMem->mNumStateWords < 2) return 0;
+    const float value = *mpMem->Word(0);
+    *mpMem->Word(0) = *mpMem->Word(1);
+    return value;
 }

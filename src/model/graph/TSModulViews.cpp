@@ -168,6 +168,8 @@ void TSModul::PlaceNewView(int32_t kind) {
         TPoint origin{8, 27};    // below an instrument's header
         if (const auto* frame = mpParent->mpCtrlData ? dynamic_cast<MacroViewData*>(mpParent->mpCtrlData->GetViewData(panel)) : nullptr)
             origin = frame->GetFrameInset();
+        const bool isClicked = kind == kAtOrigin && mpParent->mpCtrlData && mpParent->mpCtrlData->mInsertPoint.x >= 0;
+        if (isClicked) origin = mpParent->mpCtrlData->mInsertPoint;
         mpCtrlData->GetViewData(panel)->SetPosition(origin, false);
     }
 }

@@ -7,11 +7,17 @@
 #include "gp/Init_GP.h"
 #include "gp/Messages.h"
 #include "gp/Settings.h"
-#include "model/DocumentHost.h"
+#include "media/TMFPlayer.h"
+#include "media/TPlayDeck.h"
+#include "media/TPreviewPlayDeck.h"
+#include "media/TRealArray.h"
+#include "media/TRecordDeck.h"
+#include "model/AudioPause.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/CountScope.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TInstr.h"
 #include "tools/MemoryFile.h"
@@ -25,16 +31,6 @@ namespace {
 constexpr int32_t kIdlePeriod = 40;     // milliseconds
 constexpr int32_t kIdleOrderKey = 5;
 constexpr int32_t kOverloadText = 20007;
-
-// Audio stays suspended as long as one of these lives.
-class AudioPause {
-public:
-    explicit AudioPause(DocumentHost* app) : mApp(app) { mApp->SuspendAudio(); }
-    ~AudioPause() { mApp->ResumeAudio(); }
-
-private:
-    DocumentHost* mApp;
-};
 
 void RemoveAll(OrderedModArray& array, const TSModul* module) {
     while (array.Remove(module)) {
@@ -51,11 +47,16 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     mCommandManager = new CommandManager(this);
     mClipboardFile = new MemoryFile;
     mEnsCom = new TEnsCom(this);
+    mPanelsetStore = new PanelsetStore(this);
     mHeap = new THeap;
     InitChannelLists();
     mAudioEngine = new AudioEngine(this);
     mAudioEngine->SetAudioInModule(nullptr);
     mAudioEngine->SetAudioOutModule(nullptr);
+    mRecordDeck = new TRecordDeck(this);
+    mPlayDeck = new TPlayDeck(this);
+    mPreviewDeck = new TPreviewPlayDeck(this);
+    mMidiFilePlayer = new TMFPlayer(this);
     mRoot = new TSModul(this, nullptr);
     mRoot->InitEnsembleRoot();
     mModifiedOutsideHistory = mModifiedUnannounced = 0;
@@ -80,6 +81,12 @@ TEnsemble::~TEnsemble() {
     mRoot = nullptr;
     delete mCommandManager;
     delete mEnsCom;
+    delete mPanelsetStore;
+    while (!tables.empty()) delete tables.front();    // what undo and the clipboard kept
+    delete mMidiFilePlayer;
+    delete mPreviewDeck;
+    delete mPlayDeck;
+    delete mRecordDeck;
     delete mAudioEngine;
     FreeChannelLists();
     delete mClipboardFile;
@@ -108,6 +115,7 @@ void TEnsemble::Clear() {
         mRoot->ReleaseRuntime();
         delete mRoot->mpInstr;
         mRoot->mpInstr = nullptr;
+        mPanelsetStore->Reset();
         mApp->UpdatePanelsetResizer();
     }
     mRoot->mId = 0;

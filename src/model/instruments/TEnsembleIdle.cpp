@@ -2,6 +2,9 @@
 #include <utility>
 
 #include "engine/AudioEngine.h"
+#include "media/TPlayDeck.h"
+#include "media/TPreviewPlayDeck.h"
+#include "media/TRecordDeck.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -36,6 +39,11 @@ bool TEnsemble::OnIdle() {
     }
     if (TSModul* module = mEventLoopModule.exchange(nullptr)) ReportEventLoop(module);
     mAudioEngine->SendDisplayClock();
+    if (++mIdleTicks % 3 == 0) {
+        mRecordDeck->UpdateStatus();
+        mPlayDeck->UpdateStatus();
+        mPreviewDeck->Poll();
+    }
     if (std::exchange(mModifiedUnannounced, 0)) SetModified(true);
     if (TSModul* module = std::exchange(mPendingMapEditorModule, nullptr)) mApp->SetMapEditorModule(module);
     return true;

@@ -30,6 +30,7 @@ public:
 
     TSModul* mpModule;
     int32_t mFormatVersion = 0;    // as read
+    TPoint mInsertPoint{-1, -1};   // of a panel: where the user clicked last, and the next control lands
 
 protected:
     void ReadRecords(TInOut& stream, int32_t fileVersion);

@@ -102,8 +102,7 @@ int32_t UserPictures::AddOrShare(std::unique_ptr<Picture> picture, std::string n
     return Add(std::move(picture), std::move(name));
 }
 
-// "C:\skins\knob.tga" is "knob".
-static std::string NameFromPath(std::string path) {
+std::string GetPictureNameFromPath(std::string path) {
     if (path.empty()) return "?";
     path = path.substr(0, path.rfind('.'));
     path = path.substr(path.rfind(':') + 1);
@@ -140,7 +139,7 @@ int32_t UserPictures::ReadLegacyRef(TInOut& stream, int32_t fileVersion) {
             picture = ReadPicture(stream);
         }
     }
-    if (picture) return Add(std::move(picture), name.IsEmpty() ? NameFromPath(path.Text()) : name.Text(), path.Text());
+    if (picture) return Add(std::move(picture), name.IsEmpty() ? GetPictureNameFromPath(path.Text()) : name.Text(), path.Text());
     for (auto& [id, entry] : mEntries) {
         if (entry.sourcePath != path.Text()) continue;
         ++entry.references;

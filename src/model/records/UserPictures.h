@@ -41,6 +41,7 @@ private:
 };
 
 UserPictures& GetUserPictures();
+std::string GetPictureNameFromPath(std::string path);    // "C:\skins\knob.tga" is "knob"
 
 inline void ReleaseUserPicture(int32_t id) { GetUserPictures().Release(id); }
 inline void WritePictureRef(TInOut& stream, int32_t id) { GetUserPictures().WriteRef(stream, id); }

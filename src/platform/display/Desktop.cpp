@@ -530,10 +530,13 @@ void Desktop::OnButton(const InputEvent& event) {
         return;
     }
     const auto action = [&](SystemWindow* window) {
-        if (!event.pressed) return MouseAction::kRelease;
+        const TPoint moved = event.point - mLastPress.point;
+        if (!event.pressed) {    // a drag is no click: whoever takes hold again at once wants to drag again
+            if (std::abs(moved.x) > 4 || std::abs(moved.y) > 4) mLastPress.window = nullptr;
+            return MouseAction::kRelease;
+        }
         constexpr uint32_t kDoubleClickTime = 500;
         const uint32_t now = GetDisplay().GetTime();
-        const TPoint moved = event.point - mLastPress.point;
         const bool isDouble = mLastPress.window == window && mLastPress.button == event.button && now - mLastPress.time <= kDoubleClickTime &&
                               std::abs(moved.x) <= 4 && std::abs(moved.y) <= 4;
         mLastPress = {isDouble ? nullptr : window, event.button, event.point, now};

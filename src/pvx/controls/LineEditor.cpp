@@ -151,7 +151,7 @@ void LineEditor::Draw(Picture& picture, const DETAIL::TextItem& item, const TRec
         const int32_t left = std::min(x + font->GetTextWidth(visible, from), rect.right);
         const int32_t right = std::min(x + font->GetTextWidth(visible, to), rect.right);
         font->DrawText(picture, x, y, left - x, height, visible);
-        font->DrawHighlighted(picture, left, y, right - left, font->GetHeight(), visible + from);
+        font->DrawSelected(picture, left, y, right - left, visible + from);
         font->DrawText(picture, right, y, rect.right - right, height, visible + to);
     } else {
         font->DrawText(picture, x, y, rect.right - x, height, visible);

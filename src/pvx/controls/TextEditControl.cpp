@@ -282,7 +282,7 @@ void TextEditControl::DrawLine(Picture& picture, const Line& line, const std::st
         if (from >= to || width <= 0) return;
         const std::string part = text.substr(from, to - from);
         if (highlighted) {
-            font.DrawHighlighted(picture, partLeft, y, width, font.GetHeight(), part.c_str());
+            font.DrawSelected(picture, partLeft, y, width, part.c_str());
         } else {
             font.DrawText(picture, partLeft, y, width, height, part.c_str());
         }

@@ -94,6 +94,16 @@ void Font::DrawHighlighted(ZA::UIA::Picture& picture, int32_t x, int32_t y, int3
     }
 }
 
+void Font::DrawSelected(ZA::UIA::Picture& picture, int32_t x, int32_t y, int32_t width, const char* text) {
+    constexpr uint32_t kLight = 0xfff6f4e0, kVeil = 0x51ffffff;
+    const bool hasGround = mHighlightBackground >> 24;
+    if (mHighlightRenderer || !hasGround) {
+        const uint32_t ground = hasGround ? mHighlightBackground : mHighlightRenderer ? kLight : kVeil;
+        picture.FillRect(x, y, width, GetHeight(), ground);
+    }
+    DrawHighlighted(picture, x, y, width, GetHeight(), text);
+}
+
 void Font::DrawCaret(ZA::UIA::Picture& picture, int32_t x, int32_t y) {
     if (mCaret) {
         picture.DrawFrame(x, y, *mCaret.Get(), 0);

@@ -35,6 +35,8 @@ public:
     void DrawText(ZA::UIA::Picture& picture, int32_t x, int32_t y, int32_t width, int32_t height, const char* text);
     void DrawHighlighted(ZA::UIA::Picture& picture, int32_t x, int32_t y, int32_t width, int32_t height,
                          const char* text);
+    // Selected text of an edit field: always on a ground of its own.
+    void DrawSelected(ZA::UIA::Picture& picture, int32_t x, int32_t y, int32_t width, const char* text);
     void DrawCaret(ZA::UIA::Picture& picture, int32_t x, int32_t y);
 
     int32_t GetHeight() const { return mRenderer ? mRenderer->GetHeight() : 0; }

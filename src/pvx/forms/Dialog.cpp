@@ -10,6 +10,7 @@ Dialog::Dialog(ManagerContainer* parent, FormManager* manager, bool owns)
 }
 
 Dialog::~Dialog() {
+    mFormManager->ForgetKeyboard();
     Destroy();
 }
 

@@ -51,7 +51,7 @@ FormManager::FormManager() {
 
 FormManager::~FormManager() {
     FormManager::HideOverlay();  // its control belongs to somebody else
-    FormManager::DropKeyboardCapture();
+    ForgetKeyboard();
     RemoveAllForms();
     mOverlayForm.SetHost(nullptr);
 }
@@ -120,6 +120,14 @@ void FormManager::DropKeyboardCapture() {
     control->OnFocusLost();
     mKeyboardCapture = nullptr;
     if (Application* application = GetApplication()) application->keyboardCapture = false;
+}
+
+void FormManager::ForgetKeyboard() {
+    Application* application = GetApplication();
+    if (mKeyboardCapture && application) application->keyboardCapture = false;
+    mKeyboardCapture = nullptr;
+    mKeyboardFocusControl = nullptr;
+    mKeyboardFocusForm = nullptr;
 }
 
 void FormManager::EndKeyboardCapture() {

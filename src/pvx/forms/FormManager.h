@@ -64,6 +64,8 @@ public:
     ZA::UIA::Picture& GetBackBuffer() { return mBackBuffer; }
     void ShowBackBuffer(ZA::UIA::DrawContext* context);  // in the window's paint event
 
+    void ForgetKeyboard();  // an open edit ends untold: those who listen may be gone
+
     Control* GetKeyboardFocusControl() const { return mKeyboardFocusControl; }
     Control* GetKeyboardCapture() const { return mKeyboardCapture; }
 

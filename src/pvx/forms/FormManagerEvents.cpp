@@ -42,6 +42,7 @@ bool FormManager::HandleWindowEvent(int event, void* data) {
     switch (event) {
         case kWindowDestroyed:
             HideOverlay();
+            EndKeyboardCapture();
             break;
         case kCaptureLost:
             return FormContainer::DispatchEvent(kFocusWithdrawn, nullptr);

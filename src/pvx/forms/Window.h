@@ -15,6 +15,7 @@ public:
         if (!manager) mFormManager->SetManagerContainer(this);
     }
     ~Window() override {
+        mFormManager->ForgetKeyboard();
         W::Destroy();
         Unbind();
     }

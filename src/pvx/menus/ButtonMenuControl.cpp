@@ -68,6 +68,8 @@ bool ButtonMenuControl::OpenMenu(void* data) {
     Notify(kMenuOpens, &record, true);
     if (!mForm) return true;  // a listener took the button away
     mMenu.SetId(mId);
+    if (mMenu.GetItemCount() == 0) return SwitchControl::HandleEvent(kMouseButton, data);
+    mMenu.SetMinimumWidth(mRect.GetWidth());
     mMenu.Open(mRect.left, mRect.top, mForm, true, false);
     return SwitchControl::HandleEvent(kMouseButton, data);
 }

@@ -3,6 +3,9 @@
 
 #include "SoundBench.h"
 
+// Their sound depends on what is wired to them.
+static bool NeedsPorts(int32_t type) { return type == 340 || type == 342 || type == 534; }
+
 // What each input of a module gets: events their usual value (gates and triggers are opened), signals a lively wave.
 static void Feed(SoundBench& bench, int sample) {
     const auto& inputs = bench.Descriptor().mInPorts;
@@ -25,8 +28,8 @@ TEST(Sounds, AllFormsAgree) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
         // Random numbers are drawn for all voices in turn. A hold envelope alone counts its first sample.
         const bool differs = (type >= 204 && type <= 206) || type == 262;
-        const bool joinsVoices = type == 442 || type == 450 || type == 451 || type == 534;
-        if (!GetModuleDescriptor(type) || differs || joinsVoices) continue;
+        const bool joinsVoices = type == 442 || type == 450 || type == 451;
+        if (!GetModuleDescriptor(type) || differs || joinsVoices || NeedsPorts(type)) continue;
 
         SoundBench mono(type, 2), poly(type, 2, 6), simd(type, 2, 6);
         const KernelSet kernels = GetKernelSet(&mono.Module());
@@ -48,5 +51,27 @@ TEST(Sounds, AllFormsAgree) {
         }
         EXPECT_EQ(polyError, 0);
         EXPECT_LT(simdError, 0.001 * energy);
+    }
+}
+
+// Whatever arrives, nothing reads or writes outside the module's memory, and nothing hangs.
+TEST(Sounds, SurviveHostileSignals) {
+    const float hostile[] = {NAN, INFINITY, -INFINITY, 3e9f, -3e9f, 1e-40f, 0};
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        if (!GetModuleDescriptor(type) || type == TSModul::kAudioIn || type == TSModul::kAudioOut) continue;
+        for (int32_t voices : {1, 6}) {
+            SoundBench bench(type, 2, voices);
+            SCOPED_TRACE(std::to_string(type) + " " + bench.Descriptor().mName);
+            const KernelSet kernels = NeedsPorts(type) ? KernelSet{} : GetKernelSet(&bench.Module());
+            for (int round = 0; round < 40; ++round) {
+                for (int32_t i = 0; i < bench.Descriptor().mInPorts.Count(); ++i) {
+                    const InputPortEntry& input = bench.Descriptor().mInPorts[i];
+                    if (SoundBench::IsEvent(input) && !GetEventHandlerPair(input.mId)) continue;
+                    bench.SetInput(i, hostile[(round * (i + 3) + i) % std::size(hostile)]);
+                }
+                for (ModuleKernel kernel : {kernels.mono, kernels.poly, kernels.simdN})
+                    if (kernel && (kernel == kernels.mono) == (voices == 1)) bench.Run(kernel);
+            }
+        }
     }
 }

@@ -4,6 +4,7 @@
 #include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/MidiKind.h"
+#include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 
@@ -46,6 +47,8 @@ struct MidiTarget {
     bool mToPorts = true;
 };
 
+static bool HasOscTargets(const TSrcVar& parameter) { return parameter.oscRecord && parameter.oscRecord->mCount > 0; }
+
 static void SendMidi(EventVoice v, int32_t kind, int32_t number, float value, MidiTarget target = {}) {
     TInstr& instrument = *v.Module()->mpInstr;
     value = value == value ? std::clamp(value, 0.0f, 1.0f) : 0;
@@ -62,7 +65,8 @@ static void SendMidi(EventVoice v, int32_t kind, int32_t number, float value, Mi
             peer->owner->module->mpInstr->HandleInternalMidi(kind, number, value, v.Context());
         instrument.SetInternalMidiOutActivity();
     }
-    connections->SendTripleToOscTargets(static_cast<float>(kind), static_cast<float>(number), value, v.Context());
+    if (HasOscTargets(*connections))
+        connections->SendTripleToOscTargets(static_cast<float>(kind), static_cast<float>(number), value, v.Context());
 }
 
 // ---- What the module's range makes of a value
@@ -179,6 +183,7 @@ static void SendToConnections(EventVoice v, float x) {
 template <int input>
 static void SendOsc(EventVoice v, float x) {
     v[input] = x;
+    if (!HasOscTargets(*v.Module()->mpParamX)) return;
     float values[10];
     const int32_t count = std::min(v.Module()->mNumInPorts, 10);
     for (int32_t i = 0; i < count; ++i) values[i] = v[i];

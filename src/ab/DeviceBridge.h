@@ -1,0 +1,109 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ab/BlockAdapter.h"
+#include "ab/MidiClockFollower.h"
+#include "ab/drivers/DriverDevice.h"
+
+namespace ZA::AB {
+
+class DeviceResetHandler;
+
+// Stands between the devices and the client: routes channels, places MIDI inside the block, chooses and starts devices
+// and remembers them.
+class DeviceBridge : public BlockAdapter {
+public:
+    explicit DeviceBridge(ImpBase* client);
+    ~DeviceBridge() override;
+
+    bool Open(void* window);
+    int32_t Close();
+
+    // Starts what was chosen last, or what the machine offers first. False when nothing can be played through.
+    bool RestoreDeviceSettings();
+    int32_t SaveDeviceSettings();  // -1 without an audio device
+    // Once in a while on the GUI thread: does what the devices asked for, and takes back one that was gone.
+    void ServeDevices();
+
+    int32_t GetAudioDevice() const { return mAudioDevice; }  // -1: none
+    int32_t GetMidiDevice() const { return mMidiDevice; }
+    const std::vector<int32_t>& GetAudioDevices() const { return mAudioDevices; }
+    bool AcquireAudioDevice(int32_t device, bool on);
+    bool PrimeAudioDevice(int32_t device, bool on);
+    void SetChannelMap(int32_t device, const int32_t* map, int32_t count, bool output);
+    void SetMidiPortFlags(int32_t device, const int32_t* flags, int32_t count, bool output);
+    int32_t SetDeviceSampleRate(int32_t device, int32_t rate);
+    void SetDeviceLatency(int32_t device, int32_t milliseconds);
+    void SetDeviceInputLatency(int32_t device, int32_t milliseconds);
+    int32_t GetLatencySetting() const { return mLatency; }
+    int32_t GetMappedChannel(bool output, int32_t slot) const { return (output ? mOutputMap : mInputMap)[slot]; }
+    bool IsMidiPortOpen(bool output, int32_t port) const;
+
+    bool IsAudioRunning() const override;
+    bool IsChannelMuted(bool output, int32_t slot) const { return (output ? mOutputMuted : mInputMuted)[slot]; }
+    void SetChannelMute(bool output, int32_t slot, bool mute);
+    const int32_t* GetActiveInputChannels() const { return mActiveInputs; }
+    const int32_t* GetActiveOutputChannels() const { return mActiveOutputs; }
+    void SendMidiEvent(const BridgeMidiEvent& event);
+
+    // What the devices call, with the bridge as their word A.
+    static int32_t AudioDeviceCallback(DeviceBlock* block, int32_t, void* bridge, void*);
+    static int32_t DeviceServerCallback(MidiMessageRecord* message, int32_t, void* bridge, void*);
+
+protected:
+    bool GetNextDeviceMidiEvent(int32_t offset, BridgeMidiEvent& event, int32_t kind, int32_t& next) override;
+    void RewindDeviceMidi() override { mRingRead = mRingBlockStart; }
+    void UpdateTimeInfo(TransportTimeInfo& info) override;
+
+private:
+    void ProcessDeviceBlock(DeviceBlock& block);
+    void FollowClock();
+    void RouteDeviceChannels(const StreamBlock& inputs, const StreamBlock& outputs, int32_t frames);
+
+    std::string SettingName(const std::string& key) const;
+    std::string ReadSetting(const std::string& key) const;
+    int32_t ReadSetting(const std::string& key, int32_t otherwise) const;
+    void WriteSetting(const std::string& key, const std::string& value) const;
+    void WriteSetting(const std::string& key, int32_t value) const;
+
+    int32_t FindDevice(const std::string& name) const;
+    bool StartStoredDevice(int32_t device);
+    bool StartAnyDevice();
+    bool StartDevice(int32_t device, int32_t rate, const int32_t* outputMap, const int32_t* inputMap);
+    void ReleaseAudioDevice();
+    void RestoreInputDevice(int32_t device);
+    void RestoreMidiPorts(bool opensInputs);
+    void LookForMissingDevice();
+
+    const int32_t mInstance;  // a second bridge has settings of its own and leaves MIDI to the first
+    std::atomic<bool> mIsOpen = false;
+    int32_t mAudioDevice = -1;
+    int32_t mMidiDevice = -1;
+    std::vector<int32_t> mAudioDevices;
+    int32_t mLatency = 10;  // milliseconds
+    int32_t mInputLatency = 10;
+    std::unique_ptr<DeviceResetHandler> mpResetHandler;
+    std::string mMissingDevice;  // to go back to when it is there again
+
+    // By client slot; -1: not connected.
+    std::atomic<int32_t> mInputMap[kNumSlots];
+    std::atomic<int32_t> mOutputMap[kNumSlots];
+    std::atomic<bool> mInputMuted[kNumSlots] = {};
+    std::atomic<bool> mOutputMuted[kNumSlots] = {};
+    int32_t mMidiInputs[kNumSlots] = {};
+    std::atomic<int32_t> mMidiOutputs[kNumSlots] = {};
+
+    // Of the current block
+    int32_t mActiveInputs[kNumSlots] = {};
+    int32_t mActiveOutputs[kNumSlots] = {};
+    uint32_t mFramePosition = 0;
+    int32_t mBlockFrames = 0;
+    MidiRing* mpRing = nullptr;
+    int32_t mRingBlockStart = 0;
+    int32_t mRingRead = 0;
+    MidiClockFollower mFollower;
+};
+
+}  // namespace ZA::AB

@@ -1,0 +1,313 @@
+#include <algorithm>
+#include <cstring>
+
+#include "ab/DeviceBridge.h"
+#include "ab/DeviceProperties.h"
+#include "ab/DeviceResetHandler.h"
+#include "ab/ImpBase.h"
+#include "ab/drivers/DeviceServer.h"
+#include "gp/Settings.h"
+#include "platform/wave/WaveSystem.h"
+
+namespace ZA::AB {
+namespace {
+
+constexpr size_t kComparedLetters = 20;  // of a device's name
+constexpr int32_t kServerVersion = 0x10001;
+
+int32_t sOpenBridges = 0;  // they share the server
+
+std::string NameOf(int32_t device) {
+    TStr name;
+    GetDeviceName(device, name);
+    return name.c_str();
+}
+
+// A stored channel or port; anything else than a slot's number is none.
+int32_t AsSlot(int32_t stored) { return stored >= 0 && stored < BlockAdapter::kNumSlots ? stored : -1; }
+
+int32_t ClampLatency(int32_t device, int32_t milliseconds, bool (*getRange)(int32_t, int32_t&, int32_t&)) {
+    int32_t minimum = 1, maximum = 400;
+    if (!getRange(device, minimum, maximum) || minimum > maximum) minimum = 1, maximum = 400;
+    return std::clamp(milliseconds, minimum, maximum);
+}
+
+}  // namespace
+
+bool DeviceBridge::Open(void* window) {
+    if (mIsOpen) return true;
+    OpenDeviceServer(kServerVersion, window);
+    ++sOpenBridges;
+    mpResetHandler = std::make_unique<DeviceResetHandler>(*this);
+    ReadAudioDeviceList(mAudioDevices);
+    std::vector<int32_t> midiDevices;
+    ReadMidiDeviceList(midiDevices);
+    if (!midiDevices.empty() && mInstance == 0) {
+        SetServerCallback(DeviceServerCallback);
+        mMidiDevice = midiDevices.front();
+        AcquireDevice(mMidiDevice, 1);
+        SetDeviceCallback(mMidiDevice, AudioDeviceCallback, this, this);
+        PrimeDevice(mMidiDevice, 1);
+    }
+    mIsOpen = true;
+    return true;
+}
+
+int32_t DeviceBridge::Close() {
+    if (!mIsOpen) return 0;
+    SetDeviceNotifier(nullptr);
+    ReleaseAudioDevice();
+    mpResetHandler.reset();
+    if (mMidiDevice >= 0) {
+        PrimeDevice(mMidiDevice, 0);
+        AcquireDevice(mMidiDevice, 0);
+        SetServerCallback(nullptr);
+        mMidiDevice = -1;
+    }
+    mIsOpen = false;
+    return --sOpenBridges == 0 ? CloseDeviceServer() : 0;
+}
+
+bool DeviceBridge::AcquireAudioDevice(int32_t device, bool on) {
+    if (on) SetDeviceNotifier(mpResetHandler.get());
+    if (AcquireDevice(device, on) != 0) return false;
+    if (on) SetDeviceCallback(device, AudioDeviceCallback, this, this);
+    mAudioDevice = on ? device : -1;
+    mMissingDevice.clear();
+    return true;
+}
+
+bool DeviceBridge::PrimeAudioDevice(int32_t device, bool on) {
+    if (on) {
+        const int64_t latency = GetDeviceLatency(device);
+        mFollower.mLatency =
+            latency ? static_cast<int32_t>(latency * GetDeviceSampleRate(device) / 1000) : GetDeviceBufferSize(device);
+        mFramePosition = 0;
+    }
+    return PrimeDevice(device, on) == 0;
+}
+
+void DeviceBridge::ReleaseAudioDevice() {
+    if (mAudioDevice < 0) return;
+    PrimeAudioDevice(mAudioDevice, false);
+    AcquireAudioDevice(mAudioDevice, false);
+    mAudioDevice = -1;
+}
+
+void DeviceBridge::SetChannelMap(int32_t device, const int32_t* map, int32_t count, bool output) {
+    auto& ownMap = output ? mOutputMap : mInputMap;
+    for (int32_t i = 0; i < std::min(count, kNumSlots); ++i) ownMap[i] = AsSlot(map[i]);
+    for (int32_t port = 0, ports = CountPorts(device, output); port < ports; ++port) {
+        const bool isUsed = std::find(std::begin(ownMap), std::end(ownMap), port) != std::end(ownMap);
+        SetEnabledPort(device, port, output, isUsed);
+        SetActivePort(device, port, output, isUsed);
+    }
+}
+
+void DeviceBridge::SetMidiPortFlags(int32_t device, const int32_t* flags, int32_t count, bool output) {
+    for (int32_t port = 0; port < std::min(count, kNumSlots); ++port) {
+        const bool isOpen = flags[port] != 0;
+        if (output) {
+            mMidiOutputs[port] = isOpen;
+        } else {
+            mMidiInputs[port] = isOpen;
+        }
+        SetPortDescription(device, port, output, isOpen, isOpen);
+    }
+}
+
+int32_t DeviceBridge::SetDeviceSampleRate(int32_t device, int32_t rate) {
+    SetSampleRate(rate);
+    SetDeviceProperty("SampleRate", device, &rate, sizeof rate);
+    return rate;
+}
+
+void DeviceBridge::SetDeviceLatency(int32_t device, int32_t milliseconds) {
+    mLatency = ClampLatency(device, milliseconds, GetLatencyRange);
+    SetDeviceProperty("Latency", device, &mLatency, sizeof mLatency);
+}
+
+void DeviceBridge::SetDeviceInputLatency(int32_t device, int32_t milliseconds) {
+    mInputLatency = ClampLatency(device, milliseconds, GetInputLatencyRange);
+    SetDeviceProperty("SetInLatency", device, &mInputLatency, sizeof mInputLatency);
+}
+
+std::string DeviceBridge::SettingName(const std::string& key) const {
+    return mInstance == 0 ? "AB " + key : "AB " + std::to_string(mInstance) + ' ' + key;
+}
+
+std::string DeviceBridge::ReadSetting(const std::string& key) const {
+    std::string value;
+    GlobalSettings().ReadString(SettingName(key).c_str(), "", value);
+    return value;
+}
+
+int32_t DeviceBridge::ReadSetting(const std::string& key, int32_t otherwise) const {
+    int32_t value;
+    GlobalSettings().ReadInt(SettingName(key).c_str(), otherwise, value);
+    return value;
+}
+
+void DeviceBridge::WriteSetting(const std::string& key, const std::string& value) const {
+    GlobalSettings().WriteString(SettingName(key).c_str(), value);
+}
+
+void DeviceBridge::WriteSetting(const std::string& key, int32_t value) const {
+    GlobalSettings().WriteInt(SettingName(key).c_str(), value);
+}
+
+// By its whole name, else by how it begins: names change their ends with every port that they are plugged into.
+int32_t DeviceBridge::FindDevice(const std::string& name) const {
+    for (const size_t compared : {std::string::npos, kComparedLetters}) {
+        for (const int32_t device : mAudioDevices) {
+            if (NameOf(device).substr(0, compared) == name.substr(0, compared)) return device;
+        }
+    }
+    return -1;
+}
+
+bool DeviceBridge::RestoreDeviceSettings() {
+    ReleaseAudioDevice();
+    const std::string stored = ReadSetting("AudioDevice");
+    if (stored.empty()) {
+        if (!StartAnyDevice()) return false;
+        SaveDeviceSettings();
+        return true;
+    }
+    const int32_t device = FindDevice(stored);
+    if (device >= 0 && StartStoredDevice(device)) return true;
+    const bool plays = StartAnyDevice();
+    mMissingDevice = stored;
+    if (GetClient()) {
+        const std::string now =
+            plays ? "Playing through \"" + NameOf(mAudioDevice) + "\" until it is back." : "There is no other.";
+        GetClient()->OnDeviceMessage(("The sound device \"" + stored + "\" isn't there. " + now).c_str());
+    }
+    return plays;
+}
+
+bool DeviceBridge::StartStoredDevice(int32_t device) {
+    int32_t outputs[kNumSlots], inputs[kNumSlots];
+    for (int32_t slot = 0; slot < kNumSlots; ++slot) {
+        outputs[slot] = ReadSetting("OutputChannel " + std::to_string(slot), -1);
+        inputs[slot] = ReadSetting("InputChannel " + std::to_string(slot), -1);
+    }
+    return StartDevice(device, ReadSetting("SampleRate", 44100), outputs, inputs);
+}
+
+// What the machine offers first, else any other; each slot with the device's channel of the same number.
+bool DeviceBridge::StartAnyDevice() {
+    std::vector<int32_t> devices{GetDefaultAudioDevice()};
+    devices.insert(devices.end(), mAudioDevices.begin(), mAudioDevices.end());
+    int32_t map[kNumSlots];
+    for (int32_t slot = 0; slot < kNumSlots; ++slot) map[slot] = slot;
+    for (const int32_t device : devices) {
+        if (device < 0 || !StartDevice(device, GetDeviceSampleRate(device), map, map)) continue;
+        if (GetClient() && NameOf(device).ends_with(platform::kSilentOutputName)) {
+            GetClient()->OnDeviceMessage("There is no sound device: playing in silence.");
+        }
+        return true;
+    }
+    return false;
+}
+
+bool DeviceBridge::StartDevice(int32_t device, int32_t rate, const int32_t* outputMap, const int32_t* inputMap) {
+    if (!AcquireAudioDevice(device, true)) return false;
+    RestoreInputDevice(device);
+    SetDeviceSampleRate(device, rate < 8000 || rate > 192000 ? 44100 : rate);
+    const int32_t actualRate = GetDeviceSampleRate(device);
+    if (actualRate != GetDeviceRate()) SetDeviceSampleRate(device, actualRate);
+    SetDeviceLatency(device, ReadSetting("Latency", 10));
+    SetDeviceInputLatency(device, ReadSetting("InputLatency", 10));
+
+    const auto setMap = [&](const int32_t* map, bool output) {
+        const int32_t ports = CountPorts(device, output);
+        const int32_t slots = GetClient() ? output ? GetClient()->GetNumOutputs() : GetClient()->GetNumInputs() : 0;
+        int32_t fitting[kNumSlots];
+        for (int32_t slot = 0; slot < kNumSlots; ++slot)
+            fitting[slot] = slot < slots && map[slot] < ports ? map[slot] : -1;
+        SetChannelMap(device, fitting, kNumSlots, output);
+    };
+    setMap(outputMap, true);
+    setMap(inputMap, false);
+    RestoreMidiPorts(ReadSetting("AudioDevice").empty());
+    if (PrimeAudioDevice(device, true) || IsDevicePrimed(device) == 1) return true;
+    AcquireAudioDevice(device, false);
+    return false;
+}
+
+void DeviceBridge::RestoreInputDevice(int32_t device) {
+    // At the first start the one that belongs to the output.
+    const std::string stored = ReadSetting("AudioDevice").empty() ? NameOf(device) : ReadSetting("AudioInputDevice");
+    if (stored.empty()) return;
+    for (const InputDeviceEntry& entry : GetInputDeviceList(device)) {
+        if (std::strncmp(entry.name, stored.c_str(), kComparedLetters) != 0) continue;
+        SetInputDevice(device, entry);
+        return;
+    }
+}
+
+void DeviceBridge::RestoreMidiPorts(bool opensInputs) {
+    if (mMidiDevice < 0) return;
+    int32_t inputs[kNumSlots], outputs[kNumSlots];
+    for (int32_t port = 0; port < kNumSlots; ++port) {
+        inputs[port] = ReadSetting("MidiInPort " + std::to_string(port), opensInputs);
+        outputs[port] = ReadSetting("MidiOutPort " + std::to_string(port), 0);
+    }
+    SetMidiPortFlags(mMidiDevice, inputs, kNumSlots, false);
+    SetMidiPortFlags(mMidiDevice, outputs, kNumSlots, true);
+}
+
+int32_t DeviceBridge::SaveDeviceSettings() {
+    // What plays in place of a missing device isn't the user's choice.
+    if (mAudioDevice < 0 || !mMissingDevice.empty()) return -1;
+    WriteSetting("AudioDevice", NameOf(mAudioDevice));
+    for (int32_t slot = 0; slot < kNumSlots; ++slot) {
+        WriteSetting("OutputChannel " + std::to_string(slot), mOutputMap[slot]);
+        WriteSetting("InputChannel " + std::to_string(slot), mInputMap[slot]);
+    }
+    WriteSetting("SampleRate", GetDeviceSampleRate(mAudioDevice));
+    WriteSetting("Latency", mLatency);
+    WriteSetting("InputLatency", GetDeviceInputLatency(mAudioDevice));
+    for (int32_t port = 0; port < kNumSlots; ++port) {
+        WriteSetting("MidiOutPort " + std::to_string(port), mMidiOutputs[port]);
+        WriteSetting("MidiInPort " + std::to_string(port), mMidiInputs[port]);
+    }
+    InputDeviceEntry input;
+    WriteSetting("AudioInputDevice", GetActiveInputDevice(mAudioDevice, input) == 0 ? std::string(input.name) : "");
+    return 0;
+}
+
+void DeviceBridge::ServeDevices() {
+    if (!mpResetHandler) return;
+    if (mpResetHandler->TakeLoss() && mAudioDevice >= 0) {
+        const std::string name = NameOf(mAudioDevice);
+        ReleaseAudioDevice();
+        mMissingDevice = name;
+        if (GetClient()) GetClient()->OnDeviceMessage(("The sound device \"" + name + "\" is gone.").c_str());
+        return;
+    }
+    if (mpResetHandler->TakeReset() && mAudioDevice >= 0) {
+        SaveDeviceSettings();
+        RestoreDeviceSettings();
+    }
+    const int32_t rate = mpResetHandler->TakeNewRate();
+    if (rate > 0 && mAudioDevice >= 0 && rate != GetDeviceRate()) SetDeviceSampleRate(mAudioDevice, rate);
+    if (!mMissingDevice.empty()) LookForMissingDevice();
+}
+
+void DeviceBridge::LookForMissingDevice() {
+    const std::string name = mMissingDevice;
+    int32_t device = FindDevice(name);
+    if (device < 0 && FindNewDevices() > 0) {
+        ReadAudioDeviceList(mAudioDevices);
+        device = FindDevice(name);
+    }
+    if (device < 0 || !IsDevicePresent(device)) return;
+    RestoreDeviceSettings();
+    if (GetClient() && mMissingDevice.empty()) {
+        GetClient()->OnDeviceMessage(("The sound device \"" + name + "\" is back.").c_str());
+    }
+}
+
+}  // namespace ZA::AB

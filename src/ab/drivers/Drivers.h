@@ -1,0 +1,18 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "ab/drivers/DriverDevice.h"
+
+class WinMidiDevice;
+
+// Every device of this machine in the order in which they are offered. The server gives them their ids and its ring,
+// and the MIDI device the place where its callback stands.
+struct DriverDevices {
+    std::vector<std::unique_ptr<DriverDevice>> devices;
+    WinMidiDevice* midi = nullptr;  // one of the devices
+    std::function<DriverDevice*()> findPreferred;  // what to play through when nothing was chosen
+};
+
+DriverDevices CreateDriverDevices();

@@ -1,0 +1,154 @@
+#include "app/toolbars/ToolboxForm.h"
+
+#include <algorithm>
+
+#include "app/TKalvoro.h"
+#include "model/instruments/TEnsemble.h"
+#include "pvx/forms/Window.h"
+#include "uia/ChildWindow.h"
+#include "uia/Events.h"
+#include "uia/MDIFrameWindow.h"
+
+using namespace ZA::PVX;
+using namespace ZA::UIA;
+
+namespace {
+
+constexpr int32_t kForm = 1;
+constexpr const char* kSettingsKey = "Toolbar";
+constexpr uint32_t kMeterRange = 26;
+
+constexpr int32_t kAboutCommand = 30003;
+constexpr int32_t kSaveCommand = 30204, kOpenCommand = 30202, kUndoCommand = 30101, kAudioCommand = 1200;
+constexpr int32_t kFirstRateCommand = 1050;
+
+constexpr int32_t kSave = 28, kSampleRates = 5, kSampleRateMenu = 72, kTitle = 32;
+
+}  // namespace
+
+ToolboxForm::~ToolboxForm() {
+    if (mpWindow) mpWindow->Destroy();
+}
+
+bool ToolboxForm::OpenWindow(const WindowStateRecord& placement) {
+    if (placement.state == WindowStateRecord::kHidden) {
+        if (mpWindow) CloseWindow();
+        return true;
+    }
+    auto* frame = dynamic_cast<MDIFrameWindow*>(mpApp->GetMainWindow());
+    if (!frame) return false;
+    if (mpWindow) return true;
+    auto* window = new ZA::PVX::Window<ChildWindow>;
+    mpWindow = window;
+    window->SetResourceManager(mpApp->GetResourceManager());
+    if (mControls.empty()) {
+        window->GetFormManager()->LoadAndAddForm(this, kForm, true);
+    } else {
+        Form::Initialize();
+        window->GetFormManager()->AddFormBelow(this, true);
+    }
+    WindowParams params;
+    params.flags |= WindowParams::kParent | WindowParams::kPosition;
+    params.parent = frame;
+    window->Create(params);
+    window->Show(true);
+    frame->SetToolbar(window);
+    Refresh();
+    return true;
+}
+
+void ToolboxForm::CloseWindow() {
+    if (!mpWindow) return;
+    WindowStateRecord placement;
+    GetPlacement(placement);
+    placement.state = WindowStateRecord::kHidden;
+    placement.SaveSettings(kSettingsKey);
+    if (auto* frame = dynamic_cast<MDIFrameWindow*>(mpApp->GetMainWindow())) frame->RemoveToolbar();
+    mpWindow->Destroy();
+}
+
+void ToolboxForm::Initialize() {
+    ToolbarFormBase::Initialize();
+    UpdateSampleRateButton();
+    Refresh();
+}
+
+void ToolboxForm::BuildGroups() {
+    AddGroup({{33, kAboutCommand}, {13}});
+    AddGroup({{kSave, 0, true}, {29, kOpenCommand}, {30, kUndoCommand}, {50}});
+    AddGroup({{20, kAudioCommand}, {37}, {46}, {52}});
+    AddGroup({{47}, {kSampleRateMenu, 0, true}, {kSampleRates, 0, true}, {51}});
+    AddGroup({{63}, {11}, {1}, {2}, {53}});
+    AddGroup({{64}, {12}, {3}, {4}, {56}});
+    AddGroup({{48}, {34}, {49}, {39}, {55}, {54}});
+    Bind({kTitle, kAboutCommand});
+    const Control* title = GetControl(kTitle);
+    for (Group& group : mGroups) {
+        group.minimumLeft = group.left;
+        group.rightMargin = title ? mWidth - title->GetRect().left : 0;
+    }
+    mGroups[4].rightMargin += mGroups[5].width;  // inputs are only of use beside the outputs
+
+    mpAudioSwitch = GetControlAs<SwitchControl>(20);
+    mpLoadLabel = GetControlAs<LabelControl>(37);
+    mpSampleRateButton = GetControlAs<ButtonMenuControl>(kSampleRateMenu);
+    for (int32_t i : {0, 1}) {
+        mpInputMeters[i] = GetControlAs<LevelMonitorControl>(1 + i);
+        mpOutputMeters[i] = GetControlAs<LevelMonitorControl>(3 + i);
+    }
+    for (LevelMonitorControl* meter : {mpInputMeters[0], mpInputMeters[1], mpOutputMeters[0], mpOutputMeters[1]}) {
+        if (meter) meter->SetRange(kMeterRange);
+    }
+    mpMidiInLamp = GetControlAs<SwitchControl>(34);
+    mpMidiOutLamp = GetControlAs<SwitchControl>(39);
+}
+
+bool ToolboxForm::HandleEvent(int event, void* data) {
+    if (event == kTimer && IsWindowOpen()) RefreshLamps();
+    return HandleWindowEvent(event, data) || ToolbarFormBase::HandleEvent(event, data);
+}
+
+void ToolboxForm::RefreshLamps() {
+    TEnsemble* ensemble = mpApp->GetEnsemble();
+    if (!ensemble || !mpMidiInLamp || !mpMidiOutLamp) return;
+    const auto refresh = [](bool isActive, int32_t& ticks, SwitchControl& lamp) {
+        if (isActive) ticks = kLampTicks;
+        lamp.SetValue(ticks > 0);
+        ticks = std::max(ticks - 1, 0);
+    };
+    refresh(ensemble->TakeMidiInActivity(), mMidiInTicks, *mpMidiInLamp);
+    refresh(ensemble->TakeMidiOutActivity(), mMidiOutTicks, *mpMidiOutLamp);
+}
+
+bool ToolboxForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {
+    if (event != kChanged) return ToolbarFormBase::OnControlEvent(controlId, event, data);
+    switch (controlId) {
+        case kSave:
+            SendCommand(kSaveCommand);
+            return true;
+        case kSampleRates:
+            ShowSampleRates();
+            return true;
+        case kSampleRateMenu:
+            mpApp->SetRateFactor(static_cast<const SwitchEventData*>(data)->value);
+            return true;
+        default:
+            return ToolbarFormBase::OnControlEvent(controlId, event, data);
+    }
+}
+
+void ToolboxForm::ShowSampleRates() {
+    HPopupMenu menu;
+    menu.CreatePopup();
+    for (int32_t i = 0; i < static_cast<int32_t>(mpApp->mSampleRates.size()); ++i) {
+        const bool isPresent = mpApp->mSampleRates[i] == mpApp->GetEnsemble()->mSampleRate;
+        menu.InsertItem(-1, std::to_string(mpApp->mSampleRates[i]).c_str(), kFirstRateCommand + i,
+                        isPresent ? HMenu::kChecked : 0);
+    }
+    TPoint point = {mpSampleRateButton->GetRect().left, mpSampleRateButton->GetRect().bottom};
+    PointToScreen(point);
+    const int32_t command = menu.TrackPopup(nullptr, mpWindow, false, &point);
+    if (command < kFirstRateCommand) return;
+    SendCommand(command);
+    UpdateSampleRateButton();
+}

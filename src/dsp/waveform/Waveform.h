@@ -1,0 +1,42 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+
+namespace ZA::DSP {
+
+// Long runs of samples as one minimum and one maximum per display column. A derived class supplies the samples.
+class Waveform {
+public:
+    struct Column {
+        float minimum = 0;
+        float maximum = 0;
+        bool operator==(const Column&) const = default;
+    };
+
+    virtual ~Waveform() = default;
+    virtual float GetSample(uint32_t /*frame*/, int32_t /*channel*/) { return 0; }
+    virtual void OnColumnWidthChanged(int32_t) {}
+
+    void SetColumnCount(int32_t count);
+    void UpdateScanStep();  // after a change of the two settings below
+
+    // Return how many columns the source reaches; the others are zero.
+    int32_t ComputeChannel(int32_t channel, uint32_t totalFrames, uint32_t firstFrame);
+    int32_t ComputeMix(uint32_t totalFrames, uint32_t firstFrame);  // of the first two channels
+
+    const std::vector<Column>& GetColumns() const { return mColumns; }
+    uint32_t GetScanStep() const { return mScanStep; }
+
+    float mFramesPerColumn = 1;  // at least 1
+    int32_t mStepDivisor = -1;   // when set, wide columns are looked at in about this many places
+
+private:
+    template <class Value>
+    int32_t Compute(uint32_t totalFrames, uint32_t firstFrame, Value value);
+
+    std::vector<Column> mColumns;
+    uint32_t mTotalFrames = 0;
+    uint32_t mScanStep = 1;
+};
+
+}  // namespace ZA::DSP

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "gp/FileName.h"
+#include "model/Forward.h"
+
+// Plays a standard MIDI file in step with the engine's song clock, as if it came in at MIDI input port 0. File
+// positions count the file's ticks; the clock has 24 ticks per quarter note.
+class TMFPlayer {
+public:
+    explicit TMFPlayer(TEnsemble* ensemble) : mEnsemble(ensemble) {}
+
+    // False, and the player is empty, for what is no MIDI file: the user is told.
+    bool Load(const ZA::GP::FileName& name);
+    bool IsLoaded() const { return mSong != nullptr; }
+    void SetPlaying(bool on) { mIsPlaying = on; }
+    bool IsPlaying() const { return mIsPlaying; }
+
+    // True when the file had been played through and starts counting anew.
+    bool SetLoop(bool on);
+    bool GetLoop() const { return mIsLooping; }
+    void SetIgnoreTempo(bool on) { mIgnoresTempo = on; }
+    bool GetIgnoreTempo() const { return mIgnoresTempo; }
+
+    // ---- Called by the clock
+    double NextEventClock() const { return mNextClock; }
+    void Tick();  // plays what is due, on the audio thread
+    void Reset(EventContext ctx);
+    void Locate(int32_t clockPosition, EventContext ctx);
+    void AllNotesOff(EventContext ctx);
+
+private:
+    struct Event {
+        int32_t tick;
+        uint8_t status, data1, data2;
+    };
+    struct Tempo {
+        int32_t tick;
+        float beatsPerMinute;
+    };
+    struct Song {
+        int32_t division = 0;  // ticks per quarter note
+        int32_t length = 0;
+        std::vector<Event> events;  // of all tracks, in the order of time
+        std::vector<Tempo> tempos;
+    };
+    class Reader;
+
+    static std::unique_ptr<Song> Parse(Reader file);
+    static void ParseTrack(Reader track, Song& song, uint8_t& status);
+    void Install(std::unique_ptr<Song> song);
+    void Deliver(const Event& event, EventContext ctx);
+    void Rewind();
+    void FindNext();
+
+    TEnsemble* mEnsemble;
+    std::unique_ptr<Song> mSong;  // exchanged while no block is computed
+    std::atomic<bool> mIsPlaying = false;
+    std::atomic<bool> mIsLooping = false;
+    std::atomic<bool> mIgnoresTempo = false;
+    int32_t mLoopCount = 0;
+    int32_t mPosition = 0;
+    size_t mNextEvent = 0;
+    size_t mNextTempo = 0;
+    double mNextClock = 0;
+    Event mHeldNotes[32] = {};  // sounding; free when the velocity is 0
+};

@@ -1,0 +1,248 @@
+#include "views/panel/InstrView.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "gp/Region.h"
+#include "model/DocumentHost.h"
+#include "model/graph/ModulMoveCommand.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "views/panel/InstrHeaderForm.h"
+#include "views/panel/PanelView.h"
+#include "views/panel/PanelViews.h"
+
+static PanelViewMaker<InstrViewData, InstrView> gMaker;
+
+namespace {
+
+class InstrViewHeaderControl : public ZA::PVX::SubFormControl {
+public:
+    explicit InstrViewHeaderControl(InstrView* view) : mView(view) {
+        constexpr int32_t kId = 987654321;
+        constexpr uint32_t kForm = 7;
+        SetId(kId);
+        SetLayer(kTopLayer - 1);
+        SetFormResourceId(kForm);
+    }
+    ZA::PVX::Form* CreateSubForm() override { return new InstrHeaderForm(mView); }
+
+private:
+    InstrView* mView;
+};
+
+}  // namespace
+
+InstrView::InstrView(InstrViewData& record) : KalvoroViewContainerControl(record.mpModule), mRecord(record) {
+    SetLayer(0);
+    mLaidOutLate = true;
+    ComputeMargins();
+}
+
+PanelView* InstrView::GetPanel() const { return dynamic_cast<PanelView*>(mContainer); }
+bool InstrView::IsProtected() const { return mpModule->mpEnsemble->IsProtected(); }
+bool InstrView::IsLocked() const { return mpModule->mpInstr->IsProtected(); }
+
+const InstrViewData& InstrView::GetShownRecord() const {
+    constexpr int32_t kPanelB = 2;
+    if ((mRecord.mPanel & ~InstrViewData::kMinimized) != kPanelB || !mpModule->mpCtrlData) return mRecord;
+    return *static_cast<InstrViewData*>(mpModule->mpCtrlData->GetViewData(kPanelB));
+}
+
+bool InstrView::GetOpaqueRegion(ZA::GP::Region& region) {
+    region.SetRect(mRect);
+    return true;
+}
+
+void InstrView::AttachToForm(ZA::PVX::Form* form) {
+    KalvoroViewContainerControl::AttachToForm(form);
+    if (!mSubForm || mHeader) return;
+    mHeader = new InstrViewHeaderControl(this);
+    mHeader->SetRect({0, 0, mRect.GetWidth(), kHeaderHeight});
+    mSubForm->AddControl(mHeader);
+}
+
+InstrHeaderForm* InstrView::GetHeader() const { return mHeader ? static_cast<InstrHeaderForm*>(mHeader->GetSubForm()) : nullptr; }
+
+void InstrView::Invalidate(uint32_t flags) {
+    constexpr uint32_t kHeaderFlags = 0x101;
+    if (flags & kHeaderFlags && GetHeader()) GetHeader()->RequestRefresh();
+    if (flags == 0 || flags & ~kHeaderFlags) KalvoroViewContainerControl::Invalidate(flags);
+}
+
+// ---- Size and layout
+
+InstrView::Size InstrView::GetOwnSize() const {
+    const bool isStrip = IsMinimized() || IsRoot();
+    return {std::max(mOwnSize.width, kLeastWidth), isStrip ? kHeaderHeight : mOwnSize.height};
+}
+
+void InstrView::ComputeMargins() {
+    constexpr int32_t kMargin = 8;
+    mMargins = IsRoot() ? TRect{} : GetShownRecord().mBorders;
+    mMargins.left += kMargin;
+    mMargins.top += kHeaderHeight + 4;
+    mMargins.right += kMargin;
+    mMargins.bottom += kMargin;
+}
+
+void InstrView::Layout() {
+    ++mLayoutDepth;
+    mpModule->mpInstr->DerivePanelColors();
+    mSkin.SetUser(GetShownRecord().GetPictureId(), GetPictures());
+    if (mSkin) {
+        mSkin->SetVerticalResize(true);
+        mSkin->SetHorizontalResize(true);
+    }
+    ComputeMargins();
+    mAutoLayout = true;
+    Relayout();
+    if (InstrHeaderForm* header = GetHeader()) header->Refresh();
+    if (mSubForm) mSubForm->SetRedrawMode(IsLocked() ? ZA::PVX::kSkipCovered : ZA::PVX::kSkipBackground);
+    --mLayoutDepth;
+}
+
+void InstrView::ShowPanel() {
+    mAutoLayout = false;
+    while (!mViews.empty()) RemoveView(mViews.back(), false);
+    mRecord.CreateChildViews(this, mRecord.mPanel);
+    Layout();
+    KalvoroViewContainerControl::Invalidate(0);
+}
+
+void InstrView::Relayout() {
+    if (mSuspended > 0 || !mAutoLayout || IsRoot()) return;
+    if (IsMinimized()) FitMinimized();
+    else KalvoroViewContainer::Relayout();
+}
+
+// Without child views the width follows from the records.
+void InstrView::FitMinimized() {
+    const int32_t panel = mRecord.mPanel & ~InstrViewData::kMinimized;
+    TRect bounds;
+    for (int32_t i = 0; i < mpModule->mNumChildren; ++i) {
+        const TSModul* child = mpModule->mppChild[i];
+        const bool isShown = child->mpCtrlData && child->mType != TSModul::kInstrument && child->IsShownOnPanel(panel);
+        if (isShown) bounds.Unite(child->mpCtrlData->GetViewData(panel)->mRect);
+    }
+    mOwnSize = {bounds.IsEmpty() ? 0 : RoundUpTo4(bounds.GetWidth()) + mMargins.left + mMargins.right, kHeaderHeight};
+    SetPlace({mRect.left, mRect.top, mRect.left + GetOwnSize().width, mRect.top + kHeaderHeight});
+}
+
+void InstrView::SetPlace(const TRect& rect) {
+    TRect fitted = rect;
+    if (IsRoot() || IsMinimized()) fitted.SetHeight(kHeaderHeight);
+    if (!IsRoot()) fitted.SetWidth(std::max(fitted.GetWidth(), kLeastWidth));
+    if (PanelView* panel = GetPanel()) panel->ConstrainChildRect(this, fitted);
+    KalvoroViewContainerControl::SetPlace(fitted);
+}
+
+void InstrView::SetRect(const TRect& rect) {
+    KalvoroViewContainerControl::SetRect(rect);
+    if (mHeader) mHeader->SetRect({0, 0, mRect.GetWidth(), kHeaderHeight});
+}
+
+void InstrView::OffsetViews(TPoint delta) {
+    const LayoutSuspension suspended(*this);
+    OffsetChildPanelPositions(mpModule, mRecord.mPanel & ~InstrViewData::kMinimized, delta);
+}
+
+TPoint InstrView::SnapViewPoint(TPoint point) const {
+    const int32_t top = GetShownRecord().mBorders.top + kHeaderHeight;
+    return {point.x / 4 * 4, (point.y - top) / 4 * 4 + top};
+}
+
+bool InstrView::ShouldRecordMove(KalvoroViewControl* view) {
+    const int32_t panel = mRecord.mPanel & ~InstrViewData::kMinimized;
+    mMoveCommand->AddModule(view->GetModule(), ModulMoveCommand::kPanelView, panel, view->GetRect().GetTopLeft());
+    return true;
+}
+
+// ---- Drawing
+
+void InstrView::Draw(ViewPainter& painter, const TRect& /*dirty*/) {
+    const int32_t width = mRect.GetWidth(), height = mRect.GetHeight();
+    painter.FillRect({0, 0, width, std::min(height, kHeaderHeight)}, GetColour(kPanelColour));
+    if (IsMinimized() || IsRoot() || height <= kHeaderHeight) return;
+    const TRect area = {0, kHeaderHeight, width, height};
+    if (!mSkin || mSkin->alpha) painter.FillRect(area, GetColour(kPanelColour));
+    if (mSkin) painter.DrawPictureInRect(area, *mSkin.Get(), GetShownRecord().mPictureIndex);
+    else if (!IsLocked()) painter.DrawPictureInRect(area, *mpModule->mpInstr->mPanelPicture, 0);
+    if (mDragging) {
+        painter.MoveTo(0, kHeaderHeight);
+        painter.LineTo(0, height - 1, GetColour(kLightShade));
+        painter.LineTo(width - 1, height - 1, GetColour(kLightShade));
+        painter.LineTo(width - 1, kHeaderHeight, GetColour(kLightShade));
+    }
+    painter.MoveTo(0, kHeaderHeight);
+    painter.LineTo(width, kHeaderHeight, GetColour(kPanelLine));
+    for (int32_t x : {0, width - 1})
+        for (int32_t y : {kHeaderHeight + 1, height - 1}) painter.FillRect({x, y, x + 1, y + 1}, GetColour(kDarkShade));
+}
+
+// ---- The mouse
+
+// The header selects and moves; what lies below belongs to the controls.
+bool InstrView::HitTest(int32_t part, TPoint point, bool isLocal) const {
+    if ((part & INT32_MAX) == INT32_MAX || part & kMenuPart) return KalvoroViewControl::HitTest(kWholeView, point, isLocal);
+    if (!isLocal) point = point - mRect.GetTopLeft();
+    if (part & kEditParts && point.y >= 0 && point.y < kHeaderHeight) return true;
+    part &= ~kEditParts;
+    return part && KalvoroViewContainerControl::HitTest(part, point, true);
+}
+
+bool InstrView::IsInGrid() const { return GetPanel() && mpModule->mpEnsemble->IsAutomaticLayout(); }
+
+bool InstrView::OnLeftDown(MouseButtonEventData& mouse) {
+    mPressPoint = ToContainer(mouse);
+    mPressPosition = mRect.GetTopLeft();
+    const bool handled = KalvoroViewContainerControl::OnLeftDown(mouse);
+    BringContainerToFront();
+    if (!handled && !(mouse.modifiers & (ZA::UIA::kShift | ZA::UIA::kCtrl))) Select(true, true);
+    DocumentHost* app = mpModule->mpEnsemble->mApp;
+    app->SelectModule(mpModule, false);
+    app->SetCurrentInstrument(mpModule->mpInstr);
+    return handled;
+}
+
+bool InstrView::OnMouseMove(MouseEventData& mouse) {
+    if (!mDragging || !IsInGrid()) return KalvoroViewContainerControl::OnMouseMove(mouse);
+    if (IsRoot()) return false;
+    constexpr int32_t kReach = 20;    // shorter drags leave the view where it is
+    const TPoint moved = ToContainer(mouse) - mPressPoint;
+    if (mIsInGrid && std::abs(moved.x) <= kReach && std::abs(moved.y) <= kReach) return true;
+    if (mIsInGrid) {
+        mIsInGrid = false;
+        GetPanel()->TakeOutOfLayout(this);
+        SetRect({mRect.left, mRect.top, mRect.left + GetOwnSize().width, mRect.top + GetOwnSize().height});
+    }
+    return KalvoroViewContainerControl::OnMouseMove(mouse);
+}
+
+bool InstrView::OnLeftUp(MouseButtonEventData& mouse) {
+    if (!mDragging || !IsInGrid()) return KalvoroViewContainerControl::OnLeftUp(mouse);
+    mDragging = false;
+    ReleaseFocus();
+    if (IsRoot()) return true;
+    if (!mIsInGrid) {
+        mIsInGrid = true;
+        GetPanel()->PutIntoLayout(this, ToContainer(mouse));
+        mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+    }
+    mContainer->EndMoveGesture();
+    return true;
+}
+
+bool InstrView::OnLeftDouble(MouseButtonEventData& /*mouse*/) {
+    ShowProperties();
+    return true;
+}
+
+bool InstrView::OnRightDown(MouseButtonEventData& mouse) {
+    SetInsertPoint({mouse.x, mouse.y});
+    return KalvoroViewContainerControl::OnRightDown(mouse);
+}
+
+void InstrView::SetInsertPoint(TPoint point) {
+    if (mpModule->mpCtrlData) mpModule->mpCtrlData->mInsertPoint = SnapViewPoint(point);
+}

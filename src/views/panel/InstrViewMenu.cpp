@@ -1,0 +1,119 @@
+// An instrument's menu, and what can be dropped on it.
+#include "app/FileKinds.h"
+#include "model/DocumentHost.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "uia/DragDrop.h"
+#include "views/ViewHost.h"
+#include "views/panel/InstrView.h"
+#include "views/panel/PanelCommands.h"
+
+using namespace ZA::UIA;
+
+bool InstrView::OpenContextMenu(TPoint /*point*/) {
+    HPopupMenu menu;
+    menu.CreatePopup();
+    const bool isEnsembleLocked = mpModule->mpEnsemble->IsProtected();
+    if (IsRoot()) {
+        menu.InsertItem(-1, "Automatic Layout", kToggleAutomaticLayout);
+        menu.InsertSeparator(-1);
+        menu.InsertItem(-1, "Save Ensemble As...", kSaveModuleAs);
+        if (isEnsembleLocked) menu.InsertItem(-1, "Set Unprotected", kUnprotectEnsemble);
+        else menu.InsertItem(-1, "Set Protected", kProtectEnsemble);
+        return TrackMenu(menu, {-1, -1});
+    }
+    AppendPanelItems(menu);
+    menu.InsertItem(-1, "Save Instrument As...", kSaveModuleAs);
+    if (!isEnsembleLocked) {
+        menu.InsertItem(-1, "Duplicate Instrument", kDuplicate);
+        menu.InsertItem(-1, "Delete Instrument", kDelete);
+    }
+    return TrackMenu(menu, {-1, -1});
+}
+
+void InstrView::AppendPanelItems(HMenu& menu) {
+    constexpr int32_t kPanelB = 2;
+    menu.InsertItem(-1, mRecord.mPanel & kPanelB ? "View A" : "View B", kOtherPanel);
+    menu.InsertItem(-1, IsMinimized() ? "Restore View" : "Minimize View", kMinimizeView);
+    menu.InsertSeparator(-1);
+    if (!IsLocked()) {
+        menu.InsertItem(-1, "Lock Panel", kLockPanel);
+        menu.InsertSeparator(-1);
+        AppendInsertItems(menu);
+        menu.InsertSeparator(-1);
+        menu.InsertItem(-1, "Select All", kSelectAllControls);
+        menu.InsertSeparator(-1);
+    } else if (!mpModule->mpEnsemble->IsProtected()) {
+        menu.InsertItem(-1, "Unlock Panel", kLockPanel);
+        menu.InsertSeparator(-1);
+    }
+}
+
+void InstrView::AppendInsertItems(HMenu& menu) {
+    int32_t counter = 0;
+    HMenu controls, macros;
+    controls.CreatePopup();
+    mpModule->BuildPanelControlMenu(&controls, counter);
+    menu.InsertSubmenu(-1, "Insert Built-In Module", controls);
+    macros.CreatePopup();
+    if (mpModule->mpEnsemble->mApp->BuildLibraryMenu(DocumentHost::kMacroLibrary, macros, counter)) {
+        menu.InsertSubmenu(-1, "Insert Macro", macros);
+    } else {
+        macros.DestroyHandle();
+    }
+}
+
+void InstrView::SetShownPanel(int32_t panel) {
+    mRecord.SetShownPanel(panel);
+    mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+}
+
+bool InstrView::RunInstrumentCommand(int32_t command) {
+    constexpr int32_t kBothPanels = 3;
+    switch (command) {
+        case kOtherPanel: SetShownPanel((mRecord.mPanel & ~InstrViewData::kMinimized) ^ kBothPanels); return true;
+        case kMinimizeView: SetShownPanel(mRecord.mPanel ^ InstrViewData::kMinimized); return true;
+        case kSelectAllControls: mpModule->mpInstr->SelectAllControls(); return true;
+        case kLockPanel:
+            if (!IsRoot()) mpModule->mpInstr->SetProtected(!IsLocked());
+            return true;
+        case kToggleAutomaticLayout: GetViewHost().ToggleAutomaticLayout(); return true;
+        default: return false;
+    }
+}
+
+bool InstrView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
+    switch (command) {
+        case kOtherPanel:
+        case kMinimizeView:
+        case kSelectAllControls:
+        case kLockPanel:
+        case kToggleAutomaticLayout:
+            result = phase == kIsEnabled || (phase == kIsChecked && command == kToggleAutomaticLayout && mpModule->mpEnsemble->IsAutomaticLayout());
+            return phase != kExecute || RunInstrumentCommand(command);
+        default: return KalvoroViewContainerControl::DoCommand(command, phase, result);
+    }
+}
+
+// ---- Drag and drop
+
+static DragDropFileNameData* GetMacroFiles(const DragEventData& drag) {
+    auto* files = drag.type == DragDropData::kFileNames ? static_cast<DragDropFileNameData*>(drag.payload) : nullptr;
+    return files && files->ContainsKind(GetProgramFileKind(kMacroKind)) ? files : nullptr;
+}
+
+bool InstrView::OnDragOver(DragEventData& drag) {
+    if (IsLocked() || drag.y < kHeaderHeight || !GetMacroFiles(drag)) return KalvoroViewContainerControl::OnDragOver(drag);
+    SetInsertPoint({drag.x, drag.y});
+    drag.target = this;
+    return true;
+}
+
+bool InstrView::OnDrop(DragEventData& drag) {
+    const DragDropFileNameData* files = GetMacroFiles(drag);
+    if (!files) return KalvoroViewContainerControl::OnDrop(drag);
+    int32_t position = 0;
+    ZA::GP::FileName file;
+    while (files->NextOfKind(GetProgramFileKind(kMacroKind), position, file)) GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
+    return true;
+}

@@ -1,0 +1,255 @@
+#include "views/panel/MacroView.h"
+
+#include <algorithm>
+
+#include "app/pictures/SharedFonts.h"
+#include "gp/Region.h"
+#include "model/graph/ModulMoveCommand.h"
+#include "pvx/fonts/Font.h"
+#include "views/panel/PanelCommands.h"
+#include "views/panel/PanelViews.h"
+
+static PanelViewMaker<MacroViewData, MacroView> gMaker;
+
+constexpr int32_t kTitleHeight = 12;
+
+MacroView::MacroView(MacroViewData& record) : KalvoroViewContainerControl(record.mpModule), mRecord(record) {
+    constexpr uint32_t kLayer = 2;
+    SetLayer(kLayer);
+    mLaidOutLate = true;
+    ComputeFrameInsets();
+}
+
+const CtrlViewData* MacroView::GetStackAround() const {
+    const TSModul* parent = mpModule->mpParent;
+    return parent && parent->mType == TSModul::kStackedMacro && parent->mpCtrlData ? parent->mpCtrlData->GetViewData(mRecord.mPanel) : nullptr;
+}
+
+// ---- Layout
+
+void MacroView::ComputeFrameInsets() {
+    mPlaceAtOrigin = GetStackAround();
+    mMargins = mRecord.mBorders;
+    if (mPlaceAtOrigin || (mRecord.GetStyle() != kLineFrame && mRecord.GetStyle() != k3DFrame)) return;
+    mMargins.left += 8;
+    mMargins.top += mRecord.GetStyle() == k3DFrame ? 16 : 12;
+    mMargins.right += 8;
+    mMargins.bottom += 8;
+}
+
+void MacroView::Layout() {
+    ++mLayoutDepth;
+    ComputeFrameInsets();
+    mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
+    if (mSkin) {
+        mSkin->SetVerticalResize(true);
+        mSkin->SetHorizontalResize(true);
+    }
+    mAutoLayout = true;
+    if (IsStack()) SelectShownMacro();
+    Relayout();
+    const CtrlViewData* stack = IsProtected() ? GetStackAround() : nullptr;
+    if (stack) SetPlace({mRect.left, mRect.top, mRect.left + stack->mCtrlWidth, mRect.top + stack->mCtrlHeight});
+    mLabelArea = {};
+    if (!mRecord.GetLabelHidden()) LayoutLabelArea();
+    if (mSubForm) mSubForm->SetRedrawMode(IsProtected() ? ZA::PVX::kSkipCovered : ZA::PVX::kSkipBackground);
+    --mLayoutDepth;
+}
+
+void MacroView::LayoutLabelArea() {
+    if (GetStackAround()) return;
+    const ZA::PVX::Font* font = GetSharedFont(15);
+    const int32_t textWidth = font ? font->GetTextWidth(mpModule->mName.Text()) : 0;
+    if (mRecord.GetStyle() == kLineFrame && textWidth > 0) mLabelArea = {5, 0, textWidth + 12, kTitleHeight};
+    if (mRecord.GetStyle() == k3DFrame) mLabelArea = {1, 1, mRect.GetWidth() - 2, kTitleHeight};
+}
+
+void MacroView::Relayout() {
+    if (mSuspended > 0 || !mAutoLayout) return;
+    if (!IsStack() || !IsProtected()) return KalvoroViewContainer::Relayout();
+    SetPlace(mRect);    // the size of its record
+}
+
+void MacroView::SetPlace(const TRect& rect) {
+    TRect fitted = rect;
+    if (IsStack()) {
+        fitted.SetWidth(mRecord.mCtrlWidth + mMargins.left + mMargins.right);
+        fitted.SetHeight(mRecord.mCtrlHeight + mMargins.top + mMargins.bottom);
+    } else if (const CtrlViewData* stack = mContainer ? GetStackAround() : nullptr) {
+        const auto* outer = dynamic_cast<const MacroView*>(stack->mpView);
+        const TPoint origin = outer ? outer->mMargins.GetTopLeft() : TPoint{};
+        fitted = {origin.x, origin.y, origin.x + stack->mCtrlWidth, origin.y + stack->mCtrlHeight};
+    }
+    if (!IsProtected()) {    // shows everything while it is edited
+        fitted.SetWidth(std::max(fitted.GetWidth(), rect.GetWidth()));
+        fitted.SetHeight(std::max(fitted.GetHeight(), rect.GetHeight()));
+    }
+    SkinableCtrlView::SetPlace(fitted);
+    if (mRecord.GetStyle() == k3DFrame && !mLabelArea.IsEmpty()) mLabelArea.right = mRect.GetWidth() - 2;
+}
+
+void MacroView::OffsetViews(TPoint delta) {
+    const LayoutSuspension suspended(*this);
+    OffsetChildPanelPositions(mpModule, mRecord.mPanel, delta);
+}
+
+bool MacroView::ShouldRecordMove(KalvoroViewControl* view) {
+    mMoveCommand->AddModule(view->GetModule(), ModulMoveCommand::kPanelView, mRecord.mPanel, view->GetRect().GetTopLeft());
+    return true;
+}
+
+// ---- Stacked macros
+
+bool MacroView::HandleEvent(int event, void* data) {
+    const auto* stack = event == ZA::UIA::kTimer && IsStack() ? dynamic_cast<const StackedMacroData*>(mpModule->mpCtrlData) : nullptr;
+    if (stack && stack->mSelected != mSeenSelection) SelectShownMacro();
+    return KalvoroViewContainerControl::HandleEvent(event, data);
+}
+
+MacroView* MacroView::FindShownMacroView() const {
+    for (KalvoroViewControl* view : mViews)
+        if (view->GetModule()->mType == TSModul::kMacro) return dynamic_cast<MacroView*>(view);
+    return nullptr;
+}
+
+void MacroView::RemoveShownMacroView() {
+    if (MacroView* shown = FindShownMacroView()) RemoveView(shown, false);
+}
+
+void MacroView::SelectShownMacro() {
+    const auto* stack = dynamic_cast<const StackedMacroData*>(mpModule->mpCtrlData);
+    if (!stack || mSelecting || mSuspended > 0) return;
+    mSelecting = true;
+    mSeenSelection = stack->mSelected;
+    const TSModul* selected = stack->GetSelectedMacro();
+    const MacroView* shown = FindShownMacroView();
+    if (selected && (!shown || shown->GetModule() != selected)) {
+        RemoveShownMacroView();
+        if (selected->mpCtrlData) selected->mpCtrlData->GetViewData(mRecord.mPanel)->CreateViewIn(this, mRecord.mPanel);
+    }
+    Relayout();
+    mSelecting = false;
+}
+
+bool MacroView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
+    auto* stack = dynamic_cast<StackedMacroData*>(mpModule->mpCtrlData);
+    const bool isChoice = IsStack() && stack && command >= kFirstStackedMacro && command <= kLastStackedMacro;
+    if (!isChoice) return SkinableCtrlView::DoCommand(command, phase, result);
+    const int32_t index = command - kFirstStackedMacro;
+    if (phase == kExecute) stack->mSelected = index;
+    result = phase == kIsEnabled || (phase == kIsChecked && stack->mSelected == index);
+    return true;
+}
+
+// ---- What lies beneath
+
+bool MacroView::HasOpaqueSkin() const { return IsProtected() && mSkin && !mSkin->alpha; }
+
+bool MacroView::IsTransparent() const {
+    return !HasOpaqueSkin() || (mRecord.GetStyle() == k3DFrame && !mRecord.mIncludesFrame);
+}
+
+bool MacroView::GetOpaqueRegion(ZA::GP::Region& region) {
+    if (!HasOpaqueSkin()) return SkinableCtrlView::GetOpaqueRegion(region);
+    const bool isWhole = !IsTransparent();
+    region.SetRect({mRect.left, mRect.top + (isWhole ? 0 : kTitleHeight), mRect.right, mRect.bottom});
+    return !region.IsEmpty();
+}
+
+bool MacroView::GetUpdateRegion(ZA::GP::Region& region, uint32_t flags) {
+    constexpr uint32_t kSelectionFlag = 0x100;
+    if (flags == 0) return false;
+    // The name alone changes its looks with the selection; anything else may change everything.
+    if (flags != kSelectionFlag) region.SetRect(mRect);
+    else if (!mLabelArea.IsEmpty()) region = ToForm(mLabelArea);
+    return !region.IsEmpty();
+}
+
+// ---- Drawing
+
+void MacroView::Draw(ViewPainter& painter, const TRect& /*dirty*/) {
+    const int32_t width = mRect.GetWidth(), height = mRect.GetHeight(), style = mRecord.GetStyle();
+    if (mSkin) {
+        const bool isInside = style == k3DFrame && !mRecord.mIncludesFrame;
+        const TRect area = isInside ? TRect{1, 14, width - 2, height - 2} : TRect{0, 0, width, height};
+        painter.DrawPictureInRect(area, *mSkin.Get(), mRecord.mPictureIndex);
+    }
+    if (GetStackAround()) return;
+    if (style == k3DFrame) Draw3DFrame(painter, width, height);
+    if (style == kLineFrame) DrawLineFrame(painter, width, height);
+}
+
+// A title bar above a sunken body.
+void MacroView::Draw3DFrame(ViewPainter& painter, int32_t width, int32_t height) {
+    const bool drawsFrame = !(mSkin && mRecord.mIncludesFrame);
+    const uint32_t light = GetColour(kLightShade), deep = GetColour(kDeepShade);
+    if (drawsFrame) {
+        painter.MoveTo(0, 13);
+        painter.LineTo(0, height - 2, light);
+        painter.LineTo(width - 2, height - 2, deep);
+        painter.LineTo(width - 2, 12, deep);
+        painter.MoveTo(width - 3, 13);
+        painter.LineTo(0, 13, light);
+    }
+    if (mLabelArea.IsEmpty()) return;
+    const bool isSelected = IsSelected();
+    if (drawsFrame) painter.FillRect(mLabelArea, GetColour(isSelected ? kSelectedTitle : kTitle));
+    const TRect text = {mLabelArea.left + 6, mLabelArea.top + 1, mLabelArea.right, mLabelArea.bottom};
+    painter.DrawTextLeft(text.GetTopLeft(), text, GetSharedFont(19), {}, mpModule->mName);
+    if (!drawsFrame) return;
+    const uint32_t titleLight = GetColour(isSelected ? kSelectedTitleLight : kTitleLight);
+    const uint32_t titleDark = GetColour(isSelected ? kSelectedTitleDark : kTitleDark);
+    painter.MoveTo(0, 0);
+    painter.LineTo(0, mLabelArea.bottom, titleLight);
+    painter.LineTo(width - 2, mLabelArea.bottom, titleDark);
+    painter.LineTo(width - 2, 0, titleDark);
+    painter.LineTo(0, 0, titleLight);
+}
+
+// An engraved line with a gap for the name.
+void MacroView::DrawLineFrame(ViewPainter& painter, int32_t width, int32_t height) {
+    const bool hasLabel = !mLabelArea.IsEmpty();
+    if (!(mSkin && mRecord.mIncludesFrame)) {
+        const uint32_t dark = GetColour(kDarkShade), light = GetColour(kLightShade);
+        const int32_t gapLeft = hasLabel ? mLabelArea.left : 1, gapRight = hasLabel ? mLabelArea.right : 1;
+        painter.MoveTo(0, 5);
+        painter.LineTo(0, height - 2, dark);
+        painter.LineTo(width - 2, height - 2, dark);
+        painter.LineTo(width - 2, 5, dark);
+        painter.MoveTo(0, 5);
+        painter.LineTo(gapLeft, 5, dark);
+        painter.MoveTo(gapRight, 5);
+        painter.LineTo(width - 1, 5, dark);
+        painter.MoveTo(1, 6);
+        painter.LineTo(1, height - 2, light);
+        painter.MoveTo(1, height - 1);
+        painter.LineTo(width - 1, height - 1, light);
+        painter.LineTo(width - 1, 5, light);
+        painter.MoveTo(1, 6);
+        painter.LineTo(gapLeft, 6, light);
+        painter.MoveTo(gapRight, 6);
+        painter.LineTo(width - 2, 6, light);
+    }
+    if (hasLabel) painter.DrawTextLeft({mLabelArea.left + 4, mLabelArea.top}, {}, GetSharedFont(IsSelected() ? 21 : 15), {}, mpModule->mName);
+}
+
+// ---- The mouse
+
+// The frame selects and moves a macro; inside are its controls.
+bool MacroView::HitTest(int32_t part, TPoint point, bool isLocal) const {
+    if ((part & INT32_MAX) == INT32_MAX) return SkinableCtrlView::HitTest(part, point, isLocal);
+    if (!isLocal) point = point - mRect.GetTopLeft();
+    const bool hasFrame = mRecord.GetStyle() == kLineFrame || mRecord.GetStyle() == k3DFrame;
+    const TRect inside = {mMargins.left, mMargins.top, mRect.GetWidth() - mMargins.right, mRect.GetHeight() - mMargins.bottom};
+    if (part & kEditParts && hasFrame && !inside.Contains(point)) return true;
+    part &= ~kEditParts;
+    return part && SkinableCtrlView::HitTest(part, point, true);
+}
+
+bool MacroView::IntersectsRect(const TRect& rect) const {
+    return mRecord.GetStyle() != kNoFrame && SkinableCtrlView::IntersectsRect(rect);
+}
+
+bool MacroView::OnLeftDouble(MouseButtonEventData& mouse) {
+    return mRecord.GetStyle() != kNoFrame && HitTest(kSelectPart, {mouse.x, mouse.y}, true) && SkinableCtrlView::OnLeftDouble(mouse);
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "model/graph/TSModul.h"
+#include "model/records/MacroData.h"
+#include "views/panel/KalvoroViewContainerControl.h"
+#include "views/panel/SkinableCtrlView.h"
+
+// The frame of a macro with the controls inside. A stacked macro shows one of its macros at a time.
+class MacroView : public KalvoroViewContainerControl<SkinableCtrlView> {
+public:
+    explicit MacroView(MacroViewData& record);
+
+    // Of the view.
+    bool HandleEvent(int event, void* data) override;
+    bool IsTransparent() const override;
+    bool GetOpaqueRegion(ZA::GP::Region& region) override;
+    CtrlViewData* GetViewData() const override { return &mRecord; }
+    void SetPlace(const TRect& rect) override;
+    void Draw(ViewPainter& painter, const TRect& dirty) override;
+    bool HitTest(int32_t part, TPoint point, bool isLocal) const override;
+    bool IntersectsRect(const TRect& rect) const override;
+    bool OnLeftDouble(MouseButtonEventData& mouse) override;
+    void Layout() override;
+    bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;
+
+    // Of the container.
+    bool CanSelectByRect() const override { return true; }
+    bool IsLocked() const override { return IsProtected(); }
+    void OffsetViews(TPoint delta) override;
+    void Relayout() override;
+    bool ShouldRecordMove(KalvoroViewControl* view) override;
+
+    void RemoveShownMacroView();
+
+protected:
+    void LayoutLabelArea() override;
+    bool GetUpdateRegion(ZA::GP::Region& region, uint32_t flags) override;
+
+private:
+    enum Style : int32_t { kLineFrame = 0, kNoFrame = 0x10000, k3DFrame = 0x20000 };
+    bool IsStack() const { return mpModule->mType == TSModul::kStackedMacro; }
+    const CtrlViewData* GetStackAround() const;    // the record of the stacked macro that this one stands in, or null
+    bool HasOpaqueSkin() const;
+    void ComputeFrameInsets();
+    void SelectShownMacro();
+    MacroView* FindShownMacroView() const;
+    void DrawLineFrame(ViewPainter& painter, int32_t width, int32_t height);
+    void Draw3DFrame(ViewPainter& painter, int32_t width, int32_t height);
+
+    MacroViewData& mRecord;
+    int32_t mSeenSelection = 0;    // of a stacked macro, at the last check
+    bool mSelecting = false;
+};

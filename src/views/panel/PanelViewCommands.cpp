@@ -1,0 +1,239 @@
+// Menus, commands and dropped files of the ensemble's panel.
+#include <new>
+
+#include "app/FileKinds.h"
+#include "model/DocumentHost.h"
+#include "model/graph/ModulCommands.h"
+#include "model/graph/ShowInVisibleViewsCommand.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "uia/Application.h"
+#include "uia/DragDrop.h"
+#include "views/ViewHost.h"
+#include "views/panel/InstrView.h"
+#include "views/panel/PanelCommands.h"
+#include "views/panel/PanelView.h"
+
+using namespace ZA::UIA;
+
+// ---- The mouse on the background
+
+void PanelView::SetClickPoint(TPoint point) {
+    mClickPoint = SnapViewPoint(point);
+    if (mpModule && mpModule->mpCtrlData) mpModule->mpCtrlData->mInsertPoint = mClickPoint;
+}
+
+void PanelView::OnRightDown(const MouseButtonEventData& mouse) { SetClickPoint({mouse.x, mouse.y}); }
+
+void PanelView::OnLeftDown(const MouseButtonEventData& mouse) {
+    const TPoint point = {mouse.x, mouse.y};
+    SetClickPoint(point);
+    TSModul* clicked = mpModule;
+    for (const KalvoroViewControl* view : GetViews())
+        if (view->GetRect().Contains(point)) clicked = view->GetModule();
+    mpModule->mpEnsemble->mApp->SelectModule(clicked, false);
+    mpModule->mpEnsemble->mApp->SetCurrentInstrument(clicked->mpInstr);
+}
+
+bool PanelView::OnDoubleClick(const MouseButtonEventData& /*mouse*/) {
+    mpModule->mpEnsemble->mApp->SelectModule(mpModule, true);
+    return true;
+}
+
+// ---- Menus
+
+static void Track(PanelView& view, HMenu& menu, TPoint point) {
+    const int32_t command = view.TrackPopupMenu(menu, nullptr, point.x, point.y);
+    int32_t unused = 0;
+    if (command >= 0) view.DoCommand(command, KalvoroCmdHandler::kExecute, unused);
+}
+
+void PanelView::OpenBackgroundMenu(TPoint point) {
+    HPopupMenu menu;
+    menu.CreatePopup();
+    menu.InsertItem(-1, "Automatic Layout", kToggleAutomaticLayout);
+    menu.InsertSeparator(-1);
+    const bool isLocked = mpModule->mpEnsemble->IsProtected();
+    if (!isLocked) {
+        HMenu library;
+        library.CreatePopup();
+        int32_t counter = 0;
+        if (mpModule->mpEnsemble->mApp->BuildLibraryMenu(DocumentHost::kInstrumentLibrary, library, counter)) {
+            menu.InsertSubmenu(-1, "Insert Instrument", library);
+            menu.InsertSeparator(-1);
+        } else {
+            library.DestroyHandle();
+        }
+    }
+    menu.InsertItem(-1, "Save Ensemble As...", kSaveEnsembleAs);
+    menu.InsertItem(-1, isLocked ? "Set Unprotected" : "Set Protected", isLocked ? kUnlockEnsemble : kLockEnsemble);
+    Track(*this, menu, point);
+}
+
+void PanelView::OpenSelectionMenu(TPoint point, const MenuCapabilities& /*capabilities*/) {
+    HPopupMenu menu;
+    menu.CreatePopup();
+    menu.InsertItem(-1, "Set to Default", kSelectedToDefault);
+    menu.InsertItem(-1, "MIDI Learn", kToggleMidiLearn);
+    if (!IsTargetLocked()) {
+        menu.InsertSeparator(-1);
+        menu.InsertItem(-1, "Duplicate selected Controls", kDuplicate);
+        menu.InsertItem(-1, "Delete selected Controls", kDelete);
+    }
+    Track(*this, menu, point);
+}
+
+// ---- Commands
+
+TInstr* PanelView::GetTargetInstrument() const { return mpModule ? mpModule->mpEnsemble->mApp->GetCurrentInstrument() : nullptr; }
+
+bool PanelView::IsTargetLocked() const {
+    const TInstr* target = GetTargetInstrument();
+    if (!target) return true;
+    return target->mModule->IsEnsembleRoot() ? mpModule->mpEnsemble->IsProtected() : target->IsProtected();
+}
+
+void PanelView::TogglePanelLock() {
+    TEnsemble* ensemble = mpModule->mpEnsemble;
+    TInstr* target = GetTargetInstrument();
+    if (!target) return;
+    if (target->mModule->IsEnsembleRoot()) ensemble->SetProtected(!ensemble->IsProtected());
+    else if (!ensemble->IsProtected()) target->SetProtected(!target->IsProtected());
+}
+
+bool PanelView::RunPanelCommand(int32_t command) {
+    TEnsemble* ensemble = mpModule->mpEnsemble;
+    constexpr uint32_t kLeftHeld = 1;
+    switch (command) {
+        case kDelete:
+            if (!(Application::GetMouseButtons() & kLeftHeld)) DeleteSelectedControls();
+            return true;
+        case kDuplicate:
+            if (!(Application::GetMouseButtons() & kLeftHeld)) DuplicateSelectedControls();
+            return true;
+        case kToggleLock: TogglePanelLock(); return true;
+        case kLockEnsemble: ensemble->SetProtected(true); return true;
+        case kUnlockEnsemble: ensemble->SetProtected(false); return true;
+        case kToggleAutomaticLayout: GetViewHost().ToggleAutomaticLayout(); return true;
+        case kSaveEnsembleAs: GetViewHost().SaveModuleAs(mpModule); return true;
+        case kToggleMidiLearn: GetViewHost().ToggleMidiLearn(); return true;
+        case kSelectedToDefault: ensemble->SetSelectedToDefault(); return true;
+        default: return false;
+    }
+}
+
+bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
+    result = 0;
+    if (!mpModule) return false;
+    const TEnsemble* ensemble = mpModule->mpEnsemble;
+    const auto isOneSelected = [this] {
+        KalvoroViewControl* single = nullptr;
+        MenuCapabilities capabilities;
+        FindSelectedViews(single, capabilities);
+        return single != nullptr;
+    };
+    bool enabled = true, checked = false;
+    switch (command) {
+        case kCut:
+        case kCopy:
+        case kPaste: enabled = false; break;    // no control on the panel has data to copy
+        case kDelete:
+        case kDuplicate: enabled = !IsTargetLocked(); break;
+        case kToggleLock: enabled = !ensemble->IsProtected(); break;
+        case kToggleAutomaticLayout: checked = ensemble->IsAutomaticLayout(); break;
+        case kToggleMidiLearn:
+            enabled = phase != kIsEnabled || isOneSelected() || ensemble->IsMidiLearnOn();
+            checked = ensemble->IsMidiLearnOn();
+            break;
+        case kSelectedToDefault: enabled = phase != kIsEnabled || isOneSelected(); break;
+        case kLockEnsemble:
+        case kUnlockEnsemble:
+        case kSaveEnsembleAs: break;
+        default: return WindowViewImpl::DoCommand(command, phase, result);
+    }
+    if (phase == kExecute) return !enabled || RunPanelCommand(command);
+    result = phase == kIsEnabled ? enabled : checked;
+    return true;
+}
+
+// ---- Changes of the selected controls
+
+// Runs the edits as one step of the history, or not at all.
+template <class Edit>
+static void EditAsGroup(CommandManager& history, const char* name, const Edit& edit) {
+    history.BeginGroup(name);
+    try {
+        edit();
+    } catch (const std::exception&) {
+        history.Rollback();
+        history.EndGroup();
+        throw;
+    }
+    history.EndGroup();
+}
+
+void PanelView::DeleteSelectedControls() {
+    std::vector<TSModul*> modules;
+    CollectSelectedModules(modules, true);
+    std::erase_if(modules, [](const TSModul* module) { return module->mType == TSModul::kVoiceSpreader; });
+    if (modules.empty()) return;
+    TEnsemble* ensemble = mpModule->mpEnsemble;
+    CommandManager& history = *ensemble->mCommandManager;
+    EditAsGroup(history, "Delete Controls", [&] {
+        for (TSModul* module : modules) history.Execute(new ModulAudioDeQueueCommand(module, module == modules.back()));
+        for (TSModul* module : modules) {
+            history.Execute(new RemoveFromVisibleViewsCommand(module, true));
+            ModulDeleteCommand::doDelete(ensemble, module, true);
+        }
+        ensemble->mRoot->UpdateFeedingConnectionsTree(&history);
+    });
+    ensemble->mApp->SelectModule(ensemble->mRoot, false);
+}
+
+void PanelView::DuplicateSelectedControls() {
+    std::vector<TSModul*> modules;
+    CollectSelectedModules(modules, true);
+    for (size_t first = 0; first < modules.size();) {
+        size_t last = first;
+        TSModul* parent = modules[first]->mpParent;
+        while (last < modules.size() && modules[last]->mpParent == parent) ++last;
+        const std::vector<TSModul*> siblings(modules.begin() + first, modules.begin() + last);
+        if (parent) parent->DuplicateSelected(&siblings);
+        first = last;
+    }
+}
+
+// ---- Files
+
+bool PanelView::HandleFiles(int event, DragEventData& drag) {
+    auto* files = drag.type == DragDropData::kFileNames ? static_cast<DragDropFileNameData*>(drag.payload) : nullptr;
+    if (!files || !mpModule) return false;
+    ZA::GP::FileKind *ensembles = GetProgramFileKind(kEnsembleKind), *instruments = GetProgramFileKind(kInstrumentKind);
+    if (!files->ContainsKind(ensembles) && !files->ContainsKind(instruments)) return false;
+    if (event == kDragOver) {
+        SetClickPoint(TPoint{drag.x, drag.y} - GetScrollPosition());
+        drag.target = this;
+        return true;
+    }
+    int32_t position = 0;
+    ZA::GP::FileName file;
+    if (files->NextOfKind(ensembles, position, file)) {
+        GetViewHost().OpenFile(file);
+        return true;
+    }
+    while (files->NextOfKind(instruments, position, file)) GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
+    return true;
+}
+
+bool PanelView::HandleEvent(int event, void* data) {
+    bool handled = WindowViewImpl::HandleEvent(event, data);
+    // A control can't delete itself while it handles its own menu.
+    if (mDeleteRequested) {
+        mDeleteRequested = false;
+        DeleteSelectedControls();
+    }
+    if (!handled && (event == kDragOver || event == kDrop)) handled = HandleFiles(event, *static_cast<DragEventData*>(data));
+    return handled;
+}

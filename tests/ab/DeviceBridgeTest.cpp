@@ -1,0 +1,133 @@
+#include "ab/DeviceBridge.h"
+
+#include <gtest/gtest.h>
+
+#include <mutex>
+
+#include "ab/DeviceProperties.h"
+#include "ab/ImpZSA.h"
+#include "gp/Settings.h"
+#include "platform/SettingsFile.h"
+#include "support/TestMidi.h"
+#include "support/TestWaves.h"
+
+namespace ZA::AB {
+namespace {
+
+// Plays a constant on its first output and notes the messages that it gets.
+class Player : public ImpZSA {
+public:
+    ~Player() override { Close(); }
+    void Process(float** inputs, float** outputs, int32_t numInputs, int32_t numOutputs, int32_t frames) override {
+        float** mapped = MapOutputBuffers(outputs, numOutputs);
+        for (int32_t slot = 0; slot < 2; ++slot) {
+            if (mapped[slot]) std::fill_n(mapped[slot], frames, slot == 0 ? 0.5f : -0.25f);
+        }
+        heardInput = MapInputBuffers(inputs, numInputs)[0] != nullptr;
+        BridgeMidiEvent event;
+        for (int32_t at = 0, next; at >= 0; at = next) {
+            if (GetMidiEvent(at, event, &next)) notes.push_back(event.bytes[1]);
+        }
+    }
+    bool AcceptsSampleRate(float) override { return true; }
+    void GetInputChannelName(int32_t, TStr&) override {}
+    void GetOutputChannelName(int32_t, TStr&) override {}
+    int32_t GetNumInputs() override { return 16; }
+    int32_t GetNumOutputs() override { return 16; }
+    void SetSampleRate(float) override {}
+    void OnDeviceMessage(const TStr& text) override { said += text.c_str() + std::string("|"); }
+
+    std::vector<int> notes;
+    std::string said;
+    std::atomic<bool> heardInput = false;
+};
+
+class DeviceBridgeThreads : public testing::Test {
+protected:
+    void SetUp() override {
+        platform::RemoveFile(platform::UserSettingsPath());
+        CreateSettingsStore("Product");
+    }
+    void TearDown() override { DestroySettingsStore(); }
+
+    static std::string Stored(const char* name) {
+        std::string text;
+        GlobalSettings().ReadString(name, "", text);
+        return text;
+    }
+    // Both channels of the last frame.
+    std::pair<int, int> Play(int32_t blocks = 3) {
+        mCard.Play(blocks * mCard.format.frames);
+        return {mCard.played[mCard.played.size() - 2], mCard.played[mCard.played.size() - 1]};
+    }
+
+    TestWaves mCard;
+    TestMidi mMidi;
+};
+
+TEST_F(DeviceBridgeThreads, FirstStartPlaysWithoutAQuestion) {
+    Player player;
+    player.Open(nullptr);
+    EXPECT_TRUE(player.RestoreDeviceSettings());
+    EXPECT_TRUE(player.IsAudioRunning());
+    const auto [left, right] = Play();
+    EXPECT_NEAR(left, 16384, 2);
+    EXPECT_NEAR(right, -8192, 2);
+    EXPECT_NE(Stored("AB AudioDevice"), "");
+    mMidi.Arrive(1, {0x90, 60, 100}, platform::MilliTicks() - 100);
+    Play();
+    player.SetMute(true);
+    EXPECT_EQ(player.notes, std::vector<int>{60});
+    EXPECT_EQ(Play(), std::pair(0, 0));
+    EXPECT_EQ(player.said, "");
+}
+
+TEST_F(DeviceBridgeThreads, RemembersWhatWasChosen) {
+    {
+        Player player;
+        player.Open(nullptr);
+        player.RestoreDeviceSettings();
+        DeviceBridge& bridge = *player.GetBridge();
+        const int32_t swapped[] = {1, 0, -1, 77};
+        bridge.SetChannelMap(bridge.GetAudioDevice(), swapped, 4, true);
+        bridge.SetDeviceSampleRate(bridge.GetAudioDevice(), 48000);
+        bridge.SaveDeviceSettings();
+    }
+    GlobalSettings().WriteInt("AB OutputChannel 7", 1000);
+    GlobalSettings().WriteInt("AB Latency", -5);
+    Player player;
+    player.Open(nullptr);
+    EXPECT_TRUE(player.RestoreDeviceSettings());
+    EXPECT_EQ(player.GetDeviceRate(), 48000);
+    EXPECT_NEAR(Play().first, -8192, 2);
+    player.SetChannelMute(true, 0, true);
+    EXPECT_EQ(Play().second, 0);
+
+    Player second;
+    second.Open(nullptr);
+    EXPECT_EQ(second.GetBridge()->GetMidiDevice(), -1) << "belongs to the first";
+    GlobalSettings().WriteString("AB 1 AudioDevice", "nothing like it");
+    second.RestoreDeviceSettings();
+    EXPECT_NE(second.said, "");
+}
+
+TEST_F(DeviceBridgeThreads, ComesBackWithItsDevice) {
+    Player player;
+    player.Open(nullptr);
+    player.RestoreDeviceSettings();
+    Play();
+    mCard.Unplug();
+    while (player.IsAudioRunning()) std::this_thread::yield();
+    DeviceBridge& bridge = *player.GetBridge();
+    while (player.said.empty()) bridge.ServeDevices();
+    EXPECT_FALSE(player.IsAudioRunning());
+    bridge.ServeDevices();
+    EXPECT_FALSE(player.IsAudioRunning());
+    mCard.Unplug(false);
+    bridge.ServeDevices();
+    EXPECT_TRUE(player.IsAudioRunning());
+    EXPECT_NEAR(Play().first, 16384, 2);
+}
+
+}  // namespace
+}  // namespace ZA::AB

@@ -1,0 +1,72 @@
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+#include <pthread.h>
+
+#include <cstdlib>
+#include <new>
+
+#include "engine/AudioEngine.h"
+#include "support/sound/TestDocument.h"
+
+// The sanitizers bring their own allocation and locks.
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+
+// What a thread does that may make it wait, counted while the test wants to know.
+static thread_local bool tCounting = false;
+static thread_local int tAllocations = 0, tLocks = 0;
+
+void* operator new(size_t size) {
+    tAllocations += tCounting;
+    if (void* memory = std::malloc(size ? size : 1)) return memory;
+    throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept {
+    tAllocations += tCounting;
+    std::free(memory);
+}
+void operator delete(void* memory, size_t) noexcept { operator delete(memory); }
+
+extern "C" int pthread_mutex_lock(pthread_mutex_t* mutex) noexcept {
+    static const auto original = reinterpret_cast<int (*)(pthread_mutex_t*)>(dlsym(RTLD_NEXT, "pthread_mutex_lock"));
+    tLocks += tCounting;
+    return original(mutex);
+}
+
+// An instrument plays notes, its controls move and its clock runs; no block allocates, and the only lock is the document's.
+TEST(AudioThread, NeitherAllocatesNorWaits) {
+    TestDocument doc;
+    TSModul* instrument = doc.Add(TSModul::kInstrument);
+    instrument->mpInstr->SetVoices(8);
+    const auto add = [&](const char* name) { return doc.Add(name, instrument); };
+    TSModul *pitch = add("NotePitch"), *gate = add("Gate"), *lfo = add("LFO"), *fader = doc.Add(TSModul::kFader, instrument);
+    TSModul *envelope = doc.Add(260, instrument), *saw = doc.Add(170, instrument), *filter = doc.Add(303, instrument);
+    TSModul *sum = add("}"), *out = doc.Add(TSModul::kOut, instrument);
+    doc.Wire(pitch, 0, saw, 0);
+    doc.Wire(gate, 0, envelope, 0);
+    doc.Wire(envelope, 0, saw, 1);
+    doc.Wire(lfo, 0, filter, 0);
+    doc.Wire(fader, 0, filter, 1);
+    doc.Wire(saw, 0, filter, 2);
+    doc.Wire(filter, 2, sum, 0);
+    doc.Wire(sum, 0, out, 0);
+    doc.Wire(instrument, 0, doc.Add(TSModul::kAudioOut), 0);
+    doc.Play(64);    // takes the edits over
+
+    float left[64], right[64];
+    float* outputs[] = {left, right};
+    AudioEngine& engine = *doc.ensemble.mAudioEngine;
+    engine.ClockStart(0, true, true, kGuiContext);
+    constexpr int kBlocks = 500;
+    for (int block = 0; block < kBlocks; ++block) {
+        if (block % 10 == 0) instrument->mpInstr->NoteOn(40 + block / 10, 1, false, kGuiContext);
+        if (block % 10 == 5) instrument->mpInstr->NoteOff(40 + block / 10, 1, false, kGuiContext);
+        fader->SetNormalizedX(static_cast<float>(block) / kBlocks);
+        tCounting = true;
+        engine.ProcessBlock(nullptr, outputs, 0, 2, 64);
+        tCounting = false;
+    }
+    EXPECT_EQ(tAllocations, 0);
+    EXPECT_LE(tLocks, kBlocks);
+}
+
+#endif

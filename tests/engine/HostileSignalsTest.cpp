@@ -1,0 +1,73 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/catalogue/ModuleDescriptor.h"
+#include "support/sound/TestDocument.h"
+
+// One module with a constant at each input, alone or in several voices.
+class FedModule {
+public:
+    FedModule(int32_t type, int32_t voices) {
+        TSModul* instrument = mDoc.Add(TSModul::kInstrument);
+        instrument->mpInstr->SetVoices(voices);
+        mModule = mDoc.Add(type, instrument);
+        if (!mModule) return;
+        for (int32_t i = 0; i < mModule->mNumInPorts && i < 40; ++i) {
+            TSModul* constant = mDoc.Add(TSModul::kConstant, instrument);
+            if (mDoc.Wire(constant, 0, mModule, i)) mConstants.push_back(constant);
+        }
+        mModule->mAlwaysActive = mModule->mNumOutPorts == 0;
+        // All that it puts out is heard.
+        TSModul* out = mDoc.Add(TSModul::kAudioOut);
+        for (int32_t i = 0; i < std::min(mModule->mNumOutPorts, 2); ++i) {
+            TSModul* sum = mDoc.Add("}", instrument);
+            TSModul* terminal = mDoc.Add(TSModul::kOut, instrument);
+            mDoc.Wire(mModule, i, sum, 0);
+            mDoc.Wire(sum, 0, terminal, 0);
+            mDoc.Wire(instrument, i, out, i);
+        }
+    }
+
+    bool Play(float value) {
+        if (!mModule) return true;
+        for (TSModul* constant : mConstants) constant->SetRangeMin(value);
+        mDoc.ensemble.UpdateModulesFull();
+        for (float sample : mDoc.Play(256))
+            if (!std::isfinite(sample)) return false;
+        const ModuleRuntimeRecord* record = mModule->mpMem;
+        for (int32_t k = 0; record && record->mpState && k < mModule->mNumOutPorts; ++k)
+            if (!std::isfinite(mModule->GetOutputValue(0, k))) return false;
+        return true;
+    }
+    void Restart() {
+        MarkTreeForAudioStart(mDoc.Root());
+        mDoc.ensemble.UpdateModulesFull();
+    }
+
+private:
+    TestDocument mDoc;
+    TSModul* mModule;
+    std::vector<TSModul*> mConstants;
+};
+
+// Whatever arrives at its inputs, a module stays inside its memory, and sounds again when audio has been off and on.
+TEST(HostileSignals, DoNoLastingHarmToAnyModule) {
+    using Limits = std::numeric_limits<float>;
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
+        const bool isStructure = type <= TSModul::kReceive || type == TSModul::kAudioIn || type == TSModul::kAudioOut;
+        if (!descriptor || isStructure) continue;
+        SCOPED_TRACE(std::to_string(type) + " " + descriptor->mName);
+        for (int32_t voices : {1, 5}) {
+            FedModule module(type, voices);
+            for (float value : {Limits::infinity(), -Limits::infinity(), Limits::quiet_NaN(), 3e9f, -3e9f, 1e-40f})
+                module.Play(value);
+            module.Restart();
+            EXPECT_TRUE(module.Play(0.3f)) << voices << " voices";
+        }
+    }
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include <map>
+
+#include "platform/Clock.h"
+#include "platform/midi/MidiSystem.h"
+
+// MIDI cables from each output back to the input of the same number.
+class TestMidi : public platform::MidiSystem {
+public:
+    explicit TestMidi(int32_t ports = 2) : mPorts(ports), mpBefore(Set(this)) {}
+    ~TestMidi() override { Set(mpBefore); }
+
+    void Arrive(int32_t port, const std::vector<uint8_t>& bytes, uint32_t time = platform::MilliTicks()) {
+        if (mReceivers.count(port)) mReceivers[port](bytes.data(), static_cast<int32_t>(bytes.size()), time);
+    }
+
+    std::vector<std::string> GetInputs() override { return GetNames("Keys "); }
+    std::vector<std::string> GetOutputs() override { return GetNames("Synth "); }
+    std::unique_ptr<platform::MidiInput> OpenInput(int32_t port, Receiver receiver) override {
+        mReceivers[port] = std::move(receiver);
+        return std::make_unique<Input>(*this, port);
+    }
+    std::unique_ptr<platform::MidiOutput> OpenOutput(int32_t port) override { return std::make_unique<Output>(*this, port); }
+
+private:
+    struct Input : platform::MidiInput {
+        Input(TestMidi& midi, int32_t port) : midi(midi), port(port) {}
+        ~Input() override { midi.mReceivers.erase(port); }
+        TestMidi& midi;
+        int32_t port;
+    };
+    struct Output : platform::MidiOutput {
+        Output(TestMidi& midi, int32_t port) : midi(midi), port(port) {}
+        void Send(const uint8_t* message, int32_t length) override { midi.Arrive(port, {message, message + length}); }
+        TestMidi& midi;
+        int32_t port;
+    };
+    std::vector<std::string> GetNames(const std::string& name) const {
+        std::vector<std::string> names;
+        for (int32_t i = 0; i < mPorts; i++) names.push_back(name + std::to_string(i + 1));
+        return names;
+    }
+
+    const int32_t mPorts;
+    std::map<int32_t, Receiver> mReceivers;
+    platform::MidiSystem* mpBefore;
+};
