@@ -146,6 +146,10 @@ void TEnsemble::StopIdleTimer() {
 }
 
 void TEnsemble::ForgetModule(TSModul* module) {
+    if (mAudioEngine) {
+        const std::lock_guard lists(mAudioEngine->mListLock);
+        mRetiredRecords.remove_if([=](const RetiredRuntimeRecord& entry) { return entry.mpModule == module; });
+    }
     for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) RemoveAll(*array, module);
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);
