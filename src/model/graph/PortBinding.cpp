@@ -182,9 +182,8 @@ void TInPort::UpdateEventBinding(EventContext ctx) {
 void TSModul::BindEventInputs() {
     for (int32_t i = 0; i < mNumInPorts; ++i) {
         TInPort* input = mppInPort[i];
-        if (!input->IsEvent()) {
+        if (!input->IsEvent()) {    // bound when the new records run
             input->mpHandler = nullptr;
-            input->mFlags &= ~TInPort::kRebind;
             continue;
         }
         input->BindHandler();
