@@ -44,6 +44,7 @@ void PanelView::SetModule(TSModul* module) {
     {
         const Raised changing(mNesting);
         WindowViewImpl::SetModule(module);
+        mNoSnap = IsAutomatic();    // rows are as high as what stands in them
         ShowInstruments(module);
     }
     if (IsAutomatic()) {
@@ -240,6 +241,7 @@ void PanelView::PutIntoLayout(InstrView* view, TPoint point) {
 void PanelView::RebuildLayout() {
     mRows.clear();
     mRootView = nullptr;
+    mNoSnap = IsAutomatic();
     for (KalvoroViewControl* view : GetViews()) {
         auto* instrument = static_cast<InstrView*>(view);
         if (instrument->IsRoot()) {
