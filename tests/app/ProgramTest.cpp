@@ -12,6 +12,7 @@
 #include "platform/display/memory/MemoryDisplay.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
+#include "uia/Keys.h"
 
 using namespace ZA::UIA;
 
@@ -76,6 +77,27 @@ TEST_F(Program, ShowsToolBarAndPanelAtTheFirstStart) {
     EXPECT_EQ(App().mPanelWindow->GetView()->GetModule(), Document().mRoot);
     EXPECT_TRUE(Document().IsUnmodified());
     EXPECT_EQ(Document().mAudioEngine->mControlRate, 400);
+}
+
+// A window with the whole panel grows with it; one that somebody made smaller stays.
+TEST_F(Program, PanelWindowFollowsItsPanel) {
+    PanelWindow& window = *App().mPanelWindow;
+    const auto addInstrument = [&] {
+        Size before, after;
+        window.GetSize(before, true);
+        App().InsertModule(5009, Document().mRoot, TKalvoro::kOnPanel);
+        Tick(6);
+        window.GetSize(after, true);
+        return after.height - before.height;
+    };
+    EXPECT_GT(addInstrument(), 0);
+    window.SetSize({300, 200}, true);
+    EXPECT_EQ(addInstrument(), 0);
+    mDisplay->Key(kKeyEnter, platform::kCtrlDown);    // shows all of it again
+    Tick();
+    Size size;
+    window.GetSize(size, true);
+    EXPECT_GT(size.width, 900);
 }
 
 TEST_F(Program, MenusSayWhatTheyWouldDo) {
