@@ -36,3 +36,33 @@ TEST(Mixers, TakeAnyNumberOfSignals) {
         }
     }
 }
+
+// The signals 1, 2, 3, 4 lie at the positions 0 to 3.
+TEST(Selectors, FadeBetweenSignals) {
+    enum Curve { kLinear, kNone = 3 };
+    struct Case {
+        Curve curve;
+        bool wraps;
+        float position, expected;
+    };
+    for (const Case& c : {Case{kNone, false, 0, 1}, Case{kNone, false, 2, 3}, Case{kNone, false, 9, 4}, Case{kNone, true, 5, 2},
+                          Case{kLinear, false, 1.5f, 2.5f}, Case{kLinear, false, -1, 1}, Case{kLinear, true, 3.5f, 2.5f}}) {
+        TestDocument doc;
+        const auto constant = [&](float value) {
+            TSModul* module = doc.Add(TSModul::kConstant);
+            module->SetRangeMin(value);
+            TSModul* audio = doc.Add("T");
+            doc.Wire(module, 0, audio, 0);
+            return audio;
+        };
+        TSModul* selector = doc.Add(TSModul::kSelector);
+        selector->SetGrowMin(4);
+        selector->ApplyGrowMin();
+        selector->SetXFadeCurve(c.curve, false);
+        selector->SetOptionFlag(c.wraps, false);
+        doc.Wire(constant(c.position), 0, selector, 0);
+        for (int32_t i = 1; i <= 4; ++i) doc.Wire(constant(static_cast<float>(i)), 0, selector, i);
+        doc.Wire(selector, 0, doc.Add(TSModul::kAudioOut), 0);
+        EXPECT_NEAR(doc.Play(64).back(), c.expected, 1e-3) << "position " << c.position << (c.wraps ? ", wrapped" : "");
+    }
+}
