@@ -228,6 +228,7 @@ void BlockAdapter::MeasureLoad(int64_t start, int64_t end, int32_t frames) {
 }
 
 void BlockAdapter::RunClient(const Block& block) {
+    block.Silence();  // a channel that the client has no use for
     if (mFixedBlocks) return RunFixedBlocks(block);
     mpClient->Process(block.inputs, block.outputs, block.numInputs, block.numOutputs, block.frames);
 }

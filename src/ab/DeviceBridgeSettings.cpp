@@ -237,7 +237,8 @@ bool DeviceBridge::StartDevice(int32_t device, int32_t rate, const int32_t* outp
 }
 
 void DeviceBridge::RestoreInputDevice(int32_t device) {
-    const std::string stored = ReadSetting("AudioInputDevice");
+    // At the first start the one that belongs to the output.
+    const std::string stored = ReadSetting("AudioDevice").empty() ? NameOf(device) : ReadSetting("AudioInputDevice");
     if (stored.empty()) return;
     for (const InputDeviceEntry& entry : GetInputDeviceList(device)) {
         if (std::strncmp(entry.name, stored.c_str(), kComparedLetters) != 0) continue;

@@ -1,7 +1,10 @@
 #include "app/TKalvoro.h"
 
+#include "app/PanelWindow.h"
 #include "app/RecentFileList.h"
+#include "app/toolbars/ToolboxForm.h"
 #include "model/instruments/TEnsemble.h"
+#include "views/panel/PanelViews.h"
 
 TKalvoro::TKalvoro() { SetViewHost(this); }
 

@@ -13,6 +13,8 @@
 #include "views/ViewHost.h"
 
 class KalvoroAudioBridge;
+class PanelViews;
+class PanelWindow;
 class RecentFileList;
 class ToolboxForm;
 
@@ -43,7 +45,6 @@ public:
     TEnsemble* mpEnsemble = nullptr;                // refilled for every document, never replaced
     ZA::UIA::WindowBase* mpMainWindow = nullptr;
     ZA::PVX::ResourceManager* mpResourceManager = nullptr;
-    ToolboxForm* mpToolbox = nullptr;
 
     // ---- Start and end (TKalvoroStart.cpp)
     bool StartUp();         // false without an ensemble
@@ -53,7 +54,6 @@ public:
 
     ZA::UIA::HMenu mMainMenu;
     std::unique_ptr<RecentFileList> mRecentFiles;
-    bool mOpenAtStartup = true;
 
     // ---- Documents (TKalvoroFiles.cpp)
     int32_t NewEnsemble();
@@ -118,6 +118,12 @@ public:
     float GetDeviceLoad() const override;
     bool NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) override;
     void SendMidiToDevice(const MidiRecord& event) override;
+    std::string GetMidiInPortName(int32_t port) const override;
+    std::string GetMidiOutPortName(int32_t port) const override;
+    void SetInputChannelUsed(int32_t channel, bool used) override;
+    void SetOutputChannelUsed(int32_t channel, bool used) override;
+    bool IsInputChannelActive(int32_t slot) const override;
+    bool IsOutputChannelActive(int32_t slot) const override;
     void ClockStart();
     void ClockStop();
     void SetTempo(float bpm);    // above 0, at most 500; others are ignored
@@ -158,7 +164,6 @@ public:
     void LoadToolWindowLayout();
     void SaveToolWindowLayout();
     void SaveMainWindowPlacement();
-    void ResetToolWindowPositions();
     void ToggleToolbar();
     bool IsToolboxVisible() const;
     void ShowEnsemblePanel();
@@ -166,7 +171,10 @@ public:
     void StoreWindowLayout() override;
     void ClosePanelWindow() override;
     void UpdateMainWindowTitle(bool onlyModifiedMark) override;
-    void UpdatePanelsetResizer() override;
+
+    std::unique_ptr<ToolboxForm> mToolbox;
+    std::unique_ptr<PanelViews> mPanelViews;
+    std::unique_ptr<PanelWindow> mPanelWindow;
 
     // ---- Events and commands of the main menu (TKalvoroCommands.cpp)
     bool HandleEvent(int event, void* data) override;

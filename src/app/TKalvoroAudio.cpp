@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ab/DeviceBridge.h"
+#include "ab/DeviceProperties.h"
 #include "app/KalvoroAudioBridge.h"
 #include "app/TKalvoro.h"
 #include "engine/AudioEngine.h"
@@ -90,6 +92,30 @@ void TKalvoro::SendMidiToDevice(const MidiRecord& event) {
     message.port = event.port;
     message.kind = ZA::AB::BridgeMidiEvent::kShort;
     mpAudioBridge->SendMidiEvent(message);
+}
+
+static std::string GetMidiPortName(const KalvoroAudioBridge* bridge, bool output, int32_t port) {
+    TStr name;
+    if (bridge) ZA::AB::GetPortName(bridge->GetBridge()->GetMidiDevice(), output, port, name);
+    return name.Text();
+}
+
+std::string TKalvoro::GetMidiInPortName(int32_t port) const { return GetMidiPortName(mpAudioBridge, false, port); }
+std::string TKalvoro::GetMidiOutPortName(int32_t port) const { return GetMidiPortName(mpAudioBridge, true, port); }
+
+// The bridge leaves channels out that no module uses.
+void TKalvoro::SetInputChannelUsed(int32_t channel, bool used) {
+    if (mpAudioBridge) mpAudioBridge->SetChannelMute(false, channel, !used);
+}
+void TKalvoro::SetOutputChannelUsed(int32_t channel, bool used) {
+    if (mpAudioBridge) mpAudioBridge->SetChannelMute(true, channel, !used);
+}
+
+bool TKalvoro::IsInputChannelActive(int32_t slot) const {
+    return mpAudioBridge && mpAudioBridge->GetBridge()->GetMappedChannel(false, slot) >= 0;
+}
+bool TKalvoro::IsOutputChannelActive(int32_t slot) const {
+    return mpAudioBridge && mpAudioBridge->GetBridge()->GetMappedChannel(true, slot) >= 0;
 }
 
 // ---- Clock

@@ -8,6 +8,7 @@
 #include "app/TKalvoro.h"
 #include "engine/AudioEngine.h"
 #include "gp/Settings.h"
+#include "model/AudioPause.h"
 #include "model/files/EnsembleFile.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/ShowInVisibleViewsCommand.h"
@@ -25,15 +26,6 @@ namespace {
 
 constexpr char kUntitled[] = "Untitled Ensemble";
 constexpr int32_t kReadErrorText = 20051;
-
-class AudioPause {
-public:
-    explicit AudioPause(TKalvoro& app) : mApp(app) { mApp.SuspendAudio(); }
-    ~AudioPause() { mApp.ResumeAudio(); }
-
-private:
-    TKalvoro& mApp;
-};
 
 FileName UntitledName() {
     FileName name(kUntitled);
@@ -81,9 +73,9 @@ int32_t TKalvoro::NewEnsemble() {
 }
 
 void TKalvoro::LoadTemplateOrDefault() {
-    AudioPause pause(*this);
+    AudioPause pause(this);
     ClearDocument();
-    const FileName pattern(GetSystemLibraryFolder().GetFolder() + "New.ens");
+    const FileName pattern = GetTemplateEnsemble();
     mDocumentName = UntitledName();
     if (pattern.Exists() && LoadFile(pattern))
         ResetAfterLoad(true);
@@ -170,7 +162,7 @@ void TKalvoro::OpenStartupEnsemble() {
         return;
     }
     {
-        AudioPause pause(*this);
+        AudioPause pause(this);
         ClearDocument();
         BuildDefaultDocument();
         FinishDocument();
@@ -193,6 +185,7 @@ int32_t TKalvoro::OpenDocument(const FileName& name) {
         mpEnsemble->mRoot->DeselectTree();
         return OpenIntoStructure(file, mpEnsemble->mRoot, kInStructure) != nullptr;
     }
+    if (file == GetTemplateEnsemble()) return NewEnsemble();
     if (!ConfirmDiscard()) return 0;
     UpdateLastEnsembleValid();
     ReplaceDocument(file);
@@ -200,7 +193,7 @@ int32_t TKalvoro::OpenDocument(const FileName& name) {
 }
 
 void TKalvoro::ReplaceDocument(const FileName& file) {
-    AudioPause pause(*this);
+    AudioPause pause(this);
     ClearDocument();
     mDocumentName = file;
     if (LoadFile(file)) {

@@ -109,3 +109,10 @@ void TKalvoro::OnModuleDeleted(TSModul* module) {
     if (IsInside(mpCurrentInstrument, module)) mpCurrentInstrument = nullptr;
     if (IsInside(mpSnapMaster, module)) mpSnapMaster = nullptr;
 }
+
+static void RefreshInstrumentPanels(TSModul& module) {
+    if (module.mType == TSModul::kInstrument) module.RefreshPanelViews(CtrlViewData::kEverything);
+    for (int32_t i = 0; i < module.mNumChildren; ++i) RefreshInstrumentPanels(*module.mppChild[i]);
+}
+
+void TKalvoro::RefreshSnapshotsAfterLoad() { RefreshInstrumentPanels(*mpEnsemble->mRoot); }

@@ -1,10 +1,15 @@
-#include <cstdio>
+#include <xmmintrin.h>
 
-#include "gp/Init_GP.h"
+#include "app/MainModule.h"
+#include "uia/Application.h"
 
-int main() {
-    if (!InitGeneralLibrary()) return 1;
-    std::printf("There is no window yet. What works so far is covered by ./test.\nThis machine: %s, %d processors.\n",
-                GetSystemInfo().mProcessorName.c_str(), GetSystemInfo().mNumProcessors);
-    ShutdownGeneralLibrary();
+static MainModule gModule;
+
+int main(int count, char** arguments) {
+    // Sound fades into numbers so small that the processor slows down over them: they count as zero, here and in every
+    // thread that starts from this one.
+    constexpr uint32_t kFlushToZero = 0x8000, kDenormalsAreZero = 0x40;
+    _mm_setcsr(_mm_getcsr() | kFlushToZero | kDenormalsAreZero);
+    ZA::UIA::Application::SetArguments(count, arguments);
+    ZA::UIA::RunMain();
 }

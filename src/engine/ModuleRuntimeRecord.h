@@ -9,6 +9,7 @@
 struct VoiceStates {
     virtual ~VoiceStates() = default;
     virtual void Reset() = 0;                             // every element back to its safe defaults
+    virtual void Refresh() { Reset(); }                   // the samples or the memory of the module are others
     virtual void CopyFrom(const VoiceStates& old) = 0;    // the first min(old, new) voices; nothing from another struct
 };
 

@@ -63,6 +63,7 @@ public:
     virtual void ClosePanelWindow() {}
     virtual void UpdateMainWindowTitle(bool /*onlyModifiedMark*/) {}
     virtual void UpdatePanelsetResizer() {}
+    virtual void RefreshPanelsets(bool /*compact*/) {}    // the lists of the panel window
     virtual void ApplyWindowLayout() {}    // the ensemble's, after it was read
     virtual void StoreWindowLayout() {}    // before it is written
 

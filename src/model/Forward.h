@@ -80,6 +80,7 @@ class TCtrlViewParams;
 class TArrayViewParams;
 class TBitmapCtrlViewParams;
 class PanelsetStore;
+struct Panelset;
 struct IBmp;
 
 // Engine

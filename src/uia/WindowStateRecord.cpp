@@ -30,6 +30,11 @@ bool WindowStateRecord::ReadFields(ZA::GP::BinaryStream& stream) {
     return stream.GetStorage() && stream.GetStorage()->IsGood();
 }
 
+void WindowStateRecord::WriteFields(ZA::GP::BinaryStream& stream) const {
+    stream.WriteInt32(1);
+    for (const Field& field : kFields) stream.WriteInt32(this->*field.member);
+}
+
 void WindowStateRecord::LoadSettings(const std::string& key) {
     for (const Field& field : kFields) {
         GlobalSettings().ReadInt((key + field.suffix).c_str(), field.otherwise, this->*field.member);

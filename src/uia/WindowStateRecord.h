@@ -28,6 +28,7 @@ struct WindowStateRecord {
 
     // False for another version or a failed stream; fields read before the failure stay.
     bool ReadFields(ZA::GP::BinaryStream& stream);
+    void WriteFields(ZA::GP::BinaryStream& stream) const;
 
     // Nine numbers in the settings store, each named by the key and the field ("Toolbar Left").
     void LoadSettings(const std::string& key);

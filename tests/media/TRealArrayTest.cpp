@@ -23,7 +23,10 @@ struct SharedTable : testing::Test {
         EndFileKindScope(scope);
     }
     ~SharedTable() override {
-        while (!doc.ensemble.tables.empty()) delete doc.ensemble.tables.front();
+        // Those of modules go with them.
+        const std::vector<TRealArray*> tables = doc.ensemble.tables;
+        for (TRealArray* table : tables)
+            if (table->clients.empty()) delete table;
     }
 
     TRealArray* Table(std::vector<float> cells, int32_t rows = 1) {

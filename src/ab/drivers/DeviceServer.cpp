@@ -170,7 +170,9 @@ int32_t IsDevicePrimed(int32_t id) {
 }
 
 int32_t GetDefaultDevice(int32_t* id) {
-    if (sServer) *id = sServer->list.preferred ? sServer->list.preferred->mId : 0;
+    if (!sServer) return 0;
+    const DriverDevice* preferred = sServer->list.findPreferred ? sServer->list.findPreferred() : nullptr;
+    *id = preferred ? preferred->mId : 0;
     return 0;
 }
 

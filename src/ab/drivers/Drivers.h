@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -6,13 +7,12 @@
 
 class WinMidiDevice;
 
-// Every device of this machine in the order in which they are offered. The server gives them their ids, its ring and,
-// through SetServerCallback, the place where its MIDI callback stands.
+// Every device of this machine in the order in which they are offered. The server gives them their ids and its ring,
+// and the MIDI device the place where its callback stands.
 struct DriverDevices {
     std::vector<std::unique_ptr<DriverDevice>> devices;
     WinMidiDevice* midi = nullptr;  // one of the devices
-    DriverDevice* preferred = nullptr;  // what to play through when nothing was chosen: the desktop's own output,
-                                        // or a silent device that keeps time
+    std::function<DriverDevice*()> findPreferred;  // what to play through when nothing was chosen
 };
 
 DriverDevices CreateDriverDevices();

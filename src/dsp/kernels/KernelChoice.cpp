@@ -25,10 +25,11 @@ static bool WorksOnEvents(const TSModul* module) {
     return module->HasAdaptivePorts() && module->mAdaptState != TSModul::kAudio && module->mType != kSingleDelay;
 }
 
-// The record decides how many voices there are: the kernel walks its arrays.
+// The record decides how many voices there are: the kernel walks its arrays. A module that is off gets its record anew
+// before it runs.
 ModuleKernel ChooseModuleKernel(TSModul* module, bool second) {
     if (!module->mpMem || WorksOnEvents(module)) return nullptr;
-    const int32_t voices = module->mpMem->mNumVoices;
+    const int32_t voices = module->mStateBits & TSModul::kOff ? module->NumVoices() : module->mpMem->mNumVoices;
     if (module->mpDefinition && module->mpDefinition->HasOwnKernelChoice())
         return module->mpDefinition->ChooseKernel(module, voices);
     return PickFromKernelSet(GetKernelSet(module), voices, module->mpEnsemble->mApp->IsOptimizationOn(), second);

@@ -252,7 +252,8 @@ float TSrcVar::ConnectionValueToValue(float x) const {
 int32_t TSrcVar::GetStepCount() const { return std::max(ToInt(std::fabs(rangeMax - rangeMin) / step + 0.5), 1); }
 
 float TSrcVar::NormalizedToRange(float normalized) const {
-    const int32_t steps = ToInt(static_cast<float>(GetStepCount()) * normalized);
+    constexpr float kRounding = 1e-3f;    // 30/95 of 95 steps are 30, not 29.999998
+    const int32_t steps = ToInt(static_cast<float>(GetStepCount()) * normalized + kRounding);
     return static_cast<float>((rangeMax < rangeMin ? -steps : steps) * step + rangeMin);
 }
 

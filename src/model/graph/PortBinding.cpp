@@ -17,6 +17,8 @@ static constexpr int32_t kSongPosition = 64;
 // ---- Handlers
 
 void PickEventHandlerPair(EventHandlerPicker& picker) {
+    const ModuleDefinition* definition = picker.mpPort->mpModule->mpDefinition;
+    picker.mFromDefinition = definition && definition->HasOwnEventHandlers();
     picker.mpPair = nullptr;
     if (!picker.mFromDefinition && picker.mpPort->IsEvent())
         picker.mpPair = GetEventHandlerPair(picker.mpPort->mHandlerId);

@@ -152,7 +152,7 @@ void InstrVoicesSlave::ReleaseSlaveNote(int32_t voice, int32_t note, bool transp
 void InstrVoicesSlave::MarkSlaveVoiceReleased(int32_t voice) {
     for (TInstr* slave : mSlaves) {
         int32_t& note = slave->mVoiceAllocator.mNote[voice];
-        note = VoiceAllocator::kNeverPlayed - note;
+        if (note >= 0) note = VoiceAllocator::kNeverPlayed - note;
         slave->mVoicesSlave->MarkSlaveVoiceReleased(voice);
     }
 }

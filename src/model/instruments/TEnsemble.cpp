@@ -12,11 +12,12 @@
 #include "media/TPreviewPlayDeck.h"
 #include "media/TRealArray.h"
 #include "media/TRecordDeck.h"
-#include "model/DocumentHost.h"
+#include "model/AudioPause.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/CountScope.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TInstr.h"
 #include "tools/MemoryFile.h"
@@ -30,16 +31,6 @@ namespace {
 constexpr int32_t kIdlePeriod = 40;     // milliseconds
 constexpr int32_t kIdleOrderKey = 5;
 constexpr int32_t kOverloadText = 20007;
-
-// Audio stays suspended as long as one of these lives.
-class AudioPause {
-public:
-    explicit AudioPause(DocumentHost* app) : mApp(app) { mApp->SuspendAudio(); }
-    ~AudioPause() { mApp->ResumeAudio(); }
-
-private:
-    DocumentHost* mApp;
-};
 
 void RemoveAll(OrderedModArray& array, const TSModul* module) {
     while (array.Remove(module)) {
@@ -56,6 +47,7 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     mCommandManager = new CommandManager(this);
     mClipboardFile = new MemoryFile;
     mEnsCom = new TEnsCom(this);
+    mPanelsetStore = new PanelsetStore(this);
     mHeap = new THeap;
     InitChannelLists();
     mAudioEngine = new AudioEngine(this);
@@ -89,6 +81,7 @@ TEnsemble::~TEnsemble() {
     mRoot = nullptr;
     delete mCommandManager;
     delete mEnsCom;
+    delete mPanelsetStore;
     while (!tables.empty()) delete tables.front();    // what undo and the clipboard kept
     delete mMidiFilePlayer;
     delete mPreviewDeck;
@@ -122,6 +115,7 @@ void TEnsemble::Clear() {
         mRoot->ReleaseRuntime();
         delete mRoot->mpInstr;
         mRoot->mpInstr = nullptr;
+        mPanelsetStore->Reset();
         mApp->UpdatePanelsetResizer();
     }
     mRoot->mId = 0;
@@ -152,6 +146,10 @@ void TEnsemble::StopIdleTimer() {
 }
 
 void TEnsemble::ForgetModule(TSModul* module) {
+    if (mAudioEngine) {
+        const std::lock_guard lists(mAudioEngine->mListLock);
+        mRetiredRecords.remove_if([=](const RetiredRuntimeRecord& entry) { return entry.mpModule == module; });
+    }
     for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) RemoveAll(*array, module);
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);

@@ -74,7 +74,7 @@ public:
     void SetProtected(bool on);
     bool IsAutomaticLayout() const { return mAutomaticLayout; }
     void SetAutomaticLayout(int32_t on) { mAutomaticLayout = on; }
-    void OfferLegacyModeOff(int32_t reason);
+    void OfferLegacyModeOff(const TStr& reason);
     void SetModifiedOutsideHistory(bool changed, bool announce);
     bool IsUnmodified() const;
     void SetModified(bool titleToo);
@@ -281,5 +281,10 @@ private:
     bool CaptureLearn(const LearnRequest& request);
     bool ApplyLearn(const LearnRequest& request);
     void ReportEventLoop(TSModul* module);
+    void ReadDeckSettings(TInOut& stream);
+    void NoteDeckFiles();
+    void ReadOldInstruments(TInOut& stream, int32_t version, int32_t count);
+    void ReadLegacyWindowLayouts(TInOut& stream, int32_t version);
+    void WriteWindowLayouts(TInOut& stream) const;
     void SendToMidiPorts(int32_t port, int32_t status, int32_t d1, int32_t d2);
 };

@@ -282,7 +282,7 @@ void TInstr::SetSendChannel(int32_t channel, EventContext ctx) {
 
 void TInstr::AddSnapIdRemap(int32_t oldId, int32_t newId) {
     const bool known = std::any_of(mSnapIdRemap.begin(), mSnapIdRemap.end(), [newId](auto& p) { return p.second == newId; });
-    if (!known) mSnapIdRemap.insert(mSnapIdRemap.begin(), {oldId, newId});
+    if (!known) mSnapIdRemap.emplace_back(oldId, newId);
 }
 
 int32_t TInstr::NextSnapId(bool take) { return take ? mNextSnapId++ : mNextSnapId; }

@@ -3,6 +3,17 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
 
+VoiceCountCmd::VoiceCountCmd(std::string name, TInstr* instrument, int32_t oldValue, int32_t newValue)
+    : InstrSettingCmd(std::move(name), instrument, oldValue, newValue),
+      mUnison(instrument->mVoiceAllocator.mNumUnison),
+      mMinUnison(instrument->mVoiceAllocator.mMinUnison) {}
+
+void VoiceCountCmd::Undo() {
+    Apply(mOldValue);
+    mInstrument->SetUnisonVoices(mUnison, kGuiContext);
+    mInstrument->SetMinUnisonVoices(mMinUnison, kGuiContext);
+}
+
 void SetNumVoicesUndoCmd::Apply(int32_t value) {
     mInstrument->SetVoices(value);
     mInstrument->SetUnisonVoices(-1, kGuiContext);

@@ -29,8 +29,34 @@ protected:
         void Apply(int32_t value) override;                               \
     }
 
-INSTR_SETTING_CMD(SetNumVoicesUndoCmd, "Voice Number");
-INSTR_SETTING_CMD(SetNumUnisonUndoCmd, "Unison Voice Number");
+// Fewer voices can lower the unison settings; undo brings these back too.
+class VoiceCountCmd : public InstrSettingCmd {
+public:
+    VoiceCountCmd(std::string name, TInstr* instrument, int32_t oldValue, int32_t newValue);
+    void Undo() override;
+
+private:
+    int32_t mUnison, mMinUnison;
+};
+
+class SetNumVoicesUndoCmd : public VoiceCountCmd {
+public:
+    SetNumVoicesUndoCmd(TInstr* instrument, int32_t oldValue, int32_t newValue)
+        : VoiceCountCmd("Voice Number", instrument, oldValue, newValue) {}
+
+protected:
+    void Apply(int32_t value) override;
+};
+
+class SetNumUnisonUndoCmd : public VoiceCountCmd {
+public:
+    SetNumUnisonUndoCmd(TInstr* instrument, int32_t oldValue, int32_t newValue)
+        : VoiceCountCmd("Unison Voice Number", instrument, oldValue, newValue) {}
+
+protected:
+    void Apply(int32_t value) override;
+};
+
 INSTR_SETTING_CMD(SetMinUnisonUndoCmd, "Min Unison Voice Number");
 INSTR_SETTING_CMD(SetLockVoicesCmd, "Lock Voices");
 INSTR_SETTING_CMD(SetVoiceAssignCmd, "Voice Assign Mode");

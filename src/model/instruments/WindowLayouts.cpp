@@ -16,13 +16,6 @@ static void SkipInts(TInOut& stream, int32_t count) {
     for (int32_t i = 0; i < count; ++i) ReadInt(stream);
 }
 
-static void WriteFields(ZA::GP::BinaryStream& stream, const WindowStateRecord& record) {
-    stream.WriteInt32(1);
-    for (int32_t value : {record.state, record.left, record.top, record.width, record.height, record.minimizedLeft,
-                          record.minimizedTop, record.layer, record.zPosition})
-        stream.WriteInt32(value);
-}
-
 // ---- Placements of old files
 
 void ReadLegacyWindowPlacement(TInOut& stream, WindowStateRecord& record) {
@@ -84,7 +77,7 @@ bool PanedWindowStateRecord::Read(ZA::GP::BinaryStream& stream) {
 }
 
 void PanedWindowStateRecord::Write(ZA::GP::BinaryStream& stream) const {
-    WriteFields(stream, *this);
+    WriteFields(stream);
     stream.WriteInt32(5);
     stream.WriteInt32(mSplitter);
     stream.WriteInt32(mCurrentPage);
@@ -99,7 +92,7 @@ bool PanedWindowStateRecord::ReadSnapshotWindow(ZA::GP::BinaryStream& stream) {
 }
 
 void PanedWindowStateRecord::WriteSnapshotWindow(ZA::GP::BinaryStream& stream) const {
-    WriteFields(stream, *this);
+    WriteFields(stream);
     stream.WriteInt32(4);
     stream.WriteInt32(mSplitter);
     stream.WriteBool(mCurrentPage != 0);
@@ -158,7 +151,7 @@ bool ExtendedWindowStateRecord::Read(ZA::GP::BinaryStream& stream) {
 }
 
 void ExtendedWindowStateRecord::Write(ZA::GP::BinaryStream& stream) const {
-    WriteFields(stream, *this);
+    WriteFields(stream);
     stream.WriteInt32(2);
     stream.WriteInt32(mExtraWord);
 }
@@ -179,7 +172,7 @@ bool ToolWindowLayout::Read(ZA::GP::BinaryStream& stream) {
 }
 
 void ToolWindowLayout::Write(ZA::GP::BinaryStream& stream) const {
-    WriteFields(stream, *this);
+    WriteFields(stream);
     stream.WriteInt32(1);
     stream.WriteBool(mVisible);
     stream.WriteBool(mOpen);
@@ -212,7 +205,7 @@ bool StructureWindowStateRecord::Read(ZA::GP::BinaryStream& stream) {
 }
 
 void StructureWindowStateRecord::Write(ZA::GP::BinaryStream& stream) const {
-    WriteFields(stream, *this);
+    WriteFields(stream);
     stream.WriteInt32(2);
     stream.WriteInt32(static_cast<int32_t>(mWordA));
     stream.WriteInt32(static_cast<int32_t>(mWordB));

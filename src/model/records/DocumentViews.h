@@ -24,6 +24,11 @@ public:
     virtual void ShowInstrumentPanel(CtrlView* /*instrument*/) {}    // its record names another panel now
     virtual void ReplaceStackedMacro(CtrlView* /*stackedMacro*/) {}    // it is about to show another one
 
+    // The whole panel, as a panel set keeps it
+    virtual void CapturePanelset(TEnsemble& /*ensemble*/, Panelset& /*set*/) {}
+    virtual void ApplyPanelset(TEnsemble& /*ensemble*/, const Panelset& /*set*/) {}
+    virtual void ShowOnlyInstrument(TEnsemble& /*ensemble*/, TSModul& /*instrument*/) {}
+
     // Structures
     virtual ModView* CreateBox(ModViewData& /*record*/, StructView* /*window*/) { return nullptr; }
     virtual int32_t UpdateBox(ModView* /*box*/, uint32_t /*flags*/) { return 0; }

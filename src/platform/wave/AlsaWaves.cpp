@@ -1,8 +1,10 @@
 #include <alsa/asoundlib.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <mutex>
+#include <thread>
 #include <utility>
 
 #include "platform/Clock.h"
@@ -13,6 +15,7 @@ namespace platform {
 namespace {
 
 constexpr int32_t kDesktopBuffer = 12;  // milliseconds: with less, the desktop's sound servers lose blocks
+constexpr char kDesktop[] = "default";
 constexpr int32_t kRates[] = {8000, 11025, 22050, 32000, 44100, 48000, 64000, 88200, 96000, 192000};
 
 void IgnoreMessage(const char*, int, const char*, int, const char*, ...) {}
@@ -20,7 +23,7 @@ void IgnoreMessage(const char*, int, const char*, int, const char*, ...) {}
 std::string DescribeError(int error) { return FromUtf8(snd_strerror(error)); }
 
 struct AlsaDevice {
-    std::string address;     // as ALSA opens it, with samples of any form
+    std::string address;     // as ALSA opens it, with samples of any form; empty for the silent output
     std::string rawAddress;  // the card itself; empty for the desktop's own sound
     std::string name;
 };
@@ -141,63 +144,104 @@ private:
     bool mIsLost = false;
 };
 
+// The device is only touched by a thread of its own: when a sound server dies, a call about its input may never
+// return. Then the thread is left behind, and nobody else waits.
 class AlsaInput : public WaveInput {
 public:
-    int Open(const AlsaDevice& device, const WaveFormat& format) {
-        mFormat = format;
-        snd_pcm_uframes_t bufferFrames;
-        const int error = OpenPcm(mPcm, device, SND_PCM_STREAM_CAPTURE, format, 8, bufferFrames);
-        return error < 0 ? error : snd_pcm_start(mPcm);
+    ~AlsaInput() override {
+        if (!mpReader) return;
+        mpReader->isStopping = true;
+        for (int32_t i = 0; i < 100 && !mpReader->hasEnded; i++) Sleep(5);
     }
 
-    int32_t GetAvailable() override {
-        const snd_pcm_sframes_t frames = snd_pcm_avail(mPcm);
-        if (frames < 0) Restart(frames);
-        return static_cast<int32_t>(std::max<snd_pcm_sframes_t>(frames, 0));
+    int Open(const AlsaDevice& device, const WaveFormat& format) {
+        auto reader = std::make_shared<Reader>();
+        reader->format = format;
+        snd_pcm_uframes_t bufferFrames;
+        int error = OpenPcm(reader->pcm, device, SND_PCM_STREAM_CAPTURE, format, 8, bufferFrames);
+        if (error < 0 || (error = snd_pcm_start(reader->pcm)) < 0) return error;
+        reader->length = std::max(format.rate, 8 * format.frames);  // as much as may ever wait
+        reader->ring.resize(size_t(reader->length) * format.channels);
+        std::thread([reader] { reader->Run(); }).detach();
+        mpReader = std::move(reader);
+        return 0;
     }
+
+    int32_t GetAvailable() override { return static_cast<int32_t>(mpReader->written - mpReader->read); }
 
     void Read(int16_t* samples, int32_t frames) override {
-        if (!samples) {
-            mDropped.resize(size_t(frames) * mFormat.channels);
-            samples = mDropped.data();
-        }
-        while (frames > 0) {
-            const snd_pcm_sframes_t read = snd_pcm_readi(mPcm, samples, frames);
-            if (read <= 0) {
-                std::fill_n(samples, size_t(frames) * mFormat.channels, int16_t{0});
-                if (read < 0 && read != -EAGAIN) Restart(read);
-                return;
-            }
-            frames -= read;
-            samples += read * mFormat.channels;
-        }
+        const int64_t read = mpReader->read;
+        if (samples) mpReader->Copy(read, frames, [&](int16_t* ring, size_t count) { samples = std::copy_n(ring, count, samples); });
+        mpReader->read = read + frames;
     }
 
 private:
-    void Restart(int64_t error) {
-        if (snd_pcm_recover(mPcm, static_cast<int>(error), 1) == 0) snd_pcm_start(mPcm);
-    }
+    struct Reader {
+        template <class Operation>
+        void Copy(int64_t position, int32_t frames, Operation operation) {
+            while (frames > 0) {
+                const auto offset = static_cast<int32_t>(position % length);
+                const int32_t part = std::min(frames, length - offset);
+                operation(ring.data() + size_t(offset) * format.channels, size_t(part) * format.channels);
+                position += part;
+                frames -= part;
+            }
+        }
 
-    PcmHandle mPcm;
-    WaveFormat mFormat;
-    std::vector<int16_t> mDropped;
+        void Run() {
+            std::vector<int16_t> samples(size_t(format.frames) * format.channels);
+            while (!isStopping) {
+                const snd_pcm_sframes_t frames = snd_pcm_readi(pcm, samples.data(), format.frames);
+                if (frames > 0 && written - read + frames <= length) {
+                    const int16_t* from = samples.data();
+                    Copy(written, static_cast<int32_t>(frames), [&](int16_t* ring, size_t count) {
+                        std::copy_n(from, count, ring);
+                        from += count;
+                    });
+                    written += frames;
+                } else if (frames == 0 || frames == -EAGAIN) {
+                    snd_pcm_wait(pcm, 50);
+                } else if (frames < 0) {
+                    if (snd_pcm_recover(pcm, static_cast<int>(frames), 1) < 0) break;
+                    snd_pcm_start(pcm);
+                }
+            }
+            pcm.Close();
+            hasEnded = true;
+        }
+
+        PcmHandle pcm;
+        WaveFormat format;
+        std::vector<int16_t> ring;
+        int32_t length = 0;
+        std::atomic<int64_t> written = 0;
+        std::atomic<int64_t> read = 0;
+        std::atomic<bool> isStopping = false;
+        std::atomic<bool> hasEnded = false;
+    };
+
+    std::shared_ptr<Reader> mpReader;
 };
 
 class AlsaWaves : public WaveSystem {
 public:
     AlsaWaves() {
         snd_lib_error_set_handler(IgnoreMessage);
-        List(SND_PCM_STREAM_PLAYBACK, mOutputs);
-        List(SND_PCM_STREAM_CAPTURE, mInputs);
+        AddDesktop(SND_PCM_STREAM_PLAYBACK, mOutputs);
+        AddDesktop(SND_PCM_STREAM_CAPTURE, mInputs);
+        AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs);
+        if (mOutputs.empty()) mOutputs.push_back({"", "", kSilentOutputName});
     }
     ~AlsaWaves() override { snd_config_update_free_global(); }
 
-    std::vector<std::string> GetOutputs() override { return GetNames(mOutputs); }
-    std::vector<std::string> GetInputs() override { return GetNames(mInputs); }
+    std::vector<std::string> GetOutputs() override { return AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs); }
+    std::vector<std::string> GetInputs() override { return AddCards(SND_PCM_STREAM_CAPTURE, mInputs); }
+    bool HasDesktopOutput() override { return mOutputs[0].address == kDesktop; }
     WaveAbilities GetOutputAbilities(int32_t device) override { return Ask(mOutputs, device, SND_PCM_STREAM_PLAYBACK); }
     WaveAbilities GetInputAbilities(int32_t device) override { return Ask(mInputs, device, SND_PCM_STREAM_CAPTURE); }
 
     std::unique_ptr<WaveOutput> OpenOutput(int32_t device, const WaveFormat& format, std::string& error) override {
+        if (device >= 0 && device < static_cast<int32_t>(mOutputs.size()) && mOutputs[device].address.empty()) return CreateSilentOutput(format);
         return OpenStream<AlsaOutput>(mOutputs, device, format, error);
     }
     std::unique_ptr<WaveInput> OpenInput(int32_t device, const WaveFormat& format, std::string& error) override {
@@ -205,12 +249,6 @@ public:
     }
 
 private:
-    static std::vector<std::string> GetNames(const std::vector<AlsaDevice>& devices) {
-        std::vector<std::string> names;
-        for (const AlsaDevice& device : devices) names.push_back(device.name);
-        return names;
-    }
-
     template <class Stream>
     static std::unique_ptr<Stream> OpenStream(const std::vector<AlsaDevice>& devices, int32_t device, const WaveFormat& format,
                                               std::string& error) {
@@ -226,9 +264,12 @@ private:
         return stream;
     }
 
-    static void List(snd_pcm_stream_t stream, std::vector<AlsaDevice>& devices) {
-        if (PcmHandle pcm; pcm.Open("default", stream, 0) >= 0) devices.push_back({"default", "", "Desktop"});
+    static void AddDesktop(snd_pcm_stream_t stream, std::vector<AlsaDevice>& devices) {
+        if (PcmHandle pcm; pcm.Open(kDesktop, stream, 0) >= 0) devices.push_back({kDesktop, "", "Desktop"});
+    }
 
+    // Those that aren't there yet; answers the names of all.
+    static std::vector<std::string> AddCards(snd_pcm_stream_t stream, std::vector<AlsaDevice>& devices) {
         snd_ctl_card_info_t* card;
         snd_ctl_card_info_alloca(&card);
         snd_pcm_info_t* info;
@@ -244,11 +285,15 @@ private:
                     if (snd_ctl_pcm_info(control, info) < 0) continue;
                     // By the card's own name, which stays when cards are plugged in in another order.
                     const std::string place = std::string("hw:CARD=") + snd_ctl_card_info_get_id(card) + ",DEV=" + std::to_string(device);
-                    devices.push_back({"plug" + place, place,
-                                       MakeName(devices, snd_pcm_info_get_name(info), snd_ctl_card_info_get_name(card))});
+                    if (std::none_of(devices.begin(), devices.end(), [&](const AlsaDevice& known) { return known.rawAddress == place; }))
+                        devices.push_back({"plug" + place, place,
+                                           MakeName(devices, snd_pcm_info_get_name(info), snd_ctl_card_info_get_name(card))});
                 }
             snd_ctl_close(control);
         }
+        std::vector<std::string> names;
+        for (const AlsaDevice& device : devices) names.push_back(device.name);
+        return names;
     }
 
     // Devices are found again by the first letters of their name, so these have to differ.
@@ -268,6 +313,7 @@ private:
         WaveAbilities abilities;
         if (number < 0 || number >= static_cast<int32_t>(devices.size())) return abilities;
         const AlsaDevice& device = devices[number];
+        if (device.address.empty()) return {2, {std::begin(kRates), std::end(kRates)}};
         const bool isCard = !device.rawAddress.empty();
         PcmHandle pcm;
         if (pcm.Open(isCard ? device.rawAddress : device.address, stream, 0) < 0) return abilities;
@@ -298,8 +344,7 @@ std::unique_ptr<WaveSystem> CreateAlsaWaves() { return std::make_unique<AlsaWave
 WaveSystem& WaveSystem::Get() {
     const std::lock_guard lock(systemMutex);
     if (!current) {
-        static std::unique_ptr<WaveSystem> machine = CreateAlsaWaves();
-        if (machine->GetOutputs().empty()) machine = CreateSilentWaves();
+        static const std::unique_ptr<WaveSystem> machine = CreateAlsaWaves();
         current = machine.get();
     }
     return *current;

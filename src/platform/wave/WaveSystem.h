@@ -41,8 +41,10 @@ struct WaveAbilities {
 class WaveSystem {
 public:
     virtual ~WaveSystem() = default;
-    virtual std::vector<std::string> GetOutputs() = 0;  // the desktop's own output comes first, if there is one
+    // A device keeps its number; those that were plugged in meanwhile come at the end.
+    virtual std::vector<std::string> GetOutputs() = 0;
     virtual std::vector<std::string> GetInputs() = 0;
+    virtual bool HasDesktopOutput() { return false; }  // then it is the first, and mixes what all programs play
     virtual WaveAbilities GetOutputAbilities(int32_t device) = 0;
     virtual WaveAbilities GetInputAbilities(int32_t device) = 0;
 
@@ -57,8 +59,8 @@ public:
 
 std::unique_ptr<WaveSystem> CreateAlsaWaves();
 
-// One output that nobody hears. It takes its time like a sound card, so that everything goes on.
-std::unique_ptr<WaveSystem> CreateSilentWaves();
+// An output that nobody hears. It takes its time like a sound card, so that everything goes on on a machine without one.
 inline constexpr char kSilentOutputName[] = "No sound device";
+std::unique_ptr<WaveOutput> CreateSilentOutput(const WaveFormat& format);
 
 }  // namespace platform

@@ -36,14 +36,7 @@ void InstrHeaderForm::Initialize() {
     for (int32_t id : {kProtect, kProtectEdge, kPanelA, kPanelB, kMinimize, kSnapshots, kInMenu, kOutMenu, kVoices, kUnison})
         GetControl(id)->AddListener(this);
     for (int32_t id : {kPanelA, kPanelB, kMinimize, kProtect, kProtectEdge}) Get<SwitchControl>(id)->SetToggle(false);
-    for (int32_t id : {kSnapshots, kInMenu, kOutMenu}) {
-        constexpr uint32_t kPopupFont = 26;
-        PopupMenu& menu = Get<ButtonMenuControl>(id)->GetMenu();
-        menu.SetFont(kPopupFont);
-        menu.SetColours(0xD2FFFFFF, 0xD2323232, 0x80000000, 0xD2323232);
-        menu.SetHighlightsText(true);
-        Get<ButtonMenuControl>(id)->SetCaptionFromChoice(false);
-    }
+    for (int32_t id : {kSnapshots, kInMenu, kOutMenu}) Get<ButtonMenuControl>(id)->SetCaptionFromChoice(false);
     GetInstr().GetNotifier().AddClientSilently(std::make_unique<Slot<InstrHeaderForm>>(this, &InstrHeaderForm::RequestRefresh));
     ArrangeControls({GetWidth(), GetHeight()});
 }

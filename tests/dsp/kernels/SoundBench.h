@@ -9,6 +9,7 @@
 
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
+#include "dsp/tables/DspTables.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/catalogue/TSrcVar.h"
 #include "support/sound/TestDocument.h"
@@ -35,7 +36,7 @@ public:
         mRecord.mTypeData = 0x1234567;
         for (auto& input : mInputs) {
             input.assign(lanes / 4, {});
-            mInputPointers.push_back(&input[0].v[0]);
+            mInputPointers.push_back(const_cast<float*>(SilenceBlock.mValues));  // until it is set
         }
         mWords.assign(size_t(mDescriptor.mNumStateWords + 4) * lanes / 4, {});
         for (int32_t k = 0; k < mDescriptor.mNumStateWords; ++k) mWordPointers.push_back(&mWords[0].v[0] + k * lanes);
@@ -63,12 +64,17 @@ public:
             for (int32_t i = 0; i < mRecord.mNumVoices; ++i)
                 (mRecord.mNumVoices == 1 ? pair->mono : pair->poly)(&mRecord, i, value, kAudioContext);
         } else if (mTakesAudio || input.mId >= 0) {
-            for (Lanes& lanes : mInputs[mTakesAudio ? index : input.mId]) std::fill_n(lanes.v, 4, value);
+            const int32_t slot = mTakesAudio ? index : input.mId;
+            for (Lanes& lanes : mInputs[slot]) std::fill_n(lanes.v, 4, value);
+            mInputPointers[slot] = mInputs[slot][0].v;
         }
     }
 
     // An audio input of one voice.
-    void SetVoice(int32_t voice, int32_t index, float value) { (&mInputs[index][0].v[0])[voice] = value; }
+    void SetVoice(int32_t voice, int32_t index, float value) {
+        mInputPointers[index] = mInputs[index][0].v;
+        mInputPointers[index][voice] = value;
+    }
 
     // Modules that take either get audio unless a test says otherwise.
     void TakeEvents() { mTakesAudio = false; }

@@ -3,6 +3,9 @@
 
 #include "SoundBench.h"
 
+// Their sound depends on what is wired to them.
+static bool NeedsPorts(int32_t type) { return type == 340 || type == 342 || type == 534; }
+
 // What each input of a module gets: events their usual value (gates and triggers are opened), signals a lively wave.
 static void Feed(SoundBench& bench, int sample) {
     const auto& inputs = bench.Descriptor().mInPorts;
@@ -25,8 +28,8 @@ TEST(Sounds, AllFormsAgree) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
         // Random numbers are drawn for all voices in turn. A hold envelope alone counts its first sample.
         const bool differs = (type >= 204 && type <= 206) || type == 262;
-        const bool joinsVoices = type == 442 || type == 450 || type == 451 || type == 534;
-        if (!GetModuleDescriptor(type) || differs || joinsVoices) continue;
+        const bool joinsVoices = type == 442 || type == 450 || type == 451;
+        if (!GetModuleDescriptor(type) || differs || joinsVoices || NeedsPorts(type)) continue;
 
         SoundBench mono(type, 2), poly(type, 2, 6), simd(type, 2, 6);
         const KernelSet kernels = GetKernelSet(&mono.Module());
@@ -59,7 +62,7 @@ TEST(Sounds, SurviveHostileSignals) {
         for (int32_t voices : {1, 6}) {
             SoundBench bench(type, 2, voices);
             SCOPED_TRACE(std::to_string(type) + " " + bench.Descriptor().mName);
-            const KernelSet kernels = type == 534 ? KernelSet{} : GetKernelSet(&bench.Module());
+            const KernelSet kernels = NeedsPorts(type) ? KernelSet{} : GetKernelSet(&bench.Module());
             for (int round = 0; round < 40; ++round) {
                 for (int32_t i = 0; i < bench.Descriptor().mInPorts.Count(); ++i) {
                     const InputPortEntry& input = bench.Descriptor().mInPorts[i];

@@ -50,6 +50,13 @@ TEST_F(Parameters, RangesHoldWholeSteps) {
     }
     fader->SetDefault(-24);
     EXPECT_FLOAT_EQ(fader->GetDefaultValue(), -24);
+
+    // As many positions as steps: none is left out.
+    fader->SetRangeMin(0);
+    fader->SetRangeMax(97);
+    fader->SetStepSize(1);
+    fader->resolution = 97;
+    for (int32_t i = 0; i <= 97; ++i) EXPECT_FLOAT_EQ(fader->GetOutputValue(fader->PositionToValue(i)), static_cast<float>(i));
 }
 
 TEST_F(Parameters, ConnectionsPassValuesOnAndCanBeUndone) {

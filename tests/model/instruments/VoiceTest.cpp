@@ -2,6 +2,7 @@
 
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/MidiKind.h"
+#include "model/instruments/VoiceCommands.h"
 #include "support/sound/TestDocument.h"
 
 namespace {
@@ -113,6 +114,19 @@ TEST_F(Voices, SurviveEveryChangeOfTheirNumber) {
     for (int32_t note = 60; note < 72; ++note) Off(note);
     EXPECT_EQ(Sounding(), Notes(instrument.GetVoices()));
     EXPECT_GE(voices.mLastFree, 0);
+}
+
+TEST_F(Voices, UndoBringsUnisonBackToo) {
+    instrument.SetVoices(8);
+    instrument.SetUnisonVoices(4, kGuiContext);
+    instrument.SetMinUnisonVoices(3, kGuiContext);
+    SetNumVoicesUndoCmd fewer(&instrument, 8, 2);
+    fewer.Do();
+    EXPECT_EQ(voices.mNumUnison, 2);
+    fewer.Undo();
+    EXPECT_EQ(voices.mNumVoices, 8);
+    EXPECT_EQ(voices.mNumUnison, 4);
+    EXPECT_EQ(voices.mMinUnison, 3);
 }
 
 TEST_F(Voices, SlavesPlayWithTheirOwnTransposition) {

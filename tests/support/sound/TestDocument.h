@@ -23,6 +23,7 @@ public:
     }
     bool ResumeAudio() override { return --suspended == 0; }
     bool IsAudioRunning() const override { return hasAudioThread && suspended == 0; }
+    bool IsBusy() const override { return busy; }
     TInstr* GetCurrentInstrument() const override { return currentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override { currentInstrument = instrument; }
     TInstr* GetTargetInstrument() const override { return targetInstrument; }
@@ -33,6 +34,7 @@ public:
 
     int32_t fileOperation = 0;
     bool hasAudioThread = false;    // without one, edits are taken over on the calling thread
+    bool busy = false;              // edits wait to be compiled
     std::atomic<int32_t> suspended{0};
     std::recursive_mutex blockLock;    // an audio thread holds it while a block runs
     TInstr* currentInstrument = nullptr;

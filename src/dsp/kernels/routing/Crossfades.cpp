@@ -57,15 +57,11 @@ template <int channels>
 struct SineStereoPan : LinearStereoPan<channels> {
     using Base = LinearStereoPan<channels>;
 
-    static float Gain(float distance) {
-        const float square = distance * distance;
-        return square * (0.0239322f * square - 0.452994f) + 1.429062f;
-    }
     template <class Voice>
     static void Render(Voice v) {
         const float x = v.Input(Base::kPan);
         const float pan = x >= -1 ? Min(x, 1.0f) : -1;
-        const float left = Gain(1 + pan), right = Gain(1 - pan);
+        const float left = SinePanGain(1 + pan), right = SinePanGain(1 - pan);
         ForEachIndex<channels>([&](auto i) {
             v[2 * i] = left * v.Input(Base::kSignal + i);
             v[2 * i + 1] = right * v.Input(Base::kSignal + i);

@@ -7,11 +7,12 @@
 // Where a position lies among count signals, numbered from 0.
 
 // Held at both ends. Between 0 and count - 1, for any position.
-template <int count>
-int ClippedIndex(float position) {
-    const float held = position >= 0 ? position : 0;
-    return TruncateToInt(held > count - 0.5f ? count - 0.5f : held);
+inline int ClippedIndex(float position, int count) {
+    const float held = position >= 0 ? position : 0, last = static_cast<float>(count) - 0.5f;
+    return TruncateToInt(held > last ? last : held);
 }
+template <int count>
+int ClippedIndex(float position) { return ClippedIndex(position, count); }
 
 // The range repeats in both directions. The fraction is the way to the next signal.
 struct WrappedPosition {
@@ -31,21 +32,29 @@ struct Neighbours {
     int first, second;
     float fraction;
 };
-template <int count>
-Neighbours ClippedNeighbours(float position) {
+inline Neighbours ClippedNeighbours(float position, int count) {
     if (!(position > 0)) return {0, 1, 0};
-    if (position >= count - 1) return {count - 2, count - 1, 1};
+    if (position >= static_cast<float>(count - 1)) return {count - 2, count - 1, 1};
     const int first = TruncateToInt(position);
     return {first, first + 1, position - static_cast<float>(first)};
 }
-template <int count>
-Neighbours WrappedNeighbours(float position) {
+inline Neighbours WrappedNeighbours(float position, int count) {
     const WrappedPosition at = WrapPosition(position, count);
     return {at.index, at.index == count - 1 ? 0 : at.index + 1, at.fraction};
 }
+template <int count>
+Neighbours ClippedNeighbours(float position) { return ClippedNeighbours(position, count); }
+template <int count>
+Neighbours WrappedNeighbours(float position) { return WrappedNeighbours(position, count); }
 
 // A quarter of a cosine: 1 at the signal itself, 0 at its neighbour, nearly constant power in between.
 inline float SineCrossfadeGain(float distance) {
     const float square = distance * distance;
     return square * (0.26795f * square - 1.26795f) + 1.0f;
+}
+
+// The gain of one side of a stereo pan, by the distance from the other end.
+inline float SinePanGain(float distance) {
+    const float square = distance * distance;
+    return square * (0.0239322f * square - 0.452994f) + 1.429062f;
 }

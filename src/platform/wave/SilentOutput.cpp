@@ -36,23 +36,8 @@ private:
     int32_t mGaps = 0;
 };
 
-class SilentWaves : public WaveSystem {
-public:
-    std::vector<std::string> GetOutputs() override { return {kSilentOutputName}; }
-    std::vector<std::string> GetInputs() override { return {}; }
-    WaveAbilities GetOutputAbilities(int32_t) override { return {2, {22050, 32000, 44100, 48000, 88200, 96000, 192000}}; }
-    WaveAbilities GetInputAbilities(int32_t) override { return {}; }
-    std::unique_ptr<WaveOutput> OpenOutput(int32_t, const WaveFormat& format, std::string&) override {
-        return std::make_unique<SilentOutput>(format);
-    }
-    std::unique_ptr<WaveInput> OpenInput(int32_t, const WaveFormat&, std::string& error) override {
-        error = "There is no input.";
-        return nullptr;
-    }
-};
-
 }  // namespace
 
-std::unique_ptr<WaveSystem> CreateSilentWaves() { return std::make_unique<SilentWaves>(); }
+std::unique_ptr<WaveOutput> CreateSilentOutput(const WaveFormat& format) { return std::make_unique<SilentOutput>(format); }
 
 }  // namespace platform

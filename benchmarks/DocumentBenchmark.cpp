@@ -1,0 +1,59 @@
+// Ensembles of many modules, three wires each: how long ordering takes, and one edit.
+#include <benchmark/benchmark.h>
+
+#include "support/sound/TestDocument.h"
+
+namespace {
+
+// Instruments of 100 modules, each a * b + c of those before it; all of it is heard.
+struct LargeEnsemble {
+    explicit LargeEnsemble(int64_t modules) {
+        doc.ensemble.mCommandManager->SetHistoryLimit(2);
+        constexpr int kPerMacro = 100;
+        doc.host.busy = true;    // ordered once, at the end
+        TSModul* out = doc.Add(TSModul::kAudioOut);
+        TSModul* before = nullptr;
+        for (int64_t n = 0; n < modules; n += kPerMacro) {
+            TSModul* macro = doc.Add(TSModul::kInstrument);
+            std::vector<TSModul*> chain{doc.Add("Sawtooth", macro), doc.Add("Sawtooth", macro), doc.Add("Sawtooth", macro)};
+            for (int i = 3; i < kPerMacro - 2; ++i) {
+                TSModul* adder = doc.Add(116, macro);
+                for (int k = 0; k < 3; ++k) doc.Wire(chain[chain.size() - 1 - k], 0, adder, k);
+                chain.push_back(adder);
+            }
+            TSModul* terminal = doc.Add(TSModul::kOut, macro);
+            doc.Wire(chain.back(), 0, terminal, 0);
+            if (before) {
+                TSModul* in = doc.Add(TSModul::kIn, macro);
+                doc.Wire(before, 0, macro, 0);
+                doc.Wire(in, 0, chain[0], 1);
+            }
+            before = macro;
+            edited = chain[50];
+        }
+        doc.Wire(before, 0, out, 0);
+        doc.host.busy = false;
+        doc.ensemble.UpdateModulesFull();
+    }
+
+    TestDocument doc;
+    TSModul* edited = nullptr;
+};
+
+void OrderModules(benchmark::State& state) {
+    LargeEnsemble large(state.range(0));
+    for (auto _ : state) large.doc.ensemble.UpdateModulesFull();
+}
+BENCHMARK(OrderModules)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+// A wire is taken away and comes back: two edits.
+void EditAndUndo(benchmark::State& state) {
+    LargeEnsemble large(state.range(0));
+    for (auto _ : state) {
+        large.doc.Unwire(large.edited, 2);
+        large.doc.Undo();
+    }
+}
+BENCHMARK(EditAndUndo)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,0 +1,104 @@
+#include "Blocks.h"
+#include "Modules.h"
+#include "Recipes.h"
+
+// One voice that glides, a ladder filter, and enough push to be felt.
+void MakeBass(Recipe& recipe) {
+    Part bass = recipe.AddInstrument("Ladder Bass", 1, {0xFF9DAFBA, 0xFFFFC23C, 0xFF54431F});
+    Part oscillators = bass.AddSection("Oscillators", {0, 0});
+    Part filter = bass.AddSection("Ladder", {264, 0});
+    const Signal gate = bass.Add(kGate), key = bass.Add(kNotePitch);
+    const Signal loudness = AddEnvelope(bass.AddSection("Amplifier", {0, 200}), gate, 4, 60, 0.8, 28);
+    const Signal sweep = AddEnvelope(bass.AddSection("Sweep", {456, 200}), gate, 4, 46, 0.15, 30);
+    const Vibrato vibrato = AddVibrato(bass.AddSection("Vibrato", {0, 364}), 5, 0);
+    Part effects = bass.AddSection("Effects", {260, 364}, Part::kOneVoice);
+    Part output = bass.AddSection("Output", {712, 364});
+
+    // Semitones per second, from too fast to be heard down to ten.
+    const Signal glide = oscillators.Knob("Glide", {0, 0}, {0, 80, 1, 46}, "How long the pitch takes from key to key.");
+    const Signal speed = oscillators.Add(kDecibels, {oscillators.Add(kMinus, {100, glide})});
+    const Signal gliding = oscillators.Add(kToEvents, {oscillators.Add(kSlewLimiter, {speed, speed, key})});
+    const Signal octave = oscillators.Knob("Octave", {1, 0}, {-2, 2, 1, 0}, "Moves the whole bass by octaves.");
+    const Signal fine =
+        oscillators.Knob("Detune", {2, 0}, {0, 0.5, 0.01, 0.06}, "Pulls the saw and the pulse apart until they beat.");
+    const Signal width = oscillators.Knob("Width", {3, 0}, {0, 0.95, 0.01, 0.3},
+                                          "Width of the pulse: 0 is a square, more sounds thinner.");
+    const Signal pitch = oscillators.Sum({gliding, oscillators.Product({octave, 12}), vibrato.pitch});
+    const Signal saw = oscillators.Knob("Saw", {0, 1}, {0, 1, 0.01, 0.7}, "How loud the sawtooth is.");
+    const Signal pulse = oscillators.Knob("Pulse", {1, 1}, {0, 1, 0.01, 0.5}, "How loud the pulse is.");
+    const Signal sub = oscillators.Knob("Sub", {2, 1}, {0, 1, 0.01, 0.5}, "How loud the sine one octave below is.");
+    const Signal noise = oscillators.Knob("Noise", {3, 1}, {0, 1, 0.01, 0}, "Adds noise, for dirt.");
+    const Signal sound = oscillators.Sum(
+        {oscillators.Add(kSaw, {oscillators.Sum({pitch, fine}), saw}), oscillators.Add(kPulse, {pitch, pulse, width}),
+         oscillators.Add(kSine, {oscillators.Sum({pitch, -12}), sub}), oscillators.Add(kNoise, {noise})});
+
+    const Signal cutoff = filter.Knob("Cutoff", {0, 0}, {20, 130, 0.5, 52},
+                                      "Where the filter begins to work, as a pitch: 60 is middle C.");
+    const Signal resonance = filter.Knob("Resonance", {1, 0}, {0, 1, 0.01, 0.35},
+                                         "Stresses what lies at the cutoff. At 1 the filter sings by itself.");
+    const Signal range = filter.Knob("Sweep", {0, 1}, {-60, 60, 1, 36},
+                                     "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
+    const Signal follow = filter.Knob("Keyboard", {1, 1}, {0, 1, 0.01, 0.5}, "How far the cutoff follows the keys.");
+    const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -48})}), vibrato.cutoff});
+    const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
+    const Signal filtered = filter.Add(kLadderFM, {moved.rest, moved.moving, resonance, sound})[3];
+    filter.Graph(filtered, "Response", {2, 0}, {488, 133});
+
+    const Signal drive = output.Knob("Drive", {0, 0}, {0, 30, 0.5, 6}, "Pushes the bass until it growls, in decibels.");
+    const Signal volume = output.Knob("Volume", {2, 0}, {-50, 6, 0.5, -8}, "Level of the instrument, in decibels.");
+    const Signal driven =
+        output.Add(kSaturator, {output.Product({filtered, loudness, output.Add(kDecibels, {drive})})});
+    const Signal voice = output.Add(kStereoMixer, {output.Sum({volume, AddTouch(output, 1, 8)}), 0, driven});
+    const Stereo wet =
+        AddReverb(effects, AddEcho(effects, AddChorus(effects, AddVoices(output, voice, voice[1]), 0, 0.1), 2, 0, 250),
+                  5, 0, 0.4);
+    recipe.Play(wet.left, wet.right);
+
+    recipe.AddPresets(bass, {
+                                {"Round", {}},
+                                {"Rubber",
+                                 {{"Ladder/Resonance", 0.7},
+                                  {"Ladder/Cutoff", 44},
+                                  {"Ladder/Sweep", 48},
+                                  {"Sweep/Decay", 40},
+                                  {"Sweep/Sustain", 0},
+                                  {"Oscillators/Saw", 1},
+                                  {"Oscillators/Pulse", 0}}},
+                                {"Sub",
+                                 {{"Oscillators/Saw", 0},
+                                  {"Oscillators/Pulse", 0.15},
+                                  {"Oscillators/Sub", 1},
+                                  {"Ladder/Resonance", 0},
+                                  {"Ladder/Sweep", 12},
+                                  {"Effects/Chorus", 0}}},
+                                {"Growl",
+                                 {{"Output/Drive", 24},
+                                  {"Ladder/Cutoff", 48},
+                                  {"Ladder/Resonance", 0.5},
+                                  {"Oscillators/Detune", 0.14},
+                                  {"Output/Volume", -16}}},
+                                {"Acid",
+                                 {{"Oscillators/Pulse", 0},
+                                  {"Oscillators/Sub", 0},
+                                  {"Oscillators/Saw", 1},
+                                  {"Ladder/Resonance", 0.88},
+                                  {"Ladder/Cutoff", 50},
+                                  {"Ladder/Sweep", 44},
+                                  {"Sweep/Decay", 44},
+                                  {"Sweep/Sustain", 0},
+                                  {"Output/Drive", 12},
+                                  {"Effects/Echo", 0.25},
+                                  {"Oscillators/Glide", 52}}},
+                                {"Picked",
+                                 {{"Oscillators/Width", 0.8},
+                                  {"Oscillators/Pulse", 1},
+                                  {"Oscillators/Saw", 0.2},
+                                  {"Amplifier/Sustain", 0},
+                                  {"Amplifier/Decay", 58},
+                                  {"Sweep/Decay", 34},
+                                  {"Ladder/Sweep", 50},
+                                  {"Ladder/Resonance", 0.1},
+                                  {"Oscillators/Glide", 0},
+                                  {"Output/Volume", -6}}},
+                            });
+}

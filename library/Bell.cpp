@@ -1,0 +1,126 @@
+#include "Blocks.h"
+#include "Modules.h"
+#include "Recipes.h"
+
+namespace {
+
+// A sine whose frequency another sine moves: the higher the brightness, the more partials.
+struct Tone {
+    const char *ratio, *brightness;
+    double ratioValue, brightnessValue;
+};
+
+Signal AddTone(Part& part, const Tone& tone, double column, double row, Signal pitch, Signal edge) {
+    const Signal ratio = part.Knob(
+        tone.ratio, {column, row}, {0.25, 12, 0.01, tone.ratioValue},
+        "The second sine's frequency as a multiple of the first. Whole numbers ring like strings, others like metal.");
+    const Signal brightness = part.Knob(tone.brightness, {column + 1, row}, {0, 8, 0.05, tone.brightnessValue},
+                                        "How many partials the stroke has.");
+    const Signal frequency = part.Product({part.Add(kExp, {pitch}), ratio});
+    const Signal second = part.Add(kSineFM, {-100, frequency, part.Product({frequency, brightness, edge})});
+    return part.Add(kSineFM, {pitch, second, 1});
+}
+
+}  // namespace
+
+// Struck metal and plucked strings.
+void MakeBell(Recipe& recipe) {
+    Part bell = recipe.AddInstrument("Struck Glass", 12, {0xFFB5B3C0, 0xFFA08CF4, 0xFF352E50});
+    Part tones = bell.AddSection("Tones", {0, 0});
+    Part stroke = bell.AddSection("Stroke", {264, 0});
+    const Vibrato vibrato = AddVibrato(bell.AddSection("Vibrato", {0, 200}), 5, 0, "Bright");
+    Part effects = bell.AddSection("Effects", {260, 200}, Part::kOneVoice);
+    Part output = bell.AddSection("Output", {712, 200});
+
+    const Signal key = bell.Add(kNotePitch), gate = bell.Source(kGate, 1, 1), velocity = bell.Add(kOnVelocity);
+    const Signal follow = bell.Product({bell.Sum({key, -60}), -0.25});  // high notes end sooner
+
+    const Signal ring =
+        stroke.Knob("Ring", {0, 0}, {20, 80, 1, 66}, "How long the sound rings: 40 is 100 ms, 60 a second.");
+    const Signal shine = stroke.Knob("Shine", {1, 0}, {10, 80, 1, 50}, "How long it stays bright.");
+    const Signal damp = stroke.Knob("Damp", {2, 0}, {10, 80, 1, 60}, "How fast it ends when the key comes up.");
+    const Signal click = stroke.Knob("Click", {0, 1}, {0, 1, 0.01, 0.25}, "The noise of the hammer.");
+    const Signal colour = stroke.Knob("Hammer", {1, 1}, {40, 125, 1, 100}, "From felt to steel.");
+    const Signal force = stroke.Knob("Force", {2, 1}, {0, 1, 0.01, 0.7}, "How much brighter a hard stroke is.");
+    const Signal loudness = stroke.Add(kADSR, {gate, 0, stroke.Sum({ring, follow}), 0, damp});
+    const Signal bright = stroke.Add(kDecayEnvelope, {gate, 1, stroke.Sum({shine, follow})});
+    const Signal hardness = stroke.Sum({1, stroke.Product({force, stroke.Sum({velocity, -1})})});
+    const Signal shimmer = stroke.Sum({1, stroke.Product({vibrato.cutoff, 1 / 24.0})});
+    const Signal edge = stroke.Product({bright, hardness, shimmer});
+    const Signal hammer =
+        stroke.Add(kOnePole, {colour, stroke.Add(kNoise, {stroke.Add(kDecayEnvelope, {gate, click, 22})})})[1];
+    stroke.Graph(loudness, "Ring", {3, 0}, {424, 133});
+
+    const Signal detune =
+        tones.Knob("Detune", {3, 0}, {0, 0.5, 0.01, 0.05}, "Pulls the two tones apart, in semitones.");
+    const Signal interval =
+        tones.Knob("Interval", {3, 1}, {-24, 24, 1, 12}, "Where the second tone lies, in semitones from the key.");
+    const Signal pitch = tones.Sum({key, vibrato.pitch});
+    const Signal first = AddTone(tones, {"Ratio 1", "Bright 1", 3.5, 1.6}, 0, 0, pitch, edge);
+    const Signal second =
+        AddTone(tones, {"Ratio 2", "Bright 2", 1.41, 0.8}, 0, 1, tones.Sum({pitch, interval, detune}), edge);
+    const Signal firstLevel = tones.Knob("Level 1", {2, 0}, {0, 1, 0.01, 0.8}, "How loud the first tone is.");
+    const Signal secondLevel = tones.Knob("Level 2", {2, 1}, {0, 1, 0.01, 0.3}, "How loud the second tone is.");
+    const Signal sound = tones.Sum({tones.Product({first, firstLevel}), tones.Product({second, secondLevel})});
+
+    const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right.");
+    const Signal volume = output.Knob("Volume", {2, 0}, {-50, 6, 0.5, -16}, "Level of the instrument, in decibels.");
+    const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
+    const Signal stroked = output.Sum({output.Product({sound, loudness}), hammer});
+    const Signal voice = output.Add(kStereoMixer, {output.Sum({volume, AddTouch(output, 0, 24)}), place, stroked});
+    const Stereo wet = AddReverb(
+        effects, AddEcho(effects, AddChorus(effects, AddVoices(output, voice, voice[1]), 0, 0.2, 0.4), 2, 0.2, 420), 5,
+        0.3, 0.8);
+    recipe.Play(wet.left, wet.right);
+
+    recipe.AddPresets(bell, {
+                                {"Struck Glass", {}},
+                                {"Temple",
+                                 {{"Tones/Ratio 1", 1.4},
+                                  {"Tones/Bright 1", 3},
+                                  {"Tones/Interval", -12},
+                                  {"Tones/Level 2", 0.7},
+                                  {"Stroke/Ring", 78},
+                                  {"Stroke/Shine", 66},
+                                  {"Stroke/Damp", 78},
+                                  {"Output/Volume", -23}}},
+                                {"Tine Piano",
+                                 {{"Tones/Ratio 1", 1},
+                                  {"Tones/Bright 1", 0.9},
+                                  {"Tones/Ratio 2", 7},
+                                  {"Tones/Bright 2", 0.5},
+                                  {"Tones/Interval", 0},
+                                  {"Tones/Level 2", 0.25},
+                                  {"Stroke/Click", 0.05},
+                                  {"Stroke/Damp", 40},
+                                  {"Effects/Chorus", 0.5},
+                                  {"Effects/Echo", 0},
+                                  {"Output/Volume", -19}}},
+                                {"Nylon",
+                                 {{"Tones/Ratio 1", 2},
+                                  {"Tones/Bright 1", 2.2},
+                                  {"Tones/Level 2", 0.1},
+                                  {"Stroke/Ring", 56},
+                                  {"Stroke/Shine", 38},
+                                  {"Stroke/Hammer", 80},
+                                  {"Effects/Reverb", 0.15},
+                                  {"Output/Volume", -12}}},
+                                {"Marimba",
+                                 {{"Tones/Ratio 1", 4},
+                                  {"Tones/Bright 1", 0.6},
+                                  {"Tones/Level 2", 0},
+                                  {"Stroke/Ring", 48},
+                                  {"Stroke/Shine", 26},
+                                  {"Stroke/Click", 0.15},
+                                  {"Stroke/Hammer", 76},
+                                  {"Output/Volume", -10}}},
+                                {"Robot Toy",
+                                 {{"Tones/Ratio 1", 0.5},
+                                  {"Tones/Bright 1", 6},
+                                  {"Stroke/Ring", 44},
+                                  {"Stroke/Shine", 46},
+                                  {"Effects/Echo", 0.5},
+                                  {"Effects/Time", 180},
+                                  {"Output/Volume", -10}}},
+                            });
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+
+// The modules that the recipes use, by their type.
+enum Module : int32_t {
+    kLevelMeter = 31,
+    kNotePitch = 50,
+    kPitchBend = 51,
+    kGate = 52,
+    kSelectedGate = 54,
+    kOnVelocity = 55,
+    kController = 57,
+    kStartStop = 62,
+    kExp = 117,       // pitch to frequency
+    kDecibels = 118,  // level to amplitude
+    kMinus = 115,
+    kSelector = 154,
+    kMixer = 156,
+    kStereoMixer = 157,
+    kCrossfade = 158,
+    kSaw = 170,
+    kBiSaw = 174,
+    kTriangle = 175,
+    kParabolPwm = 182,
+    kSine = 183,
+    kSineFM = 184,
+    kPulse = 187,
+    kNoise = 204,
+    kSyncPulse = 240,
+    kSequencer16 = 245,
+    kLFO = 260,
+    kSlowRandom = 261,
+    kDecayEnvelope = 264,
+    kADSR = 272,
+    kOnePole = 300,
+    kAllpass = 302,
+    kTwoPole = 303,
+    kTwoPoleFM = 304,
+    kFourPole = 307,
+    kFourPoleFM = 308,
+    kFourPoleHigh = 309,
+    kLadderFM = 313,
+    kSingleDelay = 340,
+    kDiffuserDelay = 342,
+    kSaturator = 360,
+    kSlewLimiter = 372,
+    kMerge = 417,
+    kVoicesTogether = 442,
+    kToEvents = 446,
+    kSmoother = 452,
+};

@@ -1,0 +1,191 @@
+#include <string>
+
+#include "Blocks.h"
+#include "Modules.h"
+#include "Recipes.h"
+
+// Two oscillators, a filter, two envelopes: what a new document starts with.
+
+static Signal AddWaves(Part& part, Signal shape, Signal pitch, Signal width) {
+    const Signal saw = part.Add(kSaw, {pitch, 1}), pulse = part.Add(kPulse, {pitch, 1, width});
+    const Signal triangle = part.Add(kTriangle, {pitch, 1}), sine = part.Add(kSine, {pitch, 1});
+    return part.Add(kSelector, {shape, saw, pulse, triangle, sine});
+}
+
+static Signal AddOscillator(Part& part, int32_t number, int32_t shape, double detune, double level, Signal pitch) {
+    const double row = number - 1;
+    const auto name = [&](const char* text) { return text + (" " + std::to_string(number)); };
+    const Signal wave =
+        part.List(name("Wave").c_str(), {0, row}, {{"Sawtooth", 0}, {"Pulse", 1}, {"Triangle", 2}, {"Sine", 3}}, shape,
+                  "The wave of this oscillator.");
+    const Signal octave =
+        part.Knob(name("Octave").c_str(), {2, row}, {-3, 3, 1, 0}, "Moves the oscillator by octaves.");
+    const Signal semitone =
+        part.Knob(name("Semi").c_str(), {3, row}, {-12, 12, 1, 0}, "Moves the oscillator by semitones.");
+    const Signal fine = part.Knob(name("Fine").c_str(), {4, row}, {-0.5, 0.5, 0.01, detune},
+                                  "Moves the oscillator by parts of a semitone. A little makes two oscillators beat.");
+    const Signal width = part.Knob(name("Width").c_str(), {5, row}, {0, 0.95, 0.01, 0},
+                                   "Width of the pulse: 0 is a square, more sounds thinner.");
+    const Signal volume =
+        part.Knob(name("Level").c_str(), {6, row}, {0, 1, 0.01, level}, "How loud this oscillator is.");
+    const Signal tuned = part.Sum({pitch, part.Product({octave, 12}), semitone, fine});
+    return part.Product({AddWaves(part, wave, tuned, width), volume});
+}
+
+void MakePolyLead(Recipe& recipe) {
+    Part lead = recipe.AddInstrument("Poly Lead", 8);
+    Part oscillators = lead.AddSection("Oscillators", {0, 0});
+    Part filter = lead.AddSection("Filter", {456, 0});
+    const Signal key = lead.Add(kNotePitch), gate = lead.Source(kGate, 1, 1);
+    const Signal loudness = AddEnvelope(lead.AddSection("Amplifier", {0, 288}), gate, 10, 60, 0.7, 46);
+    const Signal sweep = AddEnvelope(lead.AddSection("Sweep", {456, 288}), gate, 8, 54, 0.3, 50);
+    const Vibrato vibrato = AddVibrato(lead.AddSection("Vibrato", {0, 452}), 5.4, 0.04);
+    Part effects = lead.AddSection("Effects", {260, 452}, Part::kOneVoice);
+    Part output = lead.AddSection("Output", {712, 452});
+
+    const Signal drift =
+        oscillators.Knob("Drift", {4, 2}, {0, 0.5, 0.01, 0.04},
+                         "Lets every voice wander a little, like an old synthesizer that is warming up.");
+    const Signal pitch = oscillators.Sum({key, vibrato.pitch, oscillators.Add(kSlowRandom, {0.7, drift})});
+    const Signal first = AddOscillator(oscillators, 1, 0, 0.05, 0.8, pitch),
+                 second = AddOscillator(oscillators, 2, 1, -0.05, 0.6, pitch);
+    const Signal noise = oscillators.Knob("Noise", {6, 2}, {0, 1, 0.01, 0}, "Adds noise, for breath and wind.");
+    const Signal sub = oscillators.Knob("Sub", {5, 2}, {0, 1, 0.01, 0}, "Adds a sine one octave below.");
+    const Signal low = oscillators.Add(kSine, {oscillators.Sum({pitch, -12}), sub});
+    const Signal sound = oscillators.Sum({first, second, low, oscillators.Add(kNoise, {noise})});
+
+    const Signal type =
+        filter.List("Type", {0, 2}, {{"Low-pass 24", 0}, {"Low-pass 12", 1}, {"Band-pass", 2}, {"High-pass", 3}}, 0,
+                    "What the filter lets through.");
+    const Signal cutoff = filter.Knob("Cutoff", {2, 2}, {20, 130, 0.5, 74},
+                                      "Where the filter begins to work, as a pitch: 60 is middle C.");
+    const Signal resonance =
+        filter.Knob("Resonance", {3, 2}, {0, 0.98, 0.01, 0.35}, "Stresses what lies at the cutoff.");
+    const Signal range = filter.Knob("Sweep", {4, 2}, {-60, 60, 1, 34},
+                                     "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
+    const Signal follow = filter.Knob("Keyboard", {5, 2}, {0, 1, 0.01, 0.4}, "How far the cutoff follows the keys.");
+    const Signal drive =
+        filter.Knob("Drive", {6, 2}, {0, 24, 0.5, 3}, "Pushes the sound into the filter until it growls, in decibels.");
+    const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -60})}), vibrato.cutoff});
+    const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
+    const Signal driven = filter.Add(kSaturator, {filter.Product({sound, filter.Add(kDecibels, {drive})})});
+    const Signal filtered = filter.Add(kFourPoleFM, {moved.rest, moved.moving, resonance, driven});
+    filter.Graph(filtered, "Response", {0, 0}, {424, 133});
+    const Signal chosen = filter.Add(kSelector, {type, filtered[5], filtered[2], filtered[1], filtered[0]});
+
+    const Signal touch = AddTouch(output, 0, 16);
+    const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.3}, "Spreads the keys from left to right.");
+    const Signal volume = output.Knob("Volume", {2, 0}, {-50, 6, 0.5, -20}, "Level of the instrument, in decibels.");
+    const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
+    const Signal voice =
+        output.Add(kStereoMixer, {output.Sum({volume, touch}), place, output.Product({chosen, loudness})});
+    const Stereo wet = AddReverb(
+        effects, AddEcho(effects, AddChorus(effects, AddVoices(output, voice, voice[1]), 0, 0.35), 2, 0.2, 375), 5,
+        0.15, 0.6);
+    recipe.Play(wet.left, wet.right);
+
+    recipe.AddPresets(lead, {
+                                {"First Light", {}},
+                                {"Glass Horn",
+                                 {{"Oscillators/Wave 1", 1},
+                                  {"Oscillators/Wave 2", 2},
+                                  {"Oscillators/Octave 2", 1},
+                                  {"Oscillators/Width 1", 0.4},
+                                  {"Filter/Cutoff", 66},
+                                  {"Filter/Resonance", 0.5},
+                                  {"Filter/Sweep", 30},
+                                  {"Sweep/Attack", 34},
+                                  {"Amplifier/Attack", 24},
+                                  {"Vibrato/Pitch", 0.1},
+                                  {"Effects/Reverb", 0.3},
+                                  {"Output/Volume", -23}}},
+                                {"Brass Band",
+                                 {{"Oscillators/Wave 2", 0},
+                                  {"Oscillators/Fine 1", 0.08},
+                                  {"Oscillators/Fine 2", -0.08},
+                                  {"Filter/Cutoff", 60},
+                                  {"Filter/Resonance", 0.1},
+                                  {"Filter/Sweep", 44},
+                                  {"Sweep/Attack", 36},
+                                  {"Sweep/Sustain", 0.6},
+                                  {"Amplifier/Attack", 26},
+                                  {"Amplifier/Sustain", 0.9},
+                                  {"Effects/Echo", 0},
+                                  {"Output/Touch", 24},
+                                  {"Output/Volume", -17}}},
+                                {"Night Drive",
+                                 {{"Oscillators/Wave 1", 1},
+                                  {"Oscillators/Octave 2", -1},
+                                  {"Oscillators/Width 1", 0.6},
+                                  {"Oscillators/Width 2", 0.3},
+                                  {"Filter/Cutoff", 70},
+                                  {"Filter/Resonance", 0.6},
+                                  {"Filter/Sweep", 40},
+                                  {"Filter/Drive", 9},
+                                  {"Sweep/Decay", 46},
+                                  {"Sweep/Sustain", 0},
+                                  {"Effects/Echo", 0.4},
+                                  {"Output/Volume", -29}}},
+                                {"Paper Organ",
+                                 {{"Oscillators/Wave 1", 3},
+                                  {"Oscillators/Wave 2", 3},
+                                  {"Oscillators/Octave 2", 1},
+                                  {"Oscillators/Sub", 0.6},
+                                  {"Oscillators/Fine 1", 0},
+                                  {"Oscillators/Fine 2", 0},
+                                  {"Filter/Cutoff", 110},
+                                  {"Filter/Resonance", 0},
+                                  {"Filter/Sweep", 0},
+                                  {"Amplifier/Attack", 6},
+                                  {"Amplifier/Sustain", 1},
+                                  {"Amplifier/Release", 30},
+                                  {"Vibrato/Pitch", 0.08},
+                                  {"Output/Touch", 0},
+                                  {"Output/Volume", -25}}},
+                                {"Soft Keys",
+                                 {{"Oscillators/Wave 1", 2},
+                                  {"Oscillators/Wave 2", 1},
+                                  {"Oscillators/Octave 2", 1},
+                                  {"Oscillators/Level 2", 0.25},
+                                  {"Oscillators/Width 2", 0.7},
+                                  {"Filter/Cutoff", 72},
+                                  {"Filter/Sweep", 20},
+                                  {"Filter/Resonance", 0.1},
+                                  {"Amplifier/Sustain", 0.2},
+                                  {"Amplifier/Decay", 66},
+                                  {"Effects/Chorus", 0.6},
+                                  {"Output/Touch", 26},
+                                  {"Output/Volume", -16}}},
+                                {"Wind in Wires",
+                                 {{"Oscillators/Level 1", 0.2},
+                                  {"Oscillators/Level 2", 0.2},
+                                  {"Oscillators/Noise", 0.8},
+                                  {"Filter/Type", 2},
+                                  {"Filter/Cutoff", 60},
+                                  {"Filter/Resonance", 0.95},
+                                  {"Filter/Sweep", 0},
+                                  {"Filter/Keyboard", 1},
+                                  {"Filter/Drive", 0},
+                                  {"Vibrato/Rate", 0.3},
+                                  {"Vibrato/Filter", 5},
+                                  {"Amplifier/Attack", 50},
+                                  {"Amplifier/Release", 66},
+                                  {"Effects/Reverb", 0.6},
+                                  {"Effects/Length", 0.85},
+                                  {"Output/Volume", -33}}},
+                                {"Zipper",
+                                 {{"Oscillators/Wave 2", 0},
+                                  {"Oscillators/Semi 2", 7},
+                                  {"Filter/Type", 1},
+                                  {"Filter/Cutoff", 50},
+                                  {"Filter/Resonance", 0.85},
+                                  {"Filter/Sweep", 60},
+                                  {"Sweep/Decay", 40},
+                                  {"Sweep/Sustain", 0},
+                                  {"Amplifier/Sustain", 0},
+                                  {"Amplifier/Decay", 58},
+                                  {"Effects/Echo", 0.45},
+                                  {"Effects/Time", 250},
+                                  {"Output/Volume", -19}}},
+                            });
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Recipe.h"
+
+// The ensembles that come with the program.
+void MakePolyLead(Recipe& recipe);
+void MakeBass(Recipe& recipe);
+void MakePad(Recipe& recipe);
+void MakeBell(Recipe& recipe);
+void MakeDrums(Recipe& recipe);

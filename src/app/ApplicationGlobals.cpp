@@ -1,0 +1,23 @@
+#include "app/ApplicationGlobals.h"
+
+#include "app/Folders.h"
+#include "app/pictures/SharedFonts.h"
+#include "pvx/resources/ResourceManager.h"
+
+static bool sInitialised = false;
+
+void InitApplicationGlobals(ZA::PVX::ResourceManager& resources) {
+    if (sInitialised) return;
+    constexpr uint32_t kEditorMap = 1100;
+    resources.AddMaps(kEditorMap, kEditorMap);
+    LoadSharedFonts(resources);
+    LoadLibraryFolders();
+    sInitialised = true;
+}
+
+void ReleaseApplicationGlobals(ZA::PVX::ResourceManager& resources) {
+    if (!sInitialised) return;
+    SaveLibraryFolders();
+    ReleaseSharedFonts(resources);
+    sInitialised = false;
+}

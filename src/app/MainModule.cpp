@@ -1,0 +1,49 @@
+#include "app/MainModule.h"
+
+#include "ab/Init_AB.h"
+#include "app/FileKinds.h"
+#include "app/KalvoroApp.h"
+#include "app/StartToolkit.h"
+#include "gp/Init_GP.h"
+#include "gp/Messages.h"
+#include "gp/Settings.h"
+#include "gp/VolumeManager.h"
+#include "pvx/base/Init_PVX.h"
+#include "uia/DragDrop.h"
+
+static constexpr const char* kProduct = "Kalvoro";
+static constexpr uint32_t kConfiguration = 0x00060031;
+
+bool MainModule::Init() {
+    ReserveEmergencyMemory(2048);
+    InitGeneralLibrary();
+    SetMessageBoxCaption(kProduct);
+    CreateSettingsStore(kProduct);
+    if (!(GetSystemInfo().mFeatures & kSse)) {
+        ShowMessageBox("Fatal Error: Kalvoro needs a CPU which supports SSE!");
+        return false;
+    }
+    if (!ZA::UIA::InitUIA(0x02030000, kConfiguration)) return false;
+    StartToolkit();
+    InitAudioBridgeLibrary(kAudioBridgeVersion, kConfiguration);
+    StartVolumeManager();
+    RegisterProgramFileKinds();
+    LoadProgramCursors();
+    RegisterDragTypes();
+    auto* const application = new KalvoroApp;
+    application->SetTitle(kProduct);
+    return SetApplication(application);
+}
+
+void MainModule::Deinit(bool) {
+    DeleteApplication();
+    ZA::UIA::DragDropData::ResetTypes();
+    UnregisterProgramFileKinds();
+    ReleaseProgramCursors();
+    StopVolumeManager();
+    ShutdownAudioBridgeLibrary();
+    ZA::PVX::Deinit();
+    ZA::UIA::DeinitUIA();
+    DestroySettingsStore();
+    ShutdownGeneralLibrary();
+}

@@ -1,0 +1,104 @@
+#include "app/PanelWindow.h"
+
+#include <algorithm>
+
+#include "app/TKalvoro.h"
+#include "model/instruments/TEnsemble.h"
+#include "uia/DragDrop.h"
+#include "uia/Events.h"
+
+using namespace ZA::UIA;
+
+static constexpr int32_t kToolbarForm = 186, kIcon = 7101;
+static constexpr Size kFirstSize = {400, 300}, kSmallest = {100, 50};
+
+PanelWindow::PanelWindow(TKalvoro* app)
+    : Window(nullptr, new FormManager(*this), true), mpApp(app), mToolbar(app) {
+    ZA::PVX::FormManager& forms = *GetFormManager();
+    forms.SetManagerContainer(this);
+    forms.SetHintsEnabled(true);
+    SetResourceManager(app->GetResourceManager());
+    forms.LoadAndAddForm(&mToolbar, kToolbarForm, true);
+    const int32_t top = mToolbar.GetHeight();
+    forms.AddForm(&mView, {0, top, kFirstSize.width, top + kFirstSize.height}, true);
+    mView.Initialize();
+}
+
+PanelWindow::~PanelWindow() { Destroy(); }
+
+void PanelWindow::Open() {
+    if (HasWindow()) {
+        BringToTop();
+        return;
+    }
+    const ToolWindowLayout& layout = mpApp->GetEnsemble()->mWindowLayouts.mPanel;
+    if (layout.mOpen != mToolbar.IsActive()) GetFormManager()->SetFormActive(&mToolbar, layout.mOpen);
+    mView.SetModule(mpApp->GetEnsemble()->mRoot);
+
+    WindowParams params;
+    params.flags |= WindowParams::kParent;
+    params.parent = mpApp->GetMainWindow();
+    params.options |= WindowParams::kToolbarItem | WindowParams::kZoomItem;
+    params.SetTitle("Panel");
+    params.ApplyState(layout);
+    if (layout.width <= 0 || layout.height <= 0) {
+        const Size size = GetPreferredSize();
+        params.flags |= WindowParams::kSize | WindowParams::kClientSize;
+        params.rect.SetWidth(size.width);
+        params.rect.SetHeight(size.height);
+    }
+    Create(params);
+    SetIcon(nullptr, kIcon);
+    Show(true);
+}
+
+void PanelWindow::StoreLayout() {
+    if (!HasWindow()) return;
+    ToolWindowLayout layout = mpApp->GetEnsemble()->mWindowLayouts.mPanel;
+    GetState(layout);
+    layout.mOpen = mToolbar.IsActive();
+    mpApp->GetEnsemble()->StorePanelWindowLayout(layout);
+}
+
+bool PanelWindow::HandleEvent(int event, void* data) {
+    switch (event) {
+        case kCommand:
+            if (static_cast<CommandEventData*>(data)->command != kCommandShowToolbar) break;
+            GetFormManager()->SetFormActive(&mToolbar, !mToolbar.IsActive());
+            return true;
+        case kUpdateMenuItem:
+            if (static_cast<MenuItemEventData*>(data)->command != kCommandShowToolbar) break;
+            SetMenuItemChecked(*static_cast<MenuItemEventData*>(data), mToolbar.IsActive());
+            return true;
+        case kWindowCreated: AcceptDrops(DragDropData::kFileNames); break;
+        case kWindowDestroyed:
+            StoreLayout();
+            mView.Clear();
+            break;
+        case kQuerySizeLimits: {
+            auto& limits = *static_cast<SizeLimitsEventData*>(data);
+            limits.flags |= SizeLimitsEventData::kMinimum;
+            limits.minimumWidth = kSmallest.width;
+            limits.minimumHeight = kSmallest.height;
+            return true;
+        }
+        case kQueryPreferredSize: {
+            const Size size = GetPreferredSize();
+            *static_cast<PreferredSizeEventData*>(data) = {size.width, size.height};
+            return true;
+        }
+    }
+    return Window::HandleEvent(event, data);
+}
+
+// All of the panel without scrolling.
+Size PanelWindow::GetPreferredSize() {
+    const Size content = mView.GetContentSize();
+    return {std::max(content.width, kSmallest.width), std::max(content.height, kSmallest.height) + GetToolbarHeight()};
+}
+
+void PanelWindow::FormManager::FitFormToWindow(Size size, bool) {
+    const int32_t top = mWindow.GetToolbarHeight();
+    if (top > 0) SetFormSize(&mWindow.mToolbar, size.width, top);
+    SetFormSize(&mWindow.mView, size.width, std::max(size.height - top, 1));
+}

@@ -1,0 +1,188 @@
+#include "dsp/events/InputFamily.h"
+#include "dsp/kernels/routing/Position.h"
+#include "model/graph/TSModul.h"
+
+// Selector, Distributor, Routers and Relay on events. With a curve a position fades between two neighbours.
+
+constexpr int kMost = 16;  // signals
+enum Curve { kLinear = 0, kSine = 1, kNone = 3 };
+
+static int CurveOf(const TSModul* module) { return module->mOptionBits & TSModul::kModeMask; }
+static bool IsAudio(const TSModul* module) { return module->mAdaptState == TSModul::kAudio; }
+
+static int IndexAt(EventVoice v, float position, int count) {
+    if (count == 1) return 0;
+    return v.Module()->GetOptionFlag() ? WrapPosition(position, count).index : ClippedIndex(position, count);
+}
+
+struct Fade {
+    int first, second;
+    float firstGain, secondGain;
+};
+static Fade FadeAt(EventVoice v, float position, int count) {
+    if (count == 1) return {0, 0, 1, 0};
+    const Neighbours at =
+        v.Module()->GetOptionFlag() ? WrappedNeighbours(position, count) : ClippedNeighbours(position, count);
+    const float f = at.fraction;
+    if (CurveOf(v.Module()) == kSine) return {at.first, at.second, SineCrossfadeGain(f), SineCrossfadeGain(1 - f)};
+    return {at.first, at.second, 1 - f, f};
+}
+
+// ---- One of many inputs. Each keeps its last value.
+
+namespace Switch {
+enum Word { kOut, kSelected, kInputs };
+
+static void SetPosition(EventVoice v, float position) {
+    const int32_t selected = IndexAt(v, position, v.Record()->mNumStateWords - kInputs);
+    v.Get<int32_t>(kSelected) = selected;
+    v.Send(kOut, v[kInputs + selected]);
+}
+template <int input>
+struct In {
+    static void Handle(EventVoice v, float x) {
+        v[kInputs + input] = x;
+        if (v.Get<int32_t>(kSelected) == input) v.Send(kOut, x);
+    }
+};
+}  // namespace Switch
+
+namespace Scanner {
+enum Word { kOut, kFirst, kSecond, kFirstGain, kSecondGain, kInputs };
+
+static void SendMix(EventVoice v) {
+    v.Send(kOut,
+           v[kInputs + v.Get<int32_t>(kFirst)] * v[kFirstGain] + v[kInputs + v.Get<int32_t>(kSecond)] * v[kSecondGain]);
+}
+static void SetPosition(EventVoice v, float position) {
+    const Fade fade = FadeAt(v, position, v.Record()->mNumStateWords - kInputs);
+    v.Get<int32_t>(kFirst) = fade.first;
+    v.Get<int32_t>(kSecond) = fade.second;
+    v[kFirstGain] = fade.firstGain;
+    v[kSecondGain] = fade.secondGain;
+    SendMix(v);
+}
+template <int input>
+struct In {
+    static void Handle(EventVoice v, float x) {
+        v[kInputs + input] = x;
+        if (v.Get<int32_t>(kFirst) == input || v.Get<int32_t>(kSecond) == input) SendMix(v);
+    }
+};
+}  // namespace Scanner
+
+static EventHandlerPair ChooseSelector(const TSModul* module, int32_t id) {
+    constexpr int32_t kPositionId = 9017, kFirstInputId = 9018;
+    if (IsAudio(module)) return {};
+    const bool switches = CurveOf(module) == kNone;
+    if (id == kPositionId) return switches ? BothHandlers<Switch::SetPosition>() : BothHandlers<Scanner::SetPosition>();
+    return switches ? HandlerOfInput<Switch::In, kMost>(id - kFirstInputId)
+                    : HandlerOfInput<Scanner::In, kMost>(id - kFirstInputId);
+}
+
+// ---- One of many outputs. Those that the signal leaves get a 0 first.
+
+namespace Distributor {
+enum Word { kIn, kSelected, kOutputs };
+
+static void SetPosition(EventVoice v, float position) {
+    const int32_t selected = IndexAt(v, position, v.Record()->mNumStateWords - kOutputs);
+    const int32_t last = v.Get<int32_t>(kSelected);
+    if (selected != last) v.Send(kOutputs + last, 0, last);
+    v.Get<int32_t>(kSelected) = selected;
+    v.Send(kOutputs + selected, v[kIn], selected);
+}
+static void SetSignal(EventVoice v, float x) {
+    const int32_t selected = v.Get<int32_t>(kSelected);
+    v[kIn] = x;
+    v.Send(kOutputs + selected, x, selected);
+}
+}  // namespace Distributor
+
+namespace Panner {
+enum Word { kIn, kFirst, kSecond, kFirstGain, kSecondGain, kOutputs };
+
+static int32_t CountOf(EventVoice v) { return v.Record()->mNumStateWords - kOutputs; }
+
+static void SendPair(EventVoice v) {
+    const int32_t first = v.Get<int32_t>(kFirst), second = v.Get<int32_t>(kSecond);
+    const float firstValue = v[kFirstGain] * v[kIn], secondValue = v[kSecondGain] * v[kIn];
+    v.Send(kOutputs + first, firstValue, first);
+    v.Send(kOutputs + second, secondValue, second);
+}
+static void SetPosition(EventVoice v, float position) {
+    if (CountOf(v) == 1) return v.Send(kOutputs, v[kIn]);
+    const Fade fade = FadeAt(v, position, CountOf(v));
+    const int32_t first = v.Get<int32_t>(kFirst), second = v.Get<int32_t>(kSecond);
+    if (fade.first != first) {
+        if (first != fade.second) v.Send(kOutputs + first, 0, first);
+        if (second != fade.first) v.Send(kOutputs + second, 0, second);
+    }
+    v.Get<int32_t>(kFirst) = fade.first;
+    v.Get<int32_t>(kSecond) = fade.second;
+    v[kFirstGain] = fade.firstGain;
+    v[kSecondGain] = fade.secondGain;
+    SendPair(v);
+}
+static void SetSignal(EventVoice v, float x) {
+    v[kIn] = x;
+    if (CountOf(v) == 1)
+        v.Send(kOutputs, x);
+    else
+        SendPair(v);
+}
+}  // namespace Panner
+
+static EventHandlerPair ChooseDistributor(const TSModul* module, int32_t id) {
+    constexpr int32_t kPositionId = 9053;
+    if (IsAudio(module)) return {};
+    if (CurveOf(module) == kNone)
+        return id == kPositionId ? BothHandlers<Distributor::SetPosition>() : BothHandlers<Distributor::SetSignal>();
+    return id == kPositionId ? BothHandlers<Panner::SetPosition>() : BothHandlers<Panner::SetSignal>();
+}
+
+// ---- Routers: a new position says nothing, it only chooses the way of the next event.
+
+static void SetManyToOne(EventVoice v, float position) {
+    const int32_t inputs = v.Module()->mNumInPorts - 1;
+    v.Get<int32_t>(Switch::kSelected) = IndexAt(v, position, inputs);
+}
+static EventHandlerPair ChooseManyToOne(const TSModul*, int32_t id) {
+    constexpr int32_t kPositionId = 9034, kFirstInputId = 9035;
+    return id == kPositionId ? BothHandlers<SetManyToOne>() : HandlerOfInput<Switch::In, kMost>(id - kFirstInputId);
+}
+
+enum { kWay, kFirstWay };
+static void SetOneToMany(EventVoice v, float position) {
+    v.Get<int32_t>(kWay) = IndexAt(v, position, v.Record()->mNumStateWords - kFirstWay);
+}
+static void PassToOne(EventVoice v, float x) {
+    const int32_t way = v.Get<int32_t>(kWay);
+    v.Send(kFirstWay + way, x, way);
+}
+static EventHandlerPair ChooseOneToMany(const TSModul*, int32_t id) {
+    constexpr int32_t kPositionId = 9051;
+    return id == kPositionId ? BothHandlers<SetOneToMany>() : BothHandlers<PassToOne>();
+}
+
+// ---- Relay: the upper input while the control is above 0, else the lower one, or 0 without one
+
+template <int input>
+struct RelayIn {
+    enum { kOut, kControl, kUpper, kLower };
+    static void Handle(EventVoice v, float x) {
+        v[kControl + input] = x;
+        const bool hasLower = v.Record()->mNumStateWords > kLower;
+        v.Send(kOut, v[kControl] > 0 ? v[kUpper] : hasLower ? v[kLower] : 0);
+    }
+};
+static EventHandlerPair ChooseRelay(const TSModul* module, int32_t id) {
+    constexpr int32_t kFirstId = 9055;
+    return IsAudio(module) ? EventHandlerPair{} : HandlerOfInput<RelayIn, 3>(id - kFirstId);
+}
+
+static const HandlerChoice selector{154, ChooseSelector};
+static const HandlerChoice distributor{155, ChooseDistributor};
+static const HandlerChoice manyToOne{160, ChooseManyToOne};
+static const HandlerChoice oneToMany{161, ChooseOneToMany};
+static const HandlerChoice relay{162, ChooseRelay};

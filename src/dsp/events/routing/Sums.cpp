@@ -1,0 +1,72 @@
+#include <functional>
+
+#include "dsp/events/InputFamily.h"
+#include "dsp/tables/DspTables.h"
+
+// Modules that join any number of signals: "+", "X", the event merger, and the levels of mixers.
+
+// Each input keeps its last value, and every event sends the result of all.
+template <class Operation>
+struct Combined {
+    enum { kResult, kFirst };
+
+    template <int input>
+    struct In {
+        static void Handle(EventVoice v, float x) {
+            v[kFirst + input] = x;
+            float result = v[kFirst];
+            for (int k = kFirst + 1; k < v.Record()->mNumStateWords; ++k) result = Operation()(result, v[k]);
+            v.Send(kResult, result);
+        }
+    };
+};
+
+template <int input>
+struct MergeIn {
+    static void Handle(EventVoice v, float x) {
+        v[1 + input] = x;
+        v.Send(0, x);
+    }
+};
+
+template <int channel>
+struct MixerLevel {
+    static void Handle(EventVoice v, float decibels) { v[channel] = DecibelsToGain(decibels); }
+};
+
+// Each channel has the gain to both sides, and the pan and level that they come from.
+template <int channel>
+struct StereoMixerChannel {
+    enum { kLeft = 2 + 4 * channel, kRight, kPan, kLevel };
+
+    static void SetLevel(EventVoice v, float decibels) {
+        v[kLevel] = DecibelsToGain(decibels);
+        Update(v);
+    }
+    static void SetPan(EventVoice v, float pan) {
+        v[kPan] = pan;
+        Update(v);
+    }
+    static void Update(EventVoice v) {
+        v[kLeft] = (1 - v[kPan]) * v[kLevel];
+        v[kRight] = (1 + v[kPan]) * v[kLevel];
+    }
+};
+template <int channel>
+struct StereoMixerLevel {
+    static constexpr auto Handle = StereoMixerChannel<channel>::SetLevel;
+};
+template <int channel>
+struct StereoMixerPan {
+    static constexpr auto Handle = StereoMixerChannel<channel>::SetPan;
+};
+
+static const bool registered = [] {
+    RegisterInputs<Combined<std::plus<float>>::In, kMaxGrowingPorts>(500);
+    RegisterInputs<Combined<std::multiplies<float>>::In, kMaxGrowingPorts>(564);
+    RegisterInputs<MergeIn, kMaxGrowingPorts>(692);
+    RegisterInputs<MixerLevel, kMaxGrowingPorts / 2>(756);
+    RegisterInputs<StereoMixerLevel, kMaxGrowingPorts / 3>(788);
+    RegisterInputs<StereoMixerPan, kMaxGrowingPorts / 3>(809);
+    return true;
+}();

@@ -1,0 +1,183 @@
+#include <jack/jack.h>
+#include <jack/thread.h>
+#include <pthread.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <mutex>
+
+#include "platform/Text.h"
+#include "platform/wave/StreamDriver.h"
+
+namespace platform {
+namespace {
+
+constexpr int32_t kMostChannels = 32;
+constexpr size_t kStackSize = 8 << 20;
+
+void IgnoreMessage(const char*) {}
+
+// Events nest deeply in the blocks.
+int CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*function)(void*), void* argument) {
+    pthread_attr_t larger;
+    pthread_attr_init(&larger);
+    if (attributes) {
+        int value;
+        sched_param priority;
+        if (!pthread_attr_getdetachstate(attributes, &value)) pthread_attr_setdetachstate(&larger, value);
+        if (!pthread_attr_getinheritsched(attributes, &value)) pthread_attr_setinheritsched(&larger, value);
+        if (!pthread_attr_getschedpolicy(attributes, &value)) pthread_attr_setschedpolicy(&larger, value);
+        if (!pthread_attr_getschedparam(attributes, &priority)) pthread_attr_setschedparam(&larger, &priority);
+    }
+    pthread_attr_setstacksize(&larger, kStackSize);
+    const int result = pthread_create(thread, &larger, function, argument);
+    pthread_attr_destroy(&larger);
+    return result;
+}
+
+class JackDriver : public StreamDriver {
+public:
+    explicit JackDriver(StreamDriverClient& client) : mClient(client) {}
+    ~JackDriver() override {
+        Stop();
+        if (mpJack) jack_client_close(mpJack);
+    }
+
+    bool Open() {
+        jack_set_error_function(IgnoreMessage);
+        jack_set_info_function(IgnoreMessage);
+        jack_set_thread_creator(CreateThread);
+        mpJack = jack_client_open("Kalvoro", JackNoStartServer, nullptr);
+        if (!mpJack) return false;
+        mSampleRate = static_cast<int32_t>(jack_get_sample_rate(mpJack));
+        mBlockLength = static_cast<int32_t>(jack_get_buffer_size(mpJack));
+        AddChannels(mInputs, JackPortIsOutput, "in ", JackPortIsInput);
+        AddChannels(mOutputs, JackPortIsInput, "out ", JackPortIsOutput);
+
+        jack_set_process_callback(mpJack, [](jack_nframes_t frames, void* self) { return static_cast<JackDriver*>(self)->Process(frames); }, this);
+        jack_set_sample_rate_callback(mpJack, [](jack_nframes_t rate, void* self) { return static_cast<JackDriver*>(self)->SetRate(rate); }, this);
+        jack_set_buffer_size_callback(mpJack, [](jack_nframes_t frames, void* self) { return static_cast<JackDriver*>(self)->SetLength(frames); }, this);
+        jack_set_xrun_callback(mpJack, [](void* self) { return static_cast<JackDriver*>(self)->CountGap(); }, this);
+        jack_on_shutdown(mpJack, [](void* self) { static_cast<JackDriver*>(self)->mClient.OnDriverLost(); }, this);
+        return jack_activate(mpJack) == 0;
+    }
+
+    int32_t CountChannels(bool isOutput) override { return static_cast<int32_t>(GetChannels(isOutput).size()); }
+    std::string GetChannelName(bool isOutput, int32_t channel) override { return GetChannels(isOutput)[channel].name; }
+    int32_t GetBlockLength() override { return mBlockLength; }
+    int32_t GetSampleRate() override { return mSampleRate; }
+
+    int32_t GetLatency(bool isOutput) override {
+        jack_latency_range_t range = {0, 0};
+        if (!GetChannels(isOutput).empty())
+            jack_port_get_latency_range(GetChannels(isOutput)[0].port, isOutput ? JackPlaybackLatency : JackCaptureLatency, &range);
+        return static_cast<int32_t>(range.max);
+    }
+
+    bool Start(const std::vector<bool>& inputs, const std::vector<bool>& outputs) override {
+        {
+            const std::lock_guard lock(mGate);
+            for (size_t i = 0; i < mInputs.size(); i++) mInputs[i].isUsed = inputs[i];
+            for (size_t i = 0; i < mOutputs.size(); i++) mOutputs[i].isUsed = outputs[i];
+            mIsRunning = true;
+        }
+        for (Channel& channel : mInputs) Connect(channel, false);
+        for (Channel& channel : mOutputs) Connect(channel, true);
+        return true;
+    }
+
+    void Stop() override {
+        const std::lock_guard lock(mGate);
+        mIsRunning = false;
+    }
+
+private:
+    struct Channel {
+        jack_port_t* port = nullptr;
+        std::string name;
+        std::string partner;  // the port of the hardware
+        bool isUsed = false;
+        bool wasConnected = false;
+    };
+
+    std::vector<Channel>& GetChannels(bool isOutput) { return isOutput ? mOutputs : mInputs; }
+
+    // One port for each of the hardware's, or two where there is no hardware.
+    void AddChannels(std::vector<Channel>& channels, unsigned long partners, const char* name, unsigned long direction) {
+        const char** found = jack_get_ports(mpJack, nullptr, JACK_DEFAULT_AUDIO_TYPE, JackPortIsPhysical | partners);
+        for (int32_t i = 0; found && found[i] && i < kMostChannels; i++) {
+            const char* colon = std::strncmp(found[i], "system:", 7) ? nullptr : found[i] + 6;
+            channels.push_back({nullptr, FromUtf8(colon ? colon + 1 : found[i]), found[i]});
+        }
+        jack_free(found);
+        while (channels.size() < 2) channels.push_back({nullptr, name + std::to_string(channels.size() + 1), ""});
+        for (size_t i = 0; i < channels.size(); i++)
+            channels[i].port = jack_port_register(mpJack, (name + std::to_string(i + 1)).c_str(), JACK_DEFAULT_AUDIO_TYPE, direction, 0);
+    }
+
+    // Once only: afterwards people plug as they like.
+    void Connect(Channel& channel, bool isOutput) {
+        if (!channel.isUsed || channel.wasConnected || channel.partner.empty() || !channel.port) return;
+        channel.wasConnected = true;
+        const char* own = jack_port_name(channel.port);
+        jack_connect(mpJack, isOutput ? own : channel.partner.c_str(), isOutput ? channel.partner.c_str() : own);
+    }
+
+    int Process(jack_nframes_t frames) {
+        const float* inputs[kMostChannels] = {};
+        float* outputs[kMostChannels] = {};
+        for (size_t i = 0; i < mOutputs.size(); i++) {
+            if (!mOutputs[i].port) continue;
+            outputs[i] = static_cast<float*>(jack_port_get_buffer(mOutputs[i].port, frames));
+            std::fill_n(outputs[i], frames, 0.0f);
+        }
+        const std::unique_lock lock(mGate, std::try_to_lock);
+        if (!lock || !mIsRunning) return 0;
+        for (size_t i = 0; i < mOutputs.size(); i++)
+            if (!mOutputs[i].isUsed) outputs[i] = nullptr;
+        for (size_t i = 0; i < mInputs.size(); i++)
+            if (mInputs[i].isUsed && mInputs[i].port) inputs[i] = static_cast<float*>(jack_port_get_buffer(mInputs[i].port, frames));
+        mClient.OnBlock(inputs, outputs, static_cast<int32_t>(frames));
+        return 0;
+    }
+
+    int SetRate(jack_nframes_t rate) {
+        if (mSampleRate.exchange(static_cast<int32_t>(rate)) != static_cast<int32_t>(rate)) mClient.OnSampleRate(static_cast<int32_t>(rate));
+        return 0;
+    }
+
+    int SetLength(jack_nframes_t frames) {
+        if (mBlockLength.exchange(static_cast<int32_t>(frames)) != static_cast<int32_t>(frames))
+            mClient.OnBlockLength(static_cast<int32_t>(frames));
+        return 0;
+    }
+
+    int CountGap() {
+        if (mIsRunning) mClient.OnLostBlock();
+        return 0;
+    }
+
+    StreamDriverClient& mClient;
+    jack_client_t* mpJack = nullptr;
+    std::vector<Channel> mInputs;
+    std::vector<Channel> mOutputs;
+    std::atomic<int32_t> mSampleRate = 0;
+    std::atomic<int32_t> mBlockLength = 0;
+    std::mutex mGate;  // held while a block runs
+    std::atomic<bool> mIsRunning = false;
+};
+
+}  // namespace
+
+std::unique_ptr<StreamDriver> OpenJack(StreamDriverClient& client) {
+    auto driver = std::make_unique<JackDriver>(client);
+    return driver->Open() ? std::move(driver) : nullptr;
+}
+
+std::vector<StreamDriverEntry>& GetStreamDrivers() {
+    static std::vector<StreamDriverEntry> drivers{{"JACK", OpenJack}};
+    return drivers;
+}
+
+}  // namespace platform

@@ -1,0 +1,144 @@
+#include <gtest/gtest.h>
+
+#include "app/FileKinds.h"
+#include "app/Folders.h"
+#include "app/RecentFileList.h"
+#include "app/TKalvoro.h"
+#include "gp/Settings.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "platform/SettingsFile.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+
+enum Answer : int32_t { kOk = 0, kCancel = 1, kYes = 2, kNo = 3 };
+
+// The document controller without windows and devices.
+class Documents : public testing::Test {
+protected:
+    void SetUp() override {
+        platform::RemoveFile(platform::UserSettingsPath());
+        CreateSettingsStore("Product");
+        RegisterStandardFileKinds();
+        RegisterProgramFileKinds();
+        GlobalSettings().WriteString("SystemContentDir", mFolder.Path("Library\\"));
+        GlobalSettings().WriteString("UserContentDir", mFolder.Path("User\\"));
+        LoadLibraryFolders();
+        Start();
+    }
+    void TearDown() override {
+        mApp.reset();
+        UnregisterProgramFileKinds();
+        UnregisterFileKinds();
+        DestroySettingsStore();
+    }
+    void Start() {
+        mApp = std::make_unique<TKalvoro>();
+        mApp->CreateEnsemble();
+        mApp->OpenStartupEnsemble();
+    }
+    // Two modules in the document, the second one a Sawtooth.
+    int32_t CountModules() const { return mApp->GetEnsemble()->mRoot->mNumChildren; }
+    void AddSawtooth() { mApp->InsertModule(5170, mApp->GetEnsemble()->mRoot, 1); }
+    bool SaveAs(const char* name) {
+        mApp->mDocumentName.SetPath(mFolder.Path(name));
+        return mApp->SaveEnsemble();
+    }
+    static std::string Setting(const char* name) {
+        std::string text;
+        GlobalSettings().ReadString(name, "", text);
+        return text;
+    }
+
+    TestFolder mFolder;
+    std::unique_ptr<TKalvoro> mApp;
+};
+
+TEST_F(Documents, AreSavedAndOpenedAgain) {
+    EXPECT_EQ(CountModules(), 2);    // Audio In and Audio Out
+    EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+    AddSawtooth();
+    EXPECT_FALSE(mApp->GetEnsemble()->IsUnmodified());
+    ASSERT_TRUE(SaveAs("Lead.ens"));
+    EXPECT_TRUE(mApp->GetEnsemble()->IsUnmodified());
+    EXPECT_EQ(Setting("LastEnsPath"), mFolder.Path("Lead.ens"));
+
+    EXPECT_EQ(mApp->NewEnsemble(), 1);
+    EXPECT_EQ(CountModules(), 2);
+    EXPECT_EQ(mApp->OpenDocument(mFolder.Path("Lead.ens")), 1);
+    EXPECT_EQ(CountModules(), 3);
+    EXPECT_EQ(mApp->GetDocumentTitle(), "Lead");
+}
+
+TEST_F(Documents, AreNeverLostWithoutAQuestion) {
+    ASSERT_TRUE(SaveAs("Bass.ens"));
+    AddSawtooth();
+    {
+        MessageBoxes boxes({kCancel});
+        EXPECT_EQ(mApp->NewEnsemble(), 0);
+        EXPECT_EQ(boxes.LastText(), "Save changes to Bass ?");
+        EXPECT_EQ(CountModules(), 3);
+    }
+    {
+        MessageBoxes boxes({kYes});
+        EXPECT_EQ(mApp->NewEnsemble(), 1);
+    }
+    mApp->OpenDocument(mFolder.Path("Bass.ens"));
+    EXPECT_EQ(CountModules(), 3);
+    AddSawtooth();
+    MessageBoxes boxes({kNo});
+    mApp->OpenDocument(mFolder.Path("Bass.ens"));
+    EXPECT_EQ(CountModules(), 3);
+}
+
+TEST_F(Documents, ThatCannotBeReadGiveADefaultOne) {
+    ASSERT_TRUE(SaveAs("Good.ens"));
+    mFolder.Write("Bad.ens", "this is no ensemble");
+    MessageBoxes boxes({kOk});
+    EXPECT_EQ(mApp->OpenDocument(mFolder.Path("Bad.ens")), 1);
+    EXPECT_NE(boxes.LastText().find("Bad.ens"), std::string::npos);
+    EXPECT_EQ(CountModules(), 2);
+    EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+}
+
+// What was open comes back after an orderly end, and doesn't after a crash.
+TEST_F(Documents, ComeBackAtTheNextStart) {
+    ASSERT_TRUE(SaveAs("Pad.ens"));
+    Start();
+    EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+    mApp->OpenDocument(mFolder.Path("Pad.ens"));
+    mApp->UpdateLastEnsembleValid();
+    Start();
+    EXPECT_EQ(mApp->GetDocumentTitle(), "Pad");
+}
+
+// The template gives a new document its contents, not its name.
+TEST_F(Documents, NewOnesComeFromTheTemplate) {
+    AddSawtooth();
+    std::filesystem::create_directories(mFolder.native + "/Library");
+    ASSERT_TRUE(SaveAs("Library\\New.ens"));
+    ASSERT_TRUE(SaveAs("Other.ens"));
+    for (bool byItsName : {false, true}) {
+        mApp->OpenDocument(mFolder.Path("Other.ens"));
+        byItsName ? mApp->OpenDocument(mFolder.Path("Library\\New.ens")) : mApp->NewEnsemble();
+        EXPECT_EQ(CountModules(), 3);
+        EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+    }
+}
+
+TEST_F(Documents, OfTheLibraryAreOfferedAtTheFirstStart) {
+    for (const char* name : {"New.ens", "Ensembles/Bass.ens", "Ensembles/Pad.ens"}) mFolder.Write(std::string("Library/") + name);
+    RecentFileList list;
+    list.Load();
+    std::string names;
+    for (const auto& file : list.mEntries) names += file.GetBaseName() + " ";
+    EXPECT_EQ(names, "New Bass Pad ");
+}
+
+TEST(RecentFiles, KeepEightInTheOrderOfUse) {
+    RecentFileList list;
+    for (char name : std::string("ABACDEFGHI")) list.Add(std::string("C:\\") + name + ".ens");
+    std::string order;
+    for (const auto& file : list.mEntries) order += file.GetBaseName();
+    EXPECT_EQ(order, "IHGFEDCA");
+}

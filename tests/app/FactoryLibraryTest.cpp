@@ -1,0 +1,59 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/FileKinds.h"
+#include "app/Folders.h"
+#include "engine/AudioEngine.h"
+#include "gp/FileName.h"
+#include "model/files/EnsembleFile.h"
+#include "model/snapshots/InstrSnapBank.h"
+#include "support/sound/TestDocument.h"
+
+namespace {
+
+struct FactoryLibrary : testing::TestWithParam<const char*> {
+    static float Loudest(const std::vector<float>& samples) {
+        float peak = 0;
+        for (float sample : samples) {
+            if (!std::isfinite(sample)) return INFINITY;
+            peak = std::max(peak, std::fabs(sample));
+        }
+        return peak;
+    }
+};
+
+}  // namespace
+
+// What a musician hears first: every sound of every ensemble answers to the keys or the clock, at a level like the
+// others.
+TEST_P(FactoryLibrary, EverySnapshotSounds) {
+    LoadLibraryFolders();
+    TestDocument doc;
+    doc.ensemble.Clear();
+    ReadEnsembleFile(doc.ensemble, ZA::GP::FileName(GetSystemLibraryFolder().GetFolder() + GetParam()));
+    doc.ensemble.UpdateModulesFull();
+    EXPECT_LT(Loudest(doc.Play(4410)), 1e-6f);
+
+    TInstr& instrument = *doc.Root()->mpInstr->mChildInstruments[0];
+    ASSERT_GE(instrument.CountUsedSnapshots(0), 4);
+    doc.ensemble.mAudioEngine->ClockStart(0, true, true, kGuiContext);
+    for (int32_t slot = 0; slot < instrument.CountUsedSnapshots(0); ++slot) {
+        instrument.RecallSnapshot(slot, kGuiContext);
+        for (int32_t note : {48, 60, 64, 67}) instrument.NoteOn(note, 0.9f, false, kGuiContext);
+        const float peak = Loudest(doc.Play(30000));
+        EXPECT_GT(peak, 0.15f) << instrument.GetSnapshotName(slot).c_str();
+        EXPECT_LT(peak, 1) << instrument.GetSnapshotName(slot).c_str();
+        for (int32_t note : {48, 60, 64, 67}) instrument.NoteOff(note, 0, false, kGuiContext);
+        doc.Play(8000);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, FactoryLibrary,
+                         testing::Values("New.ens", "Ensembles\\Bass.ens", "Ensembles\\Pad.ens", "Ensembles\\Bells.ens",
+                                         "Ensembles\\Drums.ens"),
+                         [](const auto& info) {
+                             const std::string path = info.param;
+                             return path.substr(path.find('\\') + 1, path.find('.') - path.find('\\') - 1);
+                         });

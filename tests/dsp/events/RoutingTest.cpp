@@ -1,0 +1,70 @@
+#include <gtest/gtest.h>
+
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/graph/PortBlockCommands.h"
+#include "support/sound/TestDocument.h"
+
+constexpr uint8_t kLinear = 0, kSine = 1, kNone = 3, kWrap = 4;
+
+// What the outputs of a module hold after a start with these constants at its inputs.
+static std::vector<float> Results(const char* type, uint8_t options, const std::vector<float>& inputs,
+                                  int outputs = 1) {
+    TestDocument doc;
+    TSModul* module = doc.Add(type);
+    module->mOptionBits = options;
+    const int32_t moreIn = static_cast<int32_t>(inputs.size()) - module->mNumInPorts;
+    const int32_t moreOut = outputs - module->mNumOutPorts;
+    if (moreIn > 0 || moreOut > 0)
+        doc.ensemble.mCommandManager->Execute(new PortBlockCreateCommand(
+            module, module->mNumInPorts, std::max(moreIn, 0), module->mNumOutPorts, std::max(moreOut, 0)));
+    for (size_t i = 0; i < inputs.size(); ++i) {
+        TSModul* constant = doc.Add(TSModul::kConstant);
+        constant->SetRangeMin(inputs[i]);
+        doc.Wire(constant, 0, module, static_cast<int32_t>(i));
+    }
+    TSModul* out = doc.Add("Audio Out");
+    for (int i = 0; i < std::min(outputs, 2); ++i) doc.Wire(module, i, out, i);
+    doc.ensemble.UpdateModulesFull();
+    std::vector<float> results;
+    for (int i = 0; i < outputs; ++i) results.push_back(*module->mpMem->Word(module->mppOutPort[i]->mSlot));
+    return results;
+}
+
+TEST(Routing, SendsEventsOnTheirWay) {
+    const struct {
+        const char* type;
+        uint8_t options;
+        std::vector<float> inputs, outputs;
+    } cases[] = {
+        {"+", 0, {2, 3}, {5}},
+        {"+", 0, {2, 3, 4, 5}, {14}},
+        {"X", 0, {2, 3, 4}, {24}},
+        {"M", 0, {2, 3}, {3}},
+        {"Selector", kNone, {1.9f, 10, 20, 30}, {20}},
+        {"Selector", kNone, {-1, 10, 20, 30}, {10}},
+        {"Selector", kNone | kWrap, {-1, 10, 20, 30}, {30}},
+        {"Selector", kLinear, {0.5f, 10, 20, 30}, {15}},
+        {"Selector", kLinear, {9, 10, 20, 30}, {30}},
+        {"Selector", kLinear | kWrap, {2.5f, 10, 20, 30}, {20}},
+        {"Selector", kSine, {1, 10, 20, 30}, {20}},
+        {"Distributor", kNone, {1, 7}, {0, 7, 0}},
+        {"Distributor", kLinear, {1.25f, 8}, {0, 6, 2}},
+        {"Distributor", kLinear | kWrap, {2.25f, 8}, {2, 0, 6}},
+        {"Relay", 0, {1, 5, 6}, {5}},
+        {"Relay", 0, {0, 5, 6}, {6}},
+        {"Relay", 0, {0, 5}, {0}},
+        {"Crossfade", kLinear, {0.25f, 4, 8}, {5}},
+        {"Crossfade", kSine, {1, 4, 8}, {8}},
+        {"Stereo Pan", kLinear, {0.5f, 2}, {1, 3}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.type) + " " + std::to_string(c.options) + " at " + std::to_string(c.inputs[0]));
+        EXPECT_EQ(Results(c.type, c.options, c.inputs, static_cast<int>(c.outputs.size())), c.outputs);
+    }
+}
+
+// Constants tell the position first, so the routers know the way of the events that follow.
+TEST(Routing, RoutersPassWhatThePositionMeans) {
+    EXPECT_EQ(Results("Router M->1", 0, {1, 10, 20, 30}), (std::vector<float>{20}));
+    EXPECT_EQ(Results("Router 1->M", 0, {2, 7}, 3), (std::vector<float>{0, 0, 7}));
+}

@@ -1,0 +1,67 @@
+#include <gtest/gtest.h>
+
+#include "model/catalogue/TSrcVar.h"
+#include "support/sound/TestDocument.h"
+
+static TSModul* AddConstant(TestDocument& doc, float value) {
+    TSModul* module = doc.Add(TSModul::kConstant);
+    module->SetRangeMin(value);
+    return module;
+}
+
+// A sawtooth through a module whose first input is a time in milliseconds. The signal goes into its last input.
+static std::vector<float> PlayThrough(const char* name, float milliseconds, uint8_t quality) {
+    TestDocument doc;
+    TSModul* saw = doc.Add("Sawtooth");
+    TSModul* out = doc.Add("Audio Out");
+    doc.Wire(AddConstant(doc, 50), 0, saw, 0);
+    doc.Wire(AddConstant(doc, 1), 0, saw, 1);
+    if (name) {
+        TSModul* delay = doc.Add(name);
+        delay->mOptionBits = quality;
+        doc.Wire(AddConstant(doc, milliseconds), 0, delay, 0);
+        doc.Wire(saw, 0, delay, delay->mNumInPorts - 1);
+        doc.Wire(delay, 0, out, 0);
+    } else {
+        doc.Wire(saw, 0, out, 0);
+    }
+    doc.ensemble.UpdateModulesFull();
+    return doc.Play(2000);
+}
+
+TEST(Delays, AreAsLateAsTheirTime) {
+    const std::vector<float> dry = PlayThrough(nullptr, 0, 0);
+    for (uint8_t quality : {0, 1, 2}) {
+        const std::vector<float> single = PlayThrough("Single Delay", 10, quality);
+        const std::vector<float> diffuser = PlayThrough("Diffuser Delay", 10, quality);  // one sample more
+        for (int i = 1000; i < 2000; ++i) {
+            ASSERT_NEAR(single[i], dry[i - 441], 0.01f) << i;
+            ASSERT_NEAR(diffuser[i], dry[i - 442], 0.01f) << i;
+        }
+    }
+}
+
+TEST(Delays, DelayEventsToo) {
+    const auto play = [](bool delayed) {
+        TestDocument doc;
+        TSModul* clock = doc.Add("Clock Osc");
+        TSModul* out = doc.Add("Audio Out");
+        doc.Wire(AddConstant(doc, 40), 0, clock, 0);
+        doc.Wire(AddConstant(doc, 1), 0, clock, 3);
+        TSModul* delay = delayed ? doc.Add("Single Delay") : nullptr;
+        if (delayed) {
+            doc.Wire(AddConstant(doc, 10), 0, delay, 0);
+            doc.Wire(clock, 0, delay, 1);
+        }
+        doc.Wire(delayed ? delay : clock, 0, out, 0);
+        doc.ensemble.UpdateModulesFull();
+        return doc.Play(4410);
+    };
+    const std::vector<float> dry = play(false), late = play(true);
+    const auto rise = [](const std::vector<float>& wave) {
+        return std::find_if(wave.begin() + 1, wave.end(), [](float x) { return x > 0; }) - wave.begin();
+    };
+    EXPECT_GT(rise(dry), 100);
+    EXPECT_NEAR(rise(late) - rise(dry), 442, 2);
+    EXPECT_EQ(std::count(late.begin(), late.end(), 1.0f) > 1000, true);
+}

@@ -1,0 +1,66 @@
+#include <cmath>
+
+#include "SoundBench.h"
+#include "media/TAudioFileBuf.h"
+#include "media/TAudioFileMap.h"
+#include "model/graph/TypeData.h"
+
+// A sampler whose map has one sample for all keys: the numbers 1, 2, 3 ... as frames. At pitch 60 it plays as recorded.
+struct SamplerBench : SoundBench {
+    explicit SamplerBench(int32_t type, int32_t frames = 100) : SoundBench(type, 1) {
+        CreateTypeData(Module());
+        Module().mOptionBits = 1;  // straight lines between the frames
+        TAudioFileMap& map = *Module().mpSampleMap;
+        auto zone = std::make_unique<TAudioFileMapEntry>(&map);
+        ZA::GP::FileName name;
+        name.SetPath("C:\\numbers.wav");
+        zone->sample = TAudioFileBuf::GetOrCreate(zone.get(), name, Module().mpEnsemble);
+        auto samples = std::make_unique<TAudioBuf>(true, false, 32, 1, 44100, frames, 4);
+        for (int i = 0; i < frames; ++i) samples->SetSample(i, static_cast<float>(i + 1), 0);
+        zone->sample->TakeData(std::move(samples), TAudioFileBuf::kInDocument);
+        entry = map.AddEntry(std::move(zone));
+        entry->highKey = 127;
+        entry->Refresh();
+        map.RebuildGrid();
+        if (type != 227) Set("P", 60.001f);  // hardly faster, so that no frame counts twice
+        Set("A", 1);
+    }
+    std::vector<float> Play(int count, const char* output) {
+        std::vector<float> out;
+        for (int i = 0; i < count; ++i) {
+            Step();
+            out.push_back(std::round(Out(output) * 100) / 100);
+        }
+        return out;
+    }
+    TAudioFileMapEntry* entry;
+};
+
+TEST(Sampler, PlaysToTheEndAndStops) {
+    SamplerBench bench(220, 5);
+    EXPECT_EQ(bench.Play(1, "Out")[0], 0);
+    bench.Set("Trig", 1);
+    EXPECT_EQ(bench.Play(5, "Out"), (std::vector<float>{1, 2, 3, 4, 5}));
+    EXPECT_LT(bench.Play(5000, "Out").back(), 0.01f);  // without a click
+    bench.entry->SetBackward(true);
+    bench.Set("Trig", 1);
+    EXPECT_EQ(bench.Play(3, "Out"), (std::vector<float>{5, 4, 3}));
+}
+
+TEST(Sampler, LoopsWhileTheGateIsOpen) {
+    SamplerBench bench(222, 20);
+    bench.entry->loopOn = true;
+    bench.entry->loopInRelease = false;
+    bench.entry->loopStart = 2;
+    bench.entry->loopEnd = 5;
+    bench.Set("G", 1);
+    EXPECT_EQ(bench.TakeEventsSent(), "0:0.453515 ");
+    EXPECT_EQ(bench.Play(9, "L"), (std::vector<float>{1, 2, 3, 4, 5, 3, 4, 5, 3}));
+    bench.Set("G", 0);
+    EXPECT_EQ(bench.Play(4, "R"), (std::vector<float>{4, 5, 6, 7}));
+    bench.Play(6000, "L");    // to the end and until it is silent
+    bench.entry->loopAlternate = true;
+    bench.Set("Sel", 10);  // another key, the same sample with its new loop
+    bench.Set("G", 1);
+    EXPECT_EQ(bench.Play(10, "L"), (std::vector<float>{1, 2, 3, 4, 5, 6, 5, 4, 3, 4}));
+}
