@@ -97,6 +97,11 @@ void TEnsemble::RebuildAndRestartAudio() {
 // ---- Taking it over, on whichever thread holds the lock
 
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
+    const struct Replay {    // what is sent now is nothing new
+        explicit Replay(int32_t& depth) : depth(depth) { ++depth; }
+        ~Replay() { --depth; }
+        int32_t& depth;
+    } replay(mReplayDepth);
     if (mLegacyModeOff)
         ApplyUpdateCurrent(ctx);
     else
