@@ -107,7 +107,7 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     else
         ApplyUpdateLegacy(ctx);
     mAudioEngine->UpdateSongPositionValues();
-    if (mApp->IsBusy()) return;
+    if (mApp->IsBusy() || !mRoot->mpInstr) return;    // no document
     TInstr& root = *mRoot->mpInstr;
     if (root.mNoMasterModule) {    // the last Master module has gone, and with it what it had set
         root.mNoMasterModule = 0;
