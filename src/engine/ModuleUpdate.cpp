@@ -97,12 +97,17 @@ void TEnsemble::RebuildAndRestartAudio() {
 // ---- Taking it over, on whichever thread holds the lock
 
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
+    const struct Replay {    // what is sent now is nothing new
+        explicit Replay(int32_t& depth) : depth(depth) { ++depth; }
+        ~Replay() { --depth; }
+        int32_t& depth;
+    } replay(mReplayDepth);
     if (mLegacyModeOff)
         ApplyUpdateCurrent(ctx);
     else
         ApplyUpdateLegacy(ctx);
     mAudioEngine->UpdateSongPositionValues();
-    if (mApp->IsBusy()) return;
+    if (mApp->IsBusy() || !mRoot->mpInstr) return;    // no document
     TInstr& root = *mRoot->mpInstr;
     if (root.mNoMasterModule) {    // the last Master module has gone, and with it what it had set
         root.mNoMasterModule = 0;

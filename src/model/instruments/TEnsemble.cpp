@@ -111,7 +111,7 @@ void TEnsemble::Clear() {
         while (mRoot->mNumChildren > 0) mRoot->DeleteWithViews(mRoot->mppChild[0]);
         for (RetiredRuntimeRecord& record : mRetiredRecords) record.mReleased = true;
         PurgeRetiredRecords();
-        UpdateModulesFull();
+        if (mRoot->mpInstr) UpdateModulesFull();
         mRoot->ReleaseRuntime();
         delete mRoot->mpInstr;
         mRoot->mpInstr = nullptr;
