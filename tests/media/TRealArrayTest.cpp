@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "media/TArrayModParams.h"
@@ -23,10 +24,10 @@ struct SharedTable : testing::Test {
         EndFileKindScope(scope);
     }
     ~SharedTable() override {
-        // Those of modules go with them.
-        const std::vector<TRealArray*> tables = doc.ensemble.tables;
-        for (TRealArray* table : tables)
-            if (table->clients.empty()) delete table;
+        // Those of modules go with them, copies for undo with their table.
+        const std::vector<TRealArray*> all = doc.ensemble.tables;
+        for (TRealArray* table : all)
+            if (std::ranges::count(doc.ensemble.tables, table) && table->clients.empty()) delete table;
     }
 
     TRealArray* Table(std::vector<float> cells, int32_t rows = 1) {
