@@ -60,7 +60,7 @@ void AudioEngine::AddAudioModule(TSModul* module) {
     mModules.push_back({kernel, ChooseModuleKernel(module, true), module->mpMem});
     if (module->mType == kUnitDelay) {
         const ModuleKernel store = UnitDelayStoreKernel(module);
-        mModules.push_back({store, store, module->mpMem});
+        mModules.push_back({store, store, module->mpMem, true});
     }
 }
 
@@ -72,15 +72,15 @@ void AudioEngine::RemoveAudioModule(ModuleRuntimeRecord* record, bool request) {
     if (request) RequestRebuild(false);
 }
 
+void AudioEngine::RemoveAllModules() {
+    const std::lock_guard guard(mListLock);
+    mModules.clear();
+    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines}) list->clear();
+}
+
 void AudioEngine::UpdateModuleKernel(TSModul* module, bool wait) {
     {
-        // On the audio thread a list that is being changed is taken over with the next request.
-        std::unique_lock guard(mListLock, std::defer_lock);
-        if (mRebuilding)
-            (void)guard.try_lock();
-        else
-            guard.lock();
-        if (!guard.owns_lock()) return;
+        const std::lock_guard guard(mListLock);
         const ModuleKernel kernel = module->mpMem ? ChooseModuleKernel(module, false) : nullptr;
         const int32_t index = FindAudioEntry(module, false);
         if (index >= 0 && kernel) {
@@ -109,6 +109,19 @@ void AudioEngine::ReselectAllKernels() {
     mpEnsemble->mApp->ResumeAudio();
 }
 
+void AudioEngine::FitKernels(std::vector<ModuleRuntimeRecord*> records) {
+    if (records.empty()) return;
+    const std::lock_guard guard(mListLock);
+    std::sort(records.begin(), records.end());
+    for (Entry& entry : mModules) {
+        if (!std::binary_search(records.begin(), records.end(), entry.record)) continue;
+        TSModul* module = entry.record->mpModule;
+        entry.kernel = entry.storesDelay ? UnitDelayStoreKernel(module) : ChooseModuleKernel(module, false);
+        entry.second = entry.storesDelay ? entry.kernel : ChooseModuleKernel(module, true);
+    }
+    std::erase_if(mModules, [](const Entry& entry) { return !entry.kernel; });
+}
+
 void AudioEngine::RequestRebuild(bool wait) {
     // A request for everything covers one for the chain.
     int32_t none = kNoRebuild;
@@ -124,25 +137,20 @@ void AudioEngine::RequestRebuild(bool wait) {
 }
 
 void AudioEngine::RebuildAudioLoop() {
-    std::vector<AudioLoop::Call> calls;
-    std::vector<Entry> modules;
-    {
-        std::lock_guard guard(mListLock);
-        modules = mModules;
-    }
-    calls.reserve(modules.size());
-    for (const Entry& entry : modules) calls.push_back({entry.kernel, entry.record});
+    const std::lock_guard guard(mListLock);
     try {
-        auto loop = std::make_unique<AudioLoop>(calls);
-        mpAudioLoop = std::move(loop);
+        std::vector<Entry> modules = mModules;
+        std::vector<AudioLoop::Call> calls;
+        calls.reserve(modules.size());
+        for (const Entry& entry : modules) calls.push_back({entry.kernel, entry.record});
+        if (mModuleLoads.size() < modules.size()) mModuleLoads.resize(modules.size() + 800);
+        mpAudioLoop = std::make_unique<AudioLoop>(calls);
+        mChainModules = std::move(modules);
     } catch (const std::exception&) {
         mpAudioLoop = std::make_unique<AudioLoop>();
         mChainModules.clear();
         if (!mRebuilding) throw;    // the audio thread plays silence instead
-        return;
     }
-    mChainModules = std::move(modules);
-    if (mModuleLoads.size() < mChainModules.size()) mModuleLoads.resize(mChainModules.size() + 800);
 }
 
 // ---- Control-rate, clock and tempo routines
@@ -252,6 +260,7 @@ void AudioEngine::SetProfiling(bool on) {
 }
 
 void AudioEngine::ResetLoadMeters() {
+    const std::lock_guard guard(mListLock);
     mBlockCount = 0;
     mAverageLoad = mPeakLoad = 0;
     std::fill(mModuleLoads.begin(), mModuleLoads.end(), Load());
@@ -278,6 +287,7 @@ float AudioEngine::GetOutputPeakEven() const { return std::max(-mOutputMeters.mi
 float AudioEngine::GetOutputPeakOdd() const { return std::max(-mOutputMeters.minOdd, mOutputMeters.maxOdd); }
 
 void AudioEngine::SendDisplayClock() {
+    const auto lists = LockLists(kGuiContext);
     for (const Routine& routine : mControlRoutines)
         if (routine.record->mpModule->mType == 458) routine.record->SetOutputAndSend(2, 1, 2, kGuiContext);
 }

@@ -44,6 +44,7 @@ public:
         ModuleKernel kernel;
         ModuleKernel second;    // called when modules are measured one by one
         ModuleRuntimeRecord* record;
+        bool storesDelay = false;    // the second entry of a Unit Delay
     };
     struct Load {
         float average = 0, display = 0;
@@ -53,7 +54,8 @@ public:
         ControlRoutine routine;
         ModuleRuntimeRecord* record;
     };
-    std::recursive_mutex mListLock;       // around the working lists; the audio thread only tries it
+    // Around the working lists. The audio thread only tries it, and then has it while it takes over an edit.
+    mutable std::recursive_mutex mListLock;
     std::vector<Entry> mModules;          // working list, in the order of processing
     std::vector<Entry> mChainModules;     // what the present chain calls
     std::vector<Load> mModuleLoads, mRoutineLoads;
@@ -62,12 +64,14 @@ public:
 
     void AddAudioModule(TSModul* module);
     void RemoveAudioModule(ModuleRuntimeRecord* record, bool request);
+    void RemoveAllModules();    // while no audio runs
     void AddControlModule(TSModul* module);
     void RemoveControlModule(ModuleRuntimeRecord* record);
     void RemoveControlModuleOf(TSModul* module);
     void ReregisterModule(TSModul* module, EventContext ctx);
     void UpdateModuleKernel(TSModul* module, bool wait);
     void ReselectAllKernels();
+    void FitKernels(std::vector<ModuleRuntimeRecord*> records);    // that have changed their voices or their ports
     void RequestRebuild(bool wait);
     void RebuildAudioLoop();
     ControlRoutine PickControlRateRoutine(TSModul* module) const;
@@ -129,6 +133,11 @@ public:
     void SetExternalSync(bool on);
     void SetMidiClockOut(bool on);
     void UpdateSongPositionValues();
+
+    // For whoever isn't the audio thread and calls the modules of a list.
+    std::unique_lock<std::recursive_mutex> LockLists(EventContext ctx) const {
+        return ctx == kAudioContext ? std::unique_lock(mListLock, std::defer_lock) : std::unique_lock(mListLock);
+    }
 
     // ---- Decks. The recorder's settings are part of the ensemble's record.
     std::unique_ptr<EngineDecks> mpDecks;

@@ -91,14 +91,16 @@ TEST_F(Documents, AreNeverLostWithoutAQuestion) {
     EXPECT_EQ(CountModules(), 3);
 }
 
-TEST_F(Documents, ThatCannotBeReadGiveADefaultOne) {
+TEST_F(Documents, ThatCannotBeReadLeaveTheOpenOne) {
     ASSERT_TRUE(SaveAs("Good.ens"));
+    AddSawtooth();
     mFolder.Write("Bad.ens", "this is no ensemble");
-    MessageBoxes boxes({kOk});
+    MessageBoxes boxes({kNo, kOk});
     EXPECT_EQ(mApp->OpenDocument(mFolder.Path("Bad.ens")), 1);
     EXPECT_NE(boxes.LastText().find("Bad.ens"), std::string::npos);
-    EXPECT_EQ(CountModules(), 2);
-    EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+    EXPECT_EQ(CountModules(), 3);
+    EXPECT_EQ(mApp->GetDocumentTitle(), "Good");
+    EXPECT_FALSE(mApp->GetEnsemble()->IsUnmodified());
 }
 
 // What was open comes back after an orderly end, and doesn't after a crash.
@@ -117,9 +119,22 @@ TEST_F(Documents, NewOnesComeFromTheTemplate) {
     AddSawtooth();
     std::filesystem::create_directories(mFolder.native + "/Library");
     ASSERT_TRUE(SaveAs("Library\\New.ens"));
-    mApp->NewEnsemble();
-    EXPECT_EQ(CountModules(), 3);
-    EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+    ASSERT_TRUE(SaveAs("Other.ens"));
+    for (bool byItsName : {false, true}) {
+        mApp->OpenDocument(mFolder.Path("Other.ens"));
+        byItsName ? mApp->OpenDocument(mFolder.Path("Library\\New.ens")) : mApp->NewEnsemble();
+        EXPECT_EQ(CountModules(), 3);
+        EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+    }
+}
+
+TEST_F(Documents, OfTheLibraryAreOfferedAtTheFirstStart) {
+    for (const char* name : {"New.ens", "Ensembles/Bass.ens", "Ensembles/Pad.ens"}) mFolder.Write(std::string("Library/") + name);
+    RecentFileList list;
+    list.Load();
+    std::string names;
+    for (const auto& file : list.mEntries) names += file.GetBaseName() + " ";
+    EXPECT_EQ(names, "New Bass Pad ");
 }
 
 TEST(RecentFiles, KeepEightInTheOrderOfUse) {

@@ -107,11 +107,15 @@ void TEnsemble::Clear() {
         mCommandManager->ClearHistory();
         mAudioEngine->SetAudioInModule(nullptr);
         mAudioEngine->SetAudioOutModule(nullptr);
+        // Each module leaves every list that names it: emptied before, they cost nothing.
+        mAudioEngine->RemoveAllModules();
+        for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) array->Clear();
+        mSinkModules.Clear();
         for (int32_t i = 0; i < mRoot->mNumChildren; ++i) mRoot->mppChild[i]->RemoveFromAudioTree();
         while (mRoot->mNumChildren > 0) mRoot->DeleteWithViews(mRoot->mppChild[0]);
         for (RetiredRuntimeRecord& record : mRetiredRecords) record.mReleased = true;
         PurgeRetiredRecords();
-        UpdateModulesFull();
+        if (mRoot->mpInstr) UpdateModulesFull();
         mRoot->ReleaseRuntime();
         delete mRoot->mpInstr;
         mRoot->mpInstr = nullptr;
@@ -146,6 +150,10 @@ void TEnsemble::StopIdleTimer() {
 }
 
 void TEnsemble::ForgetModule(TSModul* module) {
+    if (mAudioEngine) {
+        const std::lock_guard lists(mAudioEngine->mListLock);
+        mRetiredRecords.remove_if([=](const RetiredRuntimeRecord& entry) { return entry.mpModule == module; });
+    }
     for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) RemoveAll(*array, module);
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);

@@ -6,6 +6,7 @@
 #include "pvx/base/ControlListener.h"
 #include "pvx/forms/Form.h"
 #include "tools/TNotified.h"
+#include "views/panel/HeaderConnections.h"
 
 class InstrView;
 
@@ -79,7 +80,9 @@ private:
     void SetUnison(int32_t count);
 
     InstrView* mView;
+    TSModul* const mpModule;    // also while the view is being destroyed
     bool mIsEnsemble;
+    HeaderConnections mConnections;
     bool mBound = false;
     bool mRefreshRequested = false;
     std::array<TRect, 32> mDrawn{};

@@ -15,7 +15,14 @@ public:
 
     void SetModule(TSModul* module) override;    // the ensemble's root only
     void Clear() override;
+    void FitContent() override;
+    void Resize(Size size) override;
     void RebuildLayout();    // automatic layout was switched
+
+    // Which instruments are shown, where, and with which panel.
+    void CapturePanelset(Panelset& set) const;
+    void ApplyPanelset(const Panelset& set);
+    void ShowOnlyInstrument(TSModul& instrument);
 
     // Called by the views of instruments.
     void ConstrainChildRect(InstrView* view, TRect& rect);    // to the view's place in the rows
@@ -50,6 +57,7 @@ private:
     static constexpr int32_t kNewRow = -2;    // as a column: before this row
 
     bool IsAutomatic() const;
+    void ApplyEntry(TSModul* instrument, const PanelsetEntry* entry);
     Place HitTestLayout(TPoint point) const;
     void PlaceInLayout(InstrView* view, const TPoint* point);
     void RemoveFromLayout(const InstrView* view);
@@ -71,7 +79,7 @@ private:
 
     std::vector<Row> mRows;
     InstrView* mRootView = nullptr;
-    int32_t mLayoutWidth = 100;    // of the widest row
+    int32_t mLayoutWidth = 100;    // of the widest row, or of the window
     int32_t mLayoutBusy = 0;       // above 0 views take the rectangles they are given
     TPoint mClickPoint;
     TPoint mDropPoint;
