@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/AudioLoop.h"
+#include "engine/ModuleOrder.h"
 #include "model/Forward.h"
 
 // Runs the ensemble block by block on the audio thread. The GUI thread changes the working lists; what it
@@ -55,6 +56,7 @@ public:
     };
     std::recursive_mutex mListLock;       // around the working lists; the audio thread only tries it
     std::vector<Entry> mModules;          // working list, in the order of processing
+    ModuleOrder mOrder;                   // of the working list
     std::vector<Entry> mChainModules;     // what the present chain calls
     std::vector<Load> mModuleLoads, mRoutineLoads;
     std::vector<Routine> mControlRoutines, mClockRoutines, mTempoRoutines;    // at most 200 each

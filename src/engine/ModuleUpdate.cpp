@@ -14,7 +14,11 @@
 #include "model/instruments/TInstr.h"
 
 void TEnsemble::UpdateModulesFull() {
-    if (mApp->IsBusy()) return;
+    mWireEdits.clear();
+    if (mApp->IsBusy()) {
+        if (mAudioEngine) mAudioEngine->mOrder.Invalidate();    // so that the next update is a whole one
+        return;
+    }
     UpdateModules(false);
     RebuildAndRestartAudio();
 }
@@ -33,6 +37,7 @@ static int32_t CountMuted(const TSModul& module) {
 
 void TEnsemble::UpdateModules(bool incremental) {
     if (!mRoot || !mAudioEngine) return;
+    mRewiredModules.clear();
     PurgeRetiredRecords();
     int32_t failures = 0;
     for (bool again = true; again;) {
@@ -94,6 +99,11 @@ void TEnsemble::RebuildAndRestartAudio() {
 // ---- Taking it over, on whichever thread holds the lock
 
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
+    if (!mRewiredModules.empty()) {
+        for (TSModul* module : mRewiredModules) module->LinkPortsToRecord();
+        mRewiredModules.clear();
+        return;
+    }
     if (mLegacyModeOff)
         ApplyUpdateCurrent(ctx);
     else
