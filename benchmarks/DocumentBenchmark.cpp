@@ -1,7 +1,9 @@
-// Ensembles of many modules, three wires each: how long ordering takes, and one edit.
+// Ensembles of many modules, three wires each: how long ordering takes, one edit, saving and opening.
 #include <benchmark/benchmark.h>
 
+#include "model/files/EnsembleFile.h"
 #include "support/sound/TestDocument.h"
+#include "tools/MemoryFile.h"
 
 namespace {
 
@@ -55,5 +57,32 @@ void EditAndUndo(benchmark::State& state) {
     }
 }
 BENCHMARK(EditAndUndo)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+std::vector<char> Write(TestDocument& doc) {
+    MemoryFile stream;
+    stream.Create(MemoryFile::kReadWrite, 1 << 20, 1);
+    WriteEnsemble(doc.ensemble, stream);
+    const char* const bytes = reinterpret_cast<const char*>(stream.GetBuffer());
+    return {bytes, bytes + stream.Tell()};
+}
+
+void Save(benchmark::State& state) {
+    LargeEnsemble large(state.range(0));
+    for (auto _ : state) benchmark::DoNotOptimize(Write(large.doc));
+}
+BENCHMARK(Save)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+void Open(benchmark::State& state) {
+    LargeEnsemble large(state.range(0));
+    std::vector<char> bytes = Write(large.doc);
+    for (auto _ : state) {
+        MemoryFile stream;
+        stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
+        large.doc.ensemble.Clear();
+        ReadEnsemble(large.doc.ensemble, stream);
+        large.doc.ensemble.UpdateModulesFull();
+    }
+}
+BENCHMARK(Open)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 // One voice that glides, a ladder filter, and enough push to be felt.
 void MakeBass(Recipe& recipe) {
-    Part bass = recipe.AddInstrument("Ladder Bass", 1, 0xFFD8402A);
+    Part bass = recipe.AddInstrument("Ladder Bass", 1, {0xFF9DAFBA, 0xFFFFC23C, 0xFF54431F});
     Part oscillators = bass.AddSection("Oscillators", {0, 0});
     Part filter = bass.AddSection("Ladder", {264, 0});
     const Signal gate = bass.Add(kGate), key = bass.Add(kNotePitch);

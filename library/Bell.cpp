@@ -25,7 +25,7 @@ Signal AddTone(Part& part, const Tone& tone, double column, double row, Signal p
 
 // Struck metal and plucked strings.
 void MakeBell(Recipe& recipe) {
-    Part bell = recipe.AddInstrument("Struck Glass", 12, 0xFF3F7FBF);
+    Part bell = recipe.AddInstrument("Struck Glass", 12, {0xFFB5B3C0, 0xFFA08CF4, 0xFF352E50});
     Part tones = bell.AddSection("Tones", {0, 0});
     Part stroke = bell.AddSection("Stroke", {264, 0});
     const Vibrato vibrato = AddVibrato(bell.AddSection("Vibrato", {0, 200}), 5, 0, "Bright");

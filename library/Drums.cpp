@@ -91,7 +91,7 @@ Signal AddHat(Part& part, Signal hit) {
 }  // namespace
 
 void MakeDrums(Recipe& recipe) {
-    Part drums = recipe.AddInstrument("Sixteen Steps", 1, 0xFFE0A020);
+    Part drums = recipe.AddInstrument("Sixteen Steps", 1, {0xFFAEB99A, 0xFFF0442C, 0xFF52231B});
     Part tempo = drums.AddSection("Steps", {0, 448});
     const Signal speed =
         tempo.List("Length", {0, 0}, {{"Eighths", 0}, {"Triplets", 1}, {"Sixteenths", 2}, {"Thirty-seconds", 3}}, 2,

@@ -4,7 +4,7 @@
 
 // Two soft waves whose shapes never stand still, one on each side.
 void MakePad(Recipe& recipe) {
-    Part pad = recipe.AddInstrument("Slow Tide", 8, 0xFF3E9E8E);
+    Part pad = recipe.AddInstrument("Slow Tide", 8, {0xFFC9B0A4, 0xFF16A3A0, 0xFF1C3B3A});
     Part waves = pad.AddSection("Waves", {0, 0});
     Part filter = pad.AddSection("Filter", {328, 0});
     const Signal gate = pad.Source(kGate, 1, 1), key = pad.Add(kNotePitch);

@@ -27,8 +27,9 @@
 
 namespace {
 
-// Where nothing needs to move to make room for the frame.
-constexpr TPoint kCorner = {8, 27};
+// Where the first section of an instrument and the first control of a section stand: nothing needs to move to make room
+// for their frames.
+constexpr TPoint kCorner = {8, 27}, kInset = {8, 24};
 constexpr int32_t kColumn = 64, kRow = 88, kFieldWidth = 41;
 
 int32_t RoundUpTo4(int32_t x) { return (x + 3) & ~3; }
@@ -153,8 +154,8 @@ TSModul* Part::InsertControl(int32_t type, const char* name, Place place, const 
     control->SetInfo(hint);
     const ZA::PVX::Font* font = GetSharedFont(11);
     const int32_t excess = std::max(0, (font ? font->GetTextWidth(name) : 0) - width);
-    const TPoint at = {static_cast<int32_t>(place.column * kColumn) - RoundUpTo4((excess + 1) / 2),
-                       static_cast<int32_t>(place.row * kRow)};
+    const TPoint at = kInset + TPoint{static_cast<int32_t>(place.column * kColumn) - RoundUpTo4((excess + 1) / 2),
+                                      static_cast<int32_t>(place.row * kRow)};
     ForBothPanels(control, [&](CtrlViewData& view) { view.SetPosition(at, false); });
     return control;
 }
@@ -229,7 +230,8 @@ Signal Part::Step(Place place, bool on) {
 void Part::Graph(Signal signal, const char* name, Place place, TPoint size) {
     TSModul* module = signal.module;
     module->SetName(name);
-    const TPoint at = {static_cast<int32_t>(place.column * kColumn), static_cast<int32_t>(place.row * kRow)};
+    const TPoint at =
+        kInset + TPoint{static_cast<int32_t>(place.column * kColumn), static_cast<int32_t>(place.row * kRow)};
     ForBothPanels(module, [&](CtrlViewData& view) {
         view.SetCtrlSize(size.x, size.y);
         view.SetPosition(at, false);
@@ -255,17 +257,15 @@ Recipe::Recipe(const ZA::UIA::Picture& pocket) : mPocket(AddUserPicture(pocket, 
 
 Recipe::~Recipe() { ReleaseUserPicture(mPocket); }
 
-Part Recipe::AddInstrument(const char* name, int32_t voices, uint32_t accent) {
+Part Recipe::AddInstrument(const char* name, int32_t voices, const Colours& colours) {
     Part instrument(Part(mEnsemble.mRoot).Add(TSModul::kInstrument).module, mPocket);
     TInstr& own = *instrument.GetModule()->mpInstr;
     instrument.GetModule()->SetName(name);
     own.SetVoices(voices);
     own.SetReceiveChannel(0, kGuiContext);
-    if (accent) {
-        const auto fill = [&](int shift) { return (accent >> shift & 0xFF) / 3 << shift; };
-        *own.mColors[9] = *own.mColors[25] = accent;
-        *own.mColors[26] = 0xFF000000 | fill(16) | fill(8) | fill(0);
-    }
+    *own.mColors[0] = colours.panel;
+    *own.mColors[9] = *own.mColors[25] = colours.accent;
+    *own.mColors[26] = colours.graph;
     return instrument;
 }
 

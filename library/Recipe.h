@@ -67,6 +67,10 @@ private:
     int32_t mPocket;  // the picture behind its sections
 };
 
+struct Colours {
+    uint32_t panel = 0xFFC1BAA5, accent = 0xFFFF6E19, graph = 0xFF53341B;
+};
+
 // One of an instrument's snapshots: the controls that differ from the values they were made with.
 struct Preset {
     const char* name;
@@ -79,7 +83,7 @@ public:
     explicit Recipe(const ZA::UIA::Picture& pocket);  // the picture behind sections
     ~Recipe() override;
 
-    Part AddInstrument(const char* name, int32_t voices, uint32_t accent = 0);
+    Part AddInstrument(const char* name, int32_t voices, const Colours& colours = {});
     void Play(Signal left, Signal right);                              // to the loudspeakers
     static void SetPulse(Signal clock, int32_t rate, int32_t length);  // of a Sync Pulse, in clocks
     void AddPresets(Part instrument, std::initializer_list<Preset> presets);

@@ -61,6 +61,7 @@ void SaveLibraryFolders() {
 void SetSystemLibraryFolder(const FileName& folder) { sFactory.SetRoot(folder); }
 void SetUserLibraryFolder(const FileName& folder) { sUser.SetRoot(folder); }
 const FileName& GetSystemLibraryFolder() { return sFactory.root; }
+FileName GetTemplateEnsemble() { return FileName(sFactory.root.GetFolder() + "New.ens"); }
 const FileName& GetFactoryFolder(int32_t kind) { return sFactory.folders[kind]; }
 const FileName& GetUserFolder(int32_t kind) { return sUser.folders[kind]; }
 const FileName& GetLastFolder(int32_t kind) { return sLastFolders[kind]; }

@@ -14,6 +14,7 @@ void SaveLibraryFolders();
 void SetSystemLibraryFolder(const ZA::GP::FileName& folder);
 void SetUserLibraryFolder(const ZA::GP::FileName& folder);
 const ZA::GP::FileName& GetSystemLibraryFolder();
+ZA::GP::FileName GetTemplateEnsemble();    // what a new document begins with
 const ZA::GP::FileName& GetFactoryFolder(int32_t kind);
 const ZA::GP::FileName& GetUserFolder(int32_t kind);
 const ZA::GP::FileName& GetLastFolder(int32_t kind);    // where file dialogs start

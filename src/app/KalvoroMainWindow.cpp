@@ -1,17 +1,32 @@
 #include "app/KalvoroMainWindow.h"
 
+#include <algorithm>
+
 #include "app/TKalvoro.h"
 #include "uia/DragDrop.h"
 #include "uia/Events.h"
+#include "uia/WindowImpl.h"
 
 using namespace ZA::UIA;
 
 static constexpr int32_t kProgramIcon = 7000;
 static constexpr int32_t kTimerOrder = -10;
 
+// The first time it has room for the panels of the library's instruments.
+static void PlaceAtFirstStart(WindowStateRecord& placement) {
+    constexpr int32_t kWidth = 1300, kHeight = 900;
+    const TRect area = GetWorkArea();
+    placement.state = area.GetWidth() < kWidth + 150 ? WindowStateRecord::kMaximized : WindowStateRecord::kNormal;
+    placement.width = std::min(kWidth, area.GetWidth());
+    placement.height = std::min(kHeight, area.GetHeight() * 9 / 10);
+    placement.left = area.left + (area.GetWidth() - placement.width) / 2;
+    placement.top = area.top + (area.GetHeight() - placement.height) / 2;
+}
+
 void KalvoroMainWindow::Create() {
     WindowStateRecord placement;
     placement.LoadSettings("Main Window");
+    if (placement.left == WindowStateRecord::kNotPlaced) PlaceAtFirstStart(placement);
     WindowParams params;
     params.SetTitle("Kalvoro");
     params.ApplyState(placement);

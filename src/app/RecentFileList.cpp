@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "app/FileKinds.h"
+#include "app/Folders.h"
+#include "gp/DirectoryIterator.h"
 #include "gp/Settings.h"
 #include "platform/Files.h"
 #include "platform/Text.h"
@@ -29,6 +32,15 @@ void RecentFileList::Load() {
         std::string path;
         if (GlobalSettings().ReadString(SettingName(i).c_str(), "", path) && !path.empty()) mEntries.emplace_back(path);
     }
+    if (mEntries.empty()) AddLibrary();
+}
+
+// A first start offers what comes with the program.
+void RecentFileList::AddLibrary() {
+    if (GetTemplateEnsemble().Exists()) mEntries.push_back(GetTemplateEnsemble());
+    ZA::GP::DirectoryIterator ensembles(GetProgramFileKind(kEnsembleKind), GetFactoryFolder(kEnsembleFolder), false);
+    FileName file;
+    while (mEntries.size() < kMaxEntries && ensembles.Next(file)) mEntries.push_back(file);
 }
 
 void RecentFileList::Save() const {

@@ -24,6 +24,8 @@ public:
     std::deque<ZA::GP::FileName> mEntries;
 
 private:
+    void AddLibrary();
+
     ZA::UIA::HMenu mMenu;
     bool mAttached = false;
 };

@@ -37,7 +37,7 @@ static void SetScrollBarLook() {
 void StartToolkit() {
     Init();
     RegisterToolkitControls();
-    PopupMenu::SetDefaultLook({28, 0xD23E3D36, 0xD2F6F4E0, 0x80000000, 0xD2F6F4E0, true});
+    PopupMenu::SetDefaultLook({28, 0xF23E3D36, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
     SetScrollBarLook();
     SetDefaultRedrawMode(kSkipCovered);
 }

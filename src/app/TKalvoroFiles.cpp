@@ -75,7 +75,7 @@ int32_t TKalvoro::NewEnsemble() {
 void TKalvoro::LoadTemplateOrDefault() {
     AudioPause pause(this);
     ClearDocument();
-    const FileName pattern(GetSystemLibraryFolder().GetFolder() + "New.ens");
+    const FileName pattern = GetTemplateEnsemble();
     mDocumentName = UntitledName();
     if (pattern.Exists() && LoadFile(pattern))
         ResetAfterLoad(true);
@@ -185,6 +185,7 @@ int32_t TKalvoro::OpenDocument(const FileName& name) {
         mpEnsemble->mRoot->DeselectTree();
         return OpenIntoStructure(file, mpEnsemble->mRoot, kInStructure) != nullptr;
     }
+    if (file == GetTemplateEnsemble()) return NewEnsemble();
     if (!ConfirmDiscard()) return 0;
     UpdateLastEnsembleValid();
     ReplaceDocument(file);

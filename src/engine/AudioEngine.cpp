@@ -74,13 +74,7 @@ void AudioEngine::RemoveAudioModule(ModuleRuntimeRecord* record, bool request) {
 
 void AudioEngine::UpdateModuleKernel(TSModul* module, bool wait) {
     {
-        // On the audio thread a list that is being changed is taken over with the next request.
-        std::unique_lock guard(mListLock, std::defer_lock);
-        if (mRebuilding)
-            (void)guard.try_lock();
-        else
-            guard.lock();
-        if (!guard.owns_lock()) return;
+        const std::lock_guard guard(mListLock);
         const ModuleKernel kernel = module->mpMem ? ChooseModuleKernel(module, false) : nullptr;
         const int32_t index = FindAudioEntry(module, false);
         if (index >= 0 && kernel) {
@@ -124,25 +118,20 @@ void AudioEngine::RequestRebuild(bool wait) {
 }
 
 void AudioEngine::RebuildAudioLoop() {
-    std::vector<AudioLoop::Call> calls;
-    std::vector<Entry> modules;
-    {
-        std::lock_guard guard(mListLock);
-        modules = mModules;
-    }
-    calls.reserve(modules.size());
-    for (const Entry& entry : modules) calls.push_back({entry.kernel, entry.record});
+    const std::lock_guard guard(mListLock);
     try {
-        auto loop = std::make_unique<AudioLoop>(calls);
-        mpAudioLoop = std::move(loop);
+        std::vector<Entry> modules = mModules;
+        std::vector<AudioLoop::Call> calls;
+        calls.reserve(modules.size());
+        for (const Entry& entry : modules) calls.push_back({entry.kernel, entry.record});
+        if (mModuleLoads.size() < modules.size()) mModuleLoads.resize(modules.size() + 800);
+        mpAudioLoop = std::make_unique<AudioLoop>(calls);
+        mChainModules = std::move(modules);
     } catch (const std::exception&) {
         mpAudioLoop = std::make_unique<AudioLoop>();
         mChainModules.clear();
         if (!mRebuilding) throw;    // the audio thread plays silence instead
-        return;
     }
-    mChainModules = std::move(modules);
-    if (mModuleLoads.size() < mChainModules.size()) mModuleLoads.resize(mChainModules.size() + 800);
 }
 
 // ---- Control-rate, clock and tempo routines
@@ -252,6 +241,7 @@ void AudioEngine::SetProfiling(bool on) {
 }
 
 void AudioEngine::ResetLoadMeters() {
+    const std::lock_guard guard(mListLock);
     mBlockCount = 0;
     mAverageLoad = mPeakLoad = 0;
     std::fill(mModuleLoads.begin(), mModuleLoads.end(), Load());
@@ -278,6 +268,7 @@ float AudioEngine::GetOutputPeakEven() const { return std::max(-mOutputMeters.mi
 float AudioEngine::GetOutputPeakOdd() const { return std::max(-mOutputMeters.minOdd, mOutputMeters.maxOdd); }
 
 void AudioEngine::SendDisplayClock() {
+    const auto lists = LockLists(kGuiContext);
     for (const Routine& routine : mControlRoutines)
         if (routine.record->mpModule->mType == 458) routine.record->SetOutputAndSend(2, 1, 2, kGuiContext);
 }

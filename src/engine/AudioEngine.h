@@ -54,7 +54,8 @@ public:
         ControlRoutine routine;
         ModuleRuntimeRecord* record;
     };
-    std::recursive_mutex mListLock;       // around the working lists; the audio thread only tries it
+    // Around the working lists. The audio thread only tries it, and then has it while it takes over an edit.
+    mutable std::recursive_mutex mListLock;
     std::vector<Entry> mModules;          // working list, in the order of processing
     ModuleOrder mOrder;                   // of the working list
     std::vector<Entry> mChainModules;     // what the present chain calls
@@ -131,6 +132,11 @@ public:
     void SetExternalSync(bool on);
     void SetMidiClockOut(bool on);
     void UpdateSongPositionValues();
+
+    // For whoever isn't the audio thread and calls the modules of a list.
+    std::unique_lock<std::recursive_mutex> LockLists(EventContext ctx) const {
+        return ctx == kAudioContext ? std::unique_lock(mListLock, std::defer_lock) : std::unique_lock(mListLock);
+    }
 
     // ---- Decks. The recorder's settings are part of the ensemble's record.
     std::unique_ptr<EngineDecks> mpDecks;

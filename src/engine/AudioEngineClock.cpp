@@ -53,6 +53,7 @@ void AudioEngine::SetTempo(float bpm, EventContext ctx) {
 
 void AudioEngine::CallTempoRoutines(EventContext ctx) {
     const float beatsPerSecond = mTicksPerSample * (1 / 24.0f) / mInvRate;
+    const auto lists = LockLists(ctx);
     for (const Routine& routine : mTempoRoutines) routine.routine(routine.record, beatsPerSecond, ctx);
 }
 
@@ -81,6 +82,7 @@ void AudioEngine::ClockTick(bool advance, EventContext ctx) {
         CopySongPosition(*this);
     }
     if (!mClockRunning) return;
+    const auto lists = LockLists(ctx);
     for (const Routine& routine : mClockRoutines) routine.routine(routine.record, 0, ctx);
     SendRealtime(*this, kClock);
 }
@@ -148,6 +150,7 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
         mSongPosition = ticks;
         CopySongPosition(*this);
     }
+    const auto lists = LockLists(ctx);
     for (const Routine& routine : mClockRoutines) {
         if (routine.record->mpModule->mType == kSongPositionType && *routine.record->Word(0) != ticks)
             routine.record->SetOutputAndSend(0, ticks, 0, ctx);
@@ -172,7 +175,7 @@ void AudioEngine::UpdateSongPositionValues() {
             voices = std::max(voices, module->mppOutPort[i]->mMaxDestVoices);
         }
     }
-    if (voices != mNumSongPositionValues) {
+    if ((voices + 3) / 4 != mNumSongPositionGroups) {
         mNumSongPositionGroups = (voices + 3) / 4;
         operator delete(mpSongPositionValues, std::align_val_t{16});
         mpSongPositionValues = nullptr;

@@ -232,12 +232,8 @@ void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const 
     if (!mpState || !successor.mpState) return;
     const int32_t words = std::min(mNumStateWords, successor.mNumStateWords);
     for (int32_t k = 0; k < words; ++k) {
-        const float* from = Word(k);
-        float* to = successor.Word(k);
-        if (mNumVoices == 1)    // a voice that comes new behaves like the one that played alone
-            std::fill_n(to, successor.mNumVoices, *from);
-        else
-            std::copy_n(from, std::min(mNumVoices, successor.mNumVoices), to);
+        // Voices that come new are silent until the values are sent again: else a held note would sound in all of them.
+        std::copy_n(Word(k), std::min(mNumVoices, successor.mNumVoices), successor.Word(k));
     }
     // The last word of a mixer is its output, before it lie the levels of its channels.
     if (mpModule->mType == 156 && mNumStateWords != successor.mNumStateWords) {

@@ -7,6 +7,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "gp/Messages.h"
+#include "model/AudioPause.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
@@ -37,6 +38,8 @@ static int32_t CountMuted(const TSModul& module) {
 
 void TEnsemble::UpdateModules(bool incremental) {
     if (!mRoot || !mAudioEngine) return;
+    // The audio thread leaves the lists alone until all are complete.
+    std::unique_lock lists(mAudioEngine->mListLock);
     mRewiredModules.clear();
     PurgeRetiredRecords();
     int32_t failures = 0;
@@ -63,6 +66,7 @@ void TEnsemble::UpdateModules(bool incremental) {
     }
     mRoot->PrepareSwitchOnTree();
     UpdateModuleSortingAll(mAudioEngine);
+    lists.unlock();
     if (!failures) return;
     const std::string text = std::to_string(failures) + " Module" + (failures > 1 ? "s" : "") + " couldn't be updated and " +
                              (failures > 1 ? "are" : "will be") + " automatically muted if necessary.";
@@ -79,18 +83,17 @@ void TEnsemble::RebuildAndRestartAudio() {
         for (int32_t i = 0; i < 588 && engine.mRebuilding; ++i) sleep_for(kStep);
     }
     if (engine.mRebuildRequest) {
-        engine.mGuiRebuild = 1;
-        mApp->SuspendAudio();
-        {
-            std::lock_guard guard(mLock);
-            if (engine.mRebuildRequest) {
-                ApplyModuleUpdate(kGuiContext);
-                engine.RebuildAudioLoop();
-                engine.mRebuildRequest = AudioEngine::kNoRebuild;
-            }
+        const struct GuiRebuild {    // also when there is no memory for the new chain
+            explicit GuiRebuild(AudioEngine& engine) : engine(engine) { engine.mGuiRebuild = 1; }
+            ~GuiRebuild() { engine.mGuiRebuild = 0; }
+            AudioEngine& engine;
+        } rebuild(engine);
+        const AudioPause pause(mApp);
+        std::lock_guard guard(mLock);
+        if (engine.mRebuildRequest.exchange(AudioEngine::kNoRebuild)) {
+            ApplyModuleUpdate(kGuiContext);
+            engine.RebuildAudioLoop();
         }
-        mApp->ResumeAudio();
-        engine.mGuiRebuild = 0;
     }
     engine.ResetLoadMeters();
     engine.MarkFeedbackInputs();
@@ -104,12 +107,17 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
         mRewiredModules.clear();
         return;
     }
+    const struct Replay {    // what is sent now is nothing new
+        explicit Replay(int32_t& depth) : depth(depth) { ++depth; }
+        ~Replay() { --depth; }
+        int32_t& depth;
+    } replay(mReplayDepth);
     if (mLegacyModeOff)
         ApplyUpdateCurrent(ctx);
     else
         ApplyUpdateLegacy(ctx);
     mAudioEngine->UpdateSongPositionValues();
-    if (mApp->IsBusy()) return;
+    if (mApp->IsBusy() || !mRoot->mpInstr) return;    // no document
     TInstr& root = *mRoot->mpInstr;
     if (root.mNoMasterModule) {    // the last Master module has gone, and with it what it had set
         root.mNoMasterModule = 0;

@@ -100,11 +100,10 @@ bool TEnsemble::CanUpdateLocally(const std::vector<WireEdit>& edits) const {
     return true;
 }
 
-void TEnsemble::UpdateAfterWires() {
-    const std::vector<WireEdit> edits = std::exchange(mWireEdits, {});
-    if (mApp->IsBusy() || !mRoot || !mAudioEngine) return UpdateModulesFull();
+bool TEnsemble::UpdateLocally(const std::vector<WireEdit>& edits) {
+    std::lock_guard lists(mAudioEngine->mListLock);
     PurgeRetiredRecords();
-    if (!mRetiredRecords.empty() || !CanUpdateLocally(edits)) return UpdateModulesFull();
+    if (!mRetiredRecords.empty() || !CanUpdateLocally(edits)) return false;
 
     std::vector<TSModul*> targets;
     for (const WireEdit& edit : edits) {
@@ -117,18 +116,21 @@ void TEnsemble::UpdateAfterWires() {
     for (const WireEdit& edit : edits) {
         TSModul &target = *edit.input->mpModule, &source = *edit.output->mpModule;
         const bool stillFits = IsHeard(source) && IsHeard(target) && (!target.HasAdaptivePorts() || StaysAudio(target));
-        if (!stillFits || !KeepsItsKernel(*mAudioEngine, target)) return UpdateModulesFull();
+        if (!stillFits || !KeepsItsKernel(*mAudioEngine, target)) return false;
         for (TSModul* module : {&target, &source}) {
             module->CountEventOutputNeeds();
-            if (module->NeedsNewRecord()) return UpdateModulesFull();
+            if (module->NeedsNewRecord()) return false;
             module->RefreshStructView(256);
         }
         if (edit.input->mpSource) edit.input->mpSource->mpModule->CountEventOutputNeeds();
     }
-    {
-        std::lock_guard guard(mAudioEngine->mListLock);
-        if (!mAudioEngine->mOrder.Update(*mAudioEngine, targets)) return UpdateModulesFull();
-    }
+    if (!mAudioEngine->mOrder.Update(*mAudioEngine, targets)) return false;
     mRewiredModules = std::move(targets);
-    RebuildAndRestartAudio();
+    return true;
+}
+
+void TEnsemble::UpdateAfterWires() {
+    const std::vector<WireEdit> edits = std::exchange(mWireEdits, {});
+    const bool isLocal = !mApp->IsBusy() && mRoot && mAudioEngine && UpdateLocally(edits);
+    isLocal ? RebuildAndRestartAudio() : UpdateModulesFull();
 }

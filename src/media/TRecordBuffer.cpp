@@ -138,6 +138,13 @@ void TRecordBuffer::SetupRecordingFile(const ZA::GP::FileName& name) {
 
 // ---- Length and medium
 
+void TRecordBuffer::FollowSampleRate(int32_t rate) {
+    if (isOnDisk || HasData() || rate <= 0 || rate == buffer.sampleRate) return;
+    const int64_t ms = (int64_t{buffer.length} * 1000 + buffer.sampleRate / 2) / buffer.sampleRate;
+    SetBufferRate(rate);
+    SetLengthMs(static_cast<int32_t>(ms));
+}
+
 void TRecordBuffer::SetLengthMs(int32_t ms) {
     mOwner->StopTapeDeck();
     const int64_t frames = int64_t{std::clamp(ms, 0, kLongestMs)} * buffer.sampleRate / 1000;

@@ -28,6 +28,7 @@ public:
     // False when the user would rather keep what isn't saved.
     bool SetOnDisk(bool on);
     void SetBufferRate(int32_t rate) { buffer.sampleRate = rate; }
+    void FollowSampleRate(int32_t rate);  // of the ensemble: an empty tape keeps its time, a recording its own rate
 
     void NewFile();     // "untitled"
     void ChooseFile();  // by the user

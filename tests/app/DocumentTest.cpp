@@ -117,9 +117,22 @@ TEST_F(Documents, NewOnesComeFromTheTemplate) {
     AddSawtooth();
     std::filesystem::create_directories(mFolder.native + "/Library");
     ASSERT_TRUE(SaveAs("Library\\New.ens"));
-    mApp->NewEnsemble();
-    EXPECT_EQ(CountModules(), 3);
-    EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+    ASSERT_TRUE(SaveAs("Other.ens"));
+    for (bool byItsName : {false, true}) {
+        mApp->OpenDocument(mFolder.Path("Other.ens"));
+        byItsName ? mApp->OpenDocument(mFolder.Path("Library\\New.ens")) : mApp->NewEnsemble();
+        EXPECT_EQ(CountModules(), 3);
+        EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+    }
+}
+
+TEST_F(Documents, OfTheLibraryAreOfferedAtTheFirstStart) {
+    for (const char* name : {"New.ens", "Ensembles/Bass.ens", "Ensembles/Pad.ens"}) mFolder.Write(std::string("Library/") + name);
+    RecentFileList list;
+    list.Load();
+    std::string names;
+    for (const auto& file : list.mEntries) names += file.GetBaseName() + " ";
+    EXPECT_EQ(names, "New Bass Pad ");
 }
 
 TEST(RecentFiles, KeepEightInTheOrderOfUse) {

@@ -61,31 +61,12 @@ private:
     bool mStarted = false;
 };
 
-// A note's sawtooth, as loud as a knob says while a key is held.
-static TSModul* BuildInstrument(TKalvoro& app) {
-    TEnsemble& ensemble = *app.GetEnsemble();
-    const auto add = [&](int32_t type, TSModul* structure) {
-        app.InsertModule(5000 + type, structure, 1);
-        return structure->mppChild[structure->mNumChildren - 1];
-    };
-    const auto wire = [](TSModul* from, TSModul* to, int32_t input) { to->mppInPort[input]->Connect(from->mppOutPort[0], true); };
-    TSModul* instrument = add(TSModul::kInstrument, ensemble.mRoot);
-    instrument->mpInstr->SetReceiveChannel(0, kGuiContext);
-    TSModul* saw = add(170, instrument);
-    TSModul* gate = add(TSModul::kGate, instrument);
-    TSModul* knob = add(TSModul::kKnob, instrument);
-    TSModul* level = add(111, instrument);
-    TSModul* sum = add(442, instrument);
-    TSModul* out = add(TSModul::kOut, instrument);
-    wire(add(TSModul::kNotePitch, instrument), saw, 0);
-    wire(gate, level, 0);
-    wire(knob, level, 1);
-    wire(level, saw, 1);
-    wire(saw, sum, 0);
-    wire(sum, out, 0);
-    wire(instrument, ensemble.mRoot->FindByType(TSModul::kAudioOut), 0);
-    wire(instrument, ensemble.mRoot->FindByType(TSModul::kAudioOut), 1);
-    return knob;
+// The knob with this name.
+static TSModul* FindKnob(TSModul* module, const char* name) {
+    if (module->mType == TSModul::kFader && module->mName.Text() == name) return module;
+    for (int32_t i = 0; i < module->mNumChildren; ++i)
+        if (TSModul* found = FindKnob(module->mppChild[i], name)) return found;
+    return nullptr;
 }
 
 // How loud the card's last block was.
@@ -107,20 +88,17 @@ TEST(WholeRoadThreads, FromTheFirstStartToTheNext) {
     {
         RunningProgram program;
         ASSERT_TRUE(program.HasStarted());
-        program.App().SuspendAudio();    // the card's clock stands still meanwhile
-        const TSModul* knob = BuildInstrument(program.App());
-        program.App().ResumeAudio();
+        const TSModul* knob = FindKnob(program.Root(), "Volume");
+        ASSERT_TRUE(knob);
         program.display.Key(13, platform::kCtrlDown);    // the panel window takes all the room
         program.Tick(2);
         program.Tick(3);
         const TPoint middle = program.Find(knob);
-        program.display.Drag(middle, middle - TPoint{0, 30});
-        program.display.Settle();
         const double silence = Listen(card);
         program.display.KeyDown('Q');
         program.display.Settle();
         const double quiet = Listen(card);
-        program.display.Drag(middle, middle - TPoint{0, 60});
+        program.display.Drag(middle, middle - TPoint{0, 24});
         program.display.Settle();
         const double loud = Listen(card);
         program.display.KeyUp('Q');
@@ -128,7 +106,9 @@ TEST(WholeRoadThreads, FromTheFirstStartToTheNext) {
         EXPECT_LT(silence, 1e-4);
         EXPECT_GT(quiet, 0.01);
         EXPECT_GT(loud, 1.5 * quiet);
-        EXPECT_LT(Listen(card), 1e-4);
+        int32_t rests = 0;    // the release and the room behind it end too
+        while (Listen(card) >= 1e-4 && ++rests < 1000) {}
+        EXPECT_LT(rests, 1000);
 
         program.Tick(3);
         turned = program.Look(middle);
@@ -139,7 +119,8 @@ TEST(WholeRoadThreads, FromTheFirstStartToTheNext) {
     RunningProgram program;
     ASSERT_TRUE(program.HasStarted());
     EXPECT_EQ(program.App().GetDocumentTitle(), "Lead");
-    ASSERT_EQ(program.Root()->mNumChildren, 3);
-    EXPECT_EQ(program.Look(program.Find(program.Root()->mppChild[2]->FindByType(TSModul::kFader))), turned);    // a knob is one
+    const TSModul* knob = FindKnob(program.Root(), "Volume");
+    ASSERT_TRUE(knob);
+    EXPECT_EQ(program.Look(program.Find(knob)), turned);
     EXPECT_EQ(boxes.LastText(), "");
 }

@@ -7,6 +7,8 @@
 #include "media/TArrayModParams.h"
 #include "media/TAudioFile.h"
 #include "support/MessageBoxes.h"
+#include <algorithm>
+
 #include "support/TestFolder.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
@@ -23,7 +25,10 @@ struct SharedTable : testing::Test {
         EndFileKindScope(scope);
     }
     ~SharedTable() override {
-        while (!doc.ensemble.tables.empty()) delete doc.ensemble.tables.front();
+        // Those of modules go with them, and a table takes its undo copy along.
+        const std::vector<TRealArray*>& tables = doc.ensemble.tables;
+        const auto isFree = [](const TRealArray* table) { return table->clients.empty(); };
+        for (auto table = tables.begin(); (table = std::find_if(tables.begin(), tables.end(), isFree)) != tables.end();) delete *table;
     }
 
     TRealArray* Table(std::vector<float> cells, int32_t rows = 1) {

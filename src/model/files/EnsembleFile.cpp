@@ -47,7 +47,7 @@ void RebuildLists(TEnsemble& ensemble) {
 
 }  // namespace
 
-void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
+static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     const FileOperationScope operation(ensemble.mApp, kReading);
     TSModul* root = ensemble.mRoot;
     ensemble.mEnsCom->ClearConnectionLists();
@@ -58,7 +58,6 @@ void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
     ensemble.ReadEnsembleRecord(stream);
     if (!ensemble.IsModuleStreamBegun()) ThrowNotValid();
     root->ReadStructure(stream);
-    if (root->mType != TSModul::kInstrument) ThrowNotValid();
     root->RestoreWiresTree(true);
     root->BuildFeedingConnectionsTree(false);
     ResolveVoiceMasters(root, false);
@@ -72,6 +71,15 @@ void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
     ReportSampleLoadProblems(ensemble);
     ensemble.mAudioEngine->UpdateRateConstants();
     root->ApplySampleRate();
+}
+
+void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
+    try {
+        ReadIntoEmpty(ensemble, stream);
+    } catch (...) {
+        ensemble.Clear();    // no half of a document stays
+        throw;
+    }
 }
 
 void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {

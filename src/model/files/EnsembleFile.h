@@ -4,7 +4,7 @@
 
 // Whole documents. Both throw std::logic_error with a text for the user.
 
-// Into an ensemble that was cleared; after a failure it is half-read and must be cleared again.
+// Into an ensemble that was cleared, and it is empty again after a failure. TEnsemble::UpdateModulesFull starts it.
 void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file);
 // A failed save leaves the old file as it was. Asks nothing: see TEnsemble::ConfirmSampleMapStorage.
 void WriteEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file);

@@ -1,5 +1,7 @@
 #include "model/graph/FeedingWireConnection.h"
 
+#include "dsp/tables/DspTables.h"
+#include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -442,6 +444,22 @@ static void ConnectRealPorts(TSModul* module, CommandManager* manager) {
 void TSModul::BuildFeedingConnectionsTree(bool undo) {
     ConnectRealPorts(this, undo ? mpEnsemble->mCommandManager : nullptr);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->BuildFeedingConnectionsTree(undo);
+}
+
+// The engine binds in another way from now on: the module is off and hears nothing until the next update.
+static void Unbind(TSModul* module) {
+    module->mStateBits |= TSModul::kOff;
+    ModuleRuntimeRecord* record = module->mpMem;
+    if (!record) return;
+    for (int32_t i = 0; record->mppInputs && i < record->mNumInputs; ++i) record->mppInputs[i] = const_cast<float*>(SilenceBlock.mValues);
+    for (int32_t i = 0; record->mpOutputLists && i < record->mNumEventOutputs; ++i) record->mpOutputLists[i].count = 0;
+    for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->mpHandler = nullptr;
+}
+
+void TSModul::RebuildFeedingConnectionsTree(bool undo) {
+    if (!mIsThrough) Unbind(this);
+    ConnectRealPorts(this, undo ? mpEnsemble->mCommandManager : nullptr);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RebuildFeedingConnectionsTree(undo);
 }
 
 void TSModul::UpdateFeedingConnectionsTree(CommandManager* manager) {

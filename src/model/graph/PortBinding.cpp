@@ -11,6 +11,7 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/records/MultiDisplayData.h"
 
 static constexpr int32_t kSongPosition = 64;
 
@@ -129,7 +130,11 @@ static bool KeepsItsValue(int32_t handlerId) {
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     const bool blocked = IsBlocked(*this);
     if (!blocked && GetFeedingOutput()) return false;
-    if (handler && (blocked || !KeepsItsValue(mHandlerId))) {
+    auto* display = blocked || mHandlerId < 378 || mHandlerId > 386 ? nullptr : dynamic_cast<MultiDisplayData*>(mpModule->mpCtrlData);
+    if (display) {
+        display->OnInputUnfed(mHandlerId);
+        mpModule->RefreshPanelViews(16);
+    } else if (handler && (blocked || !KeepsItsValue(mHandlerId))) {
         for (int32_t voice = 0; voice < mpModule->mpMem->mNumVoices; ++voice) handler(mpModule->mpMem, voice, 0, ctx);
     }
     mpHandler = nullptr;
@@ -177,9 +182,8 @@ void TInPort::UpdateEventBinding(EventContext ctx) {
 void TSModul::BindEventInputs() {
     for (int32_t i = 0; i < mNumInPorts; ++i) {
         TInPort* input = mppInPort[i];
-        if (!input->IsEvent()) {
+        if (!input->IsEvent()) {    // bound when the new records run
             input->mpHandler = nullptr;
-            input->mFlags &= ~TInPort::kRebind;
             continue;
         }
         input->BindHandler();

@@ -33,7 +33,7 @@ static void ReadTexts(TInOut& stream, Port& port) {
 }
 
 void TInPort::Write(TInOut& stream) {
-    const int32_t flags = FlagsToWrite(*this);
+    const int32_t flags = FlagsToWrite(*this) & ~kRunState;
     WriteRecordStart(stream, "KInPort");
     stream.WriteInt32(mKind).WriteInt32(mHandlerId).WriteInt32(-1).WriteInt32(-1).WriteInt32(flags);
     WriteTexts(stream, *this, flags);
@@ -46,7 +46,7 @@ void TInPort::Read(TInOut& stream) {
     stream.ReadInt32(kind).ReadInt32(handlerId).ReadInt32(ignored).ReadInt32(ignored).ReadInt32(mFlags);
     SetKind(kind);
     mHandlerId = std::min(handlerId, 0);    // the catalogue's is set once all ports are there
-    mFlags &= ~(kVoiceMismatch | kRebind | kImplicitDelay);
+    mFlags &= ~kRunState;
     ReadTexts(stream, *this);
     ExpectRecordEnd(stream);
 }

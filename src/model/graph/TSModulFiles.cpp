@@ -212,7 +212,9 @@ void TSModul::ReadRecord(TInOut& stream) {
     }
     mpEnsemble->MarkModuleRecordDone();
 
-    SetType(ReadInt(stream));
+    const int32_t type = ReadInt(stream);
+    if (IsEnsembleRoot() && type != kInstrument) ThrowNotValid();
+    SetType(type);
     if (!mpDescriptor) ThrowNotValid();
     if (IsCoreCell()) ThrowError("This file contains core cells, which can't be opened yet.");
     if (mType == kInstrument) {

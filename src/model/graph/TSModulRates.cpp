@@ -107,6 +107,7 @@ float TSModul::UpdateCpuUsage(bool measure) {
         for (int32_t i = 0; i < mNumChildren; ++i) load += mppChild[i]->UpdateCpuUsage(measure);
     } else if (measure && mpMem) {
         const AudioEngine& engine = *mpEnsemble->mAudioEngine;
+        const auto lists = engine.LockLists(kGuiContext);
         const int32_t entry = engine.FindAudioEntry(this, false);
         if (entry >= 0) {
             load = engine.GetModuleLoad(entry);

@@ -1,6 +1,8 @@
 // Run-time records follow the tree: built anew when a module's voices or ports changed, exchanged with the running
 // ones by whoever applies the update, switched on and off with their modules.
 
+#include <utility>
+
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "media/TDelayBuffer.h"
@@ -84,7 +86,7 @@ static void ResetRecord(TSModul& module, int32_t voices) {
     record.ApplyDefinitionCounts();
     EnsureQueues(module, voices);
     record.AllocateState();
-    if (module.mpDelay) module.mpDelay->SetNumVoices(voices);
+    if (module.mpDelay) delete std::exchange(module.mpDelay, NewDelayBuffer(module, voices));
     module.UpdateRateConstant();
     module.ResetRuntimeState();
 }

@@ -3,11 +3,19 @@
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "gp/Messages.h"
+#include "media/TAudioFileMap.h"
 #include "media/TDelayBuffer.h"
+#include "media/TRecordBuffer.h"
+#include "media/TSampleBlock.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
 void TSModul::ApplySampleRate() {
+    const int32_t rate = mpEnsemble->mSampleRate;
+    if (mpSampleMap) mpSampleMap->UpdateAllEntries();
+    if (mpRecBuffer) mpRecBuffer->FollowSampleRate(rate);
+    for (TSampleBlock* block : {mpPlayBlock, mpRecBlock})
+        if (block) block->sampleRate = rate;
     if (mpDelay) {
         try {
             if (mType == 340 && mAdaptState != kAudio)
@@ -31,10 +39,12 @@ void TSModul::ResizeDelayState(bool repick) {
 }
 
 void TSModul::SampleMapChanged(bool repick, bool) {
+    constexpr int32_t kSampler = 220, kSamplerLoop = 222;
     mpCurEntry = nullptr;
     if (mpMem && mpMem->mpVoiceStates) {
         mpMem->mpVoiceStates->Refresh();
         if (repick) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
+        if (mType == kSampler || mType == kSamplerLoop) RefreshPanelViews(0x7FFFFFFF);
     }
     RefreshPanelViews(0xFFFFFFFF);
 }

@@ -1,15 +1,21 @@
 // Values that modules keep and tell again when their ensemble starts, and the pass that starts it.
 
+#include <algorithm>
+
 #include "dsp/events/EventHandlers.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
+#include "media/TArrayModParams.h"
+#include "media/TRealArray.h"
 #include "model/catalogue/TSrcVar.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/records/MultiDisplayData.h"
+#include "model/records/ViewParams.h"
 #include "model/snapshots/ISnapArray.h"
 
 static void Send(TSModul& module, int32_t output, float value, EventContext ctx) {
@@ -113,10 +119,36 @@ void TSModul::SendOutputValues(EventContext ctx) {
     }
 }
 
+static int32_t CountFrames(int32_t pictureId) {
+    const UserPictures::Entry* entry = GetUserPictures().Find(pictureId);
+    return entry && entry->picture ? entry->picture->frameCount : 0;
+}
+
 void TSModul::SendDerivedOutputs(EventContext ctx) {
     if (!mpMem) return;
-    if (mType == kXY) SendOutputValues(ctx);
-    if (mType == 529 && mpParamX->snapStorage) mpParamX->snapStorage->SendEntryCount(ctx);
+    switch (mType) {
+        case kXY: SendOutputValues(ctx); break;
+        case 33: {    // Multi Picture: the last frame's number
+            const auto* view = dynamic_cast<const TBitmapCtrlViewParams*>(mpCtrlViewParams);
+            Send(*this, 3, static_cast<float>(std::max(view ? CountFrames(view->GetPictureId()) - 1 : 0, 0)), ctx);
+            break;
+        }
+        case 208: case 421:
+            if (mpTable && mpArrayParams && mpMem->mpState) {
+                Send(*this, 0, mpTable->unitsX.GetTotalInUnits(mpArrayParams->clip), ctx);
+                Send(*this, 1, mpTable->unitsY.GetTotalInUnits(mpArrayParams->clip), ctx);
+            }
+            break;
+        case 527: case 528:
+            if (const auto* display = dynamic_cast<const MultiDisplayData*>(mpCtrlData)) {
+                Send(*this, 0, static_cast<float>(CountFrames(display->GetDisplayPictureId())), ctx);
+                if (mType == 528) Send(*this, 1, static_cast<float>(display->GetObjectCount()), ctx);
+            }
+            break;
+        case 529:
+            if (mpParamX->snapStorage) mpParamX->snapStorage->SendEntryCount(ctx);
+            break;
+    }
 }
 
 // ---- The start of an ensemble: every module hears what its neighbours keep, whatever the order in which they tell it.
@@ -157,6 +189,7 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
     SetQueued(*ensemble, false);
     if (ensemble->mAudioEngine) ensemble->mAudioEngine->CallTempoRoutines(ctx);
     for (size_t i = 0; i < ensemble->mPendingPorts.size(); ++i) ensemble->mPendingPorts[i]->ReplayWithOwnHandler(ctx);
+    std::stable_partition(refires.begin(), refires.end(), [](const Refire& refire) { return refire.module->mType == 412; });
     for (const Refire& refire : refires) {
         const EventHandler handler = PickEventHandler(*refire.module->mppInPort[0]->mpHandlerSlot);
         const int32_t voices = std::min<int32_t>(refire.module->mpMem->mNumVoices, refire.values.size());

@@ -112,7 +112,7 @@ void TEnsemble::Clear() {
         while (mRoot->mNumChildren > 0) mRoot->DeleteWithViews(mRoot->mppChild[0]);
         for (RetiredRuntimeRecord& record : mRetiredRecords) record.mReleased = true;
         PurgeRetiredRecords();
-        UpdateModulesFull();
+        if (mRoot->mpInstr) UpdateModulesFull();
         mRoot->ReleaseRuntime();
         delete mRoot->mpInstr;
         mRoot->mpInstr = nullptr;
@@ -147,6 +147,10 @@ void TEnsemble::StopIdleTimer() {
 }
 
 void TEnsemble::ForgetModule(TSModul* module) {
+    if (mAudioEngine) {
+        const std::lock_guard lists(mAudioEngine->mListLock);
+        mRetiredRecords.remove_if([=](const RetiredRuntimeRecord& entry) { return entry.mpModule == module; });
+    }
     for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) RemoveAll(*array, module);
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);

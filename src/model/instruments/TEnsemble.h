@@ -103,6 +103,7 @@ public:
     std::vector<WireEdit> mWireEdits;           // since the last update
     std::vector<TSModul*> mRewiredModules;      // all that the next update has to take over; empty: everything
     void UpdateAfterWires();
+    bool UpdateLocally(const std::vector<WireEdit>& edits);    // false: it takes a whole update
     bool CanUpdateLocally(const std::vector<WireEdit>& edits) const;
     void RebuildAndRestartAudio();
     void RequestModuleUpdate();

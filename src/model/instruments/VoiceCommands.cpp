@@ -35,6 +35,7 @@ void SetVoiceAssignCmd::Apply(int32_t value) { mInstrument->mVoiceAllocator.mAss
 void SetReceiveChannelCmd::Apply(int32_t value) { mInstrument->SetReceiveChannel(value, kGuiContext); }
 void SetSendChannelCmd::Apply(int32_t value) { mInstrument->SetSendChannel(value, kGuiContext); }
 void SetMidiInActiveCmd::Apply(int32_t value) { mInstrument->mMidiInActive = value; }
+void SetMidiOutActiveCmd::Apply(int32_t value) { mInstrument->mMidiOutActive = value; }
 void SetSustainCtrlCmd::Apply(int32_t value) { mInstrument->mSustainCtrl = value; }
 void SetHoldCtrlCmd::Apply(int32_t value) { mInstrument->mHoldCtrl = value; }
 void SetLowerNoteLimitCmd::Apply(int32_t value) { mInstrument->mLowerNoteLimit = value; }

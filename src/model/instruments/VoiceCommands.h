@@ -63,6 +63,7 @@ INSTR_SETTING_CMD(SetVoiceAssignCmd, "Voice Assign Mode");
 INSTR_SETTING_CMD(SetReceiveChannelCmd, "Receive Channel");    // 1 to 16, 0 all
 INSTR_SETTING_CMD(SetSendChannelCmd, "Send Channel");          // 1 to 16
 INSTR_SETTING_CMD(SetMidiInActiveCmd, "Midi In Active");
+INSTR_SETTING_CMD(SetMidiOutActiveCmd, "Midi Out Active");
 INSTR_SETTING_CMD(SetSustainCtrlCmd, "Sustain Control");
 INSTR_SETTING_CMD(SetHoldCtrlCmd, "Hold Control");
 INSTR_SETTING_CMD(SetLowerNoteLimitCmd, "Lower Note Limit");

@@ -62,6 +62,23 @@ void MultiDisplayData::OnInputWired(int32_t handlerId, bool wired) {
     mpModule->RefreshProperties();
 }
 
+void MultiDisplayData::OnInputUnfed(int32_t handlerId) {
+    enum { kType = 378, kX1, kY1, kX2, kY2, kRed, kGreen, kBlue, kAlpha };
+    for (Object& object : mObjects) {
+        switch (handlerId) {
+            case kType: object.mType = 0; break;
+            case kX1: object.mX1 = 0; break;
+            case kY1: object.mY1 = 0; break;
+            case kX2: object.mX2 = 0; break;
+            case kY2: object.mY2 = 0; break;
+            case kRed: object.mColour &= 0xFF00FFFF; break;
+            case kGreen: object.mColour &= 0xFFFF00FF; break;
+            case kBlue: object.mColour &= 0xFFFFFF00; break;
+            case kAlpha: object.mColour |= 0xFF000000; break;    // an object can be seen
+        }
+    }
+}
+
 void MultiDisplayData::OnVoiceCountChanged(int32_t voices, bool /*undo*/) {
     if (!mIsMulti) SetObjectCount(voices);
 }

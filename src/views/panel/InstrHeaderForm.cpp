@@ -1,11 +1,9 @@
 #include "views/panel/InstrHeaderForm.h"
 
 #include <algorithm>
-#include <new>
 
 #include "model/DocumentHost.h"
 #include "model/catalogue/TSrcVar.h"
-#include "model/instruments/CommandManager.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -15,11 +13,12 @@
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
 #include "uia/Events.h"
+#include "views/panel/CommandGroup.h"
 #include "views/panel/InstrView.h"
 
 using namespace ZA::PVX;
 
-InstrHeaderForm::InstrHeaderForm(InstrView* view) : mView(view), mIsEnsemble(view->IsRoot()) {
+InstrHeaderForm::InstrHeaderForm(InstrView* view) : mView(view), mIsEnsemble(view->IsRoot()), mConnections(view->GetModule()) {
     constexpr Size kSmallest = {10, 23};
     SetMinimumSize(true, kSmallest);
 }
@@ -36,14 +35,7 @@ void InstrHeaderForm::Initialize() {
     for (int32_t id : {kProtect, kProtectEdge, kPanelA, kPanelB, kMinimize, kSnapshots, kInMenu, kOutMenu, kVoices, kUnison})
         GetControl(id)->AddListener(this);
     for (int32_t id : {kPanelA, kPanelB, kMinimize, kProtect, kProtectEdge}) Get<SwitchControl>(id)->SetToggle(false);
-    for (int32_t id : {kSnapshots, kInMenu, kOutMenu}) {
-        constexpr uint32_t kPopupFont = 26;
-        PopupMenu& menu = Get<ButtonMenuControl>(id)->GetMenu();
-        menu.SetFont(kPopupFont);
-        menu.SetColours(0xD2FFFFFF, 0xD2323232, 0x80000000, 0xD2323232);
-        menu.SetHighlightsText(true);
-        Get<ButtonMenuControl>(id)->SetCaptionFromChoice(false);
-    }
+    for (int32_t id : {kSnapshots, kInMenu, kOutMenu}) Get<ButtonMenuControl>(id)->SetCaptionFromChoice(false);
     GetInstr().GetNotifier().AddClientSilently(std::make_unique<Slot<InstrHeaderForm>>(this, &InstrHeaderForm::RequestRefresh));
     ArrangeControls({GetWidth(), GetHeight()});
 }
@@ -177,30 +169,20 @@ void InstrHeaderForm::ShowPanel(int32_t panel) {
     GetInstr().mEnsemble->SetModifiedOutsideHistory(true, true);
 }
 
-// One step of the history, or nothing at all.
-template <class Edit>
-static void RunGroup(TInstr& instrument, const char* name, const Edit& edit) {
-    CommandManager& history = *instrument.mEnsemble->mCommandManager;
-    history.BeginGroup(name);
-    try {
-        edit(history);
-        if (instrument.mVoicesSlave) instrument.mVoicesSlave->CopyVoiceSettings();
-    } catch (const BaseException&) {
-        history.Rollback();
-    } catch (const std::bad_alloc&) {
-        history.Rollback();
-    }
-    history.EndGroup();
+// Instruments that play on the voices of this one follow.
+static void FinishVoiceEdit(const TInstr& instrument) {
+    if (instrument.mVoicesSlave) instrument.mVoicesSlave->CopyVoiceSettings();
 }
 
 void InstrHeaderForm::SetVoices(int32_t count) {
     TInstr& instrument = GetInstr();
     if (AreVoicesEditable() && count != instrument.GetVoices()) {
-        RunGroup(instrument, "Voice Number", [&](CommandManager& history) {
+        RunCommandGroup(instrument.mModule, "Voice Number", [&](CommandManager& history) {
             auto* command = new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), count);
             command->mUpdateFlags |= BaseCommand::kUpdateModules;
             history.Execute(command);
             instrument.mModule->ApplyVoiceCount(true);
+            FinishVoiceEdit(instrument);
         });
     }
     SelectInstrument();
@@ -210,21 +192,32 @@ void InstrHeaderForm::SetUnison(int32_t count) {
     TInstr& instrument = GetInstr();
     const int32_t limited = std::min(count, instrument.GetVoices()), current = instrument.mVoiceAllocator.mNumUnison;
     if (AreVoicesEditable() && limited != current) {
-        RunGroup(instrument, "Unison Voice Number",
-                 [&](CommandManager& history) { history.Execute(new SetNumUnisonUndoCmd(&instrument, current, limited)); });
+        RunCommandGroup(instrument.mModule, "Unison Voice Number", [&](CommandManager& history) {
+            history.Execute(new SetNumUnisonUndoCmd(&instrument, current, limited));
+            FinishVoiceEdit(instrument);
+        });
     }
     SelectInstrument();
     if (limited != count) Refresh();
 }
 
 bool InstrHeaderForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {
-    if (event == kMenuOpens && controlId == kSnapshots) {
-        FillSnapshotMenu();
+    if (event == kMenuOpens) {
+        if (controlId == kSnapshots) FillSnapshotMenu();
+        if (controlId == kInMenu) mConnections.BuildInMenu(Get<ButtonMenuControl>(kInMenu)->GetMenu());
+        if (controlId == kOutMenu) mConnections.BuildOutMenu(Get<ButtonMenuControl>(kOutMenu)->GetMenu());
         return true;
     }
     if (event != kChanged) return false;
     switch (controlId) {
         case kSnapshots: RecallSnapshot(static_cast<SwitchEventData*>(data)->value); return true;
+        case kInMenu:
+        case kOutMenu: {
+            const auto* choice = static_cast<const MenuEventData*>(static_cast<const SwitchEventData*>(data)->data);
+            const MenuItem* item = choice && choice->menu ? choice->menu->GetItem(choice->index) : nullptr;
+            if (item) mConnections.Choose(item->id);
+            return true;
+        }
         case kPanelA: ShowPanel(1); return true;
         case kPanelB: ShowPanel(2); return true;
         case kMinimize: ShowPanel(mView->GetRecord().mPanel ^ InstrViewData::kMinimized); return true;

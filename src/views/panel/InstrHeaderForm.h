@@ -6,6 +6,7 @@
 #include "pvx/base/ControlListener.h"
 #include "pvx/forms/Form.h"
 #include "tools/TNotified.h"
+#include "views/panel/HeaderConnections.h"
 
 class InstrView;
 
@@ -80,6 +81,7 @@ private:
 
     InstrView* mView;
     bool mIsEnsemble;
+    HeaderConnections mConnections;
     bool mBound = false;
     bool mRefreshRequested = false;
     std::array<TRect, 32> mDrawn{};

@@ -44,6 +44,7 @@ void PanelView::SetModule(TSModul* module) {
     {
         const Raised changing(mNesting);
         WindowViewImpl::SetModule(module);
+        mNoSnap = IsAutomatic();    // rows are as high as what stands in them
         ShowInstruments(module);
     }
     if (IsAutomatic()) {
@@ -57,6 +58,17 @@ void PanelView::Clear() {
     WindowViewImpl::Clear();
     mRows.clear();
     mRootView = nullptr;
+}
+
+void PanelView::FitContent() {
+    if (!IsAutomatic()) return WindowViewImpl::FitContent();
+    mFitPending = false;
+    ArrangeRows();
+}
+
+void PanelView::Resize(Size size) {
+    WindowViewImpl::Resize(size);
+    if (IsAutomatic()) ArrangeRows();
 }
 
 bool PanelView::IsAutomatic() const { return mpModule && mpModule->mpEnsemble->IsAutomaticLayout(); }
@@ -174,10 +186,12 @@ void PanelView::ArrangeRows() {
         mLayoutWidth = std::max(mLayoutWidth, row.width);
         y = row.top + row.height;
     }
-    for (Row& row : mRows) ApplyRow(row);
-    PlaceRootView();
     const Size content = mRows.empty() ? Size{308, 31} : Size{mLayoutWidth + 2 * kGap, y + kGap};
     if (content != GetDesignSize()) SetSize(content);
+    // A window that is wider is filled: names, snapshots and voices are readable above one knob too.
+    mLayoutWidth = std::max(mLayoutWidth, GetViewRect().GetWidth() - 2 * kGap);
+    for (Row& row : mRows) ApplyRow(row);
+    PlaceRootView();
 }
 
 // The last instrument of a row fills it up.
@@ -201,14 +215,14 @@ void PanelView::SetRowMinimized(Row& row, bool minimized) {
 void PanelView::PlaceRootView() {
     constexpr int32_t kWidthAlone = 300;
     if (!mRootView) return;
-    const int32_t width = IsAutomatic() && !mRows.empty() ? mLayoutWidth : kWidthAlone;
+    const int32_t width = IsAutomatic() ? std::max(mLayoutWidth, mRows.empty() ? kWidthAlone : 0) : kWidthAlone;
     SetViewRect(mRootView, {kGap, kGap, kGap + width, kGap + InstrView::kHeaderHeight}, false);
 }
 
 void PanelView::ConstrainChildRect(InstrView* view, TRect& rect) {
     if (!IsAutomatic() || mLayoutBusy > 0 || mNesting > 0) return;
     if (view == mRootView) {
-        rect = {kGap, kGap, kGap + (mRows.empty() ? InstrView::kLeastWidth : mLayoutWidth), rect.bottom};
+        rect = {kGap, kGap, kGap + mLayoutWidth, rect.bottom};
         return;
     }
     Entry* entry = nullptr;
@@ -240,6 +254,7 @@ void PanelView::PutIntoLayout(InstrView* view, TPoint point) {
 void PanelView::RebuildLayout() {
     mRows.clear();
     mRootView = nullptr;
+    mNoSnap = IsAutomatic();
     for (KalvoroViewControl* view : GetViews()) {
         auto* instrument = static_cast<InstrView*>(view);
         if (instrument->IsRoot()) {

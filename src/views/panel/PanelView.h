@@ -15,6 +15,8 @@ public:
 
     void SetModule(TSModul* module) override;    // the ensemble's root only
     void Clear() override;
+    void FitContent() override;
+    void Resize(Size size) override;
     void RebuildLayout();    // automatic layout was switched
 
     // Called by the views of instruments.
@@ -71,7 +73,7 @@ private:
 
     std::vector<Row> mRows;
     InstrView* mRootView = nullptr;
-    int32_t mLayoutWidth = 100;    // of the widest row
+    int32_t mLayoutWidth = 100;    // of the widest row, or of the window
     int32_t mLayoutBusy = 0;       // above 0 views take the rectangles they are given
     TPoint mClickPoint;
     TPoint mDropPoint;

@@ -54,6 +54,7 @@ protected:
     virtual void OpenSelectionMenu(TPoint /*point*/, const MenuCapabilities& /*capabilities*/) {}
 
     TSModul* mpModule = nullptr;
+    bool mFitPending = false;
 
 private:
     bool HandleOwnEvent(int event, void* data);
@@ -74,5 +75,4 @@ private:
     int32_t mLastViewId = 0;
     bool mBandActive = false;
     TPoint mBandAnchor, mBandPoint;
-    bool mFitPending = false;
 };

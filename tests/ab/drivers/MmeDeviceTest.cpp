@@ -90,7 +90,7 @@ TEST_F(MmeDeviceThreads, PlaysBlockAfterBlock) {
     EXPECT_EQ(card.format.rate, 48000);
 }
 
-TEST_F(MmeDeviceThreads, InputIsWhole) {
+TEST_F(MmeDeviceThreads, AMinuteOfShortBlocksIsWhole) {
     device.Acquire(true);
     InputDeviceEntry microphone{0, ""};
     ASSERT_EQ(device.SetProperty("AudioInDevice", &microphone, sizeof microphone), 0);
@@ -101,14 +101,14 @@ TEST_F(MmeDeviceThreads, InputIsWhole) {
     Set(device, "BufferSize", 64);
     Set(device, "InBufferSize", 100);
     device.Prime(true);
-    for (int32_t i = 0; i < 20; i++) card.Play(64);
+    for (int32_t i = 0; i < 60 * 44100 / 64; i++) card.Play(64);
     device.Prime(false);
     // After a moment of silence every frame comes once, in its order.
     std::vector<int16_t> heard;
     for (size_t i = 0; i < card.played.size(); i += 2)
         if (card.played[i] || !heard.empty()) heard.push_back(card.played[i]);
-    ASSERT_GT(heard.size(), 1000u);
-    for (size_t i = 0; i < heard.size(); i++) ASSERT_NEAR(heard[i], static_cast<int16_t>(i + 1), 1) << i;
+    ASSERT_GT(heard.size(), 59u * 44100);
+    for (size_t i = 0; i < heard.size(); i++) ASSERT_LE(std::abs(static_cast<int16_t>(heard[i] - i - 1)), 2) << i;
 
     microphone.device = 7;
     EXPECT_EQ(device.SetProperty("AudioInDevice", &microphone, sizeof microphone), kDevErrNoInputDevice);

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "model/graph/FeedingWireConnection.h"
 #include "support/MessageBoxes.h"
 #include "support/sound/TestDocument.h"
@@ -125,4 +127,30 @@ TEST(Modules, AStructureHolds128) {
     EXPECT_EQ(doc.Add("Fader", macro), nullptr);
     EXPECT_EQ(macro->AddInTerminal(0, true), nullptr);
     EXPECT_EQ(macro->mNumInPorts, 0);
+}
+
+TEST(Wiring, LegacyModeEndsWithTheSameSound) {
+    TestDocument doc;
+    doc.ensemble.mLegacyModeOff = 0;
+    TSModul* saw = doc.Add(170);
+    TSModul* macro = doc.Add("Macro");
+    TSModul* pitch = doc.Add(TSModul::kConstant, macro);
+    doc.Wire(pitch, 0, doc.Add("Out", macro), 0);
+    doc.Wire(macro, 0, saw, 0);
+    pitch->SetNormalizedX(69);
+    TSModul* level = doc.Add(TSModul::kConstant);
+    level->SetNormalizedX(1);
+    doc.Wire(level, 0, saw, 1);
+    doc.Wire(saw, 0, doc.Add("Audio Out"), 0);
+    const auto peak = [&] {
+        const std::vector<float> sound = doc.Play(44100);
+        return *std::max_element(sound.begin(), sound.end());
+    };
+    const float before = peak();
+    EXPECT_GT(before, 0.5f);
+    MessageBoxes boxes;
+    doc.ensemble.OfferLegacyModeOff("");
+    EXPECT_EQ(doc.ensemble.mLegacyModeOff, 1);
+    EXPECT_NEAR(peak(), before, 0.01f);
+    EXPECT_EQ(saw->mppInPort[0]->mpFeedingList->Count(), 1);
 }

@@ -1,5 +1,8 @@
+#include "model/records/InstrData.h"
 #include "model/records/ListCtrlData.h"
 #include "support/TestPanel.h"
+
+constexpr int32_t kEnter = 0x0D, kDelete = 0x2E;    // as the system numbers them
 
 // An instrument with one control of a type.
 static TSModul* AddControl(TestDocument& doc, int32_t type) {
@@ -26,4 +29,91 @@ TEST_F(PanelTest, AKnobTurnsWithTheMouse) {
     Drag(middle, middle + TPoint{0, 500});
     EXPECT_EQ(knob->GetValuePosition(), 0);
     EXPECT_EQ(look(), atRest);
+}
+
+TEST_F(PanelTest, ControlsOfAnOpenPanelAreMovedRenamedAndDeleted) {
+    TSModul* fader = AddControl(*doc, TSModul::kFader);
+    fader->mpInstr->SetProtected(false);
+    fader->mpCtrlData->GetViewData(1)->SetPosition({100, 27}, true);
+    doc->Add(TSModul::kButton, fader->mpParent);    // keeps the upper left corner
+    Open();
+    const auto place = [&] { return fader->mpCtrlData->GetViewData(1)->mRect.GetTopLeft(); };
+    const TPoint start = place(), middle = Find(fader);
+    doc->ensemble.mCommandManager->ClearHistory();
+
+    Drag(middle, middle + TPoint{40, 20});
+    EXPECT_EQ(place(), (start + TPoint{40, 20}));
+    EXPECT_TRUE(fader->mSelected);
+    doc->Undo();
+    EXPECT_EQ(place(), start);
+    EXPECT_FALSE(doc->ensemble.CanUndo());
+    doc->Redo();
+    EXPECT_EQ(place(), (start + TPoint{40, 20}));
+
+    const TPoint label = Find(fader) - TPoint{0, fader->mpCtrlData->GetViewData(1)->mRect.GetHeight() / 2 - 5};
+    Do([&](auto& display) { display.DoubleClick(kWindow + label); });
+    Do([](auto& display) {
+        display.Type("Drive");
+        display.Key(kEnter);
+    });
+    EXPECT_STREQ(fader->mName.c_str(), "Drive");
+    doc->Undo();
+    EXPECT_STREQ(fader->mName.c_str(), "Cutoff");
+
+    const int32_t count = fader->mpParent->mNumChildren;
+    TSModul* parent = fader->mpParent;
+    Click(Find(fader));
+    Do([](auto& display) { display.Key(::kDelete); });
+    EXPECT_EQ(parent->mNumChildren, count - 1);
+    doc->Undo();
+    EXPECT_EQ(parent->mNumChildren, count);
+}
+
+TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntry) {
+    enum Style { kButtons = 0, kList = 0x20000, kSpin = 0x40000 };
+    TSModul* list = AddControl(*doc, TSModul::kList);
+    static_cast<ListCtrlData*>(list->mpCtrlData)->SetEntryCount(3);
+    CtrlViewData* record = list->mpCtrlData->GetViewData(1);
+    record->SetLabelHidden(true);
+    Open();
+    for (const auto& [style, x, y, position] : {std::tuple{kButtons, -4, 40, 1}, {kButtons, -4, 4, 3}, {kList, 10, 15, 2}, {kList, 10, 26, 1}, {kSpin, -5, 8, 1},
+                                                {kSpin, -20, 8, 2}}) {
+        record->SetStyle(style);
+        Tick();
+        list->SetControlPosition(style == kSpin && position == 1 ? 2 : style == kSpin ? 1 : 0, true, false);
+        const TRect rect = record->mRect;
+        Click(GetOrigin(record->mpView) + TPoint{x < 0 ? rect.GetWidth() + x : x, y});
+        EXPECT_EQ(list->GetValuePosition(), position) << style << " at " << x << ", " << y;
+        Tick(20);    // no double click
+    }
+}
+
+TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
+    TSModul* instruments[3];
+    for (TSModul*& instrument : instruments) {
+        instrument = doc->Add("Instrument");
+        doc->Add(TSModul::kFader, instrument);
+    }
+    const auto data = [&](int32_t i) { return static_cast<InstrData*>(instruments[i]->mpCtrlData); };
+    const auto rect = [&](int32_t i) { return data(i)->mRecords[0].mpView->GetRect(); };
+    data(0)->mColumn = data(0)->mRow = data(1)->mRow = data(2)->mColumn = 0;
+    data(1)->mColumn = data(2)->mRow = 1;
+    Open();
+    EXPECT_EQ(rect(0).top, rect(1).top);
+    EXPECT_EQ(rect(1).left, rect(0).right + 4);
+    EXPECT_EQ(rect(2).top, rect(0).bottom + 4);
+    EXPECT_EQ(rect(2).right, rect(1).right);    // fills its row
+
+    data(0)->SetMinimized(true);
+    EXPECT_TRUE(data(1)->IsMinimized());
+    EXPECT_FALSE(data(2)->IsMinimized());
+    EXPECT_EQ(rect(0).GetHeight(), 23);
+    EXPECT_EQ(rect(2).top, rect(0).bottom + 4);
+
+    // By its header the last one goes to the end of the first row.
+    const TRect from = rect(2), to = rect(1);
+    Drag(from.GetTopLeft() + TPoint{80, 5}, {to.right - 4, to.top + 5});
+    EXPECT_EQ(data(2)->mRow, 0);
+    EXPECT_EQ(data(2)->mColumn, 2);
+    EXPECT_TRUE(data(2)->IsMinimized());
 }
