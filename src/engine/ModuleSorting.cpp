@@ -30,8 +30,7 @@ bool ModuleOrder::Build(AudioEngine& engine) {
                              mNodes[module->mEngineIndex].module == module;
         if (isNoted) {
             Node& node = mNodes[module->mEngineIndex];
-            const bool isOutput = entry.kernel == ChooseModuleKernel(module, false);
-            node.delayInput = isOutput ? std::exchange(node.entry, index) : index;
+            node.delayInput = entry.storesDelay ? index : std::exchange(node.entry, index);
             continue;
         }
         module->mEngineIndex = static_cast<int32_t>(mNodes.size());

@@ -2,13 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "media/TArrayModParams.h"
 #include "media/TAudioFile.h"
 #include "support/MessageBoxes.h"
-#include <algorithm>
-
 #include "support/TestFolder.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
