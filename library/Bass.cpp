@@ -45,13 +45,12 @@ void MakeBass(Recipe& recipe) {
     filter.Graph(filtered, "Response", {2, 0}, {488, 133});
 
     const Signal drive = output.Knob("Drive", {0, 0}, {0, 30, 0.5, 6}, "Pushes the bass until it growls, in decibels.");
-    const Signal volume = output.Knob("Volume", {2, 0}, {-50, 6, 0.5, -8}, "Level of the instrument, in decibels.");
     const Signal driven =
         output.Add(kSaturator, {output.Product({filtered, loudness, output.Add(kDecibels, {drive})})});
-    const Signal voice = output.Add(kStereoMixer, {output.Sum({volume, AddTouch(output, 1, 8)}), 0, driven});
-    const Stereo wet =
-        AddReverb(effects, AddEcho(effects, AddChorus(effects, AddVoices(output, voice, voice[1]), 0, 0.1), 2, 0, 250),
-                  5, 0, 0.4);
+    const Signal voice = output.Add(kStereoMixer, {AddTouch(output, 1, 8), 0, driven});
+    const Stereo wet = AddReverb(
+        effects, AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -8), 0, 0.1), 2, 0, 250), 5, 0,
+        0.4);
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(bass, {

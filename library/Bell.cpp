@@ -64,13 +64,13 @@ void MakeBell(Recipe& recipe) {
     const Signal sound = tones.Sum({tones.Product({first, firstLevel}), tones.Product({second, secondLevel})});
 
     const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right.");
-    const Signal volume = output.Knob("Volume", {2, 0}, {-50, 6, 0.5, -16}, "Level of the instrument, in decibels.");
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
     const Signal stroked = output.Sum({output.Product({sound, loudness}), hammer});
-    const Signal voice = output.Add(kStereoMixer, {output.Sum({volume, AddTouch(output, 0, 24)}), place, stroked});
+    const Signal voice = output.Add(kStereoMixer, {AddTouch(output, 0, 24), place, stroked});
     const Stereo wet = AddReverb(
-        effects, AddEcho(effects, AddChorus(effects, AddVoices(output, voice, voice[1]), 0, 0.2, 0.4), 2, 0.2, 420), 5,
-        0.3, 0.8);
+        effects,
+        AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -16), 0, 0.2, 0.4), 2, 0.2, 420), 5, 0.3,
+        0.8);
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(bell, {
@@ -83,7 +83,7 @@ void MakeBell(Recipe& recipe) {
                                   {"Stroke/Ring", 78},
                                   {"Stroke/Shine", 66},
                                   {"Stroke/Damp", 78},
-                                  {"Output/Volume", -23}}},
+                                  {"Output/Volume", -20}}},
                                 {"Tine Piano",
                                  {{"Tones/Ratio 1", 1},
                                   {"Tones/Bright 1", 0.9},
@@ -95,7 +95,7 @@ void MakeBell(Recipe& recipe) {
                                   {"Stroke/Damp", 40},
                                   {"Effects/Chorus", 0.5},
                                   {"Effects/Echo", 0},
-                                  {"Output/Volume", -19}}},
+                                  {"Output/Volume", -15}}},
                                 {"Nylon",
                                  {{"Tones/Ratio 1", 2},
                                   {"Tones/Bright 1", 2.2},
@@ -121,6 +121,6 @@ void MakeBell(Recipe& recipe) {
                                   {"Stroke/Shine", 46},
                                   {"Effects/Echo", 0.5},
                                   {"Effects/Time", 180},
-                                  {"Output/Volume", -10}}},
+                                  {"Output/Volume", -12}}},
                             });
 }

@@ -38,11 +38,17 @@ Signal AddTouch(Part& part, double column, double decibels) {
     return part.Product({touch, part.Source(kOnVelocity, -1, 0)});
 }
 
-Stereo AddVoices(Part& part, Signal left, Signal right) {
+static Signal MakeMono(Signal signal) {
+    signal.module->SetMono();
+    return signal;
+}
+
+Stereo AddOutput(Part& part, Signal left, Signal right, double decibels) {
+    const Signal volume = part.Knob("Volume", {2, 0}, {-50, 6, 0.5, decibels}, "Level of the instrument, in decibels.");
+    const Signal gain = MakeMono(part.Smooth(MakeMono(part.Add(kDecibels, {volume})), 20));
     const auto add = [&](Signal side) {
-        const Signal high = part.Add(kOnePole, {4, part.Add(kVoicesTogether, {side})});
-        high.module->SetMono();
-        return high;
+        const Signal high = MakeMono(part.Add(kOnePole, {4, part.Add(kVoicesTogether, {side})}));
+        return MakeMono(part.Product({high, gain}));
     };
     return {add(left), add(right)};
 }

@@ -23,11 +23,11 @@ Cutoff MoveCutoff(Part& part, Signal rest, Signal semitones);
 // Softer when the key is hit gently.
 Signal AddTouch(Part& part, double column, double decibels);
 
-// All voices on two sides.
+// The two sides of all voices together.
 struct Stereo {
     Signal left, right;
 };
-Stereo AddVoices(Part& part, Signal left, Signal right);  // without direct current
+Stereo AddOutput(Part& part, Signal left, Signal right, double decibels);  // Volume, in the third column
 
 // Effects for all voices at once. Each adds its knobs to the first row of the part, from a column on.
 Stereo AddChorus(Part& part, Stereo sound, double column, double depth, double rate = 0.6);  // Chorus, Rate

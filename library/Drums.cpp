@@ -126,15 +126,13 @@ void MakeDrums(Recipe& recipe) {
     const Signal drive = output.Add(
         kDecibels, {output.Knob("Drive", {0, 0}, {0, 24, 0.5, 2}, "Presses all drums together, in decibels.")});
     const Signal tone = output.Knob("Tone", {1, 0}, {60, 135, 1, 135}, "Takes the highs away, as a pitch.");
-    const Signal volume =
-        output.Add(kDecibels, {output.Knob("Volume", {2, 0}, {-50, 6, 0.5, -7}, "Level of all drums, in decibels.")});
     const Signal mix =
         output.Add(kStereoMixer, {0, 0, sounds[0], 0, 0.1, sounds[1], 0, -0.3, sounds[2], 0, 0.35, sounds[3]});
     const auto press = [&](Signal side) {
         const Signal pressed = output.Add(kSaturator, {output.Product({side, drive})});
-        return output.Product({output.Add(kOnePole, {tone, pressed})[1], volume});
+        return output.Add(kOnePole, {tone, pressed})[1];
     };
-    const Stereo dry = AddVoices(output, press(mix), press(mix[1]));
+    const Stereo dry = AddOutput(output, press(mix), press(mix[1]), -7);
     const Stereo wet = AddReverb(effects, AddEcho(effects, AddChorus(effects, dry, 0, 0), 2, 0, 375), 5, 0.08, 0.4);
     recipe.Play(wet.left, wet.right);
 

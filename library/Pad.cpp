@@ -52,14 +52,12 @@ void MakePad(Recipe& recipe) {
     filter.Graph(filteredLeft, "Response", {2, 0}, {424, 133});
 
     const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart.");
-    const Signal volume = output.Knob("Volume", {2, 0}, {-50, 6, 0.5, -23}, "Level of the instrument, in decibels.");
-    const Signal level =
-        output.Product({loudness, output.Add(kDecibels, {output.Sum({volume, AddTouch(output, 0, 8)})})});
+    const Signal level = output.Product({loudness, output.Add(kDecibels, {AddTouch(output, 0, 8)})});
     const Signal centre = output.Product({output.Sum({filteredLeft[2], filteredRight[2]}), 0.5});
     const auto addSide = [&](Signal side) {
         return output.Product({output.Add(kCrossfade, {width, centre, side}), level});
     };
-    const Stereo dry = AddVoices(output, addSide(filteredLeft[2]), addSide(filteredRight[2]));
+    const Stereo dry = AddOutput(output, addSide(filteredLeft[2]), addSide(filteredRight[2]), -18);
     const Stereo wet =
         AddReverb(effects, AddEcho(effects, AddChorus(effects, dry, 0, 0.5, 0.3), 2, 0.15, 620), 5, 0.4, 0.85);
     recipe.Play(wet.left, wet.right);
@@ -74,7 +72,7 @@ void MakePad(Recipe& recipe) {
                                  {"Filter/Resonance", 0.6},
                                  {"Effects/Reverb", 0.7},
                                  {"Effects/Length", 0.93},
-                                 {"Output/Volume", -32}}},
+                                 {"Output/Volume", -27}}},
                                {"String Room",
                                 {{"Waves/Saws", 1},
                                  {"Waves/Depth", 0.2},
@@ -84,7 +82,7 @@ void MakePad(Recipe& recipe) {
                                  {"Amplifier/Attack", 46},
                                  {"Amplifier/Release", 56},
                                  {"Filter/Tide", 0},
-                                 {"Output/Volume", -26}}},
+                                 {"Output/Volume", -21}}},
                                {"Low Clouds",
                                 {{"Waves/Interval", -12},
                                  {"Waves/Third", 0.8},
@@ -92,7 +90,7 @@ void MakePad(Recipe& recipe) {
                                  {"Filter/Sweep", 30},
                                  {"Waves/Air", 0.2},
                                  {"Waves/Motion", 0.08},
-                                 {"Output/Volume", -26}}},
+                                 {"Output/Volume", -21}}},
                                {"Choir of Pipes",
                                 {{"Waves/Motion", 2},
                                  {"Waves/Depth", 0.3},
@@ -101,6 +99,6 @@ void MakePad(Recipe& recipe) {
                                  {"Filter/Cutoff", 78},
                                  {"Filter/Sweep", 6},
                                  {"Waves/Saws", 0.2},
-                                 {"Output/Volume", -25}}},
+                                 {"Output/Volume", -20}}},
                            });
 }

@@ -44,6 +44,7 @@ public:
         ModuleKernel kernel;
         ModuleKernel second;    // called when modules are measured one by one
         ModuleRuntimeRecord* record;
+        bool storesDelay = false;    // the second entry of a Unit Delay
     };
     struct Load {
         float average = 0, display = 0;
@@ -69,6 +70,7 @@ public:
     void ReregisterModule(TSModul* module, EventContext ctx);
     void UpdateModuleKernel(TSModul* module, bool wait);
     void ReselectAllKernels();
+    void FitKernels(std::vector<ModuleRuntimeRecord*> records);    // that have changed their voices or their ports
     void RequestRebuild(bool wait);
     void RebuildAudioLoop();
     ControlRoutine PickControlRateRoutine(TSModul* module) const;

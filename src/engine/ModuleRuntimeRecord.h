@@ -11,6 +11,7 @@ struct VoiceStates {
     virtual void Reset() = 0;                             // every element back to its safe defaults
     virtual void Refresh() { Reset(); }                   // the samples or the memory of the module are others
     virtual void CopyFrom(const VoiceStates& old) = 0;    // the first min(old, new) voices; nothing from another struct
+    virtual float GetPlayPosition(int32_t /*voice*/) const { return -1; }    // in samples; -1: plays none
 };
 
 template <class S>

@@ -107,7 +107,7 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     else
         ApplyUpdateLegacy(ctx);
     mAudioEngine->UpdateSongPositionValues();
-    if (mApp->IsBusy()) return;
+    if (mApp->IsBusy() || !mRoot->mpInstr) return;    // no document
     TInstr& root = *mRoot->mpInstr;
     if (root.mNoMasterModule) {    // the last Master module has gone, and with it what it had set
         root.mNoMasterModule = 0;
@@ -139,9 +139,11 @@ void TEnsemble::ApplyRecordExchanges(EventContext) {
     const auto runs = [](const TSModul& module) {
         return module.mpMem && !(module.mStateBits & (TSModul::kOff | TSModul::kUnreached));
     };
+    std::vector<ModuleRuntimeRecord*> exchanged;
     for (RetiredRuntimeRecord& entry : mRetiredRecords) {
         if (entry.mReleased) continue;
         TSModul& module = *entry.mpModule;
+        exchanged.push_back(module.mpMem);
         for (int32_t i = 0; i < module.mNumInPorts; ++i) module.mppInPort[i]->mFlags |= TInPort::kRebind;
         if (runs(module)) {
             mAudioEngine->RemoveControlModuleOf(&module);
@@ -160,6 +162,7 @@ void TEnsemble::ApplyRecordExchanges(EventContext) {
         }
         entry.mReleased = true;
     }
+    mAudioEngine->FitKernels(std::move(exchanged));
 }
 
 void TEnsemble::PurgeRetiredRecords() {

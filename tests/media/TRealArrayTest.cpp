@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "media/TArrayModParams.h"
@@ -23,10 +24,10 @@ struct SharedTable : testing::Test {
         EndFileKindScope(scope);
     }
     ~SharedTable() override {
-        // Those of modules go with them.
-        const std::vector<TRealArray*> tables = doc.ensemble.tables;
-        for (TRealArray* table : tables)
-            if (table->clients.empty()) delete table;
+        // Those of modules go with them, and a table takes its undo copy along.
+        const std::vector<TRealArray*>& tables = doc.ensemble.tables;
+        const auto isFree = [](const TRealArray* table) { return table->clients.empty(); };
+        for (auto table = tables.begin(); (table = std::find_if(tables.begin(), tables.end(), isFree)) != tables.end();) delete *table;
     }
 
     TRealArray* Table(std::vector<float> cells, int32_t rows = 1) {

@@ -36,7 +36,8 @@ bool WaveDevice::IsPresent() { return WaveSystem::Get().GetOutputAbilities(mOutp
 int32_t WaveDevice::Acquire(bool on) {
     if (on == mIsAcquired) return on ? 0 : kDevErrNotAvailable;
     if (on) {
-        AskAbilities();
+        AskOutput();
+        AskInput();
         MakePorts();
     } else {
         Prime(false);
@@ -54,16 +55,23 @@ int32_t WaveDevice::Prime(bool on) {
     return on ? Start() : 0;
 }
 
-void WaveDevice::AskAbilities() {
+void WaveDevice::AskOutput() {
     const platform::WaveAbilities output = WaveSystem::Get().GetOutputAbilities(mOutputDevice);
     mOutputChannels = output.channels ? output.channels : 2;
     mRates = output.rates;
-    // A rate that the card doesn't have becomes the nearest one: the program converts better than the system does.
-    if (!mRates.empty())
-        mSampleRate = *std::min_element(mRates.begin(), mRates.end(), [this](int32_t a, int32_t b) {
-            return std::abs(a - mSampleRate) < std::abs(b - mSampleRate);
-        });
+    SetSampleRate(mSampleRate);
+}
+
+void WaveDevice::AskInput() {
     mInputChannels = mInputDevice < 0 ? 0 : std::max(WaveSystem::Get().GetInputAbilities(mInputDevice).channels, 1);
+}
+
+// A rate that the card doesn't have becomes the nearest one: the program converts better than the system does.
+void WaveDevice::SetSampleRate(int32_t rate) {
+    mSampleRate = std::clamp(rate, 1000, 1'000'000);
+    if (!mRates.empty())
+        mSampleRate = *std::min_element(mRates.begin(), mRates.end(),
+                                        [rate](int32_t a, int32_t b) { return std::abs(int64_t{a} - rate) < std::abs(int64_t{b} - rate); });
 }
 
 void WaveDevice::MakePorts() {
@@ -138,11 +146,9 @@ void WaveDevice::ReportLoss() {
 }
 
 int32_t WaveDevice::Restart(const std::function<void()>& change) {
-    const bool wasAcquired = mIsAcquired;
     const bool wasStreaming = mIsStreaming;
-    if (wasAcquired) Acquire(false);
+    Prime(false);
     change();
-    if (wasAcquired) Acquire(true);
     return wasStreaming ? Prime(true) : 0;
 }
 
@@ -155,7 +161,12 @@ int32_t WaveDevice::SetInputDevice(const void* buffer, int32_t size) {
     const bool isEntry = size == sizeof(InputDeviceEntry);
     const int32_t wanted = isEntry ? WordAt(buffer) : -1;
     const bool exists = wanted >= 0 && wanted < static_cast<int32_t>(WaveSystem::Get().GetInputs().size());
-    const int32_t result = Restart([&] { mInputDevice = exists ? wanted : -1; });
+    const int32_t result = Restart([&] {
+        mInputDevice = exists ? wanted : -1;
+        if (!mIsAcquired) return;
+        AskInput();
+        MakePorts();
+    });
     return isEntry && !exists && mType == kMme ? kDevErrNoInputDevice : result;
 }
 
@@ -235,7 +246,7 @@ void WaveDevice::AddProperties() {
                                        },
                                        [this](void* buffer, int32_t& size) { return PutRates(mRates, buffer, size); }, nullptr});
     AddNumber("SampleRate", true, [this] { return mSampleRate; },
-              [this](int32_t rate) { Restart([&] { mSampleRate = std::clamp(rate, 1000, 1'000'000); }); });
+              [this](int32_t rate) { Restart([&] { SetSampleRate(rate); }); });
 
     mProperties["AudioInDeviceList"] = {
         info([] { return (WaveSystem::Get().GetInputs().size() + 1) * sizeof(InputDeviceEntry); }, false),

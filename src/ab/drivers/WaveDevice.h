@@ -29,7 +29,7 @@ protected:
     void ConvertOutput(int16_t* samples, int32_t offset, int32_t frames) const;
     void ReportLoss();  // on the thread that streams, which ends then
 
-    // Releases the device, changes what it stands on, and has it where it was.
+    // Stops the stream, changes what it stands on, and has it where it was.
     int32_t Restart(const std::function<void()>& change);
 
     // A number that people may change.
@@ -47,7 +47,9 @@ protected:
 
 private:
     void AddProperties();
-    void AskAbilities();
+    void AskOutput();
+    void AskInput();
+    void SetSampleRate(int32_t rate);
     void MakePorts();
     std::string GetInputName(int32_t device) const;
     int32_t SetPorts(const void* buffer, int32_t size, bool setActive);

@@ -129,3 +129,22 @@ bool TEnsCom::FollowOscAddress(TSModul* module, int32_t kind, const std::string&
     record->AddModule(module);
     return true;
 }
+
+// ---- What a parameter tells its targets
+
+static void Send(const TSrcVar& parameter, const float* values, int32_t count, EventContext ctx) {
+    if (!parameter.oscRecord || !gOscTargets.send) return;
+    for (int32_t i = 0; i < parameter.oscRecord->mCount; ++i)
+        gOscTargets.send(parameter.oscRecord->mTargets[i], parameter, values, count, ctx);
+}
+
+void TSrcVar::SendToOscTargets(float value, int32_t ctx) { Send(*this, &value, 1, static_cast<EventContext>(ctx)); }
+
+void TSrcVar::SendTripleToOscTargets(float a, float b, float c, int32_t ctx) {
+    const float values[] = {a, b, c};
+    Send(*this, values, 3, static_cast<EventContext>(ctx));
+}
+
+void TSrcVar::SendListToOscTargets(int32_t count, const float* values, int32_t ctx) {
+    Send(*this, values, count, static_cast<EventContext>(ctx));
+}

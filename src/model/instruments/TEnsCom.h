@@ -52,6 +52,7 @@ public:
 struct OscTargetSource {
     OscTarget* (*find)(TEnsemble* ensemble, const TStr& identifier) = nullptr;    // made when it isn't there
     TStr (*identifier)(const OscTarget* target) = nullptr;
+    void (*send)(OscTarget* target, const TSrcVar& parameter, const float* values, int32_t count, EventContext ctx) = nullptr;
 };
 extern OscTargetSource gOscTargets;
 

@@ -193,7 +193,7 @@ void TEnsemble::SendMidiRealtime(int32_t port, int32_t status) {
 void TEnsemble::SendMidiSongPosition(int32_t port, float clocks) {
     constexpr int32_t kSongPositionStatus = 0xF2;
     constexpr float kMostSteps = 16383, kClocksPerStep = 6;
-    const int32_t steps = static_cast<int32_t>(std::clamp(clocks / kClocksPerStep, 0.0f, kMostSteps));
+    const int32_t steps = clocks > 0 ? static_cast<int32_t>(std::min(clocks / kClocksPerStep, kMostSteps)) : 0;
     if (port >= -1) SendToMidiPorts(port, kSongPositionStatus, steps & 0x7F, steps >> 7);
 }
 

@@ -26,6 +26,7 @@ struct AlsaDevice {
     std::string address;     // as ALSA opens it, with samples of any form; empty for the silent output
     std::string rawAddress;  // the card itself; empty for the desktop's own sound
     std::string name;
+    WaveAbilities abilities = {};  // if they were asked for already; valid once
 };
 
 class PcmHandle {
@@ -237,8 +238,8 @@ public:
     std::vector<std::string> GetOutputs() override { return AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs); }
     std::vector<std::string> GetInputs() override { return AddCards(SND_PCM_STREAM_CAPTURE, mInputs); }
     bool HasDesktopOutput() override { return mOutputs[0].address == kDesktop; }
-    WaveAbilities GetOutputAbilities(int32_t device) override { return Ask(mOutputs, device, SND_PCM_STREAM_PLAYBACK); }
-    WaveAbilities GetInputAbilities(int32_t device) override { return Ask(mInputs, device, SND_PCM_STREAM_CAPTURE); }
+    WaveAbilities GetOutputAbilities(int32_t device) override { return GetAbilities(mOutputs, device, SND_PCM_STREAM_PLAYBACK); }
+    WaveAbilities GetInputAbilities(int32_t device) override { return GetAbilities(mInputs, device, SND_PCM_STREAM_CAPTURE); }
 
     std::unique_ptr<WaveOutput> OpenOutput(int32_t device, const WaveFormat& format, std::string& error) override {
         if (device >= 0 && device < static_cast<int32_t>(mOutputs.size()) && mOutputs[device].address.empty()) return CreateSilentOutput(format);
@@ -265,7 +266,9 @@ private:
     }
 
     static void AddDesktop(snd_pcm_stream_t stream, std::vector<AlsaDevice>& devices) {
-        if (PcmHandle pcm; pcm.Open(kDesktop, stream, 0) >= 0) devices.push_back({kDesktop, "", "Desktop"});
+        AlsaDevice desktop{kDesktop, "", "Desktop"};
+        desktop.abilities = Ask(desktop, stream);
+        if (desktop.abilities.channels) devices.push_back(desktop);
     }
 
     // Those that aren't there yet; answers the names of all.
@@ -309,11 +312,16 @@ private:
         return name.substr(0, 59);
     }
 
-    static WaveAbilities Ask(const std::vector<AlsaDevice>& devices, int32_t number, snd_pcm_stream_t stream) {
-        WaveAbilities abilities;
-        if (number < 0 || number >= static_cast<int32_t>(devices.size())) return abilities;
-        const AlsaDevice& device = devices[number];
+    // Opening a device takes a moment.
+    static WaveAbilities GetAbilities(std::vector<AlsaDevice>& devices, int32_t number, snd_pcm_stream_t stream) {
+        if (number < 0 || number >= static_cast<int32_t>(devices.size())) return {};
+        AlsaDevice& device = devices[number];
         if (device.address.empty()) return {2, {std::begin(kRates), std::end(kRates)}};
+        return device.abilities.channels ? std::exchange(device.abilities, {}) : Ask(device, stream);
+    }
+
+    static WaveAbilities Ask(const AlsaDevice& device, snd_pcm_stream_t stream) {
+        WaveAbilities abilities;
         const bool isCard = !device.rawAddress.empty();
         PcmHandle pcm;
         if (pcm.Open(isCard ? device.rawAddress : device.address, stream, 0) < 0) return abilities;

@@ -18,14 +18,15 @@
 
 using namespace ZA::PVX;
 
-InstrHeaderForm::InstrHeaderForm(InstrView* view) : mView(view), mIsEnsemble(view->IsRoot()), mConnections(view->GetModule()) {
+InstrHeaderForm::InstrHeaderForm(InstrView* view)
+    : mView(view), mpModule(view->GetModule()), mIsEnsemble(view->IsRoot()), mConnections(mpModule) {
     constexpr Size kSmallest = {10, 23};
     SetMinimumSize(true, kSmallest);
 }
 
 InstrHeaderForm::~InstrHeaderForm() { InstrHeaderForm::Uninitialize(); }
 
-TInstr& InstrHeaderForm::GetInstr() const { return *mView->GetModule()->mpInstr; }
+TInstr& InstrHeaderForm::GetInstr() const { return *mpModule->mpInstr; }
 
 void InstrHeaderForm::Initialize() {
     Form::Initialize();

@@ -80,6 +80,7 @@ private:
     void SetUnison(int32_t count);
 
     InstrView* mView;
+    TSModul* const mpModule;    // also while the view is being destroyed
     bool mIsEnsemble;
     HeaderConnections mConnections;
     bool mBound = false;

@@ -64,14 +64,85 @@ private:
     }
 };
 
-static constexpr auto kAdders = MembersByCount<Adder, kMaxGrowingPorts>(AllKernelsOf());
-static constexpr auto kMultipliers = MembersByCount<Multiplier, kMaxGrowingPorts>(AllKernelsOf());
-static constexpr auto kMixers = MembersByCount<Mixer, kMaxGrowingPorts / 2>(AllKernelsOf());
-static constexpr auto kStereoMixers = MembersByCount<StereoMixer, kMaxGrowingPorts / 3>(AllKernelsOf());
+// ---- Few inputs have sounds of their own; for more, a loop runs over them
+
+static constexpr int kFew = 4;
+
+template <class T>
+static T* All(float* first) { return reinterpret_cast<T*>(first); }
+
+// Calls use with every voice, or with every four of them.
+template <class T, class Use>
+static void ForEachVoice(const ModuleRuntimeRecord* record, Use use) {
+    const int32_t count = sizeof(T) == sizeof(float) ? record->mNumVoices : record->mNumGroups;
+    for (int32_t i = 0; i < count; ++i) use(i);
+}
+
+struct ManyAdded {
+    template <class T>
+    static void Render(ModuleRuntimeRecord* record) {
+        ForEachVoice<T>(record, [=](int32_t voice) {
+            T sum = All<T>(record->mppInputs[0])[voice];
+            for (int32_t i = 1; i < record->mNumInputs; ++i) sum = sum + All<T>(record->mppInputs[i])[voice];
+            All<T>(record->Word(0))[voice] = sum;
+        });
+    }
+};
+
+struct ManyMultiplied {
+    template <class T>
+    static void Render(ModuleRuntimeRecord* record) {
+        ForEachVoice<T>(record, [=](int32_t voice) {
+            T product = All<T>(record->mppInputs[0])[voice];
+            for (int32_t i = 1; i < record->mNumInputs; ++i) product = product * All<T>(record->mppInputs[i])[voice];
+            All<T>(record->Word(0))[voice] = product;
+        });
+    }
+};
+
+struct ManyMixed {
+    template <class T>
+    static void Render(ModuleRuntimeRecord* record) {
+        const int32_t channels = record->mNumInputs;
+        ForEachVoice<T>(record, [=](int32_t voice) {
+            const auto channel = [&](int32_t i) { return All<T>(record->Word(i))[voice] * All<T>(record->mppInputs[i])[voice]; };
+            T sum = channel(0);
+            for (int32_t i = 1; i < channels; ++i) sum = sum + channel(i);
+            All<T>(record->Word(channels))[voice] = sum;
+        });
+    }
+};
+
+struct ManyMixedInStereo {
+    template <class T>
+    static void Render(ModuleRuntimeRecord* record) {
+        using Words = StereoMixer<1>;
+        ForEachVoice<T>(record, [=](int32_t voice) {
+            for (int32_t side = 0; side < 2; ++side) {
+                const auto channel = [&](int32_t i) {
+                    const int32_t gain = Words::kLeftGain + side + Words::kWordsPerChannel * i;
+                    return All<T>(record->mppInputs[i])[voice] * All<T>(record->Word(gain))[voice];
+                };
+                T sum = channel(0);
+                for (int32_t i = 1; i < record->mNumInputs; ++i) sum = sum + channel(i);
+                All<T>(record->Word(Words::kLeft + side))[voice] = sum;
+            }
+        });
+    }
+};
+
+template <template <int> class Few, class Many>
+static KernelSet KernelsFor(int32_t count) {
+    static constexpr auto few = MembersByCount<Few, kFew>(AllKernelsOf());
+    if (count <= kFew) return MemberFor(few, count);
+    constexpr ModuleKernel one = Many::template Render<float>, four = Many::template Render<Float4>;
+    return {one, one, four, four, four, four};
+}
 
 static const KernelRegistration kernels{
-    {.type = 110, .choose = [](const TSModul* module) { return MemberFor(kAdders, module->mNumInPorts); }},
-    {.type = 111, .choose = [](const TSModul* module) { return MemberFor(kMultipliers, module->mNumInPorts); }},
-    {.type = 156, .choose = [](const TSModul* module) { return MemberFor(kMixers, module->mNumInPorts / 2); }},
-    {.type = 157, .choose = [](const TSModul* module) { return MemberFor(kStereoMixers, module->mNumInPorts / 3); }},
+    {.type = 110, .choose = [](const TSModul* module) { return KernelsFor<Adder, ManyAdded>(module->mNumInPorts); }},
+    {.type = 111, .choose = [](const TSModul* module) { return KernelsFor<Multiplier, ManyMultiplied>(module->mNumInPorts); }},
+    {.type = 156, .choose = [](const TSModul* module) { return KernelsFor<Mixer, ManyMixed>(module->mNumInPorts / 2); }},
+    {.type = 157,
+     .choose = [](const TSModul* module) { return KernelsFor<StereoMixer, ManyMixedInStereo>(module->mNumInPorts / 3); }},
 };

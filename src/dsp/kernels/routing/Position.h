@@ -11,8 +11,6 @@ inline int ClippedIndex(float position, int count) {
     const float held = position >= 0 ? position : 0, last = static_cast<float>(count) - 0.5f;
     return TruncateToInt(held > last ? last : held);
 }
-template <int count>
-int ClippedIndex(float position) { return ClippedIndex(position, count); }
 
 // The range repeats in both directions. The fraction is the way to the next signal.
 struct WrappedPosition {
@@ -42,10 +40,6 @@ inline Neighbours WrappedNeighbours(float position, int count) {
     const WrappedPosition at = WrapPosition(position, count);
     return {at.index, at.index == count - 1 ? 0 : at.index + 1, at.fraction};
 }
-template <int count>
-Neighbours ClippedNeighbours(float position) { return ClippedNeighbours(position, count); }
-template <int count>
-Neighbours WrappedNeighbours(float position) { return WrappedNeighbours(position, count); }
 
 // A quarter of a cosine: 1 at the signal itself, 0 at its neighbour, nearly constant power in between.
 inline float SineCrossfadeGain(float distance) {

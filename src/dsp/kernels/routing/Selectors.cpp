@@ -9,94 +9,87 @@ enum Curve { kLinear = 0, kSine = 1, kNone = 3 };
 
 static int CurveOf(const TSModul* module) { return module->mOptionBits & TSModul::kModeMask; }
 
-template <int count, bool wraps>
-static int IndexAt(float position) {
-    if constexpr (count == 1)
-        return 0;
-    else if constexpr (wraps)
-        return WrapPosition(position, count).index;
-    else
-        return ClippedIndex<count>(position);
+// The number of signals is read from the record: sounds of their own for each number would take long to build and save
+// nothing.
+struct AnyVoice {
+    float& operator[](int word) const { return record->Word(word)[index]; }
+    int32_t& Int(int word) const { return record->Word<int32_t>(word)[index]; }
+    float Input(int input) const { return record->mppInputs[input][index]; }
+
+    ModuleRuntimeRecord* record;
+    int32_t index;
+};
+
+template <class Sound>
+static void Render(ModuleRuntimeRecord* record) {
+    const int count = Sound::Count(record);
+    for (int32_t i = 0; i < record->mNumVoices; ++i) Sound::Render(AnyVoice{record, i}, count);
 }
 
-template <int count, bool wraps>
-static Neighbours NeighboursAt(float position) {
-    if constexpr (count == 1)
-        return {0, 0, 0};
-    else if constexpr (wraps)
-        return WrappedNeighbours<count>(position);
-    else
-        return ClippedNeighbours<count>(position);
+template <bool wraps>
+static int IndexAt(float position, int count) {
+    return wraps ? WrapPosition(position, count).index : ClippedIndex(position, count);
+}
+
+template <bool wraps>
+static Neighbours NeighboursAt(float position, int count) {
+    if (count == 1) return {0, 0, 0};
+    return wraps ? WrappedNeighbours(position, count) : ClippedNeighbours(position, count);
 }
 
 // ---- Selector: which of the inputs behind the position is heard
 
 template <int curve, bool wraps>
-struct SelectorOf {
-    template <int count>
-    struct Sound {
-        enum Input { kPosition, kFirst, kNumInputs = count + 1 };
-        enum Word { kOut, kNumWords };
+struct Selector {
+    enum Input { kPosition, kFirst };
+    enum Word { kOut };
 
-        template <class Voice>
-        static void Render(Voice v) {
-            const float position = v.Input(kPosition);
-            if constexpr (curve == kNone) {
-                v[kOut] = v.Input(kFirst + IndexAt<count, wraps>(position));
-            } else {
-                const Neighbours at = NeighboursAt<count, wraps>(position);
-                const float first = v.Input(kFirst + at.first), second = v.Input(kFirst + at.second);
-                if constexpr (curve == kLinear)
-                    v[kOut] = first + (second - first) * at.fraction;
-                else
-                    v[kOut] = SineCrossfadeGain(at.fraction) * first + SineCrossfadeGain(1 - at.fraction) * second;
-            }
+    static int Count(const ModuleRuntimeRecord* record) { return record->mNumInputs - kFirst; }
+
+    static void Render(AnyVoice v, int count) {
+        const float position = v.Input(kPosition);
+        if constexpr (curve == kNone) {
+            v[kOut] = v.Input(kFirst + IndexAt<wraps>(position, count));
+        } else {
+            const Neighbours at = NeighboursAt<wraps>(position, count);
+            const float first = v.Input(kFirst + at.first), second = v.Input(kFirst + at.second);
+            if constexpr (curve == kLinear)
+                v[kOut] = first + (second - first) * at.fraction;
+            else
+                v[kOut] = SineCrossfadeGain(at.fraction) * first + SineCrossfadeGain(1 - at.fraction) * second;
         }
-    };
+    }
 };
 
 // ---- Distributor: the outputs that carried the signal fall silent when it moves on
 
 template <int curve, bool wraps>
-struct DistributorOf {
-    template <int count>
-    struct Sound {
-        enum Input { kPosition, kSignal, kNumInputs };
-        enum Word { kFirst, kSecond, kOut = curve == kNone ? 1 : 2, kNumWords = kOut + count };
+struct Distributor {
+    enum Input { kPosition, kSignal };
+    enum Word { kFirst, kSecond, kOut = curve == kNone ? 1 : 2 };    // the first ones say which outputs carry the signal
 
-        template <class Voice>
-        static void Render(Voice v) {
-            const float position = v.Input(kPosition), signal = v.Input(kSignal);
-            if constexpr (curve == kNone) {
-                const int index = IndexAt<count, wraps>(position);
-                Silence(v, kFirst);
-                Store(v, kFirst, index);
-                v[kOut + index] = signal;
-            } else if constexpr (count == 1) {
-                v[kOut] = signal;
-            } else {
-                const Neighbours at = NeighboursAt<count, wraps>(position);
-                Silence(v, kFirst);
-                Silence(v, kSecond);
-                Store(v, kFirst, at.first);
-                Store(v, kSecond, at.second);
-                v[kOut + at.first] = Gain(at.fraction) * signal;
-                v[kOut + at.second] = Gain(1 - at.fraction) * signal;
-            }
-        }
+    static int Count(const ModuleRuntimeRecord* record) { return record->mNumStateWords - kOut; }
 
-    private:
-        static float Gain(float distance) { return curve == kLinear ? 1 - distance : SineCrossfadeGain(distance); }
-        // The first words hold whole numbers: which outputs carry the signal.
-        template <class Voice>
-        static void Store(const Voice& v, int word, int32_t index) {
-            reinterpret_cast<int32_t&>(v[word]) = index;
+    static void Render(AnyVoice v, int count) {
+        const float position = v.Input(kPosition), signal = v.Input(kSignal);
+        if constexpr (curve == kNone) {
+            v[kOut + v.Int(kFirst)] = 0;
+            v.Int(kFirst) = IndexAt<wraps>(position, count);
+            v[kOut + v.Int(kFirst)] = signal;
+        } else if (count == 1) {
+            v[kOut] = signal;
+        } else {
+            const Neighbours at = NeighboursAt<wraps>(position, count);
+            v[kOut + v.Int(kFirst)] = v[kOut + v.Int(kSecond)] = 0;
+            v.Int(kFirst) = at.first;
+            v.Int(kSecond) = at.second;
+            v[kOut + at.first] = Gain(at.fraction) * signal;
+            v[kOut + at.second] = Gain(1 - at.fraction) * signal;
         }
-        template <class Voice>
-        static void Silence(const Voice& v, int word) {
-            v[kOut + reinterpret_cast<int32_t&>(v[word])] = 0;
-        }
-    };
+    }
+
+private:
+    static float Gain(float distance) { return curve == kLinear ? 1 - distance : SineCrossfadeGain(distance); }
 };
 
 // ---- Routers: the position chooses the way that the next event takes
@@ -110,7 +103,7 @@ struct RouterOf {
 
         template <class Voice>
         static void Render(Voice v) {
-            reinterpret_cast<int32_t&>(v[indexWord]) = IndexAt<count, wraps>(v.Input(kPosition));
+            reinterpret_cast<int32_t&>(v[indexWord]) = IndexAt<wraps>(v.Input(kPosition), count);
         }
     };
 };
@@ -143,23 +136,29 @@ struct RouterOfTwo {
 
 // ---- The member for an instance
 
-static constexpr int kMost = 16;
-
-template <template <int, bool> class Family, int curve>
-static KernelSet Member(bool wraps, int32_t count) {
-    static constexpr auto clipped = MembersByCount<Family<curve, false>::template Sound, kMost>(MonoAndPolyOf());
-    static constexpr auto wrapped = MembersByCount<Family<curve, true>::template Sound, kMost>(MonoAndPolyOf());
-    return MemberFor(wraps ? wrapped : clipped, count);
+template <template <int, bool> class Sound, int curve>
+static KernelSet WithCurve(bool wraps) {
+    const ModuleKernel kernel = wraps ? Render<Sound<curve, true>> : Render<Sound<curve, false>>;
+    return {kernel, kernel};
 }
 
-template <template <int, bool> class Family>
-static KernelSet MemberWithCurve(const TSModul* module, int32_t count) {
+template <template <int, bool> class Sound>
+static KernelSet Choose(const TSModul* module) {
+    const bool wraps = module->GetOptionFlag();
     switch (CurveOf(module)) {
-        case kNone: return Member<Family, kNone>(module->GetOptionFlag(), count);
-        case kLinear: return Member<Family, kLinear>(module->GetOptionFlag(), count);
-        case kSine: return Member<Family, kSine>(module->GetOptionFlag(), count);
+        case kNone: return WithCurve<Sound, kNone>(wraps);
+        case kLinear: return WithCurve<Sound, kLinear>(wraps);
+        case kSine: return WithCurve<Sound, kSine>(wraps);
         default: return {};
     }
+}
+
+template <int indexWord>
+static KernelSet ChooseRouter(const TSModul* module, int32_t count) {
+    static constexpr int kMost = 16;
+    static constexpr auto clipped = MembersByCount<RouterOf<indexWord, false>::template Sound, kMost>(MonoAndPolyOf());
+    static constexpr auto wrapped = MembersByCount<RouterOf<indexWord, true>::template Sound, kMost>(MonoAndPolyOf());
+    return MemberFor(module->GetOptionFlag() ? wrapped : clipped, count);
 }
 
 static KernelSet ChooseRelay(const TSModul* module) {
@@ -168,10 +167,10 @@ static KernelSet ChooseRelay(const TSModul* module) {
 }
 
 static const KernelRegistration kernels{
-    {.type = 154, .choose = [](const TSModul* m) { return MemberWithCurve<SelectorOf>(m, m->mNumInPorts - 1); }},
-    {.type = 155, .choose = [](const TSModul* m) { return MemberWithCurve<DistributorOf>(m, m->mNumOutPorts); }},
-    {.type = 160, .choose = [](const TSModul* m) { return Member<RouterOf, 1>(m->GetOptionFlag(), m->mNumInPorts - 1); }},
-    {.type = 161, .choose = [](const TSModul* m) { return Member<RouterOf, 0>(m->GetOptionFlag(), m->mNumOutPorts); }},
+    {.type = 154, .choose = Choose<Selector>},
+    {.type = 155, .choose = Choose<Distributor>},
+    {.type = 160, .choose = [](const TSModul* m) { return ChooseRouter<1>(m, m->mNumInPorts - 1); }},
+    {.type = 161, .choose = [](const TSModul* m) { return ChooseRouter<0>(m, m->mNumOutPorts); }},
     {.type = 162, .choose = ChooseRelay},
     {.type = 163, .kernels = MonoAndPolyKernels<RouterOfTwo>()},
 };

@@ -60,6 +60,9 @@ private:
 struct SampleVoices : VoiceStatesOf<SampleVoice> {
     SampleVoices(TSModul* module, int32_t voices) : VoiceStatesOf(voices), mModule(module) {}
     void Refresh() override;
+    float GetPlayPosition(int32_t voice) const override {
+        return static_cast<float>(mVoices[voice].mPosition) + mVoices[voice].mPart;
+    }
 
     TSModul* mModule;
 };
