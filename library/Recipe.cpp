@@ -29,7 +29,7 @@ namespace {
 
 // Where the first section of an instrument and the first control of a section stand: nothing needs to move to make room
 // for their frames.
-constexpr TPoint kCorner = {8, 27}, kInset = {8, 24};
+constexpr TPoint kCorner = {8, 35}, kInset = {8, 24};
 constexpr int32_t kColumn = 64, kRow = 88, kFieldWidth = 41;
 
 int32_t RoundUpTo4(int32_t x) { return (x + 3) & ~3; }

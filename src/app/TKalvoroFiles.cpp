@@ -222,6 +222,7 @@ bool TKalvoro::LoadFile(const FileName& file) {
 
 void TKalvoro::OpenEnsembleDialog() {
     FileName file = ::GetLastFolder(kEnsembleFolder);
+    if (!file.IsFolder()) file = GetFactoryFolder(kEnsembleFolder);  // nothing of the user's own yet
     if (RunOpenFileDialog("Open Ensemble...", file, GetProgramFileKind(kEnsembleKind)->GetGroup())) OpenDocument(file);
 }
 
