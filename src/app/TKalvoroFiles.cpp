@@ -1,5 +1,6 @@
 // New, open and saved documents.
 
+#include <memory>
 #include <stdexcept>
 
 #include "app/FileKinds.h"
@@ -17,6 +18,7 @@
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "tools/MemoryFile.h"
 #include "tools/TMessageText.h"
 #include "uia/FileDialog.h"
 
@@ -192,17 +194,44 @@ int32_t TKalvoro::OpenDocument(const FileName& name) {
     return 1;
 }
 
+// The open document, to be read again when the new one can't be; null when none is open.
+static std::unique_ptr<MemoryFile> KeepDocument(TEnsemble& ensemble) {
+    if (!ensemble.mRoot->mpInstr) return nullptr;
+    auto copy = std::make_unique<MemoryFile>();
+    try {
+        copy->Create(MemoryFile::kReadWrite, 1 << 16, 1);
+        WriteEnsemble(ensemble, *copy);
+        copy->Seek(0);
+    } catch (const std::exception&) {    // the user has agreed to leave it in any case
+        return nullptr;
+    }
+    return copy;
+}
+
 void TKalvoro::ReplaceDocument(const FileName& file) {
     AudioPause pause(this);
+    const std::unique_ptr<MemoryFile> open = KeepDocument(*mpEnsemble);
+    const FileName openName = mDocumentName;
+    const bool isChanged = !mpEnsemble->IsUnmodified();
     ClearDocument();
     mDocumentName = file;
-    if (LoadFile(file)) {
-        mpEnsemble->mRoot->mFileName = file;
+    const bool isRead = LoadFile(file);
+    if (isRead) {
         if (mRecentFiles) mRecentFiles->Add(file);
-        ResetAfterLoad(true);
+    } else if (open) {
+        ClearDocument();
+        try {
+            ReadEnsemble(*mpEnsemble, *open);
+            mDocumentName = openName;
+        } catch (const std::exception&) {
+            BuildDefaultDocument();
+        }
     }
+    mpEnsemble->mRoot->mFileName = mDocumentName;
+    ResetAfterLoad(true);
     RememberLastFolder(file, kEnsembleFolder);
     FinishDocument();
+    if (!isRead && open && isChanged) mpEnsemble->SetModifiedOutsideHistory(true, true);
     NotifyHostAllChanged();
 }
 

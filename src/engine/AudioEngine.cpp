@@ -72,6 +72,12 @@ void AudioEngine::RemoveAudioModule(ModuleRuntimeRecord* record, bool request) {
     if (request) RequestRebuild(false);
 }
 
+void AudioEngine::RemoveAllModules() {
+    const std::lock_guard guard(mListLock);
+    mModules.clear();
+    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines}) list->clear();
+}
+
 void AudioEngine::UpdateModuleKernel(TSModul* module, bool wait) {
     {
         const std::lock_guard guard(mListLock);

@@ -64,6 +64,7 @@ public:
 
     void AddAudioModule(TSModul* module);
     void RemoveAudioModule(ModuleRuntimeRecord* record, bool request);
+    void RemoveAllModules();    // while no audio runs
     void AddControlModule(TSModul* module);
     void RemoveControlModule(ModuleRuntimeRecord* record);
     void RemoveControlModuleOf(TSModul* module);

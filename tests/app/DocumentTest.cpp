@@ -91,14 +91,16 @@ TEST_F(Documents, AreNeverLostWithoutAQuestion) {
     EXPECT_EQ(CountModules(), 3);
 }
 
-TEST_F(Documents, ThatCannotBeReadGiveADefaultOne) {
+TEST_F(Documents, ThatCannotBeReadLeaveTheOpenOne) {
     ASSERT_TRUE(SaveAs("Good.ens"));
+    AddSawtooth();
     mFolder.Write("Bad.ens", "this is no ensemble");
-    MessageBoxes boxes({kOk});
+    MessageBoxes boxes({kNo, kOk});
     EXPECT_EQ(mApp->OpenDocument(mFolder.Path("Bad.ens")), 1);
     EXPECT_NE(boxes.LastText().find("Bad.ens"), std::string::npos);
-    EXPECT_EQ(CountModules(), 2);
-    EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+    EXPECT_EQ(CountModules(), 3);
+    EXPECT_EQ(mApp->GetDocumentTitle(), "Good");
+    EXPECT_FALSE(mApp->GetEnsemble()->IsUnmodified());
 }
 
 // What was open comes back after an orderly end, and doesn't after a crash.

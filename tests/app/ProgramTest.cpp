@@ -162,6 +162,23 @@ TEST_F(Program, AsksBeforeWorkIsLost) {
     EXPECT_EQ(boxes.shown.size(), 2u);
 }
 
+TEST_F(Program, OpensEnsemblesThatAreDropped) {
+    const TestFolder folder;
+    App().mDocumentName.SetPath(folder.Path("Lead.ens"));
+    ASSERT_TRUE(App().SaveEnsemble());
+    folder.Write("Kick.wav");
+    const std::vector<std::string> files = {folder.native + "/Kick.wav", folder.native + "/Lead.ens"};
+    for (const TPoint place : {TPoint{400, 400}, TPoint{1270, 780}, TPoint{600, 40}}) {    // panel, ground, tool bar
+        App().NewEnsemble();
+        mDisplay->DropFiles(place, {files[0]});
+        Tick();
+        EXPECT_EQ(App().GetDocumentTitle(), "Untitled Ensemble");
+        mDisplay->DropFiles(place, files);
+        Tick();
+        EXPECT_EQ(App().GetDocumentTitle(), "Lead") << place.x;
+    }
+}
+
 TEST_F(Program, ComesBackAsItWasLeft) {
     const TestFolder folder;
     AddSawtooth();
