@@ -17,6 +17,7 @@
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "tools/MemoryFile.h"
 #include "tools/TMessageText.h"
 #include "uia/FileDialog.h"
 
@@ -31,6 +32,10 @@ FileName UntitledName() {
     FileName name(kUntitled);
     name.SetKind(GetProgramFileKind(kEnsembleKind));
     return name;
+}
+
+void ShowReadError(const FileName& file, const std::exception& error) {
+    ShowTextMessageOk(TMessageText(kReadErrorText).SetArg(1, file.GetPath()).Resolve() + " \n" + error.what());
 }
 
 }  // namespace
@@ -79,7 +84,7 @@ void TKalvoro::LoadTemplateOrDefault() {
     mDocumentName = UntitledName();
     if (pattern.Exists() && LoadFile(pattern))
         ResetAfterLoad(true);
-    else if (!pattern.Exists())
+    else
         BuildDefaultDocument();
     mpEnsemble->mRoot->mFileName = mDocumentName;    // the template itself is never written over
     FinishDocument();
@@ -158,7 +163,7 @@ void TKalvoro::OpenStartupEnsemble() {
     file.DetectKind();
     const bool isPart = file.GetKind() == GetProgramFileKind(kInstrumentKind) || file.GetKind() == GetProgramFileKind(kMacroKind);
     if (!isPart) {
-        ReplaceDocument(file);
+        if (!ReplaceDocument(file) && !mpEnsemble->mRoot->mNumChildren) LoadTemplateOrDefault();
         return;
     }
     {
@@ -186,24 +191,47 @@ int32_t TKalvoro::OpenDocument(const FileName& name) {
         return OpenIntoStructure(file, mpEnsemble->mRoot, kInStructure) != nullptr;
     }
     if (file == GetTemplateEnsemble()) return NewEnsemble();
-    if (!ConfirmDiscard()) return 0;
-    UpdateLastEnsembleValid();
-    ReplaceDocument(file);
-    return 1;
+    return ConfirmDiscard() && ReplaceDocument(file);
 }
 
-void TKalvoro::ReplaceDocument(const FileName& file) {
+// What is open stays when the file can't be read.
+bool TKalvoro::ReplaceDocument(const FileName& file) {
+    const FileName before = mDocumentName;
+    const bool hasChanges = !mpEnsemble->IsUnmodified();
+    MemoryFile kept;
+    try {
+        CheckEnsembleFile(file);
+        if (hasChanges) {
+            kept.Create(MemoryFile::kReadWrite, 1 << 16, 1.0f);
+            WriteEnsemble(*mpEnsemble, kept);
+        }
+    } catch (const std::exception& error) {
+        ShowReadError(file, error);
+        return false;
+    }
+    UpdateLastEnsembleValid();
     AudioPause pause(this);
     ClearDocument();
     mDocumentName = file;
-    if (LoadFile(file)) {
-        mpEnsemble->mRoot->mFileName = file;
-        if (mRecentFiles) mRecentFiles->Add(file);
-        ResetAfterLoad(true);
+    const bool isRead = LoadFile(file);
+    if (!isRead) {
+        mDocumentName = before;
+        if (hasChanges) {
+            kept.Seek(0);
+            ReadEnsemble(*mpEnsemble, kept);
+        } else if (!HasPath() || !LoadFile(before)) {
+            LoadTemplateOrDefault();
+            return false;
+        }
     }
-    RememberLastFolder(file, kEnsembleFolder);
+    mpEnsemble->mRoot->mFileName = mDocumentName;
+    if (isRead && mRecentFiles) mRecentFiles->Add(file);
+    if (isRead) RememberLastFolder(file, kEnsembleFolder);
+    ResetAfterLoad(true);
     FinishDocument();
+    if (!isRead && hasChanges) mpEnsemble->SetModifiedOutsideHistory(true, true);
     NotifyHostAllChanged();
+    return isRead;
 }
 
 bool TKalvoro::LoadFile(const FileName& file) {
@@ -212,12 +240,9 @@ bool TKalvoro::LoadFile(const FileName& file) {
         SelectEngineRate(mpEnsemble->mSampleRate);
         return true;
     } catch (const std::exception& error) {
-        TMessageText text(kReadErrorText);
-        text.SetArg(1, file.GetPath());
-        ShowTextMessageOk(text.Resolve() + " \n" + error.what());
+        ShowReadError(file, error);
+        return false;
     }
-    BuildDefaultDocument();
-    return false;
 }
 
 void TKalvoro::OpenEnsembleDialog() {
