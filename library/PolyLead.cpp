@@ -184,6 +184,6 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Decay", 58},
                                   {"Effects/Echo", 0.45},
                                   {"Effects/Time", 250},
-                                  {"Output/Volume", -15}}},
+                                  {"Output/Volume", -17}}},
                             });
 }

@@ -24,6 +24,7 @@ void KalvoroHintFormManager::MakeHint() {
     mHint->SetId(kHintId);
     mHint->SetReadOnly(true);
     mHint->SetMultiLine(true);
+    mHint->SetTrimWrappedSpaces(true);
     mHint->SetBackgroundKind(DETAIL::PanelItem::kScaledPicture);
     mHint->SetBackgroundPicture(kPicture);
     mHint->SetFont(kFont);

@@ -41,13 +41,15 @@ void PanelWindow::Open() {
     params.options |= WindowParams::kToolbarItem | WindowParams::kZoomItem;
     params.SetTitle("Panel");
     params.ApplyState(layout);
-    if (layout.width <= 0 || layout.height <= 0) {
-        const Size size = GetPreferredSize();
+    const bool isPlaced = layout.width > 0 && layout.height > 0;
+    mPreferredSize = isPlaced ? Size() : GetPreferredSize();
+    if (!isPlaced) {
         params.flags |= WindowParams::kSize | WindowParams::kClientSize;
-        params.rect.SetWidth(size.width);
-        params.rect.SetHeight(size.height);
+        params.rect.SetWidth(mPreferredSize.width);
+        params.rect.SetHeight(mPreferredSize.height);
     }
     Create(params);
+    if (!isPlaced) FitSize(mPreferredSize);
     SetIcon(nullptr, kIcon);
     Show(true);
 }
@@ -88,13 +90,28 @@ bool PanelWindow::HandleEvent(int event, void* data) {
             return true;
         }
     }
-    return Window::HandleEvent(event, data);
+    const bool handled = Window::HandleEvent(event, data);
+    if (event == kTimer) FollowPanel();
+    return handled;
+}
+
+// A window that shows the whole panel goes on doing so when the panel grows.
+void PanelWindow::FollowPanel() {
+    const Size before = mPreferredSize;
+    mPreferredSize = GetPreferredSize();
+    if (mPreferredSize == before || before == Size() || !IsNormal()) return;
+    Size size;
+    GetSize(size, true);
+    if (size.width < before.width || size.height < before.height) return;
+    const Size wanted = {std::max(size.width, mPreferredSize.width), std::max(size.height, mPreferredSize.height)};
+    if (wanted != size) FitSize(wanted);
 }
 
 // All of the panel without scrolling.
 Size PanelWindow::GetPreferredSize() {
     const Size content = mView.GetContentSize();
-    return {std::max(content.width, kSmallest.width), std::max(content.height, kSmallest.height) + GetToolbarHeight()};
+    const int32_t toolbarWidth = mToolbar.IsActive() ? mToolbar.GetFullWidth() : 0;
+    return {std::max({content.width, toolbarWidth, kSmallest.width}), std::max(content.height, kSmallest.height) + GetToolbarHeight()};
 }
 
 void PanelWindow::FormManager::FitFormToWindow(Size size, bool) {

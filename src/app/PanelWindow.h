@@ -36,9 +36,11 @@ private:
     };
 
     Size GetPreferredSize();
+    void FollowPanel();
     int32_t GetToolbarHeight() const { return mToolbar.IsActive() ? mToolbar.GetHeight() : 0; }
 
     TKalvoro* mpApp;
     ToolbarPanelForm mToolbar;
     PanelView mView;
+    Size mPreferredSize;    // at the last tick
 };

@@ -1,5 +1,6 @@
 // New, open and saved documents.
 
+#include <memory>
 #include <stdexcept>
 
 #include "app/FileKinds.h"
@@ -194,42 +195,56 @@ int32_t TKalvoro::OpenDocument(const FileName& name) {
     return ConfirmDiscard() && ReplaceDocument(file);
 }
 
-// What is open stays when the file can't be read.
-bool TKalvoro::ReplaceDocument(const FileName& file) {
-    const FileName before = mDocumentName;
-    const bool hasChanges = !mpEnsemble->IsUnmodified();
-    MemoryFile kept;
+// The open document, to be read again when the new one can't be; null when none is open.
+static std::unique_ptr<MemoryFile> KeepDocument(TEnsemble& ensemble) {
+    if (!ensemble.mRoot->mpInstr) return nullptr;
+    auto copy = std::make_unique<MemoryFile>();
     try {
-        CheckEnsembleFile(file);
-        if (hasChanges) {
-            kept.Create(MemoryFile::kReadWrite, 1 << 16, 1.0f);
-            WriteEnsemble(*mpEnsemble, kept);
-        }
+        copy->Create(MemoryFile::kReadWrite, 1 << 16, 1);
+        WriteEnsemble(ensemble, *copy);
+        copy->Seek(0);
+    } catch (const std::exception&) {    // the user has agreed to leave it in any case
+        return nullptr;
+    }
+    return copy;
+}
+
+static bool ReadAgain(TEnsemble& ensemble, MemoryFile& copy) {
+    try {
+        ReadEnsemble(ensemble, copy);
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+bool TKalvoro::ReplaceDocument(const FileName& file) {
+    try {
+        CheckEnsembleFile(file);    // most wrong files are found before anything is touched
     } catch (const std::exception& error) {
         ShowReadError(file, error);
         return false;
     }
     UpdateLastEnsembleValid();
     AudioPause pause(this);
+    const std::unique_ptr<MemoryFile> open = KeepDocument(*mpEnsemble);
+    const FileName openName = mDocumentName;
+    const bool isChanged = !mpEnsemble->IsUnmodified();
     ClearDocument();
     mDocumentName = file;
     const bool isRead = LoadFile(file);
-    if (!isRead) {
-        mDocumentName = before;
-        if (hasChanges) {
-            kept.Seek(0);
-            ReadEnsemble(*mpEnsemble, kept);
-        } else if (!HasPath() || !LoadFile(before)) {
-            LoadTemplateOrDefault();
-            return false;
-        }
+    if (isRead) {
+        if (mRecentFiles) mRecentFiles->Add(file);
+    } else if (open && ReadAgain(*mpEnsemble, *open)) {
+        mDocumentName = openName;
+    } else {
+        BuildDefaultDocument();
     }
     mpEnsemble->mRoot->mFileName = mDocumentName;
-    if (isRead && mRecentFiles) mRecentFiles->Add(file);
-    if (isRead) RememberLastFolder(file, kEnsembleFolder);
     ResetAfterLoad(true);
+    RememberLastFolder(file, kEnsembleFolder);
     FinishDocument();
-    if (!isRead && hasChanges) mpEnsemble->SetModifiedOutsideHistory(true, true);
+    if (!isRead && open && isChanged) mpEnsemble->SetModifiedOutsideHistory(true, true);
     NotifyHostAllChanged();
     return isRead;
 }

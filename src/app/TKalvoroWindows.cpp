@@ -39,6 +39,7 @@ void TKalvoro::ToggleToolbar() {
     WindowStateRecord placement;
     placement.state = IsToolboxVisible() ? WindowStateRecord::kHidden : WindowStateRecord::kNormal;
     mToolbox->OpenWindow(placement);
+    SaveToolWindowLayout();
 }
 
 bool TKalvoro::IsToolboxVisible() const { return mToolbox && mToolbox->IsWindowOpen(); }

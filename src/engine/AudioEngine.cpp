@@ -60,7 +60,7 @@ void AudioEngine::AddAudioModule(TSModul* module) {
     mModules.push_back({kernel, ChooseModuleKernel(module, true), module->mpMem});
     if (module->mType == kUnitDelay) {
         const ModuleKernel store = UnitDelayStoreKernel(module);
-        mModules.push_back({store, store, module->mpMem});
+        mModules.push_back({store, store, module->mpMem, true});
     }
 }
 
@@ -70,6 +70,12 @@ void AudioEngine::RemoveAudioModule(ModuleRuntimeRecord* record, bool request) {
         std::erase_if(mModules, [=](const Entry& entry) { return entry.record == record; });
     }
     if (request) RequestRebuild(false);
+}
+
+void AudioEngine::RemoveAllModules() {
+    const std::lock_guard guard(mListLock);
+    mModules.clear();
+    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines}) list->clear();
 }
 
 void AudioEngine::UpdateModuleKernel(TSModul* module, bool wait) {
@@ -101,6 +107,19 @@ void AudioEngine::ReselectAllKernels() {
     for (TSModul* module : modules) UpdateModuleKernel(module, false);
     RequestRebuild(false);
     mpEnsemble->mApp->ResumeAudio();
+}
+
+void AudioEngine::FitKernels(std::vector<ModuleRuntimeRecord*> records) {
+    if (records.empty()) return;
+    const std::lock_guard guard(mListLock);
+    std::sort(records.begin(), records.end());
+    for (Entry& entry : mModules) {
+        if (!std::binary_search(records.begin(), records.end(), entry.record)) continue;
+        TSModul* module = entry.record->mpModule;
+        entry.kernel = entry.storesDelay ? UnitDelayStoreKernel(module) : ChooseModuleKernel(module, false);
+        entry.second = entry.storesDelay ? entry.kernel : ChooseModuleKernel(module, true);
+    }
+    std::erase_if(mModules, [](const Entry& entry) { return !entry.kernel; });
 }
 
 void AudioEngine::RequestRebuild(bool wait) {

@@ -44,6 +44,7 @@ public:
         ModuleKernel kernel;
         ModuleKernel second;    // called when modules are measured one by one
         ModuleRuntimeRecord* record;
+        bool storesDelay = false;    // the second entry of a Unit Delay
     };
     struct Load {
         float average = 0, display = 0;
@@ -63,12 +64,14 @@ public:
 
     void AddAudioModule(TSModul* module);
     void RemoveAudioModule(ModuleRuntimeRecord* record, bool request);
+    void RemoveAllModules();    // while no audio runs
     void AddControlModule(TSModul* module);
     void RemoveControlModule(ModuleRuntimeRecord* record);
     void RemoveControlModuleOf(TSModul* module);
     void ReregisterModule(TSModul* module, EventContext ctx);
     void UpdateModuleKernel(TSModul* module, bool wait);
     void ReselectAllKernels();
+    void FitKernels(std::vector<ModuleRuntimeRecord*> records);    // that have changed their voices or their ports
     void RequestRebuild(bool wait);
     void RebuildAudioLoop();
     ControlRoutine PickControlRateRoutine(TSModul* module) const;

@@ -21,7 +21,7 @@ public:
     bool Sort() {
         for (size_t i = 0; i < mEntries.size(); ++i) {
             TSModul* module = mEntries[i].record->mpModule;
-            const bool second = module->mType == kUnitDelay && mEntries[i].kernel != ChooseModuleKernel(module, false);
+            const bool second = mEntries[i].storesDelay;
             (second ? module->mEngineSpan : module->mEngineIndex) = static_cast<int32_t>(i);
         }
         PlaceSinks();

@@ -139,9 +139,11 @@ void TEnsemble::ApplyRecordExchanges(EventContext) {
     const auto runs = [](const TSModul& module) {
         return module.mpMem && !(module.mStateBits & (TSModul::kOff | TSModul::kUnreached));
     };
+    std::vector<ModuleRuntimeRecord*> exchanged;
     for (RetiredRuntimeRecord& entry : mRetiredRecords) {
         if (entry.mReleased) continue;
         TSModul& module = *entry.mpModule;
+        exchanged.push_back(module.mpMem);
         for (int32_t i = 0; i < module.mNumInPorts; ++i) module.mppInPort[i]->mFlags |= TInPort::kRebind;
         if (runs(module)) {
             mAudioEngine->RemoveControlModuleOf(&module);
@@ -160,6 +162,7 @@ void TEnsemble::ApplyRecordExchanges(EventContext) {
         }
         entry.mReleased = true;
     }
+    mAudioEngine->FitKernels(std::move(exchanged));
 }
 
 void TEnsemble::PurgeRetiredRecords() {

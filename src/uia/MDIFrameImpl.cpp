@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "uia/HMenu.h"
+
 namespace ZA::UIA {
 
 using platform::Message;
@@ -30,10 +32,23 @@ void MDIFrameImpl::Layout() {
     mClient->GetWindow()->SetRect({0, top, width, std::max(top, mHandle->GetClientHeight())});
 }
 
-bool MDIFrameImpl::OfferToDocument(int event, void* data) {
+WindowImpl* MDIFrameImpl::GetDocument() const {
     SystemWindow* const active = mClient ? mClient->GetActive() : nullptr;
     auto* const document = active ? dynamic_cast<WindowImpl*>(active->GetClient()) : nullptr;
-    if (!document || !document->GetOwner()) return false;
+    return document && document->GetOwner() ? document : nullptr;
+}
+
+void MDIFrameImpl::Zoom() {
+    if (WindowImpl* const document = GetDocument()) document->Zoom();
+}
+
+bool MDIFrameImpl::OfferToDocument(int event, void* data) {
+    WindowImpl* const document = GetDocument();
+    if (event == kUpdateMenuItem && static_cast<MenuItemEventData*>(data)->command == kCommandZoomWindow) {
+        SetMenuItemEnabled(*static_cast<MenuItemEventData*>(data), document && document->IsNormal());
+        return true;
+    }
+    if (!document) return false;
     const Guard guard(document);
     if (event == kCommand && static_cast<CommandEventData*>(data)->command == kCommandZoomWindow) {
         document->Zoom();

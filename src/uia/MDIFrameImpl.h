@@ -18,9 +18,11 @@ public:
 
     // Menu and application events go to the active document window first.
     bool Dispatch(int event, void* data, bool bubble) override;
+    void Zoom() override;  // the active document window
 
 private:
     bool DefaultProc(platform::Message& message) override;
+    WindowImpl* GetDocument() const;
     bool OfferToDocument(int event, void* data);
 
     std::unique_ptr<platform::MdiClient> mClient;

@@ -99,6 +99,9 @@ bool WindowBase::SetSize(const Size& size, bool client) {
     mImpl->SetSize(size, client);
     return true;
 }
+void WindowBase::FitSize(const Size& size) {
+    if (GetHwnd()) mImpl->FitSize(size);
+}
 void WindowBase::GetState(WindowStateRecord& state) const {
     if (GetHwnd()) {
         mImpl->GetState(state);

@@ -62,6 +62,7 @@ public:
     void SetRect(const TRect& rect, bool client);
     void SetPosition(TPoint point, bool client);
     bool SetSize(const Size& size, bool client);
+    void FitSize(const Size& size);  // of the client area, as far as the parent or the desktop has room
     void GetState(WindowStateRecord& state) const;
     void SetState(const WindowStateRecord& state);
 

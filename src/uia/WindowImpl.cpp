@@ -90,7 +90,7 @@ bool WindowImpl::DispatchSizeLimits(platform::SizeLimits& limits) {
 void WindowImpl::Zoom() {
     if (!IsNormal()) return;
     PreferredSizeEventData size{};
-    if (Dispatch(kQueryPreferredSize, &size, false) && mHandle) SetSize({size.width, size.height}, true);
+    if (Dispatch(kQueryPreferredSize, &size, false) && mHandle) FitSize({size.width, size.height});
 }
 
 void WindowImpl::ShowTitle() { mHandle->SetTitle(mModified ? mTitle + "*" : mTitle); }
@@ -162,6 +162,17 @@ void WindowImpl::SetSize(const Size& size, bool client) {
     const TRect frame = client ? mHandle->GetFrame() : TRect();
     rect.SetWidth(size.width + frame.left + frame.right);
     rect.SetHeight(size.height + frame.top + frame.bottom);
+    SetRect(rect, false);
+}
+
+void WindowImpl::FitSize(const Size& size) {
+    const SystemWindow* const parent = mHandle->GetParent();
+    const TRect room = parent ? TRect{0, 0, parent->GetClientWidth(), parent->GetClientHeight()} : GetWorkArea();
+    const TRect frame = mHandle->GetFrame();
+    TRect rect = mHandle->GetNormalRect();
+    rect.SetWidth(std::min(size.width + frame.left + frame.right, room.GetWidth()));
+    rect.SetHeight(std::min(size.height + frame.top + frame.bottom, room.GetHeight()));
+    rect.Offset({std::min(room.right - rect.right, 0), std::min(room.bottom - rect.bottom, 0)});
     SetRect(rect, false);
 }
 

@@ -55,7 +55,7 @@ public:
     bool IsMaximized() const { return mHandle->GetState() == platform::WindowState::kMaximized; }
     bool IsMinimized() const { return mHandle->GetState() == platform::WindowState::kMinimized; }
     bool IsNormal() const { return mHandle->GetState() == platform::WindowState::kNormal; }
-    void Zoom();  // to the size that the window object prefers
+    virtual void Zoom();  // to the size that the window object prefers
 
     void SetTitle(const char* text);
     void SetModified(bool modified);
@@ -67,6 +67,7 @@ public:
     void SetRect(const TRect& rect, bool client);
     void SetPosition(TPoint point, bool client);
     void SetSize(const Size& size, bool client);
+    void FitSize(const Size& size);
     void GetState(WindowStateRecord& record) const;
 
     bool OnMessage(platform::Message& message) final;

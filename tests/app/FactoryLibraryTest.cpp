@@ -41,6 +41,7 @@ TEST_P(FactoryLibrary, EverySnapshotSounds) {
     doc.ensemble.mAudioEngine->ClockStart(0, true, true, kGuiContext);
     for (int32_t slot = 0; slot < instrument.CountUsedSnapshots(0); ++slot) {
         instrument.RecallSnapshot(slot, kGuiContext);
+        doc.Play(2000);  // the volume glides
         for (int32_t note : {48, 60, 64, 67}) instrument.NoteOn(note, 0.9f, false, kGuiContext);
         const float peak = Loudest(doc.Play(30000));
         EXPECT_GT(peak, 0.15f) << instrument.GetSnapshotName(slot).c_str();

@@ -96,3 +96,21 @@ TEST(AudioEngine, OneVoiceFeedsSeveral) {
     EXPECT_NE(sound[99], 0);
     EXPECT_NEAR(sound[99], 6 * *outside->mpMem->Word(2), 1e-5);
 }
+
+// Kernels walk the arrays of their record: one for other voices than the record has would leave them.
+TEST(AudioEngine, KernelsChangeWithTheVoices) {
+    TestDocument doc;
+    TSModul* instrument = doc.Add("Instrument");
+    TSModul* sum = doc.Add("}", instrument);
+    doc.Wire(doc.Add("Sawtooth", instrument), 0, sum, 0);
+    doc.Wire(sum, 0, doc.Add("Out", instrument), 0);
+    doc.Wire(instrument, 0, doc.Add("Audio Out"), 0);
+    for (int32_t voices : {1, 8, 3, 1, 16}) {
+        instrument->mpInstr->SetVoices(voices);
+        doc.ensemble.UpdateModulesFull();
+        doc.Play(16);
+        for (const AudioEngine::Entry& entry : doc.ensemble.mAudioEngine->mChainModules)
+            EXPECT_EQ(entry.kernel, ChooseModuleKernel(entry.record->mpModule, false)) << voices;
+        EXPECT_EQ(sum->mppInPort[0]->GetFeedingOutput()->mpModule->mpMem->mNumVoices, voices);
+    }
+}

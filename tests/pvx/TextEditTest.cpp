@@ -128,6 +128,26 @@ TEST_F(TextEditTest, LinesWrapAtWords) {
     EXPECT_EQ(getLines("wwwwwwwwww"), 2 + (field.GetFont()->GetTextWidth("wwwwwwwwww") > 2 * word));
 }
 
+// However far into a word the end of the line comes, the whole word moves on.
+TEST_F(TextEditTest, NoLetterIsLostWhereLinesWrap) {
+    field.SetRect({0, 0, 300, 80});
+    field.SetMultiLine(true);
+    field.SetReadOnly(true);
+    const auto draw = [&](const std::string& text) {
+        field.SetText(text);
+        Tick(2);
+        std::vector<uint32_t> pixels;
+        for (int32_t y = 0; y < 60; ++y)
+            for (int32_t x = 0; x < 60; ++x) pixels.push_back(GetPixel({x, y}));
+        return pixels;
+    };
+    const std::vector<uint32_t> broken = draw("as a\npitch: C");
+    for (int32_t width = 46; width < 54; width += 2) {
+        field.SetRect({0, 0, width, 80});
+        EXPECT_TRUE(draw("as a pitch: C") == broken) << width;
+    }
+}
+
 TEST_F(TextEditTest, ArrowsWalkThroughLines) {
     field.SetRect({0, 0, 200, 100});
     field.SetMultiLine(true);

@@ -76,6 +76,12 @@ void ToolbarFormBase::AddGroup(std::initializer_list<Item> items) {
     mGroups.push_back(std::move(group));
 }
 
+int32_t ToolbarFormBase::GetFullWidth() const {
+    int32_t width = mGroups.empty() ? 0 : mGroups.front().left;
+    for (const Group& group : mGroups) width += group.width;
+    return width;
+}
+
 void ToolbarFormBase::ArrangeControls(Size oldSize) {
     Form::ArrangeControls(oldSize);
     if (!mInitialised || mGroups.empty()) return;

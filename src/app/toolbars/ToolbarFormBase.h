@@ -23,6 +23,7 @@ public:
 
     virtual void Refresh();  // on every tick
     void UpdateSampleRateButton();
+    int32_t GetFullWidth() const;  // with every group
 
     bool HandleEvent(int event, void* data) override;
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;

@@ -77,6 +77,7 @@ void TSModul::SetType(int32_t type) {
     // What runs code or holds memory that an edit exchanges is entered under the ensemble's lock.
     mNeedsEnsembleLock = IsCoreCell() || IsSampler() || IsBetween(type, 342, 344) || IsOneOf<340, 534>(type);
     if (IsCoreCell()) mNoEventLoops = 1;
+    if (type == kReceive) mSendName = "Off";
 }
 
 void TSModul::CreateArraySlot() {

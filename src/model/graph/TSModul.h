@@ -525,7 +525,6 @@ public:
     void LayoutPanels(bool onlyInstruments, bool nested);
     void GridOrderInstrumentPanels();
     void NormalizeStructurePositions();
-    void ControlInset(TPoint& inset, int32_t panel) const;
     void CollectShownInstruments(std::vector<TSModul*>& list);
     void BuildInsertMenu(ZA::UIA::HMenu* menu, int32_t& counter, bool instruments);
     void BuildPanelControlMenu(ZA::UIA::HMenu* menu, int32_t& counter);

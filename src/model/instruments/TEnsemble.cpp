@@ -107,6 +107,10 @@ void TEnsemble::Clear() {
         mCommandManager->ClearHistory();
         mAudioEngine->SetAudioInModule(nullptr);
         mAudioEngine->SetAudioOutModule(nullptr);
+        // Each module leaves every list that names it: emptied before, they cost nothing.
+        mAudioEngine->RemoveAllModules();
+        for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) array->Clear();
+        mSinkModules.Clear();
         for (int32_t i = 0; i < mRoot->mNumChildren; ++i) mRoot->mppChild[i]->RemoveFromAudioTree();
         while (mRoot->mNumChildren > 0) mRoot->DeleteWithViews(mRoot->mppChild[0]);
         for (RetiredRuntimeRecord& record : mRetiredRecords) record.mReleased = true;

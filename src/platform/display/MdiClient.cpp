@@ -12,6 +12,7 @@ namespace platform {
 namespace {
 
 constexpr int32_t kCascadeStep = 26;
+constexpr TPoint kFirstPlace = {16, 14};
 constexpr int32_t kMinimizedWidth = 180;
 constexpr int32_t kMinimizedHeight = look::kTitleHeight + 2;
 
@@ -51,7 +52,8 @@ SystemWindow* MdiClient::CreateDocument(SystemWindow::Params params, bool sized,
     if (!params.placed) {
         const int32_t room = std::max(1, std::min(width - params.rect.GetWidth(), height - params.rect.GetHeight()) / kCascadeStep + 1);
         const int32_t offset = mNextPlace++ % std::min(room, 10) * kCascadeStep;
-        params.rect = {offset, offset, offset + params.rect.GetWidth(), offset + params.rect.GetHeight()};
+        const TPoint first = {std::clamp(width - params.rect.GetWidth(), 0, kFirstPlace.x), std::clamp(height - params.rect.GetHeight(), 0, kFirstPlace.y)};
+        params.rect.Offset(first + TPoint{offset, offset} - params.rect.GetTopLeft());
     }
     params.style |= SystemWindow::kChild | SystemWindow::kDocument;
     params.parent = mWindow;

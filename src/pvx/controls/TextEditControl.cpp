@@ -105,7 +105,7 @@ TextEditControl::Line TextEditControl::ReadLine(int32_t start, int32_t widthLimi
         if (isSpace) {
             breakWidth = pen;
             breakAt = at;
-        } else if (breakAt == at - 1) {
+        } else if (at > start && text[at - 1] == ' ') {
             breakAt = at;  // the start of a word
         }
         const int32_t advance = GetCharWidth(character);

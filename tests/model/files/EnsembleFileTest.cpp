@@ -1,12 +1,18 @@
 #include <gmock/gmock.h>
 
+#include <fstream>
+#include <set>
+
 #include "gp/FileKind.h"
 #include "gp/FileName.h"
+#include "model/catalogue/ModuleDescriptor.h"
 #include "model/files/EnsembleFile.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/RandomEditor.h"
 #include "tools/MemoryFile.h"
+
+constexpr int32_t kComment = 34, kDeco = 522, kCoreCell = 524, kEventCoreCell = 525;
 
 static std::string Bytes(MemoryFile& stream) {
     return {reinterpret_cast<const char*>(stream.GetBuffer()), static_cast<size_t>(stream.Tell())};
@@ -39,6 +45,47 @@ TEST(EnsembleFile, KeepsEverything) {
         const std::string rewritten = Write(copy);    // connections have been numbered without gaps
         Read(copy, rewritten);
         EXPECT_TRUE(Write(copy) == rewritten) << "seed " << seed;
+    }
+}
+
+// One module of every type that a user can have, in macros.
+static void AddEveryType(TestDocument& doc) {
+    const std::set<int32_t> leftOut = {TSModul::kAudioOut, TSModul::kVoiceSpreader, kComment, kDeco, kCoreCell, kEventCoreCell};
+    TSModul* macro = nullptr;
+    for (int32_t type = 1; type < kNumModuleTypes; ++type) {
+        if (!GetModuleDescriptor(type) || leftOut.count(type)) continue;
+        if (!macro || macro->mNumChildren == 64) macro = doc.Add("Macro");
+        doc.Add(type, macro);
+    }
+}
+
+TEST(EnsembleFile, KeepsEveryType) {
+    TestDocument doc, copy;
+    AddEveryType(doc);
+    const std::string bytes = Write(doc);
+    Read(copy, bytes);
+    EXPECT_EQ(copy.Describe(), doc.Describe());
+}
+
+// Saved when documents could first be saved: it opens for ever. One module of every type, and an instrument that plays.
+TEST(EnsembleFile, TheFirstDocumentStillOpens) {
+    std::ifstream file(FIRST_DOCUMENT, std::ios::binary);
+    TestDocument doc;
+    Read(doc, {std::istreambuf_iterator<char>(file), {}});
+    std::set<int32_t> types;
+    for (int32_t i = 0; i < doc.Root()->mNumChildren; ++i)
+        for (int32_t k = 0; k < doc.Root()->mppChild[i]->mNumChildren; ++k) types.insert(doc.Root()->mppChild[i]->mppChild[k]->mType);
+    EXPECT_EQ(types.size(), 262u);
+
+    TSModul* lead = doc.Root()->mppChild[0];
+    ASSERT_EQ(lead->mName.Text(), "Lead");
+    for (const auto& [slot, name, pitch] : {std::tuple{0, "Low", 440}, {5, "High", 880}}) {
+        EXPECT_EQ(lead->mpInstr->GetSnapshotName(slot).Text(), name);
+        lead->mpInstr->RecallSnapshot(slot, kGuiContext);
+        const std::vector<float> sound = doc.Play(44100);
+        int rising = 0;
+        for (size_t i = 1; i < sound.size(); ++i) rising += sound[i - 1] < 0 && sound[i] >= 0;
+        EXPECT_NEAR(rising, pitch, 1);
     }
 }
 

@@ -1,0 +1,199 @@
+#include <gtest/gtest.h>
+
+#include "app/KalvoroApp.h"
+#include "app/MainModule.h"
+#include "app/PanelWindow.h"
+#include "app/TKalvoro.h"
+#include "engine/AudioEngine.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/PanelsetStore.h"
+#include "model/instruments/TEnsemble.h"
+#include "platform/SettingsFile.h"
+#include "platform/display/memory/MemoryDisplay.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "uia/Keys.h"
+
+using namespace ZA::UIA;
+
+namespace {
+
+// The whole program on a screen in memory.
+class Program : public testing::Test {
+protected:
+    void SetUp() override {
+        platform::RemoveFile(platform::UserSettingsPath());
+        Start();
+    }
+    void TearDown() override {
+        End();
+        platform::MemoryDisplay::Remove();
+    }
+    void Start() {
+        mDisplay = &platform::MemoryDisplay::Install(1280, 800);
+        mModule = std::make_unique<MainModule>();
+        ASSERT_TRUE(mModule->Initialize());
+        Tick();
+    }
+    void End() {
+        if (mModule) mModule->Terminate();
+        mModule.reset();
+    }
+    void Tick(int32_t count = 3) {
+        while (count-- > 0) mDisplay->Tick();
+        mDisplay->Settle();
+    }
+    // As the message loop does until the user has closed the window, or decided not to.
+    bool Close() {
+        mDisplay->CloseMainWindow();
+        mDisplay->Settle();
+        return !App().GetMainWindow() || !App().GetMainWindow()->HasWindow();
+    }
+    TKalvoro& App() { return *static_cast<KalvoroApp*>(GetApplication())->GetController(); }
+    TEnsemble& Document() { return *App().GetEnsemble(); }
+    void AddSawtooth() { App().InsertModule(5170, Document().mRoot, TKalvoro::kInStructure); }
+    bool Is(int32_t phase, int32_t command) {
+        int32_t result = 0;
+        return App().DoCommand(command, phase, result) && result;
+    }
+    // What an item says, once its menu is open.
+    std::string Label(int32_t command) {
+        HMenu menu = GetApplication()->GetMainMenu().FindSubmenuOf(command);
+        HMenu::SendUpdateEvents(menu, App().GetMainWindow());
+        std::string text;
+        menu.GetItemText(command, text);
+        return text;
+    }
+
+    platform::MemoryDisplay* mDisplay = nullptr;
+    std::unique_ptr<MainModule> mModule;
+};
+
+}  // namespace
+
+TEST_F(Program, ShowsToolBarAndPanelAtTheFirstStart) {
+    EXPECT_TRUE(App().IsToolboxVisible());
+    EXPECT_TRUE(App().mPanelWindow->IsVisible());
+    EXPECT_EQ(App().mPanelWindow->GetView()->GetModule(), Document().mRoot);
+    EXPECT_TRUE(Document().IsUnmodified());
+    EXPECT_EQ(Document().mAudioEngine->mControlRate, 400);
+}
+
+// A window with the whole panel grows with it; one that somebody made smaller stays.
+TEST_F(Program, PanelWindowFollowsItsPanel) {
+    PanelWindow& window = *App().mPanelWindow;
+    const auto addInstrument = [&] {
+        Size before, after;
+        window.GetSize(before, true);
+        App().InsertModule(5009, Document().mRoot, TKalvoro::kOnPanel);
+        Tick(6);
+        window.GetSize(after, true);
+        return after.height - before.height;
+    };
+    EXPECT_GT(addInstrument(), 0);
+    window.SetSize({300, 200}, true);
+    EXPECT_EQ(addInstrument(), 0);
+    mDisplay->Key(kKeyEnter, platform::kCtrlDown);    // shows all of it again
+    Tick();
+    Size size;
+    window.GetSize(size, true);
+    EXPECT_GT(size.width, 900);
+}
+
+TEST_F(Program, MenusSayWhatTheyWouldDo) {
+    EXPECT_EQ(Label(30101), "&Undo\tCtrl+Z");
+    EXPECT_FALSE(Is(TKalvoro::kIsEnabled, 30101));
+    AddSawtooth();
+    EXPECT_EQ(Label(30101), "&Undo Insert Module\tCtrl+Z");
+    mDisplay->Key('Z', platform::kCtrlDown);
+    Tick();
+    EXPECT_EQ(Label(30102), "&Redo Insert Module\tCtrl+Y");
+
+    EXPECT_EQ(Label(1231), "Hide Toolbox\tCtrl+F1");
+    App().ToggleToolbar();
+    EXPECT_EQ(Label(1231), "Show Toolbox\tCtrl+F1");
+    App().ToggleProtection();
+    EXPECT_EQ(Label(1081), "Set Unprotected");
+    EXPECT_TRUE(Is(TKalvoro::kIsChecked, 1081));
+}
+
+TEST_F(Program, AnswersForItsCommandsOnly) {
+    int32_t result = 7;
+    EXPECT_FALSE(App().DoCommand(1300, TKalvoro::kIsEnabled, result));    // the active window's
+    EXPECT_EQ(result, 0);
+    EXPECT_TRUE(App().DoCommand(30001, TKalvoro::kIsEnabled, result));    // known, but there is no such window
+    EXPECT_EQ(result, 0);
+    EXPECT_TRUE(Is(TKalvoro::kIsChecked, 1065));
+    App().DoCommand(1063, TKalvoro::kExecute, result);
+    EXPECT_TRUE(Is(TKalvoro::kIsChecked, 1063));
+}
+
+TEST_F(Program, PanelSetsFillTheirMenuOneByOne) {
+    const auto count = [&](int32_t first) {
+        int32_t enabled = 0;
+        while (enabled < 8 && Is(TKalvoro::kIsEnabled, first + enabled)) ++enabled;
+        return enabled;
+    };
+    EXPECT_EQ(count(1251), 1);
+    EXPECT_EQ(count(1261), 0);
+    int32_t unused;
+    for (int32_t i = 0; i < 3; ++i) App().DoCommand(1251 + i, TKalvoro::kExecute, unused);
+    EXPECT_EQ(count(1251), 4);
+    EXPECT_EQ(count(1261), 3);
+    EXPECT_EQ(Document().mPanelsetStore->GetPanelset(2)->name, "Panelset-3");
+}
+
+TEST_F(Program, KeysPlayAndLetGoWhenAnotherProgramTakesOver) {
+    Document().SetQwertyMidi(1);
+    mDisplay->KeyDown('Z');
+    Tick();
+    EXPECT_GE(Document().mQwertyNotes['Z'], 0);
+    mDisplay->LeaveProgram();
+    Tick();
+    EXPECT_EQ(Document().mQwertyNotes['Z'], -1);
+}
+
+TEST_F(Program, AsksBeforeWorkIsLost) {
+    AddSawtooth();
+    MessageBoxes boxes({1, 3});    // Cancel, No
+    EXPECT_FALSE(Close());
+    EXPECT_EQ(boxes.LastText(), "Save changes to Untitled Ensemble ?");
+    EXPECT_TRUE(Close());
+    EXPECT_EQ(boxes.shown.size(), 2u);
+}
+
+TEST_F(Program, OpensEnsemblesThatAreDropped) {
+    const TestFolder folder;
+    App().mDocumentName.SetPath(folder.Path("Lead.ens"));
+    ASSERT_TRUE(App().SaveEnsemble());
+    folder.Write("Kick.wav");
+    const std::vector<std::string> files = {folder.native + "/Kick.wav", folder.native + "/Lead.ens"};
+    for (const TPoint place : {TPoint{400, 400}, TPoint{1270, 780}, TPoint{600, 40}}) {    // panel, ground, tool bar
+        App().NewEnsemble();
+        mDisplay->DropFiles(place, {files[0]});
+        Tick();
+        EXPECT_EQ(App().GetDocumentTitle(), "Untitled Ensemble");
+        mDisplay->DropFiles(place, files);
+        Tick();
+        EXPECT_EQ(App().GetDocumentTitle(), "Lead") << place.x;
+    }
+}
+
+TEST_F(Program, ComesBackAsItWasLeft) {
+    const TestFolder folder;
+    AddSawtooth();
+    App().mPanelWindow->SetRect({50, 60, 650, 460}, false);
+    App().mDocumentName.SetPath(folder.Path("Lead.ens"));
+    ASSERT_TRUE(App().SaveEnsemble());
+    App().ToggleToolbar();
+    ASSERT_TRUE(Close());
+    End();
+    Start();
+    EXPECT_EQ(App().GetDocumentTitle(), "Lead");
+    EXPECT_FALSE(App().IsToolboxVisible());
+    TRect place;
+    App().mPanelWindow->GetRect(place, false);
+    EXPECT_EQ(place, (TRect{50, 60, 650, 460}));
+    App().OpenRecentFile(0);
+    EXPECT_TRUE(App().mPanelWindow->IsVisible());
+}
