@@ -1,6 +1,7 @@
 // New, open and saved documents.
 
 #include <memory>
+#include <algorithm>
 #include <stdexcept>
 
 #include "app/FileKinds.h"
@@ -258,6 +259,47 @@ bool TKalvoro::LoadFile(const FileName& file) {
         ShowReadError(file, error);
         return false;
     }
+}
+
+TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, int32_t placement) {
+    struct Kind {
+        ProgramFileKind kind;
+        int32_t folder;
+        const char* edit;
+        int32_t operation;
+    };
+    static constexpr Kind kKinds[] = {{kInstrumentKind, kInstrumentFolder, "Open Instrument", 3},
+                                      {kMacroKind, kMacroFolder, "Open Macro", 5},
+                                      {kCoreCellKind, kCoreCellFolder, "Open Core Cell", 7}};
+    const Kind* kind = std::find_if(std::begin(kKinds), std::end(kKinds),
+                                    [&](const Kind& k) { return file.GetKind() == GetProgramFileKind(k.kind); });
+    if (kind == std::end(kKinds)) return nullptr;
+    if (kind->kind != kInstrumentKind && structure->IsEnsembleRoot()) {
+        ShowMessageBox("Error: It's not possible to open a Macro or a Core Cell into the Ensemble-Structure!");
+        return nullptr;
+    }
+    AudioPause pause(this);
+    CommandManager& commands = *mpEnsemble->mCommandManager;
+    TSModul* module = nullptr;
+    commands.BeginGroup(kind->edit);
+    mFileOperation = kind->operation;
+    try {
+        module = structure->InsertFromFile(file, placement);
+        if (module) {
+            mpEnsemble->mRoot->DeselectTree();
+            module->Select();
+            commands.Register(new ModulAudioEnQueueCommand(module, true));
+            ::RememberLastFolder(kind->folder, file);
+        }
+    } catch (const std::exception&) {
+        commands.Rollback();
+        module = nullptr;
+    }
+    mFileOperation = 0;
+    commands.EndGroup();
+    mpEnsemble->UpdateModulesFull();
+    UpdateSnapshotWindow();
+    return module;
 }
 
 void TKalvoro::OpenEnsembleDialog() {

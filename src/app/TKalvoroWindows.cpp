@@ -63,6 +63,7 @@ void TKalvoro::UpdateMainWindowTitle(bool onlyModifiedMark) {
     if (!onlyModifiedMark) {
         std::string title = "Kalvoro";
         if (HasPath()) title += " - " + mDocumentName.GetFileName();
+        if (!mDeviceMessage.empty()) title += " - " + mDeviceMessage;
         mpMainWindow->SetTitle(title.c_str());
     }
     mpMainWindow->SetModified(mpEnsemble && !mpEnsemble->IsUnmodified());

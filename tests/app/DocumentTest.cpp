@@ -143,6 +143,27 @@ TEST_F(Documents, OfTheLibraryAreOfferedAtTheFirstStart) {
     EXPECT_EQ(names, "New Bass Pad ");
 }
 
+// An instrument that was saved by itself comes back as one step of the history; a macro needs an instrument around it.
+TEST_F(Documents, TakeInstrumentsFromFiles) {
+    mApp->InsertModule(5009, mApp->GetEnsemble()->mRoot, 1);
+    TSModul* instrument = mApp->GetEnsemble()->mRoot->mppChild[CountModules() - 1];
+    mApp->InsertModule(5170, instrument, 1);
+    ZA::GP::FileName file(mFolder.Path("Lead.ism"));
+    file.SetKind(GetProgramFileKind(kInstrumentKind));
+    instrument->SaveToFile(file);
+    const int32_t before = CountModules();
+    EXPECT_EQ(mApp->OpenDocument(file), 1);
+    ASSERT_EQ(CountModules(), before + 1);
+    EXPECT_EQ(mApp->GetEnsemble()->mRoot->mppChild[before]->mNumChildren, 1);
+    mApp->GetEnsemble()->Undo();
+    EXPECT_EQ(CountModules(), before);
+
+    mFolder.Write("Wah.mdl");
+    MessageBoxes boxes;
+    EXPECT_EQ(mApp->OpenDocument(mFolder.Path("Wah.mdl")), 0);
+    EXPECT_NE(boxes.LastText(), "");
+}
+
 TEST(RecentFiles, KeepEightInTheOrderOfUse) {
     RecentFileList list;
     for (char name : std::string("ABACDEFGHI")) list.Add(std::string("C:\\") + name + ".ens");

@@ -175,7 +175,7 @@ void RemoveWire(TInPort* input, TOutPort* output, bool undo, bool keepBlock) {
 // ---- Commands
 
 Wire::WireCreateCommand::WireCreateCommand(Wire* wire)
-    : BaseCommand("New Wire", kUpdateProperties | kUpdateModules), mpIn(wire->mpDest), mpOut(wire->mpSource), mpWire(wire) {
+    : BaseCommand("New Wire", kUpdateProperties | kUpdateWires), mpIn(wire->mpDest), mpOut(wire->mpSource), mpWire(wire) {
     if (mpIn->mpWire != wire) return;
     mpWire = nullptr;    // linked: it belongs to its ports
     mOwnsWire = false;
@@ -183,6 +183,7 @@ Wire::WireCreateCommand::WireCreateCommand(Wire* wire)
 
 void Wire::WireCreateCommand::Do() {
     if (!mpWire || !mpWire->Link(mIndex)) return;    // a full output takes no wire; the command keeps it
+    mpIn->mpModule->mpEnsemble->mWireEdits.push_back({mpIn, mpOut});
     const TSModul* structure = mpIn->mpModule->mpParent;
     mpIn->mSourceChild = structure ? structure->IndexOfChild(mpOut->mpModule) : -1;
     mpIn->mSourceOutput = mpOut->GetIndex();
@@ -196,6 +197,7 @@ void Wire::WireCreateCommand::Undo() {
     if (mpWire || !mpIn->mpWire) return;
     mOwnsWire = true;
     mpWire = mpIn->mpWire;
+    mpIn->mpModule->mpEnsemble->mWireEdits.push_back({mpIn, mpOut});
     for (int32_t i = mpWire->mpFeedingList.Count() - 1; i >= 0; --i) {
         if (i >= mpWire->mpFeedingList.Count()) continue;    // dropping one may drop others
         TInPort* target = mpWire->mpFeedingList[i]->mpTarget;
