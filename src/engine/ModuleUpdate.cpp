@@ -89,7 +89,8 @@ void TEnsemble::RebuildAndRestartAudio() {
             AudioEngine& engine;
         } rebuild(engine);
         const AudioPause pause(mApp);
-        std::lock_guard guard(mLock);
+        const std::lock_guard lists(engine.mListLock);    // always before the document's lock
+        const std::lock_guard guard(mLock);
         if (engine.mRebuildRequest.exchange(AudioEngine::kNoRebuild)) {
             ApplyModuleUpdate(kGuiContext);
             engine.RebuildAudioLoop();

@@ -139,6 +139,7 @@ public:
     int32_t mNextModuleId = 0, mCopyCounter = 0;
     int32_t mParamIdCounter[2] = {};
 
+    static uint32_t ReadVersionWord(TInOut& stream);    // where the record starts; throws unless it can be read here
     void ReadEnsembleRecord(TInOut& stream);
     void WriteEnsembleRecord(TInOut& stream);
     bool ConfirmSampleMapStorage(TSModul* module);
