@@ -100,6 +100,18 @@ TEST_F(Program, PanelWindowFollowsItsPanel) {
     EXPECT_GT(size.width, 900);
 }
 
+// Its title bar has gone into the menu bar then.
+TEST_F(Program, PanelWindowHasItsMenuWhenMaximised) {
+    PanelWindow& window = *App().mPanelWindow;
+    window.Maximize();
+    Tick();
+    const int32_t before = window.GetView()->GetSize().height;
+    mDisplay->Click({800, 14}, platform::kRightPointerButton);
+    mDisplay->Then([&] { mDisplay->Key('T'); });    // Show Toolbar
+    Tick();
+    EXPECT_GT(window.GetView()->GetSize().height, before);
+}
+
 TEST_F(Program, MenusSayWhatTheyWouldDo) {
     EXPECT_EQ(Label(30101), "&Undo\tCtrl+Z");
     EXPECT_FALSE(Is(TKalvoro::kIsEnabled, 30101));
