@@ -49,7 +49,7 @@ void MakeBass(Recipe& recipe) {
         output.Add(kSaturator, {output.Product({filtered, loudness, output.Add(kDecibels, {drive})})});
     const Signal voice = output.Add(kStereoMixer, {AddTouch(output, 1, 8), 0, driven});
     const Stereo wet = AddReverb(
-        effects, AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -8), 0, 0.1), 2, 0, 250), 5, 0,
+        effects, AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -10), 0, 0.1), 2, 0, 250), 5, 0,
         0.4);
     recipe.Play(wet.left, wet.right);
 
@@ -75,7 +75,7 @@ void MakeBass(Recipe& recipe) {
                                   {"Ladder/Cutoff", 48},
                                   {"Ladder/Resonance", 0.5},
                                   {"Oscillators/Detune", 0.14},
-                                  {"Output/Volume", -16}}},
+                                  {"Output/Volume", -15.5}}},
                                 {"Acid",
                                  {{"Oscillators/Pulse", 0},
                                   {"Oscillators/Sub", 0},
@@ -87,7 +87,8 @@ void MakeBass(Recipe& recipe) {
                                   {"Sweep/Sustain", 0},
                                   {"Output/Drive", 12},
                                   {"Effects/Echo", 0.25},
-                                  {"Oscillators/Glide", 52}}},
+                                  {"Oscillators/Glide", 52},
+                                  {"Output/Volume", -15}}},
                                 {"Picked",
                                  {{"Oscillators/Width", 0.8},
                                   {"Oscillators/Pulse", 1},
@@ -98,6 +99,6 @@ void MakeBass(Recipe& recipe) {
                                   {"Ladder/Sweep", 50},
                                   {"Ladder/Resonance", 0.1},
                                   {"Oscillators/Glide", 0},
-                                  {"Output/Volume", -6}}},
+                                  {"Output/Volume", -13}}},
                             });
 }

@@ -69,8 +69,8 @@ void MakeBell(Recipe& recipe) {
     const Signal voice = output.Add(kStereoMixer, {AddTouch(output, 0, 24), place, stroked});
     const Stereo wet = AddReverb(
         effects,
-        AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -16), 0, 0.2, 0.4), 2, 0.2, 420), 5, 0.3,
-        0.8);
+        AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -20.5), 0, 0.2, 0.4), 2, 0.2, 420), 5,
+        0.3, 0.8);
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(bell, {
@@ -83,7 +83,7 @@ void MakeBell(Recipe& recipe) {
                                   {"Stroke/Ring", 78},
                                   {"Stroke/Shine", 66},
                                   {"Stroke/Damp", 78},
-                                  {"Output/Volume", -20}}},
+                                  {"Output/Volume", -25.5}}},
                                 {"Tine Piano",
                                  {{"Tones/Ratio 1", 1},
                                   {"Tones/Bright 1", 0.9},
@@ -94,8 +94,7 @@ void MakeBell(Recipe& recipe) {
                                   {"Stroke/Click", 0.05},
                                   {"Stroke/Damp", 40},
                                   {"Effects/Chorus", 0.5},
-                                  {"Effects/Echo", 0},
-                                  {"Output/Volume", -15}}},
+                                  {"Effects/Echo", 0}}},
                                 {"Nylon",
                                  {{"Tones/Ratio 1", 2},
                                   {"Tones/Bright 1", 2.2},
@@ -104,7 +103,7 @@ void MakeBell(Recipe& recipe) {
                                   {"Stroke/Shine", 38},
                                   {"Stroke/Hammer", 80},
                                   {"Effects/Reverb", 0.15},
-                                  {"Output/Volume", -12}}},
+                                  {"Output/Volume", -17}}},
                                 {"Marimba",
                                  {{"Tones/Ratio 1", 4},
                                   {"Tones/Bright 1", 0.6},
@@ -113,7 +112,7 @@ void MakeBell(Recipe& recipe) {
                                   {"Stroke/Shine", 26},
                                   {"Stroke/Click", 0.15},
                                   {"Stroke/Hammer", 76},
-                                  {"Output/Volume", -10}}},
+                                  {"Output/Volume", -16.5}}},
                                 {"Robot Toy",
                                  {{"Tones/Ratio 1", 0.5},
                                   {"Tones/Bright 1", 6},
@@ -121,6 +120,6 @@ void MakeBell(Recipe& recipe) {
                                   {"Stroke/Shine", 46},
                                   {"Effects/Echo", 0.5},
                                   {"Effects/Time", 180},
-                                  {"Output/Volume", -12}}},
+                                  {"Output/Volume", -18.5}}},
                             });
 }

@@ -132,7 +132,7 @@ void MakeDrums(Recipe& recipe) {
         const Signal pressed = output.Add(kSaturator, {output.Product({side, drive})});
         return output.Add(kOnePole, {tone, pressed})[1];
     };
-    const Stereo dry = AddOutput(output, press(mix), press(mix[1]), -7);
+    const Stereo dry = AddOutput(output, press(mix), press(mix[1]), -12.5);
     const Stereo wet = AddReverb(effects, AddEcho(effects, AddChorus(effects, dry, 0, 0), 2, 0, 375), 5, 0.08, 0.4);
     recipe.Play(wet.left, wet.right);
 
@@ -152,12 +152,13 @@ void MakeDrums(Recipe& recipe) {
                                    {"Effects/Echo", 0.4},
                                    {"Effects/Time", 375},
                                    {"Effects/Repeats", 0.6},
-                                   {"Output/Tone", 100}}},
+                                   {"Output/Tone", 100},
+                                   {"Output/Volume", -11}}},
                                  {"Pressed",
                                   {{"Output/Drive", 14},
-                                   {"Output/Volume", -12},
                                    {"Kick/Punch", 0.9},
                                    {"Snare/Wires", 0.9},
-                                   {"Hat/Decay", 40}}},
+                                   {"Hat/Decay", 40},
+                                   {"Output/Volume", -16.5}}},
                              });
 }

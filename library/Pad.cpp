@@ -57,7 +57,7 @@ void MakePad(Recipe& recipe) {
     const auto addSide = [&](Signal side) {
         return output.Product({output.Add(kCrossfade, {width, centre, side}), level});
     };
-    const Stereo dry = AddOutput(output, addSide(filteredLeft[2]), addSide(filteredRight[2]), -18);
+    const Stereo dry = AddOutput(output, addSide(filteredLeft[2]), addSide(filteredRight[2]), -23);
     const Stereo wet =
         AddReverb(effects, AddEcho(effects, AddChorus(effects, dry, 0, 0.5, 0.3), 2, 0.15, 620), 5, 0.4, 0.85);
     recipe.Play(wet.left, wet.right);
@@ -72,7 +72,7 @@ void MakePad(Recipe& recipe) {
                                  {"Filter/Resonance", 0.6},
                                  {"Effects/Reverb", 0.7},
                                  {"Effects/Length", 0.93},
-                                 {"Output/Volume", -27}}},
+                                 {"Output/Volume", -31.5}}},
                                {"String Room",
                                 {{"Waves/Saws", 1},
                                  {"Waves/Depth", 0.2},
@@ -82,7 +82,7 @@ void MakePad(Recipe& recipe) {
                                  {"Amplifier/Attack", 46},
                                  {"Amplifier/Release", 56},
                                  {"Filter/Tide", 0},
-                                 {"Output/Volume", -21}}},
+                                 {"Output/Volume", -24.5}}},
                                {"Low Clouds",
                                 {{"Waves/Interval", -12},
                                  {"Waves/Third", 0.8},
@@ -90,7 +90,7 @@ void MakePad(Recipe& recipe) {
                                  {"Filter/Sweep", 30},
                                  {"Waves/Air", 0.2},
                                  {"Waves/Motion", 0.08},
-                                 {"Output/Volume", -21}}},
+                                 {"Output/Volume", -26.5}}},
                                {"Choir of Pipes",
                                 {{"Waves/Motion", 2},
                                  {"Waves/Depth", 0.3},
@@ -99,6 +99,6 @@ void MakePad(Recipe& recipe) {
                                  {"Filter/Cutoff", 78},
                                  {"Filter/Sweep", 6},
                                  {"Waves/Saws", 0.2},
-                                 {"Output/Volume", -20}}},
+                                 {"Output/Volume", -25}}},
                            });
 }

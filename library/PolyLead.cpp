@@ -78,8 +78,8 @@ void MakePolyLead(Recipe& recipe) {
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
     const Signal voice = output.Add(kStereoMixer, {touch, place, output.Product({chosen, loudness})});
     const Stereo wet = AddReverb(
-        effects, AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -16), 0, 0.35), 2, 0.2, 375), 5,
-        0.15, 0.6);
+        effects, AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -23.5), 0, 0.35), 2, 0.2, 375),
+        5, 0.15, 0.6);
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(lead, {
@@ -96,7 +96,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Attack", 24},
                                   {"Vibrato/Pitch", 0.1},
                                   {"Effects/Reverb", 0.3},
-                                  {"Output/Volume", -19}}},
+                                  {"Output/Volume", -24.5}}},
                                 {"Brass Band",
                                  {{"Oscillators/Wave 2", 0},
                                   {"Oscillators/Fine 1", 0.08},
@@ -110,7 +110,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Sustain", 0.9},
                                   {"Effects/Echo", 0},
                                   {"Output/Touch", 24},
-                                  {"Output/Volume", -13}}},
+                                  {"Output/Volume", -20}}},
                                 {"Night Drive",
                                  {{"Oscillators/Wave 1", 1},
                                   {"Oscillators/Octave 2", -1},
@@ -123,7 +123,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Sweep/Decay", 46},
                                   {"Sweep/Sustain", 0},
                                   {"Effects/Echo", 0.4},
-                                  {"Output/Volume", -25}}},
+                                  {"Output/Volume", -28.5}}},
                                 {"Paper Organ",
                                  {{"Oscillators/Wave 1", 3},
                                   {"Oscillators/Wave 2", 3},
@@ -139,7 +139,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Release", 30},
                                   {"Vibrato/Pitch", 0.08},
                                   {"Output/Touch", 0},
-                                  {"Output/Volume", -21}}},
+                                  {"Output/Volume", -25.5}}},
                                 {"Soft Keys",
                                  {{"Oscillators/Wave 1", 2},
                                   {"Oscillators/Wave 2", 1},
@@ -153,7 +153,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Decay", 66},
                                   {"Effects/Chorus", 0.6},
                                   {"Output/Touch", 26},
-                                  {"Output/Volume", -12}}},
+                                  {"Output/Volume", -19}}},
                                 {"Wind in Wires",
                                  {{"Oscillators/Level 1", 0.2},
                                   {"Oscillators/Level 2", 0.2},
@@ -170,7 +170,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Release", 66},
                                   {"Effects/Reverb", 0.6},
                                   {"Effects/Length", 0.85},
-                                  {"Output/Volume", -29}}},
+                                  {"Output/Volume", -31}}},
                                 {"Zipper",
                                  {{"Oscillators/Wave 2", 0},
                                   {"Oscillators/Semi 2", 7},
@@ -184,6 +184,6 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Decay", 58},
                                   {"Effects/Echo", 0.45},
                                   {"Effects/Time", 250},
-                                  {"Output/Volume", -17}}},
+                                  {"Output/Volume", -25}}},
                             });
 }

@@ -175,7 +175,10 @@ bool DeviceBridge::RestoreDeviceSettings() {
         return true;
     }
     const int32_t device = FindDevice(stored);
-    if (device >= 0 && StartStoredDevice(device)) return true;
+    if (device >= 0 && StartStoredDevice(device)) {
+        if (GetClient()) GetClient()->OnDeviceMessage("");
+        return true;
+    }
     const bool plays = StartAnyDevice();
     mMissingDevice = stored;
     if (GetClient()) {
@@ -305,9 +308,6 @@ void DeviceBridge::LookForMissingDevice() {
     }
     if (device < 0 || !IsDevicePresent(device)) return;
     RestoreDeviceSettings();
-    if (GetClient() && mMissingDevice.empty()) {
-        GetClient()->OnDeviceMessage(("The sound device \"" + name + "\" is back.").c_str());
-    }
 }
 
 }  // namespace ZA::AB

@@ -27,7 +27,7 @@ float** ImpBase::MapInputBuffers(float** buffers, int32_t count) {
 }
 
 void ImpBase::OnDeviceMessage(const TStr& text) {
-    std::fprintf(stderr, "%s\n", platform::ToUtf8(text.c_str()).c_str());
+    if (!text.IsEmpty()) std::fprintf(stderr, "%s\n", platform::ToUtf8(text.c_str()).c_str());
 }
 
 void ImpBase::SetOverloadGuard(bool on, int32_t percent) {

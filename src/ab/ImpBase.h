@@ -39,7 +39,7 @@ public:
     virtual int32_t GetNumOutputs() = 0;
     virtual void SetSampleRate(float rate) = 0;
     virtual void OnStateChange(int32_t /*state*/) {}
-    virtual void OnDeviceMessage(const TStr& text);  // a device is gone, or back; one line for the user
+    virtual void OnDeviceMessage(const TStr& text);  // one line for the user; empty: all is well again
     virtual IInstrument* GetInstrument() { return nullptr; }
 
     bool Open(void* window);

@@ -35,3 +35,8 @@ void KalvoroAudioBridge::OnStateChange(int32_t state) {
     constexpr int32_t kStarted = 1;
     if (mpController && state == kStarted && !IsAudioRunning()) mpController->ToggleAudio();
 }
+
+void KalvoroAudioBridge::OnDeviceMessage(const TStr& text) {
+    ImpZSA::OnDeviceMessage(text);
+    if (mpController) mpController->SetDeviceMessage(text.Text());
+}

@@ -24,6 +24,7 @@ public:
     int32_t GetNumOutputs() override { return kNumChannels; }
     void SetSampleRate(float rate) override;
     void OnStateChange(int32_t state) override;
+    void OnDeviceMessage(const TStr& text) override;
 
 private:
     std::unique_ptr<TKalvoro> mpController;

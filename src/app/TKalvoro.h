@@ -66,6 +66,8 @@ public:
     void OpenFile(const ZA::GP::FileName& file) override { OpenDocument(file); }
     bool LoadFile(const ZA::GP::FileName& file);
     void OpenEnsembleDialog();
+    // An instrument's or macro's file becomes a module of the structure; null when it doesn't.
+    TSModul* OpenIntoStructure(const ZA::GP::FileName& file, TSModul* structure, int32_t placement) override;
     bool SaveEnsemble();      // asks for a path when there is none; false when cancelled or failed
     bool SaveEnsembleAs();
     bool ConfirmDiscard();    // false: the user wants to keep the document as it is
@@ -115,6 +117,7 @@ public:
     void ProcessAudio(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs, int32_t frames);
     bool CheckOverload(bool overload) override;    // audio thread
     void OnMainWindowTimer();
+    void SetDeviceMessage(const std::string& text);    // what is wrong with the sound device; stands in the title
     float GetDeviceLoad() const override;
     bool NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) override;
     void SendMidiToDevice(const MidiRecord& event) override;
@@ -140,6 +143,7 @@ public:
     std::vector<int32_t> mSampleRates;    // what the device allows, one per factor
     int32_t mOverloadCount = 0;
     std::atomic<bool> mOverloadPending{false};
+    std::string mDeviceMessage;
 
     // ---- Switches that the settings keep (TKalvoroSwitches.cpp)
     void ReadSwitches();
@@ -195,7 +199,7 @@ public:
 private:
     bool HasPath() const { return !mDocumentName.GetFolder().empty(); }    // a new document has none
     void ClearDocument();
-    void ReplaceDocument(const ZA::GP::FileName& file);
+    bool ReplaceDocument(const ZA::GP::FileName& file);
     void FinishDocument();
     void StoreLastEnsemble();
     bool WriteDocument(const ZA::GP::FileName& file);

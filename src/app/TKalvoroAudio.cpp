@@ -73,6 +73,11 @@ void TKalvoro::OnMainWindowTimer() {
     }
 }
 
+void TKalvoro::SetDeviceMessage(const std::string& text) {
+    mDeviceMessage = text;
+    UpdateMainWindowTitle(false);
+}
+
 float TKalvoro::GetDeviceLoad() const { return mpAudioBridge ? mpAudioBridge->GetCpuLoad() : 0; }
 
 bool TKalvoro::NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) {

@@ -39,6 +39,7 @@ void TKalvoro::ToggleToolbar() {
     WindowStateRecord placement;
     placement.state = IsToolboxVisible() ? WindowStateRecord::kHidden : WindowStateRecord::kNormal;
     mToolbox->OpenWindow(placement);
+    SaveToolWindowLayout();
 }
 
 bool TKalvoro::IsToolboxVisible() const { return mToolbox && mToolbox->IsWindowOpen(); }
@@ -62,6 +63,7 @@ void TKalvoro::UpdateMainWindowTitle(bool onlyModifiedMark) {
     if (!onlyModifiedMark) {
         std::string title = "Kalvoro";
         if (HasPath()) title += " - " + mDocumentName.GetFileName();
+        if (!mDeviceMessage.empty()) title += " - " + mDeviceMessage;
         mpMainWindow->SetTitle(title.c_str());
     }
     mpMainWindow->SetModified(mpEnsemble && !mpEnsemble->IsUnmodified());

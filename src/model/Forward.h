@@ -81,6 +81,7 @@ class TArrayViewParams;
 class TBitmapCtrlViewParams;
 class PanelsetStore;
 struct Panelset;
+struct PanelsetEntry;
 struct IBmp;
 
 // Engine

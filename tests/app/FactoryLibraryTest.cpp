@@ -43,11 +43,11 @@ TEST_P(FactoryLibrary, EverySnapshotSounds) {
         instrument.RecallSnapshot(slot, kGuiContext);
         doc.Play(2000);  // the volume glides
         for (int32_t note : {48, 60, 64, 67}) instrument.NoteOn(note, 0.9f, false, kGuiContext);
-        const float peak = Loudest(doc.Play(30000));
-        EXPECT_GT(peak, 0.15f) << instrument.GetSnapshotName(slot).c_str();
-        EXPECT_LT(peak, 1) << instrument.GetSnapshotName(slot).c_str();
+        const float peak = Loudest(doc.Play(20000));
+        EXPECT_GT(peak, 0.1f) << instrument.GetSnapshotName(slot).c_str();
+        EXPECT_LT(peak, 0.5f) << instrument.GetSnapshotName(slot).c_str();
         for (int32_t note : {48, 60, 64, 67}) instrument.NoteOff(note, 0, false, kGuiContext);
-        doc.Play(8000);
+        doc.Play(5000);
     }
 }
 

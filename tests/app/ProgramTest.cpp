@@ -100,6 +100,18 @@ TEST_F(Program, PanelWindowFollowsItsPanel) {
     EXPECT_GT(size.width, 900);
 }
 
+// Its title bar has gone into the menu bar then.
+TEST_F(Program, PanelWindowHasItsMenuWhenMaximised) {
+    PanelWindow& window = *App().mPanelWindow;
+    window.Maximize();
+    Tick();
+    const int32_t before = window.GetView()->GetSize().height;
+    mDisplay->Click({800, 14}, platform::kRightPointerButton);
+    mDisplay->Then([&] { mDisplay->Key('T'); });    // Show Toolbar
+    Tick();
+    EXPECT_GT(window.GetView()->GetSize().height, before);
+}
+
 TEST_F(Program, MenusSayWhatTheyWouldDo) {
     EXPECT_EQ(Label(30101), "&Undo\tCtrl+Z");
     EXPECT_FALSE(Is(TKalvoro::kIsEnabled, 30101));
@@ -143,6 +155,14 @@ TEST_F(Program, PanelSetsFillTheirMenuOneByOne) {
     EXPECT_EQ(Document().mPanelsetStore->GetPanelset(2)->name, "Panelset-3");
 }
 
+TEST_F(Program, TakesTheSampleRateOfTheToolBar) {
+    const size_t other = App().mSampleRates[0] == Document().mSampleRate;
+    mDisplay->Answer(platform::DialogRequest::kMenu, 1050 + static_cast<int32_t>(other));
+    mDisplay->Click({338, 39});
+    Tick();
+    EXPECT_EQ(Document().mSampleRate, App().mSampleRates[other]);
+}
+
 TEST_F(Program, KeysPlayAndLetGoWhenAnotherProgramTakesOver) {
     Document().SetQwertyMidi(1);
     mDisplay->KeyDown('Z');
@@ -160,6 +180,23 @@ TEST_F(Program, AsksBeforeWorkIsLost) {
     EXPECT_EQ(boxes.LastText(), "Save changes to Untitled Ensemble ?");
     EXPECT_TRUE(Close());
     EXPECT_EQ(boxes.shown.size(), 2u);
+}
+
+TEST_F(Program, OpensEnsemblesThatAreDropped) {
+    const TestFolder folder;
+    App().mDocumentName.SetPath(folder.Path("Lead.ens"));
+    ASSERT_TRUE(App().SaveEnsemble());
+    folder.Write("Kick.wav");
+    const std::vector<std::string> files = {folder.native + "/Kick.wav", folder.native + "/Lead.ens"};
+    for (const TPoint place : {TPoint{400, 400}, TPoint{1270, 780}, TPoint{600, 40}}) {    // panel, ground, tool bar
+        App().NewEnsemble();
+        mDisplay->DropFiles(place, {files[0]});
+        Tick();
+        EXPECT_EQ(App().GetDocumentTitle(), "Untitled Ensemble");
+        mDisplay->DropFiles(place, files);
+        Tick();
+        EXPECT_EQ(App().GetDocumentTitle(), "Lead") << place.x;
+    }
 }
 
 TEST_F(Program, ComesBackAsItWasLeft) {

@@ -82,6 +82,13 @@ void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
     }
 }
 
+void CheckEnsembleFile(const ZA::GP::FileName& file) {
+    TFile stream;
+    stream.OpenRead(file);
+    ReadFileHeaderOrThrow(stream);
+    TEnsemble::ReadVersionWord(stream);
+}
+
 void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
     TFile stream;
     stream.OpenRead(file);
@@ -91,7 +98,6 @@ void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
 
 void WriteEnsemble(TEnsemble& ensemble, TInOut& stream) {
     const FileOperationScope operation(ensemble.mApp, kWriting);
-    ensemble.mApp->StoreWindowLayout();
     ensemble.mRoot->WriteToStream(stream, 0, nullptr);
 }
 

@@ -5,6 +5,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
+#include "model/records/DocumentViews.h"
 
 static ReceiveTerminalCtrlData* EntriesOf(TSModul* receive) { return dynamic_cast<ReceiveTerminalCtrlData*>(receive->mpCtrlData); }
 
@@ -54,6 +55,7 @@ AutomaticLayoutCommand::AutomaticLayoutCommand(TEnsemble* ensemble, bool on)
 
 void AutomaticLayoutCommand::Set(bool on) {
     mpEnsemble->SetAutomaticLayout(on);
+    GetDocumentViews().RebuildPanelLayout(*mpEnsemble);
     mpEnsemble->mApp->UpdatePanelsetResizer();
     mpEnsemble->mApp->RefreshProperties();
 }

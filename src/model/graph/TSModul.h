@@ -400,6 +400,7 @@ public:
     bool FirstRecordCountChanged() const;
     bool SecondRecordCountChanged() const;
     void CountEventOutputNeeds();
+    bool NeedsNewRecord() const;
     void LinkPortsToRecord();
     void RelinkInputsTree(EventContext ctx);
     void ResetRuntimeStateTree();

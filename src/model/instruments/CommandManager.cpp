@@ -277,7 +277,10 @@ void CommandManager::RunUpdates() {
     if (updates & BaseCommand::kUpdateSnapshotModules) root->CollectSnapshotModules();
     if (updates & BaseCommand::kUpdateSnapValueModules) RebuildSnapModArray(root);
     if (updates & BaseCommand::kUpdateProperties) app->RefreshProperties();
-    if (updates & BaseCommand::kUpdateModules) mEnsemble->UpdateModulesFull();
+    if (updates & BaseCommand::kUpdateModules)
+        mEnsemble->UpdateModulesFull();
+    else if (updates & BaseCommand::kUpdateWires)
+        mEnsemble->UpdateAfterWires();
     if (updates & BaseCommand::kUpdateSnapshotWindow) app->UpdateSnapshotWindow();
     if (updates & BaseCommand::kUpdateMapEditor) app->SetMapEditorModule(app->GetSelectedModule());
 }

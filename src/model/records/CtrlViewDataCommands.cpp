@@ -1,7 +1,7 @@
 #include "model/records/CtrlViewDataCommands.h"
 
 #include "model/graph/TSModul.h"
-#include "model/records/ICtrlData.h"
+#include "model/records/InstrData.h"
 
 CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bool visible)
     : BaseCommand("Set Control Visibility"), mpModule(module), mMask(mask), mVisible(visible) {
@@ -37,3 +37,17 @@ static void Replace(TSModul* module, int32_t panel, CtrlViewData& source) {
 void CtrlDataCopyCmd::Do() { Replace(mpModule, mTargetPanel, *mpModule->mpCtrlData->GetViewData(mSourcePanel)); }
 void CtrlDataCopyCmd::Undo() { Replace(mpModule, mTargetPanel, *mpBefore->GetViewData(mTargetPanel)); }
 void CtrlDataCopyCmd::Discard() { mpBefore.reset(); }
+
+// ---- Panel sets
+
+static InstrViewData& GetInstrRecord(TSModul* module) { return *static_cast<InstrViewData*>(module->mpCtrlData->GetViewData(1)); }
+
+InstrViewDataVisInPanelsetCmd::InstrViewDataVisInPanelsetCmd(TSModul* module, bool available)
+    : BaseCommand("Set Available In Panelset"), mpModule(module), mAvailable(available) {}
+
+void InstrViewDataVisInPanelsetCmd::Do() {
+    mWasAvailable = GetInstrRecord(mpModule).mAvailableInPanelset;
+    GetInstrRecord(mpModule).SetAvailableInPanelset(mAvailable);
+}
+
+void InstrViewDataVisInPanelsetCmd::Undo() { GetInstrRecord(mpModule).SetAvailableInPanelset(mWasAvailable); }

@@ -35,3 +35,15 @@ private:
     int32_t mSourcePanel, mTargetPanel;
     std::unique_ptr<ICtrlData> mpBefore;    // the target as it was
 };
+
+// Whether panel sets show an instrument.
+class InstrViewDataVisInPanelsetCmd : public BaseCommand {
+public:
+    InstrViewDataVisInPanelsetCmd(TSModul* module, bool available);
+    void Do() override;
+    void Undo() override;
+
+private:
+    TSModul* mpModule;
+    bool mAvailable, mWasAvailable = true;
+};

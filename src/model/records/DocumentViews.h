@@ -24,6 +24,8 @@ public:
     virtual void ShowInstrumentPanel(CtrlView* /*instrument*/) {}    // its record names another panel now
     virtual void ReplaceStackedMacro(CtrlView* /*stackedMacro*/) {}    // it is about to show another one
 
+    virtual void RebuildPanelLayout(TEnsemble& /*ensemble*/) {}    // automatic layout was switched
+
     // The whole panel, as a panel set keeps it
     virtual void CapturePanelset(TEnsemble& /*ensemble*/, Panelset& /*set*/) {}
     virtual void ApplyPanelset(TEnsemble& /*ensemble*/, const Panelset& /*set*/) {}

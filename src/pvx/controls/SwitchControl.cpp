@@ -142,6 +142,7 @@ bool SwitchControl::Press(int event, void* data) {
     const bool takesFocus = mPressedFrames || mMode == kOnPressAndRelease || mMode == kRepeating || mMode == kOnRelease;
     if (mMode == kRepeating) {
         mRepeatCountdown = mRepeatDelay;
+        RemoveTimer(0);  // another button may hold the switch already
         AddTimer(0, static_cast<int32_t>(mRepeatPeriod));
     }
     if (mToggle && !(mPressedFrames && mMode == kOnRelease)) mValue = mValue == 0;

@@ -87,8 +87,8 @@ bool InstrHeaderForm::AreVoicesEditable() const {
 
 void InstrHeaderForm::RefreshVoices() {
     auto *voices = Get<ValueEditControl>(kVoices), *unison = Get<ValueEditControl>(kUnison);
-    if (!voices->IsEditing()) voices->SetValue(ControlValue::FromInt(GetInstr().GetVoices()));
-    if (!unison->IsEditing()) unison->SetValue(ControlValue::FromInt(GetInstr().mVoiceAllocator.mNumUnison));
+    if (!voices->IsEditing() && !voices->HasFocus()) voices->SetValue(ControlValue::FromInt(GetInstr().GetVoices()));
+    if (!unison->IsEditing() && !unison->HasFocus()) unison->SetValue(ControlValue::FromInt(GetInstr().mVoiceAllocator.mNumUnison));
     for (ValueEditControl* field : {voices, unison}) field->SetEnabled(AreVoicesEditable() && field->IsVisible());
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "app/pictures/ColouredPictureCache.h"
 #include "gp/Region.h"
 #include "model/DocumentHost.h"
 #include "model/graph/ModulMoveCommand.h"
@@ -33,11 +34,13 @@ private:
 
 }  // namespace
 
-InstrView::InstrView(InstrViewData& record) : KalvoroViewContainerControl(record.mpModule), mRecord(record) {
+InstrView::InstrView(InstrViewData& record) : KalvoroViewContainerControl(record.mpModule), mRecord(record), mInstrument(record.mpModule->mpInstr) {
     SetLayer(0);
     mLaidOutLate = true;
     ComputeMargins();
 }
+
+InstrView::~InstrView() { ColouredPictureCache::ReleaseInstrument(mInstrument); }
 
 PanelView* InstrView::GetPanel() const { return dynamic_cast<PanelView*>(mContainer); }
 bool InstrView::IsProtected() const { return mpModule->mpEnsemble->IsProtected(); }

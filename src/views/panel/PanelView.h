@@ -19,6 +19,11 @@ public:
     void Resize(Size size) override;
     void RebuildLayout();    // automatic layout was switched
 
+    // Which instruments are shown, where, and with which panel.
+    void CapturePanelset(Panelset& set) const;
+    void ApplyPanelset(const Panelset& set);
+    void ShowOnlyInstrument(TSModul& instrument);
+
     // Called by the views of instruments.
     void ConstrainChildRect(InstrView* view, TRect& rect);    // to the view's place in the rows
     void TakeOutOfLayout(InstrView* view);
@@ -52,6 +57,7 @@ private:
     static constexpr int32_t kNewRow = -2;    // as a column: before this row
 
     bool IsAutomatic() const;
+    void ApplyEntry(TSModul* instrument, const PanelsetEntry* entry);
     Place HitTestLayout(TPoint point) const;
     void PlaceInLayout(InstrView* view, const TPoint* point);
     void RemoveFromLayout(const InstrView* view);

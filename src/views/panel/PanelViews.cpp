@@ -60,3 +60,25 @@ void PanelViews::ShowInstrumentPanel(CtrlView* instrument) { static_cast<InstrVi
 void PanelViews::ReplaceStackedMacro(CtrlView* stackedMacro) {
     if (stackedMacro) static_cast<MacroView*>(stackedMacro)->RemoveShownMacroView();
 }
+
+// ---- The whole panel
+
+PanelView* PanelViews::FindPanel(const TEnsemble& ensemble) const {
+    return mPanel && mPanel->GetModule() && mPanel->GetModule()->mpEnsemble == &ensemble ? mPanel : nullptr;
+}
+
+void PanelViews::RebuildPanelLayout(TEnsemble& ensemble) {
+    if (PanelView* panel = FindPanel(ensemble)) panel->RebuildLayout();
+}
+
+void PanelViews::CapturePanelset(TEnsemble& ensemble, Panelset& set) {
+    if (const PanelView* panel = FindPanel(ensemble)) panel->CapturePanelset(set);
+}
+
+void PanelViews::ApplyPanelset(TEnsemble& ensemble, const Panelset& set) {
+    if (PanelView* panel = FindPanel(ensemble)) panel->ApplyPanelset(set);
+}
+
+void PanelViews::ShowOnlyInstrument(TEnsemble& ensemble, TSModul& instrument) {
+    if (PanelView* panel = FindPanel(ensemble)) panel->ShowOnlyInstrument(instrument);
+}

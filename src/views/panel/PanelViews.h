@@ -30,10 +30,16 @@ public:
     ViewContainer* GetEnsemblePanel() override;
     void ShowInstrumentPanel(CtrlView* instrument) override;
     void ReplaceStackedMacro(CtrlView* stackedMacro) override;
+    void RebuildPanelLayout(TEnsemble& ensemble) override;
+    void CapturePanelset(TEnsemble& ensemble, Panelset& set) override;
+    void ApplyPanelset(TEnsemble& ensemble, const Panelset& set) override;
+    void ShowOnlyInstrument(TEnsemble& ensemble, TSModul& instrument) override;
 
     static void Register(std::type_index record, Maker maker);
 
 private:
+    PanelView* FindPanel(const TEnsemble& ensemble) const;    // null while it is closed
+
     PanelView* mPanel = nullptr;
 };
 

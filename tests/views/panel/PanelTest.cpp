@@ -1,3 +1,4 @@
+#include "model/instruments/PanelsetStore.h"
 #include "model/records/InstrData.h"
 #include "model/records/ListCtrlData.h"
 #include "support/TestPanel.h"
@@ -116,4 +117,26 @@ TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
     EXPECT_EQ(data(2)->mRow, 0);
     EXPECT_EQ(data(2)->mColumn, 2);
     EXPECT_TRUE(data(2)->IsMinimized());
+}
+
+TEST_F(PanelTest, APanelSetBringsBackWhatWasShown) {
+    TSModul *lead = doc->Add("Instrument"), *bass = doc->Add("Instrument");
+    Open();
+    const auto view = [](TSModul* instrument) { return instrument->mpCtrlData->GetViewData(1)->mpView; };
+    PanelsetStore& sets = *doc->ensemble.mPanelsetStore;
+    const int32_t both = sets.CreatePanelset("Both");
+    sets.StorePanelset(both);
+    const TRect place = view(bass)->GetRect();
+
+    sets.SoloInstrument(lead);
+    EXPECT_TRUE(view(lead));
+    EXPECT_FALSE(view(bass));
+    sets.EndSolo(true);
+    ASSERT_TRUE(view(bass));
+    EXPECT_EQ(view(bass)->GetRect(), place);
+
+    static_cast<InstrData*>(bass->mpCtrlData)->SetMinimized(true);
+    sets.RecallPanelset(both);
+    EXPECT_FALSE(static_cast<InstrData*>(bass->mpCtrlData)->IsMinimized());
+    EXPECT_EQ(view(bass)->GetRect(), place);
 }

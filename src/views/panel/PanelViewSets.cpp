@@ -1,0 +1,60 @@
+// Panel sets: the layout of the whole panel, kept and shown again.
+#include "model/catalogue/SrcVarConnection.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/PanelsetStore.h"
+#include "model/instruments/TEnsemble.h"
+#include "views/ViewHost.h"
+#include "views/panel/InstrView.h"
+#include "views/panel/PanelView.h"
+
+constexpr int32_t kPanelA = 1;
+
+static std::vector<TSModul*> GetInstruments(TSModul* root) {
+    std::vector<TSModul*> instruments;
+    CollectInstrumentsTree(root, instruments);
+    std::erase_if(instruments, [](const TSModul* module) { return module->IsEnsembleRoot() || !module->mpCtrlData; });
+    return instruments;
+}
+
+void PanelView::CapturePanelset(Panelset& set) const {
+    set.entries.clear();
+    set.automaticLayout = IsAutomatic();
+    for (const KalvoroViewControl* view : GetViews()) {
+        const auto* instrument = static_cast<const InstrView*>(view);
+        const auto* data = static_cast<const InstrData*>(view->GetModule()->mpCtrlData);
+        const TPoint place = IsAutomatic() ? TPoint{data->mColumn, data->mRow} : view->GetRect().GetTopLeft();
+        set.SetEntry(view->GetModule(), {place.x, place.y, instrument->GetRecord().mPanel});
+    }
+}
+
+void PanelView::ApplyEntry(TSModul* instrument, const PanelsetEntry* entry) {
+    auto* data = static_cast<InstrData*>(instrument->mpCtrlData);
+    instrument->SetPanelVisible(kPanelA, false);
+    if (!entry) return;
+    if (IsAutomatic()) {
+        data->mColumn = entry->x;
+        data->mRow = entry->y;
+    }
+    constexpr int32_t kPanelB = 2;
+    const int32_t panel = (entry->panelWord & ~InstrViewData::kMinimized) == kPanelB ? kPanelB : kPanelA;
+    data->mRecords[0].SetShownPanel(panel | (entry->panelWord & InstrViewData::kMinimized));
+    instrument->SetPanelVisible(kPanelA, true);
+    if (!IsAutomatic()) data->mRecords[0].SetPosition({entry->x, entry->y}, true);
+}
+
+void PanelView::ApplyPanelset(const Panelset& set) {
+    if (set.automaticLayout != IsAutomatic()) GetViewHost().ToggleAutomaticLayout();
+    ++mNesting;    // places count once all instruments have theirs
+    for (TSModul* instrument : GetInstruments(mpModule)) ApplyEntry(instrument, set.FindEntry(instrument));
+    --mNesting;
+    RenumberLayout();
+    FitContent();
+}
+
+void PanelView::ShowOnlyInstrument(TSModul& shown) {
+    for (TSModul* instrument : GetInstruments(mpModule)) instrument->SetPanelVisible(kPanelA, instrument == &shown);
+    auto* data = static_cast<InstrData*>(shown.mpCtrlData);
+    data->SetMinimized(false);
+    if (!IsAutomatic()) data->mRecords[0].SetPosition({4, 31}, true);
+    FitContent();
+}
