@@ -199,7 +199,7 @@ public:
 private:
     bool HasPath() const { return !mDocumentName.GetFolder().empty(); }    // a new document has none
     void ClearDocument();
-    void ReplaceDocument(const ZA::GP::FileName& file);
+    bool ReplaceDocument(const ZA::GP::FileName& file);
     void FinishDocument();
     void StoreLastEnsemble();
     bool WriteDocument(const ZA::GP::FileName& file);

@@ -91,16 +91,22 @@ TEST_F(Documents, AreNeverLostWithoutAQuestion) {
     EXPECT_EQ(CountModules(), 3);
 }
 
-TEST_F(Documents, ThatCannotBeReadLeaveTheOpenOne) {
+TEST_F(Documents, StayWhenAnotherCannotBeRead) {
     ASSERT_TRUE(SaveAs("Good.ens"));
-    AddSawtooth();
+    std::string damaged = mFolder.Read("Good.ens");
     mFolder.Write("Bad.ens", "this is no ensemble");
-    MessageBoxes boxes({kNo, kOk});
-    EXPECT_EQ(mApp->OpenDocument(mFolder.Path("Bad.ens")), 1);
-    EXPECT_NE(boxes.LastText().find("Bad.ens"), std::string::npos);
-    EXPECT_EQ(CountModules(), 3);
-    EXPECT_EQ(mApp->GetDocumentTitle(), "Good");
-    EXPECT_FALSE(mApp->GetEnsemble()->IsUnmodified());
+    mFolder.Write("Damaged.ens", damaged.substr(0, damaged.size() * 9 / 10));
+    for (bool isChanged : {false, true}) {
+        if (isChanged) AddSawtooth();
+        for (const char* name : {"Bad.ens", "Missing.ens", "Damaged.ens"}) {
+            MessageBoxes boxes({isChanged ? kNo : kOk, kOk});    // the changes may go
+            EXPECT_EQ(mApp->OpenDocument(mFolder.Path(name)), 0);
+            EXPECT_NE(boxes.LastText().find(name), std::string::npos);
+            EXPECT_EQ(CountModules(), isChanged ? 3 : 2) << name;
+            EXPECT_EQ(mApp->GetEnsemble()->IsUnmodified(), !isChanged) << name;
+            EXPECT_EQ(mApp->GetDocumentTitle(), "Good");
+        }
+    }
 }
 
 // What was open comes back after an orderly end, and doesn't after a crash.
