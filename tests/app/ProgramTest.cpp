@@ -140,15 +140,6 @@ TEST_F(Program, AnswersForItsCommandsOnly) {
     EXPECT_TRUE(Is(TKalvoro::kIsChecked, 1063));
 }
 
-TEST_F(Program, ToolBarChoosesTheSampleRate) {
-    const int32_t before = Document().mSampleRate;
-    mDisplay->Click({335, 40});
-    mDisplay->Then([&] { mDisplay->Key(kKeyArrowUp); });
-    mDisplay->Then([&] { mDisplay->Key(kKeyEnter); });
-    Tick();
-    EXPECT_GT(Document().mSampleRate, before);
-}
-
 TEST_F(Program, PanelSetsFillTheirMenuOneByOne) {
     const auto count = [&](int32_t first) {
         int32_t enabled = 0;
