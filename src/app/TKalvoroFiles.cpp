@@ -304,6 +304,7 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
 
 void TKalvoro::OpenEnsembleDialog() {
     FileName file = ::GetLastFolder(kEnsembleFolder);
+    if (!file.IsFolder()) file = GetFactoryFolder(kEnsembleFolder);  // nothing of the user's own yet
     if (RunOpenFileDialog("Open Ensemble...", file, GetProgramFileKind(kEnsembleKind)->GetGroup())) OpenDocument(file);
 }
 

@@ -32,6 +32,7 @@ private:
         int32_t firstFeeder = 0, numFeeders = 0;
     };
 
+    int32_t FindNode(const TSModul* module) const;    // -1 none
     void NoteFeeders(Node& node);
     bool Sort(AudioEngine& engine);
     void Place(int32_t root);

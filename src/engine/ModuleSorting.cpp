@@ -26,39 +26,41 @@ bool ModuleOrder::Build(AudioEngine& engine) {
         mRecords.push_back(entry.record);
         mSorted.push_back(index);
         // A Unit Delay has two entries: its output, and the one that takes its input.
-        const bool isNoted = module->mEngineIndex >= 0 && module->mEngineIndex < static_cast<int32_t>(mNodes.size()) &&
-                             mNodes[module->mEngineIndex].module == module;
-        if (isNoted) {
-            Node& node = mNodes[module->mEngineIndex];
+        if (const int32_t noted = FindNode(module); noted >= 0) {
+            Node& node = mNodes[noted];
             node.delayInput = entry.storesDelay ? index : std::exchange(node.entry, index);
             continue;
         }
         module->mEngineIndex = static_cast<int32_t>(mNodes.size());
         mNodes.push_back({module, index});
     }
-    const size_t modules = mNodes.size();
     for (TSModul* sink : engine.mpEnsemble->mSinkModules) {
         const bool isSwitch = sink->mType == TSModul::kSwitch || sink->mType == TSModul::kReceive;
         const bool isRoot = (sink->IsForcedRoot() && !isSwitch) ||
                             (sink->IsOutputEndpoint() && !(sink->mStateBits & TSModul::kUnreached));
         if (!isRoot) continue;
-        const bool isNoted = sink->mEngineIndex >= 0 && sink->mEngineIndex < static_cast<int32_t>(modules) &&
-                             mNodes[sink->mEngineIndex].module == sink;
-        mSinks.push_back(isNoted ? sink->mEngineIndex : static_cast<int32_t>(mNodes.size()));
-        if (!isNoted) mNodes.push_back({sink});
+        if (FindNode(sink) < 0) {
+            sink->mEngineIndex = static_cast<int32_t>(mNodes.size());
+            mNodes.push_back({sink});
+        }
+        mSinks.push_back(sink->mEngineIndex);
     }
     for (Node& node : mNodes) NoteFeeders(node);
     return Sort(engine);
+}
+
+int32_t ModuleOrder::FindNode(const TSModul* module) const {
+    const int32_t index = module->mEngineIndex;
+    const bool isNoted = index >= 0 && index < static_cast<int32_t>(mNodes.size()) && mNodes[index].module == module;
+    return isNoted ? index : -1;
 }
 
 void ModuleOrder::NoteFeeders(Node& node) {
     node.firstFeeder = static_cast<int32_t>(mFeeders.size());
     for (int32_t i = 0; i < node.module->mNumInPorts; ++i) {
         const TOutPort* source = node.module->mppInPort[i]->GetFeedingOutput();
-        const int32_t feeder = source ? source->mpModule->mEngineIndex : -1;
-        const bool isNoted = feeder >= 0 && feeder < static_cast<int32_t>(mNodes.size()) &&
-                             mNodes[feeder].module == source->mpModule && mNodes[feeder].entry >= 0;
-        if (isNoted) mFeeders.push_back(feeder);
+        const int32_t feeder = source ? FindNode(source->mpModule) : -1;
+        if (feeder >= 0 && mNodes[feeder].entry >= 0) mFeeders.push_back(feeder);
     }
     node.numFeeders = static_cast<int32_t>(mFeeders.size()) - node.firstFeeder;
 }
@@ -67,7 +69,8 @@ bool ModuleOrder::Update(AudioEngine& engine, const std::vector<TSModul*>& modul
     if (!mIsValid || engine.mModules.size() != mSorted.size()) return false;
     for (size_t i = 0; i < mSorted.size(); ++i)
         if (engine.mModules[i].record != mRecords[mSorted[i]]) return false;
-    for (const TSModul* module : modules) NoteFeeders(mNodes[module->mEngineIndex]);
+    for (const TSModul* module : modules)
+        if (const int32_t node = FindNode(module); node >= 0) NoteFeeders(mNodes[node]);
     return Sort(engine);
 }
 
@@ -173,8 +176,8 @@ void ModuleOrder::MarkFeedbackInputs() {
         for (int32_t k = 0; k < node.module->mNumInPorts; ++k) {
             TInPort* input = node.module->mppInPort[k];
             const TOutPort* source = input->GetFeedingOutput();
-            const int32_t feeder = source ? source->mpModule->mEngineIndex : -1;
-            if (feeder < 0 || mNodes[feeder].module != source->mpModule || mNodes[feeder].entry < 0 || !isLater(feeder)) continue;
+            const int32_t feeder = source ? FindNode(source->mpModule) : -1;
+            if (feeder < 0 || mNodes[feeder].entry < 0 || !isLater(feeder)) continue;
             input->mFlags |= TInPort::kImplicitDelay;
             mFeedbackInputs.push_back(input);
         }

@@ -103,11 +103,7 @@ void TEnsemble::RebuildAndRestartAudio() {
 // ---- Taking it over, on whichever thread holds the lock
 
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
-    if (!mRewiredModules.empty()) {
-        for (TSModul* module : mRewiredModules) module->LinkPortsToRecord();
-        mRewiredModules.clear();
-        return;
-    }
+    if (!mRewiredModules.empty()) return ApplyRewiring(ctx);
     const struct Replay {    // what is sent now is nothing new
         explicit Replay(int32_t& depth) : depth(depth) { ++depth; }
         ~Replay() { --depth; }
@@ -129,6 +125,15 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
         mAudioEngine->SetAudioInModule(in->mStateBits & TSModul::kOff ? nullptr : in);
     if (TSModul* out = mRoot->FindByType(TSModul::kAudioOut))
         mAudioEngine->SetAudioOutModule(out->mStateBits & TSModul::kOff ? nullptr : out);
+}
+
+void TEnsemble::ApplyRewiring(EventContext ctx) {
+    for (TSModul* module : mRewiredModules) module->LinkPortsToRecord();
+    mRewiredModules.clear();
+    if (!mRewiredEvents) return;
+    mPendingPorts.clear();
+    for (TSModul* module : mReachedModules) module->mInitPending = 1;
+    FlushPendingEvents(this, ctx);
 }
 
 void TEnsemble::ApplyUpdateCurrent(EventContext ctx) {

@@ -1,6 +1,7 @@
-// An audio wire between two modules that run anyway changes little: where one input reads, and perhaps the order of the
-// modules. This takes a moment however large the ensemble is. Every other edit compiles it all.
+// A wire between two modules that run anyway changes little: where one input reads or who hears an output, and perhaps
+// the order of the modules. This takes a moment however large the ensemble is. Every other edit compiles it all.
 
+#include <algorithm>
 #include <utility>
 
 #include "dsp/kernels/KernelSet.h"
@@ -52,9 +53,17 @@ bool IsHeard(TSModul& start) {
     });
 }
 
-bool FollowsModule(const TOutPort& output) {
-    const OPDefinition* definition = output.mpModule->HasAdaptivePorts() ? output.GetDefinition() : nullptr;
+// Ports that carry events or audio, whichever their module does.
+template <class Port>
+bool FollowsModule(const Port& port) {
+    const auto* definition = port.mpModule->HasAdaptivePorts() ? port.GetDefinition() : nullptr;
     return definition && definition->IsAdaptive() && definition->IsModuleLed();
+}
+
+bool DemandsEvents(const TInPort& input) {
+    const TSModul& module = *input.mpModule;
+    if (module.HasAdaptivePorts()) return FollowsModule(input) && module.mAdaptState == TSModul::kEvent;
+    return input.IsEvent() && !input.IsAdaptive();
 }
 
 // Whether a module that takes events or audio still gets audio from one that gives nothing else.
@@ -62,9 +71,8 @@ bool StaysAudio(TSModul& start) {
     return Finds(start, [](TSModul& module, const auto& visit) {
         for (int32_t i = 0; i < module.mNumInPorts; ++i) {
             const TInPort& input = *module.mppInPort[i];
-            const IPDefinition* definition = input.GetDefinition();
             const TOutPort* source = input.GetFeedingOutput();
-            if (!definition || !definition->IsModuleLed() || !source || source->IsEvent()) continue;
+            if (!FollowsModule(input) || !source || source->IsEvent()) continue;
             if (!FollowsModule(*source)) return true;
             visit(source->mpModule);
         }
@@ -74,18 +82,22 @@ bool StaysAudio(TSModul& start) {
 
 // Whether the edited input and the output that it was or is wired to allow it.
 bool IsLocalEdit(const TInPort& input, const TOutPort& output) {
-    TSModul &target = *input.mpModule, &source = *output.mpModule;
+    const TSModul &target = *input.mpModule, &source = *output.mpModule;
     if (!Runs(target) || !Runs(source) || target.IsCoreCell() || source.IsCoreCell()) return false;
-    if (input.IsEvent() || output.IsEvent()) return false;
     if (input.mFlags & (TInPort::kUnfed | TInPort::kMuted) || output.mFlags & (TOutPort::kMuted | TOutPort::kInactive)) return false;
-    const IPDefinition* definition = target.HasAdaptivePorts() ? input.GetDefinition() : nullptr;
-    return !definition || !definition->IsAdaptive() || definition->IsModuleLed();    // else it follows its wire
+    const bool followsWire = target.HasAdaptivePorts() && input.IsAdaptive() && !FollowsModule(input);
+    // One that was asked for events may be free for audio again.
+    const bool mayBeFree = input.mpSource != &output && FollowsModule(output) && source.mAdaptState == TSModul::kEvent;
+    return !followsWire && !mayBeFree;
 }
 
 bool KeepsItsKernel(const AudioEngine& engine, TSModul& module) {
     const int32_t entry = engine.FindAudioEntry(&module, false);
-    return entry >= 0 && engine.mModules[entry].kernel == ChooseModuleKernel(&module, false);
+    return ChooseModuleKernel(&module, false) == (entry >= 0 ? engine.mModules[entry].kernel : nullptr);
 }
+
+// Knobs and lists run even when nothing hears them.
+bool KeepsRunning(TSModul& module) { return module.IsPanelControl() || IsHeard(module); }
 
 }  // namespace
 
@@ -105,27 +117,32 @@ bool TEnsemble::UpdateLocally(const std::vector<WireEdit>& edits) {
     PurgeRetiredRecords();
     if (!mRetiredRecords.empty() || !CanUpdateLocally(edits)) return false;
 
-    std::vector<TSModul*> targets;
+    std::vector<TSModul*> targets, rewired;
     for (const WireEdit& edit : edits) {
         TInPort& input = *edit.input;
         if (input.mpFeeding) input.DropFeedingConnection();
         input.mFlags |= TInPort::kRebind;
+        edit.output->mFlags |= TOutPort::kRebuildLists;
+        if (input.mpSource && DemandsEvents(input) && FollowsModule(*input.mpSource)) input.mpSource->mpModule->ResolveInputsAs(false);
         input.ReachSource();
         targets.push_back(input.mpModule);
     }
     for (const WireEdit& edit : edits) {
-        TSModul &target = *edit.input->mpModule, &source = *edit.output->mpModule;
-        const bool stillFits = IsHeard(source) && IsHeard(target) && (!target.HasAdaptivePorts() || StaysAudio(target));
-        if (!stillFits || !KeepsItsKernel(*mAudioEngine, target)) return false;
-        for (TSModul* module : {&target, &source}) {
+        TSModul& target = *edit.input->mpModule;
+        const bool isAudio = target.mAdaptState == TSModul::kAudio;
+        if (target.HasAdaptivePorts() && StaysAudio(target) != isAudio) return false;
+        if (!KeepsItsKernel(*mAudioEngine, target)) return false;
+        const TOutPort* now = edit.input->mpSource;
+        for (TSModul* module : {&target, edit.output->mpModule, now ? now->mpModule : &target}) {
             module->CountEventOutputNeeds();
-            if (module->NeedsNewRecord()) return false;
+            if (!KeepsRunning(*module) || module->NeedsNewRecord()) return false;
             module->RefreshStructView(256);
+            rewired.push_back(module);
         }
-        if (edit.input->mpSource) edit.input->mpSource->mpModule->CountEventOutputNeeds();
     }
     if (!mAudioEngine->mOrder.Update(*mAudioEngine, targets)) return false;
-    mRewiredModules = std::move(targets);
+    mRewiredModules = std::move(rewired);
+    mRewiredEvents = std::any_of(edits.begin(), edits.end(), [](const WireEdit& edit) { return edit.input->IsEvent(); });
     return true;
 }
 

@@ -194,7 +194,7 @@ void HMenu::SendUpdateEvents(HMenu menu, EventTarget* target) {
     Application* const application = GetApplication();
     const auto send = [&](int event, int32_t command) {
         MenuItemEventData data{command, &menu};
-        return target->SendEvent(event, &data) || (application && application->SendEvent(event, &data));
+        return (target && target->SendEvent(event, &data)) || (application && application->SendEvent(event, &data));
     };
     if (send(kMenuOpening, -1)) return;
     for (int32_t i = 0; i < menu.GetItemCount(); ++i) {
@@ -227,7 +227,7 @@ int32_t HMenu::TrackPopup(EventTarget* target, WindowBase* window, bool dispatch
     if (dispatch) {
         CommandEventData data{chosen};
         Application* const application = GetApplication();
-        if (!target->SendEvent(kCommand, &data) && application) application->SendEvent(kCommand, &data);
+        if (!(target && target->SendEvent(kCommand, &data)) && application) application->SendEvent(kCommand, &data);
     }
     return chosen;
 }

@@ -155,6 +155,14 @@ TEST_F(Program, PanelSetsFillTheirMenuOneByOne) {
     EXPECT_EQ(Document().mPanelsetStore->GetPanelset(2)->name, "Panelset-3");
 }
 
+TEST_F(Program, TakesTheSampleRateOfTheToolBar) {
+    const size_t other = App().mSampleRates[0] == Document().mSampleRate;
+    mDisplay->Answer(platform::DialogRequest::kMenu, 1050 + static_cast<int32_t>(other));
+    mDisplay->Click({338, 39});
+    Tick();
+    EXPECT_EQ(Document().mSampleRate, App().mSampleRates[other]);
+}
+
 TEST_F(Program, KeysPlayAndLetGoWhenAnotherProgramTakesOver) {
     Document().SetQwertyMidi(1);
     mDisplay->KeyDown('Z');

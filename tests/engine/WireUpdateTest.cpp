@@ -24,7 +24,15 @@ static std::string DescribeCompiled(TestDocument& doc) {
             const bool reads = !input.IsEvent() && module.mpMem && module.mpMem->mppInputs && input.mHandlerId < module.mpMem->mNumInputs;
             if (reads) out << " reads " << module.mpMem->mppInputs[input.mHandlerId];
         }
-        for (int32_t i = 0; i < module.mNumOutPorts; ++i) out << " > " << module.mppOutPort[i]->mKind;
+        for (int32_t i = 0; i < module.mNumOutPorts; ++i) {
+            const TOutPort& output = *module.mppOutPort[i];
+            out << " > " << output.mKind;
+            if (!output.IsEvent() || module.mStateBits & TSModul::kOff) continue;
+            out << " sent " << module.GetOutputValue(0, i) << " to";
+            const OutputConnectionList& list = module.mpMem->mpOutputLists[output.GetConnectionListIndex()];
+            for (int32_t k = 0; k < list.count; ++k)
+                out << " " << list.connections[k].mpPort << "/" << reinterpret_cast<void*>(list.connections[k].mHandler);
+        }
         out << "\n";
     }
     return out.str();
@@ -36,7 +44,8 @@ TEST(WireUpdate, LeavesWhatAWholeUpdateWould) {
         std::mt19937 random(seed);
         const auto pick = [&](int32_t count) { return static_cast<int32_t>(random() % count); };
         TestDocument doc;
-        const char* types[] = {"Sawtooth", "X+", "2-Pole Filter", "Clipper", "T", "Meter", "Single Delay", "Selector"};
+        const char* types[] = {"Sawtooth", "X+", "2-Pole Filter", "Clipper", "T",       "Meter",
+                               "Fader",    "+",  "Compare",       "ADSR - Env", "Value", "Selector"};
         std::vector<TSModul*> modules{doc.Add("Audio Out"), doc.Add(TSModul::kConstant), doc.Add(TSModul::kConstant)};
         for (int i = 0; i < 24; ++i) {
             modules.push_back(doc.Add(types[i % std::size(types)]));

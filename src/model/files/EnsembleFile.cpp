@@ -40,9 +40,9 @@ void RebuildLists(TEnsemble& ensemble) {
     TSModul* root = ensemble.mRoot;
     ensemble.mSinkModules.Clear();
     root->AddToOrderedArrayTree(ensemble.mSinkModules, root, false);
-    TSModul::RebuildChildInstrumentLists(root, false);
-    root->CollectSnapshotModules(false);
-    RebuildSnapModArray(root, false);
+    TSModul::RebuildChildInstrumentLists(root);
+    root->CollectSnapshotModules();
+    RebuildSnapModArray(root);
 }
 
 }  // namespace

@@ -102,6 +102,8 @@ public:
     };
     std::vector<WireEdit> mWireEdits;           // since the last update
     std::vector<TSModul*> mRewiredModules;      // all that the next update has to take over; empty: everything
+    bool mRewiredEvents = false;                // their new listeners have to hear the present values
+    void ApplyRewiring(EventContext ctx);
     void UpdateAfterWires();
     bool UpdateLocally(const std::vector<WireEdit>& edits);    // false: it takes a whole update
     bool CanUpdateLocally(const std::vector<WireEdit>& edits) const;

@@ -174,12 +174,13 @@ private:
         const int32_t height = picture.height - kShadow;
         picture.Clear(0);
         // The shadow's line at the right and below, then the slab with its corners cut by one.
-        for (int32_t y = 1; y <= height; ++y) picture.GetRow(y)[width] = 0x80000000;
+        for (int32_t y = 1; y < height; ++y) picture.GetRow(y)[width] = 0x80000000;
         for (int32_t x = 1; x < width; ++x) picture.GetRow(height)[x] = 0x80000000;
         for (int32_t y = 0; y < height; ++y) {
             const int32_t cut = y == 0 || y == height - 1;
             std::fill(picture.GetRow(y) + cut, picture.GetRow(y) + width - cut, uint32_t(look::kMenuBack));
         }
+        picture.GetRow(height - 1)[width - 1] = 0x80000000;
         picture.SetClipRect({0, kMargin, width, height - kMargin});
         for (size_t i = 0; i < mPlaces.size(); ++i) DrawItem(picture, i);
         picture.ResetClip();
