@@ -67,7 +67,7 @@ void RebuildLists(TSModul* structure) {
     TSModul* instrument = structure->mpInstr->mModule;
     TSModul::RebuildChildInstrumentLists(instrument, true);
     instrument->CollectSnapshotModules(true);
-    RebuildSnapModArray(instrument, true);
+    RebuildSnapModArray(instrument, false);    // the commands have it rebuilt when they are undone
     structure->mpEnsemble->mEnsCom->RebuildConnections(true);
 }
 
@@ -286,7 +286,7 @@ void TSModul::DuplicateSelected(const std::vector<TSModul*>* list) {
     try {
         mpEnsemble->ClearClipboard();
         mpEnsemble->SetClipboardValid(std::all_of(originals.begin(), originals.end(), [](const TSModul* m) { return m->mType == kInstrument; }));
-        CopySelectionToStream(*mpEnsemble->GetClipboardFile());
+        CopyListToStream(*mpEnsemble->GetClipboardFile(), originals);
         view->SetInsertPoint({-1, -1});
         mpEnsemble->PasteFromClipboard(this, false);
         ConnectFromOutside(originals, this, first);
