@@ -19,6 +19,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/ControlViewData.h"
+#include "model/records/InstrData.h"
 #include "model/records/ListCtrlData.h"
 #include "model/records/MacroData.h"
 #include "model/records/ModViewData.h"
@@ -29,7 +30,8 @@ namespace {
 
 // Where the first section of an instrument and the first control of a section stand: nothing needs to move to make room
 // for their frames.
-constexpr TPoint kCorner = {8, 27}, kInset = {8, 24};
+constexpr int32_t kTopBorder = 8;
+constexpr TPoint kCorner = {8, 27 + kTopBorder}, kInset = {8, 24};
 constexpr int32_t kColumn = 64, kRow = 88, kFieldWidth = 41;
 
 int32_t RoundUpTo4(int32_t x) { return (x + 3) & ~3; }
@@ -266,6 +268,9 @@ Part Recipe::AddInstrument(const char* name, int32_t voices, const Colours& colo
     *own.mColors[0] = colours.panel;
     *own.mColors[9] = *own.mColors[25] = colours.accent;
     *own.mColors[26] = colours.graph;
+    ForBothPanels(instrument.GetModule(), [](CtrlViewData& view) {
+        static_cast<InstrViewData&>(view).SetPictureBorders({0, kTopBorder, 0, 0}, false);
+    });
     return instrument;
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/Folders.h"
 #include "app/pictures/SharedFonts.h"
+#include "platform/display/dialogs/Dialogs.h"
 #include "pvx/resources/ResourceManager.h"
 
 static bool sInitialised = false;
@@ -12,6 +13,7 @@ void InitApplicationGlobals(ZA::PVX::ResourceManager& resources) {
     resources.AddMaps(kEditorMap, kEditorMap);
     LoadSharedFonts(resources);
     LoadLibraryFolders();
+    platform::SetProgramPlace("Library", GetSystemLibraryFolder().GetFolder());
     sInitialised = true;
 }
 

@@ -66,6 +66,8 @@ public:
     void OpenFile(const ZA::GP::FileName& file) override { OpenDocument(file); }
     bool LoadFile(const ZA::GP::FileName& file);
     void OpenEnsembleDialog();
+    // An instrument's or macro's file becomes a module of the structure; null when it doesn't.
+    TSModul* OpenIntoStructure(const ZA::GP::FileName& file, TSModul* structure, int32_t placement) override;
     bool SaveEnsemble();      // asks for a path when there is none; false when cancelled or failed
     bool SaveEnsembleAs();
     bool ConfirmDiscard();    // false: the user wants to keep the document as it is
@@ -197,7 +199,7 @@ public:
 private:
     bool HasPath() const { return !mDocumentName.GetFolder().empty(); }    // a new document has none
     void ClearDocument();
-    void ReplaceDocument(const ZA::GP::FileName& file);
+    bool ReplaceDocument(const ZA::GP::FileName& file);
     void FinishDocument();
     void StoreLastEnsemble();
     bool WriteDocument(const ZA::GP::FileName& file);

@@ -1,6 +1,7 @@
 // New, open and saved documents.
 
 #include <memory>
+#include <algorithm>
 #include <stdexcept>
 
 #include "app/FileKinds.h"
@@ -33,6 +34,10 @@ FileName UntitledName() {
     FileName name(kUntitled);
     name.SetKind(GetProgramFileKind(kEnsembleKind));
     return name;
+}
+
+void ShowReadError(const FileName& file, const std::exception& error) {
+    ShowTextMessageOk(TMessageText(kReadErrorText).SetArg(1, file.GetPath()).Resolve() + " \n" + error.what());
 }
 
 }  // namespace
@@ -81,7 +86,7 @@ void TKalvoro::LoadTemplateOrDefault() {
     mDocumentName = UntitledName();
     if (pattern.Exists() && LoadFile(pattern))
         ResetAfterLoad(true);
-    else if (!pattern.Exists())
+    else
         BuildDefaultDocument();
     mpEnsemble->mRoot->mFileName = mDocumentName;    // the template itself is never written over
     FinishDocument();
@@ -160,7 +165,7 @@ void TKalvoro::OpenStartupEnsemble() {
     file.DetectKind();
     const bool isPart = file.GetKind() == GetProgramFileKind(kInstrumentKind) || file.GetKind() == GetProgramFileKind(kMacroKind);
     if (!isPart) {
-        ReplaceDocument(file);
+        if (!ReplaceDocument(file) && !mpEnsemble->mRoot->mNumChildren) LoadTemplateOrDefault();
         return;
     }
     {
@@ -188,10 +193,7 @@ int32_t TKalvoro::OpenDocument(const FileName& name) {
         return OpenIntoStructure(file, mpEnsemble->mRoot, kInStructure) != nullptr;
     }
     if (file == GetTemplateEnsemble()) return NewEnsemble();
-    if (!ConfirmDiscard()) return 0;
-    UpdateLastEnsembleValid();
-    ReplaceDocument(file);
-    return 1;
+    return ConfirmDiscard() && ReplaceDocument(file);
 }
 
 // The open document, to be read again when the new one can't be; null when none is open.
@@ -208,7 +210,23 @@ static std::unique_ptr<MemoryFile> KeepDocument(TEnsemble& ensemble) {
     return copy;
 }
 
-void TKalvoro::ReplaceDocument(const FileName& file) {
+static bool ReadAgain(TEnsemble& ensemble, MemoryFile& copy) {
+    try {
+        ReadEnsemble(ensemble, copy);
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+bool TKalvoro::ReplaceDocument(const FileName& file) {
+    try {
+        CheckEnsembleFile(file);    // most wrong files are found before anything is touched
+    } catch (const std::exception& error) {
+        ShowReadError(file, error);
+        return false;
+    }
+    UpdateLastEnsembleValid();
     AudioPause pause(this);
     const std::unique_ptr<MemoryFile> open = KeepDocument(*mpEnsemble);
     const FileName openName = mDocumentName;
@@ -218,14 +236,10 @@ void TKalvoro::ReplaceDocument(const FileName& file) {
     const bool isRead = LoadFile(file);
     if (isRead) {
         if (mRecentFiles) mRecentFiles->Add(file);
-    } else if (open) {
-        ClearDocument();
-        try {
-            ReadEnsemble(*mpEnsemble, *open);
-            mDocumentName = openName;
-        } catch (const std::exception&) {
-            BuildDefaultDocument();
-        }
+    } else if (open && ReadAgain(*mpEnsemble, *open)) {
+        mDocumentName = openName;
+    } else {
+        BuildDefaultDocument();
     }
     mpEnsemble->mRoot->mFileName = mDocumentName;
     ResetAfterLoad(true);
@@ -233,6 +247,7 @@ void TKalvoro::ReplaceDocument(const FileName& file) {
     FinishDocument();
     if (!isRead && open && isChanged) mpEnsemble->SetModifiedOutsideHistory(true, true);
     NotifyHostAllChanged();
+    return isRead;
 }
 
 bool TKalvoro::LoadFile(const FileName& file) {
@@ -241,16 +256,55 @@ bool TKalvoro::LoadFile(const FileName& file) {
         SelectEngineRate(mpEnsemble->mSampleRate);
         return true;
     } catch (const std::exception& error) {
-        TMessageText text(kReadErrorText);
-        text.SetArg(1, file.GetPath());
-        ShowTextMessageOk(text.Resolve() + " \n" + error.what());
+        ShowReadError(file, error);
+        return false;
     }
-    BuildDefaultDocument();
-    return false;
+}
+
+TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, int32_t placement) {
+    struct Kind {
+        ProgramFileKind kind;
+        int32_t folder;
+        const char* edit;
+        int32_t operation;
+    };
+    static constexpr Kind kKinds[] = {{kInstrumentKind, kInstrumentFolder, "Open Instrument", 3},
+                                      {kMacroKind, kMacroFolder, "Open Macro", 5},
+                                      {kCoreCellKind, kCoreCellFolder, "Open Core Cell", 7}};
+    const Kind* kind = std::find_if(std::begin(kKinds), std::end(kKinds),
+                                    [&](const Kind& k) { return file.GetKind() == GetProgramFileKind(k.kind); });
+    if (kind == std::end(kKinds)) return nullptr;
+    if (kind->kind != kInstrumentKind && structure->IsEnsembleRoot()) {
+        ShowMessageBox("Error: It's not possible to open a Macro or a Core Cell into the Ensemble-Structure!");
+        return nullptr;
+    }
+    AudioPause pause(this);
+    CommandManager& commands = *mpEnsemble->mCommandManager;
+    TSModul* module = nullptr;
+    commands.BeginGroup(kind->edit);
+    mFileOperation = kind->operation;
+    try {
+        module = structure->InsertFromFile(file, placement);
+        if (module) {
+            mpEnsemble->mRoot->DeselectTree();
+            module->Select();
+            commands.Register(new ModulAudioEnQueueCommand(module, true));
+            ::RememberLastFolder(kind->folder, file);
+        }
+    } catch (const std::exception&) {
+        commands.Rollback();
+        module = nullptr;
+    }
+    mFileOperation = 0;
+    commands.EndGroup();
+    mpEnsemble->UpdateModulesFull();
+    UpdateSnapshotWindow();
+    return module;
 }
 
 void TKalvoro::OpenEnsembleDialog() {
     FileName file = ::GetLastFolder(kEnsembleFolder);
+    if (!file.IsFolder()) file = GetFactoryFolder(kEnsembleFolder);  // nothing of the user's own yet
     if (RunOpenFileDialog("Open Ensemble...", file, GetProgramFileKind(kEnsembleKind)->GetGroup())) OpenDocument(file);
 }
 

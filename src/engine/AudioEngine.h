@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/AudioLoop.h"
+#include "engine/ModuleOrder.h"
 #include "model/Forward.h"
 
 // Runs the ensemble block by block on the audio thread. The GUI thread changes the working lists; what it
@@ -57,6 +58,7 @@ public:
     // Around the working lists. The audio thread only tries it, and then has it while it takes over an edit.
     mutable std::recursive_mutex mListLock;
     std::vector<Entry> mModules;          // working list, in the order of processing
+    ModuleOrder mOrder;                   // of the working list
     std::vector<Entry> mChainModules;     // what the present chain calls
     std::vector<Load> mModuleLoads, mRoutineLoads;
     std::vector<Routine> mControlRoutines, mClockRoutines, mTempoRoutines;    // at most 200 each

@@ -34,9 +34,7 @@ bool IsWidened(const TOutPort& output) { return output.mFlags & TOutPort::kFeeds
 
 size_t CodeSize(const std::vector<AudioLoop::Call>& calls) {
     size_t size = kBytesAround + calls.size() * kBytesPerCall;
-    for (const AudioLoop::Call& call : calls)
-        for (int32_t i = 0; i < call.record->mpModule->mNumOutPorts; ++i)
-            size += IsWidened(*call.record->mpModule->mppOutPort[i]) ? kBytesPerBroadcast : 0;
+    for (const AudioLoop::Call& call : calls) size += call.record->mNumCachedOutputs * kBytesPerBroadcast;
     return size;
 }
 
@@ -50,6 +48,7 @@ public:
         const ModuleRuntimeRecord& record = *call.record;
         mov(rdi, reinterpret_cast<size_t>(call.record));
         this->call(reinterpret_cast<const void*>(call.kernel));
+        if (!record.mNumCachedOutputs) return;
         for (int32_t i = 0; i < record.mpModule->mNumOutPorts; ++i) {
             const TOutPort& output = *record.mpModule->mppOutPort[i];
             float* slot = IsWidened(output) ? record.FanOutBuffer(record.FanOutRank(&output)) : nullptr;

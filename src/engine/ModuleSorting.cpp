@@ -1,10 +1,9 @@
-// The order in which modules are computed: each after those that feed it. Loops are cut at Unit Delays, whose output
-// comes first and whose input is taken last; other loops hold one sample of delay where they close.
+#include <map>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "gp/Messages.h"
-#include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -12,118 +11,182 @@
 
 static constexpr int32_t kUnitDelay = 345;
 
-namespace {
+// ---- What feeds whom
 
-class Sorter {
-public:
-    explicit Sorter(AudioEngine& engine) : mEngine(engine), mEntries(engine.mModules) { mSorted.reserve(mEntries.size()); }
-
-    bool Sort() {
-        for (size_t i = 0; i < mEntries.size(); ++i) {
-            TSModul* module = mEntries[i].record->mpModule;
-            const bool second = mEntries[i].storesDelay;
-            (second ? module->mEngineSpan : module->mEngineIndex) = static_cast<int32_t>(i);
+bool ModuleOrder::Build(AudioEngine& engine) {
+    Invalidate();
+    mNodes.clear();
+    mFeeders.clear();
+    mSinks.clear();
+    mSorted.clear();
+    mRecords.clear();
+    for (const AudioEngine::Entry& entry : engine.mModules) {
+        TSModul* module = entry.record->mpModule;
+        const auto index = static_cast<int32_t>(mRecords.size());
+        mRecords.push_back(entry.record);
+        mSorted.push_back(index);
+        // A Unit Delay has two entries: its output, and the one that takes its input.
+        if (const int32_t noted = FindNode(module); noted >= 0) {
+            Node& node = mNodes[noted];
+            node.delayInput = entry.storesDelay ? index : std::exchange(node.entry, index);
+            continue;
         }
-        PlaceSinks();
-        PlaceDelayInputs();
-        PlaceRest();
-        PlaceDelayInputs();
-        for (const AudioEngine::Entry& entry : mEntries) {
-            TSModul* module = entry.record->mpModule;
-            module->mEngineIndex = module->mEngineSpan = -1;
-            module->mSortVisited = 0;
-        }
-        if (mSorted.size() != mEntries.size()) return false;
-        mEngine.mModules.swap(mSorted);
-        return true;
+        module->mEngineIndex = static_cast<int32_t>(mNodes.size());
+        mNodes.push_back({module, index});
     }
-
-private:
-    void Append(int32_t& entry) {
-        mSorted.push_back(mEntries[entry]);
-        entry = -1;
-    }
-
-    void PlaceSinks() {
-        for (TSModul* sink : mEngine.mpEnsemble->mSinkModules) {
-            if (sink->IsForcedRoot() && sink->mType != TSModul::kSwitch && sink->mType != TSModul::kReceive) Place(sink);
-            if (sink->IsOutputEndpoint() && !(sink->mStateBits & TSModul::kUnreached)) Place(sink);
-            if (mSorted.size() == mEntries.size()) return;
+    for (TSModul* sink : engine.mpEnsemble->mSinkModules) {
+        const bool isSwitch = sink->mType == TSModul::kSwitch || sink->mType == TSModul::kReceive;
+        const bool isRoot = (sink->IsForcedRoot() && !isSwitch) ||
+                            (sink->IsOutputEndpoint() && !(sink->mStateBits & TSModul::kUnreached));
+        if (!isRoot) continue;
+        if (FindNode(sink) < 0) {
+            sink->mEngineIndex = static_cast<int32_t>(mNodes.size());
+            mNodes.push_back({sink});
         }
+        mSinks.push_back(sink->mEngineIndex);
     }
+    for (Node& node : mNodes) NoteFeeders(node);
+    return Sort(engine);
+}
 
-    // Everything that feeds the module, then the module. A long chain must not exhaust the stack, so the way back is
-    // kept in a list.
-    void Place(TSModul* root) {
-        struct Step {
-            TSModul* module;
-            int32_t input;
-        };
-        std::vector<Step> path{{root, 0}};
-        root->mSortVisited = 1;
-        while (!path.empty()) {
-            auto& [module, input] = path.back();
-            if (input < module->mNumInPorts) {
-                const TOutPort* source = module->mppInPort[input++]->GetFeedingOutput();
-                TSModul* feeder = source ? source->mpModule : nullptr;
-                if (!feeder || feeder->mEngineIndex < 0 || feeder->mSortVisited) continue;
-                if (feeder->mType == kUnitDelay) {
-                    Append(feeder->mEngineIndex);
-                    mDelays.push_back(feeder);
-                } else {
-                    feeder->mSortVisited = 1;
-                    path.push_back({feeder, 0});
-                }
-                continue;
-            }
-            if (module->mEngineIndex >= 0) Append(module->mEngineIndex);
-            module->mSortVisited = 0;
-            path.pop_back();
-        }
-    }
+int32_t ModuleOrder::FindNode(const TSModul* module) const {
+    const int32_t index = module->mEngineIndex;
+    const bool isNoted = index >= 0 && index < static_cast<int32_t>(mNodes.size()) && mNodes[index].module == module;
+    return isNoted ? index : -1;
+}
 
-    void PlaceDelayInputs() {
-        for (; mNextDelay < mDelays.size(); ++mNextDelay) {
-            TSModul* delay = mDelays[mNextDelay];
-            Place(delay);
-            if (delay->mEngineSpan >= 0) Append(delay->mEngineSpan);
-        }
+void ModuleOrder::NoteFeeders(Node& node) {
+    node.firstFeeder = static_cast<int32_t>(mFeeders.size());
+    for (int32_t i = 0; i < node.module->mNumInPorts; ++i) {
+        const TOutPort* source = node.module->mppInPort[i]->GetFeedingOutput();
+        const int32_t feeder = source ? FindNode(source->mpModule) : -1;
+        if (feeder >= 0 && mNodes[feeder].entry >= 0) mFeeders.push_back(feeder);
     }
+    node.numFeeders = static_cast<int32_t>(mFeeders.size()) - node.firstFeeder;
+}
 
-    // What no sink depends on, unless a module that comes later will bring it along.
-    void PlaceRest() {
-        for (size_t i = 0; i < mEntries.size(); ++i) {
-            TSModul* module = mEntries[i].record->mpModule;
-            if (module->mEngineIndex != static_cast<int32_t>(i) || module->mType == kUnitDelay) continue;
-            if (!FeedsLaterModule(*module, static_cast<int32_t>(i))) Place(module);
-        }
-    }
-    static bool FeedsLaterModule(const TSModul& module, int32_t index) {
-        for (int32_t i = 0; i < module.mNumOutPorts; ++i) {
-            if (!module.mppOutPort[i]->mpFeedingList) continue;
-            for (const FeedingWireConnection* connection : *module.mppOutPort[i]->mpFeedingList) {
-                const TSModul* target = connection->mpTarget->mpModule;
-                if (connection->mpTarget->mpFeeding == connection && target->mType != kUnitDelay &&
-                    target->mEngineIndex > index)
-                    return true;
-            }
-        }
+bool ModuleOrder::Update(AudioEngine& engine, const std::vector<TSModul*>& modules) {
+    if (!mIsValid || engine.mModules.size() != mSorted.size()) return false;
+    for (size_t i = 0; i < mSorted.size(); ++i)
+        if (engine.mModules[i].record != mRecords[mSorted[i]]) return false;
+    for (const TSModul* module : modules)
+        if (const int32_t node = FindNode(module); node >= 0) NoteFeeders(mNodes[node]);
+    return Sort(engine);
+}
+
+// ---- The order
+
+bool ModuleOrder::Sort(AudioEngine& engine) {
+    const std::vector<int32_t> before = std::exchange(mSorted, {});
+    mSorted.reserve(before.size());
+    mStates.assign(mNodes.size(), kWaiting);
+    mDelays.clear();
+    mNextDelay = 0;
+    for (int32_t sink : mSinks) Place(sink);
+    PlaceDelayInputs();
+    PlaceRest();
+    PlaceDelayInputs();
+    mIsValid = mSorted.size() == before.size();
+    if (!mIsValid) {
+        mSorted = before;
         return false;
     }
+    std::vector<AudioEngine::Entry> entries(before.size()), sorted(before.size());
+    for (size_t i = 0; i < before.size(); ++i) entries[before[i]] = engine.mModules[i];
+    for (size_t i = 0; i < before.size(); ++i) sorted[i] = entries[mSorted[i]];
+    engine.mModules.swap(sorted);
+    return true;
+}
 
-    AudioEngine& mEngine;
-    const std::vector<AudioEngine::Entry> mEntries;
-    std::vector<AudioEngine::Entry> mSorted;
-    std::vector<TSModul*> mDelays;
-    size_t mNextDelay = 0;
-};
+// Everything that feeds the node, then the node. A long chain must not exhaust the stack, so the way back is kept in a
+// list.
+void ModuleOrder::Place(int32_t root) {
+    struct Step {
+        int32_t node, next;
+    };
+    std::vector<Step> path{{root, 0}};
+    const uint8_t rootState = std::exchange(mStates[root], kOnPath);
+    while (!path.empty()) {
+        Step& step = path.back();
+        const Node& node = mNodes[step.node];
+        if (step.next < node.numFeeders) {
+            const int32_t feeder = mFeeders[node.firstFeeder + step.next++];
+            if (mStates[feeder] != kWaiting) continue;
+            if (IsDelay(feeder)) {
+                mStates[feeder] = kPlaced;
+                Append(mNodes[feeder].entry);
+                mDelays.push_back(feeder);
+            } else {
+                mStates[feeder] = kOnPath;
+                path.push_back({feeder, 0});
+            }
+            continue;
+        }
+        const bool isPlaced = path.size() == 1 && rootState == kPlaced;
+        if (node.entry >= 0 && !isPlaced) Append(node.entry);
+        mStates[step.node] = kPlaced;
+        path.pop_back();
+    }
+}
 
-}  // namespace
+void ModuleOrder::PlaceDelayInputs() {
+    for (; mNextDelay < mDelays.size(); ++mNextDelay) {
+        const int32_t delay = mDelays[mNextDelay];
+        Place(delay);
+        Append(mNodes[delay].delayInput);
+    }
+}
+
+// What no sink depends on, unless a module that comes later will bring it along.
+void ModuleOrder::PlaceRest() {
+    const auto waits = [this](int32_t node) { return mStates[node] == kWaiting && mNodes[node].entry >= 0 && !IsDelay(node); };
+    std::vector<int32_t> rest;
+    for (int32_t i = 0; i < static_cast<int32_t>(mNodes.size()); ++i)
+        if (waits(i)) rest.push_back(i);
+    std::map<int32_t, std::vector<int32_t>> fedNodes;
+    for (int32_t node : rest)
+        for (int32_t k = 0; k < mNodes[node].numFeeders; ++k) fedNodes[mFeeders[mNodes[node].firstFeeder + k]].push_back(node);
+    for (int32_t node : rest) {
+        const std::vector<int32_t>& fed = fedNodes[node];
+        const bool comesAlong = std::any_of(fed.begin(), fed.end(), [&](int32_t later) { return later > node && waits(later); });
+        if (waits(node) && !comesAlong) Place(node);
+    }
+}
 
 void UpdateModuleSortingAll(AudioEngine* engine) {
     std::lock_guard guard(engine->mListLock);
-    if (engine->mModules.empty()) return;
-    DebugTrace(Sorter(*engine).Sort() ? "UpdateModuleSortingAll success\n" : "UpdateModuleSortingAll fail\n");
+    if (engine->mModules.empty()) return engine->mOrder.Invalidate();
+    if (!engine->mOrder.Build(*engine)) DebugTrace("The order of the modules couldn't be found.\n");
+}
+
+// ---- Inputs whose source comes later
+
+void ModuleOrder::MarkFeedbackInputs() {
+    for (TInPort* input : mFeedbackInputs) input->mFlags &= ~TInPort::kImplicitDelay;
+    mFeedbackInputs.clear();
+    if (!mIsValid) return;
+    std::vector<int32_t> places(mRecords.size());
+    for (size_t i = 0; i < mSorted.size(); ++i) places[mSorted[i]] = static_cast<int32_t>(i);
+    for (int32_t i = 0; i < static_cast<int32_t>(mNodes.size()); ++i) {
+        const Node& node = mNodes[i];
+        if (node.entry < 0 || IsDelay(i)) continue;
+        const auto isLater = [&](int32_t feeder) { return !IsDelay(feeder) && places[mNodes[feeder].entry] > places[node.entry]; };
+        const int32_t* feeders = mFeeders.data() + node.firstFeeder;
+        if (std::none_of(feeders, feeders + node.numFeeders, isLater)) continue;
+        for (int32_t k = 0; k < node.module->mNumInPorts; ++k) {
+            TInPort* input = node.module->mppInPort[k];
+            const TOutPort* source = input->GetFeedingOutput();
+            const int32_t feeder = source ? FindNode(source->mpModule) : -1;
+            if (feeder < 0 || mNodes[feeder].entry < 0 || !isLater(feeder)) continue;
+            input->mFlags |= TInPort::kImplicitDelay;
+            mFeedbackInputs.push_back(input);
+        }
+    }
+}
+
+void AudioEngine::MarkFeedbackInputs() {
+    std::lock_guard guard(mListLock);
+    mOrder.MarkFeedbackInputs();
 }
 
 int32_t AudioEngine::FindAudioEntry(const TSModul* module, bool second) const {
@@ -133,19 +196,4 @@ int32_t AudioEngine::FindAudioEntry(const TSModul* module, bool second) const {
         second = false;
     }
     return -1;
-}
-
-void AudioEngine::MarkFeedbackInputs() {
-    std::lock_guard guard(mListLock);
-    for (size_t i = 0; i < mModules.size(); ++i) mModules[i].record->mpModule->mEngineIndex = static_cast<int32_t>(i);
-    for (size_t i = 0; i < mModules.size(); ++i) {
-        TSModul* module = mModules[i].record->mpModule;
-        if (module->mType == kUnitDelay) continue;
-        for (int32_t k = 0; k < module->mNumInPorts; ++k) {
-            const TOutPort* source = module->mppInPort[k]->GetFeedingOutput();
-            if (source && source->mpModule->mType != kUnitDelay && source->mpModule->mEngineIndex > static_cast<int32_t>(i))
-                module->mppInPort[k]->mFlags |= TInPort::kImplicitDelay;
-        }
-    }
-    for (const Entry& entry : mModules) entry.record->mpModule->mEngineIndex = -1;
 }

@@ -15,7 +15,11 @@
 #include "model/instruments/TInstr.h"
 
 void TEnsemble::UpdateModulesFull() {
-    if (mApp->IsBusy()) return;
+    mWireEdits.clear();
+    if (mApp->IsBusy()) {
+        if (mAudioEngine) mAudioEngine->mOrder.Invalidate();    // so that the next update is a whole one
+        return;
+    }
     UpdateModules(false);
     RebuildAndRestartAudio();
 }
@@ -36,6 +40,7 @@ void TEnsemble::UpdateModules(bool incremental) {
     if (!mRoot || !mAudioEngine) return;
     // The audio thread leaves the lists alone until all are complete.
     std::unique_lock lists(mAudioEngine->mListLock);
+    mRewiredModules.clear();
     PurgeRetiredRecords();
     int32_t failures = 0;
     for (bool again = true; again;) {
@@ -84,7 +89,8 @@ void TEnsemble::RebuildAndRestartAudio() {
             AudioEngine& engine;
         } rebuild(engine);
         const AudioPause pause(mApp);
-        std::lock_guard guard(mLock);
+        const std::lock_guard lists(engine.mListLock);    // always before the document's lock
+        const std::lock_guard guard(mLock);
         if (engine.mRebuildRequest.exchange(AudioEngine::kNoRebuild)) {
             ApplyModuleUpdate(kGuiContext);
             engine.RebuildAudioLoop();
@@ -97,6 +103,7 @@ void TEnsemble::RebuildAndRestartAudio() {
 // ---- Taking it over, on whichever thread holds the lock
 
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
+    if (!mRewiredModules.empty()) return ApplyRewiring(ctx);
     const struct Replay {    // what is sent now is nothing new
         explicit Replay(int32_t& depth) : depth(depth) { ++depth; }
         ~Replay() { --depth; }
@@ -118,6 +125,15 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
         mAudioEngine->SetAudioInModule(in->mStateBits & TSModul::kOff ? nullptr : in);
     if (TSModul* out = mRoot->FindByType(TSModul::kAudioOut))
         mAudioEngine->SetAudioOutModule(out->mStateBits & TSModul::kOff ? nullptr : out);
+}
+
+void TEnsemble::ApplyRewiring(EventContext ctx) {
+    for (TSModul* module : mRewiredModules) module->LinkPortsToRecord();
+    mRewiredModules.clear();
+    if (!mRewiredEvents) return;
+    mPendingPorts.clear();
+    for (TSModul* module : mReachedModules) module->mInitPending = 1;
+    FlushPendingEvents(this, ctx);
 }
 
 void TEnsemble::ApplyUpdateCurrent(EventContext ctx) {

@@ -209,7 +209,7 @@ void Picture::DrawRect(int32_t x, int32_t y, int32_t rectWidth, int32_t rectHeig
     if (!ClipToClipRect(seen)) return;
     const bool topSeen = seen.top == whole.top;
     if (topSeen) FillPixels({seen.left, seen.top, seen.right, seen.top + 1}, colour);
-    if (seen.GetHeight() <= 1) return;
+    if (whole.GetHeight() <= 1) return;
     const bool bottomSeen = seen.bottom == whole.bottom;
     if (bottomSeen) FillPixels({seen.left, seen.bottom - 1, seen.right, seen.bottom}, colour);
 

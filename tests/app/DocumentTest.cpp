@@ -91,16 +91,22 @@ TEST_F(Documents, AreNeverLostWithoutAQuestion) {
     EXPECT_EQ(CountModules(), 3);
 }
 
-TEST_F(Documents, ThatCannotBeReadLeaveTheOpenOne) {
+TEST_F(Documents, StayWhenAnotherCannotBeRead) {
     ASSERT_TRUE(SaveAs("Good.ens"));
-    AddSawtooth();
+    std::string damaged = mFolder.Read("Good.ens");
     mFolder.Write("Bad.ens", "this is no ensemble");
-    MessageBoxes boxes({kNo, kOk});
-    EXPECT_EQ(mApp->OpenDocument(mFolder.Path("Bad.ens")), 1);
-    EXPECT_NE(boxes.LastText().find("Bad.ens"), std::string::npos);
-    EXPECT_EQ(CountModules(), 3);
-    EXPECT_EQ(mApp->GetDocumentTitle(), "Good");
-    EXPECT_FALSE(mApp->GetEnsemble()->IsUnmodified());
+    mFolder.Write("Damaged.ens", damaged.substr(0, damaged.size() * 9 / 10));
+    for (bool isChanged : {false, true}) {
+        if (isChanged) AddSawtooth();
+        for (const char* name : {"Bad.ens", "Missing.ens", "Damaged.ens"}) {
+            MessageBoxes boxes({isChanged ? kNo : kOk, kOk});    // the changes may go
+            EXPECT_EQ(mApp->OpenDocument(mFolder.Path(name)), 0);
+            EXPECT_NE(boxes.LastText().find(name), std::string::npos);
+            EXPECT_EQ(CountModules(), isChanged ? 3 : 2) << name;
+            EXPECT_EQ(mApp->GetEnsemble()->IsUnmodified(), !isChanged) << name;
+            EXPECT_EQ(mApp->GetDocumentTitle(), "Good");
+        }
+    }
 }
 
 // What was open comes back after an orderly end, and doesn't after a crash.
@@ -135,6 +141,27 @@ TEST_F(Documents, OfTheLibraryAreOfferedAtTheFirstStart) {
     std::string names;
     for (const auto& file : list.mEntries) names += file.GetBaseName() + " ";
     EXPECT_EQ(names, "New Bass Pad ");
+}
+
+// An instrument that was saved by itself comes back as one step of the history; a macro needs an instrument around it.
+TEST_F(Documents, TakeInstrumentsFromFiles) {
+    mApp->InsertModule(5009, mApp->GetEnsemble()->mRoot, 1);
+    TSModul* instrument = mApp->GetEnsemble()->mRoot->mppChild[CountModules() - 1];
+    mApp->InsertModule(5170, instrument, 1);
+    ZA::GP::FileName file(mFolder.Path("Lead.ism"));
+    file.SetKind(GetProgramFileKind(kInstrumentKind));
+    instrument->SaveToFile(file);
+    const int32_t before = CountModules();
+    EXPECT_EQ(mApp->OpenDocument(file), 1);
+    ASSERT_EQ(CountModules(), before + 1);
+    EXPECT_EQ(mApp->GetEnsemble()->mRoot->mppChild[before]->mNumChildren, 1);
+    mApp->GetEnsemble()->Undo();
+    EXPECT_EQ(CountModules(), before);
+
+    mFolder.Write("Wah.mdl");
+    MessageBoxes boxes;
+    EXPECT_EQ(mApp->OpenDocument(mFolder.Path("Wah.mdl")), 0);
+    EXPECT_NE(boxes.LastText(), "");
 }
 
 TEST(RecentFiles, KeepEightInTheOrderOfUse) {

@@ -100,6 +100,18 @@ TEST_F(Program, PanelWindowFollowsItsPanel) {
     EXPECT_GT(size.width, 900);
 }
 
+// Its title bar has gone into the menu bar then.
+TEST_F(Program, PanelWindowHasItsMenuWhenMaximised) {
+    PanelWindow& window = *App().mPanelWindow;
+    window.Maximize();
+    Tick();
+    const int32_t before = window.GetView()->GetSize().height;
+    mDisplay->Click({800, 14}, platform::kRightPointerButton);
+    mDisplay->Then([&] { mDisplay->Key('T'); });    // Show Toolbar
+    Tick();
+    EXPECT_GT(window.GetView()->GetSize().height, before);
+}
+
 TEST_F(Program, MenusSayWhatTheyWouldDo) {
     EXPECT_EQ(Label(30101), "&Undo\tCtrl+Z");
     EXPECT_FALSE(Is(TKalvoro::kIsEnabled, 30101));
@@ -141,6 +153,14 @@ TEST_F(Program, PanelSetsFillTheirMenuOneByOne) {
     EXPECT_EQ(count(1251), 4);
     EXPECT_EQ(count(1261), 3);
     EXPECT_EQ(Document().mPanelsetStore->GetPanelset(2)->name, "Panelset-3");
+}
+
+TEST_F(Program, TakesTheSampleRateOfTheToolBar) {
+    const size_t other = App().mSampleRates[0] == Document().mSampleRate;
+    mDisplay->Answer(platform::DialogRequest::kMenu, 1050 + static_cast<int32_t>(other));
+    mDisplay->Click({338, 39});
+    Tick();
+    EXPECT_EQ(Document().mSampleRate, App().mSampleRates[other]);
 }
 
 TEST_F(Program, KeysPlayAndLetGoWhenAnotherProgramTakesOver) {

@@ -83,6 +83,15 @@ TEST(Picture, OutlinesUnderClip) {
     for (int i = 3; i <= 8; ++i) expected.insert({{8, i}, {i, 8}});
     EXPECT_EQ(picture.Drawn(), expected);
     picture.ResetClip();
+    picture.Clear(0);
+    for (int32_t y = 0; y < 12; ++y) {  // row by row, as a window is repainted in strips
+        picture.SetClipRect({3, y, 12, y + 1});
+        picture.DrawRect(1, 1, 8, 8, kInk);
+    }
+    for (int i = 3; i <= 8; ++i) expected.insert({i, 1});
+    expected.insert({8, 2});
+    EXPECT_EQ(picture.Drawn(), expected);
+    picture.ResetClip();
     picture.Clear(0xff000000);
     picture.DrawRect(2, 2, 1, 5, 0x80ff0000);  // both sides on one column
     EXPECT_EQ(picture.GetPixel(2, 2), 0x007f0000u);

@@ -40,9 +40,9 @@ void RebuildLists(TEnsemble& ensemble) {
     TSModul* root = ensemble.mRoot;
     ensemble.mSinkModules.Clear();
     root->AddToOrderedArrayTree(ensemble.mSinkModules, root, false);
-    TSModul::RebuildChildInstrumentLists(root, false);
-    root->CollectSnapshotModules(false);
-    RebuildSnapModArray(root, false);
+    TSModul::RebuildChildInstrumentLists(root);
+    root->CollectSnapshotModules();
+    RebuildSnapModArray(root);
 }
 
 }  // namespace
@@ -82,6 +82,13 @@ void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
     }
 }
 
+void CheckEnsembleFile(const ZA::GP::FileName& file) {
+    TFile stream;
+    stream.OpenRead(file);
+    ReadFileHeaderOrThrow(stream);
+    TEnsemble::ReadVersionWord(stream);
+}
+
 void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
     TFile stream;
     stream.OpenRead(file);
@@ -91,7 +98,6 @@ void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
 
 void WriteEnsemble(TEnsemble& ensemble, TInOut& stream) {
     const FileOperationScope operation(ensemble.mApp, kWriting);
-    ensemble.mApp->StoreWindowLayout();
     ensemble.mRoot->WriteToStream(stream, 0, nullptr);
 }
 

@@ -2,8 +2,10 @@
 
 #include "model/Forward.h"
 
-// Whole documents. Both throw std::logic_error with a text for the user.
+// Whole documents. All throw std::logic_error with a text for the user.
 
+// Throws when this is no ensemble, or one of a newer program. What is damaged further on shows only in reading.
+void CheckEnsembleFile(const ZA::GP::FileName& file);
 // Into an ensemble that was cleared, and it is empty again after a failure. TEnsemble::UpdateModulesFull starts it.
 void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file);
 // A failed save leaves the old file as it was. Asks nothing: see TEnsemble::ConfirmSampleMapStorage.

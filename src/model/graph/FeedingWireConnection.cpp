@@ -37,21 +37,27 @@ void FeedingWireConnection::UnregisterFromPath() {
 // ---- Commands
 
 FeedingWireConnection::FeedingWireConnectionCreateCommand::FeedingWireConnectionCreateCommand(FeedingWireConnection* connection)
-    : BaseCommand("Create FeedingWireConnection", kUpdateProperties | kUpdateModules), mpConnection(connection) {}
+    : BaseCommand("Create FeedingWireConnection", kUpdateProperties | kUpdateWires), mpConnection(connection) {}
 
 void FeedingWireConnection::FeedingWireConnectionCreateCommand::Do() {
     mOwnsConnection = false;
+    NoteEdit();
     mpConnection->UpdateMismatchFlag();
 }
 
 void FeedingWireConnection::FeedingWireConnectionCreateCommand::Undo() {
     mOwnsConnection = true;
+    NoteEdit();
     if (mpConnection->mpTarget->mpFeeding == mpConnection) {
         mpConnection->mpTarget->MarkWireForRebind();
         mpConnection->MarkForRebind();
         mpConnection->mpTarget->DropFeedingConnection();
     }
     mpConnection->UpdateMismatchFlag();
+}
+
+void FeedingWireConnection::FeedingWireConnectionCreateCommand::NoteEdit() {
+    mpConnection->mpTarget->mpModule->mpEnsemble->mWireEdits.push_back({mpConnection->mpTarget, mpConnection->mpSource});
 }
 
 void FeedingWireConnection::FeedingWireConnectionCreateCommand::Discard() {

@@ -29,6 +29,8 @@ public:
         void Discard() override;
 
     protected:
+        void NoteEdit();
+
         FeedingWireConnection* mpConnection;
         bool mOwnsConnection = true;
     };

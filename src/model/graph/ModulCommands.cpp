@@ -22,11 +22,13 @@
 #include "model/instruments/TInstr.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 
+// The lists that name the module or one below it.
 static uint32_t ListsToUpdate(const TSModul& module) {
-    if (module.mType == TSModul::kInstrument && !module.IsEnsembleRoot())
-        return BaseCommand::kUpdateSnapshotWindow | BaseCommand::kUpdateInstrumentLists;
-    if (module.mType == TSModul::kSnapshot) return BaseCommand::kUpdateSnapshotModules;
-    return module.HasSnapshotValue() ? uint32_t{BaseCommand::kUpdateSnapValueModules} : 0;
+    uint32_t lists = module.HasSnapshotValue() ? uint32_t{BaseCommand::kUpdateSnapValueModules} : 0;
+    if (module.mType == TSModul::kSnapshot) lists |= BaseCommand::kUpdateSnapshotModules;
+    if (module.mType == TSModul::kInstrument) lists |= BaseCommand::kUpdateSnapshotWindow | BaseCommand::kUpdateInstrumentLists;
+    for (int32_t i = 0; i < module.mNumChildren; ++i) lists |= ListsToUpdate(*module.mppChild[i]);
+    return lists;
 }
 
 // A macro or instrument comes and goes with all that is in it.

@@ -38,4 +38,4 @@ public:
 class OrderedSinkModArray : public OrderedModArray {};
 
 // Fills the instruments' arrays of modules with snapshot values anew.
-void RebuildSnapModArray(TSModul* module, bool undo);
+void RebuildSnapModArray(TSModul* module);

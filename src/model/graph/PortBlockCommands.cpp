@@ -6,7 +6,9 @@
 #include "model/graph/TSModul.h"
 
 PortBlockCreateCommand::PortBlockCreateCommand(TSModul* module, int32_t inIndex, int32_t inCount, int32_t outIndex, int32_t outCount)
-    : SnapShotHelperCommand(module, "Create PortBlock"), mInIndex(inIndex), mInCount(inCount), mOutIndex(outIndex), mOutCount(outCount) {}
+    : SnapShotHelperCommand(module, "Create PortBlock"), mInIndex(inIndex), mInCount(inCount), mOutIndex(outIndex), mOutCount(outCount) {
+    mUpdateFlags |= kUpdateModules;
+}
 
 PortBlockDeleteCommand::PortBlockDeleteCommand(TSModul* module, int32_t inIndex, int32_t inCount, int32_t outIndex, int32_t outCount)
     : PortBlockCreateCommand(module, inIndex, inCount, outIndex, outCount) {

@@ -159,9 +159,9 @@ public:
     void RemoveChild(TSModul* child);        // out of the array, not deleted
     int32_t IndexOfChild(const TSModul* child) const;    // -1 absent
     TSModul* FindNextVoiceReductionInstrument(TSModul*& after);
-    void CollectChildInstruments(bool undo);
-    void CollectSnapshotModules(bool undo);
-    static void RebuildChildInstrumentLists(TSModul* module, bool undo);
+    void CollectChildInstruments();
+    void CollectSnapshotModules();
+    static void RebuildChildInstrumentLists(TSModul* module);
     void AddToOrderedArray(OrderedModArray& array, TSModul* module, bool undo);
     void AddToOrderedArrayTree(OrderedModArray& array, TSModul* module, bool undo);
 
@@ -400,6 +400,7 @@ public:
     bool FirstRecordCountChanged() const;
     bool SecondRecordCountChanged() const;
     void CountEventOutputNeeds();
+    bool NeedsNewRecord() const;
     void LinkPortsToRecord();
     void RelinkInputsTree(EventContext ctx);
     void ResetRuntimeStateTree();

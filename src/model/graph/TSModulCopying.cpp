@@ -65,9 +65,9 @@ void Settle(TSModul* module) {
 
 void RebuildLists(TSModul* structure) {
     TSModul* instrument = structure->mpInstr->mModule;
-    TSModul::RebuildChildInstrumentLists(instrument, true);
-    instrument->CollectSnapshotModules(true);
-    RebuildSnapModArray(instrument, false);    // the commands have it rebuilt when they are undone
+    TSModul::RebuildChildInstrumentLists(instrument);
+    instrument->CollectSnapshotModules();
+    RebuildSnapModArray(instrument);
     structure->mpEnsemble->mEnsCom->RebuildConnections(true);
 }
 

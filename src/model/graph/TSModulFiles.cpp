@@ -176,10 +176,17 @@ void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
     WriteRecordEnd(stream);
 }
 
+// Big-endian files hold the bits in the opposite order, but not those inside a number of two bits.
+static uint32_t ReverseFlagWord(uint32_t from) {
+    uint32_t word = 0;
+    for (int32_t i = 0; i < 32; ++i, from >>= 1) word = word << 1 | (from & 1);
+    constexpr uint32_t kLowBits = 1u << 6 | 1u << 8;    // the remote type, the mode
+    return (word & ~(3 * kLowBits)) | (word & kLowBits) << 1 | (word >> 1 & kLowBits);
+}
+
 static void ReadFlagWord(TInOut& stream, TSModul& module) {
     uint32_t word = static_cast<uint32_t>(ReadInt(stream));
-    const bool reversed = stream.GetByteOrder() == 1;    // such files hold the bits in the opposite order
-    for (uint32_t from = word, i = 0; reversed && i < 32; ++i, from >>= 1) word = word << 1 | (from & 1);
+    if (stream.GetByteOrder() == 1) word = ReverseFlagWord(word);
     module.mStateBits = static_cast<uint8_t>(word);
     module.mOptionBits = static_cast<uint8_t>(word >> 8);
     module.mFlags = static_cast<uint8_t>(word >> 16) & ~(TSModul::kSolo | TSModul::kHoldsReached);
@@ -409,7 +416,7 @@ SelectionRecord NumberSelected(TSModul* structure, const std::vector<TSModul*>* 
     SelectionRecord selection;
     selection.mpStructure = structure;
     const auto isTaken = [&](const TSModul* module) {
-        return module->mSelected && (!list || std::find(list->begin(), list->end(), module) != list->end());
+        return list ? std::find(list->begin(), list->end(), module) != list->end() : module->mSelected != 0;
     };
     for (int32_t i = 0; i < structure->mNumChildren; ++i) {
         TSModul* child = structure->mppChild[i];

@@ -64,6 +64,11 @@ void TSModul::CountEventOutputNeeds() {
 
 // ---- Records
 
+bool TSModul::NeedsNewRecord() const {
+    return EventOutputCountChanged() || FirstRecordCountChanged() || SecondRecordCountChanged() ||
+           NumVoices() != mpMem->mNumVoices || mpMem->NeedsLargerOutputLists();
+}
+
 // A delay's memory lasts as long as its parameter's maximum says; the Single Delay counts events when it delays events.
 TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
     const float longest = module.mpParamX ? module.mpParamX->rangeMax : 1000;
@@ -115,9 +120,7 @@ static void UpdateRecord(TSModul& module) {
     const int32_t voices = module.NumVoices();
     if (module.mStateBits & TSModul::kOff) {
         ResetRecord(module, voices);
-    } else if (module.EventOutputCountChanged() || module.FirstRecordCountChanged() ||
-               module.SecondRecordCountChanged() || voices != module.mpMem->mNumVoices ||
-               module.mpMem->NeedsLargerOutputLists()) {
+    } else if (module.NeedsNewRecord()) {
         RebuildRecord(module, voices);
     }
 }

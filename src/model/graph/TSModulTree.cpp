@@ -253,24 +253,24 @@ void TSModul::RemoveChild(TSModul* child) {
 // ---- Lists of instruments and modules
 
 // Both lists follow from the tree: commands that change it have them built anew, so they need no history of their own.
-void TSModul::CollectChildInstruments(bool undo) {
+void TSModul::CollectChildInstruments() {
     if (mType == kInstrument) mpInstr->mChildInstruments.Clear();
     for (int32_t i = 0; i < mNumChildren; ++i) {
         if (mppChild[i]->mType == kInstrument) mpInstr->mChildInstruments.Append(mppChild[i]->mpInstr);
-        mppChild[i]->CollectChildInstruments(undo);
+        mppChild[i]->CollectChildInstruments();
     }
 }
 
-void TSModul::CollectSnapshotModules(bool undo) {
+void TSModul::CollectSnapshotModules() {
     if (mType == kInstrument && mpInstr->mSnapshotModules) mpInstr->mSnapshotModules->Clear();
     for (int32_t i = 0; i < mNumChildren; ++i) {
         if (mppChild[i]->mType == kSnapshot && mpInstr->mSnapshotModules) mpInstr->mSnapshotModules->Append(mppChild[i]);
-        mppChild[i]->CollectSnapshotModules(undo);
+        mppChild[i]->CollectSnapshotModules();
     }
 }
 
-void TSModul::RebuildChildInstrumentLists(TSModul* module, bool undo) {
-    module->CollectChildInstruments(undo);
+void TSModul::RebuildChildInstrumentLists(TSModul* module) {
+    module->CollectChildInstruments();
     module->mpEnsemble->mApp->UpdatePanelsetResizer();
 }
 

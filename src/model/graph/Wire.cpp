@@ -74,11 +74,15 @@ void Wire::RefreshView() {
 
 // ---- Ports
 
+// Tells the user when there is none.
+static bool HasRoom(const TOutPort& output) {
+    if (output.mNumWires < kMaxWires) return true;
+    ShowMessageBox(platform::GetText(20015));
+    return false;
+}
+
 bool TOutPort::AddWire(TInPort* destination, Wire* wire, int32_t index) {
-    if (mNumWires == kMaxWires) {
-        ShowMessageBox(platform::GetText(20015));
-        return false;
-    }
+    if (!HasRoom(*this)) return false;
     if (index < 0 || index > mNumWires) index = mNumWires;
     std::copy_backward(mppWire + index, mppWire + mNumWires, mppWire + mNumWires + 1);
     std::copy_backward(mppDest + index, mppDest + mNumWires, mppDest + mNumWires + 1);
@@ -145,6 +149,7 @@ bool TInPort::Connect(TOutPort* source, bool undo) {
 
 bool TInPort::ConnectNoGroup(TOutPort* source, bool undo) {
     CommandManager* manager = undo ? mpModule->mpEnsemble->mCommandManager : nullptr;
+    if (mpWire && mpSource != source && !HasRoom(*source)) return false;    // the old wire stays
     if (mpWire) RemoveWire(this, mpSource, undo, true);
     RunCommand(std::make_unique<Wire::WireCreateCommand>(new Wire(this, source)), manager);
     if (!mpWire) return false;
@@ -170,7 +175,7 @@ void RemoveWire(TInPort* input, TOutPort* output, bool undo, bool keepBlock) {
 // ---- Commands
 
 Wire::WireCreateCommand::WireCreateCommand(Wire* wire)
-    : BaseCommand("New Wire", kUpdateProperties | kUpdateModules), mpIn(wire->mpDest), mpOut(wire->mpSource), mpWire(wire) {
+    : BaseCommand("New Wire", kUpdateProperties | kUpdateWires), mpIn(wire->mpDest), mpOut(wire->mpSource), mpWire(wire) {
     if (mpIn->mpWire != wire) return;
     mpWire = nullptr;    // linked: it belongs to its ports
     mOwnsWire = false;
@@ -178,6 +183,7 @@ Wire::WireCreateCommand::WireCreateCommand(Wire* wire)
 
 void Wire::WireCreateCommand::Do() {
     if (!mpWire || !mpWire->Link(mIndex)) return;    // a full output takes no wire; the command keeps it
+    mpIn->mpModule->mpEnsemble->mWireEdits.push_back({mpIn, mpOut});
     const TSModul* structure = mpIn->mpModule->mpParent;
     mpIn->mSourceChild = structure ? structure->IndexOfChild(mpOut->mpModule) : -1;
     mpIn->mSourceOutput = mpOut->GetIndex();
@@ -191,6 +197,7 @@ void Wire::WireCreateCommand::Undo() {
     if (mpWire || !mpIn->mpWire) return;
     mOwnsWire = true;
     mpWire = mpIn->mpWire;
+    mpIn->mpModule->mpEnsemble->mWireEdits.push_back({mpIn, mpOut});
     for (int32_t i = mpWire->mpFeedingList.Count() - 1; i >= 0; --i) {
         if (i >= mpWire->mpFeedingList.Count()) continue;    // dropping one may drop others
         TInPort* target = mpWire->mpFeedingList[i]->mpTarget;

@@ -16,6 +16,7 @@ public:
         kUpdateSnapshotModules = 16,
         kUpdateSnapValueModules = 32,
         kUpdateMapEditor = 64,
+        kUpdateWires = 128,    // the ensemble knows which, and compiles no more than it must
     };
     enum GroupMark : int32_t { kAlone, kInside, kGroupBegin, kGroupEnd };
     enum State : int32_t { kCreated, kRecorded, kDone, kUndone, kDiscarded };

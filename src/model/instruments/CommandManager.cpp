@@ -273,11 +273,14 @@ void CommandManager::RunUpdates() {
     const uint32_t updates = std::exchange(mPendingUpdates, 0);
     TSModul* root = mEnsemble->mRoot;
     DocumentHost* app = mEnsemble->mApp;
-    if (updates & BaseCommand::kUpdateInstrumentLists) TSModul::RebuildChildInstrumentLists(root, false);
-    if (updates & BaseCommand::kUpdateSnapshotModules) root->CollectSnapshotModules(false);
-    if (updates & BaseCommand::kUpdateSnapValueModules) RebuildSnapModArray(root, false);
+    if (updates & BaseCommand::kUpdateInstrumentLists) TSModul::RebuildChildInstrumentLists(root);
+    if (updates & BaseCommand::kUpdateSnapshotModules) root->CollectSnapshotModules();
+    if (updates & BaseCommand::kUpdateSnapValueModules) RebuildSnapModArray(root);
     if (updates & BaseCommand::kUpdateProperties) app->RefreshProperties();
-    if (updates & BaseCommand::kUpdateModules) mEnsemble->UpdateModulesFull();
+    if (updates & BaseCommand::kUpdateModules)
+        mEnsemble->UpdateModulesFull();
+    else if (updates & BaseCommand::kUpdateWires)
+        mEnsemble->UpdateAfterWires();
     if (updates & BaseCommand::kUpdateSnapshotWindow) app->UpdateSnapshotWindow();
     if (updates & BaseCommand::kUpdateMapEditor) app->SetMapEditorModule(app->GetSelectedModule());
 }

@@ -1,44 +1,46 @@
 #include "model/instruments/InstrVoicesSlave.h"
 
+#include <algorithm>
+#include <memory>
+
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
-#include "model/instruments/OrderedArrayCommands.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/instruments/VoiceCommands.h"
 
+// Takes the instrument out of one master's list and puts it into another's; undo gives it its old place.
 class InstrVoicesSlave::SetMasterInstrCommand : public BaseCommand {
 public:
     SetMasterInstrCommand(InstrVoicesSlave* record, TInstr* master)
-        : BaseCommand("Set Voice Slave To"), mRecord(record), mOldMaster(record->mpMaster), mNewMaster(master) {}
-    void Do() override { mRecord->mpMaster = mNewMaster; }
-    void Undo() override { mRecord->mpMaster = mOldMaster; }
+        : BaseCommand("Set Voice Slave To"), mRecord(record), mOther(master),
+          mPlace(master ? master->mVoicesSlave->mSlaves.Count() : 0) {}
+    void Do() override {
+        TInstr* const old = mRecord->mpMaster;
+        int32_t place = 0;
+        if (old) {
+            PointerArray<TInstr>& slaves = old->mVoicesSlave->mSlaves;
+            place = slaves.Find(mRecord->mpInstr);
+            slaves.RemoveAt(place);
+        }
+        if (mOther) {
+            PointerArray<TInstr>& slaves = mOther->mVoicesSlave->mSlaves;
+            slaves.InsertAt(mRecord->mpInstr, std::min(mPlace, slaves.Count()));
+        }
+        mRecord->mpMaster = mOther;
+        mOther = old;
+        mPlace = place;
+    }
+    void Undo() override { Do(); }
 
 private:
     InstrVoicesSlave* mRecord;
-    TInstr* mOldMaster;
-    TInstr* mNewMaster;
+    TInstr* mOther;
+    int32_t mPlace;
 };
 
-namespace {
-
-CommandManager* ManagerFor(const TInstr* instrument, bool undo) {
-    return undo ? instrument->mEnsemble->mCommandManager : nullptr;
-}
-
-}  // namespace
-
 void InstrVoicesSlave::SetMaster(TInstr* master, bool undo) {
-    CommandManager* manager = ManagerFor(mpInstr, undo);
-    if (mpMaster) {
-        PointerArray<TInstr>& slaves = mpMaster->mVoicesSlave->mSlaves;
-        if (const int32_t index = slaves.Find(mpInstr); index >= 0) ExecuteRemoveCommand(&slaves, index, "", manager);
-    }
-    if (master) {
-        PointerArray<TInstr>& slaves = master->mVoicesSlave->mSlaves;
-        ExecuteInsertCommand(&slaves, mpInstr, slaves.Count(), "", manager);
-    }
-    RunCommand(std::make_unique<SetMasterInstrCommand>(this, master), manager);
+    RunCommand(std::make_unique<SetMasterInstrCommand>(this, master), undo ? mpInstr->mEnsemble->mCommandManager : nullptr);
 }
 
 void InstrVoicesSlave::CopyVoiceSettings() {

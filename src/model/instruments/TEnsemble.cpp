@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "gp/Init_GP.h"
@@ -87,7 +88,7 @@ TEnsemble::~TEnsemble() {
     delete mPreviewDeck;
     delete mPlayDeck;
     delete mRecordDeck;
-    delete mAudioEngine;
+    delete std::exchange(mAudioEngine, nullptr);
     FreeChannelLists();
     delete mClipboardFile;
     delete mHeap;
@@ -169,6 +170,7 @@ void TEnsemble::ForgetModule(TSModul* module) {
 
 void TEnsemble::ForgetPort(TInPort* port) {
     mPendingPorts.erase(std::remove(mPendingPorts.begin(), mPendingPorts.end(), port), mPendingPorts.end());
+    if (mAudioEngine) mAudioEngine->mOrder.ForgetInput(port);
 }
 
 // ---- Settings and state

@@ -95,6 +95,18 @@ public:
     void UpdateModulesFull();
     void UpdateModulesIncremental();
     void UpdateModules(bool incremental);
+    // After edits of wires alone.
+    struct WireEdit {
+        TInPort* input;
+        TOutPort* output;
+    };
+    std::vector<WireEdit> mWireEdits;           // since the last update
+    std::vector<TSModul*> mRewiredModules;      // all that the next update has to take over; empty: everything
+    bool mRewiredEvents = false;                // their new listeners have to hear the present values
+    void ApplyRewiring(EventContext ctx);
+    void UpdateAfterWires();
+    bool UpdateLocally(const std::vector<WireEdit>& edits);    // false: it takes a whole update
+    bool CanUpdateLocally(const std::vector<WireEdit>& edits) const;
     void RebuildAndRestartAudio();
     void RequestModuleUpdate();
     void RequestModuleUpdateIfNeeded();
@@ -129,6 +141,7 @@ public:
     int32_t mNextModuleId = 0, mCopyCounter = 0;
     int32_t mParamIdCounter[2] = {};
 
+    static uint32_t ReadVersionWord(TInOut& stream);    // where the record starts; throws unless it can be read here
     void ReadEnsembleRecord(TInOut& stream);
     void WriteEnsembleRecord(TInOut& stream);
     bool ConfirmSampleMapStorage(TSModul* module);

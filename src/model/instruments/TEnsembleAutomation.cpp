@@ -37,6 +37,13 @@ void TEnsemble::AddToAutomationOrder(TInstr* instrument) {
     const auto next = std::find_if(mAutomationList.begin(), mAutomationList.end(), [=](auto& r) { return r.base >= base; });
     const bool overlaps = (next != mAutomationList.end() && next->base < base + instrument->mMaxAutomationId) ||
                           (next != mAutomationList.begin() && End(*std::prev(next)) > base);
+    if (base >= 0 && mUndoRedoActive) {    // it comes back: the host finds every parameter where it was
+        for (auto it = mAutomationList.insert(next, {base, instrument}); ++it != mAutomationList.end();) {
+            it->base += instrument->mMaxAutomationId;
+            it->instrument->SetAutomationBase(it->base);
+        }
+        return;
+    }
     if (base >= 0 && !overlaps) {
         mAutomationList.insert(next, {base, instrument});
         return;

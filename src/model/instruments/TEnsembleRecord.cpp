@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/AudioEngine.h"
 #include "gp/BinaryStream.h"
@@ -9,6 +8,7 @@
 #include "media/TPlayDeck.h"
 #include "media/TRecordDeck.h"
 #include "model/DocumentHost.h"
+#include "model/files/ModuleStream.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/PanelsetStore.h"
@@ -24,19 +24,13 @@ namespace {
 
 constexpr int32_t kNewestVersion = 426;
 constexpr int32_t kNotAValidFileText = 20003, kNewerVersionText = 20004;
-constexpr char kOpening[] = "[\x09\0\0\0KEnsemble\x01\0\0\0";
-constexpr int32_t kOpeningSize = 18;
+constexpr char kTag[] = "KEnsemble";
 constexpr int32_t kNumStoredValues = 128;
 
 int32_t ReadInt(TInOut& stream) {
     int32_t value = 0;
     stream.ReadInt32(value);
     return value;
-}
-
-void ExpectRaw(TInOut& stream, const char* expected, int32_t count) {
-    char bytes[kOpeningSize];
-    if (stream.RawRead(bytes, count) != count || std::memcmp(bytes, expected, count) != 0) ThrowResourceError(kNotAValidFileText);
 }
 
 int32_t DecodeSampleRate(int32_t code, int32_t version) {
@@ -57,14 +51,20 @@ ZA::GP::BinaryStream SameStorage(TInOut& stream) {
 
 // ---- Read
 
-void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
-    ExpectRaw(stream, kOpening, kOpeningSize);
-    if (mModuleStreamState > 0) ThrowResourceError(kNotAValidFileText);
-    mCurrentStructure = mSecondStructure = StructureProxy(mRoot);
+uint32_t TEnsemble::ReadVersionWord(TInOut& stream) {
+    ExpectRecordStart(stream, kTag);
     const uint32_t word = ReadInt(stream);
     const int32_t instruments = word & 0xFF, version = word >> 8 & 0xFFF, marker = word >> 20 & 0x3FF;
     if (instruments > 16 || (version >= 100 ? instruments : marker) != 0) ThrowResourceError(kNotAValidFileText);
     if (version > kNewestVersion) ThrowResourceError(kNewerVersionText);
+    return word;
+}
+
+void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
+    const uint32_t word = ReadVersionWord(stream);
+    const int32_t instruments = word & 0xFF, version = word >> 8 & 0xFFF, marker = word >> 20 & 0x3FF;
+    if (mModuleStreamState > 0) ThrowResourceError(kNotAValidFileText);
+    mCurrentStructure = mSecondStructure = StructureProxy(mRoot);
     if (version > 100 || (version == 100 && marker)) {
         TStr kind;
         stream.ReadStr(kind);
@@ -92,7 +92,7 @@ void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
     }
     if (version >= 414) mPanelsetStore->Read(stream);
     if (IsUndoRedoActive()) mReservedB = ReadInt(stream);
-    ExpectRaw(stream, "]", 1);
+    ExpectRecordEnd(stream);
     BeginModuleStream();
 }
 
@@ -161,7 +161,7 @@ void TEnsemble::WriteEnsembleRecord(TInOut& stream) {
     const AudioEngine& engine = *mAudioEngine;
     mApp->StoreWindowLayout();
     NoteDeckFiles();
-    stream.RawWrite(kOpening, kOpeningSize);
+    WriteRecordStart(stream, kTag);
     stream.WriteInt32(kNewestVersion << 8).WriteStr("Ensemble").WriteInt32(mSampleRate);
     stream.WriteInt32(engine.mControlRate).WriteInt32(0).WriteFloat(engine.mTempo);
     stream.WriteInt32(engine.mRecLengthBeats).WriteInt32(engine.mRecStartBeat).WriteInt32(engine.mRecStartMode);
@@ -172,7 +172,7 @@ void TEnsemble::WriteEnsembleRecord(TInOut& stream) {
     WriteWindowLayouts(stream);
     stream.WriteInt32(mReservedA).WriteInt32(!mLegacyModeOff);
     mPanelsetStore->Write(stream);
-    stream.RawWrite("]", 1);
+    WriteRecordEnd(stream);
     BeginModuleStream();
 }
 

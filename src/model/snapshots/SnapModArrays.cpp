@@ -12,21 +12,19 @@
 
 // ---- Modules with snapshot values
 
-static void CollectSnapModules(TSModul* module, bool undo) {
+// The arrays follow from the tree: commands that change it have them built anew, so they need no history of their own.
+static void CollectSnapModules(TSModul* module) {
     if (module->mType == TSModul::kInstrument) module->mpInstr->mSnapModules->Clear();
     for (int32_t i = 0; i < module->mNumChildren; ++i) {
         TSModul* child = module->mppChild[i];
-        if (child->HasSnapshotValue()) {
-            OrderedSnapModArray* array = child->mpInstr->mSnapModules;
-            ExecuteInsertModuleCommand(array, child, array->Count(), "", undo ? module->mpEnsemble->mCommandManager : nullptr);
-        }
-        CollectSnapModules(child, undo);
+        if (child->HasSnapshotValue()) child->mpInstr->mSnapModules->Append(child);
+        CollectSnapModules(child);
     }
 }
 
-void RebuildSnapModArray(TSModul* module, bool undo) {
+void RebuildSnapModArray(TSModul* module) {
     std::lock_guard lock(module->mpEnsemble->mLock);    // morphs walk the arrays
-    CollectSnapModules(module, undo);
+    CollectSnapModules(module);
 }
 
 void OrderedSnapModArray::StoreSnapInAll(int32_t bank, int32_t snap) {

@@ -573,7 +573,12 @@ void Desktop::OnButton(const InputEvent& event) {
 
 void Desktop::PressFrame(SystemWindow& window, const SystemWindow::Hit& hit, const InputEvent& event, bool isDouble) {
     if (hit.part == Part::kMenuBar) {
-        if (hit.item >= 0 && event.button == kLeftPointerButton) MenuTracker::TrackBar(window, hit.item, false);
+        const bool hasDocumentsTitle = window.mMdiClient && window.mMdiClient->IsMaximized();
+        if (hit.item >= 0 && event.button == kLeftPointerButton) {
+            MenuTracker::TrackBar(window, hit.item, false);
+        } else if (hasDocumentsTitle && event.button == kRightPointerButton) {
+            ShowSystemMenu(*window.mMdiClient->GetActive(), event.point);
+        }
         return;
     }
     if (event.button == kRightPointerButton && hit.part == Part::kTitle) {

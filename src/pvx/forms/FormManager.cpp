@@ -216,6 +216,12 @@ void FormManager::InvalidateForms(Form* form) {
 
 void FormManager::FormsChanged(Form* form) {
     if (mLayoutBusy) return;
+    StackForms(form);
+    const WindowBase* window = GetWindow();
+    if (window && window->IsMaximized()) FitToWindow(false);
+}
+
+void FormManager::StackForms(Form* form) {
     const Switched busy(mLayoutBusy, true);
     {
         const Raised lock(mUpdateLock);
@@ -228,7 +234,7 @@ void FormManager::FormsChanged(Form* form) {
     WindowBase* window = GetWindow();
     if (!window || !window->HasWindow()) return;
     if (resized) Paint(false);  // the new picture is blank
-    if (!mFitWindowToForms) {
+    if (!mFitWindowToForms || window->IsMaximized()) {
         window->Invalidate();
         return;
     }

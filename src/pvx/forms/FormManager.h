@@ -76,6 +76,7 @@ protected:
     void EndKeyboardCapture();  // the control's edit ends
     bool HandleWindowEvent(int event, void* data);
     void FitToWindow(bool created);
+    void StackForms(Form* form);
     bool AskForHint(std::string& text);
     void ArmHint(const void* mouse);
     void TickHints();

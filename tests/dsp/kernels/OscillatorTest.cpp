@@ -63,3 +63,24 @@ TEST(Oscillators, ARisingSyncStartsTheWaveAgain) {
         EXPECT_LT(Unrest(wave), 0.001);
     }
 }
+
+// Whatever the modulation and however high the note, nothing is louder than the amplitude.
+TEST(Oscillators, KeepTheirLevelUnderWildModulation) {
+    const OscillatorCase cases[] = {{174, 2}, {176, 4}, {180, 4}, {182, 2}, {184, 256}, {190, 2}, {191, 2}, {192, 2}, {203, 8}};
+    for (const OscillatorCase& c : cases) {
+        SoundBench bench(c.type, c.rate);
+        SCOPED_TRACE(bench.Descriptor().mName);
+        bool hasFrequency = false;
+        for (int32_t i = 0; i < bench.Descriptor().mInPorts.Count(); ++i) {
+            const std::string_view label = bench.Descriptor().mInPorts[i].mLabel;
+            hasFrequency |= label == "F";
+            bench.SetInput(i, label == "P" ? 120 : label == "Up" || label == "Dn" || label == "A" ? 1 : i % 2 ? 0.8f : -0.8f);
+        }
+        float loudest = 0;
+        for (int i = 0; i < 44100; ++i) {
+            if (hasFrequency) bench.Set("F", 20000 * std::sin(static_cast<float>(i) * 0.043f));
+            loudest = std::max(loudest, std::fabs(bench.Step()));
+        }
+        EXPECT_LE(loudest, 1.001f);
+    }
+}

@@ -7,6 +7,7 @@
 #include "gp/FileName.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/files/EnsembleFile.h"
+#include "model/instruments/PanelsetStore.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/RandomEditor.h"
@@ -76,6 +77,8 @@ TEST(EnsembleFile, TheFirstDocumentStillOpens) {
     for (int32_t i = 0; i < doc.Root()->mNumChildren; ++i)
         for (int32_t k = 0; k < doc.Root()->mppChild[i]->mNumChildren; ++k) types.insert(doc.Root()->mppChild[i]->mppChild[k]->mType);
     EXPECT_EQ(types.size(), 262u);
+    ASSERT_TRUE(doc.ensemble.mPanelsetStore->GetPanelset(0));
+    EXPECT_EQ(doc.ensemble.mPanelsetStore->GetPanelset(0)->name, "Stage");
 
     TSModul* lead = doc.Root()->mppChild[0];
     ASSERT_EQ(lead->mName.Text(), "Lead");

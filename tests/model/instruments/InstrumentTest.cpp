@@ -43,6 +43,16 @@ TEST_F(Instruments, HostNamesFitWhateverLengthTheHostHas) {
     for (int32_t size = 1; size < 40; ++size) EXPECT_LE(HostName(id, size).size(), size_t(size));
 }
 
+TEST_F(Instruments, ADeletedOneComesBackToTheHostWhereItWas) {
+    TSModul* next = doc.Add("Instrument");
+    const int32_t own = instrument.mAutomationBase, others = next->mpInstr->mAutomationBase;
+    doc.Delete(instrument.mModule);
+    EXPECT_EQ(next->mpInstr->mAutomationBase, own);
+    doc.Undo();
+    EXPECT_EQ(instrument.mAutomationBase, own);
+    EXPECT_EQ(next->mpInstr->mAutomationBase, others);
+}
+
 TEST_F(Instruments, AutomationIdsSwapAndCloseUpWithUndo) {
     TSrcVar* first = doc.Add("Fader", module)->mpParamX;
     TSrcVar* pad = doc.Add("XY", module)->mpParamX;

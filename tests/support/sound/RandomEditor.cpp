@@ -1,5 +1,9 @@
 #include "support/sound/RandomEditor.h"
 
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/VoiceCommands.h"
+#include "tools/MemoryFile.h"
+
 static void Collect(TSModul* module, std::vector<TSModul*>& all) {
     all.push_back(module);
     for (int32_t i = 0; i < module->mNumChildren; ++i) Collect(module->mppChild[i], all);
@@ -12,7 +16,11 @@ void RandomEditor::Edit() {
     TSModul* structure = module;
     while (!structure->IsStructureHolder()) structure = structure->mpParent;
     switch (Pick(10)) {
-        case 0: case 1: case 2: Insert(structure); break;
+        case 0: case 1: case 2:
+            if (all.size() < 150 && Pick(6) == 0) Copy(structure, all[Pick(all.size())]);
+            else if (Pick(6) == 0) Adjust(*structure->mpInstr);
+            else Insert(structure);
+            break;
         case 3:
             if (module != mDoc.Root() && Pick(3) == 0) mDoc.Delete(module);
             break;
@@ -30,6 +38,40 @@ void RandomEditor::Insert(TSModul* structure) {
     const int32_t type = kTypes[Pick(std::size(kTypes))];
     if (structure == mDoc.Root() && (type == TSModul::kIn || type == TSModul::kOut)) return;
     mDoc.Add(type, structure);
+}
+
+// Some modules of a structure, beside themselves or into another.
+void RandomEditor::Copy(TSModul* structure, TSModul* target) {
+    structure->DeselectChildren();
+    for (int32_t i = 0; i < structure->mNumChildren; ++i)
+        if (Pick(2) == 0) structure->mppChild[i]->Select();
+    if (Pick(2) == 0) {
+        structure->DuplicateSelected(nullptr);
+        return;
+    }
+    while (!target->IsStructureHolder()) target = target->mpParent;
+    if (target == mDoc.Root()) return;    // it has no ports
+    mDoc.ensemble.ClearClipboard();
+    structure->CopySelectionToStream(*mDoc.ensemble.GetClipboardFile());
+    mDoc.ensemble.PasteFromClipboard(target, true);
+}
+
+// Snapshots and voices.
+void RandomEditor::Adjust(TInstr& instrument) {
+    CommandManager& manager = *mDoc.ensemble.mCommandManager;
+    const int32_t bank = instrument.GetCurrentBankNumber(), slot = static_cast<int32_t>(Pick(4)), voices = static_cast<int32_t>(Pick(4)) + 1;
+    switch (Pick(5)) {
+        case 0: case 1: instrument.StoreSnapshot(slot, "Sound", true, 0, kGuiContext); break;
+        case 2: instrument.CopySnapshot(bank, slot, bank, static_cast<int32_t>(Pick(4))); break;
+        case 3: instrument.DeleteSnapshot(bank, slot); break;
+        default:
+            if (voices == instrument.GetVoices() || instrument.mVoicesSlave->mpMaster) return;
+            manager.BeginGroup("Voice Number");
+            manager.Execute(new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), voices));
+            instrument.mModule->ApplyVoiceCount(true);
+            instrument.mVoicesSlave->CopyVoiceSettings();
+            manager.EndGroup();
+    }
 }
 
 void RandomEditor::Wire(const TSModul* structure) {

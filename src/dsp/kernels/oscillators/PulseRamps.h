@@ -34,9 +34,9 @@ struct Pulse2Ramp {
         const F step = (v[kPitch] + v.Input(kFrequency)) * v.Rate();
         const F phase = WrapLongSteps<F>(v[kPhase] + step);
         v[kPhase] = phase;
-        const F falling = Max(v[kRamp] - step * v.Input(kDown), F(-1.0f));
-        const F rising = Min(v[kRamp] + step * v.Input(kUp), F(1.0f));
-        v[kRamp] = Select(phase > v.Input(kWidth), falling, rising);
+        // Both ends hold it: while modulation turns the frequency round, the slopes run the other way.
+        const F way = Select(phase > v.Input(kWidth), F(0.0f) - step * v.Input(kDown), step * v.Input(kUp));
+        v[kRamp] = Limit<F>(v[kRamp] + way, F(-1.0f), F(1.0f));
         v[kOut] = v[kRamp] * v.Input(kLevel);
     }
 };

@@ -5,21 +5,22 @@
 // One period from a few levels. Phases count the steps; single voices only.
 
 template <int steps>
-float AdvanceSteps(float phase, float step, int& segment) {
+float AdvanceSteps(float phase, float step, bool& wraps) {
     constexpr float period = steps;
     phase += step;
-    if (phase > period) {
-        phase -= period;
-        if (phase > period) phase = std::fmod(phase, period);
-        segment = 0;
-        return phase;
-    }
-    segment = 0;
-    while (segment < steps - 1 && phase > static_cast<float>(segment + 1)) ++segment;
-    return phase;
+    wraps = phase > period;
+    if (wraps) phase -= period;
+    return phase > period ? std::fmod(phase, period) : phase;
 }
 
-// Holds each level for a part of the period.
+template <int steps>
+int SegmentAt(float phase) {
+    int segment = 0;
+    while (segment < steps - 1 && phase > static_cast<float>(segment + 1)) ++segment;
+    return segment;
+}
+
+// Holds each level for a part of the period. Each period begins with the first, however high the pitch.
 template <int steps>
 struct StepWave {
     enum Input { kLevel, kStep1, kNumInputs = kStep1 + steps };
@@ -27,8 +28,9 @@ struct StepWave {
 
     template <class Voice>
     static void Render(Voice v) {
-        int segment;
-        v[kPhase] = AdvanceSteps<steps>(v[kPhase], v[kPitch] * v.Rate(), segment);
+        bool wraps;
+        v[kPhase] = AdvanceSteps<steps>(v[kPhase], v[kPitch] * v.Rate(), wraps);
+        const int segment = wraps ? 0 : SegmentAt<steps>(v[kPhase]);
         v[kOut] = v.Input(kLevel) * v.Input(kStep1 + segment);
     }
 };
@@ -41,8 +43,9 @@ struct RampWave {
 
     template <class Voice>
     static void Render(Voice v) {
-        int segment;
-        const float phase = AdvanceSteps<steps>(v[kPhase], v[kPitch] * v.Rate(), segment);
+        bool wraps;
+        const float phase = AdvanceSteps<steps>(v[kPhase], v[kPitch] * v.Rate(), wraps);
+        const int segment = SegmentAt<steps>(phase);
         v[kPhase] = phase;
         const float ramp = (phase - static_cast<float>(segment)) * v[kSlope1 + segment] + v[kLevel1 + segment];
         v[kOut] = ramp * v.Input(kLevel);

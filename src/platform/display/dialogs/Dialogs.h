@@ -28,6 +28,7 @@ struct FileQuestion {
 // Opening: an existing file. Saving: the filter's extension is added to a name without one, and an existing file is
 // replaced only when the user says so.
 bool AskFile(SystemWindow* owner, FileQuestion& question);
+void SetProgramPlace(const std::string& name, const std::string& folder);  // a folder shown above the user's places
 bool AskFolder(SystemWindow* owner, const std::string& title, std::string& folder);
 bool AskColour(SystemWindow* owner, uint32_t& colour, uint32_t (&custom)[16]);
 

@@ -21,6 +21,8 @@ constexpr int32_t kMargin = 12;
 constexpr int32_t kGap = 8;
 constexpr int32_t kPlacesWidth = 140;
 
+std::string sProgramPlace, sProgramFolder;
+
 std::string ToLower(std::string text) {
     std::transform(text.begin(), text.end(), text.begin(), [](char c) { return char(std::tolower(uint8_t(c))); });
     return text;
@@ -176,6 +178,7 @@ private:
             rows.push_back({{name}, true});
             mPlaceFolders.push_back(folder);
         };
+        if (!sProgramPlace.empty()) add(sProgramPlace, sProgramFolder);
         const std::string home = GetHome();
         add("Home", home);
         for (const char* name : {"Desktop", "Documents", "Music", "Downloads"}) add(name, home + name + "\\");
@@ -402,6 +405,11 @@ std::optional<bool> GetScripted(DialogRequest::Kind kind, FileQuestion& question
 }
 
 }  // namespace
+
+void SetProgramPlace(const std::string& name, const std::string& folder) {
+    sProgramPlace = name;
+    sProgramFolder = folder;
+}
 
 bool AskFile(SystemWindow* owner, FileQuestion& question) {
     question.filter = std::clamp(question.filter, 0, std::max(0, int32_t(question.filters.size()) - 1));

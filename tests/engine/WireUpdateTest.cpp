@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+
+#include <random>
+#include <sstream>
+
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/graph/FeedingWireConnection.h"
+#include "support/sound/TestDocument.h"
+
+// What the engine runs, and where each input reads.
+static std::string DescribeCompiled(TestDocument& doc) {
+    std::ostringstream out;
+    for (const AudioEngine::Entry& entry : doc.ensemble.mAudioEngine->mChainModules)
+        out << entry.record->mpModule->mId << " " << reinterpret_cast<void*>(entry.kernel) << "\n";
+    for (int32_t k = 0; k < doc.Root()->mNumChildren; ++k) {
+        const TSModul& module = *doc.Root()->mppChild[k];
+        out << module.mId << " state " << int{module.mStateBits} << " adapts " << module.mAdaptState;
+        for (int32_t i = 0; i < module.mNumInPorts; ++i) {
+            const TInPort& input = *module.mppInPort[i];
+            const TOutPort* source = input.GetFeedingOutput();
+            out << " | " << input.mKind << " from " << (source ? source->mpModule->mId : -1) << " flags "
+                << (input.mFlags & (TInPort::kRebind | TInPort::kImplicitDelay));
+            const bool reads = !input.IsEvent() && module.mpMem && module.mpMem->mppInputs && input.mHandlerId < module.mpMem->mNumInputs;
+            if (reads) out << " reads " << module.mpMem->mppInputs[input.mHandlerId];
+        }
+        for (int32_t i = 0; i < module.mNumOutPorts; ++i) {
+            const TOutPort& output = *module.mppOutPort[i];
+            out << " > " << output.mKind;
+            if (!output.IsEvent() || module.mStateBits & TSModul::kOff) continue;
+            out << " sent " << module.GetOutputValue(0, i) << " to";
+            const OutputConnectionList& list = module.mpMem->mpOutputLists[output.GetConnectionListIndex()];
+            for (int32_t k = 0; k < list.count; ++k)
+                out << " " << list.connections[k].mpPort << "/" << reinterpret_cast<void*>(list.connections[k].mHandler);
+        }
+        out << "\n";
+    }
+    return out.str();
+}
+
+// An edited ensemble plays the same chain as one that is compiled anew.
+TEST(WireUpdate, LeavesWhatAWholeUpdateWould) {
+    for (uint32_t seed = 0; seed < 6; ++seed) {
+        std::mt19937 random(seed);
+        const auto pick = [&](int32_t count) { return static_cast<int32_t>(random() % count); };
+        TestDocument doc;
+        const char* types[] = {"Sawtooth", "X+", "2-Pole Filter", "Clipper", "T",       "Meter",
+                               "Fader",    "+",  "Compare",       "ADSR - Env", "Value", "Selector"};
+        std::vector<TSModul*> modules{doc.Add("Audio Out"), doc.Add(TSModul::kConstant), doc.Add(TSModul::kConstant)};
+        for (int i = 0; i < 24; ++i) {
+            modules.push_back(doc.Add(types[i % std::size(types)]));
+            if (modules.back()->mNumOutPorts && i % 4) doc.Wire(modules.back(), 0, doc.Add("Audio Out"), 0);
+        }
+        for (int edit = 0; edit < 300; ++edit) {
+            TSModul* to = modules[pick(static_cast<int32_t>(modules.size()))];
+            TSModul* from = modules[pick(static_cast<int32_t>(modules.size()))];
+            const int32_t action = pick(10);
+            if (action < 2)
+                doc.Undo();
+            else if (action == 2)
+                doc.Redo();
+            else if (!to->mNumInPorts || !from->mNumOutPorts)
+                continue;
+            else if (action < 5)
+                doc.Unwire(to, pick(to->mNumInPorts));
+            else
+                doc.Wire(from, pick(from->mNumOutPorts), to, pick(to->mNumInPorts));
+            const std::string edited = DescribeCompiled(doc);
+            doc.ensemble.UpdateModulesFull();
+            ASSERT_EQ(edited, DescribeCompiled(doc)) << "seed " << seed << ", edit " << edit;
+            if (edit % 50 == 0) doc.Play(64);
+        }
+    }
+}

@@ -1,0 +1,121 @@
+// What a player and an editor do at the same time, in any order: notes, snapshots, banks, morphs, voices, copies, undo.
+#include <gtest/gtest.h>
+
+#include "model/catalogue/TSrcVar.h"
+#include "model/files/EnsembleFile.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/VoiceCommands.h"
+#include "support/MessageBoxes.h"
+#include "support/sound/RandomEditor.h"
+#include "tools/MemoryFile.h"
+
+namespace {
+
+struct RandomUse {
+    explicit RandomUse(uint32_t seed) : editor(doc, seed), random(seed) {}
+
+    int Pick(int count) { return static_cast<int>(random() % count); }
+    float PickValue() { return static_cast<float>(Pick(101)) / 100; }
+
+    void Collect(TSModul* module) {
+        modules.push_back(module);
+        if (module->mType == TSModul::kInstrument) instruments.push_back(module->mpInstr);
+        for (int32_t i = 0; i < module->mNumChildren; ++i) Collect(module->mppChild[i]);
+    }
+
+    void Step() {
+        modules.clear();
+        instruments.clear();
+        Collect(doc.Root());
+        TInstr& instrument = *instruments[Pick(static_cast<int>(instruments.size()))];
+        TSModul* module = modules[Pick(static_cast<int>(modules.size()))];
+        CommandManager& manager = *doc.ensemble.mCommandManager;
+        switch (Pick(6)) {
+            case 0: UseSnapshots(instrument); break;
+            case 1: SetVoices(instrument); break;
+            case 2:
+                doc.ensemble.DispatchMidiIn(0, Pick(7), Pick(16), Pick(128), Pick(128), kGuiContext);
+                if (module->mpParamX) module->mpParamX->SetNormalizedValue(PickValue(), TSrcVar::kToAll, kGuiContext);
+                doc.Play(1 + Pick(100));
+                break;
+            case 3:
+                if (Pick(4) && manager.CanUndo()) doc.Undo();
+                else if (manager.CanRedo()) doc.Redo();
+                break;
+            case 4:
+                if (modules.size() < 200) Copy(module);
+                break;
+            default: editor.Edit();
+        }
+    }
+
+    void UseSnapshots(TInstr& instrument) {
+        const int32_t bank = instrument.GetCurrentBankNumber(), slot = Pick(8);
+        CommandManager& manager = *doc.ensemble.mCommandManager;
+        switch (Pick(12)) {
+            case 0: instrument.RecallSnapshot(slot, kGuiContext); break;
+            case 1: RunGroup(manager, "Delete", [&] { instrument.DeleteSnapshot(bank, slot); }); break;
+            case 2: RunGroup(manager, "Copy", [&] { instrument.CopySnapshot(bank, slot, bank, Pick(8)); }); break;
+            case 3: instrument.InsertSnapshot(slot, "Inserted", kGuiContext); break;
+            case 4: instrument.CompressSnapshots(); break;
+            case 5: instrument.CloneSnapBank(); break;
+            case 6:
+                if (instrument.mNumBanks > 1) instrument.DeleteSnapBank(instrument.mCurrentBank);
+                break;
+            case 7: Pick(2) ? instrument.SetSnapshotA(bank, slot, true, kGuiContext) : instrument.SetSnapshotB(bank, slot, true, kGuiContext); break;
+            case 8: instrument.SetMorph(PickValue(), false, kGuiContext); break;
+            case 9: Pick(2) ? instrument.Randomize(false, kGuiContext) : instrument.RandomizeAB(false, kGuiContext); break;
+            default: instrument.StoreSnapshot(slot, "Stored", true, Pick(3), kGuiContext);
+        }
+    }
+
+    void SetVoices(TInstr& instrument) {
+        CommandManager& manager = *doc.ensemble.mCommandManager;
+        TInstr* master = instruments[Pick(static_cast<int>(instruments.size()))];
+        if (Pick(2)) manager.Execute(new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), 1 + Pick(12)));
+        else if (Pick(2)) manager.Execute(new SetNumUnisonUndoCmd(&instrument, instrument.mVoiceAllocator.mNumUnison, 1 + Pick(4)));
+        else if (master != &instrument && !IsMasterOf(&instrument, master)) instrument.mVoicesSlave->SetMaster(master, true);
+    }
+
+    void Copy(TSModul* structure) {
+        for (int32_t i = 0; i < structure->mNumChildren; ++i)
+            if (Pick(2)) structure->mppChild[i]->Select();
+        if (Pick(2)) {
+            structure->DuplicateSelected(nullptr);
+        } else {
+            doc.ensemble.ClearClipboard();
+            structure->CopySelectionToStream(*doc.ensemble.GetClipboardFile());
+            doc.ensemble.PasteFromClipboard(doc.Root(), true);
+        }
+        doc.Root()->DeselectTree();
+    }
+
+    TestDocument doc;
+    MessageBoxes boxes;
+    RandomEditor editor;
+    std::mt19937 random;
+    std::vector<TSModul*> modules;
+    std::vector<TInstr*> instruments;
+};
+
+}  // namespace
+
+TEST(RandomUse, LeavesADocumentThatUndoesAndSaves) {
+    for (uint32_t seed = 1; seed <= 8; ++seed) {
+        RandomUse use(seed);
+        for (int i = 0; i < 500; ++i) use.Step();
+        TestDocument& doc = use.doc;
+        const std::string now = doc.Describe();
+        MemoryFile file;
+        file.Create(MemoryFile::kReadWrite, 1 << 16, 1);
+        WriteEnsemble(doc.ensemble, file);
+        file.Seek(0);
+        TestDocument copy;
+        copy.ensemble.Clear();
+        ReadEnsemble(copy.ensemble, file);
+        copy.ensemble.UpdateModulesFull();
+        EXPECT_EQ(copy.Describe(), now) << "seed " << seed;
+        while (doc.ensemble.mCommandManager->CanUndo()) doc.Undo();
+        while (doc.ensemble.mCommandManager->CanRedo()) doc.Redo();
+    }
+}
