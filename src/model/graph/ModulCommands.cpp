@@ -31,13 +31,6 @@ static uint32_t ListsToUpdate(const TSModul& module) {
     return lists;
 }
 
-// A macro or instrument comes and goes with all that is in it.
-static uint32_t ListsToUpdateTree(const TSModul& module) {
-    uint32_t lists = ListsToUpdate(module);
-    for (int32_t i = 0; i < module.mNumChildren; ++i) lists |= ListsToUpdateTree(*module.mppChild[i]);
-    return lists;
-}
-
 ModulCreateCommand::ModulCreateCommand(TSModul* module)
     : BaseCommand("New Modul", kUpdateProperties | kUpdateModules | ListsToUpdate(*module)), mpModule(module), mIndex(module->mpParent->mNumChildren) {}
 
@@ -50,13 +43,11 @@ void ModulCreateCommand::Discard() {
 }
 
 void ModulCreateCommand::Insert() {
-    mUpdateFlags |= ListsToUpdateTree(*mpModule);
     mOwnsModule = false;
     mpModule->mpParent->InsertExistingChild(mpModule, mIndex);
 }
 
 void ModulCreateCommand::Remove() {
-    mUpdateFlags |= ListsToUpdateTree(*mpModule);
     mOwnsModule = true;
     if (mIndex < 0) mIndex = mpModule->mpParent->IndexOfChild(mpModule);
     mpModule->mpParent->RemoveChild(mpModule);
