@@ -150,6 +150,8 @@ public:
     static uint32_t ReadVersionWord(TInOut& stream);    // where the record starts; throws unless it can be read here
     void ReadEnsembleRecord(TInOut& stream);
     void WriteEnsembleRecord(TInOut& stream);
+    std::vector<TSModul*> mStepFilterFixups, mValueFixups;    // see model/files/LoadFixups.h
+    void DropLoadFixups();
     bool ConfirmSampleMapStorage(TSModul* module);
     void BeginModuleStream() { mModuleStreamState = 1; }
     void MarkModuleRecordDone() { mModuleStreamState = 2; }
