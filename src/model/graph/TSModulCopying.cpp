@@ -195,6 +195,7 @@ void Place(TSModul* structure, int32_t first) {
 void TSModul::PasteFromStream(TInOut& stream, bool trim) {
     const CopyHeader copy = ReadCopyHeader(stream);
     if (!HasRoomFor(*this, copy)) return;
+    mFileVersion = kCurrentFileVersion;    // it reads ports from the copy
     CommandManager& manager = *mpEnsemble->mCommandManager;
     const PasteScope paste(this, copy);
     LoadScope load(*mpEnsemble);
