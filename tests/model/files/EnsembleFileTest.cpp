@@ -162,6 +162,29 @@ TEST(Copies, ADuplicateIsFedLikeItsOriginal) {
     EXPECT_EQ(doc.Describe(), before);
 }
 
+// Controls inside a macro come and go with it, also in the list that snapshots are stored from.
+TEST(Copies, UndoneDuplicatesLeaveNoControlsBehind) {
+    TestDocument doc;
+    TSModul* instrument = doc.Add("Instrument");
+    TSModul* macro = doc.Add("Macro", instrument);
+    doc.Add("Fader", macro);
+    const std::vector<TSModul*> list = {macro};
+    const auto count = [&] { return instrument->mpInstr->mSnapModules->Count(); };
+    for (int i = 0; i < 2; ++i) {
+        macro->Select();
+        instrument->DuplicateSelected(&list);    // what else is selected by now stays alone
+    }
+    EXPECT_EQ(count(), 3);
+    for (int32_t left : {2, 1}) {
+        doc.Undo();
+        EXPECT_EQ(count(), left);
+    }
+    for (int32_t more : {2, 3}) {
+        doc.Redo();
+        EXPECT_EQ(count(), more);
+    }
+}
+
 TEST(ModuleFiles, AMacroComesBackWithoutItsOldSurroundings) {
     RegisterStandardFileKinds();
     TestFolder folder;
