@@ -21,6 +21,10 @@ void KalvoroViewContainer::AddView(KalvoroViewControl* view, bool relayout) {
 }
 
 void KalvoroViewContainer::RemoveView(KalvoroViewControl* view, bool relayout) {
+    if (mMoveCommand) {    // undone or deleted while it is dragged: the move must not outlive the module
+        mMoveCommand.reset();
+        mMoveState = kIdle;
+    }
     view->SetContainer(nullptr);
     std::erase(mViews, view);
     if (relayout) Relayout();
