@@ -84,6 +84,7 @@ public:
     bool IsBusy() const override { return mFileOperation == 1; }
     bool RunOpenFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
     bool RunSaveFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
+    ZA::GP::FileKindGroup* GetTableFileFilter() const override;
     void SaveModuleAs(TSModul* module) override;
     std::string GetLastFolder(int32_t slot) const override;
     void RememberLastFolder(const ZA::GP::FileName& file, int32_t slot) override;

@@ -401,6 +401,7 @@ bool TKalvoro::RunSaveFileDialog(const std::string& title, FileName& file, ZA::G
     return true;
 }
 
+ZA::GP::FileKindGroup* TKalvoro::GetTableFileFilter() const { return GetProgramFileGroup(kTableGroup); }
 std::string TKalvoro::GetLastFolder(int32_t slot) const { return ::GetLastFolder(slot).GetFolder(); }
 void TKalvoro::RememberLastFolder(const FileName& file, int32_t slot) { ::RememberLastFolder(slot, file); }
 std::string TKalvoro::GetAudioFilesFolder() const { return GetUserFolder(kAudioFolder).GetFolder(); }

@@ -97,8 +97,10 @@ public:
     // The table of a file, shared when the ensemble has it already; it becomes the module's, if one is given. Null
     // when it can't be loaded: the user is told.
     static TRealArray* LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble = nullptr);
+    static TRealArray* OpenForModule(TSModul* module);    // asks for the file; null when cancelled
     bool Reload(TSModul* module);
     bool LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h);
+    bool OpenIntoRegion(int32_t x0, int32_t w, int32_t y0, int32_t h);    // asks for the file
     bool AppendRows(const ZA::GP::FileName& name);
     // Throws std::logic_error when it can't be written. The table takes the name.
     void SaveToFile(const ZA::GP::FileName& name);

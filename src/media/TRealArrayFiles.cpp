@@ -158,6 +158,23 @@ bool TRealArray::LoadAudio(const ZA::GP::FileName& name, const TSModul* module) 
 
 // ---- Loading for modules and regions
 
+static bool AskForFile(DocumentHost& app, ZA::GP::FileName& name) {
+    if (!app.RunOpenFileDialog("Open Table File", name, app.GetTableFileFilter())) return false;
+    app.RememberLastFolder(name, DocumentHost::kTableFolder);
+    return true;
+}
+
+TRealArray* TRealArray::OpenForModule(TSModul* module) {
+    DocumentHost& app = *module->mpEnsemble->mApp;
+    ZA::GP::FileName name(app.GetLastFolder(DocumentHost::kTableFolder));
+    return AskForFile(app, name) ? LoadForModule(name, module) : nullptr;
+}
+
+bool TRealArray::OpenIntoRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) {
+    ZA::GP::FileName name = fileName;
+    return AskForFile(*ensemble->mApp, name) && LoadIntoRegion(name, x0, w, y0, h);
+}
+
 TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble) {
     if (!ensemble) ensemble = module->mpEnsemble;
     TRealArray* table = FindByPath(name.GetPath(), *ensemble);

@@ -78,6 +78,7 @@ public:
     virtual bool IsQuiet() const { return false; }    // nobody answers questions: what is to be said goes to the log
     virtual void MarkWarningsLogged() {}
     virtual void WriteLog(const std::string& /*text*/) {}
+    virtual ZA::GP::FileKindGroup* GetTableFileFilter() const { return nullptr; }    // what a table can be read from
     enum FolderSlot : int32_t { kSampleFolder = 5, kTableFolder = 7 };
     virtual std::string GetLastFolder(int32_t /*slot*/) const { return {}; }
     virtual void RememberLastFolder(const ZA::GP::FileName& /*file*/, int32_t /*slot*/) {}

@@ -190,11 +190,16 @@ void HMenu::EnableItem(int32_t command, bool enabled) {
     if (auto* const item = mHandle ? mHandle->Find(command) : nullptr) item->disabled = !enabled;
 }
 
-void HMenu::SendUpdateEvents(HMenu menu, EventTarget* target) {
+// To the target, when there is one, then to the application.
+static bool Offer(EventTarget* target, int event, void* data) {
     Application* const application = GetApplication();
+    return (target && target->SendEvent(event, data)) || (application && application->SendEvent(event, data));
+}
+
+void HMenu::SendUpdateEvents(HMenu menu, EventTarget* target) {
     const auto send = [&](int event, int32_t command) {
         MenuItemEventData data{command, &menu};
-        return (target && target->SendEvent(event, &data)) || (application && application->SendEvent(event, &data));
+        return Offer(target, event, &data);
     };
     if (send(kMenuOpening, -1)) return;
     for (int32_t i = 0; i < menu.GetItemCount(); ++i) {
@@ -226,8 +231,7 @@ int32_t HMenu::TrackPopup(EventTarget* target, WindowBase* window, bool dispatch
     if (chosen == 0) return -1;
     if (dispatch) {
         CommandEventData data{chosen};
-        Application* const application = GetApplication();
-        if (!(target && target->SendEvent(kCommand, &data)) && application) application->SendEvent(kCommand, &data);
+        Offer(target, kCommand, &data);
     }
     return chosen;
 }

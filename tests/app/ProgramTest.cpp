@@ -76,6 +76,11 @@ TEST_F(Program, ShowsToolBarAndPanelAtTheFirstStart) {
     EXPECT_TRUE(App().mPanelWindow->IsVisible());
     EXPECT_EQ(App().mPanelWindow->GetView()->GetModule(), Document().mRoot);
     EXPECT_TRUE(Document().IsUnmodified());
+    TRect first, second;
+    App().mPanelWindow->GetRect(first, false);
+    App().NewEnsemble();
+    App().mPanelWindow->GetRect(second, false);
+    EXPECT_EQ(second.GetTopLeft(), first.GetTopLeft());
     EXPECT_EQ(Document().mAudioEngine->mControlRate, 400);
 }
 

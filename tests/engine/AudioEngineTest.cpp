@@ -97,6 +97,22 @@ TEST(AudioEngine, OneVoiceFeedsSeveral) {
     EXPECT_NEAR(sound[99], 6 * *outside->mpMem->Word(2), 1e-5);
 }
 
+// A knob runs always and keeps its list; what it listed may be switched off first and deleted then.
+TEST(AudioEngine, AKnobForgetsADeletedModule) {
+    TestDocument doc;
+    TSModul* fader = doc.Add("Fader");
+    TSModul* sum = doc.Add("+");
+    TSModul* out = doc.Add("Audio Out");
+    doc.Wire(fader, 0, sum, 0);
+    doc.Wire(sum, 0, out, 0);
+    doc.Play(1);
+    EXPECT_EQ(fader->mpMem->mpOutputLists[0].count, 1);
+    doc.Unwire(out, 0);
+    doc.Play(1);
+    doc.Delete(sum);
+    EXPECT_EQ(fader->mpMem->mpOutputLists[0].count, 0);
+}
+
 // Kernels walk the arrays of their record: one for other voices than the record has would leave them.
 TEST(AudioEngine, KernelsChangeWithTheVoices) {
     TestDocument doc;

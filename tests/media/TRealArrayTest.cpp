@@ -161,6 +161,13 @@ TEST_F(SharedTable, AreLoadedOncePerDocument) {
     table->DetachModule(second);
     EXPECT_TRUE(doc.ensemble.tables.empty());
 
+    EXPECT_EQ(TRealArray::OpenForModule(first), nullptr);    // cancelled
+    doc.host.chosenFile = Name("numbers.txt");
+    table = TRealArray::OpenForModule(first);
+    ASSERT_TRUE(table);
+    EXPECT_TRUE(table->OpenIntoRegion(1, 2, 0, 1));
+    EXPECT_EQ(table->data, (Cells{0.5f, 0.5f, 2}));
+
     const MessageBoxes boxes;
     EXPECT_EQ(TRealArray::LoadForModule(Name("missing.ztf"), first), nullptr);
     EXPECT_EQ(boxes.LastText(), "Cannot open " + folder.Path("missing.ztf") + " !");

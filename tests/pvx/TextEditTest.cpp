@@ -1,6 +1,7 @@
 #include "pvx/controls/TextEditControl.h"
 
 #include "platform/display/InputEvent.h"
+#include "pvx/controls/SubFormControl.h"
 #include "support/TestForms.h"
 #include "uia/Clipboard.h"
 
@@ -126,6 +127,22 @@ TEST_F(TextEditTest, LinesWrapAtWords) {
     EXPECT_EQ(getLines("wwww wwww wwww"), 3);
     EXPECT_EQ(getLines("wwww\nw\n"), 2);
     EXPECT_EQ(getLines("wwwwwwwwww"), 2 + (field.GetFont()->GetTextWidth("wwwwwwwwww") > 2 * word));
+}
+
+// A form inside a control goes with it, also while somebody types there.
+TEST_F(TextEditTest, AFieldThatIsGoneGetsNoKeys) {
+    auto& holder = Add<SubFormControl>(2, {0, 50, 100, 80});
+    auto* inner = new TextEditControl;
+    inner->SetRect({0, 0, 100, 20});
+    inner->SetFont(kFont);
+    holder.GetSubForm()->AddControl(inner);
+    Click({5, 60});
+    Type("a");
+    ASSERT_TRUE(inner->IsEditing());
+    ASSERT_TRUE(program->app.keyboardCapture);
+    form.DeleteControl(2);
+    EXPECT_FALSE(program->app.keyboardCapture);
+    Type("b");
 }
 
 // However far into a word the end of the line comes, the whole word moves on.

@@ -43,11 +43,11 @@ public:
     }
     bool HasAdaptivePorts() const override { return true; }
     bool AdaptPorts(TSModul* module, bool audio) const override {
-        if (!ModuleDefinition::AdaptPorts(module, audio)) return false;
+        const bool changed = ModuleDefinition::AdaptPorts(module, audio);
         const int32_t kind = module->mNumInPorts ? module->mppInPort[0]->mKind : module->mppOutPort[0]->mKind;
-        module->SetVoiceMode(kind);
-        SetKindOfPeers(module, kind);
-        return true;
+        if (changed) module->SetVoiceMode(kind);
+        SetKindOfPeers(module, kind);    // also unchanged: a holder's ports come from a file with the catalogue's kind
+        return changed;
     }
 
 protected:

@@ -4,6 +4,7 @@
 #include "media/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/SrcVarConnection.h"
+#include "model/files/LoadFixups.h"
 #include "model/files/ModuleStream.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/TSModul.h"
@@ -59,6 +60,7 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     if (!ensemble.IsModuleStreamBegun()) ThrowNotValid();
     root->ReadStructure(stream);
     root->RestoreWiresTree(true);
+    ApplyLoadFixups(ensemble, root);
     root->BuildFeedingConnectionsTree(false);
     ResolveVoiceMasters(root, false);
     RebuildLists(ensemble);

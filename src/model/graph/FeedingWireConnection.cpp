@@ -48,9 +48,9 @@ void FeedingWireConnection::FeedingWireConnectionCreateCommand::Do() {
 void FeedingWireConnection::FeedingWireConnectionCreateCommand::Undo() {
     mOwnsConnection = true;
     NoteEdit();
+    mpConnection->MarkForRebind();    // also when the target is off: the source still lists it
     if (mpConnection->mpTarget->mpFeeding == mpConnection) {
         mpConnection->mpTarget->MarkWireForRebind();
-        mpConnection->MarkForRebind();
         mpConnection->mpTarget->DropFeedingConnection();
     }
     mpConnection->UpdateMismatchFlag();

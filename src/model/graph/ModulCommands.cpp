@@ -167,6 +167,6 @@ void ModulAudioEnQueueCommand::TakeOutOfAudio() {
     mpModule->RemoveFromAudioTree();
     if (!mCompletesBatch) return;
     ensemble->mRoot->RelinkInputsTree(kGuiContext);
-    engine->RequestRebuild(false);
+    engine->RebuildAudioLoop();    // at once: the present chain calls modules whose state has gone
     engine->mMuted = 0;
 }

@@ -85,6 +85,12 @@ public:
     void Disconnect();
     void Read(TInOut& stream);
     void Write(TInOut& stream);
+    void RestoreOldWire();    // until version 405 inputs named their sources
+
+    // In records before version 309 an input could have several sources.
+    void ReadAnyVersion(TInOut& stream);
+    void ReadOld(TInOut& stream);
+    static void ReadMergeInput(TSModul* merge, TInOut& stream);    // one input for each source
 
     // Feeding: the real output behind wires, macros, sends and switches
     TOutPort* FindFeedingOutput(TInPort* target, FeedingWireConnection** connection, bool skipUnreached);

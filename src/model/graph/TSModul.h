@@ -481,7 +481,7 @@ public:
 
     // ---- Files
     // Reading throws std::logic_error. What was read enters the history as a whole, with the command that inserts it.
-    void ReadRecord(TInOut& stream);
+    void ReadRecord(TInOut& stream, bool takeOld = false);    // also records whose links only other files' conversions restore
     void WriteRecord(TInOut& stream, const SelectionRecord* selection);
     void ReadStructure(TInOut& stream, int32_t inOffset = 0, int32_t outOffset = 0);
     TSModul* ReadChild(TInOut& stream, int32_t inOffset = 0, int32_t outOffset = 0);    // behind the others

@@ -6,6 +6,7 @@
 #include "media/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/SrcVarConnection.h"
+#include "model/files/LoadFixups.h"
 #include "model/files/ModuleStream.h"
 #include "model/files/SendReceiveReconciler.h"
 #include "model/graph/FeedingWireConnection.h"
@@ -42,7 +43,10 @@ public:
         GetUserPictures().ResetStreamTable();
     }
     ~LoadScope() {
-        if (!mDone) mEnsemble.mEnsCom->ClearConnectionLists();
+        if (!mDone) {
+            mEnsemble.mEnsCom->ClearConnectionLists();
+            mEnsemble.DropLoadFixups();
+        }
         mEnsemble.mLoadState = mDone ? 2 : 0;
     }
     LoadScope(const LoadScope&) = delete;
@@ -191,6 +195,7 @@ void Place(TSModul* structure, int32_t first) {
 void TSModul::PasteFromStream(TInOut& stream, bool trim) {
     const CopyHeader copy = ReadCopyHeader(stream);
     if (!HasRoomFor(*this, copy)) return;
+    mFileVersion = kCurrentFileVersion;    // it reads ports from the copy
     CommandManager& manager = *mpEnsemble->mCommandManager;
     const PasteScope paste(this, copy);
     LoadScope load(*mpEnsemble);
@@ -325,6 +330,7 @@ static void ReadModuleFile(TSModul* holder, TSModul* child, const ZA::GP::FileNa
         child->mppOutPort[i]->mpPendingInput.clear();
     }
     child->RestoreWiresTree(true);
+    ApplyLoadFixups(*holder->mpEnsemble, child);
     load.Done();
 }
 

@@ -10,6 +10,7 @@
 #include "model/DocumentHost.h"
 #include "model/catalogue/TSrcVar.h"
 #include "model/files/ModuleStream.h"
+#include "model/files/OldModuleRecord.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -26,7 +27,7 @@
 namespace {
 
 constexpr int32_t kSyncPulse = 240, kGrainCloud = 225, kCloudDelay = 344, kAudioTable = 208, kEventTable = 421, kMonoTape = 440,
-                  kStereoTape = 441, kComment = 34, kDeco = 522;
+                  kStereoTape = 441, kComment = 34, kMerge = 417, kDeco = 522;
 
 enum FileOperation : int32_t { kReadingEnsemble = 1, kWritingEnsemble = 2 };
 enum StreamMode : int32_t { kIdle, kReading, kWriting };
@@ -124,7 +125,10 @@ static void WriteSnapshotId(TInOut& stream, const TSModul& module) {
 
 static void ReadSnapshotId(TInOut& stream, TSModul& module) {
     module.mSnapId = -1;
-    if (module.mpInstr->mStreamMode == kReading && ReadInt(stream)) module.mSnapId = ReadInt(stream);
+    if (module.mpInstr->mStreamMode == kReading && module.mFileVersion >= 341) {
+        const bool isFollowed = ReadInt(stream) && module.mFileVersion >= 342;
+        if (isFollowed) module.mSnapId = ReadInt(stream);
+    }
     if (!module.HasSnapshotValue()) {
         module.mSnapId = -1;
     } else if (module.mSnapId < 0 || module.mSnapId == INT32_MAX) {
@@ -186,7 +190,7 @@ static uint32_t ReverseFlagWord(uint32_t from) {
 
 static void ReadFlagWord(TInOut& stream, TSModul& module) {
     uint32_t word = static_cast<uint32_t>(ReadInt(stream));
-    if (stream.GetByteOrder() == 1) word = ReverseFlagWord(word);
+    if (stream.GetByteOrder() == 1) word = ReverseFlagWord(PutOldFlagsInOrder(word, module.mFileVersion));
     module.mStateBits = static_cast<uint8_t>(word);
     module.mOptionBits = static_cast<uint8_t>(word >> 8);
     module.mFlags = static_cast<uint8_t>(word >> 16) & ~(TSModul::kSolo | TSModul::kHoldsReached);
@@ -194,24 +198,24 @@ static void ReadFlagWord(TInOut& stream, TSModul& module) {
     module.mStateBits |= TSModul::kOff | TSModul::kUnreached;
 }
 
-static void ReplaceParameter(TInOut& stream, TSModul* module, TSrcVar*& parameter) {
+static void ReplaceParameter(TInOut& stream, TSModul* module, TSrcVar*& parameter, bool isStored) {
     delete parameter;
     parameter = nullptr;
     parameter = new TSrcVar(module);
-    parameter->Read(stream);
+    isStored ? parameter->Read(stream) : parameter->SetSenderId(-1);
 }
 
-static int32_t ReadVersion(TInOut& stream) {
+static int32_t ReadVersion(TInOut& stream, int32_t oldest) {
     constexpr int32_t kNewerVersionText = 20004;
     const int32_t word = ReadInt(stream), version = word >> 8 & 0xFFF;
     if (version > kCurrentFileVersion) ThrowResourceError(kNewerVersionText);
-    if (version < kOldestFileVersion || (word & 0xFF)) ThrowNotValid();
+    if (version < oldest || (word & 0xFF)) ThrowNotValid();
     return version;
 }
 
-void TSModul::ReadRecord(TInOut& stream) {
+void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
     ExpectRecordStart(stream, "KSModul");
-    mFileVersion = ReadVersion(stream);
+    mFileVersion = ReadVersion(stream, takeOld ? kOldestModuleRecord : kOldestFileVersion);
     if (!mpEnsemble->IsPastFirstModuleRecord()) {
         TStr kind;
         stream.ReadStr(kind);
@@ -231,8 +235,8 @@ void TSModul::ReadRecord(TInOut& stream) {
         mpInstr->mStreamMode = kReading;
     }
     if (!mIsThrough && !mpMem) CreateRuntimeRecord();
-    if (HasParamX()) ReplaceParameter(stream, this, mpParamX);
-    if (HasParamY()) ReplaceParameter(stream, this, mpParamY);
+    if (HasParamX()) ReplaceParameter(stream, this, mpParamX, StoresParameterX(mType, mFileVersion));
+    if (HasParamY()) ReplaceParameter(stream, this, mpParamY, StoresParameterY(mType, mFileVersion));
     mAlwaysActive = ReadInt(stream);
     AllocateGrainBuffers();
     if (HasGrains(mType)) {
@@ -268,18 +272,23 @@ void TSModul::ReadRecord(TInOut& stream) {
     if (IsEnsembleRoot()) mName = "Ensemble";
     if (!(mStateBits & kDefaultInfo)) stream.ReadStr(mInfo);
     if (mpDescriptor->mPanelViewKind != kNoPanelView) stream.ReadInt32(mMode);
+    ReadOldStructurePicture(stream, *this);
     ReadTypeBlock(stream, *this);
     ReadSnapshotId(stream, *this);
 
-    const int32_t id = ReadInt(stream);
-    if (mpEnsemble->mApp->GetFileOperation() != kReadingEnsemble) {
-        mSaveNumber = id;
-    } else if (id >= 0 && id < INT32_MAX) {
-        mId = id;
-        mpEnsemble->RaiseNextModuleId(id);
+    const bool isEnsemble = mpEnsemble->mApp->GetFileOperation() == kReadingEnsemble;
+    if (mFileVersion >= (isEnsemble ? 341 : 407)) {
+        const int32_t id = ReadInt(stream);
+        if (!isEnsemble) {
+            mSaveNumber = id;
+        } else if (id >= 0 && id < INT32_MAX) {
+            mId = id;
+            mpEnsemble->RaiseNextModuleId(id);
+        }
     }
-    mBlockCount = std::clamp(ReadInt(stream), 0, kMaxGrowingPorts);
-    mNoEventLoops = ReadInt(stream) != 0;
+    if (mFileVersion >= 337) mBlockCount = std::clamp(ReadInt(stream), 0, kMaxGrowingPorts);
+    if (mFileVersion >= 349) mNoEventLoops = ReadInt(stream) != 0;
+    AdaptOldSettings(*this);
     if (mType == kComment) {    // comments became texts that no panel shows
         SetType(kText);
         SetPanelVisible(3, false);
@@ -338,9 +347,10 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     ReadRecord(stream);
     const StreamModeScope mode(this, kReading);
     const int32_t numIn = mNumInPortsRead, numOut = mNumOutPortsRead, numChildren = mNumChildrenRead;
+    if (mType == kMerge && mFileVersion < kOldestInputRecord && numIn == 1) TInPort::ReadMergeInput(this, stream);
     while (mNumInPorts < numIn) {
         mppInPort[mNumInPorts] = new TInPort(this);
-        mppInPort[mNumInPorts++]->Read(stream);
+        mppInPort[mNumInPorts++]->ReadAnyVersion(stream);
     }
     while (mNumOutPorts < numOut) {
         mppOutPort[mNumOutPorts] = new TOutPort(this);
@@ -372,6 +382,7 @@ void TSModul::RestoreWiresTree(bool trim) {
         if (mppChild[i]->mType != kVoiceSpreader) mppChild[i]->RestoreWiresTree(trim);
     for (int32_t i = 0; i < mNumChildren && trim; ++i) mppChild[i]->TrimGrowingPorts();
     for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->RestoreWires();
+    for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->RestoreOldWire();
     for (int32_t i = 0; i < mNumOutPorts; ++i) {
         if (!(mppOutPort[i]->mFlags & TOutPort::kMuted)) continue;
         mppOutPort[i]->mFlags &= ~TOutPort::kMuted;

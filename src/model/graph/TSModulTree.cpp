@@ -239,7 +239,11 @@ TSModul* TSModul::InsertNewChild(int32_t type, int32_t placement) {
 void TSModul::RemoveChild(TSModul* child) {
     if (!child) return;
     if (child->mFlags & kSolo) child->SetSolo(false);
-    if (IsRunning(child)) child->RemoveFromAudioTree();
+    if (IsRunning(child)) {
+        std::lock_guard guard(mpEnsemble->mLock);    // no block runs meanwhile
+        child->RemoveFromAudioTree();
+        mpEnsemble->mAudioEngine->RebuildAudioLoop();
+    }
     if (const int32_t index = IndexOfChild(child); index >= 0) {
         std::copy(mppChild + index + 1, mppChild + mNumChildren, mppChild + index);
         mppChild[--mNumChildren] = nullptr;

@@ -96,6 +96,7 @@ TEnsemble::~TEnsemble() {
 
 void TEnsemble::Clear() {
     mClearing = 1;
+    DropLoadFixups();
     {
         AudioPause pause(mApp);
         mEnsCom->ClearConnectionLists();
@@ -129,6 +130,12 @@ void TEnsemble::Clear() {
     mPendingMapEditorModule = mVoiceReductionCursor = nullptr;
     ResetParameterIdCounters();
     mClearing = 0;
+}
+
+void TEnsemble::DropLoadFixups() {
+    mMergeFixups.clear();
+    mStepFilterFixups.clear();
+    mValueFixups.clear();
 }
 
 bool TEnsemble::HandleEvent(int event, void* data) {

@@ -140,10 +140,18 @@ public:
     int32_t mLoadState = 0;    // 1 reading, 2 an update is due
     int32_t mNextModuleId = 0, mCopyCounter = 0;
     int32_t mParamIdCounter[2] = {};
+    // Inputs of old files with several sources, each a child of the input's structure and its output.
+    struct MergeFixup {
+        TInPort* mPort;
+        std::vector<std::pair<int32_t, int32_t>> mSources;
+    };
+    std::vector<MergeFixup> mMergeFixups;
 
     static uint32_t ReadVersionWord(TInOut& stream);    // where the record starts; throws unless it can be read here
     void ReadEnsembleRecord(TInOut& stream);
     void WriteEnsembleRecord(TInOut& stream);
+    std::vector<TSModul*> mStepFilterFixups, mValueFixups;    // see model/files/LoadFixups.h
+    void DropLoadFixups();
     bool ConfirmSampleMapStorage(TSModul* module);
     void BeginModuleStream() { mModuleStreamState = 1; }
     void MarkModuleRecordDone() { mModuleStreamState = 2; }

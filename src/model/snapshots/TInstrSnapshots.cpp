@@ -220,11 +220,13 @@ InstrSnapBank* TInstr::FindBankWithFreeSlot() const {
 void TInstr::CopySnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot) {
     if (fromBank == toBank && fromSlot == toSlot) return;
     CommandManager& manager = *mEnsemble->mCommandManager;
-    DeleteSnapshot(toBank, toSlot);
-    mSnapModules->CopySnapInAll(fromBank, fromSlot, toBank, toSlot);
-    CopyChildRecalls(fromBank, fromSlot, toBank, toSlot);
-    manager.Execute(new CopyParentRecallsCommand(this, fromBank, fromSlot, toBank, toSlot));
-    manager.Execute(new CopyInstrSnapCommand(this, fromBank, fromSlot, toBank, toSlot));
+    RunGroup(manager, "Copy Snapshot", [&] {
+        DeleteSnapshot(toBank, toSlot);
+        mSnapModules->CopySnapInAll(fromBank, fromSlot, toBank, toSlot);
+        CopyChildRecalls(fromBank, fromSlot, toBank, toSlot);
+        manager.Execute(new CopyParentRecallsCommand(this, fromBank, fromSlot, toBank, toSlot));
+        manager.Execute(new CopyInstrSnapCommand(this, fromBank, fromSlot, toBank, toSlot));
+    });
 }
 
 void TInstr::CopyChildRecalls(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot) {
@@ -263,9 +265,12 @@ void TInstr::InitSnapshots() {
 
 void TInstr::DeleteSnapshot(int32_t bank, int32_t slot) {
     if (!mBanks[bank] || !mBanks[bank]->mUsed[slot]) return;
-    mEnsemble->mCommandManager->Execute(new DeleteParentRecallsCommand(this, bank, slot));
-    mEnsemble->mCommandManager->Execute(new DeleteSnapCommand(this, bank, slot));
-    mSnapModules->DeleteSnapInAll(bank, slot);
+    CommandManager& manager = *mEnsemble->mCommandManager;
+    RunGroup(manager, "Delete Snapshot", [&] {
+        manager.Execute(new DeleteParentRecallsCommand(this, bank, slot));
+        manager.Execute(new DeleteSnapCommand(this, bank, slot));
+        mSnapModules->DeleteSnapInAll(bank, slot);
+    });
     mSnapshotModules->RefreshSnapshotViews();
 }
 

@@ -50,6 +50,7 @@ SystemWindow* MdiClient::CreateDocument(SystemWindow::Params params, bool sized,
         params.rect.SetHeight(std::max(height * 3 / 4, 150));
     }
     if (!params.placed) {
+        if (GetDocuments().empty()) mNextPlace = 0;
         const int32_t room = std::max(1, std::min(width - params.rect.GetWidth(), height - params.rect.GetHeight()) / kCascadeStep + 1);
         const int32_t offset = mNextPlace++ % std::min(room, 10) * kCascadeStep;
         const TPoint first = {std::clamp(width - params.rect.GetWidth(), 0, kFirstPlace.x), std::clamp(height - params.rect.GetHeight(), 0, kFirstPlace.y)};

@@ -17,6 +17,7 @@ constexpr int32_t kRowHeight = 18;
 constexpr int32_t kMargin = 4;
 constexpr int32_t kTextStart = 12;
 constexpr int32_t kShortcutGap = 24;
+constexpr int32_t kMoreHeight = kRowHeight / 2;
 constexpr int32_t kShadow = 1;  // at the right and below
 
 enum VirtualKey : int32_t { kEnter = 13, kEscape = 27, kSpace = 32, kEnd = 35, kHome = 36, kLeft = 37, kUp = 38, kRight = 39, kDown = 40, kAltKey = 18, kF10 = 121 };
@@ -84,19 +85,18 @@ public:
     }
 
     void Scroll(int32_t rows) {
-        const int32_t most = std::max(0, mContentHeight - GetInnerHeight());
-        const int32_t scrolled = std::clamp(mScroll + rows * kRowHeight, 0, most);
+        const int32_t scrolled = std::clamp(mScroll + rows * kRowHeight, 0, GetMostScroll());
         if (scrolled == mScroll) return;
         mScroll = scrolled;
         if (mWindow) mWindow->Invalidate();
     }
 
-    // A menu that is higher than the screen moves on while the pointer rests on its first or last row.
+    // A menu that is higher than the screen moves on while the pointer rests on one of its arrows.
     void ScrollAtEdge(TPoint screen) {
         if (!Contains(screen) || mContentHeight <= GetInnerHeight()) return;
         const TRect& rect = mWindow->GetRect();
-        if (screen.y < rect.top + kMargin + kRowHeight / 2) Scroll(-1);
-        if (screen.y >= rect.bottom - kMargin - kRowHeight / 2) Scroll(1);
+        if (screen.y < rect.top + kMargin + kMoreHeight) Scroll(-1);
+        if (screen.y >= rect.bottom - kMargin - kMoreHeight) Scroll(1);
     }
 
     bool OnMessage(Message& message) override {
@@ -157,6 +157,8 @@ private:
 
     int32_t GetInnerHeight() const { return mWindow ? mWindow->GetRect().GetHeight() - 2 * kMargin - kShadow : mContentHeight; }
 
+    int32_t GetMostScroll() const { return std::max(0, mContentHeight - GetInnerHeight()); }
+
     TRect GetPlace(size_t item) const {
         TRect rect = mPlaces[item];
         rect.OffsetVertical(-mScroll);
@@ -165,8 +167,22 @@ private:
 
     void ScrollTo(int32_t item) {
         const TRect rect = GetPlace(size_t(item));
-        if (rect.top < kMargin) mScroll -= kMargin - rect.top;
-        if (rect.bottom > kMargin + GetInnerHeight()) mScroll += rect.bottom - kMargin - GetInnerHeight();
+        const int32_t first = kMargin + kMoreHeight, last = kMargin + GetInnerHeight() - kMoreHeight;
+        const int32_t scrolled = mScroll + std::min(rect.top - first, 0) + std::max(rect.bottom - last, 0);
+        mScroll = std::clamp(scrolled, 0, GetMostScroll());
+    }
+
+    // An arrow where the menu goes on.
+    void DrawMore(Picture& picture, bool above) const {
+        const int32_t width = picture.width - kShadow;
+        const int32_t top = above ? kMargin : picture.height - kShadow - kMargin - kMoreHeight;
+        picture.FillRect(0, top, width, kMoreHeight, look::kMenuBack);
+        const int32_t x = width / 2 - 3, y = top + kMoreHeight / 2 - 2;
+        if (above) {
+            look::DrawBits(picture, x, y, {"...#", "..###", ".#####", "#######"}, look::kCream);
+        } else {
+            look::DrawBits(picture, x, y, {"#######", ".#####", "..###", "...#"}, look::kCream);
+        }
     }
 
     void Draw(Picture& picture) const {
@@ -183,6 +199,8 @@ private:
         picture.GetRow(height - 1)[width - 1] = 0x80000000;
         picture.SetClipRect({0, kMargin, width, height - kMargin});
         for (size_t i = 0; i < mPlaces.size(); ++i) DrawItem(picture, i);
+        if (mScroll > 0) DrawMore(picture, true);
+        if (mScroll < GetMostScroll()) DrawMore(picture, false);
         picture.ResetClip();
         // Text is drawn over what shines through, so its pixels must cover.
         for (int32_t i = 0; i < picture.width * picture.height; ++i) {

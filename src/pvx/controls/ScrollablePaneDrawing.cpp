@@ -52,6 +52,7 @@ void ScrollablePane::DrawBar(Picture& picture, bool vertical) {
 }
 
 void ScrollablePane::DrawButtons(Picture& picture, bool vertical) {
+    const PanelItem& track = mParts[vertical ? kVerticalTrack : kHorizontalTrack].item;
     for (int32_t i : {0, 1}) {
         const int32_t part = (vertical ? kUpArrow : kLeftArrow) + i;
         const int32_t number = part - kLeftArrow;
@@ -60,6 +61,7 @@ void ScrollablePane::DrawButtons(Picture& picture, bool vertical) {
         if (button.item.GetKind() == PanelItem::kColour) {
             FillButton(picture, part, isPressed);
         } else {
+            if (button.item.IsTransparent()) track.Draw(picture, button.rect, 0, button.rect);  // shows at the edges
             button.item.Draw(picture, button.rect, isPressed, button.rect);
         }
     }

@@ -12,9 +12,7 @@ namespace ZA::PVX {
 using namespace ZA::UIA;
 using ZA::GP::Region;
 
-SubFormControl::~SubFormControl() {
-    DeleteSubForm();
-}
+SubFormControl::~SubFormControl() { DeleteSubForm(); }
 
 void SubFormControl::DeleteSubForm() {
     Form* form = mSubForm;
@@ -69,9 +67,19 @@ void SubFormControl::AttachToForm(Form* form) {
 void SubFormControl::DetachFromForm() {
     if (mTimerRegistered) RemoveTimer(0);
     mTimerRegistered = false;
+    ForgetContents();
     if (mSubForm) mSubForm->Uninitialize();
     Control::DetachFromForm();
     SetHost(nullptr);
+}
+
+// From now on nobody above hears of what is in here, not even that it is deleted.
+void SubFormControl::ForgetContents() {
+    if (!mSubForm) return;
+    for (Control* control : mSubForm->GetControls()) {
+        ForgetControl(control);
+        if (auto* holder = dynamic_cast<SubFormControl*>(control)) holder->ForgetContents();
+    }
 }
 
 void SubFormControl::Update() {
@@ -120,8 +128,7 @@ bool SubFormControl::HandleEvent(int event, void* data) {
             auto& drag = *static_cast<DragEventData*>(data);
             return SendToSubForm(event, data, drag.x, drag.y);
         }
-        case kDrop:
-            return false;
+        case kDrop: return false;
         case kHintQuery: {
             auto& query = *static_cast<HintQueryData*>(data);
             return SendToSubForm(event, data, query.x, query.y);
@@ -130,8 +137,7 @@ bool SubFormControl::HandleEvent(int event, void* data) {
             mSubForm->SendEvent(event, data);
             ReleaseFocus();
             return true;
-        default:
-            return mSubForm->SendEvent(event, data);
+        default: return mSubForm->SendEvent(event, data);
     }
 }
 
@@ -164,9 +170,7 @@ void SubFormControl::ClearDirty() {
     if (mSubForm) mSubForm->ClearUpdate();
 }
 
-bool SubFormControl::IsTransparent() const {
-    return !mSubForm || mSubForm->IsTransparent();
-}
+bool SubFormControl::IsTransparent() const { return !mSubForm || mSubForm->IsTransparent(); }
 
 bool SubFormControl::GetOpaqueRegion(Region& region) {
     if (!IsTransparent()) {
@@ -228,22 +232,16 @@ bool SubFormControl::ReleaseCaptureForm() {
     return released;
 }
 
-void SubFormControl::SetCursor(Form* /*form*/, CursorHandle cursor) {
-    SetCursor(cursor);
-}
+void SubFormControl::SetCursor(Form* /*form*/, CursorHandle cursor) { SetCursor(cursor); }
 
 void SubFormControl::ResetCursor() {
     Control::ResetCursor();
     FormContainer::ResetCursor();
 }
 
-void SubFormControl::FormRectToContainer(const Form* /*form*/, TRect& rect) const {
-    rect.Offset(mRect.GetTopLeft());
-}
+void SubFormControl::FormRectToContainer(const Form* /*form*/, TRect& rect) const { rect.Offset(mRect.GetTopLeft()); }
 
-void SubFormControl::FormPointToContainer(const Form* /*form*/, TPoint& point) const {
-    point += mRect.GetTopLeft();
-}
+void SubFormControl::FormPointToContainer(const Form* /*form*/, TPoint& point) const { point += mRect.GetTopLeft(); }
 
 void SubFormControl::ContainerPointToForm(const Form* /*form*/, TPoint& point) const {
     point = point - mRect.GetTopLeft();

@@ -68,6 +68,7 @@ protected:
     bool mTimerRegistered = false;
 
 private:
+    void ForgetContents();
     bool SendToSubForm(int event, void* data, int32_t& x, int32_t& y);
 };
 

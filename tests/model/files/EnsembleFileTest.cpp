@@ -7,6 +7,7 @@
 #include "gp/FileName.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/files/EnsembleFile.h"
+#include "model/instruments/PanelsetStore.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/RandomEditor.h"
@@ -76,6 +77,8 @@ TEST(EnsembleFile, TheFirstDocumentStillOpens) {
     for (int32_t i = 0; i < doc.Root()->mNumChildren; ++i)
         for (int32_t k = 0; k < doc.Root()->mppChild[i]->mNumChildren; ++k) types.insert(doc.Root()->mppChild[i]->mppChild[k]->mType);
     EXPECT_EQ(types.size(), 262u);
+    ASSERT_TRUE(doc.ensemble.mPanelsetStore->GetPanelset(0));
+    EXPECT_EQ(doc.ensemble.mPanelsetStore->GetPanelset(0)->name, "Stage");
 
     TSModul* lead = doc.Root()->mppChild[0];
     ASSERT_EQ(lead->mName.Text(), "Lead");
@@ -157,6 +160,29 @@ TEST(Copies, ADuplicateIsFedLikeItsOriginal) {
     EXPECT_EQ(doc.Root()->mppChild[2]->mppInPort[1]->mpSource, source->mppOutPort[0]);
     doc.Undo();
     EXPECT_EQ(doc.Describe(), before);
+}
+
+// Controls inside a macro come and go with it, also in the list that snapshots are stored from.
+TEST(Copies, UndoneDuplicatesLeaveNoControlsBehind) {
+    TestDocument doc;
+    TSModul* instrument = doc.Add("Instrument");
+    TSModul* macro = doc.Add("Macro", instrument);
+    doc.Add("Fader", macro);
+    const std::vector<TSModul*> list = {macro};
+    const auto count = [&] { return instrument->mpInstr->mSnapModules->Count(); };
+    for (int i = 0; i < 2; ++i) {
+        macro->Select();
+        instrument->DuplicateSelected(&list);    // what else is selected by now stays alone
+    }
+    EXPECT_EQ(count(), 3);
+    for (int32_t left : {2, 1}) {
+        doc.Undo();
+        EXPECT_EQ(count(), left);
+    }
+    for (int32_t more : {2, 3}) {
+        doc.Redo();
+        EXPECT_EQ(count(), more);
+    }
 }
 
 TEST(ModuleFiles, AMacroComesBackWithoutItsOldSurroundings) {

@@ -16,9 +16,10 @@ TEST(Undo, AnySequenceGivesBackEqualDocuments) {
             const size_t choice = editor.Pick(40);
             if (choice == 0 || choice == 1) {
                 for (size_t n = editor.Pick(12); n > 0 && doc.ensemble.CanUndo(); --n) {
+                    const std::string step = doc.ensemble.mCommandManager->GetUndoName();
                     doc.Undo();
                     ASSERT_GT(position, 0u);
-                    ASSERT_EQ(doc.Describe(), states[--position]) << "undo, seed " << seed << ", edit " << i;
+                    ASSERT_EQ(doc.Describe(), states[--position]) << "undo of " << step << ", seed " << seed << ", edit " << i;
                 }
             } else if (choice == 2) {
                 for (size_t n = editor.Pick(12); n > 0 && doc.ensemble.CanRedo(); --n) {

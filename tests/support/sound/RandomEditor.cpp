@@ -1,5 +1,7 @@
 #include "support/sound/RandomEditor.h"
 
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/VoiceCommands.h"
 #include "tools/MemoryFile.h"
 
 static void Collect(TSModul* module, std::vector<TSModul*>& all) {
@@ -16,6 +18,7 @@ void RandomEditor::Edit() {
     switch (Pick(10)) {
         case 0: case 1: case 2:
             if (all.size() < 150 && Pick(6) == 0) Copy(structure, all[Pick(all.size())]);
+            else if (Pick(6) == 0) Adjust(*structure->mpInstr);
             else Insert(structure);
             break;
         case 3:
@@ -51,6 +54,24 @@ void RandomEditor::Copy(TSModul* structure, TSModul* target) {
     mDoc.ensemble.ClearClipboard();
     structure->CopySelectionToStream(*mDoc.ensemble.GetClipboardFile());
     mDoc.ensemble.PasteFromClipboard(target, true);
+}
+
+// Snapshots and voices.
+void RandomEditor::Adjust(TInstr& instrument) {
+    CommandManager& manager = *mDoc.ensemble.mCommandManager;
+    const int32_t bank = instrument.GetCurrentBankNumber(), slot = static_cast<int32_t>(Pick(4)), voices = static_cast<int32_t>(Pick(4)) + 1;
+    switch (Pick(5)) {
+        case 0: case 1: instrument.StoreSnapshot(slot, "Sound", true, 0, kGuiContext); break;
+        case 2: instrument.CopySnapshot(bank, slot, bank, static_cast<int32_t>(Pick(4))); break;
+        case 3: instrument.DeleteSnapshot(bank, slot); break;
+        default:
+            if (voices == instrument.GetVoices() || instrument.mVoicesSlave->mpMaster) return;
+            manager.BeginGroup("Voice Number");
+            manager.Execute(new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), voices));
+            instrument.mModule->ApplyVoiceCount(true);
+            instrument.mVoicesSlave->CopyVoiceSettings();
+            manager.EndGroup();
+    }
 }
 
 void RandomEditor::Wire(const TSModul* structure) {

@@ -11,6 +11,7 @@
 #include "model/graph/Wire.h"
 #include "model/instruments/OrderedArrayCommands.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
+#include "model/snapshots/ISnapArray.h"
 
 TestDocument::TestDocument() { ensemble.mLegacyModeOff = 1; }
 
@@ -79,11 +80,23 @@ static void DescribePort(std::ostream& out, const TOutPort& port) {
     if (port.mpInnerTerminal) out << " terminal " << port.mpInnerTerminal->mId;
 }
 
+static void DescribeSnapshots(std::ostream& out, ISnapArray& storage) {
+    constexpr int32_t kSlots = 6;
+    out << " snapshots";
+    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) {
+        const float* values = storage.HasArray(bank) ? storage.GetValues(bank) : nullptr;
+        for (int32_t i = 0; values && i < kSlots; ++i) out << " " << values[i];
+    }
+}
+
 std::string TestDocument::Describe(TSModul* module) {
     std::ostringstream out;
     out << "module " << module->mId << " type " << module->mType << " \"" << module->mName.c_str() << "\" flags " << (module->mFlags & ~TSModul::kEventKind)
         << " terminal " << module->mTerminalIndex;
-    if (module->mpParamX) out << " position " << module->GetValuePosition() << " default " << module->mpParamX->defaultValue;
+    // A Snapshot module shows what was recalled last, which no undo changes.
+    if (module->mpParamX && module->mType != TSModul::kSnapshot) out << " position " << module->GetValuePosition() << " default " << module->mpParamX->defaultValue;
+    if (module->mpParamX && module->mpParamX->snapStorage) DescribeSnapshots(out, *module->mpParamX->snapStorage);
+    if (module->mType == TSModul::kInstrument) out << " voices " << module->mpInstr->GetVoices();
     if (const auto* sends = dynamic_cast<const ReceiveTerminalCtrlData*>(module->mpCtrlData)) {
         out << " listens to \"" << module->mSendName << "\"";
         for (int32_t i = 0; i < sends->CountSends(); ++i) out << " " << sends->GetSendName(i).c_str() << ":" << sends->GetEntryUse(i);

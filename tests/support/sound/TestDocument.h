@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "gp/FileName.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
@@ -24,6 +25,10 @@ public:
     bool ResumeAudio() override { return --suspended == 0; }
     bool IsAudioRunning() const override { return hasAudioThread && suspended == 0; }
     bool IsBusy() const override { return busy; }
+    bool RunOpenFileDialog(const std::string&, ZA::GP::FileName& name, ZA::GP::FileKindGroup*) override {
+        name = chosenFile;
+        return chosenFile.Exists();
+    }
     TInstr* GetCurrentInstrument() const override { return currentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override { currentInstrument = instrument; }
     TInstr* GetTargetInstrument() const override { return targetInstrument; }
@@ -34,6 +39,7 @@ public:
 
     int32_t fileOperation = 0;
     bool hasAudioThread = false;    // without one, edits are taken over on the calling thread
+    ZA::GP::FileName chosenFile;    // what the user picks; none: cancelled
     bool busy = false;              // edits wait to be compiled
     std::atomic<int32_t> suspended{0};
     std::recursive_mutex blockLock;    // an audio thread holds it while a block runs

@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+
+#include "model/files/ModuleStream.h"
+#include "model/files/OldModuleRecord.h"
+#include "support/sound/TestDocument.h"
+#include "tools/MemoryFile.h"
+
+namespace {
+
+constexpr int32_t kXY = 25, kMerge = 417, kStereoPan = 159;
+
+std::string RecordOf(TSModul* module) {
+    MemoryFile stream;
+    stream.Create(MemoryFile::kReadWrite, 1024, 1);
+    module->mpEnsemble->BeginModuleStream();
+    module->WriteRecord(stream, nullptr);
+    return {reinterpret_cast<const char*>(stream.GetBuffer()), static_cast<size_t>(stream.Tell())};
+}
+
+// As version 336 wrote it: without ids, growing ports and event loops at its end.
+std::string MakeOld(std::string record) {
+    constexpr size_t kVersion = 16, kTail = 12, kEnd = 1;
+    const int32_t version = 336 << 8;
+    record.replace(kVersion, 4, reinterpret_cast<const char*>(&version), 4);
+    return record.erase(record.size() - kTail - kEnd, kTail);
+}
+
+struct OldInput {
+    OldInput(std::initializer_list<std::pair<int32_t, int32_t>> sources) {
+        stream.Create(MemoryFile::kReadWrite, 1024, 1);
+        WriteRecordStart(stream, "KInPort");
+        stream.WriteInt32(3).WriteInt32(5).WriteInt32(static_cast<int32_t>(sources.size()));
+        for (const auto& [child, output] : sources) stream.WriteInt32(child).WriteInt32(output);
+        stream.WriteInt32(TInPort::kDefaultLabel | TInPort::kDefaultInfo);
+        WriteRecordEnd(stream);
+        stream.Seek(0);
+    }
+    MemoryFile stream;
+};
+
+}  // namespace
+
+TEST(OldRecords, TypesAreFoundByCategoryAndCode) {
+    const struct {
+        int32_t category, code, type;
+    } cases[] = {{0, 0, 110}, {0, 196, 110}, {0, 129, 0}, {0, 251, 84}, {0, 252, 0}, {0, -1, 0}, {1, 1, 20}, {1, 36, 457},
+                 {3, 5, 0},   {7, 14, 523},  {7, 13, 24}, {9, 0, 9},    {10, 0, 522}};
+    uint32_t flags = 0;
+    for (const auto& c : cases) EXPECT_EQ(ConvertOldType(c.category, c.code, flags), c.type) << c.category << " " << c.code;
+    EXPECT_EQ(flags, 0u);
+    EXPECT_EQ(ConvertOldType(1, 2, flags), 52);
+    EXPECT_EQ(flags, 1u << 30);
+}
+
+TEST(OldRecords, ModulesGetWhatTheirVersionDidNotStore) {
+    TestDocument doc;
+    TSModul* pan = doc.Add(kStereoPan);
+    pan->SetName("Stage");
+    pan->SetXFadeCurve(2, true);
+    std::string bytes = MakeOld(RecordOf(pan));
+    MemoryFile stream;
+    stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
+    TSModul read(&doc.ensemble, doc.Root());
+    doc.ensemble.BeginModuleStream();
+    read.ReadRecord(stream, true);
+    EXPECT_EQ(read.mName.Text(), "Stage");
+    EXPECT_EQ(read.mOptionBits & TSModul::kModeMask, 1);
+    EXPECT_EQ(stream.Tell(), static_cast<int64_t>(bytes.size()));
+    stream.Seek(0);
+    EXPECT_ANY_THROW(read.ReadRecord(stream));    // files as old as that stay closed
+
+    TSModul* xy = doc.Add(kXY);
+    xy->mAlwaysActive = 0;
+    xy->mFileVersion = 336;
+    AdaptOldSettings(*xy);
+    EXPECT_EQ(xy->mAlwaysActive, 1);
+}
+
+TEST(OldRecords, InputsNamedTheirSources) {
+    TestDocument doc;
+    TSModul* from = doc.Add("Fader");
+    TSModul* to = doc.Add("Lamp");
+    TInPort* input = to->mppInPort[0];
+    to->mFileVersion = 300;
+    OldInput one{{from->mpParent->IndexOfChild(from), 0}};
+    input->ReadOld(one.stream);
+    EXPECT_EQ(input->mHandlerId, 0);
+    input->RestoreOldWire();
+    EXPECT_EQ(input->mpSource, from->mppOutPort[0]);
+
+    OldInput several{{7, 0}, {8, 1}, {9, 0}};
+    TSModul* other = doc.Add("Lamp");
+    other->mFileVersion = 300;
+    other->mppInPort[0]->ReadOld(several.stream);
+    ASSERT_EQ(doc.ensemble.mMergeFixups.size(), 1u);
+    EXPECT_EQ(doc.ensemble.mMergeFixups[0].mSources.size(), 3u);
+    other->mppInPort[0]->RestoreOldWire();    // there is no such child
+    EXPECT_EQ(other->mppInPort[0]->mpSource, nullptr);
+
+    TSModul merge(&doc.ensemble, doc.Root());
+    merge.SetType(kMerge);
+    merge.mFileVersion = 300;
+    merge.AllocatePortArrays();
+    several.stream.Seek(0);
+    TInPort::ReadMergeInput(&merge, several.stream);
+    ASSERT_EQ(merge.mNumInPorts, 3);
+    EXPECT_EQ(merge.mppInPort[2]->mSourceChild, 9);
+}
