@@ -72,3 +72,17 @@ TEST(WireUpdate, LeavesWhatAWholeUpdateWould) {
         }
     }
 }
+
+TEST(WireUpdate, ModulesThatAreOffGetNoEvents) {
+    TestDocument doc;
+    TSModul *knob = doc.Add("Fader"), *gain = doc.Add("Exp"), *saw = doc.Add("Sawtooth"), *out = doc.Add("Audio Out");
+    doc.Wire(knob, 0, gain, 0);
+    doc.Wire(gain, 0, saw, 0);
+    doc.Wire(saw, 0, out, 0);
+    const auto countListeners = [&] { return knob->mpMem->mpOutputLists[0].count; };
+    EXPECT_EQ(countListeners(), 1);
+    doc.Unwire(out, 0);
+    EXPECT_EQ(countListeners(), 0);
+    doc.Undo();
+    EXPECT_EQ(countListeners(), 1);
+}

@@ -200,6 +200,7 @@ void TSModul::SwitchTree(EventContext ctx) {
     if (mStateBits & kUnreached) {
         if (!(mStateBits & kOff)) {
             if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
+            RemoveEventConnectionsFromFeeders();    // they may run on, and this module may be deleted while it is off
             ReleaseForSwitchOffNow();
             mStateBits |= kOff;
             RefreshStructView(1);

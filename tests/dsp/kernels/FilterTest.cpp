@@ -48,8 +48,9 @@ TEST(Filters, PassWhatTheirOutputsPromise) {
         const double expected[] = {c.below, c.at, c.above};
         const float hertz[] = {30, 1000, 14000};
         for (int i = 0; i < 3; ++i)
-            if (expected[i] >= 0)
+            if (expected[i] >= 0) {
                 EXPECT_NEAR(gain(hertz[i]), expected[i], 0.2 + 0.2 * expected[i]) << hertz[i] << " Hz";
+            }
     }
 }
 

@@ -42,7 +42,7 @@ static void SetControl(EventVoice v, float x) {
 }
 template <bool whenOn>
 static void PassRouted(EventVoice v, float x) {
-    if (v[kControl] > 0 == whenOn) v.Send(kPassed, x);
+    if ((v[kControl] > 0) == whenOn) v.Send(kPassed, x);
 }
 
 static const HandlerRegistration handlers{

@@ -7,7 +7,7 @@
 struct Saturator2 {
     enum Input { kIn, kNumInputs };
     // A half: its knee, how far above the knee the curve ends, 1 / (level - knee), and what keeps 0 at 0.
-    enum Half { kKnee, kSpan, kScale, kLift };
+    static constexpr int kKnee = 0, kSpan = 1, kScale = 2, kLift = 3;  // words of a half
     enum Word {
         kOut,
         kOffset,
