@@ -347,7 +347,10 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     ReadRecord(stream);
     const StreamModeScope mode(this, kReading);
     const int32_t numIn = mNumInPortsRead, numOut = mNumOutPortsRead, numChildren = mNumChildrenRead;
-    if (mType == kMerge && mFileVersion < kOldestInputRecord && numIn == 1) TInPort::ReadMergeInput(this, stream);
+    if (mType == kMerge && mFileVersion < kOldestInputRecord && numIn == 1) {
+        TInPort::ReadMergeInput(this, stream);
+        mpEnsemble->mStepFilterFixups.push_back(this);    // old Merges dropped repeated values themselves
+    }
     while (mNumInPorts < numIn) {
         mppInPort[mNumInPorts] = new TInPort(this);
         mppInPort[mNumInPorts++]->ReadAnyVersion(stream);
