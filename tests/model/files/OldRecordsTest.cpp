@@ -68,6 +68,7 @@ TEST(OldRecords, ModulesGetWhatTheirVersionDidNotStore) {
     EXPECT_EQ(stream.Tell(), static_cast<int64_t>(bytes.size()));
     stream.Seek(0);
     EXPECT_ANY_THROW(read.ReadRecord(stream));    // files as old as that stay closed
+    read.ReleaseRuntime();
 
     TSModul* xy = doc.Add(kXY);
     xy->mAlwaysActive = 0;
