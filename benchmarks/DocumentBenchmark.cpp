@@ -12,12 +12,13 @@ struct LargeEnsemble {
     explicit LargeEnsemble(int64_t modules) {
         doc.ensemble.mCommandManager->SetHistoryLimit(2);
         constexpr int kPerMacro = 100;
-        doc.host.busy = true;    // ordered once, at the end
+        doc.host.busy = true;  // ordered once, at the end
         TSModul* out = doc.Add(TSModul::kAudioOut);
         TSModul* before = nullptr;
         for (int64_t n = 0; n < modules; n += kPerMacro) {
             TSModul* macro = doc.Add(TSModul::kInstrument);
-            std::vector<TSModul*> chain{doc.Add("Sawtooth", macro), doc.Add("Sawtooth", macro), doc.Add("Sawtooth", macro)};
+            std::vector<TSModul*> chain{doc.Add("Sawtooth", macro), doc.Add("Sawtooth", macro),
+                                        doc.Add("Sawtooth", macro)};
             for (int i = 3; i < kPerMacro - 2; ++i) {
                 TSModul* adder = doc.Add(116, macro);
                 for (int k = 0; k < 3; ++k) doc.Wire(chain[chain.size() - 1 - k], 0, adder, k);

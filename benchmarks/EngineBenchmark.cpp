@@ -74,7 +74,8 @@ void ByHand(benchmark::State& state) {
                 const __m128 t = _mm_mul_ps(_mm_sub_ps(one, _mm_andnot_ps(sign, p)), _mm_rcp_ps(v.step));
                 const __m128 rest = _mm_sub_ps(t, one);
                 const __m128 edge = _mm_or_ps(_mm_andnot_ps(sign, _mm_mul_ps(rest, rest)), _mm_and_ps(sign, p));
-                const __m128 ramp = _mm_mul_ps(_mm_sub_ps(p, _mm_and_ps(_mm_cmplt_ps(t, one), edge)), _mm_set1_ps(1.2062726f));
+                const __m128 ramp =
+                    _mm_mul_ps(_mm_sub_ps(p, _mm_and_ps(_mm_cmplt_ps(t, one), edge)), _mm_set1_ps(1.2062726f));
                 const __m128 saw = _mm_mul_ps(_mm_sub_ps(ramp, _mm_mul_ps(v.ramp, _mm_set1_ps(0.171f))), level);
                 v.ramp = ramp;
                 v.high = _mm_sub_ps(saw, _mm_add_ps(_mm_mul_ps(damping, v.band), v.low));

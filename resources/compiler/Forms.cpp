@@ -19,18 +19,69 @@ const Font* Library::FindFont(uint32_t id) const {
 namespace {
 
 // Control classes that the program registers beside the toolkit's own kinds.
-const std::set<std::string> kClasses = {
-    "WaveformControl", "WaveLoopControl", "MatrixMappingControl", "MoverControl", "BrowserTree", "PicturePreview", "KalvoroListControl",
-    "FixColumnListControl", "SnapshotsListControl", "TableGridListControl", "MapEditorListControl", "KXValuesListControl", "KXWaveformControl",
-    "PanelSetsList", "InstrumentsList", "AboutContentSubForm", "AudioRoutingList", "AudioMidiList", "List2"};
+const std::set<std::string> kClasses = {"WaveformControl",
+                                        "WaveLoopControl",
+                                        "MatrixMappingControl",
+                                        "MoverControl",
+                                        "BrowserTree",
+                                        "PicturePreview",
+                                        "KalvoroListControl",
+                                        "FixColumnListControl",
+                                        "SnapshotsListControl",
+                                        "TableGridListControl",
+                                        "MapEditorListControl",
+                                        "KXValuesListControl",
+                                        "KXWaveformControl",
+                                        "PanelSetsList",
+                                        "InstrumentsList",
+                                        "AboutContentSubForm",
+                                        "AudioRoutingList",
+                                        "AudioMidiList",
+                                        "List2"};
 
-const std::set<std::string> kFormTypes = {
-    "", "KalvoroViewForm", "PreviewPlay", "MoverSubForm", "SubStatusMono", "SubStatusPoly", "SubStatusActive", "SubStatusActiveM", "SubSnapshotID",
-    "SubRange", "SubRangeKnob", "SubRangeButton", "SubRangePicTxt", "SubMidiRange", "SubPanelSelect", "SubType", "SubSizeKnob", "SubSizeFader",
-    "SubSizeXY", "SubSizeDefault", "SubVisibility", "SubVisibilityLabel", "SubVisibilityMtr", "SubColor", "SubSwitch", "SubSampler", "SubGrainCloud",
-    "SubGrowMin", "SubFuncSwitch", "SubFuncSwitch2", "SubIteration", "SubCtrlSkinPicture", "SubPanelPictureBorders", "SubStyleMousearea",
-    "SubStateMousearea", "SubDefault", "SubSnapValueParam", "SubIndexBehavior", "SubSnapValue", "SubReceiveInt", "SubReceiveExt", "SubMidiReceive",
-    "SubAutomation"};
+const std::set<std::string> kFormTypes = {"",
+                                          "KalvoroViewForm",
+                                          "PreviewPlay",
+                                          "MoverSubForm",
+                                          "SubStatusMono",
+                                          "SubStatusPoly",
+                                          "SubStatusActive",
+                                          "SubStatusActiveM",
+                                          "SubSnapshotID",
+                                          "SubRange",
+                                          "SubRangeKnob",
+                                          "SubRangeButton",
+                                          "SubRangePicTxt",
+                                          "SubMidiRange",
+                                          "SubPanelSelect",
+                                          "SubType",
+                                          "SubSizeKnob",
+                                          "SubSizeFader",
+                                          "SubSizeXY",
+                                          "SubSizeDefault",
+                                          "SubVisibility",
+                                          "SubVisibilityLabel",
+                                          "SubVisibilityMtr",
+                                          "SubColor",
+                                          "SubSwitch",
+                                          "SubSampler",
+                                          "SubGrainCloud",
+                                          "SubGrowMin",
+                                          "SubFuncSwitch",
+                                          "SubFuncSwitch2",
+                                          "SubIteration",
+                                          "SubCtrlSkinPicture",
+                                          "SubPanelPictureBorders",
+                                          "SubStyleMousearea",
+                                          "SubStateMousearea",
+                                          "SubDefault",
+                                          "SubSnapValueParam",
+                                          "SubIndexBehavior",
+                                          "SubSnapValue",
+                                          "SubReceiveInt",
+                                          "SubReceiveExt",
+                                          "SubMidiReceive",
+                                          "SubAutomation"};
 
 enum { kNone, kColour, kPicture, kScaledPicture };
 
@@ -65,7 +116,11 @@ struct Properties {
     bool doubleClick = true;  // quick clicks all count
     std::string link;
     bool captionFromChoice = false;
-    struct Item { bool separator; std::string text; uint32_t command; };
+    struct Item {
+        bool separator;
+        std::string text;
+        uint32_t command;
+    };
     std::vector<Item> items;
     bool multiLine = false, readOnly = false, password = false, trim = false;
     bool editable = false, blankZero = false, keys = false;
@@ -94,22 +149,30 @@ struct Reader {
 
     uint32_t PictureId(Line& line) const {
         const std::string name = line.Name("a picture");
-        for (const Picture& p : library.pictures) if (p.name == name) return p.id;
+        for (const Picture& p : library.pictures)
+            if (p.name == name) return p.id;
         line.Fail("there is no picture \"" + name + "\"");
     }
 
     uint32_t FontId(Line& line) const {
         const std::string name = line.Name("a font");
-        for (const Font& f : library.fonts) if (f.name == name) return f.id;
+        for (const Font& f : library.fonts)
+            if (f.name == name) return f.id;
         line.Fail("there is no font \"" + name + "\"");
     }
 
-    void DefineText(const std::string& prefix, TextPanel Properties::* item) {
+    void DefineText(const std::string& prefix, TextPanel Properties::*item) {
         const auto panel = [=](Properties& p) -> Panel& { return (p.*item).panel; };
         keys[prefix + "plain"] = [=](Line&, Properties& p) { panel(p) = {}; };
-        keys[prefix + "colour"] = [=](Line& l, Properties& p) { panel(p) = {kColour, uint32_t(l.Number("a colour")), 0}; };
-        keys[prefix + "picture"] = [=, this](Line& l, Properties& p) { panel(p) = {kPicture, 0xFFB0B0B0, PictureId(l)}; };
-        keys[prefix + "scaled"] = [=, this](Line& l, Properties& p) { panel(p) = {kScaledPicture, 0xFFB0B0B0, PictureId(l)}; };
+        keys[prefix + "colour"] = [=](Line& l, Properties& p) {
+            panel(p) = {kColour, uint32_t(l.Number("a colour")), 0};
+        };
+        keys[prefix + "picture"] = [=, this](Line& l, Properties& p) {
+            panel(p) = {kPicture, 0xFFB0B0B0, PictureId(l)};
+        };
+        keys[prefix + "scaled"] = [=, this](Line& l, Properties& p) {
+            panel(p) = {kScaledPicture, 0xFFB0B0B0, PictureId(l)};
+        };
         keys[prefix + "font"] = [=, this](Line& l, Properties& p) { (p.*item).font = FontId(l); };
         keys[prefix + "left"] = [=](Line&, Properties& p) { (p.*item).across = 0; };
         keys[prefix + "centre"] = [=](Line&, Properties& p) { (p.*item).across = 1; };
@@ -126,11 +189,15 @@ struct Reader {
     void Define() {
         DefineText("", &Properties::item);
         DefineText("header-", &Properties::header);
-        const auto flag = [this](const char* name, bool Properties::* member) { keys[name] = [=](Line&, Properties& p) { p.*member = true; }; };
-        const auto number = [this](const char* name, uint32_t Properties::* member) {
+        const auto flag = [this](const char* name, bool Properties::*member) {
+            keys[name] = [=](Line&, Properties& p) { p.*member = true; };
+        };
+        const auto number = [this](const char* name, uint32_t Properties::*member) {
             keys[name] = [=](Line& l, Properties& p) { p.*member = uint32_t(l.Number(name)); };
         };
-        const auto real = [this](const char* name, double Properties::* member) { keys[name] = [=](Line& l, Properties& p) { p.*member = l.Real(name); }; };
+        const auto real = [this](const char* name, double Properties::*member) {
+            keys[name] = [=](Line& l, Properties& p) { p.*member = l.Real(name); };
+        };
 
         keys["stretches-wide"] = [](Line&, Properties& p) { p.acrossRule = 1; };
         keys["keeps-right"] = [](Line&, Properties& p) { p.acrossRule = 2; };
@@ -138,23 +205,38 @@ struct Reader {
         keys["stretches-tall"] = [](Line&, Properties& p) { p.downRule = 1; };
         keys["keeps-bottom"] = [](Line&, Properties& p) { p.downRule = 2; };
         keys["keeps-middle"] = [](Line&, Properties& p) { p.downRule = 3; };
-        keys["layer"] = [](Line& l, Properties& p) { p.layer = int(l.Number("a layer")); if (p.layer < 0 || p.layer > 6) l.Fail("layers are 0 to 6"); };
+        keys["layer"] = [](Line& l, Properties& p) {
+            p.layer = int(l.Number("a layer"));
+            if (p.layer < 0 || p.layer > 6) l.Fail("layers are 0 to 6");
+        };
         keys["over"] = [](Line& l, Properties& p) { p.over.push_back(l.Number("the id of a control")); };
-        flag("long-text", &Properties::longText);    // the program fills it in or shortens it
+        flag("long-text", &Properties::longText);  // the program fills it in or shortens it
 
-        number("value", &Properties::value), number("mode", &Properties::mode), number("picture-frame", &Properties::frame);
-        keys["repeat"] = [](Line& l, Properties& p) { const auto r = l.Numbers("delay,period", 2); p.repeatDelay = uint32_t(r[0]), p.repeatPeriod = uint32_t(r[1]); };
+        number("value", &Properties::value), number("mode", &Properties::mode),
+            number("picture-frame", &Properties::frame);
+        keys["repeat"] = [](Line& l, Properties& p) {
+            const auto r = l.Numbers("delay,period", 2);
+            p.repeatDelay = uint32_t(r[0]), p.repeatPeriod = uint32_t(r[1]);
+        };
         flag("toggle", &Properties::toggle), flag("hover", &Properties::hover), flag("pressed", &Properties::pressed);
-        flag("disabled", &Properties::disabled), flag("left-button", &Properties::leftButton), flag("double-click", &Properties::doubleClick);
+        flag("disabled", &Properties::disabled), flag("left-button", &Properties::leftButton),
+            flag("double-click", &Properties::doubleClick);
         keys["link"] = [](Line& l, Properties& p) { p.link = l.Text("an address"); };
         flag("caption-from-choice", &Properties::captionFromChoice);
-        keys["item"] = [](Line& l, Properties& p) { const std::string text = l.Text("the item's text"); p.items.push_back({false, text, uint32_t(l.Number("its number"))}); };
+        keys["item"] = [](Line& l, Properties& p) {
+            const std::string text = l.Text("the item's text");
+            p.items.push_back({false, text, uint32_t(l.Number("its number"))});
+        };
         keys["separator"] = [](Line&, Properties& p) { p.items.push_back({true, "", 0}); };
-        flag("lines", &Properties::multiLine), flag("read-only", &Properties::readOnly), flag("password", &Properties::password), flag("trim", &Properties::trim);
-        flag("editable", &Properties::editable), flag("blank-zero", &Properties::blankZero), flag("keys", &Properties::keys);
+        flag("lines", &Properties::multiLine), flag("read-only", &Properties::readOnly),
+            flag("password", &Properties::password), flag("trim", &Properties::trim);
+        flag("editable", &Properties::editable), flag("blank-zero", &Properties::blankZero),
+            flag("keys", &Properties::keys);
         keys["drag"] = [](Line& l, Properties& p) {
             const std::string kind = l.Name("linear or logarithmic");
-            p.dragMode = kind == "linear" ? 1 : kind == "logarithmic" ? 2 : (l.Fail("a drag is linear or logarithmic"), 0);
+            p.dragMode = kind == "linear"        ? 1
+                         : kind == "logarithmic" ? 2
+                                                 : (l.Fail("a drag is linear or logarithmic"), 0);
             p.dragStep = l.Real("the step of a drag");
         };
         keys["type"] = [](Line& l, Properties& p) {
@@ -168,21 +250,28 @@ struct Reader {
         keys["to"] = [](Line& l, Properties& p) { p.maximum = l.Real("the greatest value"); };
         keys["format"] = [](Line& l, Properties& p) { p.format = l.Text("a format"); };
         keys["handle"] = [this](Line& l, Properties& p) { p.handle = PictureId(l); };
-        number("steps", &Properties::steps), number("mouse", &Properties::mouseMode), number("ends", &Properties::endMargin);
+        number("steps", &Properties::steps), number("mouse", &Properties::mouseMode),
+            number("ends", &Properties::endMargin);
         number("on-double-click", &Properties::doubleClickMode), number("overlay", &Properties::overlay);
-        flag("vertical", &Properties::vertical), flag("turns", &Properties::frameMode), flag("endless", &Properties::endless);
+        flag("vertical", &Properties::vertical), flag("turns", &Properties::frameMode),
+            flag("endless", &Properties::endless);
         real("scale", &Properties::dragScale), real("fine", &Properties::fine), real("default", &Properties::standard);
         keys["shows"] = [](Line& l, Properties& p) {
             p.formType = l.Text("a form's type");
             if (!kFormTypes.count(p.formType)) l.Fail("the program knows no form \"" + p.formType + "\"");
             p.form = uint32_t(l.Number("a form's number"));
         };
-        number("selects", &Properties::selectionMode), number("column-gap", &Properties::columnGap), number("row-gap", &Properties::rowGap);
-        number("icon-gap", &Properties::iconGap), number("indent", &Properties::indent), number("grid", &Properties::grid);
+        number("selects", &Properties::selectionMode), number("column-gap", &Properties::columnGap),
+            number("row-gap", &Properties::rowGap);
+        number("icon-gap", &Properties::iconGap), number("indent", &Properties::indent),
+            number("grid", &Properties::grid);
         keys["icons"] = [this](Line& l, Properties& p) { p.icons = PictureId(l); };
         keys["more-icons"] = [this](Line& l, Properties& p) { p.icons2 = PictureId(l); };
-        keys["colours"] = [](Line& l, Properties& p) { p.colours = l.Numbers("colours: ground,bars,selected,marked", 4); };
-        flag("sortable", &Properties::sortable), flag("under-text", &Properties::underText), flag("multiple", &Properties::multiple), flag("option", &Properties::option);
+        keys["colours"] = [](Line& l, Properties& p) {
+            p.colours = l.Numbers("colours: ground,bars,selected,marked", 4);
+        };
+        flag("sortable", &Properties::sortable), flag("under-text", &Properties::underText),
+            flag("multiple", &Properties::multiple), flag("option", &Properties::option);
     }
 
     void Read(Line& line, Properties& p) const {
@@ -216,8 +305,8 @@ struct Reader {
 
     static void Same(const Rect& fitted, const Rect& rect, const std::string& what, const Line& line) {
         if (fitted.Width() == rect.Width() && fitted.Height() == rect.Height()) return;
-        line.Fail(what + " makes this " + std::to_string(fitted.Width()) + " x " + std::to_string(fitted.Height()) + ", the line says " +
-                  std::to_string(rect.Width()) + " x " + std::to_string(rect.Height()));
+        line.Fail(what + " makes this " + std::to_string(fitted.Width()) + " x " + std::to_string(fitted.Height()) +
+                  ", the line says " + std::to_string(rect.Width()) + " x " + std::to_string(rect.Height()));
     }
 
     void CheckText(const FormControl& c, const Properties& p) const {
@@ -225,9 +314,13 @@ struct Reader {
         const Font* font = library.FindFont(p.item.font);
         if (!font) c.line.Fail("this text has no font");
         const int room = c.rect.Width() - int(p.item.left + p.item.right), width = font->Width(p.item.text);
-        if (width > room) c.line.Fail("\"" + p.item.text + "\" is " + std::to_string(width) + " wide, there is room for " + std::to_string(room));
+        if (width > room)
+            c.line.Fail("\"" + p.item.text + "\" is " + std::to_string(width) + " wide, there is room for " +
+                        std::to_string(room));
         const int rows = c.rect.Height() - int(p.item.top + p.item.bottom);
-        if (font->height > rows + 1) c.line.Fail("\"" + p.item.text + "\" is " + std::to_string(font->height) + " high, there is room for " + std::to_string(rows));
+        if (font->height > rows + 1)
+            c.line.Fail("\"" + p.item.text + "\" is " + std::to_string(font->height) + " high, there is room for " +
+                        std::to_string(rows));
     }
 
     FormControl ReadControl(Line& line) const {
@@ -246,7 +339,7 @@ struct Reader {
         c.rect = {int(r[0]), int(r[1]), int(r[2]), int(r[3])};
         if (c.rect.Width() < 1 || c.rect.Height() < 1) line.Fail("this rectangle is empty");
         Properties p;
-        if (styles.count(kind)) {    // what all controls of a kind share
+        if (styles.count(kind)) {  // what all controls of a kind share
             Line common = styles.at(kind);
             Read(common, p);
         }
@@ -274,7 +367,8 @@ struct Reader {
         if (p.item.panel.kind >= kPicture && picture) {
             const int blocks = 1 + p.pressed + p.hover, states = (picture->frames - p.disabled) / blocks;
             if (picture->frames > 1 && (picture->frames - p.disabled) % blocks)
-                c.line.Fail(picture->name + " has " + std::to_string(picture->frames) + " frames, which don't divide into what this switch shows");
+                c.line.Fail(picture->name + " has " + std::to_string(picture->frames) +
+                            " frames, which don't divide into what this switch shows");
             if (p.toggle && states < 2) c.line.Fail(picture->name + " has no frame for \"on\"");
         }
         c.record.U32(10);
@@ -286,7 +380,8 @@ struct Reader {
     void Write(FormControl& c, Properties& p, Line& line) const {
         Bytes& b = c.record;
         const std::string& type = c.type;
-        const bool isText = type == "Label" || type == "Switch" || type == "ButtonMenu" || type == "TextEdit" || type == "ValueEdit";
+        const bool isText =
+            type == "Label" || type == "Switch" || type == "ButtonMenu" || type == "TextEdit" || type == "ValueEdit";
         if (isText) {
             Fit(p.item.panel, c.rect, line);
             CheckText(c, p);
@@ -319,9 +414,12 @@ struct Reader {
             p.item.Write(b);
             b.U8(p.editable).U8(p.blankZero).U32(p.dragMode).F32(p.dragStep).U8(p.keys).U32(p.valueType);
             for (const double limit : {p.minimum, p.maximum}) {
-                if (p.valueType == 0) b.F32(limit);
-                else if (p.valueType == 4) b.F64(limit);
-                else b.U32(uint32_t(int32_t(limit)));
+                if (p.valueType == 0)
+                    b.F32(limit);
+                else if (p.valueType == 4)
+                    b.F64(limit);
+                else
+                    b.U32(uint32_t(int32_t(limit)));
             }
             b.Str(p.format);
         } else if (type == "Selector") {
@@ -367,14 +465,16 @@ struct Reader {
     static void CheckFormat(const Properties& p, const Line& line) {
         if (p.format.empty()) return;
         const size_t percent = p.format.find('%');
-        const size_t end = percent == std::string::npos ? percent : p.format.find_first_not_of("0123456789.+- #", percent + 1);
+        const size_t end =
+            percent == std::string::npos ? percent : p.format.find_first_not_of("0123456789.+- #", percent + 1);
         const bool whole = p.valueType == 1;
         if (p.valueType == 2 || p.valueType == 3) line.Fail("notes and channels have no format");
         const std::string conversions = whole ? "dixX" : "eEfgG";
         if (end == std::string::npos || conversions.find(p.format[end]) == std::string::npos)
             line.Fail("\"" + p.format + "\" doesn't print " + (whole ? "whole" : "real") + " numbers");
         for (size_t at = end + 1; (at = p.format.find('%', at)) != std::string::npos; at += 2) {
-            if (at + 1 >= p.format.size() || p.format[at + 1] != '%') line.Fail("a format prints one value; write %% for a percent sign");
+            if (at + 1 >= p.format.size() || p.format[at + 1] != '%')
+                line.Fail("a format prints one value; write %% for a percent sign");
         }
     }
 };
@@ -386,11 +486,16 @@ void CheckOverlaps(const Form& form) {
         if (!form.stretches && !all.Holds(a.rect)) a.line.Fail("this lies outside of the form");
         for (const FormControl& b : form.controls) {
             if (&a >= &b || !a.rect.Meets(b.rect)) continue;
-            const auto allows = [](const FormControl& x, const FormControl& y) { return std::find(x.over.begin(), x.over.end(), y.id) != x.over.end(); };
+            const auto allows = [](const FormControl& x, const FormControl& y) {
+                return std::find(x.over.begin(), x.over.end(), y.id) != x.over.end();
+            };
             if (allows(a, b) || allows(b, a)) continue;
             const FormControl &lower = b.layer < a.layer ? b : a, &upper = &lower == &a ? b : a;
-            const bool isGround = lower.type == "Label" && lower.rect.Holds(upper.rect) && !upper.rect.Holds(lower.rect);
-            if (!isGround) upper.line.Fail("this hides control " + std::to_string(lower.id) + " in part; if that is meant, add: over " + std::to_string(lower.id));
+            const bool isGround =
+                lower.type == "Label" && lower.rect.Holds(upper.rect) && !upper.rect.Holds(lower.rect);
+            if (!isGround)
+                upper.line.Fail("this hides control " + std::to_string(lower.id) +
+                                " in part; if that is meant, add: over " + std::to_string(lower.id));
         }
     }
 }
@@ -400,7 +505,8 @@ Form ReadForm(const fs::path& file, const Reader& reader) {
     form.file = file.string();
     const std::string stem = file.stem().string();
     const size_t dash = stem.find('-');
-    if (dash == std::string::npos || dash == 0 || stem.find_first_not_of("0123456789") != dash) throw SourceError(form.file, 1, "a form's file is called NUMBER-purpose.form");
+    if (dash == std::string::npos || dash == 0 || stem.find_first_not_of("0123456789") != dash)
+        throw SourceError(form.file, 1, "a form's file is called NUMBER-purpose.form");
     form.id = uint32_t(std::stoul(stem));
     form.name = stem.substr(dash + 1);
 
@@ -420,7 +526,9 @@ Form ReadForm(const fs::path& file, const Reader& reader) {
         } else {
             Properties p;
             const auto found = reader.keys.find(key);
-            if (found == reader.keys.end() || (key != "colour" && key != "picture" && key != "scaled" && key != "plain")) first.Fail("a form has no property \"" + key + "\"");
+            if (found == reader.keys.end() ||
+                (key != "colour" && key != "picture" && key != "scaled" && key != "plain"))
+                first.Fail("a form has no property \"" + key + "\"");
             found->second(first, p);
             ground = p.item.panel;
         }
@@ -431,7 +539,8 @@ Form ReadForm(const fs::path& file, const Reader& reader) {
     std::set<int64_t> ids;
     for (size_t i = 1; i < lines.size(); ++i) {
         form.controls.push_back(reader.ReadControl(lines[i]));
-        if (!ids.insert(form.controls.back().id).second) lines[i].Fail("control " + std::to_string(form.controls.back().id) + " exists already");
+        if (!ids.insert(form.controls.back().id).second)
+            lines[i].Fail("control " + std::to_string(form.controls.back().id) + " exists already");
     }
     CheckOverlaps(form);
 
@@ -456,12 +565,15 @@ void CheckSubForms(const std::vector<Form>& forms) {
             if (!c.form) continue;
             const Form* inner = find(c.form);
             if (!inner) c.line.Fail("there is no form " + std::to_string(c.form));
-            if (!inner->stretches) Reader::Same({0, 0, inner->width, inner->height}, c.rect, "form " + std::to_string(c.form), c.line);
+            if (!inner->stretches)
+                Reader::Same({0, 0, inner->width, inner->height}, c.rect, "form " + std::to_string(c.form), c.line);
             std::vector<const Form*> path = {&form};
             std::function<void(const Form&)> walk = [&](const Form& f) {
-                if (std::find(path.begin(), path.end(), &f) != path.end()) c.line.Fail("this form would contain itself");
+                if (std::find(path.begin(), path.end(), &f) != path.end())
+                    c.line.Fail("this form would contain itself");
                 path.push_back(&f);
-                for (const FormControl& k : f.controls) if (const Form* next = k.form ? find(k.form) : nullptr) walk(*next);
+                for (const FormControl& k : f.controls)
+                    if (const Form* next = k.form ? find(k.form) : nullptr) walk(*next);
                 path.pop_back();
             };
             walk(*inner);
@@ -469,7 +581,7 @@ void CheckSubForms(const std::vector<Form>& forms) {
     }
 }
 
-}
+}  // namespace
 
 std::vector<Form> ReadForms(const fs::path& folder, const Library& library) {
     Styles styles;
@@ -480,17 +592,21 @@ std::vector<Form> ReadForms(const fs::path& folder, const Library& library) {
         }
     }
     const Reader reader(library, styles);
-    for (const auto& [name, line] : styles) if (reader.keys.count(name)) line.Fail("\"" + name + "\" is a property");
+    for (const auto& [name, line] : styles)
+        if (reader.keys.count(name)) line.Fail("\"" + name + "\" is a property");
     std::vector<fs::path> files;
-    for (const auto& entry : fs::directory_iterator(folder)) if (entry.path().extension() == ".form") files.push_back(entry.path());
+    for (const auto& entry : fs::directory_iterator(folder))
+        if (entry.path().extension() == ".form") files.push_back(entry.path());
     std::sort(files.begin(), files.end());
     std::vector<Form> forms;
-    std::string faults;    // the first of every form, so that one build shows them together
+    std::string faults;  // the first of every form, so that one build shows them together
     for (const fs::path& file : files) {
         try {
             Form form = ReadForm(file, reader);
             for (const Form& other : forms) {
-                if (other.id == form.id) throw SourceError(file.string(), 1, "form " + std::to_string(other.id) + " exists already: " + other.file);
+                if (other.id == form.id)
+                    throw SourceError(file.string(), 1,
+                                      "form " + std::to_string(other.id) + " exists already: " + other.file);
             }
             CheckForm(form);
             forms.push_back(std::move(form));

@@ -25,11 +25,11 @@ struct FormControl {
     std::string type, className;
     Rect rect;
     int layer = 3;
-    std::vector<int64_t> over;    // controls that this one may cover
-    uint32_t form = 0;            // the form inside a SubForm, if it is named
-    bool covers = false;          // hides what lies under it
+    std::vector<int64_t> over;  // controls that this one may cover
+    uint32_t form = 0;          // the form inside a SubForm, if it is named
+    bool covers = false;        // hides what lies under it
     Line line;
-    Bytes record;                 // the base record and the kind's own
+    Bytes record;  // the base record and the kind's own
 };
 
 struct Form {

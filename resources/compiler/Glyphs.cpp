@@ -7,12 +7,15 @@
 
 #include <regex>
 
-static constexpr int kFaint = 20;    // 64ths of a pixel that may be cut from a glyph's edge
+static constexpr int kFaint = 20;  // 64ths of a pixel that may be cut from a glyph's edge
 
 Type::Type(const std::filesystem::path& fonts, const std::string& css) : mFolder(fonts) {
-    static const std::map<std::string, std::string> files = {{"PT Sans", "PTS55F.ttf"}, {"bold PT Sans", "PTS75F.ttf"},
-                                                             {"PT Sans Narrow", "PTN57F.ttf"}, {"bold PT Sans Narrow", "PTN77F.ttf"}};
-    static const std::regex rule(R"re(\.([\w-]+)\s*\{\s*(?:font:\s*(bold )?(\d+)px "([^"]+)";\s*)?fill:\s*#([0-9a-f]{3,6}))re");
+    static const std::map<std::string, std::string> files = {{"PT Sans", "PTS55F.ttf"},
+                                                             {"bold PT Sans", "PTS75F.ttf"},
+                                                             {"PT Sans Narrow", "PTN57F.ttf"},
+                                                             {"bold PT Sans Narrow", "PTN77F.ttf"}};
+    static const std::regex rule(
+        R"re(\.([\w-]+)\s*\{\s*(?:font:\s*(bold )?(\d+)px "([^"]+)";\s*)?fill:\s*#([0-9a-f]{3,6}))re");
     for (std::sregex_iterator at(css.begin(), css.end(), rule), end; at != end; ++at) {
         const std::smatch& m = *at;
         Style style;
@@ -23,13 +26,11 @@ Type::Type(const std::filesystem::path& fonts, const std::string& css) : mFolder
         mStyles[m[1]] = style;
     }
     FT_Init_FreeType(&mLibrary);
-    FT_UInt wholeHinting = 35;    // the typeface's own instructions, across as well as up
+    FT_UInt wholeHinting = 35;  // the typeface's own instructions, across as well as up
     FT_Property_Set(mLibrary, "truetype", "interpreter-version", &wholeHinting);
 }
 
-Type::~Type() {
-    FT_Done_FreeType(mLibrary);
-}
+Type::~Type() { FT_Done_FreeType(mLibrary); }
 
 const Style* Type::Find(const std::string& name) const {
     const auto found = mStyles.find(name);
@@ -39,7 +40,8 @@ const Style* Type::Find(const std::string& name) const {
 FT_FaceRec_* Type::Face(const Style& style) {
     FT_Face& face = mFaces[style.face];
     const std::filesystem::path file = mFolder / style.face;
-    if (!face && FT_New_Face(mLibrary, file.c_str(), 0, &face)) throw SourceError(file.string(), 1, "can't read this typeface");
+    if (!face && FT_New_Face(mLibrary, file.c_str(), 0, &face))
+        throw SourceError(file.string(), 1, "can't read this typeface");
     FT_Set_Pixel_Sizes(face, 0, style.size);
     return face;
 }
@@ -48,7 +50,7 @@ Type::Cell Type::Load(const Style& style, uint32_t character, int rows) {
     const FT_Face face = Face(style);
     const int hinting = style.size > 8 ? FT_LOAD_TARGET_NORMAL : FT_LOAD_TARGET_LIGHT | FT_LOAD_FORCE_AUTOHINT;
     FT_BBox box;
-    const int least = character < 0xE0 ? style.size * 2 / 3 : style.size * 3 / 4;    // capitals stay readable longer
+    const int least = character < 0xE0 ? style.size * 2 / 3 : style.size * 3 / 4;  // capitals stay readable longer
     for (int height = style.size; height >= least; --height) {
         FT_Set_Pixel_Sizes(face, style.size, height);
         if (!character || FT_Load_Char(face, character, hinting | FT_LOAD_NO_BITMAP)) return {};
@@ -77,7 +79,10 @@ void Type::Draw(const Style& style, uint32_t character, Image& image, int x, int
 }
 
 std::string Type::Path(const Style& style, const std::string& utf8, int x, int y, int align) {
-    struct Pen { std::string path; double x, y; } pen{{}, 0, double(y)};
+    struct Pen {
+        std::string path;
+        double x, y;
+    } pen{{}, 0, double(y)};
     const std::string text = ToWindows1252(utf8);
     int width = 0;
     for (const uint8_t c : text) width += Load(style, Windows1252Characters()[c]).width;
@@ -93,9 +98,16 @@ std::string Type::Path(const Style& style, const std::string& utf8, int x, int y
         return 0;
     };
     static const auto put = add;
-    const FT_Outline_Funcs funcs = {[](const FT_Vector* a, void* u) { return put('M', {a}, u); }, [](const FT_Vector* a, void* u) { return put('L', {a}, u); },
-                                    [](const FT_Vector* a, const FT_Vector* b, void* u) { return put('Q', {a, b}, u); },
-                                    [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* c, void* u) { return put('C', {a, b, c}, u); }, 0, 0};
+    const FT_Outline_Funcs funcs = {[](const FT_Vector* a, void* u) { return put('M', {a}, u); },
+                                    [](const FT_Vector* a, void* u) { return put('L', {a}, u); },
+                                    [](const FT_Vector* a, const FT_Vector* b, void* u) {
+                                        return put('Q', {a, b}, u);
+                                    },
+                                    [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* c, void* u) {
+                                        return put('C', {a, b, c}, u);
+                                    },
+                                    0,
+                                    0};
     for (const uint8_t c : text) {
         const Cell cell = Load(style, Windows1252Characters()[c]);
         pen.x = x + cell.left;
@@ -113,7 +125,8 @@ int Font::Width(const std::string& text) const {
 
 static Image DrawGlyphs(Font& font, Type& type, const Style& style, int baseline) {
     int total = 0;
-    for (int i = 0; i < 256; ++i) total += font.widths[i] = type.Load(style, Windows1252Characters()[i], baseline).width;
+    for (int i = 0; i < 256; ++i)
+        total += font.widths[i] = type.Load(style, Windows1252Characters()[i], baseline).width;
     Image image(total, font.height + 1);
     for (int i = 0, x = 0; i < 256; x += font.widths[i++]) {
         image.At(x, 0) = 0xFF000000;
@@ -146,7 +159,7 @@ std::vector<Font> ReadFonts(const std::filesystem::path& file, Type& type) {
         while (!line.AtEnd()) {
             const std::string key = line.Name("highlight, behind or caret");
             if (key == "highlight") {
-                Style marked = plain;    // the same glyphs in the other colour, so that no letter moves
+                Style marked = plain;  // the same glyphs in the other colour, so that no letter moves
                 marked.colour = style().colour;
                 font.highlight = DrawGlyphs(font, type, marked, baseline);
             } else if (key == "behind") {
@@ -158,7 +171,12 @@ std::vector<Font> ReadFonts(const std::filesystem::path& file, Type& type) {
             }
         }
         font.record.U32(1).U32(0).U32(1).U32(GlyphPictureId(font.id));
-        font.record.U32(1).U32(font.highlight.width ? GlyphPictureId(font.id) + 1 : 0).U32(1).U32(0).U32(back).U32(caret);
+        font.record.U32(1)
+            .U32(font.highlight.width ? GlyphPictureId(font.id) + 1 : 0)
+            .U32(1)
+            .U32(0)
+            .U32(back)
+            .U32(caret);
         fonts.push_back(std::move(font));
     }
     return fonts;

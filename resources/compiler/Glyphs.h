@@ -11,7 +11,7 @@ struct FT_Outline_;
 
 // A class of the style sheet: the colour, and for texts the typeface and size.
 struct Style {
-    std::string face;    // file in resources/fonts; empty when the class is a colour only
+    std::string face;  // file in resources/fonts; empty when the class is a colour only
     int size = 0;
     uint32_t colour = 0xFF000000;
 };
@@ -27,7 +27,9 @@ public:
     const Style* Find(const std::string& name) const;
 
     // Left margin and width of a character's cell, which holds all its ink.
-    struct Cell { int left = 0, width = 1; };
+    struct Cell {
+        int left = 0, width = 1;
+    };
     // What would stand out above `rows` over the base line (accents on capitals) is made lower, not cut.
     Cell Load(const Style& style, uint32_t character, int rows = 1000);
     // The character's ink drawn into a cell whose base line is row `baseline`.
@@ -51,11 +53,11 @@ struct Font {
     int height = 0;
     std::array<int, 256> widths{};
     Bytes record;
-    Image glyphs, highlight;    // the second is empty when highlighted text looks like the rest
+    Image glyphs, highlight;  // the second is empty when highlighted text looks like the rest
 
     int Width(const std::string& text) const;
 };
 
-inline uint32_t GlyphPictureId(uint32_t font) { return 20000 + 2 * font; }    // the highlighted glyphs follow it
+inline uint32_t GlyphPictureId(uint32_t font) { return 20000 + 2 * font; }  // the highlighted glyphs follow it
 
 std::vector<Font> ReadFonts(const std::filesystem::path& file, Type& type);

@@ -7,7 +7,8 @@
 
 Image Image::Part(int x, int y, int w, int h) const {
     Image part(w, h);
-    for (int row = 0; row < h; ++row) std::copy_n(&pixels[size_t(y + row) * width + x], w, &part.pixels[size_t(row) * w]);
+    for (int row = 0; row < h; ++row)
+        std::copy_n(&pixels[size_t(y + row) * width + x], w, &part.pixels[size_t(row) * w]);
     return part;
 }
 
@@ -28,10 +29,12 @@ Bytes Image::ToTga() const {
 Image Image::ReadPng(const std::filesystem::path& file) {
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
-    if (!png_image_begin_read_from_file(&png, file.c_str())) throw std::runtime_error(file.string() + ": " + png.message);
+    if (!png_image_begin_read_from_file(&png, file.c_str()))
+        throw std::runtime_error(file.string() + ": " + png.message);
     png.format = PNG_FORMAT_BGRA;
     Image image(png.width, png.height);
-    if (!png_image_finish_read(&png, nullptr, image.pixels.data(), 0, nullptr)) throw std::runtime_error(file.string() + ": " + png.message);
+    if (!png_image_finish_read(&png, nullptr, image.pixels.data(), 0, nullptr))
+        throw std::runtime_error(file.string() + ": " + png.message);
     return image;
 }
 
@@ -40,5 +43,6 @@ void Image::WritePng(const std::filesystem::path& file) const {
     png.version = PNG_IMAGE_VERSION;
     png.width = width, png.height = height;
     png.format = PNG_FORMAT_BGRA;
-    if (!png_image_write_to_file(&png, file.c_str(), 0, pixels.data(), 0, nullptr)) throw std::runtime_error(file.string() + ": " + png.message);
+    if (!png_image_write_to_file(&png, file.c_str(), 0, pixels.data(), 0, nullptr))
+        throw std::runtime_error(file.string() + ": " + png.message);
 }

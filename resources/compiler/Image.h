@@ -15,7 +15,7 @@ struct Image {
     Image Part(int x, int y, int w, int h) const;
     bool HasAlpha() const;
 
-    Bytes ToTga() const;    // 32 bits, uncompressed, bottom row first
+    Bytes ToTga() const;  // 32 bits, uncompressed, bottom row first
     static Image ReadPng(const std::filesystem::path& file);
     void WritePng(const std::filesystem::path& file) const;
 };

@@ -19,14 +19,15 @@ namespace {
 
 struct Drawing {
     Picture* picture;
-    std::string body;    // what stands between <svg> and </svg>, all frames
+    std::string body;  // what stands between <svg> and </svg>, all frames
     int width, height;
     fs::path cached;
-    int x = 0, y = 0;    // place on the sheet
+    int x = 0, y = 0;  // place on the sheet
 };
 
 std::string Replace(std::string text, const std::string& from, const std::string& to) {
-    for (size_t at = 0; (at = text.find(from, at)) != std::string::npos; at += to.size()) text.replace(at, from.size(), to);
+    for (size_t at = 0; (at = text.find(from, at)) != std::string::npos; at += to.size())
+        text.replace(at, from.size(), to);
     return text;
 }
 
@@ -61,17 +62,20 @@ std::string Frame(const std::string& svg, double part) {
     static const std::regex lit(R"(\{lit:([\d.]+)\})"), at(R"(\{at:(-?[\d.]+):(-?[\d.]+)\})");
     std::string text = Replace(svg, "{turn}", Number(270 * part - 135));
     text = ReplaceEach(text, lit, [&](const std::smatch& m) { return Number(std::stod(m[1]) * part); });
-    return ReplaceEach(text, at, [&](const std::smatch& m) { return Number(std::stod(m[1]) * (1 - part) + std::stod(m[2]) * part); });
+    return ReplaceEach(
+        text, at, [&](const std::smatch& m) { return Number(std::stod(m[1]) * (1 - part) + std::stod(m[2]) * part); });
 }
 
 // Texts become outlines, hinted like the program's own.
 std::string SetTexts(const std::string& svg, Type& type, const std::string& file) {
-    static const std::regex text(R"re(<text class="([\w-]+)" x="(-?\d+)" y="(-?\d+)"(?: text-anchor="(middle|end)")?>([^<]*)</text>)re");
+    static const std::regex text(
+        R"re(<text class="([\w-]+)" x="(-?\d+)" y="(-?\d+)"(?: text-anchor="(middle|end)")?>([^<]*)</text>)re");
     return ReplaceEach(svg, text, [&](const std::smatch& m) {
         const Style* style = type.Find(m[1]);
         if (!style || !style->size) throw SourceError(file, 1, "colours.css has no text class \"" + m[1].str() + "\"");
         const int align = !m[4].matched ? 0 : m[4] == "middle" ? 1 : 2;
-        return "<path class=\"" + m[1].str() + "\" d=\"" + type.Path(*style, Replace(m[5], "&amp;", "&"), std::stoi(m[2]), std::stoi(m[3]), align) + "\"/>";
+        return "<path class=\"" + m[1].str() + "\" d=\"" +
+               type.Path(*style, Replace(m[5], "&amp;", "&"), std::stoi(m[2]), std::stoi(m[3]), align) + "\"/>";
     });
 }
 
@@ -112,12 +116,14 @@ void DrawSheet(std::vector<Drawing*> drawings, const std::string& head, const fs
         d->x = x, d->y = y;
         y += d->height;
         column = std::max(column, d->width), height = std::max(height, y);
-        svg += "<svg x=\"" + std::to_string(d->x) + "\" y=\"" + std::to_string(d->y) + "\" width=\"" + std::to_string(d->width) + "\" height=\"" +
-               std::to_string(d->height) + "\"><g fill-rule=\"evenodd\">" + d->body + "</g></svg>\n";
+        svg += "<svg x=\"" + std::to_string(d->x) + "\" y=\"" + std::to_string(d->y) + "\" width=\"" +
+               std::to_string(d->width) + "\" height=\"" + std::to_string(d->height) + "\"><g fill-rule=\"evenodd\">" +
+               d->body + "</g></svg>\n";
     }
     const fs::path source = sheet.string() + ".svg", result = sheet.string() + ".png";
-    std::ofstream(source) << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" width=\"" << x + column
-                          << "\" height=\"" << height << "\">" << head << svg << "</svg>\n";
+    std::ofstream(source)
+        << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" width=\""
+        << x + column << "\" height=\"" << height << "\">" << head << svg << "</svg>\n";
     const std::string command = "rsvg-convert --unlimited -o '" + result.string() + "' '" + source.string() + "'";
     if (std::system(command.c_str())) throw SourceError(source.string(), 1, "rsvg-convert can't draw this sheet");
     const Image image = Image::ReadPng(result);
@@ -166,39 +172,46 @@ struct Reader {
             } else if (key == "wide" || key == "tall" || key == "both") {
                 picture.wide = key != "tall", picture.tall = key != "wide";
                 const auto edges = line.Numbers("edges: left,top,right,bottom", 4);
-                picture.left = int(edges[0]), picture.top = int(edges[1]), picture.right = int(edges[2]), picture.bottom = int(edges[3]);
+                picture.left = int(edges[0]), picture.top = int(edges[1]), picture.right = int(edges[2]),
+                picture.bottom = int(edges[3]);
             } else {
                 line.Fail("a picture has no property \"" + key + "\"");
             }
         }
 
-        static const std::regex size(R"re(<svg[^>]*\swidth="(\d+)"[^>]*\sheight="(\d+)")re"), own(R"re(\bid="([\w-]+)")re");
+        static const std::regex size(R"re(<svg[^>]*\swidth="(\d+)"[^>]*\sheight="(\d+)")re"),
+            own(R"re(\bid="([\w-]+)")re");
         std::smatch found;
         if (!std::regex_search(svg, found, size)) line.Fail(source + " doesn't state its width and height");
         Drawing drawing{&picture, "", std::stoi(found[1]), std::stoi(found[2]), {}};
         std::string body = SetTexts(Inside(svg, (folder / source).string()), type, (folder / source).string());
-        if (!parts.empty()) {    // a strip of icons, one a frame
+        if (!parts.empty()) {  // a strip of icons, one a frame
             picture.frames = int(parts.size());
             std::string strip;
             for (size_t i = 0; i < parts.size(); ++i) {
                 if (!iconNames.count(parts[i])) line.Fail("there is no icon \"" + parts[i] + "\"");
-                strip += "<svg y=\"" + std::to_string(drawing.height * int(i)) + "\" width=\"" + std::to_string(drawing.width) + "\" height=\"" +
-                         std::to_string(drawing.height) + "\">" + Replace(body, "{icon}", parts[i]) + "</svg>";
+                strip += "<svg y=\"" + std::to_string(drawing.height * int(i)) + "\" width=\"" +
+                         std::to_string(drawing.width) + "\" height=\"" + std::to_string(drawing.height) + "\">" +
+                         Replace(body, "{icon}", parts[i]) + "</svg>";
             }
             body = strip;
             drawing.height *= picture.frames;
         } else if (sweep) {
             std::string strip;
             for (int i = 0; i < picture.frames; ++i) {
-                strip += "<svg y=\"" + std::to_string(drawing.height * i) + "\" width=\"" + std::to_string(drawing.width) + "\" height=\"" +
-                         std::to_string(drawing.height) + "\">" + Frame(body, i / double(std::max(1, picture.frames - 1))) + "</svg>";
+                strip += "<svg y=\"" + std::to_string(drawing.height * i) + "\" width=\"" +
+                         std::to_string(drawing.width) + "\" height=\"" + std::to_string(drawing.height) + "\">" +
+                         Frame(body, i / double(std::max(1, picture.frames - 1))) + "</svg>";
             }
             body = strip;
             drawing.height *= picture.frames;
         }
-        if ((picture.sideBySide ? drawing.width : drawing.height) % picture.frames) line.Fail(source + " can't be divided into " + std::to_string(picture.frames) + " frames");
-        if (picture.wide && picture.left + picture.right >= drawing.width) line.Fail("the edges leave nothing to stretch");
-        if (picture.tall && picture.top + picture.bottom >= drawing.height / picture.frames) line.Fail("the edges leave nothing to stretch");
+        if ((picture.sideBySide ? drawing.width : drawing.height) % picture.frames)
+            line.Fail(source + " can't be divided into " + std::to_string(picture.frames) + " frames");
+        if (picture.wide && picture.left + picture.right >= drawing.width)
+            line.Fail("the edges leave nothing to stretch");
+        if (picture.tall && picture.top + picture.bottom >= drawing.height / picture.frames)
+            line.Fail("the edges leave nothing to stretch");
 
         // Names inside the drawing must not meet those of others on the same sheet.
         for (std::sregex_iterator at(body.begin(), body.end(), own), end; at != end; ++at) {
@@ -213,21 +226,23 @@ struct Reader {
     }
 };
 
-}
+}  // namespace
 
 std::vector<Picture> ReadPictures(const fs::path& folder, Type& type, const fs::path& cache) {
     Reader reader{folder, type, "", "", {}, {}};
     reader.css = ReadFile(folder / "colours.css") + ReadFile(folder / "tint.css");
-    for (const auto& entry : fs::directory_iterator(folder)) {    // icons*.svg hold icons that others refer to by name
+    for (const auto& entry : fs::directory_iterator(folder)) {  // icons*.svg hold icons that others refer to by name
         const std::string name = entry.path().filename().string();
         if (!name.starts_with("icons") || entry.path().extension() != ".svg") continue;
         static const std::regex id(R"re(<g id="([\w-]+)")re");
         const std::string& text = reader.File(name);
         const size_t from = text.find("<defs>"), to = text.find("</defs>");
-        if (to == std::string::npos || from > to) throw SourceError(entry.path().string(), 1, "this file defines no icons");
+        if (to == std::string::npos || from > to)
+            throw SourceError(entry.path().string(), 1, "this file defines no icons");
         const std::string inside = text.substr(from + 6, to - from - 6);
         for (std::sregex_iterator at(inside.begin(), inside.end(), id), end; at != end; ++at) {
-            if (!reader.iconNames.insert((*at)[1]).second) throw SourceError(entry.path().string(), 1, "there are two icons \"" + (*at)[1].str() + "\"");
+            if (!reader.iconNames.insert((*at)[1]).second)
+                throw SourceError(entry.path().string(), 1, "there are two icons \"" + (*at)[1].str() + "\"");
         }
         reader.icons += inside;
     }
@@ -278,8 +293,10 @@ std::vector<Picture> ReadPictures(const fs::path& folder, Type& type, const fs::
             });
         }
         for (std::thread& t : threads) t.join();
-        for (const std::exception_ptr& e : errors) if (e) std::rethrow_exception(e);
+        for (const std::exception_ptr& e : errors)
+            if (e) std::rethrow_exception(e);
     }
-    for (const auto& entry : fs::directory_iterator(cache)) if (!used.count(entry.path())) fs::remove(entry.path());
+    for (const auto& entry : fs::directory_iterator(cache))
+        if (!used.count(entry.path())) fs::remove(entry.path());
     return pictures;
 }

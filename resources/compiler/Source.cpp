@@ -43,7 +43,8 @@ double Line::Real(const char* what) {
     const std::string word = Name(what);
     double value = 0;
     const auto [stop, error] = std::from_chars(word.data(), word.data() + word.size(), value);
-    if (error != std::errc() || stop != word.data() + word.size()) Fail(std::string("expected ") + what + ", not \"" + word + "\"");
+    if (error != std::errc() || stop != word.data() + word.size())
+        Fail(std::string("expected ") + what + ", not \"" + word + "\"");
     return value;
 }
 
@@ -53,7 +54,8 @@ std::vector<int64_t> Line::Numbers(const char* what, size_t count) {
     for (std::string word; std::getline(words, word, ',');) {
         if (!ParseNumber(word, values.emplace_back())) Fail(std::string("expected ") + what + ", not \"" + word + "\"");
     }
-    if (values.size() != count) Fail(std::string("expected ") + what + " as " + std::to_string(count) + " numbers with commas between them");
+    if (values.size() != count)
+        Fail(std::string("expected ") + what + " as " + std::to_string(count) + " numbers with commas between them");
     return values;
 }
 
@@ -103,9 +105,10 @@ std::vector<Line> ReadLines(const std::filesystem::path& file) {
 
 const uint32_t* Windows1252Characters() {
     static const auto table = [] {
-        static const uint16_t middle[32] = {0x20AC, 0, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-                                            0x2039, 0x0152, 0, 0x017D, 0, 0, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013,
-                                            0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0, 0x017E, 0x0178};
+        static const uint16_t middle[32] = {0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                            0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0,      0x017D, 0,
+                                            0,      0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                            0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0,      0x017E, 0x0178};
         std::vector<uint32_t> codes(256);
         for (int i = 32; i < 256; ++i) codes[i] = i >= 128 && i < 160 ? middle[i - 128] : i;
         codes[127] = 0;

@@ -20,16 +20,17 @@ public:
         bool quoted;
     };
 
-    Line(std::string file, int number, std::vector<Word> words) : mFile(std::move(file)), mNumber(number), mWords(std::move(words)) {}
+    Line(std::string file, int number, std::vector<Word> words)
+        : mFile(std::move(file)), mNumber(number), mWords(std::move(words)) {}
 
     bool AtEnd() const { return mNext == mWords.size(); }
     bool NextIsText() const { return !AtEnd() && mWords[mNext].quoted; }
     const std::string& Peek() const;
-    std::string Name(const char* what);         // the next word, or an error that names what is missing
-    std::string Text(const char* what);          // a quoted text, in Windows-1252
-    int64_t Number(const char* what);            // decimal or 0x...
+    std::string Name(const char* what);  // the next word, or an error that names what is missing
+    std::string Text(const char* what);  // a quoted text, in Windows-1252
+    int64_t Number(const char* what);    // decimal or 0x...
     double Real(const char* what);
-    std::vector<int64_t> Numbers(const char* what, size_t count);    // "1,2,3,4"
+    std::vector<int64_t> Numbers(const char* what, size_t count);  // "1,2,3,4"
     [[noreturn]] void Fail(const std::string& reason) const { throw SourceError(mFile, mNumber, reason); }
     int GetNumber() const { return mNumber; }
 

@@ -23,7 +23,8 @@ std::vector<Entry> ReadTexts(const fs::path& file) {
         Entry text{"TEXT", uint32_t(line.Number("a text's number")), {}};
         text.bytes.Raw(line.Text("the text")).U8(0);
         if (!line.AtEnd()) line.Fail("one text a line");
-        for (const Entry& other : texts) if (other.id == text.id) line.Fail("text " + std::to_string(text.id) + " exists already");
+        for (const Entry& other : texts)
+            if (other.id == text.id) line.Fail("text " + std::to_string(text.id) + " exists already");
         texts.push_back(std::move(text));
     }
     return texts;
@@ -37,7 +38,8 @@ std::vector<Entry> ReadCursors(const fs::path& file, const std::vector<Picture>&
         if (kind != "cursor" && kind != "icon") line.Fail("expected cursor or icon, not \"" + kind + "\"");
         const uint32_t id = uint32_t(line.Number("its number"));
         const std::string name = line.Name("a picture");
-        const auto found = std::find_if(pictures.begin(), pictures.end(), [&](const Picture& p) { return p.name == name; });
+        const auto found =
+            std::find_if(pictures.begin(), pictures.end(), [&](const Picture& p) { return p.name == name; });
         if (found == pictures.end()) line.Fail("there is no picture \"" + name + "\"");
         entries.push_back({kind == "cursor" ? "CURSOR" : "ICON", id, found->image.ToTga()});
     }
@@ -46,7 +48,8 @@ std::vector<Entry> ReadCursors(const fs::path& file, const std::vector<Picture>&
 
 // A table of contents in order of type and id, then everything, each on 16 bytes.
 void WriteBundle(std::vector<Entry> entries, const fs::path& file) {
-    std::sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) { return std::tie(a.type, a.id) < std::tie(b.type, b.id); });
+    std::sort(entries.begin(), entries.end(),
+              [](const Entry& a, const Entry& b) { return std::tie(a.type, a.id) < std::tie(b.type, b.id); });
     for (size_t i = 1; i < entries.size(); ++i) {
         if (entries[i].type == entries[i - 1].type && entries[i].id == entries[i - 1].id)
             throw std::runtime_error(entries[i].type + " " + std::to_string(entries[i].id) + " exists twice");
@@ -69,15 +72,19 @@ void WriteBundle(std::vector<Entry> entries, const fs::path& file) {
 }
 
 // What a picture or font looks like, on the ground of a panel.
-void Show(const std::vector<Picture>& pictures, const std::vector<Font>& fonts, const std::string& name, const fs::path& file) {
-    const auto picture = std::find_if(pictures.begin(), pictures.end(), [&](const Picture& p) { return p.name == name; });
+void Show(const std::vector<Picture>& pictures, const std::vector<Font>& fonts, const std::string& name,
+          const fs::path& file) {
+    const auto picture =
+        std::find_if(pictures.begin(), pictures.end(), [&](const Picture& p) { return p.name == name; });
     const auto font = std::find_if(fonts.begin(), fonts.end(), [&](const Font& f) { return f.name == name; });
-    if (picture == pictures.end() && font == fonts.end()) throw std::runtime_error("there is no picture or font " + name);
+    if (picture == pictures.end() && font == fonts.end())
+        throw std::runtime_error("there is no picture or font " + name);
     Image image = picture != pictures.end() ? picture->image : font->glyphs;
     for (uint32_t& pixel : image.pixels) {
         const uint32_t alpha = pixel >> 24;
         uint32_t mixed = 0xFF000000;
-        for (const int shift : {0, 8, 16}) mixed |= ((pixel >> shift & 255) * alpha + (0xC1BAA5 >> shift & 255) * (255 - alpha)) / 255 << shift;
+        for (const int shift : {0, 8, 16})
+            mixed |= ((pixel >> shift & 255) * alpha + (0xC1BAA5 >> shift & 255) * (255 - alpha)) / 255 << shift;
         pixel = mixed;
     }
     image.WritePng(file);
@@ -113,11 +120,12 @@ void Compile(const fs::path& source, const fs::path& out, const std::vector<std:
         entries.push_back({"PM", map, pictureMap});
         entries.push_back({"FM", map, fontMap});
     }
-    for (Form& form : ReadForms(source / "forms", {pictures, fonts})) entries.push_back({"FRM", form.id, std::move(form.record)});
+    for (Form& form : ReadForms(source / "forms", {pictures, fonts}))
+        entries.push_back({"FRM", form.id, std::move(form.record)});
     WriteBundle(std::move(entries), out / "resources.bin");
 }
 
-}
+}  // namespace
 
 int main(int argc, char** argv) {
     if (argc != 3 && argc != 6) {

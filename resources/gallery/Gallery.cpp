@@ -13,9 +13,9 @@
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/forms/Form.h"
-#include "pvx/resources/ResourceManager.h"
 #include "pvx/lists/ListControl2.h"
 #include "pvx/lists/TreeControl.h"
+#include "pvx/resources/ResourceManager.h"
 #include "uia/AppModule.h"
 #include "uia/Events.h"
 
@@ -38,18 +38,22 @@ void SetScrollBars() {
         look.SetPartKind(part, part >= 4 && part < 8 ? 2 : 3);
         look.SetPartPicture(part, pictures[part]);
     }
-    look.SetBorders(0), look.SetInsets(3), look.SetThumbInset({0, 0}), look.SetMargins(0), look.SetArrowGap(0), look.SetArrowMode(1);
+    look.SetBorders(0), look.SetInsets(3), look.SetThumbInset({0, 0}), look.SetMargins(0), look.SetArrowGap(0),
+        look.SetArrowMode(1);
 }
 
 void FillLists(PVX::Form& form) {
     if (auto* list = form.GetControlAs<PVX::ListControl2>(102)) {
-        static constexpr struct { int icon; const char *name, *folder; } rows[] = {
-            {7, "First Light", "Ensembles"}, {8, "Glass Horn", "Instruments"}, {9, "Two Oscillators", "Macros"}, {10, "Evening", "Snapshots"},
-            {12, "Kick.wav", "Audio"}, {13, "Piano", "Maps"}, {14, "Walk.mid", "MIDI"}, {15, "Curve", "Tables"}, {25, "Saw", "Core Cells"},
-            {26, "Phase", "Core Macros"}, {12, "Snare.wav", "Audio"}, {12, "Hat.wav", "Audio"}};
+        static constexpr struct {
+            int icon;
+            const char *name, *folder;
+        } rows[] = {{7, "First Light", "Ensembles"}, {8, "Glass Horn", "Instruments"}, {9, "Two Oscillators", "Macros"},
+                    {10, "Evening", "Snapshots"},    {12, "Kick.wav", "Audio"},        {13, "Piano", "Maps"},
+                    {14, "Walk.mid", "MIDI"},        {15, "Curve", "Tables"},          {25, "Saw", "Core Cells"},
+                    {26, "Phase", "Core Macros"},    {12, "Snare.wav", "Audio"},       {12, "Hat.wav", "Audio"}};
         list->SetColumnCount(3);
         list->SetColumn(0, "", 18), list->SetColumn(1, "Name", 130), list->SetColumn(2, "Folder", 90);
-        
+
         for (const auto& row : rows) {
             const int i = list->InsertRow();
             list->SetRowIcon1(i, row.icon), list->SetCellText(i, 1, row.name), list->SetCellText(i, 2, row.folder);
@@ -71,7 +75,8 @@ void FillLists(PVX::Form& form) {
     }
 }
 
-// The controls 1000 to 1699 stand in columns: off, on, pressed, pressed and on, under the pointer, that and on, disabled.
+// The controls 1000 to 1699 stand in columns: off, on, pressed, pressed and on, under the pointer, that and on,
+// disabled.
 void SetStates(PVX::Form& form) {
     for (PVX::Control* control : form.GetControls()) {
         auto* button = dynamic_cast<PVX::SwitchControl*>(control);
@@ -87,7 +92,8 @@ void SetStates(PVX::Form& form) {
 void SetValues(PVX::Form& form) {
     for (PVX::Control* control : form.GetControls()) {
         if (auto* field = dynamic_cast<PVX::ValueEditControl*>(control)) field->SetValue(field->GetMinimum());
-        if (auto* slider = dynamic_cast<PVX::SelectorControl*>(control)) slider->SetValue((slider->GetMinimum() + slider->GetMaximum()) / 2);
+        if (auto* slider = dynamic_cast<PVX::SelectorControl*>(control))
+            slider->SetValue((slider->GetMinimum() + slider->GetMaximum()) / 2);
         if (auto* meter = dynamic_cast<PVX::LevelMonitorControl*>(control)) meter->SetLevel(20);
     }
 }
@@ -116,7 +122,7 @@ void Draw(PVX::ResourceManager& resources, int id, Image& sheet) {
     sheet = std::move(wider);
 }
 
-}
+}  // namespace
 
 int main(int argc, char** argv) {
     if (argc < 2) {

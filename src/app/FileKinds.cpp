@@ -39,7 +39,8 @@ void RegisterProgramFileKinds() {
         AddExtensionToKind(kind.second, sKinds[i]);
     }
     const auto standard = [](ZA::GP::StandardKind kind) { return GetStandardFileKind(kind); };
-    const auto add = [](ProgramFileGroup group, const char* singular, const char* plural, std::vector<FileKind*> members) {
+    const auto add = [](ProgramFileGroup group, const char* singular, const char* plural,
+                        std::vector<FileKind*> members) {
         sGroups[group] = RegisterFileKindGroup(singular, plural);
         for (FileKind* kind : members) AddKindToGroup(kind, sGroups[group]);
     };

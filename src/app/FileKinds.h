@@ -6,12 +6,29 @@
 
 // The program's own sorts of files, the filters that its dialogs use, what can be dragged, and the cursors.
 enum ProgramFileKind : int32_t {
-    kEnsembleKind, kInstrumentKind, kMacroKind, kSampleMapKind, kSnapshotKind, kTableKind, kTgaKind, kTextKind, kWebKind,
-    kCoreCellKind, kNumProgramKinds
+    kEnsembleKind,
+    kInstrumentKind,
+    kMacroKind,
+    kSampleMapKind,
+    kSnapshotKind,
+    kTableKind,
+    kTgaKind,
+    kTextKind,
+    kWebKind,
+    kCoreCellKind,
+    kNumProgramKinds
 };
 enum ProgramFileGroup : int32_t {
-    kEnsembleGroup, kSampleMapGroup, kAiffGroup, kWaveGroup, kSampleSaveGroup, kFolderGroup, kApplicationGroup, kImageGroup,
-    kTableGroup, kNumProgramGroups
+    kEnsembleGroup,
+    kSampleMapGroup,
+    kAiffGroup,
+    kWaveGroup,
+    kSampleSaveGroup,
+    kFolderGroup,
+    kApplicationGroup,
+    kImageGroup,
+    kTableGroup,
+    kNumProgramGroups
 };
 
 void RegisterProgramFileKinds();
@@ -24,5 +41,5 @@ void RegisterDragTypes();
 int32_t GetWireDragType();
 int32_t GetModuleDragType();
 
-void LoadProgramCursors();    // and takes two of them for dragging
+void LoadProgramCursors();  // and takes two of them for dragging
 void ReleaseProgramCursors();

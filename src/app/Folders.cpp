@@ -12,9 +12,9 @@ struct Kind {
     const char* setting;
 };
 constexpr Kind kKinds[kNumLibraryKinds] = {
-    {"Ensembles", "EnsWorkDir"},         {"Instruments", "InstrWorkDir"}, {"Macros", "MacroWorkDir"},
-    {"Core Cells", "CoreCellWorkDir"},   {"Core Macros", "CoreMacroWorkDir"}, {"Audio Files", "AudioWorkDir"},
-    {"Imported Files", "AKAIWorkDir"},   {"Tables", "ArrayWorkDir"},      {"Snapshots", "SnapshotWorkDir"},
+    {"Ensembles", "EnsWorkDir"},       {"Instruments", "InstrWorkDir"},     {"Macros", "MacroWorkDir"},
+    {"Core Cells", "CoreCellWorkDir"}, {"Core Macros", "CoreMacroWorkDir"}, {"Audio Files", "AudioWorkDir"},
+    {"Imported Files", "AKAIWorkDir"}, {"Tables", "ArrayWorkDir"},          {"Snapshots", "SnapshotWorkDir"},
     {"Pictures", "ImageWorkDir"},
 };
 
@@ -48,13 +48,15 @@ void LoadLibraryFolders() {
     FileName documents;
     documents.SetDocumentsFolder("");
     SetUserLibraryFolder(ReadFolder("UserContentDir", documents, "Kalvoro\\"));
-    for (int32_t i = 0; i < kNumLibraryKinds; ++i) sLastFolders[i] = ReadFolder(kKinds[i].setting, GetUserFolder(i), "");
+    for (int32_t i = 0; i < kNumLibraryKinds; ++i)
+        sLastFolders[i] = ReadFolder(kKinds[i].setting, GetUserFolder(i), "");
     std::string editor;
     if (GlobalSettings().ReadString("EditorPath", "", editor)) sEditorPath.SetPathChecked(editor);
 }
 
 void SaveLibraryFolders() {
-    for (int32_t i = 0; i < kNumLibraryKinds; ++i) GlobalSettings().WriteString(kKinds[i].setting, sLastFolders[i].GetFolder());
+    for (int32_t i = 0; i < kNumLibraryKinds; ++i)
+        GlobalSettings().WriteString(kKinds[i].setting, sLastFolders[i].GetFolder());
     GlobalSettings().WriteString("EditorPath", sEditorPath.GetPath());
 }
 

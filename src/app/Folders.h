@@ -5,19 +5,28 @@
 // Where the program finds and keeps things. Every kind of file has a folder in the factory library and one in the
 // user's, and remembers where the user was last.
 enum LibraryKind : int32_t {
-    kEnsembleFolder, kInstrumentFolder, kMacroFolder, kCoreCellFolder, kCoreMacroFolder, kAudioFolder, kImportFolder,
-    kTableFolder, kSnapshotFolder, kPictureFolder, kNumLibraryKinds
+    kEnsembleFolder,
+    kInstrumentFolder,
+    kMacroFolder,
+    kCoreCellFolder,
+    kCoreMacroFolder,
+    kAudioFolder,
+    kImportFolder,
+    kTableFolder,
+    kSnapshotFolder,
+    kPictureFolder,
+    kNumLibraryKinds
 };
 
-void LoadLibraryFolders();    // from the settings; without one the library lies beside the program
+void LoadLibraryFolders();  // from the settings; without one the library lies beside the program
 void SaveLibraryFolders();
 void SetSystemLibraryFolder(const ZA::GP::FileName& folder);
 void SetUserLibraryFolder(const ZA::GP::FileName& folder);
 const ZA::GP::FileName& GetSystemLibraryFolder();
-ZA::GP::FileName GetTemplateEnsemble();    // what a new document begins with
+ZA::GP::FileName GetTemplateEnsemble();  // what a new document begins with
 const ZA::GP::FileName& GetFactoryFolder(int32_t kind);
 const ZA::GP::FileName& GetUserFolder(int32_t kind);
-const ZA::GP::FileName& GetLastFolder(int32_t kind);    // where file dialogs start
+const ZA::GP::FileName& GetLastFolder(int32_t kind);  // where file dialogs start
 void RememberLastFolder(int32_t kind, const ZA::GP::FileName& file);
-const ZA::GP::FileName& GetEditorPath();                // the program that edits samples
+const ZA::GP::FileName& GetEditorPath();  // the program that edits samples
 void SetEditorPath(const ZA::GP::FileName& program);

@@ -47,7 +47,9 @@ bool HelperWindowFormBaseImpl::HandleWindowEvent(int event, void* data) {
     return false;
 }
 
-bool HelperWindowForm::HandleEvent(int event, void* data) { return HandleWindowEvent(event, data) || Form::HandleEvent(event, data); }
+bool HelperWindowForm::HandleEvent(int event, void* data) {
+    return HandleWindowEvent(event, data) || Form::HandleEvent(event, data);
+}
 
 void HelperWindowForm::SetActive(bool active) {
     if (mpWindow && mpWindow->HasWindow())

@@ -13,19 +13,19 @@ class HelperWindowFormBaseImpl {
 public:
     virtual ~HelperWindowFormBaseImpl() = default;
 
-    virtual void ShowWindow();    // and brings it to the top
+    virtual void ShowWindow();  // and brings it to the top
     virtual bool OpenWindow(const WindowStateRecord& placement) = 0;
     virtual void CloseWindow();
     virtual void OnWindowDestroyed();
 
-    void GetPlacement(WindowStateRecord& record) const;    // without a window only its state becomes "hidden"
+    void GetPlacement(WindowStateRecord& record) const;  // without a window only its state becomes "hidden"
     bool SetPlacement(const WindowStateRecord& record);
     bool IsWindowOpen() const;
 
 protected:
     bool HandleWindowEvent(int event, void* data);
 
-    ZA::UIA::WindowBase* mpWindow = nullptr;    // deletes itself with its system window
+    ZA::UIA::WindowBase* mpWindow = nullptr;  // deletes itself with its system window
 };
 
 // A form that is the content of such a window.

@@ -32,6 +32,6 @@ private:
 
     std::unique_ptr<KalvoroResourceManager> mResources;
     std::unique_ptr<KalvoroAudioBridge> mBridge;
-    TKalvoro* mpController = nullptr;    // the bridge owns it
+    TKalvoro* mpController = nullptr;  // the bridge owns it
     std::unique_ptr<KalvoroMainWindow> mMainWindow;
 };

@@ -5,7 +5,7 @@
 KalvoroAudioBridge::KalvoroAudioBridge() {
     SetConversionEnabled(true);
     SetClipOutputs(true);
-    for (int32_t slot = 0; slot < kNumChannels; ++slot) {    // until a module uses them
+    for (int32_t slot = 0; slot < kNumChannels; ++slot) {  // until a module uses them
         SetChannelMute(false, slot, true);
         SetChannelMute(true, slot, true);
     }
@@ -15,17 +15,22 @@ KalvoroAudioBridge::KalvoroAudioBridge() {
 }
 
 KalvoroAudioBridge::~KalvoroAudioBridge() {
-    SetMute(true);    // no block may find half a controller
+    SetMute(true);  // no block may find half a controller
     mpController->SetAudioBridge(nullptr);
 }
 
-void KalvoroAudioBridge::Process(float** inputs, float** outputs, int32_t numInputs, int32_t numOutputs, int32_t frames) {
+void KalvoroAudioBridge::Process(float** inputs, float** outputs, int32_t numInputs, int32_t numOutputs,
+                                 int32_t frames) {
     mpController->ProcessAudio(MapInputBuffers(inputs, numInputs), MapOutputBuffers(outputs, numOutputs), kNumChannels,
                                kNumChannels, frames);
 }
 
-void KalvoroAudioBridge::GetInputChannelName(int32_t slot, TStr& name) { name = "In Channel " + std::to_string(slot + 1); }
-void KalvoroAudioBridge::GetOutputChannelName(int32_t slot, TStr& name) { name = "Out Channel " + std::to_string(slot + 1); }
+void KalvoroAudioBridge::GetInputChannelName(int32_t slot, TStr& name) {
+    name = "In Channel " + std::to_string(slot + 1);
+}
+void KalvoroAudioBridge::GetOutputChannelName(int32_t slot, TStr& name) {
+    name = "Out Channel " + std::to_string(slot + 1);
+}
 
 void KalvoroAudioBridge::SetSampleRate(float rate) {
     if (mpController) mpController->UpdateSampleRateMenu(rate);

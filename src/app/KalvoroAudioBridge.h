@@ -10,7 +10,7 @@ class TKalvoro;
 // The program's side of the audio bridge: owns the document controller and hands it every block.
 class KalvoroAudioBridge : public ZA::AB::ImpZSA {
 public:
-    static constexpr int32_t kNumChannels = 16;    // each way
+    static constexpr int32_t kNumChannels = 16;  // each way
 
     KalvoroAudioBridge();
     ~KalvoroAudioBridge() override;

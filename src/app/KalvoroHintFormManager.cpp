@@ -15,9 +15,7 @@ constexpr ZA::UIA::Size kLargest = {220, 440};
 
 }  // namespace
 
-KalvoroHintFormManager::~KalvoroHintFormManager() {
-    KalvoroHintFormManager::HideHint();
-}
+KalvoroHintFormManager::~KalvoroHintFormManager() { KalvoroHintFormManager::HideHint(); }
 
 void KalvoroHintFormManager::MakeHint() {
     mHint = std::make_unique<Hint>();

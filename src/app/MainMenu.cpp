@@ -11,7 +11,7 @@ using namespace ZA::UIA;
 namespace {
 
 struct Row {
-    const char* text = nullptr;    // none: a line
+    const char* text = nullptr;  // none: a line
     int32_t command = 0;
     uint32_t shortcut = 0;
     HMenu submenu = {};
@@ -73,9 +73,11 @@ HMenu MakeEditMenu() {
 }
 
 HMenu MakeSettingsMenu() {
-    const HMenu sampleRates = MakeList(1050, {"Factor 1/4", "Factor 1/3", "Factor 1/2", "Factor 2/3", "Factor 3/4", "Factor 1/1", "Factor 4/3",
-                                              "Factor 3/2", "Factor 2/1", "Factor 3/1", "Factor 4/1"});
-    const HMenu controlRates = MakeList(1061, {"25 Hz", "50 Hz", "100 Hz", "200 Hz", "400 Hz", "800 Hz", "1600 Hz", "2400 Hz", "3200 Hz"});
+    const HMenu sampleRates =
+        MakeList(1050, {"Factor 1/4", "Factor 1/3", "Factor 1/2", "Factor 2/3", "Factor 3/4", "Factor 1/1",
+                        "Factor 4/3", "Factor 3/2", "Factor 2/1", "Factor 3/1", "Factor 4/1"});
+    const HMenu controlRates =
+        MakeList(1061, {"25 Hz", "50 Hz", "100 Hz", "200 Hz", "400 Hz", "800 Hz", "1600 Hz", "2400 Hz", "3200 Hz"});
     return MakeMenu({{"&Sample Rate", 0, 0, sampleRates},
                      {"&Control Rate", 0, 0, controlRates},
                      kLine,

@@ -12,8 +12,7 @@ using namespace ZA::UIA;
 static constexpr int32_t kToolbarForm = 186, kIcon = 7101;
 static constexpr Size kFirstSize = {400, 300}, kSmallest = {100, 50};
 
-PanelWindow::PanelWindow(TKalvoro* app)
-    : Window(nullptr, new FormManager(*this), true), mpApp(app), mToolbar(app) {
+PanelWindow::PanelWindow(TKalvoro* app) : Window(nullptr, new FormManager(*this), true), mpApp(app), mToolbar(app) {
     ZA::PVX::FormManager& forms = *GetFormManager();
     forms.SetManagerContainer(this);
     forms.SetHintsEnabled(true);
@@ -111,7 +110,8 @@ void PanelWindow::FollowPanel() {
 Size PanelWindow::GetPreferredSize() {
     const Size content = mView.GetContentSize();
     const int32_t toolbarWidth = mToolbar.IsActive() ? mToolbar.GetFullWidth() : 0;
-    return {std::max({content.width, toolbarWidth, kSmallest.width}), std::max(content.height, kSmallest.height) + GetToolbarHeight()};
+    return {std::max({content.width, toolbarWidth, kSmallest.width}),
+            std::max(content.height, kSmallest.height) + GetToolbarHeight()};
 }
 
 void PanelWindow::FormManager::FitFormToWindow(Size size, bool) {

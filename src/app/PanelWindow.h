@@ -16,7 +16,7 @@ public:
     explicit PanelWindow(TKalvoro* app);
     ~PanelWindow() override;
 
-    void Open();    // or bring it to the top
+    void Open();  // or bring it to the top
     void StoreLayout();
     PanelView* GetView() { return &mView; }
 
@@ -42,5 +42,5 @@ private:
     TKalvoro* mpApp;
     ToolbarPanelForm mToolbar;
     PanelView mView;
-    Size mPreferredSize;    // at the last tick
+    Size mPreferredSize;  // at the last tick
 };

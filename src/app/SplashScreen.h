@@ -14,7 +14,7 @@ public:
     void Hide() { mWindow.Destroy(); }
 
 private:
-    ZA::PVX::ResourceManager mResources;    // its pictures are needed only here
+    ZA::PVX::ResourceManager mResources;  // its pictures are needed only here
     ZA::PVX::Form mForm;
     ZA::PVX::Window<ZA::UIA::PopupWindow> mWindow;
     ZA::UIA::WindowBase* mpOwner;

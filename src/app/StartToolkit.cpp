@@ -22,10 +22,14 @@ static void SetScrollBarLook() {
         Pane::Part part;
         uint32_t kind, picture;
     } const parts[] = {
-        {Pane::kHorizontalThumb, kScaledPicture, 167}, {Pane::kHorizontalTrack, kScaledPicture, 165},
-        {Pane::kVerticalThumb, kScaledPicture, 168},   {Pane::kVerticalTrack, kScaledPicture, 166},
-        {Pane::kLeftArrow, kPicture, 171},             {Pane::kRightArrow, kPicture, 172},
-        {Pane::kUpArrow, kPicture, 170},               {Pane::kDownArrow, kPicture, 169},
+        {Pane::kHorizontalThumb, kScaledPicture, 167},
+        {Pane::kHorizontalTrack, kScaledPicture, 165},
+        {Pane::kVerticalThumb, kScaledPicture, 168},
+        {Pane::kVerticalTrack, kScaledPicture, 166},
+        {Pane::kLeftArrow, kPicture, 171},
+        {Pane::kRightArrow, kPicture, 172},
+        {Pane::kUpArrow, kPicture, 170},
+        {Pane::kDownArrow, kPicture, 169},
         {Pane::kCorner, kScaledPicture, 28},
     };
     for (const auto& part : parts) {

@@ -41,14 +41,14 @@ public:
     ZA::PVX::ResourceManager* GetResourceManager() override { return mpResourceManager; }
     TEnsemble* GetEnsemble() const { return mpEnsemble; }
 
-    KalvoroAudioBridge* mpAudioBridge = nullptr;    // owns this
-    TEnsemble* mpEnsemble = nullptr;                // refilled for every document, never replaced
+    KalvoroAudioBridge* mpAudioBridge = nullptr;  // owns this
+    TEnsemble* mpEnsemble = nullptr;              // refilled for every document, never replaced
     ZA::UIA::WindowBase* mpMainWindow = nullptr;
     ZA::PVX::ResourceManager* mpResourceManager = nullptr;
 
     // ---- Start and end (TKalvoroStart.cpp)
-    bool StartUp();         // false without an ensemble
-    bool SaveSettings();    // also deletes the tool windows and the ensemble
+    bool StartUp();       // false without an ensemble
+    bool SaveSettings();  // also deletes the tool windows and the ensemble
     void SetMenuBar(const ZA::UIA::HMenu& menu) { mMainMenu = menu; }
     ZA::UIA::WindowBase* GetDialogOwner() const { return mpMainWindow; }
 
@@ -62,15 +62,15 @@ public:
     void ResetAfterLoad(bool openWindows);
     void OpenStartupEnsemble();
     void SetStartupFile(const std::string& file) { mStartupFile = file; }
-    int32_t OpenDocument(const ZA::GP::FileName& file);    // 0 without an ensemble or when the user keeps the present one
+    int32_t OpenDocument(const ZA::GP::FileName& file);  // 0 without an ensemble or when the user keeps the present one
     void OpenFile(const ZA::GP::FileName& file) override { OpenDocument(file); }
     bool LoadFile(const ZA::GP::FileName& file);
     void OpenEnsembleDialog();
     // An instrument's or macro's file becomes a module of the structure; null when it doesn't.
     TSModul* OpenIntoStructure(const ZA::GP::FileName& file, TSModul* structure, int32_t placement) override;
-    bool SaveEnsemble();      // asks for a path when there is none; false when cancelled or failed
+    bool SaveEnsemble();  // asks for a path when there is none; false when cancelled or failed
     bool SaveEnsembleAs();
-    bool ConfirmDiscard();    // false: the user wants to keep the document as it is
+    bool ConfirmDiscard();  // false: the user wants to keep the document as it is
     int32_t UpdateLastEnsembleValid();
     std::string GetDocumentTitle() const { return mDocumentName.GetBaseName(); }
 
@@ -98,13 +98,13 @@ public:
     TSModul* GetSelectedModule() const override { return mpSelectedModule; }
     TInstr* GetCurrentInstrument() const override { return mpCurrentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override { mpCurrentInstrument = instrument; }
-    TInstr* GetTargetInstrument() const override;    // the snap master, else the root's
+    TInstr* GetTargetInstrument() const override;  // the snap master, else the root's
     void SetSnapMasterInstrument(TInstr* instrument) override { mpSnapMaster = instrument; }
     void RefreshSnapshotsAfterLoad();
     void OnModuleNameChanged(TSModul* module) override;
     void OnModuleDeleted(TSModul* module) override;
     void NotifyPictureChanged(int32_t picture);
-    void UpdateToolbar() override { mToolbarDirty = true; }    // any thread; the tool bars follow on the next timer tick
+    void UpdateToolbar() override { mToolbarDirty = true; }  // any thread; the tool bars follow on the next timer tick
 
     TSModul* mpSelectedModule = nullptr;
     TInstr* mpCurrentInstrument = nullptr;
@@ -115,10 +115,11 @@ public:
     bool ResumeAudio() override;
     bool IsAudioRunning() const override;
     void ToggleAudio();
-    void ProcessAudio(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs, int32_t frames);
-    bool CheckOverload(bool overload) override;    // audio thread
+    void ProcessAudio(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs,
+                      int32_t frames);
+    bool CheckOverload(bool overload) override;  // audio thread
     void OnMainWindowTimer();
-    void SetDeviceMessage(const std::string& text);    // what is wrong with the sound device; stands in the title
+    void SetDeviceMessage(const std::string& text);  // what is wrong with the sound device; stands in the title
     float GetDeviceLoad() const override;
     bool NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) override;
     void SendMidiToDevice(const MidiRecord& event) override;
@@ -130,7 +131,7 @@ public:
     bool IsOutputChannelActive(int32_t slot) const override;
     void ClockStart();
     void ClockStop();
-    void SetTempo(float bpm);    // above 0, at most 500; others are ignored
+    void SetTempo(float bpm);  // above 0, at most 500; others are ignored
     void TempoUp();
     void TempoDown();
     void SetControlRate(int32_t hz);
@@ -138,10 +139,10 @@ public:
     void SelectEngineRate(int32_t rate);
     void SetDeviceSampleRate(int32_t rate) override { SelectEngineRate(rate); }
     void SetRateFactor(int32_t index);
-    bool IsRateFactor(int32_t index) const;    // whether the ensemble runs at it
+    bool IsRateFactor(int32_t index) const;  // whether the ensemble runs at it
 
     static constexpr int32_t kNumRateFactors = 11;
-    std::vector<int32_t> mSampleRates;    // what the device allows, one per factor
+    std::vector<int32_t> mSampleRates;  // what the device allows, one per factor
     int32_t mOverloadCount = 0;
     std::atomic<bool> mOverloadPending{false};
     std::string mDeviceMessage;
@@ -153,7 +154,7 @@ public:
     void SetShowProblemMergers(bool on);
     void SetMuteDuringCompilation(bool on);
     void SetGlobalEventLoopDisabled(bool on);
-    bool IsOptimizationAvailable() const;    // the processor's features, unless the settings say otherwise
+    bool IsOptimizationAvailable() const;  // the processor's features, unless the settings say otherwise
     void ToggleOptimization();
     bool AreHintsShown() const override { return mShowHints; }
     bool IsEventLoopDisabled() const override { return mGlobalEventLoopDisabled; }
@@ -161,7 +162,8 @@ public:
     bool ShowsProblemMergers() const override { return mShowProblemMergers; }
     bool IsOptimizationOn() const override { return mOptimizationAvailable && mOptimizationOn; }
 
-    bool mShowHints = false, mGlobalEventLoopDisabled = false, mMuteDuringCompilation = false, mShowProblemMergers = false;
+    bool mShowHints = false, mGlobalEventLoopDisabled = false, mMuteDuringCompilation = false,
+         mShowProblemMergers = false;
     bool mOptimizationAvailable = true, mOptimizationOn = true;
 
     // ---- Windows (TKalvoroWindows.cpp)
@@ -198,7 +200,7 @@ public:
     void RecallPanelset(int32_t index);
 
 private:
-    bool HasPath() const { return !mDocumentName.GetFolder().empty(); }    // a new document has none
+    bool HasPath() const { return !mDocumentName.GetFolder().empty(); }  // a new document has none
     void ClearDocument();
     bool ReplaceDocument(const ZA::GP::FileName& file);
     void FinishDocument();

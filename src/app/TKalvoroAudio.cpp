@@ -20,7 +20,7 @@ constexpr RateFactor kRateFactors[TKalvoro::kNumRateFactors] = {
     {1, 4}, {1, 3}, {1, 2}, {2, 3}, {3, 4}, {1, 1}, {4, 3}, {3, 2}, {2, 1}, {3, 1}, {4, 1},
 };
 constexpr int32_t kFirstRateCommand = 1050;
-constexpr int32_t kMaxOverloads = 4;    // more in a row, less the blocks that were in time, end the audio
+constexpr int32_t kMaxOverloads = 4;  // more in a row, less the blocks that were in time, end the audio
 
 }  // namespace
 
@@ -47,7 +47,8 @@ void TKalvoro::ToggleAudio() {
     UpdateToolbar();
 }
 
-void TKalvoro::ProcessAudio(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs, int32_t frames) {
+void TKalvoro::ProcessAudio(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs,
+                            int32_t frames) {
     mpEnsemble->mAudioEngine->ProcessBlock(inputs, outputs, numInputs, numOutputs, frames);
 }
 
@@ -67,7 +68,7 @@ bool TKalvoro::CheckOverload(bool overload) {
 
 void TKalvoro::OnMainWindowTimer() {
     if (mOverloadPending.exchange(false)) {
-        ResumeAudio();    // with fewer voices, or the user is told and it stays off
+        ResumeAudio();  // with fewer voices, or the user is told and it stays off
         mpEnsemble->ReduceVoicesAfterOverload();
         UpdateToolbar();
     }
@@ -168,7 +169,8 @@ void TKalvoro::SetControlRate(int32_t hz) {
 void TKalvoro::UpdateSampleRateMenu(float engineRate) {
     const int32_t deviceRate = mpAudioBridge ? static_cast<int32_t>(mpAudioBridge->GetDeviceRate()) : 44100;
     mSampleRates.clear();
-    for (const RateFactor& factor : kRateFactors) mSampleRates.push_back(deviceRate * factor.numerator / factor.denominator);
+    for (const RateFactor& factor : kRateFactors)
+        mSampleRates.push_back(deviceRate * factor.numerator / factor.denominator);
     for (int32_t i = 0; mMainMenu.GetHandle() && i < kNumRateFactors; ++i) {
         const std::string text = std::to_string(mSampleRates[i]) + " Hz";
         mMainMenu.SetItemText(kFirstRateCommand + i, text.c_str());
@@ -191,7 +193,7 @@ void TKalvoro::SelectEngineRate(int32_t rate) {
         nearest = *next;
     else if (next != mSampleRates.end())
         nearest = (next[-1] + *next) / 2 >= rate ? next[-1] : *next;
-    mpEnsemble->SetSampleRate(nearest, false);    // comes back here and is found
+    mpEnsemble->SetSampleRate(nearest, false);  // comes back here and is found
 }
 
 void TKalvoro::SetRateFactor(int32_t index) {

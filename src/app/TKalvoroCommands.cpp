@@ -28,11 +28,13 @@ bool Never(App&, int32_t) { return false; }
 struct Entry {
     int32_t first, last;
     Run run;
-    Ask isEnabled = nullptr;    // none: always
-    Ask isChecked = nullptr;    // none: never
+    Ask isEnabled = nullptr;  // none: always
+    Ask isChecked = nullptr;  // none: never
 };
 
-int32_t CountPanelsets(App& app) { return static_cast<int32_t>(app.GetEnsemble()->mPanelsetStore->CollectPanelsets().size()); }
+int32_t CountPanelsets(App& app) {
+    return static_cast<int32_t>(app.GetEnsemble()->mPanelsetStore->CollectPanelsets().size());
+}
 AudioEngine& GetEngine(App& app) { return *app.GetEnsemble()->mAudioEngine; }
 
 const Entry kEntries[] = {
@@ -42,10 +44,13 @@ const Entry kEntries[] = {
     {30204, 30204, [](App& app, int32_t) { app.SaveEnsemble(); }},
     {30205, 30205, [](App& app, int32_t) { app.SaveEnsembleAs(); }},
 
-    {30101, 30101, [](App& app, int32_t) { app.UndoLast(); }, [](App& app, int32_t) { return app.GetEnsemble()->CanUndo(); }},
-    {30102, 30102, [](App& app, int32_t) { app.RedoLast(); }, [](App& app, int32_t) { return app.GetEnsemble()->CanRedo(); }},
+    {30101, 30101, [](App& app, int32_t) { app.UndoLast(); },
+     [](App& app, int32_t) { return app.GetEnsemble()->CanUndo(); }},
+    {30102, 30102, [](App& app, int32_t) { app.RedoLast(); },
+     [](App& app, int32_t) { return app.GetEnsemble()->CanRedo(); }},
 
-    {1050, 1060, [](App& app, int32_t i) { app.SetRateFactor(i); }, nullptr, [](App& app, int32_t i) { return app.IsRateFactor(i); }},
+    {1050, 1060, [](App& app, int32_t i) { app.SetRateFactor(i); }, nullptr,
+     [](App& app, int32_t i) { return app.IsRateFactor(i); }},
     {1061, 1069, [](App& app, int32_t i) { app.SetControlRate(kControlRates[i]); }, nullptr,
      [](App& app, int32_t i) { return GetEngine(app).mControlRate == kControlRates[i]; }},
     {1080, 1080, [](App& app, int32_t) { app.ToggleMidiLearn(); }, nullptr,
@@ -76,18 +81,20 @@ const Entry kEntries[] = {
     {1230, 1230, [](App& app, int32_t) { app.ShowEnsemblePanel(); }},
     {1231, 1231, [](App& app, int32_t) { app.ToggleToolbar(); }},
     {1234, 1234, [](App& app, int32_t) { app.ToggleHints(); }},
-    {1251, 1258, [](App& app, int32_t i) { app.StorePanelset(i); }, [](App& app, int32_t i) { return CountPanelsets(app) >= i; }},
-    {1261, 1268, [](App& app, int32_t i) { app.RecallPanelset(i); }, [](App& app, int32_t i) { return CountPanelsets(app) > i; }},
+    {1251, 1258, [](App& app, int32_t i) { app.StorePanelset(i); },
+     [](App& app, int32_t i) { return CountPanelsets(app) >= i; }},
+    {1261, 1268, [](App& app, int32_t i) { app.RecallPanelset(i); },
+     [](App& app, int32_t i) { return CountPanelsets(app) > i; }},
 
     // In the menu, but this program can't do them.
-    {1002, 1002, nullptr, Never},      // MIDI files
+    {1002, 1002, nullptr, Never},  // MIDI files
     {1089, 1091, nullptr, Never},
-    {1201, 1203, nullptr, Never},      // measuring, order of modules and events
-    {1207, 1210, nullptr, Never},      // set-up, OSC, preferences, libraries
+    {1201, 1203, nullptr, Never},  // measuring, order of modules and events
+    {1207, 1210, nullptr, Never},  // set-up, OSC, preferences, libraries
     {1224, 1224, nullptr, Never},
-    {1232, 1233, nullptr, Never},      // player, recorder
-    {1235, 1239, nullptr, Never},      // properties, map editor, browser
-    {1241, 1244, nullptr, Never},      // snapshots, positions of these, structures
+    {1232, 1233, nullptr, Never},  // player, recorder
+    {1235, 1239, nullptr, Never},  // properties, map editor, browser
+    {1241, 1244, nullptr, Never},  // snapshots, positions of these, structures
     {30001, 30001, nullptr, Never},
     {30003, 30003, nullptr, Never},
 };
@@ -171,7 +178,7 @@ bool TKalvoro::HandleMainWindowDrop(int event, void* data) {
 
 void TKalvoro::OpenRecentFile(int32_t index) {
     if (!mRecentFiles || index >= static_cast<int32_t>(mRecentFiles->mEntries.size())) return;
-    const ZA::GP::FileName file = mRecentFiles->mEntries[index];    // opening it changes the list
+    const ZA::GP::FileName file = mRecentFiles->mEntries[index];  // opening it changes the list
     OpenDocument(file);
 }
 
@@ -225,7 +232,7 @@ void TKalvoro::StorePanelset(int32_t index) {
     }
     const int32_t slot = store.CreatePanelset("Panelset-" + std::to_string(index + 1));
     store.StorePanelset(slot);
-    store.RecallPanelset(slot);    // it is the current one now
+    store.RecallPanelset(slot);  // it is the current one now
 }
 
 void TKalvoro::RecallPanelset(int32_t index) {

@@ -1,7 +1,7 @@
 // New, open and saved documents.
 
-#include <memory>
 #include <algorithm>
+#include <memory>
 #include <stdexcept>
 
 #include "app/FileKinds.h"
@@ -60,7 +60,7 @@ int32_t TKalvoro::UpdateLastEnsembleValid() {
 
 void TKalvoro::StoreLastEnsemble() {
     GlobalSettings().WriteString("LastEnsPath", HasPath() ? mDocumentName.GetPath() : "");
-    GlobalSettings().WriteBool("LastEnsPathValid", false);    // until the document is left in good order
+    GlobalSettings().WriteBool("LastEnsPathValid", false);  // until the document is left in good order
     GlobalSettings().Flush();
 }
 
@@ -88,7 +88,7 @@ void TKalvoro::LoadTemplateOrDefault() {
         ResetAfterLoad(true);
     else
         BuildDefaultDocument();
-    mpEnsemble->mRoot->mFileName = mDocumentName;    // the template itself is never written over
+    mpEnsemble->mRoot->mFileName = mDocumentName;  // the template itself is never written over
     FinishDocument();
 }
 
@@ -163,7 +163,8 @@ void TKalvoro::OpenStartupEnsemble() {
         return;
     }
     file.DetectKind();
-    const bool isPart = file.GetKind() == GetProgramFileKind(kInstrumentKind) || file.GetKind() == GetProgramFileKind(kMacroKind);
+    const bool isPart =
+        file.GetKind() == GetProgramFileKind(kInstrumentKind) || file.GetKind() == GetProgramFileKind(kMacroKind);
     if (!isPart) {
         if (!ReplaceDocument(file) && !mpEnsemble->mRoot->mNumChildren) LoadTemplateOrDefault();
         return;
@@ -204,7 +205,7 @@ static std::unique_ptr<MemoryFile> KeepDocument(TEnsemble& ensemble) {
         copy->Create(MemoryFile::kReadWrite, 1 << 16, 1);
         WriteEnsemble(ensemble, *copy);
         copy->Seek(0);
-    } catch (const std::exception&) {    // the user has agreed to leave it in any case
+    } catch (const std::exception&) {  // the user has agreed to leave it in any case
         return nullptr;
     }
     return copy;
@@ -221,7 +222,7 @@ static bool ReadAgain(TEnsemble& ensemble, MemoryFile& copy) {
 
 bool TKalvoro::ReplaceDocument(const FileName& file) {
     try {
-        CheckEnsembleFile(file);    // most wrong files are found before anything is touched
+        CheckEnsembleFile(file);  // most wrong files are found before anything is touched
     } catch (const std::exception& error) {
         ShowReadError(file, error);
         return false;
@@ -324,7 +325,7 @@ bool TKalvoro::SaveEnsembleAs() {
 bool TKalvoro::WriteDocument(const FileName& file) {
     if (!mpEnsemble || !mpEnsemble->ConfirmSampleMapStorage(nullptr)) return false;
     const FileName before = mDocumentName;
-    mDocumentName = file;    // also in the title that saving refreshes
+    mDocumentName = file;  // also in the title that saving refreshes
     try {
         WriteEnsembleFile(*mpEnsemble, file);
     } catch (const std::exception& error) {
@@ -361,7 +362,8 @@ void TKalvoro::SaveModuleAs(TSModul* module) {
 
     const FileName before = module->mFileName;
     FileName file = before;
-    if (file.GetType() != FileName::kFile) file.SetBaseName(module->mName.IsEmpty() ? "Untitled" : module->mName.c_str());
+    if (file.GetType() != FileName::kFile)
+        file.SetBaseName(module->mName.IsEmpty() ? "Untitled" : module->mName.c_str());
     if (file.GetFolder().empty()) file.SetFolder(::GetLastFolder(kind.folder).GetFolder());
     file.SetKind(GetProgramFileKind(kind.kind));
     if (RunSaveFileDialog(kind.title, file, GetProgramFileKind(kind.kind)->GetGroup()) &&

@@ -17,7 +17,7 @@ void TKalvoro::CreateToolWindows() {
 
 void TKalvoro::LoadToolWindowLayout() {
     WindowStateRecord placement;
-    placement.LoadSettings(kToolbarKey);    // shown at the first start
+    placement.LoadSettings(kToolbarKey);  // shown at the first start
     mToolbox->SetPlacement(placement);
 }
 

@@ -23,11 +23,13 @@ static double TicksPerSecond() {
     return time.GetTicksPerMs() * 1000.0;
 }
 
-AudioEngine::AudioEngine(TEnsemble* ensemble) : mpEnsemble(ensemble), mpAudioLoop(std::make_unique<AudioLoop>()), mpDecks(std::make_unique<EngineDecks>(this)) {
+AudioEngine::AudioEngine(TEnsemble* ensemble)
+    : mpEnsemble(ensemble), mpAudioLoop(std::make_unique<AudioLoop>()), mpDecks(std::make_unique<EngineDecks>(this)) {
     int32_t percent;
     GlobalSettings().ReadInt("MaxUsage", 95, percent);
     SetMaxUsage(percent < 1 || percent > 100 ? 95 : percent);
-    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines}) list->reserve(kMaxRoutines);
+    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines})
+        list->reserve(kMaxRoutines);
     mRoutineLoads.resize(kMaxRoutines);
     mTicksPerSecond = TicksPerSecond();
     UpdateRateConstants();
@@ -35,7 +37,7 @@ AudioEngine::AudioEngine(TEnsemble* ensemble) : mpEnsemble(ensemble), mpAudioLoo
 
 AudioEngine::~AudioEngine() {
     GlobalSettings().WriteInt("MaxUsage", mMaxUsage);
-    operator delete(mpSongPositionValues, std::align_val_t{16});
+    operator delete (mpSongPositionValues, std::align_val_t{16});
 }
 
 void AudioEngine::SetMaxUsage(int32_t percent) { mMaxUsage = std::clamp(percent, 1, 100); }
@@ -149,13 +151,15 @@ void AudioEngine::RebuildAudioLoop() {
     } catch (const std::exception&) {
         mpAudioLoop = std::make_unique<AudioLoop>();
         mChainModules.clear();
-        if (!mRebuilding) throw;    // the audio thread plays silence instead
+        if (!mRebuilding) throw;  // the audio thread plays silence instead
     }
 }
 
 // ---- Control-rate, clock and tempo routines
 
-ControlRoutine AudioEngine::PickControlRateRoutine(TSModul* module) const { return ControlRateRoutineForModule(module); }
+ControlRoutine AudioEngine::PickControlRateRoutine(TSModul* module) const {
+    return ControlRateRoutineForModule(module);
+}
 ControlRoutine AudioEngine::PickClockRoutine(TSModul* module) const { return ClockRoutineForModule(module); }
 ControlRoutine AudioEngine::PickTempoRoutine(TSModul* module) const { return TempoRoutineForModule(module); }
 
@@ -207,7 +211,9 @@ void AudioEngine::SetAudioOutModule(TSModul* module) {
     mpAudioOutRecord = module ? module->mpMem : nullptr;
 }
 
-static AudioEngine& EngineOf(const ModuleRuntimeRecord* record) { return *reinterpret_cast<AudioEngine*>(record->mTypeData); }
+static AudioEngine& EngineOf(const ModuleRuntimeRecord* record) {
+    return *reinterpret_cast<AudioEngine*>(record->mTypeData);
+}
 
 static void RenderAudioIn(ModuleRuntimeRecord* record) {
     const AudioEngine& engine = EngineOf(record);
@@ -229,7 +235,9 @@ ModuleKernel AudioEngine::GetAudioInKernel() const { return RenderAudioIn; }
 ModuleKernel AudioEngine::GetAudioOutKernel() const { return RenderAudioOut; }
 
 static KernelSet ChooseAudioIn(const TSModul* module) { return {module->mpEnsemble->mAudioEngine->GetAudioInKernel()}; }
-static KernelSet ChooseAudioOut(const TSModul* module) { return {module->mpEnsemble->mAudioEngine->GetAudioOutKernel()}; }
+static KernelSet ChooseAudioOut(const TSModul* module) {
+    return {module->mpEnsemble->mAudioEngine->GetAudioOutKernel()};
+}
 static const KernelRegistration kernels{
     {.type = TSModul::kAudioIn, .choose = ChooseAudioIn},
     {.type = TSModul::kAudioOut, .choose = ChooseAudioOut},
@@ -239,8 +247,10 @@ void AudioEngine::UpdateAudioPorts() {
     bool changed = false;
     const auto flags = [](const TSModul& module) {
         std::vector<int32_t> all;
-        for (int32_t i = 0; i < module.mNumInPorts; ++i) all.push_back(module.mppInPort[i]->mFlags & TInPort::kInactive);
-        for (int32_t i = 0; i < module.mNumOutPorts; ++i) all.push_back(module.mppOutPort[i]->mFlags & TOutPort::kInactive);
+        for (int32_t i = 0; i < module.mNumInPorts; ++i)
+            all.push_back(module.mppInPort[i]->mFlags & TInPort::kInactive);
+        for (int32_t i = 0; i < module.mNumOutPorts; ++i)
+            all.push_back(module.mppOutPort[i]->mFlags & TOutPort::kInactive);
         return all;
     };
     for (TSModul* module : {mpEnsemble->mAudioInModule, mpEnsemble->mAudioOutModule}) {

@@ -24,7 +24,7 @@ public:
     AudioEngine& operator=(const AudioEngine&) = delete;
 
     TEnsemble* mpEnsemble;
-    struct Meters {    // of the even- and odd-numbered channels
+    struct Meters {  // of the even- and odd-numbered channels
         float minEven = 0, minOdd = 0, maxEven = 0, maxOdd = 0;
     } mInputMeters, mOutputMeters;
     int32_t mBlockLength = 0, mSampleIndex = 0;
@@ -33,7 +33,8 @@ public:
     ModuleRuntimeRecord* mpAudioOutRecord = nullptr;
 
     std::atomic<int32_t> mRebuildRequest{kNoRebuild};
-    std::atomic<int32_t> mRebuilding{0}, mBlockRunning{0}, mMuted{0}, mRebuiltInBlock{0}, mGuiRebuild{0}, mDoAudioMutex{0};
+    std::atomic<int32_t> mRebuilding{0}, mBlockRunning{0}, mMuted{0}, mRebuiltInBlock{0}, mGuiRebuild{0},
+        mDoAudioMutex{0};
     int32_t mMaxUsage = 95;
     std::atomic<float> mAverageLoad{0}, mPeakLoad{0};
     std::atomic<int32_t> mBlockCount{0};
@@ -43,9 +44,9 @@ public:
     // ---- Modules and call chain
     struct Entry {
         ModuleKernel kernel;
-        ModuleKernel second;    // called when modules are measured one by one
+        ModuleKernel second;  // called when modules are measured one by one
         ModuleRuntimeRecord* record;
-        bool storesDelay = false;    // the second entry of a Unit Delay
+        bool storesDelay = false;  // the second entry of a Unit Delay
     };
     struct Load {
         float average = 0, display = 0;
@@ -57,23 +58,23 @@ public:
     };
     // Around the working lists. The audio thread only tries it, and then has it while it takes over an edit.
     mutable std::recursive_mutex mListLock;
-    std::vector<Entry> mModules;          // working list, in the order of processing
-    ModuleOrder mOrder;                   // of the working list
-    std::vector<Entry> mChainModules;     // what the present chain calls
+    std::vector<Entry> mModules;       // working list, in the order of processing
+    ModuleOrder mOrder;                // of the working list
+    std::vector<Entry> mChainModules;  // what the present chain calls
     std::vector<Load> mModuleLoads, mRoutineLoads;
-    std::vector<Routine> mControlRoutines, mClockRoutines, mTempoRoutines;    // at most 200 each
+    std::vector<Routine> mControlRoutines, mClockRoutines, mTempoRoutines;  // at most 200 each
     std::unique_ptr<AudioLoop> mpAudioLoop;
 
     void AddAudioModule(TSModul* module);
     void RemoveAudioModule(ModuleRuntimeRecord* record, bool request);
-    void RemoveAllModules();    // while no audio runs
+    void RemoveAllModules();  // while no audio runs
     void AddControlModule(TSModul* module);
     void RemoveControlModule(ModuleRuntimeRecord* record);
     void RemoveControlModuleOf(TSModul* module);
     void ReregisterModule(TSModul* module, EventContext ctx);
     void UpdateModuleKernel(TSModul* module, bool wait);
     void ReselectAllKernels();
-    void FitKernels(std::vector<ModuleRuntimeRecord*> records);    // that have changed their voices or their ports
+    void FitKernels(std::vector<ModuleRuntimeRecord*> records);  // that have changed their voices or their ports
     void RequestRebuild(bool wait);
     void RebuildAudioLoop();
     ControlRoutine PickControlRateRoutine(TSModul* module) const;
@@ -89,12 +90,13 @@ public:
     int32_t mNumStartStopModules = 0;
 
     // ---- Block and channels
-    float* const* mppInputChannels = nullptr;    // this block's
+    float* const* mppInputChannels = nullptr;  // this block's
     float* const* mppOutputChannels = nullptr;
     int32_t mNumActiveInputs = 0, mNumActiveOutputs = 0;
     int32_t mActiveInputs[kNumChannels] = {}, mActiveOutputs[kNumChannels] = {};
 
-    void ProcessBlock(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs, int32_t frames);
+    void ProcessBlock(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs,
+                      int32_t frames);
     void SetAudioInModule(TSModul* module);
     void SetAudioOutModule(TSModul* module);
     ModuleKernel GetAudioInKernel() const;
@@ -149,8 +151,8 @@ public:
 
     void RecorderStartNow(bool inBlock);
     void RecorderStopNow(bool inBlock);
-    bool IsPlayerPlaying() const;    // has a file, whether it sounds or not
-    bool IsRecording() const;        // has a file to record to
+    bool IsPlayerPlaying() const;  // has a file, whether it sounds or not
+    bool IsRecording() const;      // has a file to record to
     bool IsDiskPreviewPlaying() const;
     void SetPlayerLoop(bool on);
     void SetRecorderLoop(bool on);
@@ -158,7 +160,7 @@ public:
     void MeasureOutputs();
 
 private:
-    void TakeOverEdit();    // at the start of a block, with the ensemble's lock held
+    void TakeOverEdit();  // at the start of a block, with the ensemble's lock held
     template <class RunControlRoutines>
     void StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines);
     void RunSamples();

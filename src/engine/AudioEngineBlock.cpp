@@ -131,11 +131,12 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     };
     if (!mRebuildRequest || mGuiRebuild) {
         const int32_t interval = std::max(mpEnsemble->mSampleRate / 8 / frames, 1);
-        if ((mBlockCount + 1) % interval == 0 && mpEnsemble->mApp->CheckOverload(mAverageLoad > static_cast<float>(mMaxUsage)))
+        if ((mBlockCount + 1) % interval == 0 &&
+            mpEnsemble->mApp->CheckOverload(mAverageLoad > static_cast<float>(mMaxUsage)))
             return silence();
     }
     mRebuiltInBlock = 0;
-    _mm_setcsr(_mm_getcsr() | 0x8040);    // the smallest numbers count as 0
+    _mm_setcsr(_mm_getcsr() | 0x8040);  // the smallest numbers count as 0
     if (mMuted) return silence();
     block.TakeLock();
     if (mRebuildRequest) {
@@ -143,7 +144,7 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
         TakeOverEdit();
     }
     mBlockRunning = 1;
-    if (mMuted) return silence();    // by an edit that began in between
+    if (mMuted) return silence();  // by an edit that began in between
 
     mpDecks->BeginBlock(inputs, outputs, numInputs, numOutputs, frames);
     mInputMeters = Measure(mppInputChannels, mActiveInputs, mNumActiveInputs, frames);
@@ -178,8 +179,8 @@ inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runCo
     if (mSampleIndex == nextMidi) {
         MidiRecord event;
         while (host.NextMidiEvent(mSampleIndex, event, nextMidi))
-            mpEnsemble->DispatchMidiIn(event.port, (event.status & 0x70) >> 4, event.status & 0x0F, event.data1, event.data2,
-                                       kAudioContext);
+            mpEnsemble->DispatchMidiIn(event.port, (event.status & 0x70) >> 4, event.status & 0x0F, event.data1,
+                                       event.data2, kAudioContext);
     }
     mSyncError += mTicksPerSample;
     if (mClockRunning) {
@@ -193,7 +194,8 @@ inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runCo
             std::fill_n(mpSongPositionValues, mNumSongPositionValues, mSongPosition);
         }
     }
-    if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer; file && mClockRunning && file->NextEventClock() <= mSongPosition) {
+    if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer;
+        file && mClockRunning && file->NextEventClock() <= mSongPosition) {
         file->Tick();
     }
     mpDecks->AtSample();
@@ -237,7 +239,8 @@ void AudioEngine::RunSamplesMeasured() {
         StartSample(nextMidi, [&] {
             ++controlTicks;
             for (size_t i = 0; i < mControlRoutines.size(); ++i)
-                timed(mRoutineLoads[i], [&] { mControlRoutines[i].routine(mControlRoutines[i].record, 0, kAudioContext); });
+                timed(mRoutineLoads[i],
+                      [&] { mControlRoutines[i].routine(mControlRoutines[i].record, 0, kAudioContext); });
         });
         const bool measure = (int64_t{mBlockCount} * mBlockLength + mSampleIndex + 1) % 10 == 0;
         samples += measure;

@@ -24,7 +24,7 @@ static void CopySongPosition(AudioEngine& engine) {
     std::fill_n(engine.mpSongPositionValues, engine.mNumSongPositionValues, engine.mSongPosition);
 }
 
-static constexpr int32_t kByClock = 1;    // what starts and stops the recorder
+static constexpr int32_t kByClock = 1;  // what starts and stops the recorder
 
 static void SendRealtime(const AudioEngine& engine, int32_t status) {
     const TInstr* root = engine.mpEnsemble->mRoot->mpInstr;
@@ -90,7 +90,7 @@ void AudioEngine::ClockTick(bool advance, EventContext ctx) {
 // A loop that locks the tempo to the clocks that come in. The error is what the own clock is ahead.
 void AudioEngine::ExternalClockTick(EventContext ctx) {
     const float error = mSyncError;
-    if (!(std::fabs(error) <= 24)) {    // more than a beat: jump
+    if (!(std::fabs(error) <= 24)) {  // more than a beat: jump
         mSyncError = std::isfinite(error) ? error - std::trunc(error + 0.5f) : 0;
         return;
     }
@@ -177,12 +177,12 @@ void AudioEngine::UpdateSongPositionValues() {
     }
     if ((voices + 3) / 4 != mNumSongPositionGroups) {
         mNumSongPositionGroups = (voices + 3) / 4;
-        operator delete(mpSongPositionValues, std::align_val_t{16});
+        operator delete (mpSongPositionValues, std::align_val_t{16});
         mpSongPositionValues = nullptr;
         mNumSongPositionValues = 0;
         if (voices) {
             const size_t floats = size_t(mNumSongPositionGroups) * 4;
-            mpSongPositionValues = static_cast<float*>(operator new(floats * sizeof(float), std::align_val_t{16}));
+            mpSongPositionValues = static_cast<float*>(operator new (floats * sizeof(float), std::align_val_t{16}));
             mNumSongPositionValues = static_cast<int32_t>(floats);
             CopySongPosition(*this);
         }

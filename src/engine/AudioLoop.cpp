@@ -41,7 +41,7 @@ size_t CodeSize(const std::vector<AudioLoop::Call>& calls) {
 class Generator : public Xbyak::CodeGenerator {
 public:
     explicit Generator(platform::CodeMemory& memory) : CodeGenerator(memory.Size(), memory.Data()) {
-        sub(rsp, 8);    // calls want the stack aligned
+        sub(rsp, 8);  // calls want the stack aligned
     }
 
     void Add(const AudioLoop::Call& call) {

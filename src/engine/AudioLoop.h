@@ -9,14 +9,14 @@
 // one voice that several voices read. Never writable and executable at once.
 class AudioLoop {
 public:
-    AudioLoop() = default;    // an empty chain
+    AudioLoop() = default;  // an empty chain
     struct Call {
         ModuleKernel kernel;
         ModuleRuntimeRecord* record;
     };
-    explicit AudioLoop(const std::vector<Call>& calls);    // throws when there is no memory for code
+    explicit AudioLoop(const std::vector<Call>& calls);  // throws when there is no memory for code
 
-    void Run() const { mCode(); }    // one sample
+    void Run() const { mCode(); }  // one sample
 
 private:
     void (*mCode)() = [] {};

@@ -28,11 +28,11 @@ public:
 private:
     struct Node {
         TSModul* module;
-        int32_t entry = -1, delayInput = -1;    // of the working list as it was noted; -1 none
+        int32_t entry = -1, delayInput = -1;  // of the working list as it was noted; -1 none
         int32_t firstFeeder = 0, numFeeders = 0;
     };
 
-    int32_t FindNode(const TSModul* module) const;    // -1 none
+    int32_t FindNode(const TSModul* module) const;  // -1 none
     void NoteFeeders(Node& node);
     bool Sort(AudioEngine& engine);
     void Place(int32_t root);
@@ -42,11 +42,11 @@ private:
     bool IsDelay(int32_t node) const { return mNodes[node].delayInput >= 0; }
 
     bool mIsValid = false;
-    std::vector<Node> mNodes;                     // the entries first, then sinks without a kernel
-    std::vector<int32_t> mFeeders;                // nodes, in the order of the ports
+    std::vector<Node> mNodes;       // the entries first, then sinks without a kernel
+    std::vector<int32_t> mFeeders;  // nodes, in the order of the ports
     std::vector<int32_t> mSinks;
-    std::vector<ModuleRuntimeRecord*> mRecords;   // of the entries, in the order that was sorted last
-    std::vector<int32_t> mSorted;                 // entries
+    std::vector<ModuleRuntimeRecord*> mRecords;  // of the entries, in the order that was sorted last
+    std::vector<int32_t> mSorted;                // entries
     std::vector<TInPort*> mFeedbackInputs;
 
     // While sorting

@@ -193,8 +193,8 @@ int32_t ModuleRuntimeRecord::FanOutRank(const TOutPort* output) const {
 
 float* ModuleRuntimeRecord::FanOutBuffer(int32_t rank) const {
     if (rank < 0 || !mpState) return nullptr;
-    const size_t words = mNumVoices == 1 ? size_t(GroupsOf(mNumStateWords)) * kLanes
-                                         : size_t(mNumStateWords) * mNumGroups * kLanes;
+    const size_t words =
+        mNumVoices == 1 ? size_t(GroupsOf(mNumStateWords)) * kLanes : size_t(mNumStateWords) * mNumGroups * kLanes;
     return Word(0) + words + size_t(rank) * mNumCacheGroups * kLanes;
 }
 

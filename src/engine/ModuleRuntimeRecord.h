@@ -8,10 +8,10 @@
 // State of a module that holds addresses (samplers, grains, delays): one struct per voice.
 struct VoiceStates {
     virtual ~VoiceStates() = default;
-    virtual void Reset() = 0;                             // every element back to its safe defaults
-    virtual void Refresh() { Reset(); }                   // the samples or the memory of the module are others
-    virtual void CopyFrom(const VoiceStates& old) = 0;    // the first min(old, new) voices; nothing from another struct
-    virtual float GetPlayPosition(int32_t /*voice*/) const { return -1; }    // in samples; -1: plays none
+    virtual void Reset() = 0;                           // every element back to its safe defaults
+    virtual void Refresh() { Reset(); }                 // the samples or the memory of the module are others
+    virtual void CopyFrom(const VoiceStates& old) = 0;  // the first min(old, new) voices; nothing from another struct
+    virtual float GetPlayPosition(int32_t /*voice*/) const { return -1; }  // in samples; -1: plays none
 };
 
 template <class S>
@@ -37,24 +37,25 @@ struct ModuleRuntimeRecord {
     OutputConnectionList* mpOutputLists;
     TSModul* mpModule;
     TInstr* mpInstrument;
-    uintptr_t mTypeData;    // by type: the engine, option bits, a random generator's state, a core cell's first voice
+    uintptr_t mTypeData;  // by type: the engine, option bits, a random generator's state, a core cell's first voice
     int32_t mNumVoices;
     int32_t mNumInputs;
     int32_t mNumStateWords;
-    int32_t mNumGroups;       // of four voices; 0 for one voice
+    int32_t mNumGroups;  // of four voices; 0 for one voice
     float mRateConstant;
-    float* mpLaneBlock;       // the rate constant once per lane; a core cell's data
-    float** mppInputs;        // one value, or one per voice; unwired inputs read silence
+    float* mpLaneBlock;  // the rate constant once per lane; a core cell's data
+    float** mppInputs;   // one value, or one per voice; unwired inputs read silence
     void* mpState;
     int32_t mNumCachedOutputs;
     int32_t mCacheLength;
     int32_t mNumCacheGroups;
-    VoiceStates* mpVoiceStates;    // owned; null for types without addresses
+    VoiceStates* mpVoiceStates;  // owned; null for types without addresses
 
     // One voice: the word itself; more: its array.
     template <class T = float>
     T* Word(int k) const {
-        void* p = mNumVoices == 1 ? static_cast<void*>(static_cast<float*>(mpState) + k) : static_cast<float**>(mpState)[k];
+        void* p =
+            mNumVoices == 1 ? static_cast<void*>(static_cast<float*>(mpState) + k) : static_cast<float**>(mpState)[k];
         return static_cast<T*>(p);
     }
     template <class S>
@@ -70,17 +71,17 @@ struct ModuleRuntimeRecord {
     // Building, on the GUI thread. Everything starts at 0.
     void InitFromModule(TSModul* module);
     void ApplyDefinitionCounts();
-    void AllocateState();              // after the counts: state words, caches, input pointers, rate lanes
-    static int32_t CountEventOutputs(const TSModul& module);    // how many lists the module needs now
+    void AllocateState();  // after the counts: state words, caches, input pointers, rate lanes
+    static int32_t CountEventOutputs(const TSModul& module);  // how many lists the module needs now
     void AllocateEventOutputLists();
     void FreeEventOutputLists();
     void CarryOverValues(ModuleRuntimeRecord& successor) const;
     void SetRateConstant(float rate);
     void ResetValues();
-    void Reset();                      // frees what AllocateState made and empties the lists
+    void Reset();  // frees what AllocateState made and empties the lists
     int32_t CountFanOutOutputs() const;
     int32_t LargestFanOutVoices() const;
-    int32_t FanOutRank(const TOutPort* output) const;    // among the outputs that feed more voices; -1 not one of them
+    int32_t FanOutRank(const TOutPort* output) const;  // among the outputs that feed more voices; -1 not one of them
     float* FanOutBuffer(int32_t rank) const;
     void CopyAllFanOut();
     bool NeedsLargerOutputLists() const;

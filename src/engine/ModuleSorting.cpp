@@ -139,16 +139,20 @@ void ModuleOrder::PlaceDelayInputs() {
 
 // What no sink depends on, unless a module that comes later will bring it along.
 void ModuleOrder::PlaceRest() {
-    const auto waits = [this](int32_t node) { return mStates[node] == kWaiting && mNodes[node].entry >= 0 && !IsDelay(node); };
+    const auto waits = [this](int32_t node) {
+        return mStates[node] == kWaiting && mNodes[node].entry >= 0 && !IsDelay(node);
+    };
     std::vector<int32_t> rest;
     for (int32_t i = 0; i < static_cast<int32_t>(mNodes.size()); ++i)
         if (waits(i)) rest.push_back(i);
     std::map<int32_t, std::vector<int32_t>> fedNodes;
     for (int32_t node : rest)
-        for (int32_t k = 0; k < mNodes[node].numFeeders; ++k) fedNodes[mFeeders[mNodes[node].firstFeeder + k]].push_back(node);
+        for (int32_t k = 0; k < mNodes[node].numFeeders; ++k)
+            fedNodes[mFeeders[mNodes[node].firstFeeder + k]].push_back(node);
     for (int32_t node : rest) {
         const std::vector<int32_t>& fed = fedNodes[node];
-        const bool comesAlong = std::any_of(fed.begin(), fed.end(), [&](int32_t later) { return later > node && waits(later); });
+        const bool comesAlong =
+            std::any_of(fed.begin(), fed.end(), [&](int32_t later) { return later > node && waits(later); });
         if (waits(node) && !comesAlong) Place(node);
     }
 }
@@ -170,7 +174,9 @@ void ModuleOrder::MarkFeedbackInputs() {
     for (int32_t i = 0; i < static_cast<int32_t>(mNodes.size()); ++i) {
         const Node& node = mNodes[i];
         if (node.entry < 0 || IsDelay(i)) continue;
-        const auto isLater = [&](int32_t feeder) { return !IsDelay(feeder) && places[mNodes[feeder].entry] > places[node.entry]; };
+        const auto isLater = [&](int32_t feeder) {
+            return !IsDelay(feeder) && places[mNodes[feeder].entry] > places[node.entry];
+        };
         const int32_t* feeders = mFeeders.data() + node.firstFeeder;
         if (std::none_of(feeders, feeders + node.numFeeders, isLater)) continue;
         for (int32_t k = 0; k < node.module->mNumInPorts; ++k) {

@@ -17,7 +17,7 @@
 void TEnsemble::UpdateModulesFull() {
     mWireEdits.clear();
     if (mApp->IsBusy()) {
-        if (mAudioEngine) mAudioEngine->mOrder.Invalidate();    // so that the next update is a whole one
+        if (mAudioEngine) mAudioEngine->mOrder.Invalidate();  // so that the next update is a whole one
         return;
     }
     UpdateModules(false);
@@ -68,8 +68,9 @@ void TEnsemble::UpdateModules(bool incremental) {
     UpdateModuleSortingAll(mAudioEngine);
     lists.unlock();
     if (!failures) return;
-    const std::string text = std::to_string(failures) + " Module" + (failures > 1 ? "s" : "") + " couldn't be updated and " +
-                             (failures > 1 ? "are" : "will be") + " automatically muted if necessary.";
+    const std::string text = std::to_string(failures) + " Module" + (failures > 1 ? "s" : "") +
+                             " couldn't be updated and " + (failures > 1 ? "are" : "will be") +
+                             " automatically muted if necessary.";
     ShowMessageBox(text.c_str());
 }
 
@@ -83,13 +84,13 @@ void TEnsemble::RebuildAndRestartAudio() {
         for (int32_t i = 0; i < 588 && engine.mRebuilding; ++i) sleep_for(kStep);
     }
     if (engine.mRebuildRequest) {
-        const struct GuiRebuild {    // also when there is no memory for the new chain
+        const struct GuiRebuild {  // also when there is no memory for the new chain
             explicit GuiRebuild(AudioEngine& engine) : engine(engine) { engine.mGuiRebuild = 1; }
             ~GuiRebuild() { engine.mGuiRebuild = 0; }
             AudioEngine& engine;
         } rebuild(engine);
         const AudioPause pause(mApp);
-        const std::lock_guard lists(engine.mListLock);    // always before the document's lock
+        const std::lock_guard lists(engine.mListLock);  // always before the document's lock
         const std::lock_guard guard(mLock);
         if (engine.mRebuildRequest.exchange(AudioEngine::kNoRebuild)) {
             ApplyModuleUpdate(kGuiContext);
@@ -104,7 +105,7 @@ void TEnsemble::RebuildAndRestartAudio() {
 
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     if (!mRewiredModules.empty()) return ApplyRewiring(ctx);
-    const struct Replay {    // what is sent now is nothing new
+    const struct Replay {  // what is sent now is nothing new
         explicit Replay(int32_t& depth) : depth(depth) { ++depth; }
         ~Replay() { --depth; }
         int32_t& depth;
@@ -114,9 +115,9 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     else
         ApplyUpdateLegacy(ctx);
     mAudioEngine->UpdateSongPositionValues();
-    if (mApp->IsBusy() || !mRoot->mpInstr) return;    // no document
+    if (mApp->IsBusy() || !mRoot->mpInstr) return;  // no document
     TInstr& root = *mRoot->mpInstr;
-    if (root.mNoMasterModule) {    // the last Master module has gone, and with it what it had set
+    if (root.mNoMasterModule) {  // the last Master module has gone, and with it what it had set
         root.mNoMasterModule = 0;
         root.SetMasterLevel(0, ctx);
         root.SetTuning(0, false, ctx);

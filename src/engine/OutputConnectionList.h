@@ -6,7 +6,7 @@
 struct OutputConnectionEntry {
     EventHandler mHandler;
     ModuleRuntimeRecord* mpDestRecord;
-    TInPort* mpPort;    // names the input when the entry is removed, and its queue while the list is queued
+    TInPort* mpPort;  // names the input when the entry is removed, and its queue while the list is queued
 };
 
 // The connections of one event output. Plain data inside the run-time record.
@@ -14,9 +14,9 @@ struct OutputConnectionList {
     int32_t count = 0;
     OutputConnectionEntry* connections = nullptr;
     int32_t capacity = 0;
-    int32_t fanOutRank = -1;         // among the module's outputs that feed more voices; -1 none
-    float* outputCache = nullptr;    // the output's value once per voice of the largest destination
-    bool queued = false;             // values wait in the destinations' queues
+    int32_t fanOutRank = -1;       // among the module's outputs that feed more voices; -1 none
+    float* outputCache = nullptr;  // the output's value once per voice of the largest destination
+    bool queued = false;           // values wait in the destinations' queues
 
     // Each guards against event loops and skips modules that are switched off.
     void SendToVoice(float value, int32_t voice, EventContext ctx);
@@ -25,7 +25,7 @@ struct OutputConnectionList {
     void SendToConnection(int32_t index, int32_t voice, float value, EventContext ctx);
 
     void Add(EventHandler handler, ModuleRuntimeRecord* destination, TInPort* port);
-    bool Remove(const TInPort* port);    // true when it was there
+    bool Remove(const TInPort* port);  // true when it was there
     void SetCapacity(int32_t n);
     void Free();
 };

@@ -84,7 +84,8 @@ bool StaysAudio(TSModul& start) {
 bool IsLocalEdit(const TInPort& input, const TOutPort& output) {
     const TSModul &target = *input.mpModule, &source = *output.mpModule;
     if (!Runs(target) || !Runs(source) || target.IsCoreCell() || source.IsCoreCell()) return false;
-    if (input.mFlags & (TInPort::kUnfed | TInPort::kMuted) || output.mFlags & (TOutPort::kMuted | TOutPort::kInactive)) return false;
+    if (input.mFlags & (TInPort::kUnfed | TInPort::kMuted) || output.mFlags & (TOutPort::kMuted | TOutPort::kInactive))
+        return false;
     const bool followsWire = target.HasAdaptivePorts() && input.IsAdaptive() && !FollowsModule(input);
     // One that was asked for events may be free for audio again.
     const bool mayBeFree = input.mpSource != &output && FollowsModule(output) && source.mAdaptState == TSModul::kEvent;
@@ -123,7 +124,8 @@ bool TEnsemble::UpdateLocally(const std::vector<WireEdit>& edits) {
         if (input.mpFeeding) input.DropFeedingConnection();
         input.mFlags |= TInPort::kRebind;
         edit.output->mFlags |= TOutPort::kRebuildLists;
-        if (input.mpSource && DemandsEvents(input) && FollowsModule(*input.mpSource)) input.mpSource->mpModule->ResolveInputsAs(false);
+        if (input.mpSource && DemandsEvents(input) && FollowsModule(*input.mpSource))
+            input.mpSource->mpModule->ResolveInputsAs(false);
         input.ReachSource();
         targets.push_back(input.mpModule);
     }
@@ -142,7 +144,8 @@ bool TEnsemble::UpdateLocally(const std::vector<WireEdit>& edits) {
     }
     if (!mAudioEngine->mOrder.Update(*mAudioEngine, targets)) return false;
     mRewiredModules = std::move(rewired);
-    mRewiredEvents = std::any_of(edits.begin(), edits.end(), [](const WireEdit& edit) { return edit.input->IsEvent(); });
+    mRewiredEvents =
+        std::any_of(edits.begin(), edits.end(), [](const WireEdit& edit) { return edit.input->IsEvent(); });
     return true;
 }
 

@@ -56,7 +56,7 @@ public:
 private:
     // Where an open chunk's length belongs.
     struct LengthField {
-        int64_t position;  // in the storage, counting what is still held back
+        int64_t position;          // in the storage, counting what is still held back
         int64_t rawPosition = -1;  // in the compressed storage's inner storage, once the field has got there
     };
 

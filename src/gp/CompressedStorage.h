@@ -45,8 +45,8 @@ private:
     void SeekFromStart(int64_t target);
     bool MoveInner(int64_t position);
 
-    SubStorage mWindow;        // the current block's content in the inner storage
-    ZlibStorage mZlib;         // over the window, in a zlib block
+    SubStorage mWindow;  // the current block's content in the inner storage
+    ZlibStorage mZlib;   // over the window, in a zlib block
     IStorage* mInner = nullptr;
     IStorage* mBlock = nullptr;  // the window or the zlib stream; null when no block is open
     bool mOwnsInner = false;

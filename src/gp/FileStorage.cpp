@@ -133,7 +133,8 @@ int64_t FileStorage::WriteMore(const void* buffer, int64_t count) {
 void FileStorage::Seek(int64_t offset, Origin origin) {
     if (!mFile || (origin == kFromHere && !IsGood())) return;
     const int64_t target = offset + (origin == kFromStart ? 0 : origin == kFromHere ? Tell() : GetSize());
-    const bool isInWindow = IsGood() && !mIsWriting && target >= mWindowStart && target - mWindowStart <= mReadEnd - mWindow.get();
+    const bool isInWindow =
+        IsGood() && !mIsWriting && target >= mWindowStart && target - mWindowStart <= mReadEnd - mWindow.get();
     if (isInWindow) {
         mAt = mWindow.get() + (target - mWindowStart);
     } else if (StartAt(target)) {

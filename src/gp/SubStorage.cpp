@@ -50,7 +50,9 @@ int64_t SubStorage::ReadMore(void* buffer, int64_t count) {
     return mSource->Read(buffer, count);
 }
 
-int64_t SubStorage::WriteMore(const void* buffer, int64_t count) { return IsGood() ? mSource->Write(buffer, count) : 0; }
+int64_t SubStorage::WriteMore(const void* buffer, int64_t count) {
+    return IsGood() ? mSource->Write(buffer, count) : 0;
+}
 
 void SubStorage::Seek(int64_t offset, Origin origin) {
     if (!mSource) return;
@@ -68,10 +70,10 @@ void SubStorage::Seek(int64_t offset, Origin origin) {
         mSource->Seek(offset, kFromEnd);
     }
     const int64_t position = Tell();
-    mState = mSource->GetState() != kOk          ? mSource->GetState()
-             : position < 0                      ? kError
+    mState = mSource->GetState() != kOk       ? mSource->GetState()
+             : position < 0                   ? kError
              : mLength && position == mLength ? kEnd
-                                                 : kOk;
+                                              : kOk;
 }
 
 }  // namespace ZA::GP

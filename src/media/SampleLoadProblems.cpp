@@ -27,13 +27,15 @@ public:
         int32_t missing = 0;
         const auto buffers = mEnsemble.mSampleBuffers;  // loading may bring others in
         for (TAudioFileBuf* buffer : buffers) {
-            const bool isEmbedded = buffer->location >= TAudioFileBuf::kInDocument && buffer->location <= TAudioFileBuf::kInMapFile;
+            const bool isEmbedded =
+                buffer->location >= TAudioFileBuf::kInDocument && buffer->location <= TAudioFileBuf::kInMapFile;
             if (isEmbedded || !buffer->isProblemPending || buffer->loadState != TAudioFileBuf::kNotFound) continue;
             buffer->isProblemPending = false;
             if (!LookInLastFolder(*buffer) && !mStopsAsking) AskFor(*buffer);
             if (buffer->loadState == TAudioFileBuf::kNotFound) {
                 ++missing;
-            } else if (buffer->loadState == TAudioFileBuf::kLoaded && buffer->isAnalysisWanted && !buffer->HasAnalysis()) {
+            } else if (buffer->loadState == TAudioFileBuf::kLoaded && buffer->isAnalysisWanted &&
+                       !buffer->HasAnalysis()) {
                 buffer->ComputeAnalysis(false);
             }
         }
@@ -42,12 +44,14 @@ public:
             mApp.WriteLog("\tWARNING: some audio files not found!");
             mApp.MarkWarningsLogged();
         } else {
-            Tell(missing,
-                 "A Soundfile was referenced but not found.\nYou may want to locate / replace this File in the Module's "
-                 "Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Backup Soundfiles with Module\" - Option.",
-                 "%d Soundfiles were referenced but not found.\nYou may want to locate / replace these Files in the "
-                 "Module's Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Backup Soundfiles with "
-                 "Module\" - Option.");
+            Tell(
+                missing,
+                "A Soundfile was referenced but not found.\nYou may want to locate / replace this File in the Module's "
+                "Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Backup Soundfiles with Module\" - "
+                "Option.",
+                "%d Soundfiles were referenced but not found.\nYou may want to locate / replace these Files in the "
+                "Module's Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Backup Soundfiles with "
+                "Module\" - Option.");
         }
     }
 
@@ -80,9 +84,10 @@ private:
 
     void AskFor(TAudioFileBuf& buffer) {
         if (mApp.IsQuiet()) return;
-        const int32_t answer = TMessageText(TStr("$1 could not be found.\nWould you like to locate / replace this file now?"))
-                                   .SetArg(1, buffer.fileName.GetPath())
-                                   .Show(kButtonsYesNoCancel);
+        const int32_t answer =
+            TMessageText(TStr("$1 could not be found.\nWould you like to locate / replace this file now?"))
+                .SetArg(1, buffer.fileName.GetPath())
+                .Show(kButtonsYesNoCancel);
         mStopsAsking = answer == kButtonCancel;
         if (answer != kButtonYes) return;
         ZA::GP::FileName name = buffer.fileName;

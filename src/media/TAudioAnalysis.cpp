@@ -93,7 +93,8 @@ int32_t TAudioAnalysis::SnapGrain(int32_t& start, float& length) const {
     const int32_t entry = FindMarker(start);
     const int32_t endEntry = FindMarker(end);
     if (end == start) {
-        const auto next = std::find_if(mMarkers.begin() + endEntry, mMarkers.end(), [&](int32_t m) { return m != start; });
+        const auto next =
+            std::find_if(mMarkers.begin() + endEntry, mMarkers.end(), [&](int32_t m) { return m != start; });
         if (next != mMarkers.end()) end = *next;
     }
     length = end > start ? static_cast<float>(end - start) : 5.0f;

@@ -188,7 +188,8 @@ void TAudioBuf::Read(TInOut& in) {
 }
 
 void TAudioBuf::Write(TInOut& out) const {
-    if (interleaved || BytesPerSample() == 3 || BytesPerSample() > 4) FatalError(__FILE_NAME__, __LINE__, "Code missing");
+    if (interleaved || BytesPerSample() == 3 || BytesPerSample() > 4)
+        FatalError(__FILE_NAME__, __LINE__, "Code missing");
     out.WriteInt32(length).WriteInt32(channelCount).WriteInt32(sampleRate).WriteInt32(0);
     out.WriteInt32(bitsPerSample).WriteInt32(isFloat);
     for (int32_t c = 0; c < channelCount; ++c) {

@@ -23,8 +23,8 @@ public:
     int32_t bitsPerSample = 32;
     bool isFloat = true;
     int32_t margin = 0;
-    int32_t sourcePosition = 0;  // of the first frame, in the file it was streamed from
-    float scale = 1;             // from a stored integer to -1..1
+    int32_t sourcePosition = 0;    // of the first frame, in the file it was streamed from
+    float scale = 1;               // from a stored integer to -1..1
     uint8_t* channelData[2] = {};  // interleaved samples lie in the first
 
     int32_t BytesPerSample() const { return (bitsPerSample + 7) / 8; }
@@ -35,7 +35,7 @@ public:
     void SetFormat(bool isFloat, bool interleaved, int32_t bitsPerSample, int32_t channelCount, int32_t sampleRate,
                    int32_t length, int32_t margin);
     void Reallocate();
-    void Allocate(int32_t frames);  // a length of 0 changes nothing
+    void Allocate(int32_t frames);    // a length of 0 changes nothing
     void SetChannels(int32_t count);  // keeps the first of separate channels
     void FreeData();
 

@@ -29,7 +29,7 @@ public:
 
     const ZA::GP::FileName& GetFileName() const { return mName; }
     TFile& GetStream() { return *mFile; }
-    int32_t frameCount = 0;  // of the file
+    int32_t frameCount = 0;                    // of the file
     std::unique_ptr<TAudioAnalysis> analysis;  // the one stored in the file, if any
 
     // Samples from a frame on, as in this object's buffer, into memory of the caller. Returns the frames read.
@@ -88,7 +88,7 @@ private:
     int64_t mDataOffset = 0;
     bool mHasFloats = false;  // 32-bit samples of the file
 
-    std::unique_ptr<TAudioBuf> mBlock;      // played or recorded
+    std::unique_ptr<TAudioBuf> mBlock;       // played or recorded
     std::unique_ptr<TAudioBuf> mFirstBlock;  // of the file, for starting over without waiting for the disk
     int32_t mReadPosition = 0;
     int32_t mFilePosition = -1;  // the frame at which the stream stands

@@ -27,7 +27,8 @@ std::unique_ptr<TAudioBuf> NewBuffer(int32_t channels, int32_t rate, int32_t fra
 
 // Letters' case doesn't matter, unless there are two files that differ in nothing else.
 bool IsSameFile(const ZA::GP::FileName& a, const ZA::GP::FileName& b) {
-    return a.Equals(b) || (a.ComparePath(b.GetPath()) == 0 && platform::ToNative(a.GetPath()) == platform::ToNative(b.GetPath()));
+    return a.Equals(b) ||
+           (a.ComparePath(b.GetPath()) == 0 && platform::ToNative(a.GetPath()) == platform::ToNative(b.GetPath()));
 }
 
 bool LiesInside(const TSModul* module, const TSModul* ancestor) {
@@ -63,7 +64,8 @@ TAudioFileBuf* TAudioFileBuf::FindShared(const ZA::GP::FileName& name, const TEn
     return nullptr;
 }
 
-TAudioFileBuf* TAudioFileBuf::GetOrCreate(TAudioFileMapEntry* client, const ZA::GP::FileName& name, TEnsemble* ensemble) {
+TAudioFileBuf* TAudioFileBuf::GetOrCreate(TAudioFileMapEntry* client, const ZA::GP::FileName& name,
+                                          TEnsemble* ensemble) {
     TAudioFileBuf* buffer = FindShared(name, ensemble);
     if (!buffer) {
         buffer = new TAudioFileBuf(name, ensemble);
@@ -84,8 +86,8 @@ void TAudioFileBuf::RemoveClient(TAudioFileMapEntry* client) {
 
 // ---- Loading
 
-TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA::GP::FileName& name, TEnsemble* ensemble,
-                                           bool analyse) {
+TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA::GP::FileName& name,
+                                           TEnsemble* ensemble, bool analyse) {
     TAudioFileBuf* buffer = GetOrCreate(client, name, ensemble);
     try {
         if (buffer->loadState == kNotFound || buffer->loadState == kNotLoadedYet) buffer->LoadData();
@@ -96,7 +98,8 @@ TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA:
     return buffer;
 }
 
-TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble, bool analyse) {
+TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble,
+                                             bool analyse) {
     TFileName stored;
     stored.Read(in);
     const int32_t size = ReadCount(in, 0, INT32_MAX, 1);
@@ -143,7 +146,8 @@ void TAudioFileBuf::LoadData(const TAudioFileMap* map) {
 
 TAudioFileBuf::Data TAudioFileBuf::LoadSoundFile(const ZA::GP::FileName& name, Location from) {
     const auto file = TAudioFile::OpenForRead(name);
-    Data data = {NewBuffer(file->channelCount, file->sampleRate, file->frameCount), std::move(file->analysis), *file, from};
+    Data data = {NewBuffer(file->channelCount, file->sampleRate, file->frameCount), std::move(file->analysis), *file,
+                 from};
     data.bits = file->bitsPerSample;
     if (file->LoadInto(*data.buffer) != file->frameCount) ThrowCorruptFile(file->GetStream());
     return data;
@@ -173,7 +177,10 @@ TAudioFileBuf::Data TAudioFileBuf::ReadData(TInOut& in, Location from) const {
         data.buffer = std::move(floats);
     }
     int32_t analysisSize;
-    in.ReadInt32(data.loop.loopStart).ReadInt32(data.loop.loopEnd).ReadInt32(data.loop.baseNote).ReadInt32(analysisSize);
+    in.ReadInt32(data.loop.loopStart)
+        .ReadInt32(data.loop.loopEnd)
+        .ReadInt32(data.loop.baseNote)
+        .ReadInt32(analysisSize);
     if (analysisSize > 0) data.analysis = TAudioAnalysis::Read(in, data.buffer->length, data.buffer->sampleRate);
     return data;
 }
@@ -252,7 +259,8 @@ bool TAudioFileBuf::ComputeAnalysis(bool silent) {
 
 // Sound files are written with 16 bits: those that have more are better left alone.
 void TAudioFileBuf::OfferToKeepAnalysis() {
-    if (location != kInOwnFile || mFileBits != 16 || clients.empty() || !mEnsemble || mEnsemble->mApp->IsQuiet()) return;
+    if (location != kInOwnFile || mFileBits != 16 || clients.empty() || !mEnsemble || mEnsemble->mApp->IsQuiet())
+        return;
     TAudioFileMap& map = *clients.front()->map;
     if (map.keepsAnalysis == TAudioFileMap::kNotAsked) {
         const int32_t answer = ShowTextMessage(
@@ -275,7 +283,8 @@ void TAudioFileBuf::SaveWithAnalysis(const ZA::GP::FileName& target) {
 ZA::GP::FileName TAudioFileBuf::GetEditableFile() {
     if (fileName.Exists()) return fileName;
     static int32_t count = 0;
-    mTemporaryName.SetPath(platform::GetPrivateTempFolder() + fileName.GetBaseName() + "-" + std::to_string(++count) + ".wav");
+    mTemporaryName.SetPath(platform::GetPrivateTempFolder() + fileName.GetBaseName() + "-" + std::to_string(++count) +
+                           ".wav");
     SaveWithAnalysis(mTemporaryName);
     return mTemporaryName;
 }
@@ -301,7 +310,8 @@ void TAudioFileBuf::WriteReference(TInOut& out, bool withData) {
         out.WriteInt32(0);
         return;
     }
-    if (size > INT32_MAX) ThrowError("The sample " + fileName.GetFileName() + " is too long to be stored in a document.");
+    if (size > INT32_MAX)
+        ThrowError("The sample " + fileName.GetFileName() + " is too long to be stored in a document.");
     out.WriteInt32(static_cast<int32_t>(size));
     buffer->Write(out);
     out.WriteInt32(loopStart).WriteInt32(loopEnd).WriteInt32(baseNote).WriteInt32(static_cast<int32_t>(analysisSize));
@@ -332,7 +342,8 @@ bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {
     for (const TAudioFileMapEntry* client : clients) {
         const TSModul* owner = client->map->owner;
         if (!owner || !LiesInside(owner, ancestor)) continue;
-        if ((owner->mOptionBits & TSModul::kStoreSamples) || (!client->map->modified && location == kInMapFile)) return true;
+        if ((owner->mOptionBits & TSModul::kStoreSamples) || (!client->map->modified && location == kInMapFile))
+            return true;
         isUsed = true;
     }
     return !isUsed;

@@ -19,7 +19,15 @@ class TAudioFileBuf : public SampleLoop {
 public:
     enum LoadState : int32_t { kLoaded, kNotFound, kOutOfMemory, kCorrupt, kNotLoadedYet };
     enum Location : int32_t {
-        kNoData, kInDocument, kInEnsemble, kInInstrument, kInMacro, kInMapFile, kInOwnFile, kInTemporaryCopy, kFromAkaiDisk
+        kNoData,
+        kInDocument,
+        kInEnsemble,
+        kInInstrument,
+        kInMacro,
+        kInMapFile,
+        kInOwnFile,
+        kInTemporaryCopy,
+        kFromAkaiDisk
     };
 
     // Found, or made without data. A null client gets a buffer of its own, and deletes it.

@@ -41,7 +41,8 @@ TAudioFileMapEntry* TAudioFileMap::GetEntry(int32_t position) const {
 }
 
 int32_t TAudioFileMap::CountSelected() const {
-    return static_cast<int32_t>(std::count_if(entries.begin(), entries.end(), [](const auto& e) { return e->selected; }));
+    return static_cast<int32_t>(
+        std::count_if(entries.begin(), entries.end(), [](const auto& e) { return e->selected; }));
 }
 
 void TAudioFileMap::ClearSelection() {
@@ -255,7 +256,8 @@ void TAudioFileMap::SpreadOverKeys(int32_t startKey) {
     int32_t key = startKey > kLastKey ? 0 : startKey;
     std::vector<TAudioFileMapEntry*> ordered;
     for (const auto& entry : entries) ordered.push_back(entry.get());
-    std::stable_sort(ordered.begin(), ordered.end(), [](const auto* a, const auto* b) { return a->lowKey < b->lowKey; });
+    std::stable_sort(ordered.begin(), ordered.end(),
+                     [](const auto* a, const auto* b) { return a->lowKey < b->lowKey; });
     for (TAudioFileMapEntry* entry : ordered) {
         entry->lowKey = entry->highKey = key;
         entry->lowVelocity = 0;

@@ -58,8 +58,8 @@ public:
     void SetRootKeysFromLowKeys(int32_t offset);
     void ReloadSamples(bool selectedOnly);
     void EditSamplesExternally(bool selectedOnly);
-    void UpdateAllEntries();  // after a change of the engine's sample rate
-    void RebuildGrid();       // after a change of keys or velocities
+    void UpdateAllEntries();   // after a change of the engine's sample rate
+    void RebuildGrid();        // after a change of keys or velocities
     void BuildKeySplitGrid();  // for old maps, whose zones reach from their low key to the next
     void NotifyOwnerModule();
     void ForgetAnswers();

@@ -151,7 +151,11 @@ void TAudioFileMapEntry::Write(TInOut& out, bool withData) const {
     out.WriteInt32(lowKey).WriteInt32(highKey).WriteInt32(lowVelocity).WriteInt32(highVelocity);
     out.WriteInt32(rootKey).WriteInt32(transpose).WriteFloat(tune).WriteFloat(gain).WriteFloat(pan);
     out.WriteInt32(sampleStart).WriteInt32(sampleEnd).WriteInt32(backward);
-    out.WriteInt32(loopOn).WriteInt32(loopAlternate).WriteInt32(loopInRelease).WriteInt32(loopStart).WriteInt32(loopEnd);
+    out.WriteInt32(loopOn)
+        .WriteInt32(loopAlternate)
+        .WriteInt32(loopInRelease)
+        .WriteInt32(loopStart)
+        .WriteInt32(loopEnd);
     out.WriteInt32(phaseAlign).WriteInt32(tempo).WriteInt32(0);
 }
 

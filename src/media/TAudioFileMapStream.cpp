@@ -112,7 +112,8 @@ void TAudioFileMap::SetStorageKinds(bool fromMapFile) {
                                                         : TAudioFileBuf::kInMacro;
     for (const auto& entry : entries) {
         TAudioFileBuf& sample = *entry->sample;
-        const bool isEmbedded = sample.location >= TAudioFileBuf::kInDocument && sample.location < TAudioFileBuf::kInMapFile;
+        const bool isEmbedded =
+            sample.location >= TAudioFileBuf::kInDocument && sample.location < TAudioFileBuf::kInMapFile;
         if (entry->isFromStream && isEmbedded) sample.location = kind;
     }
 }

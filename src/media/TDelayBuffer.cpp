@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int32_t kMargin = 3;
-constexpr int32_t kShortest = 2;  // delay kernels write before they look at the length
+constexpr int32_t kShortest = 2;    // delay kernels write before they look at the length
 constexpr int32_t kVoiceGroup = 4;  // so many voices are computed at once
 
 int32_t RoundVoices(int32_t count) {
@@ -33,7 +33,6 @@ int32_t TDelayBuffer::MsToSamples(int32_t ms) const {
     const float frames = std::ceil(static_cast<float>(mSampleRate) * static_cast<float>(ms) / 1000);
     return static_cast<int32_t>(std::clamp(frames, 0.0f, 1073741824.0f));
 }
-
 
 TDelayBuffer::Voices TDelayBuffer::MakeVoices(int32_t count) const {
     Voices voices(count);

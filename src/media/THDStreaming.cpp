@@ -63,7 +63,8 @@ void THDStreaming::StopPlayback(bool now) {
     if (mMode == kPlaying || !mCommands.empty()) Request([this] { mMustRestart = true; }, now);
 }
 
-void THDStreaming::StartRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate, bool now) {
+void THDStreaming::StartRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate,
+                                  bool now) {
     Request([=, this] { BeginRecording(name, bits, channels, sampleRate); }, now);
 }
 
@@ -102,8 +103,9 @@ void THDStreaming::BeginRecording(const ZA::GP::FileName& name, int32_t bits, in
     if (mMode != kIdle) return;
     Close();
     if (name.Exists() && !name.Delete()) {
-        ShowTextMessageOk("The file " + name.GetPath() +
-                          " cannot be used for recording: a File with the same name already exists and cannot be deleted.\n");
+        ShowTextMessageOk(
+            "The file " + name.GetPath() +
+            " cannot be used for recording: a File with the same name already exists and cannot be deleted.\n");
         return;
     }
     std::unique_ptr<TAudioFile> file;
@@ -251,7 +253,8 @@ void THDStreaming::WriteBlock(int32_t frames, const TSampleBlock& source, int32_
 void THDStreaming::WriteClipped(int32_t frames, float* left, float* right, int32_t firstFrame) {
     constexpr float kLargest = 32767.0f / 32768;
     for (float* channel : {left, right}) {
-        for (int32_t i = firstFrame; i < firstFrame + frames; ++i) channel[i] = std::clamp(channel[i], -kLargest, kLargest);
+        for (int32_t i = firstFrame; i < firstFrame + frames; ++i)
+            channel[i] = std::clamp(channel[i], -kLargest, kLargest);
     }
     const void* const channels[] = {left, right};
     Write(channels, firstFrame, frames);

@@ -83,12 +83,12 @@ private:
     std::mutex mFileLock;  // held by commands, tried by the audio thread; around all below
     std::unique_ptr<TAudioFile> mFile;
     ZA::DSP::SampleFormatConverter mConvert;
-    TAudioBuf* mSource = nullptr;   // the frames that the file delivered last, or the block being recorded
-    int32_t mSourceOffset = 0;      // used up, or recorded
+    TAudioBuf* mSource = nullptr;  // the frames that the file delivered last, or the block being recorded
+    int32_t mSourceOffset = 0;     // used up, or recorded
     int32_t mSourceFrames = 0;
-    bool mIsInMemory = false;       // short files lie there whole
+    bool mIsInMemory = false;  // short files lie there whole
 
-    TSampleBlock mBlock;                     // file frames from mBlockStart on
+    TSampleBlock mBlock;  // file frames from mBlockStart on
     std::atomic<int32_t> mBlockStart = 0;
-    std::atomic<bool> mMustRestart = true;   // with the next sample, at the start position
+    std::atomic<bool> mMustRestart = true;  // with the next sample, at the start position
 };

@@ -79,7 +79,8 @@ void TPlayDeck::ChooseFile() {
     if (!mFolder.IsFolder()) mFolder.SetPath(mEnsemble->mApp->GetAudioFilesFolder());
     ZA::GP::FileName file;
     file.SetFolder(mFolder.GetFolder());
-    if (mEnsemble->mApp->RunOpenFileDialog("Select an Audio File...", file, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) {
+    if (mEnsemble->mApp->RunOpenFileDialog("Select an Audio File...", file,
+                                           GetStandardFileKindGroup(ZA::GP::kAudioGroup))) {
         SetFolderFromFile(file);
     }
 }

@@ -34,7 +34,7 @@ public:
     void SelectFile(int32_t index);  // -1: none
     void RescanFolder();
     void SetFolderFromFile(const ZA::GP::FileName& file);
-    void ChooseFile();  // by the user
+    void ChooseFile();                          // by the user
     void RestoreFile(const std::string& path);  // of a document, which may have moved with its sounds
 
     void UpdateStatus();  // now and then

@@ -73,9 +73,9 @@ public:
 
     // ---- Editing. A region is w cells from column x0 on in h rows from row y0 on. False when it doesn't lie in the
     // table, and nothing changes then; those marked * cut a region that starts inside.
-    TRealArray* CopyRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) const;  // the caller deletes it
-    bool Paste(const TRealArray& source, int32_t x0, int32_t w, int32_t y0, int32_t h);       // * 0: up to the end
-    bool PasteAudio(const TAudioBuf& source, int32_t x0, int32_t w, int32_t y0, int32_t h);   // * 0: up to the end
+    TRealArray* CopyRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) const;              // the caller deletes it
+    bool Paste(const TRealArray& source, int32_t x0, int32_t w, int32_t y0, int32_t h);      // * 0: up to the end
+    bool PasteAudio(const TAudioBuf& source, int32_t x0, int32_t w, int32_t y0, int32_t h);  // * 0: up to the end
     bool Rotate(int32_t x0, int32_t w, int32_t dx, int32_t y0, int32_t h, int32_t dy);
     bool AddValue(float value, int32_t x0, int32_t w, int32_t y0, int32_t h);
     bool ScaleRamp(float first, float last, int32_t x0, int32_t w, int32_t y0, int32_t h);
@@ -97,10 +97,10 @@ public:
     // The table of a file, shared when the ensemble has it already; it becomes the module's, if one is given. Null
     // when it can't be loaded: the user is told.
     static TRealArray* LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble = nullptr);
-    static TRealArray* OpenForModule(TSModul* module);    // asks for the file; null when cancelled
+    static TRealArray* OpenForModule(TSModul* module);  // asks for the file; null when cancelled
     bool Reload(TSModul* module);
     bool LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h);
-    bool OpenIntoRegion(int32_t x0, int32_t w, int32_t y0, int32_t h);    // asks for the file
+    bool OpenIntoRegion(int32_t x0, int32_t w, int32_t y0, int32_t h);  // asks for the file
     bool AppendRows(const ZA::GP::FileName& name);
     // Throws std::logic_error when it can't be written. The table takes the name.
     void SaveToFile(const ZA::GP::FileName& name);

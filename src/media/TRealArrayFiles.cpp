@@ -36,7 +36,11 @@ struct Borrowed {
 // ---- The stored form: byte order, 0, version, sizes, range, step, default, display, three zeros, units, cells
 
 void TRealArray::WriteStream(TInOut& out) {
-    out.WriteInt32(out.GetByteOrder() == 1).WriteInt32(0).WriteInt32(kFormatVersion).WriteInt32(sizeX).WriteInt32(sizeY);
+    out.WriteInt32(out.GetByteOrder() == 1)
+        .WriteInt32(0)
+        .WriteInt32(kFormatVersion)
+        .WriteInt32(sizeX)
+        .WriteInt32(sizeY);
     out.WriteFloat(minValue).WriteFloat(maxValue).WriteFloat(stepSize).WriteFloat(defaultValue);
     out.WriteInt32(displayFormat).WriteInt32(0).WriteInt32(0).WriteInt32(0);
     unitsX.Write(out);

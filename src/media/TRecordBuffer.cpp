@@ -26,8 +26,8 @@ TRecordBuffer::TRecordBuffer(TSModul* owner, int32_t channelCount)
 
 // Stopping the deck isn't enough while a block is being computed.
 void TRecordBuffer::SetLength(int32_t frames) {
-    TAudioBuf fresh(buffer.isFloat, buffer.interleaved, buffer.bitsPerSample, buffer.channelCount, buffer.sampleRate, frames,
-                    buffer.margin);
+    TAudioBuf fresh(buffer.isFloat, buffer.interleaved, buffer.bitsPerSample, buffer.channelCount, buffer.sampleRate,
+                    frames, buffer.margin);
     const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);
     std::swap(buffer.channelData, fresh.channelData);
     buffer.length = frames;

@@ -144,7 +144,8 @@ void TRecordDeck::Rename(const std::string& name) {
                 const std::string question =
                     "Overwrite already existing " + renamed.GetPath() + " (will delete its contents)?";
                 if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return;
-                if (!renamed.Delete()) return refuse(("Couldn't delete already existing file " + renamed.GetPath()).c_str());
+                if (!renamed.Delete())
+                    return refuse(("Couldn't delete already existing file " + renamed.GetPath()).c_str());
             }
             if (!mTarget.MoveTo(renamed)) return refuse(("Couldn't rename " + mTarget.GetPath() + "!").c_str());
         }
@@ -161,8 +162,9 @@ void TRecordDeck::ChooseTargetFile() {
     ZA::GP::FileKindGroup* filter = GetStandardFileKind(ZA::GP::kWavKind)->GetGroup();
     if (!mEnsemble->mApp->RunSaveFileDialog("Create Audio File to record to...", file, filter)) return;
     if (file.Exists() && !ZA::GP::FileStream().Open(file, ZA::GP::IStorage::kReadWrite)) {
-        ShowTextMessageOk("The file " + file.GetPath() +
-                          " cannot be set up for recording: a File with the same name already exists and cannot be deleted.\n");
+        ShowTextMessageOk(
+            "The file " + file.GetPath() +
+            " cannot be set up for recording: a File with the same name already exists and cannot be deleted.\n");
         return;
     }
     SetTargetFile(file);
@@ -183,7 +185,8 @@ TRecordDeck::Status TRecordDeck::GetStatus() const {
     } else if (decks.IsArmed()) {
         status.isRecording = true;
         status.isPaused = !decks.IsRunning();
-        status.time = static_cast<float>(decks.recorder.stream.GetFramesWritten()) / decks.recorder.stream.GetSampleRate();
+        status.time =
+            static_cast<float>(decks.recorder.stream.GetFramesWritten()) / decks.recorder.stream.GetSampleRate();
     }
     return status;
 }
@@ -196,7 +199,8 @@ void TRecordDeck::UpdateStatus() {
     if (!module) return;
     static constexpr const char* kPlaybackLabels[] = {"1+R", "2+R"};
     for (int32_t i = 0; i < 2; ++i) {
-        const TStr label = recorder.IsActive() ? kPlaybackLabels[i] : GetModuleDescriptor(module->mType)->mInPorts[i].mLabel;
+        const TStr label =
+            recorder.IsActive() ? kPlaybackLabels[i] : GetModuleDescriptor(module->mType)->mInPorts[i].mLabel;
         if (module->mppInPort[i]->mLabel.Differs(label)) module->mppInPort[i]->SetLabel(label);
     }
 }

@@ -19,35 +19,45 @@ public:
     virtual bool IsAudioRunning() const = 0;
     virtual bool CheckOverload(bool /*overload*/) { return false; }
     virtual float GetDeviceLoad() const { return 0; }
-    // The next message due at this sample of the block; next becomes the sample of the one after it, -1 when there is none.
-    virtual bool NextMidiEvent(int32_t /*sample*/, MidiRecord& /*event*/, int32_t& next) { next = -1; return false; }
+    // The next message due at this sample of the block; next becomes the sample of the one after it, -1 when there is
+    // none.
+    virtual bool NextMidiEvent(int32_t /*sample*/, MidiRecord& /*event*/, int32_t& next) {
+        next = -1;
+        return false;
+    }
     virtual void SendMidiToDevice(const MidiRecord& /*event*/) {}
     virtual void SetDeviceSampleRate(int32_t /*rate*/) {}
     virtual void NotifyParameterToBridge(int32_t /*id*/, float /*value*/) {}
     virtual void SetInputChannelUsed(int32_t /*channel*/, bool /*used*/) {}
     virtual void SetOutputChannelUsed(int32_t /*channel*/, bool /*used*/) {}
-    virtual const int32_t* GetInputChannelMap(int32_t /*first*/, int32_t& count) { count = 0; return nullptr; }
-    virtual const int32_t* GetOutputChannelMap(int32_t /*first*/, int32_t& count) { count = 0; return nullptr; }
+    virtual const int32_t* GetInputChannelMap(int32_t /*first*/, int32_t& count) {
+        count = 0;
+        return nullptr;
+    }
+    virtual const int32_t* GetOutputChannelMap(int32_t /*first*/, int32_t& count) {
+        count = 0;
+        return nullptr;
+    }
     virtual bool IsInputChannelActive(int32_t slot) const { return slot < 2; }
     virtual bool IsOutputChannelActive(int32_t slot) const { return slot < 2; }
     virtual std::string GetMidiInPortName(int32_t /*port*/) const { return {}; }
     virtual std::string GetMidiOutPortName(int32_t /*port*/) const { return {}; }
 
     virtual bool IsOptimizationOn() const { return true; }
-    virtual bool IsEventLoopDisabled() const { return false; }      // everywhere, whatever structures allow
+    virtual bool IsEventLoopDisabled() const { return false; }  // everywhere, whatever structures allow
     virtual bool IsMutedDuringCompilation() const { return false; }
     virtual bool ShowsProblemMergers() const { return false; }
 
-    virtual bool IsBusy() const { return false; }    // loading: updates wait
+    virtual bool IsBusy() const { return false; }  // loading: updates wait
 
     // Selection and refreshes
     virtual void SelectModule(TSModul* /*module*/, bool /*show*/) {}
-    virtual TSModul* GetSelectedModule() const { return nullptr; }    // the one in the properties window
+    virtual TSModul* GetSelectedModule() const { return nullptr; }  // the one in the properties window
     virtual void RefreshProperties(TSModul* /*module*/ = nullptr) {}
     virtual void SetMapEditorModule(TSModul* /*module*/) {}
     virtual void UpdateSnapshotWindow() {}
     virtual void MarkSnapshotWindowDirty(TInstr* /*instrument*/, uint32_t /*flags*/) {}
-    virtual void UpdateToolbar() {}    // off the GUI thread only a flag
+    virtual void UpdateToolbar() {}  // off the GUI thread only a flag
     virtual TInstr* GetCurrentInstrument() const { return nullptr; }
     virtual void SetCurrentInstrument(TInstr* /*instrument*/) {}
     virtual TInstr* GetTargetInstrument() const { return nullptr; }
@@ -63,28 +73,36 @@ public:
     virtual void ClosePanelWindow() {}
     virtual void UpdateMainWindowTitle(bool /*onlyModifiedMark*/) {}
     virtual void UpdatePanelsetResizer() {}
-    virtual void RefreshPanelsets(bool /*compact*/) {}    // the lists of the panel window
-    virtual void ApplyWindowLayout() {}    // the ensemble's, after it was read
-    virtual void StoreWindowLayout() {}    // before it is written
+    virtual void RefreshPanelsets(bool /*compact*/) {}  // the lists of the panel window
+    virtual void ApplyWindowLayout() {}                 // the ensemble's, after it was read
+    virtual void StoreWindowLayout() {}                 // before it is written
 
     // Files and messages
     enum Library : int32_t { kInstrumentLibrary, kMacroLibrary, kCoreCellLibrary };
-    virtual bool BuildLibraryMenu(Library, ZA::UIA::HMenu& /*menu*/, int32_t& /*counter*/) { return false; }    // true: there are entries
-    virtual int32_t GetFileOperation() const { return 0; }    // 1 reading an ensemble, 2 writing one, 3, 5, 7 a file into it
+    virtual bool BuildLibraryMenu(Library, ZA::UIA::HMenu& /*menu*/, int32_t& /*counter*/) {
+        return false;
+    }  // true: there are entries
+    virtual int32_t GetFileOperation() const {
+        return 0;
+    }  // 1 reading an ensemble, 2 writing one, 3, 5, 7 a file into it
     virtual void SetFileOperation(int32_t /*operation*/) {}
     // The name comes in as the start and goes out as the user's choice. The filter may be null: all files.
-    virtual bool RunOpenFileDialog(const std::string& /*title*/, ZA::GP::FileName&, ZA::GP::FileKindGroup* /*filter*/) { return false; }
-    virtual bool RunSaveFileDialog(const std::string& /*title*/, ZA::GP::FileName&, ZA::GP::FileKindGroup* /*filter*/) { return false; }
-    virtual bool IsQuiet() const { return false; }    // nobody answers questions: what is to be said goes to the log
+    virtual bool RunOpenFileDialog(const std::string& /*title*/, ZA::GP::FileName&, ZA::GP::FileKindGroup* /*filter*/) {
+        return false;
+    }
+    virtual bool RunSaveFileDialog(const std::string& /*title*/, ZA::GP::FileName&, ZA::GP::FileKindGroup* /*filter*/) {
+        return false;
+    }
+    virtual bool IsQuiet() const { return false; }  // nobody answers questions: what is to be said goes to the log
     virtual void MarkWarningsLogged() {}
     virtual void WriteLog(const std::string& /*text*/) {}
-    virtual ZA::GP::FileKindGroup* GetTableFileFilter() const { return nullptr; }    // what a table can be read from
+    virtual ZA::GP::FileKindGroup* GetTableFileFilter() const { return nullptr; }  // what a table can be read from
     enum FolderSlot : int32_t { kSampleFolder = 5, kTableFolder = 7 };
     virtual std::string GetLastFolder(int32_t /*slot*/) const { return {}; }
     virtual void RememberLastFolder(const ZA::GP::FileName& /*file*/, int32_t /*slot*/) {}
-    virtual std::string GetDocumentFolder() const { return {}; }      // where the ensemble was saved
-    virtual std::string GetAudioFilesFolder() const { return {}; }    // of the preferences
-    virtual std::string GetSampleEditor() const { return {}; }        // the program that the user edits samples with
+    virtual std::string GetDocumentFolder() const { return {}; }    // where the ensemble was saved
+    virtual std::string GetAudioFilesFolder() const { return {}; }  // of the preferences
+    virtual std::string GetSampleEditor() const { return {}; }      // the program that the user edits samples with
     virtual void SetSampleEditor(const std::string& /*path*/) {}
 
     // Host interface: nothing outside this program listens.

@@ -19,14 +19,15 @@ int Compare(const Entry& entry, const char* type, uint32_t id) {
     return order ? order : entry.id < id ? -1 : entry.id > id;
 }
 
-}
+}  // namespace
 
 std::span<const uint8_t> FindResource(const char* type, uint32_t id) {
     uint32_t count;
     std::memcpy(&count, kResourceData, sizeof count);
     const Entry* const first = reinterpret_cast<const Entry*>(kResourceData + sizeof count);
     const Entry* const end = first + count;
-    const Entry* const found = std::partition_point(first, end, [&](const Entry& e) { return Compare(e, type, id) < 0; });
+    const Entry* const found =
+        std::partition_point(first, end, [&](const Entry& e) { return Compare(e, type, id) < 0; });
     if (found == end || Compare(*found, type, id) != 0) return {};
     return {kResourceData + found->offset, found->size};
 }
@@ -36,4 +37,4 @@ const char* GetText(uint32_t id) {
     return text.empty() ? "" : reinterpret_cast<const char*>(text.data());
 }
 
-}
+}  // namespace platform

@@ -11,4 +11,4 @@ std::span<const uint8_t> FindResource(const char* type, uint32_t id);
 // A text of the program by its number, in Windows-1252; "" when there is none.
 const char* GetText(uint32_t id);
 
-}
+}  // namespace platform

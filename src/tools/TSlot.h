@@ -17,7 +17,8 @@ public:
 template <class Client>
 class Slot : public TSlot {
 public:
-    Slot(Client* client, void (Client::*call)(), TStr name = {}) : mClient(client), mCall(call), mName(std::move(name)) {}
+    Slot(Client* client, void (Client::*call)(), TStr name = {})
+        : mClient(client), mCall(call), mName(std::move(name)) {}
 
     void Invoke() override { (mClient->*mCall)(); }
     TNotified* GetTarget() const override { return mClient; }

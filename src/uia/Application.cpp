@@ -27,7 +27,8 @@ namespace {
 std::vector<std::string> arguments;
 
 bool IsMouseEnd(const Message& message) {
-    return message.kind == MessageKind::kMouseMove || (message.kind == MessageKind::kMouseButton && message.action == platform::MouseAction::kRelease);
+    return message.kind == MessageKind::kMouseMove ||
+           (message.kind == MessageKind::kMouseButton && message.action == platform::MouseAction::kRelease);
 }
 
 }  // namespace
@@ -84,7 +85,8 @@ bool Application::PreTranslate(const Message& message) {
     if (!documents) return false;
     if (documents->HandleKey(message)) return true;
     if (IsDragTracking() && IsMouseEnd(message)) mDelivered = false;  // until a window takes it
-    if (message.kind != MessageKind::kKeyDown || message.window != documents->GetWindow() || message.repeated) return false;
+    if (message.kind != MessageKind::kKeyDown || message.window != documents->GetWindow() || message.repeated)
+        return false;
     // Without a document the keys reach nobody who would look for shortcuts.
     const TranslatedKey key = TranslateKey(message);
     const int32_t command = key.code == uint32_t(kKeyNone) ? 0 : FindAccelerator(key.code);
@@ -183,7 +185,8 @@ bool Application::ParseCommandLine(CommandLine& handler) const {
 TimerEntry* Application::AddTimer(EventTarget* target, int32_t period, int32_t orderKey) {
     if (period <= 0) period = kTickPeriod;
     if (mTimers.empty()) Desktop::Get().SetTimer(kTickPeriod, [this] { OnTimerTick(); });
-    const auto before = std::find_if(mTimers.begin(), mTimers.end(), [&](const TimerEntry& entry) { return entry.orderKey < orderKey; });
+    const auto before = std::find_if(mTimers.begin(), mTimers.end(),
+                                     [&](const TimerEntry& entry) { return entry.orderKey < orderKey; });
     return &*mTimers.insert(before, {period, period, orderKey, target});
 }
 
@@ -231,7 +234,8 @@ void Application::OnTimerTick() {
         GP::DriveEntry drive;
         drive.mRoot = std::string(1, change.letter) + ":";
         drive.mLetter = change.letter;
-        OnVolumesChanged(change.removed ? GP::VolumeManagerListener::kRemoved : GP::VolumeManagerListener::kArrived, drive);
+        OnVolumesChanged(change.removed ? GP::VolumeManagerListener::kRemoved : GP::VolumeManagerListener::kArrived,
+                         drive);
     }
 }
 

@@ -39,7 +39,9 @@ bool Clipboard::SetData(int32_t format, const void* data, size_t size) {
     return !GetName(format).empty() && GetDisplay().SetClipboard(GetName(format), block);
 }
 
-bool Clipboard::SetText(const char* text) { return SetData(ClipboardFormat::kText, text, std::char_traits<char>::length(text) + 1); }
+bool Clipboard::SetText(const char* text) {
+    return SetData(ClipboardFormat::kText, text, std::char_traits<char>::length(text) + 1);
+}
 
 bool Clipboard::SetStorage(ClipboardFormat format, const MemoryStorage& storage) {
     auto& readable = const_cast<MemoryStorage&>(storage);  // asking for the size changes nothing
@@ -66,6 +68,8 @@ bool Clipboard::GetStorage(ClipboardFormat format, MemoryStorage& storage) {
 
 bool Clipboard::HasText() { return GetDisplay().HasClipboard(GetName(ClipboardFormat::kText)); }
 
-bool Clipboard::HasFormat(ClipboardFormat format) { return !GetName(format.number).empty() && GetDisplay().HasClipboard(GetName(format.number)); }
+bool Clipboard::HasFormat(ClipboardFormat format) {
+    return !GetName(format.number).empty() && GetDisplay().HasClipboard(GetName(format.number));
+}
 
 }  // namespace ZA::UIA

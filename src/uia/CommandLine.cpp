@@ -1,9 +1,9 @@
 #include "uia/CommandLine.h"
 
+#include <strings.h>
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
-#include <strings.h>
 
 #include "platform/Files.h"
 
@@ -29,7 +29,8 @@ bool CommandLine::HandleToken(const char* text, bool isOption, bool isLast) {
         flags |= mOption;
     } else if (mOption == kPrintTo) {
         std::string* const end = std::end(printArguments);
-        std::string* const free = std::find_if(printArguments, end, [](const std::string& argument) { return argument.empty(); });
+        std::string* const free =
+            std::find_if(printArguments, end, [](const std::string& argument) { return argument.empty(); });
         taken = free != end;
         if (taken) *free = GetWholePath(text);
     } else if (mOption == kRegister || mOption == kUnregister) {

@@ -26,7 +26,8 @@ CursorHandle GetSystemCursor(SystemCursor cursor) { return platform::GetSystemCu
 CursorHandle LoadAppCursor(int32_t id) {
     const auto data = platform::FindResource("CURSOR", uint32_t(id));
     GP::MemoryStorage storage;
-    if (data.empty() || !storage.Attach(GP::IStorage::kRead, const_cast<uint8_t*>(data.data()), int64_t(data.size()))) return nullptr;
+    if (data.empty() || !storage.Attach(GP::IStorage::kRead, const_cast<uint8_t*>(data.data()), int64_t(data.size())))
+        return nullptr;
     GP::BinaryStream stream(&storage);
     LoadedCursor& entry = loaded.emplace_back();
     entry.token = openToken;

@@ -27,7 +27,8 @@ void Dialog::CloseOk() {
 
 bool Dialog::HandleEvent(int event, void* data) {
     if (event != kQueryClose && event != kQueryCancel) return false;
-    static_cast<QueryEventData*>(data)->allowed = (mCloseAnswers & (event == kQueryClose ? kMayClose : kMayCancel)) != 0;
+    static_cast<QueryEventData*>(data)->allowed =
+        (mCloseAnswers & (event == kQueryClose ? kMayClose : kMayCancel)) != 0;
     return true;
 }
 

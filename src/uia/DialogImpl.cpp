@@ -24,7 +24,8 @@ bool DialogImpl::RunModal(const WindowParams& params) {
     system.style = SystemWindow::kDialog;
     system.style |= params.options & WindowParams::kNoTitleBar ? SystemWindow::kBorder : SystemWindow::kTitleBar;
     if (params.options & WindowParams::kBorderless) system.style = SystemWindow::kDialog;
-    if (params.options & WindowParams::kResizable && !(params.options & WindowParams::kBorderless)) system.style |= SystemWindow::kSizing;
+    if (params.options & WindowParams::kResizable && !(params.options & WindowParams::kBorderless))
+        system.style |= SystemWindow::kSizing;
     if (params.options & WindowParams::kSystemMenu) system.style |= SystemWindow::kCloseBox;
     system.parent = above;
     const TRect frame = SystemWindow::GetFrame(system.style, false);

@@ -27,7 +27,8 @@ bool HasWindow(const WindowBase* window) { return window && window->HasWindow();
 bool IsTrackedByWindow() { return drag.active && drag.description.mode >= DragDescription::kWindowTracked; }
 
 void ReleaseMouse() {
-    if (IsTrackedByWindow() && HasWindow(drag.description.sourceWindow)) drag.description.sourceWindow->ReleaseCapture();
+    if (IsTrackedByWindow() && HasWindow(drag.description.sourceWindow))
+        drag.description.sourceWindow->ReleaseCapture();
 }
 
 void FreePayload() {
@@ -150,7 +151,8 @@ bool NotifyDragFinished(WindowBase* window) {
         source->SendEvent(kDragFinished, &notice);
     }
     EventTarget* const target = drag.description.sourceTarget;
-    if (target && target != window && target != drag.description.sourceWindow) target->SendEvent(kDragFinished, &notice);
+    if (target && target != window && target != drag.description.sourceWindow)
+        target->SendEvent(kDragFinished, &notice);
     return true;
 }
 

@@ -52,14 +52,14 @@ enum Event : int {
 
     kWindowCreated = 1000000,
     kWindowDestroyed = 1000001,
-    kPaint = 1000002,             // PaintEventData
-    kWindowSize = 1000003,        // SizeEventData
+    kPaint = 1000002,       // PaintEventData
+    kWindowSize = 1000003,  // SizeEventData
     kWindowToTop = 1000004,
     kWindowActivated = 1000005,
     kWindowDeactivated = 1000006,
     kCaptureLost = 1000007,
     kFocusLost = 1000008,
-    kQuerySizeLimits = 1000009,    // SizeLimitsEventData
+    kQuerySizeLimits = 1000009,     // SizeLimitsEventData
     kQueryPreferredSize = 1000010,  // PreferredSizeEventData
     kQueryClose = 1000011,          // QueryEventData
     kQueryCancel = 1000012,         // QueryEventData

@@ -63,7 +63,9 @@ bool FileDialog::RunFile(bool save, WindowBase* parent) {
         }
     }
     // Without a path of its own the dialog starts where the last one for such files ended.
-    const std::string memory = "Last Folder " + (mEntries.empty() ? std::string() : mEntries.front().kind ? mEntries.front().kind->mSingular : "");
+    const std::string memory = "Last Folder " + (mEntries.empty()        ? std::string()
+                                                 : mEntries.front().kind ? mEntries.front().kind->mSingular
+                                                                         : "");
     if (initialPath.GetType() != FileName::kNone) {
         question.folder = initialPath.GetFolder();
     } else {
@@ -80,7 +82,8 @@ bool FileDialog::RunFile(bool save, WindowBase* parent) {
         result.DetectKind();
         return true;
     }
-    if (question.filter >= 0 && size_t(question.filter) < mEntries.size()) mChosenKind = mEntries[size_t(question.filter)].kind;
+    if (question.filter >= 0 && size_t(question.filter) < mEntries.size())
+        mChosenKind = mEntries[size_t(question.filter)].kind;
     result.SetKind(mChosenKind);
     return true;
 }

@@ -35,8 +35,9 @@ int32_t Insert(MenuHandle menu, int32_t position, SystemMenu::Item item) {
 // The name that a shortcut shows for a key; false for keys that can't be one.
 bool GetShortcutKey(int32_t key, std::string& name) {
     constexpr std::pair<int32_t, const char*> kSigns[] = {
-        {kKeyGrave, "~"},       {kKeyMinus, "-"},      {kKeyEquals, "="}, {kKeyLeftBracket, "["}, {kKeyRightBracket, "]"}, {kKeySemicolon, ";"},
-        {kKeyApostrophe, "'"}, {kKeyBackslash, "\\"}, {kKeyComma, ","},  {kKeyPeriod, "."},      {kKeySlash, "/"}};
+        {kKeyGrave, "~"},        {kKeyMinus, "-"},     {kKeyEquals, "="},     {kKeyLeftBracket, "["},
+        {kKeyRightBracket, "]"}, {kKeySemicolon, ";"}, {kKeyApostrophe, "'"}, {kKeyBackslash, "\\"},
+        {kKeyComma, ","},        {kKeyPeriod, "."},    {kKeySlash, "/"}};
     for (const auto& [sign, text] : kSigns) {
         if (key == sign) {
             name = text;
@@ -227,7 +228,8 @@ int32_t HMenu::TrackPopup(EventTarget* target, WindowBase* window, bool dispatch
     platform::DialogRequest request;
     request.kind = platform::DialogRequest::kMenu;
     const bool answered = display.AnswerDialog(request) && request.confirmed;
-    const int32_t chosen = answered ? request.number : platform::MenuTracker::Track(*mHandle, *window->GetHwnd(), point);
+    const int32_t chosen =
+        answered ? request.number : platform::MenuTracker::Track(*mHandle, *window->GetHwnd(), point);
     if (chosen == 0) return -1;
     if (dispatch) {
         CommandEventData data{chosen};

@@ -30,7 +30,8 @@ public:
     // The shortcut ("Ctrl+S") is written behind the text and works once the menu is the application's main menu.
     // Inserting answers the position, or the number of items after an append; 0 and no item for a shortcut that can't
     // be shown.
-    int32_t InsertItem(int32_t position, const char* text, int32_t command, int32_t flags = 0, uint32_t accelerator = 0);
+    int32_t InsertItem(int32_t position, const char* text, int32_t command, int32_t flags = 0,
+                       uint32_t accelerator = 0);
     int32_t InsertSubmenu(int32_t position, const char* text, const HMenu& submenu);  // this menu owns it from now on
     int32_t InsertSeparator(int32_t position);
     bool DeleteItem(int32_t position);

@@ -28,7 +28,9 @@ public:
     }
 
 private:
-    WindowHandle MakeWindow(const SystemWindow::Params& params, bool sized) override { return mClient.CreateDocument(params, sized, *this); }
+    WindowHandle MakeWindow(const SystemWindow::Params& params, bool sized) override {
+        return mClient.CreateDocument(params, sized, *this);
+    }
 
     platform::MdiClient& mClient;
 };
@@ -47,7 +49,8 @@ void MDIChildWindow::Create(const WindowParams& params) {
     auto* const impl = new MDIChildImpl(*this, *mFrame->GetHwnd()->mMdiClient);
     const WindowImpl::Guard guard(impl);
     mImpl = impl;
-    uint32_t style = SystemWindow::kChild | SystemWindow::kDocument | SystemWindow::kTitleBar | SystemWindow::kCloseBox | SystemWindow::kMinimizeBox;
+    uint32_t style = SystemWindow::kChild | SystemWindow::kDocument | SystemWindow::kTitleBar |
+                     SystemWindow::kCloseBox | SystemWindow::kMinimizeBox;
     if (!(params.options & WindowParams::kFixedSize)) style |= SystemWindow::kSizing | SystemWindow::kMaximizeBox;
     impl->Create(params, style);
 }

@@ -59,7 +59,8 @@ bool MDIFrameImpl::OfferToDocument(int event, void* data) {
 
 bool MDIFrameImpl::Dispatch(int event, void* data, bool bubble) {
     const Guard guard(this);
-    const bool isForDocument = (event >= kMenuFirst && event <= kMenuLast) || (event >= kApplicationFirst && event <= kApplicationLast);
+    const bool isForDocument =
+        (event >= kMenuFirst && event <= kMenuLast) || (event >= kApplicationFirst && event <= kApplicationLast);
     return (isForDocument && OfferToDocument(event, data)) || NormalWindowImpl::Dispatch(event, data, bubble);
 }
 

@@ -28,7 +28,8 @@ void NormalWindowImpl::Create(const WindowParams& params, uint32_t style) {
         system.rect.SetWidth(params.rect.GetWidth() + extra.left + extra.right);
         system.rect.SetHeight(params.rect.GetHeight() + extra.top + extra.bottom);
         if (style & SystemWindow::kDocument && !(style & SystemWindow::kSizing)) {
-            mFixedSize = {system.rect.GetWidth() - frame.left - frame.right, system.rect.GetHeight() - frame.top - frame.bottom};
+            mFixedSize = {system.rect.GetWidth() - frame.left - frame.right,
+                          system.rect.GetHeight() - frame.top - frame.bottom};
         }
     }
     const TRect area = GetWorkArea();
@@ -44,7 +45,8 @@ void NormalWindowImpl::Create(const WindowParams& params, uint32_t style) {
             position = {std::clamp(position.x, area.left, area.right), std::clamp(position.y, area.top, area.bottom)};
         } else {
             const TRect around = system.parent ? system.parent->GetTopLevel()->GetRect() : area;
-            position = {around.left + (around.GetWidth() - system.rect.GetWidth()) / 2, around.top + (around.GetHeight() - system.rect.GetHeight()) / 2};
+            position = {around.left + (around.GetWidth() - system.rect.GetWidth()) / 2,
+                        around.top + (around.GetHeight() - system.rect.GetHeight()) / 2};
         }
     }
     system.rect.Offset(position);
@@ -203,7 +205,8 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
             return Dispatch(kMouseLeave, &data, false);
         }
         case MessageKind::kMouseButton: {
-            if (message.number == kRightButton && message.action == platform::MouseAction::kPress) mHandle->BringToTop();
+            if (message.number == kRightButton && message.action == platform::MouseAction::kPress)
+                mHandle->BringToTop();
             MouseButtonEventData data{{message.x, message.y, modifiers}, message.number, int32_t(message.action)};
             return Dispatch(kMouseButton, &data, false);
         }
@@ -222,9 +225,7 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
             if (message.number == kCommandShowToolbar) SendCommand(message.number, false);
             if (message.number == kCommandZoomWindow) Zoom();
             return true;
-        case MessageKind::kMenuOpening:
-            DefaultProc(message);
-            return OnMenuOpening(message.menu);
+        case MessageKind::kMenuOpening: DefaultProc(message); return OnMenuOpening(message.menu);
         case MessageKind::kFilesDropped: return OnFilesDropped(message);
         default: return false;
     }

@@ -24,8 +24,7 @@ TRect MakeRect(int32_t x, int32_t y, int32_t width, int32_t height) {
 
 TRect Intersect(const TRect& a, const TRect& b) {
     if (!a.Intersects(b)) return {};
-    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-            std::min(a.bottom, b.bottom)};
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
 }
 
 // Two channels a multiplication. The weights sum to 256 for colours and to 255 for pictures.
@@ -71,10 +70,10 @@ void BlendRow(uint32_t* to, const uint32_t* from, int32_t count) {
 
 // One direction of a stretched frame: a fixed part, a repeated one, a fixed one.
 struct Bands {
-    int32_t first;   // length of the fixed parts and of one repeat
+    int32_t first;  // length of the fixed parts and of one repeat
     int32_t middle;
     int32_t last;
-    int32_t split;   // where the last part starts
+    int32_t split;  // where the last part starts
 
     Bands(int32_t first, int32_t middle, int32_t last, int32_t length)
         : first(first), middle(middle), last(last), split(std::max(first, length - last)) {}

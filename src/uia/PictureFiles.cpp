@@ -54,8 +54,8 @@ bool PictureProperties::Read(GP::BinaryStream& stream) {
 bool PictureProperties::Write(GP::BinaryStream& stream) const {
     stream.WriteInt32(1);
     stream.WriteBool(alpha);
-    for (const int32_t value : {orientation, int32_t(frameCount), int32_t(options), borderTop, borderBottom,
-                                borderLeft, borderRight}) {
+    for (const int32_t value :
+         {orientation, int32_t(frameCount), int32_t(options), borderTop, borderBottom, borderLeft, borderRight}) {
         stream.WriteInt32(value);
     }
     return true;

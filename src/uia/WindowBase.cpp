@@ -83,7 +83,9 @@ void WindowBase::EndDraw(DrawContext* context) {
 }
 
 void WindowBase::GetRect(TRect& rect, bool client) const { rect = GetHwnd() ? mImpl->GetRect(client) : TRect(); }
-void WindowBase::GetPosition(TPoint& point, bool client) const { point = GetHwnd() ? mImpl->GetRect(client).GetTopLeft() : TPoint{-1, -1}; }
+void WindowBase::GetPosition(TPoint& point, bool client) const {
+    point = GetHwnd() ? mImpl->GetRect(client).GetTopLeft() : TPoint{-1, -1};
+}
 void WindowBase::GetSize(Size& size, bool client) const {
     const TRect rect = GetHwnd() ? mImpl->GetRect(client) : TRect();
     size = {rect.GetWidth(), rect.GetHeight()};

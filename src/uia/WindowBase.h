@@ -51,8 +51,8 @@ public:
     void Invalidate();
     void InvalidateRect(const TRect& rect);
     void InvalidateRegion(const ZA::GP::Region& region);
-    void Update();                // paints what is pending, now
-    DrawContext* BeginDraw();     // for drawing outside a paint event; null without a system window
+    void Update();             // paints what is pending, now
+    DrawContext* BeginDraw();  // for drawing outside a paint event; null without a system window
     void EndDraw(DrawContext* context);
 
     // Positions are those of the parent's client area, or of the desktop. client: the client area instead of the frame.

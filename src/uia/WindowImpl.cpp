@@ -196,13 +196,16 @@ void WindowImpl::GetState(WindowStateRecord& record) const {
     const auto layer = [](const SystemWindow* window) {
         const uint32_t bits = window->GetStyle();
         if (bits & SystemWindow::kDocument) return WindowStateRecord::kMdiChild;
-        if (bits & SystemWindow::kTool) return bits & SystemWindow::kPassive ? WindowStateRecord::kPassiveToolWindow : WindowStateRecord::kToolWindow;
+        if (bits & SystemWindow::kTool)
+            return bits & SystemWindow::kPassive ? WindowStateRecord::kPassiveToolWindow
+                                                 : WindowStateRecord::kToolWindow;
         return bits & SystemWindow::kTopmost ? WindowStateRecord::kTopmost : WindowStateRecord::kOrdinary;
     };
     record.layer = layer(mHandle);
     record.zPosition = 0;
     if (record.layer == WindowStateRecord::kOrdinary) return;
-    const auto& siblings = style & SystemWindow::kChild ? mHandle->GetParent()->GetChildren() : platform::Desktop::Get().GetTopLevels();
+    const auto& siblings =
+        style & SystemWindow::kChild ? mHandle->GetParent()->GetChildren() : platform::Desktop::Get().GetTopLevels();
     for (const SystemWindow* window : siblings) {
         if (window == mHandle) break;
         record.zPosition = layer(window) == record.layer ? record.zPosition + 1 : 0;
@@ -212,7 +215,8 @@ void WindowImpl::GetState(WindowStateRecord& record) const {
 void WindowImpl::SetState(const WindowStateRecord& record) {
     constexpr int32_t kNotPlaced = WindowStateRecord::kNotPlaced;
     TRect rect = mHandle->GetNormalRect();
-    if (record.left > kNotPlaced && record.top > kNotPlaced) rect.Offset(TPoint{record.left, record.top} - rect.GetTopLeft());
+    if (record.left > kNotPlaced && record.top > kNotPlaced)
+        rect.Offset(TPoint{record.left, record.top} - rect.GetTopLeft());
     const TRect frame = mHandle->GetFrame();
     if (record.width > 0) rect.SetWidth(record.width + frame.left + frame.right);
     if (record.height > 0) rect.SetHeight(record.height + frame.top + frame.bottom);
@@ -221,9 +225,7 @@ void WindowImpl::SetState(const WindowStateRecord& record) {
     }
     mHandle->SetNormalRect(rect);
     switch (record.state) {
-        case WindowStateRecord::kHidden:
-            mHandle->Show(false);
-            return;
+        case WindowStateRecord::kHidden: mHandle->Show(false); return;
         case WindowStateRecord::kNormal: mHandle->SetState(WindowState::kNormal); break;
         case WindowStateRecord::kMinimized: mHandle->SetState(WindowState::kMinimized); break;
         case WindowStateRecord::kMaximized: mHandle->SetState(WindowState::kMaximized); break;

@@ -30,9 +30,9 @@ struct WindowParams {
         kNoSystemMenu = 0x20,
         kBorderless = 0x80,
         kTopmost = 0x100,
-        kPassive = 0x200,           // never activated
-        kZoomItem = 0x20000,        // "Zoom Window" in the system menu
-        kToolbarItem = 0x40000,     // "Show Toolbar" in the system menu
+        kPassive = 0x200,        // never activated
+        kZoomItem = 0x20000,     // "Zoom Window" in the system menu
+        kToolbarItem = 0x40000,  // "Show Toolbar" in the system menu
     };
 
     uint32_t flags = kBackground;
@@ -41,8 +41,8 @@ struct WindowParams {
     std::string title;
     uint32_t background = 0;  // 0x00BBGGRR; 0 is the look's own ground
     WindowBase* parent = nullptr;
-    int32_t firstChildId = 1;          // MDI frame: command of the first document window in the window menu
-    int32_t windowMenuPosition = -2;   // in the menu bar; negative counts from the end
+    int32_t firstChildId = 1;              // MDI frame: command of the first document window in the window menu
+    int32_t windowMenuPosition = -2;       // in the menu bar; negative counts from the end
     std::optional<MDIFrameWindow*> frame;  // MDI child: its frame. Not set: the parent, or the main window
 
     void SetTitle(const char* text) {

@@ -15,12 +15,13 @@ public:
 
     virtual ~ViewHost() = default;
 
-    virtual ZA::PVX::ResourceManager* GetResourceManager() { return nullptr; }    // pictures and fonts of every window
+    virtual ZA::PVX::ResourceManager* GetResourceManager() { return nullptr; }  // pictures and fonts of every window
 
     // Inserting. Both answer whether the command was one of theirs.
     virtual bool InsertModule(int32_t /*command*/, TSModul* /*structure*/, int32_t /*placement*/) { return false; }
     virtual bool OpenLibraryEntry(int32_t /*command*/, TSModul* /*structure*/) { return false; }
-    virtual TSModul* OpenIntoStructure(const ZA::GP::FileName& /*file*/, TSModul* /*structure*/, int32_t /*placement*/) {
+    virtual TSModul* OpenIntoStructure(const ZA::GP::FileName& /*file*/, TSModul* /*structure*/,
+                                       int32_t /*placement*/) {
         return nullptr;
     }
 
@@ -33,4 +34,4 @@ public:
 };
 
 ViewHost& GetViewHost();
-void SetViewHost(ViewHost* host);    // not owned; null: none
+void SetViewHost(ViewHost* host);  // not owned; null: none

@@ -55,7 +55,7 @@ protected:
 };
 
 TEST_F(Documents, AreSavedAndOpenedAgain) {
-    EXPECT_EQ(CountModules(), 2);    // Audio In and Audio Out
+    EXPECT_EQ(CountModules(), 2);  // Audio In and Audio Out
     EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
     AddSawtooth();
     EXPECT_FALSE(mApp->GetEnsemble()->IsUnmodified());
@@ -99,7 +99,7 @@ TEST_F(Documents, StayWhenAnotherCannotBeRead) {
     for (bool isChanged : {false, true}) {
         if (isChanged) AddSawtooth();
         for (const char* name : {"Bad.ens", "Missing.ens", "Damaged.ens"}) {
-            MessageBoxes boxes({isChanged ? kNo : kOk, kOk});    // the changes may go
+            MessageBoxes boxes({isChanged ? kNo : kOk, kOk});  // the changes may go
             EXPECT_EQ(mApp->OpenDocument(mFolder.Path(name)), 0);
             EXPECT_NE(boxes.LastText().find(name), std::string::npos);
             EXPECT_EQ(CountModules(), isChanged ? 3 : 2) << name;
@@ -135,7 +135,8 @@ TEST_F(Documents, NewOnesComeFromTheTemplate) {
 }
 
 TEST_F(Documents, OfTheLibraryAreOfferedAtTheFirstStart) {
-    for (const char* name : {"New.ens", "Ensembles/Bass.ens", "Ensembles/Pad.ens"}) mFolder.Write(std::string("Library/") + name);
+    for (const char* name : {"New.ens", "Ensembles/Bass.ens", "Ensembles/Pad.ens"})
+        mFolder.Write(std::string("Library/") + name);
     RecentFileList list;
     list.Load();
     std::string names;

@@ -98,7 +98,7 @@ TEST_F(Program, PanelWindowFollowsItsPanel) {
     EXPECT_GT(addInstrument(), 0);
     window.SetSize({300, 200}, true);
     EXPECT_EQ(addInstrument(), 0);
-    mDisplay->Key(kKeyEnter, platform::kCtrlDown);    // shows all of it again
+    mDisplay->Key(kKeyEnter, platform::kCtrlDown);  // shows all of it again
     Tick();
     Size size;
     window.GetSize(size, true);
@@ -112,7 +112,7 @@ TEST_F(Program, PanelWindowHasItsMenuWhenMaximised) {
     Tick();
     const int32_t before = window.GetView()->GetSize().height;
     mDisplay->Click({800, 14}, platform::kRightPointerButton);
-    mDisplay->Then([&] { mDisplay->Key('T'); });    // Show Toolbar
+    mDisplay->Then([&] { mDisplay->Key('T'); });  // Show Toolbar
     Tick();
     EXPECT_GT(window.GetView()->GetSize().height, before);
 }
@@ -136,9 +136,9 @@ TEST_F(Program, MenusSayWhatTheyWouldDo) {
 
 TEST_F(Program, AnswersForItsCommandsOnly) {
     int32_t result = 7;
-    EXPECT_FALSE(App().DoCommand(1300, TKalvoro::kIsEnabled, result));    // the active window's
+    EXPECT_FALSE(App().DoCommand(1300, TKalvoro::kIsEnabled, result));  // the active window's
     EXPECT_EQ(result, 0);
-    EXPECT_TRUE(App().DoCommand(30001, TKalvoro::kIsEnabled, result));    // known, but there is no such window
+    EXPECT_TRUE(App().DoCommand(30001, TKalvoro::kIsEnabled, result));  // known, but there is no such window
     EXPECT_EQ(result, 0);
     EXPECT_TRUE(Is(TKalvoro::kIsChecked, 1065));
     App().DoCommand(1063, TKalvoro::kExecute, result);
@@ -180,7 +180,7 @@ TEST_F(Program, KeysPlayAndLetGoWhenAnotherProgramTakesOver) {
 
 TEST_F(Program, AsksBeforeWorkIsLost) {
     AddSawtooth();
-    MessageBoxes boxes({1, 3});    // Cancel, No
+    MessageBoxes boxes({1, 3});  // Cancel, No
     EXPECT_FALSE(Close());
     EXPECT_EQ(boxes.LastText(), "Save changes to Untitled Ensemble ?");
     EXPECT_TRUE(Close());
@@ -193,7 +193,7 @@ TEST_F(Program, OpensEnsemblesThatAreDropped) {
     ASSERT_TRUE(App().SaveEnsemble());
     folder.Write("Kick.wav");
     const std::vector<std::string> files = {folder.native + "/Kick.wav", folder.native + "/Lead.ens"};
-    for (const TPoint place : {TPoint{400, 400}, TPoint{1270, 780}, TPoint{600, 40}}) {    // panel, ground, tool bar
+    for (const TPoint place : {TPoint{400, 400}, TPoint{1270, 780}, TPoint{600, 40}}) {  // panel, ground, tool bar
         App().NewEnsemble();
         mDisplay->DropFiles(place, {files[0]});
         Tick();

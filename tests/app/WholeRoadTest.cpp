@@ -90,7 +90,7 @@ TEST(WholeRoadThreads, FromTheFirstStartToTheNext) {
         ASSERT_TRUE(program.HasStarted());
         const TSModul* knob = FindKnob(program.Root(), "Volume");
         ASSERT_TRUE(knob);
-        program.display.Key(13, platform::kCtrlDown);    // the panel window takes all the room
+        program.display.Key(13, platform::kCtrlDown);  // the panel window takes all the room
         program.Tick(2);
         program.Tick(3);
         const TPoint middle = program.Find(knob);
@@ -106,8 +106,9 @@ TEST(WholeRoadThreads, FromTheFirstStartToTheNext) {
         EXPECT_LT(silence, 1e-4);
         EXPECT_GT(quiet, 0.01);
         EXPECT_GT(loud, 1.5 * quiet);
-        int32_t rests = 0;    // the release and the room behind it end too
-        while (Listen(card) >= 1e-4 && ++rests < 1000) {}
+        int32_t rests = 0;  // the release and the room behind it end too
+        while (Listen(card) >= 1e-4 && ++rests < 1000) {
+        }
         EXPECT_LT(rests, 1000);
 
         program.Tick(3);

@@ -32,13 +32,15 @@ extern "C" int pthread_mutex_lock(pthread_mutex_t* mutex) noexcept {
     return original(mutex);
 }
 
-// An instrument plays notes, its controls move and its clock runs; no block allocates, and the only lock is the document's.
+// An instrument plays notes, its controls move and its clock runs; no block allocates, and the only lock is the
+// document's.
 TEST(AudioThread, NeitherAllocatesNorWaits) {
     TestDocument doc;
     TSModul* instrument = doc.Add(TSModul::kInstrument);
     instrument->mpInstr->SetVoices(8);
     const auto add = [&](const char* name) { return doc.Add(name, instrument); };
-    TSModul *pitch = add("NotePitch"), *gate = add("Gate"), *lfo = add("LFO"), *fader = doc.Add(TSModul::kFader, instrument);
+    TSModul *pitch = add("NotePitch"), *gate = add("Gate"), *lfo = add("LFO"),
+            *fader = doc.Add(TSModul::kFader, instrument);
     TSModul *envelope = doc.Add(260, instrument), *saw = doc.Add(170, instrument), *filter = doc.Add(303, instrument);
     TSModul *sum = add("}"), *out = doc.Add(TSModul::kOut, instrument);
     doc.Wire(pitch, 0, saw, 0);
@@ -50,7 +52,7 @@ TEST(AudioThread, NeitherAllocatesNorWaits) {
     doc.Wire(filter, 2, sum, 0);
     doc.Wire(sum, 0, out, 0);
     doc.Wire(instrument, 0, doc.Add(TSModul::kAudioOut), 0);
-    doc.Play(64);    // takes the edits over
+    doc.Play(64);  // takes the edits over
 
     float left[64], right[64];
     float* outputs[] = {left, right};

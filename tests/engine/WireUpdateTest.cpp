@@ -21,7 +21,8 @@ static std::string DescribeCompiled(TestDocument& doc) {
             const TOutPort* source = input.GetFeedingOutput();
             out << " | " << input.mKind << " from " << (source ? source->mpModule->mId : -1) << " flags "
                 << (input.mFlags & (TInPort::kRebind | TInPort::kImplicitDelay));
-            const bool reads = !input.IsEvent() && module.mpMem && module.mpMem->mppInputs && input.mHandlerId < module.mpMem->mNumInputs;
+            const bool reads = !input.IsEvent() && module.mpMem && module.mpMem->mppInputs &&
+                               input.mHandlerId < module.mpMem->mNumInputs;
             if (reads) out << " reads " << module.mpMem->mppInputs[input.mHandlerId];
         }
         for (int32_t i = 0; i < module.mNumOutPorts; ++i) {
@@ -31,7 +32,8 @@ static std::string DescribeCompiled(TestDocument& doc) {
             out << " sent " << module.GetOutputValue(0, i) << " to";
             const OutputConnectionList& list = module.mpMem->mpOutputLists[output.GetConnectionListIndex()];
             for (int32_t k = 0; k < list.count; ++k)
-                out << " " << list.connections[k].mpPort << "/" << reinterpret_cast<void*>(list.connections[k].mHandler);
+                out << " " << list.connections[k].mpPort << "/"
+                    << reinterpret_cast<void*>(list.connections[k].mHandler);
         }
         out << "\n";
     }
@@ -44,7 +46,7 @@ TEST(WireUpdate, LeavesWhatAWholeUpdateWould) {
         std::mt19937 random(seed);
         const auto pick = [&](int32_t count) { return static_cast<int32_t>(random() % count); };
         TestDocument doc;
-        const char* types[] = {"Sawtooth", "X+", "2-Pole Filter", "Clipper", "T",       "Meter",
+        const char* types[] = {"Sawtooth", "X+", "2-Pole Filter", "Clipper",    "T",     "Meter",
                                "Fader",    "+",  "Compare",       "ADSR - Env", "Value", "Selector"};
         std::vector<TSModul*> modules{doc.Add("Audio Out"), doc.Add(TSModul::kConstant), doc.Add(TSModul::kConstant)};
         for (int i = 0; i < 24; ++i) {

@@ -46,8 +46,8 @@ TEST(ChunkStream, WritesTagsAndLengths) {
 
 TEST(ChunkStream, EntersExpectedChunksAndSkipsTheRest) {
     // A list holding a number and an empty list, then a number.
-    const auto content = "\x70\x3A\xD2\x02\x14\0\0\0"s + kOneNumber.substr(8) + "\x70\x3A\xD2\x02\0\0\0\0"s +
-                         kOneNumber.substr(8);
+    const auto content =
+        "\x70\x3A\xD2\x02\x14\0\0\0"s + kOneNumber.substr(8) + "\x70\x3A\xD2\x02\0\0\0\0"s + kOneNumber.substr(8);
     Memory memory("\xBA\x49\x93\x02\x28\0\0\0"s + content);
     ChunkStream in;
     ASSERT_TRUE(in.OpenRead(&memory));
@@ -68,8 +68,11 @@ TEST(ChunkStream, FailsForGoodAtTheFirstError) {
         const char* what;
         size_t at;
         char byte;
-    } damages[] = {{"root version", 3, 4},     {"child longer than its parent", 12, 5}, {"child of 2 GB", 15, '\x80'},
-                   {"other identifier", 8, 0}, {"version 0", 11, 1}};
+    } damages[] = {{"root version", 3, 4},
+                   {"child longer than its parent", 12, 5},
+                   {"child of 2 GB", 15, '\x80'},
+                   {"other identifier", 8, 0},
+                   {"version 0", 11, 1}};
     for (const auto& d : damages) {
         Memory memory(kOneNumber);
         memory.mBytes[d.at] = d.byte;

@@ -94,7 +94,9 @@ TEST_F(StoredFile, HoldTypedValuesInBothByteOrders) {
         EXPECT_EQ(stream.ReadInt32(), 0);
         EXPECT_EQ(stream.GetState(), IStorage::kError);
     }
-    folder.Write("e.wav", "\x7f\xff\xff\xff""abc");  // a length that isn't there
+    folder.Write("e.wav",
+                 "\x7f\xff\xff\xff"
+                 "abc");  // a length that isn't there
     FileStream stream;
     stream.Open(Name("e.wav"), IStorage::kRead);
     stream.SetByteOrder(0);

@@ -18,9 +18,7 @@ TEST(MemoryStorage, GrowsByStepOrFactorUntilTheDataFit) {
         float factor;
         int64_t written, expectedSize;
     } cases[] = {
-        {0, 1024, 0, 1500, 2048},
-        {10240, 0, 1.0f, 15000, 20480},
-        {1, 0, 0.5f, 10, 10},  // a factor that leads nowhere
+        {0, 1024, 0, 1500, 2048}, {10240, 0, 1.0f, 15000, 20480}, {1, 0, 0.5f, 10, 10},  // a factor that leads nowhere
     };
     for (const auto& c : cases) {
         MemoryStorage storage;

@@ -14,8 +14,13 @@ TEST(TAudioBuf, ReadsAndWritesSamplesOfEveryWidth) {
     const struct {
         int bits;
         float value, stored;
-    } cases[] = {{8, 0.5f, 63 / 127.0f},    {16, 0.5f, 16383 / 32767.0f}, {16, -1, -1}, {16, 7, 1},
-                 {24, 0.5f, 0},             {32, 1, 1},                   {32, -1, -1}};
+    } cases[] = {{8, 0.5f, 63 / 127.0f},
+                 {16, 0.5f, 16383 / 32767.0f},
+                 {16, -1, -1},
+                 {16, 7, 1},
+                 {24, 0.5f, 0},
+                 {32, 1, 1},
+                 {32, -1, -1}};
     for (const auto& c : cases) {
         TAudioBuf buffer(false, false, c.bits, 2, 44100, 100, 2);
         buffer.SetSample(5, c.value, 1);
@@ -64,8 +69,8 @@ TEST(TAudioBuf, ComesBackFromAStream) {
 
 TEST(TAudioBuf, RefusesDamagedStreams) {
     const int32_t good[] = {2, 1, 44100, 0, 16, 0, 0};
-    const std::pair<int, int32_t> damages[] = {{0, -1}, {0, 0}, {0, 3}, {0, 0x40000000}, {1, 0}, {1, 3}, {2, 0},
-                                               {3, 1},  {4, 0}, {4, 24}, {4, 33},        {5, 1}};
+    const std::pair<int, int32_t> damages[] = {{0, -1}, {0, 0}, {0, 3}, {0, 0x40000000}, {1, 0},  {1, 3},
+                                               {2, 0},  {3, 1}, {4, 0}, {4, 24},         {4, 33}, {5, 1}};
     for (const auto& [field, value] : damages) {
         int32_t words[7];
         std::memcpy(words, good, sizeof good);

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <functional>
 #include <cstring>
+#include <functional>
 #include <numeric>
 #include <random>
 #include <stdexcept>
@@ -35,8 +35,10 @@ std::string Format(int tag, int channels, int bits, int rate = 44100) {
 std::string Wav(const std::string& chunks) { return Chunk("RIFF", "WAVE" + chunks); }
 
 std::string Common(int channels, int bits, const std::string& compression = "") {
-    return Chunk("COMM", Number(channels, 2, true) + Number(0, 4) + Number(bits, 2, true) +
-                             "\x40\x0e\xac\x44\0\0\0\0\0\0"s + compression, true);
+    return Chunk("COMM",
+                 Number(channels, 2, true) + Number(0, 4) + Number(bits, 2, true) + "\x40\x0e\xac\x44\0\0\0\0\0\0"s +
+                     compression,
+                 true);
 }
 
 std::string Aiff(const std::string& chunks, const char* type = "AIFF") { return Chunk("FORM", type + chunks, true); }
@@ -186,7 +188,8 @@ TEST_F(SoundFile, StreamsBlocksWithAndWithoutLoop) {
         TAudioBuf* block;
         while (blocks--) {
             const int count = file->NextPlaybackBlock(block);
-            for (int i = 0; i < count; ++i) frames.push_back(static_cast<int>(std::lround(block->GetSample(i, 0) * 32767)));
+            for (int i = 0; i < count; ++i)
+                frames.push_back(static_cast<int>(std::lround(block->GetSample(i, 0) * 32767)));
         }
         return frames;
     };

@@ -60,9 +60,11 @@ TEST_F(MidiFile, LoopsWithoutAGap) {
 
 TEST_F(MidiFile, FollowsTempoChangesOfAllTracks) {
     const auto tempo = [](const std::string& wait, int microseconds) {
-        return wait + "\xff\x51\3"s + static_cast<char>(microseconds >> 16) + static_cast<char>(microseconds >> 8) + static_cast<char>(microseconds);
+        return wait + "\xff\x51\3"s + static_cast<char>(microseconds >> 16) + static_cast<char>(microseconds >> 8) +
+               static_cast<char>(microseconds);
     };
-    Load(File({tempo("\0"s, 500000) + tempo("\x60"s, 470000) + kEnd, tempo("\x30"s, 400000) + tempo("\x01"s, 0) + kEnd}));
+    Load(File(
+        {tempo("\0"s, 500000) + tempo("\x60"s, 470000) + kEnd, tempo("\x30"s, 400000) + tempo("\x01"s, 0) + kEnd}));
     for (const float bpm : {120.0f, 150.0f, 127.0f}) {
         player.Tick();
         EXPECT_EQ(Tempo(), bpm);

@@ -27,7 +27,8 @@ struct SharedTable : testing::Test {
         // Those of modules go with them, and a table takes its undo copy along.
         const std::vector<TRealArray*>& tables = doc.ensemble.tables;
         const auto isFree = [](const TRealArray* table) { return table->clients.empty(); };
-        for (auto table = tables.begin(); (table = std::find_if(tables.begin(), tables.end(), isFree)) != tables.end();) delete *table;
+        for (auto table = tables.begin(); (table = std::find_if(tables.begin(), tables.end(), isFree)) != tables.end();)
+            delete *table;
     }
 
     TRealArray* Table(std::vector<float> cells, int32_t rows = 1) {
@@ -56,9 +57,10 @@ TEST_F(SharedTable, ReadBetweenTheCellsAndRoundTheEdges) {
         bool clip;
         float value;
     } cases[] = {
-        {4, 0, false, 10},      {-0.5f, 0, false, 40}, {-1, 0, false, 40}, {-4.5f, 0, false, 40}, {3.5f, 1, false, 25},
-        {-1, 1, false, 40},     {-0.25f, 1, false, 17.5f}, {1.25f, 1, true, 22.5f}, {-3, 1, true, 10}, {9, 1, true, 40},
-        {std::nanf(""), 0, true, 10}, {1e30f, 0, true, 40}, {2.9f, 0, true, 30}, {2.9f, 2, true, 30},
+        {4, 0, false, 10},    {-0.5f, 0, false, 40}, {-1, 0, false, 40},           {-4.5f, 0, false, 40},
+        {3.5f, 1, false, 25}, {-1, 1, false, 40},    {-0.25f, 1, false, 17.5f},    {1.25f, 1, true, 22.5f},
+        {-3, 1, true, 10},    {9, 1, true, 40},      {std::nanf(""), 0, true, 10}, {1e30f, 0, true, 40},
+        {2.9f, 0, true, 30},  {2.9f, 2, true, 30},
     };
     for (const auto& c : cases) EXPECT_EQ(table.ReadValue(c.x, 0, c.interpolation, c.clip), c.value) << c.x;
     const TRealArray& square = *Table({0, 1, 2, 3}, 2);
@@ -161,7 +163,7 @@ TEST_F(SharedTable, AreLoadedOncePerDocument) {
     table->DetachModule(second);
     EXPECT_TRUE(doc.ensemble.tables.empty());
 
-    EXPECT_EQ(TRealArray::OpenForModule(first), nullptr);    // cancelled
+    EXPECT_EQ(TRealArray::OpenForModule(first), nullptr);  // cancelled
     doc.host.chosenFile = Name("numbers.txt");
     table = TRealArray::OpenForModule(first);
     ASSERT_TRUE(table);

@@ -65,4 +65,4 @@ TEST(Resources, FontsAreProportional) {
     }
 }
 
-}
+}  // namespace

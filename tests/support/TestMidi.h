@@ -20,7 +20,9 @@ public:
         mReceivers[port] = std::move(receiver);
         return std::make_unique<Input>(*this, port);
     }
-    std::unique_ptr<platform::MidiOutput> OpenOutput(int32_t port) override { return std::make_unique<Output>(*this, port); }
+    std::unique_ptr<platform::MidiOutput> OpenOutput(int32_t port) override {
+        return std::make_unique<Output>(*this, port);
+    }
 
 private:
     struct Input : platform::MidiInput {

@@ -5,9 +5,9 @@
 
 #include "app/pictures/KalvoroResourceManager.h"
 #include "app/pictures/SharedFonts.h"
+#include "model/records/ICtrlData.h"
 #include "pvx/base/Init_PVX.h"
 #include "pvx/forms/Window.h"
-#include "model/records/ICtrlData.h"
 #include "support/TestWindow.h"
 #include "support/sound/TestDocument.h"
 #include "uia/PopupWindow.h"

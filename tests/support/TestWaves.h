@@ -4,7 +4,8 @@
 
 #include "platform/wave/WaveSystem.h"
 
-// A sound card whose clock the test turns. What is played is kept; the input gives a count: 1, 2, 3 ... on every channel.
+// A sound card whose clock the test turns. What is played is kept; the input gives a count: 1, 2, 3 ... on every
+// channel.
 class TestWaves : public platform::WaveSystem {
 public:
     TestWaves() : mpBefore(Set(this)) {}
@@ -28,7 +29,8 @@ public:
     platform::WaveAbilities GetOutputAbilities(int32_t) override { return {isUnplugged ? 0 : outputs, rates}; }
     platform::WaveAbilities GetInputAbilities(int32_t) override { return {2, rates}; }
 
-    std::unique_ptr<platform::WaveOutput> OpenOutput(int32_t, const platform::WaveFormat& wanted, std::string& error) override {
+    std::unique_ptr<platform::WaveOutput> OpenOutput(int32_t, const platform::WaveFormat& wanted,
+                                                     std::string& error) override {
         const std::lock_guard lock(mMutex);
         error = "Unplugged.";
         if (isUnplugged) return nullptr;

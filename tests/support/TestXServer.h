@@ -21,8 +21,10 @@ public:
         posix_spawn_file_actions_init(&actions);
         posix_spawn_file_actions_adddup2(&actions, ends[1], 3);
         posix_spawn_file_actions_addopen(&actions, 2, "/dev/null", O_WRONLY, 0);
-        const char* const arguments[] = {"Xvfb", "-displayfd", "3", "-screen", "0", "1280x800x24", "-nolisten", "tcp", nullptr};
-        if (posix_spawnp(&mProcess, "Xvfb", &actions, nullptr, const_cast<char**>(arguments), environ) != 0) mProcess = 0;
+        const char* const arguments[] = {"Xvfb",        "-displayfd", "3",   "-screen", "0",
+                                         "1280x800x24", "-nolisten",  "tcp", nullptr};
+        if (posix_spawnp(&mProcess, "Xvfb", &actions, nullptr, const_cast<char**>(arguments), environ) != 0)
+            mProcess = 0;
         posix_spawn_file_actions_destroy(&actions);
         close(ends[1]);
         std::string number = ":";

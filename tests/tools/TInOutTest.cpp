@@ -13,7 +13,9 @@ using namespace std::string_literals;
 
 struct TypedStream : testing::Test {
     TypedStream() { file.Create(ZA::GP::IStorage::kReadWrite, 1, 1.0f); }
-    std::string Written() { return {reinterpret_cast<const char*>(file.GetBuffer()), static_cast<size_t>(file.Tell())}; }
+    std::string Written() {
+        return {reinterpret_cast<const char*>(file.GetBuffer()), static_cast<size_t>(file.Tell())};
+    }
     void Holds(std::string text) {
         bytes = std::move(text);
         file.Attach(ZA::GP::IStorage::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
@@ -61,8 +63,15 @@ TEST_F(TypedStream, ReadsTextsOfAnyLengthAndDamagedOnes) {
     file.ReadStr(text);
     EXPECT_EQ(text.Text(), longText);
 
-    for (const auto& [stored, expected] : {std::pair{"\0\0\0\0abc"s, ""}, {"\xff\xff\xff\xff""abc"s, ""},
-                                           {"\xff\xff\xff\x7f""abc"s, "abc"}, {"\3\0"s, ""}, {"\3\0\0\0a\0c"s, "a"}}) {
+    for (const auto& [stored, expected] : {std::pair{"\0\0\0\0abc"s, ""},
+                                           {"\xff\xff\xff\xff"
+                                            "abc"s,
+                                            ""},
+                                           {"\xff\xff\xff\x7f"
+                                            "abc"s,
+                                            "abc"},
+                                           {"\3\0"s, ""},
+                                           {"\3\0\0\0a\0c"s, "a"}}) {
         Holds(stored);
         file.ReadStr(text);
         EXPECT_EQ(text.Text(), expected);

@@ -48,10 +48,12 @@ TEST(TStr, ShowsValuesInFewCharacters) {
         bool fixed;
         const char* text;
     } cases[] = {
-        {0.5f, 5, false, "0.5"},     {123.456f, 5, false, "123.46"}, {0.00005f, 5, false, "0"}, {100000, 5, false, ">>"},
-        {-100000, 5, false, "<<"},   {-inf, 5, false, "naN"},        {inf - inf, 3, true, "naN"}, {12.3456f, 4, false, "12.35"},
-        {5, 4, true, "5.000"},       {50, 4, true, "50.00"},         {500, 4, true, "500.0"},   {10000, 4, false, ">>"},
-        {0.0005f, 3, false, "0"},    {2.5f, 3, false, "2.5"},        {0.0005f, 3, true, "0.0"}, {150, 3, true, "150"},
+        {0.5f, 5, false, "0.5"},     {123.456f, 5, false, "123.46"}, {0.00005f, 5, false, "0"},
+        {100000, 5, false, ">>"},    {-100000, 5, false, "<<"},      {-inf, 5, false, "naN"},
+        {inf - inf, 3, true, "naN"}, {12.3456f, 4, false, "12.35"},  {5, 4, true, "5.000"},
+        {50, 4, true, "50.00"},      {500, 4, true, "500.0"},        {10000, 4, false, ">>"},
+        {0.0005f, 3, false, "0"},    {2.5f, 3, false, "2.5"},        {0.0005f, 3, true, "0.0"},
+        {150, 3, true, "150"},
     };
     for (const auto& c : cases) {
         TStr text;

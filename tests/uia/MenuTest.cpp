@@ -17,16 +17,21 @@ std::string GetText(const HMenu& menu, int32_t position) {
 TEST(Menu, ShowsShortcutsAndRefusesImpossibleOnes) {
     HPopupMenu menu;
     menu.CreatePopup();
-    const std::pair<uint32_t, const char*> shown[] = {
-        {kCtrl | 'S', "x\tCtrl+S"},   {kCtrl | kAlt | kShift | 161u, "x\tCtrl+Alt+Shift+F1"}, {kAlt | 147u, "x\tAlt+Num3"},
-        {156, "x\tNum-"},             {19, "x\tSpace"},                                      {172, "x\tF12"},
-        {kKeyLeftBracket, "x\t["}, {0, "x"}};
+    const std::pair<uint32_t, const char*> shown[] = {{kCtrl | 'S', "x\tCtrl+S"},
+                                                      {kCtrl | kAlt | kShift | 161u, "x\tCtrl+Alt+Shift+F1"},
+                                                      {kAlt | 147u, "x\tAlt+Num3"},
+                                                      {156, "x\tNum-"},
+                                                      {19, "x\tSpace"},
+                                                      {172, "x\tF12"},
+                                                      {kKeyLeftBracket, "x\t["},
+                                                      {0, "x"}};
     int32_t count = 0;
     for (const auto& [code, text] : shown) {
         EXPECT_EQ(menu.InsertItem(-1, "x", 1, 0, code), ++count);
         EXPECT_EQ(GetText(menu, count - 1), text);
     }
-    for (const uint32_t code : {uint32_t(kCtrl), 9u, 14u, 18u, 26u, 128u, kKeypad | 145u, kWindowsKey | uint32_t('A')}) {
+    for (const uint32_t code :
+         {uint32_t(kCtrl), 9u, 14u, 18u, 26u, 128u, kKeypad | 145u, kWindowsKey | uint32_t('A')}) {
         EXPECT_EQ(menu.InsertItem(-1, "x", 1, 0, code), 0) << code;
     }
     EXPECT_EQ(menu.GetItemCount(), count);
@@ -138,7 +143,8 @@ TEST(Menu, PopupsAreUpdatedShownAndAnswered) {
     const TPoint point{300, 300};
     program.display.Then([&] { program.display.Click({320, 300 + 4 + 18 + 5}); });
     EXPECT_EQ(menu.TrackPopup(&target, &program.frame, true, &point), 2);
-    EXPECT_EQ(target.events, (std::vector<int>{kMenuOpening, kUpdateMenuItem, kUpdateMenuItem, kMenuOpening, kUpdateMenuItem, kCommand}));
+    EXPECT_EQ(target.events, (std::vector<int>{kMenuOpening, kUpdateMenuItem, kUpdateMenuItem, kMenuOpening,
+                                               kUpdateMenuItem, kCommand}));
     EXPECT_TRUE(program.app.commands.empty());
     program.display.Then([&] { program.display.Click({900, 700}); });
     EXPECT_EQ(menu.TrackPopup(&target, &program.frame, true, &point), -1);

@@ -46,11 +46,22 @@ TEST(PictureFiles, ReadsTgaOfEveryKind) {
     const Case cases[] = {
         {"24 bits", Tga(2, 2, 1, 24, 0, {1, 2, 3, 4, 5, 6}), {0xff030201, 0xff060504}, false},
         {"16 bits", Tga(2, 2, 1, 16, 0, {0xff, 0x7f, 0, 0}), {0xfff8f8f8, 0}, true},
-        {"32 bits, bottom row first", Tga(2, 1, 2, 32, 0, {1, 0, 0, 255, 2, 0, 0, 255}), {0xff000002, 0xff000001}, false},
-        {"32 bits, top row first", Tga(2, 1, 2, 32, 0x20, {1, 0, 0, 255, 2, 0, 0, 254}), {0xff000001, 0xfe000002}, true},
-        {"packed", Tga(10, 4, 1, 32, 0, {0x81, 1, 2, 3, 255, 0x00, 4, 5, 6, 255, 0xff, 7, 8, 9, 255}),
-         {0xff030201, 0xff030201, 0xff060504, 0xff090807}, false},
-        {"packed 24 bits", Tga(10, 3, 1, 24, 0, {0x81, 1, 2, 3, 0x00, 4, 5, 6}), {0xff030201, 0xff030201, 0xff060504}, false},
+        {"32 bits, bottom row first",
+         Tga(2, 1, 2, 32, 0, {1, 0, 0, 255, 2, 0, 0, 255}),
+         {0xff000002, 0xff000001},
+         false},
+        {"32 bits, top row first",
+         Tga(2, 1, 2, 32, 0x20, {1, 0, 0, 255, 2, 0, 0, 254}),
+         {0xff000001, 0xfe000002},
+         true},
+        {"packed",
+         Tga(10, 4, 1, 32, 0, {0x81, 1, 2, 3, 255, 0x00, 4, 5, 6, 255, 0xff, 7, 8, 9, 255}),
+         {0xff030201, 0xff030201, 0xff060504, 0xff090807},
+         false},
+        {"packed 24 bits",
+         Tga(10, 3, 1, 24, 0, {0x81, 1, 2, 3, 0x00, 4, 5, 6}),
+         {0xff030201, 0xff030201, 0xff060504},
+         false},
     };
     for (const Case& c : cases) {
         Bytes file(c.file);
@@ -78,11 +89,13 @@ TEST(PictureFiles, RefusesDamagedFiles) {
     }
 }
 
-std::vector<uint8_t> Bmp(uint8_t offset, uint8_t width, int32_t height, uint8_t bits, const std::vector<uint8_t>& pixels) {
+std::vector<uint8_t> Bmp(uint8_t offset, uint8_t width, int32_t height, uint8_t bits,
+                         const std::vector<uint8_t>& pixels) {
     std::vector<uint8_t> file(offset, 0);
     const uint8_t high = height < 0 ? 0xff : 0;
-    const std::vector<uint8_t> header{'B', 'M', 0, 0, 0, 0, 0, 0, 0, 0, offset, 0, 0, 0, 40, 0, 0, 0, width, 0, 0, 0,
-                                      uint8_t(height), high, high, high, 1, 0, bits, 0};
+    const std::vector<uint8_t> header{'B',  'M',  0,  0, 0,    0, 0,     0, 0, 0, offset,          0,
+                                      0,    0,    40, 0, 0,    0, width, 0, 0, 0, uint8_t(height), high,
+                                      high, high, 1,  0, bits, 0};
     std::copy(header.begin(), header.end(), file.begin());
     file.insert(file.end(), pixels.begin(), pixels.end());
     return file;
@@ -96,7 +109,8 @@ TEST(PictureFiles, ReadsBmp) {
     Bytes masks(Bmp(66, 1, 2, 32, {1, 2, 3, 4, 5, 6, 7, 8}));  // channel masks behind the header
     ASSERT_TRUE(picture.ReadBmp(masks.stream));
     EXPECT_EQ(Pixels(picture), (std::vector<uint32_t>{0x08070605, 0x04030201}));
-    for (const auto& data : {Bmp(54, 1, 1, 8, {1, 2, 3, 4}), Bmp(54, 1, -1, 24, {1, 2, 3, 0}), Bmp(54, 9, 9, 24, {1})}) {
+    for (const auto& data :
+         {Bmp(54, 1, 1, 8, {1, 2, 3, 4}), Bmp(54, 1, -1, 24, {1, 2, 3, 0}), Bmp(54, 9, 9, 24, {1})}) {
         Bytes file(data);
         EXPECT_FALSE(picture.ReadBmp(file.stream));
     }

@@ -55,8 +55,8 @@ TEST(Window, WithoutASystemWindowEverythingIsNeutral) {
     EXPECT_EQ(point, (TPoint{-1, -1}));
     EXPECT_EQ(size, Size());
     EXPECT_EQ(state, WindowStateRecord());
-    EXPECT_FALSE(window.IsVisible() || window.IsNormal() || window.Destroy() || window.ReleaseCapture() || window.ReleaseFocus() ||
-                 window.SetSize({1, 1}, true));
+    EXPECT_FALSE(window.IsVisible() || window.IsNormal() || window.Destroy() || window.ReleaseCapture() ||
+                 window.ReleaseFocus() || window.SetSize({1, 1}, true));
     EXPECT_EQ(window.BeginDraw(), nullptr);
 }
 

@@ -9,7 +9,10 @@ constexpr int32_t kNoDriver = -1000;
 
 }  // namespace
 
-AsioDevice::AsioDevice(platform::StreamDriverEntry driver) : DriverDevice(kDeviceClassAudio), mEntry(std::move(driver)) { AddProperties(); }
+AsioDevice::AsioDevice(platform::StreamDriverEntry driver)
+    : DriverDevice(kDeviceClassAudio), mEntry(std::move(driver)) {
+    AddProperties();
+}
 
 AsioDevice::~AsioDevice() { AsioDevice::Acquire(false); }
 
@@ -140,7 +143,8 @@ void AsioDevice::AddProperties() {
                                      size = static_cast<int32_t>(mEntry.name.size()) + 1;
                                      return 0;
                                  },
-                                 [this](void* buffer, int32_t& size) { return PutText(mEntry.name, buffer, size); }, nullptr};
+                                 [this](void* buffer, int32_t& size) { return PutText(mEntry.name, buffer, size); },
+                                 nullptr};
     mProperties["DeviceDescription"].get = [this](void* buffer, int32_t& size) -> int32_t {
         const int32_t description[] = {mDeviceClass, 1};
         if (size < 8) return kDevErrNotAvailable;
@@ -150,7 +154,8 @@ void AsioDevice::AddProperties() {
 
     // Everything else is only known while the driver is open.
     const auto add = [this](const char* name, std::function<int32_t()> getSize, std::function<bool()> isWritable,
-                            std::function<int32_t(void*, int32_t&)> get, std::function<int32_t(const void*, int32_t)> set = nullptr) {
+                            std::function<int32_t(void*, int32_t&)> get,
+                            std::function<int32_t(const void*, int32_t)> set = nullptr) {
         Property& property = mProperties[name];
         property.info = [this, getSize, isWritable](int32_t& size, int32_t& writable) -> int32_t {
             if (!mpDriver) return kDevErrNotAvailable;
@@ -172,32 +177,45 @@ void AsioDevice::AddProperties() {
     const auto no = [] { return false; };
     const auto none = [](void*, int32_t& size) { return size = 0; };
     const auto portSize = [this] { return static_cast<int32_t>(mPorts.size()) * 80 + 4; };
-    add("PortDescription", portSize, yes,
+    add(
+        "PortDescription", portSize, yes,
         [this, portSize](void* buffer, int32_t& size) { return PutPorts(mPorts, portSize(), buffer, size); },
         [this](const void* buffer, int32_t size) { return SetPorts(buffer, size, true, true); });
-    add("EnableAudioPort", [] { return 0; }, no, none,
+    add(
+        "EnableAudioPort", [] { return 0; }, no, none,
         [this](const void* buffer, int32_t size) { return SetPorts(buffer, size, false, true); });
-    add("ActiveAudioPort", [] { return 0; }, no, none,
+    add(
+        "ActiveAudioPort", [] { return 0; }, no, none,
         [this](const void* buffer, int32_t size) { return SetPorts(buffer, size, true, false); });
-    add("StreamDescription",
+    add(
+        "StreamDescription",
         [this] {
-            const auto used = std::count_if(mPorts.begin(), mPorts.end(), [](const PortDescriptor& port) { return port.isActive && port.isEnabled; });
+            const auto used = std::count_if(mPorts.begin(), mPorts.end(),
+                                            [](const PortDescriptor& port) { return port.isActive && port.isEnabled; });
             return static_cast<int32_t>(used) * 16 + 28;
         },
-        yes, [this](void* buffer, int32_t& size) {
+        yes,
+        [this](void* buffer, int32_t& size) {
             return PutStream(mPorts, mpDriver->GetBlockLength(), mpDriver->GetSampleRate(), buffer, size);
         });
-    add("SampleRateList", [] { return 12; }, no,
+    add(
+        "SampleRateList", [] { return 12; }, no,
         [this](void* buffer, int32_t& size) { return PutRates({mpDriver->GetSampleRate()}, buffer, size); });
-    add("SampleRate", [] { return 4; }, yes,
+    add(
+        "SampleRate", [] { return 4; }, yes,
         [this](void* buffer, int32_t& size) { return PutWord(mpDriver->GetSampleRate(), buffer, size); },
         [this](const void* buffer, int32_t size) -> int32_t {
             int32_t rate;
             if (size != 4) return kDevErrNotAvailable;
             std::memcpy(&rate, buffer, 4);
-            return rate == mpDriver->GetSampleRate() ? 0 : kDevErrNotAvailable;  // it belongs to everybody who uses the driver
+            return rate == mpDriver->GetSampleRate()
+                       ? 0
+                       : kDevErrNotAvailable;  // it belongs to everybody who uses the driver
         });
-    add("Latency", [] { return 4; }, no, [this](void* buffer, int32_t& size) { return PutWord(GetLatency(), buffer, size); });
-    add("BufferSize", [] { return 4; }, no,
+    add(
+        "Latency", [] { return 4; }, no,
+        [this](void* buffer, int32_t& size) { return PutWord(GetLatency(), buffer, size); });
+    add(
+        "BufferSize", [] { return 4; }, no,
         [this](void* buffer, int32_t& size) { return PutWord(mpDriver->GetBlockLength(), buffer, size); });
 }

@@ -9,27 +9,32 @@ using platform::WaveLoop;
 
 namespace {
 
-constexpr int32_t kShortest = 128;   // frames of latency
+constexpr int32_t kShortest = 128;  // frames of latency
 constexpr int32_t kLongest = 4096;
 constexpr int32_t kLongestBlock = 8192;
 
 }  // namespace
 
-DirectSoundDevice::DirectSoundDevice(int32_t output, const std::string& outputName) : WaveDevice(kDirectSound, output, outputName) {
+DirectSoundDevice::DirectSoundDevice(int32_t output, const std::string& outputName)
+    : WaveDevice(kDirectSound, output, outputName) {
     AddLatency("Latency", mOutputLatency, 5, true);
     AddLatency("SetInLatency", mInputLatency, 0, false);
-    AddNumber("BufferSize", false, [this] { return mBlockFrames ? mBlockFrames : GetBlockLength(); }, [this](int32_t frames) {
-        mBlockFrames = std::clamp(frames, 1, kLongestBlock);
-        mOutputLatency = ToMilliseconds(mBlockFrames);
-    });
-    AddNumber("InBufferSize", false, [this] { return ToFrames(mInputLatency); },
-              [this](int32_t frames) { mInputLatency = ToMilliseconds(std::clamp(frames, 0, kLongestBlock)); });
+    AddNumber(
+        "BufferSize", false, [this] { return mBlockFrames ? mBlockFrames : GetBlockLength(); },
+        [this](int32_t frames) {
+            mBlockFrames = std::clamp(frames, 1, kLongestBlock);
+            mOutputLatency = ToMilliseconds(mBlockFrames);
+        });
+    AddNumber(
+        "InBufferSize", false, [this] { return ToFrames(mInputLatency); },
+        [this](int32_t frames) { mInputLatency = ToMilliseconds(std::clamp(frames, 0, kLongestBlock)); });
 }
 
 DirectSoundDevice::~DirectSoundDevice() { DirectSoundDevice::Acquire(false); }
 
 // Read with twelve bytes it is the range that can be set. People see a little more than is kept.
-void DirectSoundDevice::AddLatency(const char* name, std::atomic<int32_t>& milliseconds, int32_t extra, bool isWritable) {
+void DirectSoundDevice::AddLatency(const char* name, std::atomic<int32_t>& milliseconds, int32_t extra,
+                                   bool isWritable) {
     const auto get = [&milliseconds, extra, this](void* buffer, int32_t& size) -> int32_t {
         if (size < static_cast<int32_t>(sizeof(ValueRange))) return PutWord(milliseconds + extra, buffer, size);
         const ValueRange range{2, ToMilliseconds(kShortest) + extra, ToMilliseconds(kLongest) + extra};
@@ -40,7 +45,8 @@ void DirectSoundDevice::AddLatency(const char* name, std::atomic<int32_t>& milli
         int32_t value;
         if (size != 4) return kDevErrNotAvailable;
         std::memcpy(&value, buffer, 4);
-        milliseconds = std::clamp(std::min(value, 10'000) - extra, ToMilliseconds(kShortest), ToMilliseconds(kLongestBlock));
+        milliseconds =
+            std::clamp(std::min(value, 10'000) - extra, ToMilliseconds(kShortest), ToMilliseconds(kLongestBlock));
         return 0;
     };
     AddWhenAcquired(name, {[isWritable](int32_t& size, int32_t& writable) {
@@ -51,7 +57,9 @@ void DirectSoundDevice::AddLatency(const char* name, std::atomic<int32_t>& milli
                            get, set});
 }
 
-int32_t DirectSoundDevice::GetBlockLength() const { return std::min(ToFrames(mOutputLatency) / 128 * 128 + 128, kLongestBlock); }
+int32_t DirectSoundDevice::GetBlockLength() const {
+    return std::min(ToFrames(mOutputLatency) / 128 * 128 + 128, kLongestBlock);
+}
 
 int32_t DirectSoundDevice::Start() {
     auto output = OpenOutput(WaveLoop::kStep);
@@ -65,7 +73,8 @@ int32_t DirectSoundDevice::Start() {
     mIsStopping = false;
     mIsStreaming = true;
     const int32_t length = 2 * kLongestBlock + 2 * std::max(ToFrames(mOutputLatency), ToFrames(mInputLatency));
-    mpLoop = std::make_unique<WaveLoop>(std::move(output), std::move(input), mOutputChannels, mInputChannels, length / WaveLoop::kStep * WaveLoop::kStep);
+    mpLoop = std::make_unique<WaveLoop>(std::move(output), std::move(input), mOutputChannels, mInputChannels,
+                                        length / WaveLoop::kStep * WaveLoop::kStep);
     if (mThread.Start()) return 0;
     Prime(false);
     return kDevErrUnknownProperty;
@@ -115,7 +124,8 @@ void DirectSoundDevice::OnTimer() {
                 const int32_t position = mpLoop->GetRecordPosition();
                 const int32_t waiting = (position - mReadPosition + length) % length;
                 const int32_t wanted = std::max(ToFrames(mInputLatency), frames);
-                if (waiting < frames || waiting > 2 * wanted + ToFrames(mOutputLatency)) mReadPosition = (position - wanted + length) % length;
+                if (waiting < frames || waiting > 2 * wanted + ToFrames(mOutputLatency))
+                    mReadPosition = (position - wanted + length) % length;
                 mpLoop->Read(mReadPosition, mSamples.data(), frames);
                 ConvertInput(mSamples.data(), offset, frames);
                 mReadPosition = (mReadPosition + frames) % length;

@@ -26,7 +26,9 @@ private:
     void RunTimer();
     void OnTimer();
     int32_t PlayFree() const;
-    int32_t ToFrames(int32_t milliseconds) const { return static_cast<int32_t>(milliseconds * int64_t{mSampleRate} / 1000); }
+    int32_t ToFrames(int32_t milliseconds) const {
+        return static_cast<int32_t>(milliseconds * int64_t{mSampleRate} / 1000);
+    }
     int32_t ToMilliseconds(int32_t frames) const { return static_cast<int32_t>(frames * int64_t{1000} / mSampleRate); }
     int32_t GetBlockLength() const;
 

@@ -9,7 +9,8 @@ int32_t DriverDevice::GetPropertyInfo(const char* name, int32_t& size, int32_t& 
     size = 0;
     isWritable = 0;
     auto found = mProperties.find(name);
-    return found == mProperties.end() || !found->second.info ? kDevErrUnknownProperty : found->second.info(size, isWritable);
+    return found == mProperties.end() || !found->second.info ? kDevErrUnknownProperty
+                                                             : found->second.info(size, isWritable);
 }
 
 int32_t DriverDevice::SetProperty(const char* name, const void* buffer, int32_t size) {
@@ -49,7 +50,8 @@ int32_t DriverDevice::PutWord(int32_t value, void* buffer, int32_t& size) {
     return 0;
 }
 
-int32_t DriverDevice::PutPorts(const std::vector<PortDescriptor>& ports, int32_t fullSize, void* buffer, int32_t& size) {
+int32_t DriverDevice::PutPorts(const std::vector<PortDescriptor>& ports, int32_t fullSize, void* buffer,
+                               int32_t& size) {
     const auto count = static_cast<int32_t>(ports.size());
     auto* bytes = static_cast<char*>(buffer);
     if (size >= fullSize) {
@@ -91,14 +93,16 @@ int32_t DriverDevice::PutStream(const std::vector<PortDescriptor>& ports, int32_
     int32_t ordinals[2] = {0, 0};
     std::vector<StreamChannelEntry> entries;
     for (const PortDescriptor& port : ports)
-        if (port.isActive && port.isEnabled) entries.push_back({port.isOutput, ordinals[port.isOutput]++, port.port, 0});
+        if (port.isActive && port.isEnabled)
+            entries.push_back({port.isOutput, ordinals[port.isOutput]++, port.port, 0});
 
     const auto fullSize = static_cast<int32_t>(entries.size() * sizeof(StreamChannelEntry) + 28);
     if (size < fullSize) return kDevErrNotAvailable;
     const int32_t head[3] = {static_cast<int32_t>(entries.size()), frames, rate};
     std::memset(buffer, 0, size);
     std::memcpy(buffer, head, sizeof head);
-    if (head[0]) std::memcpy(static_cast<char*>(buffer) + sizeof head, entries.data(), entries.size() * sizeof entries[0]);
+    if (head[0])
+        std::memcpy(static_cast<char*>(buffer) + sizeof head, entries.data(), entries.size() * sizeof entries[0]);
     return 0;
 }
 

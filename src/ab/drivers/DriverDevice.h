@@ -41,8 +41,8 @@ struct MidiRing {
 
 struct StreamBlock {
     int32_t frameCount = 0;
-    int32_t channelCount = 0;           // how many of the buffers belong to this block
-    std::vector<float*> buffers;        // one per channel, -1 to 1
+    int32_t channelCount = 0;             // how many of the buffers belong to this block
+    std::vector<float*> buffers;          // one per channel, -1 to 1
     std::vector<int32_t> channelNumbers;  // the device channel of each buffer
 };
 
@@ -151,7 +151,8 @@ protected:
     static int32_t PutWord(int32_t value, void* buffer, int32_t& size);
     static int32_t PutPorts(const std::vector<PortDescriptor>& ports, int32_t fullSize, void* buffer, int32_t& size);
     static int32_t PutRates(const std::vector<int32_t>& rates, void* buffer, int32_t& size);
-    static int32_t PutStream(const std::vector<PortDescriptor>& ports, int32_t frames, int32_t rate, void* buffer, int32_t& size);
+    static int32_t PutStream(const std::vector<PortDescriptor>& ports, int32_t frames, int32_t rate, void* buffer,
+                             int32_t& size);
 
     // Calls apply for each descriptor of a list that names one of the given ports; apply may end it with an error.
     static int32_t ForEachPort(const void* buffer, int32_t size, int32_t inputs, int32_t outputs,

@@ -23,7 +23,8 @@ DriverDevices CreateDriverDevices() {
     platform::WaveSystem& waves = platform::WaveSystem::Get();
     const std::vector<std::string> outputs = waves.GetOutputs();
     for (size_t i = 0; i < outputs.size(); i++)
-        if (outputs[i] != platform::kSilentOutputName) add(std::make_unique<DirectSoundDevice>(static_cast<int32_t>(i), outputs[i]));
+        if (outputs[i] != platform::kSilentOutputName)
+            add(std::make_unique<DirectSoundDevice>(static_cast<int32_t>(i), outputs[i]));
     MmeDevice* first = nullptr;
     for (size_t i = 0; i < outputs.size(); i++) {
         MmeDevice* device = add(std::make_unique<MmeDevice>(static_cast<int32_t>(i), outputs[i]));

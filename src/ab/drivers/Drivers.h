@@ -11,7 +11,7 @@ class WinMidiDevice;
 // and the MIDI device the place where its callback stands.
 struct DriverDevices {
     std::vector<std::unique_ptr<DriverDevice>> devices;
-    WinMidiDevice* midi = nullptr;  // one of the devices
+    WinMidiDevice* midi = nullptr;                 // one of the devices
     std::function<DriverDevice*()> findPreferred;  // what to play through when nothing was chosen
 };
 

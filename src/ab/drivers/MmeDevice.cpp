@@ -23,11 +23,16 @@ MmeDevice::~MmeDevice() { MmeDevice::Acquire(false); }
 
 // The same length under two names: in milliseconds and in frames.
 void MmeDevice::AddLengths(const char* latency, const char* bufferSize, int32_t& frames) {
-    AddNumber(latency, true, [&] { return static_cast<int32_t>(frames * int64_t{1000} / mSampleRate); },
-              [&](int32_t milliseconds) {
-                  Restart([&] { frames = static_cast<int32_t>(std::clamp(milliseconds, 1, 10'000) * int64_t{mSampleRate} / 1000); });
-              });
-    AddNumber(bufferSize, false, [&] { return frames; }, [&](int32_t value) { Restart([&] { frames = std::clamp(value, 1, 1 << 18); }); });
+    AddNumber(
+        latency, true, [&] { return static_cast<int32_t>(frames * int64_t{1000} / mSampleRate); },
+        [&](int32_t milliseconds) {
+            Restart([&] {
+                frames = static_cast<int32_t>(std::clamp(milliseconds, 1, 10'000) * int64_t{mSampleRate} / 1000);
+            });
+        });
+    AddNumber(
+        bufferSize, false, [&] { return frames; },
+        [&](int32_t value) { Restart([&] { frames = std::clamp(value, 1, 1 << 18); }); });
 }
 
 int32_t MmeDevice::Start() {
@@ -69,7 +74,8 @@ void MmeDevice::ThreadRun() {
             mpOutput->Write(mOutputSamples.data());
             mLostBlocks = mpOutput->GetGapCount();
             lastBlock = now;
-        } else if (state == platform::WaveOutput::State::kLost || now - lastBlock > kStillness + uint32_t(mOutputFrames) * 4) {
+        } else if (state == platform::WaveOutput::State::kLost ||
+                   now - lastBlock > kStillness + uint32_t(mOutputFrames) * 4) {
             ReportLoss();
             return;
         }
@@ -80,7 +86,8 @@ void MmeDevice::ReadInput() {
     const int32_t waiting = std::min(std::max(mInputFrames, mOutputFrames), mSampleRate / 3);
     int32_t available = mpInput->GetAvailable();
     if (!mIsInputRunning) mIsInputRunning = available >= waiting;
-    if (mIsInputRunning && available > mOutputFrames + 2 * waiting) {  // its clock is faster, or the program was stopped
+    if (mIsInputRunning &&
+        available > mOutputFrames + 2 * waiting) {  // its clock is faster, or the program was stopped
         mpInput->Read(nullptr, available - waiting);
         available = waiting;
     }

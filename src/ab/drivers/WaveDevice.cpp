@@ -27,7 +27,11 @@ InputDeviceEntry MakeEntry(int32_t device, const std::string& name) {
 }  // namespace
 
 WaveDevice::WaveDevice(DriverType type, int32_t output, const std::string& outputName)
-    : DriverDevice(kDeviceClassAudio), mType(type), mOutputDevice(output), mPrefix(type == kMme ? "MME " : "DS "), mName(mPrefix + outputName) {
+    : DriverDevice(kDeviceClassAudio),
+      mType(type),
+      mOutputDevice(output),
+      mPrefix(type == kMme ? "MME " : "DS "),
+      mName(mPrefix + outputName) {
     AddProperties();
 }
 
@@ -70,8 +74,9 @@ void WaveDevice::AskInput() {
 void WaveDevice::SetSampleRate(int32_t rate) {
     mSampleRate = std::clamp(rate, 1000, 1'000'000);
     if (!mRates.empty())
-        mSampleRate = *std::min_element(mRates.begin(), mRates.end(),
-                                        [rate](int32_t a, int32_t b) { return std::abs(int64_t{a} - rate) < std::abs(int64_t{b} - rate); });
+        mSampleRate = *std::min_element(mRates.begin(), mRates.end(), [rate](int32_t a, int32_t b) {
+            return std::abs(int64_t{a} - rate) < std::abs(int64_t{b} - rate);
+        });
 }
 
 void WaveDevice::MakePorts() {
@@ -134,7 +139,9 @@ void WaveDevice::ConvertOutput(int16_t* samples, int32_t offset, int32_t frames)
         const float* from = mBlock.output.buffers[channel] + offset;
         int16_t* to = samples + channel;
         for (int32_t i = 0; i < frames; i++) {
-            const float sample = from[i] > -1 ? std::min(from[i], 1.0f) : from[i] <= -1 ? -1.0f : 0.0f;  // not a number: 0
+            const float sample = from[i] > -1    ? std::min(from[i], 1.0f)
+                                 : from[i] <= -1 ? -1.0f
+                                                 : 0.0f;  // not a number: 0
             to[size_t(i) * mOutputChannels] = static_cast<int16_t>(sample * 32767);
         }
     }
@@ -196,7 +203,8 @@ DriverDevice::Property& WaveDevice::AddWhenAcquired(const char* name, Property p
     return added;
 }
 
-void WaveDevice::AddNumber(const char* name, bool isWritable, std::function<int32_t()> get, std::function<void(int32_t)> set) {
+void WaveDevice::AddNumber(const char* name, bool isWritable, std::function<int32_t()> get,
+                           std::function<void(int32_t)> set) {
     AddWhenAcquired(name, {[isWritable](int32_t& size, int32_t& writable) {
                                size = 4;
                                writable = isWritable;
@@ -231,22 +239,30 @@ void WaveDevice::AddProperties() {
     const auto portSize = [this] { return mPorts.size() * 80 + 4; };
     AddWhenAcquired("PortDescription",
                     {info(portSize, true),
-                     [this, portSize](void* buffer, int32_t& size) { return PutPorts(mPorts, static_cast<int32_t>(portSize()), buffer, size); },
+                     [this, portSize](void* buffer, int32_t& size) {
+                         return PutPorts(mPorts, static_cast<int32_t>(portSize()), buffer, size);
+                     },
                      [this](const void* buffer, int32_t size) { return SetPorts(buffer, size, true); }});
-    AddWhenAcquired("EnableAudioPort", {info([] { return 0; }, false), none,
-                                        [this](const void* buffer, int32_t size) { return SetPorts(buffer, size, false); }});
-    AddWhenAcquired("ActiveAudioPort", {info([] { return 0; }, false), none, [](const void*, int32_t) { return 0; }});  // they always are
-    AddWhenAcquired("StreamDescription",
-                    {info([this] { return mPorts.size() * 16 + 28; }, true),
-                     [this](void* buffer, int32_t& size) { return PutStream(mPorts, mBlock.frameCount, mSampleRate, buffer, size); }, nullptr});
-    AddWhenAcquired("SampleRateList", {[this](int32_t& size, int32_t& isWritable) -> int32_t {
-                                           size = static_cast<int32_t>(mRates.size()) * 4 + 8;
-                                           isWritable = mRates.size() >= 2;
-                                           return 0;
-                                       },
-                                       [this](void* buffer, int32_t& size) { return PutRates(mRates, buffer, size); }, nullptr});
-    AddNumber("SampleRate", true, [this] { return mSampleRate; },
-              [this](int32_t rate) { Restart([&] { SetSampleRate(rate); }); });
+    AddWhenAcquired("EnableAudioPort", {info([] { return 0; }, false), none, [this](const void* buffer, int32_t size) {
+                                            return SetPorts(buffer, size, false);
+                                        }});
+    AddWhenAcquired("ActiveAudioPort",
+                    {info([] { return 0; }, false), none, [](const void*, int32_t) { return 0; }});  // they always are
+    AddWhenAcquired("StreamDescription", {info([this] { return mPorts.size() * 16 + 28; }, true),
+                                          [this](void* buffer, int32_t& size) {
+                                              return PutStream(mPorts, mBlock.frameCount, mSampleRate, buffer, size);
+                                          },
+                                          nullptr});
+    AddWhenAcquired("SampleRateList",
+                    {[this](int32_t& size, int32_t& isWritable) -> int32_t {
+                         size = static_cast<int32_t>(mRates.size()) * 4 + 8;
+                         isWritable = mRates.size() >= 2;
+                         return 0;
+                     },
+                     [this](void* buffer, int32_t& size) { return PutRates(mRates, buffer, size); }, nullptr});
+    AddNumber(
+        "SampleRate", true, [this] { return mSampleRate; },
+        [this](int32_t rate) { Restart([&] { SetSampleRate(rate); }); });
 
     mProperties["AudioInDeviceList"] = {
         info([] { return (WaveSystem::Get().GetInputs().size() + 1) * sizeof(InputDeviceEntry); }, false),
@@ -260,7 +276,9 @@ void WaveDevice::AddProperties() {
             return 0;
         },
         nullptr};
-    mProperties["AudioInDevice"].set = [this](const void* buffer, int32_t size) { return SetInputDevice(buffer, size); };
+    mProperties["AudioInDevice"].set = [this](const void* buffer, int32_t size) {
+        return SetInputDevice(buffer, size);
+    };
     mProperties["ActiveAudioInDevice"].get = [this](void* buffer, int32_t& size) -> int32_t {
         const InputDeviceEntry entry = MakeEntry(mInputDevice, GetInputName(mInputDevice));
         if (size < static_cast<int32_t>(sizeof entry)) return kDevErrNotAvailable;

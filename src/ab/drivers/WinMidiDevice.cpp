@@ -73,12 +73,11 @@ int32_t MidiOutPort::SendShortMessage(const uint8_t* bytes, int32_t length) {
 }
 
 WinMidiDevice::WinMidiDevice() : DriverDevice(kDeviceClassMidi) {
-    mProperties["DeviceName"] = {
-        [](int32_t& size, int32_t&) {
-            size = sizeof "WinMidi";
-            return 0;
-        },
-        [](void* buffer, int32_t& size) { return PutText("WinMidi", buffer, size); }, nullptr};
+    mProperties["DeviceName"] = {[](int32_t& size, int32_t&) {
+                                     size = sizeof "WinMidi";
+                                     return 0;
+                                 },
+                                 [](void* buffer, int32_t& size) { return PutText("WinMidi", buffer, size); }, nullptr};
     mProperties["PortDescription"] = {
         [this](int32_t& size, int32_t& isWritable) -> int32_t {
             if (!mIsAcquired) return kDevErrNotAvailable;
@@ -178,7 +177,8 @@ std::vector<PortDescriptor> WinMidiDevice::DescribePorts() const {
 int32_t WinMidiDevice::SetPorts(const void* buffer, int32_t size) {
     return ForEachPort(buffer, size, static_cast<int32_t>(mInputs.size()), static_cast<int32_t>(mOutputs.size()),
                        [this](const PortDescriptor& wanted) -> int32_t {
-                           MidiPort& port = wanted.isOutput ? static_cast<MidiPort&>(*mOutputs[wanted.port]) : *mInputs[wanted.port];
+                           MidiPort& port =
+                               wanted.isOutput ? static_cast<MidiPort&>(*mOutputs[wanted.port]) : *mInputs[wanted.port];
                            return port.SetOpen(wanted.isActive != 0) ? 0 : kDevErrUnknownDevice;
                        });
 }

@@ -20,7 +20,8 @@ public:
 
 class MidiInPort : public MidiPort {
 public:
-    MidiInPort(WinMidiDevice& owner, int32_t number, std::string name) : MidiPort(number, std::move(name)), mOwner(owner) {}
+    MidiInPort(WinMidiDevice& owner, int32_t number, std::string name)
+        : MidiPort(number, std::move(name)), mOwner(owner) {}
     bool SetOpen(bool open) override;
     bool IsOpen() const override { return mpInput != nullptr; }
 

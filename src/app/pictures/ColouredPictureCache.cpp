@@ -41,7 +41,8 @@ ColouredPictureCache::Entry& ColouredPictureCache::FindOrMake(uint32_t id, const
     return entry;
 }
 
-Picture* ColouredPictureCache::GetColouredPicture(uint32_t id, const TInstr* instrument, uint32_t colour1, uint32_t colour2) {
+Picture* ColouredPictureCache::GetColouredPicture(uint32_t id, const TInstr* instrument, uint32_t colour1,
+                                                  uint32_t colour2) {
     Entry& entry = FindOrMake(id, instrument, colour1, colour2);
     if (!entry.IsUsedBy(instrument)) entry.users.push_back(instrument);
     return &entry.picture;

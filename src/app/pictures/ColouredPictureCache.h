@@ -11,7 +11,8 @@
 class ColouredPictureCache {
 public:
     // The cache keeps the picture, until the last instrument that uses it has gone.
-    static ZA::UIA::Picture* GetColouredPicture(uint32_t id, const TInstr* instrument, uint32_t colour1, uint32_t colour2);
+    static ZA::UIA::Picture* GetColouredPicture(uint32_t id, const TInstr* instrument, uint32_t colour1,
+                                                uint32_t colour2);
     static void ReleaseInstrument(const TInstr* instrument);
     static void Clear();
 

@@ -10,7 +10,7 @@
 using ZA::UIA::Picture;
 using ZA::UIA::PictureProperties;
 
-static constexpr char kHiddenName[] = "-#?$-hIdDeNiTeM-$?#-";    // also in files
+static constexpr char kHiddenName[] = "-#?$-hIdDeNiTeM-$?#-";  // also in files
 
 // ---- Copies in the colours of a panel
 
@@ -32,7 +32,7 @@ Picture* KalvoroPictureManager::GetProcessedPicture(uint32_t id, uint32_t colour
             entry.hasDefaultProperties = original->hasDefaultProperties;
         }
         if (auto picture = LoadPicture(entry, id, false)) {
-            picture->alpha = entry.alpha;    // transparent pixels keep their colour
+            picture->alpha = entry.alpha;  // transparent pixels keep their colour
             picture->Colorize(colour2, colour1);
             entry.SetResource(std::move(picture));
         }
@@ -64,9 +64,10 @@ static std::unique_ptr<Picture> ReadPictureFile(const ZA::GP::FileName& file) {
     auto picture = std::make_unique<Picture>();
     const bool isBitmap = file.GetKind() == GetStandardFileKind(ZA::GP::kBitmapKind);
     if (isBitmap ? picture->ReadBmp(stream) : picture->ReadTga(stream, false)) return picture;
-    ShowMessageBox(isBitmap
-        ? ("Error reading BMP file " + path + ".\nFile format must be uncompressed 24 bit.").c_str()
-        : ("Error reading TGA file " + path + ".\nFile format must be uncompressed 32-bit (24-bit colour + alpha channel).").c_str());
+    ShowMessageBox(isBitmap ? ("Error reading BMP file " + path + ".\nFile format must be uncompressed 24 bit.").c_str()
+                            : ("Error reading TGA file " + path +
+                               ".\nFile format must be uncompressed 32-bit (24-bit colour + alpha channel).")
+                                  .c_str());
     return nullptr;
 }
 

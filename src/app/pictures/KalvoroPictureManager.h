@@ -34,8 +34,8 @@ public:
     Picture* LoadUserPicture(const ZA::GP::FileName& file, int32_t& id);
     Picture* AcquireUserPicture(int32_t id);
     void ReleaseUserPicture(int32_t id);
-    bool SwapUserPictures(int32_t a, int32_t b);    // what the numbers show; names and references stay
-    void HideUserPicture(int32_t id);               // from menus
+    bool SwapUserPictures(int32_t a, int32_t b);  // what the numbers show; names and references stay
+    void HideUserPicture(int32_t id);             // from menus
     void FillUserPictureMenu(ZA::PVX::PopupMenu& menu, int32_t selected) const;
     bool GetUserPictureProperties(int32_t id, UserPictureProperties& properties) const;
     void SetUserPictureProperties(int32_t id, const UserPictureProperties& properties);

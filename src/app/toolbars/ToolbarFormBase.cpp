@@ -19,12 +19,8 @@ constexpr float kOverload = 95, kPeakAboveAverage = 10;  // percent
 constexpr uint32_t kHoldTicks = 100;
 constexpr uint32_t kFadedOut = 20;
 
-uint32_t Fade(uint32_t alpha) {
-    return alpha * 9 / 10;
-}
-int32_t CountTens(float percent) {
-    return static_cast<int32_t>(std::lround(std::clamp(percent, 0.0f, 100.0f) / 10));
-}
+uint32_t Fade(uint32_t alpha) { return alpha * 9 / 10; }
+int32_t CountTens(float percent) { return static_cast<int32_t>(std::lround(std::clamp(percent, 0.0f, 100.0f) / 10)); }
 
 }  // namespace
 

@@ -123,17 +123,10 @@ void ToolboxForm::RefreshLamps() {
 bool ToolboxForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {
     if (event != kChanged) return ToolbarFormBase::OnControlEvent(controlId, event, data);
     switch (controlId) {
-        case kSave:
-            SendCommand(kSaveCommand);
-            return true;
-        case kSampleRates:
-            ShowSampleRates();
-            return true;
-        case kSampleRateMenu:
-            mpApp->SetRateFactor(static_cast<const SwitchEventData*>(data)->value);
-            return true;
-        default:
-            return ToolbarFormBase::OnControlEvent(controlId, event, data);
+        case kSave: SendCommand(kSaveCommand); return true;
+        case kSampleRates: ShowSampleRates(); return true;
+        case kSampleRateMenu: mpApp->SetRateFactor(static_cast<const SwitchEventData*>(data)->value); return true;
+        default: return ToolbarFormBase::OnControlEvent(controlId, event, data);
     }
 }
 

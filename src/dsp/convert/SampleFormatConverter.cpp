@@ -70,11 +70,11 @@ void Run(const void* const* source, int32_t sourceFrame, void* const* destinatio
          int32_t frames) {
     constexpr ptrdiff_t kIn = kFrom == kInterleaved ? 2 : 1, kOut = kTo == kInterleaved ? 2 : 1;
     const From* left = static_cast<const From*>(source[0]) + sourceFrame * kIn;
-    const From* right = kFrom == kMono ? left
+    const From* right = kFrom == kMono     ? left
                         : kFrom == kPlanar ? static_cast<const From*>(source[1]) + sourceFrame
                                            : left + 1;
     To* leftOut = static_cast<To*>(destination[0]) + destinationFrame * kOut;
-    To* rightOut = kTo == kMono ? nullptr
+    To* rightOut = kTo == kMono     ? nullptr
                    : kTo == kPlanar ? static_cast<To*>(destination[1]) + destinationFrame
                                     : leftOut + 1;
     if constexpr (std::is_same_v<From, To> && kFrom == kTo) {
@@ -100,7 +100,9 @@ void DoNothing(const void* const*, int32_t, void* const*, int32_t, int32_t) {}
 
 using Routine = SampleFormatConverter::Routine;
 
-Layout LayoutOf(int32_t channels, bool interleaved) { return channels == 1 ? kMono : interleaved ? kInterleaved : kPlanar; }
+Layout LayoutOf(int32_t channels, bool interleaved) {
+    return channels == 1 ? kMono : interleaved ? kInterleaved : kPlanar;
+}
 
 template <class From, class To>
 Routine AnyLayout(Layout from, Layout to) {
@@ -115,7 +117,8 @@ Routine AnyLayout(Layout from, Layout to) {
 Routine From24(int32_t bits, Layout from, Layout to) {
     if (bits == 32 && to != kInterleaved) return AnyLayout<Int24, float>(from, to);
     if (bits == 24 && from == to) {
-        static constexpr Routine kCopies[] = {Run<Int24, kMono, Int24, kMono>, Run<Int24, kInterleaved, Int24, kInterleaved>,
+        static constexpr Routine kCopies[] = {Run<Int24, kMono, Int24, kMono>,
+                                              Run<Int24, kInterleaved, Int24, kInterleaved>,
                                               Run<Int24, kPlanar, Int24, kPlanar>};
         return kCopies[to];
     }
@@ -162,7 +165,8 @@ void SampleFormatConverter::SelectWithFloatFlags(int32_t sourceChannels, bool so
                                                  int32_t sourceBits, int32_t destinationChannels,
                                                  bool destinationInterleaved, bool destinationIsFloat,
                                                  int32_t destinationBits) {
-    const bool fromInteger = sourceBits == 32 && !sourceIsFloat, toInteger = destinationBits == 32 && !destinationIsFloat;
+    const bool fromInteger = sourceBits == 32 && !sourceIsFloat,
+               toInteger = destinationBits == 32 && !destinationIsFloat;
     const bool isMono = sourceChannels == 1 && destinationChannels == 1;
     mRoutine = DoNothing;
     if (fromInteger) {

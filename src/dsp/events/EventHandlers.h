@@ -16,7 +16,7 @@ public:
         return mRecord->Word<T>(word)[IsMono() ? 0 : mVoice];
     }
     float Input(int input) const { return mRecord->mppInputs[input][IsMono() ? 0 : mVoice]; }
-    float InputOne(int input) const { return *mRecord->mppInputs[input]; }    // one value for all voices
+    float InputOne(int input) const { return *mRecord->mppInputs[input]; }  // one value for all voices
     float Rate() const { return mRecord->mRateConstant; }
 
     // Stores the value in the state word and sends it on the event output: the only voice to every voice of the
@@ -26,13 +26,15 @@ public:
     void SendOnly(float value, int output = 0) const;
 
     // On an output that has one value for all voices. It is kept by the first.
-    void SendToAll(int word, float value, int output = 0) const { mRecord->SetOutputAndSend(word, value, output, mContext); }
+    void SendToAll(int word, float value, int output = 0) const {
+        mRecord->SetOutputAndSend(word, value, output, mContext);
+    }
 
     // After a change that the module's panel draws.
     void RefreshViews() const;
 
-    int32_t Type() const;     // of the module
-    bool IsReplay() const;    // the ensemble only sends its stored values again
+    int32_t Type() const;   // of the module
+    bool IsReplay() const;  // the ensemble only sends its stored values again
 
     bool IsMono() const { return mRecord->mNumVoices == 1; }
     ModuleRuntimeRecord* Record() const { return mRecord; }
@@ -90,7 +92,7 @@ struct HandlerRegistration {
 struct StartHandlerRegistration {
     StartHandlerRegistration(int32_t type, EventHandlerPair pair);
 };
-EventHandler GetStartHandler(int32_t type, bool mono);    // null for other types
+EventHandler GetStartHandler(int32_t type, bool mono);  // null for other types
 
 // Types whose handlers follow the instance (its ports, its curve) choose them by module and handler id.
 //
@@ -98,7 +100,7 @@ EventHandler GetStartHandler(int32_t type, bool mono);    // null for other type
 struct HandlerChoice {
     HandlerChoice(int32_t type, EventHandlerPair (*choose)(const TSModul* module, int32_t id));
 };
-EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id);    // from the table for all other types
+EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id);  // from the table for all other types
 
-const EventHandlerPair* GetEventHandlerPair(int32_t id);    // null outside 0..829 and for an id without handlers
+const EventHandlerPair* GetEventHandlerPair(int32_t id);  // null outside 0..829 and for an id without handlers
 void DoNothing(ModuleRuntimeRecord*, int32_t, float, EventContext);

@@ -8,10 +8,10 @@
 struct KernelSet {
     ModuleKernel mono = nullptr;
     ModuleKernel poly = nullptr;
-    ModuleKernel simd4 = nullptr;     // up to 4 voices
-    ModuleKernel simd8 = nullptr;     // up to 8
+    ModuleKernel simd4 = nullptr;  // up to 4 voices
+    ModuleKernel simd8 = nullptr;  // up to 8
     ModuleKernel simdN = nullptr;
-    ModuleKernel simdNSecond = nullptr;    // when modules are measured one by one
+    ModuleKernel simdNSecond = nullptr;  // when modules are measured one by one
 
     bool IsEmpty() const { return !(mono || poly || simd4 || simd8 || simdN || simdNSecond); }
 };
@@ -25,7 +25,7 @@ template <class Sound>
     PolyVoice<Sound> v(record);
     for (int32_t i = record->mNumVoices; i > 0; --i, v.Next()) Sound::Render(v);
 }
-template <class Sound, int groups>    // 0: as many as the record has
+template <class Sound, int groups>  // 0: as many as the record has
 [[gnu::flatten]] void RenderGroups(ModuleRuntimeRecord* record) {
     FourVoices<Sound> v(record);
     for (int32_t i = groups ? groups : record->mNumGroups; i > 0; --i, v.Next()) Sound::Render(v);
@@ -56,5 +56,5 @@ struct KernelRegistration {
     KernelRegistration(std::initializer_list<TypeKernels> list);
 };
 
-KernelSet GetKernelSet(const TSModul* module);    // empty for a module that computes nothing at audio rate
-VoiceStates* MakeVoiceStates(TSModul* module, int32_t voices);    // null for types whose state is words alone
+KernelSet GetKernelSet(const TSModul* module);  // empty for a module that computes nothing at audio rate
+VoiceStates* MakeVoiceStates(TSModul* module, int32_t voices);  // null for types whose state is words alone

@@ -19,7 +19,9 @@ struct UnitDelay {
 
 struct UnitDelayStore : UnitDelay {
     template <class Voice>
-    static void Render(Voice v) { v[kStored] = v.Input(kIn); }
+    static void Render(Voice v) {
+        v[kStored] = v.Input(kIn);
+    }
 };
 
 static const KernelRegistration kernels{{345, AllKernels<UnitDelay>()}};

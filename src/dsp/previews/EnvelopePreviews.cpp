@@ -78,13 +78,9 @@ void DrawStages(const ModuleRuntimeRecord* record, float* points, int32_t count,
 }
 
 // Which words of the state hold which stage: the same ones in all types that have it.
-void ReadRelease(const CurveState& state, Stages& stages) {
-    stages.release = WidthOfFactor(state, 2);
-}
+void ReadRelease(const CurveState& state, Stages& stages) { stages.release = WidthOfFactor(state, 2); }
 
-void ReadDecay(const CurveState& state, Stages& stages) {
-    stages.decay = WidthOfFactor(state, 1);
-}
+void ReadDecay(const CurveState& state, Stages& stages) { stages.decay = WidthOfFactor(state, 1); }
 
 void ReadDecayRelease(const CurveState& state, Stages& stages) {
     ReadDecay(state, stages);
@@ -119,9 +115,7 @@ void WithHold(const CurveState& state, Stages& stages) {
     stages.hold = WidthOfSamples(state, word);
 }
 
-void ReadHold(const CurveState& state, Stages& stages) {
-    stages.hold = WidthOfSamples(state, 4);
-}
+void ReadHold(const CurveState& state, Stages& stages) { stages.hold = WidthOfSamples(state, 4); }
 
 void ReadHoldRelease(const CurveState& state, Stages& stages) {
     ReadHold(state, stages);
@@ -167,43 +161,24 @@ void DrawRamps(const ModuleRuntimeRecord* record, float* points, int32_t count, 
 
 CurvePreviewRoutine PickEnvelopePreview(int32_t type) {
     switch (type) {
-        case 262:
-            return DrawStages<ReadHold>;
-        case 263:
-            return DrawStages<ReadHoldRelease>;
-        case 264:
-            return DrawStages<ReadDecay>;
-        case 265:
-            return DrawStages<ReadDecayRelease>;
-        case 266:
-            return DrawStages<ReadDecaySustainRelease>;
-        case 267:
-            return DrawStages<WithBreakpoint<ReadDecayRelease>>;
-        case 268:
-            return DrawStages<ReadBreakpointSustain>;
-        case 269:
-            return DrawStages<WithAttack<ReadDecay>>;
-        case 270:
-            return DrawStages<ReadAttackRelease>;
-        case 271:
-            return DrawStages<WithAttack<ReadDecayRelease>>;
-        case 272:
-            return DrawStages<WithAttack<ReadDecaySustainRelease>>;
-        case 273:
-            return DrawStages<WithAttack<WithBreakpoint<ReadDecayRelease>>>;
-        case 274:
-            return DrawStages<WithAttack<WithBreakpoint<ReadDecaySustainRelease>>>;
-        case 275:
-            return DrawStages<WithHold<WithAttack<ReadDecaySustainRelease>, 10>>;
-        case 276:
-            return DrawStages<WithHold<WithAttack<WithBreakpoint<ReadDecayRelease>>, 14>>;
-        case 277:
-            return DrawRamps<3>;
-        case 278:
-            return DrawRamps<4>;
-        case 279:
-            return DrawRamps<5>;
-        default:
-            return nullptr;
+        case 262: return DrawStages<ReadHold>;
+        case 263: return DrawStages<ReadHoldRelease>;
+        case 264: return DrawStages<ReadDecay>;
+        case 265: return DrawStages<ReadDecayRelease>;
+        case 266: return DrawStages<ReadDecaySustainRelease>;
+        case 267: return DrawStages<WithBreakpoint<ReadDecayRelease>>;
+        case 268: return DrawStages<ReadBreakpointSustain>;
+        case 269: return DrawStages<WithAttack<ReadDecay>>;
+        case 270: return DrawStages<ReadAttackRelease>;
+        case 271: return DrawStages<WithAttack<ReadDecayRelease>>;
+        case 272: return DrawStages<WithAttack<ReadDecaySustainRelease>>;
+        case 273: return DrawStages<WithAttack<WithBreakpoint<ReadDecayRelease>>>;
+        case 274: return DrawStages<WithAttack<WithBreakpoint<ReadDecaySustainRelease>>>;
+        case 275: return DrawStages<WithHold<WithAttack<ReadDecaySustainRelease>, 10>>;
+        case 276: return DrawStages<WithHold<WithAttack<WithBreakpoint<ReadDecayRelease>>, 14>>;
+        case 277: return DrawRamps<3>;
+        case 278: return DrawRamps<4>;
+        case 279: return DrawRamps<5>;
+        default: return nullptr;
     }
 }

@@ -30,12 +30,8 @@ struct Angle {
     float HighPassMagnitude() const { return sine * sine + (1 - cosine) * (1 - cosine); }
 };
 
-float Log(float x) {
-    return std::log(std::max(x, 1e-24f));
-}
-float LogOfRatio(float numerator, float denominator) {
-    return Log(numerator) - Log(denominator);
-}
+float Log(float x) { return std::log(std::max(x, 1e-24f)); }
+float LogOfRatio(float numerator, float denominator) { return Log(numerator) - Log(denominator); }
 
 // The response is the log of the squared magnitude; scale and offset place it on the panel.
 template <class Response>
@@ -84,14 +80,10 @@ void DrawTwoPole(const ModuleRuntimeRecord* record, float* points, int32_t count
         const float denominator = a.Magnitude(1, p1, p2);
         if (denominator < 1e-24f) return 100.0f;
         switch (kind) {
-            case kNotch:
-                return 2 * Log(b * b * q) - Log(denominator);
-            case kFourPoleLowPass:
-                return (4 * Log(b) - Log(denominator)) * 2;
-            case kFourPoleHighPass:
-                return (2 * Log(a.HighPassMagnitude()) - Log(denominator)) * 2;
-            default:
-                return 4 * Log(b) - Log(denominator);
+            case kNotch: return 2 * Log(b * b * q) - Log(denominator);
+            case kFourPoleLowPass: return (4 * Log(b) - Log(denominator)) * 2;
+            case kFourPoleHighPass: return (2 * Log(a.HighPassMagnitude()) - Log(denominator)) * 2;
+            default: return 4 * Log(b) - Log(denominator);
         }
     };
     DrawFilter(state, response, points, count, height, kind == kNotch ? 0.8f : 0.6f);
@@ -169,45 +161,26 @@ void DrawLadder(const ModuleRuntimeRecord* record, float* points, int32_t count,
 
 CurvePreviewRoutine PickFilterPreview(int32_t type) {
     switch (type) {
-        case 300:
-            return DrawOnePole<kCoefficient>;
+        case 300: return DrawOnePole<kCoefficient>;
         case 301:
-        case 302:
-            return DrawOnePole<kHertz>;
-        case 303:
-            return DrawTwoPole<kLowPass, kCoefficient>;
-        case 304:
-            return DrawTwoPole<kLowPass, kHertz>;
-        case 305:
-            return DrawTwoPole<kNotch, kCoefficient>;
-        case 306:
-            return DrawTwoPole<kNotch, kHertz>;
-        case 307:
-            return DrawTwoPole<kFourPoleLowPass, kCoefficient>;
-        case 308:
-            return DrawTwoPole<kFourPoleLowPass, kHertz>;
-        case 309:
-            return DrawTwoPole<kFourPoleHighPass, kCoefficient>;
-        case 310:
-            return DrawTwoPole<kFourPoleHighPass, kHertz>;
-        case 311:
-            return DrawOvix9;
+        case 302: return DrawOnePole<kHertz>;
+        case 303: return DrawTwoPole<kLowPass, kCoefficient>;
+        case 304: return DrawTwoPole<kLowPass, kHertz>;
+        case 305: return DrawTwoPole<kNotch, kCoefficient>;
+        case 306: return DrawTwoPole<kNotch, kHertz>;
+        case 307: return DrawTwoPole<kFourPoleLowPass, kCoefficient>;
+        case 308: return DrawTwoPole<kFourPoleLowPass, kHertz>;
+        case 309: return DrawTwoPole<kFourPoleHighPass, kCoefficient>;
+        case 310: return DrawTwoPole<kFourPoleHighPass, kHertz>;
+        case 311: return DrawOvix9;
         case 312:
-        case 313:
-            return DrawLadder;
-        case 314:
-            return DrawPeak<kCoefficient>;
-        case 315:
-            return DrawPeak<kHertz>;
-        case 316:
-            return DrawShelf<true, kCoefficient>;
-        case 317:
-            return DrawShelf<true, kHertz>;
-        case 318:
-            return DrawShelf<false, kCoefficient>;
-        case 319:
-            return DrawShelf<false, kHertz>;
-        default:
-            return nullptr;
+        case 313: return DrawLadder;
+        case 314: return DrawPeak<kCoefficient>;
+        case 315: return DrawPeak<kHertz>;
+        case 316: return DrawShelf<true, kCoefficient>;
+        case 317: return DrawShelf<true, kHertz>;
+        case 318: return DrawShelf<false, kCoefficient>;
+        case 319: return DrawShelf<false, kHertz>;
+        default: return nullptr;
     }
 }

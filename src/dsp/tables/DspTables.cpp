@@ -23,7 +23,7 @@ template <int slopes, int size>
 constexpr DspTable<slopes> MakeSlopes(const DspTable<size>& table) {
     DspTable<slopes> result;
     for (int j = 0; j + 1 < size; ++j) result.mValues[j] = table[j + 1] - table[j];
-    if (slopes == size) result.mValues[slopes - 1] = result.mValues[0];   // a phase rounded up to the end goes on
+    if (slopes == size) result.mValues[slopes - 1] = result.mValues[0];  // a phase rounded up to the end goes on
     return result;
 }
 

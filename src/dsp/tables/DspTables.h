@@ -31,18 +31,10 @@ inline float ReadExpTable(float position) {
     return (position - static_cast<float>(nearest)) * ExpSlopes[nearest] + ExpTable[nearest];
 }
 
-inline float PitchToHz(float semitones) {
-    return ReadExpTable(semitones * 5.0f + 1381.8816f);
-}  // 69 is 440 Hz
-inline float PitchToRatio(float semitones) {
-    return ReadExpTable(semitones * 5.0f + 1200.0f);
-}
-inline float DecibelsToGain(float decibels) {
-    return ReadExpTable(decibels * 9.965784f + 1200.0f);
-}
-inline float NaturalExp(float exponent) {
-    return ReadExpTable(exponent * 86.5617f + 1200.0f);
-}
+inline float PitchToHz(float semitones) { return ReadExpTable(semitones * 5.0f + 1381.8816f); }  // 69 is 440 Hz
+inline float PitchToRatio(float semitones) { return ReadExpTable(semitones * 5.0f + 1200.0f); }
+inline float DecibelsToGain(float decibels) { return ReadExpTable(decibels * 9.965784f + 1200.0f); }
+inline float NaturalExp(float exponent) { return ReadExpTable(exponent * 86.5617f + 1200.0f); }
 
 // The cubic through samples[1] (t = 0) and samples[2] (t = 1), bent as its neighbours ask.
 inline float InterpolateCubic(float x0, float x1, float x2, float x3, float t) {

@@ -111,7 +111,7 @@ namespace Smoother {
 enum Word { kCurrent, kStep, kTarget };
 
 static void Tick(EventVoice v, float) {
-    const TSrcVar& settings = *v.Module()->mpParamX;    // minimum 0: no smoothing; maximum: time in milliseconds
+    const TSrcVar& settings = *v.Module()->mpParamX;  // minimum 0: no smoothing; maximum: time in milliseconds
     const bool jump = v.Module()->mpEnsemble->mReplayDepth > 0;
     const float input = v.Input(0);
     if (input != v[kTarget] || jump) {

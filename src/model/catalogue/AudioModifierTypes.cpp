@@ -5,9 +5,7 @@
 namespace catalogue {
 namespace {
 
-constexpr InputPortEntry Signal(int32_t slot) {
-    return AudioIn("In", slot, "In", kSignal, "The signal to be shaped.");
-}
+constexpr InputPortEntry Signal(int32_t slot) { return AudioIn("In", slot, "In", kSignal, "The signal to be shaped."); }
 
 constexpr InputPortEntry Limit(const char* label, int32_t slot, const char* longName, float value, const char* help) {
     return AudioIn(label, slot, longName, Fader(-1, 1, 0.02f, value), help);
@@ -21,9 +19,7 @@ constexpr InputPortEntry Slope(const char* label, int32_t slot, const char* long
     return AudioIn(label, slot, longName, Fader(-4, 4, 0.1f, 1), help);
 }
 
-constexpr OutputPortEntry Shaped() {
-    return AudioOut("Out", 0, "The shaped signal.");
-}
+constexpr OutputPortEntry Shaped() { return AudioOut("Out", 0, "The shaped signal."); }
 
 constexpr ModuleDescriptor kRows[] = {
     {

@@ -18,9 +18,7 @@ struct Control {
     ControlCreationKind mKind;
 };
 
-constexpr Control Fader(float min, float max, float step, float value = 0) {
-    return {min, max, step, value, kFader};
-}
+constexpr Control Fader(float min, float max, float step, float value = 0) { return {min, max, step, value, kFader}; }
 constexpr Control Level(float min, float max, float step, float value = 0) {
     return {min, max, step, value, kLevelFader};
 }

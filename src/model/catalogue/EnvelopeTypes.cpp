@@ -67,9 +67,7 @@ constexpr InputPortEntry RampLevel(const char* label, int32_t handler, const cha
     return EventIn(label, handler, longName, Fader(0, 1, 0.01f, 1), "Level at the end of this ramp, from 0 to 1.");
 }
 
-constexpr OutputPortEntry Envelope(int32_t word) {
-    return AudioOut("Out", word, "The envelope.");
-}
+constexpr OutputPortEntry Envelope(int32_t word) { return AudioOut("Out", word, "The envelope."); }
 
 constexpr ModuleDescriptor kRows[] = {
     {

@@ -27,9 +27,7 @@ constexpr InputPortEntry Boost(int32_t handler) {
     return EventIn("B", handler, "Boost", Fader(-20, 20, 0.5f), "Boost or cut in dB. 0 changes nothing.");
 }
 
-constexpr InputPortEntry Signal() {
-    return AudioIn("In", 0, "In", kSignal, "The signal to be filtered.");
-}
+constexpr InputPortEntry Signal() { return AudioIn("In", 0, "In", kSignal, "The signal to be filtered."); }
 
 constexpr OutputPortEntry HighPass(const char* label, int32_t word) {
     return AudioOut(label, word, "Highpass: what lies above the cutoff.");

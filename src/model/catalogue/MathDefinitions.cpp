@@ -8,9 +8,7 @@
 
 namespace MODDEFS {
 
-static bool IsAudio(const TSModul* module) {
-    return module->mAdaptState == TSModul::kAudio;
-}
+static bool IsAudio(const TSModul* module) { return module->mAdaptState == TSModul::kAudio; }
 
 class MathDef : public ModuleDefinition {
 public:

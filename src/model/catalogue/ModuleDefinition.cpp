@@ -11,9 +11,7 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 
-static bool IsEventKind(int32_t kind) {
-    return kind & kMonoEvent;
-}
+static bool IsEventKind(int32_t kind) { return kind & kMonoEvent; }
 
 const ModuleDefinition* GetModuleDefinition(int32_t type) {
     static const DefinitionTable table = [] {
@@ -38,42 +36,22 @@ OPDefinition ModuleDefinition::Output(int32_t entry, Adaptation adaptation) cons
 // ---- What most types answer
 
 void ModuleDefinition::ApplyDefaultOptions(TSModul*) const {}
-bool ModuleDefinition::OptionChangesPorts(const TSModul*, int option) const {
-    return option == 0 || option == 1;
-}
-bool ModuleDefinition::HasOwnKernelChoice() const {
-    return false;
-}
-ModuleKernel ModuleDefinition::ChooseKernel(const TSModul*, int32_t) const {
-    return nullptr;
-}
-bool ModuleDefinition::HasOwnEventHandlers() const {
-    return false;
-}
+bool ModuleDefinition::OptionChangesPorts(const TSModul*, int option) const { return option == 0 || option == 1; }
+bool ModuleDefinition::HasOwnKernelChoice() const { return false; }
+ModuleKernel ModuleDefinition::ChooseKernel(const TSModul*, int32_t) const { return nullptr; }
+bool ModuleDefinition::HasOwnEventHandlers() const { return false; }
 
 EventHandler ModuleDefinition::EventHandlerFor(const TSModul* module, bool mono, int32_t id) const {
     const EventHandlerPair pair = ChooseEventHandlers(module, id);
     return mono ? pair.mono : pair.poly;
 }
 
-bool ModuleDefinition::HasAdaptivePorts() const {
-    return false;
-}
-bool ModuleDefinition::HasGrowingInputs() const {
-    return false;
-}
-bool ModuleDefinition::HasGrowingOutputs() const {
-    return false;
-}
-const IPDefinition& ModuleDefinition::InputDefinition(int32_t index) const {
-    return mInputs.mPorts.at(index);
-}
-const OPDefinition& ModuleDefinition::OutputDefinition(int32_t index) const {
-    return mOutputs.mPorts.at(index);
-}
-int32_t ModuleDefinition::InputHandlerId(int32_t index) const {
-    return InputDefinition(index).GetEntry()->mId;
-}
+bool ModuleDefinition::HasAdaptivePorts() const { return false; }
+bool ModuleDefinition::HasGrowingInputs() const { return false; }
+bool ModuleDefinition::HasGrowingOutputs() const { return false; }
+const IPDefinition& ModuleDefinition::InputDefinition(int32_t index) const { return mInputs.mPorts.at(index); }
+const OPDefinition& ModuleDefinition::OutputDefinition(int32_t index) const { return mOutputs.mPorts.at(index); }
+int32_t ModuleDefinition::InputHandlerId(int32_t index) const { return InputDefinition(index).GetEntry()->mId; }
 
 void ModuleDefinition::AssignInputHandler(TSModul* module, int32_t index) const {
     TInPort* port = module->mppInPort[index];
@@ -84,9 +62,7 @@ void ModuleDefinition::AssignOutputSlot(TSModul*, int32_t) const {}
 
 // ---- The run-time record
 
-ModuleDefinition::RecordShape ModuleDefinition::ShapeFor(const TSModul*) const {
-    return {};
-}
+ModuleDefinition::RecordShape ModuleDefinition::ShapeFor(const TSModul*) const { return {}; }
 
 void ModuleDefinition::ShapeRuntimeRecord(ModuleRuntimeRecord* record) const {
     const RecordShape shape = ShapeFor(record->mpModule);
@@ -169,12 +145,8 @@ void GIOPModuleDefinition::SetGrowingBlockStarts() {
     mGrowingOutputs.mFirst = mOutputs.Count();
 }
 
-bool GIOPModuleDefinition::HasGrowingInputs() const {
-    return mGrowingInputs.Count() > 0;
-}
-bool GIOPModuleDefinition::HasGrowingOutputs() const {
-    return mGrowingOutputs.Count() > 0;
-}
+bool GIOPModuleDefinition::HasGrowingInputs() const { return mGrowingInputs.Count() > 0; }
+bool GIOPModuleDefinition::HasGrowingOutputs() const { return mGrowingOutputs.Count() > 0; }
 
 template <class Definition>
 static const Definition& PortAt(const PBlockDefinition<Definition>& fixed, const PBlockDefinition<Definition>& growing,
@@ -234,15 +206,9 @@ bool GIOPModuleDefinition::CanAddOutputBlock(const TSModul* module, int filter) 
     return filter != 2 || CanCarry(mGrowingOutputs, false, module->mAdaptState);
 }
 
-bool GIOPModuleDefinition::BlocksGrowSeparately(const TSModul*) const {
-    return false;
-}
-int32_t GIOPModuleDefinition::MinInputBlocks(const TSModul*) const {
-    return 1;
-}
-int32_t GIOPModuleDefinition::MinOutputBlocks(const TSModul*) const {
-    return 1;
-}
+bool GIOPModuleDefinition::BlocksGrowSeparately(const TSModul*) const { return false; }
+int32_t GIOPModuleDefinition::MinInputBlocks(const TSModul*) const { return 1; }
+int32_t GIOPModuleDefinition::MinOutputBlocks(const TSModul*) const { return 1; }
 
 int32_t GIOPModuleDefinition::BlockCount(const TSModul* module) const {
     int32_t blocks = module->mBlockCount;
@@ -257,12 +223,8 @@ static int32_t BlocksThatFit(const PBlockDefinition<Definition>& growing) {
     return (kMaxGrowingPorts - std::min(growing.mFirst, kMaxGrowingPorts)) / growing.Count();
 }
 
-int32_t GIOPModuleDefinition::MaxInputBlocks(const TSModul*) const {
-    return BlocksThatFit(mGrowingInputs);
-}
-int32_t GIOPModuleDefinition::MaxOutputBlocks(const TSModul*) const {
-    return BlocksThatFit(mGrowingOutputs);
-}
+int32_t GIOPModuleDefinition::MaxInputBlocks(const TSModul*) const { return BlocksThatFit(mGrowingInputs); }
+int32_t GIOPModuleDefinition::MaxOutputBlocks(const TSModul*) const { return BlocksThatFit(mGrowingOutputs); }
 
 int32_t GIOPModuleDefinition::MaxBlocks(const TSModul* module) const {
     return std::min(HasGrowingInputs() ? MaxInputBlocks(module) : kMaxGrowingPorts,

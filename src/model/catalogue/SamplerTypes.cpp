@@ -73,9 +73,7 @@ constexpr InputPortEntry Smooth(int32_t slot, float value) {
                    "How softly one grain fades into the next, from 0 to 1.");
 }
 
-constexpr OutputPortEntry Length() {
-    return EventOut("Len", 0, "Length of sample in ms.");
-}
+constexpr OutputPortEntry Length() { return EventOut("Len", 0, "Length of sample in ms."); }
 
 constexpr ModuleDescriptor kRows[] = {
     {

@@ -150,7 +150,8 @@ void DisconnectInstrumentControllers(TSModul* module, bool undo) {
         if (child->mType != TSModul::kControllerOut || !child->mpParamX) continue;
         ConnectionEntryList list;
         child->mpParamX->ListConnections(list, true);
-        for (const ConnectionEntryList::Entry& entry : list.entries) DisconnectParams(entry.sender, entry.receiver, undo);
+        for (const ConnectionEntryList::Entry& entry : list.entries)
+            DisconnectParams(entry.sender, entry.receiver, undo);
     }
 }
 

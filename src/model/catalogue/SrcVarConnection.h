@@ -19,7 +19,7 @@ public:
     void ResolvePeers(const std::vector<SrcVarConnection*>& ends, bool undo);
     void Read(TInOut& stream);
     void Write(TInOut& stream) const;
-    void AddPeerId(int32_t peerId);    // once each
+    void AddPeerId(int32_t peerId);  // once each
 
     TSrcVar* owner;
     int32_t id = -1;  // in a written tree

@@ -46,7 +46,7 @@ public:
         const bool changed = ModuleDefinition::AdaptPorts(module, audio);
         const int32_t kind = module->mNumInPorts ? module->mppInPort[0]->mKind : module->mppOutPort[0]->mKind;
         if (changed) module->SetVoiceMode(kind);
-        SetKindOfPeers(module, kind);    // also unchanged: a holder's ports come from a file with the catalogue's kind
+        SetKindOfPeers(module, kind);  // also unchanged: a holder's ports come from a file with the catalogue's kind
         return changed;
     }
 

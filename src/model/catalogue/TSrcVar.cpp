@@ -18,17 +18,17 @@ namespace {
 // How a type of module maps values between 0 and 1 onto positions.
 enum Mapping {
     kNoPositions,
-    kChoice,        // one of n entries, the first one highest; 0 is off
-    kSlider,        // 0 to the resolution
-    kMeter,         // shows only
+    kChoice,  // one of n entries, the first one highest; 0 is off
+    kSlider,  // 0 to the resolution
+    kMeter,   // shows only
     kOnOff,
-    kMidiRange,     // 0 to 127, of which a part is mapped to the range
+    kMidiRange,  // 0 to 127, of which a part is mapped to the range
     kMidiValue,
     kSnapshotList,
     kTwoByTwo,
     kTextList,
-    kPlainValue,    // keeps any number
-    kReceived,      // keeps any number, sends it in the range
+    kPlainValue,  // keeps any number
+    kReceived,    // keeps any number, sends it in the range
 };
 
 Mapping MappingOf(const TSrcVar& parameter) {
@@ -60,14 +60,12 @@ bool IsAnyOf(int32_t type, std::initializer_list<int32_t> types) {
 }
 
 // Toward zero, as conversions do, but for every number.
-int32_t ToInt(double x) {
-    return std::isnan(x) ? 0 : static_cast<int32_t>(std::clamp(x, -2147483648.0, 2147483647.0));
-}
+int32_t ToInt(double x) { return std::isnan(x) ? 0 : static_cast<int32_t>(std::clamp(x, -2147483648.0, 2147483647.0)); }
 int32_t Round(double x) { return ToInt(std::nearbyint(x)); }
 
 float Fraction(int32_t part, int32_t whole) { return whole ? static_cast<float>(part) / static_cast<float>(whole) : 0; }
 
-constexpr int32_t kOn = 64;    // a button's upper position
+constexpr int32_t kOn = 64;  // a button's upper position
 
 }  // namespace
 
@@ -97,13 +95,15 @@ TSrcVar::~TSrcVar() {
 }
 
 bool TSrcVar::CanSend() const {
-    return IsAnyOf(module->mType, {TSModul::kInstrument, TSModul::kReceive, TSModul::kFader, TSModul::kButton, TSModul::kList,
-                                   TSModul::kSwitch, TSModul::kXY, TSModul::kSwitch2x2, TSModul::kICSend});
+    return IsAnyOf(module->mType,
+                   {TSModul::kInstrument, TSModul::kReceive, TSModul::kFader, TSModul::kButton, TSModul::kList,
+                    TSModul::kSwitch, TSModul::kXY, TSModul::kSwitch2x2, TSModul::kICSend});
 }
 
 bool TSrcVar::CanReceive() const {
-    return IsAnyOf(module->mType, {TSModul::kInstrument, TSModul::kReceive, TSModul::kFader, TSModul::kButton, TSModul::kList,
-                                   TSModul::kSwitch, TSModul::kXY, TSModul::kSwitch2x2, TSModul::kICReceive});
+    return IsAnyOf(module->mType,
+                   {TSModul::kInstrument, TSModul::kReceive, TSModul::kFader, TSModul::kButton, TSModul::kList,
+                    TSModul::kSwitch, TSModul::kXY, TSModul::kSwitch2x2, TSModul::kICReceive});
 }
 
 int32_t TSrcVar::GetEntryCount() const {
@@ -186,7 +186,7 @@ int32_t TSrcVar::ValueToMidi(float normalized) const {
 
 float TSrcVar::GetOutputValue(float normalized) const {
     int32_t position = ValueToPosition(normalized);
-    ClampPosition(position);    // whatever a file says
+    ClampPosition(position);  // whatever a file says
     switch (MappingOf(*this)) {
         case kChoice:
             if (module->mType != TSModul::kList) return static_cast<float>(position);
@@ -198,7 +198,8 @@ float TSrcVar::GetOutputValue(float normalized) const {
             const TInstr& instrument = *module->mpInstr;
             const int32_t count = GetEntryCount();
             return position == 0 ? -1.0f
-                                 : static_cast<float>(instrument.SnapshotAtListPosition(instrument.GetCurrentBankNumber(), count - position));
+                                 : static_cast<float>(instrument.SnapshotAtListPosition(
+                                       instrument.GetCurrentBankNumber(), count - position));
         }
         case kPlainValue: return normalized;
         case kReceived: return MapLinear(normalized);
@@ -252,7 +253,7 @@ float TSrcVar::ConnectionValueToValue(float x) const {
 int32_t TSrcVar::GetStepCount() const { return std::max(ToInt(std::fabs(rangeMax - rangeMin) / step + 0.5), 1); }
 
 float TSrcVar::NormalizedToRange(float normalized) const {
-    constexpr float kRounding = 1e-3f;    // 30/95 of 95 steps are 30, not 29.999998
+    constexpr float kRounding = 1e-3f;  // 30/95 of 95 steps are 30, not 29.999998
     const int32_t steps = ToInt(static_cast<float>(GetStepCount()) * normalized + kRounding);
     return static_cast<float>((rangeMax < rangeMin ? -steps : steps) * step + rangeMin);
 }
@@ -267,7 +268,9 @@ void TSrcVar::SetStepSize(float size) {
     step = range / std::max(ToInt(range / std::min(size, range) + 0.5f), 1);
 }
 
-void TSrcVar::SetStepCount(int32_t count) { step = std::fabs(rangeMax - rangeMin) / static_cast<float>(std::max(count, 1)); }
+void TSrcVar::SetStepCount(int32_t count) {
+    step = std::fabs(rangeMax - rangeMin) / static_cast<float>(std::max(count, 1));
+}
 
 void TSrcVar::SetRangeMin(float x) { SetRangeBound(rangeMin, rangeMax, x); }
 void TSrcVar::SetRangeMax(float x) { SetRangeBound(rangeMax, rangeMin, x); }
@@ -287,7 +290,8 @@ float TSrcVar::QuantizeValue(float units) const {
             const int32_t n = GetEntryCount();
             if (module->mType == TSModul::kList) {
                 for (int32_t i = 0; i < n; ++i)
-                    if (module->mpCtrlData->GetEntryValue(i) == units) return GetConnectionValue(PositionToValue(n - i));
+                    if (module->mpCtrlData->GetEntryValue(i) == units)
+                        return GetConnectionValue(PositionToValue(n - i));
                 return GetConnectionValue(value);
             }
             const int32_t position = std::min(n, ToInt(units + 0.5f));
@@ -357,7 +361,8 @@ int32_t TSrcVar::StepPosition(int32_t delta) const {
     const int32_t position = std::clamp(current + moved, 0, resolution);
     const int32_t neighbour = std::clamp(position + (delta * perStep < moved ? -1 : 1), 0, resolution);
     const double target = NormalizedToRange(value) + step * (rangeMax < rangeMin ? -delta : delta);
-    const float here = NormalizedToRange(PositionToValue(position)), there = NormalizedToRange(PositionToValue(neighbour));
+    const float here = NormalizedToRange(PositionToValue(position)),
+                there = NormalizedToRange(PositionToValue(neighbour));
     const bool nearer = here != there ? std::fabs(there - target) < std::fabs(here - target)
                                       : std::fmod(neighbour, perStep) < std::fmod(position, perStep);
     return nearer ? neighbour : position;
@@ -451,14 +456,16 @@ void TSrcVar::UpdateSnapshotEntry(int32_t bank) { snapStorage->CreateArray(bank)
 
 void TSrcVar::CopySnapshotValues(TSrcVar* other) {
     float* to = snapStorage ? snapStorage->GetValues(snapStorage->GetCurrentArray()) : nullptr;
-    const float* from = other->snapStorage ? other->snapStorage->GetValues(other->snapStorage->GetCurrentArray()) : nullptr;
+    const float* from =
+        other->snapStorage ? other->snapStorage->GetValues(other->snapStorage->GetCurrentArray()) : nullptr;
     if (to && from) std::copy_n(from, kNumSnapSlots, to);
 }
 
 // After a module was read on its own: snapshots of another instrument mean nothing here.
 void TSrcVar::ResetForeignSnapshots() {
     const TEnsemble& ensemble = *module->mpEnsemble;
-    if (!snapStorage || module->mpInstr->mStreamMode == 1 || (ensemble.mPasteTarget && ensemble.mPasteSameInstrument)) return;
+    if (!snapStorage || module->mpInstr->mStreamMode == 1 || (ensemble.mPasteTarget && ensemble.mPasteSameInstrument))
+        return;
     for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) snapStorage->FreeArray(bank);
     const int32_t current = module->mpInstr->GetCurrentBankNumber();
     snapStorage->CreateArray(current);
@@ -490,8 +497,10 @@ void TSrcVar::ListConnections(ConnectionEntryList& list, bool senderSide) const 
     const bool isSecond = this == module->mpParamY;
     auto* self = const_cast<TSrcVar*>(this);
     if (senderSide && sender) {
-        const char* label = isSecond ? "Y To" : module->mType == TSModul::kXY ? "X To"
-                            : module->mType == TSModul::kMultiPicture ? "Sel To" : "To";
+        const char* label = isSecond                                  ? "Y To"
+                            : module->mType == TSModul::kXY           ? "X To"
+                            : module->mType == TSModul::kMultiPicture ? "Sel To"
+                                                                      : "To";
         for (const SrcVarConnection* peer : sender->peers) list.entries.push_back({self, peer->owner, label});
     }
     if (!senderSide && receiver) {
@@ -505,7 +514,8 @@ bool TSrcVar::IsSenderInList(const ConnectionEntryList& list) const {
 }
 
 bool TSrcVar::IsReceiverInList(const ConnectionEntryList& list) const {
-    return std::any_of(list.entries.begin(), list.entries.end(), [this](auto& entry) { return entry.receiver == this; });
+    return std::any_of(list.entries.begin(), list.entries.end(),
+                       [this](auto& entry) { return entry.receiver == this; });
 }
 
 void TSrcVar::AssignConnectionIds() {

@@ -40,20 +40,20 @@ public:
     int32_t snapIsolate = 0;
     int32_t softTakeover = 0;
     int32_t snapOption = 0;
-    int32_t disableMidiOut = 0;    // of a Snap Value: stored values are clipped to the range
+    int32_t disableMidiOut = 0;  // of a Snap Value: stored values are clipped to the range
     int32_t automationDisabled = 0;
     int32_t positionMin = 0;
     int32_t resolution = 127;  // never below 1
     float rangeMin = 0;
     float rangeMax = 1;  // may lie below rangeMin
     LevelRecord* levelRecord = nullptr;
-    int32_t continuous = 0;        // of a Snap Value: sends an event when it is stored
+    int32_t continuous = 0;  // of a Snap Value: sends an event when it is stored
     int32_t switchOffEnabled = 0;
     uint8_t noICSendMenuEntry = 0;
     int32_t perSecondValue = 1000;
     int32_t perSecondOn = 0;
     int32_t alwaysUseInstrumentSendChannel = 0;
-    int32_t snapValueOption = 0;   // of snapshot values: events don't pass through
+    int32_t snapValueOption = 0;  // of snapshot values: events don't pass through
     ISnapArray* snapStorage = nullptr;
     int32_t clippingBehavior = 1;  // 0 none, 1 clip, 2 wrap
 
@@ -99,7 +99,7 @@ public:
     bool CanSend() const;
     bool CanReceive() const;
     float MapMidiValue(int32_t midiValue) const;
-    float MapMidiValueStepped(float x) const;    // 0..1, taken as a MIDI value
+    float MapMidiValueStepped(float x) const;  // 0..1, taken as a MIDI value
     float MapUnitValue(float x) const;
     float MapBipolar(float x) const;
     float MapLinear(float x) const;

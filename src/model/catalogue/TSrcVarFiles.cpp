@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int32_t kVersion = 21;
-constexpr uint32_t kIdOffset = 1u << 30;    // keeps the ids of an inserted file apart from those of the ensemble
+constexpr uint32_t kIdOffset = 1u << 30;  // keeps the ids of an inserted file apart from those of the ensemble
 
 int32_t WithOffset(int32_t id, uint32_t offset) { return id < 0 ? -1 : static_cast<int32_t>(id + offset); }
 
@@ -40,7 +40,7 @@ void SkipCountedInts(TInOut& stream) { SkipInts(stream, ReadCount(stream, 0, INT
 }  // namespace
 
 void TSrcVar::Write(TInOut& stream) {
-    const bool whole = module->mpInstr->mStreamMode == 2;    // with its instrument
+    const bool whole = module->mpInstr->mStreamMode == 2;  // with its instrument
     stream.WriteInt32(kVersion);
     stream.WriteInt32(sender != nullptr);
     if (sender) sender->Write(stream);
@@ -58,7 +58,10 @@ void TSrcVar::Write(TInOut& stream) {
     stream.WriteInt32(continuous).WriteInt32(snapOption);
     stream.WriteInt32(oscRecord != nullptr);
     if (oscRecord) oscRecord->Write(stream);
-    stream.WriteInt32(switchOffEnabled).WriteInt32(whole ? sendId : 0).WriteInt32(perSecondValue).WriteInt32(perSecondOn);
+    stream.WriteInt32(switchOffEnabled)
+        .WriteInt32(whole ? sendId : 0)
+        .WriteInt32(perSecondValue)
+        .WriteInt32(perSecondOn);
     stream.WriteInt32(snapValueOption).WriteInt32(alwaysUseInstrumentSendChannel);
     stream.WriteInt8(noICSendMenuEntry).WriteInt8(static_cast<int8_t>(clippingBehavior));
 }
@@ -67,7 +70,8 @@ void TSrcVar::Read(TInOut& stream) {
     TEnsemble& ensemble = *module->mpEnsemble;
     constexpr int32_t kOpeningEnsemble = 1;
     const bool keep = module->mpInstr->mStreamMode == 1 || IsPastingIntoSameInstrument(ensemble);
-    const uint32_t offset = ensemble.mApp->GetFileOperation() == kOpeningEnsemble || ensemble.mPasteTarget ? 0 : kIdOffset;
+    const uint32_t offset =
+        ensemble.mApp->GetFileOperation() == kOpeningEnsemble || ensemble.mPasteTarget ? 0 : kIdOffset;
     int32_t version = 0, flag = 0;
     stream.ReadInt32(version);
 
@@ -205,7 +209,8 @@ void TSrcVar::ReadSnapshots(TInOut& stream, bool keep) {
     if (!present) return;
     ReadSnapArray(this, stream, keep);
     const bool isPoly = module->mType == TSModul::kSnapValue && !module->IsForcedMono();
-    if (isPoly && IsPastingIntoSameInstrument(*module->mpEnsemble)) SetSnapEntryCount(this, module->mpInstr->GetVoices(), false);
+    if (isPoly && IsPastingIntoSameInstrument(*module->mpEnsemble))
+        SetSnapEntryCount(this, module->mpInstr->GetVoices(), false);
     stream.ReadInt32(bank);
     SelectReadBank(keep && bank >= 0 && bank < kNumSnapBanks ? bank : module->mpInstr->GetCurrentBankNumber(), !keep);
 }
@@ -251,7 +256,8 @@ void TSrcVar::ReadOldSnapshots(TInOut& stream, int32_t version, bool keep) {
         for (int32_t snap = 0; snap < count; ++snap) {
             int32_t bits = 0;
             stream.ReadInt32(bits);
-            if (values && snap < kNumSnapSlots) values[snap] = version == 6 ? LegacyValueToValue(bits) : BitsToFloat(bits);
+            if (values && snap < kNumSnapSlots)
+                values[snap] = version == 6 ? LegacyValueToValue(bits) : BitsToFloat(bits);
         }
     }
     int32_t selected = 0;

@@ -95,7 +95,8 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
 
 void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx) {
     if (std::isnan(x)) return;
-    if (module->mType != TSModul::kSnapValue && module->mType != TSModul::kSnapValueArray) x = std::clamp(x, 0.0f, 1.0f);
+    if (module->mType != TSModul::kSnapValue && module->mType != TSModul::kSnapValueArray)
+        x = std::clamp(x, 0.0f, 1.0f);
     const float next = ConnectionValueToValue(x);
     if (IsSamePosition(next)) return;
     if (!snapIsolate) module->mpInstr->StoreBackupSnapshot();
@@ -103,7 +104,7 @@ void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx
 }
 
 bool TSrcVar::CanDistribute() const {
-    constexpr int32_t kTrigger = 1;    // a button that sends only when it is pressed
+    constexpr int32_t kTrigger = 1;  // a button that sends only when it is pressed
     return module->mType != TSModul::kButton || module->mMode != kTrigger || value >= 0.5f;
 }
 

@@ -79,7 +79,7 @@ void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
     try {
         ReadIntoEmpty(ensemble, stream);
     } catch (...) {
-        ensemble.Clear();    // no half of a document stays
+        ensemble.Clear();  // no half of a document stays
         throw;
     }
 }

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int32_t kValue = 415, kMerge = 417, kStepFilter = 418;
-constexpr int32_t kPortHeight = 16;   // in the structure
+constexpr int32_t kPortHeight = 16;  // in the structure
 
 // Null when the structure is full.
 TSModul* AddBeside(TSModul* module, int32_t type, bool mono) {
@@ -88,7 +88,8 @@ void ResolveMergeFixup(const TEnsemble::MergeFixup& fixup) {
     if (sources.empty()) return;
 
     const auto isMono = [](const TOutPort* source) { return source->mpModule->IsForcedMono() || !(source->mKind & 1); };
-    const bool mono = module->IsForcedMono() || !(port->mKind & 1) || std::any_of(sources.begin(), sources.end(), isMono);
+    const bool mono =
+        module->IsForcedMono() || !(port->mKind & 1) || std::any_of(sources.begin(), sources.end(), isMono);
     TSModul* merge = AddBeside(module, kMerge, mono);
     if (!merge) return;
     port->Connect(merge->mppOutPort[0], false);

@@ -10,7 +10,8 @@ void ThrowNotValid() { ThrowResourceError(20003, "Kalvoro"); }
 
 static void ExpectBytes(TInOut& stream, const void* expected, size_t count) {
     char bytes[64];
-    if (stream.RawRead(bytes, static_cast<int64_t>(count)) != static_cast<int64_t>(count) || std::memcmp(bytes, expected, count) != 0)
+    if (stream.RawRead(bytes, static_cast<int64_t>(count)) != static_cast<int64_t>(count) ||
+        std::memcmp(bytes, expected, count) != 0)
         ThrowNotValid();
 }
 

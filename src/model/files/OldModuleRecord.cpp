@@ -21,8 +21,10 @@ uint32_t PutOldFlagsInOrder(uint32_t word, int32_t version) { return version <= 
 void ReadOldStructurePicture(TInOut& stream, TSModul& module) {
     if (module.mFileVersion >= 361 || !module.IsStructureHolder()) return;
     auto* record = module.mpCtrlData ? dynamic_cast<SkinableViewData*>(module.mpCtrlData->GetViewData(0)) : nullptr;
-    if (record) record->ReadLegacyPictureRef(stream, module.mFileVersion);
-    else ReleaseUserPicture(ReadLegacyPictureRef(stream, module.mFileVersion));
+    if (record)
+        record->ReadLegacyPictureRef(stream, module.mFileVersion);
+    else
+        ReleaseUserPicture(ReadLegacyPictureRef(stream, module.mFileVersion));
 }
 
 void AdaptOldSettings(TSModul& module) {

@@ -11,7 +11,9 @@
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "tools/TMessageText.h"
 
-static ReceiveTerminalCtrlData& EntriesOf(TSModul* receive) { return *static_cast<ReceiveTerminalCtrlData*>(receive->mpCtrlData); }
+static ReceiveTerminalCtrlData& EntriesOf(TSModul* receive) {
+    return *static_cast<ReceiveTerminalCtrlData*>(receive->mpCtrlData);
+}
 
 static bool HasNamed(const std::vector<TSModul*>& sends, const std::string& name) {
     return std::any_of(sends.begin(), sends.end(), [&](const TSModul* send) { return send->mName.Text() == name; });
@@ -29,7 +31,9 @@ void SendReceiveReconciler::CollectInserted(TSModul* module, int32_t firstChild)
 void SendReceiveReconciler::Reconcile() {
     if (mInsertedReceives.empty() && mInsertedSends.empty()) return;
     TInstr* instrument = mpStructure->mpInstr;
-    const auto isNew = [](const std::vector<TSModul*>& list, TSModul* m) { return std::find(list.begin(), list.end(), m) != list.end(); };
+    const auto isNew = [](const std::vector<TSModul*>& list, TSModul* m) {
+        return std::find(list.begin(), list.end(), m) != list.end();
+    };
     for (int32_t i = 0; TSModul* receive = instrument->GetReceive(i); ++i)
         if (!isNew(mInsertedReceives, receive)) mExistingReceives.push_back(receive);
     for (int32_t i = 0; i < instrument->CountSends(); ++i)
@@ -42,8 +46,8 @@ void SendReceiveReconciler::Reconcile() {
                 "The Modules inserted by this %s command contain %d Receive- and %d Send-Terminal(s).\n"
                 "If the Receive-Terminal(s) should be adapted to the inserted Send-Terminal(s), choose \"Yes\".\n"
                 "Otherwise, they will be adapted to the Send-Terminal(s) which existed before your command.",
-                mpStructure->mpEnsemble->mPasteTarget ? "Paste" : "Read Macro", static_cast<int>(mInsertedReceives.size()),
-                static_cast<int>(mInsertedSends.size()));
+                mpStructure->mpEnsemble->mPasteTarget ? "Paste" : "Read Macro",
+                static_cast<int>(mInsertedReceives.size()), static_cast<int>(mInsertedSends.size()));
             mAdaptToExisting = ShowTextMessage(text, kButtonsYesNo) == kButtonNo;
         }
         PruneReceiveEntries();

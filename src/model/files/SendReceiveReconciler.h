@@ -10,8 +10,8 @@ class SendReceiveReconciler {
 public:
     explicit SendReceiveReconciler(TSModul* structure) : mpStructure(structure) {}
 
-    void CollectInserted(TSModul* module, int32_t firstChild);    // not into instruments
-    void Reconcile();    // may ask which Sends the new Receives should follow
+    void CollectInserted(TSModul* module, int32_t firstChild);  // not into instruments
+    void Reconcile();                                           // may ask which Sends the new Receives should follow
 
 private:
     void PruneReceiveEntries();

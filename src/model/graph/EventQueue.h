@@ -11,8 +11,8 @@ struct EventQueue {
         bool pending = false;
     };
 
-    void Post(TInPort* port, int32_t voice, float value);    // ignores a voice beyond the queue
-    void Resize(int32_t voices);                             // keeps the first entries
+    void Post(TInPort* port, int32_t voice, float value);  // ignores a voice beyond the queue
+    void Resize(int32_t voices);                           // keeps the first entries
 
     std::vector<Entry> entries;
 };

@@ -13,8 +13,8 @@
 #include "model/records/ReceiveTerminalCtrlData.h"
 
 void FeedingWireConnection::UpdateMismatchFlag() {
-    const bool fits = mpSource->IsMono() ||
-                      (mpSource->mpModule->mpInstr == mpTarget->mpModule->mpInstr && !mpTarget->IsMono());
+    const bool fits =
+        mpSource->IsMono() || (mpSource->mpModule->mpInstr == mpTarget->mpModule->mpInstr && !mpTarget->IsMono());
     if (fits == !(mFlags & kMismatch)) return;
     mFlags ^= kMismatch;
     mpTarget->mpModule->RefreshStructView(0x7FFFFFFF);
@@ -36,7 +36,8 @@ void FeedingWireConnection::UnregisterFromPath() {
 
 // ---- Commands
 
-FeedingWireConnection::FeedingWireConnectionCreateCommand::FeedingWireConnectionCreateCommand(FeedingWireConnection* connection)
+FeedingWireConnection::FeedingWireConnectionCreateCommand::FeedingWireConnectionCreateCommand(
+    FeedingWireConnection* connection)
     : BaseCommand("Create FeedingWireConnection", kUpdateProperties | kUpdateWires), mpConnection(connection) {}
 
 void FeedingWireConnection::FeedingWireConnectionCreateCommand::Do() {
@@ -48,7 +49,7 @@ void FeedingWireConnection::FeedingWireConnectionCreateCommand::Do() {
 void FeedingWireConnection::FeedingWireConnectionCreateCommand::Undo() {
     mOwnsConnection = true;
     NoteEdit();
-    mpConnection->MarkForRebind();    // also when the target is off: the source still lists it
+    mpConnection->MarkForRebind();  // also when the target is off: the source still lists it
     if (mpConnection->mpTarget->mpFeeding == mpConnection) {
         mpConnection->mpTarget->MarkWireForRebind();
         mpConnection->mpTarget->DropFeedingConnection();
@@ -57,7 +58,8 @@ void FeedingWireConnection::FeedingWireConnectionCreateCommand::Undo() {
 }
 
 void FeedingWireConnection::FeedingWireConnectionCreateCommand::NoteEdit() {
-    mpConnection->mpTarget->mpModule->mpEnsemble->mWireEdits.push_back({mpConnection->mpTarget, mpConnection->mpSource});
+    mpConnection->mpTarget->mpModule->mpEnsemble->mWireEdits.push_back(
+        {mpConnection->mpTarget, mpConnection->mpSource});
 }
 
 void FeedingWireConnection::FeedingWireConnectionCreateCommand::Discard() {
@@ -65,7 +67,8 @@ void FeedingWireConnection::FeedingWireConnectionCreateCommand::Discard() {
     mOwnsConnection = false;
 }
 
-FeedingWireConnection::FeedingWireConnectionDeleteCommand::FeedingWireConnectionDeleteCommand(FeedingWireConnection* connection)
+FeedingWireConnection::FeedingWireConnectionDeleteCommand::FeedingWireConnectionDeleteCommand(
+    FeedingWireConnection* connection)
     : FeedingWireConnectionCreateCommand(connection) {
     mName = "Delete FeedingWireConnection";
     mOwnsConnection = false;
@@ -99,7 +102,7 @@ void RemoveAllFeedingConnections(PointerArray<FeedingWireConnection>* list, Comm
 
 namespace {
 
-class Visit {    // ends walks round a loop of macros
+class Visit {  // ends walks round a loop of macros
 public:
     explicit Visit(int32_t& mark) : mMark(mark) { mMark = 1; }
     ~Visit() { mMark = 0; }
@@ -123,7 +126,9 @@ void AddOnce(PointerArray<Port>& list, Port* port) {
 }
 
 TInPort* FirstInput(const TSModul* module) { return module && module->mNumInPorts ? module->mppInPort[0] : nullptr; }
-TOutPort* FirstOutput(const TSModul* module) { return module && module->mNumOutPorts ? module->mppOutPort[0] : nullptr; }
+TOutPort* FirstOutput(const TSModul* module) {
+    return module && module->mNumOutPorts ? module->mppOutPort[0] : nullptr;
+}
 
 void CollectBehind(const TInPort* input, PointerArray<TOutPort>& list) {
     if (input && input->mpSource) input->mpSource->CollectRealOutputs(list);
@@ -143,17 +148,14 @@ void TOutPort::CollectRealOutputs(PointerArray<TOutPort>& list) {
         case TSModul::kSwitch:
             for (int32_t i = 0; i < mpModule->mNumInPorts; ++i) CollectBehind(mpModule->mppInPort[i], list);
             break;
-        case TSModul::kIn:
-            CollectBehind(mpModule->mpTerminalInPort, list);
-            break;
+        case TSModul::kIn: CollectBehind(mpModule->mpTerminalInPort, list); break;
         case TSModul::kReceive:
             if (const ReceiveTerminalCtrlData* data = ReceiveEntries(mpModule))
                 for (int32_t i = 0; i < data->CountSends(); ++i)
                     if (data->GetEntryUse(i))
                         CollectBehind(FirstInput(mpModule->mpInstr->FindSendByName(data->GetSendName(i).Text())), list);
             break;
-        default:
-            CollectBehind(FirstInput(mpInnerTerminal), list);
+        default: CollectBehind(FirstInput(mpInnerTerminal), list);
     }
 }
 
@@ -166,18 +168,13 @@ void TInPort::CollectRealInputs(PointerArray<TInPort>& list) {
     if (mVisiting) return;
     Visit visit(mVisiting);
     switch (mpModule->mType) {
-        case TSModul::kSwitch:
-            CollectFrom(FirstOutput(mpModule), list);
-            break;
-        case TSModul::kOut:
-            CollectFrom(mpModule->mpTerminalOutPort, list);
-            break;
+        case TSModul::kSwitch: CollectFrom(FirstOutput(mpModule), list); break;
+        case TSModul::kOut: CollectFrom(mpModule->mpTerminalOutPort, list); break;
         case TSModul::kSend:
             for (int32_t i = 0; TSModul* receive = mpModule->mpInstr->GetReceive(i); ++i)
                 if (ListsSend(receive, mpModule->mName)) CollectFrom(FirstOutput(receive), list);
             break;
-        default:
-            CollectFrom(FirstOutput(mpInnerTerminal), list);
+        default: CollectFrom(FirstOutput(mpInnerTerminal), list);
     }
 }
 
@@ -193,15 +190,13 @@ void TInPort::CollectActiveInputs(PointerArray<TInPort>& list) {
         case TSModul::kSwitch:
             if (!(mFlags & (kUnfed | kUnselected))) CollectActiveFrom(FirstOutput(mpModule), list);
             break;
-        case TSModul::kOut:
-            CollectActiveFrom(mpModule->mpTerminalOutPort, list);
-            break;
+        case TSModul::kOut: CollectActiveFrom(mpModule->mpTerminalOutPort, list); break;
         case TSModul::kSend:
-            for (int32_t i = 0; TSModul* receive = mpModule->mpInstr->FindReceiveBySendName(mpModule->mName.Text(), i); ++i)
+            for (int32_t i = 0; TSModul* receive = mpModule->mpInstr->FindReceiveBySendName(mpModule->mName.Text(), i);
+                 ++i)
                 CollectActiveFrom(FirstOutput(receive), list);
             break;
-        default:
-            CollectActiveFrom(FirstOutput(mpInnerTerminal), list);
+        default: CollectActiveFrom(FirstOutput(mpInnerTerminal), list);
     }
 }
 
@@ -263,7 +258,8 @@ void TOutPort::UpdateFeedingConnections(CommandManager* manager) {
                 continue;
             }
             ExecuteRemoveCommand(source->mpFeedingList, position, "", manager);
-            ExecuteInsertCommand(source->mpFeedingList, connection, std::min(i, source->mpFeedingList->Count()), "", manager);
+            ExecuteInsertCommand(source->mpFeedingList, connection, std::min(i, source->mpFeedingList->Count()), "",
+                                 manager);
         }
         if (changed) source->RefreshFeedingFlags();
     }
@@ -340,7 +336,8 @@ void TInPort::ReachSource() {
         FindFeedingOutput(this, &found, false);
         if (found) {
             mpFeeding = found;
-            if (legacyOff && (found->mFlags & FeedingWireConnection::kMismatch)) mpModule->RefreshStructView(0x7FFFFFFF);
+            if (legacyOff && (found->mFlags & FeedingWireConnection::kMismatch))
+                mpModule->RefreshStructView(0x7FFFFFFF);
             found->RegisterWithPath();
             found->MarkForRebind();
         } else if (legacyOff && IsEvent() && (mpModule->mStateBits & TSModul::kOff)) {
@@ -372,15 +369,18 @@ void TInPort::MarkFeedingForRebind() {
 }
 
 void TInPort::RelinkOrMark() {
-    if (mpWire && mpWire->mpFeedingList.Count()) mpWire->MarkFeedingForRebind();
-    else mFlags |= kRebind;
+    if (mpWire && mpWire->mpFeedingList.Count())
+        mpWire->MarkFeedingForRebind();
+    else
+        mFlags |= kRebind;
 }
 
 void TInPort::UpdateVoiceMismatch() {
     const int32_t before = mFlags;
     mFlags &= ~kVoiceMismatch;
     const TOutPort* source = FindFeedingOutput(nullptr, nullptr, false);
-    if (source && !source->IsMono() && (source->mpModule->mpInstr != mpModule->mpInstr || IsMono())) mFlags |= kVoiceMismatch;
+    if (source && !source->IsMono() && (source->mpModule->mpInstr != mpModule->mpInstr || IsMono()))
+        mFlags |= kVoiceMismatch;
     if (before == mFlags) return;
     RelinkOrMark();
     mpModule->RefreshStructView(0x7FFFFFFF);
@@ -402,8 +402,10 @@ void TOutPort::UpdateMaxDestVoices() {
 }
 
 static void UpdateFanOut(TOutPort* output) {
-    if (output->IsMono()) output->UpdateMaxDestVoices();
-    else output->mFlags &= ~TOutPort::kFeedsMoreVoices;
+    if (output->IsMono())
+        output->UpdateMaxDestVoices();
+    else
+        output->mFlags &= ~TOutPort::kFeedsMoreVoices;
 }
 
 void TOutPort::RefreshFeedingFlags() {
@@ -428,7 +430,8 @@ static void ConnectRealPorts(TSModul* module, CommandManager* manager) {
             output->CollectRealInputs(targets);
             RemoveAllFeedingConnections(output->mpFeedingList, manager);
             output->mpFeedingList->Reserve(targets.Count());
-            for (TInPort* target : targets) AddFeedingConnection(new FeedingWireConnection(output, target), manager, -1);
+            for (TInPort* target : targets)
+                AddFeedingConnection(new FeedingWireConnection(output, target), manager, -1);
         }
         return;
     }
@@ -451,7 +454,8 @@ static void Unbind(TSModul* module) {
     module->mStateBits |= TSModul::kOff;
     ModuleRuntimeRecord* record = module->mpMem;
     if (!record) return;
-    for (int32_t i = 0; record->mppInputs && i < record->mNumInputs; ++i) record->mppInputs[i] = const_cast<float*>(SilenceBlock.mValues);
+    for (int32_t i = 0; record->mppInputs && i < record->mNumInputs; ++i)
+        record->mppInputs[i] = const_cast<float*>(SilenceBlock.mValues);
     for (int32_t i = 0; record->mpOutputLists && i < record->mNumEventOutputs; ++i) record->mpOutputLists[i].count = 0;
     for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->mpHandler = nullptr;
 }
@@ -494,7 +498,9 @@ void TSModul::RefreshFeedingFlagsTree() {
 void TSModul::RelinkPorts() {
     for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->UpdateWires();
     for (int32_t i = 0; i < mNumInPorts; ++i) {
-        if (mIsThrough) mppInPort[i]->MarkWireForRebind();
-        else mppInPort[i]->RelinkOrMark();
+        if (mIsThrough)
+            mppInPort[i]->MarkWireForRebind();
+        else
+            mppInPort[i]->RelinkOrMark();
     }
 }

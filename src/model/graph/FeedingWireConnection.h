@@ -16,7 +16,7 @@ public:
     void RegisterWithPath();
     void UnregisterFromPath();
 
-    PointerArray<Wire> mPath;    // from source to target, while it is in use
+    PointerArray<Wire> mPath;  // from source to target, while it is in use
     TInPort* mpTarget;
     TOutPort* mpSource;
     int32_t mFlags = 0;

@@ -27,7 +27,9 @@ void SendToVoice(TSModul* module, int32_t voice, float value, EventContext ctx) 
 // Voices of one note spread to both sides: 0, +1, -1, +2, -2, ...
 float SpreadSteps(int32_t unison) { return static_cast<float>(unison % 2 ? (unison + 1) / 2 : -(unison / 2)); }
 
-float VelocityValue(const TSModul* module, float velocity) { return velocity > 0 ? module->mpParamX->MapUnitValue(velocity) : 0; }
+float VelocityValue(const TSModul* module, float velocity) {
+    return velocity > 0 ? module->mpParamX->MapUnitValue(velocity) : 0;
+}
 
 // The voice that holds a gate open, counted from 1; otherwise it is closed. Kept in the state word behind the output.
 int32_t* HoldingVoice(TSModul* module) {
@@ -40,15 +42,18 @@ constexpr int32_t kClosed = 0;
 
 void NotePitchSource(TSModul* module, int32_t note, float, int32_t voice, int32_t unison, EventContext ctx) {
     const TInstr* instrument = module->mpInstr;
-    const float pitch = instrument->GetTuning() + module->mpParamX->MapMidiValue(note) + SpreadSteps(unison) * instrument->GetUnisonSpread();
+    const float pitch = instrument->GetTuning() + module->mpParamX->MapMidiValue(note) +
+                        SpreadSteps(unison) * instrument->GetUnisonSpread();
     SendToVoice(module, voice, pitch, ctx);
 }
 
 void SpreadSource(TSModul* module, int32_t, float, int32_t voice, int32_t unison, EventContext ctx) {
     const ModuleRuntimeRecord* record = module->mpMem;
     if (!record || !record->mpState || record->mNumStateWords < 3) return;
-    if (record->mNumVoices == 1) *record->Word<int32_t>(1) = unison;
-    else if (voice >= 0 && voice < record->mNumVoices) record->Word<int32_t>(1)[voice] = unison;
+    if (record->mNumVoices == 1)
+        *record->Word<int32_t>(1) = unison;
+    else if (voice >= 0 && voice < record->mNumVoices)
+        record->Word<int32_t>(1)[voice] = unison;
     SendToVoice(module, voice, *record->Word(2) * SpreadSteps(unison), ctx);
 }
 
@@ -59,7 +64,7 @@ void GateSource(TSModul* module, int32_t, float velocity, int32_t voice, int32_t
     if (velocity > 0) {
         if (holder) *holder = voice + 1;
     } else if (holder && *holder != voice + 1) {
-        return;    // another note took over
+        return;  // another note took over
     }
     Send(module, 0, VelocityValue(module, velocity), ctx);
 }
@@ -111,7 +116,9 @@ void ControllerSource(TSModul* module, int32_t number, float value, int32_t, int
     Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
 }
 
-void PitchBendSource(TSModul* module, float value, EventContext ctx) { Send(module, 0, module->mpParamX->MapBipolar(value), ctx); }
+void PitchBendSource(TSModul* module, float value, EventContext ctx) {
+    Send(module, 0, module->mpParamX->MapBipolar(value), ctx);
+}
 
 void ChannelAftertouchSource(TSModul* module, float value, EventContext ctx) {
     Send(module, 0, module->mpParamX->MapMidiValue(static_cast<int32_t>(value * 127 + 0.5f)), ctx);
@@ -140,5 +147,5 @@ void StartStopSource(TSModul* module, int32_t event, EventContext ctx) {
     if (event == kStart) Send(module, 1, 1, ctx);
     if (event == kStart || event == kContinue || !module->mpMem) return;
     if (module->mpMem->mpState && module->mpMem->mNumStateWords > 1) *module->mpMem->Word(1) = 0;
-    module->mpMem->SetOutputCache(1, 0);    // back to 0 without an event
+    module->mpMem->SetOutputCache(1, 0);  // back to 0 without an event
 }

@@ -8,7 +8,8 @@
 void NotePitchSource(TSModul* module, int32_t note, float velocity, int32_t voice, int32_t unison, EventContext ctx);
 void SpreadSource(TSModul* module, int32_t note, float velocity, int32_t voice, int32_t unison, EventContext ctx);
 void GateSource(TSModul* module, int32_t note, float velocity, int32_t voice, int32_t unison, EventContext ctx);
-void SingleTriggerGateSource(TSModul* module, int32_t note, float velocity, int32_t voice, int32_t unison, EventContext ctx);
+void SingleTriggerGateSource(TSModul* module, int32_t note, float velocity, int32_t voice, int32_t unison,
+                             EventContext ctx);
 void SelectedGateSource(TSModul* module, int32_t note, float velocity, int32_t voice, int32_t unison, EventContext ctx);
 void OnVelocitySource(TSModul* module, int32_t note, float velocity, int32_t voice, int32_t unison, EventContext ctx);
 void OffVelocitySource(TSModul* module, int32_t note, float velocity, int32_t voice, int32_t unison, EventContext ctx);
@@ -19,4 +20,4 @@ void PitchBendSource(TSModul* module, float value, EventContext ctx);
 void ChannelAftertouchSource(TSModul* module, float value, EventContext ctx);
 void ProgramChangeSource(TSModul* module, int32_t program, EventContext ctx);
 void ChanMessageSource(TSModul* module, int32_t kind, int32_t channel, int32_t number, float value, EventContext ctx);
-void StartStopSource(TSModul* module, int32_t event, EventContext ctx);    // 1 start, 2 continue, 0 stop
+void StartStopSource(TSModul* module, int32_t event, EventContext ctx);  // 1 start, 2 continue, 0 stop

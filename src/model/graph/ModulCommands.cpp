@@ -26,13 +26,16 @@
 static uint32_t ListsToUpdate(const TSModul& module) {
     uint32_t lists = module.HasSnapshotValue() ? uint32_t{BaseCommand::kUpdateSnapValueModules} : 0;
     if (module.mType == TSModul::kSnapshot) lists |= BaseCommand::kUpdateSnapshotModules;
-    if (module.mType == TSModul::kInstrument) lists |= BaseCommand::kUpdateSnapshotWindow | BaseCommand::kUpdateInstrumentLists;
+    if (module.mType == TSModul::kInstrument)
+        lists |= BaseCommand::kUpdateSnapshotWindow | BaseCommand::kUpdateInstrumentLists;
     for (int32_t i = 0; i < module.mNumChildren; ++i) lists |= ListsToUpdate(*module.mppChild[i]);
     return lists;
 }
 
 ModulCreateCommand::ModulCreateCommand(TSModul* module)
-    : BaseCommand("New Modul", kUpdateProperties | kUpdateModules | ListsToUpdate(*module)), mpModule(module), mIndex(module->mpParent->mNumChildren) {}
+    : BaseCommand("New Modul", kUpdateProperties | kUpdateModules | ListsToUpdate(*module)),
+      mpModule(module),
+      mIndex(module->mpParent->mNumChildren) {}
 
 void ModulCreateCommand::Do() { Insert(); }
 void ModulCreateCommand::Undo() { Remove(); }
@@ -62,15 +65,17 @@ void ModulDeleteCommand::RemoveWithoutHistory() {
     TInstr* instrument = mpModule->mpParent->mpInstr;
     Remove();
     if (mUpdateFlags & kUpdateInstrumentLists) instrument->mChildInstruments.Remove(mpModule->mpInstr);
-    if ((mUpdateFlags & kUpdateSnapshotModules) && instrument->mSnapshotModules) instrument->mSnapshotModules->Remove(mpModule);
-    if ((mUpdateFlags & kUpdateSnapValueModules) && instrument->mSnapModules) instrument->mSnapModules->Remove(mpModule);
+    if ((mUpdateFlags & kUpdateSnapshotModules) && instrument->mSnapshotModules)
+        instrument->mSnapshotModules->Remove(mpModule);
+    if ((mUpdateFlags & kUpdateSnapValueModules) && instrument->mSnapModules)
+        instrument->mSnapModules->Remove(mpModule);
 }
 
 // ---- Deleting
 
 static void RemoveWires(TSModul* module, bool record) {
     for (int32_t i = module->mNumInPorts - 1; i >= 0; --i) {
-        i = std::min(i, module->mNumInPorts - 1);    // a growing module drops ports as their wires go
+        i = std::min(i, module->mNumInPorts - 1);  // a growing module drops ports as their wires go
         if (i < 0) break;
         TInPort* input = module->mppInPort[i];
         if (input && input->mpWire) RemoveWire(input, input->mpSource, record, false);
@@ -82,7 +87,7 @@ static void RemoveWires(TSModul* module, bool record) {
         while (output && output->mNumWires) {
             const bool last = output->mNumWires == 1;
             RemoveWire(output->mppDest[output->mNumWires - 1], output, record, false);
-            if (last) break;    // the port itself may be gone now
+            if (last) break;  // the port itself may be gone now
         }
     }
 }
@@ -92,13 +97,14 @@ static void LeaveReceives(TSModul* send, CommandManager* manager) {
     for (int32_t i = 0; TSModul* receive = send->mpInstr->GetReceive(i); ++i) receives.push_back(receive);
     for (TSModul* receive : receives) {
         const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(receive->mpCtrlData);
-        if (data && data->HasEntryNamed(send->mName)) RunCommand(std::make_unique<DeQueueSendTerminalCommand>(receive, send), manager);
+        if (data && data->HasEntryNamed(send->mName))
+            RunCommand(std::make_unique<DeQueueSendTerminalCommand>(receive, send), manager);
     }
 }
 
 void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool record) {
     if (!module) return;
-    if (module->mType == TSModul::kVoiceSpreader) record = false;    // comes and goes by itself
+    if (module->mType == TSModul::kVoiceSpreader) record = false;  // comes and goes by itself
     CommandManager* manager = record ? ensemble->mCommandManager : nullptr;
 
     for (int32_t i = module->mNumChildren - 1; i >= 0; --i)
@@ -142,7 +148,8 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
         parent->OnInputUnwired(holderInput, record);
     }
     if (holderOutput) {
-        while (holderOutput->mNumWires) RemoveWire(holderOutput->mppDest[holderOutput->mNumWires - 1], holderOutput, record, false);
+        while (holderOutput->mNumWires)
+            RemoveWire(holderOutput->mppDest[holderOutput->mNumWires - 1], holderOutput, record, false);
         parent->OnOutputUnwired(holderOutput, record);
     }
 }
@@ -150,7 +157,9 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
 // ---- Out of the engine
 
 ModulAudioEnQueueCommand::ModulAudioEnQueueCommand(TSModul* module, bool completesBatch)
-    : BaseCommand("Audio Function EnQueue", kUpdateProperties | kUpdateModules), mpModule(module), mCompletesBatch(completesBatch) {}
+    : BaseCommand("Audio Function EnQueue", kUpdateProperties | kUpdateModules),
+      mpModule(module),
+      mCompletesBatch(completesBatch) {}
 
 ModulAudioDeQueueCommand::ModulAudioDeQueueCommand(TSModul* module, bool completesBatch)
     : ModulAudioEnQueueCommand(module, completesBatch) {
@@ -163,10 +172,10 @@ void ModulAudioEnQueueCommand::TakeOutOfAudio() {
     if (!engine) return;
     engine->mMuted = 1;
     for (int i = 0; engine->mBlockRunning && i < 299; ++i) SleepMs(2);
-    std::lock_guard guard(ensemble->mLock);    // the audio thread holds it for a whole block
+    std::lock_guard guard(ensemble->mLock);  // the audio thread holds it for a whole block
     mpModule->RemoveFromAudioTree();
     if (!mCompletesBatch) return;
     ensemble->mRoot->RelinkInputsTree(kGuiContext);
-    engine->RebuildAudioLoop();    // at once: the present chain calls modules whose state has gone
+    engine->RebuildAudioLoop();  // at once: the present chain calls modules whose state has gone
     engine->mMuted = 0;
 }

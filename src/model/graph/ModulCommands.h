@@ -5,11 +5,11 @@
 // Puts a module into its parent's structure. While the module is out of the tree, the command owns it.
 class ModulCreateCommand : public BaseCommand {
 public:
-    explicit ModulCreateCommand(TSModul* module);    // goes behind the present children
+    explicit ModulCreateCommand(TSModul* module);  // goes behind the present children
     void Do() override;
     void Undo() override;
     void Discard() override;
-    void ClearIndex() { mIndex = -1; }    // for a module that is there already: its place is looked up when it leaves
+    void ClearIndex() { mIndex = -1; }  // for a module that is there already: its place is looked up when it leaves
 
 protected:
     void Insert();

@@ -45,7 +45,8 @@ void ModulMoveCommand::Apply(bool useOldPositions) {
         shifted = true;
         const TPoint position = useOldPositions ? entry.mOld : entry.mNew;
         if (entry.mKind == kPanelView) {
-            if (entry.mpModule->mpCtrlData) entry.mpModule->mpCtrlData->GetViewData(entry.mPanel)->SetPosition(position, true);
+            if (entry.mpModule->mpCtrlData)
+                entry.mpModule->mpCtrlData->GetViewData(entry.mPanel)->SetPosition(position, true);
         } else if (ModViewData* view = entry.mpModule->mpStructView) {
             TRect box = view->mRect;
             box.Offset(position - box.GetTopLeft());

@@ -15,9 +15,9 @@ public:
     void Do() override {}
     void Undo() override { Apply(true); }
 
-    void AddModule(TSModul* module, ViewKind kind, int32_t panel, const TPoint& oldPosition);    // panel 0: the structure
+    void AddModule(TSModul* module, ViewKind kind, int32_t panel, const TPoint& oldPosition);  // panel 0: the structure
     void SetNewPosition(TSModul* module, const TPoint& position);
-    void AddOffset(int32_t x, int32_t y);    // the contents of the view were shifted meanwhile
+    void AddOffset(int32_t x, int32_t y);  // the contents of the view were shifted meanwhile
     void Apply(bool useOldPositions);
     const TPoint& GetOffset() const { return mOffset; }
 

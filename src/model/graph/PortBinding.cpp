@@ -54,7 +54,8 @@ bool TOutPort::AddEventConnection(TInPort* input) {
     OutputConnectionList& list = mpModule->mpMem->mpOutputLists[index];
     for (int32_t i = list.count - 1; i >= 0; --i) {
         const OutputConnectionEntry& entry = list.connections[i];
-        if (entry.mpPort == input && entry.mHandler == input->mpHandler && entry.mpDestRecord == destination) return false;
+        if (entry.mpPort == input && entry.mHandler == input->mpHandler && entry.mpDestRecord == destination)
+            return false;
     }
     list.Add(input->mpHandler, destination, input);
     return true;
@@ -88,9 +89,8 @@ void TInPort::RemoveEventConnectionsFromFeeders() {
         const int32_t index = source->IsEvent() ? source->GetConnectionListIndex() : -1;
         if (index < 0) continue;
         OutputConnectionList& list = source->mpModule->mpMem->mpOutputLists[index];
-        const auto end = std::remove_if(list.connections, list.connections + list.count, [&](const auto& entry) {
-            return entry.mpDestRecord == mpModule->mpMem;
-        });
+        const auto end = std::remove_if(list.connections, list.connections + list.count,
+                                        [&](const auto& entry) { return entry.mpDestRecord == mpModule->mpMem; });
         list.count = static_cast<int32_t>(end - list.connections);
     }
 }
@@ -120,9 +120,30 @@ static bool IsBlocked(const TInPort& port) {
 // Inputs that only act when an event comes: triggers, clocks, resets.
 static bool KeepsItsValue(int32_t handlerId) {
     switch (handlerId) {
-        case 147: case 149: case 150: case 151: case 152: case 158: case 159: case 160: case 161: case 162: case 163:
-        case 166: case 167: case 245: case 246: case 252: case 253: case 256: case 376: case 377: case 387: case 388:
-        case 389: case 390: return true;
+        case 147:
+        case 149:
+        case 150:
+        case 151:
+        case 152:
+        case 158:
+        case 159:
+        case 160:
+        case 161:
+        case 162:
+        case 163:
+        case 166:
+        case 167:
+        case 245:
+        case 246:
+        case 252:
+        case 253:
+        case 256:
+        case 376:
+        case 377:
+        case 387:
+        case 388:
+        case 389:
+        case 390: return true;
         default: return false;
     }
 }
@@ -130,7 +151,9 @@ static bool KeepsItsValue(int32_t handlerId) {
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     const bool blocked = IsBlocked(*this);
     if (!blocked && GetFeedingOutput()) return false;
-    auto* display = blocked || mHandlerId < 378 || mHandlerId > 386 ? nullptr : dynamic_cast<MultiDisplayData*>(mpModule->mpCtrlData);
+    auto* display = blocked || mHandlerId < 378 || mHandlerId > 386
+                        ? nullptr
+                        : dynamic_cast<MultiDisplayData*>(mpModule->mpCtrlData);
     if (display) {
         display->OnInputUnfed(mHandlerId);
         mpModule->RefreshPanelViews(16);
@@ -182,7 +205,7 @@ void TInPort::UpdateEventBinding(EventContext ctx) {
 void TSModul::BindEventInputs() {
     for (int32_t i = 0; i < mNumInPorts; ++i) {
         TInPort* input = mppInPort[i];
-        if (!input->IsEvent()) {    // bound when the new records run
+        if (!input->IsEvent()) {  // bound when the new records run
             input->mpHandler = nullptr;
             continue;
         }
@@ -200,7 +223,8 @@ static float* ValuesOf(const TOutPort& source, int32_t voices, bool perVoice) {
     if (!record || !record->mpState) return nullptr;
     if (source.mpModule->mType == kSongPosition && source.mKind == kMonoAudio) {
         AudioEngine* engine = source.mpModule->mpEnsemble->mAudioEngine;
-        return voices > 1 && perVoice && engine->mpSongPositionValues ? engine->mpSongPositionValues : &engine->mSongPosition;
+        return voices > 1 && perVoice && engine->mpSongPositionValues ? engine->mpSongPositionValues
+                                                                      : &engine->mSongPosition;
     }
     if (source.mSlot < 0 || source.mSlot >= record->mNumStateWords) return nullptr;
     float* own = record->Word(source.mSlot);
@@ -220,14 +244,16 @@ void TInPort::BindAudioInput() {
         float* values = source ? ValuesOf(*source, record->mNumVoices, mKind & 1) : nullptr;
         record->mppInputs[mHandlerId] = values ? values : const_cast<float*>(SilenceBlock.mValues);
     }
-    if (source && mpModule->mType == TSModul::kAudioOut) mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, true);
+    if (source && mpModule->mType == TSModul::kAudioOut)
+        mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, true);
     if (!(IsEvent() && mpModule->IsCoreCell())) mFlags &= ~kRebind;
 }
 
 // While an instrument plays solo, its outputs alone reach the first two channels.
 void TInPort::BindAudioOutInput() {
     ModuleRuntimeRecord* record = mpModule->mpMem;
-    if (mKind != kMonoAudio || !record || !record->mppInputs || mHandlerId < 0 || mHandlerId >= record->mNumInputs) return;
+    if (mKind != kMonoAudio || !record || !record->mppInputs || mHandlerId < 0 || mHandlerId >= record->mNumInputs)
+        return;
     const TOutPort* source = mHandlerId < 2 ? mpModule->mpEnsemble->mSoloSource[mHandlerId] : nullptr;
     float* values = source ? ValuesOf(*source, 1, false) : nullptr;
     record->mppInputs[mHandlerId] = values ? values : const_cast<float*>(SilenceBlock.mValues);

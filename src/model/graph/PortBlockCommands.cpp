@@ -5,12 +5,18 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 
-PortBlockCreateCommand::PortBlockCreateCommand(TSModul* module, int32_t inIndex, int32_t inCount, int32_t outIndex, int32_t outCount)
-    : SnapShotHelperCommand(module, "Create PortBlock"), mInIndex(inIndex), mInCount(inCount), mOutIndex(outIndex), mOutCount(outCount) {
+PortBlockCreateCommand::PortBlockCreateCommand(TSModul* module, int32_t inIndex, int32_t inCount, int32_t outIndex,
+                                               int32_t outCount)
+    : SnapShotHelperCommand(module, "Create PortBlock"),
+      mInIndex(inIndex),
+      mInCount(inCount),
+      mOutIndex(outIndex),
+      mOutCount(outCount) {
     mUpdateFlags |= kUpdateModules;
 }
 
-PortBlockDeleteCommand::PortBlockDeleteCommand(TSModul* module, int32_t inIndex, int32_t inCount, int32_t outIndex, int32_t outCount)
+PortBlockDeleteCommand::PortBlockDeleteCommand(TSModul* module, int32_t inIndex, int32_t inCount, int32_t outIndex,
+                                               int32_t outCount)
     : PortBlockCreateCommand(module, inIndex, inCount, outIndex, outCount) {
     mName = "Delete PortBlock";
     mPortsMade = true;

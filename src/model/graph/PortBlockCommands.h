@@ -17,7 +17,7 @@ protected:
     void Insert();
     void Remove();
 
-    std::vector<TInPort*> mpInPorts;    // empty while the module has them
+    std::vector<TInPort*> mpInPorts;  // empty while the module has them
     int32_t mInIndex, mInCount;
     std::vector<TOutPort*> mpOutPorts;
     int32_t mOutIndex, mOutCount;

@@ -60,7 +60,7 @@ static void ReadKindAndHandler(TInOut& stream, TInPort& port) {
     int32_t kind = 0, handlerId = 0;
     stream.ReadInt32(kind).ReadInt32(handlerId);
     port.SetKind(kind);
-    port.mHandlerId = std::min(handlerId, 0);    // the catalogue's is set once all ports are there
+    port.mHandlerId = std::min(handlerId, 0);  // the catalogue's is set once all ports are there
 }
 
 void TInPort::Read(TInOut& stream) {
@@ -71,7 +71,9 @@ void TInPort::Read(TInOut& stream) {
 
 // ---- Old inputs
 
-void TInPort::ReadAnyVersion(TInOut& stream) { mpModule->mFileVersion >= kOldestInputRecord ? Read(stream) : ReadOld(stream); }
+void TInPort::ReadAnyVersion(TInOut& stream) {
+    mpModule->mFileVersion >= kOldestInputRecord ? Read(stream) : ReadOld(stream);
+}
 
 using Sources = std::vector<std::pair<int32_t, int32_t>>;
 
@@ -104,7 +106,9 @@ void TInPort::RestoreOldWire() {
     const auto source = [&](const TInPort& port) -> TOutPort* {
         if (!structure || port.mSourceChild < 0 || port.mSourceChild >= structure->mNumChildren) return nullptr;
         const TSModul* module = structure->mppChild[port.mSourceChild];
-        return port.mSourceOutput >= 0 && port.mSourceOutput < module->mNumOutPorts ? module->mppOutPort[port.mSourceOutput] : nullptr;
+        return port.mSourceOutput >= 0 && port.mSourceOutput < module->mNumOutPorts
+                   ? module->mppOutPort[port.mSourceOutput]
+                   : nullptr;
     };
     TOutPort* output = source(*this);
     if (output && output->mpModule->mType == TSModul::kVoiceSpreader)
@@ -164,7 +168,8 @@ void TOutPort::RestoreWires() {
         const int32_t child = mpPendingChild[i], input = mpPendingInput[i];
         if (child < 0 || child >= structure->mNumChildren) continue;
         const TSModul* target = structure->mppChild[child];
-        if (input < 0 || input >= target->mNumInPorts || target->mppInPort[input]->mpWire || target == mpModule) continue;
+        if (input < 0 || input >= target->mNumInPorts || target->mppInPort[input]->mpWire || target == mpModule)
+            continue;
         ::Wire* wire = new ::Wire(target->mppInPort[input], this);
         if (!wire->Link(-1)) delete wire;
     }

@@ -4,10 +4,12 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
-#include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/records/DocumentViews.h"
+#include "model/records/ReceiveTerminalCtrlData.h"
 
-static ReceiveTerminalCtrlData* EntriesOf(TSModul* receive) { return dynamic_cast<ReceiveTerminalCtrlData*>(receive->mpCtrlData); }
+static ReceiveTerminalCtrlData* EntriesOf(TSModul* receive) {
+    return dynamic_cast<ReceiveTerminalCtrlData*>(receive->mpCtrlData);
+}
 
 EnQueueSendTerminalCommand::EnQueueSendTerminalCommand(TSModul* receive, TSModul* send, int32_t index, int32_t use)
     : SnapShotHelperCommand(receive, "EnQueue Send Terminal"), mpSend(send), mEntryIndex(index), mEntryUse(use) {}
@@ -61,7 +63,9 @@ void AutomaticLayoutCommand::Set(bool on) {
 }
 
 SnapMasterCommand::SnapMasterCommand(TInstr* instrument)
-    : BaseCommand("Set Snapshot Master"), mpInstrument(instrument), mpPrevious(instrument->mEnsemble->mApp->GetTargetInstrument()),
+    : BaseCommand("Set Snapshot Master"),
+      mpInstrument(instrument),
+      mpPrevious(instrument->mEnsemble->mApp->GetTargetInstrument()),
       mpApp(instrument->mEnsemble->mApp) {}
 
 void SnapMasterCommand::Set(TInstr* instrument) {

@@ -17,7 +17,7 @@ protected:
     void Remove();
 
     TSModul* mpSend;
-    int32_t mEntryIndex;    // -1: none
+    int32_t mEntryIndex;  // -1: none
     int32_t mEntryUse;
 };
 

@@ -18,16 +18,17 @@ protected:
 private:
     void ApplyMoves(bool useOldPositions);
 
-    ModulMoveCommand mMoves[3];    // panel A, panel B, structure
+    ModulMoveCommand mMoves[3];  // panel A, panel B, structure
     TSModul* mpModule;
     bool mWithPositions;
     bool mWasVisible[2] = {};
-    bool mShow;    // the visibility that Show establishes
+    bool mShow;  // the visibility that Show establishes
 };
 
 class RemoveFromVisibleViewsCommand : public ShowInVisibleViewsCommand {
 public:
-    RemoveFromVisibleViewsCommand(TSModul* module, bool withPositions) : ShowInVisibleViewsCommand(module, withPositions, false) {}
+    RemoveFromVisibleViewsCommand(TSModul* module, bool withPositions)
+        : ShowInVisibleViewsCommand(module, withPositions, false) {}
     void Do() override { Hide(); }
     void Undo() override { Show(); }
 };

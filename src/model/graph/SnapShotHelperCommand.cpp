@@ -7,8 +7,10 @@
 #include "model/snapshots/ISnapArray.h"
 
 SnapShotHelperCommand::SnapShotHelperCommand(TSModul* module, std::string name)
-    : BaseCommand(std::move(name)), mpModule(module),
-      mCaptures(module->HasSnapshotValue() && module->mType != TSModul::kSnapValue && module->mType != TSModul::kSnapValueArray) {
+    : BaseCommand(std::move(name)),
+      mpModule(module),
+      mCaptures(module->HasSnapshotValue() && module->mType != TSModul::kSnapValue &&
+                module->mType != TSModul::kSnapValueArray) {
     if (module->mType == TSModul::kSwitch || module->mType == TSModul::kReceive) mUpdateFlags |= kUpdateModules;
 }
 

@@ -4,7 +4,8 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
-StructureProxy::StructureProxy(TSModul* module) : mIsCoreCell(module->IsCoreCell()), mpModule(module), mModuleId(module->mId) {}
+StructureProxy::StructureProxy(TSModul* module)
+    : mIsCoreCell(module->IsCoreCell()), mpModule(module), mModuleId(module->mId) {}
 
 bool StructureProxy::NeedsResolve() const {
     if (!mpModule) return mModuleId >= 0;

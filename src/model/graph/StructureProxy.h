@@ -10,7 +10,7 @@ public:
 
     void Reset() { *this = {}; }
     bool NeedsResolve() const;
-    int32_t Resolve(TEnsemble* ensemble);    // -1 when the module is gone
+    int32_t Resolve(TEnsemble* ensemble);  // -1 when the module is gone
     void Read(ZA::GP::BinaryStream& stream);
     void Write(ZA::GP::BinaryStream& stream) const;
     bool operator==(const StructureProxy& other) const;
@@ -18,6 +18,6 @@ public:
     bool mIsCoreCell = false;
     TSModul* mpModule = nullptr;
     int32_t mModuleId = -1;
-    void* mInstrumentHandle = nullptr;    // the core instrument, once there is one
+    void* mInstrumentHandle = nullptr;  // the core instrument, once there is one
     int32_t mCoreInstrumentId = -1;
 };

@@ -46,7 +46,7 @@ const IPDefinition* TInPort::GetDefinition() const {
     try {
         return &mpModule->mpDefinition->InputDefinition(index);
     } catch (const std::out_of_range&) {
-        return nullptr;    // a definition need not speak of every port
+        return nullptr;  // a definition need not speak of every port
     }
 }
 
@@ -102,8 +102,7 @@ bool TInPort::SetDefaultLabel() {
             if (index != 1 && index != 2) return false;
             mLabel = index == 1 ? "1" : "0";
             return true;
-        default:
-            return false;
+        default: return false;
     }
 }
 
@@ -178,8 +177,10 @@ void TInPort::MakePoly() {
 
 void TInPort::PropagateAudioMode() {
     const IPDefinition* definition = mpModule->HasAdaptivePorts() ? GetDefinition() : nullptr;
-    if (definition && definition->IsAdaptive() && definition->IsModuleLed()) mpModule->ResolveOutputsAs(false);
-    else if (mpModule->IsStructureHolder() && mpInnerTerminal) mpInnerTerminal->ResolveOutputsAs(false);
+    if (definition && definition->IsAdaptive() && definition->IsModuleLed())
+        mpModule->ResolveOutputsAs(false);
+    else if (mpModule->IsStructureHolder() && mpInnerTerminal)
+        mpInnerTerminal->ResolveOutputsAs(false);
 }
 
 void TInPort::PropagateEventModeToSource() {

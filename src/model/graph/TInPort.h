@@ -9,10 +9,10 @@
 struct EventHandlerPicker {
     TInPort* mpPort = nullptr;
     bool mFromDefinition = false;
-    const struct EventHandlerPair* mpPair = nullptr;    // null: events are lost
+    const struct EventHandlerPair* mpPair = nullptr;  // null: events are lost
 };
 void PickEventHandlerPair(EventHandlerPicker& picker);
-EventHandler PickEventHandler(const EventHandlerPicker& picker);    // never null
+EventHandler PickEventHandler(const EventHandlerPicker& picker);  // never null
 
 class TInPort {
 public:
@@ -20,13 +20,13 @@ public:
         kMuted = 1,
         kDefaultLabel = 2,
         kDefaultInfo = 4,
-        kVoiceMismatch = 8,       // fed by more voices than it takes, or from another instrument
-        kInactive = 0x10,         // switched off by its module
-        kUnselected = 0x20,       // a Switch's input that isn't chosen
-        kRebind = 0x40,           // to be bound again at the next compile
-        kImplicitDelay = 0x100,   // its source is computed later and arrives one sample late
+        kVoiceMismatch = 8,      // fed by more voices than it takes, or from another instrument
+        kInactive = 0x10,        // switched off by its module
+        kUnselected = 0x20,      // a Switch's input that isn't chosen
+        kRebind = 0x40,          // to be bound again at the next compile
+        kImplicitDelay = 0x100,  // its source is computed later and arrives one sample late
         kUnfed = kMuted | kVoiceMismatch | kInactive,
-        kRunState = kVoiceMismatch | kRebind | kImplicitDelay,    // found anew in every run, never stored
+        kRunState = kVoiceMismatch | kRebind | kImplicitDelay,  // found anew in every run, never stored
     };
 
     explicit TInPort(TSModul* module);
@@ -38,20 +38,20 @@ public:
     InPortView* mpView = nullptr;
     Wire* mpWire = nullptr;
     TOutPort* mpSource = nullptr;
-    int32_t mSourceChild = -1;     // the source as files name it: child of the same structure, its output
+    int32_t mSourceChild = -1;  // the source as files name it: child of the same structure, its output
     int32_t mSourceOutput = -1;
-    PointerArray<FeedingWireConnection>* mpFeedingList = nullptr;    // none at modules that pass signals through
+    PointerArray<FeedingWireConnection>* mpFeedingList = nullptr;  // none at modules that pass signals through
     int32_t mKind = kMonoAudio;
-    int32_t mHandlerId = -1;       // event input: its handler; audio input: its place among the input pointers
+    int32_t mHandlerId = -1;  // event input: its handler; audio input: its place among the input pointers
     TStr mLabel, mInfo;
     int32_t mFlags = 0;
     EventHandler mpHandler = nullptr;
     EventHandlerPicker* mpHandlerSlot = nullptr;
     int32_t mVisiting = 0;
     uint8_t mFeedingDirty = 0;
-    FeedingWireConnection* mpFeeding = nullptr;    // the connection in use
-    EventQueue* mpEventQueue = nullptr;            // event kinds only
-    TSModul* mpInnerTerminal = nullptr;            // the terminal inside a macro or instrument
+    FeedingWireConnection* mpFeeding = nullptr;  // the connection in use
+    EventQueue* mpEventQueue = nullptr;          // event kinds only
+    TSModul* mpInnerTerminal = nullptr;          // the terminal inside a macro or instrument
 
     // Set-up
     int32_t GetIndex() const;
@@ -59,7 +59,7 @@ public:
     const InputPortEntry* GetDescriptorEntry() const;
     void InitFromDescriptor(const InputPortEntry& entry);
     void ReapplyDescriptor(const InputPortEntry& entry);
-    void SetKind(int32_t kind);    // makes the queue that events need
+    void SetKind(int32_t kind);  // makes the queue that events need
     void SetHandlerId(int32_t id);
     bool SetDefaultLabel();
     void SetLabel(const TStr& text);
@@ -75,22 +75,22 @@ public:
     void PropagateAudioMode();
     void PropagateEventModeToSource();
     void EnsureQueueSize(int32_t voices);
-    void SetInactive(bool on);    // and bound again
+    void SetInactive(bool on);  // and bound again
     void CreateView(ModView* box, ViewContainer* form);
 
     // Wires
     bool CanConnectFrom(TOutPort* source);
-    bool Connect(TOutPort* source, bool undo);         // in a command group of its own
+    bool Connect(TOutPort* source, bool undo);  // in a command group of its own
     bool ConnectNoGroup(TOutPort* source, bool undo);
     void Disconnect();
     void Read(TInOut& stream);
     void Write(TInOut& stream);
-    void RestoreOldWire();    // until version 405 inputs named their sources
+    void RestoreOldWire();  // until version 405 inputs named their sources
 
     // In records before version 309 an input could have several sources.
     void ReadAnyVersion(TInOut& stream);
     void ReadOld(TInOut& stream);
-    static void ReadMergeInput(TSModul* merge, TInOut& stream);    // one input for each source
+    static void ReadMergeInput(TSModul* merge, TInOut& stream);  // one input for each source
 
     // Feeding: the real output behind wires, macros, sends and switches
     TOutPort* FindFeedingOutput(TInPort* target, FeedingWireConnection** connection, bool skipUnreached);
@@ -112,7 +112,7 @@ public:
     void BindHandler();
     void UpdateEventBinding(EventContext ctx);
     void ConnectEventToFeeder();
-    bool ResetUnfedInput(EventHandler handler, EventContext ctx);    // true when unfed or blocked
+    bool ResetUnfedInput(EventHandler handler, EventContext ctx);  // true when unfed or blocked
     void ReplayQueue(EventHandler handler, EventContext ctx);
     void ReplayWithOwnHandler(EventContext ctx);
     void Unregister();

@@ -68,7 +68,7 @@ void TOutPort::ReapplyDescriptor(const OutputPortEntry& entry) {
         if (!SetDefaultLabel()) mLabel = entry.mLabel;
     if ((mFlags & kDefaultInfo) || !entry.mInfoEditable) mInfo = entry.mHelp;
     mSlot = entry.mId;
-    if (!mpModule->HasAdaptivePorts()) mKind = entry.mKind;    // else the adapted kind stays
+    if (!mpModule->HasAdaptivePorts()) mKind = entry.mKind;  // else the adapted kind stays
 }
 
 bool TOutPort::SetDefaultLabel() {
@@ -159,8 +159,10 @@ void TOutPort::PropagateAudioMode() {
 
 void TOutPort::PropagateEventMode() {
     const OPDefinition* definition = mpModule->HasAdaptivePorts() ? GetDefinition() : nullptr;
-    if (definition && definition->IsAdaptive() && definition->IsModuleLed()) mpModule->ResolveInputsAs(false);
-    else if (mpModule->IsStructureHolder() && mpInnerTerminal) mpInnerTerminal->ResolveInputsAs(false);
+    if (definition && definition->IsAdaptive() && definition->IsModuleLed())
+        mpModule->ResolveInputsAs(false);
+    else if (mpModule->IsStructureHolder() && mpInnerTerminal)
+        mpInnerTerminal->ResolveInputsAs(false);
 }
 
 void TOutPort::SetInactive(bool on) {

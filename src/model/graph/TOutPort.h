@@ -12,9 +12,9 @@ public:
         kMuted = 1,
         kDefaultLabel = 2,
         kDefaultInfo = 4,
-        kInactive = 8,             // switched off by its module
-        kFeedsMoreVoices = 0x10,   // its value is needed once per voice
-        kRebuildLists = 0x20,      // its event connections are built again at the next compile
+        kInactive = 8,            // switched off by its module
+        kFeedsMoreVoices = 0x10,  // its value is needed once per voice
+        kRebuildLists = 0x20,     // its event connections are built again at the next compile
     };
 
     explicit TOutPort(TSModul* module);
@@ -24,14 +24,14 @@ public:
 
     TSModul* mpModule;
     OutPortView* mpView = nullptr;
-    std::vector<int32_t> mpPendingChild, mpPendingInput;    // wires that were read and are not yet made
+    std::vector<int32_t> mpPendingChild, mpPendingInput;  // wires that were read and are not yet made
     int32_t NumPending() const { return static_cast<int32_t>(mpPendingChild.size()); }
-    Wire* mppWire[kMaxWires] = {};        // in the order of connection
-    TInPort* mppDest[kMaxWires] = {};     // beside them
+    Wire* mppWire[kMaxWires] = {};     // in the order of connection
+    TInPort* mppDest[kMaxWires] = {};  // beside them
     int32_t mNumWires = 0;
     PointerArray<FeedingWireConnection>* mpFeedingList = nullptr;
     int32_t mKind = kMonoAudio;
-    int32_t mSlot = -1;                   // audio: state word; event: connection list; always the catalogue's
+    int32_t mSlot = -1;  // audio: state word; event: connection list; always the catalogue's
     TStr mLabel, mInfo;
     int32_t mFlags = 0;
     int32_t mMaxDestVoices = 0;
@@ -63,11 +63,11 @@ public:
     void CreateView(ModView* box, ViewContainer* form);
 
     // Wires
-    bool AddWire(TInPort* destination, Wire* wire, int32_t index);    // false when all 40 are taken
+    bool AddWire(TInPort* destination, Wire* wire, int32_t index);  // false when all 40 are taken
     void RemoveWireTo(TInPort* destination);
     void Read(TInOut& stream);
     void Write(TInOut& stream, const SelectionRecord* selection);
-    void RestoreWires();    // those that were read
+    void RestoreWires();  // those that were read
 
     // Feeding
     void CollectRealOutputs(PointerArray<TOutPort>& list);

@@ -28,8 +28,12 @@ SelectionRecord::SelectionRecord() {
 }
 
 TSModul::TSModul(TEnsemble* ensemble, TSModul* parent)
-    : mpEnsemble(ensemble), mpInstr(parent ? parent->mpInstr : nullptr), mpParent(parent), mId(ensemble->TakeNextModuleId()),
-      mpSinkEntry(new SinkEntry{this, nullptr}), mNoEventLoops(parent ? parent->mNoEventLoops : 1) {}
+    : mpEnsemble(ensemble),
+      mpInstr(parent ? parent->mpInstr : nullptr),
+      mpParent(parent),
+      mId(ensemble->TakeNextModuleId()),
+      mpSinkEntry(new SinkEntry{this, nullptr}),
+      mNoEventLoops(parent ? parent->mNoEventLoops : 1) {}
 
 TSModul::~TSModul() {
     mpEnsemble->ForgetModule(this);
@@ -43,7 +47,7 @@ TSModul::~TSModul() {
         delete child;
     }
     FreePortArrays();
-    mpMem = nullptr;    // the engine's
+    mpMem = nullptr;  // the engine's
     DeleteTypeData(*this);
     if (mType == kInstrument && mpInstr && mpInstr->mModule == this) delete mpInstr;
     delete mpParamX;
@@ -61,14 +65,13 @@ void TSModul::SetType(int32_t type) {
     mType = type;
     mpDefinition = GetModuleDefinition(type);
     mpDescriptor = GetModuleDescriptor(type);
-    if (!mpDescriptor) {    // a file may name any number
+    if (!mpDescriptor) {  // a file may name any number
         mpDefinition = nullptr;
         return;
     }
-    const bool canBeSink =
-        IsForcedRoot() || IsOutputEndpoint() || IsBetween(type, 24, 31) || IsBetween(type, 80, 89) ||
-        IsBetween(type, 459, 462) || IsBetween(type, 527, 531) ||
-        IsOneOf<11, 12, 13, 33, 36, 37, 344, 440, 441, 454, 457, 464, 533>(type);
+    const bool canBeSink = IsForcedRoot() || IsOutputEndpoint() || IsBetween(type, 24, 31) || IsBetween(type, 80, 89) ||
+                           IsBetween(type, 459, 462) || IsBetween(type, 527, 531) ||
+                           IsOneOf<11, 12, 13, 33, 36, 37, 344, 440, 441, 454, 457, 464, 533>(type);
     if (canBeSink) CreateArraySlot();
     mIsThrough = IsOneOf<kMacro, kIn, kOut, kStackedMacro, kInstrument, kSend, kReceive, kSwitch>(type);
     mSendsValues = IsBetween(type, 50, 60) || IsBetween(type, 456, 461) ||
@@ -97,11 +100,13 @@ bool TSModul::IsCoreCell() const { return IsOneOf<kAudioCoreCell, kEventCoreCell
 bool TSModul::IsSampler() const { return IsBetween(mType, 220, 227); }
 bool TSModul::IsPanelControl() const { return IsOneOf<kReceive, kFader, kButton, kList, kSwitch, kXY, 523>(mType); }
 
-bool TSModul::HasSnapshotValue() const { return IsPanelControl() || IsOneOf<57, 60, kSnapValue, kSnapValueArray>(mType); }
+bool TSModul::HasSnapshotValue() const {
+    return IsPanelControl() || IsOneOf<57, 60, kSnapValue, kSnapValueArray>(mType);
+}
 
 bool TSModul::HasParamX() const {
-    return IsBetween(mType, 11, 14) || IsBetween(mType, 22, 31) || IsBetween(mType, 50, 63) || IsBetween(mType, 80, 89) ||
-           IsSampler() || IsBetween(mType, 340, 344) || IsBetween(mType, 526, 533) ||
+    return IsBetween(mType, 11, 14) || IsBetween(mType, 22, 31) || IsBetween(mType, 50, 63) ||
+           IsBetween(mType, 80, 89) || IsSampler() || IsBetween(mType, 340, 344) || IsBetween(mType, 526, 533) ||
            IsOneOf<9, 20, 33, 36, 100, 208, 240, 413, 421, 440, 441, 452, 453, 455, 461, 463, 464, 523>(mType);
 }
 bool TSModul::HasParamY() const { return IsOneOf<kXY, 33, 526, 527, 528>(mType); }

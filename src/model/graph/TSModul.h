@@ -29,7 +29,7 @@ struct SinkSlot {
 };
 struct SinkEntry {
     TSModul* mpModule = nullptr;
-    SinkSlot* mpSlot = nullptr;    // only for types that can be a sink
+    SinkSlot* mpSlot = nullptr;  // only for types that can be a sink
 };
 struct KernelRecord {
     TSModul* mpModule = nullptr;
@@ -42,7 +42,7 @@ struct SelectionRecord {
     TSModul* mpStructure = nullptr;
     int32_t mNumWritten = 0;
     int32_t mTermPosition[kMaxChildren];
-    int32_t mWrittenIndex[kMaxChildren];    // -1: not written
+    int32_t mWrittenIndex[kMaxChildren];  // -1: not written
     SelectionRecord();
 };
 
@@ -50,30 +50,93 @@ struct SelectionRecord {
 // Its operations lie in one source file per group below (TSModulPorts.cpp, TSModulFiles.cpp, ...).
 class TSModul {
 public:
-    enum Type : int32_t {    // the types that the document itself asks for
-        kMacro = 4, kIn = 5, kOut = 6, kStackedMacro = 7, kInstrument = 9, kSend = 11, kReceive = 12,
-        kFader = 20, kKnob = 21, kButton = 22, kList = 23, kSwitch = 24, kXY = 25, kLamp = 27, kLevelLamp = 28,
-        kMeter = 30, kLevelMeter = 31, kMultiPicture = 33, kText = 35, kMultiText = 36,
-        kNotePitch = 50, kPitchBend = 51, kGate = 52, kSingleTriggerGate = 53, kSelectedGate = 54, kOnVelocity = 55,
-        kOffVelocity = 56, kController = 57, kChannelAftertouch = 58, kPolyAftertouch = 59,
-        kSelectedPolyAftertouch = 60, kProgramChange = 61, kStartStop = 62, kControllerOut = 82, kConstant = 100,
-        kSelector = 154, kDistributor = 155, kCrossfade = 158, kRouterM1 = 160, kRouter1M = 161, kRelay = 162,
-        kRouter12 = 163, kRampOsc = 207,
-        kMaster = 454, kVoiceInfo = 456, kTuning = 457, kNoteRange = 459, kMidiChannel = 460, kSnapshot = 461,
-        kSpread = 463, kSnapValue = 464,
-        kAudioIn = 500, kAudioOut = 501, kVoiceSpreader = 520, kSwitch2x2 = 523, kAudioCoreCell = 524,
-        kEventCoreCell = 525, kMouseArea = 526, kMultiDisplay = 528, kSnapValueArray = 529, kICReceive = 530,
-        kICSend = 531, kChannelMessage = 532,
+    enum Type : int32_t {  // the types that the document itself asks for
+        kMacro = 4,
+        kIn = 5,
+        kOut = 6,
+        kStackedMacro = 7,
+        kInstrument = 9,
+        kSend = 11,
+        kReceive = 12,
+        kFader = 20,
+        kKnob = 21,
+        kButton = 22,
+        kList = 23,
+        kSwitch = 24,
+        kXY = 25,
+        kLamp = 27,
+        kLevelLamp = 28,
+        kMeter = 30,
+        kLevelMeter = 31,
+        kMultiPicture = 33,
+        kText = 35,
+        kMultiText = 36,
+        kNotePitch = 50,
+        kPitchBend = 51,
+        kGate = 52,
+        kSingleTriggerGate = 53,
+        kSelectedGate = 54,
+        kOnVelocity = 55,
+        kOffVelocity = 56,
+        kController = 57,
+        kChannelAftertouch = 58,
+        kPolyAftertouch = 59,
+        kSelectedPolyAftertouch = 60,
+        kProgramChange = 61,
+        kStartStop = 62,
+        kControllerOut = 82,
+        kConstant = 100,
+        kSelector = 154,
+        kDistributor = 155,
+        kCrossfade = 158,
+        kRouterM1 = 160,
+        kRouter1M = 161,
+        kRelay = 162,
+        kRouter12 = 163,
+        kRampOsc = 207,
+        kMaster = 454,
+        kVoiceInfo = 456,
+        kTuning = 457,
+        kNoteRange = 459,
+        kMidiChannel = 460,
+        kSnapshot = 461,
+        kSpread = 463,
+        kSnapValue = 464,
+        kAudioIn = 500,
+        kAudioOut = 501,
+        kVoiceSpreader = 520,
+        kSwitch2x2 = 523,
+        kAudioCoreCell = 524,
+        kEventCoreCell = 525,
+        kMouseArea = 526,
+        kMultiDisplay = 528,
+        kSnapValueArray = 529,
+        kICReceive = 530,
+        kICSend = 531,
+        kChannelMessage = 532,
     };
     enum StateBits : uint8_t {
-        kMuted = 1, kDefaultName = 2, kDefaultInfo = 4,
-        kOff = 8,            // not in the engine; events pass it by
-        kUnreached = 0x10,   // nothing that is heard or shown depends on it
-        kRemote = 0x20,      // bits 6 and 7: remote type
+        kMuted = 1,
+        kDefaultName = 2,
+        kDefaultInfo = 4,
+        kOff = 8,           // not in the engine; events pass it by
+        kUnreached = 0x10,  // nothing that is heard or shown depends on it
+        kRemote = 0x20,     // bits 6 and 7: remote type
     };
-    enum OptionBits : uint8_t { kModeMask = 3, kOptionFlag = 4, kStoreSamples = 0x20, kOscillatorMode = 0x40, kPanelToMidi = 0x80 };
+    enum OptionBits : uint8_t {
+        kModeMask = 3,
+        kOptionFlag = 4,
+        kStoreSamples = 0x20,
+        kOscillatorMode = 0x40,
+        kPanelToMidi = 0x80
+    };
     enum FlagBits : uint8_t {
-        kIncremental = 1, kRemoteToMidi = 2, kVoiceReduction = 4, kSolo = 8, kForcedMono = 0x10, kEventKind = 0x20,
+        kIncremental = 1,
+        kRemoteToMidi = 2,
+        kVoiceReduction = 4,
+        kSolo = 8,
+        kForcedMono = 0x10,
+        kEventKind = 0x20,
         kHoldsReached = 0x40,
     };
     enum RemoteType : int32_t { kControllerRemote, kPressureRemote, kNoteRemote };
@@ -107,19 +170,19 @@ public:
     void ReleaseArraySlot();
 
     TEnsemble* mpEnsemble;
-    TInstr* mpInstr = nullptr;    // an Instrument's own, else its parent's
-    TSModul* mpParent;            // null for the root
-    ModuleRuntimeRecord* mpMem = nullptr;    // the engine's; null before the first compile
+    TInstr* mpInstr = nullptr;             // an Instrument's own, else its parent's
+    TSModul* mpParent;                     // null for the root
+    ModuleRuntimeRecord* mpMem = nullptr;  // the engine's; null before the first compile
     int32_t mType = kMacro;
-    int32_t mId;                  // unique in the ensemble
-    int32_t mSaveNumber = 0;      // inside one stream, then 0
-    int32_t mSnapId = -1;         // the number shown, plus 10000
+    int32_t mId;              // unique in the ensemble
+    int32_t mSaveNumber = 0;  // inside one stream, then 0
+    int32_t mSnapId = -1;     // the number shown, plus 10000
     int32_t mFileVersion = 0;
-    int32_t mMode = 0;            // by type, as a Button's trigger, toggle or gate
+    int32_t mMode = 0;  // by type, as a Button's trigger, toggle or gate
     TStr mName, mInfo;
-    ZA::GP::FileName mFileName;   // last loaded from or saved to
-    std::string mSendName;        // the Send that a Receive hears
-    std::atomic<uint8_t> mStateBits{kOff | kUnreached};    // event delivery reads kOff on any thread
+    ZA::GP::FileName mFileName;                          // last loaded from or saved to
+    std::string mSendName;                               // the Send that a Receive hears
+    std::atomic<uint8_t> mStateBits{kOff | kUnreached};  // event delivery reads kOff on any thread
     uint8_t mOptionBits = 1 | kOptionFlag;
     uint8_t mFlags = 0;
     uint8_t mSpareFlags = 0;
@@ -137,27 +200,27 @@ public:
     static void SetReloadLastEnsemble(bool on);
 
     // ---- Tree
-    TSModul** mppChild = nullptr;    // structure holders only, 128 slots
+    TSModul** mppChild = nullptr;  // structure holders only, 128 slots
     int32_t mNumChildren = 0;
     TSModul* mpLastInserted = nullptr;
     TSModul* mpPendingChild = nullptr;
 
     TSModul* FindById(int32_t id, int32_t kinds);
     TSModul* FindBySaveNumber(int32_t number);
-    TSModul* FindBySnapId(int32_t id);    // not into child instruments
+    TSModul* FindBySnapId(int32_t id);  // not into child instruments
     TSModul* FindByType(int32_t type);
     bool CollectNamePath(std::vector<TStr>& names, const TSModul* target) const;
     void NumberTree();
     void ClearNumbers();
-    TSModul* CreateChild(int32_t type);    // not yet in the array; null when 128 are there
+    TSModul* CreateChild(int32_t type);  // not yet in the array; null when 128 are there
     TSModul* CreateChildFromFile(const ZA::GP::FileName& file);
     void PrepareChild(TSModul* child);
     TSModul* InsertPendingChild(int32_t index);
     void InsertExistingChild(TSModul* child, int32_t index);
     TSModul* InsertNewChild(int32_t type, int32_t placement);
-    void DeleteWithViews(TSModul* child);    // at once, no undo
-    void RemoveChild(TSModul* child);        // out of the array, not deleted
-    int32_t IndexOfChild(const TSModul* child) const;    // -1 absent
+    void DeleteWithViews(TSModul* child);              // at once, no undo
+    void RemoveChild(TSModul* child);                  // out of the array, not deleted
+    int32_t IndexOfChild(const TSModul* child) const;  // -1 absent
     TSModul* FindNextVoiceReductionInstrument(TSModul*& after);
     void CollectChildInstruments();
     void CollectSnapshotModules();
@@ -170,19 +233,19 @@ public:
     TOutPort** mppOutPort = nullptr;
     int32_t mNumInPorts = 0;
     int32_t mNumOutPorts = 0;
-    int32_t mInCapacity = 0;         // slots behind the two arrays
+    int32_t mInCapacity = 0;  // slots behind the two arrays
     int32_t mOutCapacity = 0;
-    int32_t mBlockCount = 0;         // least number of growing blocks
-    int32_t mTerminalIndex = 0;      // the holder's port that an In or Out stands for
+    int32_t mBlockCount = 0;     // least number of growing blocks
+    int32_t mTerminalIndex = 0;  // the holder's port that an In or Out stands for
     TInPort* mpTerminalInPort = nullptr;
     TOutPort* mpTerminalOutPort = nullptr;
     int32_t mAdaptState = kOpen;
-    bool mIsThrough = false;         // macros, terminals, Send, Receive, Switch
+    bool mIsThrough = false;  // macros, terminals, Send, Receive, Switch
 
     void AllocatePortArrays();
     void FreePortArrays();
-    void SetupFromDescriptor(const ModuleDescriptor& descriptor);       // a new module
-    void CompleteFromDescriptor(const ModuleDescriptor& descriptor);    // one that was read
+    void SetupFromDescriptor(const ModuleDescriptor& descriptor);     // a new module
+    void CompleteFromDescriptor(const ModuleDescriptor& descriptor);  // one that was read
     void CreateTypeData(const ModuleDescriptor& descriptor);
     void ResolveAdaptivePortsTree();
     void ResolveInputsAs(bool audio);
@@ -213,7 +276,7 @@ public:
     void UpdateOutPortType(int32_t index);
     void UpdateAllInPortTypes();
     void UpdateAllOutPortTypes();
-    void ApplyDefinitionOption(int32_t option);    // 0 mode, 1 flag
+    void ApplyDefinitionOption(int32_t option);  // 0 mode, 1 flag
     bool AddReceiveEntry(TSModul* send, int32_t index, int32_t sendId);
     bool RemoveReceiveEntry(TSModul* send);
     void ShiftSwitchPosition(int32_t old, int32_t index, int32_t count, bool inserted, bool apply);
@@ -289,7 +352,7 @@ public:
     bool IsPerSecondOn() const;
     void SetLimitSpeed(bool on);
     int32_t GetSnapshotNumber() const { return mSnapId - 10000; }
-    void SetSnapId(int32_t shownNumber);    // refuses one that is taken
+    void SetSnapId(int32_t shownNumber);  // refuses one that is taken
     void RenumberSnapIds();
     int32_t GetSoftTakeover() const;
     void SetSoftTakeover(int32_t on);
@@ -308,7 +371,7 @@ public:
 
     // ---- MIDI
     bool SetMidiRemote(bool on);
-    void SetRemoteType(int32_t type);    // 0 controller, 1 poly pressure, 2 note
+    void SetRemoteType(int32_t type);  // 0 controller, 1 poly pressure, 2 note
     int32_t GetRemoteType() const { return mStateBits >> 6; }
     void SetRelativeRemote(bool on);
     void SetRemoteToMidi(bool on);
@@ -330,7 +393,7 @@ public:
     void SetMono();
     void ClearMono();
     bool IsForcedMono() const { return mFlags & kForcedMono; }
-    int32_t NumVoices() const;    // 1 when forced mono or mono by type, else the instrument's
+    int32_t NumVoices() const;  // 1 when forced mono or mono by type, else the instrument's
     void ApplyVoiceCount(bool undo);
     bool ApplyVoiceCountsRecursive();
     void SetAutoVoiceReduction(bool on);
@@ -352,8 +415,8 @@ public:
     void ResumeKernel();
 
     // ---- Events
-    int32_t mEventBusy[kNumEventContexts] = {};    // a delivery runs in that context
-    uint8_t mNoEventLoops = 0;                     // cuts loops; core cells always do
+    int32_t mEventBusy[kNumEventContexts] = {};  // a delivery runs in that context
+    uint8_t mNoEventLoops = 0;                   // cuts loops; core cells always do
     uint8_t mLooped = 0;
     uint8_t mNeedsEnsembleLock = 0;
     uint8_t mInitPending = 0;
@@ -369,11 +432,11 @@ public:
     void RemoveEventConnectionsFromFeeders();
 
     // ---- Engine
-    int32_t mEngineIndex = -1;    // place in the order of processing
+    int32_t mEngineIndex = -1;  // place in the order of processing
     int32_t mEngineSpan = -1;
     int32_t mSortVisited = 0;
     int32_t mReachPass = 0;
-    int32_t mFanOutCount = 0;     // outputs that feed more voices, and the most voices among them
+    int32_t mFanOutCount = 0;  // outputs that feed more voices, and the most voices among them
     int32_t mFanOutVoices = 0;
     float mCpuLoad = 0;
 
@@ -435,12 +498,12 @@ public:
     TArrayViewParams* mpArrayViewParams = nullptr;
     TCtrlViewParams* mpCtrlViewParams = nullptr;
     TBitmapCtrlViewParams* mpBitmapParams = nullptr;
-    int64_t* mpRampTable = nullptr;    // 1024 entries of a Ramp Osc
+    int64_t* mpRampTable = nullptr;  // 1024 entries of a Ramp Osc
     float mRampScale = 0;
-    int32_t mSyncA = 12;               // a Sync Pls.'s rate and length in clocks
+    int32_t mSyncA = 12;  // a Sync Pls.'s rate and length in clocks
     int32_t mSyncB = 6;
     GrainSettings* mpGrainSettings = nullptr;
-    K5XData* mpK5XData = nullptr;      // a core cell's structure and code
+    K5XData* mpK5XData = nullptr;  // a core cell's structure and code
 
     void AllocateGrainBuffers();
     void BuildGrainAttackTable(int32_t shape);
@@ -464,7 +527,7 @@ public:
     void SetEventDelayLength(int32_t n);
     int32_t GetDelayLength() const;
     void SetDelayLength(int32_t n);
-    float GetPlayPosition() const;    // -1 when idle
+    float GetPlayPosition() const;  // -1 when idle
     float GetRecordPosition() const;
     void GetPlayPositions(float& first, float& second) const;
     float GetTapePosition() const;
@@ -481,12 +544,14 @@ public:
 
     // ---- Files
     // Reading throws std::logic_error. What was read enters the history as a whole, with the command that inserts it.
-    void ReadRecord(TInOut& stream, bool takeOld = false);    // also records whose links only other files' conversions restore
+    void ReadRecord(TInOut& stream,
+                    bool takeOld = false);  // also records whose links only other files' conversions restore
     void WriteRecord(TInOut& stream, const SelectionRecord* selection);
     void ReadStructure(TInOut& stream, int32_t inOffset = 0, int32_t outOffset = 0);
-    TSModul* ReadChild(TInOut& stream, int32_t inOffset = 0, int32_t outOffset = 0);    // behind the others
+    TSModul* ReadChild(TInOut& stream, int32_t inOffset = 0, int32_t outOffset = 0);  // behind the others
     void WriteStructure(TInOut& stream, const SelectionRecord* selection);
-    void WriteToStream(TInOut& stream, int32_t mode, const std::vector<TSModul*>* list);    // 0 tree, 1 selected, 3 listed
+    void WriteToStream(TInOut& stream, int32_t mode,
+                       const std::vector<TSModul*>* list);  // 0 tree, 1 selected, 3 listed
     void SaveToFile(const ZA::GP::FileName& file);
     TSModul* InsertFromFile(const ZA::GP::FileName& file, int32_t placement);
     void RestoreWiresTree(bool trim);
@@ -495,14 +560,14 @@ public:
     void PasteFromStream(TInOut& stream, bool trim);
     void DuplicateSelected(const std::vector<TSModul*>* list);
     void RemoveSpreadersAndDecosTree();
-    int32_t mNumInPortsRead = 0, mNumOutPortsRead = 0, mNumChildrenRead = 0;    // that follow the record
+    int32_t mNumInPortsRead = 0, mNumOutPortsRead = 0, mNumChildrenRead = 0;  // that follow the record
 
     // ---- Views
     ModViewData* mpStructView = nullptr;
-    ICtrlData* mpCtrlData = nullptr;    // null for types without a panel presence
+    ICtrlData* mpCtrlData = nullptr;  // null for types without a panel presence
 
     ModViewWithStructureData* GetStructViewData() const;
-    void RefreshPanelViews(uint32_t flags);    // off the GUI thread this only marks
+    void RefreshPanelViews(uint32_t flags);  // off the GUI thread this only marks
     void RefreshStructView(uint32_t flags);
     void RedrawViews();
     void ResetPanelViews();
@@ -540,10 +605,10 @@ public:
 };
 
 ModuleKernel ChooseModuleKernel(TSModul* module, bool second);
-ModuleKernel UnitDelayStoreKernel(const TSModul* module);    // the half of a Unit Delay that takes its input
+ModuleKernel UnitDelayStoreKernel(const TSModul* module);  // the half of a Unit Delay that takes its input
 void BuildModuleTypeRoutines();
 void MarkModuleLooped(TSModul* module);
-void MarkTreeForAudioStart(TSModul* module);    // while no block runs: every module starts anew with the next update
+void MarkTreeForAudioStart(TSModul* module);  // while no block runs: every module starts anew with the next update
 void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx);
 void BuildEventHandlerTable();
 void UpdateModuleSortingAll(AudioEngine* engine);

@@ -30,8 +30,8 @@
 
 namespace {
 
-constexpr int32_t kAudioTerminalsText = 20029, kTooManyInputsText = 20037, kTooManyOutputsText = 20197, kTooManyModulesText = 20040,
-                  kTooManyWiresText = 20015, kReadErrorText = 20073;
+constexpr int32_t kAudioTerminalsText = 20029, kTooManyInputsText = 20037, kTooManyOutputsText = 20197,
+                  kTooManyModulesText = 20040, kTooManyWiresText = 20015, kReadErrorText = 20073;
 
 // While a paste or a file is read into the document.
 class LoadScope {
@@ -109,8 +109,8 @@ CopyHeader ReadCopyHeader(TInOut& stream) {
     stream.ReadInt32(copy.version).ReadInt32(copy.numModules).ReadInt32(copy.numIn).ReadInt32(copy.numOut);
     stream.ReadInt32(copy.structureId).ReadInt32(copy.instrumentId);
     const auto isCount = [](int32_t n, int32_t max) { return n >= 0 && n <= max; };
-    if (!stream.GetStorage()->IsGood() || !isCount(copy.numModules, kMaxChildren) || !isCount(copy.numIn, kMaxGrowingPorts) ||
-        !isCount(copy.numOut, kMaxGrowingPorts))
+    if (!stream.GetStorage()->IsGood() || !isCount(copy.numModules, kMaxChildren) ||
+        !isCount(copy.numIn, kMaxGrowingPorts) || !isCount(copy.numOut, kMaxGrowingPorts))
         ThrowError("unknown error while reading basic paste-parameters.");
     return copy;
 }
@@ -118,10 +118,14 @@ CopyHeader ReadCopyHeader(TInOut& stream) {
 // Tells the user why there is no room.
 bool HasRoomFor(const TSModul& structure, const CopyHeader& copy) {
     if (structure.mNumChildren + copy.numModules > kMaxChildren)
-        ShowTextMessageOk(TStr("Pasting structure failed!\n") + TMessageText(kTooManyModulesText).SetArg(1, "128").Resolve());
-    else if (structure.mNumInPorts + copy.numIn > kMaxGrowingPorts) ShowResourceString(kTooManyInputsText);
-    else if (structure.mNumOutPorts + copy.numOut > kMaxGrowingPorts) ShowResourceString(kTooManyOutputsText);
-    else return true;
+        ShowTextMessageOk(TStr("Pasting structure failed!\n") +
+                          TMessageText(kTooManyModulesText).SetArg(1, "128").Resolve());
+    else if (structure.mNumInPorts + copy.numIn > kMaxGrowingPorts)
+        ShowResourceString(kTooManyInputsText);
+    else if (structure.mNumOutPorts + copy.numOut > kMaxGrowingPorts)
+        ShowResourceString(kTooManyOutputsText);
+    else
+        return true;
     return false;
 }
 
@@ -179,7 +183,8 @@ void Place(TSModul* structure, int32_t first) {
         TPoint corner{40000, 30000};
         for (int32_t i = first; i < structure->mNumChildren; ++i) {
             const TRect& box = structure->mppChild[i]->mpStructView->mRect;
-            if (structure->mppChild[i]->mType != TSModul::kVoiceSpreader) corner = {std::min(corner.x, box.left), std::min(corner.y, box.top)};
+            if (structure->mppChild[i]->mType != TSModul::kVoiceSpreader)
+                corner = {std::min(corner.x, box.left), std::min(corner.y, box.top)};
         }
         shift += insert - corner;
     }
@@ -195,7 +200,7 @@ void Place(TSModul* structure, int32_t first) {
 void TSModul::PasteFromStream(TInOut& stream, bool trim) {
     const CopyHeader copy = ReadCopyHeader(stream);
     if (!HasRoomFor(*this, copy)) return;
-    mFileVersion = kCurrentFileVersion;    // it reads ports from the copy
+    mFileVersion = kCurrentFileVersion;  // it reads ports from the copy
     CommandManager& manager = *mpEnsemble->mCommandManager;
     const PasteScope paste(this, copy);
     LoadScope load(*mpEnsemble);
@@ -212,7 +217,7 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
         reconciler.CollectInserted(this, first);
         for (int32_t i = first; i < mNumChildren; ++i) {
             auto command = std::make_unique<ModulCreateCommand>(mppChild[i]);
-            command->ClearIndex();    // it is there already
+            command->ClearIndex();  // it is there already
             manager.Register(command.release());
         }
         registered = true;
@@ -228,7 +233,7 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
         load.Done();
     } catch (...) {
         if (registered) manager.Rollback();
-        while (mNumChildren > first) {    // what the history doesn't know of
+        while (mNumChildren > first) {  // what the history doesn't know of
             TSModul* child = mppChild[mNumChildren - 1];
             RemoveChild(child);
             delete child;
@@ -264,8 +269,10 @@ void ConnectFromOutside(const std::vector<TSModul*>& originals, const TSModul* s
         for (int32_t port = 0; port < std::min(originals[i]->mNumInPorts, copy->mNumInPorts); ++port) {
             TOutPort* source = SourceOf(originals[i]->mppInPort[port]);
             if (!source || std::find(originals.begin(), originals.end(), source->mpModule) != originals.end()) continue;
-            if (source->mNumWires == kMaxWires) ShowResourceString(kTooManyWiresText);
-            else copy->mppInPort[port]->Connect(source, true);
+            if (source->mNumWires == kMaxWires)
+                ShowResourceString(kTooManyWiresText);
+            else
+                copy->mppInPort[port]->Connect(source, true);
         }
     }
 }
@@ -275,12 +282,14 @@ void ConnectFromOutside(const std::vector<TSModul*>& originals, const TSModul* s
 void TSModul::DuplicateSelected(const std::vector<TSModul*>* list) {
     std::vector<TSModul*> originals;
     for (int32_t i = 0; i < mNumChildren; ++i) {
-        const bool taken = list ? std::find(list->begin(), list->end(), mppChild[i]) != list->end() : mppChild[i]->mSelected;
+        const bool taken =
+            list ? std::find(list->begin(), list->end(), mppChild[i]) != list->end() : mppChild[i]->mSelected;
         if (taken && mppChild[i]->mType != kVoiceSpreader) originals.push_back(mppChild[i]);
     }
     if (originals.empty()) return;
     const auto isAudioTerminal = [](const TSModul* m) { return m->mType == kAudioIn || m->mType == kAudioOut; };
-    if (std::any_of(originals.begin(), originals.end(), isAudioTerminal)) return ShowResourceString(kAudioTerminalsText);
+    if (std::any_of(originals.begin(), originals.end(), isAudioTerminal))
+        return ShowResourceString(kAudioTerminalsText);
 
     const int32_t first = mNumChildren;
     ModViewWithStructureData* view = GetStructViewData();
@@ -290,13 +299,14 @@ void TSModul::DuplicateSelected(const std::vector<TSModul*>* list) {
     manager.BeginGroup("Duplicate");
     try {
         mpEnsemble->ClearClipboard();
-        mpEnsemble->SetClipboardValid(std::all_of(originals.begin(), originals.end(), [](const TSModul* m) { return m->mType == kInstrument; }));
+        mpEnsemble->SetClipboardValid(
+            std::all_of(originals.begin(), originals.end(), [](const TSModul* m) { return m->mType == kInstrument; }));
         CopyListToStream(*mpEnsemble->GetClipboardFile(), originals);
         view->SetInsertPoint({-1, -1});
         mpEnsemble->PasteFromClipboard(this, false);
         ConnectFromOutside(originals, this, first);
         for (int32_t i = first; i < mNumChildren; ++i) mppChild[i]->TrimGrowingPorts();
-    } catch (const BaseException&) {    // the user was told
+    } catch (const BaseException&) {  // the user was told
         manager.Rollback();
     } catch (const std::exception& error) {
         manager.Rollback();

@@ -26,8 +26,8 @@
 
 namespace {
 
-constexpr int32_t kSyncPulse = 240, kGrainCloud = 225, kCloudDelay = 344, kAudioTable = 208, kEventTable = 421, kMonoTape = 440,
-                  kStereoTape = 441, kComment = 34, kMerge = 417, kDeco = 522;
+constexpr int32_t kSyncPulse = 240, kGrainCloud = 225, kCloudDelay = 344, kAudioTable = 208, kEventTable = 421,
+                  kMonoTape = 440, kStereoTape = 441, kComment = 34, kMerge = 417, kDeco = 522;
 
 enum FileOperation : int32_t { kReadingEnsemble = 1, kWritingEnsemble = 2 };
 enum StreamMode : int32_t { kIdle, kReading, kWriting };
@@ -39,7 +39,8 @@ bool HasGrains(int32_t type) { return type == kGrainCloud || type == kCloudDelay
 // The instrument's snapshots go with its controls only while the instrument itself is in the stream.
 class StreamModeScope {
 public:
-    StreamModeScope(const TSModul* module, StreamMode mode) : mInstrument(module && module->mType == TSModul::kInstrument ? module->mpInstr : nullptr) {
+    StreamModeScope(const TSModul* module, StreamMode mode)
+        : mInstrument(module && module->mType == TSModul::kInstrument ? module->mpInstr : nullptr) {
         if (mInstrument) mInstrument->mStreamMode = mode;
     }
     ~StreamModeScope() {
@@ -71,13 +72,15 @@ static void WriteTape(TInOut& stream, const TRecordBuffer& tape) {
     const int32_t seconds = std::max<int32_t>(static_cast<int32_t>(int64_t{tape.buffer.length} / rate), 1);
     const bool asFile = tape.isOnDisk || (tape.HasFileName() && !tape.isUnsaved && tape.HasData());
     stream.WriteInt32(tape.isOnDisk);
-    if (asFile) stream.WriteInt32(0).WriteStr(tape.HasFileName() ? tape.fileName.GetPath() : std::string());
-    else stream.WriteInt32(seconds);
+    if (asFile)
+        stream.WriteInt32(0).WriteStr(tape.HasFileName() ? tape.fileName.GetPath() : std::string());
+    else
+        stream.WriteInt32(seconds);
     stream.WriteInt32(seconds);
 }
 
 static void ReadTape(TInOut& stream, TSModul& module) {
-    constexpr int32_t kLongest = 3600;    // seconds
+    constexpr int32_t kLongest = 3600;  // seconds
     const bool onDisk = ReadInt(stream);
     const int32_t length = std::clamp(ReadInt(stream), 0, kLongest);
     TStr path;
@@ -94,7 +97,8 @@ static void ReadTape(TInOut& stream, TSModul& module) {
 static void WriteTypeBlock(TInOut& stream, TSModul& module) {
     if (module.mType == kSyncPulse) stream.WriteInt32(module.mSyncA).WriteInt32(module.mSyncB);
     const TEnsemble& ensemble = *module.mpEnsemble;
-    const bool withSamples = (module.mOptionBits & TSModul::kStoreSamples) && !ensemble.IsUndoRedoActive() && !ensemble.mCopying;
+    const bool withSamples =
+        (module.mOptionBits & TSModul::kStoreSamples) && !ensemble.IsUndoRedoActive() && !ensemble.mCopying;
     if (module.IsSampler()) module.mpSampleMap->Write(stream, withSamples);
     if (IsTape(module.mType)) WriteTape(stream, *module.mpRecBuffer);
     if (IsTable(module.mType)) module.mpArrayParams->Write(stream);
@@ -152,7 +156,8 @@ void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
     stream.WriteInt32(mAlwaysActive);
     if (HasGrains(mType)) {
         const GrainSettings& grains = *mpGrainSettings;
-        for (int32_t word : {grains.mAttackShape, grains.mDecayShape, grains.mMaxGrains, grains.mGainCorrection, grains.mPJStatic, 0, 0, 0})
+        for (int32_t word : {grains.mAttackShape, grains.mDecayShape, grains.mMaxGrains, grains.mGainCorrection,
+                             grains.mPJStatic, 0, 0, 0})
             stream.WriteInt32(word);
     }
     const bool isSelected = selection && selection->mpStructure == mpParent;
@@ -184,7 +189,7 @@ void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
 static uint32_t ReverseFlagWord(uint32_t from) {
     uint32_t word = 0;
     for (int32_t i = 0; i < 32; ++i, from >>= 1) word = word << 1 | (from & 1);
-    constexpr uint32_t kLowBits = 1u << 6 | 1u << 8;    // the remote type, the mode
+    constexpr uint32_t kLowBits = 1u << 6 | 1u << 8;  // the remote type, the mode
     return (word & ~(3 * kLowBits)) | (word & kLowBits) << 1 | (word >> 1 & kLowBits);
 }
 
@@ -289,7 +294,7 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
     if (mFileVersion >= 337) mBlockCount = std::clamp(ReadInt(stream), 0, kMaxGrowingPorts);
     if (mFileVersion >= 349) mNoEventLoops = ReadInt(stream) != 0;
     AdaptOldSettings(*this);
-    if (mType == kComment) {    // comments became texts that no panel shows
+    if (mType == kComment) {  // comments became texts that no panel shows
         SetType(kText);
         SetPanelVisible(3, false);
     }
@@ -305,7 +310,8 @@ void TSModul::WriteStructure(TInOut& stream, const SelectionRecord* selection) {
     const StreamModeScope mode(isSelection ? nullptr : this, kWriting);
     const auto isWritten = [&](int32_t type, int32_t port) {
         for (int32_t i = 0; i < mNumChildren; ++i)
-            if (selection->mWrittenIndex[i] >= 0 && mppChild[i]->mType == type && mppChild[i]->mTerminalIndex == port) return true;
+            if (selection->mWrittenIndex[i] >= 0 && mppChild[i]->mType == type && mppChild[i]->mTerminalIndex == port)
+                return true;
         return false;
     };
     if (!isSelection) WriteRecord(stream, selection);
@@ -314,8 +320,10 @@ void TSModul::WriteStructure(TInOut& stream, const SelectionRecord* selection) {
     for (int32_t i = 0; i < mNumOutPorts; ++i)
         if (!isSelection || isWritten(kOut, i)) mppOutPort[i]->Write(stream, selection);
     for (int32_t i = 0; i < mNumChildren; ++i) {
-        if (!isSelection) mppChild[i]->WriteStructure(stream, nullptr);
-        else if (selection->mWrittenIndex[i] >= 0) mppChild[i]->WriteStructure(stream, selection);
+        if (!isSelection)
+            mppChild[i]->WriteStructure(stream, nullptr);
+        else if (selection->mWrittenIndex[i] >= 0)
+            mppChild[i]->WriteStructure(stream, selection);
     }
 }
 
@@ -325,7 +333,8 @@ static void BindTerminal(TSModul& terminal, int32_t inOffset, int32_t outOffset)
     terminal.mTerminalIndex += isInput ? inOffset : outOffset;
     const int32_t index = terminal.mTerminalIndex;
     if (index < 0 || index >= (isInput ? holder->mNumInPorts : holder->mNumOutPorts)) ThrowNotValid();
-    if (isInput ? holder->mppInPort[index]->mpInnerTerminal : holder->mppOutPort[index]->mpInnerTerminal) ThrowNotValid();
+    if (isInput ? holder->mppInPort[index]->mpInnerTerminal : holder->mppOutPort[index]->mpInnerTerminal)
+        ThrowNotValid();
     if (isInput) {
         terminal.mpTerminalInPort = holder->mppInPort[index];
         terminal.mpTerminalInPort->mpInnerTerminal = &terminal;
@@ -349,7 +358,7 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     const int32_t numIn = mNumInPortsRead, numOut = mNumOutPortsRead, numChildren = mNumChildrenRead;
     if (mType == kMerge && mFileVersion < kOldestInputRecord && numIn == 1) {
         TInPort::ReadMergeInput(this, stream);
-        mpEnsemble->mStepFilterFixups.push_back(this);    // old Merges dropped repeated values themselves
+        mpEnsemble->mStepFilterFixups.push_back(this);  // old Merges dropped repeated values themselves
     }
     while (mNumInPorts < numIn) {
         mppInPort[mNumInPorts] = new TInPort(this);
@@ -362,7 +371,8 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     if (mType == kIn || mType == kOut) BindTerminal(*this, inOffset, outOffset);
     CompleteFromDescriptor(*mpDescriptor);
     for (int32_t i = 0; i < numChildren; ++i) ReadChild(stream);
-    if (mType == kSnapValue && mpInstr->mStreamMode != kReading && mpParamX->snapStorage && mpParamX->snapStorage->entryCount != NumVoices())
+    if (mType == kSnapValue && mpInstr->mStreamMode != kReading && mpParamX->snapStorage &&
+        mpParamX->snapStorage->entryCount != NumVoices())
         ResizeSnapValueArray(mpParamX, NumVoices(), false);
 }
 
@@ -395,8 +405,10 @@ void TSModul::RestoreWiresTree(bool trim) {
 
 void TSModul::RemoveSpreadersAndDecosTree() {
     for (int32_t i = mNumChildren - 1; i >= 0; --i) {
-        if (mppChild[i]->mType == kVoiceSpreader || mppChild[i]->mType == kDeco) DeleteWithViews(mppChild[i]);
-        else mppChild[i]->RemoveSpreadersAndDecosTree();
+        if (mppChild[i]->mType == kVoiceSpreader || mppChild[i]->mType == kDeco)
+            DeleteWithViews(mppChild[i]);
+        else
+            mppChild[i]->RemoveSpreadersAndDecosTree();
     }
 }
 
@@ -435,7 +447,8 @@ SelectionRecord NumberSelected(TSModul* structure, const std::vector<TSModul*>* 
     for (int32_t i = 0; i < structure->mNumChildren; ++i) {
         TSModul* child = structure->mppChild[i];
         selection.mTermPosition[i] = child->mTerminalIndex;
-        const bool isSpreader = child->mType == TSModul::kVoiceSpreader && child->mNumInPorts && child->mppInPort[0]->mpSource;
+        const bool isSpreader =
+            child->mType == TSModul::kVoiceSpreader && child->mNumInPorts && child->mppInPort[0]->mpSource;
         if (!isTaken(child) && !(isSpreader && isTaken(child->mppInPort[0]->mpSource->mpModule))) continue;
         selection.mWrittenIndex[i] = selection.mNumWritten++;
         child->NumberTree();
@@ -445,7 +458,8 @@ SelectionRecord NumberSelected(TSModul* structure, const std::vector<TSModul*>* 
         const TSModul* left = structure->mppChild[i];
         if (selection.mWrittenIndex[i] >= 0 || (left->mType != TSModul::kIn && left->mType != TSModul::kOut)) continue;
         for (int32_t k = 0; k < structure->mNumChildren; ++k)
-            if (structure->mppChild[k]->mType == left->mType && structure->mppChild[k]->mTerminalIndex > left->mTerminalIndex)
+            if (structure->mppChild[k]->mType == left->mType &&
+                structure->mppChild[k]->mTerminalIndex > left->mTerminalIndex)
                 --selection.mTermPosition[k];
     }
     return selection;

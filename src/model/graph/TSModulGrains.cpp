@@ -5,9 +5,7 @@
 
 // The grain settings of Grain Cloud and Cloud Delay.
 
-static bool HasGrains(int32_t type) {
-    return type == 225 || type == 344;
-}
+static bool HasGrains(int32_t type) { return type == 225 || type == 344; }
 
 // Rises from 0 to 1: straight for shape 0, late for positive shapes, early for negative ones.
 static void FillRise(float (&table)[4096], int32_t shape) {
@@ -37,21 +35,9 @@ void TSModul::BuildGrainDecayTable(int32_t shape) {
     std::reverse(std::begin(mpGrainSettings->mDecayTable), std::end(mpGrainSettings->mDecayTable));
 }
 
-int32_t TSModul::GetGrainAttack() const {
-    return mpGrainSettings->mAttackShape;
-}
-int32_t TSModul::GetGrainDecay() const {
-    return mpGrainSettings->mDecayShape;
-}
-int32_t TSModul::GetGrainCount() const {
-    return mpGrainSettings->mMaxGrains;
-}
-void TSModul::SetGrainAttack(int32_t shape) {
-    BuildGrainAttackTable(shape);
-}
-void TSModul::SetGrainDecay(int32_t shape) {
-    BuildGrainDecayTable(shape);
-}
-void TSModul::SetGrainCount(int32_t n) {
-    mpGrainSettings->mMaxGrains = std::clamp(n, 1, 128);
-}
+int32_t TSModul::GetGrainAttack() const { return mpGrainSettings->mAttackShape; }
+int32_t TSModul::GetGrainDecay() const { return mpGrainSettings->mDecayShape; }
+int32_t TSModul::GetGrainCount() const { return mpGrainSettings->mMaxGrains; }
+void TSModul::SetGrainAttack(int32_t shape) { BuildGrainAttackTable(shape); }
+void TSModul::SetGrainDecay(int32_t shape) { BuildGrainDecayTable(shape); }
+void TSModul::SetGrainCount(int32_t n) { mpGrainSettings->mMaxGrains = std::clamp(n, 1, 128); }

@@ -30,13 +30,16 @@ void TSModul::GridOrderInstrumentPanels() {
     std::vector<Row> rows;
     for (TSModul* module : instruments) {
         const TPoint at = place(module);
-        auto row = std::find_if(rows.begin(), rows.end(), [&](const Row& r) { return at.y >= r.top - kReach && at.y < r.top + kReach; });
+        auto row = std::find_if(rows.begin(), rows.end(),
+                                [&](const Row& r) { return at.y >= r.top - kReach && at.y < r.top + kReach; });
         if (row == rows.end()) {
-            const auto below = std::find_if(rows.begin(), rows.end(), [&](const Row& r) { return r.top > at.y + kReach; });
+            const auto below =
+                std::find_if(rows.begin(), rows.end(), [&](const Row& r) { return r.top > at.y + kReach; });
             rows.insert(below, Row{at.y, {module}});
             continue;
         }
-        const auto right = std::find_if(row->members.begin(), row->members.end(), [&](const TSModul* m) { return place(m).x >= at.x; });
+        const auto right = std::find_if(row->members.begin(), row->members.end(),
+                                        [&](const TSModul* m) { return place(m).x >= at.x; });
         row->members.insert(right, module);
     }
     for (size_t r = 0; r < rows.size(); ++r) {
@@ -55,7 +58,9 @@ void TSModul::NormalizeStructurePositions() {
         for (int32_t i = 0; i < mNumChildren; ++i)
             if (mppChild[i]->mpStructView && mppChild[i]->mpStructView->mVisible) operation(*mppChild[i]->mpStructView);
     };
-    forBoxes([&](const ModViewData& box) { corner = {std::min(corner.x, box.mRect.left), std::min(corner.y, box.mRect.top)}; });
+    forBoxes([&](const ModViewData& box) {
+        corner = {std::min(corner.x, box.mRect.left), std::min(corner.y, box.mRect.top)};
+    });
     forBoxes([&](ModViewData& box) {
         TRect rect = box.mRect;
         rect.Offset(TPoint{8, 8} - corner);
@@ -81,11 +86,14 @@ static void LayoutPanel(TSModul& module, int32_t panel) {
         LayoutPanel(child, panel);
         child.SetPanelVisible(panel, child.HasControlOnPanel(panel));
     }
-    forControls([&](const CtrlViewData& view) { corner = {std::min(corner.x, view.mRect.left), std::min(corner.y, view.mRect.top)}; });
+    forControls([&](const CtrlViewData& view) {
+        corner = {std::min(corner.x, view.mRect.left), std::min(corner.y, view.mRect.top)};
+    });
     if (corner.x == INT32_MAX) return;
 
-    TPoint inset{8, 27};    // below an instrument's header
-    if (const auto* frame = dynamic_cast<MacroViewData*>(module.mpCtrlData->GetViewData(panel))) inset = frame->GetFrameInset();
+    TPoint inset{8, 27};  // below an instrument's header
+    if (const auto* frame = dynamic_cast<MacroViewData*>(module.mpCtrlData->GetViewData(panel)))
+        inset = frame->GetFrameInset();
     const TPoint shift = inset - corner;
     forControls([&](CtrlViewData& view) { view.SetPosition(view.mRect.GetTopLeft() + shift, true); });
     if (!module.IsMacro()) return;

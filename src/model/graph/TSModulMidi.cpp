@@ -16,9 +16,7 @@ static void AddRemote(TSModul* module) {
     switch (module->GetRemoteType()) {
         case 0: instrument->AddControllerListener(module, true); break;
         case 1: instrument->AddPolyPressureListener(module, true); break;
-        default:
-            instrument->AddNoteOnListener(module, true);
-            instrument->AddNoteOffListener(module, true);
+        default: instrument->AddNoteOnListener(module, true); instrument->AddNoteOffListener(module, true);
     }
 }
 
@@ -26,7 +24,7 @@ bool TSModul::SetMidiRemote(bool on) {
     if (!HasRemote(mType)) return false;
     mpInstr->RemoveMidiListener(this);
     if (on) AddRemote(this);
-    mpInstr->AddControl(this);    // stays a control, with or without a remote
+    mpInstr->AddControl(this);  // stays a control, with or without a remote
     mStateBits = on ? mStateBits | kRemote : mStateBits & ~kRemote;
     return true;
 }
@@ -56,7 +54,9 @@ void TSModul::SetPanelToMidi(bool on) {
 
 namespace {
 
-bool IsListLike(int32_t type) { return type == TSModul::kReceive || type == TSModul::kList || type == TSModul::kSwitch; }
+bool IsListLike(int32_t type) {
+    return type == TSModul::kReceive || type == TSModul::kList || type == TSModul::kSwitch;
+}
 
 // Relative controllers send 64 plus or minus their steps.
 int32_t RelativeSteps(int32_t message) {
@@ -73,7 +73,8 @@ int32_t RelativeSteps(int32_t message) {
 }
 
 float ApplyRelative(TSrcVar& parameter, float x) {
-    const int32_t message = static_cast<int32_t>(std::clamp(x, 0.0f, 1.0f) * 127 + 0.5f), steps = RelativeSteps(message);
+    const int32_t message = static_cast<int32_t>(std::clamp(x, 0.0f, 1.0f) * 127 + 0.5f),
+                  steps = RelativeSteps(message);
     if (IsListLike(parameter.module->mType)) return parameter.PositionToValue(parameter.OffsetPosition(steps));
     if (message == 64) return 64 / 127.0f;
     const int32_t target = std::clamp(parameter.ValueToMidi(parameter.value) + steps, 0, 127);
@@ -114,9 +115,8 @@ void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float 
     const bool isReset = number == 120 || number == 123;
     if (!isReset && parameter.IsSamePosition(value)) return;
     if (!parameter.snapIsolate) module->mpInstr->StoreBackupSnapshot();
-    const int32_t distribution = module->mFlags & TSModul::kRemoteToMidi
-                                     ? TSrcVar::kToAllButHost
-                                     : TSrcVar::kToEngine | TSrcVar::kToConnections;
+    const int32_t distribution =
+        module->mFlags & TSModul::kRemoteToMidi ? TSrcVar::kToAllButHost : TSrcVar::kToEngine | TSrcVar::kToConnections;
     if (parameter.SetValue(ctx, value, distribution)) module->mpEnsemble->RequestModuleUpdate();
 }
 
@@ -131,9 +131,11 @@ void TSModul::HandleRemoteValue(TSModul* module, int32_t number, float value, in
 
 void TSModul::RegisterWithInstrument() {
     if (mType == kInstrument) {
-        mpEnsemble->RemoveFromAllChannelLists(mpInstr);    // a new one is listed already
-        if (mpInstr->mReceiveChannel < 0) mpEnsemble->AddToAllChannelLists(mpInstr);
-        else mpEnsemble->AddToChannelList(mpInstr, mpInstr->mReceiveChannel);
+        mpEnsemble->RemoveFromAllChannelLists(mpInstr);  // a new one is listed already
+        if (mpInstr->mReceiveChannel < 0)
+            mpEnsemble->AddToAllChannelLists(mpInstr);
+        else
+            mpEnsemble->AddToChannelList(mpInstr, mpInstr->mReceiveChannel);
         mpEnsemble->AddToAutomationOrder(mpInstr);
         return;
     }

@@ -44,8 +44,10 @@ static void MutePorts(TSModul& module, bool on) {
 }
 
 void TSModul::SetMute(bool on) {
-    if (on) MuteTree();
-    else UnmuteTree();
+    if (on)
+        MuteTree();
+    else
+        UnmuteTree();
     if (mType == kInstrument) RefreshPanelViews(kLooksChanged);
 }
 
@@ -69,8 +71,10 @@ void TSModul::UnmuteTree() {
 // ---- Solo: one instrument's first two outputs go straight to the speakers
 
 void TSModul::SetSolo(bool on) {
-    if (on) SoloInstrument();
-    else if (mpEnsemble->mRoot) mpEnsemble->mRoot->UnsoloTree();
+    if (on)
+        SoloInstrument();
+    else if (mpEnsemble->mRoot)
+        mpEnsemble->mRoot->UnsoloTree();
     RefreshPanelViews(kLooksChanged);
 }
 
@@ -111,7 +115,8 @@ static void Unsolo(TSModul& module) {
     module.mFlags &= ~TSModul::kSolo;
     if (TSModul* audioOut = ensemble->mAudioOutModule; audioOut && (audioOut->mFlags & TSModul::kSolo)) {
         for (int32_t i = 0; i < audioOut->mNumInPorts; ++i)
-            if (TOutPort* source = audioOut->mppInPort[i]->mpSource; source && source->mpModule->mType != TSModul::kAudioIn)
+            if (TOutPort* source = audioOut->mppInPort[i]->mpSource;
+                source && source->mpModule->mType != TSModul::kAudioIn)
                 source->SetInactive(false);
         audioOut->mFlags &= ~TSModul::kSolo;
         audioOut->RelinkPorts();
@@ -165,7 +170,8 @@ void TSModul::ClearMonoTree() {
 
 void TSModul::SetVoiceMode(int32_t kind) {
     const bool mono = !(kind & 1), event = kind & 2;
-    mFlags = static_cast<uint8_t>((mFlags & ~(kForcedMono | kEventKind)) | (mono ? kForcedMono : 0) | (event ? kEventKind : 0));
+    mFlags = static_cast<uint8_t>((mFlags & ~(kForcedMono | kEventKind)) | (mono ? kForcedMono : 0) |
+                                  (event ? kEventKind : 0));
 }
 
 // ---- The instrument's number of voices changed

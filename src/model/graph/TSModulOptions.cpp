@@ -11,14 +11,18 @@ static void SetModeBits(TSModul& module, int32_t mode) {
 }
 
 static void PickKernelAgain(TSModul* module) {
-    if (AudioEngine* engine = module->mpEnsemble->mAudioEngine; engine && module->mpMem) engine->UpdateModuleKernel(module, true);
+    if (AudioEngine* engine = module->mpEnsemble->mAudioEngine; engine && module->mpMem)
+        engine->UpdateModuleKernel(module, true);
 }
 
 void TSModul::SetInterpolation(int32_t mode) {
     SetModeBits(*this, mode);
-    if (mType == kRampOsc) PickKernelAgain(this);
-    else if (mpDelay) ResizeDelayState(true);
-    else if (mpSampleMap) SampleMapChanged(true, false);
+    if (mType == kRampOsc)
+        PickKernelAgain(this);
+    else if (mpDelay)
+        ResizeDelayState(true);
+    else if (mpSampleMap)
+        SampleMapChanged(true, false);
 }
 
 void TSModul::SetXFadeCurve(int32_t curve, bool apply) {
@@ -70,4 +74,6 @@ void TSModul::SetupRampOscTable() {
 }
 
 int32_t TSModul::GetSelectedVoice() const { return mpInstr->GetDisplayVoice(); }
-void TSModul::SetSelectedVoice(int32_t voice) { mpInstr->mVoiceAllocator.mDisplayVoice = std::clamp(voice, 0, mpInstr->GetVoices() - 1); }
+void TSModul::SetSelectedVoice(int32_t voice) {
+    mpInstr->mVoiceAllocator.mDisplayVoice = std::clamp(voice, 0, mpInstr->GetVoices() - 1);
+}

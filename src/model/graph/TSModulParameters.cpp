@@ -29,13 +29,13 @@ void UpdateSnapshotFlags(TSrcVar* parameter) {
 }
 
 template <class T>
-T Read(const TSrcVar* parameter, T TSrcVar::* field, T otherwise) {
+T Read(const TSrcVar* parameter, T TSrcVar::*field, T otherwise) {
     return parameter ? parameter->*field : otherwise;
 }
 
 // A setting that only views and the next message ask for.
 template <class T, class Value>
-void Store(TSModul* module, TSrcVar* parameter, T TSrcVar::* field, Value value) {
+void Store(TSModul* module, TSrcVar* parameter, T TSrcVar::*field, Value value) {
     if (!parameter) return;
     parameter->*field = static_cast<T>(value);
     module->RefreshPanelViews(kParameterChanged);
@@ -54,18 +54,22 @@ static bool KeepsRangeApart(int32_t type) { return type == TSModul::kFader || ty
 
 void TSModul::SetRangeMin(float x) {
     if (!mpParamX) return;
-    if (KeepsRangeApart(mType)) mpParamX->SetRangeMin(x);
-    else mpParamX->rangeMin = x;
+    if (KeepsRangeApart(mType))
+        mpParamX->SetRangeMin(x);
+    else
+        mpParamX->rangeMin = x;
     ShowParameter(this);
     if (mType != kConstant) return;
-    mName.Format("%G", x);    // the name shows the value; the value keeps all its digits
+    mName.Format("%G", x);  // the name shows the value; the value keeps all its digits
     RefreshModuleName(*this);
 }
 
 void TSModul::SetRangeMax(float x) {
     if (!mpParamX) return;
-    if (KeepsRangeApart(mType)) mpParamX->SetRangeMax(x);
-    else mpParamX->rangeMax = x;
+    if (KeepsRangeApart(mType))
+        mpParamX->SetRangeMax(x);
+    else
+        mpParamX->rangeMax = x;
     ShowParameter(this);
 }
 
@@ -225,17 +229,20 @@ void TSModul::SetControlPosition(int32_t position, bool update, bool force) {
     if (!ToggleValue(this, position, value)) return;
     const bool changed = mpParamX->SetValue(kGuiContext, value, TSrcVar::kToAll, force);
     if (isSwitch && changed && update && mpEnsemble->mAudioEngine) {
-        if (mpEnsemble->mLegacyModeOff) mpEnsemble->UpdateModulesIncremental();
-        else mpEnsemble->UpdateModulesFull();
+        if (mpEnsemble->mLegacyModeOff)
+            mpEnsemble->UpdateModulesIncremental();
+        else
+            mpEnsemble->UpdateModulesFull();
     }
     if (mType == kReceive) mpEnsemble->mApp->RefreshProperties();
-    if (mType == kSnapshot) mpInstr->RecallSnapshot(static_cast<int32_t>(mpParamX->GetCurrentOutputValue()), kGuiContext);
-    if (mType != 526) RefreshPanelViews(kValueChanged);    // a Mouse Area shows no value
+    if (mType == kSnapshot)
+        mpInstr->RecallSnapshot(static_cast<int32_t>(mpParamX->GetCurrentOutputValue()), kGuiContext);
+    if (mType != 526) RefreshPanelViews(kValueChanged);  // a Mouse Area shows no value
 }
 
 void TSModul::SetControlPositionY(int32_t position) {
     if (!mpParamY || !mpMem) return;
-    if (mpParamY->IsAtPosition(position) && mType != 33) return;    // a Multi Picture sends again
+    if (mpParamY->IsAtPosition(position) && mType != 33) return;  // a Multi Picture sends again
     if (mpParamX) StoreBackup(this);
     mpParamY->SetValue(kGuiContext, mpParamY->PositionToValue(position), TSrcVar::kToAll);
     if (mType != 526) RefreshPanelViews(kValueChanged);
@@ -257,8 +264,14 @@ int32_t TSModul::StepPositionY(int32_t delta) { return mpParamY ? mpParamY->Step
 float TSModul::GetDisplayValue() const {
     if (!mpMem || !mpParamX) return 0;
     switch (mType) {
-        case kFader: case kButton: case kList: case kXY: case 33: case 526: return mpParamX->GetCurrentOutputValue();
-        case kMeter: case 31: return mpMem->mpState && mpMem->mNumStateWords > 1 ? *mpMem->Word(1) : 0;
+        case kFader:
+        case kButton:
+        case kList:
+        case kXY:
+        case 33:
+        case 526: return mpParamX->GetCurrentOutputValue();
+        case kMeter:
+        case 31: return mpMem->mpState && mpMem->mNumStateWords > 1 ? *mpMem->Word(1) : 0;
         default: return 0;
     }
 }
@@ -290,7 +303,9 @@ void TSModul::SetRandomIsolate(int32_t on) {
     UpdateSnapshotFlags(mpParamX);
 }
 
-int32_t TSModul::GetAutomationId(bool second) const { return Read(second ? mpParamY : mpParamX, &TSrcVar::automationId, -1); }
+int32_t TSModul::GetAutomationId(bool second) const {
+    return Read(second ? mpParamY : mpParamX, &TSrcVar::automationId, -1);
+}
 
 void TSModul::SetAutomationId(int32_t id, bool second) {
     if (id > 0) mpInstr->SetAutomationId(this, id, second);
@@ -302,7 +317,9 @@ void TSModul::SetAutomationDisabled(bool on) {
     if (mpParamX) mpParamX->automationDisabled = on;
 }
 
-int32_t TSModul::GetSnapArraySize() const { return mpParamX && mpParamX->snapStorage ? mpParamX->snapStorage->entryCount : 0; }
+int32_t TSModul::GetSnapArraySize() const {
+    return mpParamX && mpParamX->snapStorage ? mpParamX->snapStorage->entryCount : 0;
+}
 
 void TSModul::ResizeSnapArray(int32_t n, bool undo) {
     if (mpParamX && mpParamX->snapStorage) ResizeSnapValueArray(mpParamX, n, undo);
@@ -315,7 +332,7 @@ int32_t TSModul::GetPerSecond() const { return Read(mpParamX, &TSrcVar::perSecon
 void TSModul::SetPerSecond(int32_t n) {
     if (!mpParamX) return;
     mpParamX->perSecondValue = n;
-    constexpr int32_t kLimitWord = 2;    // there only once the module was built with the limit on
+    constexpr int32_t kLimitWord = 2;  // there only once the module was built with the limit on
     if (mpParamX->perSecondOn && mpMem && mpMem->mpState && mpMem->mNumStateWords > kLimitWord)
         *mpMem->Word(kLimitWord) = static_cast<float>(n);
 }

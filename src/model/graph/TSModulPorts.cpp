@@ -21,16 +21,16 @@
 // ---- Arrays
 
 void TSModul::AllocatePortArrays() {
-    constexpr int32_t kOldQuantize = 375;    // has one input more in old files
+    constexpr int32_t kOldQuantize = 375;  // has one input more in old files
     if (!mppInPort) {
         mInCapacity = HasGrowingInputs() ? kMaxGrowingPorts : mpDescriptor->mInPorts.Count() + (mType == kOldQuantize);
-        mppInPort = new TInPort*[mInCapacity]{};
+        mppInPort = new TInPort* [mInCapacity] {};
     }
     if (!mppOutPort) {
         mOutCapacity = HasGrowingOutputs() ? kMaxGrowingPorts : mpDescriptor->mOutPorts.Count();
-        mppOutPort = new TOutPort*[mOutCapacity]{};
+        mppOutPort = new TOutPort* [mOutCapacity] {};
     }
-    if (IsStructureHolder() && !mppChild) mppChild = new TSModul*[kMaxChildren]{};
+    if (IsStructureHolder() && !mppChild) mppChild = new TSModul* [kMaxChildren] {};
 }
 
 void TSModul::FreePortArrays() {
@@ -56,7 +56,8 @@ bool TSModul::AddPortBlock(int32_t inPosition, const IPBlockDefinition* inputs, 
                            const OPBlockDefinition* outputs) {
     const int32_t numIn = inputs ? inputs->Count() : 0, numOut = outputs ? outputs->Count() : 0;
     if (mNumInPorts + numIn > kMaxGrowingPorts || mNumOutPorts + numOut > kMaxGrowingPorts) return false;
-    if (IsStructureHolder() && mNumChildren + numIn + numOut > kMaxChildren) return false;    // no port without its terminal
+    if (IsStructureHolder() && mNumChildren + numIn + numOut > kMaxChildren)
+        return false;  // no port without its terminal
     if (!IsStructureHolder()) {
         mpEnsemble->mCommandManager->Execute(new PortBlockCreateCommand(this, inPosition, numIn, outPosition, numOut));
         return true;
@@ -73,15 +74,18 @@ static TSModul* AddTerminal(TSModul* holder, int32_t type, int32_t position, boo
     if (ports == kMaxGrowingPorts || holder->mNumChildren == kMaxChildren) return nullptr;
     CommandManager* manager = undo ? holder->mpEnsemble->mCommandManager : nullptr;
     position = std::clamp(position, 0, ports);
-    RunCommand(std::make_unique<PortBlockCreateCommand>(holder, position, isInput ? 1 : 0, position, isInput ? 0 : 1), manager);
+    RunCommand(std::make_unique<PortBlockCreateCommand>(holder, position, isInput ? 1 : 0, position, isInput ? 0 : 1),
+               manager);
     TSModul* terminal = holder->CreateChild(type);
-    terminal->PlaceNewView(isInput ? 4 : 3);    // inputs on the left
+    terminal->PlaceNewView(isInput ? 4 : 3);  // inputs on the left
     terminal->mTerminalIndex = position;
     RunCommand(std::make_unique<ModulCreateCommand>(terminal), manager);
     RunCommand(std::make_unique<ShowInVisibleViewsCommand>(terminal, false, true), manager);
     holder->AddToOrderedArray(holder->mpEnsemble->mSinkModules, terminal, undo);
-    if (isInput) holder->BindInTerminal(terminal, holder->mppInPort[position]);
-    else holder->BindOutTerminal(terminal, holder->mppOutPort[position]);
+    if (isInput)
+        holder->BindInTerminal(terminal, holder->mppInPort[position]);
+    else
+        holder->BindOutTerminal(terminal, holder->mppOutPort[position]);
     return terminal;
 }
 
@@ -109,7 +113,9 @@ void TSModul::BindOutTerminal(TSModul* terminal, TOutPort* port) {
 // ---- Ports in and out; the port-block commands call these
 
 static int32_t SwitchPosition(const TSModul* module) {
-    return module->mType == TSModul::kSwitch && module->mpParamX ? module->mpParamX->ValueToPosition(module->mpParamX->value) : 0;
+    return module->mType == TSModul::kSwitch && module->mpParamX
+               ? module->mpParamX->ValueToPosition(module->mpParamX->value)
+               : 0;
 }
 
 template <class Port>
@@ -204,24 +210,28 @@ bool TSModul::RemovePortBlock(int32_t index, bool undo, bool inputSide) {
     if (!definition || !(inputSide ? HasGrowingInputs() : HasGrowingOutputs())) return false;
     const IPBlockDefinition& inputs = definition->GrowingInputs();
     const OPBlockDefinition& outputs = definition->GrowingOutputs();
-    const int32_t fixed = inputSide ? inputs.mFirst : outputs.mFirst, size = inputSide ? inputs.Count() : outputs.Count();
+    const int32_t fixed = inputSide ? inputs.mFirst : outputs.mFirst,
+                  size = inputSide ? inputs.Count() : outputs.Count();
     if (index < fixed || !size) return false;
     const int32_t block = (index - fixed) / size;
 
     const bool separate = definition->BlocksGrowSeparately(this);
-    const bool free = !separate  ? definition->IsPortBlockFree(this, block)
+    const bool free = !separate   ? definition->IsPortBlockFree(this, block)
                       : inputSide ? definition->IsInputBlockFree(this, block)
                                   : definition->IsOutputBlockFree(this, block);
-    const int32_t least = !separate  ? definition->BlockCount(this)
+    const int32_t least = !separate   ? definition->BlockCount(this)
                           : inputSide ? definition->MinInputBlocks(this)
                                       : definition->MinOutputBlocks(this);
     const bool countInputs = separate ? inputSide : HasGrowingInputs();
     const int32_t present = countInputs ? CountInputBlocks(this, *definition) : CountOutputBlocks(this, *definition);
     if (!free || least >= present) return false;
 
-    const bool takeInputs = inputs.Count() && (inputSide || !separate), takeOutputs = outputs.Count() && (!inputSide || !separate);
-    const int32_t inStart = takeInputs ? inputs.Count() * block + inputs.mFirst : -1, numIn = takeInputs ? inputs.Count() : 0;
-    const int32_t outStart = takeOutputs ? outputs.Count() * block + outputs.mFirst : -1, numOut = takeOutputs ? outputs.Count() : 0;
+    const bool takeInputs = inputs.Count() && (inputSide || !separate),
+               takeOutputs = outputs.Count() && (!inputSide || !separate);
+    const int32_t inStart = takeInputs ? inputs.Count() * block + inputs.mFirst : -1,
+                  numIn = takeInputs ? inputs.Count() : 0;
+    const int32_t outStart = takeOutputs ? outputs.Count() * block + outputs.mFirst : -1,
+                  numOut = takeOutputs ? outputs.Count() : 0;
     if (inStart + numIn > mNumInPorts || outStart + numOut > mNumOutPorts) return false;
 
     CommandManager* manager = undo ? mpEnsemble->mCommandManager : nullptr;
@@ -237,8 +247,12 @@ bool TSModul::RemovePortBlock(int32_t index, bool undo, bool inputSide) {
     return true;
 }
 
-bool TSModul::RemoveInputBlock(int32_t index, bool undo) { return HasGrowingInputs() && RemovePortBlock(index, undo, true); }
-bool TSModul::RemoveOutputBlock(int32_t index, bool undo) { return HasGrowingOutputs() && RemovePortBlock(index, undo, false); }
+bool TSModul::RemoveInputBlock(int32_t index, bool undo) {
+    return HasGrowingInputs() && RemovePortBlock(index, undo, true);
+}
+bool TSModul::RemoveOutputBlock(int32_t index, bool undo) {
+    return HasGrowingOutputs() && RemovePortBlock(index, undo, false);
+}
 
 bool TSModul::OnInputUnwired(TInPort* port, bool undo) {
     return port && !port->mpWire && HasGrowingInputs() && RemovePortBlock(port->GetIndex(), undo, true);
@@ -272,7 +286,8 @@ void TSModul::ApplyGrowMin() {
     const int32_t numIn = definition->GrowingInputs().Count(), numOut = definition->GrowingOutputs().Count();
     for (int32_t n = mBlockCount - count(); n > 0; --n) {
         if (mNumInPorts + numIn > kMaxGrowingPorts || mNumOutPorts + numOut > kMaxGrowingPorts) return;
-        mpEnsemble->mCommandManager->Execute(new PortBlockCreateCommand(this, mNumInPorts, numIn, mNumOutPorts, numOut));
+        mpEnsemble->mCommandManager->Execute(
+            new PortBlockCreateCommand(this, mNumInPorts, numIn, mNumOutPorts, numOut));
     }
 }
 
@@ -283,7 +298,8 @@ void TSModul::TrimGrowingPorts() {
     if (!definition || keepsPorts) return;
     const bool choosesByPosition = mType == kSwitch || (mType >= kSelector && mType <= kRouter12);
     if (mpEnsemble->mPasteTarget && choosesByPosition)
-        mBlockCount = definition->GrowingInputs().Count() ? CountInputBlocks(this, *definition) : CountOutputBlocks(this, *definition);
+        mBlockCount = definition->GrowingInputs().Count() ? CountInputBlocks(this, *definition)
+                                                          : CountOutputBlocks(this, *definition);
     for (int32_t i = mNumInPorts - 1; i >= 0; --i)
         if (i < mNumInPorts) RemoveInputBlock(i, false);
     for (int32_t i = mNumOutPorts - 1; i >= 0; --i)
@@ -376,7 +392,7 @@ void TSModul::ShiftSwitchPosition(int32_t old, int32_t index, int32_t count, boo
         for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) {
             float* values = storage->HasArray(bank) ? storage->GetValues(bank) : nullptr;
             for (int32_t i = 0; values && i < kNumSnapSlots; ++i) {
-                if (!(values[i] >= 0)) continue;    // an empty slot
+                if (!(values[i] >= 0)) continue;  // an empty slot
                 const int32_t stored = static_cast<int32_t>(std::min(values[i], 1.0f) * oldCount + 0.5f);
                 values[i] = mpParamX->PositionToValue(ShiftPosition(stored, index, count, inserted));
             }

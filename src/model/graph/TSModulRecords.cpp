@@ -74,7 +74,8 @@ TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
     const float longest = module.mpParamX ? module.mpParamX->rangeMax : 1000;
     const int32_t length = longest == longest ? static_cast<int32_t>(std::clamp(longest, 1.0f, 3.6e6f)) : 1000;
     const bool events = module.mType == 340 && module.mAdaptState != TSModul::kAudio;
-    return events ? new TDelayBuffer(&module, voices, 2 * length, false) : new TDelayBuffer(&module, voices, length, true);
+    return events ? new TDelayBuffer(&module, voices, 2 * length, false)
+                  : new TDelayBuffer(&module, voices, length, true);
 }
 
 // A module that is about to be switched on gets its record ready in place: nothing runs on it.
@@ -129,7 +130,7 @@ void TSModul::UpdateRuntimeRecordsTree() {
     if (mpMem) {
         try {
             UpdateRecord(*this);
-        } catch (...) {    // most likely memory for its voices: the others go on without it
+        } catch (...) {  // most likely memory for its voices: the others go on without it
             SetMute(true);
             mStateBits |= kUnreached;
             mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
@@ -191,16 +192,14 @@ static void SwitchOn(TSModul& module, EventContext ctx) {
     module.RefreshStructView(1);
 }
 
-static void ClearLoopReport(TSModul& module) {
-    module.mLooped = 0;
-}
+static void ClearLoopReport(TSModul& module) { module.mLooped = 0; }
 
 void TSModul::SwitchTree(EventContext ctx) {
     ClearLoopReport(*this);
     if (mStateBits & kUnreached) {
         if (!(mStateBits & kOff)) {
             if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
-            RemoveEventConnectionsFromFeeders();    // they may run on, and this module may be deleted while it is off
+            RemoveEventConnectionsFromFeeders();  // they may run on, and this module may be deleted while it is off
             ReleaseForSwitchOffNow();
             mStateBits |= kOff;
             RefreshStructView(1);

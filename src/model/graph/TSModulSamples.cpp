@@ -19,7 +19,7 @@ void TSModul::ApplySampleRate() {
     if (mpDelay) {
         try {
             if (mType == 340 && mAdaptState != kAudio)
-                ResizeDelayState(false);    // it counts events, not samples
+                ResizeDelayState(false);  // it counts events, not samples
             else
                 mpDelay->ApplySampleRate();
         } catch (const std::exception& error) {

@@ -20,35 +20,35 @@
 namespace {
 
 struct DefaultRange {
-    int32_t first, last;    // types
+    int32_t first, last;  // types
     float min, max;
 };
-constexpr float kKeep = -1e30f;    // the parameter's own default
+constexpr float kKeep = -1e30f;  // the parameter's own default
 
 constexpr DefaultRange kDefaultRanges[] = {
-    {26, 26, kKeep, 1000},     // Scope
-    {28, 28, -20, 20},         // Level lamp
-    {31, 31, -40, 0},          // Level meter
-    {50, 50, 0, 127},          // NotePitch
-    {51, 51, -2, 2},           // PitchBend
-    {62, 63, 1, kKeep},        // Start/Stop, Clock
-    {80, 80, 0, 127},          // Note out
-    {81, 81, -2, 2},           // Pitchbend out
-    {84, 84, 0, 127},          // Poly AT out
-    {86, 86, 0, 127},          // Prog. Ch. out
-    {100, 100, 1, kKeep},      // Constant
-    {208, 208, -1, 1},         // Audio Table
-    {220, 227, kKeep, 20},     // samplers
-    {240, 240, 1, kKeep},      // Sync Clock
-    {340, 341, kKeep, 1000},   // Single Delay, Multi-Tap Delay
-    {342, 342, kKeep, 200},    // Diffuser Delay
-    {343, 344, kKeep, 1000},   // Grain Delay, Cloud Delay
-    {421, 421, -1, 1},         // Event Table
-    {440, 441, kKeep, 20},     // tape decks
-    {452, 452, kKeep, 100},    // Audio Smoother
-    {453, 453, 200, 100},      // Event Smoother
-    {455, 455, 0, kKeep},      // Tempo Info
-    {532, 533, 0, 1},          // channel messages
+    {26, 26, kKeep, 1000},    // Scope
+    {28, 28, -20, 20},        // Level lamp
+    {31, 31, -40, 0},         // Level meter
+    {50, 50, 0, 127},         // NotePitch
+    {51, 51, -2, 2},          // PitchBend
+    {62, 63, 1, kKeep},       // Start/Stop, Clock
+    {80, 80, 0, 127},         // Note out
+    {81, 81, -2, 2},          // Pitchbend out
+    {84, 84, 0, 127},         // Poly AT out
+    {86, 86, 0, 127},         // Prog. Ch. out
+    {100, 100, 1, kKeep},     // Constant
+    {208, 208, -1, 1},        // Audio Table
+    {220, 227, kKeep, 20},    // samplers
+    {240, 240, 1, kKeep},     // Sync Clock
+    {340, 341, kKeep, 1000},  // Single Delay, Multi-Tap Delay
+    {342, 342, kKeep, 200},   // Diffuser Delay
+    {343, 344, kKeep, 1000},  // Grain Delay, Cloud Delay
+    {421, 421, -1, 1},        // Event Table
+    {440, 441, kKeep, 20},    // tape decks
+    {452, 452, kKeep, 100},   // Audio Smoother
+    {453, 453, 200, 100},     // Event Smoother
+    {455, 455, 0, kKeep},     // Tempo Info
+    {532, 533, 0, 1},         // channel messages
 };
 
 void SetDefaultRange(const TSModul& module) {
@@ -74,8 +74,10 @@ void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
     mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
     mInfo = descriptor.mInfo;
 
-    if (mType == kInstrument) mpInstr = new TInstr(this);
-    else if (HasSnapshotValue()) mSnapId = mpInstr->NextSnapId(true);
+    if (mType == kInstrument)
+        mpInstr = new TInstr(this);
+    else if (HasSnapshotValue())
+        mSnapId = mpInstr->NextSnapId(true);
 
     mNumInPorts = std::min(descriptor.mInPorts.Count(), mInCapacity);
     mNumOutPorts = std::min(descriptor.mOutPorts.Count(), mOutCapacity);
@@ -85,7 +87,7 @@ void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
     for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->InitFromDescriptor(descriptor.mOutPorts[i]);
 
     SetDefaultRange(*this);
-    if (mType == 312 || mType == 313) mOptionBits = (mOptionBits & ~7) | kOptionFlag;    // the ladder filters
+    if (mType == 312 || mType == 313) mOptionBits = (mOptionBits & ~7) | kOptionFlag;  // the ladder filters
     if (mpDefinition) mpDefinition->ApplyDefaultOptions(this);
     UpdateAllInPortTypes();
     UpdateAllOutPortTypes();
@@ -101,7 +103,7 @@ void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
     if (((mStateBits & kDefaultInfo) || !descriptor.mInfoEditable) && mType != kText) mInfo = descriptor.mInfo;
     if (!descriptor.mMonoSwitchAllowed) mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
 
-    if (IsCoreCell()) {    // their ports come from the core structure
+    if (IsCoreCell()) {  // their ports come from the core structure
         UpdateAllInPortTypes();
         UpdateAllOutPortTypes();
     } else if (!IsStructureHolder()) {
@@ -111,10 +113,12 @@ void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
             port->InitFromDescriptor(descriptor.mInPorts[mNumInPorts - 1]);
         }
         for (int32_t i = 0; i < mNumInPorts; ++i) {
-            if (const InputPortEntry* entry = mppInPort[i]->GetDescriptorEntry()) mppInPort[i]->ReapplyDescriptor(*entry);
+            if (const InputPortEntry* entry = mppInPort[i]->GetDescriptorEntry())
+                mppInPort[i]->ReapplyDescriptor(*entry);
             if (mpTerminalOutPort) {
                 if (inInstrument) mppInPort[i]->MakeMono();
-                if (const OutputPortEntry* entry = mpTerminalOutPort->GetDescriptorEntry()) mpTerminalOutPort->ReapplyDescriptor(*entry);
+                if (const OutputPortEntry* entry = mpTerminalOutPort->GetDescriptorEntry())
+                    mpTerminalOutPort->ReapplyDescriptor(*entry);
                 mpTerminalOutPort->mInfo = mInfo;
                 if (inInstrument) mpTerminalOutPort->MakeMono();
             }
@@ -125,10 +129,12 @@ void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
             port->InitFromDescriptor(descriptor.mOutPorts[mNumOutPorts - 1]);
         }
         for (int32_t i = 0; i < mNumOutPorts; ++i) {
-            if (const OutputPortEntry* entry = mppOutPort[i]->GetDescriptorEntry()) mppOutPort[i]->ReapplyDescriptor(*entry);
+            if (const OutputPortEntry* entry = mppOutPort[i]->GetDescriptorEntry())
+                mppOutPort[i]->ReapplyDescriptor(*entry);
             if (mpTerminalInPort) {
                 if (inInstrument) mppOutPort[i]->MakeMono();
-                if (const InputPortEntry* entry = mpTerminalInPort->GetDescriptorEntry()) mpTerminalInPort->ReapplyDescriptor(*entry);
+                if (const InputPortEntry* entry = mpTerminalInPort->GetDescriptorEntry())
+                    mpTerminalInPort->ReapplyDescriptor(*entry);
                 mpTerminalInPort->mInfo = mInfo;
                 if (inInstrument) mpTerminalInPort->MakeMono();
             }
@@ -150,8 +156,10 @@ void TSModul::CreateTypeData(const ModuleDescriptor& descriptor) {
     if (descriptor.mPanelViewKind == kSwitchView && mpParamX) {
         const int32_t selected = mNumInPorts - mpParamX->ValueToPosition(mpParamX->value);
         for (int32_t i = 0; i < mNumInPorts; ++i) {
-            if (i == selected) mppInPort[i]->mFlags &= ~TInPort::kUnselected;
-            else mppInPort[i]->mFlags |= TInPort::kUnselected;
+            if (i == selected)
+                mppInPort[i]->mFlags &= ~TInPort::kUnselected;
+            else
+                mppInPort[i]->mFlags |= TInPort::kUnselected;
         }
     }
     if (mType == kMaster) mAlwaysActive = true;
@@ -187,15 +195,19 @@ static bool IsModuleLed(const TOutPort& port) {
 static void DemandEvents(TOutPort* output, bool legacy) {
     TSModul* module = output ? output->mpModule : nullptr;
     if (!module) return;
-    if (module->IsStructureHolder()) module = output->mpInnerTerminal;
-    else if (!IsModuleLed(*output)) return;
+    if (module->IsStructureHolder())
+        module = output->mpInnerTerminal;
+    else if (!IsModuleLed(*output))
+        return;
     if (module && module->mAdaptState != TSModul::kAudio) module->ResolveInputsAs(legacy);
 }
 
 static void SupplyAudio(TInPort* input, bool legacy) {
     TSModul* module = input->mpModule;
-    if (module->IsStructureHolder()) module = input->mpInnerTerminal;
-    else if (!IsModuleLed(*input)) return;
+    if (module->IsStructureHolder())
+        module = input->mpInnerTerminal;
+    else if (!IsModuleLed(*input))
+        return;
     if (module) module->ResolveOutputsAs(legacy);
 }
 
@@ -225,12 +237,14 @@ void TSModul::ResolveOutputsAs(bool legacy) {
     if (mType == kOut) return SupplyAudioFrom(mpTerminalOutPort, legacy);
     if (mType == kSend) {
         if (legacy) {
-            for (int32_t i = 0; TSModul* receive = mpInstr->FindReceiveBySendName(mName.Text(), i); ++i) receive->ResolveOutputsAs(true);
+            for (int32_t i = 0; TSModul* receive = mpInstr->FindReceiveBySendName(mName.Text(), i); ++i)
+                receive->ResolveOutputsAs(true);
             return;
         }
         for (int32_t i = 0; TSModul* receive = mpInstr->GetReceive(i); ++i) {
             const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(receive->mpCtrlData);
-            if (receive->mAdaptState != kEvent && data && data->HasEntryNamed(mName) && data->GetEntryUse(data->FindEntryByName(mName)))
+            if (receive->mAdaptState != kEvent && data && data->HasEntryNamed(mName) &&
+                data->GetEntryUse(data->FindEntryByName(mName)))
                 receive->ResolveOutputsAs(false);
         }
         return;

@@ -63,8 +63,10 @@ int32_t TSModul::IndexOfChild(const TSModul* child) const {
 }
 
 TSModul* TSModul::FindNextVoiceReductionInstrument(TSModul*& after) {
-    if (this == after) after = nullptr;    // the next one is the answer
-    else if (!after && mType == kInstrument && (mFlags & kVoiceReduction) && mpInstr->GetVoices() > 1) return this;
+    if (this == after)
+        after = nullptr;  // the next one is the answer
+    else if (!after && mType == kInstrument && (mFlags & kVoiceReduction) && mpInstr->GetVoices() > 1)
+        return this;
     for (int32_t i = 0; i < mNumChildren; ++i)
         if (TSModul* found = mppChild[i]->FindNextVoiceReductionInstrument(after)) return found;
     return nullptr;
@@ -137,7 +139,7 @@ static void SetInstrumentOfRecord(TSModul* child, TSModul* holder) {
 
 TSModul* TSModul::CreateChild(int32_t type) {
     if (mNumChildren == kMaxChildren) return nullptr;
-    constexpr int32_t kNumeric = 38;    // a meter that shows its value as a number
+    constexpr int32_t kNumeric = 38;  // a meter that shows its value as a number
     const bool isKnob = type == kKnob, isNumeric = type == kNumeric;
     auto child = std::make_unique<TSModul>(mpEnsemble, this);
     child->SetType(isKnob ? kFader : isNumeric ? kMeter : type);
@@ -240,7 +242,7 @@ void TSModul::RemoveChild(TSModul* child) {
     if (!child) return;
     if (child->mFlags & kSolo) child->SetSolo(false);
     if (IsRunning(child)) {
-        std::lock_guard guard(mpEnsemble->mLock);    // no block runs meanwhile
+        std::lock_guard guard(mpEnsemble->mLock);  // no block runs meanwhile
         child->RemoveFromAudioTree();
         mpEnsemble->mAudioEngine->RebuildAudioLoop();
     }
@@ -268,7 +270,8 @@ void TSModul::CollectChildInstruments() {
 void TSModul::CollectSnapshotModules() {
     if (mType == kInstrument && mpInstr->mSnapshotModules) mpInstr->mSnapshotModules->Clear();
     for (int32_t i = 0; i < mNumChildren; ++i) {
-        if (mppChild[i]->mType == kSnapshot && mpInstr->mSnapshotModules) mpInstr->mSnapshotModules->Append(mppChild[i]);
+        if (mppChild[i]->mType == kSnapshot && mpInstr->mSnapshotModules)
+            mpInstr->mSnapshotModules->Append(mppChild[i]);
         mppChild[i]->CollectSnapshotModules();
     }
 }

@@ -60,7 +60,10 @@ void TSModul::SendOutputValues(EventContext ctx) {
     if (!mpMem) return;
     const AudioEngine& engine = *mpEnsemble->mAudioEngine;
     switch (mType) {
-        case kFader: case kButton: case kList: case kXY: {
+        case kFader:
+        case kButton:
+        case kList:
+        case kXY: {
             bool changed = false;
             const auto send = [&](int32_t output, const TSrcVar& parameter) {
                 const float value = parameter.GetCurrentOutputValue();
@@ -72,13 +75,22 @@ void TSModul::SendOutputValues(EventContext ctx) {
             if (changed) RefreshPanelViews(2);
             break;
         }
-        case 50: case 51: case 52: case 53: case 54: case 55: case 56: case 58: case 59:
-            SendStoredVoices(*mpMem, ctx);
-            break;
-        case 57: case 60: case 530: Send(*this, 0, mpParamX->GetCurrentOutputValue(), ctx); break;
+        case 50:
+        case 51:
+        case 52:
+        case 53:
+        case 54:
+        case 55:
+        case 56:
+        case 58:
+        case 59: SendStoredVoices(*mpMem, ctx); break;
+        case 57:
+        case 60:
+        case 530: Send(*this, 0, mpParamX->GetCurrentOutputValue(), ctx); break;
         case kConstant: Send(*this, 0, mpParamX->rangeMin, ctx); break;
         case 62: Send(*this, 0, engine.mClockRunning ? mpParamX->rangeMin : 0, ctx); break;
-        case 464: case 529:
+        case 464:
+        case 529:
             if (mpParamX->snapStorage) mpParamX->snapStorage->SendCurrentValue(ctx);
             break;
         case 456: SendVoiceInfo(*mpMem, *mpInstr, ctx); break;
@@ -109,7 +121,8 @@ void TSModul::SendOutputValues(EventContext ctx) {
         case 532:
             for (int32_t word = 0; word < 4; ++word) Send(*this, word, mpMem->mpState ? *mpMem->Word(word) : 0, ctx);
             break;
-        case 208: case 421:
+        case 208:
+        case 421:
             RefreshPanelViews(0x7FFFFFFF);
             RecomputeTableSizes();
             break;
@@ -128,18 +141,20 @@ void TSModul::SendDerivedOutputs(EventContext ctx) {
     if (!mpMem) return;
     switch (mType) {
         case kXY: SendOutputValues(ctx); break;
-        case 33: {    // Multi Picture: the last frame's number
+        case 33: {  // Multi Picture: the last frame's number
             const auto* view = dynamic_cast<const TBitmapCtrlViewParams*>(mpCtrlViewParams);
             Send(*this, 3, static_cast<float>(std::max(view ? CountFrames(view->GetPictureId()) - 1 : 0, 0)), ctx);
             break;
         }
-        case 208: case 421:
+        case 208:
+        case 421:
             if (mpTable && mpArrayParams && mpMem->mpState) {
                 Send(*this, 0, mpTable->unitsX.GetTotalInUnits(mpArrayParams->clip), ctx);
                 Send(*this, 1, mpTable->unitsY.GetTotalInUnits(mpArrayParams->clip), ctx);
             }
             break;
-        case 527: case 528:
+        case 527:
+        case 528:
             if (const auto* display = dynamic_cast<const MultiDisplayData*>(mpCtrlData)) {
                 Send(*this, 0, static_cast<float>(CountFrames(display->GetDisplayPictureId())), ctx);
                 if (mType == 528) Send(*this, 1, static_cast<float>(display->GetObjectCount()), ctx);
@@ -189,7 +204,8 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
     SetQueued(*ensemble, false);
     if (ensemble->mAudioEngine) ensemble->mAudioEngine->CallTempoRoutines(ctx);
     for (size_t i = 0; i < ensemble->mPendingPorts.size(); ++i) ensemble->mPendingPorts[i]->ReplayWithOwnHandler(ctx);
-    std::stable_partition(refires.begin(), refires.end(), [](const Refire& refire) { return refire.module->mType == 412; });
+    std::stable_partition(refires.begin(), refires.end(),
+                          [](const Refire& refire) { return refire.module->mType == 412; });
     for (const Refire& refire : refires) {
         const EventHandler handler = PickEventHandler(*refire.module->mppInPort[0]->mpHandlerSlot);
         const int32_t voices = std::min<int32_t>(refire.module->mpMem->mNumVoices, refire.values.size());

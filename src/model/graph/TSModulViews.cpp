@@ -20,7 +20,9 @@
 constexpr uint32_t kEverything = 0xFFFFFFFF;
 constexpr uint32_t kLooksChanged = 256;
 
-ModViewWithStructureData* TSModul::GetStructViewData() const { return dynamic_cast<ModViewWithStructureData*>(mpStructView); }
+ModViewWithStructureData* TSModul::GetStructViewData() const {
+    return dynamic_cast<ModViewWithStructureData*>(mpStructView);
+}
 
 void TSModul::RefreshPanelViews(uint32_t flags) {
     if (!mpCtrlData) return;
@@ -76,8 +78,10 @@ void TSModul::NotifySampleMapEdited() {
 
 void TSModul::SetProtectedTree(bool on) {
     if (mType == kInstrument) {
-        if (on) mpInstr->SetProtected(true);
-        else ResetPanelViews();
+        if (on)
+            mpInstr->SetProtected(true);
+        else
+            ResetPanelViews();
     }
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SetProtectedTree(on);
 }
@@ -85,7 +89,8 @@ void TSModul::SetProtectedTree(bool on) {
 bool TSModul::HasControlOnPanel(int32_t panel) const {
     if (!mpCtrlData || mType == kInstrument) return false;
     if (!IsMacro()) return IsShownOnPanel(panel);
-    return std::any_of(mppChild, mppChild + mNumChildren, [=](const TSModul* child) { return child->HasControlOnPanel(panel); });
+    return std::any_of(mppChild, mppChild + mNumChildren,
+                       [=](const TSModul* child) { return child->HasControlOnPanel(panel); });
 }
 
 // ---- Selection
@@ -94,7 +99,8 @@ static void HighlightWires(const TSModul& module, bool on) {
     for (int32_t i = 0; i < module.mNumInPorts; ++i)
         if (module.mppInPort[i]->mpWire) module.mppInPort[i]->mpWire->SetHighlight(on);
     for (int32_t i = 0; i < module.mNumOutPorts; ++i)
-        for (int32_t w = 0; w < module.mppOutPort[i]->mNumWires; ++w) module.mppOutPort[i]->mppWire[w]->SetHighlight(on);
+        for (int32_t w = 0; w < module.mppOutPort[i]->mNumWires; ++w)
+            module.mppOutPort[i]->mppWire[w]->SetHighlight(on);
 }
 
 void TSModul::Select() {
@@ -142,7 +148,8 @@ TInstr* TSModul::GetSelectionInstrument() {
     CollectSelected(this, selected);
     if (selected.empty()) return mpInstr;
     TInstr* instrument = selected[0]->mpInstr;
-    const bool same = std::all_of(selected.begin(), selected.end(), [=](TSModul* m) { return m->mpInstr == instrument; });
+    const bool same =
+        std::all_of(selected.begin(), selected.end(), [=](TSModul* m) { return m->mpInstr == instrument; });
     return same ? instrument : nullptr;
 }
 
@@ -165,8 +172,9 @@ void TSModul::PlaceNewView(int32_t kind) {
     const int32_t view = mpDescriptor->mPanelViewKind;
     if (!mpCtrlData || view == kNoPanelView || (view == kInstrumentView && mpEnsemble->IsAutomaticLayout())) return;
     for (int32_t panel = 1; panel <= (view == kInstrumentView ? 1 : 2); ++panel) {
-        TPoint origin{8, 27};    // below an instrument's header
-        if (const auto* frame = mpParent->mpCtrlData ? dynamic_cast<MacroViewData*>(mpParent->mpCtrlData->GetViewData(panel)) : nullptr)
+        TPoint origin{8, 27};  // below an instrument's header
+        if (const auto* frame =
+                mpParent->mpCtrlData ? dynamic_cast<MacroViewData*>(mpParent->mpCtrlData->GetViewData(panel)) : nullptr)
             origin = frame->GetFrameInset();
         const bool isClicked = kind == kAtOrigin && mpParent->mpCtrlData && mpParent->mpCtrlData->mInsertPoint.x >= 0;
         if (isClicked) origin = mpParent->mpCtrlData->mInsertPoint;
@@ -175,12 +183,15 @@ void TSModul::PlaceNewView(int32_t kind) {
 }
 
 void TSModul::DeleteWithViews(TSModul* child) {
-    if (child->mType != kVoiceSpreader) RunCommand(std::make_unique<RemoveFromVisibleViewsCommand>(child, true), nullptr);
+    if (child->mType != kVoiceSpreader)
+        RunCommand(std::make_unique<RemoveFromVisibleViewsCommand>(child, true), nullptr);
     ModulDeleteCommand::doDelete(mpEnsemble, child, false);
 }
 
 void TSModul::SetControlVisibility(bool visible, int32_t mask, bool skipInstruments) {
     for (int32_t i = 0; i < mNumChildren; ++i)
-        if (!skipInstruments || mppChild[i]->mType != kInstrument) mppChild[i]->SetControlVisibility(visible, mask, skipInstruments);
-    if (mpCtrlData && mType != kInstrument) mpEnsemble->mCommandManager->Execute(new CtrlViewDataVisibleCmd(this, mask, visible));
+        if (!skipInstruments || mppChild[i]->mType != kInstrument)
+            mppChild[i]->SetControlVisibility(visible, mask, skipInstruments);
+    if (mpCtrlData && mType != kInstrument)
+        mpEnsemble->mCommandManager->Execute(new CtrlViewDataVisibleCmd(this, mask, visible));
 }

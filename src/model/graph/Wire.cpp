@@ -91,7 +91,8 @@ bool TOutPort::AddWire(TInPort* destination, Wire* wire, int32_t index) {
     ++mNumWires;
 
     if (mpModule->mType == TSModul::kAudioIn) mpModule->mpEnsemble->mApp->SetInputChannelUsed(mSlot, true);
-    if (destination->mpModule->mpCtrlData) destination->mpModule->mpCtrlData->OnInputWired(destination->mHandlerId, true);
+    if (destination->mpModule->mpCtrlData)
+        destination->mpModule->mpCtrlData->OnInputWired(destination->mHandlerId, true);
     return true;
 }
 
@@ -104,8 +105,10 @@ void TOutPort::RemoveWireTo(TInPort* destination) {
     mppWire[mNumWires] = nullptr;
     mppDest[mNumWires] = nullptr;
 
-    if (mpModule->mType == TSModul::kAudioIn && !mNumWires) mpModule->mpEnsemble->mApp->SetInputChannelUsed(mSlot, false);
-    if (destination->mpModule->mpCtrlData) destination->mpModule->mpCtrlData->OnInputWired(destination->mHandlerId, false);
+    if (mpModule->mType == TSModul::kAudioIn && !mNumWires)
+        mpModule->mpEnsemble->mApp->SetInputChannelUsed(mSlot, false);
+    if (destination->mpModule->mpCtrlData)
+        destination->mpModule->mpCtrlData->OnInputWired(destination->mHandlerId, false);
 }
 
 void TInPort::Disconnect() {
@@ -149,7 +152,7 @@ bool TInPort::Connect(TOutPort* source, bool undo) {
 
 bool TInPort::ConnectNoGroup(TOutPort* source, bool undo) {
     CommandManager* manager = undo ? mpModule->mpEnsemble->mCommandManager : nullptr;
-    if (mpWire && mpSource != source && !HasRoom(*source)) return false;    // the old wire stays
+    if (mpWire && mpSource != source && !HasRoom(*source)) return false;  // the old wire stays
     if (mpWire) RemoveWire(this, mpSource, undo, true);
     RunCommand(std::make_unique<Wire::WireCreateCommand>(new Wire(this, source)), manager);
     if (!mpWire) return false;
@@ -167,7 +170,7 @@ void RemoveWire(TInPort* input, TOutPort* output, bool undo, bool keepBlock) {
     if (!input->mpWire) return;
     CommandManager* manager = undo ? input->mpModule->mpEnsemble->mCommandManager : nullptr;
     RunCommand(std::make_unique<Wire::WireDeleteCommand>(input->mpWire), manager);
-    input->UpdateFeedingConnections(manager);    // in the same step of the history as the wire
+    input->UpdateFeedingConnections(manager);  // in the same step of the history as the wire
     if (!keepBlock && !KeepsUnwiredPorts(input->mpModule)) input->mpModule->OnInputUnwired(input, undo);
     if (!KeepsUnwiredPorts(output->mpModule)) output->mpModule->OnOutputUnwired(output, undo);
 }
@@ -175,14 +178,17 @@ void RemoveWire(TInPort* input, TOutPort* output, bool undo, bool keepBlock) {
 // ---- Commands
 
 Wire::WireCreateCommand::WireCreateCommand(Wire* wire)
-    : BaseCommand("New Wire", kUpdateProperties | kUpdateWires), mpIn(wire->mpDest), mpOut(wire->mpSource), mpWire(wire) {
+    : BaseCommand("New Wire", kUpdateProperties | kUpdateWires),
+      mpIn(wire->mpDest),
+      mpOut(wire->mpSource),
+      mpWire(wire) {
     if (mpIn->mpWire != wire) return;
-    mpWire = nullptr;    // linked: it belongs to its ports
+    mpWire = nullptr;  // linked: it belongs to its ports
     mOwnsWire = false;
 }
 
 void Wire::WireCreateCommand::Do() {
-    if (!mpWire || !mpWire->Link(mIndex)) return;    // a full output takes no wire; the command keeps it
+    if (!mpWire || !mpWire->Link(mIndex)) return;  // a full output takes no wire; the command keeps it
     mpIn->mpModule->mpEnsemble->mWireEdits.push_back({mpIn, mpOut});
     const TSModul* structure = mpIn->mpModule->mpParent;
     mpIn->mSourceChild = structure ? structure->IndexOfChild(mpOut->mpModule) : -1;
@@ -199,7 +205,7 @@ void Wire::WireCreateCommand::Undo() {
     mpWire = mpIn->mpWire;
     mpIn->mpModule->mpEnsemble->mWireEdits.push_back({mpIn, mpOut});
     for (int32_t i = mpWire->mpFeedingList.Count() - 1; i >= 0; --i) {
-        if (i >= mpWire->mpFeedingList.Count()) continue;    // dropping one may drop others
+        if (i >= mpWire->mpFeedingList.Count()) continue;  // dropping one may drop others
         TInPort* target = mpWire->mpFeedingList[i]->mpTarget;
         target->MarkWireForRebind();
         target->DropFeedingConnection();

@@ -10,7 +10,7 @@ public:
     Wire(TInPort* destination, TOutPort* source);
     ~Wire();
 
-    bool Link(int32_t index);    // false when the output is full
+    bool Link(int32_t index);  // false when the output is full
     void RecordCreation();
     void MarkFeedingForRebind();
     TOutPort* GetFirstFeedingOutput() const;
@@ -23,7 +23,7 @@ public:
 
     TInPort* mpDest;
     TOutPort* mpSource;
-    PointerArray<FeedingWireConnection> mpFeedingList;    // the connections whose path runs through it
+    PointerArray<FeedingWireConnection> mpFeedingList;  // the connections whose path runs through it
     WireView* mpView = nullptr;
     uint8_t mHighlighted = 0;
 
@@ -39,7 +39,7 @@ public:
         TOutPort* mpOut;
         Wire* mpWire;
         bool mOwnsWire = true;
-        int32_t mIndex = -1;    // among the output's wires
+        int32_t mIndex = -1;  // among the output's wires
     };
     class WireDeleteCommand : public WireCreateCommand {
     public:

@@ -16,7 +16,7 @@ public:
         kUpdateSnapshotModules = 16,
         kUpdateSnapValueModules = 32,
         kUpdateMapEditor = 64,
-        kUpdateWires = 128,    // the ensemble knows which, and compiles no more than it must
+        kUpdateWires = 128,  // the ensemble knows which, and compiles no more than it must
     };
     enum GroupMark : int32_t { kAlone, kInside, kGroupBegin, kGroupEnd };
     enum State : int32_t { kCreated, kRecorded, kDone, kUndone, kDiscarded };
@@ -26,10 +26,10 @@ public:
     BaseCommand(const BaseCommand&) = delete;
     BaseCommand& operator=(const BaseCommand&) = delete;
 
-    virtual void Do() = 0;    // also redoes
+    virtual void Do() = 0;  // also redoes
     virtual void Undo() = 0;
-    virtual void Prepare() {}    // once, before the first Do
-    virtual void Discard() {}    // once, when it leaves the history: deletes what only the command still holds
+    virtual void Prepare() {}  // once, before the first Do
+    virtual void Discard() {}  // once, when it leaves the history: deletes what only the command still holds
     virtual const std::string& GetDoErrorText() const { return mDoErrorText; }
     virtual const std::string& GetUndoErrorText() const { return mUndoErrorText; }
     virtual const std::string& GetName() const { return mName; }
@@ -39,7 +39,7 @@ public:
     int32_t mGroupMark = kAlone;
     int32_t mState = kCreated;
     uint32_t mUpdateFlags;
-    bool mSavedMark = false;    // the ensemble was saved right after this command
+    bool mSavedMark = false;  // the ensemble was saved right after this command
 
 protected:
     std::string mName, mDoErrorText, mUndoErrorText;

@@ -112,8 +112,8 @@ bool CommandManager::TakeBack(BaseCommand* command, bool recorded) {
         FlagScope undoing(mUndoing);
         command->Undo();
     } catch (const std::bad_alloc&) {
-        const std::string text = "Fatal error !!!\n Couldn't rollback command : " + command->GetName() +
-                                 "\n Please restart Kalvoro !";
+        const std::string text =
+            "Fatal error !!!\n Couldn't rollback command : " + command->GetName() + "\n Please restart Kalvoro !";
         ShowMessageBox(text.c_str());
     }
     command->mState = BaseCommand::kUndone;
@@ -191,7 +191,7 @@ void CommandManager::BeginGroup(const std::string& name) {
 
 void CommandManager::EndGroup() {
     if (mGroupDepth == 0 || --mGroupDepth != 0) return;
-    if (mGroupState == kNoGroup) return;    // nothing was recorded
+    if (mGroupState == kNoGroup) return;  // nothing was recorded
     RunUpdates();
     mGroupState = kGroupClosing;
     mOpenGroupBegin = nullptr;

@@ -14,12 +14,12 @@ public:
     explicit CommandManager(TEnsemble* ensemble);
     ~CommandManager();
 
-    void Execute(BaseCommand* command);     // takes it over; throws BadDoCmdException
-    void Register(BaseCommand* command);    // an edit that has happened already; throws BadInitCmdException
+    void Execute(BaseCommand* command);   // takes it over; throws BadDoCmdException
+    void Register(BaseCommand* command);  // an edit that has happened already; throws BadInitCmdException
     void BeginGroup(const std::string& name);
     void EndGroup();
     void EndGroupRenamed(const std::string& name);
-    void Rollback();    // undoes what the open group has done
+    void Rollback();  // undoes what the open group has done
 
     void Undo();
     void Redo();
@@ -35,7 +35,7 @@ public:
     void MarkSaved();
 
     int32_t GetHistoryLimit() const { return mHistoryLimit; }
-    void SetHistoryLimit(int32_t n);    // clears the history
+    void SetHistoryLimit(int32_t n);  // clears the history
     void ClearHistory();
     void DiscardAll();
     void ClearUndoList();
@@ -51,11 +51,11 @@ public:
     int32_t mHistoryLimit = 10;
     int32_t mGroupCount = 0;
     uint32_t mPendingUpdates = 0;
-    std::list<BaseCommand*> mUndoList;    // oldest first
-    std::list<BaseCommand*> mRedoList;    // the last is redone first
+    std::list<BaseCommand*> mUndoList;  // oldest first
+    std::list<BaseCommand*> mRedoList;  // the last is redone first
     int32_t mGroupState = 0;
     BaseCommand* mOpenGroupBegin = nullptr;
-    bool mBaseIsSaved = true;    // whether the file holds the state below the oldest command
+    bool mBaseIsSaved = true;  // whether the file holds the state below the oldest command
 
 private:
     bool IsRecording() const;

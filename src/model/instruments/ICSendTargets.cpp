@@ -15,7 +15,8 @@ static bool ComesBefore(const std::string& a, const std::string& b) {
 bool CompareICSendTargets(const ICSendTarget& a, const ICSendTarget& b) { return ComesBefore(a.label, b.label); }
 bool CompareModulesByName(const TSModul* a, const TSModul* b) { return ComesBefore(a->mName.Text(), b->mName.Text()); }
 
-void CollectICSendTargets(std::vector<ICSendTarget>& list, TSModul* const* modules, int32_t count, const std::string& prefix) {
+void CollectICSendTargets(std::vector<ICSendTarget>& list, TSModul* const* modules, int32_t count,
+                          const std::string& prefix) {
     for (int32_t i = 0; i < count; ++i) {
         const TSModul& module = *modules[i];
         const std::string label = prefix + module.mName.Text();

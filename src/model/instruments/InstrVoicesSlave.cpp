@@ -13,7 +13,9 @@
 class InstrVoicesSlave::SetMasterInstrCommand : public BaseCommand {
 public:
     SetMasterInstrCommand(InstrVoicesSlave* record, TInstr* master)
-        : BaseCommand("Set Voice Slave To"), mRecord(record), mOther(master),
+        : BaseCommand("Set Voice Slave To"),
+          mRecord(record),
+          mOther(master),
           mPlace(master ? master->mVoicesSlave->mSlaves.Count() : 0) {}
     void Do() override {
         TInstr* const old = mRecord->mpMaster;
@@ -40,7 +42,8 @@ private:
 };
 
 void InstrVoicesSlave::SetMaster(TInstr* master, bool undo) {
-    RunCommand(std::make_unique<SetMasterInstrCommand>(this, master), undo ? mpInstr->mEnsemble->mCommandManager : nullptr);
+    RunCommand(std::make_unique<SetMasterInstrCommand>(this, master),
+               undo ? mpInstr->mEnsemble->mCommandManager : nullptr);
 }
 
 void InstrVoicesSlave::CopyVoiceSettings() {
@@ -64,7 +67,7 @@ void InstrVoicesSlave::TakeOverSettings(const TInstr& master) {
         manager->Execute(new SetMinUnisonUndoCmd(mpInstr, to.mMinUnison, from.mMinUnison));
     if (master.mLockVoices != mpInstr->mLockVoices)
         manager->Execute(new SetLockVoicesCmd(mpInstr, mpInstr->mLockVoices, master.mLockVoices));
-    if (mpInstr->mModule->mFlags & TSModul::kVoiceReduction)    // voices go with the master's
+    if (mpInstr->mModule->mFlags & TSModul::kVoiceReduction)  // voices go with the master's
         manager->Execute(new SetAutoVoiceReductionCmd(mpInstr->mModule, false));
     if (from.mAssignMode != to.mAssignMode)
         manager->Execute(new SetVoiceAssignCmd(mpInstr, to.mAssignMode, from.mAssignMode));

@@ -37,6 +37,6 @@ private:
     void TakeOverSettings(const TInstr& master);
 };
 
-bool IsMasterOf(const TInstr* master, const TInstr* instrument);    // directly or through others
+bool IsMasterOf(const TInstr* master, const TInstr* instrument);  // directly or through others
 void DetachVoiceSlaves(TInstr* instrument, bool undo);
-void SyncVoiceCounts(TInstr* master, bool undo);    // every slave below gets its master's number of voices
+void SyncVoiceCounts(TInstr* master, bool undo);  // every slave below gets its master's number of voices

@@ -4,6 +4,12 @@
 
 // The kind of a MIDI message: the high half of its status byte, less 8.
 enum MidiKind : int32_t {
-    kMidiNoteOff, kMidiNoteOn, kMidiPolyPressure, kMidiController, kMidiProgramChange, kMidiChannelPressure, kMidiPitchBend,
+    kMidiNoteOff,
+    kMidiNoteOn,
+    kMidiPolyPressure,
+    kMidiController,
+    kMidiProgramChange,
+    kMidiChannelPressure,
+    kMidiPitchBend,
     kMidiSystem,
 };

@@ -27,13 +27,13 @@ protected:
     bool mOn;
 };
 
-#define MODULE_SWITCH_CMD(Class, label)                                                     \
-    class Class : public ModuleSwitchCmd {                                                  \
-    public:                                                                                 \
-        Class(TSModul* module, bool on) : ModuleSwitchCmd(label, module, on) {}             \
-                                                                                            \
-    protected:                                                                              \
-        void Apply(bool on) override;                                                       \
+#define MODULE_SWITCH_CMD(Class, label)                                         \
+    class Class : public ModuleSwitchCmd {                                      \
+    public:                                                                     \
+        Class(TSModul* module, bool on) : ModuleSwitchCmd(label, module, on) {} \
+                                                                                \
+    protected:                                                                  \
+        void Apply(bool on) override;                                           \
     }
 
 MODULE_SWITCH_CMD(SetIncrementalCmd, "Incremental");

@@ -22,7 +22,7 @@ protected:
     void RemoveAt() { mItem = mArray->RemoveAt(mIndex); }
 
     PointerArray<T>* mArray;
-    T* mItem;    // held while it is not in the array
+    T* mItem;  // held while it is not in the array
     int32_t mIndex;
 };
 

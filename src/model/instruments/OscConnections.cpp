@@ -58,7 +58,8 @@ void TEnsCom::AddOscSource(TSModul* module, const std::string& address) {
 
 void TEnsCom::RemoveOscSource(TSModul* module, const std::string& address) {
     std::lock_guard lock(oscLock);
-    if (const auto found = oscAddressMap.find(address); found != oscAddressMap.end()) found->second->RemoveModule(module);
+    if (const auto found = oscAddressMap.find(address); found != oscAddressMap.end())
+        found->second->RemoveModule(module);
 }
 
 void TEnsCom::FindOscConnectionsOfModule(const TSModul* module, std::vector<OscConnection*>& list) const {

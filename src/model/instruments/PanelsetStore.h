@@ -12,12 +12,12 @@
 // automatic layout, else the view's corner in pixels.
 struct PanelsetEntry {
     int32_t x = 0, y = 0;
-    int32_t panelWord = 1;    // 1 or 2, with the top bit while the view is minimised
+    int32_t panelWord = 1;  // 1 or 2, with the top bit while the view is minimised
 };
 
 // A layout of the ensemble's panel. Instruments without an entry are hidden.
 struct Panelset {
-    std::map<int32_t, PanelsetEntry> entries;    // by module id
+    std::map<int32_t, PanelsetEntry> entries;  // by module id
     std::string name;
     int32_t number = -1;
     bool automaticLayout = false;
@@ -32,8 +32,8 @@ class PanelsetStore {
 public:
     explicit PanelsetStore(TEnsemble* ensemble) : mEnsemble(ensemble) {}
 
-    int32_t CreatePanelset(const std::string& name);    // its number
-    void DeletePanelset(int32_t slot);                  // leaves the slot empty until Compact
+    int32_t CreatePanelset(const std::string& name);  // its number
+    void DeletePanelset(int32_t slot);                // leaves the slot empty until Compact
     void RenamePanelset(int32_t slot, const std::string& name);
     void StorePanelset(int32_t slot);
     void RecallPanelset(int32_t slot);
@@ -43,13 +43,13 @@ public:
 
     Panelset* GetPanelset(int32_t slot) const;
     std::vector<Panelset*> CollectPanelsets() const;
-    int32_t GetPanelsetNumber(int32_t n) const;    // of the n-th existing set; -1 none
+    int32_t GetPanelsetNumber(int32_t n) const;  // of the n-th existing set; -1 none
     int32_t GetCurrent() const { return mCurrent; }
     bool IsDirty() const { return mDirty; }
     void SetDirty() { mDirty = true; }
     void Compact();
     void Clear();
-    void Reset();    // for the next document
+    void Reset();  // for the next document
 
     void Read(TInOut& stream);
     void Write(TInOut& stream) const;
@@ -63,5 +63,5 @@ private:
     std::unique_ptr<Panelset> mSoloBackup;
     int32_t mCurrent = -1;
     int32_t mRecallDepth = 0;
-    bool mDirty = true;    // the panel differs from the set that was recalled last
+    bool mDirty = true;  // the panel differs from the set that was recalled last
 };

@@ -60,7 +60,8 @@ protected:
 
 class TEnsCom::RemoveLearningCommand : public AddLearningCommand {
 public:
-    RemoveLearningCommand(TEnsCom* links, TSrcVar* parameter) : AddLearningCommand(links, parameter, "Remove Learning") {}
+    RemoveLearningCommand(TEnsCom* links, TSrcVar* parameter)
+        : AddLearningCommand(links, parameter, "Remove Learning") {}
     void Do() override {
         mEntry.PointAtFirst();
         mRemoved = mEntry.Remove();
@@ -88,7 +89,8 @@ void TEnsCom::RegisterSender(TSrcVar* parameter) {
 }
 
 void TEnsCom::RegisterReceiver(TSrcVar* parameter) {
-    (parameter->module->mType == TSModul::kInstrument ? instrumentReceiverList : receiverList).push_back(parameter->receiver);
+    (parameter->module->mType == TSModul::kInstrument ? instrumentReceiverList : receiverList)
+        .push_back(parameter->receiver);
 }
 
 void TEnsCom::RebuildConnections(bool undo) {
@@ -126,7 +128,8 @@ void ConnectInstrumentSends(TEnsemble* ensemble) {
         if (!from->mpInstr->mLegacySendFlag) continue;
         from->mpInstr->mMidiOutActive = 0;
         for (TSModul* to : modules)
-            if (to->mpInstr->mReceiveChannel == from->mpInstr->mSendChannel) ConnectParams(from->mpParamX, to->mpParamX, false);
+            if (to->mpInstr->mReceiveChannel == from->mpInstr->mSendChannel)
+                ConnectParams(from->mpParamX, to->mpParamX, false);
     }
     for (TSModul* module : modules) module->mpInstr->mLegacySendFlag = 0;
 }

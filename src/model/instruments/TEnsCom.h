@@ -18,12 +18,12 @@ public:
     static constexpr int32_t kMaxModules = 16;
 
     OscConnection(int32_t kind, std::string address) : mKind(kind), mAddress(std::move(address)) {}
-    bool AddModule(TSModul* module);    // false when 16 follow it already
+    bool AddModule(TSModul* module);  // false when 16 follow it already
     void RemoveModule(const TSModul* module);
     bool HasModule(const TSModul* module) const;
     const std::string& GetAddress() const { return mAddress; }
 
-    int32_t mKind;    // number of arguments
+    int32_t mKind;  // number of arguments
     TSModul* mModules[kMaxModules] = {};
     int32_t mCount = 0;
     std::string mAddress;
@@ -43,16 +43,17 @@ public:
 
     TSrcVar* mParameter;
     bool mActive = false;
-    std::vector<TStr> mPending;    // names of targets that OSC doesn't know yet
+    std::vector<TStr> mPending;  // names of targets that OSC doesn't know yet
     OscTarget* mTargets[kMaxTargets] = {};
     int32_t mCount = 0;
 };
 
 // Where OSC keeps its peers. OSC networking sets it; without one, lists keep the names that files hold.
 struct OscTargetSource {
-    OscTarget* (*find)(TEnsemble* ensemble, const TStr& identifier) = nullptr;    // made when it isn't there
+    OscTarget* (*find)(TEnsemble* ensemble, const TStr& identifier) = nullptr;  // made when it isn't there
     TStr (*identifier)(const OscTarget* target) = nullptr;
-    void (*send)(OscTarget* target, const TSrcVar& parameter, const float* values, int32_t count, EventContext ctx) = nullptr;
+    void (*send)(OscTarget* target, const TSrcVar& parameter, const float* values, int32_t count,
+                 EventContext ctx) = nullptr;
 };
 extern OscTargetSource gOscTargets;
 
@@ -69,7 +70,7 @@ public:
     void RegisterReceiver(TSrcVar* parameter);
     void RebuildConnections(bool undo);
     void ClearConnectionLists();
-    void ForgetParameter(const TSrcVar* parameter);    // it is about to go
+    void ForgetParameter(const TSrcVar* parameter);  // it is about to go
     void ForgetModule(const TSModul* module);
 
     void StartLearning(TSrcVar* parameter, bool asSource, bool undo);
@@ -79,7 +80,7 @@ public:
     bool IsLearnTarget(const TSrcVar* parameter) const;
     bool ConnectLearned(TSrcVar* parameter);
 
-    bool AddMorphInstrument(TSModul* module);    // false when 32 glide already
+    bool AddMorphInstrument(TSModul* module);  // false when 32 glide already
     void RemoveMorphInstrument(TSModul* module);
     void ClearMorphInstruments();
 
@@ -98,7 +99,7 @@ public:
     int32_t numOscRecords = 0;
     std::vector<SrcVarConnection*> senderList, instrumentSenderList, receiverList, instrumentReceiverList;
     std::map<std::string, OscConnection*> oscAddressMap;
-    std::mutex oscLock;        // around the records and the map; the audio thread only tries it
+    std::mutex oscLock;  // around the records and the map; the audio thread only tries it
     int32_t learnMode = kNotLearning;
     std::vector<TSrcVar*> learnList;
 

@@ -29,7 +29,7 @@
 
 namespace {
 
-constexpr int32_t kIdlePeriod = 40;     // milliseconds
+constexpr int32_t kIdlePeriod = 40;  // milliseconds
 constexpr int32_t kIdleOrderKey = 5;
 constexpr int32_t kOverloadText = 20007;
 
@@ -78,12 +78,12 @@ TEnsemble::~TEnsemble() {
     GlobalSettings().WriteInt("UndoMax", mCommandManager->GetHistoryLimit());
     GlobalSettings().WriteInt("QWERTYMidi", mQwertyMidi);
     GlobalSettings().WriteBool("OldSpacebarBehaviour", mOldSpacebarBehaviour);
-    delete mRoot;    // its parameters still use the two below
+    delete mRoot;  // its parameters still use the two below
     mRoot = nullptr;
     delete mCommandManager;
     delete mEnsCom;
     delete mPanelsetStore;
-    while (!tables.empty()) delete tables.front();    // what undo and the clipboard kept
+    while (!tables.empty()) delete tables.front();  // what undo and the clipboard kept
     delete mMidiFilePlayer;
     delete mPreviewDeck;
     delete mPlayDeck;
@@ -187,7 +187,7 @@ void TEnsemble::SetSampleRate(int32_t rate, bool apply) {
     if (apply)
         ApplySampleRate();
     else
-        mApp->SetDeviceSampleRate(rate);    // comes back with apply when the device runs at that rate
+        mApp->SetDeviceSampleRate(rate);  // comes back with apply when the device runs at that rate
     if (mRoot && mRoot->mpInstr) mApp->RefreshProperties(mRoot);
 }
 
@@ -294,7 +294,7 @@ void TEnsemble::PasteFromClipboard(TSModul* structure, bool trim) {
 void TEnsemble::StepMorphs() {
     TEnsCom& links = *mEnsCom;
     for (int32_t i = links.numMorphInstruments - 1; i >= 0; --i) {
-        if (i >= links.numMorphInstruments) continue;    // what a step sends may end other morphs
+        if (i >= links.numMorphInstruments) continue;  // what a step sends may end other morphs
         TSModul* module = links.morphInstruments[i];
         module->mpInstr->StepMorph(true, kAudioContext);
         if (module->mpInstr->mMorphStep == 0) links.RemoveMorphInstrument(module);

@@ -26,7 +26,7 @@ struct RetiredRuntimeRecord {
 
     ModuleRuntimeRecord* mpRecord;
     TSModul* mpModule;
-    TDelayBuffer* mpDelay;    // goes with the record; null for modules without
+    TDelayBuffer* mpDelay;  // goes with the record; null for modules without
     bool mReleased = false;
     void TransferRuntimeState();
 };
@@ -48,7 +48,7 @@ public:
     uint8_t mClearing = 0;
     int32_t mTimerId = 0, mIdleTicks = 0;
 
-    void Clear();    // for the next document
+    void Clear();  // for the next document
     bool HandleEvent(int event, void* data) override;
     void StartIdleTimer(int32_t ms);
     void StopIdleTimer();
@@ -60,12 +60,12 @@ public:
     // ---- Settings and state
     int32_t mSampleRate = 44100;
     int32_t mProtected = 0, mAutomaticLayout = 1;
-    int32_t mSwitchReceiveSources = 0;    // Switch and Receive keep all their sources running
-    int32_t mLegacyModeOff = 0;           // 1 means that legacy mode is off
+    int32_t mSwitchReceiveSources = 0;  // Switch and Receive keep all their sources running
+    int32_t mLegacyModeOff = 0;         // 1 means that legacy mode is off
     uint8_t mModifiedOutsideHistory = 0, mModifiedUnannounced = 0;
     float mStoredValues[kNumSnapSlots];
     int32_t mReservedA = 0, mReservedB = 0;
-    int32_t mTempoBySnapshot = 0;         // "Set BPM by Snapshot"
+    int32_t mTempoBySnapshot = 0;  // "Set BPM by Snapshot"
     uint8_t mOldSpacebarBehaviour = 0;
 
     void SetSampleRate(int32_t rate, bool apply);
@@ -88,7 +88,7 @@ public:
     bool CanRedo() const;
     bool IsUndoRedoActive() const { return mUndoRedoActive; }
     int32_t GetHistoryLimit() const;
-    void SetHistoryLimit(int32_t n);    // clears the history
+    void SetHistoryLimit(int32_t n);  // clears the history
     void SetSelectedToDefault();
 
     // ---- Module updates
@@ -100,12 +100,12 @@ public:
         TInPort* input;
         TOutPort* output;
     };
-    std::vector<WireEdit> mWireEdits;           // since the last update
-    std::vector<TSModul*> mRewiredModules;      // all that the next update has to take over; empty: everything
-    bool mRewiredEvents = false;                // their new listeners have to hear the present values
+    std::vector<WireEdit> mWireEdits;       // since the last update
+    std::vector<TSModul*> mRewiredModules;  // all that the next update has to take over; empty: everything
+    bool mRewiredEvents = false;            // their new listeners have to hear the present values
     void ApplyRewiring(EventContext ctx);
     void UpdateAfterWires();
-    bool UpdateLocally(const std::vector<WireEdit>& edits);    // false: it takes a whole update
+    bool UpdateLocally(const std::vector<WireEdit>& edits);  // false: it takes a whole update
     bool CanUpdateLocally(const std::vector<WireEdit>& edits) const;
     void RebuildAndRestartAudio();
     void RequestModuleUpdate();
@@ -120,10 +120,10 @@ public:
     std::list<RetiredRuntimeRecord> mRetiredRecords;
     OrderedSinkModArray mSinkModules;
     OrderedModArray mReachedModules, mReachedDisplays, mReachedOthers;
-    std::vector<TInPort*> mPendingPorts;    // inputs whose queues wait
-    int32_t mReplayDepth = 0;               // triggers are ignored meanwhile
+    std::vector<TInPort*> mPendingPorts;  // inputs whose queues wait
+    int32_t mReplayDepth = 0;             // triggers are ignored meanwhile
     std::atomic<TSModul*> mEventLoopModule{nullptr};
-    int32_t mNestedDeliveries[kNumEventContexts] = {};    // running ones that found their destination busy
+    int32_t mNestedDeliveries[kNumEventContexts] = {};  // running ones that found their destination busy
     TOutPort* mSoloSource[2] = {};
     TSModul* mAudioInModule = nullptr;
     TSModul* mAudioOutModule = nullptr;
@@ -137,7 +137,7 @@ public:
 
     // ---- Files
     int32_t mModuleStreamState = 0;
-    int32_t mLoadState = 0;    // 1 reading, 2 an update is due
+    int32_t mLoadState = 0;  // 1 reading, 2 an update is due
     int32_t mNextModuleId = 0, mCopyCounter = 0;
     int32_t mParamIdCounter[2] = {};
     // Inputs of old files with several sources, each a child of the input's structure and its output.
@@ -147,10 +147,10 @@ public:
     };
     std::vector<MergeFixup> mMergeFixups;
 
-    static uint32_t ReadVersionWord(TInOut& stream);    // where the record starts; throws unless it can be read here
+    static uint32_t ReadVersionWord(TInOut& stream);  // where the record starts; throws unless it can be read here
     void ReadEnsembleRecord(TInOut& stream);
     void WriteEnsembleRecord(TInOut& stream);
-    std::vector<TSModul*> mStepFilterFixups, mValueFixups;    // see model/files/LoadFixups.h
+    std::vector<TSModul*> mStepFilterFixups, mValueFixups;  // see model/files/LoadFixups.h
     void DropLoadFixups();
     bool ConfirmSampleMapStorage(TSModul* module);
     void BeginModuleStream() { mModuleStreamState = 1; }
@@ -166,7 +166,7 @@ public:
 
     // ---- Clipboard and paste
     MemoryFile* mClipboardFile = nullptr;
-    uint8_t mClipboardValid = 0;    // only instruments in it
+    uint8_t mClipboardValid = 0;  // only instruments in it
     TSModul* mPasteTarget = nullptr;
     uint8_t mPasteSameStructure = 0, mPasteSameInstrument = 0;
     int32_t mPasteCount = 0, mCopying = 0;
@@ -182,14 +182,14 @@ public:
     struct MidiMessage {
         int32_t d1 = -1, d2 = -1, channel = -1;
     };
-    int32_t mMidiOutPorts[32];    // -1 free
+    int32_t mMidiOutPorts[32];  // -1 free
     int32_t mNumMidiOutPorts = 0;
     std::atomic<uint8_t> mMidiInActivity{0}, mMidiOutActivity{0}, mProgramChangeIn{0}, mProgramChangeOut{0};
     MidiMessage mLastInMessage, mLastInternalController;
     int32_t mChannelInstrCount[16] = {};
-    TInstr** mChannelInstr[16] = {};    // 32 places, at most 31 taken
+    TInstr** mChannelInstr[16] = {};  // 32 places, at most 31 taken
     int32_t mMidiLearn = 0;
-    struct LearnRequest {    // what the audio thread has heard; the next idle tick assigns it
+    struct LearnRequest {  // what the audio thread has heard; the next idle tick assigns it
         TInstr* instrument = nullptr;
         int32_t kind = 0, number = 0;
         bool relative = false;
@@ -201,15 +201,15 @@ public:
         int32_t bank = 0, slot = 0;
     } mStoreRequest;
     std::atomic<uint8_t> mStoreRequested{0};
-    void RequestStore(const StoreRequest& request);    // dropped while another one waits
+    void RequestStore(const StoreRequest& request);  // dropped while another one waits
     void ApplyStore(const StoreRequest& request);
-    int32_t mQwertyMidi = 0;            // 0 off, 1-16 a channel, 17 all
-    int16_t mQwertyNotes[256];          // per key the note that it started, -1 none
+    int32_t mQwertyMidi = 0;    // 0 off, 1-16 a channel, 17 all
+    int16_t mQwertyNotes[256];  // per key the note that it started, -1 none
     TMFPlayer* mMidiFilePlayer = nullptr;
 
     void DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx);
     void HandleSystemMessage(int32_t subtype, int32_t d1, int32_t d2, EventContext ctx);
-    void SendMidiMessage(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2);    // port -1: all
+    void SendMidiMessage(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2);  // port -1: all
     void SendMidiRealtime(int32_t port, int32_t status);
     void SendMidiSongPosition(int32_t port, float clocks);
     void SendMidiNoteOff(int32_t port, int32_t channel, int32_t note, int32_t velocity);
@@ -235,9 +235,9 @@ public:
     bool CaptureMidiLearnExternal(TInstr* instrument, int32_t kind, int32_t channel, int32_t d1, int32_t d2);
     int32_t GetQwertyMidi() const { return mQwertyMidi; }
     void SetQwertyMidi(int32_t mode);
-    bool HandleQwertyKey(const ZA::UIA::KeyEventData& key, bool down);    // true when it was a note
+    bool HandleQwertyKey(const ZA::UIA::KeyEventData& key, bool down);  // true when it was a note
     void DispatchQwertyMidi(int32_t note, int32_t velocity);
-    void ReleaseQwertyNotes();    // the window lost the focus
+    void ReleaseQwertyNotes();  // the window lost the focus
     int32_t GetMidiFileLoaded() const;
     int32_t GetMidiFileState() const;
 
@@ -256,7 +256,7 @@ public:
     void SwapAutomationOrder(TInstr* a, TInstr* b);
     void MoveAutomationInstrumentUp(TInstr* instrument, bool undo);
     void MoveAutomationInstrumentDown(TInstr* instrument, bool undo);
-    TInstr* FindAutomationInstrument(int32_t& id) const;    // id becomes the instrument's own
+    TInstr* FindAutomationInstrument(int32_t& id) const;  // id becomes the instrument's own
     TSrcVar* FindAutomationParam(int32_t id) const;
     float GetAutomationValue(int32_t id) const;
     void SetAutomationValue(int32_t id, float value);
@@ -286,7 +286,7 @@ public:
     TRecordDeck* mRecordDeck = nullptr;
     TPreviewPlayDeck* mPreviewDeck = nullptr;
     TStr mRecordFileName, mPlayFileName;
-    std::vector<TAudioFileBuf*> mSampleBuffers;    // one for each sound file that its samplers use
+    std::vector<TAudioFileBuf*> mSampleBuffers;  // one for each sound file that its samplers use
     std::vector<TRealArray*> tables;
     TRealArray* tableUndoOwner = nullptr;
     TRealArray* tableUndoCopy = nullptr;

@@ -25,7 +25,8 @@ auto Find(List& list, const TInstr* instrument) {
 int32_t TEnsemble::GetAutomationIdCount() {
     if (mAutomationIdCount < 0) {
         mAutomationIdCount = 0;
-        for (const AutomationRange& range : mAutomationList) mAutomationIdCount = std::max(mAutomationIdCount, End(range));
+        for (const AutomationRange& range : mAutomationList)
+            mAutomationIdCount = std::max(mAutomationIdCount, End(range));
     }
     return mAutomationIdCount;
 }
@@ -34,10 +35,11 @@ void TEnsemble::AddToAutomationOrder(TInstr* instrument) {
     if (instrument->mModule->IsEnsembleRoot() || Find(mAutomationList, instrument) != mAutomationList.end()) return;
     mAutomationIdCount = -1;
     const int32_t base = instrument->mAutomationBase;
-    const auto next = std::find_if(mAutomationList.begin(), mAutomationList.end(), [=](auto& r) { return r.base >= base; });
+    const auto next =
+        std::find_if(mAutomationList.begin(), mAutomationList.end(), [=](auto& r) { return r.base >= base; });
     const bool overlaps = (next != mAutomationList.end() && next->base < base + instrument->mMaxAutomationId) ||
                           (next != mAutomationList.begin() && End(*std::prev(next)) > base);
-    if (base >= 0 && mUndoRedoActive) {    // it comes back: the host finds every parameter where it was
+    if (base >= 0 && mUndoRedoActive) {  // it comes back: the host finds every parameter where it was
         for (auto it = mAutomationList.insert(next, {base, instrument}); ++it != mAutomationList.end();) {
             it->base += instrument->mMaxAutomationId;
             it->instrument->SetAutomationBase(it->base);

@@ -66,8 +66,9 @@ void TEnsemble::ApplyStore(const StoreRequest& request) {
 void TEnsemble::ReportEventLoop(TSModul* module) {
     std::string place = module->mName.Text() + "\nType of Module: " + module->GetTypeName().Text() + "\n";
     if (module->IsCoreCell() && module->mpParent && !module->mpParent->mNoEventLoops)
-        place += "\n!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!\nIn the Parent-Structure, the Event Loop Property is enabled,\n"
-                 "but Core Cells are never allowed to perform inside an Event Loop\n!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!\n";
+        place +=
+            "\n!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!\nIn the Parent-Structure, the Event Loop Property is enabled,\n"
+            "but Core Cells are never allowed to perform inside an Event Loop\n!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!\n";
     place += "\nShow this Module in Structure?";
     for (const TSModul* above = module->mpParent; above; above = above->mpParent)
         place = above->mName.Text() + "\n    " + place;

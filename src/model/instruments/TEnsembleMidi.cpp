@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int32_t kNumChannels = 16;
-constexpr int32_t kChannelPlaces = 32;    // the last stays empty
+constexpr int32_t kChannelPlaces = 32;  // the last stays empty
 
 enum SystemMessage : int32_t { kSongPosition = 2, kClock = 8, kStart = 10, kContinue = 11, kStop = 12 };
 enum DeckTrigger : int32_t { kByNote = 2 };
@@ -32,10 +32,18 @@ bool LooksRelative(int32_t value, int32_t previous) {
 // Two octaves and a half on the two rows of letters with the digits and signs between them; -1 for other keys.
 int32_t NoteOfKey(int32_t key) {
     using namespace ZA::UIA;
-    static constexpr int32_t kLower[] = {'Z', 'S', 'X', 'D', 'C', 'V', 'G', 'B', 'H', 'N', 'J', 'M', kKeyComma, 'L',
-                                         kKeyPeriod, kKeySemicolon, kKeySlash};
-    static constexpr int32_t kUpper[] = {'Q', '2', 'W', '3', 'E', 'R', '5', 'T', '6', 'Y', '7', 'U', 'I', '9', 'O', '0',
-                                         'P', kKeyLeftBracket, kKeyEquals, kKeyRightBracket};
+    static constexpr int32_t kLower[] = {'Z', 'S', 'X', 'D',       'C', 'V',        'G',           'B',      'H',
+                                         'N', 'J', 'M', kKeyComma, 'L', kKeyPeriod, kKeySemicolon, kKeySlash};
+    static constexpr int32_t kUpper[] = {'Q',        '2',
+                                         'W',        '3',
+                                         'E',        'R',
+                                         '5',        'T',
+                                         '6',        'Y',
+                                         '7',        'U',
+                                         'I',        '9',
+                                         'O',        '0',
+                                         'P',        kKeyLeftBracket,
+                                         kKeyEquals, kKeyRightBracket};
     if (const auto at = std::find(std::begin(kLower), std::end(kLower), key); at != std::end(kLower))
         return static_cast<int32_t>(at - kLower);
     if (const auto at = std::find(std::begin(kUpper), std::end(kUpper), key); at != std::end(kUpper))
@@ -160,7 +168,8 @@ bool TEnsemble::CaptureLearn(const LearnRequest& request) {
 
 bool TEnsemble::ApplyLearn(const LearnRequest& request) {
     bool learned = false;
-    if (request.kind == kMidiController) learned = request.instrument->LearnController(request.relative, request.number);
+    if (request.kind == kMidiController)
+        learned = request.instrument->LearnController(request.relative, request.number);
     if (request.kind == kMidiPolyPressure) learned = request.instrument->LearnPolyPressure(request.number);
     if (request.kind == kMidiNoteOn) learned = request.instrument->LearnNote(request.number);
     if (learned) mMidiLearn = 0;
@@ -234,14 +243,14 @@ bool TEnsemble::HandleQwertyKey(const ZA::UIA::KeyEventData& key, bool down) {
     int16_t& playing = mQwertyNotes[number];
     if (!down) {
         if (playing == kNone) return false;
-        DispatchQwertyMidi(playing, 0);    // whatever modifiers are held by now
+        DispatchQwertyMidi(playing, 0);  // whatever modifiers are held by now
         playing = kNone;
         return true;
     }
     const bool shift = key.key & ZA::UIA::kShift, ctrl = key.key & ZA::UIA::kCtrl;
     const int32_t offset = NoteOfKey(number);
     if (offset < 0 || (ctrl && !shift)) return false;
-    if (playing != kNone) return true;    // held
+    if (playing != kNone) return true;  // held
     playing = static_cast<int16_t>(offset + (ctrl ? kLowest - 24 : shift ? kLowest + 24 : kLowest));
     DispatchQwertyMidi(playing, kVelocity);
     return true;

@@ -112,13 +112,15 @@ void TEnsemble::ReadDeckSettings(TInOut& stream) {
     stream.ReadStr(mPlayFileName).ReadStr(mRecordFileName);
     if (!mPlayFileName.IsEmpty()) mPlayDeck->RestoreFile(mPlayFileName.Text());
     ZA::GP::FileName target(mRecordFileName.Text());
-    if (target.GetType() == ZA::GP::FileName::kFile && target.IsFolder() && target.SetKindFromExtension()) mRecordDeck->SetTargetFile(target);
+    if (target.GetType() == ZA::GP::FileName::kFile && target.IsFolder() && target.SetKindFromExtension())
+        mRecordDeck->SetTargetFile(target);
 }
 
 // A deck without a file keeps the one that could not be found when the document was opened.
 void TEnsemble::NoteDeckFiles() {
     if (mPlayDeck->GetFile().GetType() == ZA::GP::FileName::kFile) mPlayFileName = mPlayDeck->GetFilePath().c_str();
-    if (mRecordDeck->GetTarget().GetType() == ZA::GP::FileName::kFile) mRecordFileName = mRecordDeck->GetTarget().GetPath().c_str();
+    if (mRecordDeck->GetTarget().GetType() == ZA::GP::FileName::kFile)
+        mRecordFileName = mRecordDeck->GetTarget().GetPath().c_str();
 }
 
 // Before instruments were modules, the ensemble's record held them. The first is the root's.
@@ -306,13 +308,16 @@ bool TEnsemble::ConfirmSampleMapStorage(TSModul* module) {
     CollectUnstoredSamplers(module ? module : mRoot, samplers);
     if (samplers.empty()) return true;
     const TStr kind = !module ? "Ensemble" : module->mType == TSModul::kInstrument ? "Instrument" : "Macro";
-    const TStr question = TStr("This message is a reminder that you have sample maps loaded in this ") + kind +
-                          " which will not be stored with the ensemble.\n"
-                          "This feature keeps the size of the ensemble file small, however if you move the samples or sample maps the " +
-                          kind + " may not be able to find them again.\n"
-                          "If you would like to change the properties of all sampler modules to automatically save the audio data in the " +
-                          kind + " choose 'Yes', if you wish to NOT store the audio data in the " + kind +
-                          " (as is currently the setting) choose 'No'.";
+    const TStr question =
+        TStr("This message is a reminder that you have sample maps loaded in this ") + kind +
+        " which will not be stored with the ensemble.\n"
+        "This feature keeps the size of the ensemble file small, however if you move the samples or sample maps the " +
+        kind +
+        " may not be able to find them again.\n"
+        "If you would like to change the properties of all sampler modules to automatically save the audio data in "
+        "the " +
+        kind + " choose 'Yes', if you wish to NOT store the audio data in the " + kind +
+        " (as is currently the setting) choose 'No'.";
     const int32_t answer = ShowTextMessage(question, kButtonsYesNoCancel);
     if (answer == kButtonYes)
         for (TSModul* sampler : samplers) sampler->mOptionBits |= TSModul::kStoreSamples;

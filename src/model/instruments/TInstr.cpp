@@ -281,7 +281,8 @@ void TInstr::SetSendChannel(int32_t channel, EventContext ctx) {
 // ---- Snapshot settings
 
 void TInstr::AddSnapIdRemap(int32_t oldId, int32_t newId) {
-    const bool known = std::any_of(mSnapIdRemap.begin(), mSnapIdRemap.end(), [newId](auto& p) { return p.second == newId; });
+    const bool known =
+        std::any_of(mSnapIdRemap.begin(), mSnapIdRemap.end(), [newId](auto& p) { return p.second == newId; });
     if (!known) mSnapIdRemap.emplace_back(oldId, newId);
 }
 
@@ -299,7 +300,8 @@ bool TInstr::HasNoParentRecalls(int32_t bank) const {
 }
 
 int32_t TInstr::CountParentRecallTables() const {
-    return static_cast<int32_t>(std::count_if(std::begin(mParentRecalls), std::end(mParentRecalls), [](auto* t) { return t; }));
+    return static_cast<int32_t>(
+        std::count_if(std::begin(mParentRecalls), std::end(mParentRecalls), [](auto* t) { return t; }));
 }
 
 void TInstr::SetBackupFlags(int32_t valid) {

@@ -10,7 +10,8 @@
 #include "tools/TShared.h"
 #include "tools/TStr.h"
 
-// What an instrument has beyond its module: voices, MIDI, snapshots, automation, colours. The ensemble's root has one too.
+// What an instrument has beyond its module: voices, MIDI, snapshots, automation, colours. The ensemble's root has one
+// too.
 class TInstr {
 public:
     explicit TInstr(TSModul* module);
@@ -21,11 +22,11 @@ public:
     // ---- Identity
     TEnsemble* mEnsemble;
     TSModul* mModule;
-    int32_t mStreamMode = 0;    // 0 idle, 1 being read, 2 being written
+    int32_t mStreamMode = 0;  // 0 idle, 1 being read, 2 being written
     TShared mNotifier;
     uint8_t mProtected = 1;
     PointerArray<TInstr> mChildInstruments;
-    uint32_t mRandomSeed = 0xAFAA5505;    // also steps the Slow Random modules
+    uint32_t mRandomSeed = 0xAFAA5505;  // also steps the Slow Random modules
 
     void Read(TInOut& stream);
     void Write(TInOut& stream);
@@ -39,11 +40,11 @@ public:
     VoiceAllocator mVoiceAllocator{this};
     InstrVoicesSlave* mVoicesSlave = nullptr;
     int32_t mLoadedPackedVoices = 0, mLoadedVoices = 0, mLoadedUnison = 0, mLoadedMinUnison = 0;
-    int32_t mMasterId = 0, mMasterSerial = 0;    // the voice master as it was read
+    int32_t mMasterId = 0, mMasterSerial = 0;  // the voice master as it was read
     int32_t mLockVoices = 0;
 
     int32_t GetVoices() const { return mVoiceAllocator.mNumVoices; }
-    bool SetVoices(int32_t n);    // true when it changed
+    bool SetVoices(int32_t n);  // true when it changed
     void SetUnisonVoices(int32_t n, EventContext ctx);
     void SetMinUnisonVoices(int32_t n, EventContext ctx);
     bool ApplyLoadedVoiceCounts(bool apply);
@@ -51,7 +52,7 @@ public:
     int32_t GetNextVoice(int32_t voice) const;
     int32_t GetVoiceAfterHead() const;
     int32_t GetVoiceNote(int32_t voice) const { return mVoiceAllocator.mNote[voice]; }
-    int32_t TransposeNote(int32_t note, bool transpose) const;    // limited to 0..127; without transpose as it is
+    int32_t TransposeNote(int32_t note, bool transpose) const;  // limited to 0..127; without transpose as it is
     void StartVoice(int32_t voice, float velocity, EventContext ctx);
     void StopVoice(int32_t voice, float velocity, EventContext ctx);
     void NoteOffSelGates(int32_t note, bool transpose, EventContext ctx);
@@ -60,8 +61,8 @@ public:
     // ---- Notes and tuning
     int32_t mLowerNoteLimit = 0, mUpperNoteLimit = 127;
     int32_t mTranspose = 0;
-    float mUnisonSpread = 0.05f;    // semitones
-    float mTuning = 0;              // with the tuning of the instruments around it
+    float mUnisonSpread = 0.05f;  // semitones
+    float mTuning = 0;            // with the tuning of the instruments around it
     float mOwnTuning = 0;
 
     void SetLowerNoteLimit(int32_t note, EventContext ctx);
@@ -71,7 +72,7 @@ public:
     void SetUnisonSpread(float semitones, EventContext ctx);
     float GetTuning() const { return mTuning; }
     void SetTuning(float tuning, bool recompute, EventContext ctx);
-    float GetMasterLevel() const;    // decibels, the engine's
+    float GetMasterLevel() const;  // decibels, the engine's
     void SetMasterLevel(float decibels, EventContext ctx);
     void NotifyTuningModules(EventContext ctx);
     void NotifyMidiChannelModules(EventContext ctx);
@@ -80,18 +81,18 @@ public:
     void NotifyMasterModules(EventContext ctx);
 
     // ---- MIDI
-    int32_t mReceiveChannel = 0;    // -1 all
+    int32_t mReceiveChannel = 0;  // -1 all
     int32_t mSendChannel = 0;
     int32_t mSustainCtrl = 64, mHoldCtrl = 66, mMorphCtrl = -1;
     int32_t mMidiInActive = 1, mMidiOutActive = 1, mAllMidiInPorts = 1, mAllMidiOutPorts = 1;
     int32_t mMidiInPort = -1, mMidiOutPort = -1;
-    int32_t mLegacySendFlag = 0;    // set by old records: their MIDI output becomes connections
+    int32_t mLegacySendFlag = 0;  // set by old records: their MIDI output becomes connections
 
-    void SetReceiveChannel(int32_t channel, EventContext ctx);    // 0 all, 1..16
-    void SetSendChannel(int32_t channel, EventContext ctx);       // 1..16
+    void SetReceiveChannel(int32_t channel, EventContext ctx);  // 0 all, 1..16
+    void SetSendChannel(int32_t channel, EventContext ctx);     // 1..16
     int32_t GetSendChannel() const { return mSendChannel; }
     bool ListensToMidiInPort(int32_t port) const;
-    int32_t GetMidiOutPort() const;    // -1 all, -2 none
+    int32_t GetMidiOutPort() const;  // -1 all, -2 none
     void GetMidiInPortName(std::string& name) const;
     void GetMidiOutPortName(std::string& name) const;
     void HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContext ctx);
@@ -121,10 +122,10 @@ public:
     };
     ListenerList mNoteOnList, mNoteOffList, mPolyPressureList, mControllerList;
     ListenerList mPitchBendList, mChannelPressureList, mProgramChangeList, mChannelMessageList;
-    PointerArray<TSModul> mControls;    // every control, those kept out of snapshots too
+    PointerArray<TSModul> mControls;  // every control, those kept out of snapshots too
     PointerArray<TSModul> mTuningModules, mNoteRangeModules, mMidiChannelModules, mVoiceInfoModules;
-    PointerArray<TSModul> mMasterModules;    // at the root only
-    uint8_t mNoMasterModule = 0;    // the last one has gone since the last update
+    PointerArray<TSModul> mMasterModules;  // at the root only
+    uint8_t mNoMasterModule = 0;           // the last one has gone since the last update
     void RegisterMidiModule(TSModul* module);
     void RemoveMidiListener(TSModul* module);
     void AddNoteOnListener(TSModul* module, bool asRemote);
@@ -174,7 +175,7 @@ public:
     void AddReceive(TSModul* receive);
     void RemoveReceive(TSModul* receive);
     bool IsReceiveRegistered(const TSModul* receive) const;
-    TSModul* GetReceive(int32_t n) const;    // null behind the last
+    TSModul* GetReceive(int32_t n) const;  // null behind the last
     TSModul* FindReceiveBySendName(const std::string& name, int32_t n) const;
     void RegisterSendsBelow(TSModul* module);
     void RegisterReceivesBelow(TSModul* module);
@@ -211,7 +212,7 @@ public:
 
     // ---- Colours: 9 that the user chooses, 23 derived. Views keep the cells' addresses; write into them.
     uint32_t* mColors[32] = {};
-    ZA::UIA::Picture* mPanelPicture = nullptr;    // 64 x 64, tiled behind the controls
+    ZA::UIA::Picture* mPanelPicture = nullptr;  // 64 x 64, tiled behind the controls
     void AllocatePanelColors();
     void ReleaseColors();
     void DerivePanelColors();
@@ -220,21 +221,21 @@ public:
     InstrSnapBank* mBanks[kNumSnapBanks] = {};
     InstrSnapBank* mCurrentBank = nullptr;
     int32_t mNumBanks = 1;
-    int32_t* mParentRecalls[kNumSnapBanks] = {};    // 128 codes each: what to recall with the parent's snapshots
+    int32_t* mParentRecalls[kNumSnapBanks] = {};  // 128 codes each: what to recall with the parent's snapshots
     TStr mSnapshotName;
     int32_t mSelectedBank = 0, mSelectedSnapshot = 0;
-    int32_t mSnapshotA = -1, mSnapshotB = -1;    // bank x 256 + slot
-    int32_t mRecallSide = 0;                     // 1 A, 3 B; 2 and 4 let go
+    int32_t mSnapshotA = -1, mSnapshotB = -1;  // bank x 256 + slot
+    int32_t mRecallSide = 0;                   // 1 A, 3 B; 2 and 4 let go
     float mMorphPosition = 0, mMorphTarget = 0, mMorphStep = 0, mMorphTime = 1;
     float mRandomAmount = 0.5f;
     int32_t mRecallByMidi = 0, mRecallByParent = 0, mStoreByParent = 0;
-    int32_t mSnapChanged = 0;                    // store only what changed
+    int32_t mSnapChanged = 0;  // store only what changed
     int32_t mFullBankPolicy = 3;
     int32_t mSnapshotDepth = 0;
     int32_t mBackupTaken = 0, mBackupValid = 0, mCompareOn = 0, mSnapshotModified = 0;
     uint8_t mMorphOnNextRecall = 0;
     int32_t mNextSnapId = 10000;
-    std::vector<std::pair<int32_t, int32_t>> mSnapIdRemap;    // old, new
+    std::vector<std::pair<int32_t, int32_t>> mSnapIdRemap;  // old, new
     OrderedSnapModArray* mSnapModules = nullptr;
     OrderedSnapShotModArray* mSnapshotModules = nullptr;
 
@@ -242,7 +243,7 @@ public:
     void SetNextSnapId(int32_t id) { mNextSnapId = id; }
     int32_t NextSnapId(bool take);
     int32_t LastUsedSnapshot() const;
-    int32_t CountUsedSnapshots(int32_t bank) const;    // -1 no such bank
+    int32_t CountUsedSnapshots(int32_t bank) const;  // -1 no such bank
     void SetSnapChanged(int32_t on);
     void SetRecallByParent(int32_t on);
     int32_t GetCurrentBankNumber() const;
@@ -257,7 +258,7 @@ public:
     int32_t GetBackupMark() const { return mBackupTaken; }
 
     // ---- Snapshot banks
-    int32_t CreateSnapBank();    // its number, -1 when all 16 are there
+    int32_t CreateSnapBank();  // its number, -1 when all 16 are there
     bool CreateNewSnapBank(EventContext ctx);
     bool CloneSnapBank();
     bool DeleteSnapBank(InstrSnapBank* bank);
@@ -284,12 +285,12 @@ public:
     TStr GetSnapshotLabel(int32_t bank, int32_t slot) const;
     // The used snapshots of the current bank, and which of them is the selected one (-1 none).
     std::vector<TStr> ListSnapshots(int32_t& selected) const;
-    int32_t FirstFreeSnapshot() const;    // 129 none
+    int32_t FirstFreeSnapshot() const;  // 129 none
     int32_t FindFreeSlotInAnyBank() const;
     InstrSnapBank* FindBankWithFreeSlot() const;
     int32_t SnapshotListPosition(int32_t slot) const;
     int32_t SnapshotListPositionInBank(int32_t bank, int32_t slot) const;
-    int32_t SnapshotAtListPosition(int32_t bank, int32_t n) const;    // -1 no such bank
+    int32_t SnapshotAtListPosition(int32_t bank, int32_t n) const;  // -1 no such bank
 
     // ---- Recall and morph
     void RecallSnapshot(int32_t slot, EventContext ctx);
@@ -313,8 +314,8 @@ public:
     bool SetCompare(bool on);
     bool RecallReservedSlot(int32_t slot);
     bool DiffersFromSnapshot(int32_t bank, int32_t slot) const;
-    int32_t LoadSnapBankFile(TInOut& stream, int32_t slot, bool header);    // into the current bank; can't be undone
-    void WriteSnapBankFile(TInOut& stream) const;                           // behind the file's header
+    int32_t LoadSnapBankFile(TInOut& stream, int32_t slot, bool header);  // into the current bank; can't be undone
+    void WriteSnapBankFile(TInOut& stream) const;                         // behind the file's header
 
 private:
     void WriteVoiceMaster(TInOut& stream) const;
@@ -344,4 +345,4 @@ private:
     void CallVoiceListeners(const ListenerList& list, int32_t voice, float velocity, EventContext ctx);
 };
 
-float NextRandomUnit(TInstr& instrument);    // 0..1, from the instrument's own sequence
+float NextRandomUnit(TInstr& instrument);  // 0..1, from the instrument's own sequence

@@ -68,7 +68,8 @@ void TInstr::AddAutomationControl(TSModul* module) {
         if (second && !HasSecond(module)) break;
         int32_t& id = Parameter(module, second)->automationId;
         const auto found = mAutomationMap.find(id);
-        if (found != mAutomationMap.end() && found->second.module == module && found->second.mSecond == second) continue;
+        if (found != mAutomationMap.end() && found->second.module == module && found->second.mSecond == second)
+            continue;
         if (id <= 0 || found != mAutomationMap.end()) id = mLastAutomationId + 1;
         mLastAutomationId = std::max(mLastAutomationId, id);
         mAutomationMap[id] = {id, module, second};

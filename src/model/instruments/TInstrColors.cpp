@@ -7,13 +7,13 @@ namespace {
 // The nine colours that the user chooses; all others follow from them.
 struct BaseColor {
     int32_t cell;
-    const char* setting;    // null: no default of the user's
+    const char* setting;  // null: no default of the user's
     uint32_t value;
 };
 constexpr BaseColor kBaseColors[] = {
-    {0, "Panel Color", 0xffc1baa5},       {9, "Indicator Color", 0xffff6e19},   {25, "Graph Line Color", 0xffff6e19},
-    {26, "Graph Fill Color", 0xff53341b}, {27, nullptr, 0xff282722},            {28, nullptr, 0xff939393},
-    {29, "2D Min Color", 0xff0a0046},     {30, "2D Max Color", 0xffff0000},     {31, "2D Default Color", 0xff303030},
+    {0, "Panel Color", 0xffc1baa5},       {9, "Indicator Color", 0xffff6e19}, {25, "Graph Line Color", 0xffff6e19},
+    {26, "Graph Fill Color", 0xff53341b}, {27, nullptr, 0xff282722},          {28, nullptr, 0xff939393},
+    {29, "2D Min Color", 0xff0a0046},     {30, "2D Max Color", 0xffff0000},   {31, "2D Default Color", 0xff303030},
 };
 
 struct FixedColor {
@@ -31,11 +31,11 @@ struct Shade {
     double factor;
 };
 constexpr Shade kShades[] = {
-    {Shade::kScaled, 2, 0, 0.83},     {Shade::kScaled, 3, 0, 0.5},   {Shade::kLightened, 1, 0, 0.4},
-    {Shade::kMiddle, 4, 0, 0},        {Shade::kScaled, 5, 4, 0.7},   {Shade::kScaled, 6, 4, 0.45},
-    {Shade::kScaled, 10, 9, 0.7},     {Shade::kScaled, 11, 9, 0.4},  {Shade::kLightened, 15, 14, 0.4},
-    {Shade::kScaled, 16, 14, 0.62},   {Shade::kLightened, 18, 17, 0.4}, {Shade::kScaled, 19, 17, 0.62},
-    {Shade::kScaled, 20, 0, 0.67},    {Shade::kLightened, 21, 20, 0.4}, {Shade::kScaled, 22, 20, 0.62},
+    {Shade::kScaled, 2, 0, 0.83},   {Shade::kScaled, 3, 0, 0.5},      {Shade::kLightened, 1, 0, 0.4},
+    {Shade::kMiddle, 4, 0, 0},      {Shade::kScaled, 5, 4, 0.7},      {Shade::kScaled, 6, 4, 0.45},
+    {Shade::kScaled, 10, 9, 0.7},   {Shade::kScaled, 11, 9, 0.4},     {Shade::kLightened, 15, 14, 0.4},
+    {Shade::kScaled, 16, 14, 0.62}, {Shade::kLightened, 18, 17, 0.4}, {Shade::kScaled, 19, 17, 0.62},
+    {Shade::kScaled, 20, 0, 0.67},  {Shade::kLightened, 21, 20, 0.4}, {Shade::kScaled, 22, 20, 0.62},
     {Shade::kScaled, 23, 0, 0.48},
 };
 

@@ -33,7 +33,8 @@ void ReadFinite(TInOut& stream, float& value) {
 
 // A bank and slot in one number; -1 when there is no such snapshot.
 int32_t ValidCode(const TInstr& instrument, int32_t code) {
-    const bool exists = code >= 0 && code / 256 < kNumSnapBanks && instrument.mBanks[code / 256] && code % 256 < kNumSnapSlots;
+    const bool exists =
+        code >= 0 && code / 256 < kNumSnapBanks && instrument.mBanks[code / 256] && code % 256 < kNumSnapSlots;
     return exists ? code : -1;
 }
 
@@ -144,7 +145,8 @@ void TInstr::Read(TInOut& stream) {
 void TInstr::ReadOldPanelPicture(TInOut& stream) {
     const int32_t picture = ReadLegacyPictureRef(stream, mModule->mFileVersion);
     for (int32_t panel : {1, 2})
-        if (auto* record = dynamic_cast<SkinableViewData*>(mModule->mpCtrlData->GetViewData(panel))) record->SetPictureId(picture);
+        if (auto* record = dynamic_cast<SkinableViewData*>(mModule->mpCtrlData->GetViewData(panel)))
+            record->SetPictureId(picture);
     ReleaseUserPicture(picture);
 }
 
@@ -197,7 +199,8 @@ void TInstr::ReadSettings(TInOut& stream, int32_t version) {
     }
     if (version < 15) return;
     stream.ReadInt32(mSelectedBank).ReadInt32(mSelectedSnapshot);
-    if (ValidCode(*this, mSelectedBank < 0 ? -1 : std::min(mSelectedBank, 255) * 256) < 0) mSelectedBank = GetCurrentBankNumber();
+    if (ValidCode(*this, mSelectedBank < 0 ? -1 : std::min(mSelectedBank, 255) * 256) < 0)
+        mSelectedBank = GetCurrentBankNumber();
     mSelectedSnapshot = std::clamp(mSelectedSnapshot, 0, kNumSnapshots - 1);
 }
 
@@ -216,10 +219,11 @@ void TInstr::ReadBanks(TInOut& stream) {
     mSelectedBank = selected;
     mCurrentBank = mBanks[selected];
     if (!hasFirst && selected != 0) {
-        delete mBanks[0];    // the constructor's
+        delete mBanks[0];  // the constructor's
         mBanks[0] = nullptr;
     }
-    mNumBanks = static_cast<int32_t>(std::count_if(std::begin(mBanks), std::end(mBanks), [](auto* bank) { return bank; }));
+    mNumBanks =
+        static_cast<int32_t>(std::count_if(std::begin(mBanks), std::end(mBanks), [](auto* bank) { return bank; }));
 }
 
 void TInstr::ReadParentRecalls(TInOut& stream) {

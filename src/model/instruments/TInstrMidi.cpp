@@ -5,8 +5,8 @@
 
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/catalogue/SrcVarConnection.h"
+#include "model/catalogue/TSrcVar.h"
 #include "model/graph/MidiSources.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
@@ -111,9 +111,9 @@ int32_t TInstr::HandleChannelMessage(int32_t kind, int32_t channel, int32_t d1, 
 }
 
 void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, EventContext ctx) {
-    constexpr float kLeastVelocity = 0.007874f;    // one step of 127
+    constexpr float kLeastVelocity = 0.007874f;  // one step of 127
     if (kind < kMidiNoteOff || kind > kMidiPitchBend || d1 < 0 || d1 > 127) return;
-    value = value > 0 ? std::min(value, 1.0f) : 0;    // what isn't a number counts as 0
+    value = value > 0 ? std::min(value, 1.0f) : 0;  // what isn't a number counts as 0
     DeliveryDepth depth(*mEnsemble, ctx);
     if (depth.IsTooDeep()) return;
     EnsembleLock lock(*mEnsemble, ctx);
@@ -188,7 +188,9 @@ void TInstr::DispatchController(int32_t cc, float value, EventContext ctx) {
     mVoicesSlave->DispatchController(cc, value, ctx);
 }
 
-void TInstr::DispatchControllerMidi(int32_t cc, int32_t value, EventContext ctx) { DispatchController(cc, Unit(value), ctx); }
+void TInstr::DispatchControllerMidi(int32_t cc, int32_t value, EventContext ctx) {
+    DispatchController(cc, Unit(value), ctx);
+}
 
 void TInstr::DispatchPolyPressure(int32_t note, float value, EventContext ctx) {
     const int32_t played = TransposeNote(note, true);
@@ -323,17 +325,23 @@ void TInstr::ReportOverflow(ListenerList& list) {
 // Pitch and spread come before the gates and velocities of the same note.
 void TInstr::AddNoteOnListener(TSModul* module, bool asRemote) {
     MidiListener handler = OnVelocitySource;
-    if (asRemote) handler = TSModul::HandleRemoteValue;
-    else if (module->mType == TSModul::kNotePitch) handler = NotePitchSource;
-    else if (module->mType == TSModul::kSpread) handler = SpreadSource;
-    else if (module->mType != TSModul::kOnVelocity) handler = GateListener(module);
+    if (asRemote)
+        handler = TSModul::HandleRemoteValue;
+    else if (module->mType == TSModul::kNotePitch)
+        handler = NotePitchSource;
+    else if (module->mType == TSModul::kSpread)
+        handler = SpreadSource;
+    else if (module->mType != TSModul::kOnVelocity)
+        handler = GateListener(module);
     AddListenerOrReport(mNoteOnList, module, handler, handler == NotePitchSource || handler == SpreadSource);
 }
 
 void TInstr::AddNoteOffListener(TSModul* module, bool asRemote) {
     MidiListener handler = OffVelocitySource;
-    if (asRemote) handler = TSModul::HandleRemoteValue;
-    else if (module->mType != TSModul::kOffVelocity) handler = GateListener(module);
+    if (asRemote)
+        handler = TSModul::HandleRemoteValue;
+    else if (module->mType != TSModul::kOffVelocity)
+        handler = GateListener(module);
     AddListenerOrReport(mNoteOffList, module, handler, false);
 }
 
@@ -344,7 +352,9 @@ MidiListener TInstr::GateListener(const TSModul* module) {
 
 void TInstr::AddPolyPressureListener(TSModul* module, bool asRemote) {
     const bool selected = module->mType == TSModul::kSelectedPolyAftertouch;
-    const MidiListener handler = asRemote ? TSModul::HandleRemoteValue : selected ? ControllerSource : PolyAftertouchSource;
+    const MidiListener handler = asRemote   ? TSModul::HandleRemoteValue
+                                 : selected ? ControllerSource
+                                            : PolyAftertouchSource;
     AddListenerOrReport(mPolyPressureList, module, handler, false);
 }
 
@@ -352,7 +362,9 @@ void TInstr::AddControllerListener(TSModul* module, bool asRemote) {
     if (AddListener(mControllerList, module, asRemote ? TSModul::HandleRemoteValue : ControllerSource, false)) return;
     if (asRemote) {
         TMessageText text(kTooManyRemotesText);
-        text.SetArg(1, std::to_string(ListenerList::kMax)).SetArg(2, "MIDI controller messages").SetArg(3, module->mName);
+        text.SetArg(1, std::to_string(ListenerList::kMax))
+            .SetArg(2, "MIDI controller messages")
+            .SetArg(3, module->mName);
         text.ShowOk();
     } else {
         ReportOverflow(mControllerList);
@@ -361,9 +373,15 @@ void TInstr::AddControllerListener(TSModul* module, bool asRemote) {
 }
 
 void TInstr::AddPitchBendListener(TSModul* module) { AddListenerOrReport(mPitchBendList, module, nullptr, false); }
-void TInstr::AddChannelPressureListener(TSModul* module) { AddListenerOrReport(mChannelPressureList, module, nullptr, false); }
-void TInstr::AddProgramChangeListener(TSModul* module) { AddListenerOrReport(mProgramChangeList, module, nullptr, false); }
-void TInstr::AddChannelMessageListener(TSModul* module) { AddListenerOrReport(mChannelMessageList, module, nullptr, false); }
+void TInstr::AddChannelPressureListener(TSModul* module) {
+    AddListenerOrReport(mChannelPressureList, module, nullptr, false);
+}
+void TInstr::AddProgramChangeListener(TSModul* module) {
+    AddListenerOrReport(mProgramChangeList, module, nullptr, false);
+}
+void TInstr::AddChannelMessageListener(TSModul* module) {
+    AddListenerOrReport(mChannelMessageList, module, nullptr, false);
+}
 void TInstr::AddControl(TSModul* module) {
     if (!mControls.Contains(module)) mControls.Append(module);
 }
@@ -378,13 +396,17 @@ bool TInstr::ListensToMidiInPort(int32_t port) const {
 int32_t TInstr::GetMidiOutPort() const { return mAllMidiOutPorts ? -1 : mMidiOutPort < 0 ? -2 : mMidiOutPort; }
 
 void TInstr::GetMidiInPortName(std::string& name) const {
-    name = !mMidiInActive ? "inactive" : mAllMidiInPorts ? "All" : mMidiInPort < 0 ? "None"
-           : mEnsemble->mApp->GetMidiInPortName(mMidiInPort);
+    name = !mMidiInActive    ? "inactive"
+           : mAllMidiInPorts ? "All"
+           : mMidiInPort < 0 ? "None"
+                             : mEnsemble->mApp->GetMidiInPortName(mMidiInPort);
 }
 
 void TInstr::GetMidiOutPortName(std::string& name) const {
-    name = !mMidiOutActive ? "inactive" : mAllMidiOutPorts ? "All" : mMidiOutPort < 0 ? "None"
-           : mEnsemble->mApp->GetMidiOutPortName(mMidiOutPort);
+    name = !mMidiOutActive    ? "inactive"
+           : mAllMidiOutPorts ? "All"
+           : mMidiOutPort < 0 ? "None"
+                              : mEnsemble->mApp->GetMidiOutPortName(mMidiOutPort);
 }
 
 bool TInstr::HasInternalMidiTargets() const {

@@ -16,7 +16,7 @@ void TInstr::SetForAllControls(const char* label, int32_t own, bool on, bool als
     CommandManager& manager = *mEnsemble->mCommandManager;
     RunGroup(manager, std::string(on ? "All " : "None ") + label, [&] {
         if (alsoOwn && own != on) manager.Execute(new InstrCommand(this, own, on));
-        const std::vector<TSModul*> controls(mControls.begin(), mControls.end());    // listeners come and go meanwhile
+        const std::vector<TSModul*> controls(mControls.begin(), mControls.end());  // listeners come and go meanwhile
         for (TSModul* control : controls)
             if (control->mpParamX && isOn(*control) != on) manager.Execute(new ControlCommand(control, on));
     });
@@ -24,17 +24,20 @@ void TInstr::SetForAllControls(const char* label, int32_t own, bool on, bool als
 
 void TInstr::SetIncrementalAll(bool on) {
     SetForAllControls<SetIncrementalCmdInstr, SetIncrementalCmd>(
-        "Incremental", mIncremental, on, true, [](const TSModul& m) { return (m.mFlags & TSModul::kIncremental) != 0; });
+        "Incremental", mIncremental, on, true,
+        [](const TSModul& m) { return (m.mFlags & TSModul::kIncremental) != 0; });
 }
 
 void TInstr::SetPanelToMidiAll(bool on) {
     SetForAllControls<SetPanelToMidiCmdInstr, SetPanelToMidiCmd>(
-        "Panel to Midi", mPanelToMidi, on, true, [](const TSModul& m) { return (m.mOptionBits & TSModul::kPanelToMidi) != 0; });
+        "Panel to Midi", mPanelToMidi, on, true,
+        [](const TSModul& m) { return (m.mOptionBits & TSModul::kPanelToMidi) != 0; });
 }
 
 void TInstr::SetRemoteToMidiAll(bool on) {
     SetForAllControls<SetRemoteToMidiCmdInstr, SetRemoteToMidiCmd>(
-        "Remote to Midi", mRemoteToMidi, on, true, [](const TSModul& m) { return (m.mFlags & TSModul::kRemoteToMidi) != 0; });
+        "Remote to Midi", mRemoteToMidi, on, true,
+        [](const TSModul& m) { return (m.mFlags & TSModul::kRemoteToMidi) != 0; });
 }
 
 void TInstr::SetSoftTakeoverAll(bool on) {
@@ -51,14 +54,14 @@ void TInstr::SetMidiInActiveAll(bool on) {
 // ---- MIDI learn: every selected control gets the message, whoever had it before loses it.
 
 bool TInstr::Learn(int32_t remoteType, int32_t number, bool incremental) {
-    const std::vector<TSModul*> controls(mControls.begin(), mControls.end());    // learning changes the list's order
+    const std::vector<TSModul*> controls(mControls.begin(), mControls.end());  // learning changes the list's order
     bool learned = false;
     for (auto it = controls.rbegin(); it != controls.rend(); ++it) {
         TSModul* control = *it;
         if (!control->mSelected || !control->mpCtrlData) continue;
         if (remoteType == TSModul::kNoteRemote && control->mType != TSModul::kButton) continue;
         control->SetMidiRemote(true);
-        if (!(control->mStateBits & TSModul::kRemote)) continue;    // too many listen already
+        if (!(control->mStateBits & TSModul::kRemote)) continue;  // too many listen already
         control->SetRemoteType(remoteType);
         control->SetNoteNumber(number);
         control->SetRelativeRemote(incremental);
@@ -76,6 +79,8 @@ bool TInstr::Learn(int32_t remoteType, int32_t number, bool incremental) {
     return true;
 }
 
-bool TInstr::LearnController(bool incremental, int32_t cc) { return Learn(TSModul::kControllerRemote, cc, incremental); }
+bool TInstr::LearnController(bool incremental, int32_t cc) {
+    return Learn(TSModul::kControllerRemote, cc, incremental);
+}
 bool TInstr::LearnPolyPressure(int32_t note) { return Learn(TSModul::kPressureRemote, note, false); }
 bool TInstr::LearnNote(int32_t note) { return Learn(TSModul::kNoteRemote, note, false); }

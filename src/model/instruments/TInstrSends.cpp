@@ -22,7 +22,8 @@ bool TInstr::IsSendRegistered(const TSModul* send) const {
 }
 
 bool TInstr::SendNameExists(const std::string& name) const {
-    return std::any_of(mSendMap.begin(), mSendMap.end(), [&](auto& entry) { return entry.second->mName.Text() == name; });
+    return std::any_of(mSendMap.begin(), mSendMap.end(),
+                       [&](auto& entry) { return entry.second->mName.Text() == name; });
 }
 
 std::string TInstr::NewSendName(const std::string& base) const {

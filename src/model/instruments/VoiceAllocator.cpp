@@ -47,7 +47,8 @@ void VoiceAllocator::Resize(int32_t oldCount) {
 
 void VoiceAllocator::Grow(int32_t first) {
     const int32_t last = mNumVoices - 1;
-    const int32_t before = mLastFree < 0 ? mPrev[mHead] : mHead;    // new voices are free: they lie in front of all that sound
+    const int32_t before =
+        mLastFree < 0 ? mPrev[mHead] : mHead;  // new voices are free: they lie in front of all that sound
     const int32_t after = mNext[before];
     for (int32_t v = first; v <= last; ++v) {
         mPrev[v] = v == first ? before : v - 1;
@@ -125,7 +126,7 @@ int32_t VoiceAllocator::FindSameNote(int32_t note, int32_t unison) const {
 }
 
 int32_t VoiceAllocator::FindNearest(int32_t note) const {
-    constexpr int32_t kSounding = 100000;    // farther than any free voice
+    constexpr int32_t kSounding = 100000;  // farther than any free voice
     int32_t best = mHead, bestDistance = std::numeric_limits<int32_t>::max();
     for (int32_t v = 0; v < mNumVoices; ++v) {
         const int32_t interval = IsFree(mNote[v]) ? note + mNote[v] - kNeverPlayed : note - mNote[v];

@@ -6,7 +6,7 @@
 class VoiceAllocator {
 public:
     enum AssignMode : int32_t { kOldest = 0, kReassign = 1, kNewest = 2, kNearest = 4 };
-    static constexpr int32_t kNeverPlayed = -300;    // -300 - n: played note n and was released
+    static constexpr int32_t kNeverPlayed = -300;  // -300 - n: played note n and was released
 
     explicit VoiceAllocator(TInstr* instrument) : mpInstr(instrument) {}
 

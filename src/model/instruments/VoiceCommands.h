@@ -19,14 +19,14 @@ protected:
     int32_t mOldValue, mNewValue;
 };
 
-#define INSTR_SETTING_CMD(Class, title)                                   \
-    class Class : public InstrSettingCmd {                                \
-    public:                                                               \
-        Class(TInstr* instrument, int32_t oldValue, int32_t newValue)     \
-            : InstrSettingCmd(title, instrument, oldValue, newValue) {}   \
-                                                                          \
-    protected:                                                            \
-        void Apply(int32_t value) override;                               \
+#define INSTR_SETTING_CMD(Class, title)                                 \
+    class Class : public InstrSettingCmd {                              \
+    public:                                                             \
+        Class(TInstr* instrument, int32_t oldValue, int32_t newValue)   \
+            : InstrSettingCmd(title, instrument, oldValue, newValue) {} \
+                                                                        \
+    protected:                                                          \
+        void Apply(int32_t value) override;                             \
     }
 
 // Fewer voices can lower the unison settings; undo brings these back too.
@@ -60,8 +60,8 @@ protected:
 INSTR_SETTING_CMD(SetMinUnisonUndoCmd, "Min Unison Voice Number");
 INSTR_SETTING_CMD(SetLockVoicesCmd, "Lock Voices");
 INSTR_SETTING_CMD(SetVoiceAssignCmd, "Voice Assign Mode");
-INSTR_SETTING_CMD(SetReceiveChannelCmd, "Receive Channel");    // 1 to 16, 0 all
-INSTR_SETTING_CMD(SetSendChannelCmd, "Send Channel");          // 1 to 16
+INSTR_SETTING_CMD(SetReceiveChannelCmd, "Receive Channel");  // 1 to 16, 0 all
+INSTR_SETTING_CMD(SetSendChannelCmd, "Send Channel");        // 1 to 16
 INSTR_SETTING_CMD(SetMidiInActiveCmd, "Midi In Active");
 INSTR_SETTING_CMD(SetMidiOutActiveCmd, "Midi Out Active");
 INSTR_SETTING_CMD(SetSustainCtrlCmd, "Sustain Control");

@@ -27,7 +27,9 @@ void ReadLegacyWindowPlacement(TInOut& stream, WindowStateRecord& record) {
     SkipInts(stream, 1);
     const int32_t z = ReadInt(stream);
     if (z < 1) return;
-    record.state = show == 1 ? WindowStateRecord::kMaximized : show == 2 ? WindowStateRecord::kMinimized : WindowStateRecord::kNormal;
+    record.state = show == 1   ? WindowStateRecord::kMaximized
+                   : show == 2 ? WindowStateRecord::kMinimized
+                               : WindowStateRecord::kNormal;
     if (position.x >= 0 && position.y >= 0) {
         record.left = position.x;
         record.top = position.y;

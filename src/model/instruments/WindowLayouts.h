@@ -11,7 +11,7 @@
 
 struct PanedWindowStateRecord : WindowStateRecord {
     int32_t mSplitter = -1;
-    int32_t mCurrentPage = 1;    // the snapshot window: whether it follows the selected instrument
+    int32_t mCurrentPage = 1;  // the snapshot window: whether it follows the selected instrument
 
     bool Read(ZA::GP::BinaryStream& stream);
     void Write(ZA::GP::BinaryStream& stream) const;

@@ -13,7 +13,7 @@ void FaderViewData::SetCtrlSize(int32_t width, int32_t height) {
 
 void FaderViewData::SetOwner(TSModul* module, int32_t panel) {
     SkinableViewData::SetOwner(module, panel);
-    constexpr int32_t kFaderStyle = 0x10000;    // else a knob
+    constexpr int32_t kFaderStyle = 0x10000;  // else a knob
     if (module->mType == TSModul::kFader) SetStyle(kFaderStyle);
 }
 
@@ -37,7 +37,7 @@ void FaderViewData::Write(TInOut& stream) {
 
 // ---- Switches and lists
 
-static constexpr ControlSize kSwitchSizes[] = {{96, 64}, {64, 48}, {48, 38}};    // styles 0, 2, 4
+static constexpr ControlSize kSwitchSizes[] = {{96, 64}, {64, 48}, {48, 38}};  // styles 0, 2, 4
 
 SwitchViewData::SwitchViewData() : SwitchViewData(kSwitchSizes[0].width, kSwitchSizes[0].height, 0) {}
 
@@ -62,7 +62,10 @@ void SwitchViewData::SetSizeStyle(int32_t style) {
 void SwitchViewData::Read(TInOut& stream, int32_t fileVersion) {
     SkinableViewData::Read(stream, fileVersion);
     if (mVersion >= 3) return;
-    if (GetStyle()) OnFlagsChanged(kLabelValueSize);
-    else if (GetLabelValueSize()) SetCtrlSize(38, 12);
-    else SetCtrlSize(48, 16);
+    if (GetStyle())
+        OnFlagsChanged(kLabelValueSize);
+    else if (GetLabelValueSize())
+        SetCtrlSize(38, 12);
+    else
+        SetCtrlSize(48, 16);
 }

@@ -7,7 +7,7 @@
 class FaderViewData : public SkinableViewData {
 public:
     FaderViewData() { FaderViewData::SetCtrlSize(91, 0); }
-    void SetCtrlSize(int32_t width, int32_t height) override;    // the length goes in steps of 6
+    void SetCtrlSize(int32_t width, int32_t height) override;  // the length goes in steps of 6
     void SetOwner(TSModul* module, int32_t panel) override;
     void Read(TInOut& stream, int32_t fileVersion) override;
     void Write(TInOut& stream) override;

@@ -7,8 +7,8 @@
 #include "model/records/MacroData.h"
 #include "model/records/MouseareaCtrlData.h"
 #include "model/records/MultiDisplayData.h"
-#include "model/records/TArrayViewParams.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
+#include "model/records/TArrayViewParams.h"
 #include "model/records/TextCtrlData.h"
 
 ICtrlData* CreateCtrlData(TSModul* module) {

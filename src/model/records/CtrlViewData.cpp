@@ -36,7 +36,7 @@ void CtrlViewData::SetPosition(const TPoint& point, bool moveView) {
 }
 
 void CtrlViewData::SetOwner(TSModul* module, int32_t panel) {
-    IsGuiThread();    // remembers this thread, if it is the first to ask
+    IsGuiThread();  // remembers this thread, if it is the first to ask
     mpModule = module;
     mPanel = panel;
 }
@@ -44,8 +44,10 @@ void CtrlViewData::SetOwner(TSModul* module, int32_t panel) {
 void CtrlViewData::SetVisible(bool on) {
     if (on == IsVisible()) return;
     mFlags ^= kHidden;
-    if (on) ShowInParentPanel();
-    else DestroyView();
+    if (on)
+        ShowInParentPanel();
+    else
+        DestroyView();
 }
 
 void CtrlViewData::SetFlags(int32_t flags) {
@@ -78,8 +80,10 @@ void CtrlViewData::DestroyView() {
 }
 
 void CtrlViewData::Update(uint32_t flags) {
-    if (!IsGuiThread()) mPendingUpdates |= flags;
-    else if (mpView) GetDocumentViews().UpdatePanelView(mpView, flags);
+    if (!IsGuiThread())
+        mPendingUpdates |= flags;
+    else if (mpView)
+        GetDocumentViews().UpdatePanelView(mpView, flags);
 }
 
 void CtrlViewData::BringToFront() {
@@ -90,7 +94,7 @@ void CtrlViewData::ShowInParentPanel() {
     const TSModul* parent = mpModule ? mpModule->mpParent : nullptr;
     if (!IsVisible() || !parent || !parent->mpCtrlData) return;
     if (parent->mType != TSModul::kInstrument) return parent->mpCtrlData->GetViewData(mPanel)->AddChildView(this);
-    CtrlViewData* instrument = parent->mpCtrlData->GetViewData(1);    // shows one of the two panels
+    CtrlViewData* instrument = parent->mpCtrlData->GetViewData(1);  // shows one of the two panels
     if (instrument->mPanel == mPanel) instrument->AddChildView(this);
 }
 
@@ -113,7 +117,8 @@ void CtrlViewData::CreateChildViews(ViewContainer* container, int32_t panel) {
     const bool isStack = mpModule->mType == TSModul::kStackedMacro;
     for (int32_t i = 0; i < mpModule->mNumChildren; ++i) {
         const TSModul* child = mpModule->mppChild[i];
-        if (!child->mpCtrlData || child->mType == TSModul::kInstrument || (isStack && child->mType == TSModul::kMacro)) continue;
+        if (!child->mpCtrlData || child->mType == TSModul::kInstrument || (isStack && child->mType == TSModul::kMacro))
+            continue;
         child->mpCtrlData->GetViewData(panel)->CreateViewIn(container, panel);
     }
 }
@@ -125,20 +130,25 @@ constexpr int32_t kLastFileWithoutRecords = 312;
 void CtrlViewData::Read(TInOut& stream, int32_t fileVersion) {
     if (fileVersion <= kLastFileWithoutRecords) return;
     stream.ReadInt32(mVersion).ReadInt32(mFlags).ReadRect(mRect).ReadInt32(mCtrlWidth).ReadInt32(mCtrlHeight);
-    constexpr int32_t kLargest = 16384;    // pictures are made in this size
+    constexpr int32_t kLargest = 16384;  // pictures are made in this size
     mCtrlWidth = std::clamp(mCtrlWidth, 0, kLargest);
     mCtrlHeight = std::clamp(mCtrlHeight, 0, kLargest);
-    constexpr int32_t kFarthest = 1000000;    // far from where sums overflow
-    for (int32_t* edge : {&mRect.left, &mRect.top, &mRect.right, &mRect.bottom}) *edge = std::clamp(*edge, -kFarthest, kFarthest);
+    constexpr int32_t kFarthest = 1000000;  // far from where sums overflow
+    for (int32_t* edge : {&mRect.left, &mRect.top, &mRect.right, &mRect.bottom})
+        *edge = std::clamp(*edge, -kFarthest, kFarthest);
 
     const TEnsemble* ensemble = mpModule->mpEnsemble;
     if (!ensemble->mPasteTarget || ensemble->mPasteTarget != mpModule->mpParent) return;
-    const int32_t shift = 4 * ensemble->mPasteCount;    // repeated pastes don't hide each other
+    const int32_t shift = 4 * ensemble->mPasteCount;  // repeated pastes don't hide each other
     mRect.Offset({shift, shift});
 }
 
 void CtrlViewData::Write(TInOut& stream) {
-    stream.WriteInt32(GetRecordVersion()).WriteInt32(mFlags).WriteRect(mRect).WriteInt32(mCtrlWidth).WriteInt32(mCtrlHeight);
+    stream.WriteInt32(GetRecordVersion())
+        .WriteInt32(mFlags)
+        .WriteRect(mRect)
+        .WriteInt32(mCtrlWidth)
+        .WriteInt32(mCtrlHeight);
 }
 
 // ---- The controls of a whole structure
@@ -168,8 +178,11 @@ static void ForControls(const TSModul* holder, const Operation& operation) {
 
 void CopyChildPanelLayouts(TSModul* holder, int32_t sourcePanel, int32_t targetPanel, bool byCommands) {
     ForControls(holder, [=](TSModul* child) {
-        if (byCommands) child->mpEnsemble->mCommandManager->Execute(new CtrlDataCopyCmd(child, sourcePanel, targetPanel));
-        else CopyViewData(*child->mpCtrlData->GetViewData(targetPanel), *child->mpCtrlData->GetViewData(sourcePanel), true);
+        if (byCommands)
+            child->mpEnsemble->mCommandManager->Execute(new CtrlDataCopyCmd(child, sourcePanel, targetPanel));
+        else
+            CopyViewData(*child->mpCtrlData->GetViewData(targetPanel), *child->mpCtrlData->GetViewData(sourcePanel),
+                         true);
         if (child->IsMacro()) CopyChildPanelLayouts(child, sourcePanel, targetPanel, byCommands);
     });
 }

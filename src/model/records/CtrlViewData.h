@@ -10,8 +10,15 @@
 class CtrlViewData {
 public:
     enum Flags : int32_t {
-        kHidden = 1, kLabelValueSize = 6, kFrameShown = 8, kFrameStyle = 0x38, kHorizontal = 0x40,
-        kLabelHidden = 0x80, kValueHidden = 0x100, kPictureHidden = 0x200, kStyle = 0x70000,
+        kHidden = 1,
+        kLabelValueSize = 6,
+        kFrameShown = 8,
+        kFrameStyle = 0x38,
+        kHorizontal = 0x40,
+        kLabelHidden = 0x80,
+        kValueHidden = 0x100,
+        kPictureHidden = 0x200,
+        kStyle = 0x70000,
     };
     enum UpdateFlags : uint32_t { kLayout = 0x80000000, kValue = 2, kEverything = 0xFFFFFFFF };
 
@@ -23,11 +30,11 @@ public:
     virtual void SetPosition(const TPoint& point, bool moveView);
     virtual void ShowInParentPanel();
     virtual void DestroyView();
-    virtual void Update(uint32_t flags);    // off the GUI thread this only marks; the view's next tick takes the marks
+    virtual void Update(uint32_t flags);  // off the GUI thread this only marks; the view's next tick takes the marks
     virtual void SetOwner(TSModul* module, int32_t panel);
     virtual void Read(TInOut& stream, int32_t fileVersion);
     virtual void Write(TInOut& stream);
-    virtual CtrlView* CreateView();    // null while there are no views
+    virtual CtrlView* CreateView();  // null while there are no views
     virtual void AddChildView(CtrlViewData* /*child*/) {}
     virtual void CreateChildViews(ViewContainer* container, int32_t panel);
     virtual void OnFlagsChanged(int32_t /*mask*/) { Update(kLayout); }
@@ -58,7 +65,7 @@ public:
     void SetStyle(int32_t style) { ChangeFlags(kStyle, style); }
 
     TSModul* mpModule = nullptr;
-    int32_t mPanel = 0;    // 1 A, 2 B
+    int32_t mPanel = 0;  // 1 A, 2 B
     int32_t mFlags = 0;
     int32_t mVersion = 0;
     int32_t mCopyDepth = 0;

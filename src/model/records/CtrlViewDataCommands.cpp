@@ -40,7 +40,9 @@ void CtrlDataCopyCmd::Discard() { mpBefore.reset(); }
 
 // ---- Panel sets
 
-static InstrViewData& GetInstrRecord(TSModul* module) { return *static_cast<InstrViewData*>(module->mpCtrlData->GetViewData(1)); }
+static InstrViewData& GetInstrRecord(TSModul* module) {
+    return *static_cast<InstrViewData*>(module->mpCtrlData->GetViewData(1));
+}
 
 InstrViewDataVisInPanelsetCmd::InstrViewDataVisInPanelsetCmd(TSModul* module, bool available)
     : BaseCommand("Set Available In Panelset"), mpModule(module), mAvailable(available) {}

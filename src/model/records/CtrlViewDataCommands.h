@@ -13,7 +13,6 @@ public:
     void Undo() override;
 
 private:
-
     TSModul* mpModule;
     int32_t mMask;
     bool mVisible;
@@ -33,7 +32,7 @@ public:
 private:
     TSModul* mpModule;
     int32_t mSourcePanel, mTargetPanel;
-    std::unique_ptr<ICtrlData> mpBefore;    // the target as it was
+    std::unique_ptr<ICtrlData> mpBefore;  // the target as it was
 };
 
 // Whether panel sets show an instrument.

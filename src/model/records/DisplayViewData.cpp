@@ -103,9 +103,10 @@ void WaveformViewData::SetOwner(TSModul* module, int32_t panel) {
 
 void WaveformViewData::Read(TInOut& stream, int32_t fileVersion) {
     CtrlViewData::Read(stream, fileVersion);
-    if (mCopyDepth > 0) return;    // these stay as they are on each panel
+    if (mCopyDepth > 0) return;  // these stay as they are on each panel
     if (mVersion <= 6) {
-        const auto* first = mpModule->mpCtrlData ? dynamic_cast<WaveformViewData*>(mpModule->mpCtrlData->GetViewData(1)) : nullptr;
+        const auto* first =
+            mpModule->mpCtrlData ? dynamic_cast<WaveformViewData*>(mpModule->mpCtrlData->GetViewData(1)) : nullptr;
         if (mPanel == 1) return ReadOldLayout(stream, fileVersion);
         if (!first) return;
         mHorizontalScrollbar = first->mHorizontalScrollbar;
@@ -159,7 +160,10 @@ void WaveformViewData::ReadOldLayout(TInOut& stream, int32_t fileVersion) {
 
 void WaveformViewData::Write(TInOut& stream) {
     CtrlViewData::Write(stream);
-    stream.WriteInt8(mHorizontalScrollbar).WriteInt8(mVerticalScrollbar).WriteInt32(mStoredZoom).WriteInt32(mStoredPosition);
+    stream.WriteInt8(mHorizontalScrollbar)
+        .WriteInt8(mVerticalScrollbar)
+        .WriteInt32(mStoredZoom)
+        .WriteInt32(mStoredPosition);
     stream.WriteInt8(mShowLoopMarkers).WriteInt8(mShowPosition1).WriteInt8(mShowPosition2);
 }
 

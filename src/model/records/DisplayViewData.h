@@ -7,14 +7,14 @@
 class GraphViewData : public CtrlViewData {
 public:
     GraphViewData();
-    void SetOwner(TSModul* module, int32_t panel) override;    // only a Scope starts shown
+    void SetOwner(TSModul* module, int32_t panel) override;  // only a Scope starts shown
 };
 class DelayGraphViewData : public CtrlViewData {
 public:
     DelayGraphViewData();
 };
 
-class IntcomViewData : public CtrlViewData {    // the menu button of an IC Send
+class IntcomViewData : public CtrlViewData {  // the menu button of an IC Send
 public:
     IntcomViewData();
 };
@@ -28,7 +28,7 @@ public:
 // Samples and tapes.
 class WaveformViewData : public CtrlViewData {
 public:
-    static constexpr int32_t kNothingStored = 0x7F7FFFFF;    // the largest float
+    static constexpr int32_t kNothingStored = 0x7F7FFFFF;  // the largest float
 
     WaveformViewData();
     void SetOwner(TSModul* module, int32_t panel) override;
@@ -36,13 +36,13 @@ public:
     void Write(TInOut& stream) override;
     int32_t GetRecordVersion() const override { return 9; }
 
-    bool mHorizontalScrollbar = false;    // always shown; the zoom below is kept with it
+    bool mHorizontalScrollbar = false;  // always shown; the zoom below is kept with it
     bool mVerticalScrollbar = false;
-    int32_t mStoredZoom = kNothingStored;        // bits of floats
+    int32_t mStoredZoom = kNothingStored;  // bits of floats
     int32_t mStoredPosition = kNothingStored;
     bool mShowLoopMarkers = true;
-    bool mShowPosition1 = true;     // where it plays
-    bool mShowPosition2 = false;    // where it records
+    bool mShowPosition1 = true;   // where it plays
+    bool mShowPosition2 = false;  // where it records
 
 private:
     void ReadOldLayout(TInOut& stream, int32_t fileVersion);
@@ -57,8 +57,8 @@ public:
     void Write(TInOut& stream) override;
     int32_t GetRecordVersion() const override { return 7; }
 
-    uint32_t mActiveColour = 0, mInactiveColour = 0;    // ARGB
-    int32_t mOffsetX = 0, mOffsetY = 0;                 // these four are kept as signed bytes
-    int32_t mOutline = 0;                               // 0 none, 1 rectangle, 2 bar
-    int32_t mActiveState = 0;                           // 0 selected; 1 left, 2 right, 3 centre button held
+    uint32_t mActiveColour = 0, mInactiveColour = 0;  // ARGB
+    int32_t mOffsetX = 0, mOffsetY = 0;               // these four are kept as signed bytes
+    int32_t mOutline = 0;                             // 0 none, 1 rectangle, 2 bar
+    int32_t mActiveState = 0;                         // 0 selected; 1 left, 2 right, 3 centre button held
 };

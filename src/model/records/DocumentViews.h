@@ -11,20 +11,20 @@ public:
     virtual ~DocumentViews() = default;
 
     // Panels
-    virtual CtrlView* CreatePanelView(CtrlViewData& /*record*/) { return nullptr; }    // of the record's kind, not placed
+    virtual CtrlView* CreatePanelView(CtrlViewData& /*record*/) { return nullptr; }  // of the record's kind, not placed
     // Places a new view with the record's rectangle; the answer holds the views of the module's children.
     virtual ViewContainer* PlacePanelView(CtrlViewData& /*record*/, ViewContainer* container) { return container; }
-    virtual void FinishPanelView(CtrlViewData& /*record*/) {}    // its children are there now
-    virtual ViewContainer* GetPanelContainer(CtrlView* /*view*/) { return nullptr; }    // that holds the view's children
+    virtual void FinishPanelView(CtrlViewData& /*record*/) {}                         // its children are there now
+    virtual ViewContainer* GetPanelContainer(CtrlView* /*view*/) { return nullptr; }  // that holds the view's children
     virtual void DestroyPanelView(CtrlView* /*view*/) {}
     virtual void UpdatePanelView(CtrlView* /*view*/, uint32_t /*flags*/) {}
     virtual void MovePanelView(CtrlView* /*view*/, const TRect& /*rect*/, bool /*resize*/) {}
     virtual void RaisePanelView(CtrlView* /*view*/) {}
     virtual ViewContainer* GetEnsemblePanel() { return nullptr; }    // where instruments stand
     virtual void ShowInstrumentPanel(CtrlView* /*instrument*/) {}    // its record names another panel now
-    virtual void ReplaceStackedMacro(CtrlView* /*stackedMacro*/) {}    // it is about to show another one
+    virtual void ReplaceStackedMacro(CtrlView* /*stackedMacro*/) {}  // it is about to show another one
 
-    virtual void RebuildPanelLayout(TEnsemble& /*ensemble*/) {}    // automatic layout was switched
+    virtual void RebuildPanelLayout(TEnsemble& /*ensemble*/) {}  // automatic layout was switched
 
     // The whole panel, as a panel set keeps it
     virtual void CapturePanelset(TEnsemble& /*ensemble*/, Panelset& /*set*/) {}
@@ -35,16 +35,18 @@ public:
     virtual ModView* CreateBox(ModViewData& /*record*/, StructView* /*window*/) { return nullptr; }
     virtual int32_t UpdateBox(ModView* /*box*/, uint32_t /*flags*/) { return 0; }
     virtual void MoveBox(ModView* /*box*/, const TPoint& /*position*/) {}
-    virtual void SyncPorts(ModView* /*box*/) {}    // ports came or went
+    virtual void SyncPorts(ModView* /*box*/) {}  // ports came or went
     virtual void RaiseBox(ModView* /*box*/) {}
     virtual void DestroyBox(ModView* /*box*/) {}
     virtual void UpdateWires(StructView* /*window*/) {}
     virtual WireView* CreateWireView(Wire& /*wire*/, StructView* /*window*/) { return nullptr; }
     virtual void DestroyWireView(WireView* /*view*/) {}
-    virtual void UpdateWireView(WireView* /*view*/) {}    // also its colour
+    virtual void UpdateWireView(WireView* /*view*/) {}  // also its colour
     virtual InPortView* CreatePortView(TInPort& /*port*/, ModView* /*box*/, ViewContainer* /*form*/) { return nullptr; }
-    virtual OutPortView* CreatePortView(TOutPort& /*port*/, ModView* /*box*/, ViewContainer* /*form*/) { return nullptr; }
+    virtual OutPortView* CreatePortView(TOutPort& /*port*/, ModView* /*box*/, ViewContainer* /*form*/) {
+        return nullptr;
+    }
 };
 
 DocumentViews& GetDocumentViews();
-void SetDocumentViews(DocumentViews* views);    // not owned; null: none
+void SetDocumentViews(DocumentViews* views);  // not owned; null: none

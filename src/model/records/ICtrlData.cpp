@@ -23,7 +23,7 @@ void ICtrlData::ReadRecords(TInOut& stream, int32_t fileVersion) {
     int32_t count = 1;
     if (fileVersion >= kFirstFileWithBlocks) {
         stream.ReadInt32(mFormatVersion);
-        count = ReadCount(stream, 2, 2);    // records have no length: others can't be skipped
+        count = ReadCount(stream, 2, 2);  // records have no length: others can't be skipped
     }
     for (int32_t i = 1; i <= count; ++i) GetViewData(i)->Read(stream, fileVersion);
 }

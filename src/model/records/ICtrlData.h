@@ -13,9 +13,9 @@ public:
     ICtrlData(const ICtrlData&) = delete;
     ICtrlData& operator=(const ICtrlData&) = delete;
 
-    virtual CtrlViewData* GetViewData(int32_t panel) = 0;    // 2: panel B, else A
+    virtual CtrlViewData* GetViewData(int32_t panel) = 0;  // 2: panel B, else A
     void ShowInParentPanels();
-    void ForEachView(const std::function<void(CtrlView*)>& operation);    // an instrument has one
+    void ForEachView(const std::function<void(CtrlView*)>& operation);  // an instrument has one
     virtual void Read(TInOut& stream, int32_t fileVersion) = 0;
     virtual void Write(TInOut& stream) = 0;
     virtual int32_t GetFormatVersion() const { return 7; }
@@ -29,12 +29,12 @@ public:
     virtual TStr GetEntryName(int32_t /*index*/) const { return {}; }
 
     TSModul* mpModule;
-    int32_t mFormatVersion = 0;    // as read
-    TPoint mInsertPoint{-1, -1};   // of a panel: where the user clicked last, and the next control lands
+    int32_t mFormatVersion = 0;   // as read
+    TPoint mInsertPoint{-1, -1};  // of a panel: where the user clicked last, and the next control lands
 
 protected:
     void ReadRecords(TInOut& stream, int32_t fileVersion);
     void WriteRecords(TInOut& stream);
 };
 
-ICtrlData* CreateCtrlData(TSModul* module);    // null for types without a panel presence
+ICtrlData* CreateCtrlData(TSModul* module);  // null for types without a panel presence

@@ -18,8 +18,10 @@ void InstrViewData::ShowInParentPanel() {
 
 void InstrViewData::Update(uint32_t flags) {
     CtrlViewData* shown = mpModule->mpCtrlData ? mpModule->mpCtrlData->GetViewData(1) : this;
-    if (shown == this) SkinableBorderedViewData::Update(flags);
-    else shown->Update(flags);
+    if (shown == this)
+        SkinableBorderedViewData::Update(flags);
+    else
+        shown->Update(flags);
 }
 
 void InstrViewData::AddChildView(CtrlViewData* child) {
@@ -31,7 +33,8 @@ void InstrViewData::CreateChildViews(ViewContainer* container, int32_t /*panel*/
 }
 
 void InstrViewData::SetPictureBorders(const TRect& borders, bool update) {
-    SkinableBorderedViewData::SetPictureBorders({borders.left & ~3, borders.top & ~3, borders.right & ~3, borders.bottom & ~3}, update);
+    SkinableBorderedViewData::SetPictureBorders(
+        {borders.left & ~3, borders.top & ~3, borders.right & ~3, borders.bottom & ~3}, update);
 }
 
 void InstrViewData::SetShownPanel(int32_t panel) {
@@ -47,7 +50,7 @@ void InstrViewData::SetAvailableInPanelset(bool on) {
     if (!app->GetFileOperation()) app->UpdatePanelsetResizer();
 }
 
-constexpr int32_t kMinimizedInFiles = 1000;    // added to the panel's number
+constexpr int32_t kMinimizedInFiles = 1000;  // added to the panel's number
 
 void InstrViewData::Read(TInOut& stream, int32_t fileVersion) {
     SkinableBorderedViewData::Read(stream, fileVersion);
@@ -64,7 +67,8 @@ void InstrViewData::Read(TInOut& stream, int32_t fileVersion) {
 
 void InstrViewData::Write(TInOut& stream) {
     SkinableBorderedViewData::Write(stream);
-    stream.WriteInt32((mPanel & ~kMinimized) + (mPanel & kMinimized ? kMinimizedInFiles : 0)).WriteInt8(mAvailableInPanelset);
+    stream.WriteInt32((mPanel & ~kMinimized) + (mPanel & kMinimized ? kMinimizedInFiles : 0))
+        .WriteInt8(mAvailableInPanelset);
 }
 
 void InstrData::SetMinimized(bool on) {
@@ -83,7 +87,7 @@ void InstrData::Read(TInOut& stream, int32_t fileVersion) {
         stream.ReadInt32(a.mPictureIndex);
         b.mPictureIndex = a.mPictureIndex;
     }
-    if (fileVersion < 414) {    // the instrument's place was kept with panel B
+    if (fileVersion < 414) {  // the instrument's place was kept with panel B
         a.mPanel = b.mPanel;
         a.mRect = b.mRect;
         a.mCtrlWidth = b.mCtrlWidth;

@@ -16,7 +16,7 @@ public:
     void Write(TInOut& stream) override;
     void AddChildView(CtrlViewData* child) override;
     void CreateChildViews(ViewContainer* container, int32_t panel) override;
-    void SetPictureBorders(const TRect& borders, bool update) override;    // in steps of 4
+    void SetPictureBorders(const TRect& borders, bool update) override;  // in steps of 4
     int32_t GetRecordVersion() const override { return 7; }
     void SetShownPanel(int32_t panel);
     void SetAvailableInPanelset(bool on);
@@ -33,7 +33,7 @@ public:
     bool IsMinimized() const { return mRecords[0].mPanel & InstrViewData::kMinimized; }
     void SetMinimized(bool on);
 
-    int32_t mColumn = -1, mRow = -1;    // place in the automatic layout, -1 none
+    int32_t mColumn = -1, mRow = -1;  // place in the automatic layout, -1 none
 
 private:
     void ReadLegacyLayouts(TInOut& stream);

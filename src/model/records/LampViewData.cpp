@@ -7,7 +7,7 @@
 #include "model/records/ControlViewData.h"
 #include "tools/TInOut.h"
 
-static constexpr ControlSize kLampSizes[] = {{15, 15}, {9, 9}, {5, 5}};    // styles 0, 2, 4
+static constexpr ControlSize kLampSizes[] = {{15, 15}, {9, 9}, {5, 5}};  // styles 0, 2, 4
 static constexpr ControlSize kMeterSizes[] = {{5, 10}, {2, 10}, {2, 6}};
 
 static const ControlSize* SizesFor(const TSModul* module) {
@@ -46,7 +46,7 @@ struct LampColours {
 static constexpr LampColours kLampColours[] = {
     {0xFFFF4645, 0xFF451E1D}, {0xFF46F032, 0xFF1E441D}, {0xFF50AAFF, 0xFF1E3144}, {0xFFF5A032, 0xFF453C1C}};
 constexpr int32_t kInstrumentColours = 4;
-constexpr int32_t kIndicatorColour = 9;    // among the instrument's
+constexpr int32_t kIndicatorColour = 9;  // among the instrument's
 
 LampBiViewData::LampBiViewData() : mOnColour(kLampColours[0].on), mOffColour(kLampColours[0].off) {}
 
@@ -55,7 +55,8 @@ void LampBiViewData::RefreshDerivedColours() {
     if (GetStyle() >> 16 != kInstrumentColours || !indicator) return;
     mOnColour = *indicator;
     mOffColour = 0xFF000000;
-    for (int32_t shift = 0; shift < 24; shift += 8) mOffColour |= static_cast<uint32_t>((mOnColour >> shift & 0xFF) * 0.2) << shift;
+    for (int32_t shift = 0; shift < 24; shift += 8)
+        mOffColour |= static_cast<uint32_t>((mOnColour >> shift & 0xFF) * 0.2) << shift;
 }
 
 void LampBiViewData::OnFlagsChanged(int32_t mask) {

@@ -23,7 +23,7 @@ public:
     void OnFlagsChanged(int32_t mask) override;
     void RefreshDerivedColours();
 
-    uint32_t mOnColour, mOffColour;    // ARGB
+    uint32_t mOnColour, mOffColour;  // ARGB
 };
 
 class MeterViewData : public LampBiViewData {
@@ -33,5 +33,5 @@ public:
     void Write(TInOut& stream) override;
     void SetLampCount(int32_t count);
 
-    int32_t mLampCount = 51;    // as stored; layouts use at most 2048
+    int32_t mLampCount = 51;  // as stored; layouts use at most 2048
 };

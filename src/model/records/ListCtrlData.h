@@ -21,7 +21,7 @@ public:
     float GetEntryValue(int32_t index) const override { return Has(index) ? mEntries[index].mValue : 0; }
     TStr GetEntryName(int32_t index) const override { return Has(index) ? mEntries[index].mLabel : TStr(); }
 
-    int32_t AppendEntry(bool named);    // its index
+    int32_t AppendEntry(bool named);  // its index
     void SetEntryCount(int32_t count);
     void InsertEntry(int32_t index);
     void RemoveEntry(int32_t index);

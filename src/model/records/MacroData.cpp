@@ -12,7 +12,8 @@ MacroViewData::MacroViewData() {
 }
 
 void MacroViewData::SetPictureBorders(const TRect& borders, bool update) {
-    SkinableBorderedViewData::SetPictureBorders({borders.left & ~3, borders.top & ~3, borders.right & ~3, borders.bottom & ~3}, update);
+    SkinableBorderedViewData::SetPictureBorders(
+        {borders.left & ~3, borders.top & ~3, borders.right & ~3, borders.bottom & ~3}, update);
 }
 
 void MacroViewData::Read(TInOut& stream, int32_t fileVersion) {
@@ -40,8 +41,8 @@ void MacroViewData::SetIncludesFrame(bool on) {
 
 TPoint MacroViewData::GetFrameInset() const {
     switch (GetStyle()) {
-        case 0x20000: return {8, 16};    // 3D frame
-        case 0: return {8, 12};          // line frame
+        case 0x20000: return {8, 16};  // 3D frame
+        case 0: return {8, 12};        // line frame
         default: return {};
     }
 }
@@ -76,7 +77,7 @@ const TSModul* StackedMacroData::GetSelectedMacro() const {
     int32_t n = 0;
     for (int32_t i = 0; i < mpModule->mNumChildren && n <= std::max(mSelected, 0); ++i) {
         if (mpModule->mppChild[i]->mType != TSModul::kMacro) continue;
-        selected = mpModule->mppChild[i];    // the last one, when there are fewer
+        selected = mpModule->mppChild[i];  // the last one, when there are fewer
         ++n;
     }
     return selected;

@@ -7,12 +7,12 @@
 class MacroViewData : public SkinableBorderedViewData {
 public:
     MacroViewData();
-    void SetPictureBorders(const TRect& borders, bool update) override;    // in steps of 4
+    void SetPictureBorders(const TRect& borders, bool update) override;  // in steps of 4
     void Read(TInOut& stream, int32_t fileVersion) override;
     void Write(TInOut& stream) override;
     void AddChildView(CtrlViewData* child) override;
     void SetIncludesFrame(bool on);
-    TPoint GetFrameInset() const;    // where the inner area begins
+    TPoint GetFrameInset() const;  // where the inner area begins
 
     bool mIncludesFrame = true;
 };
@@ -29,7 +29,7 @@ public:
     using CtrlData::CtrlData;
     void Read(TInOut& stream, int32_t fileVersion) override;
     void Write(TInOut& stream) override;
-    const TSModul* GetSelectedMacro() const;    // null when it holds none
+    const TSModul* GetSelectedMacro() const;  // null when it holds none
 
-    int32_t mSelected = 0;    // counts its macros only
+    int32_t mSelected = 0;  // counts its macros only
 };

@@ -18,7 +18,8 @@ void ModViewData::SetRect(const TRect& rect, bool moveBox) {
 }
 
 void ModViewData::ShowInParent() {
-    if (mVisible && mpModule->mpParent && mpModule->mpParent->mpStructView) mpModule->mpParent->mpStructView->AddChildView(this);
+    if (mVisible && mpModule->mpParent && mpModule->mpParent->mpStructView)
+        mpModule->mpParent->mpStructView->AddChildView(this);
 }
 
 template <class Operation>
@@ -79,7 +80,8 @@ void ModViewData::Read(TInOut& stream, int32_t /*moduleVersion*/) {
     stream.ReadInt32(mVersion).ReadInt32(visible).ReadRect(mRect);
     mVisible = visible;
     constexpr int32_t kFarthest = 100000;
-    for (int32_t* edge : {&mRect.left, &mRect.top, &mRect.right, &mRect.bottom}) *edge = std::clamp(*edge, -kFarthest, kFarthest);
+    for (int32_t* edge : {&mRect.left, &mRect.top, &mRect.right, &mRect.bottom})
+        *edge = std::clamp(*edge, -kFarthest, kFarthest);
 }
 
 void ModViewData::Write(TInOut& stream) { stream.WriteInt32(kRecordVersion).WriteInt32(mVisible).WriteRect(mRect); }
@@ -105,7 +107,7 @@ void ModViewWithStructureData::SetStructIcon(int32_t picture) {
 
 void ModViewWithStructureData::Read(TInOut& stream, int32_t moduleVersion) {
     ModViewData::Read(stream, moduleVersion);
-    if (!mpModule->IsStructureHolder()) return;    // core cells keep the short form
+    if (!mpModule->IsStructureHolder()) return;  // core cells keep the short form
     stream.ReadInt32(mStructVersion);
     if (mStructVersion < 7) {
         const int32_t layouts = mStructVersion < 3 ? 1 : ReadCount(stream, 0, 64), perLayout = ReadCount(stream, 0, 64);
@@ -132,7 +134,9 @@ void ModViewWithStructureData::Write(TInOut& stream) {
 ModViewData* CreateModViewData(TSModul* module) {
     if (!module) return nullptr;
     switch (module->mpDescriptor->mPanelViewKind) {
-        case kMacroView: case kInstrumentView: case kCoreCellView: return new ModViewWithStructureData(module);
+        case kMacroView:
+        case kInstrumentView:
+        case kCoreCellView: return new ModViewWithStructureData(module);
         default: return new ModViewData(module);
     }
 }

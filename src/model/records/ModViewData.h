@@ -18,7 +18,7 @@ public:
 
     void SetRect(const TRect& rect, bool moveBox);
     void ShowInParent();
-    void ForgetView();    // the box is gone
+    void ForgetView();  // the box is gone
     void DestroyBox();
     void SyncBox();
     int32_t UpdateView(uint32_t flags);

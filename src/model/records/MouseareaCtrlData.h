@@ -10,6 +10,6 @@ public:
     void Write(TInOut& stream) override;
     int32_t GetFormatVersion() const override { return 8; }
 
-    bool mIncremental = false;          // drags move on from the present value
-    bool mRightMouseThrough = false;    // right clicks reach the control underneath
+    bool mIncremental = false;        // drags move on from the present value
+    bool mRightMouseThrough = false;  // right clicks reach the control underneath
 };

@@ -12,8 +12,9 @@ MultiDisplayViewData::MultiDisplayViewData() { mCtrlWidth = mCtrlHeight = 150; }
 
 void MultiDisplayViewData::SetOwner(TSModul* module, int32_t panel) {
     SkinableBorderedViewData::SetOwner(module, panel);
-    constexpr int32_t kGraphBackground = 27;    // among the instrument's colours
-    if (module->mpInstr && module->mpInstr->mColors[kGraphBackground]) mBackColour = *module->mpInstr->mColors[kGraphBackground];
+    constexpr int32_t kGraphBackground = 27;  // among the instrument's colours
+    if (module->mpInstr && module->mpInstr->mColors[kGraphBackground])
+        mBackColour = *module->mpInstr->mColors[kGraphBackground];
 }
 
 void MultiDisplayViewData::Read(TInOut& stream, int32_t fileVersion) {
@@ -29,8 +30,14 @@ void MultiDisplayViewData::Write(TInOut& stream) {
 }
 
 MultiDisplayData::MultiDisplayData(TSModul* module)
-    : CtrlData(module), mIsMulti(module->mType == TSModul::kMultiDisplay), mIgnoreObjectIndex(mIsMulti), mIgnoreColourIndex(mIsMulti),
-      mIgnoreAlphaIndex(mIsMulti), mObjects(mIsMulti ? 10 : module->mpInstr ? module->mpInstr->GetVoices() : 1) {}
+    : CtrlData(module),
+      mIsMulti(module->mType == TSModul::kMultiDisplay),
+      mIgnoreObjectIndex(mIsMulti),
+      mIgnoreColourIndex(mIsMulti),
+      mIgnoreAlphaIndex(mIsMulti),
+      mObjects(mIsMulti          ? 10
+               : module->mpInstr ? module->mpInstr->GetVoices()
+                                 : 1) {}
 
 void MultiDisplayData::Read(TInOut& stream, int32_t fileVersion) {
     ReadRecords(stream, fileVersion);
@@ -52,7 +59,8 @@ void MultiDisplayData::Write(TInOut& stream) {
     WriteRecords(stream);
     stream.WriteInt32(GetObjectCount());
     WritePictureRef(stream, mPicture.GetId());
-    for (bool flag : {mCentreAligned, mIgnoreObjectIndex, mIgnoreColourIndex, mIgnoreAlphaIndex}) stream.WriteInt8(flag);
+    for (bool flag : {mCentreAligned, mIgnoreObjectIndex, mIgnoreColourIndex, mIgnoreAlphaIndex})
+        stream.WriteInt8(flag);
 }
 
 void MultiDisplayData::OnInputWired(int32_t handlerId, bool wired) {
@@ -74,7 +82,7 @@ void MultiDisplayData::OnInputUnfed(int32_t handlerId) {
             case kRed: object.mColour &= 0xFF00FFFF; break;
             case kGreen: object.mColour &= 0xFFFF00FF; break;
             case kBlue: object.mColour &= 0xFFFFFF00; break;
-            case kAlpha: object.mColour |= 0xFF000000; break;    // an object can be seen
+            case kAlpha: object.mColour |= 0xFF000000; break;  // an object can be seen
         }
     }
 }
@@ -87,7 +95,7 @@ void MultiDisplayData::SetObjectCount(int32_t count) {
     if (count < 1 || count == GetObjectCount()) return;
     std::vector<Object> objects(count);
     {
-        std::lock_guard guard(mpModule->mpEnsemble->mLock);    // the audio thread writes into them
+        std::lock_guard guard(mpModule->mpEnsemble->mLock);  // the audio thread writes into them
         mObjects.swap(objects);
         mCommonType = kNoType;
         mCommonRed = mCommonGreen = mCommonBlue = 0;

@@ -12,7 +12,7 @@ public:
     void Read(TInOut& stream, int32_t fileVersion) override;
     void Write(TInOut& stream) override;
 
-    uint32_t mBackColour = 0xFFFFFFFF;    // ARGB
+    uint32_t mBackColour = 0xFFFFFFFF;  // ARGB
 };
 
 // What a Multi Display or Poly Display draws: any number of objects, or one per voice. Event handlers write into them.
@@ -23,7 +23,7 @@ public:
     struct Object {
         int32_t mType = kNoType;
         float mX1 = 0, mY1 = 0, mX2 = 0, mY2 = 0;
-        uint32_t mColour = 0xFF000000;    // ARGB
+        uint32_t mColour = 0xFF000000;  // ARGB
     };
 
     explicit MultiDisplayData(TSModul* module);
@@ -31,7 +31,7 @@ public:
     void Write(TInOut& stream) override;
     int32_t GetFormatVersion() const override { return 9; }
     void OnInputWired(int32_t handlerId, bool wired) override;
-    void OnInputUnfed(int32_t handlerId);    // what it set on the objects falls back
+    void OnInputUnfed(int32_t handlerId);  // what it set on the objects falls back
     void OnVoiceCountChanged(int32_t voices, bool undo) override;
 
     int32_t GetObjectCount() const { return static_cast<int32_t>(mObjects.size()); }
@@ -41,12 +41,12 @@ public:
     int32_t GetDisplayPictureId() const { return mPicture.GetId(); }
 
     bool mIsMulti;
-    bool mCentreAligned = false;    // (X1, Y1) is an object's centre
+    bool mCentreAligned = false;  // (X1, Y1) is an object's centre
     // Inputs that set all objects at once. For a Multi Display only.
     bool mIgnoreObjectIndex, mIgnoreColourIndex, mIgnoreAlphaIndex;
     int32_t mCommonType = kNoType;
     int16_t mCommonRed = 0, mCommonGreen = 0, mCommonBlue = 0, mCommonAlpha = 255;
-    bool mWiredInputs[4] = {};      // XO, XR, YO, YR
+    bool mWiredInputs[4] = {};  // XO, XR, YO, YR
 
 private:
     std::vector<Object> mObjects;

@@ -25,7 +25,8 @@ void ReceiveTerminalCtrlData::Read(TInOut& stream, int32_t fileVersion) {
 void ReceiveTerminalCtrlData::Write(TInOut& stream) {
     WriteRecords(stream);
     stream.WriteInt32(CountSends());
-    for (const Entry& entry : mEntries) stream.WriteInt32(entry.mUse).WriteStr(entry.mName).WriteInt32(entry.mAvailable);
+    for (const Entry& entry : mEntries)
+        stream.WriteInt32(entry.mUse).WriteStr(entry.mName).WriteInt32(entry.mAvailable);
 }
 
 // ---- Names
@@ -45,7 +46,8 @@ void ReceiveTerminalCtrlData::AddEntry(int32_t use, const TStr& name, bool avail
 }
 
 void ReceiveTerminalCtrlData::InsertEntry(int32_t index, int32_t use, const TStr& name) {
-    if (index >= 0 && index <= CountSends() && !HasEntryNamed(name)) mEntries.insert(mEntries.begin() + index, {use, name, true});
+    if (index >= 0 && index <= CountSends() && !HasEntryNamed(name))
+        mEntries.insert(mEntries.begin() + index, {use, name, true});
 }
 
 void ReceiveTerminalCtrlData::RemoveEntry(int32_t index) {
@@ -67,7 +69,8 @@ void ReceiveTerminalCtrlData::SetEntryName(int32_t index, const TStr& name) {
 // ---- Active entries
 
 int32_t ReceiveTerminalCtrlData::CountActiveEntries() const {
-    return static_cast<int32_t>(std::count_if(mEntries.begin(), mEntries.end(), [](const Entry& e) { return e.mUse && e.mAvailable; }));
+    return static_cast<int32_t>(
+        std::count_if(mEntries.begin(), mEntries.end(), [](const Entry& e) { return e.mUse && e.mAvailable; }));
 }
 
 bool ReceiveTerminalCtrlData::GetActiveEntryIndex(int32_t rank, int32_t& index) const {
@@ -117,6 +120,7 @@ void ReceiveTerminalCtrlData::SetEntryAvailable(int32_t index, bool available) {
 void ReceiveTerminalCtrlData::UpdateAvailability() {
     for (int32_t i = 0; i < CountSends(); ++i) {
         const TSModul* send = mpModule->mpInstr->FindSendByName(mEntries[i].mName.Text());
-        if (send) SetEntryAvailable(i, send->mAdaptState != TSModul::kAudio || mpModule->mAdaptState != TSModul::kEvent);
+        if (send)
+            SetEntryAvailable(i, send->mAdaptState != TSModul::kAudio || mpModule->mAdaptState != TSModul::kEvent);
     }
 }

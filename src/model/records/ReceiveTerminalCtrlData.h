@@ -25,7 +25,7 @@ public:
     void ClearEntries() { mEntries.clear(); }
     void SetEntryName(int32_t index, const TStr& name);
     bool HasEntryNamed(const TStr& name) const;
-    int32_t FindEntryByName(const TStr& name) const;    // 0 also when there is none
+    int32_t FindEntryByName(const TStr& name) const;  // 0 also when there is none
     int32_t GetEntryUse(int32_t index) const { return Has(index) ? mEntries[index].mUse : 0; }
     void SetEntryUse(int32_t index, int32_t use);
     void SetEntryAvailable(int32_t index, bool available);

@@ -8,9 +8,11 @@ class SkinableViewData : public CtrlViewData {
 public:
     void Read(TInOut& stream, int32_t fileVersion) override;
     void Write(TInOut& stream) override;
-    virtual bool SetPictureId(int32_t id);    // true when it changed
+    virtual bool SetPictureId(int32_t id);  // true when it changed
     int32_t GetPictureId() const { return mPicture.GetId(); }
-    void ReadLegacyPictureRef(TInOut& stream, int32_t fileVersion) { mPicture.Take(::ReadLegacyPictureRef(stream, fileVersion)); }
+    void ReadLegacyPictureRef(TInOut& stream, int32_t fileVersion) {
+        mPicture.Take(::ReadLegacyPictureRef(stream, fileVersion));
+    }
 
 private:
     UserPictureRef mPicture;
@@ -24,6 +26,6 @@ public:
     virtual void SetPictureBorders(const TRect& borders, bool update);
     void SetPictureIndex(int32_t index);
 
-    int32_t mPictureIndex = 0;    // frame of the picture
-    TRect mBorders;               // widths, not a place
+    int32_t mPictureIndex = 0;  // frame of the picture
+    TRect mBorders;             // widths, not a place
 };

@@ -81,8 +81,9 @@ int32_t TWaveformViewParams::GetAxisTextWidth() const {
 
 void TWaveformViewParams::Write(TInOut& stream) {
     TCtrlViewParams::Write(stream);
-    for (int32_t word : {mShowReadPos, mShowWritePos, mDisplaySwitch, mShowHScroll, mShowVScroll, mShowPosLine, mSpareWords[0],
-                         mValueBoxShown, mSpareWords[1], mValueBoxMode, mSelectionOn, mMouseMode, mGraphType})
+    for (int32_t word :
+         {mShowReadPos, mShowWritePos, mDisplaySwitch, mShowHScroll, mShowVScroll, mShowPosLine, mSpareWords[0],
+          mValueBoxShown, mSpareWords[1], mValueBoxMode, mSelectionOn, mMouseMode, mGraphType})
         stream.WriteInt32(word);
     mUnits.Write(stream);
     mGridX.Write(stream);
@@ -104,7 +105,11 @@ void TWaveformViewParams::Read(TInOut& stream, int32_t fileVersion) {
         mShowVScroll = bits & 4;
     }
     if (fileVersion >= 309)
-        stream.ReadInt32(mShowPosLine).ReadInt32(mSpareWords[0]).ReadInt32(mValueBoxShown).ReadInt32(mSpareWords[1]).ReadInt32(mValueBoxMode);
+        stream.ReadInt32(mShowPosLine)
+            .ReadInt32(mSpareWords[0])
+            .ReadInt32(mValueBoxShown)
+            .ReadInt32(mSpareWords[1])
+            .ReadInt32(mValueBoxMode);
     stream.ReadInt32(mSelectionOn).ReadInt32(mMouseMode).ReadInt32(mGraphType);
     if (mMouseMode < 1 || mMouseMode > 6) mMouseMode = kControl;
     mGraphType = std::clamp(mGraphType, 0, 5);

@@ -7,7 +7,7 @@
 struct TAxisRange {
     int32_t mAutoFit = 1;
     float mPos = 0;
-    float mAlign = 0.5f;    // where on the axis the position sits, 0..1
+    float mAlign = 0.5f;  // where on the axis the position sits, 0..1
     float mRange = 1e8f;
 
     void Read(TInOut& stream);
@@ -17,7 +17,7 @@ struct TAxisRange {
 // Lines at up to four distances, each a multiple of the unit.
 struct TGridParams {
     int32_t mEnabled = 0;
-    float mBasis = 1, mOrigin = 0, mScale = 1;    // the scale comes from the view
+    float mBasis = 1, mOrigin = 0, mScale = 1;  // the scale comes from the view
     int32_t mDivisions[4] = {1, 2, 4, 8};
     bool mChanged = true;
 

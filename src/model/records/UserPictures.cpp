@@ -8,7 +8,7 @@
 using ZA::UIA::Picture;
 
 UserPictures& GetUserPictures() {
-    static UserPictures& pictures = *new UserPictures;    // records of other static objects may outlive it
+    static UserPictures& pictures = *new UserPictures;  // records of other static objects may outlive it
     return pictures;
 }
 
@@ -36,7 +36,9 @@ void UserPictures::Release(int32_t id) {
 
 // ---- Streams
 
-static int32_t PictureOrder(const TInOut& stream) { return stream.GetByteOrder() == 1 ? 0 : 1; }    // the two classes count differently
+static int32_t PictureOrder(const TInOut& stream) {
+    return stream.GetByteOrder() == 1 ? 0 : 1;
+}  // the two classes count differently
 
 static std::string ReadName(TInOut& stream) {
     std::string name(ReadCount(stream, 0, 65536, 1), '\0');
@@ -87,10 +89,10 @@ int32_t UserPictures::ReadRef(TInOut& stream) {
 }
 
 static bool AreEqual(const Picture& a, const Picture& b) {
-    return a.alpha == b.alpha && a.orientation == b.orientation && a.frameCount == b.frameCount && a.options == b.options &&
-           a.borderTop == b.borderTop && a.borderBottom == b.borderBottom && a.borderLeft == b.borderLeft &&
-           a.borderRight == b.borderRight && a.width == b.width && a.height == b.height &&
-           std::memcmp(a.pixels, b.pixels, size_t(a.width) * a.height * sizeof *a.pixels) == 0;
+    return a.alpha == b.alpha && a.orientation == b.orientation && a.frameCount == b.frameCount &&
+           a.options == b.options && a.borderTop == b.borderTop && a.borderBottom == b.borderBottom &&
+           a.borderLeft == b.borderLeft && a.borderRight == b.borderRight && a.width == b.width &&
+           a.height == b.height && std::memcmp(a.pixels, b.pixels, size_t(a.width) * a.height * sizeof *a.pixels) == 0;
 }
 
 int32_t UserPictures::AddOrShare(std::unique_ptr<Picture> picture, std::string name) {
@@ -139,7 +141,8 @@ int32_t UserPictures::ReadLegacyRef(TInOut& stream, int32_t fileVersion) {
             picture = ReadPicture(stream);
         }
     }
-    if (picture) return Add(std::move(picture), name.IsEmpty() ? GetPictureNameFromPath(path.Text()) : name.Text(), path.Text());
+    if (picture)
+        return Add(std::move(picture), name.IsEmpty() ? GetPictureNameFromPath(path.Text()) : name.Text(), path.Text());
     for (auto& [id, entry] : mEntries) {
         if (entry.sourcePath != path.Text()) continue;
         ++entry.references;

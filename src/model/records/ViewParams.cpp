@@ -24,8 +24,9 @@ TCtrlViewParams::~TCtrlViewParams() { mModule->mpCtrlViewParams = nullptr; }
 void TCtrlViewParams::NotifyViews(uint32_t flags) const { mModule->RefreshPanelViews(flags); }
 
 const uint32_t* TCtrlViewParams::GetInstrumentColour(int32_t index) const {
-    constexpr int32_t kGraphLine = 25;    // then Graph Fill and Graph BG
-    return mModule->mpInstr && index >= kLine && index <= kBack ? mModule->mpInstr->mColors[kGraphLine + index] : nullptr;
+    constexpr int32_t kGraphLine = 25;  // then Graph Fill and Graph BG
+    return mModule->mpInstr && index >= kLine && index <= kBack ? mModule->mpInstr->mColors[kGraphLine + index]
+                                                                : nullptr;
 }
 
 void TCtrlViewParams::TakeInstrumentColours() {
@@ -77,14 +78,17 @@ void TCtrlViewParams::Read(TInOut& stream, int32_t fileVersion) {
 
 TXYViewParams::TXYViewParams(TSModul* module) : TCtrlViewParams(module) {
     if (module->mpParamX && module->mpParamY) {
-        const float ranges[] = {module->mpParamX->rangeMin, module->mpParamX->rangeMax, module->mpParamY->rangeMin, module->mpParamY->rangeMax};
+        const float ranges[] = {module->mpParamX->rangeMin, module->mpParamX->rangeMax, module->mpParamY->rangeMin,
+                                module->mpParamY->rangeMax};
         for (int32_t i = 0; i < 4; ++i) mSavedWords[2 + i] = std::bit_cast<int32_t>(ranges[i]);
     }
     TakeInstrumentColours();
     RecomputeColours();
 }
 
-uint32_t TXYViewParams::GetLineColour() const { return mObjectType == kShadowedBar ? 0xFFC0C0C0 : TCtrlViewParams::GetLineColour(); }
+uint32_t TXYViewParams::GetLineColour() const {
+    return mObjectType == kShadowedBar ? 0xFFC0C0C0 : TCtrlViewParams::GetLineColour();
+}
 
 void TXYViewParams::SetBackColour(uint32_t colour) {
     TCtrlViewParams::SetBackColour(colour);
@@ -111,7 +115,8 @@ void TXYViewParams::RecomputeColours() {
 void TXYViewParams::SetObjectType(int32_t type) {
     mObjectType = type >= 0 && type < 12 ? type : 0;
     RecomputeColours();
-    if (AudioEngine* engine = mModule->mpEnsemble->mAudioEngine; engine && mModule->mpMem) engine->UpdateModuleKernel(mModule, true);
+    if (AudioEngine* engine = mModule->mpEnsemble->mAudioEngine; engine && mModule->mpMem)
+        engine->UpdateModuleKernel(mModule, true);
 }
 
 void TXYViewParams::SetCursorType(int32_t type) {
@@ -225,7 +230,7 @@ void TBitmapCtrlViewParams::Read(TInOut& stream, int32_t fileVersion) {
         stream.ReadInt32(mPictureIndex).ReadInt32(incremental);
         Skip(stream, 1);
         mIncremental = incremental;
-        for (int32_t panel = 1; mStyle && mModule->mpCtrlData && panel <= 2; ++panel)    // once the frame was kept here
+        for (int32_t panel = 1; mStyle && mModule->mpCtrlData && panel <= 2; ++panel)  // once the frame was kept here
             mModule->mpCtrlData->GetViewData(panel)->SetFrameShown(true);
     }
     mStyle = 0;

@@ -25,7 +25,7 @@ public:
     virtual uint32_t GetLineColour() const { return mColours[kLine] | 0xFF000000; }
     virtual void SetBackColour(uint32_t colour) { mColours[kBack] = colour; }
     virtual void SetColour(int32_t index, uint32_t colour);
-    const uint32_t* GetInstrumentColour(int32_t index) const;    // null without an instrument
+    const uint32_t* GetInstrumentColour(int32_t index) const;  // null without an instrument
     virtual int32_t GetAxisTextWidth() const { return 32; }
     void NotifyViews(uint32_t flags) const;
 
@@ -41,7 +41,17 @@ protected:
 
 class TXYViewParams : public TCtrlViewParams {
 public:
-    enum ObjectType : int32_t { kPixel, kTwoPixels, kBar, kShadowedBar, kRectangle, kCross, kTwoCrosses, kLines, kScope };
+    enum ObjectType : int32_t {
+        kPixel,
+        kTwoPixels,
+        kBar,
+        kShadowedBar,
+        kRectangle,
+        kCross,
+        kTwoCrosses,
+        kLines,
+        kScope
+    };
 
     explicit TXYViewParams(TSModul* module);
     void Write(TInOut& stream) override;
@@ -62,9 +72,9 @@ public:
     int32_t mObjectType = kBar;
     int32_t mCursorType = 3;
     int32_t mCursorWidth = 10, mCursorHeight = 10;
-    int32_t mSavedWords[6] = {};    // two, then the ranges of X and Y when the record was made
+    int32_t mSavedWords[6] = {};  // two, then the ranges of X and Y when the record was made
     TStr mXLabel = "X", mYLabel = "Y", mValueText;
-    int32_t mFade = 0;              // percent
+    int32_t mFade = 0;  // percent
     int32_t mIncremental = 0;
     uint32_t mObjectColour = 0, mLightColour = 0, mDarkColour = 0;
 };
@@ -75,7 +85,7 @@ public:
     ~TBitmapCtrlViewParams() override;
     void Write(TInOut& stream) override;
     void Read(TInOut& stream, int32_t fileVersion) override;
-    bool SetPictureId(int32_t id) { return mPicture.Set(id); }    // its view then takes over the picture's size
+    bool SetPictureId(int32_t id) { return mPicture.Set(id); }  // its view then takes over the picture's size
     int32_t GetPictureId() const { return mPicture.GetId(); }
     void SetPictureIndex(int32_t index);
     void SetIncremental(bool on);

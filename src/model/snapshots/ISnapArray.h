@@ -20,7 +20,7 @@ public:
     ISnapArray& operator=(const ISnapArray&) = delete;
 
     TSrcVar* owner;
-    int32_t selfIteration = 1;    // a Snap Value [] sends its elements by itself
+    int32_t selfIteration = 1;  // a Snap Value [] sends its elements by itself
 
     // Which operations on the instrument's snapshots the parameter takes part in.
     struct Participation {
@@ -29,23 +29,25 @@ public:
     } flags;
     void UpdateParamFlags();
 
-    int32_t entryCount;        // voices of a Snap Value, elements of a Snap Value []
+    int32_t entryCount;  // voices of a Snap Value, elements of a Snap Value []
     int32_t parameterCount;
     SnapShape GetShape() const { return {entryCount, parameterCount}; }
 
     // Banks
     bool HasArray(int32_t bank) const { return mBanks[bank] != nullptr; }
-    void CreateArray(int32_t bank);    // empty
+    void CreateArray(int32_t bank);  // empty
     void FreeArray(int32_t bank) { mBanks[bank].reset(); }
     void SetCurrentArray(int32_t bank) { mCurrentBank = bank; }
     bool HasCurrentArray() const { return mBanks[mCurrentBank] != nullptr; }
     int32_t GetCurrentArray() const { return mCurrentBank; }
-    float* GetValues(int32_t bank);    // the 130 stored numbers; null without the bank or when values are longer
-    const float* GetStored(int32_t bank, int32_t snap) const;    // null: empty
+    float* GetValues(int32_t bank);  // the 130 stored numbers; null without the bank or when values are longer
+    const float* GetStored(int32_t bank, int32_t snap) const;  // null: empty
 
     // From slots to the control. changed becomes true when a wire's path changed with the value.
     void Recall(int32_t bank, int32_t snap, bool* changed, EventContext ctx);
-    void RecallFromCurrentArray(int32_t snap, bool* changed, EventContext ctx) { Recall(mCurrentBank, snap, changed, ctx); }
+    void RecallFromCurrentArray(int32_t snap, bool* changed, EventContext ctx) {
+        Recall(mCurrentBank, snap, changed, ctx);
+    }
     void RecallDefault(bool* changed, EventContext ctx);
     void Randomize(bool* changed, EventContext ctx);
     void RandomizeBetween(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, bool* changed, EventContext ctx);
@@ -86,7 +88,7 @@ public:
     static constexpr int32_t kVersion = 6;
 
     // What only some modules do
-    virtual void CaptureInput(int32_t /*snap*/, EventContext) {}    // stores what is at the input
+    virtual void CaptureInput(int32_t /*snap*/, EventContext) {}  // stores what is at the input
     virtual void SendCurrentValue(EventContext) {}
     virtual void SendEntryCount(EventContext) {}
     virtual void WriteElement(float /*value*/, int32_t /*entry*/, int32_t /*parameter*/, EventContext) {}
@@ -112,7 +114,7 @@ protected:
     virtual bool Apply(const float* values, EventContext ctx) = 0;
 
     void MorphDefault(int32_t bank, int32_t snap, bool from, EventContext ctx);
-    bool KeepsAnyValue() const;    // unlike controls, which stay within 0..1
+    bool KeepsAnyValue() const;  // unlike controls, which stay within 0..1
     const float* Current() const;
     float* Current();
     Definition GetDefinition(int32_t parameter) const;
@@ -132,9 +134,9 @@ protected:
 
     int32_t mCurrentBank = 0;
     float mClipping = 0;
-    std::vector<Definition> mDefinitions;    // several parameters only
-    std::vector<float> mCurrent;             // several numbers only; else the TSrcVar's value
-    std::vector<float> mScratch;             // the audio thread morphs without asking for memory
+    std::vector<Definition> mDefinitions;  // several parameters only
+    std::vector<float> mCurrent;           // several numbers only; else the TSrcVar's value
+    std::vector<float> mScratch;           // the audio thread morphs without asking for memory
     std::array<std::unique_ptr<SnapSlots>, kNumSnapBanks> mBanks;
 };
 

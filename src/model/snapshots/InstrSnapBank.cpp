@@ -27,7 +27,7 @@ void InstrSnapBank::Read(TInOut& stream) {
     stream.ReadStr(mName);
     const int32_t count = ReadCount(stream, 0, INT32_MAX, sizeof(int32_t));
     if (version >= 4) stream.ReadInt32(hasTempo);
-    InstrSnapBank surplus(0, false);    // takes what has no slot here
+    InstrSnapBank surplus(0, false);  // takes what has no slot here
     for (int32_t i = 0; i < count && stream.GetStorage()->IsGood(); ++i) {
         InstrSnapBank& bank = i < kNumSnapSlots ? *this : surplus;
         const int32_t slot = i % kNumSnapSlots;
@@ -85,5 +85,6 @@ int32_t InstrSnapBank::FindFreeSnapshot(int32_t start) const {
 }
 
 int32_t InstrSnapBank::CountUsed() const {
-    return static_cast<int32_t>(std::count_if(mUsed.begin(), mUsed.begin() + kNumSnapshots, [](int32_t u) { return u; }));
+    return static_cast<int32_t>(
+        std::count_if(mUsed.begin(), mUsed.begin() + kNumSnapshots, [](int32_t u) { return u; }));
 }

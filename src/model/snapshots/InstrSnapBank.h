@@ -9,13 +9,13 @@
 // What an instrument keeps for each snapshot of one bank beside the values of its controls.
 class InstrSnapBank {
 public:
-    InstrSnapBank(int32_t number, bool withTempo);    // only the ensemble's root instrument keeps tempos
+    InstrSnapBank(int32_t number, bool withTempo);  // only the ensemble's root instrument keeps tempos
 
     void Read(TInOut& stream);
     void Write(TInOut& stream) const;
     void CopyTo(InstrSnapBank& destination) const;
-    int32_t GetLastUsedSnapshot() const;                 // -1 none
-    int32_t FindFreeSnapshot(int32_t start) const;       // 129 none
+    int32_t GetLastUsedSnapshot() const;            // -1 none
+    int32_t FindFreeSnapshot(int32_t start) const;  // 129 none
     int32_t CountUsed() const;
 
     using Tempos = std::array<float, kNumSnapSlots>;
@@ -28,7 +28,7 @@ public:
     std::array<int32_t, kNumSnapSlots> mMinUnisonVoices;
     std::array<int32_t, kNumSnapSlots> mNoteShift{};
     std::array<float, kNumSnapSlots> mTune{};
-    std::unique_ptr<Tempos> mTempo;    // -1: none stored
+    std::unique_ptr<Tempos> mTempo;  // -1: none stored
     int32_t mNumber;
 
 private:

@@ -19,14 +19,22 @@ static int32_t Code(int32_t bank, int32_t slot) { return bank * 256 + slot; }
 // ---- One slot
 
 SnapSlotRecord SnapSlotRecord::Of(const InstrSnapBank& bank, int32_t slot) {
-    return {bank.mUsed[slot] != 0, bank.mNames[slot], bank.mUnisonVoices[slot], bank.mMinUnisonVoices[slot],
-            bank.mNoteShift[slot], bank.mUnisonSpread[slot], bank.mTune[slot], bank.mTempo ? (*bank.mTempo)[slot] : -1};
+    return {bank.mUsed[slot] != 0,    bank.mNames[slot],
+            bank.mUnisonVoices[slot], bank.mMinUnisonVoices[slot],
+            bank.mNoteShift[slot],    bank.mUnisonSpread[slot],
+            bank.mTune[slot],         bank.mTempo ? (*bank.mTempo)[slot] : -1};
 }
 
 SnapSlotRecord SnapSlotRecord::OfCurrentSettings(const TInstr& instrument, const TStr& name) {
     const VoiceAllocator& voices = instrument.mVoiceAllocator;
-    return {true, name, voices.mNumUnison, voices.mMinUnison, instrument.mTranspose, instrument.mUnisonSpread,
-            instrument.mTuning, instrument.mEnsemble->mAudioEngine->mTempo};
+    return {true,
+            name,
+            voices.mNumUnison,
+            voices.mMinUnison,
+            instrument.mTranspose,
+            instrument.mUnisonSpread,
+            instrument.mTuning,
+            instrument.mEnsemble->mAudioEngine->mTempo};
 }
 
 void SnapSlotRecord::PutInto(InstrSnapBank& bank, int32_t slot) const {
@@ -54,7 +62,8 @@ void StoreInstrSnapCommand::Do() {
     if (redoing) {
         if (!mInstrument->mVoicesSlave->mpMaster) {
             mInstrument->mVoiceAllocator.mNumUnison = std::min(mNew.unisonVoices, mInstrument->GetVoices());
-            mInstrument->mVoiceAllocator.mMinUnison = std::min(mNew.minUnisonVoices, mInstrument->mVoiceAllocator.mNumUnison);
+            mInstrument->mVoiceAllocator.mMinUnison =
+                std::min(mNew.minUnisonVoices, mInstrument->mVoiceAllocator.mNumUnison);
         }
         mInstrument->mUnisonSpread = mNew.unisonSpread;
         mInstrument->mTranspose = mNew.noteShift;
@@ -81,7 +90,10 @@ void StoreInstrSnapCommand::Apply(const SnapSlotRecord& record, bool restoreTemp
 }
 
 RenameSnapCommand::RenameSnapCommand(TInstr* instrument, int32_t slot, const TStr& name)
-    : InstrSnapCommand(instrument, "Rename Snap"), mBank(instrument->GetCurrentBankNumber()), mSlot(slot), mName(name) {}
+    : InstrSnapCommand(instrument, "Rename Snap"),
+      mBank(instrument->GetCurrentBankNumber()),
+      mSlot(slot),
+      mName(name) {}
 
 void RenameSnapCommand::Do() {
     if (InstrSnapBank* bank = mInstrument->mBanks[mBank]) std::swap(bank->mNames[mSlot], mName);
@@ -188,8 +200,8 @@ void DeleteParentBankRecallsCommand::Change() {
     });
 }
 
-CopyParentRecallsCommand::CopyParentRecallsCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot, int32_t toBank,
-                                                   int32_t toSlot)
+CopyParentRecallsCommand::CopyParentRecallsCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot,
+                                                   int32_t toBank, int32_t toSlot)
     : ParentRecallsBaseCommand(instrument, "Copy ParentRecalls for Snap and Bank"),
       mFrom(Code(fromBank, fromSlot)),
       mTo(Code(toBank, toSlot)) {}
@@ -212,8 +224,9 @@ void SnapBankCommand::Remove() {
     InstrSnapBank*& place = mInstrument->mBanks[mNumber];
     if (!place || mInstrument->mNumBanks < 2) return;
     if (place == mInstrument->mCurrentBank) {
-        const auto other = std::find_if(std::begin(mInstrument->mBanks), std::end(mInstrument->mBanks),
-                                        [this](InstrSnapBank* bank) { return bank && bank != mInstrument->mCurrentBank; });
+        const auto other =
+            std::find_if(std::begin(mInstrument->mBanks), std::end(mInstrument->mBanks),
+                         [this](InstrSnapBank* bank) { return bank && bank != mInstrument->mCurrentBank; });
         mInstrument->SelectSnapBank(*other, false, kGuiContext);
     }
     std::lock_guard lock(mInstrument->mEnsemble->mLock);

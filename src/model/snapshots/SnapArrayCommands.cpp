@@ -65,14 +65,18 @@ protected:
 
 class AddSnapArrayCommand : public SnapArrayBankCommand {
 public:
-    AddSnapArrayCommand(TSrcVar* parameter, int32_t bank) : SnapArrayBankCommand(parameter, "Add Snap Array") { mBank = bank; }
+    AddSnapArrayCommand(TSrcVar* parameter, int32_t bank) : SnapArrayBankCommand(parameter, "Add Snap Array") {
+        mBank = bank;
+    }
     void Do() override { Add(); }
     void Undo() override { Remove(); }
 };
 
 class DelSnapArrayCommand : public SnapArrayBankCommand {
 public:
-    DelSnapArrayCommand(TSrcVar* parameter, int32_t bank) : SnapArrayBankCommand(parameter, "Delete Snap Array") { mBank = bank; }
+    DelSnapArrayCommand(TSrcVar* parameter, int32_t bank) : SnapArrayBankCommand(parameter, "Delete Snap Array") {
+        mBank = bank;
+    }
     void Do() override { Remove(); }
     void Undo() override {
         if (mSlots) Add();
@@ -95,7 +99,10 @@ class ReshapeCommand : public SnapArrayCommand {
 public:
     ReshapeCommand(TSrcVar* parameter, const char* name, SnapShape shape, std::vector<int32_t> columns,
                    ISnapArray::Definition added = {})
-        : SnapArrayCommand(parameter, name, kUpdateModules | kUpdateSnapshotWindow), mShape(shape), mColumns(std::move(columns)), mAdded(added) {}
+        : SnapArrayCommand(parameter, name, kUpdateModules | kUpdateSnapshotWindow),
+          mShape(shape),
+          mColumns(std::move(columns)),
+          mAdded(added) {}
     void Do() override { Change(); }
     void Undo() override { Change(); }
 
@@ -157,8 +164,12 @@ void ISnapArray::CopySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, in
 }
 
 void ISnapArray::AddSnapArray(int32_t bank) { ManagerFor(owner, true)->Execute(new AddSnapArrayCommand(owner, bank)); }
-void ISnapArray::DeleteSnapArray(int32_t bank) { ManagerFor(owner, true)->Execute(new DelSnapArrayCommand(owner, bank)); }
-void ISnapArray::SelectSnapArray(int32_t bank) { ManagerFor(owner, true)->Execute(new SelectSnapArrayCommand(owner, bank)); }
+void ISnapArray::DeleteSnapArray(int32_t bank) {
+    ManagerFor(owner, true)->Execute(new DelSnapArrayCommand(owner, bank));
+}
+void ISnapArray::SelectSnapArray(int32_t bank) {
+    ManagerFor(owner, true)->Execute(new SelectSnapArrayCommand(owner, bank));
+}
 
 // ---- Its shape
 
@@ -172,16 +183,18 @@ void ResizeSnapValueArray(TSrcVar* parameter, int32_t entries, bool undo) {
                ManagerFor(parameter, undo));
 }
 
-void SetSnapEntryCount(TSrcVar* parameter, int32_t entries, bool undo) { ResizeSnapValueArray(parameter, entries, undo); }
+void SetSnapEntryCount(TSrcVar* parameter, int32_t entries, bool undo) {
+    ResizeSnapValueArray(parameter, entries, undo);
+}
 
 void InsertSnapValueParam(TSrcVar* parameter, int32_t index, float defaultValue, float min, float max, float clipping,
                           bool undo) {
     const ISnapArray& storage = *parameter->snapStorage;
     std::vector<int32_t> columns = SameColumns(storage.parameterCount);
     columns.insert(columns.begin() + index, -1);
-    RunCommand(std::make_unique<ReshapeCommand>(parameter, "Insert Parameter",
-                                                SnapShape{storage.entryCount, storage.parameterCount + 1},
-                                                std::move(columns), ISnapArray::Definition{defaultValue, min, max, clipping}),
+    RunCommand(std::make_unique<ReshapeCommand>(
+                   parameter, "Insert Parameter", SnapShape{storage.entryCount, storage.parameterCount + 1},
+                   std::move(columns), ISnapArray::Definition{defaultValue, min, max, clipping}),
                ManagerFor(parameter, undo));
 }
 
@@ -190,9 +203,10 @@ void DeleteSnapValueParam(TSrcVar* parameter, int32_t index, bool undo) {
     if (storage.parameterCount < 2) return;
     std::vector<int32_t> columns = SameColumns(storage.parameterCount);
     columns.erase(columns.begin() + index);
-    RunCommand(std::make_unique<ReshapeCommand>(parameter, "Delete Parameter",
-                                                SnapShape{storage.entryCount, storage.parameterCount - 1}, std::move(columns)),
-               ManagerFor(parameter, undo));
+    RunCommand(
+        std::make_unique<ReshapeCommand>(parameter, "Delete Parameter",
+                                         SnapShape{storage.entryCount, storage.parameterCount - 1}, std::move(columns)),
+        ManagerFor(parameter, undo));
 }
 
 // ---- Its settings

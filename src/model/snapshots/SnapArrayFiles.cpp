@@ -97,7 +97,7 @@ void ISnapArray::Read(TInOut& stream, int32_t version, bool load) {
             readColumn(&Definition::min);
             readColumn(&Definition::max);
         } else if (version < 6) {
-            ReadValue(stream, value, 4);    // never meant anything
+            ReadValue(stream, value, 4);  // never meant anything
         }
         if (version >= 6) readColumn(&Definition::clipping);
         if (entryCount > 1) ReadCurrent(stream);

@@ -26,7 +26,9 @@ enum class PlaceChoice { kHere, kNewBank, kNothing };
 PlaceChoice AskWhere() {
     const char* question = "Not enough storage locations in this bank! Load into a new bank?";
     const int32_t answer = ShowMessageBox(question, kButtonsYesNoCancel);
-    return answer == kButtonYes ? PlaceChoice::kNewBank : answer == kButtonNo ? PlaceChoice::kNothing : PlaceChoice::kHere;
+    return answer == kButtonYes  ? PlaceChoice::kNewBank
+           : answer == kButtonNo ? PlaceChoice::kNothing
+                                 : PlaceChoice::kHere;
 }
 
 void ReadSnapshot(TInOut& stream, int32_t version, InstrSnapBank& bank, int32_t slot) {
@@ -73,7 +75,8 @@ private:
 
 // One number per snapshot: a position in the oldest files, else the value.
 void ReadOldValues(TInOut& stream, int32_t version, TSrcVar* parameter, int32_t first, int32_t count) {
-    float* values = WithValues(parameter) ? parameter->snapStorage->GetValues(parameter->snapStorage->GetCurrentArray()) : nullptr;
+    float* values =
+        WithValues(parameter) ? parameter->snapStorage->GetValues(parameter->snapStorage->GetCurrentArray()) : nullptr;
     for (int32_t slot = first; slot < first + count; ++slot) {
         int32_t position = 0;
         float value = 0;
@@ -126,7 +129,7 @@ int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
             slot = 0;
         }
     }
-    InstrSnapBank surplus(0, false);    // takes what has no slot
+    InstrSnapBank surplus(0, false);  // takes what has no slot
     for (int32_t i = slot; i < slot + count && stream.GetStorage()->IsGood(); ++i)
         ReadSnapshot(stream, version, i < kNumSnapSlots ? *mCurrentBank : surplus, i < kNumSnapSlots ? i : 0);
 
@@ -138,7 +141,7 @@ int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
         else if (version <= 401)
             ReadOldModule(stream, version, finder, slot, count);
         else
-            break;    // these versions wrote no values
+            break;  // these versions wrote no values
     }
     return count;
 }

@@ -23,7 +23,7 @@ static void CollectSnapModules(TSModul* module) {
 }
 
 void RebuildSnapModArray(TSModul* module) {
-    std::lock_guard lock(module->mpEnsemble->mLock);    // morphs walk the arrays
+    std::lock_guard lock(module->mpEnsemble->mLock);  // morphs walk the arrays
     CollectSnapModules(module);
 }
 
@@ -56,7 +56,8 @@ void OrderedSnapModArray::CopySnapInAll(int32_t fromBank, int32_t fromSnap, int3
 
 void OrderedSnapModArray::AddSnapBank(int32_t bank, bool undo) {
     for (TSModul* module : *this)
-        ForEachStorage(*module, [=](ISnapArray& storage) { undo ? storage.AddSnapArray(bank) : storage.CreateArray(bank); });
+        ForEachStorage(*module,
+                       [=](ISnapArray& storage) { undo ? storage.AddSnapArray(bank) : storage.CreateArray(bank); });
 }
 
 void OrderedSnapModArray::DeleteSnapBankInAll(int32_t bank) {
@@ -81,12 +82,23 @@ namespace {
 constexpr uint32_t kRefreshSnapshots = 1024;
 
 enum Output : int32_t {
-    kSnapshot, kBank, kRecall, kStore, kSourceA, kSourceB, kMorphPosition, kSwitchPosition, kMorphTime, kRandomize,
-    kRandomAmount, kRandomMerge,
+    kSnapshot,
+    kBank,
+    kRecall,
+    kStore,
+    kSourceA,
+    kSourceB,
+    kMorphPosition,
+    kSwitchPosition,
+    kMorphTime,
+    kRandomize,
+    kRandomAmount,
+    kRandomMerge,
 };
 
 void Send(const TSModul* module, Output output, float value, EventContext ctx) {
-    if (module->mpMem && !(module->mStateBits & TSModul::kOff)) module->mpMem->SetOutputAndSend(output, value, output, ctx);
+    if (module->mpMem && !(module->mStateBits & TSModul::kOff))
+        module->mpMem->SetOutputAndSend(output, value, output, ctx);
 }
 
 void SendPlace(const TSModul* module, int32_t snap, EventContext ctx) {

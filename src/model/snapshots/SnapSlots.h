@@ -25,7 +25,7 @@ public:
     SnapSlots(SnapShape shape, float emptyMarker);
 
     SnapShape GetShape() const { return mShape; }
-    const float* Get(int32_t snap) const;    // null: empty
+    const float* Get(int32_t snap) const;  // null: empty
     void Set(int32_t snap, const float* values);
     float* Singles() { return mSingles.empty() ? nullptr : mSingles.data(); }
 

@@ -32,7 +32,7 @@ void ValueSnapArray::MarkModified(EventContext ctx) {
 
 bool ValueSnapArray::KeepValue(int32_t entry, int32_t parameter, float value, EventContext ctx) {
     float& current = Current()[entry * parameterCount + parameter];
-    if (!(value < current || value > current)) return false;    // what isn't a number changes nothing
+    if (!(value < current || value > current)) return false;  // what isn't a number changes nothing
     current = value;
     if (!owner->module->mpEnsemble->mReplayDepth) MarkModified(ctx);
     return true;
@@ -89,7 +89,7 @@ void SnapValueArray::CaptureInput(int32_t snap, EventContext ctx) {
 void SnapValueArray::WriteElement(float value, int32_t voice, int32_t, EventContext ctx) {
     if (voice >= entryCount) return;
     KeepValue(voice, 0, value, ctx);
-    if (owner->snapValueOption) return;    // "Events Thru" is off
+    if (owner->snapValueOption) return;  // "Events Thru" is off
     if (entryCount == 1)
         Send(0, *Current(), ctx);
     else

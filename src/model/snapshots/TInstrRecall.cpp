@@ -15,13 +15,18 @@
 
 namespace {
 
-constexpr int32_t kBackupSlot = kNumSnapshots;         // the state before the last change
-constexpr int32_t kCompareSlot = kNumSnapshots + 1;    // the edited state while the backup is heard
+constexpr int32_t kBackupSlot = kNumSnapshots;       // the state before the last change
+constexpr int32_t kCompareSlot = kNumSnapshots + 1;  // the edited state while the backup is heard
 constexpr uint32_t kRefreshSelection = 256;
 enum Side : int32_t { kSideA = 1, kSideB = 3 };
 enum WindowPart : uint32_t {
-    kRandomAmountPart = 64, kMorphTimePart = 128, kSourcesPart = 256, kSidePart = 512, kSnapshotListPart = 1024,
-    kMorphPart = 2048, kAllParts = 4096,
+    kRandomAmountPart = 64,
+    kMorphTimePart = 128,
+    kSourcesPart = 256,
+    kSidePart = 512,
+    kSnapshotListPart = 1024,
+    kMorphPart = 2048,
+    kAllParts = 4096,
 };
 
 bool IsUserSlot(int32_t slot) { return slot >= 0 && slot < kNumSnapshots; }
@@ -233,7 +238,7 @@ void TInstr::SetMorph(float position, bool onlyPosition, EventContext ctx) {
     TEnsCom& links = *mEnsemble->mEnsCom;
     const float steps = static_cast<float>(mEnsemble->mAudioEngine->mControlRate) * mMorphTime;
     const bool glides = !onlyPosition && steps >= 1 && mEnsemble->mApp->IsAudioRunning();
-    if (glides) StoreBackupSnapshot();    // the audio thread shall not have to
+    if (glides) StoreBackupSnapshot();  // the audio thread shall not have to
     std::unique_lock lock(mEnsemble->mLock);
     if (glides && links.AddMorphInstrument(mModule)) {
         mMorphStep = (position - mMorphPosition) / steps;
@@ -268,7 +273,7 @@ void TInstr::StepMorph(bool advance, EventContext ctx) {
         const float next = mMorphPosition + mMorphStep;
         const bool arrived = mMorphStep > 0 ? next >= mMorphTarget : next <= mMorphTarget;
         mMorphPosition = arrived ? mMorphTarget : next;
-        if (arrived) mMorphStep = 0;    // TEnsemble::StepMorphs takes it out of its list
+        if (arrived) mMorphStep = 0;  // TEnsemble::StepMorphs takes it out of its list
     }
     if (mEnsemble->mReplayDepth > 0 || mSnapshotDepth > 0) return;
     CountScope depth(mSnapshotDepth);

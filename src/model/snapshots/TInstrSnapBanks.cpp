@@ -84,7 +84,8 @@ bool TInstr::DeleteSnapBank(InstrSnapBank* bank) {
     CommandManager& manager = *mEnsemble->mCommandManager;
     return RunGroup(manager, "Delete Snap Bank", [&] {
         if (bank == mCurrentBank) {
-            const auto other = std::find_if(std::begin(mBanks), std::end(mBanks), [&](auto* b) { return b && b != bank; });
+            const auto other =
+                std::find_if(std::begin(mBanks), std::end(mBanks), [&](auto* b) { return b && b != bank; });
             SelectSnapBank(*other, true, kGuiContext);
         }
         if (mSelectedBank == number) {

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int32_t kBackupSlot = kNumSnapshots;    // the state before the last change
+constexpr int32_t kBackupSlot = kNumSnapshots;  // the state before the last change
 constexpr uint32_t kRefreshSelection = 256;
 enum WindowPart : uint32_t { kSnapshotList = 1024 };
 
@@ -31,7 +31,8 @@ bool IsUserSlot(int32_t slot) { return slot >= 0 && slot < kNumSnapshots; }
 bool Ask(const std::string& question) { return ShowMessageBox(question.c_str(), kButtonsYesNo) == kButtonYes; }
 
 int32_t CountUsedUpTo(const InstrSnapBank& bank, int32_t slot) {
-    return static_cast<int32_t>(std::count_if(bank.mUsed.begin(), bank.mUsed.begin() + slot + 1, [](int32_t u) { return u; }));
+    return static_cast<int32_t>(
+        std::count_if(bank.mUsed.begin(), bank.mUsed.begin() + slot + 1, [](int32_t u) { return u; }));
 }
 
 }  // namespace
@@ -85,7 +86,8 @@ void TInstr::StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, Ev
 }
 
 // Instruments inside store snapshots of their own, or remember which of theirs belongs to this one.
-void TInstr::StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, bool undo, int32_t mode, EventContext ctx) {
+void TInstr::StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, bool undo, int32_t mode,
+                                 EventContext ctx) {
     for (int32_t i = 0; i < mChildInstruments.Count(); ++i) {
         TInstr* child = mChildInstruments[i];
         if (!child->mStoreByParent && !child->mRecallByParent) continue;
@@ -137,7 +139,8 @@ bool TInstr::FindFreeSnapshot(int32_t& slot, bool insert) {
         if (agreed) slot = 0;
     } else {
         const int32_t bank = FindBankWithFreeSlot()->mNumber;
-        const bool agreed = Ask(start + what + "Bank " + std::to_string(bank + 1) + ", snapshot " + std::to_string(free + 1) + "?");
+        const bool agreed =
+            Ask(start + what + "Bank " + std::to_string(bank + 1) + ", snapshot " + std::to_string(free + 1) + "?");
         mFullBankPolicy = agreed ? kOtherBank : insert ? kDropLast : kCancelled;
         if (agreed) slot = free;
     }
@@ -290,7 +293,7 @@ TStr TInstr::NextSnapshotName() const {
     while (digits > 1 && std::isdigit(static_cast<unsigned char>(name[digits - 1]))) --digits;
     if (digits == name.size()) return name + " 1";
     const size_t nine = name.size() - digits;
-    if (nine > 9) return name + " 1";    // no number that anybody counts with
+    if (nine > 9) return name + " 1";  // no number that anybody counts with
     return name.substr(0, digits) + std::to_string(std::stol(name.substr(digits)) + 1);
 }
 
@@ -320,7 +323,9 @@ std::vector<TStr> TInstr::ListSnapshots(int32_t& selected) const {
 
 // ---- Places in the list of used snapshots
 
-int32_t TInstr::SnapshotListPosition(int32_t slot) const { return SnapshotListPositionInBank(GetCurrentBankNumber(), slot); }
+int32_t TInstr::SnapshotListPosition(int32_t slot) const {
+    return SnapshotListPositionInBank(GetCurrentBankNumber(), slot);
+}
 
 int32_t TInstr::SnapshotListPositionInBank(int32_t bank, int32_t slot) const {
     return mBanks[bank] && slot >= 0 ? CountUsedUpTo(*mBanks[bank], std::min(slot, kNumSnapshots - 1)) - 1 : -1;

@@ -7,7 +7,19 @@
 namespace platform {
 
 enum class CursorShape : int32_t {
-    kArrow, kCross, kHand, kIBeam, kNo, kSizeAll, kSizeNESW, kSizeNS, kSizeNWSE, kSizeWE, kUpArrow, kWait, kPicture
+    kArrow,
+    kCross,
+    kHand,
+    kIBeam,
+    kNo,
+    kSizeAll,
+    kSizeNESW,
+    kSizeNS,
+    kSizeNWSE,
+    kSizeWE,
+    kUpArrow,
+    kWait,
+    kPicture
 };
 
 // A shape of the desktop, or a picture of the program's own.

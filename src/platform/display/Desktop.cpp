@@ -163,7 +163,9 @@ bool Desktop::IsBlocked(const SystemWindow& window) const {
 // --- Focus and activation
 
 void Desktop::Activate(SystemWindow* topLevel) {
-    if (topLevel == mActive || (topLevel && (topLevel->mDestroying || topLevel->mStyle & (SystemWindow::kPassive | SystemWindow::kMenu)))) return;
+    if (topLevel == mActive ||
+        (topLevel && (topLevel->mDestroying || topLevel->mStyle & (SystemWindow::kPassive | SystemWindow::kMenu))))
+        return;
     if (topLevel && IsBlocked(*topLevel)) topLevel = mModals.back();
     if (topLevel == mActive) return;
     const Hold hold;
@@ -270,7 +272,9 @@ void Desktop::Raise(SystemWindow& window) {
     const auto at = std::find(siblings.begin(), siblings.end(), &window);
     if (at == siblings.end()) return;
     // Menus stay above topmost windows, those above the others.
-    const auto layer = [](const SystemWindow* w) { return w->mStyle & SystemWindow::kMenu ? 2 : w->mStyle & SystemWindow::kTopmost ? 1 : 0; };
+    const auto layer = [](const SystemWindow* w) {
+        return w->mStyle & SystemWindow::kMenu ? 2 : w->mStyle & SystemWindow::kTopmost ? 1 : 0;
+    };
     auto place = siblings.begin();
     while (place != at && layer(*place) > layer(&window)) ++place;
     if (place != at) {
@@ -313,7 +317,8 @@ void Desktop::Forget(SystemWindow& window) {
     SystemWindow* next = window.mOwner && window.mOwner->mVisible ? window.mOwner->GetTopLevel() : nullptr;
     for (size_t i = 0; !next && i < mTopLevels.size(); ++i) {
         SystemWindow* const other = mTopLevels[i];
-        const bool fits = other != &window && other->mVisible && !other->mDestroying && !(other->mStyle & (SystemWindow::kPassive | SystemWindow::kMenu));
+        const bool fits = other != &window && other->mVisible && !other->mDestroying &&
+                          !(other->mStyle & (SystemWindow::kPassive | SystemWindow::kMenu));
         if (fits && !IsBlocked(*other)) next = other;
     }
     mActive = nullptr;
@@ -324,7 +329,8 @@ void Desktop::Forget(SystemWindow& window) {
 
 void Desktop::Remove(SystemWindow& window) {
     Forget(window);
-    if (window.mStyle & SystemWindow::kDocument && window.mParent->mMdiClient) std::erase(window.mParent->mMdiClient->mNumbered, &window);
+    if (window.mStyle & SystemWindow::kDocument && window.mParent->mMdiClient)
+        std::erase(window.mParent->mMdiClient->mNumbered, &window);
     std::erase(window.mParent ? window.mParent->mChildren : mTopLevels, &window);
     std::erase_if(mQueue, [&](const Message& m) { return m.window == &window; });
     for (SystemWindow* other : mTopLevels) {
@@ -361,7 +367,10 @@ void Desktop::PlaceNative(SystemWindow& window) {
     if (window.mStyle & SystemWindow::kMenu) style |= NativeWindow::kMenu;
     if (window.mStyle & SystemWindow::kTopmost) style |= NativeWindow::kTopmost;
     SystemWindow* const owner = window.mOwner ? window.mOwner->GetTopLevel() : nullptr;
-    NativeWindow* const ownerPixels = !owner ? nullptr : owner->mNative ? owner->mNative.get() : owner->mHost ? owner->mHost->mNative.get() : nullptr;
+    NativeWindow* const ownerPixels = !owner           ? nullptr
+                                      : owner->mNative ? owner->mNative.get()
+                                      : owner->mHost   ? owner->mHost->mNative.get()
+                                                       : nullptr;
     const bool placed = window.mPlaced || !(window.mStyle & SystemWindow::kDesktopFrame);
     window.mNative = GetDisplay().MakeWindow(style, window.mRect, placed, ownerPixels);
     window.mNative->SetTitle(window.mTitle);
@@ -442,7 +451,8 @@ void Desktop::OnInput(const InputEvent& event) {
                 if (state == WindowState::kMinimized) {
                     window->mState = state;
                 } else {
-                    if (window->mState == WindowState::kNormal && state == WindowState::kMaximized) window->mNormalRect = window->mRect;
+                    if (window->mState == WindowState::kNormal && state == WindowState::kMaximized)
+                        window->mNormalRect = window->mRect;
                     window->ApplyRect(event.rect, state);
                     window->FrameChanged();
                 }
@@ -482,7 +492,8 @@ void Desktop::PushMouse(SystemWindow& window, MessageKind kind, const InputEvent
     message.number = kind == MessageKind::kMouseWheel ? event.delta : event.button;
     message.action = action;
     // Only where the pointer is now matters, not each place it came through.
-    if (kind == MessageKind::kMouseMove && !mQueue.empty() && mQueue.back().kind == kind && mQueue.back().window == &window) {
+    if (kind == MessageKind::kMouseMove && !mQueue.empty() && mQueue.back().kind == kind &&
+        mQueue.back().window == &window) {
         mQueue.back() = message;
     } else {
         mQueue.push_back(message);
@@ -531,14 +542,15 @@ void Desktop::OnButton(const InputEvent& event) {
     }
     const auto action = [&](SystemWindow* window) {
         const TPoint moved = event.point - mLastPress.point;
-        if (!event.pressed) {    // a drag is no click: whoever takes hold again at once wants to drag again
+        if (!event.pressed) {  // a drag is no click: whoever takes hold again at once wants to drag again
             if (std::abs(moved.x) > 4 || std::abs(moved.y) > 4) mLastPress.window = nullptr;
             return MouseAction::kRelease;
         }
         constexpr uint32_t kDoubleClickTime = 500;
         const uint32_t now = GetDisplay().GetTime();
-        const bool isDouble = mLastPress.window == window && mLastPress.button == event.button && now - mLastPress.time <= kDoubleClickTime &&
-                              std::abs(moved.x) <= 4 && std::abs(moved.y) <= 4;
+        const bool isDouble = mLastPress.window == window && mLastPress.button == event.button &&
+                              now - mLastPress.time <= kDoubleClickTime && std::abs(moved.x) <= 4 &&
+                              std::abs(moved.y) <= 4;
         mLastPress = {isDouble ? nullptr : window, event.button, event.point, now};
         return isDouble ? MouseAction::kDoubleClick : MouseAction::kPress;
     };
@@ -608,7 +620,8 @@ void Desktop::ShowSystemMenu(SystemWindow& window, TPoint screen) {
     const bool normal = window.mState == WindowState::kNormal;
     if (window.mStyle & SystemWindow::kMaximizeBox) {
         add("&Restore", kRestore, !normal);
-        add("Mi&nimize", kMinimize, window.mStyle & SystemWindow::kMinimizeBox && window.mState != WindowState::kMinimized);
+        add("Mi&nimize", kMinimize,
+            window.mStyle & SystemWindow::kMinimizeBox && window.mState != WindowState::kMinimized);
         add("Ma&ximize", kMaximize, window.mState != WindowState::kMaximized);
     }
     for (const SystemMenu::Item& own : window.mSystemMenu.items) {

@@ -36,7 +36,7 @@ public:
     void PostQuit() { mQuit = true; }
     bool IsQuitting() const { return mQuit; }
     void ClearQuit() { mQuit = false; }
-    void RunPending();                          // everything that doesn't need waiting
+    void RunPending();                                      // everything that doesn't need waiting
     void RunWhile(const std::function<bool()>& condition);  // a nested loop
 
     // One timer, called from the loop; late ticks don't pile up. Period 0 stops it.
@@ -91,7 +91,8 @@ private:
     void PressFrame(SystemWindow& window, const SystemWindow::Hit& hit, const InputEvent& event, bool isDouble);
     void ShowSystemMenu(SystemWindow& window, TPoint screen);
     void Hover(SystemWindow* window, const SystemWindow::Hit& hit);
-    void PushMouse(SystemWindow& window, MessageKind kind, const InputEvent& event, MouseAction action = MouseAction::kPress);
+    void PushMouse(SystemWindow& window, MessageKind kind, const InputEvent& event,
+                   MouseAction action = MouseAction::kPress);
     void UpdateAppActive();
     void DefaultKey(const Message& message);
     bool IsBlocked(const SystemWindow& window) const;  // by a dialog

@@ -52,7 +52,8 @@ void Desktop::MarkChanged(const SystemWindow& window, const TRect& outerRect) {
 void Desktop::Present() {
     for (size_t i = 0; i < mTopLevels.size(); ++i) {
         SystemWindow& window = *mTopLevels[i];
-        if (window.mNative && !window.mNativeDirty.IsEmpty() && window.IsSeen()) Compose(window, window.mNativeDirty.Take());
+        if (window.mNative && !window.mNativeDirty.IsEmpty() && window.IsSeen())
+            Compose(window, window.mNativeDirty.Take());
     }
 }
 
@@ -76,7 +77,8 @@ void Desktop::Compose(SystemWindow& host, std::vector<TRect> area) {
         }
     }
     if (host.mStyle & SystemWindow::kTranslucent) {
-        for (const TRect& rect : rest) canvas.FillRect(rect.left, rect.top, rect.GetWidth(), rect.GetHeight(), look::kFrame);
+        for (const TRect& rect : rest)
+            canvas.FillRect(rect.left, rect.top, rect.GetWidth(), rect.GetHeight(), look::kFrame);
         translucent.push_back(&host);
     } else {
         ComposeWindow(host, {0, 0}, all, rest, canvas);
@@ -93,14 +95,17 @@ void Desktop::Compose(SystemWindow& host, std::vector<TRect> area) {
     host.mNative->Present(area);
 }
 
-void Desktop::ComposeWindow(SystemWindow& window, TPoint at, const TRect& clip, std::vector<TRect>& area, Picture& canvas) {
-    const TRect outer = Intersection(clip, {at.x, at.y, at.x + window.mRect.GetWidth(), at.y + window.mRect.GetHeight()});
+void Desktop::ComposeWindow(SystemWindow& window, TPoint at, const TRect& clip, std::vector<TRect>& area,
+                            Picture& canvas) {
+    const TRect outer =
+        Intersection(clip, {at.x, at.y, at.x + window.mRect.GetWidth(), at.y + window.mRect.GetHeight()});
     if (std::none_of(area.begin(), area.end(), [&](const TRect& rect) { return rect.Intersects(outer); })) return;
     TRect client = window.GetClientRect();
     client.Offset(at - window.mRect.GetTopLeft());
     const TRect inner = Intersection(client, outer);
     for (SystemWindow* child : window.mChildren) {
-        if (child->mVisible) ComposeWindow(*child, client.GetTopLeft() + child->mRect.GetTopLeft(), inner, area, canvas);
+        if (child->mVisible)
+            ComposeWindow(*child, client.GetTopLeft() + child->mRect.GetTopLeft(), inner, area, canvas);
     }
     for (const TRect& rect : area) {
         const TRect part = Intersection(rect, inner);
@@ -109,7 +114,8 @@ void Desktop::ComposeWindow(SystemWindow& window, TPoint at, const TRect& clip, 
         if (buffer.width < client.GetWidth() || buffer.height < client.GetHeight()) {
             canvas.FillRect(part.left, part.top, part.GetWidth(), part.GetHeight(), window.mBackground);
         }
-        canvas.Blit(part.left, part.top, part.GetWidth(), part.GetHeight(), buffer, part.left - client.left, part.top - client.top);
+        canvas.Blit(part.left, part.top, part.GetWidth(), part.GetHeight(), buffer, part.left - client.left,
+                    part.top - client.top);
     }
     SubtractRect(area, inner);
     if (inner == outer) return;

@@ -6,8 +6,7 @@ namespace platform {
 
 TRect Intersection(const TRect& a, const TRect& b) {
     if (!a.Intersects(b)) return {};
-    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-            std::min(a.bottom, b.bottom)};
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
 }
 
 namespace {

@@ -16,10 +16,10 @@ enum class WindowState : int32_t { kNormal, kMinimized, kMaximized };
 class NativeWindow {
 public:
     enum Style : uint32_t {
-        kFramed = 1,     // the desktop draws title bar and borders around the pixels
+        kFramed = 1,  // the desktop draws title bar and borders around the pixels
         kResizable = 2,
-        kMenu = 4,       // above everything, never has the focus
-        kTool = 8,       // not in the task bar
+        kMenu = 4,  // above everything, never has the focus
+        kTool = 8,  // not in the task bar
         kTopmost = 16,
     };
 
@@ -65,7 +65,8 @@ public:
     virtual bool GetClipboard(const std::string& format, std::string& data) = 0;
     virtual bool HasClipboard(const std::string& format) = 0;
 
-    virtual bool OpenExternally(const std::string& target) = 0;  // with the desktop's program for it; native path or link
+    virtual bool OpenExternally(
+        const std::string& target) = 0;  // with the desktop's program for it; native path or link
 
     // A dialog answered without being shown, as scripts do. False: show it.
     virtual bool AnswerDialog(struct DialogRequest& /*request*/) { return false; }
@@ -76,9 +77,9 @@ struct DialogRequest {
     enum Kind : int32_t { kMessage, kOpenFile, kSaveFile, kFolder, kColour, kMenu };
     Kind kind;
     std::string title;
-    std::string text;      // a message; a path that is proposed
+    std::string text;                  // a message; a path that is proposed
     std::vector<std::string> choices;  // the kinds of file
-    int32_t number = 0;    // default button or filter; the answer: button, filter, chosen command
+    int32_t number = 0;                // default button or filter; the answer: button, filter, chosen command
     uint32_t colour = 0;
     bool confirmed = false;
 };

@@ -79,7 +79,8 @@ void FrameDrag::Drag(TPoint pointer) {
         if (const SystemWindow* parent = window.GetParent()) {
             // Enough of the title bar stays in reach to bring the window back.
             constexpr int32_t kInReach = 60;
-            const int32_t left = std::clamp(rect.left, std::min(0, kInReach - rect.GetWidth()), std::max(0, parent->GetClientWidth() - kInReach));
+            const int32_t left = std::clamp(rect.left, std::min(0, kInReach - rect.GetWidth()),
+                                            std::max(0, parent->GetClientWidth() - kInReach));
             const int32_t top = std::clamp(rect.top, 0, std::max(0, parent->GetClientHeight() - look::kTitleHeight));
             rect.Offset({left - rect.left, top - rect.top});
         }
@@ -89,9 +90,13 @@ void FrameDrag::Drag(TPoint pointer) {
         const TRect frame = window.GetFrame();
         const int32_t frameWidth = frame.left + frame.right;
         const int32_t frameHeight = frame.top + frame.bottom;
-        const int32_t width = std::clamp(rect.GetWidth() + (mHit.edges & 1 ? -by.x : mHit.edges & 4 ? by.x : 0),
+        const int32_t width = std::clamp(rect.GetWidth() + (mHit.edges & 1   ? -by.x
+                                                            : mHit.edges & 4 ? by.x
+                                                                             : 0),
                                          limits.minimumWidth + frameWidth, limits.maximumWidth + frameWidth);
-        const int32_t height = std::clamp(rect.GetHeight() + (mHit.edges & 2 ? -by.y : mHit.edges & 8 ? by.y : 0),
+        const int32_t height = std::clamp(rect.GetHeight() + (mHit.edges & 2   ? -by.y
+                                                              : mHit.edges & 8 ? by.y
+                                                                               : 0),
                                           limits.minimumHeight + frameHeight, limits.maximumHeight + frameHeight);
         if (mHit.edges & 1) rect.left = rect.right - width;
         if (mHit.edges & 2) rect.top = rect.bottom - height;
@@ -114,16 +119,15 @@ void FrameDrag::RunButton(SystemWindow& pressed, Part part) {
             break;
         case Part::kMinimize:
         case Part::kDocumentMinimize:
-            window->SetState(window->GetState() == WindowState::kMinimized ? WindowState::kNormal : WindowState::kMinimized);
+            window->SetState(window->GetState() == WindowState::kMinimized ? WindowState::kNormal
+                                                                           : WindowState::kMinimized);
             break;
         case Part::kMaximize:
-            window->SetState(window->GetState() == WindowState::kNormal ? WindowState::kMaximized : WindowState::kNormal);
+            window->SetState(window->GetState() == WindowState::kNormal ? WindowState::kMaximized
+                                                                        : WindowState::kNormal);
             break;
-        case Part::kDocumentRestore:
-            window->SetState(WindowState::kNormal);
-            break;
-        default:
-            break;
+        case Part::kDocumentRestore: window->SetState(WindowState::kNormal); break;
+        default: break;
     }
 }
 

@@ -19,10 +19,10 @@ enum class InputKind : int32_t {
     kKey,
     kText,
     kCloseRequest,
-    kMoved,      // rect
-    kResized,    // rect, state
+    kMoved,    // rect
+    kResized,  // rect, state
     kExposed,
-    kFocus,      // pressed: gained
+    kFocus,  // pressed: gained
     kFilesDropped,
 };
 
@@ -37,13 +37,13 @@ struct InputEvent {
     int32_t button = 0;
     bool pressed = false;  // buttons and keys
     bool repeated = false;
-    bool extended = false;    // keys of the cursor block, the keypad's Enter and slash
-    int32_t virtualKey = 0;   // by what is written on it
-    int32_t scanCode = 0;     // by its place, set 1
-    int32_t delta = 0;        // 120 a notch, positive away from the user
-    uint8_t character = 0;    // Windows-1252
+    bool extended = false;   // keys of the cursor block, the keypad's Enter and slash
+    int32_t virtualKey = 0;  // by what is written on it
+    int32_t scanCode = 0;    // by its place, set 1
+    int32_t delta = 0;       // 120 a notch, positive away from the user
+    uint8_t character = 0;   // Windows-1252
     TRect rect;
-    int32_t state = 0;        // WindowState
+    int32_t state = 0;               // WindowState
     std::vector<std::string> paths;  // native
 };
 

@@ -26,7 +26,8 @@ public:
         std::memcpy(&pictureId, record.data() + 12, sizeof pictureId);
         const auto file = FindResource("PICTURE", pictureId);
         ZA::GP::MemoryStorage storage;
-        if (file.empty() || !storage.Attach(ZA::GP::IStorage::kRead, const_cast<uint8_t*>(file.data()), int64_t(file.size())))
+        if (file.empty() ||
+            !storage.Attach(ZA::GP::IStorage::kRead, const_cast<uint8_t*>(file.data()), int64_t(file.size())))
             return;
         ZA::GP::BinaryStream stream(&storage);
         if (!mStrip.ReadTga(stream, true)) return;
@@ -46,7 +47,8 @@ public:
             for (int32_t column = 0; column < width; ++column) {
                 const uint32_t cover = glyph[column] >> 24;
                 if (cover != 0) {
-                    picture.FillRect(x + column, y + row - 1, 1, 1, cover * (colour >> 24) / 255 << 24 | (colour & 0xffffff));
+                    picture.FillRect(x + column, y + row - 1, 1, 1,
+                                     cover * (colour >> 24) / 255 << 24 | (colour & 0xffffff));
                 }
             }
         }

@@ -51,9 +51,11 @@ SystemWindow* MdiClient::CreateDocument(SystemWindow::Params params, bool sized,
     }
     if (!params.placed) {
         if (GetDocuments().empty()) mNextPlace = 0;
-        const int32_t room = std::max(1, std::min(width - params.rect.GetWidth(), height - params.rect.GetHeight()) / kCascadeStep + 1);
+        const int32_t room =
+            std::max(1, std::min(width - params.rect.GetWidth(), height - params.rect.GetHeight()) / kCascadeStep + 1);
         const int32_t offset = mNextPlace++ % std::min(room, 10) * kCascadeStep;
-        const TPoint first = {std::clamp(width - params.rect.GetWidth(), 0, kFirstPlace.x), std::clamp(height - params.rect.GetHeight(), 0, kFirstPlace.y)};
+        const TPoint first = {std::clamp(width - params.rect.GetWidth(), 0, kFirstPlace.x),
+                              std::clamp(height - params.rect.GetHeight(), 0, kFirstPlace.y)};
         params.rect.Offset(first + TPoint{offset, offset} - params.rect.GetTopLeft());
     }
     params.style |= SystemWindow::kChild | SystemWindow::kDocument;
@@ -100,7 +102,8 @@ void MdiClient::ActivateNext(bool backwards) {
 
 TRect MdiClient::GetMaximizedRect(const SystemWindow& document) const {
     const TRect frame = document.GetFrame();
-    return {-frame.left, -frame.top, mWindow->GetClientWidth() + frame.right, mWindow->GetClientHeight() + frame.bottom};
+    return {-frame.left, -frame.top, mWindow->GetClientWidth() + frame.right,
+            mWindow->GetClientHeight() + frame.bottom};
 }
 
 void MdiClient::PlaceMinimized(SystemWindow& document) {
@@ -109,15 +112,18 @@ void MdiClient::PlaceMinimized(SystemWindow& document) {
         const int32_t columns = std::max(1, mWindow->GetClientWidth() / kMinimizedWidth);
         int32_t slot = 0;
         const auto at = [&] {
-            return TPoint{slot % columns * kMinimizedWidth, mWindow->GetClientHeight() - (slot / columns + 1) * kMinimizedHeight};
+            return TPoint{slot % columns * kMinimizedWidth,
+                          mWindow->GetClientHeight() - (slot / columns + 1) * kMinimizedHeight};
         };
         const auto taken = [&](const SystemWindow* other) {
-            return other != &document && other->GetState() == WindowState::kMinimized && other->GetRect().GetTopLeft() == at();
+            return other != &document && other->GetState() == WindowState::kMinimized &&
+                   other->GetRect().GetTopLeft() == at();
         };
         while (std::any_of(mWindow->mChildren.begin(), mWindow->mChildren.end(), taken)) ++slot;
         place = at();
     }
-    document.ApplyRect({place.x, place.y, place.x + kMinimizedWidth, place.y + kMinimizedHeight}, WindowState::kMinimized);
+    document.ApplyRect({place.x, place.y, place.x + kMinimizedWidth, place.y + kMinimizedHeight},
+                       WindowState::kMinimized);
 }
 
 void MdiClient::SetDocumentState(SystemWindow& document, WindowState state) {
@@ -134,12 +140,8 @@ void MdiClient::SetDocumentState(SystemWindow& document, WindowState state) {
             if (mActive == &document && next != documents.end()) Activate(*next);
             break;
         }
-        case WindowState::kMaximized:
-            document.ApplyRect(GetMaximizedRect(document), state);
-            break;
-        case WindowState::kNormal:
-            document.ApplyRect(document.mNormalRect, state);
-            break;
+        case WindowState::kMaximized: document.ApplyRect(GetMaximizedRect(document), state); break;
+        case WindowState::kNormal: document.ApplyRect(document.mNormalRect, state); break;
     }
     if (restoresAll) {
         for (SystemWindow* other : GetDocuments()) {
@@ -187,8 +189,10 @@ void MdiClient::Tile(bool horizontally) {
         for (int32_t i = 0; i < inLane; ++i, ++index) {
             SystemWindow& document = *documents[size_t(index)];
             document.SetState(WindowState::kNormal);
-            const TRect rect = horizontally ? TRect{width * lane / lanes, height * i / inLane, width * (lane + 1) / lanes, height * (i + 1) / inLane}
-                                            : TRect{width * i / inLane, height * lane / lanes, width * (i + 1) / inLane, height * (lane + 1) / lanes};
+            const TRect rect = horizontally ? TRect{width * lane / lanes, height * i / inLane,
+                                                    width * (lane + 1) / lanes, height * (i + 1) / inLane}
+                                            : TRect{width * i / inLane, height * lane / lanes, width * (i + 1) / inLane,
+                                                    height * (lane + 1) / lanes};
             document.SetRect(rect);
         }
     }
@@ -197,7 +201,8 @@ void MdiClient::Tile(bool horizontally) {
 void MdiClient::ArrangeIcons() {
     const Desktop::Hold hold;
     for (SystemWindow* document : GetDocuments()) {
-        if (document->GetState() == WindowState::kMinimized) document->ApplyRect({-1000, -1000, -800, -900}, document->mState);
+        if (document->GetState() == WindowState::kMinimized)
+            document->ApplyRect({-1000, -1000, -800, -900}, document->mState);
     }
     for (SystemWindow* document : GetDocuments()) {
         if (document->GetState() != WindowState::kMinimized) continue;
@@ -261,7 +266,8 @@ void MdiClient::DocumentHidden(SystemWindow& document) {
     const bool maximized = document.GetState() == WindowState::kMaximized;
     mActive = nullptr;
     const std::vector<SystemWindow*> documents = GetDocuments();
-    const auto next = std::find_if(documents.begin(), documents.end(), [&](const SystemWindow* other) { return other != &document; });
+    const auto next =
+        std::find_if(documents.begin(), documents.end(), [&](const SystemWindow* other) { return other != &document; });
     if (next != documents.end()) {
         if (maximized && (*next)->GetState() == WindowState::kNormal) SetDocumentState(**next, WindowState::kMaximized);
         Activate(*next);
@@ -276,7 +282,8 @@ bool MdiClient::OnMessage(Message& message) {
         case MessageKind::kSized:
             if (!mWindow) break;
             for (SystemWindow* document : GetDocuments()) {
-                if (document->GetState() == WindowState::kMaximized) document->ApplyRect(GetMaximizedRect(*document), document->mState);
+                if (document->GetState() == WindowState::kMaximized)
+                    document->ApplyRect(GetMaximizedRect(*document), document->mState);
                 if (document->GetState() == WindowState::kMinimized) PlaceMinimized(*document);
             }
             return true;
@@ -286,8 +293,7 @@ bool MdiClient::OnMessage(Message& message) {
             mWindow = nullptr;
             mActive = nullptr;
             return true;
-        default:
-            break;
+        default: break;
     }
     return false;
 }

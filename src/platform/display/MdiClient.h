@@ -39,7 +39,7 @@ private:
     friend class Desktop;
 
     std::vector<SystemWindow*> GetDocuments() const;  // the top one first
-    std::vector<SystemWindow*> GetNumbered() const;         // as the window menu lists them
+    std::vector<SystemWindow*> GetNumbered() const;   // as the window menu lists them
     void DocumentHidden(SystemWindow& document);
     TRect GetMaximizedRect(const SystemWindow& document) const;
     void PlaceMinimized(SystemWindow& document);
@@ -50,7 +50,7 @@ private:
     SystemWindow* mActive = nullptr;
     SystemMenu* mWindowMenu;
     int32_t mFirstId;
-    int32_t mNextPlace = 0;  // of the cascade
+    int32_t mNextPlace = 0;                // of the cascade
     std::vector<SystemWindow*> mNumbered;  // in the order of their creation
 };
 

@@ -30,13 +30,15 @@ Label Parse(std::string_view text) {
 
 int32_t GetMenuTextWidth(std::string_view text) { return look::GetTextWidth(Parse(text).text); }
 
-void DrawMenuText(ZA::UIA::Picture& picture, int32_t x, int32_t y, std::string_view text, uint32_t colour, bool showMnemonic) {
+void DrawMenuText(ZA::UIA::Picture& picture, int32_t x, int32_t y, std::string_view text, uint32_t colour,
+                  bool showMnemonic) {
     const Label label = Parse(text);
     look::DrawText(picture, x, y, label.text, colour);
     if (!showMnemonic || label.mnemonic == std::string::npos) return;
     const std::string_view shown = label.text;
     const int32_t start = look::GetTextWidth(shown.substr(0, label.mnemonic));
-    picture.DrawHLine(x + start, y + look::kBaseline + 1, look::GetTextWidth(shown.substr(label.mnemonic, 1)) - 1, colour);
+    picture.DrawHLine(x + start, y + look::kBaseline + 1, look::GetTextWidth(shown.substr(label.mnemonic, 1)) - 1,
+                      colour);
 }
 
 char GetMnemonic(std::string_view text) {

@@ -20,7 +20,19 @@ constexpr int32_t kShortcutGap = 24;
 constexpr int32_t kMoreHeight = kRowHeight / 2;
 constexpr int32_t kShadow = 1;  // at the right and below
 
-enum VirtualKey : int32_t { kEnter = 13, kEscape = 27, kSpace = 32, kEnd = 35, kHome = 36, kLeft = 37, kUp = 38, kRight = 39, kDown = 40, kAltKey = 18, kF10 = 121 };
+enum VirtualKey : int32_t {
+    kEnter = 13,
+    kEscape = 27,
+    kSpace = 32,
+    kEnd = 35,
+    kHome = 36,
+    kLeft = 37,
+    kUp = 38,
+    kRight = 39,
+    kDown = 40,
+    kAltKey = 18,
+    kF10 = 121
+};
 
 MenuTracker* tracking = nullptr;
 
@@ -33,7 +45,8 @@ public:
         : mMenu(menu), mShowMnemonics(showMnemonics) {
         Layout();
         SystemWindow::Params params;
-        params.style = SystemWindow::kMenu | SystemWindow::kPassive | SystemWindow::kTopmost | SystemWindow::kTranslucent;
+        params.style =
+            SystemWindow::kMenu | SystemWindow::kPassive | SystemWindow::kTopmost | SystemWindow::kTranslucent;
         params.parent = &owner;
         params.rect = Place(beside, submenu);
         params.placed = true;
@@ -122,7 +135,8 @@ private:
             if (item.separator) continue;
             column.label = std::max(column.label, GetMenuTextWidth(item.text));
             const std::string_view shortcut = GetShortcutText(item.text);
-            if (!shortcut.empty()) column.shortcut = std::max(column.shortcut, kShortcutGap + look::GetTextWidth(shortcut));
+            if (!shortcut.empty())
+                column.shortcut = std::max(column.shortcut, kShortcutGap + look::GetTextWidth(shortcut));
             column.submenus = column.submenus || item.submenu;
         }
         int32_t left = kMargin;
@@ -131,7 +145,8 @@ private:
         mShortcuts.clear();
         mPlaces.clear();
         for (const Column& column : columns) {
-            const int32_t width = kTextStart - kMargin + column.label + std::max(column.shortcut, column.submenus ? 16 : 0) + 8;
+            const int32_t width =
+                kTextStart - kMargin + column.label + std::max(column.shortcut, column.submenus ? 16 : 0) + 8;
             for (int32_t row = 0; row < column.rows && number < mMenu.items.size(); ++row, ++number) {
                 mPlaces.push_back({left, kMargin + row * kRowHeight, left + width, kMargin + (row + 1) * kRowHeight});
                 mShortcuts.push_back(left + kTextStart - kMargin + column.label + kShortcutGap);
@@ -155,7 +170,9 @@ private:
         return {left, top, left + mWidth, top + height};
     }
 
-    int32_t GetInnerHeight() const { return mWindow ? mWindow->GetRect().GetHeight() - 2 * kMargin - kShadow : mContentHeight; }
+    int32_t GetInnerHeight() const {
+        return mWindow ? mWindow->GetRect().GetHeight() - 2 * kMargin - kShadow : mContentHeight;
+    }
 
     int32_t GetMostScroll() const { return std::max(0, mContentHeight - GetInnerHeight()); }
 
@@ -218,14 +235,17 @@ private:
         const bool hot = mHot == int32_t(number);
         uint32_t colour = item.disabled ? look::kMenuOff : look::kCream;
         if (hot) {
-            picture.FillRect(rect.left, rect.top, rect.GetWidth(), rect.GetHeight(), item.disabled ? look::kRidge : look::kCream);
+            picture.FillRect(rect.left, rect.top, rect.GetWidth(), rect.GetHeight(),
+                             item.disabled ? look::kRidge : look::kCream);
             if (!item.disabled) colour = look::kInk;
         }
         const int32_t text = rect.left + kTextStart - kMargin;
         DrawMenuText(picture, text, rect.top + 1, item.text, colour, mShowMnemonics);
         look::DrawText(picture, mShortcuts[number], rect.top + 1, GetShortcutText(item.text), colour);
-        if (item.checked) look::DrawBits(picture, rect.left, rect.top + 6, {"..#", ".###", "#####", ".###", "..#"}, colour);
-        if (item.submenu) look::DrawBits(picture, rect.right - 7, rect.top + 5, {"#", "##", "###", "####", "###", "##", "#"}, colour);
+        if (item.checked)
+            look::DrawBits(picture, rect.left, rect.top + 6, {"..#", ".###", "#####", ".###", "..#"}, colour);
+        if (item.submenu)
+            look::DrawBits(picture, rect.right - 7, rect.top + 5, {"#", "##", "###", "####", "###", "##", "#"}, colour);
     }
 
     SystemMenu& mMenu;
@@ -362,8 +382,9 @@ void MenuTracker::OnPointer(const InputEvent& event) {
         const int32_t item = popup.GetItemAt(event.point);
         if (event.kind == InputKind::kPointerMoved) {
             // On the way across to an open submenu other items are crossed; they stay closed.
-            const bool underWay = level < mPopups.size() && moved.x != 0 && std::abs(moved.y) <= 2 * std::abs(moved.x) &&
-                                  (moved.x > 0) == (mPopups[level]->GetWindow()->GetRect().left > popup.GetWindow()->GetRect().left);
+            const bool underWay =
+                level < mPopups.size() && moved.x != 0 && std::abs(moved.y) <= 2 * std::abs(moved.x) &&
+                (moved.x > 0) == (mPopups[level]->GetWindow()->GetRect().left > popup.GetWindow()->GetRect().left);
             if (item == popup.GetHot() || underWay) return;
             CloseTo(level);
             popup.SetHot(item);
@@ -381,8 +402,10 @@ void MenuTracker::OnPointer(const InputEvent& event) {
     SystemWindow::Hit hit;
     if (mIsBar) hit = mOwner.HitTest(event.point - mOwner.GetRect().GetTopLeft());
     if (event.kind == InputKind::kPointerMoved) {
-        if (hit.part == SystemWindow::Part::kMenuBar && hit.item >= 0 && hit.item != mOwner.mOpenMenu) OpenBarMenu(hit.item);
-        if (!mPopups.empty() && mPopups.back()->GetHot() >= 0 && hit.part == SystemWindow::Part::kNowhere) mPopups.back()->SetHot(-1);
+        if (hit.part == SystemWindow::Part::kMenuBar && hit.item >= 0 && hit.item != mOwner.mOpenMenu)
+            OpenBarMenu(hit.item);
+        if (!mPopups.empty() && mPopups.back()->GetHot() >= 0 && hit.part == SystemWindow::Part::kNowhere)
+            mPopups.back()->SetHot(-1);
         return;
     }
     if (event.kind != InputKind::kButton) return;

@@ -41,7 +41,7 @@ private:
     int32_t mChosen = 0;
     TPoint mOpenedAt;
     TPoint mLastPoint;
-    bool mPressed = false;   // since the menu opened, or the pointer has moved well into it
+    bool mPressed = false;  // since the menu opened, or the pointer has moved well into it
     bool mShowMnemonics = false;
     MenuTracker* mOuter;
 };

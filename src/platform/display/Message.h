@@ -10,17 +10,17 @@ class SystemWindow;
 
 enum class MessageKind : int32_t {
     kNone,
-    kCreated,       // the first one; the call that makes the window hasn't returned yet
+    kCreated,  // the first one; the call that makes the window hasn't returned yet
     kDestroyed,
-    kGone,          // the last one
-    kSized,         // number: WindowState
+    kGone,   // the last one
+    kSized,  // number: WindowState
     kToTop,
     kActivated,
     kDeactivated,
     kAppActivated,  // to every top-level window; flag: gained or lost
     kFocusLost,
-    kCancelMode,    // a dialog or menu takes over
-    kCaptureLost,   // to another window
+    kCancelMode,   // a dialog or menu takes over
+    kCaptureLost,  // to another window
     kPaint,
     kQuerySizeLimits,  // limits, of the client area
     kClose,            // handled: stays open. Else the window is destroyed
@@ -32,8 +32,8 @@ enum class MessageKind : int32_t {
     kMouseWheel,   // number: 120 a notch, positive away from the user
     kKeyDown,      // number: virtual key
     kKeyUp,
-    kChar,         // number: Windows-1252
-    kCommand,      // number: id of the menu item
+    kChar,     // number: Windows-1252
+    kCommand,  // number: id of the menu item
     kSystemCommand,
     kMenuOpening,  // menu; its items may still change
     kFilesDropped,

@@ -22,7 +22,8 @@ constexpr int32_t kMaxPosition = 32767;
 TRect Tamed(const TRect& rect) {
     const int32_t left = std::clamp(rect.left, -kMaxPosition, kMaxPosition);
     const int32_t top = std::clamp(rect.top, -kMaxPosition, kMaxPosition);
-    return {left, top, left + std::clamp(rect.GetWidth(), 1, kMaxSize), top + std::clamp(rect.GetHeight(), 1, kMaxSize)};
+    return {left, top, left + std::clamp(rect.GetWidth(), 1, kMaxSize),
+            top + std::clamp(rect.GetHeight(), 1, kMaxSize)};
 }
 
 }  // namespace
@@ -155,7 +156,8 @@ TRect SystemWindow::GetFrame(uint32_t style, bool hasMenuBar) {
 
 TRect SystemWindow::GetClientRect() const {
     const TRect frame = GetFrame();
-    TRect client{mRect.left + frame.left, mRect.top + frame.top, mRect.right - frame.right, mRect.bottom - frame.bottom};
+    TRect client{mRect.left + frame.left, mRect.top + frame.top, mRect.right - frame.right,
+                 mRect.bottom - frame.bottom};
     client.right = std::max(client.left, client.right);
     client.bottom = std::max(client.top, client.bottom);
     return client;
@@ -276,7 +278,8 @@ void SystemWindow::SetTitle(const std::string& title) {
 void SystemWindow::SetIcon(uint32_t id) {
     const auto data = FindResource("ICON", id);
     ZA::GP::MemoryStorage storage;
-    if (data.empty() || !storage.Attach(ZA::GP::IStorage::kRead, const_cast<uint8_t*>(data.data()), int64_t(data.size())))
+    if (data.empty() ||
+        !storage.Attach(ZA::GP::IStorage::kRead, const_cast<uint8_t*>(data.data()), int64_t(data.size())))
         return;
     ZA::GP::BinaryStream stream(&storage);
     if (mIcon.ReadTga(stream, true) && mNative) mNative->SetIcon(mIcon);
@@ -328,8 +331,6 @@ void SystemWindow::BufferChanged(const TRect& rect) {
     Desktop::Get().MarkChanged(*this, outer);
 }
 
-void SystemWindow::FrameChanged() {
-    Desktop::Get().MarkChanged(*this, {0, 0, mRect.GetWidth(), mRect.GetHeight()});
-}
+void SystemWindow::FrameChanged() { Desktop::Get().MarkChanged(*this, {0, 0, mRect.GetWidth(), mRect.GetHeight()}); }
 
 }  // namespace platform

@@ -22,7 +22,7 @@ class SystemWindow {
 public:
     enum Style : uint32_t {
         kChild = 0x1,
-        kDocument = 0x2,      // child of an MdiClient
+        kDocument = 0x2,  // child of an MdiClient
         kTitleBar = 0x4,
         kBorder = 0x8,
         kCloseBox = 0x10,
@@ -113,8 +113,19 @@ public:
     bool Send(MessageKind kind, int32_t number = 0);
 
     // The frame itself.
-    enum class Part : int32_t { kNowhere, kClient, kTitle, kClose, kMinimize, kMaximize, kMenuBar, kDocumentClose,
-                                kDocumentRestore, kDocumentMinimize, kEdge };
+    enum class Part : int32_t {
+        kNowhere,
+        kClient,
+        kTitle,
+        kClose,
+        kMinimize,
+        kMaximize,
+        kMenuBar,
+        kDocumentClose,
+        kDocumentRestore,
+        kDocumentMinimize,
+        kEdge
+    };
     struct Hit {
         Part part = Part::kNowhere;
         int32_t edges = 0;  // 1 left, 2 top, 4 right, 8 bottom
@@ -125,9 +136,9 @@ public:
     void FrameChanged();
     TRect GetMenuBarItemRect(size_t item) const;  // from the outer top left corner
 
-    MdiClient* mMdiClient = nullptr;       // of a frame window
+    MdiClient* mMdiClient = nullptr;             // of a frame window
     SystemWindow* mMaximizedDocument = nullptr;  // shows its buttons in the menu bar
-    int32_t mOpenMenu = -1;                // item of the menu bar
+    int32_t mOpenMenu = -1;                      // item of the menu bar
     Part mPressedPart = Part::kNowhere;
     Part mHoverPart = Part::kNowhere;
     int32_t mHoverItem = -1;

@@ -27,15 +27,15 @@ void DrawButton(Picture& canvas, int32_t x, int32_t y, Part part, bool active, b
     y += 6;
     switch (part) {
         case Part::kMinimize:
-        case Part::kDocumentMinimize:
-            canvas.FillRect(x, y + 7, 8, 1, colour);
-            break;
+        case Part::kDocumentMinimize: canvas.FillRect(x, y + 7, 8, 1, colour); break;
         case Part::kMaximize:
             canvas.DrawRect(x, y, 8, 8, colour);
             canvas.FillRect(x + 1, y + 1, 6, 1, colour);
             break;
         case Part::kDocumentRestore:
-            look::DrawBits(canvas, x, y, {"..######", "..######", "..#....#", "######.#", "######.#", "#....###", "#....#", "######"}, colour);
+            look::DrawBits(canvas, x, y,
+                           {"..######", "..######", "..#....#", "######.#", "######.#", "#....###", "#....#", "######"},
+                           colour);
             break;
         default: {
             // Two strokes of a pixel and a half.
@@ -84,8 +84,10 @@ SystemWindow::Hit SystemWindow::HitTest(TPoint point) const {
     if (mStyle & kSizing && mState == WindowState::kNormal && !(mStyle & kDesktopFrame)) {
         const int32_t outside = mNative ? 0 : kEdgeReach;
         const int32_t inside = mNative ? kEdgeReach : 1;
-        if (point.x < -outside || point.y < -outside || point.x >= width + outside || point.y >= height + outside) return hit;
-        const bool onEdge = point.x < inside || point.y < inside || point.x >= width - inside || point.y >= height - inside;
+        if (point.x < -outside || point.y < -outside || point.x >= width + outside || point.y >= height + outside)
+            return hit;
+        const bool onEdge =
+            point.x < inside || point.y < inside || point.x >= width - inside || point.y >= height - inside;
         if (onEdge) {
             hit.part = Part::kEdge;
             const int32_t reachX = std::min(kCornerReach, width / 3);
@@ -100,7 +102,8 @@ SystemWindow::Hit SystemWindow::HitTest(TPoint point) const {
         }
     }
     if (point.x < 0 || point.y < 0 || point.x >= width || point.y >= height) return hit;
-    if (point.x >= frame.left && point.x < width - frame.right && point.y >= frame.top && point.y < height - frame.bottom) {
+    if (point.x >= frame.left && point.x < width - frame.right && point.y >= frame.top &&
+        point.y < height - frame.bottom) {
         hit.part = Part::kClient;
         return hit;
     }
@@ -108,7 +111,8 @@ SystemWindow::Hit SystemWindow::HitTest(TPoint point) const {
     const int32_t fromRight = width - frame.right - 1 - point.x;
     if (mMenuBar && point.y >= GetFrame(mStyle, false).top) {
         hit.part = Part::kMenuBar;
-        if (mMaximizedDocument && fromRight >= 0 && fromRight / kButtonSize < 3) hit.part = kDocumentButtons[fromRight / kButtonSize];
+        if (mMaximizedDocument && fromRight >= 0 && fromRight / kButtonSize < 3)
+            hit.part = kDocumentButtons[fromRight / kButtonSize];
         for (size_t i = 0; i < mMenuBar->items.size(); ++i) {
             if (GetMenuBarItemRect(i).Contains(point)) hit.item = int32_t(i);
         }
@@ -130,9 +134,11 @@ void SystemWindow::DrawMenuBar(Picture& canvas, TPoint at) const {
         rect.Offset(at);
         const bool open = mOpenMenu == int32_t(i);
         if (open || mHoverItem == int32_t(i)) {
-            canvas.FillRect(rect.left, rect.top + 3, rect.GetWidth(), rect.GetHeight() - 6, open ? look::kPit : look::kRidge);
+            canvas.FillRect(rect.left, rect.top + 3, rect.GetWidth(), rect.GetHeight() - 6,
+                            open ? look::kPit : look::kRidge);
         }
-        DrawMenuText(canvas, rect.left + kMenuBarGap / 2, rect.top + 5, item.text, item.disabled ? look::kMenuOff : look::kCream);
+        DrawMenuText(canvas, rect.left + kMenuBarGap / 2, rect.top + 5, item.text,
+                     item.disabled ? look::kMenuOff : look::kCream);
     }
     if (!mMaximizedDocument) return;
     int32_t x = at.x + mRect.GetWidth();
@@ -145,17 +151,20 @@ void SystemWindow::DrawMenuBar(Picture& canvas, TPoint at) const {
 void SystemWindow::DrawFrame(Picture& canvas, TPoint at) const {
     const int32_t width = mRect.GetWidth();
     const int32_t height = mRect.GetHeight();
-    if (!(mStyle & kDesktopFrame) && mStyle & (kTitleBar | kBorder)) canvas.DrawRect(at.x, at.y, width, height, look::kSeam);
+    if (!(mStyle & kDesktopFrame) && mStyle & (kTitleBar | kBorder))
+        canvas.DrawRect(at.x, at.y, width, height, look::kSeam);
     if (mStyle & kTitleBar && !(mStyle & kDesktopFrame)) {
         const bool active = IsActive();
         canvas.FillRect(at.x + 1, at.y + 1, width - 2, look::kTitleHeight, active ? look::kFrame : look::kGround);
         int32_t x = at.x + width - 1;
         for (const Part part : GetButtons(mStyle)) {
             x -= kButtonSize;
-            const Part shown = part == Part::kMaximize && mState != WindowState::kNormal ? Part::kDocumentRestore : part;
+            const Part shown =
+                part == Part::kMaximize && mState != WindowState::kNormal ? Part::kDocumentRestore : part;
             DrawButton(canvas, x, at.y + 1, shown, active, mHoverPart == part, mPressedPart == part);
         }
-        look::DrawTextIn(canvas, at.x + 11, at.y + 4, x - at.x - 16, mTitle, active ? look::kCream : look::kNameOff, look::Font::kBold);
+        look::DrawTextIn(canvas, at.x + 11, at.y + 4, x - at.x - 16, mTitle, active ? look::kCream : look::kNameOff,
+                         look::Font::kBold);
     }
     if (mMenuBar) DrawMenuBar(canvas, at);
 }

@@ -41,8 +41,9 @@ public:
         }
         snd_seq_set_client_name(mpSequencer, "Kalvoro");
         mClient = snd_seq_client_id(mpSequencer);
-        mInputPort = snd_seq_create_simple_port(mpSequencer, "Input", SND_SEQ_PORT_CAP_WRITE | SND_SEQ_PORT_CAP_SUBS_WRITE,
-                                                SND_SEQ_PORT_TYPE_MIDI_GENERIC | SND_SEQ_PORT_TYPE_APPLICATION);
+        mInputPort =
+            snd_seq_create_simple_port(mpSequencer, "Input", SND_SEQ_PORT_CAP_WRITE | SND_SEQ_PORT_CAP_SUBS_WRITE,
+                                       SND_SEQ_PORT_TYPE_MIDI_GENERIC | SND_SEQ_PORT_TYPE_APPLICATION);
         // The sequencer's own port tells of ports that come and go.
         snd_seq_connect_from(mpSequencer, mInputPort, SND_SEQ_CLIENT_SYSTEM, SND_SEQ_PORT_SYSTEM_ANNOUNCE);
         snd_midi_event_new(64, &mpDecoder);
@@ -60,13 +61,18 @@ public:
         snd_seq_close(mpSequencer);
     }
 
-    std::vector<std::string> GetInputs() override { return List(mInputs, SND_SEQ_PORT_CAP_READ | SND_SEQ_PORT_CAP_SUBS_READ); }
-    std::vector<std::string> GetOutputs() override { return List(mOutputs, SND_SEQ_PORT_CAP_WRITE | SND_SEQ_PORT_CAP_SUBS_WRITE); }
+    std::vector<std::string> GetInputs() override {
+        return List(mInputs, SND_SEQ_PORT_CAP_READ | SND_SEQ_PORT_CAP_SUBS_READ);
+    }
+    std::vector<std::string> GetOutputs() override {
+        return List(mOutputs, SND_SEQ_PORT_CAP_WRITE | SND_SEQ_PORT_CAP_SUBS_WRITE);
+    }
 
     std::unique_ptr<MidiInput> OpenInput(int32_t port, Receiver receiver) override {
         if (port < 0 || port >= static_cast<int32_t>(mInputs.size())) return nullptr;
         auto input = std::make_unique<Input>(*this, mInputs[port], std::move(receiver));
-        if (snd_seq_connect_from(mpSequencer, mInputPort, input->port.address.client, input->port.address.port) < 0) return nullptr;
+        if (snd_seq_connect_from(mpSequencer, mInputPort, input->port.address.client, input->port.address.port) < 0)
+            return nullptr;
         const std::lock_guard lock(mMutex);
         mOpenInputs.push_back(input.get());
         return input;
@@ -83,7 +89,8 @@ public:
 
 private:
     struct Input : MidiInput {
-        Input(AlsaMidi& system, const Port& port, Receiver receiver) : system(system), port(port), receiver(std::move(receiver)) {}
+        Input(AlsaMidi& system, const Port& port, Receiver receiver)
+            : system(system), port(port), receiver(std::move(receiver)) {}
         ~Input() override {
             const std::lock_guard lock(system.mMutex);
             if (std::erase(system.mOpenInputs, this))
@@ -109,13 +116,16 @@ private:
             if (ownPort >= 0) snd_seq_delete_simple_port(system.mpSequencer, ownPort);
             snd_midi_event_free(encoder);
         }
-        bool Connect() { return snd_seq_connect_to(system.mpSequencer, ownPort, port.address.client, port.address.port) >= 0; }
+        bool Connect() {
+            return snd_seq_connect_to(system.mpSequencer, ownPort, port.address.client, port.address.port) >= 0;
+        }
 
         void Send(const uint8_t* message, int32_t length) override {
             snd_seq_event_t event;
             snd_seq_ev_clear(&event);
             snd_midi_event_reset_encode(encoder);
-            if (snd_midi_event_encode(encoder, message, length, &event) <= 0 || event.type == SND_SEQ_EVENT_NONE) return;
+            if (snd_midi_event_encode(encoder, message, length, &event) <= 0 || event.type == SND_SEQ_EVENT_NONE)
+                return;
             snd_seq_ev_set_source(&event, ownPort);
             snd_seq_ev_set_subs(&event);
             snd_seq_ev_set_direct(&event);
@@ -153,7 +163,8 @@ private:
     }
 
     static Port Describe(const snd_seq_client_info_t* client, const snd_seq_port_info_t* port) {
-        return {*snd_seq_port_info_get_addr(port), FromUtf8(snd_seq_client_info_get_name(const_cast<snd_seq_client_info_t*>(client))),
+        return {*snd_seq_port_info_get_addr(port),
+                FromUtf8(snd_seq_client_info_get_name(const_cast<snd_seq_client_info_t*>(client))),
                 FromUtf8(snd_seq_port_info_get_name(port))};
     }
 

@@ -50,8 +50,8 @@ private:
 };
 
 // Opens and prepares the device. ALSA converts a rate that the card doesn't have, but not well.
-int OpenPcm(PcmHandle& pcm, const AlsaDevice& device, snd_pcm_stream_t stream, const WaveFormat& format, int32_t buffers,
-            snd_pcm_uframes_t& bufferFrames) {
+int OpenPcm(PcmHandle& pcm, const AlsaDevice& device, snd_pcm_stream_t stream, const WaveFormat& format,
+            int32_t buffers, snd_pcm_uframes_t& bufferFrames) {
     int error = pcm.Open(device.address, stream, 0);
     if (error < 0) return error;
 
@@ -76,7 +76,8 @@ int OpenPcm(PcmHandle& pcm, const AlsaDevice& device, snd_pcm_stream_t stream, c
     const snd_pcm_uframes_t full = bufferFrames / format.frames * format.frames;
     if ((error = snd_pcm_sw_params_current(pcm, software)) < 0 ||
         (error = snd_pcm_sw_params_set_avail_min(pcm, software, format.frames)) < 0 ||
-        (error = snd_pcm_sw_params_set_start_threshold(pcm, software, stream == SND_PCM_STREAM_PLAYBACK ? full : 1)) < 0)
+        (error = snd_pcm_sw_params_set_start_threshold(pcm, software, stream == SND_PCM_STREAM_PLAYBACK ? full : 1)) <
+            0)
         return error;
     return snd_pcm_sw_params(pcm, software);
 }
@@ -88,7 +89,8 @@ public:
         snd_pcm_uframes_t bufferFrames;
         const int32_t least = device.rawAddress.empty() ? format.rate * kDesktopBuffer / 1000 : 0;
         const int32_t buffers = std::max(2, (least + format.frames - 1) / format.frames);
-        if (const int error = OpenPcm(mPcm, device, SND_PCM_STREAM_PLAYBACK, format, buffers, bufferFrames); error < 0) return error;
+        if (const int error = OpenPcm(mPcm, device, SND_PCM_STREAM_PLAYBACK, format, buffers, bufferFrames); error < 0)
+            return error;
         if (bufferFrames < snd_pcm_uframes_t(format.frames)) return -EINVAL;
         const std::vector<int16_t> silence(size_t(format.frames) * format.channels);
         for (snd_pcm_uframes_t i = 0; i < bufferFrames / format.frames; i++) Write(silence.data());
@@ -133,7 +135,8 @@ private:
     bool Recover(int64_t error) {
         if (error == -EINTR) return true;
         if (error == -EPIPE) mGaps++;
-        if ((error == -EPIPE || error == -ESTRPIPE) && snd_pcm_recover(mPcm, static_cast<int>(error), 1) == 0) return true;
+        if ((error == -EPIPE || error == -ESTRPIPE) && snd_pcm_recover(mPcm, static_cast<int>(error), 1) == 0)
+            return true;
         mIsLost = true;
         return false;
     }
@@ -172,7 +175,9 @@ public:
 
     void Read(int16_t* samples, int32_t frames) override {
         const int64_t read = mpReader->read;
-        if (samples) mpReader->Copy(read, frames, [&](int16_t* ring, size_t count) { samples = std::copy_n(ring, count, samples); });
+        if (samples)
+            mpReader->Copy(read, frames,
+                           [&](int16_t* ring, size_t count) { samples = std::copy_n(ring, count, samples); });
         mpReader->read = read + frames;
     }
 
@@ -238,11 +243,16 @@ public:
     std::vector<std::string> GetOutputs() override { return AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs); }
     std::vector<std::string> GetInputs() override { return AddCards(SND_PCM_STREAM_CAPTURE, mInputs); }
     bool HasDesktopOutput() override { return mOutputs[0].address == kDesktop; }
-    WaveAbilities GetOutputAbilities(int32_t device) override { return GetAbilities(mOutputs, device, SND_PCM_STREAM_PLAYBACK); }
-    WaveAbilities GetInputAbilities(int32_t device) override { return GetAbilities(mInputs, device, SND_PCM_STREAM_CAPTURE); }
+    WaveAbilities GetOutputAbilities(int32_t device) override {
+        return GetAbilities(mOutputs, device, SND_PCM_STREAM_PLAYBACK);
+    }
+    WaveAbilities GetInputAbilities(int32_t device) override {
+        return GetAbilities(mInputs, device, SND_PCM_STREAM_CAPTURE);
+    }
 
     std::unique_ptr<WaveOutput> OpenOutput(int32_t device, const WaveFormat& format, std::string& error) override {
-        if (device >= 0 && device < static_cast<int32_t>(mOutputs.size()) && mOutputs[device].address.empty()) return CreateSilentOutput(format);
+        if (device >= 0 && device < static_cast<int32_t>(mOutputs.size()) && mOutputs[device].address.empty())
+            return CreateSilentOutput(format);
         return OpenStream<AlsaOutput>(mOutputs, device, format, error);
     }
     std::unique_ptr<WaveInput> OpenInput(int32_t device, const WaveFormat& format, std::string& error) override {
@@ -251,8 +261,8 @@ public:
 
 private:
     template <class Stream>
-    static std::unique_ptr<Stream> OpenStream(const std::vector<AlsaDevice>& devices, int32_t device, const WaveFormat& format,
-                                              std::string& error) {
+    static std::unique_ptr<Stream> OpenStream(const std::vector<AlsaDevice>& devices, int32_t device,
+                                              const WaveFormat& format, std::string& error) {
         if (device < 0 || device >= static_cast<int32_t>(devices.size())) {
             error = DescribeError(-ENODEV);
             return nullptr;
@@ -287,10 +297,13 @@ private:
                     snd_pcm_info_set_stream(info, stream);
                     if (snd_ctl_pcm_info(control, info) < 0) continue;
                     // By the card's own name, which stays when cards are plugged in in another order.
-                    const std::string place = std::string("hw:CARD=") + snd_ctl_card_info_get_id(card) + ",DEV=" + std::to_string(device);
-                    if (std::none_of(devices.begin(), devices.end(), [&](const AlsaDevice& known) { return known.rawAddress == place; }))
-                        devices.push_back({"plug" + place, place,
-                                           MakeName(devices, snd_pcm_info_get_name(info), snd_ctl_card_info_get_name(card))});
+                    const std::string place =
+                        std::string("hw:CARD=") + snd_ctl_card_info_get_id(card) + ",DEV=" + std::to_string(device);
+                    if (std::none_of(devices.begin(), devices.end(),
+                                     [&](const AlsaDevice& known) { return known.rawAddress == place; }))
+                        devices.push_back(
+                            {"plug" + place, place,
+                             MakeName(devices, snd_pcm_info_get_name(info), snd_ctl_card_info_get_name(card))});
                 }
             snd_ctl_close(control);
         }
@@ -304,9 +317,11 @@ private:
         constexpr size_t kTellingLetters = 16;
         const std::string plain = FromUtf8(device) + ", " + FromUtf8(card);
         std::string name = plain;
-        for (int32_t number = 2; std::any_of(devices.begin(), devices.end(), [&](const AlsaDevice& other) {
-                 return other.name.compare(0, kTellingLetters, name, 0, kTellingLetters) == 0;
-             });
+        for (int32_t number = 2;
+             std::any_of(devices.begin(), devices.end(),
+                         [&](const AlsaDevice& other) {
+                             return other.name.compare(0, kTellingLetters, name, 0, kTellingLetters) == 0;
+                         });
              number++)
             name = std::to_string(number) + ": " + plain;
         return name.substr(0, 59);
@@ -332,7 +347,8 @@ private:
 
         abilities.channels = 2;  // the desktop takes any number and mixes it down
         unsigned channels;
-        if (isCard && snd_pcm_hw_params_get_channels_max(hardware, &channels) >= 0) abilities.channels = std::clamp(int(channels), 1, 32);
+        if (isCard && snd_pcm_hw_params_get_channels_max(hardware, &channels) >= 0)
+            abilities.channels = std::clamp(int(channels), 1, 32);
         for (int32_t rate : kRates)
             if (snd_pcm_hw_params_test_rate(pcm, hardware, rate, 0) == 0) abilities.rates.push_back(rate);
         return abilities;

@@ -55,11 +55,19 @@ public:
         AddChannels(mInputs, JackPortIsOutput, "in ", JackPortIsInput);
         AddChannels(mOutputs, JackPortIsInput, "out ", JackPortIsOutput);
 
-        jack_set_process_callback(mpJack, [](jack_nframes_t frames, void* self) { return static_cast<JackDriver*>(self)->Process(frames); }, this);
-        jack_set_sample_rate_callback(mpJack, [](jack_nframes_t rate, void* self) { return static_cast<JackDriver*>(self)->SetRate(rate); }, this);
-        jack_set_buffer_size_callback(mpJack, [](jack_nframes_t frames, void* self) { return static_cast<JackDriver*>(self)->SetLength(frames); }, this);
-        jack_set_xrun_callback(mpJack, [](void* self) { return static_cast<JackDriver*>(self)->CountGap(); }, this);
-        jack_on_shutdown(mpJack, [](void* self) { static_cast<JackDriver*>(self)->mClient.OnDriverLost(); }, this);
+        jack_set_process_callback(
+            mpJack, [](jack_nframes_t frames, void* self) { return static_cast<JackDriver*>(self)->Process(frames); },
+            this);
+        jack_set_sample_rate_callback(
+            mpJack, [](jack_nframes_t rate, void* self) { return static_cast<JackDriver*>(self)->SetRate(rate); },
+            this);
+        jack_set_buffer_size_callback(
+            mpJack, [](jack_nframes_t frames, void* self) { return static_cast<JackDriver*>(self)->SetLength(frames); },
+            this);
+        jack_set_xrun_callback(
+            mpJack, [](void* self) { return static_cast<JackDriver*>(self)->CountGap(); }, this);
+        jack_on_shutdown(
+            mpJack, [](void* self) { static_cast<JackDriver*>(self)->mClient.OnDriverLost(); }, this);
         return jack_activate(mpJack) == 0;
     }
 
@@ -71,7 +79,8 @@ public:
     int32_t GetLatency(bool isOutput) override {
         jack_latency_range_t range = {0, 0};
         if (!GetChannels(isOutput).empty())
-            jack_port_get_latency_range(GetChannels(isOutput)[0].port, isOutput ? JackPlaybackLatency : JackCaptureLatency, &range);
+            jack_port_get_latency_range(GetChannels(isOutput)[0].port,
+                                        isOutput ? JackPlaybackLatency : JackCaptureLatency, &range);
         return static_cast<int32_t>(range.max);
     }
 
@@ -104,7 +113,8 @@ private:
     std::vector<Channel>& GetChannels(bool isOutput) { return isOutput ? mOutputs : mInputs; }
 
     // One port for each of the hardware's, or two where there is no hardware.
-    void AddChannels(std::vector<Channel>& channels, unsigned long partners, const char* name, unsigned long direction) {
+    void AddChannels(std::vector<Channel>& channels, unsigned long partners, const char* name,
+                     unsigned long direction) {
         const char** found = jack_get_ports(mpJack, nullptr, JACK_DEFAULT_AUDIO_TYPE, JackPortIsPhysical | partners);
         for (int32_t i = 0; found && found[i] && i < kMostChannels; i++) {
             const char* colon = std::strncmp(found[i], "system:", 7) ? nullptr : found[i] + 6;
@@ -113,7 +123,8 @@ private:
         jack_free(found);
         while (channels.size() < 2) channels.push_back({nullptr, name + std::to_string(channels.size() + 1), ""});
         for (size_t i = 0; i < channels.size(); i++)
-            channels[i].port = jack_port_register(mpJack, (name + std::to_string(i + 1)).c_str(), JACK_DEFAULT_AUDIO_TYPE, direction, 0);
+            channels[i].port = jack_port_register(mpJack, (name + std::to_string(i + 1)).c_str(),
+                                                  JACK_DEFAULT_AUDIO_TYPE, direction, 0);
     }
 
     // Once only: afterwards people plug as they like.
@@ -137,13 +148,15 @@ private:
         for (size_t i = 0; i < mOutputs.size(); i++)
             if (!mOutputs[i].isUsed) outputs[i] = nullptr;
         for (size_t i = 0; i < mInputs.size(); i++)
-            if (mInputs[i].isUsed && mInputs[i].port) inputs[i] = static_cast<float*>(jack_port_get_buffer(mInputs[i].port, frames));
+            if (mInputs[i].isUsed && mInputs[i].port)
+                inputs[i] = static_cast<float*>(jack_port_get_buffer(mInputs[i].port, frames));
         mClient.OnBlock(inputs, outputs, static_cast<int32_t>(frames));
         return 0;
     }
 
     int SetRate(jack_nframes_t rate) {
-        if (mSampleRate.exchange(static_cast<int32_t>(rate)) != static_cast<int32_t>(rate)) mClient.OnSampleRate(static_cast<int32_t>(rate));
+        if (mSampleRate.exchange(static_cast<int32_t>(rate)) != static_cast<int32_t>(rate))
+            mClient.OnSampleRate(static_cast<int32_t>(rate));
         return 0;
     }
 

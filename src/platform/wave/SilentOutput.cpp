@@ -8,7 +8,8 @@ namespace {
 
 class SilentOutput : public WaveOutput {
 public:
-    explicit SilentOutput(const WaveFormat& format) : mFormat(format), mWritten(2 * format.frames), mStart(PerformanceCounter()) {}
+    explicit SilentOutput(const WaveFormat& format)
+        : mFormat(format), mWritten(2 * format.frames), mStart(PerformanceCounter()) {}
 
     State Wait(int32_t milliseconds) override {
         const int64_t missing = mWritten - mFormat.frames - GetFramesPlayed();
@@ -38,6 +39,8 @@ private:
 
 }  // namespace
 
-std::unique_ptr<WaveOutput> CreateSilentOutput(const WaveFormat& format) { return std::make_unique<SilentOutput>(format); }
+std::unique_ptr<WaveOutput> CreateSilentOutput(const WaveFormat& format) {
+    return std::make_unique<SilentOutput>(format);
+}
 
 }  // namespace platform

@@ -28,7 +28,7 @@ public:
     virtual int32_t CountChannels(bool isOutput) = 0;
     virtual std::string GetChannelName(bool isOutput, int32_t channel) = 0;
     virtual int32_t GetBlockLength() = 0;
-    virtual int32_t GetSampleRate() = 0;  // the driver's own choice
+    virtual int32_t GetSampleRate() = 0;            // the driver's own choice
     virtual int32_t GetLatency(bool isOutput) = 0;  // frames
 
     // Calls come until Stop returns. The flags say which channels are used.

@@ -22,8 +22,8 @@ void WaveLoop::Round::Copy(int32_t position, int32_t frames, int32_t length, int
     }
 }
 
-WaveLoop::WaveLoop(std::unique_ptr<WaveOutput> output, std::unique_ptr<WaveInput> input, int32_t outputChannels, int32_t inputChannels,
-                   int32_t length)
+WaveLoop::WaveLoop(std::unique_ptr<WaveOutput> output, std::unique_ptr<WaveInput> input, int32_t outputChannels,
+                   int32_t inputChannels, int32_t length)
     : mpOutput(std::move(output)), mpInput(std::move(input)), mLength(length) {
     mPlayed = {std::vector<int16_t>(size_t(length) * outputChannels), outputChannels};
     mRecorded = {std::vector<int16_t>(size_t(length) * inputChannels), inputChannels};

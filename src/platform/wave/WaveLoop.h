@@ -16,8 +16,8 @@ public:
     static constexpr int32_t kStep = 256;  // frames that move at once
 
     // The input may be missing. Both have buffers of kStep frames.
-    WaveLoop(std::unique_ptr<WaveOutput> output, std::unique_ptr<WaveInput> input, int32_t outputChannels, int32_t inputChannels,
-             int32_t length);
+    WaveLoop(std::unique_ptr<WaveOutput> output, std::unique_ptr<WaveInput> input, int32_t outputChannels,
+             int32_t inputChannels, int32_t length);
     ~WaveLoop();
 
     bool HasInput() const { return mpInput != nullptr; }

@@ -19,8 +19,8 @@ class WaveOutput {
 public:
     enum class State { kReady, kBusy, kLost };
 
-    virtual ~WaveOutput() = default;  // what didn't play yet is dropped
-    virtual State Wait(int32_t milliseconds) = 0;  // ready: there is room for a buffer; lost: for good
+    virtual ~WaveOutput() = default;                 // what didn't play yet is dropped
+    virtual State Wait(int32_t milliseconds) = 0;    // ready: there is room for a buffer; lost: for good
     virtual void Write(const int16_t* samples) = 0;  // one buffer
     virtual int64_t GetFramesPlayed() = 0;
     virtual int32_t GetGapCount() = 0;  // how often it ran dry
@@ -29,7 +29,7 @@ public:
 class WaveInput {
 public:
     virtual ~WaveInput() = default;
-    virtual int32_t GetAvailable() = 0;  // frames that wait to be read
+    virtual int32_t GetAvailable() = 0;                       // frames that wait to be read
     virtual void Read(int16_t* samples, int32_t frames) = 0;  // no more than these; null: forget them
 };
 
@@ -59,7 +59,8 @@ public:
 
 std::unique_ptr<WaveSystem> CreateAlsaWaves();
 
-// An output that nobody hears. It takes its time like a sound card, so that everything goes on on a machine without one.
+// An output that nobody hears. It takes its time like a sound card, so that everything goes on on a machine without
+// one.
 inline constexpr char kSilentOutputName[] = "No sound device";
 std::unique_ptr<WaveOutput> CreateSilentOutput(const WaveFormat& format);
 

@@ -25,13 +25,9 @@ float CellValue::AsFloat() const {
     return mTag == kText ? std::strtof(mText.c_str(), nullptr) : ControlValue::AsFloat();
 }
 
-int32_t CellValue::AsInt() const {
-    return mTag == kText ? ParseInt(mText) : ControlValue::AsInt();
-}
+int32_t CellValue::AsInt() const { return mTag == kText ? ParseInt(mText) : ControlValue::AsInt(); }
 
-double CellValue::AsDouble() const {
-    return mTag == kText ? ParseInt(mText) : ControlValue::AsDouble();
-}
+double CellValue::AsDouble() const { return mTag == kText ? ParseInt(mText) : ControlValue::AsDouble(); }
 
 const std::string& CellValue::GetText() const {
     char text[32];
@@ -43,9 +39,7 @@ const std::string& CellValue::GetText() const {
             break;
         case kInt:
         case kMidiValue:
-        case kChannel:
-            mText = std::to_string(ControlValue::AsInt());
-            break;
+        case kChannel: mText = std::to_string(ControlValue::AsInt()); break;
     }
     return mText;
 }

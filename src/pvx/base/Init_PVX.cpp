@@ -72,13 +72,9 @@ void CheckVersion(uint32_t version, uint32_t configuration) {
     if (version != kVersion || configuration != kConfiguration) FatalError(__FILE__, __LINE__);
 }
 
-void RegisterControlType(const char* name, ControlCreator creator) {
-    gControlTypes.push_back({name, creator});
-}
+void RegisterControlType(const char* name, ControlCreator creator) { gControlTypes.push_back({name, creator}); }
 
-void RegisterControlClass(const char* (*getName)(), ControlCreator creator) {
-    RegisterControlType(getName(), creator);
-}
+void RegisterControlClass(const char* (*getName)(), ControlCreator creator) { RegisterControlType(getName(), creator); }
 
 Control* CreateControl(const char* name) {
     const auto* type = FindType(gControlTypes, name);
@@ -87,22 +83,16 @@ Control* CreateControl(const char* name) {
     return control;
 }
 
-void ClearControlTypes() {
-    gControlTypes.clear();
-}
+void ClearControlTypes() { gControlTypes.clear(); }
 
-void RegisterFormType(const char* name, FormCreator creator) {
-    gFormTypes.push_back({name, creator});
-}
+void RegisterFormType(const char* name, FormCreator creator) { gFormTypes.push_back({name, creator}); }
 
 Form* CreateForm(const char* name) {
     const auto* type = FindType(gFormTypes, name);
     return type ? type->creator() : nullptr;
 }
 
-void ClearFormTypes() {
-    gFormTypes.clear();
-}
+void ClearFormTypes() { gFormTypes.clear(); }
 
 template <class T>
 static void RegisterKind(const char* oldName = nullptr) {

@@ -12,12 +12,9 @@ constexpr unsigned char GetUpperCase(unsigned char character) {
     switch (character) {
         case 0x9a:
         case 0x9c:
-        case 0x9e:
-            return character - 0x10;
-        case 0xff:
-            return 0x9f;
-        default:
-            return character;
+        case 0x9e: return character - 0x10;
+        case 0xff: return 0x9f;
+        default: return character;
     }
 }
 

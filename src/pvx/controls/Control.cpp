@@ -19,9 +19,7 @@ uint32_t gDefaultInvalidateFlags = 0xffff;
 
 }  // namespace
 
-void SetDefaultInvalidateFlags(uint32_t flags) {
-    gDefaultInvalidateFlags = flags;
-}
+void SetDefaultInvalidateFlags(uint32_t flags) { gDefaultInvalidateFlags = flags; }
 
 bool Control::SendEvent(int event, void* data) {
     struct Running {
@@ -56,9 +54,7 @@ bool Control::HandleEvent(int event, void* data) {
     return true;
 }
 
-void Control::SetId(int32_t id) {
-    mId = id;
-}
+void Control::SetId(int32_t id) { mId = id; }
 
 void Control::SetLayer(uint32_t layer) {
     if (layer > kTopLayer) layer = 6;
@@ -116,9 +112,7 @@ void Control::SetUserValue(int32_t /*which*/, int32_t value) {
     Invalidate();
 }
 
-void Control::Invalidate(uint32_t flags) {
-    mDirtyFlags |= flags ? flags : gDefaultInvalidateFlags;
-}
+void Control::Invalidate(uint32_t flags) { mDirtyFlags |= flags ? flags : gDefaultInvalidateFlags; }
 
 bool Control::GetDirtyRegion(ZA::GP::Region& region, uint32_t flags) {
     if (flags == 0) return false;
@@ -126,17 +120,11 @@ bool Control::GetDirtyRegion(ZA::GP::Region& region, uint32_t flags) {
     return true;
 }
 
-uint32_t Control::TakeDirtyFlags() {
-    return std::exchange(mDirtyFlags, 0);
-}
+uint32_t Control::TakeDirtyFlags() { return std::exchange(mDirtyFlags, 0); }
 
-void Control::AttachToForm(Form* form) {
-    mForm = form;
-}
+void Control::AttachToForm(Form* form) { mForm = form; }
 
-void Control::DetachFromForm() {
-    mForm = nullptr;
-}
+void Control::DetachFromForm() { mForm = nullptr; }
 
 void Control::Draw(ZA::UIA::Picture& /*picture*/) {}
 
@@ -149,9 +137,7 @@ bool Control::Paint(ZA::UIA::Picture& picture, const ZA::GP::Region& region) {
     return true;
 }
 
-void Control::AddListener(ControlListener* listener) {
-    mListeners.push_back(listener);
-}
+void Control::AddListener(ControlListener* listener) { mListeners.push_back(listener); }
 
 void Control::RemoveListener(ControlListener* listener) {
     const auto found = std::find(mListeners.begin(), mListeners.end(), listener);
@@ -181,9 +167,7 @@ void Control::ReleaseFocus() {
     if (mForm) mForm->KillFocus();
 }
 
-bool Control::HasFocus() const {
-    return mForm && mForm->GetFocusControl() == this;
-}
+bool Control::HasFocus() const { return mForm && mForm->GetFocusControl() == this; }
 
 void Control::SetCursor(ZA::UIA::CursorHandle cursor) {
     if (mForm) mForm->SetCursor(this, cursor);
@@ -227,13 +211,9 @@ void Control::PointToWindow(TPoint& point) const {
     if (mForm) mForm->PointToWindow(point);
 }
 
-PictureManager* Control::GetPictureManager() const {
-    return mForm ? mForm->GetPictureManager() : nullptr;
-}
+PictureManager* Control::GetPictureManager() const { return mForm ? mForm->GetPictureManager() : nullptr; }
 
-FontManager* Control::GetFontManager() const {
-    return mForm ? mForm->GetFontManager() : nullptr;
-}
+FontManager* Control::GetFontManager() const { return mForm ? mForm->GetFontManager() : nullptr; }
 
 bool Control::LoadItem(DETAIL::TextPanelItem& item) const {
     return mForm && item.LoadResources(GetPictureManager(), GetFontManager());
@@ -243,9 +223,7 @@ void Control::ReleaseItem(DETAIL::TextPanelItem& item) const {
     if (mForm) item.ReleaseResources(GetPictureManager(), GetFontManager());
 }
 
-bool Control::LoadItem(DETAIL::PanelItem& item) const {
-    return mForm && item.LoadPicture(GetPictureManager());
-}
+bool Control::LoadItem(DETAIL::PanelItem& item) const { return mForm && item.LoadPicture(GetPictureManager()); }
 
 void Control::ReleaseItem(DETAIL::PanelItem& item) const {
     if (mForm) item.ReleasePicture(GetPictureManager());

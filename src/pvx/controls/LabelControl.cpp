@@ -13,9 +13,7 @@ void LabelControl::SetPictureFrame(int32_t frame) {
     Invalidate();
 }
 
-void LabelControl::Draw(ZA::UIA::Picture& picture) {
-    mItem.Draw(picture, mRect, mPictureFrame, mRect);
-}
+void LabelControl::Draw(ZA::UIA::Picture& picture) { mItem.Draw(picture, mRect, mPictureFrame, mRect); }
 
 bool LabelControl::ReadResource(ZA::GP::BinaryStream& stream) {
     if (!Control::ReadResource(stream)) return false;

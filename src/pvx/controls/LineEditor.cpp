@@ -78,20 +78,11 @@ LineEditor::KeyResult LineEditor::MoveByKey(int32_t key, bool shift, const std::
     const auto length = static_cast<int32_t>(text.size());
     int32_t target = caret;
     switch (key) {
-        case kKeyHome:
-            target = 0;
-            break;
-        case kKeyEnd:
-            target = length;
-            break;
-        case kKeyArrowLeft:
-            target = std::max(caret - 1, 0);
-            break;
-        case kKeyArrowRight:
-            target = std::min(caret + 1, length);
-            break;
-        default:
-            return kIgnored;
+        case kKeyHome: target = 0; break;
+        case kKeyEnd: target = length; break;
+        case kKeyArrowLeft: target = std::max(caret - 1, 0); break;
+        case kKeyArrowRight: target = std::min(caret + 1, length); break;
+        default: return kIgnored;
     }
     if (target == caret) {
         const bool cleared = !shift && anchor >= 0;
@@ -106,12 +97,9 @@ int32_t LineEditor::GetAlignOffset(const DETAIL::TextItem& item, const TRect& re
     if (firstVisible > 0 || !item.GetFont()) return 0;
     const int32_t free = rect.GetWidth() - item.GetFont()->GetTextWidth(text);
     switch (item.GetHorizontalAlign()) {
-        case DETAIL::TextItem::kCentre:
-            return std::max(free / 2, 0);
-        case DETAIL::TextItem::kRight:
-            return std::max(free, 0);
-        default:
-            return 0;
+        case DETAIL::TextItem::kCentre: return std::max(free / 2, 0);
+        case DETAIL::TextItem::kRight: return std::max(free, 0);
+        default: return 0;
     }
 }
 

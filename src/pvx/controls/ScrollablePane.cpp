@@ -34,18 +34,10 @@ private:
     static constexpr TRect kNowhere = {};
 };
 
-int32_t& Along(TPoint& point, bool vertical) {
-    return vertical ? point.y : point.x;
-}
-int32_t& Start(TRect& rect, bool vertical) {
-    return vertical ? rect.top : rect.left;
-}
-int32_t& End(TRect& rect, bool vertical) {
-    return vertical ? rect.bottom : rect.right;
-}
-int32_t Length(const TRect& rect, bool vertical) {
-    return vertical ? rect.GetHeight() : rect.GetWidth();
-}
+int32_t& Along(TPoint& point, bool vertical) { return vertical ? point.y : point.x; }
+int32_t& Start(TRect& rect, bool vertical) { return vertical ? rect.top : rect.left; }
+int32_t& End(TRect& rect, bool vertical) { return vertical ? rect.bottom : rect.right; }
+int32_t Length(const TRect& rect, bool vertical) { return vertical ? rect.GetHeight() : rect.GetWidth(); }
 
 }  // namespace
 
@@ -319,9 +311,7 @@ void ScrollablePane::GetViewRatios(float& horizontal, float& vertical) {
 
 bool ScrollablePane::HandlePaneEvent(int event, void* data) {
     switch (event) {
-        case kTimer:
-            Repeat();
-            return true;
+        case kTimer: Repeat(); return true;
         case kMouseButton: {
             const auto& button = *static_cast<const MouseButtonEventData*>(data);
             if (button.button != kLeftButton) return false;
@@ -332,14 +322,9 @@ bool ScrollablePane::HandlePaneEvent(int event, void* data) {
             const auto& mouse = *static_cast<const MouseEventData*>(data);
             return OnMouseDrag({mouse.x, mouse.y}, mouse.modifiers);
         }
-        case kMouseWheel:
-            OnWheel(data);
-            return true;
-        case kFocusWithdrawn:
-            EndTracking();
-            return true;
-        default:
-            return false;
+        case kMouseWheel: OnWheel(data); return true;
+        case kFocusWithdrawn: EndTracking(); return true;
+        default: return false;
     }
 }
 
@@ -466,20 +451,11 @@ bool ScrollablePane::EndTracking() {
         return true;
     }
     switch (tracked) {
-        case kHookLeft:
-            OnHorizontalPlus();
-            break;
-        case kHookRight:
-            OnHorizontalMinus();
-            break;
-        case kHookUp:
-            OnVerticalPlus();
-            break;
-        case kHookDown:
-            OnVerticalMinus();
-            break;
-        default:
-            StopTimer(0);
+        case kHookLeft: OnHorizontalPlus(); break;
+        case kHookRight: OnHorizontalMinus(); break;
+        case kHookUp: OnVerticalPlus(); break;
+        case kHookDown: OnVerticalMinus(); break;
+        default: StopTimer(0);
     }
     UpdateThumbs();
     Redraw();

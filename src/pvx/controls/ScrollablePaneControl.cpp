@@ -14,18 +14,10 @@ namespace {
 
 constexpr float kPagePart = 0.85f;
 
-int32_t& Along(TPoint& point, bool vertical) {
-    return vertical ? point.y : point.x;
-}
-int32_t& Start(TRect& rect, bool vertical) {
-    return vertical ? rect.top : rect.left;
-}
-int32_t& End(TRect& rect, bool vertical) {
-    return vertical ? rect.bottom : rect.right;
-}
-int32_t Length(const TRect& rect, bool vertical) {
-    return vertical ? rect.GetHeight() : rect.GetWidth();
-}
+int32_t& Along(TPoint& point, bool vertical) { return vertical ? point.y : point.x; }
+int32_t& Start(TRect& rect, bool vertical) { return vertical ? rect.top : rect.left; }
+int32_t& End(TRect& rect, bool vertical) { return vertical ? rect.bottom : rect.right; }
+int32_t Length(const TRect& rect, bool vertical) { return vertical ? rect.GetHeight() : rect.GetWidth(); }
 
 }  // namespace
 
@@ -138,12 +130,8 @@ void ScrollablePaneControl::DrawButton(Picture& picture, int32_t button) {
 bool ScrollablePaneControl::HandleEvent(int event, void* data) {
     const bool handled = Control::HandleEvent(event, data);
     switch (event) {
-        case kTimer:
-            RepeatPage();
-            return handled;
-        case kFocusWithdrawn:
-            CancelMouse();
-            return handled;
+        case kTimer: RepeatPage(); return handled;
+        case kFocusWithdrawn: CancelMouse(); return handled;
         case kMouseButton: {
             const auto& button = *static_cast<const MouseButtonEventData*>(data);
             const TPoint point = {button.x, button.y};
@@ -154,11 +142,8 @@ bool ScrollablePaneControl::HandleEvent(int event, void* data) {
             const auto& mouse = *static_cast<const MouseEventData*>(data);
             return OnMouseDrag({mouse.x, mouse.y}, mouse.modifiers) || handled;
         }
-        case kMouseWheel:
-            OnWheel(data);
-            return true;
-        default:
-            return handled;
+        case kMouseWheel: OnWheel(data); return true;
+        default: return handled;
     }
 }
 

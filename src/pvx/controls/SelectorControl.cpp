@@ -20,9 +20,7 @@ namespace {
 constexpr float kSamePosition = 0.0001f;
 
 // 0 for what is not a number.
-float Limit(float position) {
-    return position > 1 ? 1 : position > 0 ? position : 0;
-}
+float Limit(float position) { return position > 1 ? 1 : position > 0 ? position : 0; }
 
 }  // namespace
 
@@ -30,9 +28,7 @@ uint32_t SelectorControl::GetStep() const {
     return static_cast<uint32_t>(std::clamp(mPosition * float(mSteps) + 0.5f, 0.0f, 4e9f));
 }
 
-float SelectorControl::GetValue() const {
-    return mMinimum + float(GetStep()) * (mMaximum - mMinimum) / float(mSteps);
-}
+float SelectorControl::GetValue() const { return mMinimum + float(GetStep()) * (mMaximum - mMinimum) / float(mSteps); }
 
 void SelectorControl::SetValue(float value) {
     const float position = mMaximum != mMinimum ? (value - mMinimum) / (mMaximum - mMinimum) : 0;
@@ -55,9 +51,7 @@ void SelectorControl::SetMaximum(float maximum) {
     Invalidate();
 }
 
-void SelectorControl::SetDefault(float value) {
-    mDefault = std::max(std::min(value, mMaximum), mMinimum);
-}
+void SelectorControl::SetDefault(float value) { mDefault = std::max(std::min(value, mMaximum), mMinimum); }
 
 bool SelectorControl::SetHandlePictureId(uint32_t id) {
     if (id == mHandle.GetId() && mHandle) return false;
@@ -160,10 +154,8 @@ void SelectorControl::Draw(Picture& picture) {
 
 float SelectorControl::GetPressPosition(int32_t x, int32_t y) {
     switch (mMouseMode) {
-        case kJump:
-            return GetJumpPosition(x, y);
-        case kRotary:
-            return GetRotaryPosition(x, y);
+        case kJump: return GetJumpPosition(x, y);
+        case kRotary: return GetRotaryPosition(x, y);
         default:
             mAnchorPosition = mPosition;
             mAnchorCoordinate = mVertical ? y : x;
@@ -227,16 +219,11 @@ bool SelectorControl::HandleEvent(int event, void* data) {
     }
     const bool handled = Control::HandleEvent(event, data);
     switch (event) {
-        case kMouseButton:
-            return OnButton(data);
-        case kMouseMove:
-            return HasFocus() && OnMove(data);
-        case kMouseWheel:
-            return OnWheel(data);
-        case kKeyDown:
-            return (mKeyStepping && mHasKeyboardFocus && OnKey(data)) || handled;
-        default:
-            return handled;
+        case kMouseButton: return OnButton(data);
+        case kMouseMove: return HasFocus() && OnMove(data);
+        case kMouseWheel: return OnWheel(data);
+        case kKeyDown: return (mKeyStepping && mHasKeyboardFocus && OnKey(data)) || handled;
+        default: return handled;
     }
 }
 
@@ -278,15 +265,9 @@ bool SelectorControl::OnMove(void* data) {
     const auto& mouse = *static_cast<const MouseEventData*>(data);
     const float old = mPosition;
     switch (mMouseMode) {
-        case kDrag:
-            mPosition = GetDragPosition(mouse.x, mouse.y, mouse.modifiers & kShift);
-            break;
-        case kJump:
-            mPosition = GetJumpPosition(mouse.x, mouse.y);
-            break;
-        case kRotary:
-            mPosition = GetRotaryPosition(mouse.x, mouse.y);
-            break;
+        case kDrag: mPosition = GetDragPosition(mouse.x, mouse.y, mouse.modifiers & kShift); break;
+        case kJump: mPosition = GetJumpPosition(mouse.x, mouse.y); break;
+        case kRotary: mPosition = GetRotaryPosition(mouse.x, mouse.y); break;
     }
     if (mPosition == old) return true;
     UpdateHandle();
@@ -312,24 +293,12 @@ bool SelectorControl::OnKey(void* data) {
     const float step = (mMaximum - mMinimum) / float(mSteps);
     float value = old;
     switch (static_cast<const KeyEventData*>(data)->key & 0xffff) {
-        case kKeyHome:
-            value = mMaximum;
-            break;
-        case kKeyEnd:
-            value = mMinimum;
-            break;
-        case kKeyPageUp:
-            value += 10 * step;
-            break;
-        case kKeyPageDown:
-            value -= 10 * step;
-            break;
-        case kKeyArrowUp:
-            value += step;
-            break;
-        case kKeyArrowDown:
-            value -= step;
-            break;
+        case kKeyHome: value = mMaximum; break;
+        case kKeyEnd: value = mMinimum; break;
+        case kKeyPageUp: value += 10 * step; break;
+        case kKeyPageDown: value -= 10 * step; break;
+        case kKeyArrowUp: value += step; break;
+        case kKeyArrowDown: value -= step; break;
         case kKeyKeypad0 + 5:
             if (mDoubleClickMode == kToZero) {
                 if (HasZeroInside()) value = 0;
@@ -337,8 +306,7 @@ bool SelectorControl::OnKey(void* data) {
                 value = mDefault;
             }
             break;
-        default:
-            return false;
+        default: return false;
     }
     value = std::max(std::min(value, mMaximum), mMinimum);
     if (value == old) return false;

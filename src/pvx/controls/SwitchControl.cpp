@@ -9,9 +9,7 @@ namespace ZA::PVX {
 
 using namespace ZA::UIA;
 
-SwitchControl::SwitchControl() {
-    mItem.SetKind(DETAIL::PanelItem::kColour);
-}
+SwitchControl::SwitchControl() { mItem.SetKind(DETAIL::PanelItem::kColour); }
 
 void SwitchControl::SetValue(int32_t value) {
     if (value == mValue) return;
@@ -94,9 +92,7 @@ bool SwitchControl::Tell(int event, void* data) {
 bool SwitchControl::HandleEvent(int event, void* data) {
     const bool handled = Control::HandleEvent(event, data);
     switch (event) {
-        case kFocusWithdrawn:
-            Release(event, nullptr);
-            return true;
+        case kFocusWithdrawn: Release(event, nullptr); return true;
         case kTimer:
             if (mMode == kRepeating && mArmed) {
                 if (mRepeatCountdown > 0) {
@@ -116,10 +112,8 @@ bool SwitchControl::HandleEvent(int event, void* data) {
             }
             Invalidate();
             return true;
-        case kMouseButton:
-            break;
-        default:
-            return handled;
+        case kMouseButton: break;
+        default: return handled;
     }
     auto& button = *static_cast<MouseButtonEventData*>(data);
     if (button.action == kDoubleClick && mDoubleClickAsPress) {

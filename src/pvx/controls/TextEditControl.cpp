@@ -159,12 +159,9 @@ TextEditControl::Line TextEditControl::GetCaretLine() const {
 int32_t TextEditControl::GetLineOffset(const Line& line) const {
     const int32_t width = mViewRect.GetWidth() - mItem.marginLeft - mItem.marginRight;
     switch (mItem.text.GetHorizontalAlign()) {
-        case DETAIL::TextItem::kCentre:
-            return (width - line.width + 1) / 2;
-        case DETAIL::TextItem::kRight:
-            return width - line.width;
-        default:
-            return 0;
+        case DETAIL::TextItem::kCentre: return (width - line.width + 1) / 2;
+        case DETAIL::TextItem::kRight: return width - line.width;
+        default: return 0;
     }
 }
 
@@ -228,9 +225,7 @@ void TextEditControl::ScrollToLine(int32_t index) {
 
 // Drawing.
 
-std::string TextEditControl::GetShownText() const {
-    return mPassword ? std::string(GetText().size(), '*') : GetText();
-}
+std::string TextEditControl::GetShownText() const { return mPassword ? std::string(GetText().size(), '*') : GetText(); }
 
 void TextEditControl::Draw(Picture& picture) {
     if (!mEnabled && !mMultiLine) {

@@ -161,8 +161,7 @@ bool TextEditControl::OnMouse(int event, void* data) {
             EnterKeyboardEditing();
             if (wasIdle) TellEdit(kEditStarted, kMouseButton, data);
             break;
-        default:
-            return false;
+        default: return false;
     }
     Invalidate();
     return true;
@@ -197,8 +196,7 @@ bool TextEditControl::OnShortcut(int32_t key) {
             SetEditedText(text);
             return true;
         }
-        default:
-            return false;
+        default: return false;
     }
 }
 
@@ -226,8 +224,7 @@ bool TextEditControl::OnKey(void* data) {
             if (key == kKeyDelete ? mEditor.Delete(text) : mEditor.Backspace(text)) SetEditedText(text);
             if (mMultiLine && key == kKeyBackspace) ScrollToCaretLine();
             return true;
-        default:
-            return MoveByKey(key, event.key);
+        default: return MoveByKey(key, event.key);
     }
 }
 
@@ -268,8 +265,7 @@ int32_t TextEditControl::GetMoveTarget(int32_t key, bool ctrl, bool& atLineEnd) 
     const int32_t caret = mEditor.caret;
     const Line line = GetCaretLine();
     switch (key) {
-        case kKeyHome:
-            return ctrl ? 0 : line.start;
+        case kKeyHome: return ctrl ? 0 : line.start;
         case kKeyEnd:
             if (ctrl) return static_cast<int32_t>(GetText().size());
             atLineEnd = line.GetTextEnd() == line.next;

@@ -9,9 +9,7 @@
 
 namespace ZA::PVX {
 
-ValueEditControl::ValueEditControl() {
-    mFocusable = true;
-}
+ValueEditControl::ValueEditControl() { mFocusable = true; }
 
 void ValueEditControl::OnLookChanged() {
     mEditor.ClearSelection();
@@ -140,19 +138,15 @@ std::string ValueEditControl::FormatValue(const ControlValue& value) const {
     };
     switch (mValueType) {
         case kFloat:
-        case kDouble:
-            return format("%G");
-        case kInteger:
-            return format("%d");
-        case kMidiNote:
-            return GetNoteName(value.AsInt());
+        case kDouble: return format("%G");
+        case kInteger: return format("%d");
+        case kMidiNote: return GetNoteName(value.AsInt());
         case kMidiChannel: {
             const int32_t channel = value.AsInt();
             if (channel == 0) return "omni";
             return channel >= 1 && channel <= 16 ? std::to_string(channel) : "???";
         }
-        default:
-            return {};
+        default: return {};
     }
 }
 

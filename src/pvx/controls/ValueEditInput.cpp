@@ -32,9 +32,7 @@ bool ParseNumber(const std::string& text, Number& number) {
 
 }  // namespace
 
-bool ValueEditControl::HasZeroInside() const {
-    return mMinimum.AsDouble() < 0 && mMaximum.AsDouble() > 0;
-}
+bool ValueEditControl::HasZeroInside() const { return mMinimum.AsDouble() < 0 && mMaximum.AsDouble() > 0; }
 
 void ValueEditControl::TellEdit(int32_t notification, int event, void* data) {
     ControlEventData record = {event, data};
@@ -191,29 +189,14 @@ bool ValueEditControl::StepByKey(void* data) {
     const float old = mValue.AsFloat();
     float value = old;
     switch (static_cast<const KeyEventData*>(data)->key & 0xffff) {
-        case kKeyArrowUp:
-            value += small;
-            break;
-        case kKeyArrowDown:
-            value -= small;
-            break;
-        case kKeyPageUp:
-            value += big;
-            break;
-        case kKeyPageDown:
-            value -= big;
-            break;
-        case kKeyHome:
-            value = mMaximum.AsFloat();
-            break;
-        case kKeyEnd:
-            value = mMinimum.AsFloat();
-            break;
-        case kKeyKeypad0 + 5:
-            value = HasZeroInside() ? 0 : old;
-            break;
-        default:
-            return false;
+        case kKeyArrowUp: value += small; break;
+        case kKeyArrowDown: value -= small; break;
+        case kKeyPageUp: value += big; break;
+        case kKeyPageDown: value -= big; break;
+        case kKeyHome: value = mMaximum.AsFloat(); break;
+        case kKeyEnd: value = mMinimum.AsFloat(); break;
+        case kKeyKeypad0 + 5: value = HasZeroInside() ? 0 : old; break;
+        default: return false;
     }
     value = std::max(std::min(value, mMaximum.AsFloat()), mMinimum.AsFloat());
     if (value != old) SetValue(ControlValue::FromFloat(value), true, kKeyDown, data);
@@ -251,14 +234,10 @@ bool ValueEditControl::OnEditKey(void* data) {
         }
     }
     switch (key) {
-        case kKeyEscape:
-            EndTextEdit(false, kKeyDown, data);
-            return true;
+        case kKeyEscape: EndTextEdit(false, kKeyDown, data); return true;
         case kKeyTab:
         case kKeyEnter:
-        case kKeypadEnter:
-            EndTextEdit(true, kKeyDown, data);
-            return true;
+        case kKeypadEnter: EndTextEdit(true, kKeyDown, data); return true;
         case kKeyBackspace:
             if (mEditor.Backspace(text)) SetEditedText(text);
             return true;

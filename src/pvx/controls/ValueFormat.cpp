@@ -10,12 +10,8 @@ namespace ZA::PVX {
 
 namespace {
 
-bool IsOneOf(char character, const char* set) {
-    return character && std::strchr(set, character);
-}
-bool IsDigit(char character) {
-    return character >= '0' && character <= '9';
-}
+bool IsOneOf(char character, const char* set) { return character && std::strchr(set, character); }
+bool IsDigit(char character) { return character >= '0' && character <= '9'; }
 
 // %[flags][width][.precision][length]conversion, from the character behind the percent sign.
 struct Conversion {

@@ -28,16 +28,14 @@ bool Font::Bind(PictureManager* pictures, FontManager* fonts) {
             mHighlightGlyphs.Load(pictures);
             if (mHighlightGlyphs) mHighlightRenderer = std::make_unique<BitmapGlyphRenderer>(*mHighlightGlyphs.Get());
             break;
-        case kInvisible:
-            break;
+        case kInvisible: break;
         case kTrueType:
             if (!BindFace()) {
                 Unbind();
                 return false;
             }
             break;
-        default:
-            return false;
+        default: return false;
     }
     mCaret.Load(pictures);
     return true;

@@ -36,9 +36,7 @@ TrueTypeFace::~TrueTypeFace() {
     mData.Release(mFaceId);
 }
 
-int32_t TrueTypeFace::GetHeight() const {
-    return static_cast<int32_t>((mFace->size->metrics.height + 63) / 64);
-}
+int32_t TrueTypeFace::GetHeight() const { return static_cast<int32_t>((mFace->size->metrics.height + 63) / 64); }
 
 const TrueTypeFace::Glyph* TrueTypeFace::GetGlyph(uint16_t code) {
     const auto found = mGlyphs.find(code);

@@ -65,14 +65,10 @@ bool Dialog::HandleEvent(int event, void* data) {
         case kCaptureLost:
         case kFocusLost:
         case kQueryClose:
-        case kQueryCancel:
-            mFormManager->HandleEvent(event, data);
-            return handled;
+        case kQueryCancel: mFormManager->HandleEvent(event, data); return handled;
         case kQuerySizeLimits:
-        case kQueryPreferredSize:
-            return mFormManager->HandleEvent(event, data);
-        default:
-            return handled;
+        case kQueryPreferredSize: return mFormManager->HandleEvent(event, data);
+        default: return handled;
     }
 }
 

@@ -16,40 +16,27 @@ namespace {
 
 int32_t gDefaultRedrawMode = kDrawAll;
 
-bool IsShown(const Control* control) {
-    return control->IsVisible() && control->IsEnabled();
-}
+bool IsShown(const Control* control) { return control->IsVisible() && control->IsEnabled(); }
 
 }  // namespace
 
-void SetDefaultRedrawMode(int32_t mode) {
-    gDefaultRedrawMode = mode;
-}
+void SetDefaultRedrawMode(int32_t mode) { gDefaultRedrawMode = mode; }
 
-Form::Form() : mRedrawMode(gDefaultRedrawMode) {
-    mBackground.SetKind(DETAIL::PanelItem::kColour);
-}
+Form::Form() : mRedrawMode(gDefaultRedrawMode) { mBackground.SetKind(DETAIL::PanelItem::kColour); }
 
 PictureManager* Form::GetPictureManager() const {
     return mResourceManager ? mResourceManager->GetPictureManager() : nullptr;
 }
 
-FontManager* Form::GetFontManager() const {
-    return mResourceManager ? mResourceManager->GetFontManager() : nullptr;
-}
+FontManager* Form::GetFontManager() const { return mResourceManager ? mResourceManager->GetFontManager() : nullptr; }
 
 void Form::Initialize() {
     const bool wasInitialised = mInitialised;
     mBackground.LoadPicture(GetPictureManager());
     switch (mBackground.GetKind()) {
-        case DETAIL::PanelItem::kNone:
-            mBackgroundTransparent = true;
-            break;
-        case DETAIL::PanelItem::kColour:
-            mBackgroundTransparent = mBackground.GetColour() >> 24 != 0xff;
-            break;
-        default:
-            mBackgroundTransparent = mBackground.GetPicture() && mBackground.GetPicture()->alpha;
+        case DETAIL::PanelItem::kNone: mBackgroundTransparent = true; break;
+        case DETAIL::PanelItem::kColour: mBackgroundTransparent = mBackground.GetColour() >> 24 != 0xff; break;
+        default: mBackgroundTransparent = mBackground.GetPicture() && mBackground.GetPicture()->alpha;
     }
     TRect rect = {0, 0, mWidth, mHeight};
     mBackground.FitRect(rect);
@@ -103,26 +90,14 @@ void Form::ArrangeControls(Size oldSize) {
     for (Control* control : controls) {
         TRect rect = control->GetRect();
         switch (control->GetAnchor() & 0xf) {
-            case Control::kStretch:
-                rect.right += grownX;
-                break;
-            case Control::kMove:
-                rect.OffsetHorizontal(grownX);
-                break;
-            case Control::kCentred:
-                rect.OffsetHorizontal(centreX);
-                break;
+            case Control::kStretch: rect.right += grownX; break;
+            case Control::kMove: rect.OffsetHorizontal(grownX); break;
+            case Control::kCentred: rect.OffsetHorizontal(centreX); break;
         }
         switch (control->GetAnchor() >> 4) {
-            case Control::kStretch:
-                rect.bottom += grownY;
-                break;
-            case Control::kMove:
-                rect.OffsetVertical(grownY);
-                break;
-            case Control::kCentred:
-                rect.OffsetVertical(centreY);
-                break;
+            case Control::kStretch: rect.bottom += grownY; break;
+            case Control::kMove: rect.OffsetVertical(grownY); break;
+            case Control::kCentred: rect.OffsetVertical(centreY); break;
         }
         control->SetRect(rect);
     }
@@ -219,9 +194,7 @@ Control* Form::Unlink(int32_t id) {
     return control;
 }
 
-void Form::RemoveControl(int32_t id) {
-    Unlink(id);
-}
+void Form::RemoveControl(int32_t id) { Unlink(id); }
 
 void Form::DeleteControl(int32_t id) {
     if (Control* control = Unlink(id)) control->Dispose();

@@ -27,9 +27,7 @@ private:
 
 }  // namespace
 
-FormContainer::~FormContainer() {
-    FormContainer::RemoveAllForms();
-}
+FormContainer::~FormContainer() { FormContainer::RemoveAllForms(); }
 
 FormContainer::Entry* FormContainer::FindEntry(const Form* form) {
     const auto found =
@@ -277,10 +275,8 @@ bool FormContainer::DispatchEvent(int event, void* data) {
             Form* form = FindFormAt({drag.x, drag.y});
             return form && SendToForm(form, event, data, drag.x, drag.y);
         }
-        case kDrop:
-            return false;
-        default:
-            return Broadcast(event, data, false);
+        case kDrop: return false;
+        default: return Broadcast(event, data, false);
     }
 }
 

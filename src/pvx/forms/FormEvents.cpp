@@ -78,8 +78,7 @@ bool Form::HandleEvent(int event, void* data) {
             const auto& drag = *static_cast<const DragEventData*>(data);
             return DispatchAt({drag.x, drag.y}, event, data);
         }
-        case kDrop:
-            return false;  // goes to the control that accepted it
+        case kDrop: return false;  // goes to the control that accepted it
         case kFocusWithdrawn:
             if (Control* control = mFocusControl) {
                 const Watch watch(*this);
@@ -91,8 +90,7 @@ bool Form::HandleEvent(int event, void* data) {
             const auto& query = *static_cast<const HintQueryData*>(data);
             return DispatchAt({query.x, query.y}, event, data);
         }
-        default:
-            return BroadcastEvent(event, data, false, true);
+        default: return BroadcastEvent(event, data, false, true);
     }
 }
 
@@ -175,13 +173,9 @@ void Form::Invalidate() {
     if (mHost && mBackgroundTransparent) mHost->FormOpaqueRegionChanged();
 }
 
-void Form::InvalidateAll(int32_t /*ignored*/) {
-    mWholeFormDirty = true;
-}
+void Form::InvalidateAll(int32_t /*ignored*/) { mWholeFormDirty = true; }
 
-void Form::InvalidateRegion(const Region& region) {
-    Region::Union(mDirtyRegion, mDirtyRegion, region);
-}
+void Form::InvalidateRegion(const Region& region) { Region::Union(mDirtyRegion, mDirtyRegion, region); }
 
 void Form::InvalidateRect(const TRect& rect) {
     if (!rect.IsEmpty()) InvalidateRegion(Region(rect));

@@ -56,9 +56,7 @@ FormManager::~FormManager() {
     mOverlayForm.SetHost(nullptr);
 }
 
-WindowBase* FormManager::GetWindow() const {
-    return mManagerContainer ? mManagerContainer->GetWindow() : nullptr;
-}
+WindowBase* FormManager::GetWindow() const { return mManagerContainer ? mManagerContainer->GetWindow() : nullptr; }
 
 FormManager::Size FormManager::GetFormsExtent() const {
     Size extent;

@@ -44,11 +44,8 @@ bool FormManager::HandleWindowEvent(int event, void* data) {
             HideOverlay();
             EndKeyboardCapture();
             break;
-        case kCaptureLost:
-            return FormContainer::DispatchEvent(kFocusWithdrawn, nullptr);
-        case kFocusLost:
-            EndKeyboardCapture();
-            return true;
+        case kCaptureLost: return FormContainer::DispatchEvent(kFocusWithdrawn, nullptr);
+        case kFocusLost: EndKeyboardCapture(); return true;
         case kQuerySizeLimits: {
             const Form* form = GetResizableForm();
             if (!form) return false;
@@ -66,9 +63,7 @@ bool FormManager::HandleWindowEvent(int event, void* data) {
             return true;
         }
         case kWindowCreated:
-        case kWindowSize:
-            FitToWindow(event == kWindowCreated);
-            break;
+        case kWindowSize: FitToWindow(event == kWindowCreated); break;
     }
     if (mEntries.size() == 1) mEntries[0].form->SendEvent(event, data);
     return false;

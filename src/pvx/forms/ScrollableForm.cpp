@@ -128,14 +128,12 @@ bool ScrollableForm::HandleEvent(int event, void* data) {
             auto& drag = *static_cast<DragEventData*>(data);
             return mViewRect.Contains({drag.x, drag.y}) && SendToContent(event, data, drag.x, drag.y);
         }
-        case kDrop:
-            return false;
+        case kDrop: return false;
         case kHintQuery: {
             auto& query = *static_cast<HintQueryData*>(data);
             return mViewRect.Contains({query.x, query.y}) && SendToContent(event, data, query.x, query.y);
         }
-        default:
-            return Form::HandleEvent(event, data);
+        default: return Form::HandleEvent(event, data);
     }
 }
 

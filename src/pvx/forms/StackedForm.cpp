@@ -8,13 +8,9 @@ namespace ZA::PVX {
 
 using ZA::GP::Region;
 
-StackedForm::~StackedForm() {
-    StackedForm::RemoveAllForms();
-}
+StackedForm::~StackedForm() { StackedForm::RemoveAllForms(); }
 
-bool StackedForm::HandleEvent(int event, void* data) {
-    return mCurrentPage && mCurrentPage->SendEvent(event, data);
-}
+bool StackedForm::HandleEvent(int event, void* data) { return mCurrentPage && mCurrentPage->SendEvent(event, data); }
 
 void StackedForm::SetHost(FormContainer* host) {
     Form::SetHost(host);
@@ -184,13 +180,9 @@ void StackedForm::SyncFormSize(Form* page) {
     if (mHost) mHost->SyncFormSize(this);
 }
 
-bool StackedForm::FormRectToScreen(Form* /*page*/, TRect& rect) {
-    return mHost && mHost->FormRectToScreen(this, rect);
-}
+bool StackedForm::FormRectToScreen(Form* /*page*/, TRect& rect) { return mHost && mHost->FormRectToScreen(this, rect); }
 
-bool StackedForm::FormRectToWindow(Form* /*page*/, TRect& rect) {
-    return mHost && mHost->FormRectToWindow(this, rect);
-}
+bool StackedForm::FormRectToWindow(Form* /*page*/, TRect& rect) { return mHost && mHost->FormRectToWindow(this, rect); }
 
 bool StackedForm::FormPointToScreen(Form* /*page*/, TPoint& point) {
     return mHost && mHost->FormPointToScreen(this, point);

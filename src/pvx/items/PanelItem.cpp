@@ -36,13 +36,10 @@ bool PanelItem::SetColour(uint32_t argb) {
 
 bool PanelItem::IsTransparent() const {
     switch (mKind) {
-        case kColour:
-            return mColour >> 24 != 0xff;
+        case kColour: return mColour >> 24 != 0xff;
         case kPicture:
-        case kScaledPicture:
-            return !mPicture || mPicture->alpha;
-        default:
-            return true;
+        case kScaledPicture: return !mPicture || mPicture->alpha;
+        default: return true;
     }
 }
 

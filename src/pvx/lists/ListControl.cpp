@@ -121,9 +121,7 @@ int32_t ListControl::GetRowHeight() const {
     return std::max({mCellItem.GetPreferredHeight(), GetIconHeight(), 1}) + mRowGap;
 }
 
-int32_t ListControl::GetColumnsWidth() const {
-    return GetColumnStart(kMaxColumns);
-}
+int32_t ListControl::GetColumnsWidth() const { return GetColumnStart(kMaxColumns); }
 
 int32_t ListControl::GetColumnStart(int32_t column) const {
     int32_t start = 0;

@@ -14,9 +14,7 @@ using ZA::UIA::PictureDrawState;
 
 ListControlBase::ListControlBase() : ScrollablePane(&mRect) {}
 
-Form* ListControlBase::CreateSubForm() {
-    return new ListForm(mRect, *this);
-}
+Form* ListControlBase::CreateSubForm() { return new ListForm(mRect, *this); }
 
 void ListControlBase::AttachToForm(Form* form) {
     const TRect rect = mRect;
@@ -121,13 +119,9 @@ int32_t ListControlBase::GetColumnWidth(int32_t column) const {
     return GetSize(mColumnWidths, column, mDefaultColumnWidth);
 }
 
-int32_t ListControlBase::GetLineHeight(int32_t line) const {
-    return GetSize(mLineHeights, line, mDefaultLineHeight);
-}
+int32_t ListControlBase::GetLineHeight(int32_t line) const { return GetSize(mLineHeights, line, mDefaultLineHeight); }
 
-int32_t ListControlBase::GetColumnMinimumWidth(int32_t column) const {
-    return GetSize(mMinimumWidths, column, 0);
-}
+int32_t ListControlBase::GetColumnMinimumWidth(int32_t column) const { return GetSize(mMinimumWidths, column, 0); }
 
 int32_t ListControlBase::AdjustColumnWidth(int32_t column, int32_t width) const {
     return std::max({width, GetColumnMinimumWidth(column), 10});
@@ -161,9 +155,7 @@ ListControlBase::Size ListControlBase::GetContentSize() {
             GetTotal(mLineHeights, GetRowCount() + GetFirstLine(), mDefaultLineHeight, GetLineGap())};
 }
 
-TPoint ListControlBase::GetContentOrigin() const {
-    return mViewRect.GetTopLeft() - mRect.GetTopLeft();
-}
+TPoint ListControlBase::GetContentOrigin() const { return mViewRect.GetTopLeft() - mRect.GetTopLeft(); }
 
 TPoint ListControlBase::GetCellOrigin(int32_t row, int32_t column) const {
     return GetContentOrigin() + TPoint{GetStart(mColumnWidths, column, mDefaultColumnWidth, GetColumnGap()),

@@ -195,8 +195,7 @@ Control* ListControlDefImpl::OpenEditor(int32_t row, int32_t column) {
             editor.SetSelectedIndex(value.AsInt());
             return &editor;
         }
-        default:
-            return nullptr;
+        default: return nullptr;
     }
 }
 

@@ -87,10 +87,8 @@ bool ListControl::HandleEvent(int event, void* data) {
             if (!IsDragActive()) mAutoScroll = 0;
             if (mAutoScroll != 0) ScrollBy(0, mAutoScroll);
             return false;
-        case kMouseButton:
-            return OnButton(data);
-        case kMouseMove:
-            return OnMove(data);
+        case kMouseButton: return OnButton(data);
+        case kMouseMove: return OnMove(data);
         case kMouseLeave:
         case kDragLeft:
             mDragPending = false;
@@ -100,10 +98,8 @@ bool ListControl::HandleEvent(int event, void* data) {
         case kDragOver:
         case kDrop:
         case kDropPending:
-        case kDragFinished:
-            return OnDrag(event, data);
-        default:
-            return false;
+        case kDragFinished: return OnDrag(event, data);
+        default: return false;
     }
 }
 
@@ -267,20 +263,11 @@ void ListControl::SetCursorKind(int32_t kind) {
     if (kind == mCursorKind) return;
     mCursorKind = kind;
     switch (kind) {
-        case kArrowCursor:
-            SetCursor(GetSystemCursor(SystemCursor::kArrow));
-            break;
-        case kResizeCursor:
-            SetCursor(GetSystemCursor(SystemCursor::kSizeWE));
-            break;
-        case kHandCursor:
-            SetCursor(GetSystemCursor(SystemCursor::kHand));
-            break;
-        case kCrossCursor:
-            SetCursor(GetSystemCursor(SystemCursor::kCross));
-            break;
-        default:
-            ResetCursor();
+        case kArrowCursor: SetCursor(GetSystemCursor(SystemCursor::kArrow)); break;
+        case kResizeCursor: SetCursor(GetSystemCursor(SystemCursor::kSizeWE)); break;
+        case kHandCursor: SetCursor(GetSystemCursor(SystemCursor::kHand)); break;
+        case kCrossCursor: SetCursor(GetSystemCursor(SystemCursor::kCross)); break;
+        default: ResetCursor();
     }
 }
 
@@ -294,9 +281,7 @@ void ListControl::SetMarkerRow(int32_t row) {
 
 bool ListControl::OnDrag(int event, void* data) {
     switch (event) {
-        case kDrop:
-            Tell(kListDrop, event, data, {mMarkerRow, -1, false, false});
-            return true;
+        case kDrop: Tell(kListDrop, event, data, {mMarkerRow, -1, false, false}); return true;
         case kDropPending:
             if (mDropTarget) Tell(kListDropPending, event, data, {mDragOverRow, -1, false, false});
             return true;

@@ -16,9 +16,7 @@ TRect ListForm::GetView() const {
     return view;
 }
 
-Form::Size ListForm::GetSize() const {
-    return {mPane.GetViewRect().GetWidth(), mPane.GetViewRect().GetHeight()};
-}
+Form::Size ListForm::GetSize() const { return {mPane.GetViewRect().GetWidth(), mPane.GetViewRect().GetHeight()}; }
 
 bool ListForm::HandleEvent(int event, void* data) {
     if (event < kMouseFirst || event > kMouseLast) return Form::HandleEvent(event, data);

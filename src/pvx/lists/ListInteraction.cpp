@@ -30,9 +30,7 @@ bool ListControlBase::HandleEvent(int event, void* data) {
             break;
         case kMouseLeave:
         case kDragLeft:
-        case kDragFinished:
-            mAutoScroll = {};
-            break;
+        case kDragFinished: mAutoScroll = {}; break;
         case kTimer:
             if (!IsDragActive()) mAutoScroll = {};
             if (mAutoScroll != TPoint()) SetScrollPosition(mScroll.x + mAutoScroll.x, mScroll.y + mAutoScroll.y);
@@ -55,19 +53,14 @@ bool ListControlBase::HandleEvent(int event, void* data) {
             if (mEditing && !wasEditing) SubFormControl::HandleEvent(event, data);
             return true;
         }
-        case kMouseMove:
-            return OnMove(data);
-        case kKeyDown:
-            return OnKey(data);
+        case kMouseMove: return OnMove(data);
+        case kKeyDown: return OnKey(data);
         case kDragOver:
         case kDrop:
         case kDropPending:
         case kDragLeft:
-        case kDragFinished:
-            ReleaseFocus();
-            return OnDrag(event, data);
-        default:
-            return byPane || bySubForm;
+        case kDragFinished: ReleaseFocus(); return OnDrag(event, data);
+        default: return byPane || bySubForm;
     }
 }
 
@@ -204,35 +197,16 @@ bool ListControlBase::OnKey(const void* data) {
     switch (key & 0xffff) {
         case kKeyEnter:
         case kKeypadEnter:
-        case kKeyF1 + 1:
-            edits = true;
-            break;
-        case kKeyHome:
-            row = 0;
-            break;
-        case kKeyEnd:
-            row = GetRowCount() - 1;
-            break;
-        case kKeyPageUp:
-            row = GetPageRow(-1);
-            break;
-        case kKeyPageDown:
-            row = GetPageRow(1);
-            break;
-        case kKeyArrowUp:
-            --row;
-            break;
-        case kKeyArrowDown:
-            ++row;
-            break;
-        case kKeyArrowLeft:
-            --column;
-            break;
-        case kKeyArrowRight:
-            ++column;
-            break;
-        default:
-            return false;
+        case kKeyF1 + 1: edits = true; break;
+        case kKeyHome: row = 0; break;
+        case kKeyEnd: row = GetRowCount() - 1; break;
+        case kKeyPageUp: row = GetPageRow(-1); break;
+        case kKeyPageDown: row = GetPageRow(1); break;
+        case kKeyArrowUp: --row; break;
+        case kKeyArrowDown: ++row; break;
+        case kKeyArrowLeft: --column; break;
+        case kKeyArrowRight: ++column; break;
+        default: return false;
     }
     if (SelectCell(row, column, !edits && (key & kCtrl), !edits && (key & kShift), edits) && !mEditing) {
         ScrollRowIntoView(row);

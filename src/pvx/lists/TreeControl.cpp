@@ -113,9 +113,7 @@ void TreeControl::DeselectAll(bool notify) {
 
 // Lines.
 
-int32_t TreeControl::GetLineHeight() const {
-    return std::max(GetFontHeight(), GetIconHeight()) + mLineGap;
-}
+int32_t TreeControl::GetLineHeight() const { return std::max(GetFontHeight(), GetIconHeight()) + mLineGap; }
 
 template <class Visit>
 bool TreeControl::ForEachLine(TreeItem& item, int32_t& line, bool drawn, Visit& visit) {
@@ -257,8 +255,7 @@ bool TreeControl::HandleEvent(int event, void* data) {
     }
     if (byPane) return true;
     switch (event) {
-        case kMouseButton:
-            return OnButton(data);
+        case kMouseButton: return OnButton(data);
         case kMouseMove:
             if (!mDragArmed) return false;
             mDragArmed = false;
@@ -272,10 +269,8 @@ bool TreeControl::HandleEvent(int event, void* data) {
             return false;
         case kDragOver:
         case kDrop:
-        case kDragFinished:
-            return OnDrag(event, data);
-        default:
-            return false;
+        case kDragFinished: return OnDrag(event, data);
+        default: return false;
     }
 }
 

@@ -36,9 +36,7 @@ void PopupMenu::ForEachMenu(Visit visit) {
     }
 }
 
-void PopupMenu::SetDefaultLook(const Look& look) {
-    gDefaultLook = look;
-}
+void PopupMenu::SetDefaultLook(const Look& look) { gDefaultLook = look; }
 
 PopupMenu::PopupMenu() : mLook(gDefaultLook) {
     mLayer = kTopLayer;
@@ -189,9 +187,7 @@ Size PopupMenu::GetContentSize() const {
     return {GetTextIndent() + width, GetItemCount() * GetItemHeight()};
 }
 
-int32_t PopupMenu::GetScrollRange() const {
-    return std::max(GetContentSize().height - mItemArea.GetHeight(), 0);
-}
+int32_t PopupMenu::GetScrollRange() const { return std::max(GetContentSize().height - mItemArea.GetHeight(), 0); }
 
 void PopupMenu::Layout(int32_t x, int32_t y) {
     const Form* form = GetRoot()->mForm;
@@ -323,15 +319,13 @@ bool PopupMenu::HandleEvent(int event, void* data) {
             const auto& mouse = *static_cast<const MouseEventData*>(data);
             return MoveTo({mouse.x, mouse.y});
         }
-        case kMouseWheel:
-            return OnWheel(data);
+        case kMouseWheel: return OnWheel(data);
         case kFocusWithdrawn:
             if (!mOpen) return true;
             CloseTree();
             TellClosing(event, data);
             return true;
-        default:
-            return false;
+        default: return false;
     }
 }
 

@@ -22,9 +22,7 @@ bool PictureEntry::ReadProperties(ZA::GP::BinaryStream& stream) {
     return PictureProperties::Read(stream) && IsGood(stream);
 }
 
-bool PictureEntry::WriteProperties(ZA::GP::BinaryStream& stream) const {
-    return PictureProperties::Write(stream);
-}
+bool PictureEntry::WriteProperties(ZA::GP::BinaryStream& stream) const { return PictureProperties::Write(stream); }
 
 void PictureEntry::SetAlpha(bool on) {
     PictureProperties::SetAlpha(on);

@@ -35,12 +35,8 @@ void ResourceManager::Deinit() {
     mInitialised = false;
 }
 
-PictureManager* ResourceManager::CreatePictureManager() {
-    return new PictureManager;
-}
+PictureManager* ResourceManager::CreatePictureManager() { return new PictureManager; }
 
-FontManager* ResourceManager::CreateFontManager(PictureManager* pictures) {
-    return new FontManager(pictures);
-}
+FontManager* ResourceManager::CreateFontManager(PictureManager* pictures) { return new FontManager(pictures); }
 
 }  // namespace ZA::PVX

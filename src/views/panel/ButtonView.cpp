@@ -11,7 +11,7 @@ constexpr int32_t kPressedPosition = 64;
 ButtonView::ButtonView(ButtonViewData& record) : SkinableCtrlView(record.mpModule), mRecord(record) {
     constexpr uint32_t kLayer = 4;
     SetLayer(kLayer);
-    mDoubleClickPresses = true;    // no fast second click is lost
+    mDoubleClickPresses = true;  // no fast second click is lost
 }
 
 void ButtonView::LayoutControlArea() {
@@ -22,8 +22,10 @@ void ButtonView::LayoutControlArea() {
     static constexpr Look kLooks[] = {{90, 32, 15}, {91, 28, 13}, {92, 24, 12}};
     const int32_t style = GetSizeStyle();
     const Look& look = kLooks[style == kCustom ? 0 : style / 2];
-    if (mRecord.GetPictureId()) mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
-    else if (style != kCustom) SetPanelTintedPicture(look.picture);
+    if (mRecord.GetPictureId())
+        mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
+    else if (style != kCustom)
+        SetPanelTintedPicture(look.picture);
     if (!mSkin) return;
     const int32_t width = StretchesHorizontally() ? look.width : GetFrameWidth();
     const int32_t height = StretchesVertically() ? look.height : GetFrameHeight();

@@ -19,9 +19,12 @@ CtrlView::CtrlView(TSModul* module) : KalvoroViewControl(module) { mSelectable =
 constexpr uint32_t kLayoutFlags = CtrlViewData::kLayout | 1, kEverywhere = 0x7FFFFFFF;
 
 void CtrlView::Invalidate(uint32_t flags) {
-    if (flags == 0) flags = kEverywhere;    // the toolkit's own
-    else if (mLayoutDepth <= 0 && flags & kLayoutFlags) Layout();
-    else if (mLayoutDepth <= 0 && flags & CtrlViewData::kValue) OnValueChanged();
+    if (flags == 0)
+        flags = kEverywhere;  // the toolkit's own
+    else if (mLayoutDepth <= 0 && flags & kLayoutFlags)
+        Layout();
+    else if (mLayoutDepth <= 0 && flags & CtrlViewData::kValue)
+        OnValueChanged();
     KalvoroViewControl::Invalidate(flags);
 }
 
@@ -113,8 +116,10 @@ void CtrlView::Layout() {
         LayoutControlArea();
         if (!mLabelLeft && GetSizeStyle() == kSmall) mControlArea.OffsetVertical(mSmallControlShift);
     }
-    if (flags & CtrlViewData::kValueHidden) mValueArea = {};
-    else LayoutValueArea();
+    if (flags & CtrlViewData::kValueHidden)
+        mValueArea = {};
+    else
+        LayoutValueArea();
     LayoutUnionArea();
     mLabelArea = {};
     if (!(flags & CtrlViewData::kLabelHidden)) LayoutLabelArea();
@@ -140,22 +145,28 @@ void CtrlView::LayoutValueArea() {
         case kMedium: mValueArea = {2, 0, 39, 13}; break;
         case kLarge: mValueArea = {0, 0, 41, 13}; break;
     }
-    if (mLabelLeft) PlaceValueBeside();
-    else PlaceValueBelow();
+    if (mLabelLeft)
+        PlaceValueBeside();
+    else
+        PlaceValueBelow();
 }
 
 void CtrlView::PlaceValueBelow() {
     const bool isSmall = GetSizeStyle() == kSmall;
     if (mControlArea.IsEmpty()) {
-        if (isSmall && !(GetFlags() & CtrlViewData::kLabelHidden)) mValueArea.OffsetVertical(RoundUpTo4(mSmallValueGap));
+        if (isSmall && !(GetFlags() & CtrlViewData::kLabelHidden))
+            mValueArea.OffsetVertical(RoundUpTo4(mSmallValueGap));
         return;
     }
-    mValueArea.OffsetVertical(isSmall ? RoundUpTo4(mControlArea.bottom + mSmallValueGap) : (mControlArea.bottom + 4) & ~3);
+    mValueArea.OffsetVertical(isSmall ? RoundUpTo4(mControlArea.bottom + mSmallValueGap)
+                                      : (mControlArea.bottom + 4) & ~3);
     const int32_t centre = mCentreLine || !mCentresAreas ? mCentreLine : mControlArea.right / 2;
     if (!centre) return;
     const int32_t distance = mValueArea.right / 2 - centre;
-    if (distance > 0) mControlArea.OffsetHorizontal(RoundUpTo4(distance));
-    else mValueArea.OffsetHorizontal(-distance & ~3);
+    if (distance > 0)
+        mControlArea.OffsetHorizontal(RoundUpTo4(distance));
+    else
+        mValueArea.OffsetHorizontal(-distance & ~3);
 }
 
 void CtrlView::PlaceValueBeside() {
@@ -165,20 +176,25 @@ void CtrlView::PlaceValueBeside() {
     const int32_t centre = mCentreLine || !mCentresAreas || !hasControl ? mCentreLine : mControlArea.bottom / 2;
     if (!centre) return;
     const int32_t distance = mValueArea.bottom / 2 - centre;
-    if (distance > 0) mControlArea.OffsetVertical(hasControl ? distance : 0);
-    else mValueArea.OffsetVertical(-distance & ~3);
+    if (distance > 0)
+        mControlArea.OffsetVertical(hasControl ? distance : 0);
+    else
+        mValueArea.OffsetVertical(-distance & ~3);
 }
 
 void CtrlView::LayoutUnionArea() {
     mUnionArea = mControlArea.United(mValueArea);
-    if (mCentresAreas) mUnionArea.right += mUnionArea.left;    // the same margin on both sides
+    if (mCentresAreas) mUnionArea.right += mUnionArea.left;  // the same margin on both sides
 }
 
 void CtrlView::LayoutLabelArea() {
     const ZA::PVX::Font* font = GetLabelFont();
-    const int32_t textWidth = font ? font->GetTextWidth(mpModule->mName.Text()) : 0, height = font ? font->GetHeight() : 0;
-    if (mLabelLeft) PlaceLabelBeside(textWidth, height);
-    else PlaceLabelAbove(textWidth, height);
+    const int32_t textWidth = font ? font->GetTextWidth(mpModule->mName.Text()) : 0,
+                  height = font ? font->GetHeight() : 0;
+    if (mLabelLeft)
+        PlaceLabelBeside(textWidth, height);
+    else
+        PlaceLabelAbove(textWidth, height);
 }
 
 void CtrlView::OffsetAreas(TPoint by) {

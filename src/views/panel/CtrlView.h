@@ -10,9 +10,26 @@ class ValueEditControl;
 
 // The cells of an instrument's panel colours that its controls use.
 enum PanelColour : int32_t {
-    kPanelColour = 0, kLightShade = 1, kRailShade = 2, kDarkShade = 3, kSlotShade = 5, kTickShade = 6, kGreyFrame = 7,
-    kDeepGrey = 8, kIndicator = 9, kIndicatorShade = 11, kPanelLine = 12, kSelectedTitle = 14, kSelectedTitleLight = 15,
-    kSelectedTitleDark = 16, kTitle = 20, kTitleLight = 21, kTitleDark = 22, kDeepShade = 23, kGraphLine = 25, kGraphFill = 26,
+    kPanelColour = 0,
+    kLightShade = 1,
+    kRailShade = 2,
+    kDarkShade = 3,
+    kSlotShade = 5,
+    kTickShade = 6,
+    kGreyFrame = 7,
+    kDeepGrey = 8,
+    kIndicator = 9,
+    kIndicatorShade = 11,
+    kPanelLine = 12,
+    kSelectedTitle = 14,
+    kSelectedTitleLight = 15,
+    kSelectedTitleDark = 16,
+    kTitle = 20,
+    kTitleLight = 21,
+    kTitleDark = 22,
+    kDeepShade = 23,
+    kGraphLine = 25,
+    kGraphFill = 26,
     kGraphBackground = 27,
 };
 
@@ -36,13 +53,13 @@ public:
     bool HandleEvent(int event, void* data) override;
 
     virtual void Layout();
-    bool IsLaidOutLate() const { return mLaidOutLate; }    // once its children are there
+    bool IsLaidOutLate() const { return mLaidOutLate; }  // once its children are there
 
     void OnGeometryChanged() override;
     bool IsProtected() const override;
     void OnSelected() override;
     bool HitTest(int32_t part, TPoint point, bool isLocal) const override;
-    bool IntersectsRect(const TRect& rect) const override;    // lies inside
+    bool IntersectsRect(const TRect& rect) const override;  // lies inside
     void AddMenuCapabilities(KalvoroViewContainer::MenuCapabilities& counters) const override;
 
     bool OpenContextMenu(TPoint point) override;
@@ -85,16 +102,16 @@ protected:
     // How a kind of control wants to be laid out.
     bool mHasValue = true;
     bool mCentresAreas = true;
-    bool mEditsValue = false;              // by a double click, while it is played
+    bool mEditsValue = false;  // by a double click, while it is played
     bool mDoubleClickPresses = false;
     bool mLaidOutLate = false;
     bool mLabelLeft = false;
-    int32_t mCentreLine = 0;               // 0: the control's middle
+    int32_t mCentreLine = 0;  // 0: the control's middle
     int32_t mSmallControlShift = 2;
     int32_t mSmallValueGap = 1;
 
     int32_t mLayoutDepth = 0;
-    TRect mLabelArea, mControlArea, mValueArea, mUnionArea;    // empty: not shown
+    TRect mLabelArea, mControlArea, mValueArea, mUnionArea;  // empty: not shown
 
 private:
     struct SizeOfValue {
@@ -108,7 +125,7 @@ private:
     void HideEditor(ZA::PVX::Control* editor);
     bool RunCommand(int32_t command);
 
-    ZA::PVX::TextEditControl* mLabelEditor = nullptr;    // made on first use; they live in the form inside
+    ZA::PVX::TextEditControl* mLabelEditor = nullptr;  // made on first use; they live in the form inside
     ZA::PVX::ValueEditControl* mValueEditor = nullptr;
     bool mValueEditorIsY = false;
 };

@@ -7,11 +7,14 @@
 
 void CtrlView::DrawLabel(ViewPainter& painter, const TRect& dirty) {
     if (!mLabelArea.Intersects(dirty)) return;
-    if (mLabelLeft) painter.DrawTextRight(mLabelArea.GetTopLeft(), mLabelArea, GetLabelFont(), {}, mpModule->mName);
-    else painter.DrawTextCentered(mLabelArea.top, mLabelArea, GetLabelFont(), {}, mpModule->mName);
+    if (mLabelLeft)
+        painter.DrawTextRight(mLabelArea.GetTopLeft(), mLabelArea, GetLabelFont(), {}, mpModule->mName);
+    else
+        painter.DrawTextCentered(mLabelArea.top, mLabelArea, GetLabelFont(), {}, mpModule->mName);
 }
 
-void CtrlView::DrawFrame3D(ViewPainter& painter, const TRect& rect, int32_t distance, uint32_t topLeft, uint32_t bottomRight) {
+void CtrlView::DrawFrame3D(ViewPainter& painter, const TRect& rect, int32_t distance, uint32_t topLeft,
+                           uint32_t bottomRight) {
     const int32_t left = rect.left - distance, top = rect.top - distance;
     const int32_t right = rect.right + distance - 1, bottom = rect.bottom + distance - 1;
     painter.MoveTo(left, bottom);

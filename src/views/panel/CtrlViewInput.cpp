@@ -58,7 +58,8 @@ bool CtrlView::OnKeyDown(const KeyEventData& event) {
 }
 
 void CtrlView::StepValueByKey(int32_t key) {
-    const bool hasEntries = mpModule->mType == TSModul::kReceive || mpModule->mType == TSModul::kList || mpModule->mType == TSModul::kSwitch;
+    const bool hasEntries = mpModule->mType == TSModul::kReceive || mpModule->mType == TSModul::kList ||
+                            mpModule->mType == TSModul::kSwitch;
     int32_t position = 0;
     switch (key) {
         case kKeyHome: position = mpModule->mpParamX->GetDefaultPosition(); break;
@@ -86,7 +87,8 @@ void CtrlView::BeginLabelEdit() {
         mLabelEditor->SetBackgroundKind(DETAIL::PanelItem::kColour);
         mLabelEditor->SetBackgroundColour(0xFFFFFFFF);
         mLabelEditor->SetHorizontalAlign(DETAIL::TextItem::kCentre);
-        for (auto margin : {&TextEditControl::SetMarginLeft, &TextEditControl::SetMarginRight, &TextEditControl::SetMarginTop, &TextEditControl::SetMarginBottom})
+        for (auto margin : {&TextEditControl::SetMarginLeft, &TextEditControl::SetMarginRight,
+                            &TextEditControl::SetMarginTop, &TextEditControl::SetMarginBottom})
             (mLabelEditor->*margin)(0);
         mLabelEditor->AddListener(this);
         mSubForm->AddControl(mLabelEditor);
@@ -106,7 +108,8 @@ void CtrlView::BeginValueEntry(bool isY) {
         mValueEditor->SetId(kValueEditorId);
         mValueEditor->SetBackgroundKind(DETAIL::PanelItem::kColour);
         mValueEditor->SetHorizontalAlign(DETAIL::TextItem::kCentre);
-        for (auto margin : {&ValueEditControl::SetMarginLeft, &ValueEditControl::SetMarginRight, &ValueEditControl::SetMarginTop, &ValueEditControl::SetMarginBottom})
+        for (auto margin : {&ValueEditControl::SetMarginLeft, &ValueEditControl::SetMarginRight,
+                            &ValueEditControl::SetMarginTop, &ValueEditControl::SetMarginBottom})
             (mValueEditor->*margin)(0);
         mValueEditor->SetFormat("%g");
         mValueEditor->textEditable = true;
@@ -117,7 +120,8 @@ void CtrlView::BeginValueEntry(bool isY) {
     mValueEditor->SetBackgroundColour(GetColour(kSlotShade) | 0xFF000000);
     mValueEditor->SetFont(GetSizeStyle() == kSmall ? 12 : 13);
     mValueEditor->SetRect({mValueArea.left + 2, mValueArea.top + 2, mValueArea.right - 2, mValueArea.bottom - 2});
-    const float a = isY ? mpModule->GetRangeMinY() : mpModule->GetRangeMin(), b = isY ? mpModule->GetRangeMaxY() : mpModule->GetRangeMax();
+    const float a = isY ? mpModule->GetRangeMinY() : mpModule->GetRangeMin(),
+                b = isY ? mpModule->GetRangeMaxY() : mpModule->GetRangeMax();
     mValueEditor->SetMinimum(ControlValue::FromFloat(std::min(a, b)));
     mValueEditor->SetMaximum(ControlValue::FromFloat(std::max(a, b)));
     mValueEditor->SetValue(ControlValue::FromFloat(isY ? mpModule->GetValueY() : mpModule->GetDisplayValue()));
@@ -147,8 +151,10 @@ static void SetValue(TSModul* module, bool isY, float units) {
     TSrcVar* parameter = isY ? module->mpParamY : module->mpParamX;
     const float range = parameter->rangeMax - parameter->rangeMin;
     const float normalized = range == 0 ? 0 : (units - parameter->rangeMin) / range;
-    if (isY) module->SetNormalizedY(normalized);
-    else module->SetNormalizedX(normalized);
+    if (isY)
+        module->SetNormalizedY(normalized);
+    else
+        module->SetNormalizedX(normalized);
     module->RefreshPanelViews(CtrlViewData::kValue);
 }
 

@@ -36,7 +36,8 @@ static void AppendMacros(HMenu& menu, const TSModul* stack) {
         const TSModul* macro = stack->mppChild[i];
         if (macro->mType != TSModul::kMacro) continue;
         const int32_t flags = data && data->mSelected == index ? HMenu::kChecked : 0;
-        menu.InsertItem(-1, TStr::ConstructFormatted("%d - %s", index, macro->mName.c_str()).c_str(), kFirstStackedMacro + index, flags);
+        menu.InsertItem(-1, TStr::ConstructFormatted("%d - %s", index, macro->mName.c_str()).c_str(),
+                        kFirstStackedMacro + index, flags);
         ++index;
     }
 }

@@ -20,9 +20,11 @@ bool FaderView::IsTransparent() const {
     return !(mRecord.GetLabelHidden() && mRecord.GetPictureHidden() && !mRecord.GetValueHidden());
 }
 
-bool FaderView::GetOpaqueRegion(ZA::GP::Region& /*region*/) { return false; }    // the value box shows the panel
+bool FaderView::GetOpaqueRegion(ZA::GP::Region& /*region*/) { return false; }  // the value box shows the panel
 
-int32_t FaderView::GetResolution() const { return mpModule->mpParamX ? std::max(1, mpModule->mpParamX->resolution) : 1; }
+int32_t FaderView::GetResolution() const {
+    return mpModule->mpParamX ? std::max(1, mpModule->mpParamX->resolution) : 1;
+}
 
 // ---- Layout
 
@@ -33,15 +35,19 @@ const FaderView::Sizes* FaderView::GetSizes(int32_t style) {
 
 void FaderView::LayoutControlArea() {
     mLabelLeft = IsHorizontal();
-    if (IsKnob()) LayoutKnob();
-    else LayoutFader();
+    if (IsKnob())
+        LayoutKnob();
+    else
+        LayoutFader();
 }
 
 void FaderView::LayoutKnob() {
     static constexpr uint32_t kPictures[] = {96, 97, 98};
     const int32_t style = GetSizeStyle();
-    if (mRecord.GetPictureId()) mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
-    else if (style != kCustom) SetPanelTintedPicture(kPictures[style / 2]);
+    if (mRecord.GetPictureId())
+        mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
+    else if (style != kCustom)
+        SetPanelTintedPicture(kPictures[style / 2]);
     if (!mSkin) return;
     mTravel = GetFrameCount();
     const int32_t width = GetFrameWidth(), rounded = (width + 7) & ~7;
@@ -52,7 +58,8 @@ void FaderView::LayoutKnob() {
 
 // A picture of the user's brings its own sizes, except where it stretches.
 void FaderView::TakeSkinSizes() {
-    const bool fixedHeight = HasFrames() || !StretchesVertically(), fixedWidth = HasFrames() || !StretchesHorizontally();
+    const bool fixedHeight = HasFrames() || !StretchesVertically(),
+               fixedWidth = HasFrames() || !StretchesHorizontally();
     int32_t &along = mHandleLength, &across = mGrooveWidth;
     if (fixedHeight) (IsHorizontal() ? across : along) = IsHorizontal() ? GetFrameHeight() - mHead : GetFrameHeight();
     if (fixedWidth) (IsHorizontal() ? along : across) = IsHorizontal() ? GetFrameWidth() : GetFrameWidth() - mHead;
@@ -78,7 +85,7 @@ void FaderView::LayoutFader() {
     mTravel = skin && HasFrames() ? GetFrameCount() : std::max(1, mHead ? length : length - 2);
     const int32_t overall = mHandleLength + (skin && HasFrames() ? 0 : length);
     mScaleWidth = mRecord.mHideScale ? 0 : GetSizeStyle() == kLarge ? 3 : 2;
-    const bool isFlush = skin && (HasFrames() || mHead == 0);    // the scale would touch the handle
+    const bool isFlush = skin && (HasFrames() || mHead == 0);  // the scale would touch the handle
     mScaleGap = mRecord.mHideScale || !isFlush ? 0 : isHorizontal ? 2 : 1;
 
     const int32_t breadth = mScaleWidth + mScaleGap + mHead + mGrooveWidth + 1;
@@ -120,9 +127,12 @@ void FaderView::Draw(ViewPainter& painter, const TRect& dirty) {
     mPosition = mpModule->GetValuePosition();
     if (mSkin && mControlArea.Intersects(dirty)) {
         FindHandle();
-        if (IsKnob()) painter.DrawPicture(mControlArea.GetTopLeft(), *mSkin.Get(), mHandleOffset);
-        else if (IsHorizontal()) DrawHorizontal(painter);
-        else DrawVertical(painter);
+        if (IsKnob())
+            painter.DrawPicture(mControlArea.GetTopLeft(), *mSkin.Get(), mHandleOffset);
+        else if (IsHorizontal())
+            DrawHorizontal(painter);
+        else
+            DrawVertical(painter);
     }
     DrawValueBox(painter, dirty, mpModule->GetDisplayValue());
 }
@@ -135,7 +145,7 @@ int32_t FaderView::GetTick(int32_t index) const {
 
 void FaderView::DrawVertical(ViewPainter& painter) {
     const TRect& area = mControlArea;
-    const int32_t flat = !HasFrames() && mHead <= 0;    // the handle lies in the groove
+    const int32_t flat = !HasFrames() && mHead <= 0;  // the handle lies in the groove
     const int32_t right = area.left + mGrooveWidth + flat;
     const int32_t top = area.top + mTravel - 1 - mHandleOffset + flat;
 

@@ -23,10 +23,10 @@ protected:
 private:
     // The parts of a fader across and along its travel.
     struct Sizes {
-        int32_t horizontalHandle, verticalHandle;    // pictures
+        int32_t horizontalHandle, verticalHandle;  // pictures
         int32_t head, groove, handle;
     };
-    static const Sizes* GetSizes(int32_t style);    // null for a custom one
+    static const Sizes* GetSizes(int32_t style);  // null for a custom one
 
     bool IsKnob() const { return mRecord.GetStyle() == 0; }
     bool IsHorizontal() const { return !IsKnob() && mRecord.GetHorizontal(); }
@@ -44,11 +44,11 @@ private:
 
     FaderViewData& mRecord;
     int32_t mPosition = 0;
-    int32_t mHandleOffset = 0;    // frame, or pixels along the travel
+    int32_t mHandleOffset = 0;  // frame, or pixels along the travel
     int32_t mGrabOffset = 0;
-    int32_t mTravel = 1;          // frames, or pixels
+    int32_t mTravel = 1;  // frames, or pixels
     int32_t mGrooveWidth = 0;
-    int32_t mHead = 0;            // how far the handle reaches beyond the groove
+    int32_t mHead = 0;  // how far the handle reaches beyond the groove
     int32_t mHandleLength = 0;
     int32_t mScaleWidth = 2;
     int32_t mScaleGap = 0;

@@ -111,12 +111,14 @@ void GraphView::Draw(ViewPainter& painter, const TRect& dirty) {
     constexpr int32_t kScope = 26;
     DrawLabel(painter, dirty);
     if (mControlArea.IsEmpty() || !mUnionArea.Intersects(dirty)) return;
-    const bool isTrace = mpModule->mType == kScope && mpModule->mpMem;    // a line with nothing below it
+    const bool isTrace = mpModule->mType == kScope && mpModule->mpMem;  // a line with nothing below it
     const uint32_t below = GetColour(isTrace ? kGraphBackground : kGraphFill);
     for (size_t i = 0; i < mCurve.size(); ++i) {
         const int32_t column = static_cast<int32_t>(i);
-        if (!IsValue(mCurve[i])) FillColumn(painter, column, GetColour(kGraphBackground));
-        else DrawColumn(painter, column, mCurve[i], i > 0 && IsValue(mCurve[i - 1]) ? mCurve[i - 1] : mCurve[i], below);
+        if (!IsValue(mCurve[i]))
+            FillColumn(painter, column, GetColour(kGraphBackground));
+        else
+            DrawColumn(painter, column, mCurve[i], i > 0 && IsValue(mCurve[i - 1]) ? mCurve[i - 1] : mCurve[i], below);
     }
     DrawSunkenFrame(painter);
 }

@@ -20,15 +20,15 @@ protected:
     void LayoutControlArea() override;
     void LayoutUnionArea() override;
 
-    static bool IsValue(float value);    // there is a curve in this column
+    static bool IsValue(float value);  // there is a curve in this column
     void FillColumn(ViewPainter& painter, int32_t column, uint32_t colour);
     // Joins the column to the value before it.
     void DrawColumn(ViewPainter& painter, int32_t column, float value, float previous, uint32_t below);
     void DrawSunkenFrame(ViewPainter& painter);
-    virtual bool RefreshCurve();    // true when it changed
+    virtual bool RefreshCurve();  // true when it changed
 
     CtrlViewData& mRecord;
-    std::vector<float> mCurve;    // heights above the control area's bottom
+    std::vector<float> mCurve;  // heights above the control area's bottom
 };
 
 // The response of a filter, the shape of an envelope, or the trace of a Scope.
@@ -48,5 +48,5 @@ protected:
     bool RefreshCurve() override;
 
 private:
-    int32_t mMarker = -1;    // column
+    int32_t mMarker = -1;  // column
 };

@@ -41,7 +41,7 @@ PopupMenu& HeaderConnections::AppendSubmenu(Menu& menu, const std::string& text)
 
 void HeaderConnections::Choose(intptr_t id) {
     if (id <= 0 || id > static_cast<intptr_t>(mChoices.size())) return;
-    const auto choice = mChoices[id - 1];    // the menu may be built anew meanwhile
+    const auto choice = mChoices[id - 1];  // the menu may be built anew meanwhile
     choice();
 }
 
@@ -61,7 +61,8 @@ HeaderConnections::Ends HeaderConnections::CollectSources(const TSModul* structu
     Ends ends;
     for (TSModul* module : CollectNeighbours(structure, TSModul::kAudioIn))
         for (int32_t i = 0; i < module->mNumOutPorts; ++i)
-            ends.push_back({module->mName.Text() + " - " + module->mppOutPort[i]->mLabel.Text(), nullptr, module->mppOutPort[i]});
+            ends.push_back(
+                {module->mName.Text() + " - " + module->mppOutPort[i]->mLabel.Text(), nullptr, module->mppOutPort[i]});
     return ends;
 }
 
@@ -69,7 +70,8 @@ HeaderConnections::Ends HeaderConnections::CollectDestinations(const TSModul* st
     Ends ends;
     for (TSModul* module : CollectNeighbours(structure, TSModul::kAudioOut))
         for (int32_t i = 0; i < module->mNumInPorts; ++i)
-            ends.push_back({module->mName.Text() + " - " + module->mppInPort[i]->mLabel.Text(), module->mppInPort[i], nullptr});
+            ends.push_back(
+                {module->mName.Text() + " - " + module->mppInPort[i]->mLabel.Text(), module->mppInPort[i], nullptr});
     return ends;
 }
 
@@ -79,7 +81,8 @@ void HeaderConnections::AppendInput(Menu& menu, const std::string& text, TInPort
     Menu& submenu = AppendSubmenu(menu, text);
     for (const End& end : sources) {
         TOutPort* output = end.output;
-        if (input->CanConnectFrom(output)) Append(submenu, end.label, IsWired(input, output), [=, this] { ToggleWire(input, output); });
+        if (input->CanConnectFrom(output))
+            Append(submenu, end.label, IsWired(input, output), [=, this] { ToggleWire(input, output); });
     }
 }
 
@@ -87,7 +90,8 @@ void HeaderConnections::AppendOutput(Menu& menu, const std::string& text, TOutPo
     Menu& submenu = AppendSubmenu(menu, text);
     for (const End& end : destinations) {
         TInPort* input = end.input;
-        if (input->CanConnectFrom(output)) Append(submenu, end.label, IsWired(input, output), [=, this] { ToggleWire(input, output); });
+        if (input->CanConnectFrom(output))
+            Append(submenu, end.label, IsWired(input, output), [=, this] { ToggleWire(input, output); });
     }
 }
 
@@ -101,7 +105,8 @@ void HeaderConnections::ToggleWire(TInPort* input, TOutPort* output) {
 
 // ---- MIDI
 
-void HeaderConnections::AppendChannels(Menu& menu, int32_t current, bool hasOmni, const std::function<void(int32_t)>& choose) {
+void HeaderConnections::AppendChannels(Menu& menu, int32_t current, bool hasOmni,
+                                       const std::function<void(int32_t)>& choose) {
     const auto append = [&](const std::string& text, int32_t channel) {
         Append(menu, text, channel == current, [=] { choose(channel); });
     };
@@ -131,7 +136,8 @@ void HeaderConnections::SetReceiveChannel(int32_t channel) {
 void HeaderConnections::SetSendChannel(int32_t channel) {
     TInstr* instrument = mpModule->mpInstr;
     const int32_t current = instrument->GetSendChannel() + 1;
-    const bool switches = bool(instrument->mMidiOutActive) != (channel != 0), changes = channel != 0 && channel != current;
+    const bool switches = bool(instrument->mMidiOutActive) != (channel != 0),
+               changes = channel != 0 && channel != current;
     if (!switches && !changes) return;
     RunCommandGroup(mpModule, "Send Channel", [&](CommandManager& history) {
         if (switches) history.Execute(new SetMidiOutActiveCmd(instrument, instrument->mMidiOutActive, channel != 0));
@@ -159,10 +165,14 @@ void HeaderConnections::AppendInstruments(Menu& menu, bool isSource) {
 }
 
 void HeaderConnections::ToggleInternal(TSrcVar* sender, TSrcVar* receiver, bool isConnected) {
-    RunCommandGroup(mpModule, isConnected ? "Delete Internal Instrument Connection" : "Add Internal Instrument Connection", [&](CommandManager&) {
-        if (isConnected) DisconnectParams(sender, receiver, true);
-        else ConnectParams(sender, receiver, true);
-    });
+    RunCommandGroup(mpModule,
+                    isConnected ? "Delete Internal Instrument Connection" : "Add Internal Instrument Connection",
+                    [&](CommandManager&) {
+                        if (isConnected)
+                            DisconnectParams(sender, receiver, true);
+                        else
+                            ConnectParams(sender, receiver, true);
+                    });
 }
 
 // ---- The two menus
@@ -170,38 +180,43 @@ void HeaderConnections::ToggleInternal(TSrcVar* sender, TSrcVar* receiver, bool 
 void HeaderConnections::BuildInMenu(Menu& menu) {
     menu.RemoveAllItems();
     mChoices.clear();
-    if (mpModule->IsEnsembleRoot()) {    // what the sound device brings in
+    if (mpModule->IsEnsembleRoot()) {  // what the sound device brings in
         const Ends destinations = CollectDestinations(mpModule);
         if (const TSModul* device = mpModule->FindByType(TSModul::kAudioIn))
             for (int32_t i = 0; i < device->mNumOutPorts; ++i)
-                AppendOutput(menu, device->mName.Text() + " - " + device->mppOutPort[i]->mLabel.Text(), device->mppOutPort[i], destinations);
+                AppendOutput(menu, device->mName.Text() + " - " + device->mppOutPort[i]->mLabel.Text(),
+                             device->mppOutPort[i], destinations);
     } else {
         const Ends sources = CollectSources(mpModule->mpParent);
-        for (int32_t i = 0; i < mpModule->mNumInPorts; ++i) AppendInput(menu, mpModule->mppInPort[i]->mLabel.Text(), mpModule->mppInPort[i], sources);
+        for (int32_t i = 0; i < mpModule->mNumInPorts; ++i)
+            AppendInput(menu, mpModule->mppInPort[i]->mLabel.Text(), mpModule->mppInPort[i], sources);
     }
     if (IsVoiceSlave()) return;
     if (menu.GetItemCount() > 0) menu.AppendSeparator();
     const TInstr* instrument = mpModule->mpInstr;
     const int32_t channel = instrument->mReceiveChannel < 0 ? kOmni : instrument->mReceiveChannel + 1;
-    AppendChannels(AppendSubmenu(menu, "Ext. MIDI"), instrument->mMidiInActive ? channel : 0, true, [this](int32_t n) { SetReceiveChannel(n); });
+    AppendChannels(AppendSubmenu(menu, "Ext. MIDI"), instrument->mMidiInActive ? channel : 0, true,
+                   [this](int32_t n) { SetReceiveChannel(n); });
     AppendInstruments(AppendSubmenu(menu, "Int. MIDI"), true);
 }
 
 void HeaderConnections::BuildOutMenu(Menu& menu) {
     menu.RemoveAllItems();
     mChoices.clear();
-    if (mpModule->IsEnsembleRoot()) {    // what the sound device plays
+    if (mpModule->IsEnsembleRoot()) {  // what the sound device plays
         const Ends sources = CollectSources(mpModule);
         if (const TSModul* device = mpModule->FindByType(TSModul::kAudioOut))
             for (int32_t i = 0; i < device->mNumInPorts; ++i)
-                AppendInput(menu, device->mName.Text() + " - " + device->mppInPort[i]->mLabel.Text(), device->mppInPort[i], sources);
+                AppendInput(menu, device->mName.Text() + " - " + device->mppInPort[i]->mLabel.Text(),
+                            device->mppInPort[i], sources);
         return;
     }
     const Ends destinations = CollectDestinations(mpModule->mpParent);
-    for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i) AppendOutput(menu, mpModule->mppOutPort[i]->mLabel.Text(), mpModule->mppOutPort[i], destinations);
+    for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i)
+        AppendOutput(menu, mpModule->mppOutPort[i]->mLabel.Text(), mpModule->mppOutPort[i], destinations);
     if (menu.GetItemCount() > 0) menu.AppendSeparator();
     const TInstr* instrument = mpModule->mpInstr;
-    AppendChannels(AppendSubmenu(menu, "Ext. MIDI"), instrument->mMidiOutActive ? instrument->GetSendChannel() + 1 : 0, false,
-                   [this](int32_t n) { SetSendChannel(n); });
+    AppendChannels(AppendSubmenu(menu, "Ext. MIDI"), instrument->mMidiOutActive ? instrument->GetSendChannel() + 1 : 0,
+                   false, [this](int32_t n) { SetSendChannel(n); });
     AppendInstruments(AppendSubmenu(menu, "Int. MIDI"), false);
 }

@@ -20,7 +20,7 @@ public:
 
     void BuildInMenu(Menu& menu);
     void BuildOutMenu(Menu& menu);
-    void Choose(intptr_t id);    // of an item
+    void Choose(intptr_t id);  // of an item
 
 private:
     struct End {
@@ -42,8 +42,8 @@ private:
 
     void ToggleWire(TInPort* input, TOutPort* output);
     void ToggleInternal(TSrcVar* sender, TSrcVar* receiver, bool isConnected);
-    void SetReceiveChannel(int32_t channel);    // 0 off, -1 all
-    void SetSendChannel(int32_t channel);       // 0 off
+    void SetReceiveChannel(int32_t channel);  // 0 off, -1 all
+    void SetSendChannel(int32_t channel);     // 0 off
 
     TSModul* mpModule;
     std::vector<std::function<void()>> mChoices;

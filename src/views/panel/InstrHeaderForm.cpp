@@ -33,11 +33,13 @@ void InstrHeaderForm::Initialize() {
     if (mBound || !GetControl(kName)) return;
     mBound = true;
     for (const Control* control : GetControls()) mDrawn[control->GetId()] = control->GetRect();
-    for (int32_t id : {kProtect, kProtectEdge, kPanelA, kPanelB, kMinimize, kSnapshots, kInMenu, kOutMenu, kVoices, kUnison})
+    for (int32_t id :
+         {kProtect, kProtectEdge, kPanelA, kPanelB, kMinimize, kSnapshots, kInMenu, kOutMenu, kVoices, kUnison})
         GetControl(id)->AddListener(this);
     for (int32_t id : {kPanelA, kPanelB, kMinimize, kProtect, kProtectEdge}) Get<SwitchControl>(id)->SetToggle(false);
     for (int32_t id : {kSnapshots, kInMenu, kOutMenu}) Get<ButtonMenuControl>(id)->SetCaptionFromChoice(false);
-    GetInstr().GetNotifier().AddClientSilently(std::make_unique<Slot<InstrHeaderForm>>(this, &InstrHeaderForm::RequestRefresh));
+    GetInstr().GetNotifier().AddClientSilently(
+        std::make_unique<Slot<InstrHeaderForm>>(this, &InstrHeaderForm::RequestRefresh));
     ArrangeControls({GetWidth(), GetHeight()});
 }
 
@@ -88,13 +90,15 @@ bool InstrHeaderForm::AreVoicesEditable() const {
 void InstrHeaderForm::RefreshVoices() {
     auto *voices = Get<ValueEditControl>(kVoices), *unison = Get<ValueEditControl>(kUnison);
     if (!voices->IsEditing() && !voices->HasFocus()) voices->SetValue(ControlValue::FromInt(GetInstr().GetVoices()));
-    if (!unison->IsEditing() && !unison->HasFocus()) unison->SetValue(ControlValue::FromInt(GetInstr().mVoiceAllocator.mNumUnison));
+    if (!unison->IsEditing() && !unison->HasFocus())
+        unison->SetValue(ControlValue::FromInt(GetInstr().mVoiceAllocator.mNumUnison));
     for (ValueEditControl* field : {voices, unison}) field->SetEnabled(AreVoicesEditable() && field->IsVisible());
 }
 
 void InstrHeaderForm::RefreshSnapshots() {
     const TInstr& instrument = GetInstr();
-    const int32_t bank = instrument.mBanks[instrument.mSelectedBank] ? instrument.mSelectedBank : instrument.GetCurrentBankNumber();
+    const int32_t bank =
+        instrument.mBanks[instrument.mSelectedBank] ? instrument.mSelectedBank : instrument.GetCurrentBankNumber();
     const int32_t snapshot = instrument.GetSelectedSnapshot();
     auto* menu = Get<ButtonMenuControl>(kSnapshots);
     menu->SetEnabled(menu->IsVisible() && instrument.LastUsedSnapshot() >= 0);
@@ -108,8 +112,9 @@ void InstrHeaderForm::RefreshLamps() {
     constexpr int32_t kLitTicks = 5;
     TInstr& instrument = GetInstr();
     TEnsemble* ensemble = instrument.mEnsemble;
-    const bool active[] = {mIsEnsemble ? ensemble->TakeMidiInActivity() : instrument.TakeMidiInActivity(), instrument.TakeInternalMidiInActivity(),
-                           !mIsEnsemble && instrument.TakeMidiOutActivity(), !mIsEnsemble && instrument.TakeInternalMidiOutActivity()};
+    const bool active[] = {mIsEnsemble ? ensemble->TakeMidiInActivity() : instrument.TakeMidiInActivity(),
+                           instrument.TakeInternalMidiInActivity(), !mIsEnsemble && instrument.TakeMidiOutActivity(),
+                           !mIsEnsemble && instrument.TakeInternalMidiOutActivity()};
     for (size_t i = 0; i < std::size(mLamps); ++i) {
         Lamp& lamp = mLamps[i];
         if (active[i]) lamp.countdown = kLitTicks;
@@ -233,8 +238,10 @@ bool InstrHeaderForm::OnControlEvent(int32_t controlId, int32_t event, void* dat
         case kUnison: {
             const auto& change = *static_cast<ValueEventData*>(data);
             if (!change.final) return false;
-            if (controlId == kVoices) SetVoices(change.value.AsInt());
-            else SetUnison(change.value.AsInt());
+            if (controlId == kVoices)
+                SetVoices(change.value.AsInt());
+            else
+                SetUnison(change.value.AsInt());
             return false;
         }
         default: return false;

@@ -17,15 +17,16 @@ class SwitchControl;
 class ValueEditControl;
 }  // namespace ZA::PVX
 
-// The strip above an instrument: which panel is shown, the name, whether it is protected, MIDI activity and connections,
-// snapshots and voices. A narrow one leaves out what is needed least. The ensemble's own strip has no panels or voices.
+// The strip above an instrument: which panel is shown, the name, whether it is protected, MIDI activity and
+// connections, snapshots and voices. A narrow one leaves out what is needed least. The ensemble's own strip has no
+// panels or voices.
 class InstrHeaderForm : public ZA::PVX::Form, public ZA::PVX::ControlListener, public TNotified {
 public:
     explicit InstrHeaderForm(InstrView* view);
     ~InstrHeaderForm() override;
 
-    void Refresh();                                   // from the instrument
-    void RequestRefresh() { mRefreshRequested = true; }    // on the next tick
+    void Refresh();                                      // from the instrument
+    void RequestRefresh() { mRefreshRequested = true; }  // on the next tick
 
     bool HandleEvent(int event, void* data) override;
     void Initialize() override;
@@ -38,11 +39,33 @@ private:
     using Control = ZA::PVX::Control;
 
     enum ControlId : int32_t {
-        kName = 1, kSnapshots = 2, kPanelA = 3, kPanelB = 4, kMinimize = 5, kProtectLine = 6, kMidiDivider = 8,
-        kSnapshotDivider = 9, kExternalIn = 10, kInternalIn = 11, kEnd = 12, kPanelLine = 13, kProtectEndLine = 14,
-        kVoices = 16, kUnisonLabel = 18, kUnison = 19, kExternalOutLabel = 20, kVoicesLabel = 21, kInternalInLabel = 22,
-        kExternalInLabel = 23, kProtect = 24, kInMenu = 25, kOutMenu = 26, kInternalOutLabel = 27, kProtectEdge = 28,
-        kExternalOut = 29, kInternalOut = 30,
+        kName = 1,
+        kSnapshots = 2,
+        kPanelA = 3,
+        kPanelB = 4,
+        kMinimize = 5,
+        kProtectLine = 6,
+        kMidiDivider = 8,
+        kSnapshotDivider = 9,
+        kExternalIn = 10,
+        kInternalIn = 11,
+        kEnd = 12,
+        kPanelLine = 13,
+        kProtectEndLine = 14,
+        kVoices = 16,
+        kUnisonLabel = 18,
+        kUnison = 19,
+        kExternalOutLabel = 20,
+        kVoicesLabel = 21,
+        kInternalInLabel = 22,
+        kExternalInLabel = 23,
+        kProtect = 24,
+        kInMenu = 25,
+        kOutMenu = 26,
+        kInternalOutLabel = 27,
+        kProtectEdge = 28,
+        kExternalOut = 29,
+        kInternalOut = 30,
     };
 
     // Of the form as it was drawn; the controls move by it.
@@ -56,7 +79,7 @@ private:
     T* Get(int32_t id) const {
         return static_cast<T*>(GetControl(id));
     }
-    const TRect& Drawn(int32_t id) const { return mDrawn[id]; }    // as the form's resource places it
+    const TRect& Drawn(int32_t id) const { return mDrawn[id]; }  // as the form's resource places it
 
     void Show(std::initializer_list<int32_t> ids, bool visible);
     void MoveTo(int32_t id, int32_t x);
@@ -80,7 +103,7 @@ private:
     void SetUnison(int32_t count);
 
     InstrView* mView;
-    TSModul* const mpModule;    // also while the view is being destroyed
+    TSModul* const mpModule;  // also while the view is being destroyed
     bool mIsEnsemble;
     HeaderConnections mConnections;
     bool mBound = false;

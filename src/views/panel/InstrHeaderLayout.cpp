@@ -32,8 +32,10 @@ void InstrHeaderForm::ArrangeControls(Size /*oldSize*/) {
     const int32_t lampGap = Drawn(kExternalIn).left - Drawn(kProtectEndLine).right;
 
     int32_t midi = nameEnd;
-    if (mIsEnsemble) midi = isWide ? Drawn(kExternalIn).left : nameEnd + lampGap + 2;
-    else if (width >= nameEnd + nameToLine + protectWidth) midi += nameToLine + protectWidth;
+    if (mIsEnsemble)
+        midi = isWide ? Drawn(kExternalIn).left : nameEnd + lampGap + 2;
+    else if (width >= nameEnd + nameToLine + protectWidth)
+        midi += nameToLine + protectWidth;
     const int32_t midiEnd = ArrangeMidi(midi, width);
 
     int32_t snapshots = midiEnd + Drawn(kSnapshots).left - Drawn(kMidiDivider).right;
@@ -81,7 +83,8 @@ int32_t InstrHeaderForm::ArrangeName(int32_t& width) {
 }
 
 void InstrHeaderForm::ArrangeProtect(int32_t x, bool hasSnapshots, int32_t width) {
-    const int32_t line = Drawn(kProtectLine).left, gap = line - Drawn(kName).right, whole = Drawn(kProtectEndLine).right - line;
+    const int32_t line = Drawn(kProtectLine).left, gap = line - Drawn(kName).right,
+                  whole = Drawn(kProtectEndLine).right - line;
     const bool isShown = width >= x + gap + whole && (hasSnapshots || !mIsEnsemble);
     const bool isAtEdge = !hasSnapshots;
     Show({kProtectLine}, isShown);
@@ -101,7 +104,8 @@ int32_t InstrHeaderForm::ArrangeMidi(int32_t x, int32_t width) {
     const int32_t lampToLabel = Drawn(kExternalInLabel).left - Drawn(kExternalIn).left;
     const int32_t labelWidth = Drawn(kMidiDivider).left - Drawn(kExternalOutLabel).left;
     const int32_t outBlock = Drawn(kMidiDivider).left - Drawn(kExternalOut).left;
-    const int32_t dividerWidth = Drawn(kSnapshotDivider).GetWidth(), menuToDivider = Drawn(kSnapshotDivider).left - Drawn(kSnapshots).right;
+    const int32_t dividerWidth = Drawn(kSnapshotDivider).GetWidth(),
+                  menuToDivider = Drawn(kSnapshotDivider).left - Drawn(kSnapshots).right;
     const int32_t reserve = (Drawn(kSnapshots).GetWidth() + kLeastMenu) / 2 + kLeastMenu + menuToDivider + dividerWidth;
     int32_t available = width - reserve;
 
@@ -155,7 +159,8 @@ int32_t InstrHeaderForm::ArrangeConnections(int32_t x, int32_t limit) {
 }
 
 int32_t InstrHeaderForm::ArrangeSnapshots(int32_t x, int32_t width) {
-    const int32_t gap = Drawn(kSnapshotDivider).left - Drawn(kSnapshots).right, divider = Drawn(kSnapshotDivider).GetWidth();
+    const int32_t gap = Drawn(kSnapshotDivider).left - Drawn(kSnapshots).right,
+                  divider = Drawn(kSnapshotDivider).GetWidth();
     const int32_t menuWidth = std::min(Drawn(kSnapshots).GetWidth(), width - divider - gap - x);
     Show({kSnapshots, kSnapshotDivider}, menuWidth >= kLeastMenu);
     if (menuWidth < kLeastMenu) return x;
@@ -181,6 +186,8 @@ void InstrHeaderForm::ArrangeVoices(int32_t x, int32_t width) {
     MoveTo(kVoicesLabel, x);
     MoveTo(kUnisonLabel, x + Drawn(kUnisonLabel).left - label);
     MoveTo(kVoices, hasVoicesLabel ? x + fieldOffset : x);
-    if (hasUnisonLabel) MoveTo(kUnison, x + Drawn(kUnison).left - label);
-    else MoveTo(kUnison, x + Drawn(kUnisonLabel).left - (hasVoicesLabel ? label : Drawn(kVoices).left));
+    if (hasUnisonLabel)
+        MoveTo(kUnison, x + Drawn(kUnison).left - label);
+    else
+        MoveTo(kUnison, x + Drawn(kUnisonLabel).left - (hasVoicesLabel ? label : Drawn(kVoices).left));
 }

@@ -34,7 +34,8 @@ private:
 
 }  // namespace
 
-InstrView::InstrView(InstrViewData& record) : KalvoroViewContainerControl(record.mpModule), mRecord(record), mInstrument(record.mpModule->mpInstr) {
+InstrView::InstrView(InstrViewData& record)
+    : KalvoroViewContainerControl(record.mpModule), mRecord(record), mInstrument(record.mpModule->mpInstr) {
     SetLayer(0);
     mLaidOutLate = true;
     ComputeMargins();
@@ -65,7 +66,9 @@ void InstrView::AttachToForm(ZA::PVX::Form* form) {
     mSubForm->AddControl(mHeader);
 }
 
-InstrHeaderForm* InstrView::GetHeader() const { return mHeader ? static_cast<InstrHeaderForm*>(mHeader->GetSubForm()) : nullptr; }
+InstrHeaderForm* InstrView::GetHeader() const {
+    return mHeader ? static_cast<InstrHeaderForm*>(mHeader->GetSubForm()) : nullptr;
+}
 
 void InstrView::Invalidate(uint32_t flags) {
     constexpr uint32_t kHeaderFlags = 0x101;
@@ -115,8 +118,10 @@ void InstrView::ShowPanel() {
 
 void InstrView::Relayout() {
     if (mSuspended > 0 || !mAutoLayout || IsRoot()) return;
-    if (IsMinimized()) FitMinimized();
-    else KalvoroViewContainer::Relayout();
+    if (IsMinimized())
+        FitMinimized();
+    else
+        KalvoroViewContainer::Relayout();
 }
 
 // Without child views the width follows from the records.
@@ -169,8 +174,10 @@ void InstrView::Draw(ViewPainter& painter, const TRect& /*dirty*/) {
     if (IsMinimized() || IsRoot() || height <= kHeaderHeight) return;
     const TRect area = {0, kHeaderHeight, width, height};
     if (!mSkin || mSkin->alpha) painter.FillRect(area, GetColour(kPanelColour));
-    if (mSkin) painter.DrawPictureInRect(area, *mSkin.Get(), GetShownRecord().mPictureIndex);
-    else if (!IsLocked()) painter.DrawPictureInRect(area, *mpModule->mpInstr->mPanelPicture, 0);
+    if (mSkin)
+        painter.DrawPictureInRect(area, *mSkin.Get(), GetShownRecord().mPictureIndex);
+    else if (!IsLocked())
+        painter.DrawPictureInRect(area, *mpModule->mpInstr->mPanelPicture, 0);
     if (mDragging) {
         painter.MoveTo(0, kHeaderHeight);
         painter.LineTo(0, height - 1, GetColour(kLightShade));
@@ -187,7 +194,8 @@ void InstrView::Draw(ViewPainter& painter, const TRect& /*dirty*/) {
 
 // The header selects and moves; what lies below belongs to the controls.
 bool InstrView::HitTest(int32_t part, TPoint point, bool isLocal) const {
-    if ((part & INT32_MAX) == INT32_MAX || part & kMenuPart) return KalvoroViewControl::HitTest(kWholeView, point, isLocal);
+    if ((part & INT32_MAX) == INT32_MAX || part & kMenuPart)
+        return KalvoroViewControl::HitTest(kWholeView, point, isLocal);
     if (!isLocal) point = point - mRect.GetTopLeft();
     if (part & kEditParts && point.y >= 0 && point.y < kHeaderHeight) return true;
     part &= ~kEditParts;
@@ -211,7 +219,7 @@ bool InstrView::OnLeftDown(MouseButtonEventData& mouse) {
 bool InstrView::OnMouseMove(MouseEventData& mouse) {
     if (!mDragging || !IsInGrid()) return KalvoroViewContainerControl::OnMouseMove(mouse);
     if (IsRoot()) return false;
-    constexpr int32_t kReach = 20;    // shorter drags leave the view where it is
+    constexpr int32_t kReach = 20;  // shorter drags leave the view where it is
     const TPoint moved = ToContainer(mouse) - mPressPoint;
     if (mIsInGrid && std::abs(moved.x) <= kReach && std::abs(moved.y) <= kReach) return true;
     if (mIsInGrid) {

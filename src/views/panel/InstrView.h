@@ -8,8 +8,8 @@
 class InstrHeaderForm;
 class PanelView;
 
-// One instrument on the ensemble's panel: its header and below it the controls of panel A or B. Minimised it is only the
-// header, as is always the view of the ensemble itself.
+// One instrument on the ensemble's panel: its header and below it the controls of panel A or B. Minimised it is only
+// the header, as is always the view of the ensemble itself.
 class InstrView : public KalvoroViewContainerControl<SkinableCtrlView> {
 public:
     static constexpr int32_t kHeaderHeight = 23, kLeastWidth = 100;
@@ -20,8 +20,8 @@ public:
     InstrViewData& GetRecord() const { return mRecord; }
     bool IsRoot() const { return mpModule->IsEnsembleRoot(); }
     bool IsMinimized() const { return mRecord.mPanel & InstrViewData::kMinimized; }
-    Size GetOwnSize() const;    // whatever room the panel's layout gives it
-    void ShowPanel();           // the record names another one now
+    Size GetOwnSize() const;  // whatever room the panel's layout gives it
+    void ShowPanel();         // the record names another one now
 
     // Of the view.
     bool IsTransparent() const override { return false; }
@@ -35,7 +35,7 @@ public:
     void Layout() override;
     bool HitTest(int32_t part, TPoint point, bool isLocal) const override;
     bool IntersectsRect(const TRect& /*rect*/) const override { return false; }
-    bool IsProtected() const override;    // the ensemble: instruments are moved on its panel
+    bool IsProtected() const override;  // the ensemble: instruments are moved on its panel
     TPoint SnapPoint(TPoint point) const override { return point; }
     bool GetHintText(std::string& /*text*/) const override { return false; }
     bool OpenContextMenu(TPoint point) override;
@@ -58,9 +58,9 @@ public:
     bool ShouldRecordMove(KalvoroViewControl* view) override;
 
 private:
-    InstrHeaderForm* GetHeader() const;              // null while the view has no form
-    const InstrViewData& GetShownRecord() const;    // of the panel that is shown
-    PanelView* GetPanel() const;                    // null while the view stands alone
+    InstrHeaderForm* GetHeader() const;           // null while the view has no form
+    const InstrViewData& GetShownRecord() const;  // of the panel that is shown
+    PanelView* GetPanel() const;                  // null while the view stands alone
     bool IsInGrid() const;
     void ComputeMargins();
     void FitMinimized();
@@ -71,10 +71,10 @@ private:
     void SetShownPanel(int32_t panel);
 
     InstrViewData& mRecord;
-    const TInstr* mInstrument;    // may be gone before the view
+    const TInstr* mInstrument;  // may be gone before the view
     ZA::PVX::SubFormControl* mHeader = nullptr;
     Size mOwnSize = {kLeastWidth, kHeaderHeight};
-    bool mIsInGrid = true;    // until it is dragged out
-    TPoint mPressPoint;       // in the panel
-    TPoint mPressPosition;    // of the view at that time
+    bool mIsInGrid = true;  // until it is dragged out
+    TPoint mPressPoint;     // in the panel
+    TPoint mPressPosition;  // of the view at that time
 };

@@ -18,8 +18,10 @@ bool InstrView::OpenContextMenu(TPoint /*point*/) {
         menu.InsertItem(-1, "Automatic Layout", kToggleAutomaticLayout);
         menu.InsertSeparator(-1);
         menu.InsertItem(-1, "Save Ensemble As...", kSaveModuleAs);
-        if (isEnsembleLocked) menu.InsertItem(-1, "Set Unprotected", kUnprotectEnsemble);
-        else menu.InsertItem(-1, "Set Protected", kProtectEnsemble);
+        if (isEnsembleLocked)
+            menu.InsertItem(-1, "Set Unprotected", kUnprotectEnsemble);
+        else
+            menu.InsertItem(-1, "Set Protected", kProtectEnsemble);
         return TrackMenu(menu, {-1, -1});
     }
     AppendPanelItems(menu);
@@ -89,7 +91,8 @@ bool InstrView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         case kSelectAllControls:
         case kLockPanel:
         case kToggleAutomaticLayout:
-            result = phase == kIsEnabled || (phase == kIsChecked && command == kToggleAutomaticLayout && mpModule->mpEnsemble->IsAutomaticLayout());
+            result = phase == kIsEnabled || (phase == kIsChecked && command == kToggleAutomaticLayout &&
+                                             mpModule->mpEnsemble->IsAutomaticLayout());
             return phase != kExecute || RunInstrumentCommand(command);
         default: return KalvoroViewContainerControl::DoCommand(command, phase, result);
     }
@@ -103,7 +106,8 @@ static DragDropFileNameData* GetMacroFiles(const DragEventData& drag) {
 }
 
 bool InstrView::OnDragOver(DragEventData& drag) {
-    if (IsLocked() || drag.y < kHeaderHeight || !GetMacroFiles(drag)) return KalvoroViewContainerControl::OnDragOver(drag);
+    if (IsLocked() || drag.y < kHeaderHeight || !GetMacroFiles(drag))
+        return KalvoroViewContainerControl::OnDragOver(drag);
     SetInsertPoint({drag.x, drag.y});
     drag.target = this;
     return true;
@@ -114,6 +118,7 @@ bool InstrView::OnDrop(DragEventData& drag) {
     if (!files) return KalvoroViewContainerControl::OnDrop(drag);
     int32_t position = 0;
     ZA::GP::FileName file;
-    while (files->NextOfKind(GetProgramFileKind(kMacroKind), position, file)) GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
+    while (files->NextOfKind(GetProgramFileKind(kMacroKind), position, file))
+        GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
     return true;
 }

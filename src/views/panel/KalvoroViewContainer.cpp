@@ -21,7 +21,7 @@ void KalvoroViewContainer::AddView(KalvoroViewControl* view, bool relayout) {
 }
 
 void KalvoroViewContainer::RemoveView(KalvoroViewControl* view, bool relayout) {
-    if (mMoveCommand) {    // undone or deleted while it is dragged: the move must not outlive the module
+    if (mMoveCommand) {  // undone or deleted while it is dragged: the move must not outlive the module
         mMoveCommand.reset();
         mMoveState = kIdle;
     }
@@ -72,8 +72,10 @@ void KalvoroViewContainer::OffsetViews(TPoint delta) {
 
 void KalvoroViewContainer::NotifyAutomatedViews() {
     for (KalvoroViewControl* view : mViews) {
-        if (view->HasAutomationIndex()) view->OnPlaced();
-        else if (KalvoroViewContainer* container = view->GetViewContainer()) container->NotifyAutomatedViews();
+        if (view->HasAutomationIndex())
+            view->OnPlaced();
+        else if (KalvoroViewContainer* container = view->GetViewContainer())
+            container->NotifyAutomatedViews();
     }
 }
 
@@ -104,7 +106,8 @@ void KalvoroViewContainer::StoreMovedPositions() {
     ModulMoveCommand* move = GetPendingMove();
     if (!move) return;
     for (const KalvoroViewControl* view : mViews)
-        if (view->IsMovable() && view->IsSelected()) move->SetNewPosition(view->GetModule(), view->GetRect().GetTopLeft());
+        if (view->IsMovable() && view->IsSelected())
+            move->SetNewPosition(view->GetModule(), view->GetRect().GetTopLeft());
 }
 
 void KalvoroViewContainer::ShiftContent(TPoint by) {
@@ -163,21 +166,24 @@ bool KalvoroViewContainer::MoveSelection(TPoint delta, bool snap, bool recurse, 
             if (!view->IsMovable()) continue;
             KalvoroViewContainer* container = view->GetViewContainer();
             bool below = false;
-            if (view->IsSelected()) moved |= MoveSelected(view, delta, snap, changed);
-            else if (recurse && container) moved |= container->MoveSelection(delta, snap, recurse, below);
+            if (view->IsSelected())
+                moved |= MoveSelected(view, delta, snap, changed);
+            else if (recurse && container)
+                moved |= container->MoveSelection(delta, snap, recurse, below);
             changed |= below;
         }
     }
     if (moved) Relayout();
     if (changed) mMoveState = kChanged;
     if (mMoveState == kChanged) return moved;
-    mMoveCommand.reset();    // nothing in it that could be undone
+    mMoveCommand.reset();  // nothing in it that could be undone
     mMoveState = kIdle;
     return moved;
 }
 
 void KalvoroViewContainer::EndMoveSelection() {
-    const bool isRecorded = mMoveState == kChanged && mMoveCommand && !mMoveCommand->GetEntries().empty() && !mViews.empty();
+    const bool isRecorded =
+        mMoveState == kChanged && mMoveCommand && !mMoveCommand->GetEntries().empty() && !mViews.empty();
     CommandManager* history = isRecorded ? mViews.front()->GetModule()->mpEnsemble->mCommandManager : nullptr;
     if (history) history->Register(new ModulMoveRedoCommand(*mMoveCommand));
     for (KalvoroViewControl* view : mViews)
@@ -231,6 +237,7 @@ void KalvoroViewContainer::CollectSelectedModules(std::vector<TSModul*>& modules
             modules.push_back(view->GetModule());
     for (KalvoroViewControl* view : mViews) {
         KalvoroViewContainer* container = view->GetViewContainer();
-        if (container && view->IsSelectable() && !view->IsSelected()) container->CollectSelectedModules(modules, skipLocked);
+        if (container && view->IsSelectable() && !view->IsSelected())
+            container->CollectSelectedModules(modules, skipLocked);
     }
 }

@@ -28,7 +28,7 @@ public:
     virtual ~KalvoroViewContainer();
 
     virtual void AddView(KalvoroViewControl* view, bool relayout);
-    virtual void RemoveView(KalvoroViewControl* view, bool relayout);    // deletes it
+    virtual void RemoveView(KalvoroViewControl* view, bool relayout);  // deletes it
     virtual void SetViewPosition(KalvoroViewControl* view, TPoint point, bool relayout);
     virtual void SetViewSize(KalvoroViewControl* view, Size size, bool relayout);
     virtual void SetViewRect(KalvoroViewControl* view, const TRect& rect, bool relayout);
@@ -40,7 +40,8 @@ public:
     virtual void EndMoveGesture() = 0;
     virtual void BeginSelectionGesture() = 0;
     virtual void OpenMenuOnRelease(bool ofBackground) = 0;
-    virtual int32_t TrackPopupMenu(ZA::UIA::HMenu& menu, KalvoroViewControl* view, int32_t x, int32_t y) = 0;    // -1: nothing chosen
+    virtual int32_t TrackPopupMenu(ZA::UIA::HMenu& menu, KalvoroViewControl* view, int32_t x,
+                                   int32_t y) = 0;  // -1: nothing chosen
     virtual void BringContainerToFront() = 0;
 
     virtual TPoint GetContentOrigin() const = 0;
@@ -49,8 +50,8 @@ public:
     virtual void SetContainerRect(const TRect& rect) = 0;
     virtual void UpdateContainer(uint32_t flags) = 0;
 
-    virtual TPoint SnapViewPoint(TPoint point) const;    // towards zero
-    virtual void RequestDelete(bool on) { mDeleteRequested = on; }    // of the selection, once the event is over
+    virtual TPoint SnapViewPoint(TPoint point) const;               // towards zero
+    virtual void RequestDelete(bool on) { mDeleteRequested = on; }  // of the selection, once the event is over
     virtual bool CanSelectByRect() const { return false; }
     virtual bool SelectByRect(const TRect& rect, std::vector<TSModul*>& kept);
     virtual void OffsetViews(TPoint delta);
@@ -65,7 +66,8 @@ public:
     void ResumeLayout(bool relayout);
 
     TRect BoundsOfOtherViews(const KalvoroViewControl* excluded) const;
-    int32_t FindSelectedViews(KalvoroViewControl*& single, MenuCapabilities& capabilities);    // single: null unless there is one
+    int32_t FindSelectedViews(KalvoroViewControl*& single,
+                              MenuCapabilities& capabilities);  // single: null unless there is one
     void CollectSelectedModules(std::vector<TSModul*>& modules, bool skipLocked);
     const std::vector<KalvoroViewControl*>& GetViews() const { return mViews; }
 
@@ -75,14 +77,14 @@ protected:
     TRect GetViewBounds(const KalvoroViewControl* excluded = nullptr) const;
     void Place(KalvoroViewControl* view, const TRect& rect, bool relayout);
     void StoreMovedPositions();
-    void ShiftContent(TPoint by);    // with the note for a move under way
+    void ShiftContent(TPoint by);  // with the note for a move under way
     ModulMoveCommand* GetPendingMove() const { return mMoveState != kIdle ? mMoveCommand.get() : nullptr; }
 
-    bool mAutoLayout = false;       // relayout works
-    bool mPlaceAtOrigin = false;    // stays where it is while its contents move
+    bool mAutoLayout = false;     // relayout works
+    bool mPlaceAtOrigin = false;  // stays where it is while its contents move
     bool mDeleteRequested = false;
     bool mNoSnap = false;
-    TRect mMargins;                 // widths, not a place
+    TRect mMargins;  // widths, not a place
     int32_t mSuspended = 0;
     std::vector<KalvoroViewControl*> mViews;
     int32_t mMoveState = kIdle;

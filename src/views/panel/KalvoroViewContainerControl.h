@@ -50,7 +50,7 @@ public:
 
     TPoint GetContentOrigin() const override { return this->mRect.GetTopLeft(); }
     TRect GetContainerRect() const override { return this->mRect; }
-    void SetContainerSize(Size /*size*/) override {}    // comes with the rectangle
+    void SetContainerSize(Size /*size*/) override {}  // comes with the rectangle
     void SetContainerRect(const TRect& rect) override { this->SetPlace(rect); }
     void UpdateContainer(uint32_t flags) override { this->View::Invalidate(flags); }
 
@@ -61,7 +61,7 @@ public:
     }
 
 private:
-    static constexpr int32_t kFirstViewId = 1000;    // below are the view's own controls
+    static constexpr int32_t kFirstViewId = 1000;  // below are the view's own controls
 
     int32_t mLastViewId = kFirstViewId;
 };

@@ -33,8 +33,10 @@ void KalvoroViewControl::AttachToForm(ZA::PVX::Form* form) {
 }
 
 void KalvoroViewControl::DestroyView() {
-    if (mContainer) mContainer->RemoveView(this, true);
-    else Dispose();
+    if (mContainer)
+        mContainer->RemoveView(this, true);
+    else
+        Dispose();
 }
 
 KalvoroPictureManager* KalvoroViewControl::GetPictures() {
@@ -57,8 +59,10 @@ void KalvoroViewControl::SetSize(Size size) {
 }
 
 void KalvoroViewControl::SetPlace(const TRect& rect) {
-    if (mContainer) mContainer->SetViewRect(this, rect, true);
-    else SetRect(rect);
+    if (mContainer)
+        mContainer->SetViewRect(this, rect, true);
+    else
+        SetRect(rect);
 }
 
 TPoint KalvoroViewControl::SnapPoint(TPoint point) const {
@@ -70,8 +74,10 @@ bool KalvoroViewControl::IsSelected() const { return mpModule && mpModule->mSele
 void KalvoroViewControl::Select(bool select, bool exclusive) {
     if (!mpModule) return;
     if (exclusive) mpModule->mpEnsemble->mRoot->DeselectTree();
-    if (select) mpModule->Select();
-    else mpModule->Deselect();
+    if (select)
+        mpModule->Select();
+    else
+        mpModule->Deselect();
 }
 
 bool KalvoroViewControl::HitTest(int32_t part, TPoint point, bool isLocal) const {
@@ -140,7 +146,7 @@ bool KalvoroViewControl::HandleViewEvent(int event, void* data) {
 }
 
 bool KalvoroViewControl::OnMouseButton(MouseButtonEventData& mouse) {
-    Control::HandleEvent(kMouseButton, &mouse);    // ends the edit of a text elsewhere
+    Control::HandleEvent(kMouseButton, &mouse);  // ends the edit of a text elsewhere
     const TPoint windowPoint = {mouse.x, mouse.y};
     const LocalPoint local(mouse.x, mouse.y, mRect.GetTopLeft());
     if (mouse.button == kLeftButton) {
@@ -160,8 +166,10 @@ bool KalvoroViewControl::OnLeftDown(MouseButtonEventData& mouse) {
     bool handled = false;
     if (HitTest(kSelectPart, point, true)) {
         if (mContainer) mContainer->BeginSelectionGesture();
-        if (KeepsOthersSelected(mouse)) Select(!IsSelected(), false);
-        else Select(true, !IsSelected());
+        if (KeepsOthersSelected(mouse))
+            Select(!IsSelected(), false);
+        else
+            Select(true, !IsSelected());
         OnSelected();
         handled = true;
     }

@@ -31,13 +31,19 @@ public:
     using DragEventData = ZA::UIA::DragEventData;
 
     // Parts of a view, for hit tests. Control views add their areas.
-    enum HitPart : int32_t { kSelectPart = 0x10000, kMenuPart = 0x20000, kMovePart = 0x40000, kEditParts = 0x70000, kWholeView = -1 };
+    enum HitPart : int32_t {
+        kSelectPart = 0x10000,
+        kMenuPart = 0x20000,
+        kMovePart = 0x40000,
+        kEditParts = 0x70000,
+        kWholeView = -1
+    };
 
     explicit KalvoroViewControl(TSModul* module) : mpModule(module) {}
 
     TSModul* GetModule() const { return mpModule; }
-    KalvoroViewContainer* GetContainer() const { return mContainer; }    // that holds the view
-    void DestroyView();    // takes it out of its container too
+    KalvoroViewContainer* GetContainer() const { return mContainer; }  // that holds the view
+    void DestroyView();                                                // takes it out of its container too
 
     // Of the toolkit.
     bool HandleEvent(int event, void* data) override;
@@ -54,13 +60,13 @@ public:
     virtual void OnGeometryChanged() {}
     virtual TPoint SnapPoint(TPoint point) const;
     virtual void SetContainer(KalvoroViewContainer* container) { mContainer = container; }
-    virtual KalvoroViewContainer* GetViewContainer() { return nullptr; }    // of a view that holds others
+    virtual KalvoroViewContainer* GetViewContainer() { return nullptr; }  // of a view that holds others
 
     virtual void Select(bool select, bool exclusive);
     virtual bool IsSelected() const;
     bool IsSelectable() const { return mSelectable; }
     virtual bool IsExcludedFromSelectionMenu() const { return false; }
-    virtual bool IsProtected() const = 0;    // played, not edited
+    virtual bool IsProtected() const = 0;  // played, not edited
     virtual void OnSelected() = 0;
     virtual bool HitTest(int32_t part, TPoint point, bool isLocal) const;
     virtual bool IntersectsRect(const TRect& rect) const { return mRect.Intersects(rect); }
@@ -85,16 +91,16 @@ public:
     virtual bool GetHintText(std::string& text) const;
 
 protected:
-    static KalvoroPictureManager* GetPictures();    // null before the program has any
+    static KalvoroPictureManager* GetPictures();  // null before the program has any
     TPoint ToContainer(const MouseEventData& mouse) const { return TPoint{mouse.x, mouse.y} + mRect.GetTopLeft(); }
-    bool TrackMenu(ZA::UIA::HMenu& menu, TPoint point);    // runs what was chosen
+    bool TrackMenu(ZA::UIA::HMenu& menu, TPoint point);  // runs what was chosen
 
     TSModul* mpModule;
     bool mSelectable = false;
     TPoint mMenuPoint;
     KalvoroViewContainer* mContainer = nullptr;
     bool mDragging = false;
-    TPoint mDragPoint;    // the last one, snapped, in the container
+    TPoint mDragPoint;  // the last one, snapped, in the container
 
 private:
     bool HandleViewEvent(int event, void* data);
@@ -102,5 +108,5 @@ private:
     void DragTo(const MouseEventData& mouse, bool final);
 
     bool mTracksMenu = false;
-    TPoint mDropPoint;    // a drop doesn't tell its place in the view
+    TPoint mDropPoint;  // a drop doesn't tell its place in the view
 };

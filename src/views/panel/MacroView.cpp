@@ -22,7 +22,9 @@ MacroView::MacroView(MacroViewData& record) : KalvoroViewContainerControl(record
 
 const CtrlViewData* MacroView::GetStackAround() const {
     const TSModul* parent = mpModule->mpParent;
-    return parent && parent->mType == TSModul::kStackedMacro && parent->mpCtrlData ? parent->mpCtrlData->GetViewData(mRecord.mPanel) : nullptr;
+    return parent && parent->mType == TSModul::kStackedMacro && parent->mpCtrlData
+               ? parent->mpCtrlData->GetViewData(mRecord.mPanel)
+               : nullptr;
 }
 
 // ---- Layout
@@ -67,7 +69,7 @@ void MacroView::LayoutLabelArea() {
 void MacroView::Relayout() {
     if (mSuspended > 0 || !mAutoLayout) return;
     if (!IsStack() || !IsProtected()) return KalvoroViewContainer::Relayout();
-    SetPlace(mRect);    // the size of its record
+    SetPlace(mRect);  // the size of its record
 }
 
 void MacroView::SetPlace(const TRect& rect) {
@@ -80,7 +82,7 @@ void MacroView::SetPlace(const TRect& rect) {
         const TPoint origin = outer ? outer->mMargins.GetTopLeft() : TPoint{};
         fitted = {origin.x, origin.y, origin.x + stack->mCtrlWidth, origin.y + stack->mCtrlHeight};
     }
-    if (!IsProtected()) {    // shows everything while it is edited
+    if (!IsProtected()) {  // shows everything while it is edited
         fitted.SetWidth(std::max(fitted.GetWidth(), rect.GetWidth()));
         fitted.SetHeight(std::max(fitted.GetHeight(), rect.GetHeight()));
     }
@@ -94,14 +96,16 @@ void MacroView::OffsetViews(TPoint delta) {
 }
 
 bool MacroView::ShouldRecordMove(KalvoroViewControl* view) {
-    mMoveCommand->AddModule(view->GetModule(), ModulMoveCommand::kPanelView, mRecord.mPanel, view->GetRect().GetTopLeft());
+    mMoveCommand->AddModule(view->GetModule(), ModulMoveCommand::kPanelView, mRecord.mPanel,
+                            view->GetRect().GetTopLeft());
     return true;
 }
 
 // ---- Stacked macros
 
 bool MacroView::HandleEvent(int event, void* data) {
-    const auto* stack = event == ZA::UIA::kTimer && IsStack() ? dynamic_cast<const StackedMacroData*>(mpModule->mpCtrlData) : nullptr;
+    const auto* stack =
+        event == ZA::UIA::kTimer && IsStack() ? dynamic_cast<const StackedMacroData*>(mpModule->mpCtrlData) : nullptr;
     if (stack && stack->mSelected != mSeenSelection) SelectShownMacro();
     return KalvoroViewContainerControl::HandleEvent(event, data);
 }
@@ -160,8 +164,10 @@ bool MacroView::GetUpdateRegion(ZA::GP::Region& region, uint32_t flags) {
     constexpr uint32_t kSelectionFlag = 0x100;
     if (flags == 0) return false;
     // The name alone changes its looks with the selection; anything else may change everything.
-    if (flags != kSelectionFlag) region.SetRect(mRect);
-    else if (!mLabelArea.IsEmpty()) region = ToForm(mLabelArea);
+    if (flags != kSelectionFlag)
+        region.SetRect(mRect);
+    else if (!mLabelArea.IsEmpty())
+        region = ToForm(mLabelArea);
     return !region.IsEmpty();
 }
 
@@ -230,7 +236,9 @@ void MacroView::DrawLineFrame(ViewPainter& painter, int32_t width, int32_t heigh
         painter.MoveTo(gapRight, 6);
         painter.LineTo(width - 2, 6, light);
     }
-    if (hasLabel) painter.DrawTextLeft({mLabelArea.left + 4, mLabelArea.top}, {}, GetSharedFont(IsSelected() ? 21 : 15), {}, mpModule->mName);
+    if (hasLabel)
+        painter.DrawTextLeft({mLabelArea.left + 4, mLabelArea.top}, {}, GetSharedFont(IsSelected() ? 21 : 15), {},
+                             mpModule->mName);
 }
 
 // ---- The mouse
@@ -240,7 +248,8 @@ bool MacroView::HitTest(int32_t part, TPoint point, bool isLocal) const {
     if ((part & INT32_MAX) == INT32_MAX) return SkinableCtrlView::HitTest(part, point, isLocal);
     if (!isLocal) point = point - mRect.GetTopLeft();
     const bool hasFrame = mRecord.GetStyle() == kLineFrame || mRecord.GetStyle() == k3DFrame;
-    const TRect inside = {mMargins.left, mMargins.top, mRect.GetWidth() - mMargins.right, mRect.GetHeight() - mMargins.bottom};
+    const TRect inside = {mMargins.left, mMargins.top, mRect.GetWidth() - mMargins.right,
+                          mRect.GetHeight() - mMargins.bottom};
     if (part & kEditParts && hasFrame && !inside.Contains(point)) return true;
     part &= ~kEditParts;
     return part && SkinableCtrlView::HitTest(part, point, true);
@@ -251,5 +260,6 @@ bool MacroView::IntersectsRect(const TRect& rect) const {
 }
 
 bool MacroView::OnLeftDouble(MouseButtonEventData& mouse) {
-    return mRecord.GetStyle() != kNoFrame && HitTest(kSelectPart, {mouse.x, mouse.y}, true) && SkinableCtrlView::OnLeftDouble(mouse);
+    return mRecord.GetStyle() != kNoFrame && HitTest(kSelectPart, {mouse.x, mouse.y}, true) &&
+           SkinableCtrlView::OnLeftDouble(mouse);
 }

@@ -39,7 +39,7 @@ protected:
 private:
     enum Style : int32_t { kLineFrame = 0, kNoFrame = 0x10000, k3DFrame = 0x20000 };
     bool IsStack() const { return mpModule->mType == TSModul::kStackedMacro; }
-    const CtrlViewData* GetStackAround() const;    // the record of the stacked macro that this one stands in, or null
+    const CtrlViewData* GetStackAround() const;  // the record of the stacked macro that this one stands in, or null
     bool HasOpaqueSkin() const;
     void ComputeFrameInsets();
     void SelectShownMacro();
@@ -48,6 +48,6 @@ private:
     void Draw3DFrame(ViewPainter& painter, int32_t width, int32_t height);
 
     MacroViewData& mRecord;
-    int32_t mSeenSelection = 0;    // of a stacked macro, at the last check
+    int32_t mSeenSelection = 0;  // of a stacked macro, at the last check
     bool mSelecting = false;
 };

@@ -35,7 +35,8 @@ PanelView::~PanelView() { Clear(); }
 // ---- What is shown
 
 static void ShowInstruments(TSModul* module) {
-    if (module->mType == TSModul::kInstrument && module->mpCtrlData) module->mpCtrlData->GetViewData(1)->ShowInParentPanel();
+    if (module->mType == TSModul::kInstrument && module->mpCtrlData)
+        module->mpCtrlData->GetViewData(1)->ShowInParentPanel();
     for (int32_t i = 0; i < module->mNumChildren; ++i) ShowInstruments(module->mppChild[i]);
 }
 
@@ -44,7 +45,7 @@ void PanelView::SetModule(TSModul* module) {
     {
         const Raised changing(mNesting);
         WindowViewImpl::SetModule(module);
-        mNoSnap = IsAutomatic();    // rows are as high as what stands in them
+        mNoSnap = IsAutomatic();  // rows are as high as what stands in them
         ShowInstruments(module);
     }
     if (IsAutomatic()) {
@@ -76,8 +77,10 @@ bool PanelView::IsAutomatic() const { return mpModule && mpModule->mpEnsemble->I
 void PanelView::AddView(KalvoroViewControl* view, bool relayout) {
     auto* instrument = dynamic_cast<InstrView*>(view);
     if (IsAutomatic() && instrument) {
-        if (instrument->IsRoot()) mRootView = instrument;
-        else PlaceInLayout(instrument, &mClickPoint);
+        if (instrument->IsRoot())
+            mRootView = instrument;
+        else
+            PlaceInLayout(instrument, &mClickPoint);
     }
     WindowViewImpl::AddView(view, relayout);
     if (IsAutomatic()) ArrangeRows();
@@ -85,8 +88,10 @@ void PanelView::AddView(KalvoroViewControl* view, bool relayout) {
 
 void PanelView::RemoveView(KalvoroViewControl* view, bool relayout) {
     auto* instrument = static_cast<InstrView*>(view);
-    if (instrument == mRootView) mRootView = nullptr;
-    else RemoveFromLayout(instrument);
+    if (instrument == mRootView)
+        mRootView = nullptr;
+    else
+        RemoveFromLayout(instrument);
     WindowViewImpl::RemoveView(view, relayout);
     if (IsAutomatic()) ArrangeRows();
 }
@@ -113,8 +118,10 @@ void PanelView::PlaceInLayout(InstrView* view, const TPoint* point) {
     constexpr int32_t kInsertingFile = 3;
     const bool isInserted = point && mpModule->mpEnsemble->mApp->GetFileOperation() == kInsertingFile;
     Place place = {data.mColumn, data.mRow};
-    if (place.column < 0 || place.row < 0 || isInserted) place = HitTestLayout(point ? *point : view->GetRect().GetTopLeft());
-    place.row = std::min<int32_t>(place.row, static_cast<int32_t>(mpModule->mpEnsemble->mRoot ? kMaxChildren * kMaxChildren : 0));
+    if (place.column < 0 || place.row < 0 || isInserted)
+        place = HitTestLayout(point ? *point : view->GetRect().GetTopLeft());
+    place.row = std::min<int32_t>(place.row,
+                                  static_cast<int32_t>(mpModule->mpEnsemble->mRoot ? kMaxChildren * kMaxChildren : 0));
     data.mColumn = place.column;
     data.mRow = place.row;
 
@@ -128,8 +135,9 @@ void PanelView::PlaceInLayout(InstrView* view, const TPoint* point) {
     } else {
         Row& row = mRows[place.row];
         if (row.entries.empty()) row.isMinimized = view->IsMinimized();
-        const auto behind = std::find_if(row.entries.begin(), row.entries.end(),
-                                         [&](const Entry& other) { return GetData(other.view).mColumn >= place.column; });
+        const auto behind = std::find_if(row.entries.begin(), row.entries.end(), [&](const Entry& other) {
+            return GetData(other.view).mColumn >= place.column;
+        });
         row.entries.insert(behind, entry);
     }
     RenumberLayout();
@@ -202,7 +210,8 @@ void PanelView::ApplyRow(Row& row) {
         entry.rect.bottom = row.top + row.height;
         SetViewRect(entry.view, entry.rect, false);
     }
-    const bool differs = std::any_of(row.entries.begin(), row.entries.end(), [&](const Entry& e) { return e.view->IsMinimized() != row.isMinimized; });
+    const bool differs = std::any_of(row.entries.begin(), row.entries.end(),
+                                     [&](const Entry& e) { return e.view->IsMinimized() != row.isMinimized; });
     if (differs) SetRowMinimized(row, row.isMinimized);
 }
 

@@ -13,11 +13,11 @@ public:
     PanelView();
     ~PanelView() override;
 
-    void SetModule(TSModul* module) override;    // the ensemble's root only
+    void SetModule(TSModul* module) override;  // the ensemble's root only
     void Clear() override;
     void FitContent() override;
     void Resize(Size size) override;
-    void RebuildLayout();    // automatic layout was switched
+    void RebuildLayout();  // automatic layout was switched
 
     // Which instruments are shown, where, and with which panel.
     void CapturePanelset(Panelset& set) const;
@@ -25,7 +25,7 @@ public:
     void ShowOnlyInstrument(TSModul& instrument);
 
     // Called by the views of instruments.
-    void ConstrainChildRect(InstrView* view, TRect& rect);    // to the view's place in the rows
+    void ConstrainChildRect(InstrView* view, TRect& rect);  // to the view's place in the rows
     void TakeOutOfLayout(InstrView* view);
     void PutIntoLayout(InstrView* view, TPoint point);
 
@@ -44,7 +44,7 @@ protected:
 private:
     struct Entry {
         InstrView* view;
-        TRect rect;    // its place
+        TRect rect;  // its place
     };
     struct Row {
         int32_t top = -1, height = -1, width = -1;
@@ -54,7 +54,7 @@ private:
     struct Place {
         int32_t column, row;
     };
-    static constexpr int32_t kNewRow = -2;    // as a column: before this row
+    static constexpr int32_t kNewRow = -2;  // as a column: before this row
 
     bool IsAutomatic() const;
     void ApplyEntry(TSModul* instrument, const PanelsetEntry* entry);
@@ -68,7 +68,7 @@ private:
     Row* FindRow(const InstrView* view, Entry*& entry);
     void SetRowMinimized(Row& row, bool minimized);
 
-    TInstr* GetTargetInstrument() const;    // whose controls are edited
+    TInstr* GetTargetInstrument() const;  // whose controls are edited
     bool IsTargetLocked() const;
     void SetClickPoint(TPoint point);
     void TogglePanelLock();
@@ -79,8 +79,8 @@ private:
 
     std::vector<Row> mRows;
     InstrView* mRootView = nullptr;
-    int32_t mLayoutWidth = 100;    // of the widest row, or of the window
-    int32_t mLayoutBusy = 0;       // above 0 views take the rectangles they are given
+    int32_t mLayoutWidth = 100;  // of the widest row, or of the window
+    int32_t mLayoutBusy = 0;     // above 0 views take the rectangles they are given
     TPoint mClickPoint;
     TPoint mDropPoint;
 };

@@ -87,7 +87,9 @@ void PanelView::OpenSelectionMenu(TPoint point, const MenuCapabilities& /*capabi
 
 // ---- Commands
 
-TInstr* PanelView::GetTargetInstrument() const { return mpModule ? mpModule->mpEnsemble->mApp->GetCurrentInstrument() : nullptr; }
+TInstr* PanelView::GetTargetInstrument() const {
+    return mpModule ? mpModule->mpEnsemble->mApp->GetCurrentInstrument() : nullptr;
+}
 
 bool PanelView::IsTargetLocked() const {
     const TInstr* target = GetTargetInstrument();
@@ -99,8 +101,10 @@ void PanelView::TogglePanelLock() {
     TEnsemble* ensemble = mpModule->mpEnsemble;
     TInstr* target = GetTargetInstrument();
     if (!target) return;
-    if (target->mModule->IsEnsembleRoot()) ensemble->SetProtected(!ensemble->IsProtected());
-    else if (!ensemble->IsProtected()) target->SetProtected(!target->IsProtected());
+    if (target->mModule->IsEnsembleRoot())
+        ensemble->SetProtected(!ensemble->IsProtected());
+    else if (!ensemble->IsProtected())
+        target->SetProtected(!target->IsProtected());
 }
 
 bool PanelView::RunPanelCommand(int32_t command) {
@@ -138,7 +142,7 @@ bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     switch (command) {
         case kCut:
         case kCopy:
-        case kPaste: enabled = false; break;    // no control on the panel has data to copy
+        case kPaste: enabled = false; break;  // no control on the panel has data to copy
         case kDelete:
         case kDuplicate: enabled = !IsTargetLocked(); break;
         case kToggleLock: enabled = !ensemble->IsProtected(); break;
@@ -223,7 +227,8 @@ bool PanelView::HandleFiles(int event, DragEventData& drag) {
         GetViewHost().OpenFile(file);
         return true;
     }
-    while (files->NextOfKind(instruments, position, file)) GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
+    while (files->NextOfKind(instruments, position, file))
+        GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
     return true;
 }
 
@@ -234,6 +239,7 @@ bool PanelView::HandleEvent(int event, void* data) {
         mDeleteRequested = false;
         DeleteSelectedControls();
     }
-    if (!handled && (event == kDragOver || event == kDrop)) handled = HandleFiles(event, *static_cast<DragEventData*>(data));
+    if (!handled && (event == kDragOver || event == kDrop))
+        handled = HandleFiles(event, *static_cast<DragEventData*>(data));
     return handled;
 }

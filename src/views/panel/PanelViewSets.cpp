@@ -44,7 +44,7 @@ void PanelView::ApplyEntry(TSModul* instrument, const PanelsetEntry* entry) {
 
 void PanelView::ApplyPanelset(const Panelset& set) {
     if (set.automaticLayout != IsAutomatic()) GetViewHost().ToggleAutomaticLayout();
-    ++mNesting;    // places count once all instruments have theirs
+    ++mNesting;  // places count once all instruments have theirs
     for (TSModul* instrument : GetInstruments(mpModule)) ApplyEntry(instrument, set.FindEntry(instrument));
     --mNesting;
     RenumberLayout();

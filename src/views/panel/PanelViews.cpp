@@ -35,7 +35,7 @@ ViewContainer* PanelViews::PlacePanelView(CtrlViewData& record, ViewContainer* c
 void PanelViews::FinishPanelView(CtrlViewData& record) {
     CtrlView* view = record.mpView;
     if (view->IsLaidOutLate()) view->Layout();
-    view->OnGeometryChanged();    // the record keeps the size that the view has now
+    view->OnGeometryChanged();  // the record keeps the size that the view has now
     view->OnPlaced();
 }
 
@@ -44,8 +44,10 @@ void PanelViews::DestroyPanelView(CtrlView* view) { view->DestroyView(); }
 void PanelViews::UpdatePanelView(CtrlView* view, uint32_t flags) { view->Update(flags); }
 
 void PanelViews::MovePanelView(CtrlView* view, const TRect& rect, bool resize) {
-    if (resize) view->SetPlace(rect);
-    else view->SetPosition(rect.GetTopLeft());
+    if (resize)
+        view->SetPlace(rect);
+    else
+        view->SetPosition(rect.GetTopLeft());
 }
 
 void PanelViews::RaisePanelView(CtrlView* view) {

@@ -17,7 +17,7 @@ public:
     PanelViews();
     ~PanelViews() override;
 
-    void SetEnsemblePanel(PanelView* panel) { mPanel = panel; }    // null once it has closed
+    void SetEnsemblePanel(PanelView* panel) { mPanel = panel; }  // null once it has closed
 
     CtrlView* CreatePanelView(CtrlViewData& record) override;
     ViewContainer* PlacePanelView(CtrlViewData& record, ViewContainer* container) override;
@@ -38,7 +38,7 @@ public:
     static void Register(std::type_index record, Maker maker);
 
 private:
-    PanelView* FindPanel(const TEnsemble& ensemble) const;    // null while it is closed
+    PanelView* FindPanel(const TEnsemble& ensemble) const;  // null while it is closed
 
     PanelView* mPanel = nullptr;
 };
@@ -46,6 +46,7 @@ private:
 template <class Record, class View>
 struct PanelViewMaker {
     PanelViewMaker() {
-        PanelViews::Register(typeid(Record), [](CtrlViewData& record) -> CtrlView* { return new View(static_cast<Record&>(record)); });
+        PanelViews::Register(typeid(Record),
+                             [](CtrlViewData& record) -> CtrlView* { return new View(static_cast<Record&>(record)); });
     }
 };

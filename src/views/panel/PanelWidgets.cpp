@@ -25,8 +25,10 @@ static const MouseButtonEventData* GetLeftPress(int event, const void* data) {
 static bool SelectOwner(CtrlView* owner, int event, const void* data) {
     const MouseButtonEventData* press = GetLeftPress(event, data);
     if (!press) return false;
-    if (press->modifiers & kCtrl) owner->Select(!owner->IsSelected(), false);
-    else owner->Select(true, !owner->IsSelected());
+    if (press->modifiers & kCtrl)
+        owner->Select(!owner->IsSelected(), false);
+    else
+        owner->Select(true, !owner->IsSelected());
     owner->OnSelected();
     return true;
 }
@@ -117,7 +119,8 @@ void KalvoroPanelList::SetShades(uint32_t floor, uint32_t dark, uint32_t light) 
 void KalvoroPanelList::Draw(Picture& picture) {
     constexpr int32_t kLeast = 3;
     constexpr uint32_t kInnerFrame = 0xFF1C1C1C;
-    const int32_t x = mRect.left, y = mRect.top, width = std::max(mRect.GetWidth(), kLeast), height = std::max(mRect.GetHeight(), kLeast);
+    const int32_t x = mRect.left, y = mRect.top, width = std::max(mRect.GetWidth(), kLeast),
+                  height = std::max(mRect.GetHeight(), kLeast);
     picture.FillRect(x, y, mRect.GetWidth(), mRect.GetHeight(), mFloor);
     picture.DrawHLine(x, y, width - 1, mDark);
     picture.DrawVLine(x, y + 1, height - 1, mDark);
@@ -161,7 +164,8 @@ bool KalvoroPanelSpin::HandleEvent(int event, void* data) {
 
 void KalvoroPanelSpin::Drag(int32_t y) {
     const TSrcVar* parameter = mOwner->GetModule()->mpParamX;
-    const double entries = parameter ? parameter->GetEntryCount() : 0, resolution = parameter ? parameter->resolution : 0;
+    const double entries = parameter ? parameter->GetEntryCount() : 0,
+                 resolution = parameter ? parameter->resolution : 0;
     if (entries <= 0 || resolution <= 0) return;
     const double start = std::floor(mStartPosition / entries * resolution + 0.5);
     const double travelled = std::clamp(start + (mStartY - y), 0.0, resolution);
@@ -171,7 +175,8 @@ void KalvoroPanelSpin::Drag(int32_t y) {
 
 // ---- Arrow buttons
 
-KalvoroPanelButton::KalvoroPanelButton(CtrlView* owner, int32_t id, uint32_t picture) : mOwner(owner), mPicture(picture) {
+KalvoroPanelButton::KalvoroPanelButton(CtrlView* owner, int32_t id, uint32_t picture)
+    : mOwner(owner), mPicture(picture) {
     SetId(id);
     SetToggle(false);
     SetMode(kRepeating);

@@ -26,7 +26,7 @@ public:
     bool HandleEvent(int event, void* data) override;
     void Draw(ZA::UIA::Picture& picture) override;
 
-    void ShowSelected(int32_t row);    // -1: none. Listeners aren't told
+    void ShowSelected(int32_t row);  // -1: none. Listeners aren't told
     void FitColumn();
     void SetShades(uint32_t floor, uint32_t dark, uint32_t light);
 

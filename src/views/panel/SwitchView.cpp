@@ -15,7 +15,7 @@ static PanelViewMaker<SwitchViewData, SwitchView> gMaker;
 SwitchView::SwitchView(SwitchViewData& record) : SkinableCtrlView(record.mpModule), mRecord(record) {
     constexpr uint32_t kLayer = 4;
     SetLayer(kLayer);
-    mLaidOutLate = true;    // its widgets need the form inside
+    mLaidOutLate = true;  // its widgets need the form inside
 }
 
 // ---- Entries
@@ -54,7 +54,8 @@ void SwitchView::Layout() {
 
 void SwitchView::LayoutControlArea() {
     constexpr int32_t kWidgetHeight = 17, kLargest = 2048;
-    const int32_t width = std::clamp(mRecord.mCtrlWidth, 0, kLargest), height = std::clamp(mRecord.mCtrlHeight, 0, kLargest);
+    const int32_t width = std::clamp(mRecord.mCtrlWidth, 0, kLargest),
+                  height = std::clamp(mRecord.mCtrlHeight, 0, kLargest);
     switch (mRecord.GetStyle()) {
         case kButtons: LayoutButtons(); break;
         case kMenu:
@@ -67,8 +68,10 @@ void SwitchView::LayoutButtons() {
     const bool isLarge = GetSizeStyle() == kLarge;
     mButtonWidth = isLarge ? 17 : 14;
     mButtonHeight = isLarge ? 15 : 12;
-    if (mRecord.GetPictureId()) mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
-    else SetPanelTintedPicture(isLarge ? 99 : 100);
+    if (mRecord.GetPictureId())
+        mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
+    else
+        SetPanelTintedPicture(isLarge ? 99 : 100);
     if (mSkin && mRecord.GetPictureId()) {
         if (!StretchesHorizontally()) mButtonWidth = GetFrameWidth();
         if (!StretchesVertically()) mButtonHeight = GetFrameHeight();
@@ -107,15 +110,16 @@ void SwitchView::DrawButtons(ViewPainter& painter) {
         const int32_t top = mControlArea.top + row * mButtonHeight;
         const bool isLit = mRowCount > 1 ? row == mRowCount - position : position > 1 || (position == 1 && !mOneToggle);
         const bool isPressed = mPressed && (isLit || mRowCount == 1);
-        painter.DrawPictureInRect({mControlArea.left, top, mControlArea.left + mButtonWidth, top + mButtonHeight}, *mSkin.Get(),
-                                  isLit + 2 * isPressed);
+        painter.DrawPictureInRect({mControlArea.left, top, mControlArea.left + mButtonWidth, top + mButtonHeight},
+                                  *mSkin.Get(), isLit + 2 * isPressed);
     }
 }
 
 // ---- The column of buttons under the mouse
 
 bool SwitchView::HitTest(int32_t part, TPoint point, bool isLocal) const {
-    if (mRecord.GetStyle() != kButtons || (part & INT32_MAX) == INT32_MAX) return SkinableCtrlView::HitTest(part, point, isLocal);
+    if (mRecord.GetStyle() != kButtons || (part & INT32_MAX) == INT32_MAX)
+        return SkinableCtrlView::HitTest(part, point, isLocal);
     if (!isLocal) point = point - mRect.GetTopLeft();
     if (part & kEditParts && (mUnionArea.Contains(point) || mLabelArea.Contains(point))) return true;
     part &= ~kEditParts;
@@ -124,7 +128,7 @@ bool SwitchView::HitTest(int32_t part, TPoint point, bool isLocal) const {
 
 int32_t SwitchView::GetPressPosition(int32_t y) const {
     const int32_t position = mpModule->GetValuePosition(), shown = GetShownEntryCount();
-    if (mRowCount == 1) {    // toggles between the ends
+    if (mRowCount == 1) {  // toggles between the ends
         if (shown < 2) return position == 0;
         return position > 1 ? 1 : shown;
     }
@@ -164,11 +168,13 @@ bool SwitchView::OnLeftDouble(MouseButtonEventData& mouse) {
     const bool isOnText = mUnionArea.Contains({mouse.x, mouse.y}) && mouse.x < mControlArea.left - 2;
     const ZA::PVX::Font* font = GetEntryFont();
     mEditRow = -1;
-    if (mpModule->mType != TSModul::kSwitch || IsProtected() || mRecord.GetStyle() != kButtons || !HasTexts() || !isOnText || !font)
+    if (mpModule->mType != TSModul::kSwitch || IsProtected() || mRecord.GetStyle() != kButtons || !HasTexts() ||
+        !isOnText || !font)
         return SkinableCtrlView::OnLeftDouble(mouse);
     const int32_t row = (mouse.y - mUnionArea.top) / mButtonHeight;
     const int32_t top = mUnionArea.top + GetTextOffset() + row * mButtonHeight;
-    if (row >= mRowCount || mouse.y < top - 1 || mouse.y > top + font->GetHeight()) return SkinableCtrlView::OnLeftDouble(mouse);
+    if (row >= mRowCount || mouse.y < top - 1 || mouse.y > top + font->GetHeight())
+        return SkinableCtrlView::OnLeftDouble(mouse);
     EditEntry(row);
     return true;
 }

@@ -41,30 +41,30 @@ private:
     enum Style : int32_t { kButtons = 0, kMenu = 0x10000, kList = 0x20000, kSpin = 0x40000 };
     enum WidgetId : int32_t { kMenuId = 1, kListId, kSpinId, kStepDownId, kStepUpId, kEntryEditorId };
 
-    bool HasTexts() const { return !mRecord.GetFrameShown(); }    // beside the buttons
-    bool HasOff() const;                                          // position 0 may be chosen
+    bool HasTexts() const { return !mRecord.GetFrameShown(); }  // beside the buttons
+    bool HasOff() const;                                        // position 0 may be chosen
     ZA::PVX::Font* GetEntryFont() const;
     TStr GetShownName(int32_t shown) const;
     int32_t GetTextOffset() const;
 
     void LayoutButtons();
     void DrawButtons(ViewPainter& painter);
-    int32_t GetPressPosition(int32_t y) const;    // -1: the press changes nothing
+    int32_t GetPressPosition(int32_t y) const;  // -1: the press changes nothing
     void SendPosition(int32_t position);
 
     void MakeMenu();
     void MakeList();
     void MakeSpin();
-    void RemoveWidgets(int32_t style);    // those of the other styles
+    void RemoveWidgets(int32_t style);  // those of the other styles
     void EditEntry(int32_t row);
     void RenameEntry();
 
     SwitchViewData& mRecord;
     int32_t mRowCount = 1;
-    bool mOneToggle = false;    // one button stands for the whole switch
+    bool mOneToggle = false;  // one button stands for the whole switch
     bool mPressed = false;
     int32_t mButtonWidth = 17, mButtonHeight = 15;
-    KalvoroPanelMenu* mMenu = nullptr;    // the widgets live in the form inside
+    KalvoroPanelMenu* mMenu = nullptr;  // the widgets live in the form inside
     KalvoroPanelList* mList = nullptr;
     KalvoroPanelSpin* mSpin = nullptr;
     KalvoroPanelButton* mStepDown = nullptr;

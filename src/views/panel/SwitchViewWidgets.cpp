@@ -81,7 +81,8 @@ void SwitchView::MakeSpin() {
     mSpin->SetSkin(panel, indicator);
     mStepDown->SetSkin(panel, indicator);
     mStepUp->SetSkin(panel, indicator);
-    for (Control* widget : {static_cast<Control*>(mSpin), static_cast<Control*>(mStepDown), static_cast<Control*>(mStepUp)})
+    for (Control* widget :
+         {static_cast<Control*>(mSpin), static_cast<Control*>(mStepDown), static_cast<Control*>(mStepUp)})
         widget->SetEnabled(IsProtected());
     const TRect& area = mControlArea;
     const int32_t down = area.right - 1 - kButtonWidth, up = down - kButtonWidth;
@@ -97,8 +98,10 @@ void SwitchView::OnValueChanged() {
     const bool isNone = row >= shown && !HasOff();
     if (mMenu) {
         mMenu->GetMenu().SetSelectedIndex(isNone ? -1 : row);
-        if (isNone) mMenu->SetText("Off");
-        else mMenu->SetSelectedIndex(row);
+        if (isNone)
+            mMenu->SetText("Off");
+        else
+            mMenu->SetSelectedIndex(row);
     }
     if (mList) mList->ShowSelected(isNone ? -1 : row);
     if (mSpin) mSpin->SetText(row >= 0 && row < shown ? GetShownName(row).Text() : "Off");
@@ -106,7 +109,7 @@ void SwitchView::OnValueChanged() {
 
 void SwitchView::SendPosition(int32_t position) {
     if (position < 0) return;
-    if (position == 0 && !HasOff()) return Update(CtrlViewData::kValue);    // shows the real one again
+    if (position == 0 && !HasOff()) return Update(CtrlViewData::kValue);  // shows the real one again
     mpModule->SetControlPosition(position, true, mpModule->mType == TSModul::kSnapshot);
 }
 
@@ -143,7 +146,8 @@ void SwitchView::EditEntry(int32_t row) {
         mEntryEditor->SetId(kEntryEditorId);
         mEntryEditor->SetBackgroundKind(DETAIL::PanelItem::kColour);
         mEntryEditor->SetBackgroundColour(0xFFFFFFFF);
-        for (auto margin : {&TextEditControl::SetMarginLeft, &TextEditControl::SetMarginRight, &TextEditControl::SetMarginTop, &TextEditControl::SetMarginBottom})
+        for (auto margin : {&TextEditControl::SetMarginLeft, &TextEditControl::SetMarginRight,
+                            &TextEditControl::SetMarginTop, &TextEditControl::SetMarginBottom})
             (mEntryEditor->*margin)(0);
         mEntryEditor->AddListener(this);
         mSubForm->AddControl(mEntryEditor);

@@ -19,11 +19,11 @@ public:
     explicit ViewPainter(Picture& picture) : mPicture(picture) {}
 
     void DrawPicture(TPoint point, const Picture& source, int32_t frame, const TRect* sourceRect = nullptr);
-    void DrawPictureInRect(const TRect& rect, const Picture& source, int32_t frame);    // stretched by its borders
+    void DrawPictureInRect(const TRect& rect, const Picture& source, int32_t frame);  // stretched by its borders
 
     void MoveTo(int32_t x, int32_t y) { mPen = {x, y}; }
-    void LineTo(int32_t x, int32_t y, uint32_t colour);    // without its end point
-    void FillRect(const TRect& rect, uint32_t colour);     // opaque, whatever the colour's alpha
+    void LineTo(int32_t x, int32_t y, uint32_t colour);  // without its end point
+    void FillRect(const TRect& rect, uint32_t colour);   // opaque, whatever the colour's alpha
 
     // An empty rectangle stands for the text's own size. Without a font nothing is drawn.
     void DrawTextLeft(TPoint point, const TRect& rect, Font* font, const Background& background, const TStr& text);

@@ -15,9 +15,9 @@ public:
     virtual ~WindowView() = default;
 
     virtual ZA::PVX::Form* GetForm() = 0;
-    virtual void DrawOverlay(ZA::UIA::DrawContext* /*context*/) {}    // over the freshly painted window
-    virtual void FitContent() {}                                      // what scrolls, around everything in it
+    virtual void DrawOverlay(ZA::UIA::DrawContext* /*context*/) {}  // over the freshly painted window
+    virtual void FitContent() {}                                    // what scrolls, around everything in it
 
 protected:
-    int32_t mNesting = 0;    // above 0 while the view changes what it shows
+    int32_t mNesting = 0;  // above 0 while the view changes what it shows
 };

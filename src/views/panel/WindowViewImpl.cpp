@@ -26,7 +26,7 @@ WindowViewImpl::WindowViewImpl() {
     constexpr int32_t kMargin = 8, kBarWidth = 15;
     mMargins = {kMargin, kMargin, kMargin, kMargin};
     SetMinimumSize(true, kSmallest);
-    static constexpr uint32_t kPictures[] = {167, 165, 168, 166, 171, 172, 170, 169, 28};    // by part of the scroll pane
+    static constexpr uint32_t kPictures[] = {167, 165, 168, 166, 171, 172, 170, 169, 28};  // by part of the scroll pane
     for (int32_t part = 0; part < kNumParts; ++part) {
         const bool isButton = part >= kLeftArrow && part <= kDownArrow;
         SetPartKind(part, isButton ? PanelItem::kPicture : PanelItem::kScaledPicture);
@@ -78,8 +78,10 @@ void WindowViewImpl::SetContainerRect(const TRect& rect) {
     const Size visible = {GetViewRect().GetWidth(), GetViewRect().GetHeight()};
     Size content = {rect.GetWidth(), rect.GetHeight()};
     // The content never ends inside the view while there is something to scroll back to.
-    if (scroll.x + rect.right < visible.width && (rect.left < 0 || scroll.x < 0)) content.width = visible.width - scroll.x - rect.left;
-    if (scroll.y + rect.bottom < visible.height && (rect.top < 0 || scroll.y < 0)) content.height = visible.height - scroll.y - rect.top;
+    if (scroll.x + rect.right < visible.width && (rect.left < 0 || scroll.x < 0))
+        content.width = visible.width - scroll.x - rect.left;
+    if (scroll.y + rect.bottom < visible.height && (rect.top < 0 || scroll.y < 0))
+        content.height = visible.height - scroll.y - rect.top;
     SetSize(content);
     SetScrollPosition(scroll.x + rect.left, scroll.y + rect.top);
     InvalidateAll();
@@ -95,7 +97,8 @@ void WindowViewImpl::FitContent() {
     TRect box = GetViewBounds();
     if (!mViews.empty()) {
         if (!box.IsEmpty()) {
-            box = {box.left - mMargins.left, box.top - mMargins.top, box.right + mMargins.right, box.bottom + mMargins.bottom};
+            box = {box.left - mMargins.left, box.top - mMargins.top, box.right + mMargins.right,
+                   box.bottom + mMargins.bottom};
         }
         const TPoint scroll = GetScrollPosition();
         box.left = std::min(box.left, -scroll.x);
@@ -135,8 +138,10 @@ void WindowViewImpl::EndMoveGesture() {
 
 void WindowViewImpl::HoldMouse(bool on) {
     if (!GetHost()) return;
-    if (on) GetHost()->SetCaptureForm(this);
-    else GetHost()->ReleaseCaptureForm();
+    if (on)
+        GetHost()->SetCaptureForm(this);
+    else
+        GetHost()->ReleaseCaptureForm();
 }
 
 void WindowViewImpl::BeginSelectionGesture() { HoldMouse(false); }
@@ -156,7 +161,8 @@ int32_t WindowViewImpl::TrackPopupMenu(HMenu& menu, KalvoroViewControl* view, in
 bool WindowViewImpl::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     result = 0;
     if (phase != kExecute || !mpModule) return false;
-    if (command >= kFirstLibraryEntry && command <= kLastLibraryEntry) return GetViewHost().OpenLibraryEntry(command, mpModule);
+    if (command >= kFirstLibraryEntry && command <= kLastLibraryEntry)
+        return GetViewHost().OpenLibraryEntry(command, mpModule);
     if (command >= kFirstInsertedModule && command <= kLastInsertedModule)
         return GetViewHost().InsertModule(command, mpModule, ViewHost::kInStructure);
     return false;
@@ -204,8 +210,10 @@ bool WindowViewImpl::HandleOwnEvent(int event, void* data) {
 
 bool WindowViewImpl::OnMouseButton(const MouseButtonEventData& mouse) {
     if (mouse.button == kRightButton) {
-        if (mouse.action == kRelease) ReleaseRight({mouse.x, mouse.y});
-        else PressRight(mouse);
+        if (mouse.action == kRelease)
+            ReleaseRight({mouse.x, mouse.y});
+        else
+            PressRight(mouse);
         return true;
     }
     if (mouse.button != kLeftButton) return false;
@@ -223,8 +231,10 @@ static bool KeepsSelection(const MouseEventData& mouse) { return mouse.modifiers
 
 void WindowViewImpl::PressLeft(const MouseButtonEventData& mouse) {
     mKeptSelection.clear();
-    if (KeepsSelection(mouse)) CollectSelectedModules(mKeptSelection, false);
-    else mpModule->mpEnsemble->mRoot->DeselectTree();
+    if (KeepsSelection(mouse))
+        CollectSelectedModules(mKeptSelection, false);
+    else
+        mpModule->mpEnsemble->mRoot->DeselectTree();
     OnLeftDown(mouse);
     if (CanSelectByRect()) {
         mBandActive = true;
@@ -247,12 +257,14 @@ void WindowViewImpl::ReleaseRight(TPoint point) {
     KalvoroViewControl* single = nullptr;
     MenuCapabilities capabilities;
     if (FindSelectedViews(single, capabilities) == 0) return;
-    if (single) single->OpenContextMenu({-1, -1});
-    else OpenSelectionMenu(point, capabilities);
+    if (single)
+        single->OpenContextMenu({-1, -1});
+    else
+        OpenSelectionMenu(point, capabilities);
 }
 
 bool WindowViewImpl::OnKey(const KeyEventData& key) {
-    if (key.key != kKeyDelete) return false;    // with a modifier it means something else
+    if (key.key != kKeyDelete) return false;  // with a modifier it means something else
     int32_t enabled = 0;
     if (DoCommand(kDelete, kIsEnabled, enabled) && enabled) {
         CommandEventData command = {kDelete};

@@ -8,7 +8,10 @@
 
 // What panels and structures have in common: views of modules on one scrollable form, a rubber band that selects them,
 // menus for the right mouse button, and the Delete key.
-class WindowViewImpl : public WindowView, public KalvoroViewContainer, public KalvoroCmdHandler, public ZA::PVX::ScrollableForm {
+class WindowViewImpl : public WindowView,
+                       public KalvoroViewContainer,
+                       public KalvoroCmdHandler,
+                       public ZA::PVX::ScrollableForm {
 public:
     using Size = ZA::UIA::Size;
     using MouseButtonEventData = ZA::UIA::MouseButtonEventData;
@@ -18,7 +21,7 @@ public:
 
     ZA::PVX::Form* GetForm() override { return this; }
     void FitContent() override;
-    TSModul* GetModule() const { return mpModule; }    // whose content the view shows; null when it is empty
+    TSModul* GetModule() const { return mpModule; }  // whose content the view shows; null when it is empty
     virtual void SetModule(TSModul* module);
     virtual void Clear();
 
@@ -43,7 +46,7 @@ public:
     void SetContainerRect(const TRect& rect) override;
     void UpdateContainer(uint32_t /*flags*/) override { InvalidateAll(); }
     bool CanSelectByRect() const override { return true; }
-    void Relayout() override;    // on the next tick without a mouse button
+    void Relayout() override;  // on the next tick without a mouse button
 
 protected:
     // The mouse on the background; points are those of the content.
@@ -71,7 +74,7 @@ private:
     void HoldMouse(bool on);
 
     bool mMenuOfBackground = true;
-    std::vector<TSModul*> mKeptSelection;    // stay selected whatever the rubber band covers
+    std::vector<TSModul*> mKeptSelection;  // stay selected whatever the rubber band covers
     int32_t mLastViewId = 0;
     bool mBandActive = false;
     TPoint mBandAnchor, mBandPoint;

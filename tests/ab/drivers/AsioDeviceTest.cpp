@@ -25,7 +25,9 @@ struct TestDriver : platform::StreamDriver {
     explicit TestDriver(platform::StreamDriverClient& client) : client(client) { current = this; }
     ~TestDriver() override { current = nullptr; }
     int32_t CountChannels(bool isOutput) override { return isOutput ? 4 : 2; }
-    std::string GetChannelName(bool isOutput, int32_t channel) override { return (isOutput ? "Out " : "In ") + std::to_string(channel + 1); }
+    std::string GetChannelName(bool isOutput, int32_t channel) override {
+        return (isOutput ? "Out " : "In ") + std::to_string(channel + 1);
+    }
     int32_t GetBlockLength() override { return length; }
     int32_t GetSampleRate() override { return 96000; }
     int32_t GetLatency(bool) override { return 960; }
@@ -66,13 +68,15 @@ void Enable(DriverDevice& device, int32_t port, bool isOutput) {
 // Writes each channel's number and what came in.
 int32_t OnBlock(DeviceBlock* block, int32_t, void* blocks, void*) {
     for (int32_t i = 0; i < block->output.channelCount; i++)
-        block->output.buffers[i][0] = static_cast<float>(block->output.channelNumbers[i]) + (block->input.channelCount ? block->input.buffers[0][0] : 0);
+        block->output.buffers[i][0] = static_cast<float>(block->output.channelNumbers[i]) +
+                                      (block->input.channelCount ? block->input.buffers[0][0] : 0);
     ++*static_cast<std::atomic<int32_t>*>(blocks);
     return 0;
 }
 
 TEST(AsioDevice, DeliversTheChannelsThatAreUsed) {
-    AsioDevice device({"Test", [](platform::StreamDriverClient& client) { return std::make_unique<TestDriver>(client); }});
+    AsioDevice device(
+        {"Test", [](platform::StreamDriverClient& client) { return std::make_unique<TestDriver>(client); }});
     Notifier notifier;
     std::atomic<int32_t> blocks = 0;
     device.SetNotifier(&notifier);

@@ -76,7 +76,8 @@ TEST_F(WinMidi, SystemExclusiveComesWhole) {
     midi.Arrive(1, {0xF8});  // a clock between the parts
     midi.Arrive(1, {4, 5});
     midi.Arrive(1, {6, 0xF7});
-    EXPECT_THAT(messages, ElementsAre(std::vector<uint8_t>{0xF8, 0, 0}, std::vector<uint8_t>{0xF0, 1, 2, 3, 4, 5, 6, 0xF7}));
+    EXPECT_THAT(messages,
+                ElementsAre(std::vector<uint8_t>{0xF8, 0, 0}, std::vector<uint8_t>{0xF0, 1, 2, 3, 4, 5, 6, 0xF7}));
     EXPECT_EQ(last.time, 0u);
 
     messages.clear();

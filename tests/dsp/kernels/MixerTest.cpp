@@ -6,9 +6,10 @@
 TEST(Mixers, TakeAnyNumberOfSignals) {
     struct Case {
         int32_t type, portsPerSignal;
-        float expected[2];    // for 3 and for 7 signals: 1, 2, 3 ...
+        float expected[2];  // for 3 and for 7 signals: 1, 2, 3 ...
     };
-    for (const Case& c : {Case{110, 1, {6, 28}}, Case{111, 1, {6, 5040}}, Case{156, 2, {6, 28}}, Case{157, 3, {6, 28}}}) {
+    for (const Case& c :
+         {Case{110, 1, {6, 28}}, Case{111, 1, {6, 5040}}, Case{156, 2, {6, 28}}, Case{157, 3, {6, 28}}}) {
         for (int32_t voices : {1, 5}) {
             for (int32_t signals : {3, 7}) {
                 TestDocument doc;
@@ -21,9 +22,9 @@ TEST(Mixers, TakeAnyNumberOfSignals) {
                 for (int32_t i = 0; i < signals; ++i) {
                     TSModul* signal = doc.Add(TSModul::kConstant, instrument);
                     signal->SetRangeMin(static_cast<float>(i + 1));
-                    TSModul* delay = doc.Add("T", instrument);    // makes audio of it
+                    TSModul* delay = doc.Add("T", instrument);  // makes audio of it
                     doc.Wire(signal, 0, delay, 0);
-                    doc.Wire(delay, 0, mixer, (i + 1) * c.portsPerSignal - 1);    // behind its level and pan
+                    doc.Wire(delay, 0, mixer, (i + 1) * c.portsPerSignal - 1);  // behind its level and pan
                 }
                 TSModul* sum = doc.Add("}", instrument);
                 TSModul* out = doc.Add(TSModul::kOut, instrument);
@@ -45,8 +46,9 @@ TEST(Selectors, FadeBetweenSignals) {
         bool wraps;
         float position, expected;
     };
-    for (const Case& c : {Case{kNone, false, 0, 1}, Case{kNone, false, 2, 3}, Case{kNone, false, 9, 4}, Case{kNone, true, 5, 2},
-                          Case{kLinear, false, 1.5f, 2.5f}, Case{kLinear, false, -1, 1}, Case{kLinear, true, 3.5f, 2.5f}}) {
+    for (const Case& c :
+         {Case{kNone, false, 0, 1}, Case{kNone, false, 2, 3}, Case{kNone, false, 9, 4}, Case{kNone, true, 5, 2},
+          Case{kLinear, false, 1.5f, 2.5f}, Case{kLinear, false, -1, 1}, Case{kLinear, true, 3.5f, 2.5f}}) {
         TestDocument doc;
         const auto constant = [&](float value) {
             TSModul* module = doc.Add(TSModul::kConstant);

@@ -66,7 +66,8 @@ TEST(Oscillators, ARisingSyncStartsTheWaveAgain) {
 
 // Whatever the modulation and however high the note, nothing is louder than the amplitude.
 TEST(Oscillators, KeepTheirLevelUnderWildModulation) {
-    const OscillatorCase cases[] = {{174, 2}, {176, 4}, {180, 4}, {182, 2}, {184, 256}, {190, 2}, {191, 2}, {192, 2}, {203, 8}};
+    const OscillatorCase cases[] = {{174, 2}, {176, 4}, {180, 4}, {182, 2}, {184, 256},
+                                    {190, 2}, {191, 2}, {192, 2}, {203, 8}};
     for (const OscillatorCase& c : cases) {
         SoundBench bench(c.type, c.rate);
         SCOPED_TRACE(bench.Descriptor().mName);
@@ -74,7 +75,10 @@ TEST(Oscillators, KeepTheirLevelUnderWildModulation) {
         for (int32_t i = 0; i < bench.Descriptor().mInPorts.Count(); ++i) {
             const std::string_view label = bench.Descriptor().mInPorts[i].mLabel;
             hasFrequency |= label == "F";
-            bench.SetInput(i, label == "P" ? 120 : label == "Up" || label == "Dn" || label == "A" ? 1 : i % 2 ? 0.8f : -0.8f);
+            bench.SetInput(i, label == "P"                                     ? 120
+                              : label == "Up" || label == "Dn" || label == "A" ? 1
+                              : i % 2                                          ? 0.8f
+                                                                               : -0.8f);
         }
         float loudest = 0;
         for (int i = 0; i < 44100; ++i) {

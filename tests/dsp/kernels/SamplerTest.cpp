@@ -58,7 +58,7 @@ TEST(Sampler, LoopsWhileTheGateIsOpen) {
     EXPECT_EQ(bench.Play(9, "L"), (std::vector<float>{1, 2, 3, 4, 5, 3, 4, 5, 3}));
     bench.Set("G", 0);
     EXPECT_EQ(bench.Play(4, "R"), (std::vector<float>{4, 5, 6, 7}));
-    bench.Play(6000, "L");    // to the end and until it is silent
+    bench.Play(6000, "L");  // to the end and until it is silent
     bench.entry->loopAlternate = true;
     bench.Set("Sel", 10);  // another key, the same sample with its new loop
     bench.Set("G", 1);

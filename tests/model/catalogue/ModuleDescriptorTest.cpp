@@ -14,9 +14,7 @@ std::vector<int32_t> AllTypes() {
     return types;
 }
 
-bool IsAudio(PortKind kind) {
-    return kind == kMonoAudio || kind == kPolyAudio;
-}
+bool IsAudio(PortKind kind) { return kind == kMonoAudio || kind == kPolyAudio; }
 
 }  // namespace
 

@@ -13,7 +13,9 @@ namespace {
 struct Parameters : testing::Test {
     TestDocument doc;
     TSrcVar* Param(const char* type) { return doc.Add(type)->mpParamX; }
-    static void Set(TSrcVar* parameter, float value) { parameter->SetNormalizedValue(value, TSrcVar::kToAll, kGuiContext); }
+    static void Set(TSrcVar* parameter, float value) {
+        parameter->SetNormalizedValue(value, TSrcVar::kToAll, kGuiContext);
+    }
 };
 
 }  // namespace
@@ -35,7 +37,7 @@ TEST_F(Parameters, KeepValuesOnTheirPositions) {
 
 TEST_F(Parameters, RangesHoldWholeSteps) {
     TSrcVar* fader = Param("Fader");
-    fader->SetRangeMin(1);    // meets the upper end: turned round, one step wide
+    fader->SetRangeMin(1);  // meets the upper end: turned round, one step wide
     EXPECT_FLOAT_EQ(fader->rangeMin, 1.001f);
     EXPECT_EQ(fader->GetStepCount(), 1);
     fader->SetRangeMax(-24);
@@ -56,7 +58,8 @@ TEST_F(Parameters, RangesHoldWholeSteps) {
     fader->SetRangeMax(97);
     fader->SetStepSize(1);
     fader->resolution = 97;
-    for (int32_t i = 0; i <= 97; ++i) EXPECT_FLOAT_EQ(fader->GetOutputValue(fader->PositionToValue(i)), static_cast<float>(i));
+    for (int32_t i = 0; i <= 97; ++i)
+        EXPECT_FLOAT_EQ(fader->GetOutputValue(fader->PositionToValue(i)), static_cast<float>(i));
 }
 
 TEST_F(Parameters, ConnectionsPassValuesOnAndCanBeUndone) {
@@ -79,7 +82,7 @@ TEST_F(Parameters, ConnectionsPassValuesOnAndCanBeUndone) {
     EXPECT_FALSE(links.ConnectLearned(a));
     EXPECT_EQ(boxes.LastText(), "illegal Connection");
     ConnectParams(a, b, false);
-    ConnectParams(b, a, false);    // a circle comes to rest
+    ConnectParams(b, a, false);  // a circle comes to rest
     Set(a, 0.75f);
     EXPECT_FLOAT_EQ(b->value, a->value);
 }
@@ -104,7 +107,7 @@ TEST_F(Parameters, RecordsComeBackEqual) {
     EXPECT_EQ(to->ValueToPosition(to->value), 38);
     EXPECT_EQ(to->midiNumber, 74);
     EXPECT_FLOAT_EQ(to->rangeMax, 440);
-    for (size_t length = 0; length < record.size(); length += 3) {    // a file that was cut off
+    for (size_t length = 0; length < record.size(); length += 3) {  // a file that was cut off
         MemoryFile cut;
         cut.Attach(MemoryFile::kRead, const_cast<char*>(record.data()), length);
         try {

@@ -43,7 +43,7 @@ TEST(EnsembleFile, KeepsEverything) {
         const std::string bytes = Write(doc);
         Read(copy, bytes);
         EXPECT_EQ(copy.Describe(), doc.Describe()) << "seed " << seed;
-        const std::string rewritten = Write(copy);    // connections have been numbered without gaps
+        const std::string rewritten = Write(copy);  // connections have been numbered without gaps
         Read(copy, rewritten);
         EXPECT_TRUE(Write(copy) == rewritten) << "seed " << seed;
     }
@@ -51,7 +51,8 @@ TEST(EnsembleFile, KeepsEverything) {
 
 // One module of every type that a user can have, in macros.
 static void AddEveryType(TestDocument& doc) {
-    const std::set<int32_t> leftOut = {TSModul::kAudioOut, TSModul::kVoiceSpreader, kComment, kDeco, kCoreCell, kEventCoreCell};
+    const std::set<int32_t> leftOut = {TSModul::kAudioOut, TSModul::kVoiceSpreader, kComment, kDeco,
+                                       kCoreCell,          kEventCoreCell};
     TSModul* macro = nullptr;
     for (int32_t type = 1; type < kNumModuleTypes; ++type) {
         if (!GetModuleDescriptor(type) || leftOut.count(type)) continue;
@@ -75,7 +76,8 @@ TEST(EnsembleFile, TheFirstDocumentStillOpens) {
     Read(doc, {std::istreambuf_iterator<char>(file), {}});
     std::set<int32_t> types;
     for (int32_t i = 0; i < doc.Root()->mNumChildren; ++i)
-        for (int32_t k = 0; k < doc.Root()->mppChild[i]->mNumChildren; ++k) types.insert(doc.Root()->mppChild[i]->mppChild[k]->mType);
+        for (int32_t k = 0; k < doc.Root()->mppChild[i]->mNumChildren; ++k)
+            types.insert(doc.Root()->mppChild[i]->mppChild[k]->mType);
     EXPECT_EQ(types.size(), 262u);
     ASSERT_TRUE(doc.ensemble.mPanelsetStore->GetPanelset(0));
     EXPECT_EQ(doc.ensemble.mPanelsetStore->GetPanelset(0)->name, "Stage");
@@ -102,8 +104,10 @@ TEST(EnsembleFile, DamagedFilesAreRefusedOrRead) {
     int refused = 0;
     for (int i = 0; i < 300; ++i) {
         std::string bytes = good;
-        if (i % 3 == 0) bytes.resize(random() % bytes.size());
-        else for (int n = 0; n < 3; ++n) bytes[random() % bytes.size()] = static_cast<char>(random());
+        if (i % 3 == 0)
+            bytes.resize(random() % bytes.size());
+        else
+            for (int n = 0; n < 3; ++n) bytes[random() % bytes.size()] = static_cast<char>(random());
         TestDocument damaged;
         try {
             Read(damaged, bytes);
@@ -172,7 +176,7 @@ TEST(Copies, UndoneDuplicatesLeaveNoControlsBehind) {
     const auto count = [&] { return instrument->mpInstr->mSnapModules->Count(); };
     for (int i = 0; i < 2; ++i) {
         macro->Select();
-        instrument->DuplicateSelected(&list);    // what else is selected by now stays alone
+        instrument->DuplicateSelected(&list);  // what else is selected by now stays alone
     }
     EXPECT_EQ(count(), 3);
     for (int32_t left : {2, 1}) {

@@ -28,7 +28,8 @@ TEST_F(LoadFixups, AMergeCollectsTheSourcesOfOneInput) {
     TSModul* before = doc.Add(kMerge, macro);
     doc.Wire(a, 0, level, 0);
     const auto numberOf = [&](TSModul* module) { return macro->IndexOfChild(module); };
-    doc.ensemble.mMergeFixups = {{level->mppInPort[0], {{numberOf(a), 0}, {numberOf(b), 0}, {numberOf(before), 0}, {99, 0}, {0, 7}}}};
+    doc.ensemble.mMergeFixups = {
+        {level->mppInPort[0], {{numberOf(a), 0}, {numberOf(b), 0}, {numberOf(before), 0}, {99, 0}, {0, 7}}}};
     ApplyLoadFixups(doc.ensemble, doc.Root());
     TSModul* merge = SourceOf(level);
     ASSERT_TRUE(merge);
@@ -36,7 +37,7 @@ TEST_F(LoadFixups, AMergeCollectsTheSourcesOfOneInput) {
     ASSERT_EQ(merge->mNumInPorts, 3);
     EXPECT_EQ(SourceOf(merge, 1), b);
     EXPECT_EQ(SourceOf(merge, 2), a);
-    ASSERT_EQ(SourceOf(merge, 0)->mType, kStepFilter);    // between two Merges
+    ASSERT_EQ(SourceOf(merge, 0)->mType, kStepFilter);  // between two Merges
     EXPECT_EQ(SourceOf(SourceOf(merge, 0)), before);
     EXPECT_TRUE(doc.ensemble.mMergeFixups.empty());
 }
@@ -59,7 +60,7 @@ TEST_F(LoadFixups, FiltersAndValuesTakeOverWires) {
     EXPECT_EQ(SourceOf(filter), merge);
 
     const int32_t count = macro->mNumChildren;
-    InsertValueModuleFixup(merge);    // it has one input: the Value replaces it
+    InsertValueModuleFixup(merge);  // it has one input: the Value replaces it
     ASSERT_EQ(SourceOf(filter)->mType, kValue);
     EXPECT_EQ(SourceOf(SourceOf(filter)), a);
     EXPECT_EQ(macro->mNumChildren, count);

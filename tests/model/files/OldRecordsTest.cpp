@@ -43,10 +43,11 @@ struct OldInput {
 TEST(OldRecords, TypesAreFoundByCategoryAndCode) {
     const struct {
         int32_t category, code, type;
-    } cases[] = {{0, 0, 110}, {0, 196, 110}, {0, 129, 0}, {0, 251, 84}, {0, 252, 0}, {0, -1, 0}, {1, 1, 20}, {1, 36, 457},
-                 {3, 5, 0},   {7, 14, 523},  {7, 13, 24}, {9, 0, 9},    {10, 0, 522}};
+    } cases[] = {{0, 0, 110},  {0, 196, 110}, {0, 129, 0},  {0, 251, 84}, {0, 252, 0}, {0, -1, 0},  {1, 1, 20},
+                 {1, 36, 457}, {3, 5, 0},     {7, 14, 523}, {7, 13, 24},  {9, 0, 9},   {10, 0, 522}};
     uint32_t flags = 0;
-    for (const auto& c : cases) EXPECT_EQ(ConvertOldType(c.category, c.code, flags), c.type) << c.category << " " << c.code;
+    for (const auto& c : cases)
+        EXPECT_EQ(ConvertOldType(c.category, c.code, flags), c.type) << c.category << " " << c.code;
     EXPECT_EQ(flags, 0u);
     EXPECT_EQ(ConvertOldType(1, 2, flags), 52);
     EXPECT_EQ(flags, 1u << 30);
@@ -67,7 +68,7 @@ TEST(OldRecords, ModulesGetWhatTheirVersionDidNotStore) {
     EXPECT_EQ(read.mOptionBits & TSModul::kModeMask, 1);
     EXPECT_EQ(stream.Tell(), static_cast<int64_t>(bytes.size()));
     stream.Seek(0);
-    EXPECT_ANY_THROW(read.ReadRecord(stream));    // files as old as that stay closed
+    EXPECT_ANY_THROW(read.ReadRecord(stream));  // files as old as that stay closed
     read.ReleaseRuntime();
 
     TSModul* xy = doc.Add(kXY);
@@ -95,7 +96,7 @@ TEST(OldRecords, InputsNamedTheirSources) {
     other->mppInPort[0]->ReadOld(several.stream);
     ASSERT_EQ(doc.ensemble.mMergeFixups.size(), 1u);
     EXPECT_EQ(doc.ensemble.mMergeFixups[0].mSources.size(), 3u);
-    other->mppInPort[0]->RestoreOldWire();    // there is no such child
+    other->mppInPort[0]->RestoreOldWire();  // there is no such child
     EXPECT_EQ(other->mppInPort[0]->mpSource, nullptr);
 
     TSModul merge(&doc.ensemble, doc.Root());

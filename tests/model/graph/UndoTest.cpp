@@ -10,7 +10,7 @@ TEST(Undo, AnySequenceGivesBackEqualDocuments) {
         MessageBoxes boxes;
         doc.ensemble.SetHistoryLimit(60);
         RandomEditor editor(doc, seed);
-        std::vector<std::string> states{doc.Describe()};    // states[i]: after i steps that can still be undone
+        std::vector<std::string> states{doc.Describe()};  // states[i]: after i steps that can still be undone
         size_t position = 0;
         for (int i = 0; i < 600; ++i) {
             const size_t choice = editor.Pick(40);
@@ -19,7 +19,8 @@ TEST(Undo, AnySequenceGivesBackEqualDocuments) {
                     const std::string step = doc.ensemble.mCommandManager->GetUndoName();
                     doc.Undo();
                     ASSERT_GT(position, 0u);
-                    ASSERT_EQ(doc.Describe(), states[--position]) << "undo of " << step << ", seed " << seed << ", edit " << i;
+                    ASSERT_EQ(doc.Describe(), states[--position])
+                        << "undo of " << step << ", seed " << seed << ", edit " << i;
                 }
             } else if (choice == 2) {
                 for (size_t n = editor.Pick(12); n > 0 && doc.ensemble.CanRedo(); --n) {
@@ -31,7 +32,7 @@ TEST(Undo, AnySequenceGivesBackEqualDocuments) {
                 const auto& history = doc.ensemble.mCommandManager->mUndoList;
                 const BaseCommand* last = history.empty() ? nullptr : history.back();
                 editor.Edit();
-                if (history.empty() || history.back() == last) continue;    // nothing was recorded
+                if (history.empty() || history.back() == last) continue;  // nothing was recorded
                 states.resize(++position);
                 states.push_back(doc.Describe());
             }

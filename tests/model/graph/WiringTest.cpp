@@ -8,7 +8,7 @@
 
 TEST(Wiring, EventsGoAnywhereAudioOnlyWhereItIsUnderstood) {
     TestDocument doc;
-    TSModul* saw = doc.Add(170);    // audio out; inputs: pitch (event), amplitude (audio)
+    TSModul* saw = doc.Add(170);  // audio out; inputs: pitch (event), amplitude (audio)
     TSModul* fader = doc.Add("Fader");
     TSModul* add = doc.Add("+");
     TSModul* macro = doc.Add("Macro");
@@ -21,9 +21,11 @@ TEST(Wiring, EventsGoAnywhereAudioOnlyWhereItIsUnderstood) {
         bool allowed;
     };
     TSModul* other = doc.Add(170);
-    for (const Case& c : {Case{fader, saw, 0, true}, Case{fader, saw, 1, true}, Case{other, saw, 1, true}, Case{other, saw, 0, false},
-                          Case{saw, add, 0, true}, Case{saw, macro, 0, true}, Case{saw, saw, 1, false}})
-        EXPECT_EQ(doc.Wire(c.from, 0, c.to, c.input), c.allowed) << c.from->mName.c_str() << " to " << c.to->mName.c_str() << "." << c.input;
+    for (const Case& c :
+         {Case{fader, saw, 0, true}, Case{fader, saw, 1, true}, Case{other, saw, 1, true}, Case{other, saw, 0, false},
+          Case{saw, add, 0, true}, Case{saw, macro, 0, true}, Case{saw, saw, 1, false}})
+        EXPECT_EQ(doc.Wire(c.from, 0, c.to, c.input), c.allowed)
+            << c.from->mName.c_str() << " to " << c.to->mName.c_str() << "." << c.input;
     EXPECT_TRUE(lamp);
 }
 
@@ -64,7 +66,8 @@ TEST(Wiring, AnOutputTakesFortyWires) {
 
 static std::vector<TSModul*> FedBy(const TSModul* module) {
     std::vector<TSModul*> fed;
-    for (const FeedingWireConnection* connection : *module->mppOutPort[0]->mpFeedingList) fed.push_back(connection->mpTarget->mpModule);
+    for (const FeedingWireConnection* connection : *module->mppOutPort[0]->mpFeedingList)
+        fed.push_back(connection->mpTarget->mpModule);
     return fed;
 }
 

@@ -49,7 +49,7 @@ TEST_F(History, KeepsTheNewestStepsAndForgetsTheRest) {
     EXPECT_EQ(text, "ab");
     manager.Redo();
     EXPECT_EQ(text, "abc");
-    Do('x');    // ends the way forward: e and d are discarded before they go
+    Do('x');  // ends the way forward: e and d are discarded before they go
     EXPECT_EQ(fate, "a~b~ed~~");
     EXPECT_FALSE(manager.CanRedo());
 }
@@ -82,7 +82,7 @@ TEST_F(History, AFailureLeavesNothingBehind) {
     });
     EXPECT_FALSE(done);
     EXPECT_EQ(text, "a");
-    manager.Undo();    // the empty step
+    manager.Undo();  // the empty step
     manager.Undo();
     EXPECT_EQ(text, "");
 }
@@ -98,7 +98,7 @@ TEST_F(History, KnowsWhenTheFileHoldsWhatIsShown) {
     manager.Redo();
     EXPECT_TRUE(manager.IsAtSavedState());
     manager.Undo();
-    Do('b');    // the saved step is gone for good
+    Do('b');  // the saved step is gone for good
     manager.Undo();
     EXPECT_FALSE(manager.IsAtSavedState());
 }

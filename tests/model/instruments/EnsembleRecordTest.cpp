@@ -49,9 +49,9 @@ TEST(EnsembleRecord, HoldsTheDocumentsSettings) {
     EXPECT_EQ(Write(to.ensemble), record);
 
     to.ensemble.Clear();
-    to.ensemble.Clear();    // as before every document
+    to.ensemble.Clear();  // as before every document
     std::minstd_rand random(1);
-    for (int32_t i = 0; i < 1000; ++i) {    // every end and every kind of damage gives a message
+    for (int32_t i = 0; i < 1000; ++i) {  // every end and every kind of damage gives a message
         std::string damaged = record.substr(0, i % 2 ? random() % record.size() : record.size());
         if (!damaged.empty()) damaged[random() % damaged.size()] = static_cast<char>(random());
         MemoryFile file;

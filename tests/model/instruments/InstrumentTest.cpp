@@ -58,7 +58,8 @@ TEST_F(Instruments, AutomationIdsSwapAndCloseUpWithUndo) {
     TSrcVar* pad = doc.Add("XY", module)->mpParamX;
     TSrcVar* last = doc.Add("Button", module)->mpParamX;
     const auto ids = [&] {
-        return std::vector<int32_t>{first->automationId, pad->automationId, pad->module->mpParamY->automationId, last->automationId};
+        return std::vector<int32_t>{first->automationId, pad->automationId, pad->module->mpParamY->automationId,
+                                    last->automationId};
     };
     const std::vector<int32_t> before = ids();
     instrument.SetAutomationId(first->module, last->automationId, false);
@@ -124,8 +125,9 @@ TEST_F(Instruments, ColoursFollowTheNineThatAreChosen) {
     *instrument.mColors[0] = 0xFF808080;
     *instrument.mColors[9] = 0xFFFF0000;
     instrument.DerivePanelColors();
-    const std::pair<int32_t, uint32_t> expected[] = {{1, 0xFFCCCCCC}, {2, 0xFF6A6A6A}, {4, 0xFF6C6C6C}, {5, 0xFF4B4B4B},
-                                                     {10, 0xFFB20000}, {15, 0xFFD5B4B4}, {21, 0xFFBBBBBB}, {22, 0xFF343434}};
+    const std::pair<int32_t, uint32_t> expected[] = {{1, 0xFFCCCCCC},  {2, 0xFF6A6A6A},  {4, 0xFF6C6C6C},
+                                                     {5, 0xFF4B4B4B},  {10, 0xFFB20000}, {15, 0xFFD5B4B4},
+                                                     {21, 0xFFBBBBBB}, {22, 0xFF343434}};
     for (const auto& [cell, color] : expected) EXPECT_EQ(*instrument.mColors[cell], color) << cell;
 }
 

@@ -14,7 +14,8 @@ namespace {
 // Writes down what a listener hears.
 std::string heard;
 void Hear(TSModul*, int32_t number, float value, int32_t voice, int32_t, EventContext) {
-    heard += std::to_string(number) + ":" + std::to_string(std::lround(value * 127)) + "@" + std::to_string(voice) + " ";
+    heard +=
+        std::to_string(number) + ":" + std::to_string(std::lround(value * 127)) + "@" + std::to_string(voice) + " ";
 }
 
 struct Midi : testing::Test {
@@ -27,7 +28,8 @@ struct Midi : testing::Test {
         heard.clear();
         doc.ensemble.UpdateModulesFull();
         instrument.SetVoices(4);
-        for (TInstr::ListenerList* list : {&instrument.mNoteOnList, &instrument.mNoteOffList, &instrument.mControllerList}) {
+        for (TInstr::ListenerList* list :
+             {&instrument.mNoteOnList, &instrument.mNoteOffList, &instrument.mControllerList}) {
             list->count = 1;
             list->module[0] = listener;
             list->handler[0] = Hear;
@@ -45,11 +47,11 @@ struct Midi : testing::Test {
 TEST_F(Midi, MessagesReachTheInstrumentsOfTheirChannel) {
     EXPECT_EQ(Send(kMidiNoteOn, 0, 60, 100), "60:100@0 ");
     EXPECT_EQ(Send(kMidiNoteOn, 1, 62, 100), "");
-    instrument.SetReceiveChannel(0, kGuiContext);    // all
+    instrument.SetReceiveChannel(0, kGuiContext);  // all
     EXPECT_EQ(Send(kMidiNoteOn, 9, 62, 100), "62:100@1 ");
     instrument.SetReceiveChannel(17, kGuiContext);
     EXPECT_EQ(instrument.mReceiveChannel, 15);
-    EXPECT_EQ(Send(kMidiNoteOn, 15, 60, 0), "60:-64@0 ");    // a release
+    EXPECT_EQ(Send(kMidiNoteOn, 15, 60, 0), "60:-64@0 ");  // a release
     instrument.SetLowerNoteLimit(50, kGuiContext);
     EXPECT_EQ(Send(kMidiNoteOn, 15, 49, 100), "");
     EXPECT_EQ(Send(kMidiController, 15, 7, 127), "7:127@0 ");
@@ -60,8 +62,8 @@ TEST_F(Midi, TheComputersKeyboardReleasesWhatItStarted) {
     using namespace ZA::UIA;
     doc.ensemble.SetQwertyMidi(1);
     EXPECT_TRUE(doc.ensemble.HandleQwertyKey({'Z' | kShift, 'Z', 1}, true));
-    EXPECT_TRUE(doc.ensemble.HandleQwertyKey({'Z' | kShift, 'Z', 0}, true));    // held
-    EXPECT_TRUE(doc.ensemble.HandleQwertyKey({'Z', 'Z', 0}, false));            // Shift went up first
+    EXPECT_TRUE(doc.ensemble.HandleQwertyKey({'Z' | kShift, 'Z', 0}, true));  // held
+    EXPECT_TRUE(doc.ensemble.HandleQwertyKey({'Z', 'Z', 0}, false));          // Shift went up first
     EXPECT_EQ(heard, "72:80@0 72:-64@0 ");
     EXPECT_FALSE(doc.ensemble.HandleQwertyKey({'A', 'A', 1}, true));
     EXPECT_FALSE(doc.ensemble.HandleQwertyKey({'Z' | kCtrl, 'Z', 1}, true));

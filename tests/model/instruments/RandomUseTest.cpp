@@ -39,8 +39,10 @@ struct RandomUse {
                 doc.Play(1 + Pick(100));
                 break;
             case 3:
-                if (Pick(4) && manager.CanUndo()) doc.Undo();
-                else if (manager.CanRedo()) doc.Redo();
+                if (Pick(4) && manager.CanUndo())
+                    doc.Undo();
+                else if (manager.CanRedo())
+                    doc.Redo();
                 break;
             case 4:
                 if (modules.size() < 200) Copy(module);
@@ -62,9 +64,14 @@ struct RandomUse {
             case 6:
                 if (instrument.mNumBanks > 1) instrument.DeleteSnapBank(instrument.mCurrentBank);
                 break;
-            case 7: Pick(2) ? instrument.SetSnapshotA(bank, slot, true, kGuiContext) : instrument.SetSnapshotB(bank, slot, true, kGuiContext); break;
+            case 7:
+                Pick(2) ? instrument.SetSnapshotA(bank, slot, true, kGuiContext)
+                        : instrument.SetSnapshotB(bank, slot, true, kGuiContext);
+                break;
             case 8: instrument.SetMorph(PickValue(), false, kGuiContext); break;
-            case 9: Pick(2) ? instrument.Randomize(false, kGuiContext) : instrument.RandomizeAB(false, kGuiContext); break;
+            case 9:
+                Pick(2) ? instrument.Randomize(false, kGuiContext) : instrument.RandomizeAB(false, kGuiContext);
+                break;
             default: instrument.StoreSnapshot(slot, "Stored", true, Pick(3), kGuiContext);
         }
     }
@@ -72,9 +79,12 @@ struct RandomUse {
     void SetVoices(TInstr& instrument) {
         CommandManager& manager = *doc.ensemble.mCommandManager;
         TInstr* master = instruments[Pick(static_cast<int>(instruments.size()))];
-        if (Pick(2)) manager.Execute(new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), 1 + Pick(12)));
-        else if (Pick(2)) manager.Execute(new SetNumUnisonUndoCmd(&instrument, instrument.mVoiceAllocator.mNumUnison, 1 + Pick(4)));
-        else if (master != &instrument && !IsMasterOf(&instrument, master)) instrument.mVoicesSlave->SetMaster(master, true);
+        if (Pick(2))
+            manager.Execute(new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), 1 + Pick(12)));
+        else if (Pick(2))
+            manager.Execute(new SetNumUnisonUndoCmd(&instrument, instrument.mVoiceAllocator.mNumUnison, 1 + Pick(4)));
+        else if (master != &instrument && !IsMasterOf(&instrument, master))
+            instrument.mVoicesSlave->SetMaster(master, true);
     }
 
     void Copy(TSModul* structure) {

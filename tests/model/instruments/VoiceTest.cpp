@@ -54,7 +54,7 @@ TEST_F(Voices, AreGivenAndTakenAsTheModeSays) {
         voices.Reset();
         voices.mAssignMode = VoiceAllocator::kOldest;
         for (int32_t note : {60, 61, 62, 63}) On(note);
-        On(64);    // the earliest gives way
+        On(64);  // the earliest gives way
         EXPECT_EQ(Sounding(), (Notes{64, 61, 62, 63}));
         voices.Reset();
         for (int32_t note : {60, 61, 62, 63}) On(note);
@@ -73,11 +73,11 @@ TEST_F(Voices, UnisonTakesOnlyWhatIsLeft) {
     voices.mAssignMode = VoiceAllocator::kReassign;
     On(60);
     EXPECT_EQ(Sounding(), (Notes{60, 60, 60, 0}));
-    On(60);    // the same three voices again
+    On(60);  // the same three voices again
     EXPECT_EQ(Sounding(), (Notes{60, 60, 60, 0}));
     EXPECT_EQ((Notes{voices.mUnison[0], voices.mUnison[1], voices.mUnison[2]}), (Notes{0, 2, 1}));
     voices.mAssignMode = VoiceAllocator::kOldest;
-    On(64);    // one free voice, and the copies of the first note; never its first voice
+    On(64);  // one free voice, and the copies of the first note; never its first voice
     EXPECT_EQ(instrument.GetVoiceNote(0), 60);
     CheckOrder();
 }
@@ -88,7 +88,7 @@ TEST_F(Voices, PedalsHoldWhatTheyShould) {
     On(60);
     Off(60);
     EXPECT_EQ(Sounding()[0], 60);
-    instrument.HoldOn();    // holds the sustained note too
+    instrument.HoldOn();  // holds the sustained note too
     On(62);
     Off(62);
     instrument.SustainOff(kGuiContext);
@@ -99,7 +99,9 @@ TEST_F(Voices, PedalsHoldWhatTheyShould) {
 
 TEST_F(Voices, SurviveEveryChangeOfTheirNumber) {
     uint32_t random = 1;
-    const auto next = [&](uint32_t n) { return static_cast<int32_t>((random = random * 1664525 + 1013904223) >> 8) % static_cast<int32_t>(n); };
+    const auto next = [&](uint32_t n) {
+        return static_cast<int32_t>((random = random * 1664525 + 1013904223) >> 8) % static_cast<int32_t>(n);
+    };
     for (int32_t i = 0; i < 2000; ++i) {
         switch (next(5)) {
             case 0: instrument.SetVoices(1 + next(9)); break;
@@ -146,7 +148,7 @@ TEST_F(Voices, SlavesPlayWithTheirOwnTransposition) {
     instrument.NoteOn(120, 0.5f, true, kGuiContext);
     EXPECT_EQ(Sounding(slave), (Notes{72, 127, 0}));
     EXPECT_EQ(Sounding(slaveOfSlave), (Notes{84, 127, 0}));
-    slave.NoteOn(40, 0.5f, true, kGuiContext);    // allocates nothing itself
+    slave.NoteOn(40, 0.5f, true, kGuiContext);  // allocates nothing itself
     EXPECT_EQ(Sounding(slave), (Notes{72, 127, 0}));
     EXPECT_TRUE(IsMasterOf(&instrument, &slaveOfSlave));
     doc.Undo();

@@ -36,7 +36,8 @@ struct Snapshots : testing::Test {
         for (int32_t slot = 0; slot < kNumSnapshots; ++slot) {
             if (!instrument.mCurrentBank->mUsed[slot]) continue;
             const float* stored = fader->snapStorage->GetStored(instrument.GetCurrentBankNumber(), slot);
-            text += std::to_string(slot) + instrument.GetSnapshotName(slot).c_str() + (stored ? std::to_string(std::lround(*stored * 10)) : "?") + " ";
+            text += std::to_string(slot) + instrument.GetSnapshotName(slot).c_str() +
+                    (stored ? std::to_string(std::lround(*stored * 10)) : "?") + " ";
         }
         return text;
     }
@@ -57,7 +58,7 @@ TEST_F(Snapshots, ValuesComeBack) {
     EXPECT_FLOAT_EQ(Recall(0), 0);
     EXPECT_FLOAT_EQ(Recall(5), 1);
     EXPECT_EQ(instrument.mSnapshotName.Text(), "High");
-    EXPECT_FLOAT_EQ(Recall(6), 1);    // empty
+    EXPECT_FLOAT_EQ(Recall(6), 1);  // empty
     Set(0.5f);
     instrument.SetCompare(true);
     EXPECT_FLOAT_EQ(fader->value, 1);
@@ -108,7 +109,7 @@ TEST_F(Snapshots, MorphGlidesWhileAudioRuns) {
     Store(1, 1);
     instrument.SetSnapshotA(0, 0, false, kGuiContext);
     instrument.SetSnapshotB(0, 1, false, kGuiContext);
-    instrument.SetMorph(0, false, kGuiContext);    // audio is off: at once
+    instrument.SetMorph(0, false, kGuiContext);  // audio is off: at once
     EXPECT_FLOAT_EQ(fader->value, 0);
     instrument.SetMorphTime(0.5f);
     doc.ensemble.mAudioEngine->mControlRate = 400;
@@ -143,7 +144,8 @@ TEST_F(Snapshots, ListsOfValuesKeepTheirSnapshotsInEveryShape) {
     const auto contents = [&] {
         std::string text = std::to_string(storage.entryCount) + "x" + std::to_string(storage.parameterCount) + ":";
         const float* stored = storage.GetStored(0, 4);
-        for (int32_t i = 0; stored && i < storage.GetShape().Count(); ++i) text += " " + std::to_string(std::lround(stored[i]));
+        for (int32_t i = 0; stored && i < storage.GetShape().Count(); ++i)
+            text += " " + std::to_string(std::lround(stored[i]));
         return text;
     };
     ResizeSnapValueArray(list, 3, false);
@@ -191,9 +193,10 @@ TEST_F(Snapshots, AnInstrumentsRecordComesBackEqualOrNotAtAll) {
     copy->mpInstr->mAutomationBase = instrument.mAutomationBase;
     EXPECT_EQ(WriteRecord(*copy->mpInstr), record);
     std::minstd_rand random(1);
-    for (int32_t i = 0; i < 400; ++i) {    // damaged files end in a message or in an instrument that works
+    for (int32_t i = 0; i < 400; ++i) {  // damaged files end in a message or in an instrument that works
         std::string damaged = record.substr(0, i % 2 ? random() % record.size() : record.size());
-        for (int32_t n = 0; n < 3 && !damaged.empty(); ++n) damaged[random() % damaged.size()] = static_cast<char>(random());
+        for (int32_t n = 0; n < 3 && !damaged.empty(); ++n)
+            damaged[random() % damaged.size()] = static_cast<char>(random());
         try {
             read(damaged);
         } catch (const std::logic_error&) {

@@ -48,9 +48,11 @@ public:
 class MemoryUser final : public User {
 public:
     void Move(TPoint point) override { display.Move(point); }
-    void Button(TPoint point, int32_t button, bool pressed) override { pressed ? display.Press(point, button) : display.Release(point, button); }
+    void Button(TPoint point, int32_t button, bool pressed) override {
+        pressed ? display.Press(point, button) : display.Release(point, button);
+    }
     void Turn(TPoint point, int32_t notches) override { display.Turn(point, notches); }
-    void Key(char letter, bool withCtrl) override { display.Key(letter, withCtrl ? kCtrlDown : 0); }
+    void Key(char letter, bool withCtrl) override { display.Key(letter, withCtrl ? uint32_t{kCtrlDown} : 0u); }
     void Type(const char*, const char* text) override { display.Type(text); }
     void Drop(TPoint point, const char* path) override { display.DropFiles(point, {path}); }
     void Resize(int32_t width, int32_t height) override { display.ResizeMainWindow(width, height); }
@@ -124,7 +126,9 @@ public:
         event.drop.file = nullptr;
         SDL_PushEvent(&event);
     }
-    void Resize(int32_t width, int32_t height) override { SDL_SetWindowSize(SDL_GetWindowFromID(Find()), width, height); }
+    void Resize(int32_t width, int32_t height) override {
+        SDL_SetWindowSize(SDL_GetWindowFromID(Find()), width, height);
+    }
     void Close() override {
         SDL_Event event{};
         event.type = SDL_WINDOWEVENT;
@@ -134,7 +138,8 @@ public:
     }
     uint32_t GetPixel(TPoint point) override {
         const SDL_Surface* const surface = SDL_GetWindowSurface(SDL_GetWindowFromID(Find()));
-        return reinterpret_cast<const uint32_t*>(static_cast<const uint8_t*>(surface->pixels) + point.y * surface->pitch)[point.x];
+        return reinterpret_cast<const uint32_t*>(static_cast<const uint8_t*>(surface->pixels) +
+                                                 point.y * surface->pitch)[point.x];
     }
 
 private:
@@ -158,7 +163,8 @@ struct PictureDocument : Recorder<MDIChildWindow> {
     }
     bool HandleEvent(int event, void* data) override {
         if (event == kDragOver) static_cast<DragEventData*>(data)->target = this;
-        if (event == kDrop) dropped = static_cast<DragDropFileNameData*>(static_cast<DragEventData*>(data)->payload)->front().GetPath();
+        if (event == kDrop)
+            dropped = static_cast<DragDropFileNameData*>(static_cast<DragEventData*>(data)->payload)->front().GetPath();
         if (event == kPaint) static_cast<PaintEventData*>(data)->context->DrawPicture(picture);
         return event == kDragOver || Recorder::HandleEvent(event, data);
     }
@@ -272,6 +278,7 @@ TEST_P(Displays, FollowTheDesktop) {
     EXPECT_FALSE(document.HasWindow());
 }
 
-INSTANTIATE_TEST_SUITE_P(Both, Displays, testing::Bool(), [](const auto& info) { return info.param ? "Desktop" : "Memory"; });
+INSTANTIATE_TEST_SUITE_P(Both, Displays, testing::Bool(),
+                         [](const auto& info) { return info.param ? "Desktop" : "Memory"; });
 
 }  // namespace

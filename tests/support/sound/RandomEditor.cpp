@@ -16,10 +16,15 @@ void RandomEditor::Edit() {
     TSModul* structure = module;
     while (!structure->IsStructureHolder()) structure = structure->mpParent;
     switch (Pick(10)) {
-        case 0: case 1: case 2:
-            if (all.size() < 150 && Pick(6) == 0) Copy(structure, all[Pick(all.size())]);
-            else if (Pick(6) == 0) Adjust(*structure->mpInstr);
-            else Insert(structure);
+        case 0:
+        case 1:
+        case 2:
+            if (all.size() < 150 && Pick(6) == 0)
+                Copy(structure, all[Pick(all.size())]);
+            else if (Pick(6) == 0)
+                Adjust(*structure->mpInstr);
+            else
+                Insert(structure);
             break;
         case 3:
             if (module != mDoc.Root() && Pick(3) == 0) mDoc.Delete(module);
@@ -32,9 +37,9 @@ void RandomEditor::Edit() {
 }
 
 void RandomEditor::Insert(TSModul* structure) {
-    static constexpr int32_t kTypes[] = {4,   4,   7,   9,   5,   5,   6,   6,   20,  22,  24,  25,  27,  30,  35,  36,
-                                         50,  52,  57,  100, 110, 111, 154, 155, 156, 158, 170, 175, 183, 225, 240, 260,
-                                         271, 303, 344, 417, 461, 464, 526, 528};
+    static constexpr int32_t kTypes[] = {4,   4,   7,   9,   5,   5,   6,   6,   20,  22,  24,  25,  27,  30,
+                                         35,  36,  50,  52,  57,  100, 110, 111, 154, 155, 156, 158, 170, 175,
+                                         183, 225, 240, 260, 271, 303, 344, 417, 461, 464, 526, 528};
     const int32_t type = kTypes[Pick(std::size(kTypes))];
     if (structure == mDoc.Root() && (type == TSModul::kIn || type == TSModul::kOut)) return;
     mDoc.Add(type, structure);
@@ -50,7 +55,7 @@ void RandomEditor::Copy(TSModul* structure, TSModul* target) {
         return;
     }
     while (!target->IsStructureHolder()) target = target->mpParent;
-    if (target == mDoc.Root()) return;    // it has no ports
+    if (target == mDoc.Root()) return;  // it has no ports
     mDoc.ensemble.ClearClipboard();
     structure->CopySelectionToStream(*mDoc.ensemble.GetClipboardFile());
     mDoc.ensemble.PasteFromClipboard(target, true);
@@ -59,9 +64,11 @@ void RandomEditor::Copy(TSModul* structure, TSModul* target) {
 // Snapshots and voices.
 void RandomEditor::Adjust(TInstr& instrument) {
     CommandManager& manager = *mDoc.ensemble.mCommandManager;
-    const int32_t bank = instrument.GetCurrentBankNumber(), slot = static_cast<int32_t>(Pick(4)), voices = static_cast<int32_t>(Pick(4)) + 1;
+    const int32_t bank = instrument.GetCurrentBankNumber(), slot = static_cast<int32_t>(Pick(4)),
+                  voices = static_cast<int32_t>(Pick(4)) + 1;
     switch (Pick(5)) {
-        case 0: case 1: instrument.StoreSnapshot(slot, "Sound", true, 0, kGuiContext); break;
+        case 0:
+        case 1: instrument.StoreSnapshot(slot, "Sound", true, 0, kGuiContext); break;
         case 2: instrument.CopySnapshot(bank, slot, bank, static_cast<int32_t>(Pick(4))); break;
         case 3: instrument.DeleteSnapshot(bank, slot); break;
         default:
@@ -79,5 +86,6 @@ void RandomEditor::Wire(const TSModul* structure) {
     TSModul* from = structure->mppChild[Pick(structure->mNumChildren)];
     TSModul* to = structure->mppChild[Pick(structure->mNumChildren)];
     if (from->mNumOutPorts && to->mNumInPorts)
-        mDoc.Wire(from, static_cast<int32_t>(Pick(from->mNumOutPorts)), to, static_cast<int32_t>(Pick(to->mNumInPorts)));
+        mDoc.Wire(from, static_cast<int32_t>(Pick(from->mNumOutPorts)), to,
+                  static_cast<int32_t>(Pick(to->mNumInPorts)));
 }

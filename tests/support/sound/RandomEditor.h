@@ -4,7 +4,8 @@
 
 #include "support/sound/TestDocument.h"
 
-// Edits a document at random: modules of many kinds, wires, copies, snapshots, voices, deletions. Each edit is one step of the history, or none.
+// Edits a document at random: modules of many kinds, wires, copies, snapshots, voices, deletions. Each edit is one step
+// of the history, or none.
 class RandomEditor {
 public:
     RandomEditor(TestDocument& doc, uint32_t seed) : mDoc(doc), mRandom(seed) {}

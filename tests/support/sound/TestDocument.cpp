@@ -28,8 +28,10 @@ TSModul* TestDocument::Add(int32_t type, TSModul* structure) {
     CommandManager& manager = *ensemble.mCommandManager;
     manager.BeginGroup("Insert");
     TSModul* module = nullptr;
-    if (type == TSModul::kIn) module = structure->AddInTerminal(structure->mNumInPorts, true);
-    else if (type == TSModul::kOut) module = structure->AddOutTerminal(structure->mNumOutPorts, true);
+    if (type == TSModul::kIn)
+        module = structure->AddInTerminal(structure->mNumInPorts, true);
+    else if (type == TSModul::kOut)
+        module = structure->AddOutTerminal(structure->mNumOutPorts, true);
     else if ((module = structure->InsertNewChild(type, 1))) {
         manager.Execute(new ModulCreateCommand(module));
         structure->AddToOrderedArray(ensemble.mSinkModules, module, true);
@@ -65,14 +67,16 @@ std::vector<float> TestDocument::Play(int32_t frames, int32_t channel) {
 }
 
 static void DescribePort(std::ostream& out, const TInPort& port) {
-    out << "\n  in " << port.mLabel.c_str() << " kind " << port.mKind << " handler " << port.mHandlerId << " flags " << (port.mFlags & 0x31);
+    out << "\n  in " << port.mLabel.c_str() << " kind " << port.mKind << " handler " << port.mHandlerId << " flags "
+        << (port.mFlags & 0x31);
     if (port.mpSource) out << " from " << port.mpSource->mpModule->mId << "." << port.mpSource->GetIndex();
     if (port.mpInnerTerminal) out << " terminal " << port.mpInnerTerminal->mId;
 }
 
 static void DescribePort(std::ostream& out, const TOutPort& port) {
     out << "\n  out " << port.mLabel.c_str() << " kind " << port.mKind << " flags " << (port.mFlags & 0x9);
-    for (int32_t i = 0; i < port.mNumWires; ++i) out << " to " << port.mppDest[i]->mpModule->mId << "." << port.mppDest[i]->GetIndex();
+    for (int32_t i = 0; i < port.mNumWires; ++i)
+        out << " to " << port.mppDest[i]->mpModule->mId << "." << port.mppDest[i]->GetIndex();
     for (int32_t i = 0; port.mpFeedingList && i < port.mpFeedingList->Count(); ++i) {
         const TInPort* target = (*port.mpFeedingList)[i]->mpTarget;
         out << " feeds " << target->mpModule->mId << "." << target->GetIndex();
@@ -91,15 +95,17 @@ static void DescribeSnapshots(std::ostream& out, ISnapArray& storage) {
 
 std::string TestDocument::Describe(TSModul* module) {
     std::ostringstream out;
-    out << "module " << module->mId << " type " << module->mType << " \"" << module->mName.c_str() << "\" flags " << (module->mFlags & ~TSModul::kEventKind)
-        << " terminal " << module->mTerminalIndex;
+    out << "module " << module->mId << " type " << module->mType << " \"" << module->mName.c_str() << "\" flags "
+        << (module->mFlags & ~TSModul::kEventKind) << " terminal " << module->mTerminalIndex;
     // A Snapshot module shows what was recalled last, which no undo changes.
-    if (module->mpParamX && module->mType != TSModul::kSnapshot) out << " position " << module->GetValuePosition() << " default " << module->mpParamX->defaultValue;
+    if (module->mpParamX && module->mType != TSModul::kSnapshot)
+        out << " position " << module->GetValuePosition() << " default " << module->mpParamX->defaultValue;
     if (module->mpParamX && module->mpParamX->snapStorage) DescribeSnapshots(out, *module->mpParamX->snapStorage);
     if (module->mType == TSModul::kInstrument) out << " voices " << module->mpInstr->GetVoices();
     if (const auto* sends = dynamic_cast<const ReceiveTerminalCtrlData*>(module->mpCtrlData)) {
         out << " listens to \"" << module->mSendName << "\"";
-        for (int32_t i = 0; i < sends->CountSends(); ++i) out << " " << sends->GetSendName(i).c_str() << ":" << sends->GetEntryUse(i);
+        for (int32_t i = 0; i < sends->CountSends(); ++i)
+            out << " " << sends->GetSendName(i).c_str() << ":" << sends->GetEntryUse(i);
     }
     for (int32_t i = 0; i < module->mNumInPorts; ++i) DescribePort(out, *module->mppInPort[i]);
     for (int32_t i = 0; i < module->mNumOutPorts; ++i) DescribePort(out, *module->mppOutPort[i]);

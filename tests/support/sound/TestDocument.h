@@ -38,11 +38,11 @@ public:
     void SetFileOperation(int32_t operation) override { fileOperation = operation; }
 
     int32_t fileOperation = 0;
-    bool hasAudioThread = false;    // without one, edits are taken over on the calling thread
-    ZA::GP::FileName chosenFile;    // what the user picks; none: cancelled
-    bool busy = false;              // edits wait to be compiled
+    bool hasAudioThread = false;  // without one, edits are taken over on the calling thread
+    ZA::GP::FileName chosenFile;  // what the user picks; none: cancelled
+    bool busy = false;            // edits wait to be compiled
     std::atomic<int32_t> suspended{0};
-    std::recursive_mutex blockLock;    // an audio thread holds it while a block runs
+    std::recursive_mutex blockLock;  // an audio thread holds it while a block runs
     TInstr* currentInstrument = nullptr;
     TInstr* targetInstrument = nullptr;
 };

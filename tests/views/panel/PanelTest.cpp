@@ -3,7 +3,7 @@
 #include "model/records/ListCtrlData.h"
 #include "support/TestPanel.h"
 
-constexpr int32_t kEnter = 0x0D, kDelete = 0x2E;    // as the system numbers them
+constexpr int32_t kEnter = 0x0D, kDelete = 0x2E;  // as the system numbers them
 
 // An instrument with one control of a type.
 static TSModul* AddControl(TestDocument& doc, int32_t type) {
@@ -24,7 +24,7 @@ TEST_F(PanelTest, AKnobTurnsWithTheMouse) {
         return pixels;
     };
     const std::vector<uint32_t> atRest = look();
-    Drag(middle, middle - TPoint{0, 60});    // one pixel is one position
+    Drag(middle, middle - TPoint{0, 60});  // one pixel is one position
     EXPECT_EQ(knob->GetValuePosition(), 60);
     EXPECT_NE(look(), atRest);
     Drag(middle, middle + TPoint{0, 500});
@@ -36,7 +36,7 @@ TEST_F(PanelTest, ControlsOfAnOpenPanelAreMovedRenamedAndDeleted) {
     TSModul* fader = AddControl(*doc, TSModul::kFader);
     fader->mpInstr->SetProtected(false);
     fader->mpCtrlData->GetViewData(1)->SetPosition({100, 27}, true);
-    doc->Add(TSModul::kButton, fader->mpParent);    // keeps the upper left corner
+    doc->Add(TSModul::kButton, fader->mpParent);  // keeps the upper left corner
     Open();
     const auto place = [&] { return fader->mpCtrlData->GetViewData(1)->mRect.GetTopLeft(); };
     const TPoint start = place(), middle = Find(fader);
@@ -77,7 +77,11 @@ TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntry) {
     CtrlViewData* record = list->mpCtrlData->GetViewData(1);
     record->SetLabelHidden(true);
     Open();
-    for (const auto& [style, x, y, position] : {std::tuple{kButtons, -4, 40, 1}, {kButtons, -4, 4, 3}, {kList, 10, 15, 2}, {kList, 10, 26, 1}, {kSpin, -5, 8, 1},
+    for (const auto& [style, x, y, position] : {std::tuple{kButtons, -4, 40, 1},
+                                                {kButtons, -4, 4, 3},
+                                                {kList, 10, 15, 2},
+                                                {kList, 10, 26, 1},
+                                                {kSpin, -5, 8, 1},
                                                 {kSpin, -20, 8, 2}}) {
         record->SetStyle(style);
         Tick();
@@ -85,7 +89,7 @@ TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntry) {
         const TRect rect = record->mRect;
         Click(GetOrigin(record->mpView) + TPoint{x < 0 ? rect.GetWidth() + x : x, y});
         EXPECT_EQ(list->GetValuePosition(), position) << style << " at " << x << ", " << y;
-        Tick(20);    // no double click
+        Tick(20);  // no double click
     }
 }
 
@@ -103,7 +107,7 @@ TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
     EXPECT_EQ(rect(0).top, rect(1).top);
     EXPECT_EQ(rect(1).left, rect(0).right + 4);
     EXPECT_EQ(rect(2).top, rect(0).bottom + 4);
-    EXPECT_EQ(rect(2).right, rect(1).right);    // fills its row
+    EXPECT_EQ(rect(2).right, rect(1).right);  // fills its row
 
     data(0)->SetMinimized(true);
     EXPECT_TRUE(data(1)->IsMinimized());

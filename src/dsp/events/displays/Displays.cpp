@@ -14,9 +14,7 @@ constexpr uint32_t kContents = 16;  // of a panel view
 
 using Object = MultiDisplayData::Object;
 
-static MultiDisplayData* DisplayOf(EventVoice v) {
-    return dynamic_cast<MultiDisplayData*>(v.Module()->mpCtrlData);
-}
+static MultiDisplayData* DisplayOf(EventVoice v) { return dynamic_cast<MultiDisplayData*>(v.Module()->mpCtrlData); }
 
 static Object* AddressedObject(EventVoice v, MultiDisplayData& display) {
     if (!display.mIsMulti) return display.GetObject(v.IsMono() ? 0 : v.Index());

@@ -7,32 +7,16 @@
 // Events that set the tuning, channels and limits of an instrument. The modules that show such a setting send it again
 // when it has changed, so none sends here.
 
-static int32_t Whole(float x) {
-    return TruncToInt32(std::round(x));
-}
-static TInstr& InstrumentOf(EventVoice v) {
-    return *v.Module()->mpInstr;
-}
-static TInstr& RootInstrumentOf(EventVoice v) {
-    return *v.Module()->mpEnsemble->mRoot->mpInstr;
-}
+static int32_t Whole(float x) { return TruncToInt32(std::round(x)); }
+static TInstr& InstrumentOf(EventVoice v) { return *v.Module()->mpInstr; }
+static TInstr& RootInstrumentOf(EventVoice v) { return *v.Module()->mpEnsemble->mRoot->mpInstr; }
 
-static void MasterTune(EventVoice v, float x) {
-    RootInstrumentOf(v).SetTuning(x, false, v.Context());
-}
-static void MasterLevel(EventVoice v, float decibels) {
-    RootInstrumentOf(v).SetMasterLevel(decibels, v.Context());
-}
+static void MasterTune(EventVoice v, float x) { RootInstrumentOf(v).SetTuning(x, false, v.Context()); }
+static void MasterLevel(EventVoice v, float decibels) { RootInstrumentOf(v).SetMasterLevel(decibels, v.Context()); }
 
-static void Tune(EventVoice v, float x) {
-    InstrumentOf(v).SetTuning(x, false, v.Context());
-}
-static void UnisonSpread(EventVoice v, float x) {
-    InstrumentOf(v).SetUnisonSpread(x, v.Context());
-}
-static void Transpose(EventVoice v, float x) {
-    InstrumentOf(v).SetTranspose(Whole(x), v.Context());
-}
+static void Tune(EventVoice v, float x) { InstrumentOf(v).SetTuning(x, false, v.Context()); }
+static void UnisonSpread(EventVoice v, float x) { InstrumentOf(v).SetUnisonSpread(x, v.Context()); }
+static void Transpose(EventVoice v, float x) { InstrumentOf(v).SetTranspose(Whole(x), v.Context()); }
 static void UpperNote(EventVoice v, float x) {
     InstrumentOf(v).SetUpperNoteLimit(std::clamp(Whole(x), 0, 127), v.Context());
 }

@@ -10,15 +10,9 @@
 // Events that recall, store, morph and randomize snapshots. What an ensemble only sends again when it starts must not
 // trigger them.
 
-static int32_t Whole(float x) {
-    return TruncToInt32(std::round(x));
-}
-static TInstr& InstrumentOf(EventVoice v) {
-    return *v.Module()->mpInstr;
-}
-static bool Triggers(EventVoice v, float x) {
-    return x > 0 && !v.IsReplay();
-}
+static int32_t Whole(float x) { return TruncToInt32(std::round(x)); }
+static TInstr& InstrumentOf(EventVoice v) { return *v.Module()->mpInstr; }
+static bool Triggers(EventVoice v, float x) { return x > 0 && !v.IsReplay(); }
 static void UpdateIf(EventVoice v, bool changed) {
     if (changed) v.Module()->mpEnsemble->RequestModuleUpdate();
 }

@@ -16,24 +16,17 @@ static bool FindPort(const TInstr& instrument, int32_t& port) {
     return instrument.mMidiOutActive && port >= -1;
 }
 
-static int32_t To127(float value) {
-    return static_cast<int32_t>(value * 127 + 0.5f);
-}
+static int32_t To127(float value) { return static_cast<int32_t>(value * 127 + 0.5f); }
 
 static void SendToPort(TEnsemble& ensemble, int32_t port, int32_t channel, int32_t kind, int32_t number, float value) {
     switch (kind) {
-        case kMidiNoteOff:
-            return ensemble.SendMidiNoteOff(port, channel, number, To127(value));
+        case kMidiNoteOff: return ensemble.SendMidiNoteOff(port, channel, number, To127(value));
         case kMidiNoteOn:
             return ensemble.SendMidiNoteOn(port, channel, number, value > 0 ? std::max(To127(value), 1) : 0);
-        case kMidiPolyPressure:
-            return ensemble.SendMidiPolyPressure(port, channel, number, To127(value));
-        case kMidiController:
-            return ensemble.SendMidiController(port, channel, number, To127(value));
-        case kMidiProgramChange:
-            return ensemble.SendMidiProgramChange(port, channel, number);
-        case kMidiChannelPressure:
-            return ensemble.SendMidiChannelPressure(port, channel, To127(value));
+        case kMidiPolyPressure: return ensemble.SendMidiPolyPressure(port, channel, number, To127(value));
+        case kMidiController: return ensemble.SendMidiController(port, channel, number, To127(value));
+        case kMidiProgramChange: return ensemble.SendMidiProgramChange(port, channel, number);
+        case kMidiChannelPressure: return ensemble.SendMidiChannelPressure(port, channel, To127(value));
         case kMidiPitchBend: {
             const float bend = 2 * value - 1;
             const auto wheel = static_cast<int32_t>(std::lround(8192 + bend * (bend >= 0 ? 8191.0f : 8192.0f)));
@@ -103,12 +96,8 @@ static void Controller(EventVoice v, float x) {
     const TSrcVar& settings = *v.Module()->mpParamX;
     SendMidi(v, kMidiController, settings.midiNumber, InRange(v, x), {.mToPorts = !settings.disableMidiOut});
 }
-static void ChannelPressure(EventVoice v, float x) {
-    SendMidi(v, kMidiChannelPressure, -1, InRange(v, x));
-}
-static void PolyPressure(EventVoice v, float x) {
-    SendMidi(v, kMidiPolyPressure, NumberInRange(v, v.Input(0)), x);
-}
+static void ChannelPressure(EventVoice v, float x) { SendMidi(v, kMidiChannelPressure, -1, InRange(v, x)); }
+static void PolyPressure(EventVoice v, float x) { SendMidi(v, kMidiPolyPressure, NumberInRange(v, v.Input(0)), x); }
 static void PressureOfOneNote(EventVoice v, float x) {
     SendMidi(v, kMidiPolyPressure, v.Module()->mpParamX->midiNumber, InRange(v, x));
 }

@@ -4,9 +4,7 @@
 // Sums, counters and dividers. When an ensemble starts or changes, its sources send their values again: such a repeat
 // must not count.
 
-static int32_t Rounded(float x) {
-    return TruncToInt32(std::round(x));
-}
+static int32_t Rounded(float x) { return TruncToInt32(std::round(x)); }
 
 // Remembers the value in the word and tells whether it is only the last one once more.
 static bool IsRepeat(EventVoice v, int word, float value) {
@@ -19,12 +17,8 @@ static bool IsRepeat(EventVoice v, int word, float value) {
 
 enum { kTotal, kLastSet };
 
-static void Add(EventVoice v, float x) {
-    v.Send(kTotal, v[kTotal] + (v.IsReplay() ? 0 : x));
-}
-static void SetTotal(EventVoice v, float x) {
-    v.Send(kTotal, IsRepeat(v, kLastSet, x) ? v[kTotal] : x);
-}
+static void Add(EventVoice v, float x) { v.Send(kTotal, v[kTotal] + (v.IsReplay() ? 0 : x)); }
+static void SetTotal(EventVoice v, float x) { v.Send(kTotal, IsRepeat(v, kLastSet, x) ? v[kTotal] : x); }
 
 template <int step>
 static void Count(EventVoice v, float x) {

@@ -17,9 +17,7 @@ static void Combine(EventVoice v, float x) {
     v[kFirst + input] = x;
     SendResult(v, Operation()(v[kFirst] > 0, v[kSecond] > 0));
 }
-static void Not(EventVoice v, float x) {
-    SendResult(v, !(x > 0));
-}
+static void Not(EventVoice v, float x) { SendResult(v, !(x > 0)); }
 
 static const HandlerRegistration handlers{
     {110, BothHandlers<Combine<std::logical_and<>, 0>>()},

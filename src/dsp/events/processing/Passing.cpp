@@ -30,17 +30,13 @@ enum { kPassed, kTolerance };
 static void FilterStep(EventVoice v, float x) {
     if (std::fabs(x - v[kPassed]) > v[kTolerance] || v.IsReplay()) v.Send(kPassed, x);
 }
-static void SetTolerance(EventVoice v, float x) {
-    v[kTolerance] = std::fabs(x);
-}
+static void SetTolerance(EventVoice v, float x) { v[kTolerance] = std::fabs(x); }
 
 static void SendInOrder(EventVoice v, float x) {
     for (int i = 0; i < 3; ++i) v[i] = x;
     for (int i = 0; i < 3; ++i) v.SendOnly(x, i);
 }
-static void SendFirst(EventVoice v, float x) {
-    v.Send(0, x);
-}
+static void SendFirst(EventVoice v, float x) { v.Send(0, x); }
 
 static const HandlerRegistration handlers{
     {84, BothHandlers<Bend<2>>()},     {85, BothHandlers<Bend<3>>()},       {86, BothHandlers<Bend<4>>()},

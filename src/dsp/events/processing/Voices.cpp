@@ -37,9 +37,7 @@ static void Spread(EventVoice v, float amount) {
 
 // The control decides which of the inputs is heard. It sends nothing itself.
 enum { kPassed, kControl };
-static void SetControl(EventVoice v, float x) {
-    v[kControl] = x;
-}
+static void SetControl(EventVoice v, float x) { v[kControl] = x; }
 template <bool whenOn>
 static void PassRouted(EventVoice v, float x) {
     if ((v[kControl] > 0) == whenOn) v.Send(kPassed, x);

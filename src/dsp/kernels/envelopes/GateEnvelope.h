@@ -164,9 +164,7 @@ struct BreakpointEnvelope {
     static void Render(Voice v) {
         int32_t& stage = v.Int(kStage);
         switch (stage) {
-            case kReleasing:
-                v[kOut] = KeepNormal(v[kOut]) * v[kRelease];
-                break;
+            case kReleasing: v[kOut] = KeepNormal(v[kOut]) * v[kRelease]; break;
             case kDecaying:
                 v[kOut] += v[kDecay1Step];
                 if (v[kOut] > v[kBreakLevel]) break;
@@ -232,12 +230,8 @@ struct AhdsrEnvelope {
     static void Render(Voice v) {
         int32_t& stage = v.Int(kStage);
         switch (stage) {
-            case kReleasing:
-                v[kOut] = KeepNormal(v[kOut]) * v[kRelease];
-                break;
-            case kDecaying:
-                FallToSustain(v);
-                break;
+            case kReleasing: v[kOut] = KeepNormal(v[kOut]) * v[kRelease]; break;
+            case kDecaying: FallToSustain(v); break;
             case kAttacking:
                 v[kOut] += v[kAttackStep];
                 if (!(v[kOut] > v[kPeak])) break;

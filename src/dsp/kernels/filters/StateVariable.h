@@ -127,9 +127,7 @@ inline void SetTableResonance(EventVoice v, float resonance) {
 
 // ---- Coefficients of filters with an F input
 
-inline float CutoffCeiling(float resonance) {
-    return 0.293f * resonance * (resonance + 1.3075f) + 0.7352f;
-}
+inline float CutoffCeiling(float resonance) { return 0.293f * resonance * (resonance + 1.3075f) + 0.7352f; }
 
 inline void SetResonance(EventVoice v, float resonance) {
     const float r = Max(Min(resonance, 1.0f), 0.0f);

@@ -120,12 +120,8 @@ struct Power : Function<2, 1> {
         *out = isInfinite ? 0 : static_cast<float>(std::pow(static_cast<double>(in[0]), static_cast<double>(in[1])));
     }
 };
-inline float SafeSquareRoot(float x) {
-    return x > 0 ? std::sqrt(x) : 0;
-}
-inline float SafeInverseSquareRoot(float x) {
-    return x > 0 ? 1 / std::sqrt(x) : 0;
-}
+inline float SafeSquareRoot(float x) { return x > 0 ? std::sqrt(x) : 0; }
+inline float SafeInverseSquareRoot(float x) { return x > 0 ? 1 / std::sqrt(x) : 0; }
 
 // ---- Angles count whole turns
 
@@ -135,9 +131,7 @@ inline float ReadTurn(float position, int ahead = 0) {
     const int step = (TruncToInt32(whole - 256 * std::floor(whole / 256)) + ahead) & 255;
     return SineTable[step] + (position - whole) * SineSlopes[step];
 }
-inline float SineOfTurn(float turns) {
-    return ReadTurn(256 * turns);
-}
+inline float SineOfTurn(float turns) { return ReadTurn(256 * turns); }
 struct SineCosine : Function<1, 2> {
     static void Compute(const float* in, float* out) {
         out[0] = ReadTurn(256 * *in);

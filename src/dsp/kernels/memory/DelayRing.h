@@ -8,8 +8,8 @@
 
 enum class DelayQuality { kWholeSamples, kLinear, kCubic };
 
-// The memory of one voice of a delay: a ring whose newest sample lies at a position that the voice keeps. Edits exchange
-// the memory between two blocks, so it is asked for at every sample.
+// The memory of one voice of a delay: a ring whose newest sample lies at a position that the voice keeps. Edits
+// exchange the memory between two blocks, so it is asked for at every sample.
 class DelayRing {
 public:
     DelayRing(const TSModul* module, int32_t voice, int32_t& position) : mPosition(position) {

@@ -87,7 +87,7 @@ public:
             mSlots = reinterpret_cast<Slot*>(buffer->SampleAddress(0, 0));
             mCapacity = buffer->length / 2;
         }
-        if (mFirst >= mCapacity || mCount > mCapacity) mFirst = mCount = 0;    // the memory is another one
+        if (mFirst >= mCapacity || mCount > mCapacity) mFirst = mCount = 0;  // the memory is another one
     }
     bool IsEmpty() const { return mCount == 0; }
     const Slot& First() const { return mSlots[mFirst]; }
@@ -122,7 +122,7 @@ static void Run(ModuleRuntimeRecord* record) {
                                                : record->Word<uint32_t>(kDelay)[voice];
             const Slot slot = queue.First();
             if (clock - slot.mStamp <= delay) break;
-            queue.Drop();    // first: the event may come back
+            queue.Drop();  // first: the event may come back
             EventVoice(record, voice, kAudioContext).Send(kOut, slot.mValue);
         }
         ++clock;

@@ -16,12 +16,9 @@
 
 static KernelSet ChooseRampOsc(const TSModul* module) {
     switch (module->mOptionBits & TSModul::kModeMask) {
-        case 0:
-            return MonoAndPolyKernels<RampOsc<false>>();
-        case 1:
-            return MonoAndPolyKernels<RampOsc<true>>();
-        default:
-            return MonoAndPolyKernels<RampOscHiRes>();
+        case 0: return MonoAndPolyKernels<RampOsc<false>>();
+        case 1: return MonoAndPolyKernels<RampOsc<true>>();
+        default: return MonoAndPolyKernels<RampOscHiRes>();
     }
 }
 

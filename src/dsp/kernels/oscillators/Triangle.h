@@ -61,6 +61,4 @@ using TriFM = HalfWaveFM<TriangleShape>;
 using ParFM = HalfWaveFM<ParabolShape>;
 
 // The pitch of both: a little below the frequency at which every sample would be a wrap.
-inline void PitchToHalfWaveStep(EventVoice v, float pitch) {
-    v[0] = Min(PitchToHz(pitch) * v.Rate(), 1.99f);
-}
+inline void PitchToHalfWaveStep(EventVoice v, float pitch) { v[0] = Min(PitchToHz(pitch) * v.Rate(), 1.99f); }

@@ -31,9 +31,8 @@ struct SineCrossfade : LinearCrossfade<channels> {
         const float x = v.Input(Base::kPosition);
         const float p = x >= 0 ? Min(x, 1.0f) : 0;
         const float first = SineCrossfadeGain(p), second = SineCrossfadeGain(1 - p);
-        ForEachIndex<channels>([&](auto i) {
-            v[i] = first * v.Input(Base::kFirst + 2 * i) + second * v.Input(Base::kFirst + 2 * i + 1);
-        });
+        ForEachIndex<channels>(
+            [&](auto i) { v[i] = first * v.Input(Base::kFirst + 2 * i) + second * v.Input(Base::kFirst + 2 * i + 1); });
     }
 };
 
@@ -76,11 +75,13 @@ static constexpr auto kSinePans = MembersByCount<SineStereoPan, 8>(MonoAndPolyOf
 
 static const KernelRegistration kernels{
     {.type = 158,
-     .choose = [](const TSModul* module) {
-         return MemberFor(HasSineCurve(module) ? kSineCrossfades : kLinearCrossfades, module->mNumOutPorts);
-     }},
+     .choose =
+         [](const TSModul* module) {
+             return MemberFor(HasSineCurve(module) ? kSineCrossfades : kLinearCrossfades, module->mNumOutPorts);
+         }},
     {.type = 159,
-     .choose = [](const TSModul* module) {
-         return MemberFor(HasSineCurve(module) ? kSinePans : kLinearPans, module->mNumOutPorts / 2);
-     }},
+     .choose =
+         [](const TSModul* module) {
+             return MemberFor(HasSineCurve(module) ? kSinePans : kLinearPans, module->mNumOutPorts / 2);
+         }},
 };

@@ -11,11 +11,15 @@
 
 struct AllKernelsOf {
     template <class Sound>
-    static constexpr KernelSet Make() { return AllKernels<Sound>(); }
+    static constexpr KernelSet Make() {
+        return AllKernels<Sound>();
+    }
 };
 struct MonoAndPolyOf {
     template <class Sound>
-    static constexpr KernelSet Make() { return MonoAndPolyKernels<Sound>(); }
+    static constexpr KernelSet Make() {
+        return MonoAndPolyKernels<Sound>();
+    }
 };
 
 template <template <int> class Sound, class Models, int... n>
@@ -37,7 +41,6 @@ KernelSet MemberFor(const std::array<KernelSet, size>& members, int32_t count) {
 // Calls use (std::integral_constant) for 0 to count - 1.
 template <int count, class Use>
 constexpr void ForEachIndex(Use use) {
-    [&]<int... i>(std::integer_sequence<int, i...>) {
-        (use(std::integral_constant<int, i>()), ...);
-    }(std::make_integer_sequence<int, count>());
+    [&]<int... i>(std::integer_sequence<int, i...>) { (use(std::integral_constant<int, i>()), ...); }
+    (std::make_integer_sequence<int, count>());
 }

@@ -69,7 +69,9 @@ private:
 static constexpr int kFew = 4;
 
 template <class T>
-static T* All(float* first) { return reinterpret_cast<T*>(first); }
+static T* All(float* first) {
+    return reinterpret_cast<T*>(first);
+}
 
 // Calls use with every voice, or with every four of them.
 template <class T, class Use>
@@ -105,7 +107,9 @@ struct ManyMixed {
     static void Render(ModuleRuntimeRecord* record) {
         const int32_t channels = record->mNumInputs;
         ForEachVoice<T>(record, [=](int32_t voice) {
-            const auto channel = [&](int32_t i) { return All<T>(record->Word(i))[voice] * All<T>(record->mppInputs[i])[voice]; };
+            const auto channel = [&](int32_t i) {
+                return All<T>(record->Word(i))[voice] * All<T>(record->mppInputs[i])[voice];
+            };
             T sum = channel(0);
             for (int32_t i = 1; i < channels; ++i) sum = sum + channel(i);
             All<T>(record->Word(channels))[voice] = sum;
@@ -141,8 +145,11 @@ static KernelSet KernelsFor(int32_t count) {
 
 static const KernelRegistration kernels{
     {.type = 110, .choose = [](const TSModul* module) { return KernelsFor<Adder, ManyAdded>(module->mNumInPorts); }},
-    {.type = 111, .choose = [](const TSModul* module) { return KernelsFor<Multiplier, ManyMultiplied>(module->mNumInPorts); }},
-    {.type = 156, .choose = [](const TSModul* module) { return KernelsFor<Mixer, ManyMixed>(module->mNumInPorts / 2); }},
+    {.type = 111,
+     .choose = [](const TSModul* module) { return KernelsFor<Multiplier, ManyMultiplied>(module->mNumInPorts); }},
+    {.type = 156,
+     .choose = [](const TSModul* module) { return KernelsFor<Mixer, ManyMixed>(module->mNumInPorts / 2); }},
     {.type = 157,
-     .choose = [](const TSModul* module) { return KernelsFor<StereoMixer, ManyMixedInStereo>(module->mNumInPorts / 3); }},
+     .choose =
+         [](const TSModul* module) { return KernelsFor<StereoMixer, ManyMixedInStereo>(module->mNumInPorts / 3); }},
 };

@@ -66,7 +66,7 @@ struct Selector {
 template <int curve, bool wraps>
 struct Distributor {
     enum Input { kPosition, kSignal };
-    enum Word { kFirst, kSecond, kOut = curve == kNone ? 1 : 2 };    // the first ones say which outputs carry the signal
+    enum Word { kFirst, kSecond, kOut = curve == kNone ? 1 : 2 };  // the first ones say which outputs carry the signal
 
     static int Count(const ModuleRuntimeRecord* record) { return record->mNumStateWords - kOut; }
 
@@ -131,7 +131,9 @@ struct RouterOfTwo {
     enum Word { kOut, kCurrent, kNumWords };
 
     template <class Voice>
-    static void Render(Voice v) { v[kCurrent] = v.Input(kControl); }
+    static void Render(Voice v) {
+        v[kCurrent] = v.Input(kControl);
+    }
 };
 
 // ---- The member for an instance

@@ -9,9 +9,7 @@
 
 // ---- "}" adds all voices, "{" gives one signal to all of them
 
-static void Pass(ModuleRuntimeRecord* record) {
-    *record->Word(0) = *record->mppInputs[0];
-}
+static void Pass(ModuleRuntimeRecord* record) { *record->Word(0) = *record->mppInputs[0]; }
 
 static void Combine(ModuleRuntimeRecord* record) {
     const float* in = record->mppInputs[0];
@@ -46,15 +44,11 @@ static void SpreadEvent(EventVoice v, float value) {
     std::fill_n(v.Record()->Word(0), v.Record()->mNumVoices, value);
     v.SendToAll(0, value);
 }
-static void CombineEvent(EventVoice v, float value) {
-    v.SendToAll(0, value);
-}
+static void CombineEvent(EventVoice v, float value) { v.SendToAll(0, value); }
 
 // ---- To Voice and From Voice: the number of a voice, counted from 1
 
-static int32_t NumberedVoice(const ModuleRuntimeRecord* record) {
-    return TruncToInt32(*record->mppInputs[0]) - 1;
-}
+static int32_t NumberedVoice(const ModuleRuntimeRecord* record) { return TruncToInt32(*record->mppInputs[0]) - 1; }
 
 static void ToVoice(ModuleRuntimeRecord* record) {
     const int32_t voice = NumberedVoice(record);

@@ -29,12 +29,15 @@ uint32_t ToRgb(const Hsv& colour) {
 }
 
 Hsv ToHsv(uint32_t rgb, float otherwise) {
-    const float red = float(rgb >> 16 & 0xff) / 255, green = float(rgb >> 8 & 0xff) / 255, blue = float(rgb & 0xff) / 255;
+    const float red = float(rgb >> 16 & 0xff) / 255, green = float(rgb >> 8 & 0xff) / 255,
+                blue = float(rgb & 0xff) / 255;
     const float most = std::max({red, green, blue});
     const float range = most - std::min({red, green, blue});
     float hue = otherwise;  // a grey has none of its own
     if (range > 0) {
-        hue = most == red ? (green - blue) / range : most == green ? 2 + (blue - red) / range : 4 + (red - green) / range;
+        hue = most == red     ? (green - blue) / range
+              : most == green ? 2 + (blue - red) / range
+                              : 4 + (red - green) / range;
         hue = std::fmod(hue / 6 + 1, 1.f);
     }
     return {hue, most > 0 ? range / most : 0, most};
@@ -117,7 +120,8 @@ public:
         }
     }
     void OnPress(TPoint point, bool isDouble) override {
-        mSelected = std::clamp((point.y - rect.top) / kCell, 0, 1) * 8 + std::clamp((point.x - rect.left) / kCell, 0, 7);
+        mSelected =
+            std::clamp((point.y - rect.top) / kCell, 0, 1) * 8 + std::clamp((point.x - rect.left) / kCell, 0, 7);
         if (isDouble) mColours[mSelected] = getColour() & 0xffffff;
         if (mColours[mSelected] != 0) onTake(0xff000000 | mColours[mSelected]);
         Redraw();

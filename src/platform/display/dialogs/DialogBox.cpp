@@ -31,7 +31,9 @@ int32_t DialogBox::Run(SystemWindow* owner) {
     if (above && (above->IsDestroyed() || above->GetStyle() & SystemWindow::kMenu)) above = nullptr;
 
     SystemWindow::Params params;
-    params.style = SystemWindow::kDialog | SystemWindow::kTitleBar | (mayCancel ? uint32_t(SystemWindow::kCloseBox) : 0u) | (mResizable ? uint32_t(SystemWindow::kSizing) : 0u);
+    params.style = SystemWindow::kDialog | SystemWindow::kTitleBar |
+                   (mayCancel ? uint32_t(SystemWindow::kCloseBox) : 0u) |
+                   (mResizable ? uint32_t(SystemWindow::kSizing) : 0u);
     params.parent = above;
     params.title = mTitle;
     const TRect frame = SystemWindow::GetFrame(params.style, false);
@@ -76,7 +78,8 @@ void DialogBox::SetFocus(DialogControl* control) {
 
 void DialogBox::StepFocus(int32_t by) {
     const int32_t count = int32_t(mControls.size());
-    const auto at = std::find_if(mControls.begin(), mControls.end(), [this](const auto& c) { return c.get() == mFocus; });
+    const auto at =
+        std::find_if(mControls.begin(), mControls.end(), [this](const auto& c) { return c.get() == mFocus; });
     int32_t index = at == mControls.end() ? (by > 0 ? -1 : 0) : int32_t(at - mControls.begin());
     for (int32_t i = 0; i < count; ++i) {
         index = (index + by + count) % count;
@@ -88,7 +91,8 @@ void DialogBox::StepFocus(int32_t by) {
 }
 
 DialogControl* DialogBox::FindAt(TPoint point) const {
-    const auto found = std::find_if(mControls.rbegin(), mControls.rend(), [&](const auto& control) { return control->rect.Contains(point); });
+    const auto found = std::find_if(mControls.rbegin(), mControls.rend(),
+                                    [&](const auto& control) { return control->rect.Contains(point); });
     return found == mControls.rend() ? nullptr : found->get();
 }
 
@@ -148,7 +152,10 @@ void DialogBox::Draw() {
 bool DialogBox::OnMessage(Message& message) {
     switch (message.kind) {
         case MessageKind::kCreated: mWindow = message.window; return true;
-        case MessageKind::kGone: mWindow = nullptr; mDone = true; return true;
+        case MessageKind::kGone:
+            mWindow = nullptr;
+            mDone = true;
+            return true;
         case MessageKind::kSized:
             mWidth = message.window->GetClientWidth();
             mHeight = message.window->GetClientHeight();

@@ -64,8 +64,8 @@ public:
     int32_t GetHeight() const { return mHeight; }
     SystemWindow* GetWindow() const { return mWindow; }
 
-    std::function<void()> onEnter;   // the default button's deed
-    std::function<void()> onLayout;  // the size has changed
+    std::function<void()> onEnter;                  // the default button's deed
+    std::function<void()> onLayout;                 // the size has changed
     std::function<void(ZA::UIA::Picture&)> onDraw;  // below the controls
     SizeLimits limits;
     bool mayCancel = true;

@@ -14,7 +14,17 @@ using ZA::UIA::Picture;
 namespace {
 
 enum VirtualKey : int32_t {
-    kBackspace = 8, kEnter = 13, kSpace = 32, kPageUp = 33, kPageDown = 34, kEnd = 35, kHome = 36, kLeft = 37, kUp = 38, kRight = 39, kDown = 40,
+    kBackspace = 8,
+    kEnter = 13,
+    kSpace = 32,
+    kPageUp = 33,
+    kPageDown = 34,
+    kEnd = 35,
+    kHome = 36,
+    kLeft = 37,
+    kUp = 38,
+    kRight = 39,
+    kDown = 40,
     kDelete = 46
 };
 constexpr int32_t kRowHeight = 18;
@@ -38,7 +48,10 @@ void PushButton::Draw(Picture& picture) const {
     const bool marked = focused || (isDefault && !dynamic_cast<PushButton*>(box->GetFocus()));
     const int32_t width = rect.GetWidth();
     const int32_t height = rect.GetHeight();
-    picture.FillRect(rect.left, rect.top, width, height, mDown ? look::kPit : IsHovered() ? kHover : uint32_t(look::kRidge));
+    picture.FillRect(rect.left, rect.top, width, height,
+                     mDown         ? look::kPit
+                     : IsHovered() ? kHover
+                                   : uint32_t(look::kRidge));
     if (!mDown) picture.DrawHLine(rect.left, rect.top, width, kLitEdge);
     picture.DrawRect(rect.left - 1, rect.top - 1, width + 2, height + 2, marked ? look::kCream : look::kSeam);
     const uint32_t colour = enabled ? look::kCream : look::kMenuOff;
@@ -168,12 +181,8 @@ bool TextField::OnKey(int32_t virtualKey, uint32_t modifiers) {
         }
     }
     switch (virtualKey) {
-        case kLeft:
-            MoveTo(shift || mCaret == mAnchor ? mCaret - (mCaret > 0) : GetStart(), shift);
-            return true;
-        case kRight:
-            MoveTo(shift || mCaret == mAnchor ? mCaret + 1 : GetEnd(), shift);
-            return true;
+        case kLeft: MoveTo(shift || mCaret == mAnchor ? mCaret - (mCaret > 0) : GetStart(), shift); return true;
+        case kRight: MoveTo(shift || mCaret == mAnchor ? mCaret + 1 : GetEnd(), shift); return true;
         case kHome: MoveTo(0, shift); return true;
         case kEnd: MoveTo(mText.size(), shift); return true;
         case kBackspace:
@@ -224,7 +233,8 @@ void ListBox::Draw(Picture& picture) const {
         picture.FillRect(area.left, rect.top + 1, area.GetWidth(), kRowHeight + 1, look::kGround);
         for (size_t i = 0; i < mColumns.size(); ++i) {
             const bool sorted = mSortColumn == int32_t(i);
-            look::DrawTextIn(picture, starts[i] + 8, rect.top + 3, starts[i + 1] - starts[i] - 24, mColumns[i].title, sorted ? look::kCream : look::kCaption);
+            look::DrawTextIn(picture, starts[i] + 8, rect.top + 3, starts[i + 1] - starts[i] - 24, mColumns[i].title,
+                             sorted ? look::kCream : look::kCaption);
             if (!sorted) continue;
             const int32_t x = starts[i] + 14 + look::GetTextWidth(mColumns[i].title);
             if (mSortDown) {
@@ -240,13 +250,17 @@ void ListBox::Draw(Picture& picture) const {
         const int32_t y = area.top + (row - mFirst) * kRowHeight;
         const ListRow& entry = mRows[size_t(row)];
         const bool selected = row == mSelected;
-        if (selected) picture.FillRect(area.left, y, right - area.left, kRowHeight, IsFocused() ? look::kCream : look::kRidge);
+        if (selected)
+            picture.FillRect(area.left, y, right - area.left, kRowHeight, IsFocused() ? look::kCream : look::kRidge);
         const uint32_t colour = selected && IsFocused() ? look::kInk : look::kCream;
         for (size_t i = 0; i < entry.cells.size() && i < mColumns.size(); ++i) {
             int32_t x = starts[i] + 8;
             const int32_t room = starts[i + 1] - starts[i] - 16;
             if (i == 0 && entry.isFolder) {
-                look::DrawBits(picture, x, y + 5, {"####", "#...######", "#........#", "#........#", "#........#", "#........#", "##########"}, colour);
+                look::DrawBits(
+                    picture, x, y + 5,
+                    {"####", "#...######", "#........#", "#........#", "#........#", "#........#", "##########"},
+                    colour);
             }
             if (i == 0 && (entry.isFolder || mColumns.size() > 1)) x += 16;
             const int32_t width = look::GetTextWidth(entry.cells[i]);
@@ -257,7 +271,9 @@ void ListBox::Draw(Picture& picture) const {
     }
     picture.ResetClip();
     const TRect thumb = GetThumb();
-    if (!thumb.IsEmpty()) picture.FillRect(thumb.left, thumb.top, thumb.GetWidth(), thumb.GetHeight(), mDragsThumb ? kHover : uint32_t(look::kRidge));
+    if (!thumb.IsEmpty())
+        picture.FillRect(thumb.left, thumb.top, thumb.GetWidth(), thumb.GetHeight(),
+                         mDragsThumb ? kHover : uint32_t(look::kRidge));
 }
 
 void ListBox::ScrollTo(int32_t first) {
@@ -342,9 +358,9 @@ void ListBox::OnChar(char character) {
     for (int32_t i = 0; i < count; ++i) {
         const int32_t row = (from + i) % count;
         const std::string& name = mRows[size_t(row)].cells.front();
-        const bool fits = name.size() >= mTyped.size() && std::equal(mTyped.begin(), mTyped.end(), name.begin(), [](char a, char b) {
-            return a == char(std::tolower(uint8_t(b)));
-        });
+        const bool fits = name.size() >= mTyped.size() &&
+                          std::equal(mTyped.begin(), mTyped.end(), name.begin(),
+                                     [](char a, char b) { return a == char(std::tolower(uint8_t(b))); });
         if (!fits) continue;
         Select(row);
         return;
@@ -356,7 +372,8 @@ void ListBox::OnChar(char character) {
 void ChoiceField::Draw(Picture& picture) const {
     DrawField(picture, rect, IsFocused());
     if (mChosen >= 0 && size_t(mChosen) < mChoices.size()) {
-        look::DrawTextIn(picture, rect.left + 8, rect.top + 4, rect.GetWidth() - 32, mChoices[size_t(mChosen)], look::kCream);
+        look::DrawTextIn(picture, rect.left + 8, rect.top + 4, rect.GetWidth() - 32, mChoices[size_t(mChosen)],
+                         look::kCream);
     }
     look::DrawBits(picture, rect.right - 16, rect.top + 10, {"#######", ".#####", "..###", "...#"}, look::kCream);
 }
@@ -370,7 +387,8 @@ void ChoiceField::Open() {
         item.checked = int32_t(i) == mChosen;
     }
     if (menu.items.empty()) return;
-    const int32_t chosen = MenuTracker::Track(menu, *box->GetWindow(), box->GetWindow()->ClientToScreen({rect.left, rect.bottom}));
+    const int32_t chosen =
+        MenuTracker::Track(menu, *box->GetWindow(), box->GetWindow()->ClientToScreen({rect.left, rect.bottom}));
     if (chosen > 0) Choose(chosen - 1);
 }
 

@@ -19,10 +19,10 @@ struct FileQuestion {
     bool save = false;
     std::string title;
     std::vector<FileFilter> filters;
-    int32_t filter = 0;   // the one to start with, and the one chosen
-    std::string folder;   // where to start; empty: where the last dialog ended
-    std::string name;     // proposed
-    std::string path;     // the answer
+    int32_t filter = 0;  // the one to start with, and the one chosen
+    std::string folder;  // where to start; empty: where the last dialog ended
+    std::string name;    // proposed
+    std::string path;    // the answer
 };
 
 // Opening: an existing file. Saving: the filter's extension is added to a name without one, and an existing file is

@@ -90,15 +90,21 @@ public:
     enum Kind { kOpen, kSave, kFolder };
 
     FileChooser(Kind kind, FileQuestion& question)
-        : mKind(kind), mQuestion(question), mBox(GetTitle(), 720, 460, true),
+        : mKind(kind),
+          mQuestion(question),
+          mBox(GetTitle(), 720, 460, true),
           mPlaces(mBox.Add<ListBox>(std::vector<ListBox::Column>{{"", 0, false}})),
           mUp(mBox.Add<PushButton>("Up", [this] { Enter(GetParent(mFolder)); })),
           mNewFolder(mBox.Add<PushButton>("New Folder...", [this] { MakeNewFolder(); })),
           mPath(mBox.Add<TextField>()),
-          mFiles(mBox.Add<ListBox>(std::vector<ListBox::Column>{{"Name", 0, false}, {"Size", 80, true}, {"Changed", 140, false}})),
+          mFiles(mBox.Add<ListBox>(
+              std::vector<ListBox::Column>{{"Name", 0, false}, {"Size", 80, true}, {"Changed", 140, false}})),
           mName(mBox.Add<TextField>()),
           mFilter(mBox.Add<ChoiceField>(GetFilterTexts(question), question.filter)),
-          mOk(mBox.Add<PushButton>(kind == kOpen ? "Open" : kind == kSave ? "Save" : "Choose", [this] { Confirm(); })),
+          mOk(mBox.Add<PushButton>(kind == kOpen   ? "Open"
+                                   : kind == kSave ? "Save"
+                                                   : "Choose",
+                                   [this] { Confirm(); })),
           mCancel(mBox.Add<PushButton>("Cancel", [this] { mBox.End(DialogBox::kCancelled); })) {
         mOk.isDefault = true;
         mBox.limits.minimumWidth = 560;
@@ -141,7 +147,8 @@ private:
         mUp.rect = {left, y, left + 48, y + PushButton::kHeight};
         mNewFolder.rect = {right - 108, y, right, y + PushButton::kHeight};
         mPath.rect = {left + 48 + kGap, y, right - 108 - kGap, y + TextField::kHeight};
-        const int32_t bottom = mBox.GetHeight() - kMargin - (mKind == kFolder ? 1 : 2) * (TextField::kHeight + kGap) + kGap;
+        const int32_t bottom =
+            mBox.GetHeight() - kMargin - (mKind == kFolder ? 1 : 2) * (TextField::kHeight + kGap) + kGap;
         y += PushButton::kHeight + kGap;
         mPlaces.rect = {kMargin, kMargin, kMargin + kPlacesWidth, bottom - kGap - 4};
         mFiles.rect = {left, y, right, bottom - kGap - 4};
@@ -174,7 +181,9 @@ private:
     void FindPlaces() {
         std::vector<ListRow> rows;
         const auto add = [&](const std::string& name, const std::string& folder) {
-            if (std::find(mPlaceFolders.begin(), mPlaceFolders.end(), folder) != mPlaceFolders.end() || !GetFileInfo(folder).isFolder) return;
+            if (std::find(mPlaceFolders.begin(), mPlaceFolders.end(), folder) != mPlaceFolders.end() ||
+                !GetFileInfo(folder).isFolder)
+                return;
             rows.push_back({{name}, true});
             mPlaceFolders.push_back(folder);
         };
@@ -193,12 +202,13 @@ private:
 
     bool FitsFilter(const std::string& name) const {
         if (mQuestion.filters.empty()) return true;
-        const std::vector<std::string>& extensions = mQuestion.filters[size_t(std::max(0, mFilter.GetChosen()))].extensions;
+        const std::vector<std::string>& extensions =
+            mQuestion.filters[size_t(std::max(0, mFilter.GetChosen()))].extensions;
         const size_t dot = name.rfind('.');
         const std::string own = dot == std::string::npos ? "" : ToLower(name.substr(dot + 1));
-        return extensions.empty() || std::any_of(extensions.begin(), extensions.end(), [&](const std::string& extension) {
-            return extension == "*" || ToLower(extension) == own;
-        });
+        return extensions.empty() ||
+               std::any_of(extensions.begin(), extensions.end(),
+                           [&](const std::string& extension) { return extension == "*" || ToLower(extension) == own; });
     }
 
     void Fill(const std::string& select = {}) {
@@ -212,7 +222,8 @@ private:
         for (FolderReader::Entry entry; reader.Next(entry);) {
             if (entry.name.starts_with('.')) continue;
             const FileInfo info = GetFileInfo(mFolder + entry.name);
-            if (info.isFolder || (mKind != kFolder && FitsFilter(entry.name))) found.push_back({entry.name, info.isFolder, info});
+            if (info.isFolder || (mKind != kFolder && FitsFilter(entry.name)))
+                found.push_back({entry.name, info.isFolder, info});
         }
         const int32_t column = mFiles.GetSortColumn();
         const bool down = mFiles.IsSortedDown();
@@ -221,14 +232,17 @@ private:
             const Found& first = down ? b : a;
             const Found& second = down ? a : b;
             if (column == 1 && first.info.size != second.info.size) return first.info.size < second.info.size;
-            if (column == 2 && first.info.modified != second.info.modified) return first.info.modified < second.info.modified;
+            if (column == 2 && first.info.modified != second.info.modified)
+                return first.info.modified < second.info.modified;
             return ToLower(first.name) < ToLower(second.name);
         });
         std::vector<ListRow> rows;
         int32_t selected = -1;
         for (const Found& file : found) {
             if (file.name == select) selected = int32_t(rows.size());
-            rows.push_back({{file.name, file.isFolder ? "" : FormatSize(file.info.size), FormatDate(file.info.modified)}, file.isFolder});
+            rows.push_back(
+                {{file.name, file.isFolder ? "" : FormatSize(file.info.size), FormatDate(file.info.modified)},
+                 file.isFolder});
         }
         mFiles.SetRows(std::move(rows), selected);
     }
@@ -256,22 +270,26 @@ private:
         const std::string name = mName.GetText();
         const size_t dot = name.rfind('.');
         const std::string extension = GetExtension();
-        if (mKind == kSave && dot != std::string::npos && !extension.empty()) mName.SetText(name.substr(0, dot + 1) + extension);
+        if (mKind == kSave && dot != std::string::npos && !extension.empty())
+            mName.SetText(name.substr(0, dot + 1) + extension);
         Fill();
     }
 
     // What belongs to a name without an extension; empty when the filter takes every file.
     std::string GetExtension() const {
         if (mQuestion.filters.empty()) return {};
-        const std::vector<std::string>& extensions = mQuestion.filters[size_t(std::max(0, mFilter.GetChosen()))].extensions;
-        return extensions.empty() || extensions.front().find_first_of("*?") != std::string::npos ? "" : extensions.front();
+        const std::vector<std::string>& extensions =
+            mQuestion.filters[size_t(std::max(0, mFilter.GetChosen()))].extensions;
+        return extensions.empty() || extensions.front().find_first_of("*?") != std::string::npos ? ""
+                                                                                                 : extensions.front();
     }
 
     std::string CompleteName(const std::string& typed) const {
         if (IsTypedPath(typed)) return CompletePath(typed);
         for (const ListRow& row : mFiles.GetRows()) {
             const std::string& name = row.cells.front();
-            if (name.size() > typed.size() && ToLower(name.substr(0, typed.size())) == ToLower(typed)) return typed + name.substr(typed.size());
+            if (name.size() > typed.size() && ToLower(name.substr(0, typed.size())) == ToLower(typed))
+                return typed + name.substr(typed.size());
         }
         return typed;
     }
@@ -363,7 +381,9 @@ private:
             const std::string extension = GetExtension();
             if ((dot == std::string::npos || dot < slash) && !extension.empty()) path += "." + extension;
             const std::string shown = path.substr(path.rfind('\\') + 1);
-            if (GetFileInfo(path).exists && AskMessage({GetTitle(), "\"" + shown + "\" exists already.\nDo you want to replace it?", 2, 1}) != 2) return;
+            if (GetFileInfo(path).exists &&
+                AskMessage({GetTitle(), "\"" + shown + "\" exists already.\nDo you want to replace it?", 2, 1}) != 2)
+                return;
         } else if (!GetFileInfo(path).exists) {
             Tell("There is no such file:\n" + name);
             return;

@@ -17,8 +17,10 @@ struct Button {
     const char* text;
     int32_t code;
 };
-constexpr Button kOk{"OK", 0}, kCancel{"Cancel", 1}, kYes{"Yes", 2}, kNo{"No", 3}, kAbort{"Abort", 4}, kRetry{"Retry", 5}, kIgnore{"Ignore", 6};
-const std::vector<Button> kButtonSets[] = {{kOk}, {kOk, kCancel}, {kYes, kNo}, {kYes, kNo, kCancel}, {kRetry, kCancel}, {kAbort, kRetry, kIgnore}};
+constexpr Button kOk{"OK", 0}, kCancel{"Cancel", 1}, kYes{"Yes", 2}, kNo{"No", 3}, kAbort{"Abort", 4},
+    kRetry{"Retry", 5}, kIgnore{"Ignore", 6};
+const std::vector<Button> kButtonSets[] = {
+    {kOk}, {kOk, kCancel}, {kYes, kNo}, {kYes, kNo, kCancel}, {kRetry, kCancel}, {kAbort, kRetry, kIgnore}};
 
 std::vector<std::string> Wrap(const std::string& text, int32_t width) {
     std::vector<std::string> lines;
@@ -83,9 +85,11 @@ int32_t AskFromAnyThread(const MessageBoxRequest& request) {
 }  // namespace
 
 int32_t AskMessage(const MessageBoxRequest& request) {
-    const size_t set = request.buttonSet >= 0 && size_t(request.buttonSet) < std::size(kButtonSets) ? size_t(request.buttonSet) : 0;
+    const size_t set =
+        request.buttonSet >= 0 && size_t(request.buttonSet) < std::size(kButtonSets) ? size_t(request.buttonSet) : 0;
     const std::vector<Button>& buttons = kButtonSets[set];
-    const size_t preselected = request.defaultButton > 0 && size_t(request.defaultButton) < buttons.size() ? size_t(request.defaultButton) : 0;
+    const size_t preselected =
+        request.defaultButton > 0 && size_t(request.defaultButton) < buttons.size() ? size_t(request.defaultButton) : 0;
 
     DialogRequest scripted;
     scripted.kind = DialogRequest::kMessage;

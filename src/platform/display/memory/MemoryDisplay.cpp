@@ -51,7 +51,8 @@ public:
     void SetState(WindowState newState) override {
         if (state == WindowState::kNormal) mNormalRect = rect;
         state = newState;
-        if (state != WindowState::kMinimized) SetRect(state == WindowState::kMaximized ? mDisplay.GetWorkArea() : mNormalRect);
+        if (state != WindowState::kMinimized)
+            SetRect(state == WindowState::kMaximized ? mDisplay.GetWorkArea() : mNormalRect);
         Report(InputKind::kResized);
     }
     void SetTitle(const std::string& newTitle) override { title = newTitle; }
@@ -93,7 +94,8 @@ MemoryDisplay& MemoryDisplay::Install(int32_t width, int32_t height) {
     return *display;
 }
 
-std::unique_ptr<NativeWindow> MemoryDisplay::MakeWindow(uint32_t style, const TRect& rect, bool /*placed*/, NativeWindow* /*owner*/) {
+std::unique_ptr<NativeWindow> MemoryDisplay::MakeWindow(uint32_t style, const TRect& rect, bool /*placed*/,
+                                                        NativeWindow* /*owner*/) {
     return std::make_unique<Window>(*this, style, rect);
 }
 
@@ -198,7 +200,8 @@ void MemoryDisplay::KeyDown(int32_t virtualKey, bool repeated) { Push(MakeKeyEve
 void MemoryDisplay::KeyUp(int32_t virtualKey) { Push(MakeKeyEvent(virtualKey, false, false)); }
 
 void MemoryDisplay::Key(int32_t virtualKey, uint32_t modifiers) {
-    constexpr std::pair<uint32_t, int32_t> kModifierKeys[] = {{kCtrlDown, kCtrlKey}, {kAltDown, kAltKey}, {kShiftDown, kShiftKey}, {kSuperDown, kSuperKey}};
+    constexpr std::pair<uint32_t, int32_t> kModifierKeys[] = {
+        {kCtrlDown, kCtrlKey}, {kAltDown, kAltKey}, {kShiftDown, kShiftKey}, {kSuperDown, kSuperKey}};
     for (const auto& [bit, key] : kModifierKeys) {
         if (modifiers & bit) KeyDown(key);
     }
@@ -260,7 +263,8 @@ void MemoryDisplay::Answer(DialogRequest::Kind kind, int32_t number, const std::
 
 bool MemoryDisplay::AnswerDialog(DialogRequest& request) {
     asked.push_back(request);
-    const auto found = std::find_if(mAnswers.begin(), mAnswers.end(), [&](const DialogRequest& a) { return a.kind == request.kind; });
+    const auto found =
+        std::find_if(mAnswers.begin(), mAnswers.end(), [&](const DialogRequest& a) { return a.kind == request.kind; });
     if (found == mAnswers.end()) return mSteps.empty();
     request.number = found->number;
     request.text = found->text;
@@ -298,7 +302,8 @@ bool MemoryDisplay::NextEvent(InputEvent& event, int32_t timeout) {
             if (event.kind != InputKind::kButton) break;
             if (event.pressed) {
                 mButtons |= uint32_t(event.button);
-                if (event.window && event.window != mFocused && !(static_cast<Window*>(event.window)->style & NativeWindow::kMenu)) {
+                if (event.window && event.window != mFocused &&
+                    !(static_cast<Window*>(event.window)->style & NativeWindow::kMenu)) {
                     // The desktop gives the keyboard to what is clicked, and tells of it first.
                     mEvents.push_front(event);
                     mButtons &= ~uint32_t(event.button);
@@ -316,8 +321,7 @@ bool MemoryDisplay::NextEvent(InputEvent& event, int32_t timeout) {
             mModifiers = event.pressed ? mModifiers | modifier : mModifiers & ~modifier;
             break;
         }
-        default:
-            break;
+        default: break;
     }
     return true;
 }

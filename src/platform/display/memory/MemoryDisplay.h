@@ -57,7 +57,8 @@ public:
     std::vector<std::string> opened;  // with other programs
     int32_t numPresents = 0;
 
-    std::unique_ptr<NativeWindow> MakeWindow(uint32_t style, const TRect& rect, bool placed, NativeWindow* owner) override;
+    std::unique_ptr<NativeWindow> MakeWindow(uint32_t style, const TRect& rect, bool placed,
+                                             NativeWindow* owner) override;
     bool NextEvent(InputEvent& event, int32_t timeout) override;
     uint32_t GetTime() override { return mTime; }
     TRect GetWorkArea() override { return {0, 0, mWidth, mHeight}; }

@@ -36,8 +36,8 @@ public:
             SDL_HideWindow(mWindow);
         }
     }
-    // At first the desktop puts its frame where the pixels belong. Left so, the window would creep down with every start
-    // that brings its place back.
+    // At first the desktop puts its frame where the pixels belong. Left so, the window would creep down with every
+    // start that brings its place back.
     void CorrectPlace() {
         int top, left, bottom, right;
         if (!mIsToBePlaced || SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right) != 0 || top == 0) return;
@@ -71,8 +71,8 @@ public:
     }
     void SetTitle(const std::string& title) override { SDL_SetWindowTitle(mWindow, ToUtf8(title).c_str()); }
     void SetIcon(const Picture& icon) override {
-        SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(icon.pixels, icon.width, icon.height, 32, icon.width * 4,
-                                                                        SDL_PIXELFORMAT_ARGB8888);
+        SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(icon.pixels, icon.width, icon.height, 32,
+                                                                        icon.width * 4, SDL_PIXELFORMAT_ARGB8888);
         SDL_SetWindowIcon(mWindow, surface);
         SDL_FreeSurface(surface);
     }
@@ -86,14 +86,16 @@ public:
     Picture& GetCanvas() override {
         SDL_Surface* const surface = SDL_GetWindowSurface(mWindow);
         const uint32_t format = surface ? surface->format->format : 0;
-        mIsDirect = surface && surface->pitch == surface->w * 4 && (format == SDL_PIXELFORMAT_RGB888 || format == SDL_PIXELFORMAT_ARGB8888);
+        mIsDirect = surface && surface->pitch == surface->w * 4 &&
+                    (format == SDL_PIXELFORMAT_RGB888 || format == SDL_PIXELFORMAT_ARGB8888);
         if (mIsDirect) {
             if (surface->pixels != mCanvas.pixels || surface->w != mCanvas.width || surface->h != mCanvas.height) {
                 mCanvas.Wrap(static_cast<uint32_t*>(surface->pixels), surface->w, surface->h);
             }
         } else {
             const TRect rect = GetRect();
-            if (rect.GetWidth() != mCanvas.width || rect.GetHeight() != mCanvas.height) mCanvas.Resize(rect.GetWidth(), rect.GetHeight(), true);
+            if (rect.GetWidth() != mCanvas.width || rect.GetHeight() != mCanvas.height)
+                mCanvas.Resize(rect.GetWidth(), rect.GetHeight(), true);
         }
         return mCanvas;
     }
@@ -102,8 +104,8 @@ public:
         for (const TRect& rect : changed) mChanged.push_back({rect.left, rect.top, rect.GetWidth(), rect.GetHeight()});
         if (!mIsDirect) {
             SDL_Surface* const surface = SDL_GetWindowSurface(mWindow);
-            SDL_Surface* const own = SDL_CreateRGBSurfaceWithFormatFrom(mCanvas.pixels, mCanvas.width, mCanvas.height, 32, mCanvas.width * 4,
-                                                                        SDL_PIXELFORMAT_RGB888);
+            SDL_Surface* const own = SDL_CreateRGBSurfaceWithFormatFrom(mCanvas.pixels, mCanvas.width, mCanvas.height,
+                                                                        32, mCanvas.width * 4, SDL_PIXELFORMAT_RGB888);
             for (SDL_Rect rect : mChanged) {
                 SDL_Rect to = rect;
                 if (surface) SDL_BlitSurface(own, &rect, surface, &to);
@@ -148,7 +150,8 @@ public:
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
     }
 
-    std::unique_ptr<NativeWindow> MakeWindow(uint32_t style, const TRect& rect, bool placed, NativeWindow* owner) override {
+    std::unique_ptr<NativeWindow> MakeWindow(uint32_t style, const TRect& rect, bool placed,
+                                             NativeWindow* owner) override {
         return std::make_unique<SdlWindow>(*this, style, rect, placed, owner);
     }
 
@@ -165,7 +168,9 @@ public:
         for (;;) {
             const uint64_t now = SDL_GetTicks64();
             const int wait = timeout < 0 ? -1 : int(end > now ? end - now : 0);
-            const bool came = wait == 0 ? SDL_PollEvent(&sdl) : wait < 0 ? SDL_WaitEvent(&sdl) : SDL_WaitEventTimeout(&sdl, wait);
+            const bool came = wait == 0  ? SDL_PollEvent(&sdl)
+                              : wait < 0 ? SDL_WaitEvent(&sdl)
+                                         : SDL_WaitEventTimeout(&sdl, wait);
             if (!came) return false;
             event = {};
             if (Translate(sdl, event)) return true;
@@ -215,8 +220,8 @@ public:
         }
         if (!cursor->native) {
             const Picture& picture = cursor->picture;
-            SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(picture.pixels, picture.width, picture.height, 32, picture.width * 4,
-                                                                            SDL_PIXELFORMAT_ARGB8888);
+            SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(
+                picture.pixels, picture.width, picture.height, 32, picture.width * 4, SDL_PIXELFORMAT_ARGB8888);
             cursor->native = SDL_CreateColorCursor(surface, cursor->hotSpot.x, cursor->hotSpot.y);
             SDL_FreeSurface(surface);
         }
@@ -244,7 +249,9 @@ public:
         SDL_free(text);
         return true;
     }
-    bool HasClipboard(const std::string& format) override { return format == "text" ? SDL_HasClipboardText() == SDL_TRUE : mBlocks.Has(format); }
+    bool HasClipboard(const std::string& format) override {
+        return format == "text" ? SDL_HasClipboardText() == SDL_TRUE : mBlocks.Has(format);
+    }
 
     bool OpenExternally(const std::string& target) override {
         std::string program = "xdg-open";
@@ -260,9 +267,11 @@ public:
 
 private:
     SDL_Cursor* GetSystem(CursorShape shape) {
-        constexpr SDL_SystemCursor kShapes[] = {SDL_SYSTEM_CURSOR_ARROW, SDL_SYSTEM_CURSOR_CROSSHAIR, SDL_SYSTEM_CURSOR_HAND, SDL_SYSTEM_CURSOR_IBEAM,
-                                                SDL_SYSTEM_CURSOR_NO, SDL_SYSTEM_CURSOR_SIZEALL, SDL_SYSTEM_CURSOR_SIZENESW, SDL_SYSTEM_CURSOR_SIZENS,
-                                                SDL_SYSTEM_CURSOR_SIZENWSE, SDL_SYSTEM_CURSOR_SIZEWE, SDL_SYSTEM_CURSOR_ARROW, SDL_SYSTEM_CURSOR_WAIT};
+        constexpr SDL_SystemCursor kShapes[] = {
+            SDL_SYSTEM_CURSOR_ARROW,    SDL_SYSTEM_CURSOR_CROSSHAIR, SDL_SYSTEM_CURSOR_HAND,
+            SDL_SYSTEM_CURSOR_IBEAM,    SDL_SYSTEM_CURSOR_NO,        SDL_SYSTEM_CURSOR_SIZEALL,
+            SDL_SYSTEM_CURSOR_SIZENESW, SDL_SYSTEM_CURSOR_SIZENS,    SDL_SYSTEM_CURSOR_SIZENWSE,
+            SDL_SYSTEM_CURSOR_SIZEWE,   SDL_SYSTEM_CURSOR_ARROW,     SDL_SYSTEM_CURSOR_WAIT};
         SDL_Cursor*& cursor = mSystemCursors[size_t(shape)];
         if (!cursor) cursor = SDL_CreateSystemCursor(kShapes[size_t(shape)]);
         return cursor;
@@ -270,11 +279,14 @@ private:
 
     SdlWindow* Find(uint32_t id) const {
         SDL_Window* const sdl = SDL_GetWindowFromID(id);
-        const auto found = std::find_if(mWindows.begin(), mWindows.end(), [&](const SdlWindow* w) { return w->GetSdl() == sdl; });
+        const auto found =
+            std::find_if(mWindows.begin(), mWindows.end(), [&](const SdlWindow* w) { return w->GetSdl() == sdl; });
         return found == mWindows.end() ? nullptr : *found;
     }
 
-    static TPoint ToScreen(const SdlWindow& window, int32_t x, int32_t y) { return window.GetRect().GetTopLeft() + TPoint{x, y}; }
+    static TPoint ToScreen(const SdlWindow& window, int32_t x, int32_t y) {
+        return window.GetRect().GetTopLeft() + TPoint{x, y};
+    }
 
     bool TranslateWindow(const SDL_WindowEvent& sdl, InputEvent& event) {
         SdlWindow* const window = Find(sdl.windowID);
@@ -299,7 +311,8 @@ private:
             case SDL_WINDOWEVENT_FOCUS_LOST:
                 event.kind = InputKind::kFocus;
                 event.pressed = sdl.event == SDL_WINDOWEVENT_FOCUS_GAINED;
-                if (event.pressed && mIsCaptured) SDL_CaptureMouse(SDL_TRUE);  // it went with the window that had the keyboard
+                if (event.pressed && mIsCaptured)
+                    SDL_CaptureMouse(SDL_TRUE);  // it went with the window that had the keyboard
                 return true;
             default: return false;
         }
@@ -313,8 +326,8 @@ private:
                 if (!window) return false;
                 // Only the last of several moves counts.
                 SDL_Event next;
-                if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 && next.type == SDL_MOUSEMOTION &&
-                    next.motion.windowID == sdl.motion.windowID) {
+                if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 &&
+                    next.type == SDL_MOUSEMOTION && next.motion.windowID == sdl.motion.windowID) {
                     return false;
                 }
                 event.kind = InputKind::kPointerMoved;
@@ -338,7 +351,8 @@ private:
             }
             case SDL_MOUSEWHEEL: {
                 SdlWindow* const window = Find(sdl.wheel.windowID);
-                const float turned = sdl.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -sdl.wheel.preciseY : sdl.wheel.preciseY;
+                const float turned =
+                    sdl.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -sdl.wheel.preciseY : sdl.wheel.preciseY;
                 mWheel += turned * 120;
                 const int32_t delta = int32_t(mWheel / 30) * 30;  // touch pads turn by small parts of a notch
                 if (!window || delta == 0) return false;
@@ -406,9 +420,11 @@ SdlWindow::SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, boo
     if (style & kMenu) flags |= SDL_WINDOW_POPUP_MENU;
     if (style & kTopmost) flags |= SDL_WINDOW_ALWAYS_ON_TOP;
     const int anywhere = SDL_WINDOWPOS_UNDEFINED;
-    mWindow = SDL_CreateWindow("", placed ? rect.left : anywhere, placed ? rect.top : anywhere, rect.GetWidth(), rect.GetHeight(), flags);
+    mWindow = SDL_CreateWindow("", placed ? rect.left : anywhere, placed ? rect.top : anywhere, rect.GetWidth(),
+                               rect.GetHeight(), flags);
     if (!mWindow) throw std::runtime_error(std::string("The desktop gives no window: ") + SDL_GetError());
-    if (owner && !(style & kMenu)) SDL_SetWindowModalFor(mWindow, static_cast<SdlWindow*>(owner)->mWindow);  // stays above it
+    if (owner && !(style & kMenu))
+        SDL_SetWindowModalFor(mWindow, static_cast<SdlWindow*>(owner)->mWindow);  // stays above it
     display.mWindows.push_back(this);
 }
 

@@ -1,11 +1,11 @@
 #include "platform/display/sdl/SharedClipboard.h"
 
+#include <unistd.h>
 #include <cctype>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <unistd.h>
 
 namespace platform {
 
