@@ -588,7 +588,8 @@ public:
     void SetProtectedTree(bool on);
     void NotifySampleMapEdited();
     void PlaceNewView(int32_t kind);
-    void LayoutPanels(bool onlyInstruments, bool nested);
+    void LayoutPanels(bool onlyInstruments, bool nested);  // of old documents
+    void ControlInset(TPoint& position, int32_t panel) const;
     void GridOrderInstrumentPanels();
     void NormalizeStructurePositions();
     void CollectShownInstruments(std::vector<TSModul*>& list);

@@ -69,51 +69,6 @@ void TSModul::NormalizeStructurePositions() {
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->NormalizeStructurePositions();
 }
 
-// ---- Panels of macros and instruments shrink to what they hold
-
-// Lays out one panel from the inside out: the controls of every frame move to its inner corner, and the frame to where
-// they were.
-static void LayoutPanel(TSModul& module, int32_t panel) {
-    TPoint corner{INT32_MAX, INT32_MAX};
-    const auto forControls = [&](const auto& operation) {
-        for (int32_t i = 0; i < module.mNumChildren; ++i)
-            if (module.mppChild[i]->mType != TSModul::kInstrument && module.mppChild[i]->IsShownOnPanel(panel))
-                operation(*module.mppChild[i]->mpCtrlData->GetViewData(panel));
-    };
-    for (int32_t i = 0; i < module.mNumChildren; ++i) {
-        TSModul& child = *module.mppChild[i];
-        if (!child.IsMacro()) continue;
-        LayoutPanel(child, panel);
-        child.SetPanelVisible(panel, child.HasControlOnPanel(panel));
-    }
-    forControls([&](const CtrlViewData& view) {
-        corner = {std::min(corner.x, view.mRect.left), std::min(corner.y, view.mRect.top)};
-    });
-    if (corner.x == INT32_MAX) return;
-
-    TPoint inset{8, 27};  // below an instrument's header
-    if (const auto* frame = dynamic_cast<MacroViewData*>(module.mpCtrlData->GetViewData(panel)))
-        inset = frame->GetFrameInset();
-    const TPoint shift = inset - corner;
-    forControls([&](CtrlViewData& view) { view.SetPosition(view.mRect.GetTopLeft() + shift, true); });
-    if (!module.IsMacro()) return;
-    CtrlViewData* frame = module.mpCtrlData->GetViewData(panel);
-    frame->SetPosition(frame->mRect.GetTopLeft() - shift, true);
-}
-
-void TSModul::LayoutPanels(bool onlyInstruments, bool nested) {
-    if (mpCtrlData && (IsMacro() ? !nested : mType == kInstrument)) {
-        if (!onlyInstruments || !IsEnsembleRoot()) LayoutPanel(*this, 1);
-        if (!onlyInstruments || IsEnsembleRoot()) LayoutPanel(*this, 2);
-        if (!nested && mType == kInstrument) NormalizeStructurePositions();
-    }
-    if (nested || !IsMacro())
-        for (int32_t i = 0; i < mNumChildren; ++i)
-            if (mppChild[i]->IsStructureHolder()) mppChild[i]->LayoutPanels(onlyInstruments, true);
-    RefreshPanelViews(CtrlViewData::kLayout);
-    if (IsEnsembleRoot()) GridOrderInstrumentPanels();
-}
-
 // What has its controls on one panel only gets them on the other too.
 void TSModul::MirrorOneSidedPanels() {
     if (!mpCtrlData || (mType != kInstrument && mType != kMacro)) return;

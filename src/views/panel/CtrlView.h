@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/records/DocumentViews.h"
 #include "pvx/base/ControlListener.h"
 #include "views/panel/KalvoroViewControl.h"
 
@@ -60,6 +61,9 @@ public:
     void OnSelected() override;
     bool HitTest(int32_t part, TPoint point, bool isLocal) const override;
     bool IntersectsRect(const TRect& rect) const override;  // lies inside
+    DocumentViews::TextWidths GetTextWidths() const {
+        return {mLabelArea.GetWidth(), mValueArea.GetWidth(), mUnionArea.GetWidth()};
+    }
     void AddMenuCapabilities(KalvoroViewContainer::MenuCapabilities& counters) const override;
 
     bool OpenContextMenu(TPoint point) override;

@@ -181,9 +181,19 @@ bool KalvoroViewContainer::MoveSelection(TPoint delta, bool snap, bool recurse, 
     return moved;
 }
 
+bool KalvoroViewContainer::HasOwnMove() const {
+    return mMoveState == kChanged && mMoveCommand && !mMoveCommand->GetEntries().empty() && !mViews.empty();
+}
+
+bool KalvoroViewContainer::HasMoveToRecord() const {
+    return HasOwnMove() || std::any_of(mViews.begin(), mViews.end(), [](KalvoroViewControl* view) {
+               const KalvoroViewContainer* container = view->GetViewContainer();
+               return container && container->HasMoveToRecord();
+           });
+}
+
 void KalvoroViewContainer::EndMoveSelection() {
-    const bool isRecorded =
-        mMoveState == kChanged && mMoveCommand && !mMoveCommand->GetEntries().empty() && !mViews.empty();
+    const bool isRecorded = HasOwnMove();
     CommandManager* history = isRecorded ? mViews.front()->GetModule()->mpEnsemble->mCommandManager : nullptr;
     if (history) history->Register(new ModulMoveRedoCommand(*mMoveCommand));
     for (KalvoroViewControl* view : mViews)

@@ -60,6 +60,7 @@ public:
     // Both answer whether something moved; changed tells whether it is worth a step of the history.
     virtual bool MoveSelection(TPoint delta, bool snap, bool recurse, bool& changed);
     virtual void EndMoveSelection();
+    bool HasMoveToRecord() const;  // also in the containers inside
     virtual bool ShouldRecordMove(KalvoroViewControl* /*view*/) { return false; }
 
     void SuspendLayout() { ++mSuspended; }
@@ -77,6 +78,7 @@ protected:
     TRect GetViewBounds(const KalvoroViewControl* excluded = nullptr) const;
     void Place(KalvoroViewControl* view, const TRect& rect, bool relayout);
     void StoreMovedPositions();
+    bool HasOwnMove() const;
     void ShiftContent(TPoint by);  // with the note for a move under way
     ModulMoveCommand* GetPendingMove() const { return mMoveState != kIdle ? mMoveCommand.get() : nullptr; }
 

@@ -59,6 +59,10 @@ ViewContainer* PanelViews::GetEnsemblePanel() { return mPanel && mPanel->GetModu
 
 void PanelViews::ShowInstrumentPanel(CtrlView* instrument) { static_cast<InstrView*>(instrument)->ShowPanel(); }
 
+DocumentViews::TextWidths PanelViews::GetTextWidths(const CtrlView* view) {
+    return view ? view->GetTextWidths() : TextWidths{};
+}
+
 void PanelViews::ReplaceStackedMacro(CtrlView* stackedMacro) {
     if (stackedMacro) static_cast<MacroView*>(stackedMacro)->RemoveShownMacroView();
 }

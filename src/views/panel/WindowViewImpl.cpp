@@ -124,6 +124,7 @@ void WindowViewImpl::MoveSelectionBy(TPoint delta, bool final) {
 
 void WindowViewImpl::EndMoveGesture() {
     if (mMoveState == kIdle || !mpModule) return;
+    if (!HasMoveToRecord()) return EndMoveSelection();  // what was undone can still be done again
     CommandManager* history = mpModule->mpEnsemble->mCommandManager;
     history->BeginGroup("Move Module");
     try {
