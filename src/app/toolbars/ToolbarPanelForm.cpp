@@ -17,5 +17,7 @@ void ToolbarPanelForm::BuildGroups() {
 
 void ToolbarPanelForm::Refresh() {
     ToolbarFormBase::Refresh();
-    if (mInitialised) GreyUnavailable();
+    if (!mInitialised) return;
+    GreyUnavailable();
+    for (int32_t id : {4, 10}) GetControl(id)->SetEnabled(false);  // until panel sets and structures have windows
 }
