@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "model/Forward.h"
@@ -123,9 +124,25 @@ void CtrlViewWithParamsData<Params>::SetOwner(TSModul* module, int32_t panel) {
     CtrlViewData::SetOwner(module, panel);
 }
 
+// Takes the points of an XY that plots signals. Colours are 0xAARRGGBB; what is partly transparent is blended.
+struct XYPlot {
+    virtual ~XYPlot() = default;
+    virtual void DrawPoint(float x, float y, uint32_t colour) = 0;
+};
+
 class XYViewData : public CtrlViewWithParamsData<TXYViewParams> {
 public:
     XYViewData() { mCtrlWidth = mCtrlHeight = 150; }
+
+    // On the audio thread, in the view's colour or in one's own. Nothing happens while the view isn't shown.
+    void PlotPoint(float x, float y) { PlotPointArgb(x, y, mpParams->mObjectColour); }
+    void PlotPointRgb(float x, float y, uint32_t colour) { PlotPointArgb(x, y, colour | 0xFF000000); }
+    void PlotPointArgb(float x, float y, uint32_t colour) {
+        XYPlot* plot = mpPlot;
+        if (plot && colour >> 24) plot->DrawPoint(x, y, colour);
+    }
+
+    std::atomic<XYPlot*> mpPlot{nullptr};  // the shown view's; it takes it back while no block runs
 };
 
 class BitmapViewData : public CtrlViewWithParamsData<TBitmapCtrlViewParams> {
