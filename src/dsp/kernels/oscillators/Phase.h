@@ -31,3 +31,20 @@ template <class F>
 F Limit(F x, F low, F high) {
     return Max(Min(x, high), low);
 }
+
+// Sawtooth and pulse fade the jump in over the sample in which it happens, and start from the middle of it.
+template <class F>
+struct FadedStart {
+    decltype(F() < F()) fires;
+    F behind;  // how much of the last sample lies behind the crossing
+    F phase;
+};
+
+template <class F>
+FadedStart<F> FindFadedStart(F sync, F& lastSync, F step, F start) {
+    const F last = lastSync;
+    lastSync = sync;
+    const F behind = sync * Reciprocal(sync - last);
+    return {sync > F(0.0f) && !(last > F(0.0f)), behind,
+            Limit<F>(step * (behind - F(0.5f)) + start, F(-1.0f), F(1.0f))};
+}

@@ -28,15 +28,6 @@ F RoundPulse(F level, F phase, F width, F step) {
 }
 
 // A rectangle with smooth edges and no direct current.
-template <class Voice, class F>
-void RenderPulse(Voice v, F step, F width, int phaseWord, int tiltWord, int outWord, F level) {
-    const F phase = WrapPhase<F>(v[phaseWord] + step);
-    v[phaseWord] = phase;
-    const F w = Limit<F>(width, F(-1.0f), F(1.0f));
-    const F pulse = w + Select(phase > w, F(1.0f), F(-1.0f));
-    v[outWord] = Tilt<F>(RoundPulse<F>(pulse, phase, w, Abs(step)), v[tiltWord], level);
-}
-
 struct Pulse {
     enum Input { kLevel, kWidth, kNumInputs };
     enum Word { kStep, kPhase, kOut, kTilt, kNumWords };
@@ -44,7 +35,11 @@ struct Pulse {
     template <class Voice>
     static void Render(Voice v) {
         using F = typename Voice::Sample;
-        RenderPulse<Voice, F>(v, v[kStep], v.Input(kWidth), kPhase, kTilt, kOut, v.Input(kLevel));
+        const F phase = WrapPhase<F>(v[kPhase] + v[kStep]);
+        v[kPhase] = phase;
+        const F w = Limit<F>(v.Input(kWidth), F(-1.0f), F(1.0f));
+        const F pulse = w + Select(phase > w, F(1.0f), F(-1.0f));
+        v[kOut] = Tilt<F>(RoundPulse<F>(pulse, phase, w, Abs(F(v[kStep]))), v[kTilt], v.Input(kLevel));
     }
 };
 
@@ -62,14 +57,12 @@ struct PulseFM {
                 v[kPhase] = v[kOut] = v[kTilt] = 0;
                 return;
             }
-            RenderPulse<Voice, F>(v, step, v.Input(kWidth), kPhase, kTilt, kOut, v.Input(kLevel));
-        } else {
-            const F phase = WrapPhase<F>(v[kPhase] + step);
-            const F w = Limit<F>(v.Input(kWidth), F(-1.0f), F(1.0f));
-            const F pulse = w + Select(phase > w, F(1.0f), F(-1.0f));
-            v[kPhase] = KeepIf(sounds, phase);
-            v[kOut] = Tilt<F>(KeepIf(sounds, RoundPulse<F>(pulse, phase, w, Abs(step))), v[kTilt], v.Input(kLevel));
         }
+        const F phase = WrapPhase<F>(v[kPhase] + step);
+        const F w = Limit<F>(v.Input(kWidth), F(-1.0f), F(1.0f));
+        const F pulse = w + Select(phase > w, F(1.0f), F(-1.0f));
+        v[kPhase] = KeepIf(sounds, phase);
+        v[kOut] = Tilt<F>(KeepIf(sounds, RoundPulse<F>(pulse, phase, w, Abs(step))), v[kTilt], v.Input(kLevel));
     }
 };
 
@@ -89,12 +82,7 @@ struct PulseSync {
                 return;
             }
         }
-        const F sync = v.Input(kSync), last = v[kLastSync];
-        v[kLastSync] = sync;
-        const auto fires = sync > F(0.0f) && !(last > F(0.0f));
-        const F behind = sync * Reciprocal(sync - last);
-        const F start = Limit<F>(step * (behind - F(0.5f)) + v.Input(kStart), F(-1.0f), F(1.0f));
-
+        const auto [fires, behind, start] = FindFadedStart<F>(v.Input(kSync), v[kLastSync], step, v.Input(kStart));
         const F phase = WrapPhase<F>(v[kPhase] + step);
         const F w = Limit<F>(v.Input(kWidth), F(-1.0f), F(1.0f));
         const F pulse = RoundPulse<F>(Select(phase > w, F(1.0f), F(-1.0f)), phase, w, Abs(step));

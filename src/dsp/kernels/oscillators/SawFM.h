@@ -40,12 +40,7 @@ struct SawSync {
                 return;
             }
         }
-        const F sync = v.Input(kSync), last = v[kLastSync];
-        v[kLastSync] = sync;
-        const auto fires = sync > F(0.0f) && !(last > F(0.0f));
-        const F behind = sync * Reciprocal(sync - last);
-        const F start = Limit<F>(step * (behind - F(0.5f)) + v.Input(kStart), F(-1.0f), F(1.0f));
-
+        const auto [fires, behind, start] = FindFadedStart<F>(v.Input(kSync), v[kLastSync], step, v.Input(kStart));
         const F phase = WrapPhase<F>(v[kPhase] + step);
         const F ramp = RoundEdge<F>(phase, Abs(step));
         v[kPhase] = Select(fires, start, KeepIf(sounds, phase));
