@@ -34,11 +34,6 @@ private:
     static constexpr TRect kNowhere = {};
 };
 
-int32_t& Along(TPoint& point, bool vertical) { return vertical ? point.y : point.x; }
-int32_t& Start(TRect& rect, bool vertical) { return vertical ? rect.top : rect.left; }
-int32_t& End(TRect& rect, bool vertical) { return vertical ? rect.bottom : rect.right; }
-int32_t Length(const TRect& rect, bool vertical) { return vertical ? rect.GetHeight() : rect.GetWidth(); }
-
 }  // namespace
 
 ScrollablePane& ScrollablePane::GetDefaultLook() {
@@ -336,19 +331,11 @@ bool ScrollablePane::OnMouseDown(TPoint point, uint32_t modifiers) {
 
 bool ScrollablePane::PressBar(bool vertical, TPoint point, uint32_t modifiers) {
     if (mParts[vertical ? kVerticalTrack : kHorizontalTrack].rect.Contains(point)) {
-        TRect grab = mParts[vertical ? kVerticalThumb : kHorizontalThumb].rect;
-        if (Length(grab, vertical) < kMinimumGrab) {
-            const int32_t end = (Start(grab, vertical) + End(grab, vertical) + kMinimumGrab) / 2;
-            End(grab, vertical) = end;
-            Start(grab, vertical) = end - kMinimumGrab;
-        }
+        TRect grab = GetGrabRect(mParts[vertical ? kVerticalThumb : kHorizontalThumb].rect, vertical);
         const int32_t at = Along(point, vertical);
         if (at >= Start(grab, vertical) && at < End(grab, vertical)) {
             mTracking = vertical ? kDragVertical : kDragHorizontal;
-            mDragAnchor = point;
-            mDragStart = mScroll;
-            mScaleDrag = modifiers & kCtrl;
-            mDragShift = modifiers & kShift;
+            mDrag.Begin(point, mScroll, modifiers);
             SetFocus();
         } else {
             mClick = point;
@@ -405,25 +392,17 @@ bool ScrollablePane::OnMouseDrag(TPoint point, uint32_t modifiers) {
     if (mTracking == kNothing) return false;
     if (mTracking > kDragVertical) return true;
     const bool vertical = mTracking == kDragVertical;
-    const bool isFine = modifiers & kShift;
-    if (isFine != mDragShift && !mScaleDrag) {
-        mDragStart = mScroll;
-        mDragAnchor = point;
-    }
-    mDragShift = isFine;
-    const float way = float(Along(mDragAnchor, vertical) - Along(point, vertical));
-    if (mScaleDrag) {
-        const float fraction = way / float(std::max(Length(mViewRect, vertical), 1)) * (isFine ? 0.05f : 1);
+    mDrag.Move(point, mScroll, modifiers, vertical);
+    if (mDrag.Scales()) {
+        const float fraction = mDrag.GetScaleFraction(mViewRect, vertical);
         if (vertical ? DragScaleVertical(fraction) : DragScaleHorizontal(fraction)) Redraw();
         return true;
     }
     float ratioX = 1;
     float ratioY = 1;
     GetViewRatios(ratioX, ratioY);
-    const float factor = !isFine ? 1 : vertical ? mFineFactorVertical : mFineFactorHorizontal;
-    const float target = factor * way / (vertical ? ratioY : ratioX) + float(Along(mDragStart, vertical));
-    TPoint scroll = mDragStart;
-    Along(scroll, vertical) = static_cast<int32_t>(std::clamp(target, -2e9f, 2e9f));
+    const TPoint scroll =
+        mDrag.GetScroll(vertical ? ratioY : ratioX, vertical ? mFineFactorVertical : mFineFactorHorizontal, vertical);
     SetScrollPosition(scroll.x, scroll.y);
     return true;
 }
@@ -446,8 +425,8 @@ bool ScrollablePane::EndTracking() {
     mTracking = kNothing;
     if (HasFocus()) ReleaseFocus();
     if (tracked <= kDragVertical) {
-        if (mScaleDrag) EndDragScale();
-        mScaleDrag = false;
+        if (mDrag.Scales()) EndDragScale();
+        mDrag.EndScaling();
         return true;
     }
     switch (tracked) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "gp/Region.h"
+#include "pvx/controls/ScrollDrag.h"
 #include "pvx/items/PanelItem.h"
 #include "tools/TRect.h"
 #include "uia/Size.h"
@@ -148,7 +149,6 @@ protected:
 
 private:
     static constexpr int32_t kMinimumThumb = 4;
-    static constexpr int32_t kMinimumGrab = 16;
     static constexpr int32_t kRepeatDelay = 10;
 
     void SetAndLayout(int32_t& field, int32_t value);
@@ -170,10 +170,7 @@ private:
     int32_t mArrowMode = kNoButtons;
     int32_t mVerticalBarMode = kWhenNeeded;
     int32_t mHorizontalBarMode = kWhenNeeded;
-    bool mScaleDrag = false;
-    bool mDragShift = false;
-    TPoint mDragAnchor;
-    TPoint mDragStart;
+    ScrollDrag mDrag;
     TPoint mRepeatStep;
     TPoint mClick;
     int32_t mRepeatCountdown = 0;

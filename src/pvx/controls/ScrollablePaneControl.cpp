@@ -9,15 +9,11 @@
 namespace ZA::PVX {
 
 using namespace ZA::UIA;
+using namespace DETAIL;
 
 namespace {
 
 constexpr float kPagePart = 0.85f;
-
-int32_t& Along(TPoint& point, bool vertical) { return vertical ? point.y : point.x; }
-int32_t& Start(TRect& rect, bool vertical) { return vertical ? rect.top : rect.left; }
-int32_t& End(TRect& rect, bool vertical) { return vertical ? rect.bottom : rect.right; }
-int32_t Length(const TRect& rect, bool vertical) { return vertical ? rect.GetHeight() : rect.GetWidth(); }
 
 }  // namespace
 
@@ -162,19 +158,11 @@ bool ScrollablePaneControl::OnMouseDown(TPoint point, uint32_t modifiers) {
 
 bool ScrollablePaneControl::PressBar(bool vertical, TPoint point, uint32_t modifiers) {
     if (!mTracks[vertical].Contains(point)) return false;
-    TRect grab = mThumbs[vertical];
-    if (Length(grab, vertical) < kMinimumGrab) {
-        const int32_t end = (Start(grab, vertical) + End(grab, vertical) + kMinimumGrab) / 2;
-        End(grab, vertical) = end;
-        Start(grab, vertical) = end - kMinimumGrab;
-    }
+    TRect grab = GetGrabRect(mThumbs[vertical], vertical);
     const int32_t at = Along(point, vertical);
     if (at >= Start(grab, vertical) && at < End(grab, vertical)) {
         mDragging[vertical] = true;
-        mDragAnchor = point;
-        mDragStart = mScroll;
-        mScaleDrag = modifiers & kCtrl;
-        mDragShift = modifiers & kShift;
+        mDrag.Begin(point, mScroll, modifiers);
         return true;
     }
     const auto step = static_cast<int32_t>(kPagePart * float(Length(mViewRect, vertical)));
@@ -216,25 +204,17 @@ bool ScrollablePaneControl::OnMouseDrag(TPoint point, uint32_t modifiers) {
         return mTracks[0].Contains(point) || mTracks[1].Contains(point);
     }
     const bool vertical = mDragging[1];
-    const bool isFine = modifiers & kShift;
-    if (isFine != mDragShift && !mScaleDrag) {
-        mDragStart = mScroll;
-        mDragAnchor = point;
-    }
-    mDragShift = isFine;
-    const float way = float(Along(mDragAnchor, vertical) - Along(point, vertical));
-    if (mScaleDrag) {
-        const float fraction = way / float(std::max(Length(mViewRect, vertical), 1)) * (isFine ? 0.05f : 1);
+    mDrag.Move(point, mScroll, modifiers, vertical);
+    if (mDrag.Scales()) {
+        const float fraction = mDrag.GetScaleFraction(mViewRect, vertical);
         if (vertical ? DragScaleVertical(fraction) : DragScaleHorizontal(fraction)) Invalidate();
         return true;
     }
     float ratioX = 1;
     float ratioY = 1;
     GetViewRatios(ratioX, ratioY);
-    const float factor = !isFine ? 1 : vertical ? mFineFactorVertical : mFineFactorHorizontal;
-    const float target = factor * way / (vertical ? ratioY : ratioX) + float(Along(mDragStart, vertical));
-    TPoint scroll = mDragStart;
-    Along(scroll, vertical) = static_cast<int32_t>(std::clamp(target, -2e9f, 2e9f));
+    const TPoint scroll =
+        mDrag.GetScroll(vertical ? ratioY : ratioX, vertical ? mFineFactorVertical : mFineFactorHorizontal, vertical);
     SetScrollPosition(scroll.x, scroll.y);
     Invalidate();
     return true;
@@ -243,8 +223,9 @@ bool ScrollablePaneControl::OnMouseDrag(TPoint point, uint32_t modifiers) {
 bool ScrollablePaneControl::OnMouseUp(TPoint point) {
     bool handled = mPaging;
     if (mDragging[0] || mDragging[1]) {
-        if (mScaleDrag) EndDragScale();
-        mScaleDrag = mDragging[0] = mDragging[1] = false;
+        if (mDrag.Scales()) EndDragScale();
+        mDrag.EndScaling();
+        mDragging[0] = mDragging[1] = false;
         if (HasFocus()) ReleaseFocus();
         handled = true;
     } else if (std::any_of(std::begin(mPressed), std::end(mPressed), [](bool pressed) { return pressed; })) {

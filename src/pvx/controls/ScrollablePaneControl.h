@@ -1,5 +1,6 @@
 #pragma once
 #include "pvx/controls/Control.h"
+#include "pvx/controls/ScrollDrag.h"
 #include "uia/Size.h"
 
 namespace ZA::PVX {
@@ -56,7 +57,6 @@ private:
     enum Button : int32_t { kHorizontalMinus, kHorizontalPlus, kVerticalMinus, kVerticalPlus, kNumButtons };
     static constexpr int32_t kPagingTimer = 2;
     static constexpr int32_t kPagingPeriod = 5;
-    static constexpr int32_t kMinimumGrab = 16;
 
     void DrawBar(ZA::UIA::Picture& picture, bool vertical);
     void DrawButton(ZA::UIA::Picture& picture, int32_t button);
@@ -74,10 +74,7 @@ private:
     TRect mButtons[kNumButtons];
     bool mPressed[kNumButtons] = {};
     bool mDragging[2] = {};
-    bool mScaleDrag = false;
-    bool mDragShift = false;
-    TPoint mDragAnchor;
-    TPoint mDragStart;
+    DETAIL::ScrollDrag mDrag;
     bool mPaging = false;
     TPoint mPageStep;
     TPoint mClick;
