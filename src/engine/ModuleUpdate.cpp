@@ -13,6 +13,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "tools/Scopes.h"
 
 void TEnsemble::UpdateModulesFull() {
     mWireEdits.clear();
@@ -105,11 +106,7 @@ void TEnsemble::RebuildAndRestartAudio() {
 
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     if (!mRewiredModules.empty()) return ApplyRewiring(ctx);
-    const struct Replay {  // what is sent now is nothing new
-        explicit Replay(int32_t& depth) : depth(depth) { ++depth; }
-        ~Replay() { --depth; }
-        int32_t& depth;
-    } replay(mReplayDepth);
+    const CountScope replay(mReplayDepth);  // what is sent now is nothing new
     if (mLegacyModeOff)
         ApplyUpdateCurrent(ctx);
     else

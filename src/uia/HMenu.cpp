@@ -5,6 +5,7 @@
 #include "platform/display/Desktop.h"
 #include "platform/display/MenuTracker.h"
 #include "platform/display/SystemMenu.h"
+#include "tools/Scopes.h"
 #include "uia/Application.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
@@ -211,10 +212,7 @@ void HMenu::SendUpdateEvents(HMenu menu, EventTarget* target) {
 }
 
 int32_t HMenu::TrackPopup(EventTarget* target, WindowBase* window, bool dispatch, const TPoint* screenPoint) {
-    struct Depth {
-        Depth() { ++trackingDepth; }
-        ~Depth() { --trackingDepth; }
-    } depth;
+    const CountScope depth(trackingDepth);
     platform::Display& display = platform::Desktop::Get().GetDisplay();
     TPoint point;
     if (screenPoint) {

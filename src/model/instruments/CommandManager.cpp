@@ -8,6 +8,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "tools/Scopes.h"
 
 namespace {
 
@@ -25,24 +26,6 @@ public:
     explicit EndGroupCommand(const std::string& name) : BaseCommand(name) {}
     void Do() override {}
     void Undo() override {}
-};
-
-class FlagScope {
-public:
-    explicit FlagScope(bool& flag) : mFlag(flag) { mFlag = true; }
-    ~FlagScope() { mFlag = false; }
-
-private:
-    bool& mFlag;
-};
-
-class DepthScope {
-public:
-    explicit DepthScope(int32_t& depth) : mDepth(depth) { ++mDepth; }
-    ~DepthScope() { --mDepth; }
-
-private:
-    int32_t& mDepth;
 };
 
 void DiscardCommand(BaseCommand* command) {
@@ -109,7 +92,7 @@ void CommandManager::Execute(BaseCommand* command) {
 // Undoes a command that ran out of memory half-way; true when it was a step of its own.
 bool CommandManager::TakeBack(BaseCommand* command, bool recorded) {
     try {
-        FlagScope undoing(mUndoing);
+        const ChangeScope undoing(mUndoing, true);
         command->Undo();
     } catch (const std::bad_alloc&) {
         const std::string text =
@@ -146,7 +129,7 @@ bool CommandManager::IsRecording() const { return mHistoryLimit >= 1 && !mRedoin
 // False when nothing is recorded at present; the command stays the caller's then.
 bool CommandManager::Record(BaseCommand* command) {
     if (!IsRecording()) return false;
-    DepthScope depth(mRecordDepth);
+    const CountScope depth(mRecordDepth);
     for (BaseCommand* undone : mRedoList) undone->Discard();
     ClearRedoList();
 
@@ -211,7 +194,7 @@ void CommandManager::Rollback() {
     while (!mUndoList.empty() && mUndoList.back()->mGroupMark == BaseCommand::kInside) {
         BaseCommand* command = mUndoList.back();
         if (command->mState == BaseCommand::kDone) {
-            FlagScope undoing(mUndoing);
+            const ChangeScope undoing(mUndoing, true);
             command->Undo();
             command->mState = BaseCommand::kUndone;
             mPendingUpdates |= command->mUpdateFlags;
@@ -225,7 +208,7 @@ void CommandManager::Undo() {
     if (mUndoList.empty()) return;
     const bool wasSaved = IsAtSavedState();
     {
-        FlagScope undoing(mUndoing);
+        const ChangeScope undoing(mUndoing, true);
         bool more = true;
         while (more && !mUndoList.empty()) {
             BaseCommand* command = mUndoList.back();
@@ -245,7 +228,7 @@ void CommandManager::Redo() {
     if (mRedoList.empty()) return;
     const bool wasSaved = IsAtSavedState();
     {
-        FlagScope redoing(mRedoing);
+        const ChangeScope redoing(mRedoing, true);
         do {
             BaseCommand* command = mRedoList.back();
             if (command->mRecordLevel == 1) {

@@ -2,9 +2,9 @@
 
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/CountScope.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/records/DocumentViews.h"
+#include "tools/Scopes.h"
 #include "tools/TInOut.h"
 
 void Panelset::SetEntry(const TSModul* instrument, const PanelsetEntry& entry) { entries[instrument->mId] = entry; }

@@ -14,6 +14,7 @@
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -48,17 +49,6 @@ void RemoveAll(PointerArray<TSModul>& list, const TSModul* module) {
     while (list.Remove(module)) {
     }
 }
-
-// Nested as deep as this only when instruments feed each other in a circle.
-class DeliveryDepth {
-public:
-    DeliveryDepth(TEnsemble& ensemble, EventContext ctx) : mDepth(ensemble.mNestedDeliveries[ctx]) { ++mDepth; }
-    ~DeliveryDepth() { --mDepth; }
-    bool IsTooDeep() const { return mDepth > kMaxNestedDeliveries; }
-
-private:
-    int32_t& mDepth;
-};
 
 }  // namespace
 
@@ -114,8 +104,9 @@ void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, EventCont
     constexpr float kLeastVelocity = 0.007874f;  // one step of 127
     if (kind < kMidiNoteOff || kind > kMidiPitchBend || d1 < 0 || d1 > 127) return;
     value = value > 0 ? std::min(value, 1.0f) : 0;  // what isn't a number counts as 0
-    DeliveryDepth depth(*mEnsemble, ctx);
-    if (depth.IsTooDeep()) return;
+    int32_t& nested = mEnsemble->mNestedDeliveries[ctx];
+    const CountScope depth(nested);
+    if (nested > kMaxNestedDeliveries) return;  // instruments feed each other in a circle
     EnsembleLock lock(*mEnsemble, ctx);
 
     if (mEnsemble->IsMidiLearnOn()) mEnsemble->CaptureMidiLearn(this, kind, -1, d1, SevenBits(value));

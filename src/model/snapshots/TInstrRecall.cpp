@@ -4,12 +4,12 @@
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/CountScope.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/ForEachStorage.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "tools/Scopes.h"
 
 // Bringing snapshots back: at once, gliding between two of them, by chance, or for comparison.
 

@@ -7,11 +7,11 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
-#include "model/instruments/CountScope.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/ForEachStorage.h"
 #include "model/snapshots/InstrSnapCommands.h"
+#include "tools/Scopes.h"
 
 // Storing snapshots, and everything else that the user does with their list.
 

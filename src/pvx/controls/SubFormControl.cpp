@@ -4,6 +4,7 @@
 #include "pvx/base/Init_PVX.h"
 #include "pvx/base/Records.h"
 #include "pvx/forms/Form.h"
+#include "tools/Scopes.h"
 #include "uia/Events.h"
 #include "uia/Picture.h"
 
@@ -101,17 +102,7 @@ void SubFormControl::SetRect(const TRect& rect) {
 }
 
 bool SubFormControl::SendToSubForm(int event, void* data, int32_t& x, int32_t& y) {
-    struct Restored {
-        int32_t& x;
-        int32_t& y;
-        TPoint old;
-        ~Restored() {
-            x = old.x;
-            y = old.y;
-        }
-    } restored{x, y, {x, y}};
-    x -= mRect.left;
-    y -= mRect.top;
+    const ChangeScope insideX(x, x - mRect.left), insideY(y, y - mRect.top);
     return mSubForm->SendEvent(event, data);
 }
 

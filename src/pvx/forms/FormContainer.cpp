@@ -5,27 +5,12 @@
 #include "pvx/base/ControlEvents.h"
 #include "pvx/forms/Form.h"
 #include "pvx/forms/ManagerContainer.h"
+#include "tools/Scopes.h"
 #include "uia/Events.h"
 
 namespace ZA::PVX {
 
 using namespace ZA::UIA;
-
-namespace {
-
-// Raised while a change of several steps is under way, also when one of them throws.
-class Raised {
-public:
-    explicit Raised(int32_t& counter) : mCounter(counter) { ++mCounter; }
-    Raised(const Raised&) = delete;
-    Raised& operator=(const Raised&) = delete;
-    ~Raised() { --mCounter; }
-
-private:
-    int32_t& mCounter;
-};
-
-}  // namespace
 
 FormContainer::~FormContainer() { FormContainer::RemoveAllForms(); }
 
@@ -94,7 +79,7 @@ void FormContainer::OnFormDeleted(Form* form) {
 
 void FormContainer::SetFormActive(Form* form, bool active) {
     {
-        const Raised lock(mUpdateLock);
+        const CountScope lock(mUpdateLock);
         form->SetActive(active);
         SyncFormSize(form);
     }
@@ -103,7 +88,7 @@ void FormContainer::SetFormActive(Form* form, bool active) {
 
 void FormContainer::SwapActiveForms(Form* toDeactivate, Form* toActivate) {
     {
-        const Raised lock(mUpdateLock);
+        const CountScope lock(mUpdateLock);
         if (FindEntry(toDeactivate)) toDeactivate->SetActive(false);
         if (FindEntry(toActivate)) toActivate->SetActive(true);
         SyncFormSize(toDeactivate);
@@ -118,7 +103,7 @@ void FormContainer::SetFormSize(Form* form, int32_t width, int32_t height) {
     entry->rect.SetWidth(width);
     entry->rect.SetHeight(height);
     {
-        const Raised lock(mUpdateLock);
+        const CountScope lock(mUpdateLock);
         form->Resize({width, height});
         SyncFormSize(form);
     }
@@ -233,24 +218,14 @@ bool FormContainer::Broadcast(int event, void* data, bool stopAtFirst) {
 
 void FormContainer::TickForms(void* data) {
     if (mTickNesting > 0) return;
-    const Raised nesting(mTickNesting);
+    const CountScope nesting(mTickNesting);
     Broadcast(kTimer, data, false);
 }
 
 bool FormContainer::SendToForm(Form* form, int event, void* data, int32_t& x, int32_t& y) {
-    struct Restored {
-        int32_t& x;
-        int32_t& y;
-        TPoint old;
-        ~Restored() {
-            x = old.x;
-            y = old.y;
-        }
-    } restored{x, y, {x, y}};
-    TPoint point = restored.old;
+    TPoint point(x, y);
     ContainerPointToForm(form, point);
-    x = point.x;
-    y = point.y;
+    const ChangeScope insideX(x, point.x), insideY(y, point.y);
     return form->SendEvent(event, data);
 }
 

@@ -5,6 +5,7 @@
 
 #include "pvx/controls/Control.h"
 #include "pvx/forms/ManagerContainer.h"
+#include "tools/Scopes.h"
 #include "uia/Application.h"
 #include "uia/DragDrop.h"
 #include "uia/DrawContext.h"
@@ -15,33 +16,6 @@ namespace ZA::PVX {
 
 using namespace ZA::UIA;
 using ZA::GP::Region;
-
-namespace {
-
-class Raised {
-public:
-    explicit Raised(int32_t& counter) : mCounter(counter) { ++mCounter; }
-    Raised(const Raised&) = delete;
-    Raised& operator=(const Raised&) = delete;
-    ~Raised() { --mCounter; }
-
-private:
-    int32_t& mCounter;
-};
-
-class Switched {
-public:
-    Switched(bool& flag, bool value) : mFlag(flag), mOld(flag) { flag = value; }
-    Switched(const Switched&) = delete;
-    Switched& operator=(const Switched&) = delete;
-    ~Switched() { mFlag = mOld; }
-
-private:
-    bool& mFlag;
-    bool mOld;
-};
-
-}  // namespace
 
 FormManager::FormManager() {
     mOverlayForm.SetActive(false);
@@ -220,9 +194,9 @@ void FormManager::FormsChanged(Form* form) {
 }
 
 void FormManager::StackForms(Form* form) {
-    const Switched busy(mLayoutBusy, true);
+    const ChangeScope busy(mLayoutBusy, true);
     {
-        const Raised lock(mUpdateLock);
+        const CountScope lock(mUpdateLock);
         InvalidateForms(form);
         if (form && form == mKeyboardFocusForm && !form->IsActive()) ReleaseKeyboardFocus();
     }
@@ -236,7 +210,7 @@ void FormManager::StackForms(Form* form) {
         window->Invalidate();
         return;
     }
-    const Switched fitting(mFitWindowToForms, false);
+    const ChangeScope fitting(mFitWindowToForms, false);
     Size size;
     window->GetSize(size, true);
     if (size != extent) window->SetSize(extent, true);
@@ -254,7 +228,7 @@ void FormManager::FitToWindow(bool created) {
     window->GetSize(size, true);
     size = {std::max(size.width, 1), std::max(size.height, 1)};
     if (size == GetFormsExtent()) return;
-    const Switched fitting(mFitWindowToForms, false);
+    const ChangeScope fitting(mFitWindowToForms, false);
     FitFormToWindow(size, created);
     Paint(false);
 }
@@ -264,7 +238,7 @@ void FormManager::FitToWindow(bool created) {
 bool FormManager::Paint(Picture& picture, bool incremental) {
     WindowBase* window = GetWindow();
     if (mUpdateLock > 0 || !window) return false;
-    const Raised lock(mUpdateLock);
+    const CountScope lock(mUpdateLock);
     Region overlay;
     mOverlayForm.GetUpdateRegion(overlay);  // also what it no longer covers
     Region screen = overlay;
@@ -308,7 +282,7 @@ void FormManager::PaintForm(Picture& picture, const Entry& entry, bool increment
 }
 
 void FormManager::ShowBackBuffer(DrawContext* context) {
-    const Raised lock(mUpdateLock);
+    const CountScope lock(mUpdateLock);
     context->DrawPicture(mBackBuffer);
     PaintOverWindow(context);
 }

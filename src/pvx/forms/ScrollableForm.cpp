@@ -5,6 +5,7 @@
 #include "pvx/base/Clipping.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/forms/FormContainer.h"
+#include "tools/Scopes.h"
 #include "uia/Events.h"
 
 namespace ZA::PVX {
@@ -94,17 +95,7 @@ void ScrollableForm::LeaveControls(const void* mouse) {
 }
 
 bool ScrollableForm::SendToContent(int event, void* data, int32_t& x, int32_t& y) {
-    struct Restored {
-        int32_t& x;
-        int32_t& y;
-        TPoint old;
-        ~Restored() {
-            x = old.x;
-            y = old.y;
-        }
-    } restored{x, y, {x, y}};
-    x -= mScroll.x;
-    y -= mScroll.y;
+    const ChangeScope insideX(x, x - mScroll.x), insideY(y, y - mScroll.y);
     return Form::HandleEvent(event, data);
 }
 

@@ -3,6 +3,7 @@
 #include "pvx/base/Clipping.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/controls/ScrollablePane.h"
+#include "tools/Scopes.h"
 #include "uia/Events.h"
 
 namespace ZA::PVX::DETAIL {
@@ -21,17 +22,8 @@ Form::Size ListForm::GetSize() const { return {mPane.GetViewRect().GetWidth(), m
 bool ListForm::HandleEvent(int event, void* data) {
     if (event < kMouseFirst || event > kMouseLast) return Form::HandleEvent(event, data);
     auto& mouse = *static_cast<MouseEventData*>(data);
-    struct Restored {
-        MouseEventData& mouse;
-        TPoint old;
-        ~Restored() {
-            mouse.x = old.x;
-            mouse.y = old.y;
-        }
-    } restored{mouse, {mouse.x, mouse.y}};
     const TPoint scroll = mPane.GetScrollPosition();
-    mouse.x -= scroll.x;
-    mouse.y -= scroll.y;
+    const ChangeScope insideX(mouse.x, mouse.x - scroll.x), insideY(mouse.y, mouse.y - scroll.y);
     return Form::HandleEvent(event, data);
 }
 

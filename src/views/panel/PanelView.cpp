@@ -6,18 +6,13 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "tools/Scopes.h"
 #include "views/panel/InstrView.h"
 #include "views/panel/PanelViews.h"
 
 constexpr int32_t kGap = 4;
 
 namespace {
-
-struct Raised {
-    explicit Raised(int32_t& counter) : counter(counter) { ++counter; }
-    ~Raised() { --counter; }
-    int32_t& counter;
-};
 
 InstrData& GetData(const InstrView* view) { return *static_cast<InstrData*>(view->GetModule()->mpCtrlData); }
 
@@ -43,7 +38,7 @@ static void ShowInstruments(TSModul* module) {
 void PanelView::SetModule(TSModul* module) {
     if (!module || module == mpModule || !module->IsEnsembleRoot()) return;
     {
-        const Raised changing(mNesting);
+        const CountScope changing(mNesting);
         WindowViewImpl::SetModule(module);
         mNoSnap = IsAutomatic();  // rows are as high as what stands in them
         ShowInstruments(module);
@@ -177,7 +172,7 @@ PanelView::Row* PanelView::FindRow(const InstrView* view, Entry*& entry) {
 
 void PanelView::ArrangeRows() {
     if (mLayoutBusy > 0 || mNesting > 0) return;
-    const Raised busy(mLayoutBusy);
+    const CountScope busy(mLayoutBusy);
     int32_t y = mRootView ? InstrView::kHeaderHeight + kGap : 0;
     mLayoutWidth = InstrView::kLeastWidth;
     for (Row& row : mRows) {
@@ -238,7 +233,7 @@ void PanelView::ConstrainChildRect(InstrView* view, TRect& rect) {
     Row* row = FindRow(view, entry);
     if (!row) return;
     if (view->IsMinimized() != row->isMinimized) {
-        const Raised busy(mLayoutBusy);
+        const CountScope busy(mLayoutBusy);
         SetRowMinimized(*row, view->IsMinimized());
     }
     if (rect == entry->rect) return;
