@@ -4,7 +4,6 @@
 
 #include <cstdlib>
 
-#include "platform/display/memory/MemoryDisplay.h"
 #include "uia/AppModule.h"
 #include "uia/Application.h"
 #include "uia/DrawContext.h"
@@ -12,6 +11,7 @@
 #include "uia/MDIChildWindow.h"
 #include "uia/MDIFrameWindow.h"
 #include "uia/Picture.h"
+#include "uia/display/memory/MemoryDisplay.h"
 
 using namespace ZA::UIA;
 

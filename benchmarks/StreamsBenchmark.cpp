@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "gp/FileKind.h"
-#include "media/TAudioFile.h"
+#include "media/files/TAudioFile.h"
 #include "platform/Files.h"
 #include "tools/TFile.h"
 

@@ -4,14 +4,14 @@
 #include <string>
 
 #include "Recipes.h"
-#include "app/FileKinds.h"
-#include "app/pictures/KalvoroResourceManager.h"
-#include "app/pictures/SharedFonts.h"
 #include "gp/FileName.h"
 #include "gp/Init_GP.h"
 #include "model/files/EnsembleFile.h"
 #include "platform/Files.h"
 #include "pvx/base/Init_PVX.h"
+#include "views/FileKinds.h"
+#include "views/pictures/KalvoroResourceManager.h"
+#include "views/pictures/SharedFonts.h"
 
 // Makes the ensembles of the factory library: library_compiler FOLDER
 

@@ -9,8 +9,6 @@
 #include <string>
 
 #include "Modules.h"
-#include "app/pictures/SharedFonts.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/files/EnsembleFile.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/TInPort.h"
@@ -18,6 +16,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/ControlViewData.h"
 #include "model/records/InstrData.h"
 #include "model/records/ListCtrlData.h"
@@ -25,6 +24,7 @@
 #include "model/records/ModViewData.h"
 #include "model/records/UserPictures.h"
 #include "pvx/fonts/Font.h"
+#include "views/pictures/SharedFonts.h"
 
 namespace {
 

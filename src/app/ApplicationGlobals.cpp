@@ -1,9 +1,9 @@
 #include "app/ApplicationGlobals.h"
 
 #include "app/Folders.h"
-#include "app/pictures/SharedFonts.h"
-#include "platform/display/dialogs/Dialogs.h"
 #include "pvx/resources/ResourceManager.h"
+#include "uia/display/dialogs/Dialogs.h"
+#include "views/pictures/SharedFonts.h"
 
 static bool sInitialised = false;
 

@@ -5,13 +5,13 @@
 #include "app/KalvoroMainWindow.h"
 #include "app/MainMenu.h"
 #include "app/SplashScreen.h"
-#include "app/TKalvoro.h"
-#include "app/pictures/KalvoroResourceManager.h"
+#include "app/controller/TKalvoro.h"
 #include "engine/AudioEngine.h"
 #include "model/instruments/TEnsemble.h"
 #include "uia/CommandLine.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
+#include "views/pictures/KalvoroResourceManager.h"
 
 using namespace ZA::UIA;
 

@@ -1,6 +1,6 @@
 #include "app/KalvoroAudioBridge.h"
 
-#include "app/TKalvoro.h"
+#include "app/controller/TKalvoro.h"
 
 KalvoroAudioBridge::KalvoroAudioBridge() {
     SetConversionEnabled(true);

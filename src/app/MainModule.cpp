@@ -1,7 +1,6 @@
 #include "app/MainModule.h"
 
 #include "ab/Init_AB.h"
-#include "app/FileKinds.h"
 #include "app/KalvoroApp.h"
 #include "app/StartToolkit.h"
 #include "gp/Init_GP.h"
@@ -10,6 +9,7 @@
 #include "gp/VolumeManager.h"
 #include "pvx/base/Init_PVX.h"
 #include "uia/DragDrop.h"
+#include "views/FileKinds.h"
 
 static constexpr const char* kProduct = "Kalvoro";
 static constexpr uint32_t kConfiguration = 0x00060031;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/TKalvoro.h"
+#include "app/controller/TKalvoro.h"
 #include "model/instruments/TEnsemble.h"
 #include "uia/DragDrop.h"
 #include "uia/Events.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "app/FileKinds.h"
 #include "app/Folders.h"
 #include "gp/DirectoryIterator.h"
 #include "gp/Settings.h"
 #include "platform/Files.h"
 #include "platform/Text.h"
+#include "views/FileKinds.h"
 
 using ZA::GP::FileName;
 

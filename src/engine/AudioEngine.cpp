@@ -1,5 +1,5 @@
 #include "engine/AudioEngine.h"
-#include "engine/EngineDecks.h"
+#include "engine/decks/EngineDecks.h"
 
 #include <chrono>
 #include <thread>

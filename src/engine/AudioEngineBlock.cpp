@@ -3,9 +3,9 @@
 #include <xmmintrin.h>
 
 #include "engine/AudioEngine.h"
-#include "engine/EngineDecks.h"
 #include "engine/ModuleRuntimeRecord.h"
-#include "media/TMFPlayer.h"
+#include "engine/decks/EngineDecks.h"
+#include "engine/decks/TMFPlayer.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"

@@ -4,9 +4,9 @@
 #include <new>
 
 #include "engine/AudioEngine.h"
-#include "engine/EngineDecks.h"
 #include "engine/ModuleRuntimeRecord.h"
-#include "media/TMFPlayer.h"
+#include "engine/decks/EngineDecks.h"
+#include "engine/decks/TMFPlayer.h"
 #include "model/DocumentHost.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/MidiSources.h"

@@ -1,7 +1,7 @@
 // What the rest of the program asks of the decks.
 
 #include "engine/AudioEngine.h"
-#include "engine/EngineDecks.h"
+#include "engine/decks/EngineDecks.h"
 
 bool AudioEngine::IsPlayerPlaying() const { return mpDecks->player.IsLoaded(); }
 bool AudioEngine::IsRecording() const { return mpDecks->IsArmed(); }

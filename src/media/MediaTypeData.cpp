@@ -2,10 +2,10 @@
 
 #include <memory>
 
-#include "media/TAudioFileMap.h"
-#include "media/THDStreaming.h"
-#include "media/TRecordBuffer.h"
-#include "media/TSampleBlock.h"
+#include "media/files/THDStreaming.h"
+#include "media/samples/TAudioFileMap.h"
+#include "media/samples/TRecordBuffer.h"
+#include "media/samples/TSampleBlock.h"
 #include "model/graph/TSModul.h"
 #include "model/graph/TypeData.h"
 #include "model/instruments/TEnsemble.h"

@@ -9,10 +9,10 @@
 #include "gp/Messages.h"
 #include "gp/ResourceStream.h"
 #include "platform/Files.h"
-#include "platform/display/Desktop.h"
-#include "platform/display/dialogs/Dialogs.h"
 #include "uia/Application.h"
 #include "uia/WindowBase.h"
+#include "uia/display/Desktop.h"
+#include "uia/display/dialogs/Dialogs.h"
 
 namespace ZA::UIA {
 

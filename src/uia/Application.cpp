@@ -8,13 +8,13 @@
 #include "gp/Messages.h"
 #include "gp/VolumeManager.h"
 #include "platform/Drives.h"
-#include "platform/display/Desktop.h"
-#include "platform/display/MdiClient.h"
 #include "uia/CommandLine.h"
 #include "uia/DragDrop.h"
 #include "uia/Events.h"
 #include "uia/TranslateKey.h"
 #include "uia/WindowBase.h"
+#include "uia/display/Desktop.h"
+#include "uia/display/MdiClient.h"
 
 namespace ZA::UIA {
 

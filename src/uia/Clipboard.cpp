@@ -4,7 +4,7 @@
 
 #include "gp/MemoryStorage.h"
 #include "platform/Text.h"
-#include "platform/display/Desktop.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 

@@ -5,7 +5,7 @@
 #include "gp/BinaryStream.h"
 #include "gp/MemoryStorage.h"
 #include "platform/Resources.h"
-#include "platform/display/Desktop.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 

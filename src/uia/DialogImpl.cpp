@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/display/Desktop.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 

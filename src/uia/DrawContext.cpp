@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "platform/display/SystemWindow.h"
 #include "uia/Pen.h"
 #include "uia/Picture.h"
+#include "uia/display/SystemWindow.h"
 
 namespace ZA::UIA {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "gp/Settings.h"
-#include "platform/display/dialogs/Dialogs.h"
 #include "uia/WindowBase.h"
+#include "uia/display/dialogs/Dialogs.h"
 
 namespace ZA::UIA {
 

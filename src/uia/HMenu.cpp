@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "platform/display/Desktop.h"
-#include "platform/display/MenuTracker.h"
-#include "platform/display/SystemMenu.h"
 #include "tools/Scopes.h"
 #include "uia/Application.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
 #include "uia/WindowBase.h"
+#include "uia/display/Desktop.h"
+#include "uia/display/MenuTracker.h"
+#include "uia/display/SystemMenu.h"
 
 namespace ZA::UIA {
 

@@ -1,10 +1,10 @@
 #include "uia/MDIChildWindow.h"
 
-#include "platform/display/MdiClient.h"
 #include "uia/Application.h"
 #include "uia/Events.h"
 #include "uia/MDIFrameWindow.h"
 #include "uia/NormalWindowImpl.h"
+#include "uia/display/MdiClient.h"
 
 namespace ZA::UIA {
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <memory>
 
-#include "platform/display/MdiClient.h"
 #include "uia/NormalWindowImpl.h"
+#include "uia/display/MdiClient.h"
 
 namespace ZA::UIA {
 

@@ -4,11 +4,11 @@
 
 #include "gp/FileName.h"
 #include "platform/Files.h"
-#include "platform/display/Desktop.h"
 #include "uia/Application.h"
 #include "uia/DragDrop.h"
 #include "uia/HMenu.h"
 #include "uia/TranslateKey.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 

@@ -1,8 +1,8 @@
 #include "uia/TranslateKey.h"
 
-#include "platform/display/Message.h"
 #include "uia/Application.h"
 #include "uia/Events.h"
+#include "uia/display/Message.h"
 
 namespace ZA::UIA {
 

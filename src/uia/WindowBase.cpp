@@ -1,12 +1,12 @@
 #include "uia/WindowBase.h"
 
 #include "gp/Region.h"
-#include "platform/display/Desktop.h"
 #include "uia/AppModule.h"
 #include "uia/Application.h"
 #include "uia/DragDrop.h"
 #include "uia/DrawContext.h"
 #include "uia/WindowImpl.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 

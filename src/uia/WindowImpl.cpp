@@ -4,10 +4,10 @@
 #include <new>
 
 #include "gp/Messages.h"
-#include "platform/display/Desktop.h"
 #include "uia/Application.h"
 #include "uia/DragDrop.h"
 #include "uia/Keys.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 

@@ -2,10 +2,10 @@
 #include <cstdint>
 #include <string>
 
-#include "platform/display/SystemWindow.h"
 #include "uia/Events.h"
 #include "uia/Size.h"
 #include "uia/WindowBase.h"
+#include "uia/display/SystemWindow.h"
 
 namespace ZA::UIA {
 

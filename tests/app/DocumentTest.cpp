@@ -1,15 +1,15 @@
 #include <gtest/gtest.h>
 
-#include "app/FileKinds.h"
 #include "app/Folders.h"
 #include "app/RecentFileList.h"
-#include "app/TKalvoro.h"
+#include "app/controller/TKalvoro.h"
 #include "gp/Settings.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "platform/SettingsFile.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
+#include "views/FileKinds.h"
 
 enum Answer : int32_t { kOk = 0, kCancel = 1, kYes = 2, kNo = 3 };
 

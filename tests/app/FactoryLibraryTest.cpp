@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/FileKinds.h"
 #include "app/Folders.h"
 #include "engine/AudioEngine.h"
 #include "gp/FileName.h"
 #include "model/files/EnsembleFile.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/sound/TestDocument.h"
+#include "views/FileKinds.h"
 
 namespace {
 

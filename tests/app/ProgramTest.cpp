@@ -3,16 +3,16 @@
 #include "app/KalvoroApp.h"
 #include "app/MainModule.h"
 #include "app/PanelWindow.h"
-#include "app/TKalvoro.h"
+#include "app/controller/TKalvoro.h"
 #include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
 #include "platform/SettingsFile.h"
-#include "platform/display/memory/MemoryDisplay.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "uia/Keys.h"
+#include "uia/display/memory/MemoryDisplay.h"
 
 using namespace ZA::UIA;
 

@@ -4,7 +4,7 @@
 
 #include "app/KalvoroApp.h"
 #include "app/MainModule.h"
-#include "app/TKalvoro.h"
+#include "app/controller/TKalvoro.h"
 #include "engine/AudioEngine.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
@@ -13,11 +13,11 @@
 #include "model/instruments/TInstr.h"
 #include "model/records/ICtrlData.h"
 #include "platform/SettingsFile.h"
-#include "platform/display/memory/MemoryDisplay.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/TestWaves.h"
-#include "views/panel/CtrlView.h"
+#include "uia/display/memory/MemoryDisplay.h"
+#include "views/controls/CtrlView.h"
 
 // The whole program with a screen in memory and a sound card whose clock the test turns.
 class RunningProgram {

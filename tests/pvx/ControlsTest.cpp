@@ -1,9 +1,9 @@
-#include "platform/display/InputEvent.h"
 #include "pvx/controls/LevelMonitorControl.h"
 #include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "support/TestForms.h"
+#include "uia/display/InputEvent.h"
 
 using namespace ZA::PVX;
 

@@ -1,7 +1,7 @@
-#include "platform/display/InputEvent.h"
 #include "pvx/lists/ListControl.h"
 #include "pvx/lists/ListControl2.h"
 #include "support/TestForms.h"
+#include "uia/display/InputEvent.h"
 
 using namespace ZA::PVX;
 using namespace ZA::PVX::DETAIL;

@@ -1,9 +1,9 @@
 #include "pvx/controls/TextEditControl.h"
 
-#include "platform/display/InputEvent.h"
 #include "pvx/controls/SubFormControl.h"
 #include "support/TestForms.h"
 #include "uia/Clipboard.h"
+#include "uia/display/InputEvent.h"
 
 using namespace ZA::PVX;
 

@@ -3,8 +3,6 @@
 
 #include <memory>
 
-#include "app/pictures/KalvoroResourceManager.h"
-#include "app/pictures/SharedFonts.h"
 #include "model/records/ICtrlData.h"
 #include "pvx/base/Init_PVX.h"
 #include "pvx/forms/Window.h"
@@ -12,9 +10,11 @@
 #include "support/sound/TestDocument.h"
 #include "uia/PopupWindow.h"
 #include "views/ViewHost.h"
-#include "views/panel/CtrlView.h"
+#include "views/controls/CtrlView.h"
 #include "views/panel/PanelView.h"
 #include "views/panel/PanelViews.h"
+#include "views/pictures/KalvoroResourceManager.h"
+#include "views/pictures/SharedFonts.h"
 
 // A document with its panel in a window on a screen in memory. Points are those of the panel.
 struct PanelTest : testing::Test, ViewHost {

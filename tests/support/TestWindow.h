@@ -3,11 +3,11 @@
 #include <string>
 #include <vector>
 
-#include "platform/display/memory/MemoryDisplay.h"
 #include "uia/AppModule.h"
 #include "uia/Application.h"
 #include "uia/Events.h"
 #include "uia/MDIFrameWindow.h"
+#include "uia/display/memory/MemoryDisplay.h"
 
 // A program with a screen in memory, for tests of windows:
 //

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <iterator>
 
-#include "app/TKalvoro.h"
+#include "app/controller/TKalvoro.h"
 #include "engine/AudioEngine.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/base/Clipping.h"

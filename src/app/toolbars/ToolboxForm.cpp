@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/TKalvoro.h"
+#include "app/controller/TKalvoro.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/forms/Window.h"
 #include "uia/ChildWindow.h"

@@ -1,9 +1,9 @@
 #include "dsp/kernels/Float4.h"
 #include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/TSrcVar.h"
 
 static void TickClock(ModuleRuntimeRecord* record, float, EventContext ctx) {
     record->SetOutputAndSend(0, record->mpModule->mpParamX->rangeMin, 0, ctx);

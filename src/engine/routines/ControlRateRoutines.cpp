@@ -1,10 +1,10 @@
 #include "dsp/kernels/Float4.h"
 #include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 
 // A slow oscillator: a skewed triangle, the rounded form of it, and a pulse. Its phase runs over [-1, 1].
 namespace Lfo {

@@ -1,9 +1,8 @@
 #include "model/files/EnsembleFile.h"
 
 #include "engine/AudioEngine.h"
-#include "media/TAudioFileBuf.h"
+#include "media/samples/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/SrcVarConnection.h"
 #include "model/files/LoadFixups.h"
 #include "model/files/ModuleStream.h"
 #include "model/graph/ModulCommands.h"
@@ -12,6 +11,7 @@
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/records/UserPictures.h"
 #include "tools/TFile.h"
 #include "tools/TSaveFile.h"

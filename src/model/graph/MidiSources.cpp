@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "engine/ModuleRuntimeRecord.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "gp/Messages.h"
 #include "gp/Timing.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/PortBlockCommands.h"
 #include "model/graph/SendTerminalCommands.h"
@@ -20,6 +19,7 @@
 #include "model/instruments/OrderedArrayCommands.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 
 // The lists that name the module or one below it.

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/snapshots/ISnapArray.h"
 
 SnapShotHelperCommand::SnapShotHelperCommand(TSModul* module, std::string name)

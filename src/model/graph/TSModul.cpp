@@ -7,12 +7,12 @@
 #include "engine/AudioEngine.h"
 #include "gp/Settings.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TypeData.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
 

@@ -3,9 +3,8 @@
 #include <algorithm>
 
 #include "engine/AudioEngine.h"
-#include "media/TAudioFileBuf.h"
+#include "media/samples/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/SrcVarConnection.h"
 #include "model/files/LoadFixups.h"
 #include "model/files/ModuleStream.h"
 #include "model/files/SendReceiveReconciler.h"
@@ -21,6 +20,7 @@
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/records/ModViewData.h"
 #include "model/records/UserPictures.h"
 #include "tools/MemoryFile.h"

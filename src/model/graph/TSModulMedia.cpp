@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "engine/ModuleRuntimeRecord.h"
-#include "media/TAudioFileMap.h"
-#include "media/TDelayBuffer.h"
-#include "media/THDStreaming.h"
-#include "media/TRecordBuffer.h"
-#include "model/catalogue/TSrcVar.h"
+#include "media/files/THDStreaming.h"
+#include "media/samples/TAudioFileMap.h"
+#include "media/samples/TDelayBuffer.h"
+#include "media/samples/TRecordBuffer.h"
 #include "model/graph/TSModul.h"
+#include "model/parameters/TSrcVar.h"
 
 // ---- Delays. While a module is off, the first parameter alone remembers the length.
 

@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "engine/AudioEngine.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 
 // The controls that a MIDI controller or note can move.
 static bool HasRemote(int32_t type) {

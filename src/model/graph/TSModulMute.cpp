@@ -2,12 +2,12 @@
 
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 #include "model/snapshots/ISnapArray.h"
 

@@ -3,7 +3,6 @@
 
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/PortBlockCommands.h"
@@ -14,6 +13,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/ModViewData.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/snapshots/ISnapArray.h"

@@ -5,10 +5,10 @@
 #include "dsp/kernels/shapers/Saturator2.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
-#include "media/TDelayBuffer.h"
-#include "model/catalogue/TSrcVar.h"
+#include "media/samples/TDelayBuffer.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/TSrcVar.h"
 
 // The number that a type's routines multiply frequencies or times with.
 static float RateConstantOf(const TSModul& module, float rate, float controlRate) {

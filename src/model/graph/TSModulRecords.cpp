@@ -5,16 +5,16 @@
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
-#include "media/TDelayBuffer.h"
+#include "media/samples/TDelayBuffer.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDefinition.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 
 static bool IsDisplay(const TSModul& module) { return module.mType == 527 || module.mType == 528; }
 

@@ -2,13 +2,13 @@
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
-#include "media/TArrayModParams.h"
-#include "media/TDelayBuffer.h"
-#include "media/TRealArray.h"
-#include "model/catalogue/TSrcVar.h"
+#include "media/samples/TDelayBuffer.h"
+#include "media/tables/TArrayModParams.h"
+#include "media/tables/TRealArray.h"
 #include "model/graph/TSModul.h"
 #include "model/graph/TypeData.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/CtrlViewData.h"
 
 // Read and write positions come in the table's units.

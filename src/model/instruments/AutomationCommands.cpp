@@ -1,10 +1,10 @@
 #include "model/instruments/AutomationCommands.h"
 
 #include "model/DocumentHost.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 
 ChangeAutomationIdCmd::ChangeAutomationIdCmd(TSModul* module, int32_t id, bool notifyHost)
     : BaseCommand("Change Automation Id"),

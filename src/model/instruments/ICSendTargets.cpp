@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cctype>
 
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
+#include "model/parameters/TSrcVar.h"
 
 static bool ComesBefore(const std::string& a, const std::string& b) {
     const auto lower = [](unsigned char c) { return std::tolower(c); };

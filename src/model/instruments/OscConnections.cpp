@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/TSrcVar.h"
 #include "tools/TInOut.h"
 #include "tools/TMessageText.h"
 

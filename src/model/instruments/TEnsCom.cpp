@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "model/catalogue/SrcVarConnection.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/ListCommands.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
 #include "tools/TMessageText.h"
 
 // ---- Commands of learn mode

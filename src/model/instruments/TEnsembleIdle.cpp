@@ -2,9 +2,9 @@
 #include <utility>
 
 #include "engine/AudioEngine.h"
-#include "media/TPlayDeck.h"
-#include "media/TPreviewPlayDeck.h"
-#include "media/TRecordDeck.h"
+#include "engine/decks/TPlayDeck.h"
+#include "engine/decks/TPreviewPlayDeck.h"
+#include "engine/decks/TRecordDeck.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"

@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "engine/AudioEngine.h"
+#include "engine/decks/TPlayDeck.h"
+#include "engine/decks/TRecordDeck.h"
 #include "gp/BinaryStream.h"
 #include "gp/Messages.h"
-#include "media/TAudioFileMap.h"
-#include "media/TPlayDeck.h"
-#include "media/TRecordDeck.h"
+#include "media/samples/TAudioFileMap.h"
 #include "model/DocumentHost.h"
 #include "model/files/ModuleStream.h"
 #include "model/graph/TSModul.h"

@@ -3,13 +3,13 @@
 #include <deque>
 
 #include "model/DocumentHost.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/AutomationCommands.h"
 #include "model/instruments/AutomationInfo.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 
 namespace {
 

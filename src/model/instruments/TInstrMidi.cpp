@@ -5,8 +5,6 @@
 
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/SrcVarConnection.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/MidiSources.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
@@ -14,6 +12,8 @@
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
 #include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 

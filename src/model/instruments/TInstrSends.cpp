@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 
 namespace {

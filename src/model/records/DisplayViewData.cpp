@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "model/catalogue/TParamUnitsParams.h"
 #include "model/graph/TSModul.h"
+#include "model/parameters/TParamUnitsParams.h"
 #include "model/records/ICtrlData.h"
 #include "tools/TInOut.h"
 

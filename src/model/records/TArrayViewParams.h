@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/catalogue/TParamUnitsParams.h"
+#include "model/parameters/TParamUnitsParams.h"
 #include "model/records/ViewParams.h"
 
 // Zoom and scroll of one axis, in cells or values. What is shown follows from these, the table and the view's size.

@@ -4,11 +4,11 @@
 #include <bit>
 
 #include "engine/AudioEngine.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 #include "tools/TInOut.h"
 

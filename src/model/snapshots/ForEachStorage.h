@@ -1,7 +1,7 @@
 #pragma once
 
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/snapshots/ISnapArray.h"
 
 // The snapshot values of a module: one storage, an XY control has two.

@@ -4,9 +4,9 @@
 #include <limits>
 #include <numeric>
 
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 
 ISnapArray::ISnapArray(TSrcVar* owner, SnapShape shape)
     : owner(owner), entryCount(shape.entries), parameterCount(shape.parameters) {

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "engine/ModuleRuntimeRecord.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 
 ISnapArray* CreateSnapArray(TSrcVar* parameter, int32_t entries, int32_t parameters) {
     const SnapShape shape{std::max(entries, 1), std::max(parameters, 1)};

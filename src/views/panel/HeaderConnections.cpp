@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "model/catalogue/SrcVarConnection.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -13,8 +11,10 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/instruments/VoiceCommands.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
 #include "pvx/menus/PopupMenu.h"
-#include "views/panel/CommandGroup.h"
+#include "views/base/CommandGroup.h"
 
 using ZA::PVX::PopupMenu;
 

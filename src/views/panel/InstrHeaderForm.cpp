@@ -3,17 +3,17 @@
 #include <algorithm>
 
 #include "model/DocumentHost.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/instruments/VoiceCommands.h"
+#include "model/parameters/TSrcVar.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/controls/LabelControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
 #include "uia/Events.h"
-#include "views/panel/CommandGroup.h"
+#include "views/base/CommandGroup.h"
 #include "views/panel/InstrView.h"
 
 using namespace ZA::PVX;

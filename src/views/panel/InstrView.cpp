@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "app/pictures/ColouredPictureCache.h"
 #include "gp/Region.h"
 #include "model/DocumentHost.h"
 #include "model/graph/ModulMoveCommand.h"
@@ -12,6 +11,7 @@
 #include "views/panel/InstrHeaderForm.h"
 #include "views/panel/PanelView.h"
 #include "views/panel/PanelViews.h"
+#include "views/pictures/ColouredPictureCache.h"
 
 static PanelViewMaker<InstrViewData, InstrView> gMaker;
 

@@ -2,8 +2,8 @@
 
 #include "model/graph/TSModul.h"
 #include "model/records/InstrData.h"
-#include "views/panel/KalvoroViewContainerControl.h"
-#include "views/panel/SkinableCtrlView.h"
+#include "views/base/KalvoroViewContainerControl.h"
+#include "views/controls/SkinableCtrlView.h"
 
 class InstrHeaderForm;
 class PanelView;

@@ -1,9 +1,9 @@
 // An instrument's menu, and what can be dropped on it.
-#include "app/FileKinds.h"
 #include "model/DocumentHost.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "uia/DragDrop.h"
+#include "views/FileKinds.h"
 #include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
 #include "views/panel/PanelCommands.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "app/pictures/SharedFonts.h"
 #include "gp/Region.h"
 #include "model/graph/ModulMoveCommand.h"
 #include "pvx/fonts/Font.h"
 #include "views/panel/PanelCommands.h"
 #include "views/panel/PanelViews.h"
+#include "views/pictures/SharedFonts.h"
 
 static PanelViewMaker<MacroViewData, MacroView> gMaker;
 

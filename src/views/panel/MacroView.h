@@ -2,8 +2,8 @@
 
 #include "model/graph/TSModul.h"
 #include "model/records/MacroData.h"
-#include "views/panel/KalvoroViewContainerControl.h"
-#include "views/panel/SkinableCtrlView.h"
+#include "views/base/KalvoroViewContainerControl.h"
+#include "views/controls/SkinableCtrlView.h"
 
 // The frame of a macro with the controls inside. A stacked macro shows one of its macros at a time.
 class MacroView : public KalvoroViewContainerControl<SkinableCtrlView> {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "views/panel/WindowViewImpl.h"
+#include "views/base/WindowViewImpl.h"
 
 class InstrView;
 

@@ -1,7 +1,6 @@
 // Menus, commands and dropped files of the ensemble's panel.
 #include <new>
 
-#include "app/FileKinds.h"
 #include "model/DocumentHost.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/ShowInVisibleViewsCommand.h"
@@ -11,6 +10,7 @@
 #include "model/instruments/TInstr.h"
 #include "uia/Application.h"
 #include "uia/DragDrop.h"
+#include "views/FileKinds.h"
 #include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
 #include "views/panel/PanelCommands.h"

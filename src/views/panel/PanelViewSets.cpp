@@ -1,8 +1,8 @@
 // Panel sets: the layout of the whole panel, kept and shown again.
-#include "model/catalogue/SrcVarConnection.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
 #include "views/panel/PanelView.h"

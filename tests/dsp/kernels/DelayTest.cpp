@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "model/catalogue/TSrcVar.h"
+#include "model/parameters/TSrcVar.h"
 #include "support/sound/TestDocument.h"
 
 static TSModul* AddConstant(TestDocument& doc, float value) {

@@ -1,6 +1,6 @@
 #include "SoundBench.h"
-#include "media/TArrayModParams.h"
-#include "media/TRealArray.h"
+#include "media/tables/TArrayModParams.h"
+#include "media/tables/TRealArray.h"
 #include "model/graph/TypeData.h"
 
 TEST(MultiTap, EachTapIsAsLateAsItsTime) {

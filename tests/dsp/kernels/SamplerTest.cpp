@@ -1,8 +1,8 @@
 #include <cmath>
 
 #include "SoundBench.h"
-#include "media/TAudioFileBuf.h"
-#include "media/TAudioFileMap.h"
+#include "media/samples/TAudioFileBuf.h"
+#include "media/samples/TAudioFileMap.h"
 #include "model/graph/TypeData.h"
 
 // A sampler whose map has one sample for all keys: the numbers 1, 2, 3 ... as frames. At pitch 60 it plays as recorded.

@@ -11,7 +11,7 @@
 #include "dsp/kernels/KernelSet.h"
 #include "dsp/tables/DspTables.h"
 #include "model/catalogue/ModuleDescriptor.h"
-#include "model/catalogue/TSrcVar.h"
+#include "model/parameters/TSrcVar.h"
 #include "support/sound/TestDocument.h"
 
 // One module on the bench: its state, its inputs by label, and its sound in any of the forms.

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "media/TAudioFileMap.h"
-#include "media/TDelayBuffer.h"
-#include "media/TRecordBuffer.h"
+#include "media/samples/TAudioFileMap.h"
+#include "media/samples/TDelayBuffer.h"
+#include "media/samples/TRecordBuffer.h"
 #include "support/sound/TestDocument.h"
 
 namespace {

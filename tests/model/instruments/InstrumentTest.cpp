@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "model/catalogue/TSrcVar.h"
 #include "model/instruments/AutomationInfo.h"
+#include "model/parameters/TSrcVar.h"
 #include "support/MessageBoxes.h"
 #include "support/sound/TestDocument.h"
 

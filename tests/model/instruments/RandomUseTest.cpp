@@ -1,10 +1,10 @@
 // What a player and an editor do at the same time, in any order: notes, snapshots, banks, morphs, voices, copies, undo.
 #include <gtest/gtest.h>
 
-#include "model/catalogue/TSrcVar.h"
 #include "model/files/EnsembleFile.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/VoiceCommands.h"
+#include "model/parameters/TSrcVar.h"
 #include "support/MessageBoxes.h"
 #include "support/sound/RandomEditor.h"
 #include "tools/MemoryFile.h"

@@ -5,8 +5,8 @@
 
 #include "engine/AudioEngine.h"
 #include "gp/Messages.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/instruments/TEnsCom.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/MessageBoxes.h"

@@ -5,11 +5,11 @@
 
 #include "engine/AudioEngine.h"
 #include "model/catalogue/ModuleDescriptor.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/Wire.h"
 #include "model/instruments/OrderedArrayCommands.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/snapshots/ISnapArray.h"
 

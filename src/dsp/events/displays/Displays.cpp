@@ -1,7 +1,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/MacroData.h"
 #include "model/records/MultiDisplayData.h"
 

@@ -1,10 +1,10 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
 #include "dsp/kernels/Float4.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/snapshots/ISnapArray.h"
 
 // Events that recall, store, morph and randomize snapshots. What an ensemble only sends again when it starts must not

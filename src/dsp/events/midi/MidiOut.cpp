@@ -1,12 +1,12 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/Float4.h"
-#include "model/catalogue/SrcVarConnection.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
 
 // Modules that send MIDI: to the ports of their instrument, to the instruments connected with it, and as OSC messages.
 

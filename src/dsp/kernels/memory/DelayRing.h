@@ -3,7 +3,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
 #include "dsp/tables/DspTables.h"
-#include "media/TDelayBuffer.h"
+#include "media/samples/TDelayBuffer.h"
 #include "model/graph/TSModul.h"
 
 enum class DelayQuality { kWholeSamples, kLinear, kCubic };

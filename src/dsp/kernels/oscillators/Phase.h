@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/kernels/Sawtooth.h"
+#include "dsp/kernels/oscillators/Sawtooth.h"
 
 // What oscillators share: the end of a period, and starting again when another signal rises above zero.
 

@@ -2,8 +2,8 @@
 
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/Float4.h"
-#include "media/TAudioFileBuf.h"
-#include "media/TAudioFileMap.h"
+#include "media/samples/TAudioFileBuf.h"
+#include "media/samples/TAudioFileMap.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 

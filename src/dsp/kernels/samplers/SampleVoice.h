@@ -2,7 +2,7 @@
 
 #include "dsp/tables/DspTables.h"
 #include "engine/ModuleRuntimeRecord.h"
-#include "media/TAudioFileMapEntry.h"
+#include "media/samples/TAudioFileMapEntry.h"
 
 class TAudioFileMap;
 

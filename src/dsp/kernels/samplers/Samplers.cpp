@@ -1,7 +1,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
 #include "dsp/kernels/samplers/SampleVoice.h"
-#include "media/TAudioFileMap.h"
+#include "media/samples/TAudioFileMap.h"
 #include "model/graph/TSModul.h"
 
 // Sampler, Sampler FM, Sampler Loop, and Lookup, which reads a sample as a curve.

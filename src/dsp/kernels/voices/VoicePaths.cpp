@@ -2,8 +2,8 @@
 
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
-#include "model/catalogue/TSrcVar.h"
 #include "model/graph/TSModul.h"
+#include "model/parameters/TSrcVar.h"
 
 // Ways between the voices of an instrument. These kernels see all voices at once.
 

@@ -1,0 +1,411 @@
+// New, open and saved documents.
+
+#include <algorithm>
+#include <memory>
+#include <stdexcept>
+
+#include "app/Folders.h"
+#include "app/RecentFileList.h"
+#include "app/controller/TKalvoro.h"
+#include "engine/AudioEngine.h"
+#include "gp/Settings.h"
+#include "model/AudioPause.h"
+#include "model/files/EnsembleFile.h"
+#include "model/graph/ModulCommands.h"
+#include "model/graph/ShowInVisibleViewsCommand.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsCom.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "tools/MemoryFile.h"
+#include "tools/TMessageText.h"
+#include "uia/FileDialog.h"
+#include "views/FileKinds.h"
+
+using ZA::GP::FileName;
+
+namespace {
+
+constexpr char kUntitled[] = "Untitled Ensemble";
+constexpr int32_t kReadErrorText = 20051;
+
+FileName UntitledName() {
+    FileName name(kUntitled);
+    name.SetKind(GetProgramFileKind(kEnsembleKind));
+    return name;
+}
+
+void ShowReadError(const FileName& file, const std::exception& error) {
+    ShowTextMessageOk(TMessageText(kReadErrorText).SetArg(1, file.GetPath()).Resolve() + " \n" + error.what());
+}
+
+}  // namespace
+
+// ---- Starting a document
+
+bool TKalvoro::ConfirmDiscard() {
+    if (!mpEnsemble || mpEnsemble->IsUnmodified()) return true;
+    const std::string question = "Save changes to " + GetDocumentTitle() + " ?";
+    const int32_t answer = ShowMessageBox(question.c_str(), kButtonsYesNoCancel);
+    return answer == kButtonYes ? SaveEnsemble() : answer == kButtonNo;
+}
+
+int32_t TKalvoro::UpdateLastEnsembleValid() {
+    std::string last;
+    GlobalSettings().ReadString("LastEnsPath", "", last);
+    GlobalSettings().WriteBool("LastEnsPathValid", HasPath() && last == mDocumentName.GetPath());
+    return 1;
+}
+
+void TKalvoro::StoreLastEnsemble() {
+    GlobalSettings().WriteString("LastEnsPath", HasPath() ? mDocumentName.GetPath() : "");
+    GlobalSettings().WriteBool("LastEnsPathValid", false);  // until the document is left in good order
+    GlobalSettings().Flush();
+}
+
+void TKalvoro::ClearDocument() {
+    mMidiFileLoaded = false;
+    SetCurrentInstrument(nullptr);
+    mpEnsemble->Clear();
+    mpSelectedModule = nullptr;
+    mpSnapMaster = nullptr;
+}
+
+int32_t TKalvoro::NewEnsemble() {
+    if (!mpEnsemble || !ConfirmDiscard()) return 0;
+    UpdateLastEnsembleValid();
+    LoadTemplateOrDefault();
+    return 1;
+}
+
+void TKalvoro::LoadTemplateOrDefault() {
+    AudioPause pause(this);
+    ClearDocument();
+    const FileName pattern = GetTemplateEnsemble();
+    mDocumentName = UntitledName();
+    if (pattern.Exists() && LoadFile(pattern))
+        ResetAfterLoad(true);
+    else
+        BuildDefaultDocument();
+    mpEnsemble->mRoot->mFileName = mDocumentName;  // the template itself is never written over
+    FinishDocument();
+}
+
+void TKalvoro::FinishDocument() {
+    TSModul* root = mpEnsemble->mRoot;
+    mpEnsemble->mAudioEngine->SetAudioInModule(root->FindByType(TSModul::kAudioIn));
+    mpEnsemble->mAudioEngine->SetAudioOutModule(root->FindByType(TSModul::kAudioOut));
+    if (TInstr* instrument = GetTargetInstrument()) instrument->mModule->Select();
+    mpEnsemble->UpdateModulesFull();
+    mpEnsemble->ResetParameterIdCounters();
+    mpEnsemble->mEnsCom->RebuildConnections(false);
+    mpEnsemble->mCommandManager->ClearHistory();
+    mpEnsemble->SetModifiedOutsideHistory(false, true);
+    mpEnsemble->SetModified(false);
+    SelectModule(root, false);
+    RefreshSnapshotsAfterLoad();
+    UpdateToolbar();
+    StoreLastEnsemble();
+}
+
+TSModul* TKalvoro::InsertWithoutHistory(int32_t type, int32_t placement) {
+    TSModul* root = mpEnsemble->mRoot;
+    TSModul* module = root->InsertNewChild(type, placement);
+    if (!module) return nullptr;
+    ModulCreateCommand create(module);
+    create.Do();
+    create.Discard();
+    ShowInVisibleViewsCommand show(module, false, true);
+    show.Prepare();
+    show.Do();
+    return module;
+}
+
+void TKalvoro::BuildDefaultDocument() {
+    BuildDefaultEnsemble(*mpEnsemble);
+    mpEnsemble->SetSampleRate(mpEnsemble->mSampleRate, false);
+    mDocumentName = UntitledName();
+    ResetAfterLoad(true);
+}
+
+void TKalvoro::ResetAfterLoad(bool openWindows) {
+    if (!mpEnsemble) return;
+    mpEnsemble->mRoot->DeselectTree();
+    mpEnsemble->SetProtected(mpEnsemble->IsProtected());
+    mpEnsemble->SetMidiLearn(false);
+    if (openWindows) ApplyWindowLayout();
+    UpdateToolbar();
+    RefreshSnapshotsAfterLoad();
+    mpEnsemble->SetModifiedOutsideHistory(false, true);
+}
+
+void TKalvoro::OpenStartupEnsemble() {
+    if (!mpEnsemble) return;
+    FileName file;
+    bool reload = true, valid = true;
+    std::string last;
+    GlobalSettings().ReadBool("ReloadLastEns", true, reload);
+    GlobalSettings().ReadBool("LastEnsPathValid", true, valid);
+    GlobalSettings().ReadString("LastEnsPath", "", last);
+    if (!mStartupFile.empty())
+        file.SetPath(mStartupFile);
+    else if (reload && valid)
+        file.SetPath(last);
+    mStartupFile.clear();
+    // An ensemble that ends the program while it is opened is not opened again.
+    GlobalSettings().WriteString("LastEnsPath", "");
+    GlobalSettings().WriteBool("LastEnsPathValid", false);
+    GlobalSettings().Flush();
+
+    if (file.GetType() != FileName::kFile || !file.Exists()) {
+        LoadTemplateOrDefault();
+        return;
+    }
+    file.DetectKind();
+    const bool isPart =
+        file.GetKind() == GetProgramFileKind(kInstrumentKind) || file.GetKind() == GetProgramFileKind(kMacroKind);
+    if (!isPart) {
+        if (!ReplaceDocument(file) && !mpEnsemble->mRoot->mNumChildren) LoadTemplateOrDefault();
+        return;
+    }
+    {
+        AudioPause pause(this);
+        ClearDocument();
+        BuildDefaultDocument();
+        FinishDocument();
+    }
+    TSModul* structure = mpEnsemble->mRoot;
+    if (file.GetKind() == GetProgramFileKind(kMacroKind)) {
+        structure = InsertWithoutHistory(TSModul::kInstrument, kInStructure);
+        if (structure) structure->SetName(file.GetBaseName());
+    }
+    if (structure) OpenIntoStructure(file, structure, kInStructure);
+}
+
+// ---- Opening
+
+int32_t TKalvoro::OpenDocument(const FileName& name) {
+    if (!mpEnsemble) return 0;
+    FileName file = name;
+    if (!file.GetKind()) file.DetectKind();
+    if (file.GetKind() == GetProgramFileKind(kInstrumentKind) || file.GetKind() == GetProgramFileKind(kMacroKind)) {
+        mpEnsemble->mRoot->DeselectTree();
+        return OpenIntoStructure(file, mpEnsemble->mRoot, kInStructure) != nullptr;
+    }
+    if (file == GetTemplateEnsemble()) return NewEnsemble();
+    return ConfirmDiscard() && ReplaceDocument(file);
+}
+
+// The open document, to be read again when the new one can't be; null when none is open.
+static std::unique_ptr<MemoryFile> KeepDocument(TEnsemble& ensemble) {
+    if (!ensemble.mRoot->mpInstr) return nullptr;
+    auto copy = std::make_unique<MemoryFile>();
+    try {
+        copy->Create(MemoryFile::kReadWrite, 1 << 16, 1);
+        WriteEnsemble(ensemble, *copy);
+        copy->Seek(0);
+    } catch (const std::exception&) {  // the user has agreed to leave it in any case
+        return nullptr;
+    }
+    return copy;
+}
+
+static bool ReadAgain(TEnsemble& ensemble, MemoryFile& copy) {
+    try {
+        ReadEnsemble(ensemble, copy);
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+bool TKalvoro::ReplaceDocument(const FileName& file) {
+    try {
+        CheckEnsembleFile(file);  // most wrong files are found before anything is touched
+    } catch (const std::exception& error) {
+        ShowReadError(file, error);
+        return false;
+    }
+    UpdateLastEnsembleValid();
+    AudioPause pause(this);
+    const std::unique_ptr<MemoryFile> open = KeepDocument(*mpEnsemble);
+    const FileName openName = mDocumentName;
+    const bool isChanged = !mpEnsemble->IsUnmodified();
+    ClearDocument();
+    mDocumentName = file;
+    const bool isRead = LoadFile(file);
+    if (isRead) {
+        if (mRecentFiles) mRecentFiles->Add(file);
+    } else if (open && ReadAgain(*mpEnsemble, *open)) {
+        mDocumentName = openName;
+    } else {
+        BuildDefaultDocument();
+    }
+    mpEnsemble->mRoot->mFileName = mDocumentName;
+    ResetAfterLoad(true);
+    RememberLastFolder(file, kEnsembleFolder);
+    FinishDocument();
+    if (!isRead && open && isChanged) mpEnsemble->SetModifiedOutsideHistory(true, true);
+    NotifyHostAllChanged();
+    return isRead;
+}
+
+bool TKalvoro::LoadFile(const FileName& file) {
+    try {
+        ReadEnsembleFile(*mpEnsemble, file);
+        SelectEngineRate(mpEnsemble->mSampleRate);
+        return true;
+    } catch (const std::exception& error) {
+        ShowReadError(file, error);
+        return false;
+    }
+}
+
+TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, int32_t placement) {
+    struct Kind {
+        ProgramFileKind kind;
+        int32_t folder;
+        const char* edit;
+        int32_t operation;
+    };
+    static constexpr Kind kKinds[] = {{kInstrumentKind, kInstrumentFolder, "Open Instrument", 3},
+                                      {kMacroKind, kMacroFolder, "Open Macro", 5},
+                                      {kCoreCellKind, kCoreCellFolder, "Open Core Cell", 7}};
+    const Kind* kind = std::find_if(std::begin(kKinds), std::end(kKinds),
+                                    [&](const Kind& k) { return file.GetKind() == GetProgramFileKind(k.kind); });
+    if (kind == std::end(kKinds)) return nullptr;
+    if (kind->kind != kInstrumentKind && structure->IsEnsembleRoot()) {
+        ShowMessageBox("Error: It's not possible to open a Macro or a Core Cell into the Ensemble-Structure!");
+        return nullptr;
+    }
+    AudioPause pause(this);
+    CommandManager& commands = *mpEnsemble->mCommandManager;
+    TSModul* module = nullptr;
+    commands.BeginGroup(kind->edit);
+    mFileOperation = kind->operation;
+    try {
+        module = structure->InsertFromFile(file, placement);
+        if (module) {
+            mpEnsemble->mRoot->DeselectTree();
+            module->Select();
+            commands.Register(new ModulAudioEnQueueCommand(module, true));
+            ::RememberLastFolder(kind->folder, file);
+        }
+    } catch (const std::exception&) {
+        commands.Rollback();
+        module = nullptr;
+    }
+    mFileOperation = 0;
+    commands.EndGroup();
+    mpEnsemble->UpdateModulesFull();
+    UpdateSnapshotWindow();
+    return module;
+}
+
+void TKalvoro::OpenEnsembleDialog() {
+    FileName file = ::GetLastFolder(kEnsembleFolder);
+    if (!file.IsFolder()) file = GetFactoryFolder(kEnsembleFolder);  // nothing of the user's own yet
+    if (RunOpenFileDialog("Open Ensemble...", file, GetProgramFileKind(kEnsembleKind)->GetGroup())) OpenDocument(file);
+}
+
+// ---- Saving
+
+bool TKalvoro::SaveEnsemble() { return HasPath() ? WriteDocument(mDocumentName) : SaveEnsembleAs(); }
+
+bool TKalvoro::SaveEnsembleAs() {
+    if (!mpEnsemble) return false;
+    FileName file = mDocumentName;
+    if (!HasPath()) file.SetFolder(::GetLastFolder(kEnsembleFolder).GetFolder());
+    file.SetKind(GetProgramFileKind(kEnsembleKind));
+    if (!RunSaveFileDialog("Save Ensemble As...", file, GetProgramFileKind(kEnsembleKind)->GetGroup())) return false;
+    return WriteDocument(file);
+}
+
+bool TKalvoro::WriteDocument(const FileName& file) {
+    if (!mpEnsemble || !mpEnsemble->ConfirmSampleMapStorage(nullptr)) return false;
+    const FileName before = mDocumentName;
+    mDocumentName = file;  // also in the title that saving refreshes
+    try {
+        WriteEnsembleFile(*mpEnsemble, file);
+    } catch (const std::exception& error) {
+        mDocumentName = before;
+        ShowTextMessageOk(error.what());
+        return false;
+    }
+    if (mRecentFiles) mRecentFiles->Add(file);
+    RememberLastFolder(file, kEnsembleFolder);
+    StoreLastEnsemble();
+    UpdateToolbar();
+    return true;
+}
+
+void TKalvoro::SaveModuleAs(TSModul* module) {
+    struct Kind {
+        ProgramFileKind kind;
+        int32_t folder;
+        const char* title;
+    };
+    if (module->IsEnsembleRoot()) {
+        SaveEnsembleAs();
+        return;
+    }
+    Kind kind;
+    if (module->mType == TSModul::kInstrument)
+        kind = {kInstrumentKind, kInstrumentFolder, "Save Instrument"};
+    else if (module->mType == TSModul::kMacro)
+        kind = {kMacroKind, kMacroFolder, "Save Macro"};
+    else if (module->IsCoreCell())
+        kind = {kCoreCellKind, kCoreCellFolder, "Save Core Cell"};
+    else
+        return;
+
+    const FileName before = module->mFileName;
+    FileName file = before;
+    if (file.GetType() != FileName::kFile)
+        file.SetBaseName(module->mName.IsEmpty() ? "Untitled" : module->mName.c_str());
+    if (file.GetFolder().empty()) file.SetFolder(::GetLastFolder(kind.folder).GetFolder());
+    file.SetKind(GetProgramFileKind(kind.kind));
+    if (RunSaveFileDialog(kind.title, file, GetProgramFileKind(kind.kind)->GetGroup()) &&
+        mpEnsemble->ConfirmSampleMapStorage(module)) {
+        try {
+            module->mFileName = file;
+            module->SaveToFile(file);
+            RememberLastFolder(file, kind.folder);
+        } catch (const std::exception& error) {
+            module->mFileName = before;
+            ShowTextMessageOk(error.what());
+        }
+    }
+    RefreshProperties(nullptr);
+}
+
+// ---- Dialogs and folders
+
+bool TKalvoro::RunOpenFileDialog(const std::string& title, FileName& file, ZA::GP::FileKindGroup* filter) {
+    ZA::UIA::FileDialog dialog;
+    dialog.SetTitle(title.c_str());
+    dialog.SetPath(file);
+    if (filter) dialog.AddFilter(filter);
+    dialog.AddFilter(GetStandardFileKindGroup(ZA::GP::kAllFilesGroup));
+    if (!dialog.Run(ZA::UIA::FileDialog::kOpen, mpMainWindow)) return false;
+    file = dialog.result;
+    return true;
+}
+
+bool TKalvoro::RunSaveFileDialog(const std::string& title, FileName& file, ZA::GP::FileKindGroup* filter) {
+    ZA::UIA::FileDialog dialog;
+    dialog.SetTitle(title.c_str());
+    dialog.SetPath(file);
+    dialog.AddFilter(filter ? filter : GetStandardFileKindGroup(ZA::GP::kAllFilesGroup));
+    if (!dialog.Run(ZA::UIA::FileDialog::kSave, mpMainWindow)) return false;
+    file = dialog.result;
+    return true;
+}
+
+ZA::GP::FileKindGroup* TKalvoro::GetTableFileFilter() const { return GetProgramFileGroup(kTableGroup); }
+std::string TKalvoro::GetLastFolder(int32_t slot) const { return ::GetLastFolder(slot).GetFolder(); }
+void TKalvoro::RememberLastFolder(const FileName& file, int32_t slot) { ::RememberLastFolder(slot, file); }
+std::string TKalvoro::GetAudioFilesFolder() const { return GetUserFolder(kAudioFolder).GetFolder(); }
+std::string TKalvoro::GetSampleEditor() const { return GetEditorPath().GetPath(); }
+void TKalvoro::SetSampleEditor(const std::string& path) { SetEditorPath(path); }

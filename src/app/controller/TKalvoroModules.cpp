@@ -1,0 +1,118 @@
+// Inserting modules, and what the windows show of the selection.
+
+#include "app/controller/TKalvoro.h"
+#include "model/graph/ModulCommands.h"
+#include "model/graph/SendTerminalCommands.h"
+#include "model/graph/ShowInVisibleViewsCommand.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/ICtrlData.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+constexpr int32_t kFirstInsertCommand = 5000, kLastInsertCommand = 6999;
+constexpr int32_t kMaxTerminals = 40;
+constexpr int32_t kTooManyModules = 20040, kTooManyInTerminals = 20037, kTooManyOutTerminals = 20197;
+
+// False, with a message, when the structure is full.
+bool HasRoomFor(const TSModul& structure, int32_t type) {
+    if (structure.mNumChildren >= kMaxChildren) {
+        TMessageText(kTooManyModules).SetArgFloat(1, kMaxChildren).ShowOk();
+        return false;
+    }
+    if (type == TSModul::kIn && structure.mNumInPorts >= kMaxTerminals) {
+        ShowResourceString(kTooManyInTerminals);
+        return false;
+    }
+    if (type == TSModul::kOut && structure.mNumOutPorts >= kMaxTerminals) {
+        ShowResourceString(kTooManyOutTerminals);
+        return false;
+    }
+    return true;
+}
+
+TSModul* Insert(TSModul& structure, int32_t type, int32_t placement) {
+    if (type == TSModul::kIn) return structure.AddInTerminal(structure.mNumInPorts, true);
+    if (type == TSModul::kOut) return structure.AddOutTerminal(structure.mNumOutPorts, true);
+    CommandManager& commands = *structure.mpEnsemble->mCommandManager;
+    TSModul* module = structure.InsertNewChild(type, placement);
+    if (!module) return nullptr;
+    commands.Execute(new ModulCreateCommand(module));
+    commands.Execute(new ShowInVisibleViewsCommand(module, false, true));
+    structure.AddToOrderedArray(structure.mpEnsemble->mSinkModules, module, true);
+    return module;
+}
+
+void ConnectSendsAndReceives(TSModul* module) {
+    TInstr& instrument = *module->mpInstr;
+    if (module->mType == TSModul::kSend) {
+        instrument.AddSend(module);
+        for (int32_t i = 0; TSModul* receive = instrument.GetReceive(i); ++i)
+            module->mpEnsemble->mCommandManager->Execute(
+                new EnQueueSendTerminalCommand(receive, module, instrument.CountSends() - 1, true));
+    } else if (module->mType == TSModul::kReceive) {
+        instrument.AddReceive(module);
+        instrument.OfferSendsToReceive(module, true);
+    }
+}
+
+}  // namespace
+
+bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placement) {
+    if (command < kFirstInsertCommand || command > kLastInsertCommand) return false;
+    const int32_t type = command - kFirstInsertCommand;
+    if (!HasRoomFor(*structure, type)) return true;
+    CommandManager& commands = *mpEnsemble->mCommandManager;
+    TSModul* module = nullptr;
+    commands.BeginGroup("Insert Module");
+    try {
+        module = Insert(*structure, type, placement);
+        if (module) {
+            mpEnsemble->mRoot->DeselectTree();
+            module->Select();
+            ConnectSendsAndReceives(module);
+            if (type != TSModul::kVoiceSpreader) commands.Execute(new ModulAudioEnQueueCommand(module, true));
+        }
+    } catch (const std::exception&) {
+        commands.Rollback();
+        module = nullptr;
+    }
+    commands.EndGroup();
+    if (module) SelectModule(module, false);
+    return true;
+}
+
+void TKalvoro::SelectModule(TSModul* module, bool) {
+    if (module) mpSelectedModule = module;
+}
+
+TInstr* TKalvoro::GetTargetInstrument() const {
+    if (mpSnapMaster) return mpSnapMaster;
+    return mpEnsemble && mpEnsemble->mRoot ? mpEnsemble->mRoot->mpInstr : nullptr;
+}
+
+void TKalvoro::OnModuleNameChanged(TSModul* module) {
+    if (module->mType == TSModul::kInstrument) UpdatePanelsetResizer();
+}
+
+static bool IsInside(const TInstr* instrument, const TSModul* module) {
+    const TSModul* at = instrument ? instrument->mModule : nullptr;
+    while (at && at != module) at = at->mpParent;
+    return at;
+}
+
+void TKalvoro::OnModuleDeleted(TSModul* module) {
+    if (mpSelectedModule == module) mpSelectedModule = nullptr;
+    if (IsInside(mpCurrentInstrument, module)) mpCurrentInstrument = nullptr;
+    if (IsInside(mpSnapMaster, module)) mpSnapMaster = nullptr;
+}
+
+static void RefreshInstrumentPanels(TSModul& module) {
+    if (module.mType == TSModul::kInstrument) module.RefreshPanelViews(CtrlViewData::kEverything);
+    for (int32_t i = 0; i < module.mNumChildren; ++i) RefreshInstrumentPanels(*module.mppChild[i]);
+}
+
+void TKalvoro::RefreshSnapshotsAfterLoad() { RefreshInstrumentPanels(*mpEnsemble->mRoot); }

@@ -1,0 +1,70 @@
+// The windows that show the document, and the tool bar.
+
+#include "app/PanelWindow.h"
+#include "app/controller/TKalvoro.h"
+#include "app/toolbars/ToolboxForm.h"
+#include "model/instruments/TEnsemble.h"
+#include "views/panel/PanelViews.h"
+
+static constexpr const char* kToolbarKey = "Toolbar";
+
+void TKalvoro::CreateToolWindows() {
+    mPanelViews = std::make_unique<PanelViews>();
+    mPanelWindow = std::make_unique<PanelWindow>(this);
+    mPanelViews->SetEnsemblePanel(mPanelWindow->GetView());
+    mToolbox = std::make_unique<ToolboxForm>(this);
+}
+
+void TKalvoro::LoadToolWindowLayout() {
+    WindowStateRecord placement;
+    placement.LoadSettings(kToolbarKey);  // shown at the first start
+    mToolbox->SetPlacement(placement);
+}
+
+void TKalvoro::SaveToolWindowLayout() {
+    if (!mToolbox) return;
+    WindowStateRecord placement;
+    mToolbox->GetPlacement(placement);
+    placement.SaveSettings(kToolbarKey);
+}
+
+void TKalvoro::SaveMainWindowPlacement() {
+    if (!mpMainWindow) return;
+    WindowStateRecord placement;
+    mpMainWindow->GetState(placement);
+    placement.SaveSettings("Main Window");
+}
+
+void TKalvoro::ToggleToolbar() {
+    WindowStateRecord placement;
+    placement.state = IsToolboxVisible() ? WindowStateRecord::kHidden : WindowStateRecord::kNormal;
+    mToolbox->OpenWindow(placement);
+    SaveToolWindowLayout();
+}
+
+bool TKalvoro::IsToolboxVisible() const { return mToolbox && mToolbox->IsWindowOpen(); }
+
+void TKalvoro::ShowEnsemblePanel() {
+    if (mPanelWindow) mPanelWindow->Open();
+}
+
+void TKalvoro::ApplyWindowLayout() { ShowEnsemblePanel(); }
+
+void TKalvoro::StoreWindowLayout() {
+    if (mPanelWindow) mPanelWindow->StoreLayout();
+}
+
+void TKalvoro::ClosePanelWindow() {
+    if (mPanelWindow) mPanelWindow->Destroy();
+}
+
+void TKalvoro::UpdateMainWindowTitle(bool onlyModifiedMark) {
+    if (!mpMainWindow) return;
+    if (!onlyModifiedMark) {
+        std::string title = "Kalvoro";
+        if (HasPath()) title += " - " + mDocumentName.GetFileName();
+        if (!mDeviceMessage.empty()) title += " - " + mDeviceMessage;
+        mpMainWindow->SetTitle(title.c_str());
+    }
+    mpMainWindow->SetModified(mpEnsemble && !mpEnsemble->IsUnmodified());
+}

@@ -1,0 +1,62 @@
+#include "engine/decks/DeckStream.h"
+
+bool DeckStream::Load(const ZA::GP::FileName& name, bool loop) {
+    Unload();
+    stream.StartPlayback(name, 2, loop, true);
+    return IsLoaded();
+}
+
+void DeckStream::Unload() {
+    Stop();
+    stream.CloseJob(true);
+}
+
+void DeckStream::Start() {
+    if (!IsLoaded()) return;
+    stream.StopPlayback(true);
+    mPosition = 0;
+    mState = kPlaying;
+}
+
+void DeckStream::SetPaused(bool on) {
+    State expected = on ? kPlaying : kPaused;
+    mState.compare_exchange_strong(expected, on ? kPaused : kPlaying);
+}
+
+void DeckStream::Stop() {
+    mState = kStopped;
+    stream.StopPlayback(true);
+    mPosition = 0;
+}
+
+DeckStatus DeckStream::GetStatus() const {
+    DeckStatus status;
+    status.isLoaded = IsLoaded();
+    if (!status.isLoaded) return status;
+    status.isPlaying = IsPlaying();
+    status.isPaused = IsPaused();
+    status.position = IsActive() ? static_cast<float>(mPosition / stream.GetSampleRate()) : 0;
+    status.length = stream.GetLengthMs() / 1000;
+    status.sampleRate = static_cast<int32_t>(stream.GetSampleRate());
+    status.channels = stream.GetChannelCount();
+    status.bits = stream.GetBitsPerSample();
+    return status;
+}
+
+int32_t DeckStream::Play(float* left, float* right, int32_t frames, int32_t engineRate) {
+    if (!IsPlaying()) return 0;
+    const double step = static_cast<double>(stream.GetSampleRate()) / engineRate;
+    double position = mPosition;
+    int32_t played = 0;
+    for (; played < frames; ++played, position += step) {
+        float sample;
+        if (!stream.ReadInterpolated(sample, position, 0)) break;
+        if (left) left[played] += sample;
+        stream.ReadInterpolated(sample, position, 1);
+        if (right) right[played] += sample;
+    }
+    mPosition = position;
+    State expected = kPlaying;
+    if (played < frames) mState.compare_exchange_strong(expected, kStopped);
+    return played;
+}

@@ -1,0 +1,141 @@
+#include "engine/decks/EngineDecks.h"
+
+#include <algorithm>
+
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/instruments/TEnsemble.h"
+
+namespace {
+
+constexpr float kTicksPerBeat = 24;
+constexpr int32_t kUsualBlock = 8192;  // longer ones cost an allocation, once
+enum StartMode : int32_t { kStartByClock = 1 };
+enum StopMode : int32_t { kStopByLength = 3 };
+
+void Clear(std::vector<float> (&channels)[2], int32_t frames) {
+    for (auto& channel : channels) channel.assign(frames, 0);
+}
+
+}  // namespace
+
+EngineDecks::EngineDecks(AudioEngine* engine) : mEngine(engine) {
+    for (auto* channels : {&mPlayed, &mHeard, &mPreviewed}) {
+        for (auto& channel : *channels) channel.reserve(kUsualBlock);
+    }
+}
+
+// ---- Recorder
+
+void EngineDecks::Arm(const ZA::GP::FileName& target) {
+    recorder.stream.StartRecording(target, 16, 2, mEngine->mpEnsemble->mSampleRate, true);
+}
+
+void EngineDecks::Finish() {
+    mIsRecording = mStartsWithClock = mStopsWithClock = false;
+    recorder.stream.StopRecording(true);
+    if (mEngine->mPlayerFollowsRecorder) player.Stop();
+}
+
+void EngineDecks::StartPlayerToo() {
+    if (mEngine->mPlayerFollowsRecorder && !player.IsPlaying() && !recorder.IsActive()) player.Start();
+}
+
+void EngineDecks::Run(bool inBlock) {
+    if (!IsArmed() || mIsRecording) return;
+    StartPlayerToo();
+    mEngine->mRecStartTick = mEngine->mSongPosition;
+    mEngine->mRecStartBeat = 0;
+    mStartsWithClock = false;
+    if (inBlock) mRecordFrom = mEngine->mSampleIndex;
+    mIsRecording = true;
+    mStopsWithClock = true;
+}
+
+void EngineDecks::Pause(bool inBlock) {
+    if (!mIsRecording) return;
+    if (inBlock) mRecordTo = mEngine->mSampleIndex;
+    mIsRecording = false;
+}
+
+void EngineDecks::RunWithClock() {
+    if (!IsArmed()) return;
+    mEngine->mRecStartTick = mEngine->mSongPosition;
+    mStartsWithClock = mStopsWithClock = true;
+}
+
+void EngineDecks::FollowClock() {
+    if (!IsArmed()) return;
+    const float start = mEngine->mRecStartTick + static_cast<float>(mEngine->mRecStartBeat) * kTicksPerBeat;
+    const float end = start + static_cast<float>(mEngine->mRecLengthBeats) * kTicksPerBeat;
+    if (mStartsWithClock && mEngine->mRecStartMode == kStartByClock && mEngine->mClockRunning) {
+        if (mEngine->mSongPosition < start) return;
+        mStartsWithClock = false;
+        if (mIsRecording) return;
+        StartPlayerToo();
+        mRecordFrom = mEngine->mSampleIndex;
+        mIsRecording = true;
+    } else if (mStopsWithClock && mEngine->mRecStopMode == kStopByLength && mEngine->mSongPosition >= end) {
+        mStopsWithClock = false;
+        Pause(true);
+    }
+}
+
+// ---- Blocks
+
+void EngineDecks::BeginBlock(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs,
+                             int32_t frames) {
+    mFrames = frames;
+    mRecordFrom = mRecordTo = 0;
+    std::fill(mInputs, mInputs + kNumChannels, nullptr);
+    std::fill(mOutputs, mOutputs + kNumChannels, nullptr);
+    std::copy_n(inputs, std::min(numInputs, kNumChannels), mInputs);
+    std::copy_n(outputs, std::min(numOutputs, kNumChannels), mOutputs);
+    const bool feedsInputs = player.IsActive();
+    if (feedsInputs) {
+        Clear(mPlayed, frames);
+        player.Play(mPlayed[0].data(), mPlayed[1].data(), frames, mEngine->mpEnsemble->mSampleRate);
+        for (int c = 0; c < 2; ++c) mInputs[c] = mPlayed[c].data();
+    } else if (mFeedsInputs && mEngine->mpAudioInRecord) {
+        for (int c = 0; c < 2; ++c) *mEngine->mpAudioInRecord->Word(c) = 0;  // or its last sample would stay
+    }
+    mFeedsInputs = feedsInputs;
+    if (IsArmed() && !mOutputs[0] && !mOutputs[1]) {
+        Clear(mHeard, frames);
+        for (int c = 0; c < 2; ++c) mOutputs[c] = mHeard[c].data();
+    }
+    mEngine->SetBlockChannels(mInputs, mOutputs, kNumChannels);
+}
+
+void EngineDecks::MixPlayback() {
+    if (recorder.IsActive()) recorder.Play(mOutputs[0], mOutputs[1], mFrames, mEngine->mpEnsemble->mSampleRate);
+}
+
+void EngineDecks::EndBlock() {
+    if (PlayPreview()) mEngine->MeasureOutputs();
+    Record();
+}
+
+bool EngineDecks::PlayPreview() {
+    const bool playsFile = filePreview.IsPlaying();
+    if (!playsFile && !samplePreview.IsPlaying()) return false;
+    Clear(mPreviewed, mFrames);
+    float *left = mPreviewed[0].data(), *right = mPreviewed[1].data();
+    const int32_t rate = mEngine->mpEnsemble->mSampleRate;
+    const int32_t frames =
+        playsFile ? filePreview.Play(left, right, mFrames, rate) : samplePreview.Play(left, right, mFrames, rate);
+    const float gain = previewGain;
+    for (int c = 0; c < 2; ++c) {
+        for (int32_t i = 0; mOutputs[c] && i < frames; ++i) mOutputs[c][i] = mPreviewed[c][i] * gain;
+    }
+    return frames > 0;
+}
+
+// A device with one of the two outputs is recorded on both sides.
+void EngineDecks::Record() {
+    const int32_t end = mIsRecording ? mFrames : mRecordTo;
+    float* const left = mOutputs[0] ? mOutputs[0] : mOutputs[1];
+    float* const right = mOutputs[1] ? mOutputs[1] : mOutputs[0];
+    if (!left || end <= mRecordFrom) return;
+    recorder.stream.WriteClipped(end - mRecordFrom, left, right, mRecordFrom);
+}

@@ -1,0 +1,223 @@
+#include "engine/decks/TMFPlayer.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "engine/AudioEngine.h"
+#include "model/instruments/EnsembleLock.h"
+#include "model/instruments/TEnsemble.h"
+#include "tools/TFile.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+constexpr int32_t kNever = 999999999;
+constexpr int32_t kClocksPerQuarter = 24;
+enum Kind { kNoteOff, kNoteOn };
+
+int KindOf(uint8_t status) { return (status & 0x70) >> 4; }
+int ChannelOf(uint8_t status) { return status & 0x0F; }
+
+// Data bytes that follow a status.
+int DataBytes(uint8_t status) {
+    if (status < 0xF0) return (status & 0xE0) == 0xC0 ? 1 : 2;
+    return status == 0xF2 ? 2 : status == 0xF1 || status == 0xF3 ? 1 : 0;
+}
+
+}  // namespace
+
+// ---- Files
+
+// Never reads beyond its bytes: what isn't there is 0.
+class TMFPlayer::Reader {
+public:
+    explicit Reader(std::string_view bytes) : mBytes(bytes) {}
+
+    bool IsAtEnd() const { return mBytes.empty(); }
+    std::string_view Take(size_t count) {
+        const std::string_view taken = mBytes.substr(0, count);
+        mBytes.remove_prefix(taken.size());
+        return taken;
+    }
+    uint32_t Number(int bytes) {
+        uint32_t number = 0;
+        while (bytes--) {
+            number = number << 8 | (IsAtEnd() ? 0 : static_cast<uint8_t>(mBytes.front()));
+            Take(1);
+        }
+        return number;
+    }
+    // Seven bits per byte, while the eighth is set.
+    uint32_t Length() {
+        uint32_t length = 0;
+        for (int i = 0; i < 5; ++i) {
+            const uint32_t byte = Number(1);
+            length = length << 7 | (byte & 0x7F);
+            if (!(byte & 0x80)) break;
+        }
+        return length;
+    }
+
+private:
+    std::string_view mBytes;
+};
+
+bool TMFPlayer::Load(const ZA::GP::FileName& name) {
+    std::unique_ptr<Song> song;
+    try {
+        TFile file;
+        file.OpenRead(name);
+        std::string bytes(std::max<int64_t>(file.GetSize(), 0), '\0');
+        bytes.resize(file.RawRead(bytes.data(), static_cast<int64_t>(bytes.size())));
+        song = Parse(Reader(bytes));
+        if (!song) ShowTextMessageOk("Not a Standard Midi File!");
+    } catch (const std::exception& error) {
+        ShowTextMessageOk("Error while reading midi file " + name.GetPath() + "!\n" + error.what());
+    }
+    AllNotesOff(kGuiContext);
+    Install(std::move(song));
+    return IsLoaded();
+}
+
+void TMFPlayer::Install(std::unique_ptr<Song> song) {
+    const EnsembleLock lock(*mEnsemble, kGuiContext);
+    mSong.swap(song);
+    Rewind();
+    FindNext();
+}
+
+std::unique_ptr<TMFPlayer::Song> TMFPlayer::Parse(Reader file) {
+    if (file.Take(4) != "MThd") return nullptr;
+    Reader header(file.Take(file.Number(4)));
+    header.Number(4);  // all formats play all tracks at once
+    auto song = std::make_unique<Song>();
+    song->division = static_cast<int32_t>(header.Number(2));
+    if (!song->division) return nullptr;
+    uint8_t status = 0;
+    while (!file.IsAtEnd()) {
+        const bool isTrack = file.Take(4) == "MTrk";
+        Reader chunk(file.Take(file.Number(4)));
+        if (isTrack) ParseTrack(chunk, *song, status);
+    }
+    const auto isEarlier = [](const auto& a, const auto& b) { return a.tick < b.tick; };
+    std::stable_sort(song->events.begin(), song->events.end(), isEarlier);
+    std::stable_sort(song->tempos.begin(), song->tempos.end(), isEarlier);
+    return song;
+}
+
+// The status of the last message stands for those that have none.
+void TMFPlayer::ParseTrack(Reader track, Song& song, uint8_t& status) {
+    constexpr uint8_t kMeta = 0xFF, kSysEx = 0xF0, kMoreSysEx = 0xF7, kEndOfTrack = 0x2F, kSetTempo = 0x51;
+    int64_t tick = 0;
+    while (!track.IsAtEnd()) {
+        tick = std::min<int64_t>(tick + track.Length(), kNever - 1);
+        const auto now = static_cast<int32_t>(tick);
+        song.length = std::max(song.length, now);
+        const auto byte = static_cast<uint8_t>(track.Number(1));
+        if (byte == kMeta) {
+            const uint32_t type = track.Number(1);
+            Reader body(track.Take(track.Length()));
+            if (type == kEndOfTrack) return;
+            const uint32_t microseconds = type == kSetTempo ? body.Number(3) : 0;
+            if (microseconds) song.tempos.push_back({now, static_cast<float>(60'000'000 / microseconds)});
+        } else if (byte == kSysEx || byte == kMoreSysEx) {
+            track.Take(track.Length());
+        } else {
+            const bool isStatus = byte & 0x80;
+            if (isStatus) status = byte;
+            if (!status) continue;
+            Event event = {now, status, 0, 0};
+            const int count = DataBytes(status);
+            if (count) event.data1 = isStatus ? static_cast<uint8_t>(track.Number(1)) & 0x7F : byte;
+            if (count > 1) event.data2 = static_cast<uint8_t>(track.Number(1)) & 0x7F;
+            song.events.push_back(event);
+        }
+    }
+}
+
+// ---- Playing
+
+void TMFPlayer::Tick() {
+    if (!mIsPlaying || !mSong) return;
+    for (; mNextTempo < mSong->tempos.size() && mSong->tempos[mNextTempo].tick <= mPosition; ++mNextTempo) {
+        if (!mIgnoresTempo) mEnsemble->mAudioEngine->SetTempo(mSong->tempos[mNextTempo].beatsPerMinute, kAudioContext);
+    }
+    for (; mNextEvent < mSong->events.size() && mSong->events[mNextEvent].tick <= mPosition; ++mNextEvent) {
+        Deliver(mSong->events[mNextEvent], kAudioContext);
+    }
+    if (mIsLooping && mSong->length > 0 && mPosition >= mSong->length) {
+        ++mLoopCount;
+        AllNotesOff(kAudioContext);
+        Rewind();
+    }
+    FindNext();
+    if (mPosition > mSong->length) AllNotesOff(kAudioContext);
+}
+
+void TMFPlayer::Rewind() {
+    mPosition = 0;
+    mNextEvent = mNextTempo = 0;
+}
+
+void TMFPlayer::FindNext() {
+    if (!mSong) return;
+    mPosition = kNever;
+    if (mNextTempo < mSong->tempos.size()) mPosition = mSong->tempos[mNextTempo].tick;
+    if (mNextEvent < mSong->events.size()) mPosition = std::min(mPosition, mSong->events[mNextEvent].tick);
+    int64_t ticks = mPosition;
+    if (mIsLooping && mSong->length > 0) {
+        mPosition = std::min(mPosition, mSong->length);
+        ticks = mPosition + int64_t{mLoopCount} * mSong->length;
+    }
+    mNextClock = static_cast<double>(ticks) * kClocksPerQuarter / mSong->division;
+}
+
+void TMFPlayer::Deliver(const Event& event, EventContext ctx) {
+    const int kind = KindOf(event.status), channel = ChannelOf(event.status);
+    mEnsemble->DispatchMidiIn(0, kind, channel, event.data1, event.data2, ctx);
+    const bool isSystem = event.status >= 0xF0;
+    if (isSystem || kind > kNoteOn) return;
+    const bool starts = kind == kNoteOn && event.data2;
+    const auto slot = std::find_if(std::begin(mHeldNotes), std::end(mHeldNotes), [&](const Event& held) {
+        return starts ? !held.data2 : held.data2 && ChannelOf(held.status) == channel && held.data1 == event.data1;
+    });
+    if (slot != std::end(mHeldNotes)) *slot = starts ? event : Event{};
+}
+
+void TMFPlayer::AllNotesOff(EventContext ctx) {
+    const EnsembleLock lock(*mEnsemble, ctx);
+    for (Event& held : mHeldNotes) {
+        if (held.data2) mEnsemble->DispatchMidiIn(0, kNoteOff, ChannelOf(held.status), held.data1, 0, ctx);
+        held = {};
+    }
+}
+
+void TMFPlayer::Reset(EventContext ctx) {
+    const EnsembleLock lock(*mEnsemble, ctx);
+    AllNotesOff(ctx);
+    Rewind();
+}
+
+void TMFPlayer::Locate(int32_t clockPosition, EventContext ctx) {
+    const EnsembleLock lock(*mEnsemble, ctx);
+    if (!mSong || !mSong->length) return;
+    const int64_t ticks = std::max<int64_t>(int64_t{clockPosition} * mSong->division / kClocksPerQuarter, 0);
+    mLoopCount = static_cast<int32_t>(ticks / mSong->length);
+    mPosition = static_cast<int32_t>(mIsLooping ? ticks % mSong->length : std::min<int64_t>(ticks, kNever));
+    const auto firstFrom = [this](const auto& list) {
+        return static_cast<size_t>(std::lower_bound(list.begin(), list.end(), mPosition,
+                                                    [](const auto& event, int32_t tick) { return event.tick < tick; }) -
+                                   list.begin());
+    };
+    mNextEvent = firstFrom(mSong->events);
+    mNextTempo = firstFrom(mSong->tempos);
+    if (mNextTempo) mEnsemble->mAudioEngine->SetTempo(mSong->tempos[mNextTempo - 1].beatsPerMinute, ctx);
+    mNextClock = clockPosition;
+}
+
+bool TMFPlayer::SetLoop(bool on) {
+    mIsLooping = on;
+    const bool hadLooped = mLoopCount != 0;
+    mLoopCount = 0;
+    return hadLooped;
+}

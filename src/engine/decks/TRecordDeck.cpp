@@ -1,0 +1,206 @@
+#include "engine/decks/TRecordDeck.h"
+
+#include "engine/AudioEngine.h"
+#include "engine/decks/EngineDecks.h"
+#include "gp/FileStream.h"
+#include "media/files/TAudioFile.h"
+#include "model/DocumentHost.h"
+#include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+constexpr const char* kUntitled = "untitled Audiofile";
+
+}  // namespace
+
+TRecordDeck::TRecordDeck(TEnsemble* ensemble) : mEnsemble(ensemble) {
+    mTarget.SetFolder(ensemble->mApp->GetAudioFilesFolder());
+    mTarget.SetFileName(std::string(kUntitled) + ".wav");
+    mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+}
+
+TRecordDeck::~TRecordDeck() { Decks().Finish(); }
+
+EngineDecks& TRecordDeck::Decks() const { return *mEnsemble->mAudioEngine->mpDecks; }
+bool TRecordDeck::IsIdle() const { return Decks().recorder.stream.GetMode() == THDStreaming::kIdle; }
+bool TRecordDeck::GetLoop() const { return mEnsemble->mAudioEngine->mRecorderLoop; }
+void TRecordDeck::SetLoop(bool on) { mEnsemble->mAudioEngine->SetRecorderLoop(on); }
+
+bool TRecordDeck::IsInPlayer(const ZA::GP::FileName& file) const {
+    const TAudioFile* played = Decks().player.stream.GetFile();
+    return played && played->GetFileName().Equals(file);
+}
+
+void TRecordDeck::Tell(Change what) {
+    if (mListener) mListener->Update(*this, what);
+}
+
+// ---- Transport
+
+void TRecordDeck::Record() {
+    if (Decks().recorder.IsActive()) return;
+    if (mTarget.GetType() != ZA::GP::FileName::kFile || !mTarget.IsFolder()) {
+        ShowTextMessageOk("Please select a Folder and a File where to record to.");
+        return;
+    }
+    if (!IsIdle()) return;
+    if (mTarget.Exists()) {
+        if (IsInPlayer(mTarget)) {
+            ShowTextMessageOk("The file cannot be recorded to because it is used in the Player.");
+            return;
+        }
+        const std::string question = "Overwrite " + mTarget.GetPath() + " (will delete its contents)?";
+        if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return;
+    }
+    Decks().Arm(mTarget);
+    mEnsemble->mAudioEngine->UpdateAudioPorts();
+}
+
+void TRecordDeck::Pause() {
+    EngineDecks& decks = Decks();
+    if (decks.recorder.IsActive()) {
+        decks.recorder.SetPaused(!decks.recorder.IsPaused());
+    } else if (decks.IsRunning()) {
+        decks.Pause(false);
+    } else {
+        decks.Run(false);
+    }
+}
+
+void TRecordDeck::Stop() {
+    if (Decks().IsArmed()) {
+        Decks().Finish();
+        mEnsemble->mAudioEngine->UpdateAudioPorts();
+    } else {
+        Decks().recorder.Unload();
+    }
+    MeasureLength();
+    Tell(kFile);
+}
+
+void TRecordDeck::PlayRecording() {
+    DeckStream& recorder = Decks().recorder;
+    if (recorder.IsPaused()) {
+        recorder.SetPaused(false);
+    } else if (!Decks().player.IsPlaying() && IsIdle() && mTarget.Exists()) {
+        if (IsInPlayer(mTarget)) {
+            ShowTextMessageOk("The file cannot be played back because it is used in the Player.");
+        } else if (recorder.Load(mTarget, GetLoop())) {
+            recorder.Start();
+        }
+    }
+}
+
+// ---- Target
+
+void TRecordDeck::MeasureLength() {
+    mLength = 0;
+    if (!mTarget.Exists()) return;
+    try {
+        const auto file = TAudioFile::OpenForRead(mTarget, 1);
+        mLength = static_cast<float>(file->frameCount) / static_cast<float>(file->sampleRate);
+    } catch (const std::exception& error) {
+        ShowTextMessageOk("The file " + mTarget.GetPath() + " cannot be opened.\n" + error.what());
+    }
+}
+
+void TRecordDeck::SetTargetFile(const ZA::GP::FileName& file) {
+    mTarget = file;
+    MeasureLength();
+    Tell(kFile);
+}
+
+void TRecordDeck::NewUntitledFile() {
+    if (!IsIdle()) return;
+    if (mTarget.GetType() == ZA::GP::FileName::kNone || !mTarget.IsFolder()) {
+        ShowTextMessageOk("Error: Please choose a valid Directory!");
+    } else {
+        mTarget.SetFileName(std::string(kUntitled) + ".wav");
+        mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+        for (int32_t n = 1; mTarget.Exists(); ++n) mTarget.SetBaseName(kUntitled + std::to_string(n));
+        MeasureLength();
+    }
+    Tell(kFile);
+}
+
+void TRecordDeck::Rename(const std::string& name) {
+    const auto rename = [&] {
+        ZA::GP::FileName renamed = mTarget;
+        renamed.SetFileName(name);
+        renamed.SetKind(mTarget.GetKind());
+        renamed.ApplyKindExtension();
+        const auto refuse = [](const char* why) { ShowTextMessageOk(why); };
+        if (!IsIdle()) return refuse("The File cannot be renamed because it is in use.");
+        if (mTarget.Exists() && renamed.ComparePath(mTarget.GetPath()) != 0) {
+            if (IsInPlayer(mTarget)) return refuse("The file cannot be renamed because it is used by the Player.");
+            if (IsInPlayer(renamed)) {
+                return refuse("The file cannot be renamed because a file with the new name is used by the Player.");
+            }
+            if (renamed.Exists()) {
+                const std::string question =
+                    "Overwrite already existing " + renamed.GetPath() + " (will delete its contents)?";
+                if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return;
+                if (!renamed.Delete())
+                    return refuse(("Couldn't delete already existing file " + renamed.GetPath()).c_str());
+            }
+            if (!mTarget.MoveTo(renamed)) return refuse(("Couldn't rename " + mTarget.GetPath() + "!").c_str());
+        }
+        mTarget = renamed;
+    };
+    rename();
+    Tell(kFile);
+}
+
+void TRecordDeck::ChooseTargetFile() {
+    if (Decks().IsArmed() || Decks().recorder.IsActive()) return;
+    ZA::GP::FileName file = mTarget;
+    if (!file.IsFolder()) file.SetFolder(mEnsemble->mApp->GetAudioFilesFolder());
+    ZA::GP::FileKindGroup* filter = GetStandardFileKind(ZA::GP::kWavKind)->GetGroup();
+    if (!mEnsemble->mApp->RunSaveFileDialog("Create Audio File to record to...", file, filter)) return;
+    if (file.Exists() && !ZA::GP::FileStream().Open(file, ZA::GP::IStorage::kReadWrite)) {
+        ShowTextMessageOk(
+            "The file " + file.GetPath() +
+            " cannot be set up for recording: a File with the same name already exists and cannot be deleted.\n");
+        return;
+    }
+    SetTargetFile(file);
+}
+
+// ---- Status
+
+TRecordDeck::Status TRecordDeck::GetStatus() const {
+    const EngineDecks& decks = Decks();
+    Status status;
+    status.length = mLength;
+    if (decks.recorder.IsActive()) {
+        const DeckStatus played = decks.recorder.GetStatus();
+        status.isPlayingBack = true;
+        status.isPaused = played.isPaused;
+        status.time = played.position;
+        status.length = played.length;
+    } else if (decks.IsArmed()) {
+        status.isRecording = true;
+        status.isPaused = !decks.IsRunning();
+        status.time =
+            static_cast<float>(decks.recorder.stream.GetFramesWritten()) / decks.recorder.stream.GetSampleRate();
+    }
+    return status;
+}
+
+void TRecordDeck::UpdateStatus() {
+    DeckStream& recorder = Decks().recorder;
+    if (recorder.IsLoaded() && !recorder.IsActive()) recorder.Unload();  // played to its end
+    Tell(kStatus);
+    TSModul* module = mEnsemble->mAudioOutModule;
+    if (!module) return;
+    static constexpr const char* kPlaybackLabels[] = {"1+R", "2+R"};
+    for (int32_t i = 0; i < 2; ++i) {
+        const TStr label =
+            recorder.IsActive() ? kPlaybackLabels[i] : GetModuleDescriptor(module->mType)->mInPorts[i].mLabel;
+        if (module->mppInPort[i]->mLabel.Differs(label)) module->mppInPort[i]->SetLabel(label);
+    }
+}

@@ -1,0 +1,119 @@
+#include "gp/FileKind.h"
+#include "media/samples/TAudioFileBuf.h"
+#include "model/DocumentHost.h"
+#include "model/instruments/TEnsemble.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+// Where the last samples were found, so that the next are looked for there first.
+std::string gLastMapFolder;
+
+class Report {
+public:
+    explicit Report(TEnsemble& ensemble) : mEnsemble(ensemble), mApp(*ensemble.mApp) {}
+
+    void TellCount(TAudioFileBuf::LoadState state, const char* one, const char* several, bool evenIfQuiet) {
+        int32_t count = 0;
+        for (TAudioFileBuf* buffer : mEnsemble.mSampleBuffers) {
+            if (!buffer->isProblemPending || buffer->loadState != state) continue;
+            buffer->isProblemPending = false;
+            ++count;
+        }
+        if (count && (evenIfQuiet || !mApp.IsQuiet())) Tell(count, one, several);
+    }
+
+    void FindMissing() {
+        int32_t missing = 0;
+        const auto buffers = mEnsemble.mSampleBuffers;  // loading may bring others in
+        for (TAudioFileBuf* buffer : buffers) {
+            const bool isEmbedded =
+                buffer->location >= TAudioFileBuf::kInDocument && buffer->location <= TAudioFileBuf::kInMapFile;
+            if (isEmbedded || !buffer->isProblemPending || buffer->loadState != TAudioFileBuf::kNotFound) continue;
+            buffer->isProblemPending = false;
+            if (!LookInLastFolder(*buffer) && !mStopsAsking) AskFor(*buffer);
+            if (buffer->loadState == TAudioFileBuf::kNotFound) {
+                ++missing;
+            } else if (buffer->loadState == TAudioFileBuf::kLoaded && buffer->isAnalysisWanted &&
+                       !buffer->HasAnalysis()) {
+                buffer->ComputeAnalysis(false);
+            }
+        }
+        if (!missing) return;
+        if (mApp.IsQuiet()) {
+            mApp.WriteLog("\tWARNING: some audio files not found!");
+            mApp.MarkWarningsLogged();
+        } else {
+            Tell(
+                missing,
+                "A Soundfile was referenced but not found.\nYou may want to locate / replace this File in the Module's "
+                "Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Backup Soundfiles with Module\" - "
+                "Option.",
+                "%d Soundfiles were referenced but not found.\nYou may want to locate / replace these Files in the "
+                "Module's Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Backup Soundfiles with "
+                "Module\" - Option.");
+        }
+    }
+
+private:
+    static void Tell(int32_t count, const char* one, const char* several) {
+        TStr text = one;
+        if (count > 1) {
+            text = several;
+            text.ReplaceAll("%d", std::to_string(count));
+        }
+        ShowTextMessageOk(text);
+    }
+
+    static bool TryToLoad(TAudioFileBuf& buffer) {
+        try {
+            buffer.LoadData();
+        } catch (const std::exception&) {
+        }
+        return buffer.loadState != TAudioFileBuf::kNotFound;
+    }
+
+    static bool LookInLastFolder(TAudioFileBuf& buffer) {
+        if (gLastMapFolder.empty()) return false;
+        const ZA::GP::FileName before = buffer.fileName;
+        buffer.fileName.SetFolder(gLastMapFolder);
+        if (TryToLoad(buffer)) return true;
+        buffer.fileName = before;
+        return false;
+    }
+
+    void AskFor(TAudioFileBuf& buffer) {
+        if (mApp.IsQuiet()) return;
+        const int32_t answer =
+            TMessageText(TStr("$1 could not be found.\nWould you like to locate / replace this file now?"))
+                .SetArg(1, buffer.fileName.GetPath())
+                .Show(kButtonsYesNoCancel);
+        mStopsAsking = answer == kButtonCancel;
+        if (answer != kButtonYes) return;
+        ZA::GP::FileName name = buffer.fileName;
+        const std::string folder = mApp.GetLastFolder(DocumentHost::kSampleFolder);
+        if (!folder.empty()) name.SetFolder(folder);
+        const std::string title = "Where is \"" + name.GetFileName() + "\"?";
+        if (!mApp.RunOpenFileDialog(title, name, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) return;
+        gLastMapFolder = name.GetFolder();
+        buffer.fileName = name;
+        TryToLoad(buffer);
+    }
+
+    TEnsemble& mEnsemble;
+    DocumentHost& mApp;
+    bool mStopsAsking = false;
+};
+
+}  // namespace
+
+void SetLastMapFolder(const std::string& folder) { gLastMapFolder = folder; }
+
+void ReportSampleLoadProblems(TEnsemble& ensemble) {
+    Report report(ensemble);
+    report.TellCount(TAudioFileBuf::kOutOfMemory, "A Soundfile could not be loaded due to insufficient memory",
+                     "%d Soundfiles could not be loaded due to insufficient memory", false);
+    report.TellCount(TAudioFileBuf::kCorrupt, "A Soundfile could not be loaded because it is corrupt.",
+                     "%d Soundfiles could not be loaded because they are corrupt.", true);
+    report.FindMissing();
+}

@@ -1,0 +1,358 @@
+#include "media/samples/TAudioFileBuf.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+#include "gp/Messages.h"
+#include "media/files/MediaErrors.h"
+#include "media/files/TAudioFile.h"
+#include "media/samples/TAudioFileMap.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
+#include "model/instruments/TEnsemble.h"
+#include "platform/Files.h"
+#include "platform/Programs.h"
+#include "tools/TFileName.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+constexpr int32_t kMargin = 4;
+
+std::unique_ptr<TAudioBuf> NewBuffer(int32_t channels, int32_t rate, int32_t frames) {
+    return std::make_unique<TAudioBuf>(true, false, 32, channels, rate, frames, kMargin);
+}
+
+// Letters' case doesn't matter, unless there are two files that differ in nothing else.
+bool IsSameFile(const ZA::GP::FileName& a, const ZA::GP::FileName& b) {
+    return a.Equals(b) ||
+           (a.ComparePath(b.GetPath()) == 0 && platform::ToNative(a.GetPath()) == platform::ToNative(b.GetPath()));
+}
+
+bool LiesInside(const TSModul* module, const TSModul* ancestor) {
+    if (!ancestor) return true;
+    for (const TSModul* parent = module->mpParent; parent; parent = parent->mpParent) {
+        if (parent == ancestor) return true;
+    }
+    return false;
+}
+
+void ClampLoop(SampleLoop& loop) {
+    loop.loopStart = std::max(loop.loopStart, 0);
+    loop.loopEnd = std::max(loop.loopEnd, loop.loopStart);
+}
+
+}  // namespace
+
+// ---- Sharing
+
+TAudioFileBuf::TAudioFileBuf(const ZA::GP::FileName& name, TEnsemble* ensemble)
+    : fileName(name), buffer(NewBuffer(2, 44100, 100)), mEnsemble(ensemble) {}
+
+TAudioFileBuf::~TAudioFileBuf() {
+    if (mEnsemble) std::erase(mEnsemble->mSampleBuffers, this);
+    if (HasTemporaryCopy()) mTemporaryName.Delete();
+}
+
+TAudioFileBuf* TAudioFileBuf::FindShared(const ZA::GP::FileName& name, const TEnsemble* ensemble) {
+    if (!ensemble || name.GetType() == ZA::GP::FileName::kNone) return nullptr;
+    for (TAudioFileBuf* buffer : ensemble->mSampleBuffers) {
+        if (buffer->location != kNoData && IsSameFile(buffer->fileName, name)) return buffer;
+    }
+    return nullptr;
+}
+
+TAudioFileBuf* TAudioFileBuf::GetOrCreate(TAudioFileMapEntry* client, const ZA::GP::FileName& name,
+                                          TEnsemble* ensemble) {
+    TAudioFileBuf* buffer = FindShared(name, ensemble);
+    if (!buffer) {
+        buffer = new TAudioFileBuf(name, ensemble);
+        if (client && ensemble) ensemble->mSampleBuffers.push_back(buffer);
+    }
+    buffer->AddClient(client);
+    return buffer;
+}
+
+void TAudioFileBuf::AddClient(TAudioFileMapEntry* client) {
+    if (client) clients.push_back(client);
+}
+
+void TAudioFileBuf::RemoveClient(TAudioFileMapEntry* client) {
+    std::erase(clients, client);
+    if (clients.empty()) delete this;
+}
+
+// ---- Loading
+
+TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA::GP::FileName& name,
+                                           TEnsemble* ensemble, bool analyse) {
+    TAudioFileBuf* buffer = GetOrCreate(client, name, ensemble);
+    try {
+        if (buffer->loadState == kNotFound || buffer->loadState == kNotLoadedYet) buffer->LoadData();
+    } catch (const std::exception& error) {
+        DebugTrace("%s\n", error.what());  // the load state says it too
+    }
+    if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis(false);
+    return buffer;
+}
+
+TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble,
+                                             bool analyse) {
+    TFileName stored;
+    stored.Read(in);
+    const int32_t size = ReadCount(in, 0, INT32_MAX, 1);
+    const int64_t end = in.GetStorage()->Tell() + size;
+    TAudioFileBuf* buffer = GetOrCreate(client, stored.ToFileName(), ensemble);
+    client->isFromStream = buffer->clients.size() == 1;
+    try {
+        if (buffer->location == kNoData && size) {
+            buffer->Install(buffer->ReadData(in, kInDocument));
+        } else if (buffer->location == kNoData) {
+            buffer->LoadData(client->map);
+        }
+    } catch (const std::exception& error) {
+        DebugTrace("%s\n", error.what());
+        if (size) buffer->loadState = kCorrupt;
+        buffer->isAnalysisWanted = analyse;
+    }
+    in.GetStorage()->Seek(end);
+    buffer->isProblemPending |= buffer->location == kNoData;
+    if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis(false);
+    return buffer;
+}
+
+void TAudioFileBuf::LoadData(const TAudioFileMap* map) {
+    try {
+        if (fileName.Exists()) {
+            Install(LoadSoundFile(fileName, kInOwnFile));
+        } else if (map && map->fileName.Exists()) {
+            Install(LoadFromMapFile(*map));
+        } else {
+            loadState = kNotFound;
+            if (!HasTemporaryCopy() || !mTemporaryName.Exists()) ThrowError("Couldn't load Audio Data from file!");
+            Install(LoadSoundFile(mTemporaryName, kInTemporaryCopy));
+            loadState = kNotFound;  // the copy is all there is
+        }
+    } catch (const std::bad_alloc&) {
+        loadState = kOutOfMemory;
+        throw;
+    } catch (const std::exception&) {
+        if (loadState != kNotFound || fileName.Exists()) loadState = kCorrupt;
+        throw;
+    }
+}
+
+TAudioFileBuf::Data TAudioFileBuf::LoadSoundFile(const ZA::GP::FileName& name, Location from) {
+    const auto file = TAudioFile::OpenForRead(name);
+    Data data = {NewBuffer(file->channelCount, file->sampleRate, file->frameCount), std::move(file->analysis), *file,
+                 from};
+    data.bits = file->bitsPerSample;
+    if (file->LoadInto(*data.buffer) != file->frameCount) ThrowCorruptFile(file->GetStream());
+    return data;
+}
+
+TAudioFileBuf::Data TAudioFileBuf::LoadFromMapFile(const TAudioFileMap& map) {
+    const auto stream = map.OpenFileAt(fileName);
+    if (!stream) {
+        loadState = kNotFound;
+        ThrowError("Couldn't load Audio Data from file!");
+    }
+    TFileName().Read(*stream);
+    if (!ReadCount(*stream, 0, INT32_MAX, 1)) ThrowError("Couldn't load map file!");
+    return ReadData(*stream, kInMapFile);
+}
+
+// What follows the size in a reference: the samples, loop and root key, the analysis.
+TAudioFileBuf::Data TAudioFileBuf::ReadData(TInOut& in, Location from) const {
+    Data data = {NewBuffer(1, 44100, 0), nullptr, *this, from};
+    data.buffer->Read(in);
+    if (!data.buffer->isFloat) {
+        const TAudioBuf& stored = *data.buffer;
+        auto floats = NewBuffer(stored.channelCount, stored.sampleRate, stored.length);
+        for (int32_t channel = 0; channel < stored.channelCount; ++channel) {
+            for (int32_t i = 0; i < stored.length; ++i) floats->SetSample(i, stored.GetSample(i, channel), channel);
+        }
+        data.buffer = std::move(floats);
+    }
+    int32_t analysisSize;
+    in.ReadInt32(data.loop.loopStart)
+        .ReadInt32(data.loop.loopEnd)
+        .ReadInt32(data.loop.baseNote)
+        .ReadInt32(analysisSize);
+    if (analysisSize > 0) data.analysis = TAudioAnalysis::Read(in, data.buffer->length, data.buffer->sampleRate);
+    return data;
+}
+
+void TAudioFileBuf::TakeData(std::unique_ptr<TAudioBuf> samples, Location from) {
+    Install({std::move(samples), nullptr, *this, from});
+}
+
+// The audio thread goes on with the old sample until everything that belongs to the new one is in place.
+void TAudioFileBuf::Install(Data data) {
+    ClampLoop(data.loop);
+    {
+        std::optional<EnsembleLock> lock;
+        if (mEnsemble) lock.emplace(*mEnsemble, kGuiContext);
+        buffer.swap(data.buffer);
+        mAnalysis.swap(data.analysis);
+        static_cast<SampleLoop&>(*this) = data.loop;
+        mFileBits = data.bits;
+        location = data.location;
+        loadState = kLoaded;
+        for (TAudioFileMapEntry* client : clients) {
+            if (client->sample != this) continue;  // still being read
+            client->UpdatePitchFactor();
+            client->UpdateBeatSteps();
+            client->ClampLoopToSample();
+            if (client->map->owner) client->map->owner->SampleMapChanged(false, true);
+        }
+    }
+    UpdateClients();
+}
+
+void TAudioFileBuf::UpdateClients() {
+    std::set<TAudioFileMap*> maps;
+    for (const TAudioFileMapEntry* client : clients) {
+        if (client->sample == this && maps.insert(client->map).second) client->map->NotifyOwnerModule();
+    }
+}
+
+void TAudioFileBuf::Reload() {
+    const bool hadAnalysis = HasAnalysis();
+    try {
+        LoadData();
+        if (hadAnalysis && !HasAnalysis()) ComputeAnalysis(false);
+    } catch (const std::exception& error) {
+        ShowTextMessageOk(TStr("Reloading failed!\n") + error.what());
+    }
+}
+
+void TAudioFileBuf::SetLoop(int32_t start, int32_t length) {
+    loopOn = length > 10;
+    loopAlternate = loopInRelease = false;
+    loopStart = start;
+    loopEnd = static_cast<int32_t>(std::min<int64_t>(int64_t{start} + length, INT32_MAX));
+    ClampLoop(*this);
+}
+
+// ---- Analysis
+
+bool TAudioFileBuf::ComputeAnalysis(bool silent) {
+    auto analysis = TAudioAnalysis::Create(*buffer);
+    {
+        std::optional<EnsembleLock> lock;
+        if (mEnsemble) lock.emplace(*mEnsemble, kGuiContext);
+        mAnalysis.swap(analysis);
+    }
+    try {
+        OfferToKeepAnalysis();
+        return true;
+    } catch (const std::exception& error) {
+        if (!silent) {
+            ShowTextMessageOk("Couldn't save analysis data to Audiofile " + fileName.GetPath() + "!\n" + error.what());
+        }
+        return false;
+    }
+}
+
+// Sound files are written with 16 bits: those that have more are better left alone.
+void TAudioFileBuf::OfferToKeepAnalysis() {
+    if (location != kInOwnFile || mFileBits != 16 || clients.empty() || !mEnsemble || mEnsemble->mApp->IsQuiet())
+        return;
+    TAudioFileMap& map = *clients.front()->map;
+    if (map.keepsAnalysis == TAudioFileMap::kNotAsked) {
+        const int32_t answer = ShowTextMessage(
+            "Your sound has been analysed. Analysis data can be saved into AIFF or WAV files by overwriting the "
+            "soundfile to avoid waiting times when re-loading the file.\n\nWARNING: Header data written by other "
+            "programs may be discarded when saving soundfiles. Make sure you have backups of important soundfiles "
+            "before saving them.\n\nWould you like to save the analysis data?",
+            kButtonsYesNo);
+        map.keepsAnalysis = answer == kButtonYes ? TAudioFileMap::kYes : TAudioFileMap::kNo;
+    }
+    if (map.keepsAnalysis == TAudioFileMap::kYes) SaveWithAnalysis(fileName);
+}
+
+void TAudioFileBuf::SaveWithAnalysis(const ZA::GP::FileName& target) {
+    TAudioFile::Save(target, *buffer, *this, mAnalysis.get());
+}
+
+// ---- The user's sample editor
+
+ZA::GP::FileName TAudioFileBuf::GetEditableFile() {
+    if (fileName.Exists()) return fileName;
+    static int32_t count = 0;
+    mTemporaryName.SetPath(platform::GetPrivateTempFolder() + fileName.GetBaseName() + "-" + std::to_string(++count) +
+                           ".wav");
+    SaveWithAnalysis(mTemporaryName);
+    return mTemporaryName;
+}
+
+void TAudioFileBuf::EditExternally() {
+    try {
+        platform::StartProgram(mEnsemble->mApp->GetSampleEditor(), GetEditableFile().GetPath());
+    } catch (const std::exception& error) {
+        ShowTextMessageOk(error.what());
+    }
+}
+
+// ---- Documents. A reference: the file's name, the size of the data behind it (0: none), the samples, loop start and
+// end, root key, size of the analysis, the analysis.
+
+void TAudioFileBuf::WriteReference(TInOut& out, bool withData) {
+    TFileName name;
+    name.FromFileName(fileName);
+    name.Write(out);
+    const int64_t analysisSize = mAnalysis ? mAnalysis->GetStoredSize() : 0;
+    const int64_t size = buffer->GetStoredSize() + 16 + analysisSize;
+    if (!withData || mIsWritten || location == kNoData) {
+        out.WriteInt32(0);
+        return;
+    }
+    if (size > INT32_MAX)
+        ThrowError("The sample " + fileName.GetFileName() + " is too long to be stored in a document.");
+    out.WriteInt32(static_cast<int32_t>(size));
+    buffer->Write(out);
+    out.WriteInt32(loopStart).WriteInt32(loopEnd).WriteInt32(baseNote).WriteInt32(static_cast<int32_t>(analysisSize));
+    if (mAnalysis) mAnalysis->Write(out);
+    mIsWritten = true;
+}
+
+void TAudioFileBuf::ClearWrittenMarks(const TEnsemble& ensemble) {
+    for (TAudioFileBuf* buffer : ensemble.mSampleBuffers) buffer->mIsWritten = false;
+}
+
+bool TAudioFileBuf::IsReferenceTo(TInOut& in, const ZA::GP::FileName& name) {
+    const int64_t start = in.GetStorage()->Tell();
+    TFileName stored;
+    stored.Read(in);
+    if (stored.ToFileName().Equals(name)) {
+        in.GetStorage()->Seek(start);
+        return true;
+    }
+    const int32_t size = ReadCount(in, 0, INT32_MAX, 1);
+    in.GetStorage()->Seek(size, ZA::GP::IStorage::kFromHere);
+    return false;
+}
+
+bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {
+    if (location == kNoData || fileName.Exists()) return true;
+    bool isUsed = false;
+    for (const TAudioFileMapEntry* client : clients) {
+        const TSModul* owner = client->map->owner;
+        if (!owner || !LiesInside(owner, ancestor)) continue;
+        if ((owner->mOptionBits & TSModul::kStoreSamples) || (!client->map->modified && location == kInMapFile))
+            return true;
+        isUsed = true;
+    }
+    return !isUsed;
+}
+
+void TAudioFileBuf::StoreWithModules(const TSModul* ancestor) {
+    if (location == kNoData) return;
+    for (const TAudioFileMapEntry* client : clients) {
+        TSModul* owner = client->map->owner;
+        if (owner && LiesInside(owner, ancestor)) owner->mOptionBits |= TSModul::kStoreSamples;
+    }
+}

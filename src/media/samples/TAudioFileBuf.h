@@ -1,0 +1,112 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "gp/FileName.h"
+#include "media/files/SampleLoop.h"
+#include "media/samples/TAudioAnalysis.h"
+#include "media/samples/TAudioBuf.h"
+#include "model/Forward.h"
+
+// The sample of one sound file, shared by all zones of an ensemble that refer to it: they are its clients, and the
+// last to leave destroys it. The file's own loop and root key come with it.
+//
+// The audio thread reads the buffer, the loop and the analysis of samples whose location isn't kNoData; all three are
+// only exchanged while no block is computed. Everything else belongs to the GUI thread.
+class TAudioFileBuf : public SampleLoop {
+public:
+    enum LoadState : int32_t { kLoaded, kNotFound, kOutOfMemory, kCorrupt, kNotLoadedYet };
+    enum Location : int32_t {
+        kNoData,
+        kInDocument,
+        kInEnsemble,
+        kInInstrument,
+        kInMacro,
+        kInMapFile,
+        kInOwnFile,
+        kInTemporaryCopy,
+        kFromAkaiDisk
+    };
+
+    // Found, or made without data. A null client gets a buffer of its own, and deletes it.
+    static TAudioFileBuf* GetOrCreate(TAudioFileMapEntry* client, const ZA::GP::FileName& name, TEnsemble* ensemble);
+    // The same, with the data of the file. What goes wrong stands in the load state.
+    static TAudioFileBuf* LoadFromFile(TAudioFileMapEntry* client, const ZA::GP::FileName& name, TEnsemble* ensemble,
+                                       bool analyse);
+    // By the reference in a document, and from the data behind it if there are any. Throws std::logic_error for a
+    // damaged reference; a file that can't be loaded is reported by ReportSampleLoadProblems.
+    static TAudioFileBuf* LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble, bool analyse);
+    static TAudioFileBuf* FindShared(const ZA::GP::FileName& name, const TEnsemble* ensemble);
+    ~TAudioFileBuf();
+    TAudioFileBuf(const TAudioFileBuf&) = delete;
+
+    ZA::GP::FileName fileName;
+    std::unique_ptr<TAudioBuf> buffer;  // never null; floats, one block per channel
+    LoadState loadState = kNotLoadedYet;
+    Location location = kNoData;
+    bool isProblemPending = false;  // not yet reported
+    bool isAnalysisWanted = false;  // once the file is found
+    std::vector<TAudioFileMapEntry*> clients;
+
+    void AddClient(TAudioFileMapEntry* client);
+    void RemoveClient(TAudioFileMapEntry* client);  // may delete the buffer
+
+    // From its file, else from the map file, else from the copy made for the sample editor. Throws std::logic_error;
+    // the old data stay then. Brings all clients up to date.
+    void LoadData(const TAudioFileMap* map = nullptr);
+    void Reload();  // tells the user when that fails
+    void SetLoop(int32_t start, int32_t length);
+    // For importers: the buffer takes over samples that no file holds.
+    void TakeData(std::unique_ptr<TAudioBuf> samples, Location from);
+
+    // Null until somebody computed it.
+    const TAudioAnalysis* GetAnalysis() const { return mAnalysis.get(); }
+    bool HasAnalysis() const { return mAnalysis != nullptr; }
+    // Takes a while, then offers to keep the result in the sound file. False when that failed.
+    bool ComputeAnalysis(bool silent);
+    void SaveWithAnalysis(const ZA::GP::FileName& target);
+    void EditExternally();
+
+    // The reference, and the data when they are wanted and not in the stream yet.
+    void WriteReference(TInOut& out, bool withData);
+    static void ClearWrittenMarks(const TEnsemble& ensemble);
+    // Whether the stream goes on with the reference of this file; else it is skipped.
+    static bool IsReferenceTo(TInOut& in, const ZA::GP::FileName& name);
+
+    // Before saving what lies below a module (null: everything): could the data be found again? And what to do if not.
+    bool IsDataRecoverable(const TSModul* ancestor) const;
+    void StoreWithModules(const TSModul* ancestor);
+
+private:
+    struct Data {
+        std::unique_ptr<TAudioBuf> buffer;
+        std::unique_ptr<TAudioAnalysis> analysis;
+        SampleLoop loop;
+        Location location;
+        int32_t bits = 32;  // of the file
+    };
+
+    TAudioFileBuf(const ZA::GP::FileName& name, TEnsemble* ensemble);
+
+    Data LoadSoundFile(const ZA::GP::FileName& name, Location from);
+    Data LoadFromMapFile(const TAudioFileMap& map);
+    Data ReadData(TInOut& in, Location from) const;
+    void Install(Data data);
+    void UpdateClients();
+    void OfferToKeepAnalysis();
+    bool HasTemporaryCopy() const { return mTemporaryName.GetType() == ZA::GP::FileName::kFile; }
+    ZA::GP::FileName GetEditableFile();
+
+    TEnsemble* mEnsemble;  // null for samples outside a document
+    std::unique_ptr<TAudioAnalysis> mAnalysis;
+    ZA::GP::FileName mTemporaryName;
+    int32_t mFileBits = 32;
+    bool mIsWritten = false;  // the data are in the stream that is being written
+};
+
+// Once a document, a file or a map has been read: tells the user which samples are missing and helps to find them.
+void ReportSampleLoadProblems(TEnsemble& ensemble);
+// Where it looks first.
+void SetLastMapFolder(const std::string& folder);

@@ -1,0 +1,279 @@
+#include "media/samples/TAudioFileMap.h"
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+
+#include "engine/decks/TPreviewPlayDeck.h"
+#include "gp/FileKind.h"
+#include "media/samples/TAudioFileBuf.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
+#include "model/instruments/TEnsemble.h"
+#include "tools/TFile.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+constexpr int32_t kBeatLoop = 226;
+constexpr int32_t kLastKey = 127;
+
+}  // namespace
+
+TEnsemble* TAudioFileMap::GetEnsemble() const { return owner ? owner->mpEnsemble : nullptr; }
+
+// ---- Look-up
+
+TAudioFileMapEntry* TAudioFileMap::EntryForKeyVelocity(int32_t key, int32_t velocity) const {
+    const auto fold = [](int32_t value) { return value == INT32_MIN ? kLastKey : std::min(std::abs(value), kLastKey); };
+    TAudioFileMapEntry* entry = mGrid[fold(key)][fold(velocity)];
+    return entry && entry->sample->location != TAudioFileBuf::kNoData ? entry : nullptr;
+}
+
+bool TAudioFileMap::HasMultiChannelSample() const {
+    return !mIsMono && std::any_of(entries.begin(), entries.end(),
+                                   [](const auto& entry) { return entry->sample->buffer->channelCount > 1; });
+}
+
+TAudioFileMapEntry* TAudioFileMap::GetEntry(int32_t position) const {
+    return position >= 0 && position < GetCount() ? entries[position].get() : nullptr;
+}
+
+int32_t TAudioFileMap::CountSelected() const {
+    return static_cast<int32_t>(
+        std::count_if(entries.begin(), entries.end(), [](const auto& e) { return e->selected; }));
+}
+
+void TAudioFileMap::ClearSelection() {
+    for (const auto& entry : entries) entry->selected = false;
+}
+
+std::string TAudioFileMap::GetDisplayName() const {
+    if (entries.empty()) return "empty";
+    if (!fileName.GetFileName().empty()) return fileName.GetFileName();
+    return entries.size() == 1 ? entries.front()->sample->fileName.GetFileName() : "untitled Map";
+}
+
+void TAudioFileMap::SetMono(bool on) {
+    mIsMono = on;
+    NotifyOwnerModule();
+}
+
+void TAudioFileMap::NotifyOwnerModule() {
+    if (owner) owner->SampleMapChanged(true, true);
+}
+
+void TAudioFileMap::RefreshEditor() {
+    if (owner) GetEnsemble()->mApp->SetMapEditorModule(owner);
+}
+
+void TAudioFileMap::ForgetAnswers() { keepsAnalysis = kNotAsked; }
+
+// ---- The grid. Where zones overlap the later one plays.
+
+void TAudioFileMap::RebuildGrid() {
+    std::memset(mGrid, 0, sizeof mGrid);
+    int32_t position = 0;
+    for (const auto& entry : entries) {
+        for (int32_t key = std::max(entry->lowKey, 0); key <= std::min(entry->highKey, kLastKey); ++key) {
+            for (int32_t v = std::max(entry->lowVelocity, 0); v <= std::min(entry->highVelocity, kLastKey); ++v) {
+                mGrid[key][v] = entry.get();
+            }
+        }
+        entry->listPosition = position++;
+    }
+}
+
+// Each zone reaches from its low key up to the next; the first also plays everything below.
+void TAudioFileMap::BuildKeySplitGrid() {
+    int32_t highest = kLastKey;
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
+        if ((*entry)->highKey < 0) (*entry)->highKey = highest;
+        (*entry)->lowKey = std::clamp((*entry)->lowKey, 0, kLastKey);
+        highest = std::min(highest, (*entry)->lowKey - 1);
+    }
+    if (!entries.empty()) entries.front()->lowKey = 0;
+    RebuildGrid();
+}
+
+// ---- Adding
+
+std::unique_ptr<TAudioFileMapEntry> TAudioFileMap::NewEntry(const ZA::GP::FileName& name, bool logs) {
+    auto entry = std::make_unique<TAudioFileMapEntry>(this);
+    entry->LoadSampleFile(name);
+    if (entry->sample->location != TAudioFileBuf::kNoData) return entry;
+    const std::string message = "Adding sample " + name.GetFileName() + " failed!";
+    DocumentHost* app = owner ? GetEnsemble()->mApp : nullptr;
+    if (logs && app && app->IsQuiet()) {
+        app->WriteLog("\tWARNING: " + message);
+        app->MarkWarningsLogged();
+    } else {
+        ShowTextMessageOk(message);
+    }
+    return nullptr;
+}
+
+// A new sample takes the keys above the others: half of them are left to the zone that ended there.
+void TAudioFileMap::ChooseKeys(TAudioFileMapEntry& entry) {
+    constexpr int32_t kMiddle = 60;
+    entry.rootKey = kMiddle;
+    const auto last = std::max_element(entries.begin(), entries.end(),
+                                       [](const auto& a, const auto& b) { return a->lowKey < b->lowKey; });
+    if (last == entries.end()) {
+        entry.lowKey = 0;
+        entry.highKey = kLastKey;
+    } else if ((*last)->lowKey >= kLastKey) {
+        entry.lowKey = entry.highKey = kMiddle;
+    } else {
+        TAudioFileMapEntry& below = **last;
+        below.highKey = below.lowKey < kMiddle ? std::min(below.highKey, kMiddle) : below.lowKey;
+        entry.lowKey = entry.rootKey = below.highKey + 1;
+        entry.highKey = kLastKey;
+    }
+}
+
+TAudioFileMapEntry* TAudioFileMap::AddEntry(std::unique_ptr<TAudioFileMapEntry> entry) {
+    const TAudioFileBuf& sample = *entry->sample;
+    entry->loopOn = sample.loopOn;
+    entry->loopAlternate = sample.loopAlternate;
+    entry->loopInRelease = sample.loopInRelease;
+    entries.push_back(std::move(entry));
+    TAudioFileMapEntry* added = entries.back().get();
+    RebuildGrid();
+    added->UpdatePitchFactor();
+    added->SetPhaseAlign(mPhaseAlignDefault && (!owner || owner->mType != kBeatLoop));
+    return added;
+}
+
+TAudioFileMapEntry* TAudioFileMap::AddSampleFile(const ZA::GP::FileName& name) {
+    auto entry = NewEntry(name, true);
+    if (!entry) return nullptr;
+    ChooseKeys(*entry);
+    modified = true;
+    return AddEntry(std::move(entry));
+}
+
+TAudioFileMapEntry* TAudioFileMap::AddSampleFileAt(const ZA::GP::FileName& name, int32_t lowKey, int32_t highKey,
+                                                   int32_t lowVelocity, int32_t highVelocity, int32_t rootKey) {
+    auto entry = NewEntry(name, false);
+    if (!entry) return nullptr;
+    entry->lowKey = lowKey;
+    entry->highKey = highKey;
+    entry->lowVelocity = lowVelocity;
+    entry->highVelocity = highVelocity;
+    entry->rootKey = rootKey;
+    return AddEntry(std::move(entry));
+}
+
+// ---- Removing
+
+// What goes is deleted only when no voice plays it any more.
+void TAudioFileMap::Remove(bool selectedOnly) {
+    if (owner && GetEnsemble()->mPreviewDeck) GetEnsemble()->mPreviewDeck->StopIfPlayingModule(owner);
+    std::vector<std::unique_ptr<TAudioFileMapEntry>> removed;
+    std::optional<EnsembleLock> lock;
+    if (owner) lock.emplace(*GetEnsemble(), kGuiContext);
+    const auto first = std::stable_partition(entries.begin(), entries.end(),
+                                             [&](const auto& entry) { return selectedOnly && !entry->selected; });
+    std::move(first, entries.end(), std::back_inserter(removed));
+    entries.erase(first, entries.end());
+    currentPosition = -1;
+    RebuildGrid();
+    if (entries.empty()) fileName.Clear();
+    if (owner && !removed.empty()) owner->SampleMapChanged(false, true);
+    lock.reset();
+}
+
+void TAudioFileMap::RemoveSamples(bool selectedOnly) {
+    Remove(selectedOnly);
+    NotifyOwnerModule();
+}
+
+void TAudioFileMap::Clear() { Remove(false); }
+
+// ---- Files
+
+bool TAudioFileMap::ConfirmDiscard() const {
+    if (entries.empty() || !modified) return true;
+    const std::string question =
+        "Are you sure you want to discard changes made to the map \n   \"" + GetDisplayName() + "\" ?";
+    return ShowTextMessage(question, kButtonsYesNo) == kButtonYes;
+}
+
+void TAudioFileMap::LoadFile(const ZA::GP::FileName& name) {
+    if (!ConfirmDiscard()) return;
+    Clear();
+    ForgetAnswers();
+    std::exception_ptr error;
+    if (name.GetKind() && name.GetKind() == FindFileKindByExtension("map")) {
+        SetLastMapFolder(name.GetFolder());
+        try {
+            TFile file;
+            file.OpenRead(name);
+            Read(file, true);
+            fileName = name;
+        } catch (...) {
+            error = std::current_exception();
+            RebuildGrid();
+        }
+        if (owner) ReportSampleLoadProblems(*GetEnsemble());
+    } else {
+        AddSampleFile(name);
+    }
+    NotifyOwnerModule();
+    RefreshEditor();
+    modified = false;
+    if (error) std::rethrow_exception(error);
+}
+
+void TAudioFileMap::ReloadSamples(bool selectedOnly) {
+    for (const auto& entry : entries) {
+        if (!selectedOnly || entry->selected) entry->sample->Reload();
+    }
+}
+
+void TAudioFileMap::EditSamplesExternally(bool selectedOnly) {
+    if (!owner) return;
+    DocumentHost& app = *GetEnsemble()->mApp;
+    if (!ZA::GP::FileName(app.GetSampleEditor()).Exists()) {
+        if (ShowTextMessage("Is there a sample-editing-application installed?", kButtonsYesNo) != kButtonYes) return;
+        ZA::GP::FileName program;
+        if (!app.RunOpenFileDialog("Please locate sample-editing application", program, nullptr)) return;
+        app.SetSampleEditor(program.GetPath());
+    }
+    for (const auto& entry : entries) {
+        const bool hasData = entry->sample->location != TAudioFileBuf::kNoData;
+        if (hasData && (!selectedOnly || entry->selected)) entry->sample->EditExternally();
+    }
+}
+
+// ---- Edits of all zones
+
+void TAudioFileMap::SpreadOverKeys(int32_t startKey) {
+    if (entries.empty()) return;
+    if (startKey < 0) startKey = GetEntry(currentPosition) ? GetEntry(currentPosition)->lowKey : 0;
+    int32_t key = startKey > kLastKey ? 0 : startKey;
+    std::vector<TAudioFileMapEntry*> ordered;
+    for (const auto& entry : entries) ordered.push_back(entry.get());
+    std::stable_sort(ordered.begin(), ordered.end(),
+                     [](const auto* a, const auto* b) { return a->lowKey < b->lowKey; });
+    for (TAudioFileMapEntry* entry : ordered) {
+        entry->lowKey = entry->highKey = key;
+        entry->lowVelocity = 0;
+        entry->highVelocity = kLastKey;
+        key = (key + 1) % (kLastKey + 1);
+    }
+    RebuildGrid();
+    NotifyOwnerModule();
+    RefreshEditor();
+}
+
+void TAudioFileMap::SetRootKeysFromLowKeys(int32_t offset) {
+    for (const auto& entry : entries) entry->SetRootKey(entry->lowKey - offset);
+    RefreshEditor();
+}
+
+void TAudioFileMap::UpdateAllEntries() {
+    for (const auto& entry : entries) entry->Refresh();
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "gp/FileName.h"
+#include "media/samples/TAudioFileMapEntry.h"
+#include "model/Forward.h"
+
+class TFile;
+
+// Which sample a sampler plays for a note: a list of zones, and a grid of 128 keys by 128 velocities that finds the
+// zone with one look. The audio thread reads the grid; zones are only deleted when it can't see them any more.
+class TAudioFileMap {
+public:
+    static constexpr int32_t kVersion = 426;
+
+    // Without an owner the map is only for import or preview.
+    TAudioFileMap(TSModul* owner, bool phaseAlignDefault) : owner(owner), mPhaseAlignDefault(phaseAlignDefault) {}
+    ~TAudioFileMap() { Clear(); }
+    TAudioFileMap(const TAudioFileMap&) = delete;
+
+    // Null where no zone lies, and for samples without data.
+    TAudioFileMapEntry* EntryForKeyVelocity(int32_t key, int32_t velocity) const;
+    bool HasMultiChannelSample() const;
+
+    TSModul* const owner;
+    std::vector<std::unique_ptr<TAudioFileMapEntry>> entries;
+    int32_t currentPosition = -1;  // the editor's entry
+    int32_t lastPlayed = 0;        // written by the audio thread
+    ZA::GP::FileName fileName;
+    bool modified = false;
+    enum Answer : int8_t { kNotAsked, kYes, kNo };
+    Answer keepsAnalysis = kNotAsked;  // the user's answer holds until another map is loaded
+
+    TEnsemble* GetEnsemble() const;
+    TAudioFileMapEntry* GetEntry(int32_t position) const;
+    int32_t GetCount() const { return static_cast<int32_t>(entries.size()); }
+    bool IsEmpty() const { return entries.empty(); }
+    int32_t CountSelected() const;
+    void ClearSelection();
+    std::string GetDisplayName() const;
+    bool IsMono() const { return mIsMono; }
+    void SetMono(bool on);
+
+    // Null when the sample can't be loaded: the user is told.
+    TAudioFileMapEntry* AddSampleFile(const ZA::GP::FileName& name);
+    TAudioFileMapEntry* AddSampleFileAt(const ZA::GP::FileName& name, int32_t lowKey, int32_t highKey,
+                                        int32_t lowVelocity, int32_t highVelocity, int32_t rootKey);
+    TAudioFileMapEntry* AddEntry(std::unique_ptr<TAudioFileMapEntry> entry);
+    void RemoveSamples(bool selectedOnly);
+    void Clear();
+    // A map file or a single sound file takes the place of everything. Throws std::logic_error for a damaged map.
+    void LoadFile(const ZA::GP::FileName& name);
+
+    void SpreadOverKeys(int32_t startKey);  // one key each
+    void SetRootKeysFromLowKeys(int32_t offset);
+    void ReloadSamples(bool selectedOnly);
+    void EditSamplesExternally(bool selectedOnly);
+    void UpdateAllEntries();   // after a change of the engine's sample rate
+    void RebuildGrid();        // after a change of keys or velocities
+    void BuildKeySplitGrid();  // for old maps, whose zones reach from their low key to the next
+    void NotifyOwnerModule();
+    void ForgetAnswers();
+
+    // As documents and map files hold it. Reading adds to the map; it throws std::logic_error.
+    void Write(TInOut& out, bool withData) const;
+    void Read(TInOut& in, bool fromMapFile);
+    void ReadOlderMapRecord(TInOut& in);  // of samplers that had a single sample
+    // Opens the map's file where the reference of this sample starts; null when it isn't there.
+    std::unique_ptr<TFile> OpenFileAt(const ZA::GP::FileName& sampleName) const;
+
+private:
+    struct Header {
+        int32_t version = 0;
+        int32_t count = 0;
+    };
+
+    std::unique_ptr<TAudioFileMapEntry> NewEntry(const ZA::GP::FileName& name, bool logs);
+    void ChooseKeys(TAudioFileMapEntry& entry);
+    void Remove(bool selectedOnly);
+    bool ConfirmDiscard() const;
+    void RefreshEditor();
+    Header ReadHeader(TInOut& in);
+    void ReadSettings(TInOut& in);
+    void ReadEmbeddedSample(TInOut& in, int32_t frames, int32_t rootKey);
+    void SetStorageKinds(bool fromMapFile);
+
+    TAudioFileMapEntry* mGrid[128][128] = {};  // by key and velocity
+    bool mPhaseAlignDefault;
+    bool mIsMono = false;
+    int32_t mSettings = 1;  // stored and read back
+};

@@ -1,0 +1,242 @@
+#include "media/samples/TAudioFileMapEntry.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "media/samples/TAudioFileBuf.h"
+#include "media/samples/TAudioFileMap.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "tools/TInOut.h"
+#include "tools/TMessageText.h"
+
+namespace {
+
+constexpr int32_t kPitchFormer = 224;
+
+// The fields in the order of the files. Records below version 345 hold tune and gain as integers.
+constexpr int32_t kFirstWithFloats = 345;
+
+}  // namespace
+
+TAudioFileMapEntry::~TAudioFileMapEntry() {
+    if (sample) sample->RemoveClient(this);
+}
+
+int32_t TAudioFileMapEntry::GetSampleRate() const { return sample ? sample->buffer->sampleRate : 0; }
+
+int32_t TAudioFileMapEntry::GetFrames() const {
+    return sample && sample->location != TAudioFileBuf::kNoData ? sample->buffer->length : 0;
+}
+
+void TAudioFileMapEntry::SetSample(TAudioFileBuf* buffer) {
+    TAudioFileBuf* before = sample;
+    sample = buffer;
+    if (before && before != buffer) before->RemoveClient(this);
+}
+
+void TAudioFileMapEntry::LoadSampleFile(const ZA::GP::FileName& name) {
+    SetSample(TAudioFileBuf::LoadFromFile(this, name, map->GetEnsemble(), phaseAlign));
+    loopStart = sample->loopStart;
+    loopEnd = sample->loopEnd;
+    if (loopOn && !loopStart && !loopEnd) loopEnd = GetFrames();
+    if (map->owner) Refresh();
+}
+
+// ---- Edits
+
+void TAudioFileMapEntry::SetRootKey(int32_t key) {
+    rootKey = key;
+    UpdatePitchFactor();
+    Changed();
+}
+
+void TAudioFileMapEntry::SetTune(float semitones) {
+    tune = semitones;
+    UpdatePitchFactor();
+    Changed();
+}
+
+void TAudioFileMapEntry::SetGain(float decibels) {
+    gain = decibels;
+    Changed();
+}
+
+void TAudioFileMapEntry::SetPan(float value) {
+    pan = value;
+    Changed();
+}
+
+void TAudioFileMapEntry::SetBackward(bool on) {
+    backward = on;
+    Changed();
+}
+
+void TAudioFileMapEntry::SetLoopOn(bool on) {
+    loopOn = on;
+    Changed();
+}
+
+void TAudioFileMapEntry::SetLoopAlternate(bool on) {
+    loopAlternate = on;
+    Changed();
+}
+
+void TAudioFileMapEntry::SetLoopInRelease(bool on) {
+    loopInRelease = on;
+    Changed();
+}
+
+void TAudioFileMapEntry::SetPhaseAlign(bool on) {
+    phaseAlign = on;
+    if (on && !sample->HasAnalysis()) map->ForgetAnswers();
+    Changed();
+}
+
+void TAudioFileMapEntry::SetLoopFromSource(int32_t start, int32_t length) {
+    sample->SetLoop(start, length);
+    loopOn = sample->loopOn;
+    loopAlternate = loopInRelease = false;
+    loopStart = sample->loopStart;
+    loopEnd = sample->loopEnd;
+}
+
+void TAudioFileMapEntry::Refresh() {
+    UpdatePitchFactor();
+    UpdateBeatSteps();
+    Changed();
+}
+
+void TAudioFileMapEntry::Changed() {
+    ClampLoopToSample();
+    map->NotifyOwnerModule();
+    const bool needsAnalysis = phaseAlign || (map->owner && map->owner->mType == kPitchFormer);
+    if (needsAnalysis && GetFrames() && !sample->HasAnalysis()) sample->ComputeAnalysis(false);
+}
+
+void TAudioFileMapEntry::UpdatePitchFactor() {
+    if (!sample) return;
+    const TEnsemble* ensemble = map->GetEnsemble();
+    const int32_t engineRate = ensemble && ensemble->mSampleRate > 0 ? ensemble->mSampleRate : 44100;
+    const float semitones = static_cast<float>(69 - rootKey + transpose) + tune;
+    pitchFactor = static_cast<float>(std::exp2(semitones / 12)) * static_cast<float>(GetSampleRate()) /
+                  (static_cast<float>(engineRate) * 440);
+}
+
+// The least power of two beats that is longer than the sample.
+void TAudioFileMapEntry::UpdateBeatSteps() {
+    if (!sample) return;
+    const double rate = GetSampleRate();
+    const double beats = tempo > 0 && rate > 0 ? sample->buffer->length / rate * tempo / 60 : 0;
+    int32_t longer = 1;
+    while (longer <= beats && longer < 1 << 28) longer *= 2;
+    beatSteps = 4 * longer;
+}
+
+void TAudioFileMapEntry::ClampLoopToSample() {
+    const int32_t frames = GetFrames();
+    if (!frames) return;
+    if (loopStart > frames) loopStart = sample->loopStart > frames ? 0 : sample->loopStart;
+    if (loopEnd > frames) loopEnd = sample->loopEnd;
+    loopStart = std::clamp(loopStart, 0, frames);
+    loopEnd = std::clamp(loopEnd, loopStart, frames);
+}
+
+// ---- Files
+
+void TAudioFileMapEntry::Write(TInOut& out, bool withData) const {
+    sample->WriteReference(out, withData);
+    out.RawWrite("entr", 4);
+    out.WriteInt32(84).WriteInt32(2);
+    out.WriteInt32(lowKey).WriteInt32(highKey).WriteInt32(lowVelocity).WriteInt32(highVelocity);
+    out.WriteInt32(rootKey).WriteInt32(transpose).WriteFloat(tune).WriteFloat(gain).WriteFloat(pan);
+    out.WriteInt32(sampleStart).WriteInt32(sampleEnd).WriteInt32(backward);
+    out.WriteInt32(loopOn)
+        .WriteInt32(loopAlternate)
+        .WriteInt32(loopInRelease)
+        .WriteInt32(loopStart)
+        .WriteInt32(loopEnd);
+    out.WriteInt32(phaseAlign).WriteInt32(tempo).WriteInt32(0);
+}
+
+void TAudioFileMapEntry::Read(TInOut& in, int32_t version) {
+    SetSample(TAudioFileBuf::LoadFromStream(this, in, map->GetEnsemble(), phaseAlign));
+    if (version >= 316) {
+        ReadFields(in, version);
+    } else {
+        ReadOldFields(in, version);
+    }
+    CheckFields(version);
+    Refresh();
+}
+
+static void ReadFlag(TInOut& in, bool& flag) {
+    int32_t word;
+    in.ReadInt32(word);
+    flag = word != 0;
+}
+
+static void ReadInteger(TInOut& in, float& value, float unit) {
+    int32_t word;
+    in.ReadInt32(word);
+    value = static_cast<float>(word) / unit;
+}
+
+void TAudioFileMapEntry::ReadFields(TInOut& in, int32_t version) {
+    char tag[4] = {};
+    int32_t word;
+    in.RawRead(tag, 4);
+    if (std::string_view(tag, 4) != "entr") ThrowError("Sample-Map is corrupt.");
+    in.ReadInt32(word);  // the length follows from the version
+    if (version >= kFirstWithFloats) in.ReadInt32(word);
+    in.ReadInt32(lowKey).ReadInt32(highKey).ReadInt32(lowVelocity).ReadInt32(highVelocity);
+    in.ReadInt32(rootKey).ReadInt32(transpose);
+    if (version >= kFirstWithFloats) {
+        in.ReadFloat(tune).ReadFloat(gain);
+    } else {
+        ReadInteger(in, tune, 100);
+        ReadInteger(in, gain, 1);
+    }
+    in.ReadFloat(pan).ReadInt32(sampleStart).ReadInt32(sampleEnd);
+    for (bool* flag : {&backward, &loopOn, &loopAlternate, &loopInRelease}) ReadFlag(in, *flag);
+    in.ReadInt32(loopStart).ReadInt32(loopEnd);
+    ReadFlag(in, phaseAlign);
+    in.ReadInt32(tempo).ReadInt32(word);
+}
+
+void TAudioFileMapEntry::ReadOldFields(TInOut& in, int32_t version) {
+    in.ReadInt32(lowKey).ReadInt32(rootKey).ReadInt32(transpose);
+    ReadInteger(in, tune, 100);
+    ReadInteger(in, gain, 1);
+    if (version >= 191) in.ReadFloat(pan);
+    in.ReadInt32(sampleStart).ReadInt32(sampleEnd);
+    if (version >= 162) {
+        for (bool* flag : {&backward, &loopOn, &loopAlternate, &loopInRelease}) ReadFlag(in, *flag);
+    }
+    in.ReadInt32(loopStart).ReadInt32(loopEnd);
+    ReadFlag(in, phaseAlign);
+    in.ReadInt32(tempo);
+    if (loopEnd) return;
+    loopStart = sample->loopStart;
+    loopEnd = sample->loopEnd;
+}
+
+void TAudioFileMapEntry::SkipFields(TInOut& in, int32_t version) {
+    const int32_t size = version >= kFirstWithFloats ? 8 + 84 : 8 + 80;
+    in.GetStorage()->Seek(size, ZA::GP::IStorage::kFromHere);
+}
+
+void TAudioFileMapEntry::CheckFields(int32_t version) {
+    if (version <= 330 && !sampleStart && !sampleEnd) sampleEnd = GetFrames();
+    sampleStart = std::clamp(sampleStart, 0, INT32_MAX - 4);
+    sampleEnd = std::max(sampleEnd, sampleStart + 4);
+    loopStart = std::max(loopStart, 0);
+    loopEnd = std::max(loopEnd, loopStart);
+    if (loopOn && !loopStart && !loopEnd) loopEnd = GetFrames();
+    for (float* value : {&tune, &gain, &pan}) {
+        if (!std::isfinite(*value)) *value = 0;
+    }
+    tune = std::clamp(tune, -1000.0f, 1000.0f);
+    transpose = std::clamp(transpose, -1000, 1000);
+    rootKey = std::clamp(rootKey, -1000, 1000);
+}

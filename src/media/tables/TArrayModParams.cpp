@@ -1,0 +1,73 @@
+#include "media/tables/TArrayModParams.h"
+
+#include <algorithm>
+
+#include "engine/AudioEngine.h"
+#include "media/tables/TRealArray.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "tools/TInOut.h"
+
+void TArrayModParams::CopyFrom(const TArrayModParams& other) {
+    backupData = other.backupData;
+    interpolType = other.interpolType;
+    clip = other.clip;
+    mReserved = other.mReserved;
+}
+
+void TArrayModParams::SetSuspended(bool on) {
+    if (on == mSuspended) return;
+    mSuspended = on;
+    if (mOwner->mpMem) mOwner->mpEnsemble->mAudioEngine->UpdateModuleKernel(mOwner, true);
+}
+
+bool TArrayModParams::IsSuspended() const { return mSuspended || !mOwner->mpTable; }
+
+// The cells of a table that several modules share go with the first of them.
+void TArrayModParams::Write(TInOut& out) const {
+    TRealArray* table = mOwner->mpTable;
+    out.WriteStr(table ? TStr(table->fileName.GetPath()) : TStr()).WriteInt32(backupData).WriteInt32(mReserved);
+    out.WriteInt32(interpolType).WriteInt32(clip);
+    if (!backupData) return;
+    const bool hasData = table && !table->writtenToStream;
+    out.WriteInt32(hasData);
+    if (!hasData) return;
+    table->WriteStream(out);
+    table->writtenToStream = true;
+}
+
+void TArrayModParams::Read(TInOut& in) {
+    TStr path;
+    int32_t backup, clipping, hasData = 0;
+    in.ReadStr(path).ReadInt32(backup).ReadInt32(mReserved).ReadInt32(interpolType).ReadInt32(clipping);
+    interpolType = std::clamp<int32_t>(interpolType, kNoInterpolation, kAlongBoth);
+    backupData = backup;
+    clip = clipping;
+    if (backupData) in.ReadInt32(hasData);
+    if (hasData) {
+        ReadImage(in, path);
+    } else if (TRealArray* table = TRealArray::FindByPath(path, *mOwner->mpEnsemble)) {
+        Attach(table);
+    } else if (!backupData && !path.IsEmpty()) {
+        ZA::GP::FileName name(path.Text());
+        name.DetectKind();
+        TRealArray::LoadForModule(name, mOwner);
+    }
+}
+
+// A table of that name that is in use keeps its cells: they may have been edited since.
+void TArrayModParams::ReadImage(TInOut& in, const TStr& path) {
+    auto stored = std::make_unique<TRealArray>(mOwner->mpEnsemble);
+    stored->ReadStream(in);
+    if (TRealArray* table = TRealArray::FindByPath(path, *mOwner->mpEnsemble)) {
+        Attach(table);
+    } else {
+        stored->fileName.SetPath(path.Text());
+        Attach(stored.release());
+    }
+}
+
+void TArrayModParams::Attach(TRealArray* table) {
+    mOwner->mpTable = table;
+    table->Register(mOwner);
+}

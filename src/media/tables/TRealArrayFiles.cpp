@@ -1,0 +1,249 @@
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "media/files/MediaErrors.h"
+#include "media/files/TAudioFile.h"
+#include "media/tables/TArrayModParams.h"
+#include "media/tables/TRealArray.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "tools/TMessageText.h"
+#include "tools/TSaveFile.h"
+
+namespace {
+
+constexpr int32_t kFormatVersion = 1;
+constexpr int32_t kUnknownFormat = 20014, kCannotOpen = 20070;
+
+bool IsSound(const ZA::GP::FileKind* kind) {
+    return kind == GetStandardFileKind(ZA::GP::kWavKind) || kind == GetStandardFileKind(ZA::GP::kAiffKind);
+}
+
+// Keeps a table that was loaded only to be copied from, unless a module has it.
+struct Borrowed {
+    explicit Borrowed(TRealArray* table) : table(table) {}
+    ~Borrowed() {
+        if (table && table->clients.empty()) delete table;
+    }
+    Borrowed(const Borrowed&) = delete;
+    TRealArray* table;
+};
+
+}  // namespace
+
+// ---- The stored form: byte order, 0, version, sizes, range, step, default, display, three zeros, units, cells
+
+void TRealArray::WriteStream(TInOut& out) {
+    out.WriteInt32(out.GetByteOrder() == 1)
+        .WriteInt32(0)
+        .WriteInt32(kFormatVersion)
+        .WriteInt32(sizeX)
+        .WriteInt32(sizeY);
+    out.WriteFloat(minValue).WriteFloat(maxValue).WriteFloat(stepSize).WriteFloat(defaultValue);
+    out.WriteInt32(displayFormat).WriteInt32(0).WriteInt32(0).WriteInt32(0);
+    unitsX.Write(out);
+    unitsY.Write(out);
+    out.WriteFloatArray(data.data(), static_cast<int64_t>(data.size()));
+    changed = unsaved = false;
+}
+
+void TRealArray::ReadStream(TInOut& in) {
+    const int32_t orderBefore = in.GetByteOrder();
+    int32_t order, reserved, version, x, y;
+    in.ReadInt32(order);
+    if (order != 0 && order != 1) order = static_cast<int32_t>(__builtin_bswap32(order));
+    in.SetByteOrder(order);
+    in.ReadInt32(reserved).ReadInt32(version);
+    if (version != kFormatVersion) ThrowError("Unknown table file format!");
+    in.ReadInt32(x).ReadInt32(y).ReadFloat(minValue).ReadFloat(maxValue).ReadFloat(stepSize).ReadFloat(defaultValue);
+    in.ReadInt32(displayFormat).ReadInt32(reserved).ReadInt32(reserved).ReadInt32(reserved);
+    displayFormat = std::clamp<int32_t>(displayFormat, kNumeric, kPercent);
+    unitsX.Read(in);
+    unitsY.Read(in);
+    const int64_t cells = int64_t{x} * y;
+    if (x < 1 || y < 1 || cells > kMaxCells || cells * 4 > in.GetStorage()->GetRemaining()) ThrowCorruptFile(in);
+    if (Resize(x, y)) {
+        in.ReadFloatArray(data.data(), cells);
+    } else {
+        ShowTextMessageOk("Unable to allocate the requested amount of memory for the table!");
+        in.GetStorage()->Seek(cells * 4, ZA::GP::IStorage::kFromHere);
+    }
+    in.SetByteOrder(orderBefore);
+    changed = unsaved = false;
+}
+
+void TRealArray::SaveToFile(const ZA::GP::FileName& name) {
+    TSaveFile file(name);
+    WriteStream(file);
+    changed = unsaved = true;  // until the file is whole
+    file.Commit();
+    changed = unsaved = false;
+    fileName = name;
+    RefreshClientViews();
+}
+
+// ---- Files of each kind
+
+bool TRealArray::LoadFile(const ZA::GP::FileName& name, TSModul* module) {
+    const ZA::GP::FileKind* kind = name.GetKind();
+    try {
+        if (IsSound(kind)) return LoadAudio(name, module);
+        if (kind == FindFileKindByExtension("ztf")) return LoadTable(name);
+        if (kind == FindFileKindByExtension("txt")) return LoadText(name);
+    } catch (const std::exception& error) {
+        DebugTrace("%s\n", error.what());
+        return false;
+    }
+    ShowResourceString(kUnknownFormat);
+    return false;
+}
+
+bool TRealArray::LoadTable(const ZA::GP::FileName& name) {
+    TFile file;
+    file.OpenRead(name);
+    ReadStream(file);
+    return true;
+}
+
+// Numbers separated by blanks, up to the first text that is none.
+bool TRealArray::LoadText(const ZA::GP::FileName& name) {
+    TFile file;
+    file.OpenRead(name);
+    std::string text(file.GetSize(), '\0');
+    text.resize(file.RawRead(text.data(), static_cast<int64_t>(text.size())));
+
+    std::vector<float> numbers;
+    const char *at = text.data(), *end = at + text.size();
+    for (;;) {
+        at = std::find_if(at, end, [](char c) { return !std::isspace(static_cast<unsigned char>(c)); });
+        if (at != end && *at == '+') ++at;
+        float number;
+        const auto [rest, error] = std::from_chars(at, end, number);
+        if (error != std::errc() || !std::isfinite(number)) break;
+        numbers.push_back(number);
+        at = rest;
+    }
+    if (numbers.empty()) return true;
+    if (static_cast<int64_t>(numbers.size()) > kMaxCells) return false;
+    const auto [least, greatest] = std::minmax_element(numbers.begin(), numbers.end());
+    minValue = defaultValue = *least;
+    maxValue = *greatest;
+    const auto count = static_cast<int32_t>(numbers.size());
+    Replace(std::move(numbers), count, 1);
+    return true;
+}
+
+bool TRealArray::LoadAudio(const ZA::GP::FileName& name, const TSModul* module) {
+    const auto file = TAudioFile::OpenForRead(name);
+    if (file->frameCount > kMaxCells) return false;
+    TAudioBuf samples(true, false, 32, 1, file->sampleRate, file->frameCount, 0);
+    file->LoadInto(samples);
+    const auto* first = reinterpret_cast<const float*>(samples.SampleAddress(0, 0));
+    Replace(std::vector<float>(first, first + samples.length), samples.length, 1);
+
+    unitsX.SetUnitLength(static_cast<float>(samples.sampleRate));
+    minValue = -1;
+    maxValue = 1;
+    defaultValue = stepSize = 0;
+    displayFormat = kNumeric;
+    if (module && module->mpTable) {
+        const TParamUnitsParams before = module->mpTable->unitsX;
+        unitsX.SetTicksPerBeat(before.GetTicksPerBeat());
+        unitsX.SetUnitKind(before.GetUnitKind());
+        unitsX.SetTempo(before.GetTempo());
+    } else {
+        unitsX.SetUnitKind(TParamUnitsParams::kMilliseconds);
+        unitsX.SetTempo(120);
+    }
+    return true;
+}
+
+// ---- Loading for modules and regions
+
+static bool AskForFile(DocumentHost& app, ZA::GP::FileName& name) {
+    if (!app.RunOpenFileDialog("Open Table File", name, app.GetTableFileFilter())) return false;
+    app.RememberLastFolder(name, DocumentHost::kTableFolder);
+    return true;
+}
+
+TRealArray* TRealArray::OpenForModule(TSModul* module) {
+    DocumentHost& app = *module->mpEnsemble->mApp;
+    ZA::GP::FileName name(app.GetLastFolder(DocumentHost::kTableFolder));
+    return AskForFile(app, name) ? LoadForModule(name, module) : nullptr;
+}
+
+bool TRealArray::OpenIntoRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) {
+    ZA::GP::FileName name = fileName;
+    return AskForFile(*ensemble->mApp, name) && LoadIntoRegion(name, x0, w, y0, h);
+}
+
+TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble) {
+    if (!ensemble) ensemble = module->mpEnsemble;
+    TRealArray* table = FindByPath(name.GetPath(), *ensemble);
+    if (!table) {
+        auto loaded = std::make_unique<TRealArray>(ensemble);
+        if (!loaded->LoadFile(name, module)) {
+            TMessageText(kCannotOpen).SetArg(1, name.GetPath()).ShowOk();
+            return nullptr;
+        }
+        loaded->fileName = name;
+        loaded->changed = loaded->unsaved = false;
+        table = loaded.release();
+    }
+    table->Register(module);
+    if (module && module->mpTable != table) table->AttachTo(module);
+    return table;
+}
+
+void TRealArray::AttachTo(TSModul* module) {
+    module->mpArrayParams->SetSuspended(true);
+    if (module->mpTable) module->mpTable->DetachModule(module);
+    module->mpTable = this;
+    module->RefreshPanelViews(0x7FFFFFFF);
+    module->ApplyTableParams(false);
+    module->SendDerivedOutputs(kGuiContext);
+    module->mpArrayParams->SetSuspended(false);
+    ensemble->mApp->SelectModule(module, false);
+}
+
+bool TRealArray::Reload(TSModul* module) {
+    if (fileName.GetPath().empty()) {
+        ShowTextMessageOk("Can't reload an unnamed file!");
+        return false;
+    }
+    if (!LoadFile(fileName, module)) return false;
+    changed = unsaved = false;
+    NotifyClientsUnits();
+    NotifyClients();
+    return true;
+}
+
+bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h) {
+    const Borrowed loaded(LoadForModule(name, nullptr, ensemble));
+    if (!loaded.table) return false;
+    if (!IsSound(name.GetKind())) {
+        const Borrowed source(loaded.table == this ? CopyRegion(0, sizeX, 0, sizeY) : nullptr);
+        Paste(source.table ? *source.table : *loaded.table, x0, w, y0, h);
+        return true;
+    }
+    // Sounds run on from row to row.
+    const std::vector<float> samples(loaded.table->data.begin(), loaded.table->data.begin() + loaded.table->sizeX);
+    size_t next = 0;
+    for (int32_t y = y0; y < y0 + h; ++y) {
+        for (int32_t x = x0; x < x0 + w && next < samples.size(); ++x, ++next) {
+            if (x >= 0 && x < sizeX && y >= 0 && y < sizeY) Cell(x, y) = samples[next];
+        }
+    }
+    return changed = true;
+}
+
+bool TRealArray::AppendRows(const ZA::GP::FileName& name) {
+    const Borrowed loaded(LoadForModule(name, nullptr, ensemble));
+    if (!loaded.table) return false;
+    const Borrowed source(loaded.table->CopyRegion(0, loaded.table->sizeX, 0, loaded.table->sizeY));
+    const int32_t oldRows = sizeY;
+    if (!source.table || !ResizeKeep(std::max(sizeX, source.table->sizeX), oldRows + source.table->sizeY)) return false;
+    return Paste(*source.table, 0, 0, oldRows, 0);
+}

@@ -1,0 +1,165 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/ModuleRuntimeRecord.h"
+#include "model/DocumentHost.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/MidiKind.h"
+#include "model/instruments/TEnsCom.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
+#include "model/records/ICtrlData.h"
+
+// Where a new value of a control goes.
+
+namespace {
+
+constexpr uint32_t kRefreshValue = 2;
+
+bool IsListLike(const TSModul& module) {
+    return module.mType == TSModul::kReceive || module.mType == TSModul::kList || module.mType == TSModul::kSwitch;
+}
+
+bool KeepsAnyNumber(const TSModul& module) {
+    return module.mType == TSModul::kSnapValue || module.mType == TSModul::kSnapValueArray ||
+           module.mType == TSModul::kICReceive;
+}
+
+// The outputs that follow the parameter; -1 for modules that send in other ways.
+int32_t OutputOf(const TSrcVar& parameter) {
+    switch (parameter.module->mType) {
+        case TSModul::kFader:
+        case TSModul::kButton:
+        case TSModul::kList:
+        case TSModul::kController:
+        case TSModul::kSelectedPolyAftertouch:
+        case TSModul::kICReceive: return 0;
+        case TSModul::kXY:
+        case TSModul::kMultiPicture:
+        case TSModul::kMouseArea: return &parameter == parameter.module->mpParamY ? 1 : 0;
+        default: return -1;
+    }
+}
+
+void WriteOutput(const TSModul& module, int32_t output, float value) {
+    ModuleRuntimeRecord* record = module.mpMem;
+    if (!record || !record->mpState || output >= record->mNumStateWords) return;
+    std::fill_n(record->Word(output), record->mNumVoices, value);
+    record->SetOutputCache(output, value);
+}
+
+// The wires lead to another source now.
+void SelectSource(TSModul& module, int32_t position) {
+    TOutPort* output = module.mppOutPort[0];
+    const bool legacy = !module.mpEnsemble->mLegacyModeOff;
+    output->UpdateWires();
+    if (module.mType == TSModul::kReceive) {
+        const int32_t entries = module.mpParamX->GetEntryCount();
+        module.SetName(position == 0 ? TStr("Off") : module.mpCtrlData->GetEntryName(entries - position));
+        if (!legacy) return;
+        PointerArray<TInPort> inputs;
+        output->CollectRealInputs(inputs);
+        for (TInPort* input : inputs) input->UpdateFeedingConnections(nullptr);
+        return;
+    }
+    for (int32_t i = 0; i < module.mNumInPorts; ++i) {
+        TInPort& input = *module.mppInPort[i];
+        const bool selected = i == module.mNumInPorts - position;
+        input.mFlags = selected ? input.mFlags & ~TInPort::kUnselected : input.mFlags | TInPort::kUnselected;
+        if (selected && legacy && input.mpWire) input.UpdateFeedingConnections(nullptr);
+    }
+}
+
+}  // namespace
+
+bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution, bool force) {
+    if (!force && module->mType != TSModul::kMultiPicture && IsSamePosition(normalized)) return false;
+    value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
+
+    const bool rerouted = module->mType == TSModul::kReceive || module->mType == TSModul::kSwitch;
+    if (rerouted)
+        SelectSource(*module, ValueToPosition(value));
+    else if (const int32_t output = OutputOf(*this); output >= 0)
+        WriteOutput(*module, output, GetOutputValue(value));
+
+    Distribute(distribution, ctx);
+    if (module->mType != TSModul::kMouseArea) module->RefreshPanelViews(kRefreshValue);
+    if (snapStorage && !snapIsolate) module->mpInstr->MarkSnapshotChanged(ctx);
+    return rerouted;
+}
+
+void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx) {
+    if (std::isnan(x)) return;
+    if (module->mType != TSModul::kSnapValue && module->mType != TSModul::kSnapValueArray)
+        x = std::clamp(x, 0.0f, 1.0f);
+    const float next = ConnectionValueToValue(x);
+    if (IsSamePosition(next)) return;
+    if (!snapIsolate) module->mpInstr->StoreBackupSnapshot();
+    if (SetValue(ctx, next, distribution)) module->mpEnsemble->RequestModuleUpdate();
+}
+
+bool TSrcVar::CanDistribute() const {
+    constexpr int32_t kTrigger = 1;  // a button that sends only when it is pressed
+    return module->mType != TSModul::kButton || module->mMode != kTrigger || value >= 0.5f;
+}
+
+void TSrcVar::Distribute(int32_t distribution, EventContext ctx) {
+    if (!CanDistribute()) return;
+    if (distribution & kToEngine) SendToEngine(ctx);
+    if (module->mType == TSModul::kMultiPicture) return;
+    if (IsListLike(*module) && ValueToPosition(value) == 0 && !HasSingleEntry()) return;
+    const float x = GetConnectionValue(value);
+    if (distribution & kToConnections) SendToConnections(x, ctx);
+    if ((distribution & kToOsc) && oscRecord && oscRecord->mCount > 0) SendToOscTargets(x, ctx);
+    if (distribution & kToHost) SendToHostAutomation(x);
+    if ((distribution & kToMidiOut) && (module->mOptionBits & TSModul::kPanelToMidi)) SendToMidiOut(ValueToMidi(x));
+}
+
+void TSrcVar::SendToEngine(EventContext ctx) {
+    const bool isValue = module->mType == TSModul::kSnapValue || module->mType == TSModul::kSnapValueArray;
+    const int32_t output = isValue ? 0 : OutputOf(*this);
+    ModuleRuntimeRecord* record = module->mpMem;
+    if (output < 0 || !record || output >= record->mNumEventOutputs) return;
+    record->mpOutputLists[output].SendToAllVoices(isValue ? value : GetOutputValue(value), ctx);
+}
+
+void TSrcVar::SendToConnections(float x, EventContext ctx) {
+    if (sender) {
+        const float normalized = std::clamp(x, 0.0f, 1.0f);
+        for (size_t i = 0; i < sender->peers.size(); ++i)
+            sender->peers[i]->owner->SetNormalizedValue(normalized, kToAllButHost, ctx);
+    }
+    if (!(module->mOptionBits & TSModul::kPanelToMidi) || !module->mpInstr->HasInternalMidiTargets()) return;
+    static constexpr int32_t kKinds[] = {kMidiController, kMidiPolyPressure, kMidiNoteOn};
+    const int32_t remoteType = module->GetRemoteType();
+    if (remoteType > 2) return;
+    for (const SrcVarConnection* peer : module->mpInstr->mModule->mpParamX->sender->peers) {
+        TInstr* target = peer->owner->module->mpInstr;
+        if (!target->mVoicesSlave->mpMaster) target->HandleInternalMidi(kKinds[remoteType], midiNumber, x, ctx);
+        if (!target->mModule->IsEnsembleRoot()) target->SetInternalMidiActivity();
+    }
+}
+
+void TSrcVar::SendToHostAutomation(float x) {
+    const TInstr& instrument = *module->mpInstr;
+    if (automationDisabled || automationId < 1 || automationId > instrument.mMaxAutomationId) return;
+    module->mpEnsemble->mApp->NotifyParameterToBridge(instrument.mAutomationBase + automationId - 1, x);
+}
+
+void TSrcVar::SendToMidiOut(int32_t midiValue) {
+    TInstr& instrument = *module->mpInstr;
+    TEnsemble& ensemble = *module->mpEnsemble;
+    if (!instrument.mMidiOutActive) return;
+    const int32_t port = instrument.GetMidiOutPort(), channel = instrument.mSendChannel;
+    switch (module->GetRemoteType()) {
+        case 0: ensemble.SendMidiController(port, channel, midiNumber, midiValue); break;
+        case 1: ensemble.SendMidiPolyPressure(port, channel, midiNumber, midiValue); break;
+        case 2: ensemble.SendMidiNoteOn(port, channel, midiNumber, midiValue); break;
+    }
+    instrument.SetMidiOutActivity();
+}

@@ -1,0 +1,148 @@
+#pragma once
+#include <deque>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "uia/display/Display.h"
+#include "uia/display/Message.h"
+#include "uia/display/SystemWindow.h"
+
+namespace platform {
+
+// Takes all pointer and key events while it is set: an open menu, a title bar that is dragged.
+class InputGrab {
+public:
+    virtual void OnPointer(const InputEvent& event) = 0;
+    virtual void OnKey(const InputEvent& event) = 0;
+    virtual void OnCancelled() {}  // another grab takes over, or the program loses the keyboard
+
+protected:
+    ~InputGrab() = default;
+};
+
+// The windows of this process, and the loop that feeds them. One thread uses it.
+class Desktop {
+public:
+    static Desktop& Get();
+
+    // Without one set, the real one is opened at first use. Windows must be gone before it changes.
+    void SetDisplay(std::unique_ptr<Display> display);
+    Display& GetDisplay();
+
+    // Waits for the next message, painting and showing what changed meanwhile. False once the program is to end.
+    bool GetMessage(Message& message) { return NextMessage(message, true); }
+    void Dispatch(Message& message);
+    void PostQuit() { mQuit = true; }
+    bool IsQuitting() const { return mQuit; }
+    void ClearQuit() { mQuit = false; }
+    void RunPending();                                      // everything that doesn't need waiting
+    void RunWhile(const std::function<bool()>& condition);  // a nested loop
+
+    // One timer, called from the loop; late ticks don't pile up. Period 0 stops it.
+    void SetTimer(int32_t period, std::function<void()> callback);
+
+    // Until the dialog is destroyed or `done` is set, nothing else can be used.
+    void RunModal(SystemWindow& dialog, const bool& done);
+
+    SystemWindow* GetActive() const { return mActive; }
+    void Activate(SystemWindow* topLevel);
+    SystemWindow* GetFocus() const { return mFocus; }
+    void SetFocus(SystemWindow* window);
+    SystemWindow* GetCapture() const { return mCapture; }
+    void SetCapture(SystemWindow* window);
+    bool ReleaseCapture();
+    void SetGrab(InputGrab* grab);
+    InputGrab* GetGrab() const { return mGrab; }
+    void CancelModes();  // before a dialog or menu takes over
+
+    const std::vector<SystemWindow*>& GetTopLevels() const { return mTopLevels; }  // the top one first
+    SystemWindow* GetMainWindow() const;  // the one with the desktop's frame; null without
+    void ShowCursor(const Cursor* cursor);
+    void ForgetCursor(const Cursor* cursor);
+
+    // Keeps the memory of windows that are destroyed meanwhile.
+    class Hold {
+    public:
+        Hold() { Get().Enter(); }
+        Hold(const Hold&) = delete;
+        Hold& operator=(const Hold&) = delete;
+        ~Hold() { Get().Leave(); }
+    };
+
+    // What of the screen changed: shown at the next idle moment.
+    void MarkChanged(const SystemWindow& window, const TRect& outerRect);  // from its outer top left corner
+    void Present();
+
+private:
+    friend class MdiClient;
+    friend class SystemWindow;
+
+    Desktop() = default;
+
+    bool NextMessage(Message& message, bool wait);
+    void OnInput(const InputEvent& event);
+    void OnPointerMoved(const InputEvent& event);
+    void OnButton(const InputEvent& event);
+    void OnWheel(const InputEvent& event);
+    void OnKey(const InputEvent& event);
+    void OnFocus(const InputEvent& event);
+    void OnFilesDropped(const InputEvent& event);
+    void PressFrame(SystemWindow& window, const SystemWindow::Hit& hit, const InputEvent& event, bool isDouble);
+    void ShowSystemMenu(SystemWindow& window, TPoint screen);
+    void Hover(SystemWindow* window, const SystemWindow::Hit& hit);
+    void PushMouse(SystemWindow& window, MessageKind kind, const InputEvent& event,
+                   MouseAction action = MouseAction::kPress);
+    void UpdateAppActive();
+    void DefaultKey(const Message& message);
+    bool IsBlocked(const SystemWindow& window) const;  // by a dialog
+
+    void Add(SystemWindow& window);
+    void Remove(SystemWindow& window);
+    void Forget(SystemWindow& window);  // hidden or destroyed: no focus, capture, pointer
+    void Raise(SystemWindow& window);
+    void PlaceNative(SystemWindow& window);
+    void Enter() { ++mDepth; }
+    void Leave();
+
+    SystemWindow* FindByNative(const NativeWindow* native) const;
+    SystemWindow* FindAt(const NativeWindow* native, TPoint screen, SystemWindow::Hit& hit);
+    SystemWindow* FindIn(SystemWindow& window, TPoint point, SystemWindow::Hit& hit);
+    bool PaintPending();
+    void PaintTree(SystemWindow& window, bool& painted);
+    void Compose(SystemWindow& host, std::vector<TRect> area);
+    void ComposeWindow(SystemWindow& window, TPoint at, const TRect& clip, std::vector<TRect>& area,
+                       ZA::UIA::Picture& canvas);
+
+    std::unique_ptr<Display> mDisplay;
+    std::vector<SystemWindow*> mTopLevels;
+    std::vector<SystemWindow*> mGraveyard;
+    int32_t mDepth = 0;
+    std::deque<Message> mQueue;
+    bool mQuit = false;
+    std::vector<SystemWindow*> mModals;
+
+    SystemWindow* mActive = nullptr;
+    SystemWindow* mFocus = nullptr;
+    SystemWindow* mCapture = nullptr;
+    SystemWindow* mHover = nullptr;
+    InputGrab* mGrab = nullptr;
+    bool mAppActive = false;
+    NativeWindow* mFocusedNative = nullptr;
+    const Cursor* mCursor = nullptr;
+
+    std::function<void()> mTimerCallback;
+    int32_t mTimerPeriod = 0;
+    uint32_t mNextTick = 0;
+
+    bool mKeyTranslated = true;  // the last key press wasn't taken as a shortcut, so its text counts
+    bool mAltAlone = false;
+    struct {
+        SystemWindow* window = nullptr;
+        int32_t button = 0;
+        TPoint point;
+        uint32_t time = 0;
+    } mLastPress;
+};
+
+}  // namespace platform

@@ -1,0 +1,440 @@
+#include "uia/display/sdl/SdlDisplay.h"
+
+#include <SDL.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "platform/Text.h"
+#include "uia/display/sdl/SdlKeys.h"
+#include "uia/display/sdl/SharedClipboard.h"
+
+extern char** environ;
+
+namespace platform {
+
+using ZA::UIA::Picture;
+
+namespace {
+
+class SdlDisplay;
+
+class SdlWindow final : public NativeWindow {
+public:
+    SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, bool placed, NativeWindow* owner);
+    ~SdlWindow() override;
+
+    void Show(bool visible) override {
+        if (visible) {
+            SDL_ShowWindow(mWindow);
+        } else {
+            SDL_HideWindow(mWindow);
+        }
+    }
+    // At first the desktop puts its frame where the pixels belong. Left so, the window would creep down with every
+    // start that brings its place back.
+    void CorrectPlace() {
+        int top, left, bottom, right;
+        if (!mIsToBePlaced || SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right) != 0 || top == 0) return;
+        mIsToBePlaced = false;
+        SDL_Rect area;
+        SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &area);
+        SDL_SetWindowPosition(mWindow, std::max(mPlace.x, area.x + left), std::max(mPlace.y, area.y + top));
+    }
+    void SetRect(const TRect& rect) override {
+        const TRect before = GetRect();
+        if (before.GetTopLeft() != rect.GetTopLeft()) SDL_SetWindowPosition(mWindow, rect.left, rect.top);
+        if (before.GetWidth() != rect.GetWidth() || before.GetHeight() != rect.GetHeight()) {
+            SDL_SetWindowSize(mWindow, rect.GetWidth(), rect.GetHeight());
+        }
+    }
+    TRect GetRect() const override {
+        TRect rect;
+        int width, height;
+        SDL_GetWindowPosition(mWindow, &rect.left, &rect.top);
+        SDL_GetWindowSize(mWindow, &width, &height);
+        rect.SetWidth(width);
+        rect.SetHeight(height);
+        return rect;
+    }
+    void SetState(WindowState state) override {
+        switch (state) {
+            case WindowState::kNormal: SDL_RestoreWindow(mWindow); break;
+            case WindowState::kMinimized: SDL_MinimizeWindow(mWindow); break;
+            case WindowState::kMaximized: SDL_MaximizeWindow(mWindow); break;
+        }
+    }
+    void SetTitle(const std::string& title) override { SDL_SetWindowTitle(mWindow, ToUtf8(title).c_str()); }
+    void SetIcon(const Picture& icon) override {
+        SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(icon.pixels, icon.width, icon.height, 32,
+                                                                        icon.width * 4, SDL_PIXELFORMAT_ARGB8888);
+        SDL_SetWindowIcon(mWindow, surface);
+        SDL_FreeSurface(surface);
+    }
+    void SetMinimumSize(int32_t width, int32_t height) override { SDL_SetWindowMinimumSize(mWindow, width, height); }
+    void Activate() override {
+        SDL_RaiseWindow(mWindow);
+        SDL_SetWindowInputFocus(mWindow);  // where no window manager does it
+    }
+
+    // The window's own memory where its pixels are like ours, as they nearly always are.
+    Picture& GetCanvas() override {
+        SDL_Surface* const surface = SDL_GetWindowSurface(mWindow);
+        const uint32_t format = surface ? surface->format->format : 0;
+        mIsDirect = surface && surface->pitch == surface->w * 4 &&
+                    (format == SDL_PIXELFORMAT_RGB888 || format == SDL_PIXELFORMAT_ARGB8888);
+        if (mIsDirect) {
+            if (surface->pixels != mCanvas.pixels || surface->w != mCanvas.width || surface->h != mCanvas.height) {
+                mCanvas.Wrap(static_cast<uint32_t*>(surface->pixels), surface->w, surface->h);
+            }
+        } else {
+            const TRect rect = GetRect();
+            if (rect.GetWidth() != mCanvas.width || rect.GetHeight() != mCanvas.height)
+                mCanvas.Resize(rect.GetWidth(), rect.GetHeight(), true);
+        }
+        return mCanvas;
+    }
+    void Present(const std::vector<TRect>& changed) override {
+        mChanged.clear();
+        for (const TRect& rect : changed) mChanged.push_back({rect.left, rect.top, rect.GetWidth(), rect.GetHeight()});
+        if (!mIsDirect) {
+            SDL_Surface* const surface = SDL_GetWindowSurface(mWindow);
+            SDL_Surface* const own = SDL_CreateRGBSurfaceWithFormatFrom(mCanvas.pixels, mCanvas.width, mCanvas.height,
+                                                                        32, mCanvas.width * 4, SDL_PIXELFORMAT_RGB888);
+            for (SDL_Rect rect : mChanged) {
+                SDL_Rect to = rect;
+                if (surface) SDL_BlitSurface(own, &rect, surface, &to);
+            }
+            SDL_FreeSurface(own);
+        }
+        SDL_UpdateWindowSurfaceRects(mWindow, mChanged.data(), int(mChanged.size()));
+    }
+
+    SDL_Window* GetSdl() const { return mWindow; }
+
+private:
+    SdlDisplay& mDisplay;
+    SDL_Window* mWindow;
+    Picture mCanvas;
+    bool mIsDirect = false;
+    bool mIsToBePlaced;
+    TPoint mPlace;
+    std::vector<SDL_Rect> mChanged;
+};
+
+class SdlDisplay final : public Display {
+public:
+    SdlDisplay() {
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+        SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // straight into shared memory: no frame of delay
+        SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+        SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+        SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+        SDL_SetHint(SDL_HINT_APP_NAME, "Kalvoro");
+        setenv("SDL_VIDEO_X11_WMCLASS", "kalvoro", 0);
+        if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+            throw std::runtime_error(std::string("There is no screen to show the program on: ") + SDL_GetError());
+        }
+        SDL_StartTextInput();
+        SDL_EventState(SDL_DROPTEXT, SDL_DISABLE);
+    }
+    ~SdlDisplay() override {
+        for (SDL_Cursor* cursor : mSystemCursors) {
+            if (cursor) SDL_FreeCursor(cursor);
+        }
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    }
+
+    std::unique_ptr<NativeWindow> MakeWindow(uint32_t style, const TRect& rect, bool placed,
+                                             NativeWindow* owner) override {
+        return std::make_unique<SdlWindow>(*this, style, rect, placed, owner);
+    }
+
+    bool NextEvent(InputEvent& event, int32_t timeout) override {
+        SDL_Event sdl;
+        if (!mText.empty()) {
+            event = {};
+            event.kind = InputKind::kText;
+            event.character = uint8_t(mText.front());
+            mText.erase(0, 1);
+            return true;
+        }
+        const uint64_t end = SDL_GetTicks64() + uint64_t(std::max(timeout, 0));
+        for (;;) {
+            const uint64_t now = SDL_GetTicks64();
+            const int wait = timeout < 0 ? -1 : int(end > now ? end - now : 0);
+            const bool came = wait == 0  ? SDL_PollEvent(&sdl)
+                              : wait < 0 ? SDL_WaitEvent(&sdl)
+                                         : SDL_WaitEventTimeout(&sdl, wait);
+            if (!came) return false;
+            event = {};
+            if (Translate(sdl, event)) return true;
+        }
+    }
+    uint32_t GetTime() override { return SDL_GetTicks(); }
+
+    TRect GetWorkArea() override {
+        SDL_Rect rect{0, 0, 1280, 800};
+        TPoint pointer;
+        int display = 0;
+        if (GetPointer(pointer)) {
+            const SDL_Point point{pointer.x, pointer.y};
+            display = std::max(0, SDL_GetPointDisplayIndex(&point));
+        }
+        SDL_GetDisplayUsableBounds(display, &rect);
+        return {rect.x, rect.y, rect.x + rect.w, rect.y + rect.h};
+    }
+    bool GetPointer(TPoint& point) override {
+        SDL_GetGlobalMouseState(&point.x, &point.y);
+        return true;
+    }
+    uint32_t GetButtons() override {
+        const uint32_t state = SDL_GetGlobalMouseState(nullptr, nullptr);
+        uint32_t buttons = 0;
+        if (state & SDL_BUTTON_LMASK) buttons |= kLeftPointerButton;
+        if (state & SDL_BUTTON_RMASK) buttons |= kRightPointerButton;
+        if (state & SDL_BUTTON_MMASK) buttons |= kMiddlePointerButton;
+        return buttons;
+    }
+    uint32_t GetModifiers() override {
+        const int state = SDL_GetModState();
+        const bool alt = state & KMOD_LALT || (state & KMOD_RALT && !(state & KMOD_MODE));
+        uint32_t modifiers = 0;
+        if (state & KMOD_SHIFT) modifiers |= kShiftDown;
+        if (state & KMOD_CTRL) modifiers |= kCtrlDown;
+        if (alt) modifiers |= kAltDown;
+        if (state & KMOD_GUI) modifiers |= kSuperDown;
+        return modifiers;
+    }
+
+    void SetCursor(const Cursor* cursor) override {
+        if (!cursor) cursor = GetSystemCursor(CursorShape::kArrow);
+        if (cursor->shape != CursorShape::kPicture) {
+            SDL_SetCursor(GetSystem(cursor->shape));
+            return;
+        }
+        if (!cursor->native) {
+            const Picture& picture = cursor->picture;
+            SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(
+                picture.pixels, picture.width, picture.height, 32, picture.width * 4, SDL_PIXELFORMAT_ARGB8888);
+            cursor->native = SDL_CreateColorCursor(surface, cursor->hotSpot.x, cursor->hotSpot.y);
+            SDL_FreeSurface(surface);
+        }
+        if (cursor->native) SDL_SetCursor(static_cast<SDL_Cursor*>(cursor->native));
+    }
+    void ForgetCursor(const Cursor* cursor) override {
+        if (cursor->native) SDL_FreeCursor(static_cast<SDL_Cursor*>(cursor->native));
+        cursor->native = nullptr;
+    }
+    void CapturePointer(NativeWindow* window) override {
+        mIsCaptured = window != nullptr;
+        SDL_CaptureMouse(mIsCaptured ? SDL_TRUE : SDL_FALSE);
+    }
+
+    bool SetClipboard(const std::string& format, const std::string& data) override {
+        if (format != "text") return mBlocks.Set(format, data);
+        mOwnChanges += SDL_SetClipboardText(data.c_str()) == 0;
+        return true;
+    }
+    bool GetClipboard(const std::string& format, std::string& data) override {
+        if (format != "text") return mBlocks.Get(format, data);
+        if (!SDL_HasClipboardText()) return false;
+        char* const text = SDL_GetClipboardText();
+        data = text ? text : "";
+        SDL_free(text);
+        return true;
+    }
+    bool HasClipboard(const std::string& format) override {
+        return format == "text" ? SDL_HasClipboardText() == SDL_TRUE : mBlocks.Has(format);
+    }
+
+    bool OpenExternally(const std::string& target) override {
+        std::string program = "xdg-open";
+        std::string argument = target;
+        char* const arguments[] = {program.data(), argument.data(), nullptr};
+        pid_t process;
+        if (posix_spawnp(&process, program.c_str(), nullptr, nullptr, arguments, environ) != 0) return false;
+        std::thread([process] { waitpid(process, nullptr, 0); }).detach();
+        return true;
+    }
+
+    std::vector<SdlWindow*> mWindows;
+
+private:
+    SDL_Cursor* GetSystem(CursorShape shape) {
+        constexpr SDL_SystemCursor kShapes[] = {
+            SDL_SYSTEM_CURSOR_ARROW,    SDL_SYSTEM_CURSOR_CROSSHAIR, SDL_SYSTEM_CURSOR_HAND,
+            SDL_SYSTEM_CURSOR_IBEAM,    SDL_SYSTEM_CURSOR_NO,        SDL_SYSTEM_CURSOR_SIZEALL,
+            SDL_SYSTEM_CURSOR_SIZENESW, SDL_SYSTEM_CURSOR_SIZENS,    SDL_SYSTEM_CURSOR_SIZENWSE,
+            SDL_SYSTEM_CURSOR_SIZEWE,   SDL_SYSTEM_CURSOR_ARROW,     SDL_SYSTEM_CURSOR_WAIT};
+        SDL_Cursor*& cursor = mSystemCursors[size_t(shape)];
+        if (!cursor) cursor = SDL_CreateSystemCursor(kShapes[size_t(shape)]);
+        return cursor;
+    }
+
+    SdlWindow* Find(uint32_t id) const {
+        SDL_Window* const sdl = SDL_GetWindowFromID(id);
+        const auto found =
+            std::find_if(mWindows.begin(), mWindows.end(), [&](const SdlWindow* w) { return w->GetSdl() == sdl; });
+        return found == mWindows.end() ? nullptr : *found;
+    }
+
+    static TPoint ToScreen(const SdlWindow& window, int32_t x, int32_t y) {
+        return window.GetRect().GetTopLeft() + TPoint{x, y};
+    }
+
+    bool TranslateWindow(const SDL_WindowEvent& sdl, InputEvent& event) {
+        SdlWindow* const window = Find(sdl.windowID);
+        if (!window) return false;
+        window->CorrectPlace();
+        event.window = window;
+        event.rect = window->GetRect();
+        const uint32_t flags = SDL_GetWindowFlags(window->GetSdl());
+        event.state = int32_t(flags & SDL_WINDOW_MINIMIZED   ? WindowState::kMinimized
+                              : flags & SDL_WINDOW_MAXIMIZED ? WindowState::kMaximized
+                                                             : WindowState::kNormal);
+        switch (sdl.event) {
+            case SDL_WINDOWEVENT_MOVED: event.kind = InputKind::kMoved; return true;
+            case SDL_WINDOWEVENT_SIZE_CHANGED:
+            case SDL_WINDOWEVENT_MINIMIZED:
+            case SDL_WINDOWEVENT_MAXIMIZED:
+            case SDL_WINDOWEVENT_RESTORED: event.kind = InputKind::kResized; return true;
+            case SDL_WINDOWEVENT_EXPOSED: event.kind = InputKind::kExposed; return true;
+            case SDL_WINDOWEVENT_LEAVE: event.kind = InputKind::kPointerLeft; return true;
+            case SDL_WINDOWEVENT_CLOSE: event.kind = InputKind::kCloseRequest; return true;
+            case SDL_WINDOWEVENT_FOCUS_GAINED:
+            case SDL_WINDOWEVENT_FOCUS_LOST:
+                event.kind = InputKind::kFocus;
+                event.pressed = sdl.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+                if (event.pressed && mIsCaptured)
+                    SDL_CaptureMouse(SDL_TRUE);  // it went with the window that had the keyboard
+                return true;
+            default: return false;
+        }
+    }
+
+    bool Translate(const SDL_Event& sdl, InputEvent& event) {
+        switch (sdl.type) {
+            case SDL_WINDOWEVENT: return TranslateWindow(sdl.window, event);
+            case SDL_MOUSEMOTION: {
+                SdlWindow* const window = Find(sdl.motion.windowID);
+                if (!window) return false;
+                // Only the last of several moves counts.
+                SDL_Event next;
+                if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 &&
+                    next.type == SDL_MOUSEMOTION && next.motion.windowID == sdl.motion.windowID) {
+                    return false;
+                }
+                event.kind = InputKind::kPointerMoved;
+                event.window = window;
+                event.point = ToScreen(*window, sdl.motion.x, sdl.motion.y);
+                return true;
+            }
+            case SDL_MOUSEBUTTONDOWN:
+            case SDL_MOUSEBUTTONUP: {
+                SdlWindow* const window = Find(sdl.button.windowID);
+                event.button = sdl.button.button == SDL_BUTTON_LEFT     ? kLeftPointerButton
+                               : sdl.button.button == SDL_BUTTON_RIGHT  ? kRightPointerButton
+                               : sdl.button.button == SDL_BUTTON_MIDDLE ? kMiddlePointerButton
+                                                                        : 0;
+                if (!window || event.button == 0) return false;
+                event.kind = InputKind::kButton;
+                event.window = window;
+                event.point = ToScreen(*window, sdl.button.x, sdl.button.y);
+                event.pressed = sdl.type == SDL_MOUSEBUTTONDOWN;
+                return true;
+            }
+            case SDL_MOUSEWHEEL: {
+                SdlWindow* const window = Find(sdl.wheel.windowID);
+                const float turned =
+                    sdl.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -sdl.wheel.preciseY : sdl.wheel.preciseY;
+                mWheel += turned * 120;
+                const int32_t delta = int32_t(mWheel / 30) * 30;  // touch pads turn by small parts of a notch
+                if (!window || delta == 0) return false;
+                mWheel -= float(delta);
+                event.kind = InputKind::kWheel;
+                event.window = window;
+                event.point = ToScreen(*window, sdl.wheel.mouseX, sdl.wheel.mouseY);
+                event.delta = delta;
+                return true;
+            }
+            case SDL_KEYDOWN:
+            case SDL_KEYUP:
+                event.kind = InputKind::kKey;
+                event.pressed = sdl.type == SDL_KEYDOWN;
+                event.repeated = sdl.key.repeat;
+                event.virtualKey = GetVirtualKey(sdl.key.keysym);
+                event.scanCode = GetScanCode(sdl.key.keysym.scancode);
+                event.extended = IsExtendedKey(sdl.key.keysym.scancode);
+                return event.virtualKey != 0 || event.scanCode != 0;
+            case SDL_TEXTINPUT:
+                if (GetModifiers() & (kCtrlDown | kAltDown)) return false;
+                mText += FromUtf8(sdl.text.text);
+                if (mText.empty()) return false;
+                event.kind = InputKind::kText;
+                event.character = uint8_t(mText.front());
+                mText.erase(0, 1);
+                return true;
+            case SDL_DROPFILE:
+                mDropped.emplace_back(sdl.drop.file);
+                SDL_free(sdl.drop.file);
+                return false;
+            case SDL_DROPCOMPLETE:
+                if (mDropped.empty()) return false;
+                event.kind = InputKind::kFilesDropped;
+                event.window = Find(sdl.drop.windowID);
+                GetPointer(event.point);
+                event.paths = std::exchange(mDropped, {});
+                return event.window != nullptr;
+            case SDL_CLIPBOARDUPDATE:
+                // Another program has put something there: what we held counts no more.
+                if (mOwnChanges > 0) {
+                    --mOwnChanges;
+                } else if (SDL_HasClipboardText()) {
+                    mBlocks.Clear();
+                }
+                return false;
+            default: return false;
+        }
+    }
+
+    SDL_Cursor* mSystemCursors[size_t(CursorShape::kPicture)] = {};
+    SharedClipboard mBlocks;
+    int32_t mOwnChanges = 0;
+    bool mIsCaptured = false;
+    std::vector<std::string> mDropped;
+    std::string mText;  // characters of one event that are still to come
+    float mWheel = 0;
+};
+
+SdlWindow::SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, bool placed, NativeWindow* owner)
+    : mDisplay(display), mIsToBePlaced(placed && style & kFramed), mPlace(rect.GetTopLeft()) {
+    uint32_t flags = SDL_WINDOW_HIDDEN;
+    if (!(style & kFramed)) flags |= SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
+    if (style & kFramed && style & kResizable) flags |= SDL_WINDOW_RESIZABLE;
+    if (style & kMenu) flags |= SDL_WINDOW_POPUP_MENU;
+    if (style & kTopmost) flags |= SDL_WINDOW_ALWAYS_ON_TOP;
+    const int anywhere = SDL_WINDOWPOS_UNDEFINED;
+    mWindow = SDL_CreateWindow("", placed ? rect.left : anywhere, placed ? rect.top : anywhere, rect.GetWidth(),
+                               rect.GetHeight(), flags);
+    if (!mWindow) throw std::runtime_error(std::string("The desktop gives no window: ") + SDL_GetError());
+    if (owner && !(style & kMenu))
+        SDL_SetWindowModalFor(mWindow, static_cast<SdlWindow*>(owner)->mWindow);  // stays above it
+    display.mWindows.push_back(this);
+}
+
+SdlWindow::~SdlWindow() {
+    std::erase(mDisplay.mWindows, this);
+    SDL_DestroyWindow(mWindow);
+}
+
+}  // namespace
+
+std::unique_ptr<Display> MakeSdlDisplay() { return std::make_unique<SdlDisplay>(); }
+
+}  // namespace platform

@@ -1,0 +1,253 @@
+#include "views/base/KalvoroViewContainer.h"
+
+#include <algorithm>
+
+#include "model/graph/ModulMoveCommand.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "views/base/KalvoroViewControl.h"
+
+KalvoroViewContainer::KalvoroViewContainer() = default;
+KalvoroViewContainer::~KalvoroViewContainer() = default;
+
+// ---- Views come, go and move
+
+void KalvoroViewContainer::AddView(KalvoroViewControl* view, bool relayout) {
+    if (!mNoSnap) view->SetPosition(SnapViewPoint(view->GetRect().GetTopLeft()));
+    mViews.push_back(view);
+    view->SetContainer(this);
+    if (relayout) Relayout();
+}
+
+void KalvoroViewContainer::RemoveView(KalvoroViewControl* view, bool relayout) {
+    if (mMoveCommand) {  // undone or deleted while it is dragged: the move must not outlive the module
+        mMoveCommand.reset();
+        mMoveState = kIdle;
+    }
+    view->SetContainer(nullptr);
+    std::erase(mViews, view);
+    if (relayout) Relayout();
+}
+
+void KalvoroViewContainer::Place(KalvoroViewControl* view, const TRect& rect, bool relayout) {
+    if (rect == view->GetRect()) return;
+    view->SetRect(rect);
+    view->OnGeometryChanged();
+    if (relayout) Relayout();
+}
+
+void KalvoroViewContainer::SetViewPosition(KalvoroViewControl* view, TPoint point, bool relayout) {
+    TRect rect = view->GetRect();
+    rect.Offset((mNoSnap ? point : SnapViewPoint(point)) - rect.GetTopLeft());
+    Place(view, rect, relayout);
+}
+
+void KalvoroViewContainer::SetViewSize(KalvoroViewControl* view, Size size, bool relayout) {
+    TRect rect = view->GetRect();
+    rect.SetWidth(size.width);
+    rect.SetHeight(size.height);
+    Place(view, rect, relayout);
+}
+
+void KalvoroViewContainer::SetViewRect(KalvoroViewControl* view, const TRect& rect, bool relayout) {
+    TRect snapped = rect;
+    if (!mNoSnap) snapped.Offset(SnapViewPoint(rect.GetTopLeft()) - rect.GetTopLeft());
+    Place(view, snapped, relayout);
+}
+
+void KalvoroViewContainer::MoveMovableViews(TPoint delta, bool relayout) {
+    {
+        const LayoutSuspension suspended(*this);
+        for (KalvoroViewControl* view : mViews)
+            if (view->IsMovable()) SetViewPosition(view, view->GetRect().GetTopLeft() + delta, relayout);
+    }
+    if (relayout) Relayout();
+}
+
+void KalvoroViewContainer::OffsetViews(TPoint delta) {
+    const LayoutSuspension suspended(*this);
+    for (KalvoroViewControl* view : mViews) view->SetPosition(view->GetRect().GetTopLeft() + delta);
+}
+
+void KalvoroViewContainer::NotifyAutomatedViews() {
+    for (KalvoroViewControl* view : mViews) {
+        if (view->HasAutomationIndex())
+            view->OnPlaced();
+        else if (KalvoroViewContainer* container = view->GetViewContainer())
+            container->NotifyAutomatedViews();
+    }
+}
+
+TPoint KalvoroViewContainer::SnapViewPoint(TPoint point) const { return {point.x / 4 * 4, point.y / 4 * 4}; }
+
+// ---- The container's own size
+
+void KalvoroViewContainer::ResumeLayout(bool relayout) {
+    --mSuspended;
+    if (relayout) Relayout();
+}
+
+TRect KalvoroViewContainer::GetViewBounds(const KalvoroViewControl* excluded) const {
+    TRect bounds;
+    for (const KalvoroViewControl* view : mViews)
+        if (view != excluded) bounds.Unite(view->GetRect());
+    return bounds;
+}
+
+TRect KalvoroViewContainer::BoundsOfOtherViews(const KalvoroViewControl* excluded) const {
+    TRect bounds = GetViewBounds(excluded);
+    if (bounds.IsEmpty()) return {};
+    return {bounds.left - mMargins.left, bounds.top - mMargins.top, bounds.right - mMargins.right,
+            bounds.bottom - mMargins.bottom};
+}
+
+void KalvoroViewContainer::StoreMovedPositions() {
+    ModulMoveCommand* move = GetPendingMove();
+    if (!move) return;
+    for (const KalvoroViewControl* view : mViews)
+        if (view->IsMovable() && view->IsSelected())
+            move->SetNewPosition(view->GetModule(), view->GetRect().GetTopLeft());
+}
+
+void KalvoroViewContainer::ShiftContent(TPoint by) {
+    if (by == TPoint{}) return;
+    UpdateContainer(CtrlViewData::kEverything & ~CtrlViewData::kLayout);
+    OffsetViews(by);
+}
+
+void KalvoroViewContainer::Relayout() {
+    if (mSuspended > 0 || !mAutoLayout) return;
+    const LayoutSuspension suspended(*this);
+    const TRect views = GetViewBounds(), current = GetContainerRect();
+    TRect rect = current;
+    if (views.IsEmpty()) {
+        rect.SetWidth(mMargins.left + mMargins.right);
+        rect.SetHeight(mMargins.top + mMargins.bottom);
+    } else {
+        // The first view always stands at the margins: the container moves, and its contents the other way.
+        const TPoint shift = {views.left - mMargins.left, views.top - mMargins.top};
+        if (ModulMoveCommand* move = GetPendingMove()) move->AddOffset(shift.x, shift.y);
+        rect = {shift.x, shift.y, views.left + RoundUpTo4(views.GetWidth()) + mMargins.right,
+                views.top + RoundUpTo4(views.GetHeight()) + mMargins.bottom};
+        rect.Offset(mPlaceAtOrigin ? GetContentOrigin() - shift : GetContentOrigin());
+        ShiftContent(TPoint{} - shift);
+        StoreMovedPositions();
+    }
+    if (rect == current) return;
+    SetContainerSize({rect.GetWidth(), rect.GetHeight()});
+    SetContainerRect(rect);
+}
+
+// ---- Moving the selection
+
+bool KalvoroViewContainer::MoveSelected(KalvoroViewControl* view, TPoint delta, bool snap, bool& changed) {
+    TPoint position = view->GetRect().GetTopLeft() + delta;
+    if (snap) position = SnapViewPoint(position);
+    if (mMoveState == kStarting) {
+        mMoveCommand = std::make_unique<ModulMoveCommand>();
+        mMoveState = kRecording;
+    }
+    if (mMoveState == kRecording && ShouldRecordMove(view)) changed = true;
+    if (mMoveCommand) mMoveCommand->SetNewPosition(view->GetModule(), position);
+    SetViewPosition(view, position, true);
+    return true;
+}
+
+bool KalvoroViewContainer::MoveSelection(TPoint delta, bool snap, bool recurse, bool& changed) {
+    changed = false;
+    if (IsLocked()) return false;
+    if (mMoveState == kIdle) mMoveState = kStarting;
+    bool moved = false;
+    {
+        const LayoutSuspension suspended(*this);
+        const std::vector<KalvoroViewControl*> views = mViews;
+        for (KalvoroViewControl* view : views) {
+            if (!view->IsMovable()) continue;
+            KalvoroViewContainer* container = view->GetViewContainer();
+            bool below = false;
+            if (view->IsSelected())
+                moved |= MoveSelected(view, delta, snap, changed);
+            else if (recurse && container)
+                moved |= container->MoveSelection(delta, snap, recurse, below);
+            changed |= below;
+        }
+    }
+    if (moved) Relayout();
+    if (changed) mMoveState = kChanged;
+    if (mMoveState == kChanged) return moved;
+    mMoveCommand.reset();  // nothing in it that could be undone
+    mMoveState = kIdle;
+    return moved;
+}
+
+bool KalvoroViewContainer::HasOwnMove() const {
+    return mMoveState == kChanged && mMoveCommand && !mMoveCommand->GetEntries().empty() && !mViews.empty();
+}
+
+bool KalvoroViewContainer::HasMoveToRecord() const {
+    return HasOwnMove() || std::any_of(mViews.begin(), mViews.end(), [](KalvoroViewControl* view) {
+               const KalvoroViewContainer* container = view->GetViewContainer();
+               return container && container->HasMoveToRecord();
+           });
+}
+
+void KalvoroViewContainer::EndMoveSelection() {
+    const bool isRecorded = HasOwnMove();
+    CommandManager* history = isRecorded ? mViews.front()->GetModule()->mpEnsemble->mCommandManager : nullptr;
+    if (history) history->Register(new ModulMoveRedoCommand(*mMoveCommand));
+    for (KalvoroViewControl* view : mViews)
+        if (KalvoroViewContainer* container = view->GetViewContainer()) container->EndMoveSelection();
+    if (history) history->Register(mMoveCommand.release());
+    mMoveCommand.reset();
+    mMoveState = kIdle;
+}
+
+// ---- The selection
+
+bool KalvoroViewContainer::SelectByRect(const TRect& rect, std::vector<TSModul*>& kept) {
+    if (!CanSelectByRect()) return false;
+    for (KalvoroViewControl* view : mViews) {
+        TSModul* module = view->GetModule();
+        if (view->IntersectsRect(rect)) {
+            view->Select(true, false);
+            std::erase(kept, module);
+        } else if (std::find(kept.begin(), kept.end(), module) == kept.end()) {
+            view->Select(false, false);
+        }
+        if (KalvoroViewContainer* container = view->GetViewContainer()) container->SelectByRect(rect, kept);
+    }
+    return true;
+}
+
+int32_t KalvoroViewContainer::FindSelectedViews(KalvoroViewControl*& single, MenuCapabilities& capabilities) {
+    int32_t count = 0;
+    KalvoroViewControl* found = nullptr;
+    for (KalvoroViewControl* view : mViews) {
+        if (view->IsSelectable() && view->IsSelected() && !view->IsExcludedFromSelectionMenu()) {
+            ++count;
+            found = view;
+            view->AddMenuCapabilities(capabilities);
+        }
+        KalvoroViewContainer* container = view->GetViewContainer();
+        KalvoroViewControl* below = nullptr;
+        if (const int32_t more = container ? container->FindSelectedViews(below, capabilities) : 0) {
+            count += more;
+            found = below;
+        }
+    }
+    single = count == 1 ? found : nullptr;
+    return count;
+}
+
+void KalvoroViewContainer::CollectSelectedModules(std::vector<TSModul*>& modules, bool skipLocked) {
+    if (skipLocked && IsLocked()) return;
+    for (KalvoroViewControl* view : mViews)
+        if (view->IsSelectable() && view->IsSelected() && view->GetModule() && !view->GetModule()->IsEnsembleRoot())
+            modules.push_back(view->GetModule());
+    for (KalvoroViewControl* view : mViews) {
+        KalvoroViewContainer* container = view->GetViewContainer();
+        if (container && view->IsSelectable() && !view->IsSelected())
+            container->CollectSelectedModules(modules, skipLocked);
+    }
+}

@@ -1,0 +1,318 @@
+#include "views/base/WindowViewImpl.h"
+
+#include <algorithm>
+#include <new>
+
+#include "gp/Region.h"
+#include "model/graph/ModulMoveCommand.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "pvx/base/Clipping.h"
+#include "pvx/base/ControlEvents.h"
+#include "pvx/forms/FormContainer.h"
+#include "pvx/forms/ManagerContainer.h"
+#include "uia/Application.h"
+#include "uia/Keys.h"
+#include "views/ViewHost.h"
+#include "views/base/KalvoroViewControl.h"
+#include "views/panel/PanelCommands.h"
+
+using namespace ZA::UIA;
+using ZA::PVX::DETAIL::PanelItem;
+
+WindowViewImpl::WindowViewImpl() {
+    constexpr Size kSmallest = {100, 50};
+    constexpr int32_t kMargin = 8, kBarWidth = 15;
+    mMargins = {kMargin, kMargin, kMargin, kMargin};
+    SetMinimumSize(true, kSmallest);
+    static constexpr uint32_t kPictures[] = {167, 165, 168, 166, 171, 172, 170, 169, 28};  // by part of the scroll pane
+    for (int32_t part = 0; part < kNumParts; ++part) {
+        const bool isButton = part >= kLeftArrow && part <= kDownArrow;
+        SetPartKind(part, isButton ? PanelItem::kPicture : PanelItem::kScaledPicture);
+        SetPartPicture(part, kPictures[part]);
+    }
+    SetBarSize(kBarWidth, false);
+    SetThumbInset({0, 0});
+    mAutoLayout = true;
+}
+
+WindowViewImpl::~WindowViewImpl() = default;
+
+// ---- What is shown
+
+void WindowViewImpl::SetModule(TSModul* module) {
+    ++mNesting;
+    if (module && module != mpModule) {
+        Clear();
+        mpModule = module;
+    }
+    --mNesting;
+}
+
+void WindowViewImpl::Clear() {
+    ++mNesting;
+    mBandActive = mFitPending = false;
+    while (!mViews.empty()) RemoveView(mViews.back(), false);
+    mpModule = nullptr;
+    --mNesting;
+}
+
+void WindowViewImpl::AddView(KalvoroViewControl* view, bool relayout) {
+    view->SetId(++mLastViewId);
+    AddControl(view);
+    KalvoroViewContainer::AddView(view, relayout);
+}
+
+void WindowViewImpl::RemoveView(KalvoroViewControl* view, bool relayout) {
+    KalvoroViewContainer::RemoveView(view, relayout);
+    DeleteControl(view->GetId());
+}
+
+// ---- The scrolled area
+
+TRect WindowViewImpl::GetContainerRect() const { return {0, 0, mWidth, mHeight}; }
+
+void WindowViewImpl::SetContainerRect(const TRect& rect) {
+    const TPoint scroll = GetScrollPosition();
+    const Size visible = {GetViewRect().GetWidth(), GetViewRect().GetHeight()};
+    Size content = {rect.GetWidth(), rect.GetHeight()};
+    // The content never ends inside the view while there is something to scroll back to.
+    if (scroll.x + rect.right < visible.width && (rect.left < 0 || scroll.x < 0))
+        content.width = visible.width - scroll.x - rect.left;
+    if (scroll.y + rect.bottom < visible.height && (rect.top < 0 || scroll.y < 0))
+        content.height = visible.height - scroll.y - rect.top;
+    SetSize(content);
+    SetScrollPosition(scroll.x + rect.left, scroll.y + rect.top);
+    InvalidateAll();
+}
+
+void WindowViewImpl::Relayout() {
+    if (mSuspended <= 0 && mAutoLayout) mFitPending = true;
+}
+
+void WindowViewImpl::FitContent() {
+    mFitPending = false;
+    if (!mpModule) return;
+    TRect box = GetViewBounds();
+    if (!mViews.empty()) {
+        if (!box.IsEmpty()) {
+            box = {box.left - mMargins.left, box.top - mMargins.top, box.right + mMargins.right,
+                   box.bottom + mMargins.bottom};
+        }
+        const TPoint scroll = GetScrollPosition();
+        box.left = std::min(box.left, -scroll.x);
+        box.top = std::min(box.top, -scroll.y);
+    }
+    if (const TPoint shift = box.GetTopLeft(); shift != TPoint{}) {
+        if (ModulMoveCommand* move = GetPendingMove()) move->AddOffset(shift.x, shift.y);
+        InvalidateAll();
+        const LayoutSuspension suspended(*this);
+        for (KalvoroViewControl* view : mViews)
+            if (view->IsMovable()) view->SetPosition(view->GetRect().GetTopLeft() - shift);
+        StoreMovedPositions();
+    }
+    if (box != GetContainerRect()) SetContainerRect(box);
+}
+
+// ---- Gestures of the views
+
+void WindowViewImpl::MoveSelectionBy(TPoint delta, bool final) {
+    bool changed = false;
+    MoveSelection(delta, final, true, changed);
+}
+
+void WindowViewImpl::EndMoveGesture() {
+    if (mMoveState == kIdle || !mpModule) return;
+    if (!HasMoveToRecord()) return EndMoveSelection();  // what was undone can still be done again
+    CommandManager* history = mpModule->mpEnsemble->mCommandManager;
+    history->BeginGroup("Move Module");
+    try {
+        EndMoveSelection();
+    } catch (const BaseException&) {
+        history->Rollback();
+    } catch (const std::bad_alloc&) {
+        history->Rollback();
+    }
+    history->EndGroup();
+}
+
+void WindowViewImpl::HoldMouse(bool on) {
+    if (!GetHost()) return;
+    if (on)
+        GetHost()->SetCaptureForm(this);
+    else
+        GetHost()->ReleaseCaptureForm();
+}
+
+void WindowViewImpl::BeginSelectionGesture() { HoldMouse(false); }
+
+int32_t WindowViewImpl::TrackPopupMenu(HMenu& menu, KalvoroViewControl* view, int32_t x, int32_t y) {
+    ZA::PVX::ManagerContainer* container = GetHost() ? GetHost()->GetManagerContainer() : nullptr;
+    if (!container) return -1;
+    TPoint point = {x, y};
+    const bool hasPoint = x >= 0 && y >= 0;
+    if (hasPoint) PointToScreen(point);
+    EventTarget* target = view ? static_cast<EventTarget*>(view) : static_cast<ZA::PVX::Form*>(this);
+    return menu.TrackPopup(target, container->GetWindow(), false, hasPoint ? &point : nullptr);
+}
+
+// ---- Commands
+
+bool WindowViewImpl::DoCommand(int32_t command, int32_t phase, int32_t& result) {
+    result = 0;
+    if (phase != kExecute || !mpModule) return false;
+    if (command >= kFirstLibraryEntry && command <= kLastLibraryEntry)
+        return GetViewHost().OpenLibraryEntry(command, mpModule);
+    if (command >= kFirstInsertedModule && command <= kLastInsertedModule)
+        return GetViewHost().InsertModule(command, mpModule, ViewHost::kInStructure);
+    return false;
+}
+
+// ---- Events
+
+bool WindowViewImpl::HandleEvent(int event, void* data) {
+    const auto* mouse = event == kMouseButton ? static_cast<const MouseButtonEventData*>(data) : nullptr;
+    const bool isLeftRelease = mouse && mouse->button == kLeftButton && mouse->action == kRelease;
+    if (mFitPending && (isLeftRelease || (event == kTimer && Application::GetMouseButtons() == 0))) FitContent();
+    if (event == ZA::PVX::kFocusWithdrawn) {
+        ScrollableForm::HandleEvent(event, data);
+        EndBand();
+        if (mFitPending) FitContent();
+        return true;
+    }
+    if (event == ZA::PVX::kHintQuery && !GetViewHost().AreHintsShown()) return false;
+    if (KalvoroCmdHandler::HandleEvent(event, data)) return true;
+    if (event >= kMenuFirst && event <= kMenuLast) return false;
+    const bool belongsToBand = mBandActive && event >= kMouseFirst && event <= kMouseLast;
+    if (!belongsToBand && ScrollableForm::HandleEvent(event, data)) return true;
+    return HandleOwnEvent(event, data);
+}
+
+bool WindowViewImpl::HandleOwnEvent(int event, void* data) {
+    if (!mpModule) return false;
+    switch (event) {
+        case kMouseButton: {
+            MouseButtonEventData mouse = *static_cast<const MouseButtonEventData*>(data);
+            mouse.x -= GetScrollPosition().x;
+            mouse.y -= GetScrollPosition().y;
+            return OnMouseButton(mouse);
+        }
+        case kMouseMove: {
+            if (!mBandActive) return false;
+            const auto& mouse = *static_cast<const MouseEventData*>(data);
+            StretchBand(TPoint{mouse.x, mouse.y} - GetScrollPosition());
+            return true;
+        }
+        case kKeyDown: return OnKey(*static_cast<const KeyEventData*>(data));
+        default: return false;
+    }
+}
+
+bool WindowViewImpl::OnMouseButton(const MouseButtonEventData& mouse) {
+    if (mouse.button == kRightButton) {
+        if (mouse.action == kRelease)
+            ReleaseRight({mouse.x, mouse.y});
+        else
+            PressRight(mouse);
+        return true;
+    }
+    if (mouse.button != kLeftButton) return false;
+    if (mouse.action == kRelease) {
+        EndBand();
+        return true;
+    }
+    HoldMouse(false);
+    if (mouse.action == kDoubleClick) return OnDoubleClick(mouse);
+    PressLeft(mouse);
+    return true;
+}
+
+static bool KeepsSelection(const MouseEventData& mouse) { return mouse.modifiers & (kShift | kCtrl); }
+
+void WindowViewImpl::PressLeft(const MouseButtonEventData& mouse) {
+    mKeptSelection.clear();
+    if (KeepsSelection(mouse))
+        CollectSelectedModules(mKeptSelection, false);
+    else
+        mpModule->mpEnsemble->mRoot->DeselectTree();
+    OnLeftDown(mouse);
+    if (CanSelectByRect()) {
+        mBandActive = true;
+        mBandAnchor = mBandPoint = {mouse.x, mouse.y};
+    }
+    HoldMouse(true);
+}
+
+void WindowViewImpl::PressRight(const MouseButtonEventData& mouse) {
+    HoldMouse(false);
+    KalvoroViewControl* single = nullptr;
+    MenuCapabilities capabilities;
+    mMenuOfBackground = !(KeepsSelection(mouse) && FindSelectedViews(single, capabilities) > 0);
+    OnRightDown(mouse);
+}
+
+void WindowViewImpl::ReleaseRight(TPoint point) {
+    EndBand();
+    if (mMenuOfBackground) return OpenBackgroundMenu(point);
+    KalvoroViewControl* single = nullptr;
+    MenuCapabilities capabilities;
+    if (FindSelectedViews(single, capabilities) == 0) return;
+    if (single)
+        single->OpenContextMenu({-1, -1});
+    else
+        OpenSelectionMenu(point, capabilities);
+}
+
+bool WindowViewImpl::OnKey(const KeyEventData& key) {
+    if (key.key != kKeyDelete) return false;  // with a modifier it means something else
+    int32_t enabled = 0;
+    if (DoCommand(kDelete, kIsEnabled, enabled) && enabled) {
+        CommandEventData command = {kDelete};
+        SendEvent(kCommand, &command);
+    }
+    return true;
+}
+
+// ---- The rubber band
+
+TRect WindowViewImpl::GetBand() const {
+    return {std::min(mBandAnchor.x, mBandPoint.x), std::min(mBandAnchor.y, mBandPoint.y),
+            std::max(mBandAnchor.x, mBandPoint.x), std::max(mBandAnchor.y, mBandPoint.y)};
+}
+
+void WindowViewImpl::InvalidateBand() {
+    const TRect band = GetBand();
+    InvalidateRect({band.left, band.top, band.right + 1, band.bottom + 1});
+}
+
+void WindowViewImpl::StretchBand(TPoint point) {
+    if (point == mBandPoint) return;
+    InvalidateBand();
+    mBandPoint = point;
+    InvalidateBand();
+    if (!GetBand().IsEmpty()) SelectByRect(GetBand(), mKeptSelection);
+}
+
+void WindowViewImpl::EndBand() {
+    if (mBandActive) InvalidateBand();
+    mBandActive = false;
+    HoldMouse(false);
+}
+
+bool WindowViewImpl::Paint(Picture& picture, const ZA::GP::Region& region) {
+    const bool painted = ScrollableForm::Paint(picture, region);
+    if (!mBandActive) return painted;
+    TRect band = GetBand();
+    band.Offset(GetScrollPosition());
+    const int32_t width = band.GetWidth() + 1, height = band.GetHeight() + 1;
+    region.ForEachRect([&](const TRect& rect) {
+        const PictureDrawState state(picture);
+        ZA::PVX::NarrowClip(picture, rect);
+        picture.InvertRect(band.left, band.top, width, 1);
+        if (height > 1) picture.InvertRect(band.left, band.bottom, width, 1);
+        picture.InvertRect(band.left, band.top + 1, 1, height - 2);
+        if (width > 1) picture.InvertRect(band.right, band.top + 1, 1, height - 2);
+    });
+    return painted;
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "pvx/forms/ScrollableForm.h"
+#include "uia/Events.h"
+#include "views/KalvoroCmdHandler.h"
+#include "views/base/KalvoroViewContainer.h"
+#include "views/base/WindowView.h"
+
+// What panels and structures have in common: views of modules on one scrollable form, a rubber band that selects them,
+// menus for the right mouse button, and the Delete key.
+class WindowViewImpl : public WindowView,
+                       public KalvoroViewContainer,
+                       public KalvoroCmdHandler,
+                       public ZA::PVX::ScrollableForm {
+public:
+    using Size = ZA::UIA::Size;
+    using MouseButtonEventData = ZA::UIA::MouseButtonEventData;
+
+    WindowViewImpl();
+    ~WindowViewImpl() override;
+
+    ZA::PVX::Form* GetForm() override { return this; }
+    void FitContent() override;
+    TSModul* GetModule() const { return mpModule; }  // whose content the view shows; null when it is empty
+    virtual void SetModule(TSModul* module);
+    virtual void Clear();
+
+    // Of the form.
+    bool HandleEvent(int event, void* data) override;
+    bool Paint(ZA::UIA::Picture& picture, const ZA::GP::Region& region) override;
+
+    bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;
+
+    // Of the container.
+    void AddView(KalvoroViewControl* view, bool relayout) override;
+    void RemoveView(KalvoroViewControl* view, bool relayout) override;
+    void MoveSelectionBy(TPoint delta, bool final) override;
+    void EndMoveGesture() override;
+    void BeginSelectionGesture() override;
+    void OpenMenuOnRelease(bool ofBackground) override { mMenuOfBackground = ofBackground; }
+    int32_t TrackPopupMenu(ZA::UIA::HMenu& menu, KalvoroViewControl* view, int32_t x, int32_t y) override;
+    void BringContainerToFront() override {}
+    TPoint GetContentOrigin() const override { return {}; }
+    TRect GetContainerRect() const override;
+    void SetContainerSize(Size /*size*/) override {}
+    void SetContainerRect(const TRect& rect) override;
+    void UpdateContainer(uint32_t /*flags*/) override { InvalidateAll(); }
+    bool CanSelectByRect() const override { return true; }
+    void Relayout() override;  // on the next tick without a mouse button
+
+protected:
+    // The mouse on the background; points are those of the content.
+    virtual void OnRightDown(const MouseButtonEventData& mouse) = 0;
+    virtual void OnLeftDown(const MouseButtonEventData& /*mouse*/) {}
+    virtual bool OnDoubleClick(const MouseButtonEventData& /*mouse*/) { return false; }
+    virtual void OpenBackgroundMenu(TPoint /*point*/) {}
+    virtual void OpenSelectionMenu(TPoint /*point*/, const MenuCapabilities& /*capabilities*/) {}
+
+    TSModul* mpModule = nullptr;
+    bool mFitPending = false;
+
+private:
+    bool HandleOwnEvent(int event, void* data);
+    bool OnMouseButton(const MouseButtonEventData& mouse);
+    void PressLeft(const MouseButtonEventData& mouse);
+    void PressRight(const MouseButtonEventData& mouse);
+    void ReleaseRight(TPoint point);
+    bool OnKey(const ZA::UIA::KeyEventData& key);
+
+    TRect GetBand() const;
+    void StretchBand(TPoint point);
+    void EndBand();
+    void InvalidateBand();
+    void HoldMouse(bool on);
+
+    bool mMenuOfBackground = true;
+    std::vector<TSModul*> mKeptSelection;  // stay selected whatever the rubber band covers
+    int32_t mLastViewId = 0;
+    bool mBandActive = false;
+    TPoint mBandAnchor, mBandPoint;
+};

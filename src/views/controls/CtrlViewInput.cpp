@@ -1,0 +1,172 @@
+#include <algorithm>
+
+#include "model/DocumentHost.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/parameters/TSrcVar.h"
+#include "pvx/base/ControlEvents.h"
+#include "pvx/controls/TextEditControl.h"
+#include "pvx/controls/ValueEditControl.h"
+#include "pvx/fonts/Font.h"
+#include "uia/Keys.h"
+#include "views/base/SetLabelCmd.h"
+#include "views/controls/CtrlView.h"
+
+using namespace ZA::PVX;
+using namespace ZA::UIA;
+
+constexpr int32_t kLabelEditorId = -255, kValueEditorId = -254;
+
+bool CtrlView::OnLeftDouble(MouseButtonEventData& mouse) {
+    const TPoint point = {mouse.x, mouse.y};
+    if (mDoubleClickPresses && mControlArea.Contains(point)) {
+        OnLeftDown(mouse);
+        OnLeftUp(mouse);
+    } else if (!IsProtected() && mLabelArea.Contains(point)) {
+        BeginLabelEdit();
+    } else if (mEditsValue && IsProtected() && mValueArea.Contains(point)) {
+        BeginValueEntry(false);
+    } else {
+        ShowProperties();
+    }
+    return true;
+}
+
+// ---- Keys
+
+bool CtrlView::OnKeyDown(const KeyEventData& event) {
+    if (!IsSelected()) return false;
+    const int32_t key = event.key & 0xFFFF;
+    if (IsProtected()) {
+        if (mpModule->mpParamX) StepValueByKey(key);
+        return false;
+    }
+    const int32_t step = event.key & kCtrl ? 40 : 4;
+    TPoint delta;
+    switch (key) {
+        case kKeyArrowUp: delta.y = -step; break;
+        case kKeyArrowDown: delta.y = step; break;
+        case kKeyArrowLeft: delta.x = -step; break;
+        case kKeyArrowRight: delta.x = step; break;
+        default: return false;
+    }
+    if (!mContainer) return false;
+    mContainer->MoveSelectionBy(delta, true);
+    mContainer->EndMoveGesture();
+    return true;
+}
+
+void CtrlView::StepValueByKey(int32_t key) {
+    const bool hasEntries = mpModule->mType == TSModul::kReceive || mpModule->mType == TSModul::kList ||
+                            mpModule->mType == TSModul::kSwitch;
+    int32_t position = 0;
+    switch (key) {
+        case kKeyHome: position = mpModule->mpParamX->GetDefaultPosition(); break;
+        case kKeyEnd:
+            if (!hasEntries) return;
+            break;
+        case kKeyPageUp: position = mpModule->StepPosition(10); break;
+        case kKeyPageDown: position = mpModule->StepPosition(-10); break;
+        case kKeyArrowUp:
+        case kKeyArrowRight: position = mpModule->StepPosition(1); break;
+        case kKeyArrowDown:
+        case kKeyArrowLeft: position = mpModule->StepPosition(-1); break;
+        default: return;
+    }
+    mpModule->SetControlPosition(position, true, false);
+}
+
+// ---- Texts edited in place
+
+void CtrlView::BeginLabelEdit() {
+    if (!mSubForm) return;
+    if (!mLabelEditor) {
+        mLabelEditor = new TextEditControl;
+        mLabelEditor->SetId(kLabelEditorId);
+        mLabelEditor->SetBackgroundKind(DETAIL::PanelItem::kColour);
+        mLabelEditor->SetBackgroundColour(0xFFFFFFFF);
+        mLabelEditor->SetHorizontalAlign(DETAIL::TextItem::kCentre);
+        for (auto margin : {&TextEditControl::SetMarginLeft, &TextEditControl::SetMarginRight,
+                            &TextEditControl::SetMarginTop, &TextEditControl::SetMarginBottom})
+            (mLabelEditor->*margin)(0);
+        mLabelEditor->AddListener(this);
+        mSubForm->AddControl(mLabelEditor);
+    }
+    mLabelEditor->SetFont(GetSizeStyle() == kSmall ? 10 : 11);
+    mLabelEditor->SetRect(mLabelArea);
+    mLabelEditor->SetText(mpModule->mName.Text());
+    mLabelEditor->SetVisible(true);
+    mLabelEditor->SetEnabled(true);
+    mLabelEditor->StartEditingAt(mLabelArea.GetTopLeft());
+}
+
+void CtrlView::BeginValueEntry(bool isY) {
+    if (!mSubForm || !mpModule->HasParamX()) return;
+    if (!mValueEditor) {
+        mValueEditor = new ValueEditControl;
+        mValueEditor->SetId(kValueEditorId);
+        mValueEditor->SetBackgroundKind(DETAIL::PanelItem::kColour);
+        mValueEditor->SetHorizontalAlign(DETAIL::TextItem::kCentre);
+        for (auto margin : {&ValueEditControl::SetMarginLeft, &ValueEditControl::SetMarginRight,
+                            &ValueEditControl::SetMarginTop, &ValueEditControl::SetMarginBottom})
+            (mValueEditor->*margin)(0);
+        mValueEditor->SetFormat("%g");
+        mValueEditor->textEditable = true;
+        mValueEditor->AddListener(this);
+        mSubForm->AddControl(mValueEditor);
+    }
+    mValueEditorIsY = isY;
+    mValueEditor->SetBackgroundColour(GetColour(kSlotShade) | 0xFF000000);
+    mValueEditor->SetFont(GetSizeStyle() == kSmall ? 12 : 13);
+    mValueEditor->SetRect({mValueArea.left + 2, mValueArea.top + 2, mValueArea.right - 2, mValueArea.bottom - 2});
+    const float a = isY ? mpModule->GetRangeMinY() : mpModule->GetRangeMin(),
+                b = isY ? mpModule->GetRangeMaxY() : mpModule->GetRangeMax();
+    mValueEditor->SetMinimum(ControlValue::FromFloat(std::min(a, b)));
+    mValueEditor->SetMaximum(ControlValue::FromFloat(std::max(a, b)));
+    mValueEditor->SetValue(ControlValue::FromFloat(isY ? mpModule->GetValueY() : mpModule->GetDisplayValue()));
+    mValueEditor->SetVisible(true);
+    mValueEditor->SetEnabled(true);
+    mValueEditor->EditAt(mValueEditor->GetRect().GetTopLeft());
+}
+
+void CtrlView::HideEditor(Control* editor) {
+    editor->SetVisible(false);
+    editor->SetEnabled(false);
+}
+
+// A panel that was protected or opened meanwhile has no use for the other one's editor.
+void CtrlView::CloseEditors() {
+    if (IsProtected() && mLabelEditor && mLabelEditor->IsVisible()) {
+        mLabelEditor->CommitEdit();
+        HideEditor(mLabelEditor);
+    }
+    if (!IsProtected() && mValueEditor && mValueEditor->IsVisible()) {
+        mValueEditor->CommitEdit();
+        HideEditor(mValueEditor);
+    }
+}
+
+static void SetValue(TSModul* module, bool isY, float units) {
+    TSrcVar* parameter = isY ? module->mpParamY : module->mpParamX;
+    const float range = parameter->rangeMax - parameter->rangeMin;
+    const float normalized = range == 0 ? 0 : (units - parameter->rangeMin) / range;
+    if (isY)
+        module->SetNormalizedY(normalized);
+    else
+        module->SetNormalizedX(normalized);
+    module->RefreshPanelViews(CtrlViewData::kValue);
+}
+
+bool CtrlView::OnControlEvent(int32_t controlId, int32_t event, void* /*data*/) {
+    if (controlId != kLabelEditorId && controlId != kValueEditorId) return false;
+    const bool isLabel = controlId == kLabelEditorId;
+    if (event == kEditEnded) HideEditor(isLabel ? static_cast<Control*>(mLabelEditor) : mValueEditor);
+    if (event != kChanged) return true;
+    if (!isLabel) {
+        SetValue(mpModule, mValueEditorIsY, mValueEditor->GetValue().AsFloat());
+    } else if (mLabelEditor->GetText() != mpModule->mName.Text()) {
+        mpModule->mpEnsemble->mCommandManager->Execute(new SetLabelCmd(mpModule, mLabelEditor->GetText()));
+    }
+    return true;
+}

@@ -1,0 +1,110 @@
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/records/MacroData.h"
+#include "views/ViewHost.h"
+#include "views/controls/CtrlView.h"
+#include "views/panel/PanelCommands.h"
+
+using namespace ZA::UIA;
+
+static bool IsPlayed(const TSModul* module) {
+    switch (module->mType) {
+        case TSModul::kFader:
+        case TSModul::kButton:
+        case TSModul::kList:
+        case TSModul::kSwitch:
+        case TSModul::kXY: return true;
+        default: return false;
+    }
+}
+
+void CtrlView::AddMenuCapabilities(KalvoroViewContainer::MenuCapabilities& counters) const {
+    if (!mpModule->mpInstr->IsProtected()) {
+        ++counters.duplicate;
+        ++counters.remove;
+    }
+    counters.controls += IsPlayed(mpModule);
+}
+
+// The macros that a stacked macro chooses from.
+static void AppendMacros(HMenu& menu, const TSModul* stack) {
+    constexpr int32_t kMostEntries = 20;
+    const auto* data = dynamic_cast<const StackedMacroData*>(stack->mpCtrlData);
+    int32_t index = 0;
+    for (int32_t i = 0; i < stack->mNumChildren && index < kMostEntries; ++i) {
+        const TSModul* macro = stack->mppChild[i];
+        if (macro->mType != TSModul::kMacro) continue;
+        const int32_t flags = data && data->mSelected == index ? HMenu::kChecked : 0;
+        menu.InsertItem(-1, TStr::ConstructFormatted("%d - %s", index, macro->mName.c_str()).c_str(),
+                        kFirstStackedMacro + index, flags);
+        ++index;
+    }
+}
+
+bool CtrlView::OpenContextMenu(TPoint /*point*/) {
+    if (mpModule->mType == TSModul::kInstrument) return false;
+    HPopupMenu menu;
+    menu.CreatePopup();
+    const bool isMacro = mpModule->mType == TSModul::kMacro, isEdited = !IsProtected();
+    if (isMacro) menu.InsertItem(-1, "Save Macro As...", kSaveModuleAs);
+    if (isEdited) {
+        menu.InsertItem(-1, isMacro ? "Duplicate Macro" : "Duplicate", kDuplicate);
+        menu.InsertItem(-1, isMacro ? "Delete Macro" : "Delete", kDelete);
+    }
+    if (isEdited && mpModule->mType == TSModul::kStackedMacro) {
+        menu.InsertSeparator(-1);
+        AppendMacros(menu, mpModule);
+    }
+    if (IsPlayed(mpModule)) {
+        if (isEdited) menu.InsertSeparator(-1);
+        menu.InsertItem(-1, "Set to Default", kSetToDefault);
+        menu.InsertItem(-1, "MIDI Learn", kMidiLearnControl);
+    }
+    return menu.GetItemCount() == 0 || TrackMenu(menu, mMenuPoint + mRect.GetTopLeft());
+}
+
+bool CtrlView::RunCommand(int32_t command) {
+    TEnsemble* ensemble = mpModule->mpEnsemble;
+    switch (command) {
+        case kDelete:
+            if (!IsProtected() && mContainer) mContainer->RequestDelete(true);
+            return true;
+        case kDuplicate: {
+            const bool isInstrument = mpModule->mType == TSModul::kInstrument && mpModule->mpParent;
+            const std::vector<TSModul*> modules = {mpModule};
+            if (mpModule->mpParent && (!IsProtected() || isInstrument)) mpModule->mpParent->DuplicateSelected(&modules);
+            return true;
+        }
+        case kSaveModuleAs: GetViewHost().SaveModuleAs(mpModule); return true;
+        case kMidiLearnControl: GetViewHost().ToggleMidiLearn(); return true;
+        case kProtectEnsemble: ensemble->SetProtected(true); return true;
+        case kUnprotectEnsemble: ensemble->SetProtected(false); return true;
+        case kSetToDefault:
+            if (mpModule->StoreSnapshotFlags()) ensemble->RequestModuleUpdate();
+            return true;
+        default: return false;
+    }
+}
+
+bool CtrlView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
+    result = 0;
+    if (command >= kFirstInsertedModule && command <= kLastInsertedModule)
+        return phase == kExecute && GetViewHost().InsertModule(command, mpModule, ViewHost::kOnPanel);
+    if (command >= kFirstLibraryEntry && command <= kLastLibraryEntry)
+        return phase == kExecute && GetViewHost().OpenLibraryEntry(command, mpModule);
+    switch (command) {
+        case kDelete:
+        case kDuplicate:
+        case kSaveModuleAs:
+        case kMidiLearnControl:
+        case kProtectEnsemble:
+        case kUnprotectEnsemble:
+        case kSetToDefault: break;
+        default: return false;
+    }
+    if (phase == kExecute) return RunCommand(command);
+    if (phase == kIsEnabled) result = 1;
+    if (phase == kIsChecked) result = command == kMidiLearnControl && mpModule->mpEnsemble->IsMidiLearnOn();
+    return true;
+}

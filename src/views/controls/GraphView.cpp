@@ -1,0 +1,150 @@
+#include "views/controls/GraphView.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+#include "dsp/previews/CurvePreviews.h"
+#include "gp/Region.h"
+#include "model/graph/TSModul.h"
+#include "views/panel/PanelViews.h"
+
+static PanelViewMaker<GraphViewData, GraphView> gMaker;
+static PanelViewMaker<DelayGraphViewData, DelayGraphView> gDelayMaker;
+
+CurveView::CurveView(CtrlViewData& record) : CtrlView(record.mpModule), mRecord(record) {
+    constexpr uint32_t kLayer = 3;
+    SetLayer(kLayer);
+    mHasValue = false;
+}
+
+// ---- Layout
+
+bool CurveView::IsTransparent() const { return !mLabelArea.IsEmpty() || mRecord.GetPictureHidden(); }
+
+bool CurveView::GetOpaqueRegion(ZA::GP::Region& region) {
+    if (mRecord.GetPictureHidden() || mUnionArea.IsEmpty()) return false;
+    region = ToForm(mUnionArea);
+    return true;
+}
+
+constexpr int32_t kFrame = 2;
+
+void CurveView::LayoutControlArea() {
+    CtrlView::LayoutControlArea();
+    mControlArea.Offset({kFrame, kFrame});
+}
+
+void CurveView::LayoutUnionArea() {
+    mUnionArea = {};
+    if (!mControlArea.IsEmpty()) mUnionArea = {0, 0, mControlArea.right + kFrame, mControlArea.bottom + kFrame};
+}
+
+void CurveView::Layout() {
+    CtrlView::Layout();
+    mCurve.assign(mControlArea.GetWidth(), -1);
+    RefreshCurve();
+}
+
+// Nobody tells when a sound moves its filter or envelope: the view looks on every tick.
+bool CurveView::HandleEvent(int event, void* data) {
+    constexpr uint32_t kOnlyControl = 0x10;
+    if (event == ZA::UIA::kTimer && !mCurve.empty() && RefreshCurve()) Invalidate(kOnlyControl);
+    return CtrlView::HandleEvent(event, data);
+}
+
+bool CurveView::RefreshCurve() {
+    std::vector<float> former(mCurve.size(), -1);
+    former.swap(mCurve);
+    const CurvePreviewRoutine routine = mpModule->mpMem ? PickCurvePreviewRoutine(mpModule) : nullptr;
+    if (routine) routine(mpModule->mpMem, mCurve.data(), static_cast<int32_t>(mCurve.size()), mControlArea.GetHeight());
+    return std::memcmp(former.data(), mCurve.data(), mCurve.size() * sizeof(float)) != 0;
+}
+
+// ---- Columns
+
+bool CurveView::IsValue(float value) { return std::isfinite(value) && value != FLT_MAX; }
+
+void CurveView::FillColumn(ViewPainter& painter, int32_t column, uint32_t colour) {
+    const int32_t x = mControlArea.left + column;
+    painter.MoveTo(x, mControlArea.bottom - 1);
+    painter.LineTo(x, mControlArea.top - 1, colour);
+}
+
+static int32_t ToPixel(float value) {
+    constexpr float kFar = 32767;
+    return static_cast<int32_t>(std::clamp(value, -kFar, kFar) + 0.5f);
+}
+
+void CurveView::DrawColumn(ViewPainter& painter, int32_t column, float value, float previous, uint32_t below) {
+    const int32_t bottom = mControlArea.bottom, height = mControlArea.GetHeight(), x = mControlArea.left + column;
+    const int32_t current = ToPixel(value), former = ToPixel(previous);
+    const uint32_t background = GetColour(kGraphBackground);
+    if (current < 0 && former < 0) return FillColumn(painter, column, background);
+    if (current > height - 1 && former > height - 1) return FillColumn(painter, column, below);
+
+    int32_t lineBottom = bottom - 1 - current, lineTop = lineBottom - 1;
+    if (former < current) {
+        lineBottom = bottom - 2 - std::max(former, -1);
+        lineTop = bottom - 2 - std::min(current, height - 1);
+    } else if (current < former) {
+        lineBottom = bottom - 1 - std::max(current, 0);
+        lineTop = bottom - 1 - std::min(former, height);
+    }
+    painter.MoveTo(x, bottom - 1);
+    painter.LineTo(x, lineBottom, below);
+    painter.LineTo(x, lineTop, GetColour(kGraphLine));
+    painter.LineTo(x, mControlArea.top - 1, background);
+}
+
+void CurveView::DrawSunkenFrame(ViewPainter& painter) {
+    constexpr uint32_t kBlack = 0xFF000000;
+    DrawFrame3D(painter, mControlArea, 1, kBlack, kBlack);
+    DrawFrame3D(painter, mControlArea, 2, GetColour(kDarkShade), GetColour(kLightShade));
+}
+
+// ---- The two views
+
+void GraphView::Draw(ViewPainter& painter, const TRect& dirty) {
+    constexpr int32_t kScope = 26;
+    DrawLabel(painter, dirty);
+    if (mControlArea.IsEmpty() || !mUnionArea.Intersects(dirty)) return;
+    const bool isTrace = mpModule->mType == kScope && mpModule->mpMem;  // a line with nothing below it
+    const uint32_t below = GetColour(isTrace ? kGraphBackground : kGraphFill);
+    for (size_t i = 0; i < mCurve.size(); ++i) {
+        const int32_t column = static_cast<int32_t>(i);
+        if (!IsValue(mCurve[i]))
+            FillColumn(painter, column, GetColour(kGraphBackground));
+        else
+            DrawColumn(painter, column, mCurve[i], i > 0 && IsValue(mCurve[i - 1]) ? mCurve[i - 1] : mCurve[i], below);
+    }
+    DrawSunkenFrame(painter);
+}
+
+bool DelayGraphView::RefreshCurve() {
+    const float position = mpModule->GetPlayPosition();
+    const bool isPlaying = position >= 0 && position <= 1;
+    const int32_t marker = isPlaying ? static_cast<int32_t>((1 - position) * (mControlArea.GetWidth() - 1)) : -1;
+    const bool moved = std::exchange(mMarker, marker) != marker;
+    return CurveView::RefreshCurve() || moved;
+}
+
+void DelayGraphView::Draw(ViewPainter& painter, const TRect& dirty) {
+    constexpr uint32_t kPlayMarker = 0xFFC0FFC0;
+    DrawLabel(painter, dirty);
+    if (mControlArea.IsEmpty() || !mUnionArea.Intersects(dirty)) return;
+    const uint32_t background = GetColour(kGraphBackground);
+    float previous = (mControlArea.GetHeight() - 1) / 2.0f;
+    for (int32_t i = 0; i < static_cast<int32_t>(mCurve.size()); ++i) {
+        const float value = mCurve[i];
+        if (i == mMarker || !IsValue(value)) {
+            FillColumn(painter, i, i == mMarker ? kPlayMarker : background);
+            continue;
+        }
+        DrawColumn(painter, i, value, i == 0 ? value : previous, background);
+        previous = value;
+    }
+    DrawSunkenFrame(painter);
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <vector>
+
+#include "model/records/DisplayViewData.h"
+#include "views/controls/CtrlView.h"
+
+// What the two kinds of curves share: one value for each column, painted from the bottom up.
+class CurveView : public CtrlView {
+public:
+    CurveView(CtrlViewData& record);
+
+    bool IsTransparent() const override;
+    bool GetOpaqueRegion(ZA::GP::Region& region) override;
+    CtrlViewData* GetViewData() const override { return &mRecord; }
+    void Layout() override;
+    bool HandleEvent(int event, void* data) override;
+
+protected:
+    void LayoutControlArea() override;
+    void LayoutUnionArea() override;
+
+    static bool IsValue(float value);  // there is a curve in this column
+    void FillColumn(ViewPainter& painter, int32_t column, uint32_t colour);
+    // Joins the column to the value before it.
+    void DrawColumn(ViewPainter& painter, int32_t column, float value, float previous, uint32_t below);
+    void DrawSunkenFrame(ViewPainter& painter);
+    virtual bool RefreshCurve();  // true when it changed
+
+    CtrlViewData& mRecord;
+    std::vector<float> mCurve;  // heights above the control area's bottom
+};
+
+// The response of a filter, the shape of an envelope, or the trace of a Scope.
+class GraphView : public CurveView {
+public:
+    explicit GraphView(GraphViewData& record) : CurveView(record) {}
+    void Draw(ViewPainter& painter, const TRect& dirty) override;
+};
+
+// The grains of a delay, with its play positions.
+class DelayGraphView : public CurveView {
+public:
+    explicit DelayGraphView(DelayGraphViewData& record) : CurveView(record) {}
+    void Draw(ViewPainter& painter, const TRect& dirty) override;
+
+protected:
+    bool RefreshCurve() override;
+
+private:
+    int32_t mMarker = -1;  // column
+};

@@ -1,0 +1,154 @@
+#include <gtest/gtest.h>
+
+#include "engine/AudioEngine.h"
+#include "engine/decks/EngineDecks.h"
+#include "engine/decks/TPlayDeck.h"
+#include "engine/decks/TPreviewPlayDeck.h"
+#include "engine/decks/TRecordDeck.h"
+#include "media/files/TAudioFile.h"
+#include "media/samples/TAudioFileMap.h"
+#include "media/samples/TRecordBuffer.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/TestDocument.h"
+
+namespace {
+
+// An ensemble whose outputs 1 and 2 carry what comes in at 1 and 2.
+struct Decks : testing::Test {
+    Decks() {
+        RegisterStandardFileKinds();
+        TSModul *in = doc.Add("Audio In"), *out = doc.Add("Audio Out");
+        for (int i = 0; i < 2; ++i) doc.Wire(in, i, out, i);
+        doc.ensemble.UpdateModulesFull();
+    }
+
+    ZA::GP::FileName Sound(const std::string& name, float value, int32_t frames) const {
+        TAudioBuf samples(true, false, 32, 2, 44100, frames, 0);
+        for (int i = 0; i < frames; ++i) samples.SetSample(i, value, -1);
+        TAudioFile::Save(folder.Path(name), samples);
+        return folder.Path(name);
+    }
+    float Heard(int32_t frames = 64) { return doc.Play(frames).back(); }
+    AudioEngine& Engine() { return *doc.ensemble.mAudioEngine; }
+
+    TestFolder folder;
+    TestDocument doc;
+};
+
+TEST_F(Decks, ThePlayerTakesThePlaceOfTheInputs) {
+    TPlayDeck& player = *doc.ensemble.mPlayDeck;
+    Sound("a.wav", 0.25f, 1000);
+    player.SetFolderFromFile(Sound("b.wav", 0.5f, 1000));
+    EXPECT_EQ(player.GetFiles().size(), 2u);
+    EXPECT_EQ(player.GetFile().GetFileName(), "b.wav");
+    doc.ensemble.UpdateModulesFull();
+    EXPECT_EQ(Heard(), 0);
+    player.Play();
+    EXPECT_NEAR(Heard(), 0.5f, 1e-3);
+    player.UpdateStatus();
+    EXPECT_EQ(doc.ensemble.mAudioInModule->mppOutPort[0]->mLabel, "Pl L");
+    player.Pause();
+    EXPECT_EQ(Heard(), 0);
+    player.Pause();
+    EXPECT_NEAR(Heard(), 0.5f, 1e-3);
+    EXPECT_EQ(Heard(2000), 0) << "the file is over";
+    EXPECT_FALSE(player.GetStatus().isPlaying);
+    player.UpdateStatus();
+    EXPECT_EQ(doc.ensemble.mAudioInModule->mppOutPort[0]->mLabel, "1");
+}
+
+TEST_F(Decks, TheRecorderTakesUpWhatIsHeard) {
+    TPlayDeck& player = *doc.ensemble.mPlayDeck;
+    TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
+    player.SetFolderFromFile(Sound("a.wav", 0.25f, 100'000));
+    ZA::GP::FileName take(folder.Path("take.wav"));
+    take.DetectKind();
+    take.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    recorder.SetTargetFile(take);
+    doc.ensemble.UpdateModulesFull();
+    player.Play();
+    recorder.Record();
+    Heard(100);
+    EXPECT_TRUE(recorder.GetStatus().isPaused) << "armed, not running yet";
+    recorder.Pause();
+    Heard(441);
+    recorder.Pause();
+    Heard(100);
+    recorder.Stop();
+    EXPECT_NEAR(recorder.GetStatus().length, 0.01f, 1e-5);
+    const auto file = TAudioFile::OpenForRead(take);
+    EXPECT_EQ(file->frameCount, 441);
+
+    player.Stop();
+    recorder.PlayRecording();
+    EXPECT_NEAR(Heard(), 0.25f, 1e-3);
+    EXPECT_EQ(Heard(1000), 0);
+    recorder.UpdateStatus();
+    EXPECT_FALSE(recorder.GetStatus().isPlayingBack);
+
+    const MessageBoxes boxes({1});
+    recorder.Record();
+    EXPECT_EQ(boxes.LastText(), "Overwrite " + take.GetPath() + " (will delete its contents)?");
+    EXPECT_FALSE(recorder.GetStatus().isRecording);
+}
+
+// Two beats after the clock has started, for one bar.
+TEST_F(Decks, TheRecorderFollowsTheClock) {
+    TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
+    ZA::GP::FileName take(folder.Path("take.wav"));
+    take.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    recorder.SetTargetFile(take);
+    Engine().SetTempo(120, kGuiContext);
+    Engine().mRecStartMode = 1;
+    Engine().mRecStopMode = 3;
+    Engine().mRecStartBeat = 2;
+    Engine().mRecLengthBeats = 4;
+    recorder.Record();
+    Engine().SetSongPosition(0, true, kGuiContext);
+    Engine().ClockStart(1, true, true, kGuiContext);
+    for (int i = 0; i < 40; ++i) doc.Play(4410);
+    recorder.Stop();
+    EXPECT_NEAR(TAudioFile::OpenForRead(take)->frameCount, 2 * 44100, 50);
+}
+
+TEST_F(Decks, PreviewsAreHeardInsteadOfTheEnsemble) {
+    TPreviewPlayDeck& preview = *doc.ensemble.mPreviewDeck;
+    preview.LoadFile(Sound("a.wav", 0.5f, 1000));
+    preview.SetVolume(TPreviewPlayDeck::kFile, -20);
+    preview.Play(TPreviewPlayDeck::kFile);
+    EXPECT_NEAR(Heard(), 0.05f, 1e-4);
+    EXPECT_EQ(Heard(2000), 0);
+
+    TSModul* sampler = doc.Add("Sampler");
+    sampler->mpSampleMap->AddSampleFile(Sound("b.wav", 0.25f, 1000));
+    sampler->mpSampleMap->currentPosition = 0;
+    preview.SetVolume(TPreviewPlayDeck::kSample, 0);
+    preview.LoadModuleSample(sampler);
+    preview.Play(TPreviewPlayDeck::kSample);
+    EXPECT_NEAR(Heard(), 0.25f, 1e-4);
+    sampler->mpSampleMap->RemoveSamples(false);
+    EXPECT_LT(Heard(4000), 1e-4f) << "it fades out";
+    preview.SetVolume(TPreviewPlayDeck::kFile, 0);
+}
+
+TEST_F(Decks, TapesMoveBetweenMemoryAndDisk) {
+    TRecordBuffer tape(doc.Add("Tapedeck 1-Ch"), 1);
+    tape.SetLengthMs(5'000'000);
+    EXPECT_EQ(tape.buffer.length, 158'760'000);
+    tape.SetFile(Sound("a.wav", 0.5f, 1000));
+    EXPECT_EQ(tape.recordedLength, 1000);
+    EXPECT_NEAR(tape.buffer.GetSample(999, 0), 0.5f, 1e-4);
+    tape.isUnsaved = true;
+    const MessageBoxes boxes({3});
+    EXPECT_FALSE(tape.SetOnDisk(true)) << "the user keeps the recording";
+    tape.SaveFile(folder.Path("saved.wav"));
+    EXPECT_FALSE(tape.isUnsaved);
+    EXPECT_TRUE(tape.SetOnDisk(true));
+    EXPECT_EQ(tape.buffer.length, 882);
+    EXPECT_EQ(tape.recordedLength, 1000);
+    EXPECT_TRUE(tape.SetOnDisk(false));
+    EXPECT_NEAR(tape.buffer.GetSample(999, 0), 0.5f, 1e-4);
+}
+
+}  // namespace

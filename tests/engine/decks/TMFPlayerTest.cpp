@@ -1,0 +1,97 @@
+#include "engine/decks/TMFPlayer.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/AudioEngine.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/TestDocument.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+std::string Chunk(const std::string& id, const std::string& body) {
+    return id + "\0\0"s + static_cast<char>(body.size() >> 8) + static_cast<char>(body.size()) + body;
+}
+
+std::string File(const std::vector<std::string>& tracks, char division = 96) {
+    std::string file = Chunk("MThd", "\0\1\0"s + static_cast<char>(tracks.size()) + '\0' + division);
+    for (const std::string& track : tracks) file += Chunk("MTrk", track);
+    return file;
+}
+
+const auto kEnd = "\0\xff\x2f\0"s;
+
+struct MidiFile : testing::Test {
+    TMFPlayer& Load(const std::string& bytes) {
+        folder.Write("song.mid", bytes);
+        player.Load(ZA::GP::FileName(folder.Path("song.mid")));
+        player.SetPlaying(true);
+        return player;
+    }
+    float Tempo() const { return doc.ensemble.mAudioEngine->mTempo; }
+
+    TestFolder folder;
+    TestDocument doc;
+    TMFPlayer& player = *doc.ensemble.mMidiFilePlayer;
+};
+
+TEST_F(MidiFile, PlaysNotesWhenTheClockReachesThem) {
+    // A note of one quarter, its end in running status, behind a system exclusive message.
+    Load(File({"\0\xf0\5\x43\x10\x4c\0\xf7\0\x90\x3c\x40\x60\x3c\0"s + kEnd}));
+    EXPECT_EQ(player.NextEventClock(), 0);
+    player.Tick();
+    EXPECT_EQ(player.NextEventClock(), 24);
+    player.Tick();
+    EXPECT_GT(player.NextEventClock(), 1e6) << "nothing is left";
+}
+
+TEST_F(MidiFile, LoopsWithoutAGap) {
+    player.SetLoop(true);
+    Load(File({"\0\x90\x3c\x40\x60\x80\x3c\0"s + kEnd}));
+    for (const double due : {0.0, 24.0, 24.0, 48.0, 48.0, 72.0}) {
+        EXPECT_EQ(player.NextEventClock(), due);
+        player.Tick();
+    }
+    EXPECT_TRUE(player.SetLoop(true));
+    EXPECT_FALSE(player.SetLoop(true));
+}
+
+TEST_F(MidiFile, FollowsTempoChangesOfAllTracks) {
+    const auto tempo = [](const std::string& wait, int microseconds) {
+        return wait + "\xff\x51\3"s + static_cast<char>(microseconds >> 16) + static_cast<char>(microseconds >> 8) +
+               static_cast<char>(microseconds);
+    };
+    Load(File(
+        {tempo("\0"s, 500000) + tempo("\x60"s, 470000) + kEnd, tempo("\x30"s, 400000) + tempo("\x01"s, 0) + kEnd}));
+    for (const float bpm : {120.0f, 150.0f, 127.0f}) {
+        player.Tick();
+        EXPECT_EQ(Tempo(), bpm);
+    }
+    player.Locate(13, kGuiContext);
+    EXPECT_EQ(Tempo(), 150);
+    EXPECT_EQ(player.NextEventClock(), 13);
+}
+
+TEST_F(MidiFile, RefusesAndSurvivesWhatIsNone) {
+    const MessageBoxes boxes;
+    Load("RIFF");
+    EXPECT_EQ(boxes.LastText(), "Not a Standard Midi File!");
+    EXPECT_FALSE(player.IsLoaded());
+    Load(File({}, 0));
+    EXPECT_FALSE(player.IsLoaded());
+    player.Tick();
+
+    const std::string good = File({"\0\x90\x3c\x40\x60\x3c\0\0\xff\x51\3\1\2\3"s + kEnd, kEnd});
+    for (size_t at = 0; at < good.size(); ++at) {
+        Load(good.substr(0, at));
+        for (const char byte : {'\0', '\x7f', '\xff'}) {
+            std::string bad = good;
+            bad[at] = byte;
+            Load(bad).Tick();
+        }
+    }
+}
+
+}  // namespace

@@ -1,0 +1,95 @@
+#include "media/files/THDStreaming.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "media/files/TAudioFile.h"
+#include "support/TestFolder.h"
+
+namespace {
+
+struct DiskStream : testing::Test {
+    DiskStream() { RegisterStandardFileKinds(); }
+
+    // Each frame tells its number.
+    ZA::GP::FileName Ramp(int32_t frames) const {
+        TAudioBuf samples(true, false, 32, 1, 44100, frames, 0);
+        for (int i = 0; i < frames; ++i) samples.SetSample(i, static_cast<float>(i) / 32767, 0);
+        const ZA::GP::FileName name(folder.Path("ramp.wav"));
+        TAudioFile::Save(name, samples);
+        return name;
+    }
+    // The frames heard from here on, up to the end or a number of them.
+    std::vector<float> Play(double step, int32_t count) {
+        std::vector<float> heard;
+        float value;
+        double position = 0;
+        while (count-- && stream.ReadInterpolated(value, position, 0)) {
+            heard.push_back(value * 32768);
+            position += step;
+        }
+        return heard;
+    }
+
+    TestFolder folder;
+    THDStreaming stream;
+};
+
+TEST_F(DiskStream, PlaysShortAndLongFilesToTheirLastFrame) {
+    for (const int frames : {500, 5000}) {
+        stream.CloseJob(true);
+        stream.StartPlayback(Ramp(frames), 2, false, true);
+        ASSERT_EQ(stream.GetLengthFrames(), frames);
+        for (int round = 0; round < 2; ++round) {
+            const auto heard = Play(1, 10'000);
+            ASSERT_EQ(heard.size(), static_cast<size_t>(frames));
+            for (int i = 0; i < frames; ++i) ASSERT_NEAR(heard[i], i, 0.01) << frames;
+        }
+    }
+}
+
+TEST_F(DiskStream, PlaysAtAnyRateAndLoops) {
+    stream.StartPlayback(Ramp(5000), 2, false, true);
+    const auto slow = Play(0.25, 4000);
+    for (int i = 0; i < 4000; ++i) ASSERT_NEAR(slow[i], i * 0.25, 0.01);
+    stream.StopPlayback(true);
+    stream.SetLoop(true);
+    const auto looped = Play(1, 12'000);
+    ASSERT_EQ(looped.size(), 12'000u);
+    for (int i = 0; i < 12'000; ++i) ASSERT_NEAR(looped[i], i % 5000, 0.01) << i;
+    stream.SetStartPosition(4000);
+    stream.SetLoop(false);
+    stream.StopPlayback(true);
+    EXPECT_NEAR(Play(1, 1)[0], 4000, 0.01);
+}
+
+TEST_F(DiskStream, RecordsEveryFrame) {
+    const ZA::GP::FileName name(folder.Path("take.wav"));
+    std::vector<float> left(40'000, 0.5f), right(40'000, -7.0f);
+    for (const int frames : {100, 40'000}) {  // shorter and longer than what is held back
+        stream.StartRecording(name, 16, 2, 44100, true);
+        for (int at = 0; at < frames; at += 100) stream.WriteClipped(100, left.data(), right.data(), at);
+        stream.StopRecording(true);
+        const auto file = TAudioFile::OpenForRead(name);
+        EXPECT_EQ(file->frameCount, frames);
+        TAudioBuf take(true, false, 32, 2, 44100, frames, 0);
+        file->LoadInto(take);
+        EXPECT_NEAR(take.GetSample(frames - 1, 0), 0.5f, 1e-4);
+        EXPECT_NEAR(take.GetSample(frames - 1, 1), -1, 1e-4);
+    }
+}
+
+TEST_F(DiskStream, GivesSilenceWhileCommandsWait) {
+    const ZA::GP::FileName name = Ramp(500);
+    stream.StartPlayback(name, 2, false, false);
+    EXPECT_TRUE(stream.IsCommandPending());
+    float value = 1;
+    double position = 0;
+    EXPECT_FALSE(stream.ReadInterpolated(value, position, 0));
+    stream.StartPlayback(name, 2, false, true);
+    EXPECT_TRUE(stream.ReadInterpolated(value, position, 0));
+    EXPECT_EQ(value, 0);
+}
+
+}  // namespace

@@ -1,0 +1,251 @@
+#include "media/samples/TAudioFileMap.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "media/files/TAudioFile.h"
+#include "media/samples/TAudioFileBuf.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/TestDocument.h"
+#include "tools/MemoryFile.h"
+#include "tools/TFile.h"
+
+namespace {
+
+struct SampleMap : testing::Test {
+    SampleMap() {
+        RegisterStandardFileKinds();
+        const auto scope = BeginFileKindScope();
+        RegisterFileKind("Sample Map", "Sample Maps", "map");
+        EndFileKindScope(scope);
+    }
+
+    // A sound whose frames all have one value.
+    ZA::GP::FileName Sound(const std::string& name, float value = 0.5f, int32_t frames = 100) const {
+        TAudioBuf samples(true, false, 32, 1, 44100, frames, 0);
+        for (int i = 0; i < frames; ++i) samples.SetSample(i, value, 0);
+        TAudioFile::Save(Name(name), samples, {.loopEnd = frames});
+        return Name(name);
+    }
+    ZA::GP::FileName Name(const std::string& name) const {
+        ZA::GP::FileName result(folder.Path(name));
+        result.SetKind(FindFileKindByExtension(result.GetExtension().c_str() + 1));
+        return result;
+    }
+    TAudioFileMap& NewMap() { return *doc.Add("Sampler")->mpSampleMap; }
+    std::string PlayedAt(const TAudioFileMap& map, int32_t key) const {
+        const TAudioFileMapEntry* entry = map.EntryForKeyVelocity(key, 64);
+        return entry ? entry->sample->fileName.GetBaseName() : "";
+    }
+
+    TestFolder folder;
+    TestDocument doc;
+};
+
+TEST_F(SampleMap, SpreadsNewSamplesOverTheKeys) {
+    TAudioFileMap& map = NewMap();
+    EXPECT_EQ(PlayedAt(map, 60), "");
+    EXPECT_EQ(map.GetDisplayName(), "empty");
+    map.AddSampleFile(Sound("a.wav"));
+    EXPECT_EQ(PlayedAt(map, 0) + PlayedAt(map, 127), "aa");
+    EXPECT_EQ(map.GetDisplayName(), "a.wav");
+    map.AddSampleFile(Sound("b.wav"));
+    EXPECT_EQ(PlayedAt(map, 60) + PlayedAt(map, 61), "ab");
+    EXPECT_EQ(PlayedAt(map, -61) + PlayedAt(map, INT32_MIN), "bb");
+    EXPECT_EQ(map.entries[1]->rootKey, 61);
+    map.AddSampleFileAt(Sound("c.wav"), 50, 60, 0, 127, 60);
+    EXPECT_EQ(PlayedAt(map, 55), "c") << "the later zone wins";
+    EXPECT_NEAR(map.entries[0]->pitchFactor * 440, 2 * std::pow(2, -3 / 12.0), 1e-5) << "the root key is C";
+    doc.ensemble.SetSampleRate(88200, true);
+    EXPECT_NEAR(map.entries[0]->pitchFactor * 440, std::pow(2, -3 / 12.0), 1e-5) << "the tone stays";
+
+    map.SpreadOverKeys(127);
+    EXPECT_EQ(PlayedAt(map, 127) + PlayedAt(map, 0) + PlayedAt(map, 1), "acb");
+    map.ClearSelection();
+    map.entries[0]->selected = true;
+    map.RemoveSamples(true);
+    EXPECT_EQ(map.GetCount(), 2);
+    EXPECT_EQ(PlayedAt(map, 127), "");
+
+    const MessageBoxes boxes;
+    folder.Write("bad.wav", "no sound");
+    EXPECT_EQ(map.AddSampleFile(Name("bad.wav")), nullptr);
+    EXPECT_EQ(boxes.LastText(), "Adding sample bad.wav failed!");
+}
+
+TEST_F(SampleMap, SharesSamplesAndFreesThemWithTheLastUser) {
+    TAudioFileMap &one = NewMap(), &two = NewMap();
+    const auto name = Sound("Kick.wav");
+    const auto* first = one.AddSampleFile(name);
+    const auto* second = two.AddSampleFile(Name("KICK.WAV"));
+    EXPECT_EQ(first->sample, second->sample);
+    EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 1u);
+    one.Clear();
+    EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 1u);
+    two.Clear();
+    EXPECT_TRUE(doc.ensemble.mSampleBuffers.empty());
+}
+
+TEST_F(SampleMap, FollowsAFileThatChanged) {
+    TAudioFileMap& map = NewMap();
+    const auto* entry = map.AddSampleFile(Sound("a.wav", 0.5f, 100));
+    Sound("a.wav", 0.25f, 40);
+    map.ReloadSamples(false);
+    EXPECT_EQ(entry->sample->buffer->length, 40);
+    EXPECT_EQ(entry->loopEnd, 40);
+    Name("a.wav").Delete();
+    const MessageBoxes boxes;
+    map.ReloadSamples(false);
+    EXPECT_EQ(boxes.LastText(), "Reloading failed!\nCouldn't load Audio Data from file!");
+    EXPECT_EQ(PlayedAt(map, 60), "a") << "the old data play on";
+}
+
+TEST_F(SampleMap, ComesBackFromAStream) {
+    TAudioFileMap &map = NewMap(), &other = NewMap();
+    TAudioFileMapEntry* a = map.AddSampleFile(Sound("a.wav", 0.5f));
+    TAudioFileMapEntry* b = map.AddSampleFile(Sound("b.wav", 0.25f));
+    a->tune = 0.5f;
+    a->pan = -1;
+    b->tempo = 120;
+    map.SetMono(true);
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 100'000, 0);
+    TAudioFileBuf::ClearWrittenMarks(doc.ensemble);
+    map.Write(file, true);
+    map.Write(file, true);  // the data are in the stream already
+    const int64_t end = file.Tell();
+    map.Clear();
+    Name("a.wav").Delete();
+    Name("b.wav").Delete();
+
+    file.Seek(0);
+    map.Read(file, false);
+    other.Read(file, false);
+    EXPECT_EQ(file.Tell(), end);
+    EXPECT_EQ(PlayedAt(map, 60) + PlayedAt(map, 61), "ab");
+    EXPECT_TRUE(map.IsMono());
+    EXPECT_EQ(map.entries[0]->tune, 0.5f);
+    EXPECT_EQ(map.entries[0]->pan, -1);
+    EXPECT_EQ(map.entries[1]->tempo, 120);
+    EXPECT_NEAR(map.entries[1]->sample->buffer->GetSample(50, 0), 0.25f, 1e-4);
+    EXPECT_EQ(other.entries[0]->sample, map.entries[0]->sample);
+    EXPECT_EQ(map.entries[0]->sample->location, TAudioFileBuf::kInMacro);
+}
+
+TEST_F(SampleMap, LoadsMapFilesAndFindsTheirSamplesAgain) {
+    TAudioFileMap& map = NewMap();
+    map.AddSampleFile(Sound("a.wav"));
+    map.AddSampleFile(Sound("b.wav", 0.25f));
+    {
+        TFile file;
+        file.OpenWrite(Name("kit.map"));
+        TAudioFileBuf::ClearWrittenMarks(doc.ensemble);
+        map.Write(file, true);
+    }
+    Name("b.wav").Delete();
+    map.modified = false;
+    map.LoadFile(Name("kit.map"));
+    EXPECT_EQ(map.GetDisplayName(), "kit.map");
+    ASSERT_EQ(map.GetCount(), 2);
+    TAudioFileBuf& b = *map.entries[1]->sample;
+    EXPECT_EQ(b.location, TAudioFileBuf::kInMapFile);
+    b.LoadData(&map);
+    EXPECT_NEAR(b.buffer->GetSample(50, 0), 0.25f, 1e-4);
+
+    map.modified = true;
+    const MessageBoxes boxes({3});
+    map.LoadFile(Name("a.wav"));
+    EXPECT_EQ(map.GetDisplayName(), "kit.map") << "the user kept the changes";
+}
+
+TEST_F(SampleMap, ReadsOlderVersions) {
+    Sound("a.wav");
+    Sound("b.wav");
+    Sound("c.wav");
+    const auto reference = [&](TInOut& out, const char* name) {
+        out.WriteStr(folder.Path()).WriteStr(name).WriteInt32(4).WriteInt32(0);
+    };
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+    file.WriteInt32(200).WriteInt32(3).WriteInt32(0).WriteInt32(1).WriteInt32(0);
+    file.WriteStr("").WriteStr("").WriteInt32(0);
+    for (const auto& [name, key] : {std::pair{"a.wav", 0}, {"b.wav", 48}, {"c.wav", 72}}) {
+        reference(file, name);
+        file.WriteInt32(key).WriteInt32(60).WriteInt32(0).WriteInt32(250).WriteInt32(-6).WriteFloat(0);
+        for (int i = 0; i < 8; ++i) file.WriteInt32(0);
+        file.WriteInt32(0).WriteInt32(90);
+    }
+    const int64_t end = file.Tell();
+    file.Seek(0);
+    TAudioFileMap& map = NewMap();
+    map.Read(file, false);
+    EXPECT_EQ(file.Tell(), end);
+    EXPECT_EQ(PlayedAt(map, 47) + PlayedAt(map, 48) + PlayedAt(map, 71) + PlayedAt(map, 72), "abbc");
+    EXPECT_EQ(map.entries[1]->tune, 2.5f);
+    EXPECT_EQ(map.entries[1]->gain, -6);
+    EXPECT_EQ(map.entries[1]->sampleEnd, 100);
+
+    file.Seek(0);
+    file.WriteInt32(427);
+    file.Seek(0);
+    EXPECT_THROW(map.Read(file, false), std::logic_error);
+}
+
+TEST_F(SampleMap, AsksForMissingFilesOnce) {
+    TAudioFileMap& map = NewMap();
+    for (const char* name : {"a.wav", "b.wav", "c.wav"}) map.AddSampleFile(Sound(name));
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+    map.Write(file, false);
+    map.Clear();
+    for (const char* name : {"a.wav", "b.wav", "c.wav"}) Name(name).Delete();
+    SetLastMapFolder("");
+    file.Seek(0);
+    map.Read(file, false);
+    EXPECT_EQ(PlayedAt(map, 60), "");
+    const MessageBoxes boxes({1});  // Cancel
+    ReportSampleLoadProblems(doc.ensemble);
+    ASSERT_EQ(boxes.shown.size(), 2u);
+    EXPECT_NE(boxes.shown[1].text.find("3 Soundfiles were referenced but not found."), std::string::npos);
+
+    // Found in the folder of the last map without a question.
+    map.Clear();
+    file.Seek(0);
+    map.Read(file, false);
+    folder.Write("moved/readme");
+    for (const char* name : {"a.wav", "b.wav", "c.wav"}) Sound(std::string("moved\\") + name);
+    SetLastMapFolder(folder.Path("moved\\"));
+    ReportSampleLoadProblems(doc.ensemble);
+    EXPECT_EQ(boxes.shown.size(), 2u);
+    EXPECT_EQ(PlayedAt(map, 60), "a");
+    EXPECT_EQ(map.entries[0]->loopEnd, 100);
+}
+
+// Whatever a map holds, it is read or refused.
+TEST_F(SampleMap, SurvivesDamagedStreams) {
+    TAudioFileMap& map = NewMap();
+    map.AddSampleFile(Sound("a.wav", 0.5f, 20));
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 2000, 0);
+    TAudioFileBuf::ClearWrittenMarks(doc.ensemble);
+    map.Write(file, true);
+    const std::string good(reinterpret_cast<const char*>(file.GetBuffer()), file.Tell());
+    const MessageBoxes boxes;
+    for (size_t at = 0; at < good.size(); ++at) {
+        for (const char byte : {'\0', '\x7f', '\xff'}) {
+            std::string bad = good;
+            bad[at] = byte;
+            MemoryFile damaged;
+            damaged.Attach(ZA::GP::IStorage::kRead, bad.data(), static_cast<int64_t>(bad.size()));
+            map.Clear();
+            try {
+                map.Read(damaged, false);
+            } catch (const std::logic_error&) {
+            }
+        }
+    }
+}
+
+}  // namespace

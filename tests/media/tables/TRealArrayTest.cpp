@@ -1,0 +1,227 @@
+#include "media/tables/TRealArray.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "media/files/TAudioFile.h"
+#include "media/tables/TArrayModParams.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/TestDocument.h"
+#include "tools/MemoryFile.h"
+#include "tools/TFile.h"
+
+namespace {
+
+struct SharedTable : testing::Test {
+    SharedTable() {
+        RegisterStandardFileKinds();
+        const auto scope = BeginFileKindScope();
+        RegisterFileKind("Table File", "Table Files", "ztf");
+        RegisterFileKind("Text File", "Text Files", "txt");
+        EndFileKindScope(scope);
+    }
+    ~SharedTable() override {
+        // Those of modules go with them, and a table takes its undo copy along.
+        const std::vector<TRealArray*>& tables = doc.ensemble.tables;
+        const auto isFree = [](const TRealArray* table) { return table->clients.empty(); };
+        for (auto table = tables.begin(); (table = std::find_if(tables.begin(), tables.end(), isFree)) != tables.end();)
+            delete *table;
+    }
+
+    TRealArray* Table(std::vector<float> cells, int32_t rows = 1) {
+        auto* table = new TRealArray(&doc.ensemble);
+        table->Resize(static_cast<int32_t>(cells.size()) / rows, rows);
+        table->data = std::move(cells);
+        return table;
+    }
+    ZA::GP::FileName Name(const std::string& name) const {
+        ZA::GP::FileName result(folder.Path(name));
+        result.SetKind(FindFileKindByExtension(result.GetExtension().c_str() + 1));
+        return result;
+    }
+
+    TestFolder folder;
+    TestDocument doc;
+};
+
+using Cells = std::vector<float>;
+
+TEST_F(SharedTable, ReadBetweenTheCellsAndRoundTheEdges) {
+    const TRealArray& table = *Table({10, 20, 30, 40});
+    const struct {
+        float x;
+        int interpolation;
+        bool clip;
+        float value;
+    } cases[] = {
+        {4, 0, false, 10},    {-0.5f, 0, false, 40}, {-1, 0, false, 40},           {-4.5f, 0, false, 40},
+        {3.5f, 1, false, 25}, {-1, 1, false, 40},    {-0.25f, 1, false, 17.5f},    {1.25f, 1, true, 22.5f},
+        {-3, 1, true, 10},    {9, 1, true, 40},      {std::nanf(""), 0, true, 10}, {1e30f, 0, true, 40},
+        {2.9f, 0, true, 30},  {2.9f, 2, true, 30},
+    };
+    for (const auto& c : cases) EXPECT_EQ(table.ReadValue(c.x, 0, c.interpolation, c.clip), c.value) << c.x;
+    const TRealArray& square = *Table({0, 1, 2, 3}, 2);
+    EXPECT_EQ(square.ReadValue(0.5f, 0.5f, 3, true), 1.5f);
+    EXPECT_EQ(square.ReadValue(1.5f, 1.5f, 3, false), 1.5f);
+}
+
+TEST_F(SharedTable, MapPositionsAndColours) {
+    TRealArray& table = *Table({0, 0.3f, 1.9999999f, std::nanf("")});
+    TArrayModParams params(nullptr);
+    for (const auto& [position, mapped] : {std::pair{5.5f, 1.0f}, {-0.5f, 3.0f}, {-4.0f, 0.0f}}) {
+        EXPECT_EQ(table.MapIndexX(position, params), mapped);
+    }
+    params.interpolType = TArrayModParams::kAlongX;
+    EXPECT_EQ(table.MapIndexX(-0.5f, params), 3.5f);
+
+    table.stepSize = 0.25f;
+    EXPECT_EQ(table.Quantize(0.3f), 0.25f);
+    EXPECT_EQ(table.Quantize(0.38f), 0.5f);
+
+    int32_t palette[514];
+    for (int i = 0; i < 514; ++i) palette[i] = i;
+    table.minValue = -1;
+    table.maxValue = 2;
+    EXPECT_EQ(table.ColourIndex(0, 0, palette), 513) << "the default value is shown as empty";
+    EXPECT_EQ(table.ColourIndex(2, 0, palette), 512);
+    EXPECT_EQ(table.ColourIndex(3, 0, palette), 0);
+    EXPECT_EQ(table.ColourIndex(4, 0, palette), 513);
+}
+
+TEST_F(SharedTable, AreEditedInRegions) {
+    TRealArray& table = *Table({1, 2, 3, 4});
+    EXPECT_TRUE(table.Rotate(0, 4, 1, 0, 1, 0));
+    EXPECT_EQ(table.data, (Cells{4, 1, 2, 3}));
+    table.Rotate(0, 4, -1, 0, 1, 0);
+    EXPECT_TRUE(table.SaveUndo());
+    EXPECT_TRUE(table.ScaleRamp(0, 1, 1, 3, 0, 1));
+    EXPECT_EQ(table.data, (Cells{1, 0, 1.5f, 4}));
+    EXPECT_FALSE(table.Fill(9, 1, 4, 0, 1));
+    EXPECT_TRUE(table.ReverseX(0, 9, 0, 9));
+    EXPECT_EQ(table.data, (Cells{4, 1.5f, 0, 1}));
+    EXPECT_TRUE(table.Crop(1, 2, 0, 1));
+    EXPECT_EQ(table.data, (Cells{1.5f, 0}));
+    EXPECT_TRUE(table.Undo());
+    EXPECT_EQ(table.data, (Cells{1, 2, 3, 4}));
+    EXPECT_TRUE(table.Undo());
+    EXPECT_EQ(table.data, (Cells{1.5f, 0}));
+    EXPECT_FALSE(Table({1})->Undo());
+
+    TRealArray& rows = *Table({1, 2, 3, 4}, 4);
+    rows.defaultValue = 9;
+    EXPECT_TRUE(rows.DeleteRows(1, 1));
+    EXPECT_TRUE(rows.InsertRows(1, 2));
+    EXPECT_EQ(rows.data, (Cells{1, 9, 9, 3, 4}));
+    EXPECT_FALSE(rows.DeleteRows(0, 99));
+
+    TRealArray& line = *Table({0, 0, 0, 0});
+    line.DrawLine(1, 0, -1, 1, 0, false);
+    EXPECT_EQ(line.data, (Cells{0.5f, 0, 0, 1}));
+    for (const auto& [x, y] : {std::pair{0, 5}, {-1, -1}, {0x10001, 0x10000}}) EXPECT_FALSE(line.Resize(x, y));
+    EXPECT_EQ(line.sizeX, 4);
+}
+
+TEST_F(SharedTable, ComeBackFromBothByteOrders) {
+    TRealArray& table = *Table({1, 2, 3, 4, 5, 6}, 2);
+    table.maxValue = 6;
+    table.unitsX.SetTempo(90);
+    for (const int order : {0, 1}) {
+        MemoryFile file;
+        file.Create(ZA::GP::IStorage::kReadWrite, 200, 0);
+        file.SetByteOrder(order);
+        table.WriteStream(file);
+        EXPECT_EQ(file.Tell(), 124 + 24);
+        EXPECT_EQ(file.GetBuffer()[order ? 3 : 0], order);
+        file.Seek(0);
+        file.SetByteOrder(0);
+        TRealArray& back = *Table({0});
+        back.ReadStream(file);
+        EXPECT_EQ(back.data, table.data);
+        EXPECT_EQ(back.sizeX, 3);
+        EXPECT_EQ(back.unitsX.GetTempo(), 90);
+        EXPECT_EQ(file.GetByteOrder(), 0);
+    }
+}
+
+TEST_F(SharedTable, AreLoadedOncePerDocument) {
+    folder.Write("numbers.txt", "0.5 2\n-1 x 7");
+    TSModul* first = doc.Add(208);
+    TSModul* second = doc.Add(208);
+    TRealArray* table = TRealArray::LoadForModule(Name("numbers.txt"), first);
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->data, (Cells{0.5f, 2, -1}));
+    EXPECT_EQ(table->minValue, -1);
+    EXPECT_EQ(table->maxValue, 2);
+    EXPECT_EQ(TRealArray::LoadForModule(Name("numbers.txt"), second), table);
+    EXPECT_EQ(second->mpTable, table);
+    table->DetachModule(first);
+    EXPECT_EQ(first->mpTable, nullptr);
+    EXPECT_EQ(doc.ensemble.tables.size(), 1u);
+    table->DetachModule(second);
+    EXPECT_TRUE(doc.ensemble.tables.empty());
+
+    EXPECT_EQ(TRealArray::OpenForModule(first), nullptr);  // cancelled
+    doc.host.chosenFile = Name("numbers.txt");
+    table = TRealArray::OpenForModule(first);
+    ASSERT_TRUE(table);
+    EXPECT_TRUE(table->OpenIntoRegion(1, 2, 0, 1));
+    EXPECT_EQ(table->data, (Cells{0.5f, 0.5f, 2}));
+
+    const MessageBoxes boxes;
+    EXPECT_EQ(TRealArray::LoadForModule(Name("missing.ztf"), first), nullptr);
+    EXPECT_EQ(boxes.LastText(), "Cannot open " + folder.Path("missing.ztf") + " !");
+}
+
+TEST_F(SharedTable, TakeSoundFilesAndRows) {
+    TAudioBuf sound(true, false, 32, 2, 48000, 5, 0);
+    for (int i = 0; i < 5; ++i) sound.SetSample(i, 0.5f, 0);
+    TAudioFile::Save(Name("a.wav"), sound);
+    TSModul* module = doc.Add(208);
+    TRealArray* table = TRealArray::LoadForModule(Name("a.wav"), module);
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->sizeX, 5);
+    EXPECT_EQ(table->unitsX.GetUnitLength(), 48000);
+    EXPECT_NEAR(table->data[4], 0.25f, 1e-4);
+
+    TRealArray& square = *Table(Cells(16), 4);
+    EXPECT_TRUE(square.LoadIntoRegion(Name("a.wav"), 1, 2, 0, 3));
+    EXPECT_NE(square.Cell(1, 2), 0);
+    EXPECT_EQ(square.Cell(2, 2), 0);
+
+    Table({7, 8, 9}, 1)->SaveToFile(Name("row.ztf"));
+    EXPECT_TRUE(square.AppendRows(Name("row.ztf")));
+    EXPECT_EQ(square.sizeY, 5);
+    EXPECT_EQ(square.Cell(2, 4), 9);
+}
+
+TEST_F(SharedTable, TravelWithTheFirstModuleThatIsSaved) {
+    TSModul* first = doc.Add(208);
+    TSModul* second = doc.Add(208);
+    TRealArray* table = Table({1, 2, 3});
+    table->SetFileName(folder.Path("t.ztf"));
+    for (TSModul* module : {first, second}) {
+        module->mpTable = table;
+        table->Register(module);
+    }
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 1000, 0);
+    TRealArray::ClearWrittenFlags(doc.ensemble);
+    first->mpArrayParams->Write(file);
+    second->mpArrayParams->Write(file);
+
+    file.Seek(0);
+    TestDocument other;
+    TSModul* one = other.Add(208);
+    TSModul* two = other.Add(208);
+    one->mpArrayParams->Read(file);
+    two->mpArrayParams->Read(file);
+    ASSERT_TRUE(one->mpTable);
+    EXPECT_EQ(one->mpTable, two->mpTable);
+    EXPECT_EQ(one->mpTable->data, table->data);
+    EXPECT_EQ(one->mpTable->clients.size(), 2u);
+}
+
+}  // namespace

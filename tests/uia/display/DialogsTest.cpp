@@ -1,0 +1,196 @@
+#include "uia/display/dialogs/Dialogs.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+#include "gp/Init_GP.h"
+#include "platform/Files.h"
+#include "support/TestFolder.h"
+#include "support/TestWindow.h"
+#include "uia/Dialog.h"
+#include "uia/FileDialog.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr int32_t kEnter = 13, kEscape = 27, kLeft = 37, kDown = 40, kTab = 9;
+
+TEST(Dialogs, MessagesAreAnsweredByKeyAndMouse) {
+    TestProgram program;
+    program.OpenMainWindow();
+    const auto ask = [&](int32_t set, int32_t preselected, std::vector<int32_t> keys) {
+        program.display.Then([&program, keys] {
+            for (const int32_t key : keys) program.display.Key(key);
+        });
+        return AskMessage({"Title", "Text", set, preselected});
+    };
+    EXPECT_EQ(ask(0, 0, {kEnter}), 0);
+    EXPECT_EQ(ask(3, 0, {kEnter}), 2);
+    EXPECT_EQ(ask(3, 1, {kEnter}), 3);
+    EXPECT_EQ(ask(3, 0, {kEscape}), 1);
+    EXPECT_EQ(ask(2, 1, {kEscape, kLeft, kEnter}), 2);  // a question without a way out
+    EXPECT_EQ(ask(5, 0, {kTab, kTab, kEnter}), 6);
+    program.display.Answer(DialogRequest::kMessage, 3);
+    EXPECT_EQ(AskMessage({"Title", "Text", 2, 0}), 3);
+    EXPECT_EQ(program.display.asked.back().text, "Text");
+}
+
+struct Chooser : TestProgram {
+    Chooser() {
+        OpenMainWindow();
+        for (const char* name : {"Kick.wav", "Kettle.aif", "notes.txt"}) folder.Write(name, "x");
+        folder.Write("Loops/Break.wav", "x");
+        question.folder = folder.Path("");
+        question.filters = {{"Audio Files", {"wav", "aif"}}, {"WAV Files", {"wav"}}};
+    }
+    void Then(const std::string& typed, std::vector<int32_t> keys) {
+        display.Then([this, typed, keys] {
+            display.Type(typed);
+            for (const int32_t key : keys) display.Key(key);
+        });
+    }
+    TestFolder folder;
+    FileQuestion question;
+};
+
+TEST(Dialogs, OpeningCompletesNamesAndEntersFolders) {
+    Chooser test;
+    test.Then("ki", {kEnter});
+    ASSERT_TRUE(AskFile(nullptr, test.question));
+    EXPECT_EQ(test.question.path, test.folder.Path("Kick.wav"));
+    test.Then("loops", {kEnter});
+    test.Then("br", {kEnter});
+    ASSERT_TRUE(AskFile(nullptr, test.question));
+    EXPECT_EQ(test.question.path, test.folder.Path("Loops\\Break.wav"));
+    // What isn't there is told, and the dialog stays.
+    test.Then("nothing", {kEnter});
+    test.Then("", {kEnter});
+    test.Then("", {kEscape});
+    EXPECT_FALSE(AskFile(nullptr, test.question));
+}
+
+TEST(Dialogs, SavingAddsTheExtensionAndAsksBeforeReplacing) {
+    Chooser test;
+    test.question.save = true;
+    test.question.name = "take1";
+    test.question.filter = 1;
+    test.Then("", {kEnter});
+    ASSERT_TRUE(AskFile(nullptr, test.question));
+    EXPECT_EQ(test.question.path, test.folder.Path("take1.wav"));
+    EXPECT_EQ(test.question.filter, 1);
+
+    test.question.name = "Kick";
+    test.Then("", {kEnter});
+    test.Then("", {kEnter});  // "No" is preselected
+    test.Then("Kick.", {kEnter});
+    test.Then("", {kLeft, kEnter});
+    ASSERT_TRUE(AskFile(nullptr, test.question));
+    EXPECT_EQ(test.question.path, test.folder.Path("Kick.wav"));
+}
+
+TEST(Dialogs, FoldersAndColours) {
+    Chooser test;
+    std::string folder = test.folder.Path("");
+    test.Then("L", {kTab, kEnter});
+    test.display.Then([] {});
+    ASSERT_TRUE(AskFolder(nullptr, "Where?", folder));
+    EXPECT_EQ(folder, test.folder.Path("Loops\\"));
+    uint32_t colour = 0xff102030;
+    uint32_t custom[16] = {};
+    test.Then("", {kTab});
+    test.Then("#ff8000", {kEnter});
+    ASSERT_TRUE(AskColour(nullptr, colour, custom));
+    EXPECT_EQ(colour, 0xffff8000u);
+    test.Then("", {kEscape});
+    EXPECT_FALSE(AskColour(nullptr, colour, custom));
+}
+
+TEST(Dialogs, FileDialogOffersKindsAndGroups) {
+    InitGeneralLibrary();
+    {
+        TestProgram program;
+        program.OpenMainWindow();
+        ZA::UIA::FileDialog dialog;
+        dialog.AddFilter(GetStandardFileKindGroup(ZA::GP::kAudioGroup));
+        dialog.AddFilter(GetStandardFileKindGroup(ZA::GP::kAllFilesGroup));
+        program.display.Answer(DialogRequest::kOpenFile, 0, "C:\\Audio\\Kick.wav");
+        ASSERT_TRUE(dialog.Run(ZA::UIA::FileDialog::kOpen, &program.frame));
+        const std::vector<std::string> offered = program.display.asked.back().choices;
+        EXPECT_EQ(offered.back(), "All Files (*.*)");
+        EXPECT_EQ(offered.size(), 2 + GetStandardFileKindGroup(ZA::GP::kAudioGroup)->mMembers.size());
+        EXPECT_EQ(dialog.result.GetPath(), "C:\\Audio\\Kick.wav");
+
+        program.display.Answer(DialogRequest::kSaveFile, 1, "C:\\Audio\\take1.aif");
+        ASSERT_TRUE(dialog.Run(ZA::UIA::FileDialog::kSave, &program.frame));
+        EXPECT_EQ(dialog.result.GetKind(), GetStandardFileKind(ZA::GP::kAiffKind));
+        EXPECT_FALSE(dialog.Run(ZA::UIA::FileDialog::kSave, &program.frame));
+        EXPECT_EQ(program.display.asked.back().number, 1);  // the kind that was chosen last
+        EXPECT_FALSE(dialog.Run(9, &program.frame));
+    }
+    ShutdownGeneralLibrary();
+}
+
+TEST(DialogsThreads, OtherThreadsAreAnsweredToo) {
+    TestProgram program;
+    program.OpenMainWindow();
+    InstallMessageBoxes();
+    program.display.Answer(DialogRequest::kMessage, 2);
+    std::atomic<int32_t> answer = -1;
+    std::thread other([&] { answer = ShowMessageBox({"Title", "From afar", 2, 0}); });
+    while (answer < 0) program.display.Settle();
+    other.join();
+    RemoveMessageBoxes();
+    EXPECT_EQ(answer, 2);
+    EXPECT_EQ(program.display.asked.back().text, "From afar");
+}
+
+// A dialog of the program's own.
+struct FormDialog : ZA::UIA::Dialog {
+    bool HandleEvent(int event, void* data) override {
+        events.push_back(event);
+        return Dialog::HandleEvent(event, data);
+    }
+    void SetAnswers(int32_t answers) { mCloseAnswers = answers; }
+    std::vector<int> events;
+};
+
+TEST(Dialogs, ProgramDialogsAreModal) {
+    using namespace ZA::UIA;
+    TestProgram program;
+    program.OpenMainWindow();
+    WindowParams params;
+    params.flags |= WindowParams::kSize | WindowParams::kTitle;
+    params.rect = {0, 0, 300, 200};
+    params.options = WindowParams::kSystemMenu;
+    FormDialog dialog;
+    EXPECT_FALSE(dialog.Open(params, 3));
+    EXPECT_FALSE(dialog.Open(params, Dialog::kModeless));
+
+    Size size;
+    program.display.Then([&] {
+        dialog.GetSize(size, true);
+        EXPECT_FALSE(dialog.Open(params, Dialog::kModal));  // it is open
+        dialog.SetAnswers(1);
+        program.display.Key(kEscape);
+        program.display.Click({5, 5});  // the main window can't be used
+    });
+    program.display.Then([&] {
+        EXPECT_TRUE(dialog.IsVisible());
+        TRect rect;
+        dialog.GetRect(rect, false);
+        program.display.Click({rect.right - 10, rect.top + 10});
+    });
+    EXPECT_TRUE(dialog.Open(params, Dialog::kDefault));
+    EXPECT_EQ(size, (Size{300, 200}));
+    EXPECT_EQ(dialog.events.front(), kWindowCreated);
+    EXPECT_EQ(dialog.events.back(), kWindowDestroyed);
+    EXPECT_FALSE(dialog.HasWindow());
+
+    program.display.Then([&] { dialog.CloseOk(); });
+    EXPECT_TRUE(dialog.Open(params, Dialog::kModal));
+}
+
+}  // namespace
