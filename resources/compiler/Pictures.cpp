@@ -134,7 +134,7 @@ void DrawSheet(std::vector<Drawing*> drawings, const std::string& head, const fs
     fs::remove(source), fs::remove(result);
 }
 
-struct Reader {
+struct ListReader {
     const fs::path& folder;
     Type& type;
     std::string css, icons;
@@ -229,7 +229,7 @@ struct Reader {
 }  // namespace
 
 std::vector<Picture> ReadPictures(const fs::path& folder, Type& type, const fs::path& cache) {
-    Reader reader{folder, type, "", "", {}, {}};
+    ListReader reader{folder, type, "", "", {}, {}};
     reader.css = ReadFile(folder / "colours.css") + ReadFile(folder / "tint.css");
     for (const auto& entry : fs::directory_iterator(folder)) {  // icons*.svg hold icons that others refer to by name
         const std::string name = entry.path().filename().string();

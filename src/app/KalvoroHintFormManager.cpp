@@ -10,7 +10,7 @@ constexpr int32_t kHintId = 102234;
 constexpr uint32_t kPicture = 152;
 constexpr uint32_t kFont = 11;
 constexpr int32_t kMargin = 4;
-constexpr ZA::UIA::Size kSmallest = {50, 12};
+constexpr ZA::UIA::Size kSmallestHint = {50, 12};
 constexpr ZA::UIA::Size kLargest = {220, 440};
 
 }  // namespace
@@ -38,9 +38,9 @@ void KalvoroHintFormManager::ShowHint(TPoint position, const std::string& text, 
     if (!IsHintShown()) ShowOverlayControl(mHint.get());
 
     const Size extent = GetFormsExtent();
-    Size size =
-        mHint->GetPreferredSize(std::min(extent.width, kSmallest.width), std::min(extent.height, kSmallest.height),
-                                std::min(extent.width, kLargest.width), std::min(extent.height, kLargest.height));
+    Size size = mHint->GetPreferredSize(
+        std::min(extent.width, kSmallestHint.width), std::min(extent.height, kSmallestHint.height),
+        std::min(extent.width, kLargest.width), std::min(extent.height, kLargest.height));
     if (!first) {
         size.width = std::max(size.width, mHint->GetRect().GetWidth());
         size.height = std::max(size.height, mHint->GetRect().GetHeight());

@@ -12,7 +12,7 @@
 #include "views/FileKinds.h"
 
 static constexpr const char* kProduct = "Kalvoro";
-static constexpr uint32_t kConfiguration = 0x00060031;
+static constexpr uint32_t kBuildConfiguration = 0x00060031;
 
 bool MainModule::Init() {
     ReserveEmergencyMemory(2048);
@@ -23,9 +23,9 @@ bool MainModule::Init() {
         ShowMessageBox("Fatal Error: Kalvoro needs a CPU which supports SSE!");
         return false;
     }
-    if (!ZA::UIA::InitUIA(0x02030000, kConfiguration)) return false;
+    if (!ZA::UIA::InitUIA(0x02030000, kBuildConfiguration)) return false;
     StartToolkit();
-    InitAudioBridgeLibrary(kAudioBridgeVersion, kConfiguration);
+    InitAudioBridgeLibrary(kAudioBridgeVersion, kBuildConfiguration);
     StartVolumeManager();
     RegisterProgramFileKinds();
     LoadProgramCursors();

@@ -9,7 +9,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
-static constexpr int32_t kUnitDelay = 345;
+static constexpr int32_t kUnitDelayType = 345;
 
 // ---- What feeds whom
 

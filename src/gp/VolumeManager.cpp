@@ -16,7 +16,7 @@ std::mutex sDriveLock;
 std::vector<DriveEntry> sDrives;
 std::recursive_mutex sListenerLock;  // a listener may remove itself
 std::vector<VolumeManagerListener*> sListeners;
-bool sStarted = false;
+bool sWatching = false;
 
 int32_t Classify(const platform::Drive& drive) {
     using platform::DriveType;
@@ -45,7 +45,7 @@ void RebuildDrives() {
 
 bool StartVolumeManager() {
     const std::lock_guard guard(sDriveLock);
-    sStarted = true;
+    sWatching = true;
     RebuildDrives();
     return true;
 }
@@ -57,7 +57,7 @@ void StopVolumeManager() {
     }
     const std::lock_guard guard(sDriveLock);
     sDrives.clear();
-    sStarted = false;
+    sWatching = false;
 }
 
 int32_t GetVolumeCount() {
@@ -86,7 +86,7 @@ void OnVolumesChanged(int32_t event, const DriveEntry& drive) {
     DriveEntry notice{drive.mRoot, DriveEntry::kUnclassified, drive.mLetter};
     {
         const std::lock_guard guard(sDriveLock);
-        if (!sStarted) return;
+        if (!sWatching) return;
         if (event == VolumeManagerListener::kArrived) RebuildDrives();
         const auto known = std::find_if(sDrives.begin(), sDrives.end(),
                                         [&](const DriveEntry& entry) { return entry.mLetter == drive.mLetter; });

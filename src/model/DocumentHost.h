@@ -5,7 +5,18 @@
 
 #include "engine/MidiRecord.h"
 #include "model/Forward.h"
+#include "model/RefreshFlags.h"
 #include "tools/TStr.h"
+
+// What the program is reading or writing. Readers and writers treat ids and paths by it.
+enum FileOperation : int32_t {
+    kNoFileOperation = 0,
+    kReadingEnsemble = 1,
+    kWritingEnsemble = 2,
+    kReadingInstrument = 3,
+    kReadingMacro = 5,
+    kReadingCoreCell = 7,
+};
 
 // Everything that the document and the engine ask of the application. TKalvoro implements it; tests use TestHost.
 // A function that a host doesn't know answers "nothing".
@@ -82,9 +93,7 @@ public:
     virtual bool BuildLibraryMenu(Library, ZA::UIA::HMenu& /*menu*/, int32_t& /*counter*/) {
         return false;
     }  // true: there are entries
-    virtual int32_t GetFileOperation() const {
-        return 0;
-    }  // 1 reading an ensemble, 2 writing one, 3, 5, 7 a file into it
+    virtual int32_t GetFileOperation() const { return kNoFileOperation; }
     virtual void SetFileOperation(int32_t /*operation*/) {}
     // The name comes in as the start and goes out as the user's choice. The filter may be null: all files.
     virtual bool RunOpenFileDialog(const std::string& /*title*/, ZA::GP::FileName&, ZA::GP::FileKindGroup* /*filter*/) {

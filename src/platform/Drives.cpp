@@ -71,7 +71,7 @@ char FindLetter(const std::string& volume, bool isFloppy, const std::string& tak
     return 0;
 }
 
-std::mutex sLock;
+std::mutex sDrivesLock;
 std::vector<Drive> sReported;
 bool sReportedAny = false;
 
@@ -110,7 +110,7 @@ std::vector<Drive> GetDrives() {
             table += device + " - none\n";
         }
     }
-    const std::lock_guard guard(sLock);
+    const std::lock_guard guard(sDrivesLock);
     if (table != sTable) {
         sDrives = ReadMounts(table);
         sTable = std::move(table);
@@ -121,7 +121,7 @@ std::vector<Drive> GetDrives() {
 bool NextDriveChange(DriveChange& change) {
     std::vector<Drive> drives = GetDrives();
     std::erase_if(drives, [](const Drive& d) { return d.type == DriveType::kCdRom && d.root.empty(); });
-    const std::lock_guard guard(sLock);
+    const std::lock_guard guard(sDrivesLock);
     if (!sReportedAny) {
         sReported = drives;
         sReportedAny = true;

@@ -118,6 +118,16 @@ private:
     TEnigma mCipher;
 };
 
+inline int32_t ReadInt(TInOut& in) {
+    int32_t value = 0;
+    in.ReadInt32(value);
+    return value;
+}
+
+inline void SkipInts(TInOut& in, int32_t count) {
+    while (count-- > 0) ReadInt(in);
+}
+
 // Reads the count of a list from a file that may be damaged or hostile. Throws (as ThrowResourceError does) when it
 // lies outside the limits, or when so many items, of at least `itemSize` bytes each, can't follow in the storage.
 int32_t ReadCount(TInOut& in, int32_t min, int32_t max, int32_t itemSize = 0);

@@ -4,16 +4,13 @@
 #include "pvx/controls/ValueEditControl.h"
 #include "support/TestForms.h"
 #include "uia/display/InputEvent.h"
+#include "uia/display/VirtualKey.h"
 
 using namespace ZA::PVX;
 
 namespace {
 
-constexpr int32_t kEscape = 0x1b;
-constexpr int32_t kEnter = 0x0d;
-constexpr int32_t kPageUp = 0x21;
-constexpr int32_t kEnd = 0x23;
-constexpr int32_t kUp = 0x26;
+using platform::kEscape, platform::kEnter, platform::kPageUp, platform::kEnd, platform::kUp;
 
 using ControlsTest = FormsTest;
 

@@ -2,16 +2,14 @@
 #include "pvx/lists/ListControl2.h"
 #include "support/TestForms.h"
 #include "uia/display/InputEvent.h"
+#include "uia/display/VirtualKey.h"
 
 using namespace ZA::PVX;
 using namespace ZA::PVX::DETAIL;
 
 namespace {
 
-constexpr int32_t kEnter = 0x0d;
-constexpr int32_t kEscape = 0x1b;
-constexpr int32_t kDown = 0x28;
-constexpr int32_t kEnd = 0x23;
+using platform::kEnter, platform::kEscape, platform::kDown, platform::kEnd;
 
 struct ListTest : FormsTest {
     ListTest() : list(Add<ListControl2>(1, {0, 0, 300, 200})) {

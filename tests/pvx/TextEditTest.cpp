@@ -4,21 +4,15 @@
 #include "support/TestForms.h"
 #include "uia/Clipboard.h"
 #include "uia/display/InputEvent.h"
+#include "uia/display/VirtualKey.h"
 
 using namespace ZA::PVX;
 
 namespace {
 
 constexpr uint32_t kFont = 28;
-constexpr int32_t kBackspace = 0x08;
-constexpr int32_t kEnter = 0x0d;
-constexpr int32_t kEscape = 0x1b;
-constexpr int32_t kEnd = 0x23;
-constexpr int32_t kHome = 0x24;
-constexpr int32_t kLeft = 0x25;
-constexpr int32_t kUp = 0x26;
-constexpr int32_t kRight = 0x27;
-constexpr int32_t kDown = 0x28;
+using platform::kBackspace, platform::kEnter, platform::kEscape, platform::kEnd, platform::kHome, platform::kLeft,
+    platform::kUp, platform::kRight, platform::kDown;
 
 struct TextEditTest : FormsTest {
     TextEditTest() : field(Add<TextEditControl>(1, {0, 0, 100, 20})) {

@@ -81,7 +81,7 @@ public:
 
     int32_t GetFileOperation() const override { return mFileOperation; }
     void SetFileOperation(int32_t operation) override { mFileOperation = operation; }
-    bool IsBusy() const override { return mFileOperation == 1; }
+    bool IsBusy() const override { return mFileOperation == kReadingEnsemble; }
     bool RunOpenFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
     bool RunSaveFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
     ZA::GP::FileKindGroup* GetTableFileFilter() const override;

@@ -269,9 +269,9 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
         const char* edit;
         int32_t operation;
     };
-    static constexpr Kind kKinds[] = {{kInstrumentKind, kInstrumentFolder, "Open Instrument", 3},
-                                      {kMacroKind, kMacroFolder, "Open Macro", 5},
-                                      {kCoreCellKind, kCoreCellFolder, "Open Core Cell", 7}};
+    static constexpr Kind kKinds[] = {{kInstrumentKind, kInstrumentFolder, "Open Instrument", kReadingInstrument},
+                                      {kMacroKind, kMacroFolder, "Open Macro", kReadingMacro},
+                                      {kCoreCellKind, kCoreCellFolder, "Open Core Cell", kReadingCoreCell}};
     const Kind* kind = std::find_if(std::begin(kKinds), std::end(kKinds),
                                     [&](const Kind& k) { return file.GetKind() == GetProgramFileKind(k.kind); });
     if (kind == std::end(kKinds)) return nullptr;
@@ -296,7 +296,7 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
         commands.Rollback();
         module = nullptr;
     }
-    mFileOperation = 0;
+    mFileOperation = kNoFileOperation;
     commands.EndGroup();
     mpEnsemble->UpdateModulesFull();
     UpdateSnapshotWindow();

@@ -9,7 +9,7 @@
 
 namespace {
 
-enum PlayMode : int16_t { kNoLoop, kForward, kForwardBackward };
+enum PlayMode : int16_t { kPlayOnce, kPlayForward, kPlayBothWays };
 constexpr int16_t kLoopStart = 1, kLoopEnd = 2;  // ids of the markers written here
 
 }  // namespace
@@ -65,8 +65,8 @@ void TAIFFFile::ReadInstrument(const SoundChunks::Chunk& chunk, const SoundChunk
     file.Seek(chunk.position + 8);
     file.ReadInt16(mode).ReadInt16(start).ReadInt16(end);
     baseNote = note;
-    loopOn = mode != kNoLoop;
-    loopAlternate = mode == kForwardBackward;
+    loopOn = mode != kPlayOnce;
+    loopAlternate = mode == kPlayBothWays;
     if (!markers) return;
     loopStart = FindMarker(*markers, start);
     loopEnd = FindMarker(*markers, end);
@@ -113,9 +113,9 @@ void TAIFFFile::WriteHeader() {
     file.RawWrite("INST", 4);
     file.WriteInt32(20).WriteInt8(static_cast<int8_t>(baseNote)).WriteInt8(0);
     file.WriteInt8(0).WriteInt8(127).WriteInt8(0).WriteInt8(127).WriteInt16(0);  // all notes and velocities
-    file.WriteInt16(!loopOn ? kNoLoop : loopAlternate ? kForwardBackward : kForward);
+    file.WriteInt16(!loopOn ? kPlayOnce : loopAlternate ? kPlayBothWays : kPlayForward);
     file.WriteInt16(kLoopStart).WriteInt16(kLoopEnd);
-    file.WriteInt16(kForward).WriteInt16(kLoopStart).WriteInt16(kLoopEnd);
+    file.WriteInt16(kPlayForward).WriteInt16(kLoopStart).WriteInt16(kLoopEnd);
 
     file.RawWrite("SSND", 4);
     file.WriteInt32(dataSize + 8).WriteInt32(0).WriteInt32(0);

@@ -104,7 +104,6 @@ void TAudioFileMap::Read(TInOut& in, bool fromMapFile) {
 
 // Remembers what kind of file brought the samples in.
 void TAudioFileMap::SetStorageKinds(bool fromMapFile) {
-    constexpr int32_t kReadingEnsemble = 1, kReadingInstrument = 3;
     const int32_t operation = owner ? GetEnsemble()->mApp->GetFileOperation() : 0;
     const auto kind = fromMapFile                       ? TAudioFileBuf::kInMapFile
                       : operation == kReadingEnsemble   ? TAudioFileBuf::kInEnsemble

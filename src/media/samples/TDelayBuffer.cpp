@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int32_t kMargin = 3;
+constexpr int32_t kDelayMargin = 3;
 constexpr int32_t kShortest = 2;    // delay kernels write before they look at the length
 constexpr int32_t kVoiceGroup = 4;  // so many voices are computed at once
 
@@ -37,7 +37,8 @@ int32_t TDelayBuffer::MsToSamples(int32_t ms) const {
 TDelayBuffer::Voices TDelayBuffer::MakeVoices(int32_t count) const {
     Voices voices(count);
     for (auto& voice : voices) {
-        voice = std::make_unique<TAudioBuf>(true, false, 32, 1, mSampleRate, std::max(mLength, kShortest), kMargin);
+        voice =
+            std::make_unique<TAudioBuf>(true, false, 32, 1, mSampleRate, std::max(mLength, kShortest), kDelayMargin);
     }
     return voices;
 }

@@ -14,13 +14,13 @@
 namespace {
 
 constexpr int32_t kLongestMs = 3'600'000;
-constexpr int32_t kMargin = 19200;
+constexpr int32_t kTapeMargin = 19200;
 constexpr int32_t kLoseDataQuestion = 20083;
 
 }  // namespace
 
 TRecordBuffer::TRecordBuffer(TSModul* owner, int32_t channelCount)
-    : buffer(false, true, 16, channelCount, owner->mpEnsemble->mSampleRate, 0, kMargin), mOwner(owner) {
+    : buffer(false, true, 16, channelCount, owner->mpEnsemble->mSampleRate, 0, kTapeMargin), mOwner(owner) {
     SetDefaultFileName();
 }
 

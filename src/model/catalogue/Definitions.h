@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "model/catalogue/ModuleDefinition.h"
+#include "model/graph/TSModul.h"
 
 // The definition of each type that has one, by type id. Each group of types adds its own.
 using DefinitionTable = std::array<std::unique_ptr<const ModuleDefinition>, kNumModuleTypes>;
@@ -17,3 +18,9 @@ template <class Definition, class... Arguments>
 void AddDefinition(DefinitionTable& table, int32_t type, Arguments... arguments) {
     table[type] = std::make_unique<Definition>(type, arguments...);
 }
+
+namespace MODDEFS {
+
+inline bool IsAudio(const TSModul* module) { return module->mAdaptState == TSModul::kAudio; }
+
+}  // namespace MODDEFS

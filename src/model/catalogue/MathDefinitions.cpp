@@ -8,8 +8,6 @@
 
 namespace MODDEFS {
 
-static bool IsAudio(const TSModul* module) { return module->mAdaptState == TSModul::kAudio; }
-
 class MathDef : public ModuleDefinition {
 public:
     explicit MathDef(int32_t type) : ModuleDefinition(type) {

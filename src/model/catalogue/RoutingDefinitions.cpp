@@ -9,7 +9,6 @@
 
 namespace MODDEFS {
 
-static bool IsAudio(const TSModul* module) { return module->mAdaptState == TSModul::kAudio; }
 static int32_t CurveOf(const TSModul* module) { return module->mOptionBits & TSModul::kModeMask; }
 
 enum Curve { kLinear = 0, kSine = 1, kNoCurve = 3 };

@@ -9,7 +9,6 @@
 
 namespace MODDEFS {
 
-static bool IsAudio(const TSModul* module) { return module->mAdaptState == TSModul::kAudio; }
 static int32_t IsAudioInput(const TSModul* module, int32_t index) { return !module->mppInPort[index]->IsEvent(); }
 
 // Single Delay, for audio and for events. The delay time may be audio in both cases.

@@ -18,12 +18,10 @@
 
 namespace {
 
-enum FileOperation : int32_t { kNone, kReading, kWriting };
-
 class FileOperationScope {
 public:
     FileOperationScope(DocumentHost* app, FileOperation operation) : mApp(app) { mApp->SetFileOperation(operation); }
-    ~FileOperationScope() { mApp->SetFileOperation(kNone); }
+    ~FileOperationScope() { mApp->SetFileOperation(kNoFileOperation); }
     FileOperationScope(const FileOperationScope&) = delete;
     FileOperationScope& operator=(const FileOperationScope&) = delete;
 
@@ -49,7 +47,7 @@ void RebuildLists(TEnsemble& ensemble) {
 }  // namespace
 
 static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
-    const FileOperationScope operation(ensemble.mApp, kReading);
+    const FileOperationScope operation(ensemble.mApp, kReadingEnsemble);
     TSModul* root = ensemble.mRoot;
     ensemble.mEnsCom->ClearConnectionLists();
     ensemble.ResetModuleStream();
@@ -99,7 +97,7 @@ void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
 }
 
 void WriteEnsemble(TEnsemble& ensemble, TInOut& stream) {
-    const FileOperationScope operation(ensemble.mApp, kWriting);
+    const FileOperationScope operation(ensemble.mApp, kWritingEnsemble);
     ensemble.mRoot->WriteToStream(stream, 0, nullptr);
 }
 

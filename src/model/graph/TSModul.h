@@ -6,6 +6,7 @@
 
 #include "gp/FileName.h"
 #include "model/Forward.h"
+#include "model/RefreshFlags.h"
 #include "model/catalogue/ModuleDefinition.h"
 #include "tools/TPoint.h"
 #include "tools/TStr.h"

@@ -29,12 +29,11 @@ namespace {
 constexpr int32_t kSyncPulse = 240, kGrainCloud = 225, kCloudDelay = 344, kAudioTable = 208, kEventTable = 421,
                   kMonoTape = 440, kStereoTape = 441, kComment = 34, kMerge = 417, kDeco = 522;
 
-enum FileOperation : int32_t { kReadingEnsemble = 1, kWritingEnsemble = 2 };
 enum StreamMode : int32_t { kIdle, kReading, kWriting };
 
 bool IsTape(int32_t type) { return type == kMonoTape || type == kStereoTape; }
 bool IsTable(int32_t type) { return type == kAudioTable || type == kEventTable; }
-bool HasGrains(int32_t type) { return type == kGrainCloud || type == kCloudDelay; }
+bool StoresGrainSettings(int32_t type) { return type == kGrainCloud || type == kCloudDelay; }
 
 // The instrument's snapshots go with its controls only while the instrument itself is in the stream.
 class StreamModeScope {
@@ -52,16 +51,6 @@ public:
 private:
     TInstr* mInstrument;
 };
-
-int32_t ReadInt(TInOut& stream) {
-    int32_t value = 0;
-    stream.ReadInt32(value);
-    return value;
-}
-
-void SkipInts(TInOut& stream, int32_t count) {
-    while (count-- > 0) ReadInt(stream);
-}
 
 }  // namespace
 
@@ -154,7 +143,7 @@ void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
     if (HasParamX()) mpParamX->Write(stream);
     if (HasParamY()) mpParamY->Write(stream);
     stream.WriteInt32(mAlwaysActive);
-    if (HasGrains(mType)) {
+    if (StoresGrainSettings(mType)) {
         const GrainSettings& grains = *mpGrainSettings;
         for (int32_t word : {grains.mAttackShape, grains.mDecayShape, grains.mMaxGrains, grains.mGainCorrection,
                              grains.mPJStatic, 0, 0, 0})
@@ -244,7 +233,7 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
     if (HasParamY()) ReplaceParameter(stream, this, mpParamY, StoresParameterY(mType, mFileVersion));
     mAlwaysActive = ReadInt(stream);
     AllocateGrainBuffers();
-    if (HasGrains(mType)) {
+    if (StoresGrainSettings(mType)) {
         BuildGrainAttackTable(ReadInt(stream));
         BuildGrainDecayTable(ReadInt(stream));
         SetGrainCount(ReadInt(stream));

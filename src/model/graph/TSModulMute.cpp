@@ -11,8 +11,6 @@
 #include "model/records/ICtrlData.h"
 #include "model/snapshots/ISnapArray.h"
 
-constexpr uint32_t kLooksChanged = 256;
-
 // ---- Mute
 
 template <class Operation, class Port>
@@ -48,7 +46,7 @@ void TSModul::SetMute(bool on) {
         MuteTree();
     else
         UnmuteTree();
-    if (mType == kInstrument) RefreshPanelViews(kLooksChanged);
+    if (mType == kInstrument) RefreshPanelViews(kRefreshSelection);
 }
 
 void TSModul::MuteTree() {
@@ -75,7 +73,7 @@ void TSModul::SetSolo(bool on) {
         SoloInstrument();
     else if (mpEnsemble->mRoot)
         mpEnsemble->mRoot->UnsoloTree();
-    RefreshPanelViews(kLooksChanged);
+    RefreshPanelViews(kRefreshSelection);
 }
 
 static void UseMainOutputs(const TSModul* audioOut, bool on) {
@@ -122,7 +120,7 @@ static void Unsolo(TSModul& module) {
         audioOut->RelinkPorts();
         UseMainOutputs(audioOut, false);
     }
-    module.RefreshPanelViews(kLooksChanged);
+    module.RefreshPanelViews(kRefreshSelection);
 }
 
 void TSModul::UnsoloTree() {

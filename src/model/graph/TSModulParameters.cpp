@@ -16,12 +16,9 @@ void RefreshModuleName(TSModul& module);
 
 namespace {
 
-constexpr uint32_t kParameterChanged = 0x80000000;
-constexpr uint32_t kValueChanged = 2;
-
 void ShowParameter(TSModul* module) {
     module->SendOutputValues(kGuiContext);
-    module->RefreshPanelViews(kParameterChanged);
+    module->RefreshPanelViews(kRefreshLayout);
 }
 
 void UpdateSnapshotFlags(TSrcVar* parameter) {
@@ -38,7 +35,7 @@ template <class T, class Value>
 void Store(TSModul* module, TSrcVar* parameter, T TSrcVar::*field, Value value) {
     if (!parameter) return;
     parameter->*field = static_cast<T>(value);
-    module->RefreshPanelViews(kParameterChanged);
+    module->RefreshPanelViews(kRefreshLayout);
 }
 
 }  // namespace
@@ -201,7 +198,7 @@ bool TSModul::AnySnapshotFlagsInTree() {
 
 void TSModul::SetMode(int32_t mode) {
     mMode = mode;
-    RefreshPanelViews(kParameterChanged);
+    RefreshPanelViews(kRefreshLayout);
     UpdateSnapshotFlags(mpParamX);
     UpdateSnapshotFlags(mpParamY);
 }
@@ -237,7 +234,7 @@ void TSModul::SetControlPosition(int32_t position, bool update, bool force) {
     if (mType == kReceive) mpEnsemble->mApp->RefreshProperties();
     if (mType == kSnapshot)
         mpInstr->RecallSnapshot(static_cast<int32_t>(mpParamX->GetCurrentOutputValue()), kGuiContext);
-    if (mType != 526) RefreshPanelViews(kValueChanged);  // a Mouse Area shows no value
+    if (mType != 526) RefreshPanelViews(kRefreshValue);  // a Mouse Area shows no value
 }
 
 void TSModul::SetControlPositionY(int32_t position) {
@@ -245,7 +242,7 @@ void TSModul::SetControlPositionY(int32_t position) {
     if (mpParamY->IsAtPosition(position) && mType != 33) return;  // a Multi Picture sends again
     if (mpParamX) StoreBackup(this);
     mpParamY->SetValue(kGuiContext, mpParamY->PositionToValue(position), TSrcVar::kToAll);
-    if (mType != 526) RefreshPanelViews(kValueChanged);
+    if (mType != 526) RefreshPanelViews(kRefreshValue);
 }
 
 void TSModul::SetNormalizedX(float x) {

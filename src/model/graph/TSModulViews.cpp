@@ -18,7 +18,6 @@
 #include "model/records/ModViewData.h"
 
 constexpr uint32_t kEverything = 0xFFFFFFFF;
-constexpr uint32_t kLooksChanged = 256;
 
 ModViewWithStructureData* TSModul::GetStructViewData() const {
     return dynamic_cast<ModViewWithStructureData*>(mpStructView);
@@ -106,8 +105,8 @@ static void HighlightWires(const TSModul& module, bool on) {
 void TSModul::Select() {
     if (!mSelected) {
         mSelected = true;
-        RefreshStructView(kLooksChanged);
-        RefreshPanelViews(kLooksChanged);
+        RefreshStructView(kRefreshSelection);
+        RefreshPanelViews(kRefreshSelection);
         mpEnsemble->mApp->SetCurrentInstrument(mpInstr);
     }
     HighlightWires(*this, true);
@@ -116,8 +115,8 @@ void TSModul::Select() {
 void TSModul::Deselect() {
     if (mSelected) {
         mSelected = false;
-        RefreshStructView(kLooksChanged);
-        RefreshPanelViews(kLooksChanged);
+        RefreshStructView(kRefreshSelection);
+        RefreshPanelViews(kRefreshSelection);
     }
     mMark = false;
     HighlightWires(*this, false);

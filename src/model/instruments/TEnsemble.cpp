@@ -203,10 +203,9 @@ void TEnsemble::ApplySampleRate() {
 }
 
 void TEnsemble::SetProtected(bool on) {
-    constexpr uint32_t kRefreshLocks = 8;
     mProtected = on;
     mRoot->SetProtectedTree(on);
-    mApp->MarkSnapshotWindowDirty(nullptr, kRefreshLocks);
+    mApp->MarkSnapshotWindowDirty(nullptr, kBanksPart);
     mApp->UpdateToolbar();
 }
 

@@ -27,12 +27,6 @@ constexpr int32_t kNotAValidFileText = 20003, kNewerVersionText = 20004;
 constexpr char kTag[] = "KEnsemble";
 constexpr int32_t kNumStoredValues = 128;
 
-int32_t ReadInt(TInOut& stream) {
-    int32_t value = 0;
-    stream.ReadInt32(value);
-    return value;
-}
-
 int32_t DecodeSampleRate(int32_t code, int32_t version) {
     static constexpr int32_t kRates[] = {132300, 88200, 66150, 53333, 44100, 40000, 35556,
                                          33075,  29091, 26667, 24615, 22050, 21333, 20000};

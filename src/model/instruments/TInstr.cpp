@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr uint32_t kRefreshSelection = 256;
-
 void SendValues(const PointerArray<TSModul>& modules, EventContext ctx) {
     for (int32_t i = 0; i < modules.Count(); ++i) modules[i]->SendOutputValues(ctx);
 }

@@ -346,3 +346,6 @@ private:
 };
 
 float NextRandomUnit(TInstr& instrument);  // 0..1, from the instrument's own sequence
+
+// Files and settings keep a colour with red in its lowest byte.
+constexpr uint32_t SwapRedAndBlue(uint32_t c) { return (c & 0xFF00FF00) | (c & 0xFF) << 16 | (c >> 16 & 0xFF); }

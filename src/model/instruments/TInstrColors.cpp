@@ -58,9 +58,6 @@ uint32_t MakeShade(const Shade& shade, uint32_t source) {
 
 void SetRgb(uint32_t& cell, uint32_t rgb) { cell = (cell & kAlpha) | (rgb & ~kAlpha); }
 
-// The settings store keeps red in the lowest byte.
-uint32_t SwapRedAndBlue(uint32_t c) { return (c & 0xFF00FF00) | (c & 0xFF) << 16 | (c >> 16 & 0xFF); }
-
 }  // namespace
 
 void TInstr::AllocatePanelColors() {

@@ -18,12 +18,9 @@
 namespace {
 
 constexpr int32_t kRecordVersion = 16;
-constexpr int32_t kNotAValidFileText = 20003;
-constexpr int32_t kBaseColors[] = {0, 9, 25, 26, 27, 28, 29, 30, 31};
+constexpr int32_t kBadInstrumentText = 20003;
+constexpr int32_t kStoredColors[] = {0, 9, 25, 26, 27, 28, 29, 30, 31};
 constexpr int32_t kOldBaseColors = 4;
-enum FileOperation : int32_t { kReadingEnsemble = 1, kWritingEnsemble = 2 };
-
-uint32_t SwapRedAndBlue(uint32_t c) { return (c & 0xFF00FF00) | (c & 0xFF) << 16 | (c >> 16 & 0xFF); }
 
 void ReadFinite(TInOut& stream, float& value) {
     float read = 0;
@@ -41,7 +38,7 @@ int32_t ValidCode(const TInstr& instrument, int32_t code) {
 int32_t ReadBankNumber(TInOut& stream) {
     int32_t bank = -1;
     stream.ReadInt32(bank);
-    if (bank < 0 || bank >= kNumSnapBanks) ThrowResourceError(kNotAValidFileText);
+    if (bank < 0 || bank >= kNumSnapBanks) ThrowResourceError(kBadInstrumentText);
     return bank;
 }
 
@@ -52,7 +49,7 @@ int32_t ReadBankNumber(TInOut& stream) {
 void TInstr::Write(TInOut& stream) {
     const bool copying = mEnsemble->mCopying;
     const VoiceAllocator& voices = mVoiceAllocator;
-    for (int32_t cell : kBaseColors) stream.WriteInt32(static_cast<int32_t>(SwapRedAndBlue(*mColors[cell])));
+    for (int32_t cell : kStoredColors) stream.WriteInt32(static_cast<int32_t>(SwapRedAndBlue(*mColors[cell])));
     stream.WriteInt32(kRecordVersion).WriteInt32(copying ? -1 : mAutomationBase).WriteInt32(mMaxAutomationId);
     stream.WriteInt32(mLastAutomationId).WriteInt32(mHideNameInAutomation);
     stream.WriteInt32(mNumBanks);
@@ -101,11 +98,11 @@ void TInstr::WriteVoiceMaster(TInOut& stream) const {
 
 void TInstr::Read(TInOut& stream) {
     const int32_t moduleVersion = mModule->mFileVersion;
-    const int32_t numColors = moduleVersion >= 309 ? static_cast<int32_t>(std::size(kBaseColors)) : kOldBaseColors;
+    const int32_t numColors = moduleVersion >= 309 ? static_cast<int32_t>(std::size(kStoredColors)) : kOldBaseColors;
     for (int32_t i = 0; i < numColors; ++i) {
         int32_t color = 0;
         stream.ReadInt32(color);
-        *mColors[kBaseColors[i]] = SwapRedAndBlue(static_cast<uint32_t>(color) | 0xFF000000);
+        *mColors[kStoredColors[i]] = SwapRedAndBlue(static_cast<uint32_t>(color) | 0xFF000000);
         if (i == kOldBaseColors - 1 && moduleVersion >= 304 && moduleVersion <= 360) ReadOldPanelPicture(stream);
     }
     int32_t version = 0;

@@ -6,16 +6,6 @@
 
 static bool IsGood(ZA::GP::BinaryStream& stream) { return stream.GetStorage() && stream.GetStorage()->IsGood(); }
 
-static int32_t ReadInt(TInOut& stream) {
-    int32_t value = 0;
-    stream.ReadInt32(value);
-    return value;
-}
-
-static void SkipInts(TInOut& stream, int32_t count) {
-    for (int32_t i = 0; i < count; ++i) ReadInt(stream);
-}
-
 // ---- Placements of old files
 
 void ReadLegacyWindowPlacement(TInOut& stream, WindowStateRecord& record) {

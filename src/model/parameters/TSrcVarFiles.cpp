@@ -31,10 +31,6 @@ float BitsToFloat(int32_t bits) {
 }
 
 // Old records have blocks that no reader needs any more.
-void SkipInts(TInOut& stream, int32_t count) {
-    int32_t ignored;
-    for (int32_t i = 0; i < count; ++i) stream.ReadInt32(ignored);
-}
 void SkipCountedInts(TInOut& stream) { SkipInts(stream, ReadCount(stream, 0, INT32_MAX, sizeof(int32_t))); }
 
 }  // namespace
@@ -68,10 +64,9 @@ void TSrcVar::Write(TInOut& stream) {
 
 void TSrcVar::Read(TInOut& stream) {
     TEnsemble& ensemble = *module->mpEnsemble;
-    constexpr int32_t kOpeningEnsemble = 1;
     const bool keep = module->mpInstr->mStreamMode == 1 || IsPastingIntoSameInstrument(ensemble);
     const uint32_t offset =
-        ensemble.mApp->GetFileOperation() == kOpeningEnsemble || ensemble.mPasteTarget ? 0 : kIdOffset;
+        ensemble.mApp->GetFileOperation() == kReadingEnsemble || ensemble.mPasteTarget ? 0 : kIdOffset;
     int32_t version = 0, flag = 0;
     stream.ReadInt32(version);
 

@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr uint32_t kRefreshValue = 2;
-
 bool IsListLike(const TSModul& module) {
     return module.mType == TSModul::kReceive || module.mType == TSModul::kList || module.mType == TSModul::kSwitch;
 }

@@ -125,8 +125,6 @@ void CtrlViewData::CreateChildViews(ViewContainer* container, int32_t panel) {
 
 // ---- Files
 
-constexpr int32_t kLastFileWithoutRecords = 312;
-
 void CtrlViewData::Read(TInOut& stream, int32_t fileVersion) {
     if (fileVersion <= kLastFileWithoutRecords) return;
     stream.ReadInt32(mVersion).ReadInt32(mFlags).ReadRect(mRect).ReadInt32(mCtrlWidth).ReadInt32(mCtrlHeight);

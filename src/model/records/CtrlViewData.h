@@ -6,6 +6,8 @@
 #include "tools/TPoint.h"
 #include "tools/TRect.h"
 
+inline constexpr int32_t kLastFileWithoutRecords = 312;
+
 // How a module's control stands on one panel: shown or not, its place, size and looks. Saved with the module.
 class CtrlViewData {
 public:

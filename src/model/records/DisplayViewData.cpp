@@ -7,8 +7,6 @@
 #include "model/records/ICtrlData.h"
 #include "tools/TInOut.h"
 
-constexpr int32_t kLastFileWithoutRecords = 312;
-
 GraphViewData::GraphViewData() {
     mCtrlWidth = 100;
     mCtrlHeight = 52;
@@ -28,11 +26,6 @@ DelayGraphViewData::DelayGraphViewData() {
 IntcomViewData::IntcomViewData() {
     mCtrlWidth = 74;
     mCtrlHeight = 16;
-}
-
-static void Skip(TInOut& stream, int32_t words) {
-    int32_t ignored = 0;
-    while (words-- > 0) stream.ReadInt32(ignored);
 }
 
 static bool ReadFlag(TInOut& stream) {
@@ -71,16 +64,16 @@ void TextViewData::Read(TInOut& stream, int32_t fileVersion) {
     CtrlViewData::Read(stream, fileVersion);
     if (mVersion > 2 || mPanel != 1 || mCopyDepth > 0 || !mpModule->mpCtrlData) return;
     if (fileVersion > kLastFileWithoutRecords) {
-        Skip(stream, 4);
+        SkipInts(stream, 4);
     } else {
         ReadOldPlacement(stream, mpModule);
-        if (fileVersion >= 308) Skip(stream, 4);
+        if (fileVersion >= 308) SkipInts(stream, 4);
     }
     int32_t frame = 0, alignment = 1;
     stream.ReadInt32(frame);
     if (fileVersion >= 308) {
         stream.ReadInt32(alignment);
-        Skip(stream, 2);
+        SkipInts(stream, 2);
     }
     for (int32_t panel = 1; panel <= 2; ++panel) {
         CtrlViewData* record = mpModule->mpCtrlData->GetViewData(panel);
@@ -130,9 +123,9 @@ void WaveformViewData::Read(TInOut& stream, int32_t fileVersion) {
 void WaveformViewData::ReadOldLayout(TInOut& stream, int32_t fileVersion) {
     if (fileVersion <= kLastFileWithoutRecords) {
         ReadOldPlacement(stream, mpModule);
-        if (fileVersion >= 308) Skip(stream, 4);
+        if (fileVersion >= 308) SkipInts(stream, 4);
     } else {
-        Skip(stream, 4);
+        SkipInts(stream, 4);
     }
     mShowPosition1 = ReadFlag(stream);
     mShowPosition2 = ReadFlag(stream);
@@ -140,7 +133,7 @@ void WaveformViewData::ReadOldLayout(TInOut& stream, int32_t fileVersion) {
         mShowLoopMarkers = ReadFlag(stream);
         mHorizontalScrollbar = ReadFlag(stream);
         mVerticalScrollbar = ReadFlag(stream);
-        if (fileVersion >= 309) Skip(stream, 5);
+        if (fileVersion >= 309) SkipInts(stream, 5);
     } else {
         int32_t bits = 0;
         stream.ReadInt32(bits);
@@ -148,14 +141,14 @@ void WaveformViewData::ReadOldLayout(TInOut& stream, int32_t fileVersion) {
         mHorizontalScrollbar = bits & 2;
         mVerticalScrollbar = bits & 4;
     }
-    Skip(stream, 3);
+    SkipInts(stream, 3);
     TParamUnitsParams().Read(stream);
     constexpr int32_t kGridHead = 4, kAxisRange = 6;
     for (int32_t grid = 0; grid < 2; ++grid) {
-        Skip(stream, kGridHead - 1);
-        Skip(stream, ReadCount(stream, 0, 4));
+        SkipInts(stream, kGridHead - 1);
+        SkipInts(stream, ReadCount(stream, 0, 4));
     }
-    Skip(stream, 2 * kAxisRange);
+    SkipInts(stream, 2 * kAxisRange);
 }
 
 void WaveformViewData::Write(TInOut& stream) {

@@ -104,7 +104,7 @@ void InstrData::ReadLegacyLayouts(TInOut& stream) {
     for (int32_t i = 0; i < groups * entries; ++i) {
         ToolWindowLayout layout;
         layout.ReadLegacy(stream);
-        if (i == 0 && mpModule->IsEnsembleRoot() && mpModule->mpEnsemble->mApp->GetFileOperation() == 1)
+        if (i == 0 && mpModule->IsEnsembleRoot() && mpModule->mpEnsemble->mApp->GetFileOperation() == kReadingEnsemble)
             mpModule->mpEnsemble->mWindowLayouts.mPanel = layout;
     }
 }

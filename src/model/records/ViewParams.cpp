@@ -57,11 +57,6 @@ static void ReadColours(TInOut& stream, uint32_t (&colours)[3]) {
     }
 }
 
-static void Skip(TInOut& stream, int32_t words) {
-    int32_t ignored = 0;
-    while (words-- > 0) stream.ReadInt32(ignored);
-}
-
 void TCtrlViewParams::Write(TInOut& stream) {
     for (uint32_t colour : mColours) stream.WriteInt32(static_cast<int32_t>(ExchangeRedAndBlue(colour)));
     stream.WriteInt32(mStyle);
@@ -164,7 +159,7 @@ void TXYViewParams::Read(TInOut& stream, int32_t fileVersion) {
     stream.ReadInt32(mObjectType).ReadInt32(mCursorType).ReadInt32(mCursorWidth).ReadInt32(mCursorHeight);
     if (fileVersion < 308) {
         if (mObjectType >= 7) ++mObjectType;
-        Skip(stream, 1);
+        SkipInts(stream, 1);
         ReadColours(stream, mColours);
         if (mObjectType == kShadowedBar) mColours[kFill] = 0xFFC0C0C0;
     }
@@ -172,7 +167,7 @@ void TXYViewParams::Read(TInOut& stream, int32_t fileVersion) {
     mCursorWidth = std::clamp(mCursorWidth, 0, 1000);
     mCursorHeight = std::clamp(mCursorHeight, 0, 1000);
     for (int32_t& word : mSavedWords) stream.ReadInt32(word);
-    Skip(stream, 1);
+    SkipInts(stream, 1);
     const auto dropOldPicture = [&] {
         if (fileVersion <= 360) ReleaseUserPicture(ReadLegacyPictureRef(stream, fileVersion));
     };
@@ -182,7 +177,7 @@ void TXYViewParams::Read(TInOut& stream, int32_t fileVersion) {
     }
     if (fileVersion >= 308) {
         stream.ReadInt32(mFade);
-        if (fileVersion <= 360) Skip(stream, 2);
+        if (fileVersion <= 360) SkipInts(stream, 2);
         if (fileVersion >= 309) {
             dropOldPicture();
             stream.ReadInt32(mIncremental);
@@ -224,11 +219,11 @@ void TBitmapCtrlViewParams::Write(TInOut& stream) {
 void TBitmapCtrlViewParams::Read(TInOut& stream, int32_t fileVersion) {
     TCtrlViewParams::Read(stream, fileVersion);
     if (fileVersion < 332) {
-        Skip(stream, 3);
+        SkipInts(stream, 3);
     } else {
         int32_t incremental = 0;
         stream.ReadInt32(mPictureIndex).ReadInt32(incremental);
-        Skip(stream, 1);
+        SkipInts(stream, 1);
         mIncremental = incremental;
         for (int32_t panel = 1; mStyle && mModule->mpCtrlData && panel <= 2; ++panel)  // once the frame was kept here
             mModule->mpCtrlData->GetViewData(panel)->SetFrameShown(true);

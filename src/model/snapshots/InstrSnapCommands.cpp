@@ -12,8 +12,6 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 
-static constexpr uint32_t kRefreshSelection = 256;
-
 static int32_t Code(int32_t bank, int32_t slot) { return bank * 256 + slot; }
 
 // ---- One slot

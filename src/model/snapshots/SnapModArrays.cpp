@@ -79,8 +79,6 @@ void OrderedSnapModArray::SelectSnapBankInAll(int32_t bank, bool undo) {
 
 namespace {
 
-constexpr uint32_t kRefreshSnapshots = 1024;
-
 enum Output : int32_t {
     kSnapshot,
     kBank,

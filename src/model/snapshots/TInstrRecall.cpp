@@ -9,28 +9,16 @@
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/ForEachStorage.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "model/snapshots/SnapshotSlots.h"
 #include "tools/Scopes.h"
 
 // Bringing snapshots back: at once, gliding between two of them, by chance, or for comparison.
 
 namespace {
 
-constexpr int32_t kBackupSlot = kNumSnapshots;       // the state before the last change
-constexpr int32_t kCompareSlot = kNumSnapshots + 1;  // the edited state while the backup is heard
-constexpr uint32_t kRefreshSelection = 256;
 enum Side : int32_t { kSideA = 1, kSideB = 3 };
-enum WindowPart : uint32_t {
-    kRandomAmountPart = 64,
-    kMorphTimePart = 128,
-    kSourcesPart = 256,
-    kSidePart = 512,
-    kSnapshotListPart = 1024,
-    kMorphPart = 2048,
-    kAllParts = 4096,
-};
 
-bool IsUserSlot(int32_t slot) { return slot >= 0 && slot < kNumSnapshots; }
-int32_t Code(int32_t bank, int32_t slot) { return slot < 0 ? -1 : bank * 256 + slot; }
+int32_t SourceCode(int32_t bank, int32_t slot) { return slot < 0 ? -1 : bank * 256 + slot; }
 
 // A bank that is gone, or a slot that can't be one, is no source.
 struct Source {
@@ -151,7 +139,7 @@ void TInstr::RecallChildSnapshots(int32_t bank, int32_t slot, bool* changed, Eve
 bool TInstr::MorphToSnapshot(int32_t slot, bool byParent, EventContext ctx) {
     if (!IsUserSlot(slot) || (byParent && !mRecallByParent) || !SelectForRecall(slot)) return false;
     const bool toB = mMorphTarget <= 0.5f;
-    (toB ? mSnapshotB : mSnapshotA) = Code(GetCurrentBankNumber(), slot);
+    (toB ? mSnapshotB : mSnapshotA) = SourceCode(GetCurrentBankNumber(), slot);
     mRecallSide = toB ? kSideB : kSideA;
     bool changed = RecallSnapshotAB(false, !toB, ctx);
     SetMorph(toB ? 1.0f : 0.0f, false, ctx);
@@ -177,7 +165,7 @@ bool TInstr::SetSnapshotB(int32_t bank, int32_t slot, bool recall, EventContext 
 
 bool TInstr::SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx) {
     if (!IsUserSlot(slot) || !mBanks[bank] || !mBanks[bank]->mUsed[slot]) slot = -1;
-    (isA ? mSnapshotA : mSnapshotB) = Code(bank, slot);
+    (isA ? mSnapshotA : mSnapshotB) = SourceCode(bank, slot);
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSourcesPart);
     bool changed = false;
     if (recall) {

@@ -13,9 +13,6 @@
 
 namespace {
 
-constexpr uint32_t kRefreshSelection = 256;
-enum WindowPart : uint32_t { kBanks = 8, kCurrentBank = 16 };
-
 int32_t FindFreeBank(const TInstr& instrument) {
     const auto free = std::find(std::begin(instrument.mBanks), std::end(instrument.mBanks), nullptr);
     return free == std::end(instrument.mBanks) ? -1 : static_cast<int32_t>(free - instrument.mBanks);
@@ -30,7 +27,7 @@ int32_t TInstr::CreateSnapBank() {
         mEnsemble->mCommandManager->Execute(new CreateSnapBankCommand(this, number));
         mSnapModules->AddSnapBank(number, true);
     });
-    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kBanks);
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kBanksPart);
     return number;
 }
 
@@ -70,7 +67,7 @@ void TInstr::SelectSnapBank(InstrSnapBank* bank, bool undo, EventContext ctx) {
         mCurrentBank = mBanks[number];
         mSnapModules->SelectSnapBankInAll(number, false);
     }
-    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kCurrentBank);
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kCurrentBankPart);
     mModule->RefreshPanelViews(kRefreshSelection);
     mSnapshotModules->RefreshSnapshotListValue(ctx);
 }

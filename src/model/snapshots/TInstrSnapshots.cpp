@@ -11,22 +11,17 @@
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/ForEachStorage.h"
 #include "model/snapshots/InstrSnapCommands.h"
+#include "model/snapshots/SnapshotSlots.h"
 #include "tools/Scopes.h"
 
 // Storing snapshots, and everything else that the user does with their list.
 
 namespace {
 
-constexpr int32_t kBackupSlot = kNumSnapshots;  // the state before the last change
-constexpr uint32_t kRefreshSelection = 256;
-enum WindowPart : uint32_t { kSnapshotList = 1024 };
-
 // What FindFreeSnapshot has agreed with the user.
 enum FullBankPolicy : int32_t { kOtherBank, kNewBank, kDropLast, kHasRoom, kCancelled };
 // Which slot an instrument inside takes when its parent stores.
 enum ChildMode : int32_t { kOwnSlot, kAppend, kParentsSlot };
-
-bool IsUserSlot(int32_t slot) { return slot >= 0 && slot < kNumSnapshots; }
 
 bool Ask(const std::string& question) { return ShowMessageBox(question.c_str(), kButtonsYesNo) == kButtonYes; }
 
@@ -70,7 +65,7 @@ int32_t TInstr::StoreSnapshot(int32_t slot, const TStr& name, bool undo, int32_t
         ForEachStorage(*module, [=](ISnapArray& storage) { storage.CaptureInput(slot, ctx); });
     mSnapshotModules->AnnounceStore(slot, ctx);
     mSnapshotModified = 0;
-    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotList);
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart);
     mModule->RefreshPanelViews(kRefreshSelection);
     return slot;
 }

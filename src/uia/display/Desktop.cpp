@@ -9,6 +9,7 @@
 #include "uia/display/MdiClient.h"
 #include "uia/display/MenuText.h"
 #include "uia/display/MenuTracker.h"
+#include "uia/display/VirtualKey.h"
 #include "uia/display/dialogs/Dialogs.h"
 #include "uia/display/sdl/SdlDisplay.h"
 
@@ -17,8 +18,6 @@ namespace platform {
 using Part = SystemWindow::Part;
 
 namespace {
-
-enum VirtualKey : int32_t { kBackspace = 8, kTab = 9, kEnter = 13, kAltKey = 18, kEscape = 27, kF10 = 121 };
 
 FrameDrag frameDrag;
 

@@ -6,6 +6,7 @@
 
 #include "uia/display/Look.h"
 #include "uia/display/MenuText.h"
+#include "uia/display/VirtualKey.h"
 
 namespace platform {
 
@@ -19,20 +20,6 @@ constexpr int32_t kTextStart = 12;
 constexpr int32_t kShortcutGap = 24;
 constexpr int32_t kMoreHeight = kRowHeight / 2;
 constexpr int32_t kShadow = 1;  // at the right and below
-
-enum VirtualKey : int32_t {
-    kEnter = 13,
-    kEscape = 27,
-    kSpace = 32,
-    kEnd = 35,
-    kHome = 36,
-    kLeft = 37,
-    kUp = 38,
-    kRight = 39,
-    kDown = 40,
-    kAltKey = 18,
-    kF10 = 121
-};
 
 MenuTracker* tracking = nullptr;
 

@@ -4,7 +4,7 @@
 #include "model/graph/TSModul.h"
 #include "views/panel/PanelViews.h"
 
-static PanelViewMaker<ButtonViewData, ButtonView> gMaker;
+static PanelViewMaker<ButtonViewData, ButtonView> gButtonMaker;
 
 constexpr int32_t kPressedPosition = 64;
 

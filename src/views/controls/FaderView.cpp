@@ -8,7 +8,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "views/panel/PanelViews.h"
 
-static PanelViewMaker<FaderViewData, FaderView> gMaker;
+static PanelViewMaker<FaderViewData, FaderView> gFaderMaker;
 
 FaderView::FaderView(FaderViewData& record) : SkinableCtrlView(record.mpModule), mRecord(record) {
     constexpr uint32_t kLayer = 4;

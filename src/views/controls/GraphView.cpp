@@ -11,7 +11,7 @@
 #include "model/graph/TSModul.h"
 #include "views/panel/PanelViews.h"
 
-static PanelViewMaker<GraphViewData, GraphView> gMaker;
+static PanelViewMaker<GraphViewData, GraphView> gGraphMaker;
 static PanelViewMaker<DelayGraphViewData, DelayGraphView> gDelayMaker;
 
 CurveView::CurveView(CtrlViewData& record) : CtrlView(record.mpModule), mRecord(record) {

@@ -4,7 +4,7 @@
 #include "model/records/ICtrlData.h"
 #include "views/panel/PanelViews.h"
 
-static PanelViewMaker<ListViewData, ListView> gMaker;
+static PanelViewMaker<ListViewData, ListView> gListMaker;
 
 int32_t ListView::GetEntryCount() const { return mpModule->mpCtrlData ? mpModule->mpCtrlData->GetEntryCount() : 0; }
 TStr ListView::GetEntryName(int32_t index) const { return mpModule->mpCtrlData->GetEntryName(index); }

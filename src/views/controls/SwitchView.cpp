@@ -10,7 +10,7 @@
 #include "views/panel/PanelViews.h"
 #include "views/pictures/SharedFonts.h"
 
-static PanelViewMaker<SwitchViewData, SwitchView> gMaker;
+static PanelViewMaker<SwitchViewData, SwitchView> gSwitchMaker;
 
 SwitchView::SwitchView(SwitchViewData& record) : SkinableCtrlView(record.mpModule), mRecord(record) {
     constexpr uint32_t kLayer = 4;

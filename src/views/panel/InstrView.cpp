@@ -13,7 +13,7 @@
 #include "views/panel/PanelViews.h"
 #include "views/pictures/ColouredPictureCache.h"
 
-static PanelViewMaker<InstrViewData, InstrView> gMaker;
+static PanelViewMaker<InstrViewData, InstrView> gInstrMaker;
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "views/panel/PanelViews.h"
 #include "views/pictures/SharedFonts.h"
 
-static PanelViewMaker<MacroViewData, MacroView> gMaker;
+static PanelViewMaker<MacroViewData, MacroView> gMacroMaker;
 
 constexpr int32_t kTitleHeight = 12;
 

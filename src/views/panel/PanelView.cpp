@@ -110,8 +110,7 @@ PanelView::Place PanelView::HitTestLayout(TPoint point) const {
 // At its own place, or where the point is when it has none.
 void PanelView::PlaceInLayout(InstrView* view, const TPoint* point) {
     InstrData& data = GetData(view);
-    constexpr int32_t kInsertingFile = 3;
-    const bool isInserted = point && mpModule->mpEnsemble->mApp->GetFileOperation() == kInsertingFile;
+    const bool isInserted = point && mpModule->mpEnsemble->mApp->GetFileOperation() == kReadingInstrument;
     Place place = {data.mColumn, data.mRow};
     if (place.column < 0 || place.row < 0 || isInserted)
         place = HitTestLayout(point ? *point : view->GetRect().GetTopLeft());

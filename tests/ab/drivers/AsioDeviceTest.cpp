@@ -1,4 +1,5 @@
 #include "ab/drivers/AsioDevice.h"
+#include "ab/drivers/DeviceTesting.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -10,15 +11,6 @@
 #include <thread>
 
 namespace {
-
-struct Notifier : DeviceNotifier {
-    void SampleRateChanged(int32_t rate) override { newRate = rate; }
-    void ResetRequested() override { resets++; }
-    void DeviceLost() override { lost = true; }
-    std::atomic<int32_t> newRate = 0;
-    std::atomic<int32_t> resets = 0;
-    std::atomic<bool> lost = false;
-};
 
 // A driver whose blocks the test runs.
 struct TestDriver : platform::StreamDriver {

@@ -4,21 +4,13 @@
 
 #include <thread>
 
+#include "ab/drivers/DeviceTesting.h"
 #include "support/TestWaves.h"
 
 namespace {
 
-int32_t Get(DriverDevice& device, const char* name) {
-    int32_t value = -1;
-    int32_t size = 4;
-    device.GetProperty(name, &value, size);
-    return value;
-}
-
-int32_t Set(DriverDevice& device, const char* name, int32_t value) { return device.SetProperty(name, &value, 4); }
-
 // Plays 1, 2, 3 ... and what comes in beside it.
-int32_t OnBlock(DeviceBlock* block, int32_t, void* counter, void*) {
+int32_t PlayCounter(DeviceBlock* block, int32_t, void* counter, void*) {
     for (int32_t i = 0; i < block->frameCount; i++) {
         block->output.buffers[0][i] = static_cast<float>((++*static_cast<int32_t*>(counter) + 0.5) / 32767);
         block->output.buffers[1][i] = block->input.channelCount ? block->input.buffers[0][i] * (32768.0f / 32767) : 0;
@@ -29,7 +21,7 @@ int32_t OnBlock(DeviceBlock* block, int32_t, void* counter, void*) {
 class DirectSoundThreads : public testing::Test {
 protected:
     DirectSoundThreads() {
-        device.mBlockCallback = OnBlock;
+        device.mBlockCallback = PlayCounter;
         device.mpUserA = &counter;
         device.Acquire(true);
     }

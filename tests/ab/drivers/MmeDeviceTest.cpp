@@ -5,28 +5,13 @@
 #include <cstring>
 #include <thread>
 
+#include "ab/drivers/DeviceTesting.h"
 #include "support/MessageBoxes.h"
 #include "support/TestWaves.h"
 
 namespace {
 
 using testing::ElementsAre;
-
-int32_t Get(DriverDevice& device, const char* name) {
-    int32_t value = -1;
-    int32_t size = 4;
-    device.GetProperty(name, &value, size);
-    return value;
-}
-
-int32_t Set(DriverDevice& device, const char* name, int32_t value) { return device.SetProperty(name, &value, 4); }
-
-struct Notifier : DeviceNotifier {
-    void SampleRateChanged(int32_t) override {}
-    void ResetRequested() override {}
-    void DeviceLost() override { lost = true; }
-    std::atomic<bool> lost = false;
-};
 
 // Plays its input, and a ramp that tells the blocks apart on the second channel.
 struct Player {

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int32_t kXY = 25, kMerge = 417, kStereoPan = 159;
+constexpr int32_t kXY = 25, kMergeType = 417, kStereoPan = 159;
 
 std::string RecordOf(TSModul* module) {
     MemoryFile stream;
@@ -100,7 +100,7 @@ TEST(OldRecords, InputsNamedTheirSources) {
     EXPECT_EQ(other->mppInPort[0]->mpSource, nullptr);
 
     TSModul merge(&doc.ensemble, doc.Root());
-    merge.SetType(kMerge);
+    merge.SetType(kMergeType);
     merge.mFileVersion = 300;
     merge.AllocatePortArrays();
     several.stream.Seek(0);

@@ -15,13 +15,13 @@ constexpr InputPortEntry Breakpoint(const char* label, int32_t slot, const char*
     return AudioIn(label, slot, longName, kSignal, "Level at which the curve bends.");
 }
 
-constexpr InputPortEntry Slope(const char* label, int32_t slot, const char* longName, const char* help) {
+constexpr InputPortEntry CurveSlope(const char* label, int32_t slot, const char* longName, const char* help) {
     return AudioIn(label, slot, longName, Fader(-4, 4, 0.1f, 1), help);
 }
 
 constexpr OutputPortEntry Shaped() { return AudioOut("Out", 0, "The shaped signal."); }
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = 208,
         .mName = "Audio Table",
@@ -153,7 +153,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2367,
         .mInPorts = {{
             Breakpoint("Bp", 1, "Breakpoint"),
-            Slope("Sl", 2, "Slope", "Slope above the breakpoint. 1 changes nothing."),
+            CurveSlope("Sl", 2, "Slope", "Slope above the breakpoint. 1 changes nothing."),
             Signal(0),
         }},
         .mOutPorts = {{Shaped()}},
@@ -168,9 +168,9 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2368,
         .mInPorts = {{
             Breakpoint("Bp1", 1, "Breakpoint 1"),
-            Slope("Sl1", 2, "Slope 1", "Slope above Bp1. 1 changes nothing."),
+            CurveSlope("Sl1", 2, "Slope 1", "Slope above Bp1. 1 changes nothing."),
             Breakpoint("Bp2", 3, "Breakpoint 2"),
-            Slope("Sl2", 4, "Slope 2", "Slope below Bp2. 1 changes nothing."),
+            CurveSlope("Sl2", 4, "Slope 2", "Slope below Bp2. 1 changes nothing."),
             Signal(0),
         }},
         .mOutPorts = {{Shaped()}},
@@ -185,11 +185,11 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2369,
         .mInPorts = {{
             Breakpoint("Bp1", 1, "Breakpoint 1"),
-            Slope("Sl1", 2, "Slope 1", "Slope above Bp1. 1 changes nothing."),
+            CurveSlope("Sl1", 2, "Slope 1", "Slope above Bp1. 1 changes nothing."),
             Breakpoint("Bp2", 3, "Breakpoint 2"),
-            Slope("SL2", 4, "Slope 2", "Slope below Bp2. 1 changes nothing."),
-            Slope("Sl+", 5, "Slope +", "Factor for all that is above 0 then."),
-            Slope("Sl-", 6, "Slope -", "Factor for all that is below 0 then."),
+            CurveSlope("SL2", 4, "Slope 2", "Slope below Bp2. 1 changes nothing."),
+            CurveSlope("Sl+", 5, "Slope +", "Factor for all that is above 0 then."),
+            CurveSlope("Sl-", 6, "Slope -", "Factor for all that is below 0 then."),
             Signal(0),
         }},
         .mOutPorts = {{Shaped()}},
@@ -305,6 +305,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kAudioModifierTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kAudioModifierTypes = kAudioModifierRows;
 
 }  // namespace catalogue

@@ -9,7 +9,7 @@ constexpr InputPortEntry Channel(const char* label, int32_t slot, const char* lo
     return MonoAudioIn(label, slot, longName, kSignal, "Signal for this output of the sound card.");
 }
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = 440,
         .mName = "Tapedeck 1-Ch",
@@ -581,6 +581,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kAuxiliaryTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kAuxiliaryTypes = kAuxiliaryRows;
 
 }  // namespace catalogue

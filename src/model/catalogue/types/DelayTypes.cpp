@@ -9,7 +9,7 @@ constexpr InputPortEntry Tap(const char* label, int32_t slot, const char* longNa
     return AudioIn(label, slot, longName, Fader(0, 1000, 10, 500), "Delay time of this output in ms.");
 }
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = 340,
         .mName = "Single Delay",
@@ -160,6 +160,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kDelayTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kDelayTypes = kDelayRows;
 
 }  // namespace catalogue

@@ -14,7 +14,7 @@ constexpr InputPortEntry Trigger() {
     return AudioIn("Trig", 0, "Trigger", kTrigger, "Each time this signal rises above 0 the envelope starts.");
 }
 
-constexpr InputPortEntry Amplitude() {
+constexpr InputPortEntry EnvelopeAmplitude() {
     return AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Height of the envelope, from 0 to 1.");
 }
 
@@ -49,7 +49,7 @@ constexpr InputPortEntry Release(const char* label, int32_t handler) {
                 "Time of the fall to silence after the gate: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
 }
 
-constexpr InputPortEntry Breakpoint() {
+constexpr InputPortEntry EnvelopeBreakpoint() {
     return EventIn("B", 72, "Breakpoint", Fader(0, 1, 0.01f, 0.5f),
                    "Level at which the first fall turns into the second, from 0 to 1.");
 }
@@ -69,7 +69,7 @@ constexpr InputPortEntry RampLevel(const char* label, int32_t handler, const cha
 
 constexpr OutputPortEntry Envelope(int32_t word) { return AudioOut("Out", word, "The envelope."); }
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = 260,
         .mName = "LFO",
@@ -112,7 +112,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 262,
         .mName = "H - Env",
         .mIconPicture = 2262,
-        .mInPorts = {{Trigger(), Amplitude(), Hold()}},
+        .mInPorts = {{Trigger(), EnvelopeAmplitude(), Hold()}},
         .mOutPorts = {{EventOut("Out", 0, "The envelope.")}},
         .mPanelViewKind = kGraphView,
         .mNumEventOutputLists = 1,
@@ -125,7 +125,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 263,
         .mName = "HR - Env",
         .mIconPicture = 2263,
-        .mInPorts = {{Trigger(), Amplitude(), Hold(), Release("R", 70)}},
+        .mInPorts = {{Trigger(), EnvelopeAmplitude(), Hold(), Release("R", 70)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 2,
@@ -136,7 +136,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 264,
         .mName = "D - Env",
         .mIconPicture = 2264,
-        .mInPorts = {{Trigger(), Amplitude(), Decay("D", 68)}},
+        .mInPorts = {{Trigger(), EnvelopeAmplitude(), Decay("D", 68)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 2,
@@ -167,7 +167,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 267,
         .mName = "DBDR - Env",
         .mIconPicture = 2267,
-        .mInPorts = {{Gate(64), FirstDecay(), Breakpoint(), SecondDecay(), Release("R", 70)}},
+        .mInPorts = {{Gate(64), FirstDecay(), EnvelopeBreakpoint(), SecondDecay(), Release("R", 70)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
@@ -177,7 +177,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 268,
         .mName = "DBDSR - Env",
         .mIconPicture = 2268,
-        .mInPorts = {{Gate(64), FirstDecay(), Breakpoint(), SecondDecay(), Sustain(71), Release("R", 70)}},
+        .mInPorts = {{Gate(64), FirstDecay(), EnvelopeBreakpoint(), SecondDecay(), Sustain(71), Release("R", 70)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
@@ -187,7 +187,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 269,
         .mName = "AD - Env",
         .mIconPicture = 2269,
-        .mInPorts = {{Trigger(), Amplitude(), Attack(67), Decay("D", 68)}},
+        .mInPorts = {{Trigger(), EnvelopeAmplitude(), Attack(67), Decay("D", 68)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 2,
@@ -228,7 +228,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 273,
         .mName = "ADBDR - Env",
         .mIconPicture = 2273,
-        .mInPorts = {{Gate(64), Attack(67), FirstDecay(), Breakpoint(), SecondDecay(), Release("R", 70)}},
+        .mInPorts = {{Gate(64), Attack(67), FirstDecay(), EnvelopeBreakpoint(), SecondDecay(), Release("R", 70)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
@@ -238,7 +238,8 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 274,
         .mName = "ADBDSR-Env",
         .mIconPicture = 2274,
-        .mInPorts = {{Gate(64), Attack(67), FirstDecay(), Breakpoint(), SecondDecay(), Sustain(71), Release("R", 70)}},
+        .mInPorts = {{Gate(64), Attack(67), FirstDecay(), EnvelopeBreakpoint(), SecondDecay(), Sustain(71),
+                      Release("R", 70)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 14,
@@ -258,7 +259,8 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 276,
         .mName = "AHDBDR - Env",
         .mIconPicture = 2276,
-        .mInPorts = {{Gate(64), Attack(67), Hold(), FirstDecay(), Breakpoint(), SecondDecay(), Release("R", 70)}},
+        .mInPorts = {{Gate(64), Attack(67), Hold(), FirstDecay(), EnvelopeBreakpoint(), SecondDecay(),
+                      Release("R", 70)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
         .mNumStateWords = 16,
@@ -343,6 +345,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kEnvelopeTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kEnvelopeTypes = kEnvelopeRows;
 
 }  // namespace catalogue

@@ -5,7 +5,7 @@
 namespace catalogue {
 namespace {
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = 400,
         .mName = "Accumulator",
@@ -318,6 +318,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kEventProcessingTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kEventProcessingTypes = kEventProcessingRows;
 
 }  // namespace catalogue

@@ -9,7 +9,7 @@ constexpr InputPortEntry Cutoff(int32_t handler) {
     return EventIn("P", handler, "P Cutoff", Fader(20, 120, 1, 70), "Cutoff as a pitch in semitones. 69 is 440 Hz.");
 }
 
-constexpr InputPortEntry Frequency() {
+constexpr InputPortEntry FilterFrequency() {
     return AudioIn("F", 1, "F Cutoff", Fader(0, 5000, 50),
                    "Frequency in Hz, added to the cutoff. Wire an oscillator to it.");
 }
@@ -19,7 +19,7 @@ constexpr InputPortEntry Resonance(int32_t handler, float max) {
                    "Emphasis of the frequencies around the cutoff. The filter rings when it is high.");
 }
 
-constexpr InputPortEntry Width(int32_t handler) {
+constexpr InputPortEntry FilterWidth(int32_t handler) {
     return EventIn("Res", handler, "Resonance", Fader(0, 0.98f, 0.01f), "How narrow the band is, from 0 to 0.98.");
 }
 
@@ -27,7 +27,7 @@ constexpr InputPortEntry Boost(int32_t handler) {
     return EventIn("B", handler, "Boost", Fader(-20, 20, 0.5f), "Boost or cut in dB. 0 changes nothing.");
 }
 
-constexpr InputPortEntry Signal() { return AudioIn("In", 0, "In", kSignal, "The signal to be filtered."); }
+constexpr InputPortEntry FilterSignal() { return AudioIn("In", 0, "In", kSignal, "The signal to be filtered."); }
 
 constexpr OutputPortEntry HighPass(const char* label, int32_t word) {
     return AudioOut(label, word, "Highpass: what lies above the cutoff.");
@@ -41,12 +41,12 @@ constexpr OutputPortEntry LowPass(const char* label, int32_t word) {
     return AudioOut(label, word, "Lowpass: what lies below the cutoff.");
 }
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = 300,
         .mName = "1-Pole Filter",
         .mIconPicture = 2300,
-        .mInPorts = {{Cutoff(39), Signal()}},
+        .mInPorts = {{Cutoff(39), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), LowPass("LP", 2)}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 1,
@@ -58,7 +58,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 301,
         .mName = "1-Pole Filter",
         .mIconPicture = 2301,
-        .mInPorts = {{Cutoff(34), Frequency(), Signal()}},
+        .mInPorts = {{Cutoff(34), FilterFrequency(), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), LowPass("LP", 2)}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 2,
@@ -72,7 +72,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2302,
         .mInPorts = {{
             EventIn("P", 374, "P Cutoff", Fader(20, 120, 1, 70), "Pitch around which the phase turns."),
-            Signal(),
+            FilterSignal(),
         }},
         .mOutPorts = {{AudioOut("Out", 2, "The signal with its phase turned.")}},
         .mPanelViewKind = kGraphView,
@@ -86,7 +86,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 303,
         .mName = "2-Pole Filter",
         .mIconPicture = 2303,
-        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
+        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), BandPass("BP", 2), LowPass("LP", 3)}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 1,
@@ -98,7 +98,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 304,
         .mName = "2-Pole Filter",
         .mIconPicture = 2304,
-        .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
+        .mInPorts = {{Cutoff(34), FilterFrequency(), Resonance(53, 0.98f), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), BandPass("BP", 2), LowPass("LP", 3)}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 2,
@@ -110,7 +110,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 305,
         .mName = "2-Pole Notch",
         .mIconPicture = 2305,
-        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
+        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP", 1),
             BandPass("BP", 2),
@@ -127,7 +127,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 306,
         .mName = "2-Pole Notch",
         .mIconPicture = 2306,
-        .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
+        .mInPorts = {{Cutoff(34), FilterFrequency(), Resonance(53, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP", 1),
             BandPass("BP", 2),
@@ -144,7 +144,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 307,
         .mName = "4-Pole Filter",
         .mIconPicture = 2307,
-        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
+        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP2", 1),
             BandPass("BP2", 2),
@@ -164,7 +164,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 308,
         .mName = "4-Pole Filter",
         .mIconPicture = 2308,
-        .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
+        .mInPorts = {{Cutoff(34), FilterFrequency(), Resonance(53, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP2", 1),
             BandPass("BP2", 2),
@@ -184,7 +184,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 309,
         .mName = "4-Pole HP",
         .mIconPicture = 2309,
-        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), Signal()}},
+        .mInPorts = {{Cutoff(57), Resonance(58, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP2", 1),
             BandPass("BP2", 2),
@@ -204,7 +204,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 310,
         .mName = "4-Pole HP",
         .mIconPicture = 2310,
-        .mInPorts = {{Cutoff(34), Frequency(), Resonance(53, 0.98f), Signal()}},
+        .mInPorts = {{Cutoff(34), FilterFrequency(), Resonance(53, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP2", 1),
             BandPass("BP2", 2),
@@ -224,7 +224,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 311,
         .mName = "Ovix-9 Filter",
         .mIconPicture = 242,
-        .mInPorts = {{Cutoff(233), Frequency(), Resonance(234, 1), Signal()}},
+        .mInPorts = {{Cutoff(233), FilterFrequency(), Resonance(234, 1), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 6, "Lowpass: what lies below the cutoff.")}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 2,
@@ -237,7 +237,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 312,
         .mName = "Ladder Filter",
         .mIconPicture = 2312,
-        .mInPorts = {{Cutoff(222), Resonance(223, 1), Signal()}},
+        .mInPorts = {{Cutoff(222), Resonance(223, 1), FilterSignal()}},
         .mOutPorts = {{
             AudioOut("LP1", 10, "Lowpass of 6 dB per octave."),
             AudioOut("LP2", 11, "Lowpass of 12 dB per octave."),
@@ -255,7 +255,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 313,
         .mName = "Ladder Filter",
         .mIconPicture = 2313,
-        .mInPorts = {{Cutoff(232), Frequency(), Resonance(223, 1), Signal()}},
+        .mInPorts = {{Cutoff(232), FilterFrequency(), Resonance(223, 1), FilterSignal()}},
         .mOutPorts = {{
             AudioOut("LP1", 10, "Lowpass of 6 dB per octave."),
             AudioOut("LP2", 11, "Lowpass of 12 dB per octave."),
@@ -272,7 +272,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 314,
         .mName = "Peak EQ",
         .mIconPicture = 2314,
-        .mInPorts = {{Cutoff(57), Width(58), Boost(54), Signal()}},
+        .mInPorts = {{Cutoff(57), FilterWidth(58), Boost(54), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 9, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 1,
@@ -284,7 +284,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 315,
         .mName = "Peak EQ",
         .mIconPicture = 2315,
-        .mInPorts = {{Cutoff(34), Frequency(), Width(53), Boost(54), Signal()}},
+        .mInPorts = {{Cutoff(34), FilterFrequency(), FilterWidth(53), Boost(54), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 6, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 2,
@@ -296,7 +296,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 316,
         .mName = "Hi Shelf EQ",
         .mIconPicture = 2316,
-        .mInPorts = {{Cutoff(40), Boost(55), Signal()}},
+        .mInPorts = {{Cutoff(40), Boost(55), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 3, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 1,
@@ -308,7 +308,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 317,
         .mName = "Hi Shelf EQ",
         .mIconPicture = 2317,
-        .mInPorts = {{Cutoff(34), Frequency(), Boost(55), Signal()}},
+        .mInPorts = {{Cutoff(34), FilterFrequency(), Boost(55), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 3, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 2,
@@ -320,7 +320,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 318,
         .mName = "Lo Shelf EQ",
         .mIconPicture = 2318,
-        .mInPorts = {{Cutoff(40), Boost(56), Signal()}},
+        .mInPorts = {{Cutoff(40), Boost(56), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 2, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 1,
@@ -332,7 +332,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mType = 319,
         .mName = "Lo Shelf EQ",
         .mIconPicture = 2319,
-        .mInPorts = {{Cutoff(34), Frequency(), Boost(56), Signal()}},
+        .mInPorts = {{Cutoff(34), FilterFrequency(), Boost(56), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 2, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
         .mNumInputPointers = 2,
@@ -367,6 +367,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kFilterTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kFilterTypes = kFilterRows;
 
 }  // namespace catalogue

@@ -5,7 +5,7 @@
 namespace catalogue {
 namespace {
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = 100,
         .mName = "1",
@@ -319,6 +319,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kMathTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kMathTypes = kMathRows;
 
 }  // namespace catalogue

@@ -5,7 +5,7 @@
 namespace catalogue {
 namespace {
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = 50,
         .mName = "NotePitch",
@@ -349,6 +349,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kMidiTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kMidiTypes = kMidiRows;
 
 }  // namespace catalogue

@@ -54,7 +54,7 @@ constexpr InputPortEntry Corner(const char* label, int32_t handler) {
     return EventIn(label, handler, label, kSignal, "Level of this corner of the wave, from -1 to 1.");
 }
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = 170,
         .mName = "Sawtooth",
@@ -562,6 +562,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kOscillatorTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kOscillatorTypes = kOscillatorRows;
 
 }  // namespace catalogue

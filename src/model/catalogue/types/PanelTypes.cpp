@@ -13,7 +13,7 @@ constexpr const char* kObjectHelp =
     "What the object looks like: 0 a frame, -1 a filled bar, -2 a line, -3 a point of one long line, -4 a cross, 1 and "
     "above a frame of the display's picture, -128 nothing.";
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = 20,
         .mName = "Fader",
@@ -357,6 +357,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kPanelTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kPanelTypes = kPanelRows;
 
 }  // namespace catalogue

@@ -10,7 +10,7 @@ constexpr const char* kRight =
     "Output for the sample's right channel (signal identical with L output for mono "
     "samples).";
 
-constexpr InputPortEntry Pitch(int32_t slot) {
+constexpr InputPortEntry SamplePitch(int32_t slot) {
     return AudioIn("P", slot, "Pitch", Fader(0, 127, 1, 60),
                    "Pitch in semitones. At the root key the sample plays as it was recorded.");
 }
@@ -20,12 +20,12 @@ constexpr InputPortEntry PitchEvents() {
                    "Pitch in semitones. At the root key the sample plays as it was recorded.");
 }
 
-constexpr InputPortEntry Gate(int32_t handler) {
+constexpr InputPortEntry SampleGate(int32_t handler) {
     return EventIn("G", handler, "Gate", kGate,
                    "Above 0 starts the sample with this velocity (0 to 1), 0 releases its loop.");
 }
 
-constexpr InputPortEntry Trigger(int32_t handler) {
+constexpr InputPortEntry SampleTrigger(int32_t handler) {
     return EventIn("Trig", handler, "Trigger", kTrigger, "Above 0 starts the sample with this velocity (0 to 1).");
 }
 
@@ -34,7 +34,7 @@ constexpr InputPortEntry Select(int32_t slot) {
                    "Key that chooses the sample from the map. Without a wire the pitch chooses it.");
 }
 
-constexpr InputPortEntry Amplitude(int32_t slot) {
+constexpr InputPortEntry SampleAmplitude(int32_t slot) {
     return AudioIn("A", slot, "Amplitude", Fader(0, 1, 0.01f, 1),
                    "Input for amplitude control or modulation.\nTyp. range: [ 0 ... 1 ]");
 }
@@ -75,12 +75,12 @@ constexpr InputPortEntry Smooth(int32_t slot, float value) {
 
 constexpr OutputPortEntry Length() { return EventOut("Len", 0, "Length of sample in ms."); }
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = 220,
         .mName = "Sampler",
         .mIconPicture = 2220,
-        .mInPorts = {{PitchEvents(), Trigger(130), Amplitude(0)}},
+        .mInPorts = {{PitchEvents(), SampleTrigger(130), SampleAmplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 16, "The sample.")}},
         .mPanelViewKind = kSampleView,
         .mNumInputPointers = 1,
@@ -97,8 +97,8 @@ constexpr ModuleDescriptor kRows[] = {
             PitchEvents(),
             AudioIn("F", 1, "Frequency", Fader(0, 5000, 50), "Frequency in Hz, added to that of the pitch."),
             Start(2),
-            Trigger(131),
-            Amplitude(0),
+            SampleTrigger(131),
+            SampleAmplitude(0),
         }},
         .mOutPorts = {{AudioOut("Out", 16, "The sample."), Length()}},
         .mPanelViewKind = kSampleView,
@@ -113,14 +113,14 @@ constexpr ModuleDescriptor kRows[] = {
         .mName = "Sampler Loop",
         .mIconPicture = 2222,
         .mInPorts = {{
-            Gate(132),
+            SampleGate(132),
             PitchEvents(),
             Select(3),
             AudioIn("F", 1, "Frequency", Fader(0, 5000, 50), "Frequency in Hz, added to that of the pitch."),
             Start(2),
             LoopStart(4),
             LoopLength(5),
-            Amplitude(0),
+            SampleAmplitude(0),
         }},
         .mOutPorts = {{AudioOut("L", 16, kLeft), AudioOut("R", 17, kRight), Length()}},
         .mPanelViewKind = kSampleView,
@@ -136,8 +136,8 @@ constexpr ModuleDescriptor kRows[] = {
         .mName = "Resynth",
         .mIconPicture = 2223,
         .mInPorts = {{
-            Gate(133),
-            Pitch(6),
+            SampleGate(133),
+            SamplePitch(6),
             Select(3),
             Start(2),
             LoopStart(4),
@@ -148,7 +148,7 @@ constexpr ModuleDescriptor kRows[] = {
             Offset(9),
             Smooth(10, 0.1f),
             Pan(11),
-            Amplitude(0),
+            SampleAmplitude(0),
         }},
         .mOutPorts = {{
             AudioOut("L", 16, kLeft),
@@ -169,8 +169,8 @@ constexpr ModuleDescriptor kRows[] = {
         .mName = "Pitch Former",
         .mIconPicture = 2224,
         .mInPorts = {{
-            Gate(134),
-            Pitch(6),
+            SampleGate(134),
+            SamplePitch(6),
             Select(3),
             Start(2),
             LoopStart(4),
@@ -182,7 +182,7 @@ constexpr ModuleDescriptor kRows[] = {
             Offset(9),
             Smooth(10, 0.8f),
             Pan(11),
-            Amplitude(0),
+            SampleAmplitude(0),
         }},
         .mOutPorts = {{
             AudioOut("L", 16, kLeft),
@@ -203,7 +203,7 @@ constexpr ModuleDescriptor kRows[] = {
         .mIconPicture = 2225,
         .mInPorts = {{
             EventIn("G", 148, "Grain Gate", kGate, "G > 0 starts immediately next grain, G <= -1 suppresses it."),
-            Pitch(0),
+            SamplePitch(0),
             WithSpare(AudioIn("D/F", 1, "Direction/Frequency", Fader(-2, 2, 0.02f, 1),
                               "Below 0 plays the grains backwards. Without a wire at P it also sets their speed."),
                       1),
@@ -226,7 +226,7 @@ constexpr ModuleDescriptor kRows[] = {
                     "How far the distance strays by chance, in ms."),
             Pan(13),
             AudioIn("PnJ", 14, "Pan Jitter", Fader(0, 1, 0.01f), "How far the grains stray to the sides by chance."),
-            Amplitude(15),
+            SampleAmplitude(15),
         }},
         .mOutPorts = {{
             AudioOut("L", 16, kLeft),
@@ -251,7 +251,7 @@ constexpr ModuleDescriptor kRows[] = {
             EventIn("Clk", 135, "Clock", kTrigger, "24 events above 0 for each quarter note. Wire a Clock to it."),
             EventIn("Rst", 136, "Reset", kTrigger,
                     "Above 0: the loop starts again with the next clock tick, with this velocity (0 to 1)."),
-            Pitch(6),
+            SamplePitch(6),
             Select(3),
             AudioIn("St", 2, "Start", Fader(0, 127, 1), "Where in the loop it starts after a reset, in 16th notes."),
             AudioIn("LS", 4, "Loop Start", Fader(0, 127, 1), "Start of the part that is repeated, in 16th notes."),
@@ -261,7 +261,7 @@ constexpr ModuleDescriptor kRows[] = {
                     "Moves the start of every 16th note in the sample, in 16th notes."),
             Smooth(10, 0.01f),
             Pan(11),
-            Amplitude(0),
+            SampleAmplitude(0),
         }},
         .mOutPorts = {{
             AudioOut("L", 16, kLeft),
@@ -303,6 +303,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kSamplerTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kSamplerTypes = kSamplerRows;
 
 }  // namespace catalogue

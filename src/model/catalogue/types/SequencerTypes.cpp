@@ -18,7 +18,7 @@ constexpr InputPortEntry GateAmplitude() {
                    "Height of the gate, from 0 to 1. Use it for accents.");
 }
 
-constexpr InputPortEntry Step(const char* label, int32_t slot) {
+constexpr InputPortEntry StepValue(const char* label, int32_t slot) {
     return AudioIn(label, slot, label, Fader(0, 127, 1, 60), "Value of this step, for instance its pitch.");
 }
 
@@ -26,7 +26,7 @@ constexpr InputPortEntry Value(const char* label, int32_t slot, const char* help
     return AudioIn(label, slot, help, Fader(0, 1, 0.01f), help);
 }
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = 241,
         .mName = "Clock Osc",
@@ -52,12 +52,12 @@ constexpr ModuleDescriptor kRows[] = {
             Clock(),
             Reset(),
             GateAmplitude(),
-            Step("S1", 3),
-            Step("S2", 4),
-            Step("S3", 5),
-            Step("S4", 6),
-            Step("S5", 7),
-            Step("S6", 8),
+            StepValue("S1", 3),
+            StepValue("S2", 4),
+            StepValue("S3", 5),
+            StepValue("S4", 6),
+            StepValue("S5", 7),
+            StepValue("S6", 8),
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "Value of the step that plays."),
@@ -77,14 +77,14 @@ constexpr ModuleDescriptor kRows[] = {
             Clock(),
             Reset(),
             GateAmplitude(),
-            Step("S1", 3),
-            Step("S2", 4),
-            Step("S3", 5),
-            Step("S4", 6),
-            Step("S5", 7),
-            Step("S6", 8),
-            Step("S7", 9),
-            Step("S8", 10),
+            StepValue("S1", 3),
+            StepValue("S2", 4),
+            StepValue("S3", 5),
+            StepValue("S4", 6),
+            StepValue("S5", 7),
+            StepValue("S6", 8),
+            StepValue("S7", 9),
+            StepValue("S8", 10),
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "Value of the step that plays."),
@@ -104,18 +104,18 @@ constexpr ModuleDescriptor kRows[] = {
             Clock(),
             Reset(),
             GateAmplitude(),
-            Step("S1", 3),
-            Step("S2", 4),
-            Step("S3", 5),
-            Step("S4", 6),
-            Step("S5", 7),
-            Step("S6", 8),
-            Step("S7", 9),
-            Step("S8", 10),
-            Step("S9", 11),
-            Step("S10", 12),
-            Step("S11", 13),
-            Step("S12", 14),
+            StepValue("S1", 3),
+            StepValue("S2", 4),
+            StepValue("S3", 5),
+            StepValue("S4", 6),
+            StepValue("S5", 7),
+            StepValue("S6", 8),
+            StepValue("S7", 9),
+            StepValue("S8", 10),
+            StepValue("S9", 11),
+            StepValue("S10", 12),
+            StepValue("S11", 13),
+            StepValue("S12", 14),
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "Value of the step that plays."),
@@ -132,10 +132,25 @@ constexpr ModuleDescriptor kRows[] = {
         .mName = "Sequencer",
         .mIconPicture = 2245,
         .mInPorts = {{
-            Clock(),         Reset(),         GateAmplitude(), Step("S1", 3),   Step("S2", 4),
-            Step("S3", 5),   Step("S4", 6),   Step("S5", 7),   Step("S6", 8),   Step("S7", 9),
-            Step("S8", 10),  Step("S9", 11),  Step("S10", 12), Step("S11", 13), Step("S12", 14),
-            Step("S13", 15), Step("S14", 16), Step("S15", 17), Step("S16", 18),
+            Clock(),
+            Reset(),
+            GateAmplitude(),
+            StepValue("S1", 3),
+            StepValue("S2", 4),
+            StepValue("S3", 5),
+            StepValue("S4", 6),
+            StepValue("S5", 7),
+            StepValue("S6", 8),
+            StepValue("S7", 9),
+            StepValue("S8", 10),
+            StepValue("S9", 11),
+            StepValue("S10", 12),
+            StepValue("S11", 13),
+            StepValue("S12", 14),
+            StepValue("S13", 15),
+            StepValue("S14", 16),
+            StepValue("S15", 17),
+            StepValue("S16", 18),
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "Value of the step that plays."),
@@ -192,6 +207,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kSequencerTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kSequencerTypes = kSequencerRows;
 
 }  // namespace catalogue

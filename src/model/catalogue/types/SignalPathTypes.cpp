@@ -5,7 +5,7 @@
 namespace catalogue {
 namespace {
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = 154,
         .mName = "Selector",
@@ -171,6 +171,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kSignalPathTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kSignalPathTypes = kSignalPathRows;
 
 }  // namespace catalogue

@@ -5,7 +5,7 @@
 namespace catalogue {
 namespace {
 
-constexpr ModuleDescriptor kRows[] = {
+constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = 4,
         .mName = "Macro",
@@ -180,6 +180,6 @@ constexpr ModuleDescriptor kRows[] = {
 
 }  // namespace
 
-constexpr std::span<const ModuleDescriptor> kStructureTypes = kRows;
+constexpr std::span<const ModuleDescriptor> kStructureTypes = kStructureRows;
 
 }  // namespace catalogue

@@ -3,14 +3,11 @@
 #include <algorithm>
 
 #include "uia/display/Look.h"
+#include "uia/display/VirtualKey.h"
 
 namespace platform {
 
-namespace {
-
-enum VirtualKey : int32_t { kTab = 9, kEnter = 13, kEscape = 27, kLeft = 37, kRight = 39 };
-
-}  // namespace
+namespace {}  // namespace
 
 bool DialogControl::IsFocused() const { return box->GetFocus() == this; }
 bool DialogControl::IsHovered() const { return box->GetHovered() == this && enabled; }

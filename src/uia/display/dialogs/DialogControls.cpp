@@ -6,6 +6,7 @@
 #include "platform/Text.h"
 #include "uia/display/Look.h"
 #include "uia/display/MenuTracker.h"
+#include "uia/display/VirtualKey.h"
 
 namespace platform {
 
@@ -13,20 +14,6 @@ using ZA::UIA::Picture;
 
 namespace {
 
-enum VirtualKey : int32_t {
-    kBackspace = 8,
-    kEnter = 13,
-    kSpace = 32,
-    kPageUp = 33,
-    kPageDown = 34,
-    kEnd = 35,
-    kHome = 36,
-    kLeft = 37,
-    kUp = 38,
-    kRight = 39,
-    kDown = 40,
-    kDelete = 46
-};
 constexpr int32_t kRowHeight = 18;
 constexpr int32_t kScrollWidth = 12;
 constexpr uint32_t kLitEdge = 0xff625f55;

@@ -1,0 +1,29 @@
+# Most of a compiler's time goes into reading the same headers again. So the files of a folder are compiled as one, and
+# the usual standard headers once for each target.
+set(STANDARD_HEADERS <algorithm> <array> <atomic> <cmath> <cstdint> <cstdio> <cstdlib> <cstring> <functional> <list>
+    <map> <memory> <mutex> <optional> <span> <stdexcept> <string> <string_view> <unordered_map> <utility> <vector>)
+
+# compile_in_batches(TARGET [HEADERS TO PRECOMPILE...])
+function(compile_in_batches target)
+    if(NOT BATCHES)
+        return()
+    endif()
+    get_target_property(sources ${target} SOURCES)
+    foreach(source ${sources})
+        cmake_path(ABSOLUTE_PATH source)
+        cmake_path(GET source PARENT_PATH folder)
+        cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${CMAKE_SOURCE_DIR})
+        # In a large batch the compiler would stop inlining, and the sounds live on it.
+        if(NOT folder MATCHES "^src/dsp/(kernels|events)")
+            string(REPLACE "/" "_" group ${folder})
+            set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${group})
+        endif()
+    endforeach()
+    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+    if(ARGN)
+        target_precompile_headers(${target} PRIVATE ${ARGN})
+    endif()
+    # Only a batch takes a source file for a header. And ccache needs to see what a precompiled header holds.
+    target_compile_options(${target} PRIVATE "$<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage;-fpch-preprocess>"
+                           "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp>")
+endfunction()

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "model/Forward.h"
+
+// Behind the user's slots every bank has two of the program's own.
+inline constexpr int32_t kBackupSlot = kNumSnapshots;       // the state before the last change
+inline constexpr int32_t kCompareSlot = kNumSnapshots + 1;  // the edited state while the backup is heard
+
+constexpr bool IsUserSlot(int32_t slot) { return slot >= 0 && slot < kNumSnapshots; }
