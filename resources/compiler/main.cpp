@@ -1,11 +1,13 @@
 // Turns the texts and drawings of this folder into the program's resources:
 //     resource_compiler SOURCE OUT                       writes OUT/resources.bin
 //     resource_compiler SOURCE OUT show NAME FILE.png    one picture, on the ground of a panel
+//     resource_compiler SOURCE OUT ids                   writes the headers with the ids into OUT
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
 
 #include "Forms.h"
+#include "Ids.h"
 
 namespace fs = std::filesystem;
 
@@ -21,6 +23,7 @@ std::vector<Entry> ReadTexts(const fs::path& file) {
     std::vector<Entry> texts;
     for (Line& line : ReadLines(file)) {
         Entry text{"TEXT", uint32_t(line.Number("a text's number")), {}};
+        line.Name("the text's name");
         text.bytes.Raw(line.Text("the text")).U8(0);
         if (!line.AtEnd()) line.Fail("one text a line");
         for (const Entry& other : texts)
@@ -91,6 +94,7 @@ void Show(const std::vector<Picture>& pictures, const std::vector<Font>& fonts, 
 }
 
 void Compile(const fs::path& source, const fs::path& out, const std::vector<std::string>& more) {
+    if (more.size() == 1) return WriteIdHeaders(source, out);
     Type type(source / "fonts", ReadFile(source / "pictures/colours.css"));
     const std::vector<Font> fonts = ReadFonts(source / "fonts/fonts.txt", type);
     const std::vector<Picture> pictures = ReadPictures(source / "pictures", type, out / "drawn");
@@ -128,8 +132,8 @@ void Compile(const fs::path& source, const fs::path& out, const std::vector<std:
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (argc != 3 && argc != 6) {
-        std::fprintf(stderr, "usage: resource_compiler SOURCE OUT [show PICTURE FILE.png]\n");
+    if (argc != 3 && argc != 6 && !(argc == 4 && argv[3] == std::string("ids"))) {
+        std::fprintf(stderr, "usage: resource_compiler SOURCE OUT [ids | show PICTURE FILE.png]\n");
         return 2;
     }
     try {

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "resources/FontIds.h"
+#include "resources/PictureIds.h"
+
 using namespace ZA::PVX;
 
 namespace {
 
 constexpr int32_t kHintId = 102234;
-constexpr uint32_t kPicture = 152;
-constexpr uint32_t kFont = 11;
 constexpr int32_t kMargin = 4;
 constexpr ZA::UIA::Size kSmallestHint = {50, 12};
 constexpr ZA::UIA::Size kLargest = {220, 440};
@@ -24,8 +25,8 @@ void KalvoroHintFormManager::MakeHint() {
     mHint->SetMultiLine(true);
     mHint->SetTrimWrappedSpaces(true);
     mHint->SetBackgroundKind(DETAIL::PanelItem::kScaledPicture);
-    mHint->SetBackgroundPicture(kPicture);
-    mHint->SetFont(kFont);
+    mHint->SetBackgroundPicture(PictureId::kHint);
+    mHint->SetFont(FontId::kName);
     mHint->SetMarginLeft(kMargin);
     mHint->SetMarginRight(kMargin);
     mHint->SetMarginTop(kMargin);

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "app/controller/TKalvoro.h"
+#include "resources/IconIds.h"
 #include "uia/DragDrop.h"
 #include "uia/Events.h"
 #include "uia/WindowImpl.h"
 
 using namespace ZA::UIA;
 
-static constexpr int32_t kProgramIcon = 7000;
 static constexpr int32_t kTimerOrder = -10;
 
 // The first time it has room for the panels of the library's instruments.
@@ -31,7 +31,7 @@ void KalvoroMainWindow::Create() {
     params.SetTitle("Kalvoro");
     params.ApplyState(placement);
     MDIFrameWindow::Create(params);
-    SetIcon(nullptr, kProgramIcon);
+    SetIcon(nullptr, IconId::kProgram);
     AcceptDrops(DragDropData::kFileNames);
     if (placement.state == WindowStateRecord::kMaximized) Maximize();
 }

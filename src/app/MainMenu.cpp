@@ -5,6 +5,7 @@
 
 #include "uia/Events.h"
 #include "uia/Keys.h"
+#include "views/Command.h"
 
 using namespace ZA::UIA;
 
@@ -45,92 +46,93 @@ HMenu MakeList(int32_t firstCommand, std::initializer_list<const char*> texts, u
 constexpr Row kLine{};
 
 HMenu MakeFileMenu() {
-    return MakeMenu({{"&New Ensemble", 30201, kCtrl | 'N'},
-                     {"&Open...", 30202, kCtrl | 'O'},
-                     {"&Save Ensemble", 30204, kCtrl | 'S'},
-                     {"Save Ensemble &As...", 30205, kCtrl | kShift | 'S'},
+    return MakeMenu({{"&New Ensemble", Command::kNew, kCtrl | 'N'},
+                     {"&Open...", Command::kOpen, kCtrl | 'O'},
+                     {"&Save Ensemble", Command::kSave, kCtrl | 'S'},
+                     {"Save Ensemble &As...", Command::kSaveAs, kCtrl | kShift | 'S'},
                      kLine,
-                     {"Save &Window As...", 1300, kCtrl | 'E'},
+                     {"Save &Window As...", Command::kSaveOwnerAs, kCtrl | 'E'},
                      kLine,
-                     {"&Import MIDI File...", 1002},
+                     {"&Import MIDI File...", Command::kImportMidiFile},
                      kLine,
-                     {"Recent Ensembles", 0, 0, MakeList(1010, {"<none>"})},
+                     {"Recent Ensembles", 0, 0, MakeList(Command::kFirstRecentFile, {"<none>"})},
                      kLine,
                      {"E&xit", kCommandQuit}});
 }
 
 HMenu MakeEditMenu() {
-    return MakeMenu({{"&Undo", 30101, kCtrl | 'Z'},
-                     {"&Redo", 30102, kCtrl | 'Y'},
+    return MakeMenu({{"&Undo", Command::kUndo, kCtrl | 'Z'},
+                     {"&Redo", Command::kRedo, kCtrl | 'Y'},
                      kLine,
-                     {"Cu&t", 1301, kCtrl | 'X'},
-                     {"&Copy", 1302, kCtrl | 'C'},
-                     {"&Paste", 1303, kCtrl | 'V'},
-                     {"&Duplicate", 1309, kCtrl | 'D'},
-                     {"&Delete", 1304},
+                     {"Cu&t", Command::kCut, kCtrl | 'X'},
+                     {"&Copy", Command::kCopy, kCtrl | 'C'},
+                     {"&Paste", Command::kPaste, kCtrl | 'V'},
+                     {"&Duplicate", Command::kDuplicate, kCtrl | 'D'},
+                     {"&Delete", Command::kDelete},
                      kLine,
-                     {"Select &All", 1305, kCtrl | 'A'}});
+                     {"Select &All", Command::kSelectAll, kCtrl | 'A'}});
 }
 
 HMenu MakeSettingsMenu() {
-    const HMenu sampleRates =
-        MakeList(1050, {"Factor 1/4", "Factor 1/3", "Factor 1/2", "Factor 2/3", "Factor 3/4", "Factor 1/1",
-                        "Factor 4/3", "Factor 3/2", "Factor 2/1", "Factor 3/1", "Factor 4/1"});
-    const HMenu controlRates =
-        MakeList(1061, {"25 Hz", "50 Hz", "100 Hz", "200 Hz", "400 Hz", "800 Hz", "1600 Hz", "2400 Hz", "3200 Hz"});
+    const HMenu sampleRates = MakeList(
+        Command::kFirstSampleRate, {"Factor 1/4", "Factor 1/3", "Factor 1/2", "Factor 2/3", "Factor 3/4", "Factor 1/1",
+                                    "Factor 4/3", "Factor 3/2", "Factor 2/1", "Factor 3/1", "Factor 4/1"});
+    const HMenu controlRates = MakeList(Command::kFirstControlRate, {"25 Hz", "50 Hz", "100 Hz", "200 Hz", "400 Hz",
+                                                                     "800 Hz", "1600 Hz", "2400 Hz", "3200 Hz"});
     return MakeMenu({{"&Sample Rate", 0, 0, sampleRates},
                      {"&Control Rate", 0, 0, controlRates},
                      kLine,
-                     {"MIDI Learn", 1080, kCtrl | 'T'},
-                     {"Set Protected", 1081},
-                     {"Automatic Layout", 1082},
+                     {"MIDI Learn", Command::kToggleMidiLearn, kCtrl | 'T'},
+                     {"Set Protected", Command::kToggleProtection},
+                     {"Automatic Layout", Command::kToggleAutomaticLayout},
                      kLine,
-                     {"&External Sync", 1083},
-                     {"&Midi Clock Out", 1084},
+                     {"&External Sync", Command::kToggleExternalSync},
+                     {"&Midi Clock Out", Command::kToggleMidiClockOut},
                      kLine,
-                     {"Clock &Start", 1085},
-                     {"Clock St&op", 1086},
+                     {"Clock &Start", Command::kClockStart},
+                     {"Clock St&op", Command::kClockStop},
                      kLine,
-                     {"&Play MIDI File", 1089},
+                     {"&Play MIDI File", Command::kPlayMidiFile},
                      kLine,
-                     {"&Loop MIDI File", 1090},
-                     {"&Ignore Tempo Change", 1091}});
+                     {"&Loop MIDI File", Command::kToggleMidiFileLoop},
+                     {"&Ignore Tempo Change", Command::kToggleMidiFileTempo}});
 }
 
 HMenu MakeSystemMenu() {
-    const HMenu debug = MakeMenu({{"Measure CPU &Usage", 1201, kCtrl | 'U'},
-                                  {"Show &Module Sorting", 1202, kCtrl | kAlt | 'A'},
-                                  {"Show &Event Initialization Order", 1203, kCtrl | kAlt | 'E'}});
-    return MakeMenu({{"Stop &Audio", 1200},
-                     {"Rescan User Folder", 1210},
+    const HMenu debug =
+        MakeMenu({{"Measure CPU &Usage", Command::kToggleCpuMeasure, kCtrl | 'U'},
+                  {"Show &Module Sorting", Command::kToggleModuleSorting, kCtrl | kAlt | 'A'},
+                  {"Show &Event Initialization Order", Command::kToggleEventOrder, kCtrl | kAlt | 'E'}});
+    return MakeMenu({{"Stop &Audio", Command::kToggleAudio},
+                     {"Rescan User Folder", Command::kRescanLibraries},
                      {"Debug", 0, 0, debug},
                      kLine,
-                     {"Audio + MIDI &Settings...", 1207},
-                     {"&OSC Settings...", 1208},
+                     {"Audio + MIDI &Settings...", Command::kShowAudioMidiSettings},
+                     {"&OSC Settings...", Command::kShowOscSettings},
                      kLine,
-                     {"Pre&ferences...", 30001}});
+                     {"Pre&ferences...", Command::kShowPreferences}});
 }
 
 HMenu MakeViewMenu() {
     const auto sets = {"1", "2", "3", "4", "5", "6", "7", "8"};
-    return MakeMenu({{"Show &Hints", 1234, kCtrl | 'I'},
+    return MakeMenu({{"Show &Hints", Command::kToggleHints, kCtrl | 'I'},
                      kLine,
-                     {"Hide &Toolbox", 1231, kCtrl | uint32_t(kKeyF1)},
-                     {"Show Playerbox", 1232, kCtrl | uint32_t(kKeyF1 + 1)},
-                     {"Show Recorderbox", 1233, kCtrl | uint32_t(kKeyF1 + 2)},
+                     {"Hide &Toolbox", Command::kToggleToolbox, kCtrl | uint32_t(kKeyF1)},
+                     {"Show Playerbox", Command::kTogglePlayer, kCtrl | uint32_t(kKeyF1 + 1)},
+                     {"Show Recorderbox", Command::kToggleRecorder, kCtrl | uint32_t(kKeyF1 + 2)},
                      kLine,
-                     {"Show Pr&operties", 1235, kKeyF1 + 3},
-                     {"Show Map Editor", 1237, kKeyF1 + 6},
+                     {"Show Pr&operties", Command::kToggleProperties, kKeyF1 + 3},
+                     {"Show Map Editor", Command::kToggleMapEditor, kKeyF1 + 6},
                      kLine,
-                     {"Show &Browser", 1238, kKeyF1 + 4},
-                     {"Show S&napshots", 1241, kKeyF1 + 5},
+                     {"Show &Browser", Command::kToggleBrowser, kKeyF1 + 4},
+                     {"Show S&napshots", Command::kToggleSnapshots, kKeyF1 + 5},
                      kLine,
-                     {"Reset All Tool Window Positions", 1243},
+                     {"Reset All Tool Window Positions", Command::kResetToolWindowPositions},
                      kLine,
-                     {"Show &Panel", 1230},
-                     {"&Store Panelset", 0, 0, MakeList(1251, sets, kCtrl | kAlt | '1')},
-                     {"&Recall Panelset", 0, 0, MakeList(1261, sets, kCtrl | '1')},
-                     {"Close All &Structures", 1244},
+                     {"Show &Panel", Command::kShowPanel},
+                     {"&Store Panelset", 0, 0, MakeList(Command::kFirstStorePanelset, sets, kCtrl | kAlt | '1')},
+                     {"&Recall Panelset", 0, 0, MakeList(Command::kFirstRecallPanelset, sets, kCtrl | '1')},
+                     {"Close All &Structures", Command::kCloseAllStructures},
                      kLine,
                      {"Zoom Window", kCommandZoomWindow, kCtrl | uint32_t(kKeyEnter)},
                      {"&Cascade", kCommandCascade},
@@ -147,5 +149,5 @@ void BuildMainMenu(HMenuBar& bar) {
     bar.InsertSubmenu(-1, "Se&ttings", MakeSettingsMenu());
     bar.InsertSubmenu(-1, "&System", MakeSystemMenu());
     bar.InsertSubmenu(-1, "&View", MakeViewMenu());
-    bar.InsertSubmenu(-1, "&?", MakeMenu({{"&About", 30003}}));
+    bar.InsertSubmenu(-1, "&?", MakeMenu({{"&About", Command::kShowAbout}}));
 }

@@ -4,12 +4,13 @@
 
 #include "app/controller/TKalvoro.h"
 #include "model/instruments/TEnsemble.h"
+#include "resources/FormIds.h"
+#include "resources/IconIds.h"
 #include "uia/DragDrop.h"
 #include "uia/Events.h"
 
 using namespace ZA::UIA;
 
-static constexpr int32_t kToolbarForm = 186, kIcon = 7101;
 static constexpr Size kFirstSize = {400, 300}, kSmallest = {100, 50};
 
 PanelWindow::PanelWindow(TKalvoro* app) : Window(nullptr, new FormManager(*this), true), mpApp(app), mToolbar(app) {
@@ -17,7 +18,7 @@ PanelWindow::PanelWindow(TKalvoro* app) : Window(nullptr, new FormManager(*this)
     forms.SetManagerContainer(this);
     forms.SetHintsEnabled(true);
     SetResourceManager(app->GetResourceManager());
-    forms.LoadAndAddForm(&mToolbar, kToolbarForm, true);
+    forms.LoadAndAddForm(&mToolbar, FormId::kPanelTools, true);
     const int32_t top = mToolbar.GetHeight();
     forms.AddForm(&mView, {0, top, kFirstSize.width, top + kFirstSize.height}, true);
     mView.Initialize();
@@ -49,7 +50,7 @@ void PanelWindow::Open() {
     }
     Create(params);
     if (!isPlaced) FitSize(mPreferredSize);
-    SetIcon(nullptr, kIcon);
+    SetIcon(nullptr, IconId::kPanel);
     Show(true);
 }
 

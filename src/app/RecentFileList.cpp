@@ -7,6 +7,7 @@
 #include "gp/Settings.h"
 #include "platform/Files.h"
 #include "platform/Text.h"
+#include "views/Command.h"
 #include "views/FileKinds.h"
 
 using ZA::GP::FileName;
@@ -15,7 +16,7 @@ static std::string SettingName(size_t entry) { return "File" + std::to_string(en
 
 void RecentFileList::Attach(const ZA::UIA::HMenu& mainMenu) {
     if (mAttached) return;
-    mMenu = mainMenu.FindSubmenuOf(kFirstCommand);
+    mMenu = mainMenu.FindSubmenuOf(Command::kFirstRecentFile);
     Load();
     mAttached = true;
 }
@@ -69,7 +70,7 @@ static std::string ShownPath(const FileName& file) {
 
 void RecentFileList::RefreshMenu() {
     for (size_t i = 0; i < mEntries.size(); ++i) {
-        const int32_t command = kFirstCommand + static_cast<int32_t>(i);
+        const int32_t command = Command::kFirstRecentFile + static_cast<int32_t>(i);
         const std::string text = ShownPath(mEntries[i]);
         if (mMenu.FindItemPosition(command) < 0)
             mMenu.InsertItem(-1, text.c_str(), command);
@@ -77,7 +78,7 @@ void RecentFileList::RefreshMenu() {
             mMenu.SetItemText(command, text.c_str());
     }
     for (size_t i = mEntries.size(); i < kMaxEntries; ++i) {
-        const int32_t position = mMenu.FindItemPosition(kFirstCommand + static_cast<int32_t>(i));
+        const int32_t position = mMenu.FindItemPosition(Command::kFirstRecentFile + static_cast<int32_t>(i));
         if (position < 0) break;
         mMenu.DeleteItem(position);
     }

@@ -8,7 +8,6 @@
 // The ensembles opened last, newest first, in a submenu of the File menu. The settings keep them between two runs.
 class RecentFileList {
 public:
-    static constexpr int32_t kFirstCommand = 1010;
     static constexpr size_t kMaxEntries = 8;
 
     ~RecentFileList() { Detach(); }

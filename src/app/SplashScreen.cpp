@@ -1,16 +1,16 @@
 #include "app/SplashScreen.h"
 
+#include "resources/FormIds.h"
 #include "uia/WindowImpl.h"
 
 using namespace ZA::UIA;
 
-static constexpr int32_t kSplashForm = 10004;
 static constexpr uint32_t kSplashMap = 10000;
 
 SplashScreen::SplashScreen(WindowBase* owner) : mpOwner(owner) {
     mResources.Init(kSplashMap, kSplashMap);
     mWindow.SetResourceManager(&mResources);
-    mWindow.GetFormManager()->LoadAndAddForm(&mForm, kSplashForm, true);
+    mWindow.GetFormManager()->LoadAndAddForm(&mForm, FormId::kSplash, true);
 }
 
 SplashScreen::~SplashScreen() {

@@ -4,6 +4,8 @@
 #include "pvx/controls/ScrollablePane.h"
 #include "pvx/forms/Form.h"
 #include "pvx/menus/PopupMenu.h"
+#include "resources/FontIds.h"
+#include "resources/PictureIds.h"
 
 using namespace ZA::PVX;
 
@@ -17,20 +19,19 @@ static void SetScrollBarLook() {
     look.SetArrowGap(0);
     look.SetArrowMode(Pane::kArrowButtons);
 
-    constexpr uint32_t kPicture = 2, kScaledPicture = 3;
     struct {
         Pane::Part part;
         uint32_t kind, picture;
     } const parts[] = {
-        {Pane::kHorizontalThumb, kScaledPicture, 167},
-        {Pane::kHorizontalTrack, kScaledPicture, 165},
-        {Pane::kVerticalThumb, kScaledPicture, 168},
-        {Pane::kVerticalTrack, kScaledPicture, 166},
-        {Pane::kLeftArrow, kPicture, 171},
-        {Pane::kRightArrow, kPicture, 172},
-        {Pane::kUpArrow, kPicture, 170},
-        {Pane::kDownArrow, kPicture, 169},
-        {Pane::kCorner, kScaledPicture, 28},
+        {Pane::kHorizontalThumb, PanelItem::kScaledPicture, PictureId::kThumbAcross},
+        {Pane::kHorizontalTrack, PanelItem::kScaledPicture, PictureId::kTrackAcross},
+        {Pane::kVerticalThumb, PanelItem::kScaledPicture, PictureId::kThumb},
+        {Pane::kVerticalTrack, PanelItem::kScaledPicture, PictureId::kTrack},
+        {Pane::kLeftArrow, PanelItem::kPicture, PictureId::kScrollLeft},
+        {Pane::kRightArrow, PanelItem::kPicture, PictureId::kScrollRight},
+        {Pane::kUpArrow, PanelItem::kPicture, PictureId::kScrollUp},
+        {Pane::kDownArrow, PanelItem::kPicture, PictureId::kScrollDown},
+        {Pane::kCorner, PanelItem::kScaledPicture, PictureId::kGround},
     };
     for (const auto& part : parts) {
         look.SetPartKind(part.part, part.kind);
@@ -41,7 +42,7 @@ static void SetScrollBarLook() {
 void StartToolkit() {
     Init();
     RegisterToolkitControls();
-    PopupMenu::SetDefaultLook({28, 0xF23E3D36, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
+    PopupMenu::SetDefaultLook({FontId::kMenu, 0xF23E3D36, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
     SetScrollBarLook();
     SetDefaultRedrawMode(kSkipCovered);
 }

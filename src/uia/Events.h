@@ -66,7 +66,7 @@ enum Event : int {
 };
 
 // Command ids that the framework itself acts on.
-enum Command : int32_t {
+enum FrameworkCommand : int32_t {
     kCommandQuit = 30002,
     kCommandZoomWindow = 30301,
     kCommandCascade = 30306,

@@ -1,5 +1,6 @@
 #include "views/FileKinds.h"
 
+#include "resources/IconIds.h"
 #include "uia/Cursors.h"
 #include "uia/DragDrop.h"
 
@@ -79,9 +80,8 @@ int32_t GetWireDragType() { return sWireType; }
 int32_t GetModuleDragType() { return sModuleType; }
 
 void LoadProgramCursors() {
-    constexpr int32_t kAccept = 1001, kRefuse = 1002;
     sCursors = ZA::UIA::BeginCursorRegistration();
-    ZA::UIA::SetDragCursors(ZA::UIA::LoadAppCursor(kAccept), ZA::UIA::LoadAppCursor(kRefuse));
+    ZA::UIA::SetDragCursors(ZA::UIA::LoadAppCursor(CursorId::kAccept), ZA::UIA::LoadAppCursor(CursorId::kRefuse));
     ZA::UIA::EndCursorRegistration();
 }
 

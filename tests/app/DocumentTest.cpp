@@ -9,6 +9,7 @@
 #include "platform/SettingsFile.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
+#include "views/Command.h"
 #include "views/FileKinds.h"
 
 enum Answer : int32_t { kOk = 0, kCancel = 1, kYes = 2, kNo = 3 };
@@ -39,7 +40,7 @@ protected:
     }
     // Two modules in the document, the second one a Sawtooth.
     int32_t CountModules() const { return mApp->GetEnsemble()->mRoot->mNumChildren; }
-    void AddSawtooth() { mApp->InsertModule(5170, mApp->GetEnsemble()->mRoot, 1); }
+    void AddSawtooth() { mApp->InsertModule(Command::Insert(170), mApp->GetEnsemble()->mRoot, 1); }
     bool SaveAs(const char* name) {
         mApp->mDocumentName.SetPath(mFolder.Path(name));
         return mApp->SaveEnsemble();
@@ -146,9 +147,9 @@ TEST_F(Documents, OfTheLibraryAreOfferedAtTheFirstStart) {
 
 // An instrument that was saved by itself comes back as one step of the history; a macro needs an instrument around it.
 TEST_F(Documents, TakeInstrumentsFromFiles) {
-    mApp->InsertModule(5009, mApp->GetEnsemble()->mRoot, 1);
+    mApp->InsertModule(Command::Insert(TSModul::kInstrument), mApp->GetEnsemble()->mRoot, 1);
     TSModul* instrument = mApp->GetEnsemble()->mRoot->mppChild[CountModules() - 1];
-    mApp->InsertModule(5170, instrument, 1);
+    mApp->InsertModule(Command::Insert(170), instrument, 1);
     ZA::GP::FileName file(mFolder.Path("Lead.ism"));
     file.SetKind(GetProgramFileKind(kInstrumentKind));
     instrument->SaveToFile(file);

@@ -13,6 +13,7 @@
 #include "support/TestFolder.h"
 #include "uia/Keys.h"
 #include "uia/display/memory/MemoryDisplay.h"
+#include "views/Command.h"
 
 using namespace ZA::UIA;
 
@@ -51,7 +52,7 @@ protected:
     }
     TKalvoro& App() { return *static_cast<KalvoroApp*>(GetApplication())->GetController(); }
     TEnsemble& Document() { return *App().GetEnsemble(); }
-    void AddSawtooth() { App().InsertModule(5170, Document().mRoot, TKalvoro::kInStructure); }
+    void AddSawtooth() { App().InsertModule(Command::Insert(170), Document().mRoot, TKalvoro::kInStructure); }
     bool Is(int32_t phase, int32_t command) {
         int32_t result = 0;
         return App().DoCommand(command, phase, result) && result;
@@ -90,7 +91,7 @@ TEST_F(Program, PanelWindowFollowsItsPanel) {
     const auto addInstrument = [&] {
         Size before, after;
         window.GetSize(before, true);
-        App().InsertModule(5009, Document().mRoot, TKalvoro::kOnPanel);
+        App().InsertModule(Command::Insert(TSModul::kInstrument), Document().mRoot, TKalvoro::kOnPanel);
         Tick(6);
         window.GetSize(after, true);
         return after.height - before.height;
@@ -118,31 +119,32 @@ TEST_F(Program, PanelWindowHasItsMenuWhenMaximised) {
 }
 
 TEST_F(Program, MenusSayWhatTheyWouldDo) {
-    EXPECT_EQ(Label(30101), "&Undo\tCtrl+Z");
-    EXPECT_FALSE(Is(TKalvoro::kIsEnabled, 30101));
+    EXPECT_EQ(Label(Command::kUndo), "&Undo\tCtrl+Z");
+    EXPECT_FALSE(Is(TKalvoro::kIsEnabled, Command::kUndo));
     AddSawtooth();
-    EXPECT_EQ(Label(30101), "&Undo Insert Module\tCtrl+Z");
+    EXPECT_EQ(Label(Command::kUndo), "&Undo Insert Module\tCtrl+Z");
     mDisplay->Key('Z', platform::kCtrlDown);
     Tick();
-    EXPECT_EQ(Label(30102), "&Redo Insert Module\tCtrl+Y");
+    EXPECT_EQ(Label(Command::kRedo), "&Redo Insert Module\tCtrl+Y");
 
-    EXPECT_EQ(Label(1231), "Hide Toolbox\tCtrl+F1");
+    EXPECT_EQ(Label(Command::kToggleToolbox), "Hide Toolbox\tCtrl+F1");
     App().ToggleToolbar();
-    EXPECT_EQ(Label(1231), "Show Toolbox\tCtrl+F1");
+    EXPECT_EQ(Label(Command::kToggleToolbox), "Show Toolbox\tCtrl+F1");
     App().ToggleProtection();
-    EXPECT_EQ(Label(1081), "Set Unprotected");
-    EXPECT_TRUE(Is(TKalvoro::kIsChecked, 1081));
+    EXPECT_EQ(Label(Command::kToggleProtection), "Set Unprotected");
+    EXPECT_TRUE(Is(TKalvoro::kIsChecked, Command::kToggleProtection));
 }
 
 TEST_F(Program, AnswersForItsCommandsOnly) {
     int32_t result = 7;
-    EXPECT_FALSE(App().DoCommand(1300, TKalvoro::kIsEnabled, result));  // the active window's
+    EXPECT_FALSE(App().DoCommand(Command::kSaveOwnerAs, TKalvoro::kIsEnabled, result));  // the active window's
     EXPECT_EQ(result, 0);
-    EXPECT_TRUE(App().DoCommand(30001, TKalvoro::kIsEnabled, result));  // known, but there is no such window
+    EXPECT_TRUE(App().DoCommand(Command::kShowPreferences, TKalvoro::kIsEnabled,
+                                result));  // known, but there is no such window
     EXPECT_EQ(result, 0);
-    EXPECT_TRUE(Is(TKalvoro::kIsChecked, 1065));
-    App().DoCommand(1063, TKalvoro::kExecute, result);
-    EXPECT_TRUE(Is(TKalvoro::kIsChecked, 1063));
+    EXPECT_TRUE(Is(TKalvoro::kIsChecked, Command::kFirstControlRate + 4));
+    App().DoCommand(Command::kFirstControlRate + 2, TKalvoro::kExecute, result);
+    EXPECT_TRUE(Is(TKalvoro::kIsChecked, Command::kFirstControlRate + 2));
 }
 
 TEST_F(Program, PanelSetsFillTheirMenuOneByOne) {
@@ -151,18 +153,18 @@ TEST_F(Program, PanelSetsFillTheirMenuOneByOne) {
         while (enabled < 8 && Is(TKalvoro::kIsEnabled, first + enabled)) ++enabled;
         return enabled;
     };
-    EXPECT_EQ(count(1251), 1);
-    EXPECT_EQ(count(1261), 0);
+    EXPECT_EQ(count(Command::kFirstStorePanelset), 1);
+    EXPECT_EQ(count(Command::kFirstRecallPanelset), 0);
     int32_t unused;
-    for (int32_t i = 0; i < 3; ++i) App().DoCommand(1251 + i, TKalvoro::kExecute, unused);
-    EXPECT_EQ(count(1251), 4);
-    EXPECT_EQ(count(1261), 3);
+    for (int32_t i = 0; i < 3; ++i) App().DoCommand(Command::kFirstStorePanelset + i, TKalvoro::kExecute, unused);
+    EXPECT_EQ(count(Command::kFirstStorePanelset), 4);
+    EXPECT_EQ(count(Command::kFirstRecallPanelset), 3);
     EXPECT_EQ(Document().mPanelsetStore->GetPanelset(2)->name, "Panelset-3");
 }
 
 TEST_F(Program, TakesTheSampleRateOfTheToolBar) {
     const size_t other = App().mSampleRates[0] == Document().mSampleRate;
-    mDisplay->Answer(platform::DialogRequest::kMenu, 1050 + static_cast<int32_t>(other));
+    mDisplay->Answer(platform::DialogRequest::kMenu, Command::kFirstSampleRate + static_cast<int32_t>(other));
     mDisplay->Click({338, 39});
     Tick();
     EXPECT_EQ(Document().mSampleRate, App().mSampleRates[other]);

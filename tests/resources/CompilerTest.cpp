@@ -30,7 +30,7 @@ protected:
         Write("pictures/box.svg", R"(<svg width="20" height="40"><path class="ink" d="M0 0h20v40h-20z"/></svg>)");
         Write("pictures/pictures.txt", "5 box box.svg frames 2");
         Write("pictures/cursors.txt", "");
-        Write("texts/texts.txt", "7 \"Grüße\"");
+        Write("texts/texts.txt", "7 greeting \"Grüße\"");
     }
     void TearDown() override { fs::remove_all(mFolder); }
 

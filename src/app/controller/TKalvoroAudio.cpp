@@ -10,6 +10,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "views/Command.h"
 
 namespace {
 
@@ -19,7 +20,6 @@ struct RateFactor {
 constexpr RateFactor kRateFactors[TKalvoro::kNumRateFactors] = {
     {1, 4}, {1, 3}, {1, 2}, {2, 3}, {3, 4}, {1, 1}, {4, 3}, {3, 2}, {2, 1}, {3, 1}, {4, 1},
 };
-constexpr int32_t kFirstRateCommand = 1050;
 constexpr int32_t kMaxOverloads = 4;  // more in a row, less the blocks that were in time, end the audio
 
 }  // namespace
@@ -173,7 +173,7 @@ void TKalvoro::UpdateSampleRateMenu(float engineRate) {
         mSampleRates.push_back(deviceRate * factor.numerator / factor.denominator);
     for (int32_t i = 0; mMainMenu.GetHandle() && i < kNumRateFactors; ++i) {
         const std::string text = std::to_string(mSampleRates[i]) + " Hz";
-        mMainMenu.SetItemText(kFirstRateCommand + i, text.c_str());
+        mMainMenu.SetItemText(Command::kFirstSampleRate + i, text.c_str());
     }
     if (mpEnsemble) mpEnsemble->SetSampleRate(static_cast<int32_t>(engineRate), true);
     UpdateToolbar();

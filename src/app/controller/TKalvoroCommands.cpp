@@ -10,6 +10,7 @@
 #include "uia/DragDrop.h"
 #include "uia/Events.h"
 #include "uia/WindowBase.h"
+#include "views/Command.h"
 #include "views/FileKinds.h"
 
 using namespace ZA::UIA;
@@ -24,9 +25,16 @@ using Ask = bool (*)(App&, int32_t index);
 
 bool Never(App&, int32_t) { return false; }
 
-// Commands with numbers from first to last; the functions get how many come before it.
-struct Entry {
+struct CommandRange {
+    CommandRange(int32_t only) : first(only), last(only) {}
+    CommandRange(int32_t from, int32_t to) : first(from), last(to) {}
+
     int32_t first, last;
+};
+
+// The functions get the command's place in its range.
+struct Entry {
+    CommandRange commands;
     Run run;
     Ask isEnabled = nullptr;  // none: always
     Ask isChecked = nullptr;  // none: never
@@ -38,70 +46,91 @@ int32_t CountPanelsets(App& app) {
 AudioEngine& GetEngine(App& app) { return *app.GetEnsemble()->mAudioEngine; }
 
 const Entry kEntries[] = {
-    {1010, 1017, [](App& app, int32_t i) { app.OpenRecentFile(i); }},
-    {30201, 30201, [](App& app, int32_t) { app.NewEnsemble(); }},
-    {30202, 30202, [](App& app, int32_t) { app.OpenEnsembleDialog(); }},
-    {30204, 30204, [](App& app, int32_t) { app.SaveEnsemble(); }},
-    {30205, 30205, [](App& app, int32_t) { app.SaveEnsembleAs(); }},
+    {{Command::kFirstRecentFile, Command::kLastRecentFile}, [](App& app, int32_t i) { app.OpenRecentFile(i); }},
+    {Command::kNew, [](App& app, int32_t) { app.NewEnsemble(); }},
+    {Command::kOpen, [](App& app, int32_t) { app.OpenEnsembleDialog(); }},
+    {Command::kSave, [](App& app, int32_t) { app.SaveEnsemble(); }},
+    {Command::kSaveAs, [](App& app, int32_t) { app.SaveEnsembleAs(); }},
 
-    {30101, 30101, [](App& app, int32_t) { app.UndoLast(); },
+    {Command::kUndo, [](App& app, int32_t) { app.UndoLast(); },
      [](App& app, int32_t) { return app.GetEnsemble()->CanUndo(); }},
-    {30102, 30102, [](App& app, int32_t) { app.RedoLast(); },
+    {Command::kRedo, [](App& app, int32_t) { app.RedoLast(); },
      [](App& app, int32_t) { return app.GetEnsemble()->CanRedo(); }},
 
-    {1050, 1060, [](App& app, int32_t i) { app.SetRateFactor(i); }, nullptr,
+    {{Command::kFirstSampleRate, Command::kLastSampleRate},
+     [](App& app, int32_t i) { app.SetRateFactor(i); },
+     nullptr,
      [](App& app, int32_t i) { return app.IsRateFactor(i); }},
-    {1061, 1069, [](App& app, int32_t i) { app.SetControlRate(kControlRates[i]); }, nullptr,
+    {{Command::kFirstControlRate, Command::kLastControlRate},
+     [](App& app, int32_t i) { app.SetControlRate(kControlRates[i]); },
+     nullptr,
      [](App& app, int32_t i) { return GetEngine(app).mControlRate == kControlRates[i]; }},
-    {1080, 1080, [](App& app, int32_t) { app.ToggleMidiLearn(); }, nullptr,
+    {Command::kToggleMidiLearn, [](App& app, int32_t) { app.ToggleMidiLearn(); }, nullptr,
      [](App& app, int32_t) { return app.GetEnsemble()->IsMidiLearnOn(); }},
-    {1081, 1081, [](App& app, int32_t) { app.ToggleProtection(); }, nullptr,
+    {Command::kToggleProtection, [](App& app, int32_t) { app.ToggleProtection(); }, nullptr,
      [](App& app, int32_t) { return app.GetEnsemble()->IsProtected(); }},
-    {1082, 1082, [](App& app, int32_t) { app.ToggleAutomaticLayout(); }, nullptr,
+    {Command::kToggleAutomaticLayout, [](App& app, int32_t) { app.ToggleAutomaticLayout(); }, nullptr,
      [](App& app, int32_t) { return app.GetEnsemble()->IsAutomaticLayout(); }},
-    {1083, 1083, [](App& app, int32_t) { app.ToggleExternalSync(); }, nullptr,
+    {Command::kToggleExternalSync, [](App& app, int32_t) { app.ToggleExternalSync(); }, nullptr,
      [](App& app, int32_t) { return GetEngine(app).mExternalSync && !GetEngine(app).mMidiClockOut; }},
-    {1084, 1084, [](App& app, int32_t) { app.ToggleMidiClockOut(); }, nullptr,
+    {Command::kToggleMidiClockOut, [](App& app, int32_t) { app.ToggleMidiClockOut(); }, nullptr,
      [](App& app, int32_t) { return GetEngine(app).mMidiClockOut && !GetEngine(app).mExternalSync; }},
-    {1085, 1085, [](App& app, int32_t) { app.ClockStart(); }, nullptr,
+    {Command::kClockStart, [](App& app, int32_t) { app.ClockStart(); }, nullptr,
      [](App& app, int32_t) { return GetEngine(app).mClockRunning != 0; }},
-    {1086, 1086, [](App& app, int32_t) { app.ClockStop(); }, nullptr,
+    {Command::kClockStop, [](App& app, int32_t) { app.ClockStop(); }, nullptr,
      [](App& app, int32_t) { return !GetEngine(app).mClockRunning && GetEngine(app).mClockAtStart; }},
-    {1087, 1087, [](App& app, int32_t) { app.TempoUp(); }},
-    {1088, 1088, [](App& app, int32_t) { app.TempoDown(); }},
+    {Command::kTempoUp, [](App& app, int32_t) { app.TempoUp(); }},
+    {Command::kTempoDown, [](App& app, int32_t) { app.TempoDown(); }},
 
-    {1200, 1200, [](App& app, int32_t) { app.ToggleAudio(); }},
-    {1204, 1204, [](App& app, int32_t) { app.ToggleOptimization(); },
+    {Command::kToggleAudio, [](App& app, int32_t) { app.ToggleAudio(); }},
+    {Command::kToggleOptimization, [](App& app, int32_t) { app.ToggleOptimization(); },
      [](App& app, int32_t) { return app.IsOptimizationAvailable(); }},
-    {1205, 1205, [](App& app, int32_t) { app.ToggleProblemMergers(); }, nullptr,
+    {Command::kToggleProblemMergers, [](App& app, int32_t) { app.ToggleProblemMergers(); }, nullptr,
      [](App& app, int32_t) { return app.ShowsProblemMergers(); }},
-    {1206, 1206, [](App& app, int32_t) { app.ToggleEventOption(); }, nullptr,
+    {Command::kToggleEventOption, [](App& app, int32_t) { app.ToggleEventOption(); }, nullptr,
      [](App& app, int32_t) { return app.GetEnsemble()->mSwitchReceiveSources != 0; }},
 
-    {1230, 1230, [](App& app, int32_t) { app.ShowEnsemblePanel(); }},
-    {1231, 1231, [](App& app, int32_t) { app.ToggleToolbar(); }},
-    {1234, 1234, [](App& app, int32_t) { app.ToggleHints(); }},
-    {1251, 1258, [](App& app, int32_t i) { app.StorePanelset(i); },
+    {Command::kShowPanel, [](App& app, int32_t) { app.ShowEnsemblePanel(); }},
+    {Command::kToggleToolbox, [](App& app, int32_t) { app.ToggleToolbar(); }},
+    {Command::kToggleHints, [](App& app, int32_t) { app.ToggleHints(); }},
+    {{Command::kFirstStorePanelset, Command::kLastStorePanelset},
+     [](App& app, int32_t i) { app.StorePanelset(i); },
      [](App& app, int32_t i) { return CountPanelsets(app) >= i; }},
-    {1261, 1268, [](App& app, int32_t i) { app.RecallPanelset(i); },
+    {{Command::kFirstRecallPanelset, Command::kLastRecallPanelset},
+     [](App& app, int32_t i) { app.RecallPanelset(i); },
      [](App& app, int32_t i) { return CountPanelsets(app) > i; }},
 
     // In the menu, but this program can't do them.
-    {1002, 1002, nullptr, Never},  // MIDI files
-    {1089, 1091, nullptr, Never},
-    {1201, 1203, nullptr, Never},  // measuring, order of modules and events
-    {1207, 1210, nullptr, Never},  // set-up, OSC, preferences, libraries
-    {1224, 1224, nullptr, Never},
-    {1232, 1233, nullptr, Never},  // player, recorder
-    {1235, 1239, nullptr, Never},  // properties, map editor, browser
-    {1241, 1244, nullptr, Never},  // snapshots, positions of these, structures
-    {30001, 30001, nullptr, Never},
-    {30003, 30003, nullptr, Never},
+    {Command::kImportMidiFile, nullptr, Never},
+    {Command::kPlayMidiFile, nullptr, Never},
+    {Command::kToggleMidiFileLoop, nullptr, Never},
+    {Command::kToggleMidiFileTempo, nullptr, Never},
+    {Command::kToggleCpuMeasure, nullptr, Never},
+    {Command::kToggleModuleSorting, nullptr, Never},
+    {Command::kToggleEventOrder, nullptr, Never},
+    {Command::kShowAudioMidiSettings, nullptr, Never},
+    {Command::kShowOscSettings, nullptr, Never},
+    {Command::kShowPreferencesAlias, nullptr, Never},
+    {Command::kShowPreferences, nullptr, Never},
+    {Command::kRescanLibraries, nullptr, Never},
+    {Command::kShowAboutAlias, nullptr, Never},
+    {Command::kShowAbout, nullptr, Never},
+    {Command::kTogglePlayer, nullptr, Never},
+    {Command::kToggleRecorder, nullptr, Never},
+    {Command::kToggleProperties, nullptr, Never},
+    {Command::kShowProperties, nullptr, Never},
+    {Command::kToggleMapEditor, nullptr, Never},
+    {Command::kToggleBrowser, nullptr, Never},
+    {Command::kShowBrowser, nullptr, Never},
+    {Command::kToggleSnapshots, nullptr, Never},
+    {Command::kShowSnapshots, nullptr, Never},
+    {Command::kResetToolWindowPositions, nullptr, Never},
+    {Command::kCloseAllStructures, nullptr, Never},
 };
 
 const Entry* FindEntry(int32_t command) {
     for (const Entry& entry : kEntries)
-        if (command >= entry.first && command <= entry.last) return &entry;
+        if (command >= entry.commands.first && command <= entry.commands.last) return &entry;
     return nullptr;
 }
 
@@ -109,13 +138,13 @@ const Entry* FindEntry(int32_t command) {
 std::string GetLabel(const App& app, int32_t command) {
     const TEnsemble& ensemble = *app.GetEnsemble();
     switch (command) {
-        case 30101: return ensemble.CanUndo() ? "&Undo " + ensemble.mCommandManager->GetUndoName() : "&Undo";
-        case 30102: return ensemble.CanRedo() ? "&Redo " + ensemble.mCommandManager->GetRedoName() : "&Redo";
-        case 1081: return ensemble.IsProtected() ? "Set Unprotected" : "Set Protected";
-        case 1200: return app.IsAudioRunning() ? "Stop &Audio" : "Run &Audio";
-        case 1204: return app.IsOptimizationOn() ? "Optimization Off" : "Optimization On";
-        case 1231: return app.IsToolboxVisible() ? "Hide Toolbox" : "Show Toolbox";
-        case 1234: return app.AreHintsShown() ? "Hide Hints" : "Show Hints";
+        case Command::kUndo: return ensemble.CanUndo() ? "&Undo " + ensemble.mCommandManager->GetUndoName() : "&Undo";
+        case Command::kRedo: return ensemble.CanRedo() ? "&Redo " + ensemble.mCommandManager->GetRedoName() : "&Redo";
+        case Command::kToggleProtection: return ensemble.IsProtected() ? "Set Unprotected" : "Set Protected";
+        case Command::kToggleAudio: return app.IsAudioRunning() ? "Stop &Audio" : "Run &Audio";
+        case Command::kToggleOptimization: return app.IsOptimizationOn() ? "Optimization Off" : "Optimization On";
+        case Command::kToggleToolbox: return app.IsToolboxVisible() ? "Hide Toolbox" : "Show Toolbox";
+        case Command::kToggleHints: return app.AreHintsShown() ? "Hide Hints" : "Show Hints";
         default: return {};
     }
 }
@@ -126,7 +155,7 @@ bool TKalvoro::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     result = 0;
     const Entry* const entry = FindEntry(command);
     if (!entry || !mpEnsemble) return entry;
-    const int32_t index = command - entry->first;
+    const int32_t index = command - entry->commands.first;
     if (phase == kExecute && entry->run) entry->run(*this, index);
     if (phase == kIsEnabled) result = !entry->isEnabled || entry->isEnabled(*this, index);
     if (phase == kIsChecked) result = entry->isChecked && entry->isChecked(*this, index);

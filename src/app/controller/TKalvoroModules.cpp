@@ -10,10 +10,10 @@
 #include "model/instruments/TInstr.h"
 #include "model/records/ICtrlData.h"
 #include "tools/TMessageText.h"
+#include "views/Command.h"
 
 namespace {
 
-constexpr int32_t kFirstInsertCommand = 5000, kLastInsertCommand = 6999;
 constexpr int32_t kMaxTerminals = 40;
 constexpr int32_t kTooManyModules = 20040, kTooManyInTerminals = 20037, kTooManyOutTerminals = 20197;
 
@@ -62,8 +62,8 @@ void ConnectSendsAndReceives(TSModul* module) {
 }  // namespace
 
 bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placement) {
-    if (command < kFirstInsertCommand || command > kLastInsertCommand) return false;
-    const int32_t type = command - kFirstInsertCommand;
+    if (command < Command::kFirstInsertedModule || command > Command::kLastInsertedModule) return false;
+    const int32_t type = command - Command::kFirstInsertedModule;
     if (!HasRoomFor(*structure, type)) return true;
     CommandManager& commands = *mpEnsemble->mCommandManager;
     TSModul* module = nullptr;

@@ -10,6 +10,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "uia/Application.h"
 #include "uia/Events.h"
+#include "views/Command.h"
 #include "views/panel/PanelViews.h"
 
 static bool ReadSwitch(const char* name) {
@@ -35,8 +36,7 @@ bool TKalvoro::StartUp() {
     SetControlRate(kControlRate);
     OpenStartupEnsemble();
     mpEnsemble->UpdateModulesFull();
-    constexpr int32_t kLockPanels = 1320;
-    ZA::UIA::GetApplication()->SetAccelerator(ZA::UIA::kCtrl | 'L', kLockPanels);
+    ZA::UIA::GetApplication()->SetAccelerator(ZA::UIA::kCtrl | 'L', Command::kTogglePanelLock);
     ResumeAudio();
     UpdateToolbar();
     return true;

@@ -1,23 +1,35 @@
 #include "app/toolbars/ToolbarPanelForm.h"
 
+#include "views/Command.h"
+
 using namespace ZA::PVX;
 
 void ToolbarPanelForm::BuildGroups() {
-    AddGroup({{4}});  // the column of panel sets
-    AddGroup({{3, 1242}, {1, 1239}, {2, 1236}});
-    AddGroup({{10}});  // the structure
-    AddGroup({{9}, {12, 1086}, {13, 1085}, {14}, {15, 0, true}, {17, 1088}, {16, 1087}, {7}});
-    AddGroup({{5}, {8, 1080}, {6, 1234}});
-    mpClockStop = GetControlAs<SwitchControl>(12);
-    mpClockStart = GetControlAs<SwitchControl>(13);
-    mpTempo = GetControlAs<ValueEditControl>(15);
-    mpMidiLearn = GetControlAs<SwitchControl>(8);
-    mpHints = GetControlAs<SwitchControl>(6);
+    AddGroup({{kPanelsets}});
+    AddGroup({{kSnapshots, Command::kShowSnapshots},
+              {kBrowser, Command::kShowBrowser},
+              {kProperties, Command::kShowProperties}});
+    AddGroup({{kStructure}});
+    AddGroup({{kClockSeam},
+              {kClockStop, Command::kClockStop},
+              {kClockStart, Command::kClockStart},
+              {kTempoLabel},
+              {kTempo, 0, true},
+              {kTempoDown, Command::kTempoDown},
+              {kTempoUp, Command::kTempoUp},
+              {kTempoSpace}});
+    AddGroup({{kLearnSeam}, {kMidiLearn, Command::kToggleMidiLearn}, {kHints, Command::kToggleHints}});
+    mpClockStop = GetControlAs<SwitchControl>(kClockStop);
+    mpClockStart = GetControlAs<SwitchControl>(kClockStart);
+    mpTempo = GetControlAs<ValueEditControl>(kTempo);
+    mpMidiLearn = GetControlAs<SwitchControl>(kMidiLearn);
+    mpHints = GetControlAs<SwitchControl>(kHints);
 }
 
 void ToolbarPanelForm::Refresh() {
     ToolbarFormBase::Refresh();
     if (!mInitialised) return;
     GreyUnavailable();
-    for (int32_t id : {4, 10}) GetControl(id)->SetEnabled(false);  // until panel sets and structures have windows
+    for (int32_t id : {kPanelsets, kStructure})
+        GetControl(id)->SetEnabled(false);  // until panel sets and structures have windows
 }

@@ -11,4 +11,24 @@ public:
 
 protected:
     void BuildGroups() override;
+
+private:
+    enum ControlId : int32_t {
+        kPanelsets = 4,
+        kSnapshots = 3,
+        kBrowser = 1,
+        kProperties = 2,
+        kStructure = 10,
+        kClockSeam = 9,
+        kClockStop = 12,
+        kClockStart = 13,
+        kTempoLabel = 14,
+        kTempo = 15,
+        kTempoDown = 17,
+        kTempoUp = 16,
+        kTempoSpace = 7,
+        kLearnSeam = 5,
+        kMidiLearn = 8,
+        kHints = 6,
+    };
 };

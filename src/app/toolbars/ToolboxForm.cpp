@@ -5,24 +5,19 @@
 #include "app/controller/TKalvoro.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/forms/Window.h"
+#include "resources/FormIds.h"
 #include "uia/ChildWindow.h"
 #include "uia/Events.h"
 #include "uia/MDIFrameWindow.h"
+#include "views/Command.h"
 
 using namespace ZA::PVX;
 using namespace ZA::UIA;
 
 namespace {
 
-constexpr int32_t kForm = 1;
 constexpr const char* kSettingsKey = "Toolbar";
 constexpr uint32_t kMeterRange = 26;
-
-constexpr int32_t kAboutCommand = 30003;
-constexpr int32_t kSaveCommand = 30204, kOpenCommand = 30202, kUndoCommand = 30101, kAudioCommand = 1200;
-constexpr int32_t kFirstRateCommand = 1050;
-
-constexpr int32_t kSave = 28, kSampleRates = 5, kSampleRateMenu = 72, kTitle = 32;
 
 }  // namespace
 
@@ -42,7 +37,7 @@ bool ToolboxForm::OpenWindow(const WindowStateRecord& placement) {
     mpWindow = window;
     window->SetResourceManager(mpApp->GetResourceManager());
     if (mControls.empty()) {
-        window->GetFormManager()->LoadAndAddForm(this, kForm, true);
+        window->GetFormManager()->LoadAndAddForm(this, FormId::kToolbar, true);
     } else {
         Form::Initialize();
         window->GetFormManager()->AddFormBelow(this, true);
@@ -74,14 +69,14 @@ void ToolboxForm::Initialize() {
 }
 
 void ToolboxForm::BuildGroups() {
-    AddGroup({{33, kAboutCommand}, {13}});
-    AddGroup({{kSave, 0, true}, {29, kOpenCommand}, {30, kUndoCommand}, {50}});
-    AddGroup({{20, kAudioCommand}, {37}, {46}, {52}});
-    AddGroup({{47}, {kSampleRateMenu, 0, true}, {kSampleRates, 0, true}, {51}});
-    AddGroup({{63}, {11}, {1}, {2}, {53}});
-    AddGroup({{64}, {12}, {3}, {4}, {56}});
-    AddGroup({{48}, {34}, {49}, {39}, {55}, {54}});
-    Bind({kTitle, kAboutCommand});
+    AddGroup({{kAbout, Command::kShowAbout}, {kAboutSeam}});
+    AddGroup({{kSave, 0, true}, {kOpen, Command::kOpen}, {kUndo, Command::kUndo}, {kFileSeam}});
+    AddGroup({{kAudio, Command::kToggleAudio}, {kLoad}, {kLoadLabel}, {kLoadSeam}});
+    AddGroup({{kSampleRateLabel}, {kSampleRateMenu, 0, true}, {kSampleRates, 0, true}, {kSampleRateSeam}});
+    AddGroup({{kInLabel}, {kInSpace}, {kInLeft}, {kInRight}, {kInSeam}});
+    AddGroup({{kOutLabel}, {kOutSpace}, {kOutLeft}, {kOutRight}, {kOutSeam}});
+    AddGroup({{kMidiLabel}, {kMidiIn}, {kMidiInLabel}, {kMidiOut}, {kMidiOutLabel}, {kMidiSpace}});
+    Bind({kTitle, Command::kShowAbout});
     const Control* title = GetControl(kTitle);
     for (Group& group : mGroups) {
         group.minimumLeft = group.left;
@@ -89,18 +84,18 @@ void ToolboxForm::BuildGroups() {
     }
     mGroups[4].rightMargin += mGroups[5].width;  // inputs are only of use beside the outputs
 
-    mpAudioSwitch = GetControlAs<SwitchControl>(20);
-    mpLoadLabel = GetControlAs<LabelControl>(37);
+    mpAudioSwitch = GetControlAs<SwitchControl>(kAudio);
+    mpLoadLabel = GetControlAs<LabelControl>(kLoad);
     mpSampleRateButton = GetControlAs<ButtonMenuControl>(kSampleRateMenu);
-    for (int32_t i : {0, 1}) {
-        mpInputMeters[i] = GetControlAs<LevelMonitorControl>(1 + i);
-        mpOutputMeters[i] = GetControlAs<LevelMonitorControl>(3 + i);
-    }
+    mpInputMeters[0] = GetControlAs<LevelMonitorControl>(kInLeft);
+    mpInputMeters[1] = GetControlAs<LevelMonitorControl>(kInRight);
+    mpOutputMeters[0] = GetControlAs<LevelMonitorControl>(kOutLeft);
+    mpOutputMeters[1] = GetControlAs<LevelMonitorControl>(kOutRight);
     for (LevelMonitorControl* meter : {mpInputMeters[0], mpInputMeters[1], mpOutputMeters[0], mpOutputMeters[1]}) {
         if (meter) meter->SetRange(kMeterRange);
     }
-    mpMidiInLamp = GetControlAs<SwitchControl>(34);
-    mpMidiOutLamp = GetControlAs<SwitchControl>(39);
+    mpMidiInLamp = GetControlAs<SwitchControl>(kMidiIn);
+    mpMidiOutLamp = GetControlAs<SwitchControl>(kMidiOut);
 }
 
 bool ToolboxForm::HandleEvent(int event, void* data) {
@@ -123,7 +118,7 @@ void ToolboxForm::RefreshLamps() {
 bool ToolboxForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {
     if (event != kChanged) return ToolbarFormBase::OnControlEvent(controlId, event, data);
     switch (controlId) {
-        case kSave: SendCommand(kSaveCommand); return true;
+        case kSave: SendCommand(Command::kSave); return true;
         case kSampleRates: ShowSampleRates(); return true;
         case kSampleRateMenu: mpApp->SetRateFactor(static_cast<const SwitchEventData*>(data)->value); return true;
         default: return ToolbarFormBase::OnControlEvent(controlId, event, data);
@@ -135,13 +130,13 @@ void ToolboxForm::ShowSampleRates() {
     menu.CreatePopup();
     for (int32_t i = 0; i < static_cast<int32_t>(mpApp->mSampleRates.size()); ++i) {
         const bool isPresent = mpApp->mSampleRates[i] == mpApp->GetEnsemble()->mSampleRate;
-        menu.InsertItem(-1, std::to_string(mpApp->mSampleRates[i]).c_str(), kFirstRateCommand + i,
+        menu.InsertItem(-1, std::to_string(mpApp->mSampleRates[i]).c_str(), Command::kFirstSampleRate + i,
                         isPresent ? HMenu::kChecked : 0);
     }
     TPoint point = {mpSampleRateButton->GetRect().left, mpSampleRateButton->GetRect().bottom};
     PointToScreen(point);
     const int32_t command = menu.TrackPopup(nullptr, mpWindow, false, &point);
-    if (command < kFirstRateCommand) return;
+    if (command < Command::kFirstSampleRate) return;
     SendCommand(command);
     UpdateSampleRateButton();
 }

@@ -20,6 +20,40 @@ protected:
     void BuildGroups() override;
 
 private:
+    enum ControlId : int32_t {
+        kAbout = 33,
+        kAboutSeam = 13,
+        kSave = 28,
+        kOpen = 29,
+        kUndo = 30,
+        kFileSeam = 50,
+        kAudio = 20,
+        kLoadLabel = 46,
+        kLoad = 37,
+        kLoadSeam = 52,
+        kSampleRateLabel = 47,
+        kSampleRateMenu = 72,
+        kSampleRates = 5,
+        kSampleRateSeam = 51,
+        kInLabel = 63,
+        kInSpace = 11,
+        kInLeft = 1,
+        kInRight = 2,
+        kInSeam = 53,
+        kOutLabel = 64,
+        kOutSpace = 12,
+        kOutLeft = 3,
+        kOutRight = 4,
+        kOutSeam = 56,
+        kMidiLabel = 48,
+        kMidiIn = 34,
+        kMidiInLabel = 49,
+        kMidiOut = 39,
+        kMidiOutLabel = 55,
+        kMidiSpace = 54,
+        kTitle = 32,
+    };
+
     static constexpr int32_t kLampTicks = 5;
 
     void ShowSampleRates();

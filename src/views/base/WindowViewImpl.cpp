@@ -12,11 +12,12 @@
 #include "pvx/base/ControlEvents.h"
 #include "pvx/forms/FormContainer.h"
 #include "pvx/forms/ManagerContainer.h"
+#include "resources/PictureIds.h"
 #include "uia/Application.h"
 #include "uia/Keys.h"
+#include "views/Command.h"
 #include "views/ViewHost.h"
 #include "views/base/KalvoroViewControl.h"
-#include "views/panel/PanelCommands.h"
 
 using namespace ZA::UIA;
 using ZA::PVX::DETAIL::PanelItem;
@@ -26,7 +27,10 @@ WindowViewImpl::WindowViewImpl() {
     constexpr int32_t kMargin = 8, kBarWidth = 15;
     mMargins = {kMargin, kMargin, kMargin, kMargin};
     SetMinimumSize(true, kSmallest);
-    static constexpr uint32_t kPictures[] = {167, 165, 168, 166, 171, 172, 170, 169, 28};  // by part of the scroll pane
+    // By part of the scroll pane.
+    static constexpr uint32_t kPictures[] = {PictureId::kThumbAcross, PictureId::kTrackAcross, PictureId::kThumb,
+                                             PictureId::kTrack,       PictureId::kScrollLeft,  PictureId::kScrollRight,
+                                             PictureId::kScrollUp,    PictureId::kScrollDown,  PictureId::kGround};
     for (int32_t part = 0; part < kNumParts; ++part) {
         const bool isButton = part >= kLeftArrow && part <= kDownArrow;
         SetPartKind(part, isButton ? PanelItem::kPicture : PanelItem::kScaledPicture);
@@ -162,9 +166,9 @@ int32_t WindowViewImpl::TrackPopupMenu(HMenu& menu, KalvoroViewControl* view, in
 bool WindowViewImpl::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     result = 0;
     if (phase != kExecute || !mpModule) return false;
-    if (command >= kFirstLibraryEntry && command <= kLastLibraryEntry)
+    if (command >= Command::kFirstLibraryEntry && command <= Command::kLastLibraryEntry)
         return GetViewHost().OpenLibraryEntry(command, mpModule);
-    if (command >= kFirstInsertedModule && command <= kLastInsertedModule)
+    if (command >= Command::kFirstInsertedModule && command <= Command::kLastInsertedModule)
         return GetViewHost().InsertModule(command, mpModule, ViewHost::kInStructure);
     return false;
 }
@@ -267,8 +271,8 @@ void WindowViewImpl::ReleaseRight(TPoint point) {
 bool WindowViewImpl::OnKey(const KeyEventData& key) {
     if (key.key != kKeyDelete) return false;  // with a modifier it means something else
     int32_t enabled = 0;
-    if (DoCommand(kDelete, kIsEnabled, enabled) && enabled) {
-        CommandEventData command = {kDelete};
+    if (DoCommand(Command::kDelete, kIsEnabled, enabled) && enabled) {
+        CommandEventData command = {Command::kDelete};
         SendEvent(kCommand, &command);
     }
     return true;

@@ -2,6 +2,7 @@
 
 #include "gp/Region.h"
 #include "model/graph/TSModul.h"
+#include "resources/PictureIds.h"
 #include "views/panel/PanelViews.h"
 
 static PanelViewMaker<ButtonViewData, ButtonView> gButtonMaker;
@@ -19,7 +20,8 @@ void ButtonView::LayoutControlArea() {
         uint32_t picture;
         int32_t width, height;
     };
-    static constexpr Look kLooks[] = {{90, 32, 15}, {91, 28, 13}, {92, 24, 12}};
+    static constexpr Look kLooks[] = {
+        {PictureId::kButtonLarge, 32, 15}, {PictureId::kButtonMedium, 28, 13}, {PictureId::kButtonSmall, 24, 12}};
     const int32_t style = GetSizeStyle();
     const Look& look = kLooks[style == kCustom ? 0 : style / 2];
     if (mRecord.GetPictureId())

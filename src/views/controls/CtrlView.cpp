@@ -8,6 +8,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "pvx/fonts/Font.h"
+#include "resources/FontIds.h"
 #include "views/pictures/SharedFonts.h"
 
 using ZA::GP::Region;
@@ -88,11 +89,13 @@ void CtrlView::ShowProperties() { mpModule->mpEnsemble->mApp->SelectModule(mpMod
 uint32_t CtrlView::GetColour(PanelColour colour) const { return *mpModule->mpInstr->mColors[colour]; }
 
 ZA::PVX::Font* CtrlView::GetLabelFont() const {
-    if (GetSizeStyle() == kSmall) return GetSharedFont(IsSelected() ? 8 : 10);
-    return GetSharedFont(IsSelected() ? 9 : 11);
+    if (GetSizeStyle() == kSmall) return GetSharedFont(IsSelected() ? FontId::kSmallSelected : FontId::kSmallName);
+    return GetSharedFont(IsSelected() ? FontId::kNameSelected : FontId::kName);
 }
 
-ZA::PVX::Font* CtrlView::GetValueFont() const { return GetSharedFont(GetSizeStyle() == kSmall ? 12 : 13); }
+ZA::PVX::Font* CtrlView::GetValueFont() const {
+    return GetSharedFont(GetSizeStyle() == kSmall ? FontId::kSmallValue : FontId::kValue);
+}
 
 bool CtrlView::HitTest(int32_t part, TPoint point, bool isLocal) const {
     if ((part & INT32_MAX) == INT32_MAX) return KalvoroViewControl::HitTest(part, point, isLocal);

@@ -9,6 +9,7 @@
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/fonts/Font.h"
+#include "resources/FontIds.h"
 #include "uia/Keys.h"
 #include "views/base/SetLabelCmd.h"
 #include "views/controls/CtrlView.h"
@@ -93,7 +94,7 @@ void CtrlView::BeginLabelEdit() {
         mLabelEditor->AddListener(this);
         mSubForm->AddControl(mLabelEditor);
     }
-    mLabelEditor->SetFont(GetSizeStyle() == kSmall ? 10 : 11);
+    mLabelEditor->SetFont(GetSizeStyle() == kSmall ? FontId::kSmallName : FontId::kName);
     mLabelEditor->SetRect(mLabelArea);
     mLabelEditor->SetText(mpModule->mName.Text());
     mLabelEditor->SetVisible(true);
@@ -118,7 +119,7 @@ void CtrlView::BeginValueEntry(bool isY) {
     }
     mValueEditorIsY = isY;
     mValueEditor->SetBackgroundColour(GetColour(kSlotShade) | 0xFF000000);
-    mValueEditor->SetFont(GetSizeStyle() == kSmall ? 12 : 13);
+    mValueEditor->SetFont(GetSizeStyle() == kSmall ? FontId::kSmallValue : FontId::kValue);
     mValueEditor->SetRect({mValueArea.left + 2, mValueArea.top + 2, mValueArea.right - 2, mValueArea.bottom - 2});
     const float a = isY ? mpModule->GetRangeMinY() : mpModule->GetRangeMin(),
                 b = isY ? mpModule->GetRangeMaxY() : mpModule->GetRangeMax();

@@ -2,9 +2,9 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/MacroData.h"
+#include "views/Command.h"
 #include "views/ViewHost.h"
 #include "views/controls/CtrlView.h"
-#include "views/panel/PanelCommands.h"
 
 using namespace ZA::UIA;
 
@@ -37,7 +37,7 @@ static void AppendMacros(HMenu& menu, const TSModul* stack) {
         if (macro->mType != TSModul::kMacro) continue;
         const int32_t flags = data && data->mSelected == index ? HMenu::kChecked : 0;
         menu.InsertItem(-1, TStr::ConstructFormatted("%d - %s", index, macro->mName.c_str()).c_str(),
-                        kFirstStackedMacro + index, flags);
+                        Command::kFirstStackedMacro + index, flags);
         ++index;
     }
 }
@@ -47,10 +47,10 @@ bool CtrlView::OpenContextMenu(TPoint /*point*/) {
     HPopupMenu menu;
     menu.CreatePopup();
     const bool isMacro = mpModule->mType == TSModul::kMacro, isEdited = !IsProtected();
-    if (isMacro) menu.InsertItem(-1, "Save Macro As...", kSaveModuleAs);
+    if (isMacro) menu.InsertItem(-1, "Save Macro As...", Command::kSaveModuleAs);
     if (isEdited) {
-        menu.InsertItem(-1, isMacro ? "Duplicate Macro" : "Duplicate", kDuplicate);
-        menu.InsertItem(-1, isMacro ? "Delete Macro" : "Delete", kDelete);
+        menu.InsertItem(-1, isMacro ? "Duplicate Macro" : "Duplicate", Command::kDuplicate);
+        menu.InsertItem(-1, isMacro ? "Delete Macro" : "Delete", Command::kDelete);
     }
     if (isEdited && mpModule->mType == TSModul::kStackedMacro) {
         menu.InsertSeparator(-1);
@@ -58,8 +58,8 @@ bool CtrlView::OpenContextMenu(TPoint /*point*/) {
     }
     if (IsPlayed(mpModule)) {
         if (isEdited) menu.InsertSeparator(-1);
-        menu.InsertItem(-1, "Set to Default", kSetToDefault);
-        menu.InsertItem(-1, "MIDI Learn", kMidiLearnControl);
+        menu.InsertItem(-1, "Set to Default", Command::kSetToDefault);
+        menu.InsertItem(-1, "MIDI Learn", Command::kMidiLearnControl);
     }
     return menu.GetItemCount() == 0 || TrackMenu(menu, mMenuPoint + mRect.GetTopLeft());
 }
@@ -67,20 +67,20 @@ bool CtrlView::OpenContextMenu(TPoint /*point*/) {
 bool CtrlView::RunCommand(int32_t command) {
     TEnsemble* ensemble = mpModule->mpEnsemble;
     switch (command) {
-        case kDelete:
+        case Command::kDelete:
             if (!IsProtected() && mContainer) mContainer->RequestDelete(true);
             return true;
-        case kDuplicate: {
+        case Command::kDuplicate: {
             const bool isInstrument = mpModule->mType == TSModul::kInstrument && mpModule->mpParent;
             const std::vector<TSModul*> modules = {mpModule};
             if (mpModule->mpParent && (!IsProtected() || isInstrument)) mpModule->mpParent->DuplicateSelected(&modules);
             return true;
         }
-        case kSaveModuleAs: GetViewHost().SaveModuleAs(mpModule); return true;
-        case kMidiLearnControl: GetViewHost().ToggleMidiLearn(); return true;
-        case kProtectEnsemble: ensemble->SetProtected(true); return true;
-        case kUnprotectEnsemble: ensemble->SetProtected(false); return true;
-        case kSetToDefault:
+        case Command::kSaveModuleAs: GetViewHost().SaveModuleAs(mpModule); return true;
+        case Command::kMidiLearnControl: GetViewHost().ToggleMidiLearn(); return true;
+        case Command::kProtectEnsemble: ensemble->SetProtected(true); return true;
+        case Command::kUnprotectEnsemble: ensemble->SetProtected(false); return true;
+        case Command::kSetToDefault:
             if (mpModule->StoreSnapshotFlags()) ensemble->RequestModuleUpdate();
             return true;
         default: return false;
@@ -89,22 +89,22 @@ bool CtrlView::RunCommand(int32_t command) {
 
 bool CtrlView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     result = 0;
-    if (command >= kFirstInsertedModule && command <= kLastInsertedModule)
+    if (command >= Command::kFirstInsertedModule && command <= Command::kLastInsertedModule)
         return phase == kExecute && GetViewHost().InsertModule(command, mpModule, ViewHost::kOnPanel);
-    if (command >= kFirstLibraryEntry && command <= kLastLibraryEntry)
+    if (command >= Command::kFirstLibraryEntry && command <= Command::kLastLibraryEntry)
         return phase == kExecute && GetViewHost().OpenLibraryEntry(command, mpModule);
     switch (command) {
-        case kDelete:
-        case kDuplicate:
-        case kSaveModuleAs:
-        case kMidiLearnControl:
-        case kProtectEnsemble:
-        case kUnprotectEnsemble:
-        case kSetToDefault: break;
+        case Command::kDelete:
+        case Command::kDuplicate:
+        case Command::kSaveModuleAs:
+        case Command::kMidiLearnControl:
+        case Command::kProtectEnsemble:
+        case Command::kUnprotectEnsemble:
+        case Command::kSetToDefault: break;
         default: return false;
     }
     if (phase == kExecute) return RunCommand(command);
     if (phase == kIsEnabled) result = 1;
-    if (phase == kIsChecked) result = command == kMidiLearnControl && mpModule->mpEnsemble->IsMidiLearnOn();
+    if (phase == kIsChecked) result = command == Command::kMidiLearnControl && mpModule->mpEnsemble->IsMidiLearnOn();
     return true;
 }

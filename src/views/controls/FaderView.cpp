@@ -6,6 +6,7 @@
 #include "gp/Region.h"
 #include "model/graph/TSModul.h"
 #include "model/parameters/TSrcVar.h"
+#include "resources/PictureIds.h"
 #include "views/panel/PanelViews.h"
 
 static PanelViewMaker<FaderViewData, FaderView> gFaderMaker;
@@ -29,7 +30,9 @@ int32_t FaderView::GetResolution() const {
 // ---- Layout
 
 const FaderView::Sizes* FaderView::GetSizes(int32_t style) {
-    static constexpr Sizes kSizes[] = {{93, 101, 6, 12, 13}, {94, 102, 5, 10, 11}, {95, 103, 4, 9, 9}};
+    static constexpr Sizes kSizes[] = {{PictureId::kFaderLargeAcross, PictureId::kFaderLarge, 6, 12, 13},
+                                       {PictureId::kFaderMediumAcross, PictureId::kFaderMedium, 5, 10, 11},
+                                       {PictureId::kFaderSmallAcross, PictureId::kFaderSmall, 4, 9, 9}};
     return style == kCustom ? nullptr : &kSizes[style / 2];
 }
 
@@ -42,7 +45,7 @@ void FaderView::LayoutControlArea() {
 }
 
 void FaderView::LayoutKnob() {
-    static constexpr uint32_t kPictures[] = {96, 97, 98};
+    static constexpr uint32_t kPictures[] = {PictureId::kKnobLarge, PictureId::kKnobMedium, PictureId::kKnobSmall};
     const int32_t style = GetSizeStyle();
     if (mRecord.GetPictureId())
         mSkin.SetUser(mRecord.GetPictureId(), GetPictures());

@@ -6,6 +6,8 @@
 #include "model/graph/TSModul.h"
 #include "model/parameters/TSrcVar.h"
 #include "pvx/base/ControlEvents.h"
+#include "resources/FontIds.h"
+#include "resources/PictureIds.h"
 #include "uia/Events.h"
 #include "views/controls/CtrlView.h"
 #include "views/pictures/ColouredPictureCache.h"
@@ -13,8 +15,6 @@
 using namespace ZA::PVX;
 using namespace ZA::UIA;
 using DETAIL::PanelItem;
-
-constexpr uint32_t kValueFont = 13;
 
 static const MouseButtonEventData* GetLeftPress(int event, const void* data) {
     if (event != kMouseButton) return nullptr;
@@ -50,12 +50,12 @@ static void SetStretched(Picture& picture, int32_t left, int32_t right) {
 
 KalvoroPanelMenu::KalvoroPanelMenu(CtrlView* owner, int32_t id) : mOwner(owner) {
     SetId(id);
-    SetFont(kValueFont);
+    SetFont(FontId::kValue);
     SetVerticalAlign(DETAIL::TextItem::kMiddle);
     SetMarginLeft(5);
     SetMarginRight(16);
     SetBackgroundKind(PanelItem::kScaledPicture);
-    GetMenu().SetFont(kValueFont);
+    GetMenu().SetFont(FontId::kValue);
     GetMenu().SetColours(0xD04C4C4C, 0xC0FFFFFF, 0xC0000000, 0xC0FFFFFF);
     GetMenu().SetHighlightsText(true);
 }
@@ -66,8 +66,7 @@ bool KalvoroPanelMenu::HandleEvent(int event, void* data) {
 }
 
 void KalvoroPanelMenu::SetSkin(uint32_t colour1, uint32_t colour2) {
-    constexpr uint32_t kPicture = 104;
-    Picture* picture = GetSkin(mOwner, kPicture, colour1, colour2, 2);
+    Picture* picture = GetSkin(mOwner, PictureId::kPanelMenu, colour1, colour2, 2);
     SetStretched(*picture, 4, 16);
     SetPressedFrames(true);
     SetLoadedPicture(picture);
@@ -77,8 +76,8 @@ void KalvoroPanelMenu::SetSkin(uint32_t colour1, uint32_t colour2) {
 
 KalvoroPanelList::KalvoroPanelList(CtrlView* owner, int32_t id) : mOwner(owner) {
     SetId(id);
-    SetHeaderFont(kValueFont);
-    SetCellFont(kValueFont);
+    SetHeaderFont(FontId::kValue);
+    SetCellFont(FontId::kValue);
     SetHeaderHidden(true);
     SetSortable(false);
     columns[0].title = "Item";
@@ -134,15 +133,14 @@ void KalvoroPanelList::Draw(Picture& picture) {
 
 KalvoroPanelSpin::KalvoroPanelSpin(CtrlView* owner, int32_t id) : mOwner(owner) {
     SetId(id);
-    SetFont(kValueFont);
+    SetFont(FontId::kValue);
     SetVerticalAlign(DETAIL::TextItem::kMiddle);
     SetMarginLeft(4);
     SetBackgroundKind(PanelItem::kScaledPicture);
 }
 
 void KalvoroPanelSpin::SetSkin(uint32_t colour1, uint32_t colour2) {
-    constexpr uint32_t kPicture = 105;
-    Picture* picture = GetSkin(mOwner, kPicture, colour1, colour2, 1);
+    Picture* picture = GetSkin(mOwner, PictureId::kSpin, colour1, colour2, 1);
     SetStretched(*picture, 4, 2);
     SetLoadedPicture(picture);
 }

@@ -7,6 +7,8 @@
 #include "model/graph/TSModul.h"
 #include "model/parameters/TSrcVar.h"
 #include "pvx/fonts/Font.h"
+#include "resources/FontIds.h"
+#include "resources/PictureIds.h"
 #include "views/panel/PanelViews.h"
 #include "views/pictures/SharedFonts.h"
 
@@ -40,7 +42,9 @@ bool SwitchView::GetOpaqueRegion(ZA::GP::Region& region) {
     return true;
 }
 
-ZA::PVX::Font* SwitchView::GetEntryFont() const { return GetSharedFont(GetSizeStyle() == kLarge ? 11 : 10); }
+ZA::PVX::Font* SwitchView::GetEntryFont() const {
+    return GetSharedFont(GetSizeStyle() == kLarge ? FontId::kName : FontId::kSmallName);
+}
 
 void SwitchView::Layout() {
     constexpr int32_t kOneToggleFlag = 0x10;
@@ -71,7 +75,7 @@ void SwitchView::LayoutButtons() {
     if (mRecord.GetPictureId())
         mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
     else
-        SetPanelTintedPicture(isLarge ? 99 : 100);
+        SetPanelTintedPicture(isLarge ? PictureId::kSwitchLarge : PictureId::kSwitchSmall);
     if (mSkin && mRecord.GetPictureId()) {
         if (!StretchesHorizontally()) mButtonWidth = GetFrameWidth();
         if (!StretchesVertically()) mButtonHeight = GetFrameHeight();

@@ -7,6 +7,8 @@
 #include "pvx/base/ControlEvents.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/fonts/Font.h"
+#include "resources/FontIds.h"
+#include "resources/PictureIds.h"
 #include "views/base/PortLabelCmd.h"
 #include "views/controls/PanelWidgets.h"
 #include "views/controls/SwitchView.h"
@@ -70,12 +72,11 @@ void SwitchView::MakeList() {
 }
 
 void SwitchView::MakeSpin() {
-    constexpr uint32_t kUpPicture = 106, kDownPicture = 107;
     constexpr int32_t kButtonWidth = 14;
     if (!mSpin) {
         Add(*mSubForm, mSpin, new KalvoroPanelSpin(this, kSpinId), this);
-        Add(*mSubForm, mStepDown, new KalvoroPanelButton(this, kStepDownId, kDownPicture), this);
-        Add(*mSubForm, mStepUp, new KalvoroPanelButton(this, kStepUpId, kUpPicture), this);
+        Add(*mSubForm, mStepDown, new KalvoroPanelButton(this, kStepDownId, PictureId::kSpinDown), this);
+        Add(*mSubForm, mStepUp, new KalvoroPanelButton(this, kStepUpId, PictureId::kSpinUp), this);
     }
     const uint32_t panel = GetColour(kPanelColour), indicator = GetColour(kIndicator);
     mSpin->SetSkin(panel, indicator);
@@ -154,7 +155,7 @@ void SwitchView::EditEntry(int32_t row) {
     }
     mEditRow = row;
     const int32_t top = mUnionArea.top + GetTextOffset() + row * mButtonHeight;
-    mEntryEditor->SetFont(GetSizeStyle() == kLarge ? 11 : 10);
+    mEntryEditor->SetFont(GetSizeStyle() == kLarge ? FontId::kName : FontId::kSmallName);
     mEntryEditor->SetRect({mUnionArea.left, top, mControlArea.left - 2, top + GetEntryFont()->GetHeight()});
     mEntryEditor->SetText(GetEntryName(row).Text());
     mEntryEditor->SetVisible(true);

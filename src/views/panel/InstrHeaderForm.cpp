@@ -12,6 +12,7 @@
 #include "pvx/controls/LabelControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
+#include "resources/FontIds.h"
 #include "uia/Events.h"
 #include "views/base/CommandGroup.h"
 #include "views/panel/InstrView.h"
@@ -62,7 +63,10 @@ void InstrHeaderForm::Refresh() {
     const TSModul* module = mView->GetModule();
     const bool isSilent = module->mStateBits & TSModul::kOff && !(module->mFlags & TSModul::kHoldsReached);
     auto* name = Get<LabelControl>(kName);
-    name->SetFont((isSilent ? 32 : 30) + module->mSelected);
+    if (isSilent)
+        name->SetFont(module->mSelected ? FontId::kInstrumentPlayingSelected : FontId::kInstrumentPlaying);
+    else
+        name->SetFont(module->mSelected ? FontId::kInstrumentSelected : FontId::kInstrument);
     name->SetText(module->mName.Text());
     RefreshSnapshots();
     if (!mIsEnsemble) {

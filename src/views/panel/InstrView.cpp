@@ -8,6 +8,7 @@
 #include "model/graph/ModulMoveCommand.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "resources/FormIds.h"
 #include "views/panel/InstrHeaderForm.h"
 #include "views/panel/PanelView.h"
 #include "views/panel/PanelViews.h"
@@ -21,10 +22,9 @@ class InstrViewHeaderControl : public ZA::PVX::SubFormControl {
 public:
     explicit InstrViewHeaderControl(InstrView* view) : mView(view) {
         constexpr int32_t kId = 987654321;
-        constexpr uint32_t kForm = 7;
         SetId(kId);
         SetLayer(kTopLayer - 1);
-        SetFormResourceId(kForm);
+        SetFormResourceId(FormId::kInstrumentHeader);
     }
     ZA::PVX::Form* CreateSubForm() override { return new InstrHeaderForm(mView); }
 

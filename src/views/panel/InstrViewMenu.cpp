@@ -3,10 +3,10 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "uia/DragDrop.h"
+#include "views/Command.h"
 #include "views/FileKinds.h"
 #include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
-#include "views/panel/PanelCommands.h"
 
 using namespace ZA::UIA;
 
@@ -15,38 +15,38 @@ bool InstrView::OpenContextMenu(TPoint /*point*/) {
     menu.CreatePopup();
     const bool isEnsembleLocked = mpModule->mpEnsemble->IsProtected();
     if (IsRoot()) {
-        menu.InsertItem(-1, "Automatic Layout", kToggleAutomaticLayout);
+        menu.InsertItem(-1, "Automatic Layout", Command::kToggleAutomaticLayout);
         menu.InsertSeparator(-1);
-        menu.InsertItem(-1, "Save Ensemble As...", kSaveModuleAs);
+        menu.InsertItem(-1, "Save Ensemble As...", Command::kSaveModuleAs);
         if (isEnsembleLocked)
-            menu.InsertItem(-1, "Set Unprotected", kUnprotectEnsemble);
+            menu.InsertItem(-1, "Set Unprotected", Command::kUnprotectEnsemble);
         else
-            menu.InsertItem(-1, "Set Protected", kProtectEnsemble);
+            menu.InsertItem(-1, "Set Protected", Command::kProtectEnsemble);
         return TrackMenu(menu, {-1, -1});
     }
     AppendPanelItems(menu);
-    menu.InsertItem(-1, "Save Instrument As...", kSaveModuleAs);
+    menu.InsertItem(-1, "Save Instrument As...", Command::kSaveModuleAs);
     if (!isEnsembleLocked) {
-        menu.InsertItem(-1, "Duplicate Instrument", kDuplicate);
-        menu.InsertItem(-1, "Delete Instrument", kDelete);
+        menu.InsertItem(-1, "Duplicate Instrument", Command::kDuplicate);
+        menu.InsertItem(-1, "Delete Instrument", Command::kDelete);
     }
     return TrackMenu(menu, {-1, -1});
 }
 
 void InstrView::AppendPanelItems(HMenu& menu) {
     constexpr int32_t kPanelB = 2;
-    menu.InsertItem(-1, mRecord.mPanel & kPanelB ? "View A" : "View B", kOtherPanel);
-    menu.InsertItem(-1, IsMinimized() ? "Restore View" : "Minimize View", kMinimizeView);
+    menu.InsertItem(-1, mRecord.mPanel & kPanelB ? "View A" : "View B", Command::kOtherPanel);
+    menu.InsertItem(-1, IsMinimized() ? "Restore View" : "Minimize View", Command::kMinimizeView);
     menu.InsertSeparator(-1);
     if (!IsLocked()) {
-        menu.InsertItem(-1, "Lock Panel", kLockPanel);
+        menu.InsertItem(-1, "Lock Panel", Command::kToggleInstrumentLock);
         menu.InsertSeparator(-1);
         AppendInsertItems(menu);
         menu.InsertSeparator(-1);
-        menu.InsertItem(-1, "Select All", kSelectAllControls);
+        menu.InsertItem(-1, "Select All", Command::kSelectAllControls);
         menu.InsertSeparator(-1);
     } else if (!mpModule->mpEnsemble->IsProtected()) {
-        menu.InsertItem(-1, "Unlock Panel", kLockPanel);
+        menu.InsertItem(-1, "Unlock Panel", Command::kToggleInstrumentLock);
         menu.InsertSeparator(-1);
     }
 }
@@ -73,25 +73,27 @@ void InstrView::SetShownPanel(int32_t panel) {
 bool InstrView::RunInstrumentCommand(int32_t command) {
     constexpr int32_t kBothPanels = 3;
     switch (command) {
-        case kOtherPanel: SetShownPanel((mRecord.mPanel & ~InstrViewData::kMinimized) ^ kBothPanels); return true;
-        case kMinimizeView: SetShownPanel(mRecord.mPanel ^ InstrViewData::kMinimized); return true;
-        case kSelectAllControls: mpModule->mpInstr->SelectAllControls(); return true;
-        case kLockPanel:
+        case Command::kOtherPanel:
+            SetShownPanel((mRecord.mPanel & ~InstrViewData::kMinimized) ^ kBothPanels);
+            return true;
+        case Command::kMinimizeView: SetShownPanel(mRecord.mPanel ^ InstrViewData::kMinimized); return true;
+        case Command::kSelectAllControls: mpModule->mpInstr->SelectAllControls(); return true;
+        case Command::kToggleInstrumentLock:
             if (!IsRoot()) mpModule->mpInstr->SetProtected(!IsLocked());
             return true;
-        case kToggleAutomaticLayout: GetViewHost().ToggleAutomaticLayout(); return true;
+        case Command::kToggleAutomaticLayout: GetViewHost().ToggleAutomaticLayout(); return true;
         default: return false;
     }
 }
 
 bool InstrView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     switch (command) {
-        case kOtherPanel:
-        case kMinimizeView:
-        case kSelectAllControls:
-        case kLockPanel:
-        case kToggleAutomaticLayout:
-            result = phase == kIsEnabled || (phase == kIsChecked && command == kToggleAutomaticLayout &&
+        case Command::kOtherPanel:
+        case Command::kMinimizeView:
+        case Command::kSelectAllControls:
+        case Command::kToggleInstrumentLock:
+        case Command::kToggleAutomaticLayout:
+            result = phase == kIsEnabled || (phase == kIsChecked && command == Command::kToggleAutomaticLayout &&
                                              mpModule->mpEnsemble->IsAutomaticLayout());
             return phase != kExecute || RunInstrumentCommand(command);
         default: return KalvoroViewContainerControl::DoCommand(command, phase, result);

@@ -5,7 +5,8 @@
 #include "gp/Region.h"
 #include "model/graph/ModulMoveCommand.h"
 #include "pvx/fonts/Font.h"
-#include "views/panel/PanelCommands.h"
+#include "resources/FontIds.h"
+#include "views/Command.h"
 #include "views/panel/PanelViews.h"
 #include "views/pictures/SharedFonts.h"
 
@@ -60,7 +61,7 @@ void MacroView::Layout() {
 
 void MacroView::LayoutLabelArea() {
     if (GetStackAround()) return;
-    const ZA::PVX::Font* font = GetSharedFont(15);
+    const ZA::PVX::Font* font = GetSharedFont(FontId::kSection);
     const int32_t textWidth = font ? font->GetTextWidth(mpModule->mName.Text()) : 0;
     if (mRecord.GetStyle() == kLineFrame && textWidth > 0) mLabelArea = {5, 0, textWidth + 12, kTitleHeight};
     if (mRecord.GetStyle() == k3DFrame) mLabelArea = {1, 1, mRect.GetWidth() - 2, kTitleHeight};
@@ -137,9 +138,10 @@ void MacroView::SelectShownMacro() {
 
 bool MacroView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     auto* stack = dynamic_cast<StackedMacroData*>(mpModule->mpCtrlData);
-    const bool isChoice = IsStack() && stack && command >= kFirstStackedMacro && command <= kLastStackedMacro;
+    const bool isChoice =
+        IsStack() && stack && command >= Command::kFirstStackedMacro && command <= Command::kLastStackedMacro;
     if (!isChoice) return SkinableCtrlView::DoCommand(command, phase, result);
-    const int32_t index = command - kFirstStackedMacro;
+    const int32_t index = command - Command::kFirstStackedMacro;
     if (phase == kExecute) stack->mSelected = index;
     result = phase == kIsEnabled || (phase == kIsChecked && stack->mSelected == index);
     return true;
@@ -201,7 +203,7 @@ void MacroView::Draw3DFrame(ViewPainter& painter, int32_t width, int32_t height)
     const bool isSelected = IsSelected();
     if (drawsFrame) painter.FillRect(mLabelArea, GetColour(isSelected ? kSelectedTitle : kTitle));
     const TRect text = {mLabelArea.left + 6, mLabelArea.top + 1, mLabelArea.right, mLabelArea.bottom};
-    painter.DrawTextLeft(text.GetTopLeft(), text, GetSharedFont(19), {}, mpModule->mName);
+    painter.DrawTextLeft(text.GetTopLeft(), text, GetSharedFont(FontId::kSectionLight), {}, mpModule->mName);
     if (!drawsFrame) return;
     const uint32_t titleLight = GetColour(isSelected ? kSelectedTitleLight : kTitleLight);
     const uint32_t titleDark = GetColour(isSelected ? kSelectedTitleDark : kTitleDark);
@@ -237,7 +239,8 @@ void MacroView::DrawLineFrame(ViewPainter& painter, int32_t width, int32_t heigh
         painter.LineTo(width - 2, 6, light);
     }
     if (hasLabel)
-        painter.DrawTextLeft({mLabelArea.left + 4, mLabelArea.top}, {}, GetSharedFont(IsSelected() ? 21 : 15), {},
+        painter.DrawTextLeft({mLabelArea.left + 4, mLabelArea.top}, {},
+                             GetSharedFont(IsSelected() ? FontId::kSectionPicked : FontId::kSection), {},
                              mpModule->mName);
 }
 

@@ -10,10 +10,10 @@
 #include "model/instruments/TInstr.h"
 #include "uia/Application.h"
 #include "uia/DragDrop.h"
+#include "views/Command.h"
 #include "views/FileKinds.h"
 #include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
-#include "views/panel/PanelCommands.h"
 #include "views/panel/PanelView.h"
 
 using namespace ZA::UIA;
@@ -53,7 +53,7 @@ static void Track(PanelView& view, HMenu& menu, TPoint point) {
 void PanelView::OpenBackgroundMenu(TPoint point) {
     HPopupMenu menu;
     menu.CreatePopup();
-    menu.InsertItem(-1, "Automatic Layout", kToggleAutomaticLayout);
+    menu.InsertItem(-1, "Automatic Layout", Command::kToggleAutomaticLayout);
     menu.InsertSeparator(-1);
     const bool isLocked = mpModule->mpEnsemble->IsProtected();
     if (!isLocked) {
@@ -67,20 +67,21 @@ void PanelView::OpenBackgroundMenu(TPoint point) {
             library.DestroyHandle();
         }
     }
-    menu.InsertItem(-1, "Save Ensemble As...", kSaveEnsembleAs);
-    menu.InsertItem(-1, isLocked ? "Set Unprotected" : "Set Protected", isLocked ? kUnlockEnsemble : kLockEnsemble);
+    menu.InsertItem(-1, "Save Ensemble As...", Command::kSaveOwnerAs);
+    menu.InsertItem(-1, isLocked ? "Set Unprotected" : "Set Protected",
+                    isLocked ? Command::kUnlockEnsemble : Command::kLockEnsemble);
     Track(*this, menu, point);
 }
 
 void PanelView::OpenSelectionMenu(TPoint point, const MenuCapabilities& /*capabilities*/) {
     HPopupMenu menu;
     menu.CreatePopup();
-    menu.InsertItem(-1, "Set to Default", kSelectedToDefault);
-    menu.InsertItem(-1, "MIDI Learn", kToggleMidiLearn);
+    menu.InsertItem(-1, "Set to Default", Command::kSelectedToDefault);
+    menu.InsertItem(-1, "MIDI Learn", Command::kToggleMidiLearn);
     if (!IsTargetLocked()) {
         menu.InsertSeparator(-1);
-        menu.InsertItem(-1, "Duplicate selected Controls", kDuplicate);
-        menu.InsertItem(-1, "Delete selected Controls", kDelete);
+        menu.InsertItem(-1, "Duplicate selected Controls", Command::kDuplicate);
+        menu.InsertItem(-1, "Delete selected Controls", Command::kDelete);
     }
     Track(*this, menu, point);
 }
@@ -111,19 +112,19 @@ bool PanelView::RunPanelCommand(int32_t command) {
     TEnsemble* ensemble = mpModule->mpEnsemble;
     constexpr uint32_t kLeftHeld = 1;
     switch (command) {
-        case kDelete:
+        case Command::kDelete:
             if (!(Application::GetMouseButtons() & kLeftHeld)) DeleteSelectedControls();
             return true;
-        case kDuplicate:
+        case Command::kDuplicate:
             if (!(Application::GetMouseButtons() & kLeftHeld)) DuplicateSelectedControls();
             return true;
-        case kToggleLock: TogglePanelLock(); return true;
-        case kLockEnsemble: ensemble->SetProtected(true); return true;
-        case kUnlockEnsemble: ensemble->SetProtected(false); return true;
-        case kToggleAutomaticLayout: GetViewHost().ToggleAutomaticLayout(); return true;
-        case kSaveEnsembleAs: GetViewHost().SaveModuleAs(mpModule); return true;
-        case kToggleMidiLearn: GetViewHost().ToggleMidiLearn(); return true;
-        case kSelectedToDefault: ensemble->SetSelectedToDefault(); return true;
+        case Command::kTogglePanelLock: TogglePanelLock(); return true;
+        case Command::kLockEnsemble: ensemble->SetProtected(true); return true;
+        case Command::kUnlockEnsemble: ensemble->SetProtected(false); return true;
+        case Command::kToggleAutomaticLayout: GetViewHost().ToggleAutomaticLayout(); return true;
+        case Command::kSaveOwnerAs: GetViewHost().SaveModuleAs(mpModule); return true;
+        case Command::kToggleMidiLearn: GetViewHost().ToggleMidiLearn(); return true;
+        case Command::kSelectedToDefault: ensemble->SetSelectedToDefault(); return true;
         default: return false;
     }
 }
@@ -140,21 +141,21 @@ bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     };
     bool enabled = true, checked = false;
     switch (command) {
-        case kCut:
-        case kCopy:
-        case kPaste: enabled = false; break;  // no control on the panel has data to copy
-        case kDelete:
-        case kDuplicate: enabled = !IsTargetLocked(); break;
-        case kToggleLock: enabled = !ensemble->IsProtected(); break;
-        case kToggleAutomaticLayout: checked = ensemble->IsAutomaticLayout(); break;
-        case kToggleMidiLearn:
+        case Command::kCut:
+        case Command::kCopy:
+        case Command::kPaste: enabled = false; break;  // no control on the panel has data to copy
+        case Command::kDelete:
+        case Command::kDuplicate: enabled = !IsTargetLocked(); break;
+        case Command::kTogglePanelLock: enabled = !ensemble->IsProtected(); break;
+        case Command::kToggleAutomaticLayout: checked = ensemble->IsAutomaticLayout(); break;
+        case Command::kToggleMidiLearn:
             enabled = phase != kIsEnabled || isOneSelected() || ensemble->IsMidiLearnOn();
             checked = ensemble->IsMidiLearnOn();
             break;
-        case kSelectedToDefault: enabled = phase != kIsEnabled || isOneSelected(); break;
-        case kLockEnsemble:
-        case kUnlockEnsemble:
-        case kSaveEnsembleAs: break;
+        case Command::kSelectedToDefault: enabled = phase != kIsEnabled || isOneSelected(); break;
+        case Command::kLockEnsemble:
+        case Command::kUnlockEnsemble:
+        case Command::kSaveOwnerAs: break;
         default: return WindowViewImpl::DoCommand(command, phase, result);
     }
     if (phase == kExecute) return !enabled || RunPanelCommand(command);

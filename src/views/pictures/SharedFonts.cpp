@@ -2,10 +2,14 @@
 
 #include "pvx/fonts/FontManager.h"
 #include "pvx/resources/ResourceManager.h"
+#include "resources/FontIds.h"
 
 using namespace ZA::PVX;
 
-static constexpr uint32_t kFontIds[] = {15, 11, 10, 19, 13, 12, 21, 9, 8, 18, 17};
+static constexpr uint32_t kFontIds[] = {FontId::kSection,       FontId::kName,         FontId::kSmallName,
+                                        FontId::kSectionLight,  FontId::kValue,        FontId::kSmallValue,
+                                        FontId::kSectionPicked, FontId::kNameSelected, FontId::kSmallSelected,
+                                        FontId::kInverse,       FontId::kNote};
 static FontRef gFonts[std::size(kFontIds)];
 
 void LoadSharedFonts(ResourceManager& resources) {
