@@ -20,7 +20,8 @@ KalvoroApp::KalvoroApp() : mResources(std::make_unique<KalvoroResourceManager>()
 KalvoroApp::~KalvoroApp() = default;
 
 bool KalvoroApp::InitInstance() {
-    mResources->Init(1, 1);
+    constexpr uint32_t kProgramMap = 1;
+    mResources->Init(kProgramMap, kProgramMap);
     InitApplicationGlobals(*mResources);
     mBridge = std::make_unique<KalvoroAudioBridge>();
     mpController = mBridge->GetController();

@@ -3,6 +3,7 @@
 #include "pvx/base/Init_PVX.h"
 #include "pvx/controls/ScrollablePane.h"
 #include "pvx/forms/Form.h"
+#include "pvx/items/PanelItem.h"
 #include "pvx/menus/PopupMenu.h"
 #include "resources/FontIds.h"
 #include "resources/PictureIds.h"
@@ -11,6 +12,7 @@ using namespace ZA::PVX;
 
 static void SetScrollBarLook() {
     using Pane = DETAIL::ScrollablePane;
+    using DETAIL::PanelItem;
     Pane& look = Pane::GetDefaultLook();
     look.SetBorders(0);
     look.SetInsets(3);

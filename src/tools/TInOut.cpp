@@ -4,11 +4,10 @@
 #include <cstring>
 
 #include "gp/ReadClaimedText.h"
+#include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
 
 namespace {
-
-constexpr int32_t kNotValidFile = 20003;
 
 template <class T, T (*Reverse)(T)>
 void SwapArray(void* values, int64_t count, int32_t flag) {
@@ -160,7 +159,7 @@ int32_t ReadCount(TInOut& in, int32_t min, int32_t max, int32_t itemSize) {
     in.ReadInt32(count);
     const bool arrived = in.GetStorage()->IsGood();
     if (!arrived || count < min || count > max || int64_t{count} * itemSize > in.GetStorage()->GetRemaining()) {
-        ThrowResourceError(kNotValidFile);
+        ThrowResourceError(MessageId::kNotAValidFile);
     }
     return count;
 }

@@ -5,11 +5,10 @@
 #include <atomic>
 
 #include "platform/Files.h"
+#include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
 
 namespace {
-
-constexpr int32_t kNotEnoughSpace = 20095;
 
 ZA::GP::FileName TemporaryBeside(ZA::GP::FileName name) {
     static std::atomic<int32_t> count = 0;
@@ -33,13 +32,13 @@ TSaveFile::~TSaveFile() {
 
 bool TSaveFile::Commit(bool keepBackup) {
     const bool synced = IsOpen() && Sync();
-    if (!Close() || !synced) ThrowResourceError(kNotEnoughSpace, mTarget.GetPath());
+    if (!Close() || !synced) ThrowResourceError(MessageId::kNotEnoughSpace, mTarget.GetPath());
     bool hasBackup = true;
     if (keepBackup && mTarget.Exists()) {
         hasBackup = platform::CopyFile(mTarget.GetPath(), GetBackupName(mTarget).GetPath());
     }
     if (!platform::ReplaceFile(mTemporary.GetPath(), mTarget.GetPath())) {
-        ThrowResourceError(kNotEnoughSpace, mTarget.GetPath());
+        ThrowResourceError(MessageId::kNotEnoughSpace, mTarget.GetPath());
     }
     mTemporary.Clear();
     return hasBackup;

@@ -1,5 +1,6 @@
 #include "app/KalvoroHintFormManager.h"
-#include "app/toolbars/ToolbarFormBase.h"
+#include "app/toolbars/ToolbarPanelForm.h"
+#include "resources/FormIds.h"
 #include "support/TestForms.h"
 
 using namespace ZA::PVX;
@@ -11,11 +12,19 @@ using ToolbarTest = FormsTest;
 struct Bar : ToolbarFormBase {
     Bar() : ToolbarFormBase(nullptr) {}
     void BuildGroups() override {
-        AddGroup({{4}});
-        AddGroup({{3}, {1}, {2}});
-        AddGroup({{10}});
-        AddGroup({{9}, {12}, {13}, {14}, {15}, {17}, {16}, {7}});
-        AddGroup({{5}, {8}, {6}});
+        using enum ToolbarPanelForm::ControlId;
+        AddGroup({{kPanelsets}});
+        AddGroup({{kSnapshots}, {kBrowser}, {kProperties}});
+        AddGroup({{kStructure}});
+        AddGroup({{kClockSeam},
+                  {kClockStop},
+                  {kClockStart},
+                  {kTempoLabel},
+                  {kTempo},
+                  {kTempoDown},
+                  {kTempoUp},
+                  {kTempoSpace}});
+        AddGroup({{kLearnSeam}, {kMidiLearn}, {kHints}});
     }
     bool Shows(int32_t id) const { return GetControl(id)->IsVisible(); }
 };
@@ -23,18 +32,19 @@ struct Bar : ToolbarFormBase {
 }  // namespace
 
 TEST_F(ToolbarTest, GroupsDisappearAsAWhole) {
+    using enum ToolbarPanelForm::ControlId;
     Bar bar;
     bar.SetResourceManager(&resources);
-    ASSERT_TRUE(bar.Load(186));
-    const int32_t left = bar.GetControl(8)->GetRect().left;
-    EXPECT_TRUE(bar.Shows(16) && bar.Shows(6));
+    ASSERT_TRUE(bar.Load(FormId::kPanelTools));
+    const int32_t left = bar.GetControl(kMidiLearn)->GetRect().left;
+    EXPECT_TRUE(bar.Shows(kTempoUp) && bar.Shows(kHints));
     bar.SetSize({250, 24});  // the clock no longer fits, the last group does
-    EXPECT_FALSE(bar.Shows(12) || bar.Shows(16));
-    EXPECT_TRUE(bar.Shows(10) && bar.Shows(8));
-    EXPECT_LT(bar.GetControl(8)->GetRect().left, left);
+    EXPECT_FALSE(bar.Shows(kClockStop) || bar.Shows(kTempoUp));
+    EXPECT_TRUE(bar.Shows(kStructure) && bar.Shows(kMidiLearn));
+    EXPECT_LT(bar.GetControl(kMidiLearn)->GetRect().left, left);
     bar.SetSize({500, 24});
-    EXPECT_TRUE(bar.Shows(12));
-    EXPECT_EQ(bar.GetControl(8)->GetRect().left, left);
+    EXPECT_TRUE(bar.Shows(kClockStop));
+    EXPECT_EQ(bar.GetControl(kMidiLearn)->GetRect().left, left);
 }
 
 TEST(LevelMeter, HasStepsOfTwoDecibels) {

@@ -5,6 +5,8 @@
 #include "gp/MemoryStorage.h"
 #include "pvx/fonts/FontManager.h"
 #include "pvx/resources/ResourceManager.h"
+#include "resources/FontIds.h"
+#include "resources/PictureIds.h"
 
 using namespace ZA::PVX;
 using ZA::UIA::Picture;
@@ -68,17 +70,17 @@ TEST(ResourceManager, SharesAndCounts) {
     ResourceManager resources;
     ASSERT_TRUE(resources.Init(1, 1));
     PictureManager& pictures = *resources.GetPictureManager();
-    Picture* picture = pictures.Acquire(125);
+    Picture* picture = pictures.Acquire(PictureId::kFileIcons);
     ASSERT_TRUE(picture);
     EXPECT_GE(picture->frameCount, 27u);
-    EXPECT_EQ(pictures.Acquire(125), picture);
+    EXPECT_EQ(pictures.Acquire(PictureId::kFileIcons), picture);
     EXPECT_FALSE(pictures.Release(125));
     EXPECT_TRUE(pictures.Release(125));
     EXPECT_FALSE(pictures.FindEntry(125)->resource);
-    EXPECT_TRUE(pictures.Acquire(125));
+    EXPECT_TRUE(pictures.Acquire(PictureId::kFileIcons));
     EXPECT_FALSE(pictures.Acquire(99999));
     EXPECT_TRUE(pictures.Release(99999));
-    EXPECT_TRUE(resources.GetFontManager()->Acquire(28)->GetHeight() > 0);
+    EXPECT_TRUE(resources.GetFontManager()->Acquire(FontId::kMenu)->GetHeight() > 0);
     resources.Deinit();
     EXPECT_FALSE(resources.Init(99999, 1));
     EXPECT_FALSE(resources.GetPictureManager());

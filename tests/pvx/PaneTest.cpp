@@ -4,6 +4,7 @@
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/forms/ScrollableForm.h"
 #include "pvx/forms/StackedForm.h"
+#include "resources/FormIds.h"
 #include "support/TestForms.h"
 
 using namespace ZA::PVX;
@@ -113,8 +114,8 @@ TEST_F(FormsInForms, StackedFormsShowOnePage) {
     StackedForm stack;
     stack.SetResourceManager(&resources);
     window->GetFormManager()->AddForm(&stack, {0, 0, 100, 100}, true);
-    stack.LoadAndAddForm(&pages[0], 95, true);
-    stack.LoadAndAddForm(&pages[1], 96, false);
+    stack.LoadAndAddForm(&pages[0], FormId::kBrowser, true);
+    stack.LoadAndAddForm(&pages[1], FormId::kSnapshots, false);
     EXPECT_EQ(stack.GetCurrentPage(), &pages[0]);
     stack.ShowPage(96);
     stack.ShowPage(1234);

@@ -1,5 +1,6 @@
 #include "pvx/lists/TreeControl.h"
 
+#include "resources/FontIds.h"
 #include "support/TestForms.h"
 
 using namespace ZA::PVX;
@@ -8,7 +9,7 @@ namespace {
 
 struct TreeTest : FormsTest {
     TreeTest() : tree(Add<TreeControl>(1, {0, 0, 200, 100})) {
-        tree.SetFont(28);
+        tree.SetFont(FontId::kMenu);
         tree.SetShowRoot(false);
         for (const char* name : {"Zither", "bass", "Organ"}) tree.AddItem(tree.GetRoot(), name, nullptr, true);
         first = tree.GetRoot()->children[0].get();

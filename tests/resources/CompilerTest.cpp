@@ -37,9 +37,9 @@ protected:
     void Write(const std::string& file, const std::string& text) { std::ofstream(mFolder / file) << text << '\n'; }
 
     // What the compiler says; empty when it is content.
-    std::string Compile() {
-        const std::string command =
-            std::string(RESOURCE_COMPILER) + " " + mFolder.string() + " " + (mFolder / "out").string() + " 2>&1";
+    std::string Compile(const std::string& mode = "") {
+        const std::string command = std::string(RESOURCE_COMPILER) + " " + mFolder.string() + " " +
+                                    (mFolder / "out").string() + " " + mode + " 2>&1";
         FILE* pipe = popen(command.c_str(), "r");
         std::string said;
         for (int c; (c = fgetc(pipe)) != EOF;) said += char(c);
@@ -61,6 +61,22 @@ TEST_F(ResourceCompiler, WritesAllKinds) {
     const std::string bundle{std::istreambuf_iterator<char>(file), {}};
     EXPECT_NE(bundle.find(std::string("Gr\xFC\xDF") + "e"), std::string::npos);
     EXPECT_NE(bundle.find("ValueEdit"), std::string::npos);
+}
+
+TEST_F(ResourceCompiler, NamesIdsAndLeavesUnchangedHeadersAlone) {
+    EXPECT_EQ(Compile("ids"), "");
+    const fs::path fonts = mFolder / "out/FontIds.h";
+    const auto earlier = fs::last_write_time(fonts) - std::chrono::hours(1);
+    fs::last_write_time(fonts, earlier);
+
+    Write("pictures/pictures.txt", "6 big-box box.svg");
+    EXPECT_EQ(Compile("ids"), "");
+    std::ifstream file(mFolder / "out/PictureIds.h");
+    EXPECT_NE(std::string(std::istreambuf_iterator<char>(file), {}).find("kBigBox = 6,"), std::string::npos);
+    EXPECT_TRUE(fs::last_write_time(fonts) == earlier);
+
+    Write("texts/texts.txt", "7 twice \"a\"\n8 twice \"b\"");
+    EXPECT_NE(Compile("ids").find("texts.txt:2: error: MessageId::kTwice exists already"), std::string::npos);
 }
 
 TEST_F(ResourceCompiler, RefusesMistakesWithTheirLineAndReason) {
@@ -93,8 +109,8 @@ TEST_F(ResourceCompiler, RefusesMistakesWithTheirLineAndReason) {
         {"pictures/pictures.txt", "5 box box.svg frames 3",
          "pictures.txt:1: error: box.svg can't be divided into 3 frames"},
         {"pictures/pictures.txt", "5 box none.svg", "pictures.txt:1: error: there is no drawing none.svg"},
-        {"texts/texts.txt", "7 \"a\"\n7 \"b\"", "texts.txt:2: error: text 7 exists already"},
-        {"texts/texts.txt", "7 \"Ж\"", "texts.txt:1: error: a character of this text has no place in Windows-1252"},
+        {"texts/texts.txt", "7 a \"a\"\n7 b \"b\"", "texts.txt:2: error: text 7 exists already"},
+        {"texts/texts.txt", "7 a \"Ж\"", "texts.txt:1: error: a character of this text has no place in Windows-1252"},
     };
     for (const Case& c : cases) {
         const fs::path file = mFolder / c.file;

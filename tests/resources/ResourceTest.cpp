@@ -5,6 +5,9 @@
 #include <cstring>
 #include <string>
 
+#include "resources/FormIds.h"
+#include "resources/MessageIds.h"
+
 namespace {
 
 using platform::FindResource;
@@ -16,10 +19,10 @@ uint32_t Word(std::span<const uint8_t> bytes, size_t at) {
 }
 
 TEST(Resources, AreFoundByTypeAndNumber) {
-    EXPECT_STREQ(platform::GetText(20003), "Not a valid $1 file !");
-    EXPECT_STREQ(platform::GetText(20117), "Ensemble");
+    EXPECT_STREQ(platform::GetText(MessageId::kNotAValidFile), "Not a valid $1 file !");
+    EXPECT_STREQ(platform::GetText(MessageId::kEnsemble), "Ensemble");
     EXPECT_STREQ(platform::GetText(1), "");
-    EXPECT_FALSE(FindResource("FRM", 1).empty());
+    EXPECT_FALSE(FindResource("FRM", FormId::kToolbar).empty());
     EXPECT_TRUE(FindResource("FRM", 99999).empty());
     EXPECT_TRUE(FindResource("FRMX", 1).empty());
     for (const uint32_t icon : {7000, 7101, 7102, 7103, 7104}) EXPECT_FALSE(FindResource("ICON", icon).empty()) << icon;

@@ -18,6 +18,7 @@
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "resources/MessageIds.h"
 #include "tools/MemoryFile.h"
 #include "tools/TMessageText.h"
 #include "uia/FileDialog.h"
@@ -28,7 +29,6 @@ using ZA::GP::FileName;
 namespace {
 
 constexpr char kUntitled[] = "Untitled Ensemble";
-constexpr int32_t kReadErrorText = 20051;
 
 FileName UntitledName() {
     FileName name(kUntitled);
@@ -37,7 +37,8 @@ FileName UntitledName() {
 }
 
 void ShowReadError(const FileName& file, const std::exception& error) {
-    ShowTextMessageOk(TMessageText(kReadErrorText).SetArg(1, file.GetPath()).Resolve() + " \n" + error.what());
+    ShowTextMessageOk(TMessageText(MessageId::kReadErrorWithReason).SetArg(1, file.GetPath()).Resolve() + " \n" +
+                      error.what());
 }
 
 }  // namespace

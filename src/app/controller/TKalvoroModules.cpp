@@ -9,26 +9,26 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/ICtrlData.h"
+#include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
 #include "views/Command.h"
 
 namespace {
 
 constexpr int32_t kMaxTerminals = 40;
-constexpr int32_t kTooManyModules = 20040, kTooManyInTerminals = 20037, kTooManyOutTerminals = 20197;
 
 // False, with a message, when the structure is full.
 bool HasRoomFor(const TSModul& structure, int32_t type) {
     if (structure.mNumChildren >= kMaxChildren) {
-        TMessageText(kTooManyModules).SetArgFloat(1, kMaxChildren).ShowOk();
+        TMessageText(MessageId::kTooManyModules).SetArgFloat(1, kMaxChildren).ShowOk();
         return false;
     }
     if (type == TSModul::kIn && structure.mNumInPorts >= kMaxTerminals) {
-        ShowResourceString(kTooManyInTerminals);
+        ShowResourceString(MessageId::kTooManyInTerminals);
         return false;
     }
     if (type == TSModul::kOut && structure.mNumOutPorts >= kMaxTerminals) {
-        ShowResourceString(kTooManyOutTerminals);
+        ShowResourceString(MessageId::kTooManyOutTerminals);
         return false;
     }
     return true;

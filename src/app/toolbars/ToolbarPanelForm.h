@@ -5,14 +5,6 @@
 // The tool bar of the panel window: the other windows, clock and tempo, MIDI learn and hints.
 class ToolbarPanelForm : public ToolbarFormBase {
 public:
-    explicit ToolbarPanelForm(TKalvoro* app) : ToolbarFormBase(app) {}
-
-    void Refresh() override;
-
-protected:
-    void BuildGroups() override;
-
-private:
     enum ControlId : int32_t {
         kPanelsets = 4,
         kSnapshots = 3,
@@ -31,4 +23,11 @@ private:
         kMidiLearn = 8,
         kHints = 6,
     };
+
+    explicit ToolbarPanelForm(TKalvoro* app) : ToolbarFormBase(app) {}
+
+    void Refresh() override;
+
+protected:
+    void BuildGroups() override;
 };

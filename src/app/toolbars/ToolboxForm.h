@@ -6,20 +6,6 @@
 // The program's tool bar, docked in the main window: commands, processor load, sample rate, levels and MIDI lamps.
 class ToolboxForm : public ToolbarFormBase, public HelperWindowFormBaseImpl {
 public:
-    explicit ToolboxForm(TKalvoro* app) : ToolbarFormBase(app) {}
-    ~ToolboxForm() override;
-
-    bool OpenWindow(const WindowStateRecord& placement) override;  // only its state counts
-    void CloseWindow() override;
-
-    bool HandleEvent(int event, void* data) override;
-    bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
-    void Initialize() override;
-
-protected:
-    void BuildGroups() override;
-
-private:
     enum ControlId : int32_t {
         kAbout = 33,
         kAboutSeam = 13,
@@ -54,6 +40,20 @@ private:
         kTitle = 32,
     };
 
+    explicit ToolboxForm(TKalvoro* app) : ToolbarFormBase(app) {}
+    ~ToolboxForm() override;
+
+    bool OpenWindow(const WindowStateRecord& placement) override;  // only its state counts
+    void CloseWindow() override;
+
+    bool HandleEvent(int event, void* data) override;
+    bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
+    void Initialize() override;
+
+protected:
+    void BuildGroups() override;
+
+private:
     static constexpr int32_t kLampTicks = 5;
 
     void ShowSampleRates();

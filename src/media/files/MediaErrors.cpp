@@ -1,6 +1,7 @@
 #include "media/files/MediaErrors.h"
 
 #include "gp/FileStorage.h"
+#include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -13,7 +14,7 @@ TStr NameOf(TInOut& stream) {
 
 }  // namespace
 
-void ThrowCorruptFile(TInOut& file) { ThrowResourceError(20090, NameOf(file)); }
-void ThrowUnsupportedFormat(TInOut& file) { ThrowResourceError(20088, NameOf(file)); }
-void ThrowNoValidWaveFile(TInOut& file) { ThrowResourceError(20168, NameOf(file)); }
-void ThrowNotEnoughSpace(TInOut& file) { ThrowResourceError(20095, NameOf(file)); }
+void ThrowCorruptFile(TInOut& file) { ThrowResourceError(MessageId::kCorruptFile, NameOf(file)); }
+void ThrowUnsupportedFormat(TInOut& file) { ThrowResourceError(MessageId::kUnsupportedFormat, NameOf(file)); }
+void ThrowNoValidWaveFile(TInOut& file) { ThrowResourceError(MessageId::kNotAWaveFile, NameOf(file)); }
+void ThrowNotEnoughSpace(TInOut& file) { ThrowResourceError(MessageId::kNotEnoughSpace, NameOf(file)); }

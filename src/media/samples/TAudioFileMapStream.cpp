@@ -9,13 +9,13 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "resources/MessageIds.h"
 #include "tools/TFile.h"
 #include "tools/TFileName.h"
 #include "tools/TMessageText.h"
 
 namespace {
 
-constexpr int32_t kNewerVersion = 20175;
 constexpr int32_t kFirstWithTags = 316;
 constexpr int32_t kSmallestEntry = 44;
 
@@ -32,7 +32,7 @@ int32_t ReadVersion(TInOut& in) {
     in.ReadInt32(word);
     if (word == 1 || word == 0x01000000) in.SetByteOrder(1);
     if (word == 0 || in.GetByteOrder() == 1) in.ReadInt32(word);
-    if (word > TAudioFileMap::kVersion) ThrowResourceError(kNewerVersion);
+    if (word > TAudioFileMap::kVersion) ThrowResourceError(MessageId::kNewerData);
     return word;
 }
 

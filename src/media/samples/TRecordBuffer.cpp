@@ -9,13 +9,13 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
+#include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
 
 namespace {
 
 constexpr int32_t kLongestMs = 3'600'000;
 constexpr int32_t kTapeMargin = 19200;
-constexpr int32_t kLoseDataQuestion = 20083;
 
 }  // namespace
 
@@ -186,7 +186,8 @@ void TRecordBuffer::SwitchToMemory() {
 }
 
 bool TRecordBuffer::SwitchToDisk() {
-    if (HasData() && isUnsaved && TMessageText(kLoseDataQuestion).Show(kButtonsYesNo) != kButtonYes) return false;
+    if (HasData() && isUnsaved && TMessageText(MessageId::kLoseBufferQuestion).Show(kButtonsYesNo) != kButtonYes)
+        return false;
     isUnsaved = false;
     mOwner->StopTapeDeck();
     if (!fileName.Exists()) SetupRecordingFile(fileName);

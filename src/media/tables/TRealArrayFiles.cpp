@@ -9,13 +9,13 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
 #include "tools/TSaveFile.h"
 
 namespace {
 
 constexpr int32_t kFormatVersion = 1;
-constexpr int32_t kUnknownFormat = 20014, kCannotOpen = 20070;
 
 bool IsSound(const ZA::GP::FileKind* kind) {
     return kind == GetStandardFileKind(ZA::GP::kWavKind) || kind == GetStandardFileKind(ZA::GP::kAiffKind);
@@ -96,7 +96,7 @@ bool TRealArray::LoadFile(const ZA::GP::FileName& name, TSModul* module) {
         DebugTrace("%s\n", error.what());
         return false;
     }
-    ShowResourceString(kUnknownFormat);
+    ShowResourceString(MessageId::kUnknownFormat);
     return false;
 }
 
@@ -185,7 +185,7 @@ TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* mod
     if (!table) {
         auto loaded = std::make_unique<TRealArray>(ensemble);
         if (!loaded->LoadFile(name, module)) {
-            TMessageText(kCannotOpen).SetArg(1, name.GetPath()).ShowOk();
+            TMessageText(MessageId::kCannotOpen).SetArg(1, name.GetPath()).ShowOk();
             return nullptr;
         }
         loaded->fileName = name;

@@ -12,6 +12,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/records/ModViewData.h"
+#include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -95,8 +96,7 @@ void ResolveMergeFixup(const TEnsemble::MergeFixup& fixup) {
     port->Connect(merge->mppOutPort[0], false);
     for (size_t i = 0; i < sources.size(); ++i) {
         if (static_cast<int32_t>(i) == kMaxGrowingPorts) {
-            constexpr int32_t kNoMoreInputsText = 20037;
-            ShowResourceString(kNoMoreInputsText);
+            ShowResourceString(MessageId::kTooManyInTerminals);
             break;
         }
         if (static_cast<int32_t>(i) == merge->mNumInPorts)

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
+#include "resources/MessageIds.h"
 #include "tools/TInOut.h"
 #include "tools/TMessageText.h"
 
-void ThrowNotValid() { ThrowResourceError(20003, "Kalvoro"); }
+void ThrowNotValid() { ThrowResourceError(MessageId::kNotAValidFile, "Kalvoro"); }
 
 static void ExpectBytes(TInOut& stream, const void* expected, size_t count) {
     char bytes[64];

@@ -23,15 +23,13 @@
 #include "model/parameters/SrcVarConnection.h"
 #include "model/records/ModViewData.h"
 #include "model/records/UserPictures.h"
+#include "resources/MessageIds.h"
 #include "tools/MemoryFile.h"
 #include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 #include "tools/TSaveFile.h"
 
 namespace {
-
-constexpr int32_t kAudioTerminalsText = 20029, kTooManyInputsText = 20037, kTooManyOutputsText = 20197,
-                  kTooManyModulesText = 20040, kTooManyWiresText = 20015, kReadErrorText = 20073;
 
 // While a paste or a file is read into the document.
 class LoadScope {
@@ -119,11 +117,11 @@ CopyHeader ReadCopyHeader(TInOut& stream) {
 bool HasRoomFor(const TSModul& structure, const CopyHeader& copy) {
     if (structure.mNumChildren + copy.numModules > kMaxChildren)
         ShowTextMessageOk(TStr("Pasting structure failed!\n") +
-                          TMessageText(kTooManyModulesText).SetArg(1, "128").Resolve());
+                          TMessageText(MessageId::kTooManyModules).SetArg(1, "128").Resolve());
     else if (structure.mNumInPorts + copy.numIn > kMaxGrowingPorts)
-        ShowResourceString(kTooManyInputsText);
+        ShowResourceString(MessageId::kTooManyInTerminals);
     else if (structure.mNumOutPorts + copy.numOut > kMaxGrowingPorts)
-        ShowResourceString(kTooManyOutputsText);
+        ShowResourceString(MessageId::kTooManyOutTerminals);
     else
         return true;
     return false;
@@ -270,7 +268,7 @@ void ConnectFromOutside(const std::vector<TSModul*>& originals, const TSModul* s
             TOutPort* source = SourceOf(originals[i]->mppInPort[port]);
             if (!source || std::find(originals.begin(), originals.end(), source->mpModule) != originals.end()) continue;
             if (source->mNumWires == kMaxWires)
-                ShowResourceString(kTooManyWiresText);
+                ShowResourceString(MessageId::kTooManyWires);
             else
                 copy->mppInPort[port]->Connect(source, true);
         }
@@ -289,7 +287,7 @@ void TSModul::DuplicateSelected(const std::vector<TSModul*>* list) {
     if (originals.empty()) return;
     const auto isAudioTerminal = [](const TSModul* m) { return m->mType == kAudioIn || m->mType == kAudioOut; };
     if (std::any_of(originals.begin(), originals.end(), isAudioTerminal))
-        return ShowResourceString(kAudioTerminalsText);
+        return ShowResourceString(MessageId::kAudioTerminalsStay);
 
     const int32_t first = mNumChildren;
     ModViewWithStructureData* view = GetStructViewData();
@@ -357,7 +355,8 @@ TSModul* TSModul::CreateChildFromFile(const ZA::GP::FileName& file) {
             app->WriteLog(" read error!");
             app->MarkWarningsLogged();
         } else {
-            ShowTextMessageOk(TMessageText(kReadErrorText).SetArg(1, file.GetFolder()).Resolve() + "\n" + error.what());
+            ShowTextMessageOk(TMessageText(MessageId::kReadError).SetArg(1, file.GetFolder()).Resolve() + "\n" +
+                              error.what());
         }
     }
     ReportSampleLoadProblems(*mpEnsemble);

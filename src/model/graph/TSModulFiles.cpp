@@ -21,6 +21,7 @@
 #include "model/records/ModViewData.h"
 #include "model/records/UserPictures.h"
 #include "model/snapshots/ISnapArray.h"
+#include "resources/MessageIds.h"
 #include "tools/TInOut.h"
 #include "tools/TMessageText.h"
 
@@ -200,9 +201,8 @@ static void ReplaceParameter(TInOut& stream, TSModul* module, TSrcVar*& paramete
 }
 
 static int32_t ReadVersion(TInOut& stream, int32_t oldest) {
-    constexpr int32_t kNewerVersionText = 20004;
     const int32_t word = ReadInt(stream), version = word >> 8 & 0xFFF;
-    if (version > kCurrentFileVersion) ThrowResourceError(kNewerVersionText);
+    if (version > kCurrentFileVersion) ThrowResourceError(MessageId::kNewerProgram);
     if (version < oldest || (word & 0xFF)) ThrowNotValid();
     return version;
 }

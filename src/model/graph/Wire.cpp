@@ -12,6 +12,7 @@
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
 #include "platform/Resources.h"
+#include "resources/MessageIds.h"
 
 Wire::Wire(TInPort* destination, TOutPort* source) : mpDest(destination), mpSource(source) {}
 
@@ -77,7 +78,7 @@ void Wire::RefreshView() {
 // Tells the user when there is none.
 static bool HasRoom(const TOutPort& output) {
     if (output.mNumWires < kMaxWires) return true;
-    ShowMessageBox(platform::GetText(20015));
+    ShowMessageBox(platform::GetText(MessageId::kTooManyWires));
     return false;
 }
 

@@ -20,6 +20,7 @@
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TInstr.h"
+#include "resources/MessageIds.h"
 #include "tools/MemoryFile.h"
 #include "tools/Scopes.h"
 #include "tools/THeap.h"
@@ -31,7 +32,6 @@ namespace {
 
 constexpr int32_t kIdlePeriod = 40;  // milliseconds
 constexpr int32_t kIdleOrderKey = 5;
-constexpr int32_t kOverloadText = 20007;
 
 void RemoveAll(OrderedModArray& array, const TSModul* module) {
     while (array.Remove(module)) {
@@ -307,7 +307,7 @@ void TEnsemble::ReduceVoicesAfterOverload() {
     mVoiceReductionCursor = module;
     if (!module) {
         if (mApp->IsAudioRunning()) mApp->SuspendAudio();
-        ShowResourceString(kOverloadText);
+        ShowResourceString(MessageId::kOverload);
         return;
     }
     AudioPause pause(mApp);

@@ -15,6 +15,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "resources/MessageIds.h"
 #include "tools/TInOut.h"
 #include "tools/TMessageText.h"
 
@@ -23,7 +24,6 @@
 namespace {
 
 constexpr int32_t kNewestVersion = 426;
-constexpr int32_t kNotAValidFileText = 20003, kNewerVersionText = 20004;
 constexpr char kTag[] = "KEnsemble";
 constexpr int32_t kNumStoredValues = 128;
 
@@ -49,20 +49,20 @@ uint32_t TEnsemble::ReadVersionWord(TInOut& stream) {
     ExpectRecordStart(stream, kTag);
     const uint32_t word = ReadInt(stream);
     const int32_t instruments = word & 0xFF, version = word >> 8 & 0xFFF, marker = word >> 20 & 0x3FF;
-    if (instruments > 16 || (version >= 100 ? instruments : marker) != 0) ThrowResourceError(kNotAValidFileText);
-    if (version > kNewestVersion) ThrowResourceError(kNewerVersionText);
+    if (instruments > 16 || (version >= 100 ? instruments : marker) != 0) ThrowResourceError(MessageId::kNotAValidFile);
+    if (version > kNewestVersion) ThrowResourceError(MessageId::kNewerProgram);
     return word;
 }
 
 void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
     const uint32_t word = ReadVersionWord(stream);
     const int32_t instruments = word & 0xFF, version = word >> 8 & 0xFFF, marker = word >> 20 & 0x3FF;
-    if (mModuleStreamState > 0) ThrowResourceError(kNotAValidFileText);
+    if (mModuleStreamState > 0) ThrowResourceError(MessageId::kNotAValidFile);
     mCurrentStructure = mSecondStructure = StructureProxy(mRoot);
     if (version > 100 || (version == 100 && marker)) {
         TStr kind;
         stream.ReadStr(kind);
-        if (kind.Text() != "Ensemble") ThrowResourceError(kNotAValidFileText);
+        if (kind.Text() != "Ensemble") ThrowResourceError(MessageId::kNotAValidFile);
     }
     if (version >= 98) mSampleRate = DecodeSampleRate(ReadInt(stream), version);
     if (version >= 196) {

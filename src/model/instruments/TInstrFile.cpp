@@ -10,6 +10,7 @@
 #include "model/records/SkinableViewData.h"
 #include "model/records/UserPictures.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "resources/MessageIds.h"
 #include "tools/TInOut.h"
 #include "tools/TMessageText.h"
 
@@ -18,7 +19,6 @@
 namespace {
 
 constexpr int32_t kRecordVersion = 16;
-constexpr int32_t kBadInstrumentText = 20003;
 constexpr int32_t kStoredColors[] = {0, 9, 25, 26, 27, 28, 29, 30, 31};
 constexpr int32_t kOldBaseColors = 4;
 
@@ -38,7 +38,7 @@ int32_t ValidCode(const TInstr& instrument, int32_t code) {
 int32_t ReadBankNumber(TInOut& stream) {
     int32_t bank = -1;
     stream.ReadInt32(bank);
-    if (bank < 0 || bank >= kNumSnapBanks) ThrowResourceError(kBadInstrumentText);
+    if (bank < 0 || bank >= kNumSnapBanks) ThrowResourceError(MessageId::kNotAValidFile);
     return bank;
 }
 

@@ -14,12 +14,12 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "resources/MessageIds.h"
 #include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 
 namespace {
 
-constexpr int32_t kTooManyRemotesText = 20012, kTooManyMidiInsText = 20013;
 constexpr int32_t kAllSoundOff = 120, kAllNotesOff = 123, kBankSelect = 32;
 
 float Unit(int32_t midiValue) { return static_cast<float>(midiValue) / 127.0f; }
@@ -310,7 +310,7 @@ void TInstr::AddListenerOrReport(ListenerList& list, TSModul* module, MidiListen
 void TInstr::ReportOverflow(ListenerList& list) {
     if (list.overflowReported) return;
     list.overflowReported = true;
-    TMessageText(kTooManyMidiInsText).SetArg(1, std::to_string(ListenerList::kMax)).ShowOk();
+    TMessageText(MessageId::kTooManyMidiIns).SetArg(1, std::to_string(ListenerList::kMax)).ShowOk();
 }
 
 // Pitch and spread come before the gates and velocities of the same note.
@@ -352,7 +352,7 @@ void TInstr::AddPolyPressureListener(TSModul* module, bool asRemote) {
 void TInstr::AddControllerListener(TSModul* module, bool asRemote) {
     if (AddListener(mControllerList, module, asRemote ? TSModul::HandleRemoteValue : ControllerSource, false)) return;
     if (asRemote) {
-        TMessageText text(kTooManyRemotesText);
+        TMessageText text(MessageId::kTooManyRemotes);
         text.SetArg(1, std::to_string(ListenerList::kMax))
             .SetArg(2, "MIDI controller messages")
             .SetArg(3, module->mName);

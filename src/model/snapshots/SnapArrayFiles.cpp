@@ -6,12 +6,12 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "resources/MessageIds.h"
 #include "tools/MemoryFile.h"
 #include "tools/TMessageText.h"
 
 namespace {
 
-constexpr int32_t kNotAValidFileText = 20003;
 constexpr int32_t kMostEntries = 1 << 20;
 
 bool IsGood(TInOut& stream) { return stream.GetStorage()->IsGood(); }
@@ -55,7 +55,7 @@ void ISnapArray::Write(TInOut& stream) const {
 
 void ISnapArray::ReadValue(TInOut& stream, std::vector<float>& values, int32_t count) const {
     values.resize(count);
-    if (stream.ReadFloatArray(values.data(), count) != count) ThrowResourceError(kNotAValidFileText);
+    if (stream.ReadFloatArray(values.data(), count) != count) ThrowResourceError(MessageId::kNotAValidFile);
 }
 
 // dense: every slot has a value, and none says that it is absent.
@@ -125,7 +125,7 @@ void ReadSnapArray(TSrcVar* parameter, TInOut& stream, bool load) {
     int32_t version = 0, selfIteration = 1;
     SnapShape shape;
     stream.ReadInt32(version);
-    if (version < 1 || !IsGood(stream)) ThrowResourceError(kNotAValidFileText);
+    if (version < 1 || !IsGood(stream)) ThrowResourceError(MessageId::kNotAValidFile);
     bool several = false;
     if (version == 1) {
         int32_t flag = 0;
@@ -138,10 +138,10 @@ void ReadSnapArray(TSrcVar* parameter, TInOut& stream, bool load) {
         // Every number of the present values is still to come.
         const int64_t size = int64_t(shape.entries) * shape.parameters * int64_t(sizeof(float));
         if (shape.entries < 1 || shape.parameters < 1 || size > stream.GetStorage()->GetRemaining())
-            ThrowResourceError(kNotAValidFileText);
+            ThrowResourceError(MessageId::kNotAValidFile);
     }
     std::unique_ptr<ISnapArray> storage(CreateSnapArray(parameter, shape.entries, shape.parameters));
-    if (!storage || storage->GetShape() != shape) ThrowResourceError(kNotAValidFileText);
+    if (!storage || storage->GetShape() != shape) ThrowResourceError(MessageId::kNotAValidFile);
     storage->selfIteration = selfIteration;
     const bool dense = shape.Count() == 1 && version <= 2;
     if (version == 1 || dense)
@@ -188,13 +188,13 @@ void ISnapArray::ReadSnapshotRange(TInOut& stream, int32_t first, int32_t count,
 }
 
 void ReadBankFileValues(TSrcVar* parameter, TInOut& stream, int32_t first, int32_t count) {
-    constexpr int32_t kOldestVersion = 5, kUnknownFormatText = 20014;
+    constexpr int32_t kOldestVersion = 5;
     int32_t version = 0, selfIteration = 0;
     SnapShape shape;
     stream.ReadInt32(version).ReadInt32(shape.entries).ReadInt32(shape.parameters).ReadInt32(selfIteration);
     const int64_t size = int64_t(shape.entries) * shape.parameters;
     if (version < kOldestVersion || shape.entries < 1 || shape.parameters < 1 || size > kMostEntries)
-        ThrowResourceError(kUnknownFormatText);
+        ThrowResourceError(MessageId::kUnknownFormat);
     if (parameter && parameter->snapStorage) {
         parameter->snapStorage->ReadSnapshotRange(stream, first, count, shape);
         return;

@@ -6,6 +6,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/ForEachStorage.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "resources/MessageIds.h"
 #include "tools/TInOut.h"
 #include "tools/TMessageText.h"
 
@@ -17,7 +18,6 @@ namespace {
 
 constexpr const char* kSignature = "PlumbSwiftOrchardLantern-WhisperBrassFoxOnHill";
 constexpr int32_t kNewestVersion = 426;
-constexpr int32_t kNewerVersionText = 20004, kUnknownFormatText = 20014;
 constexpr int32_t kFirstSnapId = 10000;
 constexpr int32_t kShortestSnapshot = 5 * sizeof(int32_t);
 
@@ -118,8 +118,8 @@ int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
     TStr signature, ignored;
     int32_t version = 0;
     stream.ReadStr(signature).ReadStr(ignored).ReadStr(ignored).ReadInt32(version);
-    if (signature.Text() != kSignature || version < 1) ThrowResourceError(kUnknownFormatText);
-    if (version > kNewestVersion) ThrowResourceError(kNewerVersionText);
+    if (signature.Text() != kSignature || version < 1) ThrowResourceError(MessageId::kUnknownFormat);
+    if (version > kNewestVersion) ThrowResourceError(MessageId::kNewerProgram);
     const int32_t count = ReadCount(stream, 0, INT32_MAX, version >= 342 ? kShortestSnapshot : 2 * sizeof(int32_t));
     if (count > kNumSnapshots - slot) {
         const PlaceChoice choice = AskWhere();

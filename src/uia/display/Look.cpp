@@ -8,6 +8,7 @@
 #include "gp/BinaryStream.h"
 #include "gp/MemoryStorage.h"
 #include "platform/Resources.h"
+#include "resources/FontIds.h"
 
 namespace platform::look {
 
@@ -19,8 +20,8 @@ namespace {
 // coverage is used, so that a text may have any colour.
 class Glyphs {
 public:
-    explicit Glyphs(int32_t font) {
-        const auto record = FindResource("FNT", uint32_t(font));
+    explicit Glyphs(uint32_t font) {
+        const auto record = FindResource("FNT", font);
         if (record.size() < 16) return;
         uint32_t pictureId;
         std::memcpy(&pictureId, record.data() + 12, sizeof pictureId);
@@ -61,8 +62,8 @@ private:
 };
 
 const Glyphs& GetGlyphs(Font font) {
-    static const Glyphs plain(28);
-    static const Glyphs bold(30);
+    static const Glyphs plain(FontId::kMenu);
+    static const Glyphs bold(FontId::kInstrument);
     return font == Font::kBold ? bold : plain;
 }
 
