@@ -13,21 +13,21 @@ struct LargeEnsemble {
         doc.ensemble.mCommandManager->SetHistoryLimit(2);
         constexpr int kPerMacro = 100;
         doc.host.busy = true;  // ordered once, at the end
-        TSModul* out = doc.Add(TSModul::kAudioOut);
+        TSModul* out = doc.Add(ModuleType::kAudioOut);
         TSModul* before = nullptr;
         for (int64_t n = 0; n < modules; n += kPerMacro) {
-            TSModul* macro = doc.Add(TSModul::kInstrument);
+            TSModul* macro = doc.Add(ModuleType::kInstrument);
             std::vector<TSModul*> chain{doc.Add("Sawtooth", macro), doc.Add("Sawtooth", macro),
                                         doc.Add("Sawtooth", macro)};
             for (int i = 3; i < kPerMacro - 2; ++i) {
-                TSModul* adder = doc.Add(116, macro);
+                TSModul* adder = doc.Add(ModuleType::kMultiplyAdd, macro);
                 for (int k = 0; k < 3; ++k) doc.Wire(chain[chain.size() - 1 - k], 0, adder, k);
                 chain.push_back(adder);
             }
-            TSModul* terminal = doc.Add(TSModul::kOut, macro);
+            TSModul* terminal = doc.Add(ModuleType::kOut, macro);
             doc.Wire(chain.back(), 0, terminal, 0);
             if (before) {
-                TSModul* in = doc.Add(TSModul::kIn, macro);
+                TSModul* in = doc.Add(ModuleType::kIn, macro);
                 doc.Wire(before, 0, macro, 0);
                 doc.Wire(in, 0, chain[0], 1);
             }

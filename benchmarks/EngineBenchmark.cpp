@@ -14,27 +14,27 @@ namespace {
 constexpr int kVoices = 64, kSampleRate = 44100, kSeconds = 20, kBlock = 64;
 
 TSModul* AddConstant(TestDocument& doc, TSModul* instrument, float value) {
-    TSModul* constant = doc.Add(TSModul::kConstant, instrument);
+    TSModul* constant = doc.Add(ModuleType::kConstant, instrument);
     constant->SetRangeMin(value);
     return constant;
 }
 
 struct Patch {
     Patch() {
-        instrument = doc.Add(TSModul::kInstrument);
+        instrument = doc.Add(ModuleType::kInstrument);
         instrument->mpInstr->SetVoices(kVoices);
-        TSModul* saw = doc.Add(170, instrument);
-        TSModul* filter = doc.Add(303, instrument);
-        TSModul* sum = doc.Add(442, instrument);
-        TSModul* out = doc.Add(TSModul::kOut, instrument);
-        doc.Wire(doc.Add(TSModul::kNotePitch, instrument), 0, saw, 0);
+        TSModul* saw = doc.Add(ModuleType::kSawtooth, instrument);
+        TSModul* filter = doc.Add(ModuleType::kTwoPole, instrument);
+        TSModul* sum = doc.Add(ModuleType::kAudioVoiceCombiner, instrument);
+        TSModul* out = doc.Add(ModuleType::kOut, instrument);
+        doc.Wire(doc.Add(ModuleType::kNotePitch, instrument), 0, saw, 0);
         doc.Wire(AddConstant(doc, instrument, 0.01f), 0, saw, 1);
         doc.Wire(AddConstant(doc, instrument, 80), 0, filter, 0);
         doc.Wire(AddConstant(doc, instrument, 0.5f), 0, filter, 1);
         doc.Wire(saw, 0, filter, 2);
         doc.Wire(filter, 2, sum, 0);
         doc.Wire(sum, 0, out, 0);
-        doc.Wire(instrument, 0, doc.Add(TSModul::kAudioOut), 0);
+        doc.Wire(instrument, 0, doc.Add(ModuleType::kAudioOut), 0);
         for (int note = 30; note < 30 + kVoices; ++note) instrument->mpInstr->NoteOn(note, 1, false, kGuiContext);
     }
 

@@ -1,5 +1,4 @@
 #include "Blocks.h"
-#include "Modules.h"
 #include "Recipes.h"
 
 // One voice that glides, a ladder filter, and enough push to be felt.
@@ -7,7 +6,7 @@ void MakeBass(Recipe& recipe) {
     Part bass = recipe.AddInstrument("Ladder Bass", 1, {0xFF9DAFBA, 0xFFFFC23C, 0xFF54431F});
     Part oscillators = bass.AddSection("Oscillators", {0, 0});
     Part filter = bass.AddSection("Ladder", {264, 0});
-    const Signal gate = bass.Add(kGate), key = bass.Add(kNotePitch);
+    const Signal gate = bass.Add(ModuleType::kGate), key = bass.Add(ModuleType::kNotePitch);
     const Signal loudness = AddEnvelope(bass.AddSection("Amplifier", {0, 200}), gate, 4, 60, 0.8, 28);
     const Signal sweep = AddEnvelope(bass.AddSection("Sweep", {456, 200}), gate, 4, 46, 0.15, 30);
     const Vibrato vibrato = AddVibrato(bass.AddSection("Vibrato", {0, 364}), 5, 0);
@@ -16,8 +15,10 @@ void MakeBass(Recipe& recipe) {
 
     // Semitones per second, from too fast to be heard down to ten.
     const Signal glide = oscillators.Knob("Glide", {0, 0}, {0, 80, 1, 46}, "How long the pitch takes from key to key.");
-    const Signal speed = oscillators.Add(kDecibels, {oscillators.Add(kMinus, {100, glide})});
-    const Signal gliding = oscillators.Add(kToEvents, {oscillators.Add(kSlewLimiter, {speed, speed, key})});
+    const Signal speed =
+        oscillators.Add(ModuleType::kLevelToAmplitude, {oscillators.Add(ModuleType::kSubtract, {100, glide})});
+    const Signal gliding =
+        oscillators.Add(ModuleType::kAudioToEvent, {oscillators.Add(ModuleType::kSlewLimiter, {speed, speed, key})});
     const Signal octave = oscillators.Knob("Octave", {1, 0}, {-2, 2, 1, 0}, "Moves the whole bass by octaves.");
     const Signal fine =
         oscillators.Knob("Detune", {2, 0}, {0, 0.5, 0.01, 0.06}, "Pulls the saw and the pulse apart until they beat.");
@@ -28,9 +29,10 @@ void MakeBass(Recipe& recipe) {
     const Signal pulse = oscillators.Knob("Pulse", {1, 1}, {0, 1, 0.01, 0.5}, "How loud the pulse is.");
     const Signal sub = oscillators.Knob("Sub", {2, 1}, {0, 1, 0.01, 0.5}, "How loud the sine one octave below is.");
     const Signal noise = oscillators.Knob("Noise", {3, 1}, {0, 1, 0.01, 0}, "Adds noise, for dirt.");
-    const Signal sound = oscillators.Sum(
-        {oscillators.Add(kSaw, {oscillators.Sum({pitch, fine}), saw}), oscillators.Add(kPulse, {pitch, pulse, width}),
-         oscillators.Add(kSine, {oscillators.Sum({pitch, -12}), sub}), oscillators.Add(kNoise, {noise})});
+    const Signal sound = oscillators.Sum({oscillators.Add(ModuleType::kSawtooth, {oscillators.Sum({pitch, fine}), saw}),
+                                          oscillators.Add(ModuleType::kPulse, {pitch, pulse, width}),
+                                          oscillators.Add(ModuleType::kSine, {oscillators.Sum({pitch, -12}), sub}),
+                                          oscillators.Add(ModuleType::kNoise, {noise})});
 
     const Signal cutoff = filter.Knob("Cutoff", {0, 0}, {20, 130, 0.5, 52},
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
@@ -41,13 +43,14 @@ void MakeBass(Recipe& recipe) {
     const Signal follow = filter.Knob("Keyboard", {1, 1}, {0, 1, 0.01, 0.5}, "How far the cutoff follows the keys.");
     const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -48})}), vibrato.cutoff});
     const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
-    const Signal filtered = filter.Add(kLadderFM, {moved.rest, moved.moving, resonance, sound})[3];
+    const Signal filtered = filter.Add(ModuleType::kLadderFM, {moved.rest, moved.moving, resonance, sound})[3];
     filter.Graph(filtered, "Response", {2, 0}, {488, 133});
 
     const Signal drive = output.Knob("Drive", {0, 0}, {0, 30, 0.5, 6}, "Pushes the bass until it growls, in decibels.");
     const Signal driven =
-        output.Add(kSaturator, {output.Product({filtered, loudness, output.Add(kDecibels, {drive})})});
-    const Signal voice = output.Add(kStereoMixer, {AddTouch(output, 1, 8), 0, driven});
+        output.Add(ModuleType::kSaturator,
+                   {output.Product({filtered, loudness, output.Add(ModuleType::kLevelToAmplitude, {drive})})});
+    const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 1, 8), 0, driven});
     const Stereo wet = AddReverb(
         effects, AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -10), 0, 0.1), 2, 0, 250), 5, 0,
         0.4);

@@ -1,5 +1,4 @@
 #include "Blocks.h"
-#include "Modules.h"
 #include "Recipes.h"
 
 namespace {
@@ -16,9 +15,9 @@ Signal AddTone(Part& part, const Tone& tone, double column, double row, Signal p
         "The second sine's frequency as a multiple of the first. Whole numbers ring like strings, others like metal.");
     const Signal brightness = part.Knob(tone.brightness, {column + 1, row}, {0, 8, 0.05, tone.brightnessValue},
                                         "How many partials the stroke has.");
-    const Signal frequency = part.Product({part.Add(kExp, {pitch}), ratio});
-    const Signal second = part.Add(kSineFM, {-100, frequency, part.Product({frequency, brightness, edge})});
-    return part.Add(kSineFM, {pitch, second, 1});
+    const Signal frequency = part.Product({part.Add(ModuleType::kPitchToFrequency, {pitch}), ratio});
+    const Signal second = part.Add(ModuleType::kSineFM, {-100, frequency, part.Product({frequency, brightness, edge})});
+    return part.Add(ModuleType::kSineFM, {pitch, second, 1});
 }
 
 }  // namespace
@@ -32,7 +31,8 @@ void MakeBell(Recipe& recipe) {
     Part effects = bell.AddSection("Effects", {260, 200}, Part::kOneVoice);
     Part output = bell.AddSection("Output", {712, 200});
 
-    const Signal key = bell.Add(kNotePitch), gate = bell.Source(kGate, 1, 1), velocity = bell.Add(kOnVelocity);
+    const Signal key = bell.Add(ModuleType::kNotePitch), gate = bell.Source(ModuleType::kGate, 1, 1),
+                 velocity = bell.Add(ModuleType::kOnVelocity);
     const Signal follow = bell.Product({bell.Sum({key, -60}), -0.25});  // high notes end sooner
 
     const Signal ring =
@@ -42,13 +42,14 @@ void MakeBell(Recipe& recipe) {
     const Signal click = stroke.Knob("Click", {0, 1}, {0, 1, 0.01, 0.25}, "The noise of the hammer.");
     const Signal colour = stroke.Knob("Hammer", {1, 1}, {40, 125, 1, 100}, "From felt to steel.");
     const Signal force = stroke.Knob("Force", {2, 1}, {0, 1, 0.01, 0.7}, "How much brighter a hard stroke is.");
-    const Signal loudness = stroke.Add(kADSR, {gate, 0, stroke.Sum({ring, follow}), 0, damp});
-    const Signal bright = stroke.Add(kDecayEnvelope, {gate, 1, stroke.Sum({shine, follow})});
+    const Signal loudness = stroke.Add(ModuleType::kEnvelopeADSR, {gate, 0, stroke.Sum({ring, follow}), 0, damp});
+    const Signal bright = stroke.Add(ModuleType::kEnvelopeD, {gate, 1, stroke.Sum({shine, follow})});
     const Signal hardness = stroke.Sum({1, stroke.Product({force, stroke.Sum({velocity, -1})})});
     const Signal shimmer = stroke.Sum({1, stroke.Product({vibrato.cutoff, 1 / 24.0})});
     const Signal edge = stroke.Product({bright, hardness, shimmer});
-    const Signal hammer =
-        stroke.Add(kOnePole, {colour, stroke.Add(kNoise, {stroke.Add(kDecayEnvelope, {gate, click, 22})})})[1];
+    const Signal hammer = stroke.Add(
+        ModuleType::kOnePole,
+        {colour, stroke.Add(ModuleType::kNoise, {stroke.Add(ModuleType::kEnvelopeD, {gate, click, 22})})})[1];
     stroke.Graph(loudness, "Ring", {3, 0}, {424, 133});
 
     const Signal detune =
@@ -66,7 +67,7 @@ void MakeBell(Recipe& recipe) {
     const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right.");
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
     const Signal stroked = output.Sum({output.Product({sound, loudness}), hammer});
-    const Signal voice = output.Add(kStereoMixer, {AddTouch(output, 0, 24), place, stroked});
+    const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 24), place, stroked});
     const Stereo wet = AddReverb(
         effects,
         AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -20.5), 0, 0.2, 0.4), 2, 0.2, 420), 5,

@@ -1,6 +1,5 @@
 #include "Blocks.h"
 
-#include "Modules.h"
 #include "model/graph/TSModul.h"
 
 Signal AddEnvelope(Part part, Signal gate, double attack, double decay, double sustain, double release) {
@@ -10,7 +9,7 @@ Signal AddEnvelope(Part part, Signal gate, double attack, double decay, double s
     };
     const Signal a = time("Attack", 0, attack), d = time("Decay", 1, decay);
     const Signal s = part.Fader("Sustain", {2, 0}, {0, 1, 0.01, sustain}, "The level while the key stays down.");
-    const Signal shape = part.Add(kADSR, {gate, a, d, s, time("Release", 3, release)});
+    const Signal shape = part.Add(ModuleType::kEnvelopeADSR, {gate, a, d, s, time("Release", 3, release)});
     part.Graph(shape, "Shape", {4, 0}, {168, 97});
     return shape;
 }
@@ -22,20 +21,21 @@ Vibrato AddVibrato(Part part, double rate, double pitch, const char* last) {
     const Signal wheel = part.Knob("Wheel", {2, 0}, {0, 1, 0.01, 0.4}, "What the modulation wheel adds to the pitch.");
     const Signal wobble =
         part.Knob(last, {3, 0}, {0, 24, 0.5, 0}, "How far the vibrato moves the colour of the sound.");
-    const Signal wave = part.Add(kLFO, {speed, 1});
-    const Signal amount = part.Sum({depth, part.Product({wheel, part.Source(kController, 0, 1, 1)})});
-    return {part.Sum({part.Product({wave, amount}), part.Source(kPitchBend, -2, 2)}), part.Product({wave, wobble})};
+    const Signal wave = part.Add(ModuleType::kLFO, {speed, 1});
+    const Signal amount = part.Sum({depth, part.Product({wheel, part.Source(ModuleType::kController, 0, 1, 1)})});
+    return {part.Sum({part.Product({wave, amount}), part.Source(ModuleType::kPitchBend, -2, 2)}),
+            part.Product({wave, wobble})};
 }
 
 Cutoff MoveCutoff(Part& part, Signal rest, Signal semitones) {
-    const Signal moving = part.Add(kExp, {part.Sum({part.Smooth(rest, 15), semitones})});
-    return {rest, part.Add(kMinus, {moving, part.Add(kExp, {rest})})};
+    const Signal moving = part.Add(ModuleType::kPitchToFrequency, {part.Sum({part.Smooth(rest, 15), semitones})});
+    return {rest, part.Add(ModuleType::kSubtract, {moving, part.Add(ModuleType::kPitchToFrequency, {rest})})};
 }
 
 Signal AddTouch(Part& part, double column, double decibels) {
     const Signal touch =
         part.Knob("Touch", {column, 0}, {0, 40, 1, decibels}, "How much softer a gentle touch sounds, in decibels.");
-    return part.Product({touch, part.Source(kOnVelocity, -1, 0)});
+    return part.Product({touch, part.Source(ModuleType::kOnVelocity, -1, 0)});
 }
 
 static Signal MakeMono(Signal signal) {
@@ -45,9 +45,10 @@ static Signal MakeMono(Signal signal) {
 
 Stereo AddOutput(Part& part, Signal left, Signal right, double decibels) {
     const Signal volume = part.Knob("Volume", {2, 0}, {-50, 6, 0.5, decibels}, "Level of the instrument, in decibels.");
-    const Signal gain = MakeMono(part.Smooth(MakeMono(part.Add(kDecibels, {volume})), 20));
+    const Signal gain = MakeMono(part.Smooth(MakeMono(part.Add(ModuleType::kLevelToAmplitude, {volume})), 20));
     const auto add = [&](Signal side) {
-        const Signal high = MakeMono(part.Add(kOnePole, {4, part.Add(kVoicesTogether, {side})}));
+        const Signal high =
+            MakeMono(part.Add(ModuleType::kOnePole, {4, part.Add(ModuleType::kAudioVoiceCombiner, {side})}));
         return MakeMono(part.Product({high, gain}));
     };
     return {add(left), add(right)};
@@ -65,11 +66,12 @@ Stereo AddChorus(Part& part, Stereo sound, double column, double depth, double s
         part.Knob("Chorus", {column, 0}, {0, 1, 0.01, depth}, "Adds a copy that drifts around the pitch.");
     const Signal rate =
         part.Knob("Rate", {column + 1, 0}, {0.05, 5, 0.05, speed}, "Speed of the drift, in waves per second.");
-    const Signal wave = part.Smooth(part.Add(kLFO, {rate, 2.5})[1], 10);
+    const Signal wave = part.Smooth(part.Add(ModuleType::kLFO, {rate, 2.5})[1], 10);
     const auto addSide = [&](Signal dry, Signal time) {
-        return part.Sum({dry, part.Product({part.Add(kSingleDelay, {time, dry}), level})});
+        return part.Sum({dry, part.Product({part.Add(ModuleType::kSingleDelay, {time, dry}), level})});
     };
-    return {addSide(sound.left, part.Sum({kMiddle, wave})), addSide(sound.right, part.Add(kMinus, {kMiddle, wave}))};
+    return {addSide(sound.left, part.Sum({kMiddle, wave})),
+            addSide(sound.right, part.Add(ModuleType::kSubtract, {kMiddle, wave}))};
 }
 
 // The repeats change sides and lose their highs.
@@ -82,7 +84,9 @@ Stereo AddEcho(Part& part, Stereo sound, double column, double level, double mil
     const Signal glide = part.Smooth(time, 200);
     const Signal inLeft = AddInput(part, part.Product({sound.left, volume})),
                  inRight = AddInput(part, part.Product({sound.right, volume}));
-    const auto addDelay = [&](Signal in) { return part.Add(kOnePole, {105, part.Add(kSingleDelay, {glide, in})})[1]; };
+    const auto addDelay = [&](Signal in) {
+        return part.Add(ModuleType::kOnePole, {105, part.Add(ModuleType::kSingleDelay, {glide, in})})[1];
+    };
     const Signal left = addDelay(inLeft), right = addDelay(inRight);
     part.Wire(part.Product({right, feedback}), inLeft, 1);
     part.Wire(part.Product({left, feedback}), inRight, 1);
@@ -96,13 +100,15 @@ Stereo AddReverb(Part& part, Stereo sound, double column, double level, double s
         part.Knob("Length", {column + 1, 0}, {0, 0.95, 0.01, seconds}, "How long the room goes on sounding.");
     Signal blurred = part.Sum({sound.left, sound.right});
     for (double milliseconds : {4.77, 3.59, 12.73, 9.31})
-        blurred = part.Add(kDiffuserDelay, {milliseconds, 0.7, blurred});
+        blurred = part.Add(ModuleType::kDiffuserDelay, {milliseconds, 0.7, blurred});
     struct Half {
         double blur, delay;
     };
     const auto addHalf = [&](Signal in, Half half) {
-        const Signal soft = part.Add(
-            kOnePole, {100, part.Add(kSingleDelay, {half.delay, part.Add(kDiffuserDelay, {half.blur, 0.6, in})})})[1];
+        const Signal soft =
+            part.Add(ModuleType::kOnePole,
+                     {100, part.Add(ModuleType::kSingleDelay,
+                                    {half.delay, part.Add(ModuleType::kDiffuserDelay, {half.blur, 0.6, in})})})[1];
         return part.Product({soft, length});
     };
     const Signal inLeft = AddInput(part, blurred), inRight = AddInput(part, blurred);

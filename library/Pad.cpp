@@ -1,5 +1,4 @@
 #include "Blocks.h"
-#include "Modules.h"
 #include "Recipes.h"
 
 // Two soft waves whose shapes never stand still, one on each side.
@@ -7,7 +6,7 @@ void MakePad(Recipe& recipe) {
     Part pad = recipe.AddInstrument("Slow Tide", 8, {0xFFC9B0A4, 0xFF16A3A0, 0xFF1C3B3A});
     Part waves = pad.AddSection("Waves", {0, 0});
     Part filter = pad.AddSection("Filter", {328, 0});
-    const Signal gate = pad.Source(kGate, 1, 1), key = pad.Add(kNotePitch);
+    const Signal gate = pad.Source(ModuleType::kGate, 1, 1), key = pad.Add(ModuleType::kNotePitch);
     const Signal loudness = AddEnvelope(pad.AddSection("Amplifier", {0, 200}), gate, 56, 66, 0.8, 66);
     const Signal sweep = AddEnvelope(pad.AddSection("Sweep", {456, 200}), gate, 64, 70, 0.4, 66);
     const Vibrato vibrato = AddVibrato(pad.AddSection("Vibrato", {0, 364}), 4.2, 0.03);
@@ -27,14 +26,15 @@ void MakePad(Recipe& recipe) {
         waves.Knob("Interval", {3, 1}, {-24, 24, 1, 12}, "Where the third wave lies, in semitones from the key.");
     const Signal air = waves.Knob("Air", {4, 1}, {0, 1, 0.01, 0.08}, "Adds breath.");
 
-    const Signal lfo = waves.Add(kLFO, {rate, depth});
-    const Signal pitch = waves.Sum({key, vibrato.pitch, waves.Add(kSlowRandom, {0.5, drift})});
-    const Signal high = waves.Sum({pitch, detune}), low = waves.Add(kMinus, {pitch, detune});
-    const Signal bright = waves.Add(kBiSaw, {pitch, saws, warp}), breath = waves.Add(kNoise, {air});
-    const Signal upper = waves.Add(kTriangle, {waves.Sum({pitch, interval}), third});
+    const Signal lfo = waves.Add(ModuleType::kLFO, {rate, depth});
+    const Signal pitch = waves.Sum({key, vibrato.pitch, waves.Add(ModuleType::kSlowRandom, {0.5, drift})});
+    const Signal high = waves.Sum({pitch, detune}), low = waves.Add(ModuleType::kSubtract, {pitch, detune});
+    const Signal bright = waves.Add(ModuleType::kBiSaw, {pitch, saws, warp}),
+                 breath = waves.Add(ModuleType::kNoise, {air});
+    const Signal upper = waves.Add(ModuleType::kTriangle, {waves.Sum({pitch, interval}), third});
     const Signal middle = waves.Sum({upper, bright, breath});
-    const Signal left = waves.Sum({waves.Add(kParabolPwm, {high, soft, lfo}), middle});
-    const Signal right = waves.Sum({waves.Add(kParabolPwm, {low, soft, lfo[1]}), middle});
+    const Signal left = waves.Sum({waves.Add(ModuleType::kParPwm, {high, soft, lfo}), middle});
+    const Signal right = waves.Sum({waves.Add(ModuleType::kParPwm, {low, soft, lfo[1]}), middle});
 
     const Signal cutoff = filter.Knob("Cutoff", {0, 0}, {20, 130, 0.5, 72},
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
@@ -47,15 +47,16 @@ void MakePad(Recipe& recipe) {
     const Signal rest = filter.Sum(
         {cutoff, filter.Product({0.3, filter.Sum({key, -60})}), filter.Product({lfo, tide}), vibrato.cutoff});
     const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
-    const Signal filteredLeft = filter.Add(kTwoPoleFM, {moved.rest, moved.moving, resonance, left});
-    const Signal filteredRight = filter.Add(kTwoPoleFM, {moved.rest, moved.moving, resonance, right});
+    const Signal filteredLeft = filter.Add(ModuleType::kTwoPoleFM, {moved.rest, moved.moving, resonance, left});
+    const Signal filteredRight = filter.Add(ModuleType::kTwoPoleFM, {moved.rest, moved.moving, resonance, right});
     filter.Graph(filteredLeft, "Response", {2, 0}, {424, 133});
 
     const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart.");
-    const Signal level = output.Product({loudness, output.Add(kDecibels, {AddTouch(output, 0, 8)})});
+    const Signal level =
+        output.Product({loudness, output.Add(ModuleType::kLevelToAmplitude, {AddTouch(output, 0, 8)})});
     const Signal centre = output.Product({output.Sum({filteredLeft[2], filteredRight[2]}), 0.5});
     const auto addSide = [&](Signal side) {
-        return output.Product({output.Add(kCrossfade, {width, centre, side}), level});
+        return output.Product({output.Add(ModuleType::kCrossfade, {width, centre, side}), level});
     };
     const Stereo dry = AddOutput(output, addSide(filteredLeft[2]), addSide(filteredRight[2]), -23);
     const Stereo wet =

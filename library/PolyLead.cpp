@@ -1,15 +1,15 @@
 #include <string>
 
 #include "Blocks.h"
-#include "Modules.h"
 #include "Recipes.h"
 
 // Two oscillators, a filter, two envelopes: what a new document starts with.
 
 static Signal AddWaves(Part& part, Signal shape, Signal pitch, Signal width) {
-    const Signal saw = part.Add(kSaw, {pitch, 1}), pulse = part.Add(kPulse, {pitch, 1, width});
-    const Signal triangle = part.Add(kTriangle, {pitch, 1}), sine = part.Add(kSine, {pitch, 1});
-    return part.Add(kSelector, {shape, saw, pulse, triangle, sine});
+    const Signal saw = part.Add(ModuleType::kSawtooth, {pitch, 1}),
+                 pulse = part.Add(ModuleType::kPulse, {pitch, 1, width});
+    const Signal triangle = part.Add(ModuleType::kTriangle, {pitch, 1}), sine = part.Add(ModuleType::kSine, {pitch, 1});
+    return part.Add(ModuleType::kSelector, {shape, saw, pulse, triangle, sine});
 }
 
 static Signal AddOscillator(Part& part, int32_t number, int32_t shape, double detune, double level, Signal pitch) {
@@ -36,7 +36,7 @@ void MakePolyLead(Recipe& recipe) {
     Part lead = recipe.AddInstrument("Poly Lead", 8);
     Part oscillators = lead.AddSection("Oscillators", {0, 0});
     Part filter = lead.AddSection("Filter", {456, 0});
-    const Signal key = lead.Add(kNotePitch), gate = lead.Source(kGate, 1, 1);
+    const Signal key = lead.Add(ModuleType::kNotePitch), gate = lead.Source(ModuleType::kGate, 1, 1);
     const Signal loudness = AddEnvelope(lead.AddSection("Amplifier", {0, 288}), gate, 10, 60, 0.7, 46);
     const Signal sweep = AddEnvelope(lead.AddSection("Sweep", {456, 288}), gate, 8, 54, 0.3, 50);
     const Vibrato vibrato = AddVibrato(lead.AddSection("Vibrato", {0, 452}), 5.4, 0.04);
@@ -46,13 +46,13 @@ void MakePolyLead(Recipe& recipe) {
     const Signal drift =
         oscillators.Knob("Drift", {4, 2}, {0, 0.5, 0.01, 0.04},
                          "Lets every voice wander a little, like an old synthesizer that is warming up.");
-    const Signal pitch = oscillators.Sum({key, vibrato.pitch, oscillators.Add(kSlowRandom, {0.7, drift})});
+    const Signal pitch = oscillators.Sum({key, vibrato.pitch, oscillators.Add(ModuleType::kSlowRandom, {0.7, drift})});
     const Signal first = AddOscillator(oscillators, 1, 0, 0.05, 0.8, pitch),
                  second = AddOscillator(oscillators, 2, 1, -0.05, 0.6, pitch);
     const Signal noise = oscillators.Knob("Noise", {6, 2}, {0, 1, 0.01, 0}, "Adds noise, for breath and wind.");
     const Signal sub = oscillators.Knob("Sub", {5, 2}, {0, 1, 0.01, 0}, "Adds a sine one octave below.");
-    const Signal low = oscillators.Add(kSine, {oscillators.Sum({pitch, -12}), sub});
-    const Signal sound = oscillators.Sum({first, second, low, oscillators.Add(kNoise, {noise})});
+    const Signal low = oscillators.Add(ModuleType::kSine, {oscillators.Sum({pitch, -12}), sub});
+    const Signal sound = oscillators.Sum({first, second, low, oscillators.Add(ModuleType::kNoise, {noise})});
 
     const Signal type =
         filter.List("Type", {0, 2}, {{"Low-pass 24", 0}, {"Low-pass 12", 1}, {"Band-pass", 2}, {"High-pass", 3}}, 0,
@@ -68,15 +68,16 @@ void MakePolyLead(Recipe& recipe) {
         filter.Knob("Drive", {6, 2}, {0, 24, 0.5, 3}, "Pushes the sound into the filter until it growls, in decibels.");
     const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -60})}), vibrato.cutoff});
     const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
-    const Signal driven = filter.Add(kSaturator, {filter.Product({sound, filter.Add(kDecibels, {drive})})});
-    const Signal filtered = filter.Add(kFourPoleFM, {moved.rest, moved.moving, resonance, driven});
+    const Signal driven = filter.Add(ModuleType::kSaturator,
+                                     {filter.Product({sound, filter.Add(ModuleType::kLevelToAmplitude, {drive})})});
+    const Signal filtered = filter.Add(ModuleType::kFourPoleFM, {moved.rest, moved.moving, resonance, driven});
     filter.Graph(filtered, "Response", {0, 0}, {424, 133});
-    const Signal chosen = filter.Add(kSelector, {type, filtered[5], filtered[2], filtered[1], filtered[0]});
+    const Signal chosen = filter.Add(ModuleType::kSelector, {type, filtered[5], filtered[2], filtered[1], filtered[0]});
 
     const Signal touch = AddTouch(output, 0, 16);
     const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.3}, "Spreads the keys from left to right.");
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
-    const Signal voice = output.Add(kStereoMixer, {touch, place, output.Product({chosen, loudness})});
+    const Signal voice = output.Add(ModuleType::kStereoMixer, {touch, place, output.Product({chosen, loudness})});
     const Stereo wet = AddReverb(
         effects, AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -23.5), 0, 0.35), 2, 0.2, 375),
         5, 0.15, 0.6);

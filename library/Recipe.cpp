@@ -8,7 +8,6 @@
 #include <stdexcept>
 #include <string>
 
-#include "Modules.h"
 #include "model/files/EnsembleFile.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/TInPort.h"
@@ -69,9 +68,9 @@ Signal Part::Bring(Signal signal) {
 Signal Part::GetConstant(float number) {
     for (int32_t i = 0; i < mModule->mNumChildren; ++i) {
         TSModul* child = mModule->mppChild[i];
-        if (child->mType == TSModul::kConstant && child->GetRangeMin() == number) return child;
+        if (child->mType == ModuleType::kConstant && child->GetRangeMin() == number) return child;
     }
-    TSModul* constant = Insert(TSModul::kConstant);
+    TSModul* constant = Insert(ModuleType::kConstant);
     constant->SetRangeMin(number);
     return constant;
 }
@@ -129,7 +128,7 @@ Signal Part::Source(int32_t type, double min, double max, int32_t number) {
 }
 
 Signal Part::Smooth(Signal signal, double milliseconds) {
-    const Signal smoother = Add(kSmoother, {signal});
+    const Signal smoother = Add(ModuleType::kAudioSmoother, {signal});
     smoother.module->SetRangeMax(static_cast<float>(milliseconds));
     return smoother;
 }
@@ -137,7 +136,7 @@ Signal Part::Smooth(Signal signal, double milliseconds) {
 // ---- The panel
 
 Part Part::AddSection(const char* title, TPoint place, Voices voices) {
-    TSModul* section = Insert(TSModul::kMacro);
+    TSModul* section = Insert(ModuleType::kMacro);
     section->SetName(title);
     ForBothPanels(section, [&](CtrlViewData& view) {
         auto& frame = static_cast<MacroViewData&>(view);
@@ -186,14 +185,14 @@ static void SetRange(TSModul* control, const Range& range) {
 }
 
 Signal Part::Knob(const char* name, Place place, Range range, const char* hint) {
-    TSModul* knob = InsertControl(TSModul::kKnob, name, place, hint, kFieldWidth);
+    TSModul* knob = InsertControl(ModuleType::kKnob, name, place, hint, kFieldWidth);
     SetRange(knob, range);
     return knob;
 }
 
 Signal Part::Fader(const char* name, Place place, Range range, const char* hint) {
     constexpr int32_t kLength = 73;
-    TSModul* fader = InsertControl(TSModul::kFader, name, place, hint, kFieldWidth);
+    TSModul* fader = InsertControl(ModuleType::kFader, name, place, hint, kFieldWidth);
     SetRange(fader, range);
     ForBothPanels(fader, [&](CtrlViewData& view) { view.SetCtrlSize(kLength, 0); });
     return fader;
@@ -202,7 +201,7 @@ Signal Part::Fader(const char* name, Place place, Range range, const char* hint)
 Signal Part::List(const char* name, Place place, std::initializer_list<Choice> choices, int32_t chosen,
                   const char* hint) {
     constexpr int32_t kWidth = 104, kEntryHeight = 12;
-    TSModul* list = InsertControl(TSModul::kList, name, place, hint, kWidth);
+    TSModul* list = InsertControl(ModuleType::kList, name, place, hint, kWidth);
     auto& entries = static_cast<ListCtrlData&>(*list->mpCtrlData);
     entries.SetEntryCount(static_cast<int32_t>(choices.size()));
     int32_t index = 0;
@@ -219,7 +218,7 @@ Signal Part::List(const char* name, Place place, std::initializer_list<Choice> c
 
 Signal Part::Step(Place place, bool on) {
     constexpr int32_t kToggle = 3, kMedium = 4;
-    TSModul* button = InsertControl(TSModul::kButton, "", place, "Switches this step on or off.", 0);
+    TSModul* button = InsertControl(ModuleType::kButton, "", place, "Switches this step on or off.", 0);
     button->SetMode(kToggle);
     button->SetButtonValue(on);
     ForBothPanels(button, [](CtrlViewData& view) {
@@ -254,13 +253,13 @@ static int32_t AddUserPicture(const ZA::UIA::Picture& picture, const char* name)
 Recipe::Recipe(const ZA::UIA::Picture& pocket) : mPocket(AddUserPicture(pocket, "Section")) {
     mEnsemble.mLegacyModeOff = 1;
     BuildDefaultEnsemble(mEnsemble);
-    mAudioOut = mEnsemble.mRoot->FindByType(TSModul::kAudioOut);
+    mAudioOut = mEnsemble.mRoot->FindByType(ModuleType::kAudioOut);
 }
 
 Recipe::~Recipe() { ReleaseUserPicture(mPocket); }
 
 Part Recipe::AddInstrument(const char* name, int32_t voices, const Colours& colours) {
-    Part instrument(Part(mEnsemble.mRoot).Add(TSModul::kInstrument).module, mPocket);
+    Part instrument(Part(mEnsemble.mRoot).Add(ModuleType::kInstrument).module, mPocket);
     TInstr& own = *instrument.GetModule()->mpInstr;
     instrument.GetModule()->SetName(name);
     own.SetVoices(voices);
@@ -307,7 +306,7 @@ static TSModul* FindControl(TSModul* instrument, const std::string& path) {
 
 static void SetControl(TSModul* control, double value) {
     const TSrcVar& parameter = *control->mpParamX;
-    if (control->mType == TSModul::kList) {
+    if (control->mType == ModuleType::kList) {
         for (int32_t i = 0; i < control->mpCtrlData->GetEntryCount(); ++i)
             if (control->mpCtrlData->GetEntryValue(i) == static_cast<float>(value))
                 return SetValue(control, parameter.PositionToValue(control->mpCtrlData->GetEntryCount() - i));

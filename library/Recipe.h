@@ -40,8 +40,8 @@ public:
     Part AddSection(const char* title, TPoint place, Voices voices = kAllVoices);  // in pixels
 
     Signal Add(int32_t type, std::initializer_list<Signal> inputs = {});
-    Signal Sum(std::initializer_list<Signal> inputs) { return Add(110, inputs); }
-    Signal Product(std::initializer_list<Signal> inputs) { return Add(111, inputs); }
+    Signal Sum(std::initializer_list<Signal> inputs) { return Add(ModuleType::kAdd, inputs); }
+    Signal Product(std::initializer_list<Signal> inputs) { return Add(ModuleType::kMultiply, inputs); }
     void Wire(Signal from, Signal to, int32_t input);  // also backwards, into a module that exists
     Signal Source(int32_t type, double min, double max, int32_t number = 0);  // what MIDI or the clock sends
     Signal Smooth(Signal signal, double milliseconds);                        // no steps when a knob turns

@@ -15,8 +15,6 @@
 #include "model/instruments/TEnsemble.h"
 #include "tools/CQTime.h"
 
-static constexpr int32_t kUnitDelay = 345;
-
 // Measuring the processor's clock takes a moment; it doesn't change.
 static double TicksPerSecond() {
     static const CQTime time;
@@ -60,7 +58,7 @@ void AudioEngine::AddAudioModule(TSModul* module) {
     if (!kernel) return;
     std::lock_guard guard(mListLock);
     mModules.push_back({kernel, ChooseModuleKernel(module, true), module->mpMem});
-    if (module->mType == kUnitDelay) {
+    if (module->mType == ModuleType::kUnitDelay) {
         const ModuleKernel store = UnitDelayStoreKernel(module);
         mModules.push_back({store, store, module->mpMem, true});
     }
@@ -181,7 +179,8 @@ void AudioEngine::RemoveControlModuleOf(TSModul* module) { RemoveControlModule(m
 
 void AudioEngine::ReregisterModule(TSModul* module, EventContext) {
     module->ResetRuntimeState();
-    if (module->mType == 208 || module->mType == 421) module->ApplyTableParams(false);
+    if (module->mType == ModuleType::kAudioTable || module->mType == ModuleType::kEventTable)
+        module->ApplyTableParams(false);
     RemoveControlModule(module->mpMem);
     AddControlModule(module);
 }
@@ -239,8 +238,8 @@ static KernelSet ChooseAudioOut(const TSModul* module) {
     return {module->mpEnsemble->mAudioEngine->GetAudioOutKernel()};
 }
 static const KernelRegistration kernels{
-    {.type = TSModul::kAudioIn, .choose = ChooseAudioIn},
-    {.type = TSModul::kAudioOut, .choose = ChooseAudioOut},
+    {.type = ModuleType::kAudioIn, .choose = ChooseAudioIn},
+    {.type = ModuleType::kAudioOut, .choose = ChooseAudioOut},
 };
 
 void AudioEngine::UpdateAudioPorts() {
@@ -256,7 +255,7 @@ void AudioEngine::UpdateAudioPorts() {
     for (TSModul* module : {mpEnsemble->mAudioInModule, mpEnsemble->mAudioOutModule}) {
         if (!module) continue;
         const auto before = flags(*module);
-        module->mType == TSModul::kAudioIn ? module->UpdateAudioInChannels() : module->UpdateAudioOutChannels();
+        module->mType == ModuleType::kAudioIn ? module->UpdateAudioInChannels() : module->UpdateAudioOutChannels();
         changed |= flags(*module) != before;
     }
     if (changed) mpEnsemble->UpdateModulesFull();
@@ -299,5 +298,6 @@ float AudioEngine::GetOutputPeakOdd() const { return std::max(-mOutputMeters.min
 void AudioEngine::SendDisplayClock() {
     const auto lists = LockLists(kGuiContext);
     for (const Routine& routine : mControlRoutines)
-        if (routine.record->mpModule->mType == 458) routine.record->SetOutputAndSend(2, 1, 2, kGuiContext);
+        if (routine.record->mpModule->mType == ModuleType::kSystemInfo)
+            routine.record->SetOutputAndSend(2, 1, 2, kGuiContext);
 }

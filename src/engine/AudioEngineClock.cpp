@@ -16,7 +16,6 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 
-static constexpr int32_t kSongPositionType = 64;
 enum RealtimeStatus { kClock = 248, kStart = 250, kContinue = 251, kStop = 252 };
 
 // Every voice that reads the song position reads it at its own place.
@@ -152,7 +151,7 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
     }
     const auto lists = LockLists(ctx);
     for (const Routine& routine : mClockRoutines) {
-        if (routine.record->mpModule->mType == kSongPositionType && *routine.record->Word(0) != ticks)
+        if (routine.record->mpModule->mType == ModuleType::kSongPosition && *routine.record->Word(0) != ticks)
             routine.record->SetOutputAndSend(0, ticks, 0, ctx);
     }
     if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer) {
@@ -168,7 +167,7 @@ void AudioEngine::UpdateSongPositionValues() {
     std::vector<TOutPort*> outputs;
     for (const Routine& routine : mClockRoutines) {
         const TSModul* module = routine.record->mpModule;
-        if (module->mType != kSongPositionType) continue;
+        if (module->mType != ModuleType::kSongPosition) continue;
         for (int32_t i = 0; i < module->mNumOutPorts; ++i) {
             if (module->mppOutPort[i]->IsEvent()) continue;
             outputs.push_back(module->mppOutPort[i]);

@@ -66,7 +66,7 @@ void ModuleRuntimeRecord::InitFromModule(TSModul* module) {
     mNumVoices = module->NumVoices();
     mNumInputs = descriptor.mNumInputPointers;
     mNumStateWords = descriptor.mNumStateWords;
-    if (module->mType == TSModul::kAudioIn || module->mType == TSModul::kAudioOut)
+    if (module->mType == ModuleType::kAudioIn || module->mType == ModuleType::kAudioOut)
         mTypeData = reinterpret_cast<uintptr_t>(module->mpEnsemble->mAudioEngine);
     AllocateEventOutputLists();
 }
@@ -124,12 +124,12 @@ void ModuleRuntimeRecord::AllocateState() {
         mpOutputLists[list].outputCache = FanOutBuffer(mpOutputLists[list].fanOutRank);
     }
     switch (mpModule->mType) {
-        case TSModul::kSelector:
-        case TSModul::kDistributor:
-        case TSModul::kRouterM1:
-        case TSModul::kRouter1M: mTypeData = mpModule->mOptionBits & TSModul::kModeMask; break;
-        case TSModul::kAudioCoreCell:
-        case TSModul::kEventCoreCell:
+        case ModuleType::kSelector:
+        case ModuleType::kDistributor:
+        case ModuleType::kRouterM1:
+        case ModuleType::kRouter1M: mTypeData = mpModule->mOptionBits & TSModul::kModeMask; break;
+        case ModuleType::kAudioCoreCell:
+        case ModuleType::kEventCoreCell:
             PublishCoreOutputs();
             PublishCoreInputs();
             break;
@@ -215,8 +215,8 @@ bool ModuleRuntimeRecord::NeedsLargerOutputLists() const {
 // ---- A record that takes another's place
 
 static bool IsRouting(int32_t type) {
-    return type == TSModul::kSelector || type == TSModul::kDistributor || type == TSModul::kRouterM1 ||
-           type == TSModul::kRouter1M;
+    return type == ModuleType::kSelector || type == ModuleType::kDistributor || type == ModuleType::kRouterM1 ||
+           type == ModuleType::kRouter1M;
 }
 
 void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const {
@@ -236,7 +236,7 @@ void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const 
         std::copy_n(Word(k), std::min(mNumVoices, successor.mNumVoices), successor.Word(k));
     }
     // The last word of a mixer is its output, before it lie the levels of its channels.
-    if (mpModule->mType == 156 && mNumStateWords != successor.mNumStateWords) {
+    if (mpModule->mType == ModuleType::kMixer && mNumStateWords != successor.mNumStateWords) {
         for (int32_t k = words - 1; k < successor.mNumStateWords; ++k)
             std::fill_n(successor.Word(k), successor.mNumVoices, 0.0f);
     }

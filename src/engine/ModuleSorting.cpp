@@ -9,8 +9,6 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
-static constexpr int32_t kUnitDelayType = 345;
-
 // ---- What feeds whom
 
 bool ModuleOrder::Build(AudioEngine& engine) {
@@ -35,7 +33,7 @@ bool ModuleOrder::Build(AudioEngine& engine) {
         mNodes.push_back({module, index});
     }
     for (TSModul* sink : engine.mpEnsemble->mSinkModules) {
-        const bool isSwitch = sink->mType == TSModul::kSwitch || sink->mType == TSModul::kReceive;
+        const bool isSwitch = sink->mType == ModuleType::kSwitch || sink->mType == ModuleType::kReceive;
         const bool isRoot = (sink->IsForcedRoot() && !isSwitch) ||
                             (sink->IsOutputEndpoint() && !(sink->mStateBits & TSModul::kUnreached));
         if (!isRoot) continue;

@@ -119,9 +119,9 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
         root.SetMasterLevel(0, ctx);
         root.SetTuning(0, false, ctx);
     }
-    if (TSModul* in = mRoot->FindByType(TSModul::kAudioIn))
+    if (TSModul* in = mRoot->FindByType(ModuleType::kAudioIn))
         mAudioEngine->SetAudioInModule(in->mStateBits & TSModul::kOff ? nullptr : in);
-    if (TSModul* out = mRoot->FindByType(TSModul::kAudioOut))
+    if (TSModul* out = mRoot->FindByType(ModuleType::kAudioOut))
         mAudioEngine->SetAudioOutModule(out->mStateBits & TSModul::kOff ? nullptr : out);
 }
 
@@ -172,7 +172,8 @@ void TEnsemble::ApplyRecordExchanges(EventContext) {
         TSModul& module = *entry.mpModule;
         if (runs(module)) {
             module.ReinitSampleState(false, false);
-            if (module.mType == 208 || module.mType == 421) module.ApplyTableParams(false);
+            if (module.mType == ModuleType::kAudioTable || module.mType == ModuleType::kEventTable)
+                module.ApplyTableParams(false);
         }
         entry.mReleased = true;
     }

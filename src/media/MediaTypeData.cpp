@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int32_t kMonoTape = 440, kStereoTape = 441;
-
 constexpr int32_t kTapeMs = 20000;
 constexpr int32_t kTapeBlockFrames = 0x3000;
 
@@ -24,7 +22,7 @@ TSampleBlock* NewTapeBlock(const TSModul& module, int32_t channels) {
 }
 
 void CreateTape(TSModul& module) {
-    const int32_t channels = module.mType == kMonoTape ? 1 : 2;
+    const int32_t channels = module.mType == ModuleType::kMonoTape ? 1 : 2;
     module.mpRecBuffer = new TRecordBuffer(&module, channels);
     module.mpRecBuffer->SetLengthMs(kTapeMs);
     if (!module.mFileName.GetFileName().empty()) module.mpRecBuffer->SetFile(module.mFileName);
@@ -45,7 +43,8 @@ public:
 
     void Create(TSModul& module) override {
         const int32_t type = module.mType;
-        if ((type == kMonoTape || type == kStereoTape) && !module.mpRecBuffer) CreateTape(module);
+        if ((type == ModuleType::kMonoTape || type == ModuleType::kStereoTape) && !module.mpRecBuffer)
+            CreateTape(module);
         if (module.IsSampler() && !module.mpSampleMap) {
             module.mpSampleMap = new TAudioFileMap(&module, module.NeedsSampleAnalysis());
         }

@@ -2,6 +2,9 @@
 
 #include <cstdint>
 
+#include "model/catalogue/HandlerId.h"
+#include "model/catalogue/ModuleType.h"
+
 // Every class of the document, the engine and what hangs on them, by name only. A header that keeps
 // nothing but pointers to them includes this one.
 
@@ -129,7 +132,6 @@ constexpr int kMaxVoices = 1024;
 constexpr int kMaxChildren = 128;
 constexpr int kMaxWires = 40;
 constexpr int kMaxGrowingPorts = 40;
-constexpr int kNumModuleTypes = 535;
 constexpr int kNumSnapBanks = 16;
 constexpr int kNumSnapshots = 128;  // the user's
 constexpr int kNumSnapSlots = 130;  // with the two reserved for the backup

@@ -147,7 +147,7 @@ TEST_F(Documents, OfTheLibraryAreOfferedAtTheFirstStart) {
 
 // An instrument that was saved by itself comes back as one step of the history; a macro needs an instrument around it.
 TEST_F(Documents, TakeInstrumentsFromFiles) {
-    mApp->InsertModule(Command::Insert(TSModul::kInstrument), mApp->GetEnsemble()->mRoot, 1);
+    mApp->InsertModule(Command::Insert(ModuleType::kInstrument), mApp->GetEnsemble()->mRoot, 1);
     TSModul* instrument = mApp->GetEnsemble()->mRoot->mppChild[CountModules() - 1];
     mApp->InsertModule(Command::Insert(170), instrument, 1);
     ZA::GP::FileName file(mFolder.Path("Lead.ism"));

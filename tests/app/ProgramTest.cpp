@@ -91,7 +91,7 @@ TEST_F(Program, PanelWindowFollowsItsPanel) {
     const auto addInstrument = [&] {
         Size before, after;
         window.GetSize(before, true);
-        App().InsertModule(Command::Insert(TSModul::kInstrument), Document().mRoot, TKalvoro::kOnPanel);
+        App().InsertModule(Command::Insert(ModuleType::kInstrument), Document().mRoot, TKalvoro::kOnPanel);
         Tick(6);
         window.GetSize(after, true);
         return after.height - before.height;

@@ -63,7 +63,7 @@ private:
 
 // The knob with this name.
 static TSModul* FindKnob(TSModul* module, const char* name) {
-    if (module->mType == TSModul::kFader && module->mName.Text() == name) return module;
+    if (module->mType == ModuleType::kFader && module->mName.Text() == name) return module;
     for (int32_t i = 0; i < module->mNumChildren; ++i)
         if (TSModul* found = FindKnob(module->mppChild[i], name)) return found;
     return nullptr;

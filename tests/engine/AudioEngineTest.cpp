@@ -7,7 +7,7 @@
 #include "support/sound/TestDocument.h"
 
 static TSModul* AddConstant(TestDocument& doc, float value, TSModul* structure = nullptr) {
-    TSModul* module = doc.Add(TSModul::kConstant, structure);
+    TSModul* module = doc.Add(ModuleType::kConstant, structure);
     module->SetRangeMin(value);
     return module;
 }
@@ -49,12 +49,12 @@ TEST(AudioEngine, UnitDelayClosesALoopOfOneSample) {
 // Inside an instrument of five voices: each voice its own pitch, their sum on one output.
 TEST(AudioEngine, VoicesPlayTheirOwnPitchesAndAreSummed) {
     TestDocument doc;
-    TSModul* instrument = doc.Add(TSModul::kInstrument);
+    TSModul* instrument = doc.Add(ModuleType::kInstrument);
     instrument->mpInstr->SetVoices(5);
     TSModul* pitch = doc.Add("NotePitch", instrument);
     TSModul* saw = doc.Add("Sawtooth", instrument);
     TSModul* sum = doc.Add("}", instrument);
-    TSModul* terminal = doc.Add(TSModul::kOut, instrument);
+    TSModul* terminal = doc.Add(ModuleType::kOut, instrument);
     doc.Wire(pitch, 0, saw, 0);
     doc.Wire(AddConstant(doc, 0.1f, instrument), 0, saw, 1);
     doc.Wire(saw, 0, sum, 0);
@@ -79,12 +79,12 @@ TEST(AudioEngine, OneVoiceFeedsSeveral) {
     TSModul* outside = doc.Add("Sawtooth");
     doc.Wire(AddConstant(doc, 69), 0, outside, 0);
     doc.Wire(AddConstant(doc, 1), 0, outside, 1);
-    TSModul* instrument = doc.Add(TSModul::kInstrument);
+    TSModul* instrument = doc.Add(ModuleType::kInstrument);
     instrument->mpInstr->SetVoices(6);
-    TSModul* in = doc.Add(TSModul::kIn, instrument);
+    TSModul* in = doc.Add(ModuleType::kIn, instrument);
     TSModul* adder = doc.Add("+", instrument);
     TSModul* sum = doc.Add("}", instrument);
-    TSModul* out = doc.Add(TSModul::kOut, instrument);
+    TSModul* out = doc.Add(ModuleType::kOut, instrument);
     doc.Wire(outside, 0, instrument, 0);
     doc.Wire(in, 0, adder, 0);
     doc.Wire(adder, 0, sum, 0);

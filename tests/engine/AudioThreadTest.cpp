@@ -36,13 +36,14 @@ extern "C" int pthread_mutex_lock(pthread_mutex_t* mutex) noexcept {
 // document's.
 TEST(AudioThread, NeitherAllocatesNorWaits) {
     TestDocument doc;
-    TSModul* instrument = doc.Add(TSModul::kInstrument);
+    TSModul* instrument = doc.Add(ModuleType::kInstrument);
     instrument->mpInstr->SetVoices(8);
     const auto add = [&](const char* name) { return doc.Add(name, instrument); };
     TSModul *pitch = add("NotePitch"), *gate = add("Gate"), *lfo = add("LFO"),
-            *fader = doc.Add(TSModul::kFader, instrument);
-    TSModul *envelope = doc.Add(260, instrument), *saw = doc.Add(170, instrument), *filter = doc.Add(303, instrument);
-    TSModul *sum = add("}"), *out = doc.Add(TSModul::kOut, instrument);
+            *fader = doc.Add(ModuleType::kFader, instrument);
+    TSModul *envelope = doc.Add(ModuleType::kLFO, instrument), *saw = doc.Add(ModuleType::kSawtooth, instrument),
+            *filter = doc.Add(ModuleType::kTwoPole, instrument);
+    TSModul *sum = add("}"), *out = doc.Add(ModuleType::kOut, instrument);
     doc.Wire(pitch, 0, saw, 0);
     doc.Wire(gate, 0, envelope, 0);
     doc.Wire(envelope, 0, saw, 1);
@@ -51,7 +52,7 @@ TEST(AudioThread, NeitherAllocatesNorWaits) {
     doc.Wire(saw, 0, filter, 2);
     doc.Wire(filter, 2, sum, 0);
     doc.Wire(sum, 0, out, 0);
-    doc.Wire(instrument, 0, doc.Add(TSModul::kAudioOut), 0);
+    doc.Wire(instrument, 0, doc.Add(ModuleType::kAudioOut), 0);
     doc.Play(64);  // takes the edits over
 
     float left[64], right[64];

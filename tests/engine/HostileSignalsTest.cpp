@@ -12,20 +12,20 @@
 class FedModule {
 public:
     FedModule(int32_t type, int32_t voices) {
-        TSModul* instrument = mDoc.Add(TSModul::kInstrument);
+        TSModul* instrument = mDoc.Add(ModuleType::kInstrument);
         instrument->mpInstr->SetVoices(voices);
         mModule = mDoc.Add(type, instrument);
         if (!mModule) return;
         for (int32_t i = 0; i < mModule->mNumInPorts && i < 40; ++i) {
-            TSModul* constant = mDoc.Add(TSModul::kConstant, instrument);
+            TSModul* constant = mDoc.Add(ModuleType::kConstant, instrument);
             if (mDoc.Wire(constant, 0, mModule, i)) mConstants.push_back(constant);
         }
         mModule->mAlwaysActive = mModule->mNumOutPorts == 0;
         // All that it puts out is heard.
-        TSModul* out = mDoc.Add(TSModul::kAudioOut);
+        TSModul* out = mDoc.Add(ModuleType::kAudioOut);
         for (int32_t i = 0; i < std::min(mModule->mNumOutPorts, 2); ++i) {
             TSModul* sum = mDoc.Add("}", instrument);
-            TSModul* terminal = mDoc.Add(TSModul::kOut, instrument);
+            TSModul* terminal = mDoc.Add(ModuleType::kOut, instrument);
             mDoc.Wire(mModule, i, sum, 0);
             mDoc.Wire(sum, 0, terminal, 0);
             mDoc.Wire(instrument, i, out, i);
@@ -59,7 +59,8 @@ TEST(HostileSignals, DoNoLastingHarmToAnyModule) {
     using Limits = std::numeric_limits<float>;
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
-        const bool isStructure = type <= TSModul::kReceive || type == TSModul::kAudioIn || type == TSModul::kAudioOut;
+        const bool isStructure =
+            type <= ModuleType::kReceive || type == ModuleType::kAudioIn || type == ModuleType::kAudioOut;
         if (!descriptor || isStructure) continue;
         SCOPED_TRACE(std::to_string(type) + " " + descriptor->mName);
         for (int32_t voices : {1, 5}) {

@@ -48,7 +48,8 @@ TEST(WireUpdate, LeavesWhatAWholeUpdateWould) {
         TestDocument doc;
         const char* types[] = {"Sawtooth", "X+", "2-Pole Filter", "Clipper",    "T",     "Meter",
                                "Fader",    "+",  "Compare",       "ADSR - Env", "Value", "Selector"};
-        std::vector<TSModul*> modules{doc.Add("Audio Out"), doc.Add(TSModul::kConstant), doc.Add(TSModul::kConstant)};
+        std::vector<TSModul*> modules{doc.Add("Audio Out"), doc.Add(ModuleType::kConstant),
+                                      doc.Add(ModuleType::kConstant)};
         for (int i = 0; i < 24; ++i) {
             modules.push_back(doc.Add(types[i % std::size(types)]));
             if (modules.back()->mNumOutPorts && i % 4) doc.Wire(modules.back(), 0, doc.Add("Audio Out"), 0);

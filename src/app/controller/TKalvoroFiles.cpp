@@ -95,8 +95,8 @@ void TKalvoro::LoadTemplateOrDefault() {
 
 void TKalvoro::FinishDocument() {
     TSModul* root = mpEnsemble->mRoot;
-    mpEnsemble->mAudioEngine->SetAudioInModule(root->FindByType(TSModul::kAudioIn));
-    mpEnsemble->mAudioEngine->SetAudioOutModule(root->FindByType(TSModul::kAudioOut));
+    mpEnsemble->mAudioEngine->SetAudioInModule(root->FindByType(ModuleType::kAudioIn));
+    mpEnsemble->mAudioEngine->SetAudioOutModule(root->FindByType(ModuleType::kAudioOut));
     if (TInstr* instrument = GetTargetInstrument()) instrument->mModule->Select();
     mpEnsemble->UpdateModulesFull();
     mpEnsemble->ResetParameterIdCounters();
@@ -178,7 +178,7 @@ void TKalvoro::OpenStartupEnsemble() {
     }
     TSModul* structure = mpEnsemble->mRoot;
     if (file.GetKind() == GetProgramFileKind(kMacroKind)) {
-        structure = InsertWithoutHistory(TSModul::kInstrument, kInStructure);
+        structure = InsertWithoutHistory(ModuleType::kInstrument, kInStructure);
         if (structure) structure->SetName(file.GetBaseName());
     }
     if (structure) OpenIntoStructure(file, structure, kInStructure);
@@ -352,9 +352,9 @@ void TKalvoro::SaveModuleAs(TSModul* module) {
         return;
     }
     Kind kind;
-    if (module->mType == TSModul::kInstrument)
+    if (module->mType == ModuleType::kInstrument)
         kind = {kInstrumentKind, kInstrumentFolder, "Save Instrument"};
-    else if (module->mType == TSModul::kMacro)
+    else if (module->mType == ModuleType::kMacro)
         kind = {kMacroKind, kMacroFolder, "Save Macro"};
     else if (module->IsCoreCell())
         kind = {kCoreCellKind, kCoreCellFolder, "Save Core Cell"};

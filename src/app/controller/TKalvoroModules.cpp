@@ -23,11 +23,11 @@ bool HasRoomFor(const TSModul& structure, int32_t type) {
         TMessageText(MessageId::kTooManyModules).SetArgFloat(1, kMaxChildren).ShowOk();
         return false;
     }
-    if (type == TSModul::kIn && structure.mNumInPorts >= kMaxTerminals) {
+    if (type == ModuleType::kIn && structure.mNumInPorts >= kMaxTerminals) {
         ShowResourceString(MessageId::kTooManyInTerminals);
         return false;
     }
-    if (type == TSModul::kOut && structure.mNumOutPorts >= kMaxTerminals) {
+    if (type == ModuleType::kOut && structure.mNumOutPorts >= kMaxTerminals) {
         ShowResourceString(MessageId::kTooManyOutTerminals);
         return false;
     }
@@ -35,8 +35,8 @@ bool HasRoomFor(const TSModul& structure, int32_t type) {
 }
 
 TSModul* Insert(TSModul& structure, int32_t type, int32_t placement) {
-    if (type == TSModul::kIn) return structure.AddInTerminal(structure.mNumInPorts, true);
-    if (type == TSModul::kOut) return structure.AddOutTerminal(structure.mNumOutPorts, true);
+    if (type == ModuleType::kIn) return structure.AddInTerminal(structure.mNumInPorts, true);
+    if (type == ModuleType::kOut) return structure.AddOutTerminal(structure.mNumOutPorts, true);
     CommandManager& commands = *structure.mpEnsemble->mCommandManager;
     TSModul* module = structure.InsertNewChild(type, placement);
     if (!module) return nullptr;
@@ -48,12 +48,12 @@ TSModul* Insert(TSModul& structure, int32_t type, int32_t placement) {
 
 void ConnectSendsAndReceives(TSModul* module) {
     TInstr& instrument = *module->mpInstr;
-    if (module->mType == TSModul::kSend) {
+    if (module->mType == ModuleType::kSend) {
         instrument.AddSend(module);
         for (int32_t i = 0; TSModul* receive = instrument.GetReceive(i); ++i)
             module->mpEnsemble->mCommandManager->Execute(
                 new EnQueueSendTerminalCommand(receive, module, instrument.CountSends() - 1, true));
-    } else if (module->mType == TSModul::kReceive) {
+    } else if (module->mType == ModuleType::kReceive) {
         instrument.AddReceive(module);
         instrument.OfferSendsToReceive(module, true);
     }
@@ -74,7 +74,7 @@ bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placeme
             mpEnsemble->mRoot->DeselectTree();
             module->Select();
             ConnectSendsAndReceives(module);
-            if (type != TSModul::kVoiceSpreader) commands.Execute(new ModulAudioEnQueueCommand(module, true));
+            if (type != ModuleType::kVoiceSpreader) commands.Execute(new ModulAudioEnQueueCommand(module, true));
         }
     } catch (const std::exception&) {
         commands.Rollback();
@@ -95,7 +95,7 @@ TInstr* TKalvoro::GetTargetInstrument() const {
 }
 
 void TKalvoro::OnModuleNameChanged(TSModul* module) {
-    if (module->mType == TSModul::kInstrument) UpdatePanelsetResizer();
+    if (module->mType == ModuleType::kInstrument) UpdatePanelsetResizer();
 }
 
 static bool IsInside(const TInstr* instrument, const TSModul* module) {
@@ -111,7 +111,7 @@ void TKalvoro::OnModuleDeleted(TSModul* module) {
 }
 
 static void RefreshInstrumentPanels(TSModul& module) {
-    if (module.mType == TSModul::kInstrument) module.RefreshPanelViews(CtrlViewData::kEverything);
+    if (module.mType == ModuleType::kInstrument) module.RefreshPanelViews(CtrlViewData::kEverything);
     for (int32_t i = 0; i < module.mNumChildren; ++i) RefreshInstrumentPanels(*module.mppChild[i]);
 }
 

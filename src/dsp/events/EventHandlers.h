@@ -78,7 +78,7 @@ constexpr EventHandlerPair MonoInputHandlers() {
 
 // Handlers announce themselves beside the sounds whose words they write.
 //
-//     static const HandlerRegistration handlers{{35, BothHandlers<SetSawStep> ()}};
+//     static const HandlerRegistration handlers{{HandlerId::kPitchAsStep, BothHandlers<PitchToStep>()}};
 struct HandlerOfId {
     int32_t id;
     EventHandlerPair pair;
@@ -96,7 +96,7 @@ EventHandler GetStartHandler(int32_t type, bool mono);  // null for other types
 
 // Types whose handlers follow the instance (its ports, its curve) choose them by module and handler id.
 //
-//     static const HandlerChoice selector{154, ChooseSelectorHandlers};
+//     static const HandlerChoice selector{ModuleType::kSelector, ChooseSelectorHandlers};
 struct HandlerChoice {
     HandlerChoice(int32_t type, EventHandlerPair (*choose)(const TSModul* module, int32_t id));
 };

@@ -21,8 +21,8 @@ static ModuleKernel PickFromKernelSet(const KernelSet& kernels, int32_t voices, 
 
 // A module that adapts to its wires computes nothing at audio rate while it carries events. Delays do: they wait.
 static bool WorksOnEvents(const TSModul* module) {
-    constexpr int32_t kSingleDelay = 340;
-    return module->HasAdaptivePorts() && module->mAdaptState != TSModul::kAudio && module->mType != kSingleDelay;
+    return module->HasAdaptivePorts() && module->mAdaptState != TSModul::kAudio &&
+           module->mType != ModuleType::kSingleDelay;
 }
 
 // The record decides how many voices there are: the kernel walks its arrays. A module that is off gets its record anew

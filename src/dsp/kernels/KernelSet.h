@@ -43,7 +43,7 @@ constexpr KernelSet AllKernels() {
 
 // The sounds of a file announce themselves, by a constant object of this class beside them.
 //
-//     static const KernelRegistration oscillators{{170, AllKernels<Sawtooth> ()}, ...};
+//     static const KernelRegistration oscillators{{ModuleType::kSawtooth, AllKernels<Sawtooth>()}, ...};
 struct TypeKernels {
     int32_t type;
     KernelSet kernels = {};

@@ -7,7 +7,10 @@
 // Shapers keep what their view has drawn.
 static void KeepPoints(const ModuleRuntimeRecord*, float*, int32_t, int32_t) {}
 
-static bool IsShaper(int32_t type) { return (type >= 367 && type <= 371) || (type >= 405 && type <= 407); }
+static bool IsShaper(int32_t type) {
+    return (type >= ModuleType::kShaper1 && type <= ModuleType::kCubicShaper) ||
+           (type >= ModuleType::kControlShaper1 && type <= ModuleType::kControlShaper3);
+}
 
 CurvePreviewRoutine PickCurvePreviewRoutine(const TSModul* module) {
     if (!module->mpMem || (module->mStateBits & (TSModul::kOff | TSModul::kUnreached))) return nullptr;

@@ -161,24 +161,24 @@ void DrawRamps(const ModuleRuntimeRecord* record, float* points, int32_t count, 
 
 CurvePreviewRoutine PickEnvelopePreview(int32_t type) {
     switch (type) {
-        case 262: return DrawStages<ReadHold>;
-        case 263: return DrawStages<ReadHoldRelease>;
-        case 264: return DrawStages<ReadDecay>;
-        case 265: return DrawStages<ReadDecayRelease>;
-        case 266: return DrawStages<ReadDecaySustainRelease>;
-        case 267: return DrawStages<WithBreakpoint<ReadDecayRelease>>;
-        case 268: return DrawStages<ReadBreakpointSustain>;
-        case 269: return DrawStages<WithAttack<ReadDecay>>;
-        case 270: return DrawStages<ReadAttackRelease>;
-        case 271: return DrawStages<WithAttack<ReadDecayRelease>>;
-        case 272: return DrawStages<WithAttack<ReadDecaySustainRelease>>;
-        case 273: return DrawStages<WithAttack<WithBreakpoint<ReadDecayRelease>>>;
-        case 274: return DrawStages<WithAttack<WithBreakpoint<ReadDecaySustainRelease>>>;
-        case 275: return DrawStages<WithHold<WithAttack<ReadDecaySustainRelease>, 10>>;
-        case 276: return DrawStages<WithHold<WithAttack<WithBreakpoint<ReadDecayRelease>>, 14>>;
-        case 277: return DrawRamps<3>;
-        case 278: return DrawRamps<4>;
-        case 279: return DrawRamps<5>;
+        case ModuleType::kEnvelopeH: return DrawStages<ReadHold>;
+        case ModuleType::kEnvelopeHR: return DrawStages<ReadHoldRelease>;
+        case ModuleType::kEnvelopeD: return DrawStages<ReadDecay>;
+        case ModuleType::kEnvelopeDR: return DrawStages<ReadDecayRelease>;
+        case ModuleType::kEnvelopeDSR: return DrawStages<ReadDecaySustainRelease>;
+        case ModuleType::kEnvelopeDBDR: return DrawStages<WithBreakpoint<ReadDecayRelease>>;
+        case ModuleType::kEnvelopeDBDSR: return DrawStages<ReadBreakpointSustain>;
+        case ModuleType::kEnvelopeAD: return DrawStages<WithAttack<ReadDecay>>;
+        case ModuleType::kEnvelopeAR: return DrawStages<ReadAttackRelease>;
+        case ModuleType::kEnvelopeADR: return DrawStages<WithAttack<ReadDecayRelease>>;
+        case ModuleType::kEnvelopeADSR: return DrawStages<WithAttack<ReadDecaySustainRelease>>;
+        case ModuleType::kEnvelopeADBDR: return DrawStages<WithAttack<WithBreakpoint<ReadDecayRelease>>>;
+        case ModuleType::kEnvelopeADBDSR: return DrawStages<WithAttack<WithBreakpoint<ReadDecaySustainRelease>>>;
+        case ModuleType::kEnvelopeAHDSR: return DrawStages<WithHold<WithAttack<ReadDecaySustainRelease>, 10>>;
+        case ModuleType::kEnvelopeAHDBDR: return DrawStages<WithHold<WithAttack<WithBreakpoint<ReadDecayRelease>>, 14>>;
+        case ModuleType::kEnvelope4Ramp: return DrawRamps<3>;
+        case ModuleType::kEnvelope5Ramp: return DrawRamps<4>;
+        case ModuleType::kEnvelope6Ramp: return DrawRamps<5>;
         default: return nullptr;
     }
 }

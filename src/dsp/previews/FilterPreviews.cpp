@@ -161,26 +161,26 @@ void DrawLadder(const ModuleRuntimeRecord* record, float* points, int32_t count,
 
 CurvePreviewRoutine PickFilterPreview(int32_t type) {
     switch (type) {
-        case 300: return DrawOnePole<kCoefficient>;
-        case 301:
-        case 302: return DrawOnePole<kHertz>;
-        case 303: return DrawTwoPole<kLowPass, kCoefficient>;
-        case 304: return DrawTwoPole<kLowPass, kHertz>;
-        case 305: return DrawTwoPole<kNotch, kCoefficient>;
-        case 306: return DrawTwoPole<kNotch, kHertz>;
-        case 307: return DrawTwoPole<kFourPoleLowPass, kCoefficient>;
-        case 308: return DrawTwoPole<kFourPoleLowPass, kHertz>;
-        case 309: return DrawTwoPole<kFourPoleHighPass, kCoefficient>;
-        case 310: return DrawTwoPole<kFourPoleHighPass, kHertz>;
-        case 311: return DrawOvix9;
-        case 312:
-        case 313: return DrawLadder;
-        case 314: return DrawPeak<kCoefficient>;
-        case 315: return DrawPeak<kHertz>;
-        case 316: return DrawShelf<true, kCoefficient>;
-        case 317: return DrawShelf<true, kHertz>;
-        case 318: return DrawShelf<false, kCoefficient>;
-        case 319: return DrawShelf<false, kHertz>;
+        case ModuleType::kOnePole: return DrawOnePole<kCoefficient>;
+        case ModuleType::kOnePoleFM:
+        case ModuleType::kOnePoleAllpass: return DrawOnePole<kHertz>;
+        case ModuleType::kTwoPole: return DrawTwoPole<kLowPass, kCoefficient>;
+        case ModuleType::kTwoPoleFM: return DrawTwoPole<kLowPass, kHertz>;
+        case ModuleType::kNotch: return DrawTwoPole<kNotch, kCoefficient>;
+        case ModuleType::kNotchFM: return DrawTwoPole<kNotch, kHertz>;
+        case ModuleType::kFourPole: return DrawTwoPole<kFourPoleLowPass, kCoefficient>;
+        case ModuleType::kFourPoleFM: return DrawTwoPole<kFourPoleLowPass, kHertz>;
+        case ModuleType::kFourPoleHigh: return DrawTwoPole<kFourPoleHighPass, kCoefficient>;
+        case ModuleType::kFourPoleHighFM: return DrawTwoPole<kFourPoleHighPass, kHertz>;
+        case ModuleType::kOvix9: return DrawOvix9;
+        case ModuleType::kLadder:
+        case ModuleType::kLadderFM: return DrawLadder;
+        case ModuleType::kPeakEq: return DrawPeak<kCoefficient>;
+        case ModuleType::kPeakEqFM: return DrawPeak<kHertz>;
+        case ModuleType::kHighShelf: return DrawShelf<true, kCoefficient>;
+        case ModuleType::kHighShelfFM: return DrawShelf<true, kHertz>;
+        case ModuleType::kLowShelf: return DrawShelf<false, kCoefficient>;
+        case ModuleType::kLowShelfFM: return DrawShelf<false, kHertz>;
         default: return nullptr;
     }
 }

@@ -27,11 +27,13 @@ static void SendTempo(ModuleRuntimeRecord* record, float beatsPerSecond, EventCo
 
 ControlRoutine ClockRoutineForModule(const TSModul* module) {
     switch (module->mType) {
-        case 63: return TickClock;
-        case 64: return TickSongPosition;
-        case 240: return TickSyncPulse;
+        case ModuleType::kClock: return TickClock;
+        case ModuleType::kSongPosition: return TickSongPosition;
+        case ModuleType::kSyncPulse: return TickSyncPulse;
         default: return nullptr;
     }
 }
 
-ControlRoutine TempoRoutineForModule(const TSModul* module) { return module->mType == 455 ? SendTempo : nullptr; }
+ControlRoutine TempoRoutineForModule(const TSModul* module) {
+    return module->mType == ModuleType::kTempoInfo ? SendTempo : nullptr;
+}

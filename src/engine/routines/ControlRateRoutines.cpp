@@ -157,15 +157,15 @@ static void TickMultiTap(EventVoice v, float) {
 
 ControlRoutine ControlRateRoutineForModule(const TSModul* module) {
     switch (module->mType) {
-        case 260: return RunAllVoices<Lfo::Tick>;
-        case 261: return RunAllVoices<SlowRandom::Tick>;
-        case 341: return RunAllVoices<TickMultiTap>;
-        case 420: return RunAllVoices<Hold::Tick>;
-        case 446: return RunAllVoices<TickAudioToEvent>;
-        case 453: return RunSmoother;
-        case 458: return TickSystemInfo;
+        case ModuleType::kLFO: return RunAllVoices<Lfo::Tick>;
+        case ModuleType::kSlowRandom: return RunAllVoices<SlowRandom::Tick>;
+        case ModuleType::kMultiTapDelay: return RunAllVoices<TickMultiTap>;
+        case ModuleType::kHold: return RunAllVoices<Hold::Tick>;
+        case ModuleType::kAudioToEvent: return RunAllVoices<TickAudioToEvent>;
+        case ModuleType::kEventSmoother: return RunSmoother;
+        case ModuleType::kSystemInfo: return TickSystemInfo;
         default: return nullptr;
     }
 }
 
-static const HandlerRegistration handlers{{145, BothHandlers<Hold::Trigger>()}};
+static const HandlerRegistration handlers{{HandlerId::kHoldTrigger, BothHandlers<Hold::Trigger>()}};

@@ -87,13 +87,13 @@ public:
 
 void AddMathDefinitions(DefinitionTable& table) {
     using namespace MODDEFS;
-    AddDefinition<GrowingMathDef>(table, 110, true, 2);
-    AddDefinition<GrowingMathDef>(table, 111, true, 2);
-    AddDefinition<GrowingMathDef>(table, 417, false, 1);  // merges events only
-    for (int32_t type = 112; type <= 133; ++type) AddDefinition<MathDef>(table, type);
-    AddDefinition<MathDef>(table, TSModul::kVoiceSpreader);
-    AddDefinition<QuantizeDef>(table, 134);
-    AddDefinition<VoiceSelectDef>(table, 450);
-    AddDefinition<VoiceSelectDef>(table, 451);
-    AddDefinition<SnapValDef>(table, 464);
+    AddDefinition<GrowingMathDef>(table, ModuleType::kAdd, true, 2);
+    AddDefinition<GrowingMathDef>(table, ModuleType::kMultiply, true, 2);
+    AddDefinition<GrowingMathDef>(table, ModuleType::kMerge, false, 1);  // merges events only
+    for (int32_t type = ModuleType::kInvert; type <= ModuleType::kArcTan; ++type) AddDefinition<MathDef>(table, type);
+    AddDefinition<MathDef>(table, ModuleType::kVoiceSpreader);
+    AddDefinition<QuantizeDef>(table, ModuleType::kQuantize);
+    AddDefinition<VoiceSelectDef>(table, ModuleType::kToVoice);
+    AddDefinition<VoiceSelectDef>(table, ModuleType::kFromVoice);
+    AddDefinition<SnapValDef>(table, ModuleType::kSnapValue);
 }

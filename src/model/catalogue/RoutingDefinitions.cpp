@@ -47,7 +47,7 @@ public:
         mGrowingInputs.mPorts = {Input(1, kWithModule)};
         SetGrowingBlockStarts();
     }
-    int32_t InputHandlerId(int32_t index) const override { return 9017 + index; }
+    int32_t InputHandlerId(int32_t index) const override { return HandlerId::kSelectorPosition + index; }
     RecordShape ShapeFor(const TSModul* module) const override {
         const int32_t inputs = module->mNumInPorts, outputs = module->mNumOutPorts;
         if (IsAudio(module)) return {inputs, outputs};
@@ -62,7 +62,7 @@ public:
         mGrowingOutputs.mPorts = {Output(0, kWithModule)};
         SetGrowingBlockStarts();
     }
-    int32_t InputHandlerId(int32_t index) const override { return 9053 + index; }
+    int32_t InputHandlerId(int32_t index) const override { return HandlerId::kDistributorPosition + index; }
     void AssignOutputSlot(TSModul* module, int32_t index) const override {
         module->mppOutPort[index]->mSlot = index + WordsBeforeOutputs(module);
     }
@@ -98,7 +98,7 @@ public:
         mGrowingInputs.mPorts = {Input(1, kFixed)};
         SetGrowingBlockStarts();
     }
-    int32_t InputHandlerId(int32_t index) const override { return 9034 + index; }
+    int32_t InputHandlerId(int32_t index) const override { return HandlerId::kRouterM1Position + index; }
     RecordShape ShapeFor(const TSModul* module) const override {
         return {AudioPositions(module), module->mNumInPorts + 2};
     }
@@ -111,7 +111,7 @@ public:
         mGrowingOutputs.mPorts = {Output(0, kFixed)};
         SetGrowingBlockStarts();
     }
-    int32_t InputHandlerId(int32_t index) const override { return 9051 + index; }
+    int32_t InputHandlerId(int32_t index) const override { return HandlerId::kRouter1MPosition + index; }
     void AssignOutputSlot(TSModul* module, int32_t index) const override {
         module->mppOutPort[index]->mSlot = index + 1;
     }
@@ -129,7 +129,7 @@ public:
         SetGrowingBlockStarts();
     }
     void ApplyDefaultOptions(TSModul*) const override {}
-    int32_t InputHandlerId(int32_t index) const override { return 341 + index; }
+    int32_t InputHandlerId(int32_t index) const override { return HandlerId::kRouter12Control + index; }
     RecordShape ShapeFor(const TSModul* module) const override { return {AudioPositions(module), 2}; }
 };
 
@@ -141,7 +141,7 @@ public:
         mGrowingInputs.mPorts = {Input(1, kWithModule)};
         SetGrowingBlockStarts();
     }
-    int32_t InputHandlerId(int32_t index) const override { return 9055 + index; }
+    int32_t InputHandlerId(int32_t index) const override { return HandlerId::kRelayControl + index; }
     RecordShape ShapeFor(const TSModul* module) const override {
         return IsAudio(module) ? RecordShape{module->mNumInPorts, 1} : RecordShape{0, module->mNumInPorts + 1};
     }
@@ -166,7 +166,7 @@ public:
         mGrowingOutputs.mPorts = {Output(0, kWithModule)};
         SetGrowingBlockStarts();
     }
-    int32_t InputHandlerId(int32_t index) const override { return 9000 + index; }
+    int32_t InputHandlerId(int32_t index) const override { return HandlerId::kCrossfadePosition + index; }
     void AssignOutputSlot(TSModul* module, int32_t index) const override {
         module->mppOutPort[index]->mSlot = IsAudio(module) ? index : 3 * index + 1;
     }
@@ -180,7 +180,7 @@ public:
         mGrowingOutputs.mPorts = {Output(0, kWithModule), Output(1, kWithModule)};
         SetGrowingBlockStarts();
     }
-    int32_t InputHandlerId(int32_t index) const override { return 9058 + index; }
+    int32_t InputHandlerId(int32_t index) const override { return HandlerId::kStereoPanPosition + index; }
     void AssignOutputSlot(TSModul* module, int32_t index) const override {
         module->mppOutPort[index]->mSlot = IsAudio(module) ? index : 3 * (index / 2) + index % 2 + 1;
     }
@@ -219,14 +219,14 @@ private:
 
 void AddRoutingDefinitions(DefinitionTable& table) {
     using namespace MODDEFS;
-    AddDefinition<SelectorDef>(table, 154);
-    AddDefinition<DistributorDef>(table, 155);
-    AddDefinition<MixerDef>(table, 156, 1, 1);
-    AddDefinition<MixerDef>(table, 157, 4, 2);
-    AddDefinition<CrossfadeDef>(table, 158);
-    AddDefinition<StereoPanDef>(table, 159);
-    AddDefinition<RouterManyOneDef>(table, 160);
-    AddDefinition<RouterOneManyDef>(table, 161);
-    AddDefinition<Relay21Def>(table, 162);
-    AddDefinition<Router21Def>(table, 163);
+    AddDefinition<SelectorDef>(table, ModuleType::kSelector);
+    AddDefinition<DistributorDef>(table, ModuleType::kDistributor);
+    AddDefinition<MixerDef>(table, ModuleType::kMixer, 1, 1);
+    AddDefinition<MixerDef>(table, ModuleType::kStereoMixer, 4, 2);
+    AddDefinition<CrossfadeDef>(table, ModuleType::kCrossfade);
+    AddDefinition<StereoPanDef>(table, ModuleType::kStereoPan);
+    AddDefinition<RouterManyOneDef>(table, ModuleType::kRouterM1);
+    AddDefinition<RouterOneManyDef>(table, ModuleType::kRouter1M);
+    AddDefinition<Relay21Def>(table, ModuleType::kRelay);
+    AddDefinition<Router21Def>(table, ModuleType::kRouter12);
 }

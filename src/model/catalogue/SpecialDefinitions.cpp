@@ -55,7 +55,9 @@ public:
     }
     bool HasOwnEventHandlers() const override { return true; }
     void AssignInputHandler(TSModul* module, int32_t index) const override {
-        if (index == 0) module->mppInPort[0]->SetHandlerId(module->IsPerSecondOn() ? 375 : 362);
+        if (index == 0)
+            module->mppInPort[0]->SetHandlerId(module->IsPerSecondOn() ? HandlerId::kIterationPerSecond
+                                                                       : HandlerId::kIterationAtOnce);
     }
     RecordShape ShapeFor(const TSModul* module) const override {
         return {RecordShape::kAsCatalogue, module->IsPerSecondOn() ? 7 : 2};
@@ -86,7 +88,7 @@ public:
         mGrowingInputs.mPorts = {Input(0, kFixed)};
         mGrowingOutputs.mPorts = {Output(0, kFixed)};
     }
-    bool HasOwnKernelChoice() const override { return mType == TSModul::kAudioCoreCell; }
+    bool HasOwnKernelChoice() const override { return mType == ModuleType::kAudioCoreCell; }
     bool HasOwnEventHandlers() const override { return true; }
     EventHandler EventHandlerFor(const TSModul*, bool, int32_t) const override { return DoNothing; }
     bool BlocksGrowSeparately(const TSModul*) const override { return true; }
@@ -116,11 +118,11 @@ public:
 
 void AddSpecialDefinitions(DefinitionTable& table) {
     using namespace MODDEFS;
-    AddDefinition<DelayDef>(table, 340);
-    AddDefinition<DiffuserDef>(table, 342);
-    AddDefinition<IterationDef>(table, 413);
-    AddDefinition<GIOPTestDef>(table, 502);
-    AddDefinition<CoreCellDef>(table, TSModul::kAudioCoreCell);
-    AddDefinition<CoreCellDef>(table, TSModul::kEventCoreCell);
-    AddDefinition<SnapValueArrayDef>(table, 529);
+    AddDefinition<DelayDef>(table, ModuleType::kSingleDelay);
+    AddDefinition<DiffuserDef>(table, ModuleType::kDiffuserDelay);
+    AddDefinition<IterationDef>(table, ModuleType::kIteration);
+    AddDefinition<GIOPTestDef>(table, ModuleType::kGIOPTest);
+    AddDefinition<CoreCellDef>(table, ModuleType::kAudioCoreCell);
+    AddDefinition<CoreCellDef>(table, ModuleType::kEventCoreCell);
+    AddDefinition<SnapValueArrayDef>(table, ModuleType::kSnapValueArray);
 }

@@ -113,13 +113,13 @@ public:
 
 void AddStructureDefinitions(DefinitionTable& table) {
     using namespace MODDEFS;
-    for (int32_t type : {TSModul::kMacro, TSModul::kStackedMacro, TSModul::kInstrument})
+    for (int32_t type : {ModuleType::kMacro, ModuleType::kStackedMacro, ModuleType::kInstrument})
         AddDefinition<StructFatherDef>(table, type);
-    AddDefinition<SwitchDef>(table, TSModul::kSwitch);
-    AddDefinition<InTerminalDef>(table, TSModul::kIn);
-    AddDefinition<OutTerminalDef>(table, TSModul::kOut);
-    AddDefinition<SendTerminalDef>(table, TSModul::kSend);
-    AddDefinition<ReceiveTerminalDef>(table, TSModul::kReceive);
-    AddDefinition<OscDef>(table, 13);
-    AddDefinition<OscDef>(table, 14);
+    AddDefinition<SwitchDef>(table, ModuleType::kSwitch);
+    AddDefinition<InTerminalDef>(table, ModuleType::kIn);
+    AddDefinition<OutTerminalDef>(table, ModuleType::kOut);
+    AddDefinition<SendTerminalDef>(table, ModuleType::kSend);
+    AddDefinition<ReceiveTerminalDef>(table, ModuleType::kReceive);
+    AddDefinition<OscDef>(table, ModuleType::kOscSend);
+    AddDefinition<OscDef>(table, ModuleType::kOscReceive);
 }

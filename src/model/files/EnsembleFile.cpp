@@ -117,8 +117,8 @@ void BuildDefaultEnsemble(TEnsemble& ensemble) {
     ensemble.mSampleRate = 44100;
     ensemble.mAudioEngine->SetControlRate(400);
     ResetTuningAndLevel(root->mpInstr);
-    for (int32_t type : {TSModul::kAudioIn, TSModul::kAudioOut}) {
-        TSModul* module = root->InsertNewChild(type, type == TSModul::kAudioIn ? 4 : 3);
+    for (int32_t type : {ModuleType::kAudioIn, ModuleType::kAudioOut}) {
+        TSModul* module = root->InsertNewChild(type, type == ModuleType::kAudioIn ? 4 : 3);
         RunCommand(std::make_unique<ModulCreateCommand>(module), nullptr);
         module->ShowInParentViews();
         root->AddToOrderedArray(ensemble.mSinkModules, module, false);

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int32_t kValue = 415, kMerge = 417, kStepFilter = 418;
 constexpr int32_t kPortHeight = 16;  // in the structure
 
 // Null when the structure is full.
@@ -64,7 +63,7 @@ TOutPort* FindOutput(const TSModul* structure, int32_t child, int32_t output) {
 // Voice Spreaders go after a load: what feeds them is the source.
 TOutPort* FindSource(const TSModul* structure, int32_t child, int32_t output) {
     TOutPort* source = FindOutput(structure, child, output);
-    if (!source || source->mpModule->mType != TSModul::kVoiceSpreader) return source;
+    if (!source || source->mpModule->mType != ModuleType::kVoiceSpreader) return source;
     if (!source->mpModule->mNumInPorts) return nullptr;
     const TInPort& input = *source->mpModule->mppInPort[0];
     return input.mpSource ? input.mpSource : FindOutput(structure, input.mSourceChild, input.mSourceOutput);
@@ -72,9 +71,10 @@ TOutPort* FindSource(const TSModul* structure, int32_t child, int32_t output) {
 
 // Merges in a row pass on only what changes.
 TOutPort* BehindStepFilter(TOutPort* source) {
-    if (source->mpModule->mType != kMerge) return source;
+    if (source->mpModule->mType != ModuleType::kMerge) return source;
     TSModul* filter = source->mNumWires ? source->mppDest[0]->mpModule : nullptr;
-    if (!filter || filter->mType != kStepFilter) filter = AddBehind(source->mpModule, kStepFilter, {4, 0});
+    if (!filter || filter->mType != ModuleType::kStepFilter)
+        filter = AddBehind(source->mpModule, ModuleType::kStepFilter, {4, 0});
     return filter ? filter->mppOutPort[0] : source;
 }
 
@@ -91,7 +91,7 @@ void ResolveMergeFixup(const TEnsemble::MergeFixup& fixup) {
     const auto isMono = [](const TOutPort* source) { return source->mpModule->IsForcedMono() || !(source->mKind & 1); };
     const bool mono =
         module->IsForcedMono() || !(port->mKind & 1) || std::any_of(sources.begin(), sources.end(), isMono);
-    TSModul* merge = AddBeside(module, kMerge, mono);
+    TSModul* merge = AddBeside(module, ModuleType::kMerge, mono);
     if (!merge) return;
     port->Connect(merge->mppOutPort[0], false);
     for (size_t i = 0; i < sources.size(); ++i) {
@@ -108,10 +108,10 @@ void ResolveMergeFixup(const TEnsemble::MergeFixup& fixup) {
     MoveBoxTo(merge, {box.left - 32, box.top + port->GetIndex() * kPortHeight});
 }
 
-void ApplyStepFilterFixup(TSModul* module) { AddBehind(module, kStepFilter, {32, HeightOf(module)}); }
+void ApplyStepFilterFixup(TSModul* module) { AddBehind(module, ModuleType::kStepFilter, {32, HeightOf(module)}); }
 
 void InsertValueModuleFixup(TSModul* module) {
-    TSModul* value = AddBehind(module, kValue, {32, HeightOf(module)});
+    TSModul* value = AddBehind(module, ModuleType::kValue, {32, HeightOf(module)});
     if (!value || module->mNumInPorts != 1) return;
     TOutPort* source = module->mppInPort[0]->mpSource;
     MoveBoxTo(value, module->mpStructView->mRect.GetTopLeft());

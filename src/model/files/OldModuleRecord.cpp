@@ -6,15 +6,10 @@
 #include "model/records/UserPictures.h"
 #include "tools/TInOut.h"
 
-namespace {
+namespace {}  // namespace
 
-constexpr int32_t kXY = 25, kMultiPicture = 33, kSelector = 154, kDistributor = 155, kCrossfade = 158, kStereoPan = 159,
-                  kIteration = 413;
-
-}  // namespace
-
-bool StoresParameterX(int32_t type, int32_t version) { return type != kIteration || version >= 350; }
-bool StoresParameterY(int32_t type, int32_t version) { return type != kMultiPicture || version >= 332; }
+bool StoresParameterX(int32_t type, int32_t version) { return type != ModuleType::kIteration || version >= 350; }
+bool StoresParameterY(int32_t type, int32_t version) { return type != ModuleType::kMultiPicture || version >= 332; }
 
 uint32_t PutOldFlagsInOrder(uint32_t word, int32_t version) { return version <= 330 ? __builtin_bswap32(word) : word; }
 
@@ -30,7 +25,8 @@ void ReadOldStructurePicture(TInOut& stream, TSModul& module) {
 void AdaptOldSettings(TSModul& module) {
     const int32_t type = module.mType, version = module.mFileVersion;
     const int32_t mode = module.mOptionBits & TSModul::kModeMask;
-    const bool hasCurve = type == kSelector || type == kDistributor || type == kCrossfade || type == kStereoPan;
+    const bool hasCurve = type == ModuleType::kSelector || type == ModuleType::kDistributor ||
+                          type == ModuleType::kCrossfade || type == ModuleType::kStereoPan;
     if (version < 340 && hasCurve && mode == 2) module.mOptionBits = (module.mOptionBits & ~TSModul::kModeMask) | 1;
-    if (version < 337 && (type == kXY || type == kMultiPicture)) module.mAlwaysActive = 1;
+    if (version < 337 && (type == ModuleType::kXY || type == ModuleType::kMultiPicture)) module.mAlwaysActive = 1;
 }

@@ -22,9 +22,9 @@ static bool HasNamed(const std::vector<TSModul*>& sends, const std::string& name
 void SendReceiveReconciler::CollectInserted(TSModul* module, int32_t firstChild) {
     for (int32_t i = firstChild; i < module->mNumChildren; ++i) {
         TSModul* child = module->mppChild[i];
-        if (child->mType == TSModul::kReceive) mInsertedReceives.push_back(child);
-        if (child->mType == TSModul::kSend) mInsertedSends.push_back(child);
-        if (child->mType != TSModul::kInstrument) CollectInserted(child, 0);
+        if (child->mType == ModuleType::kReceive) mInsertedReceives.push_back(child);
+        if (child->mType == ModuleType::kSend) mInsertedSends.push_back(child);
+        if (child->mType != ModuleType::kInstrument) CollectInserted(child, 0);
     }
 }
 

@@ -145,11 +145,11 @@ void TOutPort::CollectRealOutputs(PointerArray<TOutPort>& list) {
     if (mVisiting) return;
     Visit visit(mVisiting);
     switch (mpModule->mType) {
-        case TSModul::kSwitch:
+        case ModuleType::kSwitch:
             for (int32_t i = 0; i < mpModule->mNumInPorts; ++i) CollectBehind(mpModule->mppInPort[i], list);
             break;
-        case TSModul::kIn: CollectBehind(mpModule->mpTerminalInPort, list); break;
-        case TSModul::kReceive:
+        case ModuleType::kIn: CollectBehind(mpModule->mpTerminalInPort, list); break;
+        case ModuleType::kReceive:
             if (const ReceiveTerminalCtrlData* data = ReceiveEntries(mpModule))
                 for (int32_t i = 0; i < data->CountSends(); ++i)
                     if (data->GetEntryUse(i))
@@ -168,9 +168,9 @@ void TInPort::CollectRealInputs(PointerArray<TInPort>& list) {
     if (mVisiting) return;
     Visit visit(mVisiting);
     switch (mpModule->mType) {
-        case TSModul::kSwitch: CollectFrom(FirstOutput(mpModule), list); break;
-        case TSModul::kOut: CollectFrom(mpModule->mpTerminalOutPort, list); break;
-        case TSModul::kSend:
+        case ModuleType::kSwitch: CollectFrom(FirstOutput(mpModule), list); break;
+        case ModuleType::kOut: CollectFrom(mpModule->mpTerminalOutPort, list); break;
+        case ModuleType::kSend:
             for (int32_t i = 0; TSModul* receive = mpModule->mpInstr->GetReceive(i); ++i)
                 if (ListsSend(receive, mpModule->mName)) CollectFrom(FirstOutput(receive), list);
             break;
@@ -187,11 +187,11 @@ void TInPort::CollectActiveInputs(PointerArray<TInPort>& list) {
     if (mVisiting) return;
     Visit visit(mVisiting);
     switch (mpModule->mType) {
-        case TSModul::kSwitch:
+        case ModuleType::kSwitch:
             if (!(mFlags & (kUnfed | kUnselected))) CollectActiveFrom(FirstOutput(mpModule), list);
             break;
-        case TSModul::kOut: CollectActiveFrom(mpModule->mpTerminalOutPort, list); break;
-        case TSModul::kSend:
+        case ModuleType::kOut: CollectActiveFrom(mpModule->mpTerminalOutPort, list); break;
+        case ModuleType::kSend:
             for (int32_t i = 0; TSModul* receive = mpModule->mpInstr->FindReceiveBySendName(mpModule->mName.Text(), i);
                  ++i)
                 CollectActiveFrom(FirstOutput(receive), list);
@@ -221,12 +221,12 @@ TOutPort* TInPort::FindFeedingOutput(TInPort* target, FeedingWireConnection** co
         }
     } else {
         TInPort* next = nullptr;
-        if (source->mType == TSModul::kSwitch) {
+        if (source->mType == ModuleType::kSwitch) {
             for (int32_t i = 0; i < source->mNumInPorts && !next; ++i)
                 if (!(source->mppInPort[i]->mFlags & kUnselected)) next = source->mppInPort[i];
-        } else if (source->mType == TSModul::kIn) {
+        } else if (source->mType == ModuleType::kIn) {
             next = source->mpTerminalInPort;
-        } else if (source->mType == TSModul::kReceive) {
+        } else if (source->mType == ModuleType::kReceive) {
             next = FirstInput(source->mpInstr->FindSendByName(source->mSendName));
         } else {
             next = FirstInput(mpSource->mpInnerTerminal);
@@ -481,7 +481,7 @@ void TSModul::RefreshOutputFeedingFlags() {
 }
 
 void TSModul::RefreshFeedingFlagsTree() {
-    if (mType == kInstrument) {
+    if (mType == ModuleType::kInstrument) {
         for (int32_t i = 0; i < mNumInPorts; ++i) {
             PointerArray<TInPort> inside;
             mppInPort[i]->CollectRealInputs(inside);
@@ -489,7 +489,7 @@ void TSModul::RefreshFeedingFlagsTree() {
         }
     }
     for (int32_t i = 0; i < mNumChildren; ++i) {
-        if (mppChild[i]->mType == kInstrument) continue;
+        if (mppChild[i]->mType == ModuleType::kInstrument) continue;
         mppChild[i]->RefreshOutputFeedingFlags();
         mppChild[i]->RefreshFeedingFlagsTree();
     }

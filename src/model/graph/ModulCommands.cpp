@@ -25,8 +25,8 @@
 // The lists that name the module or one below it.
 static uint32_t ListsToUpdate(const TSModul& module) {
     uint32_t lists = module.HasSnapshotValue() ? uint32_t{BaseCommand::kUpdateSnapValueModules} : 0;
-    if (module.mType == TSModul::kSnapshot) lists |= BaseCommand::kUpdateSnapshotModules;
-    if (module.mType == TSModul::kInstrument)
+    if (module.mType == ModuleType::kSnapshot) lists |= BaseCommand::kUpdateSnapshotModules;
+    if (module.mType == ModuleType::kInstrument)
         lists |= BaseCommand::kUpdateSnapshotWindow | BaseCommand::kUpdateInstrumentLists;
     for (int32_t i = 0; i < module.mNumChildren; ++i) lists |= ListsToUpdate(*module.mppChild[i]);
     return lists;
@@ -104,7 +104,7 @@ static void LeaveReceives(TSModul* send, CommandManager* manager) {
 
 void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool record) {
     if (!module) return;
-    if (module->mType == TSModul::kVoiceSpreader) record = false;  // comes and goes by itself
+    if (module->mType == ModuleType::kVoiceSpreader) record = false;  // comes and goes by itself
     CommandManager* manager = record ? ensemble->mCommandManager : nullptr;
 
     for (int32_t i = module->mNumChildren - 1; i >= 0; --i)
@@ -124,8 +124,8 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
     TOutPort* holderOutput = module->mpTerminalOutPort;
     for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
         if (parameter) parameter->DisconnectAll(record);
-    if (module->mType == TSModul::kSend) LeaveReceives(module, manager);
-    if (module->mType == TSModul::kInstrument) {
+    if (module->mType == ModuleType::kSend) LeaveReceives(module, manager);
+    if (module->mType == ModuleType::kInstrument) {
         DetachVoiceSlaves(module->mpInstr, record);
         if (ensemble->mApp->GetTargetInstrument() == module->mpInstr)
             RunCommand(std::make_unique<SnapMasterCommand>(ensemble->mRoot->mpInstr), manager);

@@ -13,8 +13,6 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/records/MultiDisplayData.h"
 
-static constexpr int32_t kSongPosition = 64;
-
 // ---- Handlers
 
 void PickEventHandlerPair(EventHandlerPicker& picker) {
@@ -120,30 +118,27 @@ static bool IsBlocked(const TInPort& port) {
 // Inputs that only act when an event comes: triggers, clocks, resets.
 static bool KeepsItsValue(int32_t handlerId) {
     switch (handlerId) {
-        case 147:
-        case 149:
-        case 150:
-        case 151:
-        case 152:
-        case 158:
-        case 159:
-        case 160:
-        case 161:
-        case 162:
-        case 163:
-        case 166:
-        case 167:
-        case 245:
-        case 246:
-        case 252:
-        case 253:
-        case 256:
-        case 376:
-        case 377:
-        case 387:
-        case 388:
-        case 389:
-        case 390: return true;
+        case HandlerId::kTableWrite:
+        case HandlerId::kTableXOrigin:
+        case HandlerId::kTableXRange:
+        case HandlerId::kTableYOrigin:
+        case HandlerId::kTableYRange:
+        case HandlerId::kTune:
+        case HandlerId::kUnisonSpread:
+        case HandlerId::kTranspose:
+        case HandlerId::kUpperNote:
+        case HandlerId::kLowerNote:
+        case HandlerId::kReceiveChannel:
+        case HandlerId::kSendChannel:
+        case HandlerId::kSnapshotMorph:
+        case HandlerId::kSnapshotMorphTime:
+        case HandlerId::kSnapshotRandomAmount:
+        case HandlerId::kMouseBaseX:
+        case HandlerId::kMouseBaseY:
+        case HandlerId::kDisplayXOrigin:
+        case HandlerId::kDisplayXRange:
+        case HandlerId::kDisplayYOrigin:
+        case HandlerId::kDisplayYRange: return true;
         default: return false;
     }
 }
@@ -151,7 +146,7 @@ static bool KeepsItsValue(int32_t handlerId) {
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     const bool blocked = IsBlocked(*this);
     if (!blocked && GetFeedingOutput()) return false;
-    auto* display = blocked || mHandlerId < 378 || mHandlerId > 386
+    auto* display = blocked || mHandlerId < HandlerId::kDisplayObject || mHandlerId > HandlerId::kDisplayAlpha
                         ? nullptr
                         : dynamic_cast<MultiDisplayData*>(mpModule->mpCtrlData);
     if (display) {
@@ -221,7 +216,7 @@ void TSModul::BindEventInputs() {
 static float* ValuesOf(const TOutPort& source, int32_t voices, bool perVoice) {
     const ModuleRuntimeRecord* record = source.mpModule->mpMem;
     if (!record || !record->mpState) return nullptr;
-    if (source.mpModule->mType == kSongPosition && source.mKind == kMonoAudio) {
+    if (source.mpModule->mType == ModuleType::kSongPosition && source.mKind == kMonoAudio) {
         AudioEngine* engine = source.mpModule->mpEnsemble->mAudioEngine;
         return voices > 1 && perVoice && engine->mpSongPositionValues ? engine->mpSongPositionValues
                                                                       : &engine->mSongPosition;
@@ -244,7 +239,7 @@ void TInPort::BindAudioInput() {
         float* values = source ? ValuesOf(*source, record->mNumVoices, mKind & 1) : nullptr;
         record->mppInputs[mHandlerId] = values ? values : const_cast<float*>(SilenceBlock.mValues);
     }
-    if (source && mpModule->mType == TSModul::kAudioOut)
+    if (source && mpModule->mType == ModuleType::kAudioOut)
         mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, true);
     if (!(IsEvent() && mpModule->IsCoreCell())) mFlags &= ~kRebind;
 }

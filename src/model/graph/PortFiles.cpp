@@ -111,7 +111,7 @@ void TInPort::RestoreOldWire() {
                    : nullptr;
     };
     TOutPort* output = source(*this);
-    if (output && output->mpModule->mType == TSModul::kVoiceSpreader)
+    if (output && output->mpModule->mType == ModuleType::kVoiceSpreader)
         output = output->mpModule->mNumInPorts ? source(*output->mpModule->mppInPort[0]) : nullptr;
     mSourceChild = mSourceOutput = -1;
     if (!output || output->mpModule == mpModule) return;
@@ -153,8 +153,8 @@ void TOutPort::Read(TInOut& stream) {
     mFlags &= ~(kInactive | kFeedsMoreVoices | kRebuildLists);
     mMaxDestVoices = 0;
     ReadTexts(stream, *this);
-    if (mpModule->mType == TSModul::kIn || mpModule->mType == TSModul::kSelectedPolyAftertouch) mLabel.Clear();
-    if (mpModule->mType == TSModul::kGate) mKind = kPolyEvent;
+    if (mpModule->mType == ModuleType::kIn || mpModule->mType == ModuleType::kSelectedPolyAftertouch) mLabel.Clear();
+    if (mpModule->mType == ModuleType::kGate) mKind = kPolyEvent;
     const int32_t count = mpModule->mFileVersion > 404 ? ReadCount(stream, 0, kMaxWires, 8) : 0;
     mpPendingChild.assign(count, -1);
     mpPendingInput.assign(count, -1);

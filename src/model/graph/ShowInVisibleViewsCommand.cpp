@@ -9,7 +9,7 @@ ShowInVisibleViewsCommand::ShowInVisibleViewsCommand(TSModul* module, bool withP
 
 static int32_t NumPanels(const TSModul* module) {
     if (!module->mpCtrlData) return 0;
-    return module->mType == TSModul::kInstrument ? 1 : 2;
+    return module->mType == ModuleType::kInstrument ? 1 : 2;
 }
 
 void ShowInVisibleViewsCommand::Prepare() {

@@ -9,9 +9,9 @@
 SnapShotHelperCommand::SnapShotHelperCommand(TSModul* module, std::string name)
     : BaseCommand(std::move(name)),
       mpModule(module),
-      mCaptures(module->HasSnapshotValue() && module->mType != TSModul::kSnapValue &&
-                module->mType != TSModul::kSnapValueArray) {
-    if (module->mType == TSModul::kSwitch || module->mType == TSModul::kReceive) mUpdateFlags |= kUpdateModules;
+      mCaptures(module->HasSnapshotValue() && module->mType != ModuleType::kSnapValue &&
+                module->mType != ModuleType::kSnapValueArray) {
+    if (module->mType == ModuleType::kSwitch || module->mType == ModuleType::kReceive) mUpdateFlags |= kUpdateModules;
 }
 
 void SnapShotHelperCommand::Prepare() {

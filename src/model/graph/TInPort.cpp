@@ -88,17 +88,17 @@ void TInPort::SetHandlerId(int32_t id) {
 bool TInPort::SetDefaultLabel() {
     const int32_t index = GetIndex(), count = mpModule->mNumInPorts;
     switch (mpModule->mType) {
-        case TSModul::kSelector:
-        case TSModul::kRouterM1:
+        case ModuleType::kSelector:
+        case ModuleType::kRouterM1:
             if (index < 1) return false;
             mLabel.Format(count <= 11 ? "%d" : "%2d", index - 1);
             return true;
-        case TSModul::kCrossfade:
+        case ModuleType::kCrossfade:
             if (index < 1) return false;
             mLabel.Format(count <= 21 ? "%d %s" : "%2d %s", (index - 1) / 2, index % 2 ? "0" : "1");
             return true;
-        case TSModul::kRelay:
-        case TSModul::kRouter12:
+        case ModuleType::kRelay:
+        case ModuleType::kRouter12:
             if (index != 1 && index != 2) return false;
             mLabel = index == 1 ? "1" : "0";
             return true;
@@ -141,7 +141,7 @@ bool TInPort::IsInEventMode() const {
 // The module that is muted, and made mono, together with the port.
 static TSModul* ModuleOfInput(const TInPort& port) {
     const int32_t type = port.mpModule->mType;
-    return type == TSModul::kOut || type == TSModul::kSend ? port.mpModule : port.mpInnerTerminal;
+    return type == ModuleType::kOut || type == ModuleType::kSend ? port.mpModule : port.mpInnerTerminal;
 }
 
 void TInPort::Mute() {
@@ -160,14 +160,14 @@ void TInPort::Unmute() {
 }
 
 void TInPort::MakeMono() {
-    if (mpModule->mType != TSModul::kOut && !mpModule->IsStructureHolder()) return;
+    if (mpModule->mType != ModuleType::kOut && !mpModule->IsStructureHolder()) return;
     SetKind(mKind & ~1);
-    TSModul* terminal = mpModule->mType == TSModul::kOut ? mpModule : mpInnerTerminal;
+    TSModul* terminal = mpModule->mType == ModuleType::kOut ? mpModule : mpInnerTerminal;
     if (terminal) terminal->SetMono();
 }
 
 void TInPort::MakePoly() {
-    const bool isTerminal = mpModule->mType == TSModul::kOut;
+    const bool isTerminal = mpModule->mType == ModuleType::kOut;
     const TSModul* holder = isTerminal ? mpModule->mpParent : mpModule;
     if (!holder || !holder->IsMacro()) return;
     SetKind(mKind | 1);

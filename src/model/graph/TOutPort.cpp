@@ -73,7 +73,8 @@ void TOutPort::ReapplyDescriptor(const OutputPortEntry& entry) {
 
 bool TOutPort::SetDefaultLabel() {
     const int32_t type = mpModule->mType, index = GetIndex();
-    if (type != TSModul::kDistributor && type != TSModul::kRouter1M && type != TSModul::kCrossfade) return false;
+    if (type != ModuleType::kDistributor && type != ModuleType::kRouter1M && type != ModuleType::kCrossfade)
+        return false;
     if (index < 0) return false;
     mLabel.Format(mpModule->mNumOutPorts <= 10 ? "%d" : "%2d", index);
     return true;
@@ -119,7 +120,7 @@ bool TOutPort::FeedsEventOnlyInput() const {
 
 static TSModul* ModuleOfOutput(const TOutPort& port) {
     const int32_t type = port.mpModule->mType;
-    return type == TSModul::kIn || type == TSModul::kReceive ? port.mpModule : port.mpInnerTerminal;
+    return type == ModuleType::kIn || type == ModuleType::kReceive ? port.mpModule : port.mpInnerTerminal;
 }
 
 void TOutPort::Mute() {
@@ -138,14 +139,14 @@ void TOutPort::Unmute() {
 }
 
 void TOutPort::MakeMono() {
-    if (mpModule->mType != TSModul::kIn && !mpModule->IsStructureHolder()) return;
+    if (mpModule->mType != ModuleType::kIn && !mpModule->IsStructureHolder()) return;
     mKind &= ~1;
-    TSModul* terminal = mpModule->mType == TSModul::kIn ? mpModule : mpInnerTerminal;
+    TSModul* terminal = mpModule->mType == ModuleType::kIn ? mpModule : mpInnerTerminal;
     if (terminal) terminal->SetMono();
 }
 
 void TOutPort::MakePoly() {
-    const bool isTerminal = mpModule->mType == TSModul::kIn;
+    const bool isTerminal = mpModule->mType == ModuleType::kIn;
     const TSModul* holder = isTerminal ? mpModule->mpParent : mpModule;
     if (!holder || !holder->IsMacro()) return;
     mKind |= 1;

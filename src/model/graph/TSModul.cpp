@@ -49,7 +49,7 @@ TSModul::~TSModul() {
     FreePortArrays();
     mpMem = nullptr;  // the engine's
     DeleteTypeData(*this);
-    if (mType == kInstrument && mpInstr && mpInstr->mModule == this) delete mpInstr;
+    if (mType == ModuleType::kInstrument && mpInstr && mpInstr->mModule == this) delete mpInstr;
     delete mpParamX;
     delete mpParamY;
     delete mpStructView;
@@ -69,18 +69,35 @@ void TSModul::SetType(int32_t type) {
         mpDefinition = nullptr;
         return;
     }
-    const bool canBeSink = IsForcedRoot() || IsOutputEndpoint() || IsBetween(type, 24, 31) || IsBetween(type, 80, 89) ||
-                           IsBetween(type, 459, 462) || IsBetween(type, 527, 531) ||
-                           IsOneOf<11, 12, 13, 33, 36, 37, 344, 440, 441, 454, 457, 464, 533>(type);
+    const bool canBeSink =
+        IsForcedRoot() || IsOutputEndpoint() || IsBetween(type, ModuleType::kSwitch, ModuleType::kLevelMeter) ||
+        IsBetween(type, ModuleType::kNoteOut, ModuleType::kSongPositionOut) ||
+        IsBetween(type, ModuleType::kNoteRange, ModuleType::kSetRandom) ||
+        IsBetween(type, ModuleType::kPolyDisplay, ModuleType::kICSend) ||
+        IsOneOf<ModuleType::kSend, ModuleType::kReceive, ModuleType::kOscSend, ModuleType::kMultiPicture,
+                ModuleType::kMultiText, ModuleType::kPanelIndex, ModuleType::kCloudDelay, ModuleType::kMonoTape,
+                ModuleType::kStereoTape, ModuleType::kMaster, ModuleType::kTuning, ModuleType::kSnapValue,
+                ModuleType::kChannelMessageOut>(type);
     if (canBeSink) CreateArraySlot();
-    mIsThrough = IsOneOf<kMacro, kIn, kOut, kStackedMacro, kInstrument, kSend, kReceive, kSwitch>(type);
-    mSendsValues = IsBetween(type, 50, 60) || IsBetween(type, 456, 461) ||
-                   IsOneOf<20, 22, 23, 62, 100, 208, 221, 222, 227, 421, 440, 441, 453, 464, 529, 530, 532>(type);
-    mHasDerivedOutputs = IsOneOf<25, 33, 208, 421, 527, 528, 529>(type);
+    mIsThrough = IsOneOf<ModuleType::kMacro, ModuleType::kIn, ModuleType::kOut, ModuleType::kStackedMacro,
+                         ModuleType::kInstrument, ModuleType::kSend, ModuleType::kReceive, ModuleType::kSwitch>(type);
+    mSendsValues =
+        IsBetween(type, ModuleType::kNotePitch, ModuleType::kSelectedPolyAftertouch) ||
+        IsBetween(type, ModuleType::kVoiceInfo, ModuleType::kSnapshot) ||
+        IsOneOf<ModuleType::kFader, ModuleType::kButton, ModuleType::kList, ModuleType::kStartStop,
+                ModuleType::kConstant, ModuleType::kAudioTable, ModuleType::kSamplerFM, ModuleType::kSamplerLoop,
+                ModuleType::kSampleLookup, ModuleType::kEventTable, ModuleType::kMonoTape, ModuleType::kStereoTape,
+                ModuleType::kEventSmoother, ModuleType::kSnapValue, ModuleType::kSnapValueArray, ModuleType::kICReceive,
+                ModuleType::kChannelMessage>(type);
+    mHasDerivedOutputs =
+        IsOneOf<ModuleType::kXY, ModuleType::kMultiPicture, ModuleType::kAudioTable, ModuleType::kEventTable,
+                ModuleType::kPolyDisplay, ModuleType::kMultiDisplay, ModuleType::kSnapValueArray>(type);
     // What runs code or holds memory that an edit exchanges is entered under the ensemble's lock.
-    mNeedsEnsembleLock = IsCoreCell() || IsSampler() || IsBetween(type, 342, 344) || IsOneOf<340, 534>(type);
+    mNeedsEnsembleLock = IsCoreCell() || IsSampler() ||
+                         IsBetween(type, ModuleType::kDiffuserDelay, ModuleType::kCloudDelay) ||
+                         IsOneOf<ModuleType::kSingleDelay, ModuleType::kVoiceShift>(type);
     if (IsCoreCell()) mNoEventLoops = 1;
-    if (type == kReceive) mSendName = "Off";
+    if (type == ModuleType::kReceive) mSendName = "Off";
 }
 
 void TSModul::CreateArraySlot() {
@@ -94,42 +111,68 @@ void TSModul::ReleaseArraySlot() {
 
 // ---- Kinds
 
-bool TSModul::IsStructureHolder() const { return IsOneOf<kMacro, kStackedMacro, kInstrument>(mType); }
-bool TSModul::IsMacro() const { return IsOneOf<kMacro, kStackedMacro>(mType); }
-bool TSModul::IsCoreCell() const { return IsOneOf<kAudioCoreCell, kEventCoreCell>(mType); }
-bool TSModul::IsSampler() const { return IsBetween(mType, 220, 227); }
-bool TSModul::IsPanelControl() const { return IsOneOf<kReceive, kFader, kButton, kList, kSwitch, kXY, 523>(mType); }
+bool TSModul::IsStructureHolder() const {
+    return IsOneOf<ModuleType::kMacro, ModuleType::kStackedMacro, ModuleType::kInstrument>(mType);
+}
+bool TSModul::IsMacro() const { return IsOneOf<ModuleType::kMacro, ModuleType::kStackedMacro>(mType); }
+bool TSModul::IsCoreCell() const { return IsOneOf<ModuleType::kAudioCoreCell, ModuleType::kEventCoreCell>(mType); }
+bool TSModul::IsSampler() const { return IsBetween(mType, ModuleType::kSampler, ModuleType::kSampleLookup); }
+bool TSModul::IsPanelControl() const {
+    return IsOneOf<ModuleType::kReceive, ModuleType::kFader, ModuleType::kButton, ModuleType::kList,
+                   ModuleType::kSwitch, ModuleType::kXY, ModuleType::kSwitch2x2>(mType);
+}
 
 bool TSModul::HasSnapshotValue() const {
-    return IsPanelControl() || IsOneOf<57, 60, kSnapValue, kSnapValueArray>(mType);
+    return IsPanelControl() || IsOneOf<ModuleType::kController, ModuleType::kSelectedPolyAftertouch,
+                                       ModuleType::kSnapValue, ModuleType::kSnapValueArray>(mType);
 }
 
 bool TSModul::HasParamX() const {
-    return IsBetween(mType, 11, 14) || IsBetween(mType, 22, 31) || IsBetween(mType, 50, 63) ||
-           IsBetween(mType, 80, 89) || IsSampler() || IsBetween(mType, 340, 344) || IsBetween(mType, 526, 533) ||
-           IsOneOf<9, 20, 33, 36, 100, 208, 240, 413, 421, 440, 441, 452, 453, 455, 461, 463, 464, 523>(mType);
+    return IsBetween(mType, ModuleType::kSend, ModuleType::kOscReceive) ||
+           IsBetween(mType, ModuleType::kButton, ModuleType::kLevelMeter) ||
+           IsBetween(mType, ModuleType::kNotePitch, ModuleType::kClock) ||
+           IsBetween(mType, ModuleType::kNoteOut, ModuleType::kSongPositionOut) || IsSampler() ||
+           IsBetween(mType, ModuleType::kSingleDelay, ModuleType::kCloudDelay) ||
+           IsBetween(mType, ModuleType::kMouseArea, ModuleType::kChannelMessageOut) ||
+           IsOneOf<ModuleType::kInstrument, ModuleType::kFader, ModuleType::kMultiPicture, ModuleType::kMultiText,
+                   ModuleType::kConstant, ModuleType::kAudioTable, ModuleType::kSyncPulse, ModuleType::kIteration,
+                   ModuleType::kEventTable, ModuleType::kMonoTape, ModuleType::kStereoTape, ModuleType::kAudioSmoother,
+                   ModuleType::kEventSmoother, ModuleType::kTempoInfo, ModuleType::kSnapshot, ModuleType::kSpread,
+                   ModuleType::kSnapValue, ModuleType::kSwitch2x2>(mType);
 }
-bool TSModul::HasParamY() const { return IsOneOf<kXY, 33, 526, 527, 528>(mType); }
+bool TSModul::HasParamY() const {
+    return IsOneOf<ModuleType::kXY, ModuleType::kMultiPicture, ModuleType::kMouseArea, ModuleType::kPolyDisplay,
+                   ModuleType::kMultiDisplay>(mType);
+}
 
 bool TSModul::IsMidiListenerType() const {
-    return IsPanelControl() || IsBetween(mType, 50, 62) ||
-           IsOneOf<454, 456, 457, 459, 460, 463, kSnapValue, kSnapValueArray, 532>(mType);
+    return IsPanelControl() || IsBetween(mType, ModuleType::kNotePitch, ModuleType::kStartStop) ||
+           IsOneOf<ModuleType::kMaster, ModuleType::kVoiceInfo, ModuleType::kTuning, ModuleType::kNoteRange,
+                   ModuleType::kMidiChannel, ModuleType::kSpread, ModuleType::kSnapValue, ModuleType::kSnapValueArray,
+                   ModuleType::kChannelMessage>(mType);
 }
 
 bool TSModul::CarriesControlValue() const {
-    return IsBetween(mType, 50, 64) || IsBetween(mType, 455, 460) ||
-           IsOneOf<kFader, kButton, kSwitch, kXY, kConstant, 240, 463, 523>(mType);
+    return IsBetween(mType, ModuleType::kNotePitch, ModuleType::kSongPosition) ||
+           IsBetween(mType, ModuleType::kTempoInfo, ModuleType::kMidiChannel) ||
+           IsOneOf<ModuleType::kFader, ModuleType::kButton, ModuleType::kSwitch, ModuleType::kXY, ModuleType::kConstant,
+                   ModuleType::kSyncPulse, ModuleType::kSpread, ModuleType::kSwitch2x2>(mType);
 }
 
 bool TSModul::IsOutputEndpoint() const {
     if (mAlwaysActive || (mFlags & kSolo)) return false;
-    return IsBetween(mType, 25, 31) || IsBetween(mType, 80, 83) || IsBetween(mType, 459, 462) ||
-           IsOneOf<13, 33, 36, 37, 85, 86, 440, 441, 454, 456, 457, 531, 533>(mType);
+    return IsBetween(mType, ModuleType::kXY, ModuleType::kLevelMeter) ||
+           IsBetween(mType, ModuleType::kNoteOut, ModuleType::kChannelAftertouchOut) ||
+           IsBetween(mType, ModuleType::kNoteRange, ModuleType::kSetRandom) ||
+           IsOneOf<ModuleType::kOscSend, ModuleType::kMultiPicture, ModuleType::kMultiText, ModuleType::kPanelIndex,
+                   ModuleType::kSelectedPolyAftertouchOut, ModuleType::kProgramChangeOut, ModuleType::kMonoTape,
+                   ModuleType::kStereoTape, ModuleType::kMaster, ModuleType::kVoiceInfo, ModuleType::kTuning,
+                   ModuleType::kICSend, ModuleType::kChannelMessageOut>(mType);
 }
 
 bool TSModul::IsForcedRoot() const {
-    if (mAlwaysActive || mType == kAudioOut) return true;
-    if (IsOneOf<kSwitch, kReceive>(mType) && mpEnsemble->mSwitchReceiveSources) return true;
+    if (mAlwaysActive || mType == ModuleType::kAudioOut) return true;
+    if (IsOneOf<ModuleType::kSwitch, ModuleType::kReceive>(mType) && mpEnsemble->mSwitchReceiveSources) return true;
     return mFlags & kSolo;
 }
 
@@ -140,21 +183,21 @@ bool TSModul::IsAtEnsembleLevel() const {
 
 TStr TSModul::GetTypeName() const {
     switch (mType) {
-        case kInstrument: return IsEnsembleRoot() ? "Ensemble" : "Instrument";
-        case 28: return "Level Lamp";
-        case 31: return "Level Meter";
-        case kConstant: return "Constant";
-        case 110: return "Add";
-        case 111: return "Multiply";
-        case 112: return "Invert";
-        case 113: return "Reciprocal, 1/x";
-        case 114: return "Divide, x/y";
-        case 115: return "Subtract";
-        case 116: return "Multiply-Add";
-        case 442: return "Audio Voice Combiner";
-        case 443: return "Event Voice Combiner";
-        case kVoiceSpreader: return "Voice Spreader";
-        case kSnapValueArray: return "Snap Value Array";
+        case ModuleType::kInstrument: return IsEnsembleRoot() ? "Ensemble" : "Instrument";
+        case ModuleType::kLevelLamp: return "Level Lamp";
+        case ModuleType::kLevelMeter: return "Level Meter";
+        case ModuleType::kConstant: return "Constant";
+        case ModuleType::kAdd: return "Add";
+        case ModuleType::kMultiply: return "Multiply";
+        case ModuleType::kInvert: return "Invert";
+        case ModuleType::kReciprocal: return "Reciprocal, 1/x";
+        case ModuleType::kDivide: return "Divide, x/y";
+        case ModuleType::kSubtract: return "Subtract";
+        case ModuleType::kMultiplyAdd: return "Multiply-Add";
+        case ModuleType::kAudioVoiceCombiner: return "Audio Voice Combiner";
+        case ModuleType::kEventVoiceCombiner: return "Event Voice Combiner";
+        case ModuleType::kVoiceSpreader: return "Voice Spreader";
+        case ModuleType::kSnapValueArray: return "Snap Value Array";
         default: return mpDescriptor ? mpDescriptor->mName : "";
     }
 }
@@ -171,7 +214,7 @@ void RefreshModuleName(TSModul& module) {
 void TSModul::SetName(const TStr& text) {
     if (text.Text() == mName.Text()) return;
     mName = text;
-    if (mType == kConstant && mpParamX) {
+    if (mType == ModuleType::kConstant && mpParamX) {
         char* end = nullptr;
         const float value = std::strtof(text.c_str(), &end);
         if (end != text.c_str() && std::isfinite(value)) {
@@ -190,7 +233,7 @@ void TSModul::SetInfo(const TStr& text) {
     mInfo = text;
     if (mpTerminalInPort) mpTerminalInPort->SetInfo(text);
     if (mpTerminalOutPort) mpTerminalOutPort->SetInfo(text);
-    if (mType == kText) RefreshPanelViews(2);
+    if (mType == ModuleType::kText) RefreshPanelViews(2);
 }
 
 // ---- Settings of the whole program

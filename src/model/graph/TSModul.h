@@ -51,71 +51,6 @@ struct SelectionRecord {
 // Its operations lie in one source file per group below (TSModulPorts.cpp, TSModulFiles.cpp, ...).
 class TSModul {
 public:
-    enum Type : int32_t {  // the types that the document itself asks for
-        kMacro = 4,
-        kIn = 5,
-        kOut = 6,
-        kStackedMacro = 7,
-        kInstrument = 9,
-        kSend = 11,
-        kReceive = 12,
-        kFader = 20,
-        kKnob = 21,
-        kButton = 22,
-        kList = 23,
-        kSwitch = 24,
-        kXY = 25,
-        kLamp = 27,
-        kLevelLamp = 28,
-        kMeter = 30,
-        kLevelMeter = 31,
-        kMultiPicture = 33,
-        kText = 35,
-        kMultiText = 36,
-        kNotePitch = 50,
-        kPitchBend = 51,
-        kGate = 52,
-        kSingleTriggerGate = 53,
-        kSelectedGate = 54,
-        kOnVelocity = 55,
-        kOffVelocity = 56,
-        kController = 57,
-        kChannelAftertouch = 58,
-        kPolyAftertouch = 59,
-        kSelectedPolyAftertouch = 60,
-        kProgramChange = 61,
-        kStartStop = 62,
-        kControllerOut = 82,
-        kConstant = 100,
-        kSelector = 154,
-        kDistributor = 155,
-        kCrossfade = 158,
-        kRouterM1 = 160,
-        kRouter1M = 161,
-        kRelay = 162,
-        kRouter12 = 163,
-        kRampOsc = 207,
-        kMaster = 454,
-        kVoiceInfo = 456,
-        kTuning = 457,
-        kNoteRange = 459,
-        kMidiChannel = 460,
-        kSnapshot = 461,
-        kSpread = 463,
-        kSnapValue = 464,
-        kAudioIn = 500,
-        kAudioOut = 501,
-        kVoiceSpreader = 520,
-        kSwitch2x2 = 523,
-        kAudioCoreCell = 524,
-        kEventCoreCell = 525,
-        kMouseArea = 526,
-        kMultiDisplay = 528,
-        kSnapValueArray = 529,
-        kICReceive = 530,
-        kICSend = 531,
-        kChannelMessage = 532,
-    };
     enum StateBits : uint8_t {
         kMuted = 1,
         kDefaultName = 2,
@@ -174,7 +109,7 @@ public:
     TInstr* mpInstr = nullptr;             // an Instrument's own, else its parent's
     TSModul* mpParent;                     // null for the root
     ModuleRuntimeRecord* mpMem = nullptr;  // the engine's; null before the first compile
-    int32_t mType = kMacro;
+    int32_t mType = ModuleType::kMacro;
     int32_t mId;              // unique in the ensemble
     int32_t mSaveNumber = 0;  // inside one stream, then 0
     int32_t mSnapId = -1;     // the number shown, plus 10000

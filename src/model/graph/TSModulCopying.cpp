@@ -181,7 +181,7 @@ void Place(TSModul* structure, int32_t first) {
         TPoint corner{40000, 30000};
         for (int32_t i = first; i < structure->mNumChildren; ++i) {
             const TRect& box = structure->mppChild[i]->mpStructView->mRect;
-            if (structure->mppChild[i]->mType != TSModul::kVoiceSpreader)
+            if (structure->mppChild[i]->mType != ModuleType::kVoiceSpreader)
                 corner = {std::min(corner.x, box.left), std::min(corner.y, box.top)};
         }
         shift += insert - corner;
@@ -255,7 +255,7 @@ namespace {
 // The output that really feeds an input, behind a Voice Spreader.
 TOutPort* SourceOf(const TInPort* input) {
     TOutPort* source = input->mpSource;
-    if (source && source->mpModule->mType == TSModul::kVoiceSpreader)
+    if (source && source->mpModule->mType == ModuleType::kVoiceSpreader)
         source = source->mpModule->mNumInPorts ? source->mpModule->mppInPort[0]->mpSource : nullptr;
     return source;
 }
@@ -282,10 +282,12 @@ void TSModul::DuplicateSelected(const std::vector<TSModul*>* list) {
     for (int32_t i = 0; i < mNumChildren; ++i) {
         const bool taken =
             list ? std::find(list->begin(), list->end(), mppChild[i]) != list->end() : mppChild[i]->mSelected;
-        if (taken && mppChild[i]->mType != kVoiceSpreader) originals.push_back(mppChild[i]);
+        if (taken && mppChild[i]->mType != ModuleType::kVoiceSpreader) originals.push_back(mppChild[i]);
     }
     if (originals.empty()) return;
-    const auto isAudioTerminal = [](const TSModul* m) { return m->mType == kAudioIn || m->mType == kAudioOut; };
+    const auto isAudioTerminal = [](const TSModul* m) {
+        return m->mType == ModuleType::kAudioIn || m->mType == ModuleType::kAudioOut;
+    };
     if (std::any_of(originals.begin(), originals.end(), isAudioTerminal))
         return ShowResourceString(MessageId::kAudioTerminalsStay);
 
@@ -297,8 +299,8 @@ void TSModul::DuplicateSelected(const std::vector<TSModul*>* list) {
     manager.BeginGroup("Duplicate");
     try {
         mpEnsemble->ClearClipboard();
-        mpEnsemble->SetClipboardValid(
-            std::all_of(originals.begin(), originals.end(), [](const TSModul* m) { return m->mType == kInstrument; }));
+        mpEnsemble->SetClipboardValid(std::all_of(
+            originals.begin(), originals.end(), [](const TSModul* m) { return m->mType == ModuleType::kInstrument; }));
         CopyListToStream(*mpEnsemble->GetClipboardFile(), originals);
         view->SetInsertPoint({-1, -1});
         mpEnsemble->PasteFromClipboard(this, false);

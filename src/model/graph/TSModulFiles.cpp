@@ -27,20 +27,17 @@
 
 namespace {
 
-constexpr int32_t kSyncPulse = 240, kGrainCloud = 225, kCloudDelay = 344, kAudioTable = 208, kEventTable = 421,
-                  kMonoTape = 440, kStereoTape = 441, kComment = 34, kMerge = 417, kDeco = 522;
-
 enum StreamMode : int32_t { kIdle, kReading, kWriting };
 
-bool IsTape(int32_t type) { return type == kMonoTape || type == kStereoTape; }
-bool IsTable(int32_t type) { return type == kAudioTable || type == kEventTable; }
-bool StoresGrainSettings(int32_t type) { return type == kGrainCloud || type == kCloudDelay; }
+bool IsTape(int32_t type) { return type == ModuleType::kMonoTape || type == ModuleType::kStereoTape; }
+bool IsTable(int32_t type) { return type == ModuleType::kAudioTable || type == ModuleType::kEventTable; }
+bool StoresGrainSettings(int32_t type) { return type == ModuleType::kGrainCloud || type == ModuleType::kCloudDelay; }
 
 // The instrument's snapshots go with its controls only while the instrument itself is in the stream.
 class StreamModeScope {
 public:
     StreamModeScope(const TSModul* module, StreamMode mode)
-        : mInstrument(module && module->mType == TSModul::kInstrument ? module->mpInstr : nullptr) {
+        : mInstrument(module && module->mType == ModuleType::kInstrument ? module->mpInstr : nullptr) {
         if (mInstrument) mInstrument->mStreamMode = mode;
     }
     ~StreamModeScope() {
@@ -85,18 +82,18 @@ static void ReadTape(TInOut& stream, TSModul& module) {
 }
 
 static void WriteTypeBlock(TInOut& stream, TSModul& module) {
-    if (module.mType == kSyncPulse) stream.WriteInt32(module.mSyncA).WriteInt32(module.mSyncB);
+    if (module.mType == ModuleType::kSyncPulse) stream.WriteInt32(module.mSyncA).WriteInt32(module.mSyncB);
     const TEnsemble& ensemble = *module.mpEnsemble;
     const bool withSamples =
         (module.mOptionBits & TSModul::kStoreSamples) && !ensemble.IsUndoRedoActive() && !ensemble.mCopying;
     if (module.IsSampler()) module.mpSampleMap->Write(stream, withSamples);
     if (IsTape(module.mType)) WriteTape(stream, *module.mpRecBuffer);
     if (IsTable(module.mType)) module.mpArrayParams->Write(stream);
-    if (module.mType == TSModul::kInstrument) module.mpInstr->Write(stream);
+    if (module.mType == ModuleType::kInstrument) module.mpInstr->Write(stream);
 }
 
 static void ReadTypeBlock(TInOut& stream, TSModul& module) {
-    if (module.mType == kSyncPulse) {
+    if (module.mType == ModuleType::kSyncPulse) {
         module.mSyncA = std::max(ReadInt(stream), 1);
         module.mSyncB = std::max(ReadInt(stream), 1);
     }
@@ -104,7 +101,7 @@ static void ReadTypeBlock(TInOut& stream, TSModul& module) {
     if (module.IsSampler()) module.mpSampleMap->Read(stream, false);
     if (IsTape(module.mType)) ReadTape(stream, module);
     if (IsTable(module.mType)) module.mpArrayParams->Read(stream);
-    if (module.mType != TSModul::kInstrument) return;
+    if (module.mType != ModuleType::kInstrument) return;
     module.mpInstr->Read(stream);
     module.mpInstr->DerivePanelColors();
 }
@@ -218,11 +215,11 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
     mpEnsemble->MarkModuleRecordDone();
 
     const int32_t type = ReadInt(stream);
-    if (IsEnsembleRoot() && type != kInstrument) ThrowNotValid();
+    if (IsEnsembleRoot() && type != ModuleType::kInstrument) ThrowNotValid();
     SetType(type);
     if (!mpDescriptor) ThrowNotValid();
     if (IsCoreCell()) ThrowError("This file contains core cells, which can't be opened yet.");
-    if (mType == kInstrument) {
+    if (mType == ModuleType::kInstrument) {
         if (IsEnsembleRoot()) delete mpInstr;
         mpInstr = nullptr;
         mpInstr = new TInstr(this);
@@ -242,7 +239,7 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
         SkipInts(stream, 3);
     }
     const int32_t position = ReadInt(stream);
-    if (mType == kIn || mType == kOut) mTerminalIndex = position;
+    if (mType == ModuleType::kIn || mType == ModuleType::kOut) mTerminalIndex = position;
     AllocatePortArrays();
     mNumInPortsRead = ReadCount(stream, 0, mInCapacity);
     mNumChildrenRead = ReadCount(stream, 0, IsStructureHolder() ? kMaxChildren : 0);
@@ -283,8 +280,8 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
     if (mFileVersion >= 337) mBlockCount = std::clamp(ReadInt(stream), 0, kMaxGrowingPorts);
     if (mFileVersion >= 349) mNoEventLoops = ReadInt(stream) != 0;
     AdaptOldSettings(*this);
-    if (mType == kComment) {  // comments became texts that no panel shows
-        SetType(kText);
+    if (mType == ModuleType::kComment) {  // comments became texts that no panel shows
+        SetType(ModuleType::kText);
         SetPanelVisible(3, false);
     }
     ExpectRecordEnd(stream);
@@ -305,9 +302,9 @@ void TSModul::WriteStructure(TInOut& stream, const SelectionRecord* selection) {
     };
     if (!isSelection) WriteRecord(stream, selection);
     for (int32_t i = 0; i < mNumInPorts; ++i)
-        if (!isSelection || isWritten(kIn, i)) mppInPort[i]->Write(stream);
+        if (!isSelection || isWritten(ModuleType::kIn, i)) mppInPort[i]->Write(stream);
     for (int32_t i = 0; i < mNumOutPorts; ++i)
-        if (!isSelection || isWritten(kOut, i)) mppOutPort[i]->Write(stream, selection);
+        if (!isSelection || isWritten(ModuleType::kOut, i)) mppOutPort[i]->Write(stream, selection);
     for (int32_t i = 0; i < mNumChildren; ++i) {
         if (!isSelection)
             mppChild[i]->WriteStructure(stream, nullptr);
@@ -318,7 +315,7 @@ void TSModul::WriteStructure(TInOut& stream, const SelectionRecord* selection) {
 
 static void BindTerminal(TSModul& terminal, int32_t inOffset, int32_t outOffset) {
     TSModul* holder = terminal.mpParent;
-    const bool isInput = terminal.mType == TSModul::kIn;
+    const bool isInput = terminal.mType == ModuleType::kIn;
     terminal.mTerminalIndex += isInput ? inOffset : outOffset;
     const int32_t index = terminal.mTerminalIndex;
     if (index < 0 || index >= (isInput ? holder->mNumInPorts : holder->mNumOutPorts)) ThrowNotValid();
@@ -345,7 +342,7 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     ReadRecord(stream);
     const StreamModeScope mode(this, kReading);
     const int32_t numIn = mNumInPortsRead, numOut = mNumOutPortsRead, numChildren = mNumChildrenRead;
-    if (mType == kMerge && mFileVersion < kOldestInputRecord && numIn == 1) {
+    if (mType == ModuleType::kMerge && mFileVersion < kOldestInputRecord && numIn == 1) {
         TInPort::ReadMergeInput(this, stream);
         mpEnsemble->mStepFilterFixups.push_back(this);  // old Merges dropped repeated values themselves
     }
@@ -357,10 +354,10 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
         mppOutPort[mNumOutPorts] = new TOutPort(this);
         mppOutPort[mNumOutPorts++]->Read(stream);
     }
-    if (mType == kIn || mType == kOut) BindTerminal(*this, inOffset, outOffset);
+    if (mType == ModuleType::kIn || mType == ModuleType::kOut) BindTerminal(*this, inOffset, outOffset);
     CompleteFromDescriptor(*mpDescriptor);
     for (int32_t i = 0; i < numChildren; ++i) ReadChild(stream);
-    if (mType == kSnapValue && mpInstr->mStreamMode != kReading && mpParamX->snapStorage &&
+    if (mType == ModuleType::kSnapValue && mpInstr->mStreamMode != kReading && mpParamX->snapStorage &&
         mpParamX->snapStorage->entryCount != NumVoices())
         ResizeSnapValueArray(mpParamX, NumVoices(), false);
 }
@@ -381,7 +378,7 @@ TSModul* TSModul::ReadChild(TInOut& stream, int32_t inOffset, int32_t outOffset)
 
 void TSModul::RestoreWiresTree(bool trim) {
     for (int32_t i = 0; i < mNumChildren; ++i)
-        if (mppChild[i]->mType != kVoiceSpreader) mppChild[i]->RestoreWiresTree(trim);
+        if (mppChild[i]->mType != ModuleType::kVoiceSpreader) mppChild[i]->RestoreWiresTree(trim);
     for (int32_t i = 0; i < mNumChildren && trim; ++i) mppChild[i]->TrimGrowingPorts();
     for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->RestoreWires();
     for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->RestoreOldWire();
@@ -394,7 +391,7 @@ void TSModul::RestoreWiresTree(bool trim) {
 
 void TSModul::RemoveSpreadersAndDecosTree() {
     for (int32_t i = mNumChildren - 1; i >= 0; --i) {
-        if (mppChild[i]->mType == kVoiceSpreader || mppChild[i]->mType == kDeco)
+        if (mppChild[i]->mType == ModuleType::kVoiceSpreader || mppChild[i]->mType == ModuleType::kDeco)
             DeleteWithViews(mppChild[i]);
         else
             mppChild[i]->RemoveSpreadersAndDecosTree();
@@ -437,7 +434,7 @@ SelectionRecord NumberSelected(TSModul* structure, const std::vector<TSModul*>* 
         TSModul* child = structure->mppChild[i];
         selection.mTermPosition[i] = child->mTerminalIndex;
         const bool isSpreader =
-            child->mType == TSModul::kVoiceSpreader && child->mNumInPorts && child->mppInPort[0]->mpSource;
+            child->mType == ModuleType::kVoiceSpreader && child->mNumInPorts && child->mppInPort[0]->mpSource;
         if (!isTaken(child) && !(isSpreader && isTaken(child->mppInPort[0]->mpSource->mpModule))) continue;
         selection.mWrittenIndex[i] = selection.mNumWritten++;
         child->NumberTree();
@@ -445,7 +442,8 @@ SelectionRecord NumberSelected(TSModul* structure, const std::vector<TSModul*>* 
     // Terminals that stay behind leave no gaps among the ports.
     for (int32_t i = 0; i < structure->mNumChildren; ++i) {
         const TSModul* left = structure->mppChild[i];
-        if (selection.mWrittenIndex[i] >= 0 || (left->mType != TSModul::kIn && left->mType != TSModul::kOut)) continue;
+        if (selection.mWrittenIndex[i] >= 0 || (left->mType != ModuleType::kIn && left->mType != ModuleType::kOut))
+            continue;
         for (int32_t k = 0; k < structure->mNumChildren; ++k)
             if (structure->mppChild[k]->mType == left->mType &&
                 structure->mppChild[k]->mTerminalIndex > left->mTerminalIndex)
@@ -469,8 +467,8 @@ void TSModul::WriteToStream(TInOut& stream, int32_t mode, const std::vector<TSMo
     int32_t numIn = 0, numOut = 0;
     for (int32_t i = 0; i < mNumChildren; ++i) {
         if (selection.mWrittenIndex[i] < 0) continue;
-        numIn += mppChild[i]->mType == kIn;
-        numOut += mppChild[i]->mType == kOut;
+        numIn += mppChild[i]->mType == ModuleType::kIn;
+        numOut += mppChild[i]->mType == ModuleType::kOut;
     }
     stream.WriteInt32(kCurrentFileVersion).WriteInt32(selection.mNumWritten).WriteInt32(numIn).WriteInt32(numOut);
     stream.WriteInt32(mId).WriteInt32(mpInstr->mModule->mId);

@@ -5,7 +5,7 @@
 
 // The grain settings of Grain Cloud and Cloud Delay.
 
-static bool HasGrains(int32_t type) { return type == 225 || type == 344; }
+static bool HasGrains(int32_t type) { return type == ModuleType::kGrainCloud || type == ModuleType::kCloudDelay; }
 
 // Rises from 0 to 1: straight for shape 0, late for positive shapes, early for negative ones.
 static void FillRise(float (&table)[4096], int32_t shape) {

@@ -11,7 +11,7 @@
 #include "model/records/ModViewData.h"
 
 void TSModul::CollectShownInstruments(std::vector<TSModul*>& list) {
-    if (mType == kInstrument && IsShownOnPanel(1)) list.push_back(this);
+    if (mType == ModuleType::kInstrument && IsShownOnPanel(1)) list.push_back(this);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->CollectShownInstruments(list);
 }
 
@@ -71,12 +71,12 @@ void TSModul::NormalizeStructurePositions() {
 
 // What has its controls on one panel only gets them on the other too.
 void TSModul::MirrorOneSidedPanels() {
-    if (!mpCtrlData || (mType != kInstrument && mType != kMacro)) return;
+    if (!mpCtrlData || (mType != ModuleType::kInstrument && mType != ModuleType::kMacro)) return;
     bool has[3] = {};
     for (int32_t panel = 1; panel <= 2; ++panel)
         for (int32_t i = 0; i < mNumChildren && !has[panel]; ++i) has[panel] = mppChild[i]->HasControlOnPanel(panel);
     if (has[1] == has[2]) return;
     const int32_t from = has[1] ? 1 : 2, to = 3 - from;
-    if (mType == kMacro) CopyViewData(*mpCtrlData->GetViewData(to), *mpCtrlData->GetViewData(from), true);
+    if (mType == ModuleType::kMacro) CopyViewData(*mpCtrlData->GetViewData(to), *mpCtrlData->GetViewData(from), true);
     CopyChildPanelLayouts(this, from, to, false);
 }

@@ -38,8 +38,7 @@ void TSModul::SetEventDelayLength(int32_t n) {
 // ---- Samples
 
 bool TSModul::NeedsSampleAnalysis() const {
-    constexpr int32_t kResynth = 223, kPitchFormer = 224, kBeatLoop = 226;
-    return mType == kResynth || mType == kPitchFormer || mType == kBeatLoop;
+    return mType == ModuleType::kResynth || mType == ModuleType::kPitchFormer || mType == ModuleType::kBeatLoop;
 }
 
 bool TSModul::HasSampleSource() const {

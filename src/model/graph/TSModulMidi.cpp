@@ -8,7 +8,8 @@
 
 // The controls that a MIDI controller or note can move.
 static bool HasRemote(int32_t type) {
-    return type == TSModul::kReceive || type == TSModul::kFader || (type >= TSModul::kButton && type <= TSModul::kXY);
+    return type == ModuleType::kReceive || type == ModuleType::kFader ||
+           (type >= ModuleType::kButton && type <= ModuleType::kXY);
 }
 
 static void AddRemote(TSModul* module) {
@@ -55,7 +56,7 @@ void TSModul::SetPanelToMidi(bool on) {
 namespace {
 
 bool IsListLike(int32_t type) {
-    return type == TSModul::kReceive || type == TSModul::kList || type == TSModul::kSwitch;
+    return type == ModuleType::kReceive || type == ModuleType::kList || type == ModuleType::kSwitch;
 }
 
 // Relative controllers send 64 plus or minus their steps.
@@ -97,15 +98,15 @@ void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float 
     constexpr int32_t kNote = 2, kToggle = 3;
     const bool relative = module->mFlags & TSModul::kIncremental;
     float value = parameter.ConnectionValueToValue(x);
-    if (module->mType == TSModul::kButton && module->GetRemoteType() == kNote) {
+    if (module->mType == ModuleType::kButton && module->GetRemoteType() == kNote) {
         value = value > 0 ? 0.5f : 0.0f;
         if (module->mMode == kToggle) {
             if (value == 0) return;
             value = parameter.value >= 0.5f ? 0.0f : 0.5f;
         }
-    } else if (module->mType == TSModul::kButton) {
+    } else if (module->mType == ModuleType::kButton) {
         // as it comes
-    } else if (module->mType == TSModul::kSwitch || module->mType == TSModul::kReceive) {
+    } else if (module->mType == ModuleType::kSwitch || module->mType == ModuleType::kReceive) {
         if (relative && parameter.GetEntryCount() > 2) value = ApplyRelative(parameter, x);
     } else if (relative) {
         value = ApplyRelative(parameter, x);
@@ -124,13 +125,14 @@ void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float 
 
 void TSModul::HandleRemoteValue(TSModul* module, int32_t number, float value, int32_t, int32_t, EventContext ctx) {
     if (module->mpParamX) TakeRemoteValue(module, *module->mpParamX, number, value, ctx);
-    if (module->mType == kXY && module->mpParamY) TakeRemoteValue(module, *module->mpParamY, number, value, ctx);
+    if (module->mType == ModuleType::kXY && module->mpParamY)
+        TakeRemoteValue(module, *module->mpParamY, number, value, ctx);
 }
 
 // ---- Lists of the instrument
 
 void TSModul::RegisterWithInstrument() {
-    if (mType == kInstrument) {
+    if (mType == ModuleType::kInstrument) {
         mpEnsemble->RemoveFromAllChannelLists(mpInstr);  // a new one is listed already
         if (mpInstr->mReceiveChannel < 0)
             mpEnsemble->AddToAllChannelLists(mpInstr);
@@ -145,18 +147,18 @@ void TSModul::RegisterWithInstrument() {
     }
     // Otherwise the user's command names the Send and offers it to the Receives.
     if (!mpEnsemble->IsUndoRedoActive() && mpInstr->mStreamMode != 1) return;
-    if (mType == kSend) mpInstr->AddSend(this);
-    if (mType == kReceive) mpInstr->AddReceive(this);
+    if (mType == ModuleType::kSend) mpInstr->AddSend(this);
+    if (mType == ModuleType::kReceive) mpInstr->AddReceive(this);
 }
 
 void TSModul::UnregisterFromInstrument() {
-    if (mType == kInstrument) {
+    if (mType == ModuleType::kInstrument) {
         mpEnsemble->RemoveFromAllChannelLists(mpInstr);
         mpEnsemble->RemoveFromAutomationOrder(mpInstr);
         return;
     }
     if (IsPanelControl()) mpInstr->RemoveAutomationControl(this);
     mpInstr->RemoveMidiListener(this);
-    if (mType == kSend) mpInstr->RemoveSend(this);
-    if (mType == kReceive) mpInstr->RemoveReceive(this);
+    if (mType == ModuleType::kSend) mpInstr->RemoveSend(this);
+    if (mType == ModuleType::kReceive) mpInstr->RemoveReceive(this);
 }

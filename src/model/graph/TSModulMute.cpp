@@ -25,17 +25,17 @@ static void MutePorts(TSModul& module, bool on) {
     TInPort* firstInput = module.mNumInPorts ? module.mppInPort[0] : nullptr;
     TOutPort* firstOutput = module.mNumOutPorts ? module.mppOutPort[0] : nullptr;
     switch (module.mType) {
-        case TSModul::kIn:
+        case ModuleType::kIn:
             ApplyTo(module.mpTerminalInPort, input);
             ApplyTo(firstOutput, output);
             break;
-        case TSModul::kOut:
+        case ModuleType::kOut:
             ApplyTo(module.mpTerminalOutPort, output);
             ApplyTo(firstInput, input);
             break;
-        case TSModul::kReceive: ApplyTo(firstOutput, output); break;
-        case TSModul::kSend: ApplyTo(firstInput, input); break;
-        case TSModul::kAudioIn:
+        case ModuleType::kReceive: ApplyTo(firstOutput, output); break;
+        case ModuleType::kSend: ApplyTo(firstInput, input); break;
+        case ModuleType::kAudioIn:
             for (int32_t i = 0; i < 16; ++i) module.mpEnsemble->mApp->SetInputChannelUsed(i, !on);
             break;
     }
@@ -46,7 +46,7 @@ void TSModul::SetMute(bool on) {
         MuteTree();
     else
         UnmuteTree();
-    if (mType == kInstrument) RefreshPanelViews(kRefreshSelection);
+    if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshSelection);
 }
 
 void TSModul::MuteTree() {
@@ -82,7 +82,7 @@ static void UseMainOutputs(const TSModul* audioOut, bool on) {
 }
 
 void TSModul::SoloInstrument() {
-    if (mType != kInstrument || IsEnsembleRoot() || (mFlags & kSolo)) return;
+    if (mType != ModuleType::kInstrument || IsEnsembleRoot() || (mFlags & kSolo)) return;
     mpEnsemble->mRoot->UnsoloTree();
     TSModul* audioOut = mpEnsemble->mAudioOutModule;
     if (!audioOut) return;
@@ -92,7 +92,7 @@ void TSModul::SoloInstrument() {
     }
     for (int32_t i = 0; i < mNumChildren; ++i) {
         const TSModul* terminal = mppChild[i];
-        if (terminal->mType != kOut || terminal->mTerminalIndex > 1 || !terminal->mNumInPorts) continue;
+        if (terminal->mType != ModuleType::kOut || terminal->mTerminalIndex > 1 || !terminal->mNumInPorts) continue;
         TOutPort* source = terminal->mppInPort[0]->FindFeedingOutput(nullptr, nullptr, false);
         mpEnsemble->mSoloSource[terminal->mTerminalIndex] = source;
         if (source) source->mpModule->mFlags |= kSolo;
@@ -114,7 +114,7 @@ static void Unsolo(TSModul& module) {
     if (TSModul* audioOut = ensemble->mAudioOutModule; audioOut && (audioOut->mFlags & TSModul::kSolo)) {
         for (int32_t i = 0; i < audioOut->mNumInPorts; ++i)
             if (TOutPort* source = audioOut->mppInPort[i]->mpSource;
-                source && source->mpModule->mType != TSModul::kAudioIn)
+                source && source->mpModule->mType != ModuleType::kAudioIn)
                 source->SetInactive(false);
         audioOut->mFlags &= ~TSModul::kSolo;
         audioOut->RelinkPorts();
@@ -124,7 +124,7 @@ static void Unsolo(TSModul& module) {
 }
 
 void TSModul::UnsoloTree() {
-    if (mType == kInstrument)
+    if (mType == ModuleType::kInstrument)
         for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->SetInactive(false);
     Unsolo(*this);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UnsoloTree();
@@ -133,7 +133,7 @@ void TSModul::UnsoloTree() {
 // ---- Mono
 
 void TSModul::SetMono() {
-    if (mType != kVoiceSpreader) ForceMonoTree();
+    if (mType != ModuleType::kVoiceSpreader) ForceMonoTree();
 }
 
 void TSModul::ClearMono() { ClearMonoTree(); }
@@ -175,15 +175,16 @@ void TSModul::SetVoiceMode(int32_t kind) {
 // ---- The instrument's number of voices changed
 
 void TSModul::ApplyVoiceCount(bool undo) {
-    if (mType == kSnapValue && mpParamX && mpParamX->snapStorage && mpParamX->snapStorage->entryCount != NumVoices())
+    if (mType == ModuleType::kSnapValue && mpParamX && mpParamX->snapStorage &&
+        mpParamX->snapStorage->entryCount != NumVoices())
         SetSnapEntryCount(mpParamX, NumVoices(), undo);
     if (mpCtrlData) mpCtrlData->OnVoiceCountChanged(mpInstr->GetVoices(), undo);
     for (int32_t i = 0; i < mNumChildren; ++i)
-        if (mppChild[i]->mType != kInstrument) mppChild[i]->ApplyVoiceCount(undo);
+        if (mppChild[i]->mType != ModuleType::kInstrument) mppChild[i]->ApplyVoiceCount(undo);
 }
 
 bool TSModul::ApplyVoiceCountsRecursive() {
-    bool changed = mType == kInstrument && mpInstr->ApplyLoadedVoiceCounts(true);
+    bool changed = mType == ModuleType::kInstrument && mpInstr->ApplyLoadedVoiceCounts(true);
     for (int32_t i = 0; i < mNumChildren; ++i) changed |= mppChild[i]->ApplyVoiceCountsRecursive();
     return changed;
 }

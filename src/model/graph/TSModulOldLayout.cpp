@@ -12,7 +12,7 @@
 namespace {
 
 enum Panel : int32_t { kPanelA = 1, kPanelB = 2 };
-enum Style : int32_t { kLineFrame = 0, k3DFrame = 0x20000, kFader = 0x10000 };
+enum Style : int32_t { kLineFrame = 0, k3DFrame = 0x20000, kFaderStyle = 0x10000 };
 
 // The flags of a control's record, and the widths of its texts.
 struct Control {
@@ -47,7 +47,7 @@ int32_t InsetOfBar(const Control& c, int32_t room, int32_t more, int32_t without
 }
 
 int32_t InsetOfFader(const Control& c) {
-    if ((c.flags & CtrlViewData::kStyle) != kFader) return InsetOfKnob(c);
+    if ((c.flags & CtrlViewData::kStyle) != kFaderStyle) return InsetOfKnob(c);
     if (c.Has(CtrlViewData::kHorizontal)) return InsetOfHorizontalFader(c);
     return InsetOfBar(c, c.IsSmall() ? 32 : 48, 0, c.IsSmall() ? 8 : 12, c.size == 0 ? 0 : 4);
 }
@@ -97,7 +97,7 @@ void TSModul::ControlInset(TPoint& position, int32_t panel) const {
 // How far a frame's contents stand inside it.
 static TPoint FrameInset(const TSModul& module, const CtrlViewData& frame, int32_t panel) {
     constexpr int32_t kHeaderHeight = 23;
-    if (module.mType == TSModul::kInstrument) return {panel == kPanelB ? 8 : 0, kHeaderHeight};
+    if (module.mType == ModuleType::kInstrument) return {panel == kPanelB ? 8 : 0, kHeaderHeight};
     if (frame.GetStyle() == kLineFrame) return {8, 16};
     return frame.GetStyle() == k3DFrame ? TPoint{8, 12} : TPoint{};
 }
@@ -106,7 +106,7 @@ static void LayoutPanel(TSModul& module, int32_t panel, TPoint origin) {
     constexpr int32_t kRootHeader = 30;
     if (!module.mpCtrlData) return;
     CtrlViewData& record = *module.mpCtrlData->GetViewData(panel);
-    const bool isInstrument = module.mType == TSModul::kInstrument, wasShown = module.IsShownOnPanel(panel);
+    const bool isInstrument = module.mType == ModuleType::kInstrument, wasShown = module.IsShownOnPanel(panel);
     if (!wasShown && !module.IsStructureHolder()) return;
     TPoint corner = record.mRect.GetTopLeft();
     if (module.IsMacro())
@@ -118,7 +118,7 @@ static void LayoutPanel(TSModul& module, int32_t panel, TPoint origin) {
     std::vector<CtrlViewData*> shown;
     for (int32_t i = 0; i < module.mNumChildren; ++i) {
         TSModul& child = *module.mppChild[i];
-        const bool isChildInstrument = child.mType == TSModul::kInstrument;
+        const bool isChildInstrument = child.mType == ModuleType::kInstrument;
         if (panel == kPanelA && isChildInstrument) continue;
         LayoutPanel(child, panel,
                     panel == kPanelB && module.IsEnsembleRoot() ? origin - TPoint{0, kRootHeader} : origin);
@@ -143,7 +143,7 @@ static void LayoutPanel(TSModul& module, int32_t panel, TPoint origin) {
 }
 
 void TSModul::LayoutPanels(bool onlyInstruments, bool nested) {
-    const bool isInstrument = mType == kInstrument;
+    const bool isInstrument = mType == ModuleType::kInstrument;
     if (mpCtrlData && (isInstrument || (IsMacro() && !nested))) {
         const TPoint origin = isInstrument ? mpCtrlData->GetViewData(kPanelB)->mRect.GetTopLeft() : TPoint{};
         if (!onlyInstruments || !IsEnsembleRoot()) LayoutPanel(*this, kPanelA, origin);

@@ -17,7 +17,7 @@ static void PickKernelAgain(TSModul* module) {
 
 void TSModul::SetInterpolation(int32_t mode) {
     SetModeBits(*this, mode);
-    if (mType == kRampOsc)
+    if (mType == ModuleType::kRampOsc)
         PickKernelAgain(this);
     else if (mpDelay)
         ResizeDelayState(true);
@@ -68,7 +68,7 @@ void TSModul::ResumeKernel() {
 }
 
 void TSModul::SetupRampOscTable() {
-    if (mType != kRampOsc) return;
+    if (mType != ModuleType::kRampOsc) return;
     if (!mpRampTable) mpRampTable = new int64_t[1024]{};
     mRampScale = static_cast<float>(std::exp2(48) / mpEnsemble->mSampleRate);
 }

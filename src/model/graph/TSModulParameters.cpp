@@ -47,7 +47,9 @@ float TSModul::GetRangeMinY() const { return Read(mpParamY, &TSrcVar::rangeMin, 
 float TSModul::GetRangeMax() const { return Read(mpParamX, &TSrcVar::rangeMax, 1.0f); }
 float TSModul::GetRangeMaxY() const { return Read(mpParamY, &TSrcVar::rangeMax, 1.0f); }
 
-static bool KeepsRangeApart(int32_t type) { return type == TSModul::kFader || type == TSModul::kXY || type == 33; }
+static bool KeepsRangeApart(int32_t type) {
+    return type == ModuleType::kFader || type == ModuleType::kXY || type == ModuleType::kMultiPicture;
+}
 
 void TSModul::SetRangeMin(float x) {
     if (!mpParamX) return;
@@ -56,7 +58,7 @@ void TSModul::SetRangeMin(float x) {
     else
         mpParamX->rangeMin = x;
     ShowParameter(this);
-    if (mType != kConstant) return;
+    if (mType != ModuleType::kConstant) return;
     mName.Format("%G", x);  // the name shows the value; the value keeps all its digits
     RefreshModuleName(*this);
 }
@@ -174,9 +176,9 @@ void TSModul::SetButtonValue(bool on) {
 }
 
 void TSModul::TakeValuesAsDefault() {
-    if (mType == kSnapValue || mType == kSnapValueArray) return;
+    if (mType == ModuleType::kSnapValue || mType == ModuleType::kSnapValueArray) return;
     if (mpParamX) mpParamX->defaultValue = mpParamX->value;
-    if (mpParamY && mType == kXY) mpParamY->defaultValue = mpParamY->value;
+    if (mpParamY && mType == ModuleType::kXY) mpParamY->defaultValue = mpParamY->value;
 }
 
 bool TSModul::StoreSnapshotFlags() {
@@ -184,7 +186,8 @@ bool TSModul::StoreSnapshotFlags() {
     if (!mpParamX || !mpParamX->snapStorage) return false;
     mpInstr->StoreBackupSnapshot();
     mpParamX->snapStorage->RecallDefault(&changed, kGuiContext);
-    if (mType == kXY && mpParamY && mpParamY->snapStorage) mpParamY->snapStorage->RecallDefault(&changed, kGuiContext);
+    if (mType == ModuleType::kXY && mpParamY && mpParamY->snapStorage)
+        mpParamY->snapStorage->RecallDefault(&changed, kGuiContext);
     return changed;
 }
 
@@ -206,7 +209,7 @@ void TSModul::SetMode(int32_t mode) {
 // A toggle button answers to position 64 only: each press turns it over.
 static bool ToggleValue(const TSModul* module, int32_t position, float& value) {
     constexpr int32_t kToggle = 3, kPressed = 64;
-    if (module->mType != TSModul::kButton || module->mMode != kToggle) return true;
+    if (module->mType != ModuleType::kButton || module->mMode != kToggle) return true;
     value = module->mpParamX->value >= 0.5f ? 0.0f : 0.5f;
     return position == kPressed;
 }
@@ -216,7 +219,7 @@ static void StoreBackup(TSModul* module) {
 }
 
 void TSModul::SetControlPosition(int32_t position, bool update, bool force) {
-    const bool isSwitch = mType == kSwitch || mType == kReceive;
+    const bool isSwitch = mType == ModuleType::kSwitch || mType == ModuleType::kReceive;
     if (!mpParamX || (!mpMem && !isSwitch)) return;
     if (mpEnsemble->mEnsCom && mpEnsemble->mEnsCom->learnMode == TEnsCom::kLearnTargets)
         mpEnsemble->mEnsCom->ConnectLearned(mpParamX);
@@ -231,18 +234,18 @@ void TSModul::SetControlPosition(int32_t position, bool update, bool force) {
         else
             mpEnsemble->UpdateModulesFull();
     }
-    if (mType == kReceive) mpEnsemble->mApp->RefreshProperties();
-    if (mType == kSnapshot)
+    if (mType == ModuleType::kReceive) mpEnsemble->mApp->RefreshProperties();
+    if (mType == ModuleType::kSnapshot)
         mpInstr->RecallSnapshot(static_cast<int32_t>(mpParamX->GetCurrentOutputValue()), kGuiContext);
-    if (mType != 526) RefreshPanelViews(kRefreshValue);  // a Mouse Area shows no value
+    if (mType != ModuleType::kMouseArea) RefreshPanelViews(kRefreshValue);  // a Mouse Area shows no value
 }
 
 void TSModul::SetControlPositionY(int32_t position) {
     if (!mpParamY || !mpMem) return;
-    if (mpParamY->IsAtPosition(position) && mType != 33) return;  // a Multi Picture sends again
+    if (mpParamY->IsAtPosition(position) && mType != ModuleType::kMultiPicture) return;  // a Multi Picture sends again
     if (mpParamX) StoreBackup(this);
     mpParamY->SetValue(kGuiContext, mpParamY->PositionToValue(position), TSrcVar::kToAll);
-    if (mType != 526) RefreshPanelViews(kRefreshValue);
+    if (mType != ModuleType::kMouseArea) RefreshPanelViews(kRefreshValue);
 }
 
 void TSModul::SetNormalizedX(float x) {
@@ -261,14 +264,14 @@ int32_t TSModul::StepPositionY(int32_t delta) { return mpParamY ? mpParamY->Step
 float TSModul::GetDisplayValue() const {
     if (!mpMem || !mpParamX) return 0;
     switch (mType) {
-        case kFader:
-        case kButton:
-        case kList:
-        case kXY:
-        case 33:
-        case 526: return mpParamX->GetCurrentOutputValue();
-        case kMeter:
-        case 31: return mpMem->mpState && mpMem->mNumStateWords > 1 ? *mpMem->Word(1) : 0;
+        case ModuleType::kFader:
+        case ModuleType::kButton:
+        case ModuleType::kList:
+        case ModuleType::kXY:
+        case ModuleType::kMultiPicture:
+        case ModuleType::kMouseArea: return mpParamX->GetCurrentOutputValue();
+        case ModuleType::kMeter:
+        case ModuleType::kLevelMeter: return mpMem->mpState && mpMem->mNumStateWords > 1 ? *mpMem->Word(1) : 0;
         default: return 0;
     }
 }
@@ -348,7 +351,7 @@ int32_t TSModul::GetNoteNumber() const { return Read(mpParamX, &TSrcVar::midiNum
 int32_t TSModul::GetNoteNumberY() const { return Read(mpParamY, &TSrcVar::midiNumber, 0); }
 void TSModul::SetNoteNumber(int32_t n) { Store(this, mpParamX, &TSrcVar::midiNumber, n); }
 void TSModul::SetNoteNumberY(int32_t n) {
-    if (mType == kXY) Store(this, mpParamY, &TSrcVar::midiNumber, n);
+    if (mType == ModuleType::kXY) Store(this, mpParamY, &TSrcVar::midiNumber, n);
 }
 bool TSModul::IsSwitchOffEnabled() const { return Read(mpParamX, &TSrcVar::switchOffEnabled, 0); }
 void TSModul::SetSwitchOffEnabled(bool on) { Store(this, mpParamX, &TSrcVar::switchOffEnabled, on); }

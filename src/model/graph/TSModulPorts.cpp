@@ -21,9 +21,9 @@
 // ---- Arrays
 
 void TSModul::AllocatePortArrays() {
-    constexpr int32_t kOldQuantize = 375;  // has one input more in old files
     if (!mppInPort) {
-        mInCapacity = HasGrowingInputs() ? kMaxGrowingPorts : mpDescriptor->mInPorts.Count() + (mType == kOldQuantize);
+        mInCapacity = HasGrowingInputs() ? kMaxGrowingPorts
+                                         : mpDescriptor->mInPorts.Count() + (mType == ModuleType::kOldQuantize);
         mppInPort = new TInPort* [mInCapacity] {};
     }
     if (!mppOutPort) {
@@ -69,7 +69,7 @@ bool TSModul::AddPortBlock(int32_t inPosition, const IPBlockDefinition* inputs, 
 
 // A holder's port comes with the terminal that continues it inside.
 static TSModul* AddTerminal(TSModul* holder, int32_t type, int32_t position, bool undo) {
-    const bool isInput = type == TSModul::kIn;
+    const bool isInput = type == ModuleType::kIn;
     const int32_t ports = isInput ? holder->mNumInPorts : holder->mNumOutPorts;
     if (ports == kMaxGrowingPorts || holder->mNumChildren == kMaxChildren) return nullptr;
     CommandManager* manager = undo ? holder->mpEnsemble->mCommandManager : nullptr;
@@ -89,8 +89,12 @@ static TSModul* AddTerminal(TSModul* holder, int32_t type, int32_t position, boo
     return terminal;
 }
 
-TSModul* TSModul::AddInTerminal(int32_t position, bool undo) { return AddTerminal(this, kIn, position, undo); }
-TSModul* TSModul::AddOutTerminal(int32_t position, bool undo) { return AddTerminal(this, kOut, position, undo); }
+TSModul* TSModul::AddInTerminal(int32_t position, bool undo) {
+    return AddTerminal(this, ModuleType::kIn, position, undo);
+}
+TSModul* TSModul::AddOutTerminal(int32_t position, bool undo) {
+    return AddTerminal(this, ModuleType::kOut, position, undo);
+}
 
 void TSModul::BindInTerminal(TSModul* terminal, TInPort* port) {
     terminal->mTerminalIndex = port->GetIndex();
@@ -98,7 +102,7 @@ void TSModul::BindInTerminal(TSModul* terminal, TInPort* port) {
     port->mpInnerTerminal = terminal;
     terminal->mName = port->mLabel;
     port->SetInfo(TStr(terminal->mInfo));
-    if (mType == kInstrument) terminal->ForceMonoTree();
+    if (mType == ModuleType::kInstrument) terminal->ForceMonoTree();
 }
 
 void TSModul::BindOutTerminal(TSModul* terminal, TOutPort* port) {
@@ -107,13 +111,13 @@ void TSModul::BindOutTerminal(TSModul* terminal, TOutPort* port) {
     port->mpInnerTerminal = terminal;
     terminal->mName = port->mLabel;
     port->SetInfo(TStr(terminal->mInfo));
-    if (mType == kInstrument) terminal->ForceMonoTree();
+    if (mType == ModuleType::kInstrument) terminal->ForceMonoTree();
 }
 
 // ---- Ports in and out; the port-block commands call these
 
 static int32_t SwitchPosition(const TSModul* module) {
-    return module->mType == TSModul::kSwitch && module->mpParamX
+    return module->mType == ModuleType::kSwitch && module->mpParamX
                ? module->mpParamX->ValueToPosition(module->mpParamX->value)
                : 0;
 }
@@ -156,9 +160,9 @@ bool TSModul::InsertInPorts(TInPort** ports, int32_t count, int32_t position) {
     if (mNumInPorts + count > mInCapacity || position < 0 || position > mNumInPorts) return false;
     const int32_t selected = SwitchPosition(this);
     InsertPorts(mppInPort, mNumInPorts, ports, count, position);
-    if (mType == kSwitch && mpParamX) mppInPort[position]->mFlags |= TInPort::kUnselected;
+    if (mType == ModuleType::kSwitch && mpParamX) mppInPort[position]->mFlags |= TInPort::kUnselected;
     PortsChanged(this);
-    if (mType == kSwitch && mpParamX) ShiftSwitchPosition(selected, position, mNumInPorts, true, true);
+    if (mType == ModuleType::kSwitch && mpParamX) ShiftSwitchPosition(selected, position, mNumInPorts, true, true);
     return true;
 }
 
@@ -176,7 +180,7 @@ bool TSModul::RemoveInPorts(TInPort** ports, int32_t count, int32_t position) {
     const int32_t selected = SwitchPosition(this);
     TakePorts(mppInPort, mNumInPorts, ports, count, position);
     for (int32_t i = 0; i < count; ++i) ports[i]->mpView = nullptr;
-    if (mType == kSwitch && mpParamX) ShiftSwitchPosition(selected, position, mNumInPorts, false, true);
+    if (mType == ModuleType::kSwitch && mpParamX) ShiftSwitchPosition(selected, position, mNumInPorts, false, true);
     PortsChanged(this);
     return true;
 }
@@ -294,9 +298,11 @@ void TSModul::ApplyGrowMin() {
 // After a paste: blocks that nothing uses go, down to the least number that the module keeps.
 void TSModul::TrimGrowingPorts() {
     const GIOPModuleDefinition* definition = GetGrowing(this);
-    const bool keepsPorts = IsStructureHolder() || IsCoreCell() || mType == kSnapValue || mType == kSnapValueArray;
+    const bool keepsPorts =
+        IsStructureHolder() || IsCoreCell() || mType == ModuleType::kSnapValue || mType == ModuleType::kSnapValueArray;
     if (!definition || keepsPorts) return;
-    const bool choosesByPosition = mType == kSwitch || (mType >= kSelector && mType <= kRouter12);
+    const bool choosesByPosition =
+        mType == ModuleType::kSwitch || (mType >= ModuleType::kSelector && mType <= ModuleType::kRouter12);
     if (mpEnsemble->mPasteTarget && choosesByPosition)
         mBlockCount = definition->GrowingInputs().Count() ? CountInputBlocks(this, *definition)
                                                           : CountOutputBlocks(this, *definition);
@@ -385,7 +391,7 @@ void TSModul::ShiftSwitchPosition(int32_t old, int32_t index, int32_t count, boo
         SetControlPosition(position, false, true);
     } else {
         mpParamX->value = mpParamX->PositionToValue(position);
-        if (mType == kReceive && position == 0) mSendName = "Off";
+        if (mType == ModuleType::kReceive && position == 0) mSendName = "Off";
     }
     if (ISnapArray* storage = mpParamX->snapStorage) {
         const int32_t oldCount = inserted ? count - 1 : count + 1;

@@ -13,81 +13,81 @@
 // The number that a type's routines multiply frequencies or times with.
 static float RateConstantOf(const TSModul& module, float rate, float controlRate) {
     switch (module.mType) {
-        case 26:
-        case 320:
-        case 340:
-        case 341:
-        case 342:
-        case 343:
-        case 344:
-        case 452: return rate * 0.001f;
-        case 28:
-        case 31: {  // how far a level falls in one sample
+        case ModuleType::kScope:
+        case ModuleType::kDifferentiator:
+        case ModuleType::kSingleDelay:
+        case ModuleType::kMultiTapDelay:
+        case ModuleType::kDiffuserDelay:
+        case ModuleType::kGrainDelay:
+        case ModuleType::kCloudDelay:
+        case ModuleType::kAudioSmoother: return rate * 0.001f;
+        case ModuleType::kLevelLamp:
+        case ModuleType::kLevelMeter: {  // how far a level falls in one sample
             const float speed = module.mpParamX && module.mpParamX->levelRecord ? module.mpParamX->levelRecord->a : 1;
             return std::pow(0.75f, speed * 25 / rate);
         }
-        case 170:
-        case 171:
-        case 172:
-        case 173:
-        case 174:
-        case 178:
-        case 182:
-        case 187:
-        case 188:
-        case 189:
-        case 190:
-        case 191:
-        case 192:
-        case 193:
-        case 194:
-        case 195:
-        case 205:
-        case 241:
-        case 303:
-        case 305:
-        case 307:
-        case 309:
-        case 314:
-        case 448: return 2 / rate;
-        case 175:
-        case 176:
-        case 177:
-        case 179:
-        case 180:
-        case 181:
-        case 196:
-        case 197: return 4 / rate;
-        case 183:
-        case 184:
-        case 185:
-        case 186: return 256 / rate;
-        case 198:
-        case 199: return 5 / rate;
-        case 200:
-        case 201: return 6 / rate;
-        case 202:
-        case 203: return 8 / rate;
-        case 260: return 2 / controlRate;
-        case 261:
-        case 420:
-        case 453: return 1 / controlRate;
-        case 300:
-        case 301:
-        case 304:
-        case 306:
-        case 308:
-        case 310:
-        case 311:
-        case 312:
-        case 313:
-        case 315:
-        case 316:
-        case 317:
-        case 318:
-        case 319: return 6.283f / rate;
-        case 321:
-        case 419: return 1000 / rate;
+        case ModuleType::kSawtooth:
+        case ModuleType::kSawFM:
+        case ModuleType::kSawSync:
+        case ModuleType::kSawPulse:
+        case ModuleType::kBiSaw:
+        case ModuleType::kTriParSymm:
+        case ModuleType::kParPwm:
+        case ModuleType::kPulse:
+        case ModuleType::kPulseFM:
+        case ModuleType::kPulseSync:
+        case ModuleType::kPulse1Ramp:
+        case ModuleType::kPulse2Ramp:
+        case ModuleType::kBiPulse:
+        case ModuleType::kImpulse:
+        case ModuleType::kImpulseFM:
+        case ModuleType::kImpulseSync:
+        case ModuleType::kRandom:
+        case ModuleType::kClockOsc:
+        case ModuleType::kTwoPole:
+        case ModuleType::kNotch:
+        case ModuleType::kFourPole:
+        case ModuleType::kFourPoleHigh:
+        case ModuleType::kPeakEq:
+        case ModuleType::kAudioToEventPerm: return 2 / rate;
+        case ModuleType::kTriangle:
+        case ModuleType::kTriFM:
+        case ModuleType::kTriSync:
+        case ModuleType::kParabol:
+        case ModuleType::kParFM:
+        case ModuleType::kParSync:
+        case ModuleType::kStepWave4:
+        case ModuleType::kRampWave4: return 4 / rate;
+        case ModuleType::kSine:
+        case ModuleType::kSineFM:
+        case ModuleType::kSineSync:
+        case ModuleType::kMultiSine: return 256 / rate;
+        case ModuleType::kStepWave5:
+        case ModuleType::kRampWave5: return 5 / rate;
+        case ModuleType::kStepWave6:
+        case ModuleType::kRampWave6: return 6 / rate;
+        case ModuleType::kStepWave8:
+        case ModuleType::kRampWave8: return 8 / rate;
+        case ModuleType::kLFO: return 2 / controlRate;
+        case ModuleType::kSlowRandom:
+        case ModuleType::kHold:
+        case ModuleType::kEventSmoother: return 1 / controlRate;
+        case ModuleType::kOnePole:
+        case ModuleType::kOnePoleFM:
+        case ModuleType::kTwoPoleFM:
+        case ModuleType::kNotchFM:
+        case ModuleType::kFourPoleFM:
+        case ModuleType::kFourPoleHighFM:
+        case ModuleType::kOvix9:
+        case ModuleType::kLadder:
+        case ModuleType::kLadderFM:
+        case ModuleType::kPeakEqFM:
+        case ModuleType::kHighShelf:
+        case ModuleType::kHighShelfFM:
+        case ModuleType::kLowShelf:
+        case ModuleType::kLowShelfFM: return 6.283f / rate;
+        case ModuleType::kIntegrator:
+        case ModuleType::kTimer: return 1000 / rate;
         default: return 1 / rate;
     }
 }
@@ -99,7 +99,7 @@ void TSModul::UpdateRateConstant() {
     if (engine.mControlRate < 1) engine.SetControlRate(400);
     mpMem->SetRateConstant(
         RateConstantOf(*this, static_cast<float>(mpEnsemble->mSampleRate), static_cast<float>(engine.mControlRate)));
-    if (mType == 207) SetupRampOscTable();
+    if (mType == ModuleType::kRampOsc) SetupRampOscTable();
 }
 
 void TSModul::UpdateRateConstantsRecursive() {
@@ -108,11 +108,11 @@ void TSModul::UpdateRateConstantsRecursive() {
 }
 
 void TSModul::ReinitSampleState(bool flag, bool notify) {
-    if (mType == 26 || (mType >= 340 && mType <= 344))
+    if (mType == ModuleType::kScope || (mType >= ModuleType::kSingleDelay && mType <= ModuleType::kCloudDelay))
         ResizeDelayState(flag);
     else if (IsSampler())
         SampleMapChanged(flag, notify);
-    else if (mType == 440 || mType == 441)
+    else if (mType == ModuleType::kMonoTape || mType == ModuleType::kStereoTape)
         NotifySampleChanged(notify, kGuiContext);
 }
 
@@ -120,18 +120,18 @@ void TSModul::ResetRuntimeState() {
     ReinitSampleState(false, true);
     if (!mpMem || !mpMem->mpState) return;
     switch (mType) {
-        case 53: *mpMem->Word(1) = -1; break;  // no voice holds the gate
-        case 204:
-        case 205:
-        case 206: mpMem->mTypeData = 0xAFAA5505; break;
-        case 208:
-        case 421: ApplyTableParams(false); break;
-        case 361:
+        case ModuleType::kSingleTriggerGate: *mpMem->Word(1) = -1; break;  // no voice holds the gate
+        case ModuleType::kNoise:
+        case ModuleType::kRandom:
+        case ModuleType::kGeiger: mpMem->mTypeData = 0xAFAA5505; break;
+        case ModuleType::kAudioTable:
+        case ModuleType::kEventTable: ApplyTableParams(false); break;
+        case ModuleType::kSaturator2:
             for (int32_t voice = 0; voice < mpMem->mNumVoices; ++voice)
                 Saturator2::Reset(EventVoice(mpMem, voice, kGuiContext));
             break;
-        case 413: SetPerSecond(GetPerSecond()); break;
-        case 463:  // each voice its own place in the spread
+        case ModuleType::kIteration: SetPerSecond(GetPerSecond()); break;
+        case ModuleType::kSpread:  // each voice its own place in the spread
             for (int32_t voice = 0; voice < mpMem->mNumVoices; ++voice)
                 mpMem->Word(1)[voice] = static_cast<float>(voice);
             break;

@@ -49,7 +49,7 @@ void TSModul::ReachTree() {
     ResetReachTree();
     for (TSModul* sink : ensemble.mSinkModules) {
         if (!sink->IsForcedRoot()) continue;
-        if (sink->mType == kSwitch || sink->mType == kReceive) sink->mStateBits |= kUnreached;
+        if (sink->mType == ModuleType::kSwitch || sink->mType == ModuleType::kReceive) sink->mStateBits |= kUnreached;
         sink->Reach();
     }
     int32_t pass = 0;
@@ -79,9 +79,9 @@ void TSModul::Reach() {
     mpEnsemble->mAudioEngine->AddAudioModule(this);
     for (TSModul* holder = mpParent; holder && !(holder->mFlags & kHoldsReached); holder = holder->mpParent)
         holder->mFlags |= kHoldsReached;
-    if (mType == kIn) {
+    if (mType == ModuleType::kIn) {
         if (mpTerminalInPort) mpTerminalInPort->ReachSource();
-    } else if (mType == kReceive) {
+    } else if (mType == ModuleType::kReceive) {
         ForEachSend(*this, [](TSModul* send) { send->mppInPort[0]->ReachSource(); });
     } else if (!IsStructureHolder()) {
         for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->ReachSource();
@@ -94,9 +94,9 @@ bool TSModul::HasReachedSource(int32_t pass) {
     if (!(mStateBits & kUnreached)) return true;
     mReachPass = pass;
     bool found = false;
-    if (mType == kIn) {
+    if (mType == ModuleType::kIn) {
         found = mpTerminalInPort && mpTerminalInPort->HasReachedSource(pass);
-    } else if (mType == kReceive) {
+    } else if (mType == ModuleType::kReceive) {
         TSModul* send = mpInstr->FindSendByName(mSendName);
         found = send && send->mppInPort[0]->HasReachedSource(pass);
     } else if (!IsStructureHolder()) {
@@ -113,7 +113,7 @@ bool TSModul::ReachIfFed(int32_t pass) {
 
 // Panel controls and the device's inputs run even when nothing hears them, so that they show what they are.
 void TSModul::ReachPanelControlsTree() {
-    const bool isControl = IsPanelControl() || mType == 33 || mType == kAudioIn;
+    const bool isControl = IsPanelControl() || mType == ModuleType::kMultiPicture || mType == ModuleType::kAudioIn;
     if (isControl && !(mStateBits & kMuted) && mStateBits & kUnreached) {
         if (!(mStateBits & kOff)) DropFeeding(*this);
         mStateBits &= ~kUnreached;

@@ -16,7 +16,9 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 
-static bool IsDisplay(const TSModul& module) { return module.mType == 527 || module.mType == 528; }
+static bool IsDisplay(const TSModul& module) {
+    return module.mType == ModuleType::kPolyDisplay || module.mType == ModuleType::kMultiDisplay;
+}
 
 static void EnsureQueues(TSModul& module, int32_t voices) {
     for (int32_t i = 0; i < module.mNumInPorts; ++i) module.mppInPort[i]->EnsureQueueSize(voices);
@@ -73,7 +75,7 @@ bool TSModul::NeedsNewRecord() const {
 TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
     const float longest = module.mpParamX ? module.mpParamX->rangeMax : 1000;
     const int32_t length = longest == longest ? static_cast<int32_t>(std::clamp(longest, 1.0f, 3.6e6f)) : 1000;
-    const bool events = module.mType == 340 && module.mAdaptState != TSModul::kAudio;
+    const bool events = module.mType == ModuleType::kSingleDelay && module.mAdaptState != TSModul::kAudio;
     return events ? new TDelayBuffer(&module, voices, 2 * length, false)
                   : new TDelayBuffer(&module, voices, length, true);
 }
@@ -209,7 +211,7 @@ void TSModul::SwitchTree(EventContext ctx) {
         if (mStateBits & kOff) SwitchOn(*this, ctx);
         LinkPortsToRecord();
     }
-    if (mType == kInstrument) RefreshPanelViews(1);
+    if (mType == ModuleType::kInstrument) RefreshPanelViews(1);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchTree(ctx);
 }
 
@@ -221,7 +223,7 @@ void TSModul::SwitchOnReachedTree(EventContext ctx) {
         if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
         if (IsDisplay(*this)) RefreshPanelViews(4);
     }
-    if (mType == kInstrument) RefreshPanelViews(1);
+    if (mType == ModuleType::kInstrument) RefreshPanelViews(1);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOnReachedTree(ctx);
 }
 
@@ -237,8 +239,8 @@ void TSModul::SwitchOffUnreachedTree() {
     if (mStateBits & kUnreached && !(mStateBits & kOff)) {
         ReleaseForSwitchOff();
         mStateBits |= kOff;
-        if (mType != kVoiceSpreader) RefreshStructView(1);
-        if (mType == kInstrument) RefreshPanelViews(1);
+        if (mType != ModuleType::kVoiceSpreader) RefreshStructView(1);
+        if (mType == ModuleType::kInstrument) RefreshPanelViews(1);
     }
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOffUnreachedTree();
 }
@@ -269,7 +271,7 @@ void TSModul::PruneOutputListsTree() {
 
 void TSModul::LinkPortsToRecord() {
     if (mIsThrough || !mpMem) return;
-    if (mType == kAudioOut && mFlags & kSolo) {
+    if (mType == ModuleType::kAudioOut && mFlags & kSolo) {
         for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->BindAudioOutInput();
     } else if (!(mStateBits & kOff)) {
         for (int32_t i = 0; i < mNumInPorts; ++i) {
@@ -287,7 +289,7 @@ void TSModul::LinkPortsToRecord() {
 
 void TSModul::RelinkInputsTree(EventContext ctx) {
     if (!mIsThrough && mpMem) {
-        if (mType == kAudioOut && mFlags & kSolo) {
+        if (mType == ModuleType::kAudioOut && mFlags & kSolo) {
             for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->BindAudioOutInput();
         } else if (!(mStateBits & kOff)) {
             for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->BindAudioInput();
@@ -299,7 +301,7 @@ void TSModul::RelinkInputsTree(EventContext ctx) {
 }
 
 void TSModul::UpdateVoiceMismatchTree() {
-    if ((mpMem && mType != kVoiceSpreader) || mType == kInstrument)
+    if ((mpMem && mType != ModuleType::kVoiceSpreader) || mType == ModuleType::kInstrument)
         for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->UpdateVoiceMismatch();
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UpdateVoiceMismatchTree();
 }
@@ -334,14 +336,14 @@ void TSModul::RemoveFromAudioTree() {
         mpMem->Reset();
         mStateBits |= kOff;
     }
-    if (mType == kInstrument && mpInstr) {
+    if (mType == ModuleType::kInstrument && mpInstr) {
         if (mpInstr->mReceiveChannel < 0)
             mpEnsemble->RemoveFromAllChannelLists(mpInstr);
         else
             mpEnsemble->RemoveFromChannelList(mpInstr, mpInstr->mReceiveChannel);
         RefreshPanelViews(1);
     }
-    if (mType != kVoiceSpreader) RefreshStructView(1);
+    if (mType != ModuleType::kVoiceSpreader) RefreshStructView(1);
 }
 
 void TSModul::SetBreakEventLoopsTree(bool on) {

@@ -18,7 +18,7 @@ void TSModul::ApplySampleRate() {
         if (block) block->sampleRate = rate;
     if (mpDelay) {
         try {
-            if (mType == 340 && mAdaptState != kAudio)
+            if (mType == ModuleType::kSingleDelay && mAdaptState != kAudio)
                 ResizeDelayState(false);  // it counts events, not samples
             else
                 mpDelay->ApplySampleRate();
@@ -34,17 +34,17 @@ void TSModul::ResizeDelayState(bool repick) {
     if (!mpMem || !mpDelay) return;
     mpDelay->SetNumVoices(mpMem->mNumVoices);
     if (mpMem->mpVoiceStates) mpMem->mpVoiceStates->Reset();
-    if (mType == 341) SetupMultiTapBuffers(false);
-    if (repick && mType >= 340 && mType != 341) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
+    if (mType == ModuleType::kMultiTapDelay) SetupMultiTapBuffers(false);
+    if (repick && mType >= ModuleType::kSingleDelay && mType != ModuleType::kMultiTapDelay)
+        mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
 }
 
 void TSModul::SampleMapChanged(bool repick, bool) {
-    constexpr int32_t kSampler = 220, kSamplerLoop = 222;
     mpCurEntry = nullptr;
     if (mpMem && mpMem->mpVoiceStates) {
         mpMem->mpVoiceStates->Refresh();
         if (repick) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
-        if (mType == kSampler || mType == kSamplerLoop) RefreshPanelViews(0x7FFFFFFF);
+        if (mType == ModuleType::kSampler || mType == ModuleType::kSamplerLoop) RefreshPanelViews(0x7FFFFFFF);
     }
     RefreshPanelViews(0xFFFFFFFF);
 }

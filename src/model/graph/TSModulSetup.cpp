@@ -26,29 +26,29 @@ struct DefaultRange {
 constexpr float kKeep = -1e30f;  // the parameter's own default
 
 constexpr DefaultRange kDefaultRanges[] = {
-    {26, 26, kKeep, 1000},    // Scope
-    {28, 28, -20, 20},        // Level lamp
-    {31, 31, -40, 0},         // Level meter
-    {50, 50, 0, 127},         // NotePitch
-    {51, 51, -2, 2},          // PitchBend
-    {62, 63, 1, kKeep},       // Start/Stop, Clock
-    {80, 80, 0, 127},         // Note out
-    {81, 81, -2, 2},          // Pitchbend out
-    {84, 84, 0, 127},         // Poly AT out
-    {86, 86, 0, 127},         // Prog. Ch. out
-    {100, 100, 1, kKeep},     // Constant
-    {208, 208, -1, 1},        // Audio Table
-    {220, 227, kKeep, 20},    // samplers
-    {240, 240, 1, kKeep},     // Sync Clock
-    {340, 341, kKeep, 1000},  // Single Delay, Multi-Tap Delay
-    {342, 342, kKeep, 200},   // Diffuser Delay
-    {343, 344, kKeep, 1000},  // Grain Delay, Cloud Delay
-    {421, 421, -1, 1},        // Event Table
-    {440, 441, kKeep, 20},    // tape decks
-    {452, 452, kKeep, 100},   // Audio Smoother
-    {453, 453, 200, 100},     // Event Smoother
-    {455, 455, 0, kKeep},     // Tempo Info
-    {532, 533, 0, 1},         // channel messages
+    {ModuleType::kScope, ModuleType::kScope, kKeep, 1000},
+    {ModuleType::kLevelLamp, ModuleType::kLevelLamp, -20, 20},
+    {ModuleType::kLevelMeter, ModuleType::kLevelMeter, -40, 0},
+    {ModuleType::kNotePitch, ModuleType::kNotePitch, 0, 127},
+    {ModuleType::kPitchBend, ModuleType::kPitchBend, -2, 2},
+    {ModuleType::kStartStop, ModuleType::kClock, 1, kKeep},
+    {ModuleType::kNoteOut, ModuleType::kNoteOut, 0, 127},
+    {ModuleType::kPitchBendOut, ModuleType::kPitchBendOut, -2, 2},
+    {ModuleType::kPolyAftertouchOut, ModuleType::kPolyAftertouchOut, 0, 127},
+    {ModuleType::kProgramChangeOut, ModuleType::kProgramChangeOut, 0, 127},
+    {ModuleType::kConstant, ModuleType::kConstant, 1, kKeep},
+    {ModuleType::kAudioTable, ModuleType::kAudioTable, -1, 1},
+    {ModuleType::kSampler, ModuleType::kSampleLookup, kKeep, 20},
+    {ModuleType::kSyncPulse, ModuleType::kSyncPulse, 1, kKeep},
+    {ModuleType::kSingleDelay, ModuleType::kMultiTapDelay, kKeep, 1000},
+    {ModuleType::kDiffuserDelay, ModuleType::kDiffuserDelay, kKeep, 200},
+    {ModuleType::kGrainDelay, ModuleType::kCloudDelay, kKeep, 1000},
+    {ModuleType::kEventTable, ModuleType::kEventTable, -1, 1},
+    {ModuleType::kMonoTape, ModuleType::kStereoTape, kKeep, 20},
+    {ModuleType::kAudioSmoother, ModuleType::kAudioSmoother, kKeep, 100},
+    {ModuleType::kEventSmoother, ModuleType::kEventSmoother, 200, 100},
+    {ModuleType::kTempoInfo, ModuleType::kTempoInfo, 0, kKeep},
+    {ModuleType::kChannelMessage, ModuleType::kChannelMessageOut, 0, 1},
 };
 
 void SetDefaultRange(const TSModul& module) {
@@ -70,11 +70,11 @@ TStr FormatConstant(float value) {
 
 void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
     if (!descriptor.mUseCatalogueTexts) return;
-    mName = mType == kConstant && mpParamX ? FormatConstant(mpParamX->rangeMax) : TStr(descriptor.mName);
+    mName = mType == ModuleType::kConstant && mpParamX ? FormatConstant(mpParamX->rangeMax) : TStr(descriptor.mName);
     mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
     mInfo = descriptor.mInfo;
 
-    if (mType == kInstrument)
+    if (mType == ModuleType::kInstrument)
         mpInstr = new TInstr(this);
     else if (HasSnapshotValue())
         mSnapId = mpInstr->NextSnapId(true);
@@ -87,7 +87,8 @@ void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
     for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->InitFromDescriptor(descriptor.mOutPorts[i]);
 
     SetDefaultRange(*this);
-    if (mType == 312 || mType == 313) mOptionBits = (mOptionBits & ~7) | kOptionFlag;  // the ladder filters
+    if (mType == ModuleType::kLadder || mType == ModuleType::kLadderFM)
+        mOptionBits = (mOptionBits & ~7) | kOptionFlag;  // the ladder filters
     if (mpDefinition) mpDefinition->ApplyDefaultOptions(this);
     UpdateAllInPortTypes();
     UpdateAllOutPortTypes();
@@ -99,15 +100,17 @@ void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
 void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
     if (!descriptor.mUseCatalogueTexts) return;
     if ((mStateBits & kDefaultName) || !descriptor.mLabelEditable)
-        mName = mType == kConstant && mpParamX ? FormatConstant(mpParamX->rangeMin) : TStr(descriptor.mName);
-    if (((mStateBits & kDefaultInfo) || !descriptor.mInfoEditable) && mType != kText) mInfo = descriptor.mInfo;
+        mName =
+            mType == ModuleType::kConstant && mpParamX ? FormatConstant(mpParamX->rangeMin) : TStr(descriptor.mName);
+    if (((mStateBits & kDefaultInfo) || !descriptor.mInfoEditable) && mType != ModuleType::kText)
+        mInfo = descriptor.mInfo;
     if (!descriptor.mMonoSwitchAllowed) mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
 
     if (IsCoreCell()) {  // their ports come from the core structure
         UpdateAllInPortTypes();
         UpdateAllOutPortTypes();
     } else if (!IsStructureHolder()) {
-        const bool inInstrument = mpParent && mpParent->mType == kInstrument;
+        const bool inInstrument = mpParent && mpParent->mType == ModuleType::kInstrument;
         while (mNumInPorts < std::min(descriptor.mInPorts.Count(), mInCapacity)) {
             TInPort* port = mppInPort[mNumInPorts++] = new TInPort(this);
             port->InitFromDescriptor(descriptor.mInPorts[mNumInPorts - 1]);
@@ -142,7 +145,7 @@ void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
         }
     }
 
-    if (mType == kReceive && mpParamX) {
+    if (mType == ModuleType::kReceive && mpParamX) {
         const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(mpCtrlData);
         const int32_t position = mpParamX->ValueToPosition(mpParamX->value);
         mSendName = data && position ? data->GetActiveEntryName(data->CountActiveEntries() - position).Text() : "Off";
@@ -162,14 +165,14 @@ void TSModul::CreateTypeData(const ModuleDescriptor& descriptor) {
                 mppInPort[i]->mFlags |= TInPort::kUnselected;
         }
     }
-    if (mType == kMaster) mAlwaysActive = true;
-    if (mType == kAudioIn) {
+    if (mType == ModuleType::kMaster) mAlwaysActive = true;
+    if (mType == ModuleType::kAudioIn) {
         if (mStateBits & kMuted)
             for (int32_t i = 0; i < 16; ++i) mpEnsemble->mApp->SetInputChannelUsed(i, false);
         UpdateAudioInChannels();
     }
-    if (mType == kAudioOut) UpdateAudioOutChannels();
-    if (mType == kRampOsc) SetupRampOscTable();
+    if (mType == ModuleType::kAudioOut) UpdateAudioOutChannels();
+    if (mType == ModuleType::kRampOsc) SetupRampOscTable();
     ::CreateTypeData(*this);
     if (IsCoreCell() && mpCtrlData)
         for (int32_t panel = 1; panel <= 2; ++panel) mpCtrlData->GetViewData(panel)->SetStyle(0x10000);
@@ -218,11 +221,11 @@ static void SupplyAudioFrom(const TOutPort* output, bool legacy) {
 void TSModul::ResolveInputsAs(bool legacy) {
     if (mAdaptState == kEvent) return;
     mAdaptState = kEvent;
-    if (mType == kIn) {
+    if (mType == ModuleType::kIn) {
         if (mpTerminalInPort) DemandEvents(mpTerminalInPort->mpSource, legacy);
         return;
     }
-    if (mType == kReceive) {
+    if (mType == ModuleType::kReceive) {
         TSModul* send = mpInstr->FindSendByName(mSendName);
         if (send && send->mAdaptState != kAudio) send->ResolveInputsAs(legacy);
         return;
@@ -234,8 +237,8 @@ void TSModul::ResolveInputsAs(bool legacy) {
 void TSModul::ResolveOutputsAs(bool legacy) {
     if (mAdaptState == kAudio) return;
     mAdaptState = kAudio;
-    if (mType == kOut) return SupplyAudioFrom(mpTerminalOutPort, legacy);
-    if (mType == kSend) {
+    if (mType == ModuleType::kOut) return SupplyAudioFrom(mpTerminalOutPort, legacy);
+    if (mType == ModuleType::kSend) {
         if (legacy) {
             for (int32_t i = 0; TSModul* receive = mpInstr->FindReceiveBySendName(mName.Text(), i); ++i)
                 receive->ResolveOutputsAs(true);
@@ -265,8 +268,8 @@ void ForTree(TSModul* module, const Operation& operation) {
 bool FeedsEventDemand(const TOutPort* output) { return output && output->FeedsEventOnlyInput(); }
 
 bool FeedsEventDemand(TSModul& module) {
-    if (module.mType == TSModul::kOut) return FeedsEventDemand(module.mpTerminalOutPort);
-    if (module.mType == TSModul::kSend) {
+    if (module.mType == ModuleType::kOut) return FeedsEventDemand(module.mpTerminalOutPort);
+    if (module.mType == ModuleType::kSend) {
         for (int32_t i = 0; TSModul* receive = module.mpInstr->FindReceiveBySendName(module.mName.Text(), i); ++i)
             if (receive->mNumOutPorts && FeedsEventDemand(receive->mppOutPort[0])) return true;
         return false;
@@ -282,8 +285,8 @@ bool IsFedByAudio(const TInPort* input) {
 }
 
 bool IsFedByAudio(TSModul& module) {
-    if (module.mType == TSModul::kIn) return IsFedByAudio(module.mpTerminalInPort);
-    if (module.mType == TSModul::kReceive) {
+    if (module.mType == ModuleType::kIn) return IsFedByAudio(module.mpTerminalInPort);
+    if (module.mType == ModuleType::kReceive) {
         const TSModul* send = module.mpInstr->FindSendByName(module.mSendName);
         return send && send->mNumInPorts && IsFedByAudio(send->mppInPort[0]);
     }
@@ -342,5 +345,5 @@ void TSModul::AdaptModulePorts() {
     UpdateAllInPortTypes();
     UpdateAllOutPortTypes();
     RefreshStructView(0xFFFFFFFF);
-    if ((mType == kIn || mType == kOut) && mpParent) mpParent->RefreshStructView(0xFFFFFFFF);
+    if ((mType == ModuleType::kIn || mType == ModuleType::kOut) && mpParent) mpParent->RefreshStructView(0xFFFFFFFF);
 }

@@ -35,9 +35,10 @@ void TSModul::SetupMultiTapBuffers(bool repick) {
 
 static class : public TypeDataMaker {
     void Create(TSModul& module) override {
-        const bool delays = module.mType == 26 || (module.mType >= 340 && module.mType <= 344);
+        const bool delays = module.mType == ModuleType::kScope ||
+                            (module.mType >= ModuleType::kSingleDelay && module.mType <= ModuleType::kCloudDelay);
         if (delays && !module.mpDelay) module.mpDelay = NewDelayBuffer(module, module.NumVoices());
-        const bool hasTable = module.mType == 208 || module.mType == 421;
+        const bool hasTable = module.mType == ModuleType::kAudioTable || module.mType == ModuleType::kEventTable;
         if (hasTable && !module.mpArrayParams) module.mpArrayParams = new TArrayModParams(&module);
     }
     void Delete(TSModul& module) override {

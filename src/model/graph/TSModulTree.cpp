@@ -28,7 +28,7 @@ TSModul* TSModul::FindById(int32_t id, int32_t kinds) {
     return FindInTree(this, [=](const TSModul& m) {
         if (m.mId != id) return false;
         return !kinds || ((kinds & kStructures) && m.IsStructureHolder()) || ((kinds & kCoreCells) && m.IsCoreCell()) ||
-               ((kinds & kInstruments) && m.mType == kInstrument) || ((kinds & kSamplers) && m.IsSampler());
+               ((kinds & kInstruments) && m.mType == ModuleType::kInstrument) || ((kinds & kSamplers) && m.IsSampler());
     });
 }
 
@@ -43,7 +43,7 @@ TSModul* TSModul::FindByType(int32_t type) {
 TSModul* TSModul::FindBySnapId(int32_t id) {
     if (mSnapId == id) return this;
     for (int32_t i = 0; i < mNumChildren; ++i) {
-        if (mppChild[i]->mType == kInstrument) continue;
+        if (mppChild[i]->mType == ModuleType::kInstrument) continue;
         if (TSModul* found = mppChild[i]->FindBySnapId(id)) return found;
     }
     return nullptr;
@@ -65,7 +65,7 @@ int32_t TSModul::IndexOfChild(const TSModul* child) const {
 TSModul* TSModul::FindNextVoiceReductionInstrument(TSModul*& after) {
     if (this == after)
         after = nullptr;  // the next one is the answer
-    else if (!after && mType == kInstrument && (mFlags & kVoiceReduction) && mpInstr->GetVoices() > 1)
+    else if (!after && mType == ModuleType::kInstrument && (mFlags & kVoiceReduction) && mpInstr->GetVoices() > 1)
         return this;
     for (int32_t i = 0; i < mNumChildren; ++i)
         if (TSModul* found = mppChild[i]->FindNextVoiceReductionInstrument(after)) return found;
@@ -139,10 +139,9 @@ static void SetInstrumentOfRecord(TSModul* child, TSModul* holder) {
 
 TSModul* TSModul::CreateChild(int32_t type) {
     if (mNumChildren == kMaxChildren) return nullptr;
-    constexpr int32_t kNumeric = 38;  // a meter that shows its value as a number
-    const bool isKnob = type == kKnob, isNumeric = type == kNumeric;
+    const bool isKnob = type == ModuleType::kKnob, isNumeric = type == ModuleType::kNumericReadout;
     auto child = std::make_unique<TSModul>(mpEnsemble, this);
-    child->SetType(isKnob ? kFader : isNumeric ? kMeter : type);
+    child->SetType(isKnob ? ModuleType::kFader : isNumeric ? ModuleType::kMeter : type);
     if (!child->mpDescriptor) return nullptr;
     child->AllocatePortArrays();
     mAdaptState = kOpen;
@@ -183,8 +182,8 @@ static void JoinInstrument(TSModul* module) {
     module->AllocateGrainBuffers();
     module->RegisterWithInstrument();
     SetInstrumentOfRecord(module, module->mpParent);
-    if (module->mType == TSModul::kAudioIn) module->mpEnsemble->mAudioEngine->SetAudioInModule(module);
-    if (module->mType == TSModul::kAudioOut) module->mpEnsemble->mAudioEngine->SetAudioOutModule(module);
+    if (module->mType == ModuleType::kAudioIn) module->mpEnsemble->mAudioEngine->SetAudioInModule(module);
+    if (module->mType == ModuleType::kAudioOut) module->mpEnsemble->mAudioEngine->SetAudioOutModule(module);
     for (int32_t i = 0; i < module->mNumChildren; ++i) JoinInstrument(module->mppChild[i]);
 }
 
@@ -192,7 +191,7 @@ static void LeaveInstrument(TSModul* module) {
     for (int32_t i = module->mNumChildren - 1; i >= 0; --i) LeaveInstrument(module->mppChild[i]);
     TEnsemble& ensemble = *module->mpEnsemble;
     ensemble.mApp->OnModuleDeleted(module);
-    if (module->mType == TSModul::kInstrument) ensemble.mApp->OnInstrumentRemoved(module);
+    if (module->mType == ModuleType::kInstrument) ensemble.mApp->OnInstrumentRemoved(module);
     module->Deselect();
     module->UnregisterFromInstrument();
     if (module == ensemble.mAudioInModule) ensemble.mAudioEngine->SetAudioInModule(nullptr);
@@ -220,8 +219,8 @@ TSModul* TSModul::InsertPendingChild(int32_t index) {
     mppChild[index] = child;
     ++mNumChildren;
     const int32_t port = child->mTerminalIndex;
-    if (child->mType == kIn && port >= 0 && port < mNumInPorts) child->mName = mppInPort[port]->mLabel;
-    if (child->mType == kOut && port >= 0 && port < mNumOutPorts) child->mName = mppOutPort[port]->mLabel;
+    if (child->mType == ModuleType::kIn && port >= 0 && port < mNumInPorts) child->mName = mppInPort[port]->mLabel;
+    if (child->mType == ModuleType::kOut && port >= 0 && port < mNumOutPorts) child->mName = mppOutPort[port]->mLabel;
     if (child->mpTerminalInPort) child->mpTerminalInPort->mpInnerTerminal = child;
     if (child->mpTerminalOutPort) child->mpTerminalOutPort->mpInnerTerminal = child;
     return child;
@@ -260,17 +259,17 @@ void TSModul::RemoveChild(TSModul* child) {
 
 // Both lists follow from the tree: commands that change it have them built anew, so they need no history of their own.
 void TSModul::CollectChildInstruments() {
-    if (mType == kInstrument) mpInstr->mChildInstruments.Clear();
+    if (mType == ModuleType::kInstrument) mpInstr->mChildInstruments.Clear();
     for (int32_t i = 0; i < mNumChildren; ++i) {
-        if (mppChild[i]->mType == kInstrument) mpInstr->mChildInstruments.Append(mppChild[i]->mpInstr);
+        if (mppChild[i]->mType == ModuleType::kInstrument) mpInstr->mChildInstruments.Append(mppChild[i]->mpInstr);
         mppChild[i]->CollectChildInstruments();
     }
 }
 
 void TSModul::CollectSnapshotModules() {
-    if (mType == kInstrument && mpInstr->mSnapshotModules) mpInstr->mSnapshotModules->Clear();
+    if (mType == ModuleType::kInstrument && mpInstr->mSnapshotModules) mpInstr->mSnapshotModules->Clear();
     for (int32_t i = 0; i < mNumChildren; ++i) {
-        if (mppChild[i]->mType == kSnapshot && mpInstr->mSnapshotModules)
+        if (mppChild[i]->mType == ModuleType::kSnapshot && mpInstr->mSnapshotModules)
             mpInstr->mSnapshotModules->Append(mppChild[i]);
         mppChild[i]->CollectSnapshotModules();
     }
@@ -295,7 +294,7 @@ void TSModul::AddToOrderedArrayTree(OrderedModArray& array, TSModul* module, boo
 // ---- The root
 
 void TSModul::InitEnsembleRoot() {
-    SetType(kInstrument);
+    SetType(ModuleType::kInstrument);
     AllocatePortArrays();
     if (!mpParamX) mpParamX = new TSrcVar(this);
     mpParamX->SetSenderId(0);

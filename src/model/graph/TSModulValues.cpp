@@ -60,10 +60,10 @@ void TSModul::SendOutputValues(EventContext ctx) {
     if (!mpMem) return;
     const AudioEngine& engine = *mpEnsemble->mAudioEngine;
     switch (mType) {
-        case kFader:
-        case kButton:
-        case kList:
-        case kXY: {
+        case ModuleType::kFader:
+        case ModuleType::kButton:
+        case ModuleType::kList:
+        case ModuleType::kXY: {
             bool changed = false;
             const auto send = [&](int32_t output, const TSrcVar& parameter) {
                 const float value = parameter.GetCurrentOutputValue();
@@ -71,62 +71,62 @@ void TSModul::SendOutputValues(EventContext ctx) {
                 Send(*this, output, value, ctx);
             };
             send(0, *mpParamX);
-            if (mType == kXY) send(1, *mpParamY);
+            if (mType == ModuleType::kXY) send(1, *mpParamY);
             if (changed) RefreshPanelViews(2);
             break;
         }
-        case 50:
-        case 51:
-        case 52:
-        case 53:
-        case 54:
-        case 55:
-        case 56:
-        case 58:
-        case 59: SendStoredVoices(*mpMem, ctx); break;
-        case 57:
-        case 60:
-        case 530: Send(*this, 0, mpParamX->GetCurrentOutputValue(), ctx); break;
-        case kConstant: Send(*this, 0, mpParamX->rangeMin, ctx); break;
-        case 62: Send(*this, 0, engine.mClockRunning ? mpParamX->rangeMin : 0, ctx); break;
-        case 464:
-        case 529:
+        case ModuleType::kNotePitch:
+        case ModuleType::kPitchBend:
+        case ModuleType::kGate:
+        case ModuleType::kSingleTriggerGate:
+        case ModuleType::kSelectedGate:
+        case ModuleType::kOnVelocity:
+        case ModuleType::kOffVelocity:
+        case ModuleType::kChannelAftertouch:
+        case ModuleType::kPolyAftertouch: SendStoredVoices(*mpMem, ctx); break;
+        case ModuleType::kController:
+        case ModuleType::kSelectedPolyAftertouch:
+        case ModuleType::kICReceive: Send(*this, 0, mpParamX->GetCurrentOutputValue(), ctx); break;
+        case ModuleType::kConstant: Send(*this, 0, mpParamX->rangeMin, ctx); break;
+        case ModuleType::kStartStop: Send(*this, 0, engine.mClockRunning ? mpParamX->rangeMin : 0, ctx); break;
+        case ModuleType::kSnapValue:
+        case ModuleType::kSnapValueArray:
             if (mpParamX->snapStorage) mpParamX->snapStorage->SendCurrentValue(ctx);
             break;
-        case 456: SendVoiceInfo(*mpMem, *mpInstr, ctx); break;
-        case 458:
+        case ModuleType::kVoiceInfo: SendVoiceInfo(*mpMem, *mpInstr, ctx); break;
+        case ModuleType::kSystemInfo:
             Send(*this, 0, static_cast<float>(mpEnsemble->mSampleRate), ctx);
             Send(*this, 1, static_cast<float>(engine.mControlRate), ctx);
             Send(*this, 2, 0, ctx);
             Send(*this, 3, 0, ctx);
             break;
-        case 457:
+        case ModuleType::kTuning:
             Send(*this, 0, mpInstr->GetTuning(), ctx);
             Send(*this, 1, mpInstr->GetUnisonSpread(), ctx);
             Send(*this, 2, static_cast<float>(mpInstr->mTranspose), ctx);
             break;
-        case 460:
+        case ModuleType::kMidiChannel:
             Send(*this, 0, static_cast<float>(mpInstr->mReceiveChannel + 1), ctx);
             Send(*this, 1, static_cast<float>(mpInstr->mSendChannel + 1), ctx);
             break;
-        case 459:
+        case ModuleType::kNoteRange:
             Send(*this, 0, static_cast<float>(mpInstr->mUpperNoteLimit), ctx);
             Send(*this, 1, static_cast<float>(mpInstr->mLowerNoteLimit), ctx);
             break;
-        case 454:
+        case ModuleType::kMaster:
             Send(*this, 0, mpEnsemble->mRoot->mpInstr->GetTuning(), ctx);
             Send(*this, 1, engine.mMasterLevel, ctx);
             break;
-        case 461: SendSnapshotState(*this, *mpInstr, ctx); break;
-        case 532:
+        case ModuleType::kSnapshot: SendSnapshotState(*this, *mpInstr, ctx); break;
+        case ModuleType::kChannelMessage:
             for (int32_t word = 0; word < 4; ++word) Send(*this, word, mpMem->mpState ? *mpMem->Word(word) : 0, ctx);
             break;
-        case 208:
-        case 421:
+        case ModuleType::kAudioTable:
+        case ModuleType::kEventTable:
             RefreshPanelViews(0x7FFFFFFF);
             RecomputeTableSizes();
             break;
-        case 453:
+        case ModuleType::kEventSmoother:
             if (mpMem->mpState) RunSmoother(mpMem, 0, ctx);
             break;
     }
@@ -140,27 +140,28 @@ static int32_t CountFrames(int32_t pictureId) {
 void TSModul::SendDerivedOutputs(EventContext ctx) {
     if (!mpMem) return;
     switch (mType) {
-        case kXY: SendOutputValues(ctx); break;
-        case 33: {  // Multi Picture: the last frame's number
+        case ModuleType::kXY: SendOutputValues(ctx); break;
+        case ModuleType::kMultiPicture: {  // Multi Picture: the last frame's number
             const auto* view = dynamic_cast<const TBitmapCtrlViewParams*>(mpCtrlViewParams);
             Send(*this, 3, static_cast<float>(std::max(view ? CountFrames(view->GetPictureId()) - 1 : 0, 0)), ctx);
             break;
         }
-        case 208:
-        case 421:
+        case ModuleType::kAudioTable:
+        case ModuleType::kEventTable:
             if (mpTable && mpArrayParams && mpMem->mpState) {
                 Send(*this, 0, mpTable->unitsX.GetTotalInUnits(mpArrayParams->clip), ctx);
                 Send(*this, 1, mpTable->unitsY.GetTotalInUnits(mpArrayParams->clip), ctx);
             }
             break;
-        case 527:
-        case 528:
+        case ModuleType::kPolyDisplay:
+        case ModuleType::kMultiDisplay:
             if (const auto* display = dynamic_cast<const MultiDisplayData*>(mpCtrlData)) {
                 Send(*this, 0, static_cast<float>(CountFrames(display->GetDisplayPictureId())), ctx);
-                if (mType == 528) Send(*this, 1, static_cast<float>(display->GetObjectCount()), ctx);
+                if (mType == ModuleType::kMultiDisplay)
+                    Send(*this, 1, static_cast<float>(display->GetObjectCount()), ctx);
             }
             break;
-        case 529:
+        case ModuleType::kSnapValueArray:
             if (mpParamX->snapStorage) mpParamX->snapStorage->SendEntryCount(ctx);
             break;
     }
@@ -182,7 +183,8 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
     };
     std::vector<Refire> refires;
     const auto firesAgain = [](const TSModul& module) {
-        return module.mType == 412 || (module.mType == 413 && !module.IsPerSecondOn());
+        return module.mType == ModuleType::kOrder ||
+               (module.mType == ModuleType::kIteration && !module.IsPerSecondOn());
     };
 
     ++ensemble->mReplayDepth;
@@ -198,14 +200,14 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
         } else {
             for (int32_t k = 0; k < module->mNumInPorts; ++k) module->mppInPort[k]->ReplayWithOwnHandler(ctx);
         }
-        if (module->mSendsValues && module->mType != 529) module->SendOutputValues(ctx);
+        if (module->mSendsValues && module->mType != ModuleType::kSnapValueArray) module->SendOutputValues(ctx);
         module->mInitPending = 0;
     }
     SetQueued(*ensemble, false);
     if (ensemble->mAudioEngine) ensemble->mAudioEngine->CallTempoRoutines(ctx);
     for (size_t i = 0; i < ensemble->mPendingPorts.size(); ++i) ensemble->mPendingPorts[i]->ReplayWithOwnHandler(ctx);
     std::stable_partition(refires.begin(), refires.end(),
-                          [](const Refire& refire) { return refire.module->mType == 412; });
+                          [](const Refire& refire) { return refire.module->mType == ModuleType::kOrder; });
     for (const Refire& refire : refires) {
         const EventHandler handler = PickEventHandler(*refire.module->mppInPort[0]->mpHandlerSlot);
         const int32_t voices = std::min<int32_t>(refire.module->mpMem->mNumVoices, refire.values.size());
@@ -213,7 +215,7 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
             if (refire.values[voice].pending) handler(refire.module->mpMem, voice, refire.values[voice].value, ctx);
     }
     for (TSModul* module : ensemble->mReachedModules)
-        if (module->mType == 529) module->SendOutputValues(ctx);
+        if (module->mType == ModuleType::kSnapValueArray) module->SendOutputValues(ctx);
     --ensemble->mReplayDepth;
 }
 

@@ -26,7 +26,7 @@ ModViewWithStructureData* TSModul::GetStructViewData() const {
 void TSModul::RefreshPanelViews(uint32_t flags) {
     if (!mpCtrlData) return;
     mpCtrlData->GetViewData(1)->Update(flags);
-    if (mType != kInstrument) mpCtrlData->GetViewData(2)->Update(flags);
+    if (mType != ModuleType::kInstrument) mpCtrlData->GetViewData(2)->Update(flags);
 }
 
 void TSModul::RefreshStructView(uint32_t flags) {
@@ -41,7 +41,7 @@ void TSModul::RedrawViews() {
 void TSModul::ResetPanelViews() {
     RefreshPanelViews(kEverything);
     for (int32_t i = 0; i < mNumChildren; ++i)
-        if (mppChild[i]->mType != kInstrument) mppChild[i]->ResetPanelViews();
+        if (mppChild[i]->mType != ModuleType::kInstrument) mppChild[i]->ResetPanelViews();
 }
 
 void TSModul::ShowInParentViews() {
@@ -59,7 +59,7 @@ bool TSModul::IsShownOnPanel(int32_t panel) const { return mpCtrlData && mpCtrlD
 void TSModul::SetPanelVisible(int32_t mask, bool on) {
     if (!mpCtrlData) return;
     if (mask & 1) mpCtrlData->GetViewData(1)->SetVisible(on);
-    if ((mask & 2) && mType != kInstrument) mpCtrlData->GetViewData(2)->SetVisible(on);
+    if ((mask & 2) && mType != ModuleType::kInstrument) mpCtrlData->GetViewData(2)->SetVisible(on);
 }
 
 void TSModul::RefreshProperties() { mpEnsemble->mApp->RefreshProperties(this); }
@@ -76,7 +76,7 @@ void TSModul::NotifySampleMapEdited() {
 }
 
 void TSModul::SetProtectedTree(bool on) {
-    if (mType == kInstrument) {
+    if (mType == ModuleType::kInstrument) {
         if (on)
             mpInstr->SetProtected(true);
         else
@@ -86,7 +86,7 @@ void TSModul::SetProtectedTree(bool on) {
 }
 
 bool TSModul::HasControlOnPanel(int32_t panel) const {
-    if (!mpCtrlData || mType == kInstrument) return false;
+    if (!mpCtrlData || mType == ModuleType::kInstrument) return false;
     if (!IsMacro()) return IsShownOnPanel(panel);
     return std::any_of(mppChild, mppChild + mNumChildren,
                        [=](const TSModul* child) { return child->HasControlOnPanel(panel); });
@@ -182,15 +182,15 @@ void TSModul::PlaceNewView(int32_t kind) {
 }
 
 void TSModul::DeleteWithViews(TSModul* child) {
-    if (child->mType != kVoiceSpreader)
+    if (child->mType != ModuleType::kVoiceSpreader)
         RunCommand(std::make_unique<RemoveFromVisibleViewsCommand>(child, true), nullptr);
     ModulDeleteCommand::doDelete(mpEnsemble, child, false);
 }
 
 void TSModul::SetControlVisibility(bool visible, int32_t mask, bool skipInstruments) {
     for (int32_t i = 0; i < mNumChildren; ++i)
-        if (!skipInstruments || mppChild[i]->mType != kInstrument)
+        if (!skipInstruments || mppChild[i]->mType != ModuleType::kInstrument)
             mppChild[i]->SetControlVisibility(visible, mask, skipInstruments);
-    if (mpCtrlData && mType != kInstrument)
+    if (mpCtrlData && mType != ModuleType::kInstrument)
         mpEnsemble->mCommandManager->Execute(new CtrlViewDataVisibleCmd(this, mask, visible));
 }

@@ -91,7 +91,7 @@ bool TOutPort::AddWire(TInPort* destination, Wire* wire, int32_t index) {
     mppDest[index] = destination;
     ++mNumWires;
 
-    if (mpModule->mType == TSModul::kAudioIn) mpModule->mpEnsemble->mApp->SetInputChannelUsed(mSlot, true);
+    if (mpModule->mType == ModuleType::kAudioIn) mpModule->mpEnsemble->mApp->SetInputChannelUsed(mSlot, true);
     if (destination->mpModule->mpCtrlData)
         destination->mpModule->mpCtrlData->OnInputWired(destination->mHandlerId, true);
     return true;
@@ -106,7 +106,7 @@ void TOutPort::RemoveWireTo(TInPort* destination) {
     mppWire[mNumWires] = nullptr;
     mppDest[mNumWires] = nullptr;
 
-    if (mpModule->mType == TSModul::kAudioIn && !mNumWires)
+    if (mpModule->mType == ModuleType::kAudioIn && !mNumWires)
         mpModule->mpEnsemble->mApp->SetInputChannelUsed(mSlot, false);
     if (destination->mpModule->mpCtrlData)
         destination->mpModule->mpCtrlData->OnInputWired(destination->mHandlerId, false);
@@ -121,7 +121,7 @@ void TInPort::Disconnect() {
     mSourceChild = mSourceOutput = -1;
     source->RemoveWireTo(this);
     wire->DestroyView();
-    if (mpModule->mType == TSModul::kAudioOut) mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, false);
+    if (mpModule->mType == ModuleType::kAudioOut) mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, false);
     if (mFlags & kVoiceMismatch) {
         mFlags &= ~kVoiceMismatch;
         mpModule->RefreshStructView(0x7FFFFFFF);
@@ -163,8 +163,8 @@ bool TInPort::ConnectNoGroup(TOutPort* source, bool undo) {
 
 // Growing modules drop a port block that nobody uses any more; these keep their ports.
 static bool KeepsUnwiredPorts(const TSModul* module) {
-    return module->IsStructureHolder() || module->IsCoreCell() || module->mType == TSModul::kSnapValue ||
-           module->mType == TSModul::kSnapValueArray;
+    return module->IsStructureHolder() || module->IsCoreCell() || module->mType == ModuleType::kSnapValue ||
+           module->mType == ModuleType::kSnapValueArray;
 }
 
 void RemoveWire(TInPort* input, TOutPort* output, bool undo, bool keepBlock) {

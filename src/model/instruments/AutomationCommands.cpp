@@ -10,7 +10,7 @@ ChangeAutomationIdCmd::ChangeAutomationIdCmd(TSModul* module, int32_t id, bool n
     : BaseCommand("Change Automation Id"),
       mModule(module),
       mOldId(module->mpParamX->automationId),
-      mOldSecond(module->mType == TSModul::kXY ? module->mpParamY->automationId : -1),
+      mOldSecond(module->mType == ModuleType::kXY ? module->mpParamY->automationId : -1),
       mNewId(id),
       mNotifyHost(notifyHost) {}
 
@@ -18,7 +18,7 @@ void ChangeAutomationIdCmd::Do() { Apply(mNewId, mNewId + 1); }
 void ChangeAutomationIdCmd::Undo() { Apply(mOldId, mOldSecond); }
 
 void ChangeAutomationIdCmd::Apply(int32_t id, int32_t second) {
-    const bool hasTwo = mModule->mType == TSModul::kXY;
+    const bool hasTwo = mModule->mType == ModuleType::kXY;
     mModule->SetAutomationId(id, false);
     if (hasTwo) mModule->SetAutomationId(second, true);
     if (mNotifyHost) mModule->mpEnsemble->mApp->NotifyHostParametersChanged();

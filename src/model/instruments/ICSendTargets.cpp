@@ -24,13 +24,13 @@ void CollectICSendTargets(std::vector<ICSendTarget>& list, TSModul* const* modul
             if (parameter && !parameter->noICSendMenuEntry) list.push_back({label + suffix, parameter});
         };
         switch (module.mType) {
-            case TSModul::kReceive:
-            case TSModul::kFader:
-            case TSModul::kButton:
-            case TSModul::kList:
-            case TSModul::kSwitch:
-            case TSModul::kICReceive: add(module.mpParamX, ""); break;
-            case TSModul::kXY:
+            case ModuleType::kReceive:
+            case ModuleType::kFader:
+            case ModuleType::kButton:
+            case ModuleType::kList:
+            case ModuleType::kSwitch:
+            case ModuleType::kICReceive: add(module.mpParamX, ""); break;
+            case ModuleType::kXY:
                 add(module.mpParamX, ":X");
                 add(module.mpParamY, ":Y");
                 break;

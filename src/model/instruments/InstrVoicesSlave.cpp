@@ -112,7 +112,7 @@ void SyncVoiceCounts(TInstr* instrument, bool undo) {
 // Links the instruments of a tree that was read to the masters that their records name. A damaged file may name
 // anything: only another instrument will do, and only one that doesn't follow this one already.
 void ResolveVoiceMasters(TSModul* module, bool undo) {
-    if (module->mType == TSModul::kInstrument) {
+    if (module->mType == ModuleType::kInstrument) {
         TInstr* instrument = module->mpInstr;
         TSModul* root = module->mpEnsemble->mRoot;
         TSModul* master = nullptr;
@@ -121,7 +121,7 @@ void ResolveVoiceMasters(TSModul* module, bool undo) {
         else if (instrument->mMasterSerial)
             master = root->FindBySaveNumber(instrument->mMasterSerial);
         instrument->mMasterId = instrument->mMasterSerial = 0;
-        if (master && master->mType == TSModul::kInstrument && master != module && master->mpInstr != instrument &&
+        if (master && master->mType == ModuleType::kInstrument && master != module && master->mpInstr != instrument &&
             !IsMasterOf(instrument, master->mpInstr)) {
             instrument->mVoicesSlave->SetMaster(master->mpInstr, undo);
             SyncVoiceCounts(instrument, undo);

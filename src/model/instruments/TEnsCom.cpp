@@ -85,11 +85,12 @@ TEnsCom::~TEnsCom() {
 // ---- Connections that were read
 
 void TEnsCom::RegisterSender(TSrcVar* parameter) {
-    (parameter->module->mType == TSModul::kInstrument ? instrumentSenderList : senderList).push_back(parameter->sender);
+    (parameter->module->mType == ModuleType::kInstrument ? instrumentSenderList : senderList)
+        .push_back(parameter->sender);
 }
 
 void TEnsCom::RegisterReceiver(TSrcVar* parameter) {
-    (parameter->module->mType == TSModul::kInstrument ? instrumentReceiverList : receiverList)
+    (parameter->module->mType == ModuleType::kInstrument ? instrumentReceiverList : receiverList)
         .push_back(parameter->receiver);
 }
 

@@ -301,7 +301,7 @@ bool TEnsemble::ConfirmSampleMapStorage(TSModul* module) {
     std::vector<TSModul*> samplers;
     CollectUnstoredSamplers(module ? module : mRoot, samplers);
     if (samplers.empty()) return true;
-    const TStr kind = !module ? "Ensemble" : module->mType == TSModul::kInstrument ? "Instrument" : "Macro";
+    const TStr kind = !module ? "Ensemble" : module->mType == ModuleType::kInstrument ? "Instrument" : "Macro";
     const TStr question =
         TStr("This message is a reminder that you have sample maps loaded in this ") + kind +
         " which will not be stored with the ensemble.\n"

@@ -27,7 +27,7 @@ template <class Operation>
 void ForEachChildInstrument(TSModul* structure, const Operation& operation) {
     for (int32_t i = 0; i < structure->mNumChildren; ++i) {
         TSModul* child = structure->mppChild[i];
-        if (child->mType == TSModul::kInstrument)
+        if (child->mType == ModuleType::kInstrument)
             operation(child->mpInstr);
         else
             ForEachChildInstrument(child, operation);

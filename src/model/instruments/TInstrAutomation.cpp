@@ -15,20 +15,20 @@ namespace {
 
 bool HasAutomation(const TSModul* module) {
     switch (module->mType) {
-        case TSModul::kReceive:
-        case TSModul::kFader:
-        case TSModul::kButton:
-        case TSModul::kList:
-        case TSModul::kSwitch:
-        case TSModul::kXY:
-        case TSModul::kSwitch2x2: return module->mpParamX;
+        case ModuleType::kReceive:
+        case ModuleType::kFader:
+        case ModuleType::kButton:
+        case ModuleType::kList:
+        case ModuleType::kSwitch:
+        case ModuleType::kXY:
+        case ModuleType::kSwitch2x2: return module->mpParamX;
         default: return false;
     }
 }
 
 TSrcVar* Parameter(const TSModul* module, bool second) { return second ? module->mpParamY : module->mpParamX; }
 
-bool HasSecond(const TSModul* module) { return module->mType == TSModul::kXY && module->mpParamY; }
+bool HasSecond(const TSModul* module) { return module->mType == ModuleType::kXY && module->mpParamY; }
 
 // The text for an id that no control answers to, as long as there is room.
 std::string Placeholder(int32_t size, const char* shortText, const char* longText) {
@@ -146,7 +146,7 @@ void TInstr::GetAutomationName(int32_t localId, char* name, int32_t size) const 
     } else {
         const TSModul* module = found->second.module;
         text = module->mName.Text();
-        if (module->mType == TSModul::kXY) text += found->second.mSecond ? " Y" : " X";
+        if (module->mType == ModuleType::kXY) text += found->second.mSecond ? " Y" : " X";
         if (size > 7)
             for (const TSModul* above = module->mpParent; above && above != mModule; above = above->mpParent)
                 if (!above->mName.IsEmpty()) path.push_front(above->mName.Text());

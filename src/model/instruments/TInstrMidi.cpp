@@ -218,12 +218,12 @@ void TInstr::SendToChannelMessageModules(int32_t kind, int32_t channel, int32_t 
 void TInstr::RegisterMidiModule(TSModul* module) {
     if (!module) return;
     switch (module->mType) {
-        case TSModul::kReceive:
-        case TSModul::kFader:
-        case TSModul::kButton:
-        case TSModul::kList:
-        case TSModul::kSwitch:
-        case TSModul::kXY:
+        case ModuleType::kReceive:
+        case ModuleType::kFader:
+        case ModuleType::kButton:
+        case ModuleType::kList:
+        case ModuleType::kSwitch:
+        case ModuleType::kXY:
             if (module->mStateBits & TSModul::kRemote) {
                 if (module->GetRemoteType() == 0) AddControllerListener(module, true);
                 if (module->GetRemoteType() == 1) AddPolyPressureListener(module, true);
@@ -234,37 +234,37 @@ void TInstr::RegisterMidiModule(TSModul* module) {
             }
             AddControl(module);
             break;
-        case TSModul::kNotePitch:
-        case TSModul::kOnVelocity:
-        case TSModul::kSpread: AddNoteOnListener(module, false); break;
-        case TSModul::kGate:
-        case TSModul::kSingleTriggerGate:
-        case TSModul::kSelectedGate:
+        case ModuleType::kNotePitch:
+        case ModuleType::kOnVelocity:
+        case ModuleType::kSpread: AddNoteOnListener(module, false); break;
+        case ModuleType::kGate:
+        case ModuleType::kSingleTriggerGate:
+        case ModuleType::kSelectedGate:
             AddNoteOnListener(module, false);
             AddNoteOffListener(module, false);
             break;
-        case TSModul::kOffVelocity: AddNoteOffListener(module, false); break;
-        case TSModul::kPitchBend: AddPitchBendListener(module); break;
-        case TSModul::kController:
+        case ModuleType::kOffVelocity: AddNoteOffListener(module, false); break;
+        case ModuleType::kPitchBend: AddPitchBendListener(module); break;
+        case ModuleType::kController:
             AddControllerListener(module, false);
             AddControl(module);
             break;
-        case TSModul::kChannelAftertouch: AddChannelPressureListener(module); break;
-        case TSModul::kPolyAftertouch: AddPolyPressureListener(module, false); break;
-        case TSModul::kSelectedPolyAftertouch:
+        case ModuleType::kChannelAftertouch: AddChannelPressureListener(module); break;
+        case ModuleType::kPolyAftertouch: AddPolyPressureListener(module, false); break;
+        case ModuleType::kSelectedPolyAftertouch:
             AddPolyPressureListener(module, false);
             AddControl(module);
             break;
-        case TSModul::kProgramChange: AddProgramChangeListener(module); break;
-        case TSModul::kStartStop: AddStartStopModule(module); break;
-        case TSModul::kSnapValue:
-        case TSModul::kSnapValueArray: AddControl(module); break;
-        case TSModul::kChannelMessage: AddChannelMessageListener(module); break;
-        case TSModul::kVoiceInfo: mVoiceInfoModules.Append(module); break;
-        case TSModul::kTuning: mTuningModules.Append(module); break;
-        case TSModul::kNoteRange: mNoteRangeModules.Append(module); break;
-        case TSModul::kMidiChannel: mMidiChannelModules.Append(module); break;
-        case TSModul::kMaster: {
+        case ModuleType::kProgramChange: AddProgramChangeListener(module); break;
+        case ModuleType::kStartStop: AddStartStopModule(module); break;
+        case ModuleType::kSnapValue:
+        case ModuleType::kSnapValueArray: AddControl(module); break;
+        case ModuleType::kChannelMessage: AddChannelMessageListener(module); break;
+        case ModuleType::kVoiceInfo: mVoiceInfoModules.Append(module); break;
+        case ModuleType::kTuning: mTuningModules.Append(module); break;
+        case ModuleType::kNoteRange: mNoteRangeModules.Append(module); break;
+        case ModuleType::kMidiChannel: mMidiChannelModules.Append(module); break;
+        case ModuleType::kMaster: {
             TInstr* root = mEnsemble->mRoot->mpInstr;
             root->mMasterModules.Append(module);
             root->mNoMasterModule = 0;
@@ -318,11 +318,11 @@ void TInstr::AddNoteOnListener(TSModul* module, bool asRemote) {
     MidiListener handler = OnVelocitySource;
     if (asRemote)
         handler = TSModul::HandleRemoteValue;
-    else if (module->mType == TSModul::kNotePitch)
+    else if (module->mType == ModuleType::kNotePitch)
         handler = NotePitchSource;
-    else if (module->mType == TSModul::kSpread)
+    else if (module->mType == ModuleType::kSpread)
         handler = SpreadSource;
-    else if (module->mType != TSModul::kOnVelocity)
+    else if (module->mType != ModuleType::kOnVelocity)
         handler = GateListener(module);
     AddListenerOrReport(mNoteOnList, module, handler, handler == NotePitchSource || handler == SpreadSource);
 }
@@ -331,18 +331,18 @@ void TInstr::AddNoteOffListener(TSModul* module, bool asRemote) {
     MidiListener handler = OffVelocitySource;
     if (asRemote)
         handler = TSModul::HandleRemoteValue;
-    else if (module->mType != TSModul::kOffVelocity)
+    else if (module->mType != ModuleType::kOffVelocity)
         handler = GateListener(module);
     AddListenerOrReport(mNoteOffList, module, handler, false);
 }
 
 MidiListener TInstr::GateListener(const TSModul* module) {
-    if (module->mType == TSModul::kSelectedGate) return SelectedGateSource;
-    return module->mType == TSModul::kSingleTriggerGate ? SingleTriggerGateSource : GateSource;
+    if (module->mType == ModuleType::kSelectedGate) return SelectedGateSource;
+    return module->mType == ModuleType::kSingleTriggerGate ? SingleTriggerGateSource : GateSource;
 }
 
 void TInstr::AddPolyPressureListener(TSModul* module, bool asRemote) {
-    const bool selected = module->mType == TSModul::kSelectedPolyAftertouch;
+    const bool selected = module->mType == ModuleType::kSelectedPolyAftertouch;
     const MidiListener handler = asRemote   ? TSModul::HandleRemoteValue
                                  : selected ? ControllerSource
                                             : PolyAftertouchSource;

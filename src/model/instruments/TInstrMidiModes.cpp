@@ -59,7 +59,7 @@ bool TInstr::Learn(int32_t remoteType, int32_t number, bool incremental) {
     for (auto it = controls.rbegin(); it != controls.rend(); ++it) {
         TSModul* control = *it;
         if (!control->mSelected || !control->mpCtrlData) continue;
-        if (remoteType == TSModul::kNoteRemote && control->mType != TSModul::kButton) continue;
+        if (remoteType == TSModul::kNoteRemote && control->mType != ModuleType::kButton) continue;
         control->SetMidiRemote(true);
         if (!(control->mStateBits & TSModul::kRemote)) continue;  // too many listen already
         control->SetRemoteType(remoteType);

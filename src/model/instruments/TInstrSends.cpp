@@ -11,7 +11,7 @@ template <class Operation>
 void ForEachBelow(TSModul* module, int32_t type, const Operation& operation) {
     if (module->mType == type) operation(module);
     for (int32_t i = 0; i < module->mNumChildren; ++i)
-        if (module->mppChild[i]->mType != TSModul::kInstrument) ForEachBelow(module->mppChild[i], type, operation);
+        if (module->mppChild[i]->mType != ModuleType::kInstrument) ForEachBelow(module->mppChild[i], type, operation);
 }
 
 }  // namespace
@@ -57,7 +57,7 @@ TSModul* TInstr::FindSendByName(const std::string& name) const {
 }
 
 void TInstr::RegisterSendsBelow(TSModul* module) {
-    ForEachBelow(module, TSModul::kSend, [this](TSModul* send) { AddSend(send); });
+    ForEachBelow(module, ModuleType::kSend, [this](TSModul* send) { AddSend(send); });
 }
 
 void TInstr::RebuildSendList() {
@@ -90,7 +90,7 @@ TSModul* TInstr::FindReceiveBySendName(const std::string& name, int32_t n) const
 }
 
 void TInstr::RegisterReceivesBelow(TSModul* module) {
-    ForEachBelow(module, TSModul::kReceive, [this](TSModul* receive) { AddReceive(receive); });
+    ForEachBelow(module, ModuleType::kReceive, [this](TSModul* receive) { AddReceive(receive); });
 }
 
 void TInstr::RebuildReceiveList() {

@@ -137,7 +137,7 @@ void ConnectParams(TSrcVar* sender, TSrcVar* receiver, bool undo) {
 
 void DisconnectParams(TSrcVar* sender, TSrcVar* receiver, bool undo) {
     if (!sender->sender || !receiver->receiver) return;
-    if (sender->module->mType == TSModul::kInstrument) DisconnectInstrumentControllers(sender->module, undo);
+    if (sender->module->mType == ModuleType::kInstrument) DisconnectInstrumentControllers(sender->module, undo);
     sender->sender->RemovePeer(receiver->receiver, undo);
     receiver->receiver->RemovePeer(sender->sender, undo);
 }
@@ -147,7 +147,7 @@ void DisconnectInstrumentControllers(TSModul* module, bool undo) {
     for (int32_t i = 0; i < module->mNumChildren; ++i) {
         TSModul* child = module->mppChild[i];
         if (child->IsMacro()) DisconnectInstrumentControllers(child, undo);
-        if (child->mType != TSModul::kControllerOut || !child->mpParamX) continue;
+        if (child->mType != ModuleType::kControllerOut || !child->mpParamX) continue;
         ConnectionEntryList list;
         child->mpParamX->ListConnections(list, true);
         for (const ConnectionEntryList::Entry& entry : list.entries)
@@ -170,7 +170,7 @@ void NumberInternalConnections(TSModul* module) {
 }
 
 void CollectInstrumentsTree(TSModul* module, std::vector<TSModul*>& list) {
-    const bool isInstrument = module->mType == TSModul::kInstrument && module->mpInstr;
+    const bool isInstrument = module->mType == ModuleType::kInstrument && module->mpInstr;
     if (isInstrument) list.push_back(module);
     if (!isInstrument && !module->IsMacro()) return;
     for (int32_t i = 0; i < module->mNumChildren; ++i) CollectInstrumentsTree(module->mppChild[i], list);

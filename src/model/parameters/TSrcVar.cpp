@@ -33,24 +33,24 @@ enum Mapping {
 
 Mapping MappingOf(const TSrcVar& parameter) {
     switch (parameter.module->mType) {
-        case TSModul::kReceive:
-        case TSModul::kList:
-        case TSModul::kSwitch: return kChoice;
-        case TSModul::kFader:
-        case TSModul::kXY:
-        case TSModul::kMultiPicture:
-        case TSModul::kMouseArea: return kSlider;
-        case TSModul::kMeter: return kMeter;
-        case TSModul::kButton: return kOnOff;
-        case TSModul::kController:
-        case TSModul::kSelectedPolyAftertouch: return kMidiRange;
-        case TSModul::kControllerOut: return kMidiValue;
-        case TSModul::kSnapshot: return kSnapshotList;
-        case TSModul::kSwitch2x2: return kTwoByTwo;
-        case TSModul::kMultiText: return kTextList;
-        case TSModul::kSnapValue:
-        case TSModul::kSnapValueArray: return kPlainValue;
-        case TSModul::kICReceive: return kReceived;
+        case ModuleType::kReceive:
+        case ModuleType::kList:
+        case ModuleType::kSwitch: return kChoice;
+        case ModuleType::kFader:
+        case ModuleType::kXY:
+        case ModuleType::kMultiPicture:
+        case ModuleType::kMouseArea: return kSlider;
+        case ModuleType::kMeter: return kMeter;
+        case ModuleType::kButton: return kOnOff;
+        case ModuleType::kController:
+        case ModuleType::kSelectedPolyAftertouch: return kMidiRange;
+        case ModuleType::kControllerOut: return kMidiValue;
+        case ModuleType::kSnapshot: return kSnapshotList;
+        case ModuleType::kSwitch2x2: return kTwoByTwo;
+        case ModuleType::kMultiText: return kTextList;
+        case ModuleType::kSnapValue:
+        case ModuleType::kSnapValueArray: return kPlainValue;
+        case ModuleType::kICReceive: return kReceived;
         default: return kNoPositions;
     }
 }
@@ -72,8 +72,9 @@ constexpr int32_t kOn = 64;  // a button's upper position
 // ---- Life
 
 TSrcVar::TSrcVar(TSModul* module) : module(module) {
-    if (module->mType == TSModul::kButton) defaultValue = 0;
-    if (module->mType == TSModul::kLevelLamp || module->mType == TSModul::kLevelMeter) levelRecord = new LevelRecord;
+    if (module->mType == ModuleType::kButton) defaultValue = 0;
+    if (module->mType == ModuleType::kLevelLamp || module->mType == ModuleType::kLevelMeter)
+        levelRecord = new LevelRecord;
     if (CanSend()) sender = new SenderSrcVarConnection(this);
     if (CanReceive()) receiver = new ReceiverSrcVarConnection(this);
     if (module->HasSnapshotValue()) CreateSnapStorage();
@@ -95,31 +96,31 @@ TSrcVar::~TSrcVar() {
 }
 
 bool TSrcVar::CanSend() const {
-    return IsAnyOf(module->mType,
-                   {TSModul::kInstrument, TSModul::kReceive, TSModul::kFader, TSModul::kButton, TSModul::kList,
-                    TSModul::kSwitch, TSModul::kXY, TSModul::kSwitch2x2, TSModul::kICSend});
+    return IsAnyOf(module->mType, {ModuleType::kInstrument, ModuleType::kReceive, ModuleType::kFader,
+                                   ModuleType::kButton, ModuleType::kList, ModuleType::kSwitch, ModuleType::kXY,
+                                   ModuleType::kSwitch2x2, ModuleType::kICSend});
 }
 
 bool TSrcVar::CanReceive() const {
-    return IsAnyOf(module->mType,
-                   {TSModul::kInstrument, TSModul::kReceive, TSModul::kFader, TSModul::kButton, TSModul::kList,
-                    TSModul::kSwitch, TSModul::kXY, TSModul::kSwitch2x2, TSModul::kICReceive});
+    return IsAnyOf(module->mType, {ModuleType::kInstrument, ModuleType::kReceive, ModuleType::kFader,
+                                   ModuleType::kButton, ModuleType::kList, ModuleType::kSwitch, ModuleType::kXY,
+                                   ModuleType::kSwitch2x2, ModuleType::kICReceive});
 }
 
 int32_t TSrcVar::GetEntryCount() const {
     switch (module->mType) {
-        case TSModul::kReceive:
-        case TSModul::kList:
-        case TSModul::kMultiText: return module->mpCtrlData ? module->mpCtrlData->GetEntryCount() : 0;
-        case TSModul::kSwitch: return module->mNumInPorts;
-        case TSModul::kSnapshot: return module->mpInstr->mCurrentBank->CountUsed();
+        case ModuleType::kReceive:
+        case ModuleType::kList:
+        case ModuleType::kMultiText: return module->mpCtrlData ? module->mpCtrlData->GetEntryCount() : 0;
+        case ModuleType::kSwitch: return module->mNumInPorts;
+        case ModuleType::kSnapshot: return module->mpInstr->mCurrentBank->CountUsed();
         default: return 0;
     }
 }
 
 bool TSrcVar::HasSingleEntry() const {
     if (MappingOf(*this) != kChoice) return false;
-    return switchOffEnabled || (module->mType != TSModul::kList && GetEntryCount() == 1);
+    return switchOffEnabled || (module->mType != ModuleType::kList && GetEntryCount() == 1);
 }
 
 // ---- Positions
@@ -189,7 +190,7 @@ float TSrcVar::GetOutputValue(float normalized) const {
     ClampPosition(position);  // whatever a file says
     switch (MappingOf(*this)) {
         case kChoice:
-            if (module->mType != TSModul::kList) return static_cast<float>(position);
+            if (module->mType != ModuleType::kList) return static_cast<float>(position);
             return position == 0 ? 0 : module->mpCtrlData->GetEntryValue(GetEntryCount() - position);
         case kSlider: return NormalizedToRange(normalized);
         case kOnOff: return normalized >= 0.5f ? rangeMax : rangeMin;
@@ -211,7 +212,7 @@ bool TSrcVar::IsSamePosition(float normalized) const {
     switch (MappingOf(*this)) {
         case kPlainValue:
         case kReceived: return normalized == value;
-        case kNoPositions: return module->mType == TSModul::kICSend || module->mType == TSModul::kLamp;
+        case kNoPositions: return module->mType == ModuleType::kICSend || module->mType == ModuleType::kLamp;
         case kTextList: return false;
         default: return ValueToPosition(normalized) == ValueToPosition(value);
     }
@@ -288,7 +289,7 @@ float TSrcVar::QuantizeValue(float units) const {
     switch (MappingOf(*this)) {
         case kChoice: {
             const int32_t n = GetEntryCount();
-            if (module->mType == TSModul::kList) {
+            if (module->mType == ModuleType::kList) {
                 for (int32_t i = 0; i < n; ++i)
                     if (module->mpCtrlData->GetEntryValue(i) == units)
                         return GetConnectionValue(PositionToValue(n - i));
@@ -339,7 +340,7 @@ int32_t TSrcVar::OffsetPosition(int32_t offset) {
         case kSnapshotList: return std::clamp(position + offset, 0, GetEntryCount());
         default: break;
     }
-    if (module->mType == TSModul::kInstrument && offset != 0) RecallNeighbour(offset);
+    if (module->mType == ModuleType::kInstrument && offset != 0) RecallNeighbour(offset);
     return 0;
 }
 
@@ -371,9 +372,9 @@ int32_t TSrcVar::StepPosition(int32_t delta) const {
 void TSrcVar::AdvancePosition() {
     constexpr int32_t kToggle = 3;
     if (stepCursor == -1) return;
-    if (module->mType == TSModul::kSwitch || module->mType == TSModul::kSwitch2x2)
+    if (module->mType == ModuleType::kSwitch || module->mType == ModuleType::kSwitch2x2)
         stepCursor = module->mNumInPorts == 1 ? !stepCursor : stepCursor + 1;
-    const bool toggles = module->mType == TSModul::kButton && module->mMode == kToggle && stepCursor == kOn;
+    const bool toggles = module->mType == ModuleType::kButton && module->mMode == kToggle && stepCursor == kOn;
     const float next = toggles ? (value >= 0.5f ? 0.0f : 0.5f) : PositionToValue(stepCursor);
     value = PositionToValue(ValueToPosition(next));
 }
@@ -442,8 +443,8 @@ float TSrcVar::MapLinear(float x) const { return rangeMin + (rangeMax - rangeMin
 // ---- Snapshots
 
 void TSrcVar::CreateSnapStorage() {
-    const bool isList = module->mType == TSModul::kSnapValueArray;
-    const int32_t entries = module->mType == TSModul::kSnapValue ? std::max(module->NumVoices(), 1) : isList ? 2 : 1;
+    const bool isList = module->mType == ModuleType::kSnapValueArray;
+    const int32_t entries = module->mType == ModuleType::kSnapValue ? std::max(module->NumVoices(), 1) : isList ? 2 : 1;
     delete snapStorage;
     snapStorage = CreateSnapArray(this, entries, 1);
     snapStorage->UpdateParamFlags();
@@ -497,10 +498,10 @@ void TSrcVar::ListConnections(ConnectionEntryList& list, bool senderSide) const 
     const bool isSecond = this == module->mpParamY;
     auto* self = const_cast<TSrcVar*>(this);
     if (senderSide && sender) {
-        const char* label = isSecond                                  ? "Y To"
-                            : module->mType == TSModul::kXY           ? "X To"
-                            : module->mType == TSModul::kMultiPicture ? "Sel To"
-                                                                      : "To";
+        const char* label = isSecond                                     ? "Y To"
+                            : module->mType == ModuleType::kXY           ? "X To"
+                            : module->mType == ModuleType::kMultiPicture ? "Sel To"
+                                                                         : "To";
         for (const SrcVarConnection* peer : sender->peers) list.entries.push_back({self, peer->owner, label});
     }
     if (!senderSide && receiver) {

@@ -102,7 +102,7 @@ void TSrcVar::Read(TInOut& stream) {
     if (version >= 4) stream.ReadFloat(rangeMin).ReadFloat(rangeMax);
     if (version >= 5) stream.ReadInt32(automationId).ReadInt32(automationDisabled).ReadInt32(disableMidiOut);
     if (version >= 8) stream.ReadInt32(continuous);
-    if (module->mType == TSModul::kSnapValue && version <= 19) {
+    if (module->mType == ModuleType::kSnapValue && version <= 19) {
         disableMidiOut = 0;
         continuous = 1;
     }
@@ -116,7 +116,7 @@ void TSrcVar::Read(TInOut& stream) {
     if (version >= 10) stream.ReadInt32(switchOffEnabled);
     if (version >= 11) stream.ReadInt32(sendId);
     if (version >= 12) stream.ReadInt32(perSecondValue).ReadInt32(perSecondOn);
-    snapValueOption = module->mType == TSModul::kSnapValue && module->mFileVersion < 354;
+    snapValueOption = module->mType == ModuleType::kSnapValue && module->mFileVersion < 354;
     if (version >= 14) stream.ReadInt32(snapValueOption);
     if (version >= 17) stream.ReadInt32(alwaysUseInstrumentSendChannel);
     int8_t byte = 0;
@@ -132,8 +132,8 @@ void TSrcVar::Read(TInOut& stream) {
 
 // A damaged file must not make a control that divides by zero or points behind its entries.
 void TSrcVar::LimitReadValues() {
-    const bool anyNumber = module->mType == TSModul::kSnapValue || module->mType == TSModul::kSnapValueArray ||
-                           module->mType == TSModul::kICReceive;
+    const bool anyNumber = module->mType == ModuleType::kSnapValue || module->mType == ModuleType::kSnapValueArray ||
+                           module->mType == ModuleType::kICReceive;
     for (float* x : {&value, &defaultValue}) {
         if (!std::isfinite(*x)) *x = 0;
         if (!anyNumber) *x = std::clamp(*x, 0.0f, 1.0f);
@@ -167,10 +167,10 @@ void TSrcVar::ReadEnd(SrcVarConnection& end, TInOut& stream, uint32_t offset) {
 void TSrcVar::ReadOldSender(TInOut& stream, uint32_t offset) {
     int32_t id = -1, listed = 0;
     const int32_t type = module->mType;
-    if (!sender && (type == TSModul::kControllerOut || type == TSModul::kLamp || type == TSModul::kMeter ||
-                    type == TSModul::kMultiPicture))
+    if (!sender && (type == ModuleType::kControllerOut || type == ModuleType::kLamp || type == ModuleType::kMeter ||
+                    type == ModuleType::kMultiPicture))
         sender = new SenderSrcVarConnection(this);
-    if (!receiver && type == TSModul::kController) receiver = new ReceiverSrcVarConnection(this);
+    if (!receiver && type == ModuleType::kController) receiver = new ReceiverSrcVarConnection(this);
     stream.ReadInt32(id).ReadInt32(listed);
     SetSenderId(WithOffset(id, offset));
     if (sender && listed) module->mpEnsemble->mEnsCom->RegisterSender(this);
@@ -203,7 +203,7 @@ void TSrcVar::ReadSnapshots(TInOut& stream, bool keep) {
     stream.ReadInt32(present);
     if (!present) return;
     ReadSnapArray(this, stream, keep);
-    const bool isPoly = module->mType == TSModul::kSnapValue && !module->IsForcedMono();
+    const bool isPoly = module->mType == ModuleType::kSnapValue && !module->IsForcedMono();
     if (isPoly && IsPastingIntoSameInstrument(*module->mpEnsemble))
         SetSnapEntryCount(this, module->mpInstr->GetVoices(), false);
     stream.ReadInt32(bank);
@@ -217,9 +217,9 @@ void TSrcVar::SelectReadBank(int32_t bank, bool dropFirst) {
 }
 
 void TSrcVar::ReadOldSnapshots(TInOut& stream, int32_t version, bool keep) {
-    const bool hasLegacyBlock = (module->mType == TSModul::kMultiText && module->mFileVersion <= 331) ||
-                                (module->mType == TSModul::kMultiPicture && version <= 12) ||
-                                module->mType == TSModul::kSnapshot;
+    const bool hasLegacyBlock = (module->mType == ModuleType::kMultiText && module->mFileVersion <= 331) ||
+                                (module->mType == ModuleType::kMultiPicture && version <= 12) ||
+                                module->mType == ModuleType::kSnapshot;
     if (version <= 5) {
         if (snapStorage)
             ReadOldestValues(stream);
@@ -276,9 +276,9 @@ void TSrcVar::ReadOldestValues(TInOut& stream) {
 
 float TSrcVar::LegacyValueToValue(int32_t old) const {
     int32_t position = old;
-    if (module->mType == TSModul::kFader || module->mType == TSModul::kXY) {
+    if (module->mType == ModuleType::kFader || module->mType == ModuleType::kXY) {
         position = static_cast<int32_t>(std::clamp(old * (resolution / 127000.0) + 0.5, 0.0, double(resolution)));
-    } else if (module->mType == TSModul::kSwitch || module->mType == TSModul::kSwitch2x2) {
+    } else if (module->mType == ModuleType::kSwitch || module->mType == ModuleType::kSwitch2x2) {
         if (old >= 1000) position = old / 1000;
         position = module->mNumInPorts == 1 ? position == 0 : std::min(position, INT32_MAX - 1) + 1;
     }
@@ -310,6 +310,6 @@ float TSrcVar::AlignToStep(float x) const {
 
 void TSrcVar::AlignSnapshotValue(int32_t index) {
     float* values = snapStorage ? snapStorage->GetValues(snapStorage->GetCurrentArray()) : nullptr;
-    const bool glides = module->mType == TSModul::kFader || module->mType == TSModul::kXY;
+    const bool glides = module->mType == ModuleType::kFader || module->mType == ModuleType::kXY;
     if (values && glides && values[index] != -1) values[index] = AlignToStep(values[index]);
 }

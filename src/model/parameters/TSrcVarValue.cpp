@@ -20,26 +20,27 @@
 namespace {
 
 bool IsListLike(const TSModul& module) {
-    return module.mType == TSModul::kReceive || module.mType == TSModul::kList || module.mType == TSModul::kSwitch;
+    return module.mType == ModuleType::kReceive || module.mType == ModuleType::kList ||
+           module.mType == ModuleType::kSwitch;
 }
 
 bool KeepsAnyNumber(const TSModul& module) {
-    return module.mType == TSModul::kSnapValue || module.mType == TSModul::kSnapValueArray ||
-           module.mType == TSModul::kICReceive;
+    return module.mType == ModuleType::kSnapValue || module.mType == ModuleType::kSnapValueArray ||
+           module.mType == ModuleType::kICReceive;
 }
 
 // The outputs that follow the parameter; -1 for modules that send in other ways.
 int32_t OutputOf(const TSrcVar& parameter) {
     switch (parameter.module->mType) {
-        case TSModul::kFader:
-        case TSModul::kButton:
-        case TSModul::kList:
-        case TSModul::kController:
-        case TSModul::kSelectedPolyAftertouch:
-        case TSModul::kICReceive: return 0;
-        case TSModul::kXY:
-        case TSModul::kMultiPicture:
-        case TSModul::kMouseArea: return &parameter == parameter.module->mpParamY ? 1 : 0;
+        case ModuleType::kFader:
+        case ModuleType::kButton:
+        case ModuleType::kList:
+        case ModuleType::kController:
+        case ModuleType::kSelectedPolyAftertouch:
+        case ModuleType::kICReceive: return 0;
+        case ModuleType::kXY:
+        case ModuleType::kMultiPicture:
+        case ModuleType::kMouseArea: return &parameter == parameter.module->mpParamY ? 1 : 0;
         default: return -1;
     }
 }
@@ -56,7 +57,7 @@ void SelectSource(TSModul& module, int32_t position) {
     TOutPort* output = module.mppOutPort[0];
     const bool legacy = !module.mpEnsemble->mLegacyModeOff;
     output->UpdateWires();
-    if (module.mType == TSModul::kReceive) {
+    if (module.mType == ModuleType::kReceive) {
         const int32_t entries = module.mpParamX->GetEntryCount();
         module.SetName(position == 0 ? TStr("Off") : module.mpCtrlData->GetEntryName(entries - position));
         if (!legacy) return;
@@ -76,24 +77,24 @@ void SelectSource(TSModul& module, int32_t position) {
 }  // namespace
 
 bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution, bool force) {
-    if (!force && module->mType != TSModul::kMultiPicture && IsSamePosition(normalized)) return false;
+    if (!force && module->mType != ModuleType::kMultiPicture && IsSamePosition(normalized)) return false;
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
 
-    const bool rerouted = module->mType == TSModul::kReceive || module->mType == TSModul::kSwitch;
+    const bool rerouted = module->mType == ModuleType::kReceive || module->mType == ModuleType::kSwitch;
     if (rerouted)
         SelectSource(*module, ValueToPosition(value));
     else if (const int32_t output = OutputOf(*this); output >= 0)
         WriteOutput(*module, output, GetOutputValue(value));
 
     Distribute(distribution, ctx);
-    if (module->mType != TSModul::kMouseArea) module->RefreshPanelViews(kRefreshValue);
+    if (module->mType != ModuleType::kMouseArea) module->RefreshPanelViews(kRefreshValue);
     if (snapStorage && !snapIsolate) module->mpInstr->MarkSnapshotChanged(ctx);
     return rerouted;
 }
 
 void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx) {
     if (std::isnan(x)) return;
-    if (module->mType != TSModul::kSnapValue && module->mType != TSModul::kSnapValueArray)
+    if (module->mType != ModuleType::kSnapValue && module->mType != ModuleType::kSnapValueArray)
         x = std::clamp(x, 0.0f, 1.0f);
     const float next = ConnectionValueToValue(x);
     if (IsSamePosition(next)) return;
@@ -103,13 +104,13 @@ void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx
 
 bool TSrcVar::CanDistribute() const {
     constexpr int32_t kTrigger = 1;  // a button that sends only when it is pressed
-    return module->mType != TSModul::kButton || module->mMode != kTrigger || value >= 0.5f;
+    return module->mType != ModuleType::kButton || module->mMode != kTrigger || value >= 0.5f;
 }
 
 void TSrcVar::Distribute(int32_t distribution, EventContext ctx) {
     if (!CanDistribute()) return;
     if (distribution & kToEngine) SendToEngine(ctx);
-    if (module->mType == TSModul::kMultiPicture) return;
+    if (module->mType == ModuleType::kMultiPicture) return;
     if (IsListLike(*module) && ValueToPosition(value) == 0 && !HasSingleEntry()) return;
     const float x = GetConnectionValue(value);
     if (distribution & kToConnections) SendToConnections(x, ctx);
@@ -119,7 +120,7 @@ void TSrcVar::Distribute(int32_t distribution, EventContext ctx) {
 }
 
 void TSrcVar::SendToEngine(EventContext ctx) {
-    const bool isValue = module->mType == TSModul::kSnapValue || module->mType == TSModul::kSnapValueArray;
+    const bool isValue = module->mType == ModuleType::kSnapValue || module->mType == ModuleType::kSnapValueArray;
     const int32_t output = isValue ? 0 : OutputOf(*this);
     ModuleRuntimeRecord* record = module->mpMem;
     if (output < 0 || !record || output >= record->mNumEventOutputs) return;

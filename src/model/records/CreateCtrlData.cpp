@@ -24,7 +24,7 @@ ICtrlData* CreateCtrlData(TSModul* module) {
         case kGraphView: return new CtrlData<GraphViewData>(module);
         case kXYView: return new CtrlData<XYViewData>(module);
         case kMacroView:
-            if (module->mType == TSModul::kStackedMacro) return new StackedMacroData(module);
+            if (module->mType == ModuleType::kStackedMacro) return new StackedMacroData(module);
             return new MacroData(module);
         case kCoreCellView: return new MacroData(module);
         case kInstrumentView: return new InstrData(module);

@@ -93,7 +93,7 @@ void CtrlViewData::BringToFront() {
 void CtrlViewData::ShowInParentPanel() {
     const TSModul* parent = mpModule ? mpModule->mpParent : nullptr;
     if (!IsVisible() || !parent || !parent->mpCtrlData) return;
-    if (parent->mType != TSModul::kInstrument) return parent->mpCtrlData->GetViewData(mPanel)->AddChildView(this);
+    if (parent->mType != ModuleType::kInstrument) return parent->mpCtrlData->GetViewData(mPanel)->AddChildView(this);
     CtrlViewData* instrument = parent->mpCtrlData->GetViewData(1);  // shows one of the two panels
     if (instrument->mPanel == mPanel) instrument->AddChildView(this);
 }
@@ -101,7 +101,7 @@ void CtrlViewData::ShowInParentPanel() {
 void CtrlViewData::CreateViewIn(ViewContainer* container, int32_t panel) {
     if (!IsVisible()) return;
     const TSModul* parent = mpModule->mpParent;
-    if (mpModule->mType == TSModul::kMacro && parent && parent->mType == TSModul::kStackedMacro) {
+    if (mpModule->mType == ModuleType::kMacro && parent && parent->mType == ModuleType::kStackedMacro) {
         const auto* stack = dynamic_cast<const StackedMacroData*>(parent->mpCtrlData);
         if (!stack || stack->GetSelectedMacro() != mpModule) return;
         GetDocumentViews().ReplaceStackedMacro(parent->mpCtrlData->GetViewData(panel)->mpView);
@@ -114,10 +114,11 @@ void CtrlViewData::CreateViewIn(ViewContainer* container, int32_t panel) {
 }
 
 void CtrlViewData::CreateChildViews(ViewContainer* container, int32_t panel) {
-    const bool isStack = mpModule->mType == TSModul::kStackedMacro;
+    const bool isStack = mpModule->mType == ModuleType::kStackedMacro;
     for (int32_t i = 0; i < mpModule->mNumChildren; ++i) {
         const TSModul* child = mpModule->mppChild[i];
-        if (!child->mpCtrlData || child->mType == TSModul::kInstrument || (isStack && child->mType == TSModul::kMacro))
+        if (!child->mpCtrlData || child->mType == ModuleType::kInstrument ||
+            (isStack && child->mType == ModuleType::kMacro))
             continue;
         child->mpCtrlData->GetViewData(panel)->CreateViewIn(container, panel);
     }
@@ -170,7 +171,7 @@ template <class Operation>
 static void ForControls(const TSModul* holder, const Operation& operation) {
     for (int32_t i = 0; i < holder->mNumChildren; ++i) {
         TSModul* child = holder->mppChild[i];
-        if (child->mType != TSModul::kInstrument && child->mpCtrlData) operation(child);
+        if (child->mType != ModuleType::kInstrument && child->mpCtrlData) operation(child);
     }
 }
 
@@ -194,7 +195,7 @@ void OffsetChildPanelPositions(TSModul* holder, int32_t panel, const TPoint& off
 
 // A macro without a frame takes up no place of its own.
 static bool IsFrameless(const TSModul* module, const CtrlViewData* view) {
-    return module->mType == TSModul::kMacro && view->GetStyle() == 0x10000;
+    return module->mType == ModuleType::kMacro && view->GetStyle() == 0x10000;
 }
 
 TRect GetChildPanelBounds(TSModul* module, int32_t panel) {
@@ -211,7 +212,7 @@ TRect GetChildPanelBounds(TSModul* module, int32_t panel) {
     });
     if (bounds.IsEmpty()) return bounds;
     TPoint corner = bounds.GetTopLeft();
-    if (module->mType != TSModul::kInstrument && module->mpCtrlData) {
+    if (module->mType != ModuleType::kInstrument && module->mpCtrlData) {
         const CtrlViewData* view = module->mpCtrlData->GetViewData(panel);
         if (!view->mRect.IsEmpty() || !IsFrameless(module, view))
             corner = {std::min(corner.x, view->mRect.left), std::min(corner.y, view->mRect.top)};

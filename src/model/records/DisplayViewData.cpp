@@ -14,8 +14,7 @@ GraphViewData::GraphViewData() {
 
 void GraphViewData::SetOwner(TSModul* module, int32_t panel) {
     CtrlViewData::SetOwner(module, panel);
-    constexpr int32_t kScope = 26;
-    if (module->mType != kScope) SetVisible(false);
+    if (module->mType != ModuleType::kScope) SetVisible(false);
 }
 
 DelayGraphViewData::DelayGraphViewData() {
@@ -44,7 +43,7 @@ static bool ReadByteFlag(TInOut& stream) {
 void ReadOldPlacement(TInOut& stream, TSModul* module) {
     TPoint size, places[2];
     stream.ReadPoint(size).ReadPoint(places[0]).ReadPoint(places[1]);
-    for (int32_t panel = 1; panel <= (module->mType == TSModul::kInstrument ? 1 : 2); ++panel) {
+    for (int32_t panel = 1; panel <= (module->mType == ModuleType::kInstrument ? 1 : 2); ++panel) {
         CtrlViewData* record = module->mpCtrlData->GetViewData(panel);
         const TPoint place = places[panel - 1];
         record->SetCtrlSize(std::clamp(size.x, 0, 16384), std::clamp(size.y, 0, 16384));

@@ -3,7 +3,7 @@
 #include "model/graph/TSModul.h"
 #include "tools/TInOut.h"
 
-static int32_t NumPanels(const ICtrlData& data) { return data.mpModule->mType == TSModul::kInstrument ? 1 : 2; }
+static int32_t NumPanels(const ICtrlData& data) { return data.mpModule->mType == ModuleType::kInstrument ? 1 : 2; }
 
 void ICtrlData::ShowInParentPanels() {
     for (int32_t panel = 1; panel <= NumPanels(*this); ++panel) GetViewData(panel)->ShowInParentPanel();

@@ -11,7 +11,7 @@ static constexpr ControlSize kLampSizes[] = {{15, 15}, {9, 9}, {5, 5}};  // styl
 static constexpr ControlSize kMeterSizes[] = {{5, 10}, {2, 10}, {2, 6}};
 
 static const ControlSize* SizesFor(const TSModul* module) {
-    const bool isMeter = module && (module->mType == TSModul::kMeter || module->mType == TSModul::kLevelMeter);
+    const bool isMeter = module && (module->mType == ModuleType::kMeter || module->mType == ModuleType::kLevelMeter);
     return isMeter ? kMeterSizes : kLampSizes;
 }
 

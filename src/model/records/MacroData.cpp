@@ -76,7 +76,7 @@ const TSModul* StackedMacroData::GetSelectedMacro() const {
     const TSModul* selected = nullptr;
     int32_t n = 0;
     for (int32_t i = 0; i < mpModule->mNumChildren && n <= std::max(mSelected, 0); ++i) {
-        if (mpModule->mppChild[i]->mType != TSModul::kMacro) continue;
+        if (mpModule->mppChild[i]->mType != ModuleType::kMacro) continue;
         selected = mpModule->mppChild[i];  // the last one, when there are fewer
         ++n;
     }

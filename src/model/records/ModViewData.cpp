@@ -89,7 +89,7 @@ void ModViewData::Write(TInOut& stream) { stream.WriteInt32(kRecordVersion).Writ
 // ---- Modules with a structure of their own
 
 void ModViewWithStructureData::AddChildView(ModViewData* child) {
-    if (mpStructView && child->mVisible && child->mpModule->mType != TSModul::kVoiceSpreader && !child->mpBox)
+    if (mpStructView && child->mVisible && child->mpModule->mType != ModuleType::kVoiceSpreader && !child->mpBox)
         child->mpBox = GetDocumentViews().CreateBox(*child, mpStructView);
 }
 

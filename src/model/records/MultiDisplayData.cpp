@@ -31,7 +31,7 @@ void MultiDisplayViewData::Write(TInOut& stream) {
 
 MultiDisplayData::MultiDisplayData(TSModul* module)
     : CtrlData(module),
-      mIsMulti(module->mType == TSModul::kMultiDisplay),
+      mIsMulti(module->mType == ModuleType::kMultiDisplay),
       mIgnoreObjectIndex(mIsMulti),
       mIgnoreColourIndex(mIsMulti),
       mIgnoreAlphaIndex(mIsMulti),
@@ -64,25 +64,23 @@ void MultiDisplayData::Write(TInOut& stream) {
 }
 
 void MultiDisplayData::OnInputWired(int32_t handlerId, bool wired) {
-    constexpr int32_t kFirstRangeInput = 387;
-    if (handlerId < kFirstRangeInput || handlerId >= kFirstRangeInput + 4) return;
-    mWiredInputs[handlerId - kFirstRangeInput] = wired;
+    if (handlerId < HandlerId::kDisplayXOrigin || handlerId > HandlerId::kDisplayYRange) return;
+    mWiredInputs[handlerId - HandlerId::kDisplayXOrigin] = wired;
     mpModule->RefreshProperties();
 }
 
 void MultiDisplayData::OnInputUnfed(int32_t handlerId) {
-    enum { kType = 378, kX1, kY1, kX2, kY2, kRed, kGreen, kBlue, kAlpha };
     for (Object& object : mObjects) {
         switch (handlerId) {
-            case kType: object.mType = 0; break;
-            case kX1: object.mX1 = 0; break;
-            case kY1: object.mY1 = 0; break;
-            case kX2: object.mX2 = 0; break;
-            case kY2: object.mY2 = 0; break;
-            case kRed: object.mColour &= 0xFF00FFFF; break;
-            case kGreen: object.mColour &= 0xFFFF00FF; break;
-            case kBlue: object.mColour &= 0xFFFFFF00; break;
-            case kAlpha: object.mColour |= 0xFF000000; break;  // an object can be seen
+            case HandlerId::kDisplayObject: object.mType = 0; break;
+            case HandlerId::kDisplayX1: object.mX1 = 0; break;
+            case HandlerId::kDisplayY1: object.mY1 = 0; break;
+            case HandlerId::kDisplayX2: object.mX2 = 0; break;
+            case HandlerId::kDisplayY2: object.mY2 = 0; break;
+            case HandlerId::kDisplayRed: object.mColour &= 0xFF00FFFF; break;
+            case HandlerId::kDisplayGreen: object.mColour &= 0xFFFF00FF; break;
+            case HandlerId::kDisplayBlue: object.mColour &= 0xFFFFFF00; break;
+            case HandlerId::kDisplayAlpha: object.mColour |= 0xFF000000; break;  // an object can be seen
         }
     }
 }

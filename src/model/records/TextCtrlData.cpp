@@ -6,14 +6,14 @@
 void TextCtrlData::Read(TInOut& stream, int32_t fileVersion) {
     ReadRecords(stream, fileVersion);
     mTexts.clear();
-    if (mFormatVersion < 2 || mpModule->mType != TSModul::kMultiText) return;
+    if (mFormatVersion < 2 || mpModule->mType != ModuleType::kMultiText) return;
     const int32_t count = ReadCount(stream, 0, 65536, 4);
     for (int32_t i = 0; i < count && stream.GetStorage()->IsGood(); ++i) stream.ReadStr(mTexts.emplace_back());
 }
 
 void TextCtrlData::Write(TInOut& stream) {
     WriteRecords(stream);
-    if (mpModule->mType != TSModul::kMultiText) return;
+    if (mpModule->mType != ModuleType::kMultiText) return;
     stream.WriteInt32(GetEntryCount());
     for (const TStr& text : mTexts) stream.WriteStr(text);
 }

@@ -8,6 +8,6 @@
 template <class Operation>
 void ForEachStorage(const TSModul& module, const Operation& operation) {
     if (module.mpParamX && module.mpParamX->snapStorage) operation(*module.mpParamX->snapStorage);
-    if (module.mType == TSModul::kXY && module.mpParamY && module.mpParamY->snapStorage)
+    if (module.mType == ModuleType::kXY && module.mpParamY && module.mpParamY->snapStorage)
         operation(*module.mpParamY->snapStorage);
 }

@@ -19,10 +19,10 @@ ISnapArray::ISnapArray(TSrcVar* owner, SnapShape shape)
 void ISnapArray::UpdateParamFlags() {
     const TSModul& module = *owner->module;
     const bool isValue = KeepsAnyValue();
-    const bool glides = isValue || module.mType == TSModul::kFader || module.mType == TSModul::kXY ||
-                        module.mType == TSModul::kController || module.mType == TSModul::kSelectedPolyAftertouch;
-    const bool chooses = module.mType == TSModul::kReceive || module.mType == TSModul::kButton ||
-                         module.mType == TSModul::kList || module.mType == TSModul::kSwitch;
+    const bool glides = isValue || module.mType == ModuleType::kFader || module.mType == ModuleType::kXY ||
+                        module.mType == ModuleType::kController || module.mType == ModuleType::kSelectedPolyAftertouch;
+    const bool chooses = module.mType == ModuleType::kReceive || module.mType == ModuleType::kButton ||
+                         module.mType == ModuleType::kList || module.mType == ModuleType::kSwitch;
     const bool random = owner->snapOption == 0;
     flags = {};
     flags.randomize = random;
@@ -34,7 +34,7 @@ void ISnapArray::UpdateParamFlags() {
 }
 
 bool ISnapArray::KeepsAnyValue() const {
-    return owner->module->mType == TSModul::kSnapValue || owner->module->mType == TSModul::kSnapValueArray;
+    return owner->module->mType == ModuleType::kSnapValue || owner->module->mType == ModuleType::kSnapValueArray;
 }
 
 // ---- Banks

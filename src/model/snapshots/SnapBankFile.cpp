@@ -85,7 +85,7 @@ void ReadOldValues(TInOut& stream, int32_t version, TSrcVar* parameter, int32_t 
         else
             stream.ReadFloat(value);
         if (!values || slot >= (version < 320 ? kNumSnapshots : kNumSnapSlots)) continue;
-        if (version < 260 && parameter->module->mType == TSModul::kFader) position *= 1000;
+        if (version < 260 && parameter->module->mType == ModuleType::kFader) position *= 1000;
         values[slot] = version < 320 ? parameter->LegacyValueToValue(position) : value;
         if (version < 346) parameter->AlignSnapshotValue(slot);
     }
@@ -156,7 +156,7 @@ void TInstr::WriteSnapBankFile(TInOut& stream) const {
     }
     stream.WriteInt32(mSnapModules->Count());
     for (const TSModul* module : *mSnapModules) {
-        const TSrcVar* second = module->mType == TSModul::kXY ? module->mpParamY : nullptr;
+        const TSrcVar* second = module->mType == ModuleType::kXY ? module->mpParamY : nullptr;
         stream.WriteInt32(module->GetSnapshotNumber());
         module->mpParamX->snapStorage->WriteSnapshotRange(stream, 0, count);
         stream.WriteInt32(second != nullptr);

@@ -14,7 +14,7 @@
 
 // The arrays follow from the tree: commands that change it have them built anew, so they need no history of their own.
 static void CollectSnapModules(TSModul* module) {
-    if (module->mType == TSModul::kInstrument) module->mpInstr->mSnapModules->Clear();
+    if (module->mType == ModuleType::kInstrument) module->mpInstr->mSnapModules->Clear();
     for (int32_t i = 0; i < module->mNumChildren; ++i) {
         TSModul* child = module->mppChild[i];
         if (child->HasSnapshotValue()) child->mpInstr->mSnapModules->Append(child);

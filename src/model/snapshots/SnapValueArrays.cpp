@@ -12,8 +12,8 @@
 ISnapArray* CreateSnapArray(TSrcVar* parameter, int32_t entries, int32_t parameters) {
     const SnapShape shape{std::max(entries, 1), std::max(parameters, 1)};
     switch (parameter->module->mType) {
-        case TSModul::kSnapValue: return new SnapValueArray(parameter, {shape.entries, 1});
-        case TSModul::kSnapValueArray: return new SnapValueListArray(parameter, shape);
+        case ModuleType::kSnapValue: return new SnapValueArray(parameter, {shape.entries, 1});
+        case ModuleType::kSnapValueArray: return new SnapValueListArray(parameter, shape);
         default: return shape.entries == 1 ? new ControlSnapArray(parameter, {}) : nullptr;
     }
 }

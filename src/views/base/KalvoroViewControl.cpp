@@ -236,7 +236,7 @@ bool KalvoroViewControl::TrackMenu(HMenu& menu, TPoint point) {
 static bool IsDisplay(int32_t type) {
     constexpr int32_t kFirstDisplay = 25, kLastDisplay = 36, kAudioTable = 208, kEventTable = 421, kPolyDisplay = 527;
     return (type >= kFirstDisplay && type <= kLastDisplay) || type == kAudioTable || type == kEventTable ||
-           type == TSModul::kMouseArea || type == kPolyDisplay || type == TSModul::kMultiDisplay;
+           type == ModuleType::kMouseArea || type == kPolyDisplay || type == ModuleType::kMultiDisplay;
 }
 
 bool KalvoroViewControl::GetHintText(std::string& text) const {

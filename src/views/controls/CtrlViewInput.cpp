@@ -59,8 +59,8 @@ bool CtrlView::OnKeyDown(const KeyEventData& event) {
 }
 
 void CtrlView::StepValueByKey(int32_t key) {
-    const bool hasEntries = mpModule->mType == TSModul::kReceive || mpModule->mType == TSModul::kList ||
-                            mpModule->mType == TSModul::kSwitch;
+    const bool hasEntries = mpModule->mType == ModuleType::kReceive || mpModule->mType == ModuleType::kList ||
+                            mpModule->mType == ModuleType::kSwitch;
     int32_t position = 0;
     switch (key) {
         case kKeyHome: position = mpModule->mpParamX->GetDefaultPosition(); break;

@@ -10,11 +10,11 @@ using namespace ZA::UIA;
 
 static bool IsPlayed(const TSModul* module) {
     switch (module->mType) {
-        case TSModul::kFader:
-        case TSModul::kButton:
-        case TSModul::kList:
-        case TSModul::kSwitch:
-        case TSModul::kXY: return true;
+        case ModuleType::kFader:
+        case ModuleType::kButton:
+        case ModuleType::kList:
+        case ModuleType::kSwitch:
+        case ModuleType::kXY: return true;
         default: return false;
     }
 }
@@ -34,7 +34,7 @@ static void AppendMacros(HMenu& menu, const TSModul* stack) {
     int32_t index = 0;
     for (int32_t i = 0; i < stack->mNumChildren && index < kMostEntries; ++i) {
         const TSModul* macro = stack->mppChild[i];
-        if (macro->mType != TSModul::kMacro) continue;
+        if (macro->mType != ModuleType::kMacro) continue;
         const int32_t flags = data && data->mSelected == index ? HMenu::kChecked : 0;
         menu.InsertItem(-1, TStr::ConstructFormatted("%d - %s", index, macro->mName.c_str()).c_str(),
                         Command::kFirstStackedMacro + index, flags);
@@ -43,16 +43,16 @@ static void AppendMacros(HMenu& menu, const TSModul* stack) {
 }
 
 bool CtrlView::OpenContextMenu(TPoint /*point*/) {
-    if (mpModule->mType == TSModul::kInstrument) return false;
+    if (mpModule->mType == ModuleType::kInstrument) return false;
     HPopupMenu menu;
     menu.CreatePopup();
-    const bool isMacro = mpModule->mType == TSModul::kMacro, isEdited = !IsProtected();
+    const bool isMacro = mpModule->mType == ModuleType::kMacro, isEdited = !IsProtected();
     if (isMacro) menu.InsertItem(-1, "Save Macro As...", Command::kSaveModuleAs);
     if (isEdited) {
         menu.InsertItem(-1, isMacro ? "Duplicate Macro" : "Duplicate", Command::kDuplicate);
         menu.InsertItem(-1, isMacro ? "Delete Macro" : "Delete", Command::kDelete);
     }
-    if (isEdited && mpModule->mType == TSModul::kStackedMacro) {
+    if (isEdited && mpModule->mType == ModuleType::kStackedMacro) {
         menu.InsertSeparator(-1);
         AppendMacros(menu, mpModule);
     }
@@ -71,7 +71,7 @@ bool CtrlView::RunCommand(int32_t command) {
             if (!IsProtected() && mContainer) mContainer->RequestDelete(true);
             return true;
         case Command::kDuplicate: {
-            const bool isInstrument = mpModule->mType == TSModul::kInstrument && mpModule->mpParent;
+            const bool isInstrument = mpModule->mType == ModuleType::kInstrument && mpModule->mpParent;
             const std::vector<TSModul*> modules = {mpModule};
             if (mpModule->mpParent && (!IsProtected() || isInstrument)) mpModule->mpParent->DuplicateSelected(&modules);
             return true;

@@ -108,10 +108,9 @@ void CurveView::DrawSunkenFrame(ViewPainter& painter) {
 // ---- The two views
 
 void GraphView::Draw(ViewPainter& painter, const TRect& dirty) {
-    constexpr int32_t kScope = 26;
     DrawLabel(painter, dirty);
     if (mControlArea.IsEmpty() || !mUnionArea.Intersects(dirty)) return;
-    const bool isTrace = mpModule->mType == kScope && mpModule->mpMem;  // a line with nothing below it
+    const bool isTrace = mpModule->mType == ModuleType::kScope && mpModule->mpMem;  // a line with nothing below it
     const uint32_t below = GetColour(isTrace ? kGraphBackground : kGraphFill);
     for (size_t i = 0; i < mCurve.size(); ++i) {
         const int32_t column = static_cast<int32_t>(i);

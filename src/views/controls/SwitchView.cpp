@@ -172,7 +172,7 @@ bool SwitchView::OnLeftDouble(MouseButtonEventData& mouse) {
     const bool isOnText = mUnionArea.Contains({mouse.x, mouse.y}) && mouse.x < mControlArea.left - 2;
     const ZA::PVX::Font* font = GetEntryFont();
     mEditRow = -1;
-    if (mpModule->mType != TSModul::kSwitch || IsProtected() || mRecord.GetStyle() != kButtons || !HasTexts() ||
+    if (mpModule->mType != ModuleType::kSwitch || IsProtected() || mRecord.GetStyle() != kButtons || !HasTexts() ||
         !isOnText || !font)
         return SkinableCtrlView::OnLeftDouble(mouse);
     const int32_t row = (mouse.y - mUnionArea.top) / mButtonHeight;

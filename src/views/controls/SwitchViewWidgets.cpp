@@ -111,7 +111,7 @@ void SwitchView::OnValueChanged() {
 void SwitchView::SendPosition(int32_t position) {
     if (position < 0) return;
     if (position == 0 && !HasOff()) return Update(CtrlViewData::kValue);  // shows the real one again
-    mpModule->SetControlPosition(position, true, mpModule->mType == TSModul::kSnapshot);
+    mpModule->SetControlPosition(position, true, mpModule->mType == ModuleType::kSnapshot);
 }
 
 bool SwitchView::OnControlEvent(int32_t controlId, int32_t event, void* data) {

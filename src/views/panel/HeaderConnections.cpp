@@ -51,7 +51,7 @@ static std::vector<TSModul*> CollectNeighbours(const TSModul* structure, int32_t
     std::vector<TSModul*> modules;
     for (int32_t i = 0; i < structure->mNumChildren; ++i) {
         TSModul* child = structure->mppChild[i];
-        if (child->mType == TSModul::kInstrument || child->mType == terminal) modules.push_back(child);
+        if (child->mType == ModuleType::kInstrument || child->mType == terminal) modules.push_back(child);
     }
     std::stable_sort(modules.begin(), modules.end(), CompareModulesByName);
     return modules;
@@ -59,7 +59,7 @@ static std::vector<TSModul*> CollectNeighbours(const TSModul* structure, int32_t
 
 HeaderConnections::Ends HeaderConnections::CollectSources(const TSModul* structure) {
     Ends ends;
-    for (TSModul* module : CollectNeighbours(structure, TSModul::kAudioIn))
+    for (TSModul* module : CollectNeighbours(structure, ModuleType::kAudioIn))
         for (int32_t i = 0; i < module->mNumOutPorts; ++i)
             ends.push_back(
                 {module->mName.Text() + " - " + module->mppOutPort[i]->mLabel.Text(), nullptr, module->mppOutPort[i]});
@@ -68,7 +68,7 @@ HeaderConnections::Ends HeaderConnections::CollectSources(const TSModul* structu
 
 HeaderConnections::Ends HeaderConnections::CollectDestinations(const TSModul* structure) {
     Ends ends;
-    for (TSModul* module : CollectNeighbours(structure, TSModul::kAudioOut))
+    for (TSModul* module : CollectNeighbours(structure, ModuleType::kAudioOut))
         for (int32_t i = 0; i < module->mNumInPorts; ++i)
             ends.push_back(
                 {module->mName.Text() + " - " + module->mppInPort[i]->mLabel.Text(), module->mppInPort[i], nullptr});
@@ -182,7 +182,7 @@ void HeaderConnections::BuildInMenu(Menu& menu) {
     mChoices.clear();
     if (mpModule->IsEnsembleRoot()) {  // what the sound device brings in
         const Ends destinations = CollectDestinations(mpModule);
-        if (const TSModul* device = mpModule->FindByType(TSModul::kAudioIn))
+        if (const TSModul* device = mpModule->FindByType(ModuleType::kAudioIn))
             for (int32_t i = 0; i < device->mNumOutPorts; ++i)
                 AppendOutput(menu, device->mName.Text() + " - " + device->mppOutPort[i]->mLabel.Text(),
                              device->mppOutPort[i], destinations);
@@ -205,7 +205,7 @@ void HeaderConnections::BuildOutMenu(Menu& menu) {
     mChoices.clear();
     if (mpModule->IsEnsembleRoot()) {  // what the sound device plays
         const Ends sources = CollectSources(mpModule);
-        if (const TSModul* device = mpModule->FindByType(TSModul::kAudioOut))
+        if (const TSModul* device = mpModule->FindByType(ModuleType::kAudioOut))
             for (int32_t i = 0; i < device->mNumInPorts; ++i)
                 AppendInput(menu, device->mName.Text() + " - " + device->mppInPort[i]->mLabel.Text(),
                             device->mppInPort[i], sources);

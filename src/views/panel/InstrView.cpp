@@ -130,7 +130,8 @@ void InstrView::FitMinimized() {
     TRect bounds;
     for (int32_t i = 0; i < mpModule->mNumChildren; ++i) {
         const TSModul* child = mpModule->mppChild[i];
-        const bool isShown = child->mpCtrlData && child->mType != TSModul::kInstrument && child->IsShownOnPanel(panel);
+        const bool isShown =
+            child->mpCtrlData && child->mType != ModuleType::kInstrument && child->IsShownOnPanel(panel);
         if (isShown) bounds.Unite(child->mpCtrlData->GetViewData(panel)->mRect);
     }
     mOwnSize = {bounds.IsEmpty() ? 0 : RoundUpTo4(bounds.GetWidth()) + mMargins.left + mMargins.right, kHeaderHeight};

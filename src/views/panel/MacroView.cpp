@@ -23,7 +23,7 @@ MacroView::MacroView(MacroViewData& record) : KalvoroViewContainerControl(record
 
 const CtrlViewData* MacroView::GetStackAround() const {
     const TSModul* parent = mpModule->mpParent;
-    return parent && parent->mType == TSModul::kStackedMacro && parent->mpCtrlData
+    return parent && parent->mType == ModuleType::kStackedMacro && parent->mpCtrlData
                ? parent->mpCtrlData->GetViewData(mRecord.mPanel)
                : nullptr;
 }
@@ -113,7 +113,7 @@ bool MacroView::HandleEvent(int event, void* data) {
 
 MacroView* MacroView::FindShownMacroView() const {
     for (KalvoroViewControl* view : mViews)
-        if (view->GetModule()->mType == TSModul::kMacro) return dynamic_cast<MacroView*>(view);
+        if (view->GetModule()->mType == ModuleType::kMacro) return dynamic_cast<MacroView*>(view);
     return nullptr;
 }
 

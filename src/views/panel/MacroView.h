@@ -38,7 +38,7 @@ protected:
 
 private:
     enum Style : int32_t { kLineFrame = 0, kNoFrame = 0x10000, k3DFrame = 0x20000 };
-    bool IsStack() const { return mpModule->mType == TSModul::kStackedMacro; }
+    bool IsStack() const { return mpModule->mType == ModuleType::kStackedMacro; }
     const CtrlViewData* GetStackAround() const;  // the record of the stacked macro that this one stands in, or null
     bool HasOpaqueSkin() const;
     void ComputeFrameInsets();

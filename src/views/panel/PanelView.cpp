@@ -30,7 +30,7 @@ PanelView::~PanelView() { Clear(); }
 // ---- What is shown
 
 static void ShowInstruments(TSModul* module) {
-    if (module->mType == TSModul::kInstrument && module->mpCtrlData)
+    if (module->mType == ModuleType::kInstrument && module->mpCtrlData)
         module->mpCtrlData->GetViewData(1)->ShowInParentPanel();
     for (int32_t i = 0; i < module->mNumChildren; ++i) ShowInstruments(module->mppChild[i]);
 }

@@ -182,7 +182,7 @@ static void EditAsGroup(CommandManager& history, const char* name, const Edit& e
 void PanelView::DeleteSelectedControls() {
     std::vector<TSModul*> modules;
     CollectSelectedModules(modules, true);
-    std::erase_if(modules, [](const TSModul* module) { return module->mType == TSModul::kVoiceSpreader; });
+    std::erase_if(modules, [](const TSModul* module) { return module->mType == ModuleType::kVoiceSpreader; });
     if (modules.empty()) return;
     TEnsemble* ensemble = mpModule->mpEnsemble;
     CommandManager& history = *ensemble->mCommandManager;

@@ -12,18 +12,22 @@ TEST(EventProcessing, AnswersEvents) {
         std::vector<Arrival> arrivals;
         const char* sent;
     } cases[] = {
-        {400, {{"In", 2}, {"In", 3}, {"Set", 1}, {"In", 2}}, "0:2 0:5 0:1 0:3 "},
-        {401, {{"Set", 5}, {"Up", 1}, {"Up", 0}, {"Up", 1}, {"Dn", 1}}, "0:5 0:6 0:7 0:6 "},
-        {402, {{"Rng", 0}, {"In", 3}}, "0:3 "},
-        {404, {{"N", 4}, {"Trig", 0.5f}, {"Trig", 1}, {"Trig", 1}, {"Trig", 1}, {"Trig", 1}}, "0:0.5 0:0 0:1 "},
-        {404, {{"N", 3}, {"Trig", 1}, {"Trig", 1}, {"Rst", 1}, {"Trig", 1}}, "0:1 0:1 "},
-        {405, {{"0", 1}, {"50", 3}, {"100", 9}, {"In", 0.25f}, {"In", 0.75f}, {"In", 7}}, "0:2 0:6 0:9 "},
-        {414, {{"Thld", 2}, {"In", 1}, {"In", 3}}, "0:1 1:3 "},
-        {418, {{"Tol", 0.5f}, {"In", 1}, {"In", 1.4f}, {"In", 2}}, "0:1 0:2 "},
-        {411, {{"", 1}, {"", 0}}, "0:0 1:1 0:1 1:0 "},
-        {412, {{"", 4}}, "0:4 1:4 2:4 "},
-        {413, {{"Inc", 2}, {"N", 2}, {"In", 5}}, "1:1 0:5 0:7 0:9 1:0 "},
-        {413, {{"Inc", 2}, {"N", 2}, {"Brk", 1}, {"In", 5}}, "1:1 0:5 1:0 "},
+        {ModuleType::kAccumulator, {{"In", 2}, {"In", 3}, {"Set", 1}, {"In", 2}}, "0:2 0:5 0:1 0:3 "},
+        {ModuleType::kCounter, {{"Set", 5}, {"Up", 1}, {"Up", 0}, {"Up", 1}, {"Dn", 1}}, "0:5 0:6 0:7 0:6 "},
+        {ModuleType::kRandomizer, {{"Rng", 0}, {"In", 3}}, "0:3 "},
+        {ModuleType::kEventDivider,
+         {{"N", 4}, {"Trig", 0.5f}, {"Trig", 1}, {"Trig", 1}, {"Trig", 1}, {"Trig", 1}},
+         "0:0.5 0:0 0:1 "},
+        {ModuleType::kEventDivider, {{"N", 3}, {"Trig", 1}, {"Trig", 1}, {"Rst", 1}, {"Trig", 1}}, "0:1 0:1 "},
+        {ModuleType::kControlShaper1,
+         {{"0", 1}, {"50", 3}, {"100", 9}, {"In", 0.25f}, {"In", 0.75f}, {"In", 7}},
+         "0:2 0:6 0:9 "},
+        {ModuleType::kSeparator, {{"Thld", 2}, {"In", 1}, {"In", 3}}, "0:1 1:3 "},
+        {ModuleType::kStepFilter, {{"Tol", 0.5f}, {"In", 1}, {"In", 1.4f}, {"In", 2}}, "0:1 0:2 "},
+        {ModuleType::kNot, {{"", 1}, {"", 0}}, "0:0 1:1 0:1 1:0 "},
+        {ModuleType::kOrder, {{"", 4}}, "0:4 1:4 2:4 "},
+        {ModuleType::kIteration, {{"Inc", 2}, {"N", 2}, {"In", 5}}, "1:1 0:5 0:7 0:9 1:0 "},
+        {ModuleType::kIteration, {{"Inc", 2}, {"N", 2}, {"Brk", 1}, {"In", 5}}, "1:1 0:5 1:0 "},
     };
     for (const auto& c : cases) {
         SoundBench bench(c.type, 1);
@@ -38,9 +42,9 @@ TEST(EventProcessing, LogicKnowsBothInputs) {
         int32_t type;
         const char* sent[4];  // for 0 0, 0 1, 1 0 and 1 1
     } cases[] = {
-        {408, {"0:0 1:1 ", "0:0 1:1 ", "0:0 1:1 ", "0:1 1:0 "}},
-        {409, {"0:0 1:1 ", "0:1 1:0 ", "0:1 1:0 ", "0:1 1:0 "}},
-        {410, {"0:0 1:1 ", "0:1 1:0 ", "0:1 1:0 ", "0:0 1:1 "}},
+        {ModuleType::kAnd, {"0:0 1:1 ", "0:0 1:1 ", "0:0 1:1 ", "0:1 1:0 "}},
+        {ModuleType::kOr, {"0:0 1:1 ", "0:1 1:0 ", "0:1 1:0 ", "0:1 1:0 "}},
+        {ModuleType::kExor, {"0:0 1:1 ", "0:1 1:0 ", "0:1 1:0 ", "0:0 1:1 "}},
     };
     for (const auto& c : cases) {
         SoundBench bench(c.type, 1);
@@ -55,7 +59,7 @@ TEST(EventProcessing, LogicKnowsBothInputs) {
 
 // Sources send their values again when an ensemble starts. Nothing is counted then.
 TEST(EventProcessing, RepeatsDoNotCount) {
-    SoundBench bench(401, 1);
+    SoundBench bench(ModuleType::kCounter, 1);
     bench.Set("Set", 5);
     bench.Set("Up", 1);
     ++bench.Module().mpEnsemble->mReplayDepth;
@@ -69,7 +73,7 @@ TEST(EventProcessing, RepeatsDoNotCount) {
 }
 
 TEST(Clocks, TheSequencerPlaysAStepForEachRise) {
-    SoundBench bench(242, 1);
+    SoundBench bench(ModuleType::kSequencer6, 1);
     bench.Set("GA", 1);
     for (int i = 0; i < 6; ++i) bench.SetInput(3 + i, static_cast<float>(10 * i));
     std::string sent;
@@ -92,7 +96,8 @@ TEST(Clocks, SignalsBecomeEvents) {
         for (int i = 0; i < samples; ++i) bench.Step();
         return bench.TakeEventsSent();
     };
-    SoundBench clock(241, 2), gate(449, 1), permanent(448, 2), timer(419, 1000);
+    SoundBench clock(ModuleType::kClockOsc, 2), gate(ModuleType::kAudioToGate, 1),
+        permanent(ModuleType::kAudioToEventPerm, 2), timer(ModuleType::kTimer, 1000);
     clock.Set("F", 441);
     clock.Set("A", 0.5f);
     EXPECT_EQ(run(clock, 155), "0:0.5 0:0 0:0.5 ");

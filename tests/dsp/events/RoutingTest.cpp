@@ -18,7 +18,7 @@ static std::vector<float> Results(const char* type, uint8_t options, const std::
         doc.ensemble.mCommandManager->Execute(new PortBlockCreateCommand(
             module, module->mNumInPorts, std::max(moreIn, 0), module->mNumOutPorts, std::max(moreOut, 0)));
     for (size_t i = 0; i < inputs.size(); ++i) {
-        TSModul* constant = doc.Add(TSModul::kConstant);
+        TSModul* constant = doc.Add(ModuleType::kConstant);
         constant->SetRangeMin(inputs[i]);
         doc.Wire(constant, 0, module, static_cast<int32_t>(i));
     }

@@ -4,7 +4,7 @@
 #include "support/sound/TestDocument.h"
 
 static TSModul* AddConstant(TestDocument& doc, float value) {
-    TSModul* module = doc.Add(TSModul::kConstant);
+    TSModul* module = doc.Add(ModuleType::kConstant);
     module->SetRangeMin(value);
     return module;
 }

@@ -12,9 +12,17 @@ TEST(Envelopes, FollowTheGate) {
         int32_t type;
         float half, full, held;  // of the attack, at its end, long after
     } cases[] = {
-        {265, -1, -1, 0},        {266, -1, -1, 0.4f},     {267, -1, -1, 0},        {268, -1, -1, 0.4f},
-        {270, 0.4f, 0.8f, 0.8f}, {271, 0.4f, 0.8f, 0},    {272, 0.4f, 0.8f, 0.4f}, {273, 0.4f, 0.8f, 0},
-        {274, 0.4f, 0.8f, 0.4f}, {275, 0.4f, 0.8f, 0.4f}, {276, 0.4f, 0.8f, 0},
+        {ModuleType::kEnvelopeDR, -1, -1, 0},
+        {ModuleType::kEnvelopeDSR, -1, -1, 0.4f},
+        {ModuleType::kEnvelopeDBDR, -1, -1, 0},
+        {ModuleType::kEnvelopeDBDSR, -1, -1, 0.4f},
+        {ModuleType::kEnvelopeAR, 0.4f, 0.8f, 0.8f},
+        {ModuleType::kEnvelopeADR, 0.4f, 0.8f, 0},
+        {ModuleType::kEnvelopeADSR, 0.4f, 0.8f, 0.4f},
+        {ModuleType::kEnvelopeADBDR, 0.4f, 0.8f, 0},
+        {ModuleType::kEnvelopeADBDSR, 0.4f, 0.8f, 0.4f},
+        {ModuleType::kEnvelopeAHDSR, 0.4f, 0.8f, 0.4f},
+        {ModuleType::kEnvelopeAHDBDR, 0.4f, 0.8f, 0},
     };
     for (const auto& c : cases) {
         SoundBench bench(c.type, 1);
@@ -38,7 +46,7 @@ TEST(Envelopes, FollowTheGate) {
 }
 
 TEST(Envelopes, RampsRunFromLevelToLevel) {
-    SoundBench bench(277, 1);
+    SoundBench bench(ModuleType::kEnvelope4Ramp, 1);
     for (const char* time : {"T1", "T2", "T3", "TR"}) bench.Set(time, 40);
     bench.Set("L1", 1);
     bench.Set("L2", 0.2f);
@@ -59,7 +67,10 @@ TEST(Envelopes, StartOnceForEachRiseOfTheTrigger) {
     const struct {
         int32_t type;
         float soon, later;  // after 5 ms and after 2 s; hold and attack take 10 ms
-    } cases[] = {{262, 0.5f, 0}, {263, 0.5f, 0}, {264, 0.3f, 0}, {269, 0.25f, 0}};
+    } cases[] = {{ModuleType::kEnvelopeH, 0.5f, 0},
+                 {ModuleType::kEnvelopeHR, 0.5f, 0},
+                 {ModuleType::kEnvelopeD, 0.3f, 0},
+                 {ModuleType::kEnvelopeAD, 0.25f, 0}};
     for (const auto& c : cases) {
         SoundBench bench(c.type, 1);
         SCOPED_TRACE(bench.Descriptor().mName);

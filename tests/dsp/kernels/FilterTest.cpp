@@ -24,15 +24,19 @@ TEST(Filters, PassWhatTheirOutputsPromise) {
         const char* output;
         double below, at, above;  // -1: something between
     } cases[] = {
-        {300, 6.283f, "LP", 1, 0.7, 0},    {300, 6.283f, "HP", 0, 0.7, 1}, {301, 6.283f, "LP", 1, 0.7, 0},
-        {302, 1, "Out", 1, 1, 1},          {303, 2, "LP", 1, -1, 0},       {303, 2, "HP", 0, -1, 1},
-        {303, 2, "BP", 0, -1, 0},          {304, 6.283f, "LP", 1, -1, 0},  {304, 6.283f, "HP", 0, -1, 1},
-        {305, 2, "N", 1, -1, 1},           {306, 6.283f, "N", 1, 0, 1},    {307, 2, "LP4", 1, -1, 0},
-        {307, 2, "BP4", 0, -1, 0},         {308, 6.283f, "LP4", 1, -1, 0}, {309, 2, "HP4", 0, -1, 1},
-        {310, 6.283f, "HP4", 0, -1, 1},    {311, 6.283f, "Out", 1, -1, 0}, {312, 6.283f, "LP4", 0.45, -1, 0},
-        {313, 6.283f, "LP4", 0.45, -1, 0}, {314, 2, "Out", 1, 4, 1},       {315, 6.283f, "Out", 1, 4, 1},
-        {316, 6.283f, "Out", 1, -1, 4},    {317, 6.283f, "Out", 1, -1, 4}, {318, 6.283f, "Out", 4, -1, 1},
-        {319, 6.283f, "Out", 4, -1, 1},
+        {ModuleType::kOnePole, 6.283f, "LP", 1, 0.7, 0},     {ModuleType::kOnePole, 6.283f, "HP", 0, 0.7, 1},
+        {ModuleType::kOnePoleFM, 6.283f, "LP", 1, 0.7, 0},   {ModuleType::kOnePoleAllpass, 1, "Out", 1, 1, 1},
+        {ModuleType::kTwoPole, 2, "LP", 1, -1, 0},           {ModuleType::kTwoPole, 2, "HP", 0, -1, 1},
+        {ModuleType::kTwoPole, 2, "BP", 0, -1, 0},           {ModuleType::kTwoPoleFM, 6.283f, "LP", 1, -1, 0},
+        {ModuleType::kTwoPoleFM, 6.283f, "HP", 0, -1, 1},    {ModuleType::kNotch, 2, "N", 1, -1, 1},
+        {ModuleType::kNotchFM, 6.283f, "N", 1, 0, 1},        {ModuleType::kFourPole, 2, "LP4", 1, -1, 0},
+        {ModuleType::kFourPole, 2, "BP4", 0, -1, 0},         {ModuleType::kFourPoleFM, 6.283f, "LP4", 1, -1, 0},
+        {ModuleType::kFourPoleHigh, 2, "HP4", 0, -1, 1},     {ModuleType::kFourPoleHighFM, 6.283f, "HP4", 0, -1, 1},
+        {ModuleType::kOvix9, 6.283f, "Out", 1, -1, 0},       {ModuleType::kLadder, 6.283f, "LP4", 0.45, -1, 0},
+        {ModuleType::kLadderFM, 6.283f, "LP4", 0.45, -1, 0}, {ModuleType::kPeakEq, 2, "Out", 1, 4, 1},
+        {ModuleType::kPeakEqFM, 6.283f, "Out", 1, 4, 1},     {ModuleType::kHighShelf, 6.283f, "Out", 1, -1, 4},
+        {ModuleType::kHighShelfFM, 6.283f, "Out", 1, -1, 4}, {ModuleType::kLowShelf, 6.283f, "Out", 4, -1, 1},
+        {ModuleType::kLowShelfFM, 6.283f, "Out", 4, -1, 1},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(std::to_string(c.type) + " " + c.output);
@@ -56,7 +60,7 @@ TEST(Filters, PassWhatTheirOutputsPromise) {
 
 TEST(Filters, ALadderWithDistortionOscillatesByItselfAndStaysBounded) {
     for (uint8_t quality : {0, 1, 2}) {
-        SoundBench bench(312, 6.283f);
+        SoundBench bench(ModuleType::kLadder, 6.283f);
         bench.Module().mOptionBits = quality | 4;
         bench.Set("P", 83);
         bench.Set("Res", 1.2f);

@@ -5,7 +5,7 @@
 
 TEST(MultiTap, EachTapIsAsLateAsItsTime) {
     for (uint8_t quality : {1, 2}) {
-        SoundBench bench(341, 0.001f * SoundBench::kSampleRate * SoundBench::kSampleRate);
+        SoundBench bench(ModuleType::kMultiTapDelay, 0.001f * SoundBench::kSampleRate * SoundBench::kSampleRate);
         bench.Module().mOptionBits = quality;
         CreateTypeData(bench.Module());
         const float samples = 1000 / SoundBench::kSampleRate;
@@ -27,7 +27,7 @@ TEST(MultiTap, EachTapIsAsLateAsItsTime) {
 }
 
 TEST(Tables, ReadBeforeTheyWrite) {
-    SoundBench bench(208, 1);
+    SoundBench bench(ModuleType::kAudioTable, 1);
     CreateTypeData(bench.Module());
     auto* table = new TRealArray(bench.Module().mpEnsemble);
     table->Register(&bench.Module());

@@ -8,29 +8,29 @@ TEST(Mixers, TakeAnyNumberOfSignals) {
         int32_t type, portsPerSignal;
         float expected[2];  // for 3 and for 7 signals: 1, 2, 3 ...
     };
-    for (const Case& c :
-         {Case{110, 1, {6, 28}}, Case{111, 1, {6, 5040}}, Case{156, 2, {6, 28}}, Case{157, 3, {6, 28}}}) {
+    for (const Case& c : {Case{ModuleType::kAdd, 1, {6, 28}}, Case{ModuleType::kMultiply, 1, {6, 5040}},
+                          Case{ModuleType::kMixer, 2, {6, 28}}, Case{ModuleType::kStereoMixer, 3, {6, 28}}}) {
         for (int32_t voices : {1, 5}) {
             for (int32_t signals : {3, 7}) {
                 TestDocument doc;
-                TSModul* instrument = doc.Add(TSModul::kInstrument);
+                TSModul* instrument = doc.Add(ModuleType::kInstrument);
                 instrument->mpInstr->SetVoices(voices);
                 TSModul* mixer = doc.Add(c.type, instrument);
                 mixer->SetGrowMin(signals);
                 mixer->ApplyGrowMin();
                 ASSERT_EQ(mixer->mNumInPorts, signals * c.portsPerSignal) << c.type;
                 for (int32_t i = 0; i < signals; ++i) {
-                    TSModul* signal = doc.Add(TSModul::kConstant, instrument);
+                    TSModul* signal = doc.Add(ModuleType::kConstant, instrument);
                     signal->SetRangeMin(static_cast<float>(i + 1));
                     TSModul* delay = doc.Add("T", instrument);  // makes audio of it
                     doc.Wire(signal, 0, delay, 0);
                     doc.Wire(delay, 0, mixer, (i + 1) * c.portsPerSignal - 1);  // behind its level and pan
                 }
                 TSModul* sum = doc.Add("}", instrument);
-                TSModul* out = doc.Add(TSModul::kOut, instrument);
+                TSModul* out = doc.Add(ModuleType::kOut, instrument);
                 doc.Wire(mixer, 0, sum, 0);
                 doc.Wire(sum, 0, out, 0);
-                doc.Wire(instrument, 0, doc.Add(TSModul::kAudioOut), 0);
+                doc.Wire(instrument, 0, doc.Add(ModuleType::kAudioOut), 0);
                 EXPECT_NEAR(doc.Play(64).back(), voices * c.expected[signals > 3], 1e-2)
                     << "type " << c.type << ", " << signals << " signals, " << voices << " voices";
             }
@@ -51,20 +51,20 @@ TEST(Selectors, FadeBetweenSignals) {
           Case{kLinear, false, 1.5f, 2.5f}, Case{kLinear, false, -1, 1}, Case{kLinear, true, 3.5f, 2.5f}}) {
         TestDocument doc;
         const auto constant = [&](float value) {
-            TSModul* module = doc.Add(TSModul::kConstant);
+            TSModul* module = doc.Add(ModuleType::kConstant);
             module->SetRangeMin(value);
             TSModul* audio = doc.Add("T");
             doc.Wire(module, 0, audio, 0);
             return audio;
         };
-        TSModul* selector = doc.Add(TSModul::kSelector);
+        TSModul* selector = doc.Add(ModuleType::kSelector);
         selector->SetGrowMin(4);
         selector->ApplyGrowMin();
         selector->SetXFadeCurve(c.curve, false);
         selector->SetOptionFlag(c.wraps, false);
         doc.Wire(constant(c.position), 0, selector, 0);
         for (int32_t i = 1; i <= 4; ++i) doc.Wire(constant(static_cast<float>(i)), 0, selector, i);
-        doc.Wire(selector, 0, doc.Add(TSModul::kAudioOut), 0);
+        doc.Wire(selector, 0, doc.Add(ModuleType::kAudioOut), 0);
         EXPECT_NEAR(doc.Play(64).back(), c.expected, 1e-3) << "position " << c.position << (c.wraps ? ", wrapped" : "");
     }
 }

@@ -26,10 +26,18 @@ struct OscillatorCase {
 
 TEST(Oscillators, APeriodIsAsLongAsThePitchSays) {
     const OscillatorCase cases[] = {
-        {170, 2}, {171, 2}, {172, 2}, {173, 2}, {174, 2},   {175, 4},   {176, 4},   {177, 4},   {178, 2},
-        {179, 4}, {180, 4}, {181, 4}, {182, 2}, {183, 256}, {184, 256}, {185, 256}, {186, 256}, {187, 2},
-        {188, 2}, {189, 2}, {190, 2}, {191, 2}, {192, 2},   {193, 2},   {194, 2},   {195, 2},   {196, 4},
-        {197, 4}, {198, 5}, {199, 5}, {200, 6}, {201, 6},   {202, 8},   {203, 8},
+        {ModuleType::kSawtooth, 2},   {ModuleType::kSawFM, 2},       {ModuleType::kSawSync, 2},
+        {ModuleType::kSawPulse, 2},   {ModuleType::kBiSaw, 2},       {ModuleType::kTriangle, 4},
+        {ModuleType::kTriFM, 4},      {ModuleType::kTriSync, 4},     {ModuleType::kTriParSymm, 2},
+        {ModuleType::kParabol, 4},    {ModuleType::kParFM, 4},       {ModuleType::kParSync, 4},
+        {ModuleType::kParPwm, 2},     {ModuleType::kSine, 256},      {ModuleType::kSineFM, 256},
+        {ModuleType::kSineSync, 256}, {ModuleType::kMultiSine, 256}, {ModuleType::kPulse, 2},
+        {ModuleType::kPulseFM, 2},    {ModuleType::kPulseSync, 2},   {ModuleType::kPulse1Ramp, 2},
+        {ModuleType::kPulse2Ramp, 2}, {ModuleType::kBiPulse, 2},     {ModuleType::kImpulse, 2},
+        {ModuleType::kImpulseFM, 2},  {ModuleType::kImpulseSync, 2}, {ModuleType::kStepWave4, 4},
+        {ModuleType::kRampWave4, 4},  {ModuleType::kStepWave5, 5},   {ModuleType::kRampWave5, 5},
+        {ModuleType::kStepWave6, 6},  {ModuleType::kRampWave6, 6},   {ModuleType::kStepWave8, 8},
+        {ModuleType::kRampWave8, 8},
     };
     for (const OscillatorCase& c : cases) {
         SoundBench bench(c.type, c.rate);
@@ -49,7 +57,9 @@ TEST(Oscillators, APeriodIsAsLongAsThePitchSays) {
 }
 
 TEST(Oscillators, ARisingSyncStartsTheWaveAgain) {
-    const OscillatorCase cases[] = {{172, 2}, {177, 4}, {181, 4}, {185, 256}, {189, 2}, {195, 2}};
+    const OscillatorCase cases[] = {{ModuleType::kSawSync, 2},   {ModuleType::kTriSync, 4},
+                                    {ModuleType::kParSync, 4},   {ModuleType::kSineSync, 256},
+                                    {ModuleType::kPulseSync, 2}, {ModuleType::kImpulseSync, 2}};
     for (const OscillatorCase& c : cases) {
         SoundBench bench(c.type, c.rate);
         SCOPED_TRACE(bench.Descriptor().mName);
@@ -66,8 +76,10 @@ TEST(Oscillators, ARisingSyncStartsTheWaveAgain) {
 
 // Whatever the modulation and however high the note, nothing is louder than the amplitude.
 TEST(Oscillators, KeepTheirLevelUnderWildModulation) {
-    const OscillatorCase cases[] = {{174, 2}, {176, 4}, {180, 4}, {182, 2}, {184, 256},
-                                    {190, 2}, {191, 2}, {192, 2}, {203, 8}};
+    const OscillatorCase cases[] = {
+        {ModuleType::kBiSaw, 2},      {ModuleType::kTriFM, 4},    {ModuleType::kParFM, 4},
+        {ModuleType::kParPwm, 2},     {ModuleType::kSineFM, 256}, {ModuleType::kPulse1Ramp, 2},
+        {ModuleType::kPulse2Ramp, 2}, {ModuleType::kBiPulse, 2},  {ModuleType::kRampWave8, 8}};
     for (const OscillatorCase& c : cases) {
         SoundBench bench(c.type, c.rate);
         SCOPED_TRACE(bench.Descriptor().mName);

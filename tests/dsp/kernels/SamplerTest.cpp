@@ -22,7 +22,7 @@ struct SamplerBench : SoundBench {
         entry->highKey = 127;
         entry->Refresh();
         map.RebuildGrid();
-        if (type != 227) Set("P", 60.001f);  // hardly faster, so that no frame counts twice
+        if (type != ModuleType::kSampleLookup) Set("P", 60.001f);  // hardly faster, so that no frame counts twice
         Set("A", 1);
     }
     std::vector<float> Play(int count, const char* output) {
@@ -37,7 +37,7 @@ struct SamplerBench : SoundBench {
 };
 
 TEST(Sampler, PlaysToTheEndAndStops) {
-    SamplerBench bench(220, 5);
+    SamplerBench bench(ModuleType::kSampler, 5);
     EXPECT_EQ(bench.Play(1, "Out")[0], 0);
     bench.Set("Trig", 1);
     EXPECT_EQ(bench.Play(5, "Out"), (std::vector<float>{1, 2, 3, 4, 5}));
@@ -48,7 +48,7 @@ TEST(Sampler, PlaysToTheEndAndStops) {
 }
 
 TEST(Sampler, LoopsWhileTheGateIsOpen) {
-    SamplerBench bench(222, 20);
+    SamplerBench bench(ModuleType::kSamplerLoop, 20);
     bench.entry->loopOn = true;
     bench.entry->loopInRelease = false;
     bench.entry->loopStart = 2;

@@ -4,7 +4,9 @@
 #include "SoundBench.h"
 
 // Their sound depends on what is wired to them.
-static bool NeedsPorts(int32_t type) { return type == 340 || type == 342 || type == 534; }
+static bool NeedsPorts(int32_t type) {
+    return type == ModuleType::kSingleDelay || type == ModuleType::kDiffuserDelay || type == ModuleType::kVoiceShift;
+}
 
 // What each input of a module gets: events their usual value (gates and triggers are opened), signals a lively wave.
 static void Feed(SoundBench& bench, int sample) {
@@ -27,8 +29,10 @@ static void Feed(SoundBench& bench, int sample) {
 TEST(Sounds, AllFormsAgree) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
         // Random numbers are drawn for all voices in turn. A hold envelope alone counts its first sample.
-        const bool differs = (type >= 204 && type <= 206) || type == 262;
-        const bool joinsVoices = type == 442 || type == 450 || type == 451;
+        const bool differs =
+            (type >= ModuleType::kNoise && type <= ModuleType::kGeiger) || type == ModuleType::kEnvelopeH;
+        const bool joinsVoices =
+            type == ModuleType::kAudioVoiceCombiner || type == ModuleType::kToVoice || type == ModuleType::kFromVoice;
         if (!GetModuleDescriptor(type) || differs || joinsVoices || NeedsPorts(type)) continue;
 
         SoundBench mono(type, 2), poly(type, 2, 6), simd(type, 2, 6);
@@ -58,7 +62,7 @@ TEST(Sounds, AllFormsAgree) {
 TEST(Sounds, SurviveHostileSignals) {
     const float hostile[] = {NAN, INFINITY, -INFINITY, 3e9f, -3e9f, 1e-40f, 0};
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
-        if (!GetModuleDescriptor(type) || type == TSModul::kAudioIn || type == TSModul::kAudioOut) continue;
+        if (!GetModuleDescriptor(type) || type == ModuleType::kAudioIn || type == ModuleType::kAudioOut) continue;
         for (int32_t voices : {1, 6}) {
             SoundBench bench(type, 2, voices);
             SCOPED_TRACE(std::to_string(type) + " " + bench.Descriptor().mName);

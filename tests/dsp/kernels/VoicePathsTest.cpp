@@ -8,7 +8,8 @@ static std::vector<float> Outputs(const SoundBench& bench, int voices) {
 }
 
 TEST(VoicePaths, JoinAndShareVoices) {
-    SoundBench combiner(442, 1, 4), spreader(520, 1, 4), toVoice(450, 1, 4), fromVoice(451, 1, 4);
+    SoundBench combiner(ModuleType::kAudioVoiceCombiner, 1, 4), spreader(ModuleType::kVoiceSpreader, 1, 4),
+        toVoice(ModuleType::kToVoice, 1, 4), fromVoice(ModuleType::kFromVoice, 1, 4);
     for (SoundBench* bench : {&combiner, &fromVoice})
         for (int i = 0; i < 4; ++i) bench->SetVoice(i, bench == &combiner ? 0 : 1, static_cast<float>(i + 1));
     EXPECT_EQ(combiner.Step(), 10);
@@ -29,7 +30,7 @@ TEST(VoicePaths, JoinAndShareVoices) {
 }
 
 TEST(VoicePaths, ShiftMovesVoices) {
-    SoundBench bench(534, 1, 4);
+    SoundBench bench(ModuleType::kVoiceShift, 1, 4);
     for (int i = 0; i < 4; ++i) bench.SetVoice(i, 0, static_cast<float>(i + 1));
     const struct {
         float shift, wrap;
@@ -47,7 +48,7 @@ TEST(VoicePaths, ShiftMovesVoices) {
 }
 
 TEST(VoicePaths, TheSmootherArrivesInTime) {
-    SoundBench bench(452, 0.001f * SoundBench::kSampleRate * SoundBench::kSampleRate);
+    SoundBench bench(ModuleType::kAudioSmoother, 0.001f * SoundBench::kSampleRate * SoundBench::kSampleRate);
     bench.Module().mpParamX->rangeMax = 100;
     bench.SetInput(0, 1);
     float y = 0;

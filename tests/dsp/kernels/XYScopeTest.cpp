@@ -17,11 +17,11 @@ struct Points : XYPlot {
 
 TEST(XYScope, DrawsAPointForEverySample) {
     TestDocument doc;
-    TSModul* xy = doc.Add(TSModul::kXY);
+    TSModul* xy = doc.Add(ModuleType::kXY);
     xy->mAlwaysActive = true;  // also without a view
     auto& view = *static_cast<XYViewData*>(xy->mpCtrlData->GetViewData(1));
     for (int32_t i = 0; i < 3; ++i) {
-        TSModul* signal = doc.Add(TSModul::kConstant);
+        TSModul* signal = doc.Add(ModuleType::kConstant);
         signal->SetRangeMin(i == 2 ? 255 : 0.25f * static_cast<float>(i + 1));
         TSModul* audio = doc.Add("T");
         doc.Wire(signal, 0, audio, 0);

@@ -148,8 +148,8 @@ TEST_F(SharedTable, ComeBackFromBothByteOrders) {
 
 TEST_F(SharedTable, AreLoadedOncePerDocument) {
     folder.Write("numbers.txt", "0.5 2\n-1 x 7");
-    TSModul* first = doc.Add(208);
-    TSModul* second = doc.Add(208);
+    TSModul* first = doc.Add(ModuleType::kAudioTable);
+    TSModul* second = doc.Add(ModuleType::kAudioTable);
     TRealArray* table = TRealArray::LoadForModule(Name("numbers.txt"), first);
     ASSERT_TRUE(table);
     EXPECT_EQ(table->data, (Cells{0.5f, 2, -1}));
@@ -179,7 +179,7 @@ TEST_F(SharedTable, TakeSoundFilesAndRows) {
     TAudioBuf sound(true, false, 32, 2, 48000, 5, 0);
     for (int i = 0; i < 5; ++i) sound.SetSample(i, 0.5f, 0);
     TAudioFile::Save(Name("a.wav"), sound);
-    TSModul* module = doc.Add(208);
+    TSModul* module = doc.Add(ModuleType::kAudioTable);
     TRealArray* table = TRealArray::LoadForModule(Name("a.wav"), module);
     ASSERT_TRUE(table);
     EXPECT_EQ(table->sizeX, 5);
@@ -198,8 +198,8 @@ TEST_F(SharedTable, TakeSoundFilesAndRows) {
 }
 
 TEST_F(SharedTable, TravelWithTheFirstModuleThatIsSaved) {
-    TSModul* first = doc.Add(208);
-    TSModul* second = doc.Add(208);
+    TSModul* first = doc.Add(ModuleType::kAudioTable);
+    TSModul* second = doc.Add(ModuleType::kAudioTable);
     TRealArray* table = Table({1, 2, 3});
     table->SetFileName(folder.Path("t.ztf"));
     for (TSModul* module : {first, second}) {
@@ -214,8 +214,8 @@ TEST_F(SharedTable, TravelWithTheFirstModuleThatIsSaved) {
 
     file.Seek(0);
     TestDocument other;
-    TSModul* one = other.Add(208);
-    TSModul* two = other.Add(208);
+    TSModul* one = other.Add(ModuleType::kAudioTable);
+    TSModul* two = other.Add(ModuleType::kAudioTable);
     one->mpArrayParams->Read(file);
     two->mpArrayParams->Read(file);
     ASSERT_TRUE(one->mpTable);

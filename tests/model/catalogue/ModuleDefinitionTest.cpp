@@ -18,7 +18,8 @@ TEST(Definitions, ExistForTheTypesThatGrowOrAdapt) {
         EXPECT_EQ(definition, GetModuleDefinition(type));
         // A new module starts with the ports of the catalogue.
         const ModuleDescriptor& descriptor = *GetModuleDescriptor(type);
-        for (int32_t i = 0; i < descriptor.mInPorts.Count() && type != 502; ++i) {  // which tries out odd blocks
+        for (int32_t i = 0; i < descriptor.mInPorts.Count() && type != ModuleType::kGIOPTest;
+             ++i) {  // which tries out odd blocks
             EXPECT_STREQ(definition->InputDefinition(i).GetEntry()->mLabel, descriptor.mInPorts[i].mLabel);
             EXPECT_EQ(definition->InputHandlerId(i), descriptor.mInPorts[i].mId) << descriptor.mName << " input " << i;
         }
@@ -26,20 +27,41 @@ TEST(Definitions, ExistForTheTypesThatGrowOrAdapt) {
             EXPECT_EQ(definition->OutputDefinition(i).GetEntry(), &descriptor.mOutPorts[i]) << descriptor.mName;
     }
     EXPECT_EQ(count, 57);
-    for (int32_t type : {100, 170, 501}) EXPECT_FALSE(GetModuleDefinition(type));
-    EXPECT_THROW(GetModuleDefinition(112)->InputDefinition(1), std::out_of_range);
-    EXPECT_THROW(GetModuleDefinition(14)->InputDefinition(0), std::out_of_range);
+    for (int32_t type : {ModuleType::kConstant, ModuleType::kSawtooth, ModuleType::kAudioOut})
+        EXPECT_FALSE(GetModuleDefinition(type));
+    EXPECT_THROW(GetModuleDefinition(ModuleType::kInvert)->InputDefinition(1), std::out_of_range);
+    EXPECT_THROW(GetModuleDefinition(ModuleType::kOscReceive)->InputDefinition(0), std::out_of_range);
 }
 
 TEST(Definitions, NumberTheHandlersOfGrowingInputs) {
     const struct {
         int32_t type, input, handler;
     } cases[] = {
-        {110, 7, 507},   {111, 0, 564},  {417, 3, 695},   {13, 9, 373},   {24, 2, -1},
-        {134, 2, 93},    {154, 0, 9017}, {154, 16, 9033}, {155, 1, 9054}, {156, 6, 759},
-        {156, 7, 3},     {157, 3, 789},  {157, 4, 810},   {157, 5, 1},    {158, 0, 9000},
-        {158, 16, 9016}, {159, 8, 9066}, {160, 1, 9035},  {161, 1, 9052}, {162, 2, 9057},
-        {163, 2, 343},   {340, 1, 61},   {342, 1, 62},    {529, 2, 832},  {529, 5, 835},
+        {ModuleType::kAdd, 7, HandlerId::kFirstAddIn + 7},
+        {ModuleType::kMultiply, 0, HandlerId::kFirstMultiplyIn},
+        {ModuleType::kMerge, 3, HandlerId::kFirstMergeIn + 3},
+        {ModuleType::kOscSend, 9, HandlerId::kFirstOscSendIn + 9},
+        {ModuleType::kSwitch, 2, -1},
+        {ModuleType::kQuantize, 2, HandlerId::kQuantize},
+        {ModuleType::kSelector, 0, HandlerId::kSelectorPosition},
+        {ModuleType::kSelector, 16, HandlerId::kFirstSelectorIn + 15},
+        {ModuleType::kDistributor, 1, HandlerId::kDistributorIn},
+        {ModuleType::kMixer, 6, HandlerId::kFirstMixerLevel + 3},
+        {ModuleType::kMixer, 7, 3},
+        {ModuleType::kStereoMixer, 3, HandlerId::kFirstStereoMixerLevel + 1},
+        {ModuleType::kStereoMixer, 4, HandlerId::kFirstStereoMixerPan + 1},
+        {ModuleType::kStereoMixer, 5, 1},
+        {ModuleType::kCrossfade, 0, HandlerId::kCrossfadePosition},
+        {ModuleType::kCrossfade, 16, HandlerId::kFirstCrossfadeIn + 15},
+        {ModuleType::kStereoPan, 8, HandlerId::kFirstStereoPanIn + 7},
+        {ModuleType::kRouterM1, 1, HandlerId::kFirstRouterM1In},
+        {ModuleType::kRouter1M, 1, HandlerId::kRouter1MIn},
+        {ModuleType::kRelay, 2, HandlerId::kFirstRelayIn + 1},
+        {ModuleType::kRouter12, 2, HandlerId::kFirstRouter12In + 1},
+        {ModuleType::kSingleDelay, 1, HandlerId::kDelayIn},
+        {ModuleType::kDiffuserDelay, 1, HandlerId::kDiffusion},
+        {ModuleType::kSnapValueArray, 2, HandlerId::kFirstSnapValueArrayWrite},
+        {ModuleType::kSnapValueArray, 5, HandlerId::kFirstSnapValueArrayWrite + 3},
     };
     for (const auto& c : cases)
         EXPECT_EQ(GetModuleDefinition(c.type)->InputHandlerId(c.input), c.handler) << c.type << " input " << c.input;
@@ -49,19 +71,24 @@ TEST(Definitions, LimitTheBlocks) {
     const struct {
         int32_t type, most;
     } cases[] = {
-        {110, 40}, {156, 20}, {157, 13}, {158, 8}, {159, 8}, {154, 16}, {161, 16}, {163, 2}, {13, 10}, {4, 40},
+        {ModuleType::kAdd, 40},      {ModuleType::kMixer, 20},    {ModuleType::kStereoMixer, 13},
+        {ModuleType::kCrossfade, 8}, {ModuleType::kStereoPan, 8}, {ModuleType::kSelector, 16},
+        {ModuleType::kRouter1M, 16}, {ModuleType::kRouter12, 2},  {ModuleType::kOscSend, 10},
+        {ModuleType::kMacro, 40},
     };
     for (const auto& c : cases) EXPECT_EQ(Growing(c.type).MaxBlocks(nullptr), c.most) << c.type;
-    EXPECT_EQ(Growing(111).MinInputBlocks(nullptr), 2);
-    EXPECT_EQ(Growing(417).MinInputBlocks(nullptr), 1);
-    EXPECT_EQ(Growing(9).MinInputBlocks(nullptr), 0);
+    EXPECT_EQ(Growing(ModuleType::kMultiply).MinInputBlocks(nullptr), 2);
+    EXPECT_EQ(Growing(ModuleType::kMerge).MinInputBlocks(nullptr), 1);
+    EXPECT_EQ(Growing(ModuleType::kInstrument).MinInputBlocks(nullptr), 0);
 }
 
 TEST(Definitions, FindTheListOfAnEventOutput) {
     const struct {
         int32_t type, output, list;
     } cases[] = {
-        {121, 0, 0}, {121, 1, 1}, {125, 3, 3}, {159, 5, 5}, {161, 2, 2}, {156, 0, -1}, {342, 0, -1}, {529, 4, 4},
+        {ModuleType::kModulo, 0, 0},         {ModuleType::kModulo, 1, 1},         {ModuleType::kCompareEqual, 3, 3},
+        {ModuleType::kStereoPan, 5, 5},      {ModuleType::kRouter1M, 2, 2},       {ModuleType::kMixer, 0, -1},
+        {ModuleType::kDiffuserDelay, 0, -1}, {ModuleType::kSnapValueArray, 4, 4},
     };
     for (const auto& c : cases)
         EXPECT_EQ(GetModuleDefinition(c.type)->EventOutputListIndex(c.output), c.list)

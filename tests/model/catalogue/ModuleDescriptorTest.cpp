@@ -22,8 +22,8 @@ bool IsAudio(PortKind kind) { return kind == kMonoAudio || kind == kPolyAudio; }
 TEST(Catalogue, HoldsEveryTypeWithItsPorts) {
     EXPECT_EQ(AllTypes().size(), 268u);
     for (int32_t absent : {-1, 0, 3, 8, 403, 521, 535, 2147483647}) EXPECT_FALSE(GetModuleDescriptor(absent)) << absent;
-    EXPECT_STREQ(GetModuleDescriptor(4)->mName, "Macro");
-    EXPECT_STREQ(GetModuleDescriptor(534)->mName, "Voice Shift");
+    EXPECT_STREQ(GetModuleDescriptor(ModuleType::kMacro)->mName, "Macro");
+    EXPECT_STREQ(GetModuleDescriptor(ModuleType::kVoiceShift)->mName, "Voice Shift");
 
     std::map<int, int> inputs, outputs, controls;
     int monoOnly = 0, monoAllowed = 0, fixedNames = 0, editableInfos = 0, renamable = 0;
@@ -62,7 +62,8 @@ TEST(Catalogue, RecordsHaveRoomForEveryPort) {
     for (int32_t type : AllTypes()) {
         const ModuleDescriptor& descriptor = *GetModuleDescriptor(type);
         SCOPED_TRACE(descriptor.mName);
-        const bool hasNoRecord = type == 5 || type == 12 || type == 24;  // their signals pass through
+        const bool hasNoRecord = type == ModuleType::kIn || type == ModuleType::kReceive ||
+                                 type == ModuleType::kSwitch;  // their signals pass through
         int32_t eventOutputs = 0;
         for (const InputPortEntry& port : descriptor.mInPorts) {
             const int32_t room = IsAudio(port.mKind) ? descriptor.mNumInputPointers : 10000;
@@ -79,8 +80,8 @@ TEST(Catalogue, RecordsHaveRoomForEveryPort) {
 
 // The order of audio inputs in the record differs from the order on the box.
 TEST(Catalogue, GivesTheCloudItsSlots) {
-    const int32_t slots[] = {148, 0, 1, 2, 3, 4, 5, 6, 9, 10, 11, 12, 7, 8, 13, 14, 15};
-    const auto& ports = GetModuleDescriptor(225)->mInPorts;
+    const int32_t slots[] = {HandlerId::kGrainCloudGate, 0, 1, 2, 3, 4, 5, 6, 9, 10, 11, 12, 7, 8, 13, 14, 15};
+    const auto& ports = GetModuleDescriptor(ModuleType::kGrainCloud)->mInPorts;
     ASSERT_EQ(ports.Count(), static_cast<int32_t>(std::size(slots)));
     for (int32_t i = 0; i < ports.Count(); ++i) EXPECT_EQ(ports[i].mId, slots[i]) << ports[i].mLabel;
 }
@@ -101,7 +102,7 @@ TEST(Catalogue, ExplainsEverythingAndMakesUsableControls) {
         for (const OutputPortEntry& port : descriptor.mOutPorts) EXPECT_NE(*port.mHelp, 0) << port.mLabel;
     }
     // Growing ports take their texts from the entry behind the counted ones.
-    EXPECT_EQ(GetModuleDescriptor(4)->mInPorts.Count(), 0);
-    EXPECT_STREQ(GetModuleDescriptor(4)->mInPorts[0].mLabel, "In");
-    EXPECT_TRUE(GetModuleDescriptor(4)->mInPorts[0].mInfoEditable);
+    EXPECT_EQ(GetModuleDescriptor(ModuleType::kMacro)->mInPorts.Count(), 0);
+    EXPECT_STREQ(GetModuleDescriptor(ModuleType::kMacro)->mInPorts[0].mLabel, "In");
+    EXPECT_TRUE(GetModuleDescriptor(ModuleType::kMacro)->mInPorts[0].mInfoEditable);
 }

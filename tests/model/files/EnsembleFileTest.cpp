@@ -13,8 +13,6 @@
 #include "support/sound/RandomEditor.h"
 #include "tools/MemoryFile.h"
 
-constexpr int32_t kComment = 34, kDeco = 522, kCoreCell = 524, kEventCoreCell = 525;
-
 static std::string Bytes(MemoryFile& stream) {
     return {reinterpret_cast<const char*>(stream.GetBuffer()), static_cast<size_t>(stream.Tell())};
 }
@@ -51,8 +49,8 @@ TEST(EnsembleFile, KeepsEverything) {
 
 // One module of every type that a user can have, in macros.
 static void AddEveryType(TestDocument& doc) {
-    const std::set<int32_t> leftOut = {TSModul::kAudioOut, TSModul::kVoiceSpreader, kComment, kDeco,
-                                       kCoreCell,          kEventCoreCell};
+    const std::set<int32_t> leftOut = {ModuleType::kAudioOut, ModuleType::kVoiceSpreader, ModuleType::kComment,
+                                       ModuleType::kDeco,     ModuleType::kAudioCoreCell, ModuleType::kEventCoreCell};
     TSModul* macro = nullptr;
     for (int32_t type = 1; type < kNumModuleTypes; ++type) {
         if (!GetModuleDescriptor(type) || leftOut.count(type)) continue;
@@ -122,9 +120,9 @@ TEST(Copies, PasteBringsModulesWithTheWiresBetweenThem) {
     TestDocument doc;
     TSModul* macro = doc.Add("Macro");
     TSModul* in = doc.Add("In", macro);
-    TSModul* saw = doc.Add(170, macro);
-    TSModul* sine = doc.Add(183, macro);
-    TSModul* left = doc.Add(170, macro);
+    TSModul* saw = doc.Add(ModuleType::kSawtooth, macro);
+    TSModul* sine = doc.Add(ModuleType::kSine, macro);
+    TSModul* left = doc.Add(ModuleType::kSawtooth, macro);
     doc.Wire(in, 0, saw, 1);
     doc.Wire(saw, 0, sine, 1);
     doc.Wire(left, 0, saw, 0);
@@ -154,8 +152,8 @@ TEST(Copies, PasteBringsModulesWithTheWiresBetweenThem) {
 
 TEST(Copies, ADuplicateIsFedLikeItsOriginal) {
     TestDocument doc;
-    TSModul* source = doc.Add(170);
-    TSModul* module = doc.Add(170);
+    TSModul* source = doc.Add(ModuleType::kSawtooth);
+    TSModul* module = doc.Add(ModuleType::kSawtooth);
     doc.Wire(source, 0, module, 1);
     const std::string before = doc.Describe();
     module->Select();
@@ -193,10 +191,10 @@ TEST(ModuleFiles, AMacroComesBackWithoutItsOldSurroundings) {
     RegisterStandardFileKinds();
     TestFolder folder;
     TestDocument doc;
-    TSModul* source = doc.Add(170);
+    TSModul* source = doc.Add(ModuleType::kSawtooth);
     TSModul* macro = doc.Add("Macro");
     TSModul* in = doc.Add("In", macro);
-    TSModul* inside = doc.Add(170, macro);
+    TSModul* inside = doc.Add(ModuleType::kSawtooth, macro);
     doc.Wire(source, 0, macro, 0);
     doc.Wire(in, 0, inside, 1);
     ZA::GP::FileName file(folder.Path("Macro.mdl"));

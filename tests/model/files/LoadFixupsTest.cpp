@@ -7,14 +7,12 @@
 
 namespace {
 
-constexpr int32_t kValue = 415, kMerge = 417, kStepFilter = 418;
-
 struct LoadFixups : testing::Test {
     TestDocument doc;
     TSModul* macro = doc.Add("Macro");
-    TSModul* a = doc.Add(TSModul::kFader, macro);
-    TSModul* b = doc.Add(TSModul::kFader, macro);
-    TSModul* level = doc.Add(110, macro);
+    TSModul* a = doc.Add(ModuleType::kFader, macro);
+    TSModul* b = doc.Add(ModuleType::kFader, macro);
+    TSModul* level = doc.Add(ModuleType::kAdd, macro);
 
     static TSModul* SourceOf(TSModul* module, int32_t input = 0) {
         TOutPort* source = module->mppInPort[input]->mpSource;
@@ -25,7 +23,7 @@ struct LoadFixups : testing::Test {
 }  // namespace
 
 TEST_F(LoadFixups, AMergeCollectsTheSourcesOfOneInput) {
-    TSModul* before = doc.Add(kMerge, macro);
+    TSModul* before = doc.Add(ModuleType::kMerge, macro);
     doc.Wire(a, 0, level, 0);
     const auto numberOf = [&](TSModul* module) { return macro->IndexOfChild(module); };
     doc.ensemble.mMergeFixups = {
@@ -33,11 +31,11 @@ TEST_F(LoadFixups, AMergeCollectsTheSourcesOfOneInput) {
     ApplyLoadFixups(doc.ensemble, doc.Root());
     TSModul* merge = SourceOf(level);
     ASSERT_TRUE(merge);
-    ASSERT_EQ(merge->mType, kMerge);
+    ASSERT_EQ(merge->mType, ModuleType::kMerge);
     ASSERT_EQ(merge->mNumInPorts, 3);
     EXPECT_EQ(SourceOf(merge, 1), b);
     EXPECT_EQ(SourceOf(merge, 2), a);
-    ASSERT_EQ(SourceOf(merge, 0)->mType, kStepFilter);  // between two Merges
+    ASSERT_EQ(SourceOf(merge, 0)->mType, ModuleType::kStepFilter);  // between two Merges
     EXPECT_EQ(SourceOf(SourceOf(merge, 0)), before);
     EXPECT_TRUE(doc.ensemble.mMergeFixups.empty());
 }
@@ -51,17 +49,17 @@ TEST_F(LoadFixups, AMergeTakesFortySources) {
 }
 
 TEST_F(LoadFixups, FiltersAndValuesTakeOverWires) {
-    TSModul* merge = doc.Add(kMerge, macro);
+    TSModul* merge = doc.Add(ModuleType::kMerge, macro);
     doc.Wire(a, 0, merge, 0);
     doc.Wire(merge, 0, level, 0);
     ApplyStepFilterFixup(merge);
     TSModul* filter = SourceOf(level);
-    ASSERT_EQ(filter->mType, kStepFilter);
+    ASSERT_EQ(filter->mType, ModuleType::kStepFilter);
     EXPECT_EQ(SourceOf(filter), merge);
 
     const int32_t count = macro->mNumChildren;
     InsertValueModuleFixup(merge);  // it has one input: the Value replaces it
-    ASSERT_EQ(SourceOf(filter)->mType, kValue);
+    ASSERT_EQ(SourceOf(filter)->mType, ModuleType::kValue);
     EXPECT_EQ(SourceOf(SourceOf(filter)), a);
     EXPECT_EQ(macro->mNumChildren, count);
 }

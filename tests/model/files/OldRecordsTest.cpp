@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int32_t kXY = 25, kMergeType = 417, kStereoPan = 159;
-
 std::string RecordOf(TSModul* module) {
     MemoryFile stream;
     stream.Create(MemoryFile::kReadWrite, 1024, 1);
@@ -43,19 +41,24 @@ struct OldInput {
 TEST(OldRecords, TypesAreFoundByCategoryAndCode) {
     const struct {
         int32_t category, code, type;
-    } cases[] = {{0, 0, 110},  {0, 196, 110}, {0, 129, 0},  {0, 251, 84}, {0, 252, 0}, {0, -1, 0},  {1, 1, 20},
-                 {1, 36, 457}, {3, 5, 0},     {7, 14, 523}, {7, 13, 24},  {9, 0, 9},   {10, 0, 522}};
+    } cases[] = {{0, 0, ModuleType::kAdd},     {0, 196, ModuleType::kAdd},
+                 {0, 129, ModuleType::kNone},  {0, 251, ModuleType::kPolyAftertouchOut},
+                 {0, 252, ModuleType::kNone},  {0, -1, ModuleType::kNone},
+                 {1, 1, ModuleType::kFader},   {1, 36, ModuleType::kTuning},
+                 {3, 5, ModuleType::kNone},    {7, 14, ModuleType::kSwitch2x2},
+                 {7, 13, ModuleType::kSwitch}, {9, 0, ModuleType::kInstrument},
+                 {10, 0, ModuleType::kDeco}};
     uint32_t flags = 0;
     for (const auto& c : cases)
         EXPECT_EQ(ConvertOldType(c.category, c.code, flags), c.type) << c.category << " " << c.code;
     EXPECT_EQ(flags, 0u);
-    EXPECT_EQ(ConvertOldType(1, 2, flags), 52);
+    EXPECT_EQ(ConvertOldType(1, 2, flags), ModuleType::kGate);
     EXPECT_EQ(flags, 1u << 30);
 }
 
 TEST(OldRecords, ModulesGetWhatTheirVersionDidNotStore) {
     TestDocument doc;
-    TSModul* pan = doc.Add(kStereoPan);
+    TSModul* pan = doc.Add(ModuleType::kStereoPan);
     pan->SetName("Stage");
     pan->SetXFadeCurve(2, true);
     std::string bytes = MakeOld(RecordOf(pan));
@@ -71,7 +74,7 @@ TEST(OldRecords, ModulesGetWhatTheirVersionDidNotStore) {
     EXPECT_ANY_THROW(read.ReadRecord(stream));  // files as old as that stay closed
     read.ReleaseRuntime();
 
-    TSModul* xy = doc.Add(kXY);
+    TSModul* xy = doc.Add(ModuleType::kXY);
     xy->mAlwaysActive = 0;
     xy->mFileVersion = 336;
     AdaptOldSettings(*xy);
@@ -100,7 +103,7 @@ TEST(OldRecords, InputsNamedTheirSources) {
     EXPECT_EQ(other->mppInPort[0]->mpSource, nullptr);
 
     TSModul merge(&doc.ensemble, doc.Root());
-    merge.SetType(kMergeType);
+    merge.SetType(ModuleType::kMerge);
     merge.mFileVersion = 300;
     merge.AllocatePortArrays();
     several.stream.Seek(0);

@@ -17,18 +17,18 @@ TEST(OldLayout, ControlsStoodBesideTheirTexts) {
     const struct {
         int32_t type, flags, label, value, control, inset;
     } cases[] = {
-        {20, 0, 49, 0, 0, -4},
-        {20, 2 | kNoLabel | kNoValue, 0, 0, 0, 4},
-        {20, kFader | kHorizontal, 30, 0, 0, 18},
-        {20, kFader, 40, 0, 20, -4},
-        {20, kFader | kNoValue, 20, 24, 0, 12},
-        {22, 2 | kNoValue, 34, 0, 0, 4},
-        {24, kFramed, 32, 0, 0, -8},
-        {24, 0, 10, 56, 0, -8},
-        {27, 0, 26, 0, 0, 0},
-        {30, kNoValue, 29, 0, 0, -4},
-        {30, kNoValue | kNoLabel, 0, 0, 0, 12},
-        {32, 0, 0, 0, 0, 4},
+        {ModuleType::kFader, 0, 49, 0, 0, -4},
+        {ModuleType::kFader, 2 | kNoLabel | kNoValue, 0, 0, 0, 4},
+        {ModuleType::kFader, kFader | kHorizontal, 30, 0, 0, 18},
+        {ModuleType::kFader, kFader, 40, 0, 20, -4},
+        {ModuleType::kFader, kFader | kNoValue, 20, 24, 0, 12},
+        {ModuleType::kButton, 2 | kNoValue, 34, 0, 0, 4},
+        {ModuleType::kSwitch, kFramed, 32, 0, 0, -8},
+        {ModuleType::kSwitch, 0, 10, 56, 0, -8},
+        {ModuleType::kLamp, 0, 26, 0, 0, 0},
+        {ModuleType::kMeter, kNoValue, 29, 0, 0, -4},
+        {ModuleType::kMeter, kNoValue | kNoLabel, 0, 0, 0, 12},
+        {ModuleType::kPicture, 0, 0, 0, 0, 4},
     };
     WideTexts texts;
     TestDocument doc;
@@ -45,8 +45,8 @@ TEST(OldLayout, ControlsStoodBesideTheirTexts) {
 // Controls move to the inner corner of their macro, and the macro to where they were.
 TEST(OldLayout, FramesCloseRoundTheirControls) {
     TestDocument doc;
-    TSModul* macro = doc.Add(TSModul::kMacro);
-    TSModul* lamps[] = {doc.Add(27, macro), doc.Add(27, macro)};
+    TSModul* macro = doc.Add(ModuleType::kMacro);
+    TSModul* lamps[] = {doc.Add(ModuleType::kLamp, macro), doc.Add(ModuleType::kLamp, macro)};
     const TPoint places[] = {{140, 90}, {200, 130}};
     const auto record = [](TSModul* module) { return module->mpCtrlData->GetViewData(1); };
     for (int32_t i = 0; i < 2; ++i) {

@@ -11,7 +11,7 @@ TEST(SampleRate, DelaysAndTapesKeepTheirTime) {
     TestDocument doc;
     doc.ensemble.SetSampleRate(44100, true);
     TSModul* delay = doc.Add("Single Delay");
-    TSModul* tape = doc.Add(440);
+    TSModul* tape = doc.Add(ModuleType::kMonoTape);
     EXPECT_EQ(delay->mpDelay->GetLength(), 2000);  // of events
     doc.Wire(doc.Add("Sawtooth"), 0, delay, 1);
     doc.Wire(delay, 0, doc.Add("Audio Out"), 0);

@@ -8,7 +8,7 @@
 
 TEST(Wiring, EventsGoAnywhereAudioOnlyWhereItIsUnderstood) {
     TestDocument doc;
-    TSModul* saw = doc.Add(170);  // audio out; inputs: pitch (event), amplitude (audio)
+    TSModul* saw = doc.Add(ModuleType::kSawtooth);  // audio out; inputs: pitch (event), amplitude (audio)
     TSModul* fader = doc.Add("Fader");
     TSModul* add = doc.Add("+");
     TSModul* macro = doc.Add("Macro");
@@ -20,7 +20,7 @@ TEST(Wiring, EventsGoAnywhereAudioOnlyWhereItIsUnderstood) {
         int32_t input;
         bool allowed;
     };
-    TSModul* other = doc.Add(170);
+    TSModul* other = doc.Add(ModuleType::kSawtooth);
     for (const Case& c :
          {Case{fader, saw, 0, true}, Case{fader, saw, 1, true}, Case{other, saw, 1, true}, Case{other, saw, 0, false},
           Case{saw, add, 0, true}, Case{saw, macro, 0, true}, Case{saw, saw, 1, false}})
@@ -31,11 +31,11 @@ TEST(Wiring, EventsGoAnywhereAudioOnlyWhereItIsUnderstood) {
 
 TEST(Wiring, ANewWireReplacesTheOldOneAndUndoPutsItBackInItsPlace) {
     TestDocument doc;
-    TSModul* a = doc.Add(170);
-    TSModul* b = doc.Add(170);
+    TSModul* a = doc.Add(ModuleType::kSawtooth);
+    TSModul* b = doc.Add(ModuleType::kSawtooth);
     TSModul* target[3];
     for (TSModul*& t : target) {
-        t = doc.Add(170);
+        t = doc.Add(ModuleType::kSawtooth);
         doc.Wire(a, 0, t, 1);
     }
     const std::string before = doc.Describe();
@@ -52,9 +52,9 @@ TEST(Wiring, ANewWireReplacesTheOldOneAndUndoPutsItBackInItsPlace) {
 TEST(Wiring, AnOutputTakesFortyWires) {
     TestDocument doc;
     MessageBoxes boxes;
-    TSModul* source = doc.Add(170);
-    for (int i = 0; i < 40; ++i) ASSERT_TRUE(doc.Wire(source, 0, doc.Add(170), 1));
-    TSModul* last = doc.Add(170);
+    TSModul* source = doc.Add(ModuleType::kSawtooth);
+    for (int i = 0; i < 40; ++i) ASSERT_TRUE(doc.Wire(source, 0, doc.Add(ModuleType::kSawtooth), 1));
+    TSModul* last = doc.Add(ModuleType::kSawtooth);
     EXPECT_FALSE(doc.Wire(source, 0, last, 1));
     EXPECT_THAT(boxes.LastText(), testing::HasSubstr("Too many wires"));
     EXPECT_EQ(last->mppInPort[1]->mpWire, nullptr);
@@ -73,12 +73,12 @@ static std::vector<TSModul*> FedBy(const TSModul* module) {
 
 TEST(Wiring, SignalsPassMacros) {
     TestDocument doc;
-    TSModul* source = doc.Add(170);
+    TSModul* source = doc.Add(ModuleType::kSawtooth);
     TSModul* macro = doc.Add("Macro");
     TSModul* in = doc.Add("In", macro);
     TSModul* out = doc.Add("Out", macro);
-    TSModul* inside = doc.Add(170, macro);
-    TSModul* outside = doc.Add(170);
+    TSModul* inside = doc.Add(ModuleType::kSawtooth, macro);
+    TSModul* outside = doc.Add(ModuleType::kSawtooth);
     doc.Wire(source, 0, macro, 0);
     doc.Wire(in, 0, inside, 1);
     EXPECT_THAT(FedBy(source), testing::ElementsAre(inside));
@@ -106,10 +106,10 @@ TEST(Wiring, SignalsPassMacros) {
 
 TEST(Modules, DeletingAMacroTakesItsWiresAlongAndUndoBringsAllBack) {
     TestDocument doc;
-    TSModul* source = doc.Add(170);
+    TSModul* source = doc.Add(ModuleType::kSawtooth);
     TSModul* macro = doc.Add("Macro");
     TSModul* in = doc.Add("In", macro);
-    TSModul* inside = doc.Add(170, macro);
+    TSModul* inside = doc.Add(ModuleType::kSawtooth, macro);
     doc.Wire(source, 0, macro, 0);
     doc.Wire(in, 0, inside, 1);
     const std::string before = doc.Describe();
@@ -135,13 +135,13 @@ TEST(Modules, AStructureHolds128) {
 TEST(Wiring, LegacyModeEndsWithTheSameSound) {
     TestDocument doc;
     doc.ensemble.mLegacyModeOff = 0;
-    TSModul* saw = doc.Add(170);
+    TSModul* saw = doc.Add(ModuleType::kSawtooth);
     TSModul* macro = doc.Add("Macro");
-    TSModul* pitch = doc.Add(TSModul::kConstant, macro);
+    TSModul* pitch = doc.Add(ModuleType::kConstant, macro);
     doc.Wire(pitch, 0, doc.Add("Out", macro), 0);
     doc.Wire(macro, 0, saw, 0);
     pitch->SetNormalizedX(69);
-    TSModul* level = doc.Add(TSModul::kConstant);
+    TSModul* level = doc.Add(ModuleType::kConstant);
     level->SetNormalizedX(1);
     doc.Wire(level, 0, saw, 1);
     doc.Wire(saw, 0, doc.Add("Audio Out"), 0);

@@ -19,7 +19,7 @@ struct RandomUse {
 
     void Collect(TSModul* module) {
         modules.push_back(module);
-        if (module->mType == TSModul::kInstrument) instruments.push_back(module->mpInstr);
+        if (module->mType == ModuleType::kInstrument) instruments.push_back(module->mpInstr);
         for (int32_t i = 0; i < module->mNumChildren; ++i) Collect(module->mppChild[i]);
     }
 

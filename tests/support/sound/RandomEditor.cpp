@@ -37,11 +37,20 @@ void RandomEditor::Edit() {
 }
 
 void RandomEditor::Insert(TSModul* structure) {
-    static constexpr int32_t kTypes[] = {4,   4,   7,   9,   5,   5,   6,   6,   20,  22,  24,  25,  27,  30,
-                                         35,  36,  50,  52,  57,  100, 110, 111, 154, 155, 156, 158, 170, 175,
-                                         183, 225, 240, 260, 271, 303, 344, 417, 461, 464, 526, 528};
+    static constexpr int32_t kTypes[] = {
+        ModuleType::kMacro,       ModuleType::kMacro,      ModuleType::kStackedMacro, ModuleType::kInstrument,
+        ModuleType::kIn,          ModuleType::kIn,         ModuleType::kOut,          ModuleType::kOut,
+        ModuleType::kFader,       ModuleType::kButton,     ModuleType::kSwitch,       ModuleType::kXY,
+        ModuleType::kLamp,        ModuleType::kMeter,      ModuleType::kText,         ModuleType::kMultiText,
+        ModuleType::kNotePitch,   ModuleType::kGate,       ModuleType::kController,   ModuleType::kConstant,
+        ModuleType::kAdd,         ModuleType::kMultiply,   ModuleType::kSelector,     ModuleType::kDistributor,
+        ModuleType::kMixer,       ModuleType::kCrossfade,  ModuleType::kSawtooth,     ModuleType::kTriangle,
+        ModuleType::kSine,        ModuleType::kGrainCloud, ModuleType::kSyncPulse,    ModuleType::kLFO,
+        ModuleType::kEnvelopeADR, ModuleType::kTwoPole,    ModuleType::kCloudDelay,   ModuleType::kMerge,
+        ModuleType::kSnapshot,    ModuleType::kSnapValue,  ModuleType::kMouseArea,    ModuleType::kMultiDisplay,
+    };
     const int32_t type = kTypes[Pick(std::size(kTypes))];
-    if (structure == mDoc.Root() && (type == TSModul::kIn || type == TSModul::kOut)) return;
+    if (structure == mDoc.Root() && (type == ModuleType::kIn || type == ModuleType::kOut)) return;
     mDoc.Add(type, structure);
 }
 

@@ -28,9 +28,9 @@ TSModul* TestDocument::Add(int32_t type, TSModul* structure) {
     CommandManager& manager = *ensemble.mCommandManager;
     manager.BeginGroup("Insert");
     TSModul* module = nullptr;
-    if (type == TSModul::kIn)
+    if (type == ModuleType::kIn)
         module = structure->AddInTerminal(structure->mNumInPorts, true);
-    else if (type == TSModul::kOut)
+    else if (type == ModuleType::kOut)
         module = structure->AddOutTerminal(structure->mNumOutPorts, true);
     else if ((module = structure->InsertNewChild(type, 1))) {
         manager.Execute(new ModulCreateCommand(module));
@@ -98,10 +98,10 @@ std::string TestDocument::Describe(TSModul* module) {
     out << "module " << module->mId << " type " << module->mType << " \"" << module->mName.c_str() << "\" flags "
         << (module->mFlags & ~TSModul::kEventKind) << " terminal " << module->mTerminalIndex;
     // A Snapshot module shows what was recalled last, which no undo changes.
-    if (module->mpParamX && module->mType != TSModul::kSnapshot)
+    if (module->mpParamX && module->mType != ModuleType::kSnapshot)
         out << " position " << module->GetValuePosition() << " default " << module->mpParamX->defaultValue;
     if (module->mpParamX && module->mpParamX->snapStorage) DescribeSnapshots(out, *module->mpParamX->snapStorage);
-    if (module->mType == TSModul::kInstrument) out << " voices " << module->mpInstr->GetVoices();
+    if (module->mType == ModuleType::kInstrument) out << " voices " << module->mpInstr->GetVoices();
     if (const auto* sends = dynamic_cast<const ReceiveTerminalCtrlData*>(module->mpCtrlData)) {
         out << " listens to \"" << module->mSendName << "\"";
         for (int32_t i = 0; i < sends->CountSends(); ++i)

@@ -14,8 +14,7 @@ static TSModul* AddControl(TestDocument& doc, int32_t type) {
 }
 
 TEST_F(PanelTest, AKnobTurnsWithTheMouse) {
-    constexpr int32_t kKnob = 21;
-    TSModul* knob = AddControl(*doc, kKnob);
+    TSModul* knob = AddControl(*doc, ModuleType::kKnob);
     Open();
     const TPoint middle = Find(knob);
     const auto look = [&] {
@@ -33,10 +32,10 @@ TEST_F(PanelTest, AKnobTurnsWithTheMouse) {
 }
 
 TEST_F(PanelTest, ControlsOfAnOpenPanelAreMovedRenamedAndDeleted) {
-    TSModul* fader = AddControl(*doc, TSModul::kFader);
+    TSModul* fader = AddControl(*doc, ModuleType::kFader);
     fader->mpInstr->SetProtected(false);
     fader->mpCtrlData->GetViewData(1)->SetPosition({100, 27}, true);
-    doc->Add(TSModul::kButton, fader->mpParent);  // keeps the upper left corner
+    doc->Add(ModuleType::kButton, fader->mpParent);  // keeps the upper left corner
     Open();
     const auto place = [&] { return fader->mpCtrlData->GetViewData(1)->mRect.GetTopLeft(); };
     const TPoint start = place(), middle = Find(fader);
@@ -72,7 +71,7 @@ TEST_F(PanelTest, ControlsOfAnOpenPanelAreMovedRenamedAndDeleted) {
 
 TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntry) {
     enum Style { kButtons = 0, kList = 0x20000, kSpin = 0x40000 };
-    TSModul* list = AddControl(*doc, TSModul::kList);
+    TSModul* list = AddControl(*doc, ModuleType::kList);
     static_cast<ListCtrlData*>(list->mpCtrlData)->SetEntryCount(3);
     CtrlViewData* record = list->mpCtrlData->GetViewData(1);
     record->SetLabelHidden(true);
@@ -97,7 +96,7 @@ TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
     TSModul* instruments[3];
     for (TSModul*& instrument : instruments) {
         instrument = doc->Add("Instrument");
-        doc->Add(TSModul::kFader, instrument);
+        doc->Add(ModuleType::kFader, instrument);
     }
     const auto data = [&](int32_t i) { return static_cast<InstrData*>(instruments[i]->mpCtrlData); };
     const auto rect = [&](int32_t i) { return data(i)->mRecords[0].mpView->GetRect(); };

@@ -42,9 +42,14 @@ static void RandomSeed(EventVoice v, float x) {
 }
 
 static const HandlerRegistration handlers{
-    {118, MonoInputHandlers<MasterTune>()},   {159, MonoInputHandlers<Tune>()},
-    {160, MonoInputHandlers<UnisonSpread>()}, {161, MonoInputHandlers<Transpose>()},
-    {162, MonoInputHandlers<UpperNote>()},    {163, MonoInputHandlers<LowerNote>()},
-    {221, MonoInputHandlers<RandomSeed>()},   {245, MonoInputHandlers<ReceiveChannel>()},
-    {246, MonoInputHandlers<SendChannel>()},  {334, MonoInputHandlers<MasterLevel>()},
+    {HandlerId::kMasterTune, MonoInputHandlers<MasterTune>()},
+    {HandlerId::kTune, MonoInputHandlers<Tune>()},
+    {HandlerId::kUnisonSpread, MonoInputHandlers<UnisonSpread>()},
+    {HandlerId::kTranspose, MonoInputHandlers<Transpose>()},
+    {HandlerId::kUpperNote, MonoInputHandlers<UpperNote>()},
+    {HandlerId::kLowerNote, MonoInputHandlers<LowerNote>()},
+    {HandlerId::kRandomSeed, MonoInputHandlers<RandomSeed>()},
+    {HandlerId::kReceiveChannel, MonoInputHandlers<ReceiveChannel>()},
+    {HandlerId::kSendChannel, MonoInputHandlers<SendChannel>()},
+    {HandlerId::kMasterLevel, MonoInputHandlers<MasterLevel>()},
 };

@@ -111,22 +111,22 @@ static EventHandlerPair WriteHandlers(int32_t index, std::integer_sequence<int, 
     return index >= 0 && index < static_cast<int32_t>(sizeof...(parameter)) ? kPairs[index] : EventHandlerPair{};
 }
 static EventHandlerPair ChooseSnapValueArray(const TSModul*, int32_t id) {
-    constexpr int32_t kRead = 831, kWrite = 832;
-    if (id == kRead) return MonoInputHandlers<ReadElement>();
-    return WriteHandlers(id - kWrite, std::make_integer_sequence<int, kMaxGrowingPorts>());
+    if (id == HandlerId::kSnapValueArrayRead) return MonoInputHandlers<ReadElement>();
+    return WriteHandlers(id - HandlerId::kFirstSnapValueArrayWrite,
+                         std::make_integer_sequence<int, kMaxGrowingPorts>());
 }
-static const HandlerChoice snapValueArray{TSModul::kSnapValueArray, ChooseSnapValueArray};
+static const HandlerChoice snapValueArray{ModuleType::kSnapValueArray, ChooseSnapValueArray};
 
 static const HandlerRegistration handlers{
-    {241, MonoInputHandlers<Recall>()},
-    {242, MonoInputHandlers<Store>()},
-    {250, MonoInputHandlers<MorphEnd<&TInstr::SetSnapshotA>>()},
-    {251, MonoInputHandlers<MorphEnd<&TInstr::SetSnapshotB>>()},
-    {252, MonoInputHandlers<Morph>()},
-    {253, MonoInputHandlers<MorphTime>()},
-    {255, MonoInputHandlers<Randomize>()},
-    {256, MonoInputHandlers<RandomAmount>()},
-    {257, MonoInputHandlers<Merge>()},
-    {258, MonoInputHandlers<SwitchSide>()},
-    {395, BothHandlers<SnapValue>()},
+    {HandlerId::kSnapshotRecall, MonoInputHandlers<Recall>()},
+    {HandlerId::kSnapshotStore, MonoInputHandlers<Store>()},
+    {HandlerId::kSnapshotA, MonoInputHandlers<MorphEnd<&TInstr::SetSnapshotA>>()},
+    {HandlerId::kSnapshotB, MonoInputHandlers<MorphEnd<&TInstr::SetSnapshotB>>()},
+    {HandlerId::kSnapshotMorph, MonoInputHandlers<Morph>()},
+    {HandlerId::kSnapshotMorphTime, MonoInputHandlers<MorphTime>()},
+    {HandlerId::kSnapshotRandomize, MonoInputHandlers<Randomize>()},
+    {HandlerId::kSnapshotRandomAmount, MonoInputHandlers<RandomAmount>()},
+    {HandlerId::kSnapshotMerge, MonoInputHandlers<Merge>()},
+    {HandlerId::kSnapshotSwitchSide, MonoInputHandlers<SwitchSide>()},
+    {HandlerId::kSnapValue, BothHandlers<SnapValue>()},
 };

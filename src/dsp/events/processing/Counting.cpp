@@ -59,7 +59,12 @@ static void SendValue(EventVoice v, float x) {
 }
 
 static const HandlerRegistration handlers{
-    {91, BothHandlers<DividerTrigger>()}, {92, BothHandlers<DividerReset>()}, {105, BothHandlers<Add>()},
-    {106, BothHandlers<SetTotal>()},      {107, BothHandlers<Count<1>>()},    {108, BothHandlers<Count<-1>>()},
-    {109, BothHandlers<SetTotal>()},      {117, BothHandlers<SendValue>()},
+    {HandlerId::kDividerTrigger, BothHandlers<DividerTrigger>()},
+    {HandlerId::kDividerReset, BothHandlers<DividerReset>()},
+    {HandlerId::kAccumulatorIn, BothHandlers<Add>()},
+    {HandlerId::kAccumulatorSet, BothHandlers<SetTotal>()},
+    {HandlerId::kCounterUp, BothHandlers<Count<1>>()},
+    {HandlerId::kCounterDown, BothHandlers<Count<-1>>()},
+    {HandlerId::kCounterSet, BothHandlers<SetTotal>()},
+    {HandlerId::kValueTrigger, BothHandlers<SendValue>()},
 };

@@ -39,8 +39,13 @@ static void SendInOrder(EventVoice v, float x) {
 static void SendFirst(EventVoice v, float x) { v.Send(0, x); }
 
 static const HandlerRegistration handlers{
-    {84, BothHandlers<Bend<2>>()},     {85, BothHandlers<Bend<3>>()},       {86, BothHandlers<Bend<4>>()},
-    {89, BothHandlers<Separate>()},    {90, BothHandlers<Randomize>()},     {206, BothHandlers<SendInOrder>()},
-    {344, BothHandlers<FilterStep>()}, {345, BothHandlers<SetTolerance>()},
+    {HandlerId::kControlShaper1, BothHandlers<Bend<2>>()},
+    {HandlerId::kControlShaper2, BothHandlers<Bend<3>>()},
+    {HandlerId::kControlShaper3, BothHandlers<Bend<4>>()},
+    {HandlerId::kSeparator, BothHandlers<Separate>()},
+    {HandlerId::kRandomizer, BothHandlers<Randomize>()},
+    {HandlerId::kOrder, BothHandlers<SendInOrder>()},
+    {HandlerId::kStepFilterIn, BothHandlers<FilterStep>()},
+    {HandlerId::kStepFilterTolerance, BothHandlers<SetTolerance>()},
 };
-static const StartHandlerRegistration order{412, BothHandlers<SendFirst>()};
+static const StartHandlerRegistration order{ModuleType::kOrder, BothHandlers<SendFirst>()};

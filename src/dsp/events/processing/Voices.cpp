@@ -44,12 +44,12 @@ static void PassRouted(EventVoice v, float x) {
 }
 
 static const HandlerRegistration handlers{
-    {96, BothHandlers<SetAndSelect<true, 1>>()},
-    {97, BothHandlers<SetAndSelect<true, 2>>()},
-    {98, BothHandlers<SetAndSelect<false, 1>>()},
-    {99, BothHandlers<SetAndSelect<false, 2>>()},
-    {122, BothHandlers<Spread>()},
-    {341, BothHandlers<SetControl>()},
-    {342, BothHandlers<PassRouted<true>>()},
-    {343, BothHandlers<PassRouted<false>>()},
+    {HandlerId::kSelectMaxIn, BothHandlers<SetAndSelect<true, 1>>()},
+    {HandlerId::kSelectMaxGate, BothHandlers<SetAndSelect<true, 2>>()},
+    {HandlerId::kSelectMinIn, BothHandlers<SetAndSelect<false, 1>>()},
+    {HandlerId::kSelectMinGate, BothHandlers<SetAndSelect<false, 2>>()},
+    {HandlerId::kSpread, BothHandlers<Spread>()},
+    {HandlerId::kRouter12Control, BothHandlers<SetControl>()},
+    {HandlerId::kFirstRouter12In, BothHandlers<PassRouted<true>>()},
+    {HandlerId::kFirstRouter12In + 1, BothHandlers<PassRouted<false>>()},
 };

@@ -57,12 +57,13 @@ struct PanIn {
 
 static EventHandlerPair ChooseCrossfade(const TSModul* module, int32_t id) {
     const bool isAudio = module->mAdaptState == TSModul::kAudio;
-    return isAudio ? EventHandlerPair{} : HandlerOfInput<CrossfadeIn, 2 * kMostChannels + 1>(id - 9000);
+    return isAudio ? EventHandlerPair{}
+                   : HandlerOfInput<CrossfadeIn, 2 * kMostChannels + 1>(id - HandlerId::kCrossfadePosition);
 }
 static EventHandlerPair ChoosePan(const TSModul* module, int32_t id) {
     const bool isAudio = module->mAdaptState == TSModul::kAudio;
-    return isAudio ? EventHandlerPair{} : HandlerOfInput<PanIn, kMostChannels + 1>(id - 9058);
+    return isAudio ? EventHandlerPair{} : HandlerOfInput<PanIn, kMostChannels + 1>(id - HandlerId::kStereoPanPosition);
 }
 
-static const HandlerChoice crossfade{158, ChooseCrossfade};
-static const HandlerChoice stereoPan{159, ChoosePan};
+static const HandlerChoice crossfade{ModuleType::kCrossfade, ChooseCrossfade};
+static const HandlerChoice stereoPan{ModuleType::kStereoPan, ChoosePan};

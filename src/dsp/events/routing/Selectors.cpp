@@ -72,12 +72,12 @@ struct In {
 }  // namespace Scanner
 
 static EventHandlerPair ChooseSelector(const TSModul* module, int32_t id) {
-    constexpr int32_t kPositionId = 9017, kFirstInputId = 9018;
     if (IsAudio(module)) return {};
     const bool switches = CurveOf(module) == kNone;
-    if (id == kPositionId) return switches ? BothHandlers<Switch::SetPosition>() : BothHandlers<Scanner::SetPosition>();
-    return switches ? HandlerOfInput<Switch::In, kMost>(id - kFirstInputId)
-                    : HandlerOfInput<Scanner::In, kMost>(id - kFirstInputId);
+    if (id == HandlerId::kSelectorPosition)
+        return switches ? BothHandlers<Switch::SetPosition>() : BothHandlers<Scanner::SetPosition>();
+    return switches ? HandlerOfInput<Switch::In, kMost>(id - HandlerId::kFirstSelectorIn)
+                    : HandlerOfInput<Scanner::In, kMost>(id - HandlerId::kFirstSelectorIn);
 }
 
 // ---- One of many outputs. Those that the signal leaves get a 0 first.
@@ -134,11 +134,12 @@ static void SetSignal(EventVoice v, float x) {
 }  // namespace Panner
 
 static EventHandlerPair ChooseDistributor(const TSModul* module, int32_t id) {
-    constexpr int32_t kPositionId = 9053;
     if (IsAudio(module)) return {};
     if (CurveOf(module) == kNone)
-        return id == kPositionId ? BothHandlers<Distributor::SetPosition>() : BothHandlers<Distributor::SetSignal>();
-    return id == kPositionId ? BothHandlers<Panner::SetPosition>() : BothHandlers<Panner::SetSignal>();
+        return id == HandlerId::kDistributorPosition ? BothHandlers<Distributor::SetPosition>()
+                                                     : BothHandlers<Distributor::SetSignal>();
+    return id == HandlerId::kDistributorPosition ? BothHandlers<Panner::SetPosition>()
+                                                 : BothHandlers<Panner::SetSignal>();
 }
 
 // ---- Routers: a new position says nothing, it only chooses the way of the next event.
@@ -148,8 +149,8 @@ static void SetManyToOne(EventVoice v, float position) {
     v.Get<int32_t>(Switch::kSelected) = IndexAt(v, position, inputs);
 }
 static EventHandlerPair ChooseManyToOne(const TSModul*, int32_t id) {
-    constexpr int32_t kPositionId = 9034, kFirstInputId = 9035;
-    return id == kPositionId ? BothHandlers<SetManyToOne>() : HandlerOfInput<Switch::In, kMost>(id - kFirstInputId);
+    return id == HandlerId::kRouterM1Position ? BothHandlers<SetManyToOne>()
+                                              : HandlerOfInput<Switch::In, kMost>(id - HandlerId::kFirstRouterM1In);
 }
 
 enum { kWay, kFirstWay };
@@ -161,8 +162,7 @@ static void PassToOne(EventVoice v, float x) {
     v.Send(kFirstWay + way, x, way);
 }
 static EventHandlerPair ChooseOneToMany(const TSModul*, int32_t id) {
-    constexpr int32_t kPositionId = 9051;
-    return id == kPositionId ? BothHandlers<SetOneToMany>() : BothHandlers<PassToOne>();
+    return id == HandlerId::kRouter1MPosition ? BothHandlers<SetOneToMany>() : BothHandlers<PassToOne>();
 }
 
 // ---- Relay: the upper input while the control is above 0, else the lower one, or 0 without one
@@ -177,12 +177,11 @@ struct RelayIn {
     }
 };
 static EventHandlerPair ChooseRelay(const TSModul* module, int32_t id) {
-    constexpr int32_t kFirstId = 9055;
-    return IsAudio(module) ? EventHandlerPair{} : HandlerOfInput<RelayIn, 3>(id - kFirstId);
+    return IsAudio(module) ? EventHandlerPair{} : HandlerOfInput<RelayIn, 3>(id - HandlerId::kRelayControl);
 }
 
-static const HandlerChoice selector{154, ChooseSelector};
-static const HandlerChoice distributor{155, ChooseDistributor};
-static const HandlerChoice manyToOne{160, ChooseManyToOne};
-static const HandlerChoice oneToMany{161, ChooseOneToMany};
-static const HandlerChoice relay{162, ChooseRelay};
+static const HandlerChoice selector{ModuleType::kSelector, ChooseSelector};
+static const HandlerChoice distributor{ModuleType::kDistributor, ChooseDistributor};
+static const HandlerChoice manyToOne{ModuleType::kRouterM1, ChooseManyToOne};
+static const HandlerChoice oneToMany{ModuleType::kRouter1M, ChooseOneToMany};
+static const HandlerChoice relay{ModuleType::kRelay, ChooseRelay};

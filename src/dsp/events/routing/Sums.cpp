@@ -62,11 +62,11 @@ struct StereoMixerPan {
 };
 
 static const bool registered = [] {
-    RegisterInputs<Combined<std::plus<float>>::In, kMaxGrowingPorts>(500);
-    RegisterInputs<Combined<std::multiplies<float>>::In, kMaxGrowingPorts>(564);
-    RegisterInputs<MergeIn, kMaxGrowingPorts>(692);
-    RegisterInputs<MixerLevel, kMaxGrowingPorts / 2>(756);
-    RegisterInputs<StereoMixerLevel, kMaxGrowingPorts / 3>(788);
-    RegisterInputs<StereoMixerPan, kMaxGrowingPorts / 3>(809);
+    RegisterInputs<Combined<std::plus<float>>::In, kMaxGrowingPorts>(HandlerId::kFirstAddIn);
+    RegisterInputs<Combined<std::multiplies<float>>::In, kMaxGrowingPorts>(HandlerId::kFirstMultiplyIn);
+    RegisterInputs<MergeIn, kMaxGrowingPorts>(HandlerId::kFirstMergeIn);
+    RegisterInputs<MixerLevel, kMaxGrowingPorts / 2>(HandlerId::kFirstMixerLevel);
+    RegisterInputs<StereoMixerLevel, kMaxGrowingPorts / 3>(HandlerId::kFirstStereoMixerLevel);
+    RegisterInputs<StereoMixerPan, kMaxGrowingPorts / 3>(HandlerId::kFirstStereoMixerPan);
     return true;
 }();

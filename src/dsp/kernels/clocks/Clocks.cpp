@@ -6,21 +6,23 @@ static KernelSet ChooseIteration(const TSModul* module) {
 }
 
 static const KernelRegistration kernels{
-    {241, MonoAndPolyKernels<ClockOsc>()},
-    {242, MonoAndPolyKernels<StepSequencer<6>>()},
-    {243, MonoAndPolyKernels<StepSequencer<8>>()},
-    {244, MonoAndPolyKernels<StepSequencer<12>>()},
-    {245, MonoAndPolyKernels<StepSequencer<16>>()},
-    {413, {}, nullptr, ChooseIteration},
-    {419, MonoAndPolyKernels<Timer>()},
-    {447, MonoAndPolyKernels<TriggerToEvent>()},
-    {448, MonoAndPolyKernels<PermanentToEvent>()},
-    {449, MonoAndPolyKernels<SignalToGate>()},
+    {ModuleType::kClockOsc, MonoAndPolyKernels<ClockOsc>()},
+    {ModuleType::kSequencer6, MonoAndPolyKernels<StepSequencer<6>>()},
+    {ModuleType::kSequencer8, MonoAndPolyKernels<StepSequencer<8>>()},
+    {ModuleType::kSequencer12, MonoAndPolyKernels<StepSequencer<12>>()},
+    {ModuleType::kSequencer16, MonoAndPolyKernels<StepSequencer<16>>()},
+    {ModuleType::kIteration, {}, nullptr, ChooseIteration},
+    {ModuleType::kTimer, MonoAndPolyKernels<Timer>()},
+    {ModuleType::kAudioToEventTrig, MonoAndPolyKernels<TriggerToEvent>()},
+    {ModuleType::kAudioToEventPerm, MonoAndPolyKernels<PermanentToEvent>()},
+    {ModuleType::kAudioToGate, MonoAndPolyKernels<SignalToGate>()},
 };
 
 static const HandlerRegistration handlers{
-    {41, BothHandlers<ClockOsc::SetFrequency>()}, {42, BothHandlers<ClockOsc::Sync>()},
-    {94, BothHandlers<Timer::Trigger>()},         {362, BothHandlers<Iteration::RunAtOnce>()},
-    {375, BothHandlers<Iteration::Start>()},
+    {HandlerId::kClockOscFrequency, BothHandlers<ClockOsc::SetFrequency>()},
+    {HandlerId::kClockOscSync, BothHandlers<ClockOsc::Sync>()},
+    {HandlerId::kTimerTrigger, BothHandlers<Timer::Trigger>()},
+    {HandlerId::kIterationAtOnce, BothHandlers<Iteration::RunAtOnce>()},
+    {HandlerId::kIterationPerSecond, BothHandlers<Iteration::Start>()},
 };
-static const StartHandlerRegistration iteration{413, BothHandlers<Iteration::SendFirst>()};
+static const StartHandlerRegistration iteration{ModuleType::kIteration, BothHandlers<Iteration::SendFirst>()};

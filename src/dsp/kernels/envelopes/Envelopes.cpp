@@ -4,11 +4,10 @@
 
 // The hold time lies in another place in each type.
 static void SetHold(EventVoice v, float time) {
-    constexpr int32_t kAHDSR = 275, kAHDBDR = 276;
     const int32_t samples = TimeToSamples(time, v.Rate());
-    if (v.Type() == kAHDSR) {
+    if (v.Type() == ModuleType::kEnvelopeAHDSR) {
         v.Get<int32_t>(AhdsrEnvelope::kLength) = v.Get<int32_t>(AhdsrEnvelope::kCount) = samples;
-    } else if (v.Type() == kAHDBDR) {
+    } else if (v.Type() == ModuleType::kEnvelopeAHDBDR) {
         v.Get<int32_t>(kHoldLength) = v.Get<int32_t>(kHoldCount) = samples;
     } else {
         v.Get<int32_t>(HoldEnvelope::kLength) = samples;
@@ -27,51 +26,51 @@ static constexpr KernelSet Breakpoint() {
 }
 
 static const KernelRegistration kernels{
-    {262, {HoldEnvelope::Mono, HoldEnvelope::Poly}},
-    {263, AllKernels<HoldReleaseEnvelope>()},
-    {264, AllKernels<DecayEnvelope>()},
-    {265, Simple<EnvelopeShape::kDR>()},
-    {266, Simple<EnvelopeShape::kDSR>()},
-    {267, Breakpoint<false, false, false>()},
-    {268, Breakpoint<false, false, true>()},
-    {269, AllKernels<AttackDecayEnvelope>()},
-    {270, Simple<EnvelopeShape::kAR>()},
-    {271, Simple<EnvelopeShape::kADR>()},
-    {272, Simple<EnvelopeShape::kADSR>()},
-    {273, Breakpoint<true, false, false>()},
-    {274, Breakpoint<true, false, true>()},
-    {275, MonoAndPolyKernels<AhdsrEnvelope>()},
-    {276, Breakpoint<true, true, false>()},
-    {277, MonoAndPolyKernels<RampEnvelope<3>>()},
-    {278, MonoAndPolyKernels<RampEnvelope<4>>()},
-    {279, MonoAndPolyKernels<RampEnvelope<5>>()},
+    {ModuleType::kEnvelopeH, {HoldEnvelope::Mono, HoldEnvelope::Poly}},
+    {ModuleType::kEnvelopeHR, AllKernels<HoldReleaseEnvelope>()},
+    {ModuleType::kEnvelopeD, AllKernels<DecayEnvelope>()},
+    {ModuleType::kEnvelopeDR, Simple<EnvelopeShape::kDR>()},
+    {ModuleType::kEnvelopeDSR, Simple<EnvelopeShape::kDSR>()},
+    {ModuleType::kEnvelopeDBDR, Breakpoint<false, false, false>()},
+    {ModuleType::kEnvelopeDBDSR, Breakpoint<false, false, true>()},
+    {ModuleType::kEnvelopeAD, AllKernels<AttackDecayEnvelope>()},
+    {ModuleType::kEnvelopeAR, Simple<EnvelopeShape::kAR>()},
+    {ModuleType::kEnvelopeADR, Simple<EnvelopeShape::kADR>()},
+    {ModuleType::kEnvelopeADSR, Simple<EnvelopeShape::kADSR>()},
+    {ModuleType::kEnvelopeADBDR, Breakpoint<true, false, false>()},
+    {ModuleType::kEnvelopeADBDSR, Breakpoint<true, false, true>()},
+    {ModuleType::kEnvelopeAHDSR, MonoAndPolyKernels<AhdsrEnvelope>()},
+    {ModuleType::kEnvelopeAHDBDR, Breakpoint<true, true, false>()},
+    {ModuleType::kEnvelope4Ramp, MonoAndPolyKernels<RampEnvelope<3>>()},
+    {ModuleType::kEnvelope5Ramp, MonoAndPolyKernels<RampEnvelope<4>>()},
+    {ModuleType::kEnvelope6Ramp, MonoAndPolyKernels<RampEnvelope<5>>()},
 };
 
 static const HandlerRegistration handlers{
-    {63, BothHandlers<AhdsrEnvelope::SetGate>()},
-    {64, BothHandlers<SetBreakpointGate>()},
-    {65, BothHandlers<SetRampGate>()},
-    {66, BothHandlers<SetHold>()},
-    {67, BothHandlers<SetAttack>()},
-    {68, BothHandlers<SetDecay>()},
-    {69, BothHandlers<SetDecay1>()},
-    {70, BothHandlers<SetRelease>()},
-    {71, BothHandlers<SetSustain>()},
-    {72, BothHandlers<SetBreak>()},
-    {73, BothHandlers<SetRampTime<6>>()},
-    {74, BothHandlers<SetRampTime<8>>()},
-    {75, BothHandlers<SetRampTime<10>>()},
-    {76, BothHandlers<SetRampTime<12>>()},
-    {77, BothHandlers<SetRampTime<14>>()},
-    {78, BothHandlers<SetRampTime<5>>()},
-    {79, BothHandlers<SetRampLevel<0>>()},
-    {80, BothHandlers<SetRampLevel<1>>()},
-    {81, BothHandlers<SetRampLevel<2>>()},
-    {82, BothHandlers<SetRampLevel<3>>()},
-    {83, BothHandlers<SetRampLevel<4>>()},
-    {226, BothHandlers<SetSimpleGate>()},
-    {227, BothHandlers<SetAttack>()},
-    {228, BothHandlers<SetSimpleDecay>()},
-    {229, BothHandlers<SetSimpleRelease>()},
-    {230, BothHandlers<SetSimpleSustain>()},
+    {HandlerId::kAhdsrGate, BothHandlers<AhdsrEnvelope::SetGate>()},
+    {HandlerId::kBreakpointGate, BothHandlers<SetBreakpointGate>()},
+    {HandlerId::kRampGate, BothHandlers<SetRampGate>()},
+    {HandlerId::kHoldTime, BothHandlers<SetHold>()},
+    {HandlerId::kAttackTime, BothHandlers<SetAttack>()},
+    {HandlerId::kDecayTime, BothHandlers<SetDecay>()},
+    {HandlerId::kDecay1Time, BothHandlers<SetDecay1>()},
+    {HandlerId::kReleaseTime, BothHandlers<SetRelease>()},
+    {HandlerId::kSustainLevel, BothHandlers<SetSustain>()},
+    {HandlerId::kBreakLevel, BothHandlers<SetBreak>()},
+    {HandlerId::kRampTime1, BothHandlers<SetRampTime<6>>()},
+    {HandlerId::kRampTime2, BothHandlers<SetRampTime<8>>()},
+    {HandlerId::kRampTime3, BothHandlers<SetRampTime<10>>()},
+    {HandlerId::kRampTime4, BothHandlers<SetRampTime<12>>()},
+    {HandlerId::kRampTime5, BothHandlers<SetRampTime<14>>()},
+    {HandlerId::kRampReleaseTime, BothHandlers<SetRampTime<5>>()},
+    {HandlerId::kRampLevel1, BothHandlers<SetRampLevel<0>>()},
+    {HandlerId::kRampLevel2, BothHandlers<SetRampLevel<1>>()},
+    {HandlerId::kRampLevel3, BothHandlers<SetRampLevel<2>>()},
+    {HandlerId::kRampLevel4, BothHandlers<SetRampLevel<3>>()},
+    {HandlerId::kRampLevel5, BothHandlers<SetRampLevel<4>>()},
+    {HandlerId::kSimpleGate, BothHandlers<SetSimpleGate>()},
+    {HandlerId::kSimpleAttack, BothHandlers<SetAttack>()},
+    {HandlerId::kSimpleDecay, BothHandlers<SetSimpleDecay>()},
+    {HandlerId::kSimpleRelease, BothHandlers<SetSimpleRelease>()},
+    {HandlerId::kSimpleSustain, BothHandlers<SetSimpleSustain>()},
 };

@@ -117,18 +117,17 @@ using SimpleEnvelopeWord = SimpleEnvelope<EnvelopeShape::kADSR>::Word;
 // The gate of all five: the type tells them apart.
 inline void SetSimpleGate(EventVoice v, float gate) {
     using enum SimpleEnvelope<EnvelopeShape::kADSR>::Word;
-    constexpr int32_t kDR = 265, kDSR = 266, kAR = 270;
     if (v.IsReplay()) return;
     if (gate > 0) {
         const bool below = gate < v[kOut];
         OpenGate(v, gate);
-        if (!below && (v.Type() == kDR || v.Type() == kDSR)) {
+        if (!below && (v.Type() == ModuleType::kEnvelopeDR || v.Type() == ModuleType::kEnvelopeDSR)) {
             v[kOut] = gate;
             v.Get<int32_t>(kStage) = kDecaying;
         }
         v[kRamp] = below ? 1 + v[kPeak] : v[kOut];
         v[kHeld] = v[kFalling];
-        v[kFactor] = v.Type() == kAR ? 1 : v[kDecay];
+        v[kFactor] = v.Type() == ModuleType::kEnvelopeAR ? 1 : v[kDecay];
         v[kOffset] = v[kSustainLevel];
     } else {
         v.Get<int32_t>(kStage) = kReleasing;

@@ -145,15 +145,15 @@ static KernelSet ChooseSingleDelay(const TSModul* module) {
 }
 
 static EventHandlerPair ChooseSingleDelayHandlers(const TSModul* module, int32_t id) {
-    constexpr int32_t kTimeId = 60, kInId = 61;
     if (module->mAdaptState == TSModul::kAudio) return BothHandlers<SetTime>();
-    if (id == kTimeId) return BothHandlers<EventDelay::SetTime>();
-    return id == kInId ? BothHandlers<EventDelay::Arrive>() : EventHandlerPair{};
+    if (id == HandlerId::kDelayTime) return BothHandlers<EventDelay::SetTime>();
+    return id == HandlerId::kDelayIn ? BothHandlers<EventDelay::Arrive>() : EventHandlerPair{};
 }
-static const HandlerChoice singleDelay{340, ChooseSingleDelayHandlers};
+static const HandlerChoice singleDelay{ModuleType::kSingleDelay, ChooseSingleDelayHandlers};
 
 static const KernelRegistration kernels{
-    {340, {}, nullptr, ChooseSingleDelay},
-    {342, {}, nullptr, ChooseByTime<DiffuserDelay>},
+    {ModuleType::kSingleDelay, {}, nullptr, ChooseSingleDelay},
+    {ModuleType::kDiffuserDelay, {}, nullptr, ChooseByTime<DiffuserDelay>},
 };
-static const HandlerRegistration handlers{{60, BothHandlers<SetTime>()}, {62, BothHandlers<SetDiffusion>()}};
+static const HandlerRegistration handlers{{HandlerId::kDelayTime, BothHandlers<SetTime>()},
+                                          {HandlerId::kDiffusion, BothHandlers<SetDiffusion>()}};

@@ -16,4 +16,5 @@ struct LevelMeter {
     }
 };
 
-static const KernelRegistration kernels{{28, {RenderMono<LevelMeter>}}, {31, {RenderMono<LevelMeter>}}};
+static const KernelRegistration kernels{{ModuleType::kLevelLamp, {RenderMono<LevelMeter>}},
+                                        {ModuleType::kLevelMeter, {RenderMono<LevelMeter>}}};

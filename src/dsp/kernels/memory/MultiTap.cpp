@@ -29,4 +29,4 @@ static KernelSet ChooseTaps(const TSModul* module) {
     return {kernel, kernel};
 }
 
-static const KernelRegistration kernels{{341, {}, nullptr, ChooseTaps}};
+static const KernelRegistration kernels{{ModuleType::kMultiTapDelay, {}, nullptr, ChooseTaps}};

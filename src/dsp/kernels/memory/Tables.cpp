@@ -64,13 +64,13 @@ static void MoveWindow(EventVoice v, float value) {
     v.Module()->RefreshPanelViews(CtrlViewData::kValue);
 }
 
-static const KernelRegistration kernels{{208, {}, nullptr, ChooseTable}};
+static const KernelRegistration kernels{{ModuleType::kAudioTable, {}, nullptr, ChooseTable}};
 
 static const HandlerRegistration handlers{
-    {146, BothHandlers<ReadOnEvent>()},
-    {147, BothHandlers<WriteOnEvent>()},
-    {149, BothHandlers<MoveWindow<true, false>>()},
-    {150, BothHandlers<MoveWindow<true, true>>()},
-    {151, BothHandlers<MoveWindow<false, false>>()},
-    {152, BothHandlers<MoveWindow<false, true>>()},
+    {HandlerId::kTableRead, BothHandlers<ReadOnEvent>()},
+    {HandlerId::kTableWrite, BothHandlers<WriteOnEvent>()},
+    {HandlerId::kTableXOrigin, BothHandlers<MoveWindow<true, false>>()},
+    {HandlerId::kTableXRange, BothHandlers<MoveWindow<true, true>>()},
+    {HandlerId::kTableYOrigin, BothHandlers<MoveWindow<false, false>>()},
+    {HandlerId::kTableYRange, BothHandlers<MoveWindow<false, true>>()},
 };

@@ -24,7 +24,7 @@ struct UnitDelayStore : UnitDelay {
     }
 };
 
-static const KernelRegistration kernels{{345, AllKernels<UnitDelay>()}};
+static const KernelRegistration kernels{{ModuleType::kUnitDelay, AllKernels<UnitDelay>()}};
 
 ModuleKernel UnitDelayStoreKernel(const TSModul* module) {
     return module->NumVoices() == 1 ? RenderMono<UnitDelayStore> : RenderPoly<UnitDelayStore>;

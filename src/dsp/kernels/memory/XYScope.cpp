@@ -46,6 +46,6 @@ KernelSet Choose(const TSModul* module) {
     }
 }
 
-const KernelRegistration kernels{{.type = TSModul::kXY, .choose = Choose}};
+const KernelRegistration kernels{{.type = ModuleType::kXY, .choose = Choose}};
 
 }  // namespace

@@ -1,9 +1,9 @@
 #include "dsp/kernels/oscillators/Sawtooth.h"
 
 static const KernelRegistration kernels{
-    {170, AllKernels<Sawtooth>()},
+    {ModuleType::kSawtooth, AllKernels<Sawtooth>()},
 };
 static const HandlerRegistration handlers{
-    {34, BothHandlers<PitchToFrequency>()},
-    {35, BothHandlers<PitchToStep>()},
+    {HandlerId::kPitchAsFrequency, BothHandlers<PitchToFrequency>()},
+    {HandlerId::kPitchAsStep, BothHandlers<PitchToStep>()},
 };

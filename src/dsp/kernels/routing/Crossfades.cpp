@@ -74,12 +74,12 @@ static constexpr auto kLinearPans = MembersByCount<LinearStereoPan, 8>(MonoAndPo
 static constexpr auto kSinePans = MembersByCount<SineStereoPan, 8>(MonoAndPolyOf());
 
 static const KernelRegistration kernels{
-    {.type = 158,
+    {.type = ModuleType::kCrossfade,
      .choose =
          [](const TSModul* module) {
              return MemberFor(HasSineCurve(module) ? kSineCrossfades : kLinearCrossfades, module->mNumOutPorts);
          }},
-    {.type = 159,
+    {.type = ModuleType::kStereoPan,
      .choose =
          [](const TSModul* module) {
              return MemberFor(HasSineCurve(module) ? kSinePans : kLinearPans, module->mNumOutPorts / 2);

@@ -144,12 +144,13 @@ static KernelSet KernelsFor(int32_t count) {
 }
 
 static const KernelRegistration kernels{
-    {.type = 110, .choose = [](const TSModul* module) { return KernelsFor<Adder, ManyAdded>(module->mNumInPorts); }},
-    {.type = 111,
+    {.type = ModuleType::kAdd,
+     .choose = [](const TSModul* module) { return KernelsFor<Adder, ManyAdded>(module->mNumInPorts); }},
+    {.type = ModuleType::kMultiply,
      .choose = [](const TSModul* module) { return KernelsFor<Multiplier, ManyMultiplied>(module->mNumInPorts); }},
-    {.type = 156,
+    {.type = ModuleType::kMixer,
      .choose = [](const TSModul* module) { return KernelsFor<Mixer, ManyMixed>(module->mNumInPorts / 2); }},
-    {.type = 157,
+    {.type = ModuleType::kStereoMixer,
      .choose =
          [](const TSModul* module) { return KernelsFor<StereoMixer, ManyMixedInStereo>(module->mNumInPorts / 3); }},
 };

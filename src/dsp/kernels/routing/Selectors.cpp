@@ -169,10 +169,10 @@ static KernelSet ChooseRelay(const TSModul* module) {
 }
 
 static const KernelRegistration kernels{
-    {.type = 154, .choose = Choose<Selector>},
-    {.type = 155, .choose = Choose<Distributor>},
-    {.type = 160, .choose = [](const TSModul* m) { return ChooseRouter<1>(m, m->mNumInPorts - 1); }},
-    {.type = 161, .choose = [](const TSModul* m) { return ChooseRouter<0>(m, m->mNumOutPorts); }},
-    {.type = 162, .choose = ChooseRelay},
-    {.type = 163, .kernels = MonoAndPolyKernels<RouterOfTwo>()},
+    {.type = ModuleType::kSelector, .choose = Choose<Selector>},
+    {.type = ModuleType::kDistributor, .choose = Choose<Distributor>},
+    {.type = ModuleType::kRouterM1, .choose = [](const TSModul* m) { return ChooseRouter<1>(m, m->mNumInPorts - 1); }},
+    {.type = ModuleType::kRouter1M, .choose = [](const TSModul* m) { return ChooseRouter<0>(m, m->mNumOutPorts); }},
+    {.type = ModuleType::kRelay, .choose = ChooseRelay},
+    {.type = ModuleType::kRouter12, .kernels = MonoAndPolyKernels<RouterOfTwo>()},
 };

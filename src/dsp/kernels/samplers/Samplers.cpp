@@ -97,10 +97,10 @@ static KernelSet ChooseLookup(const TSModul* module) {
 static VoiceStates* MakeVoices(TSModul* module, int32_t voices) { return new SampleVoices(module, voices); }
 
 static const KernelRegistration kernels{
-    {220, {}, MakeVoices, ChooseSampler<false, false>},
-    {221, {}, MakeVoices, ChooseSampler<false, true>},
-    {222, {}, MakeVoices, ChooseSamplerLoop},
-    {227, {}, MakeVoices, ChooseLookup},
+    {ModuleType::kSampler, {}, MakeVoices, ChooseSampler<false, false>},
+    {ModuleType::kSamplerFM, {}, MakeVoices, ChooseSampler<false, true>},
+    {ModuleType::kSamplerLoop, {}, MakeVoices, ChooseSamplerLoop},
+    {ModuleType::kSampleLookup, {}, MakeVoices, ChooseLookup},
 };
 
 // ---- Events
@@ -150,8 +150,8 @@ static void Gate(EventVoice v, float gate) {
 }
 
 static const HandlerRegistration handlers{
-    {129, BothHandlers<SetPitch>()},
-    {130, BothHandlers<Trigger>()},
-    {131, BothHandlers<Trigger>()},
-    {132, BothHandlers<Gate>()},
+    {HandlerId::kSamplerPitch, BothHandlers<SetPitch>()},
+    {HandlerId::kSamplerTrigger, BothHandlers<Trigger>()},
+    {HandlerId::kSamplerFMTrigger, BothHandlers<Trigger>()},
+    {HandlerId::kSamplerLoopGate, BothHandlers<Gate>()},
 };

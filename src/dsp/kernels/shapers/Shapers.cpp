@@ -4,19 +4,27 @@
 #include "dsp/kernels/shapers/Saturator2.h"
 
 static const KernelRegistration kernels{
-    {360, AllKernels<Saturator>()},     {361, MonoAndPolyKernels<Saturator2>()},
-    {362, AllKernels<Clipper>()},       {363, AllKernels<ModClipper>()},
-    {364, AllKernels<Mirror1>()},       {365, AllKernels<Mirror2>()},
-    {366, AllKernels<Chopper>()},       {367, AllKernels<Shaper1>()},
-    {368, AllKernels<Shaper2>()},       {369, AllKernels<Shaper3>()},
-    {370, AllKernels<ParabolShaper>()}, {371, AllKernels<CubicShaper>()},
-    {372, AllKernels<SlewLimiter>()},   {373, AllKernels<PeakDetector>()},
-    {374, AllKernels<SampleAndHold>()}, {376, AllKernels<FrequencyDivider>()},
+    {ModuleType::kSaturator, AllKernels<Saturator>()},
+    {ModuleType::kSaturator2, MonoAndPolyKernels<Saturator2>()},
+    {ModuleType::kClipper, AllKernels<Clipper>()},
+    {ModuleType::kModClipper, AllKernels<ModClipper>()},
+    {ModuleType::kMirror1, AllKernels<Mirror1>()},
+    {ModuleType::kMirror2, AllKernels<Mirror2>()},
+    {ModuleType::kChopper, AllKernels<Chopper>()},
+    {ModuleType::kShaper1, AllKernels<Shaper1>()},
+    {ModuleType::kShaper2, AllKernels<Shaper2>()},
+    {ModuleType::kShaper3, AllKernels<Shaper3>()},
+    {ModuleType::kParabolShaper, AllKernels<ParabolShaper>()},
+    {ModuleType::kCubicShaper, AllKernels<CubicShaper>()},
+    {ModuleType::kSlewLimiter, AllKernels<SlewLimiter>()},
+    {ModuleType::kPeakDetector, AllKernels<PeakDetector>()},
+    {ModuleType::kSampleAndHold, AllKernels<SampleAndHold>()},
+    {ModuleType::kFrequencyDivider, AllKernels<FrequencyDivider>()},
 };
 
 static const HandlerRegistration handlers{
-    {335, BothHandlers<Saturator2::SetLevels>()},
-    {336, BothHandlers<Saturator2::SetHardness>()},
-    {337, BothHandlers<Saturator2::SetAsymmetry>()},
-    {338, BothHandlers<Saturator2::SetOffset>()},
+    {HandlerId::kSaturator2Levels, BothHandlers<Saturator2::SetLevels>()},
+    {HandlerId::kSaturator2Hardness, BothHandlers<Saturator2::SetHardness>()},
+    {HandlerId::kSaturator2Asymmetry, BothHandlers<Saturator2::SetAsymmetry>()},
+    {HandlerId::kSaturator2Offset, BothHandlers<Saturator2::SetOffset>()},
 };

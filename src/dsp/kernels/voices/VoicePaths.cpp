@@ -93,17 +93,20 @@ struct AudioSmoother {
 };
 
 static const KernelRegistration kernels{
-    {442, {Pass, Combine, CombineGroups, CombineGroups, CombineGroups, CombineGroups}},
-    {450, {ToVoice, ToVoice}},
-    {451, {FromVoice, FromVoice}},
-    {452, MonoAndPolyKernels<AudioSmoother>()},
-    {520, {Pass, Spread}},
-    {534, {}, nullptr, VoiceShift::Choose},
+    {ModuleType::kAudioVoiceCombiner, {Pass, Combine, CombineGroups, CombineGroups, CombineGroups, CombineGroups}},
+    {ModuleType::kToVoice, {ToVoice, ToVoice}},
+    {ModuleType::kFromVoice, {FromVoice, FromVoice}},
+    {ModuleType::kAudioSmoother, MonoAndPolyKernels<AudioSmoother>()},
+    {ModuleType::kVoiceSpreader, {Pass, Spread}},
+    {ModuleType::kVoiceShift, {}, nullptr, VoiceShift::Choose},
 };
 
 static const HandlerRegistration handlers{
-    {95, BothHandlers<CombineEvent>()},          {104, BothHandlers<AudioSmoother::SetTarget>()},
-    {207, BothHandlers<EventToVoice>()},         {225, BothHandlers<EventFromVoice>()},
-    {231, BothHandlers<SpreadEvent>()},          {393, BothHandlers<VoiceShift::SetWrap>()},
-    {394, BothHandlers<VoiceShift::SetShift>()},
+    {HandlerId::kEventVoiceCombiner, BothHandlers<CombineEvent>()},
+    {HandlerId::kAudioSmoother, BothHandlers<AudioSmoother::SetTarget>()},
+    {HandlerId::kToVoice, BothHandlers<EventToVoice>()},
+    {HandlerId::kFromVoice, BothHandlers<EventFromVoice>()},
+    {HandlerId::kVoiceSpreader, BothHandlers<SpreadEvent>()},
+    {HandlerId::kVoiceShiftWrap, BothHandlers<VoiceShift::SetWrap>()},
+    {HandlerId::kVoiceShift, BothHandlers<VoiceShift::SetShift>()},
 };

@@ -23,7 +23,7 @@ constexpr OutputPortEntry Shaped() { return AudioOut("Out", 0, "The shaped signa
 
 constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
-        .mType = 208,
+        .mType = ModuleType::kAudioTable,
         .mName = "Audio Table",
         .mIconPicture = 2208,
         .mInPorts = {{
@@ -33,10 +33,11 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
             AudioIn("WY", 3, "Write Y", Fader(0, 127, 1), "Row to be written."),
             AudioIn("In", 4, "In", Fader(0, 1, 0.01f), "The value to be written."),
             AudioIn("W", 5, "Write", kToggle, "Above 0 writes In into the table at every sample."),
-            EventIn("XO", 149, "X Origin", Fader(0, 127, 1), "First column shown on the panel."),
-            EventIn("XR", 150, "X Range", Fader(0, 127, 1), "Number of columns shown on the panel."),
-            EventIn("YO", 151, "Y Origin", Fader(0, 127, 1), "First row shown on the panel."),
-            EventIn("YR", 152, "Y Range", Fader(0, 127, 1), "Number of rows shown on the panel."),
+            EventIn("XO", HandlerId::kTableXOrigin, "X Origin", Fader(0, 127, 1), "First column shown on the panel."),
+            EventIn("XR", HandlerId::kTableXRange, "X Range", Fader(0, 127, 1),
+                    "Number of columns shown on the panel."),
+            EventIn("YO", HandlerId::kTableYOrigin, "Y Origin", Fader(0, 127, 1), "First row shown on the panel."),
+            EventIn("YR", HandlerId::kTableYRange, "Y Range", Fader(0, 127, 1), "Number of rows shown on the panel."),
         }},
         .mOutPorts = {{
             AudioOut("Out", 2, "The value that is read."),
@@ -52,7 +53,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
                  "signal, a buffer to record into.",
     },
     {
-        .mType = 360,
+        .mType = ModuleType::kSaturator,
         .mName = "Saturator",
         .mIconPicture = 2360,
         .mInPorts = {{Signal(0)}},
@@ -62,17 +63,19 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Rounds off the peaks, as a tube or tape does. Levels stay within 2.",
     },
     {
-        .mType = 361,
+        .mType = ModuleType::kSaturator2,
         .mName = "Saturator 2",
         .mLabelEditable = false,
         .mIconPicture = 2361,
         .mInPorts = {{
-            EventIn("LA", 335, "Level Asymmetry", Fader(-0.99f, 0.99f, 0.01f),
+            EventIn("LA", HandlerId::kSaturator2Levels, "Level Asymmetry", Fader(-0.99f, 0.99f, 0.01f),
                     "Above 0 limits the upper half earlier, below 0 the lower half."),
-            EventIn("KH", 336, "Knee Hardness", Fader(-0.99f, 0.99f, 0.01f),
+            EventIn("KH", HandlerId::kSaturator2Hardness, "Knee Hardness", Fader(-0.99f, 0.99f, 0.01f),
                     "How long the signal stays clean before it bends. High values clip hard."),
-            EventIn("KHA", 337, "Knee Asymmetry", kSignal, "Makes the knees of the upper and the lower half differ."),
-            EventIn("Offs", 338, "Offset", kSignal, "Shifts the signal before it is bent. Adds even harmonics."),
+            EventIn("KHA", HandlerId::kSaturator2Asymmetry, "Knee Asymmetry", kSignal,
+                    "Makes the knees of the upper and the lower half differ."),
+            EventIn("Offs", HandlerId::kSaturator2Offset, "Offset", kSignal,
+                    "Shifts the signal before it is bent. Adds even harmonics."),
             Signal(0),
         }},
         .mOutPorts = {{Shaped()}},
@@ -81,7 +84,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "A saturator whose curve you shape yourself: soft or hard, even or lopsided.",
     },
     {
-        .mType = 362,
+        .mType = ModuleType::kClipper,
         .mName = "Clipper",
         .mIconPicture = 2362,
         .mInPorts = {{
@@ -95,7 +98,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Cuts off the peaks. A hard, buzzing distortion.",
     },
     {
-        .mType = 363,
+        .mType = ModuleType::kModClipper,
         .mName = "Mod. Clipper",
         .mIconPicture = 2363,
         .mInPorts = {{
@@ -109,7 +112,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "A clipper whose level another signal can move, for sounds between clipping and ring modulation.",
     },
     {
-        .mType = 364,
+        .mType = ModuleType::kMirror1,
         .mName = "Mirror 1",
         .mIconPicture = 2364,
         .mInPorts = {{Limit("Max", 1, "Maximum", 1, "The signal is folded back at this level."), Signal(0)}},
@@ -119,7 +122,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Folds the peaks back at one level.",
     },
     {
-        .mType = 365,
+        .mType = ModuleType::kMirror2,
         .mName = "Mirror 2",
         .mIconPicture = 2365,
         .mInPorts = {{
@@ -134,7 +137,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
                  "go.",
     },
     {
-        .mType = 366,
+        .mType = ModuleType::kChopper,
         .mName = "Chopper",
         .mIconPicture = 2366,
         .mInPorts = {{
@@ -148,7 +151,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Chops a signal in time with another one.",
     },
     {
-        .mType = 367,
+        .mType = ModuleType::kShaper1,
         .mName = "Shaper 1 BP",
         .mIconPicture = 2367,
         .mInPorts = {{
@@ -163,7 +166,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Bends a signal above one level.",
     },
     {
-        .mType = 368,
+        .mType = ModuleType::kShaper2,
         .mName = "Shaper 2 BP",
         .mIconPicture = 2368,
         .mInPorts = {{
@@ -180,7 +183,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Bends a signal above one level and below another.",
     },
     {
-        .mType = 369,
+        .mType = ModuleType::kShaper3,
         .mName = "Shaper 3 BP",
         .mIconPicture = 2369,
         .mInPorts = {{
@@ -199,7 +202,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Bends a signal above one level and below another, then scales both halves on their own.",
     },
     {
-        .mType = 370,
+        .mType = ModuleType::kParabolShaper,
         .mName = "Parabol Shp",
         .mIconPicture = 2370,
         .mInPorts = {{
@@ -214,7 +217,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Adds even harmonics with a parabola.",
     },
     {
-        .mType = 371,
+        .mType = ModuleType::kCubicShaper,
         .mName = "Cubic Shp",
         .mIconPicture = 2371,
         .mInPorts = {{
@@ -230,7 +233,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Adds even and odd harmonics, each to taste.",
     },
     {
-        .mType = 372,
+        .mType = ModuleType::kSlewLimiter,
         .mName = "Slew Limiter",
         .mIconPicture = 2372,
         .mInPorts = {{
@@ -244,11 +247,11 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Limits how fast a signal may rise and fall. It rounds off edges and makes pitches glide.",
     },
     {
-        .mType = 373,
+        .mType = ModuleType::kPeakDetector,
         .mName = "Peak Detect.",
         .mIconPicture = 2373,
         .mInPorts = {{
-            EventIn("Rel", 68, "Release", Fader(0, 80, 1, 40),
+            EventIn("Rel", HandlerId::kDecayTime, "Release", Fader(0, 80, 1, 40),
                     "Time of the fall after a peak: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s."),
             AudioIn("In", 0, "In", kSignal, "The signal whose level is followed."),
         }},
@@ -258,7 +261,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Follows the level of a signal. Let a drum loop open a filter, or build a compressor.",
     },
     {
-        .mType = 374,
+        .mType = ModuleType::kSampleAndHold,
         .mName = "Sample & H.",
         .mIconPicture = 2374,
         .mInPorts = {{
@@ -272,7 +275,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
                  "random steps.",
     },
     {
-        .mType = 375,
+        .mType = ModuleType::kOldQuantize,
         .mName = "Quantize",
         .mIconPicture = 2375,
         .mInPorts = {{
@@ -285,7 +288,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mInfo = "Kept for older structures, and silent. Use the Quantize of the Math menu.",
     },
     {
-        .mType = 376,
+        .mType = ModuleType::kFrequencyDivider,
         .mName = "Freq. Divider",
         .mIconPicture = 2376,
         .mInPorts = {{

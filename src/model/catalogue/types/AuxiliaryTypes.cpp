@@ -11,22 +11,23 @@ constexpr InputPortEntry Channel(const char* label, int32_t slot, const char* lo
 
 constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
-        .mType = 440,
+        .mType = ModuleType::kMonoTape,
         .mName = "Tapedeck 1-Ch",
         .mIconPicture = 2440,
         .mInPorts = {{
-            MonoEventIn("Rec", 119, "Record", kToggle,
+            MonoEventIn("Rec", HandlerId::kTapeRecord, "Record", kToggle,
                         "Record control input. Apply a gate signal here to start and stop recording."),
-            MonoEventIn("Play", 120, "Play", kToggle,
+            MonoEventIn("Play", HandlerId::kTapePlay, "Play", kToggle,
                         "Playback control input. Apply a gate signal here to start and stop playback."),
-            MonoEventIn("Lp", 121, "Loop", kToggle,
+            MonoEventIn("Lp", HandlerId::kTapeLoop, "Loop", kToggle,
                         "Loop mode control input. A value greater than zero sets the playback mode to endless "
                         "looping."),
             MonoAudioIn("In", 0, "In", kSignal, "Input for the signal to be recorded."),
-            MonoEventIn("Pse", 238, "Pause", kToggle,
+            MonoEventIn("Pse", HandlerId::kTapePause, "Pause", kToggle,
                         "Pause control input. A value greater than zero pauses, else continues."),
-            MonoEventIn("Pos", 239, "Position", Fader(0, 20000, 100), "Input for setting playback position in ms."),
-            WithSpare(MonoEventIn("Spd", 247, "Speed", Fader(0.8f, 1.2f, 0.004f, 1),
+            MonoEventIn("Pos", HandlerId::kTapePosition, "Position", Fader(0, 20000, 100),
+                        "Input for setting playback position in ms."),
+            WithSpare(MonoEventIn("Spd", HandlerId::kTapeSpeed, "Speed", Fader(0.8f, 1.2f, 0.004f, 1),
                                   "Playback speed control. The value must be greater than zero. A value of 1.0 means "
                                   "original speed."),
                       1),
@@ -51,25 +52,26 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
                  "soundfile or played/recorded directly from/to harddisk.",
     },
     {
-        .mType = 441,
+        .mType = ModuleType::kStereoTape,
         .mName = "Tapedeck 2-Ch",
         .mIconPicture = 2441,
         .mInPorts = {{
-            MonoEventIn("Rec", 119, "Record", kToggle,
+            MonoEventIn("Rec", HandlerId::kTapeRecord, "Record", kToggle,
                         "Record control input. Apply a gate signal here to start and stop recording."),
-            WithSpare(MonoEventIn("Play", 120, "Play", kToggle,
+            WithSpare(MonoEventIn("Play", HandlerId::kTapePlay, "Play", kToggle,
                                   "Playback control input. Apply a gate signal here to start and stop playback."),
                       1),
-            MonoEventIn("Lp", 121, "Loop", kToggle,
+            MonoEventIn("Lp", HandlerId::kTapeLoop, "Loop", kToggle,
                         "Loop mode control input. A value greater than zero sets the playback mode to endless "
                         "looping."),
             MonoAudioIn("In L", 0, "In Left", kSignal, "Input for the left channel to be recorded."),
             MonoAudioIn("In R", 1, "In Right", kSignal, "Input for the right channel to be recorded."),
-            WithSpare(MonoEventIn("Pse", 238, "Pause", kToggle,
+            WithSpare(MonoEventIn("Pse", HandlerId::kTapePause, "Pause", kToggle,
                                   "Pause control input. A value greater than zero pauses, else continues."),
                       1),
-            MonoEventIn("Pos", 239, "Position", Fader(0, 20000, 100), "Input for setting playback position in ms."),
-            WithSpare(MonoEventIn("Spd", 247, "Speed", Fader(0.8f, 1.2f, 0.004f, 1),
+            MonoEventIn("Pos", HandlerId::kTapePosition, "Position", Fader(0, 20000, 100),
+                        "Input for setting playback position in ms."),
+            WithSpare(MonoEventIn("Spd", HandlerId::kTapeSpeed, "Speed", Fader(0.8f, 1.2f, 0.004f, 1),
                                   "Playback speed control. The value must be greater than zero. A value of 1.0 means "
                                   "original speed."),
                       1),
@@ -95,7 +97,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
                  "soundfile or played/recorded directly from/to harddisk.",
     },
     {
-        .mType = 442,
+        .mType = ModuleType::kAudioVoiceCombiner,
         .mName = "}",
         .mLabelEditable = false,
         .mInPorts = {{AudioIn("", 0, "Poly In", kSignal, "The signals of all voices.")}},
@@ -106,10 +108,10 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Adds up the audio of all voices. Put it at the end of a polyphonic sound.",
     },
     {
-        .mType = 443,
+        .mType = ModuleType::kEventVoiceCombiner,
         .mName = "E }",
         .mLabelEditable = false,
-        .mInPorts = {{EventIn("", 95, "Poly In", kSignal, "The events of all voices.")}},
+        .mInPorts = {{EventIn("", HandlerId::kEventVoiceCombiner, "Poly In", kSignal, "The events of all voices.")}},
         .mOutPorts = {{MonoEventOut("", 0, "The events of all voices, as they come.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -117,12 +119,13 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Puts the events of all voices into one signal.",
     },
     {
-        .mType = 444,
+        .mType = ModuleType::kSelectMax,
         .mName = "Select Max",
         .mIconPicture = 2444,
         .mInPorts = {{
-            EventIn("In", 96, "In", kSignal, "The value of each voice."),
-            EventIn("G", 97, "Gate", kGate, "Only voices with an open gate take part. Without a wire all do."),
+            EventIn("In", HandlerId::kSelectMaxIn, "In", kSignal, "The value of each voice."),
+            EventIn("G", HandlerId::kSelectMaxGate, "Gate", kGate,
+                    "Only voices with an open gate take part. Without a wire all do."),
         }},
         .mOutPorts = {{MonoEventOut("Out", 0, "The highest value.")}},
         .mNumEventOutputLists = 1,
@@ -132,12 +135,13 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
                  "note.",
     },
     {
-        .mType = 445,
+        .mType = ModuleType::kSelectMin,
         .mName = "Select Min",
         .mIconPicture = 2445,
         .mInPorts = {{
-            EventIn("In", 98, "In", kSignal, "The value of each voice."),
-            EventIn("G", 99, "Gate", kGate, "Only voices with an open gate take part. Without a wire all do."),
+            EventIn("In", HandlerId::kSelectMinIn, "In", kSignal, "The value of each voice."),
+            EventIn("G", HandlerId::kSelectMinGate, "Gate", kGate,
+                    "Only voices with an open gate take part. Without a wire all do."),
         }},
         .mOutPorts = {{MonoEventOut("Out", 0, "The lowest value.")}},
         .mNumEventOutputLists = 1,
@@ -147,7 +151,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
                  "note.",
     },
     {
-        .mType = 446,
+        .mType = ModuleType::kAudioToEvent,
         .mName = "A/E",
         .mLabelEditable = false,
         .mInPorts = {{AudioIn("", 0, "In", kSignal, "The audio signal.")}},
@@ -158,7 +162,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Turns audio into events, at the control rate.",
     },
     {
-        .mType = 447,
+        .mType = ModuleType::kAudioToEventTrig,
         .mName = "A to E Trig",
         .mIconPicture = 2447,
         .mInPorts = {{
@@ -172,7 +176,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Turns audio into events: one for every trigger.",
     },
     {
-        .mType = 448,
+        .mType = ModuleType::kAudioToEventPerm,
         .mName = "A to E Perm",
         .mIconPicture = 2448,
         .mInPorts = {{
@@ -186,7 +190,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Turns audio into events, as often as you say.",
     },
     {
-        .mType = 449,
+        .mType = ModuleType::kAudioToGate,
         .mName = "A to Gate",
         .mIconPicture = 2449,
         .mInPorts = {{
@@ -200,12 +204,12 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Turns audio into a gate, for instance to play an envelope from a drum track.",
     },
     {
-        .mType = 450,
+        .mType = ModuleType::kToVoice,
         .mName = "To V",
         .mLabelEditable = false,
         .mInPorts = {{
             MonoAudioIn("V", 0, "Voice Select", Fader(1, 8, 1, 1), "Number of the voice. 1 is the first."),
-            MonoEventIn("", 207, "To Voice In", kSignal, "The signal for this voice."),
+            MonoEventIn("", HandlerId::kToVoice, "To Voice In", kSignal, "The signal for this voice."),
         }},
         .mOutPorts = {{EventOut("", 0, "The signal in the selected voice, 0 in all others.")}},
         .mNumEventOutputLists = 1,
@@ -215,12 +219,12 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Gives a signal to one voice only.",
     },
     {
-        .mType = 451,
+        .mType = ModuleType::kFromVoice,
         .mName = "Fr. V",
         .mLabelEditable = false,
         .mInPorts = {{
             MonoAudioIn("V", 0, "Voice Select", Fader(1, 8, 1, 1), "Number of the voice. 1 is the first."),
-            EventIn("", 225, "From Voice In", kSignal, "The signals of all voices."),
+            EventIn("", HandlerId::kFromVoice, "From Voice In", kSignal, "The signals of all voices."),
         }},
         .mOutPorts = {{MonoEventOut("", 0, "Monophonic output for the signal of the selected voice.")}},
         .mNumEventOutputLists = 1,
@@ -230,17 +234,17 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Takes the signal of one voice.",
     },
     {
-        .mType = 452,
+        .mType = ModuleType::kAudioSmoother,
         .mName = "S",
         .mLabelEditable = false,
-        .mInPorts = {{EventIn("", 104, "In", kSignal, "The events to be smoothed.")}},
+        .mInPorts = {{EventIn("", HandlerId::kAudioSmoother, "In", kSignal, "The events to be smoothed.")}},
         .mOutPorts = {{AudioOut("", 0, "An audio signal that glides from event to event.")}},
         .mNumStateWords = 3,
         .mInfo = "Audio smoother: turns the steps of a knob into a gliding audio signal, so that it does not crackle. "
                  "The time is set in the properties.",
     },
     {
-        .mType = 453,
+        .mType = ModuleType::kEventSmoother,
         .mName = "S",
         .mLabelEditable = false,
         .mInPorts = {{AudioIn("", 0, "In", kSignal, "The signal to be smoothed.")}},
@@ -252,12 +256,13 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
                  "properties.",
     },
     {
-        .mType = 454,
+        .mType = ModuleType::kMaster,
         .mName = "Master",
         .mIconPicture = 2454,
         .mInPorts = {{
-            MonoEventIn("Tun", 118, "Tune", Fader(-12, 12, 0.01f), "Tuning of the ensemble in semitones."),
-            MonoEventIn("Lvl", 334, "Level", Fader(-60, 12, 0.5f), "Level of the ensemble in dB."),
+            MonoEventIn("Tun", HandlerId::kMasterTune, "Tune", Fader(-12, 12, 0.01f),
+                        "Tuning of the ensemble in semitones."),
+            MonoEventIn("Lvl", HandlerId::kMasterLevel, "Level", Fader(-60, 12, 0.5f), "Level of the ensemble in dB."),
         }},
         .mOutPorts = {{
             MonoEventOut("Tun", 0, "Tuning of the ensemble in semitones."),
@@ -270,7 +275,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Sets the tuning and the level of the whole ensemble.",
     },
     {
-        .mType = 455,
+        .mType = ModuleType::kTempoInfo,
         .mName = "Tempo Info",
         .mIconPicture = 2455,
         .mOutPorts = {{MonoEventOut("", 0, "The tempo in beats per second. Multiply it by 60 for BPM.")}},
@@ -281,7 +286,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Reports the tempo. Use it to keep delays and LFOs in time.",
     },
     {
-        .mType = 456,
+        .mType = ModuleType::kVoiceInfo,
         .mName = "Voice Info",
         .mIconPicture = 2456,
         .mOutPorts = {{
@@ -295,13 +300,16 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Tells about the voices of the instrument. Use V to make each voice a little different.",
     },
     {
-        .mType = 457,
+        .mType = ModuleType::kTuning,
         .mName = "Tuning",
         .mIconPicture = 2457,
         .mInPorts = {{
-            MonoEventIn("Tun", 159, "Tune", Fader(-12, 12, 0.01f), "Tuning of the instrument in semitones."),
-            MonoEventIn("Spr", 160, "Spread", Fader(0, 1, 0.01f, 0.05f), "Detuning of the unison voices in semitones."),
-            MonoEventIn("Shft", 161, "Note Shift", Fader(-48, 48, 1), "Moves the notes that come in, in semitones."),
+            MonoEventIn("Tun", HandlerId::kTune, "Tune", Fader(-12, 12, 0.01f),
+                        "Tuning of the instrument in semitones."),
+            MonoEventIn("Spr", HandlerId::kUnisonSpread, "Spread", Fader(0, 1, 0.01f, 0.05f),
+                        "Detuning of the unison voices in semitones."),
+            MonoEventIn("Shft", HandlerId::kTranspose, "Note Shift", Fader(-48, 48, 1),
+                        "Moves the notes that come in, in semitones."),
         }},
         .mOutPorts = {{
             MonoEventOut("Tun", 0, "Tuning of the instrument in semitones."),
@@ -315,7 +323,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Sets and reports the tuning of the instrument.",
     },
     {
-        .mType = 458,
+        .mType = ModuleType::kSystemInfo,
         .mName = "System Info",
         .mIconPicture = 2458,
         .mOutPorts = {{
@@ -331,14 +339,15 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Tells about the system that your ensemble runs on.",
     },
     {
-        .mType = 459,
+        .mType = ModuleType::kNoteRange,
         .mName = "Note Range",
         .mIconPicture = 2459,
         .mInPorts = {{
-            WithSpare(
-                MonoEventIn("Upr", 162, "Upper Note", Fader(0, 127, 1, 127), "Highest note that the instrument plays."),
-                127),
-            MonoEventIn("Lwr", 163, "Lower Note", Fader(0, 127, 1), "Lowest note that the instrument plays."),
+            WithSpare(MonoEventIn("Upr", HandlerId::kUpperNote, "Upper Note", Fader(0, 127, 1, 127),
+                                  "Highest note that the instrument plays."),
+                      127),
+            MonoEventIn("Lwr", HandlerId::kLowerNote, "Lower Note", Fader(0, 127, 1),
+                        "Lowest note that the instrument plays."),
         }},
         .mOutPorts = {{
             MonoEventOut("Upr", 0, "Highest note that the instrument plays."),
@@ -351,14 +360,14 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Sets and reports the part of the keyboard on which the instrument plays. For splits and layers.",
     },
     {
-        .mType = 460,
+        .mType = ModuleType::kMidiChannel,
         .mName = "Midi Channel",
         .mIconPicture = 2460,
         .mInPorts = {{
-            WithSpare(MonoEventIn("ICh", 245, "In Channel", Fader(0, 16, 1, 1),
+            WithSpare(MonoEventIn("ICh", HandlerId::kReceiveChannel, "In Channel", Fader(0, 16, 1, 1),
                                   "MIDI channel on which the instrument receives, from 1 to 16. 0 is all."),
                       1),
-            WithSpare(MonoEventIn("OCh", 246, "Out Channel", Fader(1, 16, 1, 1),
+            WithSpare(MonoEventIn("OCh", HandlerId::kSendChannel, "Out Channel", Fader(1, 16, 1, 1),
                                   "MIDI channel on which the instrument sends, from 1 to 16."),
                       1),
         }},
@@ -373,26 +382,31 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Sets and reports the MIDI channels of the instrument.",
     },
     {
-        .mType = 461,
+        .mType = ModuleType::kSnapshot,
         .mName = "Snapshot",
         .mIconPicture = 351,
         .mInPorts = {{
             MonoAudioIn("Snp", 0, "Snapshot", Fader(1, 128, 1, 1), "Number of the snapshot that Recl and St use."),
             MonoAudioIn("Bnk", 1, "Bank", Fader(1, 16, 1, 1), "Number of the bank that Recl and St use."),
-            MonoEventIn("Recl", 241, "Recall", kTrigger, "Above 0 recalls the snapshot."),
-            MonoEventIn("St", 242, "Store", kTrigger, "Above 0 stores the snapshot."),
-            MonoEventIn("A", 250, "Morph A", Fader(1, 128, 1, 1),
+            MonoEventIn("Recl", HandlerId::kSnapshotRecall, "Recall", kTrigger, "Above 0 recalls the snapshot."),
+            MonoEventIn("St", HandlerId::kSnapshotStore, "Store", kTrigger, "Above 0 stores the snapshot."),
+            MonoEventIn("A", HandlerId::kSnapshotA, "Morph A", Fader(1, 128, 1, 1),
                         "Number of the snapshot at the left end of the morph."),
-            MonoEventIn("B", 251, "Morph B", Fader(1, 128, 1, 1),
+            MonoEventIn("B", HandlerId::kSnapshotB, "Morph B", Fader(1, 128, 1, 1),
                         "Number of the snapshot at the right end of the morph."),
-            MonoEventIn("Mph", 252, "Morph", Fader(0, 1, 0.01f), "Position between the snapshots A (0) and B (1)."),
-            MonoEventIn("Sw", 258, "Switch", {-0.5f, 0.5f, 1, -0.5f, kToggleButton},
+            MonoEventIn("Mph", HandlerId::kSnapshotMorph, "Morph", Fader(0, 1, 0.01f),
+                        "Position between the snapshots A (0) and B (1)."),
+            MonoEventIn("Sw", HandlerId::kSnapshotSwitchSide, "Switch", {-0.5f, 0.5f, 1, -0.5f, kToggleButton},
                         "From which side of the morph switches and lists take their places: below 0 from A, above 0 "
                         "from B."),
-            MonoEventIn("MT", 253, "Morph Time", Fader(0, 10000, 50), "Time in ms that a recall takes to get there."),
-            MonoEventIn("Rnd", 255, "Randomize", kGate, "Above 0 moves all controls by chance."),
-            MonoEventIn("Amt", 256, "Amount", Fader(0, 100, 1, 50), "How far Rnd and Mrg may move them, in percent."),
-            MonoEventIn("Mrg", 257, "Random Merge", kGate, "Above 0 mixes the snapshots A and B by chance."),
+            MonoEventIn("MT", HandlerId::kSnapshotMorphTime, "Morph Time", Fader(0, 10000, 50),
+                        "Time in ms that a recall takes to get there."),
+            MonoEventIn("Rnd", HandlerId::kSnapshotRandomize, "Randomize", kGate,
+                        "Above 0 moves all controls by chance."),
+            MonoEventIn("Amt", HandlerId::kSnapshotRandomAmount, "Amount", Fader(0, 100, 1, 50),
+                        "How far Rnd and Mrg may move them, in percent."),
+            MonoEventIn("Mrg", HandlerId::kSnapshotMerge, "Random Merge", kGate,
+                        "Above 0 mixes the snapshots A and B by chance."),
         }},
         .mOutPorts = {{
             MonoEventOut("Snp", 0, "Number of the current snapshot."),
@@ -419,11 +433,11 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
                  "structure.",
     },
     {
-        .mType = 462,
+        .mType = ModuleType::kSetRandom,
         .mName = "Set Random",
         .mIconPicture = 2462,
         .mInPorts = {{
-            MonoEventIn("", 221, "Seed", Fader(0, 127, 1),
+            MonoEventIn("", HandlerId::kRandomSeed, "Seed", Fader(0, 127, 1),
                         "The seed. The same seed always gives the same row of random values."),
         }},
         .mNumStateWords = 1,
@@ -432,10 +446,11 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Sets the start of the random values of the instrument, so that chance can repeat itself.",
     },
     {
-        .mType = 463,
+        .mType = ModuleType::kSpread,
         .mName = "Spread",
         .mLabelEditable = false,
-        .mInPorts = {{EventIn("", 122, "Spread", Fader(0, 1, 0.01f), "How far apart the unison voices are.")}},
+        .mInPorts = {{EventIn("", HandlerId::kSpread, "Spread", Fader(0, 1, 0.01f),
+                              "How far apart the unison voices are.")}},
         .mOutPorts = {{
             EventOut("", 0,
                      "0 for the first voice of a note, then plus and minus the spread, twice the spread and so on."),
@@ -446,10 +461,10 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Gives each unison voice a value of its own. Detune them, or spread them over the stereo field.",
     },
     {
-        .mType = 464,
+        .mType = ModuleType::kSnapValue,
         .mName = "Snap Value",
         .mLabelEditable = false,
-        .mInPorts = {{EventIn("", 395, "In", kSignal, "The value to be stored.")}},
+        .mInPorts = {{EventIn("", HandlerId::kSnapValue, "In", kSignal, "The value to be stored.")}},
         .mOutPorts = {{EventOut("", 0, "The value, and after a recall the value of the snapshot.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
@@ -457,7 +472,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Lets snapshots remember a value that no control shows.",
     },
     {
-        .mType = 500,
+        .mType = ModuleType::kAudioIn,
         .mName = "Audio In",
         .mLabelEditable = false,
         .mIconPicture = 201,
@@ -485,7 +500,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "This module represents up to 16 channels of the selected audio input.",
     },
     {
-        .mType = 501,
+        .mType = ModuleType::kAudioOut,
         .mName = "Audio Out",
         .mLabelEditable = false,
         .mIconPicture = 212,
@@ -515,17 +530,17 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
                  "attenuated or amplified by the master level control (Lvl) before they are converted.",
     },
     {
-        .mType = 502,
+        .mType = ModuleType::kGIOPTest,
         .mName = "GIOPTest",
         .mLabelEditable = false,
         .mInPorts = {{
-            EventIn("+", 500, "+", kSignal, "A fixed input."),
-            EventIn("-", 330, "-", kSignal, "An input that follows its wire."),
-            EventIn("*", 566, "*", kSignal, "A fixed input."),
-            EventIn("0", 503, "0", kSignal, "An input of a block that grows."),
-            EventIn("1", 504, "1", kSignal, "An input of a block that grows."),
-            EventIn("2", 505, "2", kSignal, "An input of a block that grows."),
-            EventIn("3", 506, "3", kSignal, "An input of a block that grows."),
+            EventIn("+", HandlerId::kFirstAddIn, "+", kSignal, "A fixed input."),
+            EventIn("-", HandlerId::kSubtractB, "-", kSignal, "An input that follows its wire."),
+            EventIn("*", HandlerId::kFirstMultiplyIn + 2, "*", kSignal, "A fixed input."),
+            EventIn("0", HandlerId::kFirstAddIn + 3, "0", kSignal, "An input of a block that grows."),
+            EventIn("1", HandlerId::kFirstAddIn + 4, "1", kSignal, "An input of a block that grows."),
+            EventIn("2", HandlerId::kFirstAddIn + 5, "2", kSignal, "An input of a block that grows."),
+            EventIn("3", HandlerId::kFirstAddIn + 6, "3", kSignal, "An input of a block that grows."),
         }},
         .mOutPorts = {{
             EventOut("Out1", 0, "A fixed output."),
@@ -539,13 +554,14 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "A module with every kind of port, for trying out how ports grow and adapt.",
     },
     {
-        .mType = 529,
+        .mType = ModuleType::kSnapValueArray,
         .mName = "Snap Value []",
         .mLabelEditable = false,
         .mInPorts = {{
             MonoAudioIn("Idx", 0, "Index", Fader(1, 128, 1, 1), "Number of the element. 1 is the first."),
-            MonoEventIn("R", 831, "Read", kGate, "Sends the element at Idx."),
-            Renamable(MonoEventIn("W", 832, "Write", kSignal, "Is written into the element at Idx.")),
+            MonoEventIn("R", HandlerId::kSnapValueArrayRead, "Read", kGate, "Sends the element at Idx."),
+            Renamable(MonoEventIn("W", HandlerId::kFirstSnapValueArrayWrite, "Write", kSignal,
+                                  "Is written into the element at Idx.")),
         }},
         .mOutPorts = {{
             MonoEventOut("N", 0, "Number of elements."),
@@ -562,13 +578,13 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInfo = "Lets snapshots remember a whole list of values that no control shows, for instance a sequence.",
     },
     {
-        .mType = 534,
+        .mType = ModuleType::kVoiceShift,
         .mName = "Voice Shift",
         .mLabelEditable = false,
         .mInPorts = {{
-            MonoEventIn("Wrp", 393, "Wrap", kToggle,
+            MonoEventIn("Wrp", HandlerId::kVoiceShiftWrap, "Wrap", kToggle,
                         "Above 0: what is moved beyond the last voice comes back at the first one."),
-            EventIn("Shft", 394, "Shift", Fader(-8, 8, 1, 1),
+            EventIn("Shft", HandlerId::kVoiceShift, "Shift", Fader(-8, 8, 1, 1),
                     "By how many voices each signal is moved. Without a wire by one."),
             AudioIn("In", 0, "In", kSignal, "The signals of all voices."),
         }},

@@ -11,12 +11,14 @@ constexpr InputPortEntry Tap(const char* label, int32_t slot, const char* longNa
 
 constexpr ModuleDescriptor kDelayRows[] = {
     {
-        .mType = 340,
+        .mType = ModuleType::kSingleDelay,
         .mName = "Single Delay",
         .mIconPicture = 2340,
         .mInPorts = {{
-            EventIn("Dly", 60, "Delay", Fader(0, 1000, 10, 500), "Input for the delay time in milliseconds."),
-            EventIn("In", 61, "In", Fader(0, 127, 1), "Input for the audio or event signal to be delayed"),
+            EventIn("Dly", HandlerId::kDelayTime, "Delay", Fader(0, 1000, 10, 500),
+                    "Input for the delay time in milliseconds."),
+            EventIn("In", HandlerId::kDelayIn, "In", Fader(0, 127, 1),
+                    "Input for the audio or event signal to be delayed"),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the delayed signal.")}},
         .mNumEventOutputLists = 1,
@@ -28,7 +30,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
                  "non-integer number of samples, interpolation occurs.",
     },
     {
-        .mType = 341,
+        .mType = ModuleType::kMultiTapDelay,
         .mName = "Multi-Tap Delay",
         .mIconPicture = 2341,
         .mInPorts = {{
@@ -58,13 +60,14 @@ constexpr ModuleDescriptor kDelayRows[] = {
                  "reflections. The longest time and the quality are set in the properties.",
     },
     {
-        .mType = 342,
+        .mType = ModuleType::kDiffuserDelay,
         .mName = "Diffuser Delay",
         .mIconPicture = 2342,
         .mInPorts = {{
-            EventIn("Dly", 60, "Delay", Fader(0, 200, 2, 100),
+            EventIn("Dly", HandlerId::kDelayTime, "Delay", Fader(0, 200, 2, 100),
                     "Control input for the time of the internal delay in milliseconds.\nTyp. range: [ 0 ... 200 ]"),
-            EventIn("Dffs", 62, "Diffusion", kSignal, "Control input for diffusion factor.\nTyp. range: [ -1 ... 1 ]"),
+            EventIn("Dffs", HandlerId::kDiffusion, "Diffusion", kSignal,
+                    "Control input for diffusion factor.\nTyp. range: [ -1 ... 1 ]"),
             AudioIn("In", 0, "In", kSignal, "Input for the signal to be diffused."),
         }},
         .mOutPorts = {{AudioOut("Out", 4, "Output for the diffused audio signal.")}},
@@ -74,7 +77,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
                  "reverb effects. When Dly=0 this is a 1-pole allpass as used for building phaser effects.",
     },
     {
-        .mType = 343,
+        .mType = ModuleType::kGrainDelay,
         .mName = "Grain Delay",
         .mIconPicture = 2343,
         .mInPorts = {{
@@ -101,12 +104,14 @@ constexpr ModuleDescriptor kDelayRows[] = {
                  "(Sm), scaled by factor (A), distributed in the stereo-field at position (Pan).",
     },
     {
-        .mType = 344,
+        .mType = ModuleType::kCloudDelay,
         .mName = "Cloud Delay",
         .mIconPicture = 2344,
         .mInPorts = {{
-            EventIn("G", 154, "Trigger", kGate, "G > 0 starts immediately next grain, G <= -1 suppresses it."),
-            EventIn("Frz", 155, "Freeze", kToggle, "A positive event freezes the current delay buffer."),
+            EventIn("G", HandlerId::kCloudDelayGate, "Trigger", kGate,
+                    "G > 0 starts immediately next grain, G <= -1 suppresses it."),
+            EventIn("Frz", HandlerId::kCloudDelayFreeze, "Freeze", kToggle,
+                    "A positive event freezes the current delay buffer."),
             AudioIn("P", 0, "Pitch", Fader(-24, 24, 0.5f), "Pitch shift in semitones."),
             WithSpare(AudioIn("D/F", 1, "Direction/Frequency", Fader(-2, 2, 0.02f, 1),
                               "Below 0 plays the grains backwards. Without a wire at P it also sets their speed."),
@@ -147,7 +152,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
                  "it to play on with one moment.",
     },
     {
-        .mType = 345,
+        .mType = ModuleType::kUnitDelay,
         .mName = "T",
         .mLabelEditable = false,
         .mInPorts = {{AudioIn("", 0, "In", kSignal, "Input for the signal to be delayed.")}},

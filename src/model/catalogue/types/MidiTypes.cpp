@@ -7,7 +7,7 @@ namespace {
 
 constexpr ModuleDescriptor kMidiRows[] = {
     {
-        .mType = 50,
+        .mType = ModuleType::kNotePitch,
         .mName = "NotePitch",
         .mIconPicture = 2050,
         .mOutPorts = {{EventOut("", 0, "Pitch in semitones. 60 is middle C.")}},
@@ -17,7 +17,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
                  "inputs (P) of oscillators and filters.",
     },
     {
-        .mType = 51,
+        .mType = ModuleType::kPitchBend,
         .mName = "PitchBend",
         .mIconPicture = 2051,
         .mOutPorts = {{MonoEventOut("", 0, "Distance from the centre, in the range set in the properties.")}},
@@ -28,7 +28,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "The position of the pitch bend wheel. Add it to the note pitch to bend it.",
     },
     {
-        .mType = 52,
+        .mType = ModuleType::kGate,
         .mName = "Gate",
         .mIconPicture = 2052,
         .mOutPorts = {{EventOut("", 0, "The velocity while the key is held, else 0.")}},
@@ -38,7 +38,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
                  "envelopes.",
     },
     {
-        .mType = 53,
+        .mType = ModuleType::kSingleTriggerGate,
         .mName = "ST Gate",
         .mIconPicture = 2053,
         .mOutPorts = {{MonoEventOut("", 0, "The velocity of the first key. 0 when the key struck last is released.")}},
@@ -49,7 +49,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "A gate for legato playing: a key that is struck while another is held gives no new trigger.",
     },
     {
-        .mType = 54,
+        .mType = ModuleType::kSelectedGate,
         .mName = "Sel. Gate",
         .mIconPicture = 2054,
         .mOutPorts = {{MonoEventOut("", 0, "The velocity while the key is held, else 0.")}},
@@ -60,7 +60,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "A gate that listens to one key only. Choose the key in the properties. Good for drums.",
     },
     {
-        .mType = 55,
+        .mType = ModuleType::kOnVelocity,
         .mName = "On. Vel",
         .mIconPicture = 2055,
         .mOutPorts = {{EventOut("", 0, "How hard the key was struck.")}},
@@ -69,7 +69,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "The velocity with which a key was struck. It keeps its value after the key is released.",
     },
     {
-        .mType = 56,
+        .mType = ModuleType::kOffVelocity,
         .mName = "Off Vel.",
         .mIconPicture = 2056,
         .mOutPorts = {{EventOut("", 0, "How fast the key was released.")}},
@@ -78,7 +78,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "The velocity with which a key was released.",
     },
     {
-        .mType = 57,
+        .mType = ModuleType::kController,
         .mName = "Controller",
         .mIconPicture = 2057,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the controller.")}},
@@ -89,7 +89,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Receives one MIDI controller. Choose its number in the properties or let it learn.",
     },
     {
-        .mType = 58,
+        .mType = ModuleType::kChannelAftertouch,
         .mName = "Chan. AT",
         .mIconPicture = 2058,
         .mOutPorts = {{MonoEventOut("", 0, "How hard the keyboard is pressed.")}},
@@ -100,7 +100,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Channel aftertouch: the pressure on the keyboard as a whole.",
     },
     {
-        .mType = 59,
+        .mType = ModuleType::kPolyAftertouch,
         .mName = "Poly AT",
         .mIconPicture = 2059,
         .mOutPorts = {{EventOut("", 0, "How hard the key of the voice is pressed.")}},
@@ -109,7 +109,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Polyphonic aftertouch: the pressure on each key.",
     },
     {
-        .mType = 60,
+        .mType = ModuleType::kSelectedPolyAftertouch,
         .mName = "SelPolyAT",
         .mIconPicture = 2060,
         .mOutPorts = {{MonoEventOut("", 0, "How hard the key is pressed.")}},
@@ -120,7 +120,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Polyphonic aftertouch of one key. Choose the key in the properties.",
     },
     {
-        .mType = 61,
+        .mType = ModuleType::kProgramChange,
         .mName = "Prog. Ch.",
         .mIconPicture = 2061,
         .mOutPorts = {{MonoEventOut("", 0, "Number of the program.")}},
@@ -131,7 +131,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Receives MIDI program changes.",
     },
     {
-        .mType = 62,
+        .mType = ModuleType::kStartStop,
         .mName = "Start/Stop",
         .mIconPicture = 2062,
         .mOutPorts = {{
@@ -145,7 +145,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Follows the clock: your sequencer, or the play button of the toolbar.",
     },
     {
-        .mType = 63,
+        .mType = ModuleType::kClock,
         .mName = "Clock",
         .mIconPicture = 2063,
         .mOutPorts = {{MonoEventOut("", 0, "An event at every clock tick, with the value set in the properties.")}},
@@ -156,7 +156,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "The ticks of the clock: 24 for each quarter note.",
     },
     {
-        .mType = 64,
+        .mType = ModuleType::kSongPosition,
         .mName = "Song Position",
         .mIconPicture = 2064,
         .mOutPorts = {{
@@ -170,23 +170,25 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Where you are in the song.",
     },
     {
-        .mType = 80,
+        .mType = ModuleType::kNoteOut,
         .mName = "Note",
         .mIconPicture = 2080,
         .mInPorts = {{
             AudioIn("P", 0, "Pitch", Fader(0, 127, 1, 60), "Note to be sent when the gate opens. 60 is middle C."),
-            EventIn("G", 125, "Gate", kGate, "Above 0 starts the note with this velocity (0 to 1), 0 ends it."),
+            EventIn("G", HandlerId::kNoteOutGate, "Gate", kGate,
+                    "Above 0 starts the note with this velocity (0 to 1), 0 ends it."),
         }},
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
         .mInfo = "Plays notes on a MIDI instrument: one note for each voice.",
     },
     {
-        .mType = 81,
+        .mType = ModuleType::kPitchBendOut,
         .mName = "Pitchbend",
         .mIconPicture = 2081,
         .mInPorts = {{
-            MonoEventIn("", 126, "Pitch Bend", kSignal, "Position of the wheel. The range is set in the properties."),
+            MonoEventIn("", HandlerId::kPitchBendOut, "Pitch Bend", kSignal,
+                        "Position of the wheel. The range is set in the properties."),
         }},
         .mNumStateWords = 1,
         .mMonoOnly = true,
@@ -194,11 +196,11 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Sends MIDI pitch bend.",
     },
     {
-        .mType = 82,
+        .mType = ModuleType::kControllerOut,
         .mName = "Controller",
         .mIconPicture = 2082,
         .mInPorts = {{
-            MonoEventIn("", 123, "Controller", Fader(0, 1, 0.01f),
+            MonoEventIn("", HandlerId::kControllerOut, "Controller", Fader(0, 1, 0.01f),
                         "Value to be sent. The range is set in the properties."),
         }},
         .mNumStateWords = 1,
@@ -207,11 +209,11 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Sends a MIDI controller. Choose its number in the properties.",
     },
     {
-        .mType = 83,
+        .mType = ModuleType::kChannelAftertouchOut,
         .mName = "Chan. AT",
         .mIconPicture = 2083,
         .mInPorts = {{
-            MonoEventIn("", 128, "Aftertouch", Fader(0, 1, 0.01f),
+            MonoEventIn("", HandlerId::kChannelAftertouchOut, "Aftertouch", Fader(0, 1, 0.01f),
                         "Pressure to be sent. The range is set in the properties."),
         }},
         .mNumStateWords = 1,
@@ -220,23 +222,24 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Sends MIDI channel aftertouch.",
     },
     {
-        .mType = 84,
+        .mType = ModuleType::kPolyAftertouchOut,
         .mName = "Poly AT",
         .mIconPicture = 2084,
         .mInPorts = {{
             AudioIn("P", 0, "Pitch", Fader(0, 127, 1, 60), "Note whose pressure is sent. 60 is middle C."),
-            EventIn("AT", 346, "Aftertouch", Fader(0, 1, 0.01f), "Pressure to be sent, from 0 to 1."),
+            EventIn("AT", HandlerId::kPolyAftertouchOut, "Aftertouch", Fader(0, 1, 0.01f),
+                    "Pressure to be sent, from 0 to 1."),
         }},
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
         .mInfo = "Sends MIDI polyphonic aftertouch: a pressure for each note.",
     },
     {
-        .mType = 85,
+        .mType = ModuleType::kSelectedPolyAftertouchOut,
         .mName = "SelPolyAT",
         .mIconPicture = 2085,
         .mInPorts = {{
-            MonoEventIn("", 124, "Aftertouch", Fader(0, 1, 0.01f),
+            MonoEventIn("", HandlerId::kSelectedPolyAftertouchOut, "Aftertouch", Fader(0, 1, 0.01f),
                         "Pressure to be sent. The range is set in the properties."),
         }},
         .mNumStateWords = 1,
@@ -245,11 +248,12 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Sends MIDI polyphonic aftertouch of one note. Choose the note in the properties.",
     },
     {
-        .mType = 86,
+        .mType = ModuleType::kProgramChangeOut,
         .mName = "Prog. Ch.",
         .mIconPicture = 2086,
         .mInPorts = {{
-            MonoEventIn("", 127, "Program", Fader(0, 127, 1), "Number of the program. Every event sends a change."),
+            MonoEventIn("", HandlerId::kProgramChangeOut, "Program", Fader(0, 127, 1),
+                        "Number of the program. Every event sends a change."),
         }},
         .mNumStateWords = 1,
         .mMonoOnly = true,
@@ -257,12 +261,14 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Sends MIDI program changes.",
     },
     {
-        .mType = 87,
+        .mType = ModuleType::kStartStopOut,
         .mName = "Start/Stop",
         .mIconPicture = 2087,
         .mInPorts = {{
-            MonoEventIn("G", 347, "Gate", kGate, "Above 0 sends start or continue, 0 sends stop."),
-            MonoEventIn("Rst", 348, "Reset", kTrigger, "Above 0: the next start begins at the start of the song."),
+            MonoEventIn("G", HandlerId::kStartStopOutGate, "Gate", kGate,
+                        "Above 0 sends start or continue, 0 sends stop."),
+            MonoEventIn("Rst", HandlerId::kStartStopOutReset, "Reset", kTrigger,
+                        "Above 0: the next start begins at the start of the song."),
         }},
         .mNumStateWords = 2,
         .mMonoOnly = true,
@@ -270,21 +276,22 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Starts and stops a MIDI sequencer or drum machine.",
     },
     {
-        .mType = 88,
+        .mType = ModuleType::kClockOut,
         .mName = "Clock",
         .mIconPicture = 2088,
-        .mInPorts = {{MonoEventIn("", 349, "Clock", kTrigger, "Every event above 0 sends one clock tick.")}},
+        .mInPorts = {{MonoEventIn("", HandlerId::kClockOut, "Clock", kTrigger,
+                                  "Every event above 0 sends one clock tick.")}},
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfo = "Sends MIDI clock. Send 24 ticks for each quarter note.",
     },
     {
-        .mType = 89,
+        .mType = ModuleType::kSongPositionOut,
         .mName = "Song Position",
         .mIconPicture = 2089,
         .mInPorts = {{
-            MonoEventIn("Trig", 350, "Trigger", kTrigger, "Above 0 sends the position."),
+            MonoEventIn("Trig", HandlerId::kSongPositionOut, "Trigger", kTrigger, "Above 0 sends the position."),
             MonoAudioIn("Pos", 0, "Position", Fader(0, 9600, 96),
                         "Position to be sent, in 96th notes since the start of the song."),
         }},
@@ -295,7 +302,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Tells a MIDI sequencer or drum machine where to go on in the song.",
     },
     {
-        .mType = 240,
+        .mType = ModuleType::kSyncPulse,
         .mName = "Sync Pls.",
         .mIconPicture = 2240,
         .mOutPorts = {{MonoEventOut("", 0, "The value set in the properties at the start of a pulse, 0 at its end.")}},
@@ -307,7 +314,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
                  "properties.",
     },
     {
-        .mType = 532,
+        .mType = ModuleType::kChannelMessage,
         .mName = "Chan. Message",
         .mLabelEditable = false,
         .mOutPorts = {{
@@ -327,11 +334,11 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInfo = "Receives every channel message that comes in. Its outputs send in the order St, Ch, Nr, Val.",
     },
     {
-        .mType = 533,
+        .mType = ModuleType::kChannelMessageOut,
         .mName = "Chan. Message",
         .mLabelEditable = false,
         .mInPorts = {{
-            MonoEventIn("St", 392, "Status", Fader(0, 6, 1),
+            MonoEventIn("St", HandlerId::kChannelMessageOut, "Status", Fader(0, 6, 1),
                         "Kind of message: 0 note off, 1 note on, 2 poly aftertouch, 3 controller, 4 program change, 5 "
                         "channel aftertouch, 6 pitch bend. Every event sends a message."),
             MonoAudioIn("Ch", 0, "Channel", Fader(1, 16, 1, 1), "MIDI channel, from 1 to 16."),

@@ -16,7 +16,7 @@ constexpr InputPortEntry SamplePitch(int32_t slot) {
 }
 
 constexpr InputPortEntry PitchEvents() {
-    return EventIn("P", 129, "Pitch", Fader(0, 127, 1, 60),
+    return EventIn("P", HandlerId::kSamplerPitch, "Pitch", Fader(0, 127, 1, 60),
                    "Pitch in semitones. At the root key the sample plays as it was recorded.");
 }
 
@@ -77,10 +77,10 @@ constexpr OutputPortEntry Length() { return EventOut("Len", 0, "Length of sample
 
 constexpr ModuleDescriptor kSamplerRows[] = {
     {
-        .mType = 220,
+        .mType = ModuleType::kSampler,
         .mName = "Sampler",
         .mIconPicture = 2220,
-        .mInPorts = {{PitchEvents(), SampleTrigger(130), SampleAmplitude(0)}},
+        .mInPorts = {{PitchEvents(), SampleTrigger(HandlerId::kSamplerTrigger), SampleAmplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 16, "The sample.")}},
         .mPanelViewKind = kSampleView,
         .mNumInputPointers = 1,
@@ -90,14 +90,14 @@ constexpr ModuleDescriptor kSamplerRows[] = {
                  "on it to load them.",
     },
     {
-        .mType = 221,
+        .mType = ModuleType::kSamplerFM,
         .mName = "Sampler FM",
         .mIconPicture = 2221,
         .mInPorts = {{
             PitchEvents(),
             AudioIn("F", 1, "Frequency", Fader(0, 5000, 50), "Frequency in Hz, added to that of the pitch."),
             Start(2),
-            SampleTrigger(131),
+            SampleTrigger(HandlerId::kSamplerFMTrigger),
             SampleAmplitude(0),
         }},
         .mOutPorts = {{AudioOut("Out", 16, "The sample."), Length()}},
@@ -109,11 +109,11 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mInfo = "A Sampler with frequency modulation and a variable start.",
     },
     {
-        .mType = 222,
+        .mType = ModuleType::kSamplerLoop,
         .mName = "Sampler Loop",
         .mIconPicture = 2222,
         .mInPorts = {{
-            SampleGate(132),
+            SampleGate(HandlerId::kSamplerLoopGate),
             PitchEvents(),
             Select(3),
             AudioIn("F", 1, "Frequency", Fader(0, 5000, 50), "Frequency in Hz, added to that of the pitch."),
@@ -132,11 +132,11 @@ constexpr ModuleDescriptor kSamplerRows[] = {
                  "while it plays.",
     },
     {
-        .mType = 223,
+        .mType = ModuleType::kResynth,
         .mName = "Resynth",
         .mIconPicture = 2223,
         .mInPorts = {{
-            SampleGate(133),
+            SampleGate(HandlerId::kResynthGate),
             SamplePitch(6),
             Select(3),
             Start(2),
@@ -165,11 +165,11 @@ constexpr ModuleDescriptor kSamplerRows[] = {
                  "loop, freeze a vowel, play it like a keyboard.",
     },
     {
-        .mType = 224,
+        .mType = ModuleType::kPitchFormer,
         .mName = "Pitch Former",
         .mIconPicture = 2224,
         .mInPorts = {{
-            SampleGate(134),
+            SampleGate(HandlerId::kPitchFormerGate),
             SamplePitch(6),
             Select(3),
             Start(2),
@@ -198,11 +198,12 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mInfo = "Gives any pitch to any sample, even to speech and noise, and moves its formants by themselves.",
     },
     {
-        .mType = 225,
+        .mType = ModuleType::kGrainCloud,
         .mName = "Grain Cloud",
         .mIconPicture = 2225,
         .mInPorts = {{
-            EventIn("G", 148, "Grain Gate", kGate, "G > 0 starts immediately next grain, G <= -1 suppresses it."),
+            EventIn("G", HandlerId::kGrainCloudGate, "Grain Gate", kGate,
+                    "G > 0 starts immediately next grain, G <= -1 suppresses it."),
             SamplePitch(0),
             WithSpare(AudioIn("D/F", 1, "Direction/Frequency", Fader(-2, 2, 0.02f, 1),
                               "Below 0 plays the grains backwards. Without a wire at P it also sets their speed."),
@@ -244,12 +245,13 @@ constexpr ModuleDescriptor kSamplerRows[] = {
                  "stereo field: from a shimmer to a storm.",
     },
     {
-        .mType = 226,
+        .mType = ModuleType::kBeatLoop,
         .mName = "Beat Loop",
         .mIconPicture = 2226,
         .mInPorts = {{
-            EventIn("Clk", 135, "Clock", kTrigger, "24 events above 0 for each quarter note. Wire a Clock to it."),
-            EventIn("Rst", 136, "Reset", kTrigger,
+            EventIn("Clk", HandlerId::kBeatLoopClock, "Clock", kTrigger,
+                    "24 events above 0 for each quarter note. Wire a Clock to it."),
+            EventIn("Rst", HandlerId::kBeatLoopReset, "Reset", kTrigger,
                     "Above 0: the loop starts again with the next clock tick, with this velocity (0 to 1)."),
             SamplePitch(6),
             Select(3),
@@ -280,7 +282,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
                  "other.",
     },
     {
-        .mType = 227,
+        .mType = ModuleType::kSampleLookup,
         .mName = "Lookup",
         .mIconPicture = 2227,
         .mInPorts = {{

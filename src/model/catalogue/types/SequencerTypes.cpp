@@ -28,14 +28,14 @@ constexpr InputPortEntry Value(const char* label, int32_t slot, const char* help
 
 constexpr ModuleDescriptor kSequencerRows[] = {
     {
-        .mType = 241,
+        .mType = ModuleType::kClockOsc,
         .mName = "Clock Osc",
         .mIconPicture = 2241,
         .mInPorts = {{
-            EventIn("F", 41, "Frequency", Fader(0.1f, 10, 0.1f, 2), "Pulses per second."),
+            EventIn("F", HandlerId::kClockOscFrequency, "Frequency", Fader(0.1f, 10, 0.1f, 2), "Pulses per second."),
             AudioIn("W", 0, "Width", Fader(-0.98f, 0.98f, 0.02f),
                     "How long the pulse stays up. 0 is half of the time."),
-            EventIn("Snc", 42, "Sync", kTrigger, "Above 0 starts a new pulse at once."),
+            EventIn("Snc", HandlerId::kClockOscSync, "Sync", kTrigger, "Above 0 starts a new pulse at once."),
             AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Value of the pulse."),
         }},
         .mOutPorts = {{EventOut("Out", 0, "A at the start of a pulse, 0 at its end.")}},
@@ -45,7 +45,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mInfo = "A steady beat of its own, free of the tempo. Drive sequencers and envelopes with it.",
     },
     {
-        .mType = 242,
+        .mType = ModuleType::kSequencer6,
         .mName = "Sequencer",
         .mIconPicture = 2242,
         .mInPorts = {{
@@ -70,7 +70,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mInfo = "A sequencer of 6 steps. Wire a clock to it and a knob to every step.",
     },
     {
-        .mType = 243,
+        .mType = ModuleType::kSequencer8,
         .mName = "Sequencer",
         .mIconPicture = 2243,
         .mInPorts = {{
@@ -97,7 +97,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mInfo = "A sequencer of 8 steps. Wire a clock to it and a knob to every step.",
     },
     {
-        .mType = 244,
+        .mType = ModuleType::kSequencer12,
         .mName = "Sequencer",
         .mIconPicture = 2244,
         .mInPorts = {{
@@ -128,7 +128,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mInfo = "A sequencer of 12 steps. Wire a clock to it and a knob to every step.",
     },
     {
-        .mType = 245,
+        .mType = ModuleType::kSequencer16,
         .mName = "Sequencer",
         .mIconPicture = 2245,
         .mInPorts = {{
@@ -163,11 +163,11 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mInfo = "A sequencer of 16 steps. Wire a clock to it and a knob to every step.",
     },
     {
-        .mType = 246,
+        .mType = ModuleType::kMultiplex16,
         .mName = "Multiplex 16",
         .mIconPicture = 2246,
         .mInPorts = {{
-            EventIn("Pos", 144, "Position", Fader(0, 16, 1),
+            EventIn("Pos", HandlerId::kMultiplexPosition, "Position", Fader(0, 16, 1),
                     "Input for controlling the selection. Each event at this input results in an event at the outputs. "
                     "To run it as a sequencer, the position is set to the number of 16th notes that have passed since "
                     "start / reset."),

@@ -7,12 +7,13 @@ namespace {
 
 constexpr ModuleDescriptor kSignalPathRows[] = {
     {
-        .mType = 154,
+        .mType = ModuleType::kSelector,
         .mName = "Selector",
         .mIconPicture = 2154,
         .mInPorts = {{
-            EventIn("Pos", 9017, "Position", Level(0, 8, 0.1f), "Input for selecting the input(s) to switch/scan."),
-            Renamable(EventIn("In", 9018, "In", kSignal, "Signal input")),
+            EventIn("Pos", HandlerId::kSelectorPosition, "Position", Level(0, 8, 0.1f),
+                    "Input for selecting the input(s) to switch/scan."),
+            Renamable(EventIn("In", HandlerId::kFirstSelectorIn, "In", kSignal, "Signal input")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the switched/scanned input signals.")}},
         .mNumEventOutputLists = 1,
@@ -22,12 +23,13 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
                  "next to Pos.",
     },
     {
-        .mType = 155,
+        .mType = ModuleType::kDistributor,
         .mName = "Distributor",
         .mIconPicture = 2155,
         .mInPorts = {{
-            EventIn("Pos", 9053, "Position", Level(0, 8, 0.1f), "Input for selecting the thru output."),
-            EventIn("In", 9054, "In", Fader(-1, 1, 0.02f, 1), "Signal input"),
+            EventIn("Pos", HandlerId::kDistributorPosition, "Position", Level(0, 8, 0.1f),
+                    "Input for selecting the thru output."),
+            EventIn("In", HandlerId::kDistributorIn, "In", Fader(-1, 1, 0.02f, 1), "Signal input"),
         }},
         .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the input signal."))}},
         .mNumEventOutputLists = 1,
@@ -37,11 +39,11 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
                  "two outputs next to Pos.",
     },
     {
-        .mType = 156,
+        .mType = ModuleType::kMixer,
         .mName = "Mixer",
         .mIconPicture = 257,
         .mInPorts = {{
-            Renamable(EventIn("Lvl", 756, "Level", Level(-60, 0, 0.5f),
+            Renamable(EventIn("Lvl", HandlerId::kFirstMixerLevel, "Level", Level(-60, 0, 0.5f),
                               "Level control input for the amplification or attenuation of the (In) signal. Scaled in "
                               "[dB].")),
             Renamable(AudioIn("In", 0, "In", kSignal, "Input for the signal to be amplified or attenuated.")),
@@ -52,14 +54,14 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mInfo = "Mixer for audio input signals, controlled by logarithmic event inputs.",
     },
     {
-        .mType = 157,
+        .mType = ModuleType::kStereoMixer,
         .mName = "Stereo Mixer",
         .mIconPicture = 2157,
         .mInPorts = {{
-            Renamable(EventIn("Lvl", 788, "Level", Level(-50, 12, 0.5f),
+            Renamable(EventIn("Lvl", HandlerId::kFirstStereoMixerLevel, "Level", Level(-50, 12, 0.5f),
                               "Level control input for the amplification or attenuation of the (In) signal. Scaled in "
                               "[dB].")),
-            Renamable(EventIn("Pan", 809, "Pan", kSignal,
+            Renamable(EventIn("Pan", HandlerId::kFirstStereoMixerPan, "Pan", kSignal,
                               "Control input for the pan position of the signal between the two outputs.\n-1 : "
                               "left,\n0 : center,\n1 : right")),
             Renamable(AudioIn("In", 0, "In", kSignal, "Input for the signal to be amplified/attenuated and panned")),
@@ -75,15 +77,16 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
                  "R by the value at the Pan control input.",
     },
     {
-        .mType = 158,
+        .mType = ModuleType::kCrossfade,
         .mName = "Crossfade",
         .mIconPicture = 2158,
         .mInPorts = {{
-            EventIn("X", 9000, "Crossfade", Level(0, 1, 0.01f, 0.5f),
+            EventIn("X", HandlerId::kCrossfadePosition, "Crossfade", Level(0, 1, 0.01f, 0.5f),
                     "Input for control of the crossfade between 0 0 and 0 1."),
-            Renamable(EventIn("In0", 9001, "In 0", kSignal, "First signal to be crossfaded. Fully faded in at X = 0.")),
-            Renamable(
-                EventIn("In1", 9002, "In 1", kSignal, "Second signal to be crossfaded. Fully faded in at X = 1.")),
+            Renamable(EventIn("In0", HandlerId::kFirstCrossfadeIn, "In 0", kSignal,
+                              "First signal to be crossfaded. Fully faded in at X = 0.")),
+            Renamable(EventIn("In1", HandlerId::kFirstCrossfadeIn + 1, "In 1", kSignal,
+                              "Second signal to be crossfaded. Fully faded in at X = 1.")),
         }},
         .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the crossfaded signal."))}},
         .mNumEventOutputLists = 1,
@@ -93,14 +96,15 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
             "controlled by the X input.",
     },
     {
-        .mType = 159,
+        .mType = ModuleType::kStereoPan,
         .mName = "Stereo Pan",
         .mIconPicture = 2159,
         .mInPorts = {{
-            EventIn("Pan", 9058, "Pan", Level(-1, 1, 0.02f),
+            EventIn("Pan", HandlerId::kStereoPanPosition, "Pan", Level(-1, 1, 0.02f),
                     "Control input for the pan position of the signal between the two outputs.\n-1 : Left (L = Max * "
                     "In, R = 0)\n0 : Center (L = R = In)\n1 : Right (L = 0, R = Max * In)"),
-            Renamable(EventIn("In", 9059, "In", Fader(-1, 1, 0.02f, 1), "Input for the signal to be panned.")),
+            Renamable(EventIn("In", HandlerId::kFirstStereoPanIn, "In", Fader(-1, 1, 0.02f, 1),
+                              "Input for the signal to be panned.")),
         }},
         .mOutPorts = {{
             Renamable(EventOut("L", 1, "Output for the left channel.")),
@@ -112,12 +116,13 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
                  "control input.\nLeft : L = Max * In, R = 0\nCenter : L = R = In\nRight : L = 0, R = Max * In",
     },
     {
-        .mType = 160,
+        .mType = ModuleType::kRouterM1,
         .mName = "Router M->1",
         .mIconPicture = 2160,
         .mInPorts = {{
-            EventIn("Pos", 9034, "Position", Level(0, 8, 0.1f), "Input for selecting the thru input."),
-            Renamable(EventIn("In", 9035, "In", kSignal, "Signal input")),
+            EventIn("Pos", HandlerId::kRouterM1Position, "Position", Level(0, 8, 0.1f),
+                    "Input for selecting the thru input."),
+            Renamable(EventIn("In", HandlerId::kFirstRouterM1In, "In", kSignal, "Signal input")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the selected input signal.")}},
         .mNumEventOutputLists = 1,
@@ -126,12 +131,13 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
                  "let through, other events are filtered.",
     },
     {
-        .mType = 161,
+        .mType = ModuleType::kRouter1M,
         .mName = "Router 1->M",
         .mIconPicture = 2161,
         .mInPorts = {{
-            EventIn("Pos", 9051, "Position", Level(0, 8, 0.1f), "Input for selecting the thru output."),
-            EventIn("In", 9052, "In", kSignal, "Signal input"),
+            EventIn("Pos", HandlerId::kRouter1MPosition, "Position", Level(0, 8, 0.1f),
+                    "Input for selecting the thru output."),
+            EventIn("In", HandlerId::kRouter1MIn, "In", kSignal, "Signal input"),
         }},
         .mOutPorts = {{Renamable(EventOut("Out", 1, "Output for the input signal."))}},
         .mNumEventOutputLists = 1,
@@ -140,12 +146,13 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
                  "output, other events will be filtered.",
     },
     {
-        .mType = 162,
+        .mType = ModuleType::kRelay,
         .mName = "Relay",
         .mIconPicture = 2162,
         .mInPorts = {{
-            EventIn("Ctl", 9055, "Control", kToggle, "Above 0 connects input 1, otherwise input 0."),
-            EventIn("In", 9056, "In", kSignal, "Signal input"),
+            EventIn("Ctl", HandlerId::kRelayControl, "Control", kToggle,
+                    "Above 0 connects input 1, otherwise input 0."),
+            EventIn("In", HandlerId::kFirstRelayIn, "In", kSignal, "Signal input"),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the connected input.")}},
         .mNumEventOutputLists = 1,
@@ -154,13 +161,14 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
                  "more.",
     },
     {
-        .mType = 163,
+        .mType = ModuleType::kRouter12,
         .mName = "Router",
         .mIconPicture = 2163,
         .mInPorts = {{
-            EventIn("Ctl", 341, "Control", kToggle,
+            EventIn("Ctl", HandlerId::kRouter12Control, "Control", kToggle,
                     "Above 0 lets the events of input 1 through, otherwise those of input 0."),
-            Renamable(EventIn("In", 342, "In", kSignal, "Events to be let through or filtered.")),
+            Renamable(
+                EventIn("In", HandlerId::kFirstRouter12In, "In", kSignal, "Events to be let through or filtered.")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the events let through.")}},
         .mNumEventOutputLists = 1,

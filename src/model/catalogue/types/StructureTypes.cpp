@@ -7,7 +7,7 @@ namespace {
 
 constexpr ModuleDescriptor kStructureRows[] = {
     {
-        .mType = 4,
+        .mType = ModuleType::kMacro,
         .mName = "Macro",
         .mIconPicture = 252,
         .mInPorts =
@@ -19,7 +19,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
                  "Its controls appear on the panel of the instrument, in a frame of their own if you like.",
     },
     {
-        .mType = 5,
+        .mType = ModuleType::kIn,
         .mName = "In",
         .mOutPorts = {{EventOut("", -1, "What arrives at the port of the macro or instrument.")}},
         .mInfoEditable = true,
@@ -27,7 +27,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
                  "to it.",
     },
     {
-        .mType = 6,
+        .mType = ModuleType::kOut,
         .mName = "Out",
         .mInPorts = {{EventIn("", -1, "Out", kSignal, "What leaves through the port of the macro or instrument.")}},
         .mInfoEditable = true,
@@ -35,7 +35,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
                  "to it.",
     },
     {
-        .mType = 7,
+        .mType = ModuleType::kStackedMacro,
         .mName = "Stacked Macro",
         .mIconPicture = 2007,
         .mInPorts =
@@ -47,7 +47,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
                  "pages with a Panel Index inside.",
     },
     {
-        .mType = 9,
+        .mType = ModuleType::kInstrument,
         .mName = "Instrument",
         .mIconPicture = 2009,
         .mInPorts = {{Template(MonoEventIn("In", -1, "In", kSignal,
@@ -61,14 +61,14 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mInfo = "An instrument has a panel, voices, MIDI settings and snapshots of its own.",
     },
     {
-        .mType = 11,
+        .mType = ModuleType::kSend,
         .mName = "Send",
         .mInPorts = {{EventIn("", -1, "Send", kSignal, "The signal to be sent.")}},
         .mInfoEditable = true,
         .mInfo = "Sends its signal to every Receive of the instrument that has chosen it, without a wire.",
     },
     {
-        .mType = 12,
+        .mType = ModuleType::kReceive,
         .mName = "Receive",
         .mOutPorts = {{EventOut("", -1, "The signal of the chosen Send.")}},
         .mPanelViewKind = kReceiveView,
@@ -77,10 +77,10 @@ constexpr ModuleDescriptor kStructureRows[] = {
                  "panel or in the properties.",
     },
     {
-        .mType = 13,
+        .mType = ModuleType::kOscSend,
         .mName = "OSC Send",
         .mIconPicture = 2013,
-        .mInPorts = {{MonoEventIn("In", 364, "In", Fader(0, 1, 0.01f),
+        .mInPorts = {{MonoEventIn("In", HandlerId::kFirstOscSendIn, "In", Fader(0, 1, 0.01f),
                                   "A value of the message. Each event sends the message.")}},
         .mNumStateWords = 1,
         .mMonoOnly = true,
@@ -90,7 +90,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
                  "message.",
     },
     {
-        .mType = 14,
+        .mType = ModuleType::kOscReceive,
         .mName = "OSC Receive",
         .mIconPicture = 2014,
         .mOutPorts = {{MonoEventOut("Out", 0, "A value of the message.")}},
@@ -102,10 +102,11 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mInfo = "Receives an OSC message from the network. Up to 10 outputs, one for each value of the message.",
     },
     {
-        .mType = 520,
+        .mType = ModuleType::kVoiceSpreader,
         .mName = "{",
         .mLabelEditable = false,
-        .mInPorts = {{MonoEventIn("", 231, "Mono In", kSignal, "The signal that all voices get.")}},
+        .mInPorts = {{MonoEventIn("", HandlerId::kVoiceSpreader, "Mono In", kSignal,
+                                  "The signal that all voices get.")}},
         .mOutPorts = {{EventOut("", 0, "The same signal in every voice.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -113,13 +114,13 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mInfo = "Gives a monophonic signal to all voices.",
     },
     {
-        .mType = 522,
+        .mType = ModuleType::kDeco,
         .mName = "Deco",
         .mMonoSwitchAllowed = false,
         .mInfo = "A decoration from an older structure.",
     },
     {
-        .mType = 523,
+        .mType = ModuleType::kSwitch2x2,
         .mName = "Sw. 2x2",
         .mInPorts = {{
             Renamable(AudioIn("1A", -1, "1A", kSignal, "Goes to the first output while the switch is at A.")),
@@ -133,7 +134,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mInfo = "A stereo switch from an older structure: A or B.",
     },
     {
-        .mType = 524,
+        .mType = ModuleType::kAudioCoreCell,
         .mName = "Audio Core Cell",
         .mIconPicture = 2524,
         .mInPorts = {{Template(AudioIn("", 0, "In", kSignal, "An input of the core structure."))}, 1},
@@ -143,7 +144,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mInfo = "A module of your own making: a core structure, compiled for the processor. Handles audio and events.",
     },
     {
-        .mType = 525,
+        .mType = ModuleType::kEventCoreCell,
         .mName = "Event Core Cell",
         .mIconPicture = 2525,
         .mInPorts = {{Template(EventIn("", 0, "In", kSignal, "An input of the core structure."))}, 1},
@@ -153,7 +154,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mInfo = "A module of your own making: a core structure, compiled for the processor. Handles events only.",
     },
     {
-        .mType = 530,
+        .mType = ModuleType::kICReceive,
         .mName = "IC Receive",
         .mOutPorts = {{MonoEventOut("", 0, "The value that an IC Send has sent.")}},
         .mNumEventOutputLists = 1,
@@ -164,9 +165,9 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mInfo = "Receives values from IC Sends anywhere in the ensemble, without a wire.",
     },
     {
-        .mType = 531,
+        .mType = ModuleType::kICSend,
         .mName = "IC Send",
-        .mInPorts = {{MonoEventIn("", 391, "IC Send", Fader(0, 1, 0.01f),
+        .mInPorts = {{MonoEventIn("", HandlerId::kICSend, "IC Send", Fader(0, 1, 0.01f),
                                   "The value to be sent. Its range is set in the properties.")}},
         .mPanelViewKind = kICSendView,
         .mNumStateWords = 1,
