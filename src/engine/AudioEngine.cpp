@@ -9,6 +9,7 @@
 #include "engine/routines/Routines.h"
 #include "gp/Settings.h"
 #include "model/DocumentHost.h"
+#include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -155,11 +156,9 @@ void AudioEngine::RebuildAudioLoop() {
 
 // ---- Control-rate, clock and tempo routines
 
-ControlRoutine AudioEngine::PickControlRateRoutine(TSModul* module) const {
-    return ControlRateRoutineForModule(module);
-}
-ControlRoutine AudioEngine::PickClockRoutine(TSModul* module) const { return ClockRoutineForModule(module); }
-ControlRoutine AudioEngine::PickTempoRoutine(TSModul* module) const { return TempoRoutineForModule(module); }
+ControlRoutine AudioEngine::PickControlRateRoutine(TSModul* module) const { return RoutinesOf(module->mType).control; }
+ControlRoutine AudioEngine::PickClockRoutine(TSModul* module) const { return RoutinesOf(module->mType).clock; }
+ControlRoutine AudioEngine::PickTempoRoutine(TSModul* module) const { return RoutinesOf(module->mType).tempo; }
 
 void AudioEngine::AddControlModule(TSModul* module) {
     const auto add = [&](std::vector<Routine>& list, ControlRoutine routine) {
@@ -179,8 +178,7 @@ void AudioEngine::RemoveControlModuleOf(TSModul* module) { RemoveControlModule(m
 
 void AudioEngine::ReregisterModule(TSModul* module, EventContext) {
     module->ResetRuntimeState();
-    if (module->mType == ModuleType::kAudioTable || module->mType == ModuleType::kEventTable)
-        module->ApplyTableParams(false);
+    if (module->Has(kHasTable)) module->ApplyTableParams(false);
     RemoveControlModule(module->mpMem);
     AddControlModule(module);
 }

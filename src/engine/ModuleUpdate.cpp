@@ -9,6 +9,7 @@
 #include "gp/Messages.h"
 #include "model/AudioPause.h"
 #include "model/DocumentHost.h"
+#include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -172,8 +173,7 @@ void TEnsemble::ApplyRecordExchanges(EventContext) {
         TSModul& module = *entry.mpModule;
         if (runs(module)) {
             module.ReinitSampleState(false, false);
-            if (module.mType == ModuleType::kAudioTable || module.mType == ModuleType::kEventTable)
-                module.ApplyTableParams(false);
+            if (module.Has(kHasTable)) module.ApplyTableParams(false);
         }
         entry.mReleased = true;
     }

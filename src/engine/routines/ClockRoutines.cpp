@@ -25,15 +25,9 @@ static void SendTempo(ModuleRuntimeRecord* record, float beatsPerSecond, EventCo
     if (record->mpModule->mpParamX->rangeMin == 0) record->SetOutputAndSend(0, beatsPerSecond, 0, ctx);
 }
 
-ControlRoutine ClockRoutineForModule(const TSModul* module) {
-    switch (module->mType) {
-        case ModuleType::kClock: return TickClock;
-        case ModuleType::kSongPosition: return TickSongPosition;
-        case ModuleType::kSyncPulse: return TickSyncPulse;
-        default: return nullptr;
-    }
-}
-
-ControlRoutine TempoRoutineForModule(const TSModul* module) {
-    return module->mType == ModuleType::kTempoInfo ? SendTempo : nullptr;
-}
+static const RoutineRegistration clockRoutines{
+    {.type = ModuleType::kClock, .clock = TickClock},
+    {.type = ModuleType::kSongPosition, .clock = TickSongPosition},
+    {.type = ModuleType::kSyncPulse, .clock = TickSyncPulse},
+    {.type = ModuleType::kTempoInfo, .tempo = SendTempo},
+};

@@ -134,8 +134,15 @@ static void Tick(EventVoice v, float) {
 }
 }  // namespace Smoother
 
-void RunSmoother(ModuleRuntimeRecord* record, float value, EventContext ctx) {
-    RunAllVoices<Smoother::Tick>(record, value, ctx);
+static void SendSmoothedValue(TSModul& module, EventContext ctx) {
+    if (module.mpMem->mpState) RunAllVoices<Smoother::Tick>(module.mpMem, 0, ctx);
+}
+
+static void SendSystemInfo(TSModul& module, EventContext ctx) {
+    SendOutput(module, 0, static_cast<float>(module.mpEnsemble->mSampleRate), ctx);
+    SendOutput(module, 1, static_cast<float>(module.mpEnsemble->mAudioEngine->mControlRate), ctx);
+    SendOutput(module, 2, 0, ctx);
+    SendOutput(module, 3, 0, ctx);
 }
 
 // Tells the control rate and the processor's load.
@@ -155,17 +162,14 @@ static void TickMultiTap(EventVoice v, float) {
     }
 }
 
-ControlRoutine ControlRateRoutineForModule(const TSModul* module) {
-    switch (module->mType) {
-        case ModuleType::kLFO: return RunAllVoices<Lfo::Tick>;
-        case ModuleType::kSlowRandom: return RunAllVoices<SlowRandom::Tick>;
-        case ModuleType::kMultiTapDelay: return RunAllVoices<TickMultiTap>;
-        case ModuleType::kHold: return RunAllVoices<Hold::Tick>;
-        case ModuleType::kAudioToEvent: return RunAllVoices<TickAudioToEvent>;
-        case ModuleType::kEventSmoother: return RunSmoother;
-        case ModuleType::kSystemInfo: return TickSystemInfo;
-        default: return nullptr;
-    }
-}
+static const RoutineRegistration controlRateRoutines{
+    {.type = ModuleType::kLFO, .control = RunAllVoices<Lfo::Tick>},
+    {.type = ModuleType::kSlowRandom, .control = RunAllVoices<SlowRandom::Tick>},
+    {.type = ModuleType::kMultiTapDelay, .control = RunAllVoices<TickMultiTap>},
+    {.type = ModuleType::kHold, .control = RunAllVoices<Hold::Tick>},
+    {.type = ModuleType::kAudioToEvent, .control = RunAllVoices<TickAudioToEvent>},
+    {.type = ModuleType::kEventSmoother, .control = RunAllVoices<Smoother::Tick>, .sendValues = SendSmoothedValue},
+    {.type = ModuleType::kSystemInfo, .control = TickSystemInfo, .sendValues = SendSystemInfo},
+};
 
 static const HandlerRegistration handlers{{HandlerId::kHoldTrigger, BothHandlers<Hold::Trigger>()}};

@@ -20,9 +20,24 @@ void RunOnce(ModuleRuntimeRecord* record, float value, EventContext ctx) {
     tick(record, value, ctx);
 }
 
-ControlRoutine ControlRateRoutineForModule(const TSModul* module);
-ControlRoutine ClockRoutineForModule(const TSModul* module);
-ControlRoutine TempoRoutineForModule(const TSModul* module);
+// What a type does besides computing samples and handling events. It announces this beside its sound; any may be
+// missing. They are called for modules that have a run-time record.
+//
+//     static const RoutineRegistration routines{{.type = ModuleType::kHold, .control = RunAllVoices<Hold::Tick>}};
+struct TypeRoutines {
+    int32_t type = ModuleType::kNone;
+    ControlRoutine control = nullptr;                       // at control rate
+    ControlRoutine clock = nullptr;                         // at every clock tick
+    ControlRoutine tempo = nullptr;                         // when the tempo changes
+    void (*reset)(TSModul&) = nullptr;                      // brings its state words to a defined start
+    void (*followRate)(TSModul&) = nullptr;                 // after its rate constant was set
+    void (*sendValues)(TSModul&, EventContext) = nullptr;   // what it keeps; at the start, if its row has kSendsValues
+    void (*sendDerived)(TSModul&, EventContext) = nullptr;  // sizes and counts, which go out before all other values
+};
+struct RoutineRegistration {
+    RoutineRegistration(std::initializer_list<TypeRoutines> list);
+};
+const TypeRoutines& RoutinesOf(int32_t type);
 
-// One step of an "S", which also runs when a module sends its values again.
-void RunSmoother(ModuleRuntimeRecord* record, float value, EventContext ctx);
+// Stores the value in the state word of the output's number, and sends it to all voices.
+void SendOutput(TSModul& module, int32_t output, float value, EventContext ctx);

@@ -84,6 +84,12 @@ constexpr Entry Renamable(Entry entry) {
     return entry;
 }
 
+// An input that only acts when an event comes.
+constexpr InputPortEntry KeepsValue(InputPortEntry entry) {
+    entry.mKeepsValue = true;
+    return entry;
+}
+
 constexpr InputPortEntry WithSpare(InputPortEntry entry, float value) {
     entry.mSpareValue = value;
     return entry;
@@ -96,5 +102,10 @@ constexpr Entry Template(Entry entry) {
     entry.mInfoEditable = true;
     return entry;
 }
+
+constexpr RateConstant PerSample(float factor) { return {RateConstant::kPerSample, factor}; }
+constexpr RateConstant PerControlStep(float factor) { return {RateConstant::kPerControlStep, factor}; }
+constexpr RateConstant SamplesIn(float seconds) { return {RateConstant::kSamplesIn, seconds}; }
+constexpr RateConstant kLevelFall = {RateConstant::kLevelFall, 0.75f};
 
 }  // namespace catalogue

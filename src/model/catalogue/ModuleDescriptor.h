@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <optional>
 
 #include "model/Forward.h"
 
@@ -47,6 +48,36 @@ enum ControlCreationKind : int32_t {
     kGrainTimeFader = 30,    // as kLevelFader
 };
 
+// What the document has to know of a type; `TSModul::Has` asks for them.
+enum ModuleTrait : uint32_t {
+    kIsPanelControl = 1 << 0,  // the user sets it: it has a snapshot value and may hear MIDI
+    kIsSampler = 1 << 1,
+    kIsThrough = 1 << 2,   // its signals only pass through
+    kIsEndpoint = 1 << 3,  // its work is seen or leaves the ensemble, though no output of it is heard
+    kCanBeSink = 1 << 4,   // it has a place among the ensemble's sinks from the start
+    kHasParamX = 1 << 5,
+    kHasParamY = 1 << 6,
+    kHasSnapshotValue = 1 << 7,
+    kHasDelayBuffer = 1 << 8,
+    kHasTable = 1 << 9,
+    kHearsMidi = 1 << 10,  // it is in one of its instrument's lists of listeners
+    kCarriesControlValue = 1 << 11,
+    kSendsValues = 1 << 12,        // when its ensemble starts
+    kNeedsEnsembleLock = 1 << 13,  // it runs code or holds memory that an edit exchanges
+};
+
+// The number that a type's routines multiply frequencies or times with.
+struct RateConstant {
+    enum Kind {
+        kPerSample,       // the factor over the sample rate
+        kPerControlStep,  // the factor over the control rate
+        kSamplesIn,       // the factor, in seconds, times the sample rate
+        kLevelFall,       // per sample, for a level that falls by the factor 25 times a second at speed 1
+    };
+    Kind mKind = kPerSample;
+    float mFactor = 1;
+};
+
 struct InputPortEntry {
     const char* mLabel = "";
     bool mRenamable = false;
@@ -57,6 +88,7 @@ struct InputPortEntry {
     float mMin = -1, mMax = 1, mStep = 0.02f, mDefault = 0;  // of the control that "Create Control" makes
     ControlCreationKind mCreateControl = kFader;
     bool mInfoEditable = false;
+    bool mKeepsValue = false;  // it gets no 0 when it loses its wire
     const char* mHelp = "";
 };
 
@@ -86,6 +118,7 @@ struct ModuleDescriptorPortList {
 struct ModuleDescriptor {
     int32_t mType = -1;
     const char* mName = "";
+    const char* mTypeName = nullptr;  // where the name is a mere sign, or another type's too
     bool mLabelEditable = true;
     int32_t mIconPicture = 0;
     ModuleDescriptorPortList<InputPortEntry> mInPorts = {};
@@ -98,6 +131,9 @@ struct ModuleDescriptor {
     bool mMonoSwitchAllowed = true;  // the user may switch it to one voice
     bool mUseCatalogueTexts = true;
     bool mInfoEditable = false;
+    RateConstant mRate = {};
+    uint32_t mTraits = 0;
+    std::optional<float> mRangeMin = {}, mRangeMax = {};  // of a new module's parameter, if not the usual
     const char* mInfo = "";
 };
 

@@ -2,8 +2,11 @@
 
 #include <cmath>
 
+#include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 
@@ -149,3 +152,57 @@ void StartStopSource(TSModul* module, int32_t event, EventContext ctx) {
     if (module->mpMem->mpState && module->mpMem->mNumStateWords > 1) *module->mpMem->Word(1) = 0;
     module->mpMem->SetOutputCache(1, 0);  // back to 0 without an event
 }
+
+// ---- What the sources tell again when their ensemble starts
+
+// What each voice of a note or gate source holds goes to the same voice of its destinations.
+static void SendStoredVoices(TSModul& module, EventContext ctx) {
+    ModuleRuntimeRecord& record = *module.mpMem;
+    if (!record.mNumEventOutputs) return;
+    OutputConnectionList& list = record.mpOutputLists[0];
+    if (record.mNumVoices == 1) {
+        list.SendToAllVoices(record.mpState ? *record.Word(0) : 0, ctx);
+        return;
+    }
+    for (int32_t voice = 0; record.mpState && voice < record.mNumVoices; ++voice)
+        list.SendToVoice(record.Word(0)[voice], voice, ctx);
+}
+
+static void SendLastValue(TSModul& module, EventContext ctx) {
+    SendOutput(module, 0, module.mpParamX->GetCurrentOutputValue(), ctx);
+}
+
+static void SendClockState(TSModul& module, EventContext ctx) {
+    SendOutput(module, 0, module.mpEnsemble->mAudioEngine->mClockRunning ? module.mpParamX->rangeMin : 0, ctx);
+}
+
+static void SendLastMessage(TSModul& module, EventContext ctx) {
+    for (int32_t word = 0; word < 4; ++word)
+        SendOutput(module, word, module.mpMem->mpState ? *module.mpMem->Word(word) : 0, ctx);
+}
+
+static void ForgetGateVoice(TSModul& module) { *module.mpMem->Word(1) = -1; }
+
+// Each voice its own place in the spread.
+static void NumberSpreadVoices(TSModul& module) {
+    for (int32_t voice = 0; voice < module.mpMem->mNumVoices; ++voice)
+        module.mpMem->Word(1)[voice] = static_cast<float>(voice);
+}
+
+static const RoutineRegistration midiSourceRoutines{
+    {.type = ModuleType::kNotePitch, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kPitchBend, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kGate, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kSingleTriggerGate, .reset = ForgetGateVoice, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kSelectedGate, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kOnVelocity, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kOffVelocity, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kChannelAftertouch, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kPolyAftertouch, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kController, .sendValues = SendLastValue},
+    {.type = ModuleType::kSelectedPolyAftertouch, .sendValues = SendLastValue},
+    {.type = ModuleType::kICReceive, .sendValues = SendLastValue},
+    {.type = ModuleType::kStartStop, .sendValues = SendClockState},
+    {.type = ModuleType::kChannelMessage, .sendValues = SendLastMessage},
+    {.type = ModuleType::kSpread, .reset = NumberSpreadVoices},
+};

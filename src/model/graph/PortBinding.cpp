@@ -115,32 +115,9 @@ static bool IsBlocked(const TInPort& port) {
            (port.mpFeeding && port.mpFeeding->mFlags & FeedingWireConnection::kMismatch);
 }
 
-// Inputs that only act when an event comes: triggers, clocks, resets.
-static bool KeepsItsValue(int32_t handlerId) {
-    switch (handlerId) {
-        case HandlerId::kTableWrite:
-        case HandlerId::kTableXOrigin:
-        case HandlerId::kTableXRange:
-        case HandlerId::kTableYOrigin:
-        case HandlerId::kTableYRange:
-        case HandlerId::kTune:
-        case HandlerId::kUnisonSpread:
-        case HandlerId::kTranspose:
-        case HandlerId::kUpperNote:
-        case HandlerId::kLowerNote:
-        case HandlerId::kReceiveChannel:
-        case HandlerId::kSendChannel:
-        case HandlerId::kSnapshotMorph:
-        case HandlerId::kSnapshotMorphTime:
-        case HandlerId::kSnapshotRandomAmount:
-        case HandlerId::kMouseBaseX:
-        case HandlerId::kMouseBaseY:
-        case HandlerId::kDisplayXOrigin:
-        case HandlerId::kDisplayXRange:
-        case HandlerId::kDisplayYOrigin:
-        case HandlerId::kDisplayYRange: return true;
-        default: return false;
-    }
+static bool KeepsItsValue(const TInPort& port) {
+    const InputPortEntry* entry = port.GetDescriptorEntry();
+    return entry && entry->mKeepsValue;
 }
 
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
@@ -152,7 +129,7 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     if (display) {
         display->OnInputUnfed(mHandlerId);
         mpModule->RefreshPanelViews(16);
-    } else if (handler && (blocked || !KeepsItsValue(mHandlerId))) {
+    } else if (handler && (blocked || !KeepsItsValue(*this))) {
         for (int32_t voice = 0; voice < mpModule->mpMem->mNumVoices; ++voice) handler(mpModule->mpMem, voice, 0, ctx);
     }
     mpHandler = nullptr;

@@ -5,8 +5,10 @@
 #include <cstdlib>
 
 #include "engine/AudioEngine.h"
+#include "engine/routines/Routines.h"
 #include "gp/Settings.h"
 #include "model/DocumentHost.h"
+#include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TypeData.h"
@@ -20,7 +22,6 @@ template <int32_t... Types>
 static constexpr bool IsOneOf(int32_t type) {
     return ((type == Types) || ...);
 }
-static constexpr bool IsBetween(int32_t type, int32_t first, int32_t last) { return type >= first && type <= last; }
 
 SelectionRecord::SelectionRecord() {
     std::fill_n(mTermPosition, kMaxChildren, 0);
@@ -69,33 +70,11 @@ void TSModul::SetType(int32_t type) {
         mpDefinition = nullptr;
         return;
     }
-    const bool canBeSink =
-        IsForcedRoot() || IsOutputEndpoint() || IsBetween(type, ModuleType::kSwitch, ModuleType::kLevelMeter) ||
-        IsBetween(type, ModuleType::kNoteOut, ModuleType::kSongPositionOut) ||
-        IsBetween(type, ModuleType::kNoteRange, ModuleType::kSetRandom) ||
-        IsBetween(type, ModuleType::kPolyDisplay, ModuleType::kICSend) ||
-        IsOneOf<ModuleType::kSend, ModuleType::kReceive, ModuleType::kOscSend, ModuleType::kMultiPicture,
-                ModuleType::kMultiText, ModuleType::kPanelIndex, ModuleType::kCloudDelay, ModuleType::kMonoTape,
-                ModuleType::kStereoTape, ModuleType::kMaster, ModuleType::kTuning, ModuleType::kSnapValue,
-                ModuleType::kChannelMessageOut>(type);
-    if (canBeSink) CreateArraySlot();
-    mIsThrough = IsOneOf<ModuleType::kMacro, ModuleType::kIn, ModuleType::kOut, ModuleType::kStackedMacro,
-                         ModuleType::kInstrument, ModuleType::kSend, ModuleType::kReceive, ModuleType::kSwitch>(type);
-    mSendsValues =
-        IsBetween(type, ModuleType::kNotePitch, ModuleType::kSelectedPolyAftertouch) ||
-        IsBetween(type, ModuleType::kVoiceInfo, ModuleType::kSnapshot) ||
-        IsOneOf<ModuleType::kFader, ModuleType::kButton, ModuleType::kList, ModuleType::kStartStop,
-                ModuleType::kConstant, ModuleType::kAudioTable, ModuleType::kSamplerFM, ModuleType::kSamplerLoop,
-                ModuleType::kSampleLookup, ModuleType::kEventTable, ModuleType::kMonoTape, ModuleType::kStereoTape,
-                ModuleType::kEventSmoother, ModuleType::kSnapValue, ModuleType::kSnapValueArray, ModuleType::kICReceive,
-                ModuleType::kChannelMessage>(type);
-    mHasDerivedOutputs =
-        IsOneOf<ModuleType::kXY, ModuleType::kMultiPicture, ModuleType::kAudioTable, ModuleType::kEventTable,
-                ModuleType::kPolyDisplay, ModuleType::kMultiDisplay, ModuleType::kSnapValueArray>(type);
-    // What runs code or holds memory that an edit exchanges is entered under the ensemble's lock.
-    mNeedsEnsembleLock = IsCoreCell() || IsSampler() ||
-                         IsBetween(type, ModuleType::kDiffuserDelay, ModuleType::kCloudDelay) ||
-                         IsOneOf<ModuleType::kSingleDelay, ModuleType::kVoiceShift>(type);
+    if (IsForcedRoot() || IsOutputEndpoint() || Has(kCanBeSink)) CreateArraySlot();
+    mIsThrough = Has(kIsThrough);
+    mSendsValues = Has(kSendsValues);
+    mHasDerivedOutputs = RoutinesOf(type).sendDerived != nullptr;
+    mNeedsEnsembleLock = Has(kNeedsEnsembleLock);
     if (IsCoreCell()) mNoEventLoops = 1;
     if (type == ModuleType::kReceive) mSendName = "Off";
 }
@@ -111,63 +90,27 @@ void TSModul::ReleaseArraySlot() {
 
 // ---- Kinds
 
+bool TSModul::Has(uint32_t traits) const { return mpDescriptor && (mpDescriptor->mTraits & traits); }
 bool TSModul::IsStructureHolder() const {
     return IsOneOf<ModuleType::kMacro, ModuleType::kStackedMacro, ModuleType::kInstrument>(mType);
 }
 bool TSModul::IsMacro() const { return IsOneOf<ModuleType::kMacro, ModuleType::kStackedMacro>(mType); }
 bool TSModul::IsCoreCell() const { return IsOneOf<ModuleType::kAudioCoreCell, ModuleType::kEventCoreCell>(mType); }
-bool TSModul::IsSampler() const { return IsBetween(mType, ModuleType::kSampler, ModuleType::kSampleLookup); }
-bool TSModul::IsPanelControl() const {
-    return IsOneOf<ModuleType::kReceive, ModuleType::kFader, ModuleType::kButton, ModuleType::kList,
-                   ModuleType::kSwitch, ModuleType::kXY, ModuleType::kSwitch2x2>(mType);
-}
+bool TSModul::IsSampler() const { return Has(kIsSampler); }
+bool TSModul::IsPanelControl() const { return Has(kIsPanelControl); }
 
-bool TSModul::HasSnapshotValue() const {
-    return IsPanelControl() || IsOneOf<ModuleType::kController, ModuleType::kSelectedPolyAftertouch,
-                                       ModuleType::kSnapValue, ModuleType::kSnapValueArray>(mType);
-}
+bool TSModul::HasSnapshotValue() const { return Has(kIsPanelControl | kHasSnapshotValue); }
 
-bool TSModul::HasParamX() const {
-    return IsBetween(mType, ModuleType::kSend, ModuleType::kOscReceive) ||
-           IsBetween(mType, ModuleType::kButton, ModuleType::kLevelMeter) ||
-           IsBetween(mType, ModuleType::kNotePitch, ModuleType::kClock) ||
-           IsBetween(mType, ModuleType::kNoteOut, ModuleType::kSongPositionOut) || IsSampler() ||
-           IsBetween(mType, ModuleType::kSingleDelay, ModuleType::kCloudDelay) ||
-           IsBetween(mType, ModuleType::kMouseArea, ModuleType::kChannelMessageOut) ||
-           IsOneOf<ModuleType::kInstrument, ModuleType::kFader, ModuleType::kMultiPicture, ModuleType::kMultiText,
-                   ModuleType::kConstant, ModuleType::kAudioTable, ModuleType::kSyncPulse, ModuleType::kIteration,
-                   ModuleType::kEventTable, ModuleType::kMonoTape, ModuleType::kStereoTape, ModuleType::kAudioSmoother,
-                   ModuleType::kEventSmoother, ModuleType::kTempoInfo, ModuleType::kSnapshot, ModuleType::kSpread,
-                   ModuleType::kSnapValue, ModuleType::kSwitch2x2>(mType);
-}
-bool TSModul::HasParamY() const {
-    return IsOneOf<ModuleType::kXY, ModuleType::kMultiPicture, ModuleType::kMouseArea, ModuleType::kPolyDisplay,
-                   ModuleType::kMultiDisplay>(mType);
-}
+bool TSModul::HasParamX() const { return Has(kHasParamX); }
+bool TSModul::HasParamY() const { return Has(kHasParamY); }
 
-bool TSModul::IsMidiListenerType() const {
-    return IsPanelControl() || IsBetween(mType, ModuleType::kNotePitch, ModuleType::kStartStop) ||
-           IsOneOf<ModuleType::kMaster, ModuleType::kVoiceInfo, ModuleType::kTuning, ModuleType::kNoteRange,
-                   ModuleType::kMidiChannel, ModuleType::kSpread, ModuleType::kSnapValue, ModuleType::kSnapValueArray,
-                   ModuleType::kChannelMessage>(mType);
-}
+bool TSModul::IsMidiListenerType() const { return Has(kIsPanelControl | kHearsMidi); }
 
-bool TSModul::CarriesControlValue() const {
-    return IsBetween(mType, ModuleType::kNotePitch, ModuleType::kSongPosition) ||
-           IsBetween(mType, ModuleType::kTempoInfo, ModuleType::kMidiChannel) ||
-           IsOneOf<ModuleType::kFader, ModuleType::kButton, ModuleType::kSwitch, ModuleType::kXY, ModuleType::kConstant,
-                   ModuleType::kSyncPulse, ModuleType::kSpread, ModuleType::kSwitch2x2>(mType);
-}
+bool TSModul::CarriesControlValue() const { return Has(kCarriesControlValue); }
 
 bool TSModul::IsOutputEndpoint() const {
     if (mAlwaysActive || (mFlags & kSolo)) return false;
-    return IsBetween(mType, ModuleType::kXY, ModuleType::kLevelMeter) ||
-           IsBetween(mType, ModuleType::kNoteOut, ModuleType::kChannelAftertouchOut) ||
-           IsBetween(mType, ModuleType::kNoteRange, ModuleType::kSetRandom) ||
-           IsOneOf<ModuleType::kOscSend, ModuleType::kMultiPicture, ModuleType::kMultiText, ModuleType::kPanelIndex,
-                   ModuleType::kSelectedPolyAftertouchOut, ModuleType::kProgramChangeOut, ModuleType::kMonoTape,
-                   ModuleType::kStereoTape, ModuleType::kMaster, ModuleType::kVoiceInfo, ModuleType::kTuning,
-                   ModuleType::kICSend, ModuleType::kChannelMessageOut>(mType);
+    return Has(kIsEndpoint);
 }
 
 bool TSModul::IsForcedRoot() const {
@@ -182,24 +125,9 @@ bool TSModul::IsAtEnsembleLevel() const {
 }
 
 TStr TSModul::GetTypeName() const {
-    switch (mType) {
-        case ModuleType::kInstrument: return IsEnsembleRoot() ? "Ensemble" : "Instrument";
-        case ModuleType::kLevelLamp: return "Level Lamp";
-        case ModuleType::kLevelMeter: return "Level Meter";
-        case ModuleType::kConstant: return "Constant";
-        case ModuleType::kAdd: return "Add";
-        case ModuleType::kMultiply: return "Multiply";
-        case ModuleType::kInvert: return "Invert";
-        case ModuleType::kReciprocal: return "Reciprocal, 1/x";
-        case ModuleType::kDivide: return "Divide, x/y";
-        case ModuleType::kSubtract: return "Subtract";
-        case ModuleType::kMultiplyAdd: return "Multiply-Add";
-        case ModuleType::kAudioVoiceCombiner: return "Audio Voice Combiner";
-        case ModuleType::kEventVoiceCombiner: return "Event Voice Combiner";
-        case ModuleType::kVoiceSpreader: return "Voice Spreader";
-        case ModuleType::kSnapValueArray: return "Snap Value Array";
-        default: return mpDescriptor ? mpDescriptor->mName : "";
-    }
+    if (!mpDescriptor) return "";
+    if (mType == ModuleType::kInstrument && IsEnsembleRoot()) return "Ensemble";
+    return mpDescriptor->mTypeName ? mpDescriptor->mTypeName : mpDescriptor->mName;
 }
 
 // ---- Texts

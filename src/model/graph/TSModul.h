@@ -92,6 +92,7 @@ public:
     bool IsStructureHolder() const;
     bool IsMacro() const;
     bool IsCoreCell() const;
+    bool Has(uint32_t traits) const;  // any of these ModuleTrait bits in its catalogue row
     bool IsSampler() const;
     bool IsPanelControl() const;
     bool HasParamX() const;

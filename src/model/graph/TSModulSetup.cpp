@@ -19,47 +19,6 @@
 
 namespace {
 
-struct DefaultRange {
-    int32_t first, last;  // types
-    float min, max;
-};
-constexpr float kKeep = -1e30f;  // the parameter's own default
-
-constexpr DefaultRange kDefaultRanges[] = {
-    {ModuleType::kScope, ModuleType::kScope, kKeep, 1000},
-    {ModuleType::kLevelLamp, ModuleType::kLevelLamp, -20, 20},
-    {ModuleType::kLevelMeter, ModuleType::kLevelMeter, -40, 0},
-    {ModuleType::kNotePitch, ModuleType::kNotePitch, 0, 127},
-    {ModuleType::kPitchBend, ModuleType::kPitchBend, -2, 2},
-    {ModuleType::kStartStop, ModuleType::kClock, 1, kKeep},
-    {ModuleType::kNoteOut, ModuleType::kNoteOut, 0, 127},
-    {ModuleType::kPitchBendOut, ModuleType::kPitchBendOut, -2, 2},
-    {ModuleType::kPolyAftertouchOut, ModuleType::kPolyAftertouchOut, 0, 127},
-    {ModuleType::kProgramChangeOut, ModuleType::kProgramChangeOut, 0, 127},
-    {ModuleType::kConstant, ModuleType::kConstant, 1, kKeep},
-    {ModuleType::kAudioTable, ModuleType::kAudioTable, -1, 1},
-    {ModuleType::kSampler, ModuleType::kSampleLookup, kKeep, 20},
-    {ModuleType::kSyncPulse, ModuleType::kSyncPulse, 1, kKeep},
-    {ModuleType::kSingleDelay, ModuleType::kMultiTapDelay, kKeep, 1000},
-    {ModuleType::kDiffuserDelay, ModuleType::kDiffuserDelay, kKeep, 200},
-    {ModuleType::kGrainDelay, ModuleType::kCloudDelay, kKeep, 1000},
-    {ModuleType::kEventTable, ModuleType::kEventTable, -1, 1},
-    {ModuleType::kMonoTape, ModuleType::kStereoTape, kKeep, 20},
-    {ModuleType::kAudioSmoother, ModuleType::kAudioSmoother, kKeep, 100},
-    {ModuleType::kEventSmoother, ModuleType::kEventSmoother, 200, 100},
-    {ModuleType::kTempoInfo, ModuleType::kTempoInfo, 0, kKeep},
-    {ModuleType::kChannelMessage, ModuleType::kChannelMessageOut, 0, 1},
-};
-
-void SetDefaultRange(const TSModul& module) {
-    if (!module.mpParamX) return;
-    for (const DefaultRange& range : kDefaultRanges) {
-        if (module.mType < range.first || module.mType > range.last) continue;
-        if (range.min != kKeep) module.mpParamX->rangeMin = range.min;
-        if (range.max != kKeep) module.mpParamX->rangeMax = range.max;
-    }
-}
-
 TStr FormatConstant(float value) {
     TStr text;
     text.FormatValue(value, 4);
@@ -86,7 +45,10 @@ void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
     for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->InitFromDescriptor(descriptor.mInPorts[i]);
     for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->InitFromDescriptor(descriptor.mOutPorts[i]);
 
-    SetDefaultRange(*this);
+    if (mpParamX) {
+        mpParamX->rangeMin = descriptor.mRangeMin.value_or(mpParamX->rangeMin);
+        mpParamX->rangeMax = descriptor.mRangeMax.value_or(mpParamX->rangeMax);
+    }
     if (mType == ModuleType::kLadder || mType == ModuleType::kLadderFM)
         mOptionBits = (mOptionBits & ~7) | kOptionFlag;  // the ladder filters
     if (mpDefinition) mpDefinition->ApplyDefaultOptions(this);

@@ -5,6 +5,7 @@
 #include "media/samples/TDelayBuffer.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
+#include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/TSModul.h"
 #include "model/graph/TypeData.h"
 #include "model/instruments/TEnsemble.h"
@@ -35,11 +36,8 @@ void TSModul::SetupMultiTapBuffers(bool repick) {
 
 static class : public TypeDataMaker {
     void Create(TSModul& module) override {
-        const bool delays = module.mType == ModuleType::kScope ||
-                            (module.mType >= ModuleType::kSingleDelay && module.mType <= ModuleType::kCloudDelay);
-        if (delays && !module.mpDelay) module.mpDelay = NewDelayBuffer(module, module.NumVoices());
-        const bool hasTable = module.mType == ModuleType::kAudioTable || module.mType == ModuleType::kEventTable;
-        if (hasTable && !module.mpArrayParams) module.mpArrayParams = new TArrayModParams(&module);
+        if (module.Has(kHasDelayBuffer) && !module.mpDelay) module.mpDelay = NewDelayBuffer(module, module.NumVoices());
+        if (module.Has(kHasTable) && !module.mpArrayParams) module.mpArrayParams = new TArrayModParams(&module);
     }
     void Delete(TSModul& module) override {
         delete module.mpDelay;

@@ -1,9 +1,12 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/MacroData.h"
 #include "model/records/MultiDisplayData.h"
+#include "model/records/UserPictures.h"
+#include "model/records/ViewParams.h"
 
 // Events that change what panels show.
 
@@ -109,4 +112,28 @@ static const HandlerRegistration handlers{
     {HandlerId::kDisplayXRange, MonoInputHandlers<SetEdge<&TSModul::mpParamX, &TSrcVar::rangeMax>>()},
     {HandlerId::kDisplayYOrigin, MonoInputHandlers<SetEdge<&TSModul::mpParamY, &TSrcVar::rangeMin>>()},
     {HandlerId::kDisplayYRange, MonoInputHandlers<SetEdge<&TSModul::mpParamY, &TSrcVar::rangeMax>>()},
+};
+
+static int32_t CountFrames(int32_t pictureId) {
+    const UserPictures::Entry* entry = GetUserPictures().Find(pictureId);
+    return entry && entry->picture ? entry->picture->frameCount : 0;
+}
+
+static void SendLastFrame(TSModul& module, EventContext ctx) {
+    const auto* view = dynamic_cast<const TBitmapCtrlViewParams*>(module.mpCtrlViewParams);
+    SendOutput(module, 3, static_cast<float>(std::max(view ? CountFrames(view->GetPictureId()) - 1 : 0, 0)), ctx);
+}
+
+static void SendDisplayCounts(TSModul& module, EventContext ctx) {
+    const auto* display = dynamic_cast<const MultiDisplayData*>(module.mpCtrlData);
+    if (!display) return;
+    SendOutput(module, 0, static_cast<float>(CountFrames(display->GetDisplayPictureId())), ctx);
+    if (module.mType == ModuleType::kMultiDisplay)
+        SendOutput(module, 1, static_cast<float>(display->GetObjectCount()), ctx);
+}
+
+static const RoutineRegistration displayRoutines{
+    {.type = ModuleType::kMultiPicture, .sendDerived = SendLastFrame},
+    {.type = ModuleType::kPolyDisplay, .sendDerived = SendDisplayCounts},
+    {.type = ModuleType::kMultiDisplay, .sendDerived = SendDisplayCounts},
 };

@@ -1,5 +1,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/Float4.h"
+#include "engine/AudioEngine.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -52,4 +54,47 @@ static const HandlerRegistration handlers{
     {HandlerId::kReceiveChannel, MonoInputHandlers<ReceiveChannel>()},
     {HandlerId::kSendChannel, MonoInputHandlers<SendChannel>()},
     {HandlerId::kMasterLevel, MonoInputHandlers<MasterLevel>()},
+};
+
+// ---- What these modules tell of the settings
+
+static void SendVoiceInfo(TSModul& module, EventContext ctx) {
+    ModuleRuntimeRecord& record = *module.mpMem;
+    const TInstr& instrument = *module.mpInstr;
+    const int32_t voices = record.mNumVoices;
+    for (int32_t voice = 0; voices > 1 && voice < voices; ++voice)
+        EventVoice(&record, voice, ctx).Send(0, static_cast<float>(voice + 1), 0);
+    if (voices == 1) record.SetOutputAndSend(0, 1, 0, ctx);
+    record.SetOutputAndSend(1, static_cast<float>(instrument.GetVoices()), 1, ctx);
+    record.SetOutputAndSend(2, static_cast<float>(instrument.mVoiceAllocator.mMinUnison), 2, ctx);
+    record.SetOutputAndSend(3, static_cast<float>(instrument.mVoiceAllocator.mNumUnison), 3, ctx);
+}
+
+static void SendTuning(TSModul& module, EventContext ctx) {
+    SendOutput(module, 0, module.mpInstr->GetTuning(), ctx);
+    SendOutput(module, 1, module.mpInstr->GetUnisonSpread(), ctx);
+    SendOutput(module, 2, static_cast<float>(module.mpInstr->mTranspose), ctx);
+}
+
+static void SendChannels(TSModul& module, EventContext ctx) {
+    SendOutput(module, 0, static_cast<float>(module.mpInstr->mReceiveChannel + 1), ctx);
+    SendOutput(module, 1, static_cast<float>(module.mpInstr->mSendChannel + 1), ctx);
+}
+
+static void SendNoteRange(TSModul& module, EventContext ctx) {
+    SendOutput(module, 0, static_cast<float>(module.mpInstr->mUpperNoteLimit), ctx);
+    SendOutput(module, 1, static_cast<float>(module.mpInstr->mLowerNoteLimit), ctx);
+}
+
+static void SendMaster(TSModul& module, EventContext ctx) {
+    SendOutput(module, 0, module.mpEnsemble->mRoot->mpInstr->GetTuning(), ctx);
+    SendOutput(module, 1, module.mpEnsemble->mAudioEngine->mMasterLevel, ctx);
+}
+
+static const RoutineRegistration settingsRoutines{
+    {.type = ModuleType::kVoiceInfo, .sendValues = SendVoiceInfo},
+    {.type = ModuleType::kTuning, .sendValues = SendTuning},
+    {.type = ModuleType::kMidiChannel, .sendValues = SendChannels},
+    {.type = ModuleType::kNoteRange, .sendValues = SendNoteRange},
+    {.type = ModuleType::kMaster, .sendValues = SendMaster},
 };

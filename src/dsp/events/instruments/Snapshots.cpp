@@ -1,6 +1,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
 #include "dsp/kernels/Float4.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -129,4 +130,31 @@ static const HandlerRegistration handlers{
     {HandlerId::kSnapshotMerge, MonoInputHandlers<Merge>()},
     {HandlerId::kSnapshotSwitchSide, MonoInputHandlers<SwitchSide>()},
     {HandlerId::kSnapValue, BothHandlers<SnapValue>()},
+};
+
+static void SendSnapshotState(TSModul& module, EventContext ctx) {
+    const TInstr& instrument = *module.mpInstr;
+    const auto number = [](int32_t code) { return static_cast<float>((code & 0xFF) + 1); };
+    SendOutput(module, 0, static_cast<float>(instrument.GetSelectedSnapshot() + 1), ctx);
+    SendOutput(module, 1, static_cast<float>(instrument.GetCurrentBankNumber() + 1), ctx);
+    if (instrument.mSnapshotA >= 0) SendOutput(module, 4, number(instrument.mSnapshotA), ctx);
+    if (instrument.mSnapshotB >= 0) SendOutput(module, 5, number(instrument.mSnapshotB), ctx);
+    SendOutput(module, 6, instrument.mMorphPosition, ctx);
+    SendOutput(module, 7, instrument.mRecallSide == 3 || instrument.mRecallSide == 4 ? 1.0f : 0.0f, ctx);
+    SendOutput(module, 8, instrument.mMorphTime * 1000, ctx);
+    SendOutput(module, 10, instrument.mRandomAmount, ctx);
+}
+
+static void SendSnapValue(TSModul& module, EventContext ctx) {
+    if (module.mpParamX->snapStorage) module.mpParamX->snapStorage->SendCurrentValue(ctx);
+}
+
+static void SendEntryCount(TSModul& module, EventContext ctx) {
+    if (module.mpParamX->snapStorage) module.mpParamX->snapStorage->SendEntryCount(ctx);
+}
+
+static const RoutineRegistration snapshotRoutines{
+    {.type = ModuleType::kSnapshot, .sendValues = SendSnapshotState},
+    {.type = ModuleType::kSnapValue, .sendValues = SendSnapValue},
+    {.type = ModuleType::kSnapValueArray, .sendValues = SendSnapValue, .sendDerived = SendEntryCount},
 };

@@ -1,4 +1,5 @@
 #include "dsp/kernels/clocks/ClockOsc.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
 
 static KernelSet ChooseIteration(const TSModul* module) {
@@ -26,3 +27,7 @@ static const HandlerRegistration handlers{
     {HandlerId::kIterationPerSecond, BothHandlers<Iteration::Start>()},
 };
 static const StartHandlerRegistration iteration{ModuleType::kIteration, BothHandlers<Iteration::SendFirst>()};
+
+static const RoutineRegistration routines{
+    {.type = ModuleType::kIteration, .reset = [](TSModul& module) { module.SetPerSecond(module.GetPerSecond()); }},
+};

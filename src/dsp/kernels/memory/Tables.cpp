@@ -1,5 +1,6 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
+#include "engine/routines/Routines.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
 #include "model/graph/TSModul.h"
@@ -73,4 +74,22 @@ static const HandlerRegistration handlers{
     {HandlerId::kTableXRange, BothHandlers<MoveWindow<true, true>>()},
     {HandlerId::kTableYOrigin, BothHandlers<MoveWindow<false, false>>()},
     {HandlerId::kTableYRange, BothHandlers<MoveWindow<false, true>>()},
+};
+
+static void ResetTable(TSModul& module) { module.ApplyTableParams(false); }
+
+static void RefreshTable(TSModul& module, EventContext) {
+    module.RefreshPanelViews(0x7FFFFFFF);
+    module.RecomputeTableSizes();
+}
+
+static void SendTableSizes(TSModul& module, EventContext ctx) {
+    if (!module.mpTable || !module.mpArrayParams || !module.mpMem->mpState) return;
+    SendOutput(module, 0, module.mpTable->unitsX.GetTotalInUnits(module.mpArrayParams->clip), ctx);
+    SendOutput(module, 1, module.mpTable->unitsY.GetTotalInUnits(module.mpArrayParams->clip), ctx);
+}
+
+static const RoutineRegistration routines{
+    {.type = ModuleType::kAudioTable, .reset = ResetTable, .sendValues = RefreshTable, .sendDerived = SendTableSizes},
+    {.type = ModuleType::kEventTable, .reset = ResetTable, .sendValues = RefreshTable, .sendDerived = SendTableSizes},
 };

@@ -13,6 +13,8 @@
 #include "dsp/kernels/oscillators/TriParSymm.h"
 #include "dsp/kernels/oscillators/TriSync.h"
 #include "dsp/kernels/oscillators/Triangle.h"
+#include "engine/routines/Routines.h"
+#include "model/graph/TSModul.h"
 
 static KernelSet ChooseRampOsc(const TSModul* module) {
     switch (module->mOptionBits & TSModul::kModeMask) {
@@ -84,4 +86,13 @@ static const HandlerRegistration handlers{
     {HandlerId::kSinePitch, BothHandlers<Sine::SetPitch>()},
     {HandlerId::kGeigerPitch, BothHandlers<Geiger::SetPitch>()},
     {HandlerId::kGeigerRandomness, BothHandlers<Geiger::SetRandomness>()},
+};
+
+static void SeedNoise(TSModul& module) { module.mpMem->mTypeData = 0xAFAA5505; }
+
+static const RoutineRegistration routines{
+    {.type = ModuleType::kNoise, .reset = SeedNoise},
+    {.type = ModuleType::kRandom, .reset = SeedNoise},
+    {.type = ModuleType::kGeiger, .reset = SeedNoise},
+    {.type = ModuleType::kRampOsc, .followRate = [](TSModul& module) { module.SetupRampOscTable(); }},
 };

@@ -2,6 +2,8 @@
 
 #include "dsp/kernels/shapers/Followers.h"
 #include "dsp/kernels/shapers/Saturator2.h"
+#include "engine/routines/Routines.h"
+#include "model/graph/TSModul.h"
 
 static const KernelRegistration kernels{
     {ModuleType::kSaturator, AllKernels<Saturator>()},
@@ -28,3 +30,10 @@ static const HandlerRegistration handlers{
     {HandlerId::kSaturator2Asymmetry, BothHandlers<Saturator2::SetAsymmetry>()},
     {HandlerId::kSaturator2Offset, BothHandlers<Saturator2::SetOffset>()},
 };
+
+static void ResetSaturator2(TSModul& module) {
+    for (int32_t voice = 0; voice < module.mpMem->mNumVoices; ++voice)
+        Saturator2::Reset(EventVoice(module.mpMem, voice, kGuiContext));
+}
+
+static const RoutineRegistration routines{{.type = ModuleType::kSaturator2, .reset = ResetSaturator2}};

@@ -48,6 +48,8 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink | kSendsValues,
+        .mRangeMax = 20,
         .mInfo = "Tapedeck for recording and playback of one audio signal. Data can be imported and exported as "
                  "soundfile or played/recorded directly from/to harddisk.",
     },
@@ -93,12 +95,15 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink | kSendsValues,
+        .mRangeMax = 20,
         .mInfo = "Tapedeck for recording and playback of one stereo signal. Data can be imported and exported as "
                  "soundfile or played/recorded directly from/to harddisk.",
     },
     {
         .mType = ModuleType::kAudioVoiceCombiner,
         .mName = "}",
+        .mTypeName = "Audio Voice Combiner",
         .mLabelEditable = false,
         .mInPorts = {{AudioIn("", 0, "Poly In", kSignal, "The signals of all voices.")}},
         .mOutPorts = {{MonoAudioOut("", 0, "Their sum.")}},
@@ -110,6 +115,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kEventVoiceCombiner,
         .mName = "E }",
+        .mTypeName = "Event Voice Combiner",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", HandlerId::kEventVoiceCombiner, "Poly In", kSignal, "The events of all voices.")}},
         .mOutPorts = {{MonoEventOut("", 0, "The events of all voices, as they come.")}},
@@ -187,6 +193,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 2,
         .mNumStateWords = 2,
+        .mRate = PerSample(2),
         .mInfo = "Turns audio into events, as often as you say.",
     },
     {
@@ -240,6 +247,9 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInPorts = {{EventIn("", HandlerId::kAudioSmoother, "In", kSignal, "The events to be smoothed.")}},
         .mOutPorts = {{AudioOut("", 0, "An audio signal that glides from event to event.")}},
         .mNumStateWords = 3,
+        .mRate = SamplesIn(0.001f),
+        .mTraits = kHasParamX,
+        .mRangeMax = 100,
         .mInfo = "Audio smoother: turns the steps of a knob into a gliding audio signal, so that it does not crackle. "
                  "The time is set in the properties.",
     },
@@ -252,6 +262,10 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 1,
         .mNumStateWords = 3,
+        .mRate = PerControlStep(1),
+        .mTraits = kHasParamX | kSendsValues,
+        .mRangeMin = 200,
+        .mRangeMax = 100,
         .mInfo = "Event smoother: answers every step with a row of events that leads there. The time is set in the "
                  "properties.",
     },
@@ -272,6 +286,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumStateWords = 2,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHearsMidi | kIsEndpoint | kCanBeSink,
         .mInfo = "Sets the tuning and the level of the whole ensemble.",
     },
     {
@@ -283,6 +298,8 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kCarriesControlValue,
+        .mRangeMin = 0,
         .mInfo = "Reports the tempo. Use it to keep delays and LFOs in time.",
     },
     {
@@ -297,6 +314,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         }},
         .mNumEventOutputLists = 4,
         .mNumStateWords = 4,
+        .mTraits = kHearsMidi | kCarriesControlValue | kIsEndpoint | kSendsValues,
         .mInfo = "Tells about the voices of the instrument. Use V to make each voice a little different.",
     },
     {
@@ -304,12 +322,12 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mName = "Tuning",
         .mIconPicture = 2457,
         .mInPorts = {{
-            MonoEventIn("Tun", HandlerId::kTune, "Tune", Fader(-12, 12, 0.01f),
-                        "Tuning of the instrument in semitones."),
-            MonoEventIn("Spr", HandlerId::kUnisonSpread, "Spread", Fader(0, 1, 0.01f, 0.05f),
-                        "Detuning of the unison voices in semitones."),
-            MonoEventIn("Shft", HandlerId::kTranspose, "Note Shift", Fader(-48, 48, 1),
-                        "Moves the notes that come in, in semitones."),
+            KeepsValue(MonoEventIn("Tun", HandlerId::kTune, "Tune", Fader(-12, 12, 0.01f),
+                                   "Tuning of the instrument in semitones.")),
+            KeepsValue(MonoEventIn("Spr", HandlerId::kUnisonSpread, "Spread", Fader(0, 1, 0.01f, 0.05f),
+                                   "Detuning of the unison voices in semitones.")),
+            KeepsValue(MonoEventIn("Shft", HandlerId::kTranspose, "Note Shift", Fader(-48, 48, 1),
+                                   "Moves the notes that come in, in semitones.")),
         }},
         .mOutPorts = {{
             MonoEventOut("Tun", 0, "Tuning of the instrument in semitones."),
@@ -320,6 +338,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumStateWords = 3,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHearsMidi | kCarriesControlValue | kIsEndpoint | kCanBeSink | kSendsValues,
         .mInfo = "Sets and reports the tuning of the instrument.",
     },
     {
@@ -336,6 +355,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumStateWords = 4,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kCarriesControlValue | kSendsValues,
         .mInfo = "Tells about the system that your ensemble runs on.",
     },
     {
@@ -343,11 +363,11 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mName = "Note Range",
         .mIconPicture = 2459,
         .mInPorts = {{
-            WithSpare(MonoEventIn("Upr", HandlerId::kUpperNote, "Upper Note", Fader(0, 127, 1, 127),
-                                  "Highest note that the instrument plays."),
+            WithSpare(KeepsValue(MonoEventIn("Upr", HandlerId::kUpperNote, "Upper Note", Fader(0, 127, 1, 127),
+                                             "Highest note that the instrument plays.")),
                       127),
-            MonoEventIn("Lwr", HandlerId::kLowerNote, "Lower Note", Fader(0, 127, 1),
-                        "Lowest note that the instrument plays."),
+            KeepsValue(MonoEventIn("Lwr", HandlerId::kLowerNote, "Lower Note", Fader(0, 127, 1),
+                                   "Lowest note that the instrument plays.")),
         }},
         .mOutPorts = {{
             MonoEventOut("Upr", 0, "Highest note that the instrument plays."),
@@ -357,6 +377,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumStateWords = 2,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHearsMidi | kCarriesControlValue | kIsEndpoint | kCanBeSink | kSendsValues,
         .mInfo = "Sets and reports the part of the keyboard on which the instrument plays. For splits and layers.",
     },
     {
@@ -364,11 +385,11 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mName = "Midi Channel",
         .mIconPicture = 2460,
         .mInPorts = {{
-            WithSpare(MonoEventIn("ICh", HandlerId::kReceiveChannel, "In Channel", Fader(0, 16, 1, 1),
-                                  "MIDI channel on which the instrument receives, from 1 to 16. 0 is all."),
+            WithSpare(KeepsValue(MonoEventIn("ICh", HandlerId::kReceiveChannel, "In Channel", Fader(0, 16, 1, 1),
+                                             "MIDI channel on which the instrument receives, from 1 to 16. 0 is all.")),
                       1),
-            WithSpare(MonoEventIn("OCh", HandlerId::kSendChannel, "Out Channel", Fader(1, 16, 1, 1),
-                                  "MIDI channel on which the instrument sends, from 1 to 16."),
+            WithSpare(KeepsValue(MonoEventIn("OCh", HandlerId::kSendChannel, "Out Channel", Fader(1, 16, 1, 1),
+                                             "MIDI channel on which the instrument sends, from 1 to 16.")),
                       1),
         }},
         .mOutPorts = {{
@@ -379,6 +400,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumStateWords = 2,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHearsMidi | kCarriesControlValue | kIsEndpoint | kCanBeSink | kSendsValues,
         .mInfo = "Sets and reports the MIDI channels of the instrument.",
     },
     {
@@ -394,17 +416,17 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
                         "Number of the snapshot at the left end of the morph."),
             MonoEventIn("B", HandlerId::kSnapshotB, "Morph B", Fader(1, 128, 1, 1),
                         "Number of the snapshot at the right end of the morph."),
-            MonoEventIn("Mph", HandlerId::kSnapshotMorph, "Morph", Fader(0, 1, 0.01f),
-                        "Position between the snapshots A (0) and B (1)."),
+            KeepsValue(MonoEventIn("Mph", HandlerId::kSnapshotMorph, "Morph", Fader(0, 1, 0.01f),
+                                   "Position between the snapshots A (0) and B (1).")),
             MonoEventIn("Sw", HandlerId::kSnapshotSwitchSide, "Switch", {-0.5f, 0.5f, 1, -0.5f, kToggleButton},
                         "From which side of the morph switches and lists take their places: below 0 from A, above 0 "
                         "from B."),
-            MonoEventIn("MT", HandlerId::kSnapshotMorphTime, "Morph Time", Fader(0, 10000, 50),
-                        "Time in ms that a recall takes to get there."),
+            KeepsValue(MonoEventIn("MT", HandlerId::kSnapshotMorphTime, "Morph Time", Fader(0, 10000, 50),
+                                   "Time in ms that a recall takes to get there.")),
             MonoEventIn("Rnd", HandlerId::kSnapshotRandomize, "Randomize", kGate,
                         "Above 0 moves all controls by chance."),
-            MonoEventIn("Amt", HandlerId::kSnapshotRandomAmount, "Amount", Fader(0, 100, 1, 50),
-                        "How far Rnd and Mrg may move them, in percent."),
+            KeepsValue(MonoEventIn("Amt", HandlerId::kSnapshotRandomAmount, "Amount", Fader(0, 100, 1, 50),
+                                   "How far Rnd and Mrg may move them, in percent.")),
             MonoEventIn("Mrg", HandlerId::kSnapshotMerge, "Random Merge", kGate,
                         "Above 0 mixes the snapshots A and B by chance."),
         }},
@@ -429,6 +451,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink | kSendsValues,
         .mInfo = "Recalls, stores, morphs and randomizes the snapshots of the instrument, from its panel or from the "
                  "structure.",
     },
@@ -443,6 +466,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kIsEndpoint | kCanBeSink,
         .mInfo = "Sets the start of the random values of the instrument, so that chance can repeat itself.",
     },
     {
@@ -458,6 +482,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 3,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue,
         .mInfo = "Gives each unison voice a value of its own. Detune them, or spread them over the stereo field.",
     },
     {
@@ -469,6 +494,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kHasSnapshotValue | kHearsMidi | kCanBeSink | kSendsValues,
         .mInfo = "Lets snapshots remember a value that no control shows.",
     },
     {
@@ -556,6 +582,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSnapValueArray,
         .mName = "Snap Value []",
+        .mTypeName = "Snap Value Array",
         .mLabelEditable = false,
         .mInPorts = {{
             MonoAudioIn("Idx", 0, "Index", Fader(1, 128, 1, 1), "Number of the element. 1 is the first."),
@@ -575,6 +602,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kHasSnapshotValue | kHearsMidi | kCanBeSink | kSendsValues,
         .mInfo = "Lets snapshots remember a whole list of values that no control shows, for instance a sequence.",
     },
     {
@@ -591,6 +619,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mOutPorts = {{AudioOut("Out", 0, "The same signals in other voices.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 5,
+        .mTraits = kNeedsEnsembleLock,
         .mInfo = "Moves audio from voice to voice. Let the voices feed one another.",
     },
 };

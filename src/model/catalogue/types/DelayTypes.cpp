@@ -23,6 +23,9 @@ constexpr ModuleDescriptor kDelayRows[] = {
         .mOutPorts = {{EventOut("Out", 0, "Output for the delayed signal.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 20,
+        .mRate = SamplesIn(0.001f),
+        .mTraits = kHasParamX | kNeedsEnsembleLock | kHasDelayBuffer,
+        .mRangeMax = 1000,
         .mInfo = "Delay for event and audio signals. The delay time in milliseconds is controlled by the input "
                  "(Dly).\nFor audio signals the interpolation for the delayed signal can be set in the Properties. If "
                  "the interpolation is Off the delay time can be set only to an integer number of samples. With Linear "
@@ -56,6 +59,9 @@ constexpr ModuleDescriptor kDelayRows[] = {
         }},
         .mNumInputPointers = 9,
         .mNumStateWords = 21,
+        .mRate = SamplesIn(0.001f),
+        .mTraits = kHasParamX | kHasDelayBuffer,
+        .mRangeMax = 1000,
         .mInfo = "One delay with eight outputs, each with a time of its own. For rhythmic echoes and early "
                  "reflections. The longest time and the quality are set in the properties.",
     },
@@ -73,6 +79,9 @@ constexpr ModuleDescriptor kDelayRows[] = {
         .mOutPorts = {{AudioOut("Out", 4, "Output for the diffused audio signal.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 14,
+        .mRate = SamplesIn(0.001f),
+        .mTraits = kHasParamX | kNeedsEnsembleLock | kHasDelayBuffer,
+        .mRangeMax = 200,
         .mInfo = "Diffuser delay, containing a feedback delay. This is an allpass filter as used for constructing "
                  "reverb effects. When Dly=0 this is a 1-pole allpass as used for building phaser effects.",
     },
@@ -99,6 +108,9 @@ constexpr ModuleDescriptor kDelayRows[] = {
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 7,
         .mNumStateWords = 61,
+        .mRate = SamplesIn(0.001f),
+        .mTraits = kHasParamX | kNeedsEnsembleLock | kHasDelayBuffer,
+        .mRangeMax = 1000,
         .mInfo = "Universal delay with pitch-shifter.\nThe signal at the input (In) is delayed by (Dly) ms and "
                  "pitch-shifted by (P) semitones.\nSound is re-synthesized in chunks of size (Gr), smoothed by factor "
                  "(Sm), scaled by factor (A), distributed in the stereo-field at position (Pan).",
@@ -148,6 +160,9 @@ constexpr ModuleDescriptor kDelayRows[] = {
         .mNumInputPointers = 16,
         .mNumStateWords = 6184,
         .mInfoEditable = true,
+        .mRate = SamplesIn(0.001f),
+        .mTraits = kHasParamX | kCanBeSink | kNeedsEnsembleLock | kHasDelayBuffer,
+        .mRangeMax = 1000,
         .mInfo = "Granular delay. It scatters grains of what you just played over time, pitch and stereo field. Freeze "
                  "it to play on with one moment.",
     },

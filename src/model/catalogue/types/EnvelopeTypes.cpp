@@ -94,6 +94,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
         .mNumEventOutputLists = 3,
         .mNumInputPointers = 5,
         .mNumStateWords = 6,
+        .mRate = PerControlStep(2),
         .mInfo = "A slow wave for vibrato, tremolo and filter sweeps.",
     },
     {
@@ -108,6 +109,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
+        .mRate = PerControlStep(1),
         .mInfo = "Wanders about at random. A little of it on pitch and filter brings a sound to life.",
     },
     {

@@ -206,6 +206,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mNumEventOutputLists = 2,
         .mNumInputPointers = 3,
         .mNumStateWords = 2,
+        .mTraits = kHasParamX,
         .mInfo = "Answers one event with a row of events: at once, or at the speed set in the properties. Fills tables "
                  "and plays runs.",
     },
@@ -272,6 +273,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         }},
         .mNumEventOutputLists = 2,
         .mNumStateWords = 3,
+        .mRate = PerSample(1000),
         .mInfo = "Measures the time between two events. Tap it to find a tempo.",
     },
     {
@@ -286,6 +288,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
+        .mRate = PerControlStep(1),
         .mInfo = "Makes a gate of a fixed length from every trigger.",
     },
     {
@@ -298,12 +301,16 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
             EventIn("R", HandlerId::kTableRead, "Read", kGate, "Every event reads the table and sends the value."),
             AudioIn("WX", 2, "Write X", Fader(0, 127, 1), "Column to be written."),
             AudioIn("WY", 3, "Write Y", Fader(0, 127, 1), "Row to be written."),
-            EventIn("In", HandlerId::kTableWrite, "In", Fader(0, 1, 0.01f), "Every event is written into the table."),
-            EventIn("XO", HandlerId::kTableXOrigin, "X Origin", Fader(0, 127, 1), "First column shown on the panel."),
-            EventIn("XR", HandlerId::kTableXRange, "X Range", Fader(0, 127, 1),
-                    "Number of columns shown on the panel."),
-            EventIn("YO", HandlerId::kTableYOrigin, "Y Origin", Fader(0, 127, 1), "First row shown on the panel."),
-            EventIn("YR", HandlerId::kTableYRange, "Y Range", Fader(0, 127, 1), "Number of rows shown on the panel."),
+            KeepsValue(EventIn("In", HandlerId::kTableWrite, "In", Fader(0, 1, 0.01f),
+                               "Every event is written into the table.")),
+            KeepsValue(EventIn("XO", HandlerId::kTableXOrigin, "X Origin", Fader(0, 127, 1),
+                               "First column shown on the panel.")),
+            KeepsValue(EventIn("XR", HandlerId::kTableXRange, "X Range", Fader(0, 127, 1),
+                               "Number of columns shown on the panel.")),
+            KeepsValue(
+                EventIn("YO", HandlerId::kTableYOrigin, "Y Origin", Fader(0, 127, 1), "First row shown on the panel.")),
+            KeepsValue(EventIn("YR", HandlerId::kTableYRange, "Y Range", Fader(0, 127, 1),
+                               "Number of rows shown on the panel.")),
         }},
         .mOutPorts = {{
             EventOut("Out", 2, "The value that was read."),
@@ -315,6 +322,9 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mNumInputPointers = 4,
         .mNumStateWords = 3,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kSendsValues | kHasTable,
+        .mRangeMin = -1,
+        .mRangeMax = 1,
         .mInfo = "A table of values, read and written by events. For sequences, scales and curves that you draw.",
     },
 };

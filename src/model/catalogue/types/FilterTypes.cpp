@@ -52,6 +52,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 3,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "The gentlest filter: 6 dB per octave.",
     },
     {
@@ -64,6 +65,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "The gentlest filter: 6 dB per octave, with a cutoff that can be modulated.",
     },
     {
@@ -93,6 +95,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 9,
         .mInfoEditable = true,
+        .mRate = PerSample(2),
         .mInfo = "Highpass, bandpass and lowpass at once, 12 dB per octave.",
     },
     {
@@ -106,6 +109,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 6,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "Highpass, bandpass and lowpass at once, 12 dB per octave, with a cutoff that can be modulated.",
     },
     {
@@ -123,6 +127,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 10,
         .mInfoEditable = true,
+        .mRate = PerSample(2),
         .mInfo = "A multimode filter of 12 dB per octave with a notch output.",
     },
     {
@@ -141,6 +146,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 7,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "A multimode filter of 12 dB per octave with a notch output, with a cutoff that can be modulated.",
     },
     {
@@ -160,6 +166,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 12,
         .mInfoEditable = true,
+        .mRate = PerSample(2),
         .mInfo = "Two filters in a row: steep lowpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
                  "filter.",
     },
@@ -181,6 +188,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 9,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "Two filters in a row: steep lowpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
                  "filter, with a cutoff that can be modulated.",
     },
@@ -201,6 +209,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 12,
         .mInfoEditable = true,
+        .mRate = PerSample(2),
         .mInfo = "Two filters in a row: steep highpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
                  "filter.",
     },
@@ -222,6 +231,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 9,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "Two filters in a row: steep highpass and bandpass of 24 dB per octave, and the outputs of a 2-pole "
                  "filter, with a cutoff that can be modulated.",
     },
@@ -236,6 +246,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 13,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "A lowpass of 24 dB per octave with a soft limiter in its feedback. Round and stable, also with much "
                  "resonance.",
     },
@@ -254,6 +265,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 13,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "The warm lowpass of the first synthesizers. Switch on distortion in the properties and it sings by "
                  "itself.",
     },
@@ -273,6 +285,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 13,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "The warm lowpass of the first synthesizers, with a cutoff that can be modulated.",
     },
     {
@@ -286,6 +299,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 10,
         .mInfoEditable = true,
+        .mRate = PerSample(2),
         .mInfo = "Boosts or cuts a band around the cutoff.",
     },
     {
@@ -299,6 +313,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 7,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "Boosts or cuts a band around the cutoff, which can be modulated.",
     },
     {
@@ -311,6 +326,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 7,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "Boosts or cuts the treble above the cutoff.",
     },
     {
@@ -324,6 +340,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 7,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "Boosts or cuts the treble above the cutoff, which can be modulated.",
     },
     {
@@ -336,6 +353,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 7,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "Boosts or cuts the bass below the cutoff.",
     },
     {
@@ -349,6 +367,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 7,
         .mInfoEditable = true,
+        .mRate = PerSample(6.283f),
         .mInfo = "Boosts or cuts the bass below the cutoff, which can be modulated.",
     },
     {
@@ -359,6 +378,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mOutPorts = {{AudioOut("Out", 1, "The slope, per ms.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
+        .mRate = SamplesIn(0.001f),
         .mInfo = "Tells how fast a signal rises or falls. As a filter it takes away the bass.",
     },
     {
@@ -372,6 +392,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mOutPorts = {{AudioOut("Out", 0, "The sum of all that came in.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
+        .mRate = PerSample(1000),
         .mInfo = "Adds up its input over time. It draws ramps whose slope you control.",
     },
 };

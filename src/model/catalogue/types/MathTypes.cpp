@@ -9,16 +9,20 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kConstant,
         .mName = "1",
+        .mTypeName = "Constant",
         .mOutPorts = {{MonoEventOut("", 0, "The constant.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kCarriesControlValue | kSendsValues,
+        .mRangeMin = 1,
         .mInfo = "Source for a constant event/audio signal.",
     },
     {
         .mType = ModuleType::kAdd,
         .mName = "+",
+        .mTypeName = "Add",
         .mLabelEditable = false,
         .mInPorts = {{
             EventIn("", HandlerId::kFirstAddIn, "Add", Fader(0, 1, 0.01f), "Input for the signal to be added."),
@@ -32,6 +36,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kMultiply,
         .mName = "X",
+        .mTypeName = "Multiply",
         .mLabelEditable = false,
         .mInPorts = {{
             EventIn("", HandlerId::kFirstMultiplyIn, "Mult", Fader(0, 1, 0.01f, 1),
@@ -47,6 +52,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kInvert,
         .mName = "-x",
+        .mTypeName = "Invert",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", HandlerId::kInvert, "In", kSignal, "The value x.")}},
         .mOutPorts = {{EventOut("", 0, "-x")}},
@@ -57,6 +63,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kReciprocal,
         .mName = "1/x",
+        .mTypeName = "Reciprocal, 1/x",
         .mLabelEditable = false,
         .mInPorts = {{EventIn("", HandlerId::kReciprocal, "In", kSignal, "The value x.")}},
         .mOutPorts = {{EventOut("", 0, "1/x. 0 when x is 0.")}},
@@ -67,6 +74,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kDivide,
         .mName = "/",
+        .mTypeName = "Divide, x/y",
         .mLabelEditable = false,
         .mInPorts = {{
             EventIn("", HandlerId::kDivideX, "Dividend", kSignal, "The value x."),
@@ -80,6 +88,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kSubtract,
         .mName = "-",
+        .mTypeName = "Subtract",
         .mLabelEditable = false,
         .mInPorts = {{
             EventIn("", HandlerId::kSubtractA, "Minuend", kSignal, "The value to subtract from."),
@@ -93,6 +102,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kMultiplyAdd,
         .mName = "X+",
+        .mTypeName = "Multiply-Add",
         .mLabelEditable = false,
         .mInPorts = {{
             EventIn("", HandlerId::kMultiplyAddA, "A", kSignal, "The value a."),

@@ -13,6 +13,9 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mOutPorts = {{EventOut("", 0, "Pitch in semitones. 60 is middle C.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
+        .mRangeMin = 0,
+        .mRangeMax = 127,
         .mInfo = "The pitch of the note that a voice plays: from the keyboard or a MIDI track. Wire it to the pitch "
                  "inputs (P) of oscillators and filters.",
     },
@@ -25,6 +28,9 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
+        .mRangeMin = -2,
+        .mRangeMax = 2,
         .mInfo = "The position of the pitch bend wheel. Add it to the note pitch to bend it.",
     },
     {
@@ -34,6 +40,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mOutPorts = {{EventOut("", 0, "The velocity while the key is held, else 0.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
         .mInfo = "Opens when a key is struck and closes when it is released. Wire it to the gate inputs (G) of "
                  "envelopes.",
     },
@@ -46,6 +53,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 2,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
         .mInfo = "A gate for legato playing: a key that is struck while another is held gives no new trigger.",
     },
     {
@@ -57,6 +65,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
         .mInfo = "A gate that listens to one key only. Choose the key in the properties. Good for drums.",
     },
     {
@@ -66,6 +75,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mOutPorts = {{EventOut("", 0, "How hard the key was struck.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
         .mInfo = "The velocity with which a key was struck. It keeps its value after the key is released.",
     },
     {
@@ -75,6 +85,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mOutPorts = {{EventOut("", 0, "How fast the key was released.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
         .mInfo = "The velocity with which a key was released.",
     },
     {
@@ -86,6 +97,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHasSnapshotValue | kHearsMidi | kCarriesControlValue | kSendsValues,
         .mInfo = "Receives one MIDI controller. Choose its number in the properties or let it learn.",
     },
     {
@@ -97,6 +109,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
         .mInfo = "Channel aftertouch: the pressure on the keyboard as a whole.",
     },
     {
@@ -106,6 +119,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mOutPorts = {{EventOut("", 0, "How hard the key of the voice is pressed.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
         .mInfo = "Polyphonic aftertouch: the pressure on each key.",
     },
     {
@@ -117,6 +131,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHasSnapshotValue | kHearsMidi | kCarriesControlValue | kSendsValues,
         .mInfo = "Polyphonic aftertouch of one key. Choose the key in the properties.",
     },
     {
@@ -128,6 +143,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue,
         .mInfo = "Receives MIDI program changes.",
     },
     {
@@ -142,6 +158,8 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 2,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHearsMidi | kCarriesControlValue | kSendsValues,
+        .mRangeMin = 1,
         .mInfo = "Follows the clock: your sequencer, or the play button of the toolbar.",
     },
     {
@@ -153,6 +171,8 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kCarriesControlValue,
+        .mRangeMin = 1,
         .mInfo = "The ticks of the clock: 24 for each quarter note.",
     },
     {
@@ -167,6 +187,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 2,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kCarriesControlValue,
         .mInfo = "Where you are in the song.",
     },
     {
@@ -180,6 +201,9 @@ constexpr ModuleDescriptor kMidiRows[] = {
         }},
         .mNumInputPointers = 1,
         .mNumStateWords = 2,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
+        .mRangeMin = 0,
+        .mRangeMax = 127,
         .mInfo = "Plays notes on a MIDI instrument: one note for each voice.",
     },
     {
@@ -193,6 +217,9 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
+        .mRangeMin = -2,
+        .mRangeMax = 2,
         .mInfo = "Sends MIDI pitch bend.",
     },
     {
@@ -206,6 +233,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
         .mInfo = "Sends a MIDI controller. Choose its number in the properties.",
     },
     {
@@ -219,6 +247,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
         .mInfo = "Sends MIDI channel aftertouch.",
     },
     {
@@ -232,6 +261,9 @@ constexpr ModuleDescriptor kMidiRows[] = {
         }},
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
+        .mTraits = kHasParamX | kCanBeSink,
+        .mRangeMin = 0,
+        .mRangeMax = 127,
         .mInfo = "Sends MIDI polyphonic aftertouch: a pressure for each note.",
     },
     {
@@ -245,6 +277,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
         .mInfo = "Sends MIDI polyphonic aftertouch of one note. Choose the note in the properties.",
     },
     {
@@ -258,6 +291,9 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
+        .mRangeMin = 0,
+        .mRangeMax = 127,
         .mInfo = "Sends MIDI program changes.",
     },
     {
@@ -273,6 +309,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 2,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kCanBeSink,
         .mInfo = "Starts and stops a MIDI sequencer or drum machine.",
     },
     {
@@ -284,6 +321,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kCanBeSink,
         .mInfo = "Sends MIDI clock. Send 24 ticks for each quarter note.",
     },
     {
@@ -299,6 +337,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kCanBeSink,
         .mInfo = "Tells a MIDI sequencer or drum machine where to go on in the song.",
     },
     {
@@ -310,6 +349,8 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kCarriesControlValue,
+        .mRangeMin = 1,
         .mInfo = "Pulses in time with the clock. Choose their distance and their length as note values in the "
                  "properties.",
     },
@@ -331,6 +372,9 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 4,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kHearsMidi | kSendsValues,
+        .mRangeMin = 0,
+        .mRangeMax = 1,
         .mInfo = "Receives every channel message that comes in. Its outputs send in the order St, Ch, Nr, Val.",
     },
     {
@@ -350,6 +394,9 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mNumStateWords = 1,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
+        .mRangeMin = 0,
+        .mRangeMax = 1,
         .mInfo = "Sends any channel message: set Ch, Nr and Val, then send the kind of message to St.",
     },
 };

@@ -63,6 +63,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 4,
+        .mRate = PerSample(2),
         .mInfo = "A bright wave with all harmonics. The classic start for strings, brass and basses.",
     },
     {
@@ -73,6 +74,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
+        .mRate = PerSample(2),
         .mInfo = "A sawtooth whose frequency can be modulated.",
     },
     {
@@ -83,6 +85,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
         .mNumStateWords = 5,
+        .mRate = PerSample(2),
         .mInfo = "A sawtooth that another signal can restart.",
     },
     {
@@ -98,6 +101,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 5,
+        .mRate = PerSample(2),
         .mInfo = "Rises in a ramp, then holds its level until the period ends. Between sawtooth and pulse.",
     },
     {
@@ -113,6 +117,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
+        .mRate = PerSample(2),
         .mInfo = "A sawtooth that can be squeezed into a part of its period, with silence around it.",
     },
     {
@@ -123,6 +128,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 4,
+        .mRate = PerSample(4),
         .mInfo = "A soft wave with odd harmonics only. Flutes and mellow basses.",
     },
     {
@@ -133,6 +139,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
+        .mRate = PerSample(4),
         .mInfo = "A triangle whose frequency can be modulated.",
     },
     {
@@ -143,6 +150,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
+        .mRate = PerSample(4),
         .mInfo = "A triangle that another signal can restart.",
     },
     {
@@ -161,6 +169,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         }},
         .mNumInputPointers = 1,
         .mNumStateWords = 8,
+        .mRate = PerSample(2),
         .mInfo = "Morphs between triangle and sawtooth, with a rounder version beside it.",
     },
     {
@@ -171,6 +180,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 4,
+        .mRate = PerSample(4),
         .mInfo = "A wave of parabolic arcs, close to a sine with a touch of colour.",
     },
     {
@@ -181,6 +191,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
+        .mRate = PerSample(4),
         .mInfo = "A parabolic wave whose frequency can be modulated.",
     },
     {
@@ -191,6 +202,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
+        .mRate = PerSample(4),
         .mInfo = "A parabolic wave that another signal can restart.",
     },
     {
@@ -206,6 +218,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 8,
+        .mRate = PerSample(2),
         .mInfo = "A parabolic wave with variable pulse width: the movement of a pulse, but soft.",
     },
     {
@@ -216,6 +229,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 3,
+        .mRate = PerSample(256),
         .mInfo = "A pure tone without harmonics.",
     },
     {
@@ -226,6 +240,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
+        .mRate = PerSample(256),
         .mInfo = "A sine whose frequency can be modulated. Two of them make bells, glass and electric pianos.",
     },
     {
@@ -236,6 +251,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
+        .mRate = PerSample(256),
         .mInfo = "A sine that another signal can restart.",
     },
     {
@@ -262,6 +278,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         }},
         .mNumInputPointers = 8,
         .mNumStateWords = 7,
+        .mRate = PerSample(256),
         .mInfo = "Four sines that share one pitch. Whole multiples give organ sounds, odd ones give bells.",
     },
     {
@@ -272,6 +289,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
+        .mRate = PerSample(2),
         .mInfo = "A pulse wave: hollow as a square, thin and nasal when it is narrow.",
     },
     {
@@ -282,6 +300,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 3,
         .mNumStateWords = 4,
+        .mRate = PerSample(2),
         .mInfo = "A pulse wave whose frequency can be modulated.",
     },
     {
@@ -292,6 +311,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 5,
         .mNumStateWords = 5,
+        .mRate = PerSample(2),
         .mInfo = "A pulse wave that another signal can restart.",
     },
     {
@@ -308,6 +328,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
         .mNumStateWords = 3,
+        .mRate = PerSample(2),
         .mInfo = "A pulse whose rising edge is a ramp.",
     },
     {
@@ -325,6 +346,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 4, "The wave.")}},
         .mNumInputPointers = 5,
         .mNumStateWords = 5,
+        .mRate = PerSample(2),
         .mInfo = "A pulse with two sloping edges: from triangle over trapezoid to pulse.",
     },
     {
@@ -335,6 +357,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
+        .mRate = PerSample(2),
         .mInfo = "One pulse up and one pulse down in each period, with silence between them.",
     },
     {
@@ -345,6 +368,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 3,
+        .mRate = PerSample(2),
         .mInfo = "One short click in each period. All harmonics are equally strong: feed it to filters and resonators.",
     },
     {
@@ -355,6 +379,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
+        .mRate = PerSample(2),
         .mInfo = "Impulses whose frequency can be modulated.",
     },
     {
@@ -365,6 +390,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
+        .mRate = PerSample(2),
         .mInfo = "Impulses that another signal can restart.",
     },
     {
@@ -376,6 +402,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 5,
         .mNumStateWords = 3,
+        .mRate = PerSample(4),
         .mInfo = "Draw your own wave from four steps.",
     },
     {
@@ -388,6 +415,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 16,
+        .mRate = PerSample(4),
         .mInfo = "Draw your own wave from four corners, joined by straight lines.",
     },
     {
@@ -406,6 +434,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 6,
         .mNumStateWords = 3,
+        .mRate = PerSample(5),
         .mInfo = "Draw your own wave from five steps.",
     },
     {
@@ -424,6 +453,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 17,
+        .mRate = PerSample(5),
         .mInfo = "Draw your own wave from five corners, joined by straight lines.",
     },
     {
@@ -443,6 +473,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 7,
         .mNumStateWords = 3,
+        .mRate = PerSample(6),
         .mInfo = "Draw your own wave from six steps.",
     },
     {
@@ -462,6 +493,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 18,
+        .mRate = PerSample(6),
         .mInfo = "Draw your own wave from six corners, joined by straight lines.",
     },
     {
@@ -483,6 +515,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 9,
         .mNumStateWords = 3,
+        .mRate = PerSample(8),
         .mInfo = "Draw your own wave from eight steps.",
     },
     {
@@ -504,6 +537,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 20,
+        .mRate = PerSample(8),
         .mInfo = "Draw your own wave from eight corners, joined by straight lines.",
     },
     {
@@ -524,6 +558,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 3, "The random level.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 4,
+        .mRate = PerSample(2),
         .mInfo = "Jumps to a new random level at the speed of the pitch. Coloured noise when it is fast, random steps "
                  "when it is slow.",
     },

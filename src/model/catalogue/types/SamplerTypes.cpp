@@ -86,6 +86,8 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 39,
         .mInfoEditable = true,
+        .mTraits = kIsSampler | kHasParamX | kNeedsEnsembleLock,
+        .mRangeMax = 20,
         .mInfo = "Plays one sample or a whole map of them from the start to the end. Good for drums. Drop audio files "
                  "on it to load them.",
     },
@@ -106,6 +108,8 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mNumInputPointers = 3,
         .mNumStateWords = 39,
         .mInfoEditable = true,
+        .mTraits = kIsSampler | kHasParamX | kSendsValues | kNeedsEnsembleLock,
+        .mRangeMax = 20,
         .mInfo = "A Sampler with frequency modulation and a variable start.",
     },
     {
@@ -128,6 +132,8 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mNumInputPointers = 6,
         .mNumStateWords = 44,
         .mInfoEditable = true,
+        .mTraits = kIsSampler | kHasParamX | kSendsValues | kNeedsEnsembleLock,
+        .mRangeMax = 20,
         .mInfo = "Plays samples in stereo and repeats their loop while the gate is open. Start and loop can be moved "
                  "while it plays.",
     },
@@ -161,6 +167,8 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mNumInputPointers = 12,
         .mNumStateWords = 104,
         .mInfoEditable = true,
+        .mTraits = kIsSampler | kHasParamX | kNeedsEnsembleLock,
+        .mRangeMax = 20,
         .mInfo = "Plays samples as a chain of short grains, so that pitch and speed are free of each other. Stretch a "
                  "loop, freeze a vowel, play it like a keyboard.",
     },
@@ -195,6 +203,8 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mNumInputPointers = 13,
         .mNumStateWords = 104,
         .mInfoEditable = true,
+        .mTraits = kIsSampler | kHasParamX | kNeedsEnsembleLock,
+        .mRangeMax = 20,
         .mInfo = "Gives any pitch to any sample, even to speech and noise, and moves its formants by themselves.",
     },
     {
@@ -241,6 +251,8 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mNumInputPointers = 16,
         .mNumStateWords = 8880,
         .mInfoEditable = true,
+        .mTraits = kIsSampler | kHasParamX | kNeedsEnsembleLock,
+        .mRangeMax = 20,
         .mInfo = "Stereo-multi-sample granular-synthesizer. It scatters grains of your samples over time, pitch and "
                  "stereo field: from a shimmer to a storm.",
     },
@@ -278,6 +290,8 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mNumInputPointers = 12,
         .mNumStateWords = 112,
         .mInfoEditable = true,
+        .mTraits = kIsSampler | kHasParamX | kNeedsEnsembleLock,
+        .mRangeMax = 20,
         .mInfo = "Plays drum loops in time with the clock, whatever their own tempo. Pitch and tempo are free of each "
                  "other.",
     },
@@ -298,6 +312,8 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mNumInputPointers = 2,
         .mNumStateWords = 24,
         .mInfoEditable = true,
+        .mTraits = kIsSampler | kHasParamX | kSendsValues | kNeedsEnsembleLock,
+        .mRangeMax = 20,
         .mInfo = "The output is the value of the sample waveform at position (Pos), scaled by linear amplitude "
                  "modulation (A).",
     },

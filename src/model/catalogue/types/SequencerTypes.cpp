@@ -42,6 +42,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
+        .mRate = PerSample(2),
         .mInfo = "A steady beat of its own, free of the tempo. Drive sequencers and envelopes with it.",
     },
     {

@@ -15,6 +15,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mOutPorts = {{Template(EventOut("Out", -1, "A port of this macro. Inside it leaves from an Out Port."))}, 1},
         .mPanelViewKind = kMacroView,
         .mInfoEditable = true,
+        .mTraits = kIsThrough,
         .mInfo = "A container for a part of your structure. Give it ports by putting In Ports and Out Ports inside. "
                  "Its controls appear on the panel of the instrument, in a frame of their own if you like.",
     },
@@ -23,6 +24,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mName = "In",
         .mOutPorts = {{EventOut("", -1, "What arrives at the port of the macro or instrument.")}},
         .mInfoEditable = true,
+        .mTraits = kIsThrough,
         .mInfo = "An input port of the macro or instrument around it. It carries audio or events, whichever you wire "
                  "to it.",
     },
@@ -31,6 +33,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mName = "Out",
         .mInPorts = {{EventIn("", -1, "Out", kSignal, "What leaves through the port of the macro or instrument.")}},
         .mInfoEditable = true,
+        .mTraits = kIsThrough,
         .mInfo = "An output port of the macro or instrument around it. It carries audio or events, whichever you wire "
                  "to it.",
     },
@@ -43,6 +46,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mOutPorts = {{Template(EventOut("Out", -1, "A port of this macro. Inside it leaves from an Out Port."))}, 1},
         .mPanelViewKind = kMacroView,
         .mInfoEditable = true,
+        .mTraits = kIsThrough,
         .mInfo = "A macro whose inner macros lie on the panel like a stack of pages, one in sight at a time. Turn the "
                  "pages with a Panel Index inside.",
     },
@@ -58,6 +62,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mPanelViewKind = kInstrumentView,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kIsThrough,
         .mInfo = "An instrument has a panel, voices, MIDI settings and snapshots of its own.",
     },
     {
@@ -65,6 +70,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mName = "Send",
         .mInPorts = {{EventIn("", -1, "Send", kSignal, "The signal to be sent.")}},
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kCanBeSink | kIsThrough,
         .mInfo = "Sends its signal to every Receive of the instrument that has chosen it, without a wire.",
     },
     {
@@ -73,6 +79,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mOutPorts = {{EventOut("", -1, "The signal of the chosen Send.")}},
         .mPanelViewKind = kReceiveView,
         .mInfoEditable = true,
+        .mTraits = kIsPanelControl | kHasParamX | kCanBeSink | kIsThrough,
         .mInfo = "Takes its signal from one of the Sends of the instrument, without a wire. Choose the Send on the "
                  "panel or in the properties.",
     },
@@ -86,6 +93,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
         .mInfo = "Sends its values over the network as one OSC message. Up to 10 inputs, one for each value of the "
                  "message.",
     },
@@ -99,11 +107,13 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
+        .mTraits = kHasParamX,
         .mInfo = "Receives an OSC message from the network. Up to 10 outputs, one for each value of the message.",
     },
     {
         .mType = ModuleType::kVoiceSpreader,
         .mName = "{",
+        .mTypeName = "Voice Spreader",
         .mLabelEditable = false,
         .mInPorts = {{MonoEventIn("", HandlerId::kVoiceSpreader, "Mono In", kSignal,
                                   "The signal that all voices get.")}},
@@ -131,6 +141,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mOutPorts = {{AudioOut("", -1, "The signal at 1A or 1B."), AudioOut("", -1, "The signal at 2A or 2B.")}},
         .mPanelViewKind = kSwitchView,
         .mMonoSwitchAllowed = false,
+        .mTraits = kIsPanelControl | kHasParamX | kCarriesControlValue,
         .mInfo = "A stereo switch from an older structure: A or B.",
     },
     {
@@ -141,6 +152,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mOutPorts = {{Template(AudioOut("", 0, "An output of the core structure."))}, 1},
         .mPanelViewKind = kCoreCellView,
         .mInfoEditable = true,
+        .mTraits = kNeedsEnsembleLock,
         .mInfo = "A module of your own making: a core structure, compiled for the processor. Handles audio and events.",
     },
     {
@@ -151,6 +163,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mOutPorts = {{Template(EventOut("", 0, "An output of the core structure."))}, 1},
         .mPanelViewKind = kCoreCellView,
         .mInfoEditable = true,
+        .mTraits = kNeedsEnsembleLock,
         .mInfo = "A module of your own making: a core structure, compiled for the processor. Handles events only.",
     },
     {
@@ -162,6 +175,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kCanBeSink | kSendsValues,
         .mInfo = "Receives values from IC Sends anywhere in the ensemble, without a wire.",
     },
     {
@@ -174,6 +188,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
         .mInfo = "Moves a control anywhere in the ensemble, without a wire. Choose the control on the panel or in the "
                  "properties.",
     },
