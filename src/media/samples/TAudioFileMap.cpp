@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr int32_t kBeatLoop = 226;
 constexpr int32_t kLastKey = 127;
 
 }  // namespace
@@ -142,7 +141,7 @@ TAudioFileMapEntry* TAudioFileMap::AddEntry(std::unique_ptr<TAudioFileMapEntry> 
     TAudioFileMapEntry* added = entries.back().get();
     RebuildGrid();
     added->UpdatePitchFactor();
-    added->SetPhaseAlign(mPhaseAlignDefault && (!owner || owner->mType != kBeatLoop));
+    added->SetPhaseAlign(mPhaseAlignDefault && (!owner || owner->mType != ModuleType::kBeatLoop));
     return added;
 }
 

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int32_t kPitchFormer = 224;
-
 // The fields in the order of the files. Records below version 345 hold tune and gain as integers.
 constexpr int32_t kFirstWithFloats = 345;
 
@@ -110,7 +108,7 @@ void TAudioFileMapEntry::Refresh() {
 void TAudioFileMapEntry::Changed() {
     ClampLoopToSample();
     map->NotifyOwnerModule();
-    const bool needsAnalysis = phaseAlign || (map->owner && map->owner->mType == kPitchFormer);
+    const bool needsAnalysis = phaseAlign || (map->owner && map->owner->mType == ModuleType::kPitchFormer);
     if (needsAnalysis && GetFrames() && !sample->HasAnalysis()) sample->ComputeAnalysis(false);
 }
 

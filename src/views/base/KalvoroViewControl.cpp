@@ -234,9 +234,9 @@ bool KalvoroViewControl::TrackMenu(HMenu& menu, TPoint point) {
 
 // What only shows something is silent until somebody has written about it.
 static bool IsDisplay(int32_t type) {
-    constexpr int32_t kFirstDisplay = 25, kLastDisplay = 36, kAudioTable = 208, kEventTable = 421, kPolyDisplay = 527;
-    return (type >= kFirstDisplay && type <= kLastDisplay) || type == kAudioTable || type == kEventTable ||
-           type == ModuleType::kMouseArea || type == kPolyDisplay || type == ModuleType::kMultiDisplay;
+    return (type >= ModuleType::kXY && type <= ModuleType::kMultiText) || type == ModuleType::kAudioTable ||
+           type == ModuleType::kEventTable || type == ModuleType::kMouseArea || type == ModuleType::kPolyDisplay ||
+           type == ModuleType::kMultiDisplay;
 }
 
 bool KalvoroViewControl::GetHintText(std::string& text) const {
