@@ -49,6 +49,12 @@ void OrderModules(benchmark::State& state) {
 }
 BENCHMARK(OrderModules)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
+void RunBlock(benchmark::State& state) {
+    LargeEnsemble large(state.range(0));
+    for (auto _ : state) benchmark::DoNotOptimize(large.doc.Play(128));
+}
+BENCHMARK(RunBlock)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
 // A wire is taken away and comes back: two edits.
 void EditAndUndo(benchmark::State& state) {
     LargeEnsemble large(state.range(0));

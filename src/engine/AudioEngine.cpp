@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <thread>
+#include <utility>
 
 #include "dsp/kernels/KernelSet.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -15,6 +16,10 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/CQTime.h"
+#include "model/AudioPause.h"
+#include "engine/EngineHold.h"
+#include "dsp/tables/DspTables.h"
+#include "engine/EngineHeap.h"
 
 // Measuring the processor's clock takes a moment; it doesn't change.
 static double TicksPerSecond() {
@@ -43,13 +48,14 @@ void AudioEngine::SetMaxUsage(int32_t percent) { mMaxUsage = std::clamp(percent,
 
 // ---- Records
 
-ModuleRuntimeRecord* AudioEngine::NewRuntimeRecord() { return new ModuleRuntimeRecord(); }
+ModuleRuntimeRecord* AudioEngine::NewRuntimeRecord() { return new (NewEngineBlock(sizeof(ModuleRuntimeRecord))) ModuleRuntimeRecord(); }
 
 void AudioEngine::FreeRuntimeRecord(ModuleRuntimeRecord* record) {
     if (!record) return;
     record->Reset();
     record->FreeEventOutputLists();
-    delete record;
+    std::destroy_at(record);
+    FreeEngineBlock(record);
 }
 
 // ---- Modules with a kernel
@@ -102,12 +108,11 @@ void AudioEngine::UpdateModuleKernel(TSModul* module, bool wait) {
 }
 
 void AudioEngine::ReselectAllKernels() {
-    mpEnsemble->mApp->SuspendAudio();
+    const EngineHold hold(*mpEnsemble);
     std::vector<TSModul*> modules;
     for (const Entry& entry : mModules) modules.push_back(entry.record->mpModule);
     for (TSModul* module : modules) UpdateModuleKernel(module, false);
     RequestRebuild(false);
-    mpEnsemble->mApp->ResumeAudio();
 }
 
 void AudioEngine::FitKernels(std::vector<ModuleRuntimeRecord*> records) {
@@ -127,14 +132,18 @@ void AudioEngine::RequestRebuild(bool wait) {
     // A request for everything covers one for the chain.
     int32_t none = kNoRebuild;
     const bool mine = mRebuildRequest.compare_exchange_strong(none, kRebuildChain);
+    if (AudioPause::IsEngineHeld()) {
+        mChainIsStale = true;
+        return;
+    }
     if (!wait) return;
     if (!mpEnsemble->mApp->IsAudioRunning()) {
         int32_t chain = kRebuildChain;
         if (mine) mRebuildRequest.compare_exchange_strong(chain, kNoRebuild);
         return;
     }
-    for (int32_t i = 0; i < 29 && mRebuildRequest != kNoRebuild; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(17));
+    for (int32_t i = 0; i < 500 && mRebuildRequest != kNoRebuild; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
 void AudioEngine::RebuildAudioLoop() {
@@ -145,12 +154,67 @@ void AudioEngine::RebuildAudioLoop() {
         calls.reserve(modules.size());
         for (const Entry& entry : modules) calls.push_back({entry.kernel, entry.record});
         if (mModuleLoads.size() < modules.size()) mModuleLoads.resize(modules.size() + 800);
-        mpAudioLoop = std::make_unique<AudioLoop>(calls);
+        mpFormerLoop = std::exchange(mpAudioLoop, std::make_unique<AudioLoop>(calls, mSpareCode));
         mChainModules = std::move(modules);
     } catch (const std::exception&) {
         mpAudioLoop = std::make_unique<AudioLoop>();
         mChainModules.clear();
         if (!mRebuilding) throw;  // the audio thread plays silence instead
+    }
+}
+
+void AudioEngine::PrepareChainMemory() {
+    const std::lock_guard guard(mListLock);
+    mpFormerLoop.reset();
+    size_t widened = 0;
+    for (const Entry& entry : mModules)
+        widened += std::max(entry.record->mNumCachedOutputs, entry.record->mpModule->mFanOutCount);
+    const size_t size = AudioLoop::CodeSize(mModules.size(), widened);
+    if (mSpareCode.Size() >= size) return;
+    mSpareCode = platform::CodeMemory(size);
+    std::fill_n(mSpareCode.Data(), mSpareCode.Size(), 0);  // its pages come to be at the first touch
+}
+
+// ---- Modules that leave while the others play on
+
+void AudioEngine::RetireFromChain(const ModuleRuntimeRecord& record) {
+    if (!AudioPause::IsEngineHeld()) return;  // the whole document is going
+    mChainIsStale = true;
+    mRetiredAddresses.push_back(&record);
+    if (!record.mpState) return;
+    for (int32_t k = 0; k < record.mNumStateWords; ++k) mRetiredAddresses.push_back(record.Word(k));
+    for (int32_t k = 0; k < record.mNumCachedOutputs; ++k) mRetiredAddresses.push_back(record.FanOutBuffer(k));
+}
+
+// By address, since the wires that led there may be gone already. The next update binds the inputs anew.
+void AudioEngine::DropRetiredAddresses(TSModul& module) {
+    const auto isRetired = [&](const void* address) {
+        return std::binary_search(mRetiredAddresses.begin(), mRetiredAddresses.end(), address, std::less<>());
+    };
+    if (ModuleRuntimeRecord* record = module.mpMem) {
+        if (record->mppInputs) {
+            std::replace_if(record->mppInputs, record->mppInputs + record->mNumInputs, isRetired,
+                            const_cast<float*>(SilenceBlock.mValues));
+            if (module.IsCoreCell()) record->PublishCoreInputs();
+        }
+        for (int32_t i = 0; i < record->mNumEventOutputs; ++i) {
+            OutputConnectionList& list = record->mpOutputLists[i];
+            const auto end = std::remove_if(list.connections, list.connections + list.count,
+                                            [&](const auto& entry) { return isRetired(entry.mpDestRecord); });
+            list.count = static_cast<int32_t>(end - list.connections);
+        }
+    }
+    for (int32_t i = 0; i < module.mNumChildren; ++i) DropRetiredAddresses(*module.mppChild[i]);
+}
+
+void AudioEngine::MendChain() {
+    if (!std::exchange(mChainIsStale, false)) return;
+    std::sort(mRetiredAddresses.begin(), mRetiredAddresses.end(), std::less<>());
+    if (!mRetiredAddresses.empty()) DropRetiredAddresses(*mpEnsemble->mRoot);
+    mRetiredAddresses.clear();
+    try {
+        RebuildAudioLoop();
+    } catch (const std::exception&) {  // silence, until the update that follows tells the user
     }
 }
 

@@ -33,8 +33,7 @@ public:
     ModuleRuntimeRecord* mpAudioOutRecord = nullptr;
 
     std::atomic<int32_t> mRebuildRequest{kNoRebuild};
-    std::atomic<int32_t> mRebuilding{0}, mBlockRunning{0}, mMuted{0}, mRebuiltInBlock{0}, mGuiRebuild{0},
-        mDoAudioMutex{0};
+    std::atomic<int32_t> mRebuilding{0}, mRebuiltInBlock{0};
     int32_t mMaxUsage = 95;
     std::atomic<float> mAverageLoad{0}, mPeakLoad{0};
     std::atomic<int32_t> mBlockCount{0};
@@ -77,6 +76,10 @@ public:
     void FitKernels(std::vector<ModuleRuntimeRecord*> records);  // that have changed their voices or their ports
     void RequestRebuild(bool wait);
     void RebuildAudioLoop();
+    void PrepareChainMemory();  // so that the block that builds the next chain neither maps nor unmaps any
+    // Inside an EngineHold: the record's state is about to go. The hold's end mends the chain.
+    void RetireFromChain(const ModuleRuntimeRecord& record);
+    void MendChain();
     ControlRoutine PickControlRateRoutine(TSModul* module) const;
     ControlRoutine PickClockRoutine(TSModul* module) const;
     ControlRoutine PickTempoRoutine(TSModul* module) const;
@@ -160,6 +163,12 @@ public:
     void MeasureOutputs();
 
 private:
+    platform::CodeMemory mSpareCode;
+    std::unique_ptr<AudioLoop> mpFormerLoop;  // the GUI thread frees it
+    bool mChainIsStale = false;
+    std::vector<const void*> mRetiredAddresses;  // records and their outputs, which others may still point at
+
+    void DropRetiredAddresses(TSModul& module);
     void TakeOverEdit();  // at the start of a block, with the ensemble's lock held
     template <class RunControlRoutines>
     void StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines);

@@ -14,29 +14,25 @@ static uint64_t ReadTicks() { return __builtin_ia32_rdtsc(); }
 
 namespace {
 
-// What must be undone on every way out of a block.
-class BlockGuard {
+// The document's lock, for a whole block. A holder that doesn't let go for a second may itself be waiting for the
+// block to end, so the block is given up then.
+class BlockLock {
 public:
-    explicit BlockGuard(AudioEngine& engine) : mEngine(engine) { mEngine.mDoAudioMutex = 1; }
-    ~BlockGuard() {
-        mEngine.mBlockRunning = 0;
-        if (mHoldsLock) {
-            mEngine.mpEnsemble->mLock.Leave();
-            mEngine.mpEnsemble->mLockState[kAudioContext] = 0;
-        }
-        mEngine.mDoAudioMutex = 0;
+    explicit BlockLock(TEnsemble& ensemble) : mEnsemble(ensemble) {
+        constexpr int32_t kLongestWaitMs = 1000;
+        ensemble.mLockState[kAudioContext] = TEnsemble::kWaiting;
+        mIsHeld = ensemble.mLock.TryEnter() || ensemble.mLock.TryEnterFor(kLongestWaitMs);
+        ensemble.mLockState[kAudioContext] = mIsHeld ? TEnsemble::kHolding : TEnsemble::kNotInvolved;
     }
-    void TakeLock() {
-        TEnsemble& ensemble = *mEngine.mpEnsemble;
-        ensemble.mLockState[kAudioContext] = 1;
-        ensemble.mLock.Enter();
-        ensemble.mLockState[kAudioContext] = 2;
-        mHoldsLock = true;
+    ~BlockLock() {
+        if (mIsHeld) mEnsemble.mLock.Leave();
+        mEnsemble.mLockState[kAudioContext] = TEnsemble::kNotInvolved;
     }
+    explicit operator bool() const { return mIsHeld; }
 
 private:
-    AudioEngine& mEngine;
-    bool mHoldsLock = false;
+    TEnsemble& mEnsemble;
+    bool mIsHeld;
 };
 
 int32_t ListActive(float* const* channels, int32_t count, int32_t active[AudioEngine::kNumChannels]) {
@@ -99,10 +95,10 @@ static void UpdateLoadMeter(AudioEngine& engine, int32_t frames) {
 }
 
 void AudioEngine::TakeOverEdit() {
-    const int32_t request = mRebuildRequest;
     // Somebody is changing the lists: the present chain goes on, the request waits.
     std::unique_lock lists(mListLock, std::try_to_lock);
-    if (!lists) return;
+    const int32_t request = mRebuildRequest;
+    if (!lists || !request) return;
     mRebuiltInBlock = 1;
     mRebuilding = 1;
     if (request == kRebuildAll) {
@@ -123,13 +119,12 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     SetBlockChannels(inputs, outputs, 0);
     mNumActiveOutputs = ListActive(outputs, numOutputs, mActiveOutputs);
     mBlockLength = frames;
-    BlockGuard block(*this);
     UpdateLoadMeter(*this, frames);
 
     const auto silence = [&] {
         for (int32_t i = 0; i < mNumActiveOutputs; ++i) std::fill_n(mppOutputChannels[mActiveOutputs[i]], frames, 0.0f);
     };
-    if (!mRebuildRequest || mGuiRebuild) {
+    if (!mRebuildRequest) {
         const int32_t interval = std::max(mpEnsemble->mSampleRate / 8 / frames, 1);
         if ((mBlockCount + 1) % interval == 0 &&
             mpEnsemble->mApp->CheckOverload(mAverageLoad > static_cast<float>(mMaxUsage)))
@@ -137,14 +132,9 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     }
     mRebuiltInBlock = 0;
     _mm_setcsr(_mm_getcsr() | 0x8040);  // the smallest numbers count as 0
-    if (mMuted) return silence();
-    block.TakeLock();
-    if (mRebuildRequest) {
-        if (mGuiRebuild) return silence();
-        TakeOverEdit();
-    }
-    mBlockRunning = 1;
-    if (mMuted) return silence();  // by an edit that began in between
+    const BlockLock lock(*mpEnsemble);
+    if (!lock) return silence();
+    if (mRebuildRequest) TakeOverEdit();
 
     mpDecks->BeginBlock(inputs, outputs, numInputs, numOutputs, frames);
     mInputMeters = Measure(mppInputChannels, mActiveInputs, mNumActiveInputs, frames);

@@ -32,12 +32,6 @@ constexpr size_t kBytesAround = 16;
 
 bool IsWidened(const TOutPort& output) { return output.mFlags & TOutPort::kFeedsMoreVoices && !output.IsEvent(); }
 
-size_t CodeSize(const std::vector<AudioLoop::Call>& calls) {
-    size_t size = kBytesAround + calls.size() * kBytesPerCall;
-    for (const AudioLoop::Call& call : calls) size += call.record->mNumCachedOutputs * kBytesPerBroadcast;
-    return size;
-}
-
 class Generator : public Xbyak::CodeGenerator {
 public:
     explicit Generator(platform::CodeMemory& memory) : CodeGenerator(memory.Size(), memory.Data()) {
@@ -74,9 +68,16 @@ public:
 
 }  // namespace
 
-AudioLoop::AudioLoop(const std::vector<Call>& calls) {
+size_t AudioLoop::CodeSize(size_t calls, size_t widenedOutputs) {
+    return kBytesAround + calls * kBytesPerCall + widenedOutputs * kBytesPerBroadcast;
+}
+
+AudioLoop::AudioLoop(const std::vector<Call>& calls, platform::CodeMemory& spare) {
     if (calls.empty()) return;
-    mMemory = platform::CodeMemory(CodeSize(calls));
+    size_t widened = 0;
+    for (const Call& call : calls) widened += call.record->mNumCachedOutputs;
+    const size_t size = CodeSize(calls.size(), widened);
+    mMemory = spare.Size() >= size ? std::move(spare) : platform::CodeMemory(size);
     Generator code(mMemory);
     for (const Call& call : calls) code.Add(call);
     code.Finish();

@@ -14,7 +14,9 @@ public:
         ModuleKernel kernel;
         ModuleRuntimeRecord* record;
     };
-    explicit AudioLoop(const std::vector<Call>& calls);  // throws when there is no memory for code
+    // Takes the memory when that is large enough, else its own; throws when there is none.
+    AudioLoop(const std::vector<Call>& calls, platform::CodeMemory& spare);
+    static size_t CodeSize(size_t calls, size_t widenedOutputs);
 
     void Run() const { mCode(); }  // one sample
 

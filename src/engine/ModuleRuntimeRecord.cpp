@@ -1,7 +1,6 @@
 #include "engine/ModuleRuntimeRecord.h"
 
-#include <cstring>
-#include <new>
+#include <utility>
 
 #include "dsp/kernels/KernelSet.h"
 #include "dsp/tables/DspTables.h"
@@ -11,24 +10,18 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "engine/EngineHeap.h"
 
 static constexpr int32_t kLanes = 4;
-static constexpr std::align_val_t kAlignment{16};
 
 static int32_t GroupsOf(int32_t voices) { return (voices + kLanes - 1) / kLanes; }
 
 // What an input without a wire reads.
 static float* Silence() { return const_cast<float*>(SilenceBlock.mValues); }
 
-static void* NewBlock(size_t bytes) {
-    void* block = operator new(bytes, kAlignment);
-    std::memset(block, 0, bytes);
-    return block;
-}
 template <class T>
 static void FreeBlock(T*& block) {
-    operator delete(static_cast<void*>(block), kAlignment);
-    block = nullptr;
+    FreeEngineBlock(std::exchange(block, nullptr));
 }
 
 // ---- Sending
@@ -96,21 +89,21 @@ void ModuleRuntimeRecord::AllocateState() {
     if (mpModule->IsCoreCell()) {
         AllocateCoreState();
     } else if (mNumVoices > 1) {
-        mpLaneBlock = static_cast<float*>(NewBlock(kLanes * sizeof(float)));
+        mpLaneBlock = static_cast<float*>(NewEngineBlock(kLanes * sizeof(float)));
         std::fill_n(mpLaneBlock, kLanes, mRateConstant);
     }
     if (mNumInputs && !mppInputs) {
-        mppInputs = new float*[mNumInputs];
+        mppInputs = static_cast<float**>(NewEngineBlock(mNumInputs * sizeof(float*)));
         std::fill_n(mppInputs, mNumInputs, Silence());
     }
     if (mNumStateWords && !mpState) {
         const size_t cache = size_t(mNumCachedOutputs) * mNumCacheGroups * kLanes * sizeof(float);
         if (mNumVoices == 1) {
-            mpState = NewBlock(size_t(GroupsOf(mNumStateWords)) * kLanes * sizeof(float) + cache);
+            mpState = NewEngineBlock(size_t(GroupsOf(mNumStateWords)) * kLanes * sizeof(float) + cache);
         } else {
             const size_t table = (mNumStateWords * sizeof(float*) + 15) & ~size_t{15};
             const size_t perWord = size_t(mNumGroups) * kLanes;
-            mpState = NewBlock(table + mNumStateWords * perWord * sizeof(float) + cache);
+            mpState = NewEngineBlock(table + mNumStateWords * perWord * sizeof(float) + cache);
             auto* first = reinterpret_cast<float*>(static_cast<char*>(mpState) + table);
             for (int32_t k = 0; k < mNumStateWords; ++k) static_cast<float**>(mpState)[k] = first + k * perWord;
         }
@@ -143,8 +136,7 @@ void ModuleRuntimeRecord::SetRateConstant(float rate) {
 
 void ModuleRuntimeRecord::Reset() {
     FreeBlock(mpLaneBlock);
-    delete[] mppInputs;
-    mppInputs = nullptr;
+    FreeBlock(mppInputs);
     FreeBlock(mpState);
     delete mpVoiceStates;
     mpVoiceStates = nullptr;

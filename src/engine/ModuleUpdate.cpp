@@ -15,6 +15,15 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "tools/Scopes.h"
+#include "engine/EngineHold.h"
+#include "model/instruments/CommandManager.h"
+
+// While the next block waits, compiling would make it late.
+bool TEnsemble::LeaveUpdateForLater() {
+    if (!AudioPause::IsEngineHeld() || AudioPause::IsPausedInHold()) return false;
+    mCommandManager->mPendingUpdates |= BaseCommand::kUpdateModules;
+    return true;
+}
 
 void TEnsemble::UpdateModulesFull() {
     mWireEdits.clear();
@@ -22,12 +31,13 @@ void TEnsemble::UpdateModulesFull() {
         if (mAudioEngine) mAudioEngine->mOrder.Invalidate();  // so that the next update is a whole one
         return;
     }
+    if (LeaveUpdateForLater()) return;
     UpdateModules(false);
     RebuildAndRestartAudio();
 }
 
 void TEnsemble::UpdateModulesIncremental() {
-    if (mApp->IsBusy()) return;
+    if (mApp->IsBusy() || LeaveUpdateForLater()) return;
     UpdateModules(true);
     RebuildAndRestartAudio();
 }
@@ -42,6 +52,7 @@ void TEnsemble::UpdateModules(bool incremental) {
     if (!mRoot || !mAudioEngine) return;
     // The audio thread leaves the lists alone until all are complete.
     std::unique_lock lists(mAudioEngine->mListLock);
+    mAudioEngine->MendChain();  // before new state can come to lie where old state was
     mRewiredModules.clear();
     PurgeRetiredRecords();
     int32_t failures = 0;
@@ -78,22 +89,16 @@ void TEnsemble::UpdateModules(bool incremental) {
 
 void TEnsemble::RebuildAndRestartAudio() {
     using std::this_thread::sleep_for;
-    constexpr std::chrono::milliseconds kStep(17);
+    constexpr std::chrono::milliseconds kStep(1);
     AudioEngine& engine = *mAudioEngine;
+    engine.PrepareChainMemory();
     engine.mRebuildRequest = AudioEngine::kRebuildAll;
-    if (mApp->IsAudioRunning()) {
-        for (int32_t i = 0; i < 29 && engine.mRebuildRequest && !engine.mRebuilding; ++i) sleep_for(kStep);
-        for (int32_t i = 0; i < 588 && engine.mRebuilding; ++i) sleep_for(kStep);
+    if (!AudioPause::IsEngineHeld() && mApp->IsAudioRunning()) {
+        for (int32_t i = 0; i < 500 && engine.mRebuildRequest && !engine.mRebuilding; ++i) sleep_for(kStep);
+        for (int32_t i = 0; i < 10000 && engine.mRebuilding; ++i) sleep_for(kStep);
     }
     if (engine.mRebuildRequest) {
-        const struct GuiRebuild {  // also when there is no memory for the new chain
-            explicit GuiRebuild(AudioEngine& engine) : engine(engine) { engine.mGuiRebuild = 1; }
-            ~GuiRebuild() { engine.mGuiRebuild = 0; }
-            AudioEngine& engine;
-        } rebuild(engine);
-        const AudioPause pause(mApp);
-        const std::lock_guard lists(engine.mListLock);  // always before the document's lock
-        const std::lock_guard guard(mLock);
+        const EngineHold hold(*this);
         if (engine.mRebuildRequest.exchange(AudioEngine::kNoRebuild)) {
             ApplyModuleUpdate(kGuiContext);
             engine.RebuildAudioLoop();

@@ -14,6 +14,7 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/AudioPause.h"
 
 namespace {
 
@@ -151,6 +152,6 @@ bool TEnsemble::UpdateLocally(const std::vector<WireEdit>& edits) {
 
 void TEnsemble::UpdateAfterWires() {
     const std::vector<WireEdit> edits = std::exchange(mWireEdits, {});
-    const bool isLocal = !mApp->IsBusy() && mRoot && mAudioEngine && UpdateLocally(edits);
+    const bool isLocal = !mApp->IsBusy() && !AudioPause::IsEngineHeld() && mRoot && mAudioEngine && UpdateLocally(edits);
     isLocal ? RebuildAndRestartAudio() : UpdateModulesFull();
 }

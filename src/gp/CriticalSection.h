@@ -17,6 +17,7 @@ public:
     void Destroy();
     void Enter() { mpBlock->lock(); }
     bool TryEnter() { return mpBlock->try_lock(); }
+    bool TryEnterFor(int32_t ms) { return mpBlock->TryLockFor(ms); }
     void Leave() { mpBlock->unlock(); }
 
     // For std::lock_guard and std::unique_lock.

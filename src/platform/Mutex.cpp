@@ -12,4 +12,13 @@ Mutex::Mutex() {
     pthread_mutexattr_destroy(&attributes);
 }
 
+bool Mutex::TryLockFor(int32_t ms) {
+    constexpr int64_t kSecond = 1'000'000'000;
+    timespec until;
+    clock_gettime(CLOCK_REALTIME, &until);
+    const int64_t nanoseconds = until.tv_nsec + ms * int64_t{1'000'000};
+    until = {until.tv_sec + nanoseconds / kSecond, nanoseconds % kSecond};
+    return pthread_mutex_timedlock(&mMutex, &until) == 0;
+}
+
 }  // namespace platform

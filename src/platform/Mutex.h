@@ -1,6 +1,8 @@
 #pragma once
 #include <pthread.h>
 
+#include <cstdint>
+
 namespace platform {
 
 // A recursive lock that is handed over: who leaves while others wait gives it to the first of them, so that
@@ -14,6 +16,7 @@ public:
 
     void lock() { pthread_mutex_lock(&mMutex); }
     bool try_lock() { return pthread_mutex_trylock(&mMutex) == 0; }
+    bool TryLockFor(int32_t ms);
     void unlock() { pthread_mutex_unlock(&mMutex); }
 
 private:

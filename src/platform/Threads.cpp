@@ -80,7 +80,11 @@ void CloseThread(ThreadHandle* thread) {
 
 uint32_t GetThreadId(const ThreadHandle* thread) { return thread->id; }
 
-uint32_t CurrentThreadId() { return static_cast<uint32_t>(syscall(SYS_gettid)); }
+uint32_t CurrentThreadId() {
+    static thread_local uint32_t id = 0;  // the audio thread asks for every event that a panel shows
+    if (!id) id = static_cast<uint32_t>(syscall(SYS_gettid));
+    return id;
+}
 
 void SetThreadPriority(ThreadHandle* thread, int32_t priority) {
     const pid_t id = static_cast<pid_t>(thread->id);

@@ -1,44 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <atomic>
 #include <random>
-#include <thread>
 
 #include "engine/AudioEngine.h"
 #include "support/sound/TestDocument.h"
-
-// Runs the engine on a thread of its own, block after block, as a sound card would.
-class AudioThread {
-public:
-    explicit AudioThread(TestDocument& doc) : mDoc(doc) {
-        doc.host.hasAudioThread = true;
-        mThread = std::thread([this] { Run(); });
-    }
-    ~AudioThread() {
-        mStop = true;
-        mThread.join();
-        mDoc.host.hasAudioThread = false;
-    }
-    int64_t Blocks() const { return mBlocks; }
-
-private:
-    void Run() {
-        float left[64], right[64];
-        float* outputs[] = {left, right};
-        while (!mStop) {
-            std::unique_lock block(mDoc.host.blockLock);
-            if (mDoc.host.suspended == 0) mDoc.ensemble.mAudioEngine->ProcessBlock(nullptr, outputs, 0, 2, 64);
-            block.unlock();
-            ++mBlocks;
-            std::this_thread::yield();
-        }
-    }
-
-    TestDocument& mDoc;
-    std::atomic<bool> mStop{false};
-    std::atomic<int64_t> mBlocks{0};
-    std::thread mThread;
-};
+#include "support/sound/AudioThread.h"
 
 TEST(EngineThreads, ModulesAndWiresComeAndGoWhileItPlays) {
     TestDocument doc;
@@ -68,4 +34,49 @@ TEST(EngineThreads, ModulesAndWiresComeAndGoWhileItPlays) {
         std::erase_if(sounds, [&](TSModul* module) { return doc.Root()->IndexOfChild(module) < 0; });
     }
     EXPECT_GT(audio.Blocks(), 100);
+}
+
+TEST(EngineThreads, NoEditLeavesASilentBlockInAHeldNote) {
+    TestDocument doc;
+    TSModul* instrument = doc.Add(ModuleType::kInstrument);
+    instrument->mpInstr->SetVoices(4);
+    const auto add = [&](const char* name) { return doc.Add(name, instrument); };
+    TSModul *pitch = add("NotePitch"), *gate = add("Gate"), *saw = add("Sawtooth"), *sum = add("+"), *voices = add("}");
+    doc.Wire(pitch, 0, saw, 0);
+    doc.Wire(gate, 0, saw, 1);
+    doc.Wire(saw, 0, sum, 0);
+    doc.Wire(sum, 0, voices, 0);
+    doc.Wire(voices, 0, doc.Add(ModuleType::kOut, instrument), 0);
+    doc.Wire(instrument, 0, doc.Add(ModuleType::kAudioOut), 0);
+    instrument->mpInstr->NoteOn(60, 1, false, kGuiContext);
+    doc.ensemble.mCommandManager->SetHistoryLimit(20);
+
+    TSModul* second = nullptr;
+    const std::function<void()> edits[] = {
+        [&] { second = add("Sawtooth"); },
+        [&] { doc.Wire(pitch, 0, second, 0); },
+        [&] { doc.Wire(gate, 0, second, 1); },
+        [&] { doc.Wire(second, 0, sum, 1); },
+        [&] { doc.Duplicate(second); },
+        [&] { doc.ensemble.PasteFromClipboard(instrument, true); },
+        [&] { doc.Duplicate(instrument); },
+        [&] { doc.Delete(doc.Root()->mppChild[doc.Root()->mNumChildren - 1]); },
+        [&] { doc.Delete(second); },
+    };
+    constexpr int32_t kController = 3;
+    AudioThread audio(doc, [&] { doc.ensemble.DispatchMidiIn(0, kController, 0, 1, 64, kAudioContext); });
+    const auto heard = [&](const std::function<void()>& edit) {
+        edit();
+        audio.AwaitBlocks(2);
+    };
+    const std::string before = doc.Describe();
+    for (const auto& edit : edits) heard(edit);
+    const std::string after = doc.Describe();
+    for (int round = 0; round < 3; ++round) {
+        while (doc.ensemble.CanUndo()) heard([&] { doc.Undo(); });
+        EXPECT_EQ(doc.Describe(), before);
+        while (doc.ensemble.CanRedo()) heard([&] { doc.Redo(); });
+        EXPECT_EQ(doc.Describe(), after);
+    }
+    EXPECT_EQ(audio.SilentBlocks(), 0);
 }

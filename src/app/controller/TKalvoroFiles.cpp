@@ -280,7 +280,6 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
         ShowMessageBox("Error: It's not possible to open a Macro or a Core Cell into the Ensemble-Structure!");
         return nullptr;
     }
-    AudioPause pause(this);
     CommandManager& commands = *mpEnsemble->mCommandManager;
     TSModul* module = nullptr;
     commands.BeginGroup(kind->edit);
@@ -290,7 +289,7 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
         if (module) {
             mpEnsemble->mRoot->DeselectTree();
             module->Select();
-            commands.Register(new ModulAudioEnQueueCommand(module, true));
+            commands.Register(new ModulAudioEnQueueCommand(module));
             ::RememberLastFolder(kind->folder, file);
         }
     } catch (const std::exception&) {
@@ -299,7 +298,6 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
     }
     mFileOperation = kNoFileOperation;
     commands.EndGroup();
-    mpEnsemble->UpdateModulesFull();
     UpdateSnapshotWindow();
     return module;
 }

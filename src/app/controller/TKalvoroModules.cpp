@@ -74,7 +74,7 @@ bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placeme
             mpEnsemble->mRoot->DeselectTree();
             module->Select();
             ConnectSendsAndReceives(module);
-            if (type != ModuleType::kVoiceSpreader) commands.Execute(new ModulAudioEnQueueCommand(module, true));
+            if (type != ModuleType::kVoiceSpreader) commands.Execute(new ModulAudioEnQueueCommand(module));
         }
     } catch (const std::exception&) {
         commands.Rollback();

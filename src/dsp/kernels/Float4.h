@@ -89,10 +89,9 @@ inline float KeepNormal(float x) { return x + 1e-12f; }
 // For what only single voices can do: table reads, random numbers, events.
 template <class Function>
 Float4 PerLane(Float4 x, Function function) {
-    alignas(16) float lanes[4];
-    _mm_store_ps(lanes, x.v);
-    for (float& lane : lanes) lane = function(lane);
-    return _mm_load_ps(lanes);
+    // One after the other, and joined in registers: four stores and one wide load would stall.
+    const float a = function(x.v[0]), b = function(x.v[1]), c = function(x.v[2]), d = function(x.v[3]);
+    return _mm_setr_ps(a, b, c, d);
 }
 template <class Function>
 float PerLane(float x, Function function) {

@@ -1,11 +1,8 @@
 #include "model/graph/ModulCommands.h"
 
 #include <algorithm>
-#include <mutex>
 
-#include "engine/AudioEngine.h"
 #include "gp/Messages.h"
-#include "gp/Timing.h"
 #include "model/DocumentHost.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/PortBlockCommands.h"
@@ -21,6 +18,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
+#include "engine/EngineHold.h"
 
 // The lists that name the module or one below it.
 static uint32_t ListsToUpdate(const TSModul& module) {
@@ -106,6 +104,7 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
     if (!module) return;
     if (module->mType == ModuleType::kVoiceSpreader) record = false;  // comes and goes by itself
     CommandManager* manager = record ? ensemble->mCommandManager : nullptr;
+    const EngineHold hold(*ensemble);
 
     for (int32_t i = module->mNumChildren - 1; i >= 0; --i)
         if (i < module->mNumChildren) doDelete(ensemble, module->mppChild[i], record);
@@ -156,26 +155,16 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
 
 // ---- Out of the engine
 
-ModulAudioEnQueueCommand::ModulAudioEnQueueCommand(TSModul* module, bool completesBatch)
+ModulAudioEnQueueCommand::ModulAudioEnQueueCommand(TSModul* module)
     : BaseCommand("Audio Function EnQueue", kUpdateProperties | kUpdateModules),
-      mpModule(module),
-      mCompletesBatch(completesBatch) {}
+      mpModule(module) {}
 
-ModulAudioDeQueueCommand::ModulAudioDeQueueCommand(TSModul* module, bool completesBatch)
-    : ModulAudioEnQueueCommand(module, completesBatch) {
+ModulAudioDeQueueCommand::ModulAudioDeQueueCommand(TSModul* module)
+    : ModulAudioEnQueueCommand(module) {
     mName = "Audio Function DeQueue";
 }
 
 void ModulAudioEnQueueCommand::TakeOutOfAudio() {
-    TEnsemble* ensemble = mpModule->mpEnsemble;
-    AudioEngine* engine = ensemble->mAudioEngine;
-    if (!engine) return;
-    engine->mMuted = 1;
-    for (int i = 0; engine->mBlockRunning && i < 299; ++i) SleepMs(2);
-    std::lock_guard guard(ensemble->mLock);  // the audio thread holds it for a whole block
+    const EngineHold hold(*mpModule->mpEnsemble);
     mpModule->RemoveFromAudioTree();
-    if (!mCompletesBatch) return;
-    ensemble->mRoot->RelinkInputsTree(kGuiContext);
-    engine->RebuildAudioLoop();  // at once: the present chain calls modules whose state has gone
-    engine->mMuted = 0;
 }

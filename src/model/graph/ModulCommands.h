@@ -34,11 +34,10 @@ private:
     void RemoveWithoutHistory();
 };
 
-// Takes a module out of the running engine when its insertion is undone. The last one to be undone of a batch lets
-// the engine go on.
+// Takes a module out of the running engine when its insertion is undone.
 class ModulAudioEnQueueCommand : public BaseCommand {
 public:
-    ModulAudioEnQueueCommand(TSModul* module, bool completesBatch);
+    ModulAudioEnQueueCommand(TSModul* module);
     void Do() override {}
     void Undo() override { TakeOutOfAudio(); }
 
@@ -46,13 +45,12 @@ protected:
     void TakeOutOfAudio();
 
     TSModul* mpModule;
-    bool mCompletesBatch;
 };
 
-// The same when the module is deleted.
+// The same when the module is deleted. Who deletes several keeps one EngineHold around them all.
 class ModulAudioDeQueueCommand : public ModulAudioEnQueueCommand {
 public:
-    ModulAudioDeQueueCommand(TSModul* module, bool completesBatch);
+    ModulAudioDeQueueCommand(TSModul* module);
     void Do() override { TakeOutOfAudio(); }
     void Undo() override {}
 };

@@ -104,7 +104,9 @@ void TSModul::RemoveEventTargetTree(TInPort* input) {
 }
 
 void TInPort::Unregister() {
-    if (mpHandler) mpModule->mpEnsemble->mRoot->RemoveEventTargetTree(this);
+    if (!mpHandler) return;
+    const std::lock_guard guard(mpModule->mpEnsemble->mLock);  // the audio thread walks these lists
+    mpModule->mpEnsemble->mRoot->RemoveEventTargetTree(this);
 }
 
 // ---- Inputs that gain or lose their feed

@@ -28,6 +28,7 @@
 #include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 #include "tools/TSaveFile.h"
+#include "engine/EngineHold.h"
 
 namespace {
 
@@ -206,6 +207,7 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
     bool registered = false;
     manager.BeginGroup("Paste");
     try {
+        const std::lock_guard lists(mpEnsemble->mAudioEngine->mListLock);  // the old chain plays on, untouched
         ReadPorts(this, stream, copy);
         for (int32_t i = 0; i < copy.numModules; ++i) ReadChild(stream, firstIn, firstOut);
         RestoreCopiedWires(this, first, trim);
@@ -219,6 +221,8 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
             manager.Register(command.release());
         }
         registered = true;
+        {
+        const EngineHold hold(*mpEnsemble);
         reconciler.Reconcile();
         for (int32_t i = first; i < mNumChildren; ++i) Settle(mppChild[i]);
         RebuildLists(this);
@@ -226,8 +230,9 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
             NumberInternalConnections(mppChild[i]);
             if (!mppChild[i]->IsStructureHolder()) mppChild[i]->SetBreakEventLoopsTree(mNoEventLoops);
             mppChild[i]->ApplyVoiceCountsRecursive();
-            ShowInViews(mppChild[i]);
-        }
+}
+}
+        for (int32_t i = first; i < mNumChildren; ++i) ShowInViews(mppChild[i]);
         load.Done();
     } catch (...) {
         if (registered) manager.Rollback();
@@ -295,7 +300,6 @@ void TSModul::DuplicateSelected(const std::vector<TSModul*>* list) {
     ModViewWithStructureData* view = GetStructViewData();
     const TPoint insertPoint = view->GetInsertPoint();
     CommandManager& manager = *mpEnsemble->mCommandManager;
-    mpEnsemble->mApp->SuspendAudio();
     manager.BeginGroup("Duplicate");
     try {
         mpEnsemble->ClearClipboard();
@@ -315,7 +319,6 @@ void TSModul::DuplicateSelected(const std::vector<TSModul*>* list) {
     }
     view->SetInsertPoint(insertPoint);
     manager.EndGroup();
-    mpEnsemble->mApp->ResumeAudio();
 }
 
 // ---- Files
@@ -374,6 +377,8 @@ TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement
     mpLastInserted = child;
     CommandManager& manager = *mpEnsemble->mCommandManager;
     manager.BeginGroup("Read Macro");
+    {
+    const EngineHold hold(*mpEnsemble);
     manager.Execute(new ModulCreateCommand(child));
     if (child->IsMacro()) {
         SendReceiveReconciler reconciler(this);
@@ -384,6 +389,7 @@ TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement
     RebuildLists(this);
     NumberInternalConnections(child);
     child->ApplyVoiceCountsRecursive();
+}
     ShowInViews(child);
     manager.EndGroup();
     return child;

@@ -329,6 +329,7 @@ void TSModul::RemoveFromAudioTree() {
             }
         }
         AudioEngine& engine = *mpEnsemble->mAudioEngine;
+        engine.RetireFromChain(*mpMem);
         engine.RemoveAudioModule(mpMem, false);
         engine.RemoveControlModule(mpMem);
         for (int32_t i = 0; i < mpMem->mNumEventOutputs; ++i) mpMem->mpOutputLists[i].count = 0;

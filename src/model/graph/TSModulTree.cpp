@@ -13,6 +13,7 @@
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
 #include "model/snapshots/ISnapArray.h"
+#include "engine/EngineHold.h"
 
 // ---- Searches: the module itself, then its children in order
 
@@ -227,6 +228,7 @@ TSModul* TSModul::InsertPendingChild(int32_t index) {
 }
 
 void TSModul::InsertExistingChild(TSModul* child, int32_t index) {
+    const EngineHold hold(*mpEnsemble);
     PrepareChild(child);
     InsertPendingChild(index);
 }
@@ -239,12 +241,9 @@ TSModul* TSModul::InsertNewChild(int32_t type, int32_t placement) {
 
 void TSModul::RemoveChild(TSModul* child) {
     if (!child) return;
+    const EngineHold hold(*mpEnsemble);
     if (child->mFlags & kSolo) child->SetSolo(false);
-    if (IsRunning(child)) {
-        std::lock_guard guard(mpEnsemble->mLock);  // no block runs meanwhile
-        child->RemoveFromAudioTree();
-        mpEnsemble->mAudioEngine->RebuildAudioLoop();
-    }
+    if (IsRunning(child)) child->RemoveFromAudioTree();
     if (const int32_t index = IndexOfChild(child); index >= 0) {
         std::copy(mppChild + index + 1, mppChild + mNumChildren, mppChild + index);
         mppChild[--mNumChildren] = nullptr;

@@ -9,6 +9,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/Scopes.h"
+#include "engine/EngineHold.h"
 
 namespace {
 
@@ -191,6 +192,7 @@ void CommandManager::EndGroupRenamed(const std::string& name) {
 }
 
 void CommandManager::Rollback() {
+    const EngineHold hold(*mEnsemble);
     while (!mUndoList.empty() && mUndoList.back()->mGroupMark == BaseCommand::kInside) {
         BaseCommand* command = mUndoList.back();
         if (command->mState == BaseCommand::kDone) {
@@ -202,12 +204,14 @@ void CommandManager::Rollback() {
         mUndoList.pop_back();
         DiscardCommand(command);
     }
+    UpdateLists();
 }
 
 void CommandManager::Undo() {
     if (mUndoList.empty()) return;
     const bool wasSaved = IsAtSavedState();
     {
+        const EngineHold hold(*mEnsemble);
         const ChangeScope undoing(mUndoing, true);
         bool more = true;
         while (more && !mUndoList.empty()) {
@@ -219,6 +223,7 @@ void CommandManager::Undo() {
             more = !StartsStep(command);
         }
         mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
+        UpdateLists();
     }
     RunUpdates();
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
@@ -228,6 +233,7 @@ void CommandManager::Redo() {
     if (mRedoList.empty()) return;
     const bool wasSaved = IsAtSavedState();
     {
+        const EngineHold hold(*mEnsemble);
         const ChangeScope redoing(mRedoing, true);
         do {
             BaseCommand* command = mRedoList.back();
@@ -239,6 +245,7 @@ void CommandManager::Redo() {
             mUndoList.splice(mUndoList.end(), mRedoList, std::prev(mRedoList.end()));
         } while (!mRedoList.empty() && !StartsStep(mRedoList.back()));
         ++mGroupCount;
+        UpdateLists();
     }
     RunUpdates();
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
@@ -252,13 +259,24 @@ const std::string& CommandManager::GetRedoName() const {
     return mRedoList.empty() ? kNoName : mRedoList.back()->GetName();
 }
 
-void CommandManager::RunUpdates() {
-    const uint32_t updates = std::exchange(mPendingUpdates, 0);
+// The lists that follow from the tree. The audio thread walks them for MIDI and snapshots.
+void CommandManager::UpdateLists() {
+    constexpr uint32_t kLists = BaseCommand::kUpdateInstrumentLists | BaseCommand::kUpdateSnapshotModules |
+                                BaseCommand::kUpdateSnapValueModules;
+    const uint32_t updates = mPendingUpdates & kLists;
+    if (!updates) return;
+    mPendingUpdates &= ~kLists;
+    const EngineHold hold(*mEnsemble);
     TSModul* root = mEnsemble->mRoot;
-    DocumentHost* app = mEnsemble->mApp;
     if (updates & BaseCommand::kUpdateInstrumentLists) TSModul::RebuildChildInstrumentLists(root);
     if (updates & BaseCommand::kUpdateSnapshotModules) root->CollectSnapshotModules();
     if (updates & BaseCommand::kUpdateSnapValueModules) RebuildSnapModArray(root);
+}
+
+void CommandManager::RunUpdates() {
+    UpdateLists();
+    const uint32_t updates = std::exchange(mPendingUpdates, 0);
+    DocumentHost* app = mEnsemble->mApp;
     if (updates & BaseCommand::kUpdateProperties) app->RefreshProperties();
     if (updates & BaseCommand::kUpdateModules)
         mEnsemble->UpdateModulesFull();

@@ -58,6 +58,7 @@ public:
     bool mBaseIsSaved = true;  // whether the file holds the state below the oldest command
 
 private:
+    void UpdateLists();
     bool IsRecording() const;
     bool Record(BaseCommand* command);
     bool TakeBack(BaseCommand* command, bool recorded);

@@ -233,7 +233,6 @@ void TEnsemble::Undo() {
         SystemBeep();
         return;
     }
-    AudioPause pause(mApp);
     CountScope active(mUndoRedoActive);
     mCommandManager->Undo();
 }
@@ -243,7 +242,6 @@ void TEnsemble::Redo() {
         SystemBeep();
         return;
     }
-    AudioPause pause(mApp);
     CountScope active(mUndoRedoActive);
     mCommandManager->Redo();
 }

@@ -299,6 +299,7 @@ public:
     void SetEditTable(TRealArray* table);
 
 private:
+    bool LeaveUpdateForLater();
     bool CaptureLearn(const LearnRequest& request);
     bool ApplyLearn(const LearnRequest& request);
     void ReportEventLoop(TSModul* module);

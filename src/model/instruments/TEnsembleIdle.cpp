@@ -10,6 +10,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "tools/TMessageText.h"
+#include "model/instruments/CommandManager.h"
 
 // What other threads and unfinished edits have left for the GUI thread, every 40 ms.
 bool TEnsemble::OnIdle() {
@@ -31,6 +32,7 @@ bool TEnsemble::OnIdle() {
         const TStr text = std::exchange(mCoreCompileError, {});
         ShowTextMessageOk(text);
     }
+    if (!mCommandManager->mGroupDepth) mCommandManager->RunUpdates();  // left by a hold outside the history
     if (mModuleUpdateRequested.exchange(0)) {
         if (mLegacyModeOff)
             UpdateModulesIncremental();

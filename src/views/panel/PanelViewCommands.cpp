@@ -15,6 +15,7 @@
 #include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
 #include "views/panel/PanelView.h"
+#include "engine/EngineHold.h"
 
 using namespace ZA::UIA;
 
@@ -187,7 +188,8 @@ void PanelView::DeleteSelectedControls() {
     TEnsemble* ensemble = mpModule->mpEnsemble;
     CommandManager& history = *ensemble->mCommandManager;
     EditAsGroup(history, "Delete Controls", [&] {
-        for (TSModul* module : modules) history.Execute(new ModulAudioDeQueueCommand(module, module == modules.back()));
+        const EngineHold hold(*ensemble);
+        for (TSModul* module : modules) history.Execute(new ModulAudioDeQueueCommand(module));
         for (TSModul* module : modules) {
             history.Execute(new RemoveFromVisibleViewsCommand(module, true));
             ModulDeleteCommand::doDelete(ensemble, module, true);

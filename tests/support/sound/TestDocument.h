@@ -64,6 +64,10 @@ public:
     bool Wire(TSModul* from, int32_t output, TSModul* to, int32_t input);
     void Unwire(TSModul* to, int32_t input);
     void Delete(TSModul* module);
+    void Duplicate(TSModul* module) {
+        const std::vector<TSModul*> list{module};
+        module->mpParent->DuplicateSelected(&list);
+    }
     void Undo() { ensemble.Undo(); }
     void Redo() { ensemble.Redo(); }
 

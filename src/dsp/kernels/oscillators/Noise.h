@@ -19,7 +19,8 @@ struct Noise {
     template <class Voice>
     static void Render(Voice v) {
         using F = typename Voice::Sample;
-        v[kOut] = PerLane(F(0.0f), [&](float) { return StepNoise(v.Record()) & 1 ? 0.5f : -0.5f; }) * v.Input(kLevel);
+        static constexpr float kLevels[] = {-0.5f, 0.5f};  // a branch would be guessed wrong half of the time
+        v[kOut] = PerLane(F(0.0f), [&](float) { return kLevels[StepNoise(v.Record()) & 1]; }) * v.Input(kLevel);
     }
 };
 

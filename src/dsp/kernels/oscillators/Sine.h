@@ -9,11 +9,15 @@ inline float ReadSine(float phase) {  // within 0..256
     const int i = std::clamp(RoundToInt(phase), 0, 256);
     return SineTable[i] + (phase - static_cast<float>(i)) * SineSlopes[i];
 }
+inline Float4 ReadSteps(__m128i steps, Float4 rest) {
+    alignas(16) int32_t i[4];
+    _mm_store_si128(reinterpret_cast<__m128i*>(i), steps);
+    const Float4 values = _mm_setr_ps(SineTable[i[0]], SineTable[i[1]], SineTable[i[2]], SineTable[i[3]]);
+    return values + rest * _mm_setr_ps(SineSlopes[i[0]], SineSlopes[i[1]], SineSlopes[i[2]], SineSlopes[i[3]]);
+}
 inline Float4 ReadSine(Float4 phase) {
-    return PerLane(phase, [](float x) {
-        const int i = std::clamp(TruncateToInt(x), 0, 256);
-        return SineTable[i] + (x - static_cast<float>(i)) * SineSlopes[i];
-    });
+    const Float4 step = Min(Max(_mm_cvtepi32_ps(_mm_cvttps_epi32(phase.v)), 0.0f), 256.0f);
+    return ReadSteps(_mm_cvttps_epi32(step.v), phase - step);
 }
 
 // Of any phase; only its place in the period counts.
@@ -22,10 +26,8 @@ inline float ReadPartial(float phase) {
     return SineTable[i & 255] + (phase - static_cast<float>(i)) * SineSlopes[i & 255];
 }
 inline Float4 ReadPartial(Float4 phase) {
-    return PerLane(phase, [](float x) {
-        const int i = TruncateToInt(x);
-        return SineTable[i & 255] + (x - static_cast<float>(i)) * SineSlopes[i & 255];
-    });
+    const __m128i step = _mm_cvttps_epi32(phase.v);
+    return ReadSteps(_mm_and_si128(step, _mm_set1_epi32(255)), phase - _mm_cvtepi32_ps(step));
 }
 
 struct Sine {

@@ -21,7 +21,7 @@ struct AnyVoice {
 };
 
 template <class Sound>
-static void Render(ModuleRuntimeRecord* record) {
+[[gnu::flatten]] static void Render(ModuleRuntimeRecord* record) {
     const int count = Sound::Count(record);
     for (int32_t i = 0; i < record->mNumVoices; ++i) Sound::Render(AnyVoice{record, i}, count);
 }

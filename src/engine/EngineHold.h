@@ -1,0 +1,23 @@
+#pragma once
+
+#include <mutex>
+
+#include "model/instruments/EnsembleLock.h"
+
+// Lets the next block wait, so that an edit of what is running leaves no gap in the sound. It is for short work on the
+// GUI thread and may be nested. When the outermost one ends, the chain is whole again without the modules that left.
+//
+// Nothing waits for the audio thread meanwhile: updates are left as a request for the history's RunUpdates, and an
+// AudioPause has nothing to suspend. An update inside such a pause is taken over on the spot.
+class EngineHold {
+public:
+    explicit EngineHold(TEnsemble& ensemble);
+    ~EngineHold();
+    EngineHold(const EngineHold&) = delete;
+    EngineHold& operator=(const EngineHold&) = delete;
+
+private:
+    AudioEngine& mEngine;
+    std::lock_guard<std::recursive_mutex> mLists;  // always before the document's lock
+    EnsembleLock mDocument;
+};
