@@ -84,7 +84,8 @@ void Kernel(benchmark::State& state, int32_t type, int32_t voices) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
         if (!descriptor || !descriptor->mNumStateWords) continue;
         for (int32_t voices : {1, 8}) {
-            const std::string name = "Kernel/" + std::to_string(type) + " " + descriptor->mName + "/" + std::to_string(voices);
+            const std::string name =
+                "Kernel/" + std::to_string(type) + " " + descriptor->mName + "/" + std::to_string(voices);
             benchmark::RegisterBenchmark(name.c_str(), Kernel, type, voices)->Iterations(100000);
         }
     }

@@ -6,9 +6,13 @@
 #include <utility>
 
 #include "dsp/kernels/KernelSet.h"
+#include "dsp/tables/DspTables.h"
+#include "engine/EngineHeap.h"
+#include "engine/EngineHold.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
 #include "gp/Settings.h"
+#include "model/AudioPause.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/TInPort.h"
@@ -16,10 +20,6 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/CQTime.h"
-#include "model/AudioPause.h"
-#include "engine/EngineHold.h"
-#include "dsp/tables/DspTables.h"
-#include "engine/EngineHeap.h"
 
 // Measuring the processor's clock takes a moment; it doesn't change.
 static double TicksPerSecond() {
@@ -48,7 +48,9 @@ void AudioEngine::SetMaxUsage(int32_t percent) { mMaxUsage = std::clamp(percent,
 
 // ---- Records
 
-ModuleRuntimeRecord* AudioEngine::NewRuntimeRecord() { return new (NewEngineBlock(sizeof(ModuleRuntimeRecord))) ModuleRuntimeRecord(); }
+ModuleRuntimeRecord* AudioEngine::NewRuntimeRecord() {
+    return new (NewEngineBlock(sizeof(ModuleRuntimeRecord))) ModuleRuntimeRecord();
+}
 
 void AudioEngine::FreeRuntimeRecord(ModuleRuntimeRecord* record) {
     if (!record) return;

@@ -4,13 +4,13 @@
 
 #include "dsp/kernels/KernelSet.h"
 #include "dsp/tables/DspTables.h"
+#include "engine/EngineHeap.h"
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
-#include "engine/EngineHeap.h"
 
 static constexpr int32_t kLanes = 4;
 

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "gp/Messages.h"
 #include "model/AudioPause.h"
@@ -12,11 +13,10 @@
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "tools/Scopes.h"
-#include "engine/EngineHold.h"
-#include "model/instruments/CommandManager.h"
 
 // While the next block waits, compiling would make it late.
 bool TEnsemble::LeaveUpdateForLater() {

@@ -7,6 +7,7 @@
 #include "dsp/kernels/KernelSet.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "model/AudioPause.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
@@ -14,7 +15,6 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
-#include "model/AudioPause.h"
 
 namespace {
 
@@ -139,7 +139,7 @@ bool TEnsemble::UpdateLocally(const std::vector<WireEdit>& edits) {
         for (TSModul* module : {&target, edit.output->mpModule, now ? now->mpModule : &target}) {
             module->CountEventOutputNeeds();
             if (!KeepsRunning(*module) || module->NeedsNewRecord()) return false;
-            module->RefreshStructView(256);
+            module->RefreshStructView(kRefreshSelection);
             rewired.push_back(module);
         }
     }
@@ -152,6 +152,7 @@ bool TEnsemble::UpdateLocally(const std::vector<WireEdit>& edits) {
 
 void TEnsemble::UpdateAfterWires() {
     const std::vector<WireEdit> edits = std::exchange(mWireEdits, {});
-    const bool isLocal = !mApp->IsBusy() && !AudioPause::IsEngineHeld() && mRoot && mAudioEngine && UpdateLocally(edits);
+    const bool isLocal =
+        !mApp->IsBusy() && !AudioPause::IsEngineHeld() && mRoot && mAudioEngine && UpdateLocally(edits);
     isLocal ? RebuildAndRestartAudio() : UpdateModulesFull();
 }

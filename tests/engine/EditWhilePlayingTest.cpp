@@ -3,8 +3,8 @@
 #include <random>
 
 #include "engine/AudioEngine.h"
-#include "support/sound/TestDocument.h"
 #include "support/sound/AudioThread.h"
+#include "support/sound/TestDocument.h"
 
 TEST(EngineThreads, ModulesAndWiresComeAndGoWhileItPlays) {
     TestDocument doc;
@@ -53,14 +53,10 @@ TEST(EngineThreads, NoEditLeavesASilentBlockInAHeldNote) {
 
     TSModul* second = nullptr;
     const std::function<void()> edits[] = {
-        [&] { second = add("Sawtooth"); },
-        [&] { doc.Wire(pitch, 0, second, 0); },
-        [&] { doc.Wire(gate, 0, second, 1); },
-        [&] { doc.Wire(second, 0, sum, 1); },
-        [&] { doc.Duplicate(second); },
-        [&] { doc.ensemble.PasteFromClipboard(instrument, true); },
-        [&] { doc.Duplicate(instrument); },
-        [&] { doc.Delete(doc.Root()->mppChild[doc.Root()->mNumChildren - 1]); },
+        [&] { second = add("Sawtooth"); },     [&] { doc.Wire(pitch, 0, second, 0); },
+        [&] { doc.Wire(gate, 0, second, 1); }, [&] { doc.Wire(second, 0, sum, 1); },
+        [&] { doc.Duplicate(second); },        [&] { doc.ensemble.PasteFromClipboard(instrument, true); },
+        [&] { doc.Duplicate(instrument); },    [&] { doc.Delete(doc.Root()->mppChild[doc.Root()->mNumChildren - 1]); },
         [&] { doc.Delete(second); },
     };
     constexpr int32_t kController = 3;

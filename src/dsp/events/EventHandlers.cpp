@@ -76,7 +76,7 @@ void EventVoice::SendOnly(float value, int output) const {
 }
 
 void EventVoice::RefreshViews() const {
-    if (Module()) Module()->RefreshPanelViews(2);
+    if (Module()) Module()->RefreshPanelViews(kRefreshValue);
 }
 
 int32_t EventVoice::Type() const { return Module() ? Module()->mType : 0; }

@@ -58,7 +58,7 @@ void TPlayDeck::SelectFile(int32_t index) {
         Decks().player.Unload();
     }
     mEnsemble->mAudioEngine->UpdateAudioPorts();
-    if (mEnsemble->mAudioInModule) mEnsemble->mAudioInModule->RefreshStructView(0x7FFFFFFF);
+    if (mEnsemble->mAudioInModule) mEnsemble->mAudioInModule->RefreshStructView(kRefreshAll);
     Tell(kSelection);
 }
 

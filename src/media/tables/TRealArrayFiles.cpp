@@ -201,7 +201,7 @@ void TRealArray::AttachTo(TSModul* module) {
     module->mpArrayParams->SetSuspended(true);
     if (module->mpTable) module->mpTable->DetachModule(module);
     module->mpTable = this;
-    module->RefreshPanelViews(0x7FFFFFFF);
+    module->RefreshPanelViews(kRefreshAll);
     module->ApplyTableParams(false);
     module->SendDerivedOutputs(kGuiContext);
     module->mpArrayParams->SetSuspended(false);

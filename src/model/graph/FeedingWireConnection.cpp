@@ -17,7 +17,7 @@ void FeedingWireConnection::UpdateMismatchFlag() {
         mpSource->IsMono() || (mpSource->mpModule->mpInstr == mpTarget->mpModule->mpInstr && !mpTarget->IsMono());
     if (fits == !(mFlags & kMismatch)) return;
     mFlags ^= kMismatch;
-    mpTarget->mpModule->RefreshStructView(0x7FFFFFFF);
+    mpTarget->mpModule->RefreshStructView(kRefreshAll);
 }
 
 void FeedingWireConnection::MarkForRebind() {
@@ -293,7 +293,7 @@ void TInPort::DropFeedingConnection() {
     if (!connection) return;
     mpFeeding = nullptr;
     if (mpModule->mpEnsemble->mLegacyModeOff && (connection->mFlags & FeedingWireConnection::kMismatch))
-        mpModule->RefreshStructView(0x7FFFFFFF);
+        mpModule->RefreshStructView(kRefreshAll);
     connection->UnregisterFromPath();
     connection->mPath.Clear();
 }
@@ -337,7 +337,7 @@ void TInPort::ReachSource() {
         if (found) {
             mpFeeding = found;
             if (legacyOff && (found->mFlags & FeedingWireConnection::kMismatch))
-                mpModule->RefreshStructView(0x7FFFFFFF);
+                mpModule->RefreshStructView(kRefreshAll);
             found->RegisterWithPath();
             found->MarkForRebind();
         } else if (legacyOff && IsEvent() && (mpModule->mStateBits & TSModul::kOff)) {
@@ -383,7 +383,7 @@ void TInPort::UpdateVoiceMismatch() {
         mFlags |= kVoiceMismatch;
     if (before == mFlags) return;
     RelinkOrMark();
-    mpModule->RefreshStructView(0x7FFFFFFF);
+    mpModule->RefreshStructView(kRefreshAll);
 }
 
 void TOutPort::UpdateWires() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/EngineHold.h"
 #include "gp/Messages.h"
 #include "model/DocumentHost.h"
 #include "model/graph/FeedingWireConnection.h"
@@ -18,7 +19,6 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
-#include "engine/EngineHold.h"
 
 // The lists that name the module or one below it.
 static uint32_t ListsToUpdate(const TSModul& module) {
@@ -156,11 +156,9 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
 // ---- Out of the engine
 
 ModulAudioEnQueueCommand::ModulAudioEnQueueCommand(TSModul* module)
-    : BaseCommand("Audio Function EnQueue", kUpdateProperties | kUpdateModules),
-      mpModule(module) {}
+    : BaseCommand("Audio Function EnQueue", kUpdateProperties | kUpdateModules), mpModule(module) {}
 
-ModulAudioDeQueueCommand::ModulAudioDeQueueCommand(TSModul* module)
-    : ModulAudioEnQueueCommand(module) {
+ModulAudioDeQueueCommand::ModulAudioDeQueueCommand(TSModul* module) : ModulAudioEnQueueCommand(module) {
     mName = "Audio Function DeQueue";
 }
 

@@ -130,7 +130,7 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
                         : dynamic_cast<MultiDisplayData*>(mpModule->mpCtrlData);
     if (display) {
         display->OnInputUnfed(mHandlerId);
-        mpModule->RefreshPanelViews(16);
+        mpModule->RefreshPanelViews(kRefreshContent);
     } else if (handler && (blocked || !KeepsItsValue(*this))) {
         for (int32_t voice = 0; voice < mpModule->mpMem->mNumVoices; ++voice) handler(mpModule->mpMem, voice, 0, ctx);
     }

@@ -48,7 +48,7 @@ void RenameSendTerminalLabelCommand::Rename(const TStr& from, const TStr& to) {
         if (receive->mSendName == from.Text()) receive->mSendName = to.Text();
     }
     mpSend->mName = to;
-    mpSend->RefreshStructView(0x7FFFFFFF);
+    mpSend->RefreshStructView(kRefreshAll);
     mpSend->mpInstr->RefreshReceiveViews();
 }
 

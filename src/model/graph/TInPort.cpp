@@ -109,10 +109,10 @@ bool TInPort::SetDefaultLabel() {
 void TInPort::SetLabel(const TStr& text) {
     if (mLabel.Text() == text.Text()) return;
     mLabel = text;
-    mpModule->RefreshStructView(0x7FFFFFFF);
+    mpModule->RefreshStructView(kRefreshAll);
     if (!mpInnerTerminal) return;
     mpInnerTerminal->mName = text;
-    mpInnerTerminal->RefreshStructView(0x7FFFFFFF);
+    mpInnerTerminal->RefreshStructView(kRefreshAll);
 }
 
 void TInPort::SetInfo(const TStr& text) {
@@ -147,7 +147,7 @@ static TSModul* ModuleOfInput(const TInPort& port) {
 void TInPort::Mute() {
     if (mFlags & kMuted) return;
     mFlags |= kMuted;
-    mpModule->RefreshStructView(0x7FFFFFFF);
+    mpModule->RefreshStructView(kRefreshAll);
     if (TSModul* module = ModuleOfInput(*this)) module->MuteTree();
     MarkWireForRebind();
 }
@@ -155,7 +155,7 @@ void TInPort::Mute() {
 void TInPort::Unmute() {
     if (!(mFlags & kMuted)) return;
     mFlags &= ~kMuted;
-    mpModule->RefreshStructView(0x7FFFFFFF);
+    mpModule->RefreshStructView(kRefreshAll);
     if (TSModul* module = ModuleOfInput(*this)) module->UnmuteTree();
 }
 

@@ -83,10 +83,10 @@ bool TOutPort::SetDefaultLabel() {
 void TOutPort::SetLabel(const TStr& text) {
     if (mLabel.Text() == text.Text()) return;
     mLabel = text;
-    mpModule->RefreshStructView(0x7FFFFFFF);
+    mpModule->RefreshStructView(kRefreshAll);
     if (!mpInnerTerminal) return;
     mpInnerTerminal->mName = text;
-    mpInnerTerminal->RefreshStructView(0x7FFFFFFF);
+    mpInnerTerminal->RefreshStructView(kRefreshAll);
 }
 
 void TOutPort::SetInfo(const TStr& text) {
@@ -126,7 +126,7 @@ static TSModul* ModuleOfOutput(const TOutPort& port) {
 void TOutPort::Mute() {
     if (mFlags & kMuted) return;
     mFlags |= kMuted;
-    mpModule->RefreshStructView(0x7FFFFFFF);
+    mpModule->RefreshStructView(kRefreshAll);
     if (TSModul* module = ModuleOfOutput(*this)) module->MuteTree();
     UpdateWires();
 }
@@ -134,7 +134,7 @@ void TOutPort::Mute() {
 void TOutPort::Unmute() {
     if (!(mFlags & kMuted)) return;
     mFlags &= ~kMuted;
-    mpModule->RefreshStructView(0x7FFFFFFF);
+    mpModule->RefreshStructView(kRefreshAll);
     if (TSModul* module = ModuleOfOutput(*this)) module->UnmuteTree();
 }
 

@@ -133,8 +133,8 @@ TStr TSModul::GetTypeName() const {
 // ---- Texts
 
 void RefreshModuleName(TSModul& module) {
-    module.RefreshStructView(1);
-    module.RefreshPanelViews(1);
+    module.RefreshStructView(kRefreshState);
+    module.RefreshPanelViews(kRefreshState);
     module.mpEnsemble->mApp->OnModuleNameChanged(&module);
     if (module.IsEnsembleRoot()) module.mpEnsemble->mApp->UpdateMainWindowTitle(false);
 }
@@ -148,7 +148,7 @@ void TSModul::SetName(const TStr& text) {
         if (end != text.c_str() && std::isfinite(value)) {
             mpParamX->rangeMin = value;
             SendOutputValues(kGuiContext);
-            RefreshPanelViews(0x80000000);
+            RefreshPanelViews(kRefreshLayout);
         }
     }
     if (mpTerminalInPort) mpTerminalInPort->SetLabel(text);
@@ -161,7 +161,7 @@ void TSModul::SetInfo(const TStr& text) {
     mInfo = text;
     if (mpTerminalInPort) mpTerminalInPort->SetInfo(text);
     if (mpTerminalOutPort) mpTerminalOutPort->SetInfo(text);
-    if (mType == ModuleType::kText) RefreshPanelViews(2);
+    if (mType == ModuleType::kText) RefreshPanelViews(kRefreshValue);
 }
 
 // ---- Settings of the whole program

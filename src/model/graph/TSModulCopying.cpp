@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
 #include "model/files/LoadFixups.h"
@@ -28,7 +29,6 @@
 #include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 #include "tools/TSaveFile.h"
-#include "engine/EngineHold.h"
 
 namespace {
 
@@ -222,16 +222,16 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
         }
         registered = true;
         {
-        const EngineHold hold(*mpEnsemble);
-        reconciler.Reconcile();
-        for (int32_t i = first; i < mNumChildren; ++i) Settle(mppChild[i]);
-        RebuildLists(this);
-        for (int32_t i = first; i < mNumChildren; ++i) {
-            NumberInternalConnections(mppChild[i]);
-            if (!mppChild[i]->IsStructureHolder()) mppChild[i]->SetBreakEventLoopsTree(mNoEventLoops);
-            mppChild[i]->ApplyVoiceCountsRecursive();
-}
-}
+            const EngineHold hold(*mpEnsemble);
+            reconciler.Reconcile();
+            for (int32_t i = first; i < mNumChildren; ++i) Settle(mppChild[i]);
+            RebuildLists(this);
+            for (int32_t i = first; i < mNumChildren; ++i) {
+                NumberInternalConnections(mppChild[i]);
+                if (!mppChild[i]->IsStructureHolder()) mppChild[i]->SetBreakEventLoopsTree(mNoEventLoops);
+                mppChild[i]->ApplyVoiceCountsRecursive();
+            }
+        }
         for (int32_t i = first; i < mNumChildren; ++i) ShowInViews(mppChild[i]);
         load.Done();
     } catch (...) {
@@ -378,18 +378,18 @@ TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement
     CommandManager& manager = *mpEnsemble->mCommandManager;
     manager.BeginGroup("Read Macro");
     {
-    const EngineHold hold(*mpEnsemble);
-    manager.Execute(new ModulCreateCommand(child));
-    if (child->IsMacro()) {
-        SendReceiveReconciler reconciler(this);
-        reconciler.CollectInserted(child, 0);
-        reconciler.Reconcile();
+        const EngineHold hold(*mpEnsemble);
+        manager.Execute(new ModulCreateCommand(child));
+        if (child->IsMacro()) {
+            SendReceiveReconciler reconciler(this);
+            reconciler.CollectInserted(child, 0);
+            reconciler.Reconcile();
+        }
+        Settle(child);
+        RebuildLists(this);
+        NumberInternalConnections(child);
+        child->ApplyVoiceCountsRecursive();
     }
-    Settle(child);
-    RebuildLists(this);
-    NumberInternalConnections(child);
-    child->ApplyVoiceCountsRecursive();
-}
     ShowInViews(child);
     manager.EndGroup();
     return child;

@@ -54,7 +54,7 @@ void TSModul::MuteTree() {
     mStateBits |= kMuted;
     MutePorts(*this, true);
     RelinkPorts();
-    RefreshStructView(0xFFFFFFFF);
+    RefreshStructView(kRefreshAllAndLayout);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->MuteTree();
 }
 
@@ -62,7 +62,7 @@ void TSModul::UnmuteTree() {
     if (!(mStateBits & kMuted)) return;
     mStateBits &= ~kMuted;
     MutePorts(*this, false);
-    RefreshStructView(0xFFFFFFFF);
+    RefreshStructView(kRefreshAllAndLayout);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UnmuteTree();
 }
 
@@ -149,7 +149,7 @@ static void UpdatePortsForVoices(TSModul& module, InOperation input, OutOperatio
     for (int32_t i = 0; i < module.mNumOutPorts; ++i) (module.mppOutPort[i]->*output)();
     ApplyTo(module.mpTerminalInPort, input);
     ApplyTo(module.mpTerminalOutPort, output);
-    module.RefreshStructView(0xFFFFFFFF);
+    module.RefreshStructView(kRefreshAllAndLayout);
 }
 
 void TSModul::ForceMonoTree() {

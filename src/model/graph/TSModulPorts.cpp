@@ -151,8 +151,8 @@ static void PortsChanged(TSModul* module) {
     Renumber(module->mppOutPort, module->mNumOutPorts);
     module->AdaptModulePorts();
     if (module->mpStructView) module->mpStructView->SyncBox();
-    module->RefreshStructView(0xFFFFFFFF);
-    module->RefreshPanelViews(0xFFFFFFFF);
+    module->RefreshStructView(kRefreshAllAndLayout);
+    module->RefreshPanelViews(kRefreshAllAndLayout);
     module->RelinkPorts();
 }
 
@@ -358,7 +358,7 @@ bool TSModul::AddReceiveEntry(TSModul* send, int32_t index, int32_t sendId) {
     const int32_t selected = CurrentPosition(this);
     index = std::clamp(index, 0, data->CountSends());
     data->InsertEntry(index, sendId, send->mName);
-    RefreshPanelViews(0x80000000);
+    RefreshPanelViews(kRefreshLayout);
     if (mNumOutPorts) mppOutPort[0]->UpdateWires();
     int32_t rank = 0;
     if (data->GetActiveRank(index, rank)) ShiftSwitchPosition(selected, rank, data->CountActiveEntries(), true, true);
@@ -404,7 +404,7 @@ void TSModul::ShiftSwitchPosition(int32_t old, int32_t index, int32_t count, boo
             }
         }
     }
-    RefreshPanelViews(0x80000000);
+    RefreshPanelViews(kRefreshLayout);
 }
 
 // ---- Channels of the audio device

@@ -83,6 +83,6 @@ float TSModul::UpdateCpuUsage(bool measure) {
     }
     const bool changed = static_cast<int32_t>(load * 10) != static_cast<int32_t>(mCpuLoad * 10);
     mCpuLoad = load;
-    if (!measure || changed) RefreshStructView(0x7FFFFFFF);
+    if (!measure || changed) RefreshStructView(kRefreshAll);
     return load;
 }

@@ -191,7 +191,7 @@ void TSModul::ReleaseForSwitchOffNow() {
 static void SwitchOn(TSModul& module, EventContext ctx) {
     if (module.mpMem) module.mpEnsemble->mAudioEngine->ReregisterModule(&module, ctx);
     module.mStateBits &= ~TSModul::kOff;
-    module.RefreshStructView(1);
+    module.RefreshStructView(kRefreshState);
 }
 
 static void ClearLoopReport(TSModul& module) { module.mLooped = 0; }
@@ -204,14 +204,14 @@ void TSModul::SwitchTree(EventContext ctx) {
             RemoveEventConnectionsFromFeeders();  // they may run on, and this module may be deleted while it is off
             ReleaseForSwitchOffNow();
             mStateBits |= kOff;
-            RefreshStructView(1);
-            if (IsDisplay(*this)) RefreshPanelViews(4);
+            RefreshStructView(kRefreshState);
+            if (IsDisplay(*this)) RefreshPanelViews(kRefreshPicture);
         }
     } else {
         if (mStateBits & kOff) SwitchOn(*this, ctx);
         LinkPortsToRecord();
     }
-    if (mType == ModuleType::kInstrument) RefreshPanelViews(1);
+    if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshState);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchTree(ctx);
 }
 
@@ -221,9 +221,9 @@ void TSModul::SwitchOnReachedTree(EventContext ctx) {
     if (off && !unreached) SwitchOn(*this, ctx);
     if (!off && unreached) {
         if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
-        if (IsDisplay(*this)) RefreshPanelViews(4);
+        if (IsDisplay(*this)) RefreshPanelViews(kRefreshPicture);
     }
-    if (mType == ModuleType::kInstrument) RefreshPanelViews(1);
+    if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshState);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOnReachedTree(ctx);
 }
 
@@ -239,8 +239,8 @@ void TSModul::SwitchOffUnreachedTree() {
     if (mStateBits & kUnreached && !(mStateBits & kOff)) {
         ReleaseForSwitchOff();
         mStateBits |= kOff;
-        if (mType != ModuleType::kVoiceSpreader) RefreshStructView(1);
-        if (mType == ModuleType::kInstrument) RefreshPanelViews(1);
+        if (mType != ModuleType::kVoiceSpreader) RefreshStructView(kRefreshState);
+        if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshState);
     }
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOffUnreachedTree();
 }
@@ -342,9 +342,9 @@ void TSModul::RemoveFromAudioTree() {
             mpEnsemble->RemoveFromAllChannelLists(mpInstr);
         else
             mpEnsemble->RemoveFromChannelList(mpInstr, mpInstr->mReceiveChannel);
-        RefreshPanelViews(1);
+        RefreshPanelViews(kRefreshState);
     }
-    if (mType != ModuleType::kVoiceSpreader) RefreshStructView(1);
+    if (mType != ModuleType::kVoiceSpreader) RefreshStructView(kRefreshState);
 }
 
 void TSModul::SetBreakEventLoopsTree(bool on) {

@@ -44,9 +44,9 @@ void TSModul::SampleMapChanged(bool repick, bool) {
     if (mpMem && mpMem->mpVoiceStates) {
         mpMem->mpVoiceStates->Refresh();
         if (repick) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
-        if (mType == ModuleType::kSampler || mType == ModuleType::kSamplerLoop) RefreshPanelViews(0x7FFFFFFF);
+        if (mType == ModuleType::kSampler || mType == ModuleType::kSamplerLoop) RefreshPanelViews(kRefreshAll);
     }
-    RefreshPanelViews(0xFFFFFFFF);
+    RefreshPanelViews(kRefreshAllAndLayout);
 }
 
-void TSModul::NotifySampleChanged(bool, EventContext) { RefreshPanelViews(2); }
+void TSModul::NotifySampleChanged(bool, EventContext) { RefreshPanelViews(kRefreshValue); }

@@ -303,9 +303,10 @@ void TSModul::AdaptModulePorts() {
             changed |= mpDefinition->AdaptInput(this, audio, i);
         }
     }
-    if (!changed) return RefreshStructView(256);
+    if (!changed) return RefreshStructView(kRefreshSelection);
     UpdateAllInPortTypes();
     UpdateAllOutPortTypes();
-    RefreshStructView(0xFFFFFFFF);
-    if ((mType == ModuleType::kIn || mType == ModuleType::kOut) && mpParent) mpParent->RefreshStructView(0xFFFFFFFF);
+    RefreshStructView(kRefreshAllAndLayout);
+    if ((mType == ModuleType::kIn || mType == ModuleType::kOut) && mpParent)
+        mpParent->RefreshStructView(kRefreshAllAndLayout);
 }

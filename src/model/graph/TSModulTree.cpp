@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"
@@ -13,7 +14,6 @@
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
 #include "model/snapshots/ISnapArray.h"
-#include "engine/EngineHold.h"
 
 // ---- Searches: the module itself, then its children in order
 

@@ -124,7 +124,7 @@ void TInPort::Disconnect() {
     if (mpModule->mType == ModuleType::kAudioOut) mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, false);
     if (mFlags & kVoiceMismatch) {
         mFlags &= ~kVoiceMismatch;
-        mpModule->RefreshStructView(0x7FFFFFFF);
+        mpModule->RefreshStructView(kRefreshAll);
     }
 }
 

@@ -4,12 +4,12 @@
 #include <new>
 #include <utility>
 
+#include "engine/EngineHold.h"
 #include "gp/Messages.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/Scopes.h"
-#include "engine/EngineHold.h"
 
 namespace {
 

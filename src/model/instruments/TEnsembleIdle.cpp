@@ -7,10 +7,10 @@
 #include "engine/decks/TRecordDeck.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "tools/TMessageText.h"
-#include "model/instruments/CommandManager.h"
 
 // What other threads and unfinished edits have left for the GUI thread, every 40 ms.
 bool TEnsemble::OnIdle() {

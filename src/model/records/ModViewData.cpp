@@ -102,7 +102,7 @@ void ModViewWithStructureData::AttachStructureView(StructView* window) {
 }
 
 void ModViewWithStructureData::SetStructIcon(int32_t picture) {
-    if (mStructIcon.Set(picture)) mpModule->RefreshStructView(4);
+    if (mStructIcon.Set(picture)) mpModule->RefreshStructView(kRefreshPicture);
 }
 
 void ModViewWithStructureData::Read(TInOut& stream, int32_t moduleVersion) {

@@ -99,9 +99,9 @@ void MultiDisplayData::SetObjectCount(int32_t count) {
         mCommonRed = mCommonGreen = mCommonBlue = 0;
         mCommonAlpha = 255;
     }
-    mpModule->RefreshPanelViews(16);
+    mpModule->RefreshPanelViews(kRefreshContent);
 }
 
 void MultiDisplayData::SetDisplayPictureId(int32_t id) {
-    if (mPicture.Set(id)) mpModule->RefreshPanelViews(16);
+    if (mPicture.Set(id)) mpModule->RefreshPanelViews(kRefreshContent);
 }

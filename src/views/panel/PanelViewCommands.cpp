@@ -1,6 +1,7 @@
 // Menus, commands and dropped files of the ensemble's panel.
 #include <new>
 
+#include "engine/EngineHold.h"
 #include "model/DocumentHost.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/ShowInVisibleViewsCommand.h"
@@ -15,7 +16,6 @@
 #include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
 #include "views/panel/PanelView.h"
-#include "engine/EngineHold.h"
 
 using namespace ZA::UIA;
 

@@ -13,7 +13,7 @@ static void SendControlValues(TSModul& module, EventContext ctx) {
     };
     send(0, *module.mpParamX);
     if (module.HasParamY()) send(1, *module.mpParamY);
-    if (changed) module.RefreshPanelViews(2);
+    if (changed) module.RefreshPanelViews(kRefreshValue);
 }
 
 static void SendConstant(TSModul& module, EventContext ctx) { SendOutput(module, 0, module.mpParamX->rangeMin, ctx); }

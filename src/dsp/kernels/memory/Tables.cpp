@@ -79,7 +79,7 @@ static const HandlerRegistration handlers{
 static void ResetTable(TSModul& module) { module.ApplyTableParams(false); }
 
 static void RefreshTable(TSModul& module, EventContext) {
-    module.RefreshPanelViews(0x7FFFFFFF);
+    module.RefreshPanelViews(kRefreshAll);
     module.RecomputeTableSizes();
 }
 

@@ -143,7 +143,7 @@ void SelectSample(ModuleRuntimeRecord* record, int32_t voice, const TAudioFileMa
                                              record->mRateConstant);
     if (module->mpCurEntry != entry) {
         module->mpCurEntry = const_cast<TAudioFileMapEntry*>(entry);
-        module->RefreshPanelViews(16);
+        module->RefreshPanelViews(kRefreshContent);
     }
     if (!entry) return;
     module->mpSampleMap->lastPlayed = entry->listPosition;
