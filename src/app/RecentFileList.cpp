@@ -5,8 +5,6 @@
 #include "app/Folders.h"
 #include "gp/DirectoryIterator.h"
 #include "gp/Settings.h"
-#include "platform/Files.h"
-#include "platform/Text.h"
 #include "views/Command.h"
 #include "views/FileKinds.h"
 
@@ -62,7 +60,7 @@ void RecentFileList::Add(const FileName& file) {
 
 // "/.../Kit.ens": the folders between are left out where that saves more than it takes.
 static std::string ShownPath(const FileName& file) {
-    std::string path = platform::FromUtf8(platform::ToNative(file.GetPath()));
+    std::string path = file.GetShownPath();
     const size_t first = path.find('/'), last = path.rfind('/');
     if (first != std::string::npos && first + 5 < last) path.replace(first + 1, last - first - 1, "...");
     return path;

@@ -83,7 +83,9 @@ public:
     ControlRoutine PickControlRateRoutine(TSModul* module) const;
     ControlRoutine PickClockRoutine(TSModul* module) const;
     ControlRoutine PickTempoRoutine(TSModul* module) const;
-    int32_t FindAudioEntry(const TSModul* module, bool second) const;
+    int32_t FindAudioEntry(const TSModul* module, bool second) const;  // inside mListLock
+    // Its place in the order of processing, or that of a Unit Delay's second entry; -1 when it has none.
+    int32_t GetModulePosition(const TSModul* module, bool second) const;
     void MarkFeedbackInputs();
     ModuleRuntimeRecord* NewRuntimeRecord();
     void FreeRuntimeRecord(ModuleRuntimeRecord* record);

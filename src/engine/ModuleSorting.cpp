@@ -193,6 +193,14 @@ void AudioEngine::MarkFeedbackInputs() {
     mOrder.MarkFeedbackInputs();
 }
 
+int32_t AudioEngine::GetModulePosition(const TSModul* module, bool second) const {
+    const std::lock_guard guard(mListLock);
+    const auto found = std::find_if(mModules.begin(), mModules.end(), [&](const Entry& entry) {
+        return entry.record == module->mpMem && entry.storesDelay == second;
+    });
+    return found == mModules.end() ? -1 : static_cast<int32_t>(found - mModules.begin());
+}
+
 int32_t AudioEngine::FindAudioEntry(const TSModul* module, bool second) const {
     for (size_t i = 0; i < mModules.size(); ++i) {
         if (mModules[i].record != module->mpMem) continue;

@@ -99,6 +99,8 @@ bool FileName::SetFileName(const std::string& nameAndExtension) {
 
 bool FileName::SetBaseName(const std::string& name) { return Rebuild(GetFolder() + name + mExtension, kFile); }
 
+std::string FileName::GetShownPath() const { return platform::ToShown(mPath); }
+
 bool FileName::SetExtension(const std::string& extension, bool includesDot) {
     return Rebuild(GetFolder() + mName + (includesDot ? "" : ".") + extension, mPathType);
 }

@@ -39,6 +39,7 @@ public:
     bool SetProgramFilesFolder(bool addMaker, const std::string& subFolder);
 
     const std::string& GetPath() const { return mPath; }
+    std::string GetShownPath() const;  // as the system writes it: the only form that users get to read
     const char* c_str() const { return mPath.c_str(); }
     const std::string& GetDrive() const { return mDrive; }
     const std::string& GetBaseName() const { return mName; }

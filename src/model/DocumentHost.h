@@ -41,14 +41,6 @@ public:
     virtual void NotifyParameterToBridge(int32_t /*id*/, float /*value*/) {}
     virtual void SetInputChannelUsed(int32_t /*channel*/, bool /*used*/) {}
     virtual void SetOutputChannelUsed(int32_t /*channel*/, bool /*used*/) {}
-    virtual const int32_t* GetInputChannelMap(int32_t /*first*/, int32_t& count) {
-        count = 0;
-        return nullptr;
-    }
-    virtual const int32_t* GetOutputChannelMap(int32_t /*first*/, int32_t& count) {
-        count = 0;
-        return nullptr;
-    }
     virtual bool IsInputChannelActive(int32_t slot) const { return slot < 2; }
     virtual bool IsOutputChannelActive(int32_t slot) const { return slot < 2; }
     virtual std::string GetMidiInPortName(int32_t /*port*/) const { return {}; }

@@ -62,8 +62,6 @@ class IPDefinition;
 class OPDefinition;
 struct InputPortEntry;
 struct OutputPortEntry;
-struct TypeKernelEntry;
-struct ModuleInitChooser;
 struct SelectionRecord;
 
 // What files hold of panels and structures, and the views that show it

@@ -162,6 +162,8 @@ std::string ToNative(const std::string& path) {
     return native.valid ? native.folder + native.match : "";
 }
 
+std::string ToShown(const std::string& path) { return FromUtf8(ToNative(path)); }
+
 std::string FromNative(const std::string& nativePath) {
     std::string path = !nativePath.empty() && nativePath[0] == '/' ? "C:\\" : "";
     size_t start = path.empty() ? 0 : 1;

@@ -12,6 +12,7 @@ namespace platform {
 // The one pair of functions that translates paths. ToNative gives an empty text for what can't be a path.
 std::string ToNative(const std::string& path);
 std::string FromNative(const std::string& nativePath);
+std::string ToShown(const std::string& path);  // the native path as a text of the program
 
 struct FileInfo {
     bool exists = false;

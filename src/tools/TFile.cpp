@@ -8,5 +8,5 @@ void TFile::OpenWrite(const ZA::GP::FileName& name) { OpenOrThrow(name, kWrite, 
 void TFile::OpenOrThrow(const ZA::GP::FileName& name, Mode mode, const char* purpose) {
     if (Open(name, mode)) return;
     Close();
-    ThrowError("Can not open file '" + name.GetPath() + "' for " + purpose + "!");
+    ThrowError("Can not open file '" + name.GetShownPath() + "' for " + purpose + "!");
 }

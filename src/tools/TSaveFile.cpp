@@ -21,7 +21,7 @@ ZA::GP::FileName TemporaryBeside(ZA::GP::FileName name) {
 TSaveFile::TSaveFile(const ZA::GP::FileName& target) : mTarget(target), mTemporary(TemporaryBeside(target)) {
     if (!Open(mTemporary, kWrite)) {
         Close();
-        ThrowError("Can not open file '" + target.GetPath() + "' for writing!");
+        ThrowError("Can not open file '" + target.GetShownPath() + "' for writing!");
     }
 }
 
@@ -32,13 +32,13 @@ TSaveFile::~TSaveFile() {
 
 bool TSaveFile::Commit(bool keepBackup) {
     const bool synced = IsOpen() && Sync();
-    if (!Close() || !synced) ThrowResourceError(MessageId::kNotEnoughSpace, mTarget.GetPath());
+    if (!Close() || !synced) ThrowResourceError(MessageId::kNotEnoughSpace, mTarget.GetShownPath());
     bool hasBackup = true;
     if (keepBackup && mTarget.Exists()) {
         hasBackup = platform::CopyFile(mTarget.GetPath(), GetBackupName(mTarget).GetPath());
     }
     if (!platform::ReplaceFile(mTemporary.GetPath(), mTarget.GetPath())) {
-        ThrowResourceError(MessageId::kNotEnoughSpace, mTarget.GetPath());
+        ThrowResourceError(MessageId::kNotEnoughSpace, mTarget.GetShownPath());
     }
     mTemporary.Clear();
     return hasBackup;

@@ -70,13 +70,17 @@ void Application::Run() {
     Desktop& desktop = Desktop::Get();
     Message message;
     while (desktop.GetMessage(message)) {
-        const Desktop::Hold hold;
-        mDelivered = true;
-        if (!PreTranslate(message)) desktop.Dispatch(message);
-        if (IsDragTracking() && !mDelivered) FollowDrag(message);
+        Deliver(message);
         if (mQuit) desktop.PostQuit();
     }
     desktop.ClearQuit();
+}
+
+void Application::Deliver(Message& message) {
+    const Desktop::Hold hold;
+    mDelivered = true;
+    if (!PreTranslate(message)) Desktop::Get().Dispatch(message);
+    if (IsDragTracking() && !mDelivered) FollowDrag(message);
 }
 
 bool Application::PreTranslate(const Message& message) {

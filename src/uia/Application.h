@@ -45,6 +45,7 @@ public:
     bool RouteEventTo(int event, void* data, WindowBase** window) { return RouteEvent(event, data, window); }
 
     void Run();
+    void Deliver(platform::Message& message);  // one turn of the loop
     void Quit() { mQuit = true; }
 
     void SetTitle(const char* title) { mTitle = title ? title : ""; }

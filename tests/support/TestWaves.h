@@ -1,6 +1,7 @@
 #pragma once
 #include <condition_variable>
 #include <mutex>
+#include <utility>
 
 #include "platform/wave/WaveSystem.h"
 
@@ -17,6 +18,15 @@ public:
         clock += frames;
         mChanged.notify_all();
         mChanged.wait_for(lock, std::chrono::seconds(10), [&] { return !isOpen || written - clock > format.frames; });
+    }
+    // Plays one block, and hands over what the program has written since the last one was taken.
+    std::vector<int16_t> TakeBlock() {
+        std::unique_lock lock(mMutex);
+        const int32_t frames = format.frames;
+        lock.unlock();
+        Play(frames);
+        lock.lock();
+        return std::exchange(played, {});
     }
     void Unplug(bool unplugged = true) {
         const std::lock_guard lock(mMutex);
@@ -60,6 +70,7 @@ private:
         ~Output() override {
             const std::lock_guard lock(card.mMutex);
             card.isOpen = false;
+            card.mChanged.notify_all();
         }
         State Wait(int32_t milliseconds) override {
             std::unique_lock lock(card.mMutex);
@@ -73,7 +84,9 @@ private:
             card.written += card.format.frames;
             card.mChanged.notify_all();
         }
-        int64_t GetFramesPlayed() override { return card.clock; }
+        int64_t GetFramesPlayed() override {
+ const std::lock_guard lock(card.mMutex);
+ return card.clock; }
         int32_t GetGapCount() override { return 0; }
         TestWaves& card;
     };

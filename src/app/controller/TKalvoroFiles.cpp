@@ -15,10 +15,10 @@
 #include "model/graph/ShowInVisibleViewsCommand.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
-#include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "resources/MessageIds.h"
+#include "tools/Scopes.h"
 #include "tools/MemoryFile.h"
 #include "tools/TMessageText.h"
 #include "uia/FileDialog.h"
@@ -37,7 +37,7 @@ FileName UntitledName() {
 }
 
 void ShowReadError(const FileName& file, const std::exception& error) {
-    ShowTextMessageOk(TMessageText(MessageId::kReadErrorWithReason).SetArg(1, file.GetPath()).Resolve() + " \n" +
+    ShowTextMessageOk(TMessageText(MessageId::kReadErrorWithReason).SetArg(1, file.GetShownPath()).Resolve() + " \n" +
                       error.what());
 }
 
@@ -93,14 +93,11 @@ void TKalvoro::LoadTemplateOrDefault() {
     FinishDocument();
 }
 
+// The document is whole already, read or built; this starts its sound and its history, and shows it.
 void TKalvoro::FinishDocument() {
     TSModul* root = mpEnsemble->mRoot;
-    mpEnsemble->mAudioEngine->SetAudioInModule(root->FindByType(ModuleType::kAudioIn));
-    mpEnsemble->mAudioEngine->SetAudioOutModule(root->FindByType(ModuleType::kAudioOut));
     if (TInstr* instrument = GetTargetInstrument()) instrument->mModule->Select();
     mpEnsemble->UpdateModulesFull();
-    mpEnsemble->ResetParameterIdCounters();
-    mpEnsemble->mEnsCom->RebuildConnections(false);
     mpEnsemble->mCommandManager->ClearHistory();
     mpEnsemble->SetModifiedOutsideHistory(false, true);
     mpEnsemble->SetModified(false);
@@ -282,9 +279,8 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
     }
     CommandManager& commands = *mpEnsemble->mCommandManager;
     TSModul* module = nullptr;
-    commands.BeginGroup(kind->edit);
-    mFileOperation = kind->operation;
-    try {
+    const bool done = RunGroup(commands, kind->edit, [&] {
+        const ChangeScope<int32_t> reading(mFileOperation, kind->operation);
         module = structure->InsertFromFile(file, placement);
         if (module) {
             mpEnsemble->mRoot->DeselectTree();
@@ -292,12 +288,8 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
             commands.Register(new ModulAudioEnQueueCommand(module));
             ::RememberLastFolder(kind->folder, file);
         }
-    } catch (const std::exception&) {
-        commands.Rollback();
-        module = nullptr;
-    }
-    mFileOperation = kNoFileOperation;
-    commands.EndGroup();
+    });
+    if (!done) module = nullptr;
     UpdateSnapshotWindow();
     return module;
 }

@@ -67,8 +67,7 @@ bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placeme
     if (!HasRoomFor(*structure, type)) return true;
     CommandManager& commands = *mpEnsemble->mCommandManager;
     TSModul* module = nullptr;
-    commands.BeginGroup("Insert Module");
-    try {
+    const bool done = RunGroup(commands, "Insert Module", [&] {
         module = Insert(*structure, type, placement);
         if (module) {
             mpEnsemble->mRoot->DeselectTree();
@@ -76,12 +75,8 @@ bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placeme
             ConnectSendsAndReceives(module);
             if (type != ModuleType::kVoiceSpreader) commands.Execute(new ModulAudioEnQueueCommand(module));
         }
-    } catch (const std::exception&) {
-        commands.Rollback();
-        module = nullptr;
-    }
-    commands.EndGroup();
-    if (module) SelectModule(module, false);
+    });
+    if (done && module) SelectModule(module, false);
     return true;
 }
 

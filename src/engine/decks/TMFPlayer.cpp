@@ -72,7 +72,7 @@ bool TMFPlayer::Load(const ZA::GP::FileName& name) {
         song = Parse(Reader(bytes));
         if (!song) ShowTextMessageOk("Not a Standard Midi File!");
     } catch (const std::exception& error) {
-        ShowTextMessageOk("Error while reading midi file " + name.GetPath() + "!\n" + error.what());
+        ShowTextMessageOk("Error while reading midi file " + name.GetShownPath() + "!\n" + error.what());
     }
     AllNotesOff(kGuiContext);
     Install(std::move(song));

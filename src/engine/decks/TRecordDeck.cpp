@@ -53,7 +53,7 @@ void TRecordDeck::Record() {
             ShowTextMessageOk("The file cannot be recorded to because it is used in the Player.");
             return;
         }
-        const std::string question = "Overwrite " + mTarget.GetPath() + " (will delete its contents)?";
+        const std::string question = "Overwrite " + mTarget.GetShownPath() + " (will delete its contents)?";
         if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return;
     }
     Decks().Arm(mTarget);
@@ -104,7 +104,7 @@ void TRecordDeck::MeasureLength() {
         const auto file = TAudioFile::OpenForRead(mTarget, 1);
         mLength = static_cast<float>(file->frameCount) / static_cast<float>(file->sampleRate);
     } catch (const std::exception& error) {
-        ShowTextMessageOk("The file " + mTarget.GetPath() + " cannot be opened.\n" + error.what());
+        ShowTextMessageOk("The file " + mTarget.GetShownPath() + " cannot be opened.\n" + error.what());
     }
 }
 
@@ -142,12 +142,12 @@ void TRecordDeck::Rename(const std::string& name) {
             }
             if (renamed.Exists()) {
                 const std::string question =
-                    "Overwrite already existing " + renamed.GetPath() + " (will delete its contents)?";
+                    "Overwrite already existing " + renamed.GetShownPath() + " (will delete its contents)?";
                 if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return;
                 if (!renamed.Delete())
-                    return refuse(("Couldn't delete already existing file " + renamed.GetPath()).c_str());
+                    return refuse(("Couldn't delete already existing file " + renamed.GetShownPath()).c_str());
             }
-            if (!mTarget.MoveTo(renamed)) return refuse(("Couldn't rename " + mTarget.GetPath() + "!").c_str());
+            if (!mTarget.MoveTo(renamed)) return refuse(("Couldn't rename " + mTarget.GetShownPath() + "!").c_str());
         }
         mTarget = renamed;
     };
@@ -163,7 +163,7 @@ void TRecordDeck::ChooseTargetFile() {
     if (!mEnsemble->mApp->RunSaveFileDialog("Create Audio File to record to...", file, filter)) return;
     if (file.Exists() && !ZA::GP::FileStream().Open(file, ZA::GP::IStorage::kReadWrite)) {
         ShowTextMessageOk(
-            "The file " + file.GetPath() +
+            "The file " + file.GetShownPath() +
             " cannot be set up for recording: a File with the same name already exists and cannot be deleted.\n");
         return;
     }

@@ -9,7 +9,7 @@ namespace {
 // The path when the stream is a file; samples also lie in memory.
 TStr NameOf(TInOut& stream) {
     const auto* file = dynamic_cast<const ZA::GP::FileStorage*>(stream.GetStorage());
-    return file ? TStr(file->GetFileName().GetPath()) : TStr();
+    return file ? TStr(file->GetFileName().GetShownPath()) : TStr();
 }
 
 }  // namespace

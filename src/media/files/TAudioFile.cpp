@@ -25,7 +25,7 @@ std::unique_ptr<TAudioFile> TAudioFile::Create(const ZA::GP::FileName& name) {
     known.SetKind(kind);
     if (kind == GetStandardFileKind(ZA::GP::kWavKind)) return std::make_unique<TWAVFile>(known);
     if (kind == GetStandardFileKind(ZA::GP::kAiffKind)) return std::make_unique<TAIFFFile>(known);
-    ThrowError(name.GetPath() + " is no WAV, AIFF or SD2 file!");
+    ThrowError(name.GetShownPath() + " is no WAV, AIFF or SD2 file!");
 }
 
 std::unique_ptr<TAudioFile> TAudioFile::OpenForRead(const ZA::GP::FileName& name, int32_t bufferFrames) {

@@ -85,7 +85,7 @@ void THDStreaming::BeginPlayback(const ZA::GP::FileName& name, int32_t channelCo
         file = TAudioFile::OpenForRead(name, kFileBuffer);
         isInMemory = file->StartPlayback(BlockFrames(kPlayBlockBytes, *file), 0);
     } catch (const std::exception& error) {
-        ShowTextMessageOk("The file " + name.GetPath() + " cannot be opened.\n" + error.what());
+        ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be opened.\n" + error.what());
         return;
     }
     const std::lock_guard guard(mFileLock);
@@ -104,7 +104,7 @@ void THDStreaming::BeginRecording(const ZA::GP::FileName& name, int32_t bits, in
     Close();
     if (name.Exists() && !name.Delete()) {
         ShowTextMessageOk(
-            "The file " + name.GetPath() +
+            "The file " + name.GetShownPath() +
             " cannot be used for recording: a File with the same name already exists and cannot be deleted.\n");
         return;
     }
@@ -112,7 +112,7 @@ void THDStreaming::BeginRecording(const ZA::GP::FileName& name, int32_t bits, in
     try {
         file = TAudioFile::OpenForWrite(name, bits, channels, sampleRate);
     } catch (const std::exception& error) {
-        ShowTextMessageOk("The file " + name.GetPath() + " cannot be opened for writing.\n" + error.what());
+        ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be opened for writing.\n" + error.what());
         return;
     }
     const std::lock_guard guard(mFileLock);

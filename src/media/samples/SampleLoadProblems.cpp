@@ -86,7 +86,7 @@ private:
         if (mApp.IsQuiet()) return;
         const int32_t answer =
             TMessageText(TStr("$1 could not be found.\nWould you like to locate / replace this file now?"))
-                .SetArg(1, buffer.fileName.GetPath())
+                .SetArg(1, buffer.fileName.GetShownPath())
                 .Show(kButtonsYesNoCancel);
         mStopsAsking = answer == kButtonCancel;
         if (answer != kButtonYes) return;

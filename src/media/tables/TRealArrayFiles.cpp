@@ -185,7 +185,7 @@ TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* mod
     if (!table) {
         auto loaded = std::make_unique<TRealArray>(ensemble);
         if (!loaded->LoadFile(name, module)) {
-            TMessageText(MessageId::kCannotOpen).SetArg(1, name.GetPath()).ShowOk();
+            TMessageText(MessageId::kCannotOpen).SetArg(1, name.GetShownPath()).ShowOk();
             return nullptr;
         }
         loaded->fileName = name;

@@ -68,6 +68,8 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     root->ApplyVoiceCountsRecursive();
     ensemble.mEnsCom->RebuildConnections(false);
     NumberInternalConnections(root);
+    ensemble.mAudioEngine->SetAudioInModule(root->FindByType(ModuleType::kAudioIn));
+    ensemble.mAudioEngine->SetAudioOutModule(root->FindByType(ModuleType::kAudioOut));
     ReportSampleLoadProblems(ensemble);
     ensemble.mAudioEngine->UpdateRateConstants();
     root->ApplySampleRate();

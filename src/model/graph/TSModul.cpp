@@ -59,7 +59,6 @@ TSModul::~TSModul() {
     delete[] mpRampTable;
     ReleaseArraySlot();
     delete mpSinkEntry;
-    delete mpKernelRecord;
 }
 
 void TSModul::SetType(int32_t type) {
@@ -80,7 +79,7 @@ void TSModul::SetType(int32_t type) {
 }
 
 void TSModul::CreateArraySlot() {
-    if (!mpSinkEntry->mpSlot) mpSinkEntry->mpSlot = new SinkSlot{0, mpSinkEntry->mpModule, -1};
+    if (!mpSinkEntry->mpSlot) mpSinkEntry->mpSlot = new SinkSlot{mpSinkEntry->mpModule, -1};
 }
 
 void TSModul::ReleaseArraySlot() {

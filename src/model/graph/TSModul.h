@@ -24,18 +24,12 @@ struct GrainSettings {
 
 // A module's place among the ensemble's sinks.
 struct SinkSlot {
-    int32_t mZero = 0;
     TSModul* mpModule = nullptr;
     int32_t mPosition = -1;
 };
 struct SinkEntry {
     TSModul* mpModule = nullptr;
     SinkSlot* mpSlot = nullptr;  // only for types that can be a sink
-};
-struct KernelRecord {
-    TSModul* mpModule = nullptr;
-    void* mA = nullptr;
-    void* mB = nullptr;
 };
 
 // Which modules of a structure are written, and under which numbers others find them.
@@ -126,9 +120,6 @@ public:
     bool mSelected = false, mMark = false, mAlwaysActive = false;
     const ModuleDescriptor* mpDescriptor = nullptr;
     const ModuleDefinition* mpDefinition = nullptr;
-    const TypeKernelEntry* mpKernelEntry = nullptr;
-    const ModuleInitChooser* mpInitChooser = nullptr;
-    KernelRecord* mpKernelRecord = nullptr;
     SinkEntry* mpSinkEntry = nullptr;
 
     static bool GetCreateBackups();
@@ -415,7 +406,6 @@ public:
     void RemoveFromAudioTree();
     void UpdateVoiceMismatchTree();
     void ReleaseRuntime();
-    bool NeedsUpdateTree() const { return false; }
     void ApplySampleRate();
     void UpdateRateConstant();
     void UpdateRateConstantsRecursive();
@@ -534,6 +524,7 @@ public:
     void BuildPanelControlMenu(ZA::UIA::HMenu* menu, int32_t& counter);
     bool HasControlOnPanel(int32_t panel) const;
     void MirrorOneSidedPanels();
+    float GetInputValue(int32_t voice, int32_t port) const;  // of an audio input; 0 while the module is off
     float GetOutputValue(int32_t voice, int32_t port) const;
     float GetDisplayOutputValue(int32_t port) const;
     float GetFirstOutputValue() const;
@@ -544,10 +535,8 @@ public:
 
 ModuleKernel ChooseModuleKernel(TSModul* module, bool second);
 ModuleKernel UnitDelayStoreKernel(const TSModul* module);  // the half of a Unit Delay that takes its input
-void BuildModuleTypeRoutines();
 void MarkModuleLooped(TSModul* module);
 void MarkTreeForAudioStart(TSModul* module);  // while no block runs: every module starts anew with the next update
 void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx);
-void BuildEventHandlerTable();
 void UpdateModuleSortingAll(AudioEngine* engine);
 void ResolveVoiceMasters(TSModul* module, bool undo);

@@ -360,7 +360,7 @@ TSModul* TSModul::CreateChildFromFile(const ZA::GP::FileName& file) {
             app->WriteLog(" read error!");
             app->MarkWarningsLogged();
         } else {
-            ShowTextMessageOk(TMessageText(MessageId::kReadError).SetArg(1, file.GetFolder()).Resolve() + "\n" +
+            ShowTextMessageOk(TMessageText(MessageId::kReadError).SetArg(1, file.GetShownPath()).Resolve() + "\n" +
                               error.what());
         }
     }

@@ -74,6 +74,14 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
 
 // ---- What the panels show of the outputs
 
+float TSModul::GetInputValue(int32_t voice, int32_t port) const {
+    if (!mpMem || (mStateBits & kOff) || port < 0 || port >= mNumInPorts || voice < 0) return 0;
+    const TInPort& input = *mppInPort[port];
+    const int32_t slot = input.mHandlerId;
+    if (input.IsEvent() || !mpMem->mppInputs || slot < 0 || slot >= mpMem->mNumInputs) return 0;
+    return mpMem->mppInputs[slot][(input.mKind & 1) && voice < mpMem->mNumVoices ? voice : 0];
+}
+
 float TSModul::GetOutputValue(int32_t voice, int32_t port) const {
     if (!mpMem || !mpMem->mpState || port < 0 || port >= mNumOutPorts) return 0;
     const int32_t word = mppOutPort[port]->mSlot;

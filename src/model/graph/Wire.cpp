@@ -137,17 +137,8 @@ bool TInPort::CanConnectFrom(TOutPort* source) {
 bool TInPort::Connect(TOutPort* source, bool undo) {
     if (!CanConnectFrom(source)) return false;
     if (!undo) return ConnectNoGroup(source, false);
-    CommandManager* manager = mpModule->mpEnsemble->mCommandManager;
-    manager->BeginGroup("Create Wire");
     bool connected = false;
-    try {
-        connected = ConnectNoGroup(source, true);
-    } catch (const BaseException&) {
-        manager->Rollback();
-    } catch (const std::bad_alloc&) {
-        manager->Rollback();
-    }
-    manager->EndGroup();
+    RunGroup(*mpModule->mpEnsemble->mCommandManager, "Create Wire", [&] { connected = ConnectNoGroup(source, true); });
     return connected;
 }
 

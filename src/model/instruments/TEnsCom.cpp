@@ -168,17 +168,12 @@ bool TEnsCom::ConnectLearned(TSrcVar* parameter) {
         ShowTextMessageOk("illegal Connection");
         return false;
     }
-    CommandManager& manager = *ensemble->mCommandManager;
-    manager.BeginGroup("Connect");
-    try {
+    RunGroup(*ensemble->mCommandManager, "Connect", [&] {
         const std::vector<TSrcVar*> learned = learnList;
         const bool targets = learnMode == kLearnTargets;
         for (TSrcVar* other : learned) ConnectParams(targets ? parameter : other, targets ? other : parameter, true);
         ResetLearning(true);
-    } catch (const std::exception&) {
-        manager.Rollback();
-    }
-    manager.EndGroup();
+    });
     return true;
 }
 

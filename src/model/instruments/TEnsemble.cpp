@@ -259,10 +259,6 @@ void TEnsemble::SetSelectedToDefault() {
 
 void TEnsemble::RequestModuleUpdate() { mModuleUpdateRequested = 1; }
 
-void TEnsemble::RequestModuleUpdateIfNeeded() {
-    if (mRoot->NeedsUpdateTree()) RequestModuleUpdate();
-}
-
 // ---- Clipboard
 
 void TEnsemble::ClearClipboard() {

@@ -109,7 +109,6 @@ public:
     bool CanUpdateLocally(const std::vector<WireEdit>& edits) const;
     void RebuildAndRestartAudio();
     void RequestModuleUpdate();
-    void RequestModuleUpdateIfNeeded();
     void ApplyModuleUpdate(EventContext ctx);
     void ApplyUpdateCurrent(EventContext ctx);
     void ApplyUpdateLegacy(EventContext ctx);
@@ -238,8 +237,6 @@ public:
     bool HandleQwertyKey(const ZA::UIA::KeyEventData& key, bool down);  // true when it was a note
     void DispatchQwertyMidi(int32_t note, int32_t velocity);
     void ReleaseQwertyNotes();  // the window lost the focus
-    int32_t GetMidiFileLoaded() const;
-    int32_t GetMidiFileState() const;
 
     // ---- Host automation: the instruments in the order of their ids
     struct AutomationRange {

@@ -180,8 +180,7 @@ void TInstr::SortAndCompressAutomationIds() { RenumberAutomationIds("Sort And Co
 void TInstr::RenumberAutomationIds(const char* name, bool sorted) {
     CommandManager& manager = *mEnsemble->mCommandManager;
     const int32_t oldLast = mLastAutomationId, oldMax = mMaxAutomationId;
-    manager.BeginGroup(name);
-    try {
+    const bool done = RunGroup(manager, name, [&] {
         mLastAutomationId = 0;
         int32_t next = 1;
         RenumberAutomationIdsBelow(mModule, sorted, next);
@@ -189,11 +188,8 @@ void TInstr::RenumberAutomationIds(const char* name, bool sorted) {
         const int32_t newMax = (next - 1 + 5) / 5 * 5;
         if (next - 1 < oldMax && newMax < oldMax)
             manager.Execute(new SetMaxNumAutomationParametersCmd(this, oldMax, newMax));
-    } catch (const std::exception&) {
-        manager.Rollback();
-        mLastAutomationId = oldLast;
-    }
-    manager.EndGroup();
+    });
+    if (!done) mLastAutomationId = oldLast;
     mEnsemble->mApp->NotifyHostParametersChanged();
 }
 

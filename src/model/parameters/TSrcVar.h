@@ -40,14 +40,14 @@ public:
     int32_t snapIsolate = 0;
     int32_t softTakeover = 0;
     int32_t snapOption = 0;
-    int32_t disableMidiOut = 0;  // of a Snap Value: stored values are clipped to the range
+    int32_t disableMidiOut = 0;
     int32_t automationDisabled = 0;
     int32_t positionMin = 0;
     int32_t resolution = 127;  // never below 1
     float rangeMin = 0;
     float rangeMax = 1;  // may lie below rangeMin
     LevelRecord* levelRecord = nullptr;
-    int32_t continuous = 0;  // of a Snap Value: sends an event when it is stored
+    int32_t continuous = 0;
     int32_t switchOffEnabled = 0;
     uint8_t noICSendMenuEntry = 0;
     int32_t perSecondValue = 1000;
@@ -56,6 +56,12 @@ public:
     int32_t snapValueOption = 0;  // of snapshot values: events don't pass through
     ISnapArray* snapStorage = nullptr;
     int32_t clippingBehavior = 1;  // 0 none, 1 clip, 2 wrap
+
+    // A Snap Value's own switches. Files keep them in words that mean something else for other modules.
+    bool IsValueClipping() const { return disableMidiOut; }  // what is stored is held to the range
+    void SetValueClipping(bool on) { disableMidiOut = on; }
+    bool SendsEventAtStore() const { return continuous; }
+    void SetEventAtStore(bool on) { continuous = on; }
 
     // Values. SetValue is the one funnel; true when the module's routing changed.
     bool SetValue(EventContext ctx, float normalized, int32_t distribution, bool force = false);

@@ -79,11 +79,11 @@ void SnapValueArray::CaptureInput(int32_t snap, EventContext ctx) {
     if (record && record->mNumInputs > 0 && module.mNumInPorts > 0 && module.mppInPort[0]->mpWire) {
         for (int32_t voice = 0; voice < std::min(entryCount, record->mNumVoices); ++voice) {
             const float input = record->mppInputs[0][voice];
-            Current()[voice] = owner->disableMidiOut ? Clip(input, 0) : input;
+            Current()[voice] = owner->IsValueClipping() ? Clip(input, 0) : input;
         }
     }
     StoreInCurrentArray(snap);
-    if (owner->continuous) SendVoices(Current(), ctx);
+    if (owner->SendsEventAtStore()) SendVoices(Current(), ctx);
 }
 
 void SnapValueArray::WriteElement(float value, int32_t voice, int32_t, EventContext ctx) {

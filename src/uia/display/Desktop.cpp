@@ -128,9 +128,9 @@ void Desktop::Dispatch(Message& message) {
     if (!window->Send(message)) DefaultKey(message);
 }
 
-void Desktop::RunPending() {
+void Desktop::RunPending(const std::function<void(Message&)>& deliver) {
     Message message;
-    while (NextMessage(message, false)) Dispatch(message);
+    while (NextMessage(message, false)) deliver ? deliver(message) : Dispatch(message);
 }
 
 void Desktop::RunWhile(const std::function<bool()>& condition) {

@@ -36,7 +36,8 @@ public:
     void PostQuit() { mQuit = true; }
     bool IsQuitting() const { return mQuit; }
     void ClearQuit() { mQuit = false; }
-    void RunPending();                                      // everything that doesn't need waiting
+    // Everything that doesn't need waiting, through the function when there is one.
+    void RunPending(const std::function<void(Message&)>& deliver = {});
     void RunWhile(const std::function<bool()>& condition);  // a nested loop
 
     // One timer, called from the loop; late ticks don't pile up. Period 0 stops it.

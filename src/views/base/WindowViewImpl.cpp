@@ -129,16 +129,7 @@ void WindowViewImpl::MoveSelectionBy(TPoint delta, bool final) {
 void WindowViewImpl::EndMoveGesture() {
     if (mMoveState == kIdle || !mpModule) return;
     if (!HasMoveToRecord()) return EndMoveSelection();  // what was undone can still be done again
-    CommandManager* history = mpModule->mpEnsemble->mCommandManager;
-    history->BeginGroup("Move Module");
-    try {
-        EndMoveSelection();
-    } catch (const BaseException&) {
-        history->Rollback();
-    } catch (const std::bad_alloc&) {
-        history->Rollback();
-    }
-    history->EndGroup();
+    RunGroup(*mpModule->mpEnsemble->mCommandManager, "Move Module", [&] { EndMoveSelection(); });
 }
 
 void WindowViewImpl::HoldMouse(bool on) {

@@ -14,7 +14,7 @@
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "pvx/menus/PopupMenu.h"
-#include "views/base/CommandGroup.h"
+#include "model/instruments/CommandManager.h"
 
 using ZA::PVX::PopupMenu;
 
@@ -100,7 +100,8 @@ void HeaderConnections::ToggleWire(TInPort* input, TOutPort* output) {
         input->Connect(output, true);
         return;
     }
-    RunCommandGroup(mpModule, "Delete Wire", [&](CommandManager&) { RemoveWire(input, output, true, false); });
+    CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
+RunGroup(history, "Delete Wire", [&] { RemoveWire(input, output, true, false); });
 }
 
 // ---- MIDI
@@ -124,7 +125,8 @@ void HeaderConnections::SetReceiveChannel(int32_t channel) {
     const bool switches = !IsVoiceSlave() && bool(instrument->mMidiInActive) != (channel != 0);
     const bool changes = channel != 0 && stored != current;
     if (!switches && !changes) return;
-    RunCommandGroup(mpModule, channel == kOmni ? "Receive Omni" : "Receive Channel", [&](CommandManager& history) {
+    CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
+RunGroup(history, channel == kOmni ? "Receive Omni" : "Receive Channel", [&] {
         if (switches) {
             history.Execute(new SetMidiInActiveCmd(instrument, instrument->mMidiInActive, channel != 0));
             if (instrument->mVoicesSlave) instrument->mVoicesSlave->CopyVoiceSettings();
@@ -139,7 +141,8 @@ void HeaderConnections::SetSendChannel(int32_t channel) {
     const bool switches = bool(instrument->mMidiOutActive) != (channel != 0),
                changes = channel != 0 && channel != current;
     if (!switches && !changes) return;
-    RunCommandGroup(mpModule, "Send Channel", [&](CommandManager& history) {
+    CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
+RunGroup(history, "Send Channel", [&] {
         if (switches) history.Execute(new SetMidiOutActiveCmd(instrument, instrument->mMidiOutActive, channel != 0));
         if (changes) history.Execute(new SetSendChannelCmd(instrument, current, channel));
     });
@@ -165,9 +168,10 @@ void HeaderConnections::AppendInstruments(Menu& menu, bool isSource) {
 }
 
 void HeaderConnections::ToggleInternal(TSrcVar* sender, TSrcVar* receiver, bool isConnected) {
-    RunCommandGroup(mpModule,
+    CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
+RunGroup(history,
                     isConnected ? "Delete Internal Instrument Connection" : "Add Internal Instrument Connection",
-                    [&](CommandManager&) {
+                    [&] {
                         if (isConnected)
                             DisconnectParams(sender, receiver, true);
                         else

@@ -14,7 +14,7 @@
 #include "pvx/menus/ButtonMenuControl.h"
 #include "resources/FontIds.h"
 #include "uia/Events.h"
-#include "views/base/CommandGroup.h"
+#include "model/instruments/CommandManager.h"
 #include "views/panel/InstrView.h"
 
 using namespace ZA::PVX;
@@ -187,7 +187,8 @@ static void FinishVoiceEdit(const TInstr& instrument) {
 void InstrHeaderForm::SetVoices(int32_t count) {
     TInstr& instrument = GetInstr();
     if (AreVoicesEditable() && count != instrument.GetVoices()) {
-        RunCommandGroup(instrument.mModule, "Voice Number", [&](CommandManager& history) {
+        CommandManager& history = *instrument.mEnsemble->mCommandManager;
+RunGroup(history, "Voice Number", [&] {
             auto* command = new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), count);
             command->mUpdateFlags |= BaseCommand::kUpdateModules;
             history.Execute(command);
@@ -202,7 +203,8 @@ void InstrHeaderForm::SetUnison(int32_t count) {
     TInstr& instrument = GetInstr();
     const int32_t limited = std::min(count, instrument.GetVoices()), current = instrument.mVoiceAllocator.mNumUnison;
     if (AreVoicesEditable() && limited != current) {
-        RunCommandGroup(instrument.mModule, "Unison Voice Number", [&](CommandManager& history) {
+        CommandManager& history = *instrument.mEnsemble->mCommandManager;
+RunGroup(history, "Unison Voice Number", [&] {
             history.Execute(new SetNumUnisonUndoCmd(&instrument, current, limited));
             FinishVoiceEdit(instrument);
         });

@@ -166,20 +166,6 @@ bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
 
 // ---- Changes of the selected controls
 
-// Runs the edits as one step of the history, or not at all.
-template <class Edit>
-static void EditAsGroup(CommandManager& history, const char* name, const Edit& edit) {
-    history.BeginGroup(name);
-    try {
-        edit();
-    } catch (const std::exception&) {
-        history.Rollback();
-        history.EndGroup();
-        throw;
-    }
-    history.EndGroup();
-}
-
 void PanelView::DeleteSelectedControls() {
     std::vector<TSModul*> modules;
     CollectSelectedModules(modules, true);
@@ -187,7 +173,7 @@ void PanelView::DeleteSelectedControls() {
     if (modules.empty()) return;
     TEnsemble* ensemble = mpModule->mpEnsemble;
     CommandManager& history = *ensemble->mCommandManager;
-    EditAsGroup(history, "Delete Controls", [&] {
+    RunGroup(history, "Delete Controls", [&] {
         const EngineHold hold(*ensemble);
         for (TSModul* module : modules) history.Execute(new ModulAudioDeQueueCommand(module));
         for (TSModul* module : modules) {

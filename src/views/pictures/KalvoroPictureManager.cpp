@@ -55,7 +55,7 @@ void KalvoroPictureManager::Clear() {
 // ---- Pictures that people load
 
 static std::unique_ptr<Picture> ReadPictureFile(const ZA::GP::FileName& file) {
-    const std::string path = "<" + file.GetPath() + ">";
+    const std::string path = "<" + file.GetShownPath() + ">";
     ZA::GP::FileStream stream;
     if (!stream.Open(file, ZA::GP::IStorage::kRead)) {
         ShowMessageBox(("Cannot open " + path + " for reading.").c_str());

@@ -85,7 +85,7 @@ static void RandomAmount(EventVoice v, float percent) {
 static void SnapValue(EventVoice v, float x) {
     const TSrcVar& settings = *v.Module()->mpParamX;
     if (!settings.snapStorage) return;
-    if (settings.disableMidiOut) x = Max(Min(x, settings.rangeMax), settings.rangeMin);
+    if (settings.IsValueClipping()) x = Max(Min(x, settings.rangeMax), settings.rangeMin);
     settings.snapStorage->WriteElement(x, v.IsMono() ? 0 : v.Index(), 0, v.Context());
 }
 

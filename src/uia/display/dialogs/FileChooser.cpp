@@ -34,7 +34,6 @@ std::string WithBackslash(std::string folder) {
 }
 
 // Paths as people know them.
-std::string ToShown(const std::string& path) { return FromUtf8(ToNative(path)); }
 
 bool IsTypedPath(const std::string& text) { return text.starts_with('/') || text.starts_with('~'); }
 

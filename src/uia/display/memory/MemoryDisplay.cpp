@@ -4,6 +4,7 @@
 #include <cctype>
 #include <utility>
 
+#include "uia/Application.h"
 #include "uia/Keys.h"
 
 namespace platform {
@@ -244,6 +245,12 @@ void MemoryDisplay::ResizeMainWindow(int32_t width, int32_t height) {
 }
 
 void MemoryDisplay::LeaveProgram() { Focus(nullptr); }
+
+void MemoryDisplay::Settle() {
+    ZA::UIA::Application* const application = ZA::UIA::GetApplication();
+    if (!application) return Desktop::Get().RunPending();
+    Desktop::Get().RunPending([application](Message& message) { application->Deliver(message); });
+}
 
 void MemoryDisplay::Tick(int32_t milliseconds) {
     Settle();
