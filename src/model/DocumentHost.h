@@ -50,6 +50,10 @@ public:
     virtual bool IsEventLoopDisabled() const { return false; }  // everywhere, whatever structures allow
     virtual bool IsMutedDuringCompilation() const { return false; }
     virtual bool ShowsProblemMergers() const { return false; }
+    // What the boxes of structures show in place of their names.
+    virtual bool ShowsModuleSorting() const { return false; }
+    virtual bool ShowsEventOrder() const { return false; }
+    virtual bool ShowsRelativeLoad() const { return false; }  // as a share of their structure's
 
     virtual bool IsBusy() const { return false; }  // loading: updates wait
 
@@ -68,11 +72,14 @@ public:
     virtual void OnModuleNameChanged(TSModul* /*module*/) {}
     virtual void OnInstrumentRemoved(TSModul* /*module*/) {}
     virtual void OnModuleDeleted(TSModul* /*module*/) {}
+    virtual void OnEnsembleClearing() {}  // all modules are about to go, and the root's instrument
     virtual void QueueMapEntryForEditor(TAudioFileMapEntry* /*entry*/) {}
     virtual void ShowMapEntryInEditor(TAudioFileMapEntry* /*entry*/) {}
     virtual void OpenProperties(TSModul* /*module*/, bool /*flag*/) {}
     virtual void OpenStructureWindow(TSModul* /*module*/, void* /*window*/) {}
     virtual void CloseStructureWindowsOf(TSModul* /*module*/, bool /*children*/) {}
+    virtual void CloseAllStructureWindows() {}
+    virtual void ShowAudioMidiSettings() {}
     virtual void ClosePanelWindow() {}
     virtual void UpdateMainWindowTitle(bool /*onlyModifiedMark*/) {}
     virtual void UpdatePanelsetResizer() {}

@@ -1,9 +1,18 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "model/Forward.h"
 
 namespace ZA::PVX {
 class ResourceManager;
+}
+namespace ZA::SDI {
+class PropertySet;
+}
+namespace ZA::UIA {
+class Dialog;
 }
 
 // What views ask of the application beyond what the document asks of it (DocumentHost). The application derives from
@@ -30,7 +39,31 @@ public:
 
     virtual void ToggleAutomaticLayout() {}
     virtual void ToggleMidiLearn() {}
+    virtual void ToggleRelativeLoad() {}
     virtual bool AreHintsShown() const { return true; }
+
+    // The ports that are switched on in the settings.
+    struct MidiPort {
+        std::string name;
+        int32_t index;
+    };
+    virtual void GetMidiPortLists(std::vector<MidiPort>& inputs, std::vector<MidiPort>& outputs) const {
+        inputs.clear();
+        outputs.clear();
+    }
+
+    // Tool windows
+    virtual void ShowProperties() {}
+    virtual void ShowCoreItemProperties(const ZA::SDI::PropertySet& /*item*/, bool /*show*/) {}
+    virtual void SetPropertiesFallbackControl(ZA::UIA::Dialog* /*dialog*/) {}  // closed when they lose their module
+    virtual bool IsPropertiesEmpty() const { return false; }
+    virtual void ClearPropertiesEmptyFlag() {}
+    virtual void ShowMapEditor(TSModul* /*sampler*/) {}
+    virtual void ToggleMapEditor() {}
+    virtual void ShowSnapshots() {}
+    virtual void ShowInstrumentInSnapshotWindow(TInstr* /*instrument*/, bool /*bringUp*/) {}
+    virtual bool GetSnapshotWindowFollows() const { return true; }
+    virtual void ShowBrowser() {}
 };
 
 ViewHost& GetViewHost();

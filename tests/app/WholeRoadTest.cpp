@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "app/toolbars/ToolboxForm.h"
 #include "model/graph/TSModul.h"
+#include "resources/FormIds.h"
 #include "support/TestFolder.h"
 #include "support/program/RunningProgram.h"
 #include "uia/Keys.h"
@@ -32,8 +34,9 @@ TEST(WholeRoadThreads, FromTheFirstStartToTheNext) {
 
         program.Tick(3);
         turned = program.Look(middle);
-        program.App().mDocumentName.SetPath(folder.Path("Lead.ens"));
-        ASSERT_TRUE(program.App().SaveEnsemble());
+        program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("Lead.ens"));
+        program.Click(program.FindControl(FormId::kToolbar, ToolboxForm::kSave));
+        ASSERT_TRUE(program.FindWindow("Kalvoro - Lead.ens"));
         program.App().UpdateLastEnsembleValid();
         EXPECT_EQ(program.LastMessage(), "");
     }

@@ -85,8 +85,9 @@ private:
             card.mChanged.notify_all();
         }
         int64_t GetFramesPlayed() override {
- const std::lock_guard lock(card.mMutex);
- return card.clock; }
+            const std::lock_guard lock(card.mMutex);
+            return card.clock;
+        }
         int32_t GetGapCount() override { return 0; }
         TestWaves& card;
     };

@@ -9,6 +9,7 @@
 TKalvoro::TKalvoro() { SetViewHost(this); }
 
 TKalvoro::~TKalvoro() {
+    DeleteToolWindows();
     delete mpEnsemble;
     SetViewHost(nullptr);
 }

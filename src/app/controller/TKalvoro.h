@@ -1,10 +1,12 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "app/ToolWindow.h"
 #include "gp/FileName.h"
 #include "model/DocumentHost.h"
 #include "uia/EventTarget.h"
@@ -16,6 +18,7 @@ class KalvoroAudioBridge;
 class PanelViews;
 class PanelWindow;
 class RecentFileList;
+class StructureWindow;
 class ToolboxForm;
 
 namespace ZA::UIA {
@@ -97,12 +100,13 @@ public:
     void SelectModule(TSModul* module, bool show) override;
     TSModul* GetSelectedModule() const override { return mpSelectedModule; }
     TInstr* GetCurrentInstrument() const override { return mpCurrentInstrument; }
-    void SetCurrentInstrument(TInstr* instrument) override { mpCurrentInstrument = instrument; }
+    void SetCurrentInstrument(TInstr* instrument) override;
     TInstr* GetTargetInstrument() const override;  // the snap master, else the root's
     void SetSnapMasterInstrument(TInstr* instrument) override { mpSnapMaster = instrument; }
     void RefreshSnapshotsAfterLoad();
     void OnModuleNameChanged(TSModul* module) override;
     void OnModuleDeleted(TSModul* module) override;
+    void OnEnsembleClearing() override;
     void NotifyPictureChanged(int32_t picture);
     void UpdateToolbar() override { mToolbarDirty = true; }  // any thread; the tool bars follow on the next timer tick
 
@@ -125,6 +129,7 @@ public:
     void SendMidiToDevice(const MidiRecord& event) override;
     std::string GetMidiInPortName(int32_t port) const override;
     std::string GetMidiOutPortName(int32_t port) const override;
+    void GetMidiPortLists(std::vector<MidiPort>& inputs, std::vector<MidiPort>& outputs) const override;
     void SetInputChannelUsed(int32_t channel, bool used) override;
     void SetOutputChannelUsed(int32_t channel, bool used) override;
     bool IsInputChannelActive(int32_t slot) const override;
@@ -167,7 +172,7 @@ public:
     bool mOptimizationAvailable = true, mOptimizationOn = true;
 
     // ---- Windows (TKalvoroWindows.cpp)
-    void CreateToolWindows();
+    void CreateWindows();
     void LoadToolWindowLayout();
     void SaveToolWindowLayout();
     void SaveMainWindowPlacement();
@@ -182,6 +187,113 @@ public:
     std::unique_ptr<ToolboxForm> mToolbox;
     std::unique_ptr<PanelViews> mPanelViews;
     std::unique_ptr<PanelWindow> mPanelWindow;
+
+    // ---- What all tool windows share (TKalvoroToolWindows.cpp)
+    void CreateToolWindows();
+    void DeleteToolWindows();
+    template <class Window>
+    void AddToolWindow(std::unique_ptr<Window> window) {
+        mToolWindows[Window::kKind] = std::move(window);
+    }
+    // Null before the start-up and after the end.
+    ToolWindow* GetToolWindow(ToolWindow::Kind kind) const { return mToolWindows[kind].get(); }
+    template <class Window>
+    Window* GetToolWindow() const {
+        return static_cast<Window*>(GetToolWindow(Window::kKind));
+    }
+    bool IsToolWindowOpen(ToolWindow::Kind kind) const { return mToolWindows[kind] && mToolWindows[kind]->IsOpen(); }
+    template <class Member, class... Arguments>
+    void TellToolWindows(Member member, Arguments&&... arguments) const {
+        for (const std::unique_ptr<ToolWindow>& window : mToolWindows)
+            if (window) (window.get()->*member)(arguments...);
+    }
+    bool RestoresToolsFromEnsemble() const;  // else their places are stored in the settings
+    WindowLayoutSet GetStoredToolLayouts() const;
+    void SetStoredToolLayouts(const WindowLayoutSet& layouts);
+    WindowLayoutSet GetToolLayouts() const;  // as the windows stand now
+    void ApplyToolLayouts(const WindowLayoutSet& layouts);
+    void ResetToolWindowPositions();
+
+    std::array<std::unique_ptr<ToolWindow>, ToolWindow::kNumKinds> mToolWindows;
+
+    // ---- Structure windows (TKalvoroStructures.cpp)
+    void OpenStructureWindow(TSModul* module, void* window) override;
+    void CloseStructureWindowsOf(TSModul* module, bool children) override;
+    void CloseAllStructureWindows() override;
+    void OpenStoredStructureWindows();  // those of the ensemble's layout
+    void StoreStructureWindows();
+    void UpdateStructureWindowTitles(TSModul* renamed);
+    void ToggleCpuMeasure();
+    void ToggleShowModuleSorting();
+    void ToggleShowEventOrder();
+    void ToggleRelativeLoad() override { mShowRelativeLoad = !mShowRelativeLoad; }
+    bool ShowsModuleSorting() const override { return mShowModuleSorting; }
+    bool ShowsEventOrder() const override { return mShowEventOrder; }
+    bool ShowsRelativeLoad() const override { return mShowRelativeLoad; }
+
+    std::vector<StructureWindow*> mStructureWindows;
+    bool mShowModuleSorting = false, mShowEventOrder = false, mShowRelativeLoad = false;
+
+    // ---- Properties window (TKalvoroProperties.cpp)
+    void CreatePropertiesWindow();
+    void ShowProperties() override;
+    void ToggleProperties();
+    void OpenProperties(TSModul* module, bool show) override;
+    void RefreshProperties(TSModul* module = nullptr) override;
+    void ShowCoreItemProperties(const ZA::SDI::PropertySet& item, bool show) override;
+    void SetPropertiesFallbackControl(ZA::UIA::Dialog* dialog) override;
+    bool IsPropertiesEmpty() const override;
+    void ClearPropertiesEmptyFlag() override;
+
+    // ---- Sample map editor (TKalvoroMapEditor.cpp)
+    void CreateMapEditor();
+    void ShowMapEditor(TSModul* sampler) override;
+    void ToggleMapEditor() override;
+    void SetMapEditorModule(TSModul* module) override;
+    void QueueMapEntryForEditor(TAudioFileMapEntry* entry) override;
+    void ShowMapEntryInEditor(TAudioFileMapEntry* entry) override;
+
+    // ---- Snapshot window (TKalvoroSnapshots.cpp)
+    void CreateSnapshotWindow();
+    void ShowSnapshots() override;
+    void ToggleSnapshots();
+    void ShowInstrumentInSnapshotWindow(TInstr* instrument, bool bringUp) override;
+    void UpdateSnapshotWindow() override;
+    void MarkSnapshotWindowDirty(TInstr* instrument, uint32_t flags) override;  // also on the audio thread
+    void OnInstrumentRemoved(TSModul* module) override;
+    void SnapBankFileCommand(TInstr* instrument, bool save);  // loads or saves its current bank
+    bool GetSnapshotWindowFollows() const override { return mSnapshotWindowFollows; }
+    void SetSnapshotWindowFollows(bool on) { mSnapshotWindowFollows = on; }
+
+    bool mSnapshotWindowFollows = true;  // the current instrument
+
+    // ---- Browser (TKalvoroBrowser.cpp)
+    void CreateBrowser();
+    void ShowBrowser() override;
+    void ToggleBrowser();
+    void RefreshBrowser();
+
+    // ---- Menus of the libraries (TKalvoroLibraries.cpp)
+    void RescanLibraries();  // also refreshes the browser
+    bool BuildLibraryMenu(Library library, ZA::UIA::HMenu& menu, int32_t& counter) override;
+    bool OpenLibraryEntry(int32_t command, TSModul* structure) override;
+
+    // ---- Player, recorder and MIDI file (TKalvoroDecks.cpp)
+    void CreateDeckWindows();
+    void TogglePlayer();
+    void ToggleRecorder();
+    void ImportMidiFile();
+    void PlayMidiFile();
+    void ToggleMidiFileLoop();
+    void ToggleMidiFileTempo();
+
+    // ---- Dialogs of the settings (TKalvoroDialogs.cpp)
+    void ShowAudioMidiSettings() override;
+    void ShowPreferences();
+    void ShowAbout();
+
+    // ---- OSC (TKalvoroOsc.cpp)
+    void ShowOscSettings();
 
     // ---- Events and commands of the main menu (TKalvoroCommands.cpp)
     bool HandleEvent(int event, void* data) override;

@@ -6,6 +6,7 @@
 #include "ab/DeviceProperties.h"
 #include "app/KalvoroAudioBridge.h"
 #include "app/controller/TKalvoro.h"
+#include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -72,6 +73,8 @@ void TKalvoro::OnMainWindowTimer() {
         mpEnsemble->ReduceVoicesAfterOverload();
         UpdateToolbar();
     }
+    if (mToolbarDirty.exchange(false) && IsToolboxVisible()) mToolbox->UpdateSampleRateButton();
+    TellToolWindows(&ToolWindow::OnProgramTick);
 }
 
 void TKalvoro::SetDeviceMessage(const std::string& text) {
@@ -108,6 +111,16 @@ static std::string GetMidiPortName(const KalvoroAudioBridge* bridge, bool output
 
 std::string TKalvoro::GetMidiInPortName(int32_t port) const { return GetMidiPortName(mpAudioBridge, false, port); }
 std::string TKalvoro::GetMidiOutPortName(int32_t port) const { return GetMidiPortName(mpAudioBridge, true, port); }
+
+void TKalvoro::GetMidiPortLists(std::vector<MidiPort>& inputs, std::vector<MidiPort>& outputs) const {
+    for (const bool output : {false, true}) {
+        std::vector<MidiPort>& list = output ? outputs : inputs;
+        list.clear();
+        for (int32_t port = 0; mpAudioBridge && port < ZA::AB::ImpBase::kNumSlots; ++port)
+            if (mpAudioBridge->GetBridge()->IsMidiPortOpen(output, port))
+                list.push_back({GetMidiPortName(mpAudioBridge, output, port), port});
+    }
+}
 
 // The bridge leaves channels out that no module uses.
 void TKalvoro::SetInputChannelUsed(int32_t channel, bool used) {

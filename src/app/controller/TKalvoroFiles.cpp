@@ -18,8 +18,8 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "resources/MessageIds.h"
-#include "tools/Scopes.h"
 #include "tools/MemoryFile.h"
+#include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 #include "uia/FileDialog.h"
 #include "views/FileKinds.h"
@@ -101,6 +101,7 @@ void TKalvoro::FinishDocument() {
     mpEnsemble->mCommandManager->ClearHistory();
     mpEnsemble->SetModifiedOutsideHistory(false, true);
     mpEnsemble->SetModified(false);
+    TellToolWindows(&ToolWindow::OnEnsembleOpened);
     SelectModule(root, false);
     RefreshSnapshotsAfterLoad();
     UpdateToolbar();

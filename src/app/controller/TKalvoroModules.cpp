@@ -80,8 +80,15 @@ bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placeme
     return true;
 }
 
-void TKalvoro::SelectModule(TSModul* module, bool) {
-    if (module) mpSelectedModule = module;
+void TKalvoro::SelectModule(TSModul* module, bool show) {
+    if (!module) return;
+    mpSelectedModule = module;
+    TellToolWindows(&ToolWindow::OnModuleSelected, module, show);
+}
+
+void TKalvoro::SetCurrentInstrument(TInstr* instrument) {
+    mpCurrentInstrument = instrument;
+    TellToolWindows(&ToolWindow::OnCurrentInstrumentChanged, instrument);
 }
 
 TInstr* TKalvoro::GetTargetInstrument() const {
@@ -91,6 +98,8 @@ TInstr* TKalvoro::GetTargetInstrument() const {
 
 void TKalvoro::OnModuleNameChanged(TSModul* module) {
     if (module->mType == ModuleType::kInstrument) UpdatePanelsetResizer();
+    UpdateStructureWindowTitles(module);
+    TellToolWindows(&ToolWindow::OnModuleNameChanged, module);
 }
 
 static bool IsInside(const TInstr* instrument, const TSModul* module) {
@@ -103,6 +112,13 @@ void TKalvoro::OnModuleDeleted(TSModul* module) {
     if (mpSelectedModule == module) mpSelectedModule = nullptr;
     if (IsInside(mpCurrentInstrument, module)) mpCurrentInstrument = nullptr;
     if (IsInside(mpSnapMaster, module)) mpSnapMaster = nullptr;
+    TellToolWindows(&ToolWindow::OnModuleDeleted, module);
+}
+
+void TKalvoro::OnEnsembleClearing() {
+    mpSelectedModule = nullptr;
+    mpCurrentInstrument = mpSnapMaster = nullptr;
+    TellToolWindows(&ToolWindow::OnEnsembleClearing);
 }
 
 static void RefreshInstrumentPanels(TSModul& module) {

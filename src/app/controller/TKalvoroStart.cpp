@@ -21,7 +21,7 @@ static bool ReadSwitch(const char* name) {
 
 bool TKalvoro::StartUp() {
     if (!mpEnsemble) return false;
-    CreateToolWindows();
+    CreateWindows();
     ReadSwitches();
     mRecentFiles = std::make_unique<RecentFileList>();
     mRecentFiles->Attach(mMainMenu);
@@ -47,6 +47,8 @@ bool TKalvoro::SaveSettings() {
         GlobalSettings().WriteBool("ExternalSync", mpEnsemble->mAudioEngine->mExternalSync);
         GlobalSettings().WriteBool("MasterSync", mpEnsemble->mAudioEngine->mMidiClockOut);
     }
+    CloseAllStructureWindows();
+    DeleteToolWindows();
     mToolbox.reset();
     mPanelWindow.reset();
     delete mpEnsemble;

@@ -8,17 +8,19 @@
 
 static constexpr const char* kToolbarKey = "Toolbar";
 
-void TKalvoro::CreateToolWindows() {
+void TKalvoro::CreateWindows() {
     mPanelViews = std::make_unique<PanelViews>();
     mPanelWindow = std::make_unique<PanelWindow>(this);
     mPanelViews->SetEnsemblePanel(mPanelWindow->GetView());
     mToolbox = std::make_unique<ToolboxForm>(this);
+    CreateToolWindows();
 }
 
 void TKalvoro::LoadToolWindowLayout() {
     WindowStateRecord placement;
     placement.LoadSettings(kToolbarKey);  // shown at the first start
     mToolbox->SetPlacement(placement);
+    if (!RestoresToolsFromEnsemble()) ApplyToolLayouts(GetStoredToolLayouts());
 }
 
 void TKalvoro::SaveToolWindowLayout() {
@@ -26,6 +28,7 @@ void TKalvoro::SaveToolWindowLayout() {
     WindowStateRecord placement;
     mToolbox->GetPlacement(placement);
     placement.SaveSettings(kToolbarKey);
+    if (!RestoresToolsFromEnsemble()) SetStoredToolLayouts(GetToolLayouts());
 }
 
 void TKalvoro::SaveMainWindowPlacement() {
@@ -48,10 +51,16 @@ void TKalvoro::ShowEnsemblePanel() {
     if (mPanelWindow) mPanelWindow->Open();
 }
 
-void TKalvoro::ApplyWindowLayout() { ShowEnsemblePanel(); }
+void TKalvoro::ApplyWindowLayout() {
+    if (RestoresToolsFromEnsemble()) ApplyToolLayouts(GetStoredToolLayouts());
+    ShowEnsemblePanel();
+    OpenStoredStructureWindows();
+}
 
 void TKalvoro::StoreWindowLayout() {
     if (mPanelWindow) mPanelWindow->StoreLayout();
+    StoreStructureWindows();
+    if (RestoresToolsFromEnsemble()) SetStoredToolLayouts(GetToolLayouts());
 }
 
 void TKalvoro::ClosePanelWindow() {

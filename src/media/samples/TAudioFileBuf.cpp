@@ -251,7 +251,8 @@ bool TAudioFileBuf::ComputeAnalysis(bool silent) {
         return true;
     } catch (const std::exception& error) {
         if (!silent) {
-            ShowTextMessageOk("Couldn't save analysis data to Audiofile " + fileName.GetShownPath() + "!\n" + error.what());
+            ShowTextMessageOk("Couldn't save analysis data to Audiofile " + fileName.GetShownPath() + "!\n" +
+                              error.what());
         }
         return false;
     }

@@ -103,7 +103,9 @@ void TEnsemble::Clear() {
         mEnsCom->ClearMorphInstruments();
         mEnsCom->ResetLearning(false);
         mApp->UpdatePanelsetResizer();
+        mApp->CloseAllStructureWindows();
         mApp->ClosePanelWindow();
+        mApp->OnEnsembleClearing();
         mCurrentStructure.Reset();
         mSecondStructure.Reset();
         mCommandManager->ClearHistory();

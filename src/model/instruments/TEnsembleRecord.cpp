@@ -179,10 +179,10 @@ void TEnsemble::WriteWindowLayouts(TInOut& stream) const {
     ZA::GP::BinaryStream binary = SameStorage(stream);
     const WindowLayoutSet& set = mWindowLayouts;
     binary.WriteInt32(kSetVersion);
-    set.mFirst.WriteFields(binary);
-    set.mSecond.WriteFields(binary);
-    set.mFirstExtended.Write(binary);
-    set.mSecondExtended.Write(binary);
+    set.mPlayer.WriteFields(binary);
+    set.mRecorder.WriteFields(binary);
+    set.mProperties.Write(binary);
+    set.mMapEditor.Write(binary);
     set.mBrowser.Write(binary);
     set.mSnapshots.WriteSnapshotWindow(binary);
     set.mPanel.Write(binary);
@@ -204,8 +204,8 @@ static bool ReadStructureWindows(ZA::GP::BinaryStream& stream, WindowLayoutSet& 
 bool TEnsemble::ReadWindowLayoutSet(ZA::GP::BinaryStream& stream) {
     WindowLayoutSet& set = mWindowLayouts;
     stream.ReadInt32();
-    return set.mFirst.ReadFields(stream) && set.mSecond.ReadFields(stream) && set.mFirstExtended.Read(stream) &&
-           set.mSecondExtended.Read(stream) && set.mBrowser.Read(stream) && set.mSnapshots.ReadSnapshotWindow(stream) &&
+    return set.mPlayer.ReadFields(stream) && set.mRecorder.ReadFields(stream) && set.mProperties.Read(stream) &&
+           set.mMapEditor.Read(stream) && set.mBrowser.Read(stream) && set.mSnapshots.ReadSnapshotWindow(stream) &&
            set.mPanel.Read(stream) && ReadStructureWindows(stream, set);
 }
 
@@ -229,11 +229,11 @@ void TEnsemble::ReadWindowLayouts(TInOut& stream, int32_t version) {
     ReadStructureWindows(binary, set);
     set.mBrowser.Read(binary);
     set.mSnapshots.ReadSnapshotWindow(binary);
-    set.mFirst.ReadFields(binary);
-    set.mSecond.ReadFields(binary);
+    set.mPlayer.ReadFields(binary);
+    set.mRecorder.ReadFields(binary);
     if (version <= 410) dropped.ReadFields(binary);
-    set.mFirstExtended.Read(binary);
-    set.mSecondExtended.Read(binary);
+    set.mProperties.Read(binary);
+    set.mMapEditor.Read(binary);
 }
 
 // Old files hold nine layouts, some of them four times over; the ensemble shows the first.
@@ -256,14 +256,14 @@ void TEnsemble::ReadLegacyWindowLayouts(TInOut& stream, int32_t version) {
         if (version < 340) {
             for (int32_t n = 0; n < 6; ++n) SkipLegacyWindowBlock(stream, dropped);
         } else {
-            ReadLegacyCompactWindowState(stream, set.mFirst, nullptr);
-            ReadLegacyCompactWindowState(stream, set.mSecond, nullptr);
+            ReadLegacyCompactWindowState(stream, set.mPlayer, nullptr);
+            ReadLegacyCompactWindowState(stream, set.mRecorder, nullptr);
             for (int32_t n = 0; isOldest && n < 4; ++n) ReadLegacyCompactWindowState(stream, dropped, nullptr);
         }
         if (version >= 350) {
-            set.mFirstExtended.ReadLegacy(stream);
-            ReadLegacyCompactWindowState(stream, set.mSecondExtended, nullptr);
-            set.mSecondExtended.mExtraWord = ReadInt(stream);
+            set.mProperties.ReadLegacy(stream);
+            ReadLegacyCompactWindowState(stream, set.mMapEditor, nullptr);
+            set.mMapEditor.mExtraWord = ReadInt(stream);
         }
         if (i % kNumLayouts == 0) mWindowLayouts = set;
     }

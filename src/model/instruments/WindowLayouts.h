@@ -68,8 +68,8 @@ void LoadSampleMapWindowState(WindowStateRecord& record);
 
 // The windows of one ensemble.
 struct WindowLayoutSet {
-    WindowStateRecord mFirst, mSecond;
-    ExtendedWindowStateRecord mFirstExtended, mSecondExtended;
+    WindowStateRecord mPlayer, mRecorder;
+    ExtendedWindowStateRecord mProperties, mMapEditor;
     PanedWindowStateRecord mBrowser{{}, 222, 3};
     PanedWindowStateRecord mSnapshots{{}, -1, 1};
     ToolWindowLayout mPanel;

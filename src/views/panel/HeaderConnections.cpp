@@ -6,6 +6,7 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/graph/Wire.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/ICSendTargets.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsemble.h"
@@ -14,7 +15,6 @@
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "pvx/menus/PopupMenu.h"
-#include "model/instruments/CommandManager.h"
 
 using ZA::PVX::PopupMenu;
 
@@ -101,7 +101,7 @@ void HeaderConnections::ToggleWire(TInPort* input, TOutPort* output) {
         return;
     }
     CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
-RunGroup(history, "Delete Wire", [&] { RemoveWire(input, output, true, false); });
+    RunGroup(history, "Delete Wire", [&] { RemoveWire(input, output, true, false); });
 }
 
 // ---- MIDI
@@ -126,7 +126,7 @@ void HeaderConnections::SetReceiveChannel(int32_t channel) {
     const bool changes = channel != 0 && stored != current;
     if (!switches && !changes) return;
     CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
-RunGroup(history, channel == kOmni ? "Receive Omni" : "Receive Channel", [&] {
+    RunGroup(history, channel == kOmni ? "Receive Omni" : "Receive Channel", [&] {
         if (switches) {
             history.Execute(new SetMidiInActiveCmd(instrument, instrument->mMidiInActive, channel != 0));
             if (instrument->mVoicesSlave) instrument->mVoicesSlave->CopyVoiceSettings();
@@ -142,7 +142,7 @@ void HeaderConnections::SetSendChannel(int32_t channel) {
                changes = channel != 0 && channel != current;
     if (!switches && !changes) return;
     CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
-RunGroup(history, "Send Channel", [&] {
+    RunGroup(history, "Send Channel", [&] {
         if (switches) history.Execute(new SetMidiOutActiveCmd(instrument, instrument->mMidiOutActive, channel != 0));
         if (changes) history.Execute(new SetSendChannelCmd(instrument, current, channel));
     });
@@ -169,14 +169,13 @@ void HeaderConnections::AppendInstruments(Menu& menu, bool isSource) {
 
 void HeaderConnections::ToggleInternal(TSrcVar* sender, TSrcVar* receiver, bool isConnected) {
     CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
-RunGroup(history,
-                    isConnected ? "Delete Internal Instrument Connection" : "Add Internal Instrument Connection",
-                    [&] {
-                        if (isConnected)
-                            DisconnectParams(sender, receiver, true);
-                        else
-                            ConnectParams(sender, receiver, true);
-                    });
+    RunGroup(history, isConnected ? "Delete Internal Instrument Connection" : "Add Internal Instrument Connection",
+             [&] {
+                 if (isConnected)
+                     DisconnectParams(sender, receiver, true);
+                 else
+                     ConnectParams(sender, receiver, true);
+             });
 }
 
 // ---- The two menus

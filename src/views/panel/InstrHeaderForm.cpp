@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/DocumentHost.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -14,7 +15,6 @@
 #include "pvx/menus/ButtonMenuControl.h"
 #include "resources/FontIds.h"
 #include "uia/Events.h"
-#include "model/instruments/CommandManager.h"
 #include "views/panel/InstrView.h"
 
 using namespace ZA::PVX;
@@ -188,7 +188,7 @@ void InstrHeaderForm::SetVoices(int32_t count) {
     TInstr& instrument = GetInstr();
     if (AreVoicesEditable() && count != instrument.GetVoices()) {
         CommandManager& history = *instrument.mEnsemble->mCommandManager;
-RunGroup(history, "Voice Number", [&] {
+        RunGroup(history, "Voice Number", [&] {
             auto* command = new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), count);
             command->mUpdateFlags |= BaseCommand::kUpdateModules;
             history.Execute(command);
@@ -204,7 +204,7 @@ void InstrHeaderForm::SetUnison(int32_t count) {
     const int32_t limited = std::min(count, instrument.GetVoices()), current = instrument.mVoiceAllocator.mNumUnison;
     if (AreVoicesEditable() && limited != current) {
         CommandManager& history = *instrument.mEnsemble->mCommandManager;
-RunGroup(history, "Unison Voice Number", [&] {
+        RunGroup(history, "Unison Voice Number", [&] {
             history.Execute(new SetNumUnisonUndoCmd(&instrument, current, limited));
             FinishVoiceEdit(instrument);
         });

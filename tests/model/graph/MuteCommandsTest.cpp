@@ -70,7 +70,8 @@ TEST(SettingCommands, UndoBringsBackWhatTheLastDoFound) {
     const std::string info = fader->mInfo.Text();
     history.Execute(new SetInfoCmd(fader, "Opens the filter."));
     history.Execute(new InstrCmd<int32_t>(
-        "Incremental", fader, &TInstr::mIncremental, [](TInstr& instrument, int32_t on) { instrument.mIncremental = on; }, 1));
+        "Incremental", fader, &TInstr::mIncremental,
+        [](TInstr& instrument, int32_t on) { instrument.mIncremental = on; }, 1));
     EXPECT_EQ(fader->mInfo.Text(), "Opens the filter.");
     EXPECT_TRUE(fader->mpInstr->mIncremental);
     doc.Undo();

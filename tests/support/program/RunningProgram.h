@@ -23,7 +23,8 @@
 //     EXPECT_EQ(program.LastMessage(), "");
 //
 // What the user does here has arrived, and is painted, when the call returns. What is scripted on `display` waits for
-// the next of these calls; so do the answers to dialogs (`Answer`) and the steps inside them (`Then`), which come first.
+// the next of these calls; so do the answers to dialogs (`Answer`) and the steps inside them (`Then`), which come
+// first.
 class RunningProgram {
 public:
     enum Start { kFirstStart, kWithLastSettings };
@@ -37,9 +38,9 @@ public:
     void Tick(int32_t count = 1);
 
     // ---- Menus
-    bool Choose(int32_t command);                                     // of the main menu; false when it is grey
+    bool Choose(int32_t command);                                    // of the main menu; false when it is grey
     const platform::SystemMenu::Item& GetMenuItem(int32_t command);  // as the opened menu shows it
-    void ChooseAt(TPoint point, int32_t command);                     // of the system's menu that a right click opens
+    void ChooseAt(TPoint point, int32_t command);                    // of the system's menu that a right click opens
 
     // ---- Mouse and keys. Points are the screen's.
     void Click(TPoint point, int32_t button = platform::kLeftPointerButton);

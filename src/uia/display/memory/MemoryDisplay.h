@@ -44,7 +44,7 @@ public:
     // when the script is over ends as if the program quit.
     void Then(std::function<void()> step) { mSteps.push_back(std::move(step)); }
 
-    void Settle();  // as the application's own loop would, until nothing is left
+    void Settle();                         // as the application's own loop would, until nothing is left
     void Tick(int32_t milliseconds = 40);  // time passes
 
     // Dialogs with an answer here are not shown. Without one, and with no further step, they are cancelled.

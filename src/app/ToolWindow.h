@@ -1,0 +1,28 @@
+#pragma once
+
+#include "model/Forward.h"
+
+struct WindowLayoutSet;
+
+// What the controller tells each of its tool windows, open or not. A window's class derives from this beside its form
+// or form manager, names its `static constexpr Kind kKind`, and is handed to TKalvoro::AddToolWindow. It lives from the
+// start of the program until just before the ensemble goes.
+class ToolWindow {
+public:
+    enum Kind : int32_t { kPlayer, kRecorder, kProperties, kMapEditor, kBrowser, kSnapshots, kNumKinds };
+
+    virtual ~ToolWindow() = default;
+
+    virtual bool IsOpen() const = 0;
+    // Its own record of the set. Whether that is kept in the settings or in the ensemble is the controller's business.
+    virtual void StoreLayout(WindowLayoutSet& layouts) const = 0;
+    virtual void ApplyLayout(const WindowLayoutSet& layouts) = 0;  // opens or closes the window, as the record says
+
+    virtual void OnProgramTick() {}       // 25 times a second
+    virtual void OnEnsembleClearing() {}  // all modules are about to go, and the root's instrument
+    virtual void OnEnsembleOpened() {}    // a new or an opened one is complete
+    virtual void OnModuleSelected(TSModul* /*module*/, bool /*show*/) {}
+    virtual void OnCurrentInstrumentChanged(TInstr* /*instrument*/) {}  // may be null
+    virtual void OnModuleNameChanged(TSModul* /*module*/) {}
+    virtual void OnModuleDeleted(TSModul* /*module*/) {}  // with all that lies inside it
+};

@@ -1,0 +1,64 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "gp/Settings.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/WindowLayouts.h"
+#include "support/TestFolder.h"
+#include "support/program/RunningProgram.h"
+#include "views/Command.h"
+
+namespace {
+
+// Stands in for the recorder.
+struct ListeningToolWindow : ToolWindow {
+    static constexpr Kind kKind = kRecorder;
+
+    bool IsOpen() const override { return place.state != WindowStateRecord::kHidden; }
+    void StoreLayout(WindowLayoutSet& layouts) const override { layouts.mRecorder = place; }
+    void ApplyLayout(const WindowLayoutSet& layouts) override { place = layouts.mRecorder; }
+    void OnProgramTick() override { ++ticks; }
+    void OnEnsembleClearing() override { heard.push_back("clearing"); }
+    void OnEnsembleOpened() override { heard.push_back("opened"); }
+
+    WindowStateRecord place{.state = WindowStateRecord::kNormal, .left = 11, .top = 22};
+    int32_t ticks = 0;
+    std::vector<std::string> heard;
+};
+
+ListeningToolWindow& AddListeningToolWindow(RunningProgram& program) {
+    program.App().AddToolWindow(std::make_unique<ListeningToolWindow>());
+    return *program.App().GetToolWindow<ListeningToolWindow>();
+}
+
+}  // namespace
+
+TEST(ToolWindowThreads, HearOfTicksAndNewEnsembles) {
+    RunningProgram program;
+    const ListeningToolWindow& window = AddListeningToolWindow(program);
+    ASSERT_TRUE(program.Choose(Command::kNew));
+    EXPECT_THAT(window.heard, testing::ElementsAre("clearing", "opened"));
+    EXPECT_GT(window.ticks, 0);
+    EXPECT_THAT(program.GetMenuItem(Command::kToggleRecorder).text, testing::StartsWith("Hide Recorderbox"));
+}
+
+TEST(ToolWindowThreads, KeepTheirPlacesInTheSettingsOrInTheEnsemble) {
+    const TestFolder folder;
+    RunningProgram program;
+    ListeningToolWindow& window = AddListeningToolWindow(program);
+    program.App().SaveToolWindowLayout();
+    window.place = {};
+    program.App().LoadToolWindowLayout();
+    EXPECT_EQ(window.place.left, 11);
+    ASSERT_TRUE(program.Choose(Command::kResetToolWindowPositions));
+    EXPECT_EQ(window.place.left, 700);
+
+    GlobalSettings().WriteBool("RestoreToolsFromEns", true);
+    window.place.left = 33;
+    program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("Lead.ens"));
+    ASSERT_TRUE(program.Choose(Command::kSaveAs));
+    window.place = {};
+    ASSERT_TRUE(program.App().OpenDocument(folder.Path("Lead.ens")));
+    EXPECT_EQ(window.place.left, 33);
+    GlobalSettings().WriteBool("RestoreToolsFromEns", false);
+}
