@@ -77,7 +77,7 @@ TEST_F(SaveFile, ReportsAFullDiskAndKeepsTheOldFile) {
                 message = error.what();
             }
         }
-        EXPECT_EQ(message, "Not enough space to write file " + name.GetPath() + " !");
+        EXPECT_EQ(message, "Not enough space to write file " + name.GetShownPath() + " !");
         EXPECT_EQ(folder.Read("Lead.mid"), "old");
         EXPECT_EQ(CountFiles(), 1u);
     }
@@ -93,8 +93,10 @@ TEST_F(SaveFile, NamesTheFileThatCannotBeOpened) {
         return "";
     };
     const ZA::GP::FileName missing(folder.Path("no folder\\a.map"));
-    EXPECT_EQ(textOf([&] { TFile().OpenRead(missing); }), "Can not open file '" + missing.GetPath() + "' for reading!");
-    EXPECT_EQ(textOf([&] { TSaveFile file(missing); }), "Can not open file '" + missing.GetPath() + "' for writing!");
+    EXPECT_EQ(textOf([&] { TFile().OpenRead(missing); }),
+              "Can not open file '" + missing.GetShownPath() + "' for reading!");
+    EXPECT_EQ(textOf([&] { TSaveFile file(missing); }),
+              "Can not open file '" + missing.GetShownPath() + "' for writing!");
 }
 
 }  // namespace

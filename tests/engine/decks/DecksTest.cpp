@@ -89,7 +89,7 @@ TEST_F(Decks, TheRecorderTakesUpWhatIsHeard) {
 
     const MessageBoxes boxes({1});
     recorder.Record();
-    EXPECT_EQ(boxes.LastText(), "Overwrite " + take.GetPath() + " (will delete its contents)?");
+    EXPECT_EQ(boxes.LastText(), "Overwrite " + take.GetShownPath() + " (will delete its contents)?");
     EXPECT_FALSE(recorder.GetStatus().isRecording);
 }
 

@@ -107,7 +107,7 @@ TEST_F(SoundFile, LoadsAiffFilesOfEveryWidth) {
 
 TEST_F(SoundFile, SaysWhyItRefusesAFile) {
     const std::string data = Chunk("data", "\0\0\0\0"s);
-    const std::string path = folder.Path("a.wav"), aiffPath = folder.Path("a.aif");
+    const std::string path = folder.native + "/a.wav", aiffPath = folder.native + "/a.aif";
     const std::string notSupported = "The format of " + path + " is currently not supported.";
     const struct {
         const char* name;
@@ -127,7 +127,7 @@ TEST_F(SoundFile, SaysWhyItRefusesAFile) {
         {"a.aif", Aiff(Common(1, 16)), "Corrupt - no SSND Chunk found."},
         {"a.aif", Aiff(Common(1, 16, "ima4") + Sound("\0\0"s), "AIFC"),
          "The format of " + aiffPath + " is currently not supported."},
-        {"a.txt", "text", folder.Path("a.txt") + " is no WAV, AIFF or SD2 file!"},
+        {"a.txt", "text", folder.native + "/a.txt is no WAV, AIFF or SD2 file!"},
     };
     for (const auto& c : cases) EXPECT_EQ(ErrorOf(c.name, c.bytes), c.message);
 }

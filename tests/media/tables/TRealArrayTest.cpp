@@ -172,7 +172,7 @@ TEST_F(SharedTable, AreLoadedOncePerDocument) {
 
     const MessageBoxes boxes;
     EXPECT_EQ(TRealArray::LoadForModule(Name("missing.ztf"), first), nullptr);
-    EXPECT_EQ(boxes.LastText(), "Cannot open " + folder.Path("missing.ztf") + " !");
+    EXPECT_EQ(boxes.LastText(), "Cannot open " + folder.native + "/missing.ztf !");
 }
 
 TEST_F(SharedTable, TakeSoundFilesAndRows) {
