@@ -80,7 +80,7 @@ void Kernel(benchmark::State& state, int32_t type, int32_t voices) {
 }
 
 [[maybe_unused]] const bool kKernelsRegistered = [] {
-    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+    for (int32_t type = 0; type < ModuleType::kAudioIn; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
         if (!descriptor || !descriptor->mNumStateWords) continue;
         for (int32_t voices : {1, 8}) {

@@ -23,7 +23,9 @@ function(compile_in_batches target)
     if(ARGN)
         target_precompile_headers(${target} PRIVATE ${ARGN})
     endif()
-    # Only a batch takes a source file for a header. And ccache needs to see what a precompiled header holds.
-    target_compile_options(${target} PRIVATE "$<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage;-fpch-preprocess>"
+    # Only in a batch does g++ take a source file for a header, and lose track of what a std::optional holds. And ccache
+    # needs to see what a precompiled header holds.
+    target_compile_options(${target} PRIVATE
+                           "$<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage;-Wno-maybe-uninitialized;-fpch-preprocess>"
                            "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp>")
 endfunction()

@@ -22,12 +22,14 @@ template <class Sound>
 }
 template <class Sound>
 [[gnu::flatten]] void RenderPoly(ModuleRuntimeRecord* record) {
-    PolyVoice<Sound> v(record);
+    const VoiceArrays<Sound> arrays(record);
+    PolyVoice<Sound> v(record, arrays);
     for (int32_t i = record->mNumVoices; i > 0; --i, v.Next()) Sound::Render(v);
 }
 template <class Sound, int groups>  // 0: as many as the record has
 [[gnu::flatten]] void RenderGroups(ModuleRuntimeRecord* record) {
-    FourVoices<Sound> v(record);
+    const VoiceArrays<Sound> arrays(record);
+    FourVoices<Sound> v(record, arrays);
     for (int32_t i = groups ? groups : record->mNumGroups; i > 0; --i, v.Next()) Sound::Render(v);
 }
 

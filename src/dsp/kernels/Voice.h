@@ -37,17 +37,28 @@ private:
     float** mInputs;
 };
 
-// One of several voices, or four neighbours. The addresses of all words and inputs are taken once for all voices.
+// The addresses of all words and inputs, taken once for all voices. They lie beside the voice, which is copied with
+// every call.
+template <class Sound>
+struct VoiceArrays {
+    explicit VoiceArrays(const ModuleRuntimeRecord* record) {
+        for (int i = 0; i < Sound::kNumWords; ++i) words[i] = static_cast<float**>(record->mpState)[i];
+        for (int i = 0; i < Sound::kNumInputs; ++i) inputs[i] = record->mppInputs[i];
+    }
+
+    float* words[Sound::kNumWords + 1];
+    float* inputs[Sound::kNumInputs + 1];
+};
+
+// One of several voices, or four neighbours.
 template <class Sound, class T>
 class ArrayVoice {
 public:
     using Sample = T;
     static constexpr int kLanes = sizeof(T) / sizeof(float);
 
-    explicit ArrayVoice(ModuleRuntimeRecord* record) : mRecord(record), mRate(record->mRateConstant) {
-        for (int i = 0; i < Sound::kNumWords; ++i) mWords[i] = static_cast<float**>(record->mpState)[i];
-        for (int i = 0; i < Sound::kNumInputs; ++i) mInputs[i] = record->mppInputs[i];
-    }
+    ArrayVoice(ModuleRuntimeRecord* record, const VoiceArrays<Sound>& arrays)
+        : mRecord(record), mRate(record->mRateConstant), mWords(arrays.words), mInputs(arrays.inputs) {}
 
     T& operator[](int word) const { return *reinterpret_cast<T*>(mWords[word] + mIndex); }
     int32_t& Int(int word) const { return reinterpret_cast<int32_t&>(mWords[word][mIndex]); }  // of a single voice
@@ -61,8 +72,8 @@ public:
 private:
     ModuleRuntimeRecord* mRecord;
     T mRate;
-    float* mWords[Sound::kNumWords + 1];
-    float* mInputs[Sound::kNumInputs + 1];
+    float* const* mWords;
+    float* const* mInputs;
     int32_t mIndex = 0;
 };
 template <class Sound>
