@@ -36,6 +36,7 @@ public:
 
     virtual void OpenFile(const ZA::GP::FileName& /*ensemble*/) {}
     virtual void SaveModuleAs(TSModul* /*module*/) {}
+    virtual void ImportFromAkaiDisk(TAudioFileMap& /*map*/) {}  // a sampler's; returns when the dialog is closed
 
     virtual void ToggleAutomaticLayout() {}
     virtual void ToggleMidiLearn() {}

@@ -89,6 +89,7 @@ public:
     bool RunSaveFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
     ZA::GP::FileKindGroup* GetTableFileFilter() const override;
     void SaveModuleAs(TSModul* module) override;
+    void ImportFromAkaiDisk(TAudioFileMap& map) override;
     std::string GetLastFolder(int32_t slot) const override;
     void RememberLastFolder(const ZA::GP::FileName& file, int32_t slot) override;
     std::string GetAudioFilesFolder() const override;

@@ -6,6 +6,7 @@
 
 #include "app/Folders.h"
 #include "app/RecentFileList.h"
+#include "app/akai/AkaiImportForm.h"
 #include "app/controller/TKalvoro.h"
 #include "engine/AudioEngine.h"
 #include "gp/Settings.h"
@@ -373,6 +374,8 @@ void TKalvoro::SaveModuleAs(TSModul* module) {
 }
 
 // ---- Dialogs and folders
+
+void TKalvoro::ImportFromAkaiDisk(TAudioFileMap& map) { AkaiImportForm(map, mpResourceManager).Run(mpMainWindow); }
 
 bool TKalvoro::RunOpenFileDialog(const std::string& title, FileName& file, ZA::GP::FileKindGroup* filter) {
     ZA::UIA::FileDialog dialog;

@@ -19,10 +19,8 @@
 
 namespace {
 
-constexpr int32_t kMargin = 4;
-
 std::unique_ptr<TAudioBuf> NewBuffer(int32_t channels, int32_t rate, int32_t frames) {
-    return std::make_unique<TAudioBuf>(true, false, 32, channels, rate, frames, kMargin);
+    return std::make_unique<TAudioBuf>(true, false, 32, channels, rate, frames, TAudioFileBuf::kMargin);
 }
 
 // Letters' case doesn't matter, unless there are two files that differ in nothing else.

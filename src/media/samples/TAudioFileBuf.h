@@ -30,6 +30,8 @@ public:
         kFromAkaiDisk
     };
 
+    static constexpr int32_t kMargin = 4;  // of every buffer
+
     // Found, or made without data. A null client gets a buffer of its own, and deletes it.
     static TAudioFileBuf* GetOrCreate(TAudioFileMapEntry* client, const ZA::GP::FileName& name, TEnsemble* ensemble);
     // The same, with the data of the file. What goes wrong stands in the load state.

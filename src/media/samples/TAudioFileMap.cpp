@@ -165,6 +165,23 @@ TAudioFileMapEntry* TAudioFileMap::AddSampleFileAt(const ZA::GP::FileName& name,
     return AddEntry(std::move(entry));
 }
 
+void TAudioFileMap::TakeEntries(TAudioFileMap& other) {
+    Clear();
+    ForgetAnswers();
+    {
+        std::optional<EnsembleLock> lock;
+        if (owner) lock.emplace(*GetEnsemble(), kGuiContext);
+        entries.swap(other.entries);
+        for (const auto& entry : entries) entry->map = this;
+        RebuildGrid();
+    }
+    other.RebuildGrid();
+    modified = true;
+    if (owner) GetEnsemble()->SetModifiedOutsideHistory(true, true);
+    NotifyOwnerModule();
+    RefreshEditor();
+}
+
 // ---- Removing
 
 // What goes is deleted only when no voice plays it any more.

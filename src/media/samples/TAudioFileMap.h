@@ -43,12 +43,15 @@ public:
     std::string GetDisplayName() const;
     bool IsMono() const { return mIsMono; }
     void SetMono(bool on);
+    bool AlignsPhasesByDefault() const { return mPhaseAlignDefault; }
 
     // Null when the sample can't be loaded: the user is told.
     TAudioFileMapEntry* AddSampleFile(const ZA::GP::FileName& name);
     TAudioFileMapEntry* AddSampleFileAt(const ZA::GP::FileName& name, int32_t lowKey, int32_t highKey,
                                         int32_t lowVelocity, int32_t highVelocity, int32_t rootKey);
     TAudioFileMapEntry* AddEntry(std::unique_ptr<TAudioFileMapEntry> entry);
+    void TakeEntries(TAudioFileMap& other);  // in place of its own; both maps have the same owner
+    bool ConfirmDiscard() const;             // asks when there are changes to lose
     void RemoveSamples(bool selectedOnly);
     void Clear();
     // A map file or a single sound file takes the place of everything. Throws std::logic_error for a damaged map.
@@ -80,7 +83,6 @@ private:
     std::unique_ptr<TAudioFileMapEntry> NewEntry(const ZA::GP::FileName& name, bool logs);
     void ChooseKeys(TAudioFileMapEntry& entry);
     void Remove(bool selectedOnly);
-    bool ConfirmDiscard() const;
     void RefreshEditor();
     Header ReadHeader(TInOut& in);
     void ReadSettings(TInOut& in);

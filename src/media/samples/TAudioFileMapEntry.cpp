@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
@@ -14,6 +15,26 @@ namespace {
 
 // The fields in the order of the files. Records below version 345 hold tune and gain as integers.
 constexpr int32_t kFirstWithFloats = 345;
+
+std::unique_ptr<TAudioBuf> ConvertWords(const TAudioBuf& words) {
+    auto floats = std::make_unique<TAudioBuf>(true, false, 32, words.channelCount, words.sampleRate, words.length,
+                                              TAudioFileBuf::kMargin);
+    for (int32_t channel = 0; channel < words.channelCount; ++channel) {
+        const auto* from = reinterpret_cast<const int16_t*>(words.SampleAddress(0, channel));
+        std::transform(from, from + words.length, reinterpret_cast<float*>(floats->SampleAddress(0, channel)),
+                       [scale = words.scale](int16_t word) { return word * scale; });
+    }
+    return floats;
+}
+
+bool HoldSameFloats(const TAudioBuf& a, const TAudioBuf& b) {
+    if (a.channelCount != b.channelCount || a.sampleRate != b.sampleRate || a.length != b.length) return false;
+    for (int32_t channel = 0; channel < a.channelCount; ++channel) {
+        if (std::memcmp(a.SampleAddress(0, channel), b.SampleAddress(0, channel), a.length * sizeof(float)))
+            return false;
+    }
+    return true;
+}
 
 }  // namespace
 
@@ -39,6 +60,20 @@ void TAudioFileMapEntry::LoadSampleFile(const ZA::GP::FileName& name) {
     loopEnd = sample->loopEnd;
     if (loopOn && !loopStart && !loopEnd) loopEnd = GetFrames();
     if (map->owner) Refresh();
+}
+
+void TAudioFileMapEntry::LoadRawSampleData(const TAudioBuf& words, const ZA::GP::FileName& name) {
+    auto floats = ConvertWords(words);
+    const auto isTaken = [&](const ZA::GP::FileName& candidate) {
+        const TAudioFileBuf* shared = TAudioFileBuf::FindShared(candidate, map->GetEnsemble());
+        return shared ? !HoldSameFloats(*shared->buffer, *floats) : candidate.Exists();
+    };
+    ZA::GP::FileName free = name;
+    for (int32_t n = 2; isTaken(free); ++n)
+        free.SetPath(name.GetFolder() + name.GetBaseName() + "_" + std::to_string(n) + name.GetExtension());
+    SetSample(TAudioFileBuf::GetOrCreate(this, free, map->GetEnsemble()));
+    if (sample->location == TAudioFileBuf::kNoData) sample->TakeData(std::move(floats), TAudioFileBuf::kFromAkaiDisk);
+    if (map->AlignsPhasesByDefault() && !sample->HasAnalysis()) sample->ComputeAnalysis(false);
 }
 
 // ---- Edits

@@ -4,6 +4,8 @@
 
 #include "model/Forward.h"
 
+class TAudioBuf;
+
 // One zone of a sample map: a shared sample, the keys and velocities that play it, and how. Setters of the map's
 // editors go through the functions; what they don't cover is set directly, followed by Refresh.
 class TAudioFileMapEntry {
@@ -44,6 +46,8 @@ public:
 
     // Attaches the sample of a file, and takes over its loop.
     void LoadSampleFile(const ZA::GP::FileName& name);
+    // Attaches 16-bit samples that no file holds. When the name stands for other samples already, it gets a number.
+    void LoadRawSampleData(const TAudioBuf& words, const ZA::GP::FileName& name);
     void SetSample(TAudioFileBuf* buffer);
 
     void SetRootKey(int32_t key);

@@ -4,6 +4,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "akai/AkaiAccess.h"
 #include "engine/AudioEngine.h"
 #include "engine/decks/TMFPlayer.h"
 #include "engine/decks/TPlayDeck.h"
@@ -45,6 +46,7 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     std::fill(std::begin(mStoredValues), std::end(mStoredValues), -1.0f);
     std::fill(std::begin(mMidiOutPorts), std::end(mMidiOutPorts), -1);
     std::fill(std::begin(mQwertyNotes), std::end(mQwertyNotes), int16_t(-1));
+    CreateAkaiAccess();
     mCommandManager = new CommandManager(this);
     mClipboardFile = new MemoryFile;
     mEnsCom = new TEnsCom(this);
@@ -90,6 +92,7 @@ TEnsemble::~TEnsemble() {
     delete mRecordDeck;
     delete std::exchange(mAudioEngine, nullptr);
     FreeChannelLists();
+    DestroyAkaiAccess();
     delete mClipboardFile;
     delete mHeap;
 }

@@ -1,0 +1,36 @@
+#include "akai/TAkaiProgram.h"
+
+#include <stdexcept>
+
+#include "akai/AkaiAccess.h"
+#include "akai/TAkaiBank.h"
+#include "gp/Messages.h"
+
+void TAkaiProgram::EnsureKeyGroups() {
+    if (!mKeyGroups.empty()) return;
+    AkaiProgramHeader header;
+    std::vector<AkaiKeyGroupRecord> records;
+    if (const AkaiResult result = ALGetProgramWKeyGroups(mBank.GetInfo(), mName, header, records)) {
+        DebugTrace("\nALGetProgramWKeyGroups error = %d", result);
+        throw std::runtime_error("Couldn't access AKAI Program Data!");
+    }
+    for (const AkaiKeyGroupRecord& record : records) mKeyGroups.emplace_back(record);
+}
+
+void TAkaiProgram::LoadKeyGroupSamples(size_t index) {
+    if (index >= mKeyGroups.size() || !mKeyGroups[index].LoadSamples(mBank))
+        throw std::runtime_error("Couldn't access AKAI Sample!");
+}
+
+bool TAkaiProgram::ImportIntoMap(TAudioFileMap& map, const std::string& folder, const TSampleFilter& filter,
+                                 const Progress& progress) {
+    EnsureKeyGroups();
+    TAkaiKeyGroup::Import import = {map, folder, filter, {}};
+    const int32_t count = static_cast<int32_t>(mKeyGroups.size());
+    for (int32_t i = 0; i < count; ++i) {
+        if (progress) progress(i, count);
+        LoadKeyGroupSamples(i);
+        if (!mKeyGroups[i].ImportIntoMap(import)) return false;
+    }
+    return true;
+}

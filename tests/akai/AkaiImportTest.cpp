@@ -1,0 +1,244 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "akai/AkaiAccess.h"
+#include "akai/AkaiDiskAccess.h"
+#include "akai/AkaiPitch.h"
+#include "akai/TAkaiDevice.h"
+#include "akai/TSampleFilter.h"
+#include "gp/Settings.h"
+#include "media/samples/TAudioFileBuf.h"
+#include "media/samples/TAudioFileMap.h"
+#include "model/files/EnsembleFile.h"
+#include "support/AkaiImage.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/TestDocument.h"
+#include "tools/MemoryFile.h"
+
+namespace {
+
+using Program = AkaiImage::Program;
+using Sample = AkaiImage::Sample;
+
+struct AkaiImport : testing::Test {
+    AkaiImport() {
+        CreateSettingsStore("Product");
+        GlobalSettings().WriteString(AkaiDiskAccess::kImagesSetting, folder.native + "/disk.img");
+        image.AddPartition().AddVolume("FIRST");
+    }
+    ~AkaiImport() override {
+        GlobalSettings().DeleteValue(AkaiDiskAccess::kImagesSetting);
+        DestroySettingsStore();
+    }
+
+    AkaiResult Insert() {
+        folder.Write("disk.img", image.bytes);
+        device.Scan(-1);
+        return device.SelectDrive(static_cast<int32_t>(device.GetDrives().size()) - 1);  // behind the machine's own
+    }
+    TAkaiBank& Volume(int32_t partition = 0, int32_t volume = 0) {
+        return *device.GetPartition(partition)->GetBank(volume);
+    }
+    TAudioFileMap& Import(TAkaiBank& bank, const TSampleFilter& filter = {}) {
+        TAudioFileMap& map = *doc.Add("Sampler")->mpSampleMap;
+        bank.GetProgram(0)->ImportIntoMap(map, folder.Path(), filter);
+        map.RebuildGrid();
+        map.NotifyOwnerModule();
+        return map;
+    }
+    static std::string Names(const TAudioFileMap& map) {
+        std::string names;
+        for (const auto& entry : map.entries) names += entry->sample->fileName.GetBaseName() + " ";
+        return names;
+    }
+
+    TestFolder folder;
+    TestDocument doc;
+    AkaiImage image;
+    TAkaiDevice device;
+};
+
+TEST_F(AkaiImport, FindsPartitionsVolumesAndFiles) {
+    image.Add(Sample{"KICK 1"}).AddFile("EFFECTS", 'x', 100).Add(Program{"KIT #+-.", {{0, 127, {{"KICK 1"}}}}});
+    image.AddFile("UNKNOWN", 'A', 100).Add(Sample{"UNSEEN"}).AddVolume("EMPTY");
+    image.AddPartition().AddPartition().AddVolume("LATE");
+    image.extended = true;
+    image.Add(Sample{"NEW", {1, 2, 3}});
+    image.extended = false;
+    image.Add(Sample{.name = "OLD", .words = {4, 5, 6}, .start = 1}).AddPartition();
+    image.bytes.resize(image.partition);  // the last one is cut off
+    ASSERT_EQ(Insert(), kAkaiOk);
+
+    EXPECT_EQ(device.GetDriveName(device.GetSelectedDrive()), "HD disk.img");
+    EXPECT_EQ(device.GetPartitionCount(), 3);
+    EXPECT_EQ(device.GetPartition(0)->GetVolumeCount(), 2);
+    EXPECT_EQ(device.GetPartition(1)->GetBank(0), nullptr);
+    EXPECT_EQ(Volume().GetInfo().numSamples, 1) << "a file of unknown type ends the directory";
+    EXPECT_EQ(Volume().GetSample(0)->GetDisplayName(), "KICK_1");
+    EXPECT_EQ(Volume().GetProgram(0)->GetName(), "KIT #+-.");
+    for (const auto& [name, expected] : {std::pair{"NEW", std::vector<int16_t>{1, 2, 3}}, {"OLD", {5, 6}}}) {
+        std::vector<int16_t> words;
+        EXPECT_EQ(ALLoadSample(*Volume(2).GetSampleByName(name)->GetHeader(), words), kAkaiOk);
+        EXPECT_EQ(words, expected) << "each generation has its own header size";
+    }
+
+    for (size_t i = 1; i <= 5; ++i) {
+        image.bytes[20 * i] ^= 1;
+        EXPECT_EQ(Insert(), i <= 4 ? kAkaiOk : kAkaiNoMedia) << i << " wrong bytes in the signature";
+    }
+}
+
+TEST_F(AkaiImport, PlaysTheRightSampleAtItsPitchOnEveryKey) {
+    constexpr int32_t kNoteOn = 1;
+    const auto hertz = [](double key) { return 440 * std::exp2((key - 69) / 12); };
+    image.extended = true;
+    // The second was recorded at half the rate, which its header makes up for.
+    image.Add(Sample{"LOW", AkaiImage::Sine(44100 / hertz(48), 40000, 8000), 48});
+    image.Add(Sample{"HIGH", AkaiImage::Sine(22050 / hertz(72), 40000, 16000), 72, 0, {}, 22050, -12});
+    image.Add(Program{"PIANO", {{36, 59, {{"LOW"}}}, {60, 84, {{"HIGH"}}}}});
+    ASSERT_EQ(Insert(), kAkaiOk);
+    TSModul* sampler = Import(Volume()).owner;
+    sampler->mOptionBits |= TSModul::kStoreSamples;
+    TSModul* gate = doc.Add(ModuleType::kGate);
+    doc.Wire(doc.Add(ModuleType::kNotePitch), 0, sampler, 0);
+    for (const int32_t input : {1, 2}) doc.Wire(gate, 0, sampler, input);  // trigger and level
+    doc.Wire(sampler, 0, doc.Add("Audio Out"), 0);
+    MemoryFile saved;
+    saved.Create(MemoryFile::kReadWrite, 1024, 1);
+    WriteEnsemble(doc.ensemble, saved);
+
+    for (int32_t key = 35; key <= 85; ++key) {
+        TestDocument opened;
+        opened.ensemble.Clear();
+        saved.Seek(0);
+        ReadEnsemble(opened.ensemble, saved);
+        opened.ensemble.UpdateModulesFull();
+        opened.Play(64);
+        opened.ensemble.DispatchMidiIn(0, kNoteOn, 0, key, 127, kGuiContext);
+        const std::vector<float> sound = opened.Play(8820);
+        const float level = key < 36 || key > 84 ? 0 : key < 60 ? 8000 : 16000;
+        EXPECT_NEAR(*std::max_element(sound.begin(), sound.end()) * 32767, level, 200) << key;
+        std::vector<double> rises;
+        for (size_t i = 100; i < sound.size(); ++i)
+            if (sound[i - 1] < 0 && sound[i] >= 0) rises.push_back(i - sound[i] / (sound[i] - sound[i - 1]));
+        if (level == 0 || rises.empty()) continue;
+        EXPECT_NEAR(44100 * (rises.size() - 1) / (rises.back() - rises[0]) / hertz(key), 1, 0.001) << key;
+    }
+}
+
+TEST(AkaiTuning, AddsUpWithoutTheRate) {
+    const struct {
+        AkaiTuning zone;
+        uint32_t rate;
+        int32_t semitones, cents;
+    } cases[] = {
+        {{0xEC, 0}, 44100, 0, -7}, {{0xEC, 1}, 44100, 1, 92}, {{}, 22050, 12, 0}, {{}, 32000, 5, 55}, {{}, 0, 0, 0}};
+    for (const auto& c : cases) {
+        AkaiSampleHeader header;
+        header.sampleRate = c.rate;
+        AkaiZoneRecord zone;
+        zone.tuning = c.zone;
+        const AkaiPitch pitch = ALGetTuning({}, header, zone);
+        EXPECT_EQ(std::pair(pitch.semitones, pitch.cents), std::pair(c.semitones, c.cents));
+    }
+}
+
+TEST_F(AkaiImport, TakesOverZonesLoopsAndStereoPairs) {
+    image.Add(Sample{.name = "SOFT", .start = 100, .loops = {{1064, 264, 0}, {1000, 200}}});
+    image.Add(Sample{.name = "LOUD", .loops = {{100, UINT32_MAX - 9}}, .rate = 0});
+    image.Add(Sample{"STRINGS   -L", {100, 100}}).Add(Sample{"STRINGS   -R", {-200, -200, -200}});
+    image.Add(Program{"ALL",
+                      {{0, 59, {{"SOFT", 0, 63, -25, 1}, {"LOUD", 64, 255, 127, 3, false}, {"MISSING", 0, 0}}},
+                       {60, 200, {{"STRINGS   -R", 0, 127, 50}, {""}, {"STRINGS   -L", 0, 127, -50}}}}});
+    ASSERT_EQ(Insert(), kAkaiOk);
+    const TAudioFileMap& map = Import(Volume());
+    ASSERT_EQ(Names(map), "SOFT LOUD STRINGS___ ");
+
+    const TAudioFileMapEntry& soft = *map.EntryForKeyVelocity(59, 63);
+    EXPECT_EQ(std::tuple(soft.loopStart, soft.loopEnd, soft.sampleEnd), std::tuple(661, 861, 1900));
+    EXPECT_EQ(std::tuple(soft.loopOn, soft.loopInRelease, soft.pan, soft.rootKey), std::tuple(true, true, -0.5f, 60));
+    const TAudioFileMapEntry& loud = *map.EntryForKeyVelocity(59, 64);
+    EXPECT_EQ(std::tuple(loud.loopStart, loud.loopEnd, loud.loopOn), std::tuple(75, 2000, false));
+    EXPECT_EQ(std::tuple(loud.highVelocity, loud.pan, loud.rootKey, loud.GetSampleRate()),
+              std::tuple(127, 1, 0, 44100));
+    const TAudioFileMapEntry& strings = *map.EntryForKeyVelocity(127, 1);
+    const TAudioBuf& both = *strings.sample->buffer;
+    EXPECT_EQ(std::tuple(both.channelCount, both.length, strings.pan, strings.highKey), std::tuple(2, 3, 0, 127));
+    EXPECT_TRUE(both.GetSample(1, 0) > 0 && both.GetSample(2, 0) == 0 && both.GetSample(2, 1) < 0);
+
+    EXPECT_EQ(Names(Import(Volume(), {.minVelocity = 64, .names = TSampleFilter::kNoHalves})), "LOUD ");
+    EXPECT_EQ(Names(Import(Volume(), {.minKey = 60})), "STRINGS___ ");
+    EXPECT_EQ(Names(Import(Volume(), {.names = TSampleFilter::kRightHalves})), "");
+}
+
+TEST_F(AkaiImport, SharesANameOnlyWithTheSameSound) {
+    const Program kit = {"KIT", {{0, 60, {{"KICK 1.5"}}}, {61, 127, {{"KICK 1.5"}}}}};
+    image.Add(Sample{"KICK 1.5", {1, 2}}).Add(kit).AddVolume("SECOND").Add(Sample{"KICK 1.5", {3, 4}}).Add(kit);
+    folder.Write("KICK_1.5_2.wav", "a document would play this in its place");
+    ASSERT_EQ(Insert(), kAkaiOk);
+    EXPECT_EQ(Names(Import(Volume(0, 0))), "KICK_1.5 KICK_1.5 ");
+    EXPECT_EQ(Names(Import(Volume(0, 1))), "KICK_1.5_3 KICK_1.5_3 ");
+    EXPECT_EQ(Names(Import(Volume(0, 1))), "KICK_1.5_3 KICK_1.5_3 ");
+    EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 2u);
+}
+
+TEST_F(AkaiImport, FollowsAProgramAroundAnotherFile) {
+    Program big = {"BIG", {}};
+    for (uint8_t key = 0; key < 60; ++key) big.groups.push_back({key, key, {{"KICK"}}});
+    image.Add(big);
+    const size_t program = image.file, second = program + AkaiImage::kBlock;
+    const std::string rest = image.bytes.substr(second, AkaiImage::kBlock);
+    --image.freeBlock;
+    image.Add(Sample{"KICK"});
+    image.bytes.replace(second + AkaiImage::kBlock, rest.size(), rest);
+    ASSERT_EQ(Insert(), kAkaiOk);
+    const TAudioFileMap& map = Import(Volume());
+    ASSERT_EQ(map.GetCount(), 60);
+    EXPECT_EQ(map.GetEntry(59)->lowKey, 59);
+
+    image.Put(image.entry + 17, 0xFFFFFF, 3);  // now no block behind the sample is free
+    Insert();
+    EXPECT_THROW(Import(Volume()), std::runtime_error);
+    image.Put(image.entry + 17, 4150, 3);
+    image.Put(program + 3 * 150, 0, 1);  // the third record is no keygroup
+    Insert();
+    EXPECT_EQ(Import(Volume()).GetCount(), 2);
+}
+
+TEST_F(AkaiImport, SurvivesAnyDamage) {
+    const MessageBoxes boxes;
+    std::vector<size_t> places = {202, 2 * AkaiImage::kBlock + 1280, image.nextEntry, image.nextEntry + 48};
+    for (const char* name : {"PAD       -L", "PAD       -R"}) {
+        image.Add(Sample{.name = name, .loops = {{1000, 200}}});
+        places.insert(places.end(), {image.file, image.file + 100});
+    }
+    image.Add(Program{"PAD", {{0, 127, {{"PAD       -L"}, {"PAD       -R"}}}}});
+    places.insert(places.end(), {image.file, image.file + 150, image.file + 184});
+    image.bytes.resize(image.file + AkaiImage::kBlock);
+    const std::string sound = image.bytes;
+    TAudioFileMap& map = *doc.Add("Sampler")->mpSampleMap;
+    std::mt19937 random(1);
+    int32_t zones = 0;
+    for (int32_t round = 0; round < 1500; ++round) {
+        image.bytes = sound;
+        for (int32_t i = 0; i < 3; ++i)
+            image.Put(places[random() % places.size()] + random() % 48, random() % 2 ? random() : 0xFF, 1);
+        if (round % 10 == 0) image.bytes.resize(random() % sound.size());
+        if (Insert() != kAkaiOk || !device.GetPartition(0) || !device.GetPartition(0)->GetBank(0)) continue;
+        try {
+            Volume().GetProgram(0)->ImportIntoMap(map, folder.Path(), {});
+        } catch (const std::runtime_error&) {
+        }
+        for (const auto& zone : map.entries) {
+            ++zones;
+            ASSERT_TRUE(0 <= zone->loopStart && zone->loopStart <= zone->loopEnd) << round;
+            ASSERT_TRUE(zone->loopEnd <= zone->sample->buffer->length && std::isfinite(zone->pitchFactor)) << round;
+        }
+        map.Clear();
+    }
+    EXPECT_GT(zones, 100);
+}
+
+}  // namespace
