@@ -3,6 +3,8 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <atomic>
 #include <new>
 #include <stdexcept>
 #include <utility>
@@ -11,7 +13,7 @@ namespace platform {
 namespace {
 
 constexpr uintptr_t kReach = 0x70000000;  // leaves some of the 2 GB for the program itself
-constexpr uintptr_t kStep = 1 << 20;
+constexpr uintptr_t kLargestStep = 1 << 20;
 
 void* MapAt(uintptr_t address, size_t size) {
     void* wanted = reinterpret_cast<void*>(address);
@@ -21,15 +23,21 @@ void* MapAt(uintptr_t address, size_t size) {
     return nullptr;
 }
 
-// Takes free room below the program, or else as far above it as calls reach: right above it grows the heap.
-void* MapNearProgram(size_t size) {
-    const uintptr_t program = reinterpret_cast<uintptr_t>(&MapNearProgram) & ~(kStep - 1);
-    const uintptr_t room = (size + kStep - 1) & ~(kStep - 1);
-    for (uintptr_t distance = room + kStep; distance < kReach && distance < program; distance += kStep) {
-        if (void* got = MapAt(program - distance, size)) return got;
-    }
-    for (uintptr_t distance = kReach - room; distance > kStep; distance -= kStep) {
-        if (void* got = MapAt(program + distance, size)) return got;
+// Goes down from as far above the program as calls reach, on from the last place and round again at the end, so that
+// the first try mostly fits. Across what is taken the steps grow.
+void* MapNearProgram(size_t size, size_t page) {
+    static std::atomic<uintptr_t> lastPlace = 0;
+    const uintptr_t program = reinterpret_cast<uintptr_t>(&MapNearProgram) & ~(kLargestStep - 1);
+    const uintptr_t top = program + kReach, bottom = std::max(program, kReach + kLargestStep) - kReach;
+    uintptr_t end = lastPlace;
+    for (uintptr_t passed = 0, step = page; passed < top - bottom; passed += step) {
+        if (end < bottom + size) end = top;
+        if (void* got = MapAt(end - size, size)) {
+            lastPlace = end - size;
+            return got;
+        }
+        end -= step;
+        step = std::min(2 * step, kLargestStep);
     }
     return nullptr;
 }
@@ -39,7 +47,7 @@ void* MapNearProgram(size_t size) {
 CodeMemory::CodeMemory(size_t size) {
     const size_t page = static_cast<size_t>(sysconf(_SC_PAGESIZE));
     mSize = (size + page - 1) / page * page;
-    mData = mSize < kReach - kStep && mSize > 0 ? static_cast<uint8_t*>(MapNearProgram(mSize)) : nullptr;
+    mData = mSize < kReach - kLargestStep && mSize > 0 ? static_cast<uint8_t*>(MapNearProgram(mSize, page)) : nullptr;
     if (!mData) throw std::bad_alloc();
 }
 

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <new>
+#include <vector>
 
 namespace platform {
 namespace {
@@ -23,6 +24,12 @@ TEST(CodeMemory, RunsCodeThatCallsTheProgramDirectly) {
     EXPECT_EQ(reinterpret_cast<int (*)()>(code.Data())(), 42);
     EXPECT_DEATH(code.Data()[0] = 0, "");
     EXPECT_THROW(CodeMemory(size_t{1} << 40), std::bad_alloc);
+}
+
+TEST(CodeMemory, HoldsThousandsOfBlocksAndUsesFreedRoomAgain) {
+    std::vector<CodeMemory> held;
+    for (int i = 0; i < 5000; ++i) held.emplace_back(100).Data()[0] = 1;
+    for (int i = 0; i < 20; ++i) EXPECT_NO_THROW(CodeMemory(200 << 20));
 }
 
 }  // namespace

@@ -43,7 +43,7 @@ struct CompiledCodeBlock {
     };
     struct WrittenArray {
         int32_t table;
-        int32_t offset;  // of lane 0's copy
+        int32_t offset;  // among the arrays of one voice
     };
     struct Shown {  // where Debug Mode finds the value of an output
         enum Kind : uint8_t { kNothing, kWord, kFixed } kind = kNothing;

@@ -42,6 +42,7 @@ enum class Op : uint8_t {
     kOut,
     kClock = 100,  // SR.C; a list may have any number of these two
     kRate,         // SR.R
+    kConvert,      // in no list: the compiler puts it into wires
 };
 
 enum class Signal : uint8_t { kFloat, kDouble, kInt };

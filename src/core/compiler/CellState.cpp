@@ -1,0 +1,142 @@
+#include "core/compiler/CellState.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <new>
+#include <utility>
+
+#include "core/compiler/Primitives.h"
+
+namespace ZA::SEC {
+namespace {
+
+constexpr int32_t kNoReplay = 0;
+
+int32_t GroupCount(int32_t voices) { return (voices + CellState::kLanes - 1) / CellState::kLanes; }
+
+template <class T>
+T& InGroup(CellState& state, int32_t group, int32_t offset) {
+    return *reinterpret_cast<T*>(state.Group(group) + offset);
+}
+
+uint32_t& WordOf(CellState& state, int32_t voice, int32_t offset) {
+    return (&InGroup<uint32_t>(state, voice / CellState::kLanes, offset))[voice % CellState::kLanes];
+}
+
+// Without values, every group gets the same stand-in.
+void PublishAddress(CellState& state, int32_t offset, const float* values, const float* standIn) {
+    for (int32_t group = 0; offset >= 0 && group < GroupCount(state.mVoices); ++group)
+        InGroup<const float*>(state, group, offset) = values ? values + CellState::kLanes * group : standIn;
+}
+
+void StartVoices(ModuleRuntimeRecord* record, CellState& state, EventContext ctx) {
+    const CompiledCodeBlock& code = *state.mpCode;
+    for (int32_t voice = 0; voice < state.mVoices; ++voice) {
+        uint8_t* group = state.Group(voice / CellState::kLanes);
+        const size_t lane = voice % CellState::kLanes;
+        if (lane == 0) std::fill(group + code.mWordsOffset, group + code.mArraysOffset, 0);
+        if (state.mRunState != CellState::kNew) continue;  // a start writes no array
+        for (const auto& [table, offset] : code.mWrittenArrays)
+            std::memcpy(group + code.mArraysOffset + lane * code.mLaneArraysSize + offset,
+                        code.mTables[table].data.get(), code.mTables[table].Bytes());
+    }
+    state.mSeenRate = state.mSampleRate;
+    state.mRunState = CellState::kStarted;
+    for (int32_t voice = 0; voice < state.mVoices; ++voice) code.mStartRun(record, voice, 0, ctx);
+}
+
+void CatchUp(ModuleRuntimeRecord* record, CellState& state, EventContext ctx) {
+    const CompiledCodeBlock& code = *state.mpCode;
+    if (std::exchange(state.mSeenRate, state.mSampleRate) != state.mSampleRate)
+        for (int32_t voice = 0; voice < state.mVoices; ++voice) code.mRateRun(record, voice, 0, ctx);
+    auto handler = code.mProcessEventIn.begin();
+    for (const CompiledCodeBlock::Input& input : code.mInputs) {
+        if (input.flag < 0) continue;
+        for (int32_t voice = 0; voice < state.mVoices; ++voice) {
+            if (!std::exchange(WordOf(state, voice, input.flag), 0)) continue;
+            const float value =
+                InGroup<const float*>(state, voice / CellState::kLanes, input.address)[voice % CellState::kLanes];
+            if (BitsOf(value) != WordOf(state, voice, input.lastValue)) (*handler)(record, voice, value, ctx);
+        }
+        ++handler;
+    }
+}
+
+}  // namespace
+
+size_t CellState::SizeFor(const CompiledCodeBlock& code, int32_t voices) {
+    const size_t oneVoice = size_t(code.mArraysOffset) + code.mLaneArraysSize;
+    return sizeof(CellState) + (voices == 1 ? oneVoice : GroupCount(voices) * code.GroupSize());
+}
+
+CellState* CellState::Create(const CompiledCodeBlock& code, int32_t voices, float sampleRate,
+                             ModuleRuntimeRecord* record, const int32_t* replayDepth) {
+    static_assert(alignof(CellState) <= alignof(std::max_align_t));
+    if (voices < 1 || SizeFor(code, voices) > kMaxSize) return nullptr;
+    void* memory = std::calloc(1, SizeFor(code, voices));
+    return memory ? new (memory) CellState(code, voices, sampleRate, record, replayDepth) : nullptr;
+}
+
+void CellState::Destroy(CellState* state) {
+    if (state) state->~CellState();
+    std::free(state);
+}
+
+CellState::CellState(const CompiledCodeBlock& code, int32_t voices, float sampleRate, ModuleRuntimeRecord* record,
+                     const int32_t* replayDepth)
+    : mpCode(&code),
+      mpReplayDepth(replayDepth ? replayDepth : &kNoReplay),
+      mpRecord(record),
+      mSampleRate(sampleRate),
+      mVoices(voices) {
+    ++code.mUsers;
+    for (int32_t port = 0; port < kMaxPorts; ++port) {
+        PublishInput(port, nullptr);
+        PublishOutput(port, nullptr);
+    }
+}
+
+CellState::~CellState() { ReleaseCompiledCode(mpCode); }
+
+void CellState::PublishInput(int32_t port, const float* values) {
+    if (size_t(port) < mpCode->mInputs.size()) PublishAddress(*this, mpCode->mInputs[port].address, values, mSilence);
+}
+
+void CellState::PublishOutput(int32_t port, float* values) {
+    if (size_t(port) < mpCode->mOutputAddresses.size())
+        PublishAddress(*this, mpCode->mOutputAddresses[port], values, mNowhere);
+}
+
+void CellState::SetEventFlag(int32_t port, int32_t voice, bool set) {
+    if (size_t(port) < mpCode->mInputs.size() && mpCode->mInputs[port].flag >= 0 && voice >= 0 && voice < mVoices)
+        WordOf(*this, voice, mpCode->mInputs[port].flag) = set;
+}
+
+std::string CellState::ValueText(Source output) {
+    using Shown = CompiledCodeBlock::Shown;
+    if (size_t(output.entry) >= mpCode->mShown.size() || size_t(output.output) > 1) return {};
+    const Shown& shown = mpCode->mShown[output.entry][output.output];
+    if (shown.kind == Shown::kNothing) return {};
+    double value = shown.value;
+    if (shown.kind == Shown::kWord) {
+        const bool isDouble = shown.signal == Signal::kDouble;
+        value =
+            NumberOf(shown.signal, isDouble ? InGroup<Bits>(*this, 0, shown.offset) : WordOf(*this, 0, shown.offset));
+    }
+    char text[32];
+    std::snprintf(text, sizeof text, shown.signal == Signal::kInt ? "%.0f" : "%g", value);
+    return text;
+}
+
+int32_t StartCoreCell(ModuleRuntimeRecord* record, EventContext ctx, const CompiledCodeBlock* code) {
+    CellState* state = *reinterpret_cast<CellState**>(reinterpret_cast<uint8_t*>(record) + code->mBlockOffset);
+    if (!state || state->mpCode != code) return 0;
+    if (state->mRunState == CellState::kHasRun)
+        CatchUp(record, *state, ctx);
+    else
+        StartVoices(record, *state, ctx);
+    return 1;
+}
+
+}  // namespace ZA::SEC
