@@ -1,0 +1,23 @@
+#pragma once
+#include <vector>
+
+#include "osc/OscMessage.h"
+
+// One received datagram: a message, or a bundle of them.
+class OscPacket {
+public:
+    OscPacket(std::string_view bytes, const OscNetAddress& sender);
+    OscPacket(const OscPacket&) = delete;
+    OscPacket& operator=(const OscPacket&) = delete;
+
+    OscTimeTag GetTimeTag() const { return mTimeTag; }
+    // False at the end, and at whatever isn't a message: a bundle inside the bundle, or a wrong size.
+    bool NextMessage(OscMessage& message);
+
+private:
+    std::vector<char> mBytes;
+    std::string_view mRest;
+    bool mIsBundle = false;
+    OscTimeTag mTimeTag = kOscAtOnce;
+    OscNetAddress mSender;
+};

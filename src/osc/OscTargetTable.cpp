@@ -1,0 +1,73 @@
+#include "osc/OscTargetTable.h"
+
+#include <algorithm>
+#include <thread>
+
+std::string OscTargetTable::CleanIdentifier(std::string_view text) {
+    std::string identifier(text.substr(0, kMaxIdentifier));
+    std::replace(identifier.begin(), identifier.end(), '|', '_');
+    return identifier;
+}
+
+OscTarget* OscTargetTable::FindRecord(const std::string& identifier) const {
+    OscTarget* target = mpFirst;
+    while (target && target->mIdentifier != identifier) target = target->mpNext;
+    return target;
+}
+
+OscTarget* OscTargetTable::Find(std::string_view identifier) const {
+    OscTarget* target = FindRecord(CleanIdentifier(identifier));
+    return target && target->IsActive() ? target : nullptr;
+}
+
+// A peer that was deleted gets its old record back, and with it the links that still point there.
+OscTarget* OscTargetTable::Set(std::string_view identifier, const OscNetAddress& address) {
+    const std::string clean = CleanIdentifier(identifier);
+    OscTarget* target = FindRecord(clean);
+    if (!target) {
+        std::atomic<OscTarget*>& end = mRecords.empty() ? mpFirst : mRecords.back().mpNext;
+        end = target = &mRecords.emplace_back(clean);
+    }
+    target->mLookUp = {};
+    target->mAddress = address;
+    target->mActive = true;
+    mChangeListeners.Notify(*this);
+    return target;
+}
+
+void OscTargetTable::SetHost(std::string_view identifier, const std::string& host, int32_t port) {
+    const auto resolve = [host, port] {
+        OscNetAddress address;
+        address.Resolve(host, port);
+        return address;
+    };
+    if (!OscNetAddress::NeedsLookUp(host)) {
+        Set(identifier, resolve());
+        return;
+    }
+    // Nobody ever waits for this thread, not even at the end of the program.
+    std::packaged_task<OscNetAddress()> lookUp(resolve);
+    Set(identifier, {})->mLookUp = lookUp.get_future();
+    std::thread(std::move(lookUp)).detach();
+}
+
+void OscTargetTable::FinishLookUps() {
+    for (OscTarget& target : mRecords) {
+        if (target.mLookUp.valid() && target.mLookUp.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+            Set(target.mIdentifier, target.mLookUp.get());
+    }
+}
+
+void OscTargetTable::Deactivate(std::string_view identifier) {
+    OscTarget* target = Find(identifier);
+    if (!target) return;
+    target->mLookUp = {};
+    target->mActive = false;
+    target->mAddress = OscNetAddress();
+}
+
+std::vector<OscTarget*> OscTargetTable::CollectActive() const {
+    std::vector<OscTarget*> targets;
+    ForEachActive([&](OscTarget* target) { targets.push_back(target); });
+    return targets;
+}

@@ -1,0 +1,142 @@
+#include "osc/TOSCPortManager.h"
+
+#include "gp/Messages.h"
+
+TOSCPortManager::TOSCPortManager() {
+    int32_t port = kDefaultPort;
+    for (OscNetAddress& address : mPingAddresses) address = {OscNetAddress::kBroadcast, port++};
+    const auto listener = [](void* manager, const OscMessage& message) {
+        return static_cast<TOSCPortManager*>(manager)->HandleSystemMessage(message);
+    };
+    mMessageListeners.Add(listener, this);
+}
+
+// ---- Life
+
+void TOSCPortManager::Configure() {
+    mClockSync.OpenSocket();
+    FindOwnAddresses();
+    mConfigured = true;
+    ReadSettings();
+}
+
+bool TOSCPortManager::start() {
+    DebugTrace("TOSCPortManager::start\n");
+    if (IsRunning()) return true;
+    if (mConfigured)
+        FindOwnAddresses();  // the machine may have joined a network meanwhile
+    else
+        Configure();
+    const OscNetAddress local{OscNetAddress::kAnyInterface, mLocalPort};
+    auto socket = std::make_unique<OscSocketThread>();
+    mStartResult = socket->Open(&local, [this](OscSocketThread& ready) { ReceiveDatagrams(ready); });
+    if (mStartResult != platform::kSocketOk) return false;
+    std::lock_guard lock(mLock);
+    mSocketThread = std::move(socket);
+    mOpenPort = mSocketThread->GetPort();
+    return true;
+}
+
+std::string TOSCPortManager::GetStartError() const {
+    const char* reason = mStartResult == platform::kPortInUse ? " is used by another program." : " cannot be opened.";
+    return "OSC stays off: port " + std::to_string(mLocalPort) + reason +
+           "\nPlease choose another Local Port in the OSC settings.";
+}
+
+void TOSCPortManager::Stop() {
+    std::unique_ptr<OscSocketThread> socket;  // goes after the lock, when the audio thread can't be using it
+    std::lock_guard lock(mLock);
+    mOpenPort = 0;
+    socket = std::move(mSocketThread);
+}
+
+void TOSCPortManager::Shutdown() {
+    if (mConfigured) WriteSettings();  // else the stored ones were never read, and would be lost
+}
+
+void TOSCPortManager::OnIdle() {
+    constexpr size_t kMaxRecords = 1024;  // they are never deleted, and anybody can answer with ever new names
+    mPongs.Drain([this](const Pong& pong) {
+        const std::string_view identifier = pong.identifier.View();
+        if (mTargets.CountRecords() < kMaxRecords || mTargets.Find(identifier)) mTargets.Set(identifier, pong.address);
+    });
+    mTargets.FinishLookUps();
+}
+
+// ---- This machine
+
+void TOSCPortManager::SetLocalIdentifier(const std::string& text) {
+    const std::string identifier = OscTargetTable::CleanIdentifier(
+        text.empty() ? mServiceName + "-" + std::to_string(mLocalAddress.address & 0xFF) : text);
+    std::lock_guard lock(mLock);
+    mIdentifier.Set(identifier);
+}
+
+void TOSCPortManager::FindOwnAddresses() {
+    mLocalAddress.Resolve("localhost", 0);
+    const std::vector<uint32_t> own = platform::GetInterfaceAddresses();
+    for (size_t i = 0; i < mOwnAddresses.size(); ++i)
+        mOwnAddresses[i] = i < own.size() ? own[i] : OscNetAddress::kLoopback;
+}
+
+bool TOSCPortManager::IsOwnAddress(uint32_t address) const {
+    return address >> 24 == OscNetAddress::kLoopback >> 24 ||
+           std::find(mOwnAddresses.begin(), mOwnAddresses.end(), address) != mOwnAddresses.end();
+}
+
+// ---- Receiving
+
+// On the socket's thread, which comes again while more waits.
+void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
+    constexpr int32_t kMaxAtOnce = 64;  // so that a flood doesn't keep the thread from ending
+    char buffer[4096];
+    for (int32_t i = 0; i < kMaxAtOnce; ++i, ++mDatagramCount) {
+        OscNetAddress sender;
+        const int32_t length = socket.Receive(buffer, sizeof buffer, sender);
+        if (length == platform::kWouldBlock) return;
+        if (length <= 0 || !mEnabled) continue;
+        const std::string_view bytes(buffer, length);
+        if (mClockSync.HandleTimeRequest(sender, bytes)) continue;
+        mRetiredRing.Drain([](std::unique_ptr<OscPacket>& packet) { packet.reset(); });
+        std::unique_ptr<OscPacket>* slot = mReceiveRing.FreeSlot();
+        if (!slot) continue;
+        try {
+            *slot = std::make_unique<OscPacket>(bytes, sender);
+            mReceiveRing.Commit();
+        } catch (const std::bad_alloc&) {  // one more that is dropped
+        }
+    }
+}
+
+// The ring has room for all that the receive ring and the queue hold, and is emptied before a new packet is made.
+void TOSCPortManager::Retire(std::unique_ptr<OscPacket> packet) {
+    std::unique_ptr<OscPacket>* slot = packet ? mRetiredRing.FreeSlot() : nullptr;
+    if (!slot) return;
+    *slot = std::move(packet);
+    mRetiredRing.Commit();
+}
+
+void TOSCPortManager::ProcessBlock(int32_t frames, double sampleRate) {
+    if (!IsRunning()) return;
+    if (const float tempo = mPendingTempo.exchange(0); tempo != 0) SendFloatToAll(kAudioContext, kTempoAddress, tempo);
+    mClockSync.Advance(frames, sampleRate);
+    FlushSendRings();
+    mReceiveRing.Drain([this](std::unique_ptr<OscPacket>& packet) { Retire(mTimeQueue.Push(std::move(packet))); });
+}
+
+void TOSCPortManager::DispatchDue(double offset) {
+    constexpr double kRounding = 1e-8;  // seconds: a time tag that names this very sample is due
+    const OscTimeTag now = mClockSync.BlockTimeToOscTime(offset + kRounding);
+    if (!mTimeQueue.IsDue(now)) return;
+    const auto listeners = mMessageListeners.TryLock();
+    if (!listeners) return;  // one comes or goes: the packets wait for the next sample
+    while (std::unique_ptr<OscPacket> packet = mTimeQueue.PopDue(now)) {
+        for (OscMessage message; packet->NextMessage(message);) {
+            try {
+                if (!message.mAddress.empty()) mMessageListeners.Notify(message);
+            } catch (...) {  // nothing that comes from the network leaves the audio callback
+            }
+        }
+        Retire(std::move(packet));
+    }
+}

@@ -1,0 +1,135 @@
+#pragma once
+#include <array>
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <string>
+
+#include "model/Forward.h"
+#include "osc/OscClockSync.h"
+#include "osc/OscSendRing.h"
+#include "osc/OscTargetTable.h"
+#include "osc/OscText.h"
+#include "osc/OscTimeQueue.h"
+
+// Who leads and who follows. Time sync shares the time of OscClockSync, the tempo, start and stop; clock sync sends
+// start, stop and 24 ticks a beat.
+enum NetSyncState : int32_t { NetSyncOff, NetSyncTimeMaster, NetSyncTimeSlave, NetSyncClockMaster, NetSyncClockSlave };
+
+// The one object through which the program speaks OSC. The socket's thread queues what comes in, the audio thread hands
+// it to the listeners on its sample. Whoever sends writes into a ring, which the audio thread empties once a block.
+// GUI thread, unless said.
+class TOSCPortManager {
+public:
+    static constexpr std::string_view kPingAddress = "/__PING", kPongAddress = "/__PONG", kTempoAddress = "/__BPM",
+                                      kRealtimeAddress = "/__REALTIME";
+    static constexpr int32_t kDefaultPort = 10000;
+
+    TOSCPortManager();
+    ~TOSCPortManager() { Stop(); }
+
+    // ---- Life (TOSCPortManager.cpp)
+    void Configure();  // sets up once; reads the settings every time
+    bool IsConfigured() const { return mConfigured; }
+    bool start();
+    std::string GetStartError() const;  // for the user, when start has failed
+    void Stop();
+    void Shutdown();                                    // at exit: writes the settings
+    bool IsRunning() const { return mOpenPort != 0; }   // any thread
+    int32_t GetOpenPort() const { return mOpenPort; }   // mLocalPort counts from the next start on
+    void SetEnabled(bool on) { mEnabled = on; }         // any thread. Off while no blocks run: all traffic is dropped
+    void OnIdle();                                      // takes over the peers that were found meanwhile
+
+    void SetServiceName(const std::string& name) { mServiceName = name; }
+    void SetLocalIdentifier(const std::string& text);  // empty: the service name and the address's last number
+    std::string GetLocalIdentifier() const { return std::string(mIdentifier.View()); }
+    const OscNetAddress& GetLocalAddress() const { return mLocalAddress; }
+
+    int32_t mLocalPort = kDefaultPort;
+    std::array<OscNetAddress, 16> mPingAddresses;  // where a scan asks
+    OscTargetTable mTargets;
+
+    // ---- Receiving, on the audio thread (TOSCPortManager.cpp)
+    void ProcessBlock(int32_t frames, double sampleRate);
+    bool HasPackets() const { return !mTimeQueue.IsEmpty(); }
+    void DispatchDue(double offset);  // seconds from the block's start
+
+    OscListenerList<OscMessage> mMessageListeners;
+    std::atomic<uint64_t> mDatagramCount{0};  // queued, answered or dropped
+
+    // ---- Sending, from any thread (TOSCPortManagerSend.cpp). No target: all. What can't be sent is dropped.
+    void SendFloats(EventContext ctx, const OscTarget* target, std::string_view address, std::span<const float> values,
+                    double offset = 0);
+    void SendFloatToAll(EventContext ctx, std::string_view address, float value);
+    void SendCommandLine(const OscTarget* target, std::string_view line);  // "name 440 text" goes to "/name"
+    void SendPing();
+    void SetTimeOffset(double seconds) { mTimeOffset = seconds > 0 ? seconds : 0; }  // added to every time tag
+    double GetTimeOffset() const { return mTimeOffset; }
+
+    // ---- Leading and following (TOSCPortManagerSystem.cpp)
+    void SetNetSyncState(NetSyncState state);
+    NetSyncState GetNetSyncState() const { return mNetSyncState; }        // any thread
+    void SetTimeMaster(const OscTarget* target) { mpTimeMaster = target; }  // counts from the next SetNetSyncState on
+    const OscTarget* GetTimeMaster() const;                               // null unless it is active
+    bool LeadsTransport() const;
+    void SetTempo(double bpm);  // any thread; goes out with the next block
+    bool TakeResyncRequest() { return mResyncRequest.exchange(false); }
+    float TakeRemoteTempo() { return mRemoteTempo.exchange(0); }  // 0: none has come
+
+    OscClockSync mClockSync;
+
+private:
+    using Identifier = OscText<OscTargetTable::kMaxIdentifier>;
+    struct Pong {
+        Identifier identifier;
+        OscNetAddress address;
+    };
+
+    void FindOwnAddresses();
+    bool IsOwnAddress(uint32_t address) const;
+    void ReceiveDatagrams(OscSocketThread& socket);
+    void Retire(std::unique_ptr<OscPacket> packet);
+
+    template <class Write>
+    void Queue(EventContext ctx, const OscNetAddress& destination, Write write);
+    template <class Write>
+    void QueueBundle(EventContext ctx, const OscTarget* target, double offset, Write write);
+    OscTimeTag MakeTimeTag(double offset) const;
+    void SendPong(const OscNetAddress& destination);
+    void FlushSendRings();
+
+    bool HandleSystemMessage(OscMessage message);
+    void NotePong(OscMessage& message);
+    bool IsFromLeader(const OscMessage& message) const;
+
+    // TOSCPortManagerSettings.cpp
+    void ReadSettings();
+    void WriteSettings() const;
+
+    bool mConfigured = false;
+    int32_t mStartResult = platform::kSocketOk;
+    std::string mServiceName = "Generic";
+    OscNetAddress mLocalAddress;
+    std::array<std::atomic<uint32_t>, 32> mOwnAddresses{};
+    std::atomic<bool> mEnabled{false};
+    std::atomic<int32_t> mOpenPort{0};
+
+    std::mutex mLock;  // around changes of the two below; the audio thread only tries it
+    Identifier mIdentifier;
+    std::unique_ptr<OscSocketThread> mSocketThread;
+
+    OscRing<std::unique_ptr<OscPacket>> mReceiveRing{256};
+    OscTimeQueue mTimeQueue{512};
+    OscRing<std::unique_ptr<OscPacket>> mRetiredRing{1024};  // back to the socket's thread, which frees them
+    OscRing<Pong> mPongs{64};
+
+    OscSendRing mAudioRing, mOthersRing;
+    std::mutex mOthersLock;  // makes one producer of all threads but the audio thread
+    std::atomic<double> mTimeOffset{0};
+
+    std::atomic<NetSyncState> mNetSyncState{NetSyncOff};
+    std::atomic<const OscTarget*> mpTimeMaster{nullptr};
+    std::atomic<bool> mResyncRequest{false};
+    std::atomic<float> mPendingTempo{0}, mRemoteTempo{0};
+};

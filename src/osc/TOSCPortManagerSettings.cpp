@@ -1,0 +1,81 @@
+// What is kept from one run to the next.
+
+#include <charconv>
+
+#include "gp/Settings.h"
+#include "osc/TOSCPortManager.h"
+
+namespace {
+
+constexpr char kIdentifierKey[] = "OscLocalIdent", kPortKey[] = "OscLocalPort", kTimeOffsetKey[] = "OscTimeOffset",
+               kTimeMasterKey[] = "OscTimeMasterIdent", kSyncStateKey[] = "OscNetSyncState";
+constexpr size_t kNumStoredTargets = 8;
+constexpr int32_t kNotStored = -1;
+
+// Its value is "identifier|host|port".
+std::string TargetKey(size_t index) { return "OscTarget" + std::to_string(index + 1); }
+
+std::string ReadStoredText(const std::string& key) {
+    std::string text;
+    GlobalSettings().ReadString(key.c_str(), "", text);
+    return text;
+}
+
+void SetStoredTarget(OscTargetTable& targets, const std::string& text) {
+    const size_t first = text.find('|'), last = text.rfind('|');
+    if (first == text.npos) return;
+    int32_t port = 0;
+    std::from_chars(text.data() + last + 1, text.data() + text.size(), port);
+    targets.SetHost(text.substr(0, first), last > first ? text.substr(first + 1, last - first - 1) : "", port);
+}
+
+}  // namespace
+
+void TOSCPortManager::ReadSettings() {
+    ZA::GP::ISettings& settings = GlobalSettings();
+    const std::string identifier = ReadStoredText(kIdentifierKey);
+    int32_t port = kNotStored;
+    settings.ReadInt(kPortKey, kNotStored, port);
+    const bool hasIdentity = !identifier.empty() && port != kNotStored;
+    SetLocalIdentifier(hasIdentity ? identifier : "");
+    if (hasIdentity) mLocalPort = port;
+
+    float offset = kNotStored;
+    settings.ReadFloat(kTimeOffsetKey, kNotStored, offset);
+    if (offset >= 0) SetTimeOffset(offset);
+
+    for (size_t i = 0; i < kNumStoredTargets; ++i) SetStoredTarget(mTargets, ReadStoredText(TargetKey(i)));
+    if (const std::string master = ReadStoredText(kTimeMasterKey); !master.empty()) SetTimeMaster(mTargets.Find(master));
+    int32_t state = NetSyncOff;
+    settings.ReadInt(kSyncStateKey, NetSyncOff, state);
+    SetNetSyncState(state >= NetSyncOff && state <= NetSyncClockSlave ? static_cast<NetSyncState>(state) : NetSyncOff);
+}
+
+void TOSCPortManager::WriteSettings() const {
+    ZA::GP::ISettings& settings = GlobalSettings();
+    settings.WriteString(kIdentifierKey, GetLocalIdentifier());
+    settings.WriteInt(kPortKey, mLocalPort);
+    settings.WriteInt(kSyncStateKey, mNetSyncState);
+    settings.WriteFloat(kTimeOffsetKey, static_cast<float>(mTimeOffset));
+    if (mNetSyncState == NetSyncTimeSlave && GetTimeMaster())
+        settings.WriteString(kTimeMasterKey, GetTimeMaster()->GetIdentifier());
+
+    std::string stored[kNumStoredTargets];
+    for (size_t i = 0; i < kNumStoredTargets; ++i) stored[i] = ReadStoredText(TargetKey(i));
+    const std::vector<OscTarget*> targets = mTargets.CollectActive();
+    for (size_t i = 0; i < kNumStoredTargets; ++i) {
+        const std::string key = TargetKey(i);
+        if (i >= targets.size()) {
+            settings.DeleteValue(key.c_str());
+            continue;
+        }
+        const std::string start = targets[i]->GetIdentifier() + "|";
+        const OscNetAddress address = targets[i]->GetAddress();
+        // A host that wasn't found this time keeps its text, wherever that stood.
+        const auto old = std::ranges::find_if(stored, [&](const std::string& text) { return text.starts_with(start); });
+        if (address.IsUsable())
+            settings.WriteString(key.c_str(), start + address.ToText() + "|" + std::to_string(address.port));
+        else if (old != std::end(stored))
+            settings.WriteString(key.c_str(), *old);
+    }
+}

@@ -1,0 +1,61 @@
+// What copies of the program say to each other: who is there, the tempo, start and stop.
+
+#include "osc/TOSCPortManager.h"
+
+void TOSCPortManager::SetNetSyncState(NetSyncState state) {
+    mNetSyncState = state;
+    mRemoteTempo = 0;
+    if (state == NetSyncTimeMaster)
+        mClockSync.StartMaster();
+    else if (state == NetSyncTimeSlave && mpTimeMaster)
+        mClockSync.StartSlave(mpTimeMaster);
+    else
+        mClockSync.Reset();
+    if (state == NetSyncTimeSlave || state == NetSyncClockSlave) mResyncRequest = true;
+}
+
+const OscTarget* TOSCPortManager::GetTimeMaster() const {
+    const OscTarget* master = mpTimeMaster;
+    return master && master->IsActive() ? master : nullptr;
+}
+
+bool TOSCPortManager::LeadsTransport() const {
+    const NetSyncState state = mNetSyncState;
+    return state == NetSyncTimeMaster || state == NetSyncClockMaster;
+}
+
+void TOSCPortManager::SetTempo(double bpm) { mPendingTempo = static_cast<float>(bpm); }
+
+// Who follows a chosen master listens to no other machine.
+bool TOSCPortManager::IsFromLeader(const OscMessage& message) const {
+    const OscTarget* master = mNetSyncState == NetSyncTimeSlave ? GetTimeMaster() : nullptr;
+    if (!master) return true;
+    const uint32_t leader = master->GetAddress().address, sender = message.mSender.address;
+    return sender == leader || (IsOwnAddress(sender) && IsOwnAddress(leader));
+}
+
+// Making a target allocates, so OnIdle does it.
+void TOSCPortManager::NotePong(OscMessage& message) {
+    const bool isOwn = message.mSender.port == mOpenPort && IsOwnAddress(message.mSender.address);
+    Pong* pong = mPongs.FreeSlot();
+    if (isOwn || !pong || !message.NextIsString()) return;
+    pong->identifier.Set(message.ReadString());
+    pong->address = message.mSender;
+    mPongs.Commit();
+}
+
+// The first listener, on the audio thread.
+bool TOSCPortManager::HandleSystemMessage(OscMessage message) {
+    constexpr float kFastestTempo = 500;
+    if (message.mAddress == kPingAddress) {
+        SendPong(message.mSender);
+    } else if (message.mAddress == kPongAddress) {
+        NotePong(message);
+    } else if (message.mAddress == kTempoAddress) {
+        const float tempo = message.NextIsNumber() && IsFromLeader(message) ? message.ReadNumber() : 0;
+        if (tempo > 0 && tempo <= kFastestTempo) mRemoteTempo = tempo;
+    } else {
+        return message.mAddress == kRealtimeAddress && !IsFromLeader(message);  // the document applies it
+    }
+    return true;
+}
