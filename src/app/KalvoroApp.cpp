@@ -58,6 +58,7 @@ void KalvoroApp::CreateMainWindow() {
 void KalvoroApp::ExitInstance(bool initResult) {
     if (mpController) {
         mpController->SuspendAudio();
+        if (TEnsemble* ensemble = mpController->GetEnsemble()) ensemble->ShutDownOsc();
         mpController->SaveSettings();
         mMainWindow.reset();
         mBridge->Close();

@@ -130,6 +130,8 @@ public:
     float* mpSongPositionValues = nullptr;
     int32_t mNumSongPositionValues = 0, mNumSongPositionGroups = 0;
 
+    enum RealtimeStatus : int32_t { kClockTick = 248, kClockStart = 250, kClockContinue = 251, kClockStop = 252 };
+
     void SetTempo(float bpm, EventContext ctx);
     void SetControlRate(int32_t hz);
     void UpdateRateConstants();
@@ -172,8 +174,12 @@ private:
 
     void DropRetiredAddresses(TSModul& module);
     void TakeOverEdit();  // at the start of a block, with the ensemble's lock held
+    void BeginOscBlock();
+    void BeginFollowing();  // a clock from outside: the next sample begins a tick
     template <class RunControlRoutines>
     void StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines);
     void RunSamples();
     void RunSamplesMeasured();
+
+    float mClockSpeed = 1;  // keeps it with the network's time
 };

@@ -9,6 +9,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "osc/TOSCPortManager.h"
 
 static uint64_t ReadTicks() { return __builtin_ia32_rdtsc(); }
 
@@ -138,6 +139,7 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
 
     mpDecks->BeginBlock(inputs, outputs, numInputs, numOutputs, frames);
     mInputMeters = Measure(mppInputChannels, mActiveInputs, mNumActiveInputs, frames);
+    BeginOscBlock();
     if (mProfiling) {
         RunSamplesMeasured();
         silence();
@@ -162,7 +164,7 @@ void AudioEngine::MeasureOutputs() {
     mOutputMeters = Measure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, mBlockLength);
 }
 
-// What happens before the modules of a sample are computed: MIDI, the clock, and every so often the control rate.
+// What happens before the modules of a sample are computed: MIDI, OSC, the clock, now and then the control rate.
 template <class RunControlRoutines>
 inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines) {
     DocumentHost& host = *mpEnsemble->mApp;
@@ -172,9 +174,11 @@ inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runCo
             mpEnsemble->DispatchMidiIn(event.port, (event.status & 0x70) >> 4, event.status & 0x0F, event.data1,
                                        event.data2, kAudioContext);
     }
+    if (TOSCPortManager* osc = mpEnsemble->mOscManager; osc && osc->HasPackets())
+        osc->DispatchDue(static_cast<double>(mSampleIndex) / mpEnsemble->mSampleRate);
     mSyncError += mTicksPerSample;
     if (mClockRunning) {
-        const float fraction = mClockFraction + mTicksPerSample;
+        const float fraction = mClockFraction + mTicksPerSample * mClockSpeed;
         if (fraction >= 1) {
             mClockFraction = fraction - 1;
             ClockTick(true, kAudioContext);

@@ -15,8 +15,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
-
-enum RealtimeStatus { kClock = 248, kStart = 250, kContinue = 251, kStop = 252 };
+#include "osc/TOSCPortManager.h"
 
 // Every voice that reads the song position reads it at its own place.
 static void CopySongPosition(AudioEngine& engine) {
@@ -29,6 +28,11 @@ static void SendRealtime(const AudioEngine& engine, int32_t status) {
     const TInstr* root = engine.mpEnsemble->mRoot->mpInstr;
     if (engine.mMidiClockOut && !engine.mExternalSync && root && root->mMidiOutActive)
         engine.mpEnsemble->SendMidiRealtime(root->GetMidiOutPort(), status);
+}
+
+static bool HasNetSyncState(const AudioEngine& engine, NetSyncState state) {
+    const TOSCPortManager* osc = engine.mpEnsemble->mOscManager;
+    return osc && osc->GetNetSyncState() == state;
 }
 
 void AudioEngine::UpdateRateConstants() {
@@ -47,6 +51,7 @@ void AudioEngine::SetControlRate(int32_t hz) {
 void AudioEngine::SetTempo(float bpm, EventContext ctx) {
     mTicksPerSample = mNominalTicksPerSample = 0.4f * bpm * mInvRate;
     mTempo = bpm;
+    if (HasNetSyncState(*this, NetSyncTimeMaster)) mpEnsemble->mOscManager->SetTempo(bpm);
     CallTempoRoutines(ctx);
 }
 
@@ -56,13 +61,34 @@ void AudioEngine::CallTempoRoutines(EventContext ctx) {
     for (const Routine& routine : mTempoRoutines) routine.routine(routine.record, beatsPerSecond, ctx);
 }
 
+void AudioEngine::BeginFollowing() {
+    mSongPosition = static_cast<float>(mClockPosition + 1);
+    mClockFraction = 1;
+    mSyncError = mPrevSyncError = 0;
+    CopySongPosition(*this);
+}
+
+void AudioEngine::BeginOscBlock() {
+    mClockSpeed = 1;
+    TOSCPortManager* osc = mpEnsemble->mOscManager;
+    if (!osc || !osc->IsRunning()) return;
+    osc->ProcessBlock(mBlockLength, mpEnsemble->mSampleRate);
+    mClockSpeed = static_cast<float>(osc->mClockSync.GetSpeed());
+    if (osc->TakeResyncRequest()) {
+        BeginFollowing();
+        CallTempoRoutines(kAudioContext);
+    }
+    if (osc->GetNetSyncState() != NetSyncTimeSlave) return;
+    if (const float tempo = osc->TakeRemoteTempo(); tempo > 0) {
+        SetTempo(tempo, kAudioContext);
+        mpEnsemble->mApp->UpdateToolbar();
+    }
+}
+
 void AudioEngine::SetExternalSync(bool on) {
     mExternalSync = on;
     if (on) {
-        mSongPosition = static_cast<float>(mClockPosition + 1);
-        mClockFraction = 1;
-        mSyncError = mPrevSyncError = 0;
-        CopySongPosition(*this);
+        BeginFollowing();
         mMidiClockOut = 0;
     }
     CallTempoRoutines(kGuiContext);
@@ -83,7 +109,8 @@ void AudioEngine::ClockTick(bool advance, EventContext ctx) {
     if (!mClockRunning) return;
     const auto lists = LockLists(ctx);
     for (const Routine& routine : mClockRoutines) routine.routine(routine.record, 0, ctx);
-    SendRealtime(*this, kClock);
+    if (HasNetSyncState(*this, NetSyncClockMaster)) mpEnsemble->SendRealtimeMessage(kClockTick, ctx);
+    SendRealtime(*this, kClockTick);
 }
 
 // A loop that locks the tempo to the clocks that come in. The error is what the own clock is ahead.
@@ -114,7 +141,7 @@ void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, Even
         mStartKind = kind;
         if (mRecStartMode == kByClock) mpDecks->RunWithClock();
         const bool isStart = fromStart || mClockPosition == -1;
-        if (mExternalSync) {
+        if (mExternalSync || HasNetSyncState(*this, NetSyncClockSlave)) {
             if (mSyncError > 4) mSyncError = mPrevSyncError = 0;
             if (resetPhase) {
                 mClockFraction = mSyncError + 1;
@@ -122,7 +149,10 @@ void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, Even
                 CopySongPosition(*this);
             }
         } else {
-            SendRealtime(*this, isStart ? kStart : kContinue);
+            const RealtimeStatus status = isStart ? kClockStart : kClockContinue;
+            SendRealtime(*this, status);
+            mpEnsemble->SendRealtimeMessage(status, ctx);
+            if (TOSCPortManager* osc = mpEnsemble->mOscManager; osc && osc->LeadsTransport()) osc->SetTempo(mTempo);
             mTicksPerSample = mNominalTicksPerSample = 0.4f * mTempo * mInvRate;
         }
         for (int32_t i = 0; i < mNumStartStopModules; ++i) StartStopSource(mpStartStopModules[i], isStart ? 1 : 2, ctx);
@@ -136,7 +166,8 @@ void AudioEngine::ClockStop(EventContext ctx) {
         mStartKind = 0;
         if (mRecStopMode == kByClock) RecorderStopNow(ctx == kAudioContext);
         if (mpEnsemble->mMidiFilePlayer) mpEnsemble->mMidiFilePlayer->AllNotesOff(ctx);
-        SendRealtime(*this, kStop);
+        SendRealtime(*this, kClockStop);
+        mpEnsemble->SendRealtimeMessage(kClockStop, ctx);
         for (int32_t i = 0; i < mNumStartStopModules; ++i) StartStopSource(mpStartStopModules[i], 0, ctx);
     }
     mClockAtStart = mClockPosition == -1;

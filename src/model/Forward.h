@@ -48,6 +48,8 @@ class TEnsemble;
 class TEnsCom;
 class OscConnection;
 class OscTargetList;
+class OscTarget;
+class TOSCPortManager;
 class BaseCommand;
 class CommandManager;
 class OrderedModArray;

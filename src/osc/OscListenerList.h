@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -10,9 +11,9 @@ class OscListenerList {
 public:
     using Callback = bool (*)(void* context, const Argument&);
 
-    void Add(Callback callback, void* context) {
+    void Add(Callback callback, void* context) {  // unless it is there
         std::lock_guard lock(mLock);
-        mListeners.emplace_back(callback, context);
+        if (!std::ranges::count(mListeners, std::pair(callback, context))) mListeners.emplace_back(callback, context);
     }
     void Remove(Callback callback, void* context) {
         std::lock_guard lock(mLock);

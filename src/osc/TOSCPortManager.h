@@ -35,11 +35,11 @@ public:
     bool start();
     std::string GetStartError() const;  // for the user, when start has failed
     void Stop();
-    void Shutdown();                                    // at exit: writes the settings
-    bool IsRunning() const { return mOpenPort != 0; }   // any thread
-    int32_t GetOpenPort() const { return mOpenPort; }   // mLocalPort counts from the next start on
-    void SetEnabled(bool on) { mEnabled = on; }         // any thread. Off while no blocks run: all traffic is dropped
-    void OnIdle();                                      // takes over the peers that were found meanwhile
+    void Shutdown();                                   // at exit: writes the settings
+    bool IsRunning() const { return mOpenPort != 0; }  // any thread
+    int32_t GetOpenPort() const { return mOpenPort; }  // mLocalPort counts from the next start on
+    void SetEnabled(bool on) { mEnabled = on; }        // any thread. Off while no blocks run: all traffic is dropped
+    void OnIdle();                                     // takes over the peers that were found meanwhile
 
     void SetServiceName(const std::string& name) { mServiceName = name; }
     void SetLocalIdentifier(const std::string& text);  // empty: the service name and the address's last number
@@ -69,9 +69,9 @@ public:
 
     // ---- Leading and following (TOSCPortManagerSystem.cpp)
     void SetNetSyncState(NetSyncState state);
-    NetSyncState GetNetSyncState() const { return mNetSyncState; }        // any thread
+    NetSyncState GetNetSyncState() const { return mNetSyncState; }          // any thread
     void SetTimeMaster(const OscTarget* target) { mpTimeMaster = target; }  // counts from the next SetNetSyncState on
-    const OscTarget* GetTimeMaster() const;                               // null unless it is active
+    const OscTarget* GetTimeMaster() const;                                 // null unless it is active
     bool LeadsTransport() const;
     void SetTempo(double bpm);  // any thread; goes out with the next block
     bool TakeResyncRequest() { return mResyncRequest.exchange(false); }

@@ -45,7 +45,8 @@ void TOSCPortManager::ReadSettings() {
     if (offset >= 0) SetTimeOffset(offset);
 
     for (size_t i = 0; i < kNumStoredTargets; ++i) SetStoredTarget(mTargets, ReadStoredText(TargetKey(i)));
-    if (const std::string master = ReadStoredText(kTimeMasterKey); !master.empty()) SetTimeMaster(mTargets.Find(master));
+    if (const std::string master = ReadStoredText(kTimeMasterKey); !master.empty())
+        SetTimeMaster(mTargets.Find(master));
     int32_t state = NetSyncOff;
     settings.ReadInt(kSyncStateKey, NetSyncOff, state);
     SetNetSyncState(state >= NetSyncOff && state <= NetSyncClockSlave ? static_cast<NetSyncState>(state) : NetSyncOff);

@@ -294,6 +294,7 @@ public:
     void ShowAbout();
 
     // ---- OSC (TKalvoroOsc.cpp)
+    void RestoreOsc();  // starts it when it ran at the last exit
     void ShowOscSettings();
 
     // ---- Events and commands of the main menu (TKalvoroCommands.cpp)

@@ -9,6 +9,7 @@
 #include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "views/Command.h"
@@ -25,12 +26,19 @@ constexpr int32_t kMaxOverloads = 4;  // more in a row, less the blocks that wer
 
 }  // namespace
 
+// Only blocks move OSC's traffic; without them it would pile up and be played late.
+static void UpdateOscSending(const TKalvoro& app) {
+    if (app.mpEnsemble) app.mpEnsemble->mEnsCom->SetOscSending(app.IsAudioRunning());
+}
+
 void TKalvoro::SuspendAudio() {
     if (mpAudioBridge) mpAudioBridge->SetMute(true);
+    UpdateOscSending(*this);
 }
 
 bool TKalvoro::ResumeAudio() {
     if (mpAudioBridge) mpAudioBridge->SetMute(false);
+    UpdateOscSending(*this);
     return IsAudioRunning();
 }
 
@@ -68,6 +76,7 @@ bool TKalvoro::CheckOverload(bool overload) {
 }
 
 void TKalvoro::OnMainWindowTimer() {
+    UpdateOscSending(*this);  // devices come and go
     if (mOverloadPending.exchange(false)) {
         ResumeAudio();  // with fewer voices, or the user is told and it stays off
         mpEnsemble->ReduceVoicesAfterOverload();

@@ -29,6 +29,7 @@ bool TKalvoro::StartUp() {
     constexpr float kRateWithoutDevice = 44100;
     if (!mpAudioBridge->RestoreDeviceSettings()) UpdateSampleRateMenu(kRateWithoutDevice);
     SuspendAudio();
+    mpEnsemble->CreateOscManager();
     LoadToolWindowLayout();
     if (ReadSwitch("ExternalSync")) mpEnsemble->mAudioEngine->SetExternalSync(true);
     if (ReadSwitch("MasterSync")) mpEnsemble->mAudioEngine->SetMidiClockOut(true);
@@ -37,6 +38,7 @@ bool TKalvoro::StartUp() {
     OpenStartupEnsemble();
     mpEnsemble->UpdateModulesFull();
     ZA::UIA::GetApplication()->SetAccelerator(ZA::UIA::kCtrl | 'L', Command::kTogglePanelLock);
+    RestoreOsc();
     ResumeAudio();
     UpdateToolbar();
     return true;

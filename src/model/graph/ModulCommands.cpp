@@ -15,6 +15,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/OrderedArrayCommands.h"
+#include "model/instruments/OscLinkCommands.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -123,6 +124,7 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
     TOutPort* holderOutput = module->mpTerminalOutPort;
     for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
         if (parameter) parameter->DisconnectAll(record);
+    DisconnectOscSources(module, manager);
     if (module->mType == ModuleType::kSend) LeaveReceives(module, manager);
     if (module->mType == ModuleType::kInstrument) {
         DetachVoiceSlaves(module->mpInstr, record);

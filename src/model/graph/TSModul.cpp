@@ -12,6 +12,7 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TypeData.h"
+#include "model/instruments/OscConnections.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -132,6 +133,7 @@ TStr TSModul::GetTypeName() const {
 // ---- Texts
 
 void RefreshModuleName(TSModul& module) {
+    if (module.mpParamX && module.mpParamX->oscRecord) module.mpParamX->oscRecord->TakeModuleName();
     module.RefreshStructView(kRefreshState);
     module.RefreshPanelViews(kRefreshState);
     module.mpEnsemble->mApp->OnModuleNameChanged(&module);

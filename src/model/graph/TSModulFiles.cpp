@@ -14,6 +14,7 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/graph/TypeData.h"
+#include "model/instruments/OscConnections.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -261,6 +262,7 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
     mInfo = mpDescriptor->mInfo;
     if (!(mStateBits & kDefaultName)) stream.ReadStr(mName);
     if (IsEnsembleRoot()) mName = "Ensemble";
+    if (mpParamX && mpParamX->oscRecord) mpParamX->oscRecord->TakeModuleName();
     if (!(mStateBits & kDefaultInfo)) stream.ReadStr(mInfo);
     if (mpDescriptor->mPanelViewKind != kNoPanelView) stream.ReadInt32(mMode);
     ReadOldStructurePicture(stream, *this);

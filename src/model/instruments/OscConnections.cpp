@@ -1,25 +1,32 @@
-#include <algorithm>
+#include "model/instruments/OscConnections.h"
 
+#include <algorithm>
+#include <utility>
+
+#include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/OscLinkCommands.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
+#include "osc/TOSCPortManager.h"
 #include "tools/TInOut.h"
 #include "tools/TMessageText.h"
 
-OscTargetSource gOscTargets;
+static constexpr size_t kMaxLearnedOscAddresses = 101;  // the rest of the records is left for links
 
 // ---- One address and the modules that follow it
 
 bool OscConnection::AddModule(TSModul* module) {
-    if (HasModule(module)) return true;
-    if (mCount == kMaxModules) return false;
+    if (mCount == kMaxModules || HasModule(module)) return false;
     mModules[mCount++] = module;
     return true;
 }
 
-void OscConnection::RemoveModule(const TSModul* module) {
-    mCount = static_cast<int32_t>(std::remove(mModules, mModules + mCount, module) - mModules);
+bool OscConnection::RemoveModule(const TSModul* module) {
+    const auto left = static_cast<int32_t>(std::remove(mModules, mModules + mCount, module) - mModules);
+    return std::exchange(mCount, left) != left;
 }
 
 bool OscConnection::HasModule(const TSModul* module) const {
@@ -29,37 +36,30 @@ bool OscConnection::HasModule(const TSModul* module) const {
 // ---- All addresses
 
 OscConnection* TEnsCom::CreateOscRecord(int32_t kind, const std::string& address) {
-    if (numOscRecords == kMaxOscRecords) return nullptr;
-    return oscRecords[numOscRecords++] = new OscConnection(kind, address);
-}
-
-// Null when there are too many.
-OscConnection* TEnsCom::FindOrCreateOscRecord(int32_t kind, const std::string& address) {
+    if (numOscRecords == kMaxOscRecords) {
+        ShowTextMessageOk("Too many OSC connections (max. 128)");
+        return nullptr;
+    }
+    auto* record = new OscConnection(kind, address);
     std::lock_guard lock(oscLock);
-    const auto found = oscAddressMap.find(address);
-    if (found != oscAddressMap.end()) return found->second;
-    OscConnection* record = CreateOscRecord(kind, address);
-    if (record) oscAddressMap[address] = record;
-    return record;
+    return oscAddressMap[address] = oscRecords[numOscRecords++] = record;
 }
 
 OscConnection* TEnsCom::GetOrCreateOscEntry(int32_t kind, const std::string& address) {
-    OscConnection* record = FindOrCreateOscRecord(kind, address);
-    if (!record) ShowTextMessageOk("Too many OSC connections (max. 128)");
-    return record;
+    const auto found = oscAddressMap.find(address);
+    return found != oscAddressMap.end() ? found->second : CreateOscRecord(kind, address);
 }
 
-void TEnsCom::AddOscSource(TSModul* module, const std::string& address) {
+bool TEnsCom::AddOscSource(TSModul* module, const std::string& address) {
     OscConnection* record = GetOrCreateOscEntry(1, address);
-    if (!record) return;
     std::lock_guard lock(oscLock);
-    record->AddModule(module);
+    return record && record->AddModule(module);
 }
 
-void TEnsCom::RemoveOscSource(TSModul* module, const std::string& address) {
+bool TEnsCom::RemoveOscSource(TSModul* module, const std::string& address) {
+    const auto found = oscAddressMap.find(address);
     std::lock_guard lock(oscLock);
-    if (const auto found = oscAddressMap.find(address); found != oscAddressMap.end())
-        found->second->RemoveModule(module);
+    return found != oscAddressMap.end() && found->second->RemoveModule(module);
 }
 
 void TEnsCom::FindOscConnectionsOfModule(const TSModul* module, std::vector<OscConnection*>& list) const {
@@ -67,23 +67,83 @@ void TEnsCom::FindOscConnectionsOfModule(const TSModul* module, std::vector<OscC
                  [module](const OscConnection* record) { return record->HasModule(module); });
 }
 
-// ---- Where one parameter's values go
+// Not before the module is whole: the sound runs while modules are pasted, and messages would reach it.
+void TEnsCom::RegisterOscSource(TSModul* module, OscConnection* record) { readOscSources.emplace_back(module, record); }
 
-void OscTargetList::Add(OscTarget* target) {
-    if (mCount < kMaxTargets && !HasTarget(target)) mTargets[mCount++] = target;
+void TEnsCom::ConnectReadOscSources(bool undo) {
+    for (const auto& [module, record] : readOscSources)
+        RunCommand(std::make_unique<ConnectOscSourceCommand>(module, record->GetAddress()),
+                   undo ? ensemble->mCommandManager : nullptr);
 }
 
-void OscTargetList::Remove(const OscTarget* target) {
+// The root lives on into the next document, and that needs the room for its own addresses.
+void TEnsCom::ClearOscConnections() {
+    if (TSrcVar* parameter = ensemble->mRoot->mpParamX) delete std::exchange(parameter->oscRecord, nullptr);
+    std::lock_guard lock(oscLock);
+    oscAddressMap.clear();
+    while (numOscRecords > 0) delete std::exchange(oscRecords[--numOscRecords], nullptr);
+}
+
+// Addresses that nothing follows are remembered, so that the user can choose them.
+void TEnsCom::NoteHeardOscAddress(int32_t kind, std::string_view address) {
+    HeardOscAddress* slot = heardOscAddresses.FreeSlot();
+    if (!slot || oscAddressMap.size() >= kMaxLearnedOscAddresses || address.size() > slot->address.kCapacity) return;
+    slot->kind = kind;
+    slot->address.Set(address);
+    heardOscAddresses.Commit();
+}
+
+void TEnsCom::LearnHeardOscAddresses() {
+    heardOscAddresses.Drain([this](const HeardOscAddress& heard) {
+        if (oscAddressMap.size() < kMaxLearnedOscAddresses)
+            GetOrCreateOscEntry(heard.kind, std::string(heard.address.View()));
+    });
+}
+
+void TEnsCom::SetOscSending(bool on) {
+    if (ensemble->mOscManager) ensemble->mOscManager->SetEnabled(on);
+}
+
+OscTarget* TEnsCom::FindOscTarget(const std::string& identifier) const {
+    return ensemble->mOscManager ? ensemble->mOscManager->mTargets.Find(identifier) : nullptr;
+}
+
+// ---- Where one parameter's values go
+
+OscTargetList& OscTargetList::Of(TSrcVar& parameter) {
+    if (!parameter.oscRecord) {
+        std::lock_guard lock(parameter.module->mpEnsemble->mLock);
+        parameter.oscRecord = new OscTargetList(&parameter);
+    }
+    return *parameter.oscRecord;
+}
+
+bool OscTargetList::Add(OscTarget* target) {
+    if (mCount == kMaxTargets || HasTarget(target)) return false;
+    std::lock_guard lock(mParameter->module->mpEnsemble->mLock);
+    TakeModuleName();
+    mTargets[mCount++] = target;
+    return true;
+}
+
+bool OscTargetList::Remove(const OscTarget* target) {
+    if (!HasTarget(target)) return false;
+    std::lock_guard lock(mParameter->module->mpEnsemble->mLock);
     mCount = static_cast<int32_t>(std::remove(mTargets, mTargets + mCount, target) - mTargets);
-    if (mCount == 0) mActive = false;
+    return true;
 }
 
 bool OscTargetList::HasTarget(const OscTarget* target) const {
     return std::find(mTargets, mTargets + mCount, target) != mTargets + mCount;
 }
 
+void OscTargetList::TakeModuleName() {
+    std::lock_guard lock(mParameter->module->mpEnsemble->mLock);
+    mAddress.SetName(mParameter->module->mName.Text());
+}
+
 void OscTargetList::Read(TInOut& stream) {
-    TEnsemble* ensemble = mParameter->module->mpEnsemble;
+    TEnsemble& ensemble = *mParameter->module->mpEnsemble;
     constexpr int32_t kTextSize = sizeof(int32_t);
     int32_t version = 0;
     stream.ReadInt32(version);
@@ -92,29 +152,31 @@ void OscTargetList::Read(TInOut& stream) {
         TStr identifier;
         stream.ReadStr(identifier);
         if (i >= kMaxTargets) continue;
-        OscTarget* target = gOscTargets.find ? gOscTargets.find(ensemble, identifier) : nullptr;
-        if (target)
-            Add(target);
+        if (OscTarget* known = ensemble.mEnsCom->FindOscTarget(identifier.Text()))
+            Add(known);
+        else if (ensemble.mOscManager)
+            Add(ensemble.mOscManager->mTargets.Set(identifier.Text(), {}));  // "missing" until the user names its host
         else
             mPending.push_back(identifier);
     }
     if (version < 2) return;
     const int32_t sources = ReadCount(stream, 0, INT32_MAX, 2 * kTextSize);
-    bool tooMany = false;
+    bool hasRoom = true;  // the user is told once
     for (int32_t i = 0; i < sources; ++i) {
         TStr address;
         int32_t kind = 1;
         stream.ReadStr(address).ReadInt32(kind);
-        tooMany = tooMany || !ensemble->mEnsCom->FollowOscAddress(mParameter->module, kind, address.Text());
+        OscConnection* record = hasRoom ? ensemble.mEnsCom->GetOrCreateOscEntry(kind, address.Text()) : nullptr;
+        hasRoom = record;
+        if (record) ensemble.mEnsCom->RegisterOscSource(mParameter->module, record);
     }
-    if (tooMany) ShowTextMessageOk("Too many OSC connections (max. 128)");
 }
 
 void OscTargetList::Write(TInOut& stream) const {
     constexpr int32_t kVersion = 2;
     const TSModul* module = mParameter->module;
     stream.WriteInt32(kVersion).WriteInt32(mCount + static_cast<int32_t>(mPending.size()));
-    for (int32_t i = 0; i < mCount; ++i) stream.WriteStr(gOscTargets.identifier(mTargets[i]));
+    for (int32_t i = 0; i < mCount; ++i) stream.WriteStr(mTargets[i]->GetIdentifier());
     for (const TStr& identifier : mPending) stream.WriteStr(identifier);
     std::vector<OscConnection*> sources;
     module->mpEnsemble->mEnsCom->FindOscConnectionsOfModule(module, sources);
@@ -122,30 +184,26 @@ void OscTargetList::Write(TInOut& stream) const {
     for (const OscConnection* source : sources) stream.WriteStr(source->mAddress).WriteInt32(source->mKind);
 }
 
-// False when there are too many addresses.
-bool TEnsCom::FollowOscAddress(TSModul* module, int32_t kind, const std::string& address) {
-    OscConnection* record = FindOrCreateOscRecord(kind, address);
-    if (!record) return false;
-    std::lock_guard lock(oscLock);
-    record->AddModule(module);
-    return true;
-}
-
 // ---- What a parameter tells its targets
 
-static void Send(const TSrcVar& parameter, const float* values, int32_t count, EventContext ctx) {
-    if (!parameter.oscRecord || !gOscTargets.send) return;
-    for (int32_t i = 0; i < parameter.oscRecord->mCount; ++i)
-        gOscTargets.send(parameter.oscRecord->mTargets[i], parameter, values, count, ctx);
+static void SendToTargets(const TSrcVar& parameter, std::span<const float> values, double offset, EventContext ctx) {
+    const OscTargetList* list = parameter.oscRecord;
+    TOSCPortManager* manager = parameter.module->mpEnsemble->mOscManager;
+    if (!list || !manager || !manager->IsRunning()) return;
+    for (int32_t i = 0; i < list->mCount; ++i)
+        manager->SendFloats(ctx, list->mTargets[i], list->mAddress.View(), values, offset);
 }
 
-void TSrcVar::SendToOscTargets(float value, int32_t ctx) { Send(*this, &value, 1, static_cast<EventContext>(ctx)); }
+void TSrcVar::SendToOscTargets(float x, EventContext ctx) { SendToTargets(*this, {&x, 1}, 0, ctx); }
 
-void TSrcVar::SendTripleToOscTargets(float a, float b, float c, int32_t ctx) {
+void TSrcVar::SendTripleToOscTargets(float a, float b, float c, EventContext ctx) {
     const float values[] = {a, b, c};
-    Send(*this, values, 3, static_cast<EventContext>(ctx));
+    SendToTargets(*this, values, 0, ctx);
 }
 
-void TSrcVar::SendListToOscTargets(int32_t count, const float* values, int32_t ctx) {
-    Send(*this, values, count, static_cast<EventContext>(ctx));
+// Its time tag names the sample that is being computed.
+void TSrcVar::SendListToOscTargets(int32_t count, const float* values, EventContext ctx) {
+    const TEnsemble& ensemble = *module->mpEnsemble;
+    const double sample = ctx == kAudioContext ? ensemble.mAudioEngine->mSampleIndex : 0;
+    SendToTargets(*this, {values, values + count}, sample / ensemble.mSampleRate, ctx);
 }

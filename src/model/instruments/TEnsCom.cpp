@@ -101,11 +101,13 @@ void TEnsCom::RebuildConnections(bool undo) {
     };
     resolve(senderList, receiverList);
     resolve(instrumentSenderList, instrumentReceiverList);
+    ConnectReadOscSources(undo);
     ClearConnectionLists();
 }
 
 void TEnsCom::ClearConnectionLists() {
     for (auto* list : {&senderList, &instrumentSenderList, &receiverList, &instrumentReceiverList}) list->clear();
+    readOscSources.clear();
 }
 
 void TEnsCom::ForgetParameter(const TSrcVar* parameter) {
@@ -117,6 +119,7 @@ void TEnsCom::ForgetParameter(const TSrcVar* parameter) {
 }
 
 void TEnsCom::ForgetModule(const TSModul* module) {
+    std::erase_if(readOscSources, [module](const auto& source) { return source.first == module; });
     std::lock_guard lock(oscLock);
     for (int32_t i = 0; i < numOscRecords; ++i) oscRecords[i]->RemoveModule(module);
 }

@@ -8,54 +8,15 @@
 
 #include "model/Forward.h"
 #include "model/instruments/BaseCommand.h"
-#include "tools/TStr.h"
+#include "model/instruments/OscConnections.h"
+#include "osc/OscRing.h"
 
-class OscTarget;
-
-// The modules whose first parameter follows one OSC address. TEnsCom::oscLock guards it.
-class OscConnection {
-public:
-    static constexpr int32_t kMaxModules = 16;
-
-    OscConnection(int32_t kind, std::string address) : mKind(kind), mAddress(std::move(address)) {}
-    bool AddModule(TSModul* module);  // false when 16 follow it already
-    void RemoveModule(const TSModul* module);
-    bool HasModule(const TSModul* module) const;
-    const std::string& GetAddress() const { return mAddress; }
-
-    int32_t mKind;  // number of arguments
-    TSModul* mModules[kMaxModules] = {};
-    int32_t mCount = 0;
-    std::string mAddress;
-};
-
-// The OSC peers that one parameter's values go to.
-class OscTargetList {
-public:
-    static constexpr int32_t kMaxTargets = 16;
-
-    explicit OscTargetList(TSrcVar* parameter) : mParameter(parameter) {}
-    void Add(OscTarget* target);
-    void Remove(const OscTarget* target);
-    bool HasTarget(const OscTarget* target) const;
-    void Read(TInOut& stream);
-    void Write(TInOut& stream) const;
-
-    TSrcVar* mParameter;
-    bool mActive = false;
-    std::vector<TStr> mPending;  // names of targets that OSC doesn't know yet
-    OscTarget* mTargets[kMaxTargets] = {};
-    int32_t mCount = 0;
-};
-
-// Where OSC keeps its peers. OSC networking sets it; without one, lists keep the names that files hold.
-struct OscTargetSource {
-    OscTarget* (*find)(TEnsemble* ensemble, const TStr& identifier) = nullptr;  // made when it isn't there
-    TStr (*identifier)(const OscTarget* target) = nullptr;
-    void (*send)(OscTarget* target, const TSrcVar& parameter, const float* values, int32_t count,
-                 EventContext ctx) = nullptr;
-};
-extern OscTargetSource gOscTargets;
+namespace ZA::PVX {
+class ButtonMenuControl;
+namespace DETAIL {
+class ListData;
+}
+}  // namespace ZA::PVX
 
 // Links between the ensemble's parameters, learn mode, morphing instruments, OSC addresses.
 class TEnsCom {
@@ -84,13 +45,22 @@ public:
     void RemoveMorphInstrument(TSModul* module);
     void ClearMorphInstruments();
 
-    OscConnection* CreateOscRecord(int32_t kind, const std::string& address);
-    OscConnection* GetOrCreateOscEntry(int32_t kind, const std::string& address);
-    void AddOscSource(TSModul* module, const std::string& address);
-    bool FollowOscAddress(TSModul* module, int32_t kind, const std::string& address);
-    void RemoveOscSource(TSModul* module, const std::string& address);
+    // OSC addresses (OscConnections.cpp). Edits go through OscLinkCommands.h.
+    OscConnection* GetOrCreateOscEntry(int32_t kind, const std::string& address);  // null when there are too many
+    bool AddOscSource(TSModul* module, const std::string& address);                // false: nothing has changed
+    bool RemoveOscSource(TSModul* module, const std::string& address);
     void FindOscConnectionsOfModule(const TSModul* module, std::vector<OscConnection*>& list) const;
+    void RegisterOscSource(TSModul* module, OscConnection* record);    // as read: RebuildConnections links them
+    void ClearOscConnections();                                        // for the next document
+    void NoteHeardOscAddress(int32_t kind, std::string_view address);  // audio thread, with oscLock
+    void LearnHeardOscAddresses();
     void SetOscSending(bool on);
+    OscTarget* FindOscTarget(const std::string& identifier) const;
+
+    // For the connection pages (app/osc/TEnsComOscPages.cpp)
+    static constexpr intptr_t kOscTargetRow = -1, kOscSourceRow = -2;  // the data of a row; column 1 names the link
+    bool FillOscLinkList(const TSModul* module, ZA::PVX::DETAIL::ListData& list) const;
+    int32_t FillOscTargetMenu(ZA::PVX::ButtonMenuControl& menu) const;  // ids are OscTarget*; the last index, or -1
 
     TEnsemble* ensemble;
     TSModul* morphInstruments[kMaxMorphInstruments] = {};
@@ -98,13 +68,21 @@ public:
     OscConnection* oscRecords[kMaxOscRecords] = {};
     int32_t numOscRecords = 0;
     std::vector<SrcVarConnection*> senderList, instrumentSenderList, receiverList, instrumentReceiverList;
-    std::map<std::string, OscConnection*> oscAddressMap;
-    std::mutex oscLock;  // around the records and the map; the audio thread only tries it
+    std::map<std::string, OscConnection*, std::less<>> oscAddressMap;
+    std::mutex oscLock;  // around changes of the records and the map; the audio thread only tries it
     int32_t learnMode = kNotLearning;
     std::vector<TSrcVar*> learnList;
 
 private:
-    OscConnection* FindOrCreateOscRecord(int32_t kind, const std::string& address);
+    struct HeardOscAddress {
+        int32_t kind;
+        OscText<255> address;
+    };
+    OscConnection* CreateOscRecord(int32_t kind, const std::string& address);
+    void ConnectReadOscSources(bool undo);
+
+    std::vector<std::pair<TSModul*, OscConnection*>> readOscSources;
+    OscRing<HeardOscAddress> heardOscAddresses{128};
 
     class EnsComBaseCommand;
     class SetLearnModusCommand;

@@ -77,6 +77,7 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
 TEnsemble::~TEnsemble() {
     StopIdleTimer();
     Clear();
+    ShutDownOsc();
     GlobalSettings().WriteInt("UndoMax", mCommandManager->GetHistoryLimit());
     GlobalSettings().WriteInt("QWERTYMidi", mQwertyMidi);
     GlobalSettings().WriteBool("OldSpacebarBehaviour", mOldSpacebarBehaviour);
@@ -103,6 +104,7 @@ void TEnsemble::Clear() {
     {
         AudioPause pause(mApp);
         mEnsCom->ClearConnectionLists();
+        mEnsCom->ClearOscConnections();
         mEnsCom->ClearMorphInstruments();
         mEnsCom->ResetLearning(false);
         mApp->UpdatePanelsetResizer();

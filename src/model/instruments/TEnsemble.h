@@ -238,6 +238,13 @@ public:
     void DispatchQwertyMidi(int32_t note, int32_t velocity);
     void ReleaseQwertyNotes();  // the window lost the focus
 
+    // ---- OSC (TEnsembleOsc.cpp)
+    TOSCPortManager* mOscManager = nullptr;  // from the start of the program to its end, also while OSC is off
+
+    void CreateOscManager();  // both while audio is suspended
+    void ShutDownOsc();
+    void SendRealtimeMessage(int32_t status, EventContext ctx);  // to the peers, when this machine leads them
+
     // ---- Host automation: the instruments in the order of their ids
     struct AutomationRange {
         int32_t base;

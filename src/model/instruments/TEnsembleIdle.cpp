@@ -8,8 +8,10 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "osc/TOSCPortManager.h"
 #include "tools/TMessageText.h"
 
 // What other threads and unfinished edits have left for the GUI thread, every 40 ms.
@@ -23,6 +25,8 @@ bool TEnsemble::OnIdle() {
         ApplyStore(mStoreRequest);
         mStoreRequested = 0;
     }
+    if (mOscManager) mOscManager->OnIdle();
+    mEnsCom->LearnHeardOscAddresses();
     if (mLoadState == 2 && !mLastCompiling) {
         mLoadState = 0;
         mModuleUpdateRequested = 0;

@@ -121,9 +121,9 @@ public:
     void SetSenderId(int32_t id);
     void SetReceiverId(int32_t id);
     int32_t GetSenderId() const;
-    void SendToOscTargets(float value, int32_t mode);
-    void SendTripleToOscTargets(float a, float b, float c, int32_t mode);
-    void SendListToOscTargets(int32_t count, const float* values, int32_t mode);
+    void SendToOscTargets(float value, EventContext ctx);
+    void SendTripleToOscTargets(float a, float b, float c, EventContext ctx);
+    void SendListToOscTargets(int32_t count, const float* values, EventContext ctx);
 
     // Files
     void Read(TInOut& stream);

@@ -1,0 +1,27 @@
+// The ensemble's port manager.
+
+#include <utility>
+
+#include "gp/Settings.h"
+#include "model/instruments/OscReceiveHandler.h"
+#include "model/instruments/TEnsemble.h"
+#include "osc/TOSCPortManager.h"
+
+void TEnsemble::CreateOscManager() {
+    if (mOscManager) return;
+    mOscManager = new TOSCPortManager;
+    mOscManager->SetServiceName("Kalvoro");
+}
+
+void TEnsemble::ShutDownOsc() {
+    if (!mOscManager) return;
+    GlobalSettings().WriteInt(kOscWasRunningKey, mOscManager->IsRunning());
+    StopOsc(*mEnsCom);
+    mOscManager->Shutdown();
+    delete std::exchange(mOscManager, nullptr);
+}
+
+void TEnsemble::SendRealtimeMessage(int32_t status, EventContext ctx) {
+    if (mOscManager && mOscManager->IsRunning() && mOscManager->LeadsTransport())
+        mOscManager->SendFloatToAll(ctx, TOSCPortManager::kRealtimeAddress, static_cast<float>(status));
+}

@@ -1,0 +1,275 @@
+// Messages and modules: through a real socket into a document that plays, and out of it.
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <csignal>
+#include <random>
+
+#include "engine/AudioEngine.h"
+#include "model/files/EnsembleFile.h"
+#include "model/instruments/MidiKind.h"
+#include "model/parameters/TSrcVar.h"
+#include "support/MessageBoxes.h"
+#include "support/sound/AudioThread.h"
+#include "support/sound/OscPeer.h"
+#include "tools/MemoryFile.h"
+
+using namespace std::string_literals;
+
+static int32_t CountFollowers(OscDocument& doc, const std::string& address) {
+    return doc.ensemble.mEnsCom->GetOrCreateOscEntry(1, address)->mCount;
+}
+
+static void TurnByHand(TSModul* fader, float x) {
+    fader->mpParamX->SetNormalizedValue(x, TSrcVar::kToAll, kGuiContext);
+}
+
+TEST(OscLinkThreads, AMessageMovesAFaderInTheNextBlock) {
+    OscDocument doc;
+    doc.Follow(doc.AddHeardFader(), "/level");
+    const std::pair<std::string, float> cases[] = {
+        {"/level\0\0,i\0\0\0\0\0\1"s, 1},
+        {OscBytes("/level", {0.5f}, kOscLatest), 0.5f},  // without time sync everything is due
+        {OscBytes("/level", {1, 1}), 0.5f},
+        {OscBytes("/Level", {1}), 0.5f},
+        {"/level\0\0,s\0\0up\0\0"s, 0.5f},
+        {OscBytes("/level", {-3}), 0},
+        {OscBytes("/level", {7}), 1},
+        {OscBytes("/level", {NAN}), 0},
+    };
+    for (const auto& [bytes, level] : cases) EXPECT_NEAR(doc.Hear(bytes)[0], level, 0.01) << DescribeOsc(bytes);
+}
+
+TEST(OscLinkThreads, ABundleTakesEffectOnItsSample) {
+    OscDocument doc;
+    doc.Follow(doc.AddHeardFader(), "/level");
+    doc.Hear(OscBytes("/level", {0}));
+    doc.osc.SetNetSyncState(NetSyncTimeMaster);
+    doc.peer.Send(doc.osc, OscBytes("/level", {0}, SecondsToTimeTag(0.5)));
+    doc.peer.Send(doc.osc, OscBytes("/level", {1}, SecondsToTimeTag(1001 / 44100.0)));
+    const std::vector<float> samples = doc.Play(23000);
+    const auto up = std::find(samples.begin(), samples.end(), 1.0f);
+    EXPECT_EQ(up - samples.begin(), 1001);
+    EXPECT_EQ(std::find(up, samples.end(), 0.0f) - samples.begin(), 22050);
+}
+
+TEST(OscLinkThreads, AFaderSendsUnderItsPresentName) {
+    OscDocument doc;
+    TSModul* fader = doc.AddHeardFader();
+    const auto turn = [&](float x) {
+        TurnByHand(fader, x);
+        doc.Play(64);
+        return doc.peer.Heard();
+    };
+    doc.SendToDesk(fader);
+    doc.SendToDesk(fader);
+    doc.Undo();  // of a link that was there already
+    fader->SetName("Cutoff");
+    EXPECT_EQ(turn(1), "/Cutoff 1");
+    doc.osc.mTargets.Deactivate("Desk");
+    EXPECT_EQ(turn(0), "");
+    doc.osc.mTargets.Set("Desk", doc.peer.Address());
+    EXPECT_EQ(turn(1), "/Cutoff 1");
+    doc.Undo();
+    EXPECT_EQ(turn(0), "");
+}
+
+TEST(OscLinkThreads, ReceiveAndSendCarrySeveralValuesWithTheirSample) {
+    OscDocument doc;
+    TSModul* instrument = doc.Add(ModuleType::kInstrument);
+    TSModul* receive = doc.Add(ModuleType::kOscReceive, instrument);
+    TSModul* send = doc.Add(ModuleType::kOscSend, instrument);
+    for (TSModul* module : {receive, send}) module->SetGrowMin(2), module->ApplyGrowMin();
+    send->mAlwaysActive = 1;  // nothing of this is heard
+    doc.Wire(receive, 0, send, 1);
+    doc.Wire(receive, 1, send, 0);
+    doc.ensemble.UpdateModulesFull();
+    send->SetName("echo");
+    doc.Follow(receive, "/pair");
+    doc.SendToDesk(send);
+    doc.Play(64);
+    doc.peer.Heard();
+
+    doc.Hear(OscBytes("/pair", {440, -2, 7}));
+    doc.Play(64);
+    EXPECT_EQ(doc.peer.Heard(), "/echo 0 440;/echo -2 440");
+    doc.osc.SetNetSyncState(NetSyncTimeMaster);
+    doc.osc.SetTimeOffset(0.05);
+    doc.Hear(OscBytes("/pair", {3}, SecondsToTimeTag(100 / 44100.0)));
+    doc.Play(128);
+    const std::string bytes = doc.peer.Receive().bytes;
+    EXPECT_EQ(DescribeOsc(bytes), "/echo -2 3");
+    EXPECT_NEAR(TimeTagToSeconds(OscPacket(bytes, {}).GetTimeTag()), 100 / 44100.0 + 0.05, 1e-8);
+}
+
+TEST(OscLinkThreads, AnInstrumentIsPlayedAndSendsItsMidi) {
+    OscDocument doc;
+    TSModul* instrument = doc.Add(ModuleType::kInstrument);
+    TSModul* gate = doc.Add(ModuleType::kGate, instrument);
+    doc.MakeHeard(gate, 0);
+    doc.Wire(gate, 0, doc.Add(ModuleType::kControllerOut, instrument), 0);
+    instrument->SetName("Lead");
+    doc.Follow(instrument, "/midi");
+    doc.SendToDesk(instrument);
+    for (const auto& bytes : {OscBytes("/midi", {kMidiNoteOn, 1e30f, 1}), OscBytes("/midi", {-1e30f, 60, 1})})
+        EXPECT_EQ(doc.Hear(bytes)[0], 0);
+    doc.peer.Heard();
+    EXPECT_EQ(doc.Hear(OscBytes("/midi", {kMidiNoteOn, 60, 1}))[0], 1);
+    EXPECT_EQ(doc.Hear(OscBytes("/midi", {kMidiNoteOff, 60, 0}))[0], 0);
+    EXPECT_THAT(doc.peer.Heard(), testing::MatchesRegex("/Lead 3 [0-9]+ 1"));
+}
+
+TEST(OscLinkThreads, OnlyModulesOfTheDocumentFollow) {
+    OscDocument doc;
+    TSModul* fader = doc.AddHeardFader();
+    doc.Follow(fader, "/level");
+    doc.Duplicate(fader->mpParent);
+    EXPECT_EQ(CountFollowers(doc, "/level"), 2);
+    doc.Undo();
+    EXPECT_EQ(CountFollowers(doc, "/level"), 1);
+    doc.Redo();
+    doc.Delete(fader->mpParent);
+    EXPECT_EQ(CountFollowers(doc, "/level"), 1);
+    doc.Undo();
+    EXPECT_EQ(CountFollowers(doc, "/level"), 2);
+    EXPECT_EQ(doc.Hear(OscBytes("/level", {1}))[0], 1);
+}
+
+TEST(OscLinkThreads, LinksAreSavedAndTheNextDocumentHasNone) {
+    OscDocument doc, other;
+    TSModul* fader = doc.AddHeardFader();
+    fader->SetName("Cutoff");
+    doc.Follow(fader, "/level");
+    doc.SendToDesk(fader);
+    doc.Follow(doc.Root(), "/all");
+    doc.ensemble.mCommandManager->Execute(new ConnectOscTargetCommand(doc.Root(), doc.osc.mTargets.Set("Lights", {})));
+    MemoryFile stream;
+    stream.Create(MemoryFile::kReadWrite, 1 << 16, 1.0f);
+    WriteEnsemble(doc.ensemble, stream);
+    MemoryFile saved;
+    saved.Attach(MemoryFile::kRead, const_cast<uint8_t*>(stream.GetBuffer()), stream.Tell());
+    other.ensemble.Clear();
+    ReadEnsemble(other.ensemble, saved);
+    other.ensemble.UpdateModulesFull();
+
+    EXPECT_EQ(other.Hear(OscBytes("/level", {1}))[0], 1);
+    other.Play(64);
+    EXPECT_EQ(other.peer.Heard(), "/Cutoff 1");
+    EXPECT_TRUE(other.osc.mTargets.Find("Lights"));
+    EXPECT_EQ(CountFollowers(other, "/all"), 1);
+    EXPECT_FALSE(other.ensemble.CanUndo());
+    other.ensemble.Clear();
+    BuildDefaultEnsemble(other.ensemble);
+    EXPECT_EQ(CountFollowers(other, "/all"), 0);
+    EXPECT_FALSE(other.Root()->mpParamX->oscRecord);
+}
+
+TEST(OscLinkThreads, HeardAddressesAreOfferedAndLeaveRoomForLinks) {
+    OscDocument doc;
+    MessageBoxes boxes;
+    TEnsCom& connections = *doc.ensemble.mEnsCom;
+    doc.Hear(OscBytes("/nothing", {}));
+    for (int i = 0; i < 120; ++i) doc.Hear(OscBytes("/" + std::to_string(i), {1, 2, 3}));
+    doc.ensemble.OnIdle();
+    EXPECT_EQ(connections.oscAddressMap.size(), 101u);
+    EXPECT_EQ(connections.oscAddressMap.at("/0")->mKind, 3);
+    TSModul* fader = doc.AddHeardFader();
+    for (int i = 0; i < 28; ++i) doc.Follow(fader, "/own" + std::to_string(i));
+    doc.Undo();
+    doc.Redo();
+    EXPECT_EQ(boxes.shown.size(), 1u);
+    EXPECT_EQ(boxes.LastText(), "Too many OSC connections (max. 128)");
+}
+
+// Cut, too long, nested and random packets, with non-numbers in every argument, for every listener.
+TEST(OscLinkThreads, SurviveHostilePackets) {
+    OscDocument doc;
+    TSModul* fader = doc.AddHeardFader();
+    TSModul* receive = doc.Add(ModuleType::kOscReceive, fader->mpParent);
+    receive->SetGrowMin(10), receive->ApplyGrowMin();
+    for (TSModul* module : {fader, fader->mpParent, receive, doc.Root()}) doc.Follow(module, "/in");
+    std::mt19937 random(1);
+    const auto pick = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
+    const float numbers[] = {NAN, INFINITY, -INFINITY, 3e38f, -3e38f, 1e-40f, 0, 1, 3, 60, 248, 250, 251, 252};
+    const char* addresses[] = {"/in", "/in", "/__PING", "/__PONG", "/__BPM", "/__REALTIME", "/other"};
+    const OscTimeTag times[] = {0, 0, kOscAtOnce, kOscLatest, OscTimeTag{1} << 62};
+    for (int32_t i = 0; i < 10000; ++i) {
+        if (i % 2000 == 0) doc.osc.SetNetSyncState(static_cast<NetSyncState>((i / 2000 + 2) % 5));
+        std::string bytes = random() % 2 ? OscBytes(pick(addresses), {pick(numbers)}, pick(times))
+                                         : OscBytes(pick(addresses), {pick(numbers), pick(numbers), pick(numbers)});
+        switch (random() % 8) {
+            case 0: bytes.resize(random() % bytes.size()); break;
+            case 1: bytes.resize(4090 + random() % 12, static_cast<char>(random())); break;
+            case 2: bytes = "#bundle\0\0\0\0\0\0\0\0\1\0\0\0"s + static_cast<char>(bytes.size()) + bytes; break;
+            case 3: bytes[random() % bytes.size()] = pick("isfdb,/\xff"); break;
+            case 4: std::generate(bytes.begin() + random() % bytes.size(), bytes.end(), std::ref(random)); break;
+            case 5: bytes = ("#time\0\1\0"s + bytes + bytes).substr(0, 23 + random() % 3); break;
+        }
+        ASSERT_TRUE(std::isfinite(doc.Hear(bytes)[63]));
+        if (i % 16 == 0) doc.ensemble.OnIdle();
+    }
+    const AudioEngine& engine = *doc.ensemble.mAudioEngine;
+    EXPECT_TRUE(engine.mTempo > 0 && engine.mTempo < 501 && std::isfinite(engine.mSongPosition));
+    for (int i = 0; i < 600; ++i)
+        doc.Hear(OscBytes("/in", {0}, kOscLatest));  // they fill the queue, and never come due
+    EXPECT_EQ(doc.Hear(OscBytes("/in", {0}))[0], 0);
+    EXPECT_EQ(doc.Hear(OscBytes("/in", {1}))[0], 1);
+}
+
+TEST(OscLinkThreads, AreEditedWhileMessagesPourInAndTheSoundRuns) {
+    OscDocument doc;
+    TSModul* fader = doc.AddHeardFader();
+    doc.Follow(fader, "/level");
+    doc.SendToDesk(fader);
+    const int32_t port = doc.osc.GetOpenPort();
+    const AudioThread audio(doc);
+    const std::jthread pouring([&](std::stop_token stop) {
+        for (int i = 0; !stop.stop_requested(); ++i, std::this_thread::yield())
+            doc.peer.Post(port, OscBytes(i % 8 ? "/level" : i % 16 ? "/__PING" : "/new", {i % 2 * 1.0f}));
+    });
+    for (int i = 0; i < 20; ++i) {
+        fader->SetName(std::string(i * 10 + 1, 'n'));
+        doc.Duplicate(fader);
+        doc.Undo();
+        doc.ensemble.mCommandManager->Execute(new DisconnectOscTargetCommand(fader, doc.desk));
+        doc.Undo();
+        doc.osc.SetLocalIdentifier(std::to_string(i));
+        doc.osc.SetNetSyncState(static_cast<NetSyncState>(i % 5));
+        doc.ensemble.OnIdle();
+        audio.AwaitBlocks(2);
+        if (i % 5) continue;
+        doc.osc.Stop();
+        doc.osc.mLocalPort = port;
+        doc.osc.start();
+    }
+    EXPECT_EQ(CountFollowers(doc, "/level"), 1);
+}
+
+// oscsend and oscdump were written by others, after the same standard.
+TEST(OscLinkThreads, SpeakWithOtherPrograms) {
+    OscDocument doc;
+    TSModul* fader = doc.AddHeardFader();
+    fader->SetName("Cutoff");
+    doc.Follow(fader, "/level");
+    const std::string send = "oscsend 127.0.0.1 " + std::to_string(doc.osc.GetOpenPort());
+    ASSERT_EQ(std::system((send + " /level f 0.75").c_str()), 0) << "oscsend comes with liblo-tools";
+    ASSERT_TRUE(AwaitNetwork([&] { return doc.osc.mDatagramCount == 1; }));
+    EXPECT_NEAR(doc.Play(64)[0], 0.75, 0.01);
+
+    const int32_t port = OscPeer().Address().port;
+    doc.osc.mTargets.Set("Desk", OnThisMachine(port));
+    doc.SendToDesk(fader);
+    FILE* dump = popen(("echo $$; exec timeout 30 oscdump -L " + std::to_string(port)).c_str(), "r");
+    char process[32] = "", line[256] = "";
+    ASSERT_TRUE(fgets(process, sizeof process, dump));
+    {
+        const std::jthread turning([&](std::stop_token stop) {  // until it has started and listens
+            for (int i = 0; !stop.stop_requested(); ++i, doc.Play(4096)) TurnByHand(fader, i % 2 * 1.0f);
+        });
+        EXPECT_TRUE(fgets(line, sizeof line, dump));
+    }
+    kill(std::atoi(process), SIGTERM);
+    pclose(dump);
+    EXPECT_THAT(line, testing::ContainsRegex(" /Cutoff f [01].000000"));
+}

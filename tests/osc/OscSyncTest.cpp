@@ -1,0 +1,138 @@
+// Two documents as master and slave, through real sockets, in a time that the test moves.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/AudioEngine.h"
+#include "support/sound/OscPeer.h"
+
+class OscSyncThreads : public testing::Test {
+protected:
+    struct Machine {
+        OscDocument doc;
+        AudioEngine& engine = *doc.ensemble.mAudioEngine;
+        OscClockSync& clock = doc.osc.mClockSync;
+        int32_t frames = 0;
+        double rate = 0, nextBlock = 0;  // of its sound card, by the wall clock
+    };
+
+    OscSyncThreads() {
+        mMaster.frames = 512, mMaster.rate = 44100;
+        mSlave.frames = 384, mSlave.rate = 44100 * 1.0001;
+        for (Machine* machine : {&mMaster, &mSlave}) machine->clock.mWallClock = [this] { return mWall.load(); };
+        mSlave.doc.osc.SetTimeMaster(mSlave.doc.desk);
+    }
+
+    // Both send to their own peer. The test hands it over, so that it has arrived before the time goes on.
+    void Run(double seconds) {
+        for (const double end = mWall + seconds; mWall < end;) {
+            const bool isMaster = mMaster.nextBlock <= mSlave.nextBlock;
+            Machine& machine = isMaster ? mMaster : mSlave;
+            mWall = machine.nextBlock;
+            machine.nextBlock += machine.frames / machine.rate;
+            float left[512];
+            float* outputs[] = {left};
+            machine.engine.ProcessBlock(nullptr, outputs, 0, 1, machine.frames);
+            for (const OscPeer::Datagram& datagram : machine.doc.peer.ReceiveAll()) {
+                if (isMaster)
+                    mCable.Send(mSlave.doc.osc, datagram.bytes);
+                else
+                    AskMaster(datagram);
+            }
+        }
+    }
+    void AskMaster(const OscPeer::Datagram& request) {
+        ++mRequests;
+        mCable.Send(mMaster.doc.osc, request.bytes);
+        for (const OscPeer::Datagram& reply : mCable.ReceiveAll()) {
+            std::string forged = reply.bytes;  // an answer to another question, with another time
+            forged[10] ^= 1, forged[16] ^= 1;
+            for (const std::string& bytes : {forged, reply.bytes}) mCable.Post(request.port, bytes);
+            ASSERT_TRUE(AwaitNetwork([&] { return mSlave.clock.HasReply(); }));
+        }
+    }
+
+    // How far the slave's song is behind the master's, in seconds.
+    double Lag() const {
+        const auto now = [](const Machine& machine) {
+            return machine.engine.mSongPosition / (0.4 * machine.engine.mTempo) - machine.nextBlock;
+        };
+        return now(mMaster) - now(mSlave);
+    }
+
+    std::atomic<double> mWall{0};
+    Machine mMaster, mSlave;
+    OscPeer mCable;
+    int32_t mRequests = 0;
+};
+
+TEST_F(OscSyncThreads, ATimeSlaveJumpsSteersAndNoticesWhenTheMasterGoes) {
+    mMaster.doc.osc.SetNetSyncState(NetSyncTimeMaster);
+    Run(2);
+    mSlave.doc.osc.SetNetSyncState(NetSyncTimeSlave);
+    Run(1.5);
+    EXPECT_TRUE(mSlave.clock.GetStatus().outOfRange);
+    EXPECT_EQ(mSlave.clock.ToTimeTag(0), kOscAtOnce);
+    EXPECT_TRUE(mMaster.clock.TakeLinkFlag());
+    Run(15);
+    EXPECT_TRUE(mSlave.clock.GetStatus().synchronised);
+    EXPECT_NEAR(mMaster.clock.GetTime(), mWall, 1e-6);
+    EXPECT_NEAR(mSlave.clock.GetTime(), mWall, 1e-4);  // left alone, it would be 1.5 ms ahead
+    EXPECT_LT(mSlave.clock.GetSpeed(), 1);
+
+    mMaster.doc.osc.SetNetSyncState(NetSyncOff);
+    Run(5);
+    EXPECT_TRUE(mSlave.clock.GetStatus().link);
+    Run(3);
+    EXPECT_FALSE(mSlave.clock.GetStatus().link);
+    mSlave.doc.osc.SetNetSyncState(NetSyncOff);
+    mRequests = 0;
+    Run(2);
+    EXPECT_EQ(mRequests, 0);
+}
+
+TEST_F(OscSyncThreads, ATimeSlaveTakesTempoStartAndStop) {
+    mMaster.doc.osc.SetNetSyncState(NetSyncTimeMaster);
+    mMaster.doc.osc.SetTimeOffset(0.05);
+    mSlave.doc.osc.SetNetSyncState(NetSyncTimeSlave);
+    mMaster.engine.SetTempo(100, kGuiContext);
+    Run(2.5);
+    EXPECT_EQ(mSlave.engine.mTempo, 100);
+    mSlave.engine.SetSongPosition(500, true, kGuiContext);
+    mMaster.engine.SetSongPosition(0, true, kGuiContext);
+    mMaster.engine.ClockStart(0, false, true, kGuiContext);
+    Run(2);
+    EXPECT_NEAR(Lag(), 0.05 - mMaster.frames / mMaster.rate, 0.001);  // the offset counts from the block before
+    mMaster.engine.ClockStop(kGuiContext);
+    Run(0.1);
+    EXPECT_FALSE(mSlave.engine.mClockRunning);
+    mMaster.engine.ClockStart(0, false, true, kGuiContext);
+    Run(0.1);
+    EXPECT_TRUE(mSlave.engine.mClockRunning);
+    EXPECT_GT(mSlave.engine.mSongPosition, 75);
+
+    // The chosen master is another machine now; nothing is sent to it, for its port is unknown.
+    mSlave.doc.osc.mTargets.Set("Desk", {0xC0000201, 0});
+    mMaster.engine.SetTempo(140, kGuiContext);
+    mMaster.engine.ClockStop(kGuiContext);
+    Run(0.1);
+    EXPECT_EQ(mSlave.engine.mTempo, 100);
+    EXPECT_TRUE(mSlave.engine.mClockRunning);
+}
+
+TEST_F(OscSyncThreads, AClockSlaveFollowsTheTicks) {
+    mMaster.doc.osc.SetNetSyncState(NetSyncClockMaster);
+    mSlave.doc.osc.SetNetSyncState(NetSyncClockSlave);
+    mMaster.engine.SetTempo(132, kGuiContext);
+    Run(0.5);
+    mMaster.engine.SetSongPosition(0, true, kGuiContext);
+    mMaster.engine.ClockStart(0, false, true, kGuiContext);
+    Run(15);
+    EXPECT_NEAR(mSlave.engine.mTempo, 132, 0.5);
+    EXPECT_NEAR(mSlave.engine.mSongPosition, mMaster.engine.mSongPosition, 1.5);  // ticks travel once a block
+    EXPECT_EQ(mRequests, 0);
+    mMaster.engine.ClockStop(kGuiContext);
+    Run(0.1);
+    EXPECT_FALSE(mSlave.engine.mClockRunning);
+}
