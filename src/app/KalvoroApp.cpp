@@ -77,11 +77,11 @@ bool KalvoroApp::HandleEvent(int event, void* data) {
     if (event == kAppDeactivated && ensemble) ensemble->ReleaseQwertyNotes();
     if (mpController->HandleEvent(event, data) || Application::HandleEvent(event, data)) return true;
     if (keyboardCapture || !ensemble) return false;
-    if (event == kKeyDown) return OnKeyDown(*static_cast<KeyEventData*>(data));
-    if (event != kKeyUp) return false;
-    const auto& key = *static_cast<KeyEventData*>(data);
-    const uint32_t modifiers = key.key >> 24;
-    return (modifiers == 0 || modifiers & kShift >> 24) && ensemble->HandleQwertyKey(key, false);
+    return event == kKeyDown && OnKeyDown(*static_cast<KeyEventData*>(data));
+}
+
+void KalvoroApp::OnKeyReleased(const KeyEventData& key) {
+    if (mpController && mpController->GetEnsemble()) mpController->GetEnsemble()->HandleQwertyKey(key, false);
 }
 
 bool KalvoroApp::OnKeyDown(const KeyEventData& key) {

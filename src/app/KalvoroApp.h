@@ -4,9 +4,6 @@
 
 #include "uia/Application.h"
 
-namespace ZA::UIA {
-struct KeyEventData;
-}
 class KalvoroAudioBridge;
 class KalvoroMainWindow;
 class KalvoroResourceManager;
@@ -22,6 +19,7 @@ public:
     bool InitInstance() override;
     void ExitInstance(bool initResult) override;
     bool HandleEvent(int event, void* data) override;
+    void OnKeyReleased(const ZA::UIA::KeyEventData& key) override;
 
     TKalvoro* GetController() const { return mpController; }
 

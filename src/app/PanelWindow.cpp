@@ -28,6 +28,8 @@ PanelWindow::~PanelWindow() { Destroy(); }
 
 void PanelWindow::Open() {
     if (HasWindow()) {
+        if (IsMinimized()) Restore();
+        BringIntoReach();
         BringToTop();
         return;
     }
@@ -49,7 +51,10 @@ void PanelWindow::Open() {
         params.rect.SetHeight(mPreferredSize.height);
     }
     Create(params);
-    if (!isPlaced) FitSize(mPreferredSize);
+    if (!isPlaced) {
+        mPreferredSize = GetPreferredSize();  // now that it knows its room
+        FitSize(mPreferredSize);
+    }
     SetIcon(nullptr, IconId::kPanel);
     Show(true);
 }
@@ -107,12 +112,13 @@ void PanelWindow::FollowPanel() {
     if (wanted != size) FitSize(wanted);
 }
 
-// All of the panel without scrolling.
+// All of the panel without scrolling; where the main window is too low for that, all of its width beside the scroll bar.
 Size PanelWindow::GetPreferredSize() {
     const Size content = mView.GetContentSize();
     const int32_t toolbarWidth = mToolbar.IsActive() ? mToolbar.GetFullWidth() : 0;
-    return {std::max({content.width, toolbarWidth, kSmallest.width}),
-            std::max(content.height, kSmallest.height) + GetToolbarHeight()};
+    const int32_t height = std::max(content.height, kSmallest.height) + GetToolbarHeight();
+    const int32_t bar = height > GetLargestSize().height ? mView.GetVerticalBarWidth() : 0;
+    return {std::max({content.width + bar, toolbarWidth, kSmallest.width}), height};
 }
 
 void PanelWindow::FormManager::FitFormToWindow(Size size, bool) {

@@ -8,6 +8,7 @@ namespace {
 
 constexpr char kEscape = '\x81';
 constexpr char kEscapeEnd = '\x8D';
+constexpr size_t kLongestEscape = 9;
 
 // 0x80 to 0x9F; 0 where Windows-1252 has nothing.
 constexpr uint16_t kUpperLetters[32] = {0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
@@ -35,21 +36,27 @@ void AppendUtf8(std::string& out, uint32_t code) {
 }
 
 // Reads an escape at the start of the text; returns its length, or 0 when there is none.
+size_t ParseEscape(std::string_view text, uint32_t& code, bool& rawByte) {
+    if (!text.starts_with(kEscape)) return 0;
+    const size_t end = text.substr(0, kLongestEscape).find(kEscapeEnd);
+    if (end == std::string_view::npos) return 0;
+    rawByte = text[1] == 'x';
+    const auto read = std::from_chars(text.data() + (rawByte ? 2 : 1), text.data() + end, code, 16);
+    const bool isWhole = read.ec == std::errc() && read.ptr == text.data() + end;
+    return isWhole && code <= (rawByte ? 0xFFu : 0x10FFFFu) ? end + 1 : 0;
+}
+
 size_t AppendEscaped(std::string& out, std::string_view text) {
-    const size_t end = text.substr(0, 9).find(kEscapeEnd);
-    if (text[0] != kEscape || end == std::string_view::npos) return 0;
-    const bool rawByte = text[1] == 'x';
     uint32_t code = 0;
-    const char* digits = text.data() + (rawByte ? 2 : 1);
-    const auto read = std::from_chars(digits, text.data() + end, code, 16);
-    if (read.ec != std::errc() || read.ptr != text.data() + end || code > 0x10FFFF || (rawByte && code > 0xFF))
-        return 0;
+    bool rawByte = false;
+    const size_t length = ParseEscape(text, code, rawByte);
+    if (length == 0) return 0;
     if (rawByte) {
         out += static_cast<char>(code);
     } else {
         AppendUtf8(out, code);
     }
-    return end + 1;
+    return length;
 }
 
 std::string Escape(uint32_t code, bool rawByte) {
@@ -83,6 +90,27 @@ size_t ReadCharacter(std::string_view utf8, uint32_t& code) {
 }  // namespace
 
 std::string EscapeCharacter(uint32_t code) { return Escape(code, false); }
+
+Escaped ReadEscape(std::string_view text) {
+    constexpr uint32_t kReplacementSign = 0xFFFD;
+    uint32_t code = 0;
+    bool rawByte = false;
+    const size_t length = ParseEscape(text, code, rawByte);
+    return {length, rawByte ? kReplacementSign : code};
+}
+
+size_t NextLetter(std::string_view text, size_t position) {
+    if (position >= text.size()) return text.size();
+    return position + std::max<size_t>(ReadEscape(text.substr(position)).length, 1);
+}
+
+size_t PreviousLetter(std::string_view text, size_t position) {
+    position = std::min(position, text.size());
+    for (size_t length = 1; length <= std::min(position, kLongestEscape); ++length) {
+        if (ReadEscape(text.substr(position - length)).length >= length) return position - length;
+    }
+    return position > 0 ? position - 1 : 0;
+}
 
 std::string ToUtf8(std::string_view text) {
     std::string out;

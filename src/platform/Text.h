@@ -13,6 +13,15 @@ std::string FromUtf8(std::string_view utf8);
 // One character as FromUtf8 carries it when there is no letter for it.
 std::string EscapeCharacter(uint32_t code);
 
+// An escape is one letter to whoever draws or edits a text.
+struct Escaped {
+    size_t length = 0;  // 0: the text doesn't begin with an escape
+    uint32_t code = 0;  // Unicode; its replacement sign for a byte that was no UTF-8
+};
+Escaped ReadEscape(std::string_view text);
+size_t NextLetter(std::string_view text, size_t position);      // at most the text's length
+size_t PreviousLetter(std::string_view text, size_t position);  // at least 0
+
 char ToUpper(char letter);
 char ToLower(char letter);
 int32_t CompareNoCase(std::string_view a, std::string_view b);  // of the first difference; 0 when equal

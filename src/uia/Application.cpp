@@ -91,9 +91,12 @@ bool Application::PreTranslate(const Message& message) {
     if (IsDragTracking() && IsMouseEnd(message)) mDelivered = false;  // until a window takes it
     if (message.kind != MessageKind::kKeyDown || message.window != documents->GetWindow() || message.repeated)
         return false;
-    // Without a document the keys reach nobody who would look for shortcuts.
+    // Without a document the keys reach nobody who would pass them on or look for shortcuts.
     const TranslatedKey key = TranslateKey(message);
-    const int32_t command = key.code == uint32_t(kKeyNone) ? 0 : FindAccelerator(key.code);
+    if (key.code == uint32_t(kKeyNone)) return false;
+    KeyEventData press{key.code, key.physicalKey, 1};
+    if (SendEvent(kKeyDown, &press)) return true;
+    const int32_t command = FindAccelerator(key.code);
     CommandEventData data{command};
     return command > 0 && SendEvent(kCommand, &data);
 }

@@ -17,6 +17,7 @@ namespace ZA::UIA {
 class AppModule;
 class CommandLine;
 class WindowBase;
+struct KeyEventData;
 
 struct TimerEntry {
     int32_t period;  // milliseconds
@@ -38,6 +39,8 @@ public:
     bool HandleEvent(int event, void* data) override;
     virtual bool InitInstance() { return true; }
     virtual void ExitInstance(bool initResult);
+    // Every key that goes up, also while a menu, a dialog or a text field has the keyboard.
+    virtual void OnKeyReleased(const KeyEventData& /*key*/) {}
     virtual void PreShellOpen(std::string& /*target*/, int32_t /*kind*/) {}
 
     // window: on whose behalf the event comes.

@@ -42,7 +42,8 @@ void NormalWindowImpl::Create(const WindowParams& params, uint32_t style) {
     if (params.flags & WindowParams::kClientPosition) position = position - frame.GetTopLeft();
     if (!(style & SystemWindow::kChild)) {
         if (system.placed) {
-            position = {std::clamp(position.x, area.left, area.right), std::clamp(position.y, area.top, area.bottom)};
+            const TRect near = GetWorkAreaNear(position);
+            position = {std::clamp(position.x, near.left, near.right), std::clamp(position.y, near.top, near.bottom)};
         } else {
             const TRect around = system.parent ? system.parent->GetTopLevel()->GetRect() : area;
             position = {around.left + (around.GetWidth() - system.rect.GetWidth()) / 2,
@@ -59,6 +60,7 @@ void NormalWindowImpl::Create(const WindowParams& params, uint32_t style) {
     const Guard guard(this);
     WindowHandle const handle = MakeWindow(system, sized);
     if (!handle) return;
+    if (params.flags & WindowParams::kStoredPlace) BringIntoReach();
     if (params.options & (WindowParams::kToolbarItem | WindowParams::kZoomItem)) {
         auto& items = handle->GetSystemMenu().items;
         items.emplace_back().separator = true;
@@ -216,6 +218,12 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
         }
         case MessageKind::kKeyDown:
         case MessageKind::kKeyUp: return OnKey(message);
+        case MessageKind::kKeyReleased: {
+            const TranslatedKey key = TranslateKey(message);
+            Application* const application = GetApplication();
+            if (application && key.code != uint32_t(kKeyNone)) application->OnKeyReleased({key.code, key.physicalKey, 0});
+            return true;
+        }
         case MessageKind::kChar: {
             CharEventData data{uint8_t(message.number)};
             return Dispatch(kChar, &data, true);

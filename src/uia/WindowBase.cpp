@@ -33,6 +33,7 @@ bool WindowBase::Destroy() {
 bool WindowBase::IsVisible() const { return GetHwnd() && GetHwnd()->IsVisible(); }
 bool WindowBase::IsNormal() const { return GetHwnd() && mImpl->IsNormal(); }
 bool WindowBase::IsMaximized() const { return GetHwnd() && mImpl->IsMaximized(); }
+bool WindowBase::IsMinimized() const { return GetHwnd() && mImpl->IsMinimized(); }
 
 void WindowBase::Show(bool show) {
     if (GetHwnd()) mImpl->Show(show);
@@ -103,6 +104,14 @@ bool WindowBase::SetSize(const Size& size, bool client) {
 }
 void WindowBase::FitSize(const Size& size) {
     if (GetHwnd()) mImpl->FitSize(size);
+}
+Size WindowBase::GetLargestSize() const {
+    const TRect room = GetHwnd() ? mImpl->GetRoom() : GetWorkArea();
+    const TRect frame = GetHwnd() ? GetHwnd()->GetFrame() : TRect();
+    return {room.GetWidth() - frame.left - frame.right, room.GetHeight() - frame.top - frame.bottom};
+}
+void WindowBase::BringIntoReach() {
+    if (GetHwnd()) mImpl->BringIntoReach();
 }
 void WindowBase::GetState(WindowStateRecord& state) const {
     if (GetHwnd()) {

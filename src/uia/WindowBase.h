@@ -38,6 +38,7 @@ public:
     bool IsVisible() const;
     bool IsNormal() const;  // neither minimised nor maximised
     bool IsMaximized() const;
+    bool IsMinimized() const;
     void Show(bool show);
     void BringToTop();
     void Maximize();
@@ -63,7 +64,11 @@ public:
     void SetPosition(TPoint point, bool client);
     bool SetSize(const Size& size, bool client);
     void FitSize(const Size& size);  // of the client area, as far as the parent or the desktop has room
+    Size GetLargestSize() const;     // that FitSize would give; the desktop's without a system window
     void GetState(WindowStateRecord& state) const;
+    // A window whose title bar lies outside its parent, or outside the screen, is moved in. Stored places need no call:
+    // SetState and WindowParams::ApplyState do this, and limit the size to the screen's.
+    void BringIntoReach();
     void SetState(const WindowStateRecord& state);
 
     void ClientToScreen(TPoint& point) const;

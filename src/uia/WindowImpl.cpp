@@ -18,6 +18,18 @@ using platform::WindowState;
 
 TRect GetWorkArea() { return platform::Desktop::Get().GetDisplay().GetWorkArea(); }
 
+TRect GetWorkAreaNear(TPoint point) { return platform::Desktop::Get().GetDisplay().GetWorkAreaNear(point); }
+
+WindowStateRecord LimitToScreen(WindowStateRecord record) {
+    constexpr int32_t kFarthest = 100000;
+    for (int32_t* place : {&record.left, &record.top, &record.minimizedLeft, &record.minimizedTop})
+        *place = std::clamp(*place, WindowStateRecord::kNotPlaced, kFarthest);
+    const TRect area = GetWorkAreaNear({record.left, record.top});
+    record.width = std::min(record.width, area.GetWidth());
+    record.height = std::min(record.height, area.GetHeight());
+    return record;
+}
+
 void WindowImpl::Leave() {
     if (--mDispatchCount > 0 || !mDestroyed) return;
     mDestroyed = false;
@@ -165,15 +177,36 @@ void WindowImpl::SetSize(const Size& size, bool client) {
     SetRect(rect, false);
 }
 
+TRect WindowImpl::GetRoom() const {
+    if (const SystemWindow* const parent = mHandle->GetParent())
+        return {0, 0, parent->GetClientWidth(), parent->GetClientHeight()};
+    const TRect rect = mHandle->GetNormalRect();
+    return GetWorkAreaNear({rect.left + rect.GetWidth() / 2, rect.top});
+}
+
 void WindowImpl::FitSize(const Size& size) {
-    const SystemWindow* const parent = mHandle->GetParent();
-    const TRect room = parent ? TRect{0, 0, parent->GetClientWidth(), parent->GetClientHeight()} : GetWorkArea();
+    const TRect room = GetRoom();
     const TRect frame = mHandle->GetFrame();
     TRect rect = mHandle->GetNormalRect();
     rect.SetWidth(std::min(size.width + frame.left + frame.right, room.GetWidth()));
     rect.SetHeight(std::min(size.height + frame.top + frame.bottom, room.GetHeight()));
     rect.Offset({std::min(room.right - rect.right, 0), std::min(room.bottom - rect.bottom, 0)});
     SetRect(rect, false);
+}
+
+void WindowImpl::BringIntoReach() {
+    constexpr int32_t kGripWidth = 100, kGripHeight = 24;  // of the title bar
+    const TRect room = GetRoom();
+    TRect rect = mHandle->GetNormalRect();
+    if (!room.Contains(mHandle->GetMinimizedPosition())) mHandle->SetMinimizedPosition({-1, -1});
+    const int32_t shown = std::min(rect.right, room.right) - std::max(rect.left, room.left);
+    const bool canBeGripped = shown >= std::min(kGripWidth, rect.GetWidth()) && rect.top >= room.top &&
+                              rect.top + kGripHeight <= room.bottom;
+    if (canBeGripped) return;
+    const TPoint place = {std::max(std::min(rect.left, room.right - rect.GetWidth()), room.left),
+                          std::max(std::min(rect.top, room.bottom - rect.GetHeight()), room.top)};
+    rect.Offset(place - rect.GetTopLeft());
+    mHandle->SetNormalRect(rect);
 }
 
 void WindowImpl::GetState(WindowStateRecord& record) const {
@@ -212,7 +245,8 @@ void WindowImpl::GetState(WindowStateRecord& record) const {
     }
 }
 
-void WindowImpl::SetState(const WindowStateRecord& record) {
+void WindowImpl::SetState(const WindowStateRecord& stored) {
+    const WindowStateRecord record = LimitToScreen(stored);
     constexpr int32_t kNotPlaced = WindowStateRecord::kNotPlaced;
     TRect rect = mHandle->GetNormalRect();
     if (record.left > kNotPlaced && record.top > kNotPlaced)
@@ -224,6 +258,7 @@ void WindowImpl::SetState(const WindowStateRecord& record) {
         mHandle->SetMinimizedPosition({record.minimizedLeft, record.minimizedTop});
     }
     mHandle->SetNormalRect(rect);
+    BringIntoReach();
     switch (record.state) {
         case WindowStateRecord::kHidden: mHandle->Show(false); return;
         case WindowStateRecord::kNormal: mHandle->SetState(WindowState::kNormal); break;

@@ -67,6 +67,8 @@ public:
     void SetRect(const TRect& rect, bool client);
     void SetPosition(TPoint point, bool client);
     void SetSize(const Size& size, bool client);
+    TRect GetRoom() const;  // the parent's client area, or the work area of its monitor
+    void BringIntoReach();
     void FitSize(const Size& size);
     void GetState(WindowStateRecord& record) const;
 
@@ -94,6 +96,9 @@ private:
     std::string mTitle;
 };
 
+// No larger than the screen it stands on, and far from where sums overflow.
+WindowStateRecord LimitToScreen(WindowStateRecord record);
+TRect GetWorkAreaNear(TPoint point);
 TRect GetWorkArea();  // the desktop without its bars
 
 }  // namespace ZA::UIA

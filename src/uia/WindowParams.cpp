@@ -1,8 +1,11 @@
 #include "uia/WindowParams.h"
+#include "uia/WindowImpl.h"
 
 namespace ZA::UIA {
 
-void WindowParams::ApplyState(const WindowStateRecord& state) {
+void WindowParams::ApplyState(const WindowStateRecord& stored) {
+    const WindowStateRecord state = LimitToScreen(stored);
+    flags |= kStoredPlace;
     constexpr int32_t kNotPlaced = WindowStateRecord::kNotPlaced;
     if (state.left > kNotPlaced && state.top > kNotPlaced) {
         rect.Offset(TPoint{state.left, state.top} - rect.GetTopLeft());

@@ -21,6 +21,7 @@ struct WindowParams {
         kTitle = 0x10,
         kBackground = 0x20,
         kParent = 0x40,
+        kStoredPlace = 0x80,  // it may be from another screen: the window is brought into reach
     };
     enum Option : uint32_t {
         kFixedSize = 0x01,
@@ -49,7 +50,7 @@ struct WindowParams {
         title = text;
         flags |= kTitle;
     }
-    void ApplyState(const WindowStateRecord& state);
+    void ApplyState(const WindowStateRecord& stored);  // whatever its numbers are
 };
 
 }  // namespace ZA::UIA

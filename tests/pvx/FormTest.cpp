@@ -6,6 +6,13 @@
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/TextEditControl.h"
 #include "support/TestForms.h"
+#include "platform/Text.h"
+#include "pvx/controls/SubFormControl.h"
+#include "pvx/forms/Dialog.h"
+#include "pvx/forms/StackedForm.h"
+#include "resources/FontIds.h"
+#include "resources/FormIds.h"
+#include "uia/display/VirtualKey.h"
 
 using namespace ZA::PVX;
 using namespace ZA::UIA;
@@ -201,4 +208,102 @@ TEST_F(FormTest, ForgetsTheKeyboardOfWhatGoes) {
     EXPECT_FALSE(window->GetFormManager()->GetKeyboardCapture());
     EXPECT_FALSE(program->app.keyboardCapture);
     Type("b");
+}
+
+// However a form goes, a field deep inside it must not keep the keyboard.
+TEST_F(FormTest, ForgetsTheKeyboardOfWhatIsNested) {
+    struct Nest {
+        StackedForm* stack;
+        Form* page;
+        SubFormControl* holder;
+    };
+    const std::pair<const char*, void (*)(Nest&)> removals[] = {
+        {"all pages", [](Nest& nest) { nest.stack->RemoveAllForms(); }},
+        {"one page", [](Nest& nest) { nest.stack->RemoveForm(nest.page); }},
+        {"deleted page", [](Nest& nest) { delete nest.page; }},
+        {"another sub-form", [](Nest& nest) { nest.holder->SetFormResourceId(FormId::kPanelTools); }},
+        {"deleted holder", [](Nest& nest) { nest.page->DeleteControl(nest.holder->GetId()); }},
+        {"all forms", [](Nest& nest) { nest.stack->GetHost()->RemoveAllForms(); }},
+    };
+    FormManager& manager = *window->GetFormManager();
+    manager.RemoveForm(&form);
+    manager.SetOwnsForms(true);
+    for (const auto& [name, remove] : removals) {
+        Nest nest = {new StackedForm, new Form, new SubFormControl};
+        nest.stack->SetOwnsForms(true);
+        manager.AddForm(nest.stack, {0, 0, 300, 200}, true);
+        nest.stack->AddFormBelow(nest.page, true);
+        nest.page->Initialize();
+        nest.holder->SetRect({0, 0, 200, 100});
+        nest.page->AddControl(nest.holder);
+        auto* field = new TextEditControl;
+        field->SetRect({0, 0, 100, 20});
+        nest.holder->GetSubForm()->AddControl(field);
+        if (!window->HasWindow()) Open();
+        Tick(20);
+        Click({10, 10});
+        ASSERT_EQ(manager.GetKeyboardCapture(), field) << name;
+        remove(nest);
+        EXPECT_FALSE(manager.GetKeyboardCapture() || manager.GetKeyboardFocusControl()) << name;
+        EXPECT_FALSE(program->app.keyboardCapture) << name;
+        Type("b");
+        Click({10, 10});
+        Tick();
+        manager.RemoveAllForms();
+    }
+}
+
+TEST_F(FormTest, AnEditEndsWithItsPage) {
+    StackedForm stack;
+    Form first, second;
+    window->GetFormManager()->RemoveForm(&form);
+    window->GetFormManager()->AddForm(&stack, {0, 0, 300, 200}, true);
+    stack.AddFormBelow(&first, true);
+    stack.LoadAndAddForm(&second, FormId::kPanelTools, false);
+    first.Initialize();
+    auto* field = new TextEditControl;
+    field->SetRect({0, 0, 100, 20});
+    field->AddListener(&heard);
+    first.AddControl(field);
+    Open();
+    Click({10, 10});
+    Type("a");
+    heard.Take();
+    stack.ShowPage(FormId::kPanelTools);
+    EXPECT_EQ(std::ranges::count(heard.events, kChanged), 1);
+    Type("b");
+    EXPECT_EQ(field->GetText(), "a");
+    EXPECT_FALSE(program->app.keyboardCapture);
+}
+
+TEST_F(FormTest, LettersOfOtherAlphabetsAreEditedWhole) {
+    auto& field = Add<TextEditControl>(1, {0, 0, 200, 20});
+    field.SetFont(FontId::kMenu);
+    field.SetText(platform::FromUtf8("\u0411\u0430\u0441!"));
+    EXPECT_EQ(field.GetItem().text.GetFont()->GetTextWidth(field.GetText()),
+              field.GetItem().text.GetFont()->GetTextWidth("??\?!"));
+    Open();
+    Click({190, 10});
+    for (const int32_t key : {platform::kLeft, platform::kBackspace, platform::kLeft, platform::kDelete}) Key(key);
+    EXPECT_EQ(platform::ToUtf8(field.GetText()), "\u0411!");
+}
+
+TEST_F(FormTest, EscapeEndsTheEditAndThenTheDialog) {
+    ZA::PVX::Dialog dialog;
+    dialog.SetResourceManager(&resources);
+    window->GetFormManager()->RemoveForm(&form);
+    dialog.GetFormManager()->AddForm(&form, {0, 0, 300, 200}, true);
+    auto& field = Add<TextEditControl>(1, {0, 0, 100, 20});
+    program->display.Then([&] {
+        field.StartEditingAt({5, 5});
+        program->display.Key(platform::kEscape);
+    });
+    program->display.Then([&] {
+        EXPECT_TRUE(dialog.IsVisible() && !field.IsEditing());
+        program->display.Key(platform::kEscape);
+    });
+    bool isStuck = false;
+    program->display.Then([&] { isStuck = true; });
+    EXPECT_TRUE(dialog.Create({}));
+    EXPECT_FALSE(isStuck);
 }

@@ -129,7 +129,7 @@ TEST_F(ListTest, CellsAreEditedInPlace) {
     heard.Take();
     Key(kEnter);
     EXPECT_EQ(list.GetCellText(0, 0), "deltas");
-    EXPECT_EQ(heard.Take(), (std::vector<int32_t>{kChanged, kCellEdited}));
+    EXPECT_EQ(heard.Take(), (std::vector<int32_t>{kChanged, kKeyboardFocusChanged, kCellEdited}));
     EXPECT_FALSE(list.IsEditingCell());
 
     ClickCell(0, 1);
@@ -150,6 +150,35 @@ TEST_F(ListTest, CellsAreEditedInPlace) {
     list.RemoveRow(0);
     EXPECT_FALSE(list.IsEditingCell());
     EXPECT_EQ(list.GetCellText(1, 0), "charlie");
+}
+
+TEST_F(ListTest, KeysGoOnAfterAnEdit) {
+    ClickCell(0, 0);
+    for (const int32_t end : {kEnter, kEscape}) {
+        Key(kEnter);
+        ASSERT_TRUE(list.IsEditingCell());
+        Type("x");
+        Key(end);
+        Key(kDown);
+    }
+    EXPECT_EQ(GetSelection(), "..x..");
+}
+
+// A menu above the list closes on the press; a button may go up outside.
+TEST_F(ListTest, HalfAClickDoesNothing) {
+    list.SetRect({0, 0, 200, 150});
+    list.SetRowsDraggable(true);
+    for (const TPoint point : {GetCell(2, 0), GetHeader(20)}) {
+        Press({250, 180});
+        Release(point);
+    }
+    EXPECT_EQ(GetSelection(), ".....");
+    EXPECT_EQ(GetOrder(), "dAcBa");
+    Press(GetCell(1, 0));
+    Release({250, 180});
+    heard.Take();
+    Move(GetCell(3, 0));
+    EXPECT_EQ(std::ranges::count(heard.events, kListDragStarts), 0);
 }
 
 TEST_F(ListTest, DragsOutRowsAndTakesDrops) {
@@ -225,4 +254,28 @@ TEST_F(TableTest, TheRubberBandSelects) {
     EXPECT_EQ(CountSelected(), 1);
     Release({30, GetCell(2, 0).y});
     EXPECT_FALSE(form.GetFocusControl());
+}
+
+TEST_F(TableTest, TheDropMarkerGoesWithItsDrag) {
+    const TPoint marked = {100, table.GetCellRect(1, 0).top + 1};
+    const uint32_t plain = GetPixel(marked);
+    table.SetAcceptsDrops(true);
+    heard.answer = true;
+    Press({280, 190});
+    ZA::UIA::DragDescription drag;
+    drag.sourceWindow = window.get();
+    ZA::UIA::BeginDrag(drag);
+    Move(GetCell(1, 0));
+    Tick();
+    ASSERT_NE(GetPixel(marked), plain);
+    Key(kEscape);
+    Tick(2);
+    EXPECT_EQ(GetPixel(marked), plain);
+}
+
+TEST_F(TableTest, IsAttachedAgainWithoutASecondEditor) {
+    const size_t count = form.GetControls().size();
+    form.Uninitialize();
+    form.Initialize();
+    EXPECT_EQ(form.GetControls().size(), count);
 }

@@ -55,3 +55,9 @@ TEST_F(TreeTest, OpensSelectsAndScrolls) {
     DoubleClick(GetText(first));
     EXPECT_FALSE(first->isExpanded);
 }
+
+TEST_F(TreeTest, FillsItsNewSizeAtOnce) {
+    const int32_t before = tree.GetViewRect().GetHeight();
+    tree.SetRect({0, 0, 200, 180});
+    EXPECT_EQ(tree.GetViewRect().GetHeight(), before + 80);
+}

@@ -338,3 +338,32 @@ TEST(Window, TitlesShowTheModifiedMark) {
 }
 
 }  // namespace
+
+TEST(StoredPlaces, EndUpWithinReach) {
+    using namespace ZA::UIA;
+    TestProgram program;
+    program.OpenMainWindow();
+    const struct {
+        TPoint place;
+        Size size;
+        TPoint shownAt;
+    } cases[] = {{{1000, 600}, {400, 300}, {1000, 600}},  // its title bar is there
+                 {{1400, 20}, {398, 300}, {880, 20}},     {{-900, -50}, {400, 300}, {0, 0}},
+                 {{0, 0}, {60000, 60000}, {0, 0}},        {{INT32_MAX, INT32_MAX}, {INT32_MAX, INT32_MAX}, {0, 0}}};
+    for (const auto& c : cases) {
+        const WindowStateRecord stored = {WindowStateRecord::kNormal, c.place.x, c.place.y, c.size.width, c.size.height};
+        for (const bool atCreation : {true, false}) {
+            MDIChildWindow window;
+            WindowParams params;
+            if (atCreation) params.ApplyState(stored);
+            window.Create(params);
+            if (!atCreation) window.SetState(stored);
+            TPoint place;
+            Size size;
+            window.GetPosition(place, false);
+            window.GetSize(size, true);
+            EXPECT_EQ(place, c.shownAt) << c.place.x;
+            EXPECT_EQ(size, (Size{std::min(c.size.width, 1280), std::min(c.size.height, 800)})) << c.place.x;
+        }
+    }
+}

@@ -136,12 +136,14 @@ bool ToolbarFormBase::HandleEvent(int event, void* data) {
 
 void ToolbarFormBase::UpdateSampleRateButton() {
     if (!mInitialised || !mpSampleRateButton || !mpApp->GetEnsemble()) return;
+    mpSampleRateButton->SetText(std::to_string(mpApp->GetEnsemble()->mSampleRate));
     PopupMenu& menu = mpSampleRateButton->GetMenu();
+    if (mListedRates == mpApp->mSampleRates) return;
+    mListedRates = mpApp->mSampleRates;
     menu.RemoveAllItems();
     for (size_t i = 0; i < mpApp->mSampleRates.size(); ++i) {
         menu.AppendItem(std::to_string(mpApp->mSampleRates[i]), static_cast<intptr_t>(i));
     }
-    mpSampleRateButton->SetText(std::to_string(mpApp->GetEnsemble()->mSampleRate));
 }
 
 // Displays.
@@ -158,6 +160,7 @@ void ToolbarFormBase::Refresh() {
     show(mpOutputMeters[0], engine->GetOutputPeakEven());
     show(mpOutputMeters[1], engine->GetOutputPeakOdd());
     if (mpAudioSwitch) mpAudioSwitch->SetValue(isRunning);
+    UpdateSampleRateButton();
     if (mpLoadLabel) RefreshLoad(*engine, isRunning);
     if (mpClockStart) mpClockStart->SetValue(engine->mClockRunning != 0);
     if (mpClockStop) mpClockStop->SetValue(engine->mClockRunning == 0 && engine->mClockAtStart != 0);

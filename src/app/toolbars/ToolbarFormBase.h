@@ -64,6 +64,7 @@ protected:
     ZA::PVX::LevelMonitorControl* mpInputMeters[2] = {};
     ZA::PVX::LevelMonitorControl* mpOutputMeters[2] = {};
     ZA::PVX::ButtonMenuControl* mpSampleRateButton = nullptr;
+    std::vector<int32_t> mListedRates;  // in its menu
     ZA::PVX::SwitchControl* mpClockStart = nullptr;
     ZA::PVX::SwitchControl* mpClockStop = nullptr;
     ZA::PVX::ValueEditControl* mpTempo = nullptr;

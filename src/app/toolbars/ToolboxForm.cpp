@@ -64,7 +64,6 @@ void ToolboxForm::CloseWindow() {
 
 void ToolboxForm::Initialize() {
     ToolbarFormBase::Initialize();
-    UpdateSampleRateButton();
     Refresh();
 }
 
@@ -136,7 +135,5 @@ void ToolboxForm::ShowSampleRates() {
     TPoint point = {mpSampleRateButton->GetRect().left, mpSampleRateButton->GetRect().bottom};
     PointToScreen(point);
     const int32_t command = menu.TrackPopup(nullptr, mpWindow, false, &point);
-    if (command < Command::kFirstSampleRate) return;
-    SendCommand(command);
-    UpdateSampleRateButton();
+    if (command >= Command::kFirstSampleRate) SendCommand(command);
 }

@@ -3,6 +3,7 @@
 #include "model/graph/TSModul.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/parameters/SrcVarConnection.h"
 
 ShowInVisibleViewsCommand::ShowInVisibleViewsCommand(TSModul* module, bool withPositions, bool show)
     : BaseCommand(""), mpModule(module), mWithPositions(withPositions), mShow(show) {}
@@ -38,12 +39,25 @@ void ShowInVisibleViewsCommand::ApplyMoves(bool useOldPositions) {
     mMoves[2].Apply(useOldPositions);
 }
 
+// Their views stand on the ensemble's panel, not inside the module's.
+static std::vector<CtrlViewData*> GetInnerInstrumentViews(TSModul* module) {
+    std::vector<TSModul*> instruments;
+    CollectInstrumentsTree(module, instruments);
+    std::vector<CtrlViewData*> records;
+    for (const TSModul* instrument : instruments)
+        if (instrument != module && instrument->mpCtrlData) records.push_back(instrument->mpCtrlData->GetViewData(1));
+    return records;
+}
+
 void ShowInVisibleViewsCommand::Show() {
     ApplyMoves(true);
     mpModule->ShowInParentViews();
+    for (CtrlViewData* record : GetInnerInstrumentViews(mpModule))
+        if (!record->mpView) record->ShowInParentPanel();
 }
 
 void ShowInVisibleViewsCommand::Hide() {
     ApplyMoves(false);
+    for (CtrlViewData* record : GetInnerInstrumentViews(mpModule)) record->DestroyView();
     mpModule->HideInParentViews();
 }

@@ -6,6 +6,7 @@
 #include "model/records/DocumentViews.h"
 #include "tools/Scopes.h"
 #include "tools/TInOut.h"
+#include <algorithm>
 
 void Panelset::SetEntry(const TSModul* instrument, const PanelsetEntry& entry) { entries[instrument->mId] = entry; }
 void Panelset::RemoveEntry(const TSModul* instrument) { entries.erase(instrument->mId); }
@@ -133,6 +134,8 @@ void PanelsetStore::Read(TInOut& stream) {
             int32_t id = 0;
             PanelsetEntry entry;
             stream.ReadInt32(id).ReadInt32(entry.x).ReadInt32(entry.y).ReadInt32(entry.panelWord);
+            constexpr int32_t kFarthest = 1000000;  // far from where sums overflow
+            for (int32_t* place : {&entry.x, &entry.y}) *place = std::clamp(*place, -kFarthest, kFarthest);
             set->entries.emplace(id, entry);
         }
         int8_t automatic = 0;

@@ -210,6 +210,7 @@ void TEnsemble::ApplySampleRate() {
 }
 
 void TEnsemble::SetProtected(bool on) {
+    if (on != IsProtected()) SetModifiedOutsideHistory(true, true);
     mProtected = on;
     mRoot->SetProtectedTree(on);
     mApp->MarkSnapshotWindowDirty(nullptr, kBanksPart);

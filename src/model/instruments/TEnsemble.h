@@ -218,7 +218,8 @@ public:
     void SendMidiProgramChange(int32_t port, int32_t channel, int32_t program);
     void SendMidiChannelPressure(int32_t port, int32_t channel, int32_t value);
     void SendMidiPitchBend(int32_t port, int32_t channel, int32_t lsb, int32_t msb);
-    bool TakeMidiInActivity() { return mMidiInActivity.exchange(0); }
+    enum MidiInLamp : uint8_t { kToolbarLamp = 1, kHeaderLamp = 2 };  // each takes its own bit
+    bool TakeMidiInActivity(MidiInLamp lamp = kToolbarLamp) { return mMidiInActivity.fetch_and(uint8_t(~lamp)) & lamp; }
     bool TakeMidiOutActivity() { return mMidiOutActivity.exchange(0); }
     bool TakeProgramChangeIn() { return mProgramChangeIn.exchange(0); }
     bool TakeProgramChangeOut() { return mProgramChangeOut.exchange(0); }

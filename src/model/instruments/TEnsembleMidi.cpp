@@ -75,7 +75,7 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
         instrument->HandleChannelMessage(kind, channel, d1, d2, ctx);
         instrument->HandleMidiMessage(kind, d1, d2, ctx);
     }
-    mMidiInActivity = 1;
+    mMidiInActivity = kToolbarLamp | kHeaderLamp;
     mLastInMessage = {d1, d2, channel};
 }
 

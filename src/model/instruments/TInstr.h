@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <map>
 #include <string>
 #include <vector>
@@ -149,7 +150,7 @@ public:
     bool LearnPolyPressure(int32_t note);
     bool LearnNote(int32_t note);
 
-    uint8_t mMidiInActivity = 0, mMidiOutActivity = 0, mIntMidiInActivity = 0, mIntMidiOutActivity = 0;
+    std::atomic<uint8_t> mMidiInActivity{0}, mMidiOutActivity{0}, mIntMidiInActivity{0}, mIntMidiOutActivity{0};
     void SetMidiOutActivity() { mMidiOutActivity = 1; }
     void SetInternalMidiActivity() { mIntMidiInActivity = 1; }
     void SetInternalMidiOutActivity() { mIntMidiOutActivity = 1; }

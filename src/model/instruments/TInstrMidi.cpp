@@ -405,7 +405,7 @@ bool TInstr::HasInternalMidiTargets() const {
     return parameter && parameter->sender && !parameter->sender->peers.empty();
 }
 
-bool TInstr::TakeMidiInActivity() { return std::exchange(mMidiInActivity, 0); }
-bool TInstr::TakeMidiOutActivity() { return std::exchange(mMidiOutActivity, 0); }
-bool TInstr::TakeInternalMidiInActivity() { return std::exchange(mIntMidiInActivity, 0); }
-bool TInstr::TakeInternalMidiOutActivity() { return std::exchange(mIntMidiOutActivity, 0); }
+bool TInstr::TakeMidiInActivity() { return mMidiInActivity.exchange(0); }
+bool TInstr::TakeMidiOutActivity() { return mMidiOutActivity.exchange(0); }
+bool TInstr::TakeInternalMidiInActivity() { return mIntMidiInActivity.exchange(0); }
+bool TInstr::TakeInternalMidiOutActivity() { return mIntMidiOutActivity.exchange(0); }

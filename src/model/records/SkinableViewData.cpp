@@ -1,6 +1,7 @@
 #include "model/records/SkinableViewData.h"
 
 #include "tools/TInOut.h"
+#include <algorithm>
 
 bool SkinableViewData::SetPictureId(int32_t id) {
     if (!mPicture.Set(id)) return false;
@@ -22,6 +23,9 @@ void SkinableViewData::Write(TInOut& stream) {
 void SkinableBorderedViewData::Read(TInOut& stream, int32_t fileVersion) {
     SkinableViewData::Read(stream, fileVersion);
     if (mVersion > 5) stream.ReadInt32(mPictureIndex).ReadRect(mBorders);
+    constexpr int32_t kWidest = 100000;  // far from where sums overflow
+    for (int32_t* border : {&mBorders.left, &mBorders.top, &mBorders.right, &mBorders.bottom})
+        *border = std::clamp(*border, -kWidest, kWidest);
 }
 
 void SkinableBorderedViewData::Write(TInOut& stream) {

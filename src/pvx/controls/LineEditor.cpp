@@ -4,10 +4,19 @@
 
 #include "uia/Keys.h"
 #include "uia/Picture.h"
+#include "platform/Text.h"
 
 namespace ZA::PVX {
 
 using namespace ZA::UIA;
+
+int32_t LineEditor::GetNext(const std::string& text, int32_t position) {
+    return static_cast<int32_t>(platform::NextLetter(text, position));
+}
+
+int32_t LineEditor::GetPrevious(const std::string& text, int32_t position) {
+    return static_cast<int32_t>(platform::PreviousLetter(text, position));
+}
 
 std::string LineEditor::GetSelected(const std::string& text) const {
     return HasSelection() ? text.substr(std::min<size_t>(GetStart(), text.size()), GetEnd() - GetStart()) : "";
@@ -57,14 +66,16 @@ void LineEditor::Insert(std::string& text, const std::string& inserted) {
 bool LineEditor::Backspace(std::string& text) {
     if (DeleteSelection(text)) return true;
     if (caret <= 0) return false;
-    text.erase(--caret, 1);
+    const int32_t from = GetPrevious(text, caret);
+    text.erase(from, caret - from);
+    caret = from;
     return true;
 }
 
 bool LineEditor::Delete(std::string& text) {
     if (DeleteSelection(text)) return true;
     if (caret >= static_cast<int32_t>(text.size())) return false;
-    text.erase(caret, 1);
+    text.erase(caret, GetNext(text, caret) - caret);
     return true;
 }
 
@@ -80,8 +91,8 @@ LineEditor::KeyResult LineEditor::MoveByKey(int32_t key, bool shift, const std::
     switch (key) {
         case kKeyHome: target = 0; break;
         case kKeyEnd: target = length; break;
-        case kKeyArrowLeft: target = std::max(caret - 1, 0); break;
-        case kKeyArrowRight: target = std::min(caret + 1, length); break;
+        case kKeyArrowLeft: target = GetPrevious(text, caret); break;
+        case kKeyArrowRight: target = GetNext(text, caret); break;
         default: return kIgnored;
     }
     if (target == caret) {
@@ -108,7 +119,7 @@ void LineEditor::PlaceCaret(int32_t x, const DETAIL::TextItem& item, const TRect
     const bool isLeftOfText = firstVisible > 0 && fromLeft < 0;
     const Font* font = item.GetFont();
     caret = firstVisible + (font ? font->GetCharIndexAt(text.c_str() + firstVisible, fromLeft) : 0);
-    if (isLeftOfText && caret > 0) --caret;  // dragging on scrolls back
+    if (isLeftOfText) caret = GetPrevious(text, caret);  // dragging on scrolls back
 }
 
 void LineEditor::ScrollToCaret(const Font& font, int32_t width, const std::string& text) {
@@ -116,7 +127,7 @@ void LineEditor::ScrollToCaret(const Font& font, int32_t width, const std::strin
     int32_t used = font.GetTextWidth(text.c_str() + firstVisible, caret - firstVisible);
     while (firstVisible < caret && used >= width) {
         used -= font.GetTextWidth(text.c_str() + firstVisible, 1);
-        ++firstVisible;
+        firstVisible = GetNext(text, firstVisible);
     }
 }
 

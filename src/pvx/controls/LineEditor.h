@@ -19,6 +19,10 @@ public:
     int32_t end = -1;
     int32_t firstVisible = 0;
 
+    // The place one letter on or back; some letters take several bytes.
+    static int32_t GetNext(const std::string& text, int32_t position);
+    static int32_t GetPrevious(const std::string& text, int32_t position);
+
     bool HasSelection() const { return anchor >= 0 && anchor != end; }
     int32_t GetStart() const { return std::min(anchor, end); }
     int32_t GetEnd() const { return std::max(anchor, end); }

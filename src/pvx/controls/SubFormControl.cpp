@@ -68,19 +68,12 @@ void SubFormControl::AttachToForm(Form* form) {
 void SubFormControl::DetachFromForm() {
     if (mTimerRegistered) RemoveTimer(0);
     mTimerRegistered = false;
-    ForgetContents();
-    if (mSubForm) mSubForm->Uninitialize();
+    if (mSubForm) {
+        ForgetForm(mSubForm);  // first, so that an open edit ends untold
+        mSubForm->Uninitialize();
+    }
     Control::DetachFromForm();
     SetHost(nullptr);
-}
-
-// From now on nobody above hears of what is in here, not even that it is deleted.
-void SubFormControl::ForgetContents() {
-    if (!mSubForm) return;
-    for (Control* control : mSubForm->GetControls()) {
-        ForgetControl(control);
-        if (auto* holder = dynamic_cast<SubFormControl*>(control)) holder->ForgetContents();
-    }
 }
 
 void SubFormControl::Update() {

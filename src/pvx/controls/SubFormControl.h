@@ -68,7 +68,6 @@ protected:
     bool mTimerRegistered = false;
 
 private:
-    void ForgetContents();
     bool SendToSubForm(int event, void* data, int32_t& x, int32_t& y);
 };
 

@@ -69,15 +69,16 @@ void TextEditControl::DetachFromForm() {
 
 // Lines. They are broken anew for every question: texts are short.
 
-int32_t TextEditControl::GetCharWidth(char character) const {
+int32_t TextEditControl::GetCharWidth(const char* letter) const {
     const Font* font = GetFont();
-    const char text[] = {character, 0};
-    return font ? font->GetTextWidth(text, 1) : 8;
+    return font ? font->GetTextWidth(letter, 1) : 8;
 }
 
 int32_t TextEditControl::GetWidthOf(int32_t from, int32_t to) const {
     int32_t width = 0;
-    for (int32_t i = from; i < to; ++i) width += GetText()[i] == '\n' ? 0 : GetCharWidth(GetText()[i]);
+    to = std::min(to, static_cast<int32_t>(GetText().size()));
+    for (int32_t i = from; i < to; i = LineEditor::GetNext(GetText(), i))
+        width += GetText()[i] == '\n' ? 0 : GetCharWidth(&GetText()[i]);
     return width;
 }
 
@@ -94,7 +95,7 @@ TextEditControl::Line TextEditControl::ReadLine(int32_t start, int32_t widthLimi
     int32_t at = start;
     int32_t next = length;
     line.width = -1;
-    for (; at < length; ++at) {
+    for (; at < length; at = LineEditor::GetNext(text, at)) {
         const char character = text[at];
         if (character == '\n') {
             next = at + 1;
@@ -108,10 +109,10 @@ TextEditControl::Line TextEditControl::ReadLine(int32_t start, int32_t widthLimi
         } else if (at > start && text[at - 1] == ' ') {
             breakAt = at;  // the start of a word
         }
-        const int32_t advance = GetCharWidth(character);
+        const int32_t advance = GetCharWidth(&text[at]);
         if (pen + advance > available) {
             if (pen == 0) {  // even one character is too wide
-                next = at + 1;
+                next = LineEditor::GetNext(text, at);
                 line.width = std::max(available, 0);
             } else if (breakWidth == 0) {
                 next = at;

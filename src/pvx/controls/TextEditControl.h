@@ -59,7 +59,7 @@ private:
         int32_t GetTextEnd() const { return start + length - hasBreak; }
     };
 
-    int32_t GetCharWidth(char character) const;
+    int32_t GetCharWidth(const char* letter) const;
     int32_t GetWidthOf(int32_t from, int32_t to) const;
     Line ReadLine(int32_t start, int32_t widthLimit = 0) const;  // 0: the view
     Line GetFirstLine(int32_t widthLimit = 0) const { return ReadLine(0, widthLimit); }

@@ -272,11 +272,12 @@ int32_t TextEditControl::GetMoveTarget(int32_t key, bool ctrl, bool& atLineEnd) 
             return line.GetTextEnd();
         case kKeyArrowLeft:
             atLineEnd = !mCaretAtLineEnd && caret == line.start && line.index > 0 && GetText()[caret - 1] != '\n';
-            return atLineEnd ? caret : caret - 1;
+            return atLineEnd ? caret : LineEditor::GetPrevious(GetText(), caret);
         default:
             if (mCaretAtLineEnd) return caret;
-            atLineEnd = caret + 1 == line.next && !line.hasBreak;
-            return caret + 1;
+            const int32_t next = LineEditor::GetNext(GetText(), caret);
+            atLineEnd = next == line.next && !line.hasBreak;
+            return next;
     }
 }
 

@@ -1,12 +1,22 @@
 #include "pvx/fonts/GlyphRenderer.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "pvx/base/Clipping.h"
+#include "platform/Text.h"
 
 namespace ZA::PVX {
 
 using ZA::UIA::Picture;
+
+int32_t GlyphRenderer::TakeLetter(const char*& text) {
+    constexpr size_t kEnough = 16;
+    const auto first = static_cast<uint8_t>(*text);
+    const size_t escaped = first < 0x80 ? 0 : platform::ReadEscape({text, strnlen(text, kEnough)}).length;
+    text += std::max<size_t>(escaped, 1);
+    return escaped ? kReplacement : first;
+}
 
 void GlyphRenderer::DrawText(Picture& picture, int32_t x, int32_t y, int32_t width, int32_t height, uint32_t colour,
                              const char* text) {
@@ -16,8 +26,8 @@ void GlyphRenderer::DrawText(Picture& picture, int32_t x, int32_t y, int32_t wid
     const TRect clip = picture.clipRect;
     if (clip.IsEmpty()) return;
     int32_t pen = 0;
-    for (; *text && pen < width; ++text) {
-        const auto code = static_cast<uint8_t>(*text);
+    while (*text && pen < width) {
+        const int32_t code = TakeLetter(text);
         const int32_t advance = mIsFixedWidth ? mFixedWidth : GetGlyphWidth(code);
         // What ends before the clip starts isn't worth a blit: long texts scroll by thousands of pixels.
         if (x + pen + advance + mHeight >= clip.left && x + pen - mHeight < clip.right) {
@@ -29,19 +39,20 @@ void GlyphRenderer::DrawText(Picture& picture, int32_t x, int32_t y, int32_t wid
 
 int32_t GlyphRenderer::GetTextWidth(const char* text, int32_t length) {
     int32_t width = 0;
-    for (; text && *text && length != 0; ++text, --length) width += GetGlyphWidth(static_cast<uint8_t>(*text));
+    for (const char* at = text; at && *at && (length < 0 || at - text < length);) width += GetGlyphWidth(TakeLetter(at));
     return width;
 }
 
 int32_t GlyphRenderer::GetCharIndexAt(const char* text, int32_t x) {
     if (x <= 0 || !text) return 0;
-    int32_t index = 0;
-    for (int32_t left = 0; text[index]; ++index) {
-        const int32_t right = left + GetGlyphWidth(static_cast<uint8_t>(text[index]));
-        if (x < right) return right - x < x - left ? index + 1 : index;
+    const char* at = text;
+    for (int32_t left = 0; *at;) {
+        const char* const start = at;
+        const int32_t right = left + GetGlyphWidth(TakeLetter(at));
+        if (x < right) return static_cast<int32_t>((right - x < x - left ? at : start) - text);
         left = right;
     }
-    return index;
+    return static_cast<int32_t>(at - text);
 }
 
 BitmapGlyphRenderer::BitmapGlyphRenderer(const Picture& glyphs) : mGlyphs(glyphs) {

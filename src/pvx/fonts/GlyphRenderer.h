@@ -5,7 +5,7 @@
 
 namespace ZA::PVX {
 
-// Draws and measures single-byte texts. Codes from 256 on count as a question mark.
+// Draws and measures single-byte texts. Escaped letters and codes from 256 on count as a question mark.
 class GlyphRenderer {
 public:
     virtual ~GlyphRenderer() = default;
@@ -23,6 +23,8 @@ public:
 
 protected:
     static constexpr int32_t kReplacement = '?';
+
+    static int32_t TakeLetter(const char*& text);  // its glyph; moves on to the next
 
     int32_t mHeight = 0;
     int32_t mFixedWidth = 0;

@@ -117,6 +117,7 @@ void Form::OffsetControls(int32_t dx, int32_t dy) {
 void Form::SetActive(bool active) {
     mActive = active;
     if (active) return;
+    if (mHost) mHost->EndEditsIn(this);
     KillFocus();
     ResetCursor();
     mHoverControl = mHoverCandidate = nullptr;

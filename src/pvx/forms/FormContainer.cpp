@@ -1,6 +1,7 @@
 #include "pvx/forms/FormContainer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pvx/base/ControlEvents.h"
 #include "pvx/forms/Form.h"
@@ -63,10 +64,8 @@ void FormContainer::RemoveForm(Form* form) {
 }
 
 void FormContainer::RemoveAllForms() {
-    std::vector<Entry> entries;
-    entries.swap(mEntries);
-    mHoverForm = mCaptureForm = mCursorOwner = nullptr;
-    for (const Entry& entry : entries) {
+    for (const Entry& entry : std::exchange(mEntries, {})) {
+        ForgetForm(entry.form);
         entry.form->SetHost(nullptr);
         if (mOwnsForms) delete entry.form;
     }
@@ -152,6 +151,10 @@ bool FormContainer::ReleaseCaptureForm() {
 
 void FormContainer::DropKeyboardCapture() {
     if (mContainerHost) mContainerHost->DropKeyboardCapture();
+}
+
+void FormContainer::EndEditsIn(const Form* form) {
+    if (mContainerHost) mContainerHost->EndEditsIn(form);
 }
 
 void FormContainer::ForgetControl(Control* control) {

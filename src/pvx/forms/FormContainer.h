@@ -52,7 +52,9 @@ public:
     virtual void ResetCursor() { mCursorOwner = nullptr; }
     virtual void DropKeyboardCapture();
     virtual void SyncFormSize(Form* form);
-    // What goes is forgotten wherever it held the mouse, the keyboard or the cursor, up to the window.
+    virtual void EndEditsIn(const Form* form);  // it is hidden: what has the keyboard in it, however deep, gives it up
+    // What goes is forgotten with all that is nested in it, wherever it held the mouse, the keyboard or the cursor, up
+    // to the window.
     virtual void ForgetControl(Control* control);
     virtual void ForgetForm(Form* form);
 
@@ -83,7 +85,7 @@ public:
     void SetOwnsForms(bool owns) { mOwnsForms = owns; }
     FormContainer* GetContainerHost() const { return mContainerHost; }
 
-    void OnFormDeleted(Form* form);  // called by its destructor
+    virtual void OnFormDeleted(Form* form);  // called by its destructor
 
 protected:
     struct Entry {

@@ -17,6 +17,16 @@ namespace ZA::PVX {
 using namespace ZA::UIA;
 using ZA::GP::Region;
 
+// On the form itself, or in one of its sub-forms or pages.
+static bool LiesIn(const Control* control, const Form* outer) {
+    const Form* form = control ? control->GetOwnerForm() : nullptr;
+    while (form && form != outer) {
+        const auto* holder = dynamic_cast<const Control*>(form->GetHost());
+        form = holder ? holder->GetOwnerForm() : dynamic_cast<const Form*>(form->GetHost());
+    }
+    return form != nullptr;
+}
+
 FormManager::FormManager() {
     mOverlayForm.SetActive(false);
     mOverlayForm.SetBackgroundKind(DETAIL::PanelItem::kNone);
@@ -26,6 +36,7 @@ FormManager::FormManager() {
 FormManager::~FormManager() {
     FormManager::HideOverlay();  // its control belongs to somebody else
     ForgetKeyboard();
+    mCaptureForm = mCursorOwner = nullptr;  // there is no window to tell any more
     RemoveAllForms();
     mOverlayForm.SetHost(nullptr);
 }
@@ -107,6 +118,11 @@ void FormManager::EndKeyboardCapture() {
     DropKeyboardCapture();
 }
 
+void FormManager::EndEditsIn(const Form* form) {
+    if (LiesIn(mKeyboardFocusControl, form)) ReleaseKeyboardFocus();
+    if (LiesIn(mKeyboardCapture, form)) DropKeyboardCapture();
+}
+
 void FormManager::ForgetControl(Control* control) {
     if (control == mKeyboardCapture) {
         mKeyboardCapture = nullptr;
@@ -120,6 +136,9 @@ void FormManager::ForgetControl(Control* control) {
 
 void FormManager::ForgetForm(Form* form) {
     if (form == mKeyboardFocusForm) ReleaseKeyboardFocus();
+    for (Control* control : {mKeyboardFocusControl, mKeyboardCapture}) {
+        if (LiesIn(control, form)) ForgetControl(control);
+    }
     FormContainer::ForgetForm(form);
 }
 
@@ -198,7 +217,6 @@ void FormManager::StackForms(Form* form) {
     {
         const CountScope lock(mUpdateLock);
         InvalidateForms(form);
-        if (form && form == mKeyboardFocusForm && !form->IsActive()) ReleaseKeyboardFocus();
     }
     const Size extent = GetFormsExtent();
     const bool resized = extent != Size{mBackBuffer.width, mBackBuffer.height};

@@ -30,6 +30,7 @@ public:
     void SetCursor(Form* form, ZA::UIA::CursorHandle cursor) override;
     void ResetCursor() override;
     void DropKeyboardCapture() override;
+    void EndEditsIn(const Form* form) override;
     void ForgetControl(Control* control) override;
     void ForgetForm(Form* form) override;
     void InvalidateForms(Form* form) override;

@@ -84,9 +84,11 @@ void StackedForm::RemoveAllForms() {
     FormContainer::RemoveAllForms();
 }
 
-void StackedForm::ForgetForm(Form* page) {
-    FormContainer::ForgetForm(page);
-    if (page == mCurrentPage && !FindEntry(page)) mCurrentPage = nullptr;
+void StackedForm::OnFormDeleted(Form* page) {
+    FormContainer::OnFormDeleted(page);
+    if (page != mCurrentPage) return;
+    mCurrentPage = nullptr;
+    InvalidateAll();
 }
 
 // The form.

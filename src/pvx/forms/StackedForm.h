@@ -53,7 +53,7 @@ public:
     bool ReleaseCaptureForm() override;
     void SetCursor(Form* page, ZA::UIA::CursorHandle cursor) override;
     void SyncFormSize(Form* page) override;
-    void ForgetForm(Form* page) override;
+    void OnFormDeleted(Form* page) override;
     bool FormRectToScreen(Form* page, TRect& rect) override;
     bool FormRectToWindow(Form* page, TRect& rect) override;
     bool FormPointToScreen(Form* page, TPoint& point) override;

@@ -6,6 +6,7 @@
 #include "pvx/base/Text.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/forms/Form.h"
+#include "platform/Text.h"
 
 namespace ZA::PVX {
 
@@ -20,9 +21,9 @@ const std::string kNoText;
 std::string FitText(const Font* font, const std::string& text, int32_t width) {
     std::string fitted = text.substr(0, 255);
     if (!font) return fitted;
-    for (size_t last = fitted.size(); last > 0 && font->GetTextWidth(fitted) > width;) {
-        fitted.resize(last--);
-        fitted.back() = '~';
+    for (size_t kept = fitted.size(); kept > 0 && font->GetTextWidth(fitted) > width;) {
+        kept = platform::PreviousLetter(text, kept);
+        fitted = text.substr(0, kept) + '~';
     }
     return fitted;
 }
@@ -199,6 +200,8 @@ void ListControl::AttachToForm(Form* form) {
     mIcons2.Load(GetPictureManager());
     LoadItem(mHeaderItem);
     LoadItem(mCellItem);
+    Layout();
+    if (mEditor) return;  // a form that is initialised again attaches its controls again
     mEditor = new TextEditControl;
     mEditor->SetId(GetEditorId());
     mEditor->SetFont(mCellItem.text.GetFontId());
@@ -208,7 +211,6 @@ void ListControl::AttachToForm(Form* form) {
     mEditor->SetEnabled(false);
     mEditor->AddListener(this);
     AddTimer(kTickTimer, 0);
-    Layout();
 }
 
 void ListControl::DetachFromForm() {

@@ -181,7 +181,7 @@ private:
     int32_t mResizeMode = kNoResize;
     int32_t mResizeIndex = 0;
     bool mButtonDown = false;
-    bool mPressConsumed = false;  // the press selected, the release has nothing left to do
+    bool mClickPending = false;  // a press on the list has left sorting or selecting to its release
     int32_t mAnchorRow = 0;
     int32_t mAnchorColumn = 0;
     TPoint mPressPoint;

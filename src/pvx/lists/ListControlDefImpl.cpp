@@ -5,6 +5,8 @@
 #include "gp/Region.h"
 #include "pvx/forms/Form.h"
 #include "pvx/lists/ListData.h"
+#include "platform/Text.h"
+#include "uia/Events.h"
 
 namespace ZA::PVX::DETAIL {
 
@@ -16,7 +18,7 @@ std::string ShortenText(const Font& font, const std::string& text, int32_t width
     int32_t used = font.GetTextWidth("~", 1);
     if (used > width || text.size() < 2) return {};
     size_t length = 0;
-    for (; length < text.size() - 2; ++length) {
+    for (; length < text.size() - 2; length = platform::NextLetter(text, length)) {
         used += font.GetTextWidth(text.c_str() + length, 1);
         if (used > width) break;
     }
@@ -211,13 +213,17 @@ bool ListControlDefImpl::BeginCellEdit(int32_t row, int32_t column) {
 
 bool ListControlDefImpl::EndCellEdit(bool commit, int event, void* data) {
     if (!mEditing) return false;
+    bool hadKeyboard = false;
     if (mTextEditor) {
         for (Control* editor : {static_cast<Control*>(mTextEditor), static_cast<Control*>(mNumberEditor),
                                 static_cast<Control*>(mSwitchEditor), static_cast<Control*>(mSelectorEditor),
                                 static_cast<Control*>(mMenuEditor)}) {
+            hadKeyboard |= editor->HasKeyboardFocus();
             HideEditor(editor);
         }
     }
+    // Who ends an edit by key goes on by key. Otherwise the keyboard may be on its way to another window.
+    if (hadKeyboard && event == ZA::UIA::kKeyDown && mForm) mForm->SetKeyboardFocus(this, true);
     return ListControlBase::EndCellEdit(commit, event, data);
 }
 

@@ -84,7 +84,7 @@ bool ListControl::HandleEvent(int event, void* data) {
     if (ScrollablePaneControl::HandleEvent(event, data)) return true;
     switch (event) {
         case kTimer:
-            if (!IsDragActive()) mAutoScroll = 0;
+            if (!IsDragActive()) OnDrag(kDragFinished, nullptr);  // one that Escape ends doesn't say so
             if (mAutoScroll != 0) ScrollBy(0, mAutoScroll);
             return false;
         case kMouseButton: return OnButton(data);

@@ -1,12 +1,14 @@
 // How lists answer mouse, keys and drags: selection, sorting, sizes, cell edits.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "pvx/controls/LineEditor.h"
 #include "pvx/forms/Form.h"
 #include "pvx/forms/FormContainer.h"
 #include "pvx/forms/ManagerContainer.h"
 #include "pvx/lists/ListControlBase.h"
+#include "uia/Application.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
 
@@ -23,6 +25,9 @@ bool ListControlBase::HandleEvent(int event, void* data) {
     if (event == kMouseButton) {
         const auto& button = *static_cast<const MouseButtonEventData*>(data);
         if (button.button == kLeftButton) mButtonDown = button.action != kRelease;
+    } else if (event == kMouseMove && mButtonDown) {
+        constexpr uint32_t kLeftHeld = 1;
+        mButtonDown = Application::GetMouseButtons() & kLeftHeld;  // it may have gone up outside
     }
     switch (event) {
         case kMouseWheel:
@@ -30,13 +35,16 @@ bool ListControlBase::HandleEvent(int event, void* data) {
             break;
         case kMouseLeave:
         case kDragLeft:
-        case kDragFinished: mAutoScroll = {}; break;
+        case kDragFinished:
+            mAutoScroll = {};
+            mClickPending = false;
+            break;
         case kTimer:
             if (!IsDragActive()) mAutoScroll = {};
             if (mAutoScroll != TPoint()) SetScrollPosition(mScroll.x + mAutoScroll.x, mScroll.y + mAutoScroll.y);
             break;
         case kFocusWithdrawn:
-            mButtonDown = false;
+            mButtonDown = mClickPending = false;
             SetResizeMode(kNoResize, -1);
             break;
     }
@@ -76,6 +84,7 @@ bool ListControlBase::OnButton(void* data) {
         return handled || wasResizing;
     }
     mPressPoint = {button.x, button.y};
+    mClickPending = false;
     if (mResizeMode == kNoResize) return OnPress(data);
     EndCellEdit(false, 0, nullptr);
     if (mResizeIndex == -1) SetResizeMode(kNoResize, -1);
@@ -86,7 +95,7 @@ bool ListControlBase::OnPress(const void* data) {
     const auto& button = *static_cast<const MouseButtonEventData*>(data);
     const TPoint point = {button.x, button.y};
     if (IsHeaderShown() && GetHeaderRect().Contains(point)) {
-        mPressConsumed = false;
+        mClickPending = true;
         return true;
     }
     int32_t row = -1;
@@ -97,15 +106,15 @@ bool ListControlBase::OnPress(const void* data) {
     if (!IsCell(row, column)) return true;  // a listener changed the list
     const bool wasSelected = IsRowSelected(row);
     // Several rows may be about to be dragged.
-    mPressConsumed = !(wasSelected && HasSeveralSelectedRows());
-    if (!mPressConsumed) return true;
+    mClickPending = wasSelected && HasSeveralSelectedRows();
+    if (mClickPending) return true;
     SelectCell(row, column, button.modifiers & kCtrl, button.modifiers & kShift,
                wasSelected || button.action == kDoubleClick);
     return true;
 }
 
 bool ListControlBase::OnRelease(const void* data) {
-    if (mPressConsumed) return true;
+    if (!std::exchange(mClickPending, false)) return true;
     const auto& button = *static_cast<const MouseButtonEventData*>(data);
     const TPoint point = {button.x, button.y};
     int32_t row = -1;
@@ -374,7 +383,7 @@ bool ListControlBase::GetDragData(DragDescription& description) {
 
 bool ListControlBase::StartRowDrag(int32_t row, int32_t column) {
     if (IsDragActive() || !CanDragCell(row, column)) return false;
-    mButtonDown = false;  // the drag gets the release
+    mButtonDown = mClickPending = false;  // the drag gets the release
     TellList(kListDragStarts, 0, nullptr, -1, -1);
     if (IsDragActive()) return true;  // a listener drags something of its own
     ManagerContainer* window = GetManagerContainer();

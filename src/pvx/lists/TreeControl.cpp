@@ -23,6 +23,7 @@ void TreeControl::AttachToForm(Form* form) {
     AttachResources(form->GetResourceManager());
     mFont.Load(GetFontManager());
     mIcons.Load(GetPictureManager());
+    RemoveTimer(kTimerKey);  // a form that is initialised again attaches its controls again
     AddTimer(kTimerKey, 0);
     Layout();
 }
@@ -33,6 +34,12 @@ void TreeControl::DetachFromForm() {
     mIcons.Release(GetPictureManager());
     if (mForm) ReleaseResources(mForm->GetResourceManager());
     Control::DetachFromForm();
+}
+
+void TreeControl::SetRect(const TRect& rect) {
+    if (rect == mRect) return;
+    Control::SetRect(rect);
+    Invalidate();
 }
 
 void TreeControl::Invalidate(uint32_t flags) {
@@ -246,7 +253,7 @@ bool TreeControl::HandleEvent(int event, void* data) {
     if (Control::HandleEvent(event, data)) return true;
     const bool byPane = HandlePaneEvent(event, data);
     if (event == kTimer) {
-        if (!IsDragActive()) mAutoScroll = 0;
+        if (!IsDragActive()) OnDrag(kDragFinished, nullptr);  // one that Escape ends doesn't say so
         if (mAutoScroll != 0) {
             SetScrollPosition(mScroll.x, mScroll.y + mAutoScroll);
             Invalidate();

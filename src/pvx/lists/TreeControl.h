@@ -34,6 +34,7 @@ public:
 
     bool HandleEvent(int event, void* data) override;
     bool IsTransparent() const override { return mBackgroundColour >> 24 != 0xff; }
+    void SetRect(const TRect& rect) override;
     void Invalidate(uint32_t flags = 0) override;
     void AttachToForm(Form* form) override;
     void DetachFromForm() override;

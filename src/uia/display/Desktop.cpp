@@ -657,7 +657,22 @@ void Desktop::OnWheel(const InputEvent& event) {
     if (window && !IsBlocked(*window)) PushMouse(*window, MessageKind::kMouseWheel, event);
 }
 
+static Message MakeKeyMessage(MessageKind kind, SystemWindow* window, const InputEvent& event) {
+    Message message;
+    message.kind = kind;
+    message.window = window;
+    message.number = event.virtualKey;
+    message.scanCode = event.scanCode;
+    message.extended = event.extended;
+    message.repeated = event.repeated;
+    return message;
+}
+
 void Desktop::OnKey(const InputEvent& event) {
+    if (event.kind == InputKind::kKey && !event.pressed) {
+        if (SystemWindow* const main = GetMainWindow())
+            mQueue.push_back(MakeKeyMessage(MessageKind::kKeyReleased, main, event));
+    }
     if (mGrab) {
         if (event.kind == InputKind::kKey) mGrab->OnKey(event);
         mKeyTranslated = false;  // its text belongs to the menu
@@ -687,24 +702,21 @@ void Desktop::OnKey(const InputEvent& event) {
         return;
     }
     mAltAlone = false;
-    message.kind = event.pressed ? MessageKind::kKeyDown : MessageKind::kKeyUp;
-    message.number = event.virtualKey;
-    message.scanCode = event.scanCode;
-    message.extended = event.extended;
-    message.repeated = event.repeated;
+    message = MakeKeyMessage(event.pressed ? MessageKind::kKeyDown : MessageKind::kKeyUp, window, event);
     message.alt = GetDisplay().GetModifiers() & kAltDown;
     mQueue.push_back(message);
 }
 
-// What nobody wanted: keys that lead into the menu bar, and Escape in a dialog that has no controls of its own.
+// What nobody wanted: keys that lead into the menu bar, and Escape in a dialog.
 void Desktop::DefaultKey(const Message& message) {
     SystemWindow* const window = message.window;
     if (window->mDestroyed) return;
-    if (message.number == kEscape && window->mStyle & SystemWindow::kDialog) {
-        window->Send(MessageKind::kCancel);
+    SystemWindow* bar = window->GetTopLevel();
+    if (message.number == kEscape && bar->mStyle & SystemWindow::kDialog) {
+        // From the forms that fill it, it does what the close box does. Held after it ended an edit, it does nothing.
+        if (!message.repeated) bar->Send(bar == window ? MessageKind::kCancel : MessageKind::kClose);
         return;
     }
-    SystemWindow* bar = window->GetTopLevel();
     if (!bar->mMenuBar) bar = GetMainWindow();
     if (!bar || !bar->mMenuBar || bar->mMenuBar->items.empty() || IsBlocked(*bar) || message.repeated) return;
     if (message.number == kF10) {

@@ -52,7 +52,8 @@ public:
     virtual bool NextEvent(InputEvent& event, int32_t timeout) = 0;
     virtual uint32_t GetTime() = 0;  // milliseconds
 
-    virtual TRect GetWorkArea() = 0;
+    virtual TRect GetWorkArea() = 0;  // of the monitor with the pointer
+    virtual TRect GetWorkAreaNear(TPoint /*point*/) { return GetWorkArea(); }
     virtual bool GetPointer(TPoint& point) = 0;  // as it is now
     virtual uint32_t GetButtons() = 0;           // PointerButton bits
     virtual uint32_t GetModifiers() = 0;         // InputModifier bits

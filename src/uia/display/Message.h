@@ -32,6 +32,7 @@ enum class MessageKind : int32_t {
     kMouseWheel,   // number: 120 a notch, positive away from the user
     kKeyDown,      // number: virtual key
     kKeyUp,
+    kKeyReleased,  // to the main window, whoever has the keyboard
     kChar,     // number: Windows-1252
     kCommand,  // number: id of the menu item
     kSystemCommand,

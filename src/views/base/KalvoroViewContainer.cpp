@@ -134,9 +134,8 @@ void KalvoroViewContainer::Relayout() {
         ShiftContent(TPoint{} - shift);
         StoreMovedPositions();
     }
-    if (rect == current) return;
     SetContainerSize({rect.GetWidth(), rect.GetHeight()});
-    SetContainerRect(rect);
+    if (rect != current) SetContainerRect(rect);
 }
 
 // ---- Moving the selection

@@ -15,6 +15,14 @@ void ViewPainter::DrawPictureInRect(const TRect& rect, const Picture& source, in
     if (!rect.IsEmpty()) mPicture.DrawFrameInRect(rect, source, frame);
 }
 
+void ViewPainter::DrawBackground(const TRect& rect, const Picture& source, int32_t frame) {
+    Picture stretched;  // the source's own properties are the user's, and go into files
+    stretched.Wrap(source.pixels, source.width, source.height);
+    static_cast<ZA::UIA::PictureProperties&>(stretched) = source;
+    stretched.options = Picture::kResizeVertically | Picture::kResizeHorizontally;
+    DrawPictureInRect(rect, stretched, frame);
+}
+
 void ViewPainter::LineTo(int32_t x, int32_t y, uint32_t colour) {
     colour |= kOpaque;
     // The pen's own pixel is drawn, the last one isn't: joined lines draw every pixel once.

@@ -96,10 +96,6 @@ void InstrView::Layout() {
     ++mLayoutDepth;
     mpModule->mpInstr->DerivePanelColors();
     mSkin.SetUser(GetShownRecord().GetPictureId(), GetPictures());
-    if (mSkin) {
-        mSkin->SetVerticalResize(true);
-        mSkin->SetHorizontalResize(true);
-    }
     ComputeMargins();
     mAutoLayout = true;
     Relayout();
@@ -176,7 +172,7 @@ void InstrView::Draw(ViewPainter& painter, const TRect& /*dirty*/) {
     const TRect area = {0, kHeaderHeight, width, height};
     if (!mSkin || mSkin->alpha) painter.FillRect(area, GetColour(kPanelColour));
     if (mSkin)
-        painter.DrawPictureInRect(area, *mSkin.Get(), GetShownRecord().mPictureIndex);
+        painter.DrawBackground(area, *mSkin.Get(), GetShownRecord().mPictureIndex);
     else if (!IsLocked())
         painter.DrawPictureInRect(area, *mpModule->mpInstr->mPanelPicture, 0);
     if (mDragging) {
@@ -232,7 +228,13 @@ bool InstrView::OnMouseMove(MouseEventData& mouse) {
 }
 
 bool InstrView::OnLeftUp(MouseButtonEventData& mouse) {
-    if (!mDragging || !IsInGrid()) return KalvoroViewContainerControl::OnLeftUp(mouse);
+    if (!mDragging) return KalvoroViewContainerControl::OnLeftUp(mouse);
+    if (!IsInGrid()) {
+        // The history doesn't keep where instruments stand.
+        if (ToContainer(mouse) != mPressPoint || mRect.GetTopLeft() != mPressPosition)
+            mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+        return KalvoroViewContainerControl::OnLeftUp(mouse);
+    }
     mDragging = false;
     ReleaseFocus();
     if (IsRoot()) return true;

@@ -9,6 +9,7 @@
 #include "views/Command.h"
 #include "views/panel/PanelViews.h"
 #include "views/pictures/SharedFonts.h"
+#include "model/instruments/TEnsemble.h"
 
 static PanelViewMaker<MacroViewData, MacroView> gMacroMaker;
 
@@ -44,10 +45,6 @@ void MacroView::Layout() {
     ++mLayoutDepth;
     ComputeFrameInsets();
     mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
-    if (mSkin) {
-        mSkin->SetVerticalResize(true);
-        mSkin->SetHorizontalResize(true);
-    }
     mAutoLayout = true;
     if (IsStack()) SelectShownMacro();
     Relayout();
@@ -142,7 +139,10 @@ bool MacroView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         IsStack() && stack && command >= Command::kFirstStackedMacro && command <= Command::kLastStackedMacro;
     if (!isChoice) return SkinableCtrlView::DoCommand(command, phase, result);
     const int32_t index = command - Command::kFirstStackedMacro;
-    if (phase == kExecute) stack->mSelected = index;
+    if (phase == kExecute && stack->mSelected != index) {
+        stack->mSelected = index;
+        mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+    }
     result = phase == kIsEnabled || (phase == kIsChecked && stack->mSelected == index);
     return true;
 }
@@ -180,7 +180,7 @@ void MacroView::Draw(ViewPainter& painter, const TRect& /*dirty*/) {
     if (mSkin) {
         const bool isInside = style == k3DFrame && !mRecord.mIncludesFrame;
         const TRect area = isInside ? TRect{1, 14, width - 2, height - 2} : TRect{0, 0, width, height};
-        painter.DrawPictureInRect(area, *mSkin.Get(), mRecord.mPictureIndex);
+        painter.DrawBackground(area, *mSkin.Get(), mRecord.mPictureIndex);
     }
     if (GetStackAround()) return;
     if (style == k3DFrame) Draw3DFrame(painter, width, height);

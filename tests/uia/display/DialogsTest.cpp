@@ -11,12 +11,11 @@
 #include "support/TestWindow.h"
 #include "uia/Dialog.h"
 #include "uia/FileDialog.h"
+#include "uia/display/VirtualKey.h"
 
 using namespace platform;
 
 namespace {
-
-constexpr int32_t kEnter = 13, kEscape = 27, kLeft = 37, kDown = 40, kTab = 9;
 
 TEST(Dialogs, MessagesAreAnsweredByKeyAndMouse) {
     TestProgram program;
@@ -89,6 +88,20 @@ TEST(Dialogs, SavingAddsTheExtensionAndAsksBeforeReplacing) {
     test.Then("", {kLeft, kEnter});
     ASSERT_TRUE(AskFile(nullptr, test.question));
     EXPECT_EQ(test.question.path, test.folder.Path("Kick.wav"));
+}
+
+TEST(Dialogs, SavingTakesWhatWasTyped) {
+    Chooser test;
+    test.question.save = true;
+    for (const std::string name : {"Ki", "Loop"}) {  // they begin a file and a folder
+        test.Then(name, {kEnter});
+        ASSERT_TRUE(AskFile(nullptr, test.question));
+        EXPECT_EQ(test.question.path, test.folder.Path(name + ".wav"));
+    }
+    test.Then("Loop", {kEnd, kEnter});  // the offer is accepted
+    test.Then("New", {kEnter});
+    ASSERT_TRUE(AskFile(nullptr, test.question));
+    EXPECT_EQ(test.question.path, test.folder.Path("Loops\\New.wav"));
 }
 
 TEST(Dialogs, FoldersAndColours) {

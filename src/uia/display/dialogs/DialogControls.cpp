@@ -67,12 +67,14 @@ bool PushButton::OnKey(int32_t virtualKey, uint32_t /*modifiers*/) {
 void TextField::SetText(const std::string& text) {
     mText = text;
     mCaret = mAnchor = text.size();
+    mIsOffering = false;
     Redraw();
 }
 
 void TextField::Select(size_t from, size_t to) {
     mAnchor = std::min(from, mText.size());
     mCaret = std::min(to, mText.size());
+    mIsOffering = false;
     Redraw();
 }
 
@@ -105,8 +107,8 @@ void TextField::Draw(Picture& picture) const {
 
 size_t TextField::FindPosition(int32_t x) const {
     int32_t left = rect.left + 8 - mScroll;
-    for (size_t i = 0; i < mText.size(); ++i) {
-        const int32_t width = look::GetTextWidth(std::string_view(mText).substr(i, 1));
+    for (size_t i = 0; i < mText.size(); i = NextLetter(mText, i)) {
+        const int32_t width = look::GetTextWidth(std::string_view(mText).substr(i, NextLetter(mText, i) - i));
         if (x < left + width / 2) return i;
         left += width;
     }
@@ -116,6 +118,7 @@ size_t TextField::FindPosition(int32_t x) const {
 void TextField::MoveTo(size_t position, bool select) {
     mCaret = std::min(position, mText.size());
     if (!select) mAnchor = mCaret;
+    mIsOffering = false;
     Redraw();
 }
 
@@ -130,6 +133,7 @@ void TextField::Replace(const std::string& text) {
     const size_t start = GetStart();
     mText.replace(start, GetEnd() - start, text);
     mCaret = mAnchor = start + text.size();
+    mIsOffering = false;
     if (onChange) onChange();
     Redraw();
 }
@@ -143,6 +147,7 @@ void TextField::OnChar(char character) {
     mText += whole.substr(typed);
     mAnchor = mText.size();
     mCaret = typed;
+    mIsOffering = true;
 }
 
 bool TextField::OnKey(int32_t virtualKey, uint32_t modifiers) {
@@ -168,16 +173,16 @@ bool TextField::OnKey(int32_t virtualKey, uint32_t modifiers) {
         }
     }
     switch (virtualKey) {
-        case kLeft: MoveTo(shift || mCaret == mAnchor ? mCaret - (mCaret > 0) : GetStart(), shift); return true;
-        case kRight: MoveTo(shift || mCaret == mAnchor ? mCaret + 1 : GetEnd(), shift); return true;
+        case kLeft: MoveTo(shift || mCaret == mAnchor ? PreviousLetter(mText, mCaret) : GetStart(), shift); return true;
+        case kRight: MoveTo(shift || mCaret == mAnchor ? NextLetter(mText, mCaret) : GetEnd(), shift); return true;
         case kHome: MoveTo(0, shift); return true;
         case kEnd: MoveTo(mText.size(), shift); return true;
         case kBackspace:
-            if (mCaret == mAnchor && mCaret > 0) --mAnchor;
+            if (mCaret == mAnchor) mAnchor = PreviousLetter(mText, mCaret);
             Replace("");
             return true;
         case kDelete:
-            if (mCaret == mAnchor && mCaret < mText.size()) ++mAnchor;
+            if (mCaret == mAnchor) mAnchor = NextLetter(mText, mCaret);
             Replace("");
             return true;
         default: return false;

@@ -43,6 +43,8 @@ public:
     void OnFocus(bool gained) override;
 
     const std::string& GetText() const { return mText; }
+    // Without an offer that the user hasn't accepted by moving the caret.
+    std::string GetTyped() const { return mIsOffering ? mText.substr(0, mCaret) : mText; }
     void SetText(const std::string& text);
     void Select(size_t from, size_t to);
 
@@ -59,6 +61,7 @@ private:
     std::string mText;
     size_t mCaret = 0;
     size_t mAnchor = 0;
+    bool mIsOffering = false;  // what is selected came from `complete`
     mutable int32_t mScroll = 0;
 };
 

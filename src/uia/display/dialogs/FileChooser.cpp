@@ -259,6 +259,9 @@ private:
         return selected < 0 ? nullptr : &mFiles.GetRows()[size_t(selected)];
     }
 
+    // A new name may well be the beginning of an old one.
+    std::string GetName() const { return mKind == kSave ? mName.GetTyped() : mName.GetText(); }
+
     void FileSelected() {
         const ListRow* const row = GetSelectedRow();
         if (row && !row->isFolder) mName.SetText(row->cells.front());
@@ -266,7 +269,7 @@ private:
 
     void FilterChanged() {
         // A name that is to be saved changes its kind with the filter.
-        const std::string name = mName.GetText();
+        const std::string name = GetName();
         const size_t dot = name.rfind('.');
         const std::string extension = GetExtension();
         if (mKind == kSave && dot != std::string::npos && !extension.empty())
@@ -356,7 +359,7 @@ private:
             Enter(mFolder + row->cells.front());
             return;
         }
-        ConfirmName(mName.GetText());
+        ConfirmName(GetName());
     }
 
     void ConfirmName(std::string name) {
