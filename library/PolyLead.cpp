@@ -71,7 +71,7 @@ void MakePolyLead(Recipe& recipe) {
     const Signal driven = filter.Add(ModuleType::kSaturator,
                                      {filter.Product({sound, filter.Add(ModuleType::kLevelToAmplitude, {drive})})});
     const Signal filtered = filter.Add(ModuleType::kFourPoleFM, {moved.rest, moved.moving, resonance, driven});
-    filter.Graph(filtered, "Response", {0, 0}, {424, 133});
+    filter.Graph(filtered, "Low-pass response", {0, 0}, {424, 133});
     const Signal chosen = filter.Add(ModuleType::kSelector, {type, filtered[5], filtered[2], filtered[1], filtered[0]});
 
     const Signal touch = AddTouch(output, 0, 16);

@@ -124,6 +124,10 @@ Signal Part::Source(int32_t type, double min, double max, int32_t number) {
     source->SetRangeMin(static_cast<float>(min));
     source->SetRangeMax(static_cast<float>(max));
     source->mpParamX->midiNumber = number;
+    if (type == ModuleType::kController) {  // a wheel rests at its lower end
+        source->mpParamX->defaultValue = 0;
+        source->mpParamX->SetValue(kGuiContext, 0, TSrcVar::kToAll);
+    }
     return source;
 }
 

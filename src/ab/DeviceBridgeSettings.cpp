@@ -23,6 +23,14 @@ std::string NameOf(int32_t device) {
     return name.c_str();
 }
 
+// As users know it: without the driver's mark.
+std::string InQuotes(const std::string& name) {
+    for (const std::string_view mark : {"MME ", "DS "}) {
+        if (name.starts_with(mark)) return '"' + name.substr(mark.size()) + '"';
+    }
+    return '"' + name + '"';
+}
+
 // A stored channel or port; anything else than a slot's number is none.
 int32_t AsSlot(int32_t stored) { return stored >= 0 && stored < BlockAdapter::kNumSlots ? stored : -1; }
 
@@ -74,6 +82,7 @@ bool DeviceBridge::AcquireAudioDevice(int32_t device, bool on) {
     if (on) SetDeviceCallback(device, AudioDeviceCallback, this, this);
     mAudioDevice = on ? device : -1;
     mMissingDevice.clear();
+    mIsStandIn = false;
     return true;
 }
 
@@ -171,6 +180,7 @@ bool DeviceBridge::RestoreDeviceSettings() {
     const std::string stored = ReadSetting("AudioDevice");
     if (stored.empty()) {
         if (!StartAnyDevice()) return false;
+        mIsStandIn = NameOf(mAudioDevice).ends_with(platform::kSilentOutputName);
         SaveDeviceSettings();
         return true;
     }
@@ -183,8 +193,8 @@ bool DeviceBridge::RestoreDeviceSettings() {
     mMissingDevice = stored;
     if (GetClient()) {
         const std::string now =
-            plays ? "Playing through \"" + NameOf(mAudioDevice) + "\" until it is back." : "There is no other.";
-        GetClient()->OnDeviceMessage(("The sound device \"" + stored + "\" isn't there. " + now).c_str());
+            plays ? "Playing through " + InQuotes(NameOf(mAudioDevice)) + " until it is back." : "There is no other.";
+        GetClient()->OnDeviceMessage(("The sound device " + InQuotes(stored) + " isn't there. " + now).c_str());
     }
     return plays;
 }
@@ -198,14 +208,15 @@ bool DeviceBridge::StartStoredDevice(int32_t device) {
     return StartDevice(device, ReadSetting("SampleRate", 44100), outputs, inputs);
 }
 
-// What the machine offers first, else any other; each slot with the device's channel of the same number.
+// What the machine offers first, else any other; each slot with the device's channel of the same number. No input is
+// opened unasked: desktops warn of a program that listens.
 bool DeviceBridge::StartAnyDevice() {
     std::vector<int32_t> devices{GetDefaultAudioDevice()};
     devices.insert(devices.end(), mAudioDevices.begin(), mAudioDevices.end());
-    int32_t map[kNumSlots];
-    for (int32_t slot = 0; slot < kNumSlots; ++slot) map[slot] = slot;
+    int32_t outputs[kNumSlots], inputs[kNumSlots];
+    for (int32_t slot = 0; slot < kNumSlots; ++slot) outputs[slot] = slot, inputs[slot] = -1;
     for (const int32_t device : devices) {
-        if (device < 0 || !StartDevice(device, GetDeviceSampleRate(device), map, map)) continue;
+        if (device < 0 || !StartDevice(device, GetDeviceSampleRate(device), outputs, inputs)) continue;
         if (GetClient() && NameOf(device).ends_with(platform::kSilentOutputName)) {
             GetClient()->OnDeviceMessage("There is no sound device: playing in silence.");
         }
@@ -240,8 +251,7 @@ bool DeviceBridge::StartDevice(int32_t device, int32_t rate, const int32_t* outp
 }
 
 void DeviceBridge::RestoreInputDevice(int32_t device) {
-    // At the first start the one that belongs to the output.
-    const std::string stored = ReadSetting("AudioDevice").empty() ? NameOf(device) : ReadSetting("AudioInputDevice");
+    const std::string stored = ReadSetting("AudioInputDevice");
     if (stored.empty()) return;
     for (const InputDeviceEntry& entry : GetInputDeviceList(device)) {
         if (std::strncmp(entry.name, stored.c_str(), kComparedLetters) != 0) continue;
@@ -263,7 +273,7 @@ void DeviceBridge::RestoreMidiPorts(bool opensInputs) {
 
 int32_t DeviceBridge::SaveDeviceSettings() {
     // What plays in place of a missing device isn't the user's choice.
-    if (mAudioDevice < 0 || !mMissingDevice.empty()) return -1;
+    if (mAudioDevice < 0 || mIsStandIn || !mMissingDevice.empty()) return -1;
     WriteSetting("AudioDevice", NameOf(mAudioDevice));
     for (int32_t slot = 0; slot < kNumSlots; ++slot) {
         WriteSetting("OutputChannel " + std::to_string(slot), mOutputMap[slot]);
@@ -287,7 +297,7 @@ void DeviceBridge::ServeDevices() {
         const std::string name = NameOf(mAudioDevice);
         ReleaseAudioDevice();
         mMissingDevice = name;
-        if (GetClient()) GetClient()->OnDeviceMessage(("The sound device \"" + name + "\" is gone.").c_str());
+        if (GetClient()) GetClient()->OnDeviceMessage(("The sound device " + InQuotes(name) + " is gone.").c_str());
         return;
     }
     if (mpResetHandler->TakeReset() && mAudioDevice >= 0) {

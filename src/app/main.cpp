@@ -3,13 +3,12 @@
 #include "app/MainModule.h"
 #include "uia/Application.h"
 
-static MainModule gModule;
-
 int main(int count, char** arguments) {
     // Sound fades into numbers so small that the processor slows down over them: they count as zero, here and in every
     // thread that starts from this one.
     constexpr uint32_t kFlushToZero = 0x8000, kDenormalsAreZero = 0x40;
     _mm_setcsr(_mm_getcsr() | kFlushToZero | kDenormalsAreZero);
     ZA::UIA::Application::SetArguments(count, arguments);
+    MainModule module;  // not static: a library that calls exit must not run the shut-down from where it stands
     ZA::UIA::RunMain();
 }

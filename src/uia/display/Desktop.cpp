@@ -37,7 +37,7 @@ Desktop& Desktop::Get() {
 
 void Desktop::SetDisplay(std::unique_ptr<Display> display) {
     mQueue.clear();
-    mQuit = false;
+    mQuit = mIsToldToEnd = false;
     mCursor = nullptr;
     mFocusedNative = nullptr;
     mAppActive = false;
@@ -75,6 +75,13 @@ bool Desktop::NextMessage(Message& message, bool wait) {
             OnInput(event);
             if (!mQueue.empty()) continue;
             message = {};  // nobody's, but what a nested loop waits for may have happened
+            return true;
+        }
+        if (mIsToldToEnd && mModals.empty() && GetMainWindow()) {
+            mIsToldToEnd = false;
+            CancelModes();
+            AskToClose(*GetMainWindow());
+            message = {};
             return true;
         }
         UpdateAppActive();
@@ -439,10 +446,9 @@ void Desktop::OnInput(const InputEvent& event) {
         case InputKind::kFocus: OnFocus(event); break;
         case InputKind::kFilesDropped: OnFilesDropped(event); break;
         case InputKind::kCloseRequest:
-            if (SystemWindow* window = FindByNative(event.window)) {
-                if (!IsBlocked(*window) && !window->Send(MessageKind::kClose)) window->Destroy();
-            }
+            if (SystemWindow* window = FindByNative(event.window)) AskToClose(*window);
             break;
+        case InputKind::kEndRequest: mIsToldToEnd = true; break;
         case InputKind::kMoved:
         case InputKind::kResized:
             if (SystemWindow* window = FindByNative(event.window)) {
@@ -462,6 +468,10 @@ void Desktop::OnInput(const InputEvent& event) {
             break;
         case InputKind::kNone: break;
     }
+}
+
+void Desktop::AskToClose(SystemWindow& window) {
+    if (!IsBlocked(window) && !window.Send(MessageKind::kClose)) window.Destroy();
 }
 
 void Desktop::Hover(SystemWindow* window, const SystemWindow::Hit& hit) {

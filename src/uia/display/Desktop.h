@@ -83,6 +83,7 @@ private:
 
     bool NextMessage(Message& message, bool wait);
     void OnInput(const InputEvent& event);
+    void AskToClose(SystemWindow& window);
     void OnPointerMoved(const InputEvent& event);
     void OnButton(const InputEvent& event);
     void OnWheel(const InputEvent& event);
@@ -121,6 +122,7 @@ private:
     int32_t mDepth = 0;
     std::deque<Message> mQueue;
     bool mQuit = false;
+    bool mIsToldToEnd = false;  // waits for open dialogs
     std::vector<SystemWindow*> mModals;
 
     SystemWindow* mActive = nullptr;

@@ -19,6 +19,7 @@ enum class InputKind : int32_t {
     kKey,
     kText,
     kCloseRequest,
+    kEndRequest,  // the system tells the program to end
     kMoved,    // rect
     kResized,  // rect, state
     kExposed,

@@ -9,6 +9,8 @@
 #include "gp/MemoryStorage.h"
 #include "platform/Resources.h"
 #include "resources/FontIds.h"
+#include "platform/Text.h"
+#include "uia/display/Typeface.h"
 
 namespace platform::look {
 
@@ -17,10 +19,10 @@ using ZA::UIA::Picture;
 namespace {
 
 // The glyphs of one of the program's fonts: a strip whose first row marks where each of the 256 begins. Only their
-// coverage is used, so that a text may have any colour.
+// coverage is used, so that a text may have any colour. Escaped letters come from the typeface itself.
 class Glyphs {
 public:
-    explicit Glyphs(uint32_t font) {
+    Glyphs(uint32_t font, uint32_t typeface) : mOthers(typeface, kPixelSize) {
         const auto record = FindResource("FNT", font);
         if (record.size() < 16) return;
         uint32_t pictureId;
@@ -39,31 +41,42 @@ public:
         std::fill(mStarts.begin() + ptrdiff_t(count), mStarts.end(), mStrip.width);
     }
 
-    int32_t GetWidth(uint8_t character) const { return mStarts[character + 1u] - mStarts[character]; }
+    // Both of the text's first letter.
+    int32_t GetWidth(std::string_view text) {
+        if (const Escaped letter = ReadEscape(text); letter.length) return mOthers.GetGlyph(letter.code).advance;
+        return mStarts[uint8_t(text[0]) + 1u] - mStarts[uint8_t(text[0])];
+    }
 
-    int32_t Draw(Picture& picture, int32_t x, int32_t y, uint8_t character, uint32_t colour) const {
-        const int32_t width = GetWidth(character);
-        for (int32_t row = 1; row < mStrip.height; ++row) {
-            const uint32_t* glyph = mStrip.GetRow(row) + mStarts[character];
-            for (int32_t column = 0; column < width; ++column) {
-                const uint32_t cover = glyph[column] >> 24;
-                if (cover != 0) {
-                    picture.FillRect(x + column, y + row - 1, 1, 1,
-                                     cover * (colour >> 24) / 255 << 24 | (colour & 0xffffff));
-                }
-            }
+    void Draw(Picture& picture, int32_t x, int32_t y, std::string_view text, uint32_t colour) {
+        const auto put = [&](int32_t column, int32_t row, uint32_t cover) {
+            if (cover != 0)
+                picture.FillRect(x + column, y + row, 1, 1, cover * (colour >> 24) / 255 << 24 | (colour & 0xffffff));
+        };
+        if (const Escaped letter = ReadEscape(text); letter.length) {
+            const Typeface::Glyph& glyph = mOthers.GetGlyph(letter.code);
+            for (int32_t i = 0; i < std::ssize(glyph.cover); ++i)
+                put(glyph.left + i % glyph.width, kBaseline - glyph.top + i / glyph.width, glyph.cover[size_t(i)]);
+            return;
         }
-        return width;
+        const int32_t width = GetWidth(text);
+        for (int32_t row = 1; row < mStrip.height; ++row) {
+            const uint32_t* glyph = mStrip.GetRow(row) + mStarts[uint8_t(text[0])];
+            for (int32_t column = 0; column < width; ++column) put(column, row - 1, glyph[column] >> 24);
+        }
     }
 
 private:
+    static constexpr int32_t kPixelSize = 12;
+
+    Typeface mOthers;
     Picture mStrip;
     std::array<int32_t, 257> mStarts{};
 };
 
-const Glyphs& GetGlyphs(Font font) {
-    static const Glyphs plain(FontId::kMenu);
-    static const Glyphs bold(FontId::kInstrument);
+Glyphs& GetGlyphs(Font font) {
+    constexpr uint32_t kPlainTypeface = 1, kBoldTypeface = 2;
+    static Glyphs plain(FontId::kMenu, kPlainTypeface);
+    static Glyphs bold(FontId::kInstrument, kBoldTypeface);
     return font == Font::kBold ? bold : plain;
 }
 
@@ -71,12 +84,15 @@ const Glyphs& GetGlyphs(Font font) {
 
 int32_t GetTextWidth(std::string_view text, Font font) {
     int32_t width = 0;
-    for (const char c : text) width += GetGlyphs(font).GetWidth(uint8_t(c));
+    for (size_t i = 0; i < text.size(); i = NextLetter(text, i)) width += GetGlyphs(font).GetWidth(text.substr(i));
     return width;
 }
 
 void DrawText(Picture& picture, int32_t x, int32_t y, std::string_view text, uint32_t colour, Font font) {
-    for (const char c : text) x += GetGlyphs(font).Draw(picture, x, y, uint8_t(c), colour);
+    for (size_t i = 0; i < text.size(); i = NextLetter(text, i)) {
+        GetGlyphs(font).Draw(picture, x, y, text.substr(i), colour);
+        x += GetGlyphs(font).GetWidth(text.substr(i));
+    }
 }
 
 void DrawTextIn(Picture& picture, int32_t x, int32_t y, int32_t width, std::string_view text, uint32_t colour,
@@ -86,7 +102,7 @@ void DrawTextIn(Picture& picture, int32_t x, int32_t y, int32_t width, std::stri
         return;
     }
     std::string cut(text);
-    while (!cut.empty() && GetTextWidth(cut + "...", font) > width) cut.pop_back();
+    while (!cut.empty() && GetTextWidth(cut + "...", font) > width) cut.resize(PreviousLetter(cut, cut.size()));
     DrawText(picture, x, y, cut + "...", colour, font);
 }
 

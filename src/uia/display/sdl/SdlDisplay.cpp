@@ -1,10 +1,14 @@
 #include "uia/display/sdl/SdlDisplay.h"
 
 #include <SDL.h>
+#include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
 
 #include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <cstring>
 #include <stdexcept>
 #include <thread>
 #include <utility>
@@ -13,6 +17,7 @@
 #include "platform/Text.h"
 #include "uia/display/sdl/SdlKeys.h"
 #include "uia/display/sdl/SharedClipboard.h"
+#include "uia/display/sdl/XServer.h"
 
 extern char** environ;
 
@@ -23,6 +28,48 @@ using ZA::UIA::Picture;
 namespace {
 
 class SdlDisplay;
+
+// How many of the screen's pixels one of the program's takes, each way. Nothing outside this file knows.
+class Scale {
+public:
+    static Scale OfDesktop() {
+        constexpr int32_t kPlainDots = 96, kLargest = 8;
+        const char* const chosen = std::getenv("GDK_SCALE");
+        const int32_t factor = chosen ? std::atoi(chosen) : xserver::GetDotsPerInch() / kPlainDots;
+        return {std::clamp(factor, 1, kLargest)};
+    }
+
+    int32_t Up(int32_t own) const { return own * factor; }
+    int32_t Down(int32_t real) const { return (real < 0 ? real - factor + 1 : real) / factor; }
+    TPoint Down(int32_t x, int32_t y) const { return {Down(x), Down(y)}; }
+
+    // Each pixel of the rectangle becomes a square of the surface, which has the picture's kind of pixels.
+    void Enlarge(const Picture& picture, const TRect& rect, SDL_Surface& surface) const {
+        const int32_t left = Up(rect.left), right = std::min(Up(rect.right), surface.w);
+        if (left >= right) return;
+        for (int32_t y = Up(rect.top); y < std::min(Up(rect.bottom), surface.h); ++y) {
+            uint8_t* const line = static_cast<uint8_t*>(surface.pixels) + ptrdiff_t(y) * surface.pitch;
+            uint32_t* const to = reinterpret_cast<uint32_t*>(line);
+            if (y % factor != 0) {
+                std::memcpy(to + left, line - surface.pitch + left * 4, size_t(right - left) * 4);
+                continue;
+            }
+            const uint32_t* from = picture.GetRow(y / factor) + rect.left;
+            for (int32_t x = left; x < right; x += factor) std::fill(to + x, to + std::min(x + factor, right), *from++);
+        }
+    }
+
+    int32_t factor = 1;
+};
+
+std::atomic<bool> sIsToldToEnd = false;
+constexpr int kEndSignals[] = {SIGTERM, SIGINT};
+
+// The first of them asks, the next one ends the process.
+void OnEndSignal(int) {
+    sIsToldToEnd = true;
+    for (const int number : kEndSignals) signal(number, SIG_DFL);
+}
 
 class SdlWindow final : public NativeWindow {
 public:
@@ -44,22 +91,23 @@ public:
         mIsToBePlaced = false;
         SDL_Rect area;
         SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &area);
-        SDL_SetWindowPosition(mWindow, std::max(mPlace.x, area.x + left), std::max(mPlace.y, area.y + top));
+        SDL_SetWindowPosition(mWindow, std::max(mScale.Up(mPlace.x), area.x + left),
+                              std::max(mScale.Up(mPlace.y), area.y + top));
     }
     void SetRect(const TRect& rect) override {
         const TRect before = GetRect();
-        if (before.GetTopLeft() != rect.GetTopLeft()) SDL_SetWindowPosition(mWindow, rect.left, rect.top);
+        if (before.GetTopLeft() != rect.GetTopLeft()) SDL_SetWindowPosition(mWindow, mScale.Up(rect.left), mScale.Up(rect.top));
         if (before.GetWidth() != rect.GetWidth() || before.GetHeight() != rect.GetHeight()) {
-            SDL_SetWindowSize(mWindow, rect.GetWidth(), rect.GetHeight());
+            SDL_SetWindowSize(mWindow, mScale.Up(rect.GetWidth()), mScale.Up(rect.GetHeight()));
         }
     }
     TRect GetRect() const override {
-        TRect rect;
-        int width, height;
-        SDL_GetWindowPosition(mWindow, &rect.left, &rect.top);
+        int left, top, width, height;
+        SDL_GetWindowPosition(mWindow, &left, &top);
         SDL_GetWindowSize(mWindow, &width, &height);
-        rect.SetWidth(width);
-        rect.SetHeight(height);
+        TRect rect = {mScale.Down(left), mScale.Down(top), 0, 0};
+        rect.SetWidth(mScale.Down(width + mScale.factor - 1));  // a part of a pixel at the edge is drawn too
+        rect.SetHeight(mScale.Down(height + mScale.factor - 1));
         return rect;
     }
     void SetState(WindowState state) override {
@@ -76,7 +124,7 @@ public:
         SDL_SetWindowIcon(mWindow, surface);
         SDL_FreeSurface(surface);
     }
-    void SetMinimumSize(int32_t width, int32_t height) override { SDL_SetWindowMinimumSize(mWindow, width, height); }
+    void SetMinimumSize(int32_t width, int32_t height) override { SDL_SetWindowMinimumSize(mWindow, mScale.Up(width), mScale.Up(height)); }
     void Activate() override {
         SDL_RaiseWindow(mWindow);
         SDL_SetWindowInputFocus(mWindow);  // where no window manager does it
@@ -85,9 +133,7 @@ public:
     // The window's own memory where its pixels are like ours, as they nearly always are.
     Picture& GetCanvas() override {
         SDL_Surface* const surface = SDL_GetWindowSurface(mWindow);
-        const uint32_t format = surface ? surface->format->format : 0;
-        mIsDirect = surface && surface->pitch == surface->w * 4 &&
-                    (format == SDL_PIXELFORMAT_RGB888 || format == SDL_PIXELFORMAT_ARGB8888);
+        mIsDirect = mScale.factor == 1 && HasOurPixels(surface) && surface->pitch == surface->w * 4;
         if (mIsDirect) {
             if (surface->pixels != mCanvas.pixels || surface->w != mCanvas.width || surface->h != mCanvas.height) {
                 mCanvas.Wrap(static_cast<uint32_t*>(surface->pixels), surface->w, surface->h);
@@ -100,16 +146,21 @@ public:
         return mCanvas;
     }
     void Present(const std::vector<TRect>& changed) override {
+        SDL_Surface* const surface = SDL_GetWindowSurface(mWindow);
+        if (!surface) return;
         mChanged.clear();
-        for (const TRect& rect : changed) mChanged.push_back({rect.left, rect.top, rect.GetWidth(), rect.GetHeight()});
-        if (!mIsDirect) {
-            SDL_Surface* const surface = SDL_GetWindowSurface(mWindow);
+        for (const TRect& rect : changed) {
+            SDL_Rect from = {rect.left, rect.top, rect.GetWidth(), rect.GetHeight()};
+            SDL_Rect to = {mScale.Up(from.x), mScale.Up(from.y), mScale.Up(from.w), mScale.Up(from.h)};
+            mChanged.push_back(to);
+            if (mIsDirect) continue;
+            if (HasOurPixels(surface)) {
+                mScale.Enlarge(mCanvas, rect, *surface);
+                continue;
+            }
             SDL_Surface* const own = SDL_CreateRGBSurfaceWithFormatFrom(mCanvas.pixels, mCanvas.width, mCanvas.height,
                                                                         32, mCanvas.width * 4, SDL_PIXELFORMAT_RGB888);
-            for (SDL_Rect rect : mChanged) {
-                SDL_Rect to = rect;
-                if (surface) SDL_BlitSurface(own, &rect, surface, &to);
-            }
+            SDL_BlitScaled(own, &from, surface, &to);
             SDL_FreeSurface(own);
         }
         SDL_UpdateWindowSurfaceRects(mWindow, mChanged.data(), int(mChanged.size()));
@@ -118,7 +169,13 @@ public:
     SDL_Window* GetSdl() const { return mWindow; }
 
 private:
+    static bool HasOurPixels(const SDL_Surface* surface) {
+        const uint32_t format = surface ? surface->format->format : 0;
+        return format == SDL_PIXELFORMAT_RGB888 || format == SDL_PIXELFORMAT_ARGB8888;
+    }
+
     SdlDisplay& mDisplay;
+    Scale mScale;
     SDL_Window* mWindow;
     Picture mCanvas;
     bool mIsDirect = false;
@@ -140,10 +197,16 @@ public:
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
             throw std::runtime_error(std::string("There is no screen to show the program on: ") + SDL_GetError());
         }
+        xserver::CatchErrors();
+        mScale = Scale::OfDesktop();
+        for (const int number : kEndSignals) {
+            if (signal(number, OnEndSignal) == SIG_IGN) signal(number, SIG_IGN);  // as whoever started us wants it
+        }
         SDL_StartTextInput();
         SDL_EventState(SDL_DROPTEXT, SDL_DISABLE);
     }
     ~SdlDisplay() override {
+        for (const int number : kEndSignals) signal(number, SIG_DFL);
         for (SDL_Cursor* cursor : mSystemCursors) {
             if (cursor) SDL_FreeCursor(cursor);
         }
@@ -164,33 +227,41 @@ public:
             mText.erase(0, 1);
             return true;
         }
+        constexpr int64_t kLongestWait = 50;  // signals that other threads take, and SDL's own clocks, wake nobody
         const uint64_t end = SDL_GetTicks64() + uint64_t(std::max(timeout, 0));
         for (;;) {
-            const uint64_t now = SDL_GetTicks64();
-            const int wait = timeout < 0 ? -1 : int(end > now ? end - now : 0);
-            const bool came = wait == 0  ? SDL_PollEvent(&sdl)
-                              : wait < 0 ? SDL_WaitEvent(&sdl)
-                                         : SDL_WaitEventTimeout(&sdl, wait);
-            if (!came) return false;
             event = {};
-            if (Translate(sdl, event)) return true;
+            if (sIsToldToEnd.exchange(false)) {
+                event.kind = InputKind::kEndRequest;
+                return true;
+            }
+            const int64_t left = timeout < 0 ? kLongestWait : int64_t(end - SDL_GetTicks64());
+            if (TakeEvent(sdl, int32_t(std::min(left, kLongestWait)))) {
+                if (Translate(sdl, event)) return true;
+            } else if (left <= 0) {
+                return false;
+            }
         }
     }
     uint32_t GetTime() override { return SDL_GetTicks(); }
 
     TRect GetWorkArea() override {
-        SDL_Rect rect{0, 0, 1280, 800};
         TPoint pointer;
-        int display = 0;
-        if (GetPointer(pointer)) {
-            const SDL_Point point{pointer.x, pointer.y};
-            display = std::max(0, SDL_GetPointDisplayIndex(&point));
-        }
-        SDL_GetDisplayUsableBounds(display, &rect);
-        return {rect.x, rect.y, rect.x + rect.w, rect.y + rect.h};
+        GetPointer(pointer);
+        return GetWorkAreaNear(pointer);
+    }
+    TRect GetWorkAreaNear(TPoint point) override {
+        constexpr int32_t kFarthest = 10000;  // SDL squares the distances
+        const SDL_Point real{std::clamp(mScale.Up(point.x), -kFarthest, 2 * kFarthest),
+                             std::clamp(mScale.Up(point.y), -kFarthest, 2 * kFarthest)};
+        SDL_Rect rect{0, 0, 1280, 800};
+        SDL_GetDisplayUsableBounds(std::max(0, SDL_GetPointDisplayIndex(&real)), &rect);
+        return {mScale.Down(rect.x), mScale.Down(rect.y), mScale.Down(rect.x + rect.w), mScale.Down(rect.y + rect.h)};
     }
     bool GetPointer(TPoint& point) override {
-        SDL_GetGlobalMouseState(&point.x, &point.y);
+        int x, y;
+        SDL_GetGlobalMouseState(&x, &y);
+        point = mScale.Down(x, y);
         return true;
     }
     uint32_t GetButtons() override {
@@ -203,7 +274,7 @@ public:
     }
     uint32_t GetModifiers() override {
         const int state = SDL_GetModState();
-        const bool alt = state & KMOD_LALT || (state & KMOD_RALT && !(state & KMOD_MODE));
+        const bool alt = state & KMOD_LALT || (state & KMOD_RALT && !mHasAltGr);
         uint32_t modifiers = 0;
         if (state & KMOD_SHIFT) modifiers |= kShiftDown;
         if (state & KMOD_CTRL) modifiers |= kCtrlDown;
@@ -220,9 +291,11 @@ public:
         }
         if (!cursor->native) {
             const Picture& picture = cursor->picture;
-            SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(
-                picture.pixels, picture.width, picture.height, 32, picture.width * 4, SDL_PIXELFORMAT_ARGB8888);
-            cursor->native = SDL_CreateColorCursor(surface, cursor->hotSpot.x, cursor->hotSpot.y);
+            SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormat(
+                0, mScale.Up(picture.width), mScale.Up(picture.height), 32, SDL_PIXELFORMAT_ARGB8888);
+            if (!surface) return;
+            mScale.Enlarge(picture, {0, 0, picture.width, picture.height}, *surface);
+            cursor->native = SDL_CreateColorCursor(surface, mScale.Up(cursor->hotSpot.x), mScale.Up(cursor->hotSpot.y));
             SDL_FreeSurface(surface);
         }
         if (cursor->native) SDL_SetCursor(static_cast<SDL_Cursor*>(cursor->native));
@@ -264,8 +337,29 @@ public:
     }
 
     std::vector<SdlWindow*> mWindows;
+    Scale mScale;
 
 private:
+    // Not by SDL's own waiting: that wakes itself through a second connection and one of our windows, which may be
+    // gone when the server comes to it.
+    bool TakeEvent(SDL_Event& sdl, int32_t wait) {
+        const auto take = [&] { return SDL_PeepEvents(&sdl, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1; };
+        if (take()) return true;
+        SDL_PumpEvents();
+        if (take()) return true;
+        if (wait > 0) xserver::Wait(mWindows.empty() ? nullptr : mWindows.front()->GetSdl(), wait);
+        return false;
+    }
+
+    // SDL calls the right Alt key Alt on every layout. It is AltGr when it makes a key write something else.
+    void LookForAltGr(const SDL_Keysym& key) {
+        SDL_Event next;
+        if (!(key.mod & KMOD_RALT) || SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) != 1 ||
+            next.type != SDL_TEXTINPUT)
+            return;
+        mHasAltGr = SDL_strcasecmp(next.text.text, SDL_GetKeyName(key.sym)) != 0;
+    }
+
     SDL_Cursor* GetSystem(CursorShape shape) {
         constexpr SDL_SystemCursor kShapes[] = {
             SDL_SYSTEM_CURSOR_ARROW,    SDL_SYSTEM_CURSOR_CROSSHAIR, SDL_SYSTEM_CURSOR_HAND,
@@ -284,8 +378,8 @@ private:
         return found == mWindows.end() ? nullptr : *found;
     }
 
-    static TPoint ToScreen(const SdlWindow& window, int32_t x, int32_t y) {
-        return window.GetRect().GetTopLeft() + TPoint{x, y};
+    TPoint ToScreen(const SdlWindow& window, int32_t x, int32_t y) const {
+        return window.GetRect().GetTopLeft() + mScale.Down(x, y);
     }
 
     bool TranslateWindow(const SDL_WindowEvent& sdl, InputEvent& event) {
@@ -365,6 +459,8 @@ private:
             }
             case SDL_KEYDOWN:
             case SDL_KEYUP:
+                if (sdl.type == SDL_KEYDOWN) LookForAltGr(sdl.key.keysym);
+                if (mHasAltGr && sdl.key.keysym.scancode == SDL_SCANCODE_RALT) return false;
                 event.kind = InputKind::kKey;
                 event.pressed = sdl.type == SDL_KEYDOWN;
                 event.repeated = sdl.key.repeat;
@@ -373,7 +469,7 @@ private:
                 event.extended = IsExtendedKey(sdl.key.keysym.scancode);
                 return event.virtualKey != 0 || event.scanCode != 0;
             case SDL_TEXTINPUT:
-                if (GetModifiers() & (kCtrlDown | kAltDown)) return false;
+                if (SDL_GetModState() & (KMOD_CTRL | KMOD_LALT)) return false;
                 mText += FromUtf8(sdl.text.text);
                 if (mText.empty()) return false;
                 event.kind = InputKind::kText;
@@ -407,21 +503,22 @@ private:
     SharedClipboard mBlocks;
     int32_t mOwnChanges = 0;
     bool mIsCaptured = false;
+    bool mHasAltGr = false;
     std::vector<std::string> mDropped;
     std::string mText;  // characters of one event that are still to come
     float mWheel = 0;
 };
 
 SdlWindow::SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, bool placed, NativeWindow* owner)
-    : mDisplay(display), mIsToBePlaced(placed && style & kFramed), mPlace(rect.GetTopLeft()) {
+    : mDisplay(display), mScale(display.mScale), mIsToBePlaced(placed && style & kFramed), mPlace(rect.GetTopLeft()) {
     uint32_t flags = SDL_WINDOW_HIDDEN;
     if (!(style & kFramed)) flags |= SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
     if (style & kFramed && style & kResizable) flags |= SDL_WINDOW_RESIZABLE;
     if (style & kMenu) flags |= SDL_WINDOW_POPUP_MENU;
     if (style & kTopmost) flags |= SDL_WINDOW_ALWAYS_ON_TOP;
     const int anywhere = SDL_WINDOWPOS_UNDEFINED;
-    mWindow = SDL_CreateWindow("", placed ? rect.left : anywhere, placed ? rect.top : anywhere, rect.GetWidth(),
-                               rect.GetHeight(), flags);
+    mWindow = SDL_CreateWindow("", placed ? mScale.Up(rect.left) : anywhere, placed ? mScale.Up(rect.top) : anywhere,
+                               mScale.Up(rect.GetWidth()), mScale.Up(rect.GetHeight()), flags);
     if (!mWindow) throw std::runtime_error(std::string("The desktop gives no window: ") + SDL_GetError());
     if (owner && !(style & kMenu))
         SDL_SetWindowModalFor(mWindow, static_cast<SdlWindow*>(owner)->mWindow);  // stays above it

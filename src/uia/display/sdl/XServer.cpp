@@ -1,0 +1,50 @@
+#include "uia/display/sdl/XServer.h"
+
+#include <SDL.h>
+#include <SDL_syswm.h>
+#include <X11/Xlib.h>
+#include <poll.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <string_view>
+
+namespace platform::xserver {
+
+static bool IsInUse() { return std::string_view(SDL_GetCurrentVideoDriver()) == "x11"; }
+
+void CatchErrors() {
+    if (!IsInUse()) return;
+    XSetErrorHandler([](::Display*, XErrorEvent* error) {
+        std::fprintf(stderr, "The X server refused request %d with error %d.\n", error->request_code, error->error_code);
+        return 0;
+    });
+    XSetIOErrorHandler([](::Display*) -> int {
+        std::fputs("The connection to the X server is lost.\n", stderr);
+        std::_Exit(EXIT_FAILURE);
+    });
+}
+
+int32_t GetDotsPerInch() {
+    ::Display* const connection = IsInUse() ? XOpenDisplay(nullptr) : nullptr;
+    if (!connection) return 0;
+    const char* const value = XGetDefault(connection, "Xft", "dpi");
+    const int32_t dots = value ? std::atoi(value) : 0;
+    XCloseDisplay(connection);
+    return dots;
+}
+
+void Wait(SDL_Window* window, int32_t milliseconds) {
+    constexpr int32_t kBlindWait = 2;
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!window || !IsInUse() || !SDL_GetWindowWMInfo(window, &info)) {
+        poll(nullptr, 0, std::min(milliseconds, kBlindWait));
+    } else if (XPending(info.info.x11.display) == 0) {
+        pollfd connection = {ConnectionNumber(info.info.x11.display), POLLIN, 0};
+        poll(&connection, 1, milliseconds);
+    }
+}
+
+}  // namespace platform::xserver
