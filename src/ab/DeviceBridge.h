@@ -85,7 +85,7 @@ private:
     int32_t mLatency = 10;  // milliseconds
     int32_t mInputLatency = 10;
     std::unique_ptr<DeviceResetHandler> mpResetHandler;
-    bool mIsStandIn = false;  // the silent device plays because a first start found no other
+    bool mIsStandIn = false;     // the silent device plays because a first start found no other
     std::string mMissingDevice;  // to go back to when it is there again
 
     // By client slot; -1: not connected.

@@ -112,7 +112,8 @@ void PanelWindow::FollowPanel() {
     if (wanted != size) FitSize(wanted);
 }
 
-// All of the panel without scrolling; where the main window is too low for that, all of its width beside the scroll bar.
+// All of the panel without scrolling; where the main window is too low for that, all of its width beside the scroll
+// bar.
 Size PanelWindow::GetPreferredSize() {
     const Size content = mView.GetContentSize();
     const int32_t toolbarWidth = mToolbar.IsActive() ? mToolbar.GetFullWidth() : 0;

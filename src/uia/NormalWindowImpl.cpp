@@ -221,7 +221,8 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
         case MessageKind::kKeyReleased: {
             const TranslatedKey key = TranslateKey(message);
             Application* const application = GetApplication();
-            if (application && key.code != uint32_t(kKeyNone)) application->OnKeyReleased({key.code, key.physicalKey, 0});
+            if (application && key.code != uint32_t(kKeyNone))
+                application->OnKeyReleased({key.code, key.physicalKey, 0});
             return true;
         }
         case MessageKind::kChar: {

@@ -200,8 +200,8 @@ void WindowImpl::BringIntoReach() {
     TRect rect = mHandle->GetNormalRect();
     if (!room.Contains(mHandle->GetMinimizedPosition())) mHandle->SetMinimizedPosition({-1, -1});
     const int32_t shown = std::min(rect.right, room.right) - std::max(rect.left, room.left);
-    const bool canBeGripped = shown >= std::min(kGripWidth, rect.GetWidth()) && rect.top >= room.top &&
-                              rect.top + kGripHeight <= room.bottom;
+    const bool canBeGripped =
+        shown >= std::min(kGripWidth, rect.GetWidth()) && rect.top >= room.top && rect.top + kGripHeight <= room.bottom;
     if (canBeGripped) return;
     const TPoint place = {std::max(std::min(rect.left, room.right - rect.GetWidth()), room.left),
                           std::max(std::min(rect.top, room.bottom - rect.GetHeight()), room.top)};

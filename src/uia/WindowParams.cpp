@@ -5,11 +5,10 @@ namespace ZA::UIA {
 
 void WindowParams::ApplyState(const WindowStateRecord& stored) {
     const WindowStateRecord state = LimitToScreen(stored);
-    flags |= kStoredPlace;
     constexpr int32_t kNotPlaced = WindowStateRecord::kNotPlaced;
     if (state.left > kNotPlaced && state.top > kNotPlaced) {
         rect.Offset(TPoint{state.left, state.top} - rect.GetTopLeft());
-        flags = (flags | kPosition) & ~uint32_t(kClientPosition);
+        flags = (flags | kPosition | kStoredPlace) & ~uint32_t(kClientPosition);
     }
     if (state.width > 0 && state.height > 0) {
         rect.SetWidth(state.width);

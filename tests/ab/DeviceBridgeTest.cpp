@@ -74,12 +74,24 @@ TEST_F(DeviceBridgeThreads, FirstStartPlaysWithoutAQuestion) {
     EXPECT_NEAR(left, 16384, 2);
     EXPECT_NEAR(right, -8192, 2);
     EXPECT_NE(Stored("AB AudioDevice"), "");
+    EXPECT_EQ(player.GetBridge()->GetMappedChannel(false, 0), -1) << "listens unasked";
     mMidi.Arrive(1, {0x90, 60, 100}, platform::MilliTicks() - 100);
     Play();
     player.SetMute(true);
     EXPECT_EQ(player.notes, std::vector<int>{60});
     EXPECT_EQ(Play(), std::pair(0, 0));
     EXPECT_EQ(player.said, "");
+}
+
+TEST_F(DeviceBridgeThreads, AStartWithoutSoundIsNoChoice) {
+    struct NoCard : TestWaves {
+        std::vector<std::string> GetOutputs() override { return {platform::kSilentOutputName}; }
+    } none;
+    Player player;
+    player.Open(nullptr);
+    EXPECT_TRUE(player.RestoreDeviceSettings());
+    player.GetBridge()->SaveDeviceSettings();  // as at the program's end
+    EXPECT_EQ(Stored("AB AudioDevice"), "");
 }
 
 TEST_F(DeviceBridgeThreads, RemembersWhatWasChosen) {

@@ -7,6 +7,7 @@
 #include "engine/AudioEngine.h"
 #include "gp/FileName.h"
 #include "model/files/EnsembleFile.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/sound/TestDocument.h"
 #include "views/FileKinds.h"
@@ -22,6 +23,10 @@ struct FactoryLibrary : testing::TestWithParam<const char*> {
         }
         return peak;
     }
+    static void ExpectWheelsAtRest(const TSModul& module) {
+        EXPECT_TRUE(module.mType != ModuleType::kController || module.mpParamX->value == 0);
+        for (int32_t i = 0; i < module.mNumChildren; ++i) ExpectWheelsAtRest(*module.mppChild[i]);
+    }
 };
 
 }  // namespace
@@ -36,12 +41,15 @@ TEST_P(FactoryLibrary, EverySnapshotSounds) {
     doc.ensemble.UpdateModulesFull();
     EXPECT_LT(Loudest(doc.Play(4410)), 1e-6f);
 
+    ExpectWheelsAtRest(*doc.Root());
+
     TInstr& instrument = *doc.Root()->mpInstr->mChildInstruments[0];
     ASSERT_GE(instrument.CountUsedSnapshots(0), 4);
     doc.ensemble.mAudioEngine->ClockStart(0, true, true, kGuiContext);
     for (int32_t slot = 0; slot < instrument.CountUsedSnapshots(0); ++slot) {
         instrument.RecallSnapshot(slot, kGuiContext);
         doc.Play(2000);  // the volume glides
+        ExpectWheelsAtRest(*doc.Root());
         for (int32_t note : {48, 60, 64, 67}) instrument.NoteOn(note, 0.9f, false, kGuiContext);
         const float peak = Loudest(doc.Play(20000));
         EXPECT_GT(peak, 0.1f) << instrument.GetSnapshotName(slot).c_str();

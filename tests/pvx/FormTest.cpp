@@ -2,16 +2,16 @@
 
 #include "gp/MemoryStorage.h"
 #include "platform/Resources.h"
+#include "platform/Text.h"
 #include "pvx/controls/GenericControl.h"
+#include "pvx/controls/SubFormControl.h"
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/TextEditControl.h"
-#include "support/TestForms.h"
-#include "platform/Text.h"
-#include "pvx/controls/SubFormControl.h"
 #include "pvx/forms/Dialog.h"
 #include "pvx/forms/StackedForm.h"
 #include "resources/FontIds.h"
 #include "resources/FormIds.h"
+#include "support/TestForms.h"
 #include "uia/display/VirtualKey.h"
 
 using namespace ZA::PVX;

@@ -348,10 +348,13 @@ TEST(StoredPlaces, EndUpWithinReach) {
         Size size;
         TPoint shownAt;
     } cases[] = {{{1000, 600}, {400, 300}, {1000, 600}},  // its title bar is there
-                 {{1400, 20}, {398, 300}, {880, 20}},     {{-900, -50}, {400, 300}, {0, 0}},
-                 {{0, 0}, {60000, 60000}, {0, 0}},        {{INT32_MAX, INT32_MAX}, {INT32_MAX, INT32_MAX}, {0, 0}}};
+                 {{1400, 20}, {398, 300}, {880, 20}},
+                 {{-900, -50}, {400, 300}, {0, 0}},
+                 {{0, 0}, {60000, 60000}, {0, 0}},
+                 {{INT32_MAX, INT32_MAX}, {INT32_MAX, INT32_MAX}, {0, 0}}};
     for (const auto& c : cases) {
-        const WindowStateRecord stored = {WindowStateRecord::kNormal, c.place.x, c.place.y, c.size.width, c.size.height};
+        const WindowStateRecord stored = {WindowStateRecord::kNormal, c.place.x, c.place.y, c.size.width,
+                                          c.size.height};
         for (const bool atCreation : {true, false}) {
             MDIChildWindow window;
             WindowParams params;

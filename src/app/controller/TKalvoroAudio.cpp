@@ -172,6 +172,7 @@ void TKalvoro::SetTempo(float bpm) {
     constexpr float kFastest = 500;
     if (!mpEnsemble || !(bpm > 0 && bpm <= kFastest)) return;
     if (TInstr* root = mpEnsemble->mRoot->mpInstr) root->StoreBackupSnapshot();
+    if (bpm != mpEnsemble->mAudioEngine->mTempo) mpEnsemble->SetModifiedOutsideHistory(true, true);
     mpEnsemble->mAudioEngine->SetTempo(bpm, kGuiContext);
     UpdateToolbar();
 }
@@ -183,6 +184,7 @@ void TKalvoro::TempoDown() { SetTempo(mpEnsemble->mAudioEngine->mTempo - 1); }
 
 void TKalvoro::SetControlRate(int32_t hz) {
     if (!mpEnsemble) return;
+    if (hz != mpEnsemble->mAudioEngine->mControlRate) mpEnsemble->SetModifiedOutsideHistory(true, true);
     mpEnsemble->mAudioEngine->SetControlRate(hz);
     mpEnsemble->mRoot->UpdateRateConstantsRecursive();
     RefreshProperties(mpEnsemble->mRoot);
@@ -219,8 +221,9 @@ void TKalvoro::SelectEngineRate(int32_t rate) {
 }
 
 void TKalvoro::SetRateFactor(int32_t index) {
-    if (mpEnsemble && index >= 0 && index < static_cast<int32_t>(mSampleRates.size()))
-        mpEnsemble->SetSampleRate(mSampleRates[index], false);
+    if (!mpEnsemble || index < 0 || index >= static_cast<int32_t>(mSampleRates.size())) return;
+    if (!IsRateFactor(index)) mpEnsemble->SetModifiedOutsideHistory(true, true);
+    mpEnsemble->SetSampleRate(mSampleRates[index], false);
 }
 
 bool TKalvoro::IsRateFactor(int32_t index) const {

@@ -8,6 +8,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/records/DocumentViews.h"
 #include "uia/DragDrop.h"
 #include "uia/Events.h"
 #include "uia/WindowBase.h"
@@ -25,6 +26,7 @@ using App = TKalvoro;
 int32_t CountPanelsets(App& app) {
     return static_cast<int32_t>(app.GetEnsemble()->mPanelsetStore->CollectPanelsets().size());
 }
+bool IsPanelOpen() { return GetDocumentViews().GetEnsemblePanel(); }  // panel sets are taken from it and put on it
 AudioEngine& GetEngine(App& app) { return *app.GetEnsemble()->mAudioEngine; }
 
 const CommandTable kMainCommands{
@@ -86,10 +88,10 @@ const CommandTable kMainCommands{
      [](App& app) -> std::string { return app.AreHintsShown() ? "Hide Hints" : "Show Hints"; }},
     {{Command::kFirstStorePanelset, Command::kLastStorePanelset},
      [](App& app, int32_t i) { app.StorePanelset(i); },
-     [](App& app, int32_t i) { return CountPanelsets(app) >= i; }},
+     [](App& app, int32_t i) { return IsPanelOpen() && CountPanelsets(app) >= i; }},
     {{Command::kFirstRecallPanelset, Command::kLastRecallPanelset},
      [](App& app, int32_t i) { app.RecallPanelset(i); },
-     [](App& app, int32_t i) { return CountPanelsets(app) > i; }},
+     [](App& app, int32_t i) { return IsPanelOpen() && CountPanelsets(app) > i; }},
 };
 
 }  // namespace
@@ -173,7 +175,10 @@ void TKalvoro::ToggleProtection() {
     RefreshProperties(mpEnsemble->mRoot);
 }
 
-void TKalvoro::ToggleAutomaticLayout() { AutomaticLayoutCommand(mpEnsemble, !mpEnsemble->IsAutomaticLayout()).Do(); }
+void TKalvoro::ToggleAutomaticLayout() {
+    AutomaticLayoutCommand(mpEnsemble, !mpEnsemble->IsAutomaticLayout()).Do();
+    mpEnsemble->SetModifiedOutsideHistory(true, true);
+}
 
 void TKalvoro::ToggleExternalSync() {
     AudioEngine& engine = *mpEnsemble->mAudioEngine;
@@ -197,7 +202,7 @@ void TKalvoro::ToggleEventOption() {
 void TKalvoro::StorePanelset(int32_t index) {
     PanelsetStore& store = *mpEnsemble->mPanelsetStore;
     const int32_t count = static_cast<int32_t>(store.CollectPanelsets().size());
-    if (index > count) return;
+    if (index > count || !IsPanelOpen()) return;
     if (index < count) {
         store.StorePanelset(store.GetPanelsetNumber(index));
         return;
@@ -210,5 +215,7 @@ void TKalvoro::StorePanelset(int32_t index) {
 void TKalvoro::RecallPanelset(int32_t index) {
     PanelsetStore& store = *mpEnsemble->mPanelsetStore;
     const int32_t slot = store.GetPanelsetNumber(index);
-    if (slot >= 0) store.RecallPanelset(slot);
+    if (slot < 0 || !IsPanelOpen()) return;
+    store.RecallPanelset(slot);
+    mpEnsemble->SetModifiedOutsideHistory(true, true);
 }

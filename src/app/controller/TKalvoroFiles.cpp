@@ -304,13 +304,16 @@ void TKalvoro::OpenEnsembleDialog() {
 
 // ---- Saving
 
-bool TKalvoro::SaveEnsemble() { return HasPath() ? WriteDocument(mDocumentName) : SaveEnsembleAs(); }
+bool TKalvoro::SaveEnsemble() {
+    const bool isOwnFile = HasPath() && mDocumentName.GetKind() == GetProgramFileKind(kEnsembleKind);  // no "x.bak"
+    return isOwnFile ? WriteDocument(mDocumentName) : SaveEnsembleAs();
+}
 
 bool TKalvoro::SaveEnsembleAs() {
     if (!mpEnsemble) return false;
     FileName file = mDocumentName;
     if (!HasPath()) file.SetFolder(::GetLastFolder(kEnsembleFolder).GetFolder());
-    file.SetKind(GetProgramFileKind(kEnsembleKind));
+    if (file.SetKind(GetProgramFileKind(kEnsembleKind))) file.ApplyKindExtension();
     if (!RunSaveFileDialog("Save Ensemble As...", file, GetProgramFileKind(kEnsembleKind)->GetGroup())) return false;
     return WriteDocument(file);
 }

@@ -1,9 +1,9 @@
 #include "model/graph/ShowInVisibleViewsCommand.h"
 
 #include "model/graph/TSModul.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
-#include "model/parameters/SrcVarConnection.h"
 
 ShowInVisibleViewsCommand::ShowInVisibleViewsCommand(TSModul* module, bool withPositions, bool show)
     : BaseCommand(""), mpModule(module), mWithPositions(withPositions), mShow(show) {}

@@ -1,12 +1,12 @@
 #include "model/instruments/PanelsetStore.h"
 
+#include <algorithm>
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/records/DocumentViews.h"
 #include "tools/Scopes.h"
 #include "tools/TInOut.h"
-#include <algorithm>
 
 void Panelset::SetEntry(const TSModul* instrument, const PanelsetEntry& entry) { entries[instrument->mId] = entry; }
 void Panelset::RemoveEntry(const TSModul* instrument) { entries.erase(instrument->mId); }

@@ -1,7 +1,7 @@
 #include "model/records/SkinableViewData.h"
 
-#include "tools/TInOut.h"
 #include <algorithm>
+#include "tools/TInOut.h"
 
 bool SkinableViewData::SetPictureId(int32_t id) {
     if (!mPicture.Set(id)) return false;

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "platform/Text.h"
 #include "uia/Keys.h"
 #include "uia/Picture.h"
-#include "platform/Text.h"
 
 namespace ZA::PVX {
 

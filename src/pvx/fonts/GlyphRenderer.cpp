@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "pvx/base/Clipping.h"
 #include "platform/Text.h"
+#include "pvx/base/Clipping.h"
 
 namespace ZA::PVX {
 
@@ -39,7 +39,8 @@ void GlyphRenderer::DrawText(Picture& picture, int32_t x, int32_t y, int32_t wid
 
 int32_t GlyphRenderer::GetTextWidth(const char* text, int32_t length) {
     int32_t width = 0;
-    for (const char* at = text; at && *at && (length < 0 || at - text < length);) width += GetGlyphWidth(TakeLetter(at));
+    for (const char* at = text; at && *at && (length < 0 || at - text < length);)
+        width += GetGlyphWidth(TakeLetter(at));
     return width;
 }
 

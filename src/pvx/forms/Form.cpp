@@ -54,9 +54,7 @@ void Form::Initialize() {
 
 void Form::Uninitialize() {
     mFocusControl = mHoverControl = mHoverCandidate = mCursorControl = nullptr;
-    for (Control* control : mControls) {
-        if (control->HasKeyboardFocus()) SetKeyboardFocus(control, false);
-    }
+    if (mHost) mHost->EndEditsIn(this);
     if (mHost) mHost->ForgetForm(this);
     mBackground.ReleasePicture(GetPictureManager());
     mInitialised = false;

@@ -33,10 +33,10 @@ private:
 };
 
 Form::~Form() {
-    Uninitialize();
     if (mWatch) mWatch->OnFormGone();
-    if (mHost) mHost->OnFormDeleted(this);
+    if (mHost) mHost->OnFormDeleted(this);  // an open edit ends untold: what listened to it may have been this form
     mHost = nullptr;
+    Uninitialize();
     while (!mControls.empty()) {
         Control* control = mControls.back();
         mControls.pop_back();

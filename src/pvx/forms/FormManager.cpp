@@ -59,7 +59,7 @@ Form* FormManager::GetResizableForm() const {
 
 // Keyboard, mouse and cursor.
 
-void FormManager::RequestKeyboardFocus(Control* control, Form* form, bool take) {
+void FormManager::RequestKeyboardFocus(Control* control, Form* /*form*/, bool take) {
     if (!take) {
         ReleaseKeyboardFocus();
         return;
@@ -68,7 +68,6 @@ void FormManager::RequestKeyboardFocus(Control* control, Form* form, bool take) 
         ReleaseKeyboardFocus();
         if (WindowBase* window = GetWindow()) window->SetFocus();
         mKeyboardFocusControl = control;
-        mKeyboardFocusForm = form;
     }
     control->SetHasKeyboardFocus(true);
 }
@@ -76,7 +75,6 @@ void FormManager::RequestKeyboardFocus(Control* control, Form* form, bool take) 
 void FormManager::ReleaseKeyboardFocus() {
     Control* control = mKeyboardFocusControl;
     mKeyboardFocusControl = nullptr;
-    mKeyboardFocusForm = nullptr;
     if (control) control->SetHasKeyboardFocus(false);
     DropKeyboardCapture();
 }
@@ -110,7 +108,6 @@ void FormManager::ForgetKeyboard() {
     if (mKeyboardCapture && application) application->keyboardCapture = false;
     mKeyboardCapture = nullptr;
     mKeyboardFocusControl = nullptr;
-    mKeyboardFocusForm = nullptr;
 }
 
 void FormManager::EndKeyboardCapture() {
@@ -128,14 +125,10 @@ void FormManager::ForgetControl(Control* control) {
         mKeyboardCapture = nullptr;
         if (Application* application = GetApplication()) application->keyboardCapture = false;
     }
-    if (control == mKeyboardFocusControl) {
-        mKeyboardFocusControl = nullptr;
-        mKeyboardFocusForm = nullptr;
-    }
+    if (control == mKeyboardFocusControl) mKeyboardFocusControl = nullptr;
 }
 
 void FormManager::ForgetForm(Form* form) {
-    if (form == mKeyboardFocusForm) ReleaseKeyboardFocus();
     for (Control* control : {mKeyboardFocusControl, mKeyboardCapture}) {
         if (LiesIn(control, form)) ForgetControl(control);
     }

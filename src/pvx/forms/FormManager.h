@@ -91,7 +91,6 @@ protected:
     ManagerContainer* mManagerContainer = nullptr;
     ZA::UIA::Picture mBackBuffer;
     bool mLayoutBusy = false;
-    Form* mKeyboardFocusForm = nullptr;
     Control* mKeyboardFocusControl = nullptr;
     Control* mKeyboardCapture = nullptr;
     Form mOverlayForm;

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "platform/Text.h"
 #include "pvx/base/Clipping.h"
 #include "pvx/base/Text.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/forms/Form.h"
-#include "platform/Text.h"
 
 namespace ZA::PVX {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "gp/Region.h"
+#include "platform/Text.h"
 #include "pvx/forms/Form.h"
 #include "pvx/lists/ListData.h"
-#include "platform/Text.h"
 #include "uia/Events.h"
 
 namespace ZA::PVX::DETAIL {

@@ -20,8 +20,8 @@ enum class InputKind : int32_t {
     kText,
     kCloseRequest,
     kEndRequest,  // the system tells the program to end
-    kMoved,    // rect
-    kResized,  // rect, state
+    kMoved,       // rect
+    kResized,     // rect, state
     kExposed,
     kFocus,  // pressed: gained
     kFilesDropped,

@@ -8,8 +8,8 @@
 #include "gp/BinaryStream.h"
 #include "gp/MemoryStorage.h"
 #include "platform/Resources.h"
-#include "resources/FontIds.h"
 #include "platform/Text.h"
+#include "resources/FontIds.h"
 #include "uia/display/Typeface.h"
 
 namespace platform::look {

@@ -33,8 +33,8 @@ enum class MessageKind : int32_t {
     kKeyDown,      // number: virtual key
     kKeyUp,
     kKeyReleased,  // to the main window, whoever has the keyboard
-    kChar,     // number: Windows-1252
-    kCommand,  // number: id of the menu item
+    kChar,         // number: Windows-1252
+    kCommand,      // number: id of the menu item
     kSystemCommand,
     kMenuOpening,  // menu; its items may still change
     kFilesDropped,

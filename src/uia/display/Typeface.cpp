@@ -25,7 +25,8 @@ const Typeface::Glyph& Typeface::GetGlyph(uint32_t code) {
     Glyph& glyph = place->second;
     if (!isNew || !mFace || FT_Load_Char(mFace, code, FT_LOAD_RENDER | FT_LOAD_NO_BITMAP) != 0) return glyph;
     const FT_GlyphSlot slot = mFace->glyph;
-    glyph = {int32_t((slot->advance.x + 32) / 64), slot->bitmap_left, slot->bitmap_top, int32_t(slot->bitmap.width), {}};
+    glyph = {
+        int32_t((slot->advance.x + 32) / 64), slot->bitmap_left, slot->bitmap_top, int32_t(slot->bitmap.width), {}};
     for (uint32_t row = 0; row < slot->bitmap.rows; ++row) {
         const uint8_t* const line = slot->bitmap.buffer + ptrdiff_t(row) * slot->bitmap.pitch;
         glyph.cover.insert(glyph.cover.end(), line, line + glyph.width);

@@ -20,7 +20,7 @@ public:
 
     void DrawPicture(TPoint point, const Picture& source, int32_t frame, const TRect* sourceRect = nullptr);
     void DrawPictureInRect(const TRect& rect, const Picture& source, int32_t frame);  // stretched by its borders
-    void DrawBackground(const TRect& rect, const Picture& source, int32_t frame);  // both ways, whatever its options
+    void DrawBackground(const TRect& rect, const Picture& source, int32_t frame);     // both ways, whatever its options
 
     void MoveTo(int32_t x, int32_t y) { mPen = {x, y}; }
     void LineTo(int32_t x, int32_t y, uint32_t colour);  // without its end point

@@ -116,9 +116,10 @@ void InstrHeaderForm::RefreshLamps() {
     constexpr int32_t kLitTicks = 5;
     TInstr& instrument = GetInstr();
     TEnsemble* ensemble = instrument.mEnsemble;
-    const bool active[] = {mIsEnsemble ? ensemble->TakeMidiInActivity(TEnsemble::kHeaderLamp) : instrument.TakeMidiInActivity(),
-                           instrument.TakeInternalMidiInActivity(), !mIsEnsemble && instrument.TakeMidiOutActivity(),
-                           !mIsEnsemble && instrument.TakeInternalMidiOutActivity()};
+    const bool active[] = {
+        mIsEnsemble ? ensemble->TakeMidiInActivity(TEnsemble::kHeaderLamp) : instrument.TakeMidiInActivity(),
+        instrument.TakeInternalMidiInActivity(), !mIsEnsemble && instrument.TakeMidiOutActivity(),
+        !mIsEnsemble && instrument.TakeInternalMidiOutActivity()};
     for (size_t i = 0; i < std::size(mLamps); ++i) {
         Lamp& lamp = mLamps[i];
         if (active[i]) lamp.countdown = kLitTicks;

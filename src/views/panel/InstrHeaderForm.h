@@ -22,22 +22,6 @@ class ValueEditControl;
 // panels or voices.
 class InstrHeaderForm : public ZA::PVX::Form, public ZA::PVX::ControlListener, public TNotified {
 public:
-    explicit InstrHeaderForm(InstrView* view);
-    ~InstrHeaderForm() override;
-
-    void Refresh();                                      // from the instrument
-    void RequestRefresh() { mRefreshRequested = true; }  // on the next tick
-
-    bool HandleEvent(int event, void* data) override;
-    void Initialize() override;
-    void Uninitialize() override;
-    void ArrangeControls(Size oldSize) override;
-    void DrawBackgroundRect(ZA::UIA::Picture& picture, const TRect& formRect, const TRect& clipRect) override;
-    bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
-
-private:
-    using Control = ZA::PVX::Control;
-
     enum ControlId : int32_t {
         kName = 1,
         kSnapshots = 2,
@@ -67,6 +51,22 @@ private:
         kExternalOut = 29,
         kInternalOut = 30,
     };
+
+    explicit InstrHeaderForm(InstrView* view);
+    ~InstrHeaderForm() override;
+
+    void Refresh();                                      // from the instrument
+    void RequestRefresh() { mRefreshRequested = true; }  // on the next tick
+
+    bool HandleEvent(int event, void* data) override;
+    void Initialize() override;
+    void Uninitialize() override;
+    void ArrangeControls(Size oldSize) override;
+    void DrawBackgroundRect(ZA::UIA::Picture& picture, const TRect& formRect, const TRect& clipRect) override;
+    bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
+
+private:
+    using Control = ZA::PVX::Control;
 
     // Of the form as it was drawn; the controls move by it.
     struct Lamp {

@@ -4,12 +4,12 @@
 
 #include "gp/Region.h"
 #include "model/graph/ModulMoveCommand.h"
+#include "model/instruments/TEnsemble.h"
 #include "pvx/fonts/Font.h"
 #include "resources/FontIds.h"
 #include "views/Command.h"
 #include "views/panel/PanelViews.h"
 #include "views/pictures/SharedFonts.h"
-#include "model/instruments/TEnsemble.h"
 
 static PanelViewMaker<MacroViewData, MacroView> gMacroMaker;
 

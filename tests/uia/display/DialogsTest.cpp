@@ -7,10 +7,12 @@
 
 #include "gp/Init_GP.h"
 #include "platform/Files.h"
+#include "platform/Text.h"
 #include "support/TestFolder.h"
 #include "support/TestWindow.h"
 #include "uia/Dialog.h"
 #include "uia/FileDialog.h"
+#include "uia/display/Look.h"
 #include "uia/display/VirtualKey.h"
 
 using namespace platform;
@@ -102,6 +104,18 @@ TEST(Dialogs, SavingTakesWhatWasTyped) {
     test.Then("New", {kEnter});
     ASSERT_TRUE(AskFile(nullptr, test.question));
     EXPECT_EQ(test.question.path, test.folder.Path("Loops\\New.wav"));
+}
+
+TEST(Dialogs, DrawTheLettersThatTheTypefaceHas) {
+    const auto draw = [](const char* utf8) {
+        ZA::UIA::Picture picture;
+        picture.Resize(40, look::kLineHeight);
+        picture.Clear(0xff000000);
+        look::DrawText(picture, 0, 0, FromUtf8(utf8), look::kCream);
+        return std::vector(picture.pixels, picture.pixels + picture.width * picture.height);
+    };
+    EXPECT_EQ(draw("\u0410"), draw("A"));  // the Cyrillic one looks the same
+    EXPECT_EQ(draw("\u4e2d"), draw("?"));
 }
 
 TEST(Dialogs, FoldersAndColours) {

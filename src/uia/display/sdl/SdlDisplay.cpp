@@ -96,7 +96,8 @@ public:
     }
     void SetRect(const TRect& rect) override {
         const TRect before = GetRect();
-        if (before.GetTopLeft() != rect.GetTopLeft()) SDL_SetWindowPosition(mWindow, mScale.Up(rect.left), mScale.Up(rect.top));
+        if (before.GetTopLeft() != rect.GetTopLeft())
+            SDL_SetWindowPosition(mWindow, mScale.Up(rect.left), mScale.Up(rect.top));
         if (before.GetWidth() != rect.GetWidth() || before.GetHeight() != rect.GetHeight()) {
             SDL_SetWindowSize(mWindow, mScale.Up(rect.GetWidth()), mScale.Up(rect.GetHeight()));
         }
@@ -124,7 +125,9 @@ public:
         SDL_SetWindowIcon(mWindow, surface);
         SDL_FreeSurface(surface);
     }
-    void SetMinimumSize(int32_t width, int32_t height) override { SDL_SetWindowMinimumSize(mWindow, mScale.Up(width), mScale.Up(height)); }
+    void SetMinimumSize(int32_t width, int32_t height) override {
+        SDL_SetWindowMinimumSize(mWindow, mScale.Up(width), mScale.Up(height));
+    }
     void Activate() override {
         SDL_RaiseWindow(mWindow);
         SDL_SetWindowInputFocus(mWindow);  // where no window manager does it

@@ -17,7 +17,8 @@ static bool IsInUse() { return std::string_view(SDL_GetCurrentVideoDriver()) == 
 void CatchErrors() {
     if (!IsInUse()) return;
     XSetErrorHandler([](::Display*, XErrorEvent* error) {
-        std::fprintf(stderr, "The X server refused request %d with error %d.\n", error->request_code, error->error_code);
+        std::fprintf(stderr, "The X server refused request %d with error %d.\n", error->request_code,
+                     error->error_code);
         return 0;
     });
     XSetIOErrorHandler([](::Display*) -> int {

@@ -1,0 +1,159 @@
+#include "app/PanelWindow.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "app/toolbars/ToolboxForm.h"
+#include "engine/AudioEngine.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/PanelsetStore.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/records/UserPictures.h"
+#include "resources/FormIds.h"
+#include "support/TestFolder.h"
+#include "support/program/RunningProgram.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+#include "views/panel/InstrHeaderForm.h"
+#include "views/panel/InstrView.h"
+
+namespace {
+
+struct PanelWindowThreads : testing::Test {
+    PanelWindow& Window() { return *program.App().mPanelWindow; }
+    TSModul* Lead() { return program.Root()->mpInstr->mChildInstruments[0]->mModule; }
+    static InstrViewData& Record(const TSModul* instrument) {
+        return *static_cast<InstrViewData*>(instrument->mpCtrlData->GetViewData(1));
+    }
+    TPoint Header(const TSModul* instrument) {
+        TPoint point = Record(instrument).mpView->GetRect().GetTopLeft() + TPoint{100, 8};
+        Record(instrument).mpView->PointToScreen(point);
+        return point;
+    }
+    void SaveAs(const std::string& name) {
+        program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path(name));
+        program.Choose(Command::kSaveAs);
+    }
+
+    TestFolder folder;
+    RunningProgram program;
+};
+
+}  // namespace
+
+TEST_F(PanelWindowThreads, ComesBackWithTheWholePanel) {
+    const TRect before = Record(Lead()).mpView->GetRect();
+    Window().Destroy();
+    EXPECT_FALSE(program.Choose(Command::kFirstStorePanelset)) << "it would be an empty one";
+    program.display.KeyDown('Q');
+    EXPECT_GT(program.Listen(), 0.01);
+    program.Choose(Command::kShowPanel);
+    EXPECT_EQ(Record(Lead()).mpView->GetRect(), before);
+    Window().Minimize();
+    program.Choose(Command::kShowPanel);
+    EXPECT_TRUE(Window().IsNormal());
+}
+
+TEST_F(PanelWindowThreads, ANoteEndsWithItsKeyWhoeverHasTheKeyboard) {
+    constexpr int32_t kCtrlKey = 17;
+    platform::MemoryDisplay& display = program.display;
+    const auto letGoInside = [&] {
+        display.Then([&] { display.KeyUp('Q'); });
+        display.Then([&] { display.Key(platform::kEscape); });
+    };
+    const auto letGoWith = [&](int32_t key) {
+        display.KeyDown(key);
+        display.KeyUp('Q');
+        display.KeyUp(key);
+    };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"menu", [&] { letGoInside(), display.Key(platform::kF10); }},
+        {"dialog", [&] { letGoInside(), display.Key('O', platform::kCtrlDown); }},
+        {"Ctrl", [&] { letGoWith(kCtrlKey); }},
+        {"Alt", [&] { letGoWith(platform::kAltKey); }},
+        {"field",
+         [&] {
+             program.DoubleClick(program.Find(program.FindControl(FormId::kPanelTools, ToolbarPanelForm::kTempo)));
+             display.KeyUp('Q');
+         }},
+    };
+    for (const auto& [name, letGo] : ways) {
+        display.KeyDown('Q');
+        program.Tick();
+        ASSERT_GE(program.Document().mQwertyNotes['Q'], 0) << name;
+        letGo();
+        program.Tick();
+        EXPECT_EQ(program.Document().mQwertyNotes['Q'], -1) << name;
+    }
+}
+
+TEST_F(PanelWindowThreads, WhatChangesTheFileMarksTheDocument) {
+    program.Choose(Command::kFirstStorePanelset);
+    SaveAs("Lead.ens");
+    program.Click(program.FindControl(FormId::kPanelTools, ToolbarPanelForm::kTempoUp));
+    EXPECT_FALSE(program.Document().IsUnmodified());
+    program.Choose(Command::kSave);
+    for (const int32_t command :
+         {Command::kFirstSampleRate, Command::kFirstControlRate, Command::kToggleProtection, Command::kToggleProtection,
+          Command::kFirstRecallPanelset, Command::kToggleAutomaticLayout}) {
+        ASSERT_TRUE(program.Document().IsUnmodified() && program.Choose(command)) << command;
+        EXPECT_FALSE(program.Document().IsUnmodified()) << command;
+        program.Choose(Command::kSave);
+    }
+    EXPECT_EQ(
+        program.FindControl<ZA::PVX::ButtonMenuControl>(FormId::kToolbar, ToolboxForm::kSampleRateMenu)->GetText(),
+        "11025");
+    program.Drag(Header(Lead()), Header(Lead()) + TPoint{40, 40});
+    EXPECT_FALSE(program.Document().IsUnmodified());
+}
+
+TEST_F(PanelWindowThreads, InnerInstrumentsComeAndGoWithTheOuterOne) {
+    const auto count = [&] { return Window().GetView()->GetViews().size(); };
+    const size_t alone = count();
+    program.App().InsertModule(Command::Insert(ModuleType::kInstrument), Lead(), TKalvoro::kInStructure);
+    program.Tick();
+    ASSERT_EQ(count(), alone + 1);
+    program.ChooseAt(Header(Lead()), Command::kDuplicate);
+    EXPECT_EQ(count(), alone + 3);
+    program.Choose(Command::kUndo);
+    program.Tick();
+    program.ChooseAt(Header(Lead()), Command::kDelete);
+    EXPECT_EQ(count(), alone - 1);
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(count(), alone + 1);
+}
+
+TEST_F(PanelWindowThreads, BothLampsShowMidiInput) {
+    program.Key('Q');
+    EXPECT_TRUE(program.FindControl<ZA::PVX::SwitchControl>(FormId::kToolbar, ToolboxForm::kMidiIn)->GetValue());
+    const auto* header = static_cast<InstrView*>(Record(program.Root()).mpView)->GetSubForm()->GetControls().back();
+    const ZA::PVX::Form* form = dynamic_cast<const ZA::PVX::SubFormControl&>(*header).GetSubForm();
+    EXPECT_TRUE(form->GetControlAs<ZA::PVX::SwitchControl>(InstrHeaderForm::kExternalIn)->GetValue());
+}
+
+TEST_F(PanelWindowThreads, ShowsAFileWithHostileNumbersAndLeavesItsPictures) {
+    program.Choose(Command::kToggleAutomaticLayout);
+    program.Choose(Command::kFirstStorePanelset);
+    for (auto& [id, entry] : program.Document().mPanelsetStore->GetPanelset(0)->entries) entry.x = entry.y = INT32_MAX;
+    Window().Destroy();
+    Record(Lead()).mBorders = {INT32_MAX, INT32_MAX, INT32_MAX, INT32_MIN};
+    program.Document().mWindowLayouts.mPanel.width = program.Document().mWindowLayouts.mPanel.left = INT32_MAX;
+    for (const auto& [id, entry] : GetUserPictures().GetAll()) entry.picture->options = 0;
+    SaveAs("Hostile.ens");
+    program.App().OpenDocument(folder.Path("Hostile.ens"));
+    ASSERT_TRUE(program.Choose(Command::kFirstRecallPanelset));
+    EXPECT_GT(Record(Lead()).mpView->GetRect().GetWidth(), 0);
+    for (const auto& [id, entry] : GetUserPictures().GetAll()) EXPECT_EQ(entry.picture->options, 0u);
+}
+
+TEST_F(PanelWindowThreads, AFileWithAnotherEndingIsSavedUnderANewName) {
+    SaveAs("x.ens");
+    std::filesystem::rename(folder.native + "/x.ens", folder.native + "/x.bak");
+    program.App().OpenDocument(folder.Path("x.bak"));
+    program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("y.ens"));
+    program.Choose(Command::kSave);
+    EXPECT_EQ(program.display.asked.back().text, folder.Path("x.ens"));
+    EXPECT_TRUE(program.FindWindow("y.ens"));
+    EXPECT_EQ(program.LastMessage(), "");
+}
