@@ -105,13 +105,20 @@ void CompileThousandModules(benchmark::State& state) {
 }
 BENCHMARK(CompileThousandModules)->Unit(benchmark::kMillisecond);
 
-// Under 50 ms.
+// Under 50 ms. The worst is an event cell with all its inputs, each of which gets code for the whole tangle.
 void CompileTangleOfThousand(benchmark::State& state) {
-    TimeCompiling(state, RandomCell(7).List(1000, state.range(0) != 0, int32_t(state.range(1)), true));
+    FlatList list = RandomCell(3).List(1000, state.range(0) != 0, 100, true);
+    auto inputs = int32_t(std::ranges::count(list.entries, Op::kIn, &FlatEntry::op));
+    for (FlatEntry& entry : list.entries) {
+        if (entry.op != Op::kConst || inputs >= state.range(1)) continue;
+        entry.op = Op::kIn;
+        entry.index = inputs++;
+    }
+    TimeCompiling(state, list);
 }
 BENCHMARK(CompileTangleOfThousand)
-    ->ArgNames({"audio", "far wires"})
-    ->ArgsProduct({{1, 0}, {10, 100}})
+    ->ArgNames({"audio", "inputs"})
+    ->ArgsProduct({{1, 0}, {4, kMaxPorts}})
     ->Unit(benchmark::kMillisecond);
 
 }  // namespace

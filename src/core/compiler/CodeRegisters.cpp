@@ -1,9 +1,13 @@
 #include "core/compiler/CodeRegisters.h"
 
 #include <algorithm>
+#include <new>
 #include <utility>
 
 namespace ZA::SEC {
+
+// Room for 16,000 values at once, and a small part of the stack of any thread that runs cells.
+static constexpr int32_t kLargestFrame = 256 << 10;
 
 CodeRegisters::CodeRegisters(Assembler& assembler, const Routine& routine, bool isWide, int32_t frameEnd)
     : x(assembler), mIsWide(isWide), mFrameEnd(frameEnd), mValues(routine.primitives->size()) {
@@ -147,6 +151,7 @@ void CodeRegisters::GiveHome(int32_t index) {
     Value& value = mValues[index];
     if (value.home != Home::kNone) return;
     if (mFreeSlots.empty()) mFreeSlots.push_back(mFrameEnd -= 16);
+    if (-mFrameEnd > kLargestFrame) throw std::bad_alloc();
     value.home = Home::kFrame;
     value.offset = mFreeSlots.back();
     mFreeSlots.pop_back();

@@ -228,6 +228,23 @@ TEST(CoreCompiler, RefusesMoreMemoryThanACellMayHave) {
     EXPECT_EQ(CellState::Create(*large.code, 32, 44100, nullptr, nullptr), nullptr);
 }
 
+TEST(CoreCompiler, RefusesACellThatWouldOverrunTheStack) {
+    // Two sums of the same 17,000 values: all of them wait for the second.
+    FlatList list = AudioList("x = In () Out (x) Out (x)");
+    Source value{0}, sums[2];
+    const auto add = [&](Op op, Source a, Source b) {
+        list.entries.emplace_back().op = op;
+        list.entries.back().inputs = {a, b};
+        return Source{int32_t(list.entries.size()) - 1};
+    };
+    for (int32_t i = 0; i < 17000; ++i) {
+        value = add(Op::kAdd, value, {0});
+        list.entries[1].inputs[0] = sums[0] = add(Op::kAdd, sums[0], value);
+        list.entries[2].inputs[0] = sums[1] = add(Op::kSubtract, sums[1], value);
+    }
+    EXPECT_EQ(Compile(list, "Huge", TestCell::Target()).error, "Core Cell \"Huge\": not enough memory.");
+}
+
 TEST(CoreCompiler, TextFormRefusesWhatItCannotRead) {
     for (const char* text :
          {"Out (x)", "Add (1, 2, 3)", "Add (1", "x = 3", "In (\"x)", "x = In () x = In ()", "In (Loud)"})
