@@ -15,11 +15,12 @@ Type::Type(const std::filesystem::path& fonts, const std::string& css) : mFolder
                                                              {"PT Sans Narrow", "PTN57F.ttf"},
                                                              {"bold PT Sans Narrow", "PTN77F.ttf"}};
     static const std::regex rule(
-        R"re(\.([\w-]+)\s*\{\s*(?:font:\s*(bold )?(\d+)px "([^"]+)";\s*)?fill:\s*#([0-9a-f]{3,6}))re");
+        R"re(\.([\w-]+)\s*\{\s*(?:font:\s*(bold )?(\d+)px "([^"]+)";\s*)?(?:letter-spacing:\s*(\d+)px;\s*)?fill:\s*#([0-9a-f]{3,6}))re");
     for (std::sregex_iterator at(css.begin(), css.end(), rule), end; at != end; ++at) {
         const std::smatch& m = *at;
         Style style;
-        std::string hex = m[5];
+        if (m[5].matched) style.gap = std::stoi(m[5]);
+        std::string hex = m[6];
         if (hex.size() == 3) hex = {hex[0], hex[0], hex[1], hex[1], hex[2], hex[2]};
         style.colour = 0xFF000000 | uint32_t(std::stoul(hex, nullptr, 16));
         if (m[3].matched) style.size = std::stoi(m[3]), style.face = files.at(m[2].str() + m[4].str());
@@ -46,6 +47,26 @@ FT_FaceRec_* Type::Face(const Style& style) {
     return face;
 }
 
+// In the smallest sizes the typeface's own widths, rounded to pixels, tear words apart or run letters together. Here a
+// cell is the ink that can be seen, and the gap; a faint end, like the leg of an R or an A, counts as gap.
+static Type::Cell MeasureInk(FT_GlyphSlot glyph, int gap) {
+    constexpr int kSeen = 70, kSolid = 170;  // of a column's strongest pixel
+    FT_Render_Glyph(glyph, FT_RENDER_MODE_NORMAL);
+    const FT_Bitmap& bitmap = glyph->bitmap;
+    int first = -1, last = -1, lastStrongest = 0;
+    for (int column = 0; column < int(bitmap.width); ++column) {
+        int strongest = 0;
+        for (int row = 0; row < int(bitmap.rows); ++row)
+            strongest = std::max<int>(strongest, bitmap.buffer[row * bitmap.pitch + column]);
+        if (strongest < kSeen) continue;
+        if (first < 0) first = column;
+        last = column, lastStrongest = strongest;
+    }
+    if (first < 0) return {0, 3 * gap};
+    const bool endsFaint = lastStrongest < kSolid && last - first >= 2;
+    return {-glyph->bitmap_left - first, last - first + 1 + (endsFaint ? 0 : gap)};
+}
+
 Type::Cell Type::Load(const Style& style, uint32_t character, int rows) {
     const FT_Face face = Face(style);
     const int hinting = style.size > 8 ? FT_LOAD_TARGET_NORMAL : FT_LOAD_TARGET_LIGHT | FT_LOAD_FORCE_AUTOHINT;
@@ -57,6 +78,7 @@ Type::Cell Type::Load(const Style& style, uint32_t character, int rows) {
         FT_Outline_Get_CBox(&face->glyph->outline, &box);
         if (box.yMax <= rows * 64 + kFaint || character < 0xC0) break;
     }
+    if (style.gap) return MeasureInk(face->glyph, style.gap);
     const int left = -std::min(0, int((box.xMin + kFaint) >> 6));
     const int ink = int((box.xMax - kFaint + 63) >> 6), advance = int((face->glyph->advance.x + 32) >> 6);
     return {left, std::max(1, std::max(advance, ink) + left)};

@@ -13,6 +13,7 @@ struct FT_Outline_;
 struct Style {
     std::string face;  // file in resources/fonts; empty when the class is a colour only
     int size = 0;
+    int gap = 0;  // pixels from one letter's ink to the next; 0: as the typeface spaces them
     uint32_t colour = 0xFF000000;
 };
 
