@@ -87,6 +87,7 @@ private:
     std::unique_ptr<DeviceResetHandler> mpResetHandler;
     bool mIsStandIn = false;     // the silent device plays because a first start found no other
     std::string mMissingDevice;  // to go back to when it is there again
+    bool mMissingDeviceFailed = false;
 
     // By client slot; -1: not connected.
     std::atomic<int32_t> mInputMap[kNumSlots];

@@ -316,8 +316,10 @@ void DeviceBridge::LookForMissingDevice() {
         ReadAudioDeviceList(mAudioDevices);
         device = FindDevice(name);
     }
-    if (device < 0 || !IsDevicePresent(device)) return;
-    RestoreDeviceSettings();
+    // One that promises to start and then doesn't is left alone until it has been away again.
+    const bool canStart = device >= 0 && CanDeviceStart(device);
+    if (canStart && !mMissingDeviceFailed) RestoreDeviceSettings();
+    mMissingDeviceFailed = canStart && !mMissingDevice.empty();
 }
 
 }  // namespace ZA::AB

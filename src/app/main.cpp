@@ -1,4 +1,5 @@
 #include <xmmintrin.h>
+#include <csignal>
 
 #include "app/MainModule.h"
 #include "uia/Application.h"
@@ -8,6 +9,7 @@ int main(int count, char** arguments) {
     // thread that starts from this one.
     constexpr uint32_t kFlushToZero = 0x8000, kDenormalsAreZero = 0x40;
     _mm_setcsr(_mm_getcsr() | kFlushToZero | kDenormalsAreZero);
+    std::signal(SIGXFSZ, SIG_IGN);  // a limit on the size of files fails the save, and leaves the document open
     ZA::UIA::Application::SetArguments(count, arguments);
     MainModule module;  // not static: a library that calls exit must not run the shut-down from where it stands
     ZA::UIA::RunMain();

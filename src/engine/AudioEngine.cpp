@@ -32,9 +32,6 @@ AudioEngine::AudioEngine(TEnsemble* ensemble)
     int32_t percent;
     GlobalSettings().ReadInt("MaxUsage", 95, percent);
     SetMaxUsage(percent < 1 || percent > 100 ? 95 : percent);
-    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines})
-        list->reserve(kMaxRoutines);
-    mRoutineLoads.resize(kMaxRoutines);
     mTicksPerSecond = TicksPerSecond();
     UpdateRateConstants();
 }
@@ -228,11 +225,12 @@ ControlRoutine AudioEngine::PickTempoRoutine(TSModul* module) const { return Rou
 
 void AudioEngine::AddControlModule(TSModul* module) {
     const auto add = [&](std::vector<Routine>& list, ControlRoutine routine) {
-        if (routine && list.size() < kMaxRoutines) list.push_back({routine, module->mpMem});
+        if (routine) list.push_back({routine, module->mpMem});
     };
     add(mControlRoutines, PickControlRateRoutine(module));
     add(mClockRoutines, PickClockRoutine(module));
     add(mTempoRoutines, PickTempoRoutine(module));
+    if (mRoutineLoads.size() < mControlRoutines.size()) mRoutineLoads.resize(mControlRoutines.capacity());
 }
 
 void AudioEngine::RemoveControlModule(ModuleRuntimeRecord* record) {
@@ -252,13 +250,11 @@ void AudioEngine::ReregisterModule(TSModul* module, EventContext) {
 // ---- Start/Stop modules
 
 void AudioEngine::AddStartStopModule(TSModul* module) {
-    if (mNumStartStopModules < kMaxStartStopModules) mpStartStopModules[mNumStartStopModules++] = module;
+    const std::lock_guard guard(mpEnsemble->mLock);
+    mStartStopModules.push_back(module);
 }
 
-void AudioEngine::RemoveStartStopModule(TSModul* module) {
-    TSModul** end = mpStartStopModules + mNumStartStopModules;
-    mNumStartStopModules = static_cast<int32_t>(std::remove(mpStartStopModules, end, module) - mpStartStopModules);
-}
+void AudioEngine::RemoveStartStopModule(TSModul* module) { std::erase(mStartStopModules, module); }
 
 // ---- Audio In and Audio Out
 
@@ -350,14 +346,14 @@ float AudioEngine::GetModuleLoad(int32_t index) const {
 }
 
 float AudioEngine::GetControlRoutineLoad(int32_t index) const {
-    if (!mProfiling || mBlockCount <= 0 || index < 0 || index >= kMaxRoutines) return 0;
+    if (!mProfiling || mBlockCount <= 0 || index < 0 || index >= static_cast<int32_t>(mRoutineLoads.size())) return 0;
     return PercentOf(mRoutineLoads[index].display, mControlRate, mTicksPerSecond);
 }
 
-float AudioEngine::GetInputPeakEven() const { return std::max(-mInputMeters.minEven, mInputMeters.maxEven); }
-float AudioEngine::GetInputPeakOdd() const { return std::max(-mInputMeters.minOdd, mInputMeters.maxOdd); }
-float AudioEngine::GetOutputPeakEven() const { return std::max(-mOutputMeters.minEven, mOutputMeters.maxEven); }
-float AudioEngine::GetOutputPeakOdd() const { return std::max(-mOutputMeters.minOdd, mOutputMeters.maxOdd); }
+float AudioEngine::GetInputPeakEven() const { return mInputMeters.even; }
+float AudioEngine::GetInputPeakOdd() const { return mInputMeters.odd; }
+float AudioEngine::GetOutputPeakEven() const { return mOutputMeters.even; }
+float AudioEngine::GetOutputPeakOdd() const { return mOutputMeters.odd; }
 
 void AudioEngine::SendDisplayClock() {
     const auto lists = LockLists(kGuiContext);

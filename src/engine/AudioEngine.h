@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
 #include <mutex>
@@ -13,8 +14,6 @@
 // changed is heard once the call chain has been built anew.
 class AudioEngine {
 public:
-    static constexpr int32_t kMaxRoutines = 200;
-    static constexpr int32_t kMaxStartStopModules = 128;
     static constexpr int32_t kNumChannels = 16;
     enum RebuildRequest : int32_t { kNoRebuild, kRebuildAll, kRebuildChain };
 
@@ -26,6 +25,13 @@ public:
     TEnsemble* mpEnsemble;
     struct Meters {  // of the even- and odd-numbered channels
         float minEven = 0, minOdd = 0, maxEven = 0, maxOdd = 0;
+    };
+    struct Peaks {  // of the last block, for the GUI thread
+        std::atomic<float> even{0}, odd{0};
+        void Set(const Meters& meters) {
+            even = std::max(-meters.minEven, meters.maxEven);
+            odd = std::max(-meters.minOdd, meters.maxOdd);
+        }
     } mInputMeters, mOutputMeters;
     int32_t mBlockLength = 0, mSampleIndex = 0;
     float mControlCountdown = 0;
@@ -61,7 +67,7 @@ public:
     ModuleOrder mOrder;                // of the working list
     std::vector<Entry> mChainModules;  // what the present chain calls
     std::vector<Load> mModuleLoads, mRoutineLoads;
-    std::vector<Routine> mControlRoutines, mClockRoutines, mTempoRoutines;  // at most 200 each
+    std::vector<Routine> mControlRoutines, mClockRoutines, mTempoRoutines;
     std::unique_ptr<AudioLoop> mpAudioLoop;
 
     void AddAudioModule(TSModul* module);
@@ -91,8 +97,7 @@ public:
     void FreeRuntimeRecord(ModuleRuntimeRecord* record);
     void AddStartStopModule(TSModul* module);
     void RemoveStartStopModule(TSModul* module);
-    TSModul* mpStartStopModules[kMaxStartStopModules] = {};
-    int32_t mNumStartStopModules = 0;
+    std::vector<TSModul*> mStartStopModules;
 
     // ---- Block and channels
     float* const* mppInputChannels = nullptr;  // this block's

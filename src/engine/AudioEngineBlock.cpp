@@ -138,7 +138,7 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     if (mRebuildRequest) TakeOverEdit();
 
     mpDecks->BeginBlock(inputs, outputs, numInputs, numOutputs, frames);
-    mInputMeters = Measure(mppInputChannels, mActiveInputs, mNumActiveInputs, frames);
+    mInputMeters.Set(Measure(mppInputChannels, mActiveInputs, mNumActiveInputs, frames));
     BeginOscBlock();
     if (mProfiling) {
         RunSamplesMeasured();
@@ -148,7 +148,7 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     }
     if (!mpAudioOutRecord) silence();
     mpDecks->MixPlayback();
-    mOutputMeters = ApplyGainAndMeasure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, frames, mMasterGain);
+    mOutputMeters.Set(ApplyGainAndMeasure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, frames, mMasterGain));
     mpDecks->EndBlock();
     ++mBlockCount;
 }
@@ -161,7 +161,7 @@ void AudioEngine::SetBlockChannels(float* const* inputs, float* const* outputs, 
 }
 
 void AudioEngine::MeasureOutputs() {
-    mOutputMeters = Measure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, mBlockLength);
+    mOutputMeters.Set(Measure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, mBlockLength));
 }
 
 // What happens before the modules of a sample are computed: MIDI, OSC, the clock, now and then the control rate.

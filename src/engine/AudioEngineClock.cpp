@@ -4,6 +4,7 @@
 #include <new>
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/decks/EngineDecks.h"
 #include "engine/decks/TMFPlayer.h"
@@ -35,20 +36,26 @@ static bool HasNetSyncState(const AudioEngine& engine, NetSyncState state) {
     return osc && osc->GetNetSyncState() == state;
 }
 
+static float SampleRateOf(const TEnsemble& ensemble) {
+    return ensemble.mSampleRate > 0 ? static_cast<float>(ensemble.mSampleRate) : 44100;
+}
+
 void AudioEngine::UpdateRateConstants() {
-    const int32_t rate = mpEnsemble->mSampleRate;
-    mInvRate = rate > 0 ? 1.0f / rate : 1 / 44100.0f;
+    const float rate = SampleRateOf(*mpEnsemble);
+    mInvRate = 1 / rate;
     mTicksPerSample = mNominalTicksPerSample = 0.4f * mTempo * mInvRate;
-    mSamplesPerControlTick = 1 / (mInvRate * mControlRate);
+    mSamplesPerControlTick = rate / static_cast<float>(mControlRate);
     ResetLoadMeters();
 }
 
 void AudioEngine::SetControlRate(int32_t hz) {
+    const std::lock_guard guard(mpEnsemble->mLock);
     mControlRate = hz < 1 ? 400 : hz;
-    mSamplesPerControlTick = 1 / (mInvRate * mControlRate);
+    mSamplesPerControlTick = SampleRateOf(*mpEnsemble) * (1 / static_cast<float>(mControlRate));
 }
 
 void AudioEngine::SetTempo(float bpm, EventContext ctx) {
+    const EngineHold hold(*mpEnsemble, ctx);
     mTicksPerSample = mNominalTicksPerSample = 0.4f * bpm * mInvRate;
     mTempo = bpm;
     if (HasNetSyncState(*this, NetSyncTimeMaster)) mpEnsemble->mOscManager->SetTempo(bpm);
@@ -86,6 +93,7 @@ void AudioEngine::BeginOscBlock() {
 }
 
 void AudioEngine::SetExternalSync(bool on) {
+    const EngineHold hold(*mpEnsemble);
     mExternalSync = on;
     if (on) {
         BeginFollowing();
@@ -95,6 +103,7 @@ void AudioEngine::SetExternalSync(bool on) {
 }
 
 void AudioEngine::SetMidiClockOut(bool on) {
+    const EngineHold hold(*mpEnsemble);
     mMidiClockOut = on;
     if (on) mExternalSync = 0;
     CallTempoRoutines(kGuiContext);
@@ -136,6 +145,7 @@ void AudioEngine::ExternalClockTick(EventContext ctx) {
 }
 
 void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx) {
+    const EngineHold hold(*mpEnsemble, ctx);
     if (!mClockRunning) {
         mClockRunning = 1;
         mStartKind = kind;
@@ -155,12 +165,13 @@ void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, Even
             if (TOSCPortManager* osc = mpEnsemble->mOscManager; osc && osc->LeadsTransport()) osc->SetTempo(mTempo);
             mTicksPerSample = mNominalTicksPerSample = 0.4f * mTempo * mInvRate;
         }
-        for (int32_t i = 0; i < mNumStartStopModules; ++i) StartStopSource(mpStartStopModules[i], isStart ? 1 : 2, ctx);
+        for (TSModul* module : mStartStopModules) StartStopSource(module, isStart ? 1 : 2, ctx);
     }
     mClockAtStart = 0;
 }
 
 void AudioEngine::ClockStop(EventContext ctx) {
+    const EngineHold hold(*mpEnsemble, ctx);
     if (mClockRunning) {
         mClockRunning = 0;
         mStartKind = 0;
@@ -168,19 +179,19 @@ void AudioEngine::ClockStop(EventContext ctx) {
         if (mpEnsemble->mMidiFilePlayer) mpEnsemble->mMidiFilePlayer->AllNotesOff(ctx);
         SendRealtime(*this, kClockStop);
         mpEnsemble->SendRealtimeMessage(kClockStop, ctx);
-        for (int32_t i = 0; i < mNumStartStopModules; ++i) StartStopSource(mpStartStopModules[i], 0, ctx);
+        for (TSModul* module : mStartStopModules) StartStopSource(module, 0, ctx);
     }
     mClockAtStart = mClockPosition == -1;
 }
 
 void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
+    const EngineHold hold(*mpEnsemble, ctx);
     if (set) {
         mClockFraction = 1;
         mClockPosition = static_cast<int32_t>(ticks) - 1;
         mSongPosition = ticks;
         CopySongPosition(*this);
     }
-    const auto lists = LockLists(ctx);
     for (const Routine& routine : mClockRoutines) {
         if (routine.record->mpModule->mType == ModuleType::kSongPosition && *routine.record->Word(0) != ticks)
             routine.record->SetOutputAndSend(0, ticks, 0, ctx);

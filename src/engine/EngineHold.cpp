@@ -3,11 +3,11 @@
 #include "engine/AudioEngine.h"
 #include "model/AudioPause.h"
 
-EngineHold::EngineHold(TEnsemble& ensemble)
-    : mEngine(*ensemble.mAudioEngine), mLists(mEngine.mListLock), mDocument(ensemble, kGuiContext) {
-    ++AudioPause::tHolds;
+EngineHold::EngineHold(TEnsemble& ensemble, EventContext ctx)
+    : mEngine(*ensemble.mAudioEngine), mLists(mEngine.LockLists(ctx)), mDocument(ensemble, ctx) {
+    if (mLists) ++AudioPause::tHolds;
 }
 
 EngineHold::~EngineHold() {
-    if (--AudioPause::tHolds == 0) mEngine.MendChain();
+    if (mLists && --AudioPause::tHolds == 0) mEngine.MendChain();
 }

@@ -11,13 +11,13 @@
 // AudioPause has nothing to suspend. An update inside such a pause is taken over on the spot.
 class EngineHold {
 public:
-    explicit EngineHold(TEnsemble& ensemble);
+    explicit EngineHold(TEnsemble& ensemble, EventContext ctx = kGuiContext);  // nothing for the audio thread
     ~EngineHold();
     EngineHold(const EngineHold&) = delete;
     EngineHold& operator=(const EngineHold&) = delete;
 
 private:
     AudioEngine& mEngine;
-    std::lock_guard<std::recursive_mutex> mLists;  // always before the document's lock
+    std::unique_lock<std::recursive_mutex> mLists;  // always before the document's lock
     EnsembleLock mDocument;
 };

@@ -32,14 +32,14 @@ void ModuleRuntimeRecord::SetOutputCache(int32_t output, float value) {
 }
 
 void ModuleRuntimeRecord::SetOutputAndSend(int32_t stateWord, float value, int32_t output, EventContext ctx) {
-    if (mpState) *Word(stateWord) = value;
+    if (mpState && stateWord < mNumStateWords) *Word(stateWord) = value;
     if (output >= mNumEventOutputs) return;
     SetOutputCache(output, value);
     mpOutputLists[output].SendToAllVoices(value, ctx);
 }
 
 void ModuleRuntimeRecord::SetVoiceState(int32_t voice, int32_t stateWord, float value) {
-    if (mpState) Word(stateWord)[voice] = value;
+    if (mpState && stateWord < mNumStateWords) Word(stateWord)[voice] = value;
 }
 
 // ---- Building
@@ -111,7 +111,7 @@ void ModuleRuntimeRecord::AllocateState() {
     }
     for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i) {
         const TOutPort* output = mpModule->mppOutPort[i];
-        const int32_t list = output->IsEvent() ? output->GetConnectionListIndex() : -1;
+        const int32_t list = output->IsEvent() ? output->GetConnectionListIndex(this) : -1;
         if (list < 0) continue;
         mpOutputLists[list].fanOutRank = FanOutRank(output);
         mpOutputLists[list].outputCache = FanOutBuffer(mpOutputLists[list].fanOutRank);

@@ -55,6 +55,7 @@ void TEnsemble::UpdateModules(bool incremental) {
     mAudioEngine->MendChain();  // before new state can come to lie where old state was
     mRewiredModules.clear();
     PurgeRetiredRecords();
+    mRoot->FollowChoicesTree();  // that MIDI, OSC and snapshots have made on the audio thread
     int32_t failures = 0;
     for (bool again = true; again;) {
         again = false;
@@ -179,6 +180,7 @@ void TEnsemble::ApplyRecordExchanges(EventContext) {
         if (runs(module)) {
             module.ReinitSampleState(false, false);
             if (module.Has(kHasTable)) module.ApplyTableParams(false);
+            if (module.mType == ModuleType::kIteration) module.SetPerSecond(module.GetPerSecond());  // a new word
         }
         entry.mReleased = true;
     }

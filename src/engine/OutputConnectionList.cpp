@@ -46,17 +46,20 @@ static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float va
 }
 
 // Walks the connections in order. An event that comes back to a module that is still receiving ends the walk where
-// loops are not allowed, and where they nest without end.
+// loops are not allowed; where they nest without end, it ends the walks around this one too.
 template <class Deliver>
 static void ForEachDestination(OutputConnectionList& list, EventContext ctx, Deliver deliver) {
-    for (int32_t i = 0; i < list.count; ++i) {
+    const EventCascade cascade;
+    for (int32_t i = 0; i < list.count && !cascade.IsStopped(); ++i) {
         const OutputConnectionEntry to = list.connections[i];
         TSModul* module = to.mpDestRecord->mpModule;
+        if (!cascade.Count()) return MarkModuleLooped(module);
         int32_t& busy = module->mEventBusy[ctx];
         if (busy) {
             TEnsemble& ensemble = *module->mpEnsemble;
             int32_t& nested = ensemble.mNestedDeliveries[ctx];
             if (module->mNoEventLoops || ensemble.mApp->IsEventLoopDisabled() || nested >= kMaxNestedDeliveries) {
+                if (nested >= kMaxNestedDeliveries) cascade.Stop();
                 MarkModuleLooped(module);
                 return;
             }

@@ -29,3 +29,23 @@ struct OutputConnectionList {
     void SetCapacity(int32_t n);
     void Free();
 };
+
+// Everything that one event from outside sets off, from the outermost of these on. It has a generous number of
+// deliveries; when they are used up, or a loop nests without end, all of it stops.
+class EventCascade {
+public:
+    EventCascade() {
+        if (tDepth++ == 0) tLeft = kMostDeliveries;
+    }
+    ~EventCascade() { --tDepth; }
+    EventCascade(const EventCascade&) = delete;
+    EventCascade& operator=(const EventCascade&) = delete;
+
+    bool IsStopped() const { return tLeft <= 0; }
+    bool Count() const { return --tLeft > 0; }  // a delivery; false when it is the one too many
+    void Stop() const { tLeft = 0; }
+
+private:
+    static constexpr int32_t kMostDeliveries = 1 << 24;  // the longest Iteration through 256 modules
+    static inline thread_local int32_t tDepth = 0, tLeft = 0;
+};

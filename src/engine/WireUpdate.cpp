@@ -87,7 +87,7 @@ bool IsLocalEdit(const TInPort& input, const TOutPort& output) {
     if (!Runs(target) || !Runs(source) || target.IsCoreCell() || source.IsCoreCell()) return false;
     if (input.mFlags & (TInPort::kUnfed | TInPort::kMuted) || output.mFlags & (TOutPort::kMuted | TOutPort::kInactive))
         return false;
-    const bool followsWire = target.HasAdaptivePorts() && input.IsAdaptive() && !FollowsModule(input);
+    const bool followsWire = input.IsAdaptive() && !FollowsModule(input);
     // One that was asked for events may be free for audio again.
     const bool mayBeFree = input.mpSource != &output && FollowsModule(output) && source.mAdaptState == TSModul::kEvent;
     return !followsWire && !mayBeFree;

@@ -106,13 +106,12 @@ NativePath Resolve(const std::string& path) {
     return result;
 }
 
-bool SyncFolder(const std::string& nativeFile) {
+void SyncFolder(const std::string& nativeFile) {
     const std::string folder = fs::path(nativeFile).parent_path().string();
     const int handle = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (handle < 0) return false;
-    const bool synced = fsync(handle) == 0 || errno == EINVAL || errno == ENOTSUP;
+    if (handle < 0) return;
+    fsync(handle);
     close(handle);
-    return synced;
 }
 
 // Copies into a new file beside the target, whole and on the disk.
@@ -148,11 +147,24 @@ bool RenameToNew(const std::string& from, const std::string& to) {
     return std::rename(from.c_str(), to.c_str()) == 0;
 }
 
-// Where a path really leads, when it is a link.
+// Where a path really leads, when it is a link; also to a file that isn't there yet.
 std::string FollowLink(const std::string& native) {
-    std::error_code error;
-    const fs::path real = fs::canonical(native, error);
-    return error ? native : real.string();
+    constexpr int kMostLinks = 40;  // they may lead in a circle
+    fs::path path = native;
+    for (int i = 0; i < kMostLinks; ++i) {
+        std::error_code error;
+        const fs::path next = fs::read_symlink(path, error);
+        if (error) break;
+        path = path.parent_path() / next;
+    }
+    return path.string();
+}
+
+// As far as this user may give a file away.
+void CopyOwnerAndMode(const struct stat& from, const std::string& to) {
+    for (const uid_t owner : {from.st_uid, static_cast<uid_t>(-1)})
+        if (chown(to.c_str(), owner, from.st_gid) == 0) break;
+    chmod(to.c_str(), from.st_mode & 07777);
 }
 
 }  // namespace
@@ -236,12 +248,28 @@ bool ReplaceFile(const std::string& from, const std::string& to, bool sync) {
     const std::string source = ToNative(from), target = FollowLink(ToNative(to));
     if (source.empty() || target.empty()) return false;
     struct stat info;
-    if (stat(target.c_str(), &info) == 0) chmod(source.c_str(), info.st_mode & 07777);
+    if (stat(target.c_str(), &info) == 0) CopyOwnerAndMode(info, source);
     if (std::rename(source.c_str(), target.c_str()) != 0) {
         if (errno != EXDEV || !CopyFile(from, to)) return false;
         unlink(source.c_str());
     }
-    return !sync || SyncFolder(target);
+    if (sync) SyncFolder(target);  // the new file is in place, whatever comes of this
+    return true;
+}
+
+std::string FollowLinks(const std::string& path) {
+    const std::string native = ToNative(path), real = FollowLink(native);
+    if (real == native) return path;
+    std::error_code error;
+    const fs::path plain = fs::weakly_canonical(real, error);
+    return FromNative(error ? real : plain.string());
+}
+
+bool IsProtected(const std::string& path) {
+    const std::string native = ToNative(path);
+    struct stat info;
+    if (stat(native.c_str(), &info) != 0) return false;
+    return !(info.st_mode & 0222) || access(native.c_str(), W_OK) != 0;  // the administrator may write anything
 }
 
 bool SyncFile(FILE* file) {

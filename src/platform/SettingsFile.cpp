@@ -198,7 +198,7 @@ bool SettingsFile::Store() {
         text += (text.empty() ? "[" : "\n[") + WriteName(section) + "]\n";
         for (const auto& [name, value] : values) text += WriteName(name) + " = " + WriteValue(value) + '\n';
     }
-    const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size();
+    const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size() && SyncFile(file);
     if (std::fclose(file) != 0 || !written || !ReplaceFile(next, mPath, false)) {
         RemoveFile(next);
         return false;

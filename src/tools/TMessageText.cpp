@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "platform/Resources.h"
+#include "resources/MessageIds.h"
 
 TStr LoadResourceString(int32_t id) { return platform::GetText(id); }
 
@@ -32,7 +33,10 @@ void ShowResourceString(int32_t id) { TMessageText(id).ShowOk(); }
 
 void ThrowError(const TStr& text) { throw std::logic_error(text.Text()); }
 
-void ThrowResourceError(int32_t id, const TStr& arg1) { ThrowError(TMessageText(id).SetArg(1, arg1).Resolve()); }
+void ThrowResourceError(int32_t id, const TStr& arg1) {
+    const bool isOwnFile = id == MessageId::kNotAValidFile && arg1.IsEmpty();  // unless the reader names another kind
+    ThrowError(TMessageText(id).SetArg(1, isOwnFile ? TStr("Kalvoro") : arg1).Resolve());
+}
 
 void ReportAssertion(const char* expression, const char* message, const char* file, int32_t line) {
     TStr text;

@@ -3,6 +3,9 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cerrno>
+#include <csignal>
+#include <cstdio>
 
 #include "platform/Files.h"
 #include "resources/MessageIds.h"
@@ -10,8 +13,20 @@
 
 namespace {
 
+// Of programs that were killed while they saved.
+void RemoveLeftovers(const std::string& folder) {
+    platform::FolderReader files(folder);
+    for (platform::FolderReader::Entry file; files.Next(file);) {
+        int process = 0, count = 0, length = 0;
+        std::sscanf(file.name.c_str(), "~saving-%9d-%9d.tmp%n", &process, &count, &length);
+        const bool isTemporary = length == static_cast<int>(file.name.size()) && process > 0;
+        if (isTemporary && kill(process, 0) != 0 && errno == ESRCH) platform::RemoveFile(folder + file.name);
+    }
+}
+
 ZA::GP::FileName TemporaryBeside(ZA::GP::FileName name) {
     static std::atomic<int32_t> count = 0;
+    name.SetFolder(ZA::GP::FileName(platform::FollowLinks(name.GetPath())).GetFolder());
     name.SetFileName(TStr::ConstructFormatted("~saving-%d-%d.tmp", getpid(), ++count).Text());
     return name;
 }
@@ -19,7 +34,8 @@ ZA::GP::FileName TemporaryBeside(ZA::GP::FileName name) {
 }  // namespace
 
 TSaveFile::TSaveFile(const ZA::GP::FileName& target) : mTarget(target), mTemporary(TemporaryBeside(target)) {
-    if (!Open(mTemporary, kWrite)) {
+    RemoveLeftovers(mTemporary.GetFolder());
+    if (platform::IsProtected(target.GetPath()) || !Open(mTemporary, kWrite)) {
         Close();
         ThrowError("Can not open file '" + target.GetShownPath() + "' for writing!");
     }

@@ -10,7 +10,7 @@
 //   file.Commit();
 class TSaveFile : public TFile {
 public:
-    // Throws std::logic_error when no file can be made there.
+    // Throws std::logic_error when no file can be made there, or the target is protected.
     explicit TSaveFile(const ZA::GP::FileName& target);
     // Without Commit the new file is thrown away.
     ~TSaveFile() override;

@@ -1,5 +1,7 @@
 #include "uia/WindowStateRecord.h"
 
+#include <algorithm>
+
 #include "gp/BinaryStream.h"
 #include "gp/Settings.h"
 
@@ -22,11 +24,19 @@ constexpr Field kFields[] = {
     {&WindowStateRecord::zPosition, " ZPos", 0},
 };
 
+// Far beyond every screen, and small enough to add up.
+void LimitPlace(WindowStateRecord& record) {
+    for (int32_t* pixels :
+         {&record.left, &record.top, &record.width, &record.height, &record.minimizedLeft, &record.minimizedTop})
+        *pixels = std::clamp(*pixels, -1'000'000, 1'000'000);
+}
+
 }  // namespace
 
 bool WindowStateRecord::ReadFields(ZA::GP::BinaryStream& stream) {
     if (stream.ReadInt32() != 1) return false;
     for (const Field& field : kFields) this->*field.member = stream.ReadInt32();
+    LimitPlace(*this);
     return stream.GetStorage() && stream.GetStorage()->IsGood();
 }
 
@@ -39,6 +49,7 @@ void WindowStateRecord::LoadSettings(const std::string& key) {
     for (const Field& field : kFields) {
         GlobalSettings().ReadInt((key + field.suffix).c_str(), field.otherwise, this->*field.member);
     }
+    LimitPlace(*this);
 }
 
 void WindowStateRecord::SaveSettings(const std::string& key) const {

@@ -8,6 +8,7 @@
 #include "ab/ImpZSA.h"
 #include "gp/Settings.h"
 #include "platform/SettingsFile.h"
+#include "support/MessageBoxes.h"
 #include "support/TestMidi.h"
 #include "support/TestWaves.h"
 
@@ -136,6 +137,11 @@ TEST_F(DeviceBridgeThreads, ComesBackWithItsDevice) {
     bridge.ServeDevices();
     EXPECT_FALSE(player.IsAudioRunning());
     mCard.Unplug(false);
+    mCard.isTaken = true;
+    const MessageBoxes boxes;
+    for (int i = 0; i < 3; ++i) bridge.ServeDevices();
+    EXPECT_EQ(boxes.LastText(), "");
+    mCard.isTaken = false;
     bridge.ServeDevices();
     EXPECT_TRUE(player.IsAudioRunning());
     EXPECT_NEAR(Play().first, 16384, 2);

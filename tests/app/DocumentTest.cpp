@@ -164,6 +164,11 @@ TEST_F(Documents, TakeInstrumentsFromFiles) {
     MessageBoxes boxes;
     EXPECT_EQ(mApp->OpenDocument(mFolder.Path("Wah.mdl")), 0);
     EXPECT_NE(boxes.LastText(), "");
+
+    mApp->InsertModule(Command::Insert(ModuleType::kMacro), instrument, 1);
+    instrument->FindByType(ModuleType::kMacro)->SaveToFile(file);
+    EXPECT_EQ(mApp->OpenDocument(file), 0) << "a macro under an instrument's name";
+    EXPECT_EQ(CountModules(), before);
 }
 
 TEST(RecentFiles, KeepEightInTheOrderOfUse) {

@@ -43,7 +43,7 @@ public:
                                                      std::string& error) override {
         const std::lock_guard lock(mMutex);
         error = "Unplugged.";
-        if (isUnplugged) return nullptr;
+        if (isUnplugged || isTaken) return nullptr;
         format = wanted;
         clock = 0;
         written = 2 * format.frames;
@@ -63,6 +63,7 @@ public:
     int64_t written = 0;
     bool isOpen = false;
     bool isUnplugged = false;
+    bool isTaken = false;  // by another program: it is there, and can't be opened
 
 private:
     struct Output : platform::WaveOutput {

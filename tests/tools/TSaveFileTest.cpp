@@ -83,6 +83,26 @@ TEST_F(SaveFile, ReportsAFullDiskAndKeepsTheOldFile) {
     }
 }
 
+TEST_F(SaveFile, LeavesProtectedFilesAlone) {
+    std::filesystem::permissions(folder.native + "/Lead.mid", std::filesystem::perms::owner_read);
+    EXPECT_THROW(TSaveFile{name}, std::logic_error);
+    EXPECT_EQ(CountFiles(), 1u);
+}
+
+TEST_F(SaveFile, WritesBehindLinksAndTidiesUpThere) {
+    const std::string ofLiving = "far/~saving-1-1.tmp";
+    for (const std::string& file : {ofLiving, std::string("far/~saving-999999999-1.tmp")}) folder.Write(file, "half");
+    std::filesystem::create_symlink("far/Bass.mid", folder.native + "/Link.mid");
+    name.SetBaseName("Link");
+    TSaveFile file(name);
+    EXPECT_EQ(CountFiles(), 3u) << "nothing is made beside the link";
+    file.RawWrite("new", 3);
+    file.Commit();
+    EXPECT_EQ(folder.Read("far/Bass.mid"), "new");
+    EXPECT_EQ(folder.Read(ofLiving), "half");
+    EXPECT_EQ(folder.Read("far/~saving-999999999-1.tmp"), "");
+}
+
 TEST_F(SaveFile, NamesTheFileThatCannotBeOpened) {
     const auto textOf = [](auto open) -> std::string {
         try {

@@ -181,9 +181,9 @@ int32_t SendMidiMessage(const ShortMidiMessage* message) {
     return sServer->list.midi ? sServer->list.midi->SendMidi(message) : kDevErrUnknownDevice;
 }
 
-bool IsDevicePresent(int32_t id) {
+bool CanDeviceStart(int32_t id) {
     return WithDevice(
-               id, [](DriverDevice& device) { return int32_t{device.IsPresent()}; }, 0) != 0;
+               id, [](DriverDevice& device) { return int32_t{device.CanStart()}; }, 0) != 0;
 }
 
 int32_t FindNewDevices() {

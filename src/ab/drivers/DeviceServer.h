@@ -27,8 +27,8 @@ int32_t IsDevicePrimed(int32_t device);
 int32_t GetDefaultDevice(int32_t* device);  // 0: none
 int32_t SendMidiMessage(const ShortMidiMessage* message);
 
-bool IsDevicePresent(int32_t device);
-int32_t FindNewDevices();  // adds what was plugged in since; how many
+bool CanDeviceStart(int32_t device);  // tried without a message, while another one plays
+int32_t FindNewDevices();             // adds what was plugged in since; how many
 
 // What the list is made by; for tests. Returns the one before.
 using DeviceFactory = std::function<DriverDevices()>;

@@ -122,6 +122,7 @@ public:
 
     // Whether the device can be acquired now. It may take a moment, and shows no message.
     virtual bool IsPresent() { return true; }
+    virtual bool CanStart() { return IsPresent(); }  // and nothing else has taken it
 
     int32_t mId = 0;
     MidiRing* mpMidiRing = nullptr;  // the server's

@@ -37,6 +37,15 @@ WaveDevice::WaveDevice(DriverType type, int32_t output, const std::string& outpu
 
 bool WaveDevice::IsPresent() { return WaveSystem::Get().GetOutputAbilities(mOutputDevice).channels > 0; }
 
+bool WaveDevice::CanStart() {
+    constexpr int32_t kFrames = 1024;
+    const platform::WaveAbilities abilities = WaveSystem::Get().GetOutputAbilities(mOutputDevice);
+    if (abilities.channels <= 0) return false;
+    const int32_t rate = abilities.rates.empty() ? mSampleRate : abilities.rates.front();
+    std::string error;
+    return WaveSystem::Get().OpenOutput(mOutputDevice, {abilities.channels, rate, kFrames}, error) != nullptr;
+}
+
 int32_t WaveDevice::Acquire(bool on) {
     if (on == mIsAcquired) return on ? 0 : kDevErrNotAvailable;
     if (on) {

@@ -11,6 +11,7 @@ public:
     int32_t Prime(bool on) override;
     bool IsPrimed() const override { return mIsStreaming; }
     bool IsPresent() override;
+    bool CanStart() override;
 
 protected:
     enum DriverType : int32_t { kMme = 2, kDirectSound = 3 };

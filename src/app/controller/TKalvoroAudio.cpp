@@ -8,6 +8,7 @@
 #include "app/controller/TKalvoro.h"
 #include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
@@ -185,8 +186,11 @@ void TKalvoro::TempoDown() { SetTempo(mpEnsemble->mAudioEngine->mTempo - 1); }
 void TKalvoro::SetControlRate(int32_t hz) {
     if (!mpEnsemble) return;
     if (hz != mpEnsemble->mAudioEngine->mControlRate) mpEnsemble->SetModifiedOutsideHistory(true, true);
-    mpEnsemble->mAudioEngine->SetControlRate(hz);
-    mpEnsemble->mRoot->UpdateRateConstantsRecursive();
+    {
+        const EngineHold hold(*mpEnsemble);
+        mpEnsemble->mAudioEngine->SetControlRate(hz);
+        mpEnsemble->mRoot->UpdateRateConstantsRecursive();
+    }
     RefreshProperties(mpEnsemble->mRoot);
 }
 

@@ -23,6 +23,10 @@ bool HasRoomFor(const TSModul& structure, int32_t type) {
         TMessageText(MessageId::kTooManyModules).SetArgFloat(1, kMaxChildren).ShowOk();
         return false;
     }
+    if (!structure.HasDepthFor(type)) {
+        ShowTextMessageOk(TSModul::kTooDeepText);
+        return false;
+    }
     if (type == ModuleType::kIn && structure.mNumInPorts >= kMaxTerminals) {
         ShowResourceString(MessageId::kTooManyInTerminals);
         return false;
@@ -44,19 +48,6 @@ TSModul* Insert(TSModul& structure, int32_t type, int32_t placement) {
     commands.Execute(new ShowInVisibleViewsCommand(module, false, true));
     structure.AddToOrderedArray(structure.mpEnsemble->mSinkModules, module, true);
     return module;
-}
-
-void ConnectSendsAndReceives(TSModul* module) {
-    TInstr& instrument = *module->mpInstr;
-    if (module->mType == ModuleType::kSend) {
-        instrument.AddSend(module);
-        for (int32_t i = 0; TSModul* receive = instrument.GetReceive(i); ++i)
-            module->mpEnsemble->mCommandManager->Execute(
-                new EnQueueSendTerminalCommand(receive, module, instrument.CountSends() - 1, true));
-    } else if (module->mType == ModuleType::kReceive) {
-        instrument.AddReceive(module);
-        instrument.OfferSendsToReceive(module, true);
-    }
 }
 
 }  // namespace

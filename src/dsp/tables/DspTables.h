@@ -31,6 +31,14 @@ inline float ReadExpTable(float position) {
     return (position - static_cast<float>(nearest)) * ExpSlopes[nearest] + ExpTable[nearest];
 }
 
+// The same from the entry below, as four voices at once read it.
+inline float ReadExpTableBelow(float position) {
+    if (!(position > -1)) return 0;
+    if (position >= 2400) return ExpTable[2400];
+    const int below = static_cast<int>(position);
+    return (position - static_cast<float>(below)) * ExpSlopes[below] + ExpTable[below];
+}
+
 inline float PitchToHz(float semitones) { return ReadExpTable(semitones * 5.0f + 1381.8816f); }  // 69 is 440 Hz
 inline float PitchToRatio(float semitones) { return ReadExpTable(semitones * 5.0f + 1200.0f); }
 inline float DecibelsToGain(float decibels) { return ReadExpTable(decibels * 9.965784f + 1200.0f); }

@@ -1,6 +1,7 @@
 #include "engine/decks/TMFPlayer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 #include "engine/AudioEngine.h"
@@ -119,7 +120,8 @@ void TMFPlayer::ParseTrack(Reader track, Song& song, uint8_t& status) {
             Reader body(track.Take(track.Length()));
             if (type == kEndOfTrack) return;
             const uint32_t microseconds = type == kSetTempo ? body.Number(3) : 0;
-            if (microseconds) song.tempos.push_back({now, static_cast<float>(60'000'000 / microseconds)});
+            // Whole tempos only. The microseconds were rounded: 106 comes as 105.99995.
+            if (microseconds) song.tempos.push_back({now, static_cast<float>(std::floor(60e6 / microseconds + 0.01))});
         } else if (byte == kSysEx || byte == kMoreSysEx) {
             track.Take(track.Length());
         } else {

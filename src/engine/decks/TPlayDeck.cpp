@@ -29,7 +29,12 @@ void TPlayDeck::Tell(Change what) {
 // ---- Transport
 
 void TPlayDeck::Play() {
-    if (!Decks().recorder.IsPlaying()) Decks().player.Start();
+    DeckStream& player = Decks().player;
+    if (Decks().recorder.IsPlaying()) return;
+    if (player.IsActive())
+        player.SetPaused(false);
+    else
+        player.Start();
 }
 
 void TPlayDeck::Pause() { Decks().player.SetPaused(!Decks().player.IsPaused()); }

@@ -42,6 +42,7 @@ DeckStatus TPreviewPlayDeck::GetStatus(Side side) const {
     const TAudioFileMapEntry* entry = GetEntry();
     if (!entry) return status;
     const TAudioBuf& buffer = *entry->sample->buffer;
+    const EnsembleLock lock(*mEnsemble, kGuiContext);
     status.isLoaded = true;
     status.isPlaying = Decks().samplePreview.IsPlaying();
     status.position = Decks().samplePreview.GetPosition();

@@ -8,7 +8,9 @@
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
+#include "platform/Files.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -61,6 +63,7 @@ void TRecordDeck::Record() {
 }
 
 void TRecordDeck::Pause() {
+    const EnsembleLock lock(*mEnsemble, kGuiContext);  // it starts at the song position
     EngineDecks& decks = Decks();
     if (decks.recorder.IsActive()) {
         decks.recorder.SetPaused(!decks.recorder.IsPaused());
@@ -134,7 +137,8 @@ void TRecordDeck::Rename(const std::string& name) {
         renamed.SetKind(mTarget.GetKind());
         renamed.ApplyKindExtension();
         const auto refuse = [](const char* why) { ShowTextMessageOk(why); };
-        if (!IsIdle()) return refuse("The File cannot be renamed because it is in use.");
+        constexpr const char* kInUse = "The File cannot be renamed because it is in use.";
+        if (!IsIdle()) return refuse(kInUse);
         if (mTarget.Exists() && renamed.ComparePath(mTarget.GetPath()) != 0) {
             if (IsInPlayer(mTarget)) return refuse("The file cannot be renamed because it is used by the Player.");
             if (IsInPlayer(renamed)) {
@@ -144,10 +148,11 @@ void TRecordDeck::Rename(const std::string& name) {
                 const std::string question =
                     "Overwrite already existing " + renamed.GetShownPath() + " (will delete its contents)?";
                 if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return;
-                if (!renamed.Delete())
+                if (!platform::ReplaceFile(mTarget.GetPath(), renamed.GetPath()))
                     return refuse(("Couldn't delete already existing file " + renamed.GetShownPath()).c_str());
+            } else if (!mTarget.MoveTo(renamed)) {
+                return refuse(kInUse);
             }
-            if (!mTarget.MoveTo(renamed)) return refuse(("Couldn't rename " + mTarget.GetShownPath() + "!").c_str());
         }
         mTarget = renamed;
     };

@@ -49,7 +49,8 @@ bool TAIFFFile::ReadCommon(const SoundChunks::Chunk& chunk, bool hasCompressionT
     file.RawRead(rate, sizeof rate);
     if (hasCompressionType) file.RawRead(compression.data(), 4);
     const bool isLittleEndian = compression == "sowt";
-    if (!isLittleEndian && compression != "NONE") ThrowUnsupportedFormat(file);
+    const bool isBigEndian = compression == "NONE" || compression == "twos" || compression == "in24";
+    if (!isLittleEndian && !isBigEndian) ThrowUnsupportedFormat(file);
     const double hertz = std::clamp(DecodeExtended(rate), 0.0, 1e9);
     SetFileFormat(static_cast<uint16_t>(channels), static_cast<uint16_t>(bits), static_cast<int32_t>(hertz), false);
     return isLittleEndian;

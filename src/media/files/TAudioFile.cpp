@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <stdexcept>
 
 #include "media/files/MediaErrors.h"
 #include "media/files/TAIFFFile.h"
@@ -49,7 +50,7 @@ void TAudioFile::SetFileFormat(int32_t channels, int32_t bits, int32_t rate, boo
     if (channels < 1) ThrowError("The Audio-File doesn't contain any data.");
     if (bits > 32) ThrowError("The Audio-File has more than 32 Bit resolution.");
     if (bits < 1 || (hasFloats && bits != 32)) ThrowUnsupportedFormat(*mFile);
-    if (rate < 1) ThrowCorruptFile(*mFile);
+    if (rate < 1 || rate > kHighestRate) ThrowCorruptFile(*mFile);
     mHasFloats = hasFloats;
     SetFormat(bits > 24, true, bits, channels, rate, 0, 0);
 }
@@ -67,7 +68,10 @@ int32_t TAudioFile::GetDataSize() const {
 
 void TAudioFile::ReadAnalysis(int64_t offset) {
     mFile->Seek(offset);
-    analysis = TAudioAnalysis::Read(*mFile, frameCount, sampleRate);
+    try {
+        analysis = TAudioAnalysis::Read(*mFile, frameCount, sampleRate);
+    } catch (const std::logic_error&) {  // cut short: the sound is good, and who needs the table computes it anew
+    }
 }
 
 // ---- Samples between the file's form and this buffer's

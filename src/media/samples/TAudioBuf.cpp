@@ -170,8 +170,8 @@ void TAudioBuf::Read(TInOut& in) {
     int32_t frames, channels, rate, layout, bits, floats;
     in.ReadInt32(frames).ReadInt32(channels).ReadInt32(rate).ReadInt32(layout).ReadInt32(bits).ReadInt32(floats);
     const bool hasWidth = (bits >= 1 && bits <= 16) || (bits >= 25 && bits <= 32);
-    const bool isSound = frames >= 1 && (channels == 1 || channels == 2) && rate > 0 && layout == 0 && hasWidth &&
-                         (!floats || bits == 32);
+    const bool isSound = frames >= 1 && (channels == 1 || channels == 2) && rate > 0 && rate <= kHighestRate &&
+                         layout == 0 && hasWidth && (!floats || bits == 32);
     if (!isSound || int64_t{frames} * channels * ((bits + 7) / 8) > in.GetStorage()->GetRemaining()) {
         length = 0;
         ThrowCorruptFile(in);

@@ -9,6 +9,8 @@ class TInOut;
 // `margin` silent frames may lie before the first and behind the last, for kernels that interpolate past the ends.
 class TAudioBuf {
 public:
+    static constexpr int32_t kHighestRate = 1'000'000;  // a file that says more is damaged
+
     TAudioBuf() = default;
     TAudioBuf(bool isFloat, bool interleaved, int32_t bitsPerSample, int32_t channelCount, int32_t sampleRate,
               int32_t length, int32_t margin);

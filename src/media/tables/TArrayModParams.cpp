@@ -1,10 +1,12 @@
 #include "media/tables/TArrayModParams.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "media/tables/TRealArray.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TInOut.h"
 
@@ -17,7 +19,10 @@ void TArrayModParams::CopyFrom(const TArrayModParams& other) {
 
 void TArrayModParams::SetSuspended(bool on) {
     if (on == mSuspended) return;
-    mSuspended = on;
+    {
+        const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);
+        mSuspended = on;
+    }
     if (mOwner->mpMem) mOwner->mpEnsemble->mAudioEngine->UpdateModuleKernel(mOwner, true);
 }
 
@@ -51,20 +56,19 @@ void TArrayModParams::Read(TInOut& in) {
     } else if (!backupData && !path.IsEmpty()) {
         ZA::GP::FileName name(path.Text());
         name.DetectKind();
-        TRealArray::LoadForModule(name, mOwner);
+        if (TRealArray* loaded = TRealArray::LoadForModule(name, mOwner)) loaded->loadedByStream = true;
     }
 }
 
-// A table of that name that is in use keeps its cells: they may have been edited since.
+// A table of that name that was in use before keeps its cells: they may have been edited since. Stored cells are newer
+// than a file that an earlier module of the same stream has loaded.
 void TArrayModParams::ReadImage(TInOut& in, const TStr& path) {
     auto stored = std::make_unique<TRealArray>(mOwner->mpEnsemble);
     stored->ReadStream(in);
-    if (TRealArray* table = TRealArray::FindByPath(path, *mOwner->mpEnsemble)) {
-        Attach(table);
-    } else {
-        stored->fileName.SetPath(path.Text());
-        Attach(stored.release());
-    }
+    stored->fileName.SetPath(path.Text());
+    TRealArray* table = TRealArray::FindByPath(path, *mOwner->mpEnsemble);
+    if (table && std::exchange(table->loadedByStream, false)) table->TakeOver(*stored);
+    Attach(table ? table : stored.release());
 }
 
 void TArrayModParams::Attach(TRealArray* table) {

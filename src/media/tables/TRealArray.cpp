@@ -40,7 +40,10 @@ void TRealArray::DetachModule(TSModul* module) {
     TArrayModParams* params = module->mpArrayParams;
     const bool wasSuspended = params && params->IsSuspended();
     if (params) params->SetSuspended(true);
-    module->mpTable = nullptr;
+    {
+        const EnsembleLock lock(*ensemble, kGuiContext);  // an Event Table has no kernel to wait for
+        module->mpTable = nullptr;
+    }
     Unregister(module);
     if (params && !wasSuspended) params->SetSuspended(false);
 }

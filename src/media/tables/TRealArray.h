@@ -38,6 +38,7 @@ public:
     bool changed = false;          // since the views drew it
     bool unsaved = false;          // since it was loaded or saved
     bool writtenToStream = false;  // into the document that is being saved
+    bool loadedByStream = false;   // from its file, for the document or the modules that are being read
     std::vector<TSModul*> clients;
     TEnsemble* const ensemble;
 
@@ -108,7 +109,8 @@ public:
 
     // The table as files and documents hold it. Reading throws std::logic_error for what is no table.
     void WriteStream(TInOut& out);
-    void ReadStream(TInOut& in);
+    void ReadStream(TInOut& in);      // not into a table that plays: read into a new one, and take that over
+    void TakeOver(TRealArray& read);  // its settings, name and cells; it is left without
 
     // Only tables that a module uses; null without a path.
     static TRealArray* FindByPath(const TStr& path, const TEnsemble& ensemble);

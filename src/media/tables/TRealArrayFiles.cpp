@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <string_view>
 
 #include "media/files/MediaErrors.h"
 #include "media/files/TAudioFile.h"
@@ -8,6 +9,7 @@
 #include "media/tables/TRealArray.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
@@ -16,6 +18,7 @@
 namespace {
 
 constexpr int32_t kFormatVersion = 1;
+constexpr std::string_view kUnknownTableFormat = "Unknown table file format!";
 
 bool IsSound(const ZA::GP::FileKind* kind) {
     return kind == GetStandardFileKind(ZA::GP::kWavKind) || kind == GetStandardFileKind(ZA::GP::kAiffKind);
@@ -56,7 +59,7 @@ void TRealArray::ReadStream(TInOut& in) {
     if (order != 0 && order != 1) order = static_cast<int32_t>(__builtin_bswap32(order));
     in.SetByteOrder(order);
     in.ReadInt32(reserved).ReadInt32(version);
-    if (version != kFormatVersion) ThrowError("Unknown table file format!");
+    if (version != kFormatVersion) ThrowError(kUnknownTableFormat.data());
     in.ReadInt32(x).ReadInt32(y).ReadFloat(minValue).ReadFloat(maxValue).ReadFloat(stepSize).ReadFloat(defaultValue);
     in.ReadInt32(displayFormat).ReadInt32(reserved).ReadInt32(reserved).ReadInt32(reserved);
     displayFormat = std::clamp<int32_t>(displayFormat, kNumeric, kPercent);
@@ -94,6 +97,7 @@ bool TRealArray::LoadFile(const ZA::GP::FileName& name, TSModul* module) {
         if (kind == FindFileKindByExtension("txt")) return LoadText(name);
     } catch (const std::exception& error) {
         DebugTrace("%s\n", error.what());
+        if (error.what() == kUnknownTableFormat) ShowTextMessageOk(error.what());
         return false;
     }
     ShowResourceString(MessageId::kUnknownFormat);
@@ -200,7 +204,10 @@ TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* mod
 void TRealArray::AttachTo(TSModul* module) {
     module->mpArrayParams->SetSuspended(true);
     if (module->mpTable) module->mpTable->DetachModule(module);
-    module->mpTable = this;
+    {
+        const EnsembleLock lock(*ensemble, kGuiContext);
+        module->mpTable = this;
+    }
     module->RefreshPanelViews(kRefreshAll);
     module->ApplyTableParams(false);
     module->SendDerivedOutputs(kGuiContext);
@@ -208,13 +215,25 @@ void TRealArray::AttachTo(TSModul* module) {
     ensemble->mApp->SelectModule(module, false);
 }
 
+void TRealArray::TakeOver(TRealArray& read) {
+    const EnsembleLock lock(*ensemble, kGuiContext);
+    CopySettings(read);
+    Replace(std::move(read.data), read.sizeX, read.sizeY);
+    changed = unsaved = false;
+}
+
 bool TRealArray::Reload(TSModul* module) {
     if (fileName.GetPath().empty()) {
         ShowTextMessageOk("Can't reload an unnamed file!");
         return false;
     }
-    if (!LoadFile(fileName, module)) return false;
-    changed = unsaved = false;
+    TRealArray loaded(ensemble);  // this one plays on, and stays as it is when the file can't be read
+    loaded.CopySettings(*this);
+    if (!loaded.LoadFile(fileName, module)) {
+        TMessageText(MessageId::kCannotOpen).SetArg(1, fileName.GetShownPath()).ShowOk();
+        return false;
+    }
+    TakeOver(loaded);
     NotifyClientsUnits();
     NotifyClients();
     return true;

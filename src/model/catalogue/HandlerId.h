@@ -197,6 +197,7 @@ enum Id : int32_t {
     kStepFilterTolerance = 345,
     kIterationAtOnce = 362,
     kIterationPerSecond = 375,
+    kFirstChangeMergeIn = 628,  // no type has these inputs
     kFirstMergeIn = 692,
 
     // Tape decks

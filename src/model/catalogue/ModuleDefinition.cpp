@@ -174,6 +174,18 @@ static int32_t PresentBlocks(int32_t ports, int32_t first, int32_t size) {
     return ports <= first ? 1 : 1 + (ports - first - 1) / size;
 }
 
+bool GIOPModuleDefinition::HasWholeBlocks(const TSModul* module) const {
+    const int32_t inputBlocks = PresentBlocks(module->mNumInPorts, mGrowingInputs.mFirst, mGrowingInputs.Count());
+    const int32_t outputBlocks = PresentBlocks(module->mNumOutPorts, mGrowingOutputs.mFirst, mGrowingOutputs.Count());
+    const bool together = !BlocksGrowSeparately(module);
+    const int32_t blocks = std::max(inputBlocks, outputBlocks);
+    const auto fits = [&](const auto& growing, int32_t ports, int32_t own) {
+        return !growing.Count() || ports == growing.mFirst + (together ? blocks : own) * growing.Count();
+    };
+    return fits(mGrowingInputs, module->mNumInPorts, inputBlocks) &&
+           fits(mGrowingOutputs, module->mNumOutPorts, outputBlocks) && (!together || blocks <= MaxBlocks(module));
+}
+
 bool GIOPModuleDefinition::HasRoomForBlock(const TSModul* module, bool inputSide) const {
     const int32_t inputs = module->mNumInPorts, outputs = module->mNumOutPorts;
     const bool inputsFit = inputs + mGrowingInputs.Count() <= kMaxGrowingPorts;

@@ -127,6 +127,9 @@ public:
     const IPBlockDefinition& GrowingInputs() const { return mGrowingInputs; }
     const OPBlockDefinition& GrowingOutputs() const { return mGrowingOutputs; }
 
+    // Whole blocks within their limit, and as many on both sides where these grow together.
+    bool HasWholeBlocks(const TSModul* module) const;
+
     // A block may go while none of its ports has a wire.
     bool IsInputBlockFree(const TSModul* module, int32_t block) const;
     bool IsOutputBlockFree(const TSModul* module, int32_t block) const;

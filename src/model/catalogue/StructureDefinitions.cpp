@@ -3,6 +3,7 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
+#include "model/records/ReceiveTerminalCtrlData.h"
 
 // Macros, instruments, their terminals, sends and receives, and the panel switch.
 
@@ -86,6 +87,11 @@ public:
 class ReceiveTerminalDef : public TerminalDef {
 public:
     using TerminalDef::TerminalDef;
+    bool AdaptPorts(TSModul* module, bool audio) const override {
+        const bool changed = TerminalDef::AdaptPorts(module, audio);
+        if (auto* sends = dynamic_cast<ReceiveTerminalCtrlData*>(module->mpCtrlData)) sends->UpdateAvailability();
+        return changed;
+    }
     void SetKindOfPeers(TSModul* module, int32_t kind) const override {
         TSModul* send = module->mpInstr->FindSendByName(module->mSendName);
         if (!send) return;

@@ -8,12 +8,14 @@
 #include "model/graph/ModulCommands.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/records/UserPictures.h"
 #include "tools/TFile.h"
+#include "tools/TMessageText.h"
 #include "tools/TSaveFile.h"
 
 namespace {
@@ -66,6 +68,7 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     ConnectInstrumentSends(&ensemble);
     ResetTuningAndLevel(root->mpInstr);
     root->ApplyVoiceCountsRecursive();
+    SyncVoiceCountsTree(root, false);
     ensemble.mEnsCom->RebuildConnections(false);
     NumberInternalConnections(root);
     ensemble.mAudioEngine->SetAudioInModule(root->FindByType(ModuleType::kAudioIn));
@@ -103,10 +106,17 @@ void WriteEnsemble(TEnsemble& ensemble, TInOut& stream) {
     ensemble.mRoot->WriteToStream(stream, 0, nullptr);
 }
 
+void CommitWithBackup(TSaveFile& stream, const ZA::GP::FileName& file, const DocumentHost& app) {
+    if (stream.Commit(TSModul::GetCreateBackups()) || app.IsQuiet()) return;
+    const ZA::GP::FileName backup = TSaveFile::GetBackupName(file);
+    ShowTextMessageOk("Couldn't create backup-file \"" + backup.GetShownPath() + "\"" +
+                      (backup.Exists() ? " because it already exists and cannot be deleted!\n" : "!\n"));
+}
+
 void WriteEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
     TSaveFile stream(file);
     WriteEnsemble(ensemble, stream);
-    stream.Commit(TSModul::GetCreateBackups());
+    CommitWithBackup(stream, file, *ensemble.mApp);
     ensemble.mCommandManager->MarkSaved();
     ensemble.SetModifiedOutsideHistory(false, false);
     ensemble.SetModified(false);

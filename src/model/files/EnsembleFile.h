@@ -11,6 +11,9 @@ void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file);
 // A failed save leaves the old file as it was. Asks nothing: see TEnsemble::ConfirmSampleMapStorage.
 void WriteEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file);
 
+// Ends the save of an ensemble or a module. A backup that fails is told of, and stops nothing.
+void CommitWithBackup(class TSaveFile& stream, const ZA::GP::FileName& file, const DocumentHost& app);
+
 void ReadEnsemble(TEnsemble& ensemble, TInOut& stream);
 void WriteEnsemble(TEnsemble& ensemble, TInOut& stream);
 

@@ -4,6 +4,7 @@
 
 #include "gp/Messages.h"
 #include "model/graph/SendTerminalCommands.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
@@ -56,6 +57,14 @@ void SendReceiveReconciler::Reconcile() {
     OfferSends();
     for (TSModul* send : mInsertedSends) instrument->AddSend(send);
     for (TSModul* receive : mInsertedReceives) instrument->AddReceive(receive);
+}
+
+// Feeding connections start at outputs, and those behind the old Sends know nothing of the new inputs yet.
+void SendReceiveReconciler::ConnectExistingSends() {
+    const TEnsemble& ensemble = *mpStructure->mpEnsemble;
+    if (!ensemble.mLegacyModeOff || !mAdaptToExisting) return;
+    for (TSModul* receive : mInsertedReceives)
+        receive->mppOutPort[0]->UpdateFeedingConnections(ensemble.mCommandManager);
 }
 
 void SendReceiveReconciler::PruneReceiveEntries() {

@@ -12,6 +12,7 @@ public:
 
     void CollectInserted(TSModul* module, int32_t firstChild);  // not into instruments
     void Reconcile();                                           // may ask which Sends the new Receives should follow
+    void ConnectExistingSends();  // once the inserted modules have their own feeding connections
 
 private:
     void PruneReceiveEntries();

@@ -16,6 +16,7 @@
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/OrderedArrayCommands.h"
 #include "model/instruments/OscLinkCommands.h"
+#include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -122,8 +123,13 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
     TSModul* parent = module->mpParent;
     TInPort* holderInput = module->mpTerminalInPort;
     TOutPort* holderOutput = module->mpTerminalOutPort;
-    for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
-        if (parameter) parameter->DisconnectAll(record);
+    for (TSrcVar* parameter : {module->mpParamX, module->mpParamY}) {
+        if (!parameter) continue;
+        parameter->DisconnectAll(record);
+        TEnsCom& links = *ensemble->mEnsCom;
+        while (links.IsLearnSource(parameter) || links.IsLearnTarget(parameter))
+            links.RemoveLearning(parameter, record);
+    }
     DisconnectOscSources(module, manager);
     if (module->mType == ModuleType::kSend) LeaveReceives(module, manager);
     if (module->mType == ModuleType::kInstrument) {

@@ -39,10 +39,12 @@ void TInPort::BindHandler() { mpHandler = PickEventHandler(*mpHandlerSlot); }
 
 // ---- Event connections
 
-int32_t TOutPort::GetConnectionListIndex() const {
+int32_t TOutPort::GetConnectionListIndex() const { return GetConnectionListIndex(mpModule->mpMem); }
+
+int32_t TOutPort::GetConnectionListIndex(const ModuleRuntimeRecord* record) const {
     const ModuleDefinition* definition = mpModule->mpDefinition;
     const int32_t index = definition ? definition->EventOutputListIndex(GetIndex()) : mSlot;
-    return mpModule->mpMem && index >= 0 && index < mpModule->mpMem->mNumEventOutputs ? index : -1;
+    return record && index >= 0 && index < record->mNumEventOutputs ? index : -1;
 }
 
 bool TOutPort::AddEventConnection(TInPort* input) {

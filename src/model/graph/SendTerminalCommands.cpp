@@ -2,6 +2,7 @@
 
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/DocumentViews.h"
@@ -16,6 +17,19 @@ EnQueueSendTerminalCommand::EnQueueSendTerminalCommand(TSModul* receive, TSModul
 
 void EnQueueSendTerminalCommand::Add() { mpModule->AddReceiveEntry(mpSend, mEntryIndex, mEntryUse); }
 void EnQueueSendTerminalCommand::Remove() { mpModule->RemoveReceiveEntry(mpSend); }
+
+void ConnectSendsAndReceives(TSModul* module) {
+    TInstr& instrument = *module->mpInstr;
+    if (module->mType == ModuleType::kSend) {
+        instrument.AddSend(module);
+        for (int32_t i = 0; TSModul* receive = instrument.GetReceive(i); ++i)
+            module->mpEnsemble->mCommandManager->Execute(
+                new EnQueueSendTerminalCommand(receive, module, instrument.CountSends() - 1, true));
+    } else if (module->mType == ModuleType::kReceive) {
+        instrument.AddReceive(module);
+        instrument.OfferSendsToReceive(module, true);
+    }
+}
 
 DeQueueSendTerminalCommand::DeQueueSendTerminalCommand(TSModul* receive, TSModul* send)
     : EnQueueSendTerminalCommand(receive, send, -1, 1) {

@@ -5,6 +5,9 @@
 #include "model/graph/SnapShotHelperCommand.h"
 #include "tools/TStr.h"
 
+// For a module that was just inserted: a Send is offered to the instrument's Receives, a Receive gets all its Sends.
+void ConnectSendsAndReceives(TSModul* module);
+
 // Offers a Send in the list of a Receive.
 class EnQueueSendTerminalCommand : public SnapShotHelperCommand {
 public:

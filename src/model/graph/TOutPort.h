@@ -82,6 +82,7 @@ public:
 
     // Run time
     int32_t GetConnectionListIndex() const;
+    int32_t GetConnectionListIndex(const ModuleRuntimeRecord* record) const;  // in one that doesn't run yet
     bool AddEventConnection(TInPort* input);
     void RebuildEventConnections(EventContext ctx);
 };

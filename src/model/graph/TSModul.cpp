@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 
 #include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
@@ -142,16 +143,15 @@ void RefreshModuleName(TSModul& module) {
 
 void TSModul::SetName(const TStr& text) {
     if (text.Text() == mName.Text()) return;
-    mName = text;
-    if (mType == ModuleType::kConstant && mpParamX) {
+    if (mType == ModuleType::kConstant && mpParamX) {  // its name is its value
         char* end = nullptr;
         const float value = std::strtof(text.c_str(), &end);
-        if (end != text.c_str() && std::isfinite(value)) {
-            mpParamX->rangeMin = value;
-            SendOutputValues(kGuiContext);
-            RefreshPanelViews(kRefreshLayout);
-        }
+        if (end == text.c_str() || end[std::strspn(end, " ")] || !std::isfinite(value)) return;
+        mpParamX->rangeMin = value;
+        SendOutputValues(kGuiContext);
+        RefreshPanelViews(kRefreshLayout);
     }
+    mName = text;
     if (mpTerminalInPort) mpTerminalInPort->SetLabel(text);
     if (mpTerminalOutPort) mpTerminalOutPort->SetLabel(text);
     RefreshModuleName(*this);

@@ -133,6 +133,10 @@ public:
     TSModul* mpLastInserted = nullptr;
     TSModul* mpPendingChild = nullptr;
 
+    static constexpr int32_t kMaxDepth = 200;  // below the root; files with more are refused
+    static constexpr const char* kTooDeepText = "Structures can't be nested any deeper.";
+    int32_t GetDepth() const;
+    bool HasDepthFor(int32_t childType) const;  // a new structure needs a level for its own modules too
     TSModul* FindById(int32_t id, int32_t kinds);
     TSModul* FindBySaveNumber(int32_t number);
     TSModul* FindBySnapId(int32_t id);  // not into child instruments
@@ -208,6 +212,8 @@ public:
     bool AddReceiveEntry(TSModul* send, int32_t index, int32_t sendId);
     bool RemoveReceiveEntry(TSModul* send);
     void ShiftSwitchPosition(int32_t old, int32_t index, int32_t count, bool inserted, bool apply);
+    void FollowChoice();  // routes a Switch or Receive as its position says; on the GUI thread only
+    void FollowChoicesTree();
     void RelinkPorts();
     void SetVoiceMode(int32_t kind);
     void UpdateAudioInChannels();
@@ -253,7 +259,7 @@ public:
     void SetMode(int32_t mode);
     void SetControlPosition(int32_t position, bool update, bool force);
     void SetControlPositionY(int32_t position);
-    void SetNormalizedX(float x);
+    void SetNormalizedX(float x);  // in the control's own units
     void SetNormalizedY(float x);
     int32_t GetValuePosition() const;
     int32_t GetValuePositionY() const;
@@ -316,6 +322,7 @@ public:
     void SetSolo(bool on);
     void SoloInstrument();
     void UnsoloTree();
+    void ReachSoloSources();  // of the root, at every update: the wires inside the solo instrument may be others
     void ForceMonoTree();
     void ClearMonoTree();
     void SetMono();
@@ -479,7 +486,7 @@ public:
     void WriteStructure(TInOut& stream, const SelectionRecord* selection);
     void WriteToStream(TInOut& stream, int32_t mode,
                        const std::vector<TSModul*>* list);  // 0 tree, 1 selected, 3 listed
-    void SaveToFile(const ZA::GP::FileName& file);
+    void SaveToFile(const ZA::GP::FileName& file);          // asks nothing: see TEnsemble::ConfirmSampleMapStorage
     TSModul* InsertFromFile(const ZA::GP::FileName& file, int32_t placement);
     void RestoreWiresTree(bool trim);
     void CopySelectionToStream(TInOut& stream);

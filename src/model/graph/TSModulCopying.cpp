@@ -5,7 +5,9 @@
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"
 #include "media/samples/TAudioFileBuf.h"
+#include "media/tables/TRealArray.h"
 #include "model/DocumentHost.h"
+#include "model/files/EnsembleFile.h"
 #include "model/files/LoadFixups.h"
 #include "model/files/ModuleStream.h"
 #include "model/files/SendReceiveReconciler.h"
@@ -18,6 +20,7 @@
 #include "model/graph/TSModul.h"
 #include "model/graph/Wire.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -40,6 +43,7 @@ public:
         ensemble.BeginModuleStream();
         ensemble.mEnsCom->ClearConnectionLists();
         GetUserPictures().ResetStreamTable();
+        for (TRealArray* table : ensemble.tables) table->loadedByStream = false;
     }
     ~LoadScope() {
         if (!mDone) {
@@ -63,7 +67,6 @@ void Settle(TSModul* module) {
     module->BuildFeedingConnectionsTree(true);
     module->AddToOrderedArrayTree(ensemble.mSinkModules, module, true);
     ResolveVoiceMasters(module, true);
-    module->ClearNumbers();
 }
 
 void RebuildLists(TSModul* structure) {
@@ -225,12 +228,15 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
             const EngineHold hold(*mpEnsemble);
             reconciler.Reconcile();
             for (int32_t i = first; i < mNumChildren; ++i) Settle(mppChild[i]);
+            ClearNumbers();  // only now: slaves find their masters by them
+            reconciler.ConnectExistingSends();
             RebuildLists(this);
             for (int32_t i = first; i < mNumChildren; ++i) {
                 NumberInternalConnections(mppChild[i]);
                 if (!mppChild[i]->IsStructureHolder()) mppChild[i]->SetBreakEventLoopsTree(mNoEventLoops);
                 mppChild[i]->ApplyVoiceCountsRecursive();
             }
+            for (int32_t i = first; i < mNumChildren; ++i) SyncVoiceCountsTree(mppChild[i], true);
         }
         for (int32_t i = first; i < mNumChildren; ++i) ShowInViews(mppChild[i]);
         load.Done();
@@ -324,10 +330,18 @@ void TSModul::DuplicateSelected(const std::vector<TSModul*>* list) {
 // ---- Files
 
 void TSModul::SaveToFile(const ZA::GP::FileName& file) {
-    if (!IsCoreCell() && !mpEnsemble->ConfirmSampleMapStorage(this)) return;
     TSaveFile stream(file);
     WriteToStream(stream, 0, nullptr);
-    stream.Commit(GetCreateBackups());
+    CommitWithBackup(stream, file, *mpEnsemble->mApp);
+}
+
+static bool FitsFileKind(const TSModul& top) {
+    switch (top.mpEnsemble->mApp->GetFileOperation()) {
+        case kReadingInstrument: return top.mType == ModuleType::kInstrument;
+        case kReadingMacro: return top.IsMacro();
+        case kReadingCoreCell: return top.IsCoreCell();
+        default: return top.IsStructureHolder() || top.IsCoreCell();
+    }
 }
 
 // The top module leaves its old structure behind.
@@ -337,7 +351,7 @@ static void ReadModuleFile(TSModul* holder, TSModul* child, const ZA::GP::FileNa
     stream.OpenRead(file);
     ReadFileHeaderOrThrow(stream);
     child->ReadStructure(stream);
-    if (!child->IsStructureHolder() && !child->IsCoreCell()) ThrowNotValid();
+    if (!FitsFileKind(*child)) ThrowNotValid();
     for (int32_t i = 0; i < child->mNumOutPorts; ++i) {
         child->mppOutPort[i]->mpPendingChild.clear();
         child->mppOutPort[i]->mpPendingInput.clear();
@@ -380,15 +394,16 @@ TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement
     {
         const EngineHold hold(*mpEnsemble);
         manager.Execute(new ModulCreateCommand(child));
-        if (child->IsMacro()) {
-            SendReceiveReconciler reconciler(this);
-            reconciler.CollectInserted(child, 0);
-            reconciler.Reconcile();
-        }
+        SendReceiveReconciler reconciler(this);
+        if (child->IsMacro()) reconciler.CollectInserted(child, 0);
+        reconciler.Reconcile();
         Settle(child);
+        child->ClearNumbers();
+        reconciler.ConnectExistingSends();
         RebuildLists(this);
         NumberInternalConnections(child);
         child->ApplyVoiceCountsRecursive();
+        SyncVoiceCountsTree(child, true);
     }
     ShowInViews(child);
     manager.EndGroup();

@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "engine/AudioEngine.h"
+#include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
 #include "media/samples/TRecordBuffer.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
 #include "model/DocumentHost.h"
+#include "model/catalogue/ModuleDefinition.h"
 #include "model/files/ModuleStream.h"
 #include "model/files/OldModuleRecord.h"
 #include "model/graph/TInPort.h"
@@ -17,6 +19,7 @@
 #include "model/instruments/OscConnections.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
@@ -332,16 +335,20 @@ static void BindTerminal(TSModul& terminal, int32_t inOffset, int32_t outOffset)
     }
 }
 
-static int32_t Depth(const TSModul* module) {
-    int32_t depth = 0;
-    for (; module->mpParent; module = module->mpParent) ++depth;
-    return depth;
+// Kernels and handlers take the ports of a growing module by whole blocks, and a list of values has an output for each.
+static bool HasUsablePorts(const TSModul& module) {
+    const auto* growing = dynamic_cast<const GIOPModuleDefinition*>(module.mpDefinition);
+    if (!growing) return true;
+    if (!growing->HasWholeBlocks(&module)) return false;
+    return module.mType != ModuleType::kSnapValueArray ||
+           module.mpParamX->snapStorage->parameterCount <= module.mNumOutPorts - growing->GrowingOutputs().mFirst;
 }
 
 void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset) {
-    constexpr int32_t kDeepest = 200;
-    if (Depth(this) > kDeepest) ThrowNotValid();
+    if (GetDepth() > kMaxDepth) ThrowNotValid();
     ReadRecord(stream);
+    const bool isEdit = mpEnsemble->mApp->GetFileOperation() != kReadingEnsemble;
+    if (isEdit && mpParent && !mpParent->HasDepthFor(mType)) ThrowError(kTooDeepText);
     const StreamModeScope mode(this, kReading);
     const int32_t numIn = mNumInPortsRead, numOut = mNumOutPortsRead, numChildren = mNumChildrenRead;
     if (mType == ModuleType::kMerge && mFileVersion < kOldestInputRecord && numIn == 1) {
@@ -358,6 +365,7 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     }
     if (mType == ModuleType::kIn || mType == ModuleType::kOut) BindTerminal(*this, inOffset, outOffset);
     CompleteFromDescriptor(*mpDescriptor);
+    if (!HasUsablePorts(*this)) ThrowNotValid();
     for (int32_t i = 0; i < numChildren; ++i) ReadChild(stream);
     if (mType == ModuleType::kSnapValue && mpInstr->mStreamMode != kReading && mpParamX->snapStorage &&
         mpParamX->snapStorage->entryCount != NumVoices())
@@ -404,24 +412,31 @@ void TSModul::RemoveSpreadersAndDecosTree() {
 
 namespace {
 
-// Numbers the modules of one stream, and lets shared pictures and tables be written once in it.
+// Numbers the modules of one stream, and lets shared pictures, samples and tables be written once in it.
 class WriteScope {
 public:
     explicit WriteScope(TSModul* top) : mTop(top) {
         mTop->ClearNumbers();
         mTop->mpEnsemble->SetCopyCounter(1);
         mTop->mpEnsemble->BeginModuleStream();
-        TRealArray::ClearWrittenFlags(*mTop->mpEnsemble);
+        NumberInternalConnections(mTop->mpEnsemble->mRoot);
+        ClearWrittenMarks();
         GetUserPictures().ResetStreamTable();
     }
     ~WriteScope() {
         mTop->ClearNumbers();
         mTop->mpEnsemble->SetCopyCounter(0);
+        ClearWrittenMarks();
     }
     WriteScope(const WriteScope&) = delete;
     WriteScope& operator=(const WriteScope&) = delete;
 
 private:
+    void ClearWrittenMarks() const {
+        TRealArray::ClearWrittenFlags(*mTop->mpEnsemble);
+        TAudioFileBuf::ClearWrittenMarks(*mTop->mpEnsemble);
+    }
+
     TSModul* mTop;
 };
 

@@ -7,7 +7,7 @@
 
 static bool HasGrains(int32_t type) { return type == ModuleType::kGrainCloud || type == ModuleType::kCloudDelay; }
 
-// Rises from 0 to 1: straight for shape 0, late for positive shapes, early for negative ones.
+// Rises from 0 to 1: straight for shape 0, early for positive shapes, late for negative ones.
 static void FillRise(float (&table)[4096], int32_t shape) {
     const double bend = std::pow(1.3, -std::clamp(shape, -100, 100));
     for (int i = 0; i < 4095; ++i)

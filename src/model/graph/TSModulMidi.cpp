@@ -139,6 +139,7 @@ void TSModul::RegisterWithInstrument() {
         else
             mpEnsemble->AddToChannelList(mpInstr, mpInstr->mReceiveChannel);
         mpEnsemble->AddToAutomationOrder(mpInstr);
+        mpInstr->SetTuning(0, true, kGuiContext);  // on top of the tuning around it
         return;
     }
     if (mpDescriptor && mpDescriptor->mPanelViewKind != kNoPanelView && IsPanelControl()) {

@@ -1,5 +1,6 @@
 // Mute, solo and mono, which reach through whole trees, and what follows from the number of voices.
 
+#include <algorithm>
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"
@@ -90,27 +91,42 @@ void TSModul::SoloInstrument() {
         TOutPort* source = audioOut->mppInPort[i]->mpSource;
         if (source && source->mpModule != this) source->SetInactive(true);
     }
-    for (int32_t i = 0; i < mNumChildren; ++i) {
-        const TSModul* terminal = mppChild[i];
-        if (terminal->mType != ModuleType::kOut || terminal->mTerminalIndex > 1 || !terminal->mNumInPorts) continue;
-        TOutPort* source = terminal->mppInPort[0]->FindFeedingOutput(nullptr, nullptr, false);
-        mpEnsemble->mSoloSource[terminal->mTerminalIndex] = source;
-        if (source) source->mpModule->mFlags |= kSolo;
-    }
     mFlags |= kSolo;
     audioOut->mFlags |= kSolo;
     audioOut->RelinkPorts();
     UseMainOutputs(audioOut, true);
 }
 
+// The solo instrument; the modules that were its sources lose their mark.
+static TSModul* FindSoloInstrument(TSModul& module) {
+    const bool isInstrument = module.mType == ModuleType::kInstrument;
+    TSModul* found = isInstrument && (module.mFlags & TSModul::kSolo) ? &module : nullptr;
+    if (!isInstrument && module.mType != ModuleType::kAudioOut) module.mFlags &= ~TSModul::kSolo;
+    for (int32_t i = 0; i < module.mNumChildren; ++i)
+        if (TSModul* below = FindSoloInstrument(*module.mppChild[i])) found = below;
+    return found;
+}
+
+void TSModul::ReachSoloSources() {
+    const TSModul* audioOut = mpEnsemble->mAudioOutModule;
+    if (!audioOut || !(audioOut->mFlags & kSolo)) return;
+    std::fill_n(mpEnsemble->mSoloSource, 2, nullptr);
+    const TSModul* instrument = FindSoloInstrument(*this);
+    for (int32_t i = 0; instrument && i < instrument->mNumChildren; ++i) {
+        const TSModul* terminal = instrument->mppChild[i];
+        if (terminal->mType != ModuleType::kOut || terminal->mTerminalIndex > 1 || !terminal->mNumInPorts) continue;
+        TOutPort* source = terminal->mppInPort[0]->FindFeedingOutput(nullptr, nullptr, false);
+        mpEnsemble->mSoloSource[terminal->mTerminalIndex] = source;
+        if (!source) continue;
+        source->mpModule->mFlags |= kSolo;
+        source->Reach();
+    }
+}
+
 static void Unsolo(TSModul& module) {
     if (!(module.mFlags & TSModul::kSolo)) return;
     TEnsemble* ensemble = module.mpEnsemble;
-    for (TOutPort*& source : ensemble->mSoloSource) {
-        if (source) source->mpModule->mFlags &= ~TSModul::kSolo;
-        source = nullptr;
-    }
-    module.mFlags &= ~TSModul::kSolo;
+    std::fill_n(ensemble->mSoloSource, 2, nullptr);
     if (TSModul* audioOut = ensemble->mAudioOutModule; audioOut && (audioOut->mFlags & TSModul::kSolo)) {
         for (int32_t i = 0; i < audioOut->mNumInPorts; ++i)
             if (TOutPort* source = audioOut->mppInPort[i]->mpSource;
@@ -120,6 +136,7 @@ static void Unsolo(TSModul& module) {
         audioOut->RelinkPorts();
         UseMainOutputs(audioOut, false);
     }
+    module.mFlags &= ~TSModul::kSolo;
     module.RefreshPanelViews(kRefreshSelection);
 }
 

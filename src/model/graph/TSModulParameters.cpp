@@ -249,17 +249,17 @@ void TSModul::SetControlPositionY(int32_t position) {
 }
 
 void TSModul::SetNormalizedX(float x) {
-    if (mpMem && mpParamX) mpParamX->SetNormalizedValue(x, TSrcVar::kToAll, kGuiContext);
+    if (mpMem && mpParamX) mpParamX->SetNormalizedValue(mpParamX->QuantizeValue(x), TSrcVar::kToAll, kGuiContext);
 }
 
 void TSModul::SetNormalizedY(float x) {
-    if (mpMem && mpParamY) mpParamY->SetNormalizedValue(x, TSrcVar::kToAll, kGuiContext);
+    if (mpMem && mpParamY) mpParamY->SetNormalizedValue(mpParamY->QuantizeValue(x), TSrcVar::kToAll, kGuiContext);
 }
 
 int32_t TSModul::GetValuePosition() const { return mpParamX ? mpParamX->ValueToPosition(mpParamX->value) : 0; }
 int32_t TSModul::GetValuePositionY() const { return mpParamY ? mpParamY->ValueToPosition(mpParamY->value) : 0; }
-int32_t TSModul::StepPosition(int32_t delta) { return mpParamX ? mpParamX->StepPosition(delta) : 0; }
-int32_t TSModul::StepPositionY(int32_t delta) { return mpParamY ? mpParamY->StepPosition(delta) : 0; }
+int32_t TSModul::StepPosition(int32_t delta) { return mpParamX ? mpParamX->OffsetPosition(delta) : 0; }
+int32_t TSModul::StepPositionY(int32_t delta) { return mpParamY ? mpParamY->OffsetPosition(delta) : 0; }
 
 float TSModul::GetDisplayValue() const {
     if (!mpMem || !mpParamX) return 0;

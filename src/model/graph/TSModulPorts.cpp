@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
+#include "model/RefreshFlags.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/PortBlockCommands.h"
@@ -11,12 +13,14 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ModViewData.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/snapshots/ISnapArray.h"
+#include "tools/Scopes.h"
 
 // ---- Arrays
 
@@ -352,6 +356,38 @@ static int32_t CurrentPosition(const TSModul* module) {
     return module->mpParamX ? module->mpParamX->ValueToPosition(module->mpParamX->value) : 0;
 }
 
+static bool FollowChosenSend(TSModul& receive) {
+    const ICtrlData& entries = *receive.mpCtrlData;
+    const int32_t position = CurrentPosition(&receive);
+    const std::string name = position > 0 ? entries.GetEntryName(entries.GetEntryCount() - position).Text() : "Off";
+    return std::exchange(receive.mSendName, name) != name;
+}
+
+static bool FollowChosenInput(TSModul& module) {
+    const int32_t chosen = module.mNumInPorts - CurrentPosition(&module);
+    bool changed = false;
+    for (int32_t i = 0; i < module.mNumInPorts; ++i) {
+        TInPort& input = *module.mppInPort[i];
+        if ((i == chosen) == !(input.mFlags & TInPort::kUnselected)) continue;
+        input.mFlags ^= TInPort::kUnselected;
+        changed = true;
+    }
+    return changed;
+}
+
+void TSModul::FollowChoice() {
+    const bool changed = mType == ModuleType::kReceive ? FollowChosenSend(*this)
+                                                       : mType == ModuleType::kSwitch && FollowChosenInput(*this);
+    if (!changed) return;
+    mppOutPort[0]->UpdateWires();
+    RefreshStructView(kRefreshState);
+}
+
+void TSModul::FollowChoicesTree() {
+    FollowChoice();
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->FollowChoicesTree();
+}
+
 bool TSModul::AddReceiveEntry(TSModul* send, int32_t index, int32_t sendId) {
     auto* data = dynamic_cast<ReceiveTerminalCtrlData*>(mpCtrlData);
     if (!data || data->HasEntryNamed(send->mName)) return false;
@@ -388,6 +424,8 @@ void TSModul::ShiftSwitchPosition(int32_t old, int32_t index, int32_t count, boo
     if (mpEnsemble->mClearing || !mpParamX) return;
     const int32_t position = ShiftPosition(old, index, count, inserted);
     if (apply) {
+        const ChangeScope<int32_t> notLearning(mpEnsemble->mEnsCom->learnMode,
+                                               TEnsCom::kNotLearning);  // nobody moved it
         SetControlPosition(position, false, true);
     } else {
         mpParamX->value = mpParamX->PositionToValue(position);

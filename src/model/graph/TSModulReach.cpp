@@ -52,6 +52,7 @@ void TSModul::ReachTree() {
         if (sink->mType == ModuleType::kSwitch || sink->mType == ModuleType::kReceive) sink->mStateBits |= kUnreached;
         sink->Reach();
     }
+    ReachSoloSources();
     int32_t pass = 0;
     for (bool reached = true; reached;) {
         reached = false;

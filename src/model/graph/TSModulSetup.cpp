@@ -292,9 +292,8 @@ void TSModul::ResolveAdaptivePortsTree() {
 }
 
 void TSModul::AdaptModulePorts() {
-    bool changed = false;
-    if (HasAdaptivePorts()) {
-        changed = mpDefinition->AdaptPorts(this, mAdaptState == kAudio);
+    bool changed = HasAdaptivePorts() && mpDefinition->AdaptPorts(this, mAdaptState == kAudio);
+    if (mpDefinition && !IsStructureHolder()) {  // the ports of a holder follow its terminals
         for (int32_t i = 0; i < mNumInPorts; ++i) {
             const IPDefinition* definition = mppInPort[i]->GetDefinition();
             if (!definition || !definition->IsAdaptive() || definition->IsModuleLed()) continue;

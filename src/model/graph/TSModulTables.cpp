@@ -1,5 +1,6 @@
 // Tables and delay memory of modules.
 
+#include <mutex>
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "media/samples/TDelayBuffer.h"
@@ -15,8 +16,11 @@
 // Read and write positions come in the table's units.
 void TSModul::RecomputeTableSizes() {
     if (!mpTable || !mpArrayParams) return;
-    mpTable->scaleX = mpTable->unitsX.GetDivisor(mpArrayParams->clip);
-    mpTable->scaleY = mpTable->unitsY.GetDivisor(mpArrayParams->clip);
+    {
+        const std::lock_guard guard(mpEnsemble->mLock);
+        mpTable->scaleX = mpTable->unitsX.GetDivisor(mpArrayParams->clip);
+        mpTable->scaleY = mpTable->unitsY.GetDivisor(mpArrayParams->clip);
+    }
     RefreshPanelViews(CtrlViewData::kValue);
 }
 

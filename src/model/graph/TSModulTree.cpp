@@ -57,6 +57,18 @@ bool TSModul::CollectNamePath(std::vector<TStr>& names, const TSModul* target) c
     return found;
 }
 
+int32_t TSModul::GetDepth() const {
+    int32_t depth = 0;
+    for (const TSModul* above = mpParent; above; above = above->mpParent) ++depth;
+    return depth;
+}
+
+bool TSModul::HasDepthFor(int32_t childType) const {
+    const bool isStructure = childType == ModuleType::kMacro || childType == ModuleType::kStackedMacro ||
+                             childType == ModuleType::kInstrument;
+    return GetDepth() + isStructure < kMaxDepth;
+}
+
 int32_t TSModul::IndexOfChild(const TSModul* child) const {
     for (int32_t i = 0; i < mNumChildren; ++i)
         if (mppChild[i] == child) return i;
@@ -242,7 +254,7 @@ TSModul* TSModul::InsertNewChild(int32_t type, int32_t placement) {
 void TSModul::RemoveChild(TSModul* child) {
     if (!child) return;
     const EngineHold hold(*mpEnsemble);
-    if (child->mFlags & kSolo) child->SetSolo(false);
+    if (FindInTree(child, [](const TSModul& m) { return m.mFlags & kSolo; })) child->SetSolo(false);
     if (IsRunning(child)) child->RemoveFromAudioTree();
     if (const int32_t index = IndexOfChild(child); index >= 0) {
         std::copy(mppChild + index + 1, mppChild + mNumChildren, mppChild + index);

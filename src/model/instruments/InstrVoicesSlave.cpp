@@ -109,6 +109,11 @@ void SyncVoiceCounts(TInstr* instrument, bool undo) {
     for (TInstr* slave : record.mSlaves) SyncVoiceCounts(slave, undo);
 }
 
+void SyncVoiceCountsTree(TSModul* module, bool undo) {
+    if (module->mType == ModuleType::kInstrument) SyncVoiceCounts(module->mpInstr, undo);
+    for (int32_t i = 0; i < module->mNumChildren; ++i) SyncVoiceCountsTree(module->mppChild[i], undo);
+}
+
 // Links the instruments of a tree that was read to the masters that their records name. A damaged file may name
 // anything: only another instrument will do, and only one that doesn't follow this one already.
 void ResolveVoiceMasters(TSModul* module, bool undo) {
@@ -116,7 +121,9 @@ void ResolveVoiceMasters(TSModul* module, bool undo) {
         TInstr* instrument = module->mpInstr;
         TSModul* root = module->mpEnsemble->mRoot;
         TSModul* master = nullptr;
-        if (instrument->mMasterId)
+        if (instrument->mMasterId == kRootAsMaster)
+            master = root;
+        else if (instrument->mMasterId)
             master = root->FindById(instrument->mMasterId, TSModul::kInstruments);
         else if (instrument->mMasterSerial)
             master = root->FindBySaveNumber(instrument->mMasterSerial);
@@ -124,7 +131,6 @@ void ResolveVoiceMasters(TSModul* module, bool undo) {
         if (master && master->mType == ModuleType::kInstrument && master != module && master->mpInstr != instrument &&
             !IsMasterOf(instrument, master->mpInstr)) {
             instrument->mVoicesSlave->SetMaster(master->mpInstr, undo);
-            SyncVoiceCounts(instrument, undo);
         }
     }
     for (int32_t i = 0; i < module->mNumChildren; ++i) ResolveVoiceMasters(module->mppChild[i], undo);

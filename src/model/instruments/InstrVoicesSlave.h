@@ -39,4 +39,6 @@ private:
 
 bool IsMasterOf(const TInstr* master, const TInstr* instrument);  // directly or through others
 void DetachVoiceSlaves(TInstr* instrument, bool undo);
-void SyncVoiceCounts(TInstr* master, bool undo);  // every slave below gets its master's number of voices
+void SyncVoiceCounts(TInstr* master, bool undo);       // every slave below gets its master's number of voices
+constexpr int32_t kRootAsMaster = -1;                  // in files, where the root's own id, 0, means none
+void SyncVoiceCountsTree(TSModul* module, bool undo);  // of what was read, once it has its stored voices

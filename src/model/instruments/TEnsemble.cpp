@@ -65,6 +65,7 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     mModifiedOutsideHistory = mModifiedUnannounced = 0;
 
     GlobalSettings().ReadInt("QWERTYMidi", 1, mQwertyMidi);
+    mQwertyMidi = std::clamp(mQwertyMidi, 0, 17);
     bool oldSpacebar = false;
     GlobalSettings().ReadBool("OldSpacebarBehaviour", false, oldSpacebar);
     mOldSpacebarBehaviour = oldSpacebar;

@@ -327,6 +327,7 @@ void TEnsemble::OfferLegacyModeOff(const TStr& reason) {
                           "Turn \"KALVORO 4 LEGACY MODE\"-Property OFF now?";
     if (ShowTextMessage(question, kButtonsYesNo) != kButtonYes) return;
     mCommandManager->ClearHistory();
+    SetModifiedOutsideHistory(true, true);
     mApp->SuspendAudio();
     mLegacyModeOff = 1;
     mRoot->RebuildFeedingConnectionsTree(false);

@@ -89,7 +89,8 @@ void TInstr::WriteVoiceMaster(TInOut& stream) const {
     if (master) {
         const bool whole = mEnsemble->mApp->GetFileOperation() == kWritingEnsemble;
         if (!whole) serial = master->mModule->mSaveNumber;
-        if (whole || (serial == 0 && mEnsemble->mCopying)) id = master->mModule->mId;
+        if (whole || (serial == 0 && mEnsemble->mCopying))
+            id = master->mModule->IsEnsembleRoot() ? kRootAsMaster : master->mModule->mId;
     }
     stream.WriteInt32(id).WriteInt32(serial);
 }
@@ -108,7 +109,10 @@ void TInstr::Read(TInOut& stream) {
     int32_t version = 0;
     if (moduleVersion >= 318) {
         stream.ReadInt32(version).ReadInt32(mAutomationBase).ReadInt32(mMaxAutomationId).ReadInt32(mLastAutomationId);
+        constexpr int32_t kHighestId = 1 << 24;
         mMaxAutomationId = std::clamp(mMaxAutomationId, 1, 9999);
+        mLastAutomationId = std::clamp(mLastAutomationId, 0, kHighestId);
+        if (mAutomationBase < 0 || mAutomationBase > kHighestId) mAutomationBase = -1;  // it gets the next free one
     }
     if (moduleVersion >= 344) {
         int32_t hide = 1;

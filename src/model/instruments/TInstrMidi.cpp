@@ -102,14 +102,15 @@ int32_t TInstr::HandleChannelMessage(int32_t kind, int32_t channel, int32_t d1, 
 
 void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, EventContext ctx) {
     constexpr float kLeastVelocity = 0.007874f;  // one step of 127
-    if (kind < kMidiNoteOff || kind > kMidiPitchBend || d1 < 0 || d1 > 127) return;
+    const bool hasNumber = kind < kMidiChannelPressure;
+    if (kind < kMidiNoteOff || kind > kMidiPitchBend || (hasNumber && (d1 < 0 || d1 > 127))) return;
     value = value > 0 ? std::min(value, 1.0f) : 0;  // what isn't a number counts as 0
     int32_t& nested = mEnsemble->mNestedDeliveries[ctx];
     const CountScope depth(nested);
     if (nested > kMaxNestedDeliveries) return;  // instruments feed each other in a circle
     EnsembleLock lock(*mEnsemble, ctx);
 
-    if (mEnsemble->IsMidiLearnOn()) mEnsemble->CaptureMidiLearn(this, kind, -1, d1, SevenBits(value));
+    if (hasNumber && mEnsemble->IsMidiLearnOn()) mEnsemble->CaptureMidiLearn(this, kind, -1, d1, SevenBits(value));
     SendToChannelMessageModules(kind, -1, d1, value, ctx);
     switch (kind) {
         case kMidiNoteOff:
@@ -283,7 +284,7 @@ void TInstr::RemoveMidiListener(TSModul* module) {
     mControls.Remove(module);
     for (PointerArray<TSModul>* list : {&mTuningModules, &mNoteRangeModules, &mMidiChannelModules, &mVoiceInfoModules})
         RemoveAll(*list, module);
-    if (TSModul* top = mEnsemble->mRoot; top && top->mpInstr) {
+    if (TSModul* top = mEnsemble->mRoot; top && top->mpInstr && top->mpInstr->mMasterModules.Contains(module)) {
         RemoveAll(top->mpInstr->mMasterModules, module);
         top->mpInstr->mNoMasterModule = top->mpInstr->mMasterModules.Count() == 0;
     }

@@ -92,14 +92,15 @@ void SrcVarConnection::ResetPeers(bool undo) {
     RunCommand(std::make_unique<ResetConnectionCommand>(this), ManagerFor(owner, undo));
 }
 
-// Old records keep both sides of a connection at one of its ends.
+// Old records keep both sides of a connection at one of its ends. In others it counts only when each end names the
+// other: an end that its peer doesn't know of would not be told when that one goes.
 void SrcVarConnection::ResolvePeers(const std::vector<SrcVarConnection*>& ends, bool undo) {
     for (const int32_t peerId : peerIds) {
         for (SrcVarConnection* end : ends) {
             if (end->id != peerId) continue;
             if (recordVersion <= 1)
                 ConnectParams(end->owner, owner, undo);
-            else
+            else if (end->recordVersion > 1 && std::count(end->peerIds.begin(), end->peerIds.end(), id))
                 AddPeer(end, undo);
         }
     }

@@ -80,7 +80,7 @@ bool TParamUnitsParams::SetUnitLength(float unitsPerSecond) {
     unitsPerSecond = AtLeast(1, unitsPerSecond);
     if (unitsPerSecond == mUnitLength) return false;
     mUnitLength = unitsPerSecond;
-    UpdateTickLength();
+    if (mUnitKind == kMusicalTime) UpdateTickLength();
     return true;
 }
 

@@ -265,12 +265,14 @@ float TSrcVar::QuantizeToStep(float fraction) const {
 
 void TSrcVar::SetStepSize(float size) {
     const float range = std::fabs(rangeMax - rangeMin);
+    if (!(range > 0)) return;  // a step of 0 would stay when the range is widened again
     if (!(size > 0)) size = range / 127;
     step = range / std::max(ToInt(range / std::min(size, range) + 0.5f), 1);
 }
 
 void TSrcVar::SetStepCount(int32_t count) {
-    step = std::fabs(rangeMax - rangeMin) / static_cast<float>(std::max(count, 1));
+    const float range = std::fabs(rangeMax - rangeMin);
+    if (range > 0) step = range / static_cast<float>(std::max(count, 1));
 }
 
 void TSrcVar::SetRangeMin(float x) { SetRangeBound(rangeMin, rangeMax, x); }

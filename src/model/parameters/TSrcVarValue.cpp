@@ -52,28 +52,6 @@ void WriteOutput(const TSModul& module, int32_t output, float value) {
     record->SetOutputCache(output, value);
 }
 
-// The wires lead to another source now.
-void SelectSource(TSModul& module, int32_t position) {
-    TOutPort* output = module.mppOutPort[0];
-    const bool legacy = !module.mpEnsemble->mLegacyModeOff;
-    output->UpdateWires();
-    if (module.mType == ModuleType::kReceive) {
-        const int32_t entries = module.mpParamX->GetEntryCount();
-        module.SetName(position == 0 ? TStr("Off") : module.mpCtrlData->GetEntryName(entries - position));
-        if (!legacy) return;
-        PointerArray<TInPort> inputs;
-        output->CollectRealInputs(inputs);
-        for (TInPort* input : inputs) input->UpdateFeedingConnections(nullptr);
-        return;
-    }
-    for (int32_t i = 0; i < module.mNumInPorts; ++i) {
-        TInPort& input = *module.mppInPort[i];
-        const bool selected = i == module.mNumInPorts - position;
-        input.mFlags = selected ? input.mFlags & ~TInPort::kUnselected : input.mFlags | TInPort::kUnselected;
-        if (selected && legacy && input.mpWire) input.UpdateFeedingConnections(nullptr);
-    }
-}
-
 }  // namespace
 
 bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution, bool force) {
@@ -81,10 +59,8 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
 
     const bool rerouted = module->mType == ModuleType::kReceive || module->mType == ModuleType::kSwitch;
-    if (rerouted)
-        SelectSource(*module, ValueToPosition(value));
-    else if (const int32_t output = OutputOf(*this); output >= 0)
-        WriteOutput(*module, output, GetOutputValue(value));
+    if (rerouted && ctx == kGuiContext) module->FollowChoice();  // else with the update that the caller asks for
+    if (const int32_t output = OutputOf(*this); output >= 0) WriteOutput(*module, output, GetOutputValue(value));
 
     Distribute(distribution, ctx);
     if (module->mType != ModuleType::kMouseArea) module->RefreshPanelViews(kRefreshValue);

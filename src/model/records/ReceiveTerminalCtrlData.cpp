@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TInstr.h"
 #include "tools/TInOut.h"
 
@@ -97,6 +98,7 @@ TStr ReceiveTerminalCtrlData::GetActiveEntryName(int32_t rank) const {
 // The Send that was chosen stays chosen while others become active or inactive.
 void ReceiveTerminalCtrlData::SetEntryUse(int32_t index, int32_t use) {
     if (!Has(index) || mEntries[index].mUse == use) return;
+    const EnsembleLock lock(*mpModule->mpEnsemble, kGuiContext);  // the audio thread counts the entries
     const int32_t position = mpModule->GetValuePosition();
     int32_t rank = 0;
     const bool wasActive = GetActiveRank(index, rank);
@@ -108,6 +110,7 @@ void ReceiveTerminalCtrlData::SetEntryUse(int32_t index, int32_t use) {
 
 void ReceiveTerminalCtrlData::SetEntryAvailable(int32_t index, bool available) {
     if (!Has(index) || mEntries[index].mAvailable == available) return;
+    const EnsembleLock lock(*mpModule->mpEnsemble, kGuiContext);
     const int32_t position = mpModule->GetValuePosition();
     int32_t rank = 0;
     GetActiveRank(index, rank);

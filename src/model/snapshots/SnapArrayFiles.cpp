@@ -137,7 +137,8 @@ void ReadSnapArray(TSrcVar* parameter, TInOut& stream, bool load) {
         if (version >= 5) stream.ReadInt32(selfIteration);
         // Every number of the present values is still to come.
         const int64_t size = int64_t(shape.entries) * shape.parameters * int64_t(sizeof(float));
-        if (shape.entries < 1 || shape.parameters < 1 || size > stream.GetStorage()->GetRemaining())
+        if (shape.entries < 1 || shape.parameters < 1 || shape.parameters > kMaxGrowingPorts ||
+            size > stream.GetStorage()->GetRemaining())
             ThrowResourceError(MessageId::kNotAValidFile);
     }
     std::unique_ptr<ISnapArray> storage(CreateSnapArray(parameter, shape.entries, shape.parameters));

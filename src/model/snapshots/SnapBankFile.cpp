@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <map>
+#include <stdexcept>
 
+#include "engine/EngineHold.h"
 #include "gp/Messages.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
@@ -53,22 +55,24 @@ TSrcVar* WithValues(TSrcVar* parameter) {
 // Finds the module that a record belongs to. Old files have several modules under one id.
 class ModuleFinder {
 public:
-    ModuleFinder(const TInstr& instrument, int32_t version) : mInstrument(instrument), mVersion(version) {}
+    // Without an instrument it finds none.
+    ModuleFinder(const TInstr* instrument, int32_t version) : mInstrument(instrument), mVersion(version) {}
 
     TSModul* Find(int32_t id) {
+        if (!mInstrument) return nullptr;
         int32_t repetition = mVersion < 346 ? mSeen[id]++ : 0;
         if (repetition == 0) {
-            for (TSModul* module : *mInstrument.mSnapModules)
+            for (TSModul* module : *mInstrument->mSnapModules)
                 if (WithValues(module->mpParamX) && module->GetSnapshotNumber() == id) return module;
             return nullptr;
         }
-        for (const auto& [oldId, newId] : mInstrument.mSnapIdRemap)
-            if (oldId == id + kFirstSnapId && --repetition == 0) return mInstrument.mModule->FindBySnapId(newId);
+        for (const auto& [oldId, newId] : mInstrument->mSnapIdRemap)
+            if (oldId == id + kFirstSnapId && --repetition == 0) return mInstrument->mModule->FindBySnapId(newId);
         return nullptr;
     }
 
 private:
-    const TInstr& mInstrument;
+    const TInstr* mInstrument;
     int32_t mVersion;
     std::map<int32_t, int32_t> mSeen;
 };
@@ -111,6 +115,40 @@ void ReadModule(TInOut& stream, ModuleFinder& finder, int32_t first, int32_t cou
     if (hasTwo) ReadBankFileValues(module ? module->mpParamY : nullptr, stream, first, count);
 }
 
+// Without an instrument everything is read and nothing kept.
+void ReadBank(TInOut& stream, int32_t version, TInstr* instrument, int32_t slot, int32_t count) {
+    InstrSnapBank surplus(0, false);  // takes what has no slot
+    for (int32_t i = slot; i < slot + count && stream.GetStorage()->IsGood(); ++i)
+        ReadSnapshot(stream, version, instrument && i < kNumSnapSlots ? *instrument->mCurrentBank : surplus,
+                     i < kNumSnapSlots ? i : 0);
+
+    const int32_t modules = ReadCount(stream, 0, INT32_MAX, 0);
+    ModuleFinder finder(instrument, version);
+    for (int32_t i = 0; i < modules && stream.GetStorage()->IsGood(); ++i) {
+        if (version >= 405)
+            ReadModule(stream, finder, slot, count);
+        else if (version <= 401)
+            ReadOldModule(stream, version, finder, slot, count);
+        else
+            break;  // these versions wrote no values
+    }
+}
+
+// The number of snapshots, once the file is known to be whole: loading it can't be undone.
+int32_t ReadCheckedCount(TInOut& stream, int32_t version) {
+    try {
+        const int32_t count = ReadCount(stream, 0, INT32_MAX, version >= 342 ? kShortestSnapshot : 2 * sizeof(int32_t));
+        const int64_t start = stream.GetStorage()->Tell();
+        ReadBank(stream, version, nullptr, 0, count);
+        if (stream.GetStorage()->IsGood()) {
+            stream.GetStorage()->Seek(start);
+            return count;
+        }
+    } catch (const std::logic_error&) {  // every kind of damage has the one text
+    }
+    ThrowResourceError(MessageId::kUnknownFormat);
+}
+
 }  // namespace
 
 int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
@@ -120,7 +158,7 @@ int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
     stream.ReadStr(signature).ReadStr(ignored).ReadStr(ignored).ReadInt32(version);
     if (signature.Text() != kSignature || version < 1) ThrowResourceError(MessageId::kUnknownFormat);
     if (version > kNewestVersion) ThrowResourceError(MessageId::kNewerProgram);
-    const int32_t count = ReadCount(stream, 0, INT32_MAX, version >= 342 ? kShortestSnapshot : 2 * sizeof(int32_t));
+    const int32_t count = ReadCheckedCount(stream, version);
     if (count > kNumSnapshots - slot) {
         const PlaceChoice choice = AskWhere();
         if (choice == PlaceChoice::kNothing) return count;
@@ -129,20 +167,8 @@ int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
             slot = 0;
         }
     }
-    InstrSnapBank surplus(0, false);  // takes what has no slot
-    for (int32_t i = slot; i < slot + count && stream.GetStorage()->IsGood(); ++i)
-        ReadSnapshot(stream, version, i < kNumSnapSlots ? *mCurrentBank : surplus, i < kNumSnapSlots ? i : 0);
-
-    const int32_t modules = ReadCount(stream, 0, INT32_MAX, 0);
-    ModuleFinder finder(*this, version);
-    for (int32_t i = 0; i < modules && stream.GetStorage()->IsGood(); ++i) {
-        if (version >= 405)
-            ReadModule(stream, finder, slot, count);
-        else if (version <= 401)
-            ReadOldModule(stream, version, finder, slot, count);
-        else
-            break;  // these versions wrote no values
-    }
+    const EngineHold hold(*mEnsemble);
+    ReadBank(stream, version, this, slot, count);
     return count;
 }
 

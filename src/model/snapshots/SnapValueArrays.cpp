@@ -76,7 +76,8 @@ bool SnapValueArray::Apply(const float* values, EventContext ctx) {
 void SnapValueArray::CaptureInput(int32_t snap, EventContext ctx) {
     const TSModul& module = *owner->module;
     const ModuleRuntimeRecord* record = module.mpMem;
-    if (record && record->mNumInputs > 0 && module.mNumInPorts > 0 && module.mppInPort[0]->mpWire) {
+    const bool readsAudio = record && record->mppInputs && !(module.mStateBits & TSModul::kOff);
+    if (readsAudio && module.mNumInPorts > 0 && module.mppInPort[0]->mpWire) {
         for (int32_t voice = 0; voice < std::min(entryCount, record->mNumVoices); ++voice) {
             const float input = record->mppInputs[0][voice];
             Current()[voice] = owner->IsValueClipping() ? Clip(input, 0) : input;

@@ -1,7 +1,7 @@
 #include <algorithm>
-#include <mutex>
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsCom.h"
@@ -12,7 +12,8 @@
 #include "model/snapshots/SnapshotSlots.h"
 #include "tools/Scopes.h"
 
-// Bringing snapshots back: at once, gliding between two of them, by chance, or for comparison.
+// Bringing snapshots back: at once, gliding between two of them, by chance, or for comparison. The audio thread
+// does the same for morphs, MIDI and Snapshot modules, so every way in holds the engine.
 
 namespace {
 
@@ -43,6 +44,7 @@ void ForEachTakingPart(const TInstr& instrument, bool ISnapArray::Participation:
 // ---- Recall
 
 void TInstr::RecallSnapshot(int32_t slot, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (!IsUserSlot(slot)) return;
     if (!mCurrentBank->mUsed[slot]) {
         mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart);
@@ -71,6 +73,7 @@ void TInstr::TakeSide(int32_t slot, bool recall, bool* changed, EventContext ctx
 }
 
 bool TInstr::RecallSnapshotValues(int32_t slot, bool byParent, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (mSnapshotDepth > 0 || !IsUserSlot(slot) || (byParent && !mRecallByParent)) return false;
     CountScope depth(mSnapshotDepth);
     if (!SelectForRecall(slot)) return false;
@@ -137,6 +140,7 @@ void TInstr::RecallChildSnapshots(int32_t bank, int32_t slot, bool* changed, Eve
 
 // What only switches jumps to the snapshot, what glides sets out for it.
 bool TInstr::MorphToSnapshot(int32_t slot, bool byParent, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (!IsUserSlot(slot) || (byParent && !mRecallByParent) || !SelectForRecall(slot)) return false;
     const bool toB = mMorphTarget <= 0.5f;
     (toB ? mSnapshotB : mSnapshotA) = SourceCode(GetCurrentBankNumber(), slot);
@@ -164,6 +168,7 @@ bool TInstr::SetSnapshotB(int32_t bank, int32_t slot, bool recall, EventContext 
 }
 
 bool TInstr::SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (!IsUserSlot(slot) || !mBanks[bank] || !mBanks[bank]->mUsed[slot]) slot = -1;
     (isA ? mSnapshotA : mSnapshotB) = SourceCode(bank, slot);
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSourcesPart);
@@ -192,6 +197,7 @@ void TInstr::SetChildMorphSources(bool isA, int32_t bank, int32_t slot, bool rec
 }
 
 bool TInstr::RecallSnapshotAB(bool byParent, bool useA, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (mEnsemble->mReplayDepth > 0 || mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
     CountScope depth(mSnapshotDepth);
     bool changed = false;
@@ -222,18 +228,16 @@ void TInstr::RecallChildrenAB(bool useA, bool* changed, EventContext ctx) {
 // ---- Morph
 
 void TInstr::SetMorph(float position, bool onlyPosition, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (!(position >= 0 && position <= 1)) return;
     TEnsCom& links = *mEnsemble->mEnsCom;
     const float steps = static_cast<float>(mEnsemble->mAudioEngine->mControlRate) * mMorphTime;
     const bool glides = !onlyPosition && steps >= 1 && mEnsemble->mApp->IsAudioRunning();
     if (glides) StoreBackupSnapshot();  // the audio thread shall not have to
-    std::unique_lock lock(mEnsemble->mLock);
     if (glides && links.AddMorphInstrument(mModule)) {
         mMorphStep = (position - mMorphPosition) / steps;
         mMorphTarget = position;
-        lock.unlock();
     } else {
-        lock.unlock();
         links.RemoveMorphInstrument(mModule);
         mMorphPosition = mMorphTarget = position;
         if (!onlyPosition) StepMorph(false, ctx);
@@ -256,6 +260,7 @@ void TInstr::SetChildMorphs(float position, bool onlyPosition, EventContext ctx)
 }
 
 void TInstr::StepMorph(bool advance, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (advance) {
         if (mMorphStep == 0) return;
         const float next = mMorphPosition + mMorphStep;
@@ -289,6 +294,7 @@ void TInstr::SetMorphTime(float seconds) {
 // ---- By chance
 
 bool TInstr::Randomize(bool byParent, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (byParent && !mRecallByParent) return false;
     bool changed = false;
     ForEachTakingPart(*this, &ISnapArray::Participation::randomize, [&](ISnapArray& storage) {
@@ -301,6 +307,7 @@ bool TInstr::Randomize(bool byParent, EventContext ctx) {
 }
 
 bool TInstr::RandomizeAB(bool byParent, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (byParent && !mRecallByParent) return false;
     const Source a = Decode(*this, mSnapshotA), b = Decode(*this, mSnapshotB), only = a ? a : b;
     bool changed = false;
@@ -319,6 +326,7 @@ bool TInstr::RandomizeAB(bool byParent, EventContext ctx) {
 }
 
 void TInstr::SetRandomAmount(int32_t percent, bool byParent, EventContext ctx) {
+    const EngineHold hold(*mEnsemble, ctx);
     if (byParent && !mRecallByParent) return;
     percent = std::clamp(percent, 0, 100);
     const float amount = static_cast<float>(percent) / 100;
@@ -333,6 +341,7 @@ void TInstr::SetRandomAmount(int32_t percent, bool byParent, EventContext ctx) {
 // ---- Defaults
 
 bool TInstr::RecallDefaults(bool byParent) {
+    const EngineHold hold(*mEnsemble);
     if (mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
     CountScope depth(mSnapshotDepth);
     StoreSnapshotAt(kBackupSlot);
@@ -354,6 +363,7 @@ bool TInstr::RecallDefaults(bool byParent) {
 }
 
 void TInstr::SetDefaultsFromCurrent() {
+    const EngineHold hold(*mEnsemble);
     for (int32_t i = 0; i < mSnapModules->Count(); ++i) (*mSnapModules)[i]->TakeValuesAsDefault();
     for (int32_t i = 0; i < mChildInstruments.Count(); ++i) mChildInstruments[i]->SetDefaultsFromCurrent();
 }
@@ -361,6 +371,7 @@ void TInstr::SetDefaultsFromCurrent() {
 // ---- Compare
 
 bool TInstr::SetCompare(bool on) {
+    const EngineHold hold(*mEnsemble);
     if (on) StoreSnapshotAt(kCompareSlot);
     const bool changed = RecallReservedSlot(on ? kBackupSlot : kCompareSlot);
     mCompareOn = on;
@@ -369,6 +380,7 @@ bool TInstr::SetCompare(bool on) {
 }
 
 bool TInstr::RecallReservedSlot(int32_t slot) {
+    const EngineHold hold(*mEnsemble);
     if (!mCurrentBank->mUsed[slot]) return false;
     CountScope replay(mEnsemble->mReplayDepth);
     bool changed = false;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "engine/EngineHold.h"
 #include "gp/Messages.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
@@ -24,6 +25,7 @@ int32_t TInstr::CreateSnapBank() {
     const int32_t number = FindFreeBank(*this);
     if (number < 0) return -1;
     RunGroup(*mEnsemble->mCommandManager, "Create Snap Bank", [&] {
+        const EngineHold hold(*mEnsemble);
         mEnsemble->mCommandManager->Execute(new CreateSnapBankCommand(this, number));
         mSnapModules->AddSnapBank(number, true);
     });
@@ -57,6 +59,7 @@ void TInstr::SelectSnapBank(InstrSnapBank* bank, bool undo, EventContext ctx) {
     const int32_t number = bank->mNumber, old = GetCurrentBankNumber();
     if (undo) {
         RunGroup(*mEnsemble->mCommandManager, "Select Snap Bank", [&] {
+            const EngineHold hold(*mEnsemble);
             mEnsemble->mCommandManager->Execute(new SelectBankCommand(this, number));
             mSnapModules->SelectSnapBankInAll(number, true);
             for (int32_t reserved : {kNumSnapshots, kNumSnapshots + 1})
@@ -80,6 +83,7 @@ bool TInstr::DeleteSnapBank(InstrSnapBank* bank) {
     }
     CommandManager& manager = *mEnsemble->mCommandManager;
     return RunGroup(manager, "Delete Snap Bank", [&] {
+        const EngineHold hold(*mEnsemble);
         if (bank == mCurrentBank) {
             const auto other =
                 std::find_if(std::begin(mBanks), std::end(mBanks), [&](auto* b) { return b && b != bank; });

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "gp/Messages.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
@@ -44,8 +45,7 @@ void TInstr::StoreSnapshotAt(int32_t slot) {
 }
 
 int32_t TInstr::StoreSnapshot(int32_t slot, const TStr& name, bool undo, int32_t childMode, EventContext ctx) {
-    if (mSnapshotDepth > 0) return slot;
-    CountScope depth(mSnapshotDepth);
+    if (const EngineHold hold(*mEnsemble, ctx); mSnapshotDepth > 0) return slot;
     if (undo) {
         if (slot < 0) return -1;
         if (slot >= kNumSnapshots) {
@@ -53,10 +53,12 @@ int32_t TInstr::StoreSnapshot(int32_t slot, const TStr& name, bool undo, int32_t
             slot = 0;
         }
         StoreUndoable(slot, name, childMode, ctx);
-    } else {
-        if (!IsUserSlot(slot)) return -1;
-        StoreSnapshotAt(slot);
     }
+    if (!IsUserSlot(slot)) return -1;
+
+    const EngineHold hold(*mEnsemble, ctx);  // only now: this instrument and those inside may have had questions
+    const CountScope depth(mSnapshotDepth);
+    if (!undo) StoreSnapshotAt(slot);
     bool changed = false;
     TakeSide(slot, true, &changed, ctx);
     StoreSnapshotAt(kBackupSlot);
@@ -74,8 +76,12 @@ void TInstr::StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, Ev
     CommandManager& manager = *mEnsemble->mCommandManager;
     const int32_t bank = GetCurrentBankNumber();
     RunGroup(manager, "Store Snapshot", [&] {
-        mSnapModules->StoreSnapInAll(bank, slot);
-        manager.Execute(new StoreInstrSnapCommand(this, slot, name));
+        {
+            const EngineHold hold(*mEnsemble, ctx);
+            const CountScope depth(mSnapshotDepth);
+            mSnapModules->StoreSnapInAll(bank, slot);
+            manager.Execute(new StoreInstrSnapCommand(this, slot, name));
+        }
         StoreChildSnapshots(bank, slot, name, true, childMode, ctx);
     });
 }
@@ -95,6 +101,7 @@ void TInstr::StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, b
             own = mode == kParentsSlot ? child->InsertSnapshot(target, name, ctx)
                                        : child->StoreSnapshot(target, name, undo, mode, ctx);
         }
+        const EngineHold hold(*mEnsemble, ctx);
         mEnsemble->mCommandManager->Execute(
             new ParentRecallsCommand(child, bank, child->GetCurrentBankNumber(), slot, own));
     }
@@ -219,6 +226,7 @@ void TInstr::CopySnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, in
     if (fromBank == toBank && fromSlot == toSlot) return;
     CommandManager& manager = *mEnsemble->mCommandManager;
     RunGroup(manager, "Copy Snapshot", [&] {
+        const EngineHold hold(*mEnsemble);
         DeleteSnapshot(toBank, toSlot);
         mSnapModules->CopySnapInAll(fromBank, fromSlot, toBank, toSlot);
         CopyChildRecalls(fromBank, fromSlot, toBank, toSlot);
@@ -265,6 +273,7 @@ void TInstr::DeleteSnapshot(int32_t bank, int32_t slot) {
     if (!mBanks[bank] || !mBanks[bank]->mUsed[slot]) return;
     CommandManager& manager = *mEnsemble->mCommandManager;
     RunGroup(manager, "Delete Snapshot", [&] {
+        const EngineHold hold(*mEnsemble);
         manager.Execute(new DeleteParentRecallsCommand(this, bank, slot));
         manager.Execute(new DeleteSnapCommand(this, bank, slot));
         mSnapModules->DeleteSnapInAll(bank, slot);
@@ -274,6 +283,7 @@ void TInstr::DeleteSnapshot(int32_t bank, int32_t slot) {
 
 bool TInstr::RenameSnapshot(int32_t slot, const TStr& name) {
     if (!IsUserSlot(slot)) return false;
+    const EngineHold hold(*mEnsemble);
     if (mCurrentBank->mNames[slot].Text() != name.Text())
         mEnsemble->mCommandManager->Execute(new RenameSnapCommand(this, slot, name));
     return true;

@@ -149,13 +149,10 @@ void CtrlView::CloseEditors() {
 }
 
 static void SetValue(TSModul* module, bool isY, float units) {
-    TSrcVar* parameter = isY ? module->mpParamY : module->mpParamX;
-    const float range = parameter->rangeMax - parameter->rangeMin;
-    const float normalized = range == 0 ? 0 : (units - parameter->rangeMin) / range;
     if (isY)
-        module->SetNormalizedY(normalized);
+        module->SetNormalizedY(units);
     else
-        module->SetNormalizedX(normalized);
+        module->SetNormalizedX(units);
     module->RefreshPanelViews(CtrlViewData::kValue);
 }
 

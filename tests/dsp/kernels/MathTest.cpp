@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "SoundBench.h"
+#include "support/sound/HeardDocument.h"
 
 // The math modules compute the same on audio and on events.
 TEST(Math, ComputesOnAudioAndOnEvents) {
@@ -50,4 +51,22 @@ TEST(Math, ComputesOnAudioAndOnEvents) {
                 EXPECT_NEAR(bench.Out(static_cast<int32_t>(i)), c.out[i], 0.001f * (1 + std::fabs(c.out[i])));
         }
     }
+}
+
+TEST(Math, FourVoicesAtOnceRoundByTheirOwnRules) {
+    const auto compute = [](int32_t type, int32_t voices, const std::vector<float>& in) {
+        HeardDocument doc;
+        TSModul* instrument = doc.Instrument(voices);
+        TSModul *module = doc.Add(type, instrument), *audio = doc.Add(ModuleType::kUnitDelay, instrument);
+        doc.Wire(doc.Constant(in.back(), instrument), 0, audio, 0);
+        doc.Wire(audio, 0, module, module->mNumInPorts - 1);
+        if (in.size() > 1) doc.Wire(doc.Constant(in[0], instrument), 0, module, 0);
+        doc.Hear(module);
+        return doc.Heard() / static_cast<float>(voices);
+    };
+    EXPECT_EQ(compute(ModuleType::kQuantize, 1, {1, 2.5f}), 2);
+    EXPECT_EQ(compute(ModuleType::kQuantize, 4, {1, 2.5f}), 3);
+    EXPECT_EQ(compute(ModuleType::kQuantize, 4, {1, -2.5f}), -3);
+    EXPECT_EQ(compute(ModuleType::kQuantize, 4, {0, 2.5f}), 2.5f);
+    EXPECT_NEAR(compute(ModuleType::kPitchToFrequency, 4, {69}), 440, 0.005f);
 }

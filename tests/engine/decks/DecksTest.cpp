@@ -10,6 +10,7 @@
 #include "media/samples/TRecordBuffer.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
+#include "support/sound/AudioThread.h"
 #include "support/sound/TestDocument.h"
 
 namespace {
@@ -152,3 +153,59 @@ TEST_F(Decks, TapesMoveBetweenMemoryAndDisk) {
 }
 
 }  // namespace
+
+TEST_F(Decks, PlayGoesOnWhereThePlayerIs) {
+    TPlayDeck& player = *doc.ensemble.mPlayDeck;
+    player.SetFolderFromFile(Sound("a.wav", 0.5f, 10000));
+    for (int i = 0; i < 3; ++i) {
+        if (i == 2) player.Pause();
+        player.Play();
+        Heard(441);
+    }
+    EXPECT_NEAR(player.GetStatus().position, 0.03f, 1e-4);
+}
+
+TEST_F(Decks, RenamingLosesNoFile) {
+    TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
+    ZA::GP::FileName take = Sound("take.wav", 0.5f, 100);
+    take.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    recorder.SetTargetFile(take);
+    const std::string bytes = folder.Read("take.wav");
+    folder.Write("folder.wav/kept", "kept");
+    folder.Write("old.wav", "old");
+    const MessageBoxes boxes;
+    recorder.Rename("folder.wav");
+    EXPECT_EQ(folder.Read("folder.wav/kept"), "kept");
+    recorder.Rename("old.wav");
+    EXPECT_EQ(folder.Read("old.wav"), bytes);
+    EXPECT_FALSE(take.Exists());
+}
+
+using DeckThreads = Decks;
+
+TEST_F(DeckThreads, TakeCommandsWhileBlocksRun) {
+    TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
+    TPreviewPlayDeck& preview = *doc.ensemble.mPreviewDeck;
+    ZA::GP::FileName take(folder.Path("take.wav"));
+    take.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    recorder.SetTargetFile(take);
+    TSModul* sampler = doc.Add("Sampler");
+    sampler->mpSampleMap->AddSampleFile(Sound("a.wav", 0.25f, 200));
+    sampler->mpSampleMap->currentPosition = 0;
+    preview.LoadModuleSample(sampler);
+    recorder.Record();
+    {
+        const AudioThread audio(doc);
+        for (int i = 0; i < 30; ++i) {
+            i % 2 ? Engine().ClockStop(kGuiContext) : Engine().ClockStart(0, true, true, kGuiContext);
+            Engine().SetControlRate(100 + i);
+            recorder.Pause();
+            preview.Play(TPreviewPlayDeck::kSample);
+            audio.AwaitBlocks(2);
+            EXPECT_LT(preview.GetStatus(TPreviewPlayDeck::kSample).position, 0.01f);
+            EXPECT_GE(Engine().GetOutputPeakEven(), 0);
+        }
+    }
+    recorder.Stop();
+    EXPECT_GT(recorder.GetStatus().length, 0);
+}

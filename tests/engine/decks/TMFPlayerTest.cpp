@@ -64,13 +64,13 @@ TEST_F(MidiFile, FollowsTempoChangesOfAllTracks) {
                static_cast<char>(microseconds);
     };
     Load(File(
-        {tempo("\0"s, 500000) + tempo("\x60"s, 470000) + kEnd, tempo("\x30"s, 400000) + tempo("\x01"s, 0) + kEnd}));
-    for (const float bpm : {120.0f, 150.0f, 127.0f}) {
+        {tempo("\0"s, 500000) + tempo("\x60"s, 470000) + kEnd, tempo("\x30"s, 566038) + tempo("\x01"s, 0) + kEnd}));
+    for (const float bpm : {120.0f, 106.0f, 127.0f}) {
         player.Tick();
         EXPECT_EQ(Tempo(), bpm);
     }
     player.Locate(13, kGuiContext);
-    EXPECT_EQ(Tempo(), 150);
+    EXPECT_EQ(Tempo(), 106);
     EXPECT_EQ(player.NextEventClock(), 13);
 }
 

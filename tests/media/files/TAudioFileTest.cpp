@@ -91,6 +91,7 @@ TEST_F(SoundFile, LoadsWavFilesOfEveryWidth) {
     EXPECT_EQ(Load("a.wav", Wav(extensible(1, 16) + Chunk("data", "\0\x40\0\x80\0\0"s))), expected);
     // Odd and unknown chunks on the way, the format behind the samples, a size that nobody filled in.
     EXPECT_EQ(Load("a.wav", Wav(Chunk("LIST", "odd") + Chunk("data", "\xc0\0\x80"s) + Format(1, 1, 8))), expected);
+    EXPECT_EQ(Load("a.wav", Wav(Format(1, 1, 8) + Chunk("data", "\xc0\0\x80"s) + Chunk("Anal", "cut"))), expected);
     const std::string streamed = Wav(Format(1, 1, 16) + "data\xff\xff\xff\xff\0\x40\0\x80\0\0"s);
     EXPECT_EQ(Load("a.wav", "RIFF\xff\xff\xff\xff" + streamed.substr(8)), expected);
 }
@@ -102,6 +103,8 @@ TEST_F(SoundFile, LoadsAiffFilesOfEveryWidth) {
     EXPECT_EQ(Load("a.aif", Aiff(Common(1, 24) + Sound("\x40\0\0\x80\0\0\0\0\0"s))), expected);
     EXPECT_EQ(Load("a.aif", Aiff(Common(1, 32) + Sound("\x40\0\0\0\x80\0\0\0\0\0\0\0"s))), expected);
     EXPECT_EQ(Load("a.aif", Aiff(Common(1, 16, "NONE") + Sound("\x40\0\x80\0\0\0"s), "AIFC")), expected);
+    EXPECT_EQ(Load("a.aif", Aiff(Common(1, 16, "twos") + Sound("\x40\0\x80\0\0\0"s), "AIFC")), expected);
+    EXPECT_EQ(Load("a.aif", Aiff(Common(1, 24, "in24") + Sound("\x40\0\0\x80\0\0\0\0\0"s), "AIFC")), expected);
     EXPECT_EQ(Load("a.aif", Aiff(Common(1, 16, "sowt") + Sound("\0\x40\0\x80\0\0"s), "AIFC")), expected);
 }
 
@@ -123,6 +126,7 @@ TEST_F(SoundFile, SaysWhyItRefusesAFile) {
         {"a.wav", Wav(Format(85, 2, 0) + data), notSupported},
         {"a.wav", Wav(Format(1, 1, 0) + data), notSupported},
         {"a.wav", Wav(Format(3, 1, 64) + data), "The Audio-File has more than 32 Bit resolution."},
+        {"a.wav", Wav(Format(1, 1, 16, 100'000'000) + data), "The file " + path + " seems to be corrupt !"},
         {"a.aif", Aiff(Sound("\0\0"s)), "The file " + aiffPath + " seems to be corrupt !"},
         {"a.aif", Aiff(Common(1, 16)), "Corrupt - no SSND Chunk found."},
         {"a.aif", Aiff(Common(1, 16, "ima4") + Sound("\0\0"s), "AIFC"),

@@ -153,6 +153,7 @@ TEST(Wiring, LegacyModeEndsWithTheSameSound) {
     EXPECT_GT(before, 0.5f);
     MessageBoxes boxes;
     doc.ensemble.OfferLegacyModeOff("");
+    EXPECT_FALSE(doc.ensemble.IsUnmodified());
     EXPECT_EQ(doc.ensemble.mLegacyModeOff, 1);
     EXPECT_NEAR(peak(), before, 0.01f);
     EXPECT_EQ(saw->mppInPort[0]->mpFeedingList->Count(), 1);

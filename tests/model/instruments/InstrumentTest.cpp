@@ -102,8 +102,7 @@ TEST_F(Instruments, HostRangesLieSideBySide) {
 TEST_F(Instruments, SendsHaveNamesOfTheirOwn) {
     TSModul* a = AddNamed("Send", "Lfo", module);
     TSModul* b = AddNamed("Send", "Lfo", module);
-    instrument.AddSend(a);
-    instrument.AddSend(b);
+    instrument.RebuildSendList();
     EXPECT_EQ(b->mName.Text(), "Lfo 1");
     EXPECT_EQ(instrument.FindSendByName("Lfo"), a);
     EXPECT_EQ(instrument.FindSendByName("Off"), nullptr);

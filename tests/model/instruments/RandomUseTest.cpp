@@ -115,6 +115,7 @@ TEST(RandomUse, LeavesADocumentThatUndoesAndSaves) {
         RandomUse use(seed);
         for (int i = 0; i < 500; ++i) use.Step();
         TestDocument& doc = use.doc;
+        SyncVoiceCountsTree(doc.Root(), true);  // as opening does
         const std::string now = doc.Describe();
         MemoryFile file;
         file.Create(MemoryFile::kReadWrite, 1 << 16, 1);

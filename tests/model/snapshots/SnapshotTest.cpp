@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cmath>
 #include <random>
@@ -10,6 +10,7 @@
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/MessageBoxes.h"
+#include "support/sound/AudioThread.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
 
@@ -218,6 +219,44 @@ TEST_F(Snapshots, BankFilesCarryNamesAndValues) {
     EXPECT_EQ(instrument.LoadSnapBankFile(file, 10, false), 2);
     EXPECT_EQ(List(), "10low0 11high10 ");
     EXPECT_FLOAT_EQ(Recall(10), 0);
-    file.Seek(8);
-    EXPECT_THROW(instrument.LoadSnapBankFile(file, 0, false), std::logic_error);
+
+    for (int64_t size = 0; size < file.Tell(); ++size) {
+        MemoryFile cut;
+        cut.Attach(MemoryFile::kRead, const_cast<uint8_t*>(file.GetBuffer()), size);
+        EXPECT_THAT([&] { instrument.LoadSnapBankFile(cut, 0, false); },
+                    testing::ThrowsMessage<std::logic_error>("Sorry, this is an unknown file format!"))
+            << size;
+    }
+    EXPECT_EQ(List(), "10low0 11high10 ");
+}
+
+TEST_F(Snapshots, AValueThatIsSwitchedOffStoresWhatItHas) {
+    TSModul *value = doc.Add(ModuleType::kSnapValue), *out = doc.Add(ModuleType::kAudioOut);
+    doc.Wire(doc.Add(ModuleType::kNoise), 0, value, 0);
+    doc.Wire(value, 0, out, 0);
+    doc.Unwire(out, 0);
+    value->mpParamX->value = 3;
+    doc.Root()->mpInstr->StoreSnapshot(0, "", true, 0, kGuiContext);
+    EXPECT_EQ(*value->mpParamX->snapStorage->GetStored(0, 0), 3);
+}
+
+using SnapshotThreads = Snapshots;
+
+TEST_F(SnapshotThreads, NoneIsMissedDuringAMorph) {
+    for (int i = 0; i < 50; ++i) doc.Add("Fader", module);
+    Store(0, 0, "low");
+    Store(1, 1, "high");
+    instrument.SetMorphTime(1000);
+    const AudioThread audio(doc);
+    for (int32_t i = 0; i < 200; ++i) {
+        instrument.SetMorph(0.5f, false, kGuiContext);
+        audio.AwaitBlocks(2);
+        if (i % 4 == 0) {
+            const std::string name = std::to_string(i);
+            instrument.StoreSnapshot(2, name, true, 0, kGuiContext);
+            ASSERT_EQ(instrument.GetSnapshotName(2).Text(), name);
+        } else {
+            ASSERT_EQ(Recall(i % 2), i % 2);
+        }
+    }
 }

@@ -2,6 +2,8 @@
 
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/VoiceCommands.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
 #include "tools/MemoryFile.h"
 
 static void Collect(TSModul* module, std::vector<TSModul*>& all) {
@@ -32,6 +34,7 @@ void RandomEditor::Edit() {
         case 4:
             if (module->mNumInPorts) mDoc.Unwire(module, static_cast<int32_t>(Pick(module->mNumInPorts)));
             break;
+        case 5: Link(*module, *all[Pick(all.size())]); break;
         default: Wire(structure);
     }
 }
@@ -48,6 +51,7 @@ void RandomEditor::Insert(TSModul* structure) {
         ModuleType::kSine,        ModuleType::kGrainCloud, ModuleType::kSyncPulse,    ModuleType::kLFO,
         ModuleType::kEnvelopeADR, ModuleType::kTwoPole,    ModuleType::kCloudDelay,   ModuleType::kMerge,
         ModuleType::kSnapshot,    ModuleType::kSnapValue,  ModuleType::kMouseArea,    ModuleType::kMultiDisplay,
+        ModuleType::kSend,        ModuleType::kReceive,    ModuleType::kSampler,      ModuleType::kEventTable,
     };
     const int32_t type = kTypes[Pick(std::size(kTypes))];
     if (structure == mDoc.Root() && (type == ModuleType::kIn || type == ModuleType::kOut)) return;
@@ -87,6 +91,24 @@ void RandomEditor::Adjust(TInstr& instrument) {
             instrument.mModule->ApplyVoiceCount(true);
             instrument.mVoicesSlave->CopyVoiceSettings();
             manager.EndGroup();
+    }
+}
+
+// What holds modules together without a wire: internal connections, and the voices of a master.
+void RandomEditor::Link(TSModul& from, TSModul& to) {
+    CommandManager& manager = *mDoc.ensemble.mCommandManager;
+    TInstr *master = from.mpInstr, *slave = to.mpInstr;
+    const bool areControls = from.IsPanelControl() && to.IsPanelControl() && &from != &to;
+    if (areControls && from.mpParamX->sender && to.mpParamX->receiver) {
+        if (std::count(from.mpParamX->sender->peers.begin(), from.mpParamX->sender->peers.end(), to.mpParamX->receiver))
+            return;
+        RunGroup(manager, "Connect", [&] { ConnectParams(from.mpParamX, to.mpParamX, true); });
+    } else if (master != slave && !IsMasterOf(slave, master) && master->mModule != mDoc.Root() &&
+               slave->mModule != mDoc.Root()) {
+        RunGroup(manager, "Voice Slave", [&] {
+            slave->mVoicesSlave->SetMaster(master, true);
+            slave->mVoicesSlave->CopyVoiceSettings();
+        });
     }
 }
 

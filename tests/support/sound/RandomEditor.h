@@ -17,6 +17,7 @@ private:
     void Insert(TSModul* structure);
     void Copy(TSModul* structure, TSModul* target);
     void Adjust(TInstr& instrument);
+    void Link(TSModul& from, TSModul& to);
     void Wire(const TSModul* structure);
 
     TestDocument& mDoc;

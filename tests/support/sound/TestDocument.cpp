@@ -7,8 +7,11 @@
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/ModulCommands.h"
+#include "model/graph/SendTerminalCommands.h"
 #include "model/graph/Wire.h"
+#include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/OrderedArrayCommands.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/snapshots/ISnapArray.h"
@@ -35,6 +38,7 @@ TSModul* TestDocument::Add(int32_t type, TSModul* structure) {
     else if ((module = structure->InsertNewChild(type, 1))) {
         manager.Execute(new ModulCreateCommand(module));
         structure->AddToOrderedArray(ensemble.mSinkModules, module, true);
+        ConnectSendsAndReceives(module);
     }
     manager.EndGroup();
     return module;
@@ -102,6 +106,12 @@ std::string TestDocument::Describe(TSModul* module) {
         out << " position " << module->GetValuePosition() << " default " << module->mpParamX->defaultValue;
     if (module->mpParamX && module->mpParamX->snapStorage) DescribeSnapshots(out, *module->mpParamX->snapStorage);
     if (module->mType == ModuleType::kInstrument) out << " voices " << module->mpInstr->GetVoices();
+    if (const TInstr* master =
+            module->mType == ModuleType::kInstrument ? module->mpInstr->mVoicesSlave->mpMaster : nullptr)
+        out << " follows " << master->mModule->mId;
+    if (module->mpParamX && module->mpParamX->receiver)
+        for (const SrcVarConnection* peer : module->mpParamX->receiver->peers)
+            out << " set by " << peer->owner->module->mId;
     if (const auto* sends = dynamic_cast<const ReceiveTerminalCtrlData*>(module->mpCtrlData)) {
         out << " listens to \"" << module->mSendName << "\"";
         for (int32_t i = 0; i < sends->CountSends(); ++i)

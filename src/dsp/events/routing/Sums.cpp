@@ -29,6 +29,14 @@ struct MergeIn {
     }
 };
 
+// Lets through only what differs from the value that was sent last.
+template <int input>
+struct ChangeForwardingMergeInputHandler {
+    static void Handle(EventVoice v, float x) {
+        if (x < v[0] || x > v[0]) MergeIn<input>::Handle(v, x);
+    }
+};
+
 template <int channel>
 struct MixerLevel {
     static void Handle(EventVoice v, float decibels) { v[channel] = DecibelsToGain(decibels); }
@@ -64,6 +72,7 @@ struct StereoMixerPan {
 static const bool registered = [] {
     RegisterInputs<Combined<std::plus<float>>::In, kMaxGrowingPorts>(HandlerId::kFirstAddIn);
     RegisterInputs<Combined<std::multiplies<float>>::In, kMaxGrowingPorts>(HandlerId::kFirstMultiplyIn);
+    RegisterInputs<ChangeForwardingMergeInputHandler, 64>(HandlerId::kFirstChangeMergeIn);
     RegisterInputs<MergeIn, kMaxGrowingPorts>(HandlerId::kFirstMergeIn);
     RegisterInputs<MixerLevel, kMaxGrowingPorts / 2>(HandlerId::kFirstMixerLevel);
     RegisterInputs<StereoMixerLevel, kMaxGrowingPorts / 3>(HandlerId::kFirstStereoMixerLevel);

@@ -2,6 +2,7 @@
 
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
+#include "engine/OutputConnectionList.h"
 
 // What sends events at moments that it finds between samples. Single voices only.
 
@@ -156,10 +157,12 @@ struct Iteration {
     }
 
     static void RunAtOnce(EventVoice v, float x) {
+        const EventCascade row;  // also when no wire has called
         const float step = v.Input(kIncrement);
         v.Send(kGate, 1, 1);
         v.Send(kOut, x, 0);
-        for (float left = Min(v.Input(kNumber), kMaxRow); left >= 1 && !(v.Input(kBreak) > 0); --left)
+        for (float left = Min(v.Input(kNumber), kMaxRow); left >= 1 && !(v.Input(kBreak) > 0) && !row.IsStopped();
+             --left)
             v.Send(kOut, v[kOut] + step, 0);
         v.Send(kGate, 0, 1);
     }

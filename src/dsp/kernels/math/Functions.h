@@ -60,6 +60,14 @@ struct Converted : Function<1, 1> {
         *out = PerLane(*in, convert);
     }
 };
+struct PitchToFrequencyMath : Function<1, 1> {
+    static void Compute(const float* in, float* out) { *out = PitchToHz(*in); }
+    static void Compute(const Float4* in, Float4* out) { *out = PerLane(*in * 5.0f + 1381.8816f, ReadExpTableBelow); }
+};
+struct LevelToAmplitude : Function<1, 1> {
+    static void Compute(const float* in, float* out) { *out = DecibelsToGain(*in); }
+    static void Compute(const Float4* in, Float4* out) { *out = PerLane(*in * 9.965784f + 1200.0f, ReadExpTableBelow); }
+};
 inline float AmplitudeToLevel(float a) {
     return a > 0 ? static_cast<float>(std::log(static_cast<double>(a)) * 8.68589f) : -300;
 }
@@ -163,5 +171,15 @@ struct Quantize : Function<3, 2> {
     }
     static void Compute(const float* in, float* out) {
         Compute(in, out, [](float x) { return std::nearbyint(x); });
+    }
+    // Four voices that all have a grid round ties away from zero, as events do.
+    static void Compute(const Float4* in, Float4* out) {
+        const Mask4 hasGrid = Abs(in[kStep]) > Float4(0.0f);
+        const Float4 exact = (in[kSignal] - in[kOffset]) / in[kStep];
+        const Float4 steps = All(hasGrid)
+                                 ? PerLane(exact + CopySign(Float4(0.5f), exact), [](float x) { return std::trunc(x); })
+                                 : PerLane(exact, [](float x) { return std::nearbyint(x); });
+        out[0] = Select(hasGrid, steps * in[kStep] + in[kOffset], in[kSignal]);
+        out[1] = out[0] - in[kSignal];
     }
 };

@@ -59,9 +59,6 @@ static constexpr KernelSet Single() {
     return MonoAndPolyKernels<MathSound<Function>>();
 }
 
-using PitchToFrequencyMath = Converted<PitchToHz>;
-using LevelToAmplitude = Converted<DecibelsToGain>;
-
 static const KernelRegistration kernels{
     {ModuleType::kInvert, All<Negate>()},
     {ModuleType::kReciprocal, All<OneOver>()},
@@ -85,7 +82,7 @@ static const KernelRegistration kernels{
     {ModuleType::kArcSin, Single<Converted<ArcSineInTurns>>()},
     {ModuleType::kArcCos, Single<Converted<ArcCosineInTurns>>()},
     {ModuleType::kArcTan, Single<Converted<ArcTangentInTurns>>()},
-    {ModuleType::kQuantize, Single<Quantize>()},
+    {ModuleType::kQuantize, All<Quantize>()},
 };
 
 template <class Function, int input = 0>

@@ -10,7 +10,7 @@
 // Audio Table and Event Table: read and write the cells of a shared table, at every sample or at events.
 
 enum TableInput { kReadX, kReadY, kWriteX, kWriteY, kValue, kWrite };
-enum TableWord { kOut = 2 };
+enum TableWord { kOut = 2 };  // also the number of its list of connections
 
 static TRealArray* UsableTable(const TSModul* module) {
     return module->mpArrayParams && !module->mpArrayParams->IsSuspended() ? module->mpTable : nullptr;
@@ -40,7 +40,7 @@ static KernelSet ChooseTable(const TSModul* module) {
 
 static void ReadOnEvent(EventVoice v, float) {
     if (const TRealArray* table = UsableTable(v.Module()))
-        v.Send(kOut, Read(*table, *v.Module()->mpArrayParams, v.Input(kReadX), v.Input(kReadY)), 0);
+        v.Send(kOut, Read(*table, *v.Module()->mpArrayParams, v.Input(kReadX), v.Input(kReadY)), kOut);
 }
 // A value that is only sent again would overwrite a cell.
 static void WriteOnEvent(EventVoice v, float value) {

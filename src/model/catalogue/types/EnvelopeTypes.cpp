@@ -69,6 +69,11 @@ constexpr InputPortEntry RampLevel(const char* label, int32_t handler, const cha
     return EventIn(label, handler, longName, Fader(0, 1, 0.01f, 1), "Level at the end of this ramp, from 0 to 1.");
 }
 
+constexpr InputPortEntry RampSustain(int32_t handler) {
+    return EventIn("LS", handler, "Sustain Level", Fader(0, 1, 0.01f, 1),
+                   "Level that is held while the gate is open, from 0 to 1.");
+}
+
 constexpr OutputPortEntry Envelope(int32_t word) { return AudioOut("Out", word, "The envelope."); }
 
 constexpr ModuleDescriptor kEnvelopeRows[] = {
@@ -294,7 +299,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
             RampTime("T2", HandlerId::kRampTime2, "Time 2"),
             RampLevel("L2", HandlerId::kRampLevel2, "Level 2"),
             RampTime("T3", HandlerId::kRampTime3, "Time 3"),
-            RampLevel("LS", HandlerId::kRampLevel3, "Sustain Level"),
+            RampSustain(HandlerId::kRampLevel3),
             Release("TR", HandlerId::kRampReleaseTime),
         }},
         .mOutPorts = {{
@@ -319,7 +324,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
             RampTime("T3", HandlerId::kRampTime3, "Time 3"),
             RampLevel("L3", HandlerId::kRampLevel3, "Level 3"),
             RampTime("T4", HandlerId::kRampTime4, "Time 4"),
-            RampLevel("LS", HandlerId::kRampLevel4, "Sustain Level"),
+            RampSustain(HandlerId::kRampLevel4),
             Release("TR", HandlerId::kRampReleaseTime),
         }},
         .mOutPorts = {{
@@ -346,7 +351,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
             RampTime("T4", HandlerId::kRampTime4, "Time 4"),
             RampLevel("L4", HandlerId::kRampLevel4, "Level 4"),
             RampTime("T5", HandlerId::kRampTime5, "Time 5"),
-            RampLevel("LS", HandlerId::kRampLevel5, "Sustain Level"),
+            RampSustain(HandlerId::kRampLevel5),
             Release("TR", HandlerId::kRampReleaseTime),
         }},
         .mOutPorts = {{

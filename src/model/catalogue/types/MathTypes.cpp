@@ -152,7 +152,7 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mType = ModuleType::kFrequencyToPitch,
         .mName = "Log",
         .mLabelEditable = false,
-        .mInPorts = {{EventIn("F", HandlerId::kFrequencyToPitch, "Frequency", Fader(0, 5000, 50, 440),
+        .mInPorts = {{EventIn("F", HandlerId::kFrequencyToPitch, "Frequency", Fader(0, 5000, 10, 440),
                               "Frequency in Hz.")}},
         .mOutPorts = {{EventOut("P", 0, "Pitch in semitones. 440 Hz is 69.")}},
         .mNumEventOutputLists = 1,

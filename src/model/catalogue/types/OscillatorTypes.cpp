@@ -585,7 +585,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mName = "Ramp Osc",
         .mIconPicture = 2207,
         .mInPorts = {{
-            AudioIn("F", 0, "Frequency", Fader(0, 5000, 50, 440), "Frequency in Hz. Negative values run backwards."),
+            AudioIn("F", 0, "Frequency", Fader(0, 5000, 10, 440), "Frequency in Hz. Negative values run backwards."),
             Amplitude(1),
             Sync(2),
             AudioIn("Ph", 3, "Phase", Fader(0, 1, 0.01f),

@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+
+#include "dsp/events/EventHandlers.h"
+#include "engine/AudioEngine.h"
+#include "support/sound/HeardDocument.h"
+
+TEST(EventDelivery, ALoopWithTwoBranchesIsCut) {
+    HeardDocument doc;
+    doc.Root()->SetBreakEventLoopsTree(false);
+    TSModul* merge = doc.Add(ModuleType::kMerge);
+    merge->SetGrowMin(3);
+    merge->ApplyGrowMin();
+    TSModul* source = doc.Constant(1);
+    doc.Wire(source, 0, merge, 0);
+    doc.Hear(merge);
+    for (int32_t i : {1, 2}) {
+        TSModul* invert = doc.Add(ModuleType::kInvert);
+        doc.Wire(merge, 0, invert, 0);
+        doc.Wire(invert, 0, merge, i);
+    }
+    doc.ensemble.mEventLoopModule = nullptr;
+    doc.ensemble.UpdateModulesFull();
+    source->SetRangeMin(2);
+    EXPECT_TRUE(doc.ensemble.mEventLoopModule);
+    EXPECT_EQ(std::abs(doc.Heard()), 2);
+}
+
+TEST(EventDelivery, OneIterationRunsWholeAndTwoInARowAreCut) {
+    HeardDocument doc;
+    TSModul *count = doc.Constant(65536), *first = doc.Add(ModuleType::kIteration), *last = doc.Add(ModuleType::kMerge);
+    doc.Wire(doc.Constant(0), 0, first, 0);
+    doc.Wire(doc.Constant(1), 0, first, 1);
+    doc.Wire(count, 0, first, 2);
+    doc.Wire(first, 0, last, 0);
+    doc.Hear(last);
+    EXPECT_EQ(doc.Heard(), 65536);
+    EXPECT_FALSE(doc.ensemble.mEventLoopModule);
+
+    TSModul* second = doc.Add(ModuleType::kIteration);
+    doc.Wire(count, 0, second, 2);
+    doc.Wire(first, 0, second, 0);
+    doc.Wire(second, 0, last, 0);
+    EXPECT_TRUE(doc.ensemble.mEventLoopModule);
+}
+
+TEST(EventDelivery, AnIterationGoesOnWhenItsSpeedIsLimited) {
+    HeardDocument doc;
+    TSModul *start = doc.Constant(0), *iteration = doc.Add(ModuleType::kIteration);
+    doc.Wire(start, 0, iteration, 0);
+    doc.Wire(doc.Constant(1), 0, iteration, 1);
+    doc.Wire(doc.Constant(5), 0, iteration, 2);
+    doc.Hear(iteration);
+    iteration->SetLimitSpeed(true);
+    doc.ensemble.UpdateModulesFull();
+    start->SetRangeMin(10);
+    EXPECT_EQ(doc.Play(441).back(), 15);
+}
+
+TEST(EventDelivery, AModuleThatTurnsToEventsStillFeedsAllVoices) {
+    HeardDocument doc;
+    TSModul *add = doc.Add(ModuleType::kAdd), *instrument = doc.Instrument(4);
+    doc.Hear(doc.Add(ModuleType::kIn, instrument));
+    TSModul* delay = doc.Add(ModuleType::kUnitDelay, instrument);
+    doc.Wire(instrument->mppChild[0], 0, delay, 0);
+    doc.Hear(delay);
+    doc.Wire(doc.Add(ModuleType::kNoise), 0, add, 0);
+    doc.Wire(add, 0, instrument, 0);
+    TSModul* constant = doc.Constant(1);
+    doc.Wire(constant, 0, add, 0);
+    constant->SetRangeMin(2);
+    EXPECT_FLOAT_EQ(doc.Heard(), 8);
+}
+
+TEST(EventDelivery, TheChangeFilterPassesWhatDiffersFromTheOutput) {
+    HeardDocument doc;
+    TSModul* merge = doc.Add(ModuleType::kMerge);
+    doc.Hear(merge);
+    const auto send = GetEventHandlerPair(HandlerId::kFirstChangeMergeIn)->mono;
+    send(merge->mpMem, 0, 3, kGuiContext);
+    *merge->mpMem->Word(1) = 0;
+    for (const float dropped : {3.0f, NAN}) send(merge->mpMem, 0, dropped, kGuiContext);
+    EXPECT_EQ(doc.Heard(), 3);
+    EXPECT_EQ(*merge->mpMem->Word(1), 0);
+}
+
+TEST(EventDelivery, ControlTicksComeOnTimeForAnyNumberOfModules) {
+    HeardDocument doc;
+    doc.host.busy = true;
+    for (int32_t channel : {0, 1}) {
+        TSModul* macro = doc.Add(ModuleType::kMacro);
+        TSModul* last = doc.Constant(1, macro);
+        for (int i = 0; i < 110; ++i) {
+            TSModul* next = doc.Add(ModuleType::kLFO, macro);
+            doc.Wire(std::exchange(last, next), 0, next, 0);
+        }
+        doc.Hear(last, 0, channel);
+    }
+    doc.host.busy = false;
+    doc.ensemble.UpdateModulesFull();
+    EXPECT_EQ(doc.ensemble.mAudioEngine->mControlRoutines.size(), 220u);
+    for (const int32_t rate : {22050, 44100, 48000, 88200, 96000}) {
+        for (const int32_t hz : {25, 50}) {
+            doc.ensemble.mAudioEngine->SetControlRate(hz);
+            doc.ensemble.SetSampleRate(rate, true);
+            EXPECT_EQ(doc.ensemble.mAudioEngine->mSamplesPerControlTick, rate / hz);
+        }
+    }
+}

@@ -1,0 +1,161 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <map>
+#include <set>
+
+#include "engine/AudioEngine.h"
+#include "gp/FileKind.h"
+#include "media/files/TAudioFile.h"
+#include "media/samples/TAudioFileMap.h"
+#include "media/tables/TRealArray.h"
+#include "model/catalogue/ModuleDescriptor.h"
+#include "support/TestFolder.h"
+#include "support/sound/HeardDocument.h"
+
+namespace {
+
+using Traces = std::map<std::string, std::vector<float>>;  // by the output's place and label
+
+// One module in an instrument. Each input moves around its usual value, at a speed that differs from voice to voice,
+// and each output is wired to a listener of its own.
+class WiredModule {
+public:
+    static constexpr int32_t kVoice = 2;  // the one of several that is listened to; a single voice gets its signals
+
+    WiredModule(int32_t type, int32_t voices, bool prefersEvents, const ZA::GP::FileName& sound) : mVoices(voices) {
+        mDoc.host.busy = true;  // one update is enough
+        mInstrument = mDoc.Instrument(voices);
+        mModule = Add(type);
+        if (mModule->mpSampleMap) mModule->mpSampleMap->AddSampleFile(sound);
+        if (mModule->mpArrayParams) TRealArray::LoadForModule(sound, mModule);
+        mVoiceNumber = voices > 1 ? Add(ModuleType::kVoiceInfo) : mDoc.Constant(kVoice + 1, mInstrument);
+        for (int32_t i = 0; i < mModule->mNumInPorts; ++i) Feed(i, prefersEvents);
+        TSModul* all = Add(ModuleType::kAdd);
+        all->SetGrowMin(mModule->mNumOutPorts);
+        all->ApplyGrowMin();
+        for (int32_t i = 0; i < mModule->mNumOutPorts; ++i) {
+            mListeners.push_back(Add(ModuleType::kInvert));  // takes events by their handler
+            mDoc.Wire(mModule, i, mListeners.back(), 0);
+            mDoc.Wire(mListeners.back(), 0, all, i);
+        }
+        mDoc.Hear(all);
+        mDoc.host.busy = false;
+        mDoc.ensemble.UpdateModulesFull();
+    }
+
+    bool Adapts() const { return mModule->HasAdaptivePorts(); }
+    Traces Play() {
+        Traces traces;
+        mDoc.ensemble.mAudioEngine->ClockStart(0, true, true, kGuiContext);
+        for (int32_t block = 0; block < 100; ++block) {
+            mDoc.Play(mModule->Has(kHasDelayBuffer) ? 307 : 61);
+            for (size_t i = 0; i < mListeners.size(); ++i) {
+                const std::string label = std::to_string(i) + " " + mModule->mppOutPort[i]->mLabel.Text();
+                traces[label].push_back(mListeners[i]->GetOutputValue(mVoices > 1 ? kVoice : 0, 0));
+            }
+        }
+        return traces;
+    }
+
+private:
+    TSModul* Add(int32_t type) { return mDoc.Add(type, mInstrument); }
+
+    // In a macro, since a structure has no room for the sources of forty inputs.
+    void Feed(int32_t index, bool prefersEvents) {
+        const TInPort& input = *mModule->mppInPort[index];
+        const InputPortEntry& entry = *input.GetDescriptorEntry();
+        const bool swings = entry.mMin < 0 || entry.mCreateControl < kFader;  // signals and gates cross 0
+        const float range = entry.mMax - entry.mMin;
+        const float middle = swings ? entry.mDefault : std::max(entry.mDefault, entry.mMin + range / 64);
+        const bool isMono = !(input.mKind & 1) || mModule->IsForcedMono();
+
+        TSModul* macro = Add(ModuleType::kMacro);
+        const auto add = [&](int32_t type) { return mDoc.Add(type, macro); };
+        TSModul *number = add(ModuleType::kIn), *pitch = add(ModuleType::kAdd), *sine = add(ModuleType::kSine),
+                *signal = add(ModuleType::kAdd);
+        mDoc.Wire(number, 0, pitch, 0);
+        mDoc.Wire(mDoc.Constant(static_cast<float>(10 + index * 7 % 20), macro), 0, pitch, 1);
+        mDoc.Wire(pitch, 0, sine, 0);
+        mDoc.Wire(mDoc.Constant(swings ? 1.5f : range / 80, macro), 0, sine, 1);
+        mDoc.Wire(sine, 0, signal, 0);
+        mDoc.Wire(mDoc.Constant(middle, macro), 0, signal, 1);
+        if (input.IsAdaptive() ? prefersEvents : input.IsEvent()) {
+            TSModul* events = add(ModuleType::kAudioToEvent);
+            mDoc.Wire(std::exchange(signal, events), 0, events, 0);
+        }
+        mDoc.Wire(signal, 0, add(ModuleType::kOut), 0);
+        if (isMono)
+            macro->SetMono();
+        else
+            mDoc.Wire(mVoiceNumber, 0, macro, 0);
+        EXPECT_TRUE(mDoc.Wire(macro, 0, mModule, index)) << input.mLabel.c_str();
+    }
+
+    HeardDocument mDoc;
+    int32_t mVoices;
+    TSModul *mInstrument, *mModule, *mVoiceNumber;
+    std::vector<TSModul*> mListeners;
+};
+
+float Loudness(const std::vector<float>& trace, const std::vector<float>& less = {}) {
+    float sum = 0;
+    for (size_t i = 0; i < trace.size(); ++i) sum += std::fabs(trace[i] - (less.empty() ? 0 : less[i]));
+    return sum;
+}
+
+}  // namespace
+
+TEST(EveryType, SpeaksOnEachOutputAndKeepsItsVoicesApart) {
+    // They need more than signals to speak, and have tests of their own.
+    const std::set<int32_t> waiting = {
+        ModuleType::kOscReceive,  ModuleType::kMultiPicture, ModuleType::kSnapshot,    ModuleType::kAudioIn,
+        ModuleType::kMouseArea,   ModuleType::kICReceive,    ModuleType::kPolyDisplay, ModuleType::kMultiDisplay,
+        ModuleType::kSystemInfo,  ModuleType::kGIOPTest,     ModuleType::kOldQuantize, ModuleType::kToVoice,
+        ModuleType::kMonoTape,    ModuleType::kStereoTape,   ModuleType::kSyncPulse,   ModuleType::kResynth,
+        ModuleType::kPitchFormer, ModuleType::kGrainCloud,   ModuleType::kBeatLoop,    ModuleType::kMultiplex16,
+        ModuleType::kGrainDelay,  ModuleType::kCloudDelay,   ModuleType::kSampleLookup};
+    // Their voices are random, or meant to differ or to mix.
+    const std::set<int32_t> unlike = {ModuleType::kNoise,
+                                      ModuleType::kRandom,
+                                      ModuleType::kSlowRandom,
+                                      ModuleType::kRandomizer,
+                                      ModuleType::kSelectMax,
+                                      ModuleType::kSelectMin,
+                                      ModuleType::kVoiceShift,
+                                      ModuleType::kAudioVoiceCombiner,
+                                      ModuleType::kEventVoiceCombiner,
+                                      ModuleType::kFromVoice,
+                                      ModuleType::kEventTable};
+    // Outputs that are 0 again, or still, whenever a block ends.
+    const std::set<std::string> resting = {"Compare/Equal =", "Geiger Clk", "Iteration Gate"};
+
+    RegisterStandardFileKinds();
+    const TestFolder folder;
+    ZA::GP::FileName sound(folder.Path("tone.wav"));
+    sound.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    TAudioBuf tone(true, false, 32, 1, 44100, 20000, 0);
+    for (int32_t i = 0; i < tone.length; ++i)
+        tone.SetSample(i, 0.5f + 0.4f * std::sin(0.01f * static_cast<float>(i)), 0);
+    TAudioFile::Save(sound, tone, {.loopEnd = tone.length});
+
+    for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
+        if (!descriptor || !descriptor->mUseCatalogueTexts || !descriptor->mOutPorts.Count()) continue;
+        if ((descriptor->mTraits & (kIsPanelControl | kHearsMidi)) || waiting.count(type)) continue;
+        for (const bool prefersEvents : {false, true}) {
+            WiredModule one(type, 1, prefersEvents, sound), five(type, 5, prefersEvents, sound);
+            const Traces alone = one.Play();
+            for (const auto& [label, trace] : five.Play()) {
+                const std::string name = descriptor->mName + label.substr(label.find(' '));
+                SCOPED_TRACE(std::to_string(type) + " " + name + (prefersEvents ? " on events" : ""));
+                if (resting.count(name)) continue;
+                EXPECT_GT(Loudness(alone.at(label)), 0);
+                EXPECT_GT(Loudness(trace), 0);
+                EXPECT_TRUE(unlike.count(type) || Loudness(trace, alone.at(label)) < 0.1f * Loudness(trace));
+            }
+            if (!one.Adapts()) break;
+        }
+    }
+    UnregisterFileKinds();
+}

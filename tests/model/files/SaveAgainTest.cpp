@@ -1,0 +1,172 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "gp/FileKind.h"
+#include "media/files/TAudioFile.h"
+#include "media/samples/TAudioFileBuf.h"
+#include "media/samples/TAudioFileMap.h"
+#include "media/tables/TArrayModParams.h"
+#include "media/tables/TRealArray.h"
+#include "model/graph/PortBlockCommands.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
+#include "model/snapshots/ISnapArray.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/AudioThread.h"
+#include "support/sound/HeardDocument.h"
+#include "support/sound/RandomEditor.h"
+
+namespace {
+
+struct SavingAgain : testing::Test {
+    SavingAgain() { RegisterStandardFileKinds(); }
+    ~SavingAgain() override { UnregisterFileKinds(); }
+
+    ZA::GP::FileName Sound(const std::string& name, float value) const {
+        TAudioBuf samples(true, false, 32, 1, 44100, 100, 0);
+        for (int i = 0; i < samples.length; ++i) samples.SetSample(i, value, 0);
+        ZA::GP::FileName file(folder.Path(name));
+        file.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+        TAudioFile::Save(file, samples, {.loopEnd = samples.length});
+        return file;
+    }
+    TSModul* Child(int32_t index) { return doc.Root()->mppChild[index]; }
+
+    TestFolder folder;
+    MessageBoxes boxes;
+    HeardDocument doc;
+};
+using TableThreads = SavingAgain;
+
+}  // namespace
+
+TEST_F(SavingAgain, KeepsWhateverWasEditedInBetween) {
+    for (uint32_t seed = 1; seed <= 4; ++seed) {
+        HeardDocument edited;
+        RandomEditor editor(edited, seed);
+        for (int round = 0; round < 3; ++round) {
+            for (int i = 0; i < 200; ++i) editor.Edit();
+            const std::string before = edited.Describe();
+            edited.Open(edited.Save());
+            ASSERT_EQ(edited.Describe(), before) << "seed " << seed << ", round " << round;
+        }
+    }
+}
+
+TEST_F(SavingAgain, KeepsStoredSamplesAndEditedCells) {
+    const ZA::GP::FileName sample = Sound("sample.wav", 0.5f), cells = Sound("cells.wav", 0.5f);
+    TSModul* sampler = doc.Add(ModuleType::kSampler);
+    sampler->mpSampleMap->AddSampleFile(sample);
+    sampler->mOptionBits |= TSModul::kStoreSamples;
+    for (const bool stores : {false, true}) {
+        TSModul* table = doc.Add(ModuleType::kEventTable);
+        TRealArray::LoadForModule(cells, table)->Cell(0, 0) = 7;
+        table->mpArrayParams->backupData = stores;
+    }
+    sample.Delete();
+    for (int round = 0; round < 2; ++round) {
+        doc.Save();
+        doc.Open(doc.Save());
+        EXPECT_NEAR(Child(1)->mpSampleMap->GetEntry(0)->sample->buffer->GetSample(5, 0), 0.5f, 1e-3);
+        EXPECT_EQ(Child(2)->mpTable, Child(3)->mpTable);
+        EXPECT_EQ(Child(2)->mpTable->Cell(0, 0), 7);
+    }
+    EXPECT_EQ(boxes.LastText(), "");
+
+    Child(2)->mpTable->Cell(0, 0) = 8;
+    cells.Delete();
+    EXPECT_FALSE(Child(2)->mpTable->Reload(Child(2)));
+    EXPECT_THAT(boxes.LastText(), testing::StartsWith("Cannot open"));
+    EXPECT_EQ(Child(2)->mpTable->Cell(0, 0), 8);
+}
+
+TEST_F(SavingAgain, LinksBothEndsOfAConnectionOrNeither) {
+    TSModul *from = doc.Add(ModuleType::kFader), *to = doc.Add(ModuleType::kFader);
+    ConnectParams(from->mpParamX, to->mpParamX, false);
+    to->mpParamX->sender->AddPeer(from->mpParamX->receiver, false);  // as only a damaged file has it
+    const std::string bytes = doc.Save();
+    to->mpParamX->sender->ResetPeers(false);
+    doc.Open(bytes);
+    doc.ensemble.ResetParameterIdCounters();
+    doc.Duplicate(Child(1));
+    doc.Open(doc.Save());
+    EXPECT_THAT(Child(2)->mpParamX->receiver->peers, testing::ElementsAre(Child(1)->mpParamX->sender));
+    EXPECT_THAT(Child(2)->mpParamX->sender->peers, testing::IsEmpty());
+}
+
+TEST_F(SavingAgain, CopiesOfVoiceSlavesFollowTheirMasters) {
+    const std::vector<TSModul*> both{doc.Instrument(2), doc.Instrument(2)}, slave{both[1]};
+    both[1]->mpInstr->mVoicesSlave->SetMaster(both[0]->mpInstr, true);
+    doc.Root()->DuplicateSelected(&both);
+    EXPECT_EQ(Child(4)->mpInstr->mVoicesSlave->mpMaster, Child(3)->mpInstr);
+
+    doc.ensemble.ClearClipboard();
+    doc.Root()->CopyListToStream(*doc.ensemble.GetClipboardFile(), slave);
+    both[0]->mpInstr->SetVoices(6);
+    doc.ensemble.PasteFromClipboard(doc.Root(), true);
+    EXPECT_EQ(Child(5)->mpInstr->GetVoices(), 6);
+}
+
+TEST_F(SavingAgain, RefusesPortsThatNoKernelFits) {
+    const struct {
+        int32_t type, moreInputs, moreOutputs, moreValues;
+    } cases[] = {{ModuleType::kCrossfade, 0, 1, 0},
+                 {ModuleType::kStereoMixer, 1, 0, 0},
+                 {ModuleType::kSelector, 30, 0, 0},
+                 {ModuleType::kSnapValueArray, 0, 0, 1},
+                 {ModuleType::kSnapValueArray, 0, 0, 100}};
+    for (const auto& c : cases) {
+        HeardDocument damaged;
+        TSModul* module = damaged.Add(c.type);
+        damaged.host.busy = true;
+        damaged.ensemble.mCommandManager->Execute(
+            new PortBlockCreateCommand(module, module->mNumInPorts, c.moreInputs, module->mNumOutPorts, c.moreOutputs));
+        for (int i = 0; i < c.moreValues; ++i) InsertSnapValueParam(module->mpParamX, 0, 0, 0, 1, 0, false);
+        EXPECT_THAT([&] { doc.Open(damaged.Save()); },
+                    testing::ThrowsMessage<std::logic_error>("Not a valid Kalvoro file !"))
+            << c.type;
+    }
+}
+
+TEST_F(SavingAgain, NothingIsNestedDeeperThanItCanBeOpened) {
+    TSModul* deepest = doc.Root();
+    doc.host.busy = true;
+    while (deepest->HasDepthFor(ModuleType::kMacro)) deepest = doc.Add(ModuleType::kMacro, deepest);
+    doc.Add(ModuleType::kSine, deepest);
+    doc.ensemble.ClearClipboard();
+    doc.Root()->CopyListToStream(*doc.ensemble.GetClipboardFile(), {doc.Add(ModuleType::kMacro)});
+    EXPECT_THROW(doc.ensemble.PasteFromClipboard(deepest, true), BaseException);
+    EXPECT_THAT(boxes.LastText(), testing::HasSubstr("nested"));
+    EXPECT_NO_THROW(doc.Open(doc.Save()));
+}
+
+TEST_F(SavingAgain, TellsOfABackupThatFails) {
+    folder.Write("Lead.wav", "old");
+    folder.Write("Backup of Lead.wav/in the way");
+    ZA::GP::FileName file(folder.Path("Lead.wav"));
+    file.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    TSModul::SetCreateBackups(true);
+    WriteEnsembleFile(doc.ensemble, file);
+    TSModul::SetCreateBackups(false);
+    EXPECT_THAT(boxes.LastText(), testing::StartsWith("Couldn't create backup-file"));
+    EXPECT_NE(folder.Read("Lead.wav"), "old");
+}
+
+TEST_F(TableThreads, AnEventTableIsReadWhileOthersAreLoaded) {
+    const ZA::GP::FileName files[] = {Sound("a.wav", 0.25f), Sound("b.wav", 0.5f)};
+    TSModul *table = doc.Add(ModuleType::kEventTable), *trigger = doc.Constant(1), *merge = doc.Add(ModuleType::kMerge);
+    doc.Wire(trigger, 0, table, 2);
+    doc.Wire(table, 0, merge, 0);
+    doc.Hear(merge);
+    {
+        const AudioThread audio(doc, [&] { trigger->SendOutputValues(kAudioContext); });
+        for (int i = 0; i < 40; ++i) {
+            TRealArray::LoadForModule(files[i % 2], table)->Reload(table);
+            audio.AwaitBlocks(2);
+        }
+    }
+    EXPECT_NEAR(doc.Heard(), 0.5f, 1e-3);
+}

@@ -1,0 +1,135 @@
+#include <gtest/gtest.h>
+
+#include "engine/AudioEngine.h"
+#include "model/instruments/TEnsCom.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
+#include "support/sound/HeardDocument.h"
+
+TEST(Controls, TakeTypedValuesExactly) {
+    HeardDocument doc;
+    TSModul* fader = doc.Add(ModuleType::kFader);
+    fader->SetRangeMax(120);
+    fader->SetRangeMin(20);
+    fader->SetStepSize(1);
+    doc.Hear(fader);
+    for (int i = 0; i <= 100; ++i) {
+        const auto typed = static_cast<float>(20 + i * 37 % 101);
+        fader->SetNormalizedX(typed);
+        EXPECT_EQ(doc.Heard(), typed);
+    }
+}
+
+TEST(Controls, StepByTheRuleOfTheirType) {
+    TestDocument doc;
+    TSModul* choice = doc.Add(ModuleType::kSwitch);
+    choice->SetGrowMin(3);
+    choice->ApplyGrowMin();
+    choice->SetControlPosition(1, true, false);
+    EXPECT_EQ(choice->StepPosition(-1), 1) << "it can't be switched off";
+    EXPECT_EQ(choice->StepPosition(10), 3);
+    EXPECT_EQ(doc.Add(ModuleType::kButton)->StepPosition(1), 64);
+}
+
+TEST(Controls, KeepTheirStepWhileTheRangeIsEmpty) {
+    TestDocument doc;
+    TSModul* controller = doc.Add(ModuleType::kController);
+    controller->SetRangeMax(0);
+    controller->SetStepCount(10);
+    controller->SetStepSize(0.1f);
+    controller->SetRangeMax(1);
+    EXPECT_NEAR(controller->mpParamX->MapMidiValueStepped(0.5f), 0.5f, 0.01f);
+}
+
+TEST(Controls, LeaveLearnModeWhenTheyAreDeleted) {
+    TestDocument doc;
+    TSModul *learned = doc.Add(ModuleType::kFader), *other = doc.Add(ModuleType::kFader);
+    doc.ensemble.mEnsCom->StartLearning(learned->mpParamX, false, true);
+    doc.Delete(learned);
+    other->SetControlPosition(5, true, false);
+    EXPECT_TRUE(other->mpParamX->sender->peers.empty());
+    doc.Undo();
+    EXPECT_TRUE(doc.ensemble.mEnsCom->IsLearnTarget(learned->mpParamX));
+}
+
+TEST(Controls, AConstantTakesOnlyNumbersAsNames) {
+    HeardDocument doc;
+    TSModul* constant = doc.Constant(1);
+    doc.Hear(constant);
+    for (const char* name : {"0.5 ", "abc", "7up", "", "inf"}) {
+        constant->SetName(name);
+        EXPECT_EQ(constant->mName.Text(), "0.5 ");
+        EXPECT_EQ(doc.Heard(), 0.5f);
+    }
+}
+
+TEST(LiveEdits, ADiffuserFollowsAnAudioDelayTime) {
+    const auto play = [](bool throughAudio) {
+        HeardDocument doc;
+        TSModul *time = doc.Constant(10), *diffuser = doc.Add(ModuleType::kDiffuserDelay);
+        doc.Hear(diffuser);
+        if (throughAudio) {
+            TSModul* audio = doc.Add(ModuleType::kUnitDelay);
+            doc.Wire(std::exchange(time, audio), 0, audio, 0);
+            doc.Hear(audio, 0, 1);
+        }
+        doc.Wire(time, 0, diffuser, 0);
+        for (int32_t i = 1; i < diffuser->mNumInPorts; ++i)
+            if (diffuser->mppInPort[i]->mLabel.Text() == "In") doc.Wire(doc.Constant(1), 0, diffuser, i);
+        doc.Play(100);
+        const std::vector<float> sound = doc.Play(1000);
+        return std::find_if(sound.begin(), sound.end(), [](float x) { return x > 0.5f; }) - sound.begin();
+    };
+    EXPECT_NEAR(play(false), 341, 3);
+    EXPECT_NEAR(play(true), 341, 3);
+}
+
+TEST(LiveEdits, SoloFollowsTheWiresOfItsInstrument) {
+    HeardDocument doc;
+    doc.Hear(doc.Constant(9));
+    TSModul* instrument = doc.Instrument(1);
+    TSModul *out = doc.Add(ModuleType::kOut, instrument), *first = doc.Constant(1, instrument);
+    doc.Wire(first, 0, out, 0);
+    instrument->SetSolo(true);
+    doc.ensemble.UpdateModulesFull();
+    EXPECT_EQ(doc.Heard(), 1);
+    doc.Wire(doc.Constant(2, instrument), 0, out, 0);
+    EXPECT_EQ(doc.Heard(), 2);
+    doc.Delete(first);
+    EXPECT_EQ(doc.Heard(), 2);
+    doc.Delete(instrument);
+    EXPECT_EQ(doc.Heard(), 9);
+}
+
+TEST(LiveEdits, TuningAndLevelStayUntilTheLastMasterGoes) {
+    HeardDocument doc;
+    doc.Root()->mpInstr->SetTuning(2, false, kGuiContext);
+    doc.Root()->mpInstr->SetMasterLevel(-20, kGuiContext);
+    TSModul* outer = doc.Instrument(1);
+    outer->mpInstr->SetTuning(1, false, kGuiContext);
+    EXPECT_EQ(doc.Instrument(1, outer)->mpInstr->mTuning, 3);
+    doc.Delete(doc.Add(ModuleType::kFader));
+    EXPECT_EQ(doc.ensemble.mAudioEngine->mMasterLevel, -20);
+    doc.Duplicate(outer);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(doc.Root()->mppChild[2]->mppChild[0]->mpInstr->mTuning, 3);
+        doc.Open(doc.Save());
+    }
+    doc.Delete(doc.Add(ModuleType::kMaster));
+    EXPECT_EQ(doc.Root()->mpInstr->mTuning, 0);
+}
+
+TEST(LiveEdits, BendAndPressurePassFromInstrumentToInstrument) {
+    for (const auto& [out, in] : {std::pair{ModuleType::kPitchBendOut, ModuleType::kPitchBend},
+                                  {ModuleType::kChannelAftertouchOut, ModuleType::kChannelAftertouch}}) {
+        HeardDocument doc;
+        TSModul *from = doc.Instrument(1), *to = doc.Instrument(1), *value = doc.Constant(0, from);
+        ConnectParams(from->mpParamX, to->mpParamX, true);
+        TSModul* sender = doc.Add(out, from);
+        doc.Wire(value, 0, sender, 0);
+        doc.Hear(value, 0, 1);  // so that it runs
+        doc.Hear(doc.Add(in, to));
+        value->SetRangeMin(0.5f);
+        EXPECT_NEAR(doc.Heard(), 0.5f, 0.02f) << out;
+    }
+}
