@@ -1,51 +1,63 @@
 #pragma once
 
-#include "dsp/events/EventHandlers.h"
-#include "dsp/kernels/KernelSet.h"
-#include "dsp/tables/DspTables.h"
+#include "dsp/kernels/BoundVoices.h"
+#include "dsp/kernels/Interpolation.h"
 #include "media/samples/TDelayBuffer.h"
-#include "model/graph/TSModul.h"
 
-enum class DelayQuality { kWholeSamples, kLinear, kCubic };
-
-// The memory of one voice of a delay: a ring whose newest sample lies at a position that the voice keeps. Edits
-// exchange the memory between two blocks, so it is asked for at every sample.
+// The memory of one voice of a delay: a ring, and the place where it is written.
 class DelayRing {
 public:
-    DelayRing(const TSModul* module, int32_t voice, int32_t& position) : mPosition(position) {
-        const TDelayBuffer* memory = module->mpDelay;
-        const TAudioBuf* buffer = memory && voice < memory->GetNumVoices() ? memory->GetVoice(voice) : nullptr;
-        if (!buffer || !buffer->HasData()) return;
-        mLength = buffer->length;
-        mSamples = reinterpret_cast<float*>(buffer->SampleAddress(0, 0));
-        if (mPosition < 0 || mPosition >= mLength) mPosition = 0;
+    // Takes the module's memory as it is now; one that is too short counts as none. True when it is another one.
+    bool Bind(EventVoice v, int32_t shortest = 1) {
+        const TDelayBuffer* memory = v.Module()->mpDelay;
+        const TAudioBuf* buffer = memory && v.Index() < memory->GetNumVoices() ? memory->GetVoice(v.Index()) : nullptr;
+        const bool isThere = buffer && buffer->HasData() && buffer->length >= shortest;
+        const float* before = mSamples;
+        mSamples = isThere ? reinterpret_cast<float*>(buffer->SampleAddress(0, 0)) : nullptr;
+        mLength = isThere ? buffer->length : 0;
+        if (mPosition >= mLength) mPosition = 0;
+        return mSamples != before;
     }
 
     bool IsEmpty() const { return mLength == 0; }
     int32_t Length() const { return mLength; }
+    int32_t Position() const { return mPosition; }
+    float* Frames() const { return mSamples; }
 
     void Write(float x) { mSamples[mPosition] = x; }
     void Advance() { mPosition = mPosition + 1 < mLength ? mPosition + 1 : 0; }
-    // So many samples before the newest one, at most the oldest.
+    // So many samples before the position, at most the oldest.
     float At(int32_t back) const {
         const int32_t index = mPosition - std::min(back, mLength - 1);
         return mSamples[index < 0 ? index + mLength : index];
     }
 
-    template <DelayQuality quality>
+    template <Interpolation quality>
     float Read(float samples) const {
         const float back = samples > 0 ? std::min(samples, static_cast<float>(mLength)) : 0;
         const int32_t whole = TruncateToInt(back);
         const float part = whole < mLength ? back - static_cast<float>(whole) : 0;
-        if constexpr (quality == DelayQuality::kWholeSamples) return At(whole);
-        if constexpr (quality == DelayQuality::kLinear) return At(whole) + (At(whole + 1) - At(whole)) * part;
+        if constexpr (quality == Interpolation::kNone) return At(whole);
+        if constexpr (quality == Interpolation::kLinear) return At(whole) + (At(whole + 1) - At(whole)) * part;
         // Nothing is newer than the newest sample: it and the one before it are taken twice.
         if (whole == 0) return InterpolateCubic(At(0), At(0), At(1), At(1), part);
         return InterpolateCubic(At(whole - 1), At(whole), At(whole + 1), At(whole + 2), part);
     }
 
+    // Round the ring from the position, in either direction, and from there towards the newer samples.
+    template <Interpolation quality>
+    float ReadAhead(int32_t frames, float part) const {
+        int64_t index = int64_t{mPosition} + frames;
+        index += index < 0 ? mLength : index >= mLength ? -mLength : 0;
+        if (index >= 0 && index + FramesAhead(quality) < mLength) [[likely]]
+            return Interpolate<quality>(mSamples + index, part);
+        float points[4];
+        for (int k = 0; k < 4; ++k) points[k] = mSamples[((index + k) % mLength + mLength) % mLength];
+        return Interpolate<quality>(points, part);
+    }
+
 private:
-    int32_t& mPosition;
     float* mSamples = nullptr;
     int32_t mLength = 0;
+    int32_t mPosition = 0;
 };

@@ -1,11 +1,15 @@
 #include "dsp/kernels/samplers/SampleVoice.h"
 
-#include "dsp/events/EventHandlers.h"
-#include "dsp/kernels/Float4.h"
 #include "media/samples/TAudioFileBuf.h"
-#include "media/samples/TAudioFileMap.h"
-#include "model/graph/TSModul.h"
-#include "model/instruments/EnsembleLock.h"
+#include "model/RefreshFlags.h"
+
+SampleFrames::SampleFrames(const TAudioFileMapEntry* entry) {
+    if (!entry || !entry->sample->buffer->HasData()) return;
+    const TAudioBuf& buffer = *entry->sample->buffer;
+    for (int c = 0; c < 2; ++c)
+        mChannels[c] = reinterpret_cast<const float*>(buffer.SampleAddress(0, std::min(c, buffer.channelCount - 1)));
+    mLength = buffer.length;
+}
 
 void SampleVoice::SetDirection(int32_t direction) {
     mDirection = direction;
@@ -23,25 +27,24 @@ void SampleVoice::Stop() {
     KeepClick();
 }
 
-void SampleVoice::Attach(const TAudioFileMapEntry* entry, bool isOscillator, float secondsPerSample) {
+void SampleVoice::Attach(EventVoice v, const TAudioFileMapEntry* entry) {
+    TSModul& module = *v.Module();
+    if (module.mpCurEntry != entry) {
+        module.mpCurEntry = const_cast<TAudioFileMapEntry*>(entry);
+        module.RefreshPanelViews(kRefreshContent);
+    }
+    static_cast<SampleFrames&>(*this) = SampleFrames(entry);
     mEntry = entry;
-    mIsOscillator = isOscillator;
-    mSecondsPerSample = secondsPerSample;
+    mIsOscillator = module.mOptionBits & TSModul::kOscillatorMode;
+    mSecondsPerSample = v.Rate();
     if (!entry) {
-        mLength = mLoopEnd = 1;
         mFramesPerMs = 1;
         mPosition = mLoopStart = 0;
-        mChannels[0] = mChannels[1] = SilenceBlock.mValues;
+        mLoopEnd = 1;
         Stop();
         return;
     }
-    const TAudioBuf& buffer = *entry->sample->buffer;
-    for (int c = 0; c < 2; ++c) {
-        const int32_t channel = std::min(c, buffer.channelCount - 1);
-        mChannels[c] = reinterpret_cast<const float*>(buffer.SampleAddress(0, channel));
-    }
-    mLength = std::max(buffer.length, 1);
-    mFramesPerMs = static_cast<float>(buffer.sampleRate) * 0.001f;
+    mFramesPerMs = static_cast<float>(entry->GetSampleRate()) * 0.001f;
     mBaseStep = entry->pitchFactor;
     mLoops = entry->loopOn;
     mMirrors = entry->loopAlternate;
@@ -51,6 +54,22 @@ void SampleVoice::Attach(const TAudioFileMapEntry* entry, bool isOscillator, flo
     mPosition = std::clamp(mPosition, 0, mLength - 1);
     const bool soundsByItself = mLoops && mLoopsInRelease && mDirection == 0;
     SetDirection(soundsByItself ? (entry->backward ? -1 : 1) : mDirection);
+}
+
+void SampleVoice::ReportLength(EventVoice v) const {
+    if (mEntry) v.Send(kLen, static_cast<float>(mLength) * 1000 / static_cast<float>(mEntry->GetSampleRate()));
+}
+
+void SampleVoice::ShowInMapEditor(EventVoice v) const {
+    if (!mEntry) return;
+    mEntry->map->lastPlayed = mEntry->listPosition;
+    v.Module()->NotifySampleMapEdited();
+}
+
+// These modules leave out the last frame.
+SampleVoice::LoopInput SampleVoice::LoopAtInputs(EventVoice v) {
+    const auto wired = [&](int input) { return IsWired(v, input) ? v.Record()->mppInputs[input] + v.Index() : nullptr; };
+    return {wired(SamplerInput::kLoopStart), wired(SamplerInput::kLoopLength), 1};
 }
 
 void SampleVoice::UpdateLoop(const LoopInput& input, bool wrap) {
@@ -87,7 +106,7 @@ void SampleVoice::UpdateLoop(const LoopInput& input, bool wrap) {
 }
 
 void SampleVoice::ReachEnd(int32_t lastPosition, const LoopInput& input) {
-    if (!mLoops || (mGate == 0 && !mLoopsInRelease)) {
+    if (!mLoops || !KeepsLooping()) {
         mPosition = std::clamp(lastPosition, 0, mLength - 1);
         Stop();
         return;
@@ -104,8 +123,8 @@ void SampleVoice::Advance(float frames, const LoopInput& input) {
     mPart -= static_cast<float>(whole);
     if (!(mPart >= 0 && mPart <= 1)) mPart = 0;
     mPosition += whole;
-    if (frames >= 0 ? mPosition >= mLoopEnd : mPosition < mLoopStart)
-        ReachEnd(frames >= 0 ? mLoopEnd - 1 : mLoopStart, input);
+    const bool forwards = frames == 0 ? mDirection >= 0 : frames > 0;
+    if (forwards ? mPosition >= mLoopEnd : mPosition < mLoopStart) ReachEnd(forwards ? mLoopEnd - 1 : mLoopStart, input);
 }
 
 void SampleVoice::StartAt(float frames) {
@@ -130,36 +149,13 @@ void SampleVoice::Release() {
     mLoopEnd = mLength - 1;
 }
 
-// ---- The module's map
+void SampleVoice::GetPlayPositions(EventVoice, float& start, float& end) const {
+    const auto marker = [this](int32_t frame) { return static_cast<float>(frame >= 0 && frame < mLength ? frame : -1); };
+    start = marker(mLoopStart);
+    end = marker(mLoopEnd);
+}
 
 const TAudioFileMapEntry* FindSample(const TSModul* module, float key, float velocity) {
     const auto toGrid = [](float x) { return TruncToInt32(x == x ? std::clamp(std::fabs(x), 0.0f, 127.0f) : 0); };
     return module->mpSampleMap ? module->mpSampleMap->EntryForKeyVelocity(toGrid(key), toGrid(velocity)) : nullptr;
-}
-
-void SelectSample(ModuleRuntimeRecord* record, int32_t voice, const TAudioFileMapEntry* entry, EventContext ctx) {
-    TSModul* module = record->mpModule;
-    record->Voice<SampleVoice>(voice).Attach(entry, module->mOptionBits & TSModul::kOscillatorMode,
-                                             record->mRateConstant);
-    if (module->mpCurEntry != entry) {
-        module->mpCurEntry = const_cast<TAudioFileMapEntry*>(entry);
-        module->RefreshPanelViews(kRefreshContent);
-    }
-    if (!entry) return;
-    module->mpSampleMap->lastPlayed = entry->listPosition;
-    const TAudioBuf& buffer = *entry->sample->buffer;
-    if (record->mNumEventOutputs > 0)
-        EventVoice(record, voice, ctx)
-            .Send(0, static_cast<float>(buffer.length) * 1000 / static_cast<float>(buffer.sampleRate));
-}
-
-void SampleVoices::Refresh() {
-    ModuleRuntimeRecord* record = mModule->mpMem;
-    if (!record || record->mpVoiceStates != this) return;
-    for (int32_t i = 0; i < record->mNumVoices; ++i) {
-        SampleVoice& voice = (*this)[i];
-        const float key = voice.mKey >= 0 ? static_cast<float>(voice.mKey) : voice.mPitch;
-        SelectSample(record, i, FindSample(mModule, key, static_cast<float>(std::max(voice.mVelocity, 0))),
-                     kGuiContext);
-    }
 }

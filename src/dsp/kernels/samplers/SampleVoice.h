@@ -1,43 +1,56 @@
 #pragma once
 
-#include "dsp/tables/DspTables.h"
-#include "engine/ModuleRuntimeRecord.h"
-#include "media/samples/TAudioFileMapEntry.h"
+#include "dsp/kernels/BoundVoices.h"
+#include "dsp/kernels/Interpolation.h"
+#include "media/samples/TAudioFileMap.h"
 
-class TAudioFileMap;
+// The frames of a zone's sample. Without a zone it is one frame of silence, so nothing has to test for one. Three
+// frames beyond the length may be read.
+struct SampleFrames {
+    SampleFrames() = default;
+    explicit SampleFrames(const TAudioFileMapEntry* entry);
+
+    const float* mChannels[2] = {SilenceBlock.mValues, SilenceBlock.mValues};
+    int32_t mLength = 1;
+};
 
 // One voice that plays a sample of a module's map: which sample, where in it, how fast and in which direction, and the
-// loop. A voice without a sample reads silence, so nothing has to test for one.
-struct SampleVoice {
-    const TAudioFileMapEntry* mEntry = nullptr;
-    const float* mChannels[2] = {SilenceBlock.mValues, SilenceBlock.mValues};
-    int32_t mLength = 1;  // in frames
-    float mFramesPerMs = 1;
+// loop. In the modules that play grains it is the place where the next one starts.
+struct SampleVoice : SampleFrames {
+    enum Word { kLen = 0, kLeft = 16, kRight, kNumWords };
 
-    float mPitch = 0;  // of the last event
-    float mHertz = 0;
-    float mBaseStep = 0;  // forwards: frames per output sample and Hz
-    float mStepPerHertz = 0;
     int32_t mDirection = 0;  // 1, -1, or 0 while it stands
     int32_t mPosition = 0;
-    float mPart = 0;  // of the way to the next frame
-
-    bool mLoops = false, mMirrors = false, mLoopsInRelease = false;
-    bool mIsOscillator = false;  // plays its loop once per period of the pitch
+    float mPart = 0;   // of the way to the next frame
+    float mHertz = 0;  // of the pitch
+    float mStepPerHertz = 0;
     int32_t mLoopStart = 0, mLoopEnd = 1;
-    float mGate = 0;
-    int32_t mKey = -1, mVelocity = -1;  // of the last selection
-
     // A new sound starts from the last output, and the difference fades.
     float mOut[2] = {}, mClick[2] = {};
 
+    const TAudioFileMapEntry* mEntry = nullptr;
+    float mFramesPerMs = 1;
+    float mPitch = 0;
+    float mBaseStep = 0;  // forwards: frames per output sample and Hz
+    bool mLoops = false, mMirrors = false, mLoopsInRelease = false;
+    bool mIsOscillator = false;  // plays its loop once per period of the pitch
+    float mGate = 0;
+
     void SetPitch(float pitch);
-    // Goes on at the same place in another sample. Null stops it.
-    void Attach(const TAudioFileMapEntry* entry, bool isOscillator, float secondsPerSample);
+    void SetDirection(int32_t direction);
+    // Goes on at the same place in another sample, and shows it on the module's panel. Null stops it.
+    void Attach(EventVoice v, const TAudioFileMapEntry* entry);
+    void ReportLength(EventVoice v) const;  // in ms, on "Len"; nothing without a sample
+    void AttachAndSendLength(EventVoice v, const TAudioFileMapEntry* entry) {
+        Attach(v, entry);
+        ReportLength(v);
+    }
+    void ShowInMapEditor(EventVoice v) const;  // when a sound starts
     void StartAt(float frames);
     void Release();
     void Stop();
     void KeepClick() { std::copy_n(mOut, 2, mClick); }
+    float FadeClick(int channel) { return mClick[channel] = KeepNormal(mClick[channel] * 0.998f); }
 
     // The loop of the sample; a start and length in milliseconds, where given, take the place of its own.
     struct LoopInput {
@@ -45,28 +58,40 @@ struct SampleVoice {
         const float* mLength = nullptr;
         int32_t mUnusedFrames = 0;  // at the end of a sample without a loop
     };
+    static LoopInput LoopAtInputs(EventVoice v);  // "LS" and "LL"
     void UpdateLoop(const LoopInput& input, bool wrap);
+    bool KeepsLooping() const { return mGate != 0 || mLoopsInRelease; }
     // Moves on by so many frames, round the loop or to its end.
     void Advance(float frames, const LoopInput& input);
+    // The same for nearly every sample: false, and nothing done, unless it goes forwards and stays inside the loop.
+    bool AdvanceInsideLoop(float frames) {
+        const float part = mPart + frames;
+        const int32_t whole = TruncateToInt(part);
+        if (!(frames > 0) || whole < 0 || whole >= mLoopEnd - mPosition) return false;
+        mPosition += whole;
+        mPart = part - static_cast<float>(whole);
+        return true;
+    }
+
+    // The loop's start and end; -1 for what lies outside the sample.
+    void GetPlayPositions(EventVoice, float& start, float& end) const;
 
 private:
-    void SetDirection(int32_t direction);
     void ReachEnd(int32_t lastPosition, const LoopInput& input);
 
     float mSecondsPerSample = 0;
 };
 
-// The voices of a module. They keep what they play when the module gets another map.
-struct SampleVoices : VoiceStatesOf<SampleVoice> {
-    SampleVoices(TSModul* module, int32_t voices) : VoiceStatesOf(voices), mModule(module) {}
-    void Refresh() override;
-    float GetPlayPosition(int32_t voice) const override {
-        return static_cast<float>(mVoices[voice].mPosition) + mVoices[voice].mPart;
-    }
-
-    TSModul* mModule;
-};
+// The audio inputs that the samplers have in common.
+namespace SamplerInput {
+enum { kAmplitude, kFrequency, kStart, kSelect, kLoopStart, kLoopLength };
+}
 
 const TAudioFileMapEntry* FindSample(const TSModul* module, float key, float velocity);
-// Attaches it, shows it on the module's panel, and tells the length on the output, if there is one.
-void SelectSample(ModuleRuntimeRecord* record, int32_t voice, const TAudioFileMapEntry* entry, EventContext ctx);
+
+// By the module's quality, and by whether anything in its map is stereo.
+template <template <Interpolation, bool stereo> class Sound>
+KernelSet ChooseBySamples(const TSModul* module) {
+    const bool isStereo = module->mpSampleMap && module->mpSampleMap->HasMultiChannelSample();
+    return isStereo ? ChooseByInterpolation<Sound, true>(module) : ChooseByInterpolation<Sound, false>(module);
+}

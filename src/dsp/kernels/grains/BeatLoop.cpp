@@ -1,0 +1,107 @@
+#include "dsp/kernels/grains/BeatLoop.h"
+
+#include <utility>
+
+void BeatLoopState::Reinit(EventVoice v) {
+    GrainChain::Reinit(v);
+    TakeLength(v);
+}
+
+void BeatLoopState::TakeLength(EventVoice v) {
+    mLength16 = mEntry ? mEntry->beatSteps : 16;
+    mSamplesPer16th = mEntry ? static_cast<float>(mLength) / static_cast<float>(mLength16) : 100;
+    if (mEntry) v.Send(kL16, static_cast<float>(mLength16), kL16);
+}
+
+void BeatLoopState::Silence() {
+    EmptyGrains();
+    mIsSounding = false;
+}
+
+// Brings the position into the loop. The loop's frames are only for the panel's markers.
+void BeatLoopState::ApplyLoop(EventVoice v) {
+    const int32_t length =
+        IsWired(v, kLoopLength) ? std::clamp(TruncToInt32(v.Input(kLoopLength)), 0, mLength16) : mLength16;
+    const int32_t start = std::clamp(TruncToInt32(v.Input(kLoopStartInput)), 0, mLength16 - length);
+    mPos16 = length ? mPos16 % length + start / length * length : start;
+    if (mPos16 < start) mPos16 += length;
+    mLoopStart = TruncToInt32(static_cast<float>(start) * mSamplesPer16th);
+    mLoopEnd = TruncToInt32(static_cast<float>(mLoopStart) + static_cast<float>(std::max(length, 1)) * mSamplesPer16th);
+}
+
+int32_t BeatLoopState::FindStart(EventVoice v) const {
+    int32_t start = TruncToInt32((static_cast<float>(mPos16) + v.Input(kOffset)) * mSamplesPer16th);
+    if (mTickCount) {
+        const float lead = static_cast<float>(kLead * mTickInterval) * (mHertz * mBaseStep);
+        start = TruncToInt32(static_cast<float>(start) - lead);
+    }
+    start = start < 0 ? std::max(start + mLength - 1, 0) : start % mLength;
+    if (!mEntry->phaseAlign) return start;
+    const int32_t before = std::min(mFadingGrain.GetFrame(), mLength - 1);  // it may play another sample
+    return MarkerOf(start) + (before - MarkerOf(before));                   // in the phase of the fading grain
+}
+
+void BeatLoopState::StartSixteenth(EventVoice v) {
+    mFadingGrain = mGrain;
+    AttachAndSendLength(v, Select(v));
+    TakeLength(v);
+    SetPitch(InputOr(v, kPitch, 60));
+    ApplyLoop(v);
+    if (std::exchange(mShowEntryPending, false)) ShowInMapEditor(v);
+    mIsSounding = mEntry;
+    if (mEntry)
+        StartGrain(v, FindStart(v), 0);
+    else
+        EmptyGrains();
+    StartFade(static_cast<float>(kLead * mTickInterval), InputOr(v, kSmoothness, 0.1f));
+    if (!mTickCount) mFadePhase = 1;
+}
+
+void BeatLoopState::Clock(EventVoice v, float value) {
+    if (!(value > 0) || v.IsReplay()) return;
+    BeatLoopState& voice = StateOf<BeatLoopState>(v);
+    const int64_t tick = voice.mTickCount;
+    voice.mTickInterval = std::exchange(voice.mTickCounter, 0);
+    if (tick == 0 || tick % kTicksPer16th == kLead) {
+        voice.mPos16 = tick ? voice.mPos16 + 1 : TruncToInt32(v.Input(kStart));
+        voice.ApplyLoop(v);
+        v.Send(kP16, static_cast<float>(voice.mPos16), kP16);  // first: who hears it may change pitch and sample
+        if (tick == 0) v.Send(kCt16, 0, kCt16);
+        voice.StartSixteenth(v);
+    } else if (tick % kTicksPer16th == 0) {
+        v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
+        voice.mFadePhase = 1;
+        voice.mFadeStep = 0;
+    }
+    voice.mTickCount = tick + 1;
+}
+
+void BeatLoopState::ClockAt(EventVoice v, float tick) {
+    StateOf<BeatLoopState>(v).mTickCount = std::max(TruncToInt32(tick), 0);
+    Clock(v, tick);
+}
+
+void BeatLoopState::Reset(EventVoice v, float velocity) {
+    if (!(velocity > 0) || v.IsReplay()) return;
+    BeatLoopState& voice = StateOf<BeatLoopState>(v);
+    voice.mTickCount = 0;
+    voice.mGate = velocity;
+    voice.mShowEntryPending = true;
+}
+
+void BeatLoopState::Gate(EventVoice v, float gate) {
+    BeatLoopState& voice = StateOf<BeatLoopState>(v);
+    if (gate > 0)
+        voice.mTickCount = 0;
+    else
+        voice.Silence();
+}
+
+static const KernelRegistration beatLoopKernels{
+    {ModuleType::kBeatLoop, {}, BoundVoices<BeatLoopState>::Make, ChooseBySamples<BeatLoop>}};
+static const HandlerRegistration beatLoopHandlers{
+    {HandlerId::kBeatLoopClock, BothHandlers<BeatLoopState::Clock>()},
+    {HandlerId::kBeatLoopReset, BothHandlers<BeatLoopState::Reset>()},
+    {HandlerId::kBeatLoopClockAt, BothHandlers<BeatLoopState::ClockAt>()},
+    {HandlerId::kBeatLoopGate, BothHandlers<BeatLoopState::Gate>()},
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "dsp/kernels/grains/GrainChain.h"
+
+// Beat Loop: a drum loop at the tempo of a clock. Each 16th note is a grain that keeps its own speed and pitch; it
+// starts half a 16th early, so that it has faded in when its beat comes.
+struct BeatLoopState : GrainChain {
+    enum Word { kL16 = 1, kP16, kCt16 };
+    static constexpr int32_t kTicksPer16th = 6, kLead = kTicksPer16th / 2;
+
+    int64_t mTickInterval = 0;  // samples between the last two ticks
+    int64_t mTickCounter = 0;   // since the last one
+
+    void Reinit(EventVoice v);
+    void WatchClock() {
+        ++mTickCounter;
+        mFadePhase += mFadeStep;
+        if (mFadePhase < 1) return;
+        mFadeStep = 0;
+        if (mTickCounter > 2 * mTickInterval && mIsSounding) Silence();
+    }
+
+    static void Clock(EventVoice v, float value);
+    static void ClockAt(EventVoice v, float tick);
+    static void Reset(EventVoice v, float velocity);
+    static void Gate(EventVoice v, float gate);
+
+private:
+    void TakeLength(EventVoice v);
+    void ApplyLoop(EventVoice v);
+    void StartSixteenth(EventVoice v);
+    int32_t FindStart(EventVoice v) const;
+    void Silence();
+
+    int32_t mLength16 = 16;
+    float mSamplesPer16th = 100;  // frames of the sample
+    int32_t mPos16 = 0;
+    int64_t mTickCount = 0;  // since the reset
+    bool mShowEntryPending = false;
+    bool mIsSounding = false;
+};
+
+template <Interpolation quality, bool stereo>
+struct BeatLoop {
+    static constexpr int kNumInputs = 0, kNumWords = SampleVoice::kNumWords;
+
+    template <class Voice>
+    static void Render(Voice v) {
+        BeatLoopState& voice = StateOf<BeatLoopState>(v);
+        voice.WatchClock();
+        const Stereo out = voice.template PlayGrains<quality, stereo, true>();
+        v[SampleVoice::kLeft] = out.mLeft;
+        v[SampleVoice::kRight] = out.mRight;
+    }
+};

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "dsp/kernels/grains/DelayReadState.h"
+#include "dsp/kernels/grains/GrainList.h"
+
+// A grain that may run backwards and slide in pitch. Where it can't go on it falls silent.
+struct DelayGrain : DelayReadState {
+    float mSlideStep = 0;
+
+    void Advance(int32_t ringLength, int32_t guard) {
+        const float step = mHeadStep + mSlideStep;
+        if (!(mHeadStep > 0 ? step > 0 : step < 0)) {
+            mHeadStep = 0;
+            return;
+        }
+        if ((step < 1) != (mHeadStep < 1)) mHeadPos += step < 1 ? ringLength : -ringLength;
+        mHeadStep = step;
+        Move();
+        if (step < 1 ? mHeadPos < guard : mHeadPos > 0) mHeadStep = 0;
+    }
+};
+
+// Cloud Delay: the grains of a cloud, taken from what has come in. The memory can be frozen.
+struct CloudDelayState {
+    using Grains = GrainList<DelayGrain>;
+    enum Input {
+        kDelay = Grains::kPitchSlide + 1,
+        kDelayJitter,
+        kLength,
+        kLengthJitter,
+        kAttack,
+        kDecay,
+        kDistance,
+        kDistanceJitter,
+        kPan,
+        kPanJitter,
+        kAmplitude,
+        kIn,
+        kNumInputs
+    };
+    enum Word { kDly = 0, kLeft = 10, kRight, kNumWords };
+
+    DelayRing mRing;
+    bool mFreeze = false;
+    Grains mGrains;
+
+    void Reinit(EventVoice v);
+    int32_t StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelopeState& envelope);
+    static void Gate(EventVoice v, float gate) { StateOf<CloudDelayState>(v).mGrains.TakeGate(gate); }
+    static void Freeze(EventVoice v, float x) { StateOf<CloudDelayState>(v).mFreeze = x > 0; }
+
+    // Where the last grain started and where it ends, from 0 at the newest frame to 1 at the oldest.
+    float GetPlayPosition(EventVoice) const { return AsPartOfRing(mGrainDelay); }
+    void GetPlayPositions(EventVoice, float& end, float& second) const;
+    // The memory from its oldest frame to its newest. A column shows the same frames as they pass, so nothing flickers.
+    float GetCurveValue(int32_t column, int32_t columns) const;
+
+private:
+    float AsPartOfRing(int32_t frames) const;
+
+    int32_t mGuard = 0;  // the shortest delay that the quality allows
+    int32_t mGrainDelay = 0, mSignedGrainLen = 0;
+};
+
+template <Interpolation quality, bool>
+struct CloudDelay {
+    using State = CloudDelayState;
+    static constexpr int kNumInputs = State::kNumInputs, kNumWords = State::kNumWords;
+
+    template <class Voice>
+    static void Render(Voice v) {
+        State& cloud = StateOf<State>(v);
+        DelayRing& ring = cloud.mRing;
+        cloud.mGrains.RunEvents(cloud, v);
+        const bool writes = !cloud.mFreeze && !ring.IsEmpty();
+        if (writes) {
+            ring.Write(v.Input(State::kIn));
+            ring.Advance();
+        }
+        const Stereo sum = cloud.mGrains.Mix(*v.Record()->mpModule->mpGrainSettings, [&](DelayGrain& grain) {
+            if (grain.mHeadStep == 0) return Stereo{};
+            grain.mHeadPos -= writes;
+            const Stereo out = grain.Read<quality>(ring);
+            grain.Advance(ring.Length(), FramesAhead(quality));
+            return out;
+        });
+        v[State::kLeft] = sum.mLeft;
+        v[State::kRight] = sum.mRight;
+    }
+};

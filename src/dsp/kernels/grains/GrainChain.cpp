@@ -1,0 +1,89 @@
+#include "dsp/kernels/grains/GrainChain.h"
+
+#include "media/samples/TAudioFileBuf.h"
+
+void GrainChain::Reinit(EventVoice v) {
+    const auto find = [&](Selection selection) { return FindSample(v.Module(), selection.mKey, selection.mVelocity); };
+    for (Grain* grain : {&mGrain, &mFadingGrain}) grain->Attach(find(grain->mSelection));
+    AttachAndSendLength(v, find(mSelection));
+}
+
+const TAudioFileMapEntry* GrainChain::Select(EventVoice v) {
+    mSelection.mKey = InputOr(v, kSelect, v.Input(kPitch));
+    if (mGate > 0) mSelection.mVelocity = mGate * 127;
+    return FindSample(v.Module(), mSelection.mKey, mSelection.mVelocity);
+}
+
+void GrainChain::SelectAndSendLength(EventVoice v) {
+    AttachAndSendLength(v, Select(v));
+    SetPitch(InputOr(v, kPitch, 60));
+}
+
+void GrainChain::StartGrain(EventVoice v, int32_t start, float part) {
+    const float amplitude = InputOr(v, kAmplitude, 1) * DecibelsToGain(mEntry->gain);
+    mGrain.Start(mEntry, start, part, Stereo::Pan(v.Input(kPan) + mEntry->pan, amplitude));
+    mGrain.mInc = mHertz * mEntry->pitchFactor;
+    mGrain.mSelection = mSelection;
+}
+
+void GrainChain::EmptyGrains() {
+    mGrain.Reset();
+    mFadingGrain.Reset();
+}
+
+int32_t GrainChain::MarkerOf(int32_t frame) const {
+    if (const TAudioAnalysis* analysis = mEntry->sample->GetAnalysis()) analysis->FindMarker(frame);
+    return frame;
+}
+
+int32_t GrainChain::WithOffset(EventVoice v, int32_t frame) const {
+    const int64_t moved = int64_t{frame} + TruncToInt32(std::floor(v.Input(kOffset) * mFramesPerMs));
+    return static_cast<int32_t>(std::clamp<int64_t>(moved, 0, mLength - 1));
+}
+
+void GrainChain::StartFade(float samples, float smoothness) {
+    mFadePhase = 0;
+    mFadeStep = samples > 0 ? 1 / (LimitTo(smoothness, 0.00001f, 1) * samples) : 1;
+}
+
+// ---- Grains that follow each other by themselves
+
+void TimedGrainChain::Reinit(EventVoice v) {
+    GrainChain::Reinit(v);
+    if (mDirection || (mLoops && mLoopsInRelease)) mCountdown = 0;
+}
+
+// A loop of no length holds the voice at its start, whether the zone loops or not, and without a gate.
+void TimedGrainChain::FreezeAtEmptyLoop(EventVoice v) {
+    if (InputOr(v, kLoopLength, 1) != 0) return;
+    mLoops = true;
+    SetDirection(1);
+}
+
+// The start and the direction are those of the new note's sample.
+bool TimedGrainChain::TakeGate(EventVoice v, float gate) {
+    if (v.IsReplay()) return false;
+    mGate = gate;
+    if (!(gate > 0)) {
+        Release();
+        return false;
+    }
+    KeepClick();
+    Attach(v, Select(v));
+    if (!mEntry) return true;
+    UpdateLoop(LoopAtInputs(v), false);
+    StartAt(v.Input(kStart) * mFramesPerMs);
+    ShowInMapEditor(v);
+    return true;
+}
+
+// What a period has beyond whole samples goes to the next one.
+void TimedGrainChain::SetPeriod(float samples) {
+    mPeriodCarry += LimitTo(samples, 0, 0x1p30f);
+    mCountdown = std::max(TruncToInt32(mPeriodCarry), 1);
+    mPeriodCarry = LimitTo(mPeriodCarry - static_cast<float>(mCountdown), 0, 1);
+}
+
+void TimedGrainChain::SendPosition(EventVoice v, int32_t frame) const {
+    v.Send(kPos, static_cast<float>(frame) / mFramesPerMs, kPos);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "dsp/kernels/grains/GrainChain.h"
+
+// Resynth: each grain plays at the pitch, while the place where they start moves at a speed of its own.
+struct ResynthState : TimedGrainChain {
+    void StartNextGrain(EventVoice v);
+    static void Gate(EventVoice v, float gate);
+
+private:
+    bool Move(EventVoice v);  // false at the end
+
+    float mJump = 0;  // frames from this grain's place to the next one's
+};
+
+template <Interpolation quality, bool stereo>
+struct Resynth {
+    static constexpr int kNumInputs = 0, kNumWords = SampleVoice::kNumWords;
+
+    template <class Voice>
+    static void Render(Voice v) {
+        ResynthState& voice = StateOf<ResynthState>(v);
+        voice.FadeClick(0);
+        voice.FadeClick(1);
+        if (voice.mCountdown == 0) voice.StartNextGrain(AsEventVoice(v));
+        voice.CountDown();
+        const Stereo out = voice.template PlayGrains<quality, stereo>();
+        v[SampleVoice::kLeft] = voice.mOut[0] = out.mLeft + voice.mClick[0];
+        v[SampleVoice::kRight] = voice.mOut[1] = out.mRight + voice.mClick[1];
+    }
+};
