@@ -7,11 +7,14 @@
 
 // State of a module that holds addresses (samplers, grains, delays): one struct per voice.
 struct VoiceStates {
+    static constexpr float kNoPosition = -1000000;
+
     virtual ~VoiceStates() = default;
     virtual void Reset() = 0;                           // every element back to its safe defaults
-    virtual void Refresh() { Reset(); }                 // the samples or the memory of the module are others
+    virtual void Refresh(EventContext) { Reset(); }     // the samples or the memory of the module are others
     virtual void CopyFrom(const VoiceStates& old) = 0;  // the first min(old, new) voices; nothing from another struct
     virtual float GetPlayPosition(int32_t /*voice*/) const { return -1; }  // in samples; -1: plays none
+    virtual void GetPlayPositions(int32_t /*voice*/, float& first, float& second) const { first = second = kNoPosition; }
 };
 
 template <class S>

@@ -10,6 +10,7 @@ enum RefreshFlags : uint32_t {
     kRefreshContent = 16,  // what a graph or a display shows
     kRefreshSelection = 256,
     kRefreshSnapshots = 1024,
+    kRefreshTape = 2048,  // it has another length or file
     kRefreshAll = 0x7FFFFFFF,
     kRefreshLayout = 0x80000000,
     kRefreshAllAndLayout = 0xFFFFFFFF,

@@ -54,6 +54,8 @@ std::string FindDocumentsFolder() {
 
 }  // namespace
 
+int64_t GetMemorySize() { return int64_t{sysconf(_SC_PHYS_PAGES)} * sysconf(_SC_PAGESIZE); }
+
 SystemRecord GetSystemRecord() {
     SystemRecord record;
     unsigned a = 0, b = 0, c = 0, d = 0;

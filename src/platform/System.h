@@ -15,6 +15,7 @@ struct SystemRecord {
     int32_t language = 0;  // primary language: 7 German, 9 English, 10 Spanish, 12 French, 17 Japanese, else 0
 };
 SystemRecord GetSystemRecord();
+int64_t GetMemorySize();  // of the machine, in bytes
 
 enum SpecialFolder : int32_t { kDocumentsFolder = 5, kProgramFilesFolder = 38 };
 std::string GetSpecialFolder(int32_t id);  // as a native path; empty when there is none

@@ -2,6 +2,7 @@
 
 #include "dsp/events/EventHandlers.h"
 #include "dsp/tables/DspTables.h"
+#include "media/samples/MediaLock.h"
 #include "model/graph/TSModul.h"
 
 // The voices of a module that plays from samples, delay memory or a tape. Each is a State that keeps addresses, and
@@ -10,11 +11,19 @@
 //     void Reinit (EventVoice);
 //
 // which runs under the document's lock whenever they may have changed. Until then a State plays silence. It may also
-// have ReportLength, GetPlayPosition and GetPlayPositions.
+// have GetPlayPosition and GetPlayPositions.
 template <class State>
 class BoundVoices : public VoiceStatesOf<State> {
 public:
     static VoiceStates* Make(TSModul* module, int32_t voices) { return new BoundVoices(module, voices); }
+
+    // For the type's routines: what State::ReportLength sends, at the start.
+    static void SendLengths(TSModul& module, EventContext ctx) {
+        const MediaLock lock(module.mpEnsemble);
+        ModuleRuntimeRecord* record = module.mpMem;
+        for (int32_t i = 0; record->mpVoiceStates && i < record->mNumVoices; ++i)
+            record->Voice<State>(i).ReportLength(EventVoice(record, i, ctx));
+    }
 
     void Reset() override {
         VoiceStatesOf<State>::Reset();
@@ -24,10 +33,6 @@ public:
         const int32_t running = CountRunning();
         for (int32_t i = 0; i < running; ++i) this->mVoices[i].Reinit(VoiceAt(i, ctx));
         if (running) std::fill(this->mVoices.get() + running, this->mVoices.get() + this->mCount, State());
-    }
-    void SendOutputValues(EventContext ctx) override {
-        if constexpr (requires { &State::ReportLength; })
-            for (int32_t i = 0; i < CountRunning(); ++i) this->mVoices[i].ReportLength(VoiceAt(i, ctx));
     }
     float GetPlayPosition(int32_t voice) const override {
         if constexpr (requires { &State::GetPlayPosition; })

@@ -1,5 +1,8 @@
 #include "dsp/previews/CurvePreviews.h"
 
+#include "dsp/kernels/grains/CloudDelay.h"
+#include "dsp/kernels/memory/Scope.h"
+#include "dsp/previews/CurveState.h"
 #include "dsp/previews/EnvelopePreviews.h"
 #include "dsp/previews/FilterPreviews.h"
 #include "model/graph/TSModul.h"
@@ -12,8 +15,26 @@ static bool IsShaper(int32_t type) {
            (type >= ModuleType::kControlShaper1 && type <= ModuleType::kControlShaper3);
 }
 
+// From -1 at the lower edge to 1 at the upper one.
+static float SignalToHeight(float value, int32_t height) {
+    return value == kNoCurvePoint ? value : static_cast<float>(height - 1) * 0.5f * (value + 1);
+}
+
+static void PreviewScope(const ModuleRuntimeRecord* record, float* points, int32_t count, int32_t height) {
+    const ScopeState& scope = record->Voice<ScopeState>(0);
+    float extreme = 0;
+    for (int32_t i = 0; i < count; ++i) points[i] = SignalToHeight(scope.TraceValue(i, count, extreme), height);
+}
+
+static void PreviewCloudDelay(const ModuleRuntimeRecord* record, float* points, int32_t count, int32_t height) {
+    const CloudDelayState& cloud = record->Voice<CloudDelayState>(CurveState(record).GetVoice());
+    for (int32_t i = 0; i < count; ++i) points[i] = SignalToHeight(cloud.GetCurveValue(i, count), height);
+}
+
 CurvePreviewRoutine PickCurvePreviewRoutine(const TSModul* module) {
     if (!module->mpMem || (module->mStateBits & (TSModul::kOff | TSModul::kUnreached))) return nullptr;
+    if (module->mType == ModuleType::kScope) return module->mpMem->mpVoiceStates ? PreviewScope : nullptr;
+    if (module->mType == ModuleType::kCloudDelay) return module->mpMem->mpVoiceStates ? PreviewCloudDelay : nullptr;
     if (IsShaper(module->mType)) return KeepPoints;
     if (CurvePreviewRoutine envelope = PickEnvelopePreview(module->mType)) return envelope;
     return PickFilterPreview(module->mType);

@@ -13,6 +13,7 @@ public:
     }
     float operator[](int word) const { return mRecord->Word<>(word)[mVoice]; }
     int32_t Int(int word) const { return mRecord->Word<int32_t>(word)[mVoice]; }
+    int32_t GetVoice() const { return mVoice; }
     float Rate() const { return mRecord->mRateConstant; }
 
 private:

@@ -13,7 +13,7 @@ void DeckStream::Unload() {
 
 void DeckStream::Start() {
     if (!IsLoaded()) return;
-    stream.StopPlayback(true);
+    stream.StopPlayback();
     mPosition = 0;
     mState = kPlaying;
 }
@@ -25,7 +25,7 @@ void DeckStream::SetPaused(bool on) {
 
 void DeckStream::Stop() {
     mState = kStopped;
-    stream.StopPlayback(true);
+    stream.StopPlayback();
     mPosition = 0;
 }
 

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr int64_t kLargestData = UINT32_MAX - 0x10000;  // bytes that a header can tell
+
 void* const* Channels(const TAudioBuf& buffer) { return reinterpret_cast<void* const*>(buffer.channelData); }
 
 }  // namespace
@@ -62,8 +64,7 @@ void TAudioFile::SetData(int64_t offset, int64_t size) {
 }
 
 int32_t TAudioFile::GetDataSize() const {
-    constexpr int64_t kLargest = UINT32_MAX - 0x10000;
-    return static_cast<int32_t>(std::min(int64_t{frameCount} * GetFrameSize(), kLargest));
+    return static_cast<int32_t>(std::min(int64_t{frameCount} * GetFrameSize(), kLargestData));
 }
 
 void TAudioFile::ReadAnalysis(int64_t offset) {
@@ -131,55 +132,6 @@ int32_t TAudioFile::LoadInto(TAudioBuf& destination) {
         total += got;
     }
     return total;
-}
-
-// ---- Playing
-
-bool TAudioFile::StartPlayback(int32_t blockFrames, int32_t startFrame) {
-    const auto newBlock = [&] {
-        return std::make_unique<TAudioBuf>(isFloat, true, bitsPerSample, channelCount, sampleRate, blockFrames, 0);
-    };
-    mBlock.reset();
-    mFirstBlock.reset();
-    if (frameCount < 2 * int64_t{blockFrames}) {
-        if (length < frameCount) Allocate(frameCount);
-        ReadFrames(0, frameCount, channelData[0]);
-        return true;
-    }
-    mBlock = newBlock();
-    mFirstBlock = newBlock();
-    ReadFrames(0, blockFrames, mFirstBlock->channelData[0]);
-    return RestartPlayback(startFrame);
-}
-
-bool TAudioFile::RestartPlayback(int32_t startFrame) {
-    mReadPosition = startFrame > 0 && startFrame < frameCount ? startFrame : 0;
-    return !mBlock;
-}
-
-int32_t TAudioFile::NextPlaybackBlock(TAudioBuf*& block) {
-    block = mBlock.get();
-    if (!block) return 0;
-    block->sourcePosition = mReadPosition;
-    int32_t filled = 0;
-    while (filled < block->length) {
-        if (mReadPosition >= frameCount) {
-            if (!loopPlayback) break;
-            mReadPosition = 0;
-        }
-        uint8_t* to = block->SampleAddress(filled, 0);
-        int32_t frames = block->length - filled;
-        if (mReadPosition < mFirstBlock->length) {
-            frames = std::min(frames, mFirstBlock->length - mReadPosition);
-            std::memcpy(to, mFirstBlock->SampleAddress(mReadPosition, 0), size_t(frames) * GetFrameSize());
-        } else {
-            frames = ReadFrames(mReadPosition, frames, to);
-            if (!frames) break;  // the file was cut while it played
-        }
-        filled += frames;
-        mReadPosition += frames;
-    }
-    return filled;
 }
 
 // ---- Writing
@@ -256,16 +208,21 @@ void TAudioFile::CreateSilentFile(const ZA::GP::FileName& name, int32_t channels
 TAudioBuf* TAudioFile::StartRecording(int32_t blockFrames) {
     mBlock = std::make_unique<TAudioBuf>(isFloat, true, bitsPerSample, channelCount, sampleRate, blockFrames, 0);
     mFramesWritten = 0;
+    mDataOffset = mFile->Tell();
     return mBlock.get();
 }
 
-TAudioBuf* TAudioFile::NextRecordBlock(int32_t frames) {
-    WriteFrames(mBlock->channelData[0], frames <= 0 ? mBlock->length : frames);
-    return mBlock.get();
-}
-
-int32_t TAudioFile::FinishRecording() {
-    mBlock = nullptr;
-    FinishWrite();
-    return mFramesWritten;
+void TAudioFile::AppendRecording(int32_t frames) {
+    const auto endOf = [this](int64_t frame) { return mDataOffset + frame * GetFrameSize(); };
+    const int64_t wanted = int64_t{mFramesWritten} + frames;
+    if (wanted >= INT32_MAX || endOf(wanted) > kLargestData) ThrowNotEnoughSpace(*mFile);
+    mFile->Seek(endOf(mFramesWritten));
+    WriteFrames(mBlock->channelData[0], frames);
+    if (mFile->Flush()) return FinishWrite();
+    // A stream that has failed writes nothing more. The header needs no new room.
+    if (!mFile->Open(mName, ZA::GP::IStorage::kReadWrite)) ThrowError("Can not open file '" + mName.GetShownPath() + "' for writing!");
+    frameCount = static_cast<int32_t>(std::clamp<int64_t>((mFile->GetSize() - mDataOffset) / GetFrameSize(), 0, wanted));
+    WriteHeader();
+    mFile->Flush();
+    ThrowNotEnoughSpace(*mFile);
 }

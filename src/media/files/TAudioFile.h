@@ -18,7 +18,7 @@ public:
 
     // The format is that of the name's extension: WAV or AIFF.
     static std::unique_ptr<TAudioFile> OpenForRead(const ZA::GP::FileName& name, int32_t bufferFrames = kBufferFrames);
-    // For recording: the file grows in its place, and is finished by FinishRecording.
+    // For recording: the file grows in its place.
     static std::unique_ptr<TAudioFile> OpenForWrite(const ZA::GP::FileName& name, int32_t bitsPerSample,
                                                     int32_t channelCount, int32_t sampleRate);
     // Writes a whole sample with 16 bits. A file of that name is replaced when the new one is complete.
@@ -40,20 +40,10 @@ public:
     // Converts the whole file into the destination, which holds frameCount frames. Returns the frames delivered.
     int32_t LoadInto(TAudioBuf& destination);
 
-    // ---- Playing block by block. Blocks hold what this object's buffer would.
-    // True when the file is so short that it now lies whole in this object's own buffer: there are no blocks then.
-    bool StartPlayback(int32_t blockFrames, int32_t startFrame);
-    bool RestartPlayback(int32_t startFrame);
-    // Returns the frames in the block: 0 at the end. With loopPlayback there is no end; the first block after the
-    // wrap comes from memory.
-    int32_t NextPlaybackBlock(TAudioBuf*& block);
-    bool loopPlayback = false;
-
-    // ---- Recording block by block: fill the block, pass it on, fill the next.
+    // ---- Recording block by block: fill the block, append its first frames, fill it again. The file is whole after
+    // every block, also after one that found no room and has thrown.
     TAudioBuf* StartRecording(int32_t blockFrames);
-    TAudioBuf* NextRecordBlock(int32_t frames = -1);  // -1: all of them
-    int32_t FinishRecording();                        // returns the frames written
-    int32_t GetFramesWritten() const { return mFramesWritten; }
+    void AppendRecording(int32_t frames);
 
 protected:
     explicit TAudioFile(const ZA::GP::FileName& name) : mName(name) {}
@@ -88,9 +78,7 @@ private:
     int64_t mDataOffset = 0;
     bool mHasFloats = false;  // 32-bit samples of the file
 
-    std::unique_ptr<TAudioBuf> mBlock;       // played or recorded
-    std::unique_ptr<TAudioBuf> mFirstBlock;  // of the file, for starting over without waiting for the disk
-    int32_t mReadPosition = 0;
+    std::unique_ptr<TAudioBuf> mBlock;  // that is recorded
     int32_t mFilePosition = -1;  // the frame at which the stream stands
     int32_t mFramesWritten = 0;
 };

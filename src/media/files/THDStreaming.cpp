@@ -1,27 +1,16 @@
 #include "media/files/THDStreaming.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "media/files/TAudioFile.h"
+#include "model/records/CtrlViewData.h"
 #include "tools/TMessageText.h"
 #include "uia/Application.h"
 #include "uia/Events.h"
 
-namespace {
-
-constexpr int32_t kTimerPeriod = 40;
-constexpr int32_t kTimerKey = 10;
-constexpr size_t kMostCommands = 20;
-constexpr int32_t kPlayBlockBytes = 2064;
-constexpr int32_t kRecordBlockBytes = 65496;
-constexpr int32_t kFileBuffer = 4128;  // frames
-
-int32_t BlockFrames(int32_t bytes, const TAudioFile& file) { return bytes / file.BytesPerSample() / file.channelCount; }
-
-}  // namespace
-
 THDStreaming::THDStreaming() {
-    mBlock.Init(2, 2, 44100, kStep + 1);
+    constexpr int32_t kTimerPeriod = 40, kTimerKey = 10;
     if (ZA::UIA::Application* application = ZA::UIA::GetApplication()) {
         application->AddTimer(this, kTimerPeriod, kTimerKey);
     }
@@ -32,247 +21,299 @@ THDStreaming::~THDStreaming() {
     Close();
 }
 
+int32_t THDStreaming::GetBitsPerSample() const { return mFile ? mFile->bitsPerSample : 16; }
+int32_t THDStreaming::GetChannelCount() const { return mFile ? mFile->channelCount : 2; }
+
 // ---- Commands
 
-void THDStreaming::Request(std::function<void()> command, bool now) {
+void THDStreaming::StartPlayback(const ZA::GP::FileName& name, int32_t channelCount, bool loop, bool now) {
+    mIsLooping = loop;
+    Request({Command::kPlay, &name, channelCount}, now);
+}
+
+void THDStreaming::ReopenForPlayback(const ZA::GP::FileName& name, int32_t channelCount) {
+    const bool isNeeded = IsCommandPending() ? mCommands[(mNumRequested - 1) % kMostCommands].mCode != Command::kReopen
+                                             : mMode != kPlaying;
+    if (isNeeded) Request({Command::kReopen, &name, channelCount}, false);
+}
+
+void THDStreaming::StartRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate,
+                                  bool now) {
+    Request({Command::kRecord, &name, channels, bits, sampleRate}, now);
+}
+
+void THDStreaming::StopRecording(bool now) { Request({Command::kEndRecording}, now); }
+void THDStreaming::CloseJob(bool now) { Request({Command::kClose}, now); }
+
+void THDStreaming::Request(const Command& command, bool now) {
     if (now) {
-        command();
-    } else if (mCommands.size() < kMostCommands) {
-        mCommands.push_back(std::move(command));
-        mIsPending = true;
+        RunCommands();
+        Run(command);
+    } else if (mNumRequested - mNumTaken < kMostCommands) {
+        mCommands[mNumRequested % kMostCommands] = command;
+        ++mNumRequested;
+    }
+}
+
+// A command may show a message, and the timer goes on meanwhile.
+void THDStreaming::RunCommands() {
+    while (mNumTaken != mNumRequested) {
+        const Command command = mCommands[mNumTaken % kMostCommands];
+        ++mNumTaken;
+        Run(command);
+        ++mNumDone;
     }
 }
 
 bool THDStreaming::HandleEvent(int event, void* data) {
     if (event != ZA::UIA::kTimer) return EventTarget::HandleEvent(event, data);
-    if (mCommands.empty()) {
-        mIsPending = false;
-        return true;
-    }
-    const auto command = std::move(mCommands.front());
-    mCommands.pop_front();
-    command();
+    RunCommands();
+    if (mFile) ReportFailure(mFile->GetFileName().GetShownPath());
     return true;
 }
 
-void THDStreaming::StartPlayback(const ZA::GP::FileName& name, int32_t channelCount, bool loop, bool now) {
-    Request([=, this] { BeginPlayback(name, channelCount, loop); }, now);
+void THDStreaming::Run(const Command& command) {
+    switch (command.mCode) {
+        case Command::kPlay:
+        case Command::kReopen:
+            if (mMode == kPlaying) break;
+            Close();
+            if (command.mCode == Command::kPlay || command.mName->Exists())
+                BeginPlayback(*command.mName, command.mChannels);
+            break;
+        case Command::kRecord:
+            if (mMode == kIdle) BeginRecording(*command.mName, command.mBits, command.mChannels, command.mSampleRate);
+            break;
+        case Command::kEndRecording:
+            if (mMode == kRecording) Close();
+            break;
+        case Command::kClose: Close(); break;
+    }
 }
 
-void THDStreaming::StopPlayback(bool now) {
-    if (mMode == kPlaying || !mCommands.empty()) Request([this] { mMustRestart = true; }, now);
-}
-
-void THDStreaming::StartRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate,
-                                  bool now) {
-    Request([=, this] { BeginRecording(name, bits, channels, sampleRate); }, now);
-}
-
-void THDStreaming::StopRecording(bool now) {
-    Request([this] { EndRecording(); }, now);
-}
-
-void THDStreaming::CloseJob(bool now) {
-    Request([this] { Close(); }, now);
-}
-
-void THDStreaming::BeginPlayback(const ZA::GP::FileName& name, int32_t channelCount, bool loop) {
-    if (mMode == kPlaying) return;
-    Close();
-    std::unique_ptr<TAudioFile> file;
-    bool isInMemory;
+void THDStreaming::BeginPlayback(const ZA::GP::FileName& name, int32_t channelCount) {
     try {
-        file = TAudioFile::OpenForRead(name, kFileBuffer);
-        isInMemory = file->StartPlayback(BlockFrames(kPlayBlockBytes, *file), 0);
+        if (!mPages) mPages = std::make_unique<Page[]>(kNumPages);
+        mFile = TAudioFile::OpenForRead(name, kPageFrames + 1);
     } catch (const std::exception& error) {
         ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be opened.\n" + error.what());
         return;
     }
-    const std::lock_guard guard(mFileLock);
-    mFile = std::move(file);
-    mIsInMemory = isInMemory;
     mLength = mFile->frameCount;
     mSampleRate = static_cast<float>(mFile->sampleRate);
     mConvert.Select(mFile->channelCount, true, mFile->BytesPerSample() * 8, std::min(channelCount, 2), false, 32);
-    mIsLooping = loop;
+    for (int32_t i = 0; i < kNumPages; ++i) mPages[i].mNumber = kNoPage;
+    mPlayedPage = 0;
     mMustRestart = true;
+    ReadAhead();
     mMode = kPlaying;
+    StartDiskThread();
 }
 
 void THDStreaming::BeginRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate) {
-    if (mMode != kIdle) return;
-    Close();
+    constexpr int32_t kBlockBytes = 65496;
     if (name.Exists() && !name.Delete()) {
         ShowTextMessageOk(
             "The file " + name.GetShownPath() +
             " cannot be used for recording: a File with the same name already exists and cannot be deleted.\n");
         return;
     }
-    std::unique_ptr<TAudioFile> file;
     try {
-        file = TAudioFile::OpenForWrite(name, bits, channels, sampleRate);
+        if (!mRing.frames) mRing.Init(2, 2, sampleRate, kRingFrames);
+        auto file = TAudioFile::OpenForWrite(name, bits, channels, sampleRate);
+        mRecordBlock = file->StartRecording(kBlockBytes / file->BytesPerSample() / file->channelCount);
+        mFile = std::move(file);
     } catch (const std::exception& error) {
         ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be opened for writing.\n" + error.what());
         return;
     }
-    const std::lock_guard guard(mFileLock);
-    mFile = std::move(file);
     mSampleRate = static_cast<float>(sampleRate);
-    mSource = mFile->StartRecording(BlockFrames(kRecordBlockBytes, *mFile));
-    mSourceOffset = 0;
     mConvert.Select(channels, false, 32, mFile->channelCount, true, mFile->BytesPerSample() * 8);
+    mRecordedChannels = channels;
+    mTakeStart = mRingStart = mRingEnd.load();
+    mFailure = kNoFailure;
     mMode = kRecording;
-}
-
-void THDStreaming::EndRecording() {
-    if (mMode != kRecording) return;
-    std::unique_ptr<TAudioFile> file;
-    {
-        const std::lock_guard guard(mFileLock);
-        mMode = kIdle;
-        file = std::move(mFile);
-        mSource = nullptr;
-    }
-    try {
-        if (mSourceOffset) file->NextRecordBlock(mSourceOffset);
-        file->FinishRecording();
-    } catch (const std::exception& error) {
-        ShowTextMessageOk(error.what());
-    }
+    StartDiskThread();
 }
 
 void THDStreaming::Close() {
-    EndRecording();
-    const std::lock_guard guard(mFileLock);
-    mMode = kIdle;
+    const bool wasRecording = mMode.exchange(kIdle) == kRecording;
+    if (!mFile) return;
+    StopDiskThread();
+    if (wasRecording) WriteBehind(true);
+    const std::string path = mFile->GetFileName().GetShownPath();
     mFile = nullptr;
-    mSource = nullptr;
     mLength = 0;
     mSampleRate = 44100;
+    ReportFailure(path);
 }
 
-// ---- Queries
+void THDStreaming::ReportFailure(const std::string& path) {
+    if (mFailure == kNoFailure) return;
+    const Failure failure = mFailure.exchange(kReported);
+    if (failure == kNotWritten) ShowTextMessageOk(std::string(mWriteError));
+    if (failure == kDiskTooSlow) ShowTextMessageOk("The disk is too slow. The recording into " + path + " has ended.");
+}
 
-int32_t THDStreaming::GetBitsPerSample() const { return mFile ? mFile->bitsPerSample : 16; }
-int32_t THDStreaming::GetChannelCount() const { return mFile ? mFile->channelCount : 2; }
-int32_t THDStreaming::GetFramesWritten() const { return mFile ? mFile->GetFramesWritten() : 0; }
+// ---- The disk thread. Nobody wakes it: that would be a system call on the audio thread.
+
+void THDStreaming::StartDiskThread() {
+    mIsJobOver = false;
+    mDiskThread = std::thread([this, records = mMode == kRecording] {
+        std::unique_lock lock(mFileLock);
+        while (!mJobEnded.wait_for(lock, std::chrono::milliseconds(10), [this] { return mIsJobOver; }))
+            records ? WriteBehind(false) : ReadAhead();
+    });
+}
+
+void THDStreaming::StopDiskThread() {
+    {
+        const std::lock_guard guard(mFileLock);
+        mIsJobOver = true;
+    }
+    mJobEnded.notify_one();
+    if (mDiskThread.joinable()) mDiskThread.join();
+}
+
+void THDStreaming::ServeNow() {
+    if (!IsGuiThread()) return;
+    const std::lock_guard guard(mFileLock);
+    mMode == kRecording ? WriteBehind(false) : ReadAhead();
+}
 
 // ---- Playing
 
+int32_t THDStreaming::GetStartFrame() const {
+    const int32_t start = mStartPosition;
+    return start < mLength ? std::max(start, 0) : 0;
+}
+
+// What the disk hasn't delivered in time is silent; a start waits for it.
 bool THDStreaming::ReadInterpolated(float& value, double& position, int32_t channel) {
     if (mMode != kPlaying) return false;
     value = 0;
-    if (position >= mLength && !mIsLooping) {
-        mMustRestart = true;
-        return false;
+    const int32_t length = mLength;
+    if (IsCommandPending() || !length) return true;
+    const bool restarts = mMustRestart && mMustRestart.exchange(false);
+    if (restarts || !(position >= 0)) position = GetStartFrame();
+    if (position >= length) {
+        if (!mIsLooping) {
+            mMustRestart = true;
+            return false;
+        }
+        position = std::fmod(position, length);
     }
-    double offset = position - mBlockStart;
-    if (mMustRestart || offset >= kStep) {
-        const int32_t before = mBlockStart;
-        offset = mMustRestart ? 0 : offset - kStep;
-        const Filled filled = FillBlock();
-        if (filled == kBusy) return true;
-        if (filled == kEnded) return false;
-        if (mBlockStart < before && position >= mLength) position -= mLength;
+    const auto frame = static_cast<int32_t>(position);
+    const Page* page = PinPage(frame / kPageFrames);
+    if (!page) {
+        ServeNow();
+        page = PinPage(frame / kPageFrames);
     }
-    if (offset < 0) {
-        position = mBlockStart;
-        offset = 0;
+    if (!page) {
+        if (restarts) mMustRestart = true;
+        return true;
     }
-    const float* samples = mBlock.channels[channel];
-    const auto index = static_cast<int32_t>(std::min<double>(offset, kStep));
-    const float next = samples[std::min(index + 1, kStep)];
-    value = samples[index] + static_cast<float>(offset - index) * (next - samples[index]);
+    const float* samples = page->mSamples[channel] + frame % kPageFrames;
+    const float next = frame + 1 < length || mIsLooping ? samples[1] : 0;
+    value = samples[0] + static_cast<float>(position - frame) * (next - samples[0]);
     return true;
 }
 
-// The block moves on by its length; the frame behind it is the first of the next one.
-THDStreaming::Filled THDStreaming::FillBlock() {
-    const std::unique_lock guard(mFileLock, std::try_to_lock);
-    if (!guard || mIsPending || !mFile) return kBusy;
-    mFile->loopPlayback = mIsLooping;
-    if (mMustRestart) {
-        Restart();
-        return kReady;
+// The pin comes before the second look, and the disk thread takes a page's number away before it looks at the pin.
+const THDStreaming::Page* THDStreaming::PinPage(int32_t number) {
+    if (const Page* pinned = mPinnedPage; pinned && pinned->mNumber == number) return pinned;
+    mPlayedPage = number;
+    for (const Page* page = mPages.get(); page < mPages.get() + kNumPages; ++page) {
+        if (page->mNumber != number) continue;
+        mPinnedPage = page;
+        if (page->mNumber == number) return page;
     }
-    int32_t start = mBlockStart + kStep;
-    if (start >= mLength) {
-        if (!mIsLooping) {
-            mMustRestart = true;
-            return kEnded;
+    return nullptr;
+}
+
+// Keeps what follows the played position and the start position, the nearest first. After the end comes the beginning.
+void THDStreaming::ReadAhead() {
+    const int32_t count = (mLength - 1) / kPageFrames + 1;
+    const int32_t played = mPlayedPage % count, start = GetStartFrame() / kPageFrames;
+    const auto isWanted = [&](int32_t number) {
+        return number != kNoPage &&
+               ((number - played + count) % count < kPagesAhead || (number - start + count) % count < kPagesAtStart);
+    };
+    Page *const first = mPages.get(), *const end = first + kNumPages;
+    const auto keep = [&](int32_t number) {
+        if (std::any_of(first, end, [&](const Page& page) { return page.mNumber == number; })) return;
+        for (Page* page = first; page < end; ++page) {
+            if (isWanted(page->mNumber) || page == mPinnedPage) continue;
+            const int32_t before = page->mNumber.exchange(kNoPage);
+            if (page != mPinnedPage) return ReadPage(*page, number);
+            page->mNumber = before;
         }
-        start -= mLength;
+    };
+    for (int32_t i = 0; i < kPagesAhead; ++i) {
+        keep((played + i) % count);
+        if (i < kPagesAtStart) keep((start + i) % count);
     }
-    for (float* samples : {mBlock.channels[0], mBlock.channels[1]}) samples[0] = samples[kStep];
-    ReadInto(1, kStep);
-    mBlockStart = start;
-    return kReady;
 }
 
-void THDStreaming::Restart() {
-    const int32_t start = mStartPosition < mLength ? std::max<int32_t>(mStartPosition, 0) : 0;
-    mFile->RestartPlayback(start);
-    mSource = mIsInMemory ? mFile.get() : nullptr;
-    mSourceFrames = mIsInMemory ? mFile->frameCount : 0;
-    mSourceOffset = mIsInMemory ? start : 0;
-    ReadInto(0, kStep + 1);
-    mBlockStart = start;
-    mMustRestart = false;
-}
-
-// Makes sure that there is a frame to read; false at the end.
-bool THDStreaming::FetchFrames() {
-    if (mSourceOffset < mSourceFrames) return true;
-    mSourceOffset = 0;
-    if (mIsInMemory) return mIsLooping;
-    mSourceFrames = mFile->NextPlaybackBlock(mSource);
-    return mSourceFrames > 0;
-}
-
-void THDStreaming::ReadInto(int32_t first, int32_t frames) {
-    void* const* const channels = reinterpret_cast<void* const*>(mBlock.channels);
-    while (frames > 0 && FetchFrames()) {
-        const int32_t now = std::min(frames, mSourceFrames - mSourceOffset);
-        mConvert(reinterpret_cast<const void* const*>(mSource->channelData), mSourceOffset, channels, first, now);
-        mSourceOffset += now;
-        first += now;
-        frames -= now;
-    }
-    if (frames <= 0) return;
-    mBlock.ClearChannel(0, frames, first);  // behind the end
-    mBlock.ClearChannel(1, frames, first);
-    if (mIsInMemory) mSourceOffset = mSourceFrames;
+void THDStreaming::ReadPage(Page& page, int32_t number) {
+    void* const channels[] = {page.mSamples[0], page.mSamples[1]};
+    const auto read = [&](int32_t from, int32_t frames, int32_t to) {
+        frames = mFile->ReadFrames(from, frames, mFile->channelData[0]);
+        mConvert(reinterpret_cast<const void* const*>(mFile->channelData), 0, channels, to, frames);
+    };
+    for (float* samples : page.mSamples) std::fill_n(samples, kPageFrames + 1, 0.0f);  // the file may have been cut
+    const int32_t start = number * kPageFrames, rest = mLength - start;
+    read(start, kPageFrames + 1, 0);
+    if (rest <= kPageFrames) read(0, 1, rest);  // for a loop
+    page.mNumber = number;
 }
 
 // ---- Recording
 
 void THDStreaming::WriteBlock(int32_t frames, const TSampleBlock& source, int32_t firstFrame) {
-    Write(reinterpret_cast<const void* const*>(source.channels), firstFrame, frames);
+    Write(source.channels, firstFrame, frames);
 }
 
 void THDStreaming::WriteClipped(int32_t frames, float* left, float* right, int32_t firstFrame) {
-    constexpr float kLargest = 32767.0f / 32768;
-    for (float* channel : {left, right}) {
-        for (int32_t i = firstFrame; i < firstFrame + frames; ++i)
-            channel[i] = std::clamp(channel[i], -kLargest, kLargest);
-    }
-    const void* const channels[] = {left, right};
+    float* const channels[] = {left, right};
+    for (float* samples : channels)
+        std::transform(samples + firstFrame, samples + firstFrame + frames, samples + firstFrame, ClipSample);
     Write(channels, firstFrame, frames);
 }
 
-void THDStreaming::Write(const void* const* source, int32_t firstFrame, int32_t frames) {
-    if (mMode != kRecording) return;
-    const std::unique_lock guard(mFileLock, std::try_to_lock);
-    if (!guard || !mFile) return;
-    while (frames > 0) {
-        if (mSourceOffset == mSource->length) {
-            mSource = mFile->NextRecordBlock();
-            mSourceOffset = 0;
-        }
-        const int32_t now = std::min(frames, mSource->length - mSourceOffset);
-        mConvert(source, firstFrame, reinterpret_cast<void* const*>(mSource->channelData), mSourceOffset, now);
-        mSourceOffset += now;
+// A recording never has a gap: where there would be one, it ends.
+void THDStreaming::Write(const float* const* source, int32_t firstFrame, int32_t frames) {
+    while (frames > 0 && CanRecord()) {
+        const int64_t end = mRingEnd;
+        if (end - mRingStart == kRingFrames) ServeNow();
+        const int64_t place = end % kRingFrames, room = kRingFrames - std::max(end - mRingStart, place);
+        const auto now = static_cast<int32_t>(std::min<int64_t>(frames, room));
+        if (Failure none = kNoFailure; !now) mFailure.compare_exchange_strong(none, kDiskTooSlow);
+        for (int32_t c = 0; c < mRecordedChannels; ++c)
+            std::copy_n(source[c] + firstFrame, now, mRing.channels[c] + place);
+        mRingEnd = end + now;
         firstFrame += now;
         frames -= now;
+    }
+}
+
+// A recording of nothing gets a block of silence: a file without frames can't be opened.
+void THDStreaming::WriteBehind(bool toTheEnd) {
+    if (!mRecordBlock) return;
+    try {
+        if (toTheEnd && mRingEnd == mTakeStart) mFile->AppendRecording(mRecordBlock->length);
+        while (mRingEnd - mRingStart >= (toTheEnd ? 1 : mRecordBlock->length)) {
+            const auto place = static_cast<int32_t>(mRingStart % kRingFrames);
+            const auto frames = static_cast<int32_t>(
+                std::min<int64_t>({mRingEnd - mRingStart, mRecordBlock->length, kRingFrames - place}));
+            mConvert(reinterpret_cast<const void* const*>(mRing.channels), place,
+                     reinterpret_cast<void* const*>(mRecordBlock->channelData), 0, frames);
+            mFile->AppendRecording(frames);
+            mRingStart += frames;
+        }
+    } catch (const std::exception& error) {
+        mRecordBlock = nullptr;
+        mWriteError = error.what();
+        mFailure = kNotWritten;
     }
 }

@@ -1,10 +1,11 @@
 #pragma once
 
 #include <atomic>
-#include <deque>
-#include <functional>
+#include <condition_variable>
 #include <memory>
 #include <mutex>
+#include <string>
+#include <thread>
 
 #include "dsp/convert/SampleFormatConverter.h"
 #include "gp/FileName.h"
@@ -16,8 +17,8 @@ class TAudioFile;
 
 // Plays a sound file of any length from the disk at any rate, or records into a new one, while the ensemble runs.
 //
-// Commands belong to the GUI thread. With `now` they run at once; else one every 40 ms, and until the last has run the
-// audio thread gets silence. The audio thread never waits: when a command holds the file it gets silence, too.
+// The GUI thread opens and closes files, and a thread of the job reads ahead or writes behind. The audio thread only
+// meets memory: it neither waits nor allocates. Where the GUI thread computes the sound itself, it waits for the disk.
 class THDStreaming : public ZA::UIA::EventTarget {
 public:
     enum Mode : int32_t { kIdle, kPlaying, kRecording };
@@ -25,70 +26,107 @@ public:
     THDStreaming();
     ~THDStreaming() override;
 
-    // ---- Commands
+    // ---- Commands. With `now` they belong to the GUI thread. Without, they come from who holds the document's lock
+    // and run within 40 ms; the name is looked at then. Meanwhile a file plays silence.
     void StartPlayback(const ZA::GP::FileName& name, int32_t channelCount, bool loop, bool now);
-    void StopPlayback(bool now);  // back to the start position; the file stays open
+    // Later, and only if nothing plays then and the file is there.
+    void ReopenForPlayback(const ZA::GP::FileName& name, int32_t channelCount);
     void StartRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate, bool now);
     void StopRecording(bool now);
     void CloseJob(bool now);
-    bool IsCommandPending() const { return mIsPending; }
+    void RunCommands();  // those that wait
+    bool IsCommandPending() const { return mNumDone != mNumRequested; }
+
+    // ---- Any thread
+    void StopPlayback() { mMustRestart = true; }  // back to the start position; the file stays open
     void SetStartPosition(int32_t frame) { mStartPosition = frame; }
     void SetLoop(bool on) { mIsLooping = on; }
-    void Play(bool loop) { SetLoop(loop); }
-
     Mode GetMode() const { return mMode; }
-    TAudioFile* GetFile() const { return mFile.get(); }
-    int32_t GetBitsPerSample() const;
-    float GetSampleRate() const { return mSampleRate; }  // any thread may ask
-    int32_t GetChannelCount() const;
+    // False once the disk is full. The file is whole up to there, and the user is told.
+    bool CanRecord() const { return mMode == kRecording && mFailure == kNoFailure; }
+    float GetSampleRate() const { return mSampleRate; }
     int32_t GetLengthFrames() const { return mLength; }  // 0 while recording
     float GetLengthMs() const { return static_cast<float>(mLength) * 1000 / GetSampleRate(); }
-    int32_t GetPositionFrames() const { return mBlockStart; }
-    int32_t GetFramesWritten() const;
+    int32_t GetFramesWritten() const { return mMode == kRecording ? static_cast<int32_t>(mRingEnd - mTakeStart) : 0; }
+
+    // ---- GUI thread
+    TAudioFile* GetFile() const { return mFile.get(); }
+    int32_t GetBitsPerSample() const;
+    int32_t GetChannelCount() const;
+    bool HandleEvent(int event, void* data) override;
 
     // ---- Audio thread
     // The sample at a position between frames; the caller moves the position on. The position is brought into the
-    // file when it has wrapped or was moved. False when there is nothing (more) to play.
+    // file when it has wrapped or starts anew. False when there is nothing (more) to play.
     bool ReadInterpolated(float& value, double& position, int32_t channel);
     void WriteBlock(int32_t frames, const TSampleBlock& source, int32_t firstFrame);
     // Limits the samples in place, then writes them.
     void WriteClipped(int32_t frames, float* left, float* right, int32_t firstFrame);
 
-    bool HandleEvent(int event, void* data) override;
-
 private:
-    static constexpr int32_t kStep = 192;  // frames of the file that lie ready; one more follows them
-    enum Filled { kReady, kBusy, kEnded };
+    static constexpr uint32_t kMostCommands = 20;
+    static constexpr int32_t kPageFrames = 4096;
+    static constexpr int32_t kPagesAhead = 32, kPagesAtStart = 8, kNumPages = kPagesAhead + kPagesAtStart + 2;
+    static constexpr int32_t kNoPage = -1;
+    static constexpr int32_t kRingFrames = 1 << 20;
 
-    void Request(std::function<void()> command, bool now);
-    void BeginPlayback(const ZA::GP::FileName& name, int32_t channelCount, bool loop);
+    struct Command {
+        enum Code { kPlay, kReopen, kRecord, kEndRecording, kClose } mCode = kClose;
+        const ZA::GP::FileName* mName = nullptr;
+        int32_t mChannels = 0, mBits = 0, mSampleRate = 0;
+    };
+    // A stretch of the file, and the frame behind it.
+    struct Page {
+        std::atomic<int32_t> mNumber = kNoPage;
+        float mSamples[2][kPageFrames + 1];
+    };
+    enum Failure : int32_t { kNoFailure, kDiskTooSlow, kNotWritten, kReported };
+
+    void Request(const Command& command, bool now);
+    void Run(const Command& command);
+    void BeginPlayback(const ZA::GP::FileName& name, int32_t channelCount);
     void BeginRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate);
-    void EndRecording();
     void Close();
+    void ReportFailure(const std::string& path);
 
-    Filled FillBlock();
-    void Restart();
-    bool FetchFrames();
-    void ReadInto(int32_t first, int32_t frames);
-    void Write(const void* const* source, int32_t firstFrame, int32_t frames);
+    void StartDiskThread();
+    void StopDiskThread();
+    void ServeNow();
 
-    std::deque<std::function<void()>> mCommands;  // of the GUI thread
-    std::atomic<bool> mIsPending = false;
+    int32_t GetStartFrame() const;
+    const Page* PinPage(int32_t number);
+    void ReadAhead();
+    void ReadPage(Page& page, int32_t number);
+    void Write(const float* const* source, int32_t firstFrame, int32_t frames);
+    void WriteBehind(bool toTheEnd);
+
+    Command mCommands[kMostCommands];
+    std::atomic<uint64_t> mNumRequested = 0, mNumTaken = 0, mNumDone = 0;
+
     std::atomic<Mode> mMode = kIdle;
-    std::atomic<bool> mIsLooping = false;
-    std::atomic<int32_t> mStartPosition = 0;
-    std::atomic<int32_t> mLength = 0;
     std::atomic<float> mSampleRate = 44100;
 
-    std::mutex mFileLock;  // held by commands, tried by the audio thread; around all below
+    std::mutex mFileLock;  // around the file and what serves it, while there is a disk thread
     std::unique_ptr<TAudioFile> mFile;
     ZA::DSP::SampleFormatConverter mConvert;
-    TAudioBuf* mSource = nullptr;  // the frames that the file delivered last, or the block being recorded
-    int32_t mSourceOffset = 0;     // used up, or recorded
-    int32_t mSourceFrames = 0;
-    bool mIsInMemory = false;  // short files lie there whole
+    TAudioBuf* mRecordBlock = nullptr;
+    std::string mWriteError;
+    std::thread mDiskThread;
+    std::condition_variable mJobEnded;
+    bool mIsJobOver = false;
 
-    TSampleBlock mBlock;  // file frames from mBlockStart on
-    std::atomic<int32_t> mBlockStart = 0;
+    // Pages and ring come with the first job that needs them and stay, so the audio thread never finds them gone.
+    std::unique_ptr<Page[]> mPages;
+    std::atomic<const Page*> mPinnedPage = nullptr;  // the audio thread reads it: it isn't filled again
+    std::atomic<int32_t> mPlayedPage = 0;
+    std::atomic<int32_t> mLength = 0;
+    std::atomic<int32_t> mStartPosition = 0;
+    std::atomic<bool> mIsLooping = false;
     std::atomic<bool> mMustRestart = true;  // with the next sample, at the start position
+
+    TSampleBlock mRing;
+    std::atomic<int32_t> mRecordedChannels = 0;
+    std::atomic<int64_t> mRingStart = 0, mRingEnd = 0;  // frames ever taken out and put in
+    std::atomic<int64_t> mTakeStart = 0;
+    std::atomic<Failure> mFailure = kNoFailure;
 };

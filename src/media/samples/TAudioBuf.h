@@ -25,7 +25,6 @@ public:
     int32_t bitsPerSample = 32;
     bool isFloat = true;
     int32_t margin = 0;
-    int32_t sourcePosition = 0;    // of the first frame, in the file it was streamed from
     float scale = 1;               // from a stored integer to -1..1
     uint8_t* channelData[2] = {};  // interleaved samples lie in the first
 

@@ -1,16 +1,15 @@
 #include "media/samples/TAudioFileBuf.h"
 
 #include <algorithm>
-#include <optional>
 #include <set>
 
 #include "gp/Messages.h"
 #include "media/files/MediaErrors.h"
 #include "media/files/TAudioFile.h"
+#include "media/samples/MediaLock.h"
 #include "media/samples/TAudioFileMap.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "platform/Files.h"
 #include "platform/Programs.h"
@@ -191,8 +190,7 @@ void TAudioFileBuf::TakeData(std::unique_ptr<TAudioBuf> samples, Location from) 
 void TAudioFileBuf::Install(Data data) {
     ClampLoop(data.loop);
     {
-        std::optional<EnsembleLock> lock;
-        if (mEnsemble) lock.emplace(*mEnsemble, kGuiContext);
+        const MediaLock lock(mEnsemble);
         buffer.swap(data.buffer);
         mAnalysis.swap(data.analysis);
         static_cast<SampleLoop&>(*this) = data.loop;
@@ -240,8 +238,7 @@ void TAudioFileBuf::SetLoop(int32_t start, int32_t length) {
 bool TAudioFileBuf::ComputeAnalysis(bool silent) {
     auto analysis = TAudioAnalysis::Create(*buffer);
     {
-        std::optional<EnsembleLock> lock;
-        if (mEnsemble) lock.emplace(*mEnsemble, kGuiContext);
+        const MediaLock lock(mEnsemble);
         mAnalysis.swap(analysis);
     }
     try {

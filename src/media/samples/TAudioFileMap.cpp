@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <cstring>
-#include <optional>
 
 #include "engine/decks/TPreviewPlayDeck.h"
 #include "gp/FileKind.h"
+#include "media/samples/MediaLock.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TFile.h"
 #include "tools/TMessageText.h"
@@ -72,6 +71,7 @@ void TAudioFileMap::ForgetAnswers() { keepsAnalysis = kNotAsked; }
 // ---- The grid. Where zones overlap the later one plays.
 
 void TAudioFileMap::RebuildGrid() {
+    const MediaLock lock(GetEnsemble());
     std::memset(mGrid, 0, sizeof mGrid);
     int32_t position = 0;
     for (const auto& entry : entries) {
@@ -137,10 +137,13 @@ TAudioFileMapEntry* TAudioFileMap::AddEntry(std::unique_ptr<TAudioFileMapEntry> 
     entry->loopOn = sample.loopOn;
     entry->loopAlternate = sample.loopAlternate;
     entry->loopInRelease = sample.loopInRelease;
-    entries.push_back(std::move(entry));
-    TAudioFileMapEntry* added = entries.back().get();
-    RebuildGrid();
-    added->UpdatePitchFactor();
+    entry->UpdatePitchFactor();
+    TAudioFileMapEntry* added = entry.get();
+    {
+        const MediaLock lock(GetEnsemble());
+        entries.push_back(std::move(entry));
+        RebuildGrid();
+    }
     added->SetPhaseAlign(mPhaseAlignDefault && (!owner || owner->mType != ModuleType::kBeatLoop));
     return added;
 }
@@ -169,8 +172,7 @@ void TAudioFileMap::TakeEntries(TAudioFileMap& other) {
     Clear();
     ForgetAnswers();
     {
-        std::optional<EnsembleLock> lock;
-        if (owner) lock.emplace(*GetEnsemble(), kGuiContext);
+        const MediaLock lock(GetEnsemble());
         entries.swap(other.entries);
         for (const auto& entry : entries) entry->map = this;
         RebuildGrid();
@@ -188,8 +190,7 @@ void TAudioFileMap::TakeEntries(TAudioFileMap& other) {
 void TAudioFileMap::Remove(bool selectedOnly) {
     if (owner && GetEnsemble()->mPreviewDeck) GetEnsemble()->mPreviewDeck->StopIfPlayingModule(owner);
     std::vector<std::unique_ptr<TAudioFileMapEntry>> removed;
-    std::optional<EnsembleLock> lock;
-    if (owner) lock.emplace(*GetEnsemble(), kGuiContext);
+    const MediaLock lock(GetEnsemble());
     const auto first = std::stable_partition(entries.begin(), entries.end(),
                                              [&](const auto& entry) { return selectedOnly && !entry->selected; });
     std::move(first, entries.end(), std::back_inserter(removed));
@@ -198,7 +199,6 @@ void TAudioFileMap::Remove(bool selectedOnly) {
     RebuildGrid();
     if (entries.empty()) fileName.Clear();
     if (owner && !removed.empty()) owner->SampleMapChanged(false, true);
-    lock.reset();
 }
 
 void TAudioFileMap::RemoveSamples(bool selectedOnly) {
@@ -217,30 +217,36 @@ bool TAudioFileMap::ConfirmDiscard() const {
     return ShowTextMessage(question, kButtonsYesNo) == kButtonYes;
 }
 
-void TAudioFileMap::LoadFile(const ZA::GP::FileName& name) {
-    if (!ConfirmDiscard()) return;
-    Clear();
+bool TAudioFileMap::LoadFile(const ZA::GP::FileName& name, bool ignoreRootKey) {
+    if (!ConfirmDiscard()) return false;
     ForgetAnswers();
-    std::exception_ptr error;
     if (name.GetKind() && name.GetKind() == FindFileKindByExtension("map")) {
-        SetLastMapFolder(name.GetFolder());
-        try {
-            TFile file;
-            file.OpenRead(name);
-            Read(file, true);
-            fileName = name;
-        } catch (...) {
-            error = std::current_exception();
-            RebuildGrid();
-        }
-        if (owner) ReportSampleLoadProblems(*GetEnsemble());
+        LoadMapFile(name);
     } else {
-        AddSampleFile(name);
+        auto entry = NewEntry(name, true);
+        if (!entry) return false;
+        Clear();
+        ChooseKeys(*entry);
+        if (!ignoreRootKey) entry->rootKey = std::clamp(entry->sample->baseNote, 0, kLastKey);
+        AddEntry(std::move(entry));
     }
-    NotifyOwnerModule();
-    RefreshEditor();
     modified = false;
-    if (error) std::rethrow_exception(error);
+    RefreshEditor();
+    return true;
+}
+
+// The old zones play on until the new ones are whole.
+void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
+    SetLastMapFolder(name.GetFolder());
+    TFile file;
+    file.OpenRead(name);
+    const auto loaded = std::make_unique<TAudioFileMap>(owner, mPhaseAlignDefault);
+    loaded->Read(file, true);
+    mIsMono = loaded->mIsMono;
+    mSettings = loaded->mSettings;
+    TakeEntries(*loaded);
+    fileName = name;
+    if (owner) ReportSampleLoadProblems(*GetEnsemble());
 }
 
 void TAudioFileMap::ReloadSamples(bool selectedOnly) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
@@ -11,7 +12,8 @@
 class TFile;
 
 // Which sample a sampler plays for a note: a list of zones, and a grid of 128 keys by 128 velocities that finds the
-// zone with one look. The audio thread reads the grid; zones are only deleted when it can't see them any more.
+// zone with one look. The audio thread reads grid and zones: they change under the document's lock, and
+// zones are only deleted when no voice has them any more.
 class TAudioFileMap {
 public:
     static constexpr int32_t kVersion = 426;
@@ -28,7 +30,7 @@ public:
     TSModul* const owner;
     std::vector<std::unique_ptr<TAudioFileMapEntry>> entries;
     int32_t currentPosition = -1;  // the editor's entry
-    int32_t lastPlayed = 0;        // written by the audio thread
+    std::atomic<int32_t> lastPlayed = 0;  // the position of the zone whose sound started last
     ZA::GP::FileName fileName;
     bool modified = false;
     enum Answer : int8_t { kNotAsked, kYes, kNo };
@@ -54,8 +56,9 @@ public:
     bool ConfirmDiscard() const;             // asks when there are changes to lose
     void RemoveSamples(bool selectedOnly);
     void Clear();
-    // A map file or a single sound file takes the place of everything. Throws std::logic_error for a damaged map.
-    void LoadFile(const ZA::GP::FileName& name);
+    // A map file or a single sound file takes the place of everything. False, or std::logic_error for a damaged map:
+    // everything is as it was. A sound file's own root key may count.
+    bool LoadFile(const ZA::GP::FileName& name, bool ignoreRootKey = true);
 
     void SpreadOverKeys(int32_t startKey);  // one key each
     void SetRootKeysFromLowKeys(int32_t offset);
@@ -83,6 +86,7 @@ private:
     std::unique_ptr<TAudioFileMapEntry> NewEntry(const ZA::GP::FileName& name, bool logs);
     void ChooseKeys(TAudioFileMapEntry& entry);
     void Remove(bool selectedOnly);
+    void LoadMapFile(const ZA::GP::FileName& name);
     void RefreshEditor();
     Header ReadHeader(TInOut& in);
     void ReadSettings(TInOut& in);

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "engine/decks/TPreviewPlayDeck.h"
+#include "media/samples/MediaLock.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
 #include "model/graph/TSModul.h"
@@ -56,10 +58,35 @@ void TAudioFileMapEntry::SetSample(TAudioFileBuf* buffer) {
 
 void TAudioFileMapEntry::LoadSampleFile(const ZA::GP::FileName& name) {
     SetSample(TAudioFileBuf::LoadFromFile(this, name, map->GetEnsemble(), phaseAlign));
+    TakeLoopOfSample();
+    if (map->owner) Refresh();
+}
+
+void TAudioFileMapEntry::TakeLoopOfSample() {
     loopStart = sample->loopStart;
     loopEnd = sample->loopEnd;
     if (loopOn && !loopStart && !loopEnd) loopEnd = GetFrames();
-    if (map->owner) Refresh();
+}
+
+// A zone that no map holds loads the new sample, and takes the old one away with it.
+void TAudioFileMapEntry::ReplaceSampleFile(const ZA::GP::FileName& name) {
+    TEnsemble* ensemble = map->GetEnsemble();
+    TAudioFileMapEntry carrier(map);
+    carrier.sample = TAudioFileBuf::GetOrCreate(&carrier, name, ensemble);
+    if (carrier.sample->location == TAudioFileBuf::kNoData) carrier.sample->LoadData();
+    if (ensemble && ensemble->mPreviewDeck) ensemble->mPreviewDeck->StopIfPlayingModule(map->owner);
+    {
+        const MediaLock lock(ensemble);
+        if (carrier.sample != sample) {
+            std::ranges::replace(sample->clients, this, &carrier);
+            std::ranges::replace(carrier.sample->clients, &carrier, this);
+            std::swap(sample, carrier.sample);
+        }
+        TakeLoopOfSample();
+        UpdatePitchFactor();
+        if (map->owner) map->owner->SampleMapChanged(false, true);
+    }
+    Refresh();
 }
 
 void TAudioFileMapEntry::LoadRawSampleData(const TAudioBuf& words, const ZA::GP::FileName& name) {
@@ -78,51 +105,36 @@ void TAudioFileMapEntry::LoadRawSampleData(const TAudioBuf& words, const ZA::GP:
 
 // ---- Edits
 
-void TAudioFileMapEntry::SetRootKey(int32_t key) {
-    rootKey = key;
-    UpdatePitchFactor();
+template <class T>
+void TAudioFileMapEntry::Set(T& field, T value) {
+    {
+        const MediaLock lock(map->GetEnsemble());
+        field = value;
+        UpdatePitchFactor();
+    }
     Changed();
 }
 
-void TAudioFileMapEntry::SetTune(float semitones) {
-    tune = semitones;
-    UpdatePitchFactor();
-    Changed();
-}
-
-void TAudioFileMapEntry::SetGain(float decibels) {
-    gain = decibels;
-    Changed();
-}
-
-void TAudioFileMapEntry::SetPan(float value) {
-    pan = value;
-    Changed();
-}
-
-void TAudioFileMapEntry::SetBackward(bool on) {
-    backward = on;
-    Changed();
-}
-
-void TAudioFileMapEntry::SetLoopOn(bool on) {
-    loopOn = on;
-    Changed();
-}
-
-void TAudioFileMapEntry::SetLoopAlternate(bool on) {
-    loopAlternate = on;
-    Changed();
-}
-
-void TAudioFileMapEntry::SetLoopInRelease(bool on) {
-    loopInRelease = on;
-    Changed();
-}
+void TAudioFileMapEntry::SetRootKey(int32_t key) { Set(rootKey, key); }
+void TAudioFileMapEntry::SetTune(float semitones) { Set(tune, semitones); }
+void TAudioFileMapEntry::SetGain(float decibels) { Set(gain, decibels); }
+void TAudioFileMapEntry::SetPan(float value) { Set(pan, value); }
+void TAudioFileMapEntry::SetBackward(bool on) { Set(backward, on); }
+void TAudioFileMapEntry::SetLoopOn(bool on) { Set(loopOn, on); }
+void TAudioFileMapEntry::SetLoopAlternate(bool on) { Set(loopAlternate, on); }
+void TAudioFileMapEntry::SetLoopInRelease(bool on) { Set(loopInRelease, on); }
 
 void TAudioFileMapEntry::SetPhaseAlign(bool on) {
-    phaseAlign = on;
     if (on && !sample->HasAnalysis()) map->ForgetAnswers();
+    Set(phaseAlign, on);
+}
+
+void TAudioFileMapEntry::SetLoop(int32_t start, int32_t end) {
+    {
+        const MediaLock lock(map->GetEnsemble());
+        loopStart = std::clamp(start, 0, GetFrames());
+        loopEnd = std::clamp(end, loopStart, GetFrames());
+    }
     Changed();
 }
 
@@ -135,8 +147,11 @@ void TAudioFileMapEntry::SetLoopFromSource(int32_t start, int32_t length) {
 }
 
 void TAudioFileMapEntry::Refresh() {
-    UpdatePitchFactor();
-    UpdateBeatSteps();
+    {
+        const MediaLock lock(map->GetEnsemble());
+        UpdatePitchFactor();
+        UpdateBeatSteps();
+    }
     Changed();
 }
 
@@ -169,6 +184,7 @@ void TAudioFileMapEntry::UpdateBeatSteps() {
 void TAudioFileMapEntry::ClampLoopToSample() {
     const int32_t frames = GetFrames();
     if (!frames) return;
+    const MediaLock lock(map->GetEnsemble());
     if (loopStart > frames) loopStart = sample->loopStart > frames ? 0 : sample->loopStart;
     if (loopEnd > frames) loopEnd = sample->loopEnd;
     loopStart = std::clamp(loopStart, 0, frames);

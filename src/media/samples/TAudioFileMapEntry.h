@@ -7,7 +7,8 @@
 class TAudioBuf;
 
 // One zone of a sample map: a shared sample, the keys and velocities that play it, and how. Setters of the map's
-// editors go through the functions; what they don't cover is set directly, followed by Refresh.
+// editors go through the functions; what they don't cover is set directly, followed by Refresh. Keys and
+// velocities only count through the map's grid; the rest is read by the audio thread, and set under a MediaLock.
 class TAudioFileMapEntry {
 public:
     explicit TAudioFileMapEntry(TAudioFileMap* owner) : map(owner) {}
@@ -49,6 +50,8 @@ public:
     // Attaches 16-bit samples that no file holds. When the name stands for other samples already, it gets a number.
     void LoadRawSampleData(const TAudioBuf& words, const ZA::GP::FileName& name);
     void SetSample(TAudioFileBuf* buffer);
+    // The same for a zone of a map, which may be playing. Throws std::logic_error; the old sample stays then.
+    void ReplaceSampleFile(const ZA::GP::FileName& name);
 
     void SetRootKey(int32_t key);
     void SetTune(float semitones);
@@ -59,6 +62,7 @@ public:
     void SetLoopAlternate(bool on);
     void SetLoopInRelease(bool on);
     void SetPhaseAlign(bool on);
+    void SetLoop(int32_t start, int32_t end);  // frames; limited to the sample
     void SetLoopFromSource(int32_t start, int32_t length);
 
     void Refresh();  // after any other change
@@ -73,6 +77,9 @@ public:
     static void SkipFields(TInOut& in, int32_t version);
 
 private:
+    template <class T>
+    void Set(T& field, T value);
+    void TakeLoopOfSample();
     void ReadFields(TInOut& in, int32_t version);
     void ReadOldFields(TInOut& in, int32_t version);
     void CheckFields(int32_t version);

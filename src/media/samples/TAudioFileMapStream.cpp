@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "media/samples/MediaLock.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
 #include "model/DocumentHost.h"
@@ -89,6 +90,7 @@ void TAudioFileMap::Read(TInOut& in, bool fromMapFile) {
     for (int32_t i = 0; i < header.count; ++i) {
         auto entry = std::make_unique<TAudioFileMapEntry>(this);
         entry->Read(in, header.version);
+        const MediaLock lock(GetEnsemble());
         entries.push_back(std::move(entry));
     }
     in.SetByteOrder(orderBefore);

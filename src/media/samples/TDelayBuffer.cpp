@@ -5,9 +5,10 @@
 #include <exception>
 
 #include "media/files/TAudioFile.h"
+#include "media/samples/MediaLock.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
+#include "platform/System.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -34,7 +35,9 @@ int32_t TDelayBuffer::MsToSamples(int32_t ms) const {
     return static_cast<int32_t>(std::clamp(frames, 0.0f, 1073741824.0f));
 }
 
+// The system grants more than it has, and would only find out when the audio thread first writes there.
 TDelayBuffer::Voices TDelayBuffer::MakeVoices(int32_t count) const {
+    if (int64_t{count} * mLength * int64_t{sizeof(float)} > platform::GetMemorySize() / 2) throw std::bad_alloc();
     Voices voices(count);
     for (auto& voice : voices) {
         voice =
@@ -46,9 +49,9 @@ TDelayBuffer::Voices TDelayBuffer::MakeVoices(int32_t count) const {
 // The audio thread must not be inside a kernel while the module's records learn the new addresses. The old buffers
 // go when it can't see them any more.
 void TDelayBuffer::Install(Voices voices) {
-    const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);
+    const MediaLock lock(mOwner->mpEnsemble);
     mVoices.swap(voices);
-    if (mOwner->mpDelay == this) mOwner->ResizeDelayState(true);
+    if (mOwner->mpDelay == this) mOwner->ResizeDelayState(false);
 }
 
 void TDelayBuffer::SetLength(int32_t frames) {

@@ -5,6 +5,7 @@
 
 #include "gp/FileKind.h"
 #include "media/files/TAudioFile.h"
+#include "media/files/THDStreaming.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
@@ -19,59 +20,71 @@ constexpr int32_t kTapeMargin = 19200;
 
 }  // namespace
 
+void AssumeWavWithoutKind(ZA::GP::FileName& name) {
+    name.DetectKind();
+    if (name.GetKind() && name.GetKind() != GetStandardFileKind(ZA::GP::kUnknownKind)) return;
+    name.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    if (name.GetExtension().empty() && !name.Exists()) name.ApplyKindExtension();
+}
+
 TRecordBuffer::TRecordBuffer(TSModul* owner, int32_t channelCount)
     : buffer(false, true, 16, channelCount, owner->mpEnsemble->mSampleRate, 0, kTapeMargin), mOwner(owner) {
     SetDefaultFileName();
 }
 
-// Stopping the deck isn't enough while a block is being computed.
-void TRecordBuffer::SetLength(int32_t frames) {
-    TAudioBuf fresh(buffer.isFloat, buffer.interleaved, buffer.bitsPerSample, buffer.channelCount, buffer.sampleRate,
-                    frames, buffer.margin);
+TAudioBuf TRecordBuffer::NewTape(int32_t frames, int32_t rate) const {
+    return {buffer.isFloat, buffer.interleaved, buffer.bitsPerSample, buffer.channelCount, rate, frames, buffer.margin};
+}
+
+// An event may have started the deck again since it was stopped.
+void TRecordBuffer::Install(TAudioBuf& tape, int32_t recorded, bool onDisk) {
     const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);
-    std::swap(buffer.channelData, fresh.channelData);
-    buffer.length = frames;
+    mOwner->ResetTapeDeck();
+    std::swap(buffer.channelData, tape.channelData);
+    buffer.length = tape.length;
+    buffer.sampleRate = tape.sampleRate;
+    recordedLength = recorded;
+    isOnDisk = onDisk;
+    isUnsaved = false;
+    mOwner->NotifySampleChanged(false, kGuiContext);
 }
 
 void TRecordBuffer::TapeChanged() {
-    mOwner->NotifySampleChanged(false, kGuiContext);
+    if (mOwner->mpStreaming) mOwner->mpStreaming->RunCommands();
     mOwner->RefreshProperties();
 }
 
 // ---- Files
 
-void TRecordBuffer::LoadAudio(const ZA::GP::FileName& name) {
-    constexpr int32_t kWindowOnDisk = 96;
-    const auto file = TAudioFile::OpenForRead(name);
-    recordedLength = 0;
-    SetLength(isOnDisk ? kWindowOnDisk : file->frameCount);
-    buffer.sampleRate = file->sampleRate;
-    if (!isOnDisk) {
-        file->LoadInto(buffer);
-        isUnsaved = false;
-    }
-    recordedLength = file->frameCount;
-}
+void TRecordBuffer::LoadFile(const ZA::GP::FileName& name) { LoadFile(name, isOnDisk); }
 
-void TRecordBuffer::LoadFile(const ZA::GP::FileName& name) {
+void TRecordBuffer::LoadFile(const ZA::GP::FileName& name, bool onDisk) {
+    constexpr int32_t kWindowOnDisk = 96;
     mOwner->StopTapeDeck();
-    LoadAudio(name);
+    const auto file = TAudioFile::OpenForRead(name);
+    TAudioBuf tape = NewTape(onDisk ? kWindowOnDisk : file->frameCount, file->sampleRate);
+    if (!onDisk) file->LoadInto(tape);
     fileName = name;
+    Install(tape, file->frameCount, onDisk);
     TapeChanged();
 }
 
-void TRecordBuffer::SaveFile(const ZA::GP::FileName& name) {
-    if (!isOnDisk && HasData()) {
+bool TRecordBuffer::SaveFile(const ZA::GP::FileName& name) {
+    const int32_t frames = recordedLength;
+    bool isWritten = false;
+    if (!isOnDisk && frames) {
         try {
-            TAudioFile::Save(name, buffer, {.loopEnd = recordedLength - 1}, nullptr, recordedLength);
+            TAudioFile::Save(name, buffer, {.loopEnd = frames - 1}, nullptr, frames);
             fileName = name;
             isUnsaved = false;
+            isWritten = true;
             mOwner->NotifySampleChanged(true, kGuiContext);
         } catch (const std::exception& error) {
             ShowTextMessageOk("Couldn't save audio data to file " + name.GetFileName() + "!\n" + error.what());
         }
     }
     mOwner->RefreshProperties();
+    return isWritten;
 }
 
 void TRecordBuffer::Reload() {
@@ -81,11 +94,7 @@ void TRecordBuffer::Reload() {
 void TRecordBuffer::SetFile(const ZA::GP::FileName& name) {
     if (name.GetType() == ZA::GP::FileName::kNone) return;
     ZA::GP::FileName file = name;
-    file.DetectKind();
-    if (!file.GetKind() || file.GetKind() == GetStandardFileKind(ZA::GP::kUnknownKind)) {
-        file.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
-        if (file.GetExtension().empty()) file.ApplyKindExtension();
-    }
+    AssumeWavWithoutKind(file);
     try {
         if (isOnDisk && !file.Exists()) {
             SetupRecordingFile(file);
@@ -111,6 +120,7 @@ void TRecordBuffer::NewFile() {
     SetDefaultFileName();
     if (isOnDisk) SetupRecordingFile(fileName);
     mOwner->NotifySampleChanged(false, kGuiContext);
+    TapeChanged();
 }
 
 void TRecordBuffer::SetDefaultFileName() {
@@ -149,9 +159,8 @@ void TRecordBuffer::SetLengthMs(int32_t ms) {
     mOwner->StopTapeDeck();
     const int64_t frames = int64_t{std::clamp(ms, 0, kLongestMs)} * buffer.sampleRate / 1000;
     try {
-        recordedLength = 0;
-        SetLength(static_cast<int32_t>(std::min<int64_t>(frames, INT32_MAX / 2)));
-        isUnsaved = false;
+        TAudioBuf tape = NewTape(static_cast<int32_t>(std::min<int64_t>(frames, INT32_MAX / 2)), buffer.sampleRate);
+        Install(tape, 0, isOnDisk);
     } catch (const std::bad_alloc&) {  // the old tape stays
     }
     TapeChanged();
@@ -164,21 +173,17 @@ bool TRecordBuffer::SetOnDisk(bool on) {
     } else {
         SwitchToMemory();
     }
-    mOwner->ResetTapeDeck();
-    mOwner->RefreshProperties();
+    TapeChanged();
     return true;
 }
 
 void TRecordBuffer::SwitchToMemory() {
-    mOwner->StopTapeDeck();
-    isOnDisk = false;
-    if (!HasFileName()) return;
     try {
-        LoadFile(fileName);
+        LoadFile(fileName, false);
     } catch (const std::exception&) {
         try {
-            SetLength(buffer.sampleRate);
-            recordedLength = 24;
+            TAudioBuf tape = NewTape(buffer.sampleRate, buffer.sampleRate);
+            Install(tape, 24, false);
         } catch (const std::bad_alloc&) {
             ThrowError("Memory is getting low! Please save your work.");
         }
@@ -186,13 +191,10 @@ void TRecordBuffer::SwitchToMemory() {
 }
 
 bool TRecordBuffer::SwitchToDisk() {
-    if (HasData() && isUnsaved && TMessageText(MessageId::kLoseBufferQuestion).Show(kButtonsYesNo) != kButtonYes)
-        return false;
-    isUnsaved = false;
+    if (HasData() && isUnsaved && TMessageText(MessageId::kLoseBufferQuestion).Show(kButtonsYesNo) != kButtonYes) return false;
     mOwner->StopTapeDeck();
     if (!fileName.Exists()) SetupRecordingFile(fileName);
-    recordedLength = TAudioFile::OpenForRead(fileName, 1)->frameCount;
-    isOnDisk = true;
-    SetLength(buffer.sampleRate / 50);
+    TAudioBuf window = NewTape(buffer.sampleRate / 50, buffer.sampleRate);
+    Install(window, TAudioFile::OpenForRead(fileName, 1)->frameCount, true);
     return true;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <atomic>
 
 #include "gp/FileName.h"
 #include "media/samples/TAudioBuf.h"
@@ -14,15 +14,15 @@ public:
 
     ZA::GP::FileName fileName;
     TAudioBuf buffer;
-    int32_t recordedLength = 0;  // frames on the tape
+    std::atomic<int32_t> recordedLength = 0;  // frames on the tape
     bool isOnDisk = false;
-    bool isUnsaved = false;  // set by the deck when it has recorded into memory
+    std::atomic<bool> isUnsaved = false;  // set by the deck when it has recorded into memory
 
     bool HasFileName() const { return !fileName.GetFileName().empty(); }
     bool HasData() const { return recordedLength != 0; }
 
-    void LoadFile(const ZA::GP::FileName& name);  // throws std::logic_error
-    void SaveFile(const ZA::GP::FileName& name);  // tells the user when that fails
+    void LoadFile(const ZA::GP::FileName& name);  // throws std::logic_error, and the old tape stays
+    bool SaveFile(const ZA::GP::FileName& name);  // true: a file was written. Tells the user when that fails
     void Reload();
     void SetLengthMs(int32_t ms);  // at most an hour; the tape is empty then
     // False when the user would rather keep what isn't saved.
@@ -35,8 +35,9 @@ public:
     void SetFile(const ZA::GP::FileName& name);
 
 private:
-    void LoadAudio(const ZA::GP::FileName& name);
-    void SetLength(int32_t frames);
+    void LoadFile(const ZA::GP::FileName& name, bool onDisk);
+    TAudioBuf NewTape(int32_t frames, int32_t rate) const;
+    void Install(TAudioBuf& tape, int32_t recorded, bool onDisk);
     void SetDefaultFileName();
     void SetupRecordingFile(const ZA::GP::FileName& name);
     void MoveToExistingFolder(ZA::GP::FileName& name) const;
@@ -46,3 +47,6 @@ private:
 
     TSModul* mOwner;
 };
+
+// A name whose extension tells nothing stands for a WAV file.
+void AssumeWavWithoutKind(ZA::GP::FileName& name);

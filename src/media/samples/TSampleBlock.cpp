@@ -34,3 +34,8 @@ void TSampleBlock::RestoreChannelPointers() { std::copy(mOwn, mOwn + kMaxChannel
 void TSampleBlock::ClearChannel(int32_t channel, int32_t count, int32_t startFrame) {
     if (channels[channel]) std::fill_n(channels[channel] + startFrame, count < 0 ? frames - startFrame : count, 0.0f);
 }
+
+void ClipSampleBlock(TSampleBlock& block, int32_t channels, int32_t frames) {
+    for (int32_t c = 0; c < channels; ++c)
+        std::transform(block.channels[c], block.channels[c] + frames, block.channels[c], ClipSample);
+}

@@ -31,3 +31,10 @@ public:
 private:
     float* mOwn[kMaxChannels] = {};
 };
+
+// To what 16 bits can hold. What is no number becomes the lower limit.
+inline float ClipSample(float sample) {
+    constexpr float kLargest = 32767.0f / 32768;
+    return sample > kLargest ? kLargest : sample > -kLargest ? sample : -kLargest;
+}
+void ClipSampleBlock(TSampleBlock& block, int32_t channels, int32_t frames);

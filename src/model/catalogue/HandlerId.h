@@ -96,6 +96,8 @@ enum Id : int32_t {
     kPitchFormerGate = 134,
     kBeatLoopClock = 135,
     kBeatLoopReset = 136,
+    kBeatLoopClockAt = 137,  // no port has this and the next
+    kBeatLoopGate = 138,
     kGrainCloudGate = 148,
 
     // Sequencers

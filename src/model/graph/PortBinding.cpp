@@ -124,6 +124,13 @@ static bool KeepsItsValue(const TInPort& port) {
     return entry && entry->mKeepsValue;
 }
 
+// With 0 a Scope would be flat and a tape would stand still.
+static float UnfedValue(const TInPort& port) {
+    const int32_t id = port.mHandlerId;
+    const bool isFactor = id == HandlerId::kScopeTimeScale || id == HandlerId::kScopeYScale || id == HandlerId::kTapeSpeed;
+    return isFactor ? port.GetDescriptorEntry()->mSpareValue : 0;
+}
+
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     const bool blocked = IsBlocked(*this);
     if (!blocked && GetFeedingOutput()) return false;
@@ -134,7 +141,9 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
         display->OnInputUnfed(mHandlerId);
         mpModule->RefreshPanelViews(kRefreshContent);
     } else if (handler && (blocked || !KeepsItsValue(*this))) {
-        for (int32_t voice = 0; voice < mpModule->mpMem->mNumVoices; ++voice) handler(mpModule->mpMem, voice, 0, ctx);
+        const float value = UnfedValue(*this);
+        for (int32_t voice = 0; voice < mpModule->mpMem->mNumVoices; ++voice)
+            handler(mpModule->mpMem, voice, value, ctx);
     }
     mpHandler = nullptr;
     return true;

@@ -437,6 +437,7 @@ public:
     int32_t mSyncA = 12;  // a Sync Pls.'s rate and length in clocks
     int32_t mSyncB = 6;
     GrainSettings* mpGrainSettings = nullptr;
+    std::atomic<bool> mRedrawPending = false;  // set by a Scope's view until it has drawn: no new trace starts
     K5XData* mpK5XData = nullptr;  // a core cell's structure and code
 
     void AllocateGrainBuffers();
@@ -449,7 +450,6 @@ public:
     int32_t GetGrainCount() const;
     void SetGrainCount(int32_t n);
     void SetupRampOscTable();
-    void SetupMultiTapBuffers(bool repick);
     void ApplyTableParams(bool repick);
     void RecomputeTableSizes();
     void ResizeDelayState(bool repick);
@@ -459,14 +459,14 @@ public:
     void SetDelayLengthMs(int32_t ms);
     int32_t GetEventDelayLength() const;
     void SetEventDelayLength(int32_t n);
-    int32_t GetDelayLength() const;
-    void SetDelayLength(int32_t n);
     float GetPlayPosition() const;  // -1 when idle
-    float GetRecordPosition() const;
+    float GetRecordPosition() const;  // frames of a tape: 0 unless it records, -1 without a running deck
+    // The loop of a sampler, or where a cloud's grains end; far below 0 for what there isn't.
     void GetPlayPositions(float& first, float& second) const;
     float GetTapePosition() const;
-    void ResetTapeDeck();
-    void StopTapeDeck();
+    float GetScopeLevel() const;  // where its panel shows 0, from -1 to 1
+    void ResetTapeDeck(); // ends a recording and rewinds; its file is closed a little later
+    void StopTapeDeck();  // the same, and the file is whole and closed afterwards
     bool NeedsSampleAnalysis() const;
     bool HasSampleSource() const;
     bool CanUseSampleSource() const;
@@ -475,6 +475,17 @@ public:
     bool SaveTapeToFile();
     int32_t GetSelectedVoice() const;
     void SetSelectedVoice(int32_t voice);
+
+    // What the user asks for. They say what went wrong; true: the module has changed.
+    bool SamplerOpenMapFile();
+    bool SamplerLoadMap(const ZA::GP::FileName& file, bool ignoreRootKey);  // a map, or a sound file alone
+    bool SamplerAddOrReplaceSample(bool replace);                           // also for tape decks
+    bool SamplerAddSample(const ZA::GP::FileName& file);
+    bool SamplerReplaceSample(const ZA::GP::FileName& file, TAudioFileMapEntry* entry);
+    void SamplerReload();
+    bool TapedeckLoadAudioFile(const ZA::GP::FileName& file);
+    bool SamplerSaveAudioFile();  // of a tape deck
+    void CloudDelaySaveBuffer();
 
     // ---- Files
     // Reading throws std::logic_error. What was read enters the history as a whole, with the command that inserts it.

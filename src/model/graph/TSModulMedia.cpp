@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/ModuleRuntimeRecord.h"
-#include "media/files/THDStreaming.h"
 #include "media/samples/TAudioFileMap.h"
 #include "media/samples/TDelayBuffer.h"
 #include "media/samples/TRecordBuffer.h"
@@ -59,15 +57,5 @@ void TSModul::SetStereoAsMono(bool on) {
 // ---- Tape
 
 bool TSModul::SaveTapeToFile() {
-    if (!mpRecBuffer || !mpRecBuffer->HasFileName()) return false;
-    mpRecBuffer->SaveFile(mpRecBuffer->fileName);
-    return true;
+    return mpRecBuffer && mpRecBuffer->HasFileName() && mpRecBuffer->SaveFile(mpRecBuffer->fileName);
 }
-
-void TSModul::ResetTapeDeck() {
-    if (!mpRecBuffer) return;
-    if (mpStreaming) mpStreaming->CloseJob(true);
-    if (mpMem && mpMem->mpVoiceStates) mpMem->mpVoiceStates->Reset();
-}
-
-void TSModul::StopTapeDeck() { ResetTapeDeck(); }

@@ -10,6 +10,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/CtrlViewData.h"
 
 // The number that a type's routines multiply frequencies or times with.
 static float RateConstantOf(const TSModul& module, float rate, float controlRate) {
@@ -47,7 +48,7 @@ void TSModul::ReinitSampleState(bool flag, bool notify) {
     else if (IsSampler())
         SampleMapChanged(flag, notify);
     else if (mType == ModuleType::kMonoTape || mType == ModuleType::kStereoTape)
-        NotifySampleChanged(notify, kGuiContext);
+        NotifySampleChanged(false, IsGuiThread() ? kGuiContext : kAudioContext);
 }
 
 void TSModul::ResetRuntimeState() {

@@ -34,10 +34,6 @@ void TSModul::ApplyTableParams(bool repick) {
     if (repick && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
 }
 
-void TSModul::SetupMultiTapBuffers(bool repick) {
-    if (repick && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
-}
-
 static class : public TypeDataMaker {
     void Create(TSModul& module) override {
         if (module.Has(kHasDelayBuffer) && !module.mpDelay) module.mpDelay = NewDelayBuffer(module, module.NumVoices());

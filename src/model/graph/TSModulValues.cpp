@@ -103,8 +103,3 @@ float TSModul::TakeMeterValue() {
     *mpMem->Word(0) = *mpMem->Word(1);
     return value;
 }
-
-float TSModul::GetPlayPosition() const {
-    if (!mpMem || !mpMem->mpVoiceStates) return -1;
-    return mpMem->mpVoiceStates->GetPlayPosition(mpMem->mNumVoices == 1 ? 0 : mpInstr->GetDisplayVoice());
-}

@@ -6,7 +6,7 @@
 #include "engine/decks/TRecordDeck.h"
 #include "gp/BinaryStream.h"
 #include "gp/Messages.h"
-#include "media/samples/TAudioFileMap.h"
+#include "media/samples/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
 #include "model/files/ModuleStream.h"
 #include "model/graph/TSModul.h"
@@ -288,19 +288,13 @@ void TEnsemble::AddStructureWindowLayout(TSModul* module, const WindowStateRecor
 void TEnsemble::SetStoredBrowserPlacement(const PanedWindowStateRecord& record) { mWindowLayouts.mBrowser = record; }
 void TEnsemble::SetStoredSnapshotPlacement(const PanedWindowStateRecord& record) { mWindowLayouts.mSnapshots = record; }
 
-// ---- Samples that the file won't hold
-
-static void CollectUnstoredSamplers(TSModul* module, std::vector<TSModul*>& samplers) {
-    if (module->mpSampleMap && !module->mpSampleMap->IsEmpty() && !(module->mOptionBits & TSModul::kStoreSamples))
-        samplers.push_back(module);
-    for (int32_t i = 0; i < module->mNumChildren; ++i) CollectUnstoredSamplers(module->mppChild[i], samplers);
-}
+// ---- Samples that neither this file nor another would hold
 
 // The user may have them stored after all; false when nothing is to be saved. Without a module: the whole ensemble.
 bool TEnsemble::ConfirmSampleMapStorage(TSModul* module) {
-    std::vector<TSModul*> samplers;
-    CollectUnstoredSamplers(module ? module : mRoot, samplers);
-    if (samplers.empty()) return true;
+    std::vector<TAudioFileBuf*> samples = mSampleBuffers;
+    std::erase_if(samples, [&](const TAudioFileBuf* sample) { return sample->IsDataRecoverable(module); });
+    if (samples.empty()) return true;
     const TStr kind = !module ? "Ensemble" : module->mType == ModuleType::kInstrument ? "Instrument" : "Macro";
     const TStr question =
         TStr("This message is a reminder that you have sample maps loaded in this ") + kind +
@@ -314,7 +308,7 @@ bool TEnsemble::ConfirmSampleMapStorage(TSModul* module) {
         " (as is currently the setting) choose 'No'.";
     const int32_t answer = ShowTextMessage(question, kButtonsYesNoCancel);
     if (answer == kButtonYes)
-        for (TSModul* sampler : samplers) sampler->mOptionBits |= TSModul::kStoreSamples;
+        for (TAudioFileBuf* sample : samples) sample->StoreWithModules(module);
     return answer != kButtonCancel;
 }
 

@@ -1,7 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "model/parameters/TSrcVar.h"
-#include "support/sound/TestDocument.h"
+#include "support/MessageBoxes.h"
+#include "support/sound/MediaPatch.h"
 
 static TSModul* AddConstant(TestDocument& doc, float value) {
     TSModul* module = doc.Add(ModuleType::kConstant);
@@ -64,4 +65,31 @@ TEST(Delays, DelayEventsToo) {
     EXPECT_GT(rise(dry), 100);
     EXPECT_NEAR(rise(late) - rise(dry), 442, 2);
     EXPECT_EQ(std::count(late.begin(), late.end(), 1.0f) > 1000, true);
+}
+
+TEST(Delays, KeepOneEventLessThanTheirMaximumAndNoneInNewMemory) {
+    MediaPatch patch(ModuleType::kSingleDelay);
+    patch.Set({{"Dly", 10}, {"In", 0}});
+    patch.module->SetEventDelayLength(3);
+    for (const float value : {0.1f, 0.2f, 0.3f}) patch.Set("In", value);
+    EXPECT_EQ(patch.Play(1000).back(), 0.2f);
+    patch.Set("In", 0.4f);
+    patch.module->SetEventDelayLength(10);
+    EXPECT_EQ(patch.Play(1000).back(), 0.2f);
+}
+
+TEST(Delays, TapsAreLateFromTheStart) {
+    MediaPatch patch(ModuleType::kMultiTapDelay);
+    patch.module->SetQualityType(0);
+    patch.Set({{patch.module->mppInPort[0]->mLabel.Text(), 10}, {"In", 0.5f}});
+    const std::vector<float> sound = patch.Play(500);
+    EXPECT_EQ(std::count(sound.begin(), sound.end(), 0.0f), 441);
+}
+
+TEST(Delays, RefuseMoreMemoryThanThereIs) {
+    MessageBoxes boxes;
+    MediaPatch patch(ModuleType::kDiffuserDelay, 1024);
+    patch.module->SetDelayLengthMs(20'000'000);
+    EXPECT_EQ(boxes.shown.size(), 1u);
+    EXPECT_EQ(patch.module->GetDelayLengthMs(), 1000);
 }

@@ -4,6 +4,7 @@
 #include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
 #include "model/graph/TypeData.h"
+#include "support/sound/MediaPatch.h"
 
 // A sampler whose map has one sample for all keys: the numbers 1, 2, 3 ... as frames. At pitch 60 it plays as recorded.
 struct SamplerBench : SoundBench {
@@ -63,4 +64,20 @@ TEST(Sampler, LoopsWhileTheGateIsOpen) {
     bench.Set("Sel", 10);  // another key, the same sample with its new loop
     bench.Set("G", 1);
     EXPECT_EQ(bench.Play(10, "L"), (std::vector<float>{1, 2, 3, 4, 5, 6, 5, 4, 3, 4}));
+}
+
+TEST(Sampler, LookupTakesTheZoneOfVelocity1AndTellsItsLengthAtTheStart) {
+    MediaPatch patch(ModuleType::kSampleLookup);
+    patch.AddSample(MediaPatch::Make(441, [](int32_t i) { return i / 1000.0; }))->lowVelocity = 1;
+    patch.module->mpSampleMap->RebuildGrid();
+    patch.module->mpSampleMap->NotifyOwnerModule();
+    patch.Set({{"A", 1}, {"Pos", 1}});
+    EXPECT_NEAR(patch.Play(2)[1], 0.0441, 1e-6);
+    EXPECT_EQ(patch.module->GetPlayPosition(), 44);
+
+    TSModul* product = patch.doc.Add(ModuleType::kMultiply);
+    patch.doc.Wire(patch.module, patch.Output("Len"), product, 0);
+    patch.doc.Wire(patch.Constant(0.01f), 0, product, 1);
+    patch.doc.Wire(product, 0, patch.out, 1);
+    EXPECT_FLOAT_EQ(patch.doc.Play(2, 1)[1], 0.1f);
 }

@@ -182,38 +182,6 @@ TEST_F(SoundFile, WritesTheUsualHeaders) {
     EXPECT_EQ(aiff.substr(92, 8), "SSND" + Number(4096 + 8, 4, true));
 }
 
-TEST_F(SoundFile, StreamsBlocksWithAndWithoutLoop) {
-    TAudioBuf source(true, false, 32, 1, 44100, 2500, 0);
-    for (int i = 0; i < 2500; ++i) source.SetSample(i, static_cast<float>(i) / 32767, 0);
-    TAudioFile::Save(Name("a.wav"), source);
-    const auto file = TAudioFile::OpenForRead(Name("a.wav"), 100);
-    const auto play = [&](int blocks) {
-        std::vector<int> frames;
-        TAudioBuf* block;
-        while (blocks--) {
-            const int count = file->NextPlaybackBlock(block);
-            for (int i = 0; i < count; ++i)
-                frames.push_back(static_cast<int>(std::lround(block->GetSample(i, 0) * 32767)));
-        }
-        return frames;
-    };
-    std::vector<int> all(2500);
-    std::iota(all.begin(), all.end(), 0);
-    EXPECT_FALSE(file->StartPlayback(1000, 0));
-    EXPECT_EQ(play(5), all);
-    file->RestartPlayback(1700);
-    EXPECT_EQ(play(5), std::vector<int>(all.begin() + 1700, all.end()));
-    file->RestartPlayback(1700);
-    file->loopPlayback = true;
-    std::vector<int> looped(all.begin() + 1700, all.end());
-    looped.insert(looped.end(), all.begin(), all.end());
-    looped.resize(3000, 0);
-    EXPECT_EQ(play(3), looped);
-
-    EXPECT_TRUE(file->StartPlayback(2000, 0)) << "the whole file lies in its buffer";
-    EXPECT_EQ(std::lround(file->GetSample(2499, 0) * 32767), 2499);
-}
-
 TEST_F(SoundFile, RecordsBlocks) {
     for (const char* name : {"a.wav", "a.aif"}) {
         for (const int bits : {8, 16, 24, 32}) {
@@ -231,10 +199,8 @@ TEST_F(SoundFile, RecordsBlocks) {
                         sample[block->BytesPerSample() - 1] = 0x40;
                     }
                 }
-                block = file->NextRecordBlock(frames);
+                file->AppendRecording(frames);
             }
-            EXPECT_EQ(file->FinishRecording(), 1125);
-            file.reset();
             EXPECT_EQ(Load(name, folder.Read(name)), Values(1125, 0.5f)) << name << bits;
         }
     }

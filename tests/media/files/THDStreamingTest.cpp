@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 
 #include "media/files/TAudioFile.h"
+#include "model/records/CtrlViewData.h"
+#include "platform/Files.h"
 #include "support/TestFolder.h"
 
 namespace {
@@ -15,7 +18,7 @@ struct DiskStream : testing::Test {
     // Each frame tells its number.
     ZA::GP::FileName Ramp(int32_t frames) const {
         TAudioBuf samples(true, false, 32, 1, 44100, frames, 0);
-        for (int i = 0; i < frames; ++i) samples.SetSample(i, static_cast<float>(i) / 32767, 0);
+        for (int i = 0; i < frames; ++i) samples.SetSample(i, static_cast<float>(i % 32000) / 32767, 0);
         const ZA::GP::FileName name(folder.Path("ramp.wav"));
         TAudioFile::Save(name, samples);
         return name;
@@ -37,14 +40,14 @@ struct DiskStream : testing::Test {
 };
 
 TEST_F(DiskStream, PlaysShortAndLongFilesToTheirLastFrame) {
-    for (const int frames : {500, 5000}) {
+    for (const int frames : {500, 4096, 300'000}) {
         stream.CloseJob(true);
         stream.StartPlayback(Ramp(frames), 2, false, true);
         ASSERT_EQ(stream.GetLengthFrames(), frames);
         for (int round = 0; round < 2; ++round) {
-            const auto heard = Play(1, 10'000);
+            const auto heard = Play(1, 400'000);
             ASSERT_EQ(heard.size(), static_cast<size_t>(frames));
-            for (int i = 0; i < frames; ++i) ASSERT_NEAR(heard[i], i, 0.01) << frames;
+            for (int i = 0; i < frames; ++i) ASSERT_NEAR(heard[i], i % 32000, 0.01) << frames;
         }
     }
 }
@@ -53,14 +56,14 @@ TEST_F(DiskStream, PlaysAtAnyRateAndLoops) {
     stream.StartPlayback(Ramp(5000), 2, false, true);
     const auto slow = Play(0.25, 4000);
     for (int i = 0; i < 4000; ++i) ASSERT_NEAR(slow[i], i * 0.25, 0.01);
-    stream.StopPlayback(true);
+    stream.StopPlayback();
     stream.SetLoop(true);
     const auto looped = Play(1, 12'000);
     ASSERT_EQ(looped.size(), 12'000u);
     for (int i = 0; i < 12'000; ++i) ASSERT_NEAR(looped[i], i % 5000, 0.01) << i;
     stream.SetStartPosition(4000);
     stream.SetLoop(false);
-    stream.StopPlayback(true);
+    stream.StopPlayback();
     EXPECT_NEAR(Play(1, 1)[0], 4000, 0.01);
 }
 
@@ -87,9 +90,43 @@ TEST_F(DiskStream, GivesSilenceWhileCommandsWait) {
     float value = 1;
     double position = 0;
     EXPECT_FALSE(stream.ReadInterpolated(value, position, 0));
-    stream.StartPlayback(name, 2, false, true);
+    stream.RunCommands();
+    position = 100;
+    EXPECT_TRUE(stream.ReadInterpolated(value, position, 0));
+    EXPECT_EQ(position, 0);
+    stream.CloseJob(false);
+    position = 100;
     EXPECT_TRUE(stream.ReadInterpolated(value, position, 0));
     EXPECT_EQ(value, 0);
+}
+
+// Another thread than the GUI's never waits for the disk: it finds what the job's thread has read or will write.
+using DiskStreamThreads = DiskStream;
+TEST_F(DiskStreamThreads, RecordsAndPlaysMoreThanLiesInMemory) {
+    constexpr int32_t kFrames = 1'500'000;
+    const ZA::GP::FileName name(folder.Path("take.wav"));
+    ASSERT_TRUE(IsGuiThread());
+    stream.StartRecording(name, 16, 2, 44100, true);
+    std::thread([&] {
+        for (int32_t at = 0; at < kFrames; at += 100) {
+            float left[100], right[100] = {};
+            for (int i = 0; i < 100; ++i) left[i] = static_cast<float>((at + i) % 30000 + 1) / 32767;
+            stream.WriteClipped(100, left, right, 0);
+            while (at == kFrames / 2 && std::filesystem::file_size(platform::ToNative(name.GetPath())) < 2'900'000)
+                std::this_thread::yield();
+        }
+    }).join();
+    stream.StopRecording(true);
+    stream.StartPlayback(name, 2, false, true);
+    ASSERT_EQ(stream.GetLengthFrames(), kFrames);
+    std::thread([&] {
+        float value;
+        for (double position = 0; stream.ReadInterpolated(value, position, 0);) {
+            if (value == 0) continue;  // this thread is faster than any sound card
+            ASSERT_NEAR(value * 32768, std::fmod(position, 30000) + 1, 1.01) << position;
+            position += 7;
+        }
+    }).join();
 }
 
 }  // namespace

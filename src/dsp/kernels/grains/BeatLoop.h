@@ -48,7 +48,8 @@ struct BeatLoop {
     static void Render(Voice v) {
         BeatLoopState& voice = StateOf<BeatLoopState>(v);
         voice.WatchClock();
-        const Stereo out = voice.template PlayGrains<quality, stereo, true>();
+        voice.AdvanceGrains<true>();
+        const Stereo out = voice.MixGrains<quality, stereo>();
         v[SampleVoice::kLeft] = out.mLeft;
         v[SampleVoice::kRight] = out.mRight;
     }

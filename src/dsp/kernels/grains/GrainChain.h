@@ -35,14 +35,15 @@ struct GrainChain : SampleVoice {
     void Reinit(EventVoice v);
     float GetPlayPosition(EventVoice) const { return static_cast<float>(mGrain.GetFrame()); }
 
-    template <Interpolation quality, bool stereo, bool wraps = false>
-    Stereo PlayGrains() {
-        Stereo out = mGrain.Read<quality, stereo>();
+    template <Interpolation quality, bool stereo>
+    Stereo MixGrains() const {
+        const Stereo out = mGrain.Read<quality, stereo>();
+        return mFadePhase > 1 ? out : out * mFadePhase + mFadingGrain.Read<quality, stereo>() * (1 - mFadePhase);
+    }
+    template <bool wraps = false>
+    void AdvanceGrains() {
         mGrain.Advance<wraps>();
-        if (mFadePhase > 1) return out;
-        out = out * mFadePhase + mFadingGrain.Read<quality, stereo>() * (1 - mFadePhase);
-        mFadingGrain.Advance<wraps>();
-        return out;
+        if (mFadePhase <= 1) mFadingGrain.Advance<wraps>();
     }
 
 protected:

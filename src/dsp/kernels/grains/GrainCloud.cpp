@@ -16,8 +16,8 @@ void GrainCloudState::SelectSampleAndPitch(EventVoice v) {
     float pitch = mGrains.DrawPitchJitter(v);
     pitch += byFactor ? Grains::FactorInSemitones(v) : InputOr(v, Grains::kPitch, 60);
     mSelectKey = InputOr(v, kSelect, byFactor ? 60 : pitch);
-    const TAudioFileMapEntry* entry = FindSample(v.Module(), mSelectKey, mSelectVelocity);
-    if (entry || mEntry) AttachAndSendLength(v, entry);
+    std::copy_n(mClick, 2, mOut);  // a key without a sample stops nothing that would have to fade
+    AttachAndSendLength(v, FindSample(v.Module(), mSelectKey, mSelectVelocity));
     if (byFactor && mEntry) pitch += static_cast<float>(mEntry->rootKey) - mEntry->tune;
     SetPitch(pitch);
     if (std::exchange(mNotifyEditor, false)) ShowInMapEditor(v);

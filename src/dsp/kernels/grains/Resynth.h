@@ -24,7 +24,8 @@ struct Resynth {
         voice.FadeClick(1);
         if (voice.mCountdown == 0) voice.StartNextGrain(AsEventVoice(v));
         voice.CountDown();
-        const Stereo out = voice.template PlayGrains<quality, stereo>();
+        const Stereo out = voice.MixGrains<quality, stereo>();
+        voice.AdvanceGrains();
         v[SampleVoice::kLeft] = voice.mOut[0] = out.mLeft + voice.mClick[0];
         v[SampleVoice::kRight] = voice.mOut[1] = out.mRight + voice.mClick[1];
     }

@@ -4,13 +4,13 @@
 
 void ScopeState::Reinit(EventVoice v) {
     mMemory.Bind(v);
-    mSamplesPerMs = v.Rate();
     mIsCapturing = false;
     mShownEnd = 0;
-    UpdateWindow();
+    UpdateWindow(v);
 }
 
-void ScopeState::UpdateWindow() {
+void ScopeState::UpdateWindow(EventVoice v) {
+    mSamplesPerMs = v.Rate();
     mTraceEnd = std::clamp(TruncToInt32(mTimePos * mSamplesPerMs + mTimeScale * mSamplesPerMs), 0, mMemory.Length());
 }
 
@@ -18,6 +18,7 @@ void ScopeState::UpdateWindow() {
 void ScopeState::Trigger(EventVoice v, float x) {
     ScopeState& scope = StateOf<ScopeState>(v);
     if (!(x > 0) || v.IsReplay() || scope.IsFillingWindow() || v.Module()->mRedrawPending) return;
+    scope.UpdateWindow(v);
     scope.mWritten = 0;
     scope.mIsWindowFull = false;
     scope.mIsCapturing = !scope.mMemory.IsEmpty();

@@ -27,13 +27,13 @@ struct ScopeState {
     static void Set(EventVoice v, float x) {
         ScopeState& scope = StateOf<ScopeState>(v);
         scope.*setting = x;
-        scope.UpdateWindow();
+        scope.UpdateWindow(v);
         if (!scope.IsFillingWindow()) v.RefreshViews();
     }
 
 private:
     void Capture(EventVoice v, float sample);
-    void UpdateWindow();
+    void UpdateWindow(EventVoice v);
     bool IsFillingWindow() const { return mIsCapturing && mWritten < mTraceEnd; }
 
     DelayRing mMemory;

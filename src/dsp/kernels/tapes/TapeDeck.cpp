@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/AudioEngine.h"
+#include "engine/routines/Routines.h"
 #include "media/files/THDStreaming.h"
 #include "media/samples/TRecordBuffer.h"
 #include "model/instruments/TEnsemble.h"
@@ -42,7 +43,7 @@ void TapeDeckState::UpdateRate() {
 
 void TapeDeckState::Rewind() {
     mPlayPos = std::clamp(GetStartFrame(), -0x1p30f, 0x1p30f);
-    if (mIsOnDisk) mStream->StopPlayback(true);
+    if (mIsOnDisk) mStream->StopPlayback();
 }
 
 // ---- Outputs
@@ -206,7 +207,7 @@ void TapeDeckState::Play(EventVoice v, float gate) {
     deck.Rewind();
     deck.mIsLengthStale = true;
     THDStreaming& stream = *deck.mStream;
-    stream.Play(deck.mLoops);
+    stream.SetLoop(deck.mLoops);
     if (deck.mIsOnDisk && stream.GetMode() == THDStreaming::kIdle && !stream.IsCommandPending())
         stream.StartPlayback(deck.mTape->fileName, deck.mChannels, deck.mLoops, false);
     if (deck.mIsOnDisk || deck.mTape->HasData()) deck.mTransport = kPlaying;
@@ -235,6 +236,10 @@ void TapeDeckState::Speed(EventVoice v, float speed) {
 static const KernelRegistration tapeKernels{
     {ModuleType::kMonoTape, {TapeDeckState::Run}, BoundVoices<TapeDeckState>::Make},
     {ModuleType::kStereoTape, {TapeDeckState::Run}, BoundVoices<TapeDeckState>::Make},
+};
+static const RoutineRegistration tapeRoutines{
+    {.type = ModuleType::kMonoTape, .sendValues = BoundVoices<TapeDeckState>::SendLengths},
+    {.type = ModuleType::kStereoTape, .sendValues = BoundVoices<TapeDeckState>::SendLengths},
 };
 static const HandlerRegistration tapeHandlers{
     {HandlerId::kTapeRecord, BothHandlers<TapeDeckState::Record>()},

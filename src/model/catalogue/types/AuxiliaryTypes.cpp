@@ -48,7 +48,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
-        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink | kSendsValues,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink | kSendsValues | kNeedsEnsembleLock,
         .mRangeMax = 20,
         .mInfo = "Tapedeck for recording and playback of one audio signal. Data can be imported and exported as "
                  "soundfile or played/recorded directly from/to harddisk.",
@@ -95,7 +95,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
-        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink | kSendsValues,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink | kSendsValues | kNeedsEnsembleLock,
         .mRangeMax = 20,
         .mInfo = "Tapedeck for recording and playback of one stereo signal. Data can be imported and exported as "
                  "soundfile or played/recorded directly from/to harddisk.",

@@ -121,7 +121,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
         .mRate = SamplesIn(0.001f),
-        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink | kHasDelayBuffer,
+        .mTraits = kHasParamX | kIsEndpoint | kCanBeSink | kHasDelayBuffer | kNeedsEnsembleLock,
         .mRangeMax = 1000,
         .mInfo = "Oscilloscope for displaying a time-varying signal.",
     },

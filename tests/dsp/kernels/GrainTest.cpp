@@ -1,0 +1,302 @@
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "dsp/kernels/grains/Jitter.h"
+#include "dsp/previews/CurvePreviews.h"
+#include "support/sound/AudioThread.h"
+#include "support/sound/MediaPatch.h"
+
+namespace {
+
+using Media = MediaPatch;
+
+// Each frame tells where it lies: 1 at the end of a second.
+Media::Sound SecondsRamp(int32_t frames) {
+    return Media::Make(frames, [](int32_t i) { return i / double{Media::kRate}; });
+}
+
+TEST(Resynth, PitchAndSpeedDontDependOnEachOther) {
+    const struct {
+        float pitch, speed, hertz;
+    } cases[] = {{60, 0.5f, 441}, {72, 1, 882}, {53, 0, 294.3f}};
+    for (const auto& c : cases) {
+        Media patch(ModuleType::kResynth);
+        patch.AddSample(Media::Tone(441, 44100));
+        patch.Set({{"P", c.pitch}, {"Sp", c.speed}, {"Gr", 20}, {"St", 100}, {"G", 1}});
+        const Media::Sound sound = patch.Play(8820);
+        EXPECT_NEAR(Media::Strength(sound, c.hertz), 0.375, 0.02) << c.pitch;
+        EXPECT_LT(Media::LargestStep(sound), 0.06f);
+        EXPECT_NEAR(patch.Get("Pos"), 100 + 200 * c.speed - 5, 16);
+        EXPECT_EQ(patch.Get("Len"), 1000);
+    }
+}
+
+TEST(Resynth, FollowsItsZoneFromTheFirstNote) {
+    for (const int32_t type : {ModuleType::kResynth, ModuleType::kPitchFormer}) {
+        Media patch(type);
+        TAudioFileMapEntry* zone = patch.AddSample(Media::Tone(441, 22050));
+        zone->lowKey = 10;
+        zone->map->RebuildGrid();
+        zone->SetBackward(true);
+        patch.Set({{"P", 60}, {"G", 1}});
+        patch.Play(4410);
+        EXPECT_NEAR(patch.Get("Pos"), 400, 15) << type;
+        EXPECT_EQ(zone->map->lastPlayed, 0);
+
+        zone->SetBackward(false);
+        zone->SetLoopInRelease(false);
+        zone->SetLoop(4410, 8820);
+        zone->SetLoopOn(true);
+        patch.Set("G", 1);
+        patch.Play(44100);
+        EXPECT_NEAR(patch.Get("Pos"), 145, 60);
+        float start, end;
+        patch.module->GetPlayPositions(start, end);
+        EXPECT_EQ(end - start, 4410);
+        patch.Set("G", 0);
+        patch.Play(30000);
+        EXPECT_GT(patch.Get("Pos"), 470);
+        EXPECT_LT(Media::LargestStep(patch.Play(100)), 1e-5f) << "it has run out";
+
+        zone->SetLoopOn(false);
+        patch.Set({{"LS", 50}, {"LL", 0}, {"G", 1}});
+        patch.Play(30000);
+        EXPECT_NEAR(patch.Get("Pos"), 45, 10) << "frozen, " << type;
+    }
+}
+
+TEST(PitchFormer, SetsPitchAndFormantApart) {
+    // Pulses at 100 Hz that ring at 1320 Hz.
+    const Media::Sound vowel = Media::Make(
+        22050, [](int32_t i) { return std::exp(-(i % 441) / 80.0) * std::sin(i % 441 * 2 * std::numbers::pi * 1320 / 44100); });
+    for (const float shift : {0.0f, 12.0f}) {
+        Media patch(ModuleType::kPitchFormer);
+        patch.AddSample(vowel);
+        patch.Set({{"P", 57}, {"FS", shift}, {"Sm", 0.2f}, {"G", 1}});
+        const Media::Sound sound = patch.Play(8820);
+        int strongest = 1;
+        for (int n = 2; n < 20; ++n)
+            if (Media::Strength(sound, 220 * n) > Media::Strength(sound, 220 * strongest)) strongest = n;
+        EXPECT_EQ(220 * strongest, shift ? 2640 : 1320);
+        EXPECT_LT(Media::Strength(sound, 220 * strongest + 110), Media::Strength(sound, 220 * strongest) / 10);
+    }
+}
+
+TEST(BeatLoop, PutsEveryBeatOnTheClock) {
+    constexpr int32_t kRecorded16th = 5000;
+    for (const int32_t tick : {600, 1000}) {
+        Media patch(ModuleType::kBeatLoop);
+        patch.AddSample(Media::Make(16 * kRecorded16th, [](int32_t i) {  // a short pulse, louder on each 16th
+            return i % kRecorded16th < 50 ? 0.05 * (1 + i / kRecorded16th) : 0;
+        }));
+        patch.Set({{"St", 4}, {"LL", 8}, {"Pan", -1}, {"Clk", 0}, {"Rst", 1}});
+        EXPECT_EQ(Media::Peak(patch.Play(tick)), 0);
+        for (const int expected : {4, 5, 6, 7, 0, 1}) {
+            for (int i = 0; i < 6; ++i) {
+                patch.Set("Clk", 1);
+                const Media::Sound sound = patch.Play(tick);
+                if (i == 0) {
+                    EXPECT_NEAR(sound[20], 0.05 * (1 + expected), 1e-3) << tick;
+                    EXPECT_EQ(patch.Get("P16"), expected);
+                }
+            }
+        }
+        EXPECT_EQ(patch.Get("Ct16"), 5);
+        EXPECT_EQ(patch.Get("L16"), 16);
+        patch.Play(2 * tick);
+        EXPECT_EQ(Media::Peak(patch.Play(10000)), 0) << "the clock has stopped";
+    }
+}
+
+TEST(GrainCloud, PlaysGrainsInTheirEnvelopes) {
+    Media patch(ModuleType::kGrainCloud);
+    patch.AddSample(SecondsRamp(44100));
+    patch.Set({{"Pos", 500}, {"Len", 10}, {"Dist", 100}, {"Pan", -1}, {"D/F", 2}, {"G", -1}});
+    patch.Play(5000);
+    EXPECT_LT(Media::Peak(patch.Play(5000)), 1e-6f);
+    for (const float factor : {2.0f, -0.5f}) {
+        patch.Set({{"D/F", factor}, {"G", 1}});
+        const Media::Sound sound = patch.Play(4500);
+        const auto level = [&](int i) { return sound[i] / ((0.5 + factor * i / 44100) * std::sqrt(0.5)); };
+        EXPECT_NEAR(level(44), 0.5, 0.01);
+        EXPECT_NEAR(level(220), 1, 1e-4);
+        EXPECT_NEAR(level(397), 0.5, 0.03);
+        EXPECT_NEAR(sound[4400], 0, 1e-6);
+        EXPECT_GT(sound[4420], 0.02f);
+        EXPECT_LT(Media::LargestStep(sound), 0.01f);
+        EXPECT_EQ(patch.Get("GTr"), 1);
+        EXPECT_NEAR(patch.Get("GLn"), 10, 1e-3);
+        patch.Play(1000);
+        EXPECT_EQ(patch.Get("GTr"), 0);
+    }
+}
+
+TEST(GrainCloud, KeepsToItsOverlap) {
+    for (const int32_t overlap : {1, 8, 128}) {
+        Media patch(ModuleType::kGrainCloud);
+        patch.module->SetGrainCount(overlap);
+        patch.module->mpGrainSettings->mGainCorrection = 0;
+        patch.AddSample(Media::Sound(44100, 1.0f / 256));
+        patch.Set({{"Len", 900}, {"Dist", 3}, {"Att", 0}, {"Dec", 0.1f}, {"Pan", -1}});
+        patch.Play(22050);
+        const Media::Sound sound = patch.Play(1000);
+        EXPECT_NEAR(*std::min_element(sound.begin(), sound.end()) * 256, overlap, 0.01);
+    }
+}
+
+TEST(GrainCloud, GoesOnWhenItsOwnEventsStartGrains) {
+    Media patch(ModuleType::kGrainCloud);
+    patch.AddSample(Media::Sound(100, 0.5f));
+    patch.Set("Len", 0);
+    TSModul* one = patch.doc.Add(ModuleType::kAdd);
+    patch.doc.Wire(patch.module, patch.Output("GTr"), one, 0);
+    patch.doc.Wire(patch.Constant(1), 0, one, 1);
+    patch.Wire(one, "G");
+    EXPECT_EQ(patch.Play(1000).size(), 1000u);
+}
+
+TEST(GrainCloud, StraysInSteps) {
+    std::map<float, int> counts;
+    for (int i = 0; i < 1000; ++i) ++counts[RandomSteps(1, 3)];
+    EXPECT_EQ(counts.size(), 5u);
+    EXPECT_GT(counts[0], 2 * counts[-1]);
+    EXPECT_GT(counts[0.5f], counts[1]);
+}
+
+TEST(GrainDelays, DelayAndShiftThePitch) {
+    for (const int32_t type : {ModuleType::kGrainDelay, ModuleType::kCloudDelay}) {
+        for (const int32_t quality : {0, 1, 2}) {
+            for (const float shift : {0.0f, 12.0f, -12.0f}) {
+                Media patch(type);
+                patch.module->SetInterpolation(quality);
+                patch.Set({{"Dly", 100}, {"P", shift}, {"Pan", -1}});
+                if (type == ModuleType::kGrainDelay) patch.Set("Gr", 50);
+                if (type == ModuleType::kCloudDelay) patch.Set({{"Dist", 50}, {"Len", 62}});
+                patch.Wire(patch.Sine(69, 0.5f), "In");
+                EXPECT_LT(Media::Peak(patch.Play(1500)), 1e-6f);
+                patch.Play(44100);  // round the memory
+                const Media::Sound sound = patch.Play(8820);
+                EXPECT_GT(Media::Strength(sound, 440 * std::exp2(shift / 12)), 0.3) << type << " " << shift;
+                EXPECT_LT(Media::LargestStep(sound), 0.08f);
+                EXPECT_NEAR(patch.Get("Dly"), 100, 0.05);
+            }
+        }
+    }
+}
+
+TEST(GrainDelays, AFrozenCloudKeepsItsSoundAndItsPicture) {
+    Media patch(ModuleType::kCloudDelay);
+    patch.Set({{"Dly", 100}, {"D/F", -1}, {"Frz", 0}});
+    patch.Wire(patch.Sine(69, 0.5f), "In");
+    patch.Play(22050);
+    patch.Set("Frz", 1);
+    patch.doc.Unwire(patch.module, patch.Input("In"));
+    patch.Play(50000);
+    EXPECT_GT(Media::Peak(patch.Play(2000)), 0.2f);
+    float points[100];
+    PickCurvePreviewRoutine(patch.module)(patch.module->mpMem, points, 100, 101);
+    EXPECT_EQ(std::count(points, points + 45, 50), 45);
+    EXPECT_GT(*std::max_element(points + 55, points + 100), 60);
+    float end, none;
+    patch.module->GetPlayPositions(end, none);
+    EXPECT_NEAR(patch.module->GetPlayPosition(), 0.1, 1e-3);
+    EXPECT_NEAR(end, 0.13, 1e-3);
+    patch.Set("Frz", 0);
+    patch.Play(8820);
+    EXPECT_LT(Media::Peak(patch.Play(2000)), 1e-6f);
+}
+
+constexpr int32_t kSamplePlayers[] = {ModuleType::kSampler,    ModuleType::kSamplerFM,   ModuleType::kSamplerLoop,
+                                      ModuleType::kResynth,    ModuleType::kPitchFormer, ModuleType::kGrainCloud,
+                                      ModuleType::kBeatLoop,   ModuleType::kSampleLookup};
+
+TEST(Grains, EachVoiceHasItsOwnNote) {
+    for (const int32_t type : {ModuleType::kResynth, ModuleType::kGrainCloud}) {
+        Media patch(type, 5);
+        patch.AddSample(Media::Tone(441, 44100))->lowVelocity = 1;
+        patch.module->mpSampleMap->RebuildGrid();
+        patch.module->SampleMapChanged(true, true);
+        patch.Wire(patch.doc.Add(ModuleType::kNotePitch, patch.instrument), "P");
+        patch.Wire(patch.doc.Add(ModuleType::kGate, patch.instrument), "G");
+        EXPECT_LT(Media::Peak(patch.Play(1000)), 1e-6f);
+        for (const int note : {60, 72}) patch.instrument->mpInstr->NoteOn(note, 1, false, kGuiContext);
+        const Media::Sound sound = patch.Play(882);
+        EXPECT_GT(Media::Strength(sound, 441), 0.15) << type;
+        EXPECT_GT(Media::Strength(sound, 882), 0.15) << type;
+    }
+}
+
+// The sanitizers tell.
+TEST(Grains, AnySignalStaysInsideSampleAndMemory) {
+    constexpr float kInfinite = std::numeric_limits<float>::infinity();
+    const float values[] = {0, 1, 1, -1, 0.01f, 3, 60, 127, -300, 300, 1e9f, -1e9f, 3e38f, kInfinite, -kInfinite, NAN};
+    std::vector<int32_t> types(std::begin(kSamplePlayers), std::end(kSamplePlayers));
+    types.insert(types.end(), {ModuleType::kGrainDelay, ModuleType::kCloudDelay, ModuleType::kScope,
+                               ModuleType::kMonoTape, ModuleType::kMultiplex16});
+    uint32_t chance = 1;
+    const auto draw = [&](uint32_t count) { return ((chance = chance * 1664525 + 1013904223) >> 16) % count; };
+    for (const int32_t type : types) {
+        for (const int32_t frames : {1, 5, 700}) {
+            Media patch(type);
+            if (!patch.module->mpRecBuffer) patch.module->SetInterpolation(2);
+            if (patch.module->mpDelay) patch.module->mpDelay->SetLength(frames);
+            TAudioFileMapEntry* zone = patch.module->mpSampleMap ? patch.AddSample(Media::Sound(frames, 0.5f)) : nullptr;
+            if (zone) patch.AddSample(Media::Sound(2000, 0.5f))->lowKey = 100;
+            if (zone) zone->map->RebuildGrid();
+            for (int round = 0; round < 1500; ++round) {
+                patch.Set(patch.module->mppInPort[draw(patch.module->mNumInPorts)]->mLabel.Text(), values[draw(16)]);
+                if (zone && round % 50 == 0) {
+                    zone->SetLoop(draw(frames + 1), draw(frames + 1));
+                    zone->loopAlternate = draw(2);
+                    zone->backward = draw(2);
+                    zone->phaseAlign = draw(2);
+                    zone->SetLoopOn(draw(2));
+                }
+                patch.Play(12);
+                float points[8];
+                if (const auto preview = PickCurvePreviewRoutine(patch.module)) preview(patch.module->mpMem, points, 8, 9);
+            }
+        }
+    }
+}
+
+TEST(SampleMapThreads, ZonesChangeUnderSoundingVoices) {
+    for (const int32_t type : kSamplePlayers) {
+        Media patch(type, 3);
+        TAudioFileMap& map = *patch.module->mpSampleMap;
+        TAudioFileMapEntry* wide = patch.AddSample(Media::Tone(441, 20000));
+        wide->SetLoop(15000, 19000);
+        wide->SetLoopOn(true);
+        patch.Set("A", 1);
+        const char* start = type == ModuleType::kBeatLoop       ? "Clk"
+                            : type == ModuleType::kSampleLookup ? "Pos"
+                            : type < ModuleType::kSamplerLoop   ? "Trig"
+                                                                : "G";
+        if (type != ModuleType::kSampleLookup) patch.Set("P", 60);
+        patch.Set(start, 1);
+        int blocks = 0;
+        AudioThread audio(patch.doc, [&] {
+            if (++blocks % 3 == 0) patch.Set(start, 1, kAudioContext);
+        });
+        for (int round = 0; round < 12; ++round) {
+            TAudioFileMapEntry* narrow = patch.AddSample(Media::Sound(3, 0.5f));
+            audio.AwaitBlocks(2);
+            narrow->lowKey = 100;
+            map.RebuildGrid();
+            map.NotifyOwnerModule();
+            wide->SetLoop(round * 1000, round * 1500);
+            wide->SetGain(static_cast<float>(-round));
+            wide->SetBackward(round % 3 == 0);
+            audio.AwaitBlocks(2);
+            wide->sample->TakeData(Media::ToBuffer(Media::Tone(441, round % 2 ? 50 : 20000)), TAudioFileBuf::kInDocument);
+            narrow->lowKey = 0;
+            map.RebuildGrid();
+            audio.AwaitBlocks(4);
+            narrow->selected = true;
+            map.RemoveSamples(true);
+        }
+    }
+}
+
+}  // namespace

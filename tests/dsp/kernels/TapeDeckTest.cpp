@@ -1,0 +1,157 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "media/files/TAudioFile.h"
+#include "media/files/THDStreaming.h"
+#include "media/samples/TRecordBuffer.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/AudioThread.h"
+#include "support/sound/MediaPatch.h"
+#include "uia/Events.h"
+
+namespace {
+
+struct TapeDeck : testing::Test, MediaPatch {
+    TapeDeck() : MediaPatch((RegisterStandardFileKinds(), ModuleType::kStereoTape)) {
+        Tape().fileName = file;
+        Tape().fileName.DetectKind();
+        Wire(Sine(69, 0.5f), "In L");
+        Set({{"In R", 1.5f}, {"Rec", 0}, {"Play", 0}, {"Lp", 0}, {"Pse", 0}, {"Pos", 0}, {"Spd", 1}});
+    }
+    TRecordBuffer& Tape() { return *module->mpRecBuffer; }
+    void Tick() { module->mpStreaming->HandleEvent(ZA::UIA::kTimer, nullptr); }
+    Sound Record(int32_t frames) {
+        Set("Rec", 1);
+        Tick();
+        const Sound heard = Play(frames);
+        EXPECT_EQ(module->GetRecordPosition(), frames);
+        EXPECT_EQ(Get("Rec"), 1);
+        Set("Rec", 0);
+        return heard;
+    }
+    void RecordsAndPlays(bool onDisk);
+
+    MessageBoxes boxes;
+    TestFolder folder;
+    ZA::GP::FileName file{folder.Path("take.wav")};
+};
+
+void TapeDeck::RecordsAndPlays(bool onDisk) {
+    ASSERT_TRUE(Tape().SetOnDisk(onDisk));
+    for (const int32_t frames : {44100, 4410}) {  // the second take is shorter
+        const Sound take = Record(frames);
+        Set("Play", 1);  // at once, as a looper does
+        Tick();
+        const Sound played = Play(frames);
+        for (int32_t i = 0; i < frames; ++i) ASSERT_NEAR(played[i], take[i], 1e-4) << i;
+        EXPECT_NEAR(Get("R"), 1, 1e-3) << "clipped, to the last frame";
+        EXPECT_EQ(Get("Len"), frames * 10 / 441);
+        EXPECT_EQ(Get("Play") - Get("Rec"), 1);
+        Play(3);
+        EXPECT_EQ(Get("Play"), 0);
+        EXPECT_EQ(Get("R"), 1.5f) << "the input again";
+    }
+    Set({{"Lp", 1}, {"Spd", 0.5f}, {"Pos", 50}, {"Play", 1}});
+    EXPECT_NEAR(Strength(Play(4000), 220), 0.5, 0.01);
+    EXPECT_NEAR(Get("Pos"), 95.3, 0.1);
+    EXPECT_EQ(Get("Wrp"), 0);
+    Play(1000);
+    EXPECT_EQ(Get("Wrp"), 1);
+    Set("Pse", 1);
+    EXPECT_EQ(Peak(Play(100)), 0);
+    EXPECT_NEAR(module->GetTapePosition(), 295, 1);
+    EXPECT_EQ(Tape().isUnsaved, !onDisk);
+    EXPECT_EQ(boxes.LastText(), "");
+}
+
+TEST_F(TapeDeck, RecordsAndPlaysInMemory) { RecordsAndPlays(false); }
+TEST_F(TapeDeck, RecordsAndPlaysOnTheDisk) { RecordsAndPlays(true); }
+
+TEST_F(TapeDeck, StopsAtTheEndOfItsMemory) {
+    Tape().SetLengthMs(10);
+    Set("Rec", 1);
+    Play(1000);
+    EXPECT_EQ(Get("Rec"), 0);
+    EXPECT_EQ(Tape().recordedLength, 441);
+    doc.ensemble.UpdateModulesFull();  // tells "Rec" again
+    Play(10);
+    EXPECT_EQ(Get("Rec"), 0);
+    EXPECT_EQ(Get("Len"), 10);
+}
+
+TEST_F(TapeDeck, KeepsWhatItHasRecordedWhenItIsDeleted) {
+    for (const bool onDisk : {true, false}) {
+        Tape().SetOnDisk(onDisk);
+        Set("Rec", 1);
+        Tick();
+        Play(44100);
+        doc.Delete(module);
+        doc.Undo();
+        Tick();
+        Play(1);
+        EXPECT_NEAR(Get("Len"), 1000, 25) << onDisk;
+        Set("Rec", 0);
+    }
+}
+
+TEST_F(TapeDeck, AFullDiskLeavesAWholeFile) {
+    Tape().SetOnDisk(true);
+    Set("Rec", 1);
+    Tick();
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small = {100'001, before.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    for (Play(1); Get("Rec") == 1;) Play(4410);
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+    Tick();
+    Tick();
+    ASSERT_EQ(boxes.shown.size(), 1u);
+    EXPECT_NE(boxes.LastText().find("Not enough space"), std::string::npos) << boxes.LastText();
+    EXPECT_EQ(TAudioFile::OpenForRead(file)->frameCount, (100'001 - 112) / 4);
+    Set("Play", 1);
+    EXPECT_NEAR(Strength(Play(20000), 440), 0.5, 0.01);
+}
+
+TEST_F(TapeDeck, LoadsAndSavesFiles) {
+    EXPECT_FALSE(module->SaveTapeToFile()) << "nothing is recorded";
+    Record(2205);
+    folder.Write("bad.wav", "RIFF");
+    EXPECT_FALSE(module->TapedeckLoadAudioFile(ZA::GP::FileName(folder.Path("bad.wav"))));
+    EXPECT_EQ(boxes.shown.size(), 1u);
+    EXPECT_TRUE(module->SaveTapeToFile()) << "the take is still there";
+    Tape().SetLengthMs(10);
+    doc.host.chosenFile = file;
+    EXPECT_TRUE(module->SamplerAddOrReplaceSample(false));
+    EXPECT_FLOAT_EQ(module->mpParamX->rangeMax, 0.05f);
+    EXPECT_EQ(Get("Len"), 50);
+    Set({{"Spd", 2}, {"Play", 1}});
+    EXPECT_NEAR(Strength(Play(1100), 880), 0.5, 0.01);
+}
+
+using TapeDeckThreads = TapeDeck;
+TEST_F(TapeDeckThreads, TheTapeChangesWhileEventsWorkTheDeck) {
+    TAudioFile::Save(file, *ToBuffer(Tone(441, 5000)));
+    Tape().SetLengthMs(100);
+    MessageBoxes yes(std::deque<int32_t>(100, 2));
+    int blocks = 0;
+    AudioThread audio(doc, [&] {
+        ++blocks;
+        if (blocks % 5 == 0) Set(blocks % 2 ? "Rec" : "Play", static_cast<float>(blocks % 15), kAudioContext);
+    });
+    for (int round = 0; round < 30; ++round) {
+        if (round % 3 == 0) Tape().SetOnDisk(!Tape().isOnDisk);
+        if (round % 3 == 1) Tape().SetLengthMs(round);
+        for (int i = 0; i < 3; ++i) {
+            audio.AwaitBlocks(7);
+            Tick();
+        }
+    }
+}
+
+}  // namespace

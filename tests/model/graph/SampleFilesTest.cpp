@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include "media/files/TAudioFile.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/MediaPatch.h"
+#include "tools/TFile.h"
+
+namespace {
+
+struct SampleFiles : testing::Test, MediaPatch {
+    SampleFiles() : MediaPatch(ModuleType::kSampler) {
+        RegisterStandardFileKinds();
+        Set({{"P", 60}, {"A", 1}, {"Trig", 0}});
+    }
+    ZA::GP::FileName Name(const std::string& name) {
+        ZA::GP::FileName file(folder.Path(name));
+        file.DetectKind();
+        return file;
+    }
+    ZA::GP::FileName Level(const std::string& name, float level, int32_t rootKey = 60) {
+        TAudioFile::Save(Name(name), *ToBuffer(Sound(20000, level)), {.baseNote = rootKey});
+        return Name(name);
+    }
+    ZA::GP::FileName Damaged(const std::string& name) {
+        folder.Write(name, "nothing of the kind");
+        return Name(name);
+    }
+    float Heard() {
+        Set("Trig", 1);
+        return std::round(Play(4000).back() * 100) / 100;
+    }
+    TAudioFileMap& Map() { return *module->mpSampleMap; }
+
+    MessageBoxes boxes;
+    TestFolder folder;
+};
+
+TEST_F(SampleFiles, AreAddedReplacedAndReloaded) {
+    EXPECT_FALSE(module->SamplerAddOrReplaceSample(true)) << "cancelled";
+    doc.host.chosenFile = Level("a.wav", 0.25f);
+    EXPECT_TRUE(module->SamplerAddOrReplaceSample(true));
+    EXPECT_EQ(Heard(), 0.25f);
+    EXPECT_TRUE(Map().modified && Map().GetEntry(Map().currentPosition)->selected);
+    doc.host.chosenFile = Level("b.wav", 0.5f);
+    for (int again = 0; again < 2; ++again) EXPECT_TRUE(module->SamplerAddOrReplaceSample(true));
+    EXPECT_NEAR(Play(1)[0], 0.5f, 0.001f) << "under the sounding voice";
+    EXPECT_EQ(Map().GetCount(), 1);
+    EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 1u);
+    Level("b.wav", 0.75f);
+    module->SamplerReload();
+    EXPECT_EQ(Heard(), 0.75f);
+    EXPECT_TRUE(module->SamplerLoadMap(Level("c.wav", 0.5f, 48), false));
+    EXPECT_EQ(Map().GetEntry(0)->rootKey, 48);
+}
+
+TEST_F(SampleFiles, ThatCantBeReadGiveOneMessageAndChangeNothing) {
+    if (!FindFileKindByExtension("map")) RegisterFileKind("Map", "Maps", "map", "ZaMp");
+    ASSERT_TRUE(module->SamplerLoadMap(Level("a.wav", 0.25f), true));
+    {
+        TFile file;
+        file.OpenWrite(Name("good.map"));
+        Map().Write(file, true);
+        Map().Write(file, true);
+    }
+    folder.Write("cut.map", folder.Read("good.map").substr(0, 300));
+    EXPECT_FALSE(module->SamplerAddSample(Damaged("b.wav")));
+    EXPECT_FALSE(module->SamplerReplaceSample(Damaged("b.wav"), Map().GetEntry(0)));
+    for (const ZA::GP::FileName& file : {Damaged("b.wav"), Damaged("b.map"), Name("cut.map"), Name("none.map")})
+        EXPECT_FALSE(module->SamplerLoadMap(file, true)) << file.GetFileName();
+    EXPECT_EQ(boxes.shown.size(), 6u);
+    EXPECT_EQ(Heard(), 0.25f);
+    EXPECT_FALSE(Map().modified);
+    ASSERT_TRUE(module->SamplerLoadMap(Level("c.wav", 0.5f), true));
+    EXPECT_TRUE(module->SamplerLoadMap(Name("good.map"), true));
+    EXPECT_EQ(Heard(), 0.25f);
+}
+
+TEST_F(SampleFiles, SavingAsksAboutSamplesThatNoFileHolds) {
+    module->SamplerAddSample(Level("a.wav", 0.25f));
+    EXPECT_TRUE(doc.ensemble.ConfirmSampleMapStorage(nullptr));
+    EXPECT_TRUE(boxes.shown.empty());
+    Name("a.wav").Delete();
+    EXPECT_TRUE(doc.ensemble.ConfirmSampleMapStorage(nullptr));
+    EXPECT_TRUE(module->mOptionBits & TSModul::kStoreSamples);
+}
+
+}  // namespace
