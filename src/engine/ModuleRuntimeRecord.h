@@ -14,7 +14,9 @@ struct VoiceStates {
     virtual void Refresh(EventContext) { Reset(); }     // the samples or the memory of the module are others
     virtual void CopyFrom(const VoiceStates& old) = 0;  // the first min(old, new) voices; nothing from another struct
     virtual float GetPlayPosition(int32_t /*voice*/) const { return -1; }  // in samples; -1: plays none
-    virtual void GetPlayPositions(int32_t /*voice*/, float& first, float& second) const { first = second = kNoPosition; }
+    virtual void GetPlayPositions(int32_t /*voice*/, float& first, float& second) const {
+        first = second = kNoPosition;
+    }
 };
 
 template <class S>

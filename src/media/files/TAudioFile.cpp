@@ -24,6 +24,7 @@ void* const* Channels(const TAudioBuf& buffer) { return reinterpret_cast<void* c
 std::unique_ptr<TAudioFile> TAudioFile::Create(const ZA::GP::FileName& name) {
     const std::string& extension = name.GetExtension();
     auto* kind = FindFileKindByExtension(extension.c_str() + !extension.empty());
+    if (!kind || kind == GetStandardFileKind(ZA::GP::kUnknownKind)) kind = name.GetKind();
     ZA::GP::FileName known = name;
     known.SetKind(kind);
     if (kind == GetStandardFileKind(ZA::GP::kWavKind)) return std::make_unique<TWAVFile>(known);
@@ -220,8 +221,10 @@ void TAudioFile::AppendRecording(int32_t frames) {
     WriteFrames(mBlock->channelData[0], frames);
     if (mFile->Flush()) return FinishWrite();
     // A stream that has failed writes nothing more. The header needs no new room.
-    if (!mFile->Open(mName, ZA::GP::IStorage::kReadWrite)) ThrowError("Can not open file '" + mName.GetShownPath() + "' for writing!");
-    frameCount = static_cast<int32_t>(std::clamp<int64_t>((mFile->GetSize() - mDataOffset) / GetFrameSize(), 0, wanted));
+    if (!mFile->Open(mName, ZA::GP::IStorage::kReadWrite))
+        ThrowError("Can not open file '" + mName.GetShownPath() + "' for writing!");
+    frameCount =
+        static_cast<int32_t>(std::clamp<int64_t>((mFile->GetSize() - mDataOffset) / GetFrameSize(), 0, wanted));
     WriteHeader();
     mFile->Flush();
     ThrowNotEnoughSpace(*mFile);

@@ -16,7 +16,7 @@ class TAudioFile : public TAudioBuf, public SampleLoop {
 public:
     static constexpr int32_t kBufferFrames = 262144;
 
-    // The format is that of the name's extension: WAV or AIFF.
+    // The format is that of the name's extension, else of its kind: WAV or AIFF.
     static std::unique_ptr<TAudioFile> OpenForRead(const ZA::GP::FileName& name, int32_t bufferFrames = kBufferFrames);
     // For recording: the file grows in its place.
     static std::unique_ptr<TAudioFile> OpenForWrite(const ZA::GP::FileName& name, int32_t bitsPerSample,
@@ -79,6 +79,6 @@ private:
     bool mHasFloats = false;  // 32-bit samples of the file
 
     std::unique_ptr<TAudioBuf> mBlock;  // that is recorded
-    int32_t mFilePosition = -1;  // the frame at which the stream stands
+    int32_t mFilePosition = -1;         // the frame at which the stream stands
     int32_t mFramesWritten = 0;
 };

@@ -57,7 +57,7 @@ void THDStreaming::Request(const Command& command, bool now) {
 
 // A command may show a message, and the timer goes on meanwhile.
 void THDStreaming::RunCommands() {
-    while (mNumTaken != mNumRequested) {
+    for (const uint64_t requested = mNumRequested; mNumTaken < requested;) {
         const Command command = mCommands[mNumTaken % kMostCommands];
         ++mNumTaken;
         Run(command);

@@ -241,7 +241,19 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
     TFile file;
     file.OpenRead(name);
     const auto loaded = std::make_unique<TAudioFileMap>(owner, mPhaseAlignDefault);
-    loaded->Read(file, true);
+    // Samples that go with the old zones must not stand in for the file's own.
+    std::vector<TAudioFileBuf*> none, &shared = owner ? GetEnsemble()->mSampleBuffers : none;
+    const auto leaving = std::ranges::stable_partition(shared, [this](const TAudioFileBuf* sample) {
+        return std::ranges::any_of(sample->clients, [this](const auto* client) { return client->map != this; });
+    });
+    const std::vector<TAudioFileBuf*> hidden(leaving.begin(), leaving.end());
+    shared.erase(leaving.begin(), leaving.end());
+    try {
+        loaded->Read(file, true);
+    } catch (...) {
+        shared.insert(shared.end(), hidden.begin(), hidden.end());
+        throw;
+    }
     mIsMono = loaded->mIsMono;
     mSettings = loaded->mSettings;
     TakeEntries(*loaded);

@@ -29,7 +29,7 @@ public:
 
     TSModul* const owner;
     std::vector<std::unique_ptr<TAudioFileMapEntry>> entries;
-    int32_t currentPosition = -1;  // the editor's entry
+    int32_t currentPosition = -1;         // the editor's entry
     std::atomic<int32_t> lastPlayed = 0;  // the position of the zone whose sound started last
     ZA::GP::FileName fileName;
     bool modified = false;

@@ -21,7 +21,7 @@ constexpr int32_t kTapeMargin = 19200;
 }  // namespace
 
 void AssumeWavWithoutKind(ZA::GP::FileName& name) {
-    name.DetectKind();
+    name.SetKindFromExtension();
     if (name.GetKind() && name.GetKind() != GetStandardFileKind(ZA::GP::kUnknownKind)) return;
     name.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
     if (name.GetExtension().empty() && !name.Exists()) name.ApplyKindExtension();
@@ -191,7 +191,8 @@ void TRecordBuffer::SwitchToMemory() {
 }
 
 bool TRecordBuffer::SwitchToDisk() {
-    if (HasData() && isUnsaved && TMessageText(MessageId::kLoseBufferQuestion).Show(kButtonsYesNo) != kButtonYes) return false;
+    if (HasData() && isUnsaved && TMessageText(MessageId::kLoseBufferQuestion).Show(kButtonsYesNo) != kButtonYes)
+        return false;
     mOwner->StopTapeDeck();
     if (!fileName.Exists()) SetupRecordingFile(fileName);
     TAudioBuf window = NewTape(buffer.sampleRate / 50, buffer.sampleRate);

@@ -127,7 +127,8 @@ static bool KeepsItsValue(const TInPort& port) {
 // With 0 a Scope would be flat and a tape would stand still.
 static float UnfedValue(const TInPort& port) {
     const int32_t id = port.mHandlerId;
-    const bool isFactor = id == HandlerId::kScopeTimeScale || id == HandlerId::kScopeYScale || id == HandlerId::kTapeSpeed;
+    const bool isFactor =
+        id == HandlerId::kScopeTimeScale || id == HandlerId::kScopeYScale || id == HandlerId::kTapeSpeed;
     return isFactor ? port.GetDescriptorEntry()->mSpareValue : 0;
 }
 

@@ -438,7 +438,7 @@ public:
     int32_t mSyncB = 6;
     GrainSettings* mpGrainSettings = nullptr;
     std::atomic<bool> mRedrawPending = false;  // set by a Scope's view until it has drawn: no new trace starts
-    K5XData* mpK5XData = nullptr;  // a core cell's structure and code
+    K5XData* mpK5XData = nullptr;              // a core cell's structure and code
 
     void AllocateGrainBuffers();
     void BuildGrainAttackTable(int32_t shape);
@@ -459,14 +459,14 @@ public:
     void SetDelayLengthMs(int32_t ms);
     int32_t GetEventDelayLength() const;
     void SetEventDelayLength(int32_t n);
-    float GetPlayPosition() const;  // -1 when idle
+    float GetPlayPosition() const;    // -1 when idle
     float GetRecordPosition() const;  // frames of a tape: 0 unless it records, -1 without a running deck
     // The loop of a sampler, or where a cloud's grains end; far below 0 for what there isn't.
     void GetPlayPositions(float& first, float& second) const;
     float GetTapePosition() const;
     float GetScopeLevel() const;  // where its panel shows 0, from -1 to 1
-    void ResetTapeDeck(); // ends a recording and rewinds; its file is closed a little later
-    void StopTapeDeck();  // the same, and the file is whole and closed afterwards
+    void ResetTapeDeck();         // ends a recording and rewinds; its file is closed a little later
+    void StopTapeDeck();          // the same, and the file is whole and closed afterwards
     bool NeedsSampleAnalysis() const;
     bool HasSampleSource() const;
     bool CanUseSampleSource() const;

@@ -71,7 +71,9 @@ bool TSModul::SamplerAddOrReplaceSample(bool replace) {
     if (!mpSampleMap && !mpRecBuffer) return false;
     const auto current = [&] { return replace ? mpSampleMap->GetEntry(mpSampleMap->currentPosition) : nullptr; };
     const bool isLookup = mType == ModuleType::kSampleLookup;
-    const char* title = mpRecBuffer ? "Open Audio File" : isLookup || current() ? "Replace Sample File" : "Add Sample File";
+    const char* title = mpRecBuffer             ? "Open Audio File"
+                        : isLookup || current() ? "Replace Sample File"
+                                                : "Add Sample File";
     FileName file = InLastSampleFolder(*this);
     if (!mpEnsemble->mApp->RunOpenFileDialog(title, file, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) return false;
     if (mpRecBuffer) return TapedeckLoadAudioFile(file);

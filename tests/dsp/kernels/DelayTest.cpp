@@ -81,7 +81,7 @@ TEST(Delays, KeepOneEventLessThanTheirMaximumAndNoneInNewMemory) {
 TEST(Delays, TapsAreLateFromTheStart) {
     MediaPatch patch(ModuleType::kMultiTapDelay);
     patch.module->SetQualityType(0);
-    patch.Set({{patch.module->mppInPort[0]->mLabel.Text(), 10}, {"In", 0.5f}});
+    patch.Set({{"Dly1", 10}, {"In", 0.5f}});
     const std::vector<float> sound = patch.Play(500);
     EXPECT_EQ(std::count(sound.begin(), sound.end(), 0.0f), 441);
 }
@@ -91,5 +91,5 @@ TEST(Delays, RefuseMoreMemoryThanThereIs) {
     MediaPatch patch(ModuleType::kDiffuserDelay, 1024);
     patch.module->SetDelayLengthMs(20'000'000);
     EXPECT_EQ(boxes.shown.size(), 1u);
-    EXPECT_EQ(patch.module->GetDelayLengthMs(), 1000);
+    EXPECT_EQ(patch.module->GetDelayLengthMs(), 200);
 }

@@ -17,9 +17,7 @@ Media::Sound SecondsRamp(int32_t frames) {
 }
 
 TEST(Resynth, PitchAndSpeedDontDependOnEachOther) {
-    const struct {
-        float pitch, speed, hertz;
-    } cases[] = {{60, 0.5f, 441}, {72, 1, 882}, {53, 0, 294.3f}};
+    const struct { float pitch, speed, hertz; } cases[] = {{60, 0.5f, 441}, {72, 1, 882}, {53, 0, 294.3f}};
     for (const auto& c : cases) {
         Media patch(ModuleType::kResynth);
         patch.AddSample(Media::Tone(441, 44100));
@@ -68,8 +66,9 @@ TEST(Resynth, FollowsItsZoneFromTheFirstNote) {
 
 TEST(PitchFormer, SetsPitchAndFormantApart) {
     // Pulses at 100 Hz that ring at 1320 Hz.
-    const Media::Sound vowel = Media::Make(
-        22050, [](int32_t i) { return std::exp(-(i % 441) / 80.0) * std::sin(i % 441 * 2 * std::numbers::pi * 1320 / 44100); });
+    const Media::Sound vowel = Media::Make(22050, [](int32_t i) {
+        return std::exp(-(i % 441) / 80.0) * std::sin(i % 441 * 2 * std::numbers::pi * 1320 / 44100);
+    });
     for (const float shift : {0.0f, 12.0f}) {
         Media patch(ModuleType::kPitchFormer);
         patch.AddSample(vowel);
@@ -207,9 +206,9 @@ TEST(GrainDelays, AFrozenCloudKeepsItsSoundAndItsPicture) {
     EXPECT_LT(Media::Peak(patch.Play(2000)), 1e-6f);
 }
 
-constexpr int32_t kSamplePlayers[] = {ModuleType::kSampler,    ModuleType::kSamplerFM,   ModuleType::kSamplerLoop,
-                                      ModuleType::kResynth,    ModuleType::kPitchFormer, ModuleType::kGrainCloud,
-                                      ModuleType::kBeatLoop,   ModuleType::kSampleLookup};
+constexpr int32_t kSamplePlayers[] = {ModuleType::kSampler,  ModuleType::kSamplerFM,   ModuleType::kSamplerLoop,
+                                      ModuleType::kResynth,  ModuleType::kPitchFormer, ModuleType::kGrainCloud,
+                                      ModuleType::kBeatLoop, ModuleType::kSampleLookup};
 
 TEST(Grains, EachVoiceHasItsOwnNote) {
     for (const int32_t type : {ModuleType::kResynth, ModuleType::kGrainCloud}) {
@@ -241,7 +240,8 @@ TEST(Grains, AnySignalStaysInsideSampleAndMemory) {
             Media patch(type);
             if (!patch.module->mpRecBuffer) patch.module->SetInterpolation(2);
             if (patch.module->mpDelay) patch.module->mpDelay->SetLength(frames);
-            TAudioFileMapEntry* zone = patch.module->mpSampleMap ? patch.AddSample(Media::Sound(frames, 0.5f)) : nullptr;
+            TAudioFileMapEntry* zone =
+                patch.module->mpSampleMap ? patch.AddSample(Media::Sound(frames, 0.5f)) : nullptr;
             if (zone) patch.AddSample(Media::Sound(2000, 0.5f))->lowKey = 100;
             if (zone) zone->map->RebuildGrid();
             for (int round = 0; round < 1500; ++round) {
@@ -255,7 +255,8 @@ TEST(Grains, AnySignalStaysInsideSampleAndMemory) {
                 }
                 patch.Play(12);
                 float points[8];
-                if (const auto preview = PickCurvePreviewRoutine(patch.module)) preview(patch.module->mpMem, points, 8, 9);
+                if (const auto preview = PickCurvePreviewRoutine(patch.module))
+                    preview(patch.module->mpMem, points, 8, 9);
             }
         }
     }
@@ -289,7 +290,8 @@ TEST(SampleMapThreads, ZonesChangeUnderSoundingVoices) {
             wide->SetGain(static_cast<float>(-round));
             wide->SetBackward(round % 3 == 0);
             audio.AwaitBlocks(2);
-            wide->sample->TakeData(Media::ToBuffer(Media::Tone(441, round % 2 ? 50 : 20000)), TAudioFileBuf::kInDocument);
+            wide->sample->TakeData(Media::ToBuffer(Media::Tone(441, round % 2 ? 50 : 20000)),
+                                   TAudioFileBuf::kInDocument);
             narrow->lowKey = 0;
             map.RebuildGrid();
             audio.AwaitBlocks(4);

@@ -8,6 +8,7 @@ TEST(MultiTap, EachTapIsAsLateAsItsTime) {
         SoundBench bench(ModuleType::kMultiTapDelay, 0.001f * SoundBench::kSampleRate * SoundBench::kSampleRate);
         bench.Module().mOptionBits = quality;
         CreateTypeData(bench.Module());
+        bench.RefreshVoices();
         const float samples = 1000 / SoundBench::kSampleRate;
         bench.Set("Dly1", 0);
         bench.Set("Dly2", 9.5f * samples);

@@ -25,6 +25,7 @@ public:
           mInputs(std::max(mDescriptor.mNumInputPointers, mDescriptor.mInPorts.Count()) + 1) {
         mModule.SetType(type);
         if (mModule.HasParamX()) mModule.mpParamX = new TSrcVar(&mModule);
+        mModule.AllocateGrainBuffers();
         mRecord.mpModule = &mModule;
         const int32_t lanes = (voices + 3) / 4 * 4;
         mRecord.mNumVoices = voices;
@@ -74,6 +75,13 @@ public:
     void SetVoice(int32_t voice, int32_t index, float value) {
         mInputPointers[index] = mInputs[index][0].v;
         mInputPointers[index][voice] = value;
+    }
+
+    // The voices take the module's memory or samples, as they do in a document when these change.
+    void RefreshVoices() {
+        mModule.mpMem = &mRecord;
+        mRecord.mpVoiceStates->Refresh(kGuiContext);
+        mModule.mpMem = nullptr;
     }
 
     // Modules that take either get audio unless a test says otherwise.

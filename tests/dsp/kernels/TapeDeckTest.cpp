@@ -17,7 +17,7 @@ namespace {
 struct TapeDeck : testing::Test, MediaPatch {
     TapeDeck() : MediaPatch((RegisterStandardFileKinds(), ModuleType::kStereoTape)) {
         Tape().fileName = file;
-        Tape().fileName.DetectKind();
+        Tape().fileName.SetKindFromExtension();
         Wire(Sine(69, 0.5f), "In L");
         Set({{"In R", 1.5f}, {"Rec", 0}, {"Play", 0}, {"Lp", 0}, {"Pse", 0}, {"Pos", 0}, {"Spd", 1}});
     }
@@ -106,7 +106,7 @@ TEST_F(TapeDeck, AFullDiskLeavesAWholeFile) {
     const rlimit small = {100'001, before.rlim_max};
     const auto handler = std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &small);
-    for (Play(1); Get("Rec") == 1;) Play(4410);
+    for (Play(1); module->GetRecordPosition() > 0;) Play(4410);
     setrlimit(RLIMIT_FSIZE, &before);
     std::signal(SIGXFSZ, handler);
     Tick();
@@ -130,6 +130,8 @@ TEST_F(TapeDeck, LoadsAndSavesFiles) {
     EXPECT_TRUE(module->SamplerAddOrReplaceSample(false));
     EXPECT_FLOAT_EQ(module->mpParamX->rangeMax, 0.05f);
     EXPECT_EQ(Get("Len"), 50);
+    folder.Write("take.old", folder.Read("take.wav"));
+    EXPECT_TRUE(module->TapedeckLoadAudioFile(ZA::GP::FileName(folder.Path("take.old"))));
     Set({{"Spd", 2}, {"Play", 1}});
     EXPECT_NEAR(Strength(Play(1100), 880), 0.5, 0.01);
 }

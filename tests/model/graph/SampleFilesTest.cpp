@@ -15,7 +15,7 @@ struct SampleFiles : testing::Test, MediaPatch {
     }
     ZA::GP::FileName Name(const std::string& name) {
         ZA::GP::FileName file(folder.Path(name));
-        file.DetectKind();
+        file.SetKind(FindFileKindByExtension(name.substr(name.size() - 3).c_str()));
         return file;
     }
     ZA::GP::FileName Level(const std::string& name, float level, int32_t rootKey = 60) {
@@ -55,12 +55,13 @@ TEST_F(SampleFiles, AreAddedReplacedAndReloaded) {
 }
 
 TEST_F(SampleFiles, ThatCantBeReadGiveOneMessageAndChangeNothing) {
-    if (!FindFileKindByExtension("map")) RegisterFileKind("Map", "Maps", "map", "ZaMp");
+    const auto scope = BeginFileKindScope();
+    RegisterFileKind("Sample Map", "Sample Maps", "map");
+    EndFileKindScope(scope);
     ASSERT_TRUE(module->SamplerLoadMap(Level("a.wav", 0.25f), true));
     {
         TFile file;
         file.OpenWrite(Name("good.map"));
-        Map().Write(file, true);
         Map().Write(file, true);
     }
     folder.Write("cut.map", folder.Read("good.map").substr(0, 300));

@@ -1,6 +1,5 @@
 #pragma once
 
-
 #include <cmath>
 #include <functional>
 #include <map>
@@ -9,6 +8,7 @@
 #include "engine/ModuleRuntimeRecord.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
+#include "media/samples/TDelayBuffer.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/sound/TestDocument.h"
 
@@ -26,12 +26,16 @@ struct MediaPatch {
         }
         module = doc.Add(type, instrument);
         if (instrument) {
-            TSModul *sum = doc.Add(ModuleType::kAudioVoiceCombiner, instrument), *terminal = doc.Add(ModuleType::kOut, instrument);
+            TSModul *sum = doc.Add(ModuleType::kAudioVoiceCombiner, instrument),
+                    *terminal = doc.Add(ModuleType::kOut, instrument);
             doc.Wire(module, 0, sum, 0);
             doc.Wire(sum, 0, terminal, 0);
             doc.Wire(instrument, 0, out, 0);
         } else if (module->mNumOutPorts) {
             doc.Wire(module, 0, out, 0);
+        } else {  // a display runs when what it shows is heard
+            Wire(sources["In"] = Constant(0), "In");
+            doc.Wire(sources["In"], 0, out, 0);
         }
     }
 
@@ -49,16 +53,18 @@ struct MediaPatch {
         sources.at(label)->mpParamX->rangeMin = value;
         sources.at(label)->mpMem->SetOutputAndSend(0, value, 0, ctx);
     }
-    void Set(std::initializer_list<std::pair<const char*, float>> values) {
+    void Set(std::initializer_list<std::pair<std::string, float>> values) {
         for (const auto& [label, value] : values) Set(label, value);
     }
     TSModul* Sine(float pitch, float level) {
-        TSModul* sine = doc.Add("Sine", instrument);
+        TSModul* sine = doc.Add(ModuleType::kSine, instrument);
         doc.Wire(Constant(pitch), 0, sine, 0);
         doc.Wire(Constant(level), 0, sine, 1);
         return sine;
     }
-    float Get(const std::string& label, int32_t voice = 0) const { return module->GetOutputValue(voice, Output(label)); }
+    float Get(const std::string& label, int32_t voice = 0) const {
+        return module->GetOutputValue(voice, Output(label));
+    }
     Sound Play(int32_t frames) { return doc.Play(frames); }
 
     // A zone over all keys and velocities that plays as recorded at pitch 60.

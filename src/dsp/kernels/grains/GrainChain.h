@@ -47,8 +47,8 @@ struct GrainChain : SampleVoice {
     }
 
 protected:
-    const TAudioFileMapEntry* Select(EventVoice v);  // by "Sel" or "P", and by the last gate above 0
-    void SelectAndSendLength(EventVoice v);          // also takes the pitch
+    const TAudioFileMapEntry* Select(EventVoice v);            // by "Sel" or "P", and by the last gate above 0
+    void SelectAndSendLength(EventVoice v);                    // also takes the pitch
     void StartGrain(EventVoice v, int32_t start, float part);  // needs a sample
     void EmptyGrains();
     int32_t MarkerOf(int32_t frame) const;  // the frame itself while the sample has no analysis

@@ -52,7 +52,8 @@ int32_t GrainCloudState::StartGrain(EventVoice v, CloudGrain& grain, GrainEnvelo
     PlaceGrain(v, grain, length);
     envelope.SetLengths(length, InputOr(v, kAttack, 0.2f), InputOr(v, kDecay, 0.2f));
     v.Send(Grains::kGLn, length * msPerSample, Grains::kGLn);
-    const float frames = std::trunc((InputOr(v, kDistance, 20) + RandomBipolar(v.Input(kDistanceJitter))) * mFramesPerMs);
+    const float frames =
+        std::trunc((InputOr(v, kDistance, 20) + RandomBipolar(v.Input(kDistanceJitter))) * mFramesPerMs);
     return TruncToInt32(LimitTo(frames / (msPerSample * mFramesPerMs), 1, Grains::kLongest));
 }
 
@@ -85,4 +86,5 @@ void GrainCloudState::GetPlayPositions(EventVoice v, float& end, float& second) 
 
 static const KernelRegistration grainCloudKernels{
     {ModuleType::kGrainCloud, {}, BoundVoices<GrainCloudState>::Make, ChooseBySamples<GrainCloud>}};
-static const HandlerRegistration grainCloudHandlers{{HandlerId::kGrainCloudGate, BothHandlers<GrainCloudState::Gate>()}};
+static const HandlerRegistration grainCloudHandlers{
+    {HandlerId::kGrainCloudGate, BothHandlers<GrainCloudState::Gate>()}};

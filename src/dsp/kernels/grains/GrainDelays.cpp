@@ -14,7 +14,8 @@ int32_t CloudDelayState::StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelo
         return LimitTo((InputOr(v, input, unwired) + RandomBipolar(v.Input(jitter))) * v.Rate(), 1, Grains::kLongest);
     };
     const float jitter = mGrains.DrawPitchJitter(v);
-    const float pitch = jitter + (Grains::HasFrequencyFactor(v) ? Grains::FactorInSemitones(v) : v.Input(Grains::kPitch));
+    const float pitch =
+        jitter + (Grains::HasFrequencyFactor(v) ? Grains::FactorInSemitones(v) : v.Input(Grains::kPitch));
     const float direction = Grains::IsBackwards(v) ? -1 : 1;
     const float length = samples(kLength, 30, kLengthJitter);
     mSignedGrainLen = TruncToInt32(direction * length);

@@ -13,7 +13,7 @@ struct GrainEnvelopeState {
 
     Stage mStage = kWaiting;
     float mEnvIndex = 0, mEnvStep = 0;
-    float mReleaseLevel = 1;  // from which it decays
+    float mReleaseLevel = 1;                               // from which it decays
     float mAttackLen = 0, mSustainLen = 0, mDecayLen = 0;  // samples
     int64_t mEventTime = 0;                                // of the next stage
     int64_t mStartTime = 0;
@@ -43,7 +43,7 @@ struct GrainEnvelopeState {
 template <class Grain>
 class GrainList {
 public:
-    enum Word { kGTr = 1, kGLn };                                         // of both clouds, and their event outputs
+    enum Word { kGTr = 1, kGLn };  // of both clouds, and their event outputs
     enum Input { kPitch, kDirection, kPitchJitter, kPitchSlide };
     static constexpr float kLongest = 0x1p28f;  // samples: a grain, and the time to the next
 
@@ -102,7 +102,8 @@ public:
     }
     static bool IsBackwards(EventVoice v) { return v.Input(kDirection) < 0; }
     float GetGainCorrection(EventVoice v) const {
-        return v.Module()->mpGrainSettings->mGainCorrection ? 1 / std::sqrt(static_cast<float>(std::max(mCount, 2))) : 1;
+        return v.Module()->mpGrainSettings->mGainCorrection ? 1 / std::sqrt(static_cast<float>(std::max(mCount, 2)))
+                                                            : 1;
     }
     // What is added to the grain's speed at every sample.
     static float GetSlide(EventVoice v, float speed, float length) {
@@ -121,9 +122,7 @@ private:
                 case Node::kWaiting: Start(cloud, v, node); break;
                 case Node::kAttack: Enter(node, Node::kSustain, node.mSustainLen); break;
                 case Node::kSustain: Enter(node, Node::kDecay, node.mDecayLen); break;
-                default:
-                    FreeHead();
-                    v.Send(kGTr, 0, kGTr);
+                default: FreeHead(); v.Send(kGTr, 0, kGTr);
             }
         }
     }

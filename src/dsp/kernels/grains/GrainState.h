@@ -14,7 +14,8 @@ struct GrainState : SampleFrames {
 
     // It stands until it is given a speed.
     void Start(const TAudioFileMapEntry* entry, int32_t start, float part, Stereo gain) {
-        *this = {SampleFrames(entry)};
+        Reset();
+        Attach(entry);
         mGrainStart = std::clamp(start, 0, mLength - 1);
         mPosAcc = mFrac = part;
         mGain = gain;

@@ -7,7 +7,8 @@ static constexpr uint32_t kRandomModulus = 2147483647;
 static std::atomic<uint32_t> sRandomState = 1;
 
 static uint32_t NextRandom() {
-    const auto next = static_cast<uint32_t>(uint64_t{sRandomState.load(std::memory_order_relaxed)} * 16807 % kRandomModulus);
+    const auto next =
+        static_cast<uint32_t>(uint64_t{sRandomState.load(std::memory_order_relaxed)} * 16807 % kRandomModulus);
     sRandomState.store(next, std::memory_order_relaxed);
     return next;
 }

@@ -68,7 +68,9 @@ void SampleVoice::ShowInMapEditor(EventVoice v) const {
 
 // These modules leave out the last frame.
 SampleVoice::LoopInput SampleVoice::LoopAtInputs(EventVoice v) {
-    const auto wired = [&](int input) { return IsWired(v, input) ? v.Record()->mppInputs[input] + v.Index() : nullptr; };
+    const auto wired = [&](int input) {
+        return IsWired(v, input) ? v.Record()->mppInputs[input] + v.Index() : nullptr;
+    };
     return {wired(SamplerInput::kLoopStart), wired(SamplerInput::kLoopLength), 1};
 }
 
@@ -124,7 +126,8 @@ void SampleVoice::Advance(float frames, const LoopInput& input) {
     if (!(mPart >= 0 && mPart <= 1)) mPart = 0;
     mPosition += whole;
     const bool forwards = frames == 0 ? mDirection >= 0 : frames > 0;
-    if (forwards ? mPosition >= mLoopEnd : mPosition < mLoopStart) ReachEnd(forwards ? mLoopEnd - 1 : mLoopStart, input);
+    if (forwards ? mPosition >= mLoopEnd : mPosition < mLoopStart)
+        ReachEnd(forwards ? mLoopEnd - 1 : mLoopStart, input);
 }
 
 void SampleVoice::StartAt(float frames) {
@@ -150,7 +153,9 @@ void SampleVoice::Release() {
 }
 
 void SampleVoice::GetPlayPositions(EventVoice, float& start, float& end) const {
-    const auto marker = [this](int32_t frame) { return static_cast<float>(frame >= 0 && frame < mLength ? frame : -1); };
+    const auto marker = [this](int32_t frame) {
+        return static_cast<float>(frame >= 0 && frame < mLength ? frame : -1);
+    };
     start = marker(mLoopStart);
     end = marker(mLoopEnd);
 }

@@ -54,9 +54,9 @@ void TapeDeckState::Show(EventVoice v, Word output, bool on) {
 
 void TapeDeckState::UpdateLength(EventVoice v) {
     if (mIsOnDisk && mStream->GetMode() != THDStreaming::kPlaying) return;
-    const float length = std::trunc(
-        mIsOnDisk ? mStream->GetLengthMs()
-                  : static_cast<float>(mTape->recordedLength) * 1000 / static_cast<float>(mTape->buffer.sampleRate));
+    const float length = std::trunc(mIsOnDisk ? mStream->GetLengthMs()
+                                              : static_cast<float>(mTape->recordedLength) * 1000 /
+                                                    static_cast<float>(mTape->buffer.sampleRate));
     if (std::exchange(mLenSent, length) != length) v.Send(kLen, length, kLen);
 }
 

@@ -13,7 +13,9 @@ public:
     void Stop(EventVoice v);  // ends a recording, gives up the file and rewinds
     void ReportLength(EventVoice v);
     float GetPlayPosition(EventVoice) const { return static_cast<float>(mPlayPos); }
-    float RecordedFrames() const { return mTransport == kRecording ? static_cast<float>(mFileFrames + mRecordFrames) : 0; }
+    float RecordedFrames() const {
+        return mTransport == kRecording ? static_cast<float>(mFileFrames + mRecordFrames) : 0;
+    }
 
     static void Run(ModuleRuntimeRecord* record);
 
