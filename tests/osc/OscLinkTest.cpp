@@ -41,6 +41,15 @@ TEST(OscLinkThreads, AMessageMovesAFaderInTheNextBlock) {
     for (const auto& [bytes, level] : cases) EXPECT_NEAR(doc.Hear(bytes)[0], level, 0.01) << DescribeOsc(bytes);
 }
 
+TEST(OscLinkThreads, AFaderThatNobodyHearsYetKeepsWhatCame) {
+    OscDocument doc;
+    TSModul* fader = doc.Add(ModuleType::kFader, doc.Add(ModuleType::kInstrument));
+    doc.Follow(fader, "/level");
+    doc.Hear(OscBytes("/level", {1}));
+    doc.MakeHeard(fader, 0);
+    EXPECT_EQ(doc.Play(64)[0], 1);
+}
+
 TEST(OscLinkThreads, ABundleTakesEffectOnItsSample) {
     OscDocument doc;
     doc.Follow(doc.AddHeardFader(), "/level");
@@ -223,6 +232,9 @@ TEST(OscLinkThreads, AreEditedWhileMessagesPourInAndTheSoundRuns) {
     doc.Follow(fader, "/level");
     doc.SendToDesk(fader);
     const int32_t port = doc.osc.GetOpenPort();
+    MemoryFile copy;
+    copy.Create(MemoryFile::kReadWrite, 1 << 16, 1.0f);
+    doc.Root()->CopyListToStream(copy, {fader->mpParent});
     const AudioThread audio(doc);
     const std::jthread pouring([&](std::stop_token stop) {
         for (int i = 0; !stop.stop_requested(); ++i, std::this_thread::yield())
@@ -230,7 +242,10 @@ TEST(OscLinkThreads, AreEditedWhileMessagesPourInAndTheSoundRuns) {
     });
     for (int i = 0; i < 20; ++i) {
         fader->SetName(std::string(i * 10 + 1, 'n'));
-        doc.Duplicate(fader);
+        copy.Seek(0);
+        doc.Root()->PasteFromStream(copy, true);
+        doc.Wire(doc.Root()->mppChild[doc.Root()->mNumChildren - 1], 0, doc.Root()->mppChild[1], 1);  // switches it on
+        doc.Undo();
         doc.Undo();
         doc.ensemble.mCommandManager->Execute(new DisconnectOscTargetCommand(fader, doc.desk));
         doc.Undo();

@@ -113,7 +113,7 @@ TEST_F(OscSyncThreads, ATimeSlaveTakesTempoStartAndStop) {
     EXPECT_GT(mSlave.engine.mSongPosition, 75);
 
     // The chosen master is another machine now; nothing is sent to it, for its port is unknown.
-    mSlave.doc.osc.mTargets.Set("Desk", {0xC0000201, 0});
+    mSlave.doc.osc.mTargets.Set("Desk", {0xCB007101, 0});
     mMaster.engine.SetTempo(140, kGuiContext);
     mMaster.engine.ClockStop(kGuiContext);
     Run(0.1);

@@ -34,6 +34,7 @@ void OscSetupForm::Initialize() {
     for (Control* control : mControls) control->AddListener(this);
     SetUpHostList();
     for (ControlId id : {kMonitor, kSyncStatus, kMessage, kRemoteIdentifier, kRemoteAddress}) Text(id).SetText("");
+    Number(kRemotePort).SetValue(ControlValue::FromInt(0));
     Menu(kMonitorMenu).SetMenuItems("New Line,Append Line,Clear,Off");
     Menu(kMonitorMenu).SetText("select");
     Number(kTimeOffset).SetValue(ControlValue::FromDouble(mManager.GetTimeOffset() * 1000));
@@ -51,7 +52,7 @@ void OscSetupForm::Uninitialize() {
 
 void OscSetupForm::SetUpHostList() {
     constexpr int32_t kAddressWidth = 76, kPortWidth = 32;
-    constexpr int32_t kMargins = 18;  // the list's borders and the gaps between its cells
+    constexpr int32_t kMargins = 10;  // the list's borders and the gaps between its cells
     ListControl& list = Hosts();
     const int32_t rest = list.GetRect().GetWidth() - list.GetBarSpace() - kMargins - kAddressWidth - kPortWidth;
     list.columns[kIdentifierColumn] = {.width = rest, .title = "Identifier"};

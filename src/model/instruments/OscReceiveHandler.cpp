@@ -47,7 +47,7 @@ void ApplyNetworkTransport(TEnsemble& ensemble, int32_t status) {
 
 // Each output takes one argument.
 void FeedOscReceive(const TSModul& module, OscMessage& message) {
-    ModuleRuntimeRecord* record = module.mpMem;
+    ModuleRuntimeRecord* record = module.mStateBits & TSModul::kOff ? nullptr : module.mpMem;
     const int32_t outputs = record ? std::min(record->mNumEventOutputs, record->mNumStateWords) : 0;
     float value = 0;
     for (int32_t i = 0; i < outputs && TakeOscNumber(message, value); ++i)
@@ -63,6 +63,9 @@ void PlayOscMidi(TInstr& instrument, OscMessage& message) {
 }
 
 void DeliverOscMessage(TSModul& module, OscMessage message) {
+    // A module that is off takes values too, but not while an update gets its record ready.
+    std::unique_lock lists(module.mpEnsemble->mAudioEngine->mListLock, std::defer_lock);
+    if ((module.mStateBits & TSModul::kOff) && !lists.try_lock()) return;
     float value = 0;
     if (module.mType == ModuleType::kOscReceive)
         FeedOscReceive(module, message);

@@ -45,8 +45,13 @@ int32_t OutputOf(const TSrcVar& parameter) {
     }
 }
 
-void WriteOutput(const TSModul& module, int32_t output, float value) {
-    ModuleRuntimeRecord* record = module.mpMem;
+// The record of a module that is off is the GUI thread's, which may be building it anew.
+ModuleRuntimeRecord* RecordFor(const TSModul& module, EventContext ctx) {
+    return ctx == kAudioContext && (module.mStateBits & TSModul::kOff) ? nullptr : module.mpMem;
+}
+
+void WriteOutput(const TSModul& module, int32_t output, float value, EventContext ctx) {
+    ModuleRuntimeRecord* record = RecordFor(module, ctx);
     if (!record || !record->mpState || output >= record->mNumStateWords) return;
     std::fill_n(record->Word(output), record->mNumVoices, value);
     record->SetOutputCache(output, value);
@@ -60,7 +65,7 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
 
     const bool rerouted = module->mType == ModuleType::kReceive || module->mType == ModuleType::kSwitch;
     if (rerouted && ctx == kGuiContext) module->FollowChoice();  // else with the update that the caller asks for
-    if (const int32_t output = OutputOf(*this); output >= 0) WriteOutput(*module, output, GetOutputValue(value));
+    if (const int32_t output = OutputOf(*this); output >= 0) WriteOutput(*module, output, GetOutputValue(value), ctx);
 
     Distribute(distribution, ctx);
     if (module->mType != ModuleType::kMouseArea) module->RefreshPanelViews(kRefreshValue);
@@ -98,7 +103,7 @@ void TSrcVar::Distribute(int32_t distribution, EventContext ctx) {
 void TSrcVar::SendToEngine(EventContext ctx) {
     const bool isValue = module->mType == ModuleType::kSnapValue || module->mType == ModuleType::kSnapValueArray;
     const int32_t output = isValue ? 0 : OutputOf(*this);
-    ModuleRuntimeRecord* record = module->mpMem;
+    ModuleRuntimeRecord* record = RecordFor(*module, ctx);
     if (output < 0 || !record || output >= record->mNumEventOutputs) return;
     record->mpOutputLists[output].SendToAllVoices(isValue ? value : GetOutputValue(value), ctx);
 }
