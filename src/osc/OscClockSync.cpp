@@ -24,7 +24,9 @@ bool IsTimeDatagram(std::string_view bytes) {
 
 OscTimeTag TimeAt(std::string_view bytes, size_t at) { return ClampTimeTag(LoadOscWord<OscTimeTag>(&bytes[at])); }
 
-double ReadWallClock() { return static_cast<double>(platform::PerformanceCounter()) / platform::kCounterFrequency; }
+double ReadWallClock(double ago) {
+    return static_cast<double>(platform::PerformanceCounter()) / platform::kCounterFrequency - ago;
+}
 
 }  // namespace
 
@@ -62,7 +64,7 @@ void OscClockSync::Restart() {
     mSampleCount = 0;
     mIntegral = mCorrection = mLastDuration = 0;
     mLastDelay = kFirstDelay;
-    mLastRequest = mWallClock();
+    mLastRequest = mWallClock(0);
     mMissCount = 0;
 }
 
@@ -76,7 +78,7 @@ void OscClockSync::Advance(int32_t frames, double rate) {
         mSampleRate = rate;
         mSampleCount = 0;
     }
-    const double wall = mWallClock();
+    const double wall = mWallClock(0);
     bool asksAgain = false;
     if (state == kMaster) {
         mBlockTime = static_cast<double>(mSampleCount) / rate;
@@ -159,11 +161,14 @@ void OscClockSync::SendTime(const OscNetAddress& destination, bool isRequest, Os
     mSocket->Send(bytes, sizeof bytes, destination);
 }
 
-bool OscClockSync::HandleTimeRequest(const OscNetAddress& sender, std::string_view bytes) {
+// The slave takes the answer for the middle between its question and the reply's arrival. On a busy machine this thread
+// wakes late, so it tells the middle between the question's arrival and now.
+bool OscClockSync::HandleTimeRequest(const OscSocketThread& socket, const OscNetAddress& sender,
+                                     std::string_view bytes) {
     if (!IsTimeDatagram(bytes)) return false;
     if (mState == kMaster && !mRestart && bytes[kKindByte] == 1) {
         mLink = true;
-        SendTime(sender, false, TimeAt(bytes, kSlaveTimeByte), SecondsToTimeTag(GetTime()));
+        SendTime(sender, false, TimeAt(bytes, kSlaveTimeByte), SecondsToTimeTag(GetTime(socket.GetAge() / 2)));
     }
     return true;
 }
@@ -176,7 +181,7 @@ void OscClockSync::ReceiveTimeReply(OscSocketThread& socket) {
     OscTimeTag sent = TimeAt(bytes, kSlaveTimeByte);
     Sample* slot = mSamples.FreeSlot();
     if (!slot || !mAwaited.compare_exchange_strong(sent, 0)) return;  // only the last request's, and only once
-    *slot = {TimeTagToSeconds(sent), TimeTagToSeconds(TimeAt(bytes, kMasterTimeByte)), GetTime()};
+    *slot = {TimeTagToSeconds(sent), TimeTagToSeconds(TimeAt(bytes, kMasterTimeByte)), GetTime(socket.GetAge())};
     mSamples.Commit();
 }
 

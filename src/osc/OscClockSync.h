@@ -36,18 +36,18 @@ public:
     void Advance(int32_t frames, double rate);
 
     // ---- Main socket's thread. True for every "#time" datagram.
-    bool HandleTimeRequest(const OscNetAddress& sender, std::string_view bytes);
+    bool HandleTimeRequest(const OscSocketThread& socket, const OscNetAddress& sender, std::string_view bytes);
 
     // ---- Any thread. Offsets are seconds from the start of the present block.
     State GetState() const { return mState; }
     Status GetStatus() const { return {mSynchronised, mSmoothedDelay, mLink, mOutOfRange}; }
-    double GetTime() const { return mWallClock() + mAheadOfWall; }  // now, also between two blocks
-    double GetSpeed() const { return mSpeed; }                      // what a slave's musical clock is hurried by
-    OscTimeTag BlockTimeToOscTime(double offset) const;             // while it is off, everything is due
-    OscTimeTag ToTimeTag(double offset) const;                      // at once, unless the time is known
+    double GetTime(double ago = 0) const { return mWallClock(ago) + mAheadOfWall; }  // also between two blocks
+    double GetSpeed() const { return mSpeed; }           // what a slave's musical clock is hurried by
+    OscTimeTag BlockTimeToOscTime(double offset) const;  // while it is off, everything is due
+    OscTimeTag ToTimeTag(double offset) const;           // at once, unless the time is known
     bool HasReply() const { return mSamples.Waiting() > 0; }
 
-    std::function<double()> mWallClock;  // seconds; tests put their own here before anything runs
+    std::function<double(double ago)> mWallClock;  // seconds; tests put their own here before anything runs
 
 private:
     struct Sample {

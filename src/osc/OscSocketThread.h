@@ -17,6 +17,7 @@ public:
     int32_t Open(const OscNetAddress* local, Callback callback);
     int32_t GetPort() const { return mSocket.GetPort(); }
     int32_t Receive(void* buffer, int32_t size, OscNetAddress& sender);
+    double GetAge() const { return mSocket.GetAge(); }  // of that datagram, in seconds
     int32_t Send(const void* bytes, int32_t length, const OscNetAddress& destination);
 
     void Run() override;

@@ -96,7 +96,7 @@ void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
         if (length == platform::kWouldBlock) return;
         if (length <= 0 || !mEnabled) continue;
         const std::string_view bytes(buffer, length);
-        if (mClockSync.HandleTimeRequest(sender, bytes)) continue;
+        if (mClockSync.HandleTimeRequest(socket, sender, bytes)) continue;
         mRetiredRing.Drain([](std::unique_ptr<OscPacket>& packet) { packet.reset(); });
         std::unique_ptr<OscPacket>* slot = mReceiveRing.FreeSlot();
         if (!slot) continue;

@@ -2,14 +2,18 @@
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
+#include <linux/sockios.h>
 #include <net/if.h>
 #include <netdb.h>
 #include <poll.h>
 #include <sys/eventfd.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <ctime>
 
 namespace platform {
 namespace {
@@ -42,6 +46,7 @@ int32_t UdpSocket::Open() {
     // What waits for a neighbour that is switched off counts against this, and may be as much as the usual size.
     const int sendBuffer = 1 << 22;
     setsockopt(mSocket, SOL_SOCKET, SO_SNDBUF, &sendBuffer, sizeof sendBuffer);
+    GetAge();  // the system notes arrivals from the first question on
     const int on = 1;
     mInterrupt = eventfd(0, EFD_CLOEXEC);
     if (mInterrupt < 0 || setsockopt(mSocket, SOL_SOCKET, SO_BROADCAST, &on, sizeof on) != 0) return kSocketFailed;
@@ -77,6 +82,14 @@ int32_t UdpSocket::Send(const void* bytes, int32_t length, uint32_t address, uin
     const sockaddr_in to = MakeSocketAddress(address, port);
     const ssize_t sent = sendto(mSocket, bytes, length, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
     return sent < 0 ? GetSocketFailure() : static_cast<int32_t>(sent);
+}
+
+double UdpSocket::GetAge() const {
+    timespec arrival{}, now{};
+    if (ioctl(mSocket, SIOCGSTAMPNS, &arrival) != 0) return 0;
+    clock_gettime(CLOCK_REALTIME, &now);
+    const double age = static_cast<double>(now.tv_sec - arrival.tv_sec) + (now.tv_nsec - arrival.tv_nsec) / 1e9;
+    return std::clamp(age, 0.0, 1.0);  // the date may have been set in between
 }
 
 bool UdpSocket::Wait() {

@@ -31,6 +31,8 @@ public:
     int32_t Receive(void* buffer, int32_t size, uint32_t& address, uint16_t& port);
     int32_t Send(const void* bytes, int32_t length, uint32_t address, uint16_t port);
 
+    double GetAge() const;  // seconds since the datagram received last reached this machine
+
     bool Wait();  // until there is something to receive; false from Interrupt on
     void Interrupt();
 

@@ -20,7 +20,8 @@ protected:
     OscSyncThreads() {
         mMaster.frames = 512, mMaster.rate = 44100;
         mSlave.frames = 384, mSlave.rate = 44100 * 1.0001;
-        for (Machine* machine : {&mMaster, &mSlave}) machine->clock.mWallClock = [this] { return mWall.load(); };
+        for (Machine* machine : {&mMaster, &mSlave})
+            machine->clock.mWallClock = [this](double) { return mWall.load(); };
         mSlave.doc.osc.SetTimeMaster(mSlave.doc.desk);
     }
 
