@@ -15,6 +15,7 @@
 #include "model/AudioPause.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -241,6 +242,7 @@ void AudioEngine::RemoveControlModule(ModuleRuntimeRecord* record) {
 void AudioEngine::RemoveControlModuleOf(TSModul* module) { RemoveControlModule(module->mpMem); }
 
 void AudioEngine::ReregisterModule(TSModul* module, EventContext) {
+    if (module->mpK5XData) module->mpK5XData->InstallPendingCode();
     module->ResetRuntimeState();
     if (module->Has(kHasTable)) module->ApplyTableParams(false);
     RemoveControlModule(module->mpMem);

@@ -2,11 +2,15 @@
 
 #include <utility>
 
+#include "core/compiler/CellState.h"
+#include "core/model/Instrument.h"
 #include "dsp/kernels/KernelSet.h"
 #include "dsp/tables/DspTables.h"
 #include "engine/EngineHeap.h"
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
+#include "model/graph/K5XData.h"
+#include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -135,12 +139,12 @@ void ModuleRuntimeRecord::SetRateConstant(float rate) {
 }
 
 void ModuleRuntimeRecord::Reset() {
+    if (mpModule->IsCoreCell()) FreeCoreState();
     FreeBlock(mpLaneBlock);
     FreeBlock(mppInputs);
     FreeBlock(mpState);
     delete mpVoiceStates;
     mpVoiceStates = nullptr;
-    if (mpModule->IsCoreCell()) mTypeData = 0;
     mNumCachedOutputs = mCacheLength = mNumCacheGroups = 0;
     for (int32_t i = 0; i < mNumEventOutputs; ++i) {
         mpOutputLists[i].count = 0;
@@ -150,6 +154,7 @@ void ModuleRuntimeRecord::Reset() {
 }
 
 void ModuleRuntimeRecord::ResetValues() {
+    if (mpModule->IsCoreCell() && GetCoreState()) GetCoreState()->mRunState = ZA::SEC::CellState::kNew;
     if (!mpState) return;
     const size_t values = mNumVoices == 1 ? mNumStateWords : size_t(mNumStateWords) * mNumGroups * kLanes;
     std::fill_n(Word(0), values, 0.0f);
@@ -236,9 +241,48 @@ void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const 
     successor.CopyAllFanOut();
 }
 
-// ---- Core cells have no code yet: their records carry no data of their own.
+// ---- Core cells
 
-void ModuleRuntimeRecord::AllocateCoreState() {}
-void ModuleRuntimeRecord::PublishCoreOutputs() {}
-void ModuleRuntimeRecord::PublishCoreInputs() {}
-void ModuleRuntimeRecord::PublishCoreEventFlags() {}
+void ModuleRuntimeRecord::AllocateCoreState() {
+    const ZA::SEC::CompiledCodeBlock* code = mpModule->mpK5XData->GetCode();
+    if (!code) return;
+    TEnsemble& ensemble = *mpModule->mpEnsemble;
+    // The module's own record, not this one: a successor hands its contents over and is freed.
+    ZA::SEC::CellState* state = ZA::SEC::CellState::Create(*code, mNumVoices, static_cast<float>(ensemble.mSampleRate),
+                                                           mpModule->mpMem, &ensemble.mReplayDepth);
+    mpLaneBlock = reinterpret_cast<float*>(state);
+    mTypeData = state ? reinterpret_cast<uintptr_t>(state->Group(0)) : 0;
+    if (!state) ensemble.mCoreCompileError = "Core Cell \"" + mpModule->mName.Text() + "\": not enough memory.";
+    ensemble.NotifyCoreCellState(mpModule, state);
+}
+
+void ModuleRuntimeRecord::FreeCoreState() {
+    if (!GetCoreState()) return;
+    mpModule->mpK5XData->mInstrument.Get()->ForgetRuntimeState(GetCoreState());
+    ZA::SEC::CellState::Destroy(GetCoreState());
+    mpLaneBlock = nullptr;
+    mTypeData = 0;
+}
+
+void ModuleRuntimeRecord::PublishCoreOutputs() {
+    for (int32_t i = 0; GetCoreState() && i < mNumStateWords; ++i) GetCoreState()->PublishOutput(i, Word(i));
+}
+
+void ModuleRuntimeRecord::PublishCoreInputs() {
+    for (int32_t i = 0; GetCoreState() && i < mNumInputs; ++i) GetCoreState()->PublishInput(i, mppInputs[i]);
+}
+
+// The start looks at the inputs that have lost their feed and at those for which a value waits.
+void ModuleRuntimeRecord::PublishCoreEventFlags() {
+    for (int32_t i = 0; i < mpModule->mNumInPorts; ++i) {
+        TInPort& input = *mpModule->mppInPort[i];
+        if (!input.IsEvent()) continue;
+        const bool isUnfed = !input.IsFed();
+        input.mFlags &= ~TInPort::kRebind;
+        for (int32_t voice = 0; EventQueue::Entry & entry : input.mpEventQueue->entries) {
+            if (GetCoreState() && voice < mNumVoices)
+                GetCoreState()->SetEventFlag(i, voice++, isUnfed || entry.pending);
+            entry.pending = false;
+        }
+    }
+}

@@ -92,7 +92,9 @@ struct ModuleRuntimeRecord {
     bool NeedsLargerOutputLists() const;
 
     // Core cells
-    void AllocateCoreState();
+    ZA::SEC::CellState* GetCoreState() const { return reinterpret_cast<ZA::SEC::CellState*>(mpLaneBlock); }
+    void AllocateCoreState();  // none while the cell has no code
+    void FreeCoreState();
     void PublishCoreOutputs();
     void PublishCoreInputs();
     void PublishCoreEventFlags();

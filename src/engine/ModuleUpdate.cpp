@@ -11,6 +11,7 @@
 #include "model/AudioPause.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
@@ -170,6 +171,7 @@ void TEnsemble::ApplyRecordExchanges(EventContext) {
             mAudioEngine->RemoveControlModuleOf(&module);
             entry.TransferRuntimeState();
             mAudioEngine->AddControlModule(&module);
+            if (module.mpK5XData) module.mpK5XData->InstallPendingCode();
         } else if (!(module.mStateBits & TSModul::kUnreached)) {
             entry.TransferRuntimeState();
         }

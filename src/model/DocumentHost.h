@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -119,4 +120,16 @@ public:
     virtual void NotifyHostProgramChanged() {}
     virtual void NotifyHostProgramsChanged() {}
     virtual void NotifyHostAllChanged() {}
+
+    // The structures of core cells are read and written between a begin and its end, which bracket a whole stream.
+    // Outside of them, and for a damaged structure, std::logic_error is thrown.
+    void BeginCoreRead(bool keepsIds);
+    void ReadCoreStructure(TInOut& stream, const ZA::SDI::Instrument& instrument);
+    void EndCoreRead() { mpCoreReader.reset(); }
+    void BeginCoreWrite();
+    bool WriteCoreStructure(TInOut& stream, const ZA::SDI::Instrument& instrument);
+    void EndCoreWrite() { mpCoreWriter.reset(); }
+
+private:
+    std::shared_ptr<ZA::SD::CoreFileContext> mpCoreReader, mpCoreWriter;
 };

@@ -109,6 +109,17 @@ class TRecordDeck;
 class TPreviewPlayDeck;
 class TMFPlayer;
 class K5XData;
+namespace ZA::SD {
+class CoreFileContext;
+class Studio;
+}  // namespace ZA::SD
+namespace ZA::SDI {
+class Instrument;
+class Structure;
+}  // namespace ZA::SDI
+namespace ZA::SEC {
+struct CellState;
+}
 
 // The thread that delivers an event: 0 and 1 the GUI thread, 2 the audio thread, 3 host automation.
 using EventContext = int32_t;

@@ -98,6 +98,12 @@ void TKalvoro::LoadTemplateOrDefault() {
 void TKalvoro::FinishDocument() {
     TSModul* root = mpEnsemble->mRoot;
     if (TInstr* instrument = GetTargetInstrument()) instrument->mModule->Select();
+    const bool hasCells = root->FindByType(ModuleType::kAudioCoreCell) || root->FindByType(ModuleType::kEventCoreCell);
+    if (hasCells && !mpEnsemble->mLegacyModeOff) {
+        mpEnsemble->OfferLegacyModeOff(
+            "The loaded Ensemble has set the \"KALVORO 4 LEGACY MODE\"-Property ON,\n"
+            "while it also contains Core Cell Modules.\n");
+    }
     mpEnsemble->UpdateModulesFull();
     mpEnsemble->mCommandManager->ClearHistory();
     mpEnsemble->SetModifiedOutsideHistory(false, true);

@@ -22,7 +22,8 @@ struct BlockHeader {
 
 bool ReadBlockHeader(GP::IStorage& storage, BlockHeader& header) {
     char magic[4];
-    if (storage.Read(magic, sizeof magic) != sizeof magic || std::memcmp(magic, kBlockMagic, sizeof magic)) return false;
+    if (storage.Read(magic, sizeof magic) != sizeof magic || std::memcmp(magic, kBlockMagic, sizeof magic))
+        return false;
     GP::ChunkStream stream;
     stream.OpenRead(&storage);
     stream.BeginReadChunk(CoreFile::kHeaderTag);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "core/model/CoreFileFormat.h"
 #include "core/model/Instrument.h"
@@ -211,7 +212,8 @@ void ReadSelection(GP::ChunkStream& stream, Structure& structure, TPoint displac
             continue;
         }
         const auto [x, y] = module.GetPosition();
-        module.SetPosition({LimitCoordinate(int64_t{x} + displacement.x), LimitCoordinate(int64_t{y} + displacement.y)});
+        module.SetPosition(
+            {LimitCoordinate(int64_t{x} + displacement.x), LimitCoordinate(int64_t{y} + displacement.y)});
         hadTooManyPins |= !structure.HasRoomFor(*module.Get());
         if (placed.emplace_back(module).Attach()) module.SetSelected(true);
     }

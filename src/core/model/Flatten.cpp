@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 #include "core/model/Instrument.h"
 #include "core/model/Messages.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 #include "core/model/Instrument.h"
 #include "core/model/Messages.h"

@@ -1,5 +1,7 @@
 #include "core/model/Studio.h"
 
+#include <utility>
+
 #include "core/model/Instrument.h"
 
 namespace ZA::SD {

@@ -32,7 +32,8 @@ ModuleType Bitwise(TypeId id, const char* name, const char* text, const char* in
 
 ModuleType Terminal(TypeId id, const char* name, Icon icon, PinRole role, PinType::Signal signal, const char* info,
                     PropertyMask properties) {
-    ModuleType type{.id = id, .name = name, .icon = icon, .info = info, .properties = kTexts | properties, .role = role};
+    ModuleType type{
+        .id = id, .name = name, .icon = icon, .info = info, .properties = kTexts | properties, .role = role};
     (role == kInputPin ? type.outputs : type.inputs).push_back({"", info, signal});
     return type;
 }
@@ -153,7 +154,8 @@ std::vector<ModuleType> MakeModuleTypes() {
         Terminal(kIn, "In", kInIcon, kInputPin, PinType::kOwn, "An input of the cell or macro.",
                  kNumbers | MaskOf(kSignalModeProperty)),
         Terminal(kOut, "Out", kOutIcon, kOutputPin, PinType::kOwn, "An output of the cell or macro.", kNumbers),
-        Terminal(kArrayIn, "Array In", kArrayInIcon, kInputPin, PinType::kAnyArray, "Takes an array into the macro.", 0),
+        Terminal(kArrayIn, "Array In", kArrayInIcon, kInputPin, PinType::kAnyArray, "Takes an array into the macro.",
+                 0),
         Terminal(kArrayOut, "Array Out", kArrayOutIcon, kOutputPin, PinType::kAnyArray,
                  "Hands an array out of the macro.", 0),
 

@@ -1,6 +1,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/catalogue/Definitions.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -90,7 +91,18 @@ public:
     }
     bool HasOwnKernelChoice() const override { return mType == ModuleType::kAudioCoreCell; }
     bool HasOwnEventHandlers() const override { return true; }
-    EventHandler EventHandlerFor(const TSModul*, bool, int32_t) const override { return DoNothing; }
+    ModuleKernel ChooseKernel(const TSModul* module, int32_t) const override {
+        const ZA::SEC::CompiledCodeBlock* code = module->mpK5XData ? module->mpK5XData->GetCode() : nullptr;
+        return code ? code->mProcessAudio : nullptr;
+    }
+    EventHandler EventHandlerFor(const TSModul* module, bool, int32_t id) const override {
+        return module->mpK5XData ? module->mpK5XData->GetEventHandler(id) : DoNothing;
+    }
+    // New code needs a new record, and the ports change only with the code.
+    bool RecordInputCountChanged(const TSModul* module) const override { return module->mpK5XData->IsWaiting(); }
+    bool RecordSlotCountChanged(const TSModul* module) const override { return module->mpK5XData->IsWaiting(); }
+    bool CanAddInputBlock(const TSModul*, int) const override { return false; }
+    bool CanAddOutputBlock(const TSModul*, int) const override { return false; }
     bool BlocksGrowSeparately(const TSModul*) const override { return true; }
     int32_t MinInputBlocks(const TSModul*) const override { return 0; }
     int32_t MinOutputBlocks(const TSModul*) const override { return 0; }

@@ -1,5 +1,6 @@
 #include "model/files/EnsembleFile.h"
 
+#include "core/model/Studio.h"
 #include "engine/AudioEngine.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
@@ -14,6 +15,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/records/UserPictures.h"
+#include "tools/Scopes.h"
 #include "tools/TFile.h"
 #include "tools/TMessageText.h"
 #include "tools/TSaveFile.h"
@@ -79,9 +81,15 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
 }
 
 void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
+    const ChangeScope loading(ensemble.mLoadState, 1);
     try {
+        ensemble.mApp->BeginCoreRead(true);
         ReadIntoEmpty(ensemble, stream);
+        ensemble.mApp->EndCoreRead();
+        ensemble.mCoreStudio->WaitUntilCompilerIdle();  // so that its cells sound from the first update on
+        ensemble.mCoreStudio->DeliverCompiledUnits();
     } catch (...) {
+        ensemble.mApp->EndCoreRead();
         ensemble.Clear();  // no half of a document stays
         throw;
     }

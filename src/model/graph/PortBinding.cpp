@@ -132,9 +132,11 @@ static float UnfedValue(const TInPort& port) {
     return isFactor ? port.GetDescriptorEntry()->mSpareValue : 0;
 }
 
+bool TInPort::IsFed() const { return !IsBlocked(*this) && GetFeedingOutput(); }
+
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
+    if (IsFed()) return false;
     const bool blocked = IsBlocked(*this);
-    if (!blocked && GetFeedingOutput()) return false;
     auto* display = blocked || mHandlerId < HandlerId::kDisplayObject || mHandlerId > HandlerId::kDisplayAlpha
                         ? nullptr
                         : dynamic_cast<MultiDisplayData*>(mpModule->mpCtrlData);

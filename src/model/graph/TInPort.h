@@ -112,6 +112,7 @@ public:
     void BindHandler();
     void UpdateEventBinding(EventContext ctx);
     void ConnectEventToFeeder();
+    bool IsFed() const;
     bool ResetUnfedInput(EventHandler handler, EventContext ctx);  // true when unfed or blocked
     void ReplayQueue(EventHandler handler, EventContext ctx);
     void ReplayWithOwnHandler(EventContext ctx);

@@ -41,11 +41,13 @@ public:
     explicit LoadScope(TEnsemble& ensemble) : mEnsemble(ensemble) {
         ensemble.mLoadState = 1;
         ensemble.BeginModuleStream();
+        ensemble.mApp->BeginCoreRead(false);
         ensemble.mEnsCom->ClearConnectionLists();
         GetUserPictures().ResetStreamTable();
         for (TRealArray* table : ensemble.tables) table->loadedByStream = false;
     }
     ~LoadScope() {
+        mEnsemble.mApp->EndCoreRead();
         if (!mDone) {
             mEnsemble.mEnsCom->ClearConnectionLists();
             mEnsemble.DropLoadFixups();

@@ -12,6 +12,7 @@
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/files/ModuleStream.h"
 #include "model/files/OldModuleRecord.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -134,8 +135,6 @@ static void ReadSnapshotId(TInOut& stream, TSModul& module) {
 }
 
 void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
-    // Core cells are written by the core's own library, which registers itself with TypeData.
-    if (IsCoreCell() && !mpK5XData) ThrowError("Core cells can't be saved yet.");
     WriteRecordStart(stream, "KSModul");
     stream.WriteInt32(kCurrentVersionWord);
     if (!mpEnsemble->IsPastFirstModuleRecord()) stream.WriteStr("Module");
@@ -173,6 +172,7 @@ void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
     // An ensemble keeps its modules' ids, since windows and voice masters name them; elsewhere they are numbered anew.
     stream.WriteInt32(mpEnsemble->mApp->GetFileOperation() == kWritingEnsemble ? mId : mSaveNumber);
     stream.WriteInt32(mBlockCount).WriteInt32(mNoEventLoops);
+    if (mpK5XData) mpK5XData->WriteCoreStructure(stream);
     WriteRecordEnd(stream);
 }
 
@@ -222,7 +222,6 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
     if (IsEnsembleRoot() && type != ModuleType::kInstrument) ThrowNotValid();
     SetType(type);
     if (!mpDescriptor) ThrowNotValid();
-    if (IsCoreCell()) ThrowError("This file contains core cells, which can't be opened yet.");
     if (mType == ModuleType::kInstrument) {
         if (IsEnsembleRoot()) delete mpInstr;
         mpInstr = nullptr;
@@ -283,7 +282,11 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
         }
     }
     if (mFileVersion >= 337) mBlockCount = std::clamp(ReadInt(stream), 0, kMaxGrowingPorts);
-    if (mFileVersion >= 349) mNoEventLoops = ReadInt(stream) != 0;
+    if (mFileVersion >= 349) mNoEventLoops = ReadInt(stream) != 0 || IsCoreCell();
+    if (IsCoreCell()) {
+        mpK5XData = new K5XData(this);
+        mpK5XData->ReadCoreStructure(stream);
+    }
     AdaptOldSettings(*this);
     if (mType == ModuleType::kComment) {  // comments became texts that no panel shows
         SetType(ModuleType::kText);
@@ -366,6 +369,7 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     if (mType == ModuleType::kIn || mType == ModuleType::kOut) BindTerminal(*this, inOffset, outOffset);
     CompleteFromDescriptor(*mpDescriptor);
     if (!HasUsablePorts(*this)) ThrowNotValid();
+    if (mpK5XData) mpK5XData->AdoptReadPorts();
     for (int32_t i = 0; i < numChildren; ++i) ReadChild(stream);
     if (mType == ModuleType::kSnapValue && mpInstr->mStreamMode != kReading && mpParamX->snapStorage &&
         mpParamX->snapStorage->entryCount != NumVoices())
@@ -422,8 +426,10 @@ public:
         NumberInternalConnections(mTop->mpEnsemble->mRoot);
         ClearWrittenMarks();
         GetUserPictures().ResetStreamTable();
+        mTop->mpEnsemble->mApp->BeginCoreWrite();
     }
     ~WriteScope() {
+        mTop->mpEnsemble->mApp->EndCoreWrite();
         mTop->ClearNumbers();
         mTop->mpEnsemble->SetCopyCounter(0);
         ClearWrittenMarks();

@@ -2,11 +2,13 @@
 
 #include <cmath>
 
+#include "core/compiler/CellState.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
 #include "media/samples/TDelayBuffer.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
@@ -28,7 +30,11 @@ static float RateConstantOf(const TSModul& module, float rate, float controlRate
 }
 
 void TSModul::UpdateRateConstant() {
-    if (!mpMem || IsCoreCell()) return;
+    if (!mpMem) return;
+    if (IsCoreCell()) {  // it takes the rate over when the ensemble sends its values again
+        if (mpMem->GetCoreState()) mpMem->GetCoreState()->mSampleRate = static_cast<float>(mpEnsemble->mSampleRate);
+        return;
+    }
     AudioEngine& engine = *mpEnsemble->mAudioEngine;
     if (mpEnsemble->mSampleRate < 1) mpEnsemble->SetSampleRate(44100, false);
     if (engine.mControlRate < 1) engine.SetControlRate(400);
@@ -61,6 +67,10 @@ void TSModul::ResendValuesRecursive(EventContext ctx) {
     ++mpEnsemble->mReplayDepth;
     if (mHasDerivedOutputs) SendDerivedOutputs(ctx);
     if (mSendsValues) SendOutputValues(ctx);
+    if (mpK5XData) {
+        mpK5XData->CallEndInit(ctx);
+        mpK5XData->ResendOutputs(ctx);
+    }
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ResendValuesRecursive(ctx);
     if (IsEnsembleRoot() && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->CallTempoRoutines(ctx);
     --mpEnsemble->mReplayDepth;

@@ -2,6 +2,7 @@
 
 #include "engine/AudioEngine.h"
 #include "model/graph/FeedingWireConnection.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -77,6 +78,7 @@ void TSModul::ResetReachTree() {
 void TSModul::Reach() {
     if (mStateBits & kMuted || !(mStateBits & kUnreached)) return;
     mStateBits &= ~kUnreached;
+    if (mpK5XData) mpK5XData->TakeArrivedCode();
     mpEnsemble->mAudioEngine->AddAudioModule(this);
     for (TSModul* holder = mpParent; holder && !(holder->mFlags & kHoldsReached); holder = holder->mpParent)
         holder->mFlags |= kHoldsReached;

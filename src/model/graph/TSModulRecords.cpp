@@ -9,6 +9,7 @@
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -116,6 +117,7 @@ static void RebuildRecord(TSModul& module, int32_t voices) {
 static void UpdateRecord(TSModul& module) {
     if (module.mStateBits & TSModul::kUnreached) {
         if (module.mStateBits & TSModul::kOff) return;
+        if (module.mpK5XData) module.mpEnsemble->NotifyCoreCellState(&module, nullptr);
         for (int32_t i = 0; i < module.mNumInPorts; ++i)
             if (module.mppInPort[i]->mpFeeding) module.mppInPort[i]->DropFeedingConnection();
         return;
@@ -143,7 +145,7 @@ void TSModul::UpdateRuntimeRecordsTree() {
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UpdateRuntimeRecordsTree();
 }
 
-// Core cells don't compile yet: nothing arrives for them.
+// A cell that has new code asks for a new record like any module whose shape has changed.
 void TSModul::UpdateCoreCellRecordsTree() { UpdateRuntimeRecordsTree(); }
 
 RetiredRuntimeRecord::~RetiredRuntimeRecord() {
@@ -203,6 +205,7 @@ void TSModul::SwitchTree(EventContext ctx) {
             if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
             RemoveEventConnectionsFromFeeders();  // they may run on, and this module may be deleted while it is off
             ReleaseForSwitchOffNow();
+            if (mpK5XData) mpK5XData->InstallPendingCode();
             mStateBits |= kOff;
             RefreshStructView(kRefreshState);
             if (IsDisplay(*this)) RefreshPanelViews(kRefreshPicture);

@@ -6,6 +6,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -50,6 +51,10 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
             refires.push_back({module, input->mpEventQueue->entries});
             const EventHandler start = GetStartHandler(module->mType, module->mpMem->mNumVoices == 1);
             input->ReplayQueue(start ? start : DoNothing, ctx);
+        } else if (module->mpK5XData) {
+            module->mpMem->PublishCoreEventFlags();
+            module->mpK5XData->CallEndInit(ctx);
+            module->mpK5XData->ResendOutputs(ctx);
         } else {
             for (int32_t k = 0; k < module->mNumInPorts; ++k) module->mppInPort[k]->ReplayWithOwnHandler(ctx);
         }

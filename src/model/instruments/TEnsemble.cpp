@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "akai/AkaiAccess.h"
+#include "core/model/Instrument.h"
+#include "core/model/Studio.h"
 #include "engine/AudioEngine.h"
 #include "engine/decks/TMFPlayer.h"
 #include "engine/decks/TPlayDeck.h"
@@ -15,6 +17,7 @@
 #include "gp/Settings.h"
 #include "media/tables/TRealArray.h"
 #include "model/AudioPause.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/InstrVoicesSlave.h"
@@ -60,6 +63,7 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     mPlayDeck = new TPlayDeck(this);
     mPreviewDeck = new TPreviewPlayDeck(this);
     mMidiFilePlayer = new TMFPlayer(this);
+    mCoreStudio = new ZA::SD::Studio(K5XData::ConfigureCodeTarget());
     mRoot = new TSModul(this, nullptr);
     mRoot->InitEnsembleRoot();
     mModifiedOutsideHistory = mModifiedUnannounced = 0;
@@ -93,6 +97,7 @@ TEnsemble::~TEnsemble() {
     delete mPlayDeck;
     delete mRecordDeck;
     delete std::exchange(mAudioEngine, nullptr);
+    delete mCoreStudio;
     FreeChannelLists();
     DestroyAkaiAccess();
     delete mClipboardFile;
@@ -186,6 +191,14 @@ void TEnsemble::ForgetModule(TSModul* module) {
 void TEnsemble::ForgetPort(TInPort* port) {
     mPendingPorts.erase(std::remove(mPendingPorts.begin(), mPendingPorts.end(), port), mPendingPorts.end());
     if (mAudioEngine) mAudioEngine->mOrder.ForgetInput(port);
+}
+
+// ---- Core cells
+
+ZA::SDI::Structure TEnsemble::FindCoreInstrument(int32_t id) const { return mCoreStudio->FindInstrument(id); }
+
+void TEnsemble::NotifyCoreCellState(TSModul* cell, ZA::SEC::CellState* state) {
+    cell->mpK5XData->mInstrument.Get()->SetRuntimeState(state);
 }
 
 // ---- Settings and state

@@ -297,13 +297,18 @@ public:
     TRealArray* tableUndoCopy = nullptr;
     TRealArray* mEditTable = nullptr;
     TStr mCoreCompileError;
-    uint8_t mLastCompiling = 0;
-    int32_t mCompileProgress = 0;
+    ZA::SD::Studio* mCoreStudio = nullptr;
+    bool mLastCompiling = false;
+    bool mIsMutedForCompiling = false;
+    float mCompileProgress = 0;
 
     TRecordDeck* GetRecordDeck() const { return mRecordDeck; }
     void SetEditTable(TRealArray* table);
+    ZA::SDI::Structure FindCoreInstrument(int32_t id) const;
+    void NotifyCoreCellState(TSModul* cell, ZA::SEC::CellState* state);  // for Debug Mode; null before it is freed
 
 private:
+    void TakeCompileResults();
     bool LeaveUpdateForLater();
     bool CaptureLearn(const LearnRequest& request);
     bool ApplyLearn(const LearnRequest& request);

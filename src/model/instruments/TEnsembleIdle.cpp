@@ -1,6 +1,7 @@
 #include <string>
 #include <utility>
 
+#include "core/model/Studio.h"
 #include "engine/AudioEngine.h"
 #include "engine/decks/TPlayDeck.h"
 #include "engine/decks/TPreviewPlayDeck.h"
@@ -27,11 +28,7 @@ bool TEnsemble::OnIdle() {
     }
     if (mOscManager) mOscManager->OnIdle();
     mEnsCom->LearnHeardOscAddresses();
-    if (mLoadState == 2 && !mLastCompiling) {
-        mLoadState = 0;
-        mModuleUpdateRequested = 0;
-        UpdateModulesFull();
-    }
+    TakeCompileResults();
     if (!mCoreCompileError.IsEmpty()) {
         const TStr text = std::exchange(mCoreCompileError, {});
         ShowTextMessageOk(text);
@@ -53,6 +50,22 @@ bool TEnsemble::OnIdle() {
     if (std::exchange(mModifiedUnannounced, 0)) SetModified(true);
     if (TSModul* module = std::exchange(mPendingMapEditorModule, nullptr)) mApp->SetMapEditorModule(module);
     return true;
+}
+
+void TEnsemble::TakeCompileResults() {
+    mCoreStudio->DeliverCompiledUnits();
+    mLastCompiling = mCoreStudio->GetCompileProgress(mCompileProgress);
+    if (mLoadState == 2 && !mLastCompiling) {
+        mLoadState = 0;
+        mModuleUpdateRequested = 0;
+        UpdateModulesFull();
+    }
+    const bool mutes = mLastCompiling && (mIsMutedForCompiling || mApp->IsMutedDuringCompilation());
+    if (mutes == std::exchange(mIsMutedForCompiling, mutes)) return;
+    if (mutes)
+        mApp->SuspendAudio();
+    else
+        mApp->ResumeAudio();
 }
 
 void TEnsemble::RequestStore(const StoreRequest& request) {

@@ -50,7 +50,7 @@ TEST(EnsembleFile, KeepsEverything) {
 // One module of every type that a user can have, in macros.
 static void AddEveryType(TestDocument& doc) {
     const std::set<int32_t> leftOut = {ModuleType::kAudioOut, ModuleType::kVoiceSpreader, ModuleType::kComment,
-                                       ModuleType::kDeco,     ModuleType::kAudioCoreCell, ModuleType::kEventCoreCell};
+                                       ModuleType::kDeco};
     TSModul* macro = nullptr;
     for (int32_t type = 1; type < kNumModuleTypes; ++type) {
         if (!GetModuleDescriptor(type) || leftOut.count(type)) continue;

@@ -1,0 +1,58 @@
+#include "core/bridge/K5XUndoManager.h"
+
+#include "core/bridge/K5XCommand.h"
+#include "core/model/Instrument.h"
+#include "core/model/Studio.h"
+#include "model/graph/K5XData.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+
+K5XUndoManager::K5XUndoManager(ZA::SDI::Handle<ZA::SD::UndoBuffer> buffer, TSModul* cell)
+    : UndoManager(std::move(buffer)), mpCell(cell) {
+    GetBuffer()->SetMaxDepth(ZA::SD::UndoBuffer::kUnlimited);  // the groups go with their commands
+}
+
+CommandManager& K5XUndoManager::GetCommandManager() const { return *mpCell->mpEnsemble->mCommandManager; }
+
+void K5XUndoManager::BeginTransaction() {
+    GetCommandManager().BeginGroup("");
+    ++mOpenGestures;
+    UndoManager::BeginTransaction();
+}
+
+// A cell whose ports have changed would be silent from the update that follows until the next tick.
+bool K5XUndoManager::AwaitCodeForNewPorts() {
+    if (!mpCell->mpK5XData->IsWaiting()) return false;
+    mpCell->mpEnsemble->mCoreStudio->WaitUntilCompilerIdle();
+    mpCell->mpEnsemble->mCoreStudio->DeliverCompiledUnits();
+    return true;
+}
+
+void K5XUndoManager::CommitTransaction(const std::string& name) {
+    ZA::SD::UndoGroup* group = GetBuffer()->EndTransaction(name);
+    if (!mOpenGestures) return;
+    --mOpenGestures;
+    auto command = std::make_unique<K5XCommand>(mpCell, group, name);
+    if (AwaitCodeForNewPorts()) command->mUpdateFlags |= BaseCommand::kUpdateModules;
+    GetCommandManager().Execute(command.release());
+    GetCommandManager().EndGroupRenamed(name);
+}
+
+void K5XUndoManager::AbortTransaction() {
+    UndoManager::AbortTransaction();
+    if (!mOpenGestures) return;
+    --mOpenGestures;
+    CommandManager& manager = GetCommandManager();
+    manager.Rollback();
+    AwaitCodeForNewPorts();
+    const bool leavesEmptyStep = manager.mGroupDepth == 1 && manager.mOpenGroupBegin;
+    manager.EndGroup();
+    if (!leavesEmptyStep) return;
+    manager.Undo();
+    manager.ClearRedoList();
+}
+
+void K5XUndoManager::Undo() { mpCell->mpEnsemble->Undo(); }
+void K5XUndoManager::Redo() { mpCell->mpEnsemble->Redo(); }
+void K5XUndoManager::ClearHistory() { GetCommandManager().ClearHistory(); }
