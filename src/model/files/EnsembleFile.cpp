@@ -10,6 +10,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -33,6 +34,17 @@ private:
     DocumentHost* mApp;
 };
 
+// Of a document that is read only to see whether it can be.
+class TrialHost : public DocumentHost {
+public:
+    void SuspendAudio() override {}
+    bool ResumeAudio() override { return false; }
+    bool IsAudioRunning() const override { return false; }
+    bool IsBusy() const override { return true; }
+    bool IsQuiet() const override { return true; }
+    int32_t GetFileOperation() const override { return kReadingEnsemble; }
+};
+
 void ResetTuningAndLevel(TInstr* root) {
     root->SetTuning(0, true, kGuiContext);
     root->SetMasterLevel(0, kGuiContext);
@@ -50,9 +62,7 @@ void RebuildLists(TEnsemble& ensemble) {
 
 }  // namespace
 
-static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
-    const FileOperationScope operation(ensemble.mApp, kReadingEnsemble);
-    TSModul* root = ensemble.mRoot;
+static void ReadRecords(TEnsemble& ensemble, TInOut& stream) {
     ensemble.mEnsCom->ClearConnectionLists();
     ensemble.ResetModuleStream();
     ensemble.ResetParameterIdCounters();
@@ -60,7 +70,13 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     GetUserPictures().ResetStreamTable();
     ensemble.ReadEnsembleRecord(stream);
     if (!ensemble.IsModuleStreamBegun()) ThrowNotValid();
-    root->ReadStructure(stream);
+    ensemble.mRoot->ReadStructure(stream);
+}
+
+static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
+    const FileOperationScope operation(ensemble.mApp, kReadingEnsemble);
+    TSModul* root = ensemble.mRoot;
+    ReadRecords(ensemble, stream);
     root->RestoreWiresTree(true);
     ApplyLoadFixups(ensemble, root);
     root->BuildFeedingConnectionsTree(false);
@@ -72,6 +88,8 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     root->ApplyVoiceCountsRecursive();
     SyncVoiceCountsTree(root, false);
     ensemble.mEnsCom->RebuildConnections(false);
+    root->ConvertOldModules(false);
+    ensemble.mPanelsetStore->RemapAfterLoad();
     NumberInternalConnections(root);
     ensemble.mAudioEngine->SetAudioInModule(root->FindByType(ModuleType::kAudioIn));
     ensemble.mAudioEngine->SetAudioOutModule(root->FindByType(ModuleType::kAudioOut));
@@ -99,7 +117,14 @@ void CheckEnsembleFile(const ZA::GP::FileName& file) {
     TFile stream;
     stream.OpenRead(file);
     ReadFileHeaderOrThrow(stream);
-    TEnsemble::ReadVersionWord(stream);
+    const int32_t version = TEnsemble::ReadVersionWord(stream) >> 8 & 0xFFF;
+    if (version == kCurrentFileVersion) return;
+    // Whether an old file holds something that can't be read shows only far inside it.
+    TrialHost host;
+    TEnsemble trial(&host);
+    trial.Clear();
+    stream.Seek(0);
+    ReadRecords(trial, stream);
 }
 
 void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {

@@ -4,7 +4,8 @@
 
 // Whole documents. All throw std::logic_error with a text for the user.
 
-// Throws when this is no ensemble, or one of a newer program. What is damaged further on shows only in reading.
+// Throws when this is no ensemble, one of a newer program, or one of an earlier version that can't be read. What is
+// damaged further on in a present file shows only in reading.
 void CheckEnsembleFile(const ZA::GP::FileName& file);
 // Into an ensemble that was cleared, and it is empty again after a failure. TEnsemble::UpdateModulesFull starts it.
 void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file);

@@ -4,13 +4,11 @@
 #include <utility>
 
 #include "gp/Messages.h"
-#include "model/graph/ModulCommands.h"
-#include "model/graph/PortBlockCommands.h"
-#include "model/graph/ShowInVisibleViewsCommand.h"
+#include "model/files/OldModuleRecord.h"
+#include "model/files/StructureEdit.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/CommandManager.h"
 #include "model/records/ModViewData.h"
 #include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
@@ -21,23 +19,9 @@ constexpr int32_t kPortHeight = 16;  // in the structure
 
 // Null when the structure is full.
 TSModul* AddBeside(TSModul* module, int32_t type, bool mono) {
-    TSModul* added = module->mpParent->InsertNewChild(type, 0);
-    if (!added) return nullptr;
-    RunCommand(std::make_unique<ModulCreateCommand>(added), nullptr);
-    RunCommand(std::make_unique<ShowInVisibleViewsCommand>(added, false, true), nullptr);
-    added->AddToOrderedArray(added->mpEnsemble->mSinkModules, added, false);
-    if (mono) added->SetMono();
+    TSModul* added = StructureEdit(module->mpParent, false).Add(type);
+    if (added && mono) added->SetMono();
     return added;
-}
-
-void MoveBoxTo(TSModul* module, TPoint place) {
-    TRect box = module->mpStructView->mRect;
-    box.Offset(place - box.GetTopLeft());
-    module->mpStructView->SetRect(box, false);
-}
-
-void MoveWires(TOutPort* from, TOutPort* to) {
-    for (int32_t i = from->mNumWires - 1; i >= 0; --i) from->mppDest[i]->Connect(to, false);
 }
 
 // The new module takes over what the other one fed.
@@ -45,7 +29,7 @@ TSModul* AddBehind(TSModul* module, int32_t type, TPoint shift) {
     if (!module->mNumOutPorts) return nullptr;
     TSModul* added = AddBeside(module, type, module->IsForcedMono());
     if (!added) return nullptr;
-    MoveWires(module->mppOutPort[0], added->mppOutPort[0]);
+    StructureEdit(module->mpParent, false).MoveWires(module->mppOutPort[0], added->mppOutPort[0]);
     added->mppInPort[0]->Connect(module->mppOutPort[0], false);
     const TRect& box = module->mpStructView->mRect;
     MoveBoxTo(added, TPoint{box.right, box.top} + shift);
@@ -78,6 +62,22 @@ TOutPort* BehindStepFilter(TOutPort* source) {
     return filter ? filter->mppOutPort[0] : source;
 }
 
+// Inputs with several sources join the list of those that need a Merge.
+void ResolveMasterFixup(const TEnsemble::MasterFixup& fixup) {
+    TSModul* audioOut = fixup.mAudioOut;
+    TSModul* master = AddBeside(audioOut, ModuleType::kMaster, false);
+    if (!master) return;
+    master->mAlwaysActive = true;
+    MoveBoxTo(master, audioOut->mpStructView->mRect.GetTopLeft() - TPoint{0, 32});
+    for (int32_t i = 0; i < 2; ++i) {
+        const auto& sources = fixup.mSources[i];
+        if (sources.size() > 1) master->mpEnsemble->mMergeFixups.push_back({master->mppInPort[i], sources});
+        if (sources.size() != 1) continue;
+        TOutPort* source = FindSource(master->mpParent, sources[0].first, sources[0].second);
+        if (source) master->mppInPort[i]->Connect(source, false);
+    }
+}
+
 }  // namespace
 
 void ResolveMergeFixup(const TEnsemble::MergeFixup& fixup) {
@@ -99,8 +99,7 @@ void ResolveMergeFixup(const TEnsemble::MergeFixup& fixup) {
             ShowResourceString(MessageId::kTooManyInTerminals);
             break;
         }
-        if (static_cast<int32_t>(i) == merge->mNumInPorts)
-            RunCommand(std::make_unique<PortBlockCreateCommand>(merge, merge->mNumInPorts, 1, 0, 0), nullptr);
+        if (static_cast<int32_t>(i) == merge->mNumInPorts) AppendInput(merge);
         merge->mppInPort[i]->Connect(BehindStepFilter(sources[i]), false);
     }
     merge->UpdateAllInPortTypes();
@@ -119,7 +118,10 @@ void InsertValueModuleFixup(TSModul* module) {
     module->mpParent->DeleteWithViews(module);
 }
 
-void ApplyLoadFixups(TEnsemble& ensemble, const TSModul* top) {
+void ApplyLoadFixups(TEnsemble& ensemble, TSModul* top) {
+    if (top->mFileVersion < kFirstWithViewRecords) top->LayoutPanels(top->IsEnsembleRoot(), false);
+    if (top->mFileVersion <= 341) top->RenumberSnapIds();
+    for (const TEnsemble::MasterFixup& fixup : std::exchange(ensemble.mMasterFixups, {})) ResolveMasterFixup(fixup);
     const auto filters = std::exchange(ensemble.mStepFilterFixups, {});
     const auto merges = std::exchange(ensemble.mMergeFixups, {});
     const auto values = std::exchange(ensemble.mValueFixups, {});

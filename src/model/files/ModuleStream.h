@@ -7,7 +7,6 @@ class TInOut;
 // Ensembles, module files and the clipboard hold the same stream: five bytes that tell its byte order, then records.
 // Each record begins and ends with a tag, so that a damaged one is noticed.
 constexpr int32_t kCurrentFileVersion = 426;
-constexpr int32_t kOldestFileVersion = 420;  // older modules would lose links
 
 void WriteStreamHeader(TInOut& stream);
 void ReadFileHeaderOrThrow(TInOut& stream);  // and sets the stream's byte order

@@ -1,20 +1,53 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "model/Forward.h"
+#include "model/files/OldPanelSettings.h"
 
-// What module records of earlier versions hold otherwise, or not at all. With a present record these change nothing.
-
-// Earlier records need their panels converted.
-constexpr int32_t kOldestModuleRecord = 319;
+// Versions with which the records changed in more than one place.
 constexpr int32_t kOldestInputRecord = 309;  // of inputs with one source
+constexpr int32_t kFirstWithViewRecords = 313;
+constexpr int32_t kFirstWithParameters = 317;
+
+std::string FormatVersionText(int32_t version);  // 426 is "4.2.6"
 
 // A module's type from the category and code that stood for it; 0 none. May set a bit of the flag word.
 int32_t ConvertOldType(int32_t category, int32_t code, uint32_t& flags);
 
-bool StoresParameterX(int32_t type, int32_t version);
-bool StoresParameterY(int32_t type, int32_t version);
-uint32_t PutOldFlagsInOrder(uint32_t word, int32_t version);  // of a big-endian file
-void ReadOldStructurePicture(TInOut& stream, TSModul& module);
-void AdaptOldSettings(TSModul& module);
+// What module records of earlier versions hold otherwise, or not at all. TSModul::ReadRecord calls these in the order
+// in which they stand here; with a present record they read the present fields or nothing.
+class OldModuleRecord {
+public:
+    OldModuleRecord(TInOut& stream, TSModul& module);
+
+    int32_t ReadType();
+    void RefuseWhatCantBeRead() const;
+    bool IsRootInEnsembleRecord() const { return mVersion < 99; }  // its instrument is there already
+    bool StoresParameterX() const;
+    bool StoresParameterY() const;
+    void ReadCounts();
+    bool HasViewRecords() const { return mVersion >= kFirstWithViewRecords; }
+    uint32_t PutFlagsInOrder(uint32_t word) const;  // of a big-endian file
+    void ReadFlagsAndWindows();                     // in place of view records and flag word
+    void ReadBehindTexts();                         // up to the type's own block
+    void AdaptSettings();
+
+private:
+    void ReadWindows();
+    void ReadInstrumentHeader();
+    void AdaptModes();
+    void AdaptLampsAndMeters();
+
+    TInOut& mStream;
+    TSModul& mModule;
+    int32_t mVersion;
+    OldPanelSettings mPanel;
+    TPoint mBox;
+    bool mIsMono = false;
+    bool mHasFixedLength = false, mIsUninterpolated = false;  // kinds of delay that had codes of their own
+};
+
+// Reads the inputs that a module of an earlier version has otherwise. Answers how many records of inputs remain.
+int32_t ReadOldInputs(TInOut& stream, TSModul& module, int32_t count);

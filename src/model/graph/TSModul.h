@@ -489,8 +489,7 @@ public:
 
     // ---- Files
     // Reading throws std::logic_error. What was read enters the history as a whole, with the command that inserts it.
-    void ReadRecord(TInOut& stream,
-                    bool takeOld = false);  // also records whose links only other files' conversions restore
+    void ReadRecord(TInOut& stream);
     void WriteRecord(TInOut& stream, const SelectionRecord* selection);
     void ReadStructure(TInOut& stream, int32_t inOffset = 0, int32_t outOffset = 0);
     TSModul* ReadChild(TInOut& stream, int32_t inOffset = 0, int32_t outOffset = 0);  // behind the others
@@ -505,6 +504,12 @@ public:
     void PasteFromStream(TInOut& stream, bool trim);
     void DuplicateSelected(const std::vector<TSModul*>* list);
     void RemoveSpreadersAndDecosTree();
+    void DefaultRecordViewFlags(uint32_t& word) const;  // the flag word of records up to version 312
+    void UnpackOldRecordFlags(uint32_t word);
+    void ConvertOldModules(bool record);  // once a file's links are restored: those of the next three that it needs
+    void ConvertSwitch2x2Tree(bool record);
+    void ConvertPre410Tree(bool record);
+    void ConvertPre420Tree(bool record);
     int32_t mNumInPortsRead = 0, mNumOutPortsRead = 0, mNumChildrenRead = 0;  // that follow the record
 
     // ---- Views

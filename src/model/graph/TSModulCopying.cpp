@@ -403,6 +403,7 @@ TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement
         child->ClearNumbers();
         reconciler.ConnectExistingSends();
         RebuildLists(this);
+        child->ConvertOldModules(true);
         NumberInternalConnections(child);
         child->ApplyVoiceCountsRecursive();
         SyncVoiceCountsTree(child, true);

@@ -1,6 +1,7 @@
 // Modules in streams: one record each, then their ports, then their children.
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "media/samples/TAudioFileBuf.h"
@@ -73,11 +74,16 @@ static void WriteTape(TInOut& stream, const TRecordBuffer& tape) {
 
 static void ReadTape(TInOut& stream, TSModul& module) {
     constexpr int32_t kLongest = 3600;  // seconds
-    const bool onDisk = ReadInt(stream);
-    const int32_t length = std::clamp(ReadInt(stream), 0, kLongest);
+    const int32_t version = module.mFileVersion;
+    const bool onDisk = version >= 263 && ReadInt(stream);
+    float oldLength = 0;
+    if (version < 264) stream.ReadFloat(oldLength);
+    const int32_t length = version >= 264   ? std::clamp(ReadInt(stream), 0, kLongest)
+                           : oldLength >= 1 ? static_cast<int32_t>(std::min<float>(oldLength, kLongest))
+                                            : 0;
     TStr path;
     if (!length) stream.ReadStr(path);
-    const int32_t seconds = std::clamp(ReadInt(stream), 1, kLongest);
+    const int32_t seconds = version >= 266 ? std::clamp(ReadInt(stream), 1, kLongest) : 20;
     module.mpParamX->rangeMax = static_cast<float>(length ? length : seconds);
     TRecordBuffer& tape = *module.mpRecBuffer;
     tape.SetLengthMs(1000 * (length ? length : seconds));
@@ -103,11 +109,12 @@ static void ReadTypeBlock(TInOut& stream, TSModul& module) {
         module.mSyncB = std::max(ReadInt(stream), 1);
     }
     if (module.IsSampler() || IsTape(module.mType) || IsTable(module.mType)) CreateTypeData(module);
-    if (module.IsSampler()) module.mpSampleMap->Read(stream, false);
+    if (module.IsSampler() && module.mFileVersion < 161) module.mpSampleMap->ReadOlderMapRecord(stream);
+    if (module.IsSampler() && module.mFileVersion >= 161) module.mpSampleMap->Read(stream, false);
     if (IsTape(module.mType)) ReadTape(stream, module);
     if (IsTable(module.mType)) module.mpArrayParams->Read(stream);
     if (module.mType != ModuleType::kInstrument) return;
-    module.mpInstr->Read(stream);
+    if (module.mFileVersion >= 303) module.mpInstr->Read(stream);
     module.mpInstr->DerivePanelColors();
 }
 
@@ -184,9 +191,9 @@ static uint32_t ReverseFlagWord(uint32_t from) {
     return (word & ~(3 * kLowBits)) | (word & kLowBits) << 1 | (word >> 1 & kLowBits);
 }
 
-static void ReadFlagWord(TInOut& stream, TSModul& module) {
+static void ReadFlagWord(TInOut& stream, TSModul& module, const OldModuleRecord& old) {
     uint32_t word = static_cast<uint32_t>(ReadInt(stream));
-    if (stream.GetByteOrder() == 1) word = ReverseFlagWord(PutOldFlagsInOrder(word, module.mFileVersion));
+    if (stream.GetByteOrder() == 1) word = ReverseFlagWord(old.PutFlagsInOrder(word));
     module.mStateBits = static_cast<uint8_t>(word);
     module.mOptionBits = static_cast<uint8_t>(word >> 8);
     module.mFlags = static_cast<uint8_t>(word >> 16) & ~(TSModul::kSolo | TSModul::kHoldsReached);
@@ -201,37 +208,51 @@ static void ReplaceParameter(TInOut& stream, TSModul* module, TSrcVar*& paramete
     isStored ? parameter->Read(stream) : parameter->SetSenderId(-1);
 }
 
-static int32_t ReadVersion(TInOut& stream, int32_t oldest) {
-    const int32_t word = ReadInt(stream), version = word >> 8 & 0xFFF;
+// The first record of a stream says what the stream holds.
+static int32_t ReadVersion(TInOut& stream, TEnsemble& ensemble) {
+    const int32_t word = ReadInt(stream), version = word >> 8 & 0xFFF, marker = word >> 20 & 0x3FF;
+    if (version >= 100 && version < 198 && (word & 0xFF)) ThrowNotValid();
     if (version > kCurrentFileVersion) ThrowResourceError(MessageId::kNewerProgram);
-    if (version < oldest || (word & 0xFF)) ThrowNotValid();
+    TStr kind = "Module";
+    if (!ensemble.IsPastFirstModuleRecord() && (version > 100 || (version == 100 && marker))) stream.ReadStr(kind);
+    if (kind.Text() != "Module" || (version < 100 && marker))
+        ThrowResourceError(MessageId::kNotAValidFile, FormatVersionText(version));
+    ensemble.MarkModuleRecordDone();
     return version;
 }
 
-void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
-    ExpectRecordStart(stream, "KSModul");
-    mFileVersion = ReadVersion(stream, takeOld ? kOldestModuleRecord : kOldestFileVersion);
-    if (!mpEnsemble->IsPastFirstModuleRecord()) {
-        TStr kind;
-        stream.ReadStr(kind);
-        if (kind.Text() != "Module") ThrowNotValid();
-    }
-    mpEnsemble->MarkModuleRecordDone();
+// A Comment is about to become a Text, and has that one's records.
+static void ReplaceViewRecords(TSModul& module) {
+    const bool isComment = module.mType == ModuleType::kComment;
+    delete std::exchange(module.mpStructView, nullptr);
+    delete std::exchange(module.mpCtrlData, nullptr);
+    if (isComment) module.SetType(ModuleType::kText);
+    module.mpStructView = CreateModViewData(&module);
+    module.mpCtrlData = CreateCtrlData(&module);
+    if (isComment) module.SetType(ModuleType::kComment);
+}
 
-    const int32_t type = ReadInt(stream);
+void TSModul::ReadRecord(TInOut& stream) {
+    ExpectRecordStart(stream, "KSModul");
+    mFileVersion = ReadVersion(stream, *mpEnsemble);
+    OldModuleRecord old(stream, *this);
+    const int32_t type = old.ReadType();
     if (IsEnsembleRoot() && type != ModuleType::kInstrument) ThrowNotValid();
     SetType(type);
     if (!mpDescriptor) ThrowNotValid();
+    old.RefuseWhatCantBeRead();
     if (mType == ModuleType::kInstrument) {
-        if (IsEnsembleRoot()) delete mpInstr;
-        mpInstr = nullptr;
-        mpInstr = new TInstr(this);
+        if (!IsEnsembleRoot() || !old.IsRootInEnsembleRecord() || !mpInstr) {
+            if (IsEnsembleRoot()) delete mpInstr;
+            mpInstr = nullptr;
+            mpInstr = new TInstr(this);
+        }
         mpInstr->mStreamMode = kReading;
     }
     if (!mIsThrough && !mpMem) CreateRuntimeRecord();
-    if (HasParamX()) ReplaceParameter(stream, this, mpParamX, StoresParameterX(mType, mFileVersion));
-    if (HasParamY()) ReplaceParameter(stream, this, mpParamY, StoresParameterY(mType, mFileVersion));
-    mAlwaysActive = ReadInt(stream);
+    if (HasParamX()) ReplaceParameter(stream, this, mpParamX, old.StoresParameterX());
+    if (HasParamY()) ReplaceParameter(stream, this, mpParamY, old.StoresParameterY());
+    mAlwaysActive = mFileVersion >= 304 && ReadInt(stream);
     AllocateGrainBuffers();
     if (StoresGrainSettings(mType)) {
         BuildGrainAttackTable(ReadInt(stream));
@@ -239,35 +260,30 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
         SetGrainCount(ReadInt(stream));
         mpGrainSettings->mGainCorrection = ReadInt(stream);
         mpGrainSettings->mPJStatic = ReadInt(stream);
-        SkipInts(stream, 3);
+        SkipInts(stream, old.HasViewRecords() ? 3 : 0);
     }
     const int32_t position = ReadInt(stream);
     if (mType == ModuleType::kIn || mType == ModuleType::kOut) mTerminalIndex = position;
     AllocatePortArrays();
-    mNumInPortsRead = ReadCount(stream, 0, mInCapacity);
-    mNumChildrenRead = ReadCount(stream, 0, IsStructureHolder() ? kMaxChildren : 0);
-    mNumOutPortsRead = ReadCount(stream, 0, mOutCapacity);
+    old.ReadCounts();
 
-    delete mpStructView;
-    mpStructView = nullptr;
-    delete mpCtrlData;
-    mpCtrlData = nullptr;
-    mpStructView = CreateModViewData(this);
-    mpCtrlData = CreateCtrlData(this);
-    mpStructView->Read(stream, mFileVersion);
-    if (mpCtrlData) mpCtrlData->Read(stream, mFileVersion);
-
-    ReadFlagWord(stream, *this);
-    TStr unused;
-    for (int32_t i = 0; i < 4 && IsStructureHolder(); ++i) stream.ReadStr(unused);
+    ReplaceViewRecords(*this);
+    if (old.HasViewRecords()) {
+        mpStructView->Read(stream, mFileVersion);
+        if (mpCtrlData) mpCtrlData->Read(stream, mFileVersion);
+        ReadFlagWord(stream, *this, old);
+        TStr unused;
+        for (int32_t i = 0; i < 4 && IsStructureHolder(); ++i) stream.ReadStr(unused);
+    } else {
+        old.ReadFlagsAndWindows();
+    }
     mName = mpDescriptor->mName;
     mInfo = mpDescriptor->mInfo;
     if (!(mStateBits & kDefaultName)) stream.ReadStr(mName);
     if (IsEnsembleRoot()) mName = "Ensemble";
     if (mpParamX && mpParamX->oscRecord) mpParamX->oscRecord->TakeModuleName();
     if (!(mStateBits & kDefaultInfo)) stream.ReadStr(mInfo);
-    if (mpDescriptor->mPanelViewKind != kNoPanelView) stream.ReadInt32(mMode);
-    ReadOldStructurePicture(stream, *this);
+    old.ReadBehindTexts();
     ReadTypeBlock(stream, *this);
     ReadSnapshotId(stream, *this);
 
@@ -287,7 +303,7 @@ void TSModul::ReadRecord(TInOut& stream, bool takeOld) {
         mpK5XData = new K5XData(this);
         mpK5XData->ReadCoreStructure(stream);
     }
-    AdaptOldSettings(*this);
+    old.AdaptSettings();
     if (mType == ModuleType::kComment) {  // comments became texts that no panel shows
         SetType(ModuleType::kText);
         SetPanelVisible(3, false);
@@ -353,19 +369,16 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     const bool isEdit = mpEnsemble->mApp->GetFileOperation() != kReadingEnsemble;
     if (isEdit && mpParent && !mpParent->HasDepthFor(mType)) ThrowError(kTooDeepText);
     const StreamModeScope mode(this, kReading);
-    const int32_t numIn = mNumInPortsRead, numOut = mNumOutPortsRead, numChildren = mNumChildrenRead;
-    if (mType == ModuleType::kMerge && mFileVersion < kOldestInputRecord && numIn == 1) {
-        TInPort::ReadMergeInput(this, stream);
-        mpEnsemble->mStepFilterFixups.push_back(this);  // old Merges dropped repeated values themselves
-    }
-    while (mNumInPorts < numIn) {
+    const int32_t numOut = mNumOutPortsRead, numChildren = mNumChildrenRead;
+    for (int32_t left = ReadOldInputs(stream, *this, mNumInPortsRead); left > 0; --left) {
         mppInPort[mNumInPorts] = new TInPort(this);
         mppInPort[mNumInPorts++]->ReadAnyVersion(stream);
     }
-    while (mNumOutPorts < numOut) {
+    while (mNumOutPorts < std::min(numOut, mOutCapacity)) {
         mppOutPort[mNumOutPorts] = new TOutPort(this);
         mppOutPort[mNumOutPorts++]->Read(stream);
     }
+    if (numOut > mOutCapacity) TOutPort(this).Read(stream);  // Noise once had a second
     if (mType == ModuleType::kIn || mType == ModuleType::kOut) BindTerminal(*this, inOffset, outOffset);
     CompleteFromDescriptor(*mpDescriptor);
     if (!HasUsablePorts(*this)) ThrowNotValid();

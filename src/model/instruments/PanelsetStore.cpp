@@ -1,10 +1,13 @@
 #include "model/instruments/PanelsetStore.h"
 
 #include <algorithm>
+#include <utility>
+
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/records/DocumentViews.h"
+#include "model/records/InstrData.h"
 #include "tools/Scopes.h"
 #include "tools/TInOut.h"
 
@@ -106,6 +109,7 @@ void PanelsetStore::Compact() {
 }
 
 void PanelsetStore::Clear() {
+    mLegacyEntries.clear();
     mSlots.clear();
     mCurrent = -1;
 }
@@ -155,4 +159,35 @@ void PanelsetStore::Write(TInOut& stream) const {
             stream.WriteInt32(id).WriteInt32(entry.x).WriteInt32(entry.y).WriteInt32(entry.panelWord);
         stream.WriteInt8(set->automaticLayout);
     }
+}
+
+void PanelsetStore::ImportLegacyEntry(TSModul* instrument, int32_t group, int32_t index, int32_t entriesPerGroup,
+                                      const ToolWindowLayout& old) {
+    static constexpr const char* kPrefixes[] = {"K4-", "K4Plug-", "Light-", "LightPlug-"};
+    if (group < 0 || group >= std::ssize(kPrefixes) || index < 0 || index >= entriesPerGroup) return;
+    const int32_t slot = index + group * entriesPerGroup;
+    if (slot >= std::ssize(mSlots)) mSlots.resize(slot + 1);
+    const bool isAutomatic = old.mOldWordA != 0;
+    if (!mSlots[slot])
+        mSlots[slot].reset(new Panelset{{}, kPrefixes[group] + std::to_string(index + 1), slot, isAutomatic});
+    constexpr int32_t kFarthest = 100000;
+    const int32_t* place = old.mOldPairs + (isAutomatic ? 2 : 0);
+    const int32_t panelWord = ((old.mOldWordB & 3) == 2 ? 2 : 1) | (old.mOldWordB & InstrViewData::kMinimized);
+    mLegacyEntries.push_back(
+        {mSlots[slot].get(),
+         instrument,
+         {std::clamp(place[0], -kFarthest, kFarthest), std::clamp(place[1], -kFarthest, kFarthest), panelWord}});
+}
+
+void PanelsetStore::RemapAfterLoad() {
+    if (mLegacyEntries.empty()) return;
+    for (const auto& [set, instrument, entry] : std::exchange(mLegacyEntries, {})) {
+        if (instrument->IsShownOnPanel(1)) set->SetEntry(instrument, entry);
+    }
+    const CtrlViewData& root = *mEnsemble->mRoot->mpCtrlData->GetViewData(1);
+    for (Panelset* set : CollectPanelsets()) {
+        if (root.IsVisible()) set->entries.try_emplace(mEnsemble->mRoot->mId, root.mRect.left, root.mRect.top, 1);
+    }
+    Compact();
+    RefreshLists(false);
 }

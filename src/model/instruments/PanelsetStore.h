@@ -8,6 +8,8 @@
 
 #include "model/Forward.h"
 
+struct ToolWindowLayout;
+
 // Where one instrument's view stands in a panel set: a place in the layout grid when the set was captured with
 // automatic layout, else the view's corner in pixels.
 struct PanelsetEntry {
@@ -53,13 +55,25 @@ public:
 
     void Read(TInOut& stream);
     void Write(TInOut& stream) const;
+    // Old files keep each instrument's entries with the instrument, in up to four groups. They join their sets once
+    // the whole file is read, when the instruments have their ids.
+    void ImportLegacyEntry(TSModul* instrument, int32_t group, int32_t index, int32_t entriesPerGroup,
+                           const ToolWindowLayout& old);
+    void RemapAfterLoad();
 
 private:
+    struct LegacyEntry {
+        Panelset* set;
+        TSModul* instrument;
+        PanelsetEntry entry;
+    };
+
     void MarkModified();
     void RefreshLists(bool compact);
 
     TEnsemble* mEnsemble;
     std::vector<std::unique_ptr<Panelset>> mSlots;
+    std::vector<LegacyEntry> mLegacyEntries;
     std::unique_ptr<Panelset> mSoloBackup;
     int32_t mCurrent = -1;
     int32_t mRecallDepth = 0;

@@ -147,6 +147,7 @@ void TEnsemble::Clear() {
 
 void TEnsemble::DropLoadFixups() {
     mMergeFixups.clear();
+    mMasterFixups.clear();
     mStepFilterFixups.clear();
     mValueFixups.clear();
 }

@@ -145,6 +145,12 @@ public:
         std::vector<std::pair<int32_t, int32_t>> mSources;
     };
     std::vector<MergeFixup> mMergeFixups;
+    // The same of an old Audio Out's inputs for tuning and level.
+    struct MasterFixup {
+        TSModul* mAudioOut;
+        std::vector<std::pair<int32_t, int32_t>> mSources[2];
+    };
+    std::vector<MasterFixup> mMasterFixups;
 
     static uint32_t ReadVersionWord(TInOut& stream);  // where the record starts; throws unless it can be read here
     void ReadEnsembleRecord(TInOut& stream);

@@ -39,10 +39,16 @@ static bool ReadByteFlag(TInOut& stream) {
     return value;
 }
 
+TPoint ReadOldPoint(TInOut& stream) {
+    constexpr int32_t kFarthest = 100000;  // far from where sums overflow
+    TPoint point;
+    stream.ReadPoint(point);
+    return {std::clamp(point.x, -kFarthest, kFarthest), std::clamp(point.y, -kFarthest, kFarthest)};
+}
+
 // Records of the first files begin with the size of the control and its places on both panels.
 void ReadOldPlacement(TInOut& stream, TSModul* module) {
-    TPoint size, places[2];
-    stream.ReadPoint(size).ReadPoint(places[0]).ReadPoint(places[1]);
+    const TPoint size = ReadOldPoint(stream), places[] = {ReadOldPoint(stream), ReadOldPoint(stream)};
     for (int32_t panel = 1; panel <= (module->mType == ModuleType::kInstrument ? 1 : 2); ++panel) {
         CtrlViewData* record = module->mpCtrlData->GetViewData(panel);
         const TPoint place = places[panel - 1];

@@ -62,3 +62,5 @@ public:
     int32_t mOutline = 0;                             // 0 none, 1 rectangle, 2 bar
     int32_t mActiveState = 0;                         // 0 selected; 1 left, 2 right, 3 centre button held
 };
+
+TPoint ReadOldPoint(TInOut& stream);  // a place or size in a file up to version 312

@@ -2,6 +2,7 @@
 
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/records/DocumentViews.h"
 #include "tools/TInOut.h"
@@ -94,18 +95,21 @@ void InstrData::Read(TInOut& stream, int32_t fileVersion) {
         a.mCtrlHeight = b.mCtrlHeight;
         a.mFlags = b.mFlags;
     }
-    if (mFormatVersion < 7) ReadLegacyLayouts(stream);
+    if (mFormatVersion < 7) ReadLegacyLayouts(stream, fileVersion);
     if (mFormatVersion > 1) stream.ReadInt32(mColumn).ReadInt32(mRow);
 }
 
 // Old files keep a place for each panel set here; the first one of the top instrument is the panel window's.
-void InstrData::ReadLegacyLayouts(TInOut& stream) {
+void InstrData::ReadLegacyLayouts(TInOut& stream, int32_t fileVersion) {
     const int32_t groups = mFormatVersion > 2 ? ReadCount(stream, 0, 64) : 1, entries = ReadCount(stream, 0, 64);
+    TEnsemble& ensemble = *mpModule->mpEnsemble;
     for (int32_t i = 0; i < groups * entries; ++i) {
         ToolWindowLayout layout;
         layout.ReadLegacy(stream);
-        if (i == 0 && mpModule->IsEnsembleRoot() && mpModule->mpEnsemble->mApp->GetFileOperation() == kReadingEnsemble)
-            mpModule->mpEnsemble->mWindowLayouts.mPanel = layout;
+        if (ensemble.mApp->GetFileOperation() != kReadingEnsemble) continue;
+        if (i == 0 && mpModule->IsEnsembleRoot()) ensemble.StorePanelWindowLayout(layout);
+        if (layout.mOpen && fileVersion >= 346)
+            ensemble.mPanelsetStore->ImportLegacyEntry(mpModule, i / entries, i % entries - 1, entries - 1, layout);
     }
 }
 

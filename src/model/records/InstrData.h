@@ -36,5 +36,5 @@ public:
     int32_t mColumn = -1, mRow = -1;  // place in the automatic layout, -1 none
 
 private:
-    void ReadLegacyLayouts(TInOut& stream);
+    void ReadLegacyLayouts(TInOut& stream, int32_t fileVersion);
 };

@@ -46,6 +46,15 @@ void InstrSnapBank::Read(TInOut& stream) {
     }
 }
 
+void InstrSnapBank::ReadPackedSnapshot(TInOut& stream, int32_t slot) {
+    stream.ReadStr(mNames[slot]);
+    const int32_t packed = ReadInt(stream);
+    mUnisonSpread[slot] = static_cast<float>(packed & 0xFFFF) / 2000.0f;
+    mUnisonVoices[slot] = packed >> 16 & 0xFF;
+    mMinUnisonVoices[slot] = packed >> 24 & 0x3F;
+    mUsed[slot] = packed >> 30;
+}
+
 void InstrSnapBank::Write(TInOut& stream) const {
     constexpr int32_t kVersion = 4;
     const int32_t count = GetLastUsedSnapshot() + 1;

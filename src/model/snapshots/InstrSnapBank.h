@@ -12,6 +12,7 @@ public:
     InstrSnapBank(int32_t number, bool withTempo);  // only the ensemble's root instrument keeps tempos
 
     void Read(TInOut& stream);
+    void ReadPackedSnapshot(TInOut& stream, int32_t slot);  // a name and one word, as old files hold it
     void Write(TInOut& stream) const;
     void CopyTo(InstrSnapBank& destination) const;
     int32_t GetLastUsedSnapshot() const;            // -1 none

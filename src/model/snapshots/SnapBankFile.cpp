@@ -34,18 +34,10 @@ PlaceChoice AskWhere() {
 }
 
 void ReadSnapshot(TInOut& stream, int32_t version, InstrSnapBank& bank, int32_t slot) {
+    if (version < 342) return bank.ReadPackedSnapshot(stream, slot);
     stream.ReadStr(bank.mNames[slot]);
-    if (version >= 342) {
-        stream.ReadInt32(bank.mUnisonVoices[slot]).ReadInt32(bank.mMinUnisonVoices[slot]).ReadInt32(bank.mUsed[slot]);
-        stream.ReadFloat(bank.mUnisonSpread[slot]);
-        return;
-    }
-    int32_t packed = 0;
-    stream.ReadInt32(packed);
-    bank.mUnisonSpread[slot] = static_cast<float>(packed & 0xFFFF) / 2000.0f;
-    bank.mUnisonVoices[slot] = packed >> 16 & 0xFF;
-    bank.mMinUnisonVoices[slot] = packed >> 24 & 0x3F;
-    bank.mUsed[slot] = packed >> 30;
+    stream.ReadInt32(bank.mUnisonVoices[slot]).ReadInt32(bank.mMinUnisonVoices[slot]).ReadInt32(bank.mUsed[slot]);
+    stream.ReadFloat(bank.mUnisonSpread[slot]);
 }
 
 TSrcVar* WithValues(TSrcVar* parameter) {

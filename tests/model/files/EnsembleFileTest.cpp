@@ -50,7 +50,7 @@ TEST(EnsembleFile, KeepsEverything) {
 // One module of every type that a user can have, in macros.
 static void AddEveryType(TestDocument& doc) {
     const std::set<int32_t> leftOut = {ModuleType::kAudioOut, ModuleType::kVoiceSpreader, ModuleType::kComment,
-                                       ModuleType::kDeco};
+                                       ModuleType::kDeco,     ModuleType::kOldQuantize,   ModuleType::kSwitch2x2};
     TSModul* macro = nullptr;
     for (int32_t type = 1; type < kNumModuleTypes; ++type) {
         if (!GetModuleDescriptor(type) || leftOut.count(type)) continue;
@@ -76,7 +76,7 @@ TEST(EnsembleFile, TheFirstDocumentStillOpens) {
     for (int32_t i = 0; i < doc.Root()->mNumChildren; ++i)
         for (int32_t k = 0; k < doc.Root()->mppChild[i]->mNumChildren; ++k)
             types.insert(doc.Root()->mppChild[i]->mppChild[k]->mType);
-    EXPECT_EQ(types.size(), 262u);
+    EXPECT_EQ(types.size(), 260u);  // the old Quantize and the Sw. 2x2 have been converted
     ASSERT_TRUE(doc.ensemble.mPanelsetStore->GetPanelset(0));
     EXPECT_EQ(doc.ensemble.mPanelsetStore->GetPanelset(0)->name, "Stage");
 

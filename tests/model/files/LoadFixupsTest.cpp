@@ -28,6 +28,7 @@ TEST_F(LoadFixups, AMergeCollectsTheSourcesOfOneInput) {
     const auto numberOf = [&](TSModul* module) { return macro->IndexOfChild(module); };
     doc.ensemble.mMergeFixups = {
         {level->mppInPort[0], {{numberOf(a), 0}, {numberOf(b), 0}, {numberOf(before), 0}, {99, 0}, {0, 7}}}};
+    doc.Root()->mFileVersion = 400;  // its panels are today's
     ApplyLoadFixups(doc.ensemble, doc.Root());
     TSModul* merge = SourceOf(level);
     ASSERT_TRUE(merge);

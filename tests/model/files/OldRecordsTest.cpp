@@ -7,22 +7,6 @@
 
 namespace {
 
-std::string RecordOf(TSModul* module) {
-    MemoryFile stream;
-    stream.Create(MemoryFile::kReadWrite, 1024, 1);
-    module->mpEnsemble->BeginModuleStream();
-    module->WriteRecord(stream, nullptr);
-    return {reinterpret_cast<const char*>(stream.GetBuffer()), static_cast<size_t>(stream.Tell())};
-}
-
-// As version 336 wrote it: without ids, growing ports and event loops at its end.
-std::string MakeOld(std::string record) {
-    constexpr size_t kVersion = 16, kTail = 12, kEnd = 1;
-    const int32_t version = 336 << 8;
-    record.replace(kVersion, 4, reinterpret_cast<const char*>(&version), 4);
-    return record.erase(record.size() - kTail - kEnd, kTail);
-}
-
 struct OldInput {
     OldInput(std::initializer_list<std::pair<int32_t, int32_t>> sources) {
         stream.Create(MemoryFile::kReadWrite, 1024, 1);
@@ -54,31 +38,6 @@ TEST(OldRecords, TypesAreFoundByCategoryAndCode) {
     EXPECT_EQ(flags, 0u);
     EXPECT_EQ(ConvertOldType(1, 2, flags), ModuleType::kGate);
     EXPECT_EQ(flags, 1u << 30);
-}
-
-TEST(OldRecords, ModulesGetWhatTheirVersionDidNotStore) {
-    TestDocument doc;
-    TSModul* pan = doc.Add(ModuleType::kStereoPan);
-    pan->SetName("Stage");
-    pan->SetXFadeCurve(2, true);
-    std::string bytes = MakeOld(RecordOf(pan));
-    MemoryFile stream;
-    stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
-    TSModul read(&doc.ensemble, doc.Root());
-    doc.ensemble.BeginModuleStream();
-    read.ReadRecord(stream, true);
-    EXPECT_EQ(read.mName.Text(), "Stage");
-    EXPECT_EQ(read.mOptionBits & TSModul::kModeMask, 1);
-    EXPECT_EQ(stream.Tell(), static_cast<int64_t>(bytes.size()));
-    stream.Seek(0);
-    EXPECT_ANY_THROW(read.ReadRecord(stream));  // files as old as that stay closed
-    read.ReleaseRuntime();
-
-    TSModul* xy = doc.Add(ModuleType::kXY);
-    xy->mAlwaysActive = 0;
-    xy->mFileVersion = 336;
-    AdaptOldSettings(*xy);
-    EXPECT_EQ(xy->mAlwaysActive, 1);
 }
 
 TEST(OldRecords, InputsNamedTheirSources) {

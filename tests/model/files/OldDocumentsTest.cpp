@@ -1,0 +1,410 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "media/samples/TRecordBuffer.h"
+#include "model/files/EnsembleFile.h"
+#include "model/files/OldModuleRecord.h"
+#include "model/instruments/PanelsetStore.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
+#include "model/records/ICtrlData.h"
+#include "model/records/LampViewData.h"
+#include "model/records/ModViewData.h"
+#include "model/snapshots/ISnapArray.h"
+#include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
+#include "support/sound/OldFile.h"
+#include "support/sound/TestDocument.h"
+
+namespace {
+
+// Both sides of every step in the format.
+const std::vector<int32_t> kVersions = [] {
+    std::vector<int32_t> versions;
+    for (const int32_t first :
+         {96,  97,  98,  99,  100, 101, 120, 122, 140, 141, 143, 144, 145, 150, 151, 157, 190, 192,
+          193, 194, 195, 196, 197, 200, 232, 240, 250, 251, 262, 263, 264, 266, 303, 304, 309, 310,
+          313, 315, 317, 318, 319, 331, 332, 334, 335, 336, 337, 339, 340, 341, 342, 344, 346, 347,
+          348, 349, 350, 358, 361, 405, 407, 408, 409, 410, 411, 413, 414, 420, 422, 426}) {
+        if (versions.empty() || versions.back() != first - 1) versions.push_back(first - 1);
+        versions.push_back(first);
+    }
+    return versions;
+}();
+
+struct OldDocuments : testing::Test {
+    OldDocuments() { doc.ensemble.mLegacyModeOff = 0; }  // old files know no other
+
+    static std::unique_ptr<TestDocument> Open(std::string bytes) {
+        auto opened = std::make_unique<TestDocument>();
+        MemoryFile stream;
+        stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
+        opened->ensemble.Clear();
+        ReadEnsemble(opened->ensemble, stream);
+        opened->ensemble.UpdateModulesFull();
+        return opened;
+    }
+    std::unique_ptr<TestDocument> OpenAs(int32_t version) { return Open(OldFile(version).Write(doc.Root())); }
+    static std::unique_ptr<TestDocument> SaveAndOpen(TestDocument& document) {
+        MemoryFile stream;
+        stream.Create(MemoryFile::kReadWrite, 1024, 1);
+        WriteEnsemble(document.ensemble, stream);
+        return Open({reinterpret_cast<const char*>(stream.GetBuffer()), static_cast<size_t>(stream.Tell())});
+    }
+    // As opened, and once more after a save.
+    static void CheckTwice(std::unique_ptr<TestDocument> opened, const std::function<void(TestDocument&)>& check) {
+        const auto again = SaveAndOpen(*opened);
+        check(*opened);
+        SCOPED_TRACE("saved and opened again");
+        check(*again);
+    }
+
+    TSModul* Add(int32_t type, TSModul* structure, std::initializer_list<TSModul*> sources = {}) {
+        TSModul* module = doc.Add(type, structure);
+        int32_t input = 0;
+        for (TSModul* source : sources) {
+            if (source) doc.Wire(source, source->mType == ModuleType::kSineCosine, module, input);  // the cosine of 0
+            ++input;
+        }
+        return module;
+    }
+    TSModul* Constant(float value, TSModul* structure) {
+        TSModul* constant = doc.Add(ModuleType::kConstant, structure);
+        constant->SetRangeMin(value);
+        return constant;
+    }
+    TSModul* AddInstrument() {
+        TSModul* instrument = doc.Add(ModuleType::kInstrument);
+        doc.Add(ModuleType::kOut, instrument);
+        Add(ModuleType::kAudioOut, nullptr, {instrument});
+        return instrument;
+    }
+    void SendOut(TSModul* module) { doc.Wire(module, 0, module->mpParent->mppChild[0], 0); }
+    // A sawtooth through a macro with a filter. Controls can be part of it from version 317 on.
+    void BuildSound(bool withControls) {
+        TSModul* instrument = AddInstrument();
+        TSModul* one = Add(ModuleType::kSineCosine, instrument);
+        TSModul* pitch = withControls ? Add(ModuleType::kFader, instrument) : nullptr;
+        if (withControls) {
+            pitch->SetRangeMax(127);
+            pitch->SetStepSize(1);
+            pitch->SetControlPosition(69, true, true);
+        }
+        TSModul* macro = Add(ModuleType::kMacro, instrument);
+        TSModul* filter = Add(ModuleType::kOnePole, macro, {nullptr, Add(ModuleType::kIn, macro)});
+        Add(ModuleType::kOut, macro, {filter});
+        doc.Wire(Add(ModuleType::kSawFM, instrument, {pitch, one, one}), 0, macro, 0);
+        SendOut(macro);
+        for (const int32_t type :
+             {ModuleType::kLamp, ModuleType::kMeter, ModuleType::kSingleDelay, ModuleType::kMonoTape})
+            Add(type, instrument);
+    }
+
+    static TSModul* Find(TestDocument& document, int32_t type) { return document.Root()->FindByType(type); }
+    static TSModul* SourceOf(const TSModul* module, int32_t input) {
+        return module->mppInPort[input]->mpSource ? module->mppInPort[input]->mpSource->mpModule : nullptr;
+    }
+    static std::string Links(const TSModul* module, bool outgoing) {
+        ConnectionEntryList list;
+        module->mpParamX->ListConnections(list, outgoing);
+        std::string names;
+        for (const auto& link : list.entries) names += (outgoing ? link.receiver : link.sender)->module->mName.Text();
+        return names;
+    }
+    // Modules could once send or receive that can't today.
+    static void Link(TSModul* from, TSModul* to) {
+        if (!from->mpParamX->sender) from->mpParamX->sender = new SenderSrcVarConnection(from->mpParamX);
+        if (!to->mpParamX->receiver) to->mpParamX->receiver = new ReceiverSrcVarConnection(to->mpParamX);
+        ConnectParams(from->mpParamX, to->mpParamX, false);
+    }
+
+    TestDocument doc;
+    TestFolder folder;
+};
+
+struct OldVersions : OldDocuments, testing::WithParamInterface<bool> {};
+
+TEST_P(OldVersions, SoundLikeTheirTwinOfToday) {
+    const bool withControls = GetParam();
+    BuildSound(withControls);
+    const std::vector<float> expected = SaveAndOpen(doc)->Play(500);
+    ASSERT_GT(std::fabs(expected.back()), 0.001f);
+    for (const int32_t version : kVersions) {
+        SCOPED_TRACE(version);
+        if (withControls && version < 317) {
+            EXPECT_THROW(OpenAs(version), std::logic_error);
+            continue;
+        }
+        std::unique_ptr<TestDocument> opened;
+        ASSERT_NO_THROW(opened = OpenAs(version));
+        const std::string structure = opened->Describe();
+        CheckTwice(std::move(opened), [&](TestDocument& document) {
+            EXPECT_EQ(document.Describe(), structure);
+            EXPECT_TRUE(document.Play(500) == expected);
+            EXPECT_EQ(Find(document, ModuleType::kMonoTape)->mpRecBuffer->buffer.length, 7 * 44100);
+        });
+    }
+}
+
+TEST_P(OldVersions, SurviveCutsAndChangedCounts) {
+    const MessageBoxes boxes;
+    BuildSound(GetParam());
+    doc.Delete(Find(doc, ModuleType::kMonoTape));  // it would take an hour of memory
+    if (GetParam()) Add(ModuleType::kSwitch2x2, doc.Root()->mppChild[0]);
+    TestDocument opened;
+    const auto opens = [&](std::string bytes) {
+        MemoryFile stream;
+        stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
+        opened.ensemble.Clear();
+        try {
+            ReadEnsemble(opened.ensemble, stream);
+        } catch (const std::logic_error&) {
+            return false;
+        }
+        opened.ensemble.UpdateModulesFull();
+        opened.Play(8);
+        return true;
+    };
+    for (const int32_t version : GetParam() ? std::vector{318, 409} : std::vector{119, 262, 312}) {
+        const std::string bytes = OldFile(version).Write(doc.Root());
+        ASSERT_TRUE(opens(bytes));
+        for (size_t size = 0; size < bytes.size(); size += 97) EXPECT_FALSE(opens(bytes.substr(0, size))) << size;
+        for (size_t tag = 0, round = 0; (tag = bytes.find("KSModul", tag + 1)) != std::string::npos;) {
+            for (size_t at = tag + 11; at < tag + 111; at += 4) {
+                const int32_t values[] = {-1, INT32_MAX, 3, INT32_MIN, 41, 0, 300 << 8};
+                opens(std::string(bytes).replace(at, 4, reinterpret_cast<const char*>(&values[++round % 7]), 4));
+            }
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(WithAndWithoutControls, OldVersions, testing::Bool());
+
+TEST_F(OldDocuments, HoldEveryTypeThatHadACode) {
+    TSModul* instrument = AddInstrument();
+    for (int32_t code = 0; code <= 251; ++code) {
+        uint32_t flags = 0;
+        const int32_t type = ConvertOldType(0, code, flags);
+        if (!type || type >= ModuleType::kAudioIn || type == ModuleType::kOldQuantize || type == ModuleType::kComment)
+            continue;
+        TSModul* module = Add(type, instrument);
+        for (const int32_t version : {189, 262, 312, 314, 419}) {
+            const bool isWritable = version == 419 || !(module->mpArrayParams || module->mpBitmapParams);
+            if (module->CarriesControlValue() || !isWritable) continue;
+            SCOPED_TRACE(module->mName.Text() + " " + std::to_string(version));
+            EXPECT_NO_THROW(EXPECT_NE(Find(*SaveAndOpen(*OpenAs(version)), type), nullptr));
+        }
+        doc.Delete(module);
+    }
+}
+
+TEST_F(OldDocuments, AreRefusedBeforeTheOpenOneIsTouched) {
+    BuildSound(true);
+    const std::string sound = OldFile(400).Write(doc.Root());
+    folder.Write("sound.ens", sound);
+    folder.Write("cut.ens", sound.substr(0, sound.size() - 1));
+    folder.Write("early.ens", OldFile(316).Write(doc.Root()));
+    EXPECT_NO_THROW(CheckEnsembleFile(folder.Path("sound.ens")));
+    EXPECT_THROW(CheckEnsembleFile(folder.Path("cut.ens")), std::logic_error);
+    EXPECT_THROW(CheckEnsembleFile(folder.Path("early.ens")), std::logic_error);
+    EXPECT_EQ(folder.Read("sound.ens"), sound);
+}
+
+TEST_F(OldDocuments, PortsThatAreGoneGetTheirModules) {
+    TSModul* instrument = AddInstrument();
+    TSModul* signal = Add(ModuleType::kSineCosine, instrument);
+    TSModul* quantize = Add(ModuleType::kQuantize, instrument, {signal});
+    const int32_t last = quantize->mNumInPorts - 1;
+    doc.Wire(signal, 0, quantize, last);
+    TSModul *level = Add(ModuleType::kCounter, nullptr), *other = Add(ModuleType::kCounter, nullptr);
+    for (const size_t sources : {0, 1, 2}) {
+        OldFile file(300);
+        file.oldForms = {quantize, Add(ModuleType::kNoise, instrument)};
+        file.masterLevel = {level->mppOutPort[0], other->mppOutPort[0]};
+        file.masterLevel.resize(sources);
+        CheckTwice(Open(file.Write(doc.Root())), [&](TestDocument& document) {
+            const TSModul* audioOut = Find(document, ModuleType::kAudioOut);
+            EXPECT_EQ(SourceOf(audioOut, 0)->mType, ModuleType::kInstrument);
+            EXPECT_EQ(Find(document, ModuleType::kNoise)->mNumOutPorts, 1);
+            const TSModul* read = Find(document, ModuleType::kQuantize);
+            EXPECT_TRUE(SourceOf(read, 0) && read->mNumInPorts == last + 1);
+            EXPECT_EQ(SourceOf(read, 1), nullptr);
+            const TSModul* master = Find(document, ModuleType::kMaster);
+            ASSERT_EQ(master != nullptr, sources > 0);
+            if (!master) return;
+            EXPECT_TRUE(master->mAlwaysActive && !SourceOf(master, 0));
+            EXPECT_EQ(SourceOf(master, 1)->mType, sources == 1 ? ModuleType::kCounter : ModuleType::kMerge);
+        });
+    }
+}
+
+TEST_F(OldDocuments, DisplayCodesBecomePanelRecords) {
+    constexpr uint32_t kOnA = OldPanelSettings::kOnA, kOnB = OldPanelSettings::kOnB;
+    const struct {
+        int32_t type, version;
+        OldFile::Looks looks;
+        int32_t flagsOfA;
+        TPoint size;
+        bool isOnB = false;
+    } cases[] = {
+        {ModuleType::kLamp, 200, {303, 0, {}, kOnA | OldPanelSettings::kNoLabel}, 0x30188, {9, 9}},
+        {ModuleType::kLamp, 312, {350, 10, {20, 20}, kOnB}, 0x40109, {9, 9}, true},
+        {ModuleType::kMeter, 249, {400}, 0x20108, {5, 10}},
+        {ModuleType::kLevelMeter, 312, {453, 6, {43, 43}}, 0x0004C, {2, 10}},
+        {ModuleType::kEnvelopeADSR, 249, {600, 0, {80, 40}}, 0, {80, 40}},
+        {ModuleType::kEnvelopeADSR, 192, {}, CtrlViewData::kHidden, {100, 52}},
+    };
+    TSModul* instrument = AddInstrument();
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.looks.code);
+        TSModul* module = Add(c.type, instrument);
+        OldFile file(c.version);
+        file.looks[module] = c.looks;
+        CheckTwice(Open(file.Write(doc.Root())), [&](TestDocument& document) {
+            TSModul* read = Find(document, c.type);
+            const CtrlViewData& record = *read->mpCtrlData->GetViewData(1);
+            EXPECT_EQ(record.mFlags, c.flagsOfA);
+            EXPECT_EQ((TPoint{record.mCtrlWidth, record.mCtrlHeight}), c.size);
+            EXPECT_EQ(read->IsShownOnPanel(2), c.isOnB);
+            EXPECT_TRUE(read->mpParent->IsShownOnPanel(1));
+        });
+        doc.Delete(module);
+    }
+}
+
+TEST_F(OldDocuments, CommentsBecomeHiddenTexts) {
+    Add(ModuleType::kComment, AddInstrument())->SetInfo("Tuned by ear");
+    CheckTwice(OpenAs(300), [&](TestDocument& document) {
+        const TSModul* text = Find(document, ModuleType::kText);
+        EXPECT_EQ(text->mInfo.Text(), "Tuned by ear");
+        EXPECT_FALSE(text->IsShownOnPanel(1) || text->IsShownOnPanel(2));
+    });
+}
+
+TEST_F(OldDocuments, DisplaysHandTheirLinksToAnICSend) {
+    const struct {
+        int32_t type, version;
+        const char *name, *sender;
+        bool isWired = true;
+    } cases[] = {{ModuleType::kMeter, 409, "Meter", "IC Send"},        {ModuleType::kLamp, 409, "Busy", "BusyIC"},
+                 {ModuleType::kMeter, 409, "Meter", "", false},        {ModuleType::kMeter, 410, "Meter", "Meter"},
+                 {ModuleType::kMultiPicture, 419, "Pic", "PicIC"},     {ModuleType::kMultiText, 419, "Words", ""},
+                 {ModuleType::kControllerOut, 409, "Wheel", "WheelIC"}};
+    TSModul* instrument = AddInstrument();
+    TSModul* fader = Add(ModuleType::kFader, instrument);
+    TSModul* value = Constant(0.75f, instrument);
+    SendOut(Add(ModuleType::kAdd, instrument, {fader}));
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name + std::to_string(c.version));
+        TSModul* display = Add(c.type, instrument, {c.isWired ? value : nullptr});
+        display->SetName(c.name);
+        display->mAlwaysActive = true;
+        Link(display, fader);
+        CheckTwice(OpenAs(c.version), [&](TestDocument& document) {
+            EXPECT_EQ(Links(Find(document, ModuleType::kFader), false), c.sender);
+            const TSModul* send = Find(document, ModuleType::kICSend);
+            if (!send) return;
+            EXPECT_FALSE(send->IsShownOnPanel(1));
+            if (c.type == ModuleType::kMultiPicture) return;  // it has no picture, and so no range
+            EXPECT_NEAR(document.Play(2000).back(), 0.75f, 0.01f);
+        });
+        doc.Delete(display);
+    }
+}
+
+TEST_F(OldDocuments, ControllersHandTheirLinksToAnICReceive) {
+    TSModul* instrument = AddInstrument();
+    TSModul* controller = Add(ModuleType::kController, instrument);
+    TSModul* fader = Add(ModuleType::kFader, instrument);
+    SendOut(Add(ModuleType::kAdd, instrument, {controller}));
+    EXPECT_EQ(Find(*OpenAs(409), ModuleType::kICReceive), nullptr) << "without links it needs none";
+    Link(fader, controller);
+    for (const bool listensToMidi : {true, false}) {
+        instrument->mpInstr->mMidiInActive = listensToMidi;
+        CheckTwice(OpenAs(409), [&](TestDocument& document) {
+            EXPECT_EQ(Find(document, ModuleType::kController) != nullptr, listensToMidi);
+            EXPECT_EQ(Links(Find(document, ModuleType::kFader), true), "IC Receive");
+            document.Play(64);
+            Find(document, ModuleType::kFader)->SetControlPosition(127, true, true);
+            EXPECT_NEAR(document.Play(64).back(), 1, 0.01f);
+        });
+    }
+    while (instrument->mNumChildren < kMaxChildren) Constant(0, instrument);
+    EXPECT_EQ(Links(Find(*OpenAs(409), ModuleType::kFader), true), "Controller") << "a full structure stays as it is";
+}
+
+struct OldSwitch : OldDocuments {
+    // Hears inputs 0 and 2, or 1 and 3.
+    OldSwitch() {
+        TSModul* instrument = AddInstrument();
+        TSModul* old = Add(ModuleType::kSwitch2x2, instrument,
+                           {Constant(0.01f, instrument), Constant(0.02f, instrument), Constant(0.1f, instrument),
+                            Constant(0.2f, instrument)});
+        old->SetName("Pair");
+        old->mpParamX->value = 0.5f;
+        TSModul* sum = Add(ModuleType::kAdd, instrument, {old});
+        doc.Wire(old, 1, sum, 1);
+        SendOut(sum);
+    }
+    static void Check(TestDocument& document) {
+        ASSERT_EQ(Find(document, ModuleType::kSwitch2x2), nullptr);
+        TSModul* shown = Find(document, ModuleType::kSwitch);
+        EXPECT_EQ(shown->mpParent->mName.Text(), "Pair");
+        EXPECT_NEAR(document.Play(64).back(), 0.22f, 1e-5);
+        for (const auto& [position, sum] : {std::pair{2, 0.11f}, {1, 0.22f}}) {
+            shown->SetControlPosition(position, true, true);
+            document.ensemble.UpdateModulesFull();
+            EXPECT_NEAR(document.Play(64).back(), sum, 1e-5);
+        }
+    }
+};
+
+TEST_F(OldSwitch, BecomesAMacroWithTwoSwitches) {
+    for (const int32_t version : {317, 426}) CheckTwice(OpenAs(version), Check);
+}
+
+TEST_F(OldSwitch, InsertedFromAFileIsOneStepOfTheHistory) {
+    TSModul* instrument = doc.Root()->mppChild[0];
+    Link(Add(ModuleType::kLamp, instrument, {Constant(1, instrument)}), Add(ModuleType::kFader, instrument));
+    folder.Write("old.ism", OldFile(400).Write(instrument));
+    TestDocument other;
+    TSModul* audioOut = other.Add(ModuleType::kAudioOut);
+    const std::string before = other.Describe();
+    TSModul* inserted = other.Root()->InsertFromFile(folder.Path("old.ism"), 1);
+    ASSERT_NE(inserted, nullptr);
+    const std::string after = other.Describe();
+    other.Undo();
+    EXPECT_EQ(other.Describe(), before);
+    other.Redo();
+    EXPECT_EQ(other.Describe(), after);
+    EXPECT_EQ(Links(Find(other, ModuleType::kFader), false), "IC Send");
+    other.Wire(inserted, 0, audioOut, 0);
+    other.ensemble.UpdateModulesFull();
+    Check(other);
+}
+
+TEST_F(OldDocuments, PlacesOfInstrumentsBecomePanelSets) {
+    TSModul *shown = AddInstrument(), *hidden = Add(ModuleType::kInstrument, nullptr);
+    hidden->SetPanelVisible(1, false);
+    const auto write = [&](int32_t version) {
+        OldFile file(version);
+        const OldFile::PanelsetPlace own = {}, free = {{40, 80}, {}, false, 2}, inGrid = {{}, {1, 3}, true, 1};
+        file.panelsets[shown] = file.panelsets[hidden] = {{own, free, inGrid}, {own, free, free}};
+        return file.Write(doc.Root());
+    };
+    CheckTwice(Open(write(346)), [&](TestDocument& document) {
+        std::string sets;
+        for (const Panelset* set : document.ensemble.mPanelsetStore->CollectPanelsets()) {
+            const PanelsetEntry* entry = set->FindEntry(document.Root()->mppChild[0]);
+            ASSERT_NE(entry, nullptr);
+            sets += set->name + " " + std::to_string(entry->x) + "," + std::to_string(entry->y) + " " +
+                    std::to_string(entry->panelWord) + (set->automaticLayout ? " grid|" : "|");
+            EXPECT_TRUE(set->FindEntry(document.Root()) && !set->FindEntry(document.Root()->mppChild[2]));
+        }
+        EXPECT_EQ(sets, "K4-1 40,80 2|K4-2 1,3 1 grid|K4Plug-1 40,80 2|K4Plug-2 40,80 2|");
+    });
+    EXPECT_TRUE(Open(write(345))->ensemble.mPanelsetStore->CollectPanelsets().empty());
+}
+
+}  // namespace

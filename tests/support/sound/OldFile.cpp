@@ -1,0 +1,303 @@
+#include "support/sound/OldFile.h"
+
+#include "gp/BinaryStream.h"
+#include "media/samples/TAudioFileMap.h"
+#include "media/tables/TArrayModParams.h"
+#include "model/files/ModuleStream.h"
+#include "model/files/OldModuleRecord.h"
+#include "model/instruments/PanelsetStore.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
+#include "model/records/InstrData.h"
+#include "model/records/LampViewData.h"
+#include "model/records/ModViewData.h"
+#include "model/snapshots/InstrSnapBank.h"
+#include "support/sound/TestDocument.h"
+
+namespace {
+
+// In words.
+constexpr int32_t kPlacement = 13, kAbsentWindow = 2, kAbsentBrowser = 20, kAbsentSnapshots = 6, kSkippedWindow = 7;
+
+std::string BytesOf(MemoryFile& file) {
+    return {reinterpret_cast<const char*>(file.GetBuffer()), static_cast<size_t>(file.Tell())};
+}
+
+}  // namespace
+
+void OldFile::Ints(std::initializer_list<int32_t> values) {
+    for (const int32_t value : values) mOut.WriteInt32(value);
+}
+
+void OldFile::Zeros(int32_t count) {
+    while (count-- > 0) mOut.WriteInt32(0);
+}
+
+std::string OldFile::Write(TSModul* top) {
+    mTop = top;
+    mOut.Create(MemoryFile::kReadWrite, 1 << 16, 1);
+    GetUserPictures().ResetStreamTable();
+    NumberInternalConnections(top->mpEnsemble->mRoot);
+    WriteStreamHeader(mOut);
+    if (top->IsEnsembleRoot()) WriteEnsembleRecord(*top->mpEnsemble);
+    WriteTree(*top);
+    return BytesOf(mOut);
+}
+
+// ---- The ensemble
+
+void OldFile::WriteEnsembleRecord(TEnsemble& ensemble) {
+    WriteRecordStart(mOut, "KEnsemble");
+    Ints({mVersion << 8 | (mVersion < 100)});
+    if (mVersion > 100) mOut.WriteStr("Ensemble");
+    if (mVersion >= 98) Ints({mVersion <= 142 ? 1106 - 98 : mVersion <= 150 ? 1106 : 44100});
+    if (mVersion >= 196) mOut.WriteInt32(400).WriteInt32(0).WriteFloat(120);
+    if (mVersion >= 340) Ints({4, 0, 0, 0, 0, 0, 0, 0, 0});
+    Zeros((mVersion >= 335) + (mVersion >= 339) + (mVersion >= 232 ? 128 : 0));
+    if (mVersion >= 310) WriteWindowLayouts();
+    if (mVersion < 100) {
+        Ints({1, 0, 127, 64, 66, 0});
+        Zeros(mVersion > 96 ? 2 + 1 + 2 * 128 : 1 + 128);
+    }
+    Zeros(mVersion >= 348);
+    if (mVersion >= 358) Ints({!ensemble.mLegacyModeOff});
+    if (mVersion >= 414) ensemble.mPanelsetStore->Write(mOut);
+    WriteRecordEnd(mOut);
+}
+
+void OldFile::WriteWindowLayouts() {
+    if (mVersion <= 346) {
+        Zeros(9 * ((mVersion <= 312 ? kPlacement : kAbsentWindow) + (mVersion >= 336) * kAbsentBrowser +
+                   (mVersion >= 341) * kAbsentSnapshots + 6 * (mVersion >= 340 ? kAbsentWindow : kSkippedWindow)));
+        return;
+    }
+    if (mVersion < 409) {
+        const int32_t extended = mVersion >= 350 ? 2 * kAbsentWindow + 1 : 0;
+        Zeros(9 * kAbsentWindow + 36 * (kAbsentBrowser + kAbsentSnapshots + 2 * kAbsentWindow + extended));
+        return;
+    }
+    ZA::GP::BinaryStream binary(mOut.GetStorage(), 1);
+    const auto write = [&](std::string_view parts) {
+        for (const char part : parts) {
+            if (part == '0') Zeros(1);
+            if (part == 'w') WindowStateRecord().WriteFields(binary);
+            if (part == 'e') ExtendedWindowStateRecord().Write(binary);
+            if (part == 'b') PanedWindowStateRecord().Write(binary);
+            if (part == 'n') PanedWindowStateRecord().WriteSnapshotWindow(binary);
+            if (part == 'p') ToolWindowLayout().Write(binary);
+            if (part == 's') StructureWindowStateRecord().Write(binary);
+        }
+    };
+    write(mVersion > 412 ? "0wweebnp0s" : mVersion > 410 ? "p0sbnwwee" : "w0sbnwwwee");
+}
+
+// ---- Modules
+
+void OldFile::WriteTree(TSModul& module) {
+    const bool isInstrument = module.mType == ModuleType::kInstrument, isOldForm = oldForms.contains(&module);
+    if (isInstrument) module.mpInstr->mStreamMode = 2;
+    WriteRecord(module);
+    if (module.mType == ModuleType::kAudioOut && mVersion <= 312) {
+        WriteInput(*module.mppInPort[0], {});
+        WriteInput(*module.mppInPort[0], masterLevel);
+    }
+    for (int32_t i = 0; i < module.mNumInPorts; ++i) {
+        if (isOldForm && module.mType == ModuleType::kQuantize && i == 1) continue;
+        const TInPort& port = *module.mppInPort[i];
+        std::vector<TOutPort*> sources = furtherSources[&port];
+        if (port.mpSource && &module != mTop) sources.insert(sources.begin(), port.mpSource);
+        WriteInput(port, sources);
+    }
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i) WriteOutput(*module.mppOutPort[i]);
+    if (isOldForm && module.mType == ModuleType::kNoise) WriteOutput(*module.mppOutPort[0]);
+    for (int32_t i = 0; i < module.mNumChildren; ++i) WriteTree(*module.mppChild[i]);
+    if (isInstrument) module.mpInstr->mStreamMode = 0;
+}
+
+void OldFile::WriteRecord(TSModul& module) {
+    const int32_t type = module.mType;
+    WriteRecordStart(mOut, "KSModul");
+    Ints({mVersion << 8});
+    if (&module == mTop && mVersion > 100) mOut.WriteStr("Module");
+    if (mVersion <= 312) Ints({module.mpStructView->mRect.left, module.mpStructView->mRect.top});
+    WriteType(module);
+    if (module.HasParamX() && mVersion >= 317) module.mpParamX->Write(mOut);
+    if (module.HasParamY() && mVersion >= 317) module.mpParamY->Write(mOut);
+    if (mVersion >= 304) Ints({module.mAlwaysActive});
+    if (module.mpGrainSettings) Ints({0, 0, 32, 1, 0});
+    if (module.mpGrainSettings && mVersion >= 313) Zeros(3);
+    Ints({module.mTerminalIndex});
+    WriteCounts(module);
+    if (mVersion > 312) {
+        module.mpStructView->Write(mOut);
+        WritePanelRecords(module);
+        Ints({(module.mStateBits & ~(TSModul::kDefaultName | TSModul::kDefaultInfo)) | module.mOptionBits << 8 |
+              module.mFlags << 16});
+        Zeros(module.IsStructureHolder() ? 4 : 0);
+    } else if (mVersion >= 96) {
+        WriteOldFlagsAndWindows(module);
+    }
+    mOut.WriteStr(module.mName).WriteStr(module.mInfo);
+    if (mVersion <= 312) WriteOldDisplay(module);
+    if (mVersion > 312 && module.mpDescriptor->mPanelViewKind != kNoPanelView) Ints({module.mMode});
+    if (mVersion >= 262 && mVersion <= 360 && module.IsStructureHolder()) WriteNoPicture();
+    const bool isDelay = type >= ModuleType::kSingleDelay && type <= ModuleType::kCloudDelay;
+    if (mVersion >= 99 && mVersion < 317 && (isDelay || type == ModuleType::kScope))
+        mOut.WriteFloat(module.GetRangeMax());
+    if (module.mpSampleMap) module.mpSampleMap->Write(mOut, true);
+    if (module.mpArrayParams) module.mpArrayParams->Write(mOut);
+    if (module.mpRecBuffer) {  // of seven seconds
+        Zeros(mVersion >= 263);
+        mVersion >= 264 ? mOut.WriteInt32(7) : mOut.WriteFloat(7);
+        if (mVersion >= 266) Ints({7});
+    }
+    if (type == ModuleType::kInstrument && mVersion >= 99 && mVersion <= 318) WriteInstrumentHeader(*module.mpInstr);
+    if (type == ModuleType::kInstrument && mVersion >= 303) WriteInstrument(*module.mpInstr);
+    if (module.mpInstr->mStreamMode == 2 && mVersion >= 341) Ints({module.HasSnapshotValue()});
+    if (module.mpInstr->mStreamMode == 2 && mVersion >= 342 && module.HasSnapshotValue()) Ints({module.mSnapId});
+    if (mVersion >= (mTop->IsEnsembleRoot() ? 341 : 407)) Ints({module.mId});
+    if (mVersion >= 337) Ints({module.mBlockCount});
+    if (mVersion >= 349) Ints({module.mNoEventLoops});
+    WriteRecordEnd(mOut);
+}
+
+void OldFile::WriteType(const TSModul& module) {
+    const bool isOldQuantize = module.mType == ModuleType::kQuantize && oldForms.contains(&module);
+    const int32_t type = isOldQuantize ? ModuleType::kOldQuantize : module.mType;
+    if (mVersion >= 315) return Ints({type});
+    for (int32_t category = 0; category <= 12; ++category) {
+        for (int32_t code = 251; code >= 0; --code) {  // the latest code is the plain one
+            uint32_t flags = 0;
+            if (ConvertOldType(category, code, flags) == type) return Ints({category, code});
+        }
+    }
+    throw std::logic_error("that version had no " + std::string(module.mpDescriptor->mName));
+}
+
+void OldFile::WriteCounts(const TSModul& module) {
+    const bool isOldForm = oldForms.contains(&module);
+    const int32_t outputs = module.mNumOutPorts + (isOldForm && module.mType == ModuleType::kNoise);
+    Ints({module.mNumInPorts - (isOldForm && module.mType == ModuleType::kQuantize) +
+          (module.mType == ModuleType::kAudioOut && mVersion <= 312 ? 2 : 0)});
+    if (mVersion >= 251) return Ints({module.mNumChildren, outputs});
+    if (mVersion >= 240) return Ints({outputs, module.mNumChildren});
+    if (mVersion >= 120) return Ints({outputs, 0, 0, 0, module.mNumChildren, module.IsForcedMono()});
+    Ints({0, 0, 0, outputs, 0, 0, 0, 0, 0, module.mNumChildren, 0, 0, module.IsForcedMono()});
+}
+
+// ---- Panels
+
+// Those that take a picture today, in their form without one.
+void OldFile::WritePanelRecords(TSModul& module) {
+    if (!module.mpCtrlData) return;
+    if (mVersion >= 414 || !dynamic_cast<SkinableViewData*>(module.mpCtrlData->GetViewData(1)))
+        return module.mpCtrlData->Write(mOut);
+    const auto* instrument = dynamic_cast<InstrData*>(module.mpCtrlData);
+    Ints({instrument ? 6 : 1, 2});
+    for (int32_t panel = 1; panel <= 2; ++panel) {
+        const CtrlViewData& record = *module.mpCtrlData->GetViewData(instrument ? 1 : panel);
+        mOut.WriteInt32(3).WriteInt32(record.mFlags).WriteRect(record.mRect);
+        Ints({record.mCtrlWidth, record.mCtrlHeight});
+        if (instrument) Ints({record.mPanel});
+        if (const auto* meter = dynamic_cast<const MeterViewData*>(&record)) Ints({meter->mLampCount});
+    }
+    if (!instrument) return;
+    const auto& groups = panelsets[&module];
+    Ints({static_cast<int32_t>(groups.size()), groups.empty() ? 0 : static_cast<int32_t>(groups[0].size())});
+    for (const auto& group : groups) {
+        for (const PanelsetPlace& at : group)
+            Ints({3, at.free.x, at.free.y, at.inGrid.x, at.inGrid.y, 0, 0, at.isAutomatic, at.panel, 0, 0});
+    }
+    Ints({instrument->mColumn, instrument->mRow});
+}
+
+void OldFile::WriteOldFlagsAndWindows(const TSModul& module) {
+    Ints({static_cast<int32_t>((module.mStateBits & TSModul::kMuted) | (module.mOptionBits & 7) << 13 |
+                               (mVersion >= 240 && module.IsForcedMono()) << 30 | looks[&module].bits)});
+    if (!module.IsStructureHolder()) return;
+    if (mVersion <= 156) Zeros((mVersion < 120) + 8);
+    if (mVersion >= 157 && mVersion <= 309) Zeros(12 + 2 * (mVersion >= 192) + 2 * (mVersion >= 200));
+    Zeros(mVersion >= 195);
+    if (mVersion >= 310) Zeros(9 * kPlacement * (module.mType == ModuleType::kInstrument ? 2 : 1));
+    Zeros(mVersion >= 200 ? 4 : 0);
+}
+
+void OldFile::WriteOldDisplay(const TSModul& module) {
+    const Looks& look = looks[&module];
+    const bool isGraph = module.mpDescriptor->mPanelViewKind == kGraphView;
+    const bool hasWave = module.mpRecBuffer || module.mpSampleMap;
+    const int32_t first = module.IsStructureHolder()                      ? 122
+                          : hasWave                                       ? 140
+                          : isGraph && module.mType != ModuleType::kScope ? 193
+                                                                          : 120;
+    const bool hasWord = module.mpDescriptor->mPanelViewKind != kNoPanelView && mVersion >= first;
+    if (hasWord) Ints({look.variant << 16 | look.code});
+    if (mVersion >= 250) Ints({look.size.x, look.size.y});
+    if (isGraph && hasWord && look.code) {
+        if (mVersion < 250) Ints({look.size.x, look.size.y});
+        if (mVersion >= 194) Ints({100, 60, 0, 0});
+    }
+    if (hasWave) Zeros(2 * (mVersion >= 141) + 2 * (mVersion >= 190));
+    if (module.mType == ModuleType::kText) Zeros(mVersion >= 308 ? 14 : 7);
+}
+
+void OldFile::WriteNoPicture() { Zeros(mVersion > 331 ? 1 : 3); }
+
+// ---- Instruments
+
+void OldFile::WriteInstrumentHeader(TInstr& instrument) {
+    Ints({instrument.GetVoices(), instrument.mLowerNoteLimit, instrument.mUpperNoteLimit, 64, 66});
+    if (mVersion < 197) Ints({1});
+    Ints({instrument.mTranspose, 0});
+    if (mVersion >= 144) mOut.WriteFloat(instrument.mOwnTuning);
+    if (mVersion >= 145) mOut.WriteFloat(instrument.mUnisonSpread);
+    Ints({1});
+    const InstrSnapBank& bank = *instrument.mCurrentBank;
+    for (int32_t slot = 0; slot < kNumSnapshots; ++slot)
+        mOut.WriteStr(bank.mNames[slot]).WriteInt32(bank.mUsed[slot] << (mVersion >= 197 ? 30 : 0));
+    Zeros(mVersion >= 197);
+}
+
+// Today's record, without what came later.
+void OldFile::WriteInstrument(TInstr& instrument) {
+    MemoryFile present;
+    present.Create(MemoryFile::kReadWrite, 1 << 14, 1);
+    instrument.Write(present);
+    const std::string bytes = BytesOf(present);
+    const int32_t words = 14, end = static_cast<int32_t>(bytes.size());  // in front of the settings
+    const auto copy = [&](int32_t from, int32_t to) { mOut.RawWrite(bytes.data() + from, to - from); };
+    copy(0, 4 * 4);
+    if (mVersion >= 304 && mVersion <= 360) WriteNoPicture();
+    if (mVersion >= 309) copy(4 * 4, 9 * 4);
+    if (mVersion == 318) Ints({3, -1, 100, 0});
+    if (mVersion <= 318) return;
+    copy(9 * 4, (mVersion >= 344 ? words : words - 1) * 4);
+    copy(words * 4, end - 4 * 4);
+    Zeros((mVersion >= 346) + 2 * (mVersion >= 407) + (mVersion > 407));
+}
+
+// ---- Ports
+
+void OldFile::WriteInput(const TInPort& port, std::vector<TOutPort*> sources) {
+    WriteRecordStart(mOut, "KInPort");
+    Ints({port.mKind, port.mHandlerId});
+    if (mVersion < 309) Ints({static_cast<int32_t>(sources.size())});
+    if (mVersion >= 405) sources.clear();
+    if (mVersion >= 309 && sources.empty()) Ints({-1, -1});
+    for (const TOutPort* source : sources)
+        Ints({source->mpModule->mpParent->IndexOfChild(source->mpModule), source->GetIndex()});
+    Zeros(mVersion < 120 ? 3 : 0);
+    mOut.WriteInt32(port.mFlags & (TInPort::kMuted | TInPort::kUnselected)).WriteStr(port.mLabel).WriteStr(port.mInfo);
+    WriteRecordEnd(mOut);
+}
+
+void OldFile::WriteOutput(const TOutPort& port) {
+    WriteRecordStart(mOut, "KOutPort");
+    Ints({port.mKind, port.mSlot});
+    Zeros(mVersion < 120 ? 3 : 0);
+    mOut.WriteInt32(0).WriteStr(port.mLabel).WriteStr(port.mInfo);
+    if (mVersion >= 405) Ints({port.mNumWires});
+    for (int32_t i = 0; mVersion >= 405 && i < port.mNumWires; ++i)
+        Ints({port.mpModule->mpParent->IndexOfChild(port.mppDest[i]->mpModule), port.mppDest[i]->GetIndex()});
+    WriteRecordEnd(mOut);
+}
