@@ -252,7 +252,10 @@ void SystemWindow::SetState(WindowState state) {
         Show(false);
         return;
     }
-    const TRect area = mHost ? mHost->mRect : Desktop::Get().GetDisplay().GetWorkArea();
+    TRect area = mHost ? mHost->mRect : Desktop::Get().GetDisplay().GetWorkArea();
+    // Until the desktop has decided: what is fitted into the window meanwhile must not end below the screen.
+    constexpr int32_t kLikelyTitleHeight = 32;
+    if (mStyle & kDesktopFrame) area.top += kLikelyTitleHeight;
     const TRect rect = state == WindowState::kMaximized ? area : mNormalRect;
     if (mNative) mNative->SetRect(rect);
     ApplyRect(rect, state);
