@@ -95,18 +95,16 @@ public:
         SDL_PushEvent(&event);
     }
     void Key(char letter, bool withCtrl) override {
-        // The state of the modifiers is that of the moment, so the event is handled at once.
-        SDL_SetModState(withCtrl ? KMOD_LCTRL : KMOD_NONE);
+        // As for a busy program: Ctrl is up again before the key is handled.
         for (const uint32_t type : {SDL_KEYDOWN, SDL_KEYUP}) {
             SDL_Event event{};
             event.type = type;
             event.key.windowID = Find();
+            event.key.keysym.mod = withCtrl && type == SDL_KEYDOWN ? KMOD_LCTRL : KMOD_NONE;
             event.key.keysym.sym = letter - 'A' + 'a';
             event.key.keysym.scancode = SDL_Scancode(SDL_SCANCODE_A + letter - 'A');
             SDL_PushEvent(&event);
         }
-        Desktop::Get().RunPending();
-        SDL_SetModState(KMOD_NONE);
     }
     void Type(const char* utf8, const char*) override {
         SDL_Event event{};

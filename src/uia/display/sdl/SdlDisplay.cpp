@@ -276,7 +276,7 @@ public:
         return buttons;
     }
     uint32_t GetModifiers() override {
-        const int state = SDL_GetModState();
+        const int state = GetModState();
         const bool alt = state & KMOD_LALT || (state & KMOD_RALT && !mHasAltGr);
         uint32_t modifiers = 0;
         if (state & KMOD_SHIFT) modifiers |= kShiftDown;
@@ -353,6 +353,9 @@ private:
         if (wait > 0) xserver::Wait(mWindows.empty() ? nullptr : mWindows.front()->GetSdl(), wait);
         return false;
     }
+
+    // SDL's own state runs ahead while keys wait in its queue: a busy program would take Ctrl+O for O.
+    int GetModState() const { return SDL_HasEvents(SDL_KEYDOWN, SDL_KEYUP) ? mKeyModifiers : SDL_GetModState(); }
 
     // SDL calls the right Alt key Alt on every layout. It is AltGr when it makes a key write something else.
     void LookForAltGr(const SDL_Keysym& key) {
@@ -462,6 +465,7 @@ private:
             }
             case SDL_KEYDOWN:
             case SDL_KEYUP:
+                mKeyModifiers = sdl.key.keysym.mod;
                 if (sdl.type == SDL_KEYDOWN) LookForAltGr(sdl.key.keysym);
                 if (mHasAltGr && sdl.key.keysym.scancode == SDL_SCANCODE_RALT) return false;
                 event.kind = InputKind::kKey;
@@ -472,7 +476,7 @@ private:
                 event.extended = IsExtendedKey(sdl.key.keysym.scancode);
                 return event.virtualKey != 0 || event.scanCode != 0;
             case SDL_TEXTINPUT:
-                if (SDL_GetModState() & (KMOD_CTRL | KMOD_LALT)) return false;
+                if (GetModState() & (KMOD_CTRL | KMOD_LALT)) return false;
                 mText += FromUtf8(sdl.text.text);
                 if (mText.empty()) return false;
                 event.kind = InputKind::kText;
@@ -507,6 +511,7 @@ private:
     int32_t mOwnChanges = 0;
     bool mIsCaptured = false;
     bool mHasAltGr = false;
+    int mKeyModifiers = 0;  // of the last key that was reported
     std::vector<std::string> mDropped;
     std::string mText;  // characters of one event that are still to come
     float mWheel = 0;
