@@ -10,6 +10,7 @@
 
 #include "model/files/EnsembleFile.h"
 #include "model/graph/ModulCommands.h"
+#include "model/graph/StructureEdits.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -178,14 +179,7 @@ static void SetNumber(TSModul* control, double number) {
 }
 
 static void SetRange(TSModul* control, const Range& range) {
-    control->SetRangeMin(static_cast<float>(range.min));
-    control->SetRangeMax(static_cast<float>(range.max));
-    control->SetStepSize(static_cast<float>(range.step));
-    // Every step has as many positions of the mouse, so that round values can be met.
-    const int32_t steps = control->GetStepCount();
-    control->SetMouseResolution(steps * std::max(1, (127 + steps / 2) / steps));
-    SetNumber(control, range.value);
-    control->TakeValuesAsDefault();
+    SetControlRange(*control, range.min, range.max, range.step, range.value);
 }
 
 Signal Part::Knob(const char* name, Place place, Range range, const char* hint) {

@@ -70,3 +70,18 @@ const FileName& GetLastFolder(int32_t kind) { return sLastFolders[kind]; }
 void RememberLastFolder(int32_t kind, const FileName& file) { sLastFolders[kind].SetFolder(file.GetFolder()); }
 const FileName& GetEditorPath() { return sEditorPath; }
 void SetEditorPath(const FileName& program) { sEditorPath = program; }
+
+const FileName& MakeUserFolder(int32_t kind) {
+    platform::MakeFolder(GetUserFolder(kind).GetFolder());
+    return GetUserFolder(kind);
+}
+
+const FileName& PrepareSaveFolder(int32_t kind) {
+    const FileName& last = GetLastFolder(kind);
+    return last.IsFolder() && !IsInFactoryLibrary(last) ? last : MakeUserFolder(kind);
+}
+
+bool IsInFactoryLibrary(const FileName& file) {
+    const std::string root = sFactory.root.GetFolder();
+    return !root.empty() && file.GetFolder().starts_with(root);
+}

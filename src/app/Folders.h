@@ -26,7 +26,11 @@ const ZA::GP::FileName& GetSystemLibraryFolder();
 ZA::GP::FileName GetTemplateEnsemble();  // what a new document begins with
 const ZA::GP::FileName& GetFactoryFolder(int32_t kind);
 const ZA::GP::FileName& GetUserFolder(int32_t kind);
-const ZA::GP::FileName& GetLastFolder(int32_t kind);  // where file dialogs start
+const ZA::GP::FileName& GetLastFolder(int32_t kind);   // where file dialogs start
+const ZA::GP::FileName& MakeUserFolder(int32_t kind);  // it exists afterwards, unless it can't
+// Where a save dialog starts: the last folder, but never the factory's.
+const ZA::GP::FileName& PrepareSaveFolder(int32_t kind);
+bool IsInFactoryLibrary(const ZA::GP::FileName& file);
 void RememberLastFolder(int32_t kind, const ZA::GP::FileName& file);
 const ZA::GP::FileName& GetEditorPath();  // the program that edits samples
 void SetEditorPath(const ZA::GP::FileName& program);

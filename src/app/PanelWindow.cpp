@@ -6,96 +6,57 @@
 #include "model/instruments/TEnsemble.h"
 #include "resources/FormIds.h"
 #include "resources/IconIds.h"
-#include "uia/DragDrop.h"
 #include "uia/Events.h"
 
 using namespace ZA::UIA;
 
-static constexpr Size kFirstSize = {400, 300}, kSmallest = {100, 50};
-
-PanelWindow::PanelWindow(TKalvoro* app) : Window(nullptr, new FormManager(*this), true), mpApp(app), mToolbar(app) {
-    ZA::PVX::FormManager& forms = *GetFormManager();
-    forms.SetManagerContainer(this);
-    forms.SetHintsEnabled(true);
-    SetResourceManager(app->GetResourceManager());
-    forms.LoadAndAddForm(&mToolbar, FormId::kPanelTools, true);
-    const int32_t top = mToolbar.GetHeight();
-    forms.AddForm(&mView, {0, top, kFirstSize.width, top + kFirstSize.height}, true);
-    mView.Initialize();
+PanelWindow::PanelWindow(TKalvoro* app) : KalvoroWindow(app), mToolbar(app, *this) {
+    AddToolbar(mToolbar, FormId::kPanelTools);
+    GetFormManager()->LoadAndAddForm(&mPanelsets, FormId::kPanelSets, false);
+    GetFormManager()->LoadAndAddForm(&mDivider, FormId::kDivider, false);
+    AddViewForm(mView, true);
 }
 
 PanelWindow::~PanelWindow() { Destroy(); }
 
 void PanelWindow::Open() {
-    if (HasWindow()) {
-        if (IsMinimized()) Restore();
-        BringIntoReach();
-        BringToTop();
-        return;
-    }
-    const ToolWindowLayout& layout = mpApp->GetEnsemble()->mWindowLayouts.mPanel;
-    if (layout.mOpen != mToolbar.IsActive()) GetFormManager()->SetFormActive(&mToolbar, layout.mOpen);
+    if (HasWindow()) return BringUp();
+    const ToolWindowLayout layout = mpApp->GetEnsemble()->mWindowLayouts.mPanel;
+    ShowToolbar(layout.mOpen);
+    ShowPanelsets(layout.mVisible);
     mView.SetModule(mpApp->GetEnsemble()->mRoot);
-
-    WindowParams params;
-    params.flags |= WindowParams::kParent;
-    params.parent = mpApp->GetMainWindow();
-    params.options |= WindowParams::kToolbarItem | WindowParams::kZoomItem;
-    params.SetTitle("Panel");
-    params.ApplyState(layout);
-    const bool isPlaced = layout.width > 0 && layout.height > 0;
-    mPreferredSize = isPlaced ? Size() : GetPreferredSize();
-    if (!isPlaced) {
-        params.flags |= WindowParams::kSize | WindowParams::kClientSize;
-        params.rect.SetWidth(mPreferredSize.width);
-        params.rect.SetHeight(mPreferredSize.height);
-    }
-    Create(params);
-    if (!isPlaced) {
-        mPreferredSize = GetPreferredSize();  // now that it knows its room
-        FitSize(mPreferredSize);
-    }
-    SetIcon(nullptr, IconId::kPanel);
-    Show(true);
+    OpenAt(layout, "Panel", IconId::kPanel);
+    mPreferredSize = layout.width > 0 && layout.height > 0 ? Size() : GetPreferredSize();
 }
 
 void PanelWindow::StoreLayout() {
-    if (!HasWindow()) return;
     ToolWindowLayout layout = mpApp->GetEnsemble()->mWindowLayouts.mPanel;
-    GetState(layout);
-    layout.mOpen = mToolbar.IsActive();
+    layout.state = WindowStateRecord::kHidden;
+    if (HasWindow()) {
+        GetState(layout);
+        layout.mOpen = IsToolbarShown();
+        layout.mVisible = ArePanelsetsShown();
+    }
     mpApp->GetEnsemble()->StorePanelWindowLayout(layout);
 }
 
+void PanelWindow::OnDestroy() {
+    StoreLayout();
+    mView.Clear();
+}
+
+void PanelWindow::ShowPanelsets(bool on) {
+    if (on == ArePanelsetsShown()) return;
+    Size size;
+    GetSize(size, true);
+    RearrangeForms([&] {
+        for (ZA::PVX::Form* form : {&mPanelsets, &mDivider}) GetFormManager()->SetFormActive(form, on);
+    });
+    if (IsNormal()) FitSize({std::max(size.width + (on ? 1 : -1) * GetColumnWidth(), kSmallest.width), size.height});
+}
+
 bool PanelWindow::HandleEvent(int event, void* data) {
-    switch (event) {
-        case kCommand:
-            if (static_cast<CommandEventData*>(data)->command != kCommandShowToolbar) break;
-            GetFormManager()->SetFormActive(&mToolbar, !mToolbar.IsActive());
-            return true;
-        case kUpdateMenuItem:
-            if (static_cast<MenuItemEventData*>(data)->command != kCommandShowToolbar) break;
-            SetMenuItemChecked(*static_cast<MenuItemEventData*>(data), mToolbar.IsActive());
-            return true;
-        case kWindowCreated: AcceptDrops(DragDropData::kFileNames); break;
-        case kWindowDestroyed:
-            StoreLayout();
-            mView.Clear();
-            break;
-        case kQuerySizeLimits: {
-            auto& limits = *static_cast<SizeLimitsEventData*>(data);
-            limits.flags |= SizeLimitsEventData::kMinimum;
-            limits.minimumWidth = kSmallest.width;
-            limits.minimumHeight = kSmallest.height;
-            return true;
-        }
-        case kQueryPreferredSize: {
-            const Size size = GetPreferredSize();
-            *static_cast<PreferredSizeEventData*>(data) = {size.width, size.height};
-            return true;
-        }
-    }
-    const bool handled = Window::HandleEvent(event, data);
+    const bool handled = KalvoroWindow::HandleEvent(event, data);
     if (event == kTimer) FollowPanel();
     return handled;
 }
@@ -115,15 +76,11 @@ void PanelWindow::FollowPanel() {
 // All of the panel without scrolling; where the main window is too low for that, all of its width beside the scroll
 // bar.
 Size PanelWindow::GetPreferredSize() {
+    constexpr int32_t kLowestColumn = 100;
     const Size content = mView.GetContentSize();
-    const int32_t toolbarWidth = mToolbar.IsActive() ? mToolbar.GetFullWidth() : 0;
-    const int32_t height = std::max(content.height, kSmallest.height) + GetToolbarHeight();
+    const int32_t toolbarWidth = IsToolbarShown() ? mToolbar.GetFullWidth() : 0;
+    const int32_t column = ArePanelsetsShown() ? GetColumnWidth() : 0;
+    const int32_t height = std::max(content.height, column ? kLowestColumn : kSmallest.height) + GetToolbarHeight();
     const int32_t bar = height > GetLargestSize().height ? mView.GetVerticalBarWidth() : 0;
-    return {std::max({content.width + bar, toolbarWidth, kSmallest.width}), height};
-}
-
-void PanelWindow::FormManager::FitFormToWindow(Size size, bool) {
-    const int32_t top = mWindow.GetToolbarHeight();
-    if (top > 0) SetFormSize(&mWindow.mToolbar, size.width, top);
-    SetFormSize(&mWindow.mView, size.width, std::max(size.height - top, 1));
+    return {std::max({column + content.width + bar, toolbarWidth, kSmallest.width}), height};
 }

@@ -1,17 +1,12 @@
 #pragma once
 
-#include "app/KalvoroHintFormManager.h"
+#include "app/KalvoroWindow.h"
 #include "app/toolbars/ToolbarPanelForm.h"
-#include "pvx/forms/Window.h"
-#include "uia/MDIChildWindow.h"
 #include "views/panel/PanelView.h"
 
-class TKalvoro;
-struct ToolWindowLayout;
-
-// The document window with the ensemble's panel and a tool bar above it. It can be opened again after it was closed;
-// meanwhile the ensemble keeps its place.
-class PanelWindow : public ZA::PVX::Window<ZA::UIA::MDIChildWindow> {
+// The document window with the ensemble's panel, and the column of panel sets beside it. It can be opened again after
+// it was closed; meanwhile the ensemble keeps its place.
+class PanelWindow : public KalvoroWindow {
 public:
     explicit PanelWindow(TKalvoro* app);
     ~PanelWindow() override;
@@ -20,27 +15,22 @@ public:
     void StoreLayout();
     PanelView* GetView() { return &mView; }
 
+    bool ArePanelsetsShown() const { return mPanelsets.IsActive(); }
+    void ShowPanelsets(bool on);  // the window grows or shrinks by their column
+
     bool HandleEvent(int event, void* data) override;
 
+protected:
+    WindowView* GetShownView() override { return &mView; }
+    Size GetPreferredSize() override;
+    void OnDestroy() override;
+
 private:
-    using Size = ZA::UIA::Size;
-
-    class FormManager : public KalvoroHintFormManager {
-    public:
-        explicit FormManager(PanelWindow& window) : mWindow(window) {}
-        void FitFormToWindow(Size size, bool created) override;
-        void PaintOverWindow(ZA::UIA::DrawContext* context) override { mWindow.mView.DrawOverlay(context); }
-
-    private:
-        PanelWindow& mWindow;
-    };
-
-    Size GetPreferredSize();
+    int32_t GetColumnWidth() const { return mPanelsets.GetWidth() + mDivider.GetWidth(); }
     void FollowPanel();
-    int32_t GetToolbarHeight() const { return mToolbar.IsActive() ? mToolbar.GetHeight() : 0; }
 
-    TKalvoro* mpApp;
     ToolbarPanelForm mToolbar;
+    ZA::PVX::Form mPanelsets, mDivider;
     PanelView mView;
     Size mPreferredSize;  // at the last tick
 };

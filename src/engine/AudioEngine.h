@@ -40,10 +40,11 @@ public:
 
     std::atomic<int32_t> mRebuildRequest{kNoRebuild};
     std::atomic<int32_t> mRebuilding{0}, mRebuiltInBlock{0};
-    int32_t mMaxUsage = 95;
+    std::atomic<int32_t> mMaxUsage{95};
     std::atomic<float> mAverageLoad{0}, mPeakLoad{0};
     std::atomic<int32_t> mBlockCount{0};
-    int32_t mProfiling = 0, mTimerOverhead = 0;
+    std::atomic<bool> mProfiling{false};
+    int32_t mTimerOverhead = 0;
     double mTicksPerSecond = 0;
 
     // ---- Modules and call chain

@@ -93,6 +93,7 @@ bool HandleDragMouseEvent(WindowBase* window, int event, void* data) {
     if (IsTrackedByWindow() && window != drag.description.sourceWindow) return false;
     if (event == kMouseMove) {
         const auto& mouse = *static_cast<MouseEventData*>(data);
+        drag.info.modifiers = mouse.modifiers;
         return DragOver(window, {mouse.x, mouse.y});
     }
     if (event != kMouseButton) return false;

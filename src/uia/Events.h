@@ -132,6 +132,7 @@ struct DragEventData {
     int32_t y;
     EventTarget* target;
     CursorHandle cursor;
+    uint32_t modifiers = 0;  // the keys held at the last move
 };
 struct DragNoticeData {
     int32_t type;

@@ -121,6 +121,14 @@ enum Id : int32_t {
     kBoxMidiLearn = 4017,
     kBoxRenumberPortLabels = 4018,
 
+    // Of a wire and of a port.
+    kDeleteWire = 4000,
+    kCreateControl = 4100,
+    kCreateConstant = 4101,
+    kMutePort = 4102,
+    kRenamePort = 4103,
+    kPortProperties = 4104,
+
     // Of a control, macro or instrument on a panel.
     kSaveModuleAs = 4006,
     kModuleStructure = 4007,

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "gp/FileKind.h"
+#include "uia/DragDrop.h"
 
 // The program's own sorts of files, the filters that its dialogs use, what can be dragged, and the cursors.
 enum ProgramFileKind : int32_t {
@@ -40,6 +42,10 @@ ZA::GP::FileKindGroup* GetProgramFileGroup(ProgramFileGroup group);
 void RegisterDragTypes();
 int32_t GetWireDragType();
 int32_t GetModuleDragType();
+
+struct DragDropModuleData : ZA::UIA::DragDropData {
+    std::vector<int32_t> commands;  // of the insert menus
+};
 
 void LoadProgramCursors();  // and takes two of them for dragging
 void ReleaseProgramCursors();

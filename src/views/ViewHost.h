@@ -28,11 +28,19 @@ public:
 
     // Inserting. Both answer whether the command was one of theirs.
     virtual bool InsertModule(int32_t /*command*/, TSModul* /*structure*/, int32_t /*placement*/) { return false; }
-    virtual bool OpenLibraryEntry(int32_t /*command*/, TSModul* /*structure*/) { return false; }
+    virtual bool OpenLibraryEntry(int32_t /*command*/, TSModul* /*structure*/, int32_t /*placement*/) { return false; }
     virtual TSModul* OpenIntoStructure(const ZA::GP::FileName& /*file*/, TSModul* /*structure*/,
                                        int32_t /*placement*/) {
         return nullptr;
     }
+
+    // Asks for the file; the command is kOpenInstrument, kOpenMacro or kOpenCoreCell.
+    virtual void OpenFileIntoStructure(int32_t /*command*/, TSModul* /*structure*/, int32_t /*placement*/) {}
+
+    // In the given structure window, in the first one when that is null, or in kNewStructureWindow. A structure that is
+    // shown already comes to the front. False when it can't be shown.
+    virtual bool OpenStructure(const StructureProxy& /*structure*/, void* /*window*/) { return false; }
+    virtual void ShowEnsemblePanel() {}
 
     virtual void OpenFile(const ZA::GP::FileName& /*ensemble*/) {}
     virtual void SaveModuleAs(TSModul* /*module*/) {}
@@ -66,6 +74,9 @@ public:
     virtual bool GetSnapshotWindowFollows() const { return true; }
     virtual void ShowBrowser() {}
 };
+
+inline char gNoWindowYet;
+inline void* const kNewStructureWindow = &gNoWindowYet;
 
 ViewHost& GetViewHost();
 void SetViewHost(ViewHost* host);  // not owned; null: none

@@ -1,5 +1,6 @@
 #include "app/controller/TKalvoro.h"
 
+#include "app/InstrumentMenuNode.h"
 #include "app/PanelWindow.h"
 #include "app/RecentFileList.h"
 #include "app/toolbars/ToolboxForm.h"

@@ -14,12 +14,14 @@
 #include "views/KalvoroCmdHandler.h"
 #include "views/ViewHost.h"
 
+class InstrumentMenuNode;
 class KalvoroAudioBridge;
 class PanelViews;
 class PanelWindow;
 class RecentFileList;
 class StructureWindow;
 class ToolboxForm;
+struct StructureWindowStateRecord;
 
 namespace ZA::UIA {
 class WindowBase;
@@ -71,6 +73,7 @@ public:
     void OpenEnsembleDialog();
     // An instrument's or macro's file becomes a module of the structure; null when it doesn't.
     TSModul* OpenIntoStructure(const ZA::GP::FileName& file, TSModul* structure, int32_t placement) override;
+    void OpenFileIntoStructure(int32_t command, TSModul* structure, int32_t placement) override;
     bool SaveEnsemble();  // asks for a path when there is none; false when cancelled or failed
     bool SaveEnsembleAs();
     bool ConfirmDiscard();  // false: the user wants to keep the document as it is
@@ -179,7 +182,7 @@ public:
     void SaveMainWindowPlacement();
     void ToggleToolbar();
     bool IsToolboxVisible() const;
-    void ShowEnsemblePanel();
+    void ShowEnsemblePanel() override;
     void ApplyWindowLayout() override;
     void StoreWindowLayout() override;
     void ClosePanelWindow() override;
@@ -218,12 +221,16 @@ public:
     std::array<std::unique_ptr<ToolWindow>, ToolWindow::kNumKinds> mToolWindows;
 
     // ---- Structure windows (TKalvoroStructures.cpp)
+    bool OpenStructure(const StructureProxy& structure, void* window) override;
     void OpenStructureWindow(TSModul* module, void* window) override;
+    bool OpenStructureWindowFromRecord(const StructureWindowStateRecord& record);  // a new one
+    void ShowStructureWindow();                                                    // the first one, or the ensemble's
     void CloseStructureWindowsOf(TSModul* module, bool children) override;
     void CloseAllStructureWindows() override;
-    void OpenStoredStructureWindows();  // those of the ensemble's layout
+    void OnStructureWindowClosed(StructureWindow* window);
     void StoreStructureWindows();
-    void UpdateStructureWindowTitles(TSModul* renamed);
+    void UpdateStructureWindowTitles();
+    bool MeasuresCpu() const;
     void ToggleCpuMeasure();
     void ToggleShowModuleSorting();
     void ToggleShowEventOrder();
@@ -232,7 +239,7 @@ public:
     bool ShowsEventOrder() const override { return mShowEventOrder; }
     bool ShowsRelativeLoad() const override { return mShowRelativeLoad; }
 
-    std::vector<StructureWindow*> mStructureWindows;
+    std::vector<StructureWindow*> mStructureWindows;  // oldest first; each deletes itself when it is closed
     bool mShowModuleSorting = false, mShowEventOrder = false, mShowRelativeLoad = false;
 
     // ---- Properties window (TKalvoroProperties.cpp)
@@ -277,7 +284,9 @@ public:
     // ---- Menus of the libraries (TKalvoroLibraries.cpp)
     void RescanLibraries();  // also refreshes the browser
     bool BuildLibraryMenu(Library library, ZA::UIA::HMenu& menu, int32_t& counter) override;
-    bool OpenLibraryEntry(int32_t command, TSModul* structure) override;
+    bool OpenLibraryEntry(int32_t command, TSModul* structure, int32_t placement) override;
+
+    std::unique_ptr<InstrumentMenuNode> mLibraryTrees[3][2];  // by Library: the factory's and the user's
 
     // ---- Player, recorder and MIDI file (TKalvoroDecks.cpp)
     void CreateDeckWindows();

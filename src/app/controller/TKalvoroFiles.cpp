@@ -14,6 +14,7 @@
 #include "model/files/EnsembleFile.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/ShowInVisibleViewsCommand.h"
+#include "model/graph/StructureEdits.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
@@ -23,6 +24,7 @@
 #include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 #include "uia/FileDialog.h"
+#include "views/Command.h"
 #include "views/FileKinds.h"
 
 using ZA::GP::FileName;
@@ -35,6 +37,25 @@ FileName UntitledName() {
     FileName name(kUntitled);
     name.SetKind(GetProgramFileKind(kEnsembleKind));
     return name;
+}
+
+// The files that become modules.
+struct PartKind {
+    ProgramFileKind kind;
+    LibraryKind folder;
+    FileOperation operation;
+    int32_t openCommand;
+    std::string name;
+};
+const PartKind kPartKinds[] = {
+    {kInstrumentKind, kInstrumentFolder, kReadingInstrument, Command::kOpenInstrument, "Instrument"},
+    {kMacroKind, kMacroFolder, kReadingMacro, Command::kOpenMacro, "Macro"},
+    {kCoreCellKind, kCoreCellFolder, kReadingCoreCell, Command::kOpenCoreCell, "Core Cell"}};
+
+template <class Test>
+const PartKind* FindPartKind(const Test& test) {
+    const PartKind* found = std::ranges::find_if(kPartKinds, test);
+    return found == std::end(kPartKinds) ? nullptr : found;
 }
 
 void ShowReadError(const FileName& file, const std::exception& error) {
@@ -269,25 +290,17 @@ bool TKalvoro::LoadFile(const FileName& file) {
 }
 
 TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, int32_t placement) {
-    struct Kind {
-        ProgramFileKind kind;
-        int32_t folder;
-        const char* edit;
-        int32_t operation;
-    };
-    static constexpr Kind kKinds[] = {{kInstrumentKind, kInstrumentFolder, "Open Instrument", kReadingInstrument},
-                                      {kMacroKind, kMacroFolder, "Open Macro", kReadingMacro},
-                                      {kCoreCellKind, kCoreCellFolder, "Open Core Cell", kReadingCoreCell}};
-    const Kind* kind = std::find_if(std::begin(kKinds), std::end(kKinds),
-                                    [&](const Kind& k) { return file.GetKind() == GetProgramFileKind(k.kind); });
-    if (kind == std::end(kKinds)) return nullptr;
+    const PartKind* kind =
+        FindPartKind([&](const PartKind& k) { return file.GetKind() == GetProgramFileKind(k.kind); });
+    if (!kind) return nullptr;
     if (kind->kind != kInstrumentKind && structure->IsEnsembleRoot()) {
         ShowMessageBox("Error: It's not possible to open a Macro or a Core Cell into the Ensemble-Structure!");
         return nullptr;
     }
+    if (!HasRoomForModule(*structure, ModuleType::kNone)) return nullptr;
     CommandManager& commands = *mpEnsemble->mCommandManager;
     TSModul* module = nullptr;
-    const bool done = RunGroup(commands, kind->edit, [&] {
+    const bool done = RunGroup(commands, "Open " + kind->name, [&] {
         const ChangeScope<int32_t> reading(mFileOperation, kind->operation);
         module = structure->InsertFromFile(file, placement);
         if (module) {
@@ -300,6 +313,20 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
     if (!done) module = nullptr;
     UpdateSnapshotWindow();
     return module;
+}
+
+void TKalvoro::OpenFileIntoStructure(int32_t command, TSModul* structure, int32_t placement) {
+    const PartKind* kind = FindPartKind([&](const PartKind& k) { return k.openCommand == command; });
+    if (!kind) return;
+    FileName file = ::GetLastFolder(kind->folder);
+    if (!file.IsFolder()) file = GetFactoryFolder(kind->folder);
+    if (!RunOpenFileDialog("Open " + kind->name, file, GetProgramFileKind(kind->kind)->GetGroup())) return;
+    file.DetectKind();
+    if (std::ranges::none_of(kPartKinds,
+                             [&](const PartKind& k) { return file.GetKind() == GetProgramFileKind(k.kind); }))
+        file.mpKind = GetProgramFileKind(kind->kind);  // whatever it is called, the reader has the last word
+    OpenIntoStructure(file, structure, placement);
+    SetCurrentInstrument(structure->GetSelectionInstrument());
 }
 
 void TKalvoro::OpenEnsembleDialog() {
@@ -318,7 +345,7 @@ bool TKalvoro::SaveEnsemble() {
 bool TKalvoro::SaveEnsembleAs() {
     if (!mpEnsemble) return false;
     FileName file = mDocumentName;
-    if (!HasPath()) file.SetFolder(::GetLastFolder(kEnsembleFolder).GetFolder());
+    if (!HasPath()) file.SetFolder(PrepareSaveFolder(kEnsembleFolder).GetFolder());
     if (file.SetKind(GetProgramFileKind(kEnsembleKind))) file.ApplyKindExtension();
     if (!RunSaveFileDialog("Save Ensemble As...", file, GetProgramFileKind(kEnsembleKind)->GetGroup())) return false;
     return WriteDocument(file);
@@ -343,37 +370,29 @@ bool TKalvoro::WriteDocument(const FileName& file) {
 }
 
 void TKalvoro::SaveModuleAs(TSModul* module) {
-    struct Kind {
-        ProgramFileKind kind;
-        int32_t folder;
-        const char* title;
-    };
     if (module->IsEnsembleRoot()) {
         SaveEnsembleAs();
         return;
     }
-    Kind kind;
-    if (module->mType == ModuleType::kInstrument)
-        kind = {kInstrumentKind, kInstrumentFolder, "Save Instrument"};
-    else if (module->mType == ModuleType::kMacro)
-        kind = {kMacroKind, kMacroFolder, "Save Macro"};
-    else if (module->IsCoreCell())
-        kind = {kCoreCellKind, kCoreCellFolder, "Save Core Cell"};
-    else
-        return;
+    const PartKind* kind = FindPartKind([&](const PartKind& k) {
+        if (k.kind == kCoreCellKind) return module->IsCoreCell();
+        return module->mType == (k.kind == kMacroKind ? ModuleType::kMacro : ModuleType::kInstrument);
+    });
+    if (!kind) return;
 
     const FileName before = module->mFileName;
-    FileName file = before;
+    FileName file = IsInFactoryLibrary(before) ? FileName() : before;
     if (file.GetType() != FileName::kFile)
         file.SetBaseName(module->mName.IsEmpty() ? "Untitled" : module->mName.c_str());
-    if (file.GetFolder().empty()) file.SetFolder(::GetLastFolder(kind.folder).GetFolder());
-    file.SetKind(GetProgramFileKind(kind.kind));
-    if (RunSaveFileDialog(kind.title, file, GetProgramFileKind(kind.kind)->GetGroup()) &&
+    if (file.GetFolder().empty()) file.SetFolder(PrepareSaveFolder(kind->folder).GetFolder());
+    file.SetKind(GetProgramFileKind(kind->kind));
+    if (RunSaveFileDialog("Save " + kind->name, file, GetProgramFileKind(kind->kind)->GetGroup()) &&
         mpEnsemble->ConfirmSampleMapStorage(module)) {
         try {
             module->mFileName = file;
             module->SaveToFile(file);
-            RememberLastFolder(file, kind.folder);
+            RememberLastFolder(file, kind->folder);
+            RescanLibraries();
         } catch (const std::exception& error) {
             module->mFileName = before;
             ShowTextMessageOk(error.what());

@@ -3,63 +3,22 @@
 #include "app/controller/TKalvoro.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/SendTerminalCommands.h"
-#include "model/graph/ShowInVisibleViewsCommand.h"
+#include "model/graph/StructureEdits.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/ICtrlData.h"
-#include "resources/MessageIds.h"
-#include "tools/TMessageText.h"
 #include "views/Command.h"
-
-namespace {
-
-constexpr int32_t kMaxTerminals = 40;
-
-// False, with a message, when the structure is full.
-bool HasRoomFor(const TSModul& structure, int32_t type) {
-    if (structure.mNumChildren >= kMaxChildren) {
-        TMessageText(MessageId::kTooManyModules).SetArgFloat(1, kMaxChildren).ShowOk();
-        return false;
-    }
-    if (!structure.HasDepthFor(type)) {
-        ShowTextMessageOk(TSModul::kTooDeepText);
-        return false;
-    }
-    if (type == ModuleType::kIn && structure.mNumInPorts >= kMaxTerminals) {
-        ShowResourceString(MessageId::kTooManyInTerminals);
-        return false;
-    }
-    if (type == ModuleType::kOut && structure.mNumOutPorts >= kMaxTerminals) {
-        ShowResourceString(MessageId::kTooManyOutTerminals);
-        return false;
-    }
-    return true;
-}
-
-TSModul* Insert(TSModul& structure, int32_t type, int32_t placement) {
-    if (type == ModuleType::kIn) return structure.AddInTerminal(structure.mNumInPorts, true);
-    if (type == ModuleType::kOut) return structure.AddOutTerminal(structure.mNumOutPorts, true);
-    CommandManager& commands = *structure.mpEnsemble->mCommandManager;
-    TSModul* module = structure.InsertNewChild(type, placement);
-    if (!module) return nullptr;
-    commands.Execute(new ModulCreateCommand(module));
-    commands.Execute(new ShowInVisibleViewsCommand(module, false, true));
-    structure.AddToOrderedArray(structure.mpEnsemble->mSinkModules, module, true);
-    return module;
-}
-
-}  // namespace
 
 bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placement) {
     if (command < Command::kFirstInsertedModule || command > Command::kLastInsertedModule) return false;
     const int32_t type = command - Command::kFirstInsertedModule;
-    if (!HasRoomFor(*structure, type)) return true;
+    if (!HasRoomForModule(*structure, type)) return true;
     CommandManager& commands = *mpEnsemble->mCommandManager;
     TSModul* module = nullptr;
     const bool done = RunGroup(commands, "Insert Module", [&] {
-        module = Insert(*structure, type, placement);
+        module = InsertShownModule(*structure, type, placement);
         if (module) {
             mpEnsemble->mRoot->DeselectTree();
             module->Select();
@@ -89,7 +48,7 @@ TInstr* TKalvoro::GetTargetInstrument() const {
 
 void TKalvoro::OnModuleNameChanged(TSModul* module) {
     if (module->mType == ModuleType::kInstrument) UpdatePanelsetResizer();
-    UpdateStructureWindowTitles(module);
+    UpdateStructureWindowTitles();
     TellToolWindows(&ToolWindow::OnModuleNameChanged, module);
 }
 

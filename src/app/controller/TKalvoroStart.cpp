@@ -23,6 +23,7 @@ bool TKalvoro::StartUp() {
     if (!mpEnsemble) return false;
     CreateWindows();
     ReadSwitches();
+    RescanLibraries();
     mRecentFiles = std::make_unique<RecentFileList>();
     mRecentFiles->Attach(mMainMenu);
 

@@ -1,31 +1,125 @@
 // The structure windows, and the numbers that their boxes can show.
 
+#include <algorithm>
+
+#include "app/StructureWindow.h"
 #include "app/controller/CommandTable.h"
 #include "app/controller/TKalvoro.h"
+#include "engine/AudioEngine.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/records/ModViewData.h"
+#include "tools/Scopes.h"
 
 static const CommandTable kStructuresCommands{
-    {Command::kCloseAllStructures, Calls<&TKalvoro::CloseAllStructureWindows>, NeverEnabled},
-    {Command::kToggleCpuMeasure, Calls<&TKalvoro::ToggleCpuMeasure>, NeverEnabled},
-    {Command::kToggleModuleSorting, Calls<&TKalvoro::ToggleShowModuleSorting>, NeverEnabled,
+    {Command::kCloseAllStructures, Calls<&TKalvoro::CloseAllStructureWindows>},
+    {Command::kToggleCpuMeasure, Calls<&TKalvoro::ToggleCpuMeasure>, nullptr,
+     [](TKalvoro& app, int32_t) { return app.MeasuresCpu(); }},
+    {Command::kToggleModuleSorting, Calls<&TKalvoro::ToggleShowModuleSorting>, nullptr,
      [](TKalvoro& app, int32_t) { return app.ShowsModuleSorting(); }},
-    {Command::kToggleEventOrder, Calls<&TKalvoro::ToggleShowEventOrder>, NeverEnabled,
+    {Command::kToggleEventOrder, Calls<&TKalvoro::ToggleShowEventOrder>, nullptr,
      [](TKalvoro& app, int32_t) { return app.ShowsEventOrder(); }},
 };
 
-void TKalvoro::OpenStructureWindow(TSModul*, void*) {}
+// ---- Opening
 
-void TKalvoro::CloseStructureWindowsOf(TSModul*, bool) {}
+// A deleted module lives on in the history, and a mark may still name it.
+static bool IsInDocument(const TSModul* module) {
+    while (module->mpParent && module->mpParent->IndexOfChild(module) >= 0) module = module->mpParent;
+    return module->IsEnsembleRoot();
+}
 
-void TKalvoro::CloseAllStructureWindows() {}
+bool TKalvoro::OpenStructure(const StructureProxy& wanted, void* target) {
+    StructureProxy structure = wanted;
+    if (structure.NeedsResolve()) structure.Resolve(mpEnsemble);
+    if (!structure.mpModule || !IsInDocument(structure.mpModule)) return false;
+    const ModViewWithStructureData* record = structure.mpModule->GetStructViewData();
+    if (!record || record->mLocked) return false;
 
-void TKalvoro::OpenStoredStructureWindows() {}
+    auto found = std::ranges::find(mStructureWindows, structure, &StructureWindow::GetProxy);
+    if (found == mStructureWindows.end() && target != kNewStructureWindow) {
+        found = target ? std::ranges::find(mStructureWindows, target) : mStructureWindows.begin();
+        if (found != mStructureWindows.end() && !(*found)->ShowStructure(structure)) return false;
+    }
+    if (found != mStructureWindows.end()) {
+        (*found)->BringUp();
+        return true;
+    }
+    auto window = std::make_unique<StructureWindow>(this);
+    if (!window->ShowStructure(structure)) return false;
+    window->Open(std::exchange(mpEnsemble->mWindowLayouts.mCurrentStructure, {}));
+    if (!window->HasWindow()) return false;
+    mStructureWindows.push_back(window.release());
+    return true;
+}
 
-void TKalvoro::StoreStructureWindows() {}
+void TKalvoro::OpenStructureWindow(TSModul* module, void* window) { OpenStructure(StructureProxy(module), window); }
 
-void TKalvoro::UpdateStructureWindowTitles(TSModul*) {}
+bool TKalvoro::OpenStructureWindowFromRecord(const StructureWindowStateRecord& record) {
+    const ChangeScope pending(mpEnsemble->mWindowLayouts.mCurrentStructure, record);
+    return OpenStructure(record.mStructure, kNewStructureWindow);
+}
 
-void TKalvoro::ToggleCpuMeasure() {}
+void TKalvoro::ShowStructureWindow() {
+    if (mStructureWindows.empty())
+        OpenStructureWindow(mpEnsemble->mRoot, nullptr);
+    else
+        mStructureWindows.front()->BringUp();
+}
 
-void TKalvoro::ToggleShowModuleSorting() {}
+// ---- Closing and remembering
 
-void TKalvoro::ToggleShowEventOrder() {}
+void TKalvoro::CloseStructureWindowsOf(TSModul* module, bool children) {
+    for (StructureWindow* window : std::vector(mStructureWindows)) {
+        const TSModul* shown = window->GetProxy().mpModule;
+        while (children && shown && shown != module) shown = shown->mpParent;
+        if (shown == module) window->Destroy();
+    }
+}
+
+void TKalvoro::CloseAllStructureWindows() {
+    for (StructureWindow* window : std::vector(mStructureWindows)) window->Destroy();
+    if (mpEnsemble) mpEnsemble->mWindowLayouts.mStructures.clear();
+}
+
+// The next one opens where this one was.
+void TKalvoro::OnStructureWindowClosed(StructureWindow* window) {
+    if (!mpEnsemble->mClearing) mpEnsemble->mWindowLayouts.mCurrentStructure = window->GetRecord();
+    std::erase(mStructureWindows, window);
+}
+
+void TKalvoro::StoreStructureWindows() {
+    std::vector<StructureWindowStateRecord>& records = mpEnsemble->mWindowLayouts.mStructures;
+    records.clear();
+    for (const StructureWindow* window : mStructureWindows) records.push_back(window->GetRecord());
+}
+
+void TKalvoro::UpdateStructureWindowTitles() {
+    for (StructureWindow* window : mStructureWindows) window->UpdateTitle();
+}
+
+// ---- Figures in place of names. One sort is shown at a time.
+
+bool TKalvoro::MeasuresCpu() const { return mpEnsemble->mAudioEngine->mProfiling; }
+
+static void MeasureCpu(TEnsemble& ensemble, bool on) {
+    ensemble.mAudioEngine->SetProfiling(on);
+    if (!on) ensemble.mRoot->UpdateCpuUsage(false);
+}
+
+void TKalvoro::ToggleCpuMeasure() {
+    MeasureCpu(*mpEnsemble, !MeasuresCpu());
+    mShowModuleSorting = mShowEventOrder = false;
+}
+
+void TKalvoro::ToggleShowModuleSorting() {
+    MeasureCpu(*mpEnsemble, false);
+    mShowModuleSorting = !mShowModuleSorting;
+    mShowEventOrder = false;
+}
+
+void TKalvoro::ToggleShowEventOrder() {
+    MeasureCpu(*mpEnsemble, false);
+    mShowEventOrder = !mShowEventOrder;
+    mShowModuleSorting = false;
+}

@@ -1,15 +1,18 @@
 // The windows that show the document, and the tool bar.
 
+#include <algorithm>
+#include <functional>
+
 #include "app/PanelWindow.h"
 #include "app/controller/TKalvoro.h"
 #include "app/toolbars/ToolboxForm.h"
 #include "model/instruments/TEnsemble.h"
-#include "views/panel/PanelViews.h"
+#include "views/structure/StructureViews.h"
 
 static constexpr const char* kToolbarKey = "Toolbar";
 
 void TKalvoro::CreateWindows() {
-    mPanelViews = std::make_unique<PanelViews>();
+    mPanelViews = std::make_unique<StructureViews>();
     mPanelWindow = std::make_unique<PanelWindow>(this);
     mPanelViews->SetEnsemblePanel(mPanelWindow->GetView());
     mToolbox = std::make_unique<ToolboxForm>(this);
@@ -51,10 +54,18 @@ void TKalvoro::ShowEnsemblePanel() {
     if (mPanelWindow) mPanelWindow->Open();
 }
 
+// The document windows open from the lowest to the topmost.
 void TKalvoro::ApplyWindowLayout() {
     if (RestoresToolsFromEnsemble()) ApplyToolLayouts(GetStoredToolLayouts());
-    ShowEnsemblePanel();
-    OpenStoredStructureWindows();
+    const ToolWindowLayout panel = mpEnsemble->mWindowLayouts.mPanel;
+    std::vector<StructureWindowStateRecord> structures = std::exchange(mpEnsemble->mWindowLayouts.mStructures, {});
+    std::ranges::stable_sort(structures, std::greater(), &WindowStateRecord::zPosition);
+    bool panelWaits = panel.state != WindowStateRecord::kHidden;
+    for (const StructureWindowStateRecord& record : structures) {
+        if (record.zPosition <= panel.zPosition && std::exchange(panelWaits, false)) ShowEnsemblePanel();
+        OpenStructureWindowFromRecord(record);
+    }
+    if (panelWaits || mStructureWindows.empty()) ShowEnsemblePanel();
 }
 
 void TKalvoro::StoreWindowLayout() {

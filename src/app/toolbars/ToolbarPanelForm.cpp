@@ -1,15 +1,17 @@
 #include "app/toolbars/ToolbarPanelForm.h"
 
+#include "app/PanelWindow.h"
+#include "app/controller/TKalvoro.h"
 #include "views/Command.h"
 
 using namespace ZA::PVX;
 
 void ToolbarPanelForm::BuildGroups() {
-    AddGroup({{kPanelsets}});
+    AddGroup({{kPanelsets, 0, true}});
     AddGroup({{kSnapshots, Command::kShowSnapshots},
               {kBrowser, Command::kShowBrowser},
               {kProperties, Command::kShowProperties}});
-    AddGroup({{kStructure}});
+    AddGroup({{kStructure, 0, true}});
     AddGroup({{kClockSeam},
               {kClockStop, Command::kClockStop},
               {kClockStart, Command::kClockStart},
@@ -30,6 +32,15 @@ void ToolbarPanelForm::Refresh() {
     ToolbarFormBase::Refresh();
     if (!mInitialised) return;
     GreyUnavailable();
-    for (int32_t id : {kPanelsets, kStructure})
-        GetControl(id)->SetEnabled(false);  // until panel sets and structures have windows
+    GetControlAs<SwitchControl>(kPanelsets)->SetValue(mWindow.ArePanelsetsShown());
+}
+
+bool ToolbarPanelForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {
+    if (event == kChanged && controlId == kPanelsets)
+        mWindow.ShowPanelsets(!mWindow.ArePanelsetsShown());
+    else if (event == kChanged && controlId == kStructure)
+        mpApp->ShowStructureWindow();
+    else
+        return ToolbarFormBase::OnControlEvent(controlId, event, data);
+    return true;
 }

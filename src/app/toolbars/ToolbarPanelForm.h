@@ -2,6 +2,8 @@
 
 #include "app/toolbars/ToolbarFormBase.h"
 
+class PanelWindow;
+
 // The tool bar of the panel window: the other windows, clock and tempo, MIDI learn and hints.
 class ToolbarPanelForm : public ToolbarFormBase {
 public:
@@ -24,10 +26,14 @@ public:
         kHints = 6,
     };
 
-    explicit ToolbarPanelForm(TKalvoro* app) : ToolbarFormBase(app) {}
+    ToolbarPanelForm(TKalvoro* app, PanelWindow& window) : ToolbarFormBase(app), mWindow(window) {}
 
     void Refresh() override;
+    bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
 
 protected:
     void BuildGroups() override;
+
+private:
+    PanelWindow& mWindow;
 };

@@ -129,6 +129,7 @@ public:
 
     // Whole blocks within their limit, and as many on both sides where these grow together.
     bool HasWholeBlocks(const TSModul* module) const;
+    bool HasRoomForBlock(const TSModul* module, bool inputSide) const;
 
     // A block may go while none of its ports has a wire.
     bool IsInputBlockFree(const TSModul* module, int32_t block) const;
@@ -137,7 +138,6 @@ public:
 
 protected:
     void SetGrowingBlockStarts();
-    bool HasRoomForBlock(const TSModul* module, bool inputSide) const;
 
     IPBlockDefinition mGrowingInputs;
     OPBlockDefinition mGrowingOutputs;

@@ -76,7 +76,6 @@ public:
     void PropagateEventModeToSource();
     void EnsureQueueSize(int32_t voices);
     void SetInactive(bool on);  // and bound again
-    void CreateView(ModView* box, ViewContainer* form);
 
     // Wires
     bool CanConnectFrom(TOutPort* source);

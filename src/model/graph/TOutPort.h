@@ -60,7 +60,6 @@ public:
     void PropagateAudioMode();
     void PropagateEventMode();
     void SetInactive(bool on);
-    void CreateView(ModView* box, ViewContainer* form);
 
     // Wires
     bool AddWire(TInPort* destination, Wire* wire, int32_t index);  // false when all 40 are taken

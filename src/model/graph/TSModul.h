@@ -537,7 +537,8 @@ public:
     void OpenStructureWindow(void* window);
     void SetProtectedTree(bool on);
     void NotifySampleMapEdited();
-    void PlaceNewView(int32_t kind);
+    enum Placement : int32_t { kAtInsertPoint = 1, kAtPanelPoint, kAmongOutputs, kAmongInputs };
+    void PlaceNewView(int32_t kind);                       // where the place is taken, at the next free one
     void LayoutPanels(bool onlyInstruments, bool nested);  // of old documents
     void ControlInset(TPoint& position, int32_t panel) const;
     void GridOrderInstrumentPanels();
@@ -561,5 +562,6 @@ ModuleKernel UnitDelayStoreKernel(const TSModul* module);  // the half of a Unit
 void MarkModuleLooped(TSModul* module);
 void MarkTreeForAudioStart(TSModul* module);  // while no block runs: every module starts anew with the next update
 void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx);
+int32_t GetStartPosition(const TSModul& module);  // among those that send their values at the start; -1: none
 void UpdateModuleSortingAll(AudioEngine* engine);
 void ResolveVoiceMasters(TSModul* module, bool undo);

@@ -81,7 +81,7 @@ static TSModul* AddTerminal(TSModul* holder, int32_t type, int32_t position, boo
     RunCommand(std::make_unique<PortBlockCreateCommand>(holder, position, isInput ? 1 : 0, position, isInput ? 0 : 1),
                manager);
     TSModul* terminal = holder->CreateChild(type);
-    terminal->PlaceNewView(isInput ? 4 : 3);  // inputs on the left
+    terminal->PlaceNewView(isInput ? TSModul::kAmongInputs : TSModul::kAmongOutputs);
     terminal->mTerminalIndex = position;
     RunCommand(std::make_unique<ModulCreateCommand>(terminal), manager);
     RunCommand(std::make_unique<ShowInVisibleViewsCommand>(terminal, false, true), manager);

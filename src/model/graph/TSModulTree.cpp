@@ -262,6 +262,7 @@ void TSModul::RemoveChild(TSModul* child) {
     }
     if (child->mpTerminalInPort) child->mpTerminalInPort->mpInnerTerminal = nullptr;
     if (child->mpTerminalOutPort) child->mpTerminalOutPort->mpInnerTerminal = nullptr;
+    if (child->mpStructView) child->mpStructView->DestroyBox();
     mpEnsemble->mApp->CloseStructureWindowsOf(child, true);
     LeaveInstrument(child);
 }

@@ -77,6 +77,22 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
     --ensemble->mReplayDepth;
 }
 
+// In legacy mode the modules take their turns in the order of the tree.
+static bool CountSendersBefore(const TSModul& at, const TSModul& module, int32_t& count) {
+    const bool sends = at.mHasDerivedOutputs || at.mSendsValues;
+    if (&at == &module) return sends;
+    count += sends;
+    return std::any_of(at.mppChild, at.mppChild + at.mNumChildren,
+                       [&](const TSModul* child) { return CountSendersBefore(*child, module, count); });
+}
+
+int32_t GetStartPosition(const TSModul& module) {
+    const TEnsemble& ensemble = *module.mpEnsemble;
+    if (ensemble.mLegacyModeOff) return ensemble.mReachedModules.Find(&module);
+    int32_t count = 0;
+    return CountSendersBefore(*ensemble.mRoot, module, count) ? count : -1;
+}
+
 // ---- What the panels show of the outputs
 
 float TSModul::GetInputValue(int32_t voice, int32_t port) const {

@@ -13,6 +13,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/records/BoxLayout.h"
 #include "model/records/CtrlViewDataCommands.h"
 #include "model/records/MacroData.h"
 #include "model/records/ModViewData.h"
@@ -105,6 +106,7 @@ static void HighlightWires(const TSModul& module, bool on) {
 void TSModul::Select() {
     if (!mSelected) {
         mSelected = true;
+        if (mpStructView) mpStructView->RaiseView();
         RefreshStructView(kRefreshSelection);
         RefreshPanelViews(kRefreshSelection);
         mpEnsemble->mApp->SetCurrentInstrument(mpInstr);
@@ -154,29 +156,62 @@ TInstr* TSModul::GetSelectionInstrument() {
 
 // ---- New modules
 
-void TSModul::PlaceNewView(int32_t kind) {
-    enum { kAtInsertPoint = 1, kAtOrigin, kRight, kLeft };
-    if (!mpStructView || !mpParent) return;
-    if (kind == kRight || kind == kLeft) {
-        const int32_t x = kind == kRight ? 200 : 20, y = 60;
-        mpStructView->SetRect({x, y, x, y}, false);
-        return;
-    }
-    const ModViewWithStructureData* holder = mpParent->GetStructViewData();
-    const TPoint place = kind == kAtInsertPoint && holder ? holder->GetInsertPoint() : TPoint{8, 8};
-    TRect box = mpStructView->mRect;
+constexpr int32_t kRowOfNewViews = 640;  // pixels, unless the structure or panel is wider already
+
+static void PlaceNewBox(TSModul& module, int32_t kind) {
+    TPoint place = {8, 8};
+    const ModViewWithStructureData* holder = module.mpParent->GetStructViewData();
+    if (kind == TSModul::kAtInsertPoint && holder) place = holder->GetInsertPoint();
+    const bool standsInColumn = kind == TSModul::kAmongOutputs || kind == TSModul::kAmongInputs;
+    if (standsInColumn) place = {kind == TSModul::kAmongOutputs ? 200 : 20, 60};
+    TRect box = GetBoxRect(module);
     box.Offset(place - box.GetTopLeft());
-    mpStructView->SetRect(box, false);
+
+    // Where the user has pointed at free ground it stays, however close its neighbours are.
+    const std::vector<TRect> taken = GetSiblingBoxRects(module);
+    if (kind != TSModul::kAtInsertPoint || std::ranges::any_of(taken, [&](TRect r) { return r.Contains(place); }))
+        box.Offset(FindFreePlace(box, taken, standsInColumn ? box.right : place.x + kRowOfNewViews) - place);
+    module.mpStructView->SetRect(box, true);
+}
+
+// A control that no window has laid out yet is taken to be as large as a knob or a fader with its texts.
+static TRect GetAssumedRect(const CtrlViewData& record) {
+    const bool isFader = record.mpModule->mType == ModuleType::kFader && record.GetStyle() != 0;
+    TRect rect = record.mRect;
+    if (rect.IsEmpty()) rect = {rect.left, rect.top, rect.left + 56, rect.top + (isFader ? 104 : 72)};
+    return rect;
+}
+
+static TPoint FindFreePanelPlace(const TSModul& module, int32_t panel, TPoint origin) {
+    const bool isInstrument = module.mType == ModuleType::kInstrument;  // those stand on the ensemble's panel
+    std::vector<TRect> taken;
+    int32_t right = kRowOfNewViews;
+    for (int32_t i = 0; i < module.mpParent->mNumChildren; ++i) {
+        const TSModul& sibling = *module.mpParent->mppChild[i];
+        if (&sibling == &module || !sibling.IsShownOnPanel(panel)) continue;
+        if ((sibling.mType == ModuleType::kInstrument) != isInstrument) continue;
+        taken.push_back(GetAssumedRect(*sibling.mpCtrlData->GetViewData(panel)));
+        right = std::max(right, taken.back().right);
+    }
+    TRect wanted = GetAssumedRect(*module.mpCtrlData->GetViewData(panel));
+    wanted.Offset(origin - wanted.GetTopLeft());
+    return FindFreePlace(wanted, taken, right);
+}
+
+void TSModul::PlaceNewView(int32_t kind) {
+    if (!mpStructView || !mpParent) return;
+    PlaceNewBox(*this, kind);
+    if (kind == kAmongOutputs || kind == kAmongInputs) return;
 
     const int32_t view = mpDescriptor->mPanelViewKind;
     if (!mpCtrlData || view == kNoPanelView || (view == kInstrumentView && mpEnsemble->IsAutomaticLayout())) return;
+    ICtrlData* const above = mpParent->mpCtrlData;
+    const bool isClicked = kind == kAtPanelPoint && above && above->mInsertPoint.x >= 0;
     for (int32_t panel = 1; panel <= (view == kInstrumentView ? 1 : 2); ++panel) {
         TPoint origin{8, 27};  // below an instrument's header
-        if (const auto* frame =
-                mpParent->mpCtrlData ? dynamic_cast<MacroViewData*>(mpParent->mpCtrlData->GetViewData(panel)) : nullptr)
+        if (const auto* frame = above ? dynamic_cast<MacroViewData*>(above->GetViewData(panel)) : nullptr)
             origin = frame->GetFrameInset();
-        const bool isClicked = kind == kAtOrigin && mpParent->mpCtrlData && mpParent->mpCtrlData->mInsertPoint.x >= 0;
-        if (isClicked) origin = mpParent->mpCtrlData->mInsertPoint;
+        origin = isClicked ? above->mInsertPoint : FindFreePanelPlace(*this, panel, origin);
         mpCtrlData->GetViewData(panel)->SetPosition(origin, false);
     }
 }

@@ -75,15 +75,14 @@ void Wire::RefreshView() {
 
 // ---- Ports
 
-// Tells the user when there is none.
-static bool HasRoom(const TOutPort& output) {
+bool HasRoomForWire(const TOutPort& output) {
     if (output.mNumWires < kMaxWires) return true;
     ShowMessageBox(platform::GetText(MessageId::kTooManyWires));
     return false;
 }
 
 bool TOutPort::AddWire(TInPort* destination, Wire* wire, int32_t index) {
-    if (!HasRoom(*this)) return false;
+    if (!HasRoomForWire(*this)) return false;
     if (index < 0 || index > mNumWires) index = mNumWires;
     std::copy_backward(mppWire + index, mppWire + mNumWires, mppWire + mNumWires + 1);
     std::copy_backward(mppDest + index, mppDest + mNumWires, mppDest + mNumWires + 1);
@@ -144,7 +143,7 @@ bool TInPort::Connect(TOutPort* source, bool undo) {
 
 bool TInPort::ConnectNoGroup(TOutPort* source, bool undo) {
     CommandManager* manager = undo ? mpModule->mpEnsemble->mCommandManager : nullptr;
-    if (mpWire && mpSource != source && !HasRoom(*source)) return false;  // the old wire stays
+    if (mpWire && mpSource != source && !HasRoomForWire(*source)) return false;  // the old wire stays
     if (mpWire) RemoveWire(this, mpSource, undo, true);
     RunCommand(std::make_unique<Wire::WireCreateCommand>(new Wire(this, source)), manager);
     if (!mpWire) return false;

@@ -49,5 +49,7 @@ public:
     };
 };
 
+bool HasRoomForWire(const TOutPort& output);  // tells the user when there is none
+
 // Takes the wire out; unless keepBlock, a growing module drops the port block that it leaves unused.
 void RemoveWire(TInPort* input, TOutPort* output, bool undo, bool keepBlock);

@@ -13,7 +13,7 @@
 
 namespace {
 
-enum GroupState : int32_t { kNoGroup, kInGroup, kGroupOpening, kGroupClosing };
+enum GroupState : int32_t { kNoGroup, kGroupWaiting, kInGroup, kGroupOpening, kGroupClosing };
 
 // The first and the last command of a step that several commands make up.
 class BeginGroupCommand : public BaseCommand {
@@ -130,6 +130,11 @@ bool CommandManager::IsRecording() const { return mHistoryLimit >= 1 && !mRedoin
 // False when nothing is recorded at present; the command stays the caller's then.
 bool CommandManager::Record(BaseCommand* command) {
     if (!IsRecording()) return false;
+    if (mGroupState == kGroupWaiting) {
+        mGroupState = kGroupOpening;
+        mOpenGroupBegin = new BeginGroupCommand(mGroupName);
+        Execute(mOpenGroupBegin);
+    }
     const CountScope depth(mRecordDepth);
     for (BaseCommand* undone : mRedoList) undone->Discard();
     ClearRedoList();
@@ -167,18 +172,25 @@ bool CommandManager::Record(BaseCommand* command) {
 void CommandManager::BeginGroup(const std::string& name) {
     if (++mGroupDepth != 1) return;
     mGroupName = name;
-    if (!IsRecording()) return;
-    mGroupState = kGroupOpening;
-    mOpenGroupBegin = new BeginGroupCommand(mGroupName);
-    Execute(mOpenGroupBegin);
+    // The step begins with its first command: an edit that is refused leaves the history as it is.
+    if (IsRecording()) mGroupState = kGroupWaiting;
 }
 
 void CommandManager::EndGroup() {
     if (mGroupDepth == 0 || --mGroupDepth != 0) return;
     if (mGroupState == kNoGroup) return;  // nothing was recorded
     RunUpdates();
+    BaseCommand* const begin = std::exchange(mOpenGroupBegin, nullptr);
+    const bool isRolledBack = !mUndoList.empty() && mUndoList.back() == begin;
+    if (isRolledBack) {
+        Forget(begin, true);
+        --mGroupCount;
+    }
+    if (isRolledBack || mGroupState == kGroupWaiting) {
+        mGroupState = kNoGroup;
+        return;
+    }
     mGroupState = kGroupClosing;
-    mOpenGroupBegin = nullptr;
     Execute(new EndGroupCommand(mGroupName));
     mEnsemble->SetModified(true);
 }

@@ -37,19 +37,14 @@ public:
 
     // Structures
     virtual ModView* CreateBox(ModViewData& /*record*/, StructView* /*window*/) { return nullptr; }
-    virtual int32_t UpdateBox(ModView* /*box*/, uint32_t /*flags*/) { return 0; }
+    virtual void UpdateBox(ModView* /*box*/, uint32_t /*flags*/) {}
     virtual void MoveBox(ModView* /*box*/, const TPoint& /*position*/) {}
     virtual void SyncPorts(ModView* /*box*/) {}  // ports came or went
     virtual void RaiseBox(ModView* /*box*/) {}
     virtual void DestroyBox(ModView* /*box*/) {}
-    virtual void UpdateWires(StructView* /*window*/) {}
     virtual WireView* CreateWireView(Wire& /*wire*/, StructView* /*window*/) { return nullptr; }
     virtual void DestroyWireView(WireView* /*view*/) {}
     virtual void UpdateWireView(WireView* /*view*/) {}  // also its colour
-    virtual InPortView* CreatePortView(TInPort& /*port*/, ModView* /*box*/, ViewContainer* /*form*/) { return nullptr; }
-    virtual OutPortView* CreatePortView(TOutPort& /*port*/, ModView* /*box*/, ViewContainer* /*form*/) {
-        return nullptr;
-    }
 };
 
 DocumentViews& GetDocumentViews();

@@ -22,8 +22,8 @@ void ModViewData::ShowInParent() {
         mpModule->mpParent->mpStructView->AddChildView(this);
 }
 
-template <class Operation>
-static void ForWires(const TSModul& module, const Operation& operation) {
+void ModViewData::ForEachWire(const std::function<void(Wire&)>& operation) const {
+    const TSModul& module = *mpModule;
     for (int32_t i = 0; i < module.mNumInPorts; ++i)
         if (Wire* wire = module.mppInPort[i]->mpWire) operation(*wire);
     for (int32_t i = 0; i < module.mNumOutPorts; ++i)
@@ -32,7 +32,7 @@ static void ForWires(const TSModul& module, const Operation& operation) {
 
 void ModViewData::ForgetView() {
     if (!mpBox) return;
-    ForWires(*mpModule, [](Wire& wire) { wire.DestroyView(); });
+    ForEachWire([](Wire& wire) { wire.DestroyView(); });
     mpBox = nullptr;
 }
 
@@ -47,10 +47,11 @@ void ModViewData::SyncBox() {
     if (mpBox && mVisible) GetDocumentViews().SyncPorts(mpBox);
 }
 
-int32_t ModViewData::UpdateView(uint32_t flags) {
-    if (IsGuiThread()) return mpBox ? GetDocumentViews().UpdateBox(mpBox, flags) : 0;
-    mPendingUpdates |= flags;
-    return 0;
+void ModViewData::UpdateView(uint32_t flags) {
+    if (!IsGuiThread())
+        mPendingUpdates |= flags;
+    else if (mpBox)
+        GetDocumentViews().UpdateBox(mpBox, flags);
 }
 
 void ModViewData::RaiseView() {
@@ -98,7 +99,6 @@ void ModViewWithStructureData::AttachStructureView(StructView* window) {
     mpStructView = window;
     for (int32_t i = 0; i < mpModule->mNumChildren; ++i)
         if (mpModule->mppChild[i]->mpStructView) AddChildView(mpModule->mppChild[i]->mpStructView);
-    GetDocumentViews().UpdateWires(window);
 }
 
 void ModViewWithStructureData::SetStructIcon(int32_t picture) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 #include "model/Forward.h"
 #include "model/records/UserPictures.h"
@@ -21,7 +22,8 @@ public:
     void ForgetView();  // the box is gone
     void DestroyBox();
     void SyncBox();
-    int32_t UpdateView(uint32_t flags);
+    void UpdateView(uint32_t flags);  // off the GUI thread this only marks; the box's next tick takes the marks
+    void ForEachWire(const std::function<void(Wire&)>& operation) const;  // at the module's ports
     void RaiseView();
     uint32_t TakePendingUpdates() { return mPendingUpdates.exchange(0); }
     void ChildrenExtent(TRect& extent, const TSModul* excluded) const;

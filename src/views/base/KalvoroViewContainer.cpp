@@ -91,7 +91,7 @@ void KalvoroViewContainer::ResumeLayout(bool relayout) {
 TRect KalvoroViewContainer::GetViewBounds(const KalvoroViewControl* excluded) const {
     TRect bounds;
     for (const KalvoroViewControl* view : mViews)
-        if (view != excluded) bounds.Unite(view->GetRect());
+        if (view != excluded && view->GetModule()) bounds.Unite(view->GetRect());  // wires only lie between the others
     return bounds;
 }
 
@@ -193,7 +193,8 @@ bool KalvoroViewContainer::HasMoveToRecord() const {
 
 void KalvoroViewContainer::EndMoveSelection() {
     const bool isRecorded = HasOwnMove();
-    CommandManager* history = isRecorded ? mViews.front()->GetModule()->mpEnsemble->mCommandManager : nullptr;
+    CommandManager* history =
+        isRecorded ? mMoveCommand->GetEntries().front().mpModule->mpEnsemble->mCommandManager : nullptr;
     if (history) history->Register(new ModulMoveRedoCommand(*mMoveCommand));
     for (KalvoroViewControl* view : mViews)
         if (KalvoroViewContainer* container = view->GetViewContainer()) container->EndMoveSelection();

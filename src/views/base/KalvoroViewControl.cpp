@@ -5,6 +5,7 @@
 #include "pvx/base/Clipping.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/resources/ResourceManager.h"
+#include "uia/Keys.h"
 #include "views/ViewHost.h"
 
 using namespace ZA::UIA;
@@ -27,9 +28,23 @@ void KalvoroViewForm::DrawBackgroundRect(Picture& picture, const TRect& /*formRe
 ZA::PVX::Form* KalvoroViewControl::CreateSubForm() { return new KalvoroViewForm(this); }
 
 void KalvoroViewControl::AttachToForm(ZA::PVX::Form* form) {
+    if (!mHasInnerForm) return Control::AttachToForm(form);
     const TRect rect = mRect;
     SubFormControl::AttachToForm(form);
     if (mRect != rect) SetRect(rect);
+}
+
+bool KalvoroViewControl::Paint(Picture& picture, const ZA::GP::Region& region) {
+    if (mHasInnerForm) return SubFormControl::Paint(picture, region);
+    region.ForEachRect([&](TRect rect) {
+        const PictureDrawState state(picture);
+        picture.SetOrigin(picture.origin + mRect.GetTopLeft());
+        rect.Offset(TPoint{} - mRect.GetTopLeft());
+        ZA::PVX::NarrowClip(picture, rect);
+        ViewPainter painter(picture);
+        Draw(painter, rect);
+    });
+    return true;
 }
 
 void KalvoroViewControl::DestroyView() {
@@ -137,6 +152,7 @@ bool KalvoroViewControl::HandleViewEvent(int event, void* data) {
             drag.y = mDropPoint.y;
             return OnDrop(drag);
         }
+        case kDragLeft: OnDragLeave(); return true;
         case ZA::PVX::kHintQuery: {
             auto& query = *static_cast<ZA::PVX::HintQueryData*>(data);
             return HitTest(kSelectPart, TPoint{query.x, query.y} - origin, true) && GetHintText(query.text);
@@ -201,6 +217,22 @@ bool KalvoroViewControl::OnLeftUp(MouseButtonEventData& mouse) {
     mDragging = false;
     DragTo(mouse, true);
     if (mContainer) mContainer->EndMoveGesture();
+    return true;
+}
+
+bool KalvoroViewControl::MoveSelectionByKey(const KeyEventData& event) {
+    const int32_t step = event.key & kCtrl ? 40 : 4;
+    TPoint delta;
+    switch (event.key & 0xFFFF) {
+        case kKeyArrowUp: delta.y = -step; break;
+        case kKeyArrowDown: delta.y = step; break;
+        case kKeyArrowLeft: delta.x = -step; break;
+        case kKeyArrowRight: delta.x = step; break;
+        default: return false;
+    }
+    if (!mContainer) return false;
+    mContainer->MoveSelectionBy(delta, true);
+    mContainer->EndMoveGesture();
     return true;
 }
 

@@ -49,6 +49,7 @@ public:
     bool HandleEvent(int event, void* data) override;
     ZA::PVX::Form* CreateSubForm() override;
     void AttachToForm(ZA::PVX::Form* form) override;
+    bool Paint(ZA::UIA::Picture& picture, const ZA::GP::Region& region) override;
     int32_t GetAutomationIndex(bool /*second*/) override { return -1; }
 
     // Place and size, in the container's coordinates; with a container that keeps them in order.
@@ -88,15 +89,18 @@ public:
     virtual bool OnKeyDown(const ZA::UIA::KeyEventData& /*key*/) { return false; }
     virtual bool OnDragOver(DragEventData& /*drag*/) { return false; }
     virtual bool OnDrop(DragEventData& /*drag*/) { return false; }
+    virtual void OnDragLeave() {}  // of the view that had accepted it
     virtual bool GetHintText(std::string& text) const;
 
 protected:
     static KalvoroPictureManager* GetPictures();  // null before the program has any
     TPoint ToContainer(const MouseEventData& mouse) const { return TPoint{mouse.x, mouse.y} + mRect.GetTopLeft(); }
-    bool TrackMenu(ZA::UIA::HMenu& menu, TPoint point);  // runs what was chosen
+    bool TrackMenu(ZA::UIA::HMenu& menu, TPoint point);           // runs what was chosen
+    bool MoveSelectionByKey(const ZA::UIA::KeyEventData& event);  // false unless it is an arrow
 
     TSModul* mpModule;
     bool mSelectable = false;
+    bool mHasInnerForm = true;  // without one a view holds no controls and gets no ticks, and costs little
     TPoint mMenuPoint;
     KalvoroViewContainer* mContainer = nullptr;
     bool mDragging = false;

@@ -77,3 +77,11 @@ void ViewPainter::DrawTextCentered(int32_t y, const TRect& rect, Font* font, con
     const int32_t x = std::max(rect.left, rect.left + (spare + 1) / 2);
     DrawText({x, y, x + rect.GetWidth(), y + rect.GetHeight()}, rect, *font, background, text);
 }
+
+TStr ShortenText(const TStr& text, const ZA::PVX::Font* font, int32_t width, const char* ending) {
+    if (!font || font->GetTextWidth(text.c_str()) <= width) return text;
+    const int32_t room = width - font->GetTextWidth(ending);
+    int32_t length = 0;
+    while (font->GetTextWidth(text.c_str(), length + 1) <= room) ++length;
+    return text.Text().substr(0, length) + ending;
+}

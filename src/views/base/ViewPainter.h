@@ -37,3 +37,6 @@ private:
     Picture& mPicture;
     TPoint mPen;
 };
+
+// The text if it fits the width, else as much of it as fits with the ending behind.
+TStr ShortenText(const TStr& text, const ZA::PVX::Font* font, int32_t width, const char* ending);

@@ -1,7 +1,7 @@
 #include "views/base/WindowViewImpl.h"
 
 #include <algorithm>
-#include <new>
+#include <utility>
 
 #include "gp/Region.h"
 #include "model/graph/ModulMoveCommand.h"
@@ -56,7 +56,7 @@ void WindowViewImpl::SetModule(TSModul* module) {
 
 void WindowViewImpl::Clear() {
     ++mNesting;
-    mBandActive = mFitPending = false;
+    mBandActive = mWireLineShown = mFitPending = mDeleteRequested = false;
     while (!mViews.empty()) RemoveView(mViews.back(), false);
     mpModule = nullptr;
     --mNesting;
@@ -128,6 +128,7 @@ void WindowViewImpl::MoveSelectionBy(TPoint delta, bool final) {
 
 void WindowViewImpl::EndMoveGesture() {
     if (mMoveState == kIdle || !mpModule) return;
+    if (mFitPending) FitContent();                      // what that shifts belongs to the move
     if (!HasMoveToRecord()) return EndMoveSelection();  // what was undone can still be done again
     RunGroup(*mpModule->mpEnsemble->mCommandManager, "Move Module", [&] { EndMoveSelection(); });
 }
@@ -154,11 +155,17 @@ int32_t WindowViewImpl::TrackPopupMenu(HMenu& menu, KalvoroViewControl* view, in
 
 // ---- Commands
 
+void WindowViewImpl::TrackMenu(HMenu& menu, TPoint point) {
+    const int32_t command = TrackPopupMenu(menu, nullptr, point.x, point.y);
+    int32_t unused = 0;
+    if (command >= 0) DoCommand(command, kExecute, unused);
+}
+
 bool WindowViewImpl::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     result = 0;
     if (phase != kExecute || !mpModule) return false;
     if (command >= Command::kFirstLibraryEntry && command <= Command::kLastLibraryEntry)
-        return GetViewHost().OpenLibraryEntry(command, mpModule);
+        return GetViewHost().OpenLibraryEntry(command, mpModule, ViewHost::kInStructure);
     if (command >= Command::kFirstInsertedModule && command <= Command::kLastInsertedModule)
         return GetViewHost().InsertModule(command, mpModule, ViewHost::kInStructure);
     return false;
@@ -168,7 +175,8 @@ bool WindowViewImpl::DoCommand(int32_t command, int32_t phase, int32_t& result) 
 
 bool WindowViewImpl::HandleEvent(int event, void* data) {
     const auto* mouse = event == kMouseButton ? static_cast<const MouseButtonEventData*>(data) : nullptr;
-    const bool isLeftRelease = mouse && mouse->button == kLeftButton && mouse->action == kRelease;
+    const bool isLeftRelease =
+        mouse && mouse->button == kLeftButton && mouse->action == kRelease && mMoveState == kIdle;
     if (mFitPending && (isLeftRelease || (event == kTimer && Application::GetMouseButtons() == 0))) FitContent();
     if (event == ZA::PVX::kFocusWithdrawn) {
         ScrollableForm::HandleEvent(event, data);
@@ -295,19 +303,45 @@ void WindowViewImpl::EndBand() {
     HoldMouse(false);
 }
 
+void WindowViewImpl::DrawBand(Picture& picture) const {
+    const TRect band = GetBand();
+    const int32_t width = band.GetWidth() + 1, height = band.GetHeight() + 1;
+    picture.InvertRect(band.left, band.top, width, 1);
+    if (height > 1) picture.InvertRect(band.left, band.bottom, width, 1);
+    picture.InvertRect(band.left, band.top + 1, 1, height - 2);
+    if (width > 1) picture.InvertRect(band.right, band.top + 1, 1, height - 2);
+}
+
+// ---- The wire line
+
+void WindowViewImpl::InvalidateWireLine() {
+    InvalidateRect({std::min(mWireFrom.x, mWireTo.x), std::min(mWireFrom.y, mWireTo.y),
+                    std::max(mWireFrom.x, mWireTo.x) + 1, std::max(mWireFrom.y, mWireTo.y) + 1});
+}
+
+void WindowViewImpl::ShowWireLine(TPoint from, TPoint to) {
+    if (mWireLineShown && from == mWireFrom && to == mWireTo) return;
+    HideWireLine();
+    mWireLineShown = true;
+    mWireFrom = from;
+    mWireTo = to;
+    InvalidateWireLine();
+}
+
+void WindowViewImpl::HideWireLine() {
+    if (std::exchange(mWireLineShown, false)) InvalidateWireLine();
+}
+
+// Band and line are part of the picture, so nothing flickers under them.
 bool WindowViewImpl::Paint(Picture& picture, const ZA::GP::Region& region) {
     const bool painted = ScrollableForm::Paint(picture, region);
-    if (!mBandActive) return painted;
-    TRect band = GetBand();
-    band.Offset(GetScrollPosition());
-    const int32_t width = band.GetWidth() + 1, height = band.GetHeight() + 1;
+    if (!mBandActive && !mWireLineShown) return painted;
     region.ForEachRect([&](const TRect& rect) {
         const PictureDrawState state(picture);
-        ZA::PVX::NarrowClip(picture, rect);
-        picture.InvertRect(band.left, band.top, width, 1);
-        if (height > 1) picture.InvertRect(band.left, band.bottom, width, 1);
-        picture.InvertRect(band.left, band.top + 1, 1, height - 2);
-        if (width > 1) picture.InvertRect(band.right, band.top + 1, 1, height - 2);
+        ZA::PVX::NarrowClip(picture, ZA::PVX::GetIntersection(rect, GetViewRect()));
+        picture.SetOrigin(picture.origin + GetScrollPosition());
+        if (mBandActive) DrawBand(picture);
+        if (mWireLineShown) picture.DrawLine(mWireFrom.x, mWireFrom.y, mWireTo.x, mWireTo.y, kSelectedWireColour);
     });
     return painted;
 }

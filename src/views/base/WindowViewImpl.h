@@ -16,6 +16,8 @@ public:
     using Size = ZA::UIA::Size;
     using MouseButtonEventData = ZA::UIA::MouseButtonEventData;
 
+    static constexpr uint32_t kSelectedWireColour = 0xFF28F8F8;
+
     WindowViewImpl();
     ~WindowViewImpl() override;
 
@@ -24,6 +26,10 @@ public:
     TSModul* GetModule() const { return mpModule; }  // whose content the view shows; null when it is empty
     virtual void SetModule(TSModul* module);
     virtual void Clear();
+
+    // The line that follows the pointer while a wire is dragged.
+    void ShowWireLine(TPoint from, TPoint to);
+    void HideWireLine();
 
     // Of the form.
     bool HandleEvent(int event, void* data) override;
@@ -56,6 +62,8 @@ protected:
     virtual void OpenBackgroundMenu(TPoint /*point*/) {}
     virtual void OpenSelectionMenu(TPoint /*point*/, const MenuCapabilities& /*capabilities*/) {}
 
+    void TrackMenu(ZA::UIA::HMenu& menu, TPoint point);  // runs what was chosen
+
     TSModul* mpModule = nullptr;
     bool mFitPending = false;
 
@@ -71,6 +79,8 @@ private:
     void StretchBand(TPoint point);
     void EndBand();
     void InvalidateBand();
+    void InvalidateWireLine();
+    void DrawBand(ZA::UIA::Picture& picture) const;
     void HoldMouse(bool on);
 
     bool mMenuOfBackground = true;
@@ -78,4 +88,6 @@ private:
     int32_t mLastViewId = 0;
     bool mBandActive = false;
     TPoint mBandAnchor, mBandPoint;
+    bool mWireLineShown = false;
+    TPoint mWireFrom, mWireTo;
 };

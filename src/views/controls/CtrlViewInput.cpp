@@ -43,19 +43,7 @@ bool CtrlView::OnKeyDown(const KeyEventData& event) {
         if (mpModule->mpParamX) StepValueByKey(key);
         return false;
     }
-    const int32_t step = event.key & kCtrl ? 40 : 4;
-    TPoint delta;
-    switch (key) {
-        case kKeyArrowUp: delta.y = -step; break;
-        case kKeyArrowDown: delta.y = step; break;
-        case kKeyArrowLeft: delta.x = -step; break;
-        case kKeyArrowRight: delta.x = step; break;
-        default: return false;
-    }
-    if (!mContainer) return false;
-    mContainer->MoveSelectionBy(delta, true);
-    mContainer->EndMoveGesture();
-    return true;
+    return MoveSelectionByKey(event);
 }
 
 void CtrlView::StepValueByKey(int32_t key) {

@@ -92,7 +92,7 @@ bool CtrlView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     if (command >= Command::kFirstInsertedModule && command <= Command::kLastInsertedModule)
         return phase == kExecute && GetViewHost().InsertModule(command, mpModule, ViewHost::kOnPanel);
     if (command >= Command::kFirstLibraryEntry && command <= Command::kLastLibraryEntry)
-        return phase == kExecute && GetViewHost().OpenLibraryEntry(command, mpModule);
+        return phase == kExecute && GetViewHost().OpenLibraryEntry(command, mpModule, ViewHost::kOnPanel);
     switch (command) {
         case Command::kDelete:
         case Command::kDuplicate:

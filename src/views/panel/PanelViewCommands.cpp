@@ -45,12 +45,6 @@ bool PanelView::OnDoubleClick(const MouseButtonEventData& /*mouse*/) {
 
 // ---- Menus
 
-static void Track(PanelView& view, HMenu& menu, TPoint point) {
-    const int32_t command = view.TrackPopupMenu(menu, nullptr, point.x, point.y);
-    int32_t unused = 0;
-    if (command >= 0) view.DoCommand(command, KalvoroCmdHandler::kExecute, unused);
-}
-
 void PanelView::OpenBackgroundMenu(TPoint point) {
     HPopupMenu menu;
     menu.CreatePopup();
@@ -71,7 +65,7 @@ void PanelView::OpenBackgroundMenu(TPoint point) {
     menu.InsertItem(-1, "Save Ensemble As...", Command::kSaveOwnerAs);
     menu.InsertItem(-1, isLocked ? "Set Unprotected" : "Set Protected",
                     isLocked ? Command::kUnlockEnsemble : Command::kLockEnsemble);
-    Track(*this, menu, point);
+    TrackMenu(menu, point);
 }
 
 void PanelView::OpenSelectionMenu(TPoint point, const MenuCapabilities& /*capabilities*/) {
@@ -84,7 +78,7 @@ void PanelView::OpenSelectionMenu(TPoint point, const MenuCapabilities& /*capabi
         menu.InsertItem(-1, "Duplicate selected Controls", Command::kDuplicate);
         menu.InsertItem(-1, "Delete selected Controls", Command::kDelete);
     }
-    Track(*this, menu, point);
+    TrackMenu(menu, point);
 }
 
 // ---- Commands

@@ -1,0 +1,52 @@
+#include "views/structure/InPortView.h"
+
+#include <algorithm>
+
+#include "model/graph/FeedingWireConnection.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/graph/Wire.h"
+#include "model/instruments/TEnsemble.h"
+
+InPortView::InPortView(ModView& box, TInPort& input)
+    : PortView(box, true, input.GetDefinition()),
+      mpEntry(input.GetDefinition() ? input.GetDefinition()->GetEntry() : nullptr) {
+    mpInPort = &input;
+    input.mpView = this;
+}
+
+InPortView::InPortView(ModView& box, const IPDefinition& definition)
+    : PortView(box, true, &definition), mpEntry(definition.GetEntry()) {}
+
+TStr InPortView::GetLabel() const { return mpInPort ? mpInPort->mLabel : TStr(mpEntry ? mpEntry->mLabel : ""); }
+TStr InPortView::GetInfo() const { return mpInPort ? mpInPort->mInfo : TStr(mpEntry ? mpEntry->mHelp : ""); }
+bool InPortView::HasCatalogueLabel() const { return mpEntry && *mpEntry->mLabel; }
+
+bool InPortView::Accepts(const PortView& dragged) const {
+    TOutPort* output = dragged.GetOutPort();
+    if (!output) return false;
+    if (mpInPort) return mpInPort->CanConnectFrom(output);
+    return output->IsEvent() || CanCarry(false, mpEntry->mKind >= kMonoEvent);
+}
+
+static bool IsCutOff(const TInPort& input) {
+    const auto mismatches = [](const FeedingWireConnection* connection) {
+        return connection && (connection->mFlags & FeedingWireConnection::kMismatch);
+    };
+    // A terminal has no connection of its own, but it is where many voices should have been combined.
+    if (input.mpModule->mType == ModuleType::kOut && input.mpWire &&
+        std::ranges::any_of(input.mpWire->mpFeedingList, mismatches))
+        return true;
+    if (!input.mpModule->mpEnsemble->mLegacyModeOff) return input.mFlags & TInPort::kUnfed;
+    return (input.mFlags & TInPort::kMuted) || mismatches(input.mpFeeding);
+}
+
+int32_t InPortView::GetMarkerFrame() const {
+    constexpr int32_t kFeedbackMarker = 3, kCross = 4, kNoMarker = 5;
+    if (!mpInPort) return GetSignal(mpEntry && mpEntry->mKind >= kMonoEvent, nullptr);
+    if (mpInPort->mFlags & TInPort::kInactive) return kNoMarker;
+    if (IsCutOff(*mpInPort)) return kCross;
+    const int32_t signal = GetSignal(mpInPort->IsEvent(), mpInPort->mpInnerTerminal);
+    return signal == kAudioMarker && (mpInPort->mFlags & TInPort::kImplicitDelay) ? kFeedbackMarker : signal;
+}
