@@ -7,6 +7,7 @@
 #include "pvx/menus/PopupMenu.h"
 #include "resources/FontIds.h"
 #include "resources/PictureIds.h"
+#include "views/properties/PageTable.h"
 
 using namespace ZA::PVX;
 
@@ -44,6 +45,7 @@ static void SetScrollBarLook() {
 void StartToolkit() {
     Init();
     RegisterToolkitControls();
+    RegisterSubPages();
     PopupMenu::SetDefaultLook({FontId::kMenu, 0xF23E3D36, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
     SetScrollBarLook();
     SetDefaultRedrawMode(kSkipCovered);

@@ -3,8 +3,65 @@
 #include "model/graph/TSModul.h"
 #include "model/records/InstrData.h"
 
-CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bool visible)
-    : BaseCommand("Set Control Visibility"), mpModule(module), mMask(mask), mVisible(visible) {
+CtrlViewData& GetPanelRecord(const TSModul& module, int32_t panel) { return *module.mpCtrlData->GetViewData(panel); }
+
+// operation(record, 0 for A or 1 for B)
+template <class Operation>
+static void ForPanels(const TSModul* module, int32_t mask, const Operation& operation) {
+    for (int32_t panel = 1; panel <= 2; ++panel)
+        if (mask & panel) operation(GetPanelRecord(*module, panel), panel - 1);
+}
+
+CtrlViewDataCmd::CtrlViewDataCmd(std::string name, TSModul* module, int32_t mask, int64_t value,
+                                 std::function<int64_t(CtrlViewData&)> get,
+                                 std::function<void(CtrlViewData&, int64_t)> set)
+    : BaseCommand(std::move(name)),
+      mpModule(module),
+      mMask(mask),
+      mNew(value),
+      mGet(std::move(get)),
+      mSet(std::move(set)) {}
+
+void CtrlViewDataCmd::Do() {
+    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t i) { mOld[i] = mGet(record); });
+    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t) { mSet(record, mNew); });
+}
+
+void CtrlViewDataCmd::Undo() {
+    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t i) { mSet(record, mOld[i]); });
+}
+
+// ---- Sizes
+
+CtrlViewDataResizeCmd::CtrlViewDataResizeCmd(std::string name, TSModul* module, int32_t mask,
+                                             std::function<void(CtrlViewData&)> resize)
+    : BaseCommand(std::move(name)), mpModule(module), mMask(mask), mResize(std::move(resize)) {}
+
+void CtrlViewDataResizeCmd::Do() {
+    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t i) {
+        mOldSizes[i] = {record.mCtrlWidth, record.mCtrlHeight};
+        mResize(record);
+    });
+}
+
+void CtrlViewDataResizeCmd::Undo() {
+    ForPanels(mpModule, mMask,
+              [this](CtrlViewData& record, int32_t i) { record.SetCtrlSize(mOldSizes[i].x, mOldSizes[i].y); });
+}
+
+CtrlViewDataCtrlSizeCmd::CtrlViewDataCtrlSizeCmd(TSModul* module, int32_t mask, int32_t size, bool isWidth)
+    : CtrlViewDataResizeCmd("Set Size", module, mask, [=](CtrlViewData& record) {
+          record.SetCtrlSize(isWidth ? size : record.mCtrlWidth, isWidth ? record.mCtrlHeight : size);
+      }) {}
+
+CtrlViewDataDefaultSizeCmd::CtrlViewDataDefaultSizeCmd(TSModul* module, int32_t mask, int32_t sizeStyle)
+    : CtrlViewDataResizeCmd("Set Default Size", module, mask,
+                            [=](CtrlViewData& record) { record.SetSizeStyle(sizeStyle); }) {}
+
+// ---- Showing and hiding
+
+CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bool visible, std::string name)
+    : BaseCommand(std::move(name)), mpModule(module), mMask(mask), mVisible(visible) {
     for (int32_t panel = 1; panel <= 2; ++panel) mWasVisible[panel - 1] = module->IsShownOnPanel(panel);
 }
 

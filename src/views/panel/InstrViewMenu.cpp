@@ -71,10 +71,10 @@ void InstrView::SetShownPanel(int32_t panel) {
 }
 
 bool InstrView::RunInstrumentCommand(int32_t command) {
-    constexpr int32_t kBothPanels = 3;
+    constexpr int32_t kOtherPanel = 3;
     switch (command) {
         case Command::kOtherPanel:
-            SetShownPanel((mRecord.mPanel & ~InstrViewData::kMinimized) ^ kBothPanels);
+            SetShownPanel((mRecord.mPanel & ~InstrViewData::kMinimized) ^ kOtherPanel);
             return true;
         case Command::kMinimizeView: SetShownPanel(mRecord.mPanel ^ InstrViewData::kMinimized); return true;
         case Command::kSelectAllControls: mpModule->mpInstr->SelectAllControls(); return true;

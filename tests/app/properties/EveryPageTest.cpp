@@ -1,0 +1,183 @@
+// Works every control of every page, for every type of module. A new page needs no line here.
+// To see one type alone: TYPE=340 program_tests --gtest_filter='*EveryPage*'
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <set>
+
+#include "app/properties/PropertiesProgram.h"
+#include "model/catalogue/ModuleDescriptor.h"
+#include "pvx/controls/SelectorControl.h"
+#include "resources/FormIds.h"
+#include "support/TestFolder.h"
+#include "uia/HMenu.h"
+#include "views/Command.h"
+
+namespace {
+
+using namespace ZA::PVX;
+
+void CollectInsertedTypes(const platform::SystemMenu& menu, std::set<int32_t>& types) {
+    for (const platform::SystemMenu::Item& item : menu.items) {
+        if (item.submenu) CollectInsertedTypes(*item.submenu, types);
+        if (item.id >= Command::kFirstInsertedModule && item.id <= Command::kLastInsertedModule)
+            types.insert(item.id - Command::kFirstInsertedModule);
+    }
+}
+
+class PageWalker : public PropertiesProgram {
+public:
+    std::set<int32_t> GetInsertedTypes() {
+        if (const char* only = std::getenv("TYPE")) return {std::atoi(only)};
+        ZA::UIA::HMenu menu;
+        menu.CreatePopup();
+        int32_t counter = 0;
+        instrument->BuildInsertMenu(&menu, counter, false);
+        std::set<int32_t> types = {ModuleType::kMacro, ModuleType::kInstrument};
+        CollectInsertedTypes(*menu.GetHandle(), types);
+        menu.DestroyHandle();
+        return types;
+    }
+
+    // What the shown pages say.
+    std::string Describe() {
+        std::string text;
+        for (PropertiesForm* page : GetShownPages())
+            for (Control* control : page->GetControls())
+                if (control->IsVisible())
+                    text += Name(*control) + (control->IsEnabled() ? " " : " grey ") + Read(*control) + "\n";
+        return text;
+    }
+
+    void WorkShownPages(bool withLabel) {
+        for (PropertiesForm* page : GetShownPages()) {
+            if (!withLabel && page->GetResourceId() == FormId::kPropertiesLabel) continue;
+            for (Control* control : std::vector(page->GetControls()))
+                if (control->IsVisible() && control->IsEnabled()) Work(*page, *control);
+        }
+    }
+
+    bool keepsChanges = false;  // else each is checked and taken back
+
+private:
+    static std::string Name(const Control& control) {
+        return "form " + std::to_string(control.GetOwnerForm()->GetResourceId()) + " control " +
+               std::to_string(control.GetId());
+    }
+
+    // The ways to give the control another value, the gentlest first. None for what takes no input.
+    std::vector<std::function<void()>> GetGestures(Control& control) {
+        std::vector<std::function<void()>> gestures;
+        if (auto* menu = dynamic_cast<ButtonMenuControl*>(&control)) {
+            for (int32_t i = std::max(menu->GetMenu().GetItemCount(), 1) - 1; i >= 0; --i)
+                if (const MenuItem* item = menu->GetMenu().GetItem(i); item && !item->isSeparator)
+                    gestures.push_back([=] { Pick(*menu, i); });
+        } else if (dynamic_cast<SwitchControl*>(&control)) {
+            gestures.push_back([this, &control] { Click(&control); });
+        } else if (auto* field = dynamic_cast<ValueEditControl*>(&control)) {
+            const double now = field->GetValue().AsDouble();
+            for (const double value : {now + 1, now - 1, now / 2, now + 7, now * 2 + 100})
+                gestures.push_back([=] { field->SetValue(ControlValue::FromDouble(value), true); });
+        } else if (auto* slider = dynamic_cast<SelectorControl*>(&control)) {
+            for (const int32_t way : {20, -20})
+                gestures.push_back([=, this] { Drag(Find(slider), Find(slider) + TPoint{way, 0}); });
+        } else if (auto* text = dynamic_cast<TextEditControl*>(&control); text && !text->IsReadOnly()) {
+            gestures.push_back([=, this] { Enter(text->GetOwnerForm()->GetResourceId(), text->GetId(), "12"); });
+        }
+        return gestures;
+    }
+
+    void Work(PropertiesForm& page, Control& control) {
+        SCOPED_TRACE(Name(control));
+        const auto gestures = GetGestures(control);
+        if (gestures.empty()) return;
+        const auto binding = std::ranges::find_if(page.GetBindings(), [&](const ControlEventHandler& one) {
+            return one.hear && std::ranges::count(one.controls, control.GetId()) > 0;
+        });
+        ASSERT_NE(binding, page.GetBindings().end()) << "Nothing listens to it.";
+        if (page.GetResourceId() == FormId::kPanelChoice && control.GetRect().GetWidth() < 30) return;  // stay on both
+
+        const bool isChosenRadio = binding->controls.size() > 1 && Read(control) == "1";
+        const std::string bytes = GetBytes(), shown = Describe();
+        const int32_t steps = History().mGroupCount;
+        for (const std::function<void()>& gesture : gestures) {
+            gesture();
+            Tick();
+            if (History().mGroupCount != steps) break;
+        }
+        if (History().mGroupCount == steps) {
+            EXPECT_TRUE(!binding->alwaysEdits || isChosenRadio) << "It makes no step.";
+            return;
+        }
+        if (keepsChanges) return;
+        SCOPED_TRACE(History().GetUndoName());
+        EXPECT_EQ(History().mGroupCount, steps + 1);
+        const std::string newBytes = GetBytes(), newShown = Describe();
+        EXPECT_TRUE(newBytes != bytes || !binding->alwaysEdits) << "The file doesn't hold it.";
+        if (binding->alwaysEdits) {
+            EXPECT_NE(newShown, shown);
+        }
+        Step(Command::kUndo, bytes, shown);
+        Step(Command::kRedo, newBytes, newShown);
+        while (History().mGroupCount > steps) Choose(Command::kUndo);
+    }
+
+    void Step(int32_t command, const std::string& bytes, const std::string& shown) {
+        SCOPED_TRACE(command == Command::kUndo ? "undo" : "redo");
+        ASSERT_TRUE(Choose(command));
+        const std::string now = GetBytes();
+        EXPECT_TRUE(now == bytes) << "The file differs from byte "
+                                  << std::ranges::mismatch(now, bytes).in1 - now.begin() << " of " << now.size()
+                                  << " on.";
+        EXPECT_EQ(Describe(), shown);
+    }
+};
+
+// Once checking each control, and once keeping all changes, which the saved file must bring back.
+void WalkPagesOf(PageWalker& program, TSModul* module, const std::string& file) {
+    for (const bool keeps : {false, true}) {
+        program.keepsChanges = keeps;
+        for (const PageWalker::Tab tab : PropertiesSelectForm::kTabs) {
+            program.Show(module, tab);
+            program.WorkShownPages(tab == PropertiesSelectForm::kInfo);
+        }
+    }
+    const auto describe = [&program](TSModul* shown) {
+        std::string text;
+        for (const PageWalker::Tab tab : PropertiesSelectForm::kTabs) {
+            program.Show(shown, tab);
+            text += program.Describe();
+        }
+        return text;
+    };
+    const std::string before = describe(module);
+    std::vector<int32_t> path;
+    for (; module->mpParent; module = module->mpParent)
+        path.insert(path.begin(), module->mpParent->IndexOfChild(module));
+    ASSERT_TRUE(program.SaveAndOpen(file));
+    module = program.Root();
+    for (const int32_t index : path) module = module->mppChild[index];
+    EXPECT_EQ(describe(module), before) << "after opening it again";
+}
+
+class EveryPageThreads : public testing::TestWithParam<int32_t> {};
+constexpr int32_t kNumPageBatches = 7;
+
+}  // namespace
+
+TEST_P(EveryPageThreads, EditsAreOneStepAndAreSaved) {
+    const TestFolder folder;
+    PageWalker program;
+    if (GetParam() == 0) WalkPagesOf(program, program.Root(), folder.Path("Pages.ens"));
+    for (const int32_t type : program.GetInsertedTypes()) {
+        if (type % kNumPageBatches != GetParam()) continue;
+        program.StartAnew();
+        TSModul* const module = program.Insert(type);
+        SCOPED_TRACE("type " + std::to_string(type) + " " + module->GetTypeName().Text());
+        program.Hear(module);
+        WalkPagesOf(program, module, folder.Path("Pages.ens"));
+    }
+}
+INSTANTIATE_TEST_SUITE_P(Types, EveryPageThreads, testing::Range(0, kNumPageBatches));

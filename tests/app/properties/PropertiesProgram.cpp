@@ -1,0 +1,116 @@
+#include "app/properties/PropertiesProgram.h"
+
+#include <stdexcept>
+
+#include "model/files/EnsembleFile.h"
+#include "pvx/controls/SelectorControl.h"
+#include "pvx/forms/StackedForm.h"
+#include "resources/FormIds.h"
+#include "tools/MemoryFile.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+
+using namespace ZA::PVX;
+
+void PropertiesProgram::StartAnew() {
+    Choose(Command::kNew);
+    History().SetHistoryLimit(1000);
+    instrument = Insert(ModuleType::kInstrument, Root());
+    if (instrument->mNumOutPorts == 0) Insert(ModuleType::kOut);
+    Document().mAudioOutModule->mppInPort[0]->Connect(instrument->mppOutPort[0], true);
+    App().ShowProperties();
+}
+
+bool PropertiesProgram::SaveAndOpen(const std::string& file) {
+    display.Answer(platform::DialogRequest::kSaveFile, 0, file);
+    if (!Choose(Command::kSaveAs) || !App().OpenDocument(file)) return false;
+    for (int32_t i = 0; i < Root()->mNumChildren; ++i)
+        if (Root()->mppChild[i]->mType == ModuleType::kInstrument) instrument = Root()->mppChild[i];
+    return true;
+}
+
+TSModul* PropertiesProgram::Insert(int32_t type, TSModul* structure) {
+    App().InsertModule(Command::Insert(type), structure ? structure : instrument, ViewHost::kInStructure);
+    Tick();
+    return App().GetSelectedModule();
+}
+
+void PropertiesProgram::Hear(TSModul* module) {
+    if (module->mNumOutPorts == 0) return;
+    TSModul* const combiner = Insert(ModuleType::kAudioVoiceCombiner);
+    combiner->mppInPort[0]->Connect(module->mppOutPort[0], true);
+    instrument->FindByType(ModuleType::kOut)->mppInPort[0]->Connect(combiner->mppOutPort[0], true);
+    App().SelectModule(module, false);
+}
+
+void PropertiesProgram::Show(TSModul* module, Tab tab) {
+    App().SelectModule(module, true);
+    Press(FormId::kPropertiesHeader, tab);
+}
+
+static void CollectPages(Form* form, std::vector<PropertiesForm*>& pages) {
+    if (const auto* stack = dynamic_cast<StackedForm*>(form)) return CollectPages(stack->GetCurrentPage(), pages);
+    auto* const page = dynamic_cast<PropertiesForm*>(form);
+    if (!page) return;
+    pages.push_back(page);
+    for (Control* control : page->GetControls())
+        if (const FormContainer* holder = control->IsVisible() ? control->GetFormContainer() : nullptr)
+            for (uint32_t i = 0; i < holder->GetFormCount(); ++i) CollectPages(holder->GetForm(i), pages);
+}
+
+std::vector<PropertiesForm*> PropertiesProgram::GetShownPages() {
+    std::vector<PropertiesForm*> pages;
+    const FormContainer* const window = FindForm(FormId::kPropertiesHeader)->GetHost();
+    for (uint32_t i = 0; i < window->GetFormCount(); ++i) CollectPages(window->GetForm(i), pages);
+    return pages;
+}
+
+void PropertiesProgram::Enter(int32_t form, int32_t control, const std::string& text) {
+    Control* const field = FindControl(form, control);
+    DoubleClick(Find(field));
+    if (dynamic_cast<TextEditControl*>(field)) Key('A', platform::kCtrlDown);
+    Key(platform::kBackspace);
+    Type(text);
+    const auto* const lines = dynamic_cast<TextEditControl*>(field);
+    if (lines && lines->IsMultiLine()) return Click(FindControl(FormId::kPropertiesHeader, Tab::kCaption));
+    Key(platform::kEnter);
+}
+
+static void OpenMenuOf(ButtonMenuControl& button) {
+    MenuOpensEventData opens = {{}, &button.GetMenu()};
+    button.Notify(kMenuOpens, &opens, true);
+}
+
+void PropertiesProgram::Pick(ButtonMenuControl& button, int32_t index) {
+    OpenMenuOf(button);
+    button.GetMenu().SetSelectedIndex(index);
+    MenuEventData choice = {{}, index, &button.GetMenu()};
+    button.OnControlEvent(button.GetId(), kChanged, &choice);
+}
+
+void PropertiesProgram::Pick(int32_t form, int32_t control, const std::string& item) {
+    ButtonMenuControl& button = *FindControl<ButtonMenuControl>(form, control);
+    OpenMenuOf(button);
+    for (int32_t i = 0; i < button.GetMenu().GetItemCount(); ++i) {
+        if (button.GetMenu().GetItem(i)->text != item) continue;
+        Pick(button, i);
+        return Tick();
+    }
+    throw std::runtime_error("The menu has no item " + item + ".");
+}
+
+std::string PropertiesProgram::Read(Control& control) {
+    if (const auto* menu = dynamic_cast<ButtonMenuControl*>(&control)) return menu->GetText();
+    if (const auto* button = dynamic_cast<SwitchControl*>(&control)) return std::to_string(button->GetValue());
+    if (const auto* slider = dynamic_cast<SelectorControl*>(&control)) return std::to_string(slider->GetValue());
+    if (const auto* text = dynamic_cast<TextEditControl*>(&control)) return text->GetText();
+    const auto* const other = dynamic_cast<TextPanelControl<Control>*>(&control);
+    return other ? other->GetText() : "";
+}
+
+std::string PropertiesProgram::GetBytes() {
+    MemoryFile stream;
+    stream.Create(MemoryFile::kReadWrite, 1 << 16, 1.0f);
+    WriteEnsemble(Document(), stream);
+    return {reinterpret_cast<const char*>(stream.GetBuffer()), static_cast<size_t>(stream.Tell())};
+}
