@@ -123,6 +123,8 @@ void CheckEnsembleFile(const ZA::GP::FileName& file) {
     TrialHost host;
     TEnsemble trial(&host);
     trial.Clear();
+    trial.mLoadState = 1;
+    host.BeginCoreRead(true);
     stream.Seek(0);
     ReadRecords(trial, stream);
 }

@@ -209,6 +209,15 @@ TEST_F(OldDocuments, AreRefusedBeforeTheOpenOneIsTouched) {
     EXPECT_THROW(CheckEnsembleFile(folder.Path("cut.ens")), std::logic_error);
     EXPECT_THROW(CheckEnsembleFile(folder.Path("early.ens")), std::logic_error);
     EXPECT_EQ(folder.Read("sound.ens"), sound);
+
+    Add(ModuleType::kAudioCoreCell, doc.Root()->mppChild[0]);
+    MemoryFile stream;
+    stream.Create(MemoryFile::kReadWrite, 1024, 1);
+    WriteEnsemble(doc.ensemble, stream);
+    std::string withCell(reinterpret_cast<const char*>(stream.GetBuffer()), stream.Tell());
+    --withCell[withCell.find("KEnsemble") + 14];  // the version before today's differs in nothing else
+    folder.Write("cell.ens", withCell);
+    EXPECT_NO_THROW(CheckEnsembleFile(folder.Path("cell.ens")));
 }
 
 TEST_F(OldDocuments, PortsThatAreGoneGetTheirModules) {
