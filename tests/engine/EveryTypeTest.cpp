@@ -109,12 +109,10 @@ float Loudness(const std::vector<float>& trace, const std::vector<float>& less =
 TEST(EveryType, SpeaksOnEachOutputAndKeepsItsVoicesApart) {
     // They need more than signals to speak, and have tests of their own.
     const std::set<int32_t> waiting = {
-        ModuleType::kOscReceive,  ModuleType::kMultiPicture, ModuleType::kSnapshot,    ModuleType::kAudioIn,
-        ModuleType::kMouseArea,   ModuleType::kICReceive,    ModuleType::kPolyDisplay, ModuleType::kMultiDisplay,
-        ModuleType::kSystemInfo,  ModuleType::kGIOPTest,     ModuleType::kOldQuantize, ModuleType::kToVoice,
-        ModuleType::kMonoTape,    ModuleType::kStereoTape,   ModuleType::kSyncPulse,   ModuleType::kResynth,
-        ModuleType::kPitchFormer, ModuleType::kGrainCloud,   ModuleType::kBeatLoop,    ModuleType::kMultiplex16,
-        ModuleType::kGrainDelay,  ModuleType::kCloudDelay,   ModuleType::kSampleLookup};
+        ModuleType::kOscReceive, ModuleType::kMultiPicture, ModuleType::kSnapshot,    ModuleType::kAudioIn,
+        ModuleType::kMouseArea,  ModuleType::kICReceive,    ModuleType::kPolyDisplay, ModuleType::kMultiDisplay,
+        ModuleType::kSystemInfo, ModuleType::kGIOPTest,     ModuleType::kOldQuantize, ModuleType::kToVoice,
+        ModuleType::kMonoTape,   ModuleType::kStereoTape,   ModuleType::kSyncPulse,   ModuleType::kMultiplex16};
     // Their voices are random, or meant to differ or to mix.
     const std::set<int32_t> unlike = {ModuleType::kNoise,
                                       ModuleType::kRandom,
@@ -126,7 +124,9 @@ TEST(EveryType, SpeaksOnEachOutputAndKeepsItsVoicesApart) {
                                       ModuleType::kAudioVoiceCombiner,
                                       ModuleType::kEventVoiceCombiner,
                                       ModuleType::kFromVoice,
-                                      ModuleType::kEventTable};
+                                      ModuleType::kEventTable,
+                                      ModuleType::kGrainCloud,
+                                      ModuleType::kCloudDelay};
     // Outputs that are 0 again, or still, whenever a block ends.
     const std::set<std::string> resting = {"Compare/Equal =", "Geiger Clk", "Iteration Gate"};
 
