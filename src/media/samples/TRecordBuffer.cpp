@@ -157,9 +157,13 @@ void TRecordBuffer::FollowSampleRate(int32_t rate) {
 
 void TRecordBuffer::SetLengthMs(int32_t ms) {
     mOwner->StopTapeDeck();
-    const int64_t frames = int64_t{std::clamp(ms, 0, kLongestMs)} * buffer.sampleRate / 1000;
+    const int32_t rate = [&] {
+        const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);  // a recording that starts sets it
+        return buffer.sampleRate;
+    }();
+    const int64_t frames = int64_t{std::clamp(ms, 0, kLongestMs)} * rate / 1000;
     try {
-        TAudioBuf tape = NewTape(static_cast<int32_t>(std::min<int64_t>(frames, INT32_MAX / 2)), buffer.sampleRate);
+        TAudioBuf tape = NewTape(static_cast<int32_t>(std::min<int64_t>(frames, INT32_MAX / 2)), rate);
         Install(tape, 0, isOnDisk);
     } catch (const std::bad_alloc&) {  // the old tape stays
     }
