@@ -32,6 +32,11 @@ TRecordBuffer::TRecordBuffer(TSModul* owner, int32_t channelCount)
     SetDefaultFileName();
 }
 
+int32_t TRecordBuffer::GetRate() const {
+    const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);
+    return buffer.sampleRate;
+}
+
 TAudioBuf TRecordBuffer::NewTape(int32_t frames, int32_t rate) const {
     return {buffer.isFloat, buffer.interleaved, buffer.bitsPerSample, buffer.channelCount, rate, frames, buffer.margin};
 }
@@ -157,13 +162,9 @@ void TRecordBuffer::FollowSampleRate(int32_t rate) {
 
 void TRecordBuffer::SetLengthMs(int32_t ms) {
     mOwner->StopTapeDeck();
-    const int32_t rate = [&] {
-        const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);  // a recording that starts sets it
-        return buffer.sampleRate;
-    }();
-    const int64_t frames = int64_t{std::clamp(ms, 0, kLongestMs)} * rate / 1000;
+    const int64_t frames = int64_t{std::clamp(ms, 0, kLongestMs)} * GetRate() / 1000;
     try {
-        TAudioBuf tape = NewTape(static_cast<int32_t>(std::min<int64_t>(frames, INT32_MAX / 2)), rate);
+        TAudioBuf tape = NewTape(static_cast<int32_t>(std::min<int64_t>(frames, INT32_MAX / 2)), GetRate());
         Install(tape, 0, isOnDisk);
     } catch (const std::bad_alloc&) {  // the old tape stays
     }
@@ -186,7 +187,7 @@ void TRecordBuffer::SwitchToMemory() {
         LoadFile(fileName, false);
     } catch (const std::exception&) {
         try {
-            TAudioBuf tape = NewTape(buffer.sampleRate, buffer.sampleRate);
+            TAudioBuf tape = NewTape(GetRate(), GetRate());
             Install(tape, 24, false);
         } catch (const std::bad_alloc&) {
             ThrowError("Memory is getting low! Please save your work.");
@@ -199,7 +200,7 @@ bool TRecordBuffer::SwitchToDisk() {
         return false;
     mOwner->StopTapeDeck();
     if (!fileName.Exists()) SetupRecordingFile(fileName);
-    TAudioBuf window = NewTape(buffer.sampleRate / 50, buffer.sampleRate);
+    TAudioBuf window = NewTape(GetRate() / 50, GetRate());
     Install(window, TAudioFile::OpenForRead(fileName, 1)->frameCount, true);
     return true;
 }

@@ -36,6 +36,7 @@ public:
 
 private:
     void LoadFile(const ZA::GP::FileName& name, bool onDisk);
+    int32_t GetRate() const;  // a deck that starts to record sets it
     TAudioBuf NewTape(int32_t frames, int32_t rate) const;
     void Install(TAudioBuf& tape, int32_t recorded, bool onDisk);
     void SetDefaultFileName();

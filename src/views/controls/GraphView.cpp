@@ -51,7 +51,10 @@ void CurveView::Layout() {
 // Nobody tells when a sound moves its filter or envelope: the view looks on every tick.
 bool CurveView::HandleEvent(int event, void* data) {
     constexpr uint32_t kOnlyControl = 0x10;
-    if (event == ZA::UIA::kTimer && !mCurve.empty() && RefreshCurve()) Invalidate(kOnlyControl);
+    if (event == ZA::UIA::kTimer && !mCurve.empty() && RefreshCurve()) {
+        mpModule->mRedrawPending = true;  // a Scope keeps its trace until it was seen
+        Invalidate(kOnlyControl);
+    }
     return CtrlView::HandleEvent(event, data);
 }
 
@@ -119,27 +122,46 @@ void GraphView::Draw(ViewPainter& painter, const TRect& dirty) {
         else
             DrawColumn(painter, column, mCurve[i], i > 0 && IsValue(mCurve[i - 1]) ? mCurve[i - 1] : mCurve[i], below);
     }
+    if (isTrace) DrawLevel(painter);
     DrawSunkenFrame(painter);
+    mpModule->mRedrawPending = false;
+}
+
+// A dotted line where the Scope shows 0.
+void GraphView::DrawLevel(ViewPainter& painter) {
+    constexpr uint32_t kLevelMarker = 0xFFC0C0C0;
+    const float level = mpModule->GetScopeLevel();
+    if (!(std::fabs(level) <= 1)) return;
+    const int32_t y = mControlArea.top + ToPixel((mControlArea.GetHeight() - 1) * 0.5f * (1 - level));
+    for (size_t i = 0; i < mCurve.size(); ++i) {
+        const int32_t x = mControlArea.left + static_cast<int32_t>(i);
+        if (x % 4 || !IsValue(mCurve[i])) continue;
+        painter.MoveTo(x, y);
+        painter.LineTo(x, y - 1, kLevelMarker);
+    }
 }
 
 bool DelayGraphView::RefreshCurve() {
-    const float position = mpModule->GetPlayPosition();
-    const bool isPlaying = position >= 0 && position <= 1;
-    const int32_t marker = isPlaying ? static_cast<int32_t>((1 - position) * (mControlArea.GetWidth() - 1)) : -1;
-    const bool moved = std::exchange(mMarker, marker) != marker;
+    const auto column = [this](float place) {
+        return place >= 0 && place <= 1 ? static_cast<int32_t>((1 - place) * (mControlArea.GetWidth() - 1)) : -1;
+    };
+    float end, unused;
+    mpModule->GetPlayPositions(end, unused);
+    const std::pair markers{column(mpModule->GetPlayPosition()), column(end)};
+    const bool moved = std::exchange(mMarkers, markers) != markers;
     return CurveView::RefreshCurve() || moved;
 }
 
 void DelayGraphView::Draw(ViewPainter& painter, const TRect& dirty) {
-    constexpr uint32_t kPlayMarker = 0xFFC0FFC0;
+    constexpr uint32_t kPlayMarker = 0xFFC0FFC0, kEndMarker = 0xFFFFFFFF;
     DrawLabel(painter, dirty);
     if (mControlArea.IsEmpty() || !mUnionArea.Intersects(dirty)) return;
     const uint32_t background = GetColour(kGraphBackground);
     float previous = (mControlArea.GetHeight() - 1) / 2.0f;
     for (int32_t i = 0; i < static_cast<int32_t>(mCurve.size()); ++i) {
         const float value = mCurve[i];
-        if (i == mMarker || !IsValue(value)) {
-            FillColumn(painter, i, i == mMarker ? kPlayMarker : background);
+        if (i == mMarkers.first || i == mMarkers.second || !IsValue(value)) {
+            FillColumn(painter, i, i == mMarkers.first ? kPlayMarker : i == mMarkers.second ? kEndMarker : background);
             continue;
         }
         DrawColumn(painter, i, value, i == 0 ? value : previous, background);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "model/records/DisplayViewData.h"
@@ -36,6 +37,9 @@ class GraphView : public CurveView {
 public:
     explicit GraphView(GraphViewData& record) : CurveView(record) {}
     void Draw(ViewPainter& painter, const TRect& dirty) override;
+
+private:
+    void DrawLevel(ViewPainter& painter);
 };
 
 // The grains of a delay, with its play positions.
@@ -48,5 +52,5 @@ protected:
     bool RefreshCurve() override;
 
 private:
-    int32_t mMarker = -1;  // column
+    std::pair<int32_t, int32_t> mMarkers = {-1, -1};  // the columns where the last grain starts and ends
 };

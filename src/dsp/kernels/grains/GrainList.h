@@ -49,8 +49,8 @@ public:
 
     GrainList() { std::iota(std::begin(mOrder), std::end(mOrder), 0); }
 
-    // Cloud::StartGrain (v, grain) sets the grain up with its lengths, and returns the samples to the next start; 0
-    // when starts are suppressed, which puts it off by these lengths.
+    // Cloud::StartGrain (v, grain, envelope) sets the grain up with its lengths, and returns the samples to the next
+    // start; 0 when starts are suppressed, which puts it off by these lengths.
     template <class Cloud, class Voice>
     void RunEvents(Cloud& cloud, const Voice& v) {
         if (mClock >= mNextEventTime) [[unlikely]]
@@ -74,10 +74,11 @@ public:
     // Above 0 the next grain starts at once; from -1 down none does until a higher value comes.
     void TakeGate(float gate) {
         mSuppress = !(gate > -1);
-        if (!(gate > 0)) return;
+        if (mSuppress) return;
         for (int32_t i = 0; i < mCount; ++i) {
             Node& node = mNodes[mOrder[i]];
-            if (node.mStage == Node::kWaiting) return Schedule(node, std::max(mClock, mLastStart + 1));
+            if (node.mStage == Node::kWaiting && (gate > 0 || node.mEventTime == kAtTheNextGate))
+                return Schedule(node, std::max(mClock, mLastStart + 1));
         }
     }
     bool IsSuppressed() const { return mSuppress; }
@@ -112,6 +113,7 @@ public:
 
 private:
     static constexpr int32_t kPoolSize = 192;
+    static constexpr int64_t kAtTheNextGate = INT64_MAX;  // for a start that would be put off at every sample
     struct Node : Grain, GrainEnvelopeState {};
 
     template <class Cloud>
@@ -133,7 +135,7 @@ private:
         const int32_t distance = cloud.StartGrain(v, node, node);
         if (!distance) {
             const float length = node.mAttackLen + node.mSustainLen + node.mDecayLen;
-            return Schedule(node, mClock + std::max(TruncToInt32(length), 1));
+            return Schedule(node, length >= 1 ? mClock + TruncToInt32(length) : kAtTheNextGate);
         }
         node.mStartTime = mClock;
         node.mReleaseLevel = 1;

@@ -67,7 +67,7 @@ struct SampleVoice : SampleFrames {
     bool AdvanceInsideLoop(float frames) {
         const float part = mPart + frames;
         const int32_t whole = TruncateToInt(part);
-        if (!(frames > 0) || whole < 0 || whole >= mLoopEnd - mPosition) return false;
+        if (!(frames > 0) || int64_t{mPosition} + static_cast<uint32_t>(whole) >= mLoopEnd) return false;
         mPosition += whole;
         mPart = part - static_cast<float>(whole);
         return true;

@@ -16,6 +16,10 @@ struct SamplerState : SampleVoice {
     }
     float GetPlayPosition(EventVoice) const { return static_cast<float>(mPosition); }
 
+    [[gnu::noinline]] void AdvanceAnywhere(ModuleRuntimeRecord* record, int32_t index, float frames) {
+        Advance(frames, LoopOf(EventVoice(record, index, kAudioContext)));
+    }
+
     static void Pitch(EventVoice v, float pitch) { StateOf<SamplerState>(v).SetPitch(pitch); }
 
     // Every trigger chooses its sample by pitch and velocity.
@@ -64,23 +68,25 @@ struct Sampler {
     template <class Voice>
     static void Render(Voice v) {
         SamplerState& voice = StateOf<SamplerState>(v);
-        for (int c = 0; c < (stereo ? 2 : 1); ++c) {
-            float out = voice.FadeClick(c);
-            if (voice.mDirection)
-                out += v.Input(SamplerInput::kAmplitude) *
-                       Interpolate<quality>(voice.mChannels[c] + voice.mPosition, voice.mPart);
-            v[SampleVoice::kLeft + c] = voice.mOut[c] = out;
+        float left = voice.FadeClick(0);
+        float right = stereo ? voice.FadeClick(1) : 0;
+        if (outputs == 2 && !stereo) voice.mClick[1] = left;
+        const bool plays = voice.mDirection != 0;
+        if (plays) {
+            const float level = v.Input(SamplerInput::kAmplitude);
+            left += level * Interpolate<quality>(voice.mChannels[0] + voice.mPosition, voice.mPart);
+            if (stereo) right += level * Interpolate<quality>(voice.mChannels[1] + voice.mPosition, voice.mPart);
         }
-        if (outputs == 2 && !stereo) {
-            voice.mClick[1] = voice.mClick[0];
-            v[SampleVoice::kRight] = voice.mOut[1] = voice.mOut[0];
+        voice.mOut[0] = left;
+        if (outputs == 2) v[SampleVoice::kRight] = voice.mOut[1] = stereo ? right : left;
+        if (plays) {
+            float hertz = voice.mHertz;
+            if constexpr (hasFrequency) hertz += v.Input(SamplerInput::kFrequency);
+            const float frames = hertz * voice.mStepPerHertz;
+            if (!voice.AdvanceInsideLoop(frames)) [[unlikely]]
+                voice.AdvanceAnywhere(v.Record(), v.Index(), frames);
         }
-        if (!voice.mDirection) return;
-        float hertz = voice.mHertz;
-        if constexpr (hasFrequency) hertz += v.Input(SamplerInput::kFrequency);
-        const float frames = hertz * voice.mStepPerHertz;
-        if (!voice.AdvanceInsideLoop(frames)) [[unlikely]]
-            voice.Advance(frames, SamplerState::LoopOf(AsEventVoice(v)));
+        v[SampleVoice::kLeft] = left;
     }
 };
 

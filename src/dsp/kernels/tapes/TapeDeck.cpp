@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
 #include "media/files/THDStreaming.h"
 #include "media/samples/TRecordBuffer.h"
@@ -10,14 +9,12 @@
 
 // This may run on the audio thread: whether there is a file to open, the stream's command finds out.
 void TapeDeckState::Reinit(EventVoice v) {
-    constexpr int32_t kShortestBlock = 102;
     const TSModul& module = *v.Module();
     if (!module.mpStreaming) return;
     mTape = module.mpRecBuffer;
     mStream = module.mpStreaming;
     mBlock = module.mpRecBlock;
     mChannels = mTape->buffer.channelCount;
-    mBlockFrames = std::clamp(module.mpEnsemble->mAudioEngine->mBlockLength, kShortestBlock, mBlock->frames);
     mIsOnDisk = mTape->isOnDisk;
     mEngineRate = static_cast<float>(module.mpEnsemble->mSampleRate);
     if (!(mSpeed > 0 && mSpeed <= 10)) mSpeed = 1;
@@ -114,7 +111,7 @@ void TapeDeckState::RecordStep(EventVoice v) {
     if (mTransport != kRecording) return;  // who heard of it has stopped it
     if (mIsOnDisk) {
         for (int32_t c = 0; c < mChannels; ++c) mBlock->channels[c][mRecordFrames] = v.Input(c);
-        if (++mRecordFrames >= mBlockFrames) HandOverBlock();
+        if (++mRecordFrames == kBlockFrames) HandOverBlock();
         return;
     }
     for (int32_t c = 0; c < mChannels; ++c) mTape->buffer.SetSample(mRecordFrames, ClipSample(v.Input(c)), c);

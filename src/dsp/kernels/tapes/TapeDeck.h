@@ -27,6 +27,7 @@ public:
     static void Speed(EventVoice v, float speed);
 
 private:
+    static constexpr int32_t kBlockFrames = 128;
     enum Transport { kStopped, kRecording, kPlaying };
 
     void Step(EventVoice v);
@@ -50,7 +51,6 @@ private:
     THDStreaming* mStream = nullptr;
     TSampleBlock* mBlock = nullptr;  // what is recorded goes to the file in blocks
     int32_t mChannels = 1;
-    int32_t mBlockFrames = 0;
     bool mIsOnDisk = false;
     float mEngineRate = 44100;
     float mRateRatio = 1;  // the tape's rate to the engine's

@@ -1,0 +1,29 @@
+#include "engine/ModuleRuntimeRecord.h"
+#include "support/TestPanel.h"
+
+TEST_F(PanelTest, AScopeShowsOneTraceAfterTheOther) {
+    TSModul* instrument = doc->Add(ModuleType::kInstrument);
+    TSModul* scope = doc->Add(ModuleType::kScope, instrument);
+    TSModul* trigger = doc->Add(ModuleType::kConstant, instrument);
+    TSModul* signal = doc->Add(ModuleType::kConstant, instrument);
+    doc->Wire(trigger, 0, scope, 0);
+    doc->Wire(signal, 0, scope, scope->mNumInPorts - 1);
+    doc->Wire(signal, 0, doc->Add(ModuleType::kOut, instrument), 0);
+    doc->Wire(instrument, 0, doc->Add(ModuleType::kAudioOut), 0);
+    Open();
+    const TPoint middle = Find(scope);
+    const auto trace = [&](float level) {
+        signal->mpMem->SetOutputAndSend(0, level, 0, kGuiContext);
+        trigger->mpMem->SetOutputAndSend(0, 1, 0, kGuiContext);
+        doc->Play(100);
+        Tick(3);
+        std::vector<uint32_t> pixels;
+        for (int32_t y = -30; y < 30; ++y)
+            for (int32_t x = 0; x < 4; ++x) pixels.push_back(GetPixel(middle + TPoint{x, y}));
+        return pixels;
+    };
+    const std::vector<uint32_t> high = trace(0.5f);
+    EXPECT_EQ(std::count(high.begin(), high.end(), 0xC0C0C0u), 1) << "a dot of the zero line";
+    EXPECT_NE(trace(-0.5f), high);
+    EXPECT_EQ(trace(0.5f), high);
+}
