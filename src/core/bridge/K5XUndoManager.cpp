@@ -43,14 +43,9 @@ void K5XUndoManager::AbortTransaction() {
     UndoManager::AbortTransaction();
     if (!mOpenGestures) return;
     --mOpenGestures;
-    CommandManager& manager = GetCommandManager();
-    manager.Rollback();
+    GetCommandManager().Rollback();
     AwaitCodeForNewPorts();
-    const bool leavesEmptyStep = manager.mGroupDepth == 1 && manager.mOpenGroupBegin;
-    manager.EndGroup();
-    if (!leavesEmptyStep) return;
-    manager.Undo();
-    manager.ClearRedoList();
+    GetCommandManager().EndGroup();
 }
 
 void K5XUndoManager::Undo() { mpCell->mpEnsemble->Undo(); }

@@ -25,12 +25,7 @@ void UndoManager::BeginTransaction() {
 }
 
 void UndoManager::AbortTransaction() {
-    if (!mBuffer) return;
-    const SD::CompileLock lock(GetBuffer()->mInstrument);
-    if (SD::UndoGroup* group = GetBuffer()->EndTransaction("")) {
-        group->Apply(true);
-        group->Remove();
-    }
+    if (mBuffer) GetBuffer()->AbortTransaction();
 }
 
 void UndoManager::CommitTransaction(const std::string& name) {

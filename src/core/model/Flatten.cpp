@@ -19,10 +19,21 @@ SEC::Signal ToSignal(const SignalType& type) {
     return type.precision == SignalType::k64Bit ? SEC::Signal::kDouble : SEC::Signal::kFloat;
 }
 
+void CollectModules(Structure& structure, std::vector<Module*>& modules) {
+    for (const auto& module : structure.mModules) {
+        modules.push_back(module.get());
+        if (module->mpInner) CollectModules(*module->mpInner, modules);
+    }
+}
+
 class Flattener {
 public:
     SEC::FlatList Run(Instrument& instrument) {
         mList.isAudio = instrument.mIsAudio;
+        CollectModules(instrument.mRoot, mOrigins);  // only to know their number: growing costs more than all the rest
+        mList.entries.reserve(mOrigins.size());
+        mComputing.reserve(mOrigins.size());
+        mOrigins.clear();
         AddStructure(instrument.mRoot, 0);
         for (size_t i = 0; i < mPassing.size(); ++i) Dissolve(i);
         for (const Placed& placed : mComputing)
@@ -139,19 +150,12 @@ private:
     }
 
     SEC::FlatList mList;
-    std::vector<const Module*> mOrigins;  // per entry
+    std::vector<Module*> mOrigins;  // per entry
     std::vector<Placed> mComputing, mPassing;
     std::vector<const Placed*> mChain;
 };
 
 using MarksByInput = std::map<std::pair<const Module*, int32_t>, int32_t>;
-
-void CollectModules(Structure& structure, std::vector<Module*>& modules) {
-    for (const auto& module : structure.mModules) {
-        modules.push_back(module.get());
-        if (module->mpInner) CollectModules(*module->mpInner, modules);
-    }
-}
 
 // From an input back to where its value is computed.
 void MarkWire(End input, int32_t bits, MarksByInput& marks) {

@@ -8,8 +8,7 @@
 namespace ZA::SD {
 
 void UndoGroup::Apply(bool undo) {
-    const ChangeScope state(mBuffer.mState, UndoBuffer::kUndoing);
-    for (size_t i = 0; i < mChanges.size(); ++i) mChanges[undo ? mChanges.size() - 1 - i : i]->Swap();
+    mBuffer.SwapAll(*this, undo);
     mBuffer.mNumDone = mBuffer.IndexOf(*this) + !undo;
 }
 
@@ -23,10 +22,15 @@ size_t UndoBuffer::IndexOf(const UndoGroup& group) const {
     return std::ranges::find(mGroups, &group, &std::unique_ptr<UndoGroup>::get) - mGroups.begin();
 }
 
+void UndoBuffer::SwapAll(const UndoGroup& group, bool undo) {
+    const ChangeScope state(mState, kUndoing);
+    const size_t count = group.mChanges.size();
+    for (size_t i = 0; i < count; ++i) group.mChanges[undo ? count - 1 - i : i]->Swap();
+}
+
 void UndoBuffer::BeginTransaction() {
     if (mState == kRecording) ++mNesting;
     if (mState != kIdle) return;
-    DropRedoGroups();
     if (mIsRecording) mpOpenGroup = std::make_unique<UndoGroup>(*this);
     mInstrument.LockCompile();
     mState = kRecording;
@@ -39,6 +43,7 @@ UndoGroup* UndoBuffer::EndTransaction(const std::string& name) {
     UndoGroup* group = mpOpenGroup.get();
     if (group) {
         group->mName = name.substr(0, kMaxName);
+        mGroups.resize(mNumDone);
         mGroups.push_back(std::move(mpOpenGroup));
         if (mMaxDepth >= 0 && std::ssize(mGroups) > mMaxDepth) mGroups.erase(mGroups.begin());
         mNumDone = mGroups.size();
@@ -46,6 +51,13 @@ UndoGroup* UndoBuffer::EndTransaction(const std::string& name) {
     mState = kIdle;
     mInstrument.UnlockCompile();
     return mGroups.empty() ? nullptr : group;
+}
+
+void UndoBuffer::AbortTransaction() {
+    if (mState != kRecording || --mNesting > 0) return;
+    if (const std::unique_ptr<UndoGroup> group = std::move(mpOpenGroup)) SwapAll(*group, true);
+    mState = kIdle;
+    mInstrument.UnlockCompile();
 }
 
 void UndoBuffer::Undo() {
@@ -58,10 +70,6 @@ void UndoBuffer::Redo() {
     if (mState != kIdle || !CanRedo()) return;
     const CompileLock lock(mInstrument);
     mGroups[mNumDone]->Apply(false);
-}
-
-void UndoBuffer::DropRedoGroups() {
-    if (mState == kIdle) mGroups.resize(mNumDone);
 }
 
 void UndoBuffer::ClearHistory() {

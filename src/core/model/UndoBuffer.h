@@ -43,6 +43,7 @@ public:
     // Transactions nest. The outermost holds the compile lock, and its end gives the group: also an empty one.
     void BeginTransaction();
     UndoGroup* EndTransaction(const std::string& name);
+    void AbortTransaction();  // the structure and the history are as they were
     bool IsInTransaction() const { return mState == kRecording; }
     UndoGroup* GetOpenGroup() const { return mpOpenGroup.get(); }
 
@@ -51,7 +52,6 @@ public:
     bool CanUndo() const { return mNumDone > 0; }
     bool CanRedo() const { return mNumDone < mGroups.size(); }
     bool IsUndoing() const { return mState == kUndoing; }
-    void DropRedoGroups();
     void ClearHistory();
 
     void Suspend();  // only when idle
@@ -65,6 +65,7 @@ public:
 private:
     friend class UndoGroup;
     size_t IndexOf(const UndoGroup& group) const;
+    void SwapAll(const UndoGroup& group, bool undo);
 
     State mState = kIdle;
     bool mIsRecording = false;

@@ -224,6 +224,14 @@ TEST(CoreCellThreads, PortsFollowTheirPinsWithTheirWires) {
     doc.Tick();
     EXPECT_EQ(ports(), "a- b- c d!- ");
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(7));
+
+    cell->mpK5XData->mpUndoManager->BeginTransaction();  // an abandoned gesture doesn't cost what can be redone
+    TestCore::Add(RootOf(cell), kAdd);
+    cell->mpK5XData->mpUndoManager->AbortTransaction();
+    for (int32_t i = 0; i < 3; ++i) doc.Redo();
+    doc.Tick();
+    EXPECT_EQ(ports(), "d!- b! c ");
+    EXPECT_THAT(doc.Run(cell, 1), ElementsAre(8));
 }
 
 TEST(CoreCellThreads, AnyEditsInsideAndAroundACellShareOneHistory) {
