@@ -225,6 +225,7 @@ int32_t HMenu::TrackPopup(EventTarget* target, WindowBase* window, bool dispatch
 
     platform::DialogRequest request;
     request.kind = platform::DialogRequest::kMenu;
+    for (const auto& item : mHandle->items) request.choices.push_back(item.separator ? "-" : item.text);
     const bool answered = display.AnswerDialog(request) && request.confirmed;
     const int32_t chosen =
         answered ? request.number : platform::MenuTracker::Track(*mHandle, *window->GetHwnd(), point);

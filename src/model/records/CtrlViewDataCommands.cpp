@@ -2,6 +2,9 @@
 
 #include "model/graph/TSModul.h"
 #include "model/records/InstrData.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/records/DocumentViews.h"
 
 CtrlViewData& GetPanelRecord(const TSModul& module, int32_t panel) { return *module.mpCtrlData->GetViewData(panel); }
 
@@ -94,6 +97,41 @@ static void Replace(TSModul* module, int32_t panel, CtrlViewData& source) {
 void CtrlDataCopyCmd::Do() { Replace(mpModule, mTargetPanel, *mpModule->mpCtrlData->GetViewData(mSourcePanel)); }
 void CtrlDataCopyCmd::Undo() { Replace(mpModule, mTargetPanel, *mpBefore->GetViewData(mTargetPanel)); }
 void CtrlDataCopyCmd::Discard() { mpBefore.reset(); }
+
+namespace {
+
+// Views that came and went one by one would push each other around.
+class CtrlDataPanelHideShowCmd : public BaseCommand {
+public:
+    CtrlDataPanelHideShowCmd(TSModul& holder, int32_t panel, bool show)
+        : BaseCommand(""), mHolder(holder), mPanel(panel), mShow(show) {}
+    void Do() override { SetPanelViewsShown(mShow); }
+    void Undo() override { SetPanelViewsShown(!mShow); }
+
+private:
+    void SetPanelViewsShown(bool show) {
+        for (int32_t panel = 1; panel <= 2; ++panel) {
+            const CtrlViewData& record = *mHolder.mpCtrlData->GetViewData(panel);
+            if (record.mPanel == mPanel && record.mpView) GetDocumentViews().ShowChildViews(record.mpView, show);
+        }
+    }
+
+    TSModul& mHolder;
+    int32_t mPanel;
+    bool mShow;
+};
+
+}  // namespace
+
+void CopyPanelLayout(TSModul& holder, int32_t sourcePanel, int32_t targetPanel) {
+    if (holder.IsEnsembleRoot() || !holder.IsStructureHolder() || sourcePanel == targetPanel) return;
+    CommandManager& history = *holder.mpEnsemble->mCommandManager;
+    RunGroup(history, "Copy '" + holder.mName.Text() + "' Panel " + (sourcePanel == 1 ? "'A->B" : "B->A"), [&] {
+        history.Execute(new CtrlDataPanelHideShowCmd(holder, targetPanel, false));
+        CopyChildPanelLayouts(&holder, sourcePanel, targetPanel, true);
+        history.Execute(new CtrlDataPanelHideShowCmd(holder, targetPanel, true));
+    });
+}
 
 // ---- Panel sets
 

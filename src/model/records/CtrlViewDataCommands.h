@@ -91,6 +91,9 @@ private:
     std::unique_ptr<ICtrlData> mpBefore;  // the target as it was
 };
 
+// The same for all controls of an instrument or a macro, as one step.
+void CopyPanelLayout(TSModul& holder, int32_t sourcePanel, int32_t targetPanel);
+
 // Whether panel sets show an instrument.
 class InstrViewDataVisInPanelsetCmd : public BaseCommand {
 public:

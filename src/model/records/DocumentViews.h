@@ -22,6 +22,7 @@ public:
     virtual void RaisePanelView(CtrlView* /*view*/) {}
     virtual ViewContainer* GetEnsemblePanel() { return nullptr; }  // where instruments stand
     virtual void ShowInstrumentPanel(CtrlView* /*instrument*/) {}  // its record names another panel now
+    virtual void ShowChildViews(CtrlView* /*holder*/, bool /*show*/) {}  // away, or anew from their records
     struct TextWidths {
         int32_t label = 0, value = 0, control = 0;  // control: with its value
     };
@@ -41,6 +42,7 @@ public:
     virtual void MoveBox(ModView* /*box*/, const TPoint& /*position*/) {}
     virtual void SyncPorts(ModView* /*box*/) {}  // ports came or went
     virtual void RaiseBox(ModView* /*box*/) {}
+    virtual void RevealBox(ModView* /*box*/) {}  // its window scrolls to it
     virtual void DestroyBox(ModView* /*box*/) {}
     virtual WireView* CreateWireView(Wire& /*wire*/, StructView* /*window*/) { return nullptr; }
     virtual void DestroyWireView(WireView* /*view*/) {}

@@ -79,7 +79,7 @@ struct DialogRequest {
     Kind kind;
     std::string title;
     std::string text;                  // a message; a path that is proposed
-    std::vector<std::string> choices;  // the kinds of file
+    std::vector<std::string> choices;  // the kinds of file; the entries of a menu
     int32_t number = 0;                // default button or filter; the answer: button, filter, chosen command
     uint32_t colour = 0;
     bool confirmed = false;

@@ -30,6 +30,11 @@ void KalvoroViewContainer::RemoveView(KalvoroViewControl* view, bool relayout) {
     if (relayout) Relayout();
 }
 
+void KalvoroViewContainer::ClearChildViews() {
+    mAutoLayout = false;
+    while (!mViews.empty()) RemoveView(mViews.back(), false);
+}
+
 void KalvoroViewContainer::Place(KalvoroViewControl* view, const TRect& rect, bool relayout) {
     if (rect == view->GetRect()) return;
     view->SetRect(rect);

@@ -63,6 +63,7 @@ public:
     bool HasMoveToRecord() const;  // also in the containers inside
     virtual bool ShouldRecordMove(KalvoroViewControl* /*view*/) { return false; }
 
+    void ClearChildViews();  // it keeps its size until it is laid out again
     void SuspendLayout() { ++mSuspended; }
     void ResumeLayout(bool relayout);
 

@@ -161,16 +161,6 @@ void WindowViewImpl::TrackMenu(HMenu& menu, TPoint point) {
     if (command >= 0) DoCommand(command, kExecute, unused);
 }
 
-bool WindowViewImpl::DoCommand(int32_t command, int32_t phase, int32_t& result) {
-    result = 0;
-    if (phase != kExecute || !mpModule) return false;
-    if (command >= Command::kFirstLibraryEntry && command <= Command::kLastLibraryEntry)
-        return GetViewHost().OpenLibraryEntry(command, mpModule, ViewHost::kInStructure);
-    if (command >= Command::kFirstInsertedModule && command <= Command::kLastInsertedModule)
-        return GetViewHost().InsertModule(command, mpModule, ViewHost::kInStructure);
-    return false;
-}
-
 // ---- Events
 
 bool WindowViewImpl::HandleEvent(int event, void* data) {

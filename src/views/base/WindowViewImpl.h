@@ -35,8 +35,6 @@ public:
     bool HandleEvent(int event, void* data) override;
     bool Paint(ZA::UIA::Picture& picture, const ZA::GP::Region& region) override;
 
-    bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;
-
     // Of the container.
     void AddView(KalvoroViewControl* view, bool relayout) override;
     void RemoveView(KalvoroViewControl* view, bool relayout) override;

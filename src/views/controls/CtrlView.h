@@ -68,6 +68,12 @@ public:
 
     bool OpenContextMenu(TPoint point) override;
     bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;
+    // For the Edit menu: what a view holds that can be cut, copied and pasted, such as a part of a table.
+    virtual bool CanCopyData() const { return false; }
+    virtual bool CanPasteData() const { return false; }
+    virtual void CutData() {}
+    virtual void CopyData() {}
+    virtual void PasteData() {}
     bool OnLeftDouble(MouseButtonEventData& mouse) override;
     bool OnKeyDown(const ZA::UIA::KeyEventData& key) override;
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;

@@ -13,6 +13,7 @@
 #include "uia/Keys.h"
 #include "views/base/SetLabelCmd.h"
 #include "views/controls/CtrlView.h"
+#include "views/ViewHost.h"
 
 using namespace ZA::PVX;
 using namespace ZA::UIA;
@@ -28,6 +29,9 @@ bool CtrlView::OnLeftDouble(MouseButtonEventData& mouse) {
         BeginLabelEdit();
     } else if (mEditsValue && IsProtected() && mValueArea.Contains(point)) {
         BeginValueEntry(false);
+    } else if (mpModule->IsMacro() && !mLabelArea.Contains(point)) {
+        mpModule->OpenStructureWindow(mouse.modifiers & kAlt ? kNewStructureWindow : nullptr);
+        OnSelected();
     } else {
         ShowProperties();
     }

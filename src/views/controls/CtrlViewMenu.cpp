@@ -5,6 +5,7 @@
 #include "views/Command.h"
 #include "views/ViewHost.h"
 #include "views/controls/CtrlView.h"
+#include "model/records/ModViewData.h"
 
 using namespace ZA::UIA;
 
@@ -47,21 +48,36 @@ bool CtrlView::OpenContextMenu(TPoint /*point*/) {
     HPopupMenu menu;
     menu.CreatePopup();
     const bool isMacro = mpModule->mType == ModuleType::kMacro, isEdited = !IsProtected();
+    const auto endGroup = [&] {
+        const int32_t count = menu.GetItemCount();
+        if (count > 0 && menu.GetItemKind(count - 1) != HMenu::kSeparator) menu.InsertSeparator(-1);
+    };
     if (isMacro) menu.InsertItem(-1, "Save Macro As...", Command::kSaveModuleAs);
     if (isEdited) {
         menu.InsertItem(-1, isMacro ? "Duplicate Macro" : "Duplicate", Command::kDuplicate);
         menu.InsertItem(-1, isMacro ? "Delete Macro" : "Delete", Command::kDelete);
     }
-    if (isEdited && mpModule->mType == ModuleType::kStackedMacro) {
-        menu.InsertSeparator(-1);
-        AppendMacros(menu, mpModule);
-    }
+    endGroup();
+    if (isEdited && mpModule->mType == ModuleType::kStackedMacro) AppendMacros(menu, mpModule);
     if (IsPlayed(mpModule)) {
-        if (isEdited) menu.InsertSeparator(-1);
         menu.InsertItem(-1, "Set to Default", Command::kSetToDefault);
         menu.InsertItem(-1, "MIDI Learn", Command::kMidiLearnControl);
     }
-    return menu.GetItemCount() == 0 || TrackMenu(menu, mMenuPoint + mRect.GetTopLeft());
+    endGroup();
+    if (isMacro) menu.InsertItem(-1, "Macro Structure", Command::kModuleStructure);
+    menu.InsertItem(-1, "Show in Structure", Command::kShowInStructure);
+    menu.InsertSeparator(-1);
+    const std::string owner = isMacro ? "Macro" : '"' + mpModule->mName.Text() + '"';
+    menu.InsertItem(-1, (owner + " Properties").c_str(), Command::kModuleProperties);
+    return TrackMenu(menu, mMenuPoint + mRect.GetTopLeft());
+}
+
+static void ShowInStructure(TSModul& module) {
+    if (!module.mpParent) return;
+    module.mpParent->OpenStructureWindow(nullptr);
+    module.mpEnsemble->mRoot->DeselectTree();
+    module.Select();
+    if (module.mpStructView->mpBox) GetDocumentViews().RevealBox(module.mpStructView->mpBox);
 }
 
 bool CtrlView::RunCommand(int32_t command) {
@@ -77,6 +93,11 @@ bool CtrlView::RunCommand(int32_t command) {
             return true;
         }
         case Command::kSaveModuleAs: GetViewHost().SaveModuleAs(mpModule); return true;
+        case Command::kModuleProperties: ShowProperties(); return true;
+        case Command::kModuleStructure: mpModule->OpenStructureWindow(nullptr); return true;
+        case Command::kShowInStructure: ShowInStructure(*mpModule); return true;
+        case Command::kInstrumentSnapshots: GetViewHost().ShowInstrumentInSnapshotWindow(mpModule->mpInstr, true); return true;
+        case Command::kOpenMacro: GetViewHost().OpenFileIntoStructure(command, mpModule, ViewHost::kOnPanel); return true;
         case Command::kMidiLearnControl: GetViewHost().ToggleMidiLearn(); return true;
         case Command::kProtectEnsemble: ensemble->SetProtected(true); return true;
         case Command::kUnprotectEnsemble: ensemble->SetProtected(false); return true;
@@ -97,6 +118,11 @@ bool CtrlView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         case Command::kDelete:
         case Command::kDuplicate:
         case Command::kSaveModuleAs:
+        case Command::kModuleProperties:
+        case Command::kModuleStructure:
+        case Command::kShowInStructure:
+        case Command::kInstrumentSnapshots:
+        case Command::kOpenMacro:
         case Command::kMidiLearnControl:
         case Command::kProtectEnsemble:
         case Command::kUnprotectEnsemble:

@@ -13,6 +13,7 @@
 #include "views/panel/PanelView.h"
 #include "views/panel/PanelViews.h"
 #include "views/pictures/ColouredPictureCache.h"
+#include "views/ViewHost.h"
 
 static PanelViewMaker<InstrViewData, InstrView> gInstrMaker;
 
@@ -105,8 +106,7 @@ void InstrView::Layout() {
 }
 
 void InstrView::ShowPanel() {
-    mAutoLayout = false;
-    while (!mViews.empty()) RemoveView(mViews.back(), false);
+    ClearChildViews();
     mRecord.CreateChildViews(this, mRecord.mPanel);
     Layout();
     KalvoroViewContainerControl::Invalidate(0);
@@ -247,8 +247,13 @@ bool InstrView::OnLeftUp(MouseButtonEventData& mouse) {
     return true;
 }
 
-bool InstrView::OnLeftDouble(MouseButtonEventData& /*mouse*/) {
-    ShowProperties();
+bool InstrView::OnLeftDouble(MouseButtonEventData& mouse) {
+    if (mouse.y < mMargins.top) {
+        ShowProperties();
+    } else {
+        mpModule->OpenStructureWindow(mouse.modifiers & ZA::UIA::kAlt ? kNewStructureWindow : nullptr);
+        mpModule->Select();
+    }
     return true;
 }
 

@@ -7,6 +7,8 @@
 #include "views/FileKinds.h"
 #include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
+#include "model/records/CtrlViewDataCommands.h"
+#include "views/base/LibraryMenus.h"
 
 using namespace ZA::UIA;
 
@@ -17,11 +19,16 @@ bool InstrView::OpenContextMenu(TPoint /*point*/) {
     if (IsRoot()) {
         menu.InsertItem(-1, "Automatic Layout", Command::kToggleAutomaticLayout);
         menu.InsertSeparator(-1);
+        menu.InsertItem(-1, "Ensemble Snapshots", Command::kInstrumentSnapshots);
+        menu.InsertSeparator(-1);
         menu.InsertItem(-1, "Save Ensemble As...", Command::kSaveModuleAs);
         if (isEnsembleLocked)
             menu.InsertItem(-1, "Set Unprotected", Command::kUnprotectEnsemble);
         else
             menu.InsertItem(-1, "Set Protected", Command::kProtectEnsemble);
+        menu.InsertSeparator(-1);
+        menu.InsertItem(-1, "Ensemble Structure", Command::kModuleStructure);
+        menu.InsertItem(-1, "Ensemble Properties", Command::kModuleProperties);
         return TrackMenu(menu, {-1, -1});
     }
     AppendPanelItems(menu);
@@ -30,6 +37,10 @@ bool InstrView::OpenContextMenu(TPoint /*point*/) {
         menu.InsertItem(-1, "Duplicate Instrument", Command::kDuplicate);
         menu.InsertItem(-1, "Delete Instrument", Command::kDelete);
     }
+    menu.InsertSeparator(-1);
+    menu.InsertItem(-1, "Instrument Structure", Command::kModuleStructure);
+    menu.InsertSeparator(-1);
+    menu.InsertItem(-1, "Instrument Properties", Command::kModuleProperties);
     return TrackMenu(menu, {-1, -1});
 }
 
@@ -44,8 +55,14 @@ void InstrView::AppendPanelItems(HMenu& menu) {
         AppendInsertItems(menu);
         menu.InsertSeparator(-1);
         menu.InsertItem(-1, "Select All", Command::kSelectAllControls);
+        menu.InsertItem(-1, "Copy Controls From Other Panel", Command::kCopyControlsFromOtherPanel);
+        menu.InsertItem(-1, "Copy Controls To Other Panel", Command::kCopyControlsToOtherPanel);
         menu.InsertSeparator(-1);
-    } else if (!mpModule->mpEnsemble->IsProtected()) {
+        return;
+    }
+    menu.InsertItem(-1, "Snapshots", Command::kInstrumentSnapshots);
+    menu.InsertSeparator(-1);
+    if (!mpModule->mpEnsemble->IsProtected()) {
         menu.InsertItem(-1, "Unlock Panel", Command::kToggleInstrumentLock);
         menu.InsertSeparator(-1);
     }
@@ -53,16 +70,11 @@ void InstrView::AppendPanelItems(HMenu& menu) {
 
 void InstrView::AppendInsertItems(HMenu& menu) {
     int32_t counter = 0;
-    HMenu controls, macros;
+    HMenu controls;
     controls.CreatePopup();
     mpModule->BuildPanelControlMenu(&controls, counter);
     menu.InsertSubmenu(-1, "Insert Built-In Module", controls);
-    macros.CreatePopup();
-    if (mpModule->mpEnsemble->mApp->BuildLibraryMenu(DocumentHost::kMacroLibrary, macros, counter)) {
-        menu.InsertSubmenu(-1, "Insert Macro", macros);
-    } else {
-        macros.DestroyHandle();
-    }
+    AppendInsertMacroMenu(menu, *mpModule->mpEnsemble);
 }
 
 void InstrView::SetShownPanel(int32_t panel) {
@@ -72,9 +84,12 @@ void InstrView::SetShownPanel(int32_t panel) {
 
 bool InstrView::RunInstrumentCommand(int32_t command) {
     constexpr int32_t kOtherPanel = 3;
+    const int32_t shown = mRecord.mPanel & ~InstrViewData::kMinimized, other = shown ^ kOtherPanel;
     switch (command) {
+        case Command::kCopyControlsFromOtherPanel: CopyPanelLayout(*mpModule, other, shown); return true;
+        case Command::kCopyControlsToOtherPanel: CopyPanelLayout(*mpModule, shown, other); return true;
         case Command::kOtherPanel:
-            SetShownPanel((mRecord.mPanel & ~InstrViewData::kMinimized) ^ kOtherPanel);
+            SetShownPanel(other);
             return true;
         case Command::kMinimizeView: SetShownPanel(mRecord.mPanel ^ InstrViewData::kMinimized); return true;
         case Command::kSelectAllControls: mpModule->mpInstr->SelectAllControls(); return true;
@@ -91,6 +106,8 @@ bool InstrView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         case Command::kOtherPanel:
         case Command::kMinimizeView:
         case Command::kSelectAllControls:
+        case Command::kCopyControlsFromOtherPanel:
+        case Command::kCopyControlsToOtherPanel:
         case Command::kToggleInstrumentLock:
         case Command::kToggleAutomaticLayout:
             result = phase == kIsEnabled || (phase == kIsChecked && command == Command::kToggleAutomaticLayout &&
@@ -107,8 +124,13 @@ static DragDropFileNameData* GetMacroFiles(const DragEventData& drag) {
     return files && files->ContainsKind(GetProgramFileKind(kMacroKind)) ? files : nullptr;
 }
 
+static std::vector<int32_t> GetInsertCommands(const DragEventData& drag) {
+    if (drag.type != GetModuleDragType()) return {};
+    return static_cast<const DragDropModuleData*>(drag.payload)->commands;
+}
+
 bool InstrView::OnDragOver(DragEventData& drag) {
-    if (IsLocked() || drag.y < kHeaderHeight || !GetMacroFiles(drag))
+    if (IsLocked() || drag.y < kHeaderHeight || (!GetMacroFiles(drag) && (IsRoot() || GetInsertCommands(drag).empty())))
         return KalvoroViewContainerControl::OnDragOver(drag);
     SetInsertPoint({drag.x, drag.y});
     drag.target = this;
@@ -117,7 +139,8 @@ bool InstrView::OnDragOver(DragEventData& drag) {
 
 bool InstrView::OnDrop(DragEventData& drag) {
     const DragDropFileNameData* files = GetMacroFiles(drag);
-    if (!files) return KalvoroViewContainerControl::OnDrop(drag);
+    for (const int32_t command : GetInsertCommands(drag)) GetViewHost().InsertModule(command, mpModule, ViewHost::kOnPanel);
+    if (!files) return drag.type == GetModuleDragType() || KalvoroViewContainerControl::OnDrop(drag);
     int32_t position = 0;
     ZA::GP::FileName file;
     while (files->NextOfKind(GetProgramFileKind(kMacroKind), position, file))

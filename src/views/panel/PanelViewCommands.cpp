@@ -1,5 +1,5 @@
 // Menus, commands and dropped files of the ensemble's panel.
-#include <new>
+#include <algorithm>
 
 #include "engine/EngineHold.h"
 #include "model/DocumentHost.h"
@@ -16,6 +16,7 @@
 #include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
 #include "views/panel/PanelView.h"
+#include "views/base/LibraryMenus.h"
 
 using namespace ZA::UIA;
 
@@ -38,8 +39,9 @@ void PanelView::OnLeftDown(const MouseButtonEventData& mouse) {
     mpModule->mpEnsemble->mApp->SetCurrentInstrument(clicked->mpInstr);
 }
 
-bool PanelView::OnDoubleClick(const MouseButtonEventData& /*mouse*/) {
-    mpModule->mpEnsemble->mApp->SelectModule(mpModule, true);
+bool PanelView::OnDoubleClick(const MouseButtonEventData& mouse) {
+    mpModule->OpenStructureWindow(mouse.modifiers & kAlt ? kNewStructureWindow : nullptr);
+    mpModule->Select();
     return true;
 }
 
@@ -50,21 +52,16 @@ void PanelView::OpenBackgroundMenu(TPoint point) {
     menu.CreatePopup();
     menu.InsertItem(-1, "Automatic Layout", Command::kToggleAutomaticLayout);
     menu.InsertSeparator(-1);
-    const bool isLocked = mpModule->mpEnsemble->IsProtected();
-    if (!isLocked) {
-        HMenu library;
-        library.CreatePopup();
-        int32_t counter = 0;
-        if (mpModule->mpEnsemble->mApp->BuildLibraryMenu(DocumentHost::kInstrumentLibrary, library, counter)) {
-            menu.InsertSubmenu(-1, "Insert Instrument", library);
-            menu.InsertSeparator(-1);
-        } else {
-            library.DestroyHandle();
-        }
+    menu.InsertItem(-1, "Snapshots", Command::kOwnerSnapshots);
+    menu.InsertSeparator(-1);
+    if (!mpModule->mpEnsemble->IsProtected()) {
+        AppendInsertInstrumentMenu(menu, *mpModule->mpEnsemble);
+        menu.InsertSeparator(-1);
     }
-    menu.InsertItem(-1, "Save Ensemble As...", Command::kSaveOwnerAs);
-    menu.InsertItem(-1, isLocked ? "Set Unprotected" : "Set Protected",
-                    isLocked ? Command::kUnlockEnsemble : Command::kLockEnsemble);
+    AppendSaveAndProtectItems(menu, *mpModule->mpEnsemble);
+    menu.InsertSeparator(-1);
+    menu.InsertItem(-1, "Ensemble &Structure", Command::kOwnerStructure);
+    menu.InsertItem(-1, "Ensemble Pr&operties", Command::kOwnerProperties);
     TrackMenu(menu, point);
 }
 
@@ -103,6 +100,19 @@ void PanelView::TogglePanelLock() {
         target->SetProtected(!target->IsProtected());
 }
 
+// The selected controls that can give their data, or take what was copied.
+static std::vector<CtrlView*> CollectSelectedDataViews(const KalvoroViewContainer& container, bool forPasting) {
+    std::vector<CtrlView*> found;
+    for (KalvoroViewControl* view : container.GetViews()) {
+        auto* control = static_cast<CtrlView*>(view);
+        if (const KalvoroViewContainer* inner = view->GetViewContainer())
+            std::ranges::copy(CollectSelectedDataViews(*inner, forPasting), std::back_inserter(found));
+        else if (view->IsSelected() && (forPasting ? control->CanPasteData() : control->CanCopyData()))
+            found.push_back(control);
+    }
+    return found;
+}
+
 bool PanelView::RunPanelCommand(int32_t command) {
     TEnsemble* ensemble = mpModule->mpEnsemble;
     constexpr uint32_t kLeftHeld = 1;
@@ -113,6 +123,15 @@ bool PanelView::RunPanelCommand(int32_t command) {
         case Command::kDuplicate:
             if (!(Application::GetMouseButtons() & kLeftHeld)) DuplicateSelectedControls();
             return true;
+        case Command::kCut: CollectSelectedDataViews(*this, false).front()->CutData(); return true;
+        case Command::kCopy: CollectSelectedDataViews(*this, false).front()->CopyData(); return true;
+        case Command::kPaste:
+            for (CtrlView* view : CollectSelectedDataViews(*this, true)) view->PasteData();
+            return true;
+        case Command::kOwnerStructure: mpModule->OpenStructureWindow(nullptr); return true;
+        case Command::kOwnerProperties: mpModule->OpenProperties(true); return true;
+        case Command::kOwnerSnapshots: GetViewHost().ShowInstrumentInSnapshotWindow(mpModule->mpInstr, true); return true;
+        case Command::kOpenInstrument: GetViewHost().OpenFileIntoStructure(command, mpModule, ViewHost::kOnPanel); return true;
         case Command::kTogglePanelLock: TogglePanelLock(); return true;
         case Command::kLockEnsemble: ensemble->SetProtected(true); return true;
         case Command::kUnlockEnsemble: ensemble->SetProtected(false); return true;
@@ -137,8 +156,8 @@ bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     bool enabled = true, checked = false;
     switch (command) {
         case Command::kCut:
-        case Command::kCopy:
-        case Command::kPaste: enabled = false; break;  // no control on the panel has data to copy
+        case Command::kCopy: enabled = isOneSelected() && !CollectSelectedDataViews(*this, false).empty(); break;
+        case Command::kPaste: enabled = !CollectSelectedDataViews(*this, true).empty(); break;
         case Command::kDelete:
         case Command::kDuplicate: enabled = !IsTargetLocked(); break;
         case Command::kTogglePanelLock: enabled = !ensemble->IsProtected(); break;
@@ -150,8 +169,15 @@ bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         case Command::kSelectedToDefault: enabled = phase != kIsEnabled || isOneSelected(); break;
         case Command::kLockEnsemble:
         case Command::kUnlockEnsemble:
+        case Command::kOwnerStructure:
+        case Command::kOwnerProperties:
+        case Command::kOwnerSnapshots:
+        case Command::kOpenInstrument:
         case Command::kSaveOwnerAs: break;
-        default: return WindowViewImpl::DoCommand(command, phase, result);
+        default:
+            if (command < Command::kFirstLibraryInstrument || command > Command::kLastLibraryEntry) return false;
+            if (phase == kExecute) return GetViewHost().OpenLibraryEntry(command, mpModule, ViewHost::kOnPanel);
+            enabled = !ensemble->IsProtected();
     }
     if (phase == kExecute) return !enabled || RunPanelCommand(command);
     result = phase == kIsEnabled ? enabled : checked;

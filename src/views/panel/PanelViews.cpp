@@ -59,6 +59,14 @@ ViewContainer* PanelViews::GetEnsemblePanel() { return mPanel && mPanel->GetModu
 
 void PanelViews::ShowInstrumentPanel(CtrlView* instrument) { static_cast<InstrView*>(instrument)->ShowPanel(); }
 
+void PanelViews::ShowChildViews(CtrlView* holder, bool show) {
+    holder->GetViewContainer()->ClearChildViews();
+    if (!show) return;
+    CtrlViewData& record = *holder->GetViewData();
+    record.CreateChildViews(holder->GetViewContainer(), record.mPanel);
+    holder->Update(CtrlViewData::kEverything);
+}
+
 DocumentViews::TextWidths PanelViews::GetTextWidths(const CtrlView* view) {
     return view ? view->GetTextWidths() : TextWidths{};
 }

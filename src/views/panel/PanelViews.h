@@ -29,6 +29,7 @@ public:
     void RaisePanelView(CtrlView* view) override;
     ViewContainer* GetEnsemblePanel() override;
     void ShowInstrumentPanel(CtrlView* instrument) override;
+    void ShowChildViews(CtrlView* holder, bool show) override;
     TextWidths GetTextWidths(const CtrlView* view) override;
     void ReplaceStackedMacro(CtrlView* stackedMacro) override;
     void RebuildPanelLayout(TEnsemble& ensemble) override;

@@ -35,7 +35,7 @@ void ModView::DetachFromForm() {
     if (mpModule->mpStructView->mpBox == this) mpModule->mpStructView->ForgetView();
     mpRenamedPort = nullptr;
     mPorts = mPlaceholders = {};
-    while (!mViews.empty()) RemoveView(mViews.back(), false);
+    ClearChildViews();
     KalvoroViewContainerControl::DetachFromForm();
 }
 

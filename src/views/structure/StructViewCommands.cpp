@@ -148,7 +148,9 @@ bool StructView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     }
     if (phase == kIsEnabled) result = enabled;
     if (phase != kExecute || !enabled) return true;
-    if (inserts) return WindowViewImpl::DoCommand(command, phase, result);
+    if (inserts)
+        return GetViewHost().InsertModule(command, mpModule, ViewHost::kInStructure) ||
+               GetViewHost().OpenLibraryEntry(command, mpModule, ViewHost::kInStructure);
     RunStructureCommand(command);
     return true;
 }

@@ -20,6 +20,7 @@ void StructureViews::UpdateBox(ModView* box, uint32_t flags) { box->UpdateBox(fl
 void StructureViews::MoveBox(ModView* box, const TPoint& position) { box->SetPosition(position); }
 void StructureViews::SyncPorts(ModView* box) { box->SyncPortViews(); }
 void StructureViews::RaiseBox(ModView* box) { box->BringContainerToFront(); }
+void StructureViews::RevealBox(ModView* box) { box->GetStructView().Reveal(box->GetRect()); }
 void StructureViews::DestroyBox(ModView* box) { box->DestroyView(); }
 
 WireView* StructureViews::CreateWireView(Wire& wire, StructView* window) {

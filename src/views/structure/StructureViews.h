@@ -10,6 +10,7 @@ public:
     void MoveBox(ModView* box, const TPoint& position) override;
     void SyncPorts(ModView* box) override;
     void RaiseBox(ModView* box) override;
+    void RevealBox(ModView* box) override;
     void DestroyBox(ModView* box) override;
     WireView* CreateWireView(Wire& wire, StructView* window) override;
     void DestroyWireView(WireView* view) override;

@@ -15,8 +15,10 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/snapshots/ISnapArray.h"
+#include "model/graph/StructureEdits.h"
+#include "model/graph/ShowInVisibleViewsCommand.h"
 
-TestDocument::TestDocument() { ensemble.mLegacyModeOff = 1; }
+TestDocument::TestDocument() : own(std::make_unique<TEnsemble>(&host)), ensemble(*own) { ensemble.mLegacyModeOff = 1; }
 
 int32_t TestDocument::TypeNamed(const std::string& name) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
@@ -30,16 +32,8 @@ TSModul* TestDocument::Add(int32_t type, TSModul* structure) {
     if (!structure) structure = Root();
     CommandManager& manager = *ensemble.mCommandManager;
     manager.BeginGroup("Insert");
-    TSModul* module = nullptr;
-    if (type == ModuleType::kIn)
-        module = structure->AddInTerminal(structure->mNumInPorts, true);
-    else if (type == ModuleType::kOut)
-        module = structure->AddOutTerminal(structure->mNumOutPorts, true);
-    else if ((module = structure->InsertNewChild(type, 1))) {
-        manager.Execute(new ModulCreateCommand(module));
-        structure->AddToOrderedArray(ensemble.mSinkModules, module, true);
-        ConnectSendsAndReceives(module);
-    }
+    TSModul* module = InsertShownModule(*structure, type, TSModul::kAtInsertPoint);
+    if (module) ConnectSendsAndReceives(module);
     manager.EndGroup();
     return module;
 }
@@ -57,6 +51,7 @@ void TestDocument::Unwire(TSModul* to, int32_t input) {
 
 void TestDocument::Delete(TSModul* module) {
     ensemble.mCommandManager->BeginGroup("Delete");
+    ensemble.mCommandManager->Execute(new RemoveFromVisibleViewsCommand(module, true));
     ModulDeleteCommand::doDelete(&ensemble, module, true);
     ensemble.mCommandManager->EndGroup();
 }

@@ -56,6 +56,7 @@ public:
 class TestDocument {
 public:
     TestDocument();
+    explicit TestDocument(TEnsemble& other) : ensemble(other) {}  // edits the document of a running program
 
     // Modules come by the name that the catalogue or the insert menu gives them, or by type; without a place they go
     // into the root. Every edit is one step of the history.
@@ -82,5 +83,6 @@ public:
     static int32_t TypeNamed(const std::string& name);
 
     TestHost host;
-    TEnsemble ensemble{&host};
+    std::unique_ptr<TEnsemble> own;
+    TEnsemble& ensemble;
 };
