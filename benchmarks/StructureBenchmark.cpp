@@ -31,7 +31,8 @@ struct FullStructure : OwnSettings, RunningProgram {
         for (int32_t input = 0; input < 8; ++input)
             for (int32_t i = 0; i < kMaxChildren && wires < 400; ++i)
                 if (input < macro->mppChild[i]->mNumInPorts)
-                    wires += doc.Wire(macro->mppChild[(i * 7 + input * 31) % 32 * 4 + 1 + input % 3], 0, macro->mppChild[i], input);
+                    wires += doc.Wire(macro->mppChild[(i * 7 + input * 31) % 32 * 4 + 1 + input % 3], 0,
+                                      macro->mppChild[i], input);
         numWires = wires;
         Open();
     }

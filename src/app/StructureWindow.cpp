@@ -64,10 +64,8 @@ StructureWindowStateRecord StructureWindow::GetRecord() const {
     GetState(record);
     record.mFlag = IsToolbarShown();
     if (!mpShown) return record;
-    const StructureProxy shown = GetProxy();
-    record.mStructure.mIsCoreCell = shown.mIsCoreCell;
-    record.mStructure.mModuleId = shown.mModuleId;
-    record.mStructure.mCoreInstrumentId = shown.mCoreInstrumentId;
+    record.mStructure = GetProxy();
+    record.mStructure.mpModule = nullptr;  // the record outlives the module
     const TPoint scroll = mpShown->GetScrollableForm().GetScrollPosition();
     record.mWordA = static_cast<uint32_t>(scroll.x);
     record.mWordB = static_cast<uint32_t>(scroll.y);

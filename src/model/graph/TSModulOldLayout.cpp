@@ -153,6 +153,7 @@ void TSModul::LayoutPanels(bool onlyInstruments, bool nested) {
     if (nested || !IsMacro())
         for (int32_t i = 0; i < mNumChildren; ++i)
             if (mppChild[i]->IsStructureHolder()) mppChild[i]->LayoutPanels(onlyInstruments, true);
+    if (isInstrument && !IsEnsembleRoot()) MirrorOneSidedPanels();
     RefreshPanelViews(CtrlViewData::kLayout);
     if (IsEnsembleRoot()) GridOrderInstrumentPanels();
 }

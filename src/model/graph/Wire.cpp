@@ -143,7 +143,7 @@ bool TInPort::Connect(TOutPort* source, bool undo) {
 
 bool TInPort::ConnectNoGroup(TOutPort* source, bool undo) {
     CommandManager* manager = undo ? mpModule->mpEnsemble->mCommandManager : nullptr;
-    if (mpWire && mpSource != source && !HasRoomForWire(*source)) return false;  // the old wire stays
+    if (mpSource != source && !HasRoomForWire(*source)) return false;  // an old wire stays
     if (mpWire) RemoveWire(this, mpSource, undo, true);
     RunCommand(std::make_unique<Wire::WireCreateCommand>(new Wire(this, source)), manager);
     if (!mpWire) return false;

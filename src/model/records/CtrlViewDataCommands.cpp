@@ -1,10 +1,10 @@
 #include "model/records/CtrlViewDataCommands.h"
 
 #include "model/graph/TSModul.h"
-#include "model/records/InstrData.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/records/DocumentViews.h"
+#include "model/records/InstrData.h"
 
 CtrlViewData& GetPanelRecord(const TSModul& module, int32_t panel) { return *module.mpCtrlData->GetViewData(panel); }
 

@@ -11,9 +11,9 @@
 #include "pvx/fonts/Font.h"
 #include "resources/FontIds.h"
 #include "uia/Keys.h"
+#include "views/ViewHost.h"
 #include "views/base/SetLabelCmd.h"
 #include "views/controls/CtrlView.h"
-#include "views/ViewHost.h"
 
 using namespace ZA::PVX;
 using namespace ZA::UIA;

@@ -2,10 +2,10 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/MacroData.h"
+#include "model/records/ModViewData.h"
 #include "views/Command.h"
 #include "views/ViewHost.h"
 #include "views/controls/CtrlView.h"
-#include "model/records/ModViewData.h"
 
 using namespace ZA::UIA;
 
@@ -96,8 +96,12 @@ bool CtrlView::RunCommand(int32_t command) {
         case Command::kModuleProperties: ShowProperties(); return true;
         case Command::kModuleStructure: mpModule->OpenStructureWindow(nullptr); return true;
         case Command::kShowInStructure: ShowInStructure(*mpModule); return true;
-        case Command::kInstrumentSnapshots: GetViewHost().ShowInstrumentInSnapshotWindow(mpModule->mpInstr, true); return true;
-        case Command::kOpenMacro: GetViewHost().OpenFileIntoStructure(command, mpModule, ViewHost::kOnPanel); return true;
+        case Command::kInstrumentSnapshots:
+            GetViewHost().ShowInstrumentInSnapshotWindow(mpModule->mpInstr, true);
+            return true;
+        case Command::kOpenMacro:
+            GetViewHost().OpenFileIntoStructure(command, mpModule, ViewHost::kOnPanel);
+            return true;
         case Command::kMidiLearnControl: GetViewHost().ToggleMidiLearn(); return true;
         case Command::kProtectEnsemble: ensemble->SetProtected(true); return true;
         case Command::kUnprotectEnsemble: ensemble->SetProtected(false); return true;

@@ -9,11 +9,11 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "resources/FormIds.h"
+#include "views/ViewHost.h"
 #include "views/panel/InstrHeaderForm.h"
 #include "views/panel/PanelView.h"
 #include "views/panel/PanelViews.h"
 #include "views/pictures/ColouredPictureCache.h"
-#include "views/ViewHost.h"
 
 static PanelViewMaker<InstrViewData, InstrView> gInstrMaker;
 

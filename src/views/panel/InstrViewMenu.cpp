@@ -2,13 +2,13 @@
 #include "model/DocumentHost.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/records/CtrlViewDataCommands.h"
 #include "uia/DragDrop.h"
 #include "views/Command.h"
 #include "views/FileKinds.h"
 #include "views/ViewHost.h"
-#include "views/panel/InstrView.h"
-#include "model/records/CtrlViewDataCommands.h"
 #include "views/base/LibraryMenus.h"
+#include "views/panel/InstrView.h"
 
 using namespace ZA::UIA;
 
@@ -88,9 +88,7 @@ bool InstrView::RunInstrumentCommand(int32_t command) {
     switch (command) {
         case Command::kCopyControlsFromOtherPanel: CopyPanelLayout(*mpModule, other, shown); return true;
         case Command::kCopyControlsToOtherPanel: CopyPanelLayout(*mpModule, shown, other); return true;
-        case Command::kOtherPanel:
-            SetShownPanel(other);
-            return true;
+        case Command::kOtherPanel: SetShownPanel(other); return true;
         case Command::kMinimizeView: SetShownPanel(mRecord.mPanel ^ InstrViewData::kMinimized); return true;
         case Command::kSelectAllControls: mpModule->mpInstr->SelectAllControls(); return true;
         case Command::kToggleInstrumentLock:
@@ -139,7 +137,8 @@ bool InstrView::OnDragOver(DragEventData& drag) {
 
 bool InstrView::OnDrop(DragEventData& drag) {
     const DragDropFileNameData* files = GetMacroFiles(drag);
-    for (const int32_t command : GetInsertCommands(drag)) GetViewHost().InsertModule(command, mpModule, ViewHost::kOnPanel);
+    for (const int32_t command : GetInsertCommands(drag))
+        GetViewHost().InsertModule(command, mpModule, ViewHost::kOnPanel);
     if (!files) return drag.type == GetModuleDragType() || KalvoroViewContainerControl::OnDrop(drag);
     int32_t position = 0;
     ZA::GP::FileName file;

@@ -14,9 +14,9 @@
 #include "views/Command.h"
 #include "views/FileKinds.h"
 #include "views/ViewHost.h"
+#include "views/base/LibraryMenus.h"
 #include "views/panel/InstrView.h"
 #include "views/panel/PanelView.h"
-#include "views/base/LibraryMenus.h"
 
 using namespace ZA::UIA;
 
@@ -130,8 +130,12 @@ bool PanelView::RunPanelCommand(int32_t command) {
             return true;
         case Command::kOwnerStructure: mpModule->OpenStructureWindow(nullptr); return true;
         case Command::kOwnerProperties: mpModule->OpenProperties(true); return true;
-        case Command::kOwnerSnapshots: GetViewHost().ShowInstrumentInSnapshotWindow(mpModule->mpInstr, true); return true;
-        case Command::kOpenInstrument: GetViewHost().OpenFileIntoStructure(command, mpModule, ViewHost::kOnPanel); return true;
+        case Command::kOwnerSnapshots:
+            GetViewHost().ShowInstrumentInSnapshotWindow(mpModule->mpInstr, true);
+            return true;
+        case Command::kOpenInstrument:
+            GetViewHost().OpenFileIntoStructure(command, mpModule, ViewHost::kOnPanel);
+            return true;
         case Command::kTogglePanelLock: TogglePanelLock(); return true;
         case Command::kLockEnsemble: ensemble->SetProtected(true); return true;
         case Command::kUnlockEnsemble: ensemble->SetProtected(false); return true;

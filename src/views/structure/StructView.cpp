@@ -56,7 +56,8 @@ void StructView::Reveal(const TRect& rect) {
     TRect sight = GetViewRect();
     sight.Offset(TPoint{} - GetScrollPosition());
     if (sight.United(rect) == sight) return;
-    SetScrollPosition((sight.GetWidth() - rect.left - rect.right) / 2, (sight.GetHeight() - rect.top - rect.bottom) / 2);
+    SetScrollPosition((sight.GetWidth() - rect.left - rect.right) / 2,
+                      (sight.GetHeight() - rect.top - rect.bottom) / 2);
 }
 
 void StructView::RemoveView(KalvoroViewControl* view, bool relayout) {

@@ -8,6 +8,8 @@
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/SendTerminalCommands.h"
+#include "model/graph/ShowInVisibleViewsCommand.h"
+#include "model/graph/StructureEdits.h"
 #include "model/graph/Wire.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/OrderedArrayCommands.h"
@@ -15,8 +17,6 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/snapshots/ISnapArray.h"
-#include "model/graph/StructureEdits.h"
-#include "model/graph/ShowInVisibleViewsCommand.h"
 
 TestDocument::TestDocument() : own(std::make_unique<TEnsemble>(&host)), ensemble(*own) { ensemble.mLegacyModeOff = 1; }
 

@@ -180,7 +180,7 @@ TEST_F(StructureThreads, BoxesMoveAndComeBackAlsoFromBeyondTheCorner) {
     TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {400, 100});
     Wire(saw, 0, filter, InputNamed(filter, "In"));
     const TPoint apart = Place(filter) - Place(saw);
-    ExpectStep("Move Module", [&] { Drag(Body(saw), Body(saw) + TPoint{41, 20}); });
+    ExpectStep("Move Module", [&] { Drag(Body(saw), Body(saw) + TPoint{40, 20}); });
     EXPECT_EQ(Place(saw), (TPoint{80, 60}));
     ExpectStep("Move Module", [&] { Key(platform::kLeft, platform::kCtrlDown); });
     EXPECT_EQ(Place(saw), (TPoint{40, 60}));
@@ -200,7 +200,8 @@ TEST_F(StructureThreads, PortsGrowWhereAWireIsDroppedWithCtrl) {
     for (int32_t i = 0; i < 4; ++i) sources.push_back(Insert(ModuleType::kSine, {40, 40 + 80 * i}));
     const auto onAdder = [&](int32_t row) { return At(Place(add) + TPoint{15, 16 * row + 8}); };
     while (add->mNumInPorts < 3 || !SourceOf(add, 2)) {  // free inputs are taken first
-        const auto wired = std::count_if(add->mppInPort, add->mppInPort + add->mNumInPorts, std::mem_fn(&TInPort::mpWire));
+        const auto wired =
+            std::count_if(add->mppInPort, add->mppInPort + add->mNumInPorts, std::mem_fn(&TInPort::mpWire));
         ASSERT_LT(wired, 3);
         DragWithCtrl(Out(sources[wired], 0), {onAdder(int32_t(wired))});
     }
@@ -294,7 +295,8 @@ TEST_F(StructureThreads, MenusOfferWhatFits) {
     const TSModul* out = Root()->FindByType(ModuleType::kAudioOut);
     EXPECT_EQ(MenuAt(Body(out)), "Mute|-|Properties");
     EXPECT_EQ(MenuAt(In(out, 0)), "Mute Port");
-    EXPECT_EQ(MenuAt(At({600, 400})), "Insert Instrument|Paste|-|Sav&e Ensemble As...|Set Protected|-|Ensemble Pr&operties");
+    EXPECT_EQ(MenuAt(At({600, 400})),
+              "Insert Instrument|Paste|-|Sav&e Ensemble As...|Set Protected|-|Ensemble Pr&operties");
     ChooseAt(At({600, 400}), Command::kLockEnsemble);
     EXPECT_EQ(MenuAt(Body(instrument)), "Mute|Solo|-|Save Instrument As...|-|Structure|Structure Window|-|Properties");
 }
@@ -396,7 +398,8 @@ TEST_F(StructureThreads, MarkersHintsAndFiguresTellWhatRuns) {
     EXPECT_THAT(hint(out, 0), HasSubstr(" ..."));
 
     const ModView& box = *saw->mpStructView->mpBox;
-    for (const int32_t command : {Command::kToggleModuleSorting, Command::kToggleEventOrder, Command::kToggleCpuMeasure}) {
+    for (const int32_t command :
+         {Command::kToggleModuleSorting, Command::kToggleEventOrder, Command::kToggleCpuMeasure}) {
         Choose(command);
         if (command == Command::kToggleCpuMeasure) Record(44100);
         Tick();
@@ -421,7 +424,8 @@ TEST_F(StructureThreads, LibraryMenusFollowTheirFolders) {
     ASSERT_TRUE(App().BuildLibraryMenu(DocumentHost::kMacroLibrary, menu, counter));
     const std::function<std::string(const platform::SystemMenu&)> describe = [&](const platform::SystemMenu& items) {
         std::string text;
-        for (const auto& item : items.items) text += item.text + (item.submenu ? "(" + describe(*item.submenu) + ")" : ",");
+        for (const auto& item : items.items)
+            text += item.text + (item.submenu ? "(" + describe(*item.submenu) + ")" : ",");
         return text;
     };
     EXPECT_EQ(describe(*menu.GetHandle()), "Zeta(1(2(3(Deep,))))A,b,");
@@ -437,7 +441,8 @@ TEST_F(StructureThreads, WindowsFollowRandomEditsAndTheirUndoing) {
         RandomEditor editor(doc, seed);
         for (int32_t step = 0; step < 200; ++step) {
             TSModul* structure = Root();
-            while (structure->mNumChildren && editor.Pick(4)) structure = structure->mppChild[editor.Pick(structure->mNumChildren)];
+            while (structure->mNumChildren && editor.Pick(4))
+                structure = structure->mppChild[editor.Pick(structure->mNumChildren)];
             if (editor.Pick(3) == 0)
                 structure->OpenStructureWindow(App().mStructureWindows.size() < 4 ? kNewStructureWindow : nullptr);
             editor.Edit();
