@@ -268,6 +268,7 @@ TEST_F(OldDocuments, DisplayCodesBecomePanelRecords) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.looks.code);
         TSModul* module = Add(c.type, instrument);
+        if (c.isOnB) Add(ModuleType::kKnob, instrument);  // panel A is not empty
         OldFile file(c.version);
         file.looks[module] = c.looks;
         CheckTwice(Open(file.Write(doc.Root())), [&](TestDocument& document) {
@@ -275,10 +276,10 @@ TEST_F(OldDocuments, DisplayCodesBecomePanelRecords) {
             const CtrlViewData& record = *read->mpCtrlData->GetViewData(1);
             EXPECT_EQ(record.mFlags, c.flagsOfA);
             EXPECT_EQ((TPoint{record.mCtrlWidth, record.mCtrlHeight}), c.size);
-            EXPECT_EQ(read->IsShownOnPanel(2), c.isOnB);
+            EXPECT_EQ(read->IsShownOnPanel(2), c.isOnB || read->IsShownOnPanel(1));  // an empty panel mirrors the other
             EXPECT_TRUE(read->mpParent->IsShownOnPanel(1));
         });
-        doc.Delete(module);
+        while (instrument->mNumChildren) doc.Delete(instrument->mppChild[0]);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "model/graph/Wire.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/instruments/WindowLayouts.h"
 #include "model/records/ModViewData.h"
 #include "views/Command.h"
 #include "views/structure/InPortView.h"
@@ -37,6 +38,7 @@ TSModul* StructureUser::StartEmptyInstrument() {
 }
 
 void StructureUser::Show(TSModul* structure) {
+    App().ApplyToolLayouts({});  // no tool window is in the way
     structure->OpenStructureWindow(nullptr);
     App().mStructureWindows.at(0)->Maximize();
     Tick();
