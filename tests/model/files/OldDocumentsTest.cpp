@@ -268,8 +268,8 @@ TEST_F(OldDocuments, DisplayCodesBecomePanelRecords) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.looks.code);
         TSModul* module = Add(c.type, instrument);
-        if (c.isOnB) Add(ModuleType::kKnob, instrument);  // panel A is not empty
         OldFile file(c.version);
+        if (c.isOnB) file.looks[Add(ModuleType::kMeter, instrument)] = {400};  // panel A is not empty
         file.looks[module] = c.looks;
         CheckTwice(Open(file.Write(doc.Root())), [&](TestDocument& document) {
             TSModul* read = Find(document, c.type);
