@@ -7,6 +7,7 @@
 #include "pvx/menus/PopupMenu.h"
 #include "resources/FontIds.h"
 #include "resources/PictureIds.h"
+#include "views/lists/SnapshotsListControl.h"
 #include "views/properties/PageTable.h"
 
 using namespace ZA::PVX;
@@ -42,9 +43,17 @@ static void SetScrollBarLook() {
     }
 }
 
+static void RegisterLists() {
+    RegisterControlType("KalvoroListControl", MakeControl<KalvoroListControl>);
+    RegisterControlType("FixColumnListControl", MakeControl<FixColumnListControl>);
+    RegisterControlType("SnapshotsListControl", MakeControl<SnapshotsListControl>);
+    RegisterControlType("TableGridListControl", MakeControl<TableGridListControl>);
+}
+
 void StartToolkit() {
     Init();
     RegisterToolkitControls();
+    RegisterLists();
     RegisterSubPages();
     PopupMenu::SetDefaultLook({FontId::kMenu, 0xF23E3D36, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
     SetScrollBarLook();
