@@ -2,7 +2,16 @@
 
 #include "model/graph/TSModul.h"
 
-Signal AddEnvelope(Part part, Signal gate, double attack, double decay, double sustain, double release) {
+Signal AddKey(Part& instrument) {
+    return instrument.Add(ModuleType::kNotePitch).As("P", "The pitch of the key, in semitones: 60 is middle C.");
+}
+
+Signal AddGate(Part& instrument) {
+    return instrument.Source(ModuleType::kGate, 1, 1).As("G", "The gate: above 0 while the key is down.");
+}
+
+static Signal AddEnvelope(Part part, Signal gate, const Shape& times) {
+    const auto [attack, decay, sustain, release] = times;
     const auto time = [&](const char* name, double column, double value) {
         return part.Fader(name, {column, 0}, {0, 80, 1, value},
                           "0 is a millisecond, 20 is 10, 40 is 100, 60 is a second.");
@@ -14,7 +23,18 @@ Signal AddEnvelope(Part part, Signal gate, double attack, double decay, double s
     return shape;
 }
 
-Vibrato AddVibrato(Part part, double rate, double pitch, const char* last) {
+Signal AddAmplifier(Part& instrument, TPoint place, Signal gate, const Shape& shape) {
+    const Part part = instrument.AddSection("Amplifier", place, "The envelope that makes a note swell and fade.");
+    return AddEnvelope(part, gate, shape).As("Env", "The loudness of the note, from 0 to 1.");
+}
+
+Signal AddSweep(Part& instrument, TPoint place, Signal gate, const Shape& shape) {
+    const Part part = instrument.AddSection("Sweep", place, "The envelope that opens and closes the filter.");
+    return AddEnvelope(part, gate, shape).As("Env", "The filter's envelope, from 0 to 1.");
+}
+
+Vibrato AddVibrato(Part& instrument, TPoint place, double rate, double pitch, const char* last) {
+    Part part = instrument.AddSection("Vibrato", place, "A slow wave and the two wheels move pitch and colour.");
     const Signal speed = part.Knob("Rate", {0, 0}, {0.1, 10, 0.1, rate}, "Speed of the vibrato, in waves per second.");
     const Signal depth =
         part.Knob("Pitch", {1, 0}, {0, 1, 0.01, pitch}, "How far the vibrato moves the pitch, in semitones.");
@@ -23,13 +43,17 @@ Vibrato AddVibrato(Part part, double rate, double pitch, const char* last) {
         part.Knob(last, {3, 0}, {0, 24, 0.5, 0}, "How far the vibrato moves the colour of the sound.");
     const Signal wave = part.Add(ModuleType::kLFO, {speed, 1});
     const Signal amount = part.Sum({depth, part.Product({wheel, part.Source(ModuleType::kController, 0, 1, 1)})});
-    return {part.Sum({part.Product({wave, amount}), part.Source(ModuleType::kPitchBend, -2, 2)}),
-            part.Product({wave, wobble})};
+    return {part.Sum({part.Product({wave, amount}), part.Source(ModuleType::kPitchBend, -2, 2)}).As("Vib", "What vibrato and pitch wheel add to the pitch, in semitones."),
+ part.Product({wave, wobble}).As("Mod", "What the vibrato adds to the colour, in semitones.")};
 }
 
-Cutoff MoveCutoff(Part& part, Signal rest, Signal semitones) {
+Cutoff MoveCutoff(Part& filter, Signal rest, Signal semitones) {
+    Part part = filter.AddGroup("Motion", "Turns a movement in semitones into the hertz that a filter adds to its cutoff.");
+    rest = rest.As("P", "The cutoff at rest, as a pitch.");
+    semitones = semitones.As("Mod", "How far it moves, in semitones.");
     const Signal moving = part.Add(ModuleType::kPitchToFrequency, {part.Sum({part.Smooth(rest, 15), semitones})});
-    return {rest, part.Add(ModuleType::kSubtract, {moving, part.Add(ModuleType::kPitchToFrequency, {rest})})};
+    const Signal hertz = part.Add(ModuleType::kSubtract, {moving, part.Add(ModuleType::kPitchToFrequency, {rest})});
+    return {rest, hertz.As("F", "The same movement in hertz.")};
 }
 
 Signal AddTouch(Part& part, double column, double decibels) {
@@ -43,24 +67,28 @@ static Signal MakeMono(Signal signal) {
     return signal;
 }
 
-Stereo AddOutput(Part& part, Signal left, Signal right, double decibels) {
-    const Signal volume = part.Knob("Volume", {2, 0}, {-50, 6, 0.5, decibels}, "Level of the instrument, in decibels.");
-    const Signal gain = MakeMono(part.Smooth(MakeMono(part.Add(ModuleType::kLevelToAmplitude, {volume})), 20));
-    const auto add = [&](Signal side) {
-        const Signal high =
-            MakeMono(part.Add(ModuleType::kOnePole, {4, part.Add(ModuleType::kAudioVoiceCombiner, {side})}));
-        return MakeMono(part.Product({high, gain}));
-    };
-    return {add(left), add(right)};
+Part AddOutputSection(Part& instrument, TPoint place) {
+    return instrument.AddSection("Output", place, "Gives each voice its loudness and its place between left and right.");
+}
+
+Stereo AddVoices(Part& instrument, Part& output, Stereo voice, double decibels) {
+    const Signal volume = output.Knob("Volume", {2, 0}, {-50, 6, 0.5, decibels}, "Level of the instrument, in decibels.");
+    const Signal gain = MakeMono(output.Smooth(MakeMono(output.Add(ModuleType::kLevelToAmplitude, {volume})), 20));
+    const Stereo all{instrument.Add(ModuleType::kAudioVoiceCombiner, {voice.left}),
+                     instrument.Add(ModuleType::kAudioVoiceCombiner, {voice.right})};
+    Part level = instrument.AddGroup("Level", "Takes away what is too low to be heard, and sets the volume.", Part::kOneVoice);
+    const Signal left = level.Add(ModuleType::kOnePole, {4, all.left}), right = level.Add(ModuleType::kOnePole, {4, all.right});
+    const Signal factor = gain.As("Vol", "The volume, as a factor.");
+    return {level.Product({left, factor}), level.Product({right, factor})};
 }
 
 // ---- Effects
 
 // Its second input is free for what comes back.
-static Signal AddInput(Part& part, Signal sound) { return part.Sum({sound}); }
+static Signal AddReturn(Part& part, Signal sound) { return part.Sum({sound}); }
 
 // One wave moves both sides, in opposite directions.
-Stereo AddChorus(Part& part, Stereo sound, double column, double depth, double speed) {
+static Stereo AddChorus(Part part, Stereo sound, double column, double depth, double speed) {
     constexpr double kMiddle = 9;  // milliseconds
     const Signal level =
         part.Knob("Chorus", {column, 0}, {0, 1, 0.01, depth}, "Adds a copy that drifts around the pitch.");
@@ -75,15 +103,15 @@ Stereo AddChorus(Part& part, Stereo sound, double column, double depth, double s
 }
 
 // The repeats change sides and lose their highs.
-Stereo AddEcho(Part& part, Stereo sound, double column, double level, double milliseconds) {
+static Stereo AddEcho(Part part, Stereo sound, double column, double level, double milliseconds) {
     const Signal volume = part.Knob("Echo", {column, 0}, {0, 1, 0.01, level}, "How loud the repeats are.");
     const Signal time =
         part.Knob("Time", {column + 1, 0}, {20, 1000, 5, milliseconds}, "Time between two repeats, in milliseconds.");
     const Signal feedback =
         part.Knob("Repeats", {column + 2, 0}, {0, 0.9, 0.01, 0.4}, "How much of each repeat comes back.");
     const Signal glide = part.Smooth(time, 200);
-    const Signal inLeft = AddInput(part, part.Product({sound.left, volume})),
-                 inRight = AddInput(part, part.Product({sound.right, volume}));
+    const Signal inLeft = AddReturn(part, part.Product({sound.left, volume})),
+                 inRight = AddReturn(part, part.Product({sound.right, volume}));
     const auto addDelay = [&](Signal in) {
         return part.Add(ModuleType::kOnePole, {105, part.Add(ModuleType::kSingleDelay, {glide, in})})[1];
     };
@@ -94,27 +122,35 @@ Stereo AddEcho(Part& part, Stereo sound, double column, double level, double mil
 }
 
 // Allpasses blur the sound; two long delays keep it alive between them.
-Stereo AddReverb(Part& part, Stereo sound, double column, double level, double seconds) {
+static Stereo AddReverb(Part part, Stereo sound, double column, double level, double seconds) {
     const Signal volume = part.Knob("Reverb", {column, 0}, {0, 1, 0.01, level}, "How much of the room is heard.");
     const Signal length =
         part.Knob("Length", {column + 1, 0}, {0, 0.95, 0.01, seconds}, "How long the room goes on sounding.");
-    Signal blurred = part.Sum({sound.left, sound.right});
+    Part blur = part.AddGroup("Blur", "Four short allpasses smear every sound into a dense cloud.");
+    Signal blurred = blur.Sum({sound.left, sound.right});
     for (double milliseconds : {4.77, 3.59, 12.73, 9.31})
-        blurred = part.Add(ModuleType::kDiffuserDelay, {milliseconds, 0.7, blurred});
+        blurred = blur.Add(ModuleType::kDiffuserDelay, {milliseconds, 0.7, blurred});
+    blurred = blurred.As("Out", "The blurred sound.");
     struct Half {
         double blur, delay;
     };
     const auto addHalf = [&](Signal in, Half half) {
-        const Signal soft =
-            part.Add(ModuleType::kOnePole,
-                     {100, part.Add(ModuleType::kSingleDelay,
-                                    {half.delay, part.Add(ModuleType::kDiffuserDelay, {half.blur, 0.6, in})})})[1];
-        return part.Product({soft, length});
+        Part wall = part.AddGroup("Wall", "Gives the sound back later, duller and softer.");
+        const Signal smeared = wall.Add(ModuleType::kDiffuserDelay, {half.blur, 0.6, in.As("In", "What meets the wall.")});
+        const Signal soft = wall.Add(ModuleType::kOnePole, {100, wall.Add(ModuleType::kSingleDelay, {half.delay, smeared})})[1];
+        return wall.Product({soft, length.As("Len", "How much comes back, from 0 to 1.")}).As("Out", "What comes back.");
     };
-    const Signal inLeft = AddInput(part, blurred), inRight = AddInput(part, blurred);
+    const Signal inLeft = AddReturn(part, blurred), inRight = AddReturn(part, blurred);
     const Signal left = addHalf(inLeft, {30.5, 71.3}), right = addHalf(inRight, {22.6, 60.9});
     part.Wire(right, inLeft, 1);
     part.Wire(left, inRight, 1);
     return {part.Sum({sound.left, part.Product({left, volume})}),
             part.Sum({sound.right, part.Product({right, volume})})};
+}
+
+Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& effects) {
+    Part part = instrument.AddSection("Effects", place, "Chorus, echo and reverb, for all voices together.", Part::kOneVoice);
+    sound = AddChorus(part.AddGroup("Chorus", "Adds a copy on each side whose delay drifts."), sound, 0, effects.chorus, effects.chorusRate);
+    sound = AddEcho(part.AddGroup("Echo", "Two delays that feed each other: the repeats change sides."), sound, 2, effects.echo, effects.echoMilliseconds);
+    return AddReverb(part.AddGroup("Reverb", "A room: the blurred sound goes back and forth between two walls."), sound, 5, effects.reverb, effects.reverbLength);
 }

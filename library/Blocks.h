@@ -4,14 +4,21 @@
 
 // What several instruments are made of.
 
-// An envelope with its four faders and its shape, in a part of its own.
-Signal AddEnvelope(Part part, Signal gate, double attack, double decay, double sustain, double release);
+Signal AddKey(Part& instrument);   // its pitch
+Signal AddGate(Part& instrument);  // 1 while the key is down, however hard it was hit
+
+// An envelope with its four faders and its shape, in a section of its own.
+struct Shape {
+    double attack, decay, sustain, release;
+};
+Signal AddAmplifier(Part& instrument, TPoint place, Signal gate, const Shape& shape);
+Signal AddSweep(Part& instrument, TPoint place, Signal gate, const Shape& shape);
 
 // What the wheels and a slow wave add to the pitch and to the cutoff, in semitones. Four columns wide.
 struct Vibrato {
     Signal pitch, cutoff;
 };
-Vibrato AddVibrato(Part part, double rate, double pitch, const char* last = "Filter");
+Vibrato AddVibrato(Part& instrument, TPoint place, double rate, double pitch, const char* last = "Filter");
 
 // For filters that take their cutoff both as a pitch, which their graph shows, and as a frequency on top of it, which
 // may move as fast as sound.
@@ -23,13 +30,19 @@ Cutoff MoveCutoff(Part& part, Signal rest, Signal semitones);
 // Softer when the key is hit gently.
 Signal AddTouch(Part& part, double column, double decibels);
 
-// The two sides of all voices together.
 struct Stereo {
+    Stereo(Signal left, Signal right) : left(left.As("L", "The left side.")), right(right.As("R", "The right side.")) {}
     Signal left, right;
 };
-Stereo AddOutput(Part& part, Signal left, Signal right, double decibels);  // Volume, in the third column
 
-// Effects for all voices at once. Each adds its knobs to the first row of the part, from a column on.
-Stereo AddChorus(Part& part, Stereo sound, double column, double depth, double rate = 0.6);  // Chorus, Rate
-Stereo AddEcho(Part& part, Stereo sound, double column, double level, double milliseconds);  // Echo, Time, Repeats
-Stereo AddReverb(Part& part, Stereo sound, double column, double level, double length);      // Reverb, Length
+// The section that places each voice, and the voices added up behind it. "Volume" stands in the section's third column.
+Part AddOutputSection(Part& instrument, TPoint place);
+Stereo AddVoices(Part& instrument, Part& output, Stereo voice, double decibels);
+
+// Chorus, echo and reverb for all voices at once, in a section seven columns wide.
+struct Effects {
+    double chorus, chorusRate;
+    double echo, echoMilliseconds;
+    double reverb, reverbLength;
+};
+Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& effects);

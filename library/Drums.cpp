@@ -15,7 +15,7 @@ struct Clock {
 };
 
 // The steps stand beside the drum's knobs, in groups of four.
-Signal AddSteps(Part& part, const Clock& clock, const char* pattern, int32_t key) {
+Signal AddSteps(Part part, const Clock& clock, const char* pattern, int32_t key) {
     constexpr double kFirst = 264 / 64.0, kStep = 28 / 64.0, kGap = 16 / 64.0;
     Signal sequence = part.Add(ModuleType::kSequencer16, {clock.pulse, clock.restart, 1});
     for (int32_t i = 0; i < kSteps; ++i) {
@@ -25,7 +25,7 @@ Signal AddSteps(Part& part, const Clock& clock, const char* pattern, int32_t key
     const Signal beat = part.Product({sequence, sequence[1]});  // the step's value while its gate is open
     // The usual keys of drum pads, and those an octave above, which the letter keys reach.
     return part.Add(ModuleType::kMerge, {beat, part.Source(ModuleType::kSelectedGate, 0, 1, key),
-                                         part.Source(ModuleType::kSelectedGate, 0, 1, key + 12)});
+                                         part.Source(ModuleType::kSelectedGate, 0, 1, key + 12)}).As("G", "A hit, from a step or a key.");
 }
 
 Signal Level(Part& part, double decibels) {
@@ -37,7 +37,6 @@ Signal Length(Part& part, double column, double value) {
     return part.Knob("Decay", {column, 0}, {20, 70, 1, value}, "How long the drum sounds: 40 is 100 ms, 60 a second.");
 }
 
-// A sine that falls from a high pitch.
 Signal AddKick(Part& part, Signal hit) {
     const Signal tune = part.Knob("Tune", {0, 0}, {20, 50, 0.5, 31}, "Pitch of the drum.");
     const Signal punch = part.Knob("Punch", {1, 0}, {0, 1, 0.01, 0.5}, "How hard the beater hits.");
@@ -48,7 +47,6 @@ Signal AddKick(Part& part, Signal hit) {
     return part.Product({part.Add(ModuleType::kSaturator, {wave}), Level(part, -5)});
 }
 
-// Two tones of the skin and the rattle of the wires.
 Signal AddSnare(Part& part, Signal hit) {
     const Signal tune = part.Knob("Tune", {0, 0}, {40, 70, 0.5, 54}, "Pitch of the skin.");
     const Signal wires = part.Knob("Wires", {1, 0}, {0, 1, 0.01, 0.6}, "How loud the wires rattle.");
@@ -64,7 +62,6 @@ Signal AddSnare(Part& part, Signal hit) {
     return part.Product({part.Sum({tones, rattle}), Level(part, -8)});
 }
 
-// Noise in three short bursts and a tail.
 Signal AddClap(Part& part, Signal hit) {
     const Signal tune = part.Knob("Tone", {0, 0}, {70, 110, 0.5, 84}, "From hollow to thin.");
     const Signal hands = part.Knob("Hands", {1, 0}, {4, 30, 0.5, 11}, "Time between the hands, in milliseconds.");
@@ -78,14 +75,16 @@ Signal AddClap(Part& part, Signal hit) {
     return part.Product({part.Add(ModuleType::kTwoPole, {tune, 0.6, noise})[1], Level(part, -10)});
 }
 
-// Six squares that don't fit together, and noise, without their lows.
 Signal AddHat(Part& part, Signal hit) {
     const Signal tune = part.Knob("Tune", {0, 0}, {70, 100, 0.5, 86}, "From large to small cymbals.");
     const Signal metal = part.Knob("Metal", {1, 0}, {0, 1, 0.01, 0.5}, "From sand to metal.");
     const Signal ring = part.Add(ModuleType::kEnvelopeD, {hit, 1, Length(part, 2, 33)});
-    Signal squares = part.Add(ModuleType::kPulse, {tune, metal, 0});
-    for (double interval : {3.4, 7.1, 8.9, 13.7, 17.2})
-        squares = part.Sum({squares, part.Add(ModuleType::kPulse, {part.Sum({tune, interval}), metal, 0})});
+    Part cymbal = part.AddGroup("Squares", "Six squares at pitches that don't fit together.");
+    const Signal pitch = tune.As("P", "The pitch of the lowest."), level = metal.As("Lvl", "The level of each.");
+    const auto square = [&](double interval) {
+        return cymbal.Add(ModuleType::kPulse, {interval ? cymbal.Sum({pitch, interval}) : pitch, level});
+    };
+    const Signal squares = cymbal.Sum({square(0), square(3.4), square(7.1), square(8.9), square(13.7), square(17.2)}).As("Out", "All six.");
     const Signal sound = part.Sum({part.Product({squares, 0.35}), part.Add(ModuleType::kNoise, {1.2})});
     return part.Product({part.Add(ModuleType::kFourPoleHigh, {118, 0.2, sound})[3], ring, Level(part, -14)});
 }
@@ -93,8 +92,9 @@ Signal AddHat(Part& part, Signal hit) {
 }  // namespace
 
 void MakeDrums(Recipe& recipe) {
-    Part drums = recipe.AddInstrument("Sixteen Steps", 1, {0xFFAEB99A, 0xFFF0442C, 0xFF52231B});
-    Part tempo = drums.AddSection("Steps", {0, 448});
+    Part drums = recipe.AddInstrument("Sixteen Steps", 1, "Four drums with sixteen steps each. Start the clock.", {0xFFAEB99A, 0xFFF0442C, 0xFF52231B});
+    drums.AddNote("Steps turns the clock into a pulse. In each drum a sequencer counts the pulses and reads one button for each; a step that is on starts the envelopes of the sound. Output mixes the four. The two } add up the voices, as every instrument must before its sound may leave.");
+    Part tempo = drums.AddSection("Steps", {0, 448}, "Turns the clock into a pulse for each step.");
     const Signal speed =
         tempo.List("Length", {0, 0}, {{"Eighths", 0}, {"Triplets", 1}, {"Sixteenths", 2}, {"Thirty-seconds", 3}}, 2,
                    "How long a step is.");
@@ -104,39 +104,43 @@ void MakeDrums(Recipe& recipe) {
         return pulse;
     };
     const Signal pulse = tempo.Add(ModuleType::kSelector, {speed, addPulse(12), addPulse(8), addPulse(6), addPulse(3)});
-    const Clock clock = {pulse, tempo.Add(ModuleType::kStartStop)[1]};
+    const Clock clock = {pulse.As("Clk", "A pulse for each step."), tempo.Add(ModuleType::kStartStop)[1].As("Rst", "Goes back to the first step.")};
 
     struct Drum {
-        const char *name, *pattern;
+        const char *name, *terminal, *info, *pattern;
         int32_t key;
         Signal (*add)(Part&, Signal);
     };
     constexpr Drum kDrums[] = {
-        {"Kick", "x.....x.x.....x.", 36, AddKick},
-        {"Snare", "....x.......x..x", 38, AddSnare},
-        {"Clap", "....x.......x...", 39, AddClap},
-        {"Hat", "x.x.x.xxx.x.x.x.", 42, AddHat},
+        {"Kick", "Kck", "A sine that falls from a high pitch.", "x.....x.x.....x.", 36, AddKick},
+        {"Snare", "Snr", "Two tones of the skin and the rattle of the wires.", "....x.......x..x", 38, AddSnare},
+        {"Clap", "Clp", "Noise in three short bursts and a tail.", "....x.......x...", 39, AddClap},
+        {"Hat", "Hat", "Six squares that don't fit together, and noise, without their lows.", "x.x.x.xxx.x.x.x.", 42, AddHat},
     };
     std::array<Signal, 4> sounds = {0, 0, 0, 0};
     for (int32_t i = 0; i < 4; ++i) {
-        Part part = drums.AddSection(kDrums[i].name, {0, i * 112});
-        sounds[i] = kDrums[i].add(part, AddSteps(part, clock, kDrums[i].pattern, kDrums[i].key));
+        const Drum& drum = kDrums[i];
+        Part part = drums.AddSection(drum.name, {0, i * 112}, "One drum: its steps and its sound.");
+        const Signal hit = AddSteps(part.AddGroup("Steps", "A sequencer that reads sixteen buttons, and two keys."), clock, drum.pattern, drum.key);
+        Part sound = part.AddGroup("Sound", drum.info);
+        sounds[i] = drum.add(sound, hit).As(drum.terminal, drum.info);
     }
 
-    Part effects = drums.AddSection("Effects", {132, 448});
-    Part output = drums.AddSection("Output", {584, 448});
+    Part output = AddOutputSection(drums, {584, 448});
     const Signal drive =
         output.Add(ModuleType::kLevelToAmplitude,
                    {output.Knob("Drive", {0, 0}, {0, 24, 0.5, 2}, "Presses all drums together, in decibels.")});
     const Signal tone = output.Knob("Tone", {1, 0}, {60, 135, 1, 135}, "Takes the highs away, as a pitch.");
-    const Signal mix = output.Add(ModuleType::kStereoMixer,
+    Part desk = output.AddGroup("Mix", "Gives each drum its place between left and right.");
+    const Signal mixer = desk.Add(ModuleType::kStereoMixer,
                                   {0, 0, sounds[0], 0, 0.1, sounds[1], 0, -0.3, sounds[2], 0, 0.35, sounds[3]});
+    const Stereo mix{mixer, mixer[1]};
     const auto press = [&](Signal side) {
         const Signal pressed = output.Add(ModuleType::kSaturator, {output.Product({side, drive})});
         return output.Add(ModuleType::kOnePole, {tone, pressed})[1];
     };
-    const Stereo dry = AddOutput(output, press(mix), press(mix[1]), -12.5);
-    const Stereo wet = AddReverb(effects, AddEcho(effects, AddChorus(effects, dry, 0, 0), 2, 0, 375), 5, 0.08, 0.4);
+    const Stereo dry = AddVoices(drums, output, {press(mix.left), press(mix.right)}, -12.5);
+    const Stereo wet = AddEffects(drums, {132, 448}, dry, {.chorus = 0, .chorusRate = 0.6, .echo = 0, .echoMilliseconds = 375, .reverb = 0.08, .reverbLength = 0.4});
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(drums, {

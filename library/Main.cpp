@@ -1,6 +1,7 @@
 #include <cstdio>
 #include <exception>
 #include <filesystem>
+#include <functional>
 #include <string>
 
 #include "Recipes.h"
@@ -12,32 +13,72 @@
 #include "views/FileKinds.h"
 #include "views/pictures/KalvoroResourceManager.h"
 #include "views/pictures/SharedFonts.h"
+#include "model/graph/TSModul.h"
+#include "model/records/ICtrlData.h"
+#include "model/records/CtrlViewData.h"
 
-// Makes the ensembles of the factory library: library_compiler FOLDER
+// Makes the factory library: library_compiler FOLDER
 
 namespace {
 
-struct Entry {
-    const char* name;
-    void (*make)(Recipe&);
-};
-constexpr Entry kEntries[] = {
-    {"Ensembles/Bass", MakeBass},   {"Ensembles/Pad", MakePad}, {"Ensembles/Bells", MakeBell},
-    {"Ensembles/Drums", MakeDrums}, {"New", MakePolyLead},  // the last one tells the build that all are there
-};
+class LibraryWriter {
+public:
+    LibraryWriter(std::filesystem::path folder, const ZA::UIA::Picture& pocket)
+        : mFolder(std::move(folder)), mPocket(pocket) {}
 
-void MakeAll(const std::filesystem::path& folder, const ZA::UIA::Picture& pocket) {
-    for (const Entry& entry : kEntries) {
-        Recipe recipe(pocket);
-        entry.make(recipe);
-        recipe.Finish();
-        const std::filesystem::path path = folder / (std::string(entry.name) + ".ens");
-        std::filesystem::create_directories(path.parent_path());
-        ZA::GP::FileName file(platform::FromNative(path.string()));
-        file.SetKind(GetProgramFileKind(kEnsembleKind));
-        WriteEnsembleFile(recipe.mEnsemble, file);
+    void WriteAll() {
+        Make(MakeEmptyInstrument, [&](TSModul& made) { Save(made, "Instruments/Empty Instrument"); });
+        Make(MakeEmptyMacro, [&](TSModul& made) { Save(*made.mppChild[0], "Macros/Empty Macro"); });
+        Make(MakeMixer, [&](TSModul& made) { Save(made, "Instruments/Mixer"); });
+        WriteEnsemble(MakeBass, "Ensembles/Bass");
+        WriteEnsemble(MakePad, "Ensembles/Pad");
+        WriteEnsemble(MakeBell, "Ensembles/Bells");
+        WriteEnsemble(MakeDrums, "Ensembles/Drums");
+        WriteEnsemble(MakePolyLead, "New");  // the last one tells the build that all are there
     }
-}
+
+private:
+    void Make(void (*make)(Recipe&), const std::function<void(TSModul& instrument)>& use) {
+        Recipe recipe(mPocket);
+        make(recipe);
+        recipe.Finish();
+        TSModul& root = *recipe.mEnsemble.mRoot;
+        use(*root.mppChild[root.mNumChildren - 1]);
+    }
+
+    // With its instrument, and that one's sections as macros. Those that every instrument has are kept once.
+    void WriteEnsemble(void (*make)(Recipe&), const std::string& path) {
+        Make(make, [&](TSModul& instrument) {
+            const std::string name = instrument.mName.Text();
+            Save(instrument, "Instruments/" + name);
+            for (int32_t i = 0; i < instrument.mNumChildren; ++i) {
+                TSModul& section = *instrument.mppChild[i];
+                if (!section.IsMacro() || !section.mpCtrlData->GetViewData(1)->IsVisible()) continue;
+                const std::string title = section.mName.Text();
+                const bool isCommon = title == "Amplifier" || title == "Sweep" || title == "Vibrato" || title == "Effects";
+                Save(section, "Macros/" + (isCommon ? "" : name + "/") + title);
+            }
+            WriteEnsembleFile(*instrument.mpEnsemble, Prepare(path + ".ens", kEnsembleKind));
+        });
+    }
+
+    void Save(TSModul& module, const std::string& path) {
+        module.SaveToFile(module.IsMacro() ? Prepare(path + ".mdl", kMacroKind) : Prepare(path + ".ism", kInstrumentKind));
+    }
+
+    // What an earlier build made goes first, so that no backup of it is kept.
+    ZA::GP::FileName Prepare(const std::string& name, ProgramFileKind kind) const {
+        const std::filesystem::path path = mFolder / name;
+        std::filesystem::create_directories(path.parent_path());
+        std::filesystem::remove(path);
+        ZA::GP::FileName file(platform::FromNative(path.string()));
+        file.SetKind(GetProgramFileKind(kind));
+        return file;
+    }
+
+    std::filesystem::path mFolder;
+    const ZA::UIA::Picture& mPocket;
+};
 
 }  // namespace
 
@@ -57,7 +98,7 @@ int main(int argc, char** argv) {
         constexpr uint32_t kPocket = 50;
         ZA::PVX::PictureRef pocket;
         pocket.SetId(kPocket, resources.GetPictureManager());
-        MakeAll(argv[1], *pocket.Get());
+        LibraryWriter(argv[1], *pocket.Get()).WriteAll();
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         result = 1;

@@ -3,15 +3,15 @@
 
 // Two soft waves whose shapes never stand still, one on each side.
 void MakePad(Recipe& recipe) {
-    Part pad = recipe.AddInstrument("Slow Tide", 8, {0xFFC9B0A4, 0xFF16A3A0, 0xFF1C3B3A});
-    Part waves = pad.AddSection("Waves", {0, 0});
-    Part filter = pad.AddSection("Filter", {328, 0});
-    const Signal gate = pad.Source(ModuleType::kGate, 1, 1), key = pad.Add(ModuleType::kNotePitch);
-    const Signal loudness = AddEnvelope(pad.AddSection("Amplifier", {0, 200}), gate, 56, 66, 0.8, 66);
-    const Signal sweep = AddEnvelope(pad.AddSection("Sweep", {456, 200}), gate, 64, 70, 0.4, 66);
-    const Vibrato vibrato = AddVibrato(pad.AddSection("Vibrato", {0, 364}), 4.2, 0.03);
-    Part effects = pad.AddSection("Effects", {260, 364}, Part::kOneVoice);
-    Part output = pad.AddSection("Output", {712, 364});
+    Part pad = recipe.AddInstrument("Slow Tide", 8, "Soft waves whose shapes never stand still.", {0xFFC9B0A4, 0xFF16A3A0, 0xFF1C3B3A});
+    pad.AddNote("The pitch of a key (P) makes the wave in Waves. The Filter colours it. The gate (G) opens the envelope of the Amplifier, and Output multiplies the wave by it. Each voice does all this by itself; the two } add the voices up, and only then may the sound leave the instrument.");
+    Part waves = pad.AddSection("Waves", {0, 0}, "A moving wave on each side, and three in the middle.");
+    Part filter = pad.AddSection("Filter", {328, 0}, "A low-pass for each side.");
+    const Signal gate = AddGate(pad), key = AddKey(pad);
+    const Signal loudness = AddAmplifier(pad, {0, 200}, gate, {56, 66, 0.8, 66});
+    const Signal sweep = AddSweep(pad, {456, 200}, gate, {64, 70, 0.4, 66});
+    const Vibrato vibrato = AddVibrato(pad, {0, 364}, 4.2, 0.03);
+    Part output = AddOutputSection(pad, {712, 364});
 
     const Signal rate = waves.Knob("Motion", {0, 0}, {0.02, 3, 0.02, 0.22},
                                    "How fast the shapes of the waves change, in waves per second.");
@@ -26,15 +26,20 @@ void MakePad(Recipe& recipe) {
         waves.Knob("Interval", {3, 1}, {-24, 24, 1, 12}, "Where the third wave lies, in semitones from the key.");
     const Signal air = waves.Knob("Air", {4, 1}, {0, 1, 0.01, 0.08}, "Adds breath.");
 
-    const Signal lfo = waves.Add(ModuleType::kLFO, {rate, depth});
-    const Signal pitch = waves.Sum({key, vibrato.pitch, waves.Add(ModuleType::kSlowRandom, {0.5, drift})});
-    const Signal high = waves.Sum({pitch, detune}), low = waves.Add(ModuleType::kSubtract, {pitch, detune});
-    const Signal bright = waves.Add(ModuleType::kBiSaw, {pitch, saws, warp}),
-                 breath = waves.Add(ModuleType::kNoise, {air});
-    const Signal upper = waves.Add(ModuleType::kTriangle, {waves.Sum({pitch, interval}), third});
-    const Signal middle = waves.Sum({upper, bright, breath});
-    const Signal left = waves.Sum({waves.Add(ModuleType::kParPwm, {high, soft, lfo}), middle});
-    const Signal right = waves.Sum({waves.Add(ModuleType::kParPwm, {low, soft, lfo[1]}), middle});
+    const Signal lfo = waves.Add(ModuleType::kLFO, {rate, depth}).As("LFO", "The slow wave that moves the shapes.");
+    const Signal pitch = waves.Sum({key, vibrato.pitch, waves.Add(ModuleType::kSlowRandom, {0.5, drift})}).As("P", "The pitch, in semitones.");
+    Part back = waves.AddGroup("Middle", "What both sides share: a third wave, a bright one and breath.");
+    const Signal away = back.Sum({pitch, interval.As("Int", "The interval of the third wave.")});
+    const Signal upper = back.Add(ModuleType::kTriangle, {away, third.As("3rd", "The level of the third wave.")});
+    const Signal bright = back.Add(ModuleType::kBiSaw, {pitch, saws.As("Saw", "The level of the bright wave."), warp.As("Wrp", "Its shape.")});
+    const Signal breath = back.Add(ModuleType::kNoise, {air.As("Air", "The level of the breath.")});
+    const Signal middle = back.Sum({upper, bright, breath}).As("Out", "The sound of the middle.");
+    Part front = waves.AddGroup("Sides", "One soft wave a little higher on the left, one a little lower on the right.");
+    const Signal apart = detune.As("Det", "How far they are detuned."), loud = soft.As("Lvl", "Their level.");
+    const Signal high = front.Sum({pitch, apart}), low = front.Add(ModuleType::kSubtract, {pitch, apart});
+    const Signal triangle = lfo[1].As("Tri", "The same slow wave as a triangle.");
+    const Stereo raw{front.Sum({front.Add(ModuleType::kParPwm, {high, loud, lfo}), middle}),
+                     front.Sum({front.Add(ModuleType::kParPwm, {low, loud, triangle}), middle})};
 
     const Signal cutoff = filter.Knob("Cutoff", {0, 0}, {20, 130, 0.5, 72},
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
@@ -47,20 +52,20 @@ void MakePad(Recipe& recipe) {
     const Signal rest = filter.Sum(
         {cutoff, filter.Product({0.3, filter.Sum({key, -60})}), filter.Product({lfo, tide}), vibrato.cutoff});
     const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
-    const Signal filteredLeft = filter.Add(ModuleType::kTwoPoleFM, {moved.rest, moved.moving, resonance, left});
-    const Signal filteredRight = filter.Add(ModuleType::kTwoPoleFM, {moved.rest, moved.moving, resonance, right});
+    const Signal filteredLeft = filter.Add(ModuleType::kTwoPoleFM, {moved.rest, moved.moving, resonance, raw.left});
+    const Signal filteredRight = filter.Add(ModuleType::kTwoPoleFM, {moved.rest, moved.moving, resonance, raw.right});
     filter.Graph(filteredLeft, "Response", {2, 0}, {424, 133});
+    const Stereo sides{filteredLeft[2], filteredRight[2]};
 
     const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart.");
     const Signal level =
         output.Product({loudness, output.Add(ModuleType::kLevelToAmplitude, {AddTouch(output, 0, 8)})});
-    const Signal centre = output.Product({output.Sum({filteredLeft[2], filteredRight[2]}), 0.5});
+    const Signal centre = output.Product({output.Sum({sides.left, sides.right}), 0.5});
     const auto addSide = [&](Signal side) {
         return output.Product({output.Add(ModuleType::kCrossfade, {width, centre, side}), level});
     };
-    const Stereo dry = AddOutput(output, addSide(filteredLeft[2]), addSide(filteredRight[2]), -23);
-    const Stereo wet =
-        AddReverb(effects, AddEcho(effects, AddChorus(effects, dry, 0, 0.5, 0.3), 2, 0.15, 620), 5, 0.4, 0.85);
+    const Stereo dry = AddVoices(pad, output, {addSide(sides.left), addSide(sides.right)}, -23);
+    const Stereo wet = AddEffects(pad, {260, 364}, dry, {.chorus = 0.5, .chorusRate = 0.3, .echo = 0.15, .echoMilliseconds = 620, .reverb = 0.4, .reverbLength = 0.85});
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(pad, {

@@ -12,9 +12,10 @@ static Signal AddWaves(Part& part, Signal shape, Signal pitch, Signal width) {
     return part.Add(ModuleType::kSelector, {shape, saw, pulse, triangle, sine});
 }
 
-static Signal AddOscillator(Part& part, int32_t number, int32_t shape, double detune, double level, Signal pitch) {
+static Signal AddOscillator(Part& section, int32_t number, int32_t shape, double detune, double level, Signal pitch) {
     const double row = number - 1;
     const auto name = [&](const char* text) { return text + (" " + std::to_string(number)); };
+    Part part = section.AddGroup(name("Oscillator").c_str(), "Four waves at one pitch; the Selector lets one through.");
     const Signal wave =
         part.List(name("Wave").c_str(), {0, row}, {{"Sawtooth", 0}, {"Pulse", 1}, {"Triangle", 2}, {"Sine", 3}}, shape,
                   "The wave of this oscillator.");
@@ -29,30 +30,31 @@ static Signal AddOscillator(Part& part, int32_t number, int32_t shape, double de
     const Signal volume =
         part.Knob(name("Level").c_str(), {6, row}, {0, 1, 0.01, level}, "How loud this oscillator is.");
     const Signal tuned = part.Sum({pitch, part.Product({octave, 12}), semitone, fine});
-    return part.Product({AddWaves(part, wave, tuned, width), volume});
+    return part.Product({AddWaves(part, wave, tuned, width), volume}).As(number == 1 ? "1" : "2", "The wave of an oscillator.");
 }
 
 void MakePolyLead(Recipe& recipe) {
-    Part lead = recipe.AddInstrument("Poly Lead", 8);
-    Part oscillators = lead.AddSection("Oscillators", {0, 0});
-    Part filter = lead.AddSection("Filter", {456, 0});
-    const Signal key = lead.Add(ModuleType::kNotePitch), gate = lead.Source(ModuleType::kGate, 1, 1);
-    const Signal loudness = AddEnvelope(lead.AddSection("Amplifier", {0, 288}), gate, 10, 60, 0.7, 46);
-    const Signal sweep = AddEnvelope(lead.AddSection("Sweep", {456, 288}), gate, 8, 54, 0.3, 50);
-    const Vibrato vibrato = AddVibrato(lead.AddSection("Vibrato", {0, 452}), 5.4, 0.04);
-    Part effects = lead.AddSection("Effects", {260, 452}, Part::kOneVoice);
-    Part output = lead.AddSection("Output", {712, 452});
+    Part lead = recipe.AddInstrument("Poly Lead", 8, "Two oscillators, a filter and two envelopes, for eight voices.");
+    lead.AddNote("The pitch of a key (P) makes the wave in Oscillators. The Filter colours it. The gate (G) opens the envelope of the Amplifier, and Output multiplies the wave by it. Each voice does all this by itself; the two } add the voices up, and only then may the sound leave the instrument.");
+    Part oscillators = lead.AddSection("Oscillators", {0, 0}, "Make the wave from the pitch.");
+    Part filter = lead.AddSection("Filter", {456, 0}, "Colours the wave: takes highs or lows away.");
+    const Signal key = AddKey(lead), gate = AddGate(lead);
+    const Signal loudness = AddAmplifier(lead, {0, 288}, gate, {10, 60, 0.7, 46});
+    const Signal sweep = AddSweep(lead, {456, 288}, gate, {8, 54, 0.3, 50});
+    const Vibrato vibrato = AddVibrato(lead, {0, 452}, 5.4, 0.04);
+    Part output = AddOutputSection(lead, {712, 452});
 
     const Signal drift =
         oscillators.Knob("Drift", {4, 2}, {0, 0.5, 0.01, 0.04},
                          "Lets every voice wander a little, like an old synthesizer that is warming up.");
-    const Signal pitch = oscillators.Sum({key, vibrato.pitch, oscillators.Add(ModuleType::kSlowRandom, {0.7, drift})});
+    const Signal pitch = oscillators.Sum({key, vibrato.pitch, oscillators.Add(ModuleType::kSlowRandom, {0.7, drift})}).As("P", "The pitch, in semitones.");
     const Signal first = AddOscillator(oscillators, 1, 0, 0.05, 0.8, pitch),
                  second = AddOscillator(oscillators, 2, 1, -0.05, 0.6, pitch);
-    const Signal noise = oscillators.Knob("Noise", {6, 2}, {0, 1, 0.01, 0}, "Adds noise, for breath and wind.");
-    const Signal sub = oscillators.Knob("Sub", {5, 2}, {0, 1, 0.01, 0}, "Adds a sine one octave below.");
-    const Signal low = oscillators.Add(ModuleType::kSine, {oscillators.Sum({pitch, -12}), sub});
-    const Signal sound = oscillators.Sum({first, second, low, oscillators.Add(ModuleType::kNoise, {noise})});
+    Part mix = oscillators.AddGroup("Mix", "Adds both oscillators, a low sine and noise.");
+    const Signal noise = mix.Knob("Noise", {6, 2}, {0, 1, 0.01, 0}, "Adds noise, for breath and wind.");
+    const Signal sub = mix.Knob("Sub", {5, 2}, {0, 1, 0.01, 0}, "Adds a sine one octave below.");
+    const Signal low = mix.Add(ModuleType::kSine, {mix.Sum({pitch, -12}), sub});
+    const Signal sound = mix.Sum({first, second, low, mix.Add(ModuleType::kNoise, {noise})}).As("Out", "The raw wave.");
 
     const Signal type =
         filter.List("Type", {0, 2}, {{"Low-pass 24", 0}, {"Low-pass 12", 1}, {"Band-pass", 2}, {"High-pass", 3}}, 0,
@@ -72,15 +74,14 @@ void MakePolyLead(Recipe& recipe) {
                                      {filter.Product({sound, filter.Add(ModuleType::kLevelToAmplitude, {drive})})});
     const Signal filtered = filter.Add(ModuleType::kFourPoleFM, {moved.rest, moved.moving, resonance, driven});
     filter.Graph(filtered, "Low-pass response", {0, 0}, {424, 133});
-    const Signal chosen = filter.Add(ModuleType::kSelector, {type, filtered[5], filtered[2], filtered[1], filtered[0]});
+    const Signal chosen = filter.Add(ModuleType::kSelector, {type, filtered[5], filtered[2], filtered[1], filtered[0]}).As("Out", "The filtered wave.");
 
     const Signal touch = AddTouch(output, 0, 16);
     const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.3}, "Spreads the keys from left to right.");
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
     const Signal voice = output.Add(ModuleType::kStereoMixer, {touch, place, output.Product({chosen, loudness})});
-    const Stereo wet = AddReverb(
-        effects, AddEcho(effects, AddChorus(effects, AddOutput(output, voice, voice[1], -23.5), 0, 0.35), 2, 0.2, 375),
-        5, 0.15, 0.6);
+    const Stereo dry = AddVoices(lead, output, {voice, voice[1]}, -23.5);
+    const Stereo wet = AddEffects(lead, {260, 452}, dry, {.chorus = 0.35, .chorusRate = 0.6, .echo = 0.2, .echoMilliseconds = 375, .reverb = 0.15, .reverbLength = 0.6});
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(lead, {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <map>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -25,6 +24,8 @@
 #include "model/records/UserPictures.h"
 #include "pvx/fonts/Font.h"
 #include "views/pictures/SharedFonts.h"
+#include "views/panel/MacroView.h"
+#include "Arrange.h"
 
 namespace {
 
@@ -33,8 +34,6 @@ namespace {
 constexpr int32_t kTopBorder = 8;
 constexpr TPoint kCorner = {8, 27 + kTopBorder}, kInset = {8, 24};
 constexpr int32_t kColumn = 64, kRow = 88, kFieldWidth = 41;
-
-int32_t RoundUpTo4(int32_t x) { return (x + 3) & ~3; }
 
 void ForBothPanels(TSModul* module, const std::function<void(CtrlViewData&)>& operation) {
     for (int32_t panel : {1, 2}) operation(*module->mpCtrlData->GetViewData(panel));
@@ -60,20 +59,30 @@ TSModul* Part::Insert(int32_t type) {
 }
 
 Signal Part::Bring(Signal signal) {
-    if (!signal.module) return GetConstant(signal.number);
+    if (!signal.module) {
+        TSModul* constant = Insert(ModuleType::kConstant);
+        constant->SetRangeMin(signal.number);
+        return constant;
+    }
     const TSModul* holder = signal.module->mpParent;
     if (holder == mModule) return signal;
-    return IsInside(mModule, holder) ? BringIn(signal) : BringOut(signal);
+    if (!signal.name)
+        throw std::logic_error(std::string("no name for ") + signal.module->mName.Text() + " of " + holder->mName.Text());
+    return (IsInside(mModule, holder) ? BringIn(signal) : BringOut(signal)).As(signal.name, signal.info);
 }
 
-Signal Part::GetConstant(float number) {
-    for (int32_t i = 0; i < mModule->mNumChildren; ++i) {
-        TSModul* child = mModule->mppChild[i];
-        if (child->mType == ModuleType::kConstant && child->GetRangeMin() == number) return child;
-    }
-    TSModul* constant = Insert(ModuleType::kConstant);
-    constant->SetRangeMin(number);
-    return constant;
+Signal Part::AddInput(const char* name, const char* info) {
+    TSModul* terminal = mModule->AddInTerminal(mModule->mNumInPorts, true);
+    terminal->SetName(name);
+    terminal->SetInfo(info);
+    return Signal(terminal).As(name, info);
+}
+
+void Part::AddOutput(const char* name, const char* info, Signal signal) {
+    TSModul* terminal = mModule->AddOutTerminal(mModule->mNumOutPorts, true);
+    terminal->SetName(name);
+    terminal->SetInfo(info);
+    if (signal.module) Wire(signal, terminal, 0);
 }
 
 // A terminal lies where a signal enters or leaves a part; later uses share it.
@@ -82,8 +91,7 @@ Signal Part::BringIn(Signal signal) {
     const TOutPort* source = outside.module->mppOutPort[outside.output];
     for (int32_t i = 0; i < mModule->mNumInPorts; ++i)
         if (mModule->mppInPort[i]->mpSource == source) return mModule->mppInPort[i]->mpInnerTerminal;
-    TSModul* terminal = mModule->AddInTerminal(mModule->mNumInPorts, true);
-    terminal->SetName(signal.module->mName);
+    const Signal terminal = AddInput(signal.name == std::string("Out") ? "In" : signal.name, signal.info);
     Part(mModule->mpParent).Wire(outside, mModule, mModule->mNumInPorts - 1);
     return terminal;
 }
@@ -91,12 +99,11 @@ Signal Part::BringIn(Signal signal) {
 Signal Part::BringOut(Signal signal) {
     TSModul* holder = signal.module->mpParent;
     const TOutPort* source = signal.module->mppOutPort[signal.output];
-    for (int32_t i = 0; i < holder->mNumOutPorts; ++i)
-        if (holder->mppOutPort[i]->mpInnerTerminal->mppInPort[0]->mpSource == source) return Bring({holder, i});
-    TSModul* terminal = holder->AddOutTerminal(holder->mNumOutPorts, true);
-    terminal->SetName(signal.module->mName);
-    Part(holder).Wire(signal, terminal, 0);
-    return Bring({holder, holder->mNumOutPorts - 1});
+    int32_t port = 0;
+    while (port < holder->mNumOutPorts && holder->mppOutPort[port]->mpInnerTerminal->mppInPort[0]->mpSource != source)
+        ++port;
+    if (port == holder->mNumOutPorts) Part(holder).AddOutput(signal.name, signal.info, signal);
+    return Bring(Signal(holder, port).As(signal.name, signal.info));
 }
 
 void Part::Wire(Signal from, Signal to, int32_t input) {
@@ -140,16 +147,41 @@ Signal Part::Smooth(Signal signal, double milliseconds) {
 
 // ---- The panel
 
-Part Part::AddSection(const char* title, TPoint place, Voices voices) {
-    TSModul* section = Insert(ModuleType::kMacro);
-    section->SetName(title);
+TSModul* Part::InsertMacro(const char* name, const char* info, Voices voices) {
+    TSModul* macro = Insert(ModuleType::kMacro);
+    macro->SetName(name);
+    macro->SetInfo(info);
+    if (voices == kOneVoice) macro->SetMono();
+    return macro;
+}
+
+// It is shown once it has a control.
+Part Part::AddGroup(const char* name, const char* info, Voices voices) {
+    TSModul* group = InsertMacro(name, info, voices);
+    ForBothPanels(group, [](CtrlViewData& view) {
+        view.SetStyle(MacroView::kNoFrame);
+        view.SetLabelHidden(true);
+        view.SetPosition({0, 0}, false);
+        view.SetVisible(false);
+    });
+    return Part(group, mPocket);
+}
+
+void Part::AddNote(const char* text) {
+    TSModul* note = Insert(ModuleType::kText);
+    note->SetName("Read me");
+    note->SetInfo(text);
+    ForBothPanels(note, [](CtrlViewData& view) { view.SetVisible(false); });
+}
+
+Part Part::AddSection(const char* title, TPoint place, const char* info, Voices voices) {
+    TSModul* section = InsertMacro(title, info, voices);
     ForBothPanels(section, [&](CtrlViewData& view) {
         auto& frame = static_cast<MacroViewData&>(view);
         frame.SetPictureId(mPocket);
         frame.SetPictureBorders({0, 12, 0, 4}, false);
         frame.SetPosition(kCorner + place, false);
     });
-    if (voices == kOneVoice) section->SetMono();
     return Part(section, mPocket);
 }
 
@@ -163,6 +195,7 @@ TSModul* Part::InsertControl(int32_t type, const char* name, Place place, const 
     const TPoint at = kInset + TPoint{static_cast<int32_t>(place.column * kColumn) - RoundUpTo4((excess + 1) / 2),
                                       static_cast<int32_t>(place.row * kRow)};
     ForBothPanels(control, [&](CtrlViewData& view) { view.SetPosition(at, false); });
+    ForBothPanels(mModule, [](CtrlViewData& view) { view.SetVisible(true); });
     return control;
 }
 
@@ -256,10 +289,11 @@ Recipe::Recipe(const ZA::UIA::Picture& pocket) : mPocket(AddUserPicture(pocket, 
 
 Recipe::~Recipe() { ReleaseUserPicture(mPocket); }
 
-Part Recipe::AddInstrument(const char* name, int32_t voices, const Colours& colours) {
+Part Recipe::AddInstrument(const char* name, int32_t voices, const char* info, const Colours& colours) {
     Part instrument(Part(mEnsemble.mRoot).Add(ModuleType::kInstrument).module, mPocket);
     TInstr& own = *instrument.GetModule()->mpInstr;
     instrument.GetModule()->SetName(name);
+    instrument.GetModule()->SetInfo(info);
     own.SetVoices(voices);
     own.SetReceiveChannel(0, kGuiContext);
     *own.mColors[0] = colours.panel;
@@ -273,8 +307,8 @@ Part Recipe::AddInstrument(const char* name, int32_t voices, const Colours& colo
 
 void Recipe::Play(Signal left, Signal right) {
     Part root(mEnsemble.mRoot);
-    root.Wire(left, mAudioOut, 0);
-    root.Wire(right, mAudioOut, 1);
+    root.Wire(left.As("L", "The left side."), mAudioOut, 0);
+    root.Wire(right.As("R", "The right side."), mAudioOut, 1);
 }
 
 void Recipe::SetPulse(Signal clock, int32_t rate, int32_t length) {
@@ -282,24 +316,24 @@ void Recipe::SetPulse(Signal clock, int32_t rate, int32_t length) {
     clock.module->mSyncB = length;
 }
 
+template <class Test>
+static TSModul* FindBelow(TSModul* holder, const std::string& name, Test test) {
+    for (int32_t i = 0; i < holder->mNumChildren; ++i) {
+        TSModul* child = holder->mppChild[i];
+        if (name == child->mName.Text() && (child->*test)()) return child;
+    }
+    for (int32_t i = 0; i < holder->mNumChildren; ++i)
+        if (TSModul* found = FindBelow(holder->mppChild[i], name, test)) return found;
+    return nullptr;
+}
+
 // Controls are named by their section and their own name.
 static TSModul* FindControl(TSModul* instrument, const std::string& path) {
-    TSModul* found = instrument;
-    size_t begin = 0;
-    while (found && begin <= path.size()) {
-        const size_t end = std::min(path.find('/', begin), path.size());
-        const std::string name = path.substr(begin, end - begin);
-        TSModul* holder = found;
-        found = nullptr;
-        for (int32_t i = 0; i < holder->mNumChildren && !found; ++i) {
-            TSModul* child = holder->mppChild[i];
-            if (name == child->mName.Text() && (end == path.size() ? child->IsPanelControl() : child->IsMacro()))
-                found = child;
-        }
-        begin = end + 1;
-    }
-    if (!found) throw std::logic_error("no control " + path);
-    return found;
+    const size_t slash = path.find('/');
+    TSModul* section = FindBelow(instrument, path.substr(0, slash), &TSModul::IsMacro);
+    TSModul* control = section ? FindBelow(section, path.substr(slash + 1), &TSModul::IsPanelControl) : nullptr;
+    if (!control) throw std::logic_error("no control " + path);
+    return control;
 }
 
 static void SetControl(TSModul* control, double value) {
@@ -330,32 +364,27 @@ void Recipe::AddPresets(Part part, std::initializer_list<Preset> presets) {
     instrument.RecallSnapshot(0, kGuiContext);
 }
 
-// Boxes stand in the order in which the sound runs through them, from left to right.
-static void ArrangeStructure(TSModul* holder) {
-    constexpr int32_t kBoxWidth = 96, kAcross = 136, kGap = 24;
-    std::map<const TSModul*, int32_t> depths;
-    const std::function<int32_t(const TSModul*)> measure = [&](const TSModul* module) {
-        if (depths.contains(module)) return depths[module];
-        depths[module] = 0;  // ends loops
-        int32_t depth = 0;
-        for (int32_t i = 0; i < module->mNumInPorts; ++i)
-            if (const TOutPort* source = module->mppInPort[i]->mpSource)
-                depth = std::max(depth, measure(source->mpModule) + 1);
-        return depths[module] = depth;
-    };
-    std::map<int32_t, int32_t> bottoms;
+// A group stands where its first control does.
+static void FitGroups(TSModul* holder) {
+    std::vector<TSModul*> shown;
+    TPoint corner = {INT32_MAX, INT32_MAX};
     for (int32_t i = 0; i < holder->mNumChildren; ++i) {
         TSModul* child = holder->mppChild[i];
-        if (child->IsStructureHolder()) ArrangeStructure(child);
-        const int32_t depth = measure(child), height = 28 + 12 * std::max(child->mNumInPorts, child->mNumOutPorts);
-        int32_t& top = bottoms.try_emplace(depth, 8).first->second;
-        const int32_t left = 8 + depth * kAcross;
-        if (child->mpStructView) child->mpStructView->SetRect({left, top, left + kBoxWidth, top + height}, false);
-        top += height + kGap;
+        if (child->IsStructureHolder()) FitGroups(child);
+        const CtrlViewData* view = child->mpCtrlData ? child->mpCtrlData->GetViewData(1) : nullptr;
+        if (!view || !view->IsVisible()) continue;
+        shown.push_back(child);
+        corner = {std::min(corner.x, view->mRect.left), std::min(corner.y, view->mRect.top)};
     }
+    if (!holder->IsMacro() || holder->mpCtrlData->GetViewData(1)->GetStyle() != MacroView::kNoFrame || shown.empty())
+        return;
+    ForBothPanels(holder, [&](CtrlViewData& view) { view.SetPosition(corner, false); });
+    for (TSModul* child : shown)
+        ForBothPanels(child, [&](CtrlViewData& view) { view.SetPosition(view.mRect.GetTopLeft() - corner, false); });
 }
 
 void Recipe::Finish() {
+    FitGroups(mEnsemble.mRoot);
     ArrangeStructure(mEnsemble.mRoot);
     mEnsemble.UpdateModulesFull();
 }

@@ -13,10 +13,19 @@ struct Signal {
     Signal(int number) : number(static_cast<float>(number)) {}
     Signal(TSModul* module, int32_t output = 0) : module(module), output(output) {}
     Signal operator[](int32_t other) const { return {module, other}; }  // another output of the same module
+    // What its terminals are called where it crosses from part to part: three letters fit beside a port. An "Out"
+    // enters the next part as "In".
+    Signal As(const char* terminal, const char* text) const {
+        Signal named = *this;
+        named.name = terminal;
+        named.info = text;
+        return named;
+    }
 
     TSModul* module = nullptr;
     int32_t output = 0;
     float number = 0;
+    const char *name = nullptr, *info = "";
 };
 
 struct Range {
@@ -37,7 +46,12 @@ public:
     explicit Part(TSModul* module = nullptr, int32_t pocket = 0) : mModule(module), mPocket(pocket) {}
 
     enum Voices { kAllVoices, kOneVoice };
-    Part AddSection(const char* title, TPoint place, Voices voices = kAllVoices);  // in pixels
+    Part AddSection(const char* title, TPoint place, const char* info, Voices voices = kAllVoices);  // in pixels
+    // A macro that only keeps the structure small. The panel shows its controls as if they were this part's.
+    Part AddGroup(const char* name, const char* info, Voices voices = kAllVoices);
+    void AddNote(const char* text);  // for who opens the structure; not on the panel
+    Signal AddInput(const char* name, const char* info);  // terminals that nothing is wired to from outside
+    void AddOutput(const char* name, const char* info, Signal signal = 0);
 
     Signal Add(int32_t type, std::initializer_list<Signal> inputs = {});
     Signal Sum(std::initializer_list<Signal> inputs) { return Add(ModuleType::kAdd, inputs); }
@@ -59,7 +73,7 @@ private:
     TSModul* Insert(int32_t type);
     TSModul* InsertControl(int32_t type, const char* name, Place place, const char* hint, int32_t width);
     Signal Bring(Signal signal);  // into this part
-    Signal GetConstant(float number);
+    TSModul* InsertMacro(const char* name, const char* info, Voices voices);
     Signal BringIn(Signal signal);
     Signal BringOut(Signal signal);
 
@@ -83,7 +97,7 @@ public:
     explicit Recipe(const ZA::UIA::Picture& pocket);  // the picture behind sections
     ~Recipe() override;
 
-    Part AddInstrument(const char* name, int32_t voices, const Colours& colours = {});
+    Part AddInstrument(const char* name, int32_t voices, const char* info, const Colours& colours = {});
     void Play(Signal left, Signal right);                              // to the loudspeakers
     static void SetPulse(Signal clock, int32_t rate, int32_t length);  // of a Sync Pulse, in clocks
     void AddPresets(Part instrument, std::initializer_list<Preset> presets);

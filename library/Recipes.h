@@ -8,3 +8,8 @@ void MakeBass(Recipe& recipe);
 void MakePad(Recipe& recipe);
 void MakeBell(Recipe& recipe);
 void MakeDrums(Recipe& recipe);
+
+// Of these only the instrument, or the macro in it, is kept.
+void MakeEmptyInstrument(Recipe& recipe);
+void MakeEmptyMacro(Recipe& recipe);
+void MakeMixer(Recipe& recipe);

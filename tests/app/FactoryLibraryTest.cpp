@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "app/Folders.h"
 #include "engine/AudioEngine.h"
@@ -11,10 +12,17 @@
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/sound/TestDocument.h"
 #include "views/FileKinds.h"
+#include "model/records/BoxLayout.h"
 
 namespace {
 
 struct FactoryLibrary : testing::TestWithParam<const char*> {
+    static void Open(TestDocument& doc) {
+        LoadLibraryFolders();
+        doc.ensemble.Clear();
+        ReadEnsembleFile(doc.ensemble, ZA::GP::FileName(GetSystemLibraryFolder().GetFolder() + GetParam()));
+        doc.ensemble.UpdateModulesFull();
+    }
     static float Loudest(const std::vector<float>& samples) {
         float peak = 0;
         for (float sample : samples) {
@@ -34,11 +42,8 @@ struct FactoryLibrary : testing::TestWithParam<const char*> {
 // What a musician hears first: every sound of every ensemble answers to the keys or the clock, at a level like the
 // others.
 TEST_P(FactoryLibrary, EverySnapshotSounds) {
-    LoadLibraryFolders();
     TestDocument doc;
-    doc.ensemble.Clear();
-    ReadEnsembleFile(doc.ensemble, ZA::GP::FileName(GetSystemLibraryFolder().GetFolder() + GetParam()));
-    doc.ensemble.UpdateModulesFull();
+    Open(doc);
     EXPECT_LT(Loudest(doc.Play(4410)), 1e-6f);
 
     ExpectWheelsAtRest(*doc.Root());
@@ -57,6 +62,28 @@ TEST_P(FactoryLibrary, EverySnapshotSounds) {
         for (int32_t note : {48, 60, 64, 67}) instrument.NoteOff(note, 0, false, kGuiContext);
         doc.Play(5000);
     }
+}
+
+// The first structures that a newcomer opens.
+static void ExpectReadable(const TSModul& holder) {
+    SCOPED_TRACE(holder.mName.Text());
+    EXPECT_LE(holder.mNumChildren, 30);
+    std::set<std::string> inputs, outputs;
+    for (int32_t i = 0; i < holder.mNumInPorts; ++i) EXPECT_TRUE(inputs.insert(holder.mppInPort[i]->mLabel.Text()).second);
+    for (int32_t i = 0; i < holder.mNumOutPorts; ++i) EXPECT_TRUE(outputs.insert(holder.mppOutPort[i]->mLabel.Text()).second);
+    for (int32_t i = 0; i < holder.mNumChildren; ++i) {
+        const TSModul& child = *holder.mppChild[i];
+        const TRect box = GetBoxRect(child);
+        EXPECT_TRUE(box.right < 1240 && box.bottom < 660) << child.mName.Text() << " at " << box.right << ", " << box.bottom;
+        for (const TRect& other : GetSiblingBoxRects(child)) EXPECT_FALSE(box.Intersects(other)) << child.mName.Text();
+        if (child.IsStructureHolder()) ExpectReadable(child);
+    }
+}
+
+TEST_P(FactoryLibrary, StructuresAreSmallAndTidy) {
+    TestDocument doc;
+    Open(doc);
+    ExpectReadable(*doc.Root());
 }
 
 INSTANTIATE_TEST_SUITE_P(All, FactoryLibrary,

@@ -8,6 +8,8 @@
 // The frame of a macro with the controls inside. A stacked macro shows one of its macros at a time.
 class MacroView : public KalvoroViewContainerControl<SkinableCtrlView> {
 public:
+    enum Style : int32_t { kLineFrame = 0, kNoFrame = 0x10000, k3DFrame = 0x20000 };
+
     explicit MacroView(MacroViewData& record);
 
     // Of the view.
@@ -37,7 +39,6 @@ protected:
     bool GetUpdateRegion(ZA::GP::Region& region, uint32_t flags) override;
 
 private:
-    enum Style : int32_t { kLineFrame = 0, kNoFrame = 0x10000, k3DFrame = 0x20000 };
     bool IsStack() const { return mpModule->mType == ModuleType::kStackedMacro; }
     const CtrlViewData* GetStackAround() const;  // the record of the stacked macro that this one stands in, or null
     bool HasOpaqueSkin() const;
