@@ -13,15 +13,16 @@ namespace {
 ZA::SDI::Module BuildStages(const ZA::SDI::Structure& root, int64_t modules) {
     using namespace TestCore;
     using namespace ZA::SD::IM;
-    const SDI::Module constant = Add(root, kConst);
-    SDI::Module last = Add(root, kIn);
+    const SDI::Module constant = AddModule(root, kConst);
+    SDI::Module last = AddModule(root, kIn);
     for (int64_t i = 0; i < modules / 3; ++i) {
-        const SDI::Module delay = Add(root, kUnitDelay), multiply = Add(root, kMultiply), add = Add(root, kAdd);
+        const SDI::Module delay = AddModule(root, kUnitDelay), multiply = AddModule(root, kMultiply),
+                          add = AddModule(root, kAdd);
         Connect(delay, 0, multiply, 0), Connect(constant, 0, multiply, 1), Connect(multiply, 0, add, 0),
             Connect(last, 0, add, 1);
         Connect(last = add, 0, delay, 0);
     }
-    Connect(last, 0, Add(root, kOut), 0);
+    Connect(last, 0, AddModule(root, kOut), 0);
     return constant;
 }
 
@@ -44,7 +45,8 @@ void EditCoreCell(benchmark::State& state) {
     doc.Wire(cell, 0, doc.Add(ModuleType::kAudioOut), 0);
     double value = 0.5;
     for (auto _ : state) {
-        TestCore::Gesture(*data.mpUndoManager, [&] { TestCore::Set(constant, ZA::SD::kValueProperty, value += 1e-6); });
+        TestCore::Gesture(*data.mpUndoManager,
+                          [&] { TestCore::SetNumber(constant, ZA::SD::kValueProperty, value += 1e-6); });
         doc.ensemble.mCoreStudio->WaitUntilCompilerIdle();
         doc.ensemble.OnIdle();
     }

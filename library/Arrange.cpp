@@ -3,50 +3,37 @@
 #include <algorithm>
 #include <vector>
 
-#include "model/graph/TInPort.h"
-#include "model/graph/TOutPort.h"
-#include "model/graph/TSModul.h"
-#include "model/records/BoxLayout.h"
-#include "model/records/ModViewData.h"
+#include "tools/TPoint.h"
 
 namespace {
 
 constexpr int32_t kEdge = 16, kBoxGap = 9;
 
-struct Box {
-    TSModul* module;
-    BoxLayout layout;
-    int32_t column = 0;  // counted from the right
-    int32_t left = 0, top = 0;
-    bool Is(int32_t type) const { return module->mType == type; }
-};
+using Box = Diagram::Box;
 
 struct Link {
     Box *from, *to;
-    int32_t output, input;
+    int32_t start, end;
     bool isFeedback = false;
-    TPoint Start() const { return {from->left + from->layout.width, from->top + Middle(*from, false, output)}; }
-    TPoint End() const { return {to->left, to->top + Middle(*to, true, input)}; }
-    static int32_t Middle(const Box& box, bool isInput, int32_t port) {
-        return box.layout.GetPortTop(isInput, port) + BoxLayout::kPortHeight / 2;
-    }
+    TPoint Start() const { return {from->left + from->width, from->top + start}; }
+    TPoint End() const { return {to->left, to->top + end}; }
 };
 
 class Arrangement {
 public:
-    explicit Arrangement(TSModul& holder) {
-        for (int32_t i = 0; i < holder.mNumChildren; ++i)
-            mBoxes.push_back({holder.mppChild[i], BoxLayout(*holder.mppChild[i])});
-        for (Box& box : mBoxes)
-            for (int32_t i = 0; i < box.module->mNumInPorts; ++i)
-                if (const TOutPort* source = box.module->mppInPort[i]->mpSource)
-                    mLinks.push_back({&mBoxes[holder.IndexOfChild(source->mpModule)], &box, source->GetIndex(), i});
+    explicit Arrangement(Diagram& diagram) : mBoxes(diagram.boxes) {
+        for (const Diagram::Wire& wire : diagram.wires)
+            mLinks.push_back({&mBoxes[wire.from], &mBoxes[wire.to], wire.start, wire.end});
+    }
+
+    void Run(int32_t gap) {
         FindFeedback();
-        ChooseColumns();
+        ChooseColumns(gap);
         for (const std::vector<Box*>& column : mColumns) PlaceColumn(column);
         for (int round = 0; round < 3; ++round)
             for (Box& box : mBoxes) ClearWires(box);
-        Store();
+        const int32_t highest = std::ranges::min(mBoxes, {}, &Box::top).top;
+        for (Box& box : mBoxes) box.top += kEdge - highest;
     }
 
 private:
@@ -66,56 +53,53 @@ private:
         }
     }
 
-    void ChooseColumns() {
-        for (Box& box : mBoxes) box.column = box.Is(ModuleType::kOut) || box.Is(ModuleType::kAudioOut) ? 0 : 1;
+    void ChooseColumns(int32_t gap) {
+        for (Box& box : mBoxes) box.column = box.side != Diagram::kLastColumn;
         for (size_t round = 0; round < mBoxes.size(); ++round)
             for (const Link& link : mLinks)
                 if (!link.isFeedback) link.from->column = std::max(link.from->column, link.to->column + 1);
+        const bool hasFirst = std::ranges::count(mBoxes, Diagram::kFirstColumn, &Box::side);
         int32_t first = 0;
-        for (const Box& box : mBoxes) first = std::max(first, box.column + box.Is(ModuleType::kInstrument));
+        for (const Box& box : mBoxes) first = std::max(first, box.column + (box.side == Diagram::kBetween && hasFirst));
         mColumns.resize(first + 1);
         for (Box& box : mBoxes) {
-            if (box.Is(ModuleType::kIn) || box.Is(ModuleType::kAudioIn) || box.Is(ModuleType::kText)) box.column = first;
+            if (box.side == Diagram::kFirstColumn) box.column = first;
             mColumns[box.column].push_back(&box);
         }
         int32_t right = kEdge;
-        const int32_t gap = mColumns.size() > 9 ? 29 : 45;
         for (auto column = mColumns.rbegin(); column != mColumns.rend(); ++column) {
             int32_t width = 0;
-            for (const Box* box : *column) width = std::max(width, box->layout.width);
-            for (Box* box : *column) box->left = right + width - box->layout.width;
+            for (const Box* box : *column) width = std::max(width, box->width);
+            for (Box* box : *column) box->left = right + width - box->width;
             right += width + gap;
         }
     }
 
     // Level with what it feeds in the nearest column.
     int32_t GetWantedTop(const Box& box) const {
-        if (box.Is(ModuleType::kOut)) return box.module->mTerminalIndex * 96;
-        if (box.Is(ModuleType::kText)) return -120;
         int32_t sum = 0, count = 0, nearest = -1;
         for (const Link& link : mLinks) {
             if (link.from != &box || link.to->column >= box.column || link.to->column < nearest) continue;
             if (link.to->column > nearest) sum = count = 0;
             nearest = link.to->column;
-            sum += link.End().y - Link::Middle(box, false, link.output);
+            sum += link.End().y - link.start;
             ++count;
         }
-        return count ? sum / count : 0;
+        return count ? sum / count : box.restingTop;
     }
 
     // Boxes that want the same place form a stack, which stands where its boxes want to on average.
     void PlaceColumn(std::vector<Box*> boxes) {
         for (Box* box : boxes) box->top = GetWantedTop(*box);
-        std::stable_sort(boxes.begin(), boxes.end(), [](const Box* a, const Box* b) {
-            return 2 * a->top + a->layout.height < 2 * b->top + b->layout.height;
-        });
+        std::stable_sort(boxes.begin(), boxes.end(),
+                         [](const Box* a, const Box* b) { return 2 * a->top + a->height < 2 * b->top + b->height; });
         struct Stack {
             int32_t count, sum, height;
             int32_t Top() const { return sum / count; }
         };
         std::vector<Stack> stacks;
         for (const Box* box : boxes) {
-            Stack stack = {1, box->top, box->layout.height + kBoxGap};
+            Stack stack = {1, box->top, box->height + kBoxGap};
             for (; !stacks.empty() && stacks.back().Top() + stacks.back().height > stack.Top(); stacks.pop_back()) {
                 const Stack& above = stacks.back();
                 stack = {above.count + stack.count, above.sum + stack.sum - stack.count * above.height,
@@ -127,7 +111,7 @@ private:
         for (const Stack& stack : stacks) {
             for (int32_t i = 0, top = stack.Top() & ~3; i < stack.count; ++i, ++box) {
                 (*box)->top = top;
-                top += (*box)->layout.height + kBoxGap;
+                top += (*box)->height + kBoxGap;
             }
         }
     }
@@ -140,8 +124,8 @@ private:
             return false;
         const TPoint a = link.Start(), b = link.End();
         const auto at = [&](int32_t x) { return a.y + (b.y - a.y) * (x - a.x) / (b.x == a.x ? 1 : b.x - a.x); };
-        const int32_t enters = at(box.left), leaves = at(box.left + box.layout.width);
-        return std::max(enters, leaves) > box.top - 4 && std::min(enters, leaves) < box.top + box.layout.height + 4;
+        const int32_t enters = at(box.left), leaves = at(box.left + box.width);
+        return std::max(enters, leaves) > box.top - 4 && std::min(enters, leaves) < box.top + box.height + 4;
     }
 
     static bool Cross(const Link& one, const Link& other) {
@@ -158,8 +142,8 @@ private:
         constexpr int32_t kBehind = 150, kCrossing = 40;
         int32_t cost = 0;
         for (const Box* other : mColumns[box.column])
-            if (other != &box && other->top < box.top + box.layout.height + kBoxGap &&
-                box.top < other->top + other->layout.height + kBoxGap)
+            if (other != &box && other->top < box.top + box.height + kBoxGap &&
+                box.top < other->top + other->height + kBoxGap)
                 return INT32_MAX;
         for (const Link& link : mLinks) {
             cost += kBehind * RunsBehind(link, box);
@@ -185,24 +169,13 @@ private:
         box.top = best;
     }
 
-    void Store() const {
-        int32_t highest = INT32_MAX;
-        for (const Box& box : mBoxes) highest = std::min(highest, box.top);
-        for (const Box& box : mBoxes) {
-            const int32_t top = box.top - highest + kEdge;
-            box.module->mpStructView->SetRect({box.left, top, box.left + box.layout.width, top + box.layout.height}, false);
-        }
-    }
-
-    std::vector<Box> mBoxes;
+    std::vector<Box>& mBoxes;
     std::vector<Link> mLinks;
     std::vector<std::vector<Box*>> mColumns;
 };
 
 }  // namespace
 
-void ArrangeStructure(TSModul* holder) {
-    for (int32_t i = 0; i < holder->mNumChildren; ++i)
-        if (holder->mppChild[i]->IsStructureHolder()) ArrangeStructure(holder->mppChild[i]);
-    Arrangement{*holder};
+void Diagram::Arrange(int32_t gap) {
+    if (!boxes.empty()) Arrangement(*this).Run(gap);
 }

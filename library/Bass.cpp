@@ -3,11 +3,16 @@
 
 // One voice that glides, a ladder filter, and enough push to be felt.
 void MakeBass(Recipe& recipe) {
-    Part bass = recipe.AddInstrument("Ladder Bass", 1, "One voice that glides, through a ladder filter.", {0xFF9DAFBA, 0xFFFFC23C, 0xFF54431F});
-    bass.AddNote("The pitch of a key (P) makes the wave in Oscillators. The Ladder colours it. The gate (G) opens the envelope of the Amplifier, and Output multiplies the wave by it. Each voice does all this by itself; the two } add the voices up, and only then may the sound leave the instrument.");
+    Part bass = recipe.AddInstrument("Ladder Bass", 1, "One voice that glides, through a ladder filter.",
+                                     {0xFF9DAFBA, 0xFFFFC23C, 0xFF54431F});
+    bass.AddNote(
+        "The pitch of a key (P) makes the wave in Oscillators. The Ladder colours it. The gate (G) opens the envelope "
+        "of the Amplifier, and Output multiplies the wave by it. Each voice does all this by itself; the two } add the "
+        "voices up, and only then may the sound leave the instrument.");
     Part oscillators = bass.AddSection("Oscillators", {0, 0}, "A sawtooth, a pulse, a low sine and noise.");
     Part filter = bass.AddSection("Ladder", {264, 0}, "A steep low-pass that can sing by itself.");
-    const Signal gate = bass.Add(ModuleType::kGate).As("G", "The gate: how hard the key was hit, 0 when it is up."), key = AddKey(bass);
+    const Signal gate = bass.Add(ModuleType::kGate).As("G", "The gate: how hard the key was hit, 0 when it is up."),
+                 key = AddKey(bass);
     const Signal loudness = AddAmplifier(bass, {0, 200}, gate, {4, 60, 0.8, 28});
     const Signal sweep = AddSweep(bass, {456, 200}, gate, {4, 46, 0.15, 30});
     const Vibrato vibrato = AddVibrato(bass, {0, 364}, 5, 0);
@@ -16,10 +21,10 @@ void MakeBass(Recipe& recipe) {
     // Semitones per second, from too fast to be heard down to ten.
     Part slide = oscillators.AddGroup("Glide", "Limits how fast the pitch may change.");
     const Signal glide = slide.Knob("Glide", {0, 0}, {0, 80, 1, 46}, "How long the pitch takes from key to key.");
-    const Signal speed =
-        slide.Add(ModuleType::kLevelToAmplitude, {slide.Add(ModuleType::kSubtract, {100, glide})});
+    const Signal speed = slide.Add(ModuleType::kLevelToAmplitude, {slide.Add(ModuleType::kSubtract, {100, glide})});
     const Signal gliding =
-        slide.Add(ModuleType::kAudioToEvent, {slide.Add(ModuleType::kSlewLimiter, {speed, speed, key})}).As("P", "The pitch, in semitones.");
+        slide.Add(ModuleType::kAudioToEvent, {slide.Add(ModuleType::kSlewLimiter, {speed, speed, key})})
+            .As("P", "The pitch, in semitones.");
     const Signal octave = oscillators.Knob("Octave", {1, 0}, {-2, 2, 1, 0}, "Moves the whole bass by octaves.");
     const Signal fine =
         oscillators.Knob("Detune", {2, 0}, {0, 0.5, 0.01, 0.06}, "Pulls the saw and the pulse apart until they beat.");
@@ -30,10 +35,12 @@ void MakeBass(Recipe& recipe) {
     const Signal pulse = oscillators.Knob("Pulse", {1, 1}, {0, 1, 0.01, 0.5}, "How loud the pulse is.");
     const Signal sub = oscillators.Knob("Sub", {2, 1}, {0, 1, 0.01, 0.5}, "How loud the sine one octave below is.");
     const Signal noise = oscillators.Knob("Noise", {3, 1}, {0, 1, 0.01, 0}, "Adds noise, for dirt.");
-    const Signal sound = oscillators.Sum({oscillators.Add(ModuleType::kSawtooth, {oscillators.Sum({pitch, fine}), saw}),
-                                          oscillators.Add(ModuleType::kPulse, {pitch, pulse, width}),
-                                          oscillators.Add(ModuleType::kSine, {oscillators.Sum({pitch, -12}), sub}),
-                                          oscillators.Add(ModuleType::kNoise, {noise})}).As("Out", "The raw wave.");
+    const Signal sound = oscillators
+                             .Sum({oscillators.Add(ModuleType::kSawtooth, {oscillators.Sum({pitch, fine}), saw}),
+                                   oscillators.Add(ModuleType::kPulse, {pitch, pulse, width}),
+                                   oscillators.Add(ModuleType::kSine, {oscillators.Sum({pitch, -12}), sub}),
+                                   oscillators.Add(ModuleType::kNoise, {noise})})
+                             .As("Out", "The raw wave.");
 
     const Signal cutoff = filter.Knob("Cutoff", {0, 0}, {20, 130, 0.5, 52},
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
@@ -44,7 +51,8 @@ void MakeBass(Recipe& recipe) {
     const Signal follow = filter.Knob("Keyboard", {1, 1}, {0, 1, 0.01, 0.5}, "How far the cutoff follows the keys.");
     const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -48})}), vibrato.cutoff});
     const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
-    const Signal filtered = filter.Add(ModuleType::kLadderFM, {moved.rest, moved.moving, resonance, sound})[3].As("Out", "The filtered wave.");
+    const Signal filtered = filter.Add(ModuleType::kLadderFM, {moved.rest, moved.moving, resonance, sound})[3].As(
+        "Out", "The filtered wave.");
     filter.Graph(filtered, "Response", {2, 0}, {488, 133});
 
     const Signal drive = output.Knob("Drive", {0, 0}, {0, 30, 0.5, 6}, "Pushes the bass until it growls, in decibels.");
@@ -53,7 +61,9 @@ void MakeBass(Recipe& recipe) {
                    {output.Product({filtered, loudness, output.Add(ModuleType::kLevelToAmplitude, {drive})})});
     const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 1, 8), 0, driven});
     const Stereo dry = AddVoices(bass, output, {voice, voice[1]}, -10);
-    const Stereo wet = AddEffects(bass, {260, 364}, dry, {.chorus = 0.1, .chorusRate = 0.6, .echo = 0, .echoMilliseconds = 250, .reverb = 0, .reverbLength = 0.4});
+    const Stereo wet = AddEffects(
+        bass, {260, 364}, dry,
+        {.chorus = 0.1, .chorusRate = 0.6, .echo = 0, .echoMilliseconds = 250, .reverb = 0, .reverbLength = 0.4});
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(bass, {

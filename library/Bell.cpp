@@ -15,8 +15,8 @@ Signal AddTone(Part& tones, const Tone& tone, double row, Signal pitch, Signal e
     const Signal ratio = part.Knob(
         tone.ratio, {0, row}, {0.25, 12, 0.01, tone.ratioValue},
         "The second sine's frequency as a multiple of the first. Whole numbers ring like strings, others like metal.");
-    const Signal brightness = part.Knob(tone.brightness, {1, row}, {0, 8, 0.05, tone.brightnessValue},
-                                        "How many partials the stroke has.");
+    const Signal brightness =
+        part.Knob(tone.brightness, {1, row}, {0, 8, 0.05, tone.brightnessValue}, "How many partials the stroke has.");
     const Signal frequency = part.Product({part.Add(ModuleType::kPitchToFrequency, {pitch}), ratio});
     const Signal second = part.Add(ModuleType::kSineFM, {-100, frequency, part.Product({frequency, brightness, edge})});
     const Signal level = part.Knob(tone.level, {2, row}, {0, 1, 0.01, tone.levelValue}, "How loud this tone is.");
@@ -27,8 +27,12 @@ Signal AddTone(Part& tones, const Tone& tone, double row, Signal pitch, Signal e
 
 // Struck metal and plucked strings.
 void MakeBell(Recipe& recipe) {
-    Part bell = recipe.AddInstrument("Struck Glass", 12, "Two pairs of sines that ring like glass, wood or metal.", {0xFFB5B3C0, 0xFFA08CF4, 0xFF352E50});
-    bell.AddNote("The gate (G) starts the envelopes of the Stroke. One of them tells the Tones how bright they are: they make the wave from the pitch (P). Output multiplies it by the other. Each voice does all this by itself; the two } add the voices up, and only then may the sound leave the instrument.");
+    Part bell = recipe.AddInstrument("Struck Glass", 12, "Two pairs of sines that ring like glass, wood or metal.",
+                                     {0xFFB5B3C0, 0xFFA08CF4, 0xFF352E50});
+    bell.AddNote(
+        "The gate (G) starts the envelopes of the Stroke. One of them tells the Tones how bright they are: they make "
+        "the wave from the pitch (P). Output multiplies it by the other. Each voice does all this by itself; the two } "
+        "add the voices up, and only then may the sound leave the instrument.");
     Part tones = bell.AddSection("Tones", {0, 0}, "Two sines, each moved in frequency by another.");
     Part stroke = bell.AddSection("Stroke", {264, 0}, "How the sound begins and rings out.");
     const Vibrato vibrato = AddVibrato(bell, {0, 200}, 5, 0, "Bright");
@@ -44,16 +48,21 @@ void MakeBell(Recipe& recipe) {
     const Signal click = stroke.Knob("Click", {0, 1}, {0, 1, 0.01, 0.25}, "The noise of the hammer.");
     const Signal colour = stroke.Knob("Hammer", {1, 1}, {40, 125, 1, 100}, "From felt to steel.");
     const Signal force = stroke.Knob("Force", {2, 1}, {0, 1, 0.01, 0.7}, "How much brighter a hard stroke is.");
-    const Signal loudness = stroke.Add(ModuleType::kEnvelopeADSR, {gate, 0, stroke.Sum({ring, follow}), 0, damp}).As("Env", "The loudness of the note.");
+    const Signal loudness = stroke.Add(ModuleType::kEnvelopeADSR, {gate, 0, stroke.Sum({ring, follow}), 0, damp})
+                                .As("Env", "The loudness of the note.");
     Part glow = stroke.AddGroup("Brightness", "Fades faster than the sound, and follows touch and vibrato.");
-    const Signal bright = glow.Add(ModuleType::kEnvelopeD, {gate, 1, glow.Sum({shine.As("Dec", "How long it lasts."), follow})});
+    const Signal bright =
+        glow.Add(ModuleType::kEnvelopeD, {gate, 1, glow.Sum({shine.As("Dec", "How long it lasts."), follow})});
     const Signal velocity = glow.Add(ModuleType::kOnVelocity);
-    const Signal hardness = glow.Sum({1, glow.Product({force.As("Vel", "How much the touch counts."), glow.Sum({velocity, -1})})});
+    const Signal hardness =
+        glow.Sum({1, glow.Product({force.As("Vel", "How much the touch counts."), glow.Sum({velocity, -1})})});
     const Signal shimmer = glow.Sum({1, glow.Product({vibrato.cutoff, 1 / 24.0})});
     const Signal edge = glow.Product({bright, hardness, shimmer}).As("Bri", "The brightness, from 0 to 1.");
     Part head = stroke.AddGroup("Hammer", "A short burst of noise.");
     const Signal burst = head.Add(ModuleType::kEnvelopeD, {gate, click.As("Lvl", "Its level."), 22});
-    const Signal hammer = head.Add(ModuleType::kOnePole, {colour.As("P", "Its colour, as a pitch."), head.Add(ModuleType::kNoise, {burst})})[1].As("Hit", "The noise of the hammer.");
+    const Signal hammer = head.Add(ModuleType::kOnePole, {colour.As("P", "Its colour, as a pitch."),
+                                                          head.Add(ModuleType::kNoise, {burst})})[1]
+                              .As("Hit", "The noise of the hammer.");
     stroke.Graph(loudness, "Ring", {3, 0}, {424, 133});
 
     const Signal detune =
@@ -62,7 +71,8 @@ void MakeBell(Recipe& recipe) {
         tones.Knob("Interval", {3, 1}, {-24, 24, 1, 12}, "Where the second tone lies, in semitones from the key.");
     const Signal pitch = tones.Sum({key, vibrato.pitch});
     const Signal first = AddTone(tones, {"Tone 1", "Ratio 1", "Bright 1", "Level 1", 3.5, 1.6, 0.8}, 0, pitch, edge);
-    const Signal second = AddTone(tones, {"Tone 2", "Ratio 2", "Bright 2", "Level 2", 1.41, 0.8, 0.3}, 1, tones.Sum({pitch, interval, detune}), edge);
+    const Signal second = AddTone(tones, {"Tone 2", "Ratio 2", "Bright 2", "Level 2", 1.41, 0.8, 0.3}, 1,
+                                  tones.Sum({pitch, interval, detune}), edge);
     const Signal sound = tones.Sum({first, second}).As("Out", "Both tones.");
 
     const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right.");
@@ -70,7 +80,9 @@ void MakeBell(Recipe& recipe) {
     const Signal stroked = output.Sum({output.Product({sound, loudness}), hammer});
     const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 24), place, stroked});
     const Stereo dry = AddVoices(bell, output, {voice, voice[1]}, -20.5);
-    const Stereo wet = AddEffects(bell, {260, 200}, dry, {.chorus = 0.2, .chorusRate = 0.4, .echo = 0.2, .echoMilliseconds = 420, .reverb = 0.3, .reverbLength = 0.8});
+    const Stereo wet = AddEffects(
+        bell, {260, 200}, dry,
+        {.chorus = 0.2, .chorusRate = 0.4, .echo = 0.2, .echoMilliseconds = 420, .reverb = 0.3, .reverbLength = 0.8});
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(bell, {

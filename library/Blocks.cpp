@@ -43,12 +43,14 @@ Vibrato AddVibrato(Part& instrument, TPoint place, double rate, double pitch, co
         part.Knob(last, {3, 0}, {0, 24, 0.5, 0}, "How far the vibrato moves the colour of the sound.");
     const Signal wave = part.Add(ModuleType::kLFO, {speed, 1});
     const Signal amount = part.Sum({depth, part.Product({wheel, part.Source(ModuleType::kController, 0, 1, 1)})});
-    return {part.Sum({part.Product({wave, amount}), part.Source(ModuleType::kPitchBend, -2, 2)}).As("Vib", "What vibrato and pitch wheel add to the pitch, in semitones."),
- part.Product({wave, wobble}).As("Mod", "What the vibrato adds to the colour, in semitones.")};
+    return {part.Sum({part.Product({wave, amount}), part.Source(ModuleType::kPitchBend, -2, 2)})
+                .As("Vib", "What vibrato and pitch wheel add to the pitch, in semitones."),
+            part.Product({wave, wobble}).As("Mod", "What the vibrato adds to the colour, in semitones.")};
 }
 
 Cutoff MoveCutoff(Part& filter, Signal rest, Signal semitones) {
-    Part part = filter.AddGroup("Motion", "Turns a movement in semitones into the hertz that a filter adds to its cutoff.");
+    Part part =
+        filter.AddGroup("Motion", "Turns a movement in semitones into the hertz that a filter adds to its cutoff.");
     rest = rest.As("P", "The cutoff at rest, as a pitch.");
     semitones = semitones.As("Mod", "How far it moves, in semitones.");
     const Signal moving = part.Add(ModuleType::kPitchToFrequency, {part.Sum({part.Smooth(rest, 15), semitones})});
@@ -68,16 +70,20 @@ static Signal MakeMono(Signal signal) {
 }
 
 Part AddOutputSection(Part& instrument, TPoint place) {
-    return instrument.AddSection("Output", place, "Gives each voice its loudness and its place between left and right.");
+    return instrument.AddSection("Output", place,
+                                 "Gives each voice its loudness and its place between left and right.");
 }
 
 Stereo AddVoices(Part& instrument, Part& output, Stereo voice, double decibels) {
-    const Signal volume = output.Knob("Volume", {2, 0}, {-50, 6, 0.5, decibels}, "Level of the instrument, in decibels.");
+    const Signal volume =
+        output.Knob("Volume", {2, 0}, {-50, 6, 0.5, decibels}, "Level of the instrument, in decibels.");
     const Signal gain = MakeMono(output.Smooth(MakeMono(output.Add(ModuleType::kLevelToAmplitude, {volume})), 20));
     const Stereo all{instrument.Add(ModuleType::kAudioVoiceCombiner, {voice.left}),
                      instrument.Add(ModuleType::kAudioVoiceCombiner, {voice.right})};
-    Part level = instrument.AddGroup("Level", "Takes away what is too low to be heard, and sets the volume.", Part::kOneVoice);
-    const Signal left = level.Add(ModuleType::kOnePole, {4, all.left}), right = level.Add(ModuleType::kOnePole, {4, all.right});
+    Part level =
+        instrument.AddGroup("Level", "Takes away what is too low to be heard, and sets the volume.", Part::kOneVoice);
+    const Signal left = level.Add(ModuleType::kOnePole, {4, all.left}),
+                 right = level.Add(ModuleType::kOnePole, {4, all.right});
     const Signal factor = gain.As("Vol", "The volume, as a factor.");
     return {level.Product({left, factor}), level.Product({right, factor})};
 }
@@ -136,9 +142,12 @@ static Stereo AddReverb(Part part, Stereo sound, double column, double level, do
     };
     const auto addHalf = [&](Signal in, Half half) {
         Part wall = part.AddGroup("Wall", "Gives the sound back later, duller and softer.");
-        const Signal smeared = wall.Add(ModuleType::kDiffuserDelay, {half.blur, 0.6, in.As("In", "What meets the wall.")});
-        const Signal soft = wall.Add(ModuleType::kOnePole, {100, wall.Add(ModuleType::kSingleDelay, {half.delay, smeared})})[1];
-        return wall.Product({soft, length.As("Len", "How much comes back, from 0 to 1.")}).As("Out", "What comes back.");
+        const Signal smeared =
+            wall.Add(ModuleType::kDiffuserDelay, {half.blur, 0.6, in.As("In", "What meets the wall.")});
+        const Signal soft =
+            wall.Add(ModuleType::kOnePole, {100, wall.Add(ModuleType::kSingleDelay, {half.delay, smeared})})[1];
+        return wall.Product({soft, length.As("Len", "How much comes back, from 0 to 1.")})
+            .As("Out", "What comes back.");
     };
     const Signal inLeft = AddReturn(part, blurred), inRight = AddReturn(part, blurred);
     const Signal left = addHalf(inLeft, {30.5, 71.3}), right = addHalf(inRight, {22.6, 60.9});
@@ -149,8 +158,12 @@ static Stereo AddReverb(Part part, Stereo sound, double column, double level, do
 }
 
 Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& effects) {
-    Part part = instrument.AddSection("Effects", place, "Chorus, echo and reverb, for all voices together.", Part::kOneVoice);
-    sound = AddChorus(part.AddGroup("Chorus", "Adds a copy on each side whose delay drifts."), sound, 0, effects.chorus, effects.chorusRate);
-    sound = AddEcho(part.AddGroup("Echo", "Two delays that feed each other: the repeats change sides."), sound, 2, effects.echo, effects.echoMilliseconds);
-    return AddReverb(part.AddGroup("Reverb", "A room: the blurred sound goes back and forth between two walls."), sound, 5, effects.reverb, effects.reverbLength);
+    Part part =
+        instrument.AddSection("Effects", place, "Chorus, echo and reverb, for all voices together.", Part::kOneVoice);
+    sound = AddChorus(part.AddGroup("Chorus", "Adds a copy on each side whose delay drifts."), sound, 0, effects.chorus,
+                      effects.chorusRate);
+    sound = AddEcho(part.AddGroup("Echo", "Two delays that feed each other: the repeats change sides."), sound, 2,
+                    effects.echo, effects.echoMilliseconds);
+    return AddReverb(part.AddGroup("Reverb", "A room: the blurred sound goes back and forth between two walls."), sound,
+                     5, effects.reverb, effects.reverbLength);
 }

@@ -24,8 +24,10 @@ Signal AddSteps(Part part, const Clock& clock, const char* pattern, int32_t key)
     }
     const Signal beat = part.Product({sequence, sequence[1]});  // the step's value while its gate is open
     // The usual keys of drum pads, and those an octave above, which the letter keys reach.
-    return part.Add(ModuleType::kMerge, {beat, part.Source(ModuleType::kSelectedGate, 0, 1, key),
-                                         part.Source(ModuleType::kSelectedGate, 0, 1, key + 12)}).As("G", "A hit, from a step or a key.");
+    return part
+        .Add(ModuleType::kMerge, {beat, part.Source(ModuleType::kSelectedGate, 0, 1, key),
+                                  part.Source(ModuleType::kSelectedGate, 0, 1, key + 12)})
+        .As("G", "A hit, from a step or a key.");
 }
 
 Signal Level(Part& part, double decibels) {
@@ -84,7 +86,8 @@ Signal AddHat(Part& part, Signal hit) {
     const auto square = [&](double interval) {
         return cymbal.Add(ModuleType::kPulse, {interval ? cymbal.Sum({pitch, interval}) : pitch, level});
     };
-    const Signal squares = cymbal.Sum({square(0), square(3.4), square(7.1), square(8.9), square(13.7), square(17.2)}).As("Out", "All six.");
+    const Signal squares = cymbal.Sum({square(0), square(3.4), square(7.1), square(8.9), square(13.7), square(17.2)})
+                               .As("Out", "All six.");
     const Signal sound = part.Sum({part.Product({squares, 0.35}), part.Add(ModuleType::kNoise, {1.2})});
     return part.Product({part.Add(ModuleType::kFourPoleHigh, {118, 0.2, sound})[3], ring, Level(part, -14)});
 }
@@ -92,8 +95,12 @@ Signal AddHat(Part& part, Signal hit) {
 }  // namespace
 
 void MakeDrums(Recipe& recipe) {
-    Part drums = recipe.AddInstrument("Sixteen Steps", 1, "Four drums with sixteen steps each. Start the clock.", {0xFFAEB99A, 0xFFF0442C, 0xFF52231B});
-    drums.AddNote("Steps turns the clock into a pulse. In each drum a sequencer counts the pulses and reads one button for each; a step that is on starts the envelopes of the sound. Output mixes the four. The two } add up the voices, as every instrument must before its sound may leave.");
+    Part drums = recipe.AddInstrument("Sixteen Steps", 1, "Four drums with sixteen steps each. Start the clock.",
+                                      {0xFFAEB99A, 0xFFF0442C, 0xFF52231B});
+    drums.AddNote(
+        "Steps turns the clock into a pulse. In each drum a sequencer counts the pulses and reads one button for each; "
+        "a step that is on starts the envelopes of the sound. Output mixes the four. The two } add up the voices, as "
+        "every instrument must before its sound may leave.");
     Part tempo = drums.AddSection("Steps", {0, 448}, "Turns the clock into a pulse for each step.");
     const Signal speed =
         tempo.List("Length", {0, 0}, {{"Eighths", 0}, {"Triplets", 1}, {"Sixteenths", 2}, {"Thirty-seconds", 3}}, 2,
@@ -104,7 +111,8 @@ void MakeDrums(Recipe& recipe) {
         return pulse;
     };
     const Signal pulse = tempo.Add(ModuleType::kSelector, {speed, addPulse(12), addPulse(8), addPulse(6), addPulse(3)});
-    const Clock clock = {pulse.As("Clk", "A pulse for each step."), tempo.Add(ModuleType::kStartStop)[1].As("Rst", "Goes back to the first step.")};
+    const Clock clock = {pulse.As("Clk", "A pulse for each step."),
+                         tempo.Add(ModuleType::kStartStop)[1].As("Rst", "Goes back to the first step.")};
 
     struct Drum {
         const char *name, *terminal, *info, *pattern;
@@ -115,13 +123,15 @@ void MakeDrums(Recipe& recipe) {
         {"Kick", "Kck", "A sine that falls from a high pitch.", "x.....x.x.....x.", 36, AddKick},
         {"Snare", "Snr", "Two tones of the skin and the rattle of the wires.", "....x.......x..x", 38, AddSnare},
         {"Clap", "Clp", "Noise in three short bursts and a tail.", "....x.......x...", 39, AddClap},
-        {"Hat", "Hat", "Six squares that don't fit together, and noise, without their lows.", "x.x.x.xxx.x.x.x.", 42, AddHat},
+        {"Hat", "Hat", "Six squares that don't fit together, and noise, without their lows.", "x.x.x.xxx.x.x.x.", 42,
+         AddHat},
     };
     std::array<Signal, 4> sounds = {0, 0, 0, 0};
     for (int32_t i = 0; i < 4; ++i) {
         const Drum& drum = kDrums[i];
         Part part = drums.AddSection(drum.name, {0, i * 112}, "One drum: its steps and its sound.");
-        const Signal hit = AddSteps(part.AddGroup("Steps", "A sequencer that reads sixteen buttons, and two keys."), clock, drum.pattern, drum.key);
+        const Signal hit = AddSteps(part.AddGroup("Steps", "A sequencer that reads sixteen buttons, and two keys."),
+                                    clock, drum.pattern, drum.key);
         Part sound = part.AddGroup("Sound", drum.info);
         sounds[i] = drum.add(sound, hit).As(drum.terminal, drum.info);
     }
@@ -140,7 +150,9 @@ void MakeDrums(Recipe& recipe) {
         return output.Add(ModuleType::kOnePole, {tone, pressed})[1];
     };
     const Stereo dry = AddVoices(drums, output, {press(mix.left), press(mix.right)}, -12.5);
-    const Stereo wet = AddEffects(drums, {132, 448}, dry, {.chorus = 0, .chorusRate = 0.6, .echo = 0, .echoMilliseconds = 375, .reverb = 0.08, .reverbLength = 0.4});
+    const Stereo wet = AddEffects(
+        drums, {132, 448}, dry,
+        {.chorus = 0, .chorusRate = 0.6, .echo = 0, .echoMilliseconds = 375, .reverb = 0.08, .reverbLength = 0.4});
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(drums, {

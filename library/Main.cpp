@@ -4,18 +4,24 @@
 #include <functional>
 #include <string>
 
+#include "CoreLibrary.h"
 #include "Recipes.h"
+#include "core/bridge/K5XUndoManager.h"
+#include "core/model/BuildStructure.h"
+#include "core/model/CoreFileContext.h"
 #include "gp/FileName.h"
 #include "gp/Init_GP.h"
 #include "model/files/EnsembleFile.h"
+#include "model/graph/K5XData.h"
+#include "model/graph/TSModul.h"
+#include "model/records/CtrlViewData.h"
+#include "model/records/ICtrlData.h"
 #include "platform/Files.h"
 #include "pvx/base/Init_PVX.h"
+#include "tools/TSaveFile.h"
 #include "views/FileKinds.h"
 #include "views/pictures/KalvoroResourceManager.h"
 #include "views/pictures/SharedFonts.h"
-#include "model/graph/TSModul.h"
-#include "model/records/ICtrlData.h"
-#include "model/records/CtrlViewData.h"
 
 // Makes the factory library: library_compiler FOLDER
 
@@ -30,6 +36,8 @@ public:
         Make(MakeEmptyInstrument, [&](TSModul& made) { Save(made, "Instruments/Empty Instrument"); });
         Make(MakeEmptyMacro, [&](TSModul& made) { Save(*made.mppChild[0], "Macros/Empty Macro"); });
         Make(MakeMixer, [&](TSModul& made) { Save(made, "Instruments/Mixer"); });
+        for (const CoreRecipe& cell : GetCoreCells()) WriteCoreCell(cell);
+        for (const CoreRecipe& macro : GetCoreMacros()) WriteCoreMacro(macro);
         WriteEnsemble(MakeBass, "Ensembles/Bass");
         WriteEnsemble(MakePad, "Ensembles/Pad");
         WriteEnsemble(MakeBell, "Ensembles/Bells");
@@ -55,15 +63,35 @@ private:
                 TSModul& section = *instrument.mppChild[i];
                 if (!section.IsMacro() || !section.mpCtrlData->GetViewData(1)->IsVisible()) continue;
                 const std::string title = section.mName.Text();
-                const bool isCommon = title == "Amplifier" || title == "Sweep" || title == "Vibrato" || title == "Effects";
+                const bool isCommon =
+                    title == "Amplifier" || title == "Sweep" || title == "Vibrato" || title == "Effects";
                 Save(section, "Macros/" + (isCommon ? "" : name + "/") + title);
             }
             WriteEnsembleFile(*instrument.mpEnsemble, Prepare(path + ".ens", kEnsembleKind));
         });
     }
 
+    void WriteCoreCell(const CoreRecipe& cell) {
+        Recipe recipe(mPocket);
+        TSModul* module = recipe.AddInstrument("", 1, "").AddCell(cell).module;
+        module->SaveToFile(Prepare("Core Cells/" + std::string(cell.path) + ".kcc", kCoreCellKind));
+    }
+
+    void WriteCoreMacro(const CoreRecipe& macro) {
+        Recipe recipe(mPocket);
+        K5XData& cell = *recipe.AddInstrument("", 1, "").Add(ModuleType::kAudioCoreCell).module->mpK5XData;
+        cell.mpUndoManager->BeginTransaction();
+        const ZA::SDI::Module module = ZA::SD::AddModule(cell.mInstrument.GetRootStructure(), ZA::SD::IM::kMacro);
+        BuildCoreRecipe(macro, module.GetInnerStructure());
+        cell.mpUndoManager->CommitTransaction("");
+        TSaveFile file(Prepare("Core Macros/" + std::string(macro.path) + ".kcm", kCoreCellKind));
+        if (!ZA::SD::CoreFileContext().WriteModule(*file.GetStorage(), module)) throw std::logic_error(macro.path);
+        file.Commit(false);
+    }
+
     void Save(TSModul& module, const std::string& path) {
-        module.SaveToFile(module.IsMacro() ? Prepare(path + ".mdl", kMacroKind) : Prepare(path + ".ism", kInstrumentKind));
+        module.SaveToFile(module.IsMacro() ? Prepare(path + ".mdl", kMacroKind)
+                                           : Prepare(path + ".ism", kInstrumentKind));
     }
 
     // What an earlier build made goes first, so that no backup of it is kept.

@@ -3,8 +3,12 @@
 
 // Two soft waves whose shapes never stand still, one on each side.
 void MakePad(Recipe& recipe) {
-    Part pad = recipe.AddInstrument("Slow Tide", 8, "Soft waves whose shapes never stand still.", {0xFFC9B0A4, 0xFF16A3A0, 0xFF1C3B3A});
-    pad.AddNote("The pitch of a key (P) makes the wave in Waves. The Filter colours it. The gate (G) opens the envelope of the Amplifier, and Output multiplies the wave by it. Each voice does all this by itself; the two } add the voices up, and only then may the sound leave the instrument.");
+    Part pad = recipe.AddInstrument("Slow Tide", 8, "Soft waves whose shapes never stand still.",
+                                    {0xFFC9B0A4, 0xFF16A3A0, 0xFF1C3B3A});
+    pad.AddNote(
+        "The pitch of a key (P) makes the wave in Waves. The Filter colours it. The gate (G) opens the envelope of the "
+        "Amplifier, and Output multiplies the wave by it. Each voice does all this by itself; the two } add the voices "
+        "up, and only then may the sound leave the instrument.");
     Part waves = pad.AddSection("Waves", {0, 0}, "A moving wave on each side, and three in the middle.");
     Part filter = pad.AddSection("Filter", {328, 0}, "A low-pass for each side.");
     const Signal gate = AddGate(pad), key = AddKey(pad);
@@ -27,11 +31,13 @@ void MakePad(Recipe& recipe) {
     const Signal air = waves.Knob("Air", {4, 1}, {0, 1, 0.01, 0.08}, "Adds breath.");
 
     const Signal lfo = waves.Add(ModuleType::kLFO, {rate, depth}).As("LFO", "The slow wave that moves the shapes.");
-    const Signal pitch = waves.Sum({key, vibrato.pitch, waves.Add(ModuleType::kSlowRandom, {0.5, drift})}).As("P", "The pitch, in semitones.");
+    const Signal pitch = waves.Sum({key, vibrato.pitch, waves.Add(ModuleType::kSlowRandom, {0.5, drift})})
+                             .As("P", "The pitch, in semitones.");
     Part back = waves.AddGroup("Middle", "What both sides share: a third wave, a bright one and breath.");
     const Signal away = back.Sum({pitch, interval.As("Int", "The interval of the third wave.")});
     const Signal upper = back.Add(ModuleType::kTriangle, {away, third.As("3rd", "The level of the third wave.")});
-    const Signal bright = back.Add(ModuleType::kBiSaw, {pitch, saws.As("Saw", "The level of the bright wave."), warp.As("Wrp", "Its shape.")});
+    const Signal bright = back.Add(
+        ModuleType::kBiSaw, {pitch, saws.As("Saw", "The level of the bright wave."), warp.As("Wrp", "Its shape.")});
     const Signal breath = back.Add(ModuleType::kNoise, {air.As("Air", "The level of the breath.")});
     const Signal middle = back.Sum({upper, bright, breath}).As("Out", "The sound of the middle.");
     Part front = waves.AddGroup("Sides", "One soft wave a little higher on the left, one a little lower on the right.");
@@ -65,7 +71,9 @@ void MakePad(Recipe& recipe) {
         return output.Product({output.Add(ModuleType::kCrossfade, {width, centre, side}), level});
     };
     const Stereo dry = AddVoices(pad, output, {addSide(sides.left), addSide(sides.right)}, -23);
-    const Stereo wet = AddEffects(pad, {260, 364}, dry, {.chorus = 0.5, .chorusRate = 0.3, .echo = 0.15, .echoMilliseconds = 620, .reverb = 0.4, .reverbLength = 0.85});
+    const Stereo wet = AddEffects(
+        pad, {260, 364}, dry,
+        {.chorus = 0.5, .chorusRate = 0.3, .echo = 0.15, .echoMilliseconds = 620, .reverb = 0.4, .reverbLength = 0.85});
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(pad, {

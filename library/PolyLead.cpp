@@ -30,12 +30,16 @@ static Signal AddOscillator(Part& section, int32_t number, int32_t shape, double
     const Signal volume =
         part.Knob(name("Level").c_str(), {6, row}, {0, 1, 0.01, level}, "How loud this oscillator is.");
     const Signal tuned = part.Sum({pitch, part.Product({octave, 12}), semitone, fine});
-    return part.Product({AddWaves(part, wave, tuned, width), volume}).As(number == 1 ? "1" : "2", "The wave of an oscillator.");
+    return part.Product({AddWaves(part, wave, tuned, width), volume})
+        .As(number == 1 ? "1" : "2", "The wave of an oscillator.");
 }
 
 void MakePolyLead(Recipe& recipe) {
     Part lead = recipe.AddInstrument("Poly Lead", 8, "Two oscillators, a filter and two envelopes, for eight voices.");
-    lead.AddNote("The pitch of a key (P) makes the wave in Oscillators. The Filter colours it. The gate (G) opens the envelope of the Amplifier, and Output multiplies the wave by it. Each voice does all this by itself; the two } add the voices up, and only then may the sound leave the instrument.");
+    lead.AddNote(
+        "The pitch of a key (P) makes the wave in Oscillators. The Filter colours it. The gate (G) opens the envelope "
+        "of the Amplifier, and Output multiplies the wave by it. Each voice does all this by itself; the two } add the "
+        "voices up, and only then may the sound leave the instrument.");
     Part oscillators = lead.AddSection("Oscillators", {0, 0}, "Make the wave from the pitch.");
     Part filter = lead.AddSection("Filter", {456, 0}, "Colours the wave: takes highs or lows away.");
     const Signal key = AddKey(lead), gate = AddGate(lead);
@@ -47,7 +51,8 @@ void MakePolyLead(Recipe& recipe) {
     const Signal drift =
         oscillators.Knob("Drift", {4, 2}, {0, 0.5, 0.01, 0.04},
                          "Lets every voice wander a little, like an old synthesizer that is warming up.");
-    const Signal pitch = oscillators.Sum({key, vibrato.pitch, oscillators.Add(ModuleType::kSlowRandom, {0.7, drift})}).As("P", "The pitch, in semitones.");
+    const Signal pitch = oscillators.Sum({key, vibrato.pitch, oscillators.Add(ModuleType::kSlowRandom, {0.7, drift})})
+                             .As("P", "The pitch, in semitones.");
     const Signal first = AddOscillator(oscillators, 1, 0, 0.05, 0.8, pitch),
                  second = AddOscillator(oscillators, 2, 1, -0.05, 0.6, pitch);
     Part mix = oscillators.AddGroup("Mix", "Adds both oscillators, a low sine and noise.");
@@ -74,14 +79,17 @@ void MakePolyLead(Recipe& recipe) {
                                      {filter.Product({sound, filter.Add(ModuleType::kLevelToAmplitude, {drive})})});
     const Signal filtered = filter.Add(ModuleType::kFourPoleFM, {moved.rest, moved.moving, resonance, driven});
     filter.Graph(filtered, "Low-pass response", {0, 0}, {424, 133});
-    const Signal chosen = filter.Add(ModuleType::kSelector, {type, filtered[5], filtered[2], filtered[1], filtered[0]}).As("Out", "The filtered wave.");
+    const Signal chosen = filter.Add(ModuleType::kSelector, {type, filtered[5], filtered[2], filtered[1], filtered[0]})
+                              .As("Out", "The filtered wave.");
 
     const Signal touch = AddTouch(output, 0, 16);
     const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.3}, "Spreads the keys from left to right.");
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
     const Signal voice = output.Add(ModuleType::kStereoMixer, {touch, place, output.Product({chosen, loudness})});
     const Stereo dry = AddVoices(lead, output, {voice, voice[1]}, -23.5);
-    const Stereo wet = AddEffects(lead, {260, 452}, dry, {.chorus = 0.35, .chorusRate = 0.6, .echo = 0.2, .echoMilliseconds = 375, .reverb = 0.15, .reverbLength = 0.6});
+    const Stereo wet = AddEffects(
+        lead, {260, 452}, dry,
+        {.chorus = 0.35, .chorusRate = 0.6, .echo = 0.2, .echoMilliseconds = 375, .reverb = 0.15, .reverbLength = 0.6});
     recipe.Play(wet.left, wet.right);
 
     recipe.AddPresets(lead, {

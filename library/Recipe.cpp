@@ -7,7 +7,12 @@
 #include <stdexcept>
 #include <string>
 
+#include "Arrange.h"
+#include "CoreLibrary.h"
+#include "core/bridge/K5XUndoManager.h"
+#include "core/model/Studio.h"
 #include "model/files/EnsembleFile.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/StructureEdits.h"
 #include "model/graph/TInPort.h"
@@ -16,6 +21,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/BoxLayout.h"
 #include "model/records/ControlViewData.h"
 #include "model/records/InstrData.h"
 #include "model/records/ListCtrlData.h"
@@ -23,9 +29,8 @@
 #include "model/records/ModViewData.h"
 #include "model/records/UserPictures.h"
 #include "pvx/fonts/Font.h"
-#include "views/pictures/SharedFonts.h"
 #include "views/panel/MacroView.h"
-#include "Arrange.h"
+#include "views/pictures/SharedFonts.h"
 
 namespace {
 
@@ -67,7 +72,8 @@ Signal Part::Bring(Signal signal) {
     const TSModul* holder = signal.module->mpParent;
     if (holder == mModule) return signal;
     if (!signal.name)
-        throw std::logic_error(std::string("no name for ") + signal.module->mName.Text() + " of " + holder->mName.Text());
+        throw std::logic_error(std::string("no name for ") + signal.module->mName.Text() + " of " +
+                               holder->mName.Text());
     return (IsInside(mModule, holder) ? BringIn(signal) : BringOut(signal)).As(signal.name, signal.info);
 }
 
@@ -122,6 +128,19 @@ Signal Part::Add(int32_t type, std::initializer_list<Signal> inputs) {
         module->ApplyGrowMin();
         if (blocks > count) throw std::logic_error(std::string(module->mName.Text()) + " has fewer inputs");
     }
+    int32_t input = 0;
+    for (const Signal& signal : inputs) Wire(signal, module, input++);
+    return module;
+}
+
+Signal Part::AddCell(const CoreRecipe& recipe, std::initializer_list<Signal> inputs) {
+    TSModul* module = Insert(recipe.isAudio ? ModuleType::kAudioCoreCell : ModuleType::kEventCoreCell);
+    K5XData& cell = *module->mpK5XData;
+    cell.mpUndoManager->BeginTransaction();
+    BuildCoreRecipe(recipe, cell.mInstrument.GetRootStructure());
+    cell.mpUndoManager->CommitTransaction("");
+    mModule->mpEnsemble->mCoreStudio->WaitUntilCompilerIdle();
+    mModule->mpEnsemble->OnIdle();
     int32_t input = 0;
     for (const Signal& signal : inputs) Wire(signal, module, input++);
     return module;
@@ -362,6 +381,41 @@ void Recipe::AddPresets(Part part, std::initializer_list<Preset> presets) {
         instrument.StoreSnapshot(slot++, preset.name, true, 0, kGuiContext);
     }
     instrument.RecallSnapshot(0, kGuiContext);
+}
+
+static Diagram::Box MakeBox(const TSModul& module) {
+    const BoxLayout layout(module);
+    switch (module.mType) {
+        case ModuleType::kIn:
+        case ModuleType::kAudioIn: return {layout.width, layout.height, Diagram::kFirstColumn};
+        case ModuleType::kText: return {layout.width, layout.height, Diagram::kBetween, -80};
+        case ModuleType::kOut: return {layout.width, layout.height, Diagram::kLastColumn, module.mTerminalIndex * 80};
+        case ModuleType::kAudioOut: return {layout.width, layout.height, Diagram::kLastColumn};
+        default: return {layout.width, layout.height};
+    }
+}
+
+static void ArrangeStructure(TSModul* holder) {
+    const auto middle = [](const TSModul& module, bool isInput, int32_t port) {
+        return BoxLayout(module).GetPortTop(isInput, port) + BoxLayout::kPortHeight / 2;
+    };
+    Diagram diagram;
+    for (int32_t i = 0; i < holder->mNumChildren; ++i) {
+        TSModul* child = holder->mppChild[i];
+        if (child->IsStructureHolder()) ArrangeStructure(child);
+        diagram.boxes.push_back(MakeBox(*child));
+        for (int32_t k = 0; k < child->mNumInPorts; ++k)
+            if (const TOutPort* source = child->mppInPort[k]->mpSource)
+                diagram.wires.push_back({holder->IndexOfChild(source->mpModule), i,
+                                         middle(*source->mpModule, false, source->GetIndex()),
+                                         middle(*child, true, k)});
+    }
+    diagram.Arrange(37);
+    for (int32_t i = 0; i < holder->mNumChildren; ++i) {
+        const Diagram::Box& box = diagram.boxes[i];
+        holder->mppChild[i]->mpStructView->SetRect({box.left, box.top, box.left + box.width, box.top + box.height},
+                                                   false);
+    }
 }
 
 // A group stands where its first control does.

@@ -28,6 +28,8 @@ struct Signal {
     const char *name = nullptr, *info = "";
 };
 
+struct CoreRecipe;
+
 struct Range {
     double min = 0, max = 1, step = 0.01, value = 0;
 };
@@ -49,11 +51,12 @@ public:
     Part AddSection(const char* title, TPoint place, const char* info, Voices voices = kAllVoices);  // in pixels
     // A macro that only keeps the structure small. The panel shows its controls as if they were this part's.
     Part AddGroup(const char* name, const char* info, Voices voices = kAllVoices);
-    void AddNote(const char* text);  // for who opens the structure; not on the panel
+    void AddNote(const char* text);                       // for who opens the structure; not on the panel
     Signal AddInput(const char* name, const char* info);  // terminals that nothing is wired to from outside
     void AddOutput(const char* name, const char* info, Signal signal = 0);
 
     Signal Add(int32_t type, std::initializer_list<Signal> inputs = {});
+    Signal AddCell(const CoreRecipe& recipe, std::initializer_list<Signal> inputs = {});
     Signal Sum(std::initializer_list<Signal> inputs) { return Add(ModuleType::kAdd, inputs); }
     Signal Product(std::initializer_list<Signal> inputs) { return Add(ModuleType::kMultiply, inputs); }
     void Wire(Signal from, Signal to, int32_t input);  // also backwards, into a module that exists

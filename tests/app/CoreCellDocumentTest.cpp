@@ -18,8 +18,9 @@ TEST(CoreCellDocumentThreads, ACellSoundsOnceItIsOpenedAndLegacyModeIsQuestioned
         doc.ensemble.mLegacyModeOff = 0;
         TSModul* cell = doc.Add(ModuleType::kAudioCoreCell);
         TestCore::Gesture(*cell->mpK5XData->mpUndoManager, [&] {
-            TestCore::Build(cell->mpK5XData->mInstrument.GetRootStructure(),
-                            "p = Modulo (Add (Unit Delay (p), Divide (440, SR.R)), 1)  Out (Subtract (p, 0.5))");
+            TestCore::BuildFromText(
+                cell->mpK5XData->mInstrument.GetRootStructure(),
+                "p = Modulo (Add (Unit Delay (p), Divide (440, SR.R)), 1)  Out (Subtract (p, 0.5))");
         });
         cell->SetMono();
         doc.Wire(cell, 0, doc.Add(ModuleType::kAudioOut), 0);

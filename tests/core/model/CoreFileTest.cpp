@@ -64,11 +64,11 @@ TEST(CoreFileThreads, ACellIsReadAsItWasAndCompilesToTheSame) {
 
 TEST(CoreFileThreads, AMacroFileKeepsTableIconAndLockAndIsRefusedWhenItIsCutOrOfAnotherKind) {
     LoneCell cell;
-    const SDI::Module macro = Add(cell.root, kMacro, "Wave");
+    const SDI::Module macro = AddModule(cell.root, kMacro, "Wave");
     SD::ArrayValue table(100'000, SD::kDoubleSignal);
     double value = 0.1;
     table.WriteElement(99'999, &value, 8);
-    Add(macro.GetInnerStructure(), kArray).GetProperties().Find(SD::kTableProperty).SetArray(table);
+    AddModule(macro.GetInnerStructure(), kArray).GetProperties().Find(SD::kTableProperty).SetArray(table);
     auto icon = std::make_shared<UIA::Picture>();
     icon->Resize(3, 2);
     icon->Clear(0x80FF0000);
@@ -112,9 +112,9 @@ TEST(CoreFileThreads, ASelectionBringsWhatFeedsItAndSharesQuickBuses) {
     LoneCell cell;
     SDI::Module select, bus, macro;
     cell.Do([&] {
-        select = Add(cell.root, kSelect);
-        macro = Add(cell.root, kMacro);
-        Connect(Add(cell.root, kConst), 0, bus = cell.root.CreateQuickBus("Level", SD::kFloatSignal), 0);
+        select = AddModule(cell.root, kSelect);
+        macro = AddModule(cell.root, kMacro);
+        Connect(AddModule(cell.root, kConst), 0, bus = cell.root.CreateQuickBus("Level", SD::kFloatSignal), 0);
         Connect(bus, 0, select, 0);
         Connect(cell.root.CreateBusPickup().CreateMemberPickup(0, SD::kRateMember), 0, select, 1);
         Connect(cell.root.CreateQuickConst(SD::kIntegerSignal), 0, select, 2);
@@ -136,7 +136,7 @@ TEST(CoreFileThreads, ASelectionBringsWhatFeedsItAndSharesQuickBuses) {
     cell.Do([&] { Paste(bytes, macro.GetInnerStructure()); });
     EXPECT_EQ(terminals(macro.GetInnerStructure()), "Level;;0;");
 
-    for (int32_t i = 0; i < 25; ++i) Add(cell.root, kOut).SetSelected(true);
+    for (int32_t i = 0; i < 25; ++i) AddModule(cell.root, kOut).SetSelected(true);
     EXPECT_TRUE(Paste(Copy(cell.root), cell.root).HadTooManyPins());
     EXPECT_EQ(cell.root.GetModules(SD::kOutputPin).size(), 40u);
 }

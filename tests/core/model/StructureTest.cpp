@@ -90,9 +90,9 @@ TEST(CoreStructureThreads, ADeletedMacroIsGoneForAllWhoLookInsideAndComesBackWit
     LoneCell cell;
     SDI::Module macro, inner;
     cell.Do([&] {
-        macro = Add(cell.root, kMacro);
-        inner = Add(macro.GetInnerStructure(), kIn);
-        Connect(Add(cell.root, kConst), 0, macro, 0);
+        macro = AddModule(cell.root, kMacro);
+        inner = AddModule(macro.GetInnerStructure(), kIn);
+        Connect(AddModule(cell.root, kConst), 0, macro, 0);
     });
     const int32_t id = macro.GetInnerStructure().GetId();
     const SDI::Property name = macro.GetProperties().FindNameProperty();
@@ -114,10 +114,10 @@ TEST(CoreStructureThreads, WiresStayWithThePinsOfAMacro) {
     LoneCell cell;
     SDI::Module macro, source, a, b;
     cell.Do([&] {
-        macro = Add(cell.root, kMacro);
-        a = Add(macro.GetInnerStructure(), kIn, "A");
-        b = Add(macro.GetInnerStructure(), kIn, "B");
-        Connect(source = Add(cell.root, kConst), 0, macro, 1);
+        macro = AddModule(cell.root, kMacro);
+        a = AddModule(macro.GetInnerStructure(), kIn, "A");
+        b = AddModule(macro.GetInnerStructure(), kIn, "B");
+        Connect(source = AddModule(cell.root, kConst), 0, macro, 1);
     });
     const SDI::Connection wire = macro.GetInputPin(1).GetConnection();
     cell.Do([&] { macro.GetInnerStructure().MovePinAfter(a, b); });
@@ -133,7 +133,7 @@ TEST(CoreStructureThreads, HiddenModulesHaveTextsAndGoWithTheirLastWire) {
     LoneCell cell;
     SDI::Module select, bus, namesake, pickup;
     cell.Do([&] {
-        select = Add(cell.root, kSelect);
+        select = AddModule(cell.root, kSelect);
         bus = cell.root.CreateQuickBus("Gain", SD::kFloatSignal);
         namesake = cell.root.CreateQuickBus("Gain", SD::kFloatSignal);
         pickup = cell.root.CreateBusPickup().CreateMemberPickup(0, SD::kRateMember);
@@ -150,22 +150,25 @@ TEST(CoreStructureThreads, HiddenModulesHaveTextsAndGoWithTheirLastWire) {
 TEST(CoreStructureThreads, RefusesWhatCouldNotBeCompiledOrReadAgain) {
     LoneCell cell;
     cell.history.BeginTransaction();
-    const SDI::Module array = Add(cell.root, kArray), read = Add(cell.root, kRead), macro = Add(cell.root, kMacro);
+    const SDI::Module array = AddModule(cell.root, kArray), read = AddModule(cell.root, kRead),
+                      macro = AddModule(cell.root, kMacro);
     EXPECT_TRUE(Connect(array, 0, read, 0) && Connect(array, 1, read, 2));
     EXPECT_FALSE(Connect(array, 0, read, 1) || Connect(read, 0, read, 0) ||
                  Connect(cell.root.CreateBusPickup(), 0, read, 1));
-    EXPECT_FALSE(Connect(Add(macro.GetInnerStructure(), kConst), 0, read, 1));
-    EXPECT_FALSE(Add(cell.root, kArrayIn) || macro.GetInnerStructure().CreateBusPickup());
+    EXPECT_FALSE(Connect(AddModule(macro.GetInnerStructure(), kConst), 0, read, 1));
+    EXPECT_FALSE(AddModule(cell.root, kArrayIn) || macro.GetInnerStructure().CreateBusPickup());
     EXPECT_FALSE(array.GetProperties().Find(SD::kTableProperty).SetArray({}));
 
     int32_t pins = 0, depth = 0;
-    while (pins < 100 && Add(cell.root, kIn)) ++pins;
-    for (SDI::Structure inner = cell.root; depth < 100 && (inner = Add(inner, kMacro).GetInnerStructure());) ++depth;
+    while (pins < 100 && AddModule(cell.root, kIn)) ++pins;
+    for (SDI::Structure inner = cell.root; depth < 100 && (inner = AddModule(inner, kMacro).GetInnerStructure());)
+        ++depth;
     EXPECT_EQ(pins, 40);
     EXPECT_EQ(depth, 64);
 
     macro.GetInnerStructure().Get()->mIsLocked = true;
-    EXPECT_FALSE(Add(macro.GetInnerStructure(), kAdd) || macro.GetProperties().FindNameProperty().SetString("Mine"));
+    EXPECT_FALSE(AddModule(macro.GetInnerStructure(), kAdd) ||
+                 macro.GetProperties().FindNameProperty().SetString("Mine"));
 }
 
 TEST(CoreStructureThreads, PropertiesAndMenusDependOnThePlace) {
@@ -175,15 +178,15 @@ TEST(CoreStructureThreads, PropertiesAndMenusDependOnThePlace) {
         for (const SDI::Property& property : module.GetProperties().GetProperties()) text += property.GetName() + ";";
         return text;
     };
-    const SDI::Structure inner = Add(audio.root, kMacro).GetInnerStructure();
-    EXPECT_EQ(names(Add(audio.root, kIn)), "Name;Info;Signal Mode;");
-    EXPECT_EQ(names(Add(event.root, kIn)), "Name;Info;");
-    EXPECT_EQ(names(Add(inner, kIn)), "Name;Info;Signal Type;FP Precision;");
-    EXPECT_EQ(Add(inner, kOut, std::string(50, 'x')).GetName().size(), 23u);
+    const SDI::Structure inner = AddModule(audio.root, kMacro).GetInnerStructure();
+    EXPECT_EQ(names(AddModule(audio.root, kIn)), "Name;Info;Signal Mode;");
+    EXPECT_EQ(names(AddModule(event.root, kIn)), "Name;Info;");
+    EXPECT_EQ(names(AddModule(inner, kIn)), "Name;Info;Signal Type;FP Precision;");
+    EXPECT_EQ(AddModule(inner, kOut, std::string(50, 'x')).GetName().size(), 23u);
 
-    const SDI::Module constant = Add(inner, kConst);
-    Set(constant, SD::kValueProperty, -1e20);
-    Set(constant, SD::kSignalTypeProperty, 1);
+    const SDI::Module constant = AddModule(inner, kConst);
+    SetNumber(constant, SD::kValueProperty, -1e20);
+    SetNumber(constant, SD::kSignalTypeProperty, 1);
     EXPECT_EQ(constant.GetProperties().Find(SD::kValueProperty).GetValueType(), SD::kIntegerValue);
     EXPECT_EQ(constant.GetShortText(), "-2147483648");
 
@@ -197,7 +200,7 @@ TEST(CoreStructureThreads, PropertiesAndMenusDependOnThePlace) {
 
 TEST(CoreStructureThreads, ATableIsSharedUntilItIsWritten) {
     LoneCell cell;
-    const SDI::Property property = Add(cell.root, kArray).GetProperties().Find(SD::kTableProperty);
+    const SDI::Property property = AddModule(cell.root, kArray).GetProperties().Find(SD::kTableProperty);
     SD::ArrayValue copy = property.GetArray();
     EXPECT_EQ(copy.GetData(), property.GetArray().GetData());
     float value = 3;
@@ -213,7 +216,7 @@ TEST(CoreStructureThreads, ATableIsSharedUntilItIsWritten) {
 TEST(CoreStructureThreads, OnlyWhatChangesTheSoundIsCompiled) {
     LoneCell cell;
     SDI::Module constant, out;
-    cell.Do([&] { Connect(constant = Add(cell.root, kConst), 0, out = Add(cell.root, kOut), 0); });
+    cell.Do([&] { Connect(constant = AddModule(cell.root, kConst), 0, out = AddModule(cell.root, kOut), 0); });
     cell.Do([&] { constant.SetPosition({8, 8}); });  // cancels the job, so it must ask again
     Listener listener;
     listener.Listen(cell.instrument);
@@ -229,7 +232,7 @@ TEST(CoreStructureThreads, OnlyWhatChangesTheSoundIsCompiled) {
     cell.Compile();
     EXPECT_THAT(listener.Take(), ElementsAre(SDI::kOutputRenamed));
 
-    cell.Do([&] { Set(constant, SD::kValueProperty, 2); });
+    cell.Do([&] { SetNumber(constant, SD::kValueProperty, 2); });
     cell.history.Undo();
     cell.Compile();
     EXPECT_THAT(listener.Take(), ElementsAre(SDI::kCompileRequested, SDI::kCompileRequested, SDI::kCompiled));
@@ -239,15 +242,15 @@ TEST(CoreStructureThreads, ALoopThroughASolidMacroIsMarkedOutsideOfIt) {
     LoneCell cell;
     SDI::Module macro, add, negate;
     cell.Do([&] {
-        macro = Add(cell.root, kMacro);
+        macro = AddModule(cell.root, kMacro);
         const SDI::Structure inner = macro.GetInnerStructure();
-        Connect(Add(inner, kIn), 0, add = Add(inner, kAdd), 0);
-        Connect(Add(inner, kIn), 0, add, 1);
-        Connect(add, 0, negate = Add(inner, kNegate), 0);
-        Connect(negate, 0, Add(inner, kOut), 0);
-        Connect(macro, 0, macro, 0), Connect(Add(cell.root, kIn), 0, macro, 1),
-            Connect(macro, 0, Add(cell.root, kOut), 0);
-        Set(macro, SD::kSolidProperty, 1);
+        Connect(AddModule(inner, kIn), 0, add = AddModule(inner, kAdd), 0);
+        Connect(AddModule(inner, kIn), 0, add, 1);
+        Connect(add, 0, negate = AddModule(inner, kNegate), 0);
+        Connect(negate, 0, AddModule(inner, kOut), 0);
+        Connect(macro, 0, macro, 0), Connect(AddModule(cell.root, kIn), 0, macro, 1),
+            Connect(macro, 0, AddModule(cell.root, kOut), 0);
+        SetNumber(macro, SD::kSolidProperty, 1);
     });
     Listener listener;
     listener.Listen(macro);
@@ -264,9 +267,10 @@ TEST(CoreStructureThreads, ALoopThroughASolidMacroIsMarkedOutsideOfIt) {
 TEST(CoreStructureThreads, PinsDissolveUnlessTheyConvertAndARingOfThemCarriesNothing) {
     LoneCell cell;
     cell.history.BeginTransaction();
-    const SDI::Module macro = Add(cell.root, kMacro), in = Add(cell.root, kIn), out = Add(cell.root, kOut);
-    const SDI::Module innerIn = Add(macro.GetInnerStructure(), kIn);
-    Connect(innerIn, 0, Add(macro.GetInnerStructure(), kOut), 0);
+    const SDI::Module macro = AddModule(cell.root, kMacro), in = AddModule(cell.root, kIn),
+                      out = AddModule(cell.root, kOut);
+    const SDI::Module innerIn = AddModule(macro.GetInnerStructure(), kIn);
+    Connect(innerIn, 0, AddModule(macro.GetInnerStructure(), kOut), 0);
     Connect(in, 0, macro, 0), Connect(macro, 0, out, 0);
     const auto wayToOutput = [&] {
         const SEC::FlatList list = SD::Flatten(*cell.instrument.Get());
@@ -276,7 +280,7 @@ TEST(CoreStructureThreads, PinsDissolveUnlessTheyConvertAndARingOfThemCarriesNot
         return way;
     };
     EXPECT_THAT(wayToOutput(), ElementsAre(SEC::Signal::kFloat));
-    Set(innerIn, SD::kSignalTypeProperty, 1);
+    SetNumber(innerIn, SD::kSignalTypeProperty, 1);
     EXPECT_THAT(wayToOutput(), ElementsAre(SEC::Signal::kFloat, SEC::Signal::kInt, SEC::Signal::kFloat));
     Connect(macro, 0, macro, 0);
     EXPECT_THAT(wayToOutput(), ElementsAre());

@@ -50,7 +50,7 @@ struct CellDocument : TestDocument {
     }
     TSModul* AddCell(const std::string& text, bool isAudio = true) {
         TSModul* cell = Add(isAudio ? ModuleType::kAudioCoreCell : ModuleType::kEventCoreCell, instrument);
-        Do(cell, [&] { modules = Build(RootOf(cell), text, isAudio); });
+        Do(cell, [&] { modules = BuildFromText(RootOf(cell), text, isAudio); });
         return cell;
     }
     TSModul* Feed(float value, TSModul* to, int32_t input) {
@@ -150,7 +150,7 @@ TEST(CoreCellThreads, OnlyAnEditOfItsSoundRestartsACell) {
     doc.ensemble.UpdateModulesFull();
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(3));
 
-    Gesture(*cell->mpK5XData->mpUndoManager, [&] { Set(doc.Find(kQuickConst), SD::kValueProperty, 10); });
+    Gesture(*cell->mpK5XData->mpUndoManager, [&] { SetNumber(doc.Find(kQuickConst), SD::kValueProperty, 10); });
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(4));  // the old code plays on
     doc.Tick();
     EXPECT_THAT(doc.Run(cell, 2), ElementsAre(10, 20));
@@ -158,7 +158,7 @@ TEST(CoreCellThreads, OnlyAnEditOfItsSoundRestartsACell) {
     doc.Tick();
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(1));
 
-    Gesture(*cell->mpK5XData->mpUndoManager, [&] { TestCore::Add(RootOf(cell), kIn); });
+    Gesture(*cell->mpK5XData->mpUndoManager, [&] { TestCore::AddModule(RootOf(cell), kIn); });
     EXPECT_THAT(doc.Run(cell, 2), ElementsAre(1, 2));  // new ports wait for no tick
 }
 
@@ -215,7 +215,8 @@ TEST(CoreCellThreads, PortsFollowTheirPinsWithTheirWires) {
     doc.Do(cell, [&] { RootOf(cell).MovePinAfter(pins[3], {}); });
     EXPECT_EQ(ports(), "d!- a- b- c ");
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(7));
-    doc.Do(cell, [&] { Set(pins[0], SD::kSignalModeProperty, 1), Set(pins[1], SD::kSignalModeProperty, 1); });
+    doc.Do(cell,
+           [&] { SetNumber(pins[0], SD::kSignalModeProperty, 1), SetNumber(pins[1], SD::kSignalModeProperty, 1); });
     EXPECT_EQ(ports(), "d!- a!- b! c ");
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(7));
     doc.Do(cell, [&] { Delete(pins[0]); });
@@ -226,7 +227,7 @@ TEST(CoreCellThreads, PortsFollowTheirPinsWithTheirWires) {
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(7));
 
     cell->mpK5XData->mpUndoManager->BeginTransaction();  // an abandoned gesture doesn't cost what can be redone
-    TestCore::Add(RootOf(cell), kAdd);
+    TestCore::AddModule(RootOf(cell), kAdd);
     cell->mpK5XData->mpUndoManager->AbortTransaction();
     for (int32_t i = 0; i < 3; ++i) doc.Redo();
     doc.Tick();
@@ -318,8 +319,9 @@ TEST(CoreCellThreads, AWindowFindsItsMacroAgainAfterOpening) {
     CellDocument doc, reopened;
     TSModul* cell = doc.AddCell(kSampleCounter);
     SDI::Module macro;
-    doc.Do(cell,
-           [&] { Delete(TestCore::Add(RootOf(cell), kMacro)), macro = TestCore::Add(RootOf(cell), kMacro, "Env"); });
+    doc.Do(cell, [&] {
+        Delete(TestCore::AddModule(RootOf(cell), kMacro)), macro = TestCore::AddModule(RootOf(cell), kMacro, "Env");
+    });
     StructureProxy proxy(cell, macro.GetInnerStructure());
     proxy.mpModule = nullptr;  // as a layout is read
     TSModul* read = reopened.Open(doc.Save());
@@ -341,7 +343,7 @@ TEST(CoreCellThreads, DebugModeShowsValuesAsLongAsTheCellRuns) {
     const SDI::OutputPin delay = doc.Find(kUnitDelay).GetOutputPin(0);
     doc.Play(5);
     EXPECT_EQ(second.GetValueText(delay), "4");
-    doc.Do(cell, [&] { TestCore::Add(RootOf(cell), kIn); });
+    doc.Do(cell, [&] { TestCore::AddModule(RootOf(cell), kIn); });
     doc.Play(3);
     EXPECT_EQ(second.GetValueText(delay), "2");
     doc.Delete(cell);
@@ -375,10 +377,10 @@ TEST(CoreCellThreads, CodeIsReplacedAgainAndAgainWithoutAGap) {
     values.Start(cell->mpK5XData->mInstrument);
     AudioThread audio(doc);
     for (int32_t i = 0; i < 200; ++i) {
-        doc.Do(cell, [&] { Set(offset, SD::kValueProperty, 0.25 + i / 1024.0); });
+        doc.Do(cell, [&] { SetNumber(offset, SD::kValueProperty, 0.25 + i / 1024.0); });
         constant->SetName(i % 2 ? "0.125" : "0.25");
         values.GetValueText(offset.GetOutputPin(0));
-        if (i % 20 == 0) doc.Do(cell, [&] { TestCore::Add(RootOf(cell), kIn); });
+        if (i % 20 == 0) doc.Do(cell, [&] { TestCore::AddModule(RootOf(cell), kIn); });
     }
     EXPECT_EQ(audio.SilentBlocks(), 0);
 }

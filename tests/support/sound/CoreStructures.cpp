@@ -3,7 +3,6 @@
 #include <map>
 #include <sstream>
 
-#include "core/compiler/TextForm.h"
 #include "core/model/Instrument.h"
 #include "model/graph/K5XData.h"
 
@@ -11,64 +10,10 @@ namespace TestCore {
 
 using namespace ZA::SD;
 
-SDI::Module Add(const SDI::Structure& structure, int32_t type, const std::string& name) {
-    SDI::Module module = structure.CreateModule(IM::FindModuleType(type)->role, type);
-    if (!name.empty()) module.GetProperties().FindNameProperty().SetString(name);
-    if (!module.Attach()) module.Destroy();
-    return module;
-}
-
-bool Connect(const SDI::Module& from, int32_t output, const SDI::Module& to, int32_t input) {
-    return to.GetStructure().Connect(to.GetInputPin(input), from.GetOutputPin(output));
-}
-
 void Delete(const SDI::Module& module) {
     const SDI::Structure structure = module.GetStructure();
     structure.SelectOnlyModule(module);
     structure.DeleteSelected();
-}
-
-void Set(const SDI::Module& module, PropertyId id, double value) {
-    const SDI::Property property = module.GetProperties().Find(id);
-    id == kValueProperty ? property.SetFloat(value) : property.SetInt(int32_t(value));
-}
-
-static SDI::Module AddEntry(const SDI::Structure& structure, const SEC::FlatList& list, const SEC::FlatEntry& entry,
-                            const std::string& name) {
-    const SignalType types[] = {kFloatSignal, kDoubleSignal, kIntegerSignal};
-    if (entry.op == SEC::Op::kClock || entry.op == SEC::Op::kRate)
-        return structure.CreateBusPickup().CreateMemberPickup(0,
-                                                              entry.op == SEC::Op::kRate ? kRateMember : kClockMember);
-    const SDI::Module module = entry.op == SEC::Op::kConst ? structure.CreateQuickConst(types[int(entry.signal)])
-                                                           : Add(structure, int32_t(entry.op), name);
-    Set(module, kSignalTypeProperty, entry.signal == SEC::Signal::kInt);
-    Set(module, kPrecisionProperty, types[int(entry.signal)].precision);
-    Set(module, kSignalModeProperty, entry.isEvent);
-    Set(module, kValueProperty, entry.constant.value);
-    Set(module, kComparisonProperty, int(entry.comparison));
-    if (entry.op == SEC::Op::kArray) {
-        const SEC::Table& table = list.tables[entry.index];
-        module.GetProperties().Find(kTableProperty).SetArray({table.count, types[int(table.element)]});
-    }
-    return module;
-}
-
-std::vector<SDI::Module> Build(const SDI::Structure& structure, const std::string& text, bool isAudio) {
-    const SEC::TextForm form = SEC::ReadTextForm(text, isAudio);
-    const auto& entries = form.list.entries;
-    std::vector<SDI::Module> modules(entries.size());
-    for (int32_t port = -1; port < SEC::kMaxPorts; ++port) {  // the pins last, in their order
-        for (size_t i = 0; i < entries.size(); ++i) {
-            const bool isPin = entries[i].op == SEC::Op::kIn || entries[i].op == SEC::Op::kOut;
-            if (port == (isPin ? entries[i].index : -1))
-                modules[i] = AddEntry(structure, form.list, entries[i], form.names[i]);
-        }
-    }
-    for (size_t i = 0; i < entries.size(); ++i)
-        for (int32_t k = 0; k < SEC::kMaxInputs; ++k)
-            if (const SEC::Source& source = entries[i].inputs[k]; source.IsConnected())
-                Connect(modules[source.entry], source.output, modules[i], k);
-    return modules;
 }
 
 static void DescribeModule(std::ostream& out, const SDI::Module& module) {
@@ -136,10 +81,10 @@ void EditAtRandom(const SDI::Structure& structure, uint32_t& seed) {
     const SDI::OutputPin output = b.GetOutputPin(pick(b.GetOutputCount()));
     switch (pick(16)) {
         case 0:
-        case 1: Add(structure, 1 + pick(IM::kArrayOut)); break;
-        case 2: Add(structure, IM::kMacro); break;
+        case 1: AddModule(structure, 1 + pick(IM::kArrayOut)); break;
+        case 2: AddModule(structure, IM::kMacro); break;
         case 3:
-        case 4: Add(structure, IM::kIn + pick(2), "p" + std::to_string(pick(100))); break;
+        case 4: AddModule(structure, IM::kIn + pick(2), "p" + std::to_string(pick(100))); break;
         case 5:
             structure.SelectOnlyModule(a);
             if (pick(2)) b.SetSelected(true);

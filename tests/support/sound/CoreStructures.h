@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/bridge/UndoManager.h"
-#include "core/model/Handles.h"
+#include "core/model/BuildStructure.h"
 #include "core/model/Studio.h"
 
 // Core structures in a line each, made as the editor makes them.
@@ -12,13 +12,9 @@ namespace TestCore {
 
 using namespace ZA;
 
-SDI::Module Add(const SDI::Structure& structure, int32_t type, const std::string& name = "");
-bool Connect(const SDI::Module& from, int32_t output, const SDI::Module& to, int32_t input);
-void Delete(const SDI::Module& module);
-void Set(const SDI::Module& module, SD::PropertyId property, double value);
+using SD::AddModule, SD::BuildFromText, SD::Connect, SD::SetNumber;
 
-// The modules of the compiler's text form. Constants become quick constants.
-std::vector<SDI::Module> Build(const SDI::Structure& structure, const std::string& text, bool isAudio = true);
+void Delete(const SDI::Module& module);
 
 // All that a file keeps of it, as a text to compare.
 std::string Describe(const SDI::Structure& structure);

@@ -9,10 +9,10 @@
 #include "gp/FileName.h"
 #include "model/files/EnsembleFile.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/BoxLayout.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/sound/TestDocument.h"
 #include "views/FileKinds.h"
-#include "model/records/BoxLayout.h"
 
 namespace {
 
@@ -69,12 +69,15 @@ static void ExpectReadable(const TSModul& holder) {
     SCOPED_TRACE(holder.mName.Text());
     EXPECT_LE(holder.mNumChildren, 30);
     std::set<std::string> inputs, outputs;
-    for (int32_t i = 0; i < holder.mNumInPorts; ++i) EXPECT_TRUE(inputs.insert(holder.mppInPort[i]->mLabel.Text()).second);
-    for (int32_t i = 0; i < holder.mNumOutPorts; ++i) EXPECT_TRUE(outputs.insert(holder.mppOutPort[i]->mLabel.Text()).second);
+    for (int32_t i = 0; i < holder.mNumInPorts; ++i)
+        EXPECT_TRUE(inputs.insert(holder.mppInPort[i]->mLabel.Text()).second);
+    for (int32_t i = 0; i < holder.mNumOutPorts; ++i)
+        EXPECT_TRUE(outputs.insert(holder.mppOutPort[i]->mLabel.Text()).second);
     for (int32_t i = 0; i < holder.mNumChildren; ++i) {
         const TSModul& child = *holder.mppChild[i];
         const TRect box = GetBoxRect(child);
-        EXPECT_TRUE(box.right < 1240 && box.bottom < 660) << child.mName.Text() << " at " << box.right << ", " << box.bottom;
+        EXPECT_TRUE(box.right < 1240 && box.bottom < 660)
+            << child.mName.Text() << " at " << box.right << ", " << box.bottom;
         for (const TRect& other : GetSiblingBoxRects(child)) EXPECT_FALSE(box.Intersects(other)) << child.mName.Text();
         if (child.IsStructureHolder()) ExpectReadable(child);
     }

@@ -1,0 +1,246 @@
+#include "CoreLibrary.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "Arrange.h"
+#include "core/model/BuildStructure.h"
+
+namespace {
+
+using namespace ZA;
+using namespace ZA::SD;
+
+// ---- Macros. The sample rate exists only at the top of a cell, so those that need it have a pin R.
+
+constexpr const char* kRatePin = "The sample rate: wire SR.R to it.";
+
+const CoreRecipe kCoreMacros[] = {
+    {"Standard/Pitch to Hz",
+     "Turns a pitch into its frequency: 69 is 440 Hz.",
+     R"(hz = Multiply (440, Exp (Divide (Subtract (In ("P"), 69), 12)))  Out ("F", hz))",
+     {"The pitch, in semitones.", "The frequency, in Hz."}},
+    {"Standard/dB to Gain",
+     "Turns decibels into a factor: 0 is 1, -6 about a half.",
+     R"(Out ("A", Exp (Multiply (In ("L"), 0.1660964))))",
+     {"The level, in decibels.", "The factor."}},
+    {"Standard/Ramp",
+     "Rises from 0 to 1, again and again: the phase of an oscillator.",
+     R"(f = In ("F")  r = In ("R")  p = Modulo (Add (Unit Delay (p), Divide (f, r)), 1)  Out ("P", p))",
+     {"The frequency, in Hz.", kRatePin, "The phase, from 0 to 1."}},
+    {"Standard/Sine",
+     "The sine of a phase that takes 1 for a whole period.",
+     R"(p = Subtract (Modulo (In ("P"), 1), 0.5)  s = Multiply (p, p)
+        a = Add (Multiply (Add (Multiply (s, 12.2712746), -41.2054062), s), 76.580101)
+        b = Add (Multiply (Add (Multiply (a, s), -81.5961838), s), 41.341423)
+        Out ("Out", Multiply (Add (Multiply (b, s), -6.28318262), p)))",
+     {"The phase.", "Its sine, from -1 to 1."}},
+    {"Standard/Noise",
+     "White noise, a new number with every sample.",
+     R"(n = Add (Multiply (Unit Delay (n; Integer), 1664525; Integer), 1013904223; Integer)
+        Out ("Out", Multiply (n, 4.656613e-10)))",
+     {"From -1 to 1."}},
+    {"Standard/1-Pole",
+     "A gentle low-pass: each sample moves part of the way towards the input.",
+     R"(x = In ("In")  f = In ("F")  r = In ("R")
+        a = Minimum (Multiply (Divide (f, r), 6.2831855), 1)
+        o = Unit Delay (y)  y = Add (Multiply (Subtract (x, o), a), o)  Out ("Out", y))",
+     {"The signal.", "The cutoff, in Hz.", kRatePin, "The signal without its highs."}},
+    {"Standard/Folder",
+     "Folds back what lies beyond -1 and 1.",
+     R"(v = Multiply (In ("In"), In ("Drive"))
+        Out ("Out", Subtract (1, Absolute (Subtract (Modulo (Add (v, 1), 4), 2)))))",
+     {"The signal.", "The factor before folding.", "The folded signal."}},
+    {"Expert/Interpolated Read",
+     "Reads an array between two of its elements.",
+     R"(t = Array (; 2)  x = In ("X")  i = Or (x, 0)  a = Read (t, i)
+        Out ("Out", Add (a, Multiply (Subtract (x, i), Subtract (Read (t, Add (i, 1; Integer)), a)))))",
+     {"The array.", "The place, from 0 on.", "The value there."}},
+    {"Expert/Rising Edge",
+     "Lets a signal through only at the sample where it rises above 0.",
+     R"(g = In ("G")  r = Router (g, And (Compare (g, 0; >), Compare (Unit Delay (g), 0; <=)))  Out ("Out", r.1))",
+     {"The signal.", "Fires once at each rise."}},
+    {"Expert/Counter",
+     "Counts events from 0 up to below a length, and round again.",
+     R"(step = In ("Step")  reset = In ("Reset")  len = In ("Len")
+        pos = Unit Delay (Merge (new, Latch (0, reset; Integer); Integer), Merge (step, reset); Integer)
+        next = Add (pos, 1; Integer)  new = Select (0, next, Compare (next, len; Integer, <); Integer)
+        Out ("Pos", Latch (pos, step; Integer)))",
+     {"Each event is a step.", "The next step is 0.", "How many steps there are.", "The number of the step."}},
+};
+
+const CoreRecipe& FindMacro(const std::string& path) {
+    return *std::ranges::find_if(kCoreMacros, [&](const CoreRecipe& recipe) { return recipe.path == path; });
+}
+
+// ---- The voice, in macros small enough to be read
+
+SDI::Module AddMacro(const SDI::Structure& structure, const CoreRecipe& recipe, std::vector<SDI::Module> inputs) {
+    const SDI::Module macro = AddModule(structure, IM::kMacro);
+    BuildCoreRecipe(recipe, macro.GetInnerStructure());
+    for (size_t i = 0; i < inputs.size(); ++i) Connect(inputs[i], 0, macro, static_cast<int32_t>(i));
+    return macro;
+}
+
+const CoreRecipe kSaw = {"Saw",
+                         "A sawtooth whose edge is rounded, so that high notes don't alias.",
+                         R"(f = In ("F")  r = In ("R")
+       t = Add (Unit Delay (p), Divide (f, r))  w = Router (t, Compare (t, 1; >=))
+       p = Merge (w.0, Subtract (w.1, 1))  n = Divide (r, f)
+       a = Maximum (Subtract (1, Multiply (p, n)), 0)  b = Maximum (Add (1, Multiply (Subtract (p, 1), n)), 0)
+       Out ("Out", Subtract (Add (Subtract (Add (p, p), 1), Multiply (a, a)), Multiply (b, b))))",
+                         {"The frequency, in Hz.", kRatePin, "From -1 to 1."}};
+const CoreRecipe kSoftEnvelope = {"Envelope",
+                                  "Follows the gate: quickly up, slowly down.",
+                                  R"(g = In ("G")  o = Unit Delay (e)
+       e = Add (o, Multiply (Subtract (g, o), Select (0.0005, 0.01, Compare (g, 0; >))))  Out ("Out", e))",
+                                  {"The gate.", "The envelope."}};
+const CoreRecipe kSoftClip = {"Saturator",
+                              "Bends what is loud towards -1 and 1.",
+                              R"(x = Minimum (Maximum (In ("In"), -3), 3)  q = Multiply (x, x)
+       Out ("Out", Divide (Multiply (x, Add (27, q)), Add (27, Multiply (9, q)))))",
+                              {"The signal.", "The same, bent."}};
+const CoreRecipe kPole = {"Pole",
+                          "Moves part of the way towards its input with each sample.",
+                          R"(x = In ("In")  g = In ("G")  z = Unit Delay (y)  y = Add (z, Multiply (Subtract (x, z), g))
+       Out ("Out", y)  Out ("Z", z))",
+                          {"The signal.", "The part of the way, from 0 to 1.", "The signal without its highs.",
+                           "The same a sample earlier."}};
+
+SDI::Module AddOperation(const SDI::Structure& structure, int32_t type, const SDI::Module& a, const SDI::Module& b) {
+    const SDI::Module module = AddModule(structure, type);
+    Connect(a, 0, module, 0);
+    Connect(b, 0, module, 1);
+    return module;
+}
+
+SDI::Module AddConstant(const SDI::Structure& structure, double value) {
+    const SDI::Module constant = structure.CreateQuickConst(kFloatSignal);
+    SetNumber(constant, kValueProperty, value);
+    return constant;
+}
+
+void BuildLadder(const SDI::Structure& s) {
+    const SDI::Module in = AddModule(s, IM::kIn, "In"), part = AddModule(s, IM::kIn, "G");
+    const SDI::Module back = AddOperation(s, IM::kMultiply, AddConstant(s, 3), {});
+    SDI::Module last = AddMacro(s, kSoftClip, {AddOperation(s, IM::kSubtract, in, back)});
+    for (int pole = 0; pole < 4; ++pole) last = AddMacro(s, kPole, {last, part});
+    Connect(last, 1, back, 1);
+    Connect(last, 0, AddModule(s, IM::kOut, "Out"), 0);
+}
+
+const CoreRecipe kLadder = {"Ladder", "Four poles whose output comes back through a saturator.",
+                            "",       {"The signal.", "The cutoff, from 0 to 1.", "The filtered signal."},
+                            true,     BuildLadder};
+
+void BuildVoice(const SDI::Structure& s) {
+    const auto input = [&](const char* name) {
+        const SDI::Module pin = AddModule(s, IM::kIn, name);
+        SetNumber(pin, kSignalModeProperty, true);
+        return pin;
+    };
+    const auto rate = [&] { return s.CreateBusPickup().CreateMemberPickup(0, kRateMember); };
+    const auto times = [&](const SDI::Module& a, double b) {
+        return AddOperation(s, IM::kMultiply, a, AddConstant(s, b));
+    };
+    const SDI::Module frequency = input("F"), cutoff = input("Cut"), gate = input("G");
+    const SDI::Module first = AddMacro(s, kSaw, {frequency, rate()});
+    const SDI::Module second = AddMacro(s, kSaw, {times(frequency, 1.007), rate()});
+    const SDI::Module both = times(AddOperation(s, IM::kAdd, first, second), 0.5);
+    const SDI::Module envelope = AddMacro(s, kSoftEnvelope, {gate});
+    const SDI::Module open = AddOperation(s, IM::kDivide, times(cutoff, 6.2831855), rate());
+    const SDI::Module part =
+        AddOperation(s, IM::kAdd, AddOperation(s, IM::kMultiply, open, envelope), AddConstant(s, 0.01));
+    const SDI::Module sound = AddOperation(s, IM::kMultiply, AddMacro(s, kLadder, {both, part}), envelope);
+    Connect(sound, 0, AddModule(s, IM::kOut, "Out"), 0);
+}
+
+// ---- Cells
+
+const CoreRecipe kCoreCells[] = {
+    {"Empty Audio Cell", "Computes with every sample. Double-click it to build in it.", ""},
+    {"Empty Event Cell", "Computes when an event comes. Double-click it to build in it.", "", {}, false},
+    {"One-Pole Filter",
+     FindMacro("Standard/1-Pole").info,
+     R"(x = In ("In"; Audio)  f = In ("F"; Event)
+        a = Minimum (Multiply (Divide (f, SR.R), 6.2831855), 1)
+        o = Unit Delay (y)  y = Add (Multiply (Subtract (x, o), a), o)  Out ("Out", y))",
+     {"The signal.", "The cutoff, in Hz.", "The signal without its highs."}},
+    {"Wave Folder", FindMacro("Standard/Folder").info,
+     R"(v = Multiply (In ("In"; Audio), In ("Drive"; Event))
+        Out ("Out", Subtract (1, Absolute (Subtract (Modulo (Add (v, 1), 4), 2)))))",
+     FindMacro("Standard/Folder").pins},
+    {"Step Counter", FindMacro("Expert/Counter").info, FindMacro("Expert/Counter").text,
+     FindMacro("Expert/Counter").pins, false},
+    {"Synth Voice",
+     "Two sawtooth waves, a saturating four-pole filter and an envelope.",
+     "",
+     {"The frequency, in Hz.", "The cutoff at its highest, in Hz.", "The gate.", "The voice."},
+     true,
+     BuildVoice},
+};
+
+// ---- Boards
+
+// In a macro the text's array stands for one that comes from outside.
+void ReplaceArrayByPin(const SDI::Structure& structure) {
+    for (const SDI::Module& array : structure.GetModules(kOrdinary)) {
+        if (array.GetType() != IM::kArray) continue;
+        const SDI::Module pin = AddModule(structure, IM::kArrayIn, "A");
+        structure.MovePinAfter(pin, {});
+        for (const SDI::Connection& wire : structure.GetConnections())
+            if (wire.GetSourcePin().GetModule() == array)
+                structure.Connect(wire.GetDestinationPin(), pin.GetOutputPin(0));
+        structure.SelectOnlyModule(array);
+        structure.DeleteSelected();
+    }
+}
+
+void ArrangeBoard(const SDI::Structure& structure) {
+    constexpr int32_t kPinHeight = 16;
+    const std::vector<SDI::Module> modules = structure.GetModules(kOrdinary);
+    Diagram diagram;
+    for (const SDI::Module& module : modules) {
+        const int32_t rows = std::max({module.GetInputCount(), module.GetOutputCount(), 1});
+        // Constants are written before their pins.
+        int32_t text = 0;
+        for (int32_t i = 0; i < module.GetInputCount(); ++i) {
+            const SDI::Module source = module.GetInputPin(i).GetConnection().GetSourcePin().GetModule();
+            if (source && source.GetKind() != kShown)
+                text = std::max(text, 6 * static_cast<int32_t>(source.GetShortText().size()));
+            if (const auto from = std::ranges::find(modules, source); from != modules.end())
+                diagram.wires.push_back(
+                    {static_cast<int32_t>(from - modules.begin()), static_cast<int32_t>(diagram.boxes.size()),
+                     module.GetInputPin(i).GetConnection().GetSourcePin().GetIndex() * kPinHeight, i * kPinHeight});
+        }
+        const int32_t size = module.IsMacro() ? 80 : 40;
+        diagram.boxes.push_back({size + ((text + 3) & ~3), rows * kPinHeight + (module.IsMacro() ? 23 : 7)});
+    }
+    diagram.Arrange(20);
+    TRect board = {0, 0, 320, 160};
+    for (size_t i = 0; i < modules.size(); ++i) {
+        const Diagram::Box& box = diagram.boxes[i];
+        modules[i].SetPosition({box.left + box.width - (modules[i].IsMacro() ? 80 : 40), box.top & ~3});
+        board.right = std::max(board.right, box.left + box.width + 24);
+        board.bottom = std::max(board.bottom, box.top + box.height + 24);
+    }
+    structure.SetBoardRect(board);
+}
+
+}  // namespace
+
+std::span<const CoreRecipe> GetCoreCells() { return kCoreCells; }
+std::span<const CoreRecipe> GetCoreMacros() { return kCoreMacros; }
+
+void BuildCoreRecipe(const CoreRecipe& recipe, const SDI::Structure& structure) {
+    recipe.build ? recipe.build(structure) : (void)BuildFromText(structure, recipe.text, recipe.isAudio);
+    if (structure.HasOwnerModule()) ReplaceArrayByPin(structure);
+    const std::string path = recipe.path;
+    structure.GetOwnerProperties().FindNameProperty().SetString(path.substr(path.rfind('/') + 1));
+    structure.GetOwnerProperties().FindInfoProperty().SetString(recipe.info);
+    std::vector<SDI::Module> pins = structure.GetModules(kInputPin);
+    for (const SDI::Module& pin : structure.GetModules(kOutputPin)) pins.push_back(pin);
+    if (pins.size() != recipe.pins.size()) throw std::logic_error("not one text for each pin of " + path);
+    for (size_t i = 0; i < pins.size(); ++i) pins[i].GetProperties().FindInfoProperty().SetString(recipe.pins[i]);
+    ArrangeBoard(structure);
+}
