@@ -9,6 +9,7 @@
 #include "resources/PictureIds.h"
 #include "views/lists/SnapshotsListControl.h"
 #include "views/properties/PageTable.h"
+#include "views/properties/pictures/PicturePreviewControl.h"
 
 using namespace ZA::PVX;
 
@@ -54,6 +55,7 @@ void StartToolkit() {
     Init();
     RegisterToolkitControls();
     RegisterLists();
+    RegisterControlType("PicturePreview", MakeControl<PicturePreviewControl>);
     RegisterSubPages();
     PopupMenu::SetDefaultLook({FontId::kMenu, 0xF23E3D36, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
     SetScrollBarLook();

@@ -65,8 +65,7 @@ public:
     virtual void ShowProperties() {}
     virtual void ShowCoreItemProperties(const ZA::SDI::PropertySet& /*item*/, bool /*show*/) {}
     virtual void SetPropertiesFallbackControl(ZA::UIA::Dialog* /*dialog*/) {}  // closed when they lose their module
-    virtual bool IsPropertiesEmpty() const { return false; }
-    virtual void ClearPropertiesEmptyFlag() {}
+    virtual void NotifyPictureChanged(int32_t /*userPicture*/) {}              // to every view that may show it
     virtual void ShowMapEditor(TSModul* /*sampler*/) {}
     virtual void ToggleMapEditor() {}
     virtual void ShowSnapshots() {}

@@ -111,7 +111,7 @@ public:
     void OnModuleNameChanged(TSModul* module) override;
     void OnModuleDeleted(TSModul* module) override;
     void OnEnsembleClearing() override;
-    void NotifyPictureChanged(int32_t picture);
+    void NotifyPictureChanged(int32_t picture) override;
     void UpdateToolbar() override { mToolbarDirty = true; }  // any thread; the tool bars follow on the next timer tick
 
     TSModul* mpSelectedModule = nullptr;
@@ -250,8 +250,6 @@ public:
     void RefreshProperties(TSModul* module = nullptr) override;
     void ShowCoreItemProperties(const ZA::SDI::PropertySet& item, bool show) override;
     void SetPropertiesFallbackControl(ZA::UIA::Dialog* dialog) override;
-    bool IsPropertiesEmpty() const override;
-    void ClearPropertiesEmptyFlag() override;
 
     // ---- Sample map editor (TKalvoroMapEditor.cpp)
     void CreateMapEditor();

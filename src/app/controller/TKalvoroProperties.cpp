@@ -4,6 +4,11 @@
 #include "app/controller/TKalvoro.h"
 #include "app/properties/PropertiesManager.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/records/ICtrlData.h"
+#include "model/records/ModViewData.h"
+#include "views/controls/CtrlView.h"
+#include "views/structure/ModView.h"
 
 static const CommandTable kPropertiesCommands{
     {Command::kToggleProperties, Calls<&TKalvoro::ToggleProperties>, HasToolWindow<ToolWindow::kProperties>, nullptr,
@@ -30,12 +35,21 @@ void TKalvoro::RefreshProperties(TSModul* module) {
     if (auto* window = GetToolWindow<PropertiesManager>()) window->Refresh(module);
 }
 
-void TKalvoro::ShowCoreItemProperties(const ZA::SDI::PropertySet&, bool) {}
+void TKalvoro::ShowCoreItemProperties(const ZA::SDI::PropertySet& item, bool show) {
+    mpSelectedModule = nullptr;
+    if (auto* window = GetToolWindow<PropertiesManager>()) window->ShowCoreElement(item);
+    if (show) ShowProperties();
+}
 
 void TKalvoro::SetPropertiesFallbackControl(ZA::UIA::Dialog* dialog) {
     if (auto* window = GetToolWindow<PropertiesManager>()) window->SetDialog(dialog);
 }
 
-bool TKalvoro::IsPropertiesEmpty() const { return false; }
+static void TellViewsOfPicture(TSModul& module, int32_t picture) {
+    if (module.mpStructView && module.mpStructView->mpBox) module.mpStructView->mpBox->OnUserPictureChanged(picture);
+    if (module.mpCtrlData)
+        module.mpCtrlData->ForEachView([picture](CtrlView* view) { view->OnUserPictureChanged(picture); });
+    for (int32_t i = 0; i < module.mNumChildren; ++i) TellViewsOfPicture(*module.mppChild[i], picture);
+}
 
-void TKalvoro::ClearPropertiesEmptyFlag() {}
+void TKalvoro::NotifyPictureChanged(int32_t picture) { TellViewsOfPicture(*mpEnsemble->mRoot, picture); }

@@ -49,6 +49,10 @@ WindowLayoutSet TKalvoro::GetStoredToolLayouts() const {
     LoadSampleMapWindowState(layouts.mMapEditor);
     layouts.mBrowser.LoadSettings("Browser");
     layouts.mSnapshots.LoadSnapshotWindowSettings();
+    for (int32_t kind = 0; kind < ToolWindow::kNumKinds; ++kind) {  // the first start shows none
+        WindowStateRecord& record = GetToolRecord(layouts, kind);
+        if (record.left == WindowStateRecord::kNotPlaced) record.state = WindowStateRecord::kHidden;
+    }
     return layouts;
 }
 

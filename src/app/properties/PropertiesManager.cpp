@@ -1,6 +1,8 @@
 #include "app/properties/PropertiesManager.h"
 
 #include "app/controller/TKalvoro.h"
+#include "core/model/Messages.h"
+#include "model/graph/K5XData.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/WindowLayouts.h"
 #include "resources/FormIds.h"
@@ -130,9 +132,15 @@ bool PropertiesManager::OnControlEvent(int32_t id, int32_t event, void* /*data*/
 
 // ---- What it shows
 
-void PropertiesManager::ShowModule(TSModul* module) {
-    if (module != mpModule && mpDialog) mpDialog->CloseOk();
+void PropertiesManager::ShowModule(TSModul* module) { SetShown(module, {}); }
+void PropertiesManager::ShowCoreElement(const ZA::SDI::PropertySet& item) { SetShown(nullptr, item); }
+
+void PropertiesManager::SetShown(TSModul* module, const ZA::SDI::PropertySet& coreItem) {
+    if (mpDialog && (module != mpModule || coreItem != mCoreItem)) mpDialog->CloseOk();
     mpModule = module;
+    mCoreItem = coreItem;
+    mSubscription.Unsubscribe();
+    if (coreItem) mSubscription.Subscribe(coreItem, this);
     TargetPages();
 }
 
@@ -140,12 +148,21 @@ void PropertiesManager::TargetPages() {
     if (!mPages) return;
     Pages& pages = *mPages;
     TSModul* const module = IsOpen() ? mpModule : nullptr;
+    const bool showsCore = IsOpen() && mCoreItem;
     const auto on = [&](int32_t tab) { return tab == mTab ? module : nullptr; };
     pages.head.ShowTab(mTab);
-    pages.head.ShowCaption(module ? module->GetTypeName().Text() : "Properties");
-    pages.label.SetTarget(module);
-    pages.info.SetTarget(on(Head::kInfo));
-    pages.function.SetTarget(on(Head::kFunction));
+    pages.head.ShowCaption(module      ? module->GetTypeName().Text()
+                           : showsCore ? mCoreItem.GetDisplayName()
+                                       : "Properties");
+    if (showsCore) {
+        pages.label.SetCoreTarget(mCoreItem);
+        pages.info.SetCoreTarget(mCoreItem);
+        pages.function.ShowCoreModule(mCoreItem);
+    } else {
+        pages.label.SetTarget(module);
+        pages.info.SetTarget(on(Head::kInfo));
+        pages.function.SetTarget(on(Head::kFunction));
+    }
     pages.appearance.SetTarget(on(Head::kAppearance));
     pages.connections.SetTarget(on(Head::kConnections));
 }
@@ -167,5 +184,12 @@ void PropertiesManager::OnModuleSelected(TSModul* module, bool show) {
 }
 
 void PropertiesManager::OnModuleDeleted(TSModul* module) {
-    if (module == mpModule) ShowModule(nullptr);
+    const bool holdsItem = mCoreItem && module->mpK5XData &&
+                           module->mpK5XData->GetProperties().GetUndoManager() == mCoreItem.GetUndoManager();
+    if (module == mpModule || holdsItem) ShowModule(nullptr);
+}
+
+bool PropertiesManager::Notify(const ZA::SDI::AnyHandle&, int32_t, int32_t id, const ZA::SDI::Message&) {
+    if (id == ZA::SDI::kGoing) ShowModule(nullptr);
+    return id == ZA::SDI::kGoing;
 }

@@ -1,3 +1,5 @@
+#include "model/instruments/TInstrColors.h"
+
 #include "gp/Settings.h"
 #include "model/instruments/TInstr.h"
 #include "uia/Picture.h"
@@ -60,18 +62,23 @@ void SetRgb(uint32_t& cell, uint32_t rgb) { cell = (cell & kAlpha) | (rgb & ~kAl
 
 }  // namespace
 
+uint32_t GetDefaultPanelColor(int32_t cell) {
+    for (const BaseColor& base : kBaseColors) {
+        if (base.cell != cell) continue;
+        int32_t stored = -1;
+        if (base.setting) GlobalSettings().ReadInt(base.setting, -1, stored);
+        return stored == -1 ? base.value : SwapRedAndBlue(stored);
+    }
+    return kAlpha;
+}
+
 void TInstr::AllocatePanelColors() {
     auto* cells = new uint32_t[32];
     for (int32_t i = 0; i < 32; ++i) {
         mColors[i] = cells + i;
         *mColors[i] = kAlpha;
     }
-    for (const BaseColor& base : kBaseColors) {
-        *mColors[base.cell] = base.value;
-        int32_t stored = -1;
-        if (base.setting) GlobalSettings().ReadInt(base.setting, -1, stored);
-        if (stored != -1) *mColors[base.cell] = SwapRedAndBlue(stored);
-    }
+    for (const BaseColor& base : kBaseColors) *mColors[base.cell] = GetDefaultPanelColor(base.cell);
     mPanelPicture = new ZA::UIA::Picture;
     mPanelPicture->Resize(kPictureSize, kPictureSize);
     mPanelPicture->SetVerticalResize(true);

@@ -178,7 +178,7 @@ static void ForControls(const TSModul* holder, const Operation& operation) {
 void CopyChildPanelLayouts(TSModul* holder, int32_t sourcePanel, int32_t targetPanel, bool byCommands) {
     ForControls(holder, [=](TSModul* child) {
         if (byCommands)
-            child->mpEnsemble->mCommandManager->Execute(new CtrlDataCopyCmd(child, sourcePanel, targetPanel));
+            child->mpEnsemble->mCommandManager->Execute(new CtrlDataCopyCmd(child, sourcePanel, targetPanel, true));
         else
             CopyViewData(*child->mpCtrlData->GetViewData(targetPanel), *child->mpCtrlData->GetViewData(sourcePanel),
                          true);

@@ -64,19 +64,39 @@ CtrlViewDataDefaultSizeCmd::CtrlViewDataDefaultSizeCmd(TSModul* module, int32_t 
 // ---- Showing and hiding
 
 CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bool visible, std::string name)
-    : BaseCommand(std::move(name)), mpModule(module), mMask(mask), mVisible(visible) {
-    for (int32_t panel = 1; panel <= 2; ++panel) mWasVisible[panel - 1] = module->IsShownOnPanel(panel);
+    : BaseCommand(std::move(name)), mpModule(module), mVisible(visible) {
+    const bool isInstrument = module->mType == ModuleType::kInstrument;  // it has one view, and no neighbours to shift
+    ForPanels(module, isInstrument ? mask & 1 : mask, [&](const CtrlViewData& record, int32_t i) {
+        if (record.IsVisible() == visible) return;
+        const int32_t panel = i + 1;
+        mMask |= panel;
+        if (isInstrument) return;
+        const TPoint place = record.mRect.GetTopLeft(), offset = GetChildPanelBounds(module, panel).GetTopLeft();
+        mMoves[i].AddModule(module, ModulMoveCommand::kPanelView, panel, visible ? place + offset : place);
+        mMoves[i].SetNewPosition(module, visible ? place : place - offset);
+        mMoves[i].AddOffset(offset.x, offset.y);
+    });
 }
 
-void CtrlViewDataVisibleCmd::Do() { mpModule->SetPanelVisible(mMask, mVisible); }
+void CtrlViewDataVisibleCmd::Do() { Show(mVisible); }
+void CtrlViewDataVisibleCmd::Undo() { Show(!mVisible); }
 
-void CtrlViewDataVisibleCmd::Undo() {
-    for (int32_t panel = 1; panel <= 2; ++panel)
-        if (mMask & panel) mpModule->SetPanelVisible(panel, mWasVisible[panel - 1]);
+void CtrlViewDataVisibleCmd::Show(bool visible) {
+    ForPanels(mpModule, mMask, [=, this](CtrlViewData& record, int32_t i) {
+        if (!visible) record.SetVisible(false);
+        mMoves[i].Apply(visible);
+        if (visible) record.SetVisible(true);
+    });
 }
 
-CtrlDataCopyCmd::CtrlDataCopyCmd(TSModul* module, int32_t sourcePanel, int32_t targetPanel)
-    : BaseCommand("Copy Panel"), mpModule(module), mSourcePanel(sourcePanel), mTargetPanel(targetPanel) {}
+// ---- From one panel to the other
+
+CtrlDataCopyCmd::CtrlDataCopyCmd(TSModul* module, int32_t sourcePanel, int32_t targetPanel, bool nested)
+    : BaseCommand("Appearance '" + module->mName.Text() + (sourcePanel == 1 ? "' Panel A->B" : "' Panel B->A")),
+      mpModule(module),
+      mSourcePanel(sourcePanel),
+      mTargetPanel(targetPanel),
+      mNested(nested) {}
 
 CtrlDataCopyCmd::~CtrlDataCopyCmd() = default;
 
@@ -85,17 +105,21 @@ void CtrlDataCopyCmd::Prepare() {
     CopyViewData(*mpBefore->GetViewData(mTargetPanel), *mpModule->mpCtrlData->GetViewData(mTargetPanel), true);
 }
 
-static void Replace(TSModul* module, int32_t panel, CtrlViewData& source) {
-    CtrlViewData* target = module->mpCtrlData->GetViewData(panel);
-    const bool wasVisible = target->IsVisible();
-    CopyViewData(*target, source, true);
-    if (wasVisible && !target->IsVisible()) target->DestroyView();
-    if (!wasVisible && target->IsVisible()) target->ShowInParentPanel();
-    target->Update(CtrlViewData::kEverything);
+void CtrlDataCopyCmd::CopyInto(CtrlViewData& source) {
+    CtrlViewData& target = GetPanelRecord(*mpModule, mTargetPanel);
+    const bool wasVisible = target.IsVisible();
+    CopyViewData(target, source, mNested);
+    if (mNested) return;
+    if (wasVisible == target.IsVisible())
+        target.Update(CtrlViewData::kEverything);
+    else if (wasVisible)
+        target.DestroyView();
+    else
+        target.ShowInParentPanel();
 }
 
-void CtrlDataCopyCmd::Do() { Replace(mpModule, mTargetPanel, *mpModule->mpCtrlData->GetViewData(mSourcePanel)); }
-void CtrlDataCopyCmd::Undo() { Replace(mpModule, mTargetPanel, *mpBefore->GetViewData(mTargetPanel)); }
+void CtrlDataCopyCmd::Do() { CopyInto(GetPanelRecord(*mpModule, mSourcePanel)); }
+void CtrlDataCopyCmd::Undo() { CopyInto(*mpBefore->GetViewData(mTargetPanel)); }
 void CtrlDataCopyCmd::Discard() { mpBefore.reset(); }
 
 namespace {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "model/graph/ModulMoveCommand.h"
 #include "model/instruments/BaseCommand.h"
 #include "model/records/CtrlViewData.h"
 
@@ -61,7 +62,8 @@ public:
     CtrlViewDataDefaultSizeCmd(TSModul* module, int32_t mask, int32_t sizeStyle);
 };
 
-// Shows or hides a module's control.
+// Shows or hides a module's control. The others keep their places on the screen, while the panel's origin follows the
+// corner of what shows.
 class CtrlViewDataVisibleCmd : public BaseCommand {
 public:
     CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bool visible, std::string name = "Set Control Visibility");
@@ -69,16 +71,19 @@ public:
     void Undo() override;
 
 private:
+    void Show(bool visible);
+
     TSModul* mpModule;
-    int32_t mMask;
+    int32_t mMask = 0;  // the panels on which it changes
     bool mVisible;
-    bool mWasVisible[2] = {};
+    ModulMoveCommand mMoves[2];  // from the places with it to those without
 };
 
-// Gives a control on one panel the place and looks that it has on the other.
+// Gives a control on one panel the looks that it has on the other. Nested in the copy of a whole panel, whose views are
+// gone meanwhile, it gets the place too.
 class CtrlDataCopyCmd : public BaseCommand {
 public:
-    CtrlDataCopyCmd(TSModul* module, int32_t sourcePanel, int32_t targetPanel);
+    CtrlDataCopyCmd(TSModul* module, int32_t sourcePanel, int32_t targetPanel, bool nested);
     ~CtrlDataCopyCmd() override;
     void Prepare() override;
     void Do() override;
@@ -86,8 +91,11 @@ public:
     void Discard() override;
 
 private:
+    void CopyInto(CtrlViewData& source);
+
     TSModul* mpModule;
     int32_t mSourcePanel, mTargetPanel;
+    bool mNested;
     std::unique_ptr<ICtrlData> mpBefore;  // the target as it was
 };
 

@@ -29,6 +29,7 @@ public:
     int32_t GetEntryUse(int32_t index) const { return Has(index) ? mEntries[index].mUse : 0; }
     void SetEntryUse(int32_t index, int32_t use);
     void SetEntryAvailable(int32_t index, bool available);
+    bool IsEntryAvailable(int32_t index) const { return Has(index) && mEntries[index].mAvailable; }
     void UpdateAvailability();
 
     bool IsEntryActive(int32_t index) const { return Has(index) && mEntries[index].mUse && mEntries[index].mAvailable; }

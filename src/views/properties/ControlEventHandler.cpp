@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/instruments/TEnsemble.h"
 #include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
@@ -37,12 +38,14 @@ ControlEventHandler BindField(int32_t id, Setting setting) {
     return {{id}, update, hear, true};
 }
 
+// The history gets the place where the handle is let go.
 ControlEventHandler BindSlider(int32_t id, Setting setting) {
     const auto update = [=](PropertiesForm& page) {
         page.Get<SelectorControl>(id).SetValue(static_cast<float>(page.Read(setting).first));
     };
     const auto hear = [=](PropertiesForm& page, int32_t, int32_t event, void*) {
-        if (event == kChanged) page.Change(setting, page.Get<SelectorControl>(id).GetValue());
+        const SelectorControl& slider = page.Get<SelectorControl>(id);
+        if (event == kEditEnded || (event == kChanged && !slider.HasFocus())) page.Change(setting, slider.GetValue());
     };
     return {{id}, update, hear, true};
 }
@@ -90,6 +93,13 @@ ControlEventHandler BindMenu(int32_t id, Setting setting, std::string items, std
         if (event == kChanged) page.Change(setting, valueAt(static_cast<const SwitchEventData*>(data)->value));
     };
     return {{id}, update, hear, true};
+}
+
+void MarkChangedOutsideHistory(TSModul& module) { module.mpEnsemble->SetModifiedOutsideHistory(true, true); }
+
+ControlEventHandler WithoutUndo(ControlEventHandler binding) {
+    binding.alwaysEdits = false;
+    return binding;
 }
 
 ControlEventHandler BindButton(int32_t id, std::function<void(PropertiesForm&)> act) {

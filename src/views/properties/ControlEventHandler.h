@@ -32,6 +32,19 @@ ControlEventHandler BindRadios(std::vector<RadioChoice> choices, Setting setting
 // Items stand between commas; without any the form's own stay. Without values an item's value is its index.
 ControlEventHandler BindMenu(int32_t id, Setting setting, std::string items = {}, std::vector<double> values = {});
 
+void MarkChangedOutsideHistory(TSModul& module);
+
+// For what the history can't take back: the setting does its work at once, and the document counts as changed.
+ControlEventHandler WithoutUndo(ControlEventHandler binding);
+template <class Getter, class Setter>
+Setting DirectSetting(Getter get, Setter set) {
+    return CommandSetting(get, [set](TSModul* module, auto value) {
+        set(*module, value);
+        MarkChangedOutsideHistory(*module);
+        return nullptr;
+    });
+}
+
 ControlEventHandler BindButton(int32_t id, std::function<void(PropertiesForm&)> act);
 ControlEventHandler ShowIf(std::vector<int32_t> ids, std::function<bool(TSModul&)> condition);  // and enabled
 ControlEventHandler EnableIf(std::vector<int32_t> ids, std::function<bool(TSModul&)> condition);

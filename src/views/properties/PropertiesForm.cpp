@@ -7,6 +7,7 @@
 #include "gp/Messages.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
+#include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/SubFormControl.h"
 #include "pvx/forms/ManagerContainer.h"
 #include "uia/AppModule.h"
@@ -22,6 +23,15 @@ void PropertiesForm::Initialize() {
     if (const PageRow* row = FindPage(GetResourceId()))
         for (const ControlEventHandler& binding : row->bindings) Bind(binding);
     BindAll();
+}
+
+// A slider doesn't tell by itself that it was let go.
+bool PropertiesForm::HandleEvent(int event, void* data) {
+    auto* const held = dynamic_cast<SelectorControl*>(GetFocusControl());
+    const bool handled = Form::HandleEvent(event, data);
+    ControlEventData ended;
+    if (held && !held->HasFocus()) held->Notify(kEditEnded, &ended);
+    return handled;
 }
 
 static bool Binds(const ControlEventHandler& binding, int32_t id) {

@@ -13,6 +13,7 @@ class PropertiesStackedForm;
 class PropertiesForm : public ZA::PVX::Form, public ZA::PVX::ControlListener {
 public:
     void Initialize() override;
+    bool HandleEvent(int event, void* data) override;
 
     // The selector names the panels that are edited: 1, 2 or kBothPanels; 0 keeps them. Without a module the page
     // hears nothing and keeps what it shows.

@@ -1,6 +1,8 @@
 #include "views/properties/PropertiesTextForms.h"
 
+#include "core/bridge/UndoManager.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/SendTerminalCommands.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/ModViewData.h"
@@ -12,11 +14,29 @@
 using namespace ZA::PVX;
 
 void PropertiesTextForm::SetTarget(TSModul* module, int32_t selector) {
-    PropertiesForm::SetTarget(module, selector);
+    KXPropertiesForm::SetTarget(module, selector);
     if (!HasTarget()) Show("", false);
 }
 
-void PropertiesTextForm::Refresh() { Show(GetText(*mpTarget), IsEditable(*mpTarget)); }
+ZA::SDI::PropertySet PropertiesTextForm::GetCoreTexts() const {
+    return mpTarget && mpTarget->mpK5XData ? mpTarget->mpK5XData->GetProperties() : mCoreTarget;
+}
+
+void PropertiesTextForm::Refresh() {
+    const ZA::SDI::PropertySet item = GetCoreTexts();
+    if (!item) return Show(GetText(*mpTarget), IsEditable(*mpTarget));
+    const ZA::SDI::Property property = FindProperty(item);
+    Show(property ? property.GetString() : GetStandIn(item), property && (mpTarget || !property.IsReadOnly()));
+}
+
+static void SetCoreText(const ZA::SDI::PropertySet& item, const ZA::SDI::Property& property, const std::string& text) {
+    if (!property || text == property.GetString()) return;
+    ZA::SDE::UndoManager* const history = item.GetUndoManager();
+    if (history) history->BeginTransaction();
+    property.SetString(text);
+    const std::string kind = item.GetDisplayName();
+    if (history) history->CommitTransaction("Change " + (kind.empty() ? "" : kind + " ") + property.GetName());
+}
 
 void PropertiesTextForm::Show(const std::string& text, bool editable) {
     TextEditControl& field = Get<TextEditControl>(mFieldId);
@@ -29,7 +49,10 @@ void PropertiesTextForm::Show(const std::string& text, bool editable) {
 bool PropertiesTextForm::OnControlEvent(int32_t /*id*/, int32_t event, void* data) {
     if (event != kChanged) return false;
     const std::string text = static_cast<const TextEventData*>(data)->text;
-    if (text != GetText(*mpTarget)) SetText(*mpTarget, text);
+    if (const ZA::SDI::PropertySet item = GetCoreTexts())
+        SetCoreText(item, FindProperty(item), text);
+    else if (text != GetText(*mpTarget))
+        SetText(*mpTarget, text);
     RefreshAll();
     return true;
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "views/properties/PropertiesForm.h"
+#include "views/properties/KXPropertiesForm.h"
 
-// A form with one text of the module.
-class PropertiesTextForm : public PropertiesForm {
+// A form with one text of the module, or of an item in a core structure. A core cell's texts are its structure's.
+class PropertiesTextForm : public KXPropertiesForm {
 public:
     void SetTarget(TSModul* module, int32_t selector = 0) override;
 
@@ -13,8 +13,11 @@ protected:
     virtual std::string GetText(const TSModul& module) const = 0;
     virtual bool IsEditable(const TSModul& module) const = 0;
     virtual void SetText(TSModul& module, const std::string& text) = 0;
+    virtual ZA::SDI::Property FindProperty(const ZA::SDI::PropertySet& item) const = 0;
+    virtual std::string GetStandIn(const ZA::SDI::PropertySet& /*item*/) const { return {}; }  // without the property
 
 private:
+    ZA::SDI::PropertySet GetCoreTexts() const;  // null for an ordinary module
     void BindAll() override { Listen({mFieldId}); }
     void Refresh() override;
     bool OnControlEvent(int32_t id, int32_t event, void* data) override;
@@ -32,6 +35,7 @@ private:
     std::string GetText(const TSModul& module) const override { return module.mInfo.Text(); }
     bool IsEditable(const TSModul& module) const override;
     void SetText(TSModul& module, const std::string& text) override { Execute(new SetInfoCmd(&module, text.c_str())); }
+    ZA::SDI::Property FindProperty(const ZA::SDI::PropertySet& item) const override { return item.FindInfoProperty(); }
 };
 
 class PropertiesLabelForm : public PropertiesTextForm {
@@ -43,4 +47,6 @@ private:
     std::string GetText(const TSModul& module) const override { return module.mName.Text(); }
     bool IsEditable(const TSModul& module) const override;
     void SetText(TSModul& module, const std::string& text) override;
+    ZA::SDI::Property FindProperty(const ZA::SDI::PropertySet& item) const override { return item.FindNameProperty(); }
+    std::string GetStandIn(const ZA::SDI::PropertySet& item) const override { return item.GetDisplayName(); }
 };

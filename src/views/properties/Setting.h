@@ -27,7 +27,19 @@ Setting ModuleSetting(std::string name, Getter get, Setter set, uint32_t moreUpd
             true};
 }
 
-// The same for the module's instrument.
+// The same for a switch whose step is called "label on" or "label off".
+Setting OnOffSetting(std::string label, std::function<bool(TSModul&)> get, std::function<void(TSModul&, bool)> set,
+                     uint32_t moreUpdates = 0);
+
+// A bound, the step size, the step count or the default of either parameter. They change each other, and Undo brings
+// all back.
+Setting RangeSetting(Setting setting);
+template <class Getter, class Setter>
+Setting RangeSetting(std::string name, Getter get, Setter set) {
+    return RangeSetting(ModuleSetting(std::move(name), get, set));
+}
+
+// A setting of the module's instrument.
 template <class Getter, class Setter>
 Setting InstrSetting(std::string name, Getter get, Setter set, uint32_t moreUpdates = 0) {
     using T = std::decay_t<std::invoke_result_t<Getter, TInstr&>>;
@@ -78,5 +90,9 @@ Setting PictureShownSetting();
 Setting LabelSizeSetting(const std::string& name = "Set Label/Value Size");  // a LabelSize
 Setting WidthSetting();
 Setting HeightSetting();
+Setting OneToggleSetting();
+Setting QualitySetting();
+Setting StoreAudioSetting();
+Setting EventLoopsSetting();  // on: allowed, in the module and all that lies in it
 
 enum LabelSize : int32_t { kBigLabel = 0, kMediumLabel = 2, kSmallLabel = 4 };

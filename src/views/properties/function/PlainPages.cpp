@@ -1,5 +1,7 @@
 // The function pages that need a line or two.
 
+#include "model/parameters/TSrcVar.h"
+#include "model/snapshots/ISnapArray.h"
 #include "resources/FormIds.h"
 #include "views/properties/PageTable.h"
 
@@ -36,3 +38,114 @@ const PageTable kPages{
       BindSwitch(kContinuous, ModuleSetting("Continuous", &TSModul::IsContinuous, &TSModul::SetContinuous))}},
 };
 }  // namespace LampPage
+
+static Setting MinimumSetting(const char* name) {
+    return ModuleSetting(name, &TSModul::GetRangeMin, &TSModul::SetRangeMin);
+}
+
+namespace OneValuePage {
+enum ControlId : int32_t { kConstant = 1, kEventCount = 4, kResolution = 5, kTime = 6, kEventLoops = 11 };
+const PageTable kPages{
+    {FormId::kFunctionConstant, {BindField(kConstant, MinimumSetting("Set Constant Value"))}},
+    {FormId::kFunctionEventDelay,
+     {BindField(kEventCount, ModuleSetting("Change Event Delay Buffer Size", &TSModul::GetEventDelayLength,
+                                           &TSModul::SetEventDelayLength))}},
+    {FormId::kFunctionSnapshot,
+     {BindField(kResolution,
+                ModuleSetting("Mouse Reso.", &TSModul::GetMouseResolution, &TSModul::SetMouseResolution))}},
+    {FormId::kFunctionScope,
+     {BindField(kTime, ModuleSetting("Change Buffer Size", &TSModul::GetDelayLengthMs, &TSModul::SetDelayLengthMs))}},
+    {FormId::kFunctionSmoother,
+     {BindField(kTime, ModuleSetting("Smoother Transition Time", &TSModul::GetRangeMax, &TSModul::SetRangeMax))}},
+    {FormId::kFunctionMacro, {BindSwitch(kEventLoops, EventLoopsSetting())}},
+};
+}  // namespace OneValuePage
+
+namespace MidiPage {
+enum ControlId : int32_t {
+    kOutput = 3,
+    kSentNumber = 3,
+    kDisable = 9,
+    kRate = 10,
+    kDuration = 11,
+    kStep = 11,
+    kHeardNumber = 13,
+    kSoftTakeover = 16,
+    kInstrumentChannel = 27
+};
+
+Setting NumberSetting(const char* name) {
+    return ModuleSetting(name, &TSModul::GetNoteNumber, &TSModul::SetNoteNumber);
+}
+
+// In clock ticks, 96 to the whole note.
+ControlEventHandler BindNoteLength(int32_t id, const char* name, int32_t TSModul::*ticks) {
+    return BindMenu(id, ModuleSetting(name, ticks, [ticks](TSModul& module, int32_t n) { module.*ticks = n; }),
+                    "4/1,2/1,1/1,1/2,1/4,1/8,1/16,1/32,1/1T,1/2T,1/4T,1/8T,1/16T,1/32T",
+                    {384, 192, 96, 48, 24, 12, 6, 3, 64, 32, 16, 8, 4, 2});
+}
+
+const PageTable kPages{
+    {FormId::kFunctionControllerOut,
+     {BindField(kSentNumber, NumberSetting("Controller Number")),
+      BindSwitch(kDisable,
+                 ModuleSetting("Disable Midi Out", &TSModul::GetMidiOutDisabled, &TSModul::SetMidiOutDisabled))}},
+    {FormId::kFunctionAftertouchOut, {BindField(kSentNumber, NumberSetting("Note Number"))}},
+    {FormId::kFunctionMidiMessage,
+     {BindSwitch(kInstrumentChannel,
+                 ModuleSetting("Always Use Instrument Send Channel", &TSModul::GetUseInstrSendChannel,
+                               &TSModul::SetUseInstrSendChannel))}},
+    {FormId::kFunctionClock, {BindField(kOutput, MinimumSetting("Output Value"))}},
+    {FormId::kFunctionController,
+     {BindField(kHeardNumber, NumberSetting("Controller Number")),
+      BindField(kStep, RangeSetting("Step Size", &TSModul::GetStepSize, &TSModul::SetStepSize)),
+      BindSwitch(kSoftTakeover, OnOffSetting("SoftTakeover", &TSModul::GetSoftTakeover, &TSModul::SetSoftTakeover))}},
+    {FormId::kFunctionNoteGate, {BindField(kHeardNumber, NumberSetting("Note"))}},
+    {FormId::kFunctionSync,
+     {BindField(kOutput, MinimumSetting("Sync Output Value")), BindNoteLength(kRate, "SyncRate", &TSModul::mSyncA),
+      BindNoteLength(kDuration, "Sync Duration", &TSModul::mSyncB)}},
+};
+}  // namespace MidiPage
+
+namespace RoutingPage {
+enum ControlId : int32_t { kNoCurve = 2, kWrap = 4, kSine = 6, kLinear = 7 };
+
+ControlEventHandler BindWrap(const char* name) {
+    return BindSwitch(kWrap,
+                      ModuleSetting(name, &TSModul::GetWrapMode, &TSModul::SetWrapMode, BaseCommand::kUpdateModules));
+}
+
+const Setting kCurve = ModuleSetting(
+    "Crossfade Curve Type", [](TSModul& module) { return module.mOptionBits & TSModul::kModeMask; },
+    [](TSModul& module, int32_t curve) { module.SetXFadeCurve(curve, true); }, BaseCommand::kUpdateModules);
+
+const PageTable kPages{
+    {FormId::kFunctionRouter, {BindWrap("Router Wrap Mode")}},
+    {FormId::kFunctionRelay,
+     {BindWrap("Relay Wrap Mode"), BindRadios({{kLinear, 0}, {kSine, 1}, {kNoCurve, 3}}, kCurve)}},
+    {FormId::kFunctionCrossfade, {BindRadios({{kLinear, 0}, {kSine, 1}}, kCurve)}},
+};
+}  // namespace RoutingPage
+
+namespace SnapArrayPage {
+enum ControlId : int32_t { kSize = 6, kSelfIteration = 15, kEventsThru = 19 };
+
+BaseCommand* Resize(TSModul* module, int32_t size) {
+    module->ResizeSnapArray(size, true);
+    return nullptr;
+}
+
+const PageTable kPages{
+    {FormId::kFunctionSnapArray,
+     {BindField(kSize, Grouped("Array Size", CommandSetting(&TSModul::GetSnapArraySize, Resize))),
+      BindSwitch(kSelfIteration,
+                 CommandSetting([](TSModul& module) { return module.mpParamX->snapStorage->selfIteration != 0; },
+                                [](TSModul* module, bool on) {
+                                    return new ISnapArray::SetSelfIteratingCommand(module->mpParamX, on);
+                                })),
+      BindSwitch(kEventsThru, OnOffSetting(
+                                  "Event Thru", [](TSModul& module) { return !module.mpParamX->snapValueOption; },
+                                  [](TSModul& module, bool on) { module.mpParamX->snapValueOption = !on; },
+                                  BaseCommand::kUpdateModules))}},
+};
+}  // namespace SnapArrayPage

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "resources/FormIds.h"
+#include "views/properties/KXPropertiesForm.h"
 
 namespace {
 
@@ -88,4 +89,8 @@ int32_t PropertiesFunctionForm::GetPageForModule(const TSModul& module) const {
     for (const PageOfTypes& page : GetFunctionPages())
         if (std::ranges::count(page.types, module.mType) > 0) return page.form;
     return FormId::kFunctionPoly;
+}
+
+void PropertiesFunctionForm::ShowCoreModule(const ZA::SDI::PropertySet& item) {
+    if (auto* page = dynamic_cast<KXPropertiesForm*>(&TurnTo(FormId::kFunctionCore))) page->SetCoreTarget(item);
 }

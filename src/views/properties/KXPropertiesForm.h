@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/model/Handles.h"
+#include "views/properties/PropertiesForm.h"
+
+// A page that can show an item of a core structure in place of a module. The window takes the item away when it goes.
+class KXPropertiesForm : public PropertiesForm {
+public:
+    void SetTarget(TSModul* module, int32_t selector = 0) override;
+    void SetCoreTarget(const ZA::SDI::PropertySet& item);
+
+protected:
+    bool HasTarget() const override { return mpTarget || mCoreTarget; }
+
+    ZA::SDI::PropertySet mCoreTarget;
+};
