@@ -5,17 +5,32 @@
 
 namespace {
 
+// Not every compiler has these two as constant expressions. With so many spare digits, all round to the same floats.
+constexpr long double PowerOfTwo(long double x) {
+    const int whole = static_cast<int>(x);
+    const long double y = (x - whole) * 0.693147180559945309417L;
+    long double sum = 1;
+    for (int k = 20; k > 0; --k) sum = 1 + sum * y / k;
+    return whole < 0 ? sum / (1 << -whole) : sum * (1 << whole);
+}
+
+constexpr long double SineOf(long double x) {
+    long double sum = 1;
+    for (int k = 48; k > 0; k -= 2) sum = 1 - sum * x * x / (k * (k + 1));
+    return sum * x;
+}
+
 constexpr DspTable<2401> MakeExp() {
     DspTable<2401> table;
     for (int j = 0; j <= 2400; ++j)
-        table.mValues[j] = static_cast<float>(__builtin_pow(2.0, (static_cast<float>(j) - 1200.0f) / 60.0f));
+        table.mValues[j] = static_cast<float>(PowerOfTwo((static_cast<float>(j) - 1200.0f) / 60.0f));
     return table;
 }
 
 constexpr DspTable<257> MakeSine() {
     DspTable<257> table;
     for (int j = 1; j <= 256; ++j)
-        table.mValues[j] = static_cast<float>(__builtin_sin(static_cast<float>(j) * 6.2831855f * 0.00390625f));
+        table.mValues[j] = static_cast<float>(SineOf(static_cast<float>(j) * 6.2831855f * 0.00390625f));
     return table;
 }
 

@@ -21,7 +21,7 @@ constexpr const char* kUntitled = "untitled Audiofile";
 
 TRecordDeck::TRecordDeck(TEnsemble* ensemble) : mEnsemble(ensemble) {
     mTarget.SetFolder(ensemble->mApp->GetAudioFilesFolder());
-    mTarget.SetFileName(std::string(kUntitled) + ".wav");
+    mTarget.SetFileName(std::string(kUntitled).append(".wav"));
     mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
 }
 
@@ -122,7 +122,7 @@ void TRecordDeck::NewUntitledFile() {
     if (mTarget.GetType() == ZA::GP::FileName::kNone || !mTarget.IsFolder()) {
         ShowTextMessageOk("Error: Please choose a valid Directory!");
     } else {
-        mTarget.SetFileName(std::string(kUntitled) + ".wav");
+        mTarget.SetFileName(std::string(kUntitled).append(".wav"));
         mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
         for (int32_t n = 1; mTarget.Exists(); ++n) mTarget.SetBaseName(kUntitled + std::to_string(n));
         MeasureLength();

@@ -243,11 +243,11 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
     const auto loaded = std::make_unique<TAudioFileMap>(owner, mPhaseAlignDefault);
     // Samples that go with the old zones must not stand in for the file's own.
     std::vector<TAudioFileBuf*> none, &shared = owner ? GetEnsemble()->mSampleBuffers : none;
-    const auto leaving = std::ranges::stable_partition(shared, [this](const TAudioFileBuf* sample) {
+    const auto leaving = std::stable_partition(shared.begin(), shared.end(), [this](const TAudioFileBuf* sample) {
         return std::ranges::any_of(sample->clients, [this](const auto* client) { return client->map != this; });
     });
-    const std::vector<TAudioFileBuf*> hidden(leaving.begin(), leaving.end());
-    shared.erase(leaving.begin(), leaving.end());
+    const std::vector<TAudioFileBuf*> hidden(leaving, shared.end());
+    shared.erase(leaving, shared.end());
     try {
         loaded->Read(file, true);
     } catch (...) {

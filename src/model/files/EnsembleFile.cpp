@@ -103,6 +103,7 @@ void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
     try {
         ensemble.mApp->BeginCoreRead(true);
         ReadIntoEmpty(ensemble, stream);
+        JoinChannelLists(ensemble.mRoot);
         ensemble.mApp->EndCoreRead();
         ensemble.mCoreStudio->WaitUntilCompilerIdle();  // so that its cells sound from the first update on
         ensemble.mCoreStudio->DeliverCompiledUnits();

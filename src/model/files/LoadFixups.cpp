@@ -9,8 +9,10 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
 #include "model/records/ModViewData.h"
 #include "resources/MessageIds.h"
+#include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -131,4 +133,18 @@ void ApplyLoadFixups(TEnsemble& ensemble, TSModul* top) {
         if (fixup.mPort->mpModule != top) ResolveMergeFixup(fixup);
     for (TSModul* module : values)
         if (module != top) InsertValueModuleFixup(module);
+}
+
+void JoinChannelLists(TSModul* module) {
+    TEnsemble& ensemble = *module->mpEnsemble;
+    const ChangeScope read(ensemble.mLoadState, 0);
+    if (module->mType == ModuleType::kInstrument) {
+        TInstr* instrument = module->mpInstr;
+        ensemble.RemoveFromAllChannelLists(instrument);
+        if (instrument->mReceiveChannel < 0)
+            ensemble.AddToAllChannelLists(instrument);
+        else
+            ensemble.AddToChannelList(instrument, instrument->mReceiveChannel);
+    }
+    for (int32_t i = 0; i < module->mNumChildren; ++i) JoinChannelLists(module->mppChild[i]);
 }

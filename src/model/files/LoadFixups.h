@@ -10,3 +10,6 @@ void ApplyLoadFixups(TEnsemble& ensemble, TSModul* top);  // the top's own ports
 void ResolveMergeFixup(const TEnsemble::MergeFixup& fixup);  // a Merge collects the sources of one input
 void ApplyStepFilterFixup(TSModul* module);                  // a Step Filter drops equal values behind a module
 void InsertValueModuleFixup(TSModul* module);                // a Value takes the place of a module with one input
+
+// Instruments hear no MIDI while they are read, since the others may be playing. This lets those of a tree begin.
+void JoinChannelLists(TSModul* module);

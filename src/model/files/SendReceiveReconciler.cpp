@@ -29,7 +29,7 @@ void SendReceiveReconciler::CollectInserted(TSModul* module, int32_t firstChild)
     }
 }
 
-void SendReceiveReconciler::Reconcile() {
+void SendReceiveReconciler::Choose() {
     if (mInsertedReceives.empty() && mInsertedSends.empty()) return;
     TInstr* instrument = mpStructure->mpInstr;
     const auto isNew = [](const std::vector<TSModul*>& list, TSModul* m) {
@@ -51,8 +51,13 @@ void SendReceiveReconciler::Reconcile() {
                 static_cast<int>(mInsertedReceives.size()), static_cast<int>(mInsertedSends.size()));
             mAdaptToExisting = ShowTextMessage(text, kButtonsYesNo) == kButtonNo;
         }
-        PruneReceiveEntries();
     }
+}
+
+void SendReceiveReconciler::Reconcile() {
+    if (mInsertedReceives.empty() && mInsertedSends.empty()) return;
+    TInstr* instrument = mpStructure->mpInstr;
+    PruneReceiveEntries();
     RenameClashingSends();
     OfferSends();
     for (TSModul* send : mInsertedSends) instrument->AddSend(send);

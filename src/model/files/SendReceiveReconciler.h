@@ -11,7 +11,8 @@ public:
     explicit SendReceiveReconciler(TSModul* structure) : mpStructure(structure) {}
 
     void CollectInserted(TSModul* module, int32_t firstChild);  // not into instruments
-    void Reconcile();                                           // may ask which Sends the new Receives should follow
+    void Choose();  // which Sends the new Receives follow. It may ask the user, so the engine must not be held.
+    void Reconcile();
     void ConnectExistingSends();  // once the inserted modules have their own feeding connections
 
 private:

@@ -68,6 +68,7 @@ void Settle(TSModul* module) {
     TEnsemble& ensemble = *module->mpEnsemble;
     module->BuildFeedingConnectionsTree(true);
     module->AddToOrderedArrayTree(ensemble.mSinkModules, module, true);
+    JoinChannelLists(module);
     ResolveVoiceMasters(module, true);
 }
 
@@ -220,6 +221,7 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
         Place(this, first);
         SendReceiveReconciler reconciler(this);
         reconciler.CollectInserted(this, first);
+        reconciler.Choose();
         for (int32_t i = first; i < mNumChildren; ++i) {
             auto command = std::make_unique<ModulCreateCommand>(mppChild[i]);
             command->ClearIndex();  // it is there already
@@ -228,6 +230,7 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
         registered = true;
         {
             const EngineHold hold(*mpEnsemble);
+            const ChangeScope read(mpEnsemble->mLoadState, 2);
             reconciler.Reconcile();
             for (int32_t i = first; i < mNumChildren; ++i) Settle(mppChild[i]);
             ClearNumbers();  // only now: slaves find their masters by them
@@ -392,12 +395,13 @@ TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement
     child->mFileName = file;
     mpLastInserted = child;
     CommandManager& manager = *mpEnsemble->mCommandManager;
+    SendReceiveReconciler reconciler(this);
+    if (child->IsMacro()) reconciler.CollectInserted(child, 0);
+    reconciler.Choose();
     manager.BeginGroup("Read Macro");
     {
         const EngineHold hold(*mpEnsemble);
         manager.Execute(new ModulCreateCommand(child));
-        SendReceiveReconciler reconciler(this);
-        if (child->IsMacro()) reconciler.CollectInserted(child, 0);
         reconciler.Reconcile();
         Settle(child);
         child->ClearNumbers();

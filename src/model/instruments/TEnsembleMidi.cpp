@@ -116,8 +116,9 @@ void TEnsemble::FreeChannelLists() {
     }
 }
 
-// Null when the channel has as many instruments as it can serve.
+// Null when the channel has as many instruments as it can serve, and during a read (see JoinChannelLists).
 TInstr* TEnsemble::AddToChannelList(TInstr* instrument, int32_t channel) {
+    if (mLoadState == 1) return nullptr;
     EnsembleLock lock(*this, kGuiContext);
     int32_t& count = mChannelInstrCount[channel];
     if (count >= kChannelPlaces - 1) return nullptr;

@@ -4,6 +4,7 @@
 
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -36,7 +37,8 @@ void SkipCountedInts(TInOut& stream) { SkipInts(stream, ReadCount(stream, 0, INT
 }  // namespace
 
 void TSrcVar::Write(TInOut& stream) {
-    const bool whole = module->mpInstr->mStreamMode == 2;  // with its instrument
+    const EnsembleLock lock(*module->mpEnsemble, kGuiContext);  // a copy is made while MIDI and OSC move it
+    const bool whole = module->mpInstr->mStreamMode == 2;       // with its instrument
     stream.WriteInt32(kVersion);
     stream.WriteInt32(sender != nullptr);
     if (sender) sender->Write(stream);

@@ -226,7 +226,7 @@ void FormContainer::TickForms(void* data) {
 }
 
 bool FormContainer::SendToForm(Form* form, int event, void* data, int32_t& x, int32_t& y) {
-    TPoint point(x, y);
+    TPoint point = {x, y};
     ContainerPointToForm(form, point);
     const ChangeScope insideX(x, point.x), insideY(y, point.y);
     return form->SendEvent(event, data);

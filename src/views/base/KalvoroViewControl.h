@@ -72,6 +72,7 @@ public:
     virtual bool HitTest(int32_t part, TPoint point, bool isLocal) const;
     virtual bool IntersectsRect(const TRect& rect) const { return mRect.Intersects(rect); }
 
+    using Control::Draw;
     virtual void Draw(ViewPainter& painter, const TRect& dirty) = 0;
     virtual void OnUserPictureChanged(uint32_t /*id*/) {}
 

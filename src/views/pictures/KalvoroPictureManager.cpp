@@ -25,7 +25,9 @@ KalvoroPictureManager::Variant* KalvoroPictureManager::FindVariant(uint32_t id, 
 Picture* KalvoroPictureManager::GetProcessedPicture(uint32_t id, uint32_t colour1, uint32_t colour2) {
     Variant* variant = FindVariant(id, colour1, colour2);
     if (!variant) {
-        variant = &mProcessed[id].emplace_front(colour1, colour2);
+        variant = &mProcessed[id].emplace_front();
+        variant->colour1 = colour1;
+        variant->colour2 = colour2;
         ZA::PVX::DETAIL::PictureEntry& entry = variant->entry;
         if (const auto* original = static_cast<const ZA::PVX::DETAIL::PictureEntry*>(FindEntry(id))) {
             static_cast<PictureProperties&>(entry) = *original;
