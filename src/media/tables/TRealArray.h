@@ -48,6 +48,7 @@ public:
     // ---- Modules that use the table
     void Register(TSModul* module);
     void Unregister(TSModul* module);  // destroys the table when it was the last
+    void AttachTo(TSModul* module);    // in place of the one that it has
     void DetachModule(TSModul* module);
     void NotifyClients();       // sizes and values are others
     void NotifyClientsUnits();  // scales are others
@@ -130,5 +131,4 @@ private:
     bool LoadTable(const ZA::GP::FileName& name);
     bool LoadText(const ZA::GP::FileName& name);
     bool LoadAudio(const ZA::GP::FileName& name, const TSModul* module);
-    void AttachTo(TSModul* module);
 };

@@ -202,6 +202,7 @@ TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* mod
 }
 
 void TRealArray::AttachTo(TSModul* module) {
+    Register(module);
     module->mpArrayParams->SetSuspended(true);
     if (module->mpTable) module->mpTable->DetachModule(module);
     {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "media/tables/TRealArray.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TInOut.h"
@@ -62,6 +63,28 @@ void TGridParams::SetEnabled(bool on) {
     mChanged = true;
 }
 
+bool TGridParams::IsLevelVisible(int32_t level, double pixelsPerUnit) const {
+    const double spacing = GetStep(level) * pixelsPerUnit;
+    return spacing >= kLeastSpacing && std::isfinite(spacing);
+}
+
+int32_t TGridParams::FinestVisibleLevel(double pixelsPerUnit) const {
+    int32_t finest = -1;
+    for (int32_t level = 0; mEnabled && level < kNumLevels; ++level)
+        if (IsLevelVisible(level, pixelsPerUnit) && (finest < 0 || GetStep(level) < GetStep(finest))) finest = level;
+    return finest;
+}
+
+double TGridParams::FloorLine(int32_t level, double value) const {
+    const double step = GetStep(level);
+    return step > 0 ? mOrigin + std::floor((value - mOrigin) / step) * step : 0;
+}
+
+TableSpan TableSpan::Within(int32_t size) const {
+    const int32_t first = std::clamp(start, 0, size);
+    return {first, static_cast<int32_t>(std::clamp<int64_t>(int64_t{start} + length, first, size)) - first};
+}
+
 // ---- Waveforms
 
 TWaveformViewParams::TWaveformViewParams(TSModul* module) : TCtrlViewParams(module) {
@@ -77,6 +100,31 @@ int32_t TWaveformViewParams::GetAxisTextWidth() const {
         case TParamUnitsParams::kNoteName: return 12;
         default: return 32;
     }
+}
+
+void TWaveformViewParams::SetMouseMode(int32_t mode) {
+    mMouseMode = mode >= kDraw && mode <= kControl ? mode : kDraw;
+    NotifyViews(kRefreshContent);
+}
+
+void TWaveformViewParams::SetGraphType(int32_t type) {
+    if (type == mGraphType) return;
+    const int32_t former = mGraphType;
+    const bool was2D = Is2DGraphType();
+    mGraphType = type >= kPixels && type <= kFilled ? type : kPixels;
+    if (was2D != Is2DGraphType()) mPrevGraphType = former;
+    NotifyViews(kRefreshContent);
+}
+
+void TWaveformViewParams::SetLayoutSwitch(int32_t& field, bool on) {
+    if (on == !!field) return;
+    field = on;
+    NotifyViews(kRefreshLayout);
+}
+
+void TWaveformViewParams::MarkGridsDirty() {
+    mGridX.mChanged = mGridValue.mChanged = true;
+    NotifyViews(kRefreshContent);
 }
 
 void TWaveformViewParams::Write(TInOut& stream) {
@@ -128,6 +176,35 @@ TArrayViewParams::TArrayViewParams(TSModul* module) : TWaveformViewParams(module
 }
 
 TArrayViewParams::~TArrayViewParams() { mModule->mpArrayViewParams = nullptr; }
+
+int32_t TArrayViewParams::GetAxisTextWidth() const {
+    if (!mModule->mpTable) return 32;
+    switch (mModule->mpTable->unitsX.GetUnitKind()) {
+        case TParamUnitsParams::kInteger:
+        case TParamUnitsParams::kFraction: return 24;
+        case TParamUnitsParams::kMilliseconds: return 40;
+        case TParamUnitsParams::kNoteName: return 20;
+        default: return 32;
+    }
+}
+
+void TArrayViewParams::ToggleMouseMode() {
+    SetMouseMode(mMouseMode == kSelect ? kDraw : mMouseMode == kDraw ? kControl : kSelect);
+}
+
+void TArrayViewParams::SetSelectionX(TableSpan span) {
+    if (mMouseMode == kSelect && mModule->mpTable) mSelX = span.Within(mModule->mpTable->sizeX);
+}
+
+void TArrayViewParams::SetSelectionY(TableSpan span) {
+    if (mMouseMode == kSelect && mModule->mpTable) mSelY = span.Within(mModule->mpTable->sizeY);
+}
+
+void TArrayViewParams::StepRow(int32_t by) {
+    const float rows = mModule->mpTable ? static_cast<float>(mModule->mpTable->sizeY) : 1;
+    const float row = std::trunc(mRangeY.mPos) + static_cast<float>(by);
+    mRangeY.mPos = row < 0 ? rows - 1 : row < rows ? row : 0;
+}
 
 void TArrayViewParams::Write(TInOut& stream) {
     TWaveformViewParams::Write(stream);

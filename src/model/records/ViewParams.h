@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <mutex>
 
 #include "model/Forward.h"
 #include "model/records/CtrlViewData.h"
@@ -134,15 +135,21 @@ class XYViewData : public CtrlViewWithParamsData<TXYViewParams> {
 public:
     XYViewData() { mCtrlWidth = mCtrlHeight = 150; }
 
-    // On the audio thread, in the view's colour or in one's own. Nothing happens while the view isn't shown.
-    void PlotPoint(float x, float y) { PlotPointArgb(x, y, mpParams->mObjectColour); }
-    void PlotPointRgb(float x, float y, uint32_t colour) { PlotPointArgb(x, y, colour | 0xFF000000); }
-    void PlotPointArgb(float x, float y, uint32_t colour) {
-        XYPlot* plot = mpPlot;
-        if (plot && colour >> 24) plot->DrawPoint(x, y, colour);
-    }
+    // On the audio thread, in the view's colour or in one's own. The point is dropped while no view is shown, and
+    // while the view holds the lock.
+    void PlotPoint(float x, float y) { Plot(x, y, mpParams->mObjectColour); }
+    void PlotPointRgb(float x, float y, uint32_t colour) { Plot(x, y, colour | 0xFF000000); }
+    void PlotPointArgb(float x, float y, uint32_t colour) { Plot(x, y, colour); }
 
-    std::atomic<XYPlot*> mpPlot{nullptr};  // the shown view's; it takes it back while no block runs
+    std::atomic<XYPlot*> mpPlot{nullptr};  // the shown view's
+    std::mutex mPlotLock;                  // around changes of that, and of all that a point needs
+
+private:
+    void Plot(float x, float y, const uint32_t& colour) {
+        const std::unique_lock lock(mPlotLock, std::try_to_lock);
+        XYPlot* plot = mpPlot;
+        if (lock && plot && colour >> 24) plot->DrawPoint(x, y, colour);
+    }
 };
 
 class BitmapViewData : public CtrlViewWithParamsData<TBitmapCtrlViewParams> {

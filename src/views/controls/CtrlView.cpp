@@ -30,10 +30,16 @@ void CtrlView::Invalidate(uint32_t flags) {
 }
 
 bool CtrlView::HandleEvent(int event, void* data) {
-    // What other threads changed since the last tick.
-    if (event == ZA::UIA::kTimer)
+    if (event == ZA::UIA::kTimer) {
+        // What other threads changed since the last tick.
         if (const uint32_t flags = GetViewData()->TakePendingUpdates()) Update(flags);
+        OnTick();
+    }
     return KalvoroViewControl::HandleEvent(event, data);
+}
+
+void CtrlView::InvalidateArea(const TRect& area) {
+    if (mSubForm && !area.IsEmpty()) mSubForm->InvalidateRect(area);
 }
 
 Region CtrlView::ToForm(const TRect& area) const {
@@ -133,9 +139,8 @@ void CtrlView::Layout() {
 }
 
 void CtrlView::LayoutControlArea() {
-    constexpr int32_t kLargest = 2048;
     const CtrlViewData* data = GetViewData();
-    mControlArea = {0, 0, std::clamp(data->mCtrlWidth, 0, kLargest), std::clamp(data->mCtrlHeight, 0, kLargest)};
+    mControlArea = {0, 0, std::clamp(data->mCtrlWidth, 0, kLargestSide), std::clamp(data->mCtrlHeight, 0, kLargestSide)};
 }
 
 void CtrlView::LayoutValueArea() {

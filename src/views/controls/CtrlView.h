@@ -32,6 +32,10 @@ enum PanelColour : int32_t {
     kGraphLine = 25,
     kGraphFill = 26,
     kGraphBackground = 27,
+    kGraphGrid = 28,
+    kTableLeast = 29,
+    kTableMost = 30,
+    kTableEmpty = 31,
 };
 
 // A module's control on a panel: a label, the control itself, and its value, laid out around each other. While the
@@ -77,6 +81,8 @@ public:
     bool OnLeftDouble(MouseButtonEventData& mouse) override;
     bool OnKeyDown(const ZA::UIA::KeyEventData& key) override;
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
+    bool OnDragOver(DragEventData& drag) override;
+    bool OnDrop(DragEventData& drag) override;
 
     void BeginLabelEdit();
     void BeginValueEntry(bool isY);
@@ -89,6 +95,9 @@ protected:
     virtual void CloseEditors();
     virtual void FitSize();
     virtual void OnValueChanged() {}
+    virtual void OnTick() {}  // for views that look at their module, since nobody tells them
+    virtual void AppendOwnMenuItems(ZA::UIA::HMenu& /*menu*/) {}
+    virtual void SetupValueEditor(ZA::PVX::ValueEditControl& editor, bool isY);
     virtual bool GetUpdateRegion(ZA::GP::Region& region, uint32_t flags);
     virtual void ShowProperties();
 
@@ -96,9 +105,13 @@ protected:
     void DrawValueBox(ViewPainter& painter, const TRect& dirty, float value);
     // The edges of a rectangle around the one given: top and left, then bottom and right.
     void DrawFrame3D(ViewPainter& painter, const TRect& rect, int32_t distance, uint32_t topLeft, uint32_t bottomRight);
+    void DrawFrame(ViewPainter& painter, const TRect& rect);        // black, just outside
+    void DrawSunkenFrame(ViewPainter& painter, const TRect& rect);  // that one, and a bevel around it
     std::string FormatValue(float value) const;
+    void InvalidateArea(const TRect& area);  // a part of the view alone
 
     void StepValueByKey(int32_t key);
+    void StepValueByKeyAlt(uint32_t keyWithModifiers);  // of controls with two values
 
     uint32_t GetColour(PanelColour colour) const;
     int32_t GetFlags() const { return GetViewData()->mFlags; }
@@ -108,6 +121,8 @@ protected:
     ZA::GP::Region ToForm(const TRect& area) const;
 
     enum SizeStyle : int32_t { kLarge = 0, kMedium = 2, kSmall = 4, kCustom = 6 };
+
+    static constexpr int32_t kLargestSide = 2048, kSunkenFrame = 2;
 
     // How a kind of control wants to be laid out.
     bool mHasValue = true;

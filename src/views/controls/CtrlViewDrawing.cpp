@@ -24,6 +24,16 @@ void CtrlView::DrawFrame3D(ViewPainter& painter, const TRect& rect, int32_t dist
     painter.LineTo(left, bottom, bottomRight);
 }
 
+void CtrlView::DrawFrame(ViewPainter& painter, const TRect& rect) {
+    constexpr uint32_t kBlack = 0xFF000000;
+    DrawFrame3D(painter, rect, 1, kBlack, kBlack);
+}
+
+void CtrlView::DrawSunkenFrame(ViewPainter& painter, const TRect& rect) {
+    DrawFrame(painter, rect);
+    DrawFrame3D(painter, rect, kSunkenFrame, GetColour(kDarkShade), GetColour(kLightShade));
+}
+
 // As many digits as the range needs, and decimals in what is left of the box.
 std::string CtrlView::FormatValue(float value) const {
     const double low = std::trunc(mpModule->GetRangeMin()), high = std::trunc(mpModule->GetRangeMax());

@@ -44,7 +44,8 @@ bool CtrlView::OnKeyDown(const KeyEventData& event) {
     if (!IsSelected()) return false;
     const int32_t key = event.key & 0xFFFF;
     if (IsProtected()) {
-        if (mpModule->mpParamX) StepValueByKey(key);
+        const bool isDisplay = mpModule->mType == ModuleType::kPolyDisplay || mpModule->mType == ModuleType::kMultiDisplay;
+        if (mpModule->mpParamX && !isDisplay) StepValueByKey(key);
         return false;
     }
     return MoveSelectionByKey(event);
@@ -68,6 +69,15 @@ void CtrlView::StepValueByKey(int32_t key) {
         default: return;
     }
     mpModule->SetControlPosition(position, true, false);
+}
+
+void CtrlView::StepValueByKeyAlt(uint32_t keyWithModifiers) {
+    const int32_t key = keyWithModifiers & 0xFFFF;
+    const bool isPage = key == kKeyPageUp || key == kKeyPageDown;
+    if (key == kKeyArrowLeft || key == kKeyArrowRight || (isPage && keyWithModifiers & kShift)) return StepValueByKey(key);
+    if (!isPage && key != kKeyArrowUp && key != kKeyArrowDown) return;
+    const int32_t steps = isPage ? 10 : 1;
+    mpModule->SetControlPositionY(mpModule->StepPositionY(key == kKeyPageUp || key == kKeyArrowUp ? steps : -steps));
 }
 
 // ---- Texts edited in place
@@ -112,7 +122,7 @@ void CtrlView::BeginValueEntry(bool isY) {
     mValueEditorIsY = isY;
     mValueEditor->SetBackgroundColour(GetColour(kSlotShade) | 0xFF000000);
     mValueEditor->SetFont(GetSizeStyle() == kSmall ? FontId::kSmallValue : FontId::kValue);
-    mValueEditor->SetRect({mValueArea.left + 2, mValueArea.top + 2, mValueArea.right - 2, mValueArea.bottom - 2});
+    SetupValueEditor(*mValueEditor, isY);
     const float a = isY ? mpModule->GetRangeMinY() : mpModule->GetRangeMin(),
                 b = isY ? mpModule->GetRangeMaxY() : mpModule->GetRangeMax();
     mValueEditor->SetMinimum(ControlValue::FromFloat(std::min(a, b)));
@@ -121,6 +131,10 @@ void CtrlView::BeginValueEntry(bool isY) {
     mValueEditor->SetVisible(true);
     mValueEditor->SetEnabled(true);
     mValueEditor->EditAt(mValueEditor->GetRect().GetTopLeft());
+}
+
+void CtrlView::SetupValueEditor(ValueEditControl& editor, bool /*isY*/) {
+    editor.SetRect({mValueArea.left + 2, mValueArea.top + 2, mValueArea.right - 2, mValueArea.bottom - 2});
 }
 
 void CtrlView::HideEditor(Control* editor) {

@@ -63,6 +63,7 @@ bool CtrlView::OpenContextMenu(TPoint /*point*/) {
         menu.InsertItem(-1, "Set to Default", Command::kSetToDefault);
         menu.InsertItem(-1, "MIDI Learn", Command::kMidiLearnControl);
     }
+    AppendOwnMenuItems(menu);
     endGroup();
     if (isMacro) menu.InsertItem(-1, "Macro Structure", Command::kModuleStructure);
     menu.InsertItem(-1, "Show in Structure", Command::kShowInStructure);

@@ -9,6 +9,7 @@
 #include "dsp/previews/CurvePreviews.h"
 #include "gp/Region.h"
 #include "model/graph/TSModul.h"
+#include "views/Command.h"
 #include "views/panel/PanelViews.h"
 
 static PanelViewMaker<GraphViewData, GraphView> gGraphMaker;
@@ -30,16 +31,14 @@ bool CurveView::GetOpaqueRegion(ZA::GP::Region& region) {
     return true;
 }
 
-constexpr int32_t kFrame = 2;
-
 void CurveView::LayoutControlArea() {
     CtrlView::LayoutControlArea();
-    mControlArea.Offset({kFrame, kFrame});
+    mControlArea.Offset({kSunkenFrame, kSunkenFrame});
 }
 
 void CurveView::LayoutUnionArea() {
     mUnionArea = {};
-    if (!mControlArea.IsEmpty()) mUnionArea = {0, 0, mControlArea.right + kFrame, mControlArea.bottom + kFrame};
+    if (!mControlArea.IsEmpty()) mUnionArea = {0, 0, mControlArea.right + kSunkenFrame, mControlArea.bottom + kSunkenFrame};
 }
 
 void CurveView::Layout() {
@@ -49,13 +48,10 @@ void CurveView::Layout() {
 }
 
 // Nobody tells when a sound moves its filter or envelope: the view looks on every tick.
-bool CurveView::HandleEvent(int event, void* data) {
-    constexpr uint32_t kOnlyControl = 0x10;
-    if (event == ZA::UIA::kTimer && !mCurve.empty() && RefreshCurve()) {
-        mpModule->mRedrawPending = true;  // a Scope keeps its trace until it was seen
-        Invalidate(kOnlyControl);
-    }
-    return CtrlView::HandleEvent(event, data);
+void CurveView::OnTick() {
+    if (mCurve.empty() || !RefreshCurve()) return;
+    mpModule->mRedrawPending = true;  // a Scope keeps its trace until it was seen
+    Invalidate(kRefreshContent);
 }
 
 bool CurveView::RefreshCurve() {
@@ -102,12 +98,6 @@ void CurveView::DrawColumn(ViewPainter& painter, int32_t column, float value, fl
     painter.LineTo(x, mControlArea.top - 1, background);
 }
 
-void CurveView::DrawSunkenFrame(ViewPainter& painter) {
-    constexpr uint32_t kBlack = 0xFF000000;
-    DrawFrame3D(painter, mControlArea, 1, kBlack, kBlack);
-    DrawFrame3D(painter, mControlArea, 2, GetColour(kDarkShade), GetColour(kLightShade));
-}
-
 // ---- The two views
 
 void GraphView::Draw(ViewPainter& painter, const TRect& dirty) {
@@ -123,7 +113,7 @@ void GraphView::Draw(ViewPainter& painter, const TRect& dirty) {
             DrawColumn(painter, column, mCurve[i], i > 0 && IsValue(mCurve[i - 1]) ? mCurve[i - 1] : mCurve[i], below);
     }
     if (isTrace) DrawLevel(painter);
-    DrawSunkenFrame(painter);
+    DrawSunkenFrame(painter, mControlArea);
     mpModule->mRedrawPending = false;
 }
 
@@ -167,5 +157,16 @@ void DelayGraphView::Draw(ViewPainter& painter, const TRect& dirty) {
         DrawColumn(painter, i, value, i == 0 ? value : previous, background);
         previous = value;
     }
-    DrawSunkenFrame(painter);
+    DrawSunkenFrame(painter, mControlArea);
+}
+
+void DelayGraphView::AppendOwnMenuItems(ZA::UIA::HMenu& menu) {
+    menu.InsertItem(-1, "Save Delay Buffer...", Command::kSaveDelayBuffer);
+}
+
+bool DelayGraphView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
+    if (command != Command::kSaveDelayBuffer) return CurveView::DoCommand(command, phase, result);
+    result = phase == kIsEnabled && mpModule->mpDelay;
+    if (phase == kExecute && mpModule->mpDelay) mpModule->CloudDelaySaveBuffer();
+    return true;
 }

@@ -15,17 +15,16 @@ public:
     bool GetOpaqueRegion(ZA::GP::Region& region) override;
     CtrlViewData* GetViewData() const override { return &mRecord; }
     void Layout() override;
-    bool HandleEvent(int event, void* data) override;
 
 protected:
     void LayoutControlArea() override;
     void LayoutUnionArea() override;
+    void OnTick() override;
 
     static bool IsValue(float value);  // there is a curve in this column
     void FillColumn(ViewPainter& painter, int32_t column, uint32_t colour);
     // Joins the column to the value before it.
     void DrawColumn(ViewPainter& painter, int32_t column, float value, float previous, uint32_t below);
-    void DrawSunkenFrame(ViewPainter& painter);
     virtual bool RefreshCurve();  // true when it changed
 
     CtrlViewData& mRecord;
@@ -47,9 +46,11 @@ class DelayGraphView : public CurveView {
 public:
     explicit DelayGraphView(DelayGraphViewData& record) : CurveView(record) {}
     void Draw(ViewPainter& painter, const TRect& dirty) override;
+    bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;
 
 protected:
     bool RefreshCurve() override;
+    void AppendOwnMenuItems(ZA::UIA::HMenu& menu) override;
 
 private:
     std::pair<int32_t, int32_t> mMarkers = {-1, -1};  // the columns where the last grain starts and ends

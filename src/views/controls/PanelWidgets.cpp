@@ -192,3 +192,18 @@ void KalvoroPanelButton::SetSkin(uint32_t colour1, uint32_t colour2) {
     SetPressedFrames(true);
     SetLoadedPicture(GetSkin(mOwner, mPicture, colour1, colour2, 2));
 }
+
+// ---- Text
+
+KalvoroPanelTextEdit::KalvoroPanelTextEdit(CtrlView* owner, int32_t id) : mOwner(owner) {
+    SetId(id);
+    SetBackgroundKind(PanelItem::kNone);
+    SetMarginLeft(2);
+    SetMultiLine(true);
+    SetReadOnly(true);
+}
+
+bool KalvoroPanelTextEdit::HandleEvent(int event, void* data) {
+    const bool handled = TextEditControl::HandleEvent(event, data);
+    return SelectOwner(mOwner, event, data) || handled;
+}

@@ -2,6 +2,7 @@
 
 #include "pvx/controls/LabelControl.h"
 #include "pvx/controls/SwitchControl.h"
+#include "pvx/controls/TextEditControl.h"
 #include "pvx/lists/ListControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
 
@@ -59,4 +60,13 @@ public:
 private:
     CtrlView* mOwner;
     uint32_t mPicture;
+};
+
+class KalvoroPanelTextEdit : public ZA::PVX::TextEditControl {
+public:
+    KalvoroPanelTextEdit(CtrlView* owner, int32_t id);
+    bool HandleEvent(int event, void* data) override;
+
+private:
+    CtrlView* mOwner;
 };

@@ -23,14 +23,10 @@ SwitchView::SwitchView(SwitchViewData& record) : SkinableCtrlView(record.mpModul
 // ---- Entries
 
 int32_t SwitchView::GetEntryCount() const { return mpModule->mNumInPorts; }
-TStr SwitchView::GetEntryName(int32_t index) const { return mpModule->mppInPort[index]->mLabel; }
-bool SwitchView::HasOff() const { return mpModule->mpParamX && mpModule->mpParamX->HasSingleEntry(); }
-
-TStr SwitchView::GetShownName(int32_t shown) const {
-    for (int32_t i = 0; i < GetEntryCount(); ++i)
-        if (IsEntryShown(i) && shown-- == 0) return GetEntryName(i);
-    return {};
+TStr SwitchView::GetEntryName(int32_t index) const {
+    return index < GetEntryCount() ? mpModule->mppInPort[index]->mLabel : TStr();
 }
+bool SwitchView::HasOff() const { return mpModule->mpParamX && mpModule->mpParamX->HasSingleEntry(); }
 
 // ---- Layout
 
@@ -49,7 +45,7 @@ ZA::PVX::Font* SwitchView::GetEntryFont() const {
 void SwitchView::Layout() {
     constexpr int32_t kOneToggleFlag = 0x10;
     if (mRecord.GetStyle() == kButtons) {
-        const int32_t shown = GetShownEntryCount();
+        const int32_t shown = GetEntryCount();
         mOneToggle = shown > 1 && mRecord.mFlags & kOneToggleFlag;
         mRowCount = mOneToggle ? 1 : shown;
     }
@@ -57,9 +53,9 @@ void SwitchView::Layout() {
 }
 
 void SwitchView::LayoutControlArea() {
-    constexpr int32_t kWidgetHeight = 17, kLargest = 2048;
-    const int32_t width = std::clamp(mRecord.mCtrlWidth, 0, kLargest),
-                  height = std::clamp(mRecord.mCtrlHeight, 0, kLargest);
+    constexpr int32_t kWidgetHeight = 17;
+    const int32_t width = std::clamp(mRecord.mCtrlWidth, 0, kLargestSide),
+                  height = std::clamp(mRecord.mCtrlHeight, 0, kLargestSide);
     switch (mRecord.GetStyle()) {
         case kButtons: LayoutButtons(); break;
         case kMenu:
@@ -84,7 +80,7 @@ void SwitchView::LayoutButtons() {
     const ZA::PVX::Font* font = GetEntryFont();
     if (!HasTexts() || !font) return;
     int32_t widest = 0;
-    for (int32_t i = 0; i < mRowCount; ++i) widest = std::max(widest, font->GetTextWidth(GetShownName(i).Text()));
+    for (int32_t i = 0; i < mRowCount; ++i) widest = std::max(widest, font->GetTextWidth(GetEntryName(i).Text()));
     mControlArea.OffsetHorizontal(RoundUpTo4(widest + 4));
 }
 
@@ -106,7 +102,7 @@ void SwitchView::Draw(ViewPainter& painter, const TRect& dirty) {
 void SwitchView::DrawButtons(ViewPainter& painter) {
     for (int32_t i = 0; HasTexts() && i < mRowCount; ++i) {
         const TPoint point = {mUnionArea.left, mUnionArea.top + GetTextOffset() + i * mButtonHeight};
-        painter.DrawTextLeft(point, {}, GetEntryFont(), {}, GetShownName(i));
+        painter.DrawTextLeft(point, {}, GetEntryFont(), {}, GetEntryName(i));
     }
     if (!mSkin) return;
     const int32_t position = mpModule->GetValuePosition();
@@ -131,7 +127,7 @@ bool SwitchView::HitTest(int32_t part, TPoint point, bool isLocal) const {
 }
 
 int32_t SwitchView::GetPressPosition(int32_t y) const {
-    const int32_t position = mpModule->GetValuePosition(), shown = GetShownEntryCount();
+    const int32_t position = mpModule->GetValuePosition(), shown = GetEntryCount();
     if (mRowCount == 1) {  // toggles between the ends
         if (shown < 2) return position == 0;
         return position > 1 ? 1 : shown;

@@ -28,9 +28,7 @@ public:
 
 protected:
     virtual int32_t GetEntryCount() const;
-    virtual int32_t GetShownEntryCount() const { return GetEntryCount(); }
     virtual TStr GetEntryName(int32_t index) const;
-    virtual bool IsEntryShown(int32_t /*index*/) const { return true; }
 
     void LayoutControlArea() override;
     void LayoutUnionArea() override;
@@ -44,7 +42,6 @@ private:
     bool HasTexts() const { return !mRecord.GetFrameShown(); }  // beside the buttons
     bool HasOff() const;                                        // position 0 may be chosen
     ZA::PVX::Font* GetEntryFont() const;
-    TStr GetShownName(int32_t shown) const;
     int32_t GetTextOffset() const;
 
     void LayoutButtons();

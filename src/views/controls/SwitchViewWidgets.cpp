@@ -55,8 +55,8 @@ void SwitchView::MakeMenu() {
     PopupMenu& menu = mMenu->GetMenu();
     menu.RemoveAllItems();
     menu.SetMinimumWidth(mControlArea.GetWidth());
-    const int32_t shown = GetShownEntryCount();
-    for (int32_t i = 0; i < shown; ++i) menu.AppendItem(GetShownName(i).Text(), i);
+    const int32_t shown = GetEntryCount();
+    for (int32_t i = 0; i < shown; ++i) menu.AppendItem(GetEntryName(i).Text(), i);
     if (HasOff()) menu.AppendItem("Off", shown);
 }
 
@@ -66,7 +66,7 @@ void SwitchView::MakeList() {
     mList->SetEnabled(IsProtected());
     mList->SetRect(mControlArea);
     mList->RemoveAllRows();
-    for (int32_t i = 0; i < GetShownEntryCount(); ++i) mList->SetCellText(mList->AddRow(), 0, GetShownName(i).Text());
+    for (int32_t i = 0; i < GetEntryCount(); ++i) mList->SetCellText(mList->AddRow(), 0, GetEntryName(i).Text());
     if (HasOff()) mList->SetCellText(mList->AddRow(), 0, "Off");
     mList->FitColumn();
 }
@@ -93,7 +93,7 @@ void SwitchView::MakeSpin() {
 }
 
 void SwitchView::OnValueChanged() {
-    const int32_t shown = GetShownEntryCount();
+    const int32_t shown = GetEntryCount();
     if (shown == 0) return;
     const int32_t row = shown - mpModule->GetValuePosition();
     const bool isNone = row >= shown && !HasOff();
@@ -105,7 +105,7 @@ void SwitchView::OnValueChanged() {
             mMenu->SetSelectedIndex(row);
     }
     if (mList) mList->ShowSelected(isNone ? -1 : row);
-    if (mSpin) mSpin->SetText(row >= 0 && row < shown ? GetShownName(row).Text() : "Off");
+    if (mSpin) mSpin->SetText(row >= 0 && row < shown ? GetEntryName(row).Text() : "Off");
 }
 
 void SwitchView::SendPosition(int32_t position) {
@@ -116,7 +116,7 @@ void SwitchView::SendPosition(int32_t position) {
 
 bool SwitchView::OnControlEvent(int32_t controlId, int32_t event, void* data) {
     if (SkinableCtrlView::OnControlEvent(controlId, event, data)) return true;
-    const int32_t shown = GetShownEntryCount();
+    const int32_t shown = GetEntryCount();
     if (controlId == kListId && event == kRowSelected) {
         SendPosition(shown - static_cast<ListControlEventData*>(data)->row);
         return true;

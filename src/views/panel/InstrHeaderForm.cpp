@@ -5,7 +5,10 @@
 #include "model/DocumentHost.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/instruments/TInstr.h"
 #include "model/instruments/VoiceCommands.h"
 #include "model/parameters/TSrcVar.h"
@@ -120,10 +123,16 @@ void InstrHeaderForm::RefreshLamps() {
         mIsEnsemble ? ensemble->TakeMidiInActivity(TEnsemble::kHeaderLamp) : instrument.TakeMidiInActivity(),
         instrument.TakeInternalMidiInActivity(), !mIsEnsemble && instrument.TakeMidiOutActivity(),
         !mIsEnsemble && instrument.TakeInternalMidiOutActivity()};
+    const bool isRunning = ensemble->mApp->IsAudioRunning();
+    const TSrcVar* links = mView->GetModule()->mpParamX;
+    const bool isInUse[] = {isRunning && instrument.mMidiInActive, links && links->receiver && !links->receiver->peers.empty(),
+                            isRunning && instrument.mMidiOutActive, links && links->sender && !links->sender->peers.empty()};
     for (size_t i = 0; i < std::size(mLamps); ++i) {
         Lamp& lamp = mLamps[i];
         if (active[i]) lamp.countdown = kLitTicks;
-        Get<SwitchControl>(lamp.id)->SetValue(lamp.countdown > 0);
+        auto* light = Get<SwitchControl>(lamp.id);
+        if (const bool enabled = isInUse[i] && light->IsVisible(); enabled != light->IsEnabled()) light->SetEnabled(enabled);
+        light->SetValue(lamp.countdown > 0);
         if (lamp.countdown > 0) --lamp.countdown;
     }
 }
@@ -178,6 +187,7 @@ void InstrHeaderForm::ShowPanel(int32_t panel) {
     if (panel == record.mPanel) return;
     record.SetShownPanel(panel);
     GetInstr().mEnsemble->SetModifiedOutsideHistory(true, true);
+    GetInstr().mEnsemble->mPanelsetStore->SetDirty();
 }
 
 // Instruments that play on the voices of this one follow.

@@ -58,10 +58,15 @@ static void MoveWindow(EventVoice v, float value) {
     if (!table || !view || value != value) return;
     TAxisRange& shown = isX ? view->mRangeX : view->mRangeY;
     const float cells = isX ? table->UnitsToCellsX(value) : table->UnitsToCellsY(value);
-    const float first = isRange ? shown.mPos - shown.mAlign * shown.mRange : cells;
+    const float align = isX || view->Is2DGraphType() ? shown.mAlign : 0;  // a graph of one row shows the first
+    if (shown.mRange >= TAxisRange::kNoRange) {
+        shown.mRange = static_cast<float>(isX ? table->sizeX : table->sizeY);
+        shown.mPos += align * shown.mRange;
+    }
+    const float first = isRange ? shown.mPos - align * shown.mRange : cells;
     if (isRange) shown.mRange = std::max(cells, 1.0f);
     shown.mAutoFit = 0;
-    shown.mPos = first + shown.mAlign * shown.mRange;
+    shown.mPos = first + align * shown.mRange;
     v.Module()->RefreshPanelViews(CtrlViewData::kValue);
 }
 
