@@ -156,7 +156,8 @@ float TRealArray::Quantize(float value) const {
 
 int32_t TRealArray::ColourIndex(int32_t x, int32_t y, const int32_t* palette) const {
     constexpr int32_t kLast = 512, kEmpty = 513;
-    if (x < 0 || y < 0 || x >= sizeX || y >= sizeY || Cell(x, y) == defaultValue || std::isnan(Cell(x, y))) return palette[kEmpty];
+    if (x < 0 || y < 0 || x >= sizeX || y >= sizeY || Cell(x, y) == defaultValue || std::isnan(Cell(x, y)))
+        return palette[kEmpty];
     const float colour = (Cell(x, y) - minValue) * (513 / GetRange());
     return palette[std::clamp(TruncToInt32(colour), 0, kLast)];
 }

@@ -33,7 +33,8 @@ void Base2DView::PlaceValueRowAbove() {
 
 void Base2DView::LayoutUnionArea() {
     const TRect inner = mControlArea.United(mValueArea);
-    mUnionArea = inner.IsEmpty() ? TRect{} : TRect{0, 0, inner.right + GetFrameMargin(), inner.bottom + GetFrameMargin()};
+    mUnionArea =
+        inner.IsEmpty() ? TRect{} : TRect{0, 0, inner.right + GetFrameMargin(), inner.bottom + GetFrameMargin()};
 }
 
 bool Base2DView::GetUpdateRegion(ZA::GP::Region& region, uint32_t flags) {

@@ -140,7 +140,8 @@ void CtrlView::Layout() {
 
 void CtrlView::LayoutControlArea() {
     const CtrlViewData* data = GetViewData();
-    mControlArea = {0, 0, std::clamp(data->mCtrlWidth, 0, kLargestSide), std::clamp(data->mCtrlHeight, 0, kLargestSide)};
+    mControlArea = {0, 0, std::clamp(data->mCtrlWidth, 0, kLargestSide),
+                    std::clamp(data->mCtrlHeight, 0, kLargestSide)};
 }
 
 void CtrlView::LayoutValueArea() {

@@ -44,7 +44,8 @@ bool CtrlView::OnKeyDown(const KeyEventData& event) {
     if (!IsSelected()) return false;
     const int32_t key = event.key & 0xFFFF;
     if (IsProtected()) {
-        const bool isDisplay = mpModule->mType == ModuleType::kPolyDisplay || mpModule->mType == ModuleType::kMultiDisplay;
+        const bool isDisplay =
+            mpModule->mType == ModuleType::kPolyDisplay || mpModule->mType == ModuleType::kMultiDisplay;
         if (mpModule->mpParamX && !isDisplay) StepValueByKey(key);
         return false;
     }
@@ -74,7 +75,8 @@ void CtrlView::StepValueByKey(int32_t key) {
 void CtrlView::StepValueByKeyAlt(uint32_t keyWithModifiers) {
     const int32_t key = keyWithModifiers & 0xFFFF;
     const bool isPage = key == kKeyPageUp || key == kKeyPageDown;
-    if (key == kKeyArrowLeft || key == kKeyArrowRight || (isPage && keyWithModifiers & kShift)) return StepValueByKey(key);
+    if (key == kKeyArrowLeft || key == kKeyArrowRight || (isPage && keyWithModifiers & kShift))
+        return StepValueByKey(key);
     if (!isPage && key != kKeyArrowUp && key != kKeyArrowDown) return;
     const int32_t steps = isPage ? 10 : 1;
     mpModule->SetControlPositionY(mpModule->StepPositionY(key == kKeyPageUp || key == kKeyArrowUp ? steps : -steps));

@@ -38,7 +38,8 @@ void CurveView::LayoutControlArea() {
 
 void CurveView::LayoutUnionArea() {
     mUnionArea = {};
-    if (!mControlArea.IsEmpty()) mUnionArea = {0, 0, mControlArea.right + kSunkenFrame, mControlArea.bottom + kSunkenFrame};
+    if (!mControlArea.IsEmpty())
+        mUnionArea = {0, 0, mControlArea.right + kSunkenFrame, mControlArea.bottom + kSunkenFrame};
 }
 
 void CurveView::Layout() {

@@ -52,7 +52,8 @@ static std::vector<ICSendTarget> ListReceivers(const TSModul& instrument) {
 
 bool IntcomView::Feeds(const TSrcVar* receiver) const {
     const SenderSrcVarConnection* sender = mpModule->mpParamX->sender;
-    return sender && std::ranges::any_of(sender->peers, [=](const SrcVarConnection* end) { return end->owner == receiver; });
+    return sender &&
+           std::ranges::any_of(sender->peers, [=](const SrcVarConnection* end) { return end->owner == receiver; });
 }
 
 void IntcomView::BuildSendMenu() {

@@ -201,6 +201,7 @@ KalvoroPanelTextEdit::KalvoroPanelTextEdit(CtrlView* owner, int32_t id) : mOwner
     SetMarginLeft(2);
     SetMultiLine(true);
     SetReadOnly(true);
+    mGap = 0;
 }
 
 bool KalvoroPanelTextEdit::HandleEvent(int event, void* data) {

@@ -65,7 +65,7 @@ void LampBiView::PollValue() {
         ShowValue(isLit);
         return ShowLight(isLit ? mColours.mOnColour : mColours.mOffColour, isLit);
     }
-    const bool isInside = value > low && value < high, isAbove = high > low ? value >= high : value > high;
+    const bool isInside = value > low && value<high, isAbove = high> low ? value >= high : value > high;
     const float mix = isInside ? static_cast<float>((double{value} - low) / (double{high} - low)) : isAbove;
     ShowValue(isInside ? value : isAbove ? high : low);
     ShowLight(MixColours(mColours.mOffColour, mColours.mOnColour, mix), mix > 0);

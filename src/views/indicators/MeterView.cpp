@@ -72,7 +72,8 @@ void MeterView::DrawLamps(ViewPainter& painter, const TRect& dirty) {
         }
         const Shades& shades = i < mLitCount ? mLamps[i].lit : mLamps[i].unlit;
         painter.FillRect({r.left + 1, r.top + 1, r.right, r.bottom}, shades.edge);
-        painter.FillRect({r.left + 1 + across.x, r.top + 1 + across.y, r.right - across.x, r.bottom - across.y}, shades.fill);
+        painter.FillRect({r.left + 1 + across.x, r.top + 1 + across.y, r.right - across.x, r.bottom - across.y},
+                         shades.fill);
     }
 }
 

@@ -27,8 +27,10 @@ void MultiDisplayView::LayoutControlArea() {
     mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
     TRect borders = mRecord.mBorders;
     if (mSkin) {
-        if (!StretchesHorizontally()) mRecord.mCtrlWidth = FitBetweenBorders(GetFrameWidth(), borders.left, borders.right);
-        if (!StretchesVertically()) mRecord.mCtrlHeight = FitBetweenBorders(GetFrameHeight(), borders.top, borders.bottom);
+        if (!StretchesHorizontally())
+            mRecord.mCtrlWidth = FitBetweenBorders(GetFrameWidth(), borders.left, borders.right);
+        if (!StretchesVertically())
+            mRecord.mCtrlHeight = FitBetweenBorders(GetFrameHeight(), borders.top, borders.bottom);
         mRecord.SetPictureBorders(borders, false);
     }
     Base2DView::LayoutControlArea();
@@ -47,7 +49,8 @@ void MultiDisplayView::CloseEditors() {
         mSubForm->AddControl(mObjects);
     }
     const TRect &area = mControlArea, borders = mSkin ? mRecord.mBorders : TRect{};
-    mObjects->SetRect({area.left + borders.left, area.top + borders.top, area.right - borders.right, area.bottom - borders.bottom});
+    mObjects->SetRect(
+        {area.left + borders.left, area.top + borders.top, area.right - borders.right, area.bottom - borders.bottom});
     mObjects->SetVisible(!area.IsEmpty());
 }
 
@@ -61,7 +64,8 @@ void MultiDisplayView::OnTick() {
     if (mIsRunning == !(mpModule->mStateBits & TSModul::kOff)) return;
     mIsRunning = !mIsRunning;
     MultiDisplayData& display = GetDisplay();
-    for (int32_t i = 0; !mIsRunning && i < display.GetObjectCount(); ++i) display.GetObject(i)->mType = MultiDisplayData::kNoType;
+    for (int32_t i = 0; !mIsRunning && i < display.GetObjectCount(); ++i)
+        display.GetObject(i)->mType = MultiDisplayData::kNoType;
     Update(kRefreshPicture);
 }
 

@@ -26,7 +26,8 @@ void MultidisplayControl::Draw(Picture& picture) {
     uint32_t penColour = 0;
     for (int32_t i = mDisplay.GetObjectCount(); i-- > 0;) {
         const MultiDisplayData::Object object = *mDisplay.GetObject(i);  // events may change it meanwhile
-        if (object.mType < kCross || std::isunordered(object.mX1, object.mY1) || std::isunordered(object.mX2, object.mY2))
+        if (object.mType < kCross || std::isunordered(object.mX1, object.mY1) ||
+            std::isunordered(object.mX2, object.mY2))
             continue;
         const TPoint point = toPixel(object.mX1, object.mY1);
         if (object.mType != kPolyline) {
@@ -40,7 +41,8 @@ void MultidisplayControl::Draw(Picture& picture) {
     if (pen) picture.FillRect(pen->x, pen->y, 1, 1, penColour);
 }
 
-void MultidisplayControl::DrawShape(Picture& picture, const MultiDisplayData::Object& object, TPoint from, TPoint to) const {
+void MultidisplayControl::DrawShape(Picture& picture, const MultiDisplayData::Object& object, TPoint from,
+                                    TPoint to) const {
     if (mDisplay.mCentreAligned) {
         const TPoint half = {(to.x - from.x) / 2, (to.y - from.y) / 2};
         from = from - half;

@@ -24,7 +24,8 @@ void TextView::LayoutControlArea() {
 
 void TextView::LayoutUnionArea() {
     mUnionArea = {};
-    if (!mControlArea.IsEmpty()) mUnionArea = {0, 0, mControlArea.right + GetFrameWidth(), mControlArea.bottom + GetFrameWidth()};
+    if (!mControlArea.IsEmpty())
+        mUnionArea = {0, 0, mControlArea.right + GetFrameWidth(), mControlArea.bottom + GetFrameWidth()};
 }
 
 void TextView::CloseEditors() {
@@ -41,7 +42,7 @@ void TextView::CloseEditors() {
     const bool isLow = mControlArea.GetHeight() <= kOneLine;  // margins would push the line out
     mText->SetFont(style == kFramed ? FontId::kValue : FontId::kName);
     mText->SetHorizontalAlign(std::min(mRecord.GetStyle() >> 16, 2));
-    mText->SetMarginTop(isLow ? style == kFramed : 2);
+    mText->SetMarginTop(isLow ? 1 : 2);
     mText->SetMarginBottom(isLow || style == kTransparent ? 0 : 2);
     mText->SetMarginRight(style == kTransparent ? 0 : isLow ? 1 : 2);
     mText->SetRect(mControlArea);
@@ -49,7 +50,8 @@ void TextView::CloseEditors() {
 }
 
 int32_t TextView::ReadIndex() const {
-    const float input = mpModule->GetInputValue(0, 0), last = static_cast<float>(mpModule->mpCtrlData->GetEntryCount() - 1);
+    const float input = mpModule->GetInputValue(0, 0),
+                last = static_cast<float>(mpModule->mpCtrlData->GetEntryCount() - 1);
     return static_cast<int32_t>(std::min(input > 0 ? input : 0, last));
 }
 

@@ -7,7 +7,7 @@ static PanelViewMaker<BitmapViewData, BitmapView> gBitmapMaker;
 
 BitmapView::BitmapView(BitmapViewData& record) : PadView(record), mParams(*record.mpParams) {
     SetLayer(IsMulti() ? 3 : 1);  // a plain picture lies behind the other controls
-    mDoubleClickPresses = IsMulti() ;
+    mDoubleClickPresses = IsMulti();
     mTurnsAtEnds = mResendsX = true;
 }
 

@@ -10,7 +10,9 @@ using namespace ZA::UIA;
 
 static PanelViewMaker<MouseareaViewData, MouseareaView> gMouseAreaMaker;
 
-const MouseareaCtrlData& MouseareaView::GetOptions() const { return *static_cast<MouseareaCtrlData*>(mpModule->mpCtrlData); }
+const MouseareaCtrlData& MouseareaView::GetOptions() const {
+    return *static_cast<MouseareaCtrlData*>(mpModule->mpCtrlData);
+}
 
 // ---- Looks
 
@@ -80,7 +82,8 @@ bool MouseareaView::PassDown(MouseButtonEventData& mouse) {
     const auto isHit = [&](const Control* control) {
         return control->IsVisible() && control->IsEnabled() && control->GetRect().Contains({mouse.x, mouse.y});
     };
-    const auto below = std::find_if(std::make_reverse_iterator(std::ranges::find(controls, this)), controls.rend(), isHit);
+    const auto below =
+        std::find_if(std::make_reverse_iterator(std::ranges::find(controls, this)), controls.rend(), isHit);
     if (below == controls.rend()) return true;
     Control* control = *below;
     if (auto* view = dynamic_cast<KalvoroViewControl*>(control)) view->Select(true, true);

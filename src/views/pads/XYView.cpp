@@ -58,7 +58,8 @@ void XYView::Layout() {
 // ---- Following the module
 
 XYView::Look XYView::ReadLook() const {
-    Look look = {.ranges = {mpModule->GetRangeMin(), mpModule->GetRangeMax(), mpModule->GetRangeMinY(), mpModule->GetRangeMaxY()},
+    Look look = {.ranges = {mpModule->GetRangeMin(), mpModule->GetRangeMax(), mpModule->GetRangeMinY(),
+                            mpModule->GetRangeMaxY()},
                  .cursor = {-1, -1},
                  .cursorSize = {mParams.mCursorWidth, mParams.mCursorHeight},
                  .objectType = mParams.mObjectType,
@@ -76,7 +77,8 @@ bool XYView::ReadInputs() {
     mInputs.resize(voices);
     for (size_t voice = 0; voice < voices; ++voice) {
         Inputs inputs;
-        for (int32_t port = 0; port < 4; ++port) inputs[port] = mpModule->GetInputValue(static_cast<int32_t>(voice), port);
+        for (int32_t port = 0; port < 4; ++port)
+            inputs[port] = mpModule->GetInputValue(static_cast<int32_t>(voice), port);
         changed |= std::memcmp(&inputs, &mInputs[voice], sizeof inputs) != 0;
         mInputs[voice] = inputs;
     }
@@ -170,7 +172,8 @@ void XYView::DrawObject(const Inputs& inputs) {
         case TXYViewParams::kTwoPixels: mField.FillRect(b.x, b.y, 1, 1, colour); [[fallthrough]];
         case TXYViewParams::kPixel: return mField.FillRect(a.x, a.y, 1, 1, colour);
         case TXYViewParams::kBar: return DrawFrameBox(mField, box, colour, colour, colour);
-        case TXYViewParams::kShadowedBar: return DrawFrameBox(mField, box, colour, mParams.mLightColour, mParams.mDarkColour);
+        case TXYViewParams::kShadowedBar:
+            return DrawFrameBox(mField, box, colour, mParams.mLightColour, mParams.mDarkColour);
         case TXYViewParams::kRectangle: return DrawFrameBox(mField, box, 0, colour, colour);
         case TXYViewParams::kTwoCrosses: drawCross(b); [[fallthrough]];
         case TXYViewParams::kCross: return drawCross(a);

@@ -7,10 +7,9 @@
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
-#include "model/parameters/SrcVarConnection.h"
-#include "model/parameters/TSrcVar.h"
 #include "model/instruments/TInstr.h"
 #include "model/instruments/VoiceCommands.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/controls/LabelControl.h"
@@ -125,13 +124,15 @@ void InstrHeaderForm::RefreshLamps() {
         !mIsEnsemble && instrument.TakeInternalMidiOutActivity()};
     const bool isRunning = ensemble->mApp->IsAudioRunning();
     const TSrcVar* links = mView->GetModule()->mpParamX;
-    const bool isInUse[] = {isRunning && instrument.mMidiInActive, links && links->receiver && !links->receiver->peers.empty(),
-                            isRunning && instrument.mMidiOutActive, links && links->sender && !links->sender->peers.empty()};
+    const bool isInUse[] = {
+        isRunning && instrument.mMidiInActive, links && links->receiver && !links->receiver->peers.empty(),
+        isRunning && instrument.mMidiOutActive, links && links->sender && !links->sender->peers.empty()};
     for (size_t i = 0; i < std::size(mLamps); ++i) {
         Lamp& lamp = mLamps[i];
         if (active[i]) lamp.countdown = kLitTicks;
         auto* light = Get<SwitchControl>(lamp.id);
-        if (const bool enabled = isInUse[i] && light->IsVisible(); enabled != light->IsEnabled()) light->SetEnabled(enabled);
+        if (const bool enabled = isInUse[i] && light->IsVisible(); enabled != light->IsEnabled())
+            light->SetEnabled(enabled);
         light->SetValue(lamp.countdown > 0);
         if (lamp.countdown > 0) --lamp.countdown;
     }

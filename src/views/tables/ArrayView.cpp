@@ -19,7 +19,9 @@ ArrayView::ArrayView(EventArrayViewData& record, int32_t readPort, int32_t write
 
 TRealArray* ArrayView::GetTable() const { return mpModule->mpTable; }
 const TArrayModParams& ArrayView::GetReading() const { return *mpModule->mpArrayParams; }
-float ArrayView::GetShownRow() const { return GetTable()->MapIndexY(std::clamp(mParams.mRangeY.mPos, -1e9f, 1e9f), GetReading()); }
+float ArrayView::GetShownRow() const {
+    return GetTable()->MapIndexY(std::clamp(mParams.mRangeY.mPos, -1e9f, 1e9f), GetReading());
+}
 
 // ---- Following the table
 
@@ -39,7 +41,8 @@ void ArrayView::ApplyViewport() {
     const double columns = table ? table->sizeX : 1, rows = table ? table->sizeY : 1;
     mColumns.Apply({0, columns, 1, columns * (mGraph.width - 1)}, mGraph.width);
     mRows.Apply({0, rows, 1, rows * (mGraph.height - 1)}, mGraph.height);
-    mValues.Apply(table ? TableAxis::Bounds{table->minValue, table->maxValue, table->stepSize, 0} : TableAxis::Bounds{}, mGraph.height - 1);
+    mValues.Apply(table ? TableAxis::Bounds{table->minValue, table->maxValue, table->stepSize, 0} : TableAxis::Bounds{},
+                  mGraph.height - 1);
     if (!table) return;
     mParams.mGridX.mScale = table->unitsX.GetDivisor(GetReading().clip);
     mParams.mGridY.mScale = table->unitsY.GetDivisor(GetReading().clip);
@@ -50,13 +53,15 @@ void ArrayView::ApplyViewport() {
 ArrayView::Look ArrayView::ReadLook() const {
     const TRealArray* table = GetTable();
     if (!table) return {};
-    return {table,
-            {mColumns.GetWindow(), mRows.GetWindow(), mValues.GetWindow()},
-            {table->sizeX, table->sizeY, GetReading().interpolType, GetReading().clip, mParams.mGraphType, mParams.mMouseMode,
-             mParams.mGridX.mEnabled, mParams.GetSecondGrid().mEnabled, table->unitsX.GetUnitKind()},
-            {table->minValue, table->maxValue, table->defaultValue, GetShownRow(), mParams.mGridX.mScale, mParams.mGridY.mScale},
-            mParams.mSelX,
-            mParams.mSelY};
+    return {
+        table,
+        {mColumns.GetWindow(), mRows.GetWindow(), mValues.GetWindow()},
+        {table->sizeX, table->sizeY, GetReading().interpolType, GetReading().clip, mParams.mGraphType,
+         mParams.mMouseMode, mParams.mGridX.mEnabled, mParams.GetSecondGrid().mEnabled, table->unitsX.GetUnitKind()},
+        {table->minValue, table->maxValue, table->defaultValue, GetShownRow(), mParams.mGridX.mScale,
+         mParams.mGridY.mScale},
+        mParams.mSelX,
+        mParams.mSelY};
 }
 
 void ArrayView::OnTick() {
@@ -72,7 +77,8 @@ void ArrayView::OnTick() {
     if (mGraph.width == 0 || mGraph.height == 0) return;
 
     ApplyViewport();
-    for (TGridParams* grid : {&mParams.mGridX, &mParams.mGridY, &mParams.mGridValue}) mRedrawPending |= std::exchange(grid->mChanged, false);
+    for (TGridParams* grid : {&mParams.mGridX, &mParams.mGridY, &mParams.mGridValue})
+        mRedrawPending |= std::exchange(grid->mChanged, false);
     const Look look = ReadLook();
     if (look != mLook) InvalidateArea(mUnionArea);
     if (std::exchange(mRedrawPending, false) || look != mLook) RenderAll();
@@ -85,10 +91,13 @@ void ArrayView::RenderAll() {
     InvalidateArea(mControlArea);
     mColumnMarks.clear();
     if (!GetTable()) return mGraph.Clear(opaque(kGraphBackground));
-    if (mParams.mGridX.mEnabled || mParams.mShowPosLine) mColumnMarks = mColumns.MakeMarks(mParams.mGridX, mGraph.width, true);
-    const TableGraph::Colours colours = {opaque(kGraphLine), opaque(kGraphFill), opaque(kGraphBackground), opaque(kGraphGrid),
-                                         opaque(kTableLeast), opaque(kTableMost), opaque(kTableEmpty)};
-    TableGraph{mGraph, *GetTable(), GetReading(), mParams, mColumns, mRows, mValues, GetShownRow(), colours}.Draw(mColumnMarks);
+    if (mParams.mGridX.mEnabled || mParams.mShowPosLine)
+        mColumnMarks = mColumns.MakeMarks(mParams.mGridX, mGraph.width, true);
+    const TableGraph::Colours colours = {opaque(kGraphLine), opaque(kGraphFill),  opaque(kGraphBackground),
+                                         opaque(kGraphGrid), opaque(kTableLeast), opaque(kTableMost),
+                                         opaque(kTableEmpty)};
+    TableGraph{mGraph, *GetTable(), GetReading(), mParams, mColumns, mRows, mValues, GetShownRow(), colours}.Draw(
+        mColumnMarks);
 }
 
 // ---- Where the module reads and writes
@@ -161,7 +170,9 @@ void ArrayView::ShowViewRangeText() {
     const TableAxis::Window &across = mColumns.GetWindow(), &upright = GetUprightAxis().GetWindow();
     const double end = upright.first + upright.length;
     const bool hasRows = GetTable()->sizeY > 1;
-    std::string text = "X Range = " + InBrackets(FormatColumn(across.first).Text(), FormatColumn(across.first + across.length).Text()) + " ";
+    std::string text =
+        "X Range = " +
+        InBrackets(FormatColumn(across.first).Text(), FormatColumn(across.first + across.length).Text()) + " ";
     if (!mParams.Is2DGraphType()) {
         if (hasRows) text += "Y Pos = " + FormatRow(GetShownRow());
         text += " Value Range = " + InBrackets(FormatCellValue(upright.first), FormatCellValue(end));
@@ -173,7 +184,8 @@ void ArrayView::ShowViewRangeText() {
 
 void ArrayView::ShowSelectionText() {
     const TableSpan across = mParams.mSelX, down = mParams.mSelY;
-    std::string text = "Select X Range = " + InBrackets(FormatColumn(across.start).Text(), FormatColumn(across.GetEnd()).Text()) + " ";
+    std::string text =
+        "Select X Range = " + InBrackets(FormatColumn(across.start).Text(), FormatColumn(across.GetEnd()).Text()) + " ";
     if (GetTable()->sizeY > 1) text += "Y Range = " + InBrackets(FormatRow(down.start), FormatRow(down.GetEnd()));
     ShowStatus(text);
 }

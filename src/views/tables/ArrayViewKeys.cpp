@@ -48,13 +48,17 @@ bool ArrayView::OnKeyDown(const KeyEventData& event) {
 
 void ArrayView::SelectShown(bool columns, bool rows) {
     const auto shown = [](const TableAxis& axis) {
-        const auto round = [](double cell) { return static_cast<int32_t>(std::clamp<double>(cell + 0.5, 0, TRealArray::kMaxCells)); };
+        const auto round = [](double cell) {
+            return static_cast<int32_t>(std::clamp<double>(cell + 0.5, 0, TRealArray::kMaxCells));
+        };
         const int32_t first = round(axis.GetWindow().first);
         return TableSpan{first, round(axis.GetWindow().first + axis.GetWindow().length) - first};
     };
     ApplyViewport();
     if (columns) mParams.SetSelectionX(shown(mColumns));
-    if (rows) mParams.SetSelectionY(mParams.Is2DGraphType() ? shown(mRows) : TableSpan{static_cast<int32_t>(GetShownRow()), 1});
+    if (rows)
+        mParams.SetSelectionY(mParams.Is2DGraphType() ? shown(mRows)
+                                                      : TableSpan{static_cast<int32_t>(GetShownRow()), 1});
     ShowSelectionText();
 }
 

@@ -20,7 +20,8 @@ struct TableMenuItem {
 };
 
 void AppendItems(ZA::UIA::HMenu& menu, std::initializer_list<TableMenuItem> items) {
-    for (const TableMenuItem& item : items) item.text ? menu.InsertItem(-1, item.text, item.command) : menu.InsertSeparator(-1);
+    for (const TableMenuItem& item : items)
+        item.text ? menu.InsertItem(-1, item.text, item.command) : menu.InsertSeparator(-1);
 }
 
 void AppendSubmenu(ZA::UIA::HMenu& menu, const char* text, std::initializer_list<TableMenuItem> items) {
@@ -33,22 +34,59 @@ void AppendSubmenu(ZA::UIA::HMenu& menu, const char* text, std::initializer_list
 }  // namespace
 
 void ArrayView::AppendOwnMenuItems(ZA::UIA::HMenu& menu) {
-    AppendItems(menu, {{"Table Draw Mode", kTableDrawMode}, {"Table Select Mode", kTableSelectMode}, {"Table Control Mode", kTableControlMode}, {}});
-    AppendSubmenu(menu, "File", {{"Load Data into Table...", kTableLoad}, {"Save Table Data", kTableSave},
-                                 {"Save Table Data As...", kTableSaveAs}, {"Reload Table Data", kTableReload}});
-    AppendSubmenu(menu, "Show", {{"Show All", kTableShowAll}, {"Show Selection", kTableShowSelection}, {},
-                                 {"Next Y\t(Page Down)", kTableNextY}, {"Prev Y\t(Page Up)", kTablePreviousY}});
-    AppendSubmenu(menu, "Graph", {{"Pixel", kTableGraphPixel}, {"Line", kTableGraphLine}, {"Line + Fill", kTableGraphLineAndFill},
-                                  {"Fill", kTableGraphFill}, {"Multi Line", kTableGraphMultiLine}, {"2D Color", kTableGraph2DColour}});
-    AppendSubmenu(menu, "View", {{"Show Read Position", kShowReadPosition}, {"Show Write Position", kShowWritePosition}, {},
-                                 {"Show Horizontal Position Line", kTablePositionLine}, {},
-                                 {"Show Horizontal Scroll Bar", kTableHorizontalScrollBar}, {"Show Vertical Scroll Bar", kTableVerticalScrollBar}});
-    AppendSubmenu(menu, "Select", {{"Select All\t(Ctrl+A)", kTableSelectAll}, {"Select X All", kTableSelectAllX},
-                                   {"Select Y All", kTableSelectAllY}, {}, {"Snap Selection To Grid", kTableSnapToGrid}});
-    AppendSubmenu(menu, "Process", {{"Mirror X", kTableMirrorX}, {"Mirror Y", kTableMirrorY}, {"Rotate/Add/Scale ...", kTableProcess},
-                                    {"Trim Selection", kTableTrimSelection}, {}, {"Delete Rows", kTableDeleteRows}, {"Insert Rows", kTableInsertRows}, {},
-                                    {"Quantize Draw Values To Step Size", kTableQuantize}, {"Set 2D Draw Value...", kTableSetDrawValue}});
-    AppendItems(menu, {{}, {"Table Undo", kTableUndo}, {}, {"Copy Data", kTableCopy}, {"Cut Data", kTableCut}, {"Paste Data", kTablePaste}});
+    AppendItems(menu, {{"Table Draw Mode", kTableDrawMode},
+                       {"Table Select Mode", kTableSelectMode},
+                       {"Table Control Mode", kTableControlMode},
+                       {}});
+    AppendSubmenu(menu, "File",
+                  {{"Load Data into Table...", kTableLoad},
+                   {"Save Table Data", kTableSave},
+                   {"Save Table Data As...", kTableSaveAs},
+                   {"Reload Table Data", kTableReload}});
+    AppendSubmenu(menu, "Show",
+                  {{"Show All", kTableShowAll},
+                   {"Show Selection", kTableShowSelection},
+                   {},
+                   {"Next Y\t(Page Down)", kTableNextY},
+                   {"Prev Y\t(Page Up)", kTablePreviousY}});
+    AppendSubmenu(menu, "Graph",
+                  {{"Pixel", kTableGraphPixel},
+                   {"Line", kTableGraphLine},
+                   {"Line + Fill", kTableGraphLineAndFill},
+                   {"Fill", kTableGraphFill},
+                   {"Multi Line", kTableGraphMultiLine},
+                   {"2D Color", kTableGraph2DColour}});
+    AppendSubmenu(menu, "View",
+                  {{"Show Read Position", kShowReadPosition},
+                   {"Show Write Position", kShowWritePosition},
+                   {},
+                   {"Show Horizontal Position Line", kTablePositionLine},
+                   {},
+                   {"Show Horizontal Scroll Bar", kTableHorizontalScrollBar},
+                   {"Show Vertical Scroll Bar", kTableVerticalScrollBar}});
+    AppendSubmenu(menu, "Select",
+                  {{"Select All\t(Ctrl+A)", kTableSelectAll},
+                   {"Select X All", kTableSelectAllX},
+                   {"Select Y All", kTableSelectAllY},
+                   {},
+                   {"Snap Selection To Grid", kTableSnapToGrid}});
+    AppendSubmenu(menu, "Process",
+                  {{"Mirror X", kTableMirrorX},
+                   {"Mirror Y", kTableMirrorY},
+                   {"Rotate/Add/Scale ...", kTableProcess},
+                   {"Trim Selection", kTableTrimSelection},
+                   {},
+                   {"Delete Rows", kTableDeleteRows},
+                   {"Insert Rows", kTableInsertRows},
+                   {},
+                   {"Quantize Draw Values To Step Size", kTableQuantize},
+                   {"Set 2D Draw Value...", kTableSetDrawValue}});
+    AppendItems(menu, {{},
+                       {"Table Undo", kTableUndo},
+                       {},
+                       {"Copy Data", kTableCopy},
+                       {"Cut Data", kTableCut},
+                       {"Paste Data", kTablePaste}});
 }
 
 struct ArrayView::MenuCommand {
@@ -63,14 +101,17 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
     TRealArray* table = GetTable();
     Params* params = &mParams;
     const TableSpan x = params->mSelX, y = params->mSelY;
-    const bool hasTable = table, hasFile = table && !table->fileName.GetPath().empty(), hasRows = table && table->sizeY > 1;
+    const bool hasTable = table, hasFile = table && !table->fileName.GetPath().empty(),
+               hasRows = table && table->sizeY > 1;
     const auto mode = [=](int32_t id, int32_t to) {
         return MenuCommand{id, true, [=] { params->SetMouseMode(to); }, params->mMouseMode == to};
     };
     const auto graph = [=](int32_t id, int32_t to) {
         return MenuCommand{id, true, [=] { params->SetGraphType(to); }, params->mGraphType == to};
     };
-    const auto option = [](int32_t id, auto& field) { return MenuCommand{id, true, [&field] { field = !field; }, field != 0}; };
+    const auto option = [](int32_t id, auto& field) {
+        return MenuCommand{id, true, [&field] { field = !field; }, field != 0};
+    };
     const auto part = [=](int32_t id, bool isShown, void (Params::*show)(bool)) {
         return MenuCommand{id, true, [=] { (params->*show)(!isShown); }, isShown};
     };
@@ -88,7 +129,8 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
         {kTableLoad, true, [this] { LoadData(); }},
         {kTableSave, hasFile && (table->unsaved || table->changed), [this] { SaveData(false); }},
         {kTableSaveAs, hasTable, [this] { SaveData(true); }},
-        {kTableReload, hasFile, [=, this] {
+        {kTableReload, hasFile,
+         [=, this] {
              BeginEdit();
              if (table->Reload(mpModule))
                  for (TSModul* client : table->clients) client->RefreshPanelViews(kRefreshContent);
@@ -120,7 +162,8 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
         edit(kTableInsertRows, [=] { table->InsertRows(y.start, y.length); }),
         option(kTableQuantize, params->mQuantizeDraw),
         {kTableSetDrawValue, hasTable, process},
-        {kTableUndo, table && table->HasUndo(), [=, this] {
+        {kTableUndo, table && table->HasUndo(),
+         [=, this] {
              if (table->Undo()) mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
          }},
         {kTableCopy, CanCopyData(), [this] { CopyData(); }},
@@ -165,7 +208,8 @@ void ArrayView::PasteData() {
     if (!copied) return;
     if (HasData()) {
         BeginEdit();
-        GetTable()->Paste(*copied, mParams.mSelX.start, mParams.mSelX.length, mParams.mSelY.start, mParams.mSelY.length);
+        GetTable()->Paste(*copied, mParams.mSelX.start, mParams.mSelX.length, mParams.mSelY.start,
+                          mParams.mSelY.length);
     } else if (TRealArray* table = copied->CopyRegion(0, copied->sizeX, 0, copied->sizeY)) {
         table->fileName = {};  // saving must not overwrite the file that it was copied from
         table->AttachTo(mpModule);
@@ -187,7 +231,8 @@ void ArrayView::LoadData() {
     }
     TRealArray& table = *GetTable();
     const bool isPart = CanCopyData() && mParams.IsSelectionActive();
-    const TableSpan x = isPart ? mParams.mSelX : TableSpan{0, table.sizeX}, y = isPart ? mParams.mSelY : TableSpan{0, table.sizeY};
+    const TableSpan x = isPart ? mParams.mSelX : TableSpan{0, table.sizeX},
+                    y = isPart ? mParams.mSelY : TableSpan{0, table.sizeY};
     if (table.SaveUndo() && table.OpenIntoRegion(x.start, x.length, y.start, y.length))
         mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
 }

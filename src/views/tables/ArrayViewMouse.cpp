@@ -90,8 +90,8 @@ ArrayView::Cell ArrayView::FindCell(TPoint point, const int32_t* heldRow) const 
     const double column = mColumns.ToValue(point.x), row = mRows.ToValue(point.y);
     if (!mParams.Is2DGraphType()) {
         const double value = std::clamp(mValues.ToValue(mGraph.height - 1 - point.y), least, most);
-        return {ToCell(column + (GetReading().InterpolatesX() ? 0.5 : 0), table.sizeX), ToCell(GetShownRow() + 0.5, table.sizeY),
-                Quantized(value)};
+        return {ToCell(column + (GetReading().InterpolatesX() ? 0.5 : 0), table.sizeX),
+                ToCell(GetShownRow() + 0.5, table.sizeY), Quantized(value)};
     }
     Cell cell = {ToCell(column, table.sizeX), heldRow ? *heldRow : ToCell(row, table.sizeY), mParams.m2DDrawValue};
     if (heldRow || mParams.mGraphType == Mode::kManyLines)
@@ -108,7 +108,8 @@ void ArrayView::WriteCell(const Cell& cell) {
 void ArrayView::WriteRamp(Cell from, const Cell& to) {
     const int32_t size = GetTable()->sizeX, distance = to.column - from.column;
     if (std::abs(distance) > size) {  // only its last round would be left
-        from.value = to.value + (from.value - to.value) * static_cast<float>(size) / static_cast<float>(std::abs(distance));
+        from.value =
+            to.value + (from.value - to.value) * static_cast<float>(size) / static_cast<float>(std::abs(distance));
         from.column = to.column - (distance > 0 ? size : -size);
     }
     GetTable()->DrawLine(from.column, from.value, to.column, to.value, to.row, mParams.mQuantizeDraw);
@@ -116,7 +117,8 @@ void ArrayView::WriteRamp(Cell from, const Cell& to) {
 }
 
 void ArrayView::WritePath(const Cell& from, const Cell& to) {
-    const double across = to.column - from.column, down = to.row - from.row, steps = std::max(std::abs(across), std::abs(down));
+    const double across = to.column - from.column, down = to.row - from.row,
+                 steps = std::max(std::abs(across), std::abs(down));
     const int32_t most = std::max(GetTable()->sizeX, GetTable()->sizeY);
     for (int32_t i = 0; i < steps && i < most; ++i)
         WriteCell({from.column + ToWhole(across * i / steps), from.row + ToWhole(down * i / steps), to.value});
@@ -128,10 +130,14 @@ void ArrayView::DrawBegin(TPoint point, uint32_t modifiers) {
     mLastCell = FindCell(point);
     if (mParams.Is2DGraphType() && modifiers & kCtrl) {
         mConstraint = kPickedOnly;
-        mParams.m2DDrawValue = table.Cell(WrapIndex(mLastCell.column, table.sizeX), WrapIndex(mLastCell.row, table.sizeY));
+        mParams.m2DDrawValue =
+            table.Cell(WrapIndex(mLastCell.column, table.sizeX), WrapIndex(mLastCell.row, table.sizeY));
         return ShowStatus(TStr::ConstructFormatted("New Draw Value = %.6f", double{mParams.m2DDrawValue}).Text());
     }
-    mConstraint = mParams.Is2DGraphType() ? kFreehand : modifiers & kShift ? kStraightLine : modifiers & kCtrl ? kHeldValue : kFreehand;
+    mConstraint = mParams.Is2DGraphType() ? kFreehand
+                  : modifiers & kShift    ? kStraightLine
+                  : modifiers & kCtrl     ? kHeldValue
+                                          : kFreehand;
     BeginEdit();
     WriteCell(mLastCell);
     ShowCellText(mLastCell);
@@ -163,7 +169,8 @@ void ArrayView::DrawEnd(TPoint point, uint32_t modifiers) {
 
 TPoint ArrayView::FindSelectionEdge(TPoint point) const {
     const double row = mParams.Is2DGraphType() ? mRows.ToValue(point.y) : GetShownRow();
-    return {std::clamp(ToWhole(mColumns.ToValue(point.x)), 0, GetTable()->sizeX), std::clamp(ToWhole(row), 0, GetTable()->sizeY)};
+    return {std::clamp(ToWhole(mColumns.ToValue(point.x)), 0, GetTable()->sizeX),
+            std::clamp(ToWhole(row), 0, GetTable()->sizeY)};
 }
 
 void ArrayView::SelectBegin(TPoint point) {
@@ -187,7 +194,8 @@ void ArrayView::SelectDrag(TPoint point) {
     const TPoint edge = FindSelectionEdge(point);
     const bool snaps = mParams.mSnapSelection;
     const int32_t columnLevel = snaps ? mParams.mGridX.FinestVisibleLevel(mColumns.GetScale()) : -1;
-    const int32_t rowLevel = snaps && mParams.Is2DGraphType() ? mParams.mGridY.FinestVisibleLevel(mRows.GetScale()) : -1;
+    const int32_t rowLevel =
+        snaps && mParams.Is2DGraphType() ? mParams.mGridY.FinestVisibleLevel(mRows.GetScale()) : -1;
     mParams.SetSelectionX(SpanBetween(mSelectionAnchor.x, edge.x, false, mParams.mGridX, columnLevel));
     mParams.SetSelectionY(SpanBetween(mSelectionAnchor.y, edge.y, true, mParams.mGridY, rowLevel));
     ShowSelectionText();
@@ -199,17 +207,21 @@ void ArrayView::RotateDrag(TPoint point) {
     const TableSpan across = mParams.mSelX, down = mParams.mSelY;
     const bool is2D = mParams.Is2DGraphType();
     const TPoint moved = point - mPressPoint;
-    const TPoint amount = {ToWhole(moved.x / mColumns.GetScale() + 0.5), is2D ? ToWhole(moved.y / mRows.GetScale() + 0.5) : 0};
+    const TPoint amount = {ToWhole(moved.x / mColumns.GetScale() + 0.5),
+                           is2D ? ToWhole(moved.y / mRows.GetScale() + 0.5) : 0};
     if (amount != mRotated)
-        GetTable()->Rotate(across.start, across.length, amount.x - mRotated.x, down.start, down.length, amount.y - mRotated.y);
+        GetTable()->Rotate(across.start, across.length, amount.x - mRotated.x, down.start, down.length,
+                           amount.y - mRotated.y);
     mRotated = amount;
     ShowStatus((is2D ? TStr::ConstructFormatted("Rotation Amount = [X: %d, Y: %d]", amount.x, amount.y)
-                     : TStr::ConstructFormatted("Rotation Amount = %d", amount.x)).Text());
+                     : TStr::ConstructFormatted("Rotation Amount = %d", amount.x))
+                   .Text());
 }
 
 void ArrayView::AddDrag(TPoint point) {
     const TableSpan across = mParams.mSelX, down = mParams.mSelY;
-    const double perPixel = mParams.Is2DGraphType() ? mValues.GetSpan() / std::max(mGraph.height - 1, 1) : 1 / mValues.GetScale();
+    const double perPixel =
+        mParams.Is2DGraphType() ? mValues.GetSpan() / std::max(mGraph.height - 1, 1) : 1 / mValues.GetScale();
     const double total = (mPressPoint.y - point.y) * perPixel, step = mParams.mQuantizeDraw ? GetTable()->stepSize : 0;
     const auto amount = static_cast<float>(step > 0 ? std::floor(total / step + 0.5) * step : total);
     if (amount != mAdded) GetTable()->AddValue(amount - mAdded, across.start, across.length, down.start, down.length);

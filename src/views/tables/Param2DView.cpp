@@ -55,7 +55,8 @@ TRect Param2DView::GetRulerRect() const {
 
 TRect Param2DView::GetModeBoxRect() const {
     if (mControlArea.IsEmpty() || mValueArea.IsEmpty() || !mParams.mValueBoxMode || !mParams.mValueBoxShown) return {};
-    return {mValueArea.left, mValueArea.top, std::min(mValueArea.left + mValueArea.GetHeight(), mValueArea.right), mValueArea.bottom};
+    return {mValueArea.left, mValueArea.top, std::min(mValueArea.left + mValueArea.GetHeight(), mValueArea.right),
+            mValueArea.bottom};
 }
 
 // ---- The mouse
@@ -71,7 +72,8 @@ Param2DView::Thumb Param2DView::GetThumb(Part bar) {
     const TableAxis& axis = GetAxis(bar);
     const int32_t length = bar == kXBar ? mControlArea.GetWidth() : mControlArea.GetHeight();
     const auto toPixel = [&](double value) { return static_cast<int32_t>(std::lround(axis.GetShare(value) * length)); };
-    const int32_t from = toPixel(axis.GetWindow().first), to = toPixel(axis.GetWindow().first + axis.GetWindow().length);
+    const int32_t from = toPixel(axis.GetWindow().first),
+                  to = toPixel(axis.GetWindow().first + axis.GetWindow().length);
     return RunsBackwards(bar) ? Thumb{length - to, length - from} : Thumb{from, to};
 }
 
@@ -85,7 +87,8 @@ Param2DView::Grip Param2DView::FindGrip(Part bar, TPoint point) {
 
 void Param2DView::DragBar(TPoint point) {
     const TPoint moved = point - std::exchange(mLastPoint, point);
-    const double share = mPressed == kXBar ? double(moved.x) / mControlArea.GetWidth() : double(moved.y) / mControlArea.GetHeight();
+    const double share =
+        mPressed == kXBar ? double(moved.x) / mControlArea.GetWidth() : double(moved.y) / mControlArea.GetHeight();
     if (share == 0) return;
     TableAxis& axis = GetAxis(mPressed);
     const double by = share * axis.GetSpan() * (RunsBackwards(mPressed) ? -1 : 1);
@@ -114,6 +117,7 @@ bool Param2DView::OnLeftDown(MouseButtonEventData& mouse) {
 
 bool Param2DView::OnMouseMove(MouseEventData& mouse) {
     if (Base2DView::OnMouseMove(mouse)) return true;
+    if (IsPressed() && !HasFocus()) OnCaptureLost();
     if (!IsPressed() || !HasData() || mControlArea.IsEmpty()) return false;
     const TPoint point = {mouse.x, mouse.y};
     if (mPressed == kGraph)
@@ -158,11 +162,13 @@ void Param2DView::DrawInfoLine(ViewPainter& painter) {
     static constexpr const char* kLetters[] = {"D", "S", "+", "R", "*", "C"};
     const int32_t top = mValueArea.top + (GetSizeStyle() != kSmall);
     const TRect box = GetModeBoxRect();
-    const TRect line = {box.IsEmpty() ? mValueArea.left : box.right + 1, mValueArea.top, mValueArea.right, mValueArea.bottom};
+    const TRect line = {box.IsEmpty() ? mValueArea.left : box.right + 1, mValueArea.top, mValueArea.right,
+                        mValueArea.bottom};
     painter.FillRect(box, GetColour(kSlotShade));
     painter.DrawTextCentered(top, box, GetValueFont(), {}, kLetters[mParams.mMouseMode - TArrayViewParams::kDraw]);
     painter.FillRect(line, GetColour(kSlotShade));
-    painter.DrawTextLeft({line.left + 2, top}, {line.left + 2, top, line.right, line.bottom}, GetValueFont(), {}, mInfoText);
+    painter.DrawTextLeft({line.left + 2, top}, {line.left + 2, top, line.right, line.bottom}, GetValueFont(), {},
+                         mInfoText);
 }
 
 // Numbers stand at the lines of the finest level that leaves room for them.
@@ -199,7 +205,8 @@ void Param2DView::DrawBar(ViewPainter& painter, Part bar) {
     to = std::min(std::max(to, from + kShortest), bar == kXBar ? rect.GetWidth() : rect.GetHeight());
     painter.FillRect(rect, GetColour(kSlotShade));
     painter.FillRect(part(from, to, 0), GetColour(GetAxis(bar).GetWindow().isFitted ? kRailShade : kPanelColour));
-    if (mParams.mStyle & kBevelFrame) DrawFrame3D(painter, part(from, to, 0), 0, GetColour(kLightShade), GetColour(kDarkShade));
+    if (mParams.mStyle & kBevelFrame)
+        DrawFrame3D(painter, part(from, to, 0), 0, GetColour(kLightShade), GetColour(kDarkShade));
     for (int32_t i = 0; i < 3 && to - from > kLeastForGrips; ++i) {  // arrows outwards
         painter.FillRect(part(from + 2 + i, from + 3 + i, kBarSize / 2 - i), GetColour(kSlotShade));
         painter.FillRect(part(to - 3 - i, to - 2 - i, kBarSize / 2 - i), GetColour(kSlotShade));
@@ -210,7 +217,8 @@ void Param2DView::DrawBar(ViewPainter& painter, Part bar) {
 void Param2DView::Draw(ViewPainter& painter, const TRect& dirty) {
     DrawLabel(painter, dirty);
     const TRect all = mControlArea.United(mValueArea).United(GetRulerRect());
-    painter.FillRect({all.left, all.top, all.right, mControlArea.IsEmpty() ? all.bottom : mControlArea.top}, GetColour(kDeepGrey));
+    painter.FillRect({all.left, all.top, all.right, mControlArea.IsEmpty() ? all.bottom : mControlArea.top},
+                     GetColour(kDeepGrey));
     if (mValueArea.Intersects(dirty)) DrawInfoLine(painter);
     if (GetRulerRect().Intersects(dirty)) DrawRuler(painter);
     if (mControlArea.Intersects(dirty)) {

@@ -15,7 +15,8 @@ void TableAxis::Apply(const Bounds& bounds, int32_t pixels) {
     mWindow = {mBounds.least, GetSpan(), mRange.mAutoFit != 0};
     if (!mWindow.isFitted && std::isfinite(position) && length < TAxisRange::kNoRange) {
         mWindow.length = std::clamp(length, mBounds.shortest, mBounds.longest);
-        mWindow.first = std::clamp(position - mRange.mAlign * mWindow.length, mBounds.least - kFarthest, mBounds.most + kFarthest);
+        mWindow.first =
+            std::clamp(position - mRange.mAlign * mWindow.length, mBounds.least - kFarthest, mBounds.most + kFarthest);
     }
     mScale = mPixels / mWindow.length;
 }

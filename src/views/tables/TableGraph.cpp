@@ -23,7 +23,8 @@ void TableGraph::Draw(const std::vector<TableAxis::Mark>& columnMarks) {
 // What is no number lies below the graph.
 TableGraph::Span TableGraph::ReadSpan(int32_t x) const {
     const bool isDense = columns.GetScale() < 1;
-    const int32_t interpolation = reading.interpolType & (isDense ? TArrayModParams::kAlongY : TArrayModParams::kAlongBoth);
+    const int32_t interpolation =
+        reading.interpolType & (isDense ? TArrayModParams::kAlongY : TArrayModParams::kAlongBoth);
     Span span = {INT32_MAX, INT32_MIN};
     for (int32_t k = 0; k < (isDense ? kSubSteps : 1); ++k) {
         const auto column = static_cast<float>(columns.ToValue(x + double(k) / kSubSteps));
@@ -83,7 +84,8 @@ void TableGraph::DrawColourField() {
             continue;
         }
         for (int32_t x = 0; x < picture.width; ++x)
-            pixels[x] = x > 0 && cells[x] == cells[x - 1] ? pixels[x - 1] : table.ColourIndex(cells[x], tableRow, palette.data());
+            pixels[x] = x > 0 && cells[x] == cells[x - 1] ? pixels[x - 1]
+                                                          : table.ColourIndex(cells[x], tableRow, palette.data());
         formerRow = tableRow;
     }
 }
@@ -92,7 +94,8 @@ void TableGraph::DrawBand(const std::vector<int32_t>& cells, int32_t tableRow, i
     const float range = table.GetRange(), height = static_cast<float>(std::max(bottom - top - 2, 0));
     const auto toPixel = [&](float value) {
         const float depth = range > 0 ? (table.maxValue - value) / range : 0;
-        return std::min(top + 1, bottom - 1) + static_cast<int32_t>((depth > 0 ? std::min(depth, 1.0f) : 0) * height + 0.5f);
+        return std::min(top + 1, bottom - 1) +
+               static_cast<int32_t>((depth > 0 ? std::min(depth, 1.0f) : 0) * height + 0.5f);
     };
     const int32_t left = std::max(0, LimitPixel(std::ceil(columns.ToPixel(0))));
     const int32_t right = std::min(picture.width, LimitPixel(std::ceil(columns.ToPixel(table.sizeX))));
@@ -130,12 +133,15 @@ void TableGraph::DrawManyLines() {
 
 void TableGraph::DrawGrids(const std::vector<TableAxis::Mark>& columnMarks) {
     static constexpr uint32_t kAlphas[] = {0, 0x30, 0x60, 0x80, 0xC0};
-    const auto colourOf = [&](const TableAxis::Mark& mark) { return (colours.grid & 0xFFFFFF) | kAlphas[mark.level] << 24; };
+    const auto colourOf = [&](const TableAxis::Mark& mark) {
+        return (colours.grid & 0xFFFFFF) | kAlphas[mark.level] << 24;
+    };
     if (const TGridParams& grid = params.GetSecondGrid(); grid.mEnabled) {
         const bool isRows = params.Is2DGraphType();
         const std::vector<TableAxis::Mark> marks = (isRows ? rows : values).MakeMarks(grid, picture.height, false);
         for (int32_t i = 0; i < picture.height; ++i)
-            if (marks[i].level) picture.DrawHLine(0, isRows ? i : picture.height - 1 - i, picture.width, colourOf(marks[i]));
+            if (marks[i].level)
+                picture.DrawHLine(0, isRows ? i : picture.height - 1 - i, picture.width, colourOf(marks[i]));
     }
     for (int32_t x = 0; params.mGridX.mEnabled && x < std::ssize(columnMarks); ++x)
         if (columnMarks[x].level) picture.DrawVLine(x, 0, picture.height, colourOf(columnMarks[x]));

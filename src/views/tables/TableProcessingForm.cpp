@@ -6,7 +6,8 @@
 #include "pvx/controls/SwitchControl.h"
 #include "resources/FormIds.h"
 
-TableProcessingForm::TableProcessingForm(TSModul& module) : TableDialogForm(module, FormId::kTableProcessing, "Processing Table Data") {
+TableProcessingForm::TableProcessingForm(TSModul& module)
+    : TableDialogForm(module, FormId::kTableProcessing, "Processing Table Data") {
     const TRealArray& table = *module.mpTable;
     Show(kStartFactor, 1);
     Show(kEndFactor, 1);

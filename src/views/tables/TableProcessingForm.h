@@ -2,7 +2,8 @@
 
 #include "views/tables/TableDialogForm.h"
 
-// Adds to, scales and rotates the selected cells of a module's table, and sets the value that colour fields are drawn with.
+// Adds to, scales and rotates the selected cells of a module's table, and sets the value that colour fields are drawn
+// with.
 class TableProcessingForm : public TableDialogForm {
 public:
     enum ControlId : int32_t {

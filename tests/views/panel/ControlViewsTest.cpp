@@ -1,0 +1,360 @@
+#include <cmath>
+#include <fstream>
+
+#include "media/tables/TRealArray.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
+#include "model/records/LampViewData.h"
+#include "model/records/MacroData.h"
+#include "model/records/MouseareaCtrlData.h"
+#include "model/records/MultiDisplayData.h"
+#include "model/records/TArrayViewParams.h"
+#include "model/records/TextCtrlData.h"
+#include "support/TestPanel.h"
+#include "support/sound/AudioThread.h"
+#include "views/Command.h"
+
+namespace {
+
+// Four frames of 24 x 24, each in a colour of its own.
+int32_t MakeFrames() {
+    auto picture = std::make_unique<ZA::UIA::Picture>();
+    picture->Resize(24, 96);
+    for (uint32_t i = 0; i < 4; ++i) picture->FillRect(0, 24 * i, 24, 24, 0xFF204080 + i * 0x402000);
+    picture->SetFrameCount(4);
+    return GetUserPictures().Add(std::move(picture), "frames");
+}
+
+struct ControlViews : PanelTest {
+    TSModul* instrument = doc->Instrument(1);
+
+    TSModul* Add(int32_t type) {
+        TSModul* module = doc->Add(type, instrument);
+        module->mAlwaysActive = true;
+        if (type == ModuleType::kMultiText) {
+            auto* texts = static_cast<TextCtrlData*>(module->mpCtrlData);
+            for (const char* text : {"One", "Two"}) texts->SetString(texts->AppendString(), text);
+        }
+        if (module->mpBitmapParams) {
+            const int32_t id = MakeFrames();
+            module->mpBitmapParams->SetPictureId(id);
+            ReleaseUserPicture(id);
+        }
+        if (module->Has(kHasTable)) {
+            auto* table = new TRealArray(&doc->ensemble);
+            table->Resize(32, 4);
+            for (int32_t i = 0; i < 128; ++i) table->data[i] = 0.5f + 0.45f * std::sin(i * 0.2f * (1 + i / 32));
+            table->AttachTo(module);
+        }
+        return module;
+    }
+    TSModul* Feed(TSModul* module, std::vector<int32_t> ports, float value) {
+        TSModul* source = doc->Constant(value, instrument);
+        for (int32_t port : ports) doc->Wire(source, 0, module, port);
+        return source;
+    }
+    // A hidden meter at an output: it keeps the module running.
+    TSModul* Watch(TSModul* module, int32_t output) {
+        TSModul* meter = Add(ModuleType::kMeter);
+        GetRecord(meter).SetVisible(false);
+        doc->Wire(module, output, meter, 0);
+        return meter;
+    }
+    void Start() {
+        doc->ensemble.UpdateModulesFull();
+        Open();
+        Play();
+    }
+    void Set(TSModul* constant, float value) {
+        constant->SetRangeMin(value);
+        doc->ensemble.UpdateModulesFull();
+        Play();
+    }
+    TPoint Corner(const TSModul* module) { return GetOrigin(GetRecord(module).mpView); }
+};
+
+struct ShownType {
+    int32_t type;
+    std::vector<int32_t> inputs = {};  // that change its pixels when they go from 0 to the value
+    float value = 1;
+    bool isPlayed = false;  // the mouse changes its first output
+};
+
+const ShownType kShownTypes[] = {
+    {ModuleType::kLamp, {0}},
+    {ModuleType::kLevelLamp, {0}, 0.5f},
+    {ModuleType::kRgbLamp, {1}},
+    {ModuleType::kMeter, {0}, 0.5f},
+    {ModuleType::kLevelMeter, {0}, 0.5f},
+    {ModuleType::kNumericReadout, {0}},
+    {ModuleType::kMultiText, {0}},
+    {ModuleType::kMultiPicture, {0}, 2, true},
+    {ModuleType::kXY, {2, 3}, 0.5f, true},
+    {ModuleType::kMouseArea, {}, 0, true},
+    {ModuleType::kPolyDisplay, {3, 4, 5}, 0.5f},
+    {ModuleType::kMultiDisplay, {4, 5, 6}, 0.5f},
+    {ModuleType::kAudioTable, {0}, 9},
+    {ModuleType::kEventTable, {3}, 9},
+    {ModuleType::kPicture},
+    {ModuleType::kText},
+    {ModuleType::kScope},
+    {ModuleType::kSnapshot},
+    {ModuleType::kICSend},
+    {ModuleType::kReceive},
+    {ModuleType::kMacro},
+};
+
+struct EveryView : ControlViews, testing::WithParamInterface<ShownType> {};
+
+TEST_P(EveryView, FollowsItsSignalAndTheMouseAndLooksTheSameAfterOpening) {
+    const ShownType& shown = GetParam();
+    TSModul* module = Add(shown.type);
+    GetRecord(module).SetVisible(true);
+    TSModul* source = Feed(module, shown.inputs, 0);
+    if (shown.isPlayed || module->mpTable) doc->Hear(module);
+    Start();
+    ASSERT_TRUE(GetRecord(module).mpView);
+
+    const std::vector<uint32_t> atRest = Look(module);
+    Set(source, shown.value);
+    EXPECT_EQ(Look(module) != atRest, !shown.inputs.empty());
+    if (shown.isPlayed) {
+        const float before = doc->Heard();
+        Drag(Find(module), Find(module) + TPoint{8, 0});
+        EXPECT_NE(doc->Heard(), before);
+        doc->Root()->DeselectTree();
+    }
+    Play();
+    const std::vector<uint32_t> fed = Look(module);
+    const int32_t index = instrument->IndexOfChild(module);
+    SaveAndOpenAgain();
+    instrument = doc->Root()->mppChild[1];
+    module = instrument->mppChild[index];
+    EXPECT_TRUE(Look(module) == fed);
+
+    source = instrument->FindByType(ModuleType::kConstant);
+    for (float value : {INFINITY, -INFINITY, NAN, 3e38f, -1e10f}) {
+        source->mpParamX->rangeMin = value;
+        doc->ensemble.UpdateModulesFull();
+        Play();
+    }
+    for (int32_t size : {0, 1, 16384}) {
+        GetRecord(module).SetCtrlSize(size, size);
+        Play();
+    }
+    doc->Delete(module);
+    Play();
+    doc->Undo();
+    Play();
+    EXPECT_TRUE(GetRecord(module).mpView);
+}
+
+INSTANTIATE_TEST_SUITE_P(Types, EveryView, testing::ValuesIn(kShownTypes),
+                         [](const auto& test) { return std::to_string(test.param.type); });
+
+// With PANEL_GALLERY set to a file's name the screen is written there, as a PPM.
+TEST_F(ControlViews, AllSizesAndStylesLookTheSameAfterOpening) {
+    TPoint place = {8, 27};
+    const auto put = [&](int32_t type, int32_t width) {
+        TSModul* module = Add(type);
+        GetRecord(module).SetVisible(true);
+        GetRecord(module).SetPosition(place, false);
+        place.x += width;
+        return module;
+    };
+    for (int32_t i = 0; i < 6; ++i) {
+        TSModul* lamp = put(i < 5 ? ModuleType::kLamp : ModuleType::kRgbLamp, i < 4 ? 36 : 48);
+        GetRecord(lamp).SetSizeStyle(i % 3 * 2);
+        GetRecord(lamp).SetStyle(i << 16);
+        Feed(lamp, {0}, i != 1);
+    }
+    for (int32_t i = 0; i < 4; ++i) {
+        TSModul* meter = put(i % 2 ? ModuleType::kMeter : ModuleType::kLevelMeter, i < 3 ? 40 : 156);
+        GetRecord(meter).SetSizeStyle(i % 3 * 2);
+        GetRecord(meter).SetStyle(0x40000);
+        GetRecord(meter).SetHorizontal(i == 3 ? CtrlViewData::kHorizontal : 0);
+        GetRecord(meter).SetValueHidden(i != 1);
+        static_cast<MeterViewData&>(GetRecord(meter)).SetLampCount(i % 3 ? 51 : 20);
+        Feed(meter, {0}, 0.6f);
+    }
+    for (int32_t i = 0; i < 3; ++i) {
+        place = {420, 60 + 36 * i};
+        TSModul* text = put(ModuleType::kText, 0);
+        text->SetInfo("Sharp and typical");
+        GetRecord(text).SetFrameStyle(8 * i);
+    }
+    place = {564, 27};
+    Feed(put(ModuleType::kXY, 160), {2, 3}, 0.4f);
+    Feed(put(ModuleType::kPolyDisplay, 0), {3, 4, 5}, 0.5f);
+    place = {8, 64};
+    instrument->mpInstr->StoreSnapshot(0, "Bright", false, 0, kGuiContext);
+    put(ModuleType::kSnapshot, 64);
+    put(ModuleType::kICSend, 84);
+    GetRecord(put(ModuleType::kMultiPicture, 0)).SetFrameShown(true);
+    for (int32_t type = 0; type < 6; ++type) {
+        place = {8 + type % 3 * 288, 216 + type / 3 * 164};
+        TSModul* table = put(ModuleType::kAudioTable, 0);
+        GetRecord(table).SetCtrlSize(256, 96);
+        GetRecord(table).SetLabelValueSize(type == 5 ? 4 : 0);
+        TArrayViewParams& params = *table->mpArrayViewParams;
+        params.SetGraphType(type);
+        params.SetShowPosLine(type % 2);
+        params.mGridX.SetEnabled(type == 2);
+        if (type == 1) params.mRangeX = {0, 16, 0.5f, 16};
+        Feed(table, {0}, 12);
+        Watch(table, 0);
+    }
+    Start();
+    doc->Root()->DeselectTree();
+    Play();
+    const std::vector<uint32_t> before = Look(instrument);
+    if (const char* name = std::getenv("PANEL_GALLERY")) {
+        std::ofstream file(name);
+        file << "P6 " << GetRecord(instrument).mpView->GetRect().GetWidth() << ' '
+             << GetRecord(instrument).mpView->GetRect().GetHeight() << " 255\n";
+        for (uint32_t pixel : before) file << char(pixel >> 16) << char(pixel >> 8) << char(pixel);
+    }
+    SaveAndOpenAgain();
+    EXPECT_TRUE(Look(doc->Root()->mppChild[1]) == before);
+}
+
+TEST_F(ControlViews, ALampIsLitInsideItsRangeOrByDegrees) {
+    TSModul *lamp = Add(ModuleType::kLamp), *source = Feed(lamp, {0}, 0);
+    auto& record = static_cast<LampBiViewData&>(GetRecord(lamp));
+    record.SetLabelHidden(true);
+    record.mOnColour = 0xFFFF0000;
+    record.mOffColour = 0xFF000000;
+    Start();
+    for (const auto& [continuous, value, red] : {std::tuple{false, 0.0f, 0},
+                                                 {false, 1, 255},
+                                                 {false, 1.01f, 0},
+                                                 {true, 0.5f, 127},
+                                                 {true, -1, 0},
+                                                 {true, 2, 255}}) {
+        lamp->SetContinuous(continuous);
+        Set(source, value);
+        EXPECT_EQ(GetPixel(Find(lamp)), uint32_t(red) << 16) << value;
+    }
+}
+
+TEST_F(ControlViews, NothingIsPaintedWhileNothingMoves) {
+    for (const ShownType& shown : kShownTypes) Feed(Add(shown.type), shown.inputs, shown.value);
+    Start();
+    for (int32_t i = 0; i < 3; ++i) Play();
+    const int32_t presents = program->display.numPresents;
+    Play();
+    EXPECT_EQ(program->display.numPresents, presents);
+}
+
+TEST_F(ControlViews, AMouseAreaTellsOfEveryButtonAndLetsGoWithTheMouse) {
+    enum Output { kX, kY, kPixelX, kPixelY, kLeft, kRight };
+    TSModul *area = Add(ModuleType::kMouseArea), *meters[kRight + 1];
+    for (int32_t port = kX; port <= kRight; ++port) meters[port] = Watch(area, port);
+    Start();
+    const TPoint corner = kWindow + Corner(area);
+    const auto output = [&](Output port) { return meters[port]->GetInputValue(0, 0); };
+    Do([&](auto& display) { display.Press(corner + TPoint{149, 0}); });
+    EXPECT_EQ(std::tuple(output(kX), output(kY), output(kLeft)), std::tuple(1, 1, 1));
+    Do([&](auto& display) { display.Release(corner + TPoint{-5, 160}); });
+    EXPECT_EQ(std::tuple(output(kX), output(kPixelX), output(kPixelY), output(kLeft)), std::tuple(0, -5, -11, 0));
+
+    static_cast<MouseareaCtrlData*>(area->mpCtrlData)->mIncremental = true;
+    Do([&](auto& display) {
+        display.Press(corner + TPoint{70, 70}, platform::kRightPointerButton);
+        display.Move(corner + TPoint{80, 70});
+    });
+    EXPECT_EQ(std::tuple(area->GetValuePosition(), output(kRight)), std::tuple(10, 1));
+    window->SendEvent(ZA::UIA::kCaptureLost, nullptr);
+    EXPECT_EQ(output(kRight), 0);
+}
+
+TEST_F(ControlViews, RightClicksGoDownThroughMouseAreas) {
+    TSModul* knob = Add(ModuleType::kKnob);
+    for (int32_t i = 0; i < 2; ++i) {
+        TSModul* area = Add(ModuleType::kMouseArea);
+        GetRecord(area).SetPosition(GetRecord(knob).mRect.GetTopLeft(), false);
+        static_cast<MouseareaCtrlData*>(area->mpCtrlData)->mRightMouseThrough = true;
+    }
+    Start();
+    Do([&](auto& display) { display.Press(kWindow + Find(knob), platform::kRightPointerButton); });
+    EXPECT_TRUE(knob->mSelected);
+}
+
+TEST_F(ControlViews, AnICSendConnectsAndDisconnectsWhatIsChosen) {
+    TSModul *send = Add(ModuleType::kICSend), *fader = Add(ModuleType::kFader);
+    Start();
+    const auto choose = [&] {
+        Tick(20);
+        const TPoint button = Find(send) + TPoint{0, 6}, submenu = button + TPoint{60, 0};
+        Click(button);
+        Tick(10);
+        for (const TPoint point : {button + TPoint{10, 0}, submenu})
+            Do([&](auto& display) { display.Move(kWindow + point); });
+        Click(submenu);
+        return fader->mpParamX->receiver && !fader->mpParamX->receiver->peers.empty();
+    };
+    EXPECT_TRUE(choose());
+    EXPECT_FALSE(choose());
+    doc->Undo();
+    EXPECT_FALSE(choose());
+}
+
+TEST_F(ControlViews, ASnapshotControlListsAndRecallsWhatIsStored) {
+    TSModul *snapshots = Add(ModuleType::kSnapshot), *fader = Add(ModuleType::kFader);
+    GetRecord(snapshots).SetStyle(0x20000);  // a list
+    GetRecord(snapshots).SetLabelHidden(true);
+    Start();
+    for (int32_t slot : {2, 9}) {
+        fader->SetControlPosition(10 * slot, true, false);
+        instrument->mpInstr->StoreSnapshot(slot, "Sound", false, 0, kGuiContext);
+    }
+    Play();
+    for (const auto& [y, position] : {std::pair{6, 20}, {17, 90}}) {
+        Tick(20);
+        Click(Corner(snapshots) + TPoint{10, y});
+        Play();
+        EXPECT_EQ(fader->GetValuePosition(), position);
+    }
+}
+
+TEST_F(ControlViews, AToggleButtonAndAStackOfMacrosFollowWhatIsChosen) {
+    TSModul *button = Add(ModuleType::kButton), *stack = Add(ModuleType::kStackedMacro), *knobs[2];
+    for (TSModul*& knob : knobs) knob = doc->Add(ModuleType::kKnob, doc->Add(ModuleType::kMacro, stack));
+    button->SetMode(3);
+    doc->Hear(button);
+    Start();
+    for (const float heard : {1.0f, 0.0f}) {
+        Click(Find(button) + TPoint{0, 5});
+        EXPECT_EQ(doc->Heard(), heard);
+    }
+    EXPECT_TRUE(GetRecord(knobs[0]).mpView);
+    int32_t result = 0;
+    GetRecord(stack).mpView->DoCommand(Command::kFirstStackedMacro + 1, KalvoroCmdHandler::kExecute, result);
+    Tick();
+    EXPECT_FALSE(GetRecord(knobs[0]).mpView);
+    EXPECT_TRUE(GetRecord(knobs[1]).mpView);
+}
+
+using ControlViewsThreads = ControlViews;
+
+TEST_F(ControlViewsThreads, AScopeIsResizedAndDeletedWhileTheSoundDrawsOnIt) {
+    TSModul *scope = Add(ModuleType::kXY), *noise = doc->Add("Noise", instrument);
+    Feed(noise, {0}, 1);
+    for (int32_t port : {0, 1}) doc->Wire(noise, 0, scope, port);
+    static_cast<XYViewData&>(GetRecord(scope)).mpParams->SetObjectType(TXYViewParams::kScope);
+    Start();
+    const std::vector<uint32_t> empty = Look(scope);
+    doc->Play(256);
+    Tick();
+    EXPECT_TRUE(Look(scope) != empty);
+    const AudioThread sound(*doc);
+    for (int32_t i = 0; i < 20; ++i) {
+        GetRecord(scope).SetCtrlSize(20 + 37 * i % 200, 20 + 53 * i % 200);
+        Tick();
+        doc->Delete(scope);
+        doc->Undo();
+        Tick();
+    }
+}
+
+}  // namespace
