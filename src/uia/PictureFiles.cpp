@@ -163,12 +163,15 @@ bool Picture::ReadBmp(GP::BinaryStream& stream) {
     stream.ReadUInt32();
     stream.ReadUInt32();
     const uint32_t offset = stream.ReadUInt32();
-    if (stream.ReadUInt32() != 40) return false;
+    if (stream.ReadUInt32() < 40) return false;  // later headers only add to the first
     const int32_t newWidth = stream.ReadInt32();
     const int32_t newHeight = stream.ReadInt32();
     stream.ReadUInt16();
     const int32_t bits = stream.ReadUInt16();
     if (newWidth <= 0 || newHeight <= 0 || (bits != 24 && bits != 32)) return false;
+    constexpr uint32_t kPlain = 0, kMasks = 3;  // the masks that programs write name the usual order
+    const uint32_t compression = stream.ReadUInt32();
+    if (compression != kPlain && (compression != kMasks || bits != 32)) return false;
 
     IStorage& storage = *stream.GetStorage();
     storage.Seek(offset);

@@ -12,6 +12,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/DocumentHost.h"
+#include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/graph/TypeData.h"
@@ -78,10 +79,12 @@ void K5XData::WriteCoreStructure(TInOut& stream) {
 bool K5XData::Notify(const ZA::SDI::AnyHandle&, int32_t, int32_t id, const ZA::SDI::Message& data) {
     switch (id) {
         case ZA::SDI::kNameChanged:
-            if (data.state == ZA::SD::kInfoProperty)
-                mpModule->SetInfo(GetProperties().FindInfoProperty().GetString());
-            else
+            if (data.state == ZA::SD::kInfoProperty) {
+                const std::string info = GetProperties().FindInfoProperty().GetString();
+                mpModule->SetInfo(info.empty() ? mpModule->mpDescriptor->mInfo : info.c_str());
+            } else {
                 mpModule->SetName(mInstrument.GetName());
+            }
             return true;
         case ZA::SDI::kCompileRequested: mpModule->mpEnsemble->NotifyCoreCellState(mpModule, nullptr); return true;
         case ZA::SDI::kCompiled: TakeResult(*data.result); return true;

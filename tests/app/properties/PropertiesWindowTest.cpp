@@ -1,0 +1,311 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "app/properties/PropertiesProgram.h"
+#include "gp/Settings.h"
+#include "media/tables/TRealArray.h"
+#include "model/graph/K5XData.h"
+#include "model/graph/ModulCommands.h"
+#include "model/graph/TOutPort.h"
+#include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
+#include "model/records/ControlViewData.h"
+#include "model/records/ICtrlData.h"
+#include "model/records/TArrayViewParams.h"
+#include "model/snapshots/ISnapArray.h"
+#include "pvx/lists/ListControl2.h"
+#include "resources/FormIds.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+
+namespace {
+
+using Head = PropertiesSelectForm;
+constexpr int32_t kLabelField = 3, kInfoField = 2, kConstantField = 1;
+
+TPoint FindCell(PropertiesProgram& program, int32_t form, int32_t list, int32_t row, int32_t column) {
+    auto& control = *program.FindControl<ZA::PVX::ListControl2>(form, list);
+    const TRect cell = control.GetCellRect(row, column);
+    TPoint point = control.GetRect().GetTopLeft() + cell.GetTopLeft() + TPoint{4, cell.GetHeight() / 2};
+    control.PointToScreen(point);
+    return point;
+}
+
+// The first click selects the row, the second opens the cell.
+void EnterCell(PropertiesProgram& program, int32_t form, int32_t list, int32_t row, int32_t column, const char* text) {
+    auto& control = *program.FindControl<ZA::PVX::ListControl2>(form, list);
+    for (int32_t i = 0; i < 2 && !control.IsEditingCell(); ++i) program.Click(FindCell(program, form, list, row, column));
+    program.Key('A', platform::kCtrlDown);
+    program.Type(text);
+    program.Key(platform::kEnter);
+}
+
+}  // namespace
+
+TEST(PropertiesWindowThreads, OpensOnADoubleClickAndComesBackWhereItWas) {
+    TPoint place;
+    {
+        RunningProgram program;
+        EXPECT_FALSE(program.FindWindow("Properties"));
+        TSModul* const fader = program.Root()->FindByType(ModuleType::kFader);
+        ASSERT_TRUE(fader);
+        program.App().OpenProperties(fader, true);
+        program.Tick();
+        EXPECT_EQ(PropertiesProgram::Read(*program.FindControl(FormId::kPropertiesLabel, kLabelField)), fader->mName.Text());
+        program.FindWindow("Properties")->Send(platform::MessageKind::kClose);
+        EXPECT_FALSE(program.FindWindow("Properties"));
+        ASSERT_TRUE(program.Choose(Command::kToggleProperties));
+        place = program.Find(program.FindControl(FormId::kPropertiesLabel, kLabelField));
+        program.App().SaveToolWindowLayout();
+    }
+    RunningProgram program(RunningProgram::kWithLastSettings);
+    EXPECT_EQ(program.Find(program.FindControl(FormId::kPropertiesLabel, kLabelField)), place);
+}
+
+TEST(PropertiesWindowThreads, OutlivesWhatItShowsAndDropsWhatWasHalfTyped) {
+    const std::pair<const char*, std::function<void(PropertiesProgram&, TSModul*)>> ends[] = {
+        {"deleted", [](PropertiesProgram& program, TSModul*) {
+             RunGroup(program.History(), "Delete", [&] { ModulDeleteCommand::doDelete(&program.Document(), program.instrument, true); });
+             program.History().ClearHistory();
+         }},
+        {"undone", [](PropertiesProgram& program, TSModul*) { program.Document().Undo(); }},
+        {"another ensemble", [](PropertiesProgram& program, TSModul*) {
+             program.History().MarkSaved();
+             program.Choose(Command::kNew);
+         }},
+        {"another module", [](PropertiesProgram& program, TSModul* constant) {
+             const float value = constant->GetRangeMin();
+             TSModul* const other = program.Insert(ModuleType::kConstant);
+             program.Key(platform::kEnter);
+             EXPECT_EQ(constant->GetRangeMin(), value);
+             EXPECT_EQ(other->GetRangeMin(), value);
+         }},
+    };
+    PropertiesProgram program;
+    for (const auto& [name, end] : ends) {
+        SCOPED_TRACE(name);
+        program.History().MarkSaved();
+        program.StartAnew();
+        TSModul* const constant = program.Insert(ModuleType::kConstant);
+        program.Show(constant, Head::kFunction);
+        program.DoubleClick(program.Find(program.FindControl(FormId::kFunctionConstant, kConstantField)));
+        program.Type("77");
+        end(program, constant);
+        program.Key(platform::kEnter);
+        ASSERT_TRUE(program.FindWindow("Properties"));
+        for (const Head::ControlId tab : Head::kTabs) program.Press(FormId::kPropertiesHeader, tab);
+        EXPECT_NE(program.History().GetUndoName(), "Set Constant Value");
+    }
+}
+
+TEST(PropertiesWindowThreads, TypingPlaysNoNoteAndDeletesNoModule) {
+    PropertiesProgram program;
+    TSModul* const gate = program.Insert(ModuleType::kGate);
+    program.Hear(gate);
+    program.Show(gate, Head::kInfo);
+    program.DoubleClick(program.Find(program.FindControl(FormId::kPropertiesLabel, kLabelField)));
+    program.display.KeyDown('Q');
+    EXPECT_EQ(program.Listen(), 0);
+    program.display.KeyUp('Q');
+    program.Key(platform::kDelete);
+    program.Key(platform::kEscape);
+    EXPECT_EQ(program.instrument->FindByType(ModuleType::kGate), gate);
+}
+
+TEST(PropertiesWindowThreads, ATypedValueIsHeardAndOneThatChangesNothingIsNoStep) {
+    PropertiesProgram program;
+    TSModul* const constant = program.Insert(ModuleType::kConstant);
+    program.Hear(constant);
+    program.Show(constant, Head::kFunction);
+    program.Enter(FormId::kFunctionConstant, kConstantField, "0");
+    EXPECT_EQ(program.Listen(), 0);
+    program.Enter(FormId::kFunctionConstant, kConstantField, "0.125");
+    EXPECT_GT(program.Listen(), 0.01);
+    EXPECT_EQ(program.Read(FormId::kPropertiesLabel, kLabelField), "0.125");
+
+    constexpr int32_t kResolution = 5;
+    program.Enter(FormId::kPropertiesLabel, kLabelField, "no number");
+    EXPECT_EQ(program.History().GetUndoName(), "Set Constant Value");
+    TSModul* const snapshot = program.Insert(ModuleType::kSnapshot);
+    program.Enter(FormId::kFunctionSnapshot, kResolution, "0");
+    const int32_t steps = program.History().mGroupCount;
+    for (const char* text : {"abc", "1", "0", "-5"}) {
+        program.Enter(FormId::kFunctionSnapshot, kResolution, text);
+        EXPECT_EQ(program.Read(FormId::kFunctionSnapshot, kResolution), "1") << text;
+    }
+    EXPECT_EQ(snapshot->GetMouseResolution(), 1);
+    EXPECT_EQ(program.History().mGroupCount, steps);
+}
+
+TEST(PropertiesWindowThreads, SendsKeepNamesOfTheirOwn) {
+    PropertiesProgram program;
+    const TSModul* const first = program.Insert(ModuleType::kSend);
+    const TSModul* const second = program.Insert(ModuleType::kSend);
+    const std::string name = second->mName.Text();
+    program.Enter(FormId::kPropertiesLabel, kLabelField, "Off");
+    EXPECT_EQ(program.Read(FormId::kPropertiesLabel, kLabelField), name);
+    program.Enter(FormId::kPropertiesLabel, kLabelField, first->mName.Text());
+    EXPECT_NE(second->mName.Text(), first->mName.Text());
+}
+
+TEST(PropertiesWindowThreads, ShowsACoreItemUntilItsCellGoes) {
+    PropertiesProgram program;
+    TSModul* const cell = program.Insert(ModuleType::kAudioCoreCell);
+    program.App().ShowCoreItemProperties(cell->mpK5XData->GetProperties(), true);
+    program.Enter(FormId::kPropertiesInfo, kInfoField, "Folds");
+    EXPECT_EQ(cell->mInfo.Text(), "Folds");
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(program.Read(FormId::kPropertiesInfo, kInfoField), "");
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(program.Read(FormId::kPropertiesHeader, Head::kCaption), "Properties");
+}
+
+TEST(PropertiesWindowThreads, EditsPanelAOrBOrBoth) {
+    constexpr int32_t kPanelA = 23157, kPanelB = 23158, kBoth = 23159, kCopyBToA = 23161, kFrame = 8, kStyle = 10;
+    PropertiesProgram program;
+    TSModul* const list = program.Insert(ModuleType::kList);
+    TSModul* const lamp = program.Insert(ModuleType::kLamp);
+    program.Show(list, Head::kAppearance);
+    program.Press(FormId::kPanelChoice, kPanelB);
+    program.Pick(FormId::kLookList, kStyle, "Spin");
+    EXPECT_NE(GetPanelRecord(*list, 1).GetStyle(), GetPanelRecord(*list, 2).GetStyle());
+
+    program.Show(lamp, Head::kAppearance);  // still panel B
+    program.Press(FormId::kLookLamp, kFrame);
+    program.Press(FormId::kPanelChoice, kBoth);
+    EXPECT_EQ(program.Read(FormId::kLookLamp, kFrame), "2");
+    program.Show(list, Head::kAppearance);
+    EXPECT_EQ(program.Read(FormId::kLookList, kStyle), "");
+
+    const TPoint place = GetPanelRecord(*list, 1).mRect.GetTopLeft();
+    program.Press(FormId::kPanelChoice, kCopyBToA);
+    program.Press(FormId::kPanelChoice, kPanelA);
+    EXPECT_EQ(program.Read(FormId::kLookList, kStyle), "Spin");
+    EXPECT_EQ(GetPanelRecord(*list, 1).mRect.GetTopLeft(), place);
+}
+
+TEST(PropertiesWindowThreads, HidingTheCornerControlOfAMacroLeavesTheOthersInPlace) {
+    PropertiesProgram program;
+    TSModul* const neighbour = program.Insert(ModuleType::kFader);
+    TSModul* const macro = program.Insert(ModuleType::kMacro);
+    TSModul* const corner = program.Insert(ModuleType::kFader, macro);
+    TSModul* const other = program.Insert(ModuleType::kFader, macro);
+    const auto distance = [&] { return program.Find(other) - program.Find(neighbour); };
+    const TPoint before = distance();
+    const std::string bytes = program.GetBytes();
+    program.History().Execute(new CtrlViewDataVisibleCmd(corner, kBothPanels, false));
+    program.Tick();
+    EXPECT_EQ(distance(), before);
+    EXPECT_EQ(GetPanelRecord(*other, 1).mRect.GetTopLeft(), TPoint());
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(distance(), before);
+    EXPECT_TRUE(program.GetBytes() == bytes);
+}
+
+TEST(PropertiesWindowThreads, InstrumentColoursAreTypedChosenAndKeptAsCustom) {
+    constexpr int32_t kForm = FormId::kLookInstrument, kScheme = 17, kColours = 33, kChoose = 34, kIndicatorCell = 9;
+    PropertiesProgram program;
+    const uint32_t& indicator = *program.instrument->mpInstr->mColors[kIndicatorCell];
+    const uint32_t usual = indicator;
+    program.Show(program.instrument, Head::kAppearance);
+    program.Press(kForm, kChoose);  // no row yet
+    EnterCell(program, kForm, kColours, 1, 2, "300");
+    EXPECT_EQ(indicator, usual | 0xFF00);
+    EXPECT_EQ(program.History().GetUndoName(), "Set Instrument Indicator Color");
+    program.display.Answer(platform::DialogRequest::kColour, 1, "", 0xFF102030);
+    program.Press(kForm, kChoose);
+    EXPECT_EQ(indicator, 0xFF102030);
+
+    program.Pick(kForm, kScheme, "Save as Custom");
+    program.Pick(kForm, kScheme, "Set to Default");
+    EXPECT_EQ(indicator, usual);
+    program.Pick(kForm, kScheme, "Set to Custom");
+    EXPECT_EQ(indicator, 0xFF102030);
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(indicator, usual);
+}
+
+TEST(PropertiesWindowThreads, AListGetsItsValuesFromTheGenerator) {
+    constexpr int32_t kForm = FormId::kFunctionList, kCount = 1, kStep = 7, kMax = 9, kDelete = 16, kEntries = 31, kSet = 36;
+    PropertiesProgram program;
+    TSModul* const list = program.Insert(ModuleType::kList);
+    const auto values = [list] {
+        std::vector<float> all;
+        for (int32_t i = 0; i < list->mpCtrlData->GetEntryCount(); ++i) all.push_back(list->mpCtrlData->GetEntryValue(i));
+        return all;
+    };
+    program.Show(list, Head::kFunction);
+    program.Enter(kForm, kCount, "1");
+    program.Enter(kForm, kMax, "3");
+    EXPECT_EQ(program.Read(kForm, kStep), "1");
+    program.Enter(kForm, kCount, "5");
+    program.Enter(kForm, kMax, "10");
+    program.Press(kForm, kSet);
+    EXPECT_THAT(values(), testing::ElementsAre(0, 2.5, 5, 7.5, 10));
+    EnterCell(program, kForm, kEntries, 1, 2, "x");
+    EnterCell(program, kForm, kEntries, 2, 2, "-1");
+    EnterCell(program, kForm, kEntries, 3, 1, "Loud");
+    program.Press(kForm, kDelete);
+    EXPECT_THAT(values(), testing::ElementsAre(0, 2.5, -1, 10));
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(list->mpCtrlData->GetEntryName(3).Text(), "Loud");
+}
+
+TEST(PropertiesWindowThreads, AReceiveKeepsItsSendWhileEntriesMoveOrAreSwitchedOff) {
+    constexpr int32_t kForm = FormId::kFunctionReceive, kConnect = 10, kDown = 16, kSends = 31, kUseColumn = 3;
+    PropertiesProgram program;
+    std::vector<std::string> names;
+    for (const float value : {0.125f, 0.0f}) {
+        TSModul* const constant = program.Insert(ModuleType::kConstant);
+        constant->SetRangeMin(value);
+        TSModul* const send = program.Insert(ModuleType::kSend);
+        send->mppInPort[0]->Connect(constant->mppOutPort[0], true);
+        names.push_back(send->mName.Text());
+    }
+    TSModul* const receive = program.Insert(ModuleType::kReceive);
+    program.Hear(receive);
+    program.Show(receive, Head::kFunction);
+    program.Pick(kForm, kConnect, names[1]);
+    EXPECT_EQ(program.Listen(), 0);
+    program.Pick(kForm, kConnect, names[0]);
+    const auto expectFirst = [&] {
+        EXPECT_EQ(program.Read(kForm, kConnect), names[0]);
+        EXPECT_GT(program.Listen(), 0.01);
+    };
+    expectFirst();
+
+    program.Click(FindCell(program, kForm, kSends, 0, 1));
+    program.Press(kForm, kDown);
+    EXPECT_EQ(receive->mpCtrlData->GetEntryName(1).Text(), names[0]);
+    expectFirst();
+    program.Click(FindCell(program, kForm, kSends, 1, kUseColumn));
+    EXPECT_EQ(receive->mpCtrlData->GetEntryCount(), 1);
+    EXPECT_EQ(program.Listen(), 0);
+    for (int32_t steps = 0; steps < 2; ++steps) {
+        program.Choose(Command::kUndo);
+        expectFirst();
+    }
+}
+
+TEST(PropertiesWindowThreads, ATablesStepsDivideItsRangeAndItsGridTakesNumbersOnly) {
+    constexpr int32_t kSetSize = 38, kApply = 34, kMax = 40, kStepSize = 46, kStepCount = 48, kGrid = 31, kGridX = 33;
+    PropertiesProgram program;
+    TSModul* const module = program.Insert(ModuleType::kEventTable);
+    program.Show(module, Head::kFunction);
+    program.display.Then([&] { program.display.Click(program.Find(program.FindControl(FormId::kTableSize, kApply))); });
+    program.Press(FormId::kFunctionTable, kSetSize);
+    ASSERT_TRUE(module->mpTable);
+    program.Enter(FormId::kFunctionTable, kStepSize, "0.3");
+    EXPECT_EQ(std::stoi(program.Read(FormId::kFunctionTable, kStepCount)), 3);
+    program.Enter(FormId::kFunctionTable, kMax, "6");
+    EXPECT_FLOAT_EQ(module->mpTable->stepSize, 2);
+
+    program.Show(module, Head::kAppearance);
+    const TGridParams& grid = module->mpArrayViewParams->mGridX;
+    if (!grid.mEnabled) program.Press(FormId::kLookTable, kGridX);
+    EnterCell(program, FormId::kLookTable, kGrid, 0, 1, "-2.5");
+    EnterCell(program, FormId::kLookTable, kGrid, 0, 4, "0");
+    EnterCell(program, FormId::kLookTable, kGrid, 0, 5, "abc");
+    EXPECT_EQ(grid.mBasis, 0);
+    EXPECT_THAT(grid.mDivisions, testing::ElementsAre(1, 2, 1, 8));
+}
