@@ -2,9 +2,12 @@
 // the ensemble that the program starts with.
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
+
 #include "model/graph/TSModul.h"
 #include "pvx/controls/Control.h"
 #include "resources/FormIds.h"
+#include "support/TestFolder.h"
 #include "support/program/RunningProgram.h"
 #include "views/properties/PropertiesSelectForm.h"
 
@@ -14,6 +17,8 @@ static void CollectAllModules(TSModul* module, std::vector<TSModul*>& modules) {
 }
 
 static void PropertiesFollowTheSelection(benchmark::State& state) {
+    const TestFolder settings;
+    setenv("XDG_CONFIG_HOME", settings.native.c_str(), 1);
     RunningProgram program;
     program.App().ShowProperties();
     program.Click(program.FindControl(FormId::kPropertiesHeader, PropertiesSelectForm::kTabs[state.range(0)]));

@@ -81,11 +81,17 @@ CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bo
 void CtrlViewDataVisibleCmd::Do() { Show(mVisible); }
 void CtrlViewDataVisibleCmd::Undo() { Show(!mVisible); }
 
+static bool HasParentView(const TSModul& module, int32_t panel) {
+    const TSModul* const parent = module.mpParent;
+    if (!parent || !parent->mpCtrlData) return false;
+    const CtrlViewData& record = GetPanelRecord(*parent, parent->mType == ModuleType::kInstrument ? 1 : panel);
+    return record.mpView && record.mPanel == panel;
+}
+
 void CtrlViewDataVisibleCmd::Show(bool visible) {
     ForPanels(mpModule, mMask, [=, this](CtrlViewData& record, int32_t i) {
-        if (!visible) record.SetVisible(false);
-        mMoves[i].Apply(visible);
-        if (visible) record.SetVisible(true);
+        if (!HasParentView(*mpModule, i + 1)) mMoves[i].Apply(visible);  // a view does this by itself
+        record.SetVisible(visible);
     });
 }
 

@@ -22,11 +22,17 @@ ZA::SDI::PropertySet PropertiesTextForm::GetCoreTexts() const {
     return mpTarget && mpTarget->mpK5XData ? mpTarget->mpK5XData->GetProperties() : mCoreTarget;
 }
 
+std::string PropertiesTextForm::GetShownText() const {
+    const ZA::SDI::PropertySet item = GetCoreTexts();
+    if (!item) return mpTarget ? GetText(*mpTarget) : "";
+    const ZA::SDI::Property property = FindProperty(item);
+    return property ? property.GetString() : GetStandIn(item);
+}
+
 void PropertiesTextForm::Refresh() {
     const ZA::SDI::PropertySet item = GetCoreTexts();
-    if (!item) return Show(GetText(*mpTarget), IsEditable(*mpTarget));
     const ZA::SDI::Property property = FindProperty(item);
-    Show(property ? property.GetString() : GetStandIn(item), property && (mpTarget || !property.IsReadOnly()));
+    Show(GetShownText(), item ? property && (mpTarget || !property.IsReadOnly()) : IsEditable(*mpTarget));
 }
 
 static void SetCoreText(const ZA::SDI::PropertySet& item, const ZA::SDI::Property& property, const std::string& text) {
@@ -53,7 +59,7 @@ bool PropertiesTextForm::OnControlEvent(int32_t /*id*/, int32_t event, void* dat
         SetCoreText(item, FindProperty(item), text);
     else if (text != GetText(*mpTarget))
         SetText(*mpTarget, text);
-    RefreshAll();
+    Get<TextEditControl>(mFieldId).SetText(GetShownText());  // also where the typed one was refused
     return true;
 }
 

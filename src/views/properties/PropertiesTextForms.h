@@ -17,6 +17,7 @@ protected:
     virtual std::string GetStandIn(const ZA::SDI::PropertySet& /*item*/) const { return {}; }  // without the property
 
 private:
+    std::string GetShownText() const;
     ZA::SDI::PropertySet GetCoreTexts() const;  // null for an ordinary module
     void BindAll() override { Listen({mFieldId}); }
     void Refresh() override;

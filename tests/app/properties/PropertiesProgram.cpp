@@ -65,12 +65,16 @@ std::vector<PropertiesForm*> PropertiesProgram::GetShownPages() {
     return pages;
 }
 
+void PropertiesProgram::TypeOver(const std::string& text) {
+    Key(platform::kEnd);
+    Key(platform::kHome, platform::kShiftDown);
+    Type(text);
+}
+
 void PropertiesProgram::Enter(int32_t form, int32_t control, const std::string& text) {
     Control* const field = FindControl(form, control);
     DoubleClick(Find(field));
-    if (dynamic_cast<TextEditControl*>(field)) Key('A', platform::kCtrlDown);
-    Key(platform::kBackspace);
-    Type(text);
+    TypeOver(text);
     const auto* const lines = dynamic_cast<TextEditControl*>(field);
     if (lines && lines->IsMultiLine()) return Click(FindControl(FormId::kPropertiesHeader, Tab::kCaption));
     Key(platform::kEnter);

@@ -29,6 +29,7 @@ public:
 
     // Controls are named by the form that holds them, which is a sub-page's own.
     void Press(int32_t form, int32_t control) { Click(FindControl(form, control)); }
+    void TypeOver(const std::string& text);                              // the line that is being edited
     void Enter(int32_t form, int32_t control, const std::string& text);  // into a value or text field
     void Pick(int32_t form, int32_t control, const std::string& item);   // from a menu
     static void Pick(ZA::PVX::ButtonMenuControl& button, int32_t index);

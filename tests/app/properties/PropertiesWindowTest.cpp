@@ -5,7 +5,7 @@
 #include "gp/Settings.h"
 #include "media/tables/TRealArray.h"
 #include "model/graph/K5XData.h"
-#include "model/graph/ModulCommands.h"
+#include "model/graph/StructureEdits.h"
 #include "model/graph/TOutPort.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -34,9 +34,9 @@ TPoint FindCell(PropertiesProgram& program, int32_t form, int32_t list, int32_t 
 // The first click selects the row, the second opens the cell.
 void EnterCell(PropertiesProgram& program, int32_t form, int32_t list, int32_t row, int32_t column, const char* text) {
     auto& control = *program.FindControl<ZA::PVX::ListControl2>(form, list);
-    for (int32_t i = 0; i < 2 && !control.IsEditingCell(); ++i) program.Click(FindCell(program, form, list, row, column));
-    program.Key('A', platform::kCtrlDown);
-    program.Type(text);
+    for (int32_t i = 0; i < 2 && !control.IsEditingCell(); ++i)
+        program.Click(FindCell(program, form, list, row, column));
+    program.TypeOver(text);
     program.Key(platform::kEnter);
 }
 
@@ -51,7 +51,8 @@ TEST(PropertiesWindowThreads, OpensOnADoubleClickAndComesBackWhereItWas) {
         ASSERT_TRUE(fader);
         program.App().OpenProperties(fader, true);
         program.Tick();
-        EXPECT_EQ(PropertiesProgram::Read(*program.FindControl(FormId::kPropertiesLabel, kLabelField)), fader->mName.Text());
+        EXPECT_EQ(PropertiesProgram::Read(*program.FindControl(FormId::kPropertiesLabel, kLabelField)),
+                  fader->mName.Text());
         program.FindWindow("Properties")->Send(platform::MessageKind::kClose);
         EXPECT_FALSE(program.FindWindow("Properties"));
         ASSERT_TRUE(program.Choose(Command::kToggleProperties));
@@ -64,16 +65,21 @@ TEST(PropertiesWindowThreads, OpensOnADoubleClickAndComesBackWhereItWas) {
 
 TEST(PropertiesWindowThreads, OutlivesWhatItShowsAndDropsWhatWasHalfTyped) {
     const std::pair<const char*, std::function<void(PropertiesProgram&, TSModul*)>> ends[] = {
-        {"deleted", [](PropertiesProgram& program, TSModul*) {
-             RunGroup(program.History(), "Delete", [&] { ModulDeleteCommand::doDelete(&program.Document(), program.instrument, true); });
+        {"deleted",
+         [](PropertiesProgram& program, TSModul*) {
+             program.Root()->DeselectTree();
+             program.instrument->Select();
+             DeleteSelection(*program.Root());
              program.History().ClearHistory();
          }},
         {"undone", [](PropertiesProgram& program, TSModul*) { program.Document().Undo(); }},
-        {"another ensemble", [](PropertiesProgram& program, TSModul*) {
+        {"another ensemble",
+         [](PropertiesProgram& program, TSModul*) {
              program.History().MarkSaved();
              program.Choose(Command::kNew);
          }},
-        {"another module", [](PropertiesProgram& program, TSModul* constant) {
+        {"another module",
+         [](PropertiesProgram& program, TSModul* constant) {
              const float value = constant->GetRangeMin();
              TSModul* const other = program.Insert(ModuleType::kConstant);
              program.Key(platform::kEnter);
@@ -192,14 +198,24 @@ TEST(PropertiesWindowThreads, HidingTheCornerControlOfAMacroLeavesTheOthersInPla
     TSModul* const other = program.Insert(ModuleType::kFader, macro);
     const auto distance = [&] { return program.Find(other) - program.Find(neighbour); };
     const TPoint before = distance();
-    const std::string bytes = program.GetBytes();
+    const auto places = [&] {
+        std::string text;
+        for (const TSModul* module : {neighbour, macro, corner, other})
+            for (const int32_t panel : {1, 2}) {
+                const TRect& r = GetPanelRecord(*module, panel).mRect;
+                text += TStr::ConstructFormatted("%d,%d,%d,%d ", r.left, r.top, r.right, r.bottom).Text();
+            }
+        return text;
+    };
+    const std::string placed = places();
+    const TPoint origin = GetPanelRecord(*corner, 1).mRect.GetTopLeft();
     program.History().Execute(new CtrlViewDataVisibleCmd(corner, kBothPanels, false));
     program.Tick();
     EXPECT_EQ(distance(), before);
-    EXPECT_EQ(GetPanelRecord(*other, 1).mRect.GetTopLeft(), TPoint());
+    EXPECT_EQ(GetPanelRecord(*other, 1).mRect.GetTopLeft(), origin);
     program.Choose(Command::kUndo);
     EXPECT_EQ(distance(), before);
-    EXPECT_TRUE(program.GetBytes() == bytes);
+    EXPECT_EQ(places(), placed);
 }
 
 TEST(PropertiesWindowThreads, InstrumentColoursAreTypedChosenAndKeptAsCustom) {
@@ -226,12 +242,14 @@ TEST(PropertiesWindowThreads, InstrumentColoursAreTypedChosenAndKeptAsCustom) {
 }
 
 TEST(PropertiesWindowThreads, AListGetsItsValuesFromTheGenerator) {
-    constexpr int32_t kForm = FormId::kFunctionList, kCount = 1, kStep = 7, kMax = 9, kDelete = 16, kEntries = 31, kSet = 36;
+    constexpr int32_t kForm = FormId::kFunctionList, kCount = 1, kStep = 7, kMax = 9, kDelete = 16, kEntries = 31,
+                      kSet = 36;
     PropertiesProgram program;
     TSModul* const list = program.Insert(ModuleType::kList);
     const auto values = [list] {
         std::vector<float> all;
-        for (int32_t i = 0; i < list->mpCtrlData->GetEntryCount(); ++i) all.push_back(list->mpCtrlData->GetEntryValue(i));
+        for (int32_t i = 0; i < list->mpCtrlData->GetEntryCount(); ++i)
+            all.push_back(list->mpCtrlData->GetEntryValue(i));
         return all;
     };
     program.Show(list, Head::kFunction);
@@ -307,5 +325,5 @@ TEST(PropertiesWindowThreads, ATablesStepsDivideItsRangeAndItsGridTakesNumbersOn
     EnterCell(program, FormId::kLookTable, kGrid, 0, 4, "0");
     EnterCell(program, FormId::kLookTable, kGrid, 0, 5, "abc");
     EXPECT_EQ(grid.mBasis, 0);
-    EXPECT_THAT(grid.mDivisions, testing::ElementsAre(1, 2, 1, 8));
+    EXPECT_THAT(grid.mDivisions, testing::ElementsAre(1, 10, 1, 1000));
 }

@@ -18,7 +18,8 @@ constexpr uint32_t kRedPixel = 0xFFFF0000, kBluePixel = 0xFF0000FF;
 
 std::string GetExample(const char* name) { return platform::FromNative(std::string(PICTURE_FOLDER) + name); }
 
-void InDialog(PropertiesProgram& program, int32_t button, std::function<void()> steps = [] {}) {
+void InDialog(
+    PropertiesProgram& program, int32_t button, std::function<void()> steps = [] {}) {
     program.display.Then([=, &program] {
         steps();
         program.display.Click(program.Find(program.FindControl(FormId::kPictureProperties, button)));
@@ -26,7 +27,8 @@ void InDialog(PropertiesProgram& program, int32_t button, std::function<void()> 
 }
 
 void SetDialogField(PropertiesProgram& program, int32_t id, int32_t value) {
-    program.FindControl<ZA::PVX::ValueEditControl>(FormId::kPictureProperties, id)->SetValue(ZA::PVX::ControlValue::FromInt(value), true);
+    program.FindControl<ZA::PVX::ValueEditControl>(FormId::kPictureProperties, id)
+        ->SetValue(ZA::PVX::ControlValue::FromInt(value), true);
 }
 
 void OpenPicture(PropertiesProgram& program, int32_t form, int32_t menu, const std::string& file) {
@@ -34,7 +36,9 @@ void OpenPicture(PropertiesProgram& program, int32_t form, int32_t menu, const s
     program.Pick(form, menu, " -> Open from file...");
 }
 
-int32_t GetSkinOf(const TSModul* module) { return static_cast<SkinableViewData&>(GetPanelRecord(*module, 1)).GetPictureId(); }
+int32_t GetSkinOf(const TSModul* module) {
+    return static_cast<SkinableViewData&>(GetPanelRecord(*module, 1)).GetPictureId();
+}
 const ZA::UIA::Picture& GetImage(int32_t id) { return *GetUserPictures().Find(id)->picture; }
 
 }  // namespace

@@ -43,7 +43,7 @@ template <class Find>
 auto SetterOf(Find find) {
     return [find](TSModul& module, auto value) {
         std::invoke(find, *module.mpArrayViewParams) = value;
-        for (const auto grid : kGrids) (module.mpArrayViewParams->*grid).mChanged = true;
+        module.mpArrayViewParams->MarkGridsDirty();
         module.RefreshPanelViews(kRefreshAllAndLayout);
     };
 }
@@ -64,6 +64,30 @@ auto AlignmentOf(TAxisRange Params::*axis) {
 }
 auto GridOn(int32_t row) {
     return [row](Params& params) -> int32_t& { return (params.*kGrids[row]).mEnabled; };
+}
+
+// The view also keeps the last type of the other family, flat or 2D.
+class ArrayGraphCmd : public BaseCommand {
+public:
+    ArrayGraphCmd(Params& params, int32_t type)
+        : BaseCommand("Table Graph Mode"),
+          mParams(params),
+          mNew(type),
+          mOld(params.mGraphType),
+          mOldOther(params.mPrevGraphType) {}
+    void Do() override { mParams.SetGraphType(mNew); }
+    void Undo() override {
+        mParams.SetGraphType(mOld);
+        mParams.mPrevGraphType = mOldOther;
+    }
+
+private:
+    Params& mParams;
+    int32_t mNew, mOld, mOldOther;
+};
+
+BaseCommand* MakeGraphCommand(TSModul* module, int32_t type) {
+    return new ArrayGraphCmd(*module->mpArrayViewParams, type);
 }
 
 ListRows GetGridRows(TSModul& module) {
@@ -97,7 +121,7 @@ const PageTable kPages{
       BindField(kWidth, OnBothPanels(WidthSetting())), BindField(kHeight, OnBothPanels(HeightSetting())),
       BindOnOff(kHorizontalBar, "Table Horizontal Scrollbar", &Params::mShowHScroll),
       BindOnOff(kVerticalBar, "Table Vertical Scrollbar", &Params::mShowVScroll),
-      BindMenu(kGraph, ViewSetting("Table Graph Mode", &Params::mGraphType), {},
+      BindMenu(kGraph, CommandSetting(GetterOf(&Params::mGraphType), MakeGraphCommand), {},
                {Params::kPixels, Params::kLines, Params::kFilledLines, Params::kFilled, Params::kManyLines,
                 Params::kColourField}),
       BindOnOff(kFitX, "Table X Zoom Auto Fit", AutoFitOf(&Params::mRangeX)),

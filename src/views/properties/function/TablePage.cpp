@@ -13,6 +13,7 @@
 #include "pvx/controls/TextEditControl.h"
 #include "resources/FormIds.h"
 #include "views/properties/PageTable.h"
+#include "views/tables/TableSizeForm.h"
 
 namespace TablePage {
 
@@ -148,7 +149,7 @@ const PageTable kPages{
       BindMenu(kClip, ReadingSetting("Table ClipWrap", &TArrayModParams::clip)),
       BindButton(kOpen, [](PropertiesForm& page) { TRealArray::OpenForModule(page.GetTarget()); }),
       BindButton(kRelease, ReleaseTable),
-      BindButton(kSetSize, [](PropertiesForm&) {}),
+      BindButton(kSetSize, [](PropertiesForm& page) { TableSizeForm(*page.GetTarget()).Run(); }),
       BindTableField(
           kMin, &TRealArray::minValue,
           [](TRealArray& table, float min) { SetRange(table, std::min(min, table.maxValue), table.maxValue); }),
