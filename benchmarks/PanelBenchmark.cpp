@@ -14,10 +14,10 @@ void PanelTick(benchmark::State& state) {
     PanelOnScreen screen;
     HeardDocument& doc = *screen.doc;
     for (const int32_t type : {ModuleType::kMeter, ModuleType::kLamp, ModuleType::kScope}) {
-        TSModul *instrument = doc.Instrument(1), *noise = doc.Add("Noise", instrument);
-        doc.Wire(doc.Constant(moves, instrument), 0, noise, 0);
+        TSModul *instrument = doc.Instrument(1), *level = doc.Constant(moves, instrument), *noise = nullptr;
         const bool isScope = type == ModuleType::kScope;
         for (int32_t i = 0; i < (isScope ? 4 : 100); ++i) {
+            if (i % 20 == 0) doc.Wire(level, 0, noise = doc.Add("Noise", instrument), 0);  // an output takes few wires
             TSModul* module = doc.Add(type, instrument);
             module->mAlwaysActive = true;
             module->SetContinuous(type == ModuleType::kLamp);

@@ -550,11 +550,7 @@ public:
     void MirrorOneSidedPanels();
     float GetInputValue(int32_t voice, int32_t port) const;  // of an audio input; 0 while the module is off
     float GetOutputValue(int32_t voice, int32_t port) const;
-    float GetDisplayOutputValue(int32_t port) const;
-    float GetFirstOutputValue() const;
-    void GetFirstThreeOutputs(float values[3]) const;
     float TakeMeterValue();
-    float UpdatePositionFraction(float top);
 };
 
 ModuleKernel ChooseModuleKernel(TSModul* module, bool second);

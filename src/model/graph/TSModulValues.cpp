@@ -93,7 +93,7 @@ int32_t GetStartPosition(const TSModul& module) {
     return CountSendersBefore(*ensemble.mRoot, module, count) ? count : -1;
 }
 
-// ---- What the panels show of the outputs
+// ---- What views show of the signals
 
 float TSModul::GetInputValue(int32_t voice, int32_t port) const {
     if (!mpMem || (mStateBits & kOff) || port < 0 || port >= mNumInPorts || voice < 0) return 0;
@@ -108,13 +108,6 @@ float TSModul::GetOutputValue(int32_t voice, int32_t port) const {
     const int32_t word = mppOutPort[port]->mSlot;
     if (word < 0 || word >= mpMem->mNumStateWords || voice < 0) return 0;
     return mpMem->Word(word)[voice < mpMem->mNumVoices ? voice : 0];
-}
-
-float TSModul::GetDisplayOutputValue(int32_t port) const { return GetOutputValue(mpInstr->GetDisplayVoice(), port); }
-float TSModul::GetFirstOutputValue() const { return GetOutputValue(0, 0); }
-
-void TSModul::GetFirstThreeOutputs(float values[3]) const {
-    for (int32_t i = 0; i < 3; ++i) values[i] = GetOutputValue(0, i);
 }
 
 // The largest level since the last call.

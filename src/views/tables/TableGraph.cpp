@@ -37,19 +37,27 @@ TableGraph::Span TableGraph::ReadSpan(int32_t x) const {
 
 void TableGraph::DrawCurve() {
     using Type = TArrayViewParams;
+    constexpr Span kNothing = {1, 0};
     const int32_t type = params.mGraphType, zero = LimitPixel(std::floor(values.ToPixel(table.defaultValue) + 0.5));
-    const auto drawSpan = [&](int32_t x, int32_t low, int32_t high, uint32_t colour) {
-        picture.DrawVLine(x, picture.height - 1 - high, high - low + 1, colour);
-    };
+    std::vector<Span> fills(picture.width, kNothing), lines = fills;
     Span former = ReadSpan(0);
     for (int32_t x = 0; x < picture.width; ++x) {
         const Span span = ReadSpan(x);
         if (type == Type::kFilled || type == Type::kFilledLines)
-            drawSpan(x, std::min(span.low, zero), std::max(span.high, zero), colours.fill);
-        if (type == Type::kPixels) drawSpan(x, span.low, span.high, colours.line);
+            fills[x] = {std::min(span.low, zero), std::max(span.high, zero)};
+        if (type == Type::kPixels) lines[x] = span;
         if (type == Type::kLines || type == Type::kFilledLines)
-            drawSpan(x, std::min(span.low, former.high + 1), std::max(span.high, former.low - 1), colours.line);
+            lines[x] = {std::min(span.low, former.high + 1), std::max(span.high, former.low - 1)};
         former = span;
+    }
+    // Row by row, as the pixels lie in memory: that is many times faster than by columns.
+    const Colours with = colours;
+    for (int32_t y = 0, width = picture.width; y < picture.height; ++y) {
+        uint32_t* pixels = picture.GetRow(picture.height - 1 - y);
+        for (int32_t x = 0; x < width; ++x) {
+            const uint32_t behind = fills[x].Holds(y) ? with.fill : with.background;
+            pixels[x] = lines[x].Holds(y) ? with.line : behind;
+        }
     }
 }
 
@@ -99,6 +107,7 @@ void TableGraph::DrawBand(const std::vector<int32_t>& cells, int32_t tableRow, i
     };
     const int32_t left = std::max(0, LimitPixel(std::ceil(columns.ToPixel(0))));
     const int32_t right = std::min(picture.width, LimitPixel(std::ceil(columns.ToPixel(table.sizeX))));
+    if (height == 0) return picture.DrawHLine(left, toPixel(0), right - left, colours.line);
     Span former = {INT32_MIN, INT32_MAX};  // rows of the picture; this one touches any
     for (int32_t x = left; x < right; ++x) {
         float least = INFINITY, most = -INFINITY;
@@ -110,7 +119,8 @@ void TableGraph::DrawBand(const std::vector<int32_t>& cells, int32_t tableRow, i
         if (least > most) continue;  // no numbers
         const Span span = {toPixel(most), toPixel(least)};
         const int32_t from = std::min(span.low, former.high), to = std::max(span.high, former.low);
-        picture.DrawVLine(x, from, to - from + 1, colours.line);
+        for (int32_t y = std::max(from, 0); y <= std::min(to, picture.height - 1); ++y)
+            picture.GetRow(y)[x] = colours.line;
         former = span;
     }
 }

@@ -28,6 +28,8 @@ private:
     // From the lowest to the highest pixel of a column, counted upwards. They may lie outside the picture.
     struct Span {
         int32_t low, high;
+
+        bool Holds(int32_t pixel) const { return (pixel >= low) & (pixel <= high); }
     };
 
     Span ReadSpan(int32_t x) const;

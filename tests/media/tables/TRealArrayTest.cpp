@@ -87,7 +87,7 @@ TEST_F(SharedTable, MapPositionsAndColours) {
     table.maxValue = 2;
     EXPECT_EQ(table.ColourIndex(0, 0, palette), 513) << "the default value is shown as empty";
     EXPECT_EQ(table.ColourIndex(2, 0, palette), 512);
-    EXPECT_EQ(table.ColourIndex(3, 0, palette), 0);
+    EXPECT_EQ(table.ColourIndex(3, 0, palette), 513) << "so is what is no number";
     EXPECT_EQ(table.ColourIndex(4, 0, palette), 513);
 }
 

@@ -337,23 +337,36 @@ TEST_F(ControlViews, AToggleButtonAndAStackOfMacrosFollowWhatIsChosen) {
 
 using ControlViewsThreads = ControlViews;
 
-TEST_F(ControlViewsThreads, AScopeIsResizedAndDeletedWhileTheSoundDrawsOnIt) {
-    TSModul *scope = Add(ModuleType::kXY), *noise = doc->Add("Noise", instrument);
+TEST_F(ControlViewsThreads, EachIsResizedAndDeletedWhileTheSoundFeedsIt) {
+    TSModul* noise = doc->Add("Noise", instrument);
     Feed(noise, {0}, 1);
-    for (int32_t port : {0, 1}) doc->Wire(noise, 0, scope, port);
+    std::vector<TSModul*> modules;
+    for (const ShownType& shown : kShownTypes) {
+        if (shown.inputs.empty()) continue;
+        TSModul *module = modules.emplace_back(Add(shown.type)), *events = doc->Add("A to E Perm", instrument);
+        Feed(events, {0}, 1000);
+        doc->Wire(noise, 0, events, 1);
+        for (int32_t port = 0; port < std::min(module->mNumInPorts, 8); ++port) doc->Wire(events, 0, module, port);
+        if (module->mpTable) Watch(module, 0);
+    }
+    TSModul* scope = instrument->FindByType(ModuleType::kXY);
     static_cast<XYViewData&>(GetRecord(scope)).mpParams->SetObjectType(TXYViewParams::kScope);
     Start();
     const std::vector<uint32_t> empty = Look(scope);
-    doc->Play(256);
+    doc->Play(2048);
     Tick();
     EXPECT_TRUE(Look(scope) != empty);
+
     const AudioThread sound(*doc);
-    for (int32_t i = 0; i < 20; ++i) {
-        GetRecord(scope).SetCtrlSize(20 + 37 * i % 200, 20 + 53 * i % 200);
+    for (TSModul* module : modules) {
+        for (int32_t size : {40, 3}) {
+            GetRecord(module).SetCtrlSize(size, 2 * size);
+            sound.AwaitBlocks(2);
+            Tick();
+        }
+        doc->Delete(module);
         Tick();
-        doc->Delete(scope);
         doc->Undo();
-        Tick();
     }
 }
 

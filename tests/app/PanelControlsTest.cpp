@@ -1,0 +1,90 @@
+// Controls of panels in the whole program, while the sound runs.
+#include <gtest/gtest.h>
+
+#include "app/properties/PropertiesProgram.h"
+#include "media/tables/TRealArray.h"
+#include "model/instruments/PanelsetStore.h"
+#include "model/records/InstrData.h"
+#include "support/TestFolder.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+#include "views/panel/InstrHeaderForm.h"
+#include "views/panel/InstrView.h"
+
+namespace {
+
+struct PanelControlsThreads : testing::Test {
+    PropertiesProgram program;
+    TestFolder folder;
+
+    TSModul* Insert(int32_t type) {
+        TSModul* module = program.Insert(type);
+        program.Choose(Command::kToggleProperties);  // out of the way
+        return module;
+    }
+};
+
+TEST_F(PanelControlsThreads, ATableTakesADroppedFileAndIsDrawnOnSavedAndReloadedByItsMenu) {
+    folder.Write("steps.txt", "0.25 0.5 0.75 1");
+    TSModul* module = Insert(ModuleType::kAudioTable);
+    program.Hear(module);
+    const TPoint middle = program.Find(module);
+    program.display.DropFiles(middle, {folder.native + "/steps.txt"});
+    program.Tick();
+    ASSERT_TRUE(module->mpTable);
+    EXPECT_GT(program.Listen(), 0.01);
+
+    program.ChooseAt(middle, Command::kTableDrawMode);
+    program.Drag(middle, middle + TPoint{-180, 0});
+    const std::vector<float> drawn = module->mpTable->data;
+    EXPECT_NE(drawn[0], 0.25f);
+    program.display.Answer(platform::DialogRequest::kMenu, Command::kTableSave);
+    program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("steps.ntf"));
+    program.Click(middle, platform::kRightPointerButton);
+    EXPECT_EQ(folder.Read("steps.txt"), "0.25 0.5 0.75 1");
+
+    program.ChooseAt(middle, Command::kTableUndo);
+    EXPECT_EQ(module->mpTable->data[0], 0.25f);
+    program.ChooseAt(middle, Command::kTableReload);
+    EXPECT_EQ(module->mpTable->data, drawn);
+    EXPECT_EQ(program.LastMessage(), "");
+}
+
+TEST_F(PanelControlsThreads, AnXYTakesKeysAndTypedValues) {
+    TSModul* xy = Insert(ModuleType::kXY);
+    program.Hear(xy);
+    const TPoint middle = program.Find(xy);
+    program.Click(middle);
+    const int32_t position = xy->GetValuePositionY();
+    program.Key(platform::kPageUp);
+    EXPECT_EQ(xy->GetValuePositionY(), position + 10);
+    program.DoubleClick(middle + TPoint{40, -70});
+    program.Type("1");
+    program.Key(platform::kEnter);
+    EXPECT_EQ(xy->GetValueY(), 1);
+}
+
+TEST_F(PanelControlsThreads, AHeaderShowsItsConnectionsAndSwitchesPanels) {
+    TSModul* knob = Insert(ModuleType::kKnob);
+    PanelsetStore& sets = *program.Document().mPanelsetStore;
+    const int32_t set = sets.CreatePanelset("A");
+    sets.StorePanelset(set);
+    sets.RecallPanelset(set);
+    program.Tick();
+    ASSERT_FALSE(sets.IsDirty());
+    InstrView& view = *static_cast<InstrView*>(program.instrument->mpCtrlData->GetViewData(1)->mpView);
+    const ZA::PVX::Form* header = nullptr;
+    for (ZA::PVX::Control* control : view.GetSubForm()->GetControls())
+        if (const auto* holder = dynamic_cast<ZA::PVX::SubFormControl*>(control);
+            holder && !dynamic_cast<CtrlView*>(control))
+            header = holder->GetSubForm();
+    ASSERT_TRUE(header);
+    EXPECT_TRUE(header->GetControl(InstrHeaderForm::kExternalIn)->IsEnabled());
+    EXPECT_FALSE(header->GetControl(InstrHeaderForm::kInternalIn)->IsEnabled());
+
+    program.Click(header->GetControl(InstrHeaderForm::kPanelB));
+    EXPECT_FALSE(knob->mpCtrlData->GetViewData(1)->mpView);
+    EXPECT_TRUE(sets.IsDirty());
+}
+
+}  // namespace
