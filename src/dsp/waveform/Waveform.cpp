@@ -22,8 +22,13 @@ void Waveform::UpdateScanStep() {
     }
 }
 
-template <class Value>
-int32_t Waveform::Compute(uint32_t totalFrames, uint32_t firstFrame, Value value) {
+Waveform::Column Waveform::Scan(uint32_t first, uint32_t end, int32_t channel) {
+    return ScanWith(first, end, [&](uint32_t frame) {
+        return channel == kMix ? (GetSample(frame, 0) + GetSample(frame, 1)) * 0.5f : GetSample(frame, channel);
+    });
+}
+
+int32_t Waveform::ComputeChannel(int32_t channel, uint32_t totalFrames, uint32_t firstFrame) {
     mTotalFrames = totalFrames;
     // Doubles count every frame of a long file.
     const double width = mFramesPerColumn;
@@ -32,25 +37,14 @@ int32_t Waveform::Compute(uint32_t totalFrames, uint32_t firstFrame, Value value
     size_t i = 0;
     for (; i < mColumns.size() && start < end; ++i, start += width) {
         const uint32_t limit = static_cast<uint32_t>(std::min(start + width + 0.5, end));
-        Column column{1000000, -1000000};
-        for (uint64_t frame = static_cast<uint32_t>(start); frame < limit; frame += mScanStep) {
-            const float sample = value(static_cast<uint32_t>(frame));
-            column.minimum = std::min(column.minimum, sample);
-            column.maximum = std::max(column.maximum, sample);
-        }
-        mColumns[i] = column;
+        mColumns[i] = Scan(static_cast<uint32_t>(start), limit, channel);
     }
     std::fill(mColumns.begin() + static_cast<std::ptrdiff_t>(i), mColumns.end(), Column{});
     return static_cast<int32_t>(i);
 }
 
-int32_t Waveform::ComputeChannel(int32_t channel, uint32_t totalFrames, uint32_t firstFrame) {
-    return Compute(totalFrames, firstFrame, [&](uint32_t frame) { return GetSample(frame, channel); });
-}
-
 int32_t Waveform::ComputeMix(uint32_t totalFrames, uint32_t firstFrame) {
-    return Compute(totalFrames, firstFrame,
-                   [&](uint32_t frame) { return (GetSample(frame, 0) + GetSample(frame, 1)) * 0.5f; });
+    return ComputeChannel(kMix, totalFrames, firstFrame);
 }
 
 }  // namespace ZA::DSP

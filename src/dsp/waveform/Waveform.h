@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -30,10 +31,23 @@ public:
     float mFramesPerColumn = 1;  // at least 1
     int32_t mStepDivisor = -1;   // when set, wide columns are looked at in about this many places
 
-private:
-    template <class Value>
-    int32_t Compute(uint32_t totalFrames, uint32_t firstFrame, Value value);
+protected:
+    static constexpr int32_t kMix = -1;  // as a channel
 
+    // One column, through GetSample. A source that can do without those calls overrides it.
+    virtual Column Scan(uint32_t first, uint32_t end, int32_t channel);
+    template <class Value>
+    Column ScanWith(uint32_t first, uint32_t end, Value value) const {
+        Column column{1000000, -1000000};
+        for (uint64_t frame = first; frame < end; frame += mScanStep) {
+            const float sample = value(static_cast<uint32_t>(frame));
+            column.minimum = std::min(column.minimum, sample);
+            column.maximum = std::max(column.maximum, sample);
+        }
+        return column;
+    }
+
+private:
     std::vector<Column> mColumns;
     uint32_t mTotalFrames = 0;
     uint32_t mScanStep = 1;

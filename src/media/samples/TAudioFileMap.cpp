@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "engine/decks/TPreviewPlayDeck.h"
 #include "gp/FileKind.h"
@@ -12,6 +13,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "tools/TFile.h"
 #include "tools/TMessageText.h"
+#include "tools/TSaveFile.h"
 
 namespace {
 
@@ -261,6 +263,22 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
     if (owner) ReportSampleLoadProblems(*GetEnsemble());
 }
 
+void TAudioFileMap::SaveFile(const ZA::GP::FileName& name) {
+    const bool withData = (owner->mOptionBits & TSModul::kStoreSamples) ||
+                          std::ranges::any_of(entries, [](const auto& e) { return !e->sample->fileName.Exists(); });
+    const ZA::GP::FileName former = std::exchange(fileName, name);
+    try {
+        TSaveFile file(name);
+        TAudioFileBuf::ClearWrittenMarks(*GetEnsemble());
+        Write(file, withData);
+        file.Commit();
+    } catch (...) {
+        fileName = former;
+        throw;
+    }
+    modified = false;
+}
+
 void TAudioFileMap::ReloadSamples(bool selectedOnly) {
     for (const auto& entry : entries) {
         if (!selectedOnly || entry->selected) entry->sample->Reload();
@@ -304,7 +322,12 @@ void TAudioFileMap::SpreadOverKeys(int32_t startKey) {
 }
 
 void TAudioFileMap::SetRootKeysFromLowKeys(int32_t offset) {
-    for (const auto& entry : entries) entry->SetRootKey(entry->lowKey - offset);
+    for (const auto& entry : entries) {
+        const MediaLock lock(GetEnsemble());
+        entry->rootKey = entry->lowKey - offset;
+        entry->UpdatePitchFactor();
+    }
+    NotifyOwnerModule();
     RefreshEditor();
 }
 

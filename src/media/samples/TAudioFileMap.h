@@ -59,6 +59,8 @@ public:
     // A map file or a single sound file takes the place of everything. False, or std::logic_error for a damaged map:
     // everything is as it was. A sound file's own root key may count.
     bool LoadFile(const ZA::GP::FileName& name, bool ignoreRootKey = true);
+    // With the samples if its owner stores them, or if one has no file. Throws std::logic_error.
+    void SaveFile(const ZA::GP::FileName& name);
 
     void SpreadOverKeys(int32_t startKey);  // one key each
     void SetRootKeysFromLowKeys(int32_t offset);
