@@ -7,6 +7,7 @@
 #include "pvx/menus/PopupMenu.h"
 #include "resources/FontIds.h"
 #include "resources/PictureIds.h"
+#include "views/editors/SamplerClient.h"
 #include "views/lists/SnapshotsListControl.h"
 #include "views/properties/PageTable.h"
 #include "views/properties/pictures/PicturePreviewControl.h"
@@ -55,6 +56,7 @@ void StartToolkit() {
     Init();
     RegisterToolkitControls();
     RegisterLists();
+    RegisterEditorControls();
     RegisterControlType("PicturePreview", MakeControl<PicturePreviewControl>);
     RegisterSubPages();
     PopupMenu::SetDefaultLook({FontId::kMenu, 0xF23E3D36, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});

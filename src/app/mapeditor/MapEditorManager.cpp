@@ -139,7 +139,8 @@ bool MapEditorManager::IsListShown() const { return mForms->zones.IsListShown();
 // ---- What it shows
 
 void MapEditorManager::SetModule(TSModul* module) {
-    if (!mForms || (module && (!IsOpen() || !module->IsSampler() || module->mType == ModuleType::kSampleLookup))) return;
+    if (!mForms || (module && (!IsOpen() || !module->IsSampler() || module->mType == ModuleType::kSampleLookup)))
+        return;
     if (module != mpModule) {
         DropKeyboardCapture();  // what was typed counts for the one that goes
         GetPreview().UnloadModuleSample();
@@ -182,7 +183,7 @@ void MapEditorManager::QueuePlayedEntry(TAudioFileMapEntry* entry) {
 // Not under a drag or a question, which are about the zones that are selected now.
 void MapEditorManager::OnProgramTick() {
     TAudioFileMapEntry* const entry = mPlayedEntry.exchange(nullptr);
-    if (entry && !mCaptureForm && mWindow->IsEnabled()) mApp.ShowMapEntryInEditor(entry);
+    if (entry && !mCaptureForm && !mForms->header.IsAsking()) mApp.ShowMapEntryInEditor(entry);
 }
 
 void MapEditorManager::SelectPlayedEntry(const TAudioFileMapEntry* entry) {

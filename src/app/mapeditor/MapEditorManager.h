@@ -22,7 +22,7 @@ public:
     ~MapEditorManager() override;
 
     void Show(bool show);
-    void QueuePlayedEntry(TAudioFileMapEntry* entry);        // any thread
+    void QueuePlayedEntry(TAudioFileMapEntry* entry);         // any thread
     void SelectPlayedEntry(const TAudioFileMapEntry* entry);  // it may be gone
 
     void SetModule(TSModul* module) override;  // what has no map to edit leaves the editor as it is

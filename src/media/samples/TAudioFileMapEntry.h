@@ -42,7 +42,7 @@ public:
     int32_t listPosition = -1;
     bool selected = false;
     float editorZoom = 0, editorVerticalZoom = 0;  // of the loop editor; not stored
-    bool isFromStream = false;  // this entry brought the data of its sample
+    bool isFromStream = false;                     // this entry brought the data of its sample
 
     int32_t GetSampleRate() const;
 

@@ -24,7 +24,9 @@ constexpr ZoneList::Column kColumnOfProperty[] = {
     ZoneList::kData,   ZoneList::kFile,    ZoneList::kName,      ZoneList::kLocation,    ZoneList::kRootKey};
 
 std::string RingSetting(int32_t index) { return "SampleMap SortPropertyRing  " + std::to_string(index); }
-std::string DirectionSetting(int32_t property) { return "SampleMap SortPropertyDirection  " + std::to_string(property); }
+std::string DirectionSetting(int32_t property) {
+    return "SampleMap SortPropertyDirection  " + std::to_string(property);
+}
 
 ZoneList::SortKeys ReadZoneOrder() {
     ZoneList::SortKeys stored, standard;
@@ -44,7 +46,8 @@ ZoneList::SortKeys ReadZoneOrder() {
 void WriteZoneOrder(const ZoneList::SortKeys& keys) {
     int32_t index = ZoneList::kNumColumns;
     for (const auto& key : keys) {
-        const auto property = static_cast<int32_t>(std::ranges::find(kColumnOfProperty, key.column) - kColumnOfProperty);
+        const auto property =
+            static_cast<int32_t>(std::ranges::find(kColumnOfProperty, key.column) - kColumnOfProperty);
         GlobalSettings().WriteInt(RingSetting(--index).c_str(), property);
         GlobalSettings().WriteInt(DirectionSetting(property).c_str(), key.direction ? -1 : 1);
     }

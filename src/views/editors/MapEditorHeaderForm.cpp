@@ -10,6 +10,7 @@
 #include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
+#include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 #include "views/FileKinds.h"
 #include "views/ViewHost.h"
@@ -74,6 +75,7 @@ bool MapEditorHeaderForm::OnControlEvent(int32_t id, int32_t event, void* data) 
     if (id == kAutoPlay) mPreview.SetAutoPlay(kSampleSide, value);
     if (id == kSelectByKey) mEditor.SetSelectByKey(value);
     if (!mpMap) return true;
+    const ChangeScope asking(mIsAsking, true);
     if (id == kPlay) Preview(value);
     if (id == kFunctions) RunFunction(value);
     if (id == kEditMenu) (this->*kMenuEntries[value].run)();
@@ -156,6 +158,7 @@ void MapEditorHeaderForm::SaveSample() {
 
 void MapEditorHeaderForm::DeleteMapSamples() {
     if (!mpMap || mpMap->IsEmpty()) return;
+    const ChangeScope asking(mIsAsking, true);
     const int32_t selected = mpMap->CountSelected();
     const std::string which = selected ? std::to_string(selected) : "all " + std::to_string(mpMap->GetCount());
     if (selected != 1 && ShowTextMessage("Delete " + which + " Sample(s)?", kButtonsOkCancel) != kButtonOk) return;

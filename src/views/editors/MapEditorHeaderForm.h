@@ -26,6 +26,7 @@ public:
     void SetModule(TSModul* module) override;
     bool OnControlEvent(int32_t id, int32_t event, void* data) override;
     void DeleteMapSamples();
+    bool IsAsking() const { return mIsAsking; }  // a command waits for the user
 
 private:
     void OnLoaded() override;
@@ -49,4 +50,5 @@ private:
     void ImportFromAkaiDisk();
 
     TPreviewPlayDeck& mPreview;
+    bool mIsAsking = false;
 };

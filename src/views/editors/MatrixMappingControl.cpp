@@ -76,9 +76,9 @@ TRect MatrixMappingControl::GetZoneRect(const ZoneRange& zone) const {
 
 MatrixMappingControl::KeyRects MatrixMappingControl::GetKeyRects(int32_t key) const {
     // From C to B in the narrowest keyboard: left and right between the black keys, and below them.
-    constexpr int32_t kEdges[12][4] = {{1, 6, 1, 10},    {6, 13},  {13, 18, 11, 20}, {18, 25}, {25, 30, 21, 30},
-                                       {31, 36, 31, 40}, {36, 43}, {43, 48, 41, 52}, {48, 55}, {55, 60, 52, 62},
-                                       {60, 67},         {67, 72, 63, 72}};
+    constexpr int32_t kEdges[12][4] = {{1, 6, 1, 10},    {6, 13},          {13, 18, 11, 20}, {18, 25},
+                                       {25, 30, 21, 30}, {31, 36, 31, 40}, {36, 43},         {43, 48, 41, 52},
+                                       {48, 55},         {55, 60, 52, 62}, {60, 67},         {67, 72, 63, 72}};
     constexpr int32_t kBlackEnd = 24, kNarrowest = 6;
     const int32_t width = GetKeyWidth(), x = mViewRect.left + mScroll.x + key / 12 * 12 * width, y = GetKeyStrip().top;
     const auto place = [&](const int32_t* edges, int32_t top, int32_t bottom) {

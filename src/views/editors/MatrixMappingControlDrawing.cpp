@@ -68,7 +68,8 @@ void MatrixMappingControl::DrawGrid(Picture& picture) {
     const auto column = [&](int32_t key) { return area.left + mScroll.x + key * GetKeyWidth(); };
     for (int32_t key = 0; key < kOctavesDrawn * 12; ++key)
         picture.DrawVLine(column(key), area.top, area.GetHeight(), key % 12 ? kKeyLine : kGridLine);
-    for (int32_t key = 0; key < kOctavesDrawn * 12; key += 12) write(column(key), area.bottom - textHeight, NameKey(key));
+    for (int32_t key = 0; key < kOctavesDrawn * 12; key += 12)
+        write(column(key), area.bottom - textHeight, NameKey(key));
     float next = 0;
     for (int32_t row = 0; row < kTopMidiValue; ++row) {
         const float down = static_cast<float>(row) * GetRowHeight();

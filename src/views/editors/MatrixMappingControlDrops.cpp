@@ -14,7 +14,8 @@ std::vector<ZoneRange> MatrixMappingControl::LayOutDrop(int32_t count, TPoint po
         const int64_t span = kWholeKeyboard - (point.y - area.top) * kWholeKeyboard / area.GetHeight();
         for (int32_t i = 0; i < count; ++i) {
             const int32_t low = limit(key + i * span);
-            zones.push_back(span == kWholeKeyboard ? ZoneRange{} : ZoneRange{low, limit(low + span - 1), 0, kTopMidiValue, low});
+            zones.push_back(span == kWholeKeyboard ? ZoneRange{}
+                                                   : ZoneRange{low, limit(low + span - 1), 0, kTopMidiValue, low});
         }
     } else if (GetKeyStrip().Contains(point)) {
         for (int64_t i = 1; i <= count; ++i) {
@@ -41,7 +42,8 @@ bool MatrixMappingControl::OnDrop(const ZA::UIA::DragEventData& drag) {
     if (!files) return false;
     TPoint origin;  // a drop comes straight from the window, in its coordinates
     PointToWindow(origin);
-    const std::vector<ZoneRange> places = LayOutDrop(static_cast<int32_t>(files->size()), TPoint{drag.x, drag.y} - origin);
+    const std::vector<ZoneRange> places =
+        LayOutDrop(static_cast<int32_t>(files->size()), TPoint{drag.x, drag.y} - origin);
     const std::vector<ZA::GP::FileName> sounds = FilterSoundFiles(*files);
     for (size_t i = 0; i < std::min(sounds.size(), places.size()); ++i) {
         TAudioFileMapEntry* const zone = AddDroppedZone(*mpMap, sounds[i], places[i]);

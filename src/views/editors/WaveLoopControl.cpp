@@ -94,7 +94,8 @@ WaveLoopControl::Handle WaveLoopControl::HitTest(TPoint point) const {
     const TRect& area = GetWaveRect();
     if (!area.Contains(point)) return kNoHandle;
     const TAudioFileMapEntry& entry = *GetEntry();
-    const int32_t start = GetMarkerRect(entry.sampleStart, kLine).left, end = GetMarkerRect(entry.sampleEnd, kLine).left;
+    const int32_t start = GetMarkerRect(entry.sampleStart, kLine).left,
+                  end = GetMarkerRect(entry.sampleEnd, kLine).left;
     if (TRect{start, area.top, start + kSquare, area.top + kSquare}.Contains(point)) return kSampleStart;
     if (TRect{end - kSquare, area.bottom - kSquare, end, area.bottom}.Contains(point)) return kSampleEnd;
     const TRect loop = GetLoopRect();
@@ -141,8 +142,8 @@ bool WaveLoopControl::OnButton(const MouseButtonEventData& mouse) {
     }
     if (mDragHandle == kNoHandle) return true;
     mDragStartX = point.x;
-    mDragged = mDragHandle >= kSampleStart ? Span{entry.sampleStart, entry.sampleEnd}
-                                           : Span{entry.loopStart, entry.loopEnd};
+    mDragged =
+        mDragHandle >= kSampleStart ? Span{entry.sampleStart, entry.sampleEnd} : Span{entry.loopStart, entry.loopEnd};
     SetFocus();
     return true;
 }
@@ -151,7 +152,8 @@ void WaveLoopControl::DragTo(int32_t x) {
     TAudioFileMapEntry& entry = *GetEntry();
     const bool isLoop = mDragHandle < kSampleStart, isEnd = mDragHandle == kLoopEnd || mDragHandle == kSampleEnd;
     const double length = mLength, way = double{mZoom} * (x - mDragStartX);
-    const double start = std::clamp<double>(mDragged.start, 0, length), end = std::clamp<double>(mDragged.end, 0, length);
+    const double start = std::clamp<double>(mDragged.start, 0, length),
+                 end = std::clamp<double>(mDragged.end, 0, length);
     const double wanted = (isEnd ? end : start) + way;
     const double limit = isEnd ? std::min(start + kShortest, length) : std::max(end - kShortest, 0.0);
     const bool isHeld = mDragHandle != kWholeLoop && (isEnd ? wanted < limit : wanted > limit);
@@ -163,7 +165,8 @@ void WaveLoopControl::DragTo(int32_t x) {
     } else {
         (isEnd ? span.end : span.start) = static_cast<int32_t>(isHeld ? limit : std::clamp(wanted, 0.0, length));
     }
-    const bool changes = span != (isLoop ? Span{entry.loopStart, entry.loopEnd} : Span{entry.sampleStart, entry.sampleEnd});
+    const bool changes =
+        span != (isLoop ? Span{entry.loopStart, entry.loopEnd} : Span{entry.sampleStart, entry.sampleEnd});
     if (changes && isLoop) {
         entry.SetLoop(span.start, span.end);
         Notify(mDragHandle == kWholeLoop ? kLoopMoved : isEnd ? kLoopEndChanged : kLoopStartChanged, nullptr);

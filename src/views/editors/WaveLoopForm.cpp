@@ -68,8 +68,9 @@ void WaveLoopForm::ShowFormat() {
     }
     const double ms = zone->sample->buffer->length * 1000.0 / std::max(zone->GetSampleRate(), 1);
     SetText(kSampleRate, std::to_string(zone->GetSampleRate()));
-    SetText(kLength,
-            (ms >= 1000 ? TStr::ConstructFormatted("%.2f s", ms / 1000) : TStr::ConstructFormatted("%.0f ms", ms)).Text());
+    SetText(
+        kLength,
+        (ms >= 1000 ? TStr::ConstructFormatted("%.2f s", ms / 1000) : TStr::ConstructFormatted("%.0f ms", ms)).Text());
 }
 
 bool WaveLoopForm::OnControlEvent(int32_t id, int32_t event, void* data) {

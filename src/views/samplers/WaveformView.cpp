@@ -26,7 +26,8 @@ int32_t WaveformView::GetInnerWidth() const {
 
 void WaveformView::LayoutControlArea() {
     const bool isBelowSmallLabel = GetSizeStyle() == kSmall && !(GetFlags() & CtrlViewData::kLabelHidden);
-    const int32_t height = std::clamp(mRecord.mCtrlHeight, 0, kLargestSide) + (mRecord.mHorizontalScrollbar ? kBarSpace : 0);
+    const int32_t height =
+        std::clamp(mRecord.mCtrlHeight, 0, kLargestSide) + (mRecord.mHorizontalScrollbar ? kBarSpace : 0);
     mControlArea = {0, 0, GetInnerWidth(), height};
     mControlArea.Offset({kSunkenFrame, isBelowSmallLabel ? 2 * kSunkenFrame : kSunkenFrame});
 }

@@ -1,0 +1,412 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "app/properties/PropertiesProgram.h"
+#include "media/files/TAudioFile.h"
+#include "media/samples/TRecordBuffer.h"
+#include "model/records/ICtrlData.h"
+#include "resources/FormIds.h"
+#include "support/TestFolder.h"
+#include "support/sound/MediaPatch.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+#include "views/editors/ListMappingForm.h"
+#include "views/editors/MapEditorHeaderForm.h"
+#include "views/editors/MapEditorListControl.h"
+#include "views/editors/MatrixMappingControl.h"
+#include "views/editors/MatrixMappingForm.h"
+#include "views/editors/SampleParamsForm.h"
+#include "views/editors/WaveLoopControl.h"
+#include "views/editors/WaveLoopForm.h"
+#include "views/samplers/CtrlViewWaveformControl.h"
+#include "views/samplers/WaveformView.h"
+
+void PrintTo(const ZoneRange& zone, std::ostream* out) {
+    *out << "keys " << zone.lowKey << '-' << zone.highKey << ", velocities " << zone.lowVelocity << '-'
+         << zone.highVelocity << ", root " << zone.rootKey;
+}
+
+namespace {
+
+using platform::DialogRequest;
+using testing::ElementsAre;
+using Header = MapEditorHeaderForm;
+using Zones = MapEditorListControl;
+
+// A sampler that the computer's keys play, with its editor open.
+struct MapEditorThreads : testing::Test, PropertiesProgram {
+    static constexpr int32_t kFrames = 22050;
+
+    MapEditorThreads() {
+        Choose(Command::kToggleProperties);
+        sampler = Insert(ModuleType::kSamplerLoop);
+        Hear(sampler);
+        for (int32_t i = 0; i < sampler->mNumInPorts; ++i) {
+            const std::string label = sampler->mppInPort[i]->mLabel.Text();
+            if (label != "G" && label != "A" && label != "P") continue;
+            TSModul* const source = Insert(label == "P" ? ModuleType::kNotePitch : ModuleType::kGate);
+            sampler->mppInPort[i]->Connect(source->mppOutPort[0], true);
+        }
+        App().SelectModule(sampler, false);
+        Choose(Command::kToggleMapEditor);
+        Tick();
+    }
+
+    TAudioFileMap& Map() { return *sampler->mpSampleMap; }
+    std::vector<ZoneRange> Ranges() {
+        std::vector<ZoneRange> ranges;
+        for (const auto& zone : Map().entries) ranges.push_back(GetZoneRange(*zone));
+        return ranges;
+    }
+    std::string Sound(const std::string& name, int32_t frames = kFrames) {
+        TAudioFile::Save(folder.Path(name + ".wav"), *MediaPatch::ToBuffer(MediaPatch::Tone(441, frames)));
+        return folder.native + '/' + name + ".wav";
+    }
+    void AddZones(std::vector<ZoneRange> ranges) {
+        for (const ZoneRange& range : ranges)
+            AddDroppedZone(Map(), platform::FromNative(Sound("zone" + std::to_string(Map().GetCount()))), range);
+        MarkSaved();
+    }
+    void MarkSaved() {
+        Map().modified = false;
+        Document().SetModifiedOutsideHistory(false, true);
+        App().SetMapEditorModule(sampler);
+        Tick();
+    }
+    bool IsMarked() {
+        return Map().modified && Document().mModifiedOutsideHistory &&
+               Read(FormId::kMapHeader, Header::kMapName).ends_with('*');
+    }
+    void Drop(TPoint point, std::vector<std::string> files) {
+        display.DropFiles(point, std::move(files));
+        Tick();
+    }
+    void Run(const std::string& command) { Pick(FormId::kMapHeader, Header::kEditMenu, command); }
+
+    static TPoint OnScreen(const ZA::PVX::Control& control, TPoint point) {
+        control.PointToScreen(point);
+        return point;
+    }
+    Zones& List() { return *FindControl<Zones>(FormId::kMapList, ListMappingForm::kList); }
+    TPoint Cell(int32_t row, int32_t column) {
+        return OnScreen(List(), List().GetRect().GetTopLeft() + List().GetCellOrigin(row, column) + TPoint{10, 6});
+    }
+    void TypeInto(int32_t column, const std::string& text, int32_t lastKey = platform::kEnter) {
+        DoubleClick(Cell(0, column));
+        Key('A', platform::kCtrlDown);
+        Type(text);
+        Key(lastKey);
+    }
+    std::string ColumnText(int32_t column) {
+        std::string text;
+        for (int32_t row = 0; row < List().GetRowCount(); ++row) text += List().GetCellText(row, column) + ' ';
+        return text;
+    }
+
+    MatrixMappingControl& Matrix() {
+        if (!FindForm(FormId::kMapMatrix)) Press(FormId::kMapHeader, Header::kListPage);
+        return *FindControl<MatrixMappingControl>(FormId::kMapMatrix, MatrixMappingForm::kMatrix);
+    }
+    TPoint At(int32_t key, int32_t velocity) {
+        const TRect cell = Matrix().GetZoneRect({key, key, velocity, velocity});
+        return OnScreen(Matrix(), {cell.left + 3, cell.top});
+    }
+    TPoint OnKey(int32_t key) { return {At(key, 0).x, OnScreen(Matrix(), Matrix().GetKeyStrip().GetTopLeft()).y + 10}; }
+
+    WaveLoopControl& Wave() { return *FindControl<WaveLoopControl>(FormId::kLoopEditor, WaveLoopForm::kWave); }
+    TPoint AtFrame(int32_t frame) { return OnScreen(Wave(), {Wave().GetColumn(frame), Wave().GetWaveRect().top + 40}); }
+
+    static WaveformView& ViewOf(const TSModul* module) {
+        return dynamic_cast<WaveformView&>(*module->mpCtrlData->GetViewData(1)->mpView);
+    }
+
+    TestFolder folder;
+    TSModul* sampler;
+};
+
+TEST_F(MapEditorThreads, FilesDroppedOnTheListTakeOneKeyEachAndABadOneChangesNothing) {
+    MarkSaved();
+    folder.Write("bad.wav", "no sound");
+    Drop(Find(&List()), {folder.native + "/bad.wav"});
+    EXPECT_THAT(GetMessages(), ElementsAre("Adding sample bad.wav failed!"));
+    EXPECT_TRUE(Map().IsEmpty());
+    EXPECT_FALSE(Map().modified || Document().mModifiedOutsideHistory);
+
+    AddZones({{0, 126}});
+    Drop(Cell(0, Zones::kName), {Sound("a"), Sound("b"), Sound("c")});
+    EXPECT_EQ(ColumnText(Zones::kLowKey), "0 124 125 126 ");
+    EXPECT_EQ(ColumnText(Zones::kName), "zone0 a b c ");
+    EXPECT_EQ(List().GetSingleSelectedRow(), 3);
+    EXPECT_EQ(Read(FormId::kMapList, ListMappingForm::kInfo), "c.wav at " + List().GetCellText(3, Zones::kLocation));
+    EXPECT_THAT(List().GetCellText(3, Zones::kLocation), testing::StartsWith(folder.native));
+    EXPECT_TRUE(IsMarked());
+}
+
+TEST_F(MapEditorThreads, TypedCellsChangeTheZone) {
+    const ZoneRange start = {60, 100, 0, 127, 64};
+    AddZones({start});
+    const auto expect = [&](int32_t column, const char* text, ZoneRange expected, int32_t key = platform::kEnter) {
+        SCOPED_TRACE(text);
+        SetZoneRange(*Map().GetEntry(0), start);
+        MarkSaved();
+        TypeInto(column, text, key);
+        EXPECT_THAT(Ranges(), ElementsAre(expected));
+        EXPECT_EQ(IsMarked(), expected != start);
+        EXPECT_EQ(ColumnText(Zones::kRootKey), std::to_string(expected.rootKey) + ' ');
+    };
+    expect(Zones::kLowKey, "200", {127, 127, 0, 127, 64});
+    expect(Zones::kHighKey, "50", {50, 50, 0, 127, 64});
+    expect(Zones::kTranspose, "-10", {60, 100, 0, 127, 70});
+    expect(Zones::kRootKey, "-5", {60, 100, 0, 127, 0});
+    expect(Zones::kLowVelocity, "9", {60, 100, 9, 127, 64});
+    EXPECT_EQ(Map().EntryForKeyVelocity(60, 8), nullptr);
+    expect(Zones::kRootKey, "7x", start);
+    expect(Zones::kRootKey, "7", start, platform::kEscape);
+    Pick(FormId::kMapList, ListMappingForm::kOptions, "auto-move RootKey");
+    Pick(FormId::kMapList, ListMappingForm::kOptions, "Single Key Mode");
+    expect(Zones::kLowKey, "62", {62, 62, 0, 127, 66});
+}
+
+TEST_F(MapEditorThreads, TheListSortsNumbersByValueAndKeysStepAndDelete) {
+    AddZones({{20, 20, 0, 127, 17}, {21, 21, 0, 127, 26}, {22, 22, 0, 127, 10}, {23, 23, 0, 127, 35}});
+    Click(Cell(-1, Zones::kTranspose));
+    EXPECT_EQ(ColumnText(Zones::kTranspose), "-12 -5 3 12 ");
+    Click(Cell(-1, Zones::kTranspose));
+    MarkSaved();
+    EXPECT_EQ(ColumnText(Zones::kTranspose), "12 3 -5 -12 ");
+
+    display.Answer(DialogRequest::kMessage, 1);
+    Key(platform::kDelete);
+    EXPECT_EQ(LastMessage(), "Delete all 4 Sample(s)?");
+    Key(platform::kTab);
+    Key(platform::kTab, platform::kShiftDown);
+    EXPECT_EQ(Map().currentPosition, 3);
+    Key(platform::kDelete);
+    EXPECT_EQ(ColumnText(Zones::kName), "zone2 zone0 zone1 ");
+    EXPECT_EQ(GetMessages().size(), 1u);
+    EXPECT_TRUE(IsMarked());
+}
+
+TEST(MapEditorStartThreads, TheOrderOfTheListComesBack) {
+    const auto list = [](RunningProgram& program) {
+        program.App().ShowMapEditor(nullptr);
+        program.Tick();
+        return program.FindControl<Zones>(FormId::kMapList, ListMappingForm::kList);
+    };
+    Zones::SortKeys keys;
+    {
+        RunningProgram program;
+        for (const int32_t column : {Zones::kRootKey, Zones::kRootKey, Zones::kName, Zones::kName})
+            list(program)->SetSortColumn(column, -1);
+        keys = list(program)->GetSortKeys();
+    }
+    RunningProgram program(RunningProgram::kWithLastSettings);
+    EXPECT_EQ(list(program)->GetSortKeys(), keys);
+    EXPECT_EQ(list(program)->GetSortOrder(Zones::kName), -1);
+}
+
+TEST_F(MapEditorThreads, WhereFilesLandOnTheMatrixDecidesTheirZones) {
+    const std::string a = Sound("a"), b = Sound("b");
+    const auto drop = [&](TPoint point, std::vector<std::string> files) {
+        Map().Clear();
+        MarkSaved();
+        Drop(point, std::move(files));
+        EXPECT_TRUE(IsMarked());
+        return Ranges();
+    };
+    EXPECT_THAT(drop(At(60, 2), {a, b}), ElementsAre(ZoneRange{60, 60, 0, 127, 60}, ZoneRange{61, 61, 0, 127, 61}));
+    EXPECT_THAT(drop(At(40, 112), {a, b}), ElementsAre(ZoneRange{40, 51, 0, 127, 40}, ZoneRange{52, 63, 0, 127, 52}));
+    EXPECT_THAT(drop(At(40, 125), {a}), ElementsAre(ZoneRange{0, 127, 0, 127, 60}));
+    const std::vector<ZoneRange> stack = drop(OnKey(48), std::vector(6, a));
+    ASSERT_EQ(stack.size(), 6u);
+    EXPECT_EQ(stack.front(), (ZoneRange{48, 48, 0, 21, 48}));
+    EXPECT_EQ(stack.back(), (ZoneRange{48, 48, 106, 127, 48}));
+}
+
+TEST_F(MapEditorThreads, ZonesAreDraggedByBodyEdgeAndRootKey) {
+    AddZones({{40, 49, 20, 99, 45}, {50, 59, 20, 99, 55}, {60, 69, 20, 99, 65}});
+    const std::vector<ZoneRange> start = Ranges();
+    display.Press(At(45, 60));
+    for (const int32_t key : {48, 45}) display.Move(At(key, 60));
+    display.Release(At(45, 60));
+    display.Tick(600);
+    EXPECT_EQ(Ranges(), start) << "away and back";
+
+    MarkSaved();
+    Drag(At(45, 60), At(35, 60));
+    EXPECT_EQ(Ranges()[0], (ZoneRange{30, 39, 20, 99, 35}));
+    EXPECT_EQ(Map().EntryForKeyVelocity(30, 60), Map().GetEntry(0));
+    EXPECT_TRUE(IsMarked());
+
+    // With Ctrl the neighbour's border follows, and only that one's, however far it goes.
+    constexpr int32_t kCtrlKey = 17;
+    const TPoint edge = At(40, 60) - TPoint{3, 0};
+    display.KeyDown(kCtrlKey);
+    display.Press(edge);
+    for (const int32_t keys : {35, 4}) display.Move(edge + TPoint{keys * 6, 0});
+    display.Release(edge + TPoint{4 * 6, 0});
+    display.KeyUp(kCtrlKey);
+    display.Tick(600);
+    EXPECT_THAT(Ranges(), ElementsAre(ZoneRange{30, 43, 20, 99, 35}, ZoneRange{54, 59, 20, 99, 55}, start[2]));
+
+    MarkSaved();
+    Drag(OnKey(35), OnKey(38));
+    EXPECT_EQ(Ranges()[0].rootKey, 38);
+    EXPECT_TRUE(IsMarked());
+
+    Drag(At(50, 120), At(65, 90));  // a rubber band, then a corner of both
+    EXPECT_EQ(Map().CountSelected(), 2);
+    Drag(At(69, 20) + TPoint{2, 0}, At(71, 20) + TPoint{2, 40});
+    EXPECT_EQ(Ranges()[1], (ZoneRange{54, 61, 0, 99, 55}));
+    EXPECT_EQ(Ranges()[2], (ZoneRange{60, 71, 0, 99, 65}));
+}
+
+TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
+    AddZones({{}, {}});
+    Click(Cell(0, Zones::kName));
+    const TAudioFileMapEntry& zone = *Map().GetEntry(0);
+    const auto loop = [&] { return std::pair(zone.loopStart, zone.loopEnd); };
+    Enter(FormId::kLoopEditor, WaveLoopForm::kLoopEnd, "99999");
+    Enter(FormId::kLoopEditor, WaveLoopForm::kLoopStart, "22049");
+    EXPECT_EQ(loop(), std::pair(kFrames - 4, kFrames));
+    EXPECT_EQ(Read(FormId::kLoopEditor, WaveLoopForm::kLength), "500 ms");
+
+    MarkSaved();
+    display.Press(AtFrame(5000), platform::kRightPointerButton);
+    display.Release(AtFrame(10000), platform::kRightPointerButton);
+    display.Tick(600);
+    EXPECT_NEAR(zone.loopStart, 5000, 100);
+    EXPECT_NEAR(zone.loopEnd, 10000, 100);
+    EXPECT_TRUE(zone.loopOn && IsMarked());
+
+    const int32_t length = zone.loopEnd - zone.loopStart;
+    Drag(AtFrame(7000), AtFrame(kFrames + 2000));
+    EXPECT_EQ(loop(), std::pair(kFrames - length, kFrames));
+    Drag(AtFrame(zone.loopStart), AtFrame(kFrames + 2000));
+    EXPECT_EQ(loop(), std::pair(kFrames - 4, kFrames));
+
+    // Each zone has its own zoom.
+    const int32_t whole = Wave().GetColumn(1000) - Wave().GetColumn(0);
+    Wave().OnHorizontalPlus();
+    Click(Cell(1, Zones::kName));
+    EXPECT_EQ(Wave().GetColumn(1000) - Wave().GetColumn(0), whole);
+    Click(Cell(0, Zones::kName));
+    EXPECT_NEAR(Wave().GetColumn(1000) - Wave().GetColumn(0), 2 * whole, 3);
+}
+
+TEST_F(MapEditorThreads, ASavedMapKeepsSamplesThatHaveNoFile) {
+    AddZones({{10, 20, 5, 90, 12}});
+    Click(Cell(0, Zones::kName));
+    Enter(FormId::kSampleParameters, SampleParamsForm::kTune, "1.5");
+    EXPECT_EQ(Read(FormId::kSampleParameters, SampleParamsForm::kGain), " - ");
+    EXPECT_TRUE(IsMarked());
+    std::filesystem::remove(folder.native + "/zone0.wav");
+    display.Answer(DialogRequest::kSaveFile, 0, folder.Path("Kit.map"));
+    Run("Save Map");
+    EXPECT_EQ(Read(FormId::kMapHeader, Header::kMapName), "Kit.map");
+
+    Run("Delete");
+    Run("Replace");
+    EXPECT_THAT(GetMessages(), ElementsAre("No sample selected to replace!"));
+    Drop(Find(&List()), {folder.native + "/Kit.map"});
+    EXPECT_THAT(Ranges(), ElementsAre(ZoneRange{10, 20, 5, 90, 12}));
+    EXPECT_EQ(ColumnText(Zones::kData), "K-Map ");
+    EXPECT_EQ(Map().GetEntry(0)->tune, 1.5f);
+
+    Click(Cell(0, Zones::kName));
+    display.Answer(DialogRequest::kSaveFile, 0, folder.Path("again.wav"));
+    Run("Save");
+    EXPECT_EQ(TAudioFile::OpenForRead(folder.Path("again.wav"))->frameCount, kFrames);
+}
+
+TEST_F(MapEditorThreads, ZonesAreEditedUnderSoundingVoices) {
+    AddZones({{0, 20}, {21, 127}});
+    for (const auto& zone : Map().entries) {
+        zone->SetLoop(0, 22000);
+        zone->SetLoopOn(true);
+    }
+    Press(FormId::kMapHeader, Header::kSelectByKey);
+    Press(FormId::kMapHeader, Header::kAutoPlay);
+    display.KeyDown('Q');
+    Tick();
+    EXPECT_GT(Listen(), 0.01);
+    Tick(2);
+    ASSERT_EQ(Map().currentPosition, 1) << "the zone of the key";
+    EXPECT_EQ(List().GetSingleSelectedRow(), 1);
+
+    Drag(AtFrame(22000), AtFrame(3000));
+    Drag(AtFrame(1500), AtFrame(21000));
+    Drag(At(70, 60), At(50, 60));
+    Press(FormId::kLoopEditor, WaveLoopForm::kAlternate);
+    EXPECT_GT(Listen(), 0.01);
+    display.Answer(DialogRequest::kOpenFile, 0, platform::FromNative(Sound("short", 300)));
+    Run("Replace");
+    Listen();
+    Sound("short", 50);
+    Run("Update");
+    EXPECT_EQ(Read(FormId::kLoopEditor, WaveLoopForm::kLength), "1 ms");
+    Listen();
+    Run("Delete");
+    Listen();
+    Tick();
+    EXPECT_EQ(Map().GetCount(), 1);
+    EXPECT_LT(Listen(), 0.001);
+    EXPECT_THAT(GetMessages(), ElementsAre());
+}
+
+TEST_F(MapEditorThreads, TheEditorFollowsSamplersAndLetsGoOfThem) {
+    AddZones({{}});
+    Click(Cell(0, Zones::kName));
+    const auto owner = [&] { return Read(FormId::kMapHeader, Header::kOwnerName); };
+    Insert(ModuleType::kSampleLookup);
+    EXPECT_EQ(owner(), sampler->mName.Text());
+    TSModul* const cloud = Insert(ModuleType::kGrainCloud);
+    EXPECT_EQ(owner(), cloud->mName.Text());
+    EXPECT_FALSE(FindControl(FormId::kLoopEditor, WaveLoopForm::kLoopOn)->IsVisible());
+    Choose(Command::kUndo);
+    EXPECT_EQ(owner(), " -");
+
+    App().SelectModule(sampler, false);
+    Press(FormId::kMapHeader, Header::kPlay);
+    EXPECT_EQ(Document().mPreviewDeck->GetModule(), sampler);
+    ASSERT_TRUE(SaveAndOpen(folder.Path("kit.ens")));
+    Tick();
+    EXPECT_EQ(Document().mPreviewDeck->GetModule(), nullptr);
+    sampler = Root()->FindByType(ModuleType::kSamplerLoop);
+    App().ShowMapEditor(sampler);
+    EXPECT_EQ(ColumnText(Zones::kName), "zone0 ");
+}
+
+TEST_F(MapEditorThreads, PanelsShowSamplesAndTapesAndOfferTheirCommands) {
+    Choose(Command::kToggleMapEditor);
+    App().ShowEnsemblePanel();
+    Tick();
+    const std::vector<uint32_t> empty = Look(Find(sampler));
+    display.Answer(DialogRequest::kMenu, Command::kAddSample);
+    display.Answer(DialogRequest::kOpenFile, 0, platform::FromNative(Sound("tone")));
+    Click(Find(sampler), platform::kRightPointerButton);
+    EXPECT_EQ(ViewOf(sampler).GetShownName(), "tone.wav - tone.wav");
+    EXPECT_NE(Look(Find(sampler)), empty);
+    const WaveformControl& waveform = *ViewOf(sampler).GetWaveform();
+    EXPECT_NEAR(waveform.GetColumn(kFrames), waveform.GetWaveRect().right, 1);
+    DoubleClick(Find(sampler));
+    EXPECT_EQ(ColumnText(Zones::kName), "tone ");
+    Run("Delete");
+    Choose(Command::kToggleMapEditor);
+    Root()->DeselectTree();
+    Tick(2);
+    EXPECT_EQ(Look(Find(sampler)), empty);
+
+    TSModul* const tape = Insert(ModuleType::kMonoTape);
+    const std::vector<uint32_t> blank = Look(Find(tape));
+    display.Answer(DialogRequest::kMenu, Command::kReplaceSample);
+    display.Answer(DialogRequest::kOpenFile, 0, folder.Path("tone.wav"));
+    Click(Find(tape), platform::kRightPointerButton);
+    EXPECT_EQ(ViewOf(tape).GetShownName(), "tone.wav");
+    EXPECT_NE(Look(Find(tape)), blank);
+    ChooseAt(Find(tape), Command::kShowWritePosition);
+    EXPECT_FALSE(static_cast<WaveformViewData*>(ViewOf(tape).GetViewData())->mShowPosition2);
+}
+
+}  // namespace
