@@ -2,6 +2,7 @@
 
 #include "gp/Settings.h"
 #include "platform/Files.h"
+#include "sde/Init_SDE.h"
 
 using ZA::GP::FileName;
 
@@ -50,18 +51,29 @@ void LoadLibraryFolders() {
     SetUserLibraryFolder(ReadFolder("UserContentDir", documents, "Kalvoro\\"));
     for (int32_t i = 0; i < kNumLibraryKinds; ++i)
         sLastFolders[i] = ReadFolder(kKinds[i].setting, GetUserFolder(i), "");
+    ZA::SDE::GetMacroFolders().lastUsed = sLastFolders[kCoreMacroFolder];
     std::string editor;
     if (GlobalSettings().ReadString("EditorPath", "", editor)) sEditorPath.SetPathChecked(editor);
 }
 
 void SaveLibraryFolders() {
+    if (const FileName& last = ZA::SDE::GetMacroFolders().lastUsed; !last.GetPath().empty())
+        RememberLastFolder(kCoreMacroFolder, last);
     for (int32_t i = 0; i < kNumLibraryKinds; ++i)
         GlobalSettings().WriteString(kKinds[i].setting, sLastFolders[i].GetFolder());
     GlobalSettings().WriteString("EditorPath", sEditorPath.GetPath());
 }
 
-void SetSystemLibraryFolder(const FileName& folder) { sFactory.SetRoot(folder); }
-void SetUserLibraryFolder(const FileName& folder) { sUser.SetRoot(folder); }
+void SetSystemLibraryFolder(const FileName& folder) {
+    sFactory.SetRoot(folder);
+    ZA::SDE::GetMacroFolders().library = sFactory.folders[kCoreMacroFolder];
+}
+
+void SetUserLibraryFolder(const FileName& folder) {
+    sUser.SetRoot(folder);
+    ZA::SDE::GetMacroFolders().user = sUser.folders[kCoreMacroFolder];
+}
+
 const FileName& GetSystemLibraryFolder() { return sFactory.root; }
 FileName GetTemplateEnsemble() { return FileName(sFactory.root.GetFolder() + "New.ens"); }
 const FileName& GetFactoryFolder(int32_t kind) { return sFactory.folders[kind]; }

@@ -8,6 +8,7 @@
 #include "gp/Settings.h"
 #include "gp/VolumeManager.h"
 #include "pvx/base/Init_PVX.h"
+#include "sde/Init_SDE.h"
 #include "uia/DragDrop.h"
 #include "views/FileKinds.h"
 
@@ -26,6 +27,7 @@ bool MainModule::Init() {
     if (!ZA::UIA::InitUIA(0x02030000, kBuildConfiguration)) return false;
     StartToolkit();
     InitAudioBridgeLibrary(kAudioBridgeVersion, kBuildConfiguration);
+    if (!ZA::SDE::InitStructureEditorLibrary(ZA::SDE::kEditorVersion, kBuildConfiguration)) return false;
     StartVolumeManager();
     RegisterProgramFileKinds();
     LoadProgramCursors();
@@ -37,10 +39,10 @@ bool MainModule::Init() {
 
 void MainModule::Deinit(bool) {
     DeleteApplication();
-    ZA::UIA::DragDropData::ResetTypes();
     UnregisterProgramFileKinds();
     ReleaseProgramCursors();
     StopVolumeManager();
+    ZA::SDE::ShutdownStructureEditorLibrary();
     ShutdownAudioBridgeLibrary();
     ZA::PVX::Deinit();
     ZA::UIA::DeinitUIA();

@@ -7,6 +7,7 @@
 #include "pvx/menus/PopupMenu.h"
 #include "resources/FontIds.h"
 #include "resources/PictureIds.h"
+#include "sde/KXValuesListControl.h"
 #include "views/editors/SamplerClient.h"
 #include "views/lists/SnapshotsListControl.h"
 #include "views/properties/PageTable.h"
@@ -50,6 +51,7 @@ static void RegisterLists() {
     RegisterControlType("FixColumnListControl", MakeControl<FixColumnListControl>);
     RegisterControlType("SnapshotsListControl", MakeControl<SnapshotsListControl>);
     RegisterControlType("TableGridListControl", MakeControl<TableGridListControl>);
+    RegisterControlType("KXValuesListControl", MakeControl<KXValuesListControl>);
 }
 
 void StartToolkit() {

@@ -7,6 +7,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "resources/FormIds.h"
 #include "resources/IconIds.h"
+#include "sde/KXStructView.h"
 #include "uia/Events.h"
 #include "uia/WindowImpl.h"
 #include "views/structure/StructView.h"
@@ -20,7 +21,12 @@ StructureWindow::StructureWindow(TKalvoro* app) : KalvoroWindow(app), mToolbar(a
 StructureWindow::~StructureWindow() = default;
 
 std::unique_ptr<StructureWindowView> StructureWindow::MakeView(bool ofCoreCell) {
-    if (ofCoreCell) return nullptr;
+    if (ofCoreCell) {
+        auto board = std::make_unique<KXStructView>(this);
+        AddViewForm(*board, false);
+        board->Load(FormId::kCoreStructure);
+        return board;
+    }
     auto view = std::make_unique<StructView>(this);
     AddViewForm(*view, false);
     return view;

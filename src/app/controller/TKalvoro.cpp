@@ -1,10 +1,10 @@
 #include "app/controller/TKalvoro.h"
 
-#include "app/InstrumentMenuNode.h"
 #include "app/PanelWindow.h"
 #include "app/RecentFileList.h"
 #include "app/toolbars/ToolboxForm.h"
 #include "model/instruments/TEnsemble.h"
+#include "views/base/InstrumentMenuNode.h"
 #include "views/panel/PanelViews.h"
 
 TKalvoro::TKalvoro() { SetViewHost(this); }

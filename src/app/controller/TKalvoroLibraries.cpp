@@ -1,10 +1,10 @@
 // The menus of the instrument, macro and core cell libraries.
 
 #include "app/Folders.h"
-#include "app/InstrumentMenuNode.h"
 #include "app/controller/CommandTable.h"
 #include "app/controller/TKalvoro.h"
 #include "views/FileKinds.h"
+#include "views/base/InstrumentMenuNode.h"
 
 static const CommandTable kLibrariesCommands{
     {Command::kRescanLibraries, Calls<&TKalvoro::RescanLibraries>},

@@ -34,7 +34,7 @@ bool TKalvoro::OpenStructure(const StructureProxy& wanted, void* target) {
     if (structure.NeedsResolve()) structure.Resolve(mpEnsemble);
     if (!structure.mpModule || !IsInDocument(structure.mpModule)) return false;
     const ModViewWithStructureData* record = structure.mpModule->GetStructViewData();
-    if (!record || record->mLocked) return false;
+    if (record ? record->mLocked : !structure.mIsCoreCell) return false;
 
     auto found = std::ranges::find(mStructureWindows, structure, &StructureWindow::GetProxy);
     if (found == mStructureWindows.end() && target != kNewStructureWindow) {

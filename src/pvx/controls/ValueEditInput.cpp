@@ -293,14 +293,10 @@ void ValueEditControl::EndTextEdit(bool commit, int event, void* data) {
 void ValueEditControl::Parse(const std::string& text, int event, void* data) {
     ControlValue value;
     bool isValid = false;
-    if (mValueType == kDouble) {
-        double number = 0;
+    if (mValueType == kDouble || mValueType == kFloat) {
+        double number = 0;  // what no float can hold goes to the limit
         isValid = ParseNumber(text, number);
         value = ControlValue::FromDouble(number);
-    } else if (mValueType == kFloat) {
-        float number = 0;
-        isValid = ParseNumber(text, number);
-        value = ControlValue::FromFloat(number);
     } else {
         int32_t number = mValueType == kMidiNote ? FindNoteName(text) : -1;
         isValid = number >= 0;

@@ -12,32 +12,21 @@
 #include "pvx/base/ControlEvents.h"
 #include "pvx/forms/FormContainer.h"
 #include "pvx/forms/ManagerContainer.h"
-#include "resources/PictureIds.h"
 #include "uia/Application.h"
 #include "uia/Keys.h"
 #include "views/Command.h"
 #include "views/ViewHost.h"
+#include "views/base/DocumentLook.h"
 #include "views/base/KalvoroViewControl.h"
 
 using namespace ZA::UIA;
-using ZA::PVX::DETAIL::PanelItem;
 
 WindowViewImpl::WindowViewImpl() {
     constexpr Size kSmallest = {100, 50};
-    constexpr int32_t kMargin = 8, kBarWidth = 15;
+    constexpr int32_t kMargin = 8;
     mMargins = {kMargin, kMargin, kMargin, kMargin};
     SetMinimumSize(true, kSmallest);
-    // By part of the scroll pane.
-    static constexpr uint32_t kPictures[] = {PictureId::kThumbAcross, PictureId::kTrackAcross, PictureId::kThumb,
-                                             PictureId::kTrack,       PictureId::kScrollLeft,  PictureId::kScrollRight,
-                                             PictureId::kScrollUp,    PictureId::kScrollDown,  PictureId::kGround};
-    for (int32_t part = 0; part < kNumParts; ++part) {
-        const bool isButton = part >= kLeftArrow && part <= kDownArrow;
-        SetPartKind(part, isButton ? PanelItem::kPicture : PanelItem::kScaledPicture);
-        SetPartPicture(part, kPictures[part]);
-    }
-    SetBarSize(kBarWidth, false);
-    SetThumbInset({0, 0});
+    SetDocumentScrollBars(*this);
     mAutoLayout = true;
 }
 
@@ -293,15 +282,6 @@ void WindowViewImpl::EndBand() {
     HoldMouse(false);
 }
 
-void WindowViewImpl::DrawBand(Picture& picture) const {
-    const TRect band = GetBand();
-    const int32_t width = band.GetWidth() + 1, height = band.GetHeight() + 1;
-    picture.InvertRect(band.left, band.top, width, 1);
-    if (height > 1) picture.InvertRect(band.left, band.bottom, width, 1);
-    picture.InvertRect(band.left, band.top + 1, 1, height - 2);
-    if (width > 1) picture.InvertRect(band.right, band.top + 1, 1, height - 2);
-}
-
 // ---- The wire line
 
 void WindowViewImpl::InvalidateWireLine() {
@@ -330,7 +310,7 @@ bool WindowViewImpl::Paint(Picture& picture, const ZA::GP::Region& region) {
         const PictureDrawState state(picture);
         ZA::PVX::NarrowClip(picture, ZA::PVX::GetIntersection(rect, GetViewRect()));
         picture.SetOrigin(picture.origin + GetScrollPosition());
-        if (mBandActive) DrawBand(picture);
+        if (mBandActive) DrawRubberBand(picture, GetBand());
         if (mWireLineShown) picture.DrawLine(mWireFrom.x, mWireFrom.y, mWireTo.x, mWireTo.y, kSelectedWireColour);
     });
     return painted;

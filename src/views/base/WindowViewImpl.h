@@ -78,7 +78,6 @@ private:
     void EndBand();
     void InvalidateBand();
     void InvalidateWireLine();
-    void DrawBand(ZA::UIA::Picture& picture) const;
     void HoldMouse(bool on);
 
     bool mMenuOfBackground = true;

@@ -1,4 +1,4 @@
-#include "app/InstrumentMenuNode.h"
+#include "views/base/InstrumentMenuNode.h"
 
 #include <algorithm>
 
@@ -8,6 +8,12 @@
 
 using ZA::GP::DirectoryIterator;
 using ZA::GP::FileName;
+
+std::string EscapeMenuText(const std::string& name) {
+    std::string text;
+    for (const char letter : name) text.append(letter == '&' ? 2 : 1, letter);
+    return text;
+}
 
 InstrumentMenuNode::InstrumentMenuNode(const FileName& folder, ZA::GP::FileKind* kind, int32_t& nextCommand,
                                        int32_t lastCommand, int32_t depth)
@@ -36,8 +42,7 @@ std::string InstrumentMenuNode::GetName() const {
 
 void InstrumentMenuNode::BuildMenu(ZA::UIA::HMenu& menu) const {
     for (const InstrumentMenuNode& child : mChildren) {
-        std::string text;
-        for (const char letter : child.GetName()) text.append(letter == '&' ? 2 : 1, letter);  // one would underline
+        const std::string text = EscapeMenuText(child.GetName());
         if (child.mCommand) {
             menu.InsertItem(-1, text.c_str(), child.mCommand);
             continue;
