@@ -50,12 +50,13 @@ void CurveView::Layout() {
 
 // Nobody tells when a sound moves its filter or envelope: the view looks on every tick.
 void CurveView::OnTick() {
-    if (mCurve.empty() || !RefreshCurve()) return;
+    if (!RefreshCurve()) return;
     mpModule->mRedrawPending = true;  // a Scope keeps its trace until it was seen
     Invalidate(kRefreshContent);
 }
 
 bool CurveView::RefreshCurve() {
+    if (mCurve.empty()) return false;
     std::vector<float> former(mCurve.size(), -1);
     former.swap(mCurve);
     const CurvePreviewRoutine routine = mpModule->mpMem ? PickCurvePreviewRoutine(mpModule) : nullptr;
