@@ -10,7 +10,7 @@
 
 using namespace ZA::UIA;
 
-PanelWindow::PanelWindow(TKalvoro* app) : KalvoroWindow(app), mToolbar(app, *this) {
+PanelWindow::PanelWindow(TKalvoro* app) : KalvoroWindow(app), mToolbar(app, *this), mPanelsets(app->GetEnsemble()) {
     AddToolbar(mToolbar, FormId::kPanelTools);
     GetFormManager()->LoadAndAddForm(&mPanelsets, FormId::kPanelSets, false);
     GetFormManager()->LoadAndAddForm(&mDivider, FormId::kDivider, false);
@@ -50,7 +50,8 @@ void PanelWindow::ShowPanelsets(bool on) {
     Size size;
     GetSize(size, true);
     RearrangeForms([&] {
-        for (ZA::PVX::Form* form : {&mPanelsets, &mDivider}) GetFormManager()->SetFormActive(form, on);
+        GetFormManager()->SetFormActive(&mPanelsets, on);
+        GetFormManager()->SetFormActive(&mDivider, on);
     });
     if (IsNormal()) FitSize({std::max(size.width + (on ? 1 : -1) * GetColumnWidth(), kSmallest.width), size.height});
 }

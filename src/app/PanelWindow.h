@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/KalvoroWindow.h"
+#include "app/panelsets/PanelsetForm.h"
 #include "app/toolbars/ToolbarPanelForm.h"
 #include "views/panel/PanelView.h"
 
@@ -17,6 +18,7 @@ public:
 
     bool ArePanelsetsShown() const { return mPanelsets.IsActive(); }
     void ShowPanelsets(bool on);  // the window grows or shrinks by their column
+    void RefreshPanelsets() { mPanelsets.Refresh(); }
 
     bool HandleEvent(int event, void* data) override;
 
@@ -30,7 +32,8 @@ private:
     void FollowPanel();
 
     ToolbarPanelForm mToolbar;
-    ZA::PVX::Form mPanelsets, mDivider;
+    PanelsetForm mPanelsets;
+    ZA::PVX::Form mDivider;
     PanelView mView;
     Size mPreferredSize;  // at the last tick
 };

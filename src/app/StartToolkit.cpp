@@ -1,5 +1,7 @@
 #include "app/StartToolkit.h"
 
+#include "app/browser/BrowserForm.h"
+#include "app/panelsets/PanelsetForm.h"
 #include "pvx/base/Init_PVX.h"
 #include "pvx/controls/ScrollablePane.h"
 #include "pvx/forms/Form.h"
@@ -57,6 +59,9 @@ static void RegisterLists() {
 void StartToolkit() {
     Init();
     RegisterToolkitControls();
+    MoverSubForm::Register();
+    PanelsetForm::Register();
+    BrowserForm::Register();
     RegisterLists();
     RegisterEditorControls();
     RegisterControlType("PicturePreview", MakeControl<PicturePreviewControl>);

@@ -83,7 +83,6 @@ public:
     ZA::GP::FileName mDocumentName;
     std::string mStartupFile;
     int32_t mFileOperation = 0;
-    bool mMidiFileLoaded = false, mMidiFilePlaying = false;
 
     int32_t GetFileOperation() const override { return mFileOperation; }
     void SetFileOperation(int32_t operation) override { mFileOperation = operation; }
@@ -186,6 +185,8 @@ public:
     void ApplyWindowLayout() override;
     void StoreWindowLayout() override;
     void ClosePanelWindow() override;
+    void RefreshPanelsets(bool compact) override;
+    void UpdatePanelsetResizer() override { RefreshPanelsets(false); }
     void UpdateMainWindowTitle(bool onlyModifiedMark) override;
 
     std::unique_ptr<ToolboxForm> mToolbox;
@@ -291,9 +292,15 @@ public:
     void TogglePlayer();
     void ToggleRecorder();
     void ImportMidiFile();
+    void LoadMidiFile(const ZA::GP::FileName& file);  // and plays it from its start
+    void LoadMidiFileBeside(const ZA::GP::FileName& ensemble);
+    void CloseMidiFile();
     void PlayMidiFile();
     void ToggleMidiFileLoop();
     void ToggleMidiFileTempo();
+    std::string GetDocumentFolder() const override { return mDocumentName.GetFolder(); }
+
+    bool mMidiFileLoaded = false;
 
     // ---- Dialogs of the settings (TKalvoroDialogs.cpp)
     void ShowAudioMidiSettings() override;

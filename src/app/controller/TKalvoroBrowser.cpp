@@ -1,5 +1,6 @@
 // The browser.
 
+#include "app/browser/BrowserForm.h"
 #include "app/controller/CommandTable.h"
 #include "app/controller/TKalvoro.h"
 
@@ -9,10 +10,19 @@ static const CommandTable kBrowserCommands{
     {Command::kShowBrowser, Calls<&TKalvoro::ShowBrowser>, HasToolWindow<ToolWindow::kBrowser>},
 };
 
-void TKalvoro::CreateBrowser() {}
+void TKalvoro::CreateBrowser() { AddToolWindow(std::make_unique<BrowserForm>(*this)); }
 
-void TKalvoro::ShowBrowser() {}
+void TKalvoro::ShowBrowser() {
+    if (auto* browser = GetToolWindow<BrowserForm>()) browser->Show();
+}
 
-void TKalvoro::ToggleBrowser() {}
+void TKalvoro::ToggleBrowser() {
+    if (IsToolWindowOpen(ToolWindow::kBrowser))
+        GetToolWindow<BrowserForm>()->CloseWindow();
+    else
+        ShowBrowser();
+}
 
-void TKalvoro::RefreshBrowser() {}
+void TKalvoro::RefreshBrowser() {
+    if (auto* browser = GetToolWindow<BrowserForm>()) browser->Refresh();
+}

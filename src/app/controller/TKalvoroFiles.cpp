@@ -88,7 +88,7 @@ void TKalvoro::StoreLastEnsemble() {
 }
 
 void TKalvoro::ClearDocument() {
-    mMidiFileLoaded = false;
+    CloseMidiFile();
     SetCurrentInstrument(nullptr);
     mpEnsemble->Clear();
     mpSelectedModule = nullptr;
@@ -274,6 +274,7 @@ bool TKalvoro::ReplaceDocument(const FileName& file) {
     RememberLastFolder(file, kEnsembleFolder);
     FinishDocument();
     if (!isRead && open && isChanged) mpEnsemble->SetModifiedOutsideHistory(true, true);
+    if (isRead) LoadMidiFileBeside(file);
     NotifyHostAllChanged();
     return isRead;
 }

@@ -6,6 +6,7 @@
 #include "app/PanelWindow.h"
 #include "app/controller/TKalvoro.h"
 #include "app/toolbars/ToolboxForm.h"
+#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
 #include "views/structure/StructureViews.h"
 
@@ -76,6 +77,11 @@ void TKalvoro::StoreWindowLayout() {
 
 void TKalvoro::ClosePanelWindow() {
     if (mPanelWindow) mPanelWindow->Destroy();
+}
+
+void TKalvoro::RefreshPanelsets(bool compact) {
+    if (compact) mpEnsemble->mPanelsetStore->Compact();
+    if (mPanelWindow) mPanelWindow->RefreshPanelsets();
 }
 
 void TKalvoro::UpdateMainWindowTitle(bool onlyModifiedMark) {

@@ -217,7 +217,13 @@ void TMFPlayer::Locate(int32_t clockPosition, EventContext ctx) {
     mNextClock = clockPosition;
 }
 
+void TMFPlayer::Stop() {
+    mIsPlaying = false;
+    AllNotesOff(kGuiContext);
+}
+
 bool TMFPlayer::SetLoop(bool on) {
+    const EnsembleLock lock(*mEnsemble, kGuiContext);
     mIsLooping = on;
     const bool hadLooped = mLoopCount != 0;
     mLoopCount = 0;

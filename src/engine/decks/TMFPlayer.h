@@ -17,6 +17,7 @@ public:
     bool Load(const ZA::GP::FileName& name);
     bool IsLoaded() const { return mSong != nullptr; }
     void SetPlaying(bool on) { mIsPlaying = on; }
+    void Stop();  // and ends its notes
     bool IsPlaying() const { return mIsPlaying; }
 
     // True when the file had been played through and starts counting anew.

@@ -13,12 +13,6 @@
 #include "platform/Files.h"
 #include "tools/TMessageText.h"
 
-namespace {
-
-constexpr const char* kUntitled = "untitled Audiofile";
-
-}  // namespace
-
 TRecordDeck::TRecordDeck(TEnsemble* ensemble) : mEnsemble(ensemble) {
     mTarget.SetFolder(ensemble->mApp->GetAudioFilesFolder());
     mTarget.SetFileName(std::string(kUntitled).append(".wav"));
@@ -100,19 +94,29 @@ void TRecordDeck::PlayRecording() {
 
 // ---- Target
 
-void TRecordDeck::MeasureLength() {
+void TRecordDeck::MeasureLength(bool complain) {
     mLength = 0;
     if (!mTarget.Exists()) return;
     try {
         const auto file = TAudioFile::OpenForRead(mTarget, 1);
         mLength = static_cast<float>(file->frameCount) / static_cast<float>(file->sampleRate);
     } catch (const std::exception& error) {
-        ShowTextMessageOk("The file " + mTarget.GetShownPath() + " cannot be opened.\n" + error.what());
+        if (complain) ShowTextMessageOk("The file " + mTarget.GetShownPath() + " cannot be opened.\n" + error.what());
     }
 }
 
+void TRecordDeck::FollowDefaultFolder() {
+    const std::string folder = mEnsemble->mApp->GetAudioFilesFolder();
+    if (mIsChosen || !IsIdle()) return;
+    if (folder != mTarget.GetFolder()) mTarget.SetFolder(folder);
+    MeasureLength(false);
+    Tell(kFile);
+}
+
 void TRecordDeck::SetTargetFile(const ZA::GP::FileName& file) {
+    if (Decks().IsArmed()) return;  // a recording goes on while another document is opened
     mTarget = file;
+    mIsChosen = true;
     MeasureLength();
     Tell(kFile);
 }
@@ -155,6 +159,8 @@ void TRecordDeck::Rename(const std::string& name) {
             }
         }
         mTarget = renamed;
+        mIsChosen = true;
+        MeasureLength(false);
     };
     rename();
     Tell(kFile);
@@ -199,6 +205,7 @@ TRecordDeck::Status TRecordDeck::GetStatus() const {
 void TRecordDeck::UpdateStatus() {
     DeckStream& recorder = Decks().recorder;
     if (recorder.IsLoaded() && !recorder.IsActive()) recorder.Unload();  // played to its end
+    if (Decks().IsArmed() && !recorder.stream.CanRecord()) Stop();       // the disk is full
     Tell(kStatus);
     TSModul* module = mEnsemble->mAudioOutModule;
     if (!module) return;

@@ -26,10 +26,13 @@ public:
         float length = 0;
     };
 
+    static constexpr const char* kUntitled = "untitled Audiofile";
+
     explicit TRecordDeck(TEnsemble* ensemble);
     ~TRecordDeck();
 
     const ZA::GP::FileName& GetTarget() const { return mTarget; }
+    bool IsTargetChosen() const { return mIsChosen; }  // by the user; only then documents store it
     Status GetStatus() const;
     bool GetLoop() const;
 
@@ -39,6 +42,7 @@ public:
     void PlayRecording();
     void SetLoop(bool on);
 
+    void FollowDefaultFolder();  // a target that nobody has chosen lies in the folder of audio files
     void NewUntitledFile();
     void Rename(const std::string& name);
     void SetTargetFile(const ZA::GP::FileName& file);
@@ -51,11 +55,12 @@ private:
     EngineDecks& Decks() const;
     bool IsIdle() const;
     bool IsInPlayer(const ZA::GP::FileName& file) const;
-    void MeasureLength();
+    void MeasureLength(bool complain = true);
     void Tell(Change what);
 
     TEnsemble* mEnsemble;
     ZA::GP::FileName mTarget;
+    bool mIsChosen = false;
     float mLength = 0;  // of the target, in seconds
     Listener* mListener = nullptr;
 };

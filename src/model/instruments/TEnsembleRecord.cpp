@@ -113,8 +113,7 @@ void TEnsemble::ReadDeckSettings(TInOut& stream) {
 // A deck without a file keeps the one that could not be found when the document was opened.
 void TEnsemble::NoteDeckFiles() {
     if (mPlayDeck->GetFile().GetType() == ZA::GP::FileName::kFile) mPlayFileName = mPlayDeck->GetFilePath().c_str();
-    if (mRecordDeck->GetTarget().GetType() == ZA::GP::FileName::kFile)
-        mRecordFileName = mRecordDeck->GetTarget().GetPath().c_str();
+    if (mRecordDeck->IsTargetChosen()) mRecordFileName = mRecordDeck->GetTarget().GetPath().c_str();
 }
 
 // Before instruments were modules, the ensemble's record held them. The first is the root's.

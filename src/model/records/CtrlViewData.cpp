@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <new>
 
+#include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
@@ -48,6 +49,7 @@ void CtrlViewData::SetVisible(bool on) {
         ShowInParentPanel();
     else
         DestroyView();
+    if (mpModule && mpModule->mType == ModuleType::kInstrument) mpModule->mpEnsemble->mApp->UpdatePanelsetResizer();
 }
 
 void CtrlViewData::SetFlags(int32_t flags) {

@@ -1,3 +1,5 @@
+#include "model/snapshots/SnapBankFile.h"
+
 #include <algorithm>
 #include <map>
 #include <stdexcept>
@@ -9,6 +11,7 @@
 #include "model/snapshots/ForEachStorage.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "resources/MessageIds.h"
+#include "tools/TFile.h"
 #include "tools/TInOut.h"
 #include "tools/TMessageText.h"
 
@@ -141,15 +144,47 @@ int32_t ReadCheckedCount(TInOut& stream, int32_t version) {
     ThrowResourceError(MessageId::kUnknownFormat);
 }
 
-}  // namespace
-
-int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
-    if (header) ReadFileHeaderOrThrow(stream);
+// All that lies between the file's header and the number of snapshots.
+int32_t ReadBankVersion(TInOut& stream) {
     TStr signature, ignored;
     int32_t version = 0;
     stream.ReadStr(signature).ReadStr(ignored).ReadStr(ignored).ReadInt32(version);
     if (signature.Text() != kSignature || version < 1) ThrowResourceError(MessageId::kUnknownFormat);
     if (version > kNewestVersion) ThrowResourceError(MessageId::kNewerProgram);
+    return version;
+}
+
+}  // namespace
+
+void CheckSnapBankFile(TInOut& stream) {
+    ReadFileHeaderOrThrow(stream);
+    ReadCheckedCount(stream, ReadBankVersion(stream));
+}
+
+bool ReadSnapshotNames(const ZA::GP::FileName& file, std::vector<std::string>& names) {
+    constexpr int32_t kMostNames = 127;
+    try {
+        TFile stream;
+        stream.OpenRead(file);
+        ReadFileHeaderOrThrow(stream);
+        const int32_t version = ReadBankVersion(stream);
+        const int32_t count = ReadInt(stream);
+        if (count < 0 || !stream.GetStorage()->IsGood()) return false;
+        InstrSnapBank bank(0, false);
+        for (int32_t i = 0; i < std::min(count, kMostNames); ++i) {
+            ReadSnapshot(stream, version, bank, 0);
+            if (!stream.GetStorage()->IsGood()) break;
+            names.push_back(bank.mNames[0].Text());
+        }
+        return true;
+    } catch (const std::exception&) {
+        return !names.empty();
+    }
+}
+
+int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
+    if (header) ReadFileHeaderOrThrow(stream);
+    const int32_t version = ReadBankVersion(stream);
     const int32_t count = ReadCheckedCount(stream, version);
     if (count > kNumSnapshots - slot) {
         const PlaceChoice choice = AskWhere();

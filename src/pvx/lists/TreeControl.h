@@ -26,6 +26,7 @@ public:
     TRect GetItemRect(TreeItem* item);  // of its text, in the view; the root's line counts even when it is hidden
 
     void SetFont(uint32_t id);
+    void SetIndent(int32_t pixels) { mIndent = pixels; }
     void SetShowRoot(bool show) { mShowRoot = show; }
     void SetShowAllExpanded(bool show) { mShowAllExpanded = show; }
     void SetDragEnabled(bool enabled) { mDragEnabled = enabled; }

@@ -1,0 +1,114 @@
+// The browser's window: a document window, or one that floats above them.
+
+#include "app/browser/BrowserForm.h"
+#include "app/controller/TKalvoro.h"
+#include "gp/Settings.h"
+#include "model/instruments/WindowLayouts.h"
+#include "pvx/forms/Window.h"
+#include "resources/FormIds.h"
+#include "resources/IconIds.h"
+#include "uia/MDIChildWindow.h"
+#include "uia/PopupWindow.h"
+
+using ZA::UIA::WindowParams;
+
+bool BrowserForm::OpenWindow(const WindowStateRecord& placement) {
+    if (placement.state == WindowStateRecord::kHidden || (mpWindow && mpWindow->HasWindow())) return true;
+    const auto create = [&](auto window, uint32_t options) {
+        auto& created = *window;
+        mContainer = std::move(window);
+        mpWindow = &created;
+        created.SetResourceManager(mApp.GetResourceManager());
+        if (mpTree)
+            created.GetFormManager()->AddFormBelow(this, true);
+        else
+            created.GetFormManager()->LoadAndAddForm(this, FormId::kBrowser, true);
+        UpdateControls();
+
+        WindowParams params;
+        params.ApplyState(placement);
+        params.flags |= WindowParams::kParent;
+        params.parent = mApp.GetMainWindow();
+        params.options |= WindowParams::kZoomItem | options;
+        params.SetTitle("Browser");
+        created.Create(params);
+        created.SetIcon(nullptr, IconId::kBrowser);
+    };
+    DeleteWindow();
+    bool floats = false;
+    GlobalSettings().ReadBool("BrowserSnapOnTop", false, floats);
+    if (floats)
+        create(std::make_unique<ZA::PVX::Window<ZA::UIA::PopupWindow>>(), WindowParams::kResizable);
+    else
+        create(std::make_unique<ZA::PVX::Window<ZA::UIA::MDIChildWindow>>(), 0);
+    return mpWindow->HasWindow();
+}
+
+void BrowserForm::DeleteWindow() {
+    mpWindow = nullptr;
+    mContainer.reset();
+}
+
+void BrowserForm::CloseWindow() {
+    if (!mpWindow) return;
+    WindowLayoutSet layouts = mApp.GetToolLayouts();
+    layouts.mBrowser.state = WindowStateRecord::kHidden;
+    mApp.SetStoredToolLayouts(layouts);
+    Preview(nullptr);
+    mpWindow->Destroy();
+}
+
+void BrowserForm::StoreLayout(WindowLayoutSet& layouts) const {
+    GetPlacement(layouts.mBrowser);
+    layouts.mBrowser.mSplitter = mSplitter;
+    layouts.mBrowser.mCurrentPage = mPage;
+}
+
+void BrowserForm::ApplyLayout(const WindowLayoutSet& layouts) {
+    constexpr TPoint kHome = {50, 100};
+    PanedWindowStateRecord place = layouts.mBrowser;
+    if (place.left == WindowStateRecord::kNotPlaced) {  // it was never open
+        place.left = kHome.x;
+        place.top = kHome.y;
+        place.mCurrentPage = mPage;
+    }
+    const bool opens = place.state != WindowStateRecord::kHidden;
+    if (opens) {
+        SetPlacement(place);
+    } else if (mpWindow) {
+        Preview(nullptr);
+        mpWindow->Destroy();
+    }
+    if (place.mSplitter != -1) mSplitter = place.mSplitter;
+    mPage = place.mCurrentPage;
+    if (!opens) return;
+    ArrangeControls(GetSize());
+    SelectPage(mPage);
+    mpWindow->BringToTop();
+}
+
+void BrowserForm::Show() {
+    if (IsOpen()) {
+        if (mpWindow->IsMinimized()) mpWindow->Restore();
+        mpWindow->BringIntoReach();
+        return ShowWindow();
+    }
+    WindowLayoutSet layouts = mApp.GetToolLayouts();
+    layouts.mBrowser.state = WindowStateRecord::kNormal;
+    ApplyLayout(layouts);
+}
+
+// The windows of the new ensemble would bury it.
+void BrowserForm::OnEnsembleOpened() {
+    if (IsOpen() && !mpWindow->IsMinimized()) mpWindow->BringToTop();
+}
+
+void BrowserForm::Refresh() {
+    if (IsOpen()) SelectPage(mPage);
+}
+
+void BrowserForm::OnFloatingChanged() {
+    if (!IsOpen()) return;
+    CloseWindow();
+    Show();
+}

@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include "app/PanelWindow.h"
+#include "app/panelsets/InstrumentsList.h"
+#include "app/panelsets/PanelSetsList.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/PanelsetStore.h"
+#include "model/instruments/TEnsemble.h"
+#include "pvx/controls/SwitchControl.h"
+#include "pvx/controls/TextEditControl.h"
+#include "resources/FormIds.h"
+#include "support/TestFolder.h"
+#include "support/program/RunningProgram.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+
+namespace {
+
+// The start-up ensemble with a second instrument, "a bass", which is listed first.
+struct PanelsetFormThreads : testing::Test {
+    PanelsetFormThreads() {
+        lead = program.FindModule("Poly Lead");
+        ZA::GP::FileName file = folder.Path("Lead.ism");
+        file.SetKindFromExtension();
+        lead->SaveToFile(file);
+        bass = program.App().OpenIntoStructure(file, program.Root(), ViewHost::kOnPanel);
+        bass->SetName("a bass");
+        program.App().mPanelWindow->ShowPanelsets(true);
+        program.Tick(2);
+    }
+
+    FormRowList& Sets() { return *program.FindControl<FormRowList>(FormId::kPanelSets, PanelsetForm::kSets); }
+    FormRowList& Instruments() {
+        return *program.FindControl<FormRowList>(FormId::kPanelSets, PanelsetForm::kInstruments);
+    }
+    void Press(FormRowList& list, int32_t row, int32_t id) { program.Click(list.GetRowControl(row, id)); }
+    std::string Shown() const {
+        return std::string(bass->IsShownOnPanel(1) ? "b" : "") + (lead->IsShownOnPanel(1) ? "l" : "");
+    }
+
+    TestFolder folder;
+    RunningProgram program;
+    TSModul *lead, *bass;
+};
+
+}  // namespace
+
+TEST_F(PanelsetFormThreads, SetsAreMadeRecalledRenamedAndDeleted) {
+    Press(Sets(), 0, PanelSetsList::kNew);
+    Press(Instruments(), 0, InstrumentsList::kEye);
+    EXPECT_FALSE(Sets().IsRowSelected(0));
+    Press(Sets(), 1, PanelSetsList::kNew);
+    Press(Sets(), 0, PanelSetsList::kName);
+    EXPECT_EQ(Shown(), "bl");
+    EXPECT_TRUE(Instruments().GetRowControl<ZA::PVX::SwitchControl>(0, InstrumentsList::kEye)->GetValue());
+
+    auto* const name = Sets().GetRowControl<ZA::PVX::TextEditControl>(1, PanelSetsList::kName);
+    program.DoubleClick(program.Find(name));
+    EXPECT_EQ(Shown(), "l");
+    ASSERT_TRUE(name->IsEditing());
+    name->SetText("Solo");
+    program.Key(platform::kEnter);
+    Press(Sets(), 0, PanelSetsList::kDelete);
+    ASSERT_EQ(Sets().GetRowCount(), 2);
+    EXPECT_TRUE(Sets().IsRowSelected(0));
+    EXPECT_EQ(program.Document().mPanelsetStore->CollectPanelsets()[0]->name, "Solo");
+
+    program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("Two.ens"));
+    program.Choose(Command::kSaveAs);
+    program.Choose(Command::kNew);
+    program.App().mPanelWindow->ShowPanelsets(true);
+    program.Tick();
+    EXPECT_EQ(Sets().GetRowCount(), 1);
+    program.App().OpenDocument(folder.Path("Two.ens"));
+    program.Tick();
+    EXPECT_EQ(Sets().GetRowControl<ZA::PVX::TextEditControl>(0, PanelSetsList::kName)->GetText(), "Solo");
+}
+
+TEST_F(PanelsetFormThreads, ASoloStaysWithItsInstrumentAndEndsAsItBegan) {
+    const int32_t last = Instruments().GetRowCount() - 1;
+    Press(Instruments(), 0, InstrumentsList::kName);
+    EXPECT_EQ(Shown(), "b");
+    bass->SetName("zz");
+    program.Tick(2);
+    EXPECT_TRUE(Instruments().IsRowSelected(last));
+    Press(Instruments(), last, InstrumentsList::kName);
+    EXPECT_EQ(Shown(), "bl");
+
+    program.Choose(Command::kUndo);
+    program.Tick();
+    EXPECT_EQ(Instruments().GetRowCount(), last);
+}
