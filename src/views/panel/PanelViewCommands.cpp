@@ -240,6 +240,7 @@ bool PanelView::HandleFiles(int event, DragEventData& drag) {
         GetViewHost().OpenFile(file);
         return true;
     }
+    position = 0;
     while (files->NextOfKind(instruments, position, file))
         GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
     return true;
