@@ -197,7 +197,8 @@ void CtrlView::LayoutUnionArea() {
 }
 
 void CtrlView::LayoutLabelArea() {
-    const ZA::PVX::Font* font = GetLabelFont();
+    // Never the bold one: the control's size is saved, and must not depend on whether it was selected.
+    const ZA::PVX::Font* font = GetSharedFont(GetSizeStyle() == kSmall ? FontId::kSmallName : FontId::kName);
     const int32_t textWidth = font ? font->GetTextWidth(mpModule->mName.Text()) : 0,
                   height = font ? font->GetHeight() : 0;
     if (mLabelLeft)
