@@ -10,6 +10,7 @@
 MatrixMappingControl::MatrixMappingControl() {
     TakeLookOfWindows();
     mFont.SetId(FontId::kNumber, nullptr);
+    mNameFont.SetId(FontId::kName, nullptr);
     mKeyboards[0].SetId(PictureId::kKeyboardNarrow, nullptr);
     mKeyboards[1].SetId(PictureId::kKeyboardMedium, nullptr);
     mKeyboards[2].SetId(PictureId::kKeyboardWide, nullptr);
@@ -18,11 +19,13 @@ MatrixMappingControl::MatrixMappingControl() {
 void MatrixMappingControl::AttachToForm(ZA::PVX::Form* form) {
     ZoomPaneControl::AttachToForm(form);
     mFont.Load(GetFontManager());
+    mNameFont.Load(GetFontManager());
     for (ZA::PVX::PictureRef& keyboard : mKeyboards) keyboard.Load(GetPictureManager());
 }
 
 void MatrixMappingControl::DetachFromForm() {
     mFont.Release(GetFontManager());
+    mNameFont.Release(GetFontManager());
     for (ZA::PVX::PictureRef& keyboard : mKeyboards) keyboard.Release(GetPictureManager());
     ZoomPaneControl::DetachFromForm();
 }

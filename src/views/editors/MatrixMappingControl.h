@@ -110,7 +110,7 @@ private:
     bool OnDrop(const ZA::UIA::DragEventData& drag);
 
     TAudioFileMap* mpMap = nullptr;
-    ZA::PVX::FontRef mFont;
+    ZA::PVX::FontRef mFont, mNameFont;  // light on the ground, dark on the zones
     ZA::PVX::PictureRef mKeyboards[3];
     float mZoomX = 1, mZoomY = 1, mSavedZoomX = 1, mSavedZoomY = 1;
 

@@ -39,7 +39,7 @@ std::string NameKey(int32_t key) {
 void MatrixMappingControl::Draw(Picture& picture) {
     Fill(picture, mRect, kEditorGround);
     DrawPane(picture, ZA::GP::Region(mRect));
-    if (!mpMap || !mFont) return;
+    if (!mpMap || !mFont || !mNameFont) return;
     DrawKeyStrip(picture);
 
     const PictureDrawState state(picture);
@@ -108,12 +108,12 @@ void MatrixMappingControl::DrawZone(Picture& picture, const TAudioFileMapEntry& 
 // Downwards, a letter to a line, in zones that are higher than wide.
 void MatrixMappingControl::DrawName(Picture& picture, const TRect& rect, const std::string& name) {
     const int32_t width = rect.GetWidth() - 1, height = rect.GetHeight() - 1;
-    if (width > height) return mFont->DrawText(picture, rect.left + 1, rect.top + 1, width, height, name.c_str());
+    if (width > height) return mNameFont->DrawText(picture, rect.left + 1, rect.top + 1, width, height, name.c_str());
     const int32_t x = rect.left + (rect.GetWidth() > 7);
     int32_t y = rect.top + 1;
-    for (size_t i = 0; i < name.size() && y < rect.bottom - 1; ++i, y += mFont->GetHeight() + 1) {
+    for (size_t i = 0; i < name.size() && y < rect.bottom - 1; ++i, y += mNameFont->GetHeight() + 1) {
         const char letter[] = {name[i], 0};
-        mFont->DrawText(picture, x, y, width, rect.bottom - 1 - y, letter);
+        mNameFont->DrawText(picture, x, y, width, rect.bottom - 1 - y, letter);
     }
 }
 

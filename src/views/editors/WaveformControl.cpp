@@ -11,7 +11,7 @@ void WaveformControl::TakeEditorLook() {
     TakeLookOfWindows();
     SetPanelColour(kEditorGround);
     SetWaveColour(0xbfffffff);
-    SetRulerColour(0x64ffffff);
+    SetRulerColour(0x64000000);
     SetRulerLineColour(0x96ffffff);
     SetGridColour(0x64ffffff);
     ShowGrid(true);
