@@ -331,7 +331,8 @@ void AudioEngine::SetProfiling(bool on) {
 }
 
 void AudioEngine::ResetLoadMeters() {
-    const std::lock_guard guard(mListLock);
+    const std::lock_guard lists(mListLock);
+    const std::lock_guard document(mpEnsemble->mLock);
     mBlockCount = 0;
     mAverageLoad = mPeakLoad = 0;
     std::fill(mModuleLoads.begin(), mModuleLoads.end(), Load());
@@ -342,14 +343,18 @@ static float PercentOf(double ticksPerCall, double callsPerSecond, double ticksP
     return static_cast<float>(callsPerSecond * ticksPerCall * 100 / ticksPerSecond);
 }
 
+static float Shown(const AudioEngine::Load& load) { return std::atomic_ref(const_cast<float&>(load.display)); }
+
 float AudioEngine::GetModuleLoad(int32_t index) const {
+    const std::lock_guard guard(mListLock);
     if (!mProfiling || mBlockCount <= 0 || index < 0 || index >= static_cast<int32_t>(mModuleLoads.size())) return 0;
-    return PercentOf(mModuleLoads[index].display, mpEnsemble->mSampleRate, mTicksPerSecond);
+    return PercentOf(Shown(mModuleLoads[index]), mpEnsemble->mSampleRate, mTicksPerSecond);
 }
 
 float AudioEngine::GetControlRoutineLoad(int32_t index) const {
+    const std::lock_guard guard(mListLock);
     if (!mProfiling || mBlockCount <= 0 || index < 0 || index >= static_cast<int32_t>(mRoutineLoads.size())) return 0;
-    return PercentOf(mRoutineLoads[index].display, mControlRate, mTicksPerSecond);
+    return PercentOf(Shown(mRoutineLoads[index]), mControlRate, mTicksPerSecond);
 }
 
 float AudioEngine::GetInputPeakEven() const { return mInputMeters.even; }

@@ -120,11 +120,13 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     SetBlockChannels(inputs, outputs, 0);
     mNumActiveOutputs = ListActive(outputs, numOutputs, mActiveOutputs);
     mBlockLength = frames;
-    UpdateLoadMeter(*this, frames);
 
     const auto silence = [&] {
         for (int32_t i = 0; i < mNumActiveOutputs; ++i) std::fill_n(mppOutputChannels[mActiveOutputs[i]], frames, 0.0f);
     };
+    const BlockLock lock(*mpEnsemble);
+    if (!lock) return silence();
+    UpdateLoadMeter(*this, frames);
     if (!mRebuildRequest) {
         const int32_t interval = std::max(mpEnsemble->mSampleRate / 8 / frames, 1);
         if ((mBlockCount + 1) % interval == 0 &&
@@ -133,8 +135,6 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     }
     mRebuiltInBlock = 0;
     _mm_setcsr(_mm_getcsr() | 0x8040);  // the smallest numbers count as 0
-    const BlockLock lock(*mpEnsemble);
-    if (!lock) return silence();
     if (mRebuildRequest) TakeOverEdit();
 
     mpDecks->BeginBlock(inputs, outputs, numInputs, numOutputs, frames);
@@ -256,7 +256,7 @@ void AudioEngine::RunSamplesMeasured() {
     average(mModuleLoads, mChainModules.size(), samples);
     average(mRoutineLoads, mControlRoutines.size(), controlTicks);
     if ((mBlockCount + 1) % std::max(1, rate / 4 / mBlockLength) == 0) {
-        for (Load& load : mModuleLoads) load.display = load.average;
-        for (Load& load : mRoutineLoads) load.display = load.average;
+        for (Load& load : mModuleLoads) std::atomic_ref(load.display) = load.average;
+        for (Load& load : mRoutineLoads) std::atomic_ref(load.display) = load.average;
     }
 }

@@ -8,6 +8,7 @@
 #include "core/model/Instrument.h"
 #include "core/model/Studio.h"
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "engine/decks/TMFPlayer.h"
 #include "engine/decks/TPlayDeck.h"
 #include "engine/decks/TPreviewPlayDeck.h"
@@ -205,11 +206,12 @@ void TEnsemble::NotifyCoreCellState(TSModul* cell, ZA::SEC::CellState* state) {
 // ---- Settings and state
 
 void TEnsemble::SetSampleRate(int32_t rate, bool apply) {
-    mSampleRate = rate;
-    if (apply)
-        ApplySampleRate();
-    else
-        mApp->SetDeviceSampleRate(rate);  // comes back with apply when the device runs at that rate
+    {
+        const EngineHold hold(*this);
+        mSampleRate = rate;
+        if (apply) ApplySampleRate();
+    }
+    if (!apply) mApp->SetDeviceSampleRate(rate);  // comes back with apply when the device runs at that rate
     if (mRoot && mRoot->mpInstr) mApp->RefreshProperties(mRoot);
 }
 

@@ -49,7 +49,8 @@ static std::string ListModules() {
         for (const ModuleDescriptor& type : types) {
             out << "\n### " << AsMarkdown(type.mTypeName ? type.mTypeName : type.mName) << "\n\n"
                 << AsMarkdown(type.mInfo) << "\n";
-            if (type.mInPorts.mEntries.size() + type.mOutPorts.mEntries.size()) out << "\n| | port | |\n|---|---|---|\n";
+            if (type.mInPorts.mEntries.size() + type.mOutPorts.mEntries.size())
+                out << "\n| | port | |\n|---|---|---|\n";
             ListPorts(out, "in", type.mInPorts);
             ListPorts(out, "out", type.mOutPorts);
         }

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "app/KalvoroApp.h"
+#include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/records/ICtrlData.h"
@@ -23,6 +24,9 @@ RunningProgram::RunningProgram(Start start) : display(platform::MemoryDisplay::I
         End();
         throw std::runtime_error("The program doesn't start.");
     }
+    // The card's clock is no real one: on a busy machine, or under a sanitizer, every block would seem an overload.
+    int32_t usual = 95;
+    Document().mAudioEngine->mMaxUsage.compare_exchange_strong(usual, INT32_MAX);
     Tick(3);
 }
 
