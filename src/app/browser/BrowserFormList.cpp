@@ -12,6 +12,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/SnapBankFile.h"
 #include "pvx/base/ControlEvents.h"
+#include "sde/Init_SDE.h"
 #include "tools/TFile.h"
 #include "tools/TMessageText.h"
 #include "uia/DragDrop.h"
@@ -44,20 +45,18 @@ constexpr SortSetting kSnapshotOrder = {"CurrentSnapsColumnSortDirection", -1, 1
 
 // The kinds that are listed, with their icons.
 std::map<FileKind*, BrowserIcon> GetFileIcons() {
-    std::map<FileKind*, BrowserIcon> icons = {{GetProgramFileKind(kEnsembleKind), kEnsembleIcon},
-                                              {GetProgramFileKind(kInstrumentKind), kInstrumentIcon},
-                                              {GetProgramFileKind(kMacroKind), kMacroIcon},
-                                              {GetProgramFileKind(kSnapshotKind), kSnapshotIcon},
-                                              {GetProgramFileKind(kSampleMapKind), kSampleMapIcon},
-                                              {GetProgramFileKind(kTableKind), kTableIcon},
-                                              {GetProgramFileKind(kCoreCellKind), kCoreCellIcon},
-                                              {GetStandardFileKind(ZA::GP::kWavKind), kSoundIcon},
-                                              {GetStandardFileKind(ZA::GP::kAiffKind), kSoundIcon},
-                                              {GetStandardFileKind(ZA::GP::kSd2Kind), kSoundIcon},
-                                              {GetStandardFileKind(ZA::GP::kMidiKind), kMidiFileIcon},
-                                              {FindFileKindByExtension("kcm"), kCoreMacroIcon}};
-    icons.erase(GetStandardFileKind(ZA::GP::kUnknownKind));
-    return icons;
+    return {{GetProgramFileKind(kEnsembleKind), kEnsembleIcon},
+            {GetProgramFileKind(kInstrumentKind), kInstrumentIcon},
+            {GetProgramFileKind(kMacroKind), kMacroIcon},
+            {GetProgramFileKind(kSnapshotKind), kSnapshotIcon},
+            {GetProgramFileKind(kSampleMapKind), kSampleMapIcon},
+            {GetProgramFileKind(kTableKind), kTableIcon},
+            {GetProgramFileKind(kCoreCellKind), kCoreCellIcon},
+            {GetStandardFileKind(ZA::GP::kWavKind), kSoundIcon},
+            {GetStandardFileKind(ZA::GP::kAiffKind), kSoundIcon},
+            {GetStandardFileKind(ZA::GP::kSd2Kind), kSoundIcon},
+            {GetStandardFileKind(ZA::GP::kMidiKind), kMidiFileIcon},
+            {ZA::SDE::GetCoreMacroKind(), kCoreMacroIcon}};
 }
 
 }  // namespace
