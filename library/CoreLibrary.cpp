@@ -196,8 +196,26 @@ void ReplaceArrayByPin(const SDI::Structure& structure) {
     }
 }
 
+constexpr int32_t kPinHeight = 16;
+
+// Each level with the highest box that it is wired to, as far as the order of the ports allows.
+void ArrangePins(const SDI::Structure& structure, PinRole side) {
+    int32_t free = 0;
+    for (const SDI::Module& pin : structure.GetModules(side)) {
+        std::optional<int32_t> top;
+        for (const SDI::Connection& wire : structure.GetConnections()) {
+            const SDI::Module from = wire.GetSourcePin().GetModule(), to = wire.GetDestinationPin().GetModule();
+            if (from != pin && to != pin) continue;
+            const int32_t y = from == pin ? to.GetPosition().y + wire.GetDestinationPin().GetIndex() * kPinHeight
+                                          : from.GetPosition().y + (from.GetInputCount() - 1) * kPinHeight / 2;
+            top = std::min(top.value_or(y), y);
+        }
+        pin.SetPosition({0, std::max(top.value_or(0), free)});
+        free = pin.GetPosition().y + kPinHeight + 8;
+    }
+}
+
 void ArrangeBoard(const SDI::Structure& structure) {
-    constexpr int32_t kPinHeight = 16;
     const std::vector<SDI::Module> modules = structure.GetModules(kOrdinary);
     Diagram diagram;
     for (const SDI::Module& module : modules) {
@@ -208,6 +226,7 @@ void ArrangeBoard(const SDI::Structure& structure) {
             const SDI::Module source = module.GetInputPin(i).GetConnection().GetSourcePin().GetModule();
             if (source && source.GetKind() != kShown)
                 text = std::max(text, 6 * static_cast<int32_t>(source.GetShortText().size()));
+            if (module.GetType() == IM::kUnitDelay && i == 0) continue;  // the way back of a loop
             if (const auto from = std::ranges::find(modules, source); from != modules.end())
                 diagram.wires.push_back(
                     {static_cast<int32_t>(from - modules.begin()), static_cast<int32_t>(diagram.boxes.size()),
@@ -217,13 +236,14 @@ void ArrangeBoard(const SDI::Structure& structure) {
         diagram.boxes.push_back({size + ((text + 3) & ~3), rows * kPinHeight + (module.IsMacro() ? 23 : 7)});
     }
     diagram.Arrange(20);
-    TRect board = {0, 0, 320, 160};
+    TRect board = modules.empty() ? TRect{0, 0, 600, 360} : TRect{0, 0, 320, 160};  // room to build in
     for (size_t i = 0; i < modules.size(); ++i) {
         const Diagram::Box& box = diagram.boxes[i];
         modules[i].SetPosition({box.left + box.width - (modules[i].IsMacro() ? 80 : 40), box.top & ~3});
         board.right = std::max(board.right, box.left + box.width + 24);
         board.bottom = std::max(board.bottom, box.top + box.height + 24);
     }
+    for (const PinRole side : {kInputPin, kOutputPin}) ArrangePins(structure, side);
     structure.SetBoardRect(board);
 }
 

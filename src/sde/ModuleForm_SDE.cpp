@@ -150,7 +150,7 @@ void ModuleForm_SDE::PlaceControls() {
                 icon.GetTopLeft());
     mpIcon->SetRect(icon);
     mpIconArea->SetRect(room);
-    mpName->SetRect({0, height - 1, mWidth, mHeight - 1});
+    mpName->SetRect({0, height - 2, mWidth, mHeight - 2});
 }
 
 TPoint ModuleForm_SDE::GetAnchor(const ConnectionEnds& pin) const {
