@@ -51,6 +51,13 @@ public:
     virtual void ToggleRelativeLoad() {}
     virtual bool AreHintsShown() const { return true; }
 
+    // How fast the ensemble runs, and by whose clock
+    static constexpr int32_t kControlRates[] = {25, 50, 100, 200, 400, 800, 1600, 2400, 3200};
+    virtual std::vector<int32_t> GetSampleRates() const { return {}; }
+    virtual void SetRateFactor(int32_t /*index*/) {}  // among those
+    virtual void SetControlRate(int32_t /*hz*/) {}
+    virtual void ToggleExternalSync() {}
+
     // The ports that are switched on in the settings.
     struct MidiPort {
         std::string name;

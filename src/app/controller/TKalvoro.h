@@ -142,11 +142,12 @@ public:
     void SetTempo(float bpm);  // above 0, at most 500; others are ignored
     void TempoUp();
     void TempoDown();
-    void SetControlRate(int32_t hz);
+    void SetControlRate(int32_t hz) override;
     void UpdateSampleRateMenu(float engineRate);
     void SelectEngineRate(int32_t rate);
     void SetDeviceSampleRate(int32_t rate) override { SelectEngineRate(rate); }
-    void SetRateFactor(int32_t index);
+    std::vector<int32_t> GetSampleRates() const override { return mSampleRates; }
+    void SetRateFactor(int32_t index) override;
     bool IsRateFactor(int32_t index) const;  // whether the ensemble runs at it
 
     static constexpr int32_t kNumRateFactors = 11;
@@ -321,7 +322,7 @@ public:
     void ToggleMidiLearn() override;
     void ToggleProtection();
     void ToggleAutomaticLayout() override;
-    void ToggleExternalSync();
+    void ToggleExternalSync() override;
     void ToggleMidiClockOut();
     void ToggleEventOption();
     void StorePanelset(int32_t index);

@@ -19,7 +19,6 @@ using namespace ZA::UIA;
 
 namespace {
 
-constexpr int32_t kControlRates[] = {25, 50, 100, 200, 400, 800, 1600, 2400, 3200};
 
 using App = TKalvoro;
 
@@ -50,9 +49,9 @@ const CommandTable kMainCommands{
      nullptr,
      [](App& app, int32_t i) { return app.IsRateFactor(i); }},
     {{Command::kFirstControlRate, Command::kLastControlRate},
-     [](App& app, int32_t i) { app.SetControlRate(kControlRates[i]); },
+     [](App& app, int32_t i) { app.SetControlRate(App::kControlRates[i]); },
      nullptr,
-     [](App& app, int32_t i) { return GetEngine(app).mControlRate == kControlRates[i]; }},
+     [](App& app, int32_t i) { return GetEngine(app).mControlRate == App::kControlRates[i]; }},
     {Command::kToggleMidiLearn, Calls<&App::ToggleMidiLearn>, nullptr,
      [](App& app, int32_t) { return app.GetEnsemble()->IsMidiLearnOn(); }},
     {Command::kToggleProtection, Calls<&App::ToggleProtection>, nullptr,

@@ -25,4 +25,5 @@ void TKalvoro::ShowOscSettings() {
     if (!manager->IsConfigured()) manager->Configure();
     ShowOscSetup(GetDialogOwner(), *manager);
     UpdateOscListening(*mpEnsemble->mEnsCom);
+    RefreshProperties(nullptr);
 }

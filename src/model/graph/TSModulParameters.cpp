@@ -168,7 +168,7 @@ void TSModul::SetDefaultIndex(int32_t index) {
     mpParamX->SetDefaultPosition(index > 0 ? count - index + 1 : 0);
 }
 
-bool TSModul::IsButtonOn() const { return mpParamX && mpParamX->value > 0; }
+bool TSModul::IsButtonOn() const { return mpParamX && mpParamX->defaultValue > 0; }
 
 void TSModul::SetButtonValue(bool on) {
     if (!mpParamX) return;

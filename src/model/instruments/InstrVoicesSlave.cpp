@@ -79,11 +79,10 @@ void InstrVoicesSlave::TakeOverSettings(const TInstr& master) {
         manager->Execute(new SetSustainCtrlCmd(mpInstr, mpInstr->mSustainCtrl, master.mSustainCtrl));
     if (master.mHoldCtrl != mpInstr->mHoldCtrl)
         manager->Execute(new SetHoldCtrlCmd(mpInstr, mpInstr->mHoldCtrl, master.mHoldCtrl));
-    const bool lower = master.mLowerNoteLimit != mpInstr->mLowerNoteLimit;
-    const bool upper = master.mUpperNoteLimit != mpInstr->mUpperNoteLimit;
-    if (lower) manager->Execute(new SetLowerNoteLimitCmd(mpInstr, mpInstr->mLowerNoteLimit, master.mLowerNoteLimit));
-    if (upper) manager->Execute(new SetUpperNoteLimitCmd(mpInstr, mpInstr->mUpperNoteLimit, master.mUpperNoteLimit));
-    if (lower || upper) mpInstr->NotifyNoteRangeModules(kGuiContext);
+    if (master.mLowerNoteLimit != mpInstr->mLowerNoteLimit)
+        manager->Execute(new SetLowerNoteLimitCmd(mpInstr, mpInstr->mLowerNoteLimit, master.mLowerNoteLimit));
+    if (master.mUpperNoteLimit != mpInstr->mUpperNoteLimit)
+        manager->Execute(new SetUpperNoteLimitCmd(mpInstr, mpInstr->mUpperNoteLimit, master.mUpperNoteLimit));
 }
 
 bool IsMasterOf(const TInstr* master, const TInstr* instrument) {

@@ -11,6 +11,7 @@
 #include "model/files/ModuleStream.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/LegacyMode.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -78,7 +79,7 @@ void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
     if (version >= 232) stream.ReadInt32Array(reinterpret_cast<int32_t*>(mStoredValues), kNumStoredValues);
     if (version >= 310) ReadWindowLayouts(stream, version);
     if (version < 100) ReadOldInstruments(stream, version, instruments);
-    if (version >= 348) mReservedA = ReadInt(stream);
+    mTempoBySnapshot = version >= 348 && ReadInt(stream);
     mLegacyModeOff = 0;
     if (version >= 358) {
         const int32_t legacy = ReadInt(stream);
@@ -165,7 +166,7 @@ void TEnsemble::WriteEnsembleRecord(TInOut& stream) {
     stream.WriteStr(mPlayFileName).WriteStr(mRecordFileName).WriteInt32(mAutomaticLayout).WriteInt32(mProtected);
     stream.WriteInt32Array(reinterpret_cast<const int32_t*>(mStoredValues), kNumStoredValues);
     WriteWindowLayouts(stream);
-    stream.WriteInt32(mReservedA).WriteInt32(!mLegacyModeOff);
+    stream.WriteInt32(mTempoBySnapshot).WriteInt32(!mLegacyModeOff);
     mPanelsetStore->Write(stream);
     WriteRecordEnd(stream);
     BeginModuleStream();
@@ -318,14 +319,5 @@ void TEnsemble::OfferLegacyModeOff(const TStr& reason) {
                           "\nBecause Core Cell Modules are not designed to run properly under this circumstances,\n"
                           "we strongly recommend to set the \"KALVORO 4 LEGACY MODE\"-Property OFF.\n\n"
                           "Turn \"KALVORO 4 LEGACY MODE\"-Property OFF now?";
-    if (ShowTextMessage(question, kButtonsYesNo) != kButtonYes) return;
-    mCommandManager->ClearHistory();
-    SetModifiedOutsideHistory(true, true);
-    mApp->SuspendAudio();
-    mLegacyModeOff = 1;
-    mRoot->RebuildFeedingConnectionsTree(false);
-    mRoot->ResetRuntimeStateTree();
-    UpdateModulesFull();
-    mApp->ResumeAudio();
-    mApp->RefreshProperties();
+    if (ShowTextMessage(question, kButtonsYesNo) == kButtonYes) SetLegacyMode(*this, false);
 }

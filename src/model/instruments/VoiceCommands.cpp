@@ -38,8 +38,8 @@ void SetMidiInActiveCmd::Apply(int32_t value) { mInstrument->mMidiInActive = val
 void SetMidiOutActiveCmd::Apply(int32_t value) { mInstrument->mMidiOutActive = value; }
 void SetSustainCtrlCmd::Apply(int32_t value) { mInstrument->mSustainCtrl = value; }
 void SetHoldCtrlCmd::Apply(int32_t value) { mInstrument->mHoldCtrl = value; }
-void SetLowerNoteLimitCmd::Apply(int32_t value) { mInstrument->mLowerNoteLimit = value; }
-void SetUpperNoteLimitCmd::Apply(int32_t value) { mInstrument->mUpperNoteLimit = value; }
+void SetLowerNoteLimitCmd::Apply(int32_t value) { mInstrument->SetLowerNoteLimit(value, kGuiContext); }
+void SetUpperNoteLimitCmd::Apply(int32_t value) { mInstrument->SetUpperNoteLimit(value, kGuiContext); }
 
 SetAutoVoiceReductionCmd::SetAutoVoiceReductionCmd(TSModul* module, bool on)
     : BaseCommand(std::string("Automatic Voice Reduction ") + (on ? "on" : "off")), mModule(module), mOn(on) {}

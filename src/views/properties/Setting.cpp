@@ -148,6 +148,12 @@ Setting StoreAudioSetting() {
         });
 }
 
+Setting EventsThruSetting() {
+    return OnOffSetting(
+        "Event Thru", [](TSModul& module) { return !module.mpParamX->snapValueOption; },
+        [](TSModul& module, bool on) { module.mpParamX->snapValueOption = !on; }, BaseCommand::kUpdateModules);
+}
+
 Setting EventLoopsSetting() {
     return CommandSetting([](TSModul& module) { return !module.mNoEventLoops; },
                           [](TSModul* module, bool on) { return new SetEnableEventLoopsCmd(module, on); });

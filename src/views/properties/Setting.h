@@ -93,6 +93,7 @@ Setting HeightSetting();
 Setting OneToggleSetting();
 Setting QualitySetting();
 Setting StoreAudioSetting();
+Setting EventsThruSetting();  // of snapshot values
 Setting EventLoopsSetting();  // on: allowed, in the module and all that lies in it
 
 enum LabelSize : int32_t { kBigLabel = 0, kMediumLabel = 2, kSmallLabel = 4 };

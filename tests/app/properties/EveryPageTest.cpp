@@ -9,6 +9,7 @@
 
 #include "app/properties/PropertiesProgram.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/instruments/TEnsCom.h"
 #include "pvx/controls/SelectorControl.h"
 #include "resources/FormIds.h"
 #include "support/TestFolder.h"
@@ -107,7 +108,7 @@ private:
             Tick();
             if (History().mGroupCount != steps) break;
         }
-        if (History().mGroupCount == steps) {
+        if (History().mGroupCount <= steps) {  // the legacy mode empties the history
             EXPECT_TRUE(!binding->alwaysEdits || isChosenRadio) << "It makes no step.";
             return;
         }
@@ -152,6 +153,7 @@ void WalkPagesOf(PageWalker& program, TSModul* module, const std::string& file) 
         }
         return text;
     };
+    program.Document().mEnsCom->ResetLearning(false);  // a link that is half made isn't saved
     const std::string before = describe(module);
     std::vector<int32_t> path;
     for (; module->mpParent; module = module->mpParent)

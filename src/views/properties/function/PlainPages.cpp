@@ -143,9 +143,6 @@ const PageTable kPages{
                                 [](TSModul* module, bool on) {
                                     return new ISnapArray::SetSelfIteratingCommand(module->mpParamX, on);
                                 })),
-      BindSwitch(kEventsThru, OnOffSetting(
-                                  "Event Thru", [](TSModul& module) { return !module.mpParamX->snapValueOption; },
-                                  [](TSModul& module, bool on) { module.mpParamX->snapValueOption = !on; },
-                                  BaseCommand::kUpdateModules))}},
+      BindSwitch(kEventsThru, EventsThruSetting())}},
 };
 }  // namespace SnapArrayPage

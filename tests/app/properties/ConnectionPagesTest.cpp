@@ -1,0 +1,122 @@
+// Links between controls, OSC links, and what instruments hand on to each other, made on their pages.
+
+#include <gtest/gtest.h>
+
+#include "app/properties/PropertiesProgram.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/OscReceiveHandler.h"
+#include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
+#include "pvx/lists/ListControl2.h"
+#include "resources/FormIds.h"
+#include "support/sound/OscPeer.h"
+#include "views/Command.h"
+
+class ConnectionPagesThreads : public testing::Test, public PropertiesProgram {
+protected:
+    enum LinksId : int32_t { kList = 2, kDelete = 8, kTarget = 9, kSource = 11, kOscSource, kOscTarget, kPath = 18 };
+
+    void ShowLinks(TSModul* module) { Show(module, Tab::kConnections); }
+    ZA::PVX::ListControl2& List() { return *FindControl<ZA::PVX::ListControl2>(FormId::kConnections, kList); }
+    std::string Links() {
+        std::string text;
+        for (int32_t row = 0; row < List().GetRowCount(); ++row)
+            text += List().GetCellText(row, 0) + " " + List().GetCellText(row, 1) + ";";
+        return text;
+    }
+    void Move(TSModul* control, float value) {
+        control->mpParamX->SetValue(kGuiContext, value, TSrcVar::kToAll);
+        Listen();
+    }
+};
+
+TEST_F(ConnectionPagesThreads, TwoClicksLinkControlsUntilTheLinkIsDeleted) {
+    constexpr int32_t kTargetY = 41;
+    TSModul *knob = Insert(ModuleType::kFader), *pad = Insert(ModuleType::kXY, Insert(ModuleType::kMacro));
+    instrument->SetName("Lead");
+    pad->mpParent->SetName("Box");
+    pad->SetName("Pad");
+    ShowLinks(knob);
+    Press(FormId::kConnections, kSource);
+    ShowLinks(pad);
+    Press(FormId::kConnectionsXy, kTargetY);
+    Move(knob, 1);
+    EXPECT_EQ(pad->mpParamY->value, 1);
+
+    ShowLinks(knob);
+    EXPECT_EQ(Read(FormId::kConnections, kSource), "0");
+    EXPECT_EQ(Links(), "To Pad Y;");
+    const int32_t steps = History().mGroupCount;
+    Press(FormId::kConnections, kDelete);
+    EXPECT_EQ(History().mGroupCount, steps) << "with nothing selected";
+    List().SelectRow(0, true, true);
+    EXPECT_EQ(Read(FormId::kConnections, kPath), "Lead : Box : Pad");
+    Tick(15);
+    Press(FormId::kConnections, kDelete);
+    EXPECT_EQ(Links(), "");
+    Move(knob, 0);
+    EXPECT_EQ(pad->mpParamY->value, 1);
+    Choose(Command::kUndo);
+    EXPECT_EQ(Links(), "To Pad Y;");
+}
+
+TEST_F(ConnectionPagesThreads, AControlSendsAndFollowsOsc) {
+    TSModul* const knob = Insert(ModuleType::kFader);
+    knob->SetName("Cut");
+    Hear(knob);
+    ShowLinks(knob);
+    EXPECT_EQ(Read(FormId::kConnections, kOscSource), "disabled");
+
+    OscPeer desk;
+    TOSCPortManager& osc = *Document().mOscManager;
+    osc.mLocalPort = 0;
+    ASSERT_TRUE(StartOsc(*Document().mEnsCom));
+    App().RefreshProperties(nullptr);
+    EXPECT_EQ(Read(FormId::kConnections, kOscTarget), "no Osc Target");
+    osc.mTargets.Set("Desk", desk.Address());
+    const int32_t steps = History().mGroupCount;
+    for (int32_t time = 0; time < 2; ++time) {
+        Pick(FormId::kConnections, kOscTarget, "Desk");
+        Pick(FormId::kConnections, kOscSource, "/Cut");
+    }
+    EXPECT_EQ(History().mGroupCount, steps + 2);
+    EXPECT_EQ(Links(), "To OSC Desk;From OSC /Cut;");
+    Move(knob, 1);
+    EXPECT_EQ(DescribeOsc(desk.Receive().bytes), "/Cut 1");
+    desk.Send(osc, OscBytes("/Cut", {0}));
+    Listen();
+    EXPECT_EQ(knob->mpParamX->value, 0);
+
+    for (const int32_t row : {0, 1}) List().SelectRow(row, true, true);
+    Press(FormId::kConnections, kDelete);
+    EXPECT_EQ(Links(), "");
+    Choose(Command::kUndo);
+    EXPECT_EQ(Links(), "To OSC Desk;From OSC /Cut;");
+}
+
+TEST_F(ConnectionPagesThreads, AVoiceSlaveFollowsItsMasterInTheSameStep) {
+    constexpr int32_t kVoices = 46, kMaster = 66, kSustainOn = 24, kSustain = 17, kChannel = 42;
+    TSModul* const slave = Insert(ModuleType::kInstrument, Root());
+    instrument->SetName("Lead");
+    Show(slave, Tab::kFunction);
+    Pick(FormId::kFunctionInstrument, kMaster, "Lead");
+    EXPECT_FALSE(FindControl(FormId::kFunctionInstrument, kVoices)->IsEnabled());
+
+    Show(instrument, Tab::kFunction);
+    EXPECT_EQ(FindControl<ZA::PVX::ButtonMenuControl>(FormId::kFunctionInstrument, kMaster)->GetMenu().GetItemCount(), 1);
+    const int32_t voices = slave->mpInstr->GetVoices();
+    Enter(FormId::kFunctionInstrument, kVoices, "13");
+    EXPECT_EQ(slave->mpInstr->GetVoices(), 13);
+    Choose(Command::kUndo);
+    EXPECT_EQ(slave->mpInstr->GetVoices(), voices);
+
+    ShowLinks(instrument);
+    Enter(FormId::kConnectionsInstrument, kChannel, "0");
+    EXPECT_EQ(Read(FormId::kConnectionsInstrument, kChannel), "Omni");
+    EXPECT_EQ(slave->mpInstr->mReceiveChannel, -1);
+    Press(FormId::kConnectionsInstrument, kSustainOn);
+    EXPECT_EQ(slave->mpInstr->mSustainCtrl, ~64);
+    Tick(15);
+    Press(FormId::kConnectionsInstrument, kSustainOn);
+    EXPECT_EQ(Read(FormId::kConnectionsInstrument, kSustain), " 64");
+}

@@ -1,0 +1,117 @@
+// What the walk through every page doesn't see: effects beyond the setting itself.
+
+#include <gtest/gtest.h>
+
+#include "app/properties/PropertiesProgram.h"
+#include "model/graph/TOutPort.h"
+#include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
+#include "model/records/LampViewData.h"
+#include "model/snapshots/ISnapArray.h"
+#include "pvx/lists/ListControl2.h"
+#include "resources/FormIds.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+
+class SubPagesThreads : public testing::Test, public PropertiesProgram {};
+
+TEST_F(SubPagesThreads, AlwaysActiveRunsAModuleThatNothingHears) {
+    constexpr int32_t kAlwaysActive = 7;
+    for (const int32_t type : {ModuleType::kSnapValue, ModuleType::kSnapValueArray, ModuleType::kTuning,
+                               ModuleType::kSetRandom, ModuleType::kCloudDelay, ModuleType::kSend}) {
+        SCOPED_TRACE(type);
+        TSModul* const module = Insert(type);
+        Show(module, Tab::kFunction);
+        const auto runs = [&] { return !(module->mStateBits & TSModul::kUnreached); };
+        const bool ran = runs();
+        Press(FindForm(FormId::kStatusActive) ? FormId::kStatusActive : FormId::kStatusActiveMono, kAlwaysActive);
+        EXPECT_TRUE(runs());
+        Choose(Command::kUndo);
+        EXPECT_EQ(runs(), ran);
+        Choose(Command::kRedo);
+        EXPECT_TRUE(runs());
+    }
+}
+
+TEST_F(SubPagesThreads, UndoBringsBackWhatASettingTookWithIt) {
+    const struct {
+        int32_t type, form, field;
+        const char* text;
+    } cases[] = {{ModuleType::kFader, FormId::kRangeKnob, 4, "0.001"},    // the steps
+                 {ModuleType::kController, FormId::kMidiRange, 7, "126"}};  // the upper limit
+    for (const auto& one : cases) {
+        TSModul* const module = Insert(one.type);
+        if (one.form == FormId::kMidiRange) module->SetUpperLimit(100);
+        Show(module, Tab::kFunction);
+        const std::string before = GetBytes();
+        Enter(one.form, one.field, one.text);
+        EXPECT_TRUE(GetBytes() != before);
+        Choose(Command::kUndo);
+        EXPECT_TRUE(GetBytes() == before) << one.type;
+    }
+}
+
+TEST_F(SubPagesThreads, ALampKeepsItsOwnColourInTheHistory) {
+    constexpr int32_t kGreen = 4, kSetOnColour = 19;
+    TSModul* const lamp = Insert(ModuleType::kLamp);
+    const auto& record = static_cast<LampBiViewData&>(GetPanelRecord(*lamp, 2));
+    const uint32_t red = record.mOnColour;
+    Show(lamp, Tab::kAppearance);
+    display.Answer(platform::DialogRequest::kColour, 0, "", 0x404040);
+    Press(FormId::kLampColour, kSetOnColour);
+    EXPECT_EQ(record.mOnColour, 0xFF404040);
+    Press(FormId::kLampColour, kGreen);
+    Choose(Command::kUndo);
+    EXPECT_EQ(record.mOnColour, 0xFF404040);
+    Choose(Command::kUndo);
+    EXPECT_EQ(record.mOnColour, red);
+}
+
+TEST_F(SubPagesThreads, ANestedInstrumentShowsItsOwnTuning) {
+    constexpr int32_t kTune = 20;
+    Show(Root(), Tab::kFunction);
+    Enter(FormId::kFunctionEnsemble, kTune, "2");
+    Show(instrument, Tab::kFunction);
+    Enter(FormId::kFunctionInstrument, kTune, "3");
+    EXPECT_EQ(Read(FormId::kFunctionInstrument, kTune), "3.00");
+    Choose(Command::kUndo);
+    EXPECT_EQ(instrument->mpInstr->GetTuning(), 2);
+}
+
+TEST_F(SubPagesThreads, SnapParametersComeAndGoWithTheirPortsAndWires) {
+    enum { kDelete = 16, kInsert, kAppend, kList = 31, kMaxColumn = 4, kClippingColumn, kFirstOutput = 3 };
+    TSModul *const array = Insert(ModuleType::kSnapValueArray), *const lamp = Insert(ModuleType::kLamp);
+    Show(array, Tab::kFunction);
+    auto& list = *FindControl<ZA::PVX::ListControl2>(FormId::kSnapParameters, kList);
+    const auto enterMax = [&](int32_t row, const char* text) {
+        list.SelectCell(row, kMaxColumn, false, false, true);
+        Key('A', platform::kCtrlDown);
+        Type(text);
+        Key(platform::kEnter);
+    };
+    const auto maxima = [&] {
+        std::string text;
+        for (int32_t row = 0; row < list.GetRowCount(); ++row) text += list.GetCellText(row, kMaxColumn) + " ";
+        return text;
+    };
+    enterMax(0, "5");
+    Press(FormId::kSnapParameters, kAppend);
+    enterMax(1, "7");
+    enterMax(1, "many");
+    Press(FormId::kSnapParameters, kInsert);
+    EXPECT_EQ(maxima(), "5 7 7 ");
+    list.SelectCell(2, kClippingColumn, false, false, true);
+    EXPECT_EQ(list.GetCellText(2, kClippingColumn), "X");
+
+    TOutPort* const last = array->mppOutPort[kFirstOutput + 2];
+    lamp->mppInPort[0]->Connect(array->mppOutPort[kFirstOutput], true);
+    const std::string before = GetBytes();
+    list.SelectCell(0, 0, false, false, false);
+    Press(FormId::kSnapParameters, kDelete);
+    EXPECT_EQ(maxima(), "7 7 ");
+    EXPECT_EQ(array->mppOutPort[kFirstOutput + 1], last);
+    EXPECT_FALSE(lamp->mppInPort[0]->mpWire);
+    Choose(Command::kUndo);
+    EXPECT_TRUE(GetBytes() == before);
+    Listen();
+}
