@@ -98,12 +98,13 @@ TEST_F(ConnectionPagesThreads, AVoiceSlaveFollowsItsMasterInTheSameStep) {
     constexpr int32_t kVoices = 46, kMaster = 66, kSustainOn = 24, kSustain = 17, kChannel = 42;
     TSModul* const slave = Insert(ModuleType::kInstrument, Root());
     instrument->SetName("Lead");
+    slave->SetName("Echo");
     Show(slave, Tab::kFunction);
     Pick(FormId::kFunctionInstrument, kMaster, "Lead");
     EXPECT_FALSE(FindControl(FormId::kFunctionInstrument, kVoices)->IsEnabled());
 
     Show(instrument, Tab::kFunction);
-    EXPECT_EQ(FindControl<ZA::PVX::ButtonMenuControl>(FormId::kFunctionInstrument, kMaster)->GetMenu().GetItemCount(), 1);
+    EXPECT_ANY_THROW(Pick(FormId::kFunctionInstrument, kMaster, "Echo")) << "its own slave isn't offered";
     const int32_t voices = slave->mpInstr->GetVoices();
     Enter(FormId::kFunctionInstrument, kVoices, "13");
     EXPECT_EQ(slave->mpInstr->GetVoices(), 13);

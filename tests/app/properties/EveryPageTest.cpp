@@ -153,7 +153,8 @@ void WalkPagesOf(PageWalker& program, TSModul* module, const std::string& file) 
         }
         return text;
     };
-    program.Document().mEnsCom->ResetLearning(false);  // a link that is half made isn't saved
+    program.Document().mEnsCom->ResetLearning(false);  // files keep neither a half-made link nor a solo
+    module->SetSolo(false);
     const std::string before = describe(module);
     std::vector<int32_t> path;
     for (; module->mpParent; module = module->mpParent)

@@ -103,7 +103,9 @@ Setting IdSetting() {
     Setting setting =
         CommandSetting(GetId, [](TSModul* module, int32_t id) { return new ChangeAutomationIdCmd(module, id, true); });
     setting.setsOnly = true;
-    return setting;
+    return Restoring(setting, [](TSModul& module) -> Restorer {
+        return [&last = module.mpInstr->mLastAutomationId, was = module.mpInstr->mLastAutomationId] { last = was; };
+    });
 }
 
 const PageTable kPage{

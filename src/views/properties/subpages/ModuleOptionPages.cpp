@@ -36,10 +36,11 @@ BaseCommand* SetMinimum(TSModul* module, int32_t blocks) {
     const int32_t before = module->mBlockCount;
     module->SetGrowMin(blocks);  // it knows the limit
     blocks = std::exchange(module->mBlockCount, before);
+    const auto store = [](TSModul& target, int32_t count) { target.mBlockCount = count; };
     RunGroup(HistoryOf(*module), name, [&] {
         if (blocks != before)
             HistoryOf(*module).Execute(
-                new Cmd<int32_t>(name, module, &TSModul::mBlockCount, &TSModul::SetGrowMin, blocks));
+                new Cmd<int32_t>(name, module, &TSModul::mBlockCount, store, blocks));
         module->ApplyGrowMin();
     });
     return nullptr;
