@@ -19,7 +19,6 @@ using namespace ZA::UIA;
 
 namespace {
 
-
 using App = TKalvoro;
 
 int32_t CountPanelsets(App& app) {

@@ -45,9 +45,9 @@ public:
     int32_t GetFileOperation() const override { return kReadingEnsemble; }
 };
 
-void ResetTuningAndLevel(TInstr* root) {
+void ApplyTuningAndLevel(TInstr* root, float decibels) {
     root->SetTuning(0, true, kGuiContext);
-    root->SetMasterLevel(0, kGuiContext);
+    root->SetMasterLevel(decibels, kGuiContext);
 }
 
 // Lists and links that follow from the tree.
@@ -84,7 +84,7 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     RebuildLists(ensemble);
     root->RemoveSpreadersAndDecosTree();
     ConnectInstrumentSends(&ensemble);
-    ResetTuningAndLevel(root->mpInstr);
+    ApplyTuningAndLevel(root->mpInstr, ensemble.mAudioEngine->mMasterLevel);
     root->ApplyVoiceCountsRecursive();
     SyncVoiceCountsTree(root, false);
     ensemble.mEnsCom->RebuildConnections(false);
@@ -164,7 +164,7 @@ void BuildDefaultEnsemble(TEnsemble& ensemble) {
     root->InitEnsembleRoot();
     ensemble.mSampleRate = 44100;
     ensemble.mAudioEngine->SetControlRate(400);
-    ResetTuningAndLevel(root->mpInstr);
+    ApplyTuningAndLevel(root->mpInstr, 0);
     for (int32_t type : {ModuleType::kAudioIn, ModuleType::kAudioOut}) {
         TSModul* module = root->InsertNewChild(type, type == ModuleType::kAudioIn ? 4 : 3);
         RunCommand(std::make_unique<ModulCreateCommand>(module), nullptr);

@@ -66,11 +66,12 @@ void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
         if (kind.Text() != "Ensemble") ThrowResourceError(MessageId::kNotAValidFile);
     }
     if (version >= 98) mSampleRate = DecodeSampleRate(ReadInt(stream), version);
+    mAudioEngine->mMasterLevel = 0;
     if (version >= 196) {
         mAudioEngine->SetControlRate(ReadInt(stream));
-        ReadInt(stream);
-        float tempo = 120;
-        stream.ReadFloat(tempo);
+        float level = 0, tempo = 120;  // in earlier versions the first word is spare
+        stream.ReadFloat(level).ReadFloat(tempo);
+        if (version == kNewestVersion && std::isfinite(level)) mAudioEngine->mMasterLevel = level;
         mAudioEngine->SetTempo(std::isfinite(tempo) && tempo > 0 ? tempo : 120, kGuiContext);
     }
     if (version >= 340) ReadDeckSettings(stream);
@@ -159,7 +160,7 @@ void TEnsemble::WriteEnsembleRecord(TInOut& stream) {
     NoteDeckFiles();
     WriteRecordStart(stream, kTag);
     stream.WriteInt32(kNewestVersion << 8).WriteStr("Ensemble").WriteInt32(mSampleRate);
-    stream.WriteInt32(engine.mControlRate).WriteInt32(0).WriteFloat(engine.mTempo);
+    stream.WriteInt32(engine.mControlRate).WriteFloat(engine.mMasterLevel).WriteFloat(engine.mTempo);
     stream.WriteInt32(engine.mRecLengthBeats).WriteInt32(engine.mRecStartBeat).WriteInt32(engine.mRecStartMode);
     stream.WriteInt32(engine.mRecStopMode).WriteInt32(engine.mPlayerFollowsRecorder);
     stream.WriteInt32(engine.mRecorderLoop).WriteInt32(engine.mPlayerLoop);

@@ -37,7 +37,7 @@ TEST_F(SubPagesThreads, UndoBringsBackWhatASettingTookWithIt) {
     const struct {
         int32_t type, form, field;
         const char* text;
-    } cases[] = {{ModuleType::kFader, FormId::kRangeKnob, 4, "0.001"},    // the steps
+    } cases[] = {{ModuleType::kFader, FormId::kRangeKnob, 4, "0.001"},      // the steps
                  {ModuleType::kController, FormId::kMidiRange, 7, "126"}};  // the upper limit
     for (const auto& one : cases) {
         TSModul* const module = Insert(one.type);

@@ -9,7 +9,8 @@
 #include "views/properties/connections/LinkBindings.h"
 #include "views/properties/subpages/SharedSettings.h"
 
-static const PageTable kPagesOfSubPages{{FormId::kConnectionsControl}, {FormId::kConnectionsLink}, {FormId::kNoConnections}};
+static const PageTable kPagesOfSubPages{
+    {FormId::kConnectionsControl}, {FormId::kConnectionsLink}, {FormId::kNoConnections}};
 
 static Setting NoSendMenuEntrySetting(TSrcVar* TSModul::*parameter) {
     return OnOffSetting(
@@ -70,7 +71,9 @@ Setting RemoteTypeSetting(int32_t last) {
     return setting;
 }
 
-Setting NumberSetting(const char* name) { return ModuleSetting(name, &TSModul::GetNoteNumber, &TSModul::SetNoteNumber); }
+Setting NumberSetting(const char* name) {
+    return ModuleSetting(name, &TSModul::GetNoteNumber, &TSModul::SetNoteNumber);
+}
 
 const PageTable kPages{
     {"SubMidiReceive", FormId::kMidiRemote,
@@ -108,14 +111,13 @@ Setting IdSetting() {
     });
 }
 
-const PageTable kPage{
-    {"SubAutomation",
-     FormId::kAutomation,
-     {BindSwitch(kDisable,
-                 OnOffSetting("Disable Automation", &TSModul::IsAutomationDisabled, &TSModul::SetAutomationDisabled)),
-      BindField(kId, IdSetting()), ShowText(kGlobalId, [](TSModul& module) {
-          return std::to_string(GetId(module) + module.mpInstr->mAutomationBase);
-      })}}};
+const PageTable kPage{{"SubAutomation",
+                       FormId::kAutomation,
+                       {BindSwitch(kDisable, OnOffSetting("Disable Automation", &TSModul::IsAutomationDisabled,
+                                                          &TSModul::SetAutomationDisabled)),
+                        BindField(kId, IdSetting()), ShowText(kGlobalId, [](TSModul& module) {
+                            return std::to_string(GetId(module) + module.mpInstr->mAutomationBase);
+                        })}}};
 }  // namespace AutomationPage
 
 namespace LinksPage {
@@ -141,7 +143,9 @@ bool HasOsc(TSModul& module) { return module.mType != ModuleType::kICSend && mod
 bool IsInSendMenus(TSModul& module) { return !IsOscOnly(module) && module.mType != ModuleType::kICSend; }
 
 std::string GetTitle(TSModul& module) {
-    return IsOscOnly(module) ? "Osc Connections" : HasOsc(module) ? "INTERNAL & OSC CONNECTIONS" : "Internal Connections";
+    return IsOscOnly(module) ? "Osc Connections"
+           : HasOsc(module)  ? "INTERNAL & OSC CONNECTIONS"
+                             : "Internal Connections";
 }
 
 const PageTable kPage{

@@ -35,7 +35,9 @@ static std::vector<Link> ListInternalLinks(const TSModul& module) {
     return links.entries;
 }
 
-static const TSrcVar& GetPartner(const Link& link) { return link.label.ends_with("To") ? *link.receiver : *link.sender; }
+static const TSrcVar& GetPartner(const Link& link) {
+    return link.label.ends_with("To") ? *link.receiver : *link.sender;
+}
 
 static std::string NameParameter(const TSrcVar& parameter) {
     const TSModul& module = *parameter.module;
@@ -64,7 +66,7 @@ static void SetUpLinkList(ListControl2& list) {
 static void FillLinkList(ListControl2& list, const TSModul& module, int32_t kinds) {
     if (list.GetColumnCount() == 0) SetUpLinkList(list);
     list.RemoveAllRows();
-    for (const Link& link : kinds & kInternalLinks ? ListInternalLinks(module) : std::vector<Link>()) {
+    for (const Link& link : kinds& kInternalLinks ? ListInternalLinks(module) : std::vector<Link>()) {
         const int32_t row = list.InsertRow();
         list.SetRowData(row, row);
         list.SetCellText(row, 0, link.label);

@@ -193,10 +193,9 @@ const PageTable kPage{
          BindAllControls(kAllOn, true),
          BindAllControls(kAllOff, false),
          BindDevice(kOutDevice, kMidiOut),
-         BindField(kOutChannel,
-                   InstrEventSetting(
-                       "Send Channel", [](TInstr& instrument) { return instrument.GetSendChannel() + 1; },
-                       &TInstr::SetSendChannel)),
+         BindField(kOutChannel, InstrEventSetting(
+                                    "Send Channel", [](TInstr& instrument) { return instrument.GetSendChannel() + 1; },
+                                    &TInstr::SetSendChannel)),
          BindSwitch(kHideName, HideNameSetting()),
          BindActions(kIds, "IDs", RearrangeIds),
          BindField(kMaxId, MaxIdSetting()),
@@ -216,10 +215,10 @@ Setting ExternalSyncSetting() {
                           });
 }
 
-const PageTable kPage{
-    {FormId::kConnectionsEnsemble,
-     WithInputAndOsc({BindReceiveChannel(kInChannel), BindSwitch(kMorphOn, Activity(MorphSetting())),
-                      BindField(kMorph, MorphSetting()), MayRefuse(BindSwitch(kExternalSync, ExternalSyncSetting()))})}};
+const PageTable kPage{{FormId::kConnectionsEnsemble,
+                       WithInputAndOsc({BindReceiveChannel(kInChannel), BindSwitch(kMorphOn, Activity(MorphSetting())),
+                                        BindField(kMorph, MorphSetting()),
+                                        MayRefuse(BindSwitch(kExternalSync, ExternalSyncSetting()))})}};
 }  // namespace OfEnsemble
 
 }  // namespace InstrumentConnections

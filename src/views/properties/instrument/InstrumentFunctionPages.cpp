@@ -124,8 +124,7 @@ void ChooseMaster(TSModul& module, const MenuChoice& choice) {
 
 const PageTable kPage{
     {FormId::kFunctionInstrument,
-     {BindSwitch(kMute, MuteSetting()),
-      BindSwitch(kSolo, SwitchSetting<SetSoloCmd>(HasFlag<TSModul::kSolo>)),
+     {BindSwitch(kMute, MuteSetting()), BindSwitch(kSolo, SwitchSetting<SetSoloCmd>(HasFlag<TSModul::kSolo>)),
       BindField(kTune, TuneSetting()),
       BindField(kUnisonSpread, InstrEventSetting("Unison Spread", &TInstr::GetUnisonSpread, &TInstr::SetUnisonSpread)),
       BindChoices(kVoiceMaster, FillMasters, ChooseMaster),
@@ -147,8 +146,7 @@ const PageTable kPage{
       BindSwitch(kRecallByParent,
                  SnapshotOption("Recall By Parent ", &TInstr::mRecallByParent, &TInstr::SetRecallByParent)),
       BindSwitch(kOnlyIfChanged, SnapshotOption("Only If Changed", &TInstr::mSnapChanged, &TInstr::SetSnapChanged)),
-      BindSwitch(kRecallByMidi, RecallByMidiSetting()),
-      BindSnapshotMaster(kSnapshotMaster),
+      BindSwitch(kRecallByMidi, RecallByMidiSetting()), BindSnapshotMaster(kSnapshotMaster),
       BindSwitch(kEventLoops, EventLoopsSetting())}}};
 }  // namespace InstrumentFunctionPage
 

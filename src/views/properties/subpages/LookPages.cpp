@@ -30,7 +30,9 @@ Setting PictureSetting() {
     return setting;
 }
 
-bool HasValue(TSModul& module) { return module.mType != ModuleType::kICSend && module.mType != ModuleType::kCloudDelay; }
+bool HasValue(TSModul& module) {
+    return module.mType != ModuleType::kICSend && module.mType != ModuleType::kCloudDelay;
+}
 
 Bindings WithParts(Bindings more = {}) {
     more.insert(more.end(), {BindSwitch(kLabel, LabelShownSetting()), BindSwitch(kPicture, PictureSetting()),
@@ -87,13 +89,18 @@ int32_t GetType(CtrlViewData& record) {
 BaseCommand* SetType(TSModul* module, int32_t panels, int32_t type) {
     CommandManager& history = HistoryOf(*module);
     const bool isKnob = type == kKnob, isAcross = type == kAcross;
-    RunGroup(history, isKnob ? "Knob" : isAcross ? "Fader X" : "Fader Y", [&] {
-        history.Execute(CtrlViewDataCmd::Make(isAcross ? "Set Horz" : "Set Vert", module, panels,
-                                              &CtrlViewData::GetHorizontal, &CtrlViewData::SetHorizontal,
-                                              isAcross ? CtrlViewData::kHorizontal : 0));
-        history.Execute(CtrlViewDataCmd::Make(isKnob ? "Set Knob" : "Set Fader", module, panels, &CtrlViewData::GetStyle,
-                                              &CtrlViewData::SetStyle, isKnob ? 0 : kFaderStyle));
-    });
+    RunGroup(history,
+             isKnob     ? "Knob"
+             : isAcross ? "Fader X"
+                        : "Fader Y",
+             [&] {
+                 history.Execute(CtrlViewDataCmd::Make(isAcross ? "Set Horz" : "Set Vert", module, panels,
+                                                       &CtrlViewData::GetHorizontal, &CtrlViewData::SetHorizontal,
+                                                       isAcross ? CtrlViewData::kHorizontal : 0));
+                 history.Execute(CtrlViewDataCmd::Make(isKnob ? "Set Knob" : "Set Fader", module, panels,
+                                                       &CtrlViewData::GetStyle, &CtrlViewData::SetStyle,
+                                                       isKnob ? 0 : kFaderStyle));
+             });
     return nullptr;
 }
 
@@ -105,12 +112,12 @@ const PageTable kPage{
 
 namespace SwitchOptionsPage {
 enum ControlId : int32_t { kPortLabels = 2, kOneToggle = 4 };
-const PageTable kPage{  // a switch has no frame: that bit hides its labels
-    {"SubSwitch",
-     FormId::kSwitchLook,
-     {BindSwitch(kPortLabels,
-                 Inverted(PanelSetting("Set Port Labels", &CtrlViewData::GetFrameShown, &CtrlViewData::SetFrameShown))),
-      BindSwitch(kOneToggle, OneToggleSetting())}}};
+const PageTable kPage{// a switch has no frame: that bit hides its labels
+                      {"SubSwitch",
+                       FormId::kSwitchLook,
+                       {BindSwitch(kPortLabels, Inverted(PanelSetting("Set Port Labels", &CtrlViewData::GetFrameShown,
+                                                                      &CtrlViewData::SetFrameShown))),
+                        BindSwitch(kOneToggle, OneToggleSetting())}}};
 }  // namespace SwitchOptionsPage
 
 namespace MouseAreaSubPages {

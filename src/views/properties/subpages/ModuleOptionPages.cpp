@@ -39,8 +39,7 @@ BaseCommand* SetMinimum(TSModul* module, int32_t blocks) {
     const auto store = [](TSModul& target, int32_t count) { target.mBlockCount = count; };
     RunGroup(HistoryOf(*module), name, [&] {
         if (blocks != before)
-            HistoryOf(*module).Execute(
-                new Cmd<int32_t>(name, module, &TSModul::mBlockCount, store, blocks));
+            HistoryOf(*module).Execute(new Cmd<int32_t>(name, module, &TSModul::mBlockCount, store, blocks));
         module->ApplyGrowMin();
     });
     return nullptr;
@@ -73,7 +72,8 @@ const PageTable kPage{
      FormId::kSampler,
      {BindSwitch(kStoreMap, StoreAudioSetting()), BindMenu(kQuality, QualitySetting()),
       BindButton(kEditMap, [](PropertiesForm& page) { GetViewHost().ShowMapEditor(page.GetTarget()); }),
-      ShowText(kMapName, [](TSModul& module) { return module.mpSampleMap ? module.mpSampleMap->GetDisplayName() : ""; })}}};
+      ShowText(kMapName,
+               [](TSModul& module) { return module.mpSampleMap ? module.mpSampleMap->GetDisplayName() : ""; })}}};
 }  // namespace SampleMapPage
 
 namespace SnapshotIdPage {

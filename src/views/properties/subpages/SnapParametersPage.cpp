@@ -37,7 +37,8 @@ ListRows GetRows(TSModul& module) {
 }
 
 void Define(TSModul& module, const char* name, int32_t field, float value, int32_t row) {
-    RunGroup(HistoryOf(module), name, [&] { HistoryOf(module).Execute(new Change(module.mpParamX, field, value, row)); });
+    RunGroup(HistoryOf(module), name,
+             [&] { HistoryOf(module).Execute(new Change(module.mpParamX, field, value, row)); });
 }
 
 void EditCell(PropertiesForm& page, int32_t row, int32_t column, const std::string& text) {
@@ -97,15 +98,19 @@ ControlEventHandler BindRowButton(int32_t id, void (*act)(TSModul&, int32_t row)
     });
 }
 
-const PageTable kPage{
-    {"SubSnapValueParam",
-     FormId::kSnapParameters,
-     {BindList(kParameters,
-               {{"#", 13}, {"Label", 0, true}, {"Default", 35, true}, {"Min", 25, true}, {"Max", 25, true}, {"Clipping", 40}},
-               GetRows, EditCell),
-      {{kParameters}, {}, ToggleClipping},
-      BindRowButton(kAppend, Insert),
-      BindRowButton(kInsert, Insert),
-      BindRowButton(kDelete, Delete)}}};
+const PageTable kPage{{"SubSnapValueParam",
+                       FormId::kSnapParameters,
+                       {BindList(kParameters,
+                                 {{"#", 13},
+                                  {"Label", 0, true},
+                                  {"Default", 35, true},
+                                  {"Min", 25, true},
+                                  {"Max", 25, true},
+                                  {"Clipping", 40}},
+                                 GetRows, EditCell),
+                        {{kParameters}, {}, ToggleClipping},
+                        BindRowButton(kAppend, Insert),
+                        BindRowButton(kInsert, Insert),
+                        BindRowButton(kDelete, Delete)}}};
 
 }  // namespace SnapParametersPage

@@ -18,7 +18,9 @@ const ControlEventHandler kActiveUnlessBound =
 const PageTable kPages{
     {"SubStatusActive", FormId::kStatusActive, {BindSwitch(kFirst, MuteSetting()), kActive, kActiveUnlessBound}},
     {"SubStatusMono", FormId::kStatusMono, {BindSwitch(kSecond, MuteSetting())}},
-    {"SubStatusActiveM", FormId::kStatusActiveMono, {kMono, kMonoIfAllowed, kActive, BindSwitch(kThird, MuteSetting())}},
+    {"SubStatusActiveM",
+     FormId::kStatusActiveMono,
+     {kMono, kMonoIfAllowed, kActive, BindSwitch(kThird, MuteSetting())}},
     {"SubStatusPoly", FormId::kStatusPoly, {kMono, kMonoIfAllowed, BindSwitch(kSecond, MuteSetting())}},
     {FormId::kFunctionSwitch, {kActive}},  // has it among its own controls
 };
