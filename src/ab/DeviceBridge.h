@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <memory>
 #include <string>
 #include <vector>
@@ -26,6 +27,26 @@ public:
     int32_t SaveDeviceSettings();  // -1 without an audio device
     // Once in a while on the GUI thread: does what the devices asked for, and takes back one that was gone.
     void ServeDevices();
+
+    // Everything that the user chooses about the sound card.
+    struct Setup {
+        int32_t device = -1;
+        int32_t rate = 44100;
+        int32_t latency = 10, inputLatency = 10;  // milliseconds
+        InputDeviceEntry input;
+        std::array<int32_t, kNumSlots> inputMap, outputMap;
+
+        Setup() { RouteStraight(); }
+        void RouteStraight();  // each slot to the device's channel of the same number
+    };
+    // While the user chooses, the bridge takes no device back by itself. What was plugged in since is listed.
+    void BeginSetup();
+    void EndSetup() { mIsInSetup = false; }
+    Setup GetSetup() const;
+    // In place of what plays, as near as the device can do it. When only its input fails, the answer is false and its
+    // output plays.
+    bool TrySetup(const Setup& setup);
+    void ReleaseAudioDevice();
 
     int32_t GetAudioDevice() const { return mAudioDevice; }  // -1: none
     int32_t GetMidiDevice() const { return mMidiDevice; }
@@ -71,8 +92,8 @@ private:
     int32_t FindDevice(const std::string& name) const;
     bool StartStoredDevice(int32_t device);
     bool StartAnyDevice();
-    bool StartDevice(int32_t device, int32_t rate, const int32_t* outputMap, const int32_t* inputMap);
-    void ReleaseAudioDevice();
+    bool StartDevice(Setup setup);
+    void ConfigureDevice(const Setup& setup);
     void RestoreInputDevice(int32_t device);
     void RestoreMidiPorts(bool opensInputs);
     void LookForMissingDevice();
@@ -88,6 +109,7 @@ private:
     bool mIsStandIn = false;     // the silent device plays because a first start found no other
     std::string mMissingDevice;  // to go back to when it is there again
     bool mMissingDeviceFailed = false;
+    bool mIsInSetup = false;
 
     // By client slot; -1: not connected.
     std::atomic<int32_t> mInputMap[kNumSlots];

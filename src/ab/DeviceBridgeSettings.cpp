@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 
 #include "ab/DeviceBridge.h"
 #include "ab/DeviceProperties.h"
@@ -23,13 +24,7 @@ std::string NameOf(int32_t device) {
     return name.c_str();
 }
 
-// As users know it: without the driver's mark.
-std::string InQuotes(const std::string& name) {
-    for (const std::string_view mark : {"MME ", "DS "}) {
-        if (name.starts_with(mark)) return '"' + name.substr(mark.size()) + '"';
-    }
-    return '"' + name + '"';
-}
+std::string InQuotes(const std::string& name) { return '"' + WithoutDriverMark(name) + '"'; }
 
 // A stored channel or port; anything else than a slot's number is none.
 int32_t AsSlot(int32_t stored) { return stored >= 0 && stored < BlockAdapter::kNumSlots ? stored : -1; }
@@ -200,23 +195,27 @@ bool DeviceBridge::RestoreDeviceSettings() {
 }
 
 bool DeviceBridge::StartStoredDevice(int32_t device) {
-    int32_t outputs[kNumSlots], inputs[kNumSlots];
+    Setup setup;
+    setup.device = device;
+    setup.rate = ReadSetting("SampleRate", 44100);
     for (int32_t slot = 0; slot < kNumSlots; ++slot) {
-        outputs[slot] = ReadSetting("OutputChannel " + std::to_string(slot), -1);
-        inputs[slot] = ReadSetting("InputChannel " + std::to_string(slot), -1);
+        setup.outputMap[slot] = ReadSetting("OutputChannel " + std::to_string(slot), -1);
+        setup.inputMap[slot] = ReadSetting("InputChannel " + std::to_string(slot), -1);
     }
-    return StartDevice(device, ReadSetting("SampleRate", 44100), outputs, inputs);
+    return StartDevice(setup);
 }
 
-// What the machine offers first, else any other; each slot with the device's channel of the same number. No input is
-// opened unasked: desktops warn of a program that listens.
+// What the machine offers first, else any other. No input is opened unasked: desktops warn of a program that listens.
 bool DeviceBridge::StartAnyDevice() {
     std::vector<int32_t> devices{GetDefaultAudioDevice()};
     devices.insert(devices.end(), mAudioDevices.begin(), mAudioDevices.end());
-    int32_t outputs[kNumSlots], inputs[kNumSlots];
-    for (int32_t slot = 0; slot < kNumSlots; ++slot) outputs[slot] = slot, inputs[slot] = -1;
+    Setup setup;
+    setup.inputMap.fill(-1);
     for (const int32_t device : devices) {
-        if (device < 0 || !StartDevice(device, GetDeviceSampleRate(device), outputs, inputs)) continue;
+        if (device < 0) continue;
+        setup.device = device;
+        setup.rate = GetDeviceSampleRate(device);
+        if (!StartDevice(setup)) continue;
         if (GetClient() && NameOf(device).ends_with(platform::kSilentOutputName)) {
             GetClient()->OnDeviceMessage("There is no sound device: playing in silence.");
         }
@@ -225,39 +224,80 @@ bool DeviceBridge::StartAnyDevice() {
     return false;
 }
 
-bool DeviceBridge::StartDevice(int32_t device, int32_t rate, const int32_t* outputMap, const int32_t* inputMap) {
-    if (!AcquireAudioDevice(device, true)) return false;
-    RestoreInputDevice(device);
-    SetDeviceSampleRate(device, rate < 8000 || rate > 192000 ? 44100 : rate);
+// Latencies, the input device and the MIDI ports are the stored ones.
+bool DeviceBridge::StartDevice(Setup setup) {
+    if (!AcquireAudioDevice(setup.device, true)) return false;
+    RestoreInputDevice(setup.device);
+    setup.latency = ReadSetting("Latency", 10);
+    setup.inputLatency = ReadSetting("InputLatency", 10);
+    ConfigureDevice(setup);
+    RestoreMidiPorts(ReadSetting("AudioDevice").empty());
+    if (PrimeAudioDevice(setup.device, true) || IsDevicePrimed(setup.device) == 1) return true;
+    AcquireAudioDevice(setup.device, false);
+    return false;
+}
+
+void DeviceBridge::ConfigureDevice(const Setup& setup) {
+    const int32_t device = setup.device;
+    SetDeviceSampleRate(device, setup.rate < 8000 || setup.rate > 192000 ? 44100 : setup.rate);
     const int32_t actualRate = GetDeviceSampleRate(device);
     if (actualRate != GetDeviceRate()) SetDeviceSampleRate(device, actualRate);
-    SetDeviceLatency(device, ReadSetting("Latency", 10));
-    SetDeviceInputLatency(device, ReadSetting("InputLatency", 10));
+    SetDeviceLatency(device, setup.latency);
+    SetDeviceInputLatency(device, setup.inputLatency);
 
-    const auto setMap = [&](const int32_t* map, bool output) {
+    for (const bool output : {true, false}) {
         const int32_t ports = CountPorts(device, output);
         const int32_t slots = GetClient() ? output ? GetClient()->GetNumOutputs() : GetClient()->GetNumInputs() : 0;
-        int32_t fitting[kNumSlots];
+        std::array<int32_t, kNumSlots> map = output ? setup.outputMap : setup.inputMap;
         for (int32_t slot = 0; slot < kNumSlots; ++slot)
-            fitting[slot] = slot < slots && map[slot] < ports ? map[slot] : -1;
-        SetChannelMap(device, fitting, kNumSlots, output);
-    };
-    setMap(outputMap, true);
-    setMap(inputMap, false);
-    RestoreMidiPorts(ReadSetting("AudioDevice").empty());
-    if (PrimeAudioDevice(device, true) || IsDevicePrimed(device) == 1) return true;
-    AcquireAudioDevice(device, false);
-    return false;
+            if (slot >= slots || map[slot] >= ports) map[slot] = -1;
+        SetChannelMap(device, map.data(), kNumSlots, output);
+    }
 }
 
 void DeviceBridge::RestoreInputDevice(int32_t device) {
     const std::string stored = ReadSetting("AudioInputDevice");
     if (stored.empty()) return;
-    for (const InputDeviceEntry& entry : GetInputDeviceList(device)) {
-        if (std::strncmp(entry.name, stored.c_str(), kComparedLetters) != 0) continue;
-        SetInputDevice(device, entry);
-        return;
+    for (const size_t compared : {sizeof InputDeviceEntry::name, kComparedLetters}) {
+        for (const InputDeviceEntry& entry : GetInputDeviceList(device)) {
+            if (std::strncmp(entry.name, stored.c_str(), compared) != 0) continue;
+            SetInputDevice(device, entry);
+            return;
+        }
     }
+}
+
+void DeviceBridge::Setup::RouteStraight() {
+    std::iota(inputMap.begin(), inputMap.end(), 0);
+    outputMap = inputMap;
+}
+
+void DeviceBridge::BeginSetup() {
+    mIsInSetup = true;
+    if (FindNewDevices() > 0) ReadAudioDeviceList(mAudioDevices);
+}
+
+DeviceBridge::Setup DeviceBridge::GetSetup() const {
+    Setup setup;
+    setup.device = mAudioDevice;
+    setup.rate = GetDeviceRate();
+    setup.latency = mLatency;
+    setup.inputLatency = mInputLatency;
+    GetActiveInputDevice(mAudioDevice, setup.input);
+    std::copy_n(mInputMap, kNumSlots, setup.inputMap.begin());
+    std::copy_n(mOutputMap, kNumSlots, setup.outputMap.begin());
+    return setup;
+}
+
+bool DeviceBridge::TrySetup(const Setup& setup) {
+    ReleaseAudioDevice();
+    mpResetHandler->TakeLoss();  // of the one before
+    if (!AcquireAudioDevice(setup.device, true)) return false;
+    SetInputDevice(setup.device, setup.input);
+    ConfigureDevice(setup);
+    if (PrimeAudioDevice(setup.device, true)) return true;
+    if (IsDevicePrimed(setup.device) != 1) ReleaseAudioDevice();
+    return false;
 }
 
 void DeviceBridge::RestoreMidiPorts(bool opensInputs) {
@@ -292,7 +332,7 @@ int32_t DeviceBridge::SaveDeviceSettings() {
 }
 
 void DeviceBridge::ServeDevices() {
-    if (!mpResetHandler) return;
+    if (!mpResetHandler || mIsInSetup) return;
     if (mpResetHandler->TakeLoss() && mAudioDevice >= 0) {
         const std::string name = NameOf(mAudioDevice);
         ReleaseAudioDevice();

@@ -98,6 +98,13 @@ int32_t GetDeviceName(int32_t device, TStr& name) {
     return 0;
 }
 
+std::string WithoutDriverMark(const std::string& name) {
+    for (const std::string_view mark : {"MME ", "DS "}) {
+        if (name.starts_with(mark)) return name.substr(mark.size());
+    }
+    return name;
+}
+
 int32_t GetDriverType(int32_t device) {
     int32_t description[2] = {}, size = sizeof description;
     const int32_t error = GetDeviceProperty("DeviceDescription", device, description, &size);

@@ -12,8 +12,9 @@ namespace ZA::AB {
 int32_t ReadAudioDeviceList(std::vector<int32_t>& ids);  // kDevErrNoInputDevice when there is none
 int32_t ReadMidiDeviceList(std::vector<int32_t>& ids);
 int32_t GetDeviceName(int32_t device, TStr& name);
-int32_t GetDriverType(int32_t device);  // 1 ASIO, 2 MME, 3 DirectSound, or an error
-int32_t GetDefaultAudioDevice();        // -1 when there is none
+std::string WithoutDriverMark(const std::string& name);  // of a device or a port, as users know it
+int32_t GetDriverType(int32_t device);                   // 1 ASIO, 2 MME, 3 DirectSound, or an error
+int32_t GetDefaultAudioDevice();                         // -1 when there is none
 
 int32_t CountPorts(int32_t device, bool output);
 bool GetPortName(int32_t device, bool output, int32_t index, TStr& name);

@@ -75,13 +75,19 @@ void SetUserLibraryFolder(const FileName& folder) {
 }
 
 const FileName& GetSystemLibraryFolder() { return sFactory.root; }
-FileName GetTemplateEnsemble() { return FileName(sFactory.root.GetFolder() + "New.ens"); }
+const FileName& GetUserLibraryFolder() { return sUser.root; }
 const FileName& GetFactoryFolder(int32_t kind) { return sFactory.folders[kind]; }
 const FileName& GetUserFolder(int32_t kind) { return sUser.folders[kind]; }
 const FileName& GetLastFolder(int32_t kind) { return sLastFolders[kind]; }
 void RememberLastFolder(int32_t kind, const FileName& file) { sLastFolders[kind].SetFolder(file.GetFolder()); }
 const FileName& GetEditorPath() { return sEditorPath; }
 void SetEditorPath(const FileName& program) { sEditorPath = program; }
+
+FileName GetTemplateEnsemble() {
+    const FileName inLibrary(sFactory.root.GetFolder() + "New.ens");
+    const std::string install = ReadFolder("InstallDir", FileName(), "").GetFolder();
+    return install.empty() || inLibrary.Exists() ? inLibrary : FileName(install + "New.ens");
+}
 
 const FileName& MakeUserFolder(int32_t kind) {
     platform::MakeFolder(GetUserFolder(kind).GetFolder());

@@ -23,6 +23,7 @@ void SaveLibraryFolders();
 void SetSystemLibraryFolder(const ZA::GP::FileName& folder);
 void SetUserLibraryFolder(const ZA::GP::FileName& folder);
 const ZA::GP::FileName& GetSystemLibraryFolder();
+const ZA::GP::FileName& GetUserLibraryFolder();
 ZA::GP::FileName GetTemplateEnsemble();  // what a new document begins with
 const ZA::GP::FileName& GetFactoryFolder(int32_t kind);
 const ZA::GP::FileName& GetUserFolder(int32_t kind);

@@ -45,3 +45,5 @@ void KalvoroAudioBridge::OnDeviceMessage(const TStr& text) {
     ImpZSA::OnDeviceMessage(text);
     if (mpController) mpController->SetDeviceMessage(text.Text());
 }
+
+ZA::AB::IInstrument* KalvoroAudioBridge::GetInstrument() { return mpController.get(); }

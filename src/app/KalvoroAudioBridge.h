@@ -25,6 +25,7 @@ public:
     void SetSampleRate(float rate) override;
     void OnStateChange(int32_t state) override;
     void OnDeviceMessage(const TStr& text) override;
+    ZA::AB::IInstrument* GetInstrument() override;
 
 private:
     std::unique_ptr<TKalvoro> mpController;

@@ -5,6 +5,7 @@
 #include "pvx/base/Init_PVX.h"
 #include "pvx/controls/ScrollablePane.h"
 #include "pvx/forms/Form.h"
+#include "pvx/forms/StandardAboutDialog.h"
 #include "pvx/items/PanelItem.h"
 #include "pvx/menus/PopupMenu.h"
 #include "resources/FontIds.h"
@@ -65,6 +66,9 @@ void StartToolkit() {
     RegisterLists();
     RegisterEditorControls();
     RegisterControlType("PicturePreview", MakeControl<PicturePreviewControl>);
+    for (const char* name : {"AudioRoutingList", "AudioMidiList"})
+        RegisterControlType(name, MakeControl<FixColumnListControl>);
+    StandardAboutDialog::RegisterAboutContentSubForm();
     RegisterSubPages();
     PopupMenu::SetDefaultLook({FontId::kMenu, 0xF23E3D36, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
     SetScrollBarLook();

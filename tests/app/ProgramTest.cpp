@@ -139,8 +139,7 @@ TEST_F(Program, AnswersForItsCommandsOnly) {
     int32_t result = 7;
     EXPECT_FALSE(App().DoCommand(Command::kSaveOwnerAs, TKalvoro::kIsEnabled, result));  // the active window's
     EXPECT_EQ(result, 0);
-    EXPECT_TRUE(App().DoCommand(Command::kShowPreferences, TKalvoro::kIsEnabled,
-                                result));  // known, but there is no such window
+    EXPECT_TRUE(App().DoCommand(Command::kRedo, TKalvoro::kIsEnabled, result));  // known, but grey
     EXPECT_EQ(result, 0);
     EXPECT_TRUE(Is(TKalvoro::kIsChecked, Command::kFirstControlRate + 4));
     App().DoCommand(Command::kFirstControlRate + 2, TKalvoro::kExecute, result);

@@ -39,11 +39,11 @@ public:
     platform::WaveAbilities GetOutputAbilities(int32_t) override { return {isUnplugged ? 0 : outputs, rates}; }
     platform::WaveAbilities GetInputAbilities(int32_t) override { return {2, rates}; }
 
-    std::unique_ptr<platform::WaveOutput> OpenOutput(int32_t, const platform::WaveFormat& wanted,
+    std::unique_ptr<platform::WaveOutput> OpenOutput(int32_t output, const platform::WaveFormat& wanted,
                                                      std::string& error) override {
         const std::lock_guard lock(mMutex);
         error = "Unplugged.";
-        if (isUnplugged || isTaken) return nullptr;
+        if (isUnplugged || isTaken || output == takenOutput) return nullptr;
         format = wanted;
         clock = 0;
         written = 2 * format.frames;
@@ -63,7 +63,8 @@ public:
     int64_t written = 0;
     bool isOpen = false;
     bool isUnplugged = false;
-    bool isTaken = false;  // by another program: it is there, and can't be opened
+    bool isTaken = false;      // by another program: it is there, and can't be opened
+    int32_t takenOutput = -1;  // the same for only one of them
 
 private:
     struct Output : platform::WaveOutput {

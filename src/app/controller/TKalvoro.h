@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "ab/IInstrument.h"
 #include "app/ToolWindow.h"
 #include "gp/FileName.h"
 #include "model/DocumentHost.h"
@@ -30,7 +31,11 @@ class WindowBase;
 // The program's one document controller: owns the ensemble, knows the windows, takes the commands of the main menu, and
 // is what documents, engine and views see of the application. Its operations lie in one source file per group below
 // (TKalvoroFiles.cpp, TKalvoroAudio.cpp, ...). GUI thread only, unless said.
-class TKalvoro : public ZA::UIA::EventTarget, public KalvoroCmdHandler, public DocumentHost, public ViewHost {
+class TKalvoro : public ZA::UIA::EventTarget,
+                 public KalvoroCmdHandler,
+                 public DocumentHost,
+                 public ViewHost,
+                 public ZA::AB::IInstrument {
 public:
     // ---- Life (TKalvoro.cpp)
     TKalvoro();
@@ -133,6 +138,7 @@ public:
     std::string GetMidiInPortName(int32_t port) const override;
     std::string GetMidiOutPortName(int32_t port) const override;
     void GetMidiPortLists(std::vector<MidiPort>& inputs, std::vector<MidiPort>& outputs) const override;
+    void CollectActiveOutputChannels();  // the open MIDI ports, which "all ports" stands for; while audio is suspended
     void SetInputChannelUsed(int32_t channel, bool used) override;
     void SetOutputChannelUsed(int32_t channel, bool used) override;
     bool IsInputChannelActive(int32_t slot) const override;
@@ -214,6 +220,9 @@ public:
             if (window) (window.get()->*member)(arguments...);
     }
     bool RestoresToolsFromEnsemble() const;  // else their places are stored in the settings
+    void SetRestoreToolsFromEns(bool on);
+    bool IsBrowserSnapOnTop() const;  // the two float; else they lie among the document windows
+    void SetBrowserSnapOnTop(bool on);
     WindowLayoutSet GetStoredToolLayouts() const;
     void SetStoredToolLayouts(const WindowLayoutSet& layouts);
     WindowLayoutSet GetToolLayouts() const;  // as the windows stand now
@@ -308,6 +317,31 @@ public:
     void ShowPreferences();
     void ShowAbout();
 
+    // ---- For a host (TKalvoroHost.cpp): programs are the snap master's snapshots, parameters the automation ids
+    void GetInputPinName(int32_t pin, PinProperties& properties) override;
+    void GetOutputPinName(int32_t pin, PinProperties& properties) override { GetInputPinName(pin, properties); }
+    int32_t GetProgram(int32_t channel) override;
+    int32_t SetProgram(int32_t channel, int32_t program) override;
+    std::string GetProgramName(int32_t channel, int32_t program, int32_t size) override;
+    void SetProgramName(int32_t channel, int32_t program, const std::string& name) override;
+    int32_t GetNumParameters(int32_t channel) override;
+    bool GetParameterProperties(int32_t number, ParameterProperties& properties) override;
+    std::string GetParameterValueText(int32_t number, int32_t channel) override;
+    std::string GetParameterDisplay(int32_t number, float value) override;
+    bool ParseParameterText(int32_t number, const std::string& text, float& value) override;
+    float GetParameterValue(int32_t number, int32_t channel) override;
+    void SetParameterValue(int32_t number, float value, int32_t channel, int32_t frame) override;
+    std::string GetParameterName(int32_t number, int32_t maxLength) override;
+    void SplitParameterNumber(int32_t hostNumber, int32_t& parameter, int32_t& channel) override;
+    void NotifyParameterToBridge(int32_t id, float value) override { NotifyHostParameterValue(id, value); }
+    void NotifyHostParameterValue(int32_t id, float value) override;
+    void NotifyHostParametersChanged() override;
+    void NotifyHostProgramChanged() override;
+    void NotifyHostProgramsChanged() override;
+    void NotifyHostAllChanged() override;
+
+    bool mAutomationNaming = true;  // else parameters are only numbered
+
     // ---- OSC (TKalvoroOsc.cpp)
     void RestoreOsc();  // starts it when it ran at the last exit
     void ShowOscSettings();
@@ -330,6 +364,7 @@ public:
 
 private:
     bool HasPath() const { return !mDocumentName.GetFolder().empty(); }  // a new document has none
+    Host* GetListeningHost() const;                                      // none while a document comes or goes
     void ClearDocument();
     bool ReplaceDocument(const ZA::GP::FileName& file);
     void FinishDocument();

@@ -46,7 +46,7 @@ bool TKalvoro::ResumeAudio() {
 bool TKalvoro::IsAudioRunning() const { return mpAudioBridge && mpAudioBridge->IsAudioRunning(); }
 
 void TKalvoro::ToggleAudio() {
-    if (!mpEnsemble) return;
+    if (!mpEnsemble || mpEnsemble->mIsMutedForCompiling) return;
     if (IsAudioRunning()) {
         SuspendAudio();
     } else {
@@ -115,8 +115,9 @@ void TKalvoro::SendMidiToDevice(const MidiRecord& event) {
 
 static std::string GetMidiPortName(const KalvoroAudioBridge* bridge, bool output, int32_t port) {
     TStr name;
-    if (bridge) ZA::AB::GetPortName(bridge->GetBridge()->GetMidiDevice(), output, port, name);
-    return name.Text();
+    const bool isKnown = bridge && bridge->GetBridge()->IsMidiPortOpen(output, port) &&
+                         ZA::AB::GetPortName(bridge->GetBridge()->GetMidiDevice(), output, port, name);
+    return isKnown ? name.Text() : "invalid";
 }
 
 std::string TKalvoro::GetMidiInPortName(int32_t port) const { return GetMidiPortName(mpAudioBridge, false, port); }
@@ -126,10 +127,21 @@ void TKalvoro::GetMidiPortLists(std::vector<MidiPort>& inputs, std::vector<MidiP
     for (const bool output : {false, true}) {
         std::vector<MidiPort>& list = output ? outputs : inputs;
         list.clear();
-        for (int32_t port = 0; mpAudioBridge && port < ZA::AB::ImpBase::kNumSlots; ++port)
-            if (mpAudioBridge->GetBridge()->IsMidiPortOpen(output, port))
-                list.push_back({GetMidiPortName(mpAudioBridge, output, port), port});
+        for (int32_t port = 0; mpAudioBridge && port < ZA::AB::ImpBase::kNumSlots; ++port) {
+            const ZA::AB::DeviceBridge& bridge = *mpAudioBridge->GetBridge();
+            TStr name;
+            if (bridge.IsMidiPortOpen(output, port) && ZA::AB::GetPortName(bridge.GetMidiDevice(), output, port, name))
+                list.push_back({name.Text(), port});
+        }
     }
+}
+
+void TKalvoro::CollectActiveOutputChannels() {
+    std::vector<MidiPort> inputs, outputs;
+    GetMidiPortLists(inputs, outputs);
+    std::ranges::fill(mpEnsemble->mMidiOutPorts, -1);
+    mpEnsemble->mNumMidiOutPorts = 0;
+    for (const auto& [name, port] : outputs) mpEnsemble->mMidiOutPorts[mpEnsemble->mNumMidiOutPorts++] = port;
 }
 
 // The bridge leaves channels out that no module uses.

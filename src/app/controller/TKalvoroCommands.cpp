@@ -19,6 +19,9 @@ using namespace ZA::UIA;
 
 namespace {
 
+// Known, and without any effect.
+constexpr int32_t kUndoPlaceholder = 1040, kFirstSpareCommand = 1220, kLastSpareCommand = 1223;
+
 using App = TKalvoro;
 
 int32_t CountPanelsets(App& app) {
@@ -42,6 +45,8 @@ const CommandTable kMainCommands{
      [](App& app) -> std::string {
          return app.GetEnsemble()->CanRedo() ? "&Redo " + app.GetEnsemble()->mCommandManager->GetRedoName() : "&Redo";
      }},
+    {kUndoPlaceholder, [](App&, int32_t) {}, [](App& app, int32_t) { return app.GetEnsemble()->CanUndo(); }},
+    {{kFirstSpareCommand, kLastSpareCommand}, [](App&, int32_t) {}},
 
     {{Command::kFirstSampleRate, Command::kLastSampleRate},
      [](App& app, int32_t i) { app.SetRateFactor(i); },

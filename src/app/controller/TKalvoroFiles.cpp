@@ -326,6 +326,7 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
     if (!done) module = nullptr;
     if (module && !mpEnsemble->mLegacyModeOff) WarnOfCoreCells(*module);
     UpdateSnapshotWindow();
+    NotifyHostAllChanged();
     return module;
 }
 

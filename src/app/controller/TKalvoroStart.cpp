@@ -3,6 +3,7 @@
 #include "app/KalvoroAudioBridge.h"
 #include "app/PanelWindow.h"
 #include "app/RecentFileList.h"
+#include "app/audiosetup/AudioSetupDialog.h"
 #include "app/controller/TKalvoro.h"
 #include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
@@ -27,9 +28,13 @@ bool TKalvoro::StartUp() {
     mRecentFiles = std::make_unique<RecentFileList>();
     mRecentFiles->Attach(mMainMenu);
 
-    constexpr float kRateWithoutDevice = 44100;
-    if (!mpAudioBridge->RestoreDeviceSettings()) UpdateSampleRateMenu(kRateWithoutDevice);
+    const bool hasDevice = mpAudioBridge->RestoreDeviceSettings();
     SuspendAudio();
+    if (!hasDevice) {
+        ShowAudioSetupDialog(*mpAudioBridge, mpResourceManager, mpMainWindow);
+        UpdateSampleRateMenu(static_cast<float>(mpAudioBridge->GetDeviceRate()));
+    }
+    CollectActiveOutputChannels();
     mpEnsemble->CreateOscManager();
     LoadToolWindowLayout();
     if (ReadSwitch("ExternalSync")) mpEnsemble->mAudioEngine->SetExternalSync(true);

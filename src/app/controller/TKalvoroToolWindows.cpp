@@ -40,6 +40,20 @@ bool TKalvoro::RestoresToolsFromEnsemble() const {
     return on;
 }
 
+void TKalvoro::SetRestoreToolsFromEns(bool on) { GlobalSettings().WriteBool("RestoreToolsFromEns", on); }
+
+bool TKalvoro::IsBrowserSnapOnTop() const {
+    bool on = false;
+    GlobalSettings().ReadBool("BrowserSnapOnTop", false, on);
+    return on;
+}
+
+void TKalvoro::SetBrowserSnapOnTop(bool on) {
+    if (on == IsBrowserSnapOnTop()) return;
+    GlobalSettings().WriteBool("BrowserSnapOnTop", on);
+    TellToolWindows(&ToolWindow::OnFloatingChanged);
+}
+
 WindowLayoutSet TKalvoro::GetStoredToolLayouts() const {
     if (RestoresToolsFromEnsemble()) return mpEnsemble->mWindowLayouts;
     WindowLayoutSet layouts;

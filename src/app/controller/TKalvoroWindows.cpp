@@ -1,7 +1,7 @@
 // The windows that show the document, and the tool bar.
 
-#include <algorithm>
 #include <functional>
+#include <map>
 
 #include "app/PanelWindow.h"
 #include "app/controller/TKalvoro.h"
@@ -57,22 +57,32 @@ void TKalvoro::ShowEnsemblePanel() {
 
 // The document windows open from the lowest to the topmost.
 void TKalvoro::ApplyWindowLayout() {
-    if (RestoresToolsFromEnsemble()) ApplyToolLayouts(GetStoredToolLayouts());
-    const ToolWindowLayout panel = mpEnsemble->mWindowLayouts.mPanel;
-    std::vector<StructureWindowStateRecord> structures = std::exchange(mpEnsemble->mWindowLayouts.mStructures, {});
-    std::ranges::stable_sort(structures, std::greater(), &WindowStateRecord::zPosition);
-    bool panelWaits = panel.state != WindowStateRecord::kHidden;
-    for (const StructureWindowStateRecord& record : structures) {
-        if (record.zPosition <= panel.zPosition && std::exchange(panelWaits, false)) ShowEnsemblePanel();
-        OpenStructureWindowFromRecord(record);
+    std::multimap<int32_t, std::function<void()>, std::greater<>> windows;
+    const WindowLayoutSet layouts = mpEnsemble->mWindowLayouts;
+    mpEnsemble->mWindowLayouts.mStructures.clear();
+    if (RestoresToolsFromEnsemble()) ApplyToolLayouts(layouts);
+    const auto addTool = [&](ToolWindow::Kind kind, const WindowStateRecord& record) {
+        if (IsToolWindowOpen(kind))
+            windows.emplace(record.zPosition, [&, kind] { GetToolWindow(kind)->ApplyLayout(layouts); });
+    };
+    const bool showsPanel = layouts.mPanel.state != WindowStateRecord::kHidden;
+    if (showsPanel) windows.emplace(layouts.mPanel.zPosition, [this] { ShowEnsemblePanel(); });
+    for (const StructureWindowStateRecord& record : layouts.mStructures)
+        windows.emplace(record.zPosition, [&] { OpenStructureWindowFromRecord(record); });
+    if (RestoresToolsFromEnsemble() && !IsBrowserSnapOnTop()) {
+        addTool(ToolWindow::kBrowser, layouts.mBrowser);
+        addTool(ToolWindow::kSnapshots, layouts.mSnapshots);
     }
-    if (panelWaits || mStructureWindows.empty()) ShowEnsemblePanel();
+    for (const auto& [position, open] : windows) open();
+    if (!showsPanel && mStructureWindows.empty()) ShowEnsemblePanel();
 }
 
 void TKalvoro::StoreWindowLayout() {
     if (mPanelWindow) mPanelWindow->StoreLayout();
     StoreStructureWindows();
-    if (RestoresToolsFromEnsemble()) SetStoredToolLayouts(GetToolLayouts());
+    const WindowLayoutSet layouts = GetToolLayouts();
+    mpEnsemble->mWindowLayouts.mSnapshots.mSplitter = layouts.mSnapshots.mSplitter;  // the instrument that it shows
+    if (RestoresToolsFromEnsemble()) SetStoredToolLayouts(layouts);
 }
 
 void TKalvoro::ClosePanelWindow() {

@@ -171,7 +171,10 @@ void ToolbarFormBase::Refresh() {
 }
 
 void ToolbarFormBase::RefreshLoad(AudioEngine& engine, bool isRunning) {
-    const bool wasDrawn = mHoldTicks || mPeakFade || mOverloadFade;
+    const bool wasDrawn = mHoldTicks || mPeakFade || mOverloadFade || mProgress;
+    const TEnsemble& ensemble = *mpApp->GetEnsemble();
+    mProgress.reset();
+    if (ensemble.mLastCompiling) mProgress = std::clamp(ensemble.mCompileProgress, 0.0f, 1.0f);
     mAverageLoad = 0;
     std::string text;
     if (isRunning) {
@@ -202,7 +205,7 @@ void ToolbarFormBase::RefreshLoad(AudioEngine& engine, bool isRunning) {
     for (uint32_t* fade : {&mPeakFade, &mOverloadFade}) {
         *fade = *fade < kFadedOut ? 0 : Fade(*fade);
     }
-    if (wasDrawn || mHoldTicks || mPeakFade || mOverloadFade) mpLoadLabel->Invalidate();
+    if (wasDrawn || mHoldTicks || mPeakFade || mOverloadFade || mProgress) mpLoadLabel->Invalidate();
 }
 
 bool ToolbarFormBase::Paint(Picture& picture, const ZA::GP::Region& region) {
@@ -211,7 +214,9 @@ bool ToolbarFormBase::Paint(Picture& picture, const ZA::GP::Region& region) {
     region.ForEachRect([&](const TRect& rect) {
         const PictureDrawState state(picture);
         NarrowClip(picture, GetIntersection(rect, mpLoadLabel->GetRect()));
-        if (!picture.clipRect.IsEmpty()) DrawLoad(picture);
+        if (picture.clipRect.IsEmpty()) return;
+        DrawLoad(picture);
+        if (mProgress) DrawProgress(picture);
     });
     return painted;
 }
@@ -230,5 +235,17 @@ void ToolbarFormBase::DrawLoad(Picture& picture) {
     }
     if (mOverloadFade > 0) {
         picture.DrawHLine(label.left + 2, label.top + 2, label.GetWidth() - 4, mOverloadFade << 24 | 0xff0000u);
+    }
+}
+
+// A glow that fades from the point reached towards the right.
+void ToolbarFormBase::DrawProgress(Picture& picture) {
+    const TRect& label = mpLoadLabel->GetRect();
+    const int32_t start = label.left + 1 + static_cast<int32_t>(static_cast<float>(label.GetWidth() - 2) * *mProgress);
+    const int32_t end = label.right - 1;
+    for (int32_t x = start; x < end; ++x) {
+        const float strength = 1 - static_cast<float>(x - start) / static_cast<float>(end - start);
+        const auto alpha = static_cast<uint32_t>(180 * strength * strength);
+        picture.DrawVLine(x, label.top + 2, label.GetHeight() - 4, alpha << 24 | 0xffa346u);
     }
 }

@@ -2,6 +2,7 @@
 
 #include <initializer_list>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "pvx/base/ControlListener.h"
@@ -74,8 +75,10 @@ protected:
 private:
     void RefreshLoad(AudioEngine& engine, bool isRunning);
     void DrawLoad(ZA::UIA::Picture& picture);
+    void DrawProgress(ZA::UIA::Picture& picture);
 
     float mAverageLoad = 0, mShownPeak = 0, mHeldPeak = 0;  // percent
     uint32_t mHoldTicks = 0;
     uint32_t mPeakFade = 0, mOverloadFade = 0;  // alpha; 0: not shown
+    std::optional<float> mProgress;             // 0..1, while core cells are compiled
 };

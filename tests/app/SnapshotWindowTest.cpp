@@ -1,0 +1,225 @@
+// The snapshot window in the running program, on the instrument of a new ensemble.
+
+#include <gmock/gmock.h>
+
+#include "app/snapshots/SnapshotMainForm.h"
+#include "engine/EngineHold.h"
+#include "gp/Messages.h"
+#include "model/graph/StructureEdits.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
+#include "model/snapshots/InstrSnapBank.h"
+#include "resources/FormIds.h"
+#include "support/TestFolder.h"
+#include "support/program/RunningProgram.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+#include "views/lists/SnapshotsListControl.h"
+
+class SnapshotWindowThreads : public testing::Test, public RunningProgram {
+protected:
+    using Form = SnapshotMainForm;
+    using Keys = platform::VirtualKey;
+
+    void SetUp() override { ASSERT_TRUE(Choose(Command::kToggleSnapshots)); }
+    // A bank of its own with "a", "b" and "c", at a volume of 0.2, 0.4 and 0.6.
+    void MakeThree() {
+        Pick(Form::kBankMenu, Form::kNewBank);
+        for (int i = 0; i < 3; ++i) {
+            SetVolume(0.2f * static_cast<float>(i + 1));
+            Store(Form::kAppend, std::string(1, static_cast<char>('a' + i)));
+        }
+    }
+
+    template <class T = ZA::PVX::SwitchControl>
+    T& Get(Form::ControlId id) {
+        return *FindControl<T>(FormId::kSnapshots, id);
+    }
+    SnapshotsListControl& List() { return Get<SnapshotsListControl>(Form::kList); }
+    TInstr& Shown() { return *App().GetToolWindow<Form>()->GetInstrument(); }
+    TSrcVar& Knob() { return *FindModule("Volume")->mpParamX; }
+    float Volume() { return Knob().value; }
+    void SetVolume(float value) {
+        const EngineHold hold(Document());
+        Knob().SetNormalizedValue(value, TSrcVar::kToAllButHost, kGuiContext);
+    }
+    void Press(Form::ControlId id) { Click(&Get<ZA::PVX::Control>(id)); }
+    void Store(Form::ControlId id, const std::string& name, int32_t key = Keys::kEnter) {
+        Press(id);
+        Type(name);
+        Key(key);
+    }
+    void ClickRow(int32_t row, int32_t column = 1) {
+        TPoint point = List().GetRect().GetTopLeft() + List().GetCellRect(row, column).GetTopLeft() + TPoint{8, 4};
+        List().PointToScreen(point);
+        Click(point);
+    }
+    void Pick(Form::ControlId id, int32_t itemId) {
+        auto& button = Get<ZA::PVX::ButtonMenuControl>(id);
+        ASSERT_TRUE(button.GetMenu().SelectById(itemId));
+        ZA::PVX::MenuEventData choice{{}, button.GetMenu().GetSelectedIndex(), nullptr};
+        button.OnControlEvent(id, ZA::PVX::kChanged, &choice);
+        Tick();
+    }
+    std::string Rows() {
+        Tick();
+        std::string text;
+        for (int32_t row = 0; row < List().GetRowCount(); ++row)
+            text += std::to_string(List().GetSlot(row) + 1) + List().GetCellText(row, 1) +
+                    (List().IsRowSelected(row) ? "* " : " ");
+        return text;
+    }
+};
+
+TEST_F(SnapshotWindowThreads, StoresRecallsRenamesAndDeletes) {
+    EXPECT_GT(List().GetRowCount(), 1);
+    EXPECT_TRUE(Document().IsUnmodified());
+    MakeThree();
+    EXPECT_EQ(Rows(), "1a 2b 3c* ");
+    ClickRow(1);
+    EXPECT_NEAR(Volume(), 0.4, 0.01);
+    Store(Form::kInsert, "new");
+    EXPECT_EQ(Rows(), "1a 2new* 3b 4c ");
+    Store(Form::kOverwrite, "no", Keys::kEscape);
+    Press(Form::kAppend);
+    Press(Form::kAppend);  // off again
+    EXPECT_EQ(Rows(), "1a 2new* 3b 4c ");
+    EXPECT_FALSE(Get(Form::kOverwrite).GetValue() || Get(Form::kAppend).GetValue());
+
+    Key(Keys::kUp);
+    EXPECT_NEAR(Volume(), 0.2, 0.01);
+    ClickRow(0);
+    Key(Keys::kBackspace);
+    Type("first");
+    ClickRow(2);  // ends the renaming, and recalls
+    EXPECT_EQ(Rows(), "1first 2new 3b* 4c ");
+
+    constexpr int32_t kCtrlKey = 17;
+    display.KeyDown(kCtrlKey);
+    ClickRow(0);
+    display.KeyUp(kCtrlKey);
+    EXPECT_FALSE(Get(Form::kOverwrite).IsEnabled());
+    Key(Keys::kDelete);
+    EXPECT_EQ(Rows(), "2new 4c ");
+    EXPECT_EQ(Document().mCommandManager->GetUndoName(), "Delete Snapshots");
+    Choose(Command::kUndo);
+    EXPECT_EQ(Rows(), "1first 2new 3b* 4c ");
+    EXPECT_EQ(LastMessage(), "");
+}
+
+TEST_F(SnapshotWindowThreads, ANameThatIsBeingTypedFollowsTheClick) {
+    MakeThree();
+    for (const auto& [store, rows] : {std::pair{Form::kOverwrite, "1x* 2b 3c "}, {Form::kAppend, "1x* 2x 3b 4c "}}) {
+        ClickRow(2, 0);
+        SetVolume(0.9f);
+        Press(store);
+        Type("x");
+        ClickRow(0);
+        Key(Keys::kEnter);
+        EXPECT_EQ(Rows(), rows);
+        EXPECT_NEAR(Volume(), 0.9, 0.01);
+    }
+}
+
+TEST_F(SnapshotWindowThreads, AFullBankGoesOnInANewOne) {
+    for (int32_t slot = Shown().FirstFreeSnapshot(); slot < kNumSnapshots; ++slot) {
+        const EngineHold hold(Document());
+        Shown().StoreSnapshotAt(slot);
+    }
+    display.Answer(platform::DialogRequest::kMessage, kButtonYes);
+    Store(Form::kAppend, "more");
+    EXPECT_EQ(Rows(), "1more* ");
+    Choose(Command::kUndo);
+    EXPECT_EQ(List().GetRowCount(), kNumSnapshots);
+}
+
+TEST_F(SnapshotWindowThreads, MorphsRandomisesAndCompares) {
+    MakeThree();
+    Get<ZA::PVX::ValueEditControl>(Form::kMorphTime).SetValue(ZA::PVX::ControlValue::FromFloat(0), true);
+    for (const auto& [side, row] : {std::pair{Form::kSelectA, 0}, {Form::kSelectB, 2}}) {
+        Press(side);
+        ClickRow(row);
+        EXPECT_FALSE(Get(side).GetValue());
+    }
+    EXPECT_EQ(Get<ZA::PVX::TextEditControl>(Form::kNameB).GetText(), "2: 3 - c");
+    const TPoint middle = Find(&Get<ZA::PVX::Control>(Form::kMorph));
+    Drag(middle - TPoint{74, 0}, middle);
+    EXPECT_NEAR(Volume(), 0.4, 0.05);
+
+    ClickRow(1, 0);
+    SetVolume(0.9f);
+    Press(Form::kCompare);
+    EXPECT_NEAR(Volume(), 0.4, 0.01);
+    Press(Form::kCompare);
+    EXPECT_NEAR(Volume(), 0.9, 0.01);
+    ClickRow(1, 0);
+    Press(Form::kRandomize);
+    EXPECT_TRUE(Shown().DiffersFromSnapshot(1, 1));
+}
+
+TEST_F(SnapshotWindowThreads, ABankFileComesBackWholeOrNotAtAll) {
+    const TestFolder folder;
+    MakeThree();
+    ClickRow(1);
+    Press(Form::kDelete);
+    display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("Bank.ssf"));
+    Pick(Form::kBankMenu, Form::kSaveBank);
+    const std::string bytes = folder.Read("Bank.ssf");
+    folder.Write("Cut.ssf", bytes.substr(0, bytes.size() - 9));
+    for (const char* name : {"Bank.ssf", "Cut.ssf"}) {
+        EXPECT_EQ(LastMessage(), "");
+        display.Answer(platform::DialogRequest::kOpenFile, 0, folder.Path(name));
+        Pick(Form::kBankMenu, Form::kLoadBank);
+        EXPECT_EQ(Rows(), "1a 3c 4a 6c ");
+    }
+    EXPECT_NE(LastMessage(), "");
+    ClickRow(3);
+    EXPECT_NEAR(Volume(), 0.6, 0.01);
+}
+
+TEST_F(SnapshotWindowThreads, RenamingABankIsUndoneInThatBank) {
+    const std::string before = Shown().mCurrentBank->mName.Text();
+    Pick(Form::kBankMenu, Form::kCloneBank);
+    Get<ZA::PVX::TextEditControl>(Form::kBankName).SetText("");
+    Store(Form::kBankName, "Live");
+    EXPECT_EQ(Get(Form::kBankMenu).GetText(), "2: Live");
+    Shown().SelectSnapBank(Shown().mBanks[0], false, kGuiContext);  // as MIDI does
+    Choose(Command::kUndo);
+    EXPECT_EQ(Get(Form::kBankMenu).GetText(), "1: " + before);
+    EXPECT_NE(Shown().mBanks[1]->mName.Text(), "Live");
+
+    Choose(Command::kToggleProtection);
+    Tick();
+    EXPECT_FALSE(Get(Form::kAppend).IsEnabled() || Get(Form::kDelete).IsEnabled());
+    EXPECT_EQ(Get<ZA::PVX::ButtonMenuControl>(Form::kBankMenu).GetMenu().GetItemCount(), 2);
+}
+
+TEST_F(SnapshotWindowThreads, OutlivesItsInstrumentItsEnsembleAndItsWindow) {
+    TInstr* const instrument = &Shown();
+    Pick(Form::kInstrumentMenu, Root()->mId);
+    EXPECT_EQ(&Shown(), Root()->mpInstr);
+    Choose(Command::kUndo);
+    ASSERT_EQ(&Shown(), instrument);
+
+    Press(Form::kAppend);
+    Root()->DeselectTree();
+    instrument->mModule->Select();
+    DeleteSelection(*Root());
+    EXPECT_EQ(&Shown(), Root()->mpInstr);
+    EXPECT_EQ(Rows(), "");
+    Press(Form::kAppend);
+    display.Answer(platform::DialogRequest::kMessage, kButtonNo);
+    ASSERT_TRUE(Choose(Command::kNew));
+    EXPECT_EQ(&Shown(), Root()->mpInstr->mChildInstruments[0]);
+
+    const TRect place = FindWindow("Snapshots")->GetRect();
+    Choose(Command::kToggleSnapshots);
+    EXPECT_FALSE(FindWindow("Snapshots"));
+    Choose(Command::kToggleSnapshots);
+    EXPECT_EQ(FindWindow("Snapshots")->GetRect(), place);
+    ClickRow(1);
+    EXPECT_EQ(Shown().GetSelectedSnapshot(), 1);
+}
