@@ -169,7 +169,10 @@ bool SoundCardPage::OnControlEvent(int32_t controlId, int32_t event, void* data)
 
 // Every latency starts the device anew, so a slider is left alone until the mouse lets go of it.
 bool SoundCardPage::HandleEvent(int event, void* data) {
-    if (event == ZA::UIA::kTimer && !GetFocusControl()) ApplyLatencies();
+    if (event == ZA::UIA::kTimer && !GetFocusControl()) {
+        ApplyLatencies();
+        if (!GetControl(kLatency)->IsEnabled()) RefreshLatencies();  // a server tells its own a moment after the start
+    }
     return Form::HandleEvent(event, data);
 }
 

@@ -65,7 +65,7 @@ public:
     // ---- Its window (BrowserFormWindow.cpp)
     void Show();  // where it was last, or brings it to the top
     void Refresh();
-    void OnFloatingChanged();  // it leaves the main window or goes back into it
+    void OnFloatingChanged() override;  // it leaves the main window or goes back into it
 
     bool OpenWindow(const WindowStateRecord& placement) override;
     void CloseWindow() override;

@@ -40,7 +40,6 @@ template <ToolWindow::Kind kind>
 bool HasToolWindow(TKalvoro& app, int32_t) {
     return app.GetToolWindow(kind);
 }
-inline bool NeverEnabled(TKalvoro&, int32_t) { return false; }
 inline std::string ShowOrHide(TKalvoro& app, ToolWindow::Kind kind, const char* name) {
     return std::string(app.IsToolWindowOpen(kind) ? "Hide " : "Show ") + name;
 }
