@@ -35,9 +35,7 @@ bool BrowserForm::OpenWindow(const WindowStateRecord& placement) {
         created.SetIcon(nullptr, IconId::kBrowser);
     };
     DeleteWindow();
-    bool floats = false;
-    GlobalSettings().ReadBool("BrowserSnapOnTop", false, floats);
-    if (floats)
+    if (mApp.IsBrowserSnapOnTop())
         create(std::make_unique<ZA::PVX::Window<ZA::UIA::PopupWindow>>(), WindowParams::kResizable);
     else
         create(std::make_unique<ZA::PVX::Window<ZA::UIA::MDIChildWindow>>(), 0);
