@@ -34,7 +34,7 @@ void FlattenCoreCell(benchmark::State& state) {
 }
 BENCHMARK(FlattenCoreCell)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
-// From a gesture to the new sound, without the wait for the next tick.
+// From a gesture to the new sound: under 50 ms.
 void EditCoreCell(benchmark::State& state) {
     TestDocument doc;
     TSModul* cell = doc.Add(ModuleType::kAudioCoreCell);
@@ -47,8 +47,8 @@ void EditCoreCell(benchmark::State& state) {
     for (auto _ : state) {
         TestCore::Gesture(*data.mpUndoManager,
                           [&] { TestCore::SetNumber(constant, ZA::SD::kValueProperty, value += 1e-6); });
-        doc.ensemble.mCoreStudio->WaitUntilCompilerIdle();
-        doc.ensemble.OnIdle();
+        if (float progress; doc.ensemble.mCoreStudio->GetCompileProgress(progress))
+            state.SkipWithError("the code didn't come with its gesture");
     }
 }
 BENCHMARK(EditCoreCell)->Arg(1000)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);

@@ -10,7 +10,7 @@
 #include "pvx/menus/PopupMenu.h"
 #include "resources/FontIds.h"
 #include "resources/PictureIds.h"
-#include "sde/KXValuesListControl.h"
+#include "views/coretable/KXValuesListControl.h"
 #include "views/editors/SamplerClient.h"
 #include "views/lists/SnapshotsListControl.h"
 #include "views/properties/PageTable.h"

@@ -17,7 +17,8 @@ constexpr uintptr_t kLargestStep = 1 << 20;
 
 void* MapAt(uintptr_t address, size_t size) {
     void* wanted = reinterpret_cast<void*>(address);
-    void* got = mmap(wanted, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED_NOREPLACE, -1, 0);
+    void* got = mmap(wanted, size, PROT_READ | PROT_WRITE,
+                     MAP_PRIVATE | MAP_ANONYMOUS | MAP_POPULATE | MAP_FIXED_NOREPLACE, -1, 0);
     if (got == wanted) return got;
     if (got != MAP_FAILED) munmap(got, size);
     return nullptr;

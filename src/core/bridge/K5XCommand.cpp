@@ -14,8 +14,8 @@ K5XCommand::K5XCommand(TSModul* cell, ZA::SD::UndoGroup* group, const std::strin
 void K5XCommand::Do() {
     if (std::exchange(mDoneOnce, true))
         Apply(false);
-    else if (mpCellModule->mpK5XData->IsWaiting())
-        mpCellModule->RelinkPorts();
+    else
+        TellCell();
 }
 
 void K5XCommand::Apply(bool undo) {
@@ -23,7 +23,12 @@ void K5XCommand::Apply(bool undo) {
         const ZA::SD::CompileLock lock(group->mBuffer.mInstrument);
         group->Apply(undo);
     }
+    TellCell();
+}
+
+void K5XCommand::TellCell() {
     if (mpCellModule->mpK5XData->IsWaiting()) mpCellModule->RelinkPorts();
+    mpCellModule->mpK5XData->ExpectCode();
 }
 
 void K5XCommand::Discard() {

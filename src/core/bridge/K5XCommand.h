@@ -13,6 +13,7 @@ public:
 
 private:
     void Apply(bool undo);
+    void TellCell();
 
     TSModul* mpCellModule;
     ZA::SDI::Handle<ZA::SD::UndoGroup> mCoreUndoGroup;

@@ -2,7 +2,6 @@
 
 #include "core/bridge/K5XCommand.h"
 #include "core/model/Instrument.h"
-#include "core/model/Studio.h"
 #include "model/graph/K5XData.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
@@ -21,20 +20,12 @@ void K5XUndoManager::BeginTransaction() {
     UndoManager::BeginTransaction();
 }
 
-// A cell whose ports have changed would be silent from the update that follows until the next tick.
-bool K5XUndoManager::AwaitCodeForNewPorts() {
-    if (!mpCell->mpK5XData->IsWaiting()) return false;
-    mpCell->mpEnsemble->mCoreStudio->WaitUntilCompilerIdle();
-    mpCell->mpEnsemble->mCoreStudio->DeliverCompiledUnits();
-    return true;
-}
-
 void K5XUndoManager::CommitTransaction(const std::string& name) {
     ZA::SD::UndoGroup* group = GetBuffer()->EndTransaction(name);
     if (!mOpenGestures) return;
     --mOpenGestures;
     auto command = std::make_unique<K5XCommand>(mpCell, group, name);
-    if (AwaitCodeForNewPorts()) command->mUpdateFlags |= BaseCommand::kUpdateModules;
+    if (mpCell->mpK5XData->IsWaiting()) command->mUpdateFlags |= BaseCommand::kUpdateModules;
     GetCommandManager().Execute(command.release());
     GetCommandManager().EndGroupRenamed(name);
 }
@@ -44,7 +35,7 @@ void K5XUndoManager::AbortTransaction() {
     if (!mOpenGestures) return;
     --mOpenGestures;
     GetCommandManager().Rollback();
-    AwaitCodeForNewPorts();
+    mpCell->mpK5XData->ExpectCode();
     GetCommandManager().EndGroup();
 }
 

@@ -18,7 +18,6 @@ public:
 
 private:
     CommandManager& GetCommandManager() const;
-    bool AwaitCodeForNewPorts();
 
     TSModul* mpCell;
     int32_t mOpenGestures = 0;

@@ -5,6 +5,7 @@
 
 #include "core/compiler/CellState.h"
 #include "core/compiler/CodeSteps.h"
+#include "platform/LargePages.h"
 
 namespace ZA::SEC {
 namespace {
@@ -191,8 +192,9 @@ void WriteEntries(const Plan& plan, const CodeTargetConfig& target, bool allowWi
     constexpr size_t kRoomPerStep = 384, kRoomPerEntry = 1024;
     size_t room = 0;
     for (const Routine* routine : routines) room += kRoomPerEntry + kRoomPerStep * routine->steps.size();
-    const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(room);
-    Assembler assembler(buffer.get(), room, plan, block);
+    std::pmr::monotonic_buffer_resource memory(platform::GetLargePageMemory());
+    auto* const buffer = static_cast<uint8_t*>(memory.allocate(room));
+    Assembler assembler(buffer, room, plan, block);
     for (const Routine* routine : routines) assembler.AddConstants(*routine);
 
     EntryWriter writer(assembler, target);
@@ -203,7 +205,7 @@ void WriteEntries(const Plan& plan, const CodeTargetConfig& target, bool allowWi
 
     block.mMemory = platform::CodeMemory(assembler.getSize());
     uint8_t* code = block.mMemory.Data();
-    std::copy_n(buffer.get(), assembler.getSize(), code);
+    std::copy_n(buffer, assembler.getSize(), code);
     block.mMemory.Seal();
     block.mBlockOffset = target.blockOffset;
     block.mEndInit = reinterpret_cast<decltype(block.mEndInit)>(code + endInit);

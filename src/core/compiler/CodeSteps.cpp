@@ -256,7 +256,7 @@ private:
 
     Assembler& x;
     const Routine& mRoutine;
-    const std::vector<Primitive>& mList;
+    const std::pmr::vector<Primitive>& mList;
     const bool mIsWide;
     const int32_t mEventsOffset;
     CodeRegisters mRegisters;

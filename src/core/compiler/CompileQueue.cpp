@@ -116,4 +116,9 @@ void CompileQueue::WaitUntilIdle() {
     mpWorker->mChanged.wait(lock, [&] { return mpWorker->Unfinished() == 0; });
 }
 
+void CompileQueue::WaitUntilIdle(std::chrono::milliseconds atMost) {
+    std::unique_lock lock(mpWorker->mLock);
+    mpWorker->mChanged.wait_for(lock, atMost, [&] { return mpWorker->Unfinished() == 0; });
+}
+
 }  // namespace ZA::SEC

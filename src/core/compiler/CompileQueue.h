@@ -1,4 +1,5 @@
 #pragma once
+#include <chrono>
 #include <memory>
 #include <string>
 #include <vector>
@@ -29,6 +30,7 @@ public:
     // Whether there are jobs whose results have not been taken, and how many of all since the last rest are finished.
     bool GetProgress(float& progress) const;
     void WaitUntilIdle();  // until every job has its result
+    void WaitUntilIdle(std::chrono::milliseconds atMost);
 
 private:
     class Worker;

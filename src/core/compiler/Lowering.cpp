@@ -15,10 +15,11 @@ public:
         : mLowering(lowering),
           mGraph(lowering.mGraph),
           mCause(cause),
+          mList(lowering.mList),
           mConditions(mList),
           mOutputs(2 * mGraph.nodes.size()) {}
 
-    std::vector<Primitive> Lower() {
+    std::pmr::vector<Primitive> Lower(std::pmr::memory_resource& memory) {
         for (int32_t i : mGraph.order) {
             const Node& node = mGraph.nodes[i];
             if (node.op == Op::kOut) {
@@ -33,7 +34,7 @@ public:
                 StoreDelay(delay);
         }
         for (int32_t word : mMarksTaken) mList.Access(Code::kStore, Signal::kInt, word, Ints().Number(0));
-        return mList.Take();
+        return mList.Take(memory);
     }
 
 private:
@@ -209,7 +210,7 @@ private:
     Lowering& mLowering;
     const Graph& mGraph;
     const Cause mCause;
-    PrimitiveList mList;
+    PrimitiveList& mList;
     Conditions mConditions;
     std::vector<Output> mOutputs;
     std::vector<int32_t> mMarksTaken;
@@ -238,6 +239,8 @@ Lowering::Lowering(const Graph& graph)
     }
 }
 
-std::vector<Primitive> Lowering::Lower(Cause cause) { return Run(*this, cause).Lower(); }
+std::pmr::vector<Primitive> Lowering::Lower(Cause cause, std::pmr::memory_resource& memory) {
+    return Run(*this, cause).Lower(memory);
+}
 
 }  // namespace ZA::SEC

@@ -24,7 +24,7 @@ class Lowering {
 public:
     explicit Lowering(const Graph& graph);
 
-    std::vector<Primitive> Lower(Cause cause);  // the start first
+    std::pmr::vector<Primitive> Lower(Cause cause, std::pmr::memory_resource& memory);  // the start first
 
     // The value of an output that is constant from the start on. It has no word.
     std::optional<Bits> FixedValue(Wire output) const { return mFacts[output.Slot()].fixed; }
@@ -38,6 +38,7 @@ private:
     };
 
     const Graph& mGraph;
+    PrimitiveList mList;                                       // serves one run after the other
     std::vector<Facts> mFacts;                                 // per output
     std::vector<int32_t> mFirstDelayStored, mNextDelayStored;  // per node: the Unit Delays that can store after it
 };

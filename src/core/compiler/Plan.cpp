@@ -4,16 +4,25 @@
 #include <utility>
 
 #include "core/compiler/CellState.h"
+#include "platform/LargePages.h"
 
 namespace ZA::SEC {
 namespace {
 
 constexpr size_t RoundedTo16(size_t bytes) { return (bytes + 15) & ~size_t{15}; }
 
+// As if every event reached every module.
+size_t GuessListBytes(const Graph& graph) {
+    constexpr size_t kPrimitivesPerNode = 6, kOtherRuns = 3;
+    const size_t events =
+        std::ranges::count_if(graph.nodes, [](const Node& n) { return n.op == Op::kIn && n.isEvent; });
+    return (events + kOtherRuns) * (graph.nodes.size() + 1) * kPrimitivesPerNode * sizeof(Primitive);
+}
+
 // Marks backwards what is needed; a needed load needs the stores of its word in all lists.
 class Needs {
 public:
-    Needs(const std::vector<std::vector<Primitive>>& lists, size_t words, int32_t shortestJump)
+    Needs(const std::vector<std::pmr::vector<Primitive>>& lists, size_t words, int32_t shortestJump)
         : mLists(lists), mShortestJump(shortestJump), mFirstStore(words, -1) {
         for (int32_t list = 0; list < int32_t(lists.size()); ++list) {
             mNeeded.emplace_back(lists[list].size());
@@ -66,7 +75,7 @@ private:
         if (place.primitive >= 0 && !std::exchange(mNeeded[place.list][place.primitive], 1)) mOpen.push_back(place);
     }
 
-    const std::vector<std::vector<Primitive>>& mLists;
+    const std::vector<std::pmr::vector<Primitive>>& mLists;
     const int32_t mShortestJump;
     std::vector<std::vector<uint8_t>> mNeeded;
     std::vector<std::vector<int32_t>> mGuarded;  // how many primitives have this one as their guard
@@ -79,7 +88,7 @@ private:
 // need it or have an effect, behind it.
 void FindJumps(Routine& routine, int32_t shortest) {
     enum Side : uint8_t { kBefore, kInside, kBehind };
-    const std::vector<Primitive>& list = *routine.primitives;
+    const std::pmr::vector<Primitive>& list = *routine.primitives;
     std::vector<int32_t>& steps = routine.steps;
     std::vector<Side> sides(list.size(), kBefore);
     const auto sideOf = [&](int32_t value) { return value < 0 ? kBefore : sides[value]; };
@@ -117,7 +126,9 @@ void FindJumps(Routine& routine, int32_t shortest) {
 }  // namespace
 
 Plan::Plan(const Graph& graph, int32_t shortestJump, const CancelFlag& cancel, CompiledCodeBlock& block)
-    : graph(graph), wordOffsets(kWordsPerNode * graph.nodes.size(), -1) {
+    : graph(graph),
+      wordOffsets(kWordsPerNode * graph.nodes.size(), -1),
+      mMemory(GuessListBytes(graph), platform::GetLargePageMemory()) {
     LayOutArrays(block);
     LayOutPorts(block);
     std::vector<Cause> causes = {{Cause::kStart}, {Cause::kRate}};
@@ -128,7 +139,7 @@ Plan::Plan(const Graph& graph, int32_t shortestJump, const CancelFlag& cancel, C
     Lowering lowering(graph);
     for (Cause cause : causes) {
         cancel.Check();
-        mLists.push_back(lowering.Lower(cause));
+        mLists.push_back(lowering.Lower(cause, mMemory));
     }
 
     Needs needs(mLists, wordOffsets.size(), shortestJump);

@@ -14,7 +14,7 @@ struct Routine {
     };
 
     Cause cause;
-    const std::vector<Primitive>* primitives = nullptr;
+    const std::pmr::vector<Primitive>* primitives = nullptr;
     std::vector<int32_t> steps;  // those of them that are needed, in the order to run
     std::vector<Jump> jumps;
     bool hasDoubles = false;
@@ -41,7 +41,8 @@ private:
     void LayOutArrays(CompiledCodeBlock& block);
     void DescribeOutputs(const Lowering& lowering, CompiledCodeBlock& block) const;
 
-    std::vector<std::vector<Primitive>> mLists;
+    std::pmr::monotonic_buffer_resource mMemory;  // of the lists
+    std::vector<std::pmr::vector<Primitive>> mLists;
 };
 
 }  // namespace ZA::SEC

@@ -27,6 +27,14 @@ ListValue PrimitiveList::Access(Code code, Signal signal, int32_t index, Value a
 
 ListValue PrimitiveList::SetGuard(Value mask) { return std::exchange(mGuard, mask); }
 
+std::pmr::vector<Primitive> PrimitiveList::Take(std::pmr::memory_resource& memory) {
+    std::pmr::vector<Primitive> list(mPrimitives, &memory);
+    mPrimitives.clear();
+    std::ranges::fill(mPlaces, -1);
+    mGuard = -1;
+    return list;
+}
+
 ListValue PrimitiveList::Find(const Primitive& primitive) {
     if (2 * mPrimitives.size() >= mPlaces.size()) {
         mPlaces.assign(std::bit_ceil(std::max<size_t>(8 * mPrimitives.size(), 256)), -1);

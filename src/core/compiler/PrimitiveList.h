@@ -1,4 +1,5 @@
 #pragma once
+#include <memory_resource>
 #include <vector>
 
 #include "core/compiler/Primitives.h"
@@ -33,7 +34,7 @@ public:
 
     const Primitive& operator[](Value value) const { return mPrimitives[value]; }
     bool IsConst(Value value) const { return mPrimitives[value].code == Code::kConst; }
-    std::vector<Primitive> Take() { return std::move(mPrimitives); }
+    std::pmr::vector<Primitive> Take(std::pmr::memory_resource& memory);  // and begins a new list
 
 private:
     Value Find(const Primitive& primitive);
@@ -43,7 +44,7 @@ private:
     Value Inverted(Value value) const;
     bool IsMask(Value value) const;
 
-    std::vector<Primitive> mPrimitives;
+    std::pmr::vector<Primitive> mPrimitives;
     std::vector<Value> mPlaces;  // a hash table of them
     Value mGuard = -1;
 };

@@ -50,6 +50,8 @@ public:
         mStream.BeginReadChunk(tag);
         contents.head = GetChunk<StructureHead>(kStructureHeadTag);
         Require(contents.head.numModules >= 0);
+        // Before its macros are read: the id that it has until now may be the one that they ask for.
+        if (mKeepsIds) structure.mInstrument.mStudio.ChangeId(structure, contents.head.id);
         for (int32_t i = 0; i < contents.head.numModules && !mStream.Failed(); ++i) ReadModule(structure, contents);
         mStream.BeginReadChunk(kWiresTag);
         const auto isModule = [&](int32_t index) { return index >= 0 && index < std::ssize(contents.modules); };
@@ -109,7 +111,6 @@ private:
         for (const SDI::Module& module : contents.modules)
             if (structure.Allows(module.Get()->mType) && !Require(module.Attach())) return;
         for (const Wire& wire : contents.wires) Connect(structure, contents.modules, wire);
-        if (mKeepsIds) structure.mInstrument.mStudio.ChangeId(structure, contents.head.id);
         if (contents.head.hasRect) structure.SetBoardRect(contents.head.rect);
         structure.mIsLocked = contents.head.isLocked && structure.mpOwner;
     }

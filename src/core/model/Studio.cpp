@@ -31,6 +31,16 @@ void Studio::DeliverCompiledUnits() {
             found->second->TakeResult(result);
 }
 
+void Studio::DeliverExpectedCode() {
+    constexpr std::chrono::milliseconds kPatience{30};
+    switch (std::exchange(mExpectation, kNothing)) {
+        case kNothing: return;
+        case kSoon: mQueue.WaitUntilIdle(kPatience); break;
+        case kAtOnce: mQueue.WaitUntilIdle(); break;
+    }
+    DeliverCompiledUnits();
+}
+
 int32_t Studio::AddStructure(Structure& structure) {
     while (!mStructures.emplace(++mLastId, &structure).second) {
     }

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <map>
 #include <unordered_map>
 
@@ -21,6 +22,12 @@ public:
     bool GetCompileProgress(float& progress) const { return mQueue.GetProgress(progress); }  // until all is delivered
     void WaitUntilCompilerIdle() { mQueue.WaitUntilIdle(); }
 
+    // The code of a step in the history doesn't wait for the next tick. The end of the step waits a moment for it, or
+    // as long as it takes when the cell would be silent without it.
+    enum Expectation { kNothing, kSoon, kAtOnce };
+    void ExpectCode(Expectation expectation) { mExpectation = std::max(mExpectation, expectation); }
+    void DeliverExpectedCode();
+
     // For the model's own objects
     int32_t NewSerial() { return ++mLastSerial; }
     int32_t AddStructure(Structure& structure);  // its id
@@ -32,6 +39,7 @@ public:
 private:
     const SEC::CodeTargetConfig mTarget;
     SEC::CompileQueue mQueue;
+    Expectation mExpectation = kNothing;
     int32_t mLastSerial = 0;
     int32_t mLastId = 0;
     std::unordered_map<int32_t, Structure*> mStructures;          // by id

@@ -102,17 +102,20 @@ void K5XData::TakeResult(ZA::SEC::CompileResult& result) {
         mpArrivedCode = std::move(result.code);
         mWaiting = true;
     }
-    if (!result.updateEngine || ensemble.mLoadState) return;
-    if (ensemble.mCommandManager->mGroupDepth)
+    if (result.updateEngine && !ensemble.mLoadState)
         ensemble.mCommandManager->mPendingUpdates |= BaseCommand::kUpdateModules;
-    else
-        ensemble.UpdateModulesFull();
+}
+
+void K5XData::ExpectCode() {
+    ZA::SD::Studio& studio = *mpModule->mpEnsemble->mCoreStudio;
+    studio.ExpectCode(IsWaiting() ? studio.kAtOnce : studio.kSoon);
 }
 
 // What was compiled for other ports must not come to run.
 void K5XData::AwaitNewCode() {
     const std::lock_guard guard(mLock);
     mpArrivedCode.reset();
+    mpPendingCode.reset();
     mWaiting = true;
 }
 

@@ -10,8 +10,8 @@
 class K5XUndoManager;
 
 // Ties a core cell to its instrument: the ports follow the pins, and compiled code finds its way into the engine.
-// A block arrives on the GUI tick, becomes pending when a module update reaches the cell, and current when that update
-// is taken over. Until then the old block plays on, with the old record.
+// A block arrives with its gesture or on a tick, becomes pending when a module update reaches the cell, and current
+// when that update is taken over. Until then the old block plays on, with the old record.
 class K5XData : public ZA::SDI::Subscriber {
 public:
     explicit K5XData(TSModul* module);
@@ -25,6 +25,7 @@ public:
     void AdoptReadPorts();  // throws when they aren't those of the pins
     void RefreshPortLabels();
     ZA::SDI::PropertySet GetProperties() const { return mInstrument.GetRootStructure().GetOwnerProperties(); }
+    void ExpectCode();  // at the end of the step of the history that has just edited the structure
 
     // Any thread
     void TakeArrivedCode();

@@ -4,8 +4,10 @@
 #include <new>
 #include <utility>
 
+#include "core/model/Studio.h"
 #include "engine/EngineHold.h"
 #include "gp/Messages.h"
+#include "model/AudioPause.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -286,6 +288,7 @@ void CommandManager::UpdateLists() {
 }
 
 void CommandManager::RunUpdates() {
+    if (!AudioPause::IsEngineHeld()) mEnsemble->mCoreStudio->DeliverExpectedCode();
     UpdateLists();
     const uint32_t updates = std::exchange(mPendingUpdates, 0);
     DocumentHost* app = mEnsemble->mApp;

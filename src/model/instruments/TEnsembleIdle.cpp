@@ -33,7 +33,6 @@ bool TEnsemble::OnIdle() {
         const TStr text = std::exchange(mCoreCompileError, {});
         ShowTextMessageOk(text);
     }
-    if (!mCommandManager->mGroupDepth) mCommandManager->RunUpdates();  // left by a hold outside the history
     if (mModuleUpdateRequested.exchange(0)) {
         if (mLegacyModeOff)
             UpdateModulesIncremental();
@@ -54,6 +53,7 @@ bool TEnsemble::OnIdle() {
 
 void TEnsemble::TakeCompileResults() {
     mCoreStudio->DeliverCompiledUnits();
+    if (!mCommandManager->mGroupDepth) mCommandManager->RunUpdates();  // also those left by a hold outside the history
     mLastCompiling = mCoreStudio->GetCompileProgress(mCompileProgress);
     if (mLoadState == 2 && !mLastCompiling) {
         mLoadState = 0;

@@ -56,7 +56,7 @@ void KalvoroPictureManager::Clear() {
 
 // ---- Pictures that people load
 
-static std::unique_ptr<Picture> ReadPictureFile(const ZA::GP::FileName& file) {
+std::unique_ptr<Picture> ReadPictureFile(const ZA::GP::FileName& file) {
     const std::string path = "<" + file.GetShownPath() + ">";
     ZA::GP::FileStream stream;
     if (!stream.Open(file, ZA::GP::IStorage::kRead)) {

@@ -54,3 +54,6 @@ private:
 
     std::map<uint32_t, std::list<Variant>> mProcessed;
 };
+
+// A bitmap or a TGA file. Null when it can't be read, which the user was told.
+std::unique_ptr<ZA::UIA::Picture> ReadPictureFile(const ZA::GP::FileName& file);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "core/model/Handles.h"
 #include "views/properties/PropertiesForm.h"
 
@@ -14,3 +16,7 @@ protected:
 
     ZA::SDI::PropertySet mCoreTarget;
 };
+
+// One step of the history, named after the item and its property. Nothing happens when the property has gone.
+void ChangeCoreProperty(const ZA::SDI::PropertySet& item, const ZA::SDI::Property& property,
+                        const std::function<void()>& change);

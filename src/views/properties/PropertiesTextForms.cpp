@@ -1,6 +1,5 @@
 #include "views/properties/PropertiesTextForms.h"
 
-#include "core/bridge/UndoManager.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/K5XData.h"
 #include "model/graph/SendTerminalCommands.h"
@@ -36,12 +35,7 @@ void PropertiesTextForm::Refresh() {
 }
 
 static void SetCoreText(const ZA::SDI::PropertySet& item, const ZA::SDI::Property& property, const std::string& text) {
-    if (!property || text == property.GetString()) return;
-    ZA::SDE::UndoManager* const history = item.GetUndoManager();
-    if (history) history->BeginTransaction();
-    property.SetString(text);
-    const std::string kind = item.GetDisplayName();
-    if (history) history->CommitTransaction("Change " + (kind.empty() ? "" : kind + " ") + property.GetName());
+    if (text != property.GetString()) ChangeCoreProperty(item, property, [&] { property.SetString(text); });
 }
 
 void PropertiesTextForm::Show(const std::string& text, bool editable) {

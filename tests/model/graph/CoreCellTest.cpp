@@ -2,6 +2,7 @@
 
 #include "core/bridge/K5XUndoManager.h"
 #include "core/model/Instrument.h"
+#include "core/model/Messages.h"
 #include "core/model/RuntimeValueRecord.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/files/EnsembleFile.h"
@@ -150,9 +151,10 @@ TEST(CoreCellThreads, OnlyAnEditOfItsSoundRestartsACell) {
     doc.ensemble.UpdateModulesFull();
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(3));
 
-    Gesture(*cell->mpK5XData->mpUndoManager, [&] { SetNumber(doc.Find(kQuickConst), SD::kValueProperty, 10); });
-    EXPECT_THAT(doc.Run(cell, 1), ElementsAre(4));  // the old code plays on
-    doc.Tick();
+    doc.Do(cell, [&] {
+        SetNumber(doc.Find(kQuickConst), SD::kValueProperty, 10);
+        EXPECT_THAT(doc.Run(cell, 1), ElementsAre(4));  // the old code plays on
+    });
     EXPECT_THAT(doc.Run(cell, 2), ElementsAre(10, 20));
     doc.Undo();
     doc.Tick();
@@ -160,6 +162,39 @@ TEST(CoreCellThreads, OnlyAnEditOfItsSoundRestartsACell) {
 
     Gesture(*cell->mpK5XData->mpUndoManager, [&] { TestCore::AddModule(RootOf(cell), kIn); });
     EXPECT_THAT(doc.Run(cell, 2), ElementsAre(1, 2));  // new ports wait for no tick
+    doc.Undo();
+    EXPECT_THAT(doc.Run(cell, 2), ElementsAre(1, 2));
+    doc.Redo();
+    EXPECT_THAT(doc.Run(cell, 2), ElementsAre(1, 2));
+}
+
+TEST(CoreCellThreads, MutingForACompileEndsWithItWhateverHappensToTheSetting) {
+    // Keeps the compiler at work: every result that is delivered brings about another edit.
+    struct Meddler : SDI::Subscriber {
+        bool Notify(const SDI::AnyHandle&, int32_t, int32_t id, const SDI::Message&) override {
+            if (id == SDI::kCompiled) Edit();
+            return false;
+        }
+        void Edit() { SetNumber(constant, SD::kValueProperty, ++value); }
+        SDI::Module constant;
+        double value = 1;
+    } meddler;
+    CellDocument doc;
+    TSModul* cell = doc.AddCell(kSampleCounter);
+    doc.Hear(cell);
+    meddler.constant = doc.Find(kQuickConst);
+    SDI::Subscription subscription;
+    subscription.Subscribe(cell->mpK5XData->mInstrument, &meddler);
+    meddler.Edit();
+    for (const auto& [setting, suspended] : {std::pair{false, 0}, {true, 1}, {true, 1}, {false, 1}}) {
+        doc.host.mutesDuringCompilation = setting;
+        doc.Tick();
+        EXPECT_EQ(doc.host.suspended, suspended);
+    }
+    subscription.Unsubscribe();
+    doc.Tick();
+    EXPECT_EQ(doc.host.suspended, 0);
+    EXPECT_THAT(doc.Run(cell, 1), ElementsAre(meddler.value));
 }
 
 TEST(CoreCellThreads, AnEventCellCountsPerVoiceAndTellsWhoeverIsWiredToItLater) {
@@ -328,6 +363,13 @@ TEST(CoreCellThreads, AWindowFindsItsMacroAgainAfterOpening) {
     EXPECT_EQ(proxy.GetStructure().GetOwnerModule().GetName(), "Env");
     reopened.Do(read, [&] { Delete(proxy.GetStructure().GetOwnerModule()); });
     EXPECT_EQ(proxy.Resolve(&reopened.ensemble), -1);
+
+    for (int32_t earlier = 1; earlier <= 4; ++earlier) {  // whichever ids the session has given out before
+        CellDocument used;
+        for (int32_t i = 0; i < earlier; ++i) used.Add(ModuleType::kEventCoreCell, used.instrument);
+        EXPECT_EQ(RootOf(used.Open(doc.Save())).GetModules(SD::kOrdinary).back().GetInnerStructure().GetId(),
+                  macro.GetInnerStructure().GetId());
+    }
 }
 
 TEST(CoreCellThreads, DebugModeShowsValuesAsLongAsTheCellRuns) {

@@ -24,6 +24,7 @@ public:
     }
     bool ResumeAudio() override { return --suspended == 0; }
     bool IsAudioRunning() const override { return hasAudioThread && suspended == 0; }
+    bool IsMutedDuringCompilation() const override { return mutesDuringCompilation; }
     bool IsBusy() const override { return busy; }
     bool RunOpenFileDialog(const std::string&, ZA::GP::FileName& name, ZA::GP::FileKindGroup*) override {
         name = chosenFile;
@@ -41,6 +42,7 @@ public:
     bool hasAudioThread = false;  // without one, edits are taken over on the calling thread
     ZA::GP::FileName chosenFile;  // what the user picks; none: cancelled
     bool busy = false;            // edits wait to be compiled
+    bool mutesDuringCompilation = false;
     std::atomic<int32_t> suspended{0};
     std::recursive_mutex blockLock;  // an audio thread holds it while a block runs
     TInstr* currentInstrument = nullptr;

@@ -21,13 +21,18 @@
 
 using namespace ZA::PVX;
 
-static int32_t LoadImageFile(DocumentHost& app, KalvoroPictureManager& pictures) {
+bool AskForImageFile(DocumentHost& app, ZA::GP::FileName& file) {
     constexpr int32_t kPictureFolderSlot = 9;
-    ZA::GP::FileName file(app.GetLastFolder(kPictureFolderSlot));
-    if (!app.RunOpenFileDialog("Load Image File", file, GetProgramFileGroup(kImageGroup))) return 0;
+    file = ZA::GP::FileName(app.GetLastFolder(kPictureFolderSlot));
+    if (!app.RunOpenFileDialog("Load Image File", file, GetProgramFileGroup(kImageGroup))) return false;
     app.RememberLastFolder(file, kPictureFolderSlot);
+    return true;
+}
+
+static int32_t LoadImageFile(DocumentHost& app, KalvoroPictureManager& pictures) {
+    ZA::GP::FileName file;
     int32_t id = 0;
-    return pictures.LoadUserPicture(file, id) ? id : 0;
+    return AskForImageFile(app, file) && pictures.LoadUserPicture(file, id) ? id : 0;
 }
 
 int32_t LoadImageFile(const PropertiesForm& page) {

@@ -2,7 +2,11 @@
 
 #include <cstdint>
 
+#include "model/Forward.h"
+
 class PropertiesForm;
+
+bool AskForImageFile(DocumentHost& app, ZA::GP::FileName& file);  // false: cancelled
 
 // Asks for a file and loads it. The caller holds the picture; 0 when it is cancelled, or unreadable, which was told.
 int32_t LoadImageFile(const PropertiesForm& page);

@@ -1,4 +1,4 @@
-#include "sde/KXValuesListControl.h"
+#include "views/coretable/KXValuesListControl.h"
 
 #include "pvx/forms/Form.h"
 #include "pvx/lists/ListData.h"
