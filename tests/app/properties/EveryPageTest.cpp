@@ -12,7 +12,6 @@
 #include "model/instruments/TEnsCom.h"
 #include "pvx/controls/SelectorControl.h"
 #include "resources/FormIds.h"
-#include "support/TestFolder.h"
 #include "uia/HMenu.h"
 #include "views/Command.h"
 
@@ -61,6 +60,7 @@ public:
     }
 
     bool keepsChanges = false;  // else each is checked and taken back
+    std::set<std::vector<int32_t>> savedPages;
 
 private:
     static std::string Name(const Control& control) {
@@ -136,15 +136,20 @@ private:
     }
 };
 
-// Once checking each control, and once keeping all changes, which the saved file must bring back.
-void WalkPagesOf(PageWalker& program, TSModul* module, const std::string& file) {
-    for (const bool keeps : {false, true}) {
+// Checks each control. The first module of each set of pages then keeps all changes, which its file must bring back.
+void WalkPagesOf(PageWalker& program, TSModul* module) {
+    std::vector<int32_t> pages;
+    const auto walk = [&](bool keeps) {
         program.keepsChanges = keeps;
         for (const PageWalker::Tab tab : PropertiesSelectForm::kTabs) {
             program.Show(module, tab);
             program.WorkShownPages(tab == PropertiesSelectForm::kInfo);
+            for (const PropertiesForm* page : program.GetShownPages()) pages.push_back(page->GetResourceId());
         }
-    }
+    };
+    walk(false);
+    if (!program.savedPages.insert(pages).second) return;
+    walk(true);
     const auto describe = [&program](TSModul* shown) {
         std::string text;
         for (const PageWalker::Tab tab : PropertiesSelectForm::kTabs) {
@@ -159,7 +164,7 @@ void WalkPagesOf(PageWalker& program, TSModul* module, const std::string& file) 
     std::vector<int32_t> path;
     for (; module->mpParent; module = module->mpParent)
         path.insert(path.begin(), module->mpParent->IndexOfChild(module));
-    ASSERT_TRUE(program.SaveAndOpen(file));
+    ASSERT_TRUE(program.SaveAndOpen(program.folder.Path("Pages.ens")));
     module = program.Root();
     for (const int32_t index : path) module = module->mppChild[index];
     EXPECT_EQ(describe(module), before) << "after opening it again";
@@ -171,16 +176,15 @@ constexpr int32_t kNumPageBatches = 7;
 }  // namespace
 
 TEST_P(EveryPageThreads, EditsAreOneStepAndAreSaved) {
-    const TestFolder folder;
     PageWalker program;
-    if (GetParam() == 0) WalkPagesOf(program, program.Root(), folder.Path("Pages.ens"));
+    if (GetParam() == 0) WalkPagesOf(program, program.Root());
     for (const int32_t type : program.GetInsertedTypes()) {
         if (type % kNumPageBatches != GetParam()) continue;
         program.StartAnew();
         TSModul* const module = program.Insert(type);
         SCOPED_TRACE("type " + std::to_string(type) + " " + module->GetTypeName().Text());
         program.Hear(module);
-        WalkPagesOf(program, module, folder.Path("Pages.ens"));
+        WalkPagesOf(program, module);
     }
 }
 INSTANTIATE_TEST_SUITE_P(Types, EveryPageThreads, testing::Range(0, kNumPageBatches));

@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "app/Folders.h"
 #include "model/files/EnsembleFile.h"
 #include "pvx/controls/SelectorControl.h"
 #include "pvx/forms/StackedForm.h"
@@ -12,7 +13,14 @@
 
 using namespace ZA::PVX;
 
+PropertiesProgram::PropertiesProgram() {
+    SetUserLibraryFolder(folder.Path());
+    StartAnew();
+}
+
 void PropertiesProgram::StartAnew() {
+    History().MarkSaved();
+    Document().SetModifiedOutsideHistory(false, true);
     Choose(Command::kNew);
     History().SetHistoryLimit(1000);
     instrument = Insert(ModuleType::kInstrument, Root());

@@ -9,6 +9,7 @@
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
+#include "support/TestFolder.h"
 #include "support/program/RunningProgram.h"
 #include "views/properties/PropertiesForm.h"
 #include "views/properties/PropertiesSelectForm.h"
@@ -18,7 +19,7 @@ class PropertiesProgram : public RunningProgram {
 public:
     using Tab = PropertiesSelectForm::ControlId;
 
-    PropertiesProgram() { StartAnew(); }
+    PropertiesProgram();
     void StartAnew();
     bool SaveAndOpen(const std::string& file);  // all modules are new ones then
 
@@ -40,4 +41,5 @@ public:
     std::string GetBytes();  // as a file would hold them
 
     TSModul* instrument = nullptr;
+    const TestFolder folder;  // also the user's library, where tapes go
 };

@@ -90,7 +90,6 @@ TEST(PropertiesWindowThreads, OutlivesWhatItShowsAndDropsWhatWasHalfTyped) {
     PropertiesProgram program;
     for (const auto& [name, end] : ends) {
         SCOPED_TRACE(name);
-        program.History().MarkSaved();
         program.StartAnew();
         TSModul* const constant = program.Insert(ModuleType::kConstant);
         program.Show(constant, Head::kFunction);

@@ -44,7 +44,6 @@ const ZA::UIA::Picture& GetImage(int32_t id) { return *GetUserPictures().Find(id
 }  // namespace
 
 TEST(UserPictureThreads, FilesOfOtherProgramsBecomeSkinsAndTravelInTheDocument) {
-    const TestFolder folder;
     PropertiesProgram program;
     for (const char* file : {"strip.bmp", "alpha.bmp", "strip.tga", "packed.tga"}) {
         SCOPED_TRACE(file);
@@ -59,7 +58,7 @@ TEST(UserPictureThreads, FilesOfOtherProgramsBecomeSkinsAndTravelInTheDocument) 
         EXPECT_TRUE(program.GetBytes() == plain);
         program.Choose(Command::kRedo);
 
-        ASSERT_TRUE(program.SaveAndOpen(folder.Path("Skin.ens")));
+        ASSERT_TRUE(program.SaveAndOpen(program.folder.Path("Skin.ens")));
         button = program.instrument->FindByType(ModuleType::kButton);
         const ZA::UIA::Picture& image = GetImage(GetSkinOf(button));
         EXPECT_EQ(image.frameCount, 2u);
