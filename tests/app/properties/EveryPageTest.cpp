@@ -13,6 +13,7 @@
 #include "pvx/controls/SelectorControl.h"
 #include "resources/FormIds.h"
 #include "uia/HMenu.h"
+#include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 
 namespace {
@@ -29,6 +30,8 @@ void CollectInsertedTypes(const platform::SystemMenu& menu, std::set<int32_t>& t
 
 class PageWalker : public PropertiesProgram {
 public:
+    PageWalker() { CancelNextDialog(); }
+
     std::set<int32_t> GetInsertedTypes() {
         if (const char* only = std::getenv("TYPE")) return {std::atoi(only)};
         ZA::UIA::HMenu menu;
@@ -63,6 +66,13 @@ public:
     std::set<std::vector<int32_t>> savedPages;
 
 private:
+    void CancelNextDialog() {
+        display.Then([this] {
+            display.Key(platform::kEscape);
+            CancelNextDialog();
+        });
+    }
+
     static std::string Name(const Control& control) {
         return "form " + std::to_string(control.GetOwnerForm()->GetResourceId()) + " control " +
                std::to_string(control.GetId());

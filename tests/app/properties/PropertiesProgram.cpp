@@ -22,6 +22,7 @@ void PropertiesProgram::StartAnew() {
     History().MarkSaved();
     Document().SetModifiedOutsideHistory(false, true);
     Choose(Command::kNew);
+    if (!App().IsAudioRunning()) Choose(Command::kToggleAudio);  // the first ensemble may be too much for a sanitizer
     History().SetHistoryLimit(1000);
     instrument = Insert(ModuleType::kInstrument, Root());
     if (instrument->mNumOutPorts == 0) Insert(ModuleType::kOut);
