@@ -139,9 +139,8 @@ private:
         SCOPED_TRACE(command == Command::kUndo ? "undo" : "redo");
         ASSERT_TRUE(Choose(command));
         const std::string now = GetBytes();
-        EXPECT_TRUE(now == bytes) << "The file differs from byte "
-                                  << std::ranges::mismatch(now, bytes).in1 - now.begin() << " of " << now.size()
-                                  << " on.";
+        const size_t same = std::ranges::mismatch(now, bytes).in1 - now.begin();
+        EXPECT_EQ(now.substr(same, 16), bytes.substr(same, 16)) << "The file differs from byte " << same << " on.";
         EXPECT_EQ(Describe(), shown);
     }
 };

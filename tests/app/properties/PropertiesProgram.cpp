@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "app/Folders.h"
+#include "app/PanelWindow.h"
 #include "model/files/EnsembleFile.h"
 #include "pvx/controls/SelectorControl.h"
 #include "pvx/forms/StackedForm.h"
@@ -23,6 +24,7 @@ void PropertiesProgram::StartAnew() {
     Document().SetModifiedOutsideHistory(false, true);
     Choose(Command::kNew);
     if (!App().IsAudioRunning()) Choose(Command::kToggleAudio);  // the first ensemble may be too much for a sanitizer
+    App().mPanelWindow->Maximize();  // else its size follows the edits, into the file
     History().SetHistoryLimit(1000);
     instrument = Insert(ModuleType::kInstrument, Root());
     if (instrument->mNumOutPorts == 0) Insert(ModuleType::kOut);
