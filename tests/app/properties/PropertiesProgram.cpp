@@ -6,6 +6,7 @@
 #include "app/PanelWindow.h"
 #include "model/files/EnsembleFile.h"
 #include "pvx/controls/SelectorControl.h"
+#include "pvx/controls/SubFormControl.h"
 #include "pvx/forms/StackedForm.h"
 #include "resources/FormIds.h"
 #include "tools/MemoryFile.h"
@@ -24,7 +25,7 @@ void PropertiesProgram::StartAnew() {
     Document().SetModifiedOutsideHistory(false, true);
     Choose(Command::kNew);
     if (!App().IsAudioRunning()) Choose(Command::kToggleAudio);  // the first ensemble may be too much for a sanitizer
-    App().mPanelWindow->Maximize();  // else its size follows the edits, into the file
+    App().mPanelWindow->Maximize();                              // else its size follows the edits, into the file
     History().SetHistoryLimit(1000);
     instrument = Insert(ModuleType::kInstrument, Root());
     if (instrument->mNumOutPorts == 0) Insert(ModuleType::kOut);
@@ -62,6 +63,8 @@ void PropertiesProgram::Show(TSModul* module, Tab tab) {
 static void CollectPages(Form* form, std::vector<PropertiesForm*>& pages) {
     if (const auto* stack = dynamic_cast<StackedForm*>(form)) return CollectPages(stack->GetCurrentPage(), pages);
     auto* const page = dynamic_cast<PropertiesForm*>(form);
+    if (!page && form && form->GetResourceId() > 0 && dynamic_cast<SubFormControl*>(form->GetHost()))
+        throw std::runtime_error("Nothing serves form " + std::to_string(form->GetResourceId()) + ".");
     if (!page) return;
     pages.push_back(page);
     for (Control* control : page->GetControls())
