@@ -20,6 +20,7 @@
 #include "support/sound/CoreStructures.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/properties/PropertiesSelectForm.h"
 
 using namespace ZA;
 using platform::DialogRequest;
@@ -89,9 +90,12 @@ struct CoreEditorThreads : testing::Test, StructureUser {
     void Join(const SDI::Module& from, const SDI::Module& to, int32_t input) { Drag(Output(from), Input(to, input)); }
     void AddConstant(const SDI::Module& module, int32_t input, double value) {
         ChooseAt(Input(module, input), EditorCommand::kNewQuickConst);
-        App().ApplyToolLayouts({});  // the properties have come up
-        const SDI::Module constant = module.GetInputPin(input).GetConnection().GetSourcePin().GetModule();
-        Edit([&] { SD::SetNumber(constant, SD::kValueProperty, value); });
+        constexpr int32_t kValueField = 14;
+        Click(FindControl(FormId::kPropertiesHeader, PropertiesSelectForm::kFunction));  // they have come up
+        DoubleClick(Find(FindControl(FormId::kFunctionCore, kValueField)));
+        Type(std::to_string(value));
+        Key(platform::kEnter);
+        App().ApplyToolLayouts({});
     }
 
     std::string HintAt(TPoint point) {
