@@ -70,6 +70,7 @@ CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bo
         if (record.IsVisible() == visible) return;
         const int32_t panel = i + 1;
         mMask |= panel;
+        mSizes[i] = {record.mRect.GetWidth(), record.mRect.GetHeight()};
         if (isInstrument) return;
         const TPoint place = record.mRect.GetTopLeft(), offset = GetChildPanelBounds(module, panel).GetTopLeft();
         mMoves[i].AddModule(module, ModulMoveCommand::kPanelView, panel, visible ? place + offset : place);
@@ -79,7 +80,15 @@ CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bo
 }
 
 void CtrlViewDataVisibleCmd::Do() { Show(mVisible); }
-void CtrlViewDataVisibleCmd::Undo() { Show(!mVisible); }
+
+void CtrlViewDataVisibleCmd::Undo() {
+    Show(!mVisible);
+    if (!mVisible) return;
+    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t i) {
+        record.mRect.SetWidth(mSizes[i].x);
+        record.mRect.SetHeight(mSizes[i].y);
+    });
+}
 
 static bool HasParentView(const TSModul& module, int32_t panel) {
     const TSModul* const parent = module.mpParent;

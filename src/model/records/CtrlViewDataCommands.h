@@ -77,6 +77,7 @@ private:
     int32_t mMask = 0;  // the panels on which it changes
     bool mVisible;
     ModulMoveCommand mMoves[2];  // from the places with it to those without
+    TPoint mSizes[2];            // a control that was never shown has none
 };
 
 // Gives a control on one panel the looks that it has on the other. Nested in the copy of a whole panel, whose views are
