@@ -105,13 +105,13 @@ void AkaiImportForm::ReloadDrives() {
         try {
             SelectDrive(device.GetSelectedDrive());
         } catch (const std::runtime_error& error) {  // not reported in the usual way, which may reload again
-            ShowTextMessageOk(std::string("Error while reading from AKAI-Disk:\n") + error.what());
+            ShowTextMessageOk("Error while reading from AKAI-Disk:\n" + std::string(error.what()));
         }
         return;
     }
     FillPartitions();
     SetStatus(count > 0 ? "Choose a drive."
-                        : std::string("There is no CD drive, and the setting \"") + AkaiDiskAccess::kImagesSetting +
+                        : "There is no CD drive, and the setting \"" + std::string(AkaiDiskAccess::kImagesSetting) +
                               "\" names no disk image.");
 }
 
