@@ -3,7 +3,7 @@
 #include <initializer_list>
 #include <vector>
 
-#include "model/DocumentHost.h"
+#include "model/EmptyDocumentHost.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TPoint.h"
 
@@ -95,7 +95,7 @@ struct Preset {
 };
 
 // An ensemble while it is made.
-class Recipe : public DocumentHost {
+class Recipe : public EmptyDocumentHost {
 public:
     explicit Recipe(const ZA::UIA::Picture& pocket);  // the picture behind sections
     ~Recipe() override;

@@ -24,61 +24,55 @@ public:
 
     virtual ~ViewHost() = default;
 
-    virtual ZA::PVX::ResourceManager* GetResourceManager() { return nullptr; }  // pictures and fonts of every window
+    virtual ZA::PVX::ResourceManager* GetResourceManager() = 0;  // pictures and fonts of every window
 
     // Inserting. Both answer whether the command was one of theirs.
-    virtual bool InsertModule(int32_t /*command*/, TSModul* /*structure*/, int32_t /*placement*/) { return false; }
-    virtual bool OpenLibraryEntry(int32_t /*command*/, TSModul* /*structure*/, int32_t /*placement*/) { return false; }
-    virtual TSModul* OpenIntoStructure(const ZA::GP::FileName& /*file*/, TSModul* /*structure*/,
-                                       int32_t /*placement*/) {
-        return nullptr;
-    }
+    virtual bool InsertModule(int32_t command, TSModul* structure, int32_t placement) = 0;
+    virtual bool OpenLibraryEntry(int32_t command, TSModul* structure, int32_t placement) = 0;
+    virtual TSModul* OpenIntoStructure(const ZA::GP::FileName& file, TSModul* structure, int32_t placement) = 0;
 
     // Asks for the file; the command is kOpenInstrument, kOpenMacro or kOpenCoreCell.
-    virtual void OpenFileIntoStructure(int32_t /*command*/, TSModul* /*structure*/, int32_t /*placement*/) {}
+    virtual void OpenFileIntoStructure(int32_t command, TSModul* structure, int32_t placement) = 0;
 
     // In the given structure window, in the first one when that is null, or in kNewStructureWindow. A structure that is
     // shown already comes to the front. False when it can't be shown.
-    virtual bool OpenStructure(const StructureProxy& /*structure*/, void* /*window*/) { return false; }
-    virtual void ShowEnsemblePanel() {}
+    virtual bool OpenStructure(const StructureProxy& structure, void* window) = 0;
+    virtual void ShowEnsemblePanel() = 0;
 
-    virtual void OpenFile(const ZA::GP::FileName& /*ensemble*/) {}
-    virtual void SaveModuleAs(TSModul* /*module*/) {}
-    virtual void ImportFromAkaiDisk(TAudioFileMap& /*map*/) {}  // a sampler's; returns when the dialog is closed
+    virtual void OpenFile(const ZA::GP::FileName& ensemble) = 0;
+    virtual void SaveModuleAs(TSModul* module) = 0;
+    virtual void ImportFromAkaiDisk(TAudioFileMap& map) = 0;  // a sampler's; returns when the dialog is closed
 
-    virtual void ToggleAutomaticLayout() {}
-    virtual void ToggleMidiLearn() {}
-    virtual void ToggleRelativeLoad() {}
-    virtual bool AreHintsShown() const { return true; }
+    virtual void ToggleAutomaticLayout() = 0;
+    virtual void ToggleMidiLearn() = 0;
+    virtual void ToggleRelativeLoad() = 0;
+    virtual bool AreHintsShown() const = 0;
 
     // How fast the ensemble runs, and by whose clock
     static constexpr int32_t kControlRates[] = {25, 50, 100, 200, 400, 800, 1600, 2400, 3200};
-    virtual std::vector<int32_t> GetSampleRates() const { return {}; }
-    virtual void SetRateFactor(int32_t /*index*/) {}  // among those
-    virtual void SetControlRate(int32_t /*hz*/) {}
-    virtual void ToggleExternalSync() {}
+    virtual std::vector<int32_t> GetSampleRates() const = 0;
+    virtual void SetRateFactor(int32_t index) = 0;  // among those
+    virtual void SetControlRate(int32_t hz) = 0;
+    virtual void ToggleExternalSync() = 0;
 
     // The ports that are switched on in the settings.
     struct MidiPort {
         std::string name;
         int32_t index;
     };
-    virtual void GetMidiPortLists(std::vector<MidiPort>& inputs, std::vector<MidiPort>& outputs) const {
-        inputs.clear();
-        outputs.clear();
-    }
+    virtual void GetMidiPortLists(std::vector<MidiPort>& inputs, std::vector<MidiPort>& outputs) const = 0;
 
     // Tool windows
-    virtual void ShowProperties() {}
-    virtual void ShowCoreItemProperties(const ZA::SDI::PropertySet& /*item*/, bool /*show*/) {}
-    virtual void SetPropertiesFallbackControl(ZA::UIA::Dialog* /*dialog*/) {}  // closed when they lose their module
-    virtual void NotifyPictureChanged(int32_t /*userPicture*/) {}              // to every view that may show it
-    virtual void ShowMapEditor(TSModul* /*sampler*/) {}
-    virtual void ToggleMapEditor() {}
-    virtual void ShowSnapshots() {}
-    virtual void ShowInstrumentInSnapshotWindow(TInstr* /*instrument*/, bool /*bringUp*/) {}
-    virtual bool GetSnapshotWindowFollows() const { return true; }
-    virtual void ShowBrowser() {}
+    virtual void ShowProperties() = 0;
+    virtual void ShowCoreItemProperties(const ZA::SDI::PropertySet& item, bool show) = 0;
+    virtual void SetPropertiesFallbackControl(ZA::UIA::Dialog* dialog) = 0;  // closed when they lose their module
+    virtual void NotifyPictureChanged(int32_t userPicture) = 0;              // to every view that may show it
+    virtual void ShowMapEditor(TSModul* sampler) = 0;
+    virtual void ToggleMapEditor() = 0;
+    virtual void ShowSnapshots() = 0;
+    virtual void ShowInstrumentInSnapshotWindow(TInstr* instrument, bool bringUp) = 0;
+    virtual bool GetSnapshotWindowFollows() const = 0;
+    virtual void ShowBrowser() = 0;
 };
 
 inline char gNoWindowYet;

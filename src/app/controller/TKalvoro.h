@@ -92,6 +92,9 @@ public:
     int32_t GetFileOperation() const override { return mFileOperation; }
     void SetFileOperation(int32_t operation) override { mFileOperation = operation; }
     bool IsBusy() const override { return mFileOperation == kReadingEnsemble; }
+    bool IsQuiet() const override { return false; }  // there is always a user to tell, so no log is kept
+    void MarkWarningsLogged() override {}
+    void WriteLog(const std::string&) override {}
     bool RunOpenFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
     bool RunSaveFileDialog(const std::string& title, ZA::GP::FileName& file, ZA::GP::FileKindGroup* filter) override;
     ZA::GP::FileKindGroup* GetTableFileFilter() const override;

@@ -3,7 +3,7 @@
 #include "core/model/Studio.h"
 #include "engine/AudioEngine.h"
 #include "media/samples/TAudioFileBuf.h"
-#include "model/DocumentHost.h"
+#include "model/EmptyDocumentHost.h"
 #include "model/files/LoadFixups.h"
 #include "model/files/ModuleStream.h"
 #include "model/graph/ModulCommands.h"
@@ -35,7 +35,7 @@ private:
 };
 
 // Of a document that is read only to see whether it can be.
-class TrialHost : public DocumentHost {
+class TrialHost : public EmptyDocumentHost {
 public:
     void SuspendAudio() override {}
     bool ResumeAudio() override { return false; }

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "gp/FileName.h"
-#include "model/DocumentHost.h"
+#include "model/EmptyDocumentHost.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -15,7 +15,7 @@
 #include "model/instruments/TInstr.h"
 
 // The application as a document knows it, without one.
-class TestHost : public DocumentHost {
+class TestHost : public EmptyDocumentHost {
 public:
     // Returns when no block runs any more.
     void SuspendAudio() override {
