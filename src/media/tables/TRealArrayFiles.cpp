@@ -242,7 +242,8 @@ bool TRealArray::Reload(TSModul* module) {
 
 bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h) {
     const Borrowed loaded(LoadForModule(name, nullptr, ensemble));
-    if (!loaded.table) return false;
+    // Only now: a cancelled dialog or a file that can't be read must not cost the undo of the last edit.
+    if (!loaded.table || !SaveUndo()) return false;
     if (!IsSound(name.GetKind())) {
         const Borrowed source(loaded.table == this ? CopyRegion(0, sizeX, 0, sizeY) : nullptr);
         Paste(source.table ? *source.table : *loaded.table, x0, w, y0, h);

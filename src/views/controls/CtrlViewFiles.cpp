@@ -38,7 +38,7 @@ static std::vector<FileName> GetDroppedFiles(const ZA::UIA::DragEventData& drag,
 static bool LoadIntoTable(TSModul& module, const FileName& file) {
     TRealArray* table = module.mpTable;
     if (!table) return TRealArray::LoadForModule(file, &module);
-    return table->SaveUndo() && table->LoadIntoRegion(file, 0, table->sizeX, 0, table->sizeY);
+    return table->LoadIntoRegion(file, 0, table->sizeX, 0, table->sizeY);
 }
 
 static bool LoadIntoSampler(TSModul& module, const FileName& file, bool add) {

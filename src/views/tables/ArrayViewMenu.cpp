@@ -233,7 +233,7 @@ void ArrayView::LoadData() {
     const bool isPart = CanCopyData() && mParams.IsSelectionActive();
     const TableSpan x = isPart ? mParams.mSelX : TableSpan{0, table.sizeX},
                     y = isPart ? mParams.mSelY : TableSpan{0, table.sizeY};
-    if (table.SaveUndo() && table.OpenIntoRegion(x.start, x.length, y.start, y.length))
+    if (table.OpenIntoRegion(x.start, x.length, y.start, y.length))
         mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
 }
 

@@ -237,6 +237,28 @@ TEST_F(ControlViews, ALampIsLitInsideItsRangeOrByDegrees) {
     }
 }
 
+TEST_F(ControlViews, SkinsShowTheFrameThatBelongsToTheSignal) {
+    for (const auto& [type, frame] : {std::pair<int32_t, uint32_t>{ModuleType::kLamp, 1},
+                                      {ModuleType::kMeter, 2},
+                                      {ModuleType::kMultiDisplay, 3}}) {
+        TSModul *module = Add(type), *source = Feed(module, {0}, 0);
+        auto& record = static_cast<SkinableViewData&>(GetRecord(module));
+        record.SetLabelHidden(true);
+        module->SetRangeMin(0);
+        module->SetRangeMax(1);
+        if (!window) Start();
+        const int32_t id = MakeFrames();
+        record.SetPictureId(id);
+        ReleaseUserPicture(id);
+        Play();
+        EXPECT_EQ(GetPixel(Find(module)), 0x204080u) << type;
+        if (type == ModuleType::kMultiDisplay) static_cast<MultiDisplayViewData&>(record).SetPictureIndex(9);
+        Set(source, 0.6f);
+        EXPECT_EQ(GetPixel(Find(module)), 0x204080 + frame * 0x402000) << type;
+        doc->Delete(module);
+    }
+}
+
 TEST_F(ControlViews, NothingIsPaintedWhileNothingMoves) {
     for (const ShownType& shown : kShownTypes) Feed(Add(shown.type), shown.inputs, shown.value);
     Start();

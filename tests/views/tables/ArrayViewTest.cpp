@@ -5,9 +5,11 @@
 #include "model/records/TArrayViewParams.h"
 #include "pvx/controls/SwitchControl.h"
 #include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
 #include "support/TestPanel.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/FileKinds.h"
 #include "views/tables/TableProcessingForm.h"
 #include "views/tables/TableSizeForm.h"
 
@@ -108,6 +110,32 @@ TEST_F(TableView, TheSelectionIsChangedByGesturesAndCommands) {
     TSModul* other = doc->Add(ModuleType::kEventTable, module->mpParent);
     EXPECT_TRUE(Run(kTablePaste, other));
     EXPECT_EQ(other->mpTable->data, (Cells{2, 4, 8}));
+}
+
+TEST_F(TableView, AFileIsLoadedIntoTheSelectionAndAFailedLoadKeepsTheUndo) {
+    RegisterStandardFileKinds();
+    RegisterProgramFileKinds();
+    const TestFolder folder;
+    folder.Write("numbers.txt", "5 6 7 8 9");
+    folder.Write("broken.ztf", "no table");
+    const auto load = [&](const char* name) {
+        doc->host.chosenFile = ZA::GP::FileName(folder.Path(name));
+        doc->host.chosenFile.SetKindFromExtension();
+        Run(kTableLoad);
+    };
+    const MessageBoxes boxes;
+    load("numbers.txt");
+    EXPECT_EQ(Data(), (Cells{5, 6, 7, 8}));
+    EXPECT_EQ(doc->Heard(), 5);
+    SelectTheLastThree();
+    load("numbers.txt");
+    load("cancelled");
+    load("broken.ztf");
+    EXPECT_EQ(Data(), (Cells{5, 5, 6, 7}));
+    Run(kTableUndo);
+    EXPECT_EQ(Data(), (Cells{5, 6, 7, 8}));
+    UnregisterProgramFileKinds();
+    UnregisterFileKinds();
 }
 
 TEST_F(TableView, BarsAndKeysScrollAndZoom) {
