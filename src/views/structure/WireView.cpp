@@ -34,7 +34,7 @@ void WireView::DetachFromForm() {
     KalvoroViewControl::DetachFromForm();
 }
 
-bool WireView::IsProtected() const { return !mpWire || mpWire->mpDest->mpModule->mpEnsemble->IsProtected(); }
+bool WireView::IsInLockedEnsemble() const { return !mpWire || mpWire->mpDest->mpModule->mpEnsemble->IsProtected(); }
 
 // ---- Place and look
 
@@ -100,7 +100,7 @@ bool WireView::IntersectsRect(const TRect& rect) const {
 }
 
 bool WireView::HandleEvent(int event, void* data) {
-    if ((event == kMouseButton || event == kMouseMove) && !mDragging) {
+    if (event == kMouseButton || event == kMouseMove) {
         const auto& mouse = *static_cast<const MouseEventData*>(data);
         if (!IsOnWire({mouse.x, mouse.y})) return false;
     }
@@ -121,7 +121,7 @@ void WireView::Select(bool select, bool exclusive) {
 }
 
 bool WireView::OpenContextMenu(TPoint point) {
-    if (IsProtected()) return true;
+    if (IsInLockedEnsemble()) return true;
     HPopupMenu menu;
     menu.CreatePopup();
     menu.InsertItem(-1, "Delete Wire", Command::kDeleteWire);
@@ -131,7 +131,7 @@ bool WireView::OpenContextMenu(TPoint point) {
 bool WireView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     result = command == Command::kDeleteWire && phase == kIsEnabled;
     if (command != Command::kDeleteWire) return false;
-    if (phase == kExecute && !IsProtected()) static_cast<StructView*>(mContainer)->RequestWireDeletion(mpWire);
+    if (phase == kExecute && !IsInLockedEnsemble()) static_cast<StructView*>(mContainer)->RequestWireDeletion(mpWire);
     return true;
 }
 

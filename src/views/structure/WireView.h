@@ -20,7 +20,7 @@ public:
     bool IsSelected() const override;
     bool IsExcludedFromSelectionMenu() const override;  // it is highlighted for its module's sake
     bool IsMovable() const override { return false; }
-    bool IsProtected() const override;
+    bool IsProtected() const override { return true; }  // dragging it moves no boxes
     void OnSelected() override {}
     bool HitTest(int32_t part, TPoint point, bool isLocal) const override;
     bool IntersectsRect(const TRect& rect) const override;
@@ -32,6 +32,7 @@ public:
 private:
     int64_t GetSide(TPoint point) const;  // its distance from the line times the line's length, with a sign
     bool IsOnWire(TPoint point) const;
+    bool IsInLockedEnsemble() const;
 
     Wire* mpWire;  // null once the view has left its window
     TPoint mFrom, mTo;

@@ -131,6 +131,17 @@ TEST_F(StructureThreads, AnInstrumentIsBuiltHeardSavedAndUsedElsewhere) {
     EXPECT_EQ(GetMessages().size(), 1u);
 }
 
+TEST_F(StructureThreads, DraggingAWireMovesNoBox) {
+    StartEmptyInstrument();
+    TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {400, 100});
+    const int32_t in = InputNamed(filter, "In");
+    Wire(saw, 0, filter, in);
+    Click(Body(saw));
+    Drag(MiddleOfWire(filter, in), MiddleOfWire(filter, in) + TPoint{40, 40});
+    EXPECT_EQ(Place(saw), (TPoint{40, 40}));
+    EXPECT_EQ(UndoName(), "Create Wire");
+}
+
 TEST_F(StructureThreads, EveryGestureIsOneStep) {
     TSModul* instrument = StartEmptyInstrument();
     TSModul *sine = nullptr, *saw = Insert(ModuleType::kSawtooth, {40, 40});
