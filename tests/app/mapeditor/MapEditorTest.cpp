@@ -5,10 +5,12 @@
 #include "app/properties/PropertiesProgram.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TRecordBuffer.h"
+#include "model/RefreshFlags.h"
 #include "model/records/ICtrlData.h"
 #include "resources/FormIds.h"
 #include "support/TestFolder.h"
 #include "support/sound/MediaPatch.h"
+#include "uia/DragDrop.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 #include "views/editors/ListMappingForm.h"
@@ -407,6 +409,144 @@ TEST_F(MapEditorThreads, PanelsShowSamplesAndTapesAndOfferTheirCommands) {
     EXPECT_NE(Look(Find(tape)), blank);
     ChooseAt(Find(tape), Command::kShowWritePosition);
     EXPECT_FALSE(static_cast<WaveformViewData*>(ViewOf(tape).GetViewData())->mShowPosition2);
+}
+
+TEST_F(MapEditorThreads, ADragShowsItsZonesUntilItLeavesOrDrops) {
+    const TPoint place = At(60, 40), outside = Find(FindControl(FormId::kMapMatrix, MatrixMappingForm::kInfo));
+    const auto lookFrom = [&](TPoint pointer) {
+        display.Move(pointer);
+        Tick();
+        return Look(place);
+    };
+    const std::vector<uint32_t> bare = lookFrom(outside);
+    ZA::UIA::DragDropFileNameData files;
+    files.emplace_back(platform::FromNative(Sound("a"))).DetectKind();
+    display.Press(outside);
+    Tick();
+    ZA::UIA::DragDescription drag;
+    drag.payload = &files;
+    ZA::UIA::BeginDrag(drag);
+    EXPECT_NE(lookFrom(place), bare);
+    EXPECT_EQ(lookFrom(outside), bare);
+    lookFrom(place);
+    display.Release(place);
+    Tick();
+    EXPECT_THAT(Ranges(), ElementsAre(ZoneRange{60, 64, 0, 127, 60}));
+    ZA::UIA::EndDrag();
+}
+
+TEST_F(MapEditorThreads, EditAsksForTheSampleEditorAndHandsItTheSelectedSample) {
+    AddZones({{0, 10}, {11, 20}});
+    Click(Cell(1, Zones::kName));
+    const std::string editor = folder.native + "/editor", opened = folder.native + "/zone1.wav.opened";
+    folder.Write("editor", "#!/bin/sh\n: > \"$1.opened\"\n");
+    std::filesystem::permissions(editor, std::filesystem::perms::owner_all);
+    App().SetSampleEditor("");
+    display.Answer(DialogRequest::kMessage, kButtonYes);
+    display.Answer(DialogRequest::kOpenFile, 0, platform::FromNative(editor));
+    Run("Edit");
+    ASSERT_THAT(GetMessages(), ElementsAre("Is there a sample-editing-application installed?"));
+    ASSERT_EQ(App().GetSampleEditor(), platform::FromNative(editor));
+    for (int32_t i = 0; i < 5000 && !std::filesystem::exists(opened); ++i) Listen();
+    EXPECT_TRUE(std::filesystem::exists(opened));
+}
+
+TEST_F(MapEditorThreads, PanelsLoadMapsAndSaveTapesAndDelays) {
+    AddZones({{10, 20, 5, 90, 12}});
+    display.Answer(DialogRequest::kSaveFile, 0, folder.Path("Kit.map"));
+    Run("Save Map");
+    Map().Clear();
+    Choose(Command::kToggleMapEditor);
+    App().ShowEnsemblePanel();
+    Tick();
+    const auto choose = [&](TSModul* module, int32_t command, auto dialog, const std::string& file) {
+        display.Answer(DialogRequest::kMenu, command);
+        display.Answer(dialog, 0, folder.Path(file));
+        Click(Find(module), platform::kRightPointerButton);
+    };
+    choose(sampler, Command::kLoadMap, DialogRequest::kOpenFile, "Kit.map");
+    EXPECT_THAT(Ranges(), ElementsAre(ZoneRange{10, 20, 5, 90, 12}));
+    EXPECT_EQ(ViewOf(sampler).GetShownName(), "zone0.wav - Kit.map");
+
+    TSModul* const tape = Insert(ModuleType::kMonoTape);
+    choose(tape, Command::kReplaceSample, DialogRequest::kOpenFile, "zone0.wav");
+    choose(tape, Command::kExportTapedeckAudio, DialogRequest::kSaveFile, "take.wav");
+    EXPECT_EQ(TAudioFile::OpenForRead(folder.Path("take.wav"))->frameCount, kFrames);
+    EXPECT_EQ(ViewOf(tape).GetShownName(), "take.wav");
+
+    TSModul* const delay = Insert(ModuleType::kCloudDelay);
+    Hear(delay);
+    Tick();
+    choose(delay, Command::kSaveDelayBuffer, DialogRequest::kSaveFile, "cloud.aif");
+    EXPECT_GT(TAudioFile::OpenForRead(folder.Path("cloud.aif"))->frameCount, 0);
+}
+
+TEST_F(MapEditorThreads, ATapeShowsItsTakeAsItGrowsAndMayBeReplacedMeanwhile) {
+    Choose(Command::kToggleMapEditor);
+    App().ShowEnsemblePanel();
+    TSModul *const tape = Insert(ModuleType::kMonoTape), *const gate = Insert(ModuleType::kGate);
+    for (int32_t i = 0; i < tape->mNumInPorts; ++i) {
+        const std::string label = tape->mppInPort[i]->mLabel.Text();
+        if (label == "Rec" || label == "In") tape->mppInPort[i]->Connect(gate->mppOutPort[0], true);
+    }
+    Hear(tape);
+    const auto record = [&] {
+        display.KeyUp('Q');
+        Tick();
+        Listen();
+        display.KeyDown('Q');
+        Tick();
+        Listen();
+        Tick(2);
+        EXPECT_TRUE(tape->mpRecBuffer->HasData());
+    };
+    TRecordBuffer& take = *tape->mpRecBuffer;
+    take.SetLengthMs(60'000);
+    Tick(2);
+    const WaveformControl& waveform = *ViewOf(tape).GetWaveform();
+    const TPoint start = OnScreen(waveform, waveform.GetWaveRect().GetTopLeft() + TPoint{16, 16});
+    ChooseAt(Find(tape), Command::kShowWritePosition);
+    const std::vector<uint32_t> blank = Look(start);
+    record();
+    EXPECT_NE(Look(start), blank);
+
+    take.SetLengthMs(30'000);
+    Tick(2);
+    EXPECT_EQ(Look(start), blank);
+    record();
+    ASSERT_TRUE(SaveAndOpen(folder.Path("tape.ens")));
+    Tick(2);
+}
+
+TEST_F(MapEditorThreads, APanelKeepsTheZoomThatWasDragged) {
+    constexpr int32_t kCtrlKey = 17;
+    AddZones({{}});
+    Choose(Command::kToggleMapEditor);
+    App().ShowEnsemblePanel();
+    Tick();
+    auto& record = *static_cast<WaveformViewData*>(ViewOf(sampler).GetViewData());
+    record.mHorizontalScrollbar = record.mVerticalScrollbar = true;
+    sampler->RefreshPanelViews(kRefreshAllAndLayout);
+    Tick(2);
+    const auto waveform = [&]() -> WaveformControl& { return *ViewOf(sampler).GetWaveform(); };
+    const auto width = [&] { return waveform().GetColumn(kFrames) - waveform().GetColumn(0); };
+    const int32_t whole = width();
+    const TPoint thumb = OnScreen(waveform(), {waveform().GetWaveRect().left + 60, waveform().GetRect().bottom - 6});
+    display.KeyDown(kCtrlKey);
+    Drag(thumb, thumb - TPoint{50, 0});
+    display.KeyUp(kCtrlKey);
+    waveform().OnVerticalPlus();
+    const int32_t zoomed = width();
+    const float height = waveform().GetVerticalZoomPosition();
+    EXPECT_GT(zoomed, whole + 20);
+    EXPECT_GT(height, 0);
+
+    ASSERT_TRUE(SaveAndOpen(folder.Path("zoom.ens")));
+    App().ShowEnsemblePanel();
+    Tick(2);
+    sampler = Root()->FindByType(ModuleType::kSamplerLoop);
+    EXPECT_EQ(width(), zoomed);
+    EXPECT_EQ(waveform().GetVerticalZoomPosition(), height);
 }
 
 }  // namespace
