@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Modules that bend, limit and follow a signal, and the audio table.
 
@@ -25,7 +26,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kAudioTable,
         .mName = "Audio Table",
-        .mIconPicture = 2208,
+        .mIconPicture = PictureId::kType208,
         .mInPorts = {{
             AudioIn("RX", 0, "Read X", Fader(0, 127, 1), "Column to be read, in the units set in the properties."),
             AudioIn("RY", 1, "Read Y", Fader(0, 127, 1), "Row to be read, in the units set in the properties."),
@@ -61,7 +62,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kSaturator,
         .mName = "Saturator",
-        .mIconPicture = 2360,
+        .mIconPicture = PictureId::kType360,
         .mInPorts = {{Signal(0)}},
         .mOutPorts = {{Shaped()}},
         .mNumInputPointers = 1,
@@ -72,7 +73,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mType = ModuleType::kSaturator2,
         .mName = "Saturator 2",
         .mLabelEditable = false,
-        .mIconPicture = 2361,
+        .mIconPicture = PictureId::kType361,
         .mInPorts = {{
             EventIn("LA", HandlerId::kSaturator2Levels, "Level Asymmetry", Fader(-0.99f, 0.99f, 0.01f),
                     "Above 0 limits the upper half earlier, below 0 the lower half."),
@@ -92,7 +93,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kClipper,
         .mName = "Clipper",
-        .mIconPicture = 2362,
+        .mIconPicture = PictureId::kType362,
         .mInPorts = {{
             Limit("Max", 1, "Maximum", 1, "The signal is cut off above this level."),
             Limit("Min", 2, "Minimum", -1, "The signal is cut off below this level."),
@@ -106,7 +107,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kModClipper,
         .mName = "Mod. Clipper",
-        .mIconPicture = 2363,
+        .mIconPicture = PictureId::kType363,
         .mInPorts = {{
             AudioIn("M", 0, "Modulation", Fader(-1, 1, 0.02f, 1),
                     "The signal is cut off beyond this level on both sides. Negative values turn it upside down."),
@@ -120,7 +121,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kMirror1,
         .mName = "Mirror 1",
-        .mIconPicture = 2364,
+        .mIconPicture = PictureId::kType364,
         .mInPorts = {{Limit("Max", 1, "Maximum", 1, "The signal is folded back at this level."), Signal(0)}},
         .mOutPorts = {{Shaped()}},
         .mNumInputPointers = 2,
@@ -130,7 +131,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kMirror2,
         .mName = "Mirror 2",
-        .mIconPicture = 2365,
+        .mIconPicture = PictureId::kType365,
         .mInPorts = {{
             Limit("Max", 1, "Maximum", 1, "The signal is folded down at this level."),
             Limit("Min", 2, "Minimum", -1, "The signal is folded up at this level."),
@@ -145,7 +146,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kChopper,
         .mName = "Chopper",
-        .mIconPicture = 2366,
+        .mIconPicture = PictureId::kType366,
         .mInPorts = {{
             AudioIn("M", 0, "Modulation", kGate, "While this signal is above 0, In is multiplied by X."),
             AudioIn("X", 2, "Factor", kSignal, "Factor for the chopped part. 0 makes it silent."),
@@ -159,7 +160,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kShaper1,
         .mName = "Shaper 1 BP",
-        .mIconPicture = 2367,
+        .mIconPicture = PictureId::kType367,
         .mInPorts = {{
             Breakpoint("Bp", 1, "Breakpoint"),
             CurveSlope("Sl", 2, "Slope", "Slope above the breakpoint. 1 changes nothing."),
@@ -174,7 +175,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kShaper2,
         .mName = "Shaper 2 BP",
-        .mIconPicture = 2368,
+        .mIconPicture = PictureId::kType368,
         .mInPorts = {{
             Breakpoint("Bp1", 1, "Breakpoint 1"),
             CurveSlope("Sl1", 2, "Slope 1", "Slope above Bp1. 1 changes nothing."),
@@ -191,7 +192,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kShaper3,
         .mName = "Shaper 3 BP",
-        .mIconPicture = 2369,
+        .mIconPicture = PictureId::kType369,
         .mInPorts = {{
             Breakpoint("Bp1", 1, "Breakpoint 1"),
             CurveSlope("Sl1", 2, "Slope 1", "Slope above Bp1. 1 changes nothing."),
@@ -210,7 +211,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kParabolShaper,
         .mName = "Parabol Shp",
-        .mIconPicture = 2370,
+        .mIconPicture = PictureId::kType370,
         .mInPorts = {{
             AudioIn("Lin", 1, "Linear", Fader(-2, 2, 0.02f, 1), "Share of the signal itself."),
             AudioIn("Par", 2, "Parabolic", Fader(-2, 2, 0.02f), "Share of its square. Adds the octave."),
@@ -225,7 +226,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kCubicShaper,
         .mName = "Cubic Shp",
-        .mIconPicture = 2371,
+        .mIconPicture = PictureId::kType371,
         .mInPorts = {{
             AudioIn("Lin", 1, "Linear", Fader(-2, 2, 0.02f, 1), "Share of the signal itself."),
             AudioIn("Par", 2, "Parabolic", Fader(-2, 2, 0.02f), "Share of its square. Adds the octave."),
@@ -241,7 +242,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kSlewLimiter,
         .mName = "Slew Limiter",
-        .mIconPicture = 2372,
+        .mIconPicture = PictureId::kType372,
         .mInPorts = {{
             AudioIn("Up", 1, "Up", Fader(20, 2000, 20, 400), "Fastest rise, per second."),
             AudioIn("Dn", 2, "Down", Fader(20, 2000, 20, 400), "Fastest fall, per second."),
@@ -255,7 +256,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kPeakDetector,
         .mName = "Peak Detect.",
-        .mIconPicture = 2373,
+        .mIconPicture = PictureId::kType373,
         .mInPorts = {{
             EventIn("Rel", HandlerId::kDecayTime, "Release", Fader(0, 80, 1, 40),
                     "Time of the fall after a peak: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s."),
@@ -269,7 +270,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kSampleAndHold,
         .mName = "Sample & H.",
-        .mIconPicture = 2374,
+        .mIconPicture = PictureId::kType374,
         .mInPorts = {{
             AudioIn("Trig", 0, "Trigger", kTrigger, "Each time this signal rises above 0 a new value is taken."),
             AudioIn("In", 1, "In", kSignal, "The signal to take values from."),
@@ -283,7 +284,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kOldQuantize,
         .mName = "Quantize",
-        .mIconPicture = 2375,
+        .mIconPicture = PictureId::kType375,
         .mInPorts = {{
             AudioIn("St", 1, "Step", Fader(0, 1, 0.01f, 0.1f), "Distance between the steps."),
             AudioIn("In", 0, "In", kSignal, "The signal to be quantized."),
@@ -296,7 +297,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kFrequencyDivider,
         .mName = "Freq. Divider",
-        .mIconPicture = 2376,
+        .mIconPicture = PictureId::kType376,
         .mInPorts = {{
             AudioIn("C+", 1, "Count +", Fader(1, 16, 1, 1),
                     "How many zero crossings the upper half of the new wave lasts."),

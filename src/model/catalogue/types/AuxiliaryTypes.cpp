@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Tape decks, converters, voices, the instrument's settings, snapshots and the sound card.
 
@@ -13,7 +14,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kMonoTape,
         .mName = "Tapedeck 1-Ch",
-        .mIconPicture = 2440,
+        .mIconPicture = PictureId::kType440,
         .mInPorts = {{
             MonoEventIn("Rec", HandlerId::kTapeRecord, "Record", kToggle,
                         "Record control input. Apply a gate signal here to start and stop recording."),
@@ -56,7 +57,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kStereoTape,
         .mName = "Tapedeck 2-Ch",
-        .mIconPicture = 2441,
+        .mIconPicture = PictureId::kType441,
         .mInPorts = {{
             MonoEventIn("Rec", HandlerId::kTapeRecord, "Record", kToggle,
                         "Record control input. Apply a gate signal here to start and stop recording."),
@@ -127,7 +128,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSelectMax,
         .mName = "Select Max",
-        .mIconPicture = 2444,
+        .mIconPicture = PictureId::kType444,
         .mInPorts = {{
             EventIn("In", HandlerId::kSelectMaxIn, "In", kSignal, "The value of each voice."),
             EventIn("G", HandlerId::kSelectMaxGate, "Gate", kGate,
@@ -143,7 +144,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSelectMin,
         .mName = "Select Min",
-        .mIconPicture = 2445,
+        .mIconPicture = PictureId::kType445,
         .mInPorts = {{
             EventIn("In", HandlerId::kSelectMinIn, "In", kSignal, "The value of each voice."),
             EventIn("G", HandlerId::kSelectMinGate, "Gate", kGate,
@@ -170,7 +171,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kAudioToEventTrig,
         .mName = "A to E Trig",
-        .mIconPicture = 2447,
+        .mIconPicture = PictureId::kType447,
         .mInPorts = {{
             AudioIn("Trig", 0, "Trigger", kTrigger, "Each time this signal rises above 0 an event is sent."),
             AudioIn("A", 1, "Amplitude", Fader(-1, 1, 0.02f, 1), "The value to be sent."),
@@ -184,7 +185,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kAudioToEventPerm,
         .mName = "A to E Perm",
-        .mIconPicture = 2448,
+        .mIconPicture = PictureId::kType448,
         .mInPorts = {{
             AudioIn("F", 0, "Frequency", Fader(10, 1000, 10, 100), "Events per second."),
             AudioIn("A", 1, "Amplitude", Fader(-1, 1, 0.02f, 1), "The value to be sent."),
@@ -199,7 +200,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kAudioToGate,
         .mName = "A to Gate",
-        .mIconPicture = 2449,
+        .mIconPicture = PictureId::kType449,
         .mInPorts = {{
             AudioIn("In", 0, "In", kGate, "Opens the gate when it rises above 0 and closes it when it falls to 0."),
             AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Value of the open gate."),
@@ -272,7 +273,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kMaster,
         .mName = "Master",
-        .mIconPicture = 2454,
+        .mIconPicture = PictureId::kType454,
         .mInPorts = {{
             MonoEventIn("Tun", HandlerId::kMasterTune, "Tune", Fader(-12, 12, 0.01f),
                         "Tuning of the ensemble in semitones."),
@@ -292,7 +293,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kTempoInfo,
         .mName = "Tempo Info",
-        .mIconPicture = 2455,
+        .mIconPicture = PictureId::kType455,
         .mOutPorts = {{MonoEventOut("", 0, "The tempo in beats per second. Multiply it by 60 for BPM.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -305,7 +306,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kVoiceInfo,
         .mName = "Voice Info",
-        .mIconPicture = 2456,
+        .mIconPicture = PictureId::kType456,
         .mOutPorts = {{
             EventOut("V", 0, "Number of the voice, different in each. 1 is the first."),
             MonoEventOut("Vcs", 1, "Number of voices of the instrument."),
@@ -320,7 +321,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kTuning,
         .mName = "Tuning",
-        .mIconPicture = 2457,
+        .mIconPicture = PictureId::kType457,
         .mInPorts = {{
             KeepsValue(MonoEventIn("Tun", HandlerId::kTune, "Tune", Fader(-12, 12, 0.01f),
                                    "Tuning of the instrument in semitones.")),
@@ -344,7 +345,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSystemInfo,
         .mName = "System Info",
-        .mIconPicture = 2458,
+        .mIconPicture = PictureId::kType458,
         .mOutPorts = {{
             MonoEventOut("SR", 0, "The sample rate in Hz."),
             MonoEventOut("CR", 1, "The control rate in Hz."),
@@ -361,7 +362,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kNoteRange,
         .mName = "Note Range",
-        .mIconPicture = 2459,
+        .mIconPicture = PictureId::kType459,
         .mInPorts = {{
             WithSpare(KeepsValue(MonoEventIn("Upr", HandlerId::kUpperNote, "Upper Note", Fader(0, 127, 1, 127),
                                              "Highest note that the instrument plays.")),
@@ -383,7 +384,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kMidiChannel,
         .mName = "Midi Channel",
-        .mIconPicture = 2460,
+        .mIconPicture = PictureId::kType460,
         .mInPorts = {{
             WithSpare(KeepsValue(MonoEventIn("ICh", HandlerId::kReceiveChannel, "In Channel", Fader(0, 16, 1, 1),
                                              "MIDI channel on which the instrument receives, from 1 to 16. 0 is all.")),
@@ -406,7 +407,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSnapshot,
         .mName = "Snapshot",
-        .mIconPicture = 351,
+        .mIconPicture = PictureId::kType461,
         .mInPorts = {{
             MonoAudioIn("Snp", 0, "Snapshot", Fader(1, 128, 1, 1), "Number of the snapshot that Recl and St use."),
             MonoAudioIn("Bnk", 1, "Bank", Fader(1, 16, 1, 1), "Number of the bank that Recl and St use."),
@@ -458,7 +459,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSetRandom,
         .mName = "Set Random",
-        .mIconPicture = 2462,
+        .mIconPicture = PictureId::kType462,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kRandomSeed, "Seed", Fader(0, 127, 1),
                         "The seed. The same seed always gives the same row of random values."),
@@ -501,7 +502,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mType = ModuleType::kAudioIn,
         .mName = "Audio In",
         .mLabelEditable = false,
-        .mIconPicture = 201,
+        .mIconPicture = PictureId::kType500,
         .mOutPorts = {{
             MonoAudioOut("1", 0, "Signal of this input of the sound card."),
             MonoAudioOut("2", 1, "Signal of this input of the sound card."),
@@ -529,7 +530,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mType = ModuleType::kAudioOut,
         .mName = "Audio Out",
         .mLabelEditable = false,
-        .mIconPicture = 212,
+        .mIconPicture = PictureId::kType501,
         .mInPorts = {{
             Channel("1", 0, "Out 1"),
             Channel("2", 1, "Out 2"),

@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Delays, from one sample to clouds of echoes.
 
@@ -13,7 +14,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kSingleDelay,
         .mName = "Single Delay",
-        .mIconPicture = 2340,
+        .mIconPicture = PictureId::kType340,
         .mInPorts = {{
             EventIn("Dly", HandlerId::kDelayTime, "Delay", Fader(0, 1000, 10, 500),
                     "Input for the delay time in milliseconds."),
@@ -34,7 +35,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kMultiTapDelay,
         .mName = "Multi-Tap Delay",
-        .mIconPicture = 2341,
+        .mIconPicture = PictureId::kType341,
         .mInPorts = {{
             AudioIn("In", 0, "In", kSignal, "Input for the signal to be delayed."),
             Tap("Dly1", 1, "Delay 1"),
@@ -67,7 +68,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kDiffuserDelay,
         .mName = "Diffuser Delay",
-        .mIconPicture = 2342,
+        .mIconPicture = PictureId::kType342,
         .mInPorts = {{
             EventIn("Dly", HandlerId::kDelayTime, "Delay", Fader(0, 200, 2, 100),
                     "Control input for the time of the internal delay in milliseconds.\nTyp. range: [ 0 ... 200 ]"),
@@ -87,7 +88,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kGrainDelay,
         .mName = "Grain Delay",
-        .mIconPicture = 2343,
+        .mIconPicture = PictureId::kType343,
         .mInPorts = {{
             AudioIn("P", 1, "Pitch", Fader(-24, 24, 0.5f), "Pitch shift in semitones."),
             AudioIn("Dly", 2, "Delay", GrainTime(0, 1000, 50), "Delay time in ms."),
@@ -117,7 +118,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kCloudDelay,
         .mName = "Cloud Delay",
-        .mIconPicture = 2344,
+        .mIconPicture = PictureId::kType344,
         .mInPorts = {{
             EventIn("G", HandlerId::kCloudDelayGate, "Trigger", kGate,
                     "G > 0 starts immediately next grain, G <= -1 suppresses it."),

@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // What moves slowly: low-frequency oscillators and envelopes.
 
@@ -80,7 +81,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kLFO,
         .mName = "LFO",
-        .mIconPicture = 2260,
+        .mIconPicture = PictureId::kType260,
         .mInPorts = {{
             AudioIn("F", 0, "Frequency", Fader(0, 10, 0.1f, 1), "Periods per second."),
             AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Depth of the movement, from 0 to 1."),
@@ -105,7 +106,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kSlowRandom,
         .mName = "Slow Random",
-        .mIconPicture = 2261,
+        .mIconPicture = PictureId::kType261,
         .mInPorts = {{
             AudioIn("F", 0, "Frequency", Fader(0, 10, 0.1f, 1), "How fast it moves, in Hz."),
             AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "How far it moves, from 0 to 1."),
@@ -120,7 +121,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeH,
         .mName = "H - Env",
-        .mIconPicture = 2262,
+        .mIconPicture = PictureId::kType262,
         .mInPorts = {{Trigger(), EnvelopeAmplitude(), Hold()}},
         .mOutPorts = {{EventOut("Out", 0, "The envelope.")}},
         .mPanelViewKind = kGraphView,
@@ -133,7 +134,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeHR,
         .mName = "HR - Env",
-        .mIconPicture = 2263,
+        .mIconPicture = PictureId::kType263,
         .mInPorts = {{Trigger(), EnvelopeAmplitude(), Hold(), Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
@@ -144,7 +145,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeD,
         .mName = "D - Env",
-        .mIconPicture = 2264,
+        .mIconPicture = PictureId::kType264,
         .mInPorts = {{Trigger(), EnvelopeAmplitude(), Decay("D", HandlerId::kDecayTime)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
@@ -155,7 +156,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeDR,
         .mName = "DR - Env",
-        .mIconPicture = 2265,
+        .mIconPicture = PictureId::kType265,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Decay("D", HandlerId::kSimpleDecay),
                       Release("R", HandlerId::kSimpleRelease)}},
         .mOutPorts = {{Envelope(0)}},
@@ -166,7 +167,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeDSR,
         .mName = "DSR - Env",
-        .mIconPicture = 2266,
+        .mIconPicture = PictureId::kType266,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Decay("D", HandlerId::kSimpleDecay),
                       Sustain(HandlerId::kSimpleSustain), Release("R", HandlerId::kSimpleRelease)}},
         .mOutPorts = {{Envelope(0)}},
@@ -177,7 +178,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeDBDR,
         .mName = "DBDR - Env",
-        .mIconPicture = 2267,
+        .mIconPicture = PictureId::kType267,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), FirstDecay(), EnvelopeBreakpoint(), SecondDecay(),
                       Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -188,7 +189,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeDBDSR,
         .mName = "DBDSR - Env",
-        .mIconPicture = 2268,
+        .mIconPicture = PictureId::kType268,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), FirstDecay(), EnvelopeBreakpoint(), SecondDecay(),
                       Sustain(HandlerId::kSustainLevel), Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -199,7 +200,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeAD,
         .mName = "AD - Env",
-        .mIconPicture = 2269,
+        .mIconPicture = PictureId::kType269,
         .mInPorts = {{Trigger(), EnvelopeAmplitude(), Attack(HandlerId::kAttackTime),
                       Decay("D", HandlerId::kDecayTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -211,7 +212,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeAR,
         .mName = "AR - Env",
-        .mIconPicture = 2270,
+        .mIconPicture = PictureId::kType270,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Attack(HandlerId::kSimpleAttack),
                       Release("R", HandlerId::kSimpleRelease)}},
         .mOutPorts = {{Envelope(0)}},
@@ -222,7 +223,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeADR,
         .mName = "ADR - Env",
-        .mIconPicture = 2271,
+        .mIconPicture = PictureId::kType271,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Attack(HandlerId::kSimpleAttack),
                       Decay("D", HandlerId::kSimpleDecay), Release("R", HandlerId::kSimpleRelease)}},
         .mOutPorts = {{Envelope(0)}},
@@ -233,7 +234,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeADSR,
         .mName = "ADSR - Env",
-        .mIconPicture = 2272,
+        .mIconPicture = PictureId::kType272,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Attack(HandlerId::kSimpleAttack),
                       Decay("D", HandlerId::kSimpleDecay), Sustain(HandlerId::kSimpleSustain),
                       Release("R", HandlerId::kSimpleRelease)}},
@@ -245,7 +246,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeADBDR,
         .mName = "ADBDR - Env",
-        .mIconPicture = 2273,
+        .mIconPicture = PictureId::kType273,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), Attack(HandlerId::kAttackTime), FirstDecay(),
                       EnvelopeBreakpoint(), SecondDecay(), Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -256,7 +257,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeADBDSR,
         .mName = "ADBDSR-Env",
-        .mIconPicture = 2274,
+        .mIconPicture = PictureId::kType274,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), Attack(HandlerId::kAttackTime), FirstDecay(),
                       EnvelopeBreakpoint(), SecondDecay(), Sustain(HandlerId::kSustainLevel),
                       Release("R", HandlerId::kReleaseTime)}},
@@ -268,7 +269,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeAHDSR,
         .mName = "AHDSR - Env",
-        .mIconPicture = 2275,
+        .mIconPicture = PictureId::kType275,
         .mInPorts = {{Gate(HandlerId::kAhdsrGate), Attack(HandlerId::kAttackTime), Hold(),
                       Decay("D", HandlerId::kDecayTime), Sustain(HandlerId::kSustainLevel),
                       Release("R", HandlerId::kReleaseTime)}},
@@ -280,7 +281,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeAHDBDR,
         .mName = "AHDBDR - Env",
-        .mIconPicture = 2276,
+        .mIconPicture = PictureId::kType276,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), Attack(HandlerId::kAttackTime), Hold(), FirstDecay(),
                       EnvelopeBreakpoint(), SecondDecay(), Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -291,7 +292,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelope4Ramp,
         .mName = "4-Ramp - Env",
-        .mIconPicture = 2277,
+        .mIconPicture = PictureId::kType277,
         .mInPorts = {{
             Gate(HandlerId::kRampGate),
             RampTime("T1", HandlerId::kRampTime1, "Time 1"),
@@ -314,7 +315,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelope5Ramp,
         .mName = "5-Ramp - Env",
-        .mIconPicture = 2278,
+        .mIconPicture = PictureId::kType278,
         .mInPorts = {{
             Gate(HandlerId::kRampGate),
             RampTime("T1", HandlerId::kRampTime1, "Time 1"),
@@ -339,7 +340,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelope6Ramp,
         .mName = "6-Ramp - Env",
-        .mIconPicture = 2279,
+        .mIconPicture = PictureId::kType279,
         .mInPorts = {{
             Gate(HandlerId::kRampGate),
             RampTime("T1", HandlerId::kRampTime1, "Time 1"),

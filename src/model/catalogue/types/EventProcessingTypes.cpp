@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Modules that count, sort, time and remember events.
 
@@ -9,7 +10,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kAccumulator,
         .mName = "Accumulator",
-        .mIconPicture = 2400,
+        .mIconPicture = PictureId::kType400,
         .mInPorts = {{
             EventIn("Set", HandlerId::kAccumulatorSet, "Set", kGate, "Sets the sum to this value."),
             EventIn("In", HandlerId::kAccumulatorIn, "In", kSignal, "Is added to the sum."),
@@ -22,7 +23,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kCounter,
         .mName = "Counter",
-        .mIconPicture = 2401,
+        .mIconPicture = PictureId::kType401,
         .mInPorts = {{
             EventIn("Set", HandlerId::kCounterSet, "Set", kGate, "Sets the count to this value."),
             EventIn("Up", HandlerId::kCounterUp, "Up", kTrigger, "Above 0 counts up by 1."),
@@ -36,7 +37,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kRandomizer,
         .mName = "Randomize",
-        .mIconPicture = 2402,
+        .mIconPicture = PictureId::kType402,
         .mInPorts = {{
             AudioIn("Rng", 0, "Range", Fader(0, 12, 0.1f, 1), "How far a value may stray to either side."),
             EventIn("In", HandlerId::kRandomizer, "In", kSignal, "The events to be randomized."),
@@ -50,7 +51,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kEventDivider,
         .mName = "Freq. Divider",
-        .mIconPicture = 2404,
+        .mIconPicture = PictureId::kType404,
         .mInPorts = {{
             AudioIn("N", 0, "Number", Fader(1, 16, 1, 2), "How many triggers make one pulse."),
             AudioIn("W", 1, "Width", Fader(-0.98f, 0.98f, 0.02f),
@@ -68,7 +69,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kControlShaper1,
         .mName = "Ctrl. Shp 1",
-        .mIconPicture = 2405,
+        .mIconPicture = PictureId::kType405,
         .mInPorts = {{
             AudioIn("100", 2, "At 100 %", Fader(0, 1, 0.01f, 1), "Output for an input of 1."),
             AudioIn("50", 1, "At 50 %", Fader(0, 1, 0.01f, 0.5f), "Output for an input of 0.5."),
@@ -85,7 +86,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kControlShaper2,
         .mName = "Ctrl. Shp 2",
-        .mIconPicture = 2406,
+        .mIconPicture = PictureId::kType406,
         .mInPorts = {{
             AudioIn("100", 3, "At 100 %", Fader(0, 1, 0.01f, 1), "Output for an input of 1."),
             AudioIn("66", 2, "At 66 %", Fader(0, 1, 0.01f, 0.66f), "Output for an input of 0.66."),
@@ -103,7 +104,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kControlShaper3,
         .mName = "Ctr. Shp 3",
-        .mIconPicture = 2407,
+        .mIconPicture = PictureId::kType407,
         .mInPorts = {{
             AudioIn("100", 4, "At 100 %", Fader(0, 1, 0.01f, 1), "Output for an input of 1."),
             AudioIn("75", 3, "At 75 %", Fader(0, 1, 0.01f, 0.75f), "Output for an input of 0.75."),
@@ -192,7 +193,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kIteration,
         .mName = "Iteration",
-        .mIconPicture = 2413,
+        .mIconPicture = PictureId::kType413,
         .mInPorts = {{
             EventIn("In", HandlerId::kIterationAtOnce, "In", kGate, "Starts a row of events with this value."),
             AudioIn("Inc", 0, "Increment", Fader(-12, 12, 1, 1), "Is added from one event to the next."),
@@ -213,7 +214,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kSeparator,
         .mName = "Separator",
-        .mIconPicture = 2414,
+        .mIconPicture = PictureId::kType414,
         .mInPorts = {{
             AudioIn("Thld", 0, "Threshold", kSignal, "The dividing value."),
             EventIn("In", HandlerId::kSeparator, "In", kSignal, "The events to be sorted."),
@@ -265,7 +266,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kTimer,
         .mName = "Timer",
-        .mIconPicture = 2419,
+        .mIconPicture = PictureId::kType419,
         .mInPorts = {{EventIn("Trig", HandlerId::kTimerTrigger, "Trigger", kTrigger, "Events above 0 are timed.")}},
         .mOutPorts = {{
             EventOut("F", 1, "How often they come, in Hz."),
@@ -279,7 +280,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kHold,
         .mName = "Hold",
-        .mIconPicture = 2420,
+        .mIconPicture = PictureId::kType420,
         .mInPorts = {{
             EventIn("Trig", HandlerId::kHoldTrigger, "Trigger", kTrigger, "Above 0 starts the gate with this value."),
             AudioIn("H", 0, "Hold", Fader(0, 1000, 10, 100), "Length of the gate in ms."),
@@ -294,7 +295,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kEventTable,
         .mName = "Event Table",
-        .mIconPicture = 2421,
+        .mIconPicture = PictureId::kType421,
         .mInPorts = {{
             AudioIn("RX", 0, "Read X", Fader(0, 127, 1), "Column to be read, in the units set in the properties."),
             AudioIn("RY", 1, "Read Y", Fader(0, 127, 1), "Row to be read, in the units set in the properties."),

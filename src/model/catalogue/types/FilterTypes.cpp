@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Filters and equalizers. Of each pair the second type has an F input for modulation.
 
@@ -45,7 +46,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kOnePole,
         .mName = "1-Pole Filter",
-        .mIconPicture = 2300,
+        .mIconPicture = PictureId::kType300,
         .mInPorts = {{Cutoff(HandlerId::kOnePoleCutoff), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), LowPass("LP", 2)}},
         .mPanelViewKind = kGraphView,
@@ -58,7 +59,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kOnePoleFM,
         .mName = "1-Pole Filter",
-        .mIconPicture = 2301,
+        .mIconPicture = PictureId::kType301,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), LowPass("LP", 2)}},
         .mPanelViewKind = kGraphView,
@@ -71,7 +72,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kOnePoleAllpass,
         .mName = "1-Pole Allpass",
-        .mIconPicture = 2302,
+        .mIconPicture = PictureId::kType302,
         .mInPorts = {{
             EventIn("P", HandlerId::kAllpassCutoff, "P Cutoff", Fader(20, 120, 1, 70),
                     "Pitch around which the phase turns."),
@@ -88,7 +89,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kTwoPole,
         .mName = "2-Pole Filter",
-        .mIconPicture = 2303,
+        .mIconPicture = PictureId::kType303,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), Resonance(HandlerId::kTableResonance, 0.98f), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), BandPass("BP", 2), LowPass("LP", 3)}},
         .mPanelViewKind = kGraphView,
@@ -101,7 +102,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kTwoPoleFM,
         .mName = "2-Pole Filter",
-        .mIconPicture = 2304,
+        .mIconPicture = PictureId::kType304,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Resonance(HandlerId::kResonance, 0.98f),
                       FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), BandPass("BP", 2), LowPass("LP", 3)}},
@@ -115,7 +116,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kNotch,
         .mName = "2-Pole Notch",
-        .mIconPicture = 2305,
+        .mIconPicture = PictureId::kType305,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), Resonance(HandlerId::kTableResonance, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP", 1),
@@ -133,7 +134,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kNotchFM,
         .mName = "2-Pole Notch",
-        .mIconPicture = 2306,
+        .mIconPicture = PictureId::kType306,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Resonance(HandlerId::kResonance, 0.98f),
                       FilterSignal()}},
         .mOutPorts = {{
@@ -152,7 +153,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kFourPole,
         .mName = "4-Pole Filter",
-        .mIconPicture = 2307,
+        .mIconPicture = PictureId::kType307,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), Resonance(HandlerId::kTableResonance, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP2", 1),
@@ -173,7 +174,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kFourPoleFM,
         .mName = "4-Pole Filter",
-        .mIconPicture = 2308,
+        .mIconPicture = PictureId::kType308,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Resonance(HandlerId::kResonance, 0.98f),
                       FilterSignal()}},
         .mOutPorts = {{
@@ -195,7 +196,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kFourPoleHigh,
         .mName = "4-Pole HP",
-        .mIconPicture = 2309,
+        .mIconPicture = PictureId::kType309,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), Resonance(HandlerId::kTableResonance, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP2", 1),
@@ -216,7 +217,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kFourPoleHighFM,
         .mName = "4-Pole HP",
-        .mIconPicture = 2310,
+        .mIconPicture = PictureId::kType310,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Resonance(HandlerId::kResonance, 0.98f),
                       FilterSignal()}},
         .mOutPorts = {{
@@ -238,7 +239,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kOvix9,
         .mName = "Ovix-9 Filter",
-        .mIconPicture = 242,
+        .mIconPicture = PictureId::kType311,
         .mInPorts = {{Cutoff(HandlerId::kOvix9Pitch), FilterFrequency(), Resonance(HandlerId::kOvix9Resonance, 1),
                       FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 6, "Lowpass: what lies below the cutoff.")}},
@@ -253,7 +254,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kLadder,
         .mName = "Ladder Filter",
-        .mIconPicture = 2312,
+        .mIconPicture = PictureId::kType312,
         .mInPorts = {{Cutoff(HandlerId::kLadderCutoff), Resonance(HandlerId::kLadderResonance, 1), FilterSignal()}},
         .mOutPorts = {{
             AudioOut("LP1", 10, "Lowpass of 6 dB per octave."),
@@ -272,7 +273,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kLadderFM,
         .mName = "Ladder Filter",
-        .mIconPicture = 2313,
+        .mIconPicture = PictureId::kType313,
         .mInPorts = {{Cutoff(HandlerId::kLadderFMCutoff), FilterFrequency(), Resonance(HandlerId::kLadderResonance, 1),
                       FilterSignal()}},
         .mOutPorts = {{
@@ -291,7 +292,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kPeakEq,
         .mName = "Peak EQ",
-        .mIconPicture = 2314,
+        .mIconPicture = PictureId::kType314,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), FilterWidth(HandlerId::kTableResonance),
                       Boost(HandlerId::kPeakEqBoost), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 9, "The equalized signal.")}},
@@ -305,7 +306,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kPeakEqFM,
         .mName = "Peak EQ",
-        .mIconPicture = 2315,
+        .mIconPicture = PictureId::kType315,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), FilterWidth(HandlerId::kResonance),
                       Boost(HandlerId::kPeakEqBoost), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 6, "The equalized signal.")}},
@@ -319,7 +320,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kHighShelf,
         .mName = "Hi Shelf EQ",
-        .mIconPicture = 2316,
+        .mIconPicture = PictureId::kType316,
         .mInPorts = {{Cutoff(HandlerId::kShelfCutoff), Boost(HandlerId::kHighShelfBoost), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 3, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
@@ -332,7 +333,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kHighShelfFM,
         .mName = "Hi Shelf EQ",
-        .mIconPicture = 2317,
+        .mIconPicture = PictureId::kType317,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Boost(HandlerId::kHighShelfBoost),
                       FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 3, "The equalized signal.")}},
@@ -346,7 +347,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kLowShelf,
         .mName = "Lo Shelf EQ",
-        .mIconPicture = 2318,
+        .mIconPicture = PictureId::kType318,
         .mInPorts = {{Cutoff(HandlerId::kShelfCutoff), Boost(HandlerId::kLowShelfBoost), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 2, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
@@ -359,7 +360,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kLowShelfFM,
         .mName = "Lo Shelf EQ",
-        .mIconPicture = 2319,
+        .mIconPicture = PictureId::kType319,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Boost(HandlerId::kLowShelfBoost),
                       FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 2, "The equalized signal.")}},
@@ -373,7 +374,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kDifferentiator,
         .mName = "Differentiator",
-        .mIconPicture = 2320,
+        .mIconPicture = PictureId::kType320,
         .mInPorts = {{AudioIn("In", 0, "In", kSignal, "The signal whose slope is measured.")}},
         .mOutPorts = {{AudioOut("Out", 1, "The slope, per ms.")}},
         .mNumInputPointers = 1,
@@ -384,7 +385,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kIntegrator,
         .mName = "Integrator",
-        .mIconPicture = 2321,
+        .mIconPicture = PictureId::kType321,
         .mInPorts = {{
             EventIn("Set", HandlerId::kIntegratorSet, "Set", kGate, "Sets the output to this value."),
             AudioIn("In", 0, "In", kSignal, "How fast the output rises, per ms."),

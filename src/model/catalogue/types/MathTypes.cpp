@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Arithmetic. Each type works on events or on audio, whichever is wired to it.
 
@@ -185,7 +186,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kRectifySign,
         .mName = "Rectify/Sign",
-        .mIconPicture = 2123,
+        .mIconPicture = PictureId::kType123,
         .mInPorts = {{EventIn("In", HandlerId::kRectifySign, "In", kSignal, "The value x.")}},
         .mOutPorts = {{
             EventOut("Sign", 1, "1 when x is 0 or above, else -1."),
@@ -198,7 +199,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kCompare,
         .mName = "Compare",
-        .mIconPicture = 2124,
+        .mIconPicture = PictureId::kType124,
         .mInPorts = {{
             EventIn("A", HandlerId::kCompareA, "A", kSignal, "The value to be compared."),
             EventIn("B", HandlerId::kCompareB, "B", kSignal, "The value to compare with."),
@@ -214,7 +215,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kCompareEqual,
         .mName = "Compare/Equal",
-        .mIconPicture = 2125,
+        .mIconPicture = PictureId::kType125,
         .mInPorts = {{
             EventIn("A", HandlerId::kCompareEqualA, "A", kSignal, "The value to be compared."),
             EventIn("B", HandlerId::kCompareEqualB, "B", kSignal, "The value to compare with."),
@@ -232,7 +233,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kPower,
         .mName = "Power",
-        .mIconPicture = 2126,
+        .mIconPicture = PictureId::kType126,
         .mInPorts = {{
             EventIn("X", HandlerId::kPowerX, "Base", Fader(0, 10, 0.1f, 1), "The base."),
             EventIn("Y", HandlerId::kPowerY, "Exponent", Fader(-4, 4, 0.1f, 1), "The exponent."),
@@ -245,7 +246,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kSquareRoot,
         .mName = "Square Root",
-        .mIconPicture = 2127,
+        .mIconPicture = PictureId::kType127,
         .mInPorts = {{EventIn("In", HandlerId::kSquareRoot, "In", Fader(0, 1, 0.01f), "The value x.")}},
         .mOutPorts = {{EventOut("Out", 0, "The square root of x. 0 when x is not above 0.")}},
         .mNumEventOutputLists = 1,
@@ -255,7 +256,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kInverseSquareRoot,
         .mName = "1 / Sq. Root",
-        .mIconPicture = 2128,
+        .mIconPicture = PictureId::kType128,
         .mInPorts = {{EventIn("In", HandlerId::kInverseSquareRoot, "In", Fader(0, 1, 0.01f, 1), "The value x.")}},
         .mOutPorts = {{EventOut("Out", 0, "1 divided by the square root of x. 0 when x is not above 0.")}},
         .mNumEventOutputLists = 1,
@@ -265,7 +266,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kSineFunction,
         .mName = "Sine",
-        .mIconPicture = 2129,
+        .mIconPicture = PictureId::kType129,
         .mInPorts = {{EventIn("In", HandlerId::kSineFunction, "Phase", Fader(0, 1, 0.01f),
                               "The angle in turns: 1 is a full circle.")}},
         .mOutPorts = {{EventOut("Out", 0, "The sine, from -1 to 1.")}},
@@ -276,7 +277,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kSineCosine,
         .mName = "Sine/Cosine",
-        .mIconPicture = 2130,
+        .mIconPicture = PictureId::kType130,
         .mInPorts = {{EventIn("In", HandlerId::kSineCosine, "Phase", Fader(0, 1, 0.01f),
                               "The angle in turns: 1 is a full circle.")}},
         .mOutPorts = {{EventOut("Sin", 0, "The sine, from -1 to 1."), EventOut("Cos", 1, "The cosine, from -1 to 1.")}},
@@ -287,7 +288,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kArcSin,
         .mName = "ArcSin",
-        .mIconPicture = 2131,
+        .mIconPicture = PictureId::kType131,
         .mInPorts = {{EventIn("In", HandlerId::kArcSin, "In", kSignal, "The sine, from -1 to 1.")}},
         .mOutPorts = {{EventOut("Out", 0, "The angle in turns, from -0.25 to 0.25.")}},
         .mNumEventOutputLists = 1,
@@ -297,7 +298,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kArcCos,
         .mName = "ArcCos",
-        .mIconPicture = 2132,
+        .mIconPicture = PictureId::kType132,
         .mInPorts = {{EventIn("In", HandlerId::kArcCos, "In", kSignal, "The cosine, from -1 to 1.")}},
         .mOutPorts = {{EventOut("Out", 0, "The angle in turns, from 0 to 0.5.")}},
         .mNumEventOutputLists = 1,
@@ -307,7 +308,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kArcTan,
         .mName = "ArcTan",
-        .mIconPicture = 2133,
+        .mIconPicture = PictureId::kType133,
         .mInPorts = {{EventIn("In", HandlerId::kArcTan, "In", kSignal, "The tangent.")}},
         .mOutPorts = {{EventOut("Out", 0, "The angle in turns, from -0.25 to 0.25.")}},
         .mNumEventOutputLists = 1,
@@ -317,7 +318,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kQuantize,
         .mName = "Quantize",
-        .mIconPicture = 2134,
+        .mIconPicture = PictureId::kType134,
         .mInPorts = {{
             AudioIn("St", 1, "Step", Fader(0, 12, 0.1f, 1), "Distance between the steps. 0 lets every value through."),
             AudioIn("Ofs", 0, "Offset", Fader(-1, 1, 0.02f), "Moves all steps by this amount."),

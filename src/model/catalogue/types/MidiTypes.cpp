@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // MIDI in and out, and the clock.
 
@@ -9,7 +10,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kNotePitch,
         .mName = "NotePitch",
-        .mIconPicture = 2050,
+        .mIconPicture = PictureId::kType50,
         .mOutPorts = {{EventOut("", 0, "Pitch in semitones. 60 is middle C.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -22,7 +23,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kPitchBend,
         .mName = "PitchBend",
-        .mIconPicture = 2051,
+        .mIconPicture = PictureId::kType51,
         .mOutPorts = {{MonoEventOut("", 0, "Distance from the centre, in the range set in the properties.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -36,7 +37,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kGate,
         .mName = "Gate",
-        .mIconPicture = 2052,
+        .mIconPicture = PictureId::kType52,
         .mOutPorts = {{EventOut("", 0, "The velocity while the key is held, else 0.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
@@ -47,7 +48,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSingleTriggerGate,
         .mName = "ST Gate",
-        .mIconPicture = 2053,
+        .mIconPicture = PictureId::kType53,
         .mOutPorts = {{MonoEventOut("", 0, "The velocity of the first key. 0 when the key struck last is released.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
@@ -59,7 +60,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSelectedGate,
         .mName = "Sel. Gate",
-        .mIconPicture = 2054,
+        .mIconPicture = PictureId::kType54,
         .mOutPorts = {{MonoEventOut("", 0, "The velocity while the key is held, else 0.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -71,7 +72,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kOnVelocity,
         .mName = "On. Vel",
-        .mIconPicture = 2055,
+        .mIconPicture = PictureId::kType55,
         .mOutPorts = {{EventOut("", 0, "How hard the key was struck.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -81,7 +82,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kOffVelocity,
         .mName = "Off Vel.",
-        .mIconPicture = 2056,
+        .mIconPicture = PictureId::kType56,
         .mOutPorts = {{EventOut("", 0, "How fast the key was released.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -91,7 +92,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kController,
         .mName = "Controller",
-        .mIconPicture = 2057,
+        .mIconPicture = PictureId::kType57,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the controller.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -103,7 +104,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kChannelAftertouch,
         .mName = "Chan. AT",
-        .mIconPicture = 2058,
+        .mIconPicture = PictureId::kType58,
         .mOutPorts = {{MonoEventOut("", 0, "How hard the keyboard is pressed.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -115,7 +116,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kPolyAftertouch,
         .mName = "Poly AT",
-        .mIconPicture = 2059,
+        .mIconPicture = PictureId::kType59,
         .mOutPorts = {{EventOut("", 0, "How hard the key of the voice is pressed.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -125,7 +126,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSelectedPolyAftertouch,
         .mName = "SelPolyAT",
-        .mIconPicture = 2060,
+        .mIconPicture = PictureId::kType60,
         .mOutPorts = {{MonoEventOut("", 0, "How hard the key is pressed.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -137,7 +138,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kProgramChange,
         .mName = "Prog. Ch.",
-        .mIconPicture = 2061,
+        .mIconPicture = PictureId::kType61,
         .mOutPorts = {{MonoEventOut("", 0, "Number of the program.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -149,7 +150,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kStartStop,
         .mName = "Start/Stop",
-        .mIconPicture = 2062,
+        .mIconPicture = PictureId::kType62,
         .mOutPorts = {{
             MonoEventOut("G", 0, "Opens at start and continue, closes at stop."),
             MonoEventOut("Rst", 1, "1 when the clock starts from the beginning."),
@@ -165,7 +166,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kClock,
         .mName = "Clock",
-        .mIconPicture = 2063,
+        .mIconPicture = PictureId::kType63,
         .mOutPorts = {{MonoEventOut("", 0, "An event at every clock tick, with the value set in the properties.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -178,7 +179,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSongPosition,
         .mName = "Song Position",
-        .mIconPicture = 2064,
+        .mIconPicture = PictureId::kType64,
         .mOutPorts = {{
             MonoEventOut("96", 0, "Position since the start of the song in 96th notes, sent at every clock tick."),
             MonoAudioOut("96a", 1, "The same position as an audio signal that moves evenly between the ticks."),
@@ -193,7 +194,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kNoteOut,
         .mName = "Note",
-        .mIconPicture = 2080,
+        .mIconPicture = PictureId::kType80,
         .mInPorts = {{
             AudioIn("P", 0, "Pitch", Fader(0, 127, 1, 60), "Note to be sent when the gate opens. 60 is middle C."),
             EventIn("G", HandlerId::kNoteOutGate, "Gate", kGate,
@@ -209,7 +210,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kPitchBendOut,
         .mName = "Pitchbend",
-        .mIconPicture = 2081,
+        .mIconPicture = PictureId::kType81,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kPitchBendOut, "Pitch Bend", kSignal,
                         "Position of the wheel. The range is set in the properties."),
@@ -225,7 +226,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kControllerOut,
         .mName = "Controller",
-        .mIconPicture = 2082,
+        .mIconPicture = PictureId::kType82,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kControllerOut, "Controller", Fader(0, 1, 0.01f),
                         "Value to be sent. The range is set in the properties."),
@@ -239,7 +240,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kChannelAftertouchOut,
         .mName = "Chan. AT",
-        .mIconPicture = 2083,
+        .mIconPicture = PictureId::kType83,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kChannelAftertouchOut, "Aftertouch", Fader(0, 1, 0.01f),
                         "Pressure to be sent. The range is set in the properties."),
@@ -253,7 +254,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kPolyAftertouchOut,
         .mName = "Poly AT",
-        .mIconPicture = 2084,
+        .mIconPicture = PictureId::kType84,
         .mInPorts = {{
             AudioIn("P", 0, "Pitch", Fader(0, 127, 1, 60), "Note whose pressure is sent. 60 is middle C."),
             EventIn("AT", HandlerId::kPolyAftertouchOut, "Aftertouch", Fader(0, 1, 0.01f),
@@ -269,7 +270,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSelectedPolyAftertouchOut,
         .mName = "SelPolyAT",
-        .mIconPicture = 2085,
+        .mIconPicture = PictureId::kType85,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kSelectedPolyAftertouchOut, "Aftertouch", Fader(0, 1, 0.01f),
                         "Pressure to be sent. The range is set in the properties."),
@@ -283,7 +284,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kProgramChangeOut,
         .mName = "Prog. Ch.",
-        .mIconPicture = 2086,
+        .mIconPicture = PictureId::kType86,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kProgramChangeOut, "Program", Fader(0, 127, 1),
                         "Number of the program. Every event sends a change."),
@@ -299,7 +300,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kStartStopOut,
         .mName = "Start/Stop",
-        .mIconPicture = 2087,
+        .mIconPicture = PictureId::kType87,
         .mInPorts = {{
             MonoEventIn("G", HandlerId::kStartStopOutGate, "Gate", kGate,
                         "Above 0 sends start or continue, 0 sends stop."),
@@ -315,7 +316,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kClockOut,
         .mName = "Clock",
-        .mIconPicture = 2088,
+        .mIconPicture = PictureId::kType88,
         .mInPorts = {{MonoEventIn("", HandlerId::kClockOut, "Clock", kTrigger,
                                   "Every event above 0 sends one clock tick.")}},
         .mNumStateWords = 1,
@@ -327,7 +328,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSongPositionOut,
         .mName = "Song Position",
-        .mIconPicture = 2089,
+        .mIconPicture = PictureId::kType89,
         .mInPorts = {{
             MonoEventIn("Trig", HandlerId::kSongPositionOut, "Trigger", kTrigger, "Above 0 sends the position."),
             MonoAudioIn("Pos", 0, "Position", Fader(0, 9600, 96),
@@ -343,7 +344,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSyncPulse,
         .mName = "Sync Pls.",
-        .mIconPicture = 2240,
+        .mIconPicture = PictureId::kType240,
         .mOutPorts = {{MonoEventOut("", 0, "The value set in the properties at the start of a pulse, 0 at its end.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,

@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Waves and noises. What carries no F input keeps its pitch exactly; the others can be modulated.
 
@@ -58,7 +59,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSawtooth,
         .mName = "Sawtooth",
-        .mIconPicture = 2170,
+        .mIconPicture = PictureId::kType170,
         .mInPorts = {{Pitch(HandlerId::kPitchAsStep), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -69,7 +70,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSawFM,
         .mName = "Saw FM",
-        .mIconPicture = 2171,
+        .mIconPicture = PictureId::kType171,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -80,7 +81,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSawSync,
         .mName = "Saw Sync",
-        .mIconPicture = 2172,
+        .mIconPicture = PictureId::kType172,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -91,7 +92,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSawPulse,
         .mName = "Saw Pulse",
-        .mIconPicture = 2173,
+        .mIconPicture = PictureId::kType173,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsStep),
             Amplitude(0),
@@ -107,7 +108,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kBiSaw,
         .mName = "Bi-Saw",
-        .mIconPicture = 2174,
+        .mIconPicture = PictureId::kType174,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsStep),
             Amplitude(0),
@@ -123,7 +124,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kTriangle,
         .mName = "Triangle",
-        .mIconPicture = 2175,
+        .mIconPicture = PictureId::kType175,
         .mInPorts = {{Pitch(HandlerId::kPitchAsHalfWaveStep), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -134,7 +135,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kTriFM,
         .mName = "Tri FM",
-        .mIconPicture = 2176,
+        .mIconPicture = PictureId::kType176,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -145,7 +146,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kTriSync,
         .mName = "Tri Sync",
-        .mIconPicture = 2177,
+        .mIconPicture = PictureId::kType177,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -156,7 +157,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kTriParSymm,
         .mName = "Tri/Par Symm",
-        .mIconPicture = 2178,
+        .mIconPicture = PictureId::kType178,
         .mInPorts = {{
             Pitch(HandlerId::kTriParSymmPitch),
             Amplitude(0),
@@ -175,7 +176,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kParabol,
         .mName = "Parabol",
-        .mIconPicture = 2179,
+        .mIconPicture = PictureId::kType179,
         .mInPorts = {{Pitch(HandlerId::kPitchAsHalfWaveStep), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -186,7 +187,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kParFM,
         .mName = "Par FM",
-        .mIconPicture = 2180,
+        .mIconPicture = PictureId::kType180,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -197,7 +198,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kParSync,
         .mName = "Par Sync",
-        .mIconPicture = 2181,
+        .mIconPicture = PictureId::kType181,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -208,7 +209,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kParPwm,
         .mName = "Par PWM",
-        .mIconPicture = 2182,
+        .mIconPicture = PictureId::kType182,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsStep),
             Amplitude(0),
@@ -224,7 +225,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSine,
         .mName = "Sine",
-        .mIconPicture = 2183,
+        .mIconPicture = PictureId::kType183,
         .mInPorts = {{Pitch(HandlerId::kSinePitch), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -235,7 +236,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSineFM,
         .mName = "Sine FM",
-        .mIconPicture = 2184,
+        .mIconPicture = PictureId::kType184,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(1), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -246,7 +247,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSineSync,
         .mName = "Sine Sync",
-        .mIconPicture = 2185,
+        .mIconPicture = PictureId::kType185,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(1), Amplitude(0), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -257,7 +258,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kMultiSine,
         .mName = "Multi-Sine",
-        .mIconPicture = 2186,
+        .mIconPicture = PictureId::kType186,
         .mInPorts = {{
             Pitch(HandlerId::kSinePitch),
             Ratio("F1", 1, "Frequency 1"),
@@ -284,7 +285,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulse,
         .mName = "Pulse",
-        .mIconPicture = 2187,
+        .mIconPicture = PictureId::kType187,
         .mInPorts = {{Pitch(HandlerId::kPitchAsStep), Amplitude(0), Width(1, 0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -295,7 +296,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulseFM,
         .mName = "Pulse FM",
-        .mIconPicture = 2188,
+        .mIconPicture = PictureId::kType188,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(2), Amplitude(0), Width(1, 0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 3,
@@ -306,7 +307,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulseSync,
         .mName = "Pulse Sync",
-        .mIconPicture = 2189,
+        .mIconPicture = PictureId::kType189,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(2), Amplitude(0), Width(1, 0), Sync(3), Phase(4)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 5,
@@ -317,7 +318,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulse1Ramp,
         .mName = "Pulse 1-Ramp",
-        .mIconPicture = 2190,
+        .mIconPicture = PictureId::kType190,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Frequency(0),
@@ -334,7 +335,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulse2Ramp,
         .mName = "Pulse 2-Ramp",
-        .mIconPicture = 2191,
+        .mIconPicture = PictureId::kType191,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Frequency(0),
@@ -352,7 +353,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kBiPulse,
         .mName = "Bi-Pulse",
-        .mIconPicture = 2192,
+        .mIconPicture = PictureId::kType192,
         .mInPorts = {{Pitch(HandlerId::kPitchAsStep), Amplitude(0), Width(1, 0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -363,7 +364,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kImpulse,
         .mName = "Impulse",
-        .mIconPicture = 2193,
+        .mIconPicture = PictureId::kType193,
         .mInPorts = {{Pitch(HandlerId::kPitchAsStep), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -374,7 +375,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kImpulseFM,
         .mName = "Impulse FM",
-        .mIconPicture = 2194,
+        .mIconPicture = PictureId::kType194,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -385,7 +386,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kImpulseSync,
         .mName = "Impulse Sync",
-        .mIconPicture = 2195,
+        .mIconPicture = PictureId::kType195,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -396,7 +397,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kStepWave4,
         .mName = "4-Step",
-        .mIconPicture = 2196,
+        .mIconPicture = PictureId::kType196,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Amplitude(0), Step("S1", 1), Step("S2", 2), Step("S3", 3),
                       Step("S4", 4)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
@@ -408,7 +409,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampWave4,
         .mName = "4-Ramp",
-        .mIconPicture = 2197,
+        .mIconPicture = PictureId::kType197,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Amplitude(0), Corner("S1", HandlerId::kCorner1Of4),
                       Corner("S2", HandlerId::kCorner2), Corner("S3", HandlerId::kCorner3),
                       Corner("S4", HandlerId::kCorner4Of4)}},
@@ -421,7 +422,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kStepWave5,
         .mName = "5-Step",
-        .mIconPicture = 2198,
+        .mIconPicture = PictureId::kType198,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -440,7 +441,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampWave5,
         .mName = "5-Ramp",
-        .mIconPicture = 2199,
+        .mIconPicture = PictureId::kType199,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -459,7 +460,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kStepWave6,
         .mName = "6-Step",
-        .mIconPicture = 2200,
+        .mIconPicture = PictureId::kType200,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -479,7 +480,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampWave6,
         .mName = "6-Ramp",
-        .mIconPicture = 2201,
+        .mIconPicture = PictureId::kType201,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -499,7 +500,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kStepWave8,
         .mName = "8-Step",
-        .mIconPicture = 2202,
+        .mIconPicture = PictureId::kType202,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -521,7 +522,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampWave8,
         .mName = "8-Ramp",
-        .mIconPicture = 2203,
+        .mIconPicture = PictureId::kType203,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -543,7 +544,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kNoise,
         .mName = "Noise",
-        .mIconPicture = 2204,
+        .mIconPicture = PictureId::kType204,
         .mInPorts = {{Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 0, "The noise.")}},
         .mNumInputPointers = 1,
@@ -553,7 +554,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRandom,
         .mName = "Random",
-        .mIconPicture = 2205,
+        .mIconPicture = PictureId::kType205,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 3, "The random level.")}},
         .mNumInputPointers = 1,
@@ -565,7 +566,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kGeiger,
         .mName = "Geiger",
-        .mIconPicture = 2206,
+        .mIconPicture = PictureId::kType206,
         .mInPorts = {{
             EventIn("P", HandlerId::kGeigerPitch, "Pitch", Fader(-50, 50, 1),
                     "How often it clicks, as a pitch. 0 is about 8 clicks a second, 12 more are twice as many."),
@@ -583,7 +584,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampOsc,
         .mName = "Ramp Osc",
-        .mIconPicture = 2207,
+        .mIconPicture = PictureId::kType207,
         .mInPorts = {{
             AudioIn("F", 0, "Frequency", Fader(0, 5000, 10, 440), "Frequency in Hz. Negative values run backwards."),
             Amplitude(1),

@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // What you see and touch on a panel.
 
@@ -17,7 +18,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kFader,
         .mName = "Fader",
-        .mIconPicture = 2020,
+        .mIconPicture = PictureId::kType20c,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the control, in the range set in its properties.")}},
         .mPanelViewKind = kFaderView,
         .mNumEventOutputLists = 1,
@@ -31,7 +32,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kButton,
         .mName = "Button",
-        .mIconPicture = 2022,
+        .mIconPicture = PictureId::kType22,
         .mOutPorts = {{MonoEventOut("", 0, "The value for on or for off, as set in the properties.")}},
         .mPanelViewKind = kButtonView,
         .mNumEventOutputLists = 1,
@@ -45,7 +46,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kList,
         .mName = "List",
-        .mIconPicture = 2023,
+        .mIconPicture = PictureId::kType23,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the chosen entry.")}},
         .mPanelViewKind = kListView,
         .mNumEventOutputLists = 1,
@@ -59,7 +60,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kSwitch,
         .mName = "Switch",
-        .mIconPicture = 2024,
+        .mIconPicture = PictureId::kType24,
         .mInPorts = {{Renamable(EventIn("In", -1, "In", kSignal, "Passes while this input is chosen."))}},
         .mOutPorts = {{EventOut("", -1, "The signal of the chosen input.")}},
         .mPanelViewKind = kSwitchView,
@@ -71,7 +72,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kXY,
         .mName = "XY",
-        .mIconPicture = 2025,
+        .mIconPicture = PictureId::kType25,
         .mInPorts = {{
             AudioIn("X1", 0, "X1", kAxis, "Horizontal position of the object, or its left edge."),
             AudioIn("Y1", 1, "Y1", kAxis, "Vertical position of the object, or its lower edge."),
@@ -95,7 +96,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kScope,
         .mName = "Scope",
-        .mIconPicture = 2026,
+        .mIconPicture = PictureId::kType26,
         .mInPorts = {{
             MonoEventIn("Trig", HandlerId::kScopeTrigger, "Trigger", kTrigger,
                         "Trigger input for starting a new trace on a positive event."),
@@ -128,7 +129,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kLamp,
         .mName = "Lamp",
-        .mIconPicture = 2027,
+        .mIconPicture = PictureId::kType27,
         .mInPorts = {{MonoAudioIn("", 0, "Lamp", kGate,
                                   "Lights the lamp while it lies between the limits set in the properties.")}},
         .mPanelViewKind = kLampView,
@@ -143,7 +144,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
         .mType = ModuleType::kLevelLamp,
         .mName = "Level",
         .mTypeName = "Level Lamp",
-        .mIconPicture = 2028,
+        .mIconPicture = PictureId::kType28,
         .mInPorts = {{MonoAudioIn("", 0, "Level", kSignal, "The audio signal to be watched.")}},
         .mPanelViewKind = kLampView,
         .mNumInputPointers = 1,
@@ -160,7 +161,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kRgbLamp,
         .mName = "RGB Lamp",
-        .mIconPicture = 2029,
+        .mIconPicture = PictureId::kType29,
         .mInPorts = {{
             MonoAudioIn("R", 0, "Red", kUnit, "Brightness of red, from 0 to 1."),
             MonoAudioIn("G", 1, "Green", kUnit, "Brightness of green, from 0 to 1."),
@@ -177,7 +178,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMeter,
         .mName = "Meter",
-        .mIconPicture = 2030,
+        .mIconPicture = PictureId::kType30,
         .mInPorts = {{MonoAudioIn("", 0, "Meter", kUnit, "The value to be shown.")}},
         .mPanelViewKind = kMeterView,
         .mNumInputPointers = 1,
@@ -191,7 +192,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
         .mType = ModuleType::kLevelMeter,
         .mName = "Level",
         .mTypeName = "Level Meter",
-        .mIconPicture = 2031,
+        .mIconPicture = PictureId::kType31,
         .mInPorts = {{MonoAudioIn("", 0, "Level", kSignal, "The audio signal to be measured.")}},
         .mPanelViewKind = kMeterView,
         .mNumInputPointers = 1,
@@ -208,7 +209,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kPicture,
         .mName = "Picture",
-        .mIconPicture = 2032,
+        .mIconPicture = PictureId::kType32,
         .mPanelViewKind = kPictureView,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
@@ -218,7 +219,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMultiPicture,
         .mName = "Multi Picture",
-        .mIconPicture = 2033,
+        .mIconPicture = PictureId::kType33,
         .mInPorts = {{
             MonoAudioIn("Sel", 0, "Select", Fader(0, 127, 1), "Number of the frame to be shown. 0 is the first."),
             KeepsValue(MonoEventIn("BX", HandlerId::kMouseBaseX, "Base X", kUnit,
@@ -254,7 +255,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kText,
         .mName = "Text",
-        .mIconPicture = 2035,
+        .mIconPicture = PictureId::kType35,
         .mPanelViewKind = kTextView,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
@@ -264,7 +265,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMultiText,
         .mName = "Multi Text",
-        .mIconPicture = 2036,
+        .mIconPicture = PictureId::kType36,
         .mInPorts = {{MonoAudioIn("", 0, "Select", Fader(0, 127, 1),
                                   "Number of the text to be shown. 0 is the first.")}},
         .mPanelViewKind = kMultiTextView,
@@ -291,7 +292,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMouseArea,
         .mName = "Mouse Area",
-        .mIconPicture = 2526,
+        .mIconPicture = PictureId::kType526,
         .mInPorts = {{
             KeepsValue(MonoEventIn("BX", HandlerId::kMouseBaseX, "Base X", kUnit,
                                    "Sets the value from which mouse movements change X.")),
@@ -321,7 +322,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kPolyDisplay,
         .mName = "Poly Display",
-        .mIconPicture = 2527,
+        .mIconPicture = PictureId::kType527,
         .mInPorts = {{
             EventIn("Obj", HandlerId::kDisplayObject, "Object", Fader(-4, 127, 1), kObjectHelp),
             EventIn("X1", HandlerId::kDisplayX1, "X1", kCoordinate,
@@ -355,7 +356,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMultiDisplay,
         .mName = "Multi Display",
-        .mIconPicture = 2528,
+        .mIconPicture = PictureId::kType528,
         .mInPorts = {{
             MonoAudioIn("Idx", 0, "Index", Fader(1, 100, 1, 1),
                         "Number of the object that the other inputs change. 1 is the first."),

@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Players of samples, whole or in grains.
 
@@ -79,7 +80,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kSampler,
         .mName = "Sampler",
-        .mIconPicture = 2220,
+        .mIconPicture = PictureId::kType220,
         .mInPorts = {{PitchEvents(), SampleTrigger(HandlerId::kSamplerTrigger), SampleAmplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 16, "The sample.")}},
         .mPanelViewKind = kSampleView,
@@ -94,7 +95,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kSamplerFM,
         .mName = "Sampler FM",
-        .mIconPicture = 2221,
+        .mIconPicture = PictureId::kType221,
         .mInPorts = {{
             PitchEvents(),
             AudioIn("F", 1, "Frequency", Fader(0, 5000, 50), "Frequency in Hz, added to that of the pitch."),
@@ -115,7 +116,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kSamplerLoop,
         .mName = "Sampler Loop",
-        .mIconPicture = 2222,
+        .mIconPicture = PictureId::kType222,
         .mInPorts = {{
             SampleGate(HandlerId::kSamplerLoopGate),
             PitchEvents(),
@@ -140,7 +141,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kResynth,
         .mName = "Resynth",
-        .mIconPicture = 2223,
+        .mIconPicture = PictureId::kType223,
         .mInPorts = {{
             SampleGate(HandlerId::kResynthGate),
             SamplePitch(6),
@@ -175,7 +176,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kPitchFormer,
         .mName = "Pitch Former",
-        .mIconPicture = 2224,
+        .mIconPicture = PictureId::kType224,
         .mInPorts = {{
             SampleGate(HandlerId::kPitchFormerGate),
             SamplePitch(6),
@@ -210,7 +211,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kGrainCloud,
         .mName = "Grain Cloud",
-        .mIconPicture = 2225,
+        .mIconPicture = PictureId::kType225,
         .mInPorts = {{
             EventIn("G", HandlerId::kGrainCloudGate, "Grain Gate", kGate,
                     "G > 0 starts immediately next grain, G <= -1 suppresses it."),
@@ -259,7 +260,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kBeatLoop,
         .mName = "Beat Loop",
-        .mIconPicture = 2226,
+        .mIconPicture = PictureId::kType226,
         .mInPorts = {{
             EventIn("Clk", HandlerId::kBeatLoopClock, "Clock", kTrigger,
                     "24 events above 0 for each quarter note. Wire a Clock to it."),
@@ -298,7 +299,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kSampleLookup,
         .mName = "Lookup",
-        .mIconPicture = 2227,
+        .mIconPicture = PictureId::kType227,
         .mInPorts = {{
             AudioIn("Pos", 1, "Position", Fader(0, 5000, 50),
                     "Input for setting the readout position in the soundfile in ms.\nRange [ 0 ... <length of sample "

@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Beats, and values that follow one another.
 
@@ -30,7 +31,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kClockOsc,
         .mName = "Clock Osc",
-        .mIconPicture = 2241,
+        .mIconPicture = PictureId::kType241,
         .mInPorts = {{
             EventIn("F", HandlerId::kClockOscFrequency, "Frequency", Fader(0.1f, 10, 0.1f, 2), "Pulses per second."),
             AudioIn("W", 0, "Width", Fader(-0.98f, 0.98f, 0.02f),
@@ -48,7 +49,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kSequencer6,
         .mName = "Sequencer",
-        .mIconPicture = 2242,
+        .mIconPicture = PictureId::kType242,
         .mInPorts = {{
             Clock(),
             Reset(),
@@ -73,7 +74,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kSequencer8,
         .mName = "Sequencer",
-        .mIconPicture = 2243,
+        .mIconPicture = PictureId::kType243,
         .mInPorts = {{
             Clock(),
             Reset(),
@@ -100,7 +101,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kSequencer12,
         .mName = "Sequencer",
-        .mIconPicture = 2244,
+        .mIconPicture = PictureId::kType244,
         .mInPorts = {{
             Clock(),
             Reset(),
@@ -131,7 +132,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kSequencer16,
         .mName = "Sequencer",
-        .mIconPicture = 2245,
+        .mIconPicture = PictureId::kType245,
         .mInPorts = {{
             Clock(),
             Reset(),
@@ -166,7 +167,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kMultiplex16,
         .mName = "Multiplex 16",
-        .mIconPicture = 2246,
+        .mIconPicture = PictureId::kType246,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kMultiplexPosition, "Position", Fader(0, 16, 1),
                     "Input for controlling the selection. Each event at this input results in an event at the outputs. "

@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Switches, faders and mixers between signals. Their ports grow with your wires.
 
@@ -9,7 +10,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kSelector,
         .mName = "Selector",
-        .mIconPicture = 2154,
+        .mIconPicture = PictureId::kType154,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kSelectorPosition, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the input(s) to switch/scan."),
@@ -25,7 +26,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kDistributor,
         .mName = "Distributor",
-        .mIconPicture = 2155,
+        .mIconPicture = PictureId::kType155,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kDistributorPosition, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the thru output."),
@@ -41,7 +42,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kMixer,
         .mName = "Mixer",
-        .mIconPicture = 257,
+        .mIconPicture = PictureId::kType156,
         .mInPorts = {{
             Renamable(EventIn("Lvl", HandlerId::kFirstMixerLevel, "Level", Level(-60, 0, 0.5f),
                               "Level control input for the amplification or attenuation of the (In) signal. Scaled in "
@@ -56,7 +57,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kStereoMixer,
         .mName = "Stereo Mixer",
-        .mIconPicture = 2157,
+        .mIconPicture = PictureId::kType157,
         .mInPorts = {{
             Renamable(EventIn("Lvl", HandlerId::kFirstStereoMixerLevel, "Level", Level(-50, 12, 0.5f),
                               "Level control input for the amplification or attenuation of the (In) signal. Scaled in "
@@ -79,7 +80,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kCrossfade,
         .mName = "Crossfade",
-        .mIconPicture = 2158,
+        .mIconPicture = PictureId::kType158,
         .mInPorts = {{
             EventIn("X", HandlerId::kCrossfadePosition, "Crossfade", Level(0, 1, 0.01f, 0.5f),
                     "Input for control of the crossfade between 0 0 and 0 1."),
@@ -98,7 +99,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kStereoPan,
         .mName = "Stereo Pan",
-        .mIconPicture = 2159,
+        .mIconPicture = PictureId::kType159,
         .mInPorts = {{
             EventIn("Pan", HandlerId::kStereoPanPosition, "Pan", Level(-1, 1, 0.02f),
                     "Control input for the pan position of the signal between the two outputs.\n-1 : Left (L = Max * "
@@ -118,7 +119,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kRouterM1,
         .mName = "Router M->1",
-        .mIconPicture = 2160,
+        .mIconPicture = PictureId::kType160,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kRouterM1Position, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the thru input."),
@@ -133,7 +134,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kRouter1M,
         .mName = "Router 1->M",
-        .mIconPicture = 2161,
+        .mIconPicture = PictureId::kType161,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kRouter1MPosition, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the thru output."),
@@ -148,7 +149,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kRelay,
         .mName = "Relay",
-        .mIconPicture = 2162,
+        .mIconPicture = PictureId::kType162,
         .mInPorts = {{
             EventIn("Ctl", HandlerId::kRelayControl, "Control", kToggle,
                     "Above 0 connects input 1, otherwise input 0."),
@@ -163,7 +164,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kRouter12,
         .mName = "Router",
-        .mIconPicture = 2163,
+        .mIconPicture = PictureId::kType163,
         .mInPorts = {{
             EventIn("Ctl", HandlerId::kRouter12Control, "Control", kToggle,
                     "Above 0 lets the events of input 1 through, otherwise those of input 0."),

@@ -1,4 +1,5 @@
 #include "model/catalogue/CatalogueTables.h"
+#include "resources/PictureIds.h"
 
 // Macros, instruments, core cells and everything that carries signals in and out of them.
 
@@ -9,7 +10,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kMacro,
         .mName = "Macro",
-        .mIconPicture = 252,
+        .mIconPicture = PictureId::kType4,
         .mInPorts =
             {{Template(EventIn("In", -1, "In", kSignal, "A port of this macro. Inside it arrives at an In Port."))}, 1},
         .mOutPorts = {{Template(EventOut("Out", -1, "A port of this macro. Inside it leaves from an Out Port."))}, 1},
@@ -40,7 +41,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kStackedMacro,
         .mName = "Stacked Macro",
-        .mIconPicture = 2007,
+        .mIconPicture = PictureId::kType7,
         .mInPorts =
             {{Template(EventIn("In", -1, "In", kSignal, "A port of this macro. Inside it arrives at an In Port."))}, 1},
         .mOutPorts = {{Template(EventOut("Out", -1, "A port of this macro. Inside it leaves from an Out Port."))}, 1},
@@ -53,7 +54,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kInstrument,
         .mName = "Instrument",
-        .mIconPicture = 2009,
+        .mIconPicture = PictureId::kType9,
         .mInPorts = {{Template(MonoEventIn("In", -1, "In", kSignal,
                                            "A port of this instrument. Inside it arrives at an In Port."))},
                      1},
@@ -86,7 +87,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kOscSend,
         .mName = "OSC Send",
-        .mIconPicture = 2013,
+        .mIconPicture = PictureId::kType13,
         .mInPorts = {{MonoEventIn("In", HandlerId::kFirstOscSendIn, "In", Fader(0, 1, 0.01f),
                                   "A value of the message. Each event sends the message.")}},
         .mNumStateWords = 1,
@@ -100,7 +101,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kOscReceive,
         .mName = "OSC Receive",
-        .mIconPicture = 2014,
+        .mIconPicture = PictureId::kType14,
         .mOutPorts = {{MonoEventOut("Out", 0, "A value of the message.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -147,7 +148,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kAudioCoreCell,
         .mName = "Audio Core Cell",
-        .mIconPicture = 2524,
+        .mIconPicture = PictureId::kType524,
         .mInPorts = {{Template(AudioIn("", 0, "In", kSignal, "An input of the core structure."))}, 1},
         .mOutPorts = {{Template(AudioOut("", 0, "An output of the core structure."))}, 1},
         .mPanelViewKind = kCoreCellView,
@@ -158,7 +159,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kEventCoreCell,
         .mName = "Event Core Cell",
-        .mIconPicture = 2525,
+        .mIconPicture = PictureId::kType525,
         .mInPorts = {{Template(EventIn("", 0, "In", kSignal, "An input of the core structure."))}, 1},
         .mOutPorts = {{Template(EventOut("", 0, "An output of the core structure."))}, 1},
         .mPanelViewKind = kCoreCellView,
