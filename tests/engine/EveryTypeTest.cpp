@@ -67,7 +67,10 @@ private:
         const InputPortEntry& entry = *input.GetDescriptorEntry();
         const bool swings = entry.mMin < 0 || entry.mCreateControl < kFader;  // signals and gates cross 0
         const float range = entry.mMax - entry.mMin;
-        const float middle = swings ? entry.mDefault : std::max(entry.mDefault, entry.mMin + range / 64);
+        const bool counts = mModule->mType == ModuleType::kMultiplex16 && index == 0;  // through steps and bars
+        const float lowest = counts ? entry.mMax : entry.mMin + range / 64;
+        const float middle = swings ? entry.mDefault : std::max(entry.mDefault, lowest);
+        const float depth = swings || counts ? 1.5f : range / 80;
         const bool isMono = !(input.mKind & 1) || mModule->IsForcedMono();
 
         TSModul* macro = Add(ModuleType::kMacro);
@@ -77,7 +80,7 @@ private:
         mDoc.Wire(number, 0, pitch, 0);
         mDoc.Wire(mDoc.Constant(static_cast<float>(10 + index * 7 % 20), macro), 0, pitch, 1);
         mDoc.Wire(pitch, 0, sine, 0);
-        mDoc.Wire(mDoc.Constant(swings ? 1.5f : range / 80, macro), 0, sine, 1);
+        mDoc.Wire(mDoc.Constant(depth, macro), 0, sine, 1);
         mDoc.Wire(sine, 0, signal, 0);
         mDoc.Wire(mDoc.Constant(middle, macro), 0, signal, 1);
         if (input.IsAdaptive() ? prefersEvents : input.IsEvent()) {
@@ -108,11 +111,11 @@ float Loudness(const std::vector<float>& trace, const std::vector<float>& less =
 
 TEST(EveryType, SpeaksOnEachOutputAndKeepsItsVoicesApart) {
     // They need more than signals to speak, and have tests of their own.
-    const std::set<int32_t> waiting = {
-        ModuleType::kOscReceive, ModuleType::kMultiPicture, ModuleType::kSnapshot,    ModuleType::kAudioIn,
-        ModuleType::kMouseArea,  ModuleType::kICReceive,    ModuleType::kPolyDisplay, ModuleType::kMultiDisplay,
-        ModuleType::kSystemInfo, ModuleType::kGIOPTest,     ModuleType::kOldQuantize, ModuleType::kToVoice,
-        ModuleType::kMonoTape,   ModuleType::kStereoTape,   ModuleType::kSyncPulse,   ModuleType::kMultiplex16};
+    const std::set<int32_t> waiting = {ModuleType::kOscReceive,  ModuleType::kMultiPicture, ModuleType::kSnapshot,
+                                       ModuleType::kAudioIn,     ModuleType::kMouseArea,    ModuleType::kICReceive,
+                                       ModuleType::kPolyDisplay, ModuleType::kMultiDisplay, ModuleType::kSystemInfo,
+                                       ModuleType::kGIOPTest,    ModuleType::kOldQuantize,  ModuleType::kToVoice,
+                                       ModuleType::kMonoTape,    ModuleType::kStereoTape,   ModuleType::kSyncPulse};
     // Their voices are random, or meant to differ or to mix.
     const std::set<int32_t> unlike = {ModuleType::kNoise,
                                       ModuleType::kRandom,
