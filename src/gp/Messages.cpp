@@ -9,6 +9,7 @@
 #include <iterator>
 #include <string>
 
+#include "gp/PostponedMessages.h"
 #include "gp/Thread.h"
 #include "platform/MessageBox.h"
 #include "platform/System.h"
@@ -42,7 +43,9 @@ int32_t FindButton(int32_t buttonSet, int32_t code) {
 
 int32_t ShowMessageBox(const char* text, int32_t buttonSet, int32_t defaultButton) {
     if (buttonSet < kButtonsOk || buttonSet > kButtonsAbortRetryIgnore) buttonSet = kButtonsOk;
-    return platform::ShowMessageBox({Caption(), text ? text : "", buttonSet, FindButton(buttonSet, defaultButton)});
+    if (!text) text = "";
+    if (buttonSet == kButtonsOk && PostponedMessages::Keep(text)) return kButtonOk;
+    return platform::ShowMessageBox({Caption(), text, buttonSet, FindButton(buttonSet, defaultButton)});
 }
 
 bool SetMessageBoxCaption(const char* caption) {
@@ -61,7 +64,7 @@ void FatalError(const char* file, int32_t line, const char* message) {
     }
     char text[1024];
     std::snprintf(text, sizeof text, message ? "Error %s:%d\n\n%s" : "Error %s:%d", file, line, message);
-    ShowMessageBox(text);
+    platform::ShowMessageBox({Caption(), text, kButtonsOk, 0});  // there is no later to postpone it to
     platform::EndProcess(1);
 }
 
