@@ -8,6 +8,7 @@
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TFile.h"
+#include "model/instruments/OwnMidiPort.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -176,7 +177,7 @@ void TMFPlayer::FindNext() {
 
 void TMFPlayer::Deliver(const Event& event, EventContext ctx) {
     const int kind = KindOf(event.status), channel = ChannelOf(event.status);
-    mEnsemble->DispatchMidiIn(0, kind, channel, event.data1, event.data2, ctx);
+    mEnsemble->DispatchMidiIn(kOwnMidiPort, kind, channel, event.data1, event.data2, ctx);
     const bool isSystem = event.status >= 0xF0;
     if (isSystem || kind > kNoteOn) return;
     const bool starts = kind == kNoteOn && event.data2;
@@ -189,7 +190,7 @@ void TMFPlayer::Deliver(const Event& event, EventContext ctx) {
 void TMFPlayer::AllNotesOff(EventContext ctx) {
     const EnsembleLock lock(*mEnsemble, ctx);
     for (Event& held : mHeldNotes) {
-        if (held.data2) mEnsemble->DispatchMidiIn(0, kNoteOff, ChannelOf(held.status), held.data1, 0, ctx);
+        if (held.data2) mEnsemble->DispatchMidiIn(kOwnMidiPort, kNoteOff, ChannelOf(held.status), held.data1, 0, ctx);
         held = {};
     }
 }

@@ -11,6 +11,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "uia/Events.h"
+#include "model/instruments/OwnMidiPort.h"
 #include "uia/Keys.h"
 
 namespace {
@@ -268,5 +269,5 @@ void TEnsemble::DispatchQwertyMidi(int32_t note, int32_t velocity) {
     const bool all = mQwertyMidi > kNumChannels;
     const int32_t first = all ? 0 : mQwertyMidi - 1;
     for (int32_t channel = first; channel <= (all ? kNumChannels - 1 : first); ++channel)
-        DispatchMidiIn(0, kMidiNoteOn, channel, note, velocity, kGuiContext);
+        DispatchMidiIn(kOwnMidiPort, kMidiNoteOn, channel, note, velocity, kGuiContext);
 }

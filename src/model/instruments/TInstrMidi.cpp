@@ -16,6 +16,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "resources/MessageIds.h"
 #include "tools/Scopes.h"
+#include "model/instruments/OwnMidiPort.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -382,7 +383,7 @@ void TInstr::AddStartStopModule(TSModul* module) { mEnsemble->mAudioEngine->AddS
 // ---- Ports and lamps
 
 bool TInstr::ListensToMidiInPort(int32_t port) const {
-    return mMidiInActive && (mAllMidiInPorts || port == 0 || port == mMidiInPort);
+    return mMidiInActive && (mAllMidiInPorts || port == kOwnMidiPort || port == std::max(mMidiInPort, 0));
 }
 
 int32_t TInstr::GetMidiOutPort() const { return mAllMidiOutPorts ? -1 : mMidiOutPort < 0 ? -2 : mMidiOutPort; }

@@ -5,10 +5,12 @@
 #include "app/properties/PropertiesProgram.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/OscReceiveHandler.h"
+#include "model/instruments/MidiKind.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "pvx/lists/ListControl2.h"
 #include "resources/FormIds.h"
+#include "support/TestMidi.h"
 #include "support/sound/OscPeer.h"
 #include "views/Command.h"
 
@@ -92,6 +94,52 @@ TEST_F(ConnectionPagesThreads, AControlSendsAndFollowsOsc) {
     EXPECT_EQ(Links(), "");
     Choose(Command::kUndo);
     EXPECT_EQ(Links(), "To OSC Desk;From OSC /Cut;");
+}
+
+TEST_F(ConnectionPagesThreads, AnInstrumentIsPlayedOverOsc) {
+    constexpr int32_t kForm = FormId::kConnectionsInstrument, kSourceMenu = 23, kTargetMenu = 28, kLinks = 56;
+    Hear(Insert(ModuleType::kGate));
+    OscPeer desk;
+    TOSCPortManager& osc = *Document().mOscManager;
+    osc.mLocalPort = 0;
+    ASSERT_TRUE(StartOsc(*Document().mEnsCom));
+    osc.mTargets.Set("Desk", desk.Address());
+    const std::string note = OscBytes("/Keys", {kMidiNoteOn, 60, 1});
+    desk.Send(osc, note);
+    EXPECT_EQ(Listen(), 0);
+    Tick(15);
+    ShowLinks(instrument);
+    Pick(kForm, kSourceMenu, "/Keys");
+    Pick(kForm, kTargetMenu, "Desk");
+    EXPECT_EQ(FindControl<ZA::PVX::ListControl2>(kForm, kLinks)->GetRowCount(), 2);
+    desk.Send(osc, note);
+    EXPECT_GT(Listen(), 0.01);
+}
+
+TEST(MidiDeviceChoiceThreads, AnInstrumentHearsItsOwnDeviceAndTheComputersKeys) {
+    constexpr int32_t kForm = FormId::kConnectionsInstrument, kDevice = 22;
+    TestMidi midi;
+    PropertiesProgram program;
+    program.Hear(program.Insert(ModuleType::kGate));
+    program.Show(program.instrument, PropertiesProgram::Tab::kConnections);
+    program.Pick(kForm, kDevice, "Keys 2");
+    EXPECT_EQ(program.Read(kForm, kDevice), "Keys 2");
+    const auto hears = [&](int32_t port) {
+        midi.Arrive(port, {0x90, 60, 100}, platform::MilliTicks() - 50);
+        const bool heard = program.Listen() > 0.01;
+        midi.Arrive(port, {0x80, 60, 0}, platform::MilliTicks() - 50);
+        program.Listen();
+        return heard;
+    };
+    EXPECT_FALSE(hears(0));
+    EXPECT_TRUE(hears(1));
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(program.Read(kForm, kDevice), "All");
+    EXPECT_TRUE(hears(0));
+
+    program.Choose(Command::kRedo);
+    program.display.KeyDown('Q');
+    EXPECT_GT(program.Listen(), 0.01);
 }
 
 TEST_F(ConnectionPagesThreads, AVoiceSlaveFollowsItsMasterInTheSameStep) {
