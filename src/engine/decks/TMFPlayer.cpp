@@ -6,9 +6,9 @@
 
 #include "engine/AudioEngine.h"
 #include "model/instruments/EnsembleLock.h"
+#include "model/instruments/OwnMidiPort.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TFile.h"
-#include "model/instruments/OwnMidiPort.h"
 #include "tools/TMessageText.h"
 
 namespace {

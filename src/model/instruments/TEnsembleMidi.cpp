@@ -8,10 +8,10 @@
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/MidiKind.h"
+#include "model/instruments/OwnMidiPort.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "uia/Events.h"
-#include "model/instruments/OwnMidiPort.h"
 #include "uia/Keys.h"
 
 namespace {

@@ -10,13 +10,13 @@
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/MidiKind.h"
+#include "model/instruments/OwnMidiPort.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "resources/MessageIds.h"
 #include "tools/Scopes.h"
-#include "model/instruments/OwnMidiPort.h"
 #include "tools/TMessageText.h"
 
 namespace {

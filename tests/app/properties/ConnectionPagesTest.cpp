@@ -4,8 +4,8 @@
 
 #include "app/properties/PropertiesProgram.h"
 #include "model/instruments/InstrVoicesSlave.h"
-#include "model/instruments/OscReceiveHandler.h"
 #include "model/instruments/MidiKind.h"
+#include "model/instruments/OscReceiveHandler.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "pvx/lists/ListControl2.h"

@@ -3,6 +3,8 @@
 
 #include "app/properties/PropertiesProgram.h"
 #include "gp/Settings.h"
+#include "media/files/TAudioFile.h"
+#include "media/samples/TRecordBuffer.h"
 #include "media/tables/TRealArray.h"
 #include "model/graph/K5XData.h"
 #include "model/graph/StructureEdits.h"
@@ -302,6 +304,76 @@ TEST(PropertiesWindowThreads, AReceiveKeepsItsSendWhileEntriesMoveOrAreSwitchedO
         program.Choose(Command::kUndo);
         expectFirst();
     }
+
+    program.Click(FindCell(program, kForm, kSends, 0, 1));
+    for (const int32_t used : {1, 2}) {
+        program.Click(FindCell(program, kForm, kSends, 0, kUseColumn));
+        EXPECT_EQ(receive->mpCtrlData->GetEntryCount(), used);
+    }
+    program.Pick(kForm, kConnect, names[0]);
+    expectFirst();
+}
+
+TEST(PropertiesWindowThreads, WhatIsTypedIntoAMultiTextGoesToTheTextThatWasShown) {
+    constexpr int32_t kForm = FormId::kFunctionMultiText, kNumber = 1, kAppend = 2, kInsert = 3, kText = 7;
+    PropertiesProgram program;
+    TSModul* const module = program.Insert(ModuleType::kMultiText);
+    program.Show(module, Head::kFunction);
+    const int32_t count = module->mpCtrlData->GetEntryCount();
+    const auto readText = [&](int32_t number) {
+        program.Enter(kForm, kNumber, std::to_string(count + number));
+        return program.Read(kForm, kText);
+    };
+    program.Press(kForm, kAppend);
+    program.Type("Saw");
+    program.Press(kForm, kInsert);
+    program.Type("Sine");
+    EXPECT_EQ(readText(2), "Saw");
+    EXPECT_EQ(readText(1), "Sine");
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(program.Read(kForm, kText), "");
+}
+
+TEST(PropertiesWindowThreads, ATapeIsLoadedSavedAndErasedOnItsPage) {
+    constexpr int32_t kForm = FormId::kFunctionTapedeck, kOnDisk = 7, kFile = 12, kSelect = 13, kNew = 14, kLength = 15,
+                      kSaveAs = 17, kReload = 18, kFrames = 44100;
+    PropertiesProgram program;
+    const std::string take = program.folder.Path("Take.wav");
+    TAudioFile::Save(ZA::GP::FileName(take), TAudioBuf(false, true, 16, 1, kFrames, kFrames, 0), {}, nullptr, kFrames);
+    TSModul* const deck = program.Insert(ModuleType::kMonoTape);
+    const TRecordBuffer& tape = *deck->mpRecBuffer;
+    program.Show(deck, Head::kFunction);
+    const auto changesDocument = [&](int32_t button) {
+        program.History().MarkSaved();
+        program.Document().SetModifiedOutsideHistory(false, true);
+        program.Press(kForm, button);
+        return !program.Document().IsUnmodified();
+    };
+    program.display.Answer(platform::DialogRequest::kOpenFile, 0, take);
+    EXPECT_TRUE(changesDocument(kSelect));
+    program.Enter(kForm, kLength, "1.2");
+    EXPECT_EQ(tape.recordedLength, kFrames) << "the same length erases nothing";
+    program.display.Answer(platform::DialogRequest::kSaveFile, 0, program.folder.Path("Copy.wav"));
+    EXPECT_TRUE(changesDocument(kSaveAs));
+    EXPECT_EQ(program.Read(kForm, kFile), "Copy.wav");
+
+    program.Enter(kForm, kLength, "2.6");
+    EXPECT_EQ(tape.buffer.length, 3 * kFrames);
+    EXPECT_FALSE(tape.HasData());
+    program.Press(kForm, kReload);
+    EXPECT_EQ(tape.recordedLength, kFrames);
+    EXPECT_EQ(program.LastMessage(), "");
+    program.folder.Write("Copy.wav", "no sound");
+    program.Press(kForm, kReload);
+    EXPECT_NE(program.LastMessage(), "");
+    EXPECT_EQ(tape.recordedLength, kFrames);
+
+    program.display.Answer(platform::DialogRequest::kOpenFile, 0, take);
+    program.Press(kForm, kSelect);
+    program.Press(kForm, kOnDisk);
+    EXPECT_TRUE(changesDocument(kNew));
+    EXPECT_EQ(program.Read(kForm, kFile), "untitled.wav");
+    EXPECT_TRUE(tape.fileName.Exists());
 }
 
 TEST(PropertiesWindowThreads, ATablesStepsDivideItsRangeAndItsGridTakesNumbersOnly) {

@@ -7,6 +7,7 @@
 #include "pvx/menus/ButtonMenuControl.h"
 #include "resources/FormIds.h"
 #include "views/properties/PageTable.h"
+#include "views/properties/subpages/SharedSettings.h"
 
 namespace QualityPage {
 enum ControlId : int32_t { kDistortion = 2, kBufferLength = 4, kQuality = 10, kSaveBuffer = 12, kVoice = 13 };
@@ -104,6 +105,14 @@ int32_t GetSeconds(TSModul& deck) {
     return tape.sampleRate > 0 ? tape.length / tape.sampleRate : 0;
 }
 
+// It erases the tape.
+BaseCommand* SetSeconds(TSModul* deck, int32_t seconds) {
+    if (seconds == GetSeconds(*deck)) return nullptr;
+    deck->mpRecBuffer->SetLengthMs(seconds * 1000);
+    MarkChangedOutsideHistory(*deck);
+    return nullptr;
+}
+
 void ShowFile(PropertiesForm& page) {
     const ZA::GP::FileName& file = page.GetTarget()->mpRecBuffer->fileName;
     const std::string path = file.GetShownPath();
@@ -112,23 +121,28 @@ void ShowFile(PropertiesForm& page) {
     page.Get<ZA::PVX::TextEditControl>(kFile).SetText(path.substr(name));
 }
 
-ControlEventHandler BindTapeButton(int32_t id, void (TRecordBuffer::*act)()) {
-    return BindButton(id, [act](PropertiesForm& page) { (page.GetTarget()->mpRecBuffer->*act)(); });
+// The document holds the name of the tape's file.
+ControlEventHandler BindTapeButton(int32_t id, std::function<void(TSModul&)> act) {
+    return BindButton(id, [act](PropertiesForm& page) {
+        TSModul& deck = *page.GetTarget();
+        const std::string before = deck.mpRecBuffer->fileName.GetShownPath();
+        act(deck);
+        if (page.GetTarget() == &deck && deck.mpRecBuffer->fileName.GetShownPath() != before)
+            MarkChangedOutsideHistory(deck);
+    });
 }
 
 const PageTable kPages{
     {FormId::kFunctionTapedeck,
      {WithoutUndo(BindRadios({{kInMemory, false}, {kOnDisk, true}},
                              DirectSetting(IsOnDisk, [](TSModul& deck, bool on) { deck.mpRecBuffer->SetOnDisk(on); }))),
-      WithoutUndo(BindField(
-          kLength, DirectSetting(GetSeconds, [](TSModul& deck,
-                                                int32_t seconds) { deck.mpRecBuffer->SetLengthMs(seconds * 1000); }))),
+      WithoutUndo(BindField(kLength, Rounded(CommandSetting(GetSeconds, SetSeconds)))),
       {{kFolder, kFile}, ShowFile},
-      BindTapeButton(kSelectFile, &TRecordBuffer::ChooseFile),
-      BindTapeButton(kNewFile, &TRecordBuffer::NewFile),
-      BindTapeButton(kReload, &TRecordBuffer::Reload),
-      BindButton(kSave, [](PropertiesForm& page) { page.GetTarget()->SaveTapeToFile(); }),
-      BindButton(kSaveAs, [](PropertiesForm& page) { page.GetTarget()->SamplerSaveAudioFile(); }),
+      BindTapeButton(kSelectFile, [](TSModul& deck) { deck.mpRecBuffer->ChooseFile(); }),
+      BindTapeButton(kNewFile, [](TSModul& deck) { deck.mpRecBuffer->NewFile(); }),
+      BindTapeButton(kReload, [](TSModul& deck) { deck.mpRecBuffer->Reload(); }),
+      BindTapeButton(kSave, &TSModul::SaveTapeToFile),
+      BindTapeButton(kSaveAs, &TSModul::SamplerSaveAudioFile),
       EnableIf({kNewFile}, IsOnDisk),
       EnableIf({kLength, kSaveAs}, [](TSModul& deck) { return !IsOnDisk(deck); }),
       EnableIf({kSave, kReload}, [](TSModul& deck) { return !IsOnDisk(deck) && deck.mpRecBuffer->HasFileName(); })}},
