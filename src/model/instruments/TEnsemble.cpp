@@ -141,7 +141,7 @@ void TEnsemble::Clear() {
     mRoot->mId = 0;
     mNextModuleId = 1;
     mEventLoopModule = nullptr;
-    mPendingMapEditorModule = mVoiceReductionCursor = nullptr;
+    mVoiceReductionCursor = nullptr;
     ResetParameterIdCounters();
     mClearing = 0;
 }
@@ -181,7 +181,6 @@ void TEnsemble::ForgetModule(TSModul* module) {
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);
     if (mEventLoopModule == module) mEventLoopModule = nullptr;
-    if (mPendingMapEditorModule == module) mPendingMapEditorModule = nullptr;
     if (mVoiceReductionCursor == module) mVoiceReductionCursor = nullptr;
     if (mPasteTarget == module) mPasteTarget = nullptr;
     for (StructureProxy* structure : {&mCurrentStructure, &mSecondStructure})

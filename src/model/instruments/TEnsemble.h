@@ -282,7 +282,6 @@ public:
     // ---- Windows
     StructureProxy mCurrentStructure, mSecondStructure;
     WindowLayoutSet mWindowLayouts;
-    TSModul* mPendingMapEditorModule = nullptr;
 
     void ReadWindowLayouts(TInOut& stream, int32_t version);
     bool ReadWindowLayoutSet(ZA::GP::BinaryStream& stream);
@@ -290,7 +289,6 @@ public:
     void AddStructureWindowLayout(TSModul* module, const WindowStateRecord& placement);
     void SetStoredBrowserPlacement(const PanedWindowStateRecord& record);
     void SetStoredSnapshotPlacement(const PanedWindowStateRecord& record);
-    void SetPendingMapEditorModule(TSModul* module) { mPendingMapEditorModule = module; }
 
     // ---- Decks, tables, core cells
     TPlayDeck* mPlayDeck = nullptr;

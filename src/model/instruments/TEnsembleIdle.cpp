@@ -47,7 +47,6 @@ bool TEnsemble::OnIdle() {
         mPreviewDeck->Poll();
     }
     if (std::exchange(mModifiedUnannounced, 0)) SetModified(true);
-    if (TSModul* module = std::exchange(mPendingMapEditorModule, nullptr)) mApp->SetMapEditorModule(module);
     return true;
 }
 
