@@ -8,6 +8,7 @@
 #include "core/bridge/K5XUndoManager.h"
 #include "core/model/BuildStructure.h"
 #include "model/graph/K5XData.h"
+#include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
@@ -319,6 +320,26 @@ TEST_F(CoreEditorThreads, TheBoardFollowsWhatIsMovedAndThePortsFollowThePins) {
     Join(a, b, 0);
     Key(platform::kDelete);
     EXPECT_EQ(TestCore::Describe(Top()), before);
+}
+
+TEST_F(CoreEditorThreads, TheCellsBoxAndItsWiresFollowANewOrderOfPins) {
+    AddPin(SD::kInputPin, 40);
+    const SDI::Module second = AddPin(SD::kInputPin, 80);
+    Show(instrument);
+    Wire(Insert(ModuleType::kSawtooth, {40, 200}), 0, cell, 1);
+    const TInPort* wired = cell->mppInPort[1];
+    const TPoint upper = In(cell, 0), lower = In(cell, 1);
+    DoubleClick(Body(cell));
+    Drag(Grip(second), Grip(second) + TPoint{0, -60});
+    Show(instrument);
+
+    for (const auto& [command, index] : {std::pair{Command::kUndo, 1}, {Command::kRedo, 0}}) {
+        Choose(command);
+        EXPECT_EQ(cell->mppInPort[index], wired);
+        EXPECT_EQ(In(cell, 0), upper);
+        EXPECT_EQ(In(cell, 1), lower);
+        EXPECT_TRUE(ShowsTheDocument());
+    }
 }
 
 TEST_F(CoreEditorThreads, CopiesStepAsideAndADamagedClipboardChangesNothing) {

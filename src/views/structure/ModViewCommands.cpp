@@ -1,5 +1,6 @@
 // The menu of a box.
 #include <algorithm>
+#include <utility>
 
 #include "model/graph/MuteCommands.h"
 #include "model/graph/TInPort.h"
@@ -159,6 +160,8 @@ void ModView::RunBoxCommand(int32_t command) {
     int32_t unused = 0;
     switch (command) {
         case Command::kModuleProperties: return mpModule->OpenProperties(true);
+        case Command::kLoadMap: mpModule->SamplerOpenMapFile(); return;
+        case Command::kReloadTapedeckAudio: return mpModule->SamplerReload();
         case Command::kBoxSaveAs: return GetViewHost().SaveModuleAs(mpModule);
         case Command::kBoxStructure: return GetStructView().RequestOpenStructure(mpModule, false);
         case Command::kBoxStructureWindow: return GetStructView().RequestOpenStructure(mpModule, true);
@@ -180,7 +183,11 @@ bool ModView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         case Command::kCopy:
         case Command::kDuplicate:
         case Command::kDelete:
+        case Command::kLoadMap:
         case Command::kBoxRenumberPortLabels: break;
+        case Command::kReloadTapedeckAudio: enabled &= mpModule->CanUseSampleSource(); break;
+        case Command::kExportTapedeckAudio:
+        case Command::kOverwriteTapedeckFile: enabled = false; break;  // only the deck's panel view writes files
         case Command::kModuleProperties:
         case Command::kBoxSaveAs: enabled = true; break;
         case Command::kBoxStructure:

@@ -312,6 +312,20 @@ TEST_F(StructureThreads, MenusOfferWhatFits) {
     EXPECT_EQ(MenuAt(Body(instrument)), "Mute|Solo|-|Save Instrument As...|-|Structure|Structure Window|-|Properties");
 }
 
+TEST_F(StructureThreads, ABoxLoadsAMapButNotIntoAProtectedEnsemble) {
+    StartEmptyInstrument();
+    ModView& box = *Insert(ModuleType::kSampler, {200, 40})->mpStructView->mpBox;
+    const size_t before = display.asked.size();
+    display.Answer(DialogRequest::kOpenFile, 0, library.Path("Missing.map"));
+    int32_t result = 0;
+    EXPECT_TRUE(box.DoCommand(Command::kLoadMap, ModView::kExecute, result));
+    const size_t after = display.asked.size();
+    EXPECT_GT(after, before);
+    Document().SetProtected(true);
+    EXPECT_TRUE(box.DoCommand(Command::kLoadMap, ModView::kExecute, result));
+    EXPECT_EQ(display.asked.size(), after);
+}
+
 TEST_F(StructureThreads, WindowsAreReusedClosedWithTheirModuleAndRemembered) {
     TSModul *lead = FindModule("Poly Lead"), *filter = FindModule("Filter");
     std::vector<StructureWindow*>& windows = App().mStructureWindows;
