@@ -8,6 +8,7 @@
 #include "app/browser/PreviewPlayForm.h"
 #include "app/controller/TKalvoro.h"
 #include "gp/Settings.h"
+#include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/SnapBankFile.h"
@@ -213,7 +214,9 @@ void BrowserForm::OpenSnapshotFile(const FileName& file) {
         instrument->SetBankName(file.GetBaseName().c_str(), instrument->mCurrentBank);
         stream.Seek(0);
         instrument->LoadSnapBankFile(stream, 0, true);
+        instrument->mModule->RefreshPanelViews(kRefreshSelection);
         mApp.UpdateSnapshotWindow();
+        mApp.NotifyHostProgramsChanged();
     } catch (const std::exception& error) {
         ShowTextMessageOk(error.what());
     }

@@ -9,6 +9,7 @@
 
 #include "platform/Clock.h"
 #include "platform/Text.h"
+#include "platform/wave/DesktopDevices.h"
 #include "platform/wave/WaveSystem.h"
 
 namespace platform {
@@ -235,12 +236,12 @@ public:
         snd_lib_error_set_handler(IgnoreMessage);
         AddDesktop(SND_PCM_STREAM_PLAYBACK, mOutputs);
         AddDesktop(SND_PCM_STREAM_CAPTURE, mInputs);
-        AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs);
+        AddAll();
         if (mOutputs.empty()) mOutputs.push_back({"", "", kSilentOutputName});
     }
     ~AlsaWaves() override { snd_config_update_free_global(); }
 
-    std::vector<std::string> GetOutputs() override { return AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs); }
+    std::vector<std::string> GetOutputs() override { return AddAll(); }
     std::vector<std::string> GetInputs() override { return AddCards(SND_PCM_STREAM_CAPTURE, mInputs); }
     bool HasDesktopOutput() override { return mOutputs[0].address == kDesktop; }
     WaveAbilities GetOutputAbilities(int32_t device) override {
@@ -279,6 +280,25 @@ private:
         AlsaDevice desktop{kDesktop, "", "Desktop"};
         desktop.abilities = Ask(desktop, stream);
         if (desktop.abilities.channels) devices.push_back(desktop);
+    }
+
+    // Answers the outputs. The server's inputs come with them: inputs are asked for too often to connect every time.
+    std::vector<std::string> AddAll() {
+        const DesktopDevices served = ListDesktopDevices();
+        AddServed(served.outputs, SND_PCM_STREAM_PLAYBACK, mOutputs);
+        AddServed(served.inputs, SND_PCM_STREAM_CAPTURE, mInputs);
+        return AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs);
+    }
+
+    // They are reached through ALSA's plug-in for the server, which may not be installed.
+    static void AddServed(const std::vector<DesktopDevices::Device>& served, snd_pcm_stream_t stream,
+                          std::vector<AlsaDevice>& devices) {
+        for (const auto& [id, description] : served) {
+            const std::string address = "pulse:DEVICE=\"" + id + '"';
+            if (std::ranges::count(devices, address, &AlsaDevice::address) == 0 &&
+                PcmHandle().Open(address, stream, 0) >= 0)
+                devices.push_back({address, "", MakeName(devices, description.c_str(), "Desktop")});
+        }
     }
 
     // Those that aren't there yet; answers the names of all.
