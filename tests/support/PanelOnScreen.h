@@ -8,7 +8,7 @@
 #include "support/TestWindow.h"
 #include "support/sound/HeardDocument.h"
 #include "uia/PopupWindow.h"
-#include "views/ViewHost.h"
+#include "views/EmptyViewHost.h"
 #include "views/controls/CtrlView.h"
 #include "views/panel/PanelView.h"
 #include "views/panel/PanelViews.h"
@@ -16,7 +16,7 @@
 #include "views/pictures/SharedFonts.h"
 
 // A document with its panel in a window on a screen in memory. Points are those of the panel.
-struct PanelOnScreen : ViewHost {
+struct PanelOnScreen : EmptyViewHost {
     static constexpr TPoint kWindow = {20, 20};
 
     PanelOnScreen() {
