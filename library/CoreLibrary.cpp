@@ -1,6 +1,7 @@
 #include "CoreLibrary.h"
 
 #include <algorithm>
+#include <map>
 #include <stdexcept>
 
 #include "Arrange.h"
@@ -196,54 +197,99 @@ void ReplaceArrayByPin(const SDI::Structure& structure) {
     }
 }
 
+// The way back of a loop, and inputs that branch a lot, would run behind the boxes: they become quick buses.
+void ReplaceLongWiresByBuses(const SDI::Structure& structure) {
+    constexpr int32_t kManyWires = 3, kAboveOtherWires = -16;
+    const std::vector<SDI::Connection> wires = structure.GetConnections();
+    const auto branches = [&](const SDI::Connection& wire) {
+        return std::ranges::count(wires, wire.GetSourcePin(), &SDI::Connection::GetSourcePin) > 1;
+    };
+    const auto branchesFromInput = [&](const SDI::Connection& wire) {
+        return wire.GetSourcePin().GetModule().GetPinRole() == kInputPin && branches(wire);
+    };
+    const bool isCrowded = std::ranges::count_if(wires, branchesFromInput) >= kManyWires;
+    std::map<SDI::Module, SDI::Module> buses;  // by what feeds them
+    std::vector<std::pair<SDI::InputPin, SDI::Module>> taps;
+    for (const SDI::Connection& wire : wires) {
+        const SDI::OutputPin source = wire.GetSourcePin();
+        const SDI::InputPin destination = wire.GetDestinationPin();
+        const SDI::Module from = source.GetModule(), to = destination.GetModule();
+        if (from.GetKind() != kShown) continue;
+        const bool isPin = from.GetPinRole() == kInputPin;
+        const bool goesBack = to.GetType() == IM::kUnitDelay ? destination.GetIndex() == 0 : source.GetName() == "Z";
+        if (isPin ? !isCrowded || !branches(wire) : !goesBack) continue;
+        SDI::Module& bus = buses[from];
+        if (!bus) {
+            bus = structure.CreateQuickBus(isPin ? from.GetName() : "Loop", source.GetSignalType());
+            structure.Connect(bus.GetInputPin(0), source);
+            if (!isPin && branches(wire)) bus.GetInputPin(0).GetConnection().SetTerminalOffset(kAboveOtherWires);
+        }
+        taps.emplace_back(destination, bus);
+    }
+    for (const auto& [input, bus] : taps) structure.Connect(input, bus.GetOutputPin(0));
+}
+
 constexpr int32_t kPinHeight = 16;
 
-// Each level with the highest box that it is wired to, as far as the order of the ports allows.
-void ArrangePins(const SDI::Structure& structure, PinRole side) {
-    int32_t free = 0;
-    for (const SDI::Module& pin : structure.GetModules(side)) {
-        std::optional<int32_t> top;
-        for (const SDI::Connection& wire : structure.GetConnections()) {
-            const SDI::Module from = wire.GetSourcePin().GetModule(), to = wire.GetDestinationPin().GetModule();
-            if (from != pin && to != pin) continue;
-            const int32_t y = from == pin ? to.GetPosition().y + wire.GetDestinationPin().GetIndex() * kPinHeight
-                                          : from.GetPosition().y + (from.GetInputCount() - 1) * kPinHeight / 2;
-            top = std::min(top.value_or(y), y);
-        }
-        pin.SetPosition({0, std::max(top.value_or(0), free)});
-        free = pin.GetPosition().y + kPinHeight + 8;
-    }
+int32_t CountRows(const SDI::Module& module) { return std::max({module.GetInputCount(), module.GetOutputCount(), 1}); }
+
+// Below the top of its box. The shorter column of pins is centred.
+int32_t GetPinMiddle(const SDI::Module& module, int32_t index, int32_t pins) {
+    return (CountRows(module) - pins + 2 * index + 1) * kPinHeight / 2 - 1;
 }
 
 void ArrangeBoard(const SDI::Structure& structure) {
-    const std::vector<SDI::Module> modules = structure.GetModules(kOrdinary);
+    constexpr int32_t kColumnGap = 28, kLetterWidth = 6, kMargin = 16;
+    std::vector<SDI::Module> modules;
     Diagram diagram;
-    for (const SDI::Module& module : modules) {
-        const int32_t rows = std::max({module.GetInputCount(), module.GetOutputCount(), 1});
-        // Constants are written before their pins.
-        int32_t text = 0;
-        for (int32_t i = 0; i < module.GetInputCount(); ++i) {
-            const SDI::Module source = module.GetInputPin(i).GetConnection().GetSourcePin().GetModule();
-            if (source && source.GetKind() != kShown)
-                text = std::max(text, 6 * static_cast<int32_t>(source.GetShortText().size()));
-            if (module.GetType() == IM::kUnitDelay && i == 0) continue;  // the way back of a loop
-            if (const auto from = std::ranges::find(modules, source); from != modules.end())
-                diagram.wires.push_back(
-                    {static_cast<int32_t>(from - modules.begin()), static_cast<int32_t>(diagram.boxes.size()),
-                     module.GetInputPin(i).GetConnection().GetSourcePin().GetIndex() * kPinHeight, i * kPinHeight});
+    for (const auto& [role, side] : {std::pair(kInputPin, Diagram::kFirstColumn),
+                                     {kOrdinary, Diagram::kBetween},
+                                     {kOutputPin, Diagram::kLastColumn}}) {
+        for (const SDI::Module& module : structure.GetModules(role)) {
+            modules.push_back(module);
+            const bool isMacro = module.IsMacro();
+            diagram.boxes.push_back({role != kOrdinary ? 0 : (isMacro ? 68 : 44),
+                                     CountRows(module) * kPinHeight - 1 + (isMacro ? 12 : 0), side});
         }
-        const int32_t size = module.IsMacro() ? 80 : 40;
-        diagram.boxes.push_back({size + ((text + 3) & ~3), rows * kPinHeight + (module.IsMacro() ? 23 : 7)});
     }
-    diagram.Arrange(20);
-    TRect board = modules.empty() ? TRect{0, 0, 600, 360} : TRect{0, 0, 320, 160};  // room to build in
+    std::vector<int32_t> before(modules.size()), behind(modules.size());  // room for constants and names of buses
+    const auto indexOf = [&](const SDI::Module& module) {
+        return static_cast<int32_t>(std::ranges::find(modules, module) - modules.begin());
+    };
+    const auto makeRoom = [&](int32_t& room, const SDI::Module& hidden) {
+        room = std::max(room, kLetterWidth * static_cast<int32_t>(hidden.GetShortText().size()) & ~3);
+    };
+    for (const SDI::Connection& wire : structure.GetConnections()) {
+        const SDI::Module from = wire.GetSourcePin().GetModule(), to = wire.GetDestinationPin().GetModule();
+        if (from.GetKind() != kShown)
+            makeRoom(before[indexOf(to)], from);
+        else if (to.GetKind() != kShown)
+            makeRoom(behind[indexOf(from)], to);
+        else
+            diagram.wires.push_back({indexOf(from), indexOf(to),
+                                     GetPinMiddle(from, wire.GetSourcePin().GetIndex(), from.GetOutputCount()),
+                                     GetPinMiddle(to, wire.GetDestinationPin().GetIndex(), to.GetInputCount())});
+    }
+    for (size_t i = 0; i < modules.size(); ++i) diagram.boxes[i].width += before[i] + behind[i];
+    diagram.Arrange(kColumnGap);
+
+    TRect board = modules.empty() ? TRect{0, 0, 600, 360} : TRect{0, 0, 200, 152};  // room to build in
     for (size_t i = 0; i < modules.size(); ++i) {
         const Diagram::Box& box = diagram.boxes[i];
-        modules[i].SetPosition({box.left + box.width - (modules[i].IsMacro() ? 80 : 40), box.top & ~3});
-        board.right = std::max(board.right, box.left + box.width + 24);
-        board.bottom = std::max(board.bottom, box.top + box.height + 24);
+        const bool isPin = box.side != Diagram::kBetween;
+        const int32_t left = box.left - kMargin;
+        modules[i].SetPosition({isPin ? 0 : left + before[i], box.top & ~3});
+        if (!isPin) board.right = std::max(board.right, left + box.width + kMargin);
+        board.bottom = std::max(board.bottom, box.top + box.height + kMargin);
     }
-    for (const PinRole side : {kInputPin, kOutputPin}) ArrangePins(structure, side);
+    // Pins stand in the order of their ports.
+    for (const PinRole side : {kInputPin, kOutputPin}) {
+        int32_t free = 0;
+        for (const SDI::Module& pin : structure.GetModules(side)) {
+            pin.SetPosition({0, std::max(pin.GetPosition().y, free)});
+            free = pin.GetPosition().y + kPinHeight + 8;
+        }
+    }
     structure.SetBoardRect(board);
 }
 
@@ -262,5 +308,6 @@ void BuildCoreRecipe(const CoreRecipe& recipe, const SDI::Structure& structure) 
     for (const SDI::Module& pin : structure.GetModules(kOutputPin)) pins.push_back(pin);
     if (pins.size() != recipe.pins.size()) throw std::logic_error("not one text for each pin of " + path);
     for (size_t i = 0; i < pins.size(); ++i) pins[i].GetProperties().FindInfoProperty().SetString(recipe.pins[i]);
+    ReplaceLongWiresByBuses(structure);
     ArrangeBoard(structure);
 }

@@ -61,6 +61,30 @@ TEST_F(BuildingBlocks, TheVoiceInMacrosComputesWhatTheFlatOneDoes) {
     EXPECT_FLOAT_EQ(doc.Play(1000).back(), -0.0477041528f);
 }
 
+TEST_F(BuildingBlocks, InterpolatedReadTakesAnArrayFromOutside) {
+    using namespace ZA::SD;
+    TSModul* cell = doc.Add(ModuleType::kAudioCoreCell, doc.Instrument(1));
+    const ZA::SDI::Structure root = cell->mpK5XData->mInstrument.GetRootStructure();
+    TFile file;
+    file.OpenRead(File(kCoreMacroFolder, "Expert\\Interpolated Read.kcm"));
+    TestCore::Gesture(*cell->mpK5XData->mpUndoManager, [&] {
+        const ZA::SDI::Module macro = CoreFileContext().ReadModule(*file.GetStorage(), root);
+        ASSERT_TRUE(macro.Attach());
+        const ZA::SDI::Module array = AddModule(root, IM::kArray), place = AddModule(root, IM::kConst);
+        ArrayValue table = array.GetProperties().Find(kTableProperty).GetArray();
+        const float value = 8;
+        table.WriteElement(2, &value, sizeof value);
+        array.GetProperties().Find(kTableProperty).SetArray(table);
+        SetNumber(place, kValueProperty, 1.25);
+        Connect(array, 0, macro, 0);
+        Connect(place, 0, macro, 1);
+        Connect(macro, 0, AddModule(root, IM::kOut), 0);
+    });
+    AwaitCode();
+    doc.Hear(cell);
+    EXPECT_EQ(doc.Heard(), 2);
+}
+
 TEST_F(BuildingBlocks, CoreMacrosCompute) {
     const struct {
         const char* name;
