@@ -117,7 +117,10 @@ ModuleForm_SDE::Size ModuleForm_SDE::ShowModule() {
 
     int32_t width = mInputs.width + mOutputs.width;  // the icon of a pin lies on the side that has no column
     if (mKind == kSmall) width += icon.width;
-    if (mKind == kLarge) width = std::max(width + icon.width + kRoomBetweenNames, MeasureText(*mpName) + 2);
+    const UIA::Picture& body = *mBackground.GetPicture();
+    if (mKind == kLarge)
+        width =
+            std::max(width + icon.width + kRoomBetweenNames, body.borderLeft + MeasureText(*mpName) + body.borderRight);
     const int32_t height =
         std::max({icon.height, GetColumnHeight(mInputs.pins.size()), GetColumnHeight(mOutputs.pins.size())});
     for (Column* column : {&mInputs, &mOutputs}) {
@@ -125,8 +128,7 @@ ModuleForm_SDE::Size ModuleForm_SDE::ShowModule() {
         const SD::PinAlignment alignment = mModule.GetPinAlignment();
         column->top = alignment == SD::kPinsAtTop ? 0 : alignment == SD::kPinsAtCentre ? spare / 2 : spare;
     }
-    return {std::max(width, mBackground.GetPicture()->GetFrameWidth()) | 3,
-            height + (mKind == kLarge ? kNameRowHeight : 0)};
+    return {std::max(width, body.GetFrameWidth()) | 3, height + (mKind == kLarge ? kNameRowHeight : 0)};
 }
 
 // ---- Where it is

@@ -21,6 +21,7 @@
 #include "support/sound/CoreStructures.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/pictures/KalvoroPictureManager.h"
 #include "views/properties/PropertiesSelectForm.h"
 
 using namespace ZA;
@@ -415,6 +416,62 @@ TEST_F(CoreEditorThreads, MacrosAreEnteredSavedListedDroppedAndTakeTheirWindowAl
     while (!App().mStructureWindows.empty() && Document().CanUndo()) Key('Z', platform::kCtrlDown);
     EXPECT_FALSE(instrument->FindByType(ModuleType::kAudioCoreCell));
     EXPECT_TRUE(App().mStructureWindows.empty());
+}
+
+TEST_F(CoreEditorThreads, AScrolledBoardIsEditedWhereTheMouseIs) {
+    Edit([&] { Top().SetBoardRect({64, 16, 3064, 3016}); });
+    Board().SetScrollPosition(-1000, -800);
+    ASSERT_EQ(Board().GetScrollPosition(), (TPoint{-1000, -800}));
+    const SDI::Module a = Add(SD::IM::kAdd, {1100, 900}), b = Add(SD::IM::kAdd, {1300, 960});
+    EXPECT_EQ(a.GetPosition(), (TPoint{1100, 900}));
+    Join(a, b, 1);
+    EXPECT_TRUE(b.GetInputPin(1).IsConnected());
+    Drag(Grip(a), Grip(a) + TPoint{40, 20});
+    EXPECT_EQ(a.GetPosition(), (TPoint{1140, 920}));
+    Drag(On({1280, 940}), On({1400, 1040}));
+    EXPECT_TRUE(b.IsSelected() && !a.IsSelected());
+
+    ChooseAt(Output(b), EditorCommand::kNewQuickBus);
+    App().ApplyToolLayouts({});
+    const SDI::InputPin feed = Top().GetQuickBuses(SD::kFloatSignal).at(0).GetInputPin(0);
+    Drag(Middle(feed), Middle(feed) + TPoint{0, 20});
+    EXPECT_EQ(feed.GetConnection().GetTerminalOffset(), 20);
+
+    ChooseAt(On({1100, 1100}), EditorCommand::kCompactBoard);
+    EXPECT_EQ(Board().GetScrollPosition(), TPoint());
+}
+
+TEST_F(CoreEditorThreads, ALoadedMacroShowsItsIconInBothLooks) {
+    const SDI::Module original = Add(SD::IM::kMacro, {100, 40});
+    Edit([&] { SD::BuildFromText(original.GetInnerStructure(), R"(Out ("Out", In ("In")))"); });
+    std::string icon("\0\0\2\0\0\0\0\0\0\0\0\0\x18\0\x18\0\x20\x08", 18);
+    for (int32_t i = 0; i < 24 * 24; ++i) icon.append("\0\0\xFF\xFF", 4);
+    library.Write("Red.tga", icon);
+    const SDI::PropertySet properties = original.GetProperties();
+    Edit([&] { properties.Find(SD::kIconProperty).SetPicture(ReadPictureFile(library.Path("Red.tga"))); });
+    display.Answer(DialogRequest::kSaveFile, 0, library.Path("Red.kcm"));
+    ChooseAt(Grip(original), EditorCommand::kSaveAs);
+    display.Answer(DialogRequest::kOpenFile, 0, library.Path("Red.kcm"));
+    ChooseAt(On({300, 200}), EditorCommand::kLoadModule);
+    const SDI::Module macro = Selected();
+    ASSERT_EQ(macro.GetPosition(), (TPoint{300, 200}));
+
+    const auto redPixels = [&] { return std::ranges::count(Look(Find(Board().FindWidget(macro))), 0xFFFF0000); };
+    EXPECT_GT(redPixels(), 400);
+    Edit([&] { macro.GetProperties().Find(SD::kLookProperty).SetInt(SD::kSmallLook); });
+    EXPECT_EQ(redPixels(), 24 * 24);
+    Edit([&] { macro.GetProperties().Find(SD::kIconProperty).SetPicture(nullptr); });
+    EXPECT_EQ(redPixels(), 0);
+    EXPECT_TRUE(ShowsTheStructure());
+}
+
+TEST_F(CoreEditorThreads, AFullColumnTakesNoMorePins) {
+    Edit([&] {
+        while (Top().CanAddPin(SD::kInputPin)) SD::AddModule(Top(), SD::IM::kIn);
+    });
+    AddPin(SD::kInputPin, 200);
+    EXPECT_EQ(LastMessage(), "Cannot insert port. The maximum port count is exceeded.");
+    EXPECT_EQ(Top().GetModules(SD::kInputPin).size(), 40u);
 }
 
 TEST_F(CoreEditorThreads, AnyEditIsShown) {
