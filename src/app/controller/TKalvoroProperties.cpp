@@ -7,6 +7,8 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/MultiDisplayData.h"
+#include "model/records/ViewParams.h"
 #include "views/controls/CtrlView.h"
 #include "views/structure/ModView.h"
 
@@ -45,7 +47,14 @@ void TKalvoro::SetPropertiesFallbackControl(ZA::UIA::Dialog* dialog) {
     if (auto* window = GetToolWindow<PropertiesManager>()) window->SetDialog(dialog);
 }
 
+static bool SendsFrameCountOf(const TSModul& module, int32_t picture) {
+    if (module.mpBitmapParams) return module.mpBitmapParams->GetPictureId() == picture;
+    const auto* display = dynamic_cast<const MultiDisplayData*>(module.mpCtrlData);
+    return display && display->GetDisplayPictureId() == picture;
+}
+
 static void TellViewsOfPicture(TSModul& module, int32_t picture) {
+    if (SendsFrameCountOf(module, picture)) module.SendDerivedOutputs(kGuiContext);
     if (module.mpStructView && module.mpStructView->mpBox) module.mpStructView->mpBox->OnUserPictureChanged(picture);
     if (module.mpCtrlData)
         module.mpCtrlData->ForEachView([picture](CtrlView* view) { view->OnUserPictureChanged(picture); });

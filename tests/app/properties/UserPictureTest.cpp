@@ -134,3 +134,19 @@ TEST(UserPictureThreads, ChangedPropertiesAndAReplacedImageAreOneStep) {
     program.Choose(Command::kUndo);
     EXPECT_EQ(box.mStructIconFrame, 1);
 }
+
+TEST(UserPictureThreads, AMultiPictureTellsItsLastFrameWhenThePictureIsCutAnew) {
+    constexpr int32_t kForm = FormId::kFunctionMultiPicture, kMenu = 13, kLastFrame = 3;
+    PropertiesProgram program;
+    TSModul* const module = program.Insert(ModuleType::kMultiPicture);
+    program.instrument->FindByType(ModuleType::kOut)->mppInPort[0]->Connect(module->mppOutPort[kLastFrame], true);
+    program.Show(module, PropertiesSelectForm::kFunction);
+    InDialog(program, kPictureOk);
+    OpenPicture(program, kForm, kMenu, GetExample("strip.tga"));
+    EXPECT_EQ(program.Listen(), 0);
+    InDialog(program, kPictureOk, [&] { SetDialogField(program, kFrameHeight, 4); });
+    program.Pick(kForm, kMenu, " -> Picture Properties...");
+    EXPECT_GT(program.Listen(), 0.01);
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(program.Listen(), 0);
+}
