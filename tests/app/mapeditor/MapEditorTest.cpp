@@ -6,6 +6,7 @@
 #include "media/files/TAudioFile.h"
 #include "media/samples/TRecordBuffer.h"
 #include "model/RefreshFlags.h"
+#include "model/instruments/TInstr.h"
 #include "model/records/ICtrlData.h"
 #include "resources/FormIds.h"
 #include "support/TestFolder.h"
@@ -355,6 +356,26 @@ TEST_F(MapEditorThreads, ZonesAreEditedUnderSoundingVoices) {
     EXPECT_EQ(Map().GetCount(), 1);
     EXPECT_LT(Listen(), 0.001);
     EXPECT_THAT(GetMessages(), ElementsAre());
+}
+
+TEST_F(MapEditorThreads, AKeyThatComesAgainSelectsItsOwnZone) {
+    instrument->mpInstr->SetVoices(2);
+    std::vector<ZoneRange> zones;
+    for (int32_t key = 0; key < 120; key += 6) zones.push_back({key, key + 5});
+    AddZones(zones);
+    Press(FormId::kMapHeader, Header::kSelectByKey);
+    const auto play = [&](int32_t key) {
+        display.KeyDown(key);
+        Tick();
+        Listen();
+        Tick(2);
+        return Map().currentPosition;
+    };
+    const int32_t first = play('Q');
+    EXPECT_NE(play('U'), first);
+    display.KeyUp('Q');
+    Tick();
+    EXPECT_EQ(play('Q'), first);
 }
 
 TEST_F(MapEditorThreads, TheEditorFollowsSamplersAndLetsGoOfThem) {

@@ -27,12 +27,15 @@ void SampleVoice::Stop() {
     KeepClick();
 }
 
+static void MakeCurrentEntry(TSModul& module, const TAudioFileMapEntry* entry) {
+    if (module.mpCurEntry == entry) return;
+    module.mpCurEntry = const_cast<TAudioFileMapEntry*>(entry);
+    module.RefreshPanelViews(kRefreshContent);
+}
+
 void SampleVoice::Attach(EventVoice v, const TAudioFileMapEntry* entry) {
     TSModul& module = *v.Module();
-    if (module.mpCurEntry != entry) {
-        module.mpCurEntry = const_cast<TAudioFileMapEntry*>(entry);
-        module.RefreshPanelViews(kRefreshContent);
-    }
+    MakeCurrentEntry(module, entry);
     static_cast<SampleFrames&>(*this) = SampleFrames(entry);
     mEntry = entry;
     mIsOscillator = module.mOptionBits & TSModul::kOscillatorMode;
@@ -63,6 +66,7 @@ void SampleVoice::ReportLength(EventVoice v) const {
 void SampleVoice::ShowInMapEditor(EventVoice v) const {
     if (!mEntry) return;
     mEntry->map->lastPlayed = mEntry->listPosition;
+    MakeCurrentEntry(*v.Module(), mEntry);  // another voice may have chosen since this one did
     v.Module()->NotifySampleMapEdited();
 }
 
