@@ -17,17 +17,23 @@ TEST(OldDocumentsInProgramThreads, OpenAndSoundOrCostNothing) {
         file.looks[doc.Root()->FindByType(ModuleType::kEnvelopeADSR)] = {.code = 600, .size = {80, 40}};
         folder.Write("Old.ens", file.Write(doc.Root()));
         doc.Add(ModuleType::kFader);
-        folder.Write("Too old.ens", OldFile(300).Write(doc.Root()));
+        for (const int32_t version : {300, 426}) {
+            const std::string bytes = OldFile(version).Write(doc.Root());
+            folder.Write("Damaged " + std::to_string(version) + ".ens", bytes.substr(0, bytes.size() - 1) + '?');
+        }
     }
     RunningProgram program;
     CommandManager& history = *program.Document().mCommandManager;
     program.App().InsertModule(Command::Insert(ModuleType::kSawtooth), program.Root(), ViewHost::kInStructure);
     history.MarkSaved();
     const std::string before = TestDocument::Describe(program.Root());
-    EXPECT_FALSE(program.App().OpenDocument(folder.Path("Too old.ens")));
-    EXPECT_NE(program.LastMessage().find("Not a valid Kalvoro file !"), std::string::npos);
-    EXPECT_TRUE(history.CanUndo());
-    EXPECT_EQ(TestDocument::Describe(program.Root()), before);
+    for (const char* name : {"Damaged 300.ens", "Damaged 426.ens"}) {
+        SCOPED_TRACE(name);
+        EXPECT_FALSE(program.App().OpenDocument(folder.Path(name)));
+        EXPECT_NE(program.LastMessage().find("Not a valid Kalvoro file !"), std::string::npos);
+        EXPECT_TRUE(history.CanUndo());
+        EXPECT_EQ(TestDocument::Describe(program.Root()), before);
+    }
 
     ASSERT_TRUE(program.App().OpenDocument(folder.Path("Old.ens")));
     program.Tick();

@@ -249,7 +249,9 @@ static bool ReadAgain(TEnsemble& ensemble, MemoryFile& copy) {
 
 bool TKalvoro::ReplaceDocument(const FileName& file) {
     try {
-        CheckEnsembleFile(file);  // most wrong files are found before anything is touched
+        // Reading twice takes time, so a file of today is read on trial only when a failure would cost something.
+        const CommandManager& history = *mpEnsemble->mCommandManager;
+        CheckEnsembleFile(file, history.CanUndo() || history.CanRedo() || !mpEnsemble->IsUnmodified());
     } catch (const std::exception& error) {
         ShowReadError(file, error);
         return false;

@@ -114,13 +114,13 @@ void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
     }
 }
 
-void CheckEnsembleFile(const ZA::GP::FileName& file) {
+void CheckEnsembleFile(const ZA::GP::FileName& file, bool always) {
     TFile stream;
     stream.OpenRead(file);
     ReadFileHeaderOrThrow(stream);
     const int32_t version = TEnsemble::ReadVersionWord(stream) >> 8 & 0xFFF;
-    if (version == kCurrentFileVersion) return;
-    // Whether an old file holds something that can't be read shows only far inside it.
+    if (version == kCurrentFileVersion && !always) return;
+    // Whether a file holds something that can't be read shows only far inside it.
     TrialHost host;
     TEnsemble trial(&host);
     trial.Clear();

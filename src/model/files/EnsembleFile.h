@@ -5,8 +5,8 @@
 // Whole documents. All throw std::logic_error with a text for the user.
 
 // Throws when this is no ensemble, one of a newer program, or one of an earlier version that can't be read. What is
-// damaged further on in a present file shows only in reading.
-void CheckEnsembleFile(const ZA::GP::FileName& file);
+// damaged further on in a present file shows only in reading, unless `always` has that read on trial too.
+void CheckEnsembleFile(const ZA::GP::FileName& file, bool always = false);
 // Into an ensemble that was cleared, and it is empty again after a failure. TEnsemble::UpdateModulesFull starts it.
 void ReadEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file);
 // A failed save leaves the old file as it was. Asks nothing: see TEnsemble::ConfirmSampleMapStorage.

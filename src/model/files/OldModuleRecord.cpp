@@ -1,6 +1,7 @@
 #include "model/files/OldModuleRecord.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "model/files/ModuleStream.h"
 #include "model/graph/TInPort.h"
@@ -12,7 +13,9 @@
 #include "model/records/ICtrlData.h"
 #include "model/records/LampViewData.h"
 #include "model/records/ModViewData.h"
+#include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "tools/Scopes.h"
 #include "tools/TInOut.h"
 
 namespace {
@@ -73,11 +76,6 @@ int32_t OldModuleRecord::ReadType() {
     mHasFixedLength = type == 0 && code == kFixedDelay;
     mIsUninterpolated = type == 0 && (code == kSteppedDelay || code == kSteppedDiffuser);
     return ConvertOldType(type, code, mPanel.mWord);
-}
-
-// Controls, constants and MIDI sources kept their value and range in blocks whose layout is not known.
-void OldModuleRecord::RefuseWhatCantBeRead() const {
-    if (mVersion < kFirstWithParameters && mModule.CarriesControlValue()) ThrowNotValid();
 }
 
 bool OldModuleRecord::StoresParameterX() const {
@@ -156,7 +154,48 @@ void OldModuleRecord::ReadBehindTexts() {
     }
     if (mVersion < kFirstWithParameters && HasLongestTime(type) && mModule.mpParamX)
         mModule.mpParamX->rangeMax = mHasFixedLength ? 1 : mVersion < 99 ? 1000 : ReadFloatWithin(mStream, 0, 1e7f);
+    if (mVersion < kFirstWithParameters && mModule.CarriesControlValue()) ReadValueBlocks();
     if (mVersion >= 99 && mVersion <= 318 && type == ModuleType::kInstrument) ReadInstrumentHeader();
+}
+
+// Before there were records of parameters, controls, constants and MIDI sources kept their values here.
+void OldModuleRecord::ReadValueBlocks() {
+    using namespace ModuleType;
+    if (!mModule.mpParamX) return;
+    const ChangeScope inputs(mModule.mNumInPorts, mModule.mNumInPortsRead);  // a Switch's positions, not yet made
+    ReadValueBlock(*mModule.mpParamX);
+    if (mVersion >= 240 && mModule.mType == kXY) ReadValueBlock(*mModule.mpParamY);
+    if (mVersion < 240 && IsOneOf(mModule.mType, {kNotePitch, kGate, kOnVelocity, kOffVelocity, kController}))
+        SkipInts(mStream, kNumSnapshots);
+}
+
+// A value that no setting can have means that this is another layout.
+void OldModuleRecord::ReadValueBlock(TSrcVar& parameter) {
+    const bool isCoarse = mVersion < 260 && mModule.mType == ModuleType::kFader;  // not yet in thousandths
+    const auto readValue = [&] {
+        const int32_t old = ReadCount(mStream, 0, isCoarse ? 127 : 127000);
+        return parameter.LegacyValueToValue(isCoarse ? old * 1000 : old);
+    };
+    parameter.automationId = std::max(ReadInt(mStream), -1);
+    parameter.automationDisabled = ReadInt(mStream) != 0;
+    const bool isPosition = mVersion == 316 && &parameter == mModule.mpParamX;
+    parameter.value = isPosition ? parameter.PositionToValue(ReadInt(mStream)) : readValue();
+    parameter.defaultValue = readValue();
+    ISnapArray* snapshots = parameter.snapStorage;
+    float* values = snapshots ? snapshots->GetValues(snapshots->GetCurrentArray()) : nullptr;
+    const int32_t count = mVersion >= 142 ? ReadCount(mStream, 0, kNumSnapSlots) : kNumSnapshots;
+    for (int32_t snap = 0; snap < count; ++snap) {
+        const float value = readValue();
+        if (values && snap < kNumSnapshots && mModule.mpInstr->mCurrentBank->mUsed[snap]) values[snap] = value;
+    }
+    if (mVersion < 120) return;
+    double range = 0;
+    mStream.ReadDouble(range);
+    if (!(std::fabs(range) <= 1e30)) ThrowNotValid();
+    if (mModule.mType == ModuleType::kConstant)
+        parameter.rangeMin = static_cast<float>(range);
+    else
+        parameter.SetRangeMax(static_cast<float>(range));
 }
 
 // Before an instrument's record held its settings they stood in front of it, much as they did in the records of the
@@ -198,6 +237,12 @@ void OldModuleRecord::AdaptSettings() {
     using namespace ModuleType;
     if (!HasViewRecords()) mPanel.Apply();
     AdaptModes();
+    for (TSrcVar* parameter : {mModule.mpParamX, mModule.mpParamY}) {
+        if (!parameter || parameter->stepCursor == -1) continue;  // the earliest parameter records hold a position
+        const ChangeScope inputs(mModule.mNumInPorts, mModule.mNumInPortsRead);
+        parameter->stepCursor = std::clamp(parameter->stepCursor, 0, INT32_MAX - 1);
+        parameter->AdvancePosition();
+    }
     if (mVersion < 334) AdaptLampsAndMeters();
     const int32_t type = mModule.mType;
     const bool ranUnheard =

@@ -23,7 +23,6 @@ public:
     OldModuleRecord(TInOut& stream, TSModul& module);
 
     int32_t ReadType();
-    void RefuseWhatCantBeRead() const;
     bool IsRootInEnsembleRecord() const { return mVersion < 99; }  // its instrument is there already
     bool StoresParameterX() const;
     bool StoresParameterY() const;
@@ -36,6 +35,8 @@ public:
 
 private:
     void ReadWindows();
+    void ReadValueBlocks();
+    void ReadValueBlock(TSrcVar& parameter);
     void ReadInstrumentHeader();
     void AdaptModes();
     void AdaptLampsAndMeters();

@@ -240,7 +240,6 @@ void TSModul::ReadRecord(TInOut& stream) {
     if (IsEnsembleRoot() && type != ModuleType::kInstrument) ThrowNotValid();
     SetType(type);
     if (!mpDescriptor) ThrowNotValid();
-    old.RefuseWhatCantBeRead();
     if (mType == ModuleType::kInstrument) {
         if (!IsEnsembleRoot() || !old.IsRootInEnsembleRecord() || !mpInstr) {
             if (IsEnsembleRoot()) delete mpInstr;

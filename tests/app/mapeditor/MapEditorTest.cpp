@@ -2,13 +2,17 @@
 
 #include <filesystem>
 
+#include "akai/AkaiDiskAccess.h"
+#include "app/akai/AkaiImportForm.h"
 #include "app/properties/PropertiesProgram.h"
+#include "gp/Settings.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TRecordBuffer.h"
 #include "model/RefreshFlags.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/ICtrlData.h"
 #include "resources/FormIds.h"
+#include "support/AkaiImage.h"
 #include "support/TestFolder.h"
 #include "support/sound/MediaPatch.h"
 #include "uia/DragDrop.h"
@@ -144,6 +148,27 @@ TEST_F(MapEditorThreads, FilesDroppedOnTheListTakeOneKeyEachAndABadOneChangesNot
     EXPECT_EQ(Read(FormId::kMapList, ListMappingForm::kInfo), "c.wav at " + List().GetCellText(3, Zones::kLocation));
     EXPECT_THAT(List().GetCellText(3, Zones::kLocation), testing::StartsWith(folder.native));
     EXPECT_TRUE(IsMarked());
+}
+
+TEST_F(MapEditorThreads, AnAkaiProgramReplacesTheListedZones) {
+    AkaiImage image;
+    image.AddPartition().AddVolume("KEYS").Add(AkaiImage::Sample{"TONE", AkaiImage::Sine(100, 100000)});
+    image.Add(AkaiImage::Program{"ORGAN", {{24, 127, {{"TONE"}}}}});
+    folder.Write("keys.iso", image.bytes);
+    GlobalSettings().WriteString(AkaiDiskAccess::kImagesSetting, folder.native + "/keys.iso");
+    AddZones({{0, 5}, {6, 9}});
+    display.Then([&] {
+        Tick(2);
+        Press(FormId::kAkaiImport, AkaiImportForm::kLoadSwitch);
+        Press(FormId::kAkaiImport, AkaiImportForm::kCloseSwitch);
+    });
+    Run("Akai Import");
+    Tick();
+    GlobalSettings().DeleteValue(AkaiDiskAccess::kImagesSetting);
+    EXPECT_EQ(ColumnText(Zones::kName), "TONE ");
+    EXPECT_TRUE(IsMarked());
+    EXPECT_EQ(LastMessage(), "");
+    EXPECT_EQ(Map().EntryForKeyVelocity(60, 100), Map().GetEntry(0));
 }
 
 TEST_F(MapEditorThreads, TypedCellsChangeTheZone) {

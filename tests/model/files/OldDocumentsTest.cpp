@@ -12,6 +12,7 @@
 #include "model/records/LampViewData.h"
 #include "model/records/ModViewData.h"
 #include "model/snapshots/ISnapArray.h"
+#include "model/snapshots/InstrSnapBank.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/OldFile.h"
@@ -23,9 +24,9 @@ namespace {
 const std::vector<int32_t> kVersions = [] {
     std::vector<int32_t> versions;
     for (const int32_t first :
-         {96,  97,  98,  99,  100, 101, 120, 122, 140, 141, 143, 144, 145, 150, 151, 157, 190, 192,
-          193, 194, 195, 196, 197, 200, 232, 240, 250, 251, 262, 263, 264, 266, 303, 304, 309, 310,
-          313, 315, 317, 318, 319, 331, 332, 334, 335, 336, 337, 339, 340, 341, 342, 344, 346, 347,
+         {96,  97,  98,  99,  100, 101, 120, 122, 140, 141, 142, 143, 144, 145, 150, 151, 157, 190, 192,
+          193, 194, 195, 196, 197, 200, 232, 240, 250, 251, 260, 262, 263, 264, 266, 303, 304, 309, 310,
+          313, 315, 316, 317, 318, 319, 331, 332, 334, 335, 336, 337, 339, 340, 341, 342, 344, 346, 347,
           348, 349, 350, 358, 361, 405, 407, 408, 409, 410, 411, 413, 414, 420, 422, 426}) {
         if (versions.empty() || versions.back() != first - 1) versions.push_back(first - 1);
         versions.push_back(first);
@@ -81,7 +82,7 @@ struct OldDocuments : testing::Test {
         return instrument;
     }
     void SendOut(TSModul* module) { doc.Wire(module, 0, module->mpParent->mppChild[0], 0); }
-    // A sawtooth through a macro with a filter. Controls can be part of it from version 317 on.
+    // A sawtooth through a macro with a filter.
     void BuildSound(bool withControls) {
         TSModul* instrument = AddInstrument();
         TSModul* one = Add(ModuleType::kSineCosine, instrument);
@@ -132,10 +133,7 @@ TEST_P(OldVersions, SoundLikeTheirTwinOfToday) {
     ASSERT_GT(std::fabs(expected.back()), 0.001f);
     for (const int32_t version : kVersions) {
         SCOPED_TRACE(version);
-        if (withControls && version < 317) {
-            EXPECT_THROW(OpenAs(version), std::logic_error);
-            continue;
-        }
+        if (withControls && version < 120) continue;  // controls had no range yet
         std::unique_ptr<TestDocument> opened;
         ASSERT_NO_THROW(opened = OpenAs(version));
         const std::string structure = opened->Describe();
@@ -166,7 +164,7 @@ TEST_P(OldVersions, SurviveCutsAndChangedCounts) {
         opened.Play(8);
         return true;
     };
-    for (const int32_t version : GetParam() ? std::vector{318, 409} : std::vector{119, 262, 312}) {
+    for (const int32_t version : GetParam() ? std::vector{259, 318, 409} : std::vector{119, 262, 312}) {
         const std::string bytes = OldFile(version).Write(doc.Root());
         ASSERT_TRUE(opens(bytes));
         for (size_t size = 0; size < bytes.size(); size += 97) EXPECT_FALSE(opens(bytes.substr(0, size))) << size;
@@ -191,11 +189,31 @@ TEST_F(OldDocuments, HoldEveryTypeThatHadACode) {
         TSModul* module = Add(type, instrument);
         for (const int32_t version : {189, 262, 312, 314, 419}) {
             const bool isWritable = version == 419 || !(module->mpArrayParams || module->mpBitmapParams);
-            if (module->CarriesControlValue() || !isWritable) continue;
+            if (!isWritable || type == ModuleType::kSwitch2x2) continue;
             SCOPED_TRACE(module->mName.Text() + " " + std::to_string(version));
             EXPECT_NO_THROW(EXPECT_NE(Find(*SaveAndOpen(*OpenAs(version)), type), nullptr));
         }
         doc.Delete(module);
+    }
+}
+
+TEST_F(OldDocuments, ValueBlocksKeepPositionsSnapshotsAndConstants) {
+    TSModul* instrument = AddInstrument();
+    Constant(-2.5f, instrument);
+    TSrcVar& fader = *Add(ModuleType::kFader, instrument)->mpParamX;
+    fader.SetRangeMax(127);
+    fader.snapStorage->GetValues(0)[3] = fader.PositionToValue(69);
+    instrument->mpInstr->mCurrentBank->mUsed[3] = 1;
+    TSrcVar& choice = *Add(ModuleType::kSwitch, instrument)->mpParamX;
+    choice.value = 1;
+    for (const int32_t version : {141, 259, 260, 316}) {
+        SCOPED_TRACE(version);
+        CheckTwice(OpenAs(version), [&](TestDocument& document) {
+            EXPECT_EQ(Find(document, ModuleType::kConstant)->mpParamX->rangeMin, -2.5f);
+            const TSrcVar& read = *Find(document, ModuleType::kFader)->mpParamX;
+            EXPECT_EQ(read.ValueToPosition(read.snapStorage->GetValues(0)[3]), 69);
+            EXPECT_EQ(Find(document, ModuleType::kSwitch)->mpParamX->value, 1);
+        });
     }
 }
 
@@ -204,10 +222,8 @@ TEST_F(OldDocuments, AreRefusedBeforeTheOpenOneIsTouched) {
     const std::string sound = OldFile(400).Write(doc.Root());
     folder.Write("sound.ens", sound);
     folder.Write("cut.ens", sound.substr(0, sound.size() - 1));
-    folder.Write("early.ens", OldFile(316).Write(doc.Root()));
     EXPECT_NO_THROW(CheckEnsembleFile(folder.Path("sound.ens")));
     EXPECT_THROW(CheckEnsembleFile(folder.Path("cut.ens")), std::logic_error);
-    EXPECT_THROW(CheckEnsembleFile(folder.Path("early.ens")), std::logic_error);
     EXPECT_EQ(folder.Read("sound.ens"), sound);
 
     Add(ModuleType::kAudioCoreCell, doc.Root()->mppChild[0]);

@@ -11,6 +11,7 @@
 #include "model/records/InstrData.h"
 #include "model/records/LampViewData.h"
 #include "model/records/ModViewData.h"
+#include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/sound/TestDocument.h"
 
@@ -144,6 +145,7 @@ void OldFile::WriteRecord(TSModul& module) {
     const bool isDelay = type >= ModuleType::kSingleDelay && type <= ModuleType::kCloudDelay;
     if (mVersion >= 99 && mVersion < 317 && (isDelay || type == ModuleType::kScope))
         mOut.WriteFloat(module.GetRangeMax());
+    if (mVersion < 317 && module.CarriesControlValue()) WriteValueBlocks(module);
     if (module.mpSampleMap) module.mpSampleMap->Write(mOut, true);
     if (module.mpArrayParams) module.mpArrayParams->Write(mOut);
     if (module.mpRecBuffer) {  // of seven seconds
@@ -159,6 +161,29 @@ void OldFile::WriteRecord(TSModul& module) {
     if (mVersion >= 337) Ints({module.mBlockCount});
     if (mVersion >= 349) Ints({module.mNoEventLoops});
     WriteRecordEnd(mOut);
+}
+
+void OldFile::WriteValueBlocks(const TSModul& module) {
+    using namespace ModuleType;
+    const int32_t type = module.mType;
+    for (TSrcVar* parameter : {module.mpParamX, type == kXY && mVersion >= 240 ? module.mpParamY : nullptr}) {
+        if (!parameter) continue;
+        const auto old = [&](float value) {
+            const int32_t position = std::max(parameter->ValueToPosition(value), 0);
+            if (type == kSwitch && module.mNumInPorts == 1) return int32_t{position == 0};
+            if (type == kSwitch || type == kSwitch2x2) return std::max(position - 1, 0);
+            return type == kXY || (type == ModuleType::kFader && mVersion >= 260) ? position * 1000 : position;
+        };
+        const bool isPosition = mVersion == 316 && parameter == module.mpParamX;
+        Ints({-1, 0, isPosition ? parameter->ValueToPosition(parameter->value) : old(parameter->value),
+              old(parameter->defaultValue)});
+        if (mVersion >= 142) Ints({kNumSnapshots});
+        const float* values = parameter->snapStorage ? parameter->snapStorage->GetValues(0) : nullptr;
+        for (int32_t snap = 0; snap < kNumSnapshots; ++snap) Ints({values ? old(values[snap]) : 0});
+        if (mVersion >= 120) mOut.WriteDouble(type == kConstant ? parameter->rangeMin : parameter->rangeMax);
+    }
+    for (const int32_t source : {kNotePitch, kGate, kOnVelocity, kOffVelocity, kController})
+        Zeros(type == source && mVersion < 240 ? kNumSnapshots : 0);
 }
 
 void OldFile::WriteType(const TSModul& module) {

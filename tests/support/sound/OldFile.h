@@ -43,6 +43,7 @@ private:
     void WriteWindowLayouts();
     void WriteTree(TSModul& module);
     void WriteRecord(TSModul& module);
+    void WriteValueBlocks(const TSModul& module);
     void WriteType(const TSModul& module);
     void WriteCounts(const TSModul& module);
     void WritePanelRecords(TSModul& module);
