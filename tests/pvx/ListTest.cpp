@@ -256,6 +256,18 @@ TEST_F(TableTest, TheRubberBandSelects) {
     EXPECT_FALSE(form.GetFocusControl());
 }
 
+// A menu above the table closes on the press.
+TEST_F(TableTest, OnlyAWholeClickReducesTheSelection) {
+    table.SetRect({0, 0, 200, 150});
+    for (const int32_t row : {0, 1}) table.SelectRow(row, true, false);
+    Press({250, 180});
+    Release(GetCell(1, 1));
+    EXPECT_EQ(CountSelected(), 2);
+    Tick(20);
+    Click(GetCell(1, 1));
+    EXPECT_EQ(CountSelected(), 1);
+}
+
 TEST_F(TableTest, TheDropMarkerGoesWithItsDrag) {
     const TPoint marked = {100, table.GetCellRect(1, 0).top + 1};
     const uint32_t plain = GetPixel(marked);

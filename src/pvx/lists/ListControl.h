@@ -155,6 +155,7 @@ private:
     int32_t mResizeStartWidth = 0;
     int32_t mResizeAnchor = 0;
     int32_t mAutoScroll = 0;
+    bool mClickPending = false;  // the button went down on this list
     bool mDragPending = false;
     bool mBandActive = false;
     TPoint mBandStart;

@@ -1,5 +1,6 @@
 // How tables answer mouse and drags: selection, rubber band, column widths, cell edits.
 #include <algorithm>
+#include <utility>
 
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/forms/Form.h"
@@ -91,7 +92,7 @@ bool ListControl::HandleEvent(int event, void* data) {
         case kMouseMove: return OnMove(data);
         case kMouseLeave:
         case kDragLeft:
-            mDragPending = false;
+            mDragPending = mClickPending = false;
             mAutoScroll = 0;
             SetMarkerRow(-1);
             return false;
@@ -131,8 +132,9 @@ bool ListControl::OnButton(void* data) {
         if (button.action == kDoubleClick) mDragPending = false;
         return false;
     }
+    const bool wasPressed = std::exchange(mClickPending, button.action != kRelease);
     if (button.action != kRelease) return OnPress(hit, data);
-    if (EndDrag()) return true;
+    if (EndDrag() || !wasPressed) return true;
     const Row* row = GetRow(hit.row);
     if (row && !(button.modifiers & (kShift | kCtrl)) && (row->isSelected || mSelectionMode == kNoSelection)) {
         // A press keeps several rows selected, so that they can be dragged together.
@@ -231,7 +233,7 @@ bool ListControl::OnMove(void* data) {
         return true;
     }
     if (mDragPending) {
-        mDragPending = false;
+        mDragPending = mClickPending = false;  // the drag gets the release
         Tell(kListDragStarts, kMouseMove, data, {});
         SetCursorKind(kDefaultCursor);
         return true;
