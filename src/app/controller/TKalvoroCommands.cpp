@@ -220,5 +220,4 @@ void TKalvoro::RecallPanelset(int32_t index) {
     const int32_t slot = store.GetPanelsetNumber(index);
     if (slot < 0 || !IsPanelOpen()) return;
     store.RecallPanelset(slot);
-    mpEnsemble->SetModifiedOutsideHistory(true, true);
 }

@@ -62,6 +62,7 @@ void InstrumentsList::ToggleShown(TSModul& instrument) {
     GetStore().EndSolo(false);
     const bool shown = !instrument.IsShownOnPanel(kPanelA);
     instrument.SetPanelVisible(kPanelA, shown);
+    mpEnsemble->SetModifiedOutsideHistory(true, true);
     if (!shown) return;
     GetInstrData(instrument).SetMinimized(false);
     mpEnsemble->mRoot->DeselectTree();

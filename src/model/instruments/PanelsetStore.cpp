@@ -66,6 +66,7 @@ void PanelsetStore::RecallPanelset(int32_t slot) {
     GetDocumentViews().ApplyPanelset(*mEnsemble, *set);
     EndSolo(false);
     mDirty = false;
+    MarkModified();
     RefreshLists(false);
 }
 
@@ -78,12 +79,16 @@ void PanelsetStore::SoloInstrument(TSModul* instrument) {
     GetDocumentViews().ShowOnlyInstrument(*mEnsemble, *instrument);
     mEnsemble->mRoot->DeselectTree();
     instrument->Select();
+    MarkModified();
     RefreshLists(false);
 }
 
 void PanelsetStore::EndSolo(bool apply) {
     const std::unique_ptr<Panelset> backup = std::move(mSoloBackup);
-    if (backup && apply) GetDocumentViews().ApplyPanelset(*mEnsemble, *backup);
+    if (backup && apply) {
+        GetDocumentViews().ApplyPanelset(*mEnsemble, *backup);
+        MarkModified();
+    }
     RefreshLists(false);
 }
 

@@ -90,3 +90,18 @@ TEST_F(PanelsetFormThreads, ASoloStaysWithItsInstrumentAndEndsAsItBegan) {
     program.Tick();
     EXPECT_EQ(Instruments().GetRowCount(), last);
 }
+
+TEST_F(PanelsetFormThreads, WhatShowsOrHidesInstrumentsMarksTheDocument) {
+    Press(Sets(), 0, PanelSetsList::kNew);
+    program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("Two.ens"));
+    const auto marks = [&](FormRowList& list, int32_t id) {
+        program.Choose(Command::kSave);
+        EXPECT_TRUE(program.Document().IsUnmodified());
+        Press(list, 0, id);
+        return !program.Document().IsUnmodified();
+    };
+    EXPECT_TRUE(marks(Instruments(), InstrumentsList::kEye));
+    EXPECT_TRUE(marks(Sets(), PanelSetsList::kName));
+    EXPECT_TRUE(marks(Instruments(), InstrumentsList::kName));  // solo
+    EXPECT_TRUE(marks(Instruments(), InstrumentsList::kName));  // and its end
+}
