@@ -385,6 +385,8 @@ TEST_F(MapEditorThreads, ZonesAreEditedUnderSoundingVoices) {
 
 TEST_F(MapEditorThreads, AKeyThatComesAgainSelectsItsOwnZone) {
     instrument->mpInstr->SetVoices(2);
+    Document().UpdateModulesFull();
+    ASSERT_EQ(sampler->mpMem->mNumVoices, 2);
     std::vector<ZoneRange> zones;
     for (int32_t key = 0; key < 120; key += 6) zones.push_back({key, key + 5});
     AddZones(zones);
