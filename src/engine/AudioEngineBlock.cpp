@@ -3,6 +3,7 @@
 #include <xmmintrin.h>
 
 #include "engine/AudioEngine.h"
+#include "engine/ClockFollower.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/decks/EngineDecks.h"
 #include "engine/decks/TMFPlayer.h"
@@ -174,8 +175,10 @@ inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runCo
             mpEnsemble->DispatchMidiIn(event.port, (event.status & 0x70) >> 4, event.status & 0x0F, event.data1,
                                        event.data2, kAudioContext);
     }
-    if (TOSCPortManager* osc = mpEnsemble->mOscManager; osc && osc->HasPackets())
+    if (TOSCPortManager* osc = mpEnsemble->mOscManager; osc && osc->HasPackets()) {
         osc->DispatchDue(static_cast<double>(mSampleIndex) / mpEnsemble->mSampleRate);
+        FollowClockTicks(*this, osc->TakeClockTicks(), kAudioContext);
+    }
     mSyncError += mTicksPerSample;
     if (mClockRunning) {
         const float fraction = mClockFraction + mTicksPerSample * mClockSpeed;

@@ -1,9 +1,10 @@
 // Tempo, clock and song position, in clocks of 24 per beat.
 
-#include <cmath>
+#include <algorithm>
 #include <new>
 
 #include "engine/AudioEngine.h"
+#include "engine/ClockFollower.h"
 #include "engine/EngineHold.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/decks/EngineDecks.h"
@@ -122,27 +123,7 @@ void AudioEngine::ClockTick(bool advance, EventContext ctx) {
     SendRealtime(*this, kClockTick);
 }
 
-// A loop that locks the tempo to the clocks that come in. The error is what the own clock is ahead.
-void AudioEngine::ExternalClockTick(EventContext ctx) {
-    const float error = mSyncError;
-    if (!(std::fabs(error) <= 24)) {  // more than a beat: jump
-        mSyncError = std::isfinite(error) ? error - std::trunc(error + 0.5f) : 0;
-        return;
-    }
-    const float strength = 0.05f * std::fabs(error);
-    mSyncSmoothing = std::min(0.025f * strength + 0.97f * mSyncSmoothing, 0.5f);
-    const float s = mSyncSmoothing;
-    const float ticks = mTicksPerSample - 2 * mNominalTicksPerSample * s * (error + (s / 2 - 1) * mPrevSyncError);
-    if (ticks <= 10 * mInvRate)
-        mTicksPerSample = 10 * mInvRate;
-    else
-        mTicksPerSample = ticks > 100 * mInvRate ? 200 * mInvRate : ticks;
-    mNominalTicksPerSample = 0.985f * mNominalTicksPerSample + 0.015f * mTicksPerSample;
-    mPrevSyncError = error;
-    mSyncError = error - 1;
-    CallTempoRoutines(ctx);
-    mTempo = 2.5f * mNominalTicksPerSample / mInvRate;
-}
+void AudioEngine::ExternalClockTick(EventContext ctx) { FollowClockTicks(*this, 1, ctx); }
 
 void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <span>
 #include <string>
+#include <utility>
 
 #include "model/Forward.h"
 #include "osc/OscClockSync.h"
@@ -76,6 +77,8 @@ public:
     void SetTempo(double bpm);  // any thread; goes out with the next block
     bool TakeResyncRequest() { return mResyncRequest.exchange(false); }
     float TakeRemoteTempo() { return mRemoteTempo.exchange(0); }  // 0: none has come
+    void NoteClockTick() { ++mClockTicks; }  // audio thread: the ticks of one sample are followed together
+    int32_t TakeClockTicks() { return std::exchange(mClockTicks, 0); }
 
     OscClockSync mClockSync;
 
@@ -132,4 +135,5 @@ private:
     std::atomic<const OscTarget*> mpTimeMaster{nullptr};
     std::atomic<bool> mResyncRequest{false};
     std::atomic<float> mPendingTempo{0}, mRemoteTempo{0};
+    int32_t mClockTicks = 0;
 };

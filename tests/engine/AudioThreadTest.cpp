@@ -6,6 +6,7 @@
 #include <new>
 
 #include "engine/AudioEngine.h"
+#include "support/sound/OscPeer.h"
 #include "support/sound/TestDocument.h"
 
 // The sanitizers bring their own allocation and locks.
@@ -60,6 +61,7 @@ TEST(AudioThread, NeitherAllocatesNorWaits) {
     AudioEngine& engine = *doc.ensemble.mAudioEngine;
     engine.ClockStart(0, true, true, kGuiContext);
     constexpr int kBlocks = 500;
+    tAllocations = tLocks = 0;
     for (int block = 0; block < kBlocks; ++block) {
         if (block % 10 == 0) instrument->mpInstr->NoteOn(40 + block / 10, 1, false, kGuiContext);
         if (block % 10 == 5) instrument->mpInstr->NoteOff(40 + block / 10, 1, false, kGuiContext);
@@ -70,6 +72,51 @@ TEST(AudioThread, NeitherAllocatesNorWaits) {
     }
     EXPECT_EQ(tAllocations, 0);
     EXPECT_LE(tLocks, kBlocks);
+}
+
+// Messages of every kind come in and go out, in every role. The two locks are entered again by the thread that has
+// them: the listeners' and the document's.
+TEST(AudioThread, NeitherAllocatesNorWaitsForTheNetwork) {
+    OscDocument doc;
+    TSModul* fader = doc.AddHeardFader();
+    TSModul* receive = doc.Add(ModuleType::kOscReceive, fader->mpParent);
+    TSModul* send = doc.Add(ModuleType::kOscSend, fader->mpParent);
+    send->mAlwaysActive = 1;
+    doc.Wire(receive, 0, send, 0);
+    for (TSModul* module : {fader, fader->mpParent, receive}) doc.Follow(module, "/a/rather/long/address");
+    for (TSModul* module : {fader, send}) doc.SendToDesk(module);
+    doc.osc.SetTimeMaster(doc.desk);
+    doc.Play(64);  // takes the edits over
+
+    const std::string packets[] = {
+        OscBytes("/a/rather/long/address", {1}),
+        OscBytes("/a/rather/long/address", {1, 60, 1}),
+        OscBytes("/a/rather/long/address", {0}, kOscAtOnce),
+        OscBytes("/an/address/that/nobody/follows", {1}),
+        OscBytes("/__PING", {}),
+        std::string("/__PONG\0,s\0\0A peer with a long name\0", 36),
+        std::string("/__BPM\0\0,s\0\0up\0\0", 16),
+        OscBytes("/__BPM", {140}),
+        OscBytes("/__REALTIME", {AudioEngine::kClockStop}),
+        OscBytes("/__REALTIME", {AudioEngine::kClockStart}),
+        OscBytes("/__REALTIME", {AudioEngine::kClockTick}),
+    };
+    float left[512], right[512];
+    float* outputs[] = {left, right};
+    for (NetSyncState state :
+         {NetSyncOff, NetSyncTimeMaster, NetSyncTimeSlave, NetSyncClockMaster, NetSyncClockSlave}) {
+        doc.osc.SetNetSyncState(state);
+        for (const std::string& bytes : packets) {
+            doc.peer.Send(doc.osc, bytes);
+            tAllocations = tLocks = 0;
+            tCounting = true;
+            doc.ensemble.mAudioEngine->ProcessBlock(nullptr, outputs, 0, 2, 512);
+            tCounting = false;
+            EXPECT_EQ(tAllocations, 0) << DescribeOsc(bytes) << " in role " << state;
+            EXPECT_LE(tLocks, 2) << DescribeOsc(bytes) << " in role " << state;
+        }
+        EXPECT_NE(doc.peer.Heard(), "");
+    }
 }
 
 #endif

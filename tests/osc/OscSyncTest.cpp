@@ -137,3 +137,23 @@ TEST_F(OscSyncThreads, AClockSlaveFollowsTheTicks) {
     Run(0.1);
     EXPECT_FALSE(mSlave.engine.mClockRunning);
 }
+
+// With a long latency a dozen ticks and more arrive at the same sample.
+TEST(OscClockThreads, ASlaveFollowsTicksThatComeInBursts) {
+    constexpr int32_t kBurstFrames = 44100 / 4;
+    for (const double tempo : {133.0, 180.0}) {
+        OscDocument doc;
+        const AudioEngine& engine = *doc.ensemble.mAudioEngine;
+        doc.osc.SetNetSyncState(NetSyncClockSlave);
+        doc.Play(kBurstFrames);
+        const auto send = [&](float status) { doc.peer.Send(doc.osc, OscBytes("/__REALTIME", {status})); };
+        send(AudioEngine::kClockStart);
+        double position = 0;  // the master's
+        for (int32_t burst = 0, sent = 0; burst < 80; ++burst, position += 0.4 * tempo / 4) {
+            for (; sent <= position; ++sent) send(AudioEngine::kClockTick);
+            doc.Play(kBurstFrames);
+        }
+        EXPECT_NEAR(engine.mTempo, tempo, 3);
+        EXPECT_NEAR(engine.mSongPosition, position, 2) << tempo;
+    }
+}

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/AudioEngine.h"
+#include "engine/ClockFollower.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
@@ -30,10 +31,12 @@ void ApplyNetworkTransport(TEnsemble& ensemble, int32_t status) {
     const NetSyncState state = ensemble.mOscManager->GetNetSyncState();
     if (state != NetSyncTimeSlave && state != NetSyncClockSlave) return;
     AudioEngine& engine = *ensemble.mAudioEngine;
+    if (status == AudioEngine::kClockTick) {
+        if (state == NetSyncClockSlave) ensemble.mOscManager->NoteClockTick();
+        return;
+    }
+    FollowClockTicks(engine, ensemble.mOscManager->TakeClockTicks(), kAudioContext);  // those that came before it
     switch (status) {
-        case AudioEngine::kClockTick:
-            if (state == NetSyncClockSlave) engine.ExternalClockTick(kAudioContext);
-            return;
         case AudioEngine::kClockStart:
             engine.SetSongPosition(0, true, kAudioContext);
             engine.ClockStart(1, true, true, kAudioContext);
