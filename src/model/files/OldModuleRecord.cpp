@@ -39,6 +39,20 @@ float ReadFloatWithin(TInOut& stream, float least, float most) {
     return value;
 }
 
+// The earliest parameter records leave an old number n as -2 - n, for when the inputs are counted.
+void ConvertSwitchSnapshots(TSModul& module) {
+    const ChangeScope inputs(module.mNumInPorts, module.mNumInPortsRead);
+    TSrcVar& parameter = *module.mpParamX;
+    for (int32_t bank = 0; parameter.snapStorage && bank < kNumSnapBanks; ++bank) {
+        float* values = parameter.snapStorage->GetValues(bank);
+        for (int32_t snap = 0; values && snap < kNumSnapSlots; ++snap) {
+            if (values[snap] <= -2)
+                values[snap] =
+                    parameter.LegacyValueToValue(static_cast<int32_t>(std::min(-2 - values[snap], 127000.0f)));
+        }
+    }
+}
+
 }  // namespace
 
 std::string FormatVersionText(int32_t version) {
@@ -243,6 +257,7 @@ void OldModuleRecord::AdaptSettings() {
         parameter->stepCursor = std::clamp(parameter->stepCursor, 0, INT32_MAX - 1);
         parameter->AdvancePosition();
     }
+    if (mModule.mType == kSwitch) ConvertSwitchSnapshots(mModule);
     if (mVersion < 334) AdaptLampsAndMeters();
     const int32_t type = mModule.mType;
     const bool ranUnheard =

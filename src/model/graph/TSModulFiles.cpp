@@ -104,7 +104,7 @@ static void WriteTypeBlock(TInOut& stream, TSModul& module) {
 }
 
 static void ReadTypeBlock(TInOut& stream, TSModul& module) {
-    if (module.mType == ModuleType::kSyncPulse) {
+    if (module.mType == ModuleType::kSyncPulse && module.mFileVersion >= 140) {
         module.mSyncA = std::max(ReadInt(stream), 1);
         module.mSyncB = std::max(ReadInt(stream), 1);
     }

@@ -31,6 +31,13 @@ float BitsToFloat(int32_t bits) {
     return value;
 }
 
+// A Switch's inputs are counted behind its parameter's record. Until OldModuleRecord converts them, its snapshots wait
+// below the empty mark: -2 stands for the old number 0.
+float OldSnapshotValue(const TSrcVar& parameter, int32_t old) {
+    if (parameter.module->mType != ModuleType::kSwitch || old < 0) return parameter.LegacyValueToValue(old);
+    return static_cast<float>(-2 - std::min(old, 127000));
+}
+
 // Old records have blocks that no reader needs any more.
 void SkipCountedInts(TInOut& stream) { SkipInts(stream, ReadCount(stream, 0, INT32_MAX, sizeof(int32_t))); }
 
@@ -254,7 +261,7 @@ void TSrcVar::ReadOldSnapshots(TInOut& stream, int32_t version, bool keep) {
             int32_t bits = 0;
             stream.ReadInt32(bits);
             if (values && snap < kNumSnapSlots)
-                values[snap] = version == 6 ? LegacyValueToValue(bits) : BitsToFloat(bits);
+                values[snap] = version == 6 ? OldSnapshotValue(*this, bits) : BitsToFloat(bits);
         }
     }
     int32_t selected = 0;
@@ -269,7 +276,7 @@ void TSrcVar::ReadOldestValues(TInOut& stream) {
     for (int32_t snap = 0; snap < count; ++snap) {
         int32_t old = 0;
         stream.ReadInt32(old);
-        if (values && snap < kNumSnapSlots) values[snap] = LegacyValueToValue(old);
+        if (values && snap < kNumSnapSlots) values[snap] = OldSnapshotValue(*this, old);
     }
     for (int32_t snap = count; values && snap < kNumSnapshots; ++snap) values[snap] = 0;
 }

@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <utility>
 
 #include "media/samples/TRecordBuffer.h"
 #include "model/files/EnsembleFile.h"
 #include "model/files/OldModuleRecord.h"
+#include "model/files/StructureEdit.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
@@ -215,6 +217,44 @@ TEST_F(OldDocuments, ValueBlocksKeepPositionsSnapshotsAndConstants) {
             EXPECT_EQ(Find(document, ModuleType::kSwitch)->mpParamX->value, 1);
         });
     }
+}
+
+TEST_F(OldDocuments, SwitchesKeepTheSnapshotsOfTheEarliestParameterRecords) {
+    TSModul* instrument = AddInstrument();
+    TSModul* choice = Add(ModuleType::kSwitch, instrument);
+    while (choice->mNumInPorts < 3) AppendInput(choice);
+    for (int32_t i = 0; i < 3; ++i) doc.Wire(Constant(1, instrument), 0, choice, i);
+    for (int32_t snap = 0; snap < 3; ++snap) instrument->mpInstr->mCurrentBank->mUsed[snap] = 1;
+    const auto bytesOf = [](const std::vector<int32_t>& words) {
+        return std::string(reinterpret_cast<const char*>(words.data()), words.size() * sizeof(int32_t));
+    };
+    MemoryFile present;
+    present.Create(MemoryFile::kReadWrite, 1024, 1);
+    instrument->mpInstr->mStreamMode = 2;
+    choice->mpParamX->Write(present);
+    instrument->mpInstr->mStreamMode = 0;
+    for (const int32_t version : {5, 6}) {
+        SCOPED_TRACE(version);
+        std::string record = bytesOf({version, -1, 0, 0, 0, 0, 0});  // no links
+        record += version == 6 ? bytesOf({1, 0, 3, 0, 1000, 2000, 0}) : bytesOf({3, 0, 1000, 2000});
+        record += bytesOf({0, 0, 0, 0, 0, 127, 0, 0, -1, 0, 0});  // value, range and automation
+        std::string file = OldFile(320).Write(doc.Root());
+        const size_t type = file.find(bytesOf({ModuleType::kSwitch, 21}));
+        ASSERT_NE(type, std::string::npos);
+        file.replace(type + sizeof(int32_t), present.Tell(), record);
+        CheckTwice(Open(file), [](TestDocument& document) {
+            const TSrcVar& read = *Find(document, ModuleType::kSwitch)->mpParamX;
+            for (int32_t snap = 0; snap < 3; ++snap)
+                EXPECT_EQ(read.ValueToPosition(read.snapStorage->GetValues(0)[snap]), snap + 1);
+        });
+    }
+}
+
+TEST_F(OldDocuments, SyncPulsesHaveSettingsFromVersion140) {
+    TSModul* pulse = Add(ModuleType::kSyncPulse, AddInstrument());
+    const int32_t usual = std::exchange(pulse->mSyncA, 7);
+    EXPECT_EQ(Find(*OpenAs(139), ModuleType::kSyncPulse)->mSyncA, usual);
+    EXPECT_EQ(Find(*OpenAs(140), ModuleType::kSyncPulse)->mSyncA, 7);
 }
 
 TEST_F(OldDocuments, AreRefusedBeforeTheOpenOneIsTouched) {

@@ -146,6 +146,7 @@ void OldFile::WriteRecord(TSModul& module) {
     if (mVersion >= 99 && mVersion < 317 && (isDelay || type == ModuleType::kScope))
         mOut.WriteFloat(module.GetRangeMax());
     if (mVersion < 317 && module.CarriesControlValue()) WriteValueBlocks(module);
+    if (type == ModuleType::kSyncPulse && mVersion >= 140) Ints({module.mSyncA, module.mSyncB});
     if (module.mpSampleMap) module.mpSampleMap->Write(mOut, true);
     if (module.mpArrayParams) module.mpArrayParams->Write(mOut);
     if (module.mpRecBuffer) {  // of seven seconds
