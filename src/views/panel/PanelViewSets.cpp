@@ -12,7 +12,7 @@ constexpr int32_t kPanelA = 1;
 static std::vector<TSModul*> GetInstruments(TSModul* root) {
     std::vector<TSModul*> instruments;
     CollectInstrumentsTree(root, instruments);
-    std::erase_if(instruments, [](const TSModul* module) { return module->IsEnsembleRoot() || !module->mpCtrlData; });
+    std::erase_if(instruments, [](const TSModul* module) { return !module->mpCtrlData; });
     return instruments;
 }
 
@@ -29,7 +29,6 @@ void PanelView::CapturePanelset(Panelset& set) const {
 
 void PanelView::ApplyEntry(TSModul* instrument, const PanelsetEntry* entry) {
     auto* data = static_cast<InstrData*>(instrument->mpCtrlData);
-    instrument->SetPanelVisible(kPanelA, false);
     if (!entry) return;
     if (IsAutomatic()) {
         data->mColumn = entry->x;
@@ -45,7 +44,10 @@ void PanelView::ApplyEntry(TSModul* instrument, const PanelsetEntry* entry) {
 void PanelView::ApplyPanelset(const Panelset& set) {
     if (set.automaticLayout != IsAutomatic()) GetViewHost().ToggleAutomaticLayout();
     ++mNesting;  // places count once all instruments have theirs
-    for (TSModul* instrument : GetInstruments(mpModule)) ApplyEntry(instrument, set.FindEntry(instrument));
+    const std::vector<TSModul*> instruments = GetInstruments(mpModule);
+    // All go first: one that stayed in a row would pass its minimised state on to those that join it.
+    for (TSModul* instrument : instruments) instrument->SetPanelVisible(kPanelA, false);
+    for (TSModul* instrument : instruments) ApplyEntry(instrument, set.FindEntry(instrument));
     --mNesting;
     RenumberLayout();
     FitContent();
@@ -55,6 +57,6 @@ void PanelView::ShowOnlyInstrument(TSModul& shown) {
     for (TSModul* instrument : GetInstruments(mpModule)) instrument->SetPanelVisible(kPanelA, instrument == &shown);
     auto* data = static_cast<InstrData*>(shown.mpCtrlData);
     data->SetMinimized(false);
-    if (!IsAutomatic()) data->mRecords[0].SetPosition({4, 31}, true);
+    if (!IsAutomatic()) data->mRecords[0].SetPosition({4, 4}, true);
     FitContent();
 }

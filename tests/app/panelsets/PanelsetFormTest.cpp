@@ -74,6 +74,9 @@ TEST_F(PanelsetFormThreads, SetsAreMadeRecalledRenamedAndDeleted) {
     program.App().OpenDocument(folder.Path("Two.ens"));
     program.Tick();
     EXPECT_EQ(Sets().GetRowControl<ZA::PVX::TextEditControl>(0, PanelSetsList::kName)->GetText(), "Solo");
+    program.Root()->SetPanelVisible(1, false);
+    Press(Sets(), 0, PanelSetsList::kName);
+    EXPECT_TRUE(program.Root()->IsShownOnPanel(1)) << "the ensemble's own strip belongs to the set";
 }
 
 TEST_F(PanelsetFormThreads, ASoloStaysWithItsInstrumentAndEndsAsItBegan) {

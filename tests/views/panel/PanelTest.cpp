@@ -108,6 +108,14 @@ TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
     EXPECT_EQ(rect(2).top, rect(0).bottom + 4);
     EXPECT_EQ(rect(2).right, rect(1).right);  // fills its row
 
+    PanelsetStore& sets = *doc->ensemble.mPanelsetStore;
+    const int32_t unfolded = sets.CreatePanelset("Unfolded");
+    sets.StorePanelset(unfolded);
+    data(0)->SetMinimized(true);
+    sets.RecallPanelset(unfolded);
+    EXPECT_FALSE(data(0)->IsMinimized());
+    EXPECT_FALSE(data(1)->IsMinimized());
+
     data(0)->SetMinimized(true);
     EXPECT_TRUE(data(1)->IsMinimized());
     EXPECT_FALSE(data(2)->IsMinimized());
@@ -134,7 +142,9 @@ TEST_F(PanelTest, APanelSetBringsBackWhatWasShown) {
     sets.SoloInstrument(lead);
     EXPECT_TRUE(view(lead));
     EXPECT_FALSE(view(bass));
+    EXPECT_FALSE(view(doc->ensemble.mRoot));
     sets.EndSolo(true);
+    EXPECT_TRUE(view(doc->ensemble.mRoot));
     ASSERT_TRUE(view(bass));
     EXPECT_EQ(view(bass)->GetRect(), place);
 
