@@ -7,6 +7,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/LampViewData.h"
+#include "model/records/MultiDisplayData.h"
 #include "model/snapshots/ISnapArray.h"
 #include "pvx/lists/ListControl2.h"
 #include "resources/FormIds.h"
@@ -65,6 +66,19 @@ TEST_F(SubPagesThreads, ALampKeepsItsOwnColourInTheHistory) {
     EXPECT_EQ(record.mOnColour, 0xFF404040);
     Choose(Command::kUndo);
     EXPECT_EQ(record.mOnColour, red);
+}
+
+TEST_F(SubPagesThreads, ADisplaysColourOptionLeavesTheKindOfItsObjectsAlone) {
+    constexpr int32_t kIgnoreColour = 18, kRectangle = 0;
+    TSModul* const module = Insert(ModuleType::kMultiDisplay);
+    auto& data = *static_cast<MultiDisplayData*>(module->mpCtrlData);
+    Show(module, Tab::kFunction);
+    *data.GetObject(0) = {.mType = kRectangle, .mColour = 0xFF123456};  // the kind that an open input gives
+    for (const uint32_t colour : {0xFF123456, 0xFF000000}) {            // off, then on
+        Press(FormId::kFunctionMultiDisplay, kIgnoreColour);
+        EXPECT_EQ(data.GetObject(0)->mType, kRectangle);
+        EXPECT_EQ(data.GetObject(0)->mColour, colour);
+    }
 }
 
 TEST_F(SubPagesThreads, ANestedInstrumentShowsItsOwnTuning) {

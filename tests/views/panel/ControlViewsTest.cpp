@@ -222,8 +222,8 @@ TEST_F(ControlViews, ALampIsLitInsideItsRangeOrByDegrees) {
     TSModul *lamp = Add(ModuleType::kLamp), *source = Feed(lamp, {0}, 0);
     auto& record = static_cast<LampBiViewData&>(GetRecord(lamp));
     record.SetLabelHidden(true);
-    record.mOnColour = 0xFFFF0000;
-    record.mOffColour = 0xFF000000;
+    record.mOnColour = 0x00FF0000;  // opaque, whatever alpha a file holds
+    record.mOffColour = 0x00000000;
     Start();
     for (const auto& [continuous, value, red] : {std::tuple{false, 0.0f, 0},
                                                  {false, 1, 255},

@@ -155,14 +155,14 @@ Bindings WithWindow(Bindings bindings) {
     return bindings;
 }
 
-// The last values of the inputs that ignore the index reach all objects.
-void ApplyCommonValues(Data& data) {
+// The last values of the inputs that now ignore the index reach all objects.
+void ApplyCommonValues(Data& data, bool Data::*flag) {
     for (int32_t i = 0; Data::Object* object = data.GetObject(i); ++i) {
-        if (data.mIgnoreObjectIndex) object->mType = data.mCommonType;
-        if (data.mIgnoreColourIndex)
+        if (flag == &Data::mIgnoreObjectIndex) object->mType = data.mCommonType;
+        if (flag == &Data::mIgnoreColourIndex)
             object->mColour =
                 (object->mColour & 0xFF000000) | data.mCommonRed << 16 | data.mCommonGreen << 8 | data.mCommonBlue;
-        if (data.mIgnoreAlphaIndex)
+        if (flag == &Data::mIgnoreAlphaIndex)
             object->mColour = (object->mColour & 0xFFFFFF) | static_cast<uint32_t>(data.mCommonAlpha) << 24;
     }
 }
@@ -172,7 +172,7 @@ ControlEventHandler BindIgnore(int32_t id, const char* name, bool Data::*flag) {
                               name, [flag](TSModul& module) { return GetData(module).*flag; },
                               [flag](TSModul& module, bool on) {
                                   GetData(module).*flag = on;
-                                  ApplyCommonValues(GetData(module));
+                                  if (on) ApplyCommonValues(GetData(module), flag);
                                   module.RefreshPanelViews(kRefreshContent);
                               }));
 }
