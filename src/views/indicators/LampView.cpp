@@ -63,7 +63,7 @@ void LampBiView::PollValue() {
     if (!mpModule->IsContinuous()) {
         const bool isLit = value > low && value <= high;
         ShowValue(isLit);
-        return ShowLight((isLit ? mColours.mOnColour : mColours.mOffColour) | 0xFF000000, isLit);
+        return ShowLight(isLit ? mColours.mOnColour : mColours.mOffColour, isLit);
     }
     const bool isInside = value > low && value<high, isAbove = high> low ? value >= high : value > high;
     const float mix = isInside ? static_cast<float>((double{value} - low) / (double{high} - low)) : isAbove;

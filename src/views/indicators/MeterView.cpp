@@ -33,7 +33,7 @@ void MeterView::Layout() {
 void MeterView::MakeLamps() {
     static constexpr Lamp kOver = {0, {0xFF330C0C, 0xFF330C0C}, {0xFFFF3C3C, 0xFFBF2D2D}};
     static constexpr Lamp kHot = {0, {0xFF32260C, 0xFF32260C}, {0xFFFABE3C, 0xFFBB8E2D}};
-    const auto shade = [](uint32_t colour) { return Shades{colour | 0xFF000000, DarkenColour(colour, 0.75f)}; };
+    const auto shade = [](uint32_t colour) { return Shades{colour, DarkenColour(colour, 0.75f)}; };
     mLamps.assign(mLampCount, {0, shade(mMeter.mOffColour), shade(mMeter.mOnColour)});
     if (mpModule->mType == ModuleType::kLevelMeter) {
         std::fill(mLamps.begin() + 2 * mLampCount / 3, mLamps.end(), mMeter.GetStyle() == 0 ? kOver : kHot);
