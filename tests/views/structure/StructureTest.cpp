@@ -438,6 +438,26 @@ TEST_F(StructureThreads, MarkersHintsAndFiguresTellWhatRuns) {
     EXPECT_EQ(hint(out, 0), "Inactive");
 }
 
+TEST_F(StructureThreads, ACoreCellOpensByDoubleClickAndQuestionsLegacyModeWhenLoaded) {
+    TSModul* instrument = StartEmptyInstrument();
+    TSModul* cell = Insert(ModuleType::kAudioCoreCell, {200, 100});
+    DoubleClick(Body(cell));
+    EXPECT_EQ(Shown(), cell);
+    Show(instrument);
+
+    const std::string path = library.Path("Core Cells\\Cell.kcc");
+    display.Answer(DialogRequest::kSaveFile, 0, path);
+    ChooseAt(Body(cell), Command::kBoxSaveAs);
+    Document().mLegacyModeOff = 0;
+    display.Answer(DialogRequest::kOpenFile, 0, path);
+    display.Answer(DialogRequest::kMessage, kButtonYes);
+    ChooseAt(At({600, 400}), Command::kOpenCoreCell);
+    EXPECT_THAT(LastMessage(), HasSubstr("while a Core Cell Module was loaded."));
+    EXPECT_TRUE(Document().mLegacyModeOff);
+    EXPECT_EQ(instrument->mNumChildren, 2);
+    EXPECT_TRUE(ShowsTheDocument());
+}
+
 TEST_F(StructureThreads, LibraryMenusFollowTheirFolders) {
     for (const char* file : {"b.mdl", "A.mdl", "Zeta/1/2/3/Deep.mdl", "Zeta/1/2/3/4/Too deep.mdl", "Empty/Notes.txt"})
         library.Write(std::string("Macros/") + file);
