@@ -60,7 +60,7 @@ public:
     bool StartUp();       // false without an ensemble
     bool SaveSettings();  // also deletes the tool windows and the ensemble
     void SetMenuBar(const ZA::UIA::HMenu& menu) { mMainMenu = menu; }
-    ZA::UIA::WindowBase* GetDialogOwner() const { return mpMainWindow; }
+    ZA::UIA::WindowBase* GetDialogOwner() const;  // the properties window when it is open, else the main window
 
     ZA::UIA::HMenu mMainMenu;
     std::unique_ptr<RecentFileList> mRecentFiles;

@@ -1,5 +1,6 @@
 // The properties window.
 
+#include "app/KalvoroMainWindow.h"
 #include "app/controller/CommandTable.h"
 #include "app/controller/TKalvoro.h"
 #include "app/properties/PropertiesManager.h"
@@ -22,6 +23,10 @@ void TKalvoro::CreatePropertiesWindow() { AddToolWindow(std::make_unique<Propert
 
 void TKalvoro::ShowProperties() {
     if (auto* window = GetToolWindow<PropertiesManager>()) window->Show(true);
+}
+
+ZA::UIA::WindowBase* TKalvoro::GetDialogOwner() const {
+    return IsToolWindowOpen(ToolWindow::kProperties) ? GetToolWindow<PropertiesManager>()->GetWindow() : mpMainWindow;
 }
 
 void TKalvoro::ToggleProperties() {

@@ -75,5 +75,5 @@ void TSModul::SetupRampOscTable() {
 
 int32_t TSModul::GetSelectedVoice() const { return mpInstr->GetDisplayVoice(); }
 void TSModul::SetSelectedVoice(int32_t voice) {
-    mpInstr->mVoiceAllocator.mDisplayVoice = std::clamp(voice, 0, mpInstr->GetVoices() - 1);
+    std::atomic_ref{mpInstr->mVoiceAllocator.mDisplayVoice} = std::clamp(voice, 0, mpInstr->GetVoices() - 1);
 }

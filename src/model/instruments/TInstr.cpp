@@ -146,7 +146,10 @@ bool TInstr::ApplyLoadedVoiceCounts(bool apply) {
     return changed;
 }
 
-int32_t TInstr::GetDisplayVoice() const { return TopVoiceMaster(this)->mVoiceAllocator.mDisplayVoice; }
+// Panels ask while notes are played.
+int32_t TInstr::GetDisplayVoice() const {
+    return std::atomic_ref(const_cast<int32_t&>(TopVoiceMaster(this)->mVoiceAllocator.mDisplayVoice));
+}
 int32_t TInstr::GetNextVoice(int32_t voice) const { return TopVoiceMaster(this)->mVoiceAllocator.mNext[voice]; }
 int32_t TInstr::GetVoiceAfterHead() const {
     const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;

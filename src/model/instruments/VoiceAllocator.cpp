@@ -1,6 +1,7 @@
 #include "model/instruments/VoiceAllocator.h"
 
 #include <algorithm>
+#include <atomic>
 #include <iterator>
 #include <limits>
 
@@ -89,7 +90,7 @@ void VoiceAllocator::Shrink() {
 
 void VoiceAllocator::NoteOn(int32_t note, float velocity, bool transpose, EventContext ctx) {
     const int32_t played = mpInstr->TransposeNote(note, transpose);
-    mDisplayVoice = mHead;
+    std::atomic_ref<int32_t>{mDisplayVoice} = mHead;
     int32_t anchor = mHead;
     for (int32_t step = 0; step < mNumUnison; ++step) {
         const int32_t voice = PickVoice(step, anchor, played);
