@@ -9,6 +9,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
 #include "model/records/UserPictures.h"
 #include "resources/FormIds.h"
 #include "support/TestFolder.h"

@@ -8,6 +8,7 @@
 #include "app/snapshots/SnapshotMainForm.h"
 #include "engine/AudioEngine.h"
 #include "model/instruments/TEnsemble.h"
+#include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "resources/FormIds.h"

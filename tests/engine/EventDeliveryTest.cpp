@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "dsp/events/EventHandlers.h"
 #include "engine/AudioEngine.h"
 #include "support/sound/HeardDocument.h"

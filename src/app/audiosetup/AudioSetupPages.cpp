@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "ab/DeviceProperties.h"
 #include "pvx/controls/LabelControl.h"

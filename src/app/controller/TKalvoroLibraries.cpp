@@ -1,5 +1,7 @@
 // The menus of the instrument, macro and core cell libraries.
 
+#include <utility>
+
 #include "app/Folders.h"
 #include "app/controller/CommandTable.h"
 #include "app/controller/TKalvoro.h"

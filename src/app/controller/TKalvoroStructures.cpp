@@ -1,6 +1,7 @@
 // The structure windows, and the numbers that their boxes can show.
 
 #include <algorithm>
+#include <utility>
 
 #include "app/StructureWindow.h"
 #include "app/controller/CommandTable.h"

@@ -1,5 +1,7 @@
 // What the snapshot window shows.
 
+#include <utility>
+
 #include "app/controller/TKalvoro.h"
 #include "app/snapshots/SnapshotMainForm.h"
 #include "engine/EngineHold.h"

@@ -1,6 +1,7 @@
 #include "views/structure/ModView.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"

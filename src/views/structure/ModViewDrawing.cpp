@@ -1,5 +1,6 @@
 // How a box looks: body, label, marker and icon, and the figures of the Debug menu.
 #include <algorithm>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/decks/TPlayDeck.h"

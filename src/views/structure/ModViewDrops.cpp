@@ -2,6 +2,7 @@
 // Until the drop such a group of ports is only pending, and shown by placeholders.
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "engine/EngineHold.h"
 #include "model/graph/StructureEdits.h"

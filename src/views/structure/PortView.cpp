@@ -1,5 +1,7 @@
 #include "views/structure/PortView.h"
 
+#include <utility>
+
 #include "model/graph/MuteCommands.h"
 #include "model/graph/StructureEdits.h"
 #include "model/graph/TInPort.h"

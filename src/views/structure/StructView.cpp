@@ -1,6 +1,7 @@
 #include "views/structure/StructView.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"

@@ -1,5 +1,6 @@
 #include "views/structure/StructureViews.h"
 
+#include "model/RefreshFlags.h"
 #include "model/graph/Wire.h"
 #include "model/records/ModViewData.h"
 #include "views/structure/ModView.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
