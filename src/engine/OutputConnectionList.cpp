@@ -94,14 +94,6 @@ void OutputConnectionList::SendToAllVoices(float value, EventContext ctx) {
     });
 }
 
-void OutputConnectionList::SendToConnection(int32_t index, int32_t voice, float value, EventContext ctx) {
-    const OutputConnectionEntry to = connections[index];
-    if (queued)
-        to.mpPort->mpEventQueue->Post(to.mpPort, voice, value);
-    else if (voice < to.mpDestRecord->mNumVoices)
-        CallHandler(to, voice, value, ctx);
-}
-
 void OutputConnectionList::Add(EventHandler handler, ModuleRuntimeRecord* destination, TInPort* port) {
     if (count == capacity) SetCapacity(capacity + 8);
     connections[count++] = {handler, destination, port};

@@ -22,7 +22,6 @@ struct OutputConnectionList {
     void SendToVoice(float value, int32_t voice, EventContext ctx);
     void SendToAllVoices(float value, EventContext ctx);
     // Takes the ensemble's lock where the destination needs it; loop guard and off test are the caller's.
-    void SendToConnection(int32_t index, int32_t voice, float value, EventContext ctx);
 
     void Add(EventHandler handler, ModuleRuntimeRecord* destination, TInPort* port);
     bool Remove(const TInPort* port);  // true when it was there

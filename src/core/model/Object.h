@@ -18,7 +18,6 @@ public:
     explicit AnyHandle(SD::Object* object);
 
     SD::Object* GetObject() const { return mpAnchor ? *mpAnchor : nullptr; }
-    bool IsNullHandle() const { return !GetObject(); }
     explicit operator bool() const { return GetObject(); }
     void Reset() { mpAnchor.reset(); }
     bool operator==(const AnyHandle& other) const { return GetObject() == other.GetObject(); }

@@ -31,10 +31,6 @@ void ArrayValue::WriteElement(int32_t index, const void* value, int32_t size) {
     if (Holds(index, size)) std::memcpy(static_cast<std::byte*>(GetWritableData()) + size_t(index) * size, value, size);
 }
 
-void ArrayValue::SetAll(const void* values, int32_t count, int32_t size) {
-    if (count == mCount && Holds(0, size)) std::memcpy(GetWritableData(), values, GetByteSize());
-}
-
 void* ArrayValue::GetWritableData() {
     if (mpData.use_count() > 1) {
         std::shared_ptr<std::byte[]> copy(new std::byte[GetByteSize()]);

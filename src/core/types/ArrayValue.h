@@ -27,7 +27,6 @@ public:
     // These three do nothing when the index, the count or the size of an element isn't the table's.
     void ReadElement(int32_t index, void* value, int32_t size) const;
     void WriteElement(int32_t index, const void* value, int32_t size);
-    void SetAll(const void* values, int32_t count, int32_t size);
 
     const void* GetData() const { return mpData.get(); }
     void* GetWritableData();

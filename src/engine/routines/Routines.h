@@ -14,12 +14,6 @@ void RunAllVoices(ModuleRuntimeRecord* record, float value, EventContext ctx) {
     for (int32_t voice = 0; voice < record->mNumVoices; ++voice) tick(EventVoice(record, voice, ctx), value);
 }
 
-// What doesn't differ between voices is told once, to all voices of the destinations.
-template <void (*tick)(ModuleRuntimeRecord*, float, EventContext)>
-void RunOnce(ModuleRuntimeRecord* record, float value, EventContext ctx) {
-    tick(record, value, ctx);
-}
-
 // What a type does besides computing samples and handling events. It announces this beside its sound; any may be
 // missing. They are called for modules that have a run-time record.
 //

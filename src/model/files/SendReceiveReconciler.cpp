@@ -60,8 +60,8 @@ void SendReceiveReconciler::Reconcile() {
     PruneReceiveEntries();
     RenameClashingSends();
     OfferSends();
-    for (TSModul* send : mInsertedSends) instrument->AddSend(send);
-    for (TSModul* receive : mInsertedReceives) instrument->AddReceive(receive);
+    if (!mInsertedSends.empty()) instrument->RebuildSendList();
+    if (!mInsertedReceives.empty()) instrument->RebuildReceiveList();
 }
 
 // Feeding connections start at outputs, and those behind the old Sends know nothing of the new inputs yet.

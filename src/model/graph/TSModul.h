@@ -334,8 +334,6 @@ public:
     void SetAutoVoiceReduction(bool on);
 
     // ---- Kernel and options
-    int32_t mSavedMode = 0;
-    bool mSuspended = false;
 
     void SetInterpolation(int32_t mode);
     void SetXFadeCurve(int32_t curve, bool apply);
@@ -346,8 +344,6 @@ public:
     void SetQualityType(int32_t type);
     void SetFilterDistorted(bool on);
     void SetOscillatorMode(bool on);
-    void SuspendKernel();
-    void ResumeKernel();
 
     // ---- Events
     int32_t mEventBusy[kNumEventContexts] = {};  // a delivery runs in that context

@@ -53,20 +53,6 @@ void TSModul::SetOscillatorMode(bool on) {
     if (mpSampleMap) SampleMapChanged(true, false);
 }
 
-void TSModul::SuspendKernel() {
-    constexpr int32_t kNoKernel = 3;
-    mSuspended = true;
-    if ((mOptionBits & kModeMask) != kNoKernel) mSavedMode = mOptionBits & kModeMask;
-    SetInterpolation(kNoKernel);
-    mpCurEntry = nullptr;
-}
-
-void TSModul::ResumeKernel() {
-    if (!mSuspended) return;
-    mSuspended = false;
-    SetInterpolation(mSavedMode);
-}
-
 void TSModul::SetupRampOscTable() {
     if (mType != ModuleType::kRampOsc) return;
     if (!mpRampTable) mpRampTable = new int64_t[1024]{};

@@ -88,7 +88,8 @@ TSModul* TSModul::FindNextVoiceReductionInstrument(TSModul*& after) {
 // ---- Numbers
 
 void TSModul::NumberTree() {
-    mSaveNumber = mpEnsemble->mCopyCounter++;
+    mSaveNumber = mpEnsemble->mCopyCounter;
+    mpEnsemble->IncrementCopyCounter(true);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->NumberTree();
 }
 

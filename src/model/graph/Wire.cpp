@@ -32,11 +32,6 @@ bool Wire::Link(int32_t index) {
     return true;
 }
 
-void Wire::RecordCreation() {
-    if (mpDest->CanConnectFrom(mpSource))
-        mpDest->mpModule->mpEnsemble->mCommandManager->Register(new WireCreateCommand(this));
-}
-
 void Wire::MarkFeedingForRebind() {
     for (FeedingWireConnection* connection : mpFeedingList) connection->MarkForRebind();
 }

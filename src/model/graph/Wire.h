@@ -11,7 +11,6 @@ public:
     ~Wire();
 
     bool Link(int32_t index);  // false when the output is full
-    void RecordCreation();
     void MarkFeedingForRebind();
     TOutPort* GetFirstFeedingOutput() const;
     void SetHighlight(bool on);

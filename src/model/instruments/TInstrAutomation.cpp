@@ -181,7 +181,7 @@ void TInstr::RenumberAutomationIds(const char* name, bool sorted) {
     CommandManager& manager = *mEnsemble->mCommandManager;
     const int32_t oldLast = mLastAutomationId, oldMax = mMaxAutomationId;
     const bool done = RunGroup(manager, name, [&] {
-        mLastAutomationId = 0;
+        ResetLastAutomationId();
         int32_t next = 1;
         RenumberAutomationIdsBelow(mModule, sorted, next);
         manager.Execute(new SetLastAutomationIdCmd(mModule, oldLast, next - 1));

@@ -30,7 +30,6 @@ public:
     bool SetTempo(float beatsPerMinute);
     void SetTickLength(float units);
     void SetTicksPerBeat(int32_t ticks);
-    void SetBeatsPerBar(int32_t beats) { mBeatsPerBar = beats; }
     void SetTempoFromBeats(float beats);  // the total lasts that many
     void SetTotalLength(float units) { mTotalLength = units; }
 
@@ -39,8 +38,6 @@ public:
     float GetTempo() const { return mTempo; }
     float GetTickLength() const { return mTickLength; }
     int32_t GetTicksPerBeat() const { return mTicksPerBeat; }
-    int32_t GetBeatsPerBar() const { return mBeatsPerBar; }
-    float GetTotalLength() const { return mTotalLength; }
 
 private:
     void UpdateTickLength();

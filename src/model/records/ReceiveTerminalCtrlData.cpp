@@ -55,10 +55,6 @@ void ReceiveTerminalCtrlData::RemoveEntry(int32_t index) {
     if (Has(index)) mEntries.erase(mEntries.begin() + index);
 }
 
-void ReceiveTerminalCtrlData::RemoveEntryNamed(const TStr& name) {
-    if (HasEntryNamed(name)) RemoveEntry(FindEntryByName(name));
-}
-
 void ReceiveTerminalCtrlData::SwapEntries(int32_t a, int32_t b) {
     if (Has(a) && Has(b)) std::swap(mEntries[a], mEntries[b]);
 }

@@ -20,9 +20,7 @@ public:
     void AddEntry(int32_t use, const TStr& name, bool available);
     void InsertEntry(int32_t index, int32_t use, const TStr& name);
     void RemoveEntry(int32_t index);
-    void RemoveEntryNamed(const TStr& name);
     void SwapEntries(int32_t a, int32_t b);
-    void ClearEntries() { mEntries.clear(); }
     void SetEntryName(int32_t index, const TStr& name);
     bool HasEntryNamed(const TStr& name) const;
     int32_t FindEntryByName(const TStr& name) const;  // 0 also when there is none

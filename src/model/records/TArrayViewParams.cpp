@@ -43,26 +43,6 @@ void TGridParams::Write(TInOut& stream) const {
     for (int32_t n : mDivisions) stream.WriteInt32(n);
 }
 
-void TGridParams::SetDivisions(int32_t level, int32_t n) {
-    n = std::max(n, 0);
-    if (level < 0 || level > 3 || mDivisions[level] == n) return;
-    mDivisions[level] = n;
-    mChanged = true;
-}
-
-void TGridParams::SetBasis(float basis) {
-    basis = std::max(basis, 0.0f);
-    if (basis == mBasis) return;
-    mBasis = basis;
-    mChanged = true;
-}
-
-void TGridParams::SetEnabled(bool on) {
-    if (on == !!mEnabled) return;
-    mEnabled = on;
-    mChanged = true;
-}
-
 bool TGridParams::IsLevelVisible(int32_t level, double pixelsPerUnit) const {
     const double spacing = GetStep(level) * pixelsPerUnit;
     return spacing >= kLeastSpacing && std::isfinite(spacing);

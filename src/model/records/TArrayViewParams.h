@@ -26,9 +26,6 @@ struct TGridParams {
     void Read(TInOut& stream);
     void Write(TInOut& stream) const;
     float GetStep(int32_t level) const { return level >= 0 && level < 4 ? mDivisions[level] * mBasis * mScale : 0; }
-    void SetDivisions(int32_t level, int32_t n);
-    void SetBasis(float basis);
-    void SetEnabled(bool on);
 
     static constexpr int32_t kNumLevels = 4;
     static constexpr double kLeastSpacing = 4;  // pixels between lines that are shown

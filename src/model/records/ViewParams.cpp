@@ -135,12 +135,6 @@ void TXYViewParams::SetYLabel(const TStr& text) {
     NotifyViews(1);
 }
 
-void TXYViewParams::SetValueText(const TStr& text) {
-    if (mValueText.Text() == text.Text()) return;
-    mValueText = text;
-    NotifyViews(2);
-}
-
 bool TXYViewParams::IsAnyParamConnected() const {
     for (int32_t i = 0; i < 4 && i < mModule->mNumInPorts; ++i)
         if (mModule->mppInPort[i]->mpWire) return true;

@@ -68,14 +68,13 @@ public:
     void SetFade(int32_t percent);
     void SetXLabel(const TStr& text);
     void SetYLabel(const TStr& text);
-    void SetValueText(const TStr& text);
     bool IsAnyParamConnected() const;
 
     int32_t mObjectType = kBar;
     int32_t mCursorType = 3;
     int32_t mCursorWidth = 10, mCursorHeight = 10;
     int32_t mSavedWords[6] = {};  // two, then the ranges of X and Y when the record was made
-    TStr mXLabel = "X", mYLabel = "Y", mValueText;
+    TStr mXLabel = "X", mYLabel = "Y";
     int32_t mFade = 0;  // percent
     int32_t mIncremental = 0;
     uint32_t mObjectColour = 0, mLightColour = 0, mDarkColour = 0;

@@ -99,8 +99,8 @@ bool TInstr::SelectForRecall(int32_t slot) {
     if (!mCurrentBank->mUsed[slot]) return false;
     mSnapshotName = mCurrentBank->mNames[slot];
     StoreSnapshotAt(kBackupSlot);
-    mBackupValid = 1;
-    mCompareOn = mBackupTaken = 0;
+    SetBackupFlags(1);
+    mCompareOn = 0;
     return true;
 }
 
@@ -345,8 +345,8 @@ bool TInstr::RecallDefaults(bool byParent) {
     if (mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
     CountScope depth(mSnapshotDepth);
     StoreSnapshotAt(kBackupSlot);
-    mBackupValid = 1;
-    mCompareOn = mBackupTaken = 0;
+    SetBackupFlags(1);
+    mCompareOn = 0;
     bool changed = false;
     {
         CountScope replay(mEnsemble->mReplayDepth);

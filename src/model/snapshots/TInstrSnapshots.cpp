@@ -108,7 +108,7 @@ void TInstr::StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, b
 }
 
 void TInstr::StoreBackupSnapshot() {
-    if (mBackupTaken) return;
+    if (GetBackupMark()) return;
     StoreSnapshotAt(kBackupSlot);
     mCompareOn = 0;
     mBackupTaken = mBackupValid = 1;

@@ -61,15 +61,6 @@ void KalvoroViewContainer::SetViewRect(KalvoroViewControl* view, const TRect& re
     Place(view, snapped, relayout);
 }
 
-void KalvoroViewContainer::MoveMovableViews(TPoint delta, bool relayout) {
-    {
-        const LayoutSuspension suspended(*this);
-        for (KalvoroViewControl* view : mViews)
-            if (view->IsMovable()) SetViewPosition(view, view->GetRect().GetTopLeft() + delta, relayout);
-    }
-    if (relayout) Relayout();
-}
-
 void KalvoroViewContainer::OffsetViews(TPoint delta) {
     const LayoutSuspension suspended(*this);
     for (KalvoroViewControl* view : mViews) view->SetPosition(view->GetRect().GetTopLeft() + delta);
@@ -93,18 +84,11 @@ void KalvoroViewContainer::ResumeLayout(bool relayout) {
     if (relayout) Relayout();
 }
 
-TRect KalvoroViewContainer::GetViewBounds(const KalvoroViewControl* excluded) const {
+TRect KalvoroViewContainer::GetViewBounds() const {
     TRect bounds;
     for (const KalvoroViewControl* view : mViews)
-        if (view != excluded && view->GetModule()) bounds.Unite(view->GetRect());  // wires only lie between the others
+        if (view->GetModule()) bounds.Unite(view->GetRect());  // wires only lie between the others
     return bounds;
-}
-
-TRect KalvoroViewContainer::BoundsOfOtherViews(const KalvoroViewControl* excluded) const {
-    TRect bounds = GetViewBounds(excluded);
-    if (bounds.IsEmpty()) return {};
-    return {bounds.left - mMargins.left, bounds.top - mMargins.top, bounds.right - mMargins.right,
-            bounds.bottom - mMargins.bottom};
 }
 
 void KalvoroViewContainer::StoreMovedPositions() {

@@ -32,7 +32,6 @@ public:
     virtual void SetViewPosition(KalvoroViewControl* view, TPoint point, bool relayout);
     virtual void SetViewSize(KalvoroViewControl* view, Size size, bool relayout);
     virtual void SetViewRect(KalvoroViewControl* view, const TRect& rect, bool relayout);
-    virtual void MoveMovableViews(TPoint delta, bool relayout);
     virtual void NotifyAutomatedViews();
 
     // Gestures of a view that is dragged; they end at the outermost container.
@@ -67,7 +66,6 @@ public:
     void SuspendLayout() { ++mSuspended; }
     void ResumeLayout(bool relayout);
 
-    TRect BoundsOfOtherViews(const KalvoroViewControl* excluded) const;
     int32_t FindSelectedViews(KalvoroViewControl*& single,
                               MenuCapabilities& capabilities);  // single: null unless there is one
     void CollectSelectedModules(std::vector<TSModul*>& modules, bool skipLocked);
@@ -76,7 +74,7 @@ public:
 protected:
     enum MoveState : int32_t { kStarting, kRecording, kChanged, kIdle };
 
-    TRect GetViewBounds(const KalvoroViewControl* excluded = nullptr) const;
+    TRect GetViewBounds() const;
     void Place(KalvoroViewControl* view, const TRect& rect, bool relayout);
     void StoreMovedPositions();
     bool HasOwnMove() const;

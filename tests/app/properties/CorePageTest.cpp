@@ -149,7 +149,7 @@ TEST(CorePageThreads, TheTableDialogWorksOnACopy) {
     const SDI::Property property = program.Select(SD::IM::kArray).Find(SD::kTableProperty);
     SD::ArrayValue table(4, SD::kFloatSignal);
     const float values[] = {1.7f, -2.9f, 3e20f, 4.5f};
-    table.SetAll(values, 4, sizeof(float));
+    for (int32_t i = 0; i < 4; ++i) table.WriteElement(i, &values[i], sizeof(float));
     program.Edit([&] { property.SetArray(table); });
 
     program.ThenExpectReadOut("4 Floats");

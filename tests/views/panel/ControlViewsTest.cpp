@@ -199,7 +199,7 @@ TEST_F(ControlViews, AllSizesAndStylesLookTheSameAfterOpening) {
         TArrayViewParams& params = *table->mpArrayViewParams;
         params.SetGraphType(type);
         params.SetShowPosLine(type % 2);
-        params.mGridX.SetEnabled(type == 2);
+        params.mGridX.mEnabled = type == 2;
         if (type == 1) params.mRangeX = {0, 16, 0.5f, 16};
         Feed(table, {0}, 12);
         Watch(table, 0);
