@@ -47,9 +47,9 @@ std::string FormatLoad(const TSModul& module) {
 void ModView::UpdatePicture() {
     const ModViewWithStructureData* structure = mpModule->IsStructureHolder() ? mpModule->GetStructViewData() : nullptr;
     uint32_t icon = mpModule->mpDescriptor->mIconPicture;
-    if (mpModule->mType == ModuleType::kMacro && structure->mLocked) icon = PictureId::kType4l;
+    if (mpModule->mType == ModuleType::kMacro && structure->mLocked) icon = PictureId::kBoxLockedMacro;
     if (mpModule->mType == ModuleType::kFader)
-        icon = mpModule->mpCtrlData->GetViewData(1)->GetStyle() == 0x10000 ? PictureId::kType20f : PictureId::kType20;
+        icon = mpModule->mpCtrlData->GetViewData(1)->GetStyle() == 0x10000 ? PictureId::kBoxFaderUpright : PictureId::kBoxKnob;
 
     const int32_t middle = mLayout.height / 2;
     mPictureOffset = {mpModule->mType == ModuleType::kAudioIn ? 12 : 28, middle - 22};

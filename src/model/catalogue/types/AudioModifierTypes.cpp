@@ -26,7 +26,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kAudioTable,
         .mName = "Audio Table",
-        .mIconPicture = PictureId::kType208,
+        .mIconPicture = PictureId::kBoxAudioTable,
         .mInPorts = {{
             AudioIn("RX", 0, "Read X", Fader(0, 127, 1), "Column to be read, in the units set in the properties."),
             AudioIn("RY", 1, "Read Y", Fader(0, 127, 1), "Row to be read, in the units set in the properties."),
@@ -62,7 +62,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kSaturator,
         .mName = "Saturator",
-        .mIconPicture = PictureId::kType360,
+        .mIconPicture = PictureId::kBoxSaturator,
         .mInPorts = {{Signal(0)}},
         .mOutPorts = {{Shaped()}},
         .mNumInputPointers = 1,
@@ -73,7 +73,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mType = ModuleType::kSaturator2,
         .mName = "Saturator 2",
         .mLabelEditable = false,
-        .mIconPicture = PictureId::kType361,
+        .mIconPicture = PictureId::kBoxSaturator2,
         .mInPorts = {{
             EventIn("LA", HandlerId::kSaturator2Levels, "Level Asymmetry", Fader(-0.99f, 0.99f, 0.01f),
                     "Above 0 limits the upper half earlier, below 0 the lower half."),
@@ -93,7 +93,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kClipper,
         .mName = "Clipper",
-        .mIconPicture = PictureId::kType362,
+        .mIconPicture = PictureId::kBoxClipper,
         .mInPorts = {{
             Limit("Max", 1, "Maximum", 1, "The signal is cut off above this level."),
             Limit("Min", 2, "Minimum", -1, "The signal is cut off below this level."),
@@ -107,7 +107,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kModClipper,
         .mName = "Mod. Clipper",
-        .mIconPicture = PictureId::kType363,
+        .mIconPicture = PictureId::kBoxModClipper,
         .mInPorts = {{
             AudioIn("M", 0, "Modulation", Fader(-1, 1, 0.02f, 1),
                     "The signal is cut off beyond this level on both sides. Negative values turn it upside down."),
@@ -121,7 +121,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kMirror1,
         .mName = "Mirror 1",
-        .mIconPicture = PictureId::kType364,
+        .mIconPicture = PictureId::kBoxMirror1,
         .mInPorts = {{Limit("Max", 1, "Maximum", 1, "The signal is folded back at this level."), Signal(0)}},
         .mOutPorts = {{Shaped()}},
         .mNumInputPointers = 2,
@@ -131,7 +131,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kMirror2,
         .mName = "Mirror 2",
-        .mIconPicture = PictureId::kType365,
+        .mIconPicture = PictureId::kBoxMirror2,
         .mInPorts = {{
             Limit("Max", 1, "Maximum", 1, "The signal is folded down at this level."),
             Limit("Min", 2, "Minimum", -1, "The signal is folded up at this level."),
@@ -146,7 +146,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kChopper,
         .mName = "Chopper",
-        .mIconPicture = PictureId::kType366,
+        .mIconPicture = PictureId::kBoxChopper,
         .mInPorts = {{
             AudioIn("M", 0, "Modulation", kGate, "While this signal is above 0, In is multiplied by X."),
             AudioIn("X", 2, "Factor", kSignal, "Factor for the chopped part. 0 makes it silent."),
@@ -160,7 +160,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kShaper1,
         .mName = "Shaper 1 BP",
-        .mIconPicture = PictureId::kType367,
+        .mIconPicture = PictureId::kBoxShaper1,
         .mInPorts = {{
             Breakpoint("Bp", 1, "Breakpoint"),
             CurveSlope("Sl", 2, "Slope", "Slope above the breakpoint. 1 changes nothing."),
@@ -175,7 +175,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kShaper2,
         .mName = "Shaper 2 BP",
-        .mIconPicture = PictureId::kType368,
+        .mIconPicture = PictureId::kBoxShaper2,
         .mInPorts = {{
             Breakpoint("Bp1", 1, "Breakpoint 1"),
             CurveSlope("Sl1", 2, "Slope 1", "Slope above Bp1. 1 changes nothing."),
@@ -192,7 +192,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kShaper3,
         .mName = "Shaper 3 BP",
-        .mIconPicture = PictureId::kType369,
+        .mIconPicture = PictureId::kBoxShaper3,
         .mInPorts = {{
             Breakpoint("Bp1", 1, "Breakpoint 1"),
             CurveSlope("Sl1", 2, "Slope 1", "Slope above Bp1. 1 changes nothing."),
@@ -211,7 +211,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kParabolShaper,
         .mName = "Parabol Shp",
-        .mIconPicture = PictureId::kType370,
+        .mIconPicture = PictureId::kBoxParabolShaper,
         .mInPorts = {{
             AudioIn("Lin", 1, "Linear", Fader(-2, 2, 0.02f, 1), "Share of the signal itself."),
             AudioIn("Par", 2, "Parabolic", Fader(-2, 2, 0.02f), "Share of its square. Adds the octave."),
@@ -226,7 +226,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kCubicShaper,
         .mName = "Cubic Shp",
-        .mIconPicture = PictureId::kType371,
+        .mIconPicture = PictureId::kBoxCubicShaper,
         .mInPorts = {{
             AudioIn("Lin", 1, "Linear", Fader(-2, 2, 0.02f, 1), "Share of the signal itself."),
             AudioIn("Par", 2, "Parabolic", Fader(-2, 2, 0.02f), "Share of its square. Adds the octave."),
@@ -242,7 +242,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kSlewLimiter,
         .mName = "Slew Limiter",
-        .mIconPicture = PictureId::kType372,
+        .mIconPicture = PictureId::kBoxSlewLimiter,
         .mInPorts = {{
             AudioIn("Up", 1, "Up", Fader(20, 2000, 20, 400), "Fastest rise, per second."),
             AudioIn("Dn", 2, "Down", Fader(20, 2000, 20, 400), "Fastest fall, per second."),
@@ -256,7 +256,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kPeakDetector,
         .mName = "Peak Detect.",
-        .mIconPicture = PictureId::kType373,
+        .mIconPicture = PictureId::kBoxPeakDetector,
         .mInPorts = {{
             EventIn("Rel", HandlerId::kDecayTime, "Release", Fader(0, 80, 1, 40),
                     "Time of the fall after a peak: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s."),
@@ -270,7 +270,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kSampleAndHold,
         .mName = "Sample & H.",
-        .mIconPicture = PictureId::kType374,
+        .mIconPicture = PictureId::kBoxSampleAndHold,
         .mInPorts = {{
             AudioIn("Trig", 0, "Trigger", kTrigger, "Each time this signal rises above 0 a new value is taken."),
             AudioIn("In", 1, "In", kSignal, "The signal to take values from."),
@@ -284,7 +284,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kOldQuantize,
         .mName = "Quantize",
-        .mIconPicture = PictureId::kType375,
+        .mIconPicture = PictureId::kBoxOldQuantize,
         .mInPorts = {{
             AudioIn("St", 1, "Step", Fader(0, 1, 0.01f, 0.1f), "Distance between the steps."),
             AudioIn("In", 0, "In", kSignal, "The signal to be quantized."),
@@ -297,7 +297,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
     {
         .mType = ModuleType::kFrequencyDivider,
         .mName = "Freq. Divider",
-        .mIconPicture = PictureId::kType376,
+        .mIconPicture = PictureId::kBoxFrequencyDivider,
         .mInPorts = {{
             AudioIn("C+", 1, "Count +", Fader(1, 16, 1, 1),
                     "How many zero crossings the upper half of the new wave lasts."),

@@ -14,7 +14,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kMonoTape,
         .mName = "Tapedeck 1-Ch",
-        .mIconPicture = PictureId::kType440,
+        .mIconPicture = PictureId::kBoxMonoTape,
         .mInPorts = {{
             MonoEventIn("Rec", HandlerId::kTapeRecord, "Record", kToggle,
                         "Record control input. Apply a gate signal here to start and stop recording."),
@@ -57,7 +57,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kStereoTape,
         .mName = "Tapedeck 2-Ch",
-        .mIconPicture = PictureId::kType441,
+        .mIconPicture = PictureId::kBoxStereoTape,
         .mInPorts = {{
             MonoEventIn("Rec", HandlerId::kTapeRecord, "Record", kToggle,
                         "Record control input. Apply a gate signal here to start and stop recording."),
@@ -128,7 +128,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSelectMax,
         .mName = "Select Max",
-        .mIconPicture = PictureId::kType444,
+        .mIconPicture = PictureId::kBoxSelectMax,
         .mInPorts = {{
             EventIn("In", HandlerId::kSelectMaxIn, "In", kSignal, "The value of each voice."),
             EventIn("G", HandlerId::kSelectMaxGate, "Gate", kGate,
@@ -144,7 +144,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSelectMin,
         .mName = "Select Min",
-        .mIconPicture = PictureId::kType445,
+        .mIconPicture = PictureId::kBoxSelectMin,
         .mInPorts = {{
             EventIn("In", HandlerId::kSelectMinIn, "In", kSignal, "The value of each voice."),
             EventIn("G", HandlerId::kSelectMinGate, "Gate", kGate,
@@ -171,7 +171,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kAudioToEventTrig,
         .mName = "A to E Trig",
-        .mIconPicture = PictureId::kType447,
+        .mIconPicture = PictureId::kBoxAudioToEventTrig,
         .mInPorts = {{
             AudioIn("Trig", 0, "Trigger", kTrigger, "Each time this signal rises above 0 an event is sent."),
             AudioIn("A", 1, "Amplitude", Fader(-1, 1, 0.02f, 1), "The value to be sent."),
@@ -185,7 +185,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kAudioToEventPerm,
         .mName = "A to E Perm",
-        .mIconPicture = PictureId::kType448,
+        .mIconPicture = PictureId::kBoxAudioToEventPerm,
         .mInPorts = {{
             AudioIn("F", 0, "Frequency", Fader(10, 1000, 10, 100), "Events per second."),
             AudioIn("A", 1, "Amplitude", Fader(-1, 1, 0.02f, 1), "The value to be sent."),
@@ -200,7 +200,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kAudioToGate,
         .mName = "A to Gate",
-        .mIconPicture = PictureId::kType449,
+        .mIconPicture = PictureId::kBoxAudioToGate,
         .mInPorts = {{
             AudioIn("In", 0, "In", kGate, "Opens the gate when it rises above 0 and closes it when it falls to 0."),
             AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Value of the open gate."),
@@ -273,7 +273,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kMaster,
         .mName = "Master",
-        .mIconPicture = PictureId::kType454,
+        .mIconPicture = PictureId::kBoxMaster,
         .mInPorts = {{
             MonoEventIn("Tun", HandlerId::kMasterTune, "Tune", Fader(-12, 12, 0.01f),
                         "Tuning of the ensemble in semitones."),
@@ -293,7 +293,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kTempoInfo,
         .mName = "Tempo Info",
-        .mIconPicture = PictureId::kType455,
+        .mIconPicture = PictureId::kBoxTempoInfo,
         .mOutPorts = {{MonoEventOut("", 0, "The tempo in beats per second. Multiply it by 60 for BPM.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -306,7 +306,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kVoiceInfo,
         .mName = "Voice Info",
-        .mIconPicture = PictureId::kType456,
+        .mIconPicture = PictureId::kBoxVoiceInfo,
         .mOutPorts = {{
             EventOut("V", 0, "Number of the voice, different in each. 1 is the first."),
             MonoEventOut("Vcs", 1, "Number of voices of the instrument."),
@@ -321,7 +321,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kTuning,
         .mName = "Tuning",
-        .mIconPicture = PictureId::kType457,
+        .mIconPicture = PictureId::kBoxTuning,
         .mInPorts = {{
             KeepsValue(MonoEventIn("Tun", HandlerId::kTune, "Tune", Fader(-12, 12, 0.01f),
                                    "Tuning of the instrument in semitones.")),
@@ -345,7 +345,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSystemInfo,
         .mName = "System Info",
-        .mIconPicture = PictureId::kType458,
+        .mIconPicture = PictureId::kBoxSystemInfo,
         .mOutPorts = {{
             MonoEventOut("SR", 0, "The sample rate in Hz."),
             MonoEventOut("CR", 1, "The control rate in Hz."),
@@ -362,7 +362,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kNoteRange,
         .mName = "Note Range",
-        .mIconPicture = PictureId::kType459,
+        .mIconPicture = PictureId::kBoxNoteRange,
         .mInPorts = {{
             WithSpare(KeepsValue(MonoEventIn("Upr", HandlerId::kUpperNote, "Upper Note", Fader(0, 127, 1, 127),
                                              "Highest note that the instrument plays.")),
@@ -384,7 +384,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kMidiChannel,
         .mName = "Midi Channel",
-        .mIconPicture = PictureId::kType460,
+        .mIconPicture = PictureId::kBoxMidiChannel,
         .mInPorts = {{
             WithSpare(KeepsValue(MonoEventIn("ICh", HandlerId::kReceiveChannel, "In Channel", Fader(0, 16, 1, 1),
                                              "MIDI channel on which the instrument receives, from 1 to 16. 0 is all.")),
@@ -407,7 +407,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSnapshot,
         .mName = "Snapshot",
-        .mIconPicture = PictureId::kType461,
+        .mIconPicture = PictureId::kBoxSnapshot,
         .mInPorts = {{
             MonoAudioIn("Snp", 0, "Snapshot", Fader(1, 128, 1, 1), "Number of the snapshot that Recl and St use."),
             MonoAudioIn("Bnk", 1, "Bank", Fader(1, 16, 1, 1), "Number of the bank that Recl and St use."),
@@ -459,7 +459,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
     {
         .mType = ModuleType::kSetRandom,
         .mName = "Set Random",
-        .mIconPicture = PictureId::kType462,
+        .mIconPicture = PictureId::kBoxSetRandom,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kRandomSeed, "Seed", Fader(0, 127, 1),
                         "The seed. The same seed always gives the same row of random values."),
@@ -502,7 +502,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mType = ModuleType::kAudioIn,
         .mName = "Audio In",
         .mLabelEditable = false,
-        .mIconPicture = PictureId::kType500,
+        .mIconPicture = PictureId::kBoxAudioIn,
         .mOutPorts = {{
             MonoAudioOut("1", 0, "Signal of this input of the sound card."),
             MonoAudioOut("2", 1, "Signal of this input of the sound card."),
@@ -530,7 +530,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mType = ModuleType::kAudioOut,
         .mName = "Audio Out",
         .mLabelEditable = false,
-        .mIconPicture = PictureId::kType501,
+        .mIconPicture = PictureId::kBoxAudioOut,
         .mInPorts = {{
             Channel("1", 0, "Out 1"),
             Channel("2", 1, "Out 2"),

@@ -14,7 +14,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kSingleDelay,
         .mName = "Single Delay",
-        .mIconPicture = PictureId::kType340,
+        .mIconPicture = PictureId::kBoxSingleDelay,
         .mInPorts = {{
             EventIn("Dly", HandlerId::kDelayTime, "Delay", Fader(0, 1000, 10, 500),
                     "Input for the delay time in milliseconds."),
@@ -35,7 +35,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kMultiTapDelay,
         .mName = "Multi-Tap Delay",
-        .mIconPicture = PictureId::kType341,
+        .mIconPicture = PictureId::kBoxMultiTapDelay,
         .mInPorts = {{
             AudioIn("In", 0, "In", kSignal, "Input for the signal to be delayed."),
             Tap("Dly1", 1, "Delay 1"),
@@ -68,7 +68,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kDiffuserDelay,
         .mName = "Diffuser Delay",
-        .mIconPicture = PictureId::kType342,
+        .mIconPicture = PictureId::kBoxDiffuserDelay,
         .mInPorts = {{
             EventIn("Dly", HandlerId::kDelayTime, "Delay", Fader(0, 200, 2, 100),
                     "Control input for the time of the internal delay in milliseconds.\nTyp. range: [ 0 ... 200 ]"),
@@ -88,7 +88,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kGrainDelay,
         .mName = "Grain Delay",
-        .mIconPicture = PictureId::kType343,
+        .mIconPicture = PictureId::kBoxGrainDelay,
         .mInPorts = {{
             AudioIn("P", 1, "Pitch", Fader(-24, 24, 0.5f), "Pitch shift in semitones."),
             AudioIn("Dly", 2, "Delay", GrainTime(0, 1000, 50), "Delay time in ms."),
@@ -118,7 +118,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
     {
         .mType = ModuleType::kCloudDelay,
         .mName = "Cloud Delay",
-        .mIconPicture = PictureId::kType344,
+        .mIconPicture = PictureId::kBoxCloudDelay,
         .mInPorts = {{
             EventIn("G", HandlerId::kCloudDelayGate, "Trigger", kGate,
                     "G > 0 starts immediately next grain, G <= -1 suppresses it."),

@@ -81,7 +81,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kLFO,
         .mName = "LFO",
-        .mIconPicture = PictureId::kType260,
+        .mIconPicture = PictureId::kBoxLfo,
         .mInPorts = {{
             AudioIn("F", 0, "Frequency", Fader(0, 10, 0.1f, 1), "Periods per second."),
             AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Depth of the movement, from 0 to 1."),
@@ -106,7 +106,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kSlowRandom,
         .mName = "Slow Random",
-        .mIconPicture = PictureId::kType261,
+        .mIconPicture = PictureId::kBoxSlowRandom,
         .mInPorts = {{
             AudioIn("F", 0, "Frequency", Fader(0, 10, 0.1f, 1), "How fast it moves, in Hz."),
             AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "How far it moves, from 0 to 1."),
@@ -121,7 +121,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeH,
         .mName = "H - Env",
-        .mIconPicture = PictureId::kType262,
+        .mIconPicture = PictureId::kBoxEnvelopeH,
         .mInPorts = {{Trigger(), EnvelopeAmplitude(), Hold()}},
         .mOutPorts = {{EventOut("Out", 0, "The envelope.")}},
         .mPanelViewKind = kGraphView,
@@ -134,7 +134,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeHR,
         .mName = "HR - Env",
-        .mIconPicture = PictureId::kType263,
+        .mIconPicture = PictureId::kBoxEnvelopeHr,
         .mInPorts = {{Trigger(), EnvelopeAmplitude(), Hold(), Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
@@ -145,7 +145,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeD,
         .mName = "D - Env",
-        .mIconPicture = PictureId::kType264,
+        .mIconPicture = PictureId::kBoxEnvelopeD,
         .mInPorts = {{Trigger(), EnvelopeAmplitude(), Decay("D", HandlerId::kDecayTime)}},
         .mOutPorts = {{Envelope(0)}},
         .mPanelViewKind = kGraphView,
@@ -156,7 +156,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeDR,
         .mName = "DR - Env",
-        .mIconPicture = PictureId::kType265,
+        .mIconPicture = PictureId::kBoxEnvelopeDr,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Decay("D", HandlerId::kSimpleDecay),
                       Release("R", HandlerId::kSimpleRelease)}},
         .mOutPorts = {{Envelope(0)}},
@@ -167,7 +167,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeDSR,
         .mName = "DSR - Env",
-        .mIconPicture = PictureId::kType266,
+        .mIconPicture = PictureId::kBoxEnvelopeDsr,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Decay("D", HandlerId::kSimpleDecay),
                       Sustain(HandlerId::kSimpleSustain), Release("R", HandlerId::kSimpleRelease)}},
         .mOutPorts = {{Envelope(0)}},
@@ -178,7 +178,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeDBDR,
         .mName = "DBDR - Env",
-        .mIconPicture = PictureId::kType267,
+        .mIconPicture = PictureId::kBoxEnvelopeDbdr,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), FirstDecay(), EnvelopeBreakpoint(), SecondDecay(),
                       Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -189,7 +189,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeDBDSR,
         .mName = "DBDSR - Env",
-        .mIconPicture = PictureId::kType268,
+        .mIconPicture = PictureId::kBoxEnvelopeDbdsr,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), FirstDecay(), EnvelopeBreakpoint(), SecondDecay(),
                       Sustain(HandlerId::kSustainLevel), Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -200,7 +200,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeAD,
         .mName = "AD - Env",
-        .mIconPicture = PictureId::kType269,
+        .mIconPicture = PictureId::kBoxEnvelopeAd,
         .mInPorts = {{Trigger(), EnvelopeAmplitude(), Attack(HandlerId::kAttackTime),
                       Decay("D", HandlerId::kDecayTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -212,7 +212,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeAR,
         .mName = "AR - Env",
-        .mIconPicture = PictureId::kType270,
+        .mIconPicture = PictureId::kBoxEnvelopeAr,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Attack(HandlerId::kSimpleAttack),
                       Release("R", HandlerId::kSimpleRelease)}},
         .mOutPorts = {{Envelope(0)}},
@@ -223,7 +223,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeADR,
         .mName = "ADR - Env",
-        .mIconPicture = PictureId::kType271,
+        .mIconPicture = PictureId::kBoxEnvelopeAdr,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Attack(HandlerId::kSimpleAttack),
                       Decay("D", HandlerId::kSimpleDecay), Release("R", HandlerId::kSimpleRelease)}},
         .mOutPorts = {{Envelope(0)}},
@@ -234,7 +234,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeADSR,
         .mName = "ADSR - Env",
-        .mIconPicture = PictureId::kType272,
+        .mIconPicture = PictureId::kBoxEnvelopeAdsr,
         .mInPorts = {{Gate(HandlerId::kSimpleGate), Attack(HandlerId::kSimpleAttack),
                       Decay("D", HandlerId::kSimpleDecay), Sustain(HandlerId::kSimpleSustain),
                       Release("R", HandlerId::kSimpleRelease)}},
@@ -246,7 +246,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeADBDR,
         .mName = "ADBDR - Env",
-        .mIconPicture = PictureId::kType273,
+        .mIconPicture = PictureId::kBoxEnvelopeAdbdr,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), Attack(HandlerId::kAttackTime), FirstDecay(),
                       EnvelopeBreakpoint(), SecondDecay(), Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -257,7 +257,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeADBDSR,
         .mName = "ADBDSR-Env",
-        .mIconPicture = PictureId::kType274,
+        .mIconPicture = PictureId::kBoxEnvelopeAdbdsr,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), Attack(HandlerId::kAttackTime), FirstDecay(),
                       EnvelopeBreakpoint(), SecondDecay(), Sustain(HandlerId::kSustainLevel),
                       Release("R", HandlerId::kReleaseTime)}},
@@ -269,7 +269,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeAHDSR,
         .mName = "AHDSR - Env",
-        .mIconPicture = PictureId::kType275,
+        .mIconPicture = PictureId::kBoxEnvelopeAhdsr,
         .mInPorts = {{Gate(HandlerId::kAhdsrGate), Attack(HandlerId::kAttackTime), Hold(),
                       Decay("D", HandlerId::kDecayTime), Sustain(HandlerId::kSustainLevel),
                       Release("R", HandlerId::kReleaseTime)}},
@@ -281,7 +281,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelopeAHDBDR,
         .mName = "AHDBDR - Env",
-        .mIconPicture = PictureId::kType276,
+        .mIconPicture = PictureId::kBoxEnvelopeAhdbdr,
         .mInPorts = {{Gate(HandlerId::kBreakpointGate), Attack(HandlerId::kAttackTime), Hold(), FirstDecay(),
                       EnvelopeBreakpoint(), SecondDecay(), Release("R", HandlerId::kReleaseTime)}},
         .mOutPorts = {{Envelope(0)}},
@@ -292,7 +292,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelope4Ramp,
         .mName = "4-Ramp - Env",
-        .mIconPicture = PictureId::kType277,
+        .mIconPicture = PictureId::kBoxEnvelope4Ramp,
         .mInPorts = {{
             Gate(HandlerId::kRampGate),
             RampTime("T1", HandlerId::kRampTime1, "Time 1"),
@@ -315,7 +315,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelope5Ramp,
         .mName = "5-Ramp - Env",
-        .mIconPicture = PictureId::kType278,
+        .mIconPicture = PictureId::kBoxEnvelope5Ramp,
         .mInPorts = {{
             Gate(HandlerId::kRampGate),
             RampTime("T1", HandlerId::kRampTime1, "Time 1"),
@@ -340,7 +340,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
     {
         .mType = ModuleType::kEnvelope6Ramp,
         .mName = "6-Ramp - Env",
-        .mIconPicture = PictureId::kType279,
+        .mIconPicture = PictureId::kBoxEnvelope6Ramp,
         .mInPorts = {{
             Gate(HandlerId::kRampGate),
             RampTime("T1", HandlerId::kRampTime1, "Time 1"),

@@ -10,7 +10,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kAccumulator,
         .mName = "Accumulator",
-        .mIconPicture = PictureId::kType400,
+        .mIconPicture = PictureId::kBoxAccumulator,
         .mInPorts = {{
             EventIn("Set", HandlerId::kAccumulatorSet, "Set", kGate, "Sets the sum to this value."),
             EventIn("In", HandlerId::kAccumulatorIn, "In", kSignal, "Is added to the sum."),
@@ -23,7 +23,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kCounter,
         .mName = "Counter",
-        .mIconPicture = PictureId::kType401,
+        .mIconPicture = PictureId::kBoxCounter,
         .mInPorts = {{
             EventIn("Set", HandlerId::kCounterSet, "Set", kGate, "Sets the count to this value."),
             EventIn("Up", HandlerId::kCounterUp, "Up", kTrigger, "Above 0 counts up by 1."),
@@ -37,7 +37,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kRandomizer,
         .mName = "Randomize",
-        .mIconPicture = PictureId::kType402,
+        .mIconPicture = PictureId::kBoxRandomizer,
         .mInPorts = {{
             AudioIn("Rng", 0, "Range", Fader(0, 12, 0.1f, 1), "How far a value may stray to either side."),
             EventIn("In", HandlerId::kRandomizer, "In", kSignal, "The events to be randomized."),
@@ -51,7 +51,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kEventDivider,
         .mName = "Freq. Divider",
-        .mIconPicture = PictureId::kType404,
+        .mIconPicture = PictureId::kBoxEventDivider,
         .mInPorts = {{
             AudioIn("N", 0, "Number", Fader(1, 16, 1, 2), "How many triggers make one pulse."),
             AudioIn("W", 1, "Width", Fader(-0.98f, 0.98f, 0.02f),
@@ -69,7 +69,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kControlShaper1,
         .mName = "Ctrl. Shp 1",
-        .mIconPicture = PictureId::kType405,
+        .mIconPicture = PictureId::kBoxControlShaper1,
         .mInPorts = {{
             AudioIn("100", 2, "At 100 %", Fader(0, 1, 0.01f, 1), "Output for an input of 1."),
             AudioIn("50", 1, "At 50 %", Fader(0, 1, 0.01f, 0.5f), "Output for an input of 0.5."),
@@ -86,7 +86,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kControlShaper2,
         .mName = "Ctrl. Shp 2",
-        .mIconPicture = PictureId::kType406,
+        .mIconPicture = PictureId::kBoxControlShaper2,
         .mInPorts = {{
             AudioIn("100", 3, "At 100 %", Fader(0, 1, 0.01f, 1), "Output for an input of 1."),
             AudioIn("66", 2, "At 66 %", Fader(0, 1, 0.01f, 0.66f), "Output for an input of 0.66."),
@@ -104,7 +104,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kControlShaper3,
         .mName = "Ctr. Shp 3",
-        .mIconPicture = PictureId::kType407,
+        .mIconPicture = PictureId::kBoxControlShaper3,
         .mInPorts = {{
             AudioIn("100", 4, "At 100 %", Fader(0, 1, 0.01f, 1), "Output for an input of 1."),
             AudioIn("75", 3, "At 75 %", Fader(0, 1, 0.01f, 0.75f), "Output for an input of 0.75."),
@@ -193,7 +193,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kIteration,
         .mName = "Iteration",
-        .mIconPicture = PictureId::kType413,
+        .mIconPicture = PictureId::kBoxIteration,
         .mInPorts = {{
             EventIn("In", HandlerId::kIterationAtOnce, "In", kGate, "Starts a row of events with this value."),
             AudioIn("Inc", 0, "Increment", Fader(-12, 12, 1, 1), "Is added from one event to the next."),
@@ -214,7 +214,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kSeparator,
         .mName = "Separator",
-        .mIconPicture = PictureId::kType414,
+        .mIconPicture = PictureId::kBoxSeparator,
         .mInPorts = {{
             AudioIn("Thld", 0, "Threshold", kSignal, "The dividing value."),
             EventIn("In", HandlerId::kSeparator, "In", kSignal, "The events to be sorted."),
@@ -266,7 +266,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kTimer,
         .mName = "Timer",
-        .mIconPicture = PictureId::kType419,
+        .mIconPicture = PictureId::kBoxTimer,
         .mInPorts = {{EventIn("Trig", HandlerId::kTimerTrigger, "Trigger", kTrigger, "Events above 0 are timed.")}},
         .mOutPorts = {{
             EventOut("F", 1, "How often they come, in Hz."),
@@ -280,7 +280,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kHold,
         .mName = "Hold",
-        .mIconPicture = PictureId::kType420,
+        .mIconPicture = PictureId::kBoxHold,
         .mInPorts = {{
             EventIn("Trig", HandlerId::kHoldTrigger, "Trigger", kTrigger, "Above 0 starts the gate with this value."),
             AudioIn("H", 0, "Hold", Fader(0, 1000, 10, 100), "Length of the gate in ms."),
@@ -295,7 +295,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
     {
         .mType = ModuleType::kEventTable,
         .mName = "Event Table",
-        .mIconPicture = PictureId::kType421,
+        .mIconPicture = PictureId::kBoxEventTable,
         .mInPorts = {{
             AudioIn("RX", 0, "Read X", Fader(0, 127, 1), "Column to be read, in the units set in the properties."),
             AudioIn("RY", 1, "Read Y", Fader(0, 127, 1), "Row to be read, in the units set in the properties."),

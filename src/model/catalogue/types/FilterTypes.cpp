@@ -46,7 +46,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kOnePole,
         .mName = "1-Pole Filter",
-        .mIconPicture = PictureId::kType300,
+        .mIconPicture = PictureId::kBoxOnePole,
         .mInPorts = {{Cutoff(HandlerId::kOnePoleCutoff), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), LowPass("LP", 2)}},
         .mPanelViewKind = kGraphView,
@@ -59,7 +59,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kOnePoleFM,
         .mName = "1-Pole Filter",
-        .mIconPicture = PictureId::kType301,
+        .mIconPicture = PictureId::kBoxOnePoleFm,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), LowPass("LP", 2)}},
         .mPanelViewKind = kGraphView,
@@ -72,7 +72,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kOnePoleAllpass,
         .mName = "1-Pole Allpass",
-        .mIconPicture = PictureId::kType302,
+        .mIconPicture = PictureId::kBoxOnePoleAllpass,
         .mInPorts = {{
             EventIn("P", HandlerId::kAllpassCutoff, "P Cutoff", Fader(20, 120, 1, 70),
                     "Pitch around which the phase turns."),
@@ -89,7 +89,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kTwoPole,
         .mName = "2-Pole Filter",
-        .mIconPicture = PictureId::kType303,
+        .mIconPicture = PictureId::kBoxTwoPole,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), Resonance(HandlerId::kTableResonance, 0.98f), FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), BandPass("BP", 2), LowPass("LP", 3)}},
         .mPanelViewKind = kGraphView,
@@ -102,7 +102,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kTwoPoleFM,
         .mName = "2-Pole Filter",
-        .mIconPicture = PictureId::kType304,
+        .mIconPicture = PictureId::kBoxTwoPoleFm,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Resonance(HandlerId::kResonance, 0.98f),
                       FilterSignal()}},
         .mOutPorts = {{HighPass("HP", 1), BandPass("BP", 2), LowPass("LP", 3)}},
@@ -116,7 +116,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kNotch,
         .mName = "2-Pole Notch",
-        .mIconPicture = PictureId::kType305,
+        .mIconPicture = PictureId::kBoxNotch,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), Resonance(HandlerId::kTableResonance, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP", 1),
@@ -134,7 +134,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kNotchFM,
         .mName = "2-Pole Notch",
-        .mIconPicture = PictureId::kType306,
+        .mIconPicture = PictureId::kBoxNotchFm,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Resonance(HandlerId::kResonance, 0.98f),
                       FilterSignal()}},
         .mOutPorts = {{
@@ -153,7 +153,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kFourPole,
         .mName = "4-Pole Filter",
-        .mIconPicture = PictureId::kType307,
+        .mIconPicture = PictureId::kBoxFourPole,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), Resonance(HandlerId::kTableResonance, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP2", 1),
@@ -174,7 +174,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kFourPoleFM,
         .mName = "4-Pole Filter",
-        .mIconPicture = PictureId::kType308,
+        .mIconPicture = PictureId::kBoxFourPoleFm,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Resonance(HandlerId::kResonance, 0.98f),
                       FilterSignal()}},
         .mOutPorts = {{
@@ -196,7 +196,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kFourPoleHigh,
         .mName = "4-Pole HP",
-        .mIconPicture = PictureId::kType309,
+        .mIconPicture = PictureId::kBoxFourPoleHigh,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), Resonance(HandlerId::kTableResonance, 0.98f), FilterSignal()}},
         .mOutPorts = {{
             HighPass("HP2", 1),
@@ -217,7 +217,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kFourPoleHighFM,
         .mName = "4-Pole HP",
-        .mIconPicture = PictureId::kType310,
+        .mIconPicture = PictureId::kBoxFourPoleHighFm,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Resonance(HandlerId::kResonance, 0.98f),
                       FilterSignal()}},
         .mOutPorts = {{
@@ -239,7 +239,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kOvix9,
         .mName = "Ovix-9 Filter",
-        .mIconPicture = PictureId::kType311,
+        .mIconPicture = PictureId::kBoxOvix9,
         .mInPorts = {{Cutoff(HandlerId::kOvix9Pitch), FilterFrequency(), Resonance(HandlerId::kOvix9Resonance, 1),
                       FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 6, "Lowpass: what lies below the cutoff.")}},
@@ -254,7 +254,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kLadder,
         .mName = "Ladder Filter",
-        .mIconPicture = PictureId::kType312,
+        .mIconPicture = PictureId::kBoxLadder,
         .mInPorts = {{Cutoff(HandlerId::kLadderCutoff), Resonance(HandlerId::kLadderResonance, 1), FilterSignal()}},
         .mOutPorts = {{
             AudioOut("LP1", 10, "Lowpass of 6 dB per octave."),
@@ -273,7 +273,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kLadderFM,
         .mName = "Ladder Filter",
-        .mIconPicture = PictureId::kType313,
+        .mIconPicture = PictureId::kBoxLadderFm,
         .mInPorts = {{Cutoff(HandlerId::kLadderFMCutoff), FilterFrequency(), Resonance(HandlerId::kLadderResonance, 1),
                       FilterSignal()}},
         .mOutPorts = {{
@@ -292,7 +292,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kPeakEq,
         .mName = "Peak EQ",
-        .mIconPicture = PictureId::kType314,
+        .mIconPicture = PictureId::kBoxPeakEq,
         .mInPorts = {{Cutoff(HandlerId::kTableCutoff), FilterWidth(HandlerId::kTableResonance),
                       Boost(HandlerId::kPeakEqBoost), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 9, "The equalized signal.")}},
@@ -306,7 +306,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kPeakEqFM,
         .mName = "Peak EQ",
-        .mIconPicture = PictureId::kType315,
+        .mIconPicture = PictureId::kBoxPeakEqFm,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), FilterWidth(HandlerId::kResonance),
                       Boost(HandlerId::kPeakEqBoost), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 6, "The equalized signal.")}},
@@ -320,7 +320,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kHighShelf,
         .mName = "Hi Shelf EQ",
-        .mIconPicture = PictureId::kType316,
+        .mIconPicture = PictureId::kBoxHighShelf,
         .mInPorts = {{Cutoff(HandlerId::kShelfCutoff), Boost(HandlerId::kHighShelfBoost), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 3, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
@@ -333,7 +333,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kHighShelfFM,
         .mName = "Hi Shelf EQ",
-        .mIconPicture = PictureId::kType317,
+        .mIconPicture = PictureId::kBoxHighShelfFm,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Boost(HandlerId::kHighShelfBoost),
                       FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 3, "The equalized signal.")}},
@@ -347,7 +347,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kLowShelf,
         .mName = "Lo Shelf EQ",
-        .mIconPicture = PictureId::kType318,
+        .mIconPicture = PictureId::kBoxLowShelf,
         .mInPorts = {{Cutoff(HandlerId::kShelfCutoff), Boost(HandlerId::kLowShelfBoost), FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 2, "The equalized signal.")}},
         .mPanelViewKind = kGraphView,
@@ -360,7 +360,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kLowShelfFM,
         .mName = "Lo Shelf EQ",
-        .mIconPicture = PictureId::kType319,
+        .mIconPicture = PictureId::kBoxLowShelfFm,
         .mInPorts = {{Cutoff(HandlerId::kPitchAsFrequency), FilterFrequency(), Boost(HandlerId::kLowShelfBoost),
                       FilterSignal()}},
         .mOutPorts = {{AudioOut("Out", 2, "The equalized signal.")}},
@@ -374,7 +374,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kDifferentiator,
         .mName = "Differentiator",
-        .mIconPicture = PictureId::kType320,
+        .mIconPicture = PictureId::kBoxDifferentiator,
         .mInPorts = {{AudioIn("In", 0, "In", kSignal, "The signal whose slope is measured.")}},
         .mOutPorts = {{AudioOut("Out", 1, "The slope, per ms.")}},
         .mNumInputPointers = 1,
@@ -385,7 +385,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
     {
         .mType = ModuleType::kIntegrator,
         .mName = "Integrator",
-        .mIconPicture = PictureId::kType321,
+        .mIconPicture = PictureId::kBoxIntegrator,
         .mInPorts = {{
             EventIn("Set", HandlerId::kIntegratorSet, "Set", kGate, "Sets the output to this value."),
             AudioIn("In", 0, "In", kSignal, "How fast the output rises, per ms."),

@@ -186,7 +186,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kRectifySign,
         .mName = "Rectify/Sign",
-        .mIconPicture = PictureId::kType123,
+        .mIconPicture = PictureId::kBoxRectifySign,
         .mInPorts = {{EventIn("In", HandlerId::kRectifySign, "In", kSignal, "The value x.")}},
         .mOutPorts = {{
             EventOut("Sign", 1, "1 when x is 0 or above, else -1."),
@@ -199,7 +199,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kCompare,
         .mName = "Compare",
-        .mIconPicture = PictureId::kType124,
+        .mIconPicture = PictureId::kBoxCompare,
         .mInPorts = {{
             EventIn("A", HandlerId::kCompareA, "A", kSignal, "The value to be compared."),
             EventIn("B", HandlerId::kCompareB, "B", kSignal, "The value to compare with."),
@@ -215,7 +215,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kCompareEqual,
         .mName = "Compare/Equal",
-        .mIconPicture = PictureId::kType125,
+        .mIconPicture = PictureId::kBoxCompareEqual,
         .mInPorts = {{
             EventIn("A", HandlerId::kCompareEqualA, "A", kSignal, "The value to be compared."),
             EventIn("B", HandlerId::kCompareEqualB, "B", kSignal, "The value to compare with."),
@@ -233,7 +233,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kPower,
         .mName = "Power",
-        .mIconPicture = PictureId::kType126,
+        .mIconPicture = PictureId::kBoxPower,
         .mInPorts = {{
             EventIn("X", HandlerId::kPowerX, "Base", Fader(0, 10, 0.1f, 1), "The base."),
             EventIn("Y", HandlerId::kPowerY, "Exponent", Fader(-4, 4, 0.1f, 1), "The exponent."),
@@ -246,7 +246,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kSquareRoot,
         .mName = "Square Root",
-        .mIconPicture = PictureId::kType127,
+        .mIconPicture = PictureId::kBoxSquareRoot,
         .mInPorts = {{EventIn("In", HandlerId::kSquareRoot, "In", Fader(0, 1, 0.01f), "The value x.")}},
         .mOutPorts = {{EventOut("Out", 0, "The square root of x. 0 when x is not above 0.")}},
         .mNumEventOutputLists = 1,
@@ -256,7 +256,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kInverseSquareRoot,
         .mName = "1 / Sq. Root",
-        .mIconPicture = PictureId::kType128,
+        .mIconPicture = PictureId::kBoxInverseSquareRoot,
         .mInPorts = {{EventIn("In", HandlerId::kInverseSquareRoot, "In", Fader(0, 1, 0.01f, 1), "The value x.")}},
         .mOutPorts = {{EventOut("Out", 0, "1 divided by the square root of x. 0 when x is not above 0.")}},
         .mNumEventOutputLists = 1,
@@ -266,7 +266,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kSineFunction,
         .mName = "Sine",
-        .mIconPicture = PictureId::kType129,
+        .mIconPicture = PictureId::kBoxSineFunction,
         .mInPorts = {{EventIn("In", HandlerId::kSineFunction, "Phase", Fader(0, 1, 0.01f),
                               "The angle in turns: 1 is a full circle.")}},
         .mOutPorts = {{EventOut("Out", 0, "The sine, from -1 to 1.")}},
@@ -277,7 +277,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kSineCosine,
         .mName = "Sine/Cosine",
-        .mIconPicture = PictureId::kType130,
+        .mIconPicture = PictureId::kBoxSineCosine,
         .mInPorts = {{EventIn("In", HandlerId::kSineCosine, "Phase", Fader(0, 1, 0.01f),
                               "The angle in turns: 1 is a full circle.")}},
         .mOutPorts = {{EventOut("Sin", 0, "The sine, from -1 to 1."), EventOut("Cos", 1, "The cosine, from -1 to 1.")}},
@@ -288,7 +288,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kArcSin,
         .mName = "ArcSin",
-        .mIconPicture = PictureId::kType131,
+        .mIconPicture = PictureId::kBoxArcSin,
         .mInPorts = {{EventIn("In", HandlerId::kArcSin, "In", kSignal, "The sine, from -1 to 1.")}},
         .mOutPorts = {{EventOut("Out", 0, "The angle in turns, from -0.25 to 0.25.")}},
         .mNumEventOutputLists = 1,
@@ -298,7 +298,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kArcCos,
         .mName = "ArcCos",
-        .mIconPicture = PictureId::kType132,
+        .mIconPicture = PictureId::kBoxArcCos,
         .mInPorts = {{EventIn("In", HandlerId::kArcCos, "In", kSignal, "The cosine, from -1 to 1.")}},
         .mOutPorts = {{EventOut("Out", 0, "The angle in turns, from 0 to 0.5.")}},
         .mNumEventOutputLists = 1,
@@ -308,7 +308,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kArcTan,
         .mName = "ArcTan",
-        .mIconPicture = PictureId::kType133,
+        .mIconPicture = PictureId::kBoxArcTan,
         .mInPorts = {{EventIn("In", HandlerId::kArcTan, "In", kSignal, "The tangent.")}},
         .mOutPorts = {{EventOut("Out", 0, "The angle in turns, from -0.25 to 0.25.")}},
         .mNumEventOutputLists = 1,
@@ -318,7 +318,7 @@ constexpr ModuleDescriptor kMathRows[] = {
     {
         .mType = ModuleType::kQuantize,
         .mName = "Quantize",
-        .mIconPicture = PictureId::kType134,
+        .mIconPicture = PictureId::kBoxQuantize,
         .mInPorts = {{
             AudioIn("St", 1, "Step", Fader(0, 12, 0.1f, 1), "Distance between the steps. 0 lets every value through."),
             AudioIn("Ofs", 0, "Offset", Fader(-1, 1, 0.02f), "Moves all steps by this amount."),

@@ -10,7 +10,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kNotePitch,
         .mName = "NotePitch",
-        .mIconPicture = PictureId::kType50,
+        .mIconPicture = PictureId::kBoxNotePitch,
         .mOutPorts = {{EventOut("", 0, "Pitch in semitones. 60 is middle C.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -23,7 +23,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kPitchBend,
         .mName = "PitchBend",
-        .mIconPicture = PictureId::kType51,
+        .mIconPicture = PictureId::kBoxPitchBend,
         .mOutPorts = {{MonoEventOut("", 0, "Distance from the centre, in the range set in the properties.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -37,7 +37,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kGate,
         .mName = "Gate",
-        .mIconPicture = PictureId::kType52,
+        .mIconPicture = PictureId::kBoxGate,
         .mOutPorts = {{EventOut("", 0, "The velocity while the key is held, else 0.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
@@ -48,7 +48,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSingleTriggerGate,
         .mName = "ST Gate",
-        .mIconPicture = PictureId::kType53,
+        .mIconPicture = PictureId::kBoxSingleTriggerGate,
         .mOutPorts = {{MonoEventOut("", 0, "The velocity of the first key. 0 when the key struck last is released.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
@@ -60,7 +60,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSelectedGate,
         .mName = "Sel. Gate",
-        .mIconPicture = PictureId::kType54,
+        .mIconPicture = PictureId::kBoxSelectedGate,
         .mOutPorts = {{MonoEventOut("", 0, "The velocity while the key is held, else 0.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -72,7 +72,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kOnVelocity,
         .mName = "On. Vel",
-        .mIconPicture = PictureId::kType55,
+        .mIconPicture = PictureId::kBoxOnVelocity,
         .mOutPorts = {{EventOut("", 0, "How hard the key was struck.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -82,7 +82,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kOffVelocity,
         .mName = "Off Vel.",
-        .mIconPicture = PictureId::kType56,
+        .mIconPicture = PictureId::kBoxOffVelocity,
         .mOutPorts = {{EventOut("", 0, "How fast the key was released.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -92,7 +92,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kController,
         .mName = "Controller",
-        .mIconPicture = PictureId::kType57,
+        .mIconPicture = PictureId::kBoxController,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the controller.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -104,7 +104,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kChannelAftertouch,
         .mName = "Chan. AT",
-        .mIconPicture = PictureId::kType58,
+        .mIconPicture = PictureId::kBoxChannelAftertouch,
         .mOutPorts = {{MonoEventOut("", 0, "How hard the keyboard is pressed.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -116,7 +116,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kPolyAftertouch,
         .mName = "Poly AT",
-        .mIconPicture = PictureId::kType59,
+        .mIconPicture = PictureId::kBoxPolyAftertouch,
         .mOutPorts = {{EventOut("", 0, "How hard the key of the voice is pressed.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -126,7 +126,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSelectedPolyAftertouch,
         .mName = "SelPolyAT",
-        .mIconPicture = PictureId::kType60,
+        .mIconPicture = PictureId::kBoxSelectedPolyAftertouch,
         .mOutPorts = {{MonoEventOut("", 0, "How hard the key is pressed.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -138,7 +138,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kProgramChange,
         .mName = "Prog. Ch.",
-        .mIconPicture = PictureId::kType61,
+        .mIconPicture = PictureId::kBoxProgramChange,
         .mOutPorts = {{MonoEventOut("", 0, "Number of the program.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -150,7 +150,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kStartStop,
         .mName = "Start/Stop",
-        .mIconPicture = PictureId::kType62,
+        .mIconPicture = PictureId::kBoxStartStop,
         .mOutPorts = {{
             MonoEventOut("G", 0, "Opens at start and continue, closes at stop."),
             MonoEventOut("Rst", 1, "1 when the clock starts from the beginning."),
@@ -166,7 +166,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kClock,
         .mName = "Clock",
-        .mIconPicture = PictureId::kType63,
+        .mIconPicture = PictureId::kBoxClock,
         .mOutPorts = {{MonoEventOut("", 0, "An event at every clock tick, with the value set in the properties.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -179,7 +179,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSongPosition,
         .mName = "Song Position",
-        .mIconPicture = PictureId::kType64,
+        .mIconPicture = PictureId::kBoxSongPosition,
         .mOutPorts = {{
             MonoEventOut("96", 0, "Position since the start of the song in 96th notes, sent at every clock tick."),
             MonoAudioOut("96a", 1, "The same position as an audio signal that moves evenly between the ticks."),
@@ -194,7 +194,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kNoteOut,
         .mName = "Note",
-        .mIconPicture = PictureId::kType80,
+        .mIconPicture = PictureId::kBoxNoteOut,
         .mInPorts = {{
             AudioIn("P", 0, "Pitch", Fader(0, 127, 1, 60), "Note to be sent when the gate opens. 60 is middle C."),
             EventIn("G", HandlerId::kNoteOutGate, "Gate", kGate,
@@ -210,7 +210,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kPitchBendOut,
         .mName = "Pitchbend",
-        .mIconPicture = PictureId::kType81,
+        .mIconPicture = PictureId::kBoxPitchBendOut,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kPitchBendOut, "Pitch Bend", kSignal,
                         "Position of the wheel. The range is set in the properties."),
@@ -226,7 +226,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kControllerOut,
         .mName = "Controller",
-        .mIconPicture = PictureId::kType82,
+        .mIconPicture = PictureId::kBoxControllerOut,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kControllerOut, "Controller", Fader(0, 1, 0.01f),
                         "Value to be sent. The range is set in the properties."),
@@ -240,7 +240,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kChannelAftertouchOut,
         .mName = "Chan. AT",
-        .mIconPicture = PictureId::kType83,
+        .mIconPicture = PictureId::kBoxChannelAftertouchOut,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kChannelAftertouchOut, "Aftertouch", Fader(0, 1, 0.01f),
                         "Pressure to be sent. The range is set in the properties."),
@@ -254,7 +254,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kPolyAftertouchOut,
         .mName = "Poly AT",
-        .mIconPicture = PictureId::kType84,
+        .mIconPicture = PictureId::kBoxPolyAftertouchOut,
         .mInPorts = {{
             AudioIn("P", 0, "Pitch", Fader(0, 127, 1, 60), "Note whose pressure is sent. 60 is middle C."),
             EventIn("AT", HandlerId::kPolyAftertouchOut, "Aftertouch", Fader(0, 1, 0.01f),
@@ -270,7 +270,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSelectedPolyAftertouchOut,
         .mName = "SelPolyAT",
-        .mIconPicture = PictureId::kType85,
+        .mIconPicture = PictureId::kBoxSelectedPolyAftertouchOut,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kSelectedPolyAftertouchOut, "Aftertouch", Fader(0, 1, 0.01f),
                         "Pressure to be sent. The range is set in the properties."),
@@ -284,7 +284,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kProgramChangeOut,
         .mName = "Prog. Ch.",
-        .mIconPicture = PictureId::kType86,
+        .mIconPicture = PictureId::kBoxProgramChangeOut,
         .mInPorts = {{
             MonoEventIn("", HandlerId::kProgramChangeOut, "Program", Fader(0, 127, 1),
                         "Number of the program. Every event sends a change."),
@@ -300,7 +300,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kStartStopOut,
         .mName = "Start/Stop",
-        .mIconPicture = PictureId::kType87,
+        .mIconPicture = PictureId::kBoxStartStopOut,
         .mInPorts = {{
             MonoEventIn("G", HandlerId::kStartStopOutGate, "Gate", kGate,
                         "Above 0 sends start or continue, 0 sends stop."),
@@ -316,7 +316,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kClockOut,
         .mName = "Clock",
-        .mIconPicture = PictureId::kType88,
+        .mIconPicture = PictureId::kBoxClockOut,
         .mInPorts = {{MonoEventIn("", HandlerId::kClockOut, "Clock", kTrigger,
                                   "Every event above 0 sends one clock tick.")}},
         .mNumStateWords = 1,
@@ -328,7 +328,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSongPositionOut,
         .mName = "Song Position",
-        .mIconPicture = PictureId::kType89,
+        .mIconPicture = PictureId::kBoxSongPositionOut,
         .mInPorts = {{
             MonoEventIn("Trig", HandlerId::kSongPositionOut, "Trigger", kTrigger, "Above 0 sends the position."),
             MonoAudioIn("Pos", 0, "Position", Fader(0, 9600, 96),
@@ -344,7 +344,7 @@ constexpr ModuleDescriptor kMidiRows[] = {
     {
         .mType = ModuleType::kSyncPulse,
         .mName = "Sync Pls.",
-        .mIconPicture = PictureId::kType240,
+        .mIconPicture = PictureId::kBoxSyncPulse,
         .mOutPorts = {{MonoEventOut("", 0, "The value set in the properties at the start of a pulse, 0 at its end.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,

@@ -59,7 +59,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSawtooth,
         .mName = "Sawtooth",
-        .mIconPicture = PictureId::kType170,
+        .mIconPicture = PictureId::kBoxSawtooth,
         .mInPorts = {{Pitch(HandlerId::kPitchAsStep), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -70,7 +70,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSawFM,
         .mName = "Saw FM",
-        .mIconPicture = PictureId::kType171,
+        .mIconPicture = PictureId::kBoxSawFm,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -81,7 +81,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSawSync,
         .mName = "Saw Sync",
-        .mIconPicture = PictureId::kType172,
+        .mIconPicture = PictureId::kBoxSawSync,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -92,7 +92,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSawPulse,
         .mName = "Saw Pulse",
-        .mIconPicture = PictureId::kType173,
+        .mIconPicture = PictureId::kBoxSawPulse,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsStep),
             Amplitude(0),
@@ -108,7 +108,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kBiSaw,
         .mName = "Bi-Saw",
-        .mIconPicture = PictureId::kType174,
+        .mIconPicture = PictureId::kBoxBiSaw,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsStep),
             Amplitude(0),
@@ -124,7 +124,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kTriangle,
         .mName = "Triangle",
-        .mIconPicture = PictureId::kType175,
+        .mIconPicture = PictureId::kBoxTriangle,
         .mInPorts = {{Pitch(HandlerId::kPitchAsHalfWaveStep), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -135,7 +135,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kTriFM,
         .mName = "Tri FM",
-        .mIconPicture = PictureId::kType176,
+        .mIconPicture = PictureId::kBoxTriFm,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -146,7 +146,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kTriSync,
         .mName = "Tri Sync",
-        .mIconPicture = PictureId::kType177,
+        .mIconPicture = PictureId::kBoxTriSync,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -157,7 +157,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kTriParSymm,
         .mName = "Tri/Par Symm",
-        .mIconPicture = PictureId::kType178,
+        .mIconPicture = PictureId::kBoxTriParSymm,
         .mInPorts = {{
             Pitch(HandlerId::kTriParSymmPitch),
             Amplitude(0),
@@ -176,7 +176,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kParabol,
         .mName = "Parabol",
-        .mIconPicture = PictureId::kType179,
+        .mIconPicture = PictureId::kBoxParabol,
         .mInPorts = {{Pitch(HandlerId::kPitchAsHalfWaveStep), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -187,7 +187,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kParFM,
         .mName = "Par FM",
-        .mIconPicture = PictureId::kType180,
+        .mIconPicture = PictureId::kBoxParFm,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -198,7 +198,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kParSync,
         .mName = "Par Sync",
-        .mIconPicture = PictureId::kType181,
+        .mIconPicture = PictureId::kBoxParSync,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -209,7 +209,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kParPwm,
         .mName = "Par PWM",
-        .mIconPicture = PictureId::kType182,
+        .mIconPicture = PictureId::kBoxParPwm,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsStep),
             Amplitude(0),
@@ -225,7 +225,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSine,
         .mName = "Sine",
-        .mIconPicture = PictureId::kType183,
+        .mIconPicture = PictureId::kBoxSine,
         .mInPorts = {{Pitch(HandlerId::kSinePitch), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -236,7 +236,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSineFM,
         .mName = "Sine FM",
-        .mIconPicture = PictureId::kType184,
+        .mIconPicture = PictureId::kBoxSineFm,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(1), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -247,7 +247,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kSineSync,
         .mName = "Sine Sync",
-        .mIconPicture = PictureId::kType185,
+        .mIconPicture = PictureId::kBoxSineSync,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(1), Amplitude(0), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -258,7 +258,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kMultiSine,
         .mName = "Multi-Sine",
-        .mIconPicture = PictureId::kType186,
+        .mIconPicture = PictureId::kBoxMultiSine,
         .mInPorts = {{
             Pitch(HandlerId::kSinePitch),
             Ratio("F1", 1, "Frequency 1"),
@@ -285,7 +285,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulse,
         .mName = "Pulse",
-        .mIconPicture = PictureId::kType187,
+        .mIconPicture = PictureId::kBoxPulse,
         .mInPorts = {{Pitch(HandlerId::kPitchAsStep), Amplitude(0), Width(1, 0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -296,7 +296,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulseFM,
         .mName = "Pulse FM",
-        .mIconPicture = PictureId::kType188,
+        .mIconPicture = PictureId::kBoxPulseFm,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(2), Amplitude(0), Width(1, 0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 3,
@@ -307,7 +307,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulseSync,
         .mName = "Pulse Sync",
-        .mIconPicture = PictureId::kType189,
+        .mIconPicture = PictureId::kBoxPulseSync,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(2), Amplitude(0), Width(1, 0), Sync(3), Phase(4)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 5,
@@ -318,7 +318,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulse1Ramp,
         .mName = "Pulse 1-Ramp",
-        .mIconPicture = PictureId::kType190,
+        .mIconPicture = PictureId::kBoxPulse1Ramp,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Frequency(0),
@@ -335,7 +335,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kPulse2Ramp,
         .mName = "Pulse 2-Ramp",
-        .mIconPicture = PictureId::kType191,
+        .mIconPicture = PictureId::kBoxPulse2Ramp,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Frequency(0),
@@ -353,7 +353,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kBiPulse,
         .mName = "Bi-Pulse",
-        .mIconPicture = PictureId::kType192,
+        .mIconPicture = PictureId::kBoxBiPulse,
         .mInPorts = {{Pitch(HandlerId::kPitchAsStep), Amplitude(0), Width(1, 0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -364,7 +364,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kImpulse,
         .mName = "Impulse",
-        .mIconPicture = PictureId::kType193,
+        .mIconPicture = PictureId::kBoxImpulse,
         .mInPorts = {{Pitch(HandlerId::kPitchAsStep), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
@@ -375,7 +375,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kImpulseFM,
         .mName = "Impulse FM",
-        .mIconPicture = PictureId::kType194,
+        .mIconPicture = PictureId::kBoxImpulseFm,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
@@ -386,7 +386,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kImpulseSync,
         .mName = "Impulse Sync",
-        .mIconPicture = PictureId::kType195,
+        .mIconPicture = PictureId::kBoxImpulseSync,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
@@ -397,7 +397,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kStepWave4,
         .mName = "4-Step",
-        .mIconPicture = PictureId::kType196,
+        .mIconPicture = PictureId::kBoxStepWave4,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Amplitude(0), Step("S1", 1), Step("S2", 2), Step("S3", 3),
                       Step("S4", 4)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
@@ -409,7 +409,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampWave4,
         .mName = "4-Ramp",
-        .mIconPicture = PictureId::kType197,
+        .mIconPicture = PictureId::kBoxRampWave4,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Amplitude(0), Corner("S1", HandlerId::kCorner1Of4),
                       Corner("S2", HandlerId::kCorner2), Corner("S3", HandlerId::kCorner3),
                       Corner("S4", HandlerId::kCorner4Of4)}},
@@ -422,7 +422,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kStepWave5,
         .mName = "5-Step",
-        .mIconPicture = PictureId::kType198,
+        .mIconPicture = PictureId::kBoxStepWave5,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -441,7 +441,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampWave5,
         .mName = "5-Ramp",
-        .mIconPicture = PictureId::kType199,
+        .mIconPicture = PictureId::kBoxRampWave5,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -460,7 +460,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kStepWave6,
         .mName = "6-Step",
-        .mIconPicture = PictureId::kType200,
+        .mIconPicture = PictureId::kBoxStepWave6,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -480,7 +480,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampWave6,
         .mName = "6-Ramp",
-        .mIconPicture = PictureId::kType201,
+        .mIconPicture = PictureId::kBoxRampWave6,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -500,7 +500,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kStepWave8,
         .mName = "8-Step",
-        .mIconPicture = PictureId::kType202,
+        .mIconPicture = PictureId::kBoxStepWave8,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -522,7 +522,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampWave8,
         .mName = "8-Ramp",
-        .mIconPicture = PictureId::kType203,
+        .mIconPicture = PictureId::kBoxRampWave8,
         .mInPorts = {{
             Pitch(HandlerId::kPitchAsFrequency),
             Amplitude(0),
@@ -544,7 +544,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kNoise,
         .mName = "Noise",
-        .mIconPicture = PictureId::kType204,
+        .mIconPicture = PictureId::kBoxNoise,
         .mInPorts = {{Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 0, "The noise.")}},
         .mNumInputPointers = 1,
@@ -554,7 +554,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRandom,
         .mName = "Random",
-        .mIconPicture = PictureId::kType205,
+        .mIconPicture = PictureId::kBoxRandom,
         .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Amplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 3, "The random level.")}},
         .mNumInputPointers = 1,
@@ -566,7 +566,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kGeiger,
         .mName = "Geiger",
-        .mIconPicture = PictureId::kType206,
+        .mIconPicture = PictureId::kBoxGeiger,
         .mInPorts = {{
             EventIn("P", HandlerId::kGeigerPitch, "Pitch", Fader(-50, 50, 1),
                     "How often it clicks, as a pitch. 0 is about 8 clicks a second, 12 more are twice as many."),
@@ -584,7 +584,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
     {
         .mType = ModuleType::kRampOsc,
         .mName = "Ramp Osc",
-        .mIconPicture = PictureId::kType207,
+        .mIconPicture = PictureId::kBoxRampOsc,
         .mInPorts = {{
             AudioIn("F", 0, "Frequency", Fader(0, 5000, 10, 440), "Frequency in Hz. Negative values run backwards."),
             Amplitude(1),

@@ -18,7 +18,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kFader,
         .mName = "Fader",
-        .mIconPicture = PictureId::kType20c,
+        .mIconPicture = PictureId::kBoxFader,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the control, in the range set in its properties.")}},
         .mPanelViewKind = kFaderView,
         .mNumEventOutputLists = 1,
@@ -32,7 +32,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kButton,
         .mName = "Button",
-        .mIconPicture = PictureId::kType22,
+        .mIconPicture = PictureId::kBoxButton,
         .mOutPorts = {{MonoEventOut("", 0, "The value for on or for off, as set in the properties.")}},
         .mPanelViewKind = kButtonView,
         .mNumEventOutputLists = 1,
@@ -46,7 +46,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kList,
         .mName = "List",
-        .mIconPicture = PictureId::kType23,
+        .mIconPicture = PictureId::kBoxList,
         .mOutPorts = {{MonoEventOut("", 0, "The value of the chosen entry.")}},
         .mPanelViewKind = kListView,
         .mNumEventOutputLists = 1,
@@ -60,7 +60,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kSwitch,
         .mName = "Switch",
-        .mIconPicture = PictureId::kType24,
+        .mIconPicture = PictureId::kBoxSwitch,
         .mInPorts = {{Renamable(EventIn("In", -1, "In", kSignal, "Passes while this input is chosen."))}},
         .mOutPorts = {{EventOut("", -1, "The signal of the chosen input.")}},
         .mPanelViewKind = kSwitchView,
@@ -72,7 +72,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kXY,
         .mName = "XY",
-        .mIconPicture = PictureId::kType25,
+        .mIconPicture = PictureId::kBoxXy,
         .mInPorts = {{
             AudioIn("X1", 0, "X1", kAxis, "Horizontal position of the object, or its left edge."),
             AudioIn("Y1", 1, "Y1", kAxis, "Vertical position of the object, or its lower edge."),
@@ -96,7 +96,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kScope,
         .mName = "Scope",
-        .mIconPicture = PictureId::kType26,
+        .mIconPicture = PictureId::kBoxScope,
         .mInPorts = {{
             MonoEventIn("Trig", HandlerId::kScopeTrigger, "Trigger", kTrigger,
                         "Trigger input for starting a new trace on a positive event."),
@@ -129,7 +129,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kLamp,
         .mName = "Lamp",
-        .mIconPicture = PictureId::kType27,
+        .mIconPicture = PictureId::kBoxLamp,
         .mInPorts = {{MonoAudioIn("", 0, "Lamp", kGate,
                                   "Lights the lamp while it lies between the limits set in the properties.")}},
         .mPanelViewKind = kLampView,
@@ -144,7 +144,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
         .mType = ModuleType::kLevelLamp,
         .mName = "Level",
         .mTypeName = "Level Lamp",
-        .mIconPicture = PictureId::kType28,
+        .mIconPicture = PictureId::kBoxLevelLamp,
         .mInPorts = {{MonoAudioIn("", 0, "Level", kSignal, "The audio signal to be watched.")}},
         .mPanelViewKind = kLampView,
         .mNumInputPointers = 1,
@@ -161,7 +161,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kRgbLamp,
         .mName = "RGB Lamp",
-        .mIconPicture = PictureId::kType29,
+        .mIconPicture = PictureId::kBoxRgbLamp,
         .mInPorts = {{
             MonoAudioIn("R", 0, "Red", kUnit, "Brightness of red, from 0 to 1."),
             MonoAudioIn("G", 1, "Green", kUnit, "Brightness of green, from 0 to 1."),
@@ -178,7 +178,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMeter,
         .mName = "Meter",
-        .mIconPicture = PictureId::kType30,
+        .mIconPicture = PictureId::kBoxMeter,
         .mInPorts = {{MonoAudioIn("", 0, "Meter", kUnit, "The value to be shown.")}},
         .mPanelViewKind = kMeterView,
         .mNumInputPointers = 1,
@@ -192,7 +192,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
         .mType = ModuleType::kLevelMeter,
         .mName = "Level",
         .mTypeName = "Level Meter",
-        .mIconPicture = PictureId::kType31,
+        .mIconPicture = PictureId::kBoxLevelMeter,
         .mInPorts = {{MonoAudioIn("", 0, "Level", kSignal, "The audio signal to be measured.")}},
         .mPanelViewKind = kMeterView,
         .mNumInputPointers = 1,
@@ -209,7 +209,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kPicture,
         .mName = "Picture",
-        .mIconPicture = PictureId::kType32,
+        .mIconPicture = PictureId::kBoxPicture,
         .mPanelViewKind = kPictureView,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
@@ -219,7 +219,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMultiPicture,
         .mName = "Multi Picture",
-        .mIconPicture = PictureId::kType33,
+        .mIconPicture = PictureId::kBoxMultiPicture,
         .mInPorts = {{
             MonoAudioIn("Sel", 0, "Select", Fader(0, 127, 1), "Number of the frame to be shown. 0 is the first."),
             KeepsValue(MonoEventIn("BX", HandlerId::kMouseBaseX, "Base X", kUnit,
@@ -255,7 +255,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kText,
         .mName = "Text",
-        .mIconPicture = PictureId::kType35,
+        .mIconPicture = PictureId::kBoxText,
         .mPanelViewKind = kTextView,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
@@ -265,7 +265,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMultiText,
         .mName = "Multi Text",
-        .mIconPicture = PictureId::kType36,
+        .mIconPicture = PictureId::kBoxMultiText,
         .mInPorts = {{MonoAudioIn("", 0, "Select", Fader(0, 127, 1),
                                   "Number of the text to be shown. 0 is the first.")}},
         .mPanelViewKind = kMultiTextView,
@@ -292,7 +292,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMouseArea,
         .mName = "Mouse Area",
-        .mIconPicture = PictureId::kType526,
+        .mIconPicture = PictureId::kBoxMouseArea,
         .mInPorts = {{
             KeepsValue(MonoEventIn("BX", HandlerId::kMouseBaseX, "Base X", kUnit,
                                    "Sets the value from which mouse movements change X.")),
@@ -322,7 +322,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kPolyDisplay,
         .mName = "Poly Display",
-        .mIconPicture = PictureId::kType527,
+        .mIconPicture = PictureId::kBoxPolyDisplay,
         .mInPorts = {{
             EventIn("Obj", HandlerId::kDisplayObject, "Object", Fader(-4, 127, 1), kObjectHelp),
             EventIn("X1", HandlerId::kDisplayX1, "X1", kCoordinate,
@@ -356,7 +356,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
     {
         .mType = ModuleType::kMultiDisplay,
         .mName = "Multi Display",
-        .mIconPicture = PictureId::kType528,
+        .mIconPicture = PictureId::kBoxMultiDisplay,
         .mInPorts = {{
             MonoAudioIn("Idx", 0, "Index", Fader(1, 100, 1, 1),
                         "Number of the object that the other inputs change. 1 is the first."),

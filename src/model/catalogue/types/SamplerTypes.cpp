@@ -80,7 +80,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kSampler,
         .mName = "Sampler",
-        .mIconPicture = PictureId::kType220,
+        .mIconPicture = PictureId::kBoxSampler,
         .mInPorts = {{PitchEvents(), SampleTrigger(HandlerId::kSamplerTrigger), SampleAmplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 16, "The sample.")}},
         .mPanelViewKind = kSampleView,
@@ -95,7 +95,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kSamplerFM,
         .mName = "Sampler FM",
-        .mIconPicture = PictureId::kType221,
+        .mIconPicture = PictureId::kBoxSamplerFm,
         .mInPorts = {{
             PitchEvents(),
             AudioIn("F", 1, "Frequency", Fader(0, 5000, 50), "Frequency in Hz, added to that of the pitch."),
@@ -116,7 +116,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kSamplerLoop,
         .mName = "Sampler Loop",
-        .mIconPicture = PictureId::kType222,
+        .mIconPicture = PictureId::kBoxSamplerLoop,
         .mInPorts = {{
             SampleGate(HandlerId::kSamplerLoopGate),
             PitchEvents(),
@@ -141,7 +141,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kResynth,
         .mName = "Resynth",
-        .mIconPicture = PictureId::kType223,
+        .mIconPicture = PictureId::kBoxResynth,
         .mInPorts = {{
             SampleGate(HandlerId::kResynthGate),
             SamplePitch(6),
@@ -176,7 +176,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kPitchFormer,
         .mName = "Pitch Former",
-        .mIconPicture = PictureId::kType224,
+        .mIconPicture = PictureId::kBoxPitchFormer,
         .mInPorts = {{
             SampleGate(HandlerId::kPitchFormerGate),
             SamplePitch(6),
@@ -211,7 +211,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kGrainCloud,
         .mName = "Grain Cloud",
-        .mIconPicture = PictureId::kType225,
+        .mIconPicture = PictureId::kBoxGrainCloud,
         .mInPorts = {{
             EventIn("G", HandlerId::kGrainCloudGate, "Grain Gate", kGate,
                     "G > 0 starts immediately next grain, G <= -1 suppresses it."),
@@ -260,7 +260,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kBeatLoop,
         .mName = "Beat Loop",
-        .mIconPicture = PictureId::kType226,
+        .mIconPicture = PictureId::kBoxBeatLoop,
         .mInPorts = {{
             EventIn("Clk", HandlerId::kBeatLoopClock, "Clock", kTrigger,
                     "24 events above 0 for each quarter note. Wire a Clock to it."),
@@ -299,7 +299,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
     {
         .mType = ModuleType::kSampleLookup,
         .mName = "Lookup",
-        .mIconPicture = PictureId::kType227,
+        .mIconPicture = PictureId::kBoxSampleLookup,
         .mInPorts = {{
             AudioIn("Pos", 1, "Position", Fader(0, 5000, 50),
                     "Input for setting the readout position in the soundfile in ms.\nRange [ 0 ... <length of sample "

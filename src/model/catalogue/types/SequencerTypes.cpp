@@ -31,7 +31,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kClockOsc,
         .mName = "Clock Osc",
-        .mIconPicture = PictureId::kType241,
+        .mIconPicture = PictureId::kBoxClockOsc,
         .mInPorts = {{
             EventIn("F", HandlerId::kClockOscFrequency, "Frequency", Fader(0.1f, 10, 0.1f, 2), "Pulses per second."),
             AudioIn("W", 0, "Width", Fader(-0.98f, 0.98f, 0.02f),
@@ -49,7 +49,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kSequencer6,
         .mName = "Sequencer",
-        .mIconPicture = PictureId::kType242,
+        .mIconPicture = PictureId::kBoxSequencer6,
         .mInPorts = {{
             Clock(),
             Reset(),
@@ -74,7 +74,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kSequencer8,
         .mName = "Sequencer",
-        .mIconPicture = PictureId::kType243,
+        .mIconPicture = PictureId::kBoxSequencer8,
         .mInPorts = {{
             Clock(),
             Reset(),
@@ -101,7 +101,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kSequencer12,
         .mName = "Sequencer",
-        .mIconPicture = PictureId::kType244,
+        .mIconPicture = PictureId::kBoxSequencer12,
         .mInPorts = {{
             Clock(),
             Reset(),
@@ -132,7 +132,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kSequencer16,
         .mName = "Sequencer",
-        .mIconPicture = PictureId::kType245,
+        .mIconPicture = PictureId::kBoxSequencer16,
         .mInPorts = {{
             Clock(),
             Reset(),
@@ -167,7 +167,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
     {
         .mType = ModuleType::kMultiplex16,
         .mName = "Multiplex 16",
-        .mIconPicture = PictureId::kType246,
+        .mIconPicture = PictureId::kBoxMultiplex16,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kMultiplexPosition, "Position", Fader(0, 16, 1),
                     "Input for controlling the selection. Each event at this input results in an event at the outputs. "

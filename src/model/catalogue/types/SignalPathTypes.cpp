@@ -10,7 +10,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kSelector,
         .mName = "Selector",
-        .mIconPicture = PictureId::kType154,
+        .mIconPicture = PictureId::kBoxSelector,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kSelectorPosition, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the input(s) to switch/scan."),
@@ -26,7 +26,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kDistributor,
         .mName = "Distributor",
-        .mIconPicture = PictureId::kType155,
+        .mIconPicture = PictureId::kBoxDistributor,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kDistributorPosition, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the thru output."),
@@ -42,7 +42,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kMixer,
         .mName = "Mixer",
-        .mIconPicture = PictureId::kType156,
+        .mIconPicture = PictureId::kBoxMixer,
         .mInPorts = {{
             Renamable(EventIn("Lvl", HandlerId::kFirstMixerLevel, "Level", Level(-60, 0, 0.5f),
                               "Level control input for the amplification or attenuation of the (In) signal. Scaled in "
@@ -57,7 +57,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kStereoMixer,
         .mName = "Stereo Mixer",
-        .mIconPicture = PictureId::kType157,
+        .mIconPicture = PictureId::kBoxStereoMixer,
         .mInPorts = {{
             Renamable(EventIn("Lvl", HandlerId::kFirstStereoMixerLevel, "Level", Level(-50, 12, 0.5f),
                               "Level control input for the amplification or attenuation of the (In) signal. Scaled in "
@@ -80,7 +80,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kCrossfade,
         .mName = "Crossfade",
-        .mIconPicture = PictureId::kType158,
+        .mIconPicture = PictureId::kBoxCrossfade,
         .mInPorts = {{
             EventIn("X", HandlerId::kCrossfadePosition, "Crossfade", Level(0, 1, 0.01f, 0.5f),
                     "Input for control of the crossfade between 0 0 and 0 1."),
@@ -99,7 +99,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kStereoPan,
         .mName = "Stereo Pan",
-        .mIconPicture = PictureId::kType159,
+        .mIconPicture = PictureId::kBoxStereoPan,
         .mInPorts = {{
             EventIn("Pan", HandlerId::kStereoPanPosition, "Pan", Level(-1, 1, 0.02f),
                     "Control input for the pan position of the signal between the two outputs.\n-1 : Left (L = Max * "
@@ -119,7 +119,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kRouterM1,
         .mName = "Router M->1",
-        .mIconPicture = PictureId::kType160,
+        .mIconPicture = PictureId::kBoxRouterM1,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kRouterM1Position, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the thru input."),
@@ -134,7 +134,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kRouter1M,
         .mName = "Router 1->M",
-        .mIconPicture = PictureId::kType161,
+        .mIconPicture = PictureId::kBoxRouter1M,
         .mInPorts = {{
             EventIn("Pos", HandlerId::kRouter1MPosition, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the thru output."),
@@ -149,7 +149,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kRelay,
         .mName = "Relay",
-        .mIconPicture = PictureId::kType162,
+        .mIconPicture = PictureId::kBoxRelay,
         .mInPorts = {{
             EventIn("Ctl", HandlerId::kRelayControl, "Control", kToggle,
                     "Above 0 connects input 1, otherwise input 0."),
@@ -164,7 +164,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
     {
         .mType = ModuleType::kRouter12,
         .mName = "Router",
-        .mIconPicture = PictureId::kType163,
+        .mIconPicture = PictureId::kBoxRouter12,
         .mInPorts = {{
             EventIn("Ctl", HandlerId::kRouter12Control, "Control", kToggle,
                     "Above 0 lets the events of input 1 through, otherwise those of input 0."),

@@ -10,7 +10,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kMacro,
         .mName = "Macro",
-        .mIconPicture = PictureId::kType4,
+        .mIconPicture = PictureId::kBoxMacro,
         .mInPorts =
             {{Template(EventIn("In", -1, "In", kSignal, "A port of this macro. Inside it arrives at an In Port."))}, 1},
         .mOutPorts = {{Template(EventOut("Out", -1, "A port of this macro. Inside it leaves from an Out Port."))}, 1},
@@ -41,7 +41,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kStackedMacro,
         .mName = "Stacked Macro",
-        .mIconPicture = PictureId::kType7,
+        .mIconPicture = PictureId::kBoxStackedMacro,
         .mInPorts =
             {{Template(EventIn("In", -1, "In", kSignal, "A port of this macro. Inside it arrives at an In Port."))}, 1},
         .mOutPorts = {{Template(EventOut("Out", -1, "A port of this macro. Inside it leaves from an Out Port."))}, 1},
@@ -54,7 +54,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kInstrument,
         .mName = "Instrument",
-        .mIconPicture = PictureId::kType9,
+        .mIconPicture = PictureId::kBoxInstrument,
         .mInPorts = {{Template(MonoEventIn("In", -1, "In", kSignal,
                                            "A port of this instrument. Inside it arrives at an In Port."))},
                      1},
@@ -87,7 +87,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kOscSend,
         .mName = "OSC Send",
-        .mIconPicture = PictureId::kType13,
+        .mIconPicture = PictureId::kBoxOscSend,
         .mInPorts = {{MonoEventIn("In", HandlerId::kFirstOscSendIn, "In", Fader(0, 1, 0.01f),
                                   "A value of the message. Each event sends the message.")}},
         .mNumStateWords = 1,
@@ -101,7 +101,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kOscReceive,
         .mName = "OSC Receive",
-        .mIconPicture = PictureId::kType14,
+        .mIconPicture = PictureId::kBoxOscReceive,
         .mOutPorts = {{MonoEventOut("Out", 0, "A value of the message.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -148,7 +148,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kAudioCoreCell,
         .mName = "Audio Core Cell",
-        .mIconPicture = PictureId::kType524,
+        .mIconPicture = PictureId::kBoxAudioCoreCell,
         .mInPorts = {{Template(AudioIn("", 0, "In", kSignal, "An input of the core structure."))}, 1},
         .mOutPorts = {{Template(AudioOut("", 0, "An output of the core structure."))}, 1},
         .mPanelViewKind = kCoreCellView,
@@ -159,7 +159,7 @@ constexpr ModuleDescriptor kStructureRows[] = {
     {
         .mType = ModuleType::kEventCoreCell,
         .mName = "Event Core Cell",
-        .mIconPicture = PictureId::kType525,
+        .mIconPicture = PictureId::kBoxEventCoreCell,
         .mInPorts = {{Template(EventIn("", 0, "In", kSignal, "An input of the core structure."))}, 1},
         .mOutPorts = {{Template(EventOut("", 0, "An output of the core structure."))}, 1},
         .mPanelViewKind = kCoreCellView,
