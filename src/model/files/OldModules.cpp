@@ -16,6 +16,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/PanelStyles.h"
 #include "model/records/ViewParams.h"
 
 namespace {
@@ -186,14 +187,13 @@ TSModul* AddSwitchHalf(TSModul* macro, TSModul* old, int32_t half, bool record) 
 }
 
 void PlaceSwitchMacro(TSModul* macro, const TSModul* old) {
-    constexpr int32_t kNoFrame = 0x10000;
     macro->SetName(old->mName);
     MoveBoxTo(macro, CornerOf(old));
     for (int32_t panel = 1; panel <= 2; ++panel) {
         CtrlViewData* view = macro->mpCtrlData->GetViewData(panel);
         const CtrlViewData* oldView = old->mpCtrlData->GetViewData(panel);
         view->SetLabelHidden(true);
-        view->SetStyle(kNoFrame);
+        view->SetStyle(FrameStyle::kNoFrame);
         view->SetVisible(oldView->IsVisible());
         view->SetRect(oldView->mRect, false);
         view->SetPosition(oldView->mRect.GetTopLeft() - kSwitchInMacro, true);

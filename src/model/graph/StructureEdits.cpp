@@ -17,6 +17,7 @@
 #include "model/records/BoxLayout.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/PanelStyles.h"
 #include "resources/MessageIds.h"
 #include "tools/MemoryFile.h"
 #include "tools/TMessageText.h"
@@ -141,12 +142,14 @@ bool CanCreateControlFor(const TInPort& input) {
 
 void CreateControlFor(TInPort& input) {
     if (!CanCreateControlFor(input)) return;
-    constexpr int32_t kTriggerMode = 1, kGateMode = 2, kKnobLook = 0, kFaderLook = 0x10000;
+    constexpr int32_t kTriggerMode = 1, kGateMode = 2;
     const InputPortEntry& entry = *GetCatalogueEntry(input);
     const ControlCreationKind kind = entry.mCreateControl;
     const bool isButton = kind == kTriggerButton || kind == kGateButton || kind == kToggleButton;
-    const int32_t look = kind == kLevelFader || kind == kGrainTimeFader ? kFaderLook : kKnobLook;
-    const int32_t type = isButton ? ModuleType::kButton : look == kKnobLook ? ModuleType::kKnob : ModuleType::kFader;
+    const int32_t look = kind == kLevelFader || kind == kGrainTimeFader ? FaderStyle::kFader : FaderStyle::kKnob;
+    const int32_t type = isButton                    ? ModuleType::kButton
+                         : look == FaderStyle::kKnob ? ModuleType::kKnob
+                                                     : ModuleType::kFader;
     CreateSourceFor(input, "Create Control", type, [&](TSModul& control) {
         if (kind == kTriggerButton) control.SetMode(kTriggerMode);
         if (kind == kGateButton) control.SetMode(kGateMode);

@@ -8,11 +8,11 @@
 #include "model/records/DocumentViews.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/InstrData.h"
+#include "model/records/PanelStyles.h"
 
 namespace {
 
 enum Panel : int32_t { kPanelA = 1, kPanelB = 2 };
-enum Style : int32_t { kLineFrame = 0, k3DFrame = 0x20000, kFaderStyle = 0x10000 };
 
 // The flags of a control's record, and the widths of its texts.
 struct Control {
@@ -47,7 +47,7 @@ int32_t InsetOfBar(const Control& c, int32_t room, int32_t more, int32_t without
 }
 
 int32_t InsetOfFader(const Control& c) {
-    if ((c.flags & CtrlViewData::kStyle) != kFaderStyle) return InsetOfKnob(c);
+    if ((c.flags & CtrlViewData::kStyle) != FaderStyle::kFader) return InsetOfKnob(c);
     if (c.Has(CtrlViewData::kHorizontal)) return InsetOfHorizontalFader(c);
     return InsetOfBar(c, c.IsSmall() ? 32 : 48, 0, c.IsSmall() ? 8 : 12, c.size == 0 ? 0 : 4);
 }
@@ -98,8 +98,8 @@ void TSModul::ControlInset(TPoint& position, int32_t panel) const {
 static TPoint FrameInset(const TSModul& module, const CtrlViewData& frame, int32_t panel) {
     constexpr int32_t kHeaderHeight = 23;
     if (module.mType == ModuleType::kInstrument) return {panel == kPanelB ? 8 : 0, kHeaderHeight};
-    if (frame.GetStyle() == kLineFrame) return {8, 16};
-    return frame.GetStyle() == k3DFrame ? TPoint{8, 12} : TPoint{};
+    if (frame.GetStyle() == FrameStyle::kLineFrame) return {8, 16};
+    return frame.GetStyle() == FrameStyle::k3DFrame ? TPoint{8, 12} : TPoint{};
 }
 
 static void LayoutPanel(TSModul& module, int32_t panel, TPoint origin) {

@@ -12,6 +12,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/PanelStyles.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/snapshots/ISnapArray.h"
 
@@ -137,7 +138,7 @@ void TSModul::CreateTypeData(const ModuleDescriptor& descriptor) {
     if (mType == ModuleType::kRampOsc) SetupRampOscTable();
     ::CreateTypeData(*this);
     if (IsCoreCell() && mpCtrlData)
-        for (int32_t panel = 1; panel <= 2; ++panel) mpCtrlData->GetViewData(panel)->SetStyle(0x10000);
+        for (int32_t panel = 1; panel <= 2; ++panel) mpCtrlData->GetViewData(panel)->SetStyle(FrameStyle::kNoFrame);
     for (TSrcVar* parameter : {mpParamX, mpParamY})
         if (parameter && parameter->snapStorage) parameter->snapStorage->UpdateParamFlags();
 }

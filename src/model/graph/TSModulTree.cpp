@@ -13,6 +13,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/PanelStyles.h"
 #include "model/snapshots/ISnapArray.h"
 
 // ---- Searches: the module itself, then its children in order
@@ -169,8 +170,8 @@ TSModul* TSModul::CreateChild(int32_t type) {
     if (child->mpCtrlData) {
         for (int32_t panel = 1; panel <= 2; ++panel) {
             CtrlViewData* view = child->mpCtrlData->GetViewData(panel);
-            if (child->IsCoreCell()) view->SetStyle(0x10000);
-            if (isKnob) view->SetStyle(0);
+            if (child->IsCoreCell()) view->SetStyle(FrameStyle::kNoFrame);
+            if (isKnob) view->SetStyle(FaderStyle::kKnob);
             if (isNumeric) {
                 view->SetPictureHidden(true);
                 view->SetValueHidden(false);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/graph/TSModul.h"
+#include "model/records/PanelStyles.h"
 #include "tools/TInOut.h"
 
 // ---- Faders
@@ -13,8 +14,7 @@ void FaderViewData::SetCtrlSize(int32_t width, int32_t height) {
 
 void FaderViewData::SetOwner(TSModul* module, int32_t panel) {
     SkinableViewData::SetOwner(module, panel);
-    constexpr int32_t kFaderStyle = 0x10000;  // else a knob
-    if (module->mType == ModuleType::kFader) SetStyle(kFaderStyle);
+    if (module->mType == ModuleType::kFader) SetStyle(FaderStyle::kFader);
 }
 
 constexpr uint32_t kHideScaleBit = 0x80000000, kHideGrooveBit = 0x40000000;

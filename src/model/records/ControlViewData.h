@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/records/PanelStyles.h"
 #include "model/records/SkinableViewData.h"
 
 // The records of the controls that are played: faders, buttons, and everything that chooses from a list.
@@ -49,13 +50,13 @@ protected:
 };
 class ListViewData : public SwitchViewData {
 public:
-    ListViewData() : SwitchViewData(50, 50, 0x20000) {}
+    ListViewData() : SwitchViewData(50, 50, SwitchStyle::kList) {}
 };
 class SnapViewData : public SwitchViewData {
 public:
-    SnapViewData() : SwitchViewData(50, 50, 0x10000) {}
+    SnapViewData() : SwitchViewData(50, 50, SwitchStyle::kMenu) {}
 };
 class ReceiveTerminalViewData : public SwitchViewData {
 public:
-    ReceiveTerminalViewData() : SwitchViewData(50, 50, 0x20000) {}
+    ReceiveTerminalViewData() : SwitchViewData(50, 50, SwitchStyle::kList) {}
 };

@@ -10,6 +10,7 @@
 #include "model/records/CtrlViewDataCommands.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/MacroData.h"
+#include "model/records/PanelStyles.h"
 #include "model/records/UserPictures.h"
 #include "platform/Threads.h"
 #include "tools/MemoryFile.h"
@@ -197,7 +198,7 @@ void OffsetChildPanelPositions(TSModul* holder, int32_t panel, const TPoint& off
 
 // A macro without a frame takes up no place of its own.
 static bool IsFrameless(const TSModul* module, const CtrlViewData* view) {
-    return module->mType == ModuleType::kMacro && view->GetStyle() == 0x10000;
+    return module->mType == ModuleType::kMacro && view->GetStyle() == FrameStyle::kNoFrame;
 }
 
 TRect GetChildPanelBounds(TSModul* module, int32_t panel) {

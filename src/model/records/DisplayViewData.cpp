@@ -5,6 +5,7 @@
 #include "model/graph/TSModul.h"
 #include "model/parameters/TParamUnitsParams.h"
 #include "model/records/ICtrlData.h"
+#include "model/records/PanelStyles.h"
 #include "tools/TInOut.h"
 
 GraphViewData::GraphViewData() {
@@ -60,7 +61,7 @@ void ReadOldPlacement(TInOut& stream, TSModul* module) {
 // ---- Texts
 
 TextViewData::TextViewData() {
-    mFlags = kFrameShown | 0x10000;
+    mFlags = int32_t{kFrameShown} | TextStyle::kCentred;
     mCtrlWidth = 128;
     mCtrlHeight = 12;
 }

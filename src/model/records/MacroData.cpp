@@ -4,6 +4,7 @@
 
 #include "model/graph/TSModul.h"
 #include "model/records/DocumentViews.h"
+#include "model/records/PanelStyles.h"
 #include "tools/TInOut.h"
 
 MacroViewData::MacroViewData() {
@@ -41,8 +42,8 @@ void MacroViewData::SetIncludesFrame(bool on) {
 
 TPoint MacroViewData::GetFrameInset() const {
     switch (GetStyle()) {
-        case 0x20000: return {8, 16};  // 3D frame
-        case 0: return {8, 12};        // line frame
+        case FrameStyle::k3DFrame: return {8, 16};
+        case FrameStyle::kLineFrame: return {8, 12};
         default: return {};
     }
 }

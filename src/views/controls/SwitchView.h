@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/records/ControlViewData.h"
+#include "model/records/PanelStyles.h"
 #include "views/controls/SkinableCtrlView.h"
 
 class KalvoroPanelButton;
@@ -36,7 +37,7 @@ protected:
     void OnValueChanged() override;
 
 private:
-    enum Style : int32_t { kButtons = 0, kMenu = 0x10000, kList = 0x20000, kSpin = 0x40000 };
+    using enum SwitchStyle::Id;
     enum WidgetId : int32_t { kMenuId = 1, kListId, kSpinId, kStepDownId, kStepUpId, kEntryEditorId };
 
     bool HasTexts() const { return !mRecord.GetFrameShown(); }  // beside the buttons

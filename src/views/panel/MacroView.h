@@ -2,13 +2,14 @@
 
 #include "model/graph/TSModul.h"
 #include "model/records/MacroData.h"
+#include "model/records/PanelStyles.h"
 #include "views/base/KalvoroViewContainerControl.h"
 #include "views/controls/SkinableCtrlView.h"
 
 // The frame of a macro with the controls inside. A stacked macro shows one of its macros at a time.
 class MacroView : public KalvoroViewContainerControl<SkinableCtrlView> {
 public:
-    enum Style : int32_t { kLineFrame = 0, kNoFrame = 0x10000, k3DFrame = 0x20000 };
+    using enum FrameStyle::Id;
 
     explicit MacroView(MacroViewData& record);
 

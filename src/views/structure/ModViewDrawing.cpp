@@ -9,6 +9,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/PanelStyles.h"
 #include "pvx/fonts/Font.h"
 #include "resources/FontIds.h"
 #include "resources/PictureIds.h"
@@ -49,7 +50,8 @@ void ModView::UpdatePicture() {
     uint32_t icon = mpModule->mpDescriptor->mIconPicture;
     if (mpModule->mType == ModuleType::kMacro && structure->mLocked) icon = PictureId::kBoxLockedMacro;
     if (mpModule->mType == ModuleType::kFader)
-        icon = mpModule->mpCtrlData->GetViewData(1)->GetStyle() == 0x10000 ? PictureId::kBoxFaderUpright : PictureId::kBoxKnob;
+        icon = mpModule->mpCtrlData->GetViewData(1)->GetStyle() == FaderStyle::kFader ? PictureId::kBoxFaderUpright
+                                                                                      : PictureId::kBoxKnob;
 
     const int32_t middle = mLayout.height / 2;
     mPictureOffset = {mpModule->mType == ModuleType::kAudioIn ? 12 : 28, middle - 22};

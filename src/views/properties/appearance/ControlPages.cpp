@@ -6,6 +6,7 @@
 #include "model/records/DisplayViewData.h"
 #include "model/records/LampViewData.h"
 #include "model/records/MultiDisplayData.h"
+#include "model/records/PanelStyles.h"
 #include "model/records/ViewParams.h"
 #include "pvx/controls/LabelControl.h"
 #include "pvx/controls/SwitchControl.h"
@@ -87,11 +88,9 @@ enum ControlId : int32_t {
     kGrooveCaption = 15,
     kHeadCaption = 18
 };
-constexpr int32_t kFaderStyle = 0x10000;
-
 int32_t GetFaderPanels(const TSModul& module) {
-    return (GetPanelRecord(module, 1).GetStyle() == kFaderStyle) | (GetPanelRecord(module, 2).GetStyle() == kFaderStyle)
-                                                                       << 1;
+    return (GetPanelRecord(module, 1).GetStyle() == FaderStyle::kFader) |
+           (GetPanelRecord(module, 2).GetStyle() == FaderStyle::kFader) << 1;
 }
 
 // A panel that shows a knob is left out.
@@ -153,23 +152,23 @@ const PageTable kPages{
 
 namespace SwitchLookPage {
 enum ControlId : int32_t { kShowEntries = 5, kOneToggle = 8, kStyle = 10 };
-enum Style : int32_t { kButtons = 0, kMenu = 0x10000, kTextPanel = 0x20000, kSpin = 0x40000 };
+using enum SwitchStyle::Id;
 
 int32_t GetStyle(const CtrlViewData& record) {
     const int32_t style = record.GetStyle();
-    return style == kMenu || style == kTextPanel || style == kSpin ? style : kButtons;
+    return style == kMenu || style == kList || style == kSpin ? style : kButtons;
 }
 
 BaseCommand* MakeStyleCommand(TSModul* module, int32_t panels, int32_t style) {
-    const char* name = style == kMenu        ? "Set Menu"
-                       : style == kTextPanel ? "Set List"
-                       : style == kSpin      ? "Set Spin"
-                                             : "Set Buttons";
+    const char* name = style == kMenu   ? "Set Menu"
+                       : style == kList ? "Set List"
+                       : style == kSpin ? "Set Spin"
+                                        : "Set Buttons";
     return CtrlViewDataCmd::Make(name, module, panels, &CtrlViewData::GetStyle, &CtrlViewData::SetStyle, style);
 }
 
 const ControlEventHandler kStyleMenu =
-    BindMenu(kStyle, PanelCommandSetting(GetStyle, MakeStyleCommand), {}, {kButtons, kMenu, kTextPanel, kSpin});
+    BindMenu(kStyle, PanelCommandSetting(GetStyle, MakeStyleCommand), {}, {kButtons, kMenu, kList, kSpin});
 const PageTable kPages{
     {FormId::kLookSwitch, {kStyleMenu}},
     {FormId::kLookList,
@@ -188,7 +187,7 @@ const PageTable kPages{
                {}, {0, 8, 16}),
       BindMenu(kAlignment,
                OnBothPanels(PanelSetting("Set Text Alignment", &CtrlViewData::GetStyle, &CtrlViewData::SetStyle)), {},
-               {0, 0x10000, 0x20000})}},
+               {TextStyle::kLeft, TextStyle::kCentred, TextStyle::kRight})}},
 };
 }  // namespace TextLookPage
 

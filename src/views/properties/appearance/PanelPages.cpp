@@ -12,6 +12,7 @@
 #include "model/instruments/TInstrColors.h"
 #include "model/records/InstrData.h"
 #include "model/records/MacroData.h"
+#include "model/records/PanelStyles.h"
 #include "pvx/menus/ButtonMenuControl.h"
 #include "resources/FormIds.h"
 #include "views/properties/PageLists.h"
@@ -211,10 +212,9 @@ enum ControlId : int32_t {
     kBackgroundIndex = 29,
     kSize = 33,
 };
-enum Style : int32_t { kLine = 0, kNone = 0x10000, kRaised = 0x20000 };
 
 BaseCommand* MakeStyleCommand(TSModul* module, int32_t panels, int32_t style) {
-    const std::string look = style == kRaised ? "3D" : style == kNone ? "no" : "Line";
+    const std::string look = style == FrameStyle::k3DFrame ? "3D" : style == FrameStyle::kNoFrame ? "no" : "Line";
     return CtrlViewDataCmd::Make("Set Macro " + look + " Frame Style", module, panels, &CtrlViewData::GetStyle,
                                  &CtrlViewData::SetStyle, style);
 }
@@ -222,7 +222,9 @@ BaseCommand* MakeStyleCommand(TSModul* module, int32_t panels, int32_t style) {
 const PageTable kPages{
     {FormId::kLookMacro,
      {BindSwitch(kVisible, VisibleSetting("Set Macro Visibility")),
-      BindRadios({{kRaisedFrame, kRaised}, {kNoFrame, kNone}, {kLineFrame, kLine}},
+      BindRadios({{kRaisedFrame, FrameStyle::k3DFrame},
+                  {kNoFrame, FrameStyle::kNoFrame},
+                  {kLineFrame, FrameStyle::kLineFrame}},
                  PanelCommandSetting(&CtrlViewData::GetStyle, MakeStyleCommand)),
       BindSwitch(kLabel, LabelShownSetting("Set Macro Frame Label Visibility")),
       BindSwitch(kIncludesFrame, PanelSetting<MacroViewData>("Set Includes Frame", &MacroViewData::mIncludesFrame,

@@ -3,6 +3,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/records/DisplayViewData.h"
 #include "model/records/LampViewData.h"
+#include "model/records/PanelStyles.h"
 #include "resources/FormIds.h"
 #include "views/properties/PageTable.h"
 #include "views/properties/subpages/SharedSettings.h"
@@ -80,10 +81,9 @@ const PageTable kPages{
 
 namespace ControlTypePage {
 enum ControlId : int32_t { kKnob = 1, kAcross = 4, kUpright = 5 };  // they serve as the setting's values too
-constexpr int32_t kFaderStyle = 0x10000;
 
 int32_t GetType(CtrlViewData& record) {
-    return record.GetStyle() != kFaderStyle ? kKnob : record.GetHorizontal() ? kAcross : kUpright;
+    return record.GetStyle() != FaderStyle::kFader ? kKnob : record.GetHorizontal() ? kAcross : kUpright;
 }
 
 BaseCommand* SetType(TSModul* module, int32_t panels, int32_t type) {
@@ -99,7 +99,7 @@ BaseCommand* SetType(TSModul* module, int32_t panels, int32_t type) {
                                                        isAcross ? CtrlViewData::kHorizontal : 0));
                  history.Execute(CtrlViewDataCmd::Make(isKnob ? "Set Knob" : "Set Fader", module, panels,
                                                        &CtrlViewData::GetStyle, &CtrlViewData::SetStyle,
-                                                       isKnob ? 0 : kFaderStyle));
+                                                       isKnob ? FaderStyle::kKnob : FaderStyle::kFader));
              });
     return nullptr;
 }
