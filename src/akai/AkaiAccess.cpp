@@ -118,16 +118,6 @@ AkaiResult GetFileName(const AkaiLocation& location, AkaiAccess::Files files, in
     });
 }
 
-AkaiResult GetFileIndex(const AkaiLocation& location, AkaiAccess::Files files, const std::string& name,
-                        int32_t& index) {
-    return WithVolume(location, [&](const Volume& volume) {
-        const AkaiDirEntry* entry = FindFile(volume.*files, name);
-        if (!entry) return kAkaiNotFound;
-        index = static_cast<int32_t>(entry - (volume.*files).data());
-        return kAkaiOk;
-    });
-}
-
 AkaiResult ReadSample(const AkaiLocation& location, const std::string& name, AkaiSampleHeader& header,
                       std::vector<int16_t>* words) {
     return WithVolume(location, [&](const Volume& volume) {
@@ -214,7 +204,12 @@ AkaiResult ALGetSampleName(const AkaiLocation& location, int32_t index, std::str
 }
 
 AkaiResult ALFindSample(const AkaiLocation& location, const std::string& name, int32_t& index) {
-    return GetFileIndex(location, &Volume::samples, name, index);
+    return WithVolume(location, [&](const Volume& volume) {
+        const AkaiDirEntry* entry = FindFile(volume.samples, name);
+        if (!entry) return kAkaiNotFound;
+        index = static_cast<int32_t>(entry - volume.samples.data());
+        return kAkaiOk;
+    });
 }
 
 AkaiResult ALGetSample(const AkaiLocation& location, const std::string& name, AkaiSampleHeader& header) {
@@ -248,10 +243,6 @@ AkaiResult ALGetStereoPartner(const AkaiLocation& location, const std::string& n
 
 AkaiResult ALGetProgramName(const AkaiLocation& location, int32_t index, std::string& name) {
     return GetFileName(location, &Volume::programs, index, name);
-}
-
-AkaiResult ALFindProgram(const AkaiLocation& location, const std::string& name, int32_t& index) {
-    return GetFileIndex(location, &Volume::programs, name, index);
 }
 
 AkaiResult ALGetProgramWKeyGroups(const AkaiLocation& location, const std::string& name, AkaiProgramHeader& header,

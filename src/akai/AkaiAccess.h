@@ -29,6 +29,5 @@ AkaiResult ALGetStereoPartner(const AkaiLocation& location, const std::string& n
                               std::string& partner);
 
 AkaiResult ALGetProgramName(const AkaiLocation& location, int32_t index, std::string& name);
-AkaiResult ALFindProgram(const AkaiLocation& location, const std::string& name, int32_t& index);
 AkaiResult ALGetProgramWKeyGroups(const AkaiLocation& location, const std::string& name, AkaiProgramHeader& header,
                                   std::vector<AkaiKeyGroupRecord>& keyGroups);
