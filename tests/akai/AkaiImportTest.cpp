@@ -16,6 +16,7 @@
 #include "support/TestFolder.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
+#include "tools/TMessageText.h"
 
 namespace {
 
@@ -181,6 +182,28 @@ TEST_F(AkaiImport, SharesANameOnlyWithTheSameSound) {
     EXPECT_EQ(Names(Import(Volume(0, 0))), "KICK_1.5 KICK_1.5 ");
     EXPECT_EQ(Names(Import(Volume(0, 1))), "KICK_1.5_3 KICK_1.5_3 ");
     EXPECT_EQ(Names(Import(Volume(0, 1))), "KICK_1.5_3 KICK_1.5_3 ");
+    EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 2u);
+}
+
+TEST_F(AkaiImport, IsNotLostBySavingUnlessTheUserWasTold) {
+    image.Add(Sample{"KICK"}).Add(Sample{"SNARE"}).Add(Program{"KIT", {{36, 36, {{"KICK"}}}, {38, 38, {{"SNARE"}}}}});
+    ASSERT_EQ(Insert(), kAkaiOk);
+    Import(Volume());
+    TSModul* second = Import(Volume()).owner;
+    const MessageBoxes boxes({kButtonCancel});
+    EXPECT_FALSE(doc.ensemble.ConfirmSampleMapStorage(nullptr));
+    EXPECT_TRUE(boxes.LastText().ends_with("There is no sound file for the sample KICK and 1 more. If you choose 'No', they will be missing when the file is opened again."));
+
+    second->mOptionBits |= TSModul::kStoreSamples;  // which serves the first one too
+    EXPECT_TRUE(doc.ensemble.ConfirmSampleMapStorage(nullptr));
+    MemoryFile saved;
+    saved.Create(MemoryFile::kReadWrite, 1024, 1);
+    WriteEnsemble(doc.ensemble, saved);
+    saved.Seek(0);
+    doc.ensemble.Clear();
+    ReadEnsemble(doc.ensemble, saved);
+    EXPECT_EQ(boxes.shown.size(), 1u) << boxes.LastText();
+    EXPECT_EQ(doc.Root()->mppChild[0]->mpSampleMap->EntryForKeyVelocity(38, 100)->sample->buffer->length, 2000);
     EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 2u);
 }
 

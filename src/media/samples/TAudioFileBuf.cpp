@@ -105,6 +105,7 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     client->isFromStream = buffer->clients.size() == 1;
     try {
         if (buffer->location == kNoData && size) {
+            buffer->AdoptClientsWithoutData();
             buffer->Install(buffer->ReadData(in, kInDocument));
         } else if (buffer->location == kNoData) {
             buffer->LoadData(client->map);
@@ -118,6 +119,20 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     buffer->isProblemPending |= buffer->location == kNoData;
     if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis(false);
     return buffer;
+}
+
+// A sampler that stores no samples may stand in front of the one that brings them.
+void TAudioFileBuf::AdoptClientsWithoutData() {
+    if (!mEnsemble) return;
+    const MediaLock lock(mEnsemble);
+    for (const TAudioFileBuf* other : std::vector(mEnsemble->mSampleBuffers)) {
+        if (other == this || !other->isProblemPending || other->location != kNoData) continue;
+        if (!IsSameFile(other->fileName, fileName)) continue;
+        for (TAudioFileMapEntry* zone : std::vector(other->clients)) {
+            AddClient(zone);
+            zone->SetSample(this);
+        }
+    }
 }
 
 void TAudioFileBuf::LoadData(const TAudioFileMap* map) {

@@ -291,6 +291,13 @@ void TEnsemble::SetStoredSnapshotPlacement(const PanedWindowStateRecord& record)
 
 // ---- Samples that neither this file nor another would hold
 
+static std::string WarnOfLoss(const std::vector<TAudioFileBuf*>& samples) {
+    const size_t others = samples.size() - 1;
+    const std::string more = others ? " and " + std::to_string(others) + " more" : "";
+    return "\n\nWARNING: There is no sound file for the sample " + samples.front()->fileName.GetBaseName() + more +
+           ". If you choose 'No', " + (others ? "they" : "it") + " will be missing when the file is opened again.";
+}
+
 // The user may have them stored after all; false when nothing is to be saved. Without a module: the whole ensemble.
 bool TEnsemble::ConfirmSampleMapStorage(TSModul* module) {
     std::vector<TAudioFileBuf*> samples = mSampleBuffers;
@@ -306,7 +313,7 @@ bool TEnsemble::ConfirmSampleMapStorage(TSModul* module) {
         "If you would like to change the properties of all sampler modules to automatically save the audio data in "
         "the " +
         kind + " choose 'Yes', if you wish to NOT store the audio data in the " + kind +
-        " (as is currently the setting) choose 'No'.";
+        " (as is currently the setting) choose 'No'." + WarnOfLoss(samples).c_str();
     const int32_t answer = ShowTextMessage(question, kButtonsYesNoCancel);
     if (answer == kButtonYes)
         for (TAudioFileBuf* sample : samples) sample->StoreWithModules(module);

@@ -62,7 +62,7 @@ const char* MapEntryLocationText(const TAudioFileBuf& sample) {
 
 const char* MapEntryStatusText(const TAudioFileBuf& sample) {
     constexpr const char* kTexts[] = {"exists", "missing", "too large", "corrupt", "not checked"};
-    return kTexts[sample.loadState];
+    return sample.location == TAudioFileBuf::kFromAkaiDisk ? "no file" : kTexts[sample.loadState];
 }
 
 std::optional<int32_t> ParseWholeNumber(const std::string& text) {
