@@ -192,7 +192,9 @@ TEST_F(AkaiImport, IsNotLostBySavingUnlessTheUserWasTold) {
     TSModul* second = Import(Volume()).owner;
     const MessageBoxes boxes({kButtonCancel});
     EXPECT_FALSE(doc.ensemble.ConfirmSampleMapStorage(nullptr));
-    EXPECT_TRUE(boxes.LastText().ends_with("There is no sound file for the sample KICK and 1 more. If you choose 'No', they will be missing when the file is opened again."));
+    EXPECT_TRUE(
+        boxes.LastText().ends_with("There is no sound file for the sample KICK and 1 more. If you choose 'No', they "
+                                   "will be missing when the file is opened again."));
 
     second->mOptionBits |= TSModul::kStoreSamples;  // which serves the first one too
     EXPECT_TRUE(doc.ensemble.ConfirmSampleMapStorage(nullptr));

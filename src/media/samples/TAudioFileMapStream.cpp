@@ -150,7 +150,7 @@ void TAudioFileMap::ReadOlderMapRecord(TInOut& in) {
         try {
             LoadFile(name);
         } catch (const std::exception&) {
-            ShowTextMessageOk("Could not read older Map-File " + path + "!");
+            if (!GetEnsemble()->mApp->IsQuiet()) ShowTextMessageOk("Could not read older Map-File " + path + "!");
         }
         modified = false;
     }
@@ -166,8 +166,10 @@ void TAudioFileMap::ReadEmbeddedSample(TInOut& in, int32_t frames, int32_t rootK
     for (int32_t i = 0; i < frames; ++i) samples->SetSample(i, static_cast<float>(stored[i]) / 32768, 0);
 
     auto entry = std::make_unique<TAudioFileMapEntry>(this);
-    entry->SetSample(TAudioFileBuf::GetOrCreate(entry.get(), ZA::GP::FileName(), GetEnsemble()));
-    entry->sample->fileName.SetPath("c:\\unnamed.map");
+    ZA::GP::FileName name("c:\\unnamed.map");  // samples of one name would be one sample when they are read again
+    for (int32_t n = 2; TAudioFileBuf::FindShared(name, GetEnsemble()); ++n)
+        name.SetPath("c:\\unnamed_" + std::to_string(n) + ".map");
+    entry->SetSample(TAudioFileBuf::GetOrCreate(entry.get(), name, GetEnsemble()));
     entry->sample->TakeData(std::move(samples), TAudioFileBuf::kInDocument);
     entry->isFromStream = true;
     entries.push_back(std::move(entry));

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "gp/Messages.h"
+#include "model/files/OldControlPlaces.h"
 #include "model/files/OldModuleRecord.h"
 #include "model/files/StructureEdit.h"
 #include "model/graph/TInPort.h"
@@ -121,7 +122,10 @@ void InsertValueModuleFixup(TSModul* module) {
 }
 
 void ApplyLoadFixups(TEnsemble& ensemble, TSModul* top) {
-    if (top->mFileVersion < kFirstWithViewRecords) top->LayoutPanels(top->IsEnsembleRoot(), false);
+    if (top->mFileVersion < kFirstWithViewRecords) {
+        top->LayoutPanels(top->IsEnsembleRoot(), false);
+        PlaceOldControls(*top);
+    }
     if (top->mFileVersion <= 341) top->RenumberSnapIds();
     for (const TEnsemble::MasterFixup& fixup : std::exchange(ensemble.mMasterFixups, {})) ResolveMasterFixup(fixup);
     const auto filters = std::exchange(ensemble.mStepFilterFixups, {});

@@ -39,16 +39,16 @@ float ReadFloatWithin(TInOut& stream, float least, float most) {
     return value;
 }
 
-// The earliest parameter records leave an old number n as -2 - n, for when the inputs are counted.
-void ConvertSwitchSnapshots(TSModul& module) {
-    const ChangeScope inputs(module.mNumInPorts, module.mNumInPortsRead);
-    TSrcVar& parameter = *module.mpParamX;
+constexpr float kOldNumberZero = -2;  // the others lie below it
+constexpr int32_t kHighestOldNumber = 127000;
+
+void ConvertOldNumbers(TSrcVar& parameter) {
     for (int32_t bank = 0; parameter.snapStorage && bank < kNumSnapBanks; ++bank) {
         float* values = parameter.snapStorage->GetValues(bank);
         for (int32_t snap = 0; values && snap < kNumSnapSlots; ++snap) {
-            if (values[snap] <= -2)
-                values[snap] =
-                    parameter.LegacyValueToValue(static_cast<int32_t>(std::min(-2 - values[snap], 127000.0f)));
+            if (!(values[snap] <= kOldNumberZero)) continue;
+            const float number = std::min<float>(kOldNumberZero - values[snap], kHighestOldNumber);
+            values[snap] = parameter.LegacyValueToValue(static_cast<int32_t>(number));
         }
     }
 }
@@ -57,6 +57,15 @@ void ConvertSwitchSnapshots(TSModul& module) {
 
 std::string FormatVersionText(int32_t version) {
     return std::to_string(version / 100) + "." + std::to_string(version / 10 % 10) + "." + std::to_string(version % 10);
+}
+
+bool HoldsOldNumbers(const TSModul& module) {
+    using namespace ModuleType;
+    return IsOneOf(module.mType, {kSwitch, kList, kReceive, ModuleType::kFader, kXY});
+}
+
+float PutOldNumberAside(int32_t number) {
+    return kOldNumberZero - static_cast<float>(std::min(number, kHighestOldNumber));
 }
 
 // ---- The flag word
@@ -187,7 +196,7 @@ void OldModuleRecord::ReadValueBlocks() {
 void OldModuleRecord::ReadValueBlock(TSrcVar& parameter) {
     const bool isCoarse = mVersion < 260 && mModule.mType == ModuleType::kFader;  // not yet in thousandths
     const auto readValue = [&] {
-        const int32_t old = ReadCount(mStream, 0, isCoarse ? 127 : 127000);
+        const int32_t old = ReadCount(mStream, 0, isCoarse ? 127 : kHighestOldNumber);
         return parameter.LegacyValueToValue(isCoarse ? old * 1000 : old);
     };
     parameter.automationId = std::max(ReadInt(mStream), -1);
@@ -252,12 +261,13 @@ void OldModuleRecord::AdaptSettings() {
     if (!HasViewRecords()) mPanel.Apply();
     AdaptModes();
     for (TSrcVar* parameter : {mModule.mpParamX, mModule.mpParamY}) {
-        if (!parameter || parameter->stepCursor == -1) continue;  // the earliest parameter records hold a position
+        if (!parameter) continue;
         const ChangeScope inputs(mModule.mNumInPorts, mModule.mNumInPortsRead);
+        if (HoldsOldNumbers(mModule)) ConvertOldNumbers(*parameter);
+        if (parameter->stepCursor == -1) continue;  // the earliest parameter records hold a position
         parameter->stepCursor = std::clamp(parameter->stepCursor, 0, INT32_MAX - 1);
         parameter->AdvancePosition();
     }
-    if (mModule.mType == kSwitch) ConvertSwitchSnapshots(mModule);
     if (mVersion < 334) AdaptLampsAndMeters();
     const int32_t type = mModule.mType;
     const bool ranUnheard =

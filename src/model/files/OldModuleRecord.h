@@ -16,6 +16,11 @@ std::string FormatVersionText(int32_t version);  // 426 is "4.2.6"
 // A module's type from the category and code that stood for it; 0 none. May set a bit of the flag word.
 int32_t ConvertOldType(int32_t category, int32_t code, uint32_t& flags);
 
+// The earliest records of parameters hold snapshots as whole numbers. Those of some controls wait in their slots, below
+// the mark of an empty one, until the whole module is read.
+bool HoldsOldNumbers(const TSModul& module);
+float PutOldNumberAside(int32_t number);
+
 // What module records of earlier versions hold otherwise, or not at all. TSModul::ReadRecord calls these in the order
 // in which they stand here; with a present record they read the present fields or nothing.
 class OldModuleRecord {

@@ -122,6 +122,7 @@ void ConvertMidiInController(TSModul* controller, bool record) {
     if (ListLinks(controller, kIncomingLinks).empty() || !edit.HasRoomFor(stays ? 2 : 1)) return;
     TSModul* receive =
         AddLinkModule(edit, ModuleType::kICReceive, controller, controller->GetRangeMin(), controller->GetRangeMax());
+    receive->mpParamX->value = controller->mpParamX->value;
     MoveLinks(controller, receive, kIncomingLinks, record);
     if (!stays) {
         MoveBoxTo(receive, CornerOf(controller));

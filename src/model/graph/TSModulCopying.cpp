@@ -363,6 +363,7 @@ static void ReadModuleFile(TSModul* holder, TSModul* child, const ZA::GP::FileNa
     }
     child->RestoreWiresTree(true);
     ApplyLoadFixups(*holder->mpEnsemble, child);
+    child->RemoveSpreadersAndDecosTree();
     load.Done();
 }
 

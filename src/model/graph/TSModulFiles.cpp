@@ -262,7 +262,9 @@ void TSModul::ReadRecord(TInOut& stream) {
         SkipInts(stream, old.HasViewRecords() ? 3 : 0);
     }
     const int32_t position = ReadInt(stream);
-    if (mType == ModuleType::kIn || mType == ModuleType::kOut) mTerminalIndex = position;
+    // An instrument's means nothing today, and is only written back.
+    if (mType == ModuleType::kIn || mType == ModuleType::kOut || mType == ModuleType::kInstrument)
+        mTerminalIndex = position;
     AllocatePortArrays();
     old.ReadCounts();
 

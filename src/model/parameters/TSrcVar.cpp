@@ -65,7 +65,8 @@ int32_t Round(double x) { return ToInt(std::nearbyint(x)); }
 
 float Fraction(int32_t part, int32_t whole) { return whole ? static_cast<float>(part) / static_cast<float>(whole) : 0; }
 
-constexpr int32_t kOn = 64;  // a button's upper position
+constexpr float kRounding = 1e-3f;  // 30/95 of 95 steps are 30, not 29.999998
+constexpr int32_t kOn = 64;         // a button's upper position
 
 }  // namespace
 
@@ -254,13 +255,13 @@ float TSrcVar::ConnectionValueToValue(float x) const {
 int32_t TSrcVar::GetStepCount() const { return std::max(ToInt(std::fabs(rangeMax - rangeMin) / step + 0.5), 1); }
 
 float TSrcVar::NormalizedToRange(float normalized) const {
-    constexpr float kRounding = 1e-3f;  // 30/95 of 95 steps are 30, not 29.999998
     const int32_t steps = ToInt(static_cast<float>(GetStepCount()) * normalized + kRounding);
     return static_cast<float>((rangeMax < rangeMin ? -steps : steps) * step + rangeMin);
 }
 
 float TSrcVar::QuantizeToStep(float fraction) const {
-    return static_cast<float>(step * ToInt((rangeMax - rangeMin) * fraction / step) + rangeMin);
+    const double steps = (rangeMax - rangeMin) * fraction / step;
+    return static_cast<float>(step * ToInt(steps + std::copysign(kRounding, steps)) + rangeMin);
 }
 
 void TSrcVar::SetStepSize(float size) {
@@ -458,10 +459,12 @@ void TSrcVar::ReadSnapStorage(TInOut& stream, bool keep) { ReadSnapArray(this, s
 void TSrcVar::UpdateSnapshotEntry(int32_t bank) { snapStorage->CreateArray(bank); }
 
 void TSrcVar::CopySnapshotValues(TSrcVar* other) {
-    float* to = snapStorage ? snapStorage->GetValues(snapStorage->GetCurrentArray()) : nullptr;
-    const float* from =
-        other->snapStorage ? other->snapStorage->GetValues(other->snapStorage->GetCurrentArray()) : nullptr;
-    if (to && from) std::copy_n(from, kNumSnapSlots, to);
+    for (int32_t bank = 0; snapStorage && other->snapStorage && bank < kNumSnapBanks; ++bank) {
+        const float* from = other->snapStorage->GetValues(bank);
+        if (from && !snapStorage->HasArray(bank)) snapStorage->CreateArray(bank);
+        float* to = snapStorage->GetValues(bank);
+        if (from && to) std::copy_n(from, kNumSnapSlots, to);
+    }
 }
 
 // After a module was read on its own: snapshots of another instrument mean nothing here.

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "model/DocumentHost.h"
+#include "model/files/OldModuleRecord.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsCom.h"
@@ -31,11 +32,9 @@ float BitsToFloat(int32_t bits) {
     return value;
 }
 
-// A Switch's inputs are counted behind its parameter's record. Until OldModuleRecord converts them, its snapshots wait
-// below the empty mark: -2 stands for the old number 0.
+// What an old number means depends on inputs, entries or a resolution that are read later.
 float OldSnapshotValue(const TSrcVar& parameter, int32_t old) {
-    if (parameter.module->mType != ModuleType::kSwitch || old < 0) return parameter.LegacyValueToValue(old);
-    return static_cast<float>(-2 - std::min(old, 127000));
+    return old >= 0 && HoldsOldNumbers(*parameter.module) ? PutOldNumberAside(old) : parameter.LegacyValueToValue(old);
 }
 
 // Old records have blocks that no reader needs any more.

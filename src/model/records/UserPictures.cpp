@@ -143,6 +143,7 @@ int32_t UserPictures::ReadLegacyRef(TInOut& stream, int32_t fileVersion) {
     }
     if (picture)
         return Add(std::move(picture), name.IsEmpty() ? GetPictureNameFromPath(path.Text()) : name.Text(), path.Text());
+    if (path.IsEmpty()) return 0;  // today's pictures have no path, and none of them is meant
     for (auto& [id, entry] : mEntries) {
         if (entry.sourcePath != path.Text()) continue;
         ++entry.references;

@@ -3,7 +3,9 @@
 #include <cmath>
 #include <utility>
 
+#include "media/files/TAudioFile.h"
 #include "media/samples/TRecordBuffer.h"
+#include "media/tables/TRealArray.h"
 #include "model/files/EnsembleFile.h"
 #include "model/files/OldModuleRecord.h"
 #include "model/files/StructureEdit.h"
@@ -12,11 +14,14 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/LampViewData.h"
+#include "model/records/ListCtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/ViewParams.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
+#include "support/sound/MediaPatch.h"
 #include "support/sound/OldFile.h"
 #include "support/sound/TestDocument.h"
 
@@ -48,7 +53,37 @@ struct OldDocuments : testing::Test {
         opened->ensemble.UpdateModulesFull();
         return opened;
     }
-    std::unique_ptr<TestDocument> OpenAs(int32_t version) { return Open(OldFile(version).Write(doc.Root())); }
+    std::unique_ptr<TestDocument> OpenAs(int32_t version, bool isBigEndian = false) {
+        OldFile file(version);
+        file.isBigEndian = isBigEndian;
+        return Open(file.Write(doc.Root()));
+    }
+    // Whatever these bytes are, they open and play or are refused.
+    static bool Opens(TestDocument& opened, std::string bytes) {
+        MemoryFile stream;
+        stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
+        opened.ensemble.Clear();
+        try {
+            ReadEnsemble(opened.ensemble, stream);
+        } catch (const std::logic_error&) {
+            return false;
+        }
+        opened.ensemble.UpdateModulesFull();
+        opened.Play(8);
+        return true;
+    }
+    // Changes words, and cuts, behind a place.
+    static void Damage(const std::string& bytes, size_t from) {
+        const MessageBoxes boxes;
+        TestDocument opened;
+        for (size_t at = from, round = 0; at + 4 < bytes.size() && at < from + 700; at += 4) {
+            const int32_t values[] = {-1, INT32_MAX, 3, INT32_MIN, 30000};
+            Opens(opened, std::string(bytes).replace(at, 4, reinterpret_cast<const char*>(&values[++round % 5]), 4));
+            if (round % 8 == 0) {
+                EXPECT_FALSE(Opens(opened, bytes.substr(0, at))) << at;
+            }
+        }
+    }
     static std::unique_ptr<TestDocument> SaveAndOpen(TestDocument& document) {
         MemoryFile stream;
         stream.Create(MemoryFile::kReadWrite, 1024, 1);
@@ -153,19 +188,7 @@ TEST_P(OldVersions, SurviveCutsAndChangedCounts) {
     doc.Delete(Find(doc, ModuleType::kMonoTape));  // it would take an hour of memory
     if (GetParam()) Add(ModuleType::kSwitch2x2, doc.Root()->mppChild[0]);
     TestDocument opened;
-    const auto opens = [&](std::string bytes) {
-        MemoryFile stream;
-        stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
-        opened.ensemble.Clear();
-        try {
-            ReadEnsemble(opened.ensemble, stream);
-        } catch (const std::logic_error&) {
-            return false;
-        }
-        opened.ensemble.UpdateModulesFull();
-        opened.Play(8);
-        return true;
-    };
+    const auto opens = [&](const std::string& bytes) { return Opens(opened, bytes); };
     for (const int32_t version : GetParam() ? std::vector{259, 318, 409} : std::vector{119, 262, 312}) {
         const std::string bytes = OldFile(version).Write(doc.Root());
         ASSERT_TRUE(opens(bytes));
@@ -208,45 +231,166 @@ TEST_F(OldDocuments, ValueBlocksKeepPositionsSnapshotsAndConstants) {
     instrument->mpInstr->mCurrentBank->mUsed[3] = 1;
     TSrcVar& choice = *Add(ModuleType::kSwitch, instrument)->mpParamX;
     choice.value = 1;
-    for (const int32_t version : {141, 259, 260, 316}) {
+    fader.value = fader.PositionToValue(100);
+    for (const int32_t version : {100, 119, 141, 259, 260, 316}) {
         SCOPED_TRACE(version);
         CheckTwice(OpenAs(version), [&](TestDocument& document) {
-            EXPECT_EQ(Find(document, ModuleType::kConstant)->mpParamX->rangeMin, -2.5f);
+            EXPECT_EQ(Find(document, ModuleType::kConstant)->mpParamX->rangeMin, version < 120 ? 0 : -2.5f);
             const TSrcVar& read = *Find(document, ModuleType::kFader)->mpParamX;
+            EXPECT_EQ(read.ValueToPosition(read.value), 100);
             EXPECT_EQ(read.ValueToPosition(read.snapStorage->GetValues(0)[3]), 69);
             EXPECT_EQ(Find(document, ModuleType::kSwitch)->mpParamX->value, 1);
         });
     }
 }
 
-TEST_F(OldDocuments, SwitchesKeepTheSnapshotsOfTheEarliestParameterRecords) {
+TEST_F(OldDocuments, ControlsKeepTheSnapshotsOfTheEarliestParameterRecords) {
+    const struct {
+        int32_t type;
+        std::vector<int32_t> stored, positions;
+    } cases[] = {{ModuleType::kSwitch, {0, 1000, 2000}, {1, 2, 3}},
+                 {ModuleType::kList, {3, 1, 2}, {3, 1, 2}},
+                 {ModuleType::kFader, {127, 63627, 127000}, {1, 501, 1000}}};
+    constexpr int32_t kResolution = 1000;
     TSModul* instrument = AddInstrument();
-    TSModul* choice = Add(ModuleType::kSwitch, instrument);
-    while (choice->mNumInPorts < 3) AppendInput(choice);
-    for (int32_t i = 0; i < 3; ++i) doc.Wire(Constant(1, instrument), 0, choice, i);
     for (int32_t snap = 0; snap < 3; ++snap) instrument->mpInstr->mCurrentBank->mUsed[snap] = 1;
     const auto bytesOf = [](const std::vector<int32_t>& words) {
         return std::string(reinterpret_cast<const char*>(words.data()), words.size() * sizeof(int32_t));
     };
-    MemoryFile present;
-    present.Create(MemoryFile::kReadWrite, 1024, 1);
-    instrument->mpInstr->mStreamMode = 2;
-    choice->mpParamX->Write(present);
-    instrument->mpInstr->mStreamMode = 0;
-    for (const int32_t version : {5, 6}) {
+    for (const auto& c : cases) {
+        TSModul* control = Add(c.type, instrument);
+        if (c.type == ModuleType::kList) static_cast<ListCtrlData*>(control->mpCtrlData)->SetEntryCount(3);
+        for (int32_t i = 0; i < 3 && c.type == ModuleType::kSwitch; ++i) {
+            if (i == control->mNumInPorts) AppendInput(control);
+            doc.Wire(Constant(1, instrument), 0, control, i);
+        }
+        MemoryFile present;
+        present.Create(MemoryFile::kReadWrite, 1024, 1);
+        instrument->mpInstr->mStreamMode = 2;
+        control->mpParamX->Write(present);
+        instrument->mpInstr->mStreamMode = 0;
+        for (const int32_t version : {5, 6}) {
+            SCOPED_TRACE(control->mName.Text() + std::to_string(version));
+            std::string record = bytesOf({version, -1, 0, 0, 0, 0, 0});  // no links
+            record +=
+                version == 6 ? bytesOf({1, 0, 3}) + bytesOf(c.stored) + bytesOf({0}) : bytesOf({3}) + bytesOf(c.stored);
+            record += bytesOf({0, 0, 0, 0, 0, kResolution, 0, 0, -1, 0, 0});  // value, range and automation
+            std::string file = OldFile(c.type == ModuleType::kList ? 414 : 320).Write(doc.Root());
+            const size_t type = file.find(bytesOf({c.type, 21}));
+            ASSERT_NE(type, std::string::npos);
+            file.replace(type + sizeof(int32_t), present.Tell(), record);
+            CheckTwice(Open(file), [&](TestDocument& document) {
+                const TSrcVar& read = *Find(document, c.type)->mpParamX;
+                for (int32_t snap = 0; snap < 3; ++snap)
+                    EXPECT_EQ(read.ValueToPosition(read.snapStorage->GetValues(0)[snap]), c.positions[snap]);
+            });
+        }
+        doc.Delete(control);
+    }
+}
+
+TEST_F(OldDocuments, OfTheOtherByteOrderAreTheSame) {
+    BuildSound(true);
+    Find(doc, ModuleType::kFader)->SetRemoteType(1);
+    Find(doc, ModuleType::kSingleDelay)->SetXFadeCurve(2, false);
+    Find(doc, ModuleType::kLamp)->SetMute(true);
+    doc.Root()->mppChild[0]->mTerminalIndex = 5;
+    const auto flagsOf = [](TestDocument& document) {
+        return std::tuple(Find(document, ModuleType::kFader)->GetRemoteType(),
+                          Find(document, ModuleType::kSingleDelay)->mOptionBits,
+                          Find(document, ModuleType::kLamp)->mStateBits & TSModul::kMuted);
+    };
+    for (const int32_t version : {99, 200, 312, 313, 330, 331, 346, 408, 409, 414, 426}) {
         SCOPED_TRACE(version);
-        std::string record = bytesOf({version, -1, 0, 0, 0, 0, 0});  // no links
-        record += version == 6 ? bytesOf({1, 0, 3, 0, 1000, 2000, 0}) : bytesOf({3, 0, 1000, 2000});
-        record += bytesOf({0, 0, 0, 0, 0, 127, 0, 0, -1, 0, 0});  // value, range and automation
-        std::string file = OldFile(320).Write(doc.Root());
-        const size_t type = file.find(bytesOf({ModuleType::kSwitch, 21}));
-        ASSERT_NE(type, std::string::npos);
-        file.replace(type + sizeof(int32_t), present.Tell(), record);
-        CheckTwice(Open(file), [](TestDocument& document) {
-            const TSrcVar& read = *Find(document, ModuleType::kSwitch)->mpParamX;
-            for (int32_t snap = 0; snap < 3; ++snap)
-                EXPECT_EQ(read.ValueToPosition(read.snapStorage->GetValues(0)[snap]), snap + 1);
+        const auto twin = OpenAs(version);
+        const std::vector<float> expected = twin->Play(500);
+        CheckTwice(OpenAs(version, true), [&](TestDocument& document) {
+            EXPECT_EQ(document.Describe(), twin->Describe());
+            EXPECT_EQ(flagsOf(document), flagsOf(*twin));
+            EXPECT_EQ(document.Root()->mppChild[0]->mTerminalIndex, 5);
+            EXPECT_TRUE(document.Play(500) == expected);
         });
+    }
+}
+
+TEST_F(OldDocuments, KeepTheirPicturesAndTables) {
+    constexpr uint32_t kColour = 0xFF123456;
+    TSModul* instrument = AddInstrument();
+    auto pixels = std::make_unique<ZA::UIA::Picture>();
+    pixels->Resize(3, 2);
+    std::fill_n(pixels->pixels, 6, kColour);
+    UserPictureRef logo;
+    logo.Take(GetUserPictures().Add(std::move(pixels), "logo"));
+    TSModul* pictures[] = {Add(ModuleType::kPicture, instrument), Add(ModuleType::kPicture, instrument),
+                           Add(ModuleType::kPicture, instrument)};  // the last one is blank
+    for (int32_t i = 0; i < 2; ++i) pictures[i]->mpBitmapParams->SetPictureId(logo.GetId());
+    TSModul* table = Add(ModuleType::kEventTable, instrument);
+    table->mpTable = new TRealArray(&doc.ensemble);
+    table->mpTable->Register(table);
+    table->mpTable->Resize(5, 1);
+    table->mpTable->Cell(3, 0) = 0.75f;
+    for (const int32_t version : {264, 265, 303, 304, 307, 308, 309, 312, 313, 331, 332, 399, 400}) {
+        SCOPED_TRACE(version);
+        OldFile file(version);
+        file.isBigEndian = version % 2;
+        for (const TSModul* picture : pictures) file.looks[picture] = {.code = 901, .size = {3, 2}};
+        file.looks[table] = {.code = 900, .size = {120, 60}};
+        const std::string bytes = file.Write(doc.Root());
+        CheckTwice(Open(bytes), [&](TestDocument& document) {
+            TSModul** read = document.Root()->mppChild[0]->mppChild + 1;
+            const int32_t id = read[0]->mpBitmapParams->GetPictureId();
+            ASSERT_NE(id, 0);
+            EXPECT_EQ(GetUserPictures().Find(id)->name, "logo");
+            EXPECT_EQ(GetUserPictures().Find(id)->picture->GetPixel(2, 1), kColour);
+            EXPECT_EQ(read[1]->mpBitmapParams->GetPictureId(), id);
+            EXPECT_EQ(read[2]->mpBitmapParams->GetPictureId(), 0);
+            const auto* panel = static_cast<SkinableViewData*>(read[0]->mpParent->mpCtrlData->GetViewData(1));
+            EXPECT_EQ(panel->GetPictureId(), 0);
+            EXPECT_EQ(read[3]->mpTable->data, table->mpTable->data);
+        });
+        if (version == 264) Damage(bytes, bytes.find("Event Table"));
+        if (version == 264 || version == 332) Damage(bytes, bytes.find("skins") - 7);
+    }
+}
+
+TEST_F(OldDocuments, SamplersFromBeforeMapsKeepEachItsOwnSound) {
+    RegisterStandardFileKinds();
+    const MessageBoxes boxes;
+    MediaPatch patch(ModuleType::kSampler);
+    patch.doc.ensemble.mLegacyModeOff = 0;
+    TSModul* sum = patch.doc.Add(ModuleType::kAdd);
+    patch.doc.Wire(sum, 0, patch.out, 0);
+    TSModul *pitch = patch.Constant(48), *gate = patch.doc.Add(ModuleType::kGate);
+    const double hertz[] = {441, 1000, 3000};
+    for (int32_t i = 0; i < 3; ++i) {
+        if (i) patch.module = patch.doc.Add(ModuleType::kSampler);
+        TAudioFileMapEntry* zone = patch.AddSample(MediaPatch::Tone(hertz[i], 6000));
+        zone->rootKey = i < 2 ? 48 : 60;
+        patch.Wire(pitch, "P");
+        for (const char* input : {"Trig", "A"}) patch.Wire(gate, input);
+        if (i == sum->mNumInPorts) AppendInput(sum);
+        patch.doc.Wire(patch.module, 0, sum, i);
+        if (i < 2) patch.module->mOptionBits |= TSModul::kStoreSamples;
+        if (i < 2) continue;
+        zone->sample->fileName.SetPath(folder.Path("own.wav"));
+        zone->sample->fileName.SetKindFromExtension();
+        TAudioFile::Save(zone->sample->fileName, *zone->sample->buffer, {.baseNote = 60});
+    }
+    for (const int32_t version : {139, 160}) {
+        SCOPED_TRACE(version);
+        OldFile file(version);
+        file.isBigEndian = version % 2;
+        const std::string bytes = file.Write(patch.doc.Root());
+        CheckTwice(Open(bytes), [&](TestDocument& document) {
+            constexpr int32_t kNoteOn = 1;
+            document.Play(64);
+            document.ensemble.DispatchMidiIn(0, kNoteOn, 0, 60, 127, kGuiContext);
+            const std::vector<float> sound = document.Play(4000);
+            for (const double heard : {441, 1000, 1500})
+                EXPECT_NEAR(MediaPatch::Strength(sound, heard), 0.5, 0.05) << heard;
+        });
+        EXPECT_EQ(boxes.LastText(), "");
+        if (version == 160) Damage(bytes, bytes.find("Sampler"));
     }
 }
 
@@ -304,6 +448,23 @@ TEST_F(OldDocuments, PortsThatAreGoneGetTheirModules) {
     }
 }
 
+TEST_F(OldDocuments, VoiceSpreadersAndDecosGoAndTheSoundStays) {
+    TSModul* instrument = AddInstrument();
+    Add(ModuleType::kDeco, instrument);
+    TSModul* spreader = Add(ModuleType::kVoiceSpreader, instrument, {Constant(1, instrument)});
+    SendOut(Add(ModuleType::kAdd, instrument, {spreader}));
+    const auto check = [](TestDocument& document) {
+        EXPECT_FALSE(Find(document, ModuleType::kDeco) || Find(document, ModuleType::kVoiceSpreader));
+        EXPECT_GT(document.Play(64).back(), 0.5f);
+    };
+    CheckTwice(OpenAs(320), check);
+
+    folder.Write("old.ism", OldFile(320).Write(instrument));
+    TestDocument other;
+    other.Wire(other.Root()->InsertFromFile(folder.Path("old.ism"), 1), 0, other.Add(ModuleType::kAudioOut), 0);
+    check(other);
+}
+
 TEST_F(OldDocuments, DisplayCodesBecomePanelRecords) {
     constexpr uint32_t kOnA = OldPanelSettings::kOnA, kOnB = OldPanelSettings::kOnB;
     const struct {
@@ -313,6 +474,13 @@ TEST_F(OldDocuments, DisplayCodesBecomePanelRecords) {
         TPoint size;
         bool isOnB = false;
     } cases[] = {
+        {ModuleType::kFader, 200, {2}, 0, {91, 91}},
+        {ModuleType::kFader, 200, {1, 0, {}, kOnA | OldPanelSettings::kSmall}, 0x10004, {43, 43}},
+        {ModuleType::kFader, 312, {31, 0, {61, 20}, kOnA | OldPanelSettings::kNoValue}, 0x10142, {61, 20}},
+        {ModuleType::kFader, 189, {20, 0, {}, 0}, 0x10000, {91, 0}},
+        {ModuleType::kButton, 260, {4, 0, {32, 16}, kOnA | OldPanelSettings::kSmall}, 0x4, {32, 16}},
+        {ModuleType::kSwitch, 260, {200, 0, {}, kOnA | OldPanelSettings::kSmall}, 0x108, {48, 16}},
+        {ModuleType::kSwitch, 312, {51, 11}, 0x112, {38, 12}},
         {ModuleType::kLamp, 200, {303, 0, {}, kOnA | OldPanelSettings::kNoLabel}, 0x30188, {9, 9}},
         {ModuleType::kLamp, 312, {350, 10, {20, 20}, kOnB}, 0x40109, {9, 9}, true},
         {ModuleType::kMeter, 249, {400}, 0x20108, {5, 10}},
@@ -337,6 +505,20 @@ TEST_F(OldDocuments, DisplayCodesBecomePanelRecords) {
         });
         while (instrument->mNumChildren) doc.Delete(instrument->mppChild[0]);
     }
+}
+
+TEST_F(OldDocuments, ControlsWithoutPlacesDontLieOnEachOther) {
+    TSModul* instrument = AddInstrument();
+    TSModul* macro = Add(ModuleType::kMacro, instrument);
+    OldFile file(300);
+    file.looks[macro] = {.code = 100};
+    for (TSModul* structure : {macro, macro, instrument}) Add(ModuleType::kFader, structure);
+    CheckTwice(Open(file.Write(doc.Root())), [&](TestDocument& document) {
+        const auto leftOf = [](const TSModul* module) { return module->mpCtrlData->GetViewData(1)->mRect.left; };
+        const TSModul* frame = Find(document, ModuleType::kMacro);
+        EXPECT_GT(leftOf(frame->mppChild[1]), leftOf(frame->mppChild[0]) + 48);
+        EXPECT_GT(leftOf(frame->mpParent->mppChild[2]), leftOf(frame) + leftOf(frame->mppChild[1]) + 48);
+    });
 }
 
 TEST_F(OldDocuments, CommentsBecomeHiddenTexts) {
@@ -386,13 +568,17 @@ TEST_F(OldDocuments, ControllersHandTheirLinksToAnICReceive) {
     SendOut(Add(ModuleType::kAdd, instrument, {controller}));
     EXPECT_EQ(Find(*OpenAs(409), ModuleType::kICReceive), nullptr) << "without links it needs none";
     Link(fader, controller);
+    controller->SetRangeMin(1);  // where an IC Receive's range ends
+    controller->SetRangeMax(0);
+    controller->mpParamX->value = fader->mpParamX->value = 0.5f;
     for (const bool listensToMidi : {true, false}) {
         instrument->mpInstr->mMidiInActive = listensToMidi;
         CheckTwice(OpenAs(409), [&](TestDocument& document) {
             EXPECT_EQ(Find(document, ModuleType::kController) != nullptr, listensToMidi);
             EXPECT_EQ(Links(Find(document, ModuleType::kFader), true), "IC Receive");
-            document.Play(64);
-            Find(document, ModuleType::kFader)->SetControlPosition(127, true, true);
+            EXPECT_NEAR(document.Play(64).back(), 0.5f, 0.01f);
+            Find(document, ModuleType::kFader)->SetControlPosition(0, true, true);
+            EXPECT_EQ(Find(document, ModuleType::kICReceive)->GetRangeMin(), 1);
             EXPECT_NEAR(document.Play(64).back(), 1, 0.01f);
         });
     }
@@ -427,7 +613,17 @@ struct OldSwitch : OldDocuments {
 };
 
 TEST_F(OldSwitch, BecomesAMacroWithTwoSwitches) {
-    for (const int32_t version : {317, 426}) CheckTwice(OpenAs(version), Check);
+    for (const int32_t version : {259, 316, 317, 426}) CheckTwice(OpenAs(version), Check);
+
+    ISnapArray& snapshots = *Find(doc, ModuleType::kSwitch2x2)->mpParamX->snapStorage;
+    TInstr& instrument = *doc.Root()->mppChild[0]->mpInstr;
+    const int32_t bank = instrument.CreateSnapBank();
+    instrument.mBanks[bank]->mUsed[7] = 1;
+    snapshots.CreateArray(bank);
+    snapshots.GetValues(bank)[7] = 1;
+    const auto opened = OpenAs(400);
+    const float* kept = Find(*opened, ModuleType::kSwitch)->mpParamX->snapStorage->GetValues(bank);
+    EXPECT_TRUE(kept && kept[7] == 1) << "the snapshots of a bank that is not selected";
 }
 
 TEST_F(OldSwitch, InsertedFromAFileIsOneStepOfTheHistory) {

@@ -1,8 +1,10 @@
 #include "support/sound/OldFile.h"
 
 #include "gp/BinaryStream.h"
+#include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
 #include "media/tables/TArrayModParams.h"
+#include "media/tables/TRealArray.h"
 #include "model/files/ModuleStream.h"
 #include "model/files/OldModuleRecord.h"
 #include "model/instruments/PanelsetStore.h"
@@ -11,6 +13,7 @@
 #include "model/records/InstrData.h"
 #include "model/records/LampViewData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/TArrayViewParams.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/sound/TestDocument.h"
@@ -39,9 +42,12 @@ std::string OldFile::Write(TSModul* top) {
     mOut.Create(MemoryFile::kReadWrite, 1 << 16, 1);
     GetUserPictures().ResetStreamTable();
     NumberInternalConnections(top->mpEnsemble->mRoot);
-    WriteStreamHeader(mOut);
+    isBigEndian ? void(mOut.RawWrite(":\2\2\0\0", 5)) : WriteStreamHeader(mOut);
+    mOut.SetByteOrder(isBigEndian);
     if (top->IsEnsembleRoot()) WriteEnsembleRecord(*top->mpEnsemble);
     WriteTree(*top);
+    TRealArray::ClearWrittenFlags(*top->mpEnsemble);
+    TAudioFileBuf::ClearWrittenMarks(*top->mpEnsemble);
     return BytesOf(mOut);
 }
 
@@ -77,7 +83,7 @@ void OldFile::WriteWindowLayouts() {
         Zeros(9 * kAbsentWindow + 36 * (kAbsentBrowser + kAbsentSnapshots + 2 * kAbsentWindow + extended));
         return;
     }
-    ZA::GP::BinaryStream binary(mOut.GetStorage(), 1);
+    ZA::GP::BinaryStream binary(mOut.GetStorage(), !isBigEndian);
     const auto write = [&](std::string_view parts) {
         for (const char part : parts) {
             if (part == '0') Zeros(1);
@@ -132,8 +138,8 @@ void OldFile::WriteRecord(TSModul& module) {
     if (mVersion > 312) {
         module.mpStructView->Write(mOut);
         WritePanelRecords(module);
-        Ints({(module.mStateBits & ~(TSModul::kDefaultName | TSModul::kDefaultInfo)) | module.mOptionBits << 8 |
-              module.mFlags << 16});
+        WriteFlagWord((module.mStateBits & ~(TSModul::kDefaultName | TSModul::kDefaultInfo)) | module.mOptionBits << 8 |
+                      module.mFlags << 16);
         Zeros(module.IsStructureHolder() ? 4 : 0);
     } else if (mVersion >= 96) {
         WriteOldFlagsAndWindows(module);
@@ -141,13 +147,13 @@ void OldFile::WriteRecord(TSModul& module) {
     mOut.WriteStr(module.mName).WriteStr(module.mInfo);
     if (mVersion <= 312) WriteOldDisplay(module);
     if (mVersion > 312 && module.mpDescriptor->mPanelViewKind != kNoPanelView) Ints({module.mMode});
-    if (mVersion >= 262 && mVersion <= 360 && module.IsStructureHolder()) WriteNoPicture();
+    if (mVersion >= 262 && mVersion <= 360 && module.IsStructureHolder()) WritePicture(0);
     const bool isDelay = type >= ModuleType::kSingleDelay && type <= ModuleType::kCloudDelay;
     if (mVersion >= 99 && mVersion < 317 && (isDelay || type == ModuleType::kScope))
         mOut.WriteFloat(module.GetRangeMax());
     if (mVersion < 317 && module.CarriesControlValue()) WriteValueBlocks(module);
     if (type == ModuleType::kSyncPulse && mVersion >= 140) Ints({module.mSyncA, module.mSyncB});
-    if (module.mpSampleMap) module.mpSampleMap->Write(mOut, true);
+    if (module.mpSampleMap) WriteSamples(module);
     if (module.mpArrayParams) module.mpArrayParams->Write(mOut);
     if (module.mpRecBuffer) {  // of seven seconds
         Zeros(mVersion >= 263);
@@ -162,6 +168,33 @@ void OldFile::WriteRecord(TSModul& module) {
     if (mVersion >= 337) Ints({module.mBlockCount});
     if (mVersion >= 349) Ints({module.mNoEventLoops});
     WriteRecordEnd(mOut);
+}
+
+// The other processor's compiler filled bit fields from the top.
+void OldFile::WriteFlagWord(uint32_t word) {
+    if (!isBigEndian) return Ints({static_cast<int32_t>(word)});
+    uint32_t turned = 0;
+    for (int32_t bit = 0; bit < 32;) {
+        const int32_t width = bit == 6 || bit == 8 ? 2 : 1;
+        turned = turned << width | (word >> bit & ((1u << width) - 1));
+        bit += width;
+    }
+    Ints({static_cast<int32_t>(mVersion <= 330 ? __builtin_bswap32(turned) : turned)});
+}
+
+// Before there were maps: the first zone's sample in 16 bits, or the path of its file.
+void OldFile::WriteSamples(const TSModul& module) {
+    const TAudioFileMap& map = *module.mpSampleMap;
+    if (mVersion >= 161) return map.Write(mOut, true);
+    const TAudioFileMapEntry& zone = *map.GetEntry(0);
+    const TAudioBuf& sound = *zone.sample->buffer;
+    Ints({zone.rootKey});
+    if (!(module.mOptionBits & TSModul::kStoreSamples)) {
+        mOut.WriteFloat(0).WriteStr(zone.sample->fileName.GetPath());
+        return;
+    }
+    mOut.WriteFloat(static_cast<float>(sound.length)).WriteInt32(sound.sampleRate);
+    for (int32_t i = 0; i < sound.length; ++i) mOut.WriteInt16(static_cast<int16_t>(sound.GetSample(i, 0) * 32768));
 }
 
 void OldFile::WriteValueBlocks(const TSModul& module) {
@@ -216,6 +249,12 @@ void OldFile::WriteCounts(const TSModul& module) {
 // Those that take a picture today, in their form without one.
 void OldFile::WritePanelRecords(TSModul& module) {
     if (!module.mpCtrlData) return;
+    if (module.mpBitmapParams && mVersion < 400) {
+        Ints({1, 2});
+        module.mpCtrlData->GetViewData(1)->CtrlViewData::Write(mOut);
+        WriteOldViewParams(module);
+        return module.mpCtrlData->GetViewData(2)->CtrlViewData::Write(mOut);
+    }
     if (mVersion >= 414 || !dynamic_cast<SkinableViewData*>(module.mpCtrlData->GetViewData(1)))
         return module.mpCtrlData->Write(mOut);
     const auto* instrument = dynamic_cast<InstrData*>(module.mpCtrlData);
@@ -238,7 +277,7 @@ void OldFile::WritePanelRecords(TSModul& module) {
 }
 
 void OldFile::WriteOldFlagsAndWindows(const TSModul& module) {
-    Ints({static_cast<int32_t>((module.mStateBits & TSModul::kMuted) | (module.mOptionBits & 7) << 13 |
+    Ints({static_cast<int32_t>((module.mStateBits & TSModul::kMuted) | (module.mOptionBits & 0x3F) << 13 |
                                (mVersion >= 240 && module.IsForcedMono()) << 30 | looks[&module].bits)});
     if (!module.IsStructureHolder()) return;
     if (mVersion <= 156) Zeros((mVersion < 120) + 8);
@@ -265,9 +304,50 @@ void OldFile::WriteOldDisplay(const TSModul& module) {
     }
     if (hasWave) Zeros(2 * (mVersion >= 141) + 2 * (mVersion >= 190));
     if (module.mType == ModuleType::kText) Zeros(mVersion >= 308 ? 14 : 7);
+    if (look.code && (module.mpBitmapParams || module.mpArrayViewParams)) WriteOldViewParams(module);
 }
 
-void OldFile::WriteNoPicture() { Zeros(mVersion > 331 ? 1 : 3); }
+// Of a picture or a table.
+void OldFile::WriteOldViewParams(const TSModul& module) {
+    const Looks& look = looks[&module];
+    if (mVersion <= 312) Ints({look.size.x, look.size.y, 0, 0, 0, 0});
+    Zeros(mVersion >= 308 ? 4 : 0);
+    if (module.mpBitmapParams) {
+        Zeros(3);
+        WritePicture(module.mpBitmapParams->GetPictureId());
+        if (mVersion >= 304 && mVersion <= 331) WritePicture(0);
+        return;
+    }
+    MemoryFile present;
+    present.Create(MemoryFile::kReadWrite, 1024, 1);
+    present.SetByteOrder(isBigEndian);
+    module.mpArrayViewParams->Write(present);
+    Zeros((mVersion >= 265 ? 5 : 3) + (mVersion >= 309 ? 5 : 0));  // switches
+    const std::string rest = BytesOf(present).substr((4 + 10) * sizeof(int32_t));
+    mOut.RawWrite(rest.data(), static_cast<int64_t>(rest.size()));
+}
+
+// Its pixels come once; after that its path stands for it.
+void OldFile::WritePicture(int32_t id) {
+    const UserPictures::Entry* entry = GetUserPictures().Find(id);
+    if (!entry) return Zeros(mVersion > 331 ? 1 : 3);
+    if (mVersion > 331) Ints({1});
+    mOut.WriteStr("D:\\skins\\" + entry->name + ".bmp");
+    if (!mWrittenPictures.insert(id).second) return Zeros(mVersion > 331 ? 1 : 2);
+    const ZA::UIA::Picture& picture = *entry->picture;
+    if (mVersion <= 331) {
+        Ints({picture.width, picture.height});
+        mOut.WriteInt32Array(reinterpret_cast<const int32_t*>(picture.pixels), picture.width * picture.height);
+        return;
+    }
+    mOut.WriteInt32(1).WriteInt32(0).WriteStr(entry->name);
+    ZA::GP::BinaryStream binary(mOut.GetStorage(), !isBigEndian);
+    picture.Write(binary);
+    picture.WriteTga(binary);
+    const int64_t count = int64_t{picture.width} * picture.height;
+    SwapInt32Array(const_cast<uint8_t*>(mOut.GetBuffer()) + mOut.Tell() - 4 * count, count,
+                   isBigEndian);  // pixels were numbers there
+}
 
 // ---- Instruments
 
@@ -288,12 +368,13 @@ void OldFile::WriteInstrumentHeader(TInstr& instrument) {
 void OldFile::WriteInstrument(TInstr& instrument) {
     MemoryFile present;
     present.Create(MemoryFile::kReadWrite, 1 << 14, 1);
+    present.SetByteOrder(isBigEndian);
     instrument.Write(present);
     const std::string bytes = BytesOf(present);
     const int32_t words = 14, end = static_cast<int32_t>(bytes.size());  // in front of the settings
     const auto copy = [&](int32_t from, int32_t to) { mOut.RawWrite(bytes.data() + from, to - from); };
     copy(0, 4 * 4);
-    if (mVersion >= 304 && mVersion <= 360) WriteNoPicture();
+    if (mVersion >= 304 && mVersion <= 360) WritePicture(0);
     if (mVersion >= 309) copy(4 * 4, 9 * 4);
     if (mVersion == 318) Ints({3, -1, 100, 0});
     if (mVersion <= 318) return;

@@ -30,6 +30,7 @@ public:
     explicit OldFile(int32_t version) : mVersion(version) {}
     std::string Write(TSModul* top);  // of the root: an ensemble
 
+    bool isBigEndian = false;
     std::map<const TSModul*, Looks> looks;
     std::map<const TInPort*, std::vector<TOutPort*>> furtherSources;  // below version 309
     std::vector<TOutPort*> masterLevel;                               // what feeds an Audio Out's, up to version 312
@@ -49,7 +50,10 @@ private:
     void WritePanelRecords(TSModul& module);
     void WriteOldFlagsAndWindows(const TSModul& module);
     void WriteOldDisplay(const TSModul& module);
-    void WriteNoPicture();
+    void WriteOldViewParams(const TSModul& module);
+    void WritePicture(int32_t id);
+    void WriteFlagWord(uint32_t word);
+    void WriteSamples(const TSModul& module);
     void WriteInstrumentHeader(TInstr& instrument);
     void WriteInstrument(TInstr& instrument);
     void WriteInput(const TInPort& port, std::vector<TOutPort*> sources);
@@ -57,5 +61,6 @@ private:
 
     int32_t mVersion;
     TSModul* mTop = nullptr;
+    std::set<int32_t> mWrittenPictures;
     MemoryFile mOut;
 };
