@@ -46,3 +46,14 @@ struct Effects {
     double reverb, reverbLength;
 };
 Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& effects);
+
+// Its three parts. Their knobs begin at the column: the echo has three, the others two.
+Stereo AddChorus(Part part, Stereo sound, double column, double depth, double speed);
+Stereo AddEcho(Part part, Stereo sound, double column, double level, double milliseconds);
+Stereo AddReverb(Part part, Stereo sound, double column, double level, double seconds);
+
+// The wave, standing still. Its two knobs stand below a screen of three columns, and left of a wider one.
+void AddScope(Part& instrument, TPoint place, Signal sound, int32_t width);
+
+// How to play, a lamp for the keys and a meter for each side: three columns wide, and so many pixels high inside.
+void AddPlaySection(Part& instrument, TPoint place, Signal gate, Stereo sound, int32_t height, const char* advice);

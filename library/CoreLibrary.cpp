@@ -70,18 +70,7 @@ const CoreRecipe kCoreMacros[] = {
      {"Each event is a step.", "The next step is 0.", "How many steps there are.", "The number of the step."}},
 };
 
-const CoreRecipe& FindMacro(const std::string& path) {
-    return *std::ranges::find_if(kCoreMacros, [&](const CoreRecipe& recipe) { return recipe.path == path; });
-}
-
 // ---- The voice, in macros small enough to be read
-
-SDI::Module AddMacro(const SDI::Structure& structure, const CoreRecipe& recipe, std::vector<SDI::Module> inputs) {
-    const SDI::Module macro = AddModule(structure, IM::kMacro);
-    BuildCoreRecipe(recipe, macro.GetInnerStructure());
-    for (size_t i = 0; i < inputs.size(); ++i) Connect(inputs[i], 0, macro, static_cast<int32_t>(i));
-    return macro;
-}
 
 const CoreRecipe kSaw = {"Saw",
                          "A sawtooth whose edge is rounded, so that high notes don't alias.",
@@ -101,59 +90,32 @@ const CoreRecipe kSoftClip = {"Saturator",
                               R"(x = Minimum (Maximum (In ("In"), -3), 3)  q = Multiply (x, x)
        Out ("Out", Divide (Multiply (x, Add (27, q)), Add (27, Multiply (9, q)))))",
                               {"The signal.", "The same, bent."}};
-const CoreRecipe kPole = {"Pole",
-                          "Moves part of the way towards its input with each sample.",
-                          R"(x = In ("In")  g = In ("G")  z = Unit Delay (y)  y = Add (z, Multiply (Subtract (x, z), g))
-       Out ("Out", y)  Out ("Z", z))",
-                          {"The signal.", "The part of the way, from 0 to 1.", "The signal without its highs.",
-                           "The same a sample earlier."}};
 
-SDI::Module AddOperation(const SDI::Structure& structure, int32_t type, const SDI::Module& a, const SDI::Module& b) {
-    const SDI::Module module = AddModule(structure, type);
-    Connect(a, 0, module, 0);
-    Connect(b, 0, module, 1);
-    return module;
-}
-
-SDI::Module AddConstant(const SDI::Structure& structure, double value) {
-    const SDI::Module constant = structure.CreateQuickConst(kFloatSignal);
-    SetNumber(constant, kValueProperty, value);
-    return constant;
-}
-
-void BuildLadder(const SDI::Structure& s) {
-    const SDI::Module in = AddModule(s, IM::kIn, "In"), part = AddModule(s, IM::kIn, "G");
-    const SDI::Module back = AddOperation(s, IM::kMultiply, AddConstant(s, 3), {});
-    SDI::Module last = AddMacro(s, kSoftClip, {AddOperation(s, IM::kSubtract, in, back)});
-    for (int pole = 0; pole < 4; ++pole) last = AddMacro(s, kPole, {last, part});
-    Connect(last, 1, back, 1);
-    Connect(last, 0, AddModule(s, IM::kOut, "Out"), 0);
+void BuildLadder(const SDI::Structure& structure) {
+    CoreBoard board(structure);
+    const CoreOutput in = board.In("In"), part = board.In("G");
+    const CoreOutput back = board.Add(IM::kMultiply, {board.Constant(3)});
+    CoreOutput last = board.Add(kSoftClip, {board.Add(IM::kSubtract, {in, back})});
+    for (int pole = 0; pole < 4; ++pole) last = board.Add(kPole, {last, part});
+    board.Wire(last[1], back, 1);
+    board.Out("Out", last);
 }
 
 const CoreRecipe kLadder = {"Ladder", "Four poles whose output comes back through a saturator.",
                             "",       {"The signal.", "The cutoff, from 0 to 1.", "The filtered signal."},
                             true,     BuildLadder};
 
-void BuildVoice(const SDI::Structure& s) {
-    const auto input = [&](const char* name) {
-        const SDI::Module pin = AddModule(s, IM::kIn, name);
-        SetNumber(pin, kSignalModeProperty, true);
-        return pin;
-    };
-    const auto rate = [&] { return s.CreateBusPickup().CreateMemberPickup(0, kRateMember); };
-    const auto times = [&](const SDI::Module& a, double b) {
-        return AddOperation(s, IM::kMultiply, a, AddConstant(s, b));
-    };
-    const SDI::Module frequency = input("F"), cutoff = input("Cut"), gate = input("G");
-    const SDI::Module first = AddMacro(s, kSaw, {frequency, rate()});
-    const SDI::Module second = AddMacro(s, kSaw, {times(frequency, 1.007), rate()});
-    const SDI::Module both = times(AddOperation(s, IM::kAdd, first, second), 0.5);
-    const SDI::Module envelope = AddMacro(s, kSoftEnvelope, {gate});
-    const SDI::Module open = AddOperation(s, IM::kDivide, times(cutoff, 6.2831855), rate());
-    const SDI::Module part =
-        AddOperation(s, IM::kAdd, AddOperation(s, IM::kMultiply, open, envelope), AddConstant(s, 0.01));
-    const SDI::Module sound = AddOperation(s, IM::kMultiply, AddMacro(s, kLadder, {both, part}), envelope);
-    Connect(sound, 0, AddModule(s, IM::kOut, "Out"), 0);
+void BuildVoice(const SDI::Structure& structure) {
+    CoreBoard board(structure);
+    const auto times = [&](CoreOutput a, double b) { return board.Add(IM::kMultiply, {a, board.Constant(b)}); };
+    const CoreOutput frequency = board.EventIn("F"), cutoff = board.EventIn("Cut"), gate = board.EventIn("G");
+    const CoreOutput first = board.Add(kSaw, {frequency, board.Rate()});
+    const CoreOutput second = board.Add(kSaw, {times(frequency, 1.007), board.Rate()});
+    const CoreOutput both = times(board.Add(IM::kAdd, {first, second}), 0.5);
+    const CoreOutput envelope = board.Add(kSoftEnvelope, {gate});
+    const CoreOutput open = board.Add(IM::kDivide, {times(cutoff, 6.2831855), board.Rate()});
+    const CoreOutput part = board.Add(IM::kAdd, {board.Add(IM::kMultiply, {open, envelope}), board.Constant(0.01)});
+    board.Out("Out", board.Add(IM::kMultiply, {board.Add(kLadder, {both, part}), envelope}));
 }
 
 // ---- Cells
@@ -162,17 +124,17 @@ const CoreRecipe kCoreCells[] = {
     {"Empty Audio Cell", "Computes with every sample. Double-click it to build in it.", ""},
     {"Empty Event Cell", "Computes when an event comes. Double-click it to build in it.", "", {}, false},
     {"One-Pole Filter",
-     FindMacro("Standard/1-Pole").info,
+     FindCoreMacro("Standard/1-Pole").info,
      R"(x = In ("In"; Audio)  f = In ("F"; Event)
         a = Minimum (Multiply (Divide (f, SR.R), 6.2831855), 1)
         o = Unit Delay (y)  y = Add (Multiply (Subtract (x, o), a), o)  Out ("Out", y))",
      {"The signal.", "The cutoff, in Hz.", "The signal without its highs."}},
-    {"Wave Folder", FindMacro("Standard/Folder").info,
+    {"Wave Folder", FindCoreMacro("Standard/Folder").info,
      R"(v = Multiply (In ("In"; Audio), In ("Drive"; Event))
         Out ("Out", Subtract (1, Absolute (Subtract (Modulo (Add (v, 1), 4), 2)))))",
-     FindMacro("Standard/Folder").pins},
-    {"Step Counter", FindMacro("Expert/Counter").info, FindMacro("Expert/Counter").text,
-     FindMacro("Expert/Counter").pins, false},
+     FindCoreMacro("Standard/Folder").pins},
+    {"Step Counter", FindCoreMacro("Expert/Counter").info, FindCoreMacro("Expert/Counter").text,
+     FindCoreMacro("Expert/Counter").pins, false},
     {"Synth Voice",
      "Two sawtooth waves, a saturating four-pole filter and an envelope.",
      "",
@@ -216,7 +178,7 @@ void ReplaceLongWiresByBuses(const SDI::Structure& structure) {
         const SDI::Module from = source.GetModule(), to = destination.GetModule();
         if (from.GetKind() != kShown) continue;
         const bool isPin = from.GetPinRole() == kInputPin;
-        const bool goesBack = to.GetType() == IM::kUnitDelay ? destination.GetIndex() == 0 : source.GetName() == "Z";
+        const bool goesBack = to.GetType() == IM::kUnitDelay ? destination.GetIndex() == 0 : source.GetName() == "Z" || destination.GetName() == "Back";
         if (isPin ? !isCrowded || !branches(wire) : !goesBack) continue;
         SDI::Module& bus = buses[from];
         if (!bus) {
@@ -295,12 +257,23 @@ void ArrangeBoard(const SDI::Structure& structure) {
 
 }  // namespace
 
+const CoreRecipe kPole = {"Pole",
+                          "Moves part of the way towards its input with each sample.",
+                          R"(x = In ("In")  g = In ("G")  z = Unit Delay (y)  y = Add (z, Multiply (Subtract (x, z), g))
+       Out ("Out", y)  Out ("Z", z))",
+                          {"The signal.", "The part of the way, from 0 to 1.", "The signal without its highs.",
+                           "The same a sample earlier."}};
+
 std::span<const CoreRecipe> GetCoreCells() { return kCoreCells; }
 std::span<const CoreRecipe> GetCoreMacros() { return kCoreMacros; }
 
+const CoreRecipe& FindCoreMacro(const std::string& path) {
+    return *std::ranges::find_if(kCoreMacros, [&](const CoreRecipe& recipe) { return recipe.path == path; });
+}
+
 void BuildCoreRecipe(const CoreRecipe& recipe, const SDI::Structure& structure) {
     recipe.build ? recipe.build(structure) : (void)BuildFromText(structure, recipe.text, recipe.isAudio);
-    if (structure.HasOwnerModule()) ReplaceArrayByPin(structure);
+    if (structure.HasOwnerModule() && !recipe.build) ReplaceArrayByPin(structure);
     const std::string path = recipe.path;
     structure.GetOwnerProperties().FindNameProperty().SetString(path.substr(path.rfind('/') + 1));
     structure.GetOwnerProperties().FindInfoProperty().SetString(recipe.info);
@@ -310,4 +283,44 @@ void BuildCoreRecipe(const CoreRecipe& recipe, const SDI::Structure& structure) 
     for (size_t i = 0; i < pins.size(); ++i) pins[i].GetProperties().FindInfoProperty().SetString(recipe.pins[i]);
     ReplaceLongWiresByBuses(structure);
     ArrangeBoard(structure);
+}
+
+// ---- CoreBoard
+
+CoreOutput CoreBoard::In(const char* name) { return AddModule(mStructure, IM::kIn, name); }
+
+CoreOutput CoreBoard::EventIn(const char* name) {
+    const CoreOutput pin = In(name);
+    SetNumber(pin.module, kSignalModeProperty, true);
+    return pin;
+}
+
+void CoreBoard::Out(const char* name, CoreOutput signal) { Feed(AddModule(mStructure, IM::kOut, name), {signal}); }
+
+CoreOutput CoreBoard::Constant(double value) {
+    const SDI::Module constant = mStructure.CreateQuickConst(kFloatSignal);
+    SetNumber(constant, kValueProperty, value);
+    return constant;
+}
+
+CoreOutput CoreBoard::Rate() { return mStructure.CreateBusPickup().CreateMemberPickup(0, kRateMember); }
+
+CoreOutput CoreBoard::Add(int32_t type, std::initializer_list<CoreOutput> inputs) {
+    return Feed(AddModule(mStructure, type), inputs);
+}
+
+CoreOutput CoreBoard::Add(const CoreRecipe& macro, std::initializer_list<CoreOutput> inputs) {
+    const SDI::Module module = AddModule(mStructure, IM::kMacro);
+    BuildCoreRecipe(macro, module.GetInnerStructure());
+    return Feed(module, inputs);
+}
+
+void CoreBoard::Wire(CoreOutput from, CoreOutput to, int32_t input) {
+    if (!Connect(from.module, from.index, to.module, input))
+        throw std::logic_error("no wire from " + from.module.GetName() + " to " + to.module.GetName());
+}
+
+CoreOutput CoreBoard::Feed(CoreOutput module, std::initializer_list<CoreOutput> inputs) {
+    for (int32_t input = 0; const CoreOutput& from : inputs) Wire(from, module, input++);
+    return module;
 }

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
@@ -27,6 +28,8 @@
 
 namespace {
 
+constexpr const char* kCommonSections[] = {"Amplifier", "Effects", "Play", "Scope", "Sweep", "Vibrato"};
+
 class LibraryWriter {
 public:
     LibraryWriter(std::filesystem::path folder, const ZA::UIA::Picture& pocket)
@@ -36,8 +39,14 @@ public:
         Make(MakeEmptyInstrument, [&](TSModul& made) { Save(made, "Instruments/Empty Instrument"); });
         Make(MakeEmptyMacro, [&](TSModul& made) { Save(*made.mppChild[0], "Macros/Empty Macro"); });
         Make(MakeMixer, [&](TSModul& made) { Save(made, "Instruments/Mixer"); });
+        Make(MakeEffectMacros, [&](TSModul& made) {
+            for (TSModul* effect : std::span(made.mppChild, made.mNumChildren))
+                Save(*effect, "Macros/" + std::string(effect->mName.Text()));
+        });
         for (const CoreRecipe& cell : GetCoreCells()) WriteCoreCell(cell);
         for (const CoreRecipe& macro : GetCoreMacros()) WriteCoreMacro(macro);
+        WriteCoreCell(GetStringCell());
+        WriteEnsemble(MakeStrings, "Ensembles/Strings");
         WriteEnsemble(MakeBass, "Ensembles/Bass");
         WriteEnsemble(MakePad, "Ensembles/Pad");
         WriteEnsemble(MakeBell, "Ensembles/Bells");
@@ -63,10 +72,11 @@ private:
                 TSModul& section = *instrument.mppChild[i];
                 if (!section.IsMacro() || !section.mpCtrlData->GetViewData(1)->IsVisible()) continue;
                 const std::string title = section.mName.Text();
-                const bool isCommon =
-                    title == "Amplifier" || title == "Sweep" || title == "Vibrato" || title == "Effects";
-                Save(section, "Macros/" + (isCommon ? "" : name + "/") + title);
+                Save(section, "Macros/" + (std::ranges::count(kCommonSections, title) ? "" : name + "/") + title);
             }
+            // Only now: an instrument file that said so would take that place in every ensemble that it enters.
+            instrument.mpEnsemble->mApp->SetSnapMasterInstrument(instrument.mpInstr);
+            instrument.mpEnsemble->mRoot->SetInfo(instrument.mInfo.Text());
             WriteEnsembleFile(*instrument.mpEnsemble, Prepare(path + ".ens", kEnsembleKind));
         });
     }

@@ -24,6 +24,7 @@
 #include "model/records/BoxLayout.h"
 #include "model/records/ControlViewData.h"
 #include "model/records/InstrData.h"
+#include "model/records/LampViewData.h"
 #include "model/records/ListCtrlData.h"
 #include "model/records/MacroData.h"
 #include "model/records/ModViewData.h"
@@ -224,10 +225,10 @@ static void SetValue(TSModul* control, float normalized) {
 
 static void SetNumber(TSModul* control, double number) {
     const TSrcVar& parameter = *control->mpParamX;
-    const double part = (number - parameter.rangeMin) / (parameter.rangeMax - parameter.rangeMin);
+    const float part = (static_cast<float>(number) - parameter.rangeMin) / (parameter.rangeMax - parameter.rangeMin);
     if (part < 0 || part > 1)
         throw std::logic_error(std::string(control->mName.Text()) + " can't be " + std::to_string(number));
-    SetValue(control, static_cast<float>(part));
+    SetValue(control, part);
 }
 
 static void SetRange(TSModul* control, const Range& range) {
@@ -287,6 +288,47 @@ void Part::Graph(Signal signal, const char* name, Place place, TPoint size) {
         view.SetCtrlSize(size.x, size.y);
         view.SetPosition(at, false);
         view.SetVisible(true);
+    });
+}
+
+enum IndicatorColours : int32_t { kAccentColours = 0x40000, kChosenColours = 0x50000 };
+
+// A lamp or meter without its name.
+static void MakeIndicator(TSModul* indicator, double min, double max, IndicatorColours colours) {
+    indicator->SetRangeMin(static_cast<float>(min));
+    indicator->SetRangeMax(static_cast<float>(max));
+    ForBothPanels(indicator, [&](CtrlViewData& view) {
+        view.SetStyle(colours);
+        view.SetLabelHidden(true);
+    });
+}
+
+void Part::Lamp(Signal signal, const char* name, Place place, double above, double upTo, const char* hint) {
+    TSModul* lamp = InsertControl(ModuleType::kLamp, name, place, hint, INT16_MAX);
+    MakeIndicator(lamp, above, upTo, kAccentColours);
+    Wire(signal, lamp, 0);
+}
+
+void Part::LevelMeter(Signal signal, const char* name, Place place, int32_t height, const char* hint) {
+    constexpr int32_t kLampHeight = 4, kWidth = 10;
+    TSModul* meter = InsertControl(ModuleType::kLevelMeter, name, place, hint, INT16_MAX);
+    MakeIndicator(meter, -48, 0, kChosenColours);
+    ForBothPanels(meter, [&](CtrlViewData& view) {
+        auto& lamps = static_cast<MeterViewData&>(view);
+        lamps.SetCtrlSize(kLampHeight, kWidth);
+        lamps.SetLampCount(height / kLampHeight);
+        lamps.mOnColour = 0xFFE2DEC9;
+        lamps.mOffColour = 0xFF484741;
+    });
+    Wire(signal, meter, 0);
+}
+
+void Part::Text(const char* name, Place place, TPoint size, const char* text) {
+    constexpr int32_t kDarkField = 0x10, kFromTheLeft = 0;
+    ForBothPanels(InsertControl(ModuleType::kText, name, place, text, size.x), [&](CtrlViewData& view) {
+        view.SetCtrlSize(size.x, size.y);
+        view.SetFrameStyle(kDarkField);
+        view.SetStyle(kFromTheLeft);
     });
 }
 

@@ -70,6 +70,11 @@ public:
     Signal Step(Place place, bool on);                                      // a button of a sequence
     void Graph(Signal signal, const char* name, Place place, TPoint size);  // the curve that a module draws of itself
 
+    // Displays. They take one voice only.
+    void Lamp(Signal signal, const char* name, Place place, double above, double upTo, const char* hint);
+    void LevelMeter(Signal signal, const char* name, Place place, int32_t height, const char* hint);
+    void Text(const char* name, Place place, TPoint size, const char* text);
+
     TSModul* GetModule() const { return mModule; }
 
 private:
@@ -109,7 +114,10 @@ public:
     void SuspendAudio() override {}
     bool ResumeAudio() override { return true; }
     bool IsAudioRunning() const override { return false; }
+    TInstr* GetTargetInstrument() const override { return mpSnapMaster; }
+    void SetSnapMasterInstrument(TInstr* instrument) override { mpSnapMaster = instrument; }
 
+    TInstr* mpSnapMaster = nullptr;  // before the ensemble, which asks for it as it goes
     TEnsemble mEnsemble{this};
 
 private:

@@ -4,6 +4,7 @@
 
 // The ensembles that come with the program.
 void MakePolyLead(Recipe& recipe);
+void MakeStrings(Recipe& recipe);
 void MakeBass(Recipe& recipe);
 void MakePad(Recipe& recipe);
 void MakeBell(Recipe& recipe);
@@ -12,4 +13,5 @@ void MakeDrums(Recipe& recipe);
 // Of these only the instrument, or the macro in it, is kept.
 void MakeEmptyInstrument(Recipe& recipe);
 void MakeEmptyMacro(Recipe& recipe);
+void MakeEffectMacros(Recipe& recipe);
 void MakeMixer(Recipe& recipe);

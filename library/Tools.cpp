@@ -17,6 +17,20 @@ void MakeEmptyMacro(Recipe& recipe) {
     macro->SetInfo("Keeps modules together, in the structure and on the panel.");
 }
 
+void MakeEffectMacros(Recipe& recipe) {
+    Part instrument = recipe.AddInstrument("Instrument", 1, "");
+    const auto add = [&](const char* name, const char* info, auto effect, double level, double time) {
+        Part part = instrument.AddSection(name, {0, 0}, info, Part::kOneVoice);
+        const Stereo in{part.AddInput("L", "The left side."), part.AddInput("R", "The right side.")};
+        const Stereo out = effect(part, in, 0, level, time);
+        part.AddOutput("L", "The left side.", out.left);
+        part.AddOutput("R", "The right side.", out.right);
+    };
+    add("Chorus", "Makes a sound wide and alive. Put it behind the voice combiners.", AddChorus, 0.5, 0.6);
+    add("Echo", "Repeats that change sides. Put it behind the voice combiners.", AddEcho, 0.3, 375);
+    add("Reverb", "A room. Put it behind the voice combiners.", AddReverb, 0.3, 0.7);
+}
+
 // An input takes one wire, so several instruments need this to be heard together.
 void MakeMixer(Recipe& recipe) {
     Part mixer = recipe.AddInstrument("Mixer", 1, "Adds four instruments into one pair of outputs.");

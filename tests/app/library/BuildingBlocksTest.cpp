@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <complex>
 #include <filesystem>
+#include <utility>
 
 #include "app/Folders.h"
 #include "core/bridge/K5XUndoManager.h"
@@ -59,6 +62,81 @@ TEST_F(BuildingBlocks, TheVoiceInMacrosComputesWhatTheFlatOneDoes) {
     for (int32_t input = 0; float value : {50, 400, 1}) doc.Wire(doc.Constant(value, instrument), 0, cell, input++);
     doc.Hear(cell);
     EXPECT_FLOAT_EQ(doc.Play(1000).back(), -0.0477041528f);
+}
+
+class StringCell : public BuildingBlocks {
+protected:
+    enum Input { kPitch, kGate, kPluck, kBow, kPlace, kNoise, kHard, kRing, kDamp, kBright, kStiff, kBuzz };
+
+    StringCell() {
+        TSModul* instrument = doc.Instrument(1);
+        TSModul* cell = instrument->InsertFromFile(File(kCoreCellFolder, "String.kcc"), 1);
+        AwaitCode();
+        for (int32_t input = 0; float value : {60.0f, 0.0f, 1.0f, 0.0f, 0.5f, 0.0f, 0.0f, 80.0f, 50.0f, 0.5f, 0.0f, 0.0f}) {
+            mInputs.push_back(doc.Constant(value, instrument));
+            doc.Wire(mInputs.back(), 0, cell, input++);
+        }
+        doc.Hear(cell);
+        doc.Play(64);
+    }
+    void Set(std::initializer_list<std::pair<Input, float>> values) {
+        for (const auto& [input, value] : values) mInputs[input]->SetRangeMin(value);
+    }
+    // What the next samples hold of a frequency: its amplitude and phase.
+    std::complex<double> Measure(double hertz, int32_t frames) {
+        std::complex<double> sum;
+        for (double i = 0; float sample : doc.Play(frames)) {
+            const double window = 1 - std::cos(2 * M_PI * ++i / frames);
+            sum += sample * window * std::polar(1.0, -2 * M_PI * hertz * i / 44100);
+        }
+        return sum * (2.0 / frames);
+    }
+    float Peak(int32_t frames) { return std::fabs(std::ranges::max(doc.Play(frames), {}, fabsf)); }
+
+    std::vector<TSModul*> mInputs;
+};
+
+TEST_F(StringCell, StaysInTuneWhateverItIsMadeOf) {
+    constexpr int32_t kFrames = 4410;
+    const struct {
+        float pitch, bright, stiff;
+    } kCases[] = {{40, 0.5f, 0}, {60, 0.1f, 0}, {61, 1, 1}, {83, 0.4f, 0.5f}, {96, 1, 0}};
+    for (const auto& [pitch, bright, stiff] : kCases) {
+        Set({{kPitch, pitch}, {kBright, bright}, {kStiff, stiff}, {kGate, 0}, {kGate, 1}});
+        const double hertz = 440 * std::exp2((pitch - 69) / 12), turn = 2 * M_PI * hertz * kFrames / 44100;
+        doc.Play(1000);
+        const std::complex<double> first = Measure(hertz, kFrames), second = Measure(hertz, kFrames);
+        EXPECT_GT(std::abs(first), 0.1) << pitch;
+        EXPECT_NEAR(1200 * std::log2(1 + std::arg(second / first / std::polar(1.0, turn)) / turn), 0, 4) << pitch;
+    }
+}
+
+TEST_F(StringCell, TheBowHoldsANoteAndTheWildestOneEnds) {
+    Set({{kPluck, 0}, {kBow, 1}, {kRing, 56}, {kGate, 1}});
+    doc.Play(44100);
+    EXPECT_NEAR(Peak(1000), 0.4, 0.2);
+    for (float stiff : {0.0f, 0.2f, 1.0f}) {
+        for (float pitch : {0.0f, 60.0f, 127.0f}) {
+            Set({{kPitch, pitch}, {kPluck, 1}, {kNoise, 0.5f}, {kHard, 1}, {kRing, 86}, {kDamp, 86}, {kBright, 1.4f}});
+            Set({{kStiff, stiff}, {kBuzz, 1}, {kGate, 1}, {kGate, 0}});
+            const float first = Peak(44100);
+            doc.Play(3 * 44100);
+            EXPECT_LT(Peak(44100), first) << stiff << " " << pitch;
+            Set({{kDamp, 40}});
+            doc.Play(44100);
+            EXPECT_LT(Peak(4410), 1e-4f) << stiff << " " << pitch;
+        }
+    }
+}
+
+TEST_F(StringCell, TakesOverFromAnotherNoteWithoutAClick) {
+    Set({{kPitch, 45}, {kGate, 1}});
+    for (float pitch : {52.0f, 40.0f, 47.0f}) {
+        float last = doc.Play(3000).back(), steepest = 0;
+        Set({{kPitch, pitch}, {kGate, 0}, {kGate, 1}});
+        for (float sample : doc.Play(2000)) steepest = std::max(steepest, std::fabs(sample - std::exchange(last, sample)));
+        EXPECT_LT(steepest, 0.02f) << pitch;
+    }
 }
 
 TEST_F(BuildingBlocks, InterpolatedReadTakesAnArrayFromOutside) {
