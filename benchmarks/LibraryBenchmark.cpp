@@ -38,6 +38,7 @@ BENCHMARK_CAPTURE(Ensemble, Bass, "Ensembles\\Bass.ens")->Unit(benchmark::kMilli
 BENCHMARK_CAPTURE(Ensemble, Pad, "Ensembles\\Pad.ens")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Ensemble, Bells, "Ensembles\\Bells.ens")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Ensemble, Drums, "Ensembles\\Drums.ens")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Ensemble, Strings, "Ensembles\\Strings.ens")->Unit(benchmark::kMillisecond);
 
 void TakeOverAnEdit(benchmark::State& state) {
     PlayingEnsemble doc("New.ens");

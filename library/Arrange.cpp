@@ -64,6 +64,7 @@ private:
         mColumns.resize(first + 1);
         for (Box& box : mBoxes) {
             if (box.side == Diagram::kFirstColumn) box.column = first;
+            if (box.side == Diagram::kSecondColumn) box.column = first - 1;
             mColumns[box.column].push_back(&box);
         }
         int32_t right = kEdge;

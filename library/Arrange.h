@@ -6,7 +6,7 @@
 // Boxes and wires, to be placed so that the sound runs from left to right: each box in the column before its first
 // user, level with the port that it feeds.
 struct Diagram {
-    enum Side { kBetween, kFirstColumn, kLastColumn };
+    enum Side { kBetween, kFirstColumn, kSecondColumn, kLastColumn };
     struct Box {
         int32_t width, height;
         Side side = kBetween;

@@ -20,21 +20,27 @@ void MakeBass(Recipe& recipe) {
 
     // Semitones per second, from too fast to be heard down to ten.
     Part slide = oscillators.AddGroup("Glide", "Limits how fast the pitch may change.");
-    const Signal glide = slide.Knob("Glide", {0, 0}, {0, 80, 1, 46}, "How long the pitch takes from key to key: at 40 an octave takes 12 ms, at 60 120 ms, at 80 over a second.");
+    const Signal glide = slide.Knob(
+        "Glide", {0, 0}, {0, 80, 1, 46},
+        "How long the pitch takes from key to key: at 40 an octave takes 12 ms, at 60 120 ms, at 80 over a second.");
     const Signal speed = slide.Add(ModuleType::kLevelToAmplitude, {slide.Add(ModuleType::kSubtract, {100, glide})});
     const Signal gliding =
         slide.Add(ModuleType::kAudioToEvent, {slide.Add(ModuleType::kSlewLimiter, {speed, speed, key})})
             .As("P", "The pitch, in semitones.");
     const Signal octave = oscillators.Knob("Octave", {1, 0}, {-2, 2, 1, 0}, "Moves the whole bass by octaves.");
-    const Signal fine =
-        oscillators.Knob("Detune", {2, 0}, {0, 0.5, 0.01, 0.06}, "Pulls the saw and the pulse apart until they beat, in semitones.");
+    const Signal fine = oscillators.Knob("Detune", {2, 0}, {0, 0.5, 0.01, 0.06},
+                                         "Pulls the saw and the pulse apart until they beat, in semitones.");
     const Signal width = oscillators.Knob("Width", {3, 0}, {0, 0.95, 0.01, 0.3},
                                           "Width of the pulse: 0 is a square, more sounds thinner.");
     const Signal pitch = oscillators.Sum({gliding, oscillators.Product({octave, 12}), vibrato.pitch});
-    const Signal saw = oscillators.Knob("Saw", {0, 1}, {0, 1, 0.01, 0.7}, "How loud the sawtooth is, from 0 (off) to 1 (full).");
-    const Signal pulse = oscillators.Knob("Pulse", {1, 1}, {0, 1, 0.01, 0.5}, "How loud the pulse is, from 0 (off) to 1 (full).");
-    const Signal sub = oscillators.Knob("Sub", {2, 1}, {0, 1, 0.01, 0.5}, "How loud the sine one octave below is, from 0 (off) to 1 (full).");
-    const Signal noise = oscillators.Knob("Noise", {3, 1}, {0, 1, 0.01, 0}, "Adds noise, for dirt: 1 is the level of a wave.");
+    const Signal saw =
+        oscillators.Knob("Saw", {0, 1}, {0, 1, 0.01, 0.7}, "How loud the sawtooth is, from 0 (off) to 1 (full).");
+    const Signal pulse =
+        oscillators.Knob("Pulse", {1, 1}, {0, 1, 0.01, 0.5}, "How loud the pulse is, from 0 (off) to 1 (full).");
+    const Signal sub = oscillators.Knob("Sub", {2, 1}, {0, 1, 0.01, 0.5},
+                                        "How loud the sine one octave below is, from 0 (off) to 1 (full).");
+    const Signal noise =
+        oscillators.Knob("Noise", {3, 1}, {0, 1, 0.01, 0}, "Adds noise, for dirt: 1 is the level of a wave.");
     const Signal sound = oscillators
                              .Sum({oscillators.Add(ModuleType::kSawtooth, {oscillators.Sum({pitch, fine}), saw}),
                                    oscillators.Add(ModuleType::kPulse, {pitch, pulse, width}),
@@ -48,7 +54,8 @@ void MakeBass(Recipe& recipe) {
                                          "Stresses what lies at the cutoff. At 1 the filter sings by itself.");
     const Signal range = filter.Knob("Sweep", {0, 1}, {-60, 60, 1, 36},
                                      "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
-    const Signal follow = filter.Knob("Keyboard", {1, 1}, {0, 1, 0.01, 0.5}, "How far the cutoff follows the keys: at 1 by a semitone for each.");
+    const Signal follow = filter.Knob("Keyboard", {1, 1}, {0, 1, 0.01, 0.5},
+                                      "How far the cutoff follows the keys: at 1 by a semitone for each.");
     const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -48})}), vibrato.cutoff});
     const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
     const Signal filtered = filter.Add(ModuleType::kLadderFM, {moved.rest, moved.moving, resonance, sound})[3].As(

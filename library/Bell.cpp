@@ -16,10 +16,12 @@ Signal AddTone(Part& tones, const Tone& tone, double row, Signal pitch, Signal e
         tone.ratio, {0, row}, {0.25, 12, 0.01, tone.ratioValue},
         "The second sine's frequency as a multiple of the first. Whole numbers ring like strings, others like metal.");
     const Signal brightness =
-        part.Knob(tone.brightness, {1, row}, {0, 8, 0.05, tone.brightnessValue}, "How many partials the stroke has: 0 is a pure sine, each 1 adds about one more on either side.");
+        part.Knob(tone.brightness, {1, row}, {0, 8, 0.05, tone.brightnessValue},
+                  "How many partials the stroke has: 0 is a pure sine, each 1 adds about one more on either side.");
     const Signal frequency = part.Product({part.Add(ModuleType::kPitchToFrequency, {pitch}), ratio});
     const Signal second = part.Add(ModuleType::kSineFM, {-100, frequency, part.Product({frequency, brightness, edge})});
-    const Signal level = part.Knob(tone.level, {2, row}, {0, 1, 0.01, tone.levelValue}, "How loud this tone is, from 0 (off) to 1 (full).");
+    const Signal level = part.Knob(tone.level, {2, row}, {0, 1, 0.01, tone.levelValue},
+                                   "How loud this tone is, from 0 (off) to 1 (full).");
     return part.Product({part.Add(ModuleType::kSineFM, {pitch, second, 1}), level}).As("Out", "The tone.");
 }
 
@@ -43,11 +45,17 @@ void MakeBell(Recipe& recipe) {
 
     const Signal ring =
         stroke.Knob("Ring", {0, 0}, {20, 80, 1, 66}, "How long the sound rings: 40 is 100 ms, 60 a second.");
-    const Signal shine = stroke.Knob("Shine", {1, 0}, {10, 80, 1, 50}, "How long it stays bright: 40 is 100 ms, 60 a second.");
-    const Signal damp = stroke.Knob("Damp", {2, 0}, {10, 80, 1, 60}, "How long it rings on when the key is up: 40 is 100 ms, 60 a second.");
-    const Signal click = stroke.Knob("Click", {0, 1}, {0, 1, 0.01, 0.25}, "The noise of the hammer: 1 is the level of a tone.");
-    const Signal colour = stroke.Knob("Hammer", {1, 1}, {40, 125, 1, 100}, "From felt to steel: where its noise ends, as a pitch. 60 is middle C.");
-    const Signal force = stroke.Knob("Force", {2, 1}, {0, 1, 0.01, 0.7}, "How much brighter a hard stroke is: at 0 all are alike, at 1 the softest is a pure sine.");
+    const Signal shine =
+        stroke.Knob("Shine", {1, 0}, {10, 80, 1, 50}, "How long it stays bright: 40 is 100 ms, 60 a second.");
+    const Signal damp = stroke.Knob("Damp", {2, 0}, {10, 80, 1, 60},
+                                    "How long it rings on when the key is up: 40 is 100 ms, 60 a second.");
+    const Signal click =
+        stroke.Knob("Click", {0, 1}, {0, 1, 0.01, 0.25}, "The noise of the hammer: 1 is the level of a tone.");
+    const Signal colour = stroke.Knob("Hammer", {1, 1}, {40, 125, 1, 100},
+                                      "From felt to steel: where its noise ends, as a pitch. 60 is middle C.");
+    const Signal force =
+        stroke.Knob("Force", {2, 1}, {0, 1, 0.01, 0.7},
+                    "How much brighter a hard stroke is: at 0 all are alike, at 1 the softest is a pure sine.");
     const Signal loudness = stroke.Add(ModuleType::kEnvelopeADSR, {gate, 0, stroke.Sum({ring, follow}), 0, damp})
                                 .As("Env", "The loudness of the note.");
     Part glow = stroke.AddGroup("Brightness", "Fades faster than the sound, and follows touch and vibrato.");
@@ -75,7 +83,8 @@ void MakeBell(Recipe& recipe) {
                                   tones.Sum({pitch, interval, detune}), edge);
     const Signal sound = tones.Sum({first, second}).As("Out", "Both tones.");
 
-    const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right: at 1 over six octaves.");
+    const Signal spread =
+        output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right: at 1 over six octaves.");
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
     const Signal stroked = output.Sum({output.Product({sound, loudness}), hammer});
     const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 24), place, stroked});

@@ -20,7 +20,8 @@ static Signal AddEnvelope(Part part, Signal gate, const Shape& times) {
     };
     const Signal a = time("Attack", 0, attack, "How long it rises");
     const Signal d = time("Decay", 1, decay, "How long it falls towards Sustain");
-    const Signal s = part.Fader("Sustain", {2, 0}, {0, 1, 0.01, sustain}, "The level while the key stays down: 1 is the top.");
+    const Signal s =
+        part.Fader("Sustain", {2, 0}, {0, 1, 0.01, sustain}, "The level while the key stays down: 1 is the top.");
     const Signal r = time("Release", 3, release, "How long it fades when the key is up");
     const Signal shape = part.Add(ModuleType::kEnvelopeADSR, {gate, a, d, s, r});
     part.Graph(shape, "Shape", {4, 0}, {168, 97});
@@ -42,7 +43,8 @@ Vibrato AddVibrato(Part& instrument, TPoint place, double rate, double pitch, co
     const Signal speed = part.Knob("Rate", {0, 0}, {0.1, 10, 0.1, rate}, "Speed of the vibrato, in waves per second.");
     const Signal depth =
         part.Knob("Pitch", {1, 0}, {0, 1, 0.01, pitch}, "How far the vibrato moves the pitch, in semitones.");
-    const Signal wheel = part.Knob("Wheel", {2, 0}, {0, 1, 0.01, 0.4}, "What the modulation wheel adds to Pitch, in semitones.");
+    const Signal wheel =
+        part.Knob("Wheel", {2, 0}, {0, 1, 0.01, 0.4}, "What the modulation wheel adds to Pitch, in semitones.");
     const Signal wobble =
         part.Knob(last, {3, 0}, {0, 24, 0.5, 0}, "How far the vibrato moves the colour of the sound, in semitones.");
     const Signal wave = part.Add(ModuleType::kLFO, {speed, 1});
@@ -100,8 +102,8 @@ static Signal AddReturn(Part& part, Signal sound) { return part.Sum({sound}); }
 // One wave moves both sides, in opposite directions.
 Stereo AddChorus(Part part, Stereo sound, double column, double depth, double speed) {
     constexpr double kMiddle = 9;  // milliseconds
-    const Signal level =
-        part.Knob("Chorus", {column, 0}, {0, 1, 0.01, depth}, "Adds a copy that drifts around the pitch: at 1 it is as loud as the sound.");
+    const Signal level = part.Knob("Chorus", {column, 0}, {0, 1, 0.01, depth},
+                                   "Adds a copy that drifts around the pitch: at 1 it is as loud as the sound.");
     const Signal rate =
         part.Knob("Rate", {column + 1, 0}, {0.05, 5, 0.05, speed}, "Speed of the drift, in waves per second.");
     const Signal wave = part.Smooth(part.Add(ModuleType::kLFO, {rate, 2.5})[1], 10);
@@ -114,7 +116,8 @@ Stereo AddChorus(Part part, Stereo sound, double column, double depth, double sp
 
 // The repeats change sides and lose their highs.
 Stereo AddEcho(Part part, Stereo sound, double column, double level, double milliseconds) {
-    const Signal volume = part.Knob("Echo", {column, 0}, {0, 1, 0.01, level}, "How loud the first repeat is: at 1 as loud as the sound.");
+    const Signal volume =
+        part.Knob("Echo", {column, 0}, {0, 1, 0.01, level}, "How loud the first repeat is: at 1 as loud as the sound.");
     const Signal time =
         part.Knob("Time", {column + 1, 0}, {20, 1000, 5, milliseconds}, "Time between two repeats, in milliseconds.");
     const Signal feedback =
@@ -133,9 +136,10 @@ Stereo AddEcho(Part part, Stereo sound, double column, double level, double mill
 
 // Allpasses blur the sound; two long delays keep it alive between them.
 Stereo AddReverb(Part part, Stereo sound, double column, double level, double seconds) {
-    const Signal volume = part.Knob("Reverb", {column, 0}, {0, 1, 0.01, level}, "How much of the room is heard: 0 is dry, 1 is far away.");
-    const Signal length =
-        part.Knob("Length", {column + 1, 0}, {0, 0.95, 0.01, seconds}, "How long the room goes on sounding: 0.5 is about a second, 0.9 about six.");
+    const Signal volume = part.Knob("Reverb", {column, 0}, {0, 1, 0.01, level},
+                                    "How much of the room is heard: 0 is dry, 1 is far away.");
+    const Signal length = part.Knob("Length", {column + 1, 0}, {0, 0.95, 0.01, seconds},
+                                    "How long the room goes on sounding: 0.5 is about a second, 0.9 about six.");
     Part blur = part.AddGroup("Blur", "Four short allpasses smear every sound into a dense cloud.");
     Signal blurred = blur.Sum({sound.left, sound.right});
     for (double milliseconds : {4.77, 3.59, 12.73, 9.31})
@@ -176,12 +180,13 @@ Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& e
 
 void AddScope(Part& instrument, TPoint place, Signal sound, int32_t width) {
     constexpr float kLongest = 50;  // milliseconds
-    Part part = instrument.AddSection("Scope", place, "Shows the wave, from where it rises through 0.", Part::kOneVoice);
+    Part part =
+        instrument.AddSection("Scope", place, "Shows the wave, from where it rises through 0.", Part::kOneVoice);
     const bool isWide = width > 168;
     const Signal time = part.Knob("Time", isWide ? Place{0, 0} : Place{0.5, 2}, {1, kLongest, 1, 16},
                                   "How much of the wave is shown, in milliseconds.");
-    const Signal zoom = part.Knob("Zoom", isWide ? Place{0, 1} : Place{1.5, 2}, {0, 40, 1, 22},
-                                  "Makes the wave taller, in decibels.");
+    const Signal zoom =
+        part.Knob("Zoom", isWide ? Place{0, 1} : Place{1.5, 2}, {0, 40, 1, 22}, "Makes the wave taller, in decibels.");
     for (const Signal& knob : {time, zoom}) {  // they are no part of a sound
         knob.module->SetSnapIsolate(true);
         knob.module->SetRandomIsolate(true);
@@ -196,11 +201,13 @@ void AddScope(Part& instrument, TPoint place, Signal sound, int32_t width) {
     part.Graph(scope, "Wave", {isWide ? 1.0 : 0.0, 0}, {width, 133});
 }
 
-void AddPlaySection(Part& instrument, TPoint place, Signal gate, Stereo sound, int32_t height, const char* advice) {
+void AddPlaySection(Part& instrument, TPoint place, Stereo sound, int32_t height, const char* advice) {
     Part part = instrument.AddSection("Play", place, "Says how to play, and shows the keys and the level.");
-    const std::string text = std::string("Play with the letter keys of this computer, or with any MIDI keyboard.\r\n\r\n") + advice;
+    const std::string text =
+        std::string("Play with the letter keys of this computer, or with any MIDI keyboard.\r\n\r\n") + advice;
     part.Text("Keys", {0, 0}, {136, height - 13}, text.c_str());
-    part.Lamp(part.Add(ModuleType::kSelectMax, {gate}), "Key", {1.375, 0}, 0, 1, "Lights while a key is down.");
+    const Signal anyKey = part.Add(ModuleType::kSelectMax, {AddGate(part)});
+    part.Lamp(anyKey, "Key", {1.375, 0}, 0, 1, "Lights while a key is down.").module->mAlwaysActive = true;
     part.LevelMeter(sound.left, "Left", {2.3125, 0}, height, "The level on the left, from -48 to 0 decibels.");
     part.LevelMeter(sound.right, "Right", {2.5, 0}, height, "The level on the right, from -48 to 0 decibels.");
 }

@@ -56,4 +56,4 @@ Stereo AddReverb(Part part, Stereo sound, double column, double level, double se
 void AddScope(Part& instrument, TPoint place, Signal sound, int32_t width);
 
 // How to play, a lamp for the keys and a meter for each side: three columns wide, and so many pixels high inside.
-void AddPlaySection(Part& instrument, TPoint place, Signal gate, Stereo sound, int32_t height, const char* advice);
+void AddPlaySection(Part& instrument, TPoint place, Stereo sound, int32_t height, const char* advice);

@@ -176,9 +176,11 @@ void ReplaceLongWiresByBuses(const SDI::Structure& structure) {
         const SDI::OutputPin source = wire.GetSourcePin();
         const SDI::InputPin destination = wire.GetDestinationPin();
         const SDI::Module from = source.GetModule(), to = destination.GetModule();
-        if (from.GetKind() != kShown) continue;
+        if (from.GetKind() != kShown || to.GetKind() != kShown) continue;
         const bool isPin = from.GetPinRole() == kInputPin;
-        const bool goesBack = to.GetType() == IM::kUnitDelay ? destination.GetIndex() == 0 : source.GetName() == "Z" || destination.GetName() == "Back";
+        const bool goesBack = to.GetType() == IM::kUnitDelay
+                                  ? destination.GetIndex() == 0
+                                  : source.GetName() == "Z" || destination.GetName() == "Back";
         if (isPin ? !isCrowded || !branches(wire) : !goesBack) continue;
         SDI::Module& bus = buses[from];
         if (!bus) {
@@ -200,8 +202,23 @@ int32_t GetPinMiddle(const SDI::Module& module, int32_t index, int32_t pins) {
     return (CountRows(module) - pins + 2 * index + 1) * kPinHeight / 2 - 1;
 }
 
+// Pins stand in the order of their ports; two that are in each other's way both give way. Answers where they end.
+int32_t PutInOrder(const std::vector<SDI::Module>& pins) {
+    constexpr int32_t kStep = kPinHeight + 8;
+    std::vector<int32_t> raised(pins.size() + 1, INT32_MAX);
+    for (size_t i = pins.size(); i-- > 0;) raised[i] = std::min(pins[i].GetPosition().y, raised[i + 1] - kStep);
+    int32_t lowered = -kStep, free = 8;
+    for (size_t i = 0; i < pins.size(); ++i) {
+        lowered = std::max(pins[i].GetPosition().y, lowered + kStep);
+        const int32_t top = std::max((raised[i] + lowered) / 2 & ~3, free);
+        pins[i].SetPosition({0, top});
+        free = top + kStep;
+    }
+    return free;
+}
+
 void ArrangeBoard(const SDI::Structure& structure) {
-    constexpr int32_t kColumnGap = 28, kLetterWidth = 6, kMargin = 16;
+    constexpr int32_t kColumnGap = 28, kLetterWidth = 6, kMargin = 16, kAboveTheRest = -136;
     std::vector<SDI::Module> modules;
     Diagram diagram;
     for (const auto& [role, side] : {std::pair(kInputPin, Diagram::kFirstColumn),
@@ -232,26 +249,28 @@ void ArrangeBoard(const SDI::Structure& structure) {
                                      GetPinMiddle(from, wire.GetSourcePin().GetIndex(), from.GetOutputCount()),
                                      GetPinMiddle(to, wire.GetDestinationPin().GetIndex(), to.GetInputCount())});
     }
-    for (size_t i = 0; i < modules.size(); ++i) diagram.boxes[i].width += before[i] + behind[i];
+    for (int32_t i = 0; Diagram::Box & box : diagram.boxes) {
+        box.width += before[i] + behind[i];
+        // What feeds nothing but a bus is read first.
+        if (box.side == Diagram::kBetween && behind[i] && !std::ranges::count(diagram.wires, i, &Diagram::Wire::from)) {
+            box.side = Diagram::kSecondColumn;
+            box.restingTop = kAboveTheRest;
+        }
+        ++i;
+    }
     diagram.Arrange(kColumnGap);
 
     TRect board = modules.empty() ? TRect{0, 0, 600, 360} : TRect{0, 0, 200, 152};  // room to build in
     for (size_t i = 0; i < modules.size(); ++i) {
         const Diagram::Box& box = diagram.boxes[i];
-        const bool isPin = box.side != Diagram::kBetween;
+        const bool isPin = modules[i].GetPinRole() != kOrdinary;
         const int32_t left = box.left - kMargin;
         modules[i].SetPosition({isPin ? 0 : left + before[i], box.top & ~3});
         if (!isPin) board.right = std::max(board.right, left + box.width + kMargin);
         board.bottom = std::max(board.bottom, box.top + box.height + kMargin);
     }
-    // Pins stand in the order of their ports.
-    for (const PinRole side : {kInputPin, kOutputPin}) {
-        int32_t free = 0;
-        for (const SDI::Module& pin : structure.GetModules(side)) {
-            pin.SetPosition({0, std::max(pin.GetPosition().y, free)});
-            free = pin.GetPosition().y + kPinHeight + 8;
-        }
-    }
+    for (const PinRole side : {kInputPin, kOutputPin})
+        board.bottom = std::max(board.bottom, PutInOrder(structure.GetModules(side)));
     structure.SetBoardRect(board);
 }
 
@@ -304,6 +323,10 @@ CoreOutput CoreBoard::Constant(double value) {
 }
 
 CoreOutput CoreBoard::Rate() { return mStructure.CreateBusPickup().CreateMemberPickup(0, kRateMember); }
+
+CoreOutput CoreBoard::Bus(const char* name, CoreOutput signal) {
+    return Feed(mStructure.CreateQuickBus(name, kFloatSignal), {signal});
+}
 
 CoreOutput CoreBoard::Add(int32_t type, std::initializer_list<CoreOutput> inputs) {
     return Feed(AddModule(mStructure, type), inputs);

@@ -42,7 +42,8 @@ public:
     CoreOutput EventIn(const char* name);  // of a cell
     void Out(const char* name, CoreOutput signal);
     CoreOutput Constant(double value);
-    CoreOutput Rate();  // only at the top of a cell
+    CoreOutput Rate();                                    // only at the top of a cell
+    CoreOutput Bus(const char* name, CoreOutput signal);  // a wire that is named instead of drawn
     CoreOutput Add(int32_t type, std::initializer_list<CoreOutput> inputs);
     CoreOutput Add(const CoreRecipe& macro, std::initializer_list<CoreOutput> inputs);
     static void Wire(CoreOutput from, CoreOutput to, int32_t input);  // also backwards

@@ -22,8 +22,8 @@ void AddStepLamps(Part part, Signal step) {
     const Signal shown =
         part.Add(ModuleType::kEventVoiceCombiner, {part.Product({step, part.Add(ModuleType::kStartStop)})});
     for (int32_t i = 0; i < kSteps; ++i)
-        part.Lamp(shown, ("Step " + std::to_string(i + 1)).c_str(), {GetStepColumn(i) + 7 / 64.0, 0.1}, i + 0.5, i + 1.5,
-                  "Lights while this step plays.");
+        part.Lamp(shown, ("Step " + std::to_string(i + 1)).c_str(), {GetStepColumn(i) + 7 / 64.0, 0.1}, i + 0.5,
+                  i + 1.5, "Lights while this step plays.");
 }
 
 Signal AddSteps(Part part, const Clock& clock, const char* pattern, int32_t key) {
@@ -52,8 +52,10 @@ Signal Length(Part& part, double column, double value) {
 }
 
 Signal AddKick(Part& part, Signal hit) {
-    const Signal tune = part.Knob("Tune", {0, 0}, {20, 50, 0.5, 31}, "Pitch of the drum, in semitones: 33 is 55 Hz, 45 is 110 Hz.");
-    const Signal punch = part.Knob("Punch", {1, 0}, {0, 1, 0.01, 0.5}, "How hard the beater hits: 0 is a plain boom, 1 a sharp knock.");
+    const Signal tune =
+        part.Knob("Tune", {0, 0}, {20, 50, 0.5, 31}, "Pitch of the drum, in semitones: 33 is 55 Hz, 45 is 110 Hz.");
+    const Signal punch =
+        part.Knob("Punch", {1, 0}, {0, 1, 0.01, 0.5}, "How hard the beater hits: 0 is a plain boom, 1 a sharp knock.");
     const Signal body = part.Add(ModuleType::kEnvelopeD, {hit, 1, Length(part, 2, 49)});
     const Signal fall = part.Add(ModuleType::kEnvelopeD, {hit, part.Product({punch, 420}), 27});
     const Signal beater = part.Add(ModuleType::kEnvelopeD, {hit, part.Product({punch, 2500}), 8});
@@ -63,7 +65,8 @@ Signal AddKick(Part& part, Signal hit) {
 
 Signal AddSnare(Part& part, Signal hit) {
     const Signal tune = part.Knob("Tune", {0, 0}, {40, 70, 0.5, 54}, "Pitch of the skin, in semitones: 57 is 220 Hz.");
-    const Signal wires = part.Knob("Wires", {1, 0}, {0, 1, 0.01, 0.6}, "How loud the wires rattle: at 0 the drum is a tom.");
+    const Signal wires =
+        part.Knob("Wires", {1, 0}, {0, 1, 0.01, 0.6}, "How loud the wires rattle: at 0 the drum is a tom.");
     const Signal length = Length(part, 2, 43);
     const Signal skin = part.Add(ModuleType::kEnvelopeD, {hit, 0.6, part.Sum({length, -5})});
     const Signal bend = part.Add(ModuleType::kEnvelopeD, {hit, 160, 24});
@@ -77,7 +80,8 @@ Signal AddSnare(Part& part, Signal hit) {
 }
 
 Signal AddClap(Part& part, Signal hit) {
-    const Signal tune = part.Knob("Tone", {0, 0}, {70, 110, 0.5, 84}, "From hollow to thin, as a pitch: 84 is about 1000 Hz.");
+    const Signal tune =
+        part.Knob("Tone", {0, 0}, {70, 110, 0.5, 84}, "From hollow to thin, as a pitch: 84 is about 1000 Hz.");
     const Signal hands = part.Knob("Hands", {1, 0}, {4, 30, 0.5, 11}, "Time between the hands, in milliseconds.");
     const Signal tail = part.Add(ModuleType::kEnvelopeD, {hit, 1.6, Length(part, 2, 42)});
     Signal burst = part.Add(ModuleType::kEnvelopeD, {hit, 3, 18}), bursts = burst;
@@ -90,8 +94,10 @@ Signal AddClap(Part& part, Signal hit) {
 }
 
 Signal AddHat(Part& part, Signal hit) {
-    const Signal tune = part.Knob("Tune", {0, 0}, {70, 100, 0.5, 86}, "From large to small cymbals, as a pitch: 84 is about 1000 Hz.");
-    const Signal metal = part.Knob("Metal", {1, 0}, {0, 1, 0.01, 0.5}, "From sand to metal: 0 is noise alone, 1 adds six ringing tones.");
+    const Signal tune =
+        part.Knob("Tune", {0, 0}, {70, 100, 0.5, 86}, "From large to small cymbals, as a pitch: 84 is about 1000 Hz.");
+    const Signal metal = part.Knob("Metal", {1, 0}, {0, 1, 0.01, 0.5},
+                                   "From sand to metal: 0 is noise alone, 1 adds six ringing tones.");
     const Signal ring = part.Add(ModuleType::kEnvelopeD, {hit, 1, Length(part, 2, 33)});
     Part cymbal = part.AddGroup("Squares", "Six squares at pitches that don't fit together.");
     const Signal pitch = tune.As("P", "The pitch of the lowest."), level = metal.As("Lvl", "The level of each.");
@@ -152,7 +158,8 @@ void MakeDrums(Recipe& recipe) {
     const Signal drive =
         output.Add(ModuleType::kLevelToAmplitude,
                    {output.Knob("Drive", {0, 0}, {0, 24, 0.5, 2}, "Presses all drums together, in decibels.")});
-    const Signal tone = output.Knob("Tone", {1, 0}, {60, 135, 1, 135}, "Takes the highs away above this pitch: 60 is middle C, 135 lets all through.");
+    const Signal tone = output.Knob("Tone", {1, 0}, {60, 135, 1, 135},
+                                    "Takes the highs away above this pitch: 60 is middle C, 135 lets all through.");
     Part desk = output.AddGroup("Mix", "Gives each drum its place between left and right.");
     const Signal mixer = desk.Add(ModuleType::kStereoMixer,
                                   {0, 0, sounds[0], 0, 0.1, sounds[1], 0, -0.3, sounds[2], 0, 0.35, sounds[3]});

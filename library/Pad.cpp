@@ -19,13 +19,19 @@ void MakePad(Recipe& recipe) {
 
     const Signal rate = waves.Knob("Motion", {0, 0}, {0.02, 3, 0.02, 0.22},
                                    "How fast the shapes of the waves change, in waves per second.");
-    const Signal depth = waves.Knob("Depth", {1, 0}, {0, 0.95, 0.01, 0.6}, "How far the shapes of the waves change: at 0 they stand still.");
-    const Signal soft = waves.Knob("Soft", {2, 0}, {0, 1, 0.01, 1}, "How loud the two soft waves are, from 0 (off) to 1 (full).");
-    const Signal saws = waves.Knob("Saws", {3, 0}, {0, 1, 0.01, 0.4}, "How loud the bright wave behind them is, from 0 (off) to 1 (full).");
-    const Signal warp = waves.Knob("Warp", {4, 0}, {0, 6, 0.1, 2}, "Thins out the bright wave: 0 is its fullest, 6 its thinnest.");
+    const Signal depth = waves.Knob("Depth", {1, 0}, {0, 0.95, 0.01, 0.6},
+                                    "How far the shapes of the waves change: at 0 they stand still.");
+    const Signal soft =
+        waves.Knob("Soft", {2, 0}, {0, 1, 0.01, 1}, "How loud the two soft waves are, from 0 (off) to 1 (full).");
+    const Signal saws = waves.Knob("Saws", {3, 0}, {0, 1, 0.01, 0.4},
+                                   "How loud the bright wave behind them is, from 0 (off) to 1 (full).");
+    const Signal warp =
+        waves.Knob("Warp", {4, 0}, {0, 6, 0.1, 2}, "Thins out the bright wave: 0 is its fullest, 6 its thinnest.");
     const Signal detune = waves.Knob("Detune", {0, 1}, {0, 0.5, 0.01, 0.1}, "Pulls the two sides apart, in semitones.");
-    const Signal drift = waves.Knob("Drift", {1, 1}, {0, 0.5, 0.01, 0.08}, "Lets every voice wander a little, in semitones.");
-    const Signal third = waves.Knob("Third", {2, 1}, {0, 1, 0.01, 0.25}, "How loud the third wave is, from 0 (off) to 1 (full).");
+    const Signal drift =
+        waves.Knob("Drift", {1, 1}, {0, 0.5, 0.01, 0.08}, "Lets every voice wander a little, in semitones.");
+    const Signal third =
+        waves.Knob("Third", {2, 1}, {0, 1, 0.01, 0.25}, "How loud the third wave is, from 0 (off) to 1 (full).");
     const Signal interval =
         waves.Knob("Interval", {3, 1}, {-24, 24, 1, 12}, "Where the third wave lies, in semitones from the key.");
     const Signal air = waves.Knob("Air", {4, 1}, {0, 1, 0.01, 0.08}, "Adds breath: 1 is the level of a wave.");
@@ -49,8 +55,8 @@ void MakePad(Recipe& recipe) {
 
     const Signal cutoff = filter.Knob("Cutoff", {0, 0}, {20, 130, 0.5, 72},
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
-    const Signal resonance =
-        filter.Knob("Resonance", {1, 0}, {0, 0.98, 0.01, 0.3}, "Stresses what lies at the cutoff: 0 not at all, near 1 it rings.");
+    const Signal resonance = filter.Knob("Resonance", {1, 0}, {0, 0.98, 0.01, 0.3},
+                                         "Stresses what lies at the cutoff: 0 not at all, near 1 it rings.");
     const Signal range = filter.Knob("Sweep", {0, 1}, {-60, 60, 1, 24},
                                      "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
     const Signal tide = filter.Knob("Tide", {1, 1}, {0, 24, 0.5, 5},
@@ -63,7 +69,8 @@ void MakePad(Recipe& recipe) {
     filter.Graph(filteredLeft, "Response", {2, 0}, {424, 133});
     const Stereo sides{filteredLeft[2], filteredRight[2]};
 
-    const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart: at 0 both are in the middle.");
+    const Signal width =
+        output.Knob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart: at 0 both are in the middle.");
     const Signal level =
         output.Product({loudness, output.Add(ModuleType::kLevelToAmplitude, {AddTouch(output, 0, 8)})});
     const Signal centre = output.Product({output.Sum({sides.left, sides.right}), 0.5});

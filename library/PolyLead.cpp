@@ -27,8 +27,8 @@ static Signal AddOscillator(Part& section, int32_t number, int32_t shape, double
                                   "Moves the oscillator by parts of a semitone. A little makes two oscillators beat.");
     const Signal width = part.Knob(name("Width").c_str(), {5, row}, {0, 0.95, 0.01, 0},
                                    "Width of the pulse: 0 is a square, more sounds thinner.");
-    const Signal volume =
-        part.Knob(name("Level").c_str(), {6, row}, {0, 1, 0.01, level}, "How loud this oscillator is: 0 is off, 0.5 is 6 decibels below 1.");
+    const Signal volume = part.Knob(name("Level").c_str(), {6, row}, {0, 1, 0.01, level},
+                                    "How loud this oscillator is: 0 is off, 0.5 is 6 decibels below 1.");
     const Signal tuned = part.Sum({pitch, part.Product({octave, 12}), semitone, fine});
     return part.Product({AddWaves(part, wave, tuned, width), volume})
         .As(number == 1 ? "1" : "2", "The wave of an oscillator.");
@@ -56,8 +56,10 @@ void MakePolyLead(Recipe& recipe) {
     const Signal first = AddOscillator(oscillators, 1, 0, 0.05, 0.8, pitch),
                  second = AddOscillator(oscillators, 2, 1, -0.05, 0.6, pitch);
     Part mix = oscillators.AddGroup("Mix", "Adds both oscillators, a low sine and noise.");
-    const Signal noise = mix.Knob("Noise", {6, 2}, {0, 1, 0.01, 0}, "Adds noise, for breath and wind: 1 is the level of an oscillator.");
-    const Signal sub = mix.Knob("Sub", {5, 2}, {0, 1, 0.01, 0}, "Adds a sine one octave below: 1 is the level of an oscillator.");
+    const Signal noise =
+        mix.Knob("Noise", {6, 2}, {0, 1, 0.01, 0}, "Adds noise, for breath and wind: 1 is the level of an oscillator.");
+    const Signal sub =
+        mix.Knob("Sub", {5, 2}, {0, 1, 0.01, 0}, "Adds a sine one octave below: 1 is the level of an oscillator.");
     const Signal low = mix.Add(ModuleType::kSine, {mix.Sum({pitch, -12}), sub});
     const Signal sound = mix.Sum({first, second, low, mix.Add(ModuleType::kNoise, {noise})}).As("Out", "The raw wave.");
 
@@ -66,11 +68,12 @@ void MakePolyLead(Recipe& recipe) {
                     "What the filter lets through.");
     const Signal cutoff = filter.Knob("Cutoff", {2, 2}, {20, 130, 0.5, 74},
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
-    const Signal resonance =
-        filter.Knob("Resonance", {3, 2}, {0, 0.98, 0.01, 0.35}, "Stresses what lies at the cutoff: 0 not at all, near 1 it rings.");
+    const Signal resonance = filter.Knob("Resonance", {3, 2}, {0, 0.98, 0.01, 0.35},
+                                         "Stresses what lies at the cutoff: 0 not at all, near 1 it rings.");
     const Signal range = filter.Knob("Sweep", {4, 2}, {-60, 60, 1, 34},
                                      "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
-    const Signal follow = filter.Knob("Keyboard", {5, 2}, {0, 1, 0.01, 0.4}, "How far the cutoff follows the keys: at 1 by a semitone for each.");
+    const Signal follow = filter.Knob("Keyboard", {5, 2}, {0, 1, 0.01, 0.4},
+                                      "How far the cutoff follows the keys: at 1 by a semitone for each.");
     const Signal drive =
         filter.Knob("Drive", {6, 2}, {0, 24, 0.5, 3}, "Pushes the sound into the filter until it growls, in decibels.");
     const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -60})}), vibrato.cutoff});
@@ -83,7 +86,8 @@ void MakePolyLead(Recipe& recipe) {
                               .As("Out", "The filtered wave.");
 
     const Signal touch = AddTouch(output, 0, 16);
-    const Signal spread = output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.3}, "Spreads the keys from left to right: at 1 over six octaves.");
+    const Signal spread =
+        output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.3}, "Spreads the keys from left to right: at 1 over six octaves.");
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
     const Signal voice = output.Add(ModuleType::kStereoMixer, {touch, place, output.Product({chosen, loudness})});
     const Stereo dry = AddVoices(lead, output, {voice, voice[1]}, -23.5);
@@ -92,9 +96,10 @@ void MakePolyLead(Recipe& recipe) {
         {.chorus = 0.35, .chorusRate = 0.6, .echo = 0.2, .echoMilliseconds = 375, .reverb = 0.15, .reverbLength = 0.6});
     recipe.Play(wet.left, wet.right);
     AddScope(lead, {912, 0}, dry.left, 168);
-    AddPlaySection(lead, {912, 288}, gate, wet, 226,
+    AddPlaySection(lead, {912, 288}, wet, 226,
                    "Q is middle C, Z an octave lower. The rows above them are the black keys.\r\n\r\n"
-                   "Drag a knob up or down.\r\n\r\nMore sounds are in the list beside the instrument's name.");
+                   "Drag a knob up or down. After Ctrl+I each one says what it does when you point at it.\r\n\r\nMore "
+                   "sounds are in the list beside the instrument's name.");
 
     recipe.AddPresets(lead, {
                                 {"First Light", {}},

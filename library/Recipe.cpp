@@ -303,10 +303,11 @@ static void MakeIndicator(TSModul* indicator, double min, double max, IndicatorC
     });
 }
 
-void Part::Lamp(Signal signal, const char* name, Place place, double above, double upTo, const char* hint) {
+Signal Part::Lamp(Signal signal, const char* name, Place place, double above, double upTo, const char* hint) {
     TSModul* lamp = InsertControl(ModuleType::kLamp, name, place, hint, INT16_MAX);
     MakeIndicator(lamp, above, upTo, kAccentColours);
     Wire(signal, lamp, 0);
+    return lamp;
 }
 
 void Part::LevelMeter(Signal signal, const char* name, Place place, int32_t height, const char* hint) {
@@ -433,8 +434,11 @@ static Diagram::Box MakeBox(const TSModul& module) {
         case ModuleType::kText: return {layout.width, layout.height, Diagram::kBetween, -80};
         case ModuleType::kOut: return {layout.width, layout.height, Diagram::kLastColumn, module.mTerminalIndex * 80};
         case ModuleType::kAudioOut: return {layout.width, layout.height, Diagram::kLastColumn};
-        default: return {layout.width, layout.height};
+        default: break;
     }
+    const bool isDisplay = module.IsMacro() && module.mNumOutPorts == 0;  // below the terminals
+    if (isDisplay && module.mpParent->mNumOutPorts) return {layout.width, layout.height, Diagram::kLastColumn, 160};
+    return {layout.width, layout.height};
 }
 
 static void ArrangeStructure(TSModul* holder) {

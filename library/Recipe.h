@@ -71,7 +71,7 @@ public:
     void Graph(Signal signal, const char* name, Place place, TPoint size);  // the curve that a module draws of itself
 
     // Displays. They take one voice only.
-    void Lamp(Signal signal, const char* name, Place place, double above, double upTo, const char* hint);
+    Signal Lamp(Signal signal, const char* name, Place place, double above, double upTo, const char* hint);
     void LevelMeter(Signal signal, const char* name, Place place, int32_t height, const char* hint);
     void Text(const char* name, Place place, TPoint size, const char* text);
 

@@ -12,7 +12,7 @@ using namespace ZA::SD;
 constexpr const char *kPitchPin = "The pitch, in semitones: 60 is middle C.",
                      *kGatePin = "The gate: each value above 0 is a stroke of that strength, 0 lets go.",
                      *kPeriodPin = "The period, in samples.", *kAgePin = "Samples since the stroke.",
-                     *kHitPin = "The strength of the last stroke.",
+
                      *kLossPin = "What the wave loses in one round, from 0 to 1.",
                      *kPluckPin = "How strongly it is plucked, from 0 to 1.",
                      *kBowPin = "How strongly it is bowed, from 0 to 1.",
@@ -23,22 +23,24 @@ constexpr const char *kPitchPin = "The pitch, in semitones: 60 is middle C.",
                      *kDampPin = "The same while the gate is closed.",
                      *kBrightPin = "How long its highs last, from 0 to 1.",
                      *kStiffPin = "From a thread at 0 to a bar at 1.",
-                     *kBuzzPin = "How much it rattles on the bridge, from 0 to 1.", *kDelayPin = "The delay, in samples.",
+                     *kBuzzPin = "How much it rattles on the bridge, from 0 to 1.",
+                     *kDelayPin = "The delay, in samples.",
                      *kLagPin = "By how many samples it delays the lowest partial.", *kWavePin = "The wave.",
-                     *kNewPin = "1 once the wave of this note has come round.", *kMemoryPin = "The memory of 8192 samples.";
+                     *kNewPin = "1 once the wave of this note has come round.",
+                     *kMemoryPin = "The memory of 8192 samples.";
 
 // ---- What follows from the key
 
 const CoreRecipe kPeriod = {"Period",
                             "How many samples one wave of a pitch lasts.",
-                            R"(p = Minimum (Maximum (In ("P"), 21), 108)
-       Out ("N", Divide (In ("R"), Multiply (Exp (Divide (Subtract (p, 69), 12)), 440))))",
-                            {kPitchPin, "The sample rate.", kPeriodPin}};
+                            R"(r = In ("R")  p = Minimum (Maximum (In ("P"), 21), 108)
+       Out ("N", Divide (r, Multiply (Exp (Divide (Subtract (p, 69), 12)), 440))))",
+                            {"The sample rate.", kPitchPin, kPeriodPin}};
 const CoreRecipe kAge = {"Age",
                          "Counts the samples since the gate opened.",
                          R"(g = In ("G")  hit = Router (g, Compare (g, 0; >))
-       age = Merge (Add (Unit Delay (age), 1), Latch (0, hit.1))  Out ("Age", age)  Out ("Hit", hit.1))",
-                         {kGatePin, kAgePin, kHitPin}};
+       age = Merge (Add (Unit Delay (age), 1), Latch (0, hit.1))  Out ("Age", age))",
+                         {kGatePin, kAgePin}};
 const CoreRecipe kLoss = {"Loss",
                           "Turns a time into the loss of one round. High strings end sooner.",
                           R"(p = In ("P")  g = In ("G")  ring = In ("Rng")
@@ -50,27 +52,24 @@ const CoreRecipe kLoss = {"Loss",
 
 const CoreRecipe kPush = {"Push",
                           "A pluck pushes for one period. A bow goes on, and gives back what the string loses.",
-                          R"(first = Compare (In ("Age"), In ("N"); <)  pluck = Select (0, Multiply (In ("Hit"), In ("Plk")), first)
-       bow = Multiply (In ("G"), In ("Bow"))  loss = In ("Los")
+                          R"(loss = In ("Los")  g = In ("G")  hit = Router (g, Compare (g, 0; >))
+       pluck = Select (0, Multiply (hit.1, In ("Plk")), first)  bow = Multiply (g, In ("Bow"))
+       first = Compare (In ("Age"), In ("N"); <)
        Out ("Wav", Add (pluck, Multiply (bow, loss)))  Out ("Noi", Add (pluck, Multiply (bow, Square Root (loss)))))",
-                          {kAgePin, kPeriodPin, kHitPin, kPluckPin, kGatePin, kBowPin, kLossPin,
-                           "The level of the pulse.", "The level of the noise."}};
-const CoreRecipe kPhase = {"Phase",
-                           "Rises from 0 to 1 in every period, and starts again with a stroke.",
-                           R"(new = Compare (In ("Age"), 1; <)
-       p = Select (Modulo (Add (Unit Delay (p), Divide (1, In ("N"))), 1), 0, new)  Out ("Pha", p))",
-                           {kAgePin, kPeriodPin, "From 0 to 1."}};
+                          {kLossPin, kGatePin, kPluckPin, kBowPin, kAgePin, kPeriodPin, "The level of the pulse.",
+                           "The level of the noise."}};
 const CoreRecipe kPulse = {"Pulse",
                            "How a plucked string pulls at its bridge: the nearer the finger, the thinner the pulse.",
-                           R"(p = In ("Pha")  w = Maximum (In ("Plc"), 0.02)
+                           R"(new = Compare (In ("Age"), 1; <)
+       p = Select (Modulo (Add (Unit Delay (p), Divide (1, In ("N"))), 1), 0, new)  w = Maximum (In ("Plc"), 0.02)
        Out ("Out", Multiply (Subtract (Compare (p, w; <), w), Divide (0.6, Square Root (w)))))",
-                           {"The phase, from 0 to 1.", kPlacePin, "The pulse."}};
-const CoreRecipe kBlend = {"Blend",
-                           "Pulse and noise, each at its level.",
-                           R"(pulse = Multiply (In ("Wav"), In ("A"))  noise = Multiply (In ("Noi"), In ("B"))
+                           {kAgePin, kPeriodPin, kPlacePin, "The pulse."}};
+const CoreRecipe kBlend = {
+    "Blend",
+    "Pulse and noise, each at its level.",
+    R"(a = In ("Wav")  b = In ("Noi")  pulse = Multiply (a, In ("A"))  noise = Multiply (b, In ("B"))
        Out ("Out", Add (pulse, Multiply (Subtract (noise, pulse), In ("Mix")))))",
-                           {"The level of the pulse.", "The pulse.", "The level of the noise.", "The noise.", kNoisePin,
-                            "Both."}};
+    {"The level of the pulse.", "The level of the noise.", "The pulse.", "The noise.", kNoisePin, "Both."}};
 const CoreRecipe kHardness = {"Hardness",
                               "A cutoff from the pitch up to six octaves above it.",
                               R"(n = In ("N")  w = Multiply (Exp (Multiply (In ("Hrd"), 6)), 6.2831855)
@@ -79,23 +78,24 @@ const CoreRecipe kHardness = {"Hardness",
 
 void BuildStroke(const SDI::Structure& structure) {
     CoreBoard board(structure);
-    const CoreOutput age = board.In("Age"), hit = board.In("Hit"), period = board.In("N"), loss = board.In("Los"),
-                     gate = board.In("G"), pluck = board.In("Plk"), bow = board.In("Bow"), place = board.In("Plc"),
-                     noise = board.In("Noi"), hard = board.In("Hrd");
-    const CoreOutput push = board.Add(kPush, {age, period, hit, pluck, gate, bow, loss});
-    const CoreOutput pulse = board.Add(kPulse, {board.Add(kPhase, {age, period}), place});
-    const CoreOutput raw = board.Add(kBlend, {push, pulse, push[1], board.Add(FindCoreMacro("Standard/Noise"), {}), noise});
+    const CoreOutput age = board.In("Age"), period = board.In("N"), loss = board.In("Los"), gate = board.In("G"),
+                     pluck = board.In("Plk"), bow = board.In("Bow"), place = board.In("Plc"), noise = board.In("Noi"),
+                     hard = board.In("Hrd");
+    const CoreOutput push = board.Add(kPush, {loss, gate, pluck, bow, age, period});
+    const CoreOutput pulse = board.Add(kPulse, {age, period, place});
+    const CoreOutput raw =
+        board.Add(kBlend, {push, push[1], pulse, board.Add(FindCoreMacro("Standard/Noise"), {}), noise});
     const CoreOutput cutoff = board.Add(kHardness, {period, hard});
     board.Out("Out", board.Add(kPole, {board.Add(kPole, {raw, cutoff}), cutoff}));
 }
 
-const CoreRecipe kStroke = {"Stroke",
-                            "What sets the string going: a pulse and noise, made soft by two poles.",
-                            "",
-                            {kAgePin, kHitPin, kPeriodPin, kLossPin, kGatePin, kPluckPin, kBowPin, kPlacePin, kNoisePin,
-                             kHardPin, "The push."},
-                            true,
-                            BuildStroke};
+const CoreRecipe kStroke = {
+    "Stroke",
+    "What sets the string going: a pulse and noise, made soft by two poles.",
+    "",
+    {kAgePin, kPeriodPin, kLossPin, kGatePin, kPluckPin, kBowPin, kPlacePin, kNoisePin, kHardPin, "The push."},
+    true,
+    BuildStroke};
 
 // ---- The delay
 
@@ -104,22 +104,23 @@ const CoreRecipe kRecord = {"Record",
                             R"(t = Array (; 2)  w = And (Add (Unit Delay (w; Integer), 1; Integer), 8191)
        Write (t, w, In ("In"))  Out ("Now", w))",
                             {kMemoryPin, kWavePin, "The element that is written."}};
-const CoreRecipe kTaps = {"Taps",
-                          "Reads the four samples around a moment in the past.",
-                          R"(t = Array (; 2)  now = In ("Now")  d = Minimum (Maximum (In ("D"), 2), 8180)  whole = Or (d, 0)
+const CoreRecipe kTaps = {
+    "Taps",
+    "Reads the four samples around a moment in the past.",
+    R"(t = Array (; 2)  now = In ("Now")  d = Minimum (Maximum (In ("D"), 2), 8180)  whole = Or (d, 0)
        k = Subtract (now, whole; Integer)
-       Out ("1", Read (t, And (Add (k, 1; Integer), 8191)))  Out ("2", Read (t, And (k, 8191)))
-       Out ("3", Read (t, And (Add (k, -1; Integer), 8191)))  Out ("4", Read (t, And (Add (k, -2; Integer), 8191)))
+       Out ("S1", Read (t, And (Add (k, 1; Integer), 8191)))  Out ("S2", Read (t, And (k, 8191)))
+       Out ("S3", Read (t, And (Add (k, -1; Integer), 8191)))  Out ("S4", Read (t, And (Add (k, -2; Integer), 8191)))
        Out ("X", Subtract (d, whole)))",
-                          {kMemoryPin, "The element that is written.", kDelayPin, "The newest.", "The second.",
-                           "The third.", "The oldest.", "Where the moment lies between 2 and 3, from 0 to 1."}};
+    {kMemoryPin, "The element that is written.", kDelayPin, "The newest.", "The second.", "The third.", "The oldest.",
+     "Where the moment lies between S2 and S3, from 0 to 1."}};
 const CoreRecipe kBetween = {"Between",
                              "A curve through four samples. A straight line would make some keys duller than others.",
-                             R"(a = In ("1")  b = In ("2")  c = In ("3")  d = In ("4")  x = In ("X")
+                             R"(a = In ("S1")  b = In ("S2")  c = In ("S3")  d = In ("S4")  x = In ("X")
        bend = Multiply (Subtract (Add (b, c), Add (a, d)), Multiply (Subtract (1, x), 0.25))
        Out ("Out", Add (b, Multiply (Add (Subtract (c, b), bend), x))))",
                              {"The newest sample.", "The second.", "The third.", "The oldest.",
-                              "The place between 2 and 3, from 0 to 1.", "The value there."}};
+                              "The place between S2 and S3, from 0 to 1.", "The value there."}};
 const CoreRecipe kStop = {"Stop",
                           "A stroke stops the note before it: nothing arrives until the new wave has come round.",
                           R"(x = In ("In")  new = Compare (In ("Age"), In ("D"); >)
@@ -131,17 +132,15 @@ void BuildDelay(const SDI::Structure& structure) {
     const CoreOutput in = board.In("Back"), delay = board.In("D"), age = board.In("Age");
     const CoreOutput memory = BuildFromText(structure, "Array (; 8192)").front();
     const CoreOutput taps = board.Add(kTaps, {memory, board.Add(kRecord, {memory, in}), delay});
-    const CoreOutput stop = board.Add(kStop, {board.Add(kBetween, {taps, taps[1], taps[2], taps[3], taps[4]}), age, delay});
+    const CoreOutput stop =
+        board.Add(kStop, {board.Add(kBetween, {taps, taps[1], taps[2], taps[3], taps[4]}), age, delay});
     board.Out("Out", stop);
     board.Out("New", stop[1]);
 }
 
-const CoreRecipe kDelay = {"Delay",
-                           "The way along the string and back.",
-                           "",
-                           {"The wave that sets out.", kDelayPin, kAgePin, "The wave that arrives.", kNewPin},
-                           true,
-                           BuildDelay};
+const CoreRecipe kDelay = {"Delay", "The way along the string and back.",
+                           "",      {"The wave that sets out.", kDelayPin, kAgePin, "The wave that arrives.", kNewPin},
+                           true,    BuildDelay};
 
 // ---- The string
 
@@ -164,20 +163,21 @@ const CoreRecipe kStiffness = {"Stiffness",
 
 void BuildTuning(const SDI::Structure& structure) {
     CoreBoard board(structure);
-    const CoreOutput period = board.In("N"), bright = board.In("Bri"), stiff = board.In("Stf");
-    const CoreOutput stiffness = board.Add(kStiffness, {period, stiff}), dullness = board.Add(kDullness, {period, bright});
+    const CoreOutput period = board.In("N"), stiff = board.In("Stf"), bright = board.In("Bri");
+    const CoreOutput stiffness = board.Add(kStiffness, {period, stiff}),
+                     dullness = board.Add(kDullness, {period, bright});
     board.Out("D", board.Add(IM::kSubtract, {period, board.Add(IM::kAdd, {stiffness[1], dullness[1]})}));
     board.Out("A", stiffness);
     board.Out("G", dullness);
 }
 
-const CoreRecipe kTuning = {"Tuning",
-                            "Sets the filters of the loop, and shortens the delay by the time that they take.",
-                            "",
-                            {kPeriodPin, kBrightPin, kStiffPin, kDelayPin, "The factor of an Allpass.",
-                             "The cutoff, as a Pole takes it."},
-                            true,
-                            BuildTuning};
+const CoreRecipe kTuning = {
+    "Tuning",
+    "Sets the filters of the loop, and shortens the delay by the time that they take.",
+    "",
+    {kPeriodPin, kStiffPin, kBrightPin, kDelayPin, "The factor of an Allpass.", "The cutoff, as a Pole takes it."},
+    true,
+    BuildTuning};
 const CoreRecipe kBridge = {"Bridge",
                             "A string that swings towards a flat bridge lies on it, and is shorter for that moment.",
                             R"(d = In ("D")  buzz = Multiply (In ("Buz"), 0.01)
@@ -197,12 +197,9 @@ void BuildSmear(const SDI::Structure& structure) {
     board.Out("Out", wave);
 }
 
-const CoreRecipe kSmear = {"Smear",
-                           "In a stiff string the highs travel faster, which puts its partials out of tune.",
-                           "",
-                           {kWavePin, "The factor of an Allpass.", kWavePin},
-                           true,
-                           BuildSmear};
+const CoreRecipe kSmear = {"Smear", "In a stiff string the highs travel faster, which puts its partials out of tune.",
+                           "",      {kWavePin, "The factor of an Allpass.", kWavePin},
+                           true,    BuildSmear};
 const CoreRecipe kJoin = {"Join",
                           "What is left of the wave, and the stroke. Nothing swings wider than 4.",
                           R"(left = Multiply (Select (0, In ("In"), In ("New")), Subtract (1, In ("Los")))
@@ -211,10 +208,11 @@ const CoreRecipe kJoin = {"Join",
 
 void BuildLoop(const SDI::Structure& structure) {
     CoreBoard board(structure);
-    const CoreOutput stroke = board.In("Str"), age = board.In("Age"), period = board.In("N"), loss = board.In("Los"),
-                     bright = board.In("Bri"), stiff = board.In("Stf"), buzz = board.In("Buz");
-    const CoreOutput tuning = board.Add(kTuning, {period, bright, stiff});
-    const CoreOutput bridge = board.Add(kBridge, {board.Add(kGlide, {tuning, age}), buzz}), delay = board.Add(kDelay, {});
+    const CoreOutput age = board.In("Age"), period = board.In("N"), bright = board.In("Bri"), stiff = board.In("Stf"),
+                     buzz = board.In("Buz"), loss = board.In("Los"), stroke = board.In("Str");
+    const CoreOutput tuning = board.Add(kTuning, {period, stiff, bright});
+    const CoreOutput bridge = board.Add(kBridge, {board.Add(kGlide, {tuning, age}), buzz}),
+                     delay = board.Add(kDelay, {});
     const CoreOutput dull = board.Add(kPole, {board.Add(kSmear, {delay, tuning[1]}), tuning[2]});
     const CoreOutput wave = board.Add(kJoin, {dull, delay[1], board.Add(kGlide, {loss, age}), stroke});
     board.Wire(wave, bridge, 2);
@@ -222,12 +220,10 @@ void BuildLoop(const SDI::Structure& structure) {
     board.Out("Out", wave);
 }
 
-const CoreRecipe kLoop = {"Loop",
-                          "The string itself: the wave goes round once in each period.",
-                          "",
-                          {"The stroke.", kAgePin, kPeriodPin, kLossPin, kBrightPin, kStiffPin, kBuzzPin, kWavePin},
-                          true,
-                          BuildLoop};
+const CoreRecipe kLoop = {
+    "Loop", "The string itself: the wave goes round once in each period.",
+    "",     {kAgePin, kPeriodPin, kBrightPin, kStiffPin, kBuzzPin, kLossPin, "The stroke.", kWavePin},
+    true,   BuildLoop};
 
 const CoreRecipe kFade = {"Fade",
                           "Lets the last sample of a stopped note sink away, so that it doesn't click.",
@@ -237,22 +233,23 @@ const CoreRecipe kFade = {"Fade",
 
 void BuildCell(const SDI::Structure& structure) {
     CoreBoard board(structure);
-    const CoreOutput pitch = board.EventIn("P"), gate = board.EventIn("G"), pluck = board.EventIn("Plk"),
-                     bow = board.EventIn("Bow"), place = board.EventIn("Plc"), noise = board.EventIn("Noi"),
-                     hard = board.EventIn("Hrd"), ring = board.EventIn("Rng"), damp = board.EventIn("Dmp"),
-                     bright = board.EventIn("Bri"), stiff = board.EventIn("Stf"), buzz = board.EventIn("Buz");
-    const CoreOutput age = board.Add(kAge, {gate}), period = board.Add(kPeriod, {pitch, board.Rate()}),
-                     loss = board.Add(kLoss, {pitch, gate, ring, damp});
-    const CoreOutput stroke = board.Add(kStroke, {age, age[1], period, loss, gate, pluck, bow, place, noise, hard});
-    const CoreOutput wave = board.Add(kLoop, {stroke, age, period, loss, bright, stiff, buzz});
+    const CoreOutput pitch = board.EventIn("P"), ring = board.EventIn("Rng"), damp = board.EventIn("Dmp"),
+                     bright = board.EventIn("Bri"), stiff = board.EventIn("Stf"), buzz = board.EventIn("Buz"),
+                     gate = board.EventIn("G"), pluck = board.EventIn("Plk"), bow = board.EventIn("Bow"),
+                     place = board.EventIn("Plc"), noise = board.EventIn("Noi"), hard = board.EventIn("Hrd");
+    const CoreOutput age = board.Bus("Age", board.Add(kAge, {gate}));
+    const CoreOutput period = board.Bus("N", board.Add(kPeriod, {board.Rate(), pitch}));
+    const CoreOutput loss = board.Bus("Los", board.Add(kLoss, {pitch, gate, ring, damp}));
+    const CoreOutput stroke = board.Add(kStroke, {age, period, loss, gate, pluck, bow, place, noise, hard});
+    const CoreOutput wave = board.Add(kLoop, {age, period, bright, stiff, buzz, loss, stroke});
     board.Out("Out", board.Add(kFade, {wave, age}));
 }
 
 const CoreRecipe kCell = {"String",
                           "A string that is plucked or bowed: a stroke goes round and round in a delay of one period.",
                           "",
-                          {kPitchPin, kGatePin, kPluckPin, kBowPin, kPlacePin, kNoisePin, kHardPin, kRingPin, kDampPin,
-                           kBrightPin, kStiffPin, kBuzzPin, "The sound of the string."},
+                          {kPitchPin, kRingPin, kDampPin, kBrightPin, kStiffPin, kBuzzPin, kGatePin, kPluckPin, kBowPin,
+                           kPlacePin, kNoisePin, kHardPin, "The sound of the string."},
                           true,
                           BuildCell};
 

@@ -7,9 +7,11 @@
 // Two strings for every key, each of them a voice of one core cell.
 
 static Stereo AddBody(Part part, Stereo sound) {
-    const Signal size = part.Knob("Pitch", {0, 0}, {36, 108, 0.5, 55}, "Where the body resounds, as a pitch: 60 is middle C.");
+    const Signal size =
+        part.Knob("Pitch", {0, 0}, {36, 108, 0.5, 55}, "Where the body resounds, as a pitch: 60 is middle C.");
     const Signal boost = part.Knob("Boost", {1, 0}, {-12, 12, 0.5, 5}, "How strongly it resounds, in decibels.");
-    const Signal narrow = part.Knob("Narrow", {0, 1}, {0, 0.9, 0.01, 0.4}, "From a broad warmth at 0 to a single tone at 0.9.");
+    const Signal narrow =
+        part.Knob("Narrow", {0, 1}, {0, 0.9, 0.01, 0.4}, "From a broad warmth at 0 to a single tone at 0.9.");
     const Signal tone = part.Knob("Tone", {1, 1}, {60, 135, 1, 120},
                                   "Takes the highs away above this pitch: 60 is middle C, 135 lets all through.");
     const Signal left = part.Add(ModuleType::kPeakEq, {size, narrow, boost, sound.left}),
@@ -27,7 +29,8 @@ void MakeStrings(Recipe& recipe) {
     voices.SetUnisonSpread(0, kGuiContext);
     wire.AddNote(
         "The whole voice is the core cell String: double-click it, and then its macros Stroke and Loop. The sections "
-        "Stroke and Strings only hold its knobs. Each key takes two voices (Unison), and Spread modules give the second "
+        "Stroke and Strings only hold its knobs. Each key takes two voices (Unison), and Spread modules give the "
+        "second "
         "its own pitch and place. The two } add the voices up for the Body.");
     Part stroke = wire.AddSection("Stroke", {0, 0}, "How the strings are set going.");
     Part strings = wire.AddSection("Strings", {200, 0}, "What the strings are made of, and how the second is tuned.");
@@ -35,13 +38,16 @@ void MakeStrings(Recipe& recipe) {
     Part output = AddOutputSection(wire, {712, 400});
     const Signal key = AddKey(wire), gate = AddGate(wire);
 
-    const Signal pluck = stroke.Knob("Pluck", {0, 0}, {0, 1, 0.01, 1}, "The push at the start of a note, from 0 (none) to 1.");
+    const Signal pluck =
+        stroke.Knob("Pluck", {0, 0}, {0, 1, 0.01, 1}, "The push at the start of a note, from 0 (none) to 1.");
     const Signal bow = stroke.Knob("Bow", {1, 0}, {0, 1, 0.01, 0},
                                    "Keeps the string going while the key is down: at 1 as loud as a pluck. It swells "
                                    "the slower, the longer Ring is.");
-    const Signal noise = stroke.Knob("Scrape", {2, 0}, {0, 1, 0.01, 0.12}, "From a clean stroke at 0 to noise alone at 1.");
-    const Signal place = stroke.Knob("Place", {0, 1}, {0.02, 0.5, 0.01, 0.16},
-                                     "Where the string is touched: 0.02 is thin, at the bridge; 0.5 hollow, in the middle.");
+    const Signal noise =
+        stroke.Knob("Scrape", {2, 0}, {0, 1, 0.01, 0.12}, "From a clean stroke at 0 to noise alone at 1.");
+    const Signal place =
+        stroke.Knob("Place", {0, 1}, {0.02, 0.5, 0.01, 0.16},
+                    "Where the string is touched: 0.02 is thin, at the bridge; 0.5 hollow, in the middle.");
     const Signal hard = stroke.Knob("Hard", {1, 1}, {0, 1, 0.01, 0.8}, "From a thumb at 0 to a metal pick at 1.");
     const Signal force = stroke.Knob("Force", {2, 1}, {0, 1, 0.01, 0.5},
                                      "What the gentlest touch takes from Hard: at 0 all strokes are alike.");
@@ -49,8 +55,8 @@ void MakeStrings(Recipe& recipe) {
     const Signal hardness =
         stroke.Sum({hard, lowness, stroke.Product({force, stroke.Source(ModuleType::kOnVelocity, -1, 0)})});
 
-    const Signal ring = strings.Knob("Ring", {0, 0}, {36, 86, 1, 77},
-                                     "How long middle C rings: 40 is 100 ms, 60 a second, 80 ten.");
+    const Signal ring =
+        strings.Knob("Ring", {0, 0}, {36, 86, 1, 77}, "How long middle C rings: 40 is 100 ms, 60 a second, 80 ten.");
     const Signal damp = strings.Knob("Damp", {1, 0}, {30, 86, 1, 52},
                                      "How long it rings on when the key is up: 40 is 100 ms, 60 a second.");
     const Signal bright =
@@ -71,9 +77,9 @@ void MakeStrings(Recipe& recipe) {
     const CoreRecipe& cell = GetStringCell();
     const auto pin = [&](Signal signal, const char* name, size_t index) { return signal.As(name, cell.pins[index]); };
     const Signal sound =
-        wire.AddCell(cell, {pin(pitch, "P", 0), gate, pin(pluck, "Plk", 2), pin(bow, "Bow", 3), pin(place, "Plc", 4),
-                            pin(noise, "Noi", 5), pin(hardness, "Hrd", 6), pin(ring, "Rng", 7), pin(damp, "Dmp", 8),
-                            pin(brightness, "Bri", 9), pin(stiff, "Stf", 10), pin(buzz, "Buz", 11)})
+        wire.AddCell(cell, {pin(pitch, "P", 0), pin(ring, "Rng", 1), pin(damp, "Dmp", 2), pin(brightness, "Bri", 3),
+                            pin(stiff, "Stf", 4), pin(buzz, "Buz", 5), gate, pin(pluck, "Plk", 7), pin(bow, "Bow", 8),
+                            pin(place, "Plc", 9), pin(noise, "Noi", 10), pin(hardness, "Hrd", 11)})
             .As("Out", "The sound of a string.");
 
     const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 0.5},
@@ -87,20 +93,144 @@ void MakeStrings(Recipe& recipe) {
         {.chorus = 0, .chorusRate = 0.5, .echo = 0, .echoMilliseconds = 375, .reverb = 0.16, .reverbLength = 0.6});
     recipe.Play(wet.left, wet.right);
     AddScope(wire, {464, 0}, dry.left, 352);
-    AddPlaySection(wire, {712, 200}, gate, wet, 150, "Turn Bow up to hold a note. Stiff makes metal of it.\r\n\r\nThe voice is a core cell: look into the structure.");
+    AddPlaySection(wire, {712, 200}, wet, 150,
+                   "Turn Bow up to hold a note. Stiff makes metal of it.\r\n\r\nThe voice is a core cell: look into "
+                   "the structure.");
 
     recipe.AddPresets(wire, {
-        {"Steel Strings", {}},
-        {"Gut and Thumb", {{"Stroke/Hard", 0.5}, {"Stroke/Place", 0.27}, {"Stroke/Scrape", 0.05}, {"Strings/Bright", 0.5}, {"Strings/Ring", 73}, {"Strings/Stiff", 0}, {"Strings/Detune", 0}, {"Body/Pitch", 50}, {"Output/Width", 0}, {"Output/Volume", -26}}},
-        {"Twelve Strings", {{"Strings/Interval", 12}, {"Strings/Detune", 0.05}, {"Strings/Bright", 0.82}, {"Strings/Damp", 62}, {"Stroke/Hard", 0.9}, {"Stroke/Place", 0.11}, {"Effects/Chorus", 0.3}, {"Output/Width", 0.7}, {"Output/Volume", -28.5}}},
-        {"Harp in a Hall", {{"Stroke/Hard", 0.42}, {"Stroke/Place", 0.42}, {"Stroke/Scrape", 0.03}, {"Strings/Bright", 0.5}, {"Strings/Damp", 74}, {"Strings/Detune", 0.01}, {"Effects/Reverb", 0.35}, {"Effects/Length", 0.82}, {"Output/Volume", -27.5}}},
-        {"Hammered Wire", {{"Stroke/Hard", 0.7}, {"Stroke/Force", 0.7}, {"Stroke/Place", 0.12}, {"Stroke/Scrape", 0.25}, {"Strings/Stiff", 0.2}, {"Strings/Bright", 0.74}, {"Strings/Ring", 78}, {"Strings/Damp", 72}, {"Strings/Detune", 0.06}, {"Body/Pitch", 76}, {"Output/Volume", -28}}},
-        {"Flat Bridge", {{"Strings/Buzz", 0.8}, {"Strings/Bright", 0.92}, {"Strings/Ring", 78}, {"Strings/Damp", 66}, {"Strings/Stiff", 0.12}, {"Stroke/Hard", 0.6}, {"Body/Pitch", 92}, {"Body/Tone", 135}, {"Vibrato/Wheel", 1}, {"Output/Volume", -27}}},
-        {"Upright Bass", {{"Strings/Octave", -2}, {"Strings/Bright", 0.6}, {"Strings/Ring", 62}, {"Strings/Damp", 36}, {"Strings/Buzz", 0.25}, {"Strings/Detune", 0}, {"Stroke/Hard", 0.7}, {"Stroke/Place", 0.24}, {"Body/Pitch", 44}, {"Effects/Reverb", 0.05}, {"Output/Width", 0}, {"Output/Volume", -25.5}}},
-        {"Long Bow", {{"Stroke/Pluck", 0.05}, {"Stroke/Bow", 0.9}, {"Stroke/Place", 0.09}, {"Stroke/Scrape", 0.15}, {"Strings/Ring", 58}, {"Strings/Damp", 56}, {"Strings/Bright", 0.7}, {"Strings/Stiff", 0}, {"Strings/Detune", 0.08}, {"Vibrato/Pitch", 0.1}, {"Body/Pitch", 64}, {"Body/Tone", 108}, {"Effects/Reverb", 0.3}, {"Effects/Length", 0.75}, {"Output/Volume", -28.5}}},
-        {"Thumb Piano", {{"Strings/Stiff", 1}, {"Strings/Bright", 0.3}, {"Strings/Ring", 64}, {"Strings/Damp", 64}, {"Stroke/Place", 0.5}, {"Stroke/Hard", 0.6}, {"Stroke/Scrape", 0.2}, {"Body/Pitch", 67}, {"Effects/Echo", 0.25}, {"Output/Volume", -22}}},
-        {"Iron Garden", {{"Strings/Stiff", 0.75}, {"Strings/Bright", 0.9}, {"Strings/Ring", 80}, {"Strings/Damp", 78}, {"Strings/Interval", -12}, {"Strings/Detune", 0.1}, {"Stroke/Hard", 0.55}, {"Stroke/Place", 0.07}, {"Body/Boost", 0}, {"Effects/Reverb", 0.3}, {"Effects/Length", 0.85}, {"Output/Volume", -26}}},
-        {"Muted Echoes", {{"Strings/Ring", 50}, {"Strings/Bright", 0.35}, {"Stroke/Hard", 0.7}, {"Body/Pitch", 84}, {"Body/Boost", 8}, {"Effects/Echo", 0.5}, {"Effects/Repeats", 0.55}, {"Output/Volume", -29.5}}},
-        {"Wind Harp", {{"Stroke/Pluck", 0}, {"Stroke/Bow", 1}, {"Stroke/Scrape", 0.9}, {"Stroke/Hard", 0.55}, {"Strings/Ring", 72}, {"Strings/Damp", 72}, {"Strings/Bright", 0.85}, {"Strings/Interval", 12}, {"Strings/Detune", 0.07}, {"Vibrato/Rate", 0.2}, {"Vibrato/Bright", 16}, {"Effects/Chorus", 0.4}, {"Effects/Reverb", 0.5}, {"Effects/Length", 0.88}, {"Output/Width", 0.8}, {"Output/Volume", -20}}},
-    });
+                                {"Steel Strings", {}},
+                                {"Gut and Thumb",
+                                 {{"Stroke/Hard", 0.5},
+                                  {"Stroke/Place", 0.27},
+                                  {"Stroke/Scrape", 0.05},
+                                  {"Strings/Bright", 0.5},
+                                  {"Strings/Ring", 73},
+                                  {"Strings/Stiff", 0},
+                                  {"Strings/Detune", 0},
+                                  {"Body/Pitch", 50},
+                                  {"Output/Width", 0},
+                                  {"Output/Volume", -26}}},
+                                {"Twelve Strings",
+                                 {{"Strings/Interval", 12},
+                                  {"Strings/Detune", 0.05},
+                                  {"Strings/Bright", 0.82},
+                                  {"Strings/Damp", 62},
+                                  {"Stroke/Hard", 0.9},
+                                  {"Stroke/Place", 0.11},
+                                  {"Effects/Chorus", 0.3},
+                                  {"Output/Width", 0.7},
+                                  {"Output/Volume", -28.5}}},
+                                {"Harp in a Hall",
+                                 {{"Stroke/Hard", 0.42},
+                                  {"Stroke/Place", 0.42},
+                                  {"Stroke/Scrape", 0.03},
+                                  {"Strings/Bright", 0.5},
+                                  {"Strings/Damp", 74},
+                                  {"Strings/Detune", 0.01},
+                                  {"Effects/Reverb", 0.35},
+                                  {"Effects/Length", 0.82},
+                                  {"Output/Volume", -27.5}}},
+                                {"Hammered Wire",
+                                 {{"Stroke/Hard", 0.7},
+                                  {"Stroke/Force", 0.7},
+                                  {"Stroke/Place", 0.12},
+                                  {"Stroke/Scrape", 0.25},
+                                  {"Strings/Stiff", 0.2},
+                                  {"Strings/Bright", 0.74},
+                                  {"Strings/Ring", 78},
+                                  {"Strings/Damp", 72},
+                                  {"Strings/Detune", 0.06},
+                                  {"Body/Pitch", 76},
+                                  {"Output/Volume", -28}}},
+                                {"Flat Bridge",
+                                 {{"Strings/Buzz", 0.8},
+                                  {"Strings/Bright", 0.92},
+                                  {"Strings/Ring", 78},
+                                  {"Strings/Damp", 66},
+                                  {"Strings/Stiff", 0.12},
+                                  {"Stroke/Hard", 0.6},
+                                  {"Body/Pitch", 92},
+                                  {"Body/Tone", 135},
+                                  {"Vibrato/Wheel", 1},
+                                  {"Output/Volume", -27}}},
+                                {"Upright Bass",
+                                 {{"Strings/Octave", -2},
+                                  {"Strings/Bright", 0.6},
+                                  {"Strings/Ring", 62},
+                                  {"Strings/Damp", 36},
+                                  {"Strings/Buzz", 0.25},
+                                  {"Strings/Detune", 0},
+                                  {"Stroke/Hard", 0.7},
+                                  {"Stroke/Place", 0.24},
+                                  {"Body/Pitch", 44},
+                                  {"Effects/Reverb", 0.05},
+                                  {"Output/Width", 0},
+                                  {"Output/Volume", -25.5}}},
+                                {"Long Bow",
+                                 {{"Stroke/Pluck", 0.05},
+                                  {"Stroke/Bow", 0.9},
+                                  {"Stroke/Place", 0.09},
+                                  {"Stroke/Scrape", 0.15},
+                                  {"Strings/Ring", 58},
+                                  {"Strings/Damp", 56},
+                                  {"Strings/Bright", 0.7},
+                                  {"Strings/Stiff", 0},
+                                  {"Strings/Detune", 0.08},
+                                  {"Vibrato/Pitch", 0.1},
+                                  {"Body/Pitch", 64},
+                                  {"Body/Tone", 108},
+                                  {"Effects/Reverb", 0.3},
+                                  {"Effects/Length", 0.75},
+                                  {"Output/Volume", -28.5}}},
+                                {"Thumb Piano",
+                                 {{"Strings/Stiff", 1},
+                                  {"Strings/Bright", 0.3},
+                                  {"Strings/Ring", 64},
+                                  {"Strings/Damp", 64},
+                                  {"Stroke/Place", 0.5},
+                                  {"Stroke/Hard", 0.6},
+                                  {"Stroke/Scrape", 0.2},
+                                  {"Body/Pitch", 67},
+                                  {"Effects/Echo", 0.25},
+                                  {"Output/Volume", -22}}},
+                                {"Iron Garden",
+                                 {{"Strings/Stiff", 0.75},
+                                  {"Strings/Bright", 0.9},
+                                  {"Strings/Ring", 80},
+                                  {"Strings/Damp", 78},
+                                  {"Strings/Interval", -12},
+                                  {"Strings/Detune", 0.1},
+                                  {"Stroke/Hard", 0.55},
+                                  {"Stroke/Place", 0.07},
+                                  {"Body/Boost", 0},
+                                  {"Effects/Reverb", 0.3},
+                                  {"Effects/Length", 0.85},
+                                  {"Output/Volume", -26}}},
+                                {"Muted Echoes",
+                                 {{"Strings/Ring", 50},
+                                  {"Strings/Bright", 0.35},
+                                  {"Stroke/Hard", 0.7},
+                                  {"Body/Pitch", 84},
+                                  {"Body/Boost", 8},
+                                  {"Effects/Echo", 0.5},
+                                  {"Effects/Repeats", 0.55},
+                                  {"Output/Volume", -29.5}}},
+                                {"Wind Harp",
+                                 {{"Stroke/Pluck", 0},
+                                  {"Stroke/Bow", 1},
+                                  {"Stroke/Scrape", 0.9},
+                                  {"Stroke/Hard", 0.55},
+                                  {"Strings/Ring", 72},
+                                  {"Strings/Damp", 72},
+                                  {"Strings/Bright", 0.85},
+                                  {"Strings/Interval", 12},
+                                  {"Strings/Detune", 0.07},
+                                  {"Vibrato/Rate", 0.2},
+                                  {"Vibrato/Bright", 16},
+                                  {"Effects/Chorus", 0.4},
+                                  {"Effects/Reverb", 0.5},
+                                  {"Effects/Length", 0.88},
+                                  {"Output/Width", 0.8},
+                                  {"Output/Volume", -20}}},
+                            });
 }

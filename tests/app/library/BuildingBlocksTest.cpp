@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <complex>
 #include <filesystem>
@@ -66,13 +67,13 @@ TEST_F(BuildingBlocks, TheVoiceInMacrosComputesWhatTheFlatOneDoes) {
 
 class StringCell : public BuildingBlocks {
 protected:
-    enum Input { kPitch, kGate, kPluck, kBow, kPlace, kNoise, kHard, kRing, kDamp, kBright, kStiff, kBuzz };
+    enum Input { kPitch, kRing, kDamp, kBright, kStiff, kBuzz, kGate, kPluck, kBow, kPlace, kNoise, kHard };
 
     StringCell() {
         TSModul* instrument = doc.Instrument(1);
         TSModul* cell = instrument->InsertFromFile(File(kCoreCellFolder, "String.kcc"), 1);
         AwaitCode();
-        for (int32_t input = 0; float value : {60.0f, 0.0f, 1.0f, 0.0f, 0.5f, 0.0f, 0.0f, 80.0f, 50.0f, 0.5f, 0.0f, 0.0f}) {
+        for (int32_t input = 0; float value : std::array<float, 12>{60, 80, 50, 0.5f, 0, 0, 0, 1, 0, 0.5f, 0, 0}) {
             mInputs.push_back(doc.Constant(value, instrument));
             doc.Wire(mInputs.back(), 0, cell, input++);
         }
@@ -134,7 +135,8 @@ TEST_F(StringCell, TakesOverFromAnotherNoteWithoutAClick) {
     for (float pitch : {52.0f, 40.0f, 47.0f}) {
         float last = doc.Play(3000).back(), steepest = 0;
         Set({{kPitch, pitch}, {kGate, 0}, {kGate, 1}});
-        for (float sample : doc.Play(2000)) steepest = std::max(steepest, std::fabs(sample - std::exchange(last, sample)));
+        for (float sample : doc.Play(2000))
+            steepest = std::max(steepest, std::fabs(sample - std::exchange(last, sample)));
         EXPECT_LT(steepest, 0.02f) << pitch;
     }
 }
