@@ -28,12 +28,22 @@ bool IsSameFile(const ZA::GP::FileName& a, const ZA::GP::FileName& b) {
            (a.ComparePath(b.GetPath()) == 0 && platform::ToNative(a.GetPath()) == platform::ToNative(b.GetPath()));
 }
 
+// A deleted module lives on in the history and still names its parent, but it isn't saved.
 bool LiesInside(const TSModul* module, const TSModul* ancestor) {
-    if (!ancestor) return true;
-    for (const TSModul* parent = module->mpParent; parent; parent = parent->mpParent) {
-        if (parent == ancestor) return true;
+    for (; module->mpParent; module = module->mpParent) {
+        if (module->mpParent->IndexOfChild(module) < 0) return false;
+        if (module->mpParent == ancestor) return true;
     }
-    return false;
+    return !ancestor;
+}
+
+// Zones that miss the same file wait together: a later one may bring the data, or the user finds the file once for all.
+TAudioFileBuf* FindMissed(const ZA::GP::FileName& name, const TEnsemble* ensemble) {
+    if (!ensemble || name.GetType() == ZA::GP::FileName::kNone) return nullptr;
+    for (TAudioFileBuf* buffer : ensemble->mSampleBuffers) {
+        if (buffer->location == TAudioFileBuf::kNoData && IsSameFile(buffer->fileName, name)) return buffer;
+    }
+    return nullptr;
 }
 
 void ClampLoop(SampleLoop& loop) {
@@ -101,8 +111,13 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     stored.Read(in);
     const int32_t size = ReadCount(in, 0, INT32_MAX, 1);
     const int64_t end = in.GetStorage()->Tell() + size;
-    TAudioFileBuf* buffer = GetOrCreate(client, stored.ToFileName(), ensemble);
-    client->isFromStream = buffer->clients.size() == 1;
+    const ZA::GP::FileName name = stored.ToFileName();
+    TAudioFileBuf* buffer = FindShared(name, ensemble) ? nullptr : FindMissed(name, ensemble);
+    if (buffer)
+        buffer->AddClient(client);
+    else
+        buffer = GetOrCreate(client, name, ensemble);
+    client->isFromStream = buffer->location == kNoData;
     try {
         if (buffer->location == kNoData && size) {
             buffer->AdoptClientsWithoutData();
@@ -113,10 +128,11 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     } catch (const std::exception& error) {
         DebugTrace("%s\n", error.what());
         if (size) buffer->loadState = kCorrupt;
-        buffer->isAnalysisWanted = analyse;
+        buffer->isAnalysisWanted |= analyse;
     }
     in.GetStorage()->Seek(end);
     buffer->isProblemPending |= buffer->location == kNoData;
+    analyse |= buffer->isAnalysisWanted;
     if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis(false);
     return buffer;
 }
@@ -167,12 +183,11 @@ TAudioFileBuf::Data TAudioFileBuf::LoadSoundFile(const ZA::GP::FileName& name, L
 
 TAudioFileBuf::Data TAudioFileBuf::LoadFromMapFile(const TAudioFileMap& map) {
     const auto stream = map.OpenFileAt(fileName);
-    if (!stream) {
+    if (stream) TFileName().Read(*stream);
+    if (!stream || !ReadCount(*stream, 0, INT32_MAX, 1)) {  // a map that only names the sample
         loadState = kNotFound;
         ThrowError("Couldn't load Audio Data from file!");
     }
-    TFileName().Read(*stream);
-    if (!ReadCount(*stream, 0, INT32_MAX, 1)) ThrowError("Couldn't load map file!");
     return ReadData(*stream, kInMapFile);
 }
 

@@ -223,6 +223,50 @@ TEST_F(SampleMap, AsksForMissingFilesOnce) {
     EXPECT_EQ(map.entries[0]->loopEnd, 100);
 }
 
+TEST_F(SampleMap, ASampleThatAMapFileOnlyNamesIsMissingAndFoundBesideTheMap) {
+    TAudioFileMap& map = NewMap();
+    map.AddSampleFile(Sound("a.wav"));
+    map.SaveFile(Name("kit.map"));
+    map.Clear();
+    Name("a.wav").Delete();
+    const MessageBoxes boxes({1});  // Cancel
+    map.LoadFile(Name("kit.map"));
+    EXPECT_EQ(map.entries[0]->sample->loadState, TAudioFileBuf::kNotFound);
+
+    folder.Write("copy/kit.map", folder.Read("kit.map"));
+    Sound("copy\\a.wav");
+    map.LoadFile(Name("copy\\kit.map"));
+    EXPECT_EQ(PlayedAt(map, 60), "a");
+}
+
+TEST_F(SampleMap, ASampleThatOneSamplerStoresServesAllUntilThatOneIsDeleted) {
+    TAudioFileMap &naming = NewMap(), &storing = NewMap();
+    storing.owner->mOptionBits |= TSModul::kStoreSamples;
+    naming.AddSampleFile(Sound("a.wav"));
+    storing.AddSampleFile(Name("a.wav"));
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+    naming.Write(file, false);
+    storing.Write(file, true);
+    naming.Clear();
+    storing.Clear();
+    Name("a.wav").Delete();
+    file.Seek(0);
+    naming.Read(file, false);
+    storing.Read(file, false);
+    const MessageBoxes boxes;
+    ReportSampleLoadProblems(doc.ensemble);
+    EXPECT_TRUE(boxes.shown.empty());
+    EXPECT_EQ(PlayedAt(naming, 60), "a");
+
+    const TAudioFileBuf& sample = *naming.entries[0]->sample;
+    EXPECT_TRUE(sample.IsDataRecoverable(nullptr));
+    doc.Delete(storing.owner);
+    EXPECT_FALSE(sample.IsDataRecoverable(nullptr));
+    doc.Undo();
+    EXPECT_TRUE(sample.IsDataRecoverable(nullptr));
+}
+
 // Whatever a map holds, it is read or refused.
 TEST_F(SampleMap, SurvivesDamagedStreams) {
     TAudioFileMap& map = NewMap();
