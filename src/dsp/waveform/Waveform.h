@@ -16,7 +16,6 @@ public:
 
     virtual ~Waveform() = default;
     virtual float GetSample(uint32_t /*frame*/, int32_t /*channel*/) { return 0; }
-    virtual void OnColumnWidthChanged(int32_t) {}
 
     void SetColumnCount(int32_t count);
     void UpdateScanStep();  // after a change of the two settings below

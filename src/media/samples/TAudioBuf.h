@@ -29,7 +29,6 @@ public:
     uint8_t* channelData[2] = {};  // interleaved samples lie in the first
 
     int32_t BytesPerSample() const { return (bitsPerSample + 7) / 8; }
-    int32_t AllocatedFrames() const { return length + 2 * margin; }
     bool HasData() const { return channelData[0]; }
 
     // All give zeroed data, and throw when there is no memory: the old data stay then.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 void TSampleBlock::Init(int32_t count, int32_t slots, int32_t rate, int32_t numFrames) {
     Release();
@@ -9,30 +10,18 @@ void TSampleBlock::Init(int32_t count, int32_t slots, int32_t rate, int32_t numF
     channelSlots = slots;
     sampleRate = rate;
     try {
-        for (int32_t c = 0; c < count; ++c) mOwn[c] = new float[numFrames]();
+        for (int32_t c = 0; c < count; ++c) channels[c] = new float[numFrames]();
     } catch (...) {
         Release();
         throw;
     }
-    std::copy(mOwn, mOwn + kMaxChannels, channels);
     channelCount = count;
     frames = validFrames = numFrames;
 }
 
 void TSampleBlock::Release() {
-    for (int32_t c = 0; c < kMaxChannels; ++c) {
-        delete[] mOwn[c];
-        mOwn[c] = channels[c] = nullptr;
-    }
+    for (float*& samples : channels) delete[] std::exchange(samples, nullptr);
     frames = validFrames = channelCount = channelSlots = 0;
-}
-
-void TSampleBlock::Redirect(int32_t channel, float* samples) { channels[channel] = samples; }
-
-void TSampleBlock::RestoreChannelPointers() { std::copy(mOwn, mOwn + kMaxChannels, channels); }
-
-void TSampleBlock::ClearChannel(int32_t channel, int32_t count, int32_t startFrame) {
-    if (channels[channel]) std::fill_n(channels[channel] + startFrame, count < 0 ? frames - startFrame : count, 0.0f);
 }
 
 void ClipSampleBlock(TSampleBlock& block, int32_t channels, int32_t frames) {

@@ -2,8 +2,7 @@
 
 #include <cstdint>
 
-// A short block of float samples, one array per channel, for audio that is handed on in blocks. A user may point a
-// channel at samples of his own for a while (Redirect); the block's own array comes back afterwards.
+// A short block of float samples, one array per channel, for audio that is handed on in blocks.
 class TSampleBlock {
 public:
     static constexpr int32_t kMaxChannels = 16;
@@ -23,13 +22,6 @@ public:
     // Throws when there is no memory, or for more channels than slots.
     void Init(int32_t channelCount, int32_t channelSlots, int32_t sampleRate, int32_t frames);
     void Release();
-
-    void Redirect(int32_t channel, float* samples);
-    void RestoreChannelPointers();
-    void ClearChannel(int32_t channel, int32_t count = -1, int32_t startFrame = 0);
-
-private:
-    float* mOwn[kMaxChannels] = {};
 };
 
 // To what 16 bits can hold. What is no number becomes the lower limit.

@@ -83,14 +83,9 @@ TEST(TAudioBuf, RefusesDamagedStreams) {
     }
 }
 
-TEST(TSampleBlock, LeavesForeignSamplesAlone) {
+TEST(TSampleBlock, RefusesMoreChannelsThanItHasSlots) {
     TSampleBlock block;
-    float foreign[193] = {1};
     block.Init(2, 2, 44100, 193);
-    block.Redirect(1, foreign);
-    block.ClearChannel(0);
-    block.Release();
-    EXPECT_EQ(foreign[0], 1);
     EXPECT_THROW(block.Init(3, 2, 44100, 1), std::length_error);
     EXPECT_THROW(block.Init(17, 17, 44100, 1), std::length_error);
 }
