@@ -80,7 +80,7 @@ private:
     bool StepZoom(float x, float y);
 
     // Drawing
-    void DrawGrid(Picture& picture);
+    void DrawGrid(Picture& picture, bool labels);
     void DrawKeyStrip(Picture& picture);
     void DrawZone(Picture& picture, const TAudioFileMapEntry& zone);
     void DrawName(Picture& picture, const TRect& rect, const std::string& name);

@@ -44,11 +44,12 @@ void MatrixMappingControl::Draw(Picture& picture) {
 
     const PictureDrawState state(picture);
     NarrowClip(picture, GetZoneArea());
-    DrawGrid(picture);
+    DrawGrid(picture, false);
     const TAudioFileMapEntry* const current = GetCurrentZone();
     for (const auto& zone : mpMap->entries)
         if (zone.get() != current) DrawZone(picture, *zone);
     if (current) DrawZone(picture, *current);
+    DrawGrid(picture, true);
     if (current && mDragPart && mDragPart != kWholeZone) DrawDragLabel(picture, *current);
     for (const ZoneRange& zone : mDropPreview) DrawZoneShape(picture, GetZoneRect(zone), kComingZone);
     if (!mBandEnd) return;
@@ -57,27 +58,33 @@ void MatrixMappingControl::Draw(Picture& picture) {
     picture.DrawRect(band.left, band.top, band.GetWidth(), band.GetHeight(), kBand);
 }
 
-void MatrixMappingControl::DrawGrid(Picture& picture) {
+// The lines lie below the zones, their labels above.
+void MatrixMappingControl::DrawGrid(Picture& picture, bool labels) {
     constexpr uint32_t kGridLine = 0x5032494c, kKeyLine = 0x501f3236;
     constexpr float kLabelDistance = 32;
     const TRect area = GetZoneArea();
     const int32_t textHeight = mFont->GetHeight();
     const auto write = [&](int32_t x, int32_t y, const std::string& text) {
+        picture.FillRect(x, y, mFont->GetTextWidth(text) + 2, textHeight, kEditorGround);
         mFont->DrawText(picture, x + 1, y, area.GetWidth(), textHeight, text.c_str());
     };
-    const auto column = [&](int32_t key) { return area.left + mScroll.x + key * GetKeyWidth(); };
-    for (int32_t key = 0; key < kOctavesDrawn * 12; ++key)
-        picture.DrawVLine(column(key), area.top, area.GetHeight(), key % 12 ? kKeyLine : kGridLine);
-    for (int32_t key = 0; key < kOctavesDrawn * 12; key += 12)
-        write(column(key), area.bottom - textHeight, NameKey(key));
+    for (int32_t key = 0; key < kOctavesDrawn * 12; ++key) {
+        const int32_t x = area.left + mScroll.x + key * GetKeyWidth();
+        if (!labels)
+            picture.DrawVLine(x, area.top, area.GetHeight(), key % 12 ? kKeyLine : kGridLine);
+        else if (key % 12 == 0)
+            write(x, area.bottom - textHeight, NameKey(key));
+    }
     float next = 0;
     for (int32_t row = 0; row < kTopMidiValue; ++row) {
         const float down = static_cast<float>(row) * GetRowHeight();
         if (down < next) continue;
         next += kLabelDistance;
         const int32_t y = area.top + mScroll.y + static_cast<int32_t>(down);
-        picture.DrawHLine(area.left, y, area.GetWidth(), kGridLine);
-        if (y + textHeight <= area.bottom) write(area.left, y, std::to_string(kTopMidiValue - row));
+        if (!labels)
+            picture.DrawHLine(area.left, y, area.GetWidth(), kGridLine);
+        else if (y + textHeight <= area.bottom)
+            write(area.left, y, std::to_string(kTopMidiValue - row));
     }
 }
 
@@ -100,9 +107,17 @@ void MatrixMappingControl::DrawZone(Picture& picture, const TAudioFileMapEntry& 
     const TRect rect = GetZoneRect(GetZoneRange(zone));
     if (!TRect{rect.left - 4, rect.top - 4, rect.right + 4, rect.bottom + 4}.Intersects(picture.clipRect)) return;
     DrawZoneShape(picture, rect, zone.selected ? kSelectedZone : kPlainZone);
-    if (mShowsSampleNames) DrawName(picture, rect, zone.sample->fileName.GetBaseName());
-    if (!zone.selected) return;
-    for (const uint32_t corner : kCorners) Fill(picture, GetHandle(rect, corner), kSelectedZone.outline);
+    if (zone.selected) {
+        for (const uint32_t corner : kCorners) Fill(picture, GetHandle(rect, corner), kSelectedZone.outline);
+    }
+    if (!mShowsSampleNames) return;
+    // Where the zone begins out of sight, its name stands beside the velocities.
+    constexpr int32_t kVelocitiesWidth = 24;
+    const TRect area = GetZoneArea();
+    TRect named = rect;
+    named.left = std::max(rect.left, area.left + kVelocitiesWidth);
+    named.top = std::max(rect.top, area.top);
+    DrawName(picture, named.GetWidth() > kVelocitiesWidth ? named : rect, zone.sample->fileName.GetBaseName());
 }
 
 // Downwards, a letter to a line, in zones that are higher than wide.

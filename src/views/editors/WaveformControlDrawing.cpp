@@ -61,22 +61,18 @@ TRect WaveformControl::GetLane(int32_t index) const {
     return lane;
 }
 
-// Up and down from each column to the next.
+// Each column covers its range, and reaches over to the one before where they would not touch.
 void WaveformControl::DrawWave(Picture& picture, const Waveform& waveform, const TRect& lane) const {
     const float half = static_cast<float>(lane.GetHeight()) * 0.5f, scale = half * GetVerticalZoom();
     const int32_t centre = lane.top + static_cast<int32_t>(half);
     const auto row = [&](float value) {
         return centre - static_cast<int32_t>(std::max(-half - 1, std::min(value * scale, half + 1)));
     };
-    int32_t x = lane.left, formerLow = 0, formerHigh = 0;
+    int32_t x = lane.left, formerLow = lane.bottom, formerHigh = lane.top;
     for (const Waveform::Column& column : waveform.GetColumns()) {
         const int32_t low = row(column.minimum), high = row(column.maximum);
-        if (x == lane.left) {
-            picture.DrawVLine(x, high, std::max(low - high, 1), mWaveColour);
-        } else {
-            if (low >= formerHigh) picture.DrawLine(x - 1, formerHigh, x, low, mWaveColour);
-            if (formerLow >= high) picture.DrawLine(x - 1, formerLow, x, high, mWaveColour);
-        }
+        const int32_t top = std::min(high, formerLow + 1), bottom = std::max(low, formerHigh - 1);
+        picture.DrawVLine(x, top, bottom - top + 1, mWaveColour);
         formerLow = low;
         formerHigh = high;
         ++x;
