@@ -1,7 +1,7 @@
 #include "media/samples/TRecordBuffer.h"
 
 #include <algorithm>
-#include <optional>
+#include <vector>
 
 #include "gp/FileKind.h"
 #include "media/files/TAudioFile.h"
@@ -10,6 +10,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
+#include "platform/Files.h"
 #include "resources/MessageIds.h"
 #include "tools/TMessageText.h"
 
@@ -17,6 +18,9 @@ namespace {
 
 constexpr int32_t kLongestMs = 3'600'000;
 constexpr int32_t kTapeMargin = 19200;
+
+// Two decks must not take the same name for a file that neither has written yet.
+std::vector<const TRecordBuffer*> gTapes;
 
 }  // namespace
 
@@ -30,7 +34,10 @@ void AssumeWavWithoutKind(ZA::GP::FileName& name) {
 TRecordBuffer::TRecordBuffer(TSModul* owner, int32_t channelCount)
     : buffer(false, true, 16, channelCount, owner->mpEnsemble->mSampleRate, 0, kTapeMargin), mOwner(owner) {
     SetDefaultFileName();
+    gTapes.push_back(this);
 }
+
+TRecordBuffer::~TRecordBuffer() { std::erase(gTapes, this); }
 
 int32_t TRecordBuffer::GetRate() const {
     const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);
@@ -79,6 +86,7 @@ bool TRecordBuffer::SaveFile(const ZA::GP::FileName& name) {
     bool isWritten = false;
     if (!isOnDisk && frames) {
         try {
+            MakeAudioFolderFor(name);
             TAudioFile::Save(name, buffer, {.loopEnd = frames - 1}, nullptr, frames);
             fileName = name;
             isUnsaved = false;
@@ -115,8 +123,11 @@ void TRecordBuffer::ChooseFile() {
     DocumentHost& app = *mOwner->mpEnsemble->mApp;
     ZA::GP::FileName name;
     name.SetFolder(app.GetAudioFilesFolder());
-    const char* title = isOnDisk ? "Create a new Audio File..." : "Open Audio File...";
-    if (app.RunOpenFileDialog(title, name, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) SetFile(name);
+    if (isOnDisk) MakeAudioFolderFor(name);
+    ZA::GP::FileKindGroup* const filter = GetStandardFileKindGroup(ZA::GP::kAudioGroup);
+    if (isOnDisk ? app.RunSaveFileDialog("Create a new Audio File...", name, filter)
+                 : app.RunOpenFileDialog("Open Audio File...", name, filter))
+        SetFile(name);
     mOwner->RefreshProperties();
 }
 
@@ -134,12 +145,23 @@ void TRecordBuffer::SetDefaultFileName() {
     }
     fileName.SetFileName("untitled.wav");
     fileName.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
-    for (int32_t n = 1; fileName.Exists(); ++n) fileName.SetBaseName("untitled" + std::to_string(n));
+    const auto hasThisName = [this](const TRecordBuffer* other) {
+        return other != this && other->mOwner->mpEnsemble == mOwner->mpEnsemble && other->fileName.Equals(fileName);
+    };
+    for (int32_t n = 1; fileName.Exists() || std::ranges::any_of(gTapes, hasThisName); ++n)
+        fileName.SetBaseName("untitled" + std::to_string(n));
+}
+
+// The user's folder for sound files comes with its first file.
+void TRecordBuffer::MakeAudioFolderFor(const ZA::GP::FileName& name) const {
+    const std::string folder = mOwner->mpEnsemble->mApp->GetAudioFilesFolder();
+    if (!folder.empty() && name.GetFolder() == folder) platform::MakeFolder(folder);
 }
 
 void TRecordBuffer::MoveToExistingFolder(ZA::GP::FileName& name) const {
     if (name.IsFolder()) return;
     name.SetFolder(mOwner->mpEnsemble->mApp->GetAudioFilesFolder());
+    MakeAudioFolderFor(name);
     if (name.IsFolder()) return;
     ZA::GP::FileName temporary;
     if (temporary.SetToTempFolder()) name.SetFolder(temporary.GetFolder());

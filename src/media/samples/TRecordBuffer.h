@@ -11,6 +11,7 @@
 class TRecordBuffer {
 public:
     TRecordBuffer(TSModul* owner, int32_t channelCount);
+    ~TRecordBuffer();
 
     ZA::GP::FileName fileName;
     TAudioBuf buffer;
@@ -41,6 +42,7 @@ private:
     void Install(TAudioBuf& tape, int32_t recorded, bool onDisk);
     void SetDefaultFileName();
     void SetupRecordingFile(const ZA::GP::FileName& name);
+    void MakeAudioFolderFor(const ZA::GP::FileName& name) const;
     void MoveToExistingFolder(ZA::GP::FileName& name) const;
     void SwitchToMemory();
     bool SwitchToDisk();

@@ -262,7 +262,7 @@ bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_
 
 bool TRealArray::AppendRows(const ZA::GP::FileName& name) {
     const Borrowed loaded(LoadForModule(name, nullptr, ensemble));
-    if (!loaded.table) return false;
+    if (!loaded.table || !SaveUndo()) return false;
     const Borrowed source(loaded.table->CopyRegion(0, loaded.table->sizeX, 0, loaded.table->sizeY));
     const int32_t oldRows = sizeY;
     if (!source.table || !ResizeKeep(std::max(sizeX, source.table->sizeX), oldRows + source.table->sizeY)) return false;

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "model/graph/TSModul.h"
 
@@ -7,8 +8,10 @@
 
 static bool HasGrains(int32_t type) { return type == ModuleType::kGrainCloud || type == ModuleType::kCloudDelay; }
 
-// Rises from 0 to 1: straight for shape 0, early for positive shapes, late for negative ones.
-static void FillRise(float (&table)[4096], int32_t shape) {
+// Rises from 0 to 1: straight for shape 0, early for positive shapes, late for negative ones. Grains read the table
+// meanwhile, so every value goes straight to its place.
+template <class Iterator>
+static void FillRise(Iterator table, int32_t shape) {
     const double bend = std::pow(1.3, -std::clamp(shape, -100, 100));
     for (int i = 0; i < 4095; ++i)
         table[i] = static_cast<float>(shape ? (std::pow(bend, i / 4095.0) - 1) / (bend - 1) : i / 4095.0);
@@ -26,13 +29,12 @@ void TSModul::AllocateGrainBuffers() {
 
 void TSModul::BuildGrainAttackTable(int32_t shape) {
     mpGrainSettings->mAttackShape = shape;
-    FillRise(mpGrainSettings->mAttackTable, shape);
+    FillRise(std::begin(mpGrainSettings->mAttackTable), shape);
 }
 
 void TSModul::BuildGrainDecayTable(int32_t shape) {
     mpGrainSettings->mDecayShape = shape;
-    FillRise(mpGrainSettings->mDecayTable, shape);
-    std::reverse(std::begin(mpGrainSettings->mDecayTable), std::end(mpGrainSettings->mDecayTable));
+    FillRise(std::rbegin(mpGrainSettings->mDecayTable), shape);
 }
 
 int32_t TSModul::GetGrainAttack() const { return mpGrainSettings->mAttackShape; }

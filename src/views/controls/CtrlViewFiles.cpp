@@ -35,16 +35,25 @@ static std::vector<FileName> GetDroppedFiles(const ZA::UIA::DragEventData& drag,
     return files;
 }
 
+// A sound becomes one more row; tables and texts take the place of what is there.
 static bool LoadIntoTable(TSModul& module, const FileName& file) {
-    TRealArray* table = module.mpTable;
-    if (!table) return TRealArray::LoadForModule(file, &module);
-    return table->LoadIntoRegion(file, 0, table->sizeX, 0, table->sizeY);
+    const bool isSound =
+        file.GetKind() != GetProgramFileKind(kTableKind) && file.GetKind() != GetProgramFileKind(kTextKind);
+    return isSound && module.mpTable ? module.mpTable->AppendRows(file)
+                                     : TRealArray::LoadForModule(file, &module) != nullptr;
+}
+
+// The editor's zone, or else the one that the panel shows.
+static TAudioFileMapEntry* FindZoneToReplace(const TSModul& module) {
+    const TAudioFileMap& map = *module.mpSampleMap;
+    if (TAudioFileMapEntry* const current = map.GetEntry(map.currentPosition)) return current;
+    TAudioFileMapEntry* const played = module.mpCurEntry;
+    return played ? played : map.GetEntry(0);
 }
 
 static bool LoadIntoSampler(TSModul& module, const FileName& file, bool add) {
-    TAudioFileMap* map = module.mpSampleMap;
-    if (!map || module.mType == ModuleType::kSampleLookup) return module.SamplerLoadMap(file, false);
-    TAudioFileMapEntry* replaced = add ? nullptr : map->GetEntry(map->currentPosition);
+    if (!module.mpSampleMap || module.mType == ModuleType::kSampleLookup) return module.SamplerLoadMap(file, false);
+    TAudioFileMapEntry* const replaced = add ? nullptr : FindZoneToReplace(module);
     return replaced ? module.SamplerReplaceSample(file, replaced) : module.SamplerAddSample(file);
 }
 

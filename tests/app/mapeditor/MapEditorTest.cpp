@@ -3,11 +3,13 @@
 #include <filesystem>
 
 #include "akai/AkaiDiskAccess.h"
+#include "app/Folders.h"
 #include "app/akai/AkaiImportForm.h"
 #include "app/properties/PropertiesProgram.h"
 #include "gp/Settings.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TRecordBuffer.h"
+#include "media/tables/TRealArray.h"
 #include "model/RefreshFlags.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/ICtrlData.h"
@@ -457,6 +459,46 @@ TEST_F(MapEditorThreads, PanelsShowSamplesAndTapesAndOfferTheirCommands) {
     EXPECT_NE(Look(Find(tape)), blank);
     ChooseAt(Find(tape), Command::kShowWritePosition);
     EXPECT_FALSE(static_cast<WaveformViewData*>(ViewOf(tape).GetViewData())->mShowPosition2);
+}
+
+TEST_F(MapEditorThreads, ASoundDroppedOnAPanelReplacesASampleOrAddsARowToATable) {
+    AddZones({{0, 127, 0, 127, 60}});
+    Choose(Command::kToggleMapEditor);
+    ASSERT_TRUE(SaveAndOpen(folder.Path("drop.ens")));
+    App().ShowEnsemblePanel();
+    Tick(2);
+    sampler = Root()->FindByType(ModuleType::kSamplerLoop);
+    Drop(Find(sampler), {Sound("other")});
+    EXPECT_EQ(ViewOf(sampler).GetShownName(), "other.wav - other.wav");
+
+    Root()->DeselectTree();
+    TSModul* const module = Insert(ModuleType::kAudioTable);
+    Drop(Find(module), {Sound("short", 100), Sound("long", 300)});
+    TRealArray& table = *module->mpTable;
+    EXPECT_EQ(std::pair(table.sizeX, table.sizeY), std::pair(300, 2));
+    ASSERT_TRUE(table.Undo());
+    EXPECT_EQ(std::pair(table.sizeX, table.sizeY), std::pair(100, 1));
+    folder.Write("steps.txt", "1 2 3");
+    Drop(Find(module), {folder.native + "/steps.txt"});
+    EXPECT_THAT(module->mpTable->data, ElementsAre(1, 2, 3));
+}
+
+TEST_F(MapEditorThreads, EveryTapeHasAFileOfItsOwnInTheUsersFolder) {
+    SetUserLibraryFolder(folder.Path());
+    TRecordBuffer& first = *Insert(ModuleType::kMonoTape)->mpRecBuffer;
+    TSModul* const second = Insert(ModuleType::kMonoTape);
+    second->mpRecBuffer->recordedLength = 10;
+    EXPECT_TRUE(second->SaveTapeToFile());
+    EXPECT_NE(folder.Read("Audio Files/untitled1.wav"), "");
+
+    std::filesystem::remove_all(folder.native + "/Audio Files");
+    ASSERT_TRUE(first.SetOnDisk(true));
+    EXPECT_NE(folder.Read("Audio Files/untitled.wav"), "");
+    display.Answer(DialogRequest::kSaveFile, 0, folder.Path("take.wav"));
+    first.ChooseFile();
+    EXPECT_EQ(first.fileName.GetFileName(), "take.wav");
+    EXPECT_TRUE(first.fileName.Exists());
+    EXPECT_EQ(LastMessage(), "");
 }
 
 TEST_F(MapEditorThreads, ADragShowsItsZonesUntilItLeavesOrDrops) {
