@@ -2,10 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/Files.h"
-
-TFileName ExecutableFolderName;
-
 namespace {
 
 constexpr const char* kKnownExtensions[] = {"",    "ens", "ism", "mdl", "wav", "aif", "sd2", "map", "mid", "ssf", "ztf",
@@ -107,12 +103,3 @@ void TFileName::SplitPath(const TStr& path, TStr& folder, TStr& name, int32_t& e
         folder = rest;
     }
 }
-
-void InitToolPaths() {
-    TStr folder, name;
-    int32_t extension;
-    TFileName::SplitPath(platform::GetProgramPath(), folder, name, extension);
-    ExecutableFolderName.SetFolder(folder);
-}
-
-void ResetToolPaths() { ExecutableFolderName = {}; }

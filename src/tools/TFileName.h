@@ -36,8 +36,3 @@ private:
     TStr mName;
     int32_t mExtension = 0;
 };
-
-// The folder of the running program, between InitToolPaths and ResetToolPaths.
-extern TFileName ExecutableFolderName;
-void InitToolPaths();
-void ResetToolPaths();

@@ -4,6 +4,7 @@
 
 #include "app/KalvoroAudioBridge.h"
 #include "app/audiosetup/AudioSetupDialog.h"
+#include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/controls/LabelControl.h"
 #include "pvx/lists/ListControl2.h"
@@ -124,4 +125,21 @@ TEST_F(AudioSetupThreads, MidiGoesThroughThePortsThatAreOn) {
         EXPECT_GT(level, 0.01);
         Restart();
     }
+}
+
+// The ensemble itself hears the keyboard too, and before its instruments.
+TEST_F(AudioSetupThreads, AKnobLearnsTheControllerThatIsTurned) {
+    TSModul* const knob = mProgram->FindModule("Cutoff");
+    mProgram->Click(mProgram->Find(knob));
+    mProgram->Document().SetModifiedOutsideHistory(false, true);
+    ASSERT_TRUE(mProgram->Document().IsUnmodified());
+    mProgram->Choose(Command::kToggleMidiLearn);
+    for (int tries = 0; tries < 100 && mProgram->Document().IsMidiLearnOn(); ++tries) {
+        for (const uint8_t value : {10, 20}) mMidi.Arrive(0, {0xB0, 21, value}, platform::MilliTicks() - 50);
+        mProgram->Listen();
+        mProgram->Tick();
+    }
+    EXPECT_TRUE(knob->mStateBits & TSModul::kRemote);
+    EXPECT_EQ(knob->GetNoteNumber(), 21);
+    EXPECT_FALSE(mProgram->Document().IsUnmodified());
 }

@@ -5,29 +5,15 @@
 #include <utility>
 
 #include "ab/DeviceProperties.h"
+#include "app/ChoiceMenu.h"
 #include "pvx/controls/LabelControl.h"
-#include "pvx/forms/ManagerContainer.h"
 #include "uia/Events.h"
-#include "uia/HMenu.h"
 #include "views/lists/FixColumnListControl.h"
 
 using namespace ZA::AB;
 using namespace ZA::PVX;
 
 static std::string InMilliseconds(int64_t time) { return std::to_string(time) + " ms"; }
-
-int32_t AudioSetupPage::AskWhich(TPoint point, const std::vector<std::string>& texts, int32_t checked) {
-    if (texts.empty()) return -1;
-    ZA::UIA::HPopupMenu menu;
-    menu.CreatePopup();
-    for (int32_t i = 0; i < std::ssize(texts); ++i) {
-        std::string text;
-        for (const char letter : texts[i]) text.append(letter == '&' ? 2 : 1, letter);  // no access key
-        menu.InsertItem(-1, text.c_str(), i + 1, i == checked ? ZA::UIA::HMenu::kChecked : 0);
-    }
-    PointToScreen(point);
-    return std::max(menu.TrackPopup(nullptr, GetHost()->GetManagerContainer()->GetWindow(), false, &point) - 1, -1);
-}
 
 FixColumnListControl& AudioSetupPage::PrepareList(int32_t id, int32_t rows, int32_t stretchColumn) {
     FixColumnListControl& list = *GetControlAs<FixColumnListControl>(id);
@@ -121,7 +107,7 @@ void SoundCardPage::Offer(ControlId id, const std::vector<T>& entries, const T& 
     for (const T& entry : entries) texts.push_back(getText(entry));
     const TRect& field = GetControl(id)->GetRect();
     const auto checked = static_cast<int32_t>(std::ranges::find(entries, present) - entries.begin());
-    const int32_t chosen = AskWhich({field.left, field.bottom}, texts, checked);
+    const int32_t chosen = AskWhich(*this, {field.left, field.bottom}, texts, checked);
     if (chosen >= 0 && chosen != checked) choose(entries[chosen]);
 }
 
@@ -217,7 +203,7 @@ void RoutingPage::OfferPorts(int32_t slot) {
     const FixColumnListControl& list = *GetControlAs<FixColumnListControl>(kSlots);
     const TRect cell = list.GetCellRect(slot, 1);
     const TPoint below = list.GetRect().GetTopLeft() + list.GetScrollPosition() + TPoint{cell.left, cell.bottom};
-    if (const int32_t chosen = AskWhich(below, texts, GetPort(slot) + 1); chosen >= 0)
+    if (const int32_t chosen = AskWhich(*this, below, texts, GetPort(slot) + 1); chosen >= 0)
         mSetup.Route(mShowsOutputs, slot, chosen - 1);
 }
 

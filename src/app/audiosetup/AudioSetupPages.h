@@ -16,8 +16,6 @@ public:
     virtual void Refresh() = 0;
 
 protected:
-    // A menu at a point of the form; the index of the chosen text, or -1.
-    int32_t AskWhich(TPoint point, const std::vector<std::string>& texts, int32_t checked);
     FixColumnListControl& PrepareList(int32_t id, int32_t rows, int32_t stretchColumn);  // of two columns
 
     AudioSetup& mSetup;

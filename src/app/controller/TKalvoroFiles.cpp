@@ -24,6 +24,8 @@
 #include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 #include "uia/FileDialog.h"
+#include "uia/WindowBase.h"
+#include "uia/display/Desktop.h"
 #include "views/Command.h"
 #include "views/FileKinds.h"
 
@@ -170,14 +172,13 @@ void TKalvoro::ResetAfterLoad(bool openWindows) {
 void TKalvoro::OpenStartupEnsemble() {
     if (!mpEnsemble) return;
     FileName file;
-    bool reload = true, valid = true;
+    bool valid = true;
     std::string last;
-    GlobalSettings().ReadBool("ReloadLastEns", true, reload);
     GlobalSettings().ReadBool("LastEnsPathValid", true, valid);
     GlobalSettings().ReadString("LastEnsPath", "", last);
     if (!mStartupFile.empty())
         file.SetPath(mStartupFile);
-    else if (reload && valid)
+    else if (valid && TSModul::GetReloadLastEnsemble())
         file.SetPath(last);
     mStartupFile.clear();
     // An ensemble that ends the program while it is opened is not opened again.
@@ -422,13 +423,19 @@ void TKalvoro::SaveModuleAs(TSModul* module) {
 
 void TKalvoro::ImportFromAkaiDisk(TAudioFileMap& map) { AkaiImportForm(map, mpResourceManager).Run(mpMainWindow); }
 
+// What a page of the properties asks for comes up over that page.
+static ZA::UIA::WindowBase* GetFileDialogOwner(const TKalvoro& app) {
+    ZA::UIA::WindowBase* const owner = app.GetDialogOwner();
+    return owner && owner->GetHwnd() == platform::Desktop::Get().GetActive() ? owner : app.GetMainWindow();
+}
+
 bool TKalvoro::RunOpenFileDialog(const std::string& title, FileName& file, ZA::GP::FileKindGroup* filter) {
     ZA::UIA::FileDialog dialog;
     dialog.SetTitle(title.c_str());
     dialog.SetPath(file);
     if (filter) dialog.AddFilter(filter);
     dialog.AddFilter(GetStandardFileKindGroup(ZA::GP::kAllFilesGroup));
-    if (!dialog.Run(ZA::UIA::FileDialog::kOpen, mpMainWindow)) return false;
+    if (!dialog.Run(ZA::UIA::FileDialog::kOpen, GetFileDialogOwner(*this))) return false;
     file = dialog.result;
     return true;
 }
@@ -438,7 +445,7 @@ bool TKalvoro::RunSaveFileDialog(const std::string& title, FileName& file, ZA::G
     dialog.SetTitle(title.c_str());
     dialog.SetPath(file);
     dialog.AddFilter(filter ? filter : GetStandardFileKindGroup(ZA::GP::kAllFilesGroup));
-    if (!dialog.Run(ZA::UIA::FileDialog::kSave, mpMainWindow)) return false;
+    if (!dialog.Run(ZA::UIA::FileDialog::kSave, GetFileDialogOwner(*this))) return false;
     file = dialog.result;
     return true;
 }

@@ -23,7 +23,7 @@ void TKalvoro::ShowOscSettings() {
     TOSCPortManager* manager = mpEnsemble->mOscManager;
     if (!manager) return;
     if (!manager->IsConfigured()) manager->Configure();
-    ShowOscSetup(GetDialogOwner(), *manager);
+    ShowOscSetup(mpMainWindow, *manager);
     UpdateOscListening(*mpEnsemble->mEnsCom);
     RefreshProperties(nullptr);
 }

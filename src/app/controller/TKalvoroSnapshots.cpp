@@ -52,7 +52,7 @@ void TKalvoro::OnInstrumentRemoved(TSModul* module) {
 
 static void SaveSnapBank(TKalvoro& app, const TInstr& instrument) {
     ZA::GP::FileKind* const kind = GetProgramFileKind(kSnapshotKind);
-    std::string name = instrument.mCurrentBank->mName.Text();
+    std::string name = instrument.GetCurrentBankName().Text();
     std::ranges::replace_if(
         name, [](char c) { return std::string_view("\\/:*?\"<>|").find(c) != std::string::npos; }, '_');
     ZA::GP::FileName file = PrepareSaveFolder(kSnapshotFolder);

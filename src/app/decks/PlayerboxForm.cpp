@@ -1,7 +1,6 @@
 #include "app/decks/PlayerboxForm.h"
 
-#include <algorithm>
-
+#include "app/ChoiceMenu.h"
 #include "app/controller/TKalvoro.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/base/ControlEvents.h"
@@ -26,7 +25,7 @@ bool PlayerboxForm::OnControlEvent(int32_t controlId, int32_t event, void* data)
     const int32_t value = static_cast<const ZA::PVX::SwitchEventData*>(data)->value;
     switch (controlId) {
         case kChooseFile: mDeck.ChooseFile(); break;
-        case kFiles: mDeck.SelectFile(value - 1); break;
+        case kOpenFiles: OfferFiles(); break;
         case kPlay: mDeck.Play(); break;
         case kPause: mDeck.Pause(); break;
         case kStop: mDeck.Stop(); break;
@@ -39,9 +38,7 @@ bool PlayerboxForm::OnControlEvent(int32_t controlId, int32_t event, void* data)
 
 void PlayerboxForm::Update(TPlayDeck& /*deck*/, TPlayDeck::Change what) {
     if (!IsOpen()) return;
-    if (what == TPlayDeck::kStatus) return ShowStatus();
-    if (what == TPlayDeck::kFileList) ShowFileList();
-    ShowSelection();
+    what == TPlayDeck::kStatus ? ShowStatus() : ShowSelection();
 }
 
 void PlayerboxForm::Refresh() {
@@ -59,18 +56,22 @@ void PlayerboxForm::ShowStatus() {
     ShowTime(kPlayed, status.position);
 }
 
-void PlayerboxForm::ShowFileList() {
-    auto& files = *GetControlAs<ButtonMenuControl>(kFiles);
-    files.SetMenuItems("<No File>");
-    for (const ZA::GP::FileName& file : mDeck.GetFiles()) files.GetMenu().AppendItem(file.GetFileName(), 0);
-    files.SetEnabled(!mDeck.GetFiles().empty());
+// The window is too low to hold the list, so a switch lies over the field and opens a menu of its own.
+void PlayerboxForm::OfferFiles() {
+    std::vector<std::string> names = {"<No File>"};
+    int32_t present = 0;
+    for (const ZA::GP::FileName& file : mDeck.GetFiles()) {
+        if (file == mDeck.GetFile()) present = static_cast<int32_t>(names.size());
+        names.push_back(file.GetFileName());
+    }
+    const TRect& field = GetControl(kFiles)->GetRect();
+    const int32_t chosen = AskWhich(*this, {field.left, field.bottom}, names, present);
+    if (chosen >= 0) mDeck.SelectFile(chosen - 1);
 }
 
 void PlayerboxForm::ShowSelection() {
+    for (const ControlId id : {kFiles, kOpenFiles}) GetControl(id)->SetEnabled(!mDeck.GetFiles().empty());
     auto& files = *GetControlAs<ButtonMenuControl>(kFiles);
-    const auto found = std::ranges::find(mDeck.GetFiles(), mDeck.GetFile());
-    const bool hasFile = found != mDeck.GetFiles().end();
-    files.SetSelectedIndex(hasFile ? static_cast<int32_t>(found - mDeck.GetFiles().begin()) + 1 : -1);
     files.SetText(mDeck.GetFilePath().empty() ? "Select File" : mDeck.GetFile().GetFileName());
     ShowTime(kLength, mDeck.GetStatus().length);
 }

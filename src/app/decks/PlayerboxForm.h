@@ -7,7 +7,15 @@
 class PlayerboxForm final : public DeckWindowForm, public TPlayDeck::Listener {
 public:
     static constexpr Kind kKind = kPlayer;
-    enum ControlId : int32_t { kFiles = 10, kPlay = 18, kStop = 19, kPause = 20, kLoop = 21, kChooseFile = 26 };
+    enum ControlId : int32_t {
+        kFiles = 10,
+        kOpenFiles = 11,
+        kPlay = 18,
+        kStop = 19,
+        kPause = 20,
+        kLoop = 21,
+        kChooseFile = 26
+    };
 
     explicit PlayerboxForm(TKalvoro& app);
     ~PlayerboxForm() override;
@@ -18,7 +26,7 @@ public:
 private:
     void Refresh() override;
     void ShowStatus();
-    void ShowFileList();
+    void OfferFiles();
     void ShowSelection();
 
     TPlayDeck& mDeck;

@@ -16,7 +16,7 @@ using ZA::PVX::TextEditControl;
 
 RecorderboxForm::RecorderboxForm(TKalvoro& app)
     : DeckWindowForm(app, {"Recorder", FormId::kRecorder, {700, 300}, &WindowLayoutSet::mRecorder}),
-      mDeck(*app.GetEnsemble()->mRecordDeck) {
+      mDeck(*app.GetEnsemble()->GetRecordDeck()) {
     mDeck.SetListener(this);
 }
 

@@ -40,16 +40,12 @@ bool PrefCpuForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {
 
 // ---- Options
 
-static constexpr char kReloadLastKey[] = "ReloadLastEns";
-
 PrefOptionsForm::PrefOptionsForm(TKalvoro& app) : PrefPage(app), mOnTop(app.IsBrowserSnapOnTop()) {}
 
 void PrefOptionsForm::Refresh() {
     const TEnsemble& ensemble = *mApp.GetEnsemble();
-    bool reloads = true;
-    GlobalSettings().ReadBool(kReloadLastKey, true, reloads);
     const std::pair<ControlId, bool> switches[] = {
-        {kBackups, TSModul::GetCreateBackups()},           {kReloadLast, reloads},
+        {kBackups, TSModul::GetCreateBackups()},           {kReloadLast, TSModul::GetReloadLastEnsemble()},
         {kRestoreTools, mApp.RestoresToolsFromEnsemble()}, {kOnTop, mOnTop},
         {kNoEventLoops, mApp.IsEventLoopDisabled()},       {kMuteCompilation, mApp.IsMutedDuringCompilation()},
         {kOldStartStop, ensemble.mOldSpacebarBehaviour}};
@@ -70,7 +66,7 @@ bool PrefOptionsForm::OnControlEvent(int32_t controlId, int32_t event, void* dat
     const int32_t value = static_cast<SwitchEventData*>(data)->value;
     switch (controlId) {
         case kBackups: TSModul::SetCreateBackups(value); break;
-        case kReloadLast: GlobalSettings().WriteBool(kReloadLastKey, value); break;
+        case kReloadLast: TSModul::SetReloadLastEnsemble(value); break;
         case kRestoreTools: mApp.SetRestoreToolsFromEns(value); break;
         case kOnTop: mOnTop = value; break;
         case kNoEventLoops: mApp.SetGlobalEventLoopDisabled(value); break;

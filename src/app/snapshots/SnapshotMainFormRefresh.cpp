@@ -85,7 +85,7 @@ void SnapshotMainForm::ShowBanks() {
     const auto getLabel = [&](const InstrSnapBank& bank) {
         return (instrument.mNumBanks < 2 ? "" : std::to_string(bank.mNumber + 1) + ": ") + bank.mName.Text();
     };
-    const std::string name = instrument.mCurrentBank->mName.Text();
+    const std::string name = instrument.GetCurrentBankName().Text();
     Text(kBankName).UpdateText(name);
     ButtonMenuControl& button = *GetControlAs<ButtonMenuControl>(kBankMenu);
     button.SetText(getLabel(*instrument.mCurrentBank));
@@ -123,7 +123,7 @@ void SnapshotMainForm::ShowMorph() {
     const TInstr& instrument = *GetInstrument();
     for (const auto& [id, source] : {std::pair{kNameA, instrument.mSnapshotA}, {kNameB, instrument.mSnapshotB}}) {
         const int32_t bank = source / 256, slot = source % 256;
-        const bool exists = IsUserSlot(slot) && bank >= 0 && bank < kNumSnapBanks && instrument.mBanks[bank];
+        const bool exists = IsUserSlot(slot) && bank >= 0 && bank < instrument.GetMaxBanks() && instrument.mBanks[bank];
         Text(id).SetText(exists ? instrument.GetSnapshotLabel(bank, slot).Text() : "default");
     }
     Switch(kEndA).SetValue(instrument.mRecallSide == kAtA);
@@ -132,7 +132,7 @@ void SnapshotMainForm::ShowMorph() {
     SelectorControl& slider = *GetControlAs<SelectorControl>(kMorph);
     if (!slider.HasFocus()) slider.SetValue(instrument.mMorphTarget);
     for (const auto& [id, value] :
-         {std::pair{kMorphTime, instrument.mMorphTime}, {kRandomAmount, instrument.mRandomAmount * 100}}) {
+         {std::pair{kMorphTime, instrument.GetMorphTime()}, {kRandomAmount, instrument.mRandomAmount * 100}}) {
         ValueEditControl& field = *GetControlAs<ValueEditControl>(id);
         if (!field.HasFocus() && !field.IsEditing()) field.SetValue(ControlValue::FromFloat(value));
     }

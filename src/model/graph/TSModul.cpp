@@ -167,33 +167,12 @@ void TSModul::SetInfo(const TStr& text) {
 
 // ---- Settings of the whole program
 
-namespace {
-
-struct ClassSettings {
-    ClassSettings() {
-        GlobalSettings().ReadBool("CreateBackups", false, mCreateBackups);
-        GlobalSettings().ReadBool("ReloadLastEns", true, mReloadLastEnsemble);
-    }
-    bool mCreateBackups = false;
-    bool mReloadLastEnsemble = true;
-};
-
-ClassSettings& GetClassSettings() {
-    static ClassSettings settings;
-    return settings;
+static bool ReadClassSetting(const char* name, bool value) {
+    GlobalSettings().ReadBool(name, value, value);
+    return value;
 }
 
-}  // namespace
-
-bool TSModul::GetCreateBackups() { return GetClassSettings().mCreateBackups; }
-bool TSModul::GetReloadLastEnsemble() { return GetClassSettings().mReloadLastEnsemble; }
-
-void TSModul::SetCreateBackups(bool on) {
-    GetClassSettings().mCreateBackups = on;
-    GlobalSettings().WriteBool("CreateBackups", on);
-}
-
-void TSModul::SetReloadLastEnsemble(bool on) {
-    GetClassSettings().mReloadLastEnsemble = on;
-    GlobalSettings().WriteBool("ReloadLastEns", on);
-}
+bool TSModul::GetCreateBackups() { return ReadClassSetting("CreateBackups", false); }
+bool TSModul::GetReloadLastEnsemble() { return ReadClassSetting("ReloadLastEns", true); }
+void TSModul::SetCreateBackups(bool on) { GlobalSettings().WriteBool("CreateBackups", on); }
+void TSModul::SetReloadLastEnsemble(bool on) { GlobalSettings().WriteBool("ReloadLastEns", on); }

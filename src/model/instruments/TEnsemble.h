@@ -193,13 +193,13 @@ public:
     MidiMessage mLastInMessage, mLastInternalController;
     int32_t mChannelInstrCount[16] = {};
     TInstr** mChannelInstr[16] = {};  // 32 places, at most 31 taken
-    int32_t mMidiLearn = 0;
+    std::atomic<int32_t> mMidiLearn{0};
     struct LearnRequest {  // what the audio thread has heard; the next idle tick assigns it
         TInstr* instrument = nullptr;
         int32_t kind = 0, number = 0;
         bool relative = false;
-    } mLearnRequest;
-    std::atomic<uint8_t> mLearnRequested{0};
+    } mLearnRequests[32];  // one for each instrument that heard it: any of them may have the selected control
+    std::atomic<int32_t> mNumLearnRequests{0};
     // A snapshot that an event on the audio thread wants to be stored. The next idle tick does it.
     struct StoreRequest {
         TInstr* instrument = nullptr;
@@ -287,8 +287,6 @@ public:
     bool ReadWindowLayoutSet(ZA::GP::BinaryStream& stream);
     void StorePanelWindowLayout(const ToolWindowLayout& layout);
     void AddStructureWindowLayout(TSModul* module, const WindowStateRecord& placement);
-    void SetStoredBrowserPlacement(const PanedWindowStateRecord& record);
-    void SetStoredSnapshotPlacement(const PanedWindowStateRecord& record);
 
     // ---- Decks, tables, core cells
     TPlayDeck* mPlayDeck = nullptr;
@@ -316,6 +314,7 @@ private:
     bool LeaveUpdateForLater();
     bool CaptureLearn(const LearnRequest& request);
     bool ApplyLearn(const LearnRequest& request);
+    void ApplyLearnRequests();
     void ReportEventLoop(TSModul* module);
     void ReadDeckSettings(TInOut& stream);
     void NoteDeckFiles();

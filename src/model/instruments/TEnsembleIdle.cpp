@@ -18,10 +18,7 @@
 // What other threads and unfinished edits have left for the GUI thread, every 40 ms.
 bool TEnsemble::OnIdle() {
     if (!mRoot) return true;
-    if (mLearnRequested) {
-        ApplyLearn(mLearnRequest);
-        mLearnRequested = 0;
-    }
+    if (mNumLearnRequests) ApplyLearnRequests();
     if (mStoreRequested) {
         ApplyStore(mStoreRequest);
         mStoreRequested = 0;

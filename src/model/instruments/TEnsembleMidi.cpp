@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <cstring>
+#include <span>
+#include <vector>
 
 #include "engine/AudioEngine.h"
 #include "engine/MidiRecord.h"
@@ -162,10 +164,23 @@ bool TEnsemble::CaptureMidiLearnExternal(TInstr* instrument, int32_t kind, int32
 // Assigning changes listener lists and shows messages: the audio thread leaves that to the idle tick.
 bool TEnsemble::CaptureLearn(const LearnRequest& request) {
     if (mLockState[kAudioContext] != kHolding) return ApplyLearn(request);
-    if (mLearnRequested) return false;
-    mLearnRequest = request;
-    mLearnRequested = 1;
+    const std::span waiting(mLearnRequests, mNumLearnRequests.load());
+    if (waiting.size() < std::size(mLearnRequests) &&
+        !std::ranges::count(waiting, request.instrument, &LearnRequest::instrument)) {
+        mLearnRequests[waiting.size()] = request;
+        ++mNumLearnRequests;
+    }
     return false;
+}
+
+void TEnsemble::ApplyLearnRequests() {
+    std::vector<LearnRequest> requests;
+    {
+        const EnsembleLock lock(*this, kGuiContext);
+        requests.assign(mLearnRequests, mLearnRequests + mNumLearnRequests.exchange(0));
+    }
+    for (const LearnRequest& request : requests)
+        if (mMidiLearn) ApplyLearn(request);
 }
 
 bool TEnsemble::ApplyLearn(const LearnRequest& request) {
@@ -174,8 +189,10 @@ bool TEnsemble::ApplyLearn(const LearnRequest& request) {
         learned = request.instrument->LearnController(request.relative, request.number);
     if (request.kind == kMidiPolyPressure) learned = request.instrument->LearnPolyPressure(request.number);
     if (request.kind == kMidiNoteOn) learned = request.instrument->LearnNote(request.number);
-    if (learned) mMidiLearn = 0;
-    return learned;
+    if (!learned) return false;
+    mMidiLearn = 0;
+    SetModifiedOutsideHistory(true, true);
+    return true;
 }
 
 // ---- Out

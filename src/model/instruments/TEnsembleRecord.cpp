@@ -286,9 +286,6 @@ void TEnsemble::AddStructureWindowLayout(TSModul* module, const WindowStateRecor
     mWindowLayouts.mStructures.push_back(window);
 }
 
-void TEnsemble::SetStoredBrowserPlacement(const PanedWindowStateRecord& record) { mWindowLayouts.mBrowser = record; }
-void TEnsemble::SetStoredSnapshotPlacement(const PanedWindowStateRecord& record) { mWindowLayouts.mSnapshots = record; }
-
 // ---- Samples that neither this file nor another would hold
 
 static std::string WarnOfLoss(const std::vector<TAudioFileBuf*>& samples) {

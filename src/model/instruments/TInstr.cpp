@@ -57,7 +57,7 @@ TInstr::~TInstr() {
     mEnsemble->RemoveFromAllChannelLists(this);
     mEnsemble->RemoveFromAutomationOrder(this);
     mEnsemble->mEnsCom->RemoveMorphInstrument(mModule);
-    if (mEnsemble->mLearnRequest.instrument == this) mEnsemble->mLearnRequested = 0;
+    mEnsemble->mNumLearnRequests = 0;
     if (mEnsemble->mStoreRequest.instrument == this) mEnsemble->mStoreRequested = 0;
     DocumentHost* app = mEnsemble->mApp;
     TInstr* root = mEnsemble->mRoot ? mEnsemble->mRoot->mpInstr : nullptr;
@@ -293,7 +293,7 @@ int32_t TInstr::CountUsedSnapshots(int32_t bank) const { return mBanks[bank] ? m
 void TInstr::SetSnapChanged(int32_t on) { mSnapChanged = on; }
 void TInstr::SetRecallByParent(int32_t on) { mRecallByParent = on; }
 int32_t TInstr::GetCurrentBankNumber() const { return mCurrentBank->mNumber; }
-void TInstr::GetCurrentBankName(TStr& name) const { name = mCurrentBank->mName; }
+const TStr& TInstr::GetCurrentBankName() const { return mCurrentBank->mName; }
 
 bool TInstr::HasNoParentRecalls(int32_t bank) const {
     const int32_t* codes = mParentRecalls[bank];

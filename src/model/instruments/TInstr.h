@@ -248,7 +248,7 @@ public:
     void SetSnapChanged(int32_t on);
     void SetRecallByParent(int32_t on);
     int32_t GetCurrentBankNumber() const;
-    void GetCurrentBankName(TStr& name) const;
+    const TStr& GetCurrentBankName() const;
     int32_t GetSelectedSnapshot() const { return mSelectedSnapshot; }
     float GetMorphTime() const { return mMorphTime; }
     int32_t GetMaxBanks() const { return kNumSnapBanks; }

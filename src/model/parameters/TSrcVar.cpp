@@ -114,7 +114,7 @@ int32_t TSrcVar::GetEntryCount() const {
         case ModuleType::kList:
         case ModuleType::kMultiText: return module->mpCtrlData ? module->mpCtrlData->GetEntryCount() : 0;
         case ModuleType::kSwitch: return module->mNumInPorts;
-        case ModuleType::kSnapshot: return module->mpInstr->mCurrentBank->CountUsed();
+        case ModuleType::kSnapshot: return module->mpInstr->CountUsedSnapshots(module->mpInstr->GetCurrentBankNumber());
         default: return 0;
     }
 }
@@ -455,7 +455,6 @@ void TSrcVar::CreateSnapStorage() {
     snapStorage->SetCurrentArray(0);
 }
 
-void TSrcVar::ReadSnapStorage(TInOut& stream, bool keep) { ReadSnapArray(this, stream, keep); }
 void TSrcVar::UpdateSnapshotEntry(int32_t bank) { snapStorage->CreateArray(bank); }
 
 void TSrcVar::CopySnapshotValues(TSrcVar* other) {

@@ -135,7 +135,6 @@ public:
 
     // Snapshots
     void CreateSnapStorage();
-    void ReadSnapStorage(TInOut& stream, bool keep);
     void UpdateSnapshotEntry(int32_t bank);
     void CopySnapshotValues(TSrcVar* other);
     void ResetForeignSnapshots();

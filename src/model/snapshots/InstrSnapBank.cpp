@@ -68,19 +68,6 @@ void InstrSnapBank::Write(TInOut& stream) const {
     }
 }
 
-void InstrSnapBank::CopyTo(InstrSnapBank& destination) const {
-    destination.mNumber = mNumber;
-    destination.mName = mName;
-    std::copy_n(mNames.begin(), kNumSnapshots, destination.mNames.begin());
-    std::copy_n(mUsed.begin(), kNumSnapshots, destination.mUsed.begin());
-    destination.mUnisonSpread = mUnisonSpread;
-    destination.mUnisonVoices = mUnisonVoices;
-    destination.mMinUnisonVoices = mMinUnisonVoices;
-    destination.mNoteShift = mNoteShift;
-    destination.mTune = mTune;
-    if (mTempo && destination.mTempo) *destination.mTempo = *mTempo;
-}
-
 int32_t InstrSnapBank::GetLastUsedSnapshot() const {
     int32_t slot = kNumSnapshots - 1;
     while (slot >= 0 && !mUsed[slot]) --slot;

@@ -14,7 +14,6 @@ public:
     void Read(TInOut& stream);
     void ReadPackedSnapshot(TInOut& stream, int32_t slot);  // a name and one word, as old files hold it
     void Write(TInOut& stream) const;
-    void CopyTo(InstrSnapBank& destination) const;
     int32_t GetLastUsedSnapshot() const;            // -1 none
     int32_t FindFreeSnapshot(int32_t start) const;  // 129 none
     int32_t CountUsed() const;

@@ -217,7 +217,8 @@ bool ListControlBase::OnKey(const void* data) {
         case kKeyArrowRight: ++column; break;
         default: return false;
     }
-    if (SelectCell(row, column, !edits && (key & kCtrl), !edits && (key & kShift), edits) && !mEditing) {
+    if (edits && key & kCtrl) return false;  // shortcuts of the menus
+    if (SelectCell(row, column, key & kCtrl, !edits && (key & kShift), edits) && !mEditing) {
         ScrollRowIntoView(row);
     }
     return true;

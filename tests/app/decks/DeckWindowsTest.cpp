@@ -76,6 +76,11 @@ TEST_F(DeckWindowThreads, ATakeIsRecordedKeptRenamedAndPlayed) {
     EXPECT_EQ(Switch(PlayerboxForm::kFiles, FormId::kPlayer)->GetText(), "Take 1.5.wav");
     EXPECT_TRUE(program.Document().mPlayDeck->GetStatus().isPlaying);
     EXPECT_FALSE(Switch(PlayerboxForm::kStop, FormId::kPlayer)->GetValue());
+    for (const auto& [row, text] : {std::pair{1, "Select File"}, {2, "Take 1.5.wav"}}) {
+        program.display.Answer(DialogRequest::kMenu, row);
+        program.Click(Switch(PlayerboxForm::kFiles, FormId::kPlayer));
+        EXPECT_EQ(Switch(PlayerboxForm::kFiles, FormId::kPlayer)->GetText(), text);
+    }
 }
 
 TEST_F(DeckWindowThreads, ARecordingIsAWholeFileAllTheTimeAndOnAFullDisk) {

@@ -38,8 +38,10 @@ int32_t DialogBox::Run(SystemWindow* owner) {
     const TRect around = above && above->IsSeen() ? above->GetRect() : area;
     const int32_t width = mWidth + frame.left + frame.right;
     const int32_t height = mHeight + frame.top + frame.bottom;
-    const int32_t left = std::max(area.left, around.left + (around.GetWidth() - width) / 2);
-    const int32_t top = std::max(area.top, around.top + (around.GetHeight() - height) / 3);
+    const int32_t left =
+        std::max(area.left, std::min(around.left + (around.GetWidth() - width) / 2, area.right - width));
+    const int32_t top =
+        std::max(area.top, std::min(around.top + (around.GetHeight() - height) / 3, area.bottom - height));
     params.rect = {left, top, left + width, top + height};
 
     SystemWindow* const window = SystemWindow::Create(params, *this);
