@@ -51,6 +51,8 @@ public:
         WriteEnsemble(MakePad, "Ensembles/Pad");
         WriteEnsemble(MakeBell, "Ensembles/Bells");
         WriteEnsemble(MakeDrums, "Ensembles/Drums");
+        WriteEnsemble(MakeGrains, "Ensembles/Grains");
+        WriteEnsemble(MakeLooper, "Ensembles/Looper");
         WriteEnsemble(MakePolyLead, "New");  // the last one tells the build that all are there
     }
 

@@ -249,7 +249,7 @@ Signal Part::Fader(const char* name, Place place, Range range, const char* hint)
     return fader;
 }
 
-Signal Part::List(const char* name, Place place, std::initializer_list<Choice> choices, int32_t chosen,
+Signal Part::List(const char* name, Place place, const std::vector<Choice>& choices, int32_t chosen,
                   const char* hint) {
     constexpr int32_t kWidth = 104, kEntryHeight = 12;
     TSModul* list = InsertControl(ModuleType::kList, name, place, hint, kWidth);
@@ -265,6 +265,13 @@ Signal Part::List(const char* name, Place place, std::initializer_list<Choice> c
     const int32_t height = kEntryHeight * static_cast<int32_t>(choices.size()) + 1;
     ForBothPanels(list, [&](CtrlViewData& view) { view.SetCtrlSize(kWidth, height); });
     return list;
+}
+
+Signal Part::Button(const char* name, Place place, ButtonMode mode, const char* hint) {
+    TSModul* button = InsertControl(ModuleType::kButton, name, place, hint, kFieldWidth);
+    button->SetMode(mode);
+    button->SetButtonValue(false);
+    return button;
 }
 
 Signal Part::Step(Place place, bool on) {

@@ -66,7 +66,9 @@ public:
     // Controls. The hint shows beside the pointer.
     Signal Knob(const char* name, Place place, Range range, const char* hint);
     Signal Fader(const char* name, Place place, Range range, const char* hint);
-    Signal List(const char* name, Place place, std::initializer_list<Choice> choices, int32_t chosen, const char* hint);
+    Signal List(const char* name, Place place, const std::vector<Choice>& choices, int32_t chosen, const char* hint);
+    enum ButtonMode { kWhilePressed = 2, kOnOff };
+    Signal Button(const char* name, Place place, ButtonMode mode, const char* hint);
     Signal Step(Place place, bool on);                                      // a button of a sequence
     void Graph(Signal signal, const char* name, Place place, TPoint size);  // the curve that a module draws of itself
 

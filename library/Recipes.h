@@ -9,6 +9,8 @@ void MakeBass(Recipe& recipe);
 void MakePad(Recipe& recipe);
 void MakeBell(Recipe& recipe);
 void MakeDrums(Recipe& recipe);
+void MakeGrains(Recipe& recipe);
+void MakeLooper(Recipe& recipe);
 
 // Of these only the instrument, or the macro in it, is kept.
 void MakeEmptyInstrument(Recipe& recipe);
