@@ -29,8 +29,8 @@ GrainShape AddGrainShape(Part part) {
                                      "How many grains sound at once. Below 1 there are gaps between them.");
     const Signal shape = part.Knob("Shape", {2, 0}, {0.02, 0.98, 0.01, 0.5},
                                    "Where a grain is loudest: near 0 it is plucked, near 1 it swells and breaks off.");
-    const Signal chaos = part.Knob("Chaos", {3, 0}, {0, 1, 0.01, 0.4},
-                                   "At 0 the grains come like clockwork, at 1 like rain.");
+    const Signal chaos =
+        part.Knob("Chaos", {3, 0}, {0, 1, 0.01, 0.4}, "At 0 the grains come like clockwork, at 1 like rain.");
     const Signal reverse =
         part.Knob("Reverse", {4, 0}, {0, 1, 0.01, 0}, "The share of grains that play backwards: 1 is all of them.");
     const Signal spread = part.Knob("Spread", {5, 0}, {0, 1, 0.01, 0.7},
@@ -60,9 +60,9 @@ GrainPitch AddGrainPitch(Part part, Signal key) {
     const Signal slide =
         part.Knob("Slide", {4, 0}, {-12, 12, 0.2, 0}, "How far the pitch slides within each grain, in semitones.");
     const Signal leap = part.Product({part.Add(ModuleType::kCompare, {0, AddChance(part, leaps, 94)}), interval});
-    return {part.Sum({key, part.Source(ModuleType::kPitchBend, -2, 2), tune, leap})
-                .As("P", "The pitch of the next grain."),
-            detune.As("PJ", "How far it strays, in semitones."), slide.As("PS", "How far it slides, in semitones.")};
+    return {
+        part.Sum({key, part.Source(ModuleType::kPitchBend, -2, 2), tune, leap}).As("P", "The pitch of the next grain."),
+        detune.As("PJ", "How far it strays, in semitones."), slide.As("PS", "How far it slides, in semitones.")};
 }
 
 struct GrainPlace {
@@ -77,11 +77,12 @@ GrainPlace AddWandering(Part part, Signal gate, Signal sounding, Signal start, S
     const Signal spray = part.Knob("Spray", {1, 0}, {0, 1000, 5, 60},
                                    "How far from their place the grains are picked by chance, in milliseconds.");
     const Signal wheel = part.Source(ModuleType::kController, 0, 50, 1);
-    const Signal way = part.Add(ModuleType::kIntegrator,
-                                {part.Add(ModuleType::kValue, {gate, 0}), part.Product({scan, sounding})});
+    const Signal way =
+        part.Add(ModuleType::kIntegrator, {part.Add(ModuleType::kValue, {gate, 0}), part.Product({scan, sounding})});
     const Signal place = part.Sum({part.Product({part.Sum({start, wheel}), 0.01, length}), way});
-    return {part.Add(ModuleType::kModulo, {place, length})[1].As("Pos", "Where the next grain starts, in milliseconds."),
-            spray.As("PsJ", "How far that strays.")};
+    return {
+        part.Add(ModuleType::kModulo, {place, length})[1].As("Pos", "Where the next grain starts, in milliseconds."),
+        spray.As("PsJ", "How far that strays.")};
 }
 
 Signal AddPositionFader(Part& part, Place place, int32_t width) {
@@ -96,22 +97,22 @@ Signal AddPositionFader(Part& part, Place place, int32_t width) {
     return fader.As("%", "Where a note starts, in percent.");
 }
 
-Stereo AddCloud(Part part, Part motion, Signal gate, Signal loudness, const GrainShape& shape, const GrainPitch& pitch) {
+Stereo AddCloud(Part part, Part motion, Signal gate, Signal loudness, const GrainShape& shape,
+                const GrainPitch& pitch) {
     constexpr int32_t kWaveWidth = 752;
     const Signal sound = AddSoundList(part, "Sound", {0, 0}, GetTextures(), "The sample that the grains are cut from.");
     // The grains of a voice that rests are silent: its next note would hear them, at the old pitch.
     const Signal level = part.Add(ModuleType::kCrossfade, {gate, loudness, 1}).As("A", "Above 0 while a note sounds.");
-    const Signal cloud = part.Add(ModuleType::kGrainCloud,
-                                  {gate, pitch.pitch, shape.direction, pitch.jitter, pitch.slide, sound});
+    const Signal cloud =
+        part.Add(ModuleType::kGrainCloud, {gate, pitch.pitch, shape.direction, pitch.jitter, pitch.slide, sound});
     LoadSounds(cloud, "Textures", GetTextures());
     cloud.module->SetInterpolation(2);
     cloud.module->SetInfo(
         "The sound, and where its grains are cut. A double click opens the sample map: replace a sample there to play "
         "your own.");
     part.Graph(cloud, "Sample", {2, 0}, {kWaveWidth, 129});
-    const GrainPlace place = AddWandering(motion, gate, level,
-                                         AddPositionFader(part, {1.3125, 1.87}, kWaveWidth - 8),
-                                         cloud[kCloudLength].As("Len", "The length of the sample, in milliseconds."));
+    const GrainPlace place = AddWandering(motion, gate, level, AddPositionFader(part, {1.3125, 1.87}, kWaveWidth - 8),
+                                          cloud[kCloudLength].As("Len", "The length of the sample, in milliseconds."));
     int32_t input = kCloudPosition;
     for (const Signal& signal : {place.position, place.jitter, shape.size, shape.sizeJitter, shape.attack, shape.decay,
                                  shape.distance, shape.distanceJitter, Signal(0), shape.spread, level})
@@ -121,11 +122,13 @@ Stereo AddCloud(Part part, Part motion, Signal gate, Signal loudness, const Grai
 
 Signal AddGrainEnvelope(Part part, Signal gate) {
     const auto time = [&](const char* name, double column, double value, const std::string& what) {
-        return part.Knob(name, {column, 0}, {0, 80, 1, value}, (what + ": 20 is 10 ms, 40 is 100 ms, 60 a second.").c_str());
+        return part.Knob(name, {column, 0}, {0, 80, 1, value},
+                         (what + ": 20 is 10 ms, 40 is 100 ms, 60 a second.").c_str());
     };
     const Signal attack = time("Attack", 0, 50, "How long a note swells");
     const Signal decay = time("Decay", 1, 60, "How long it falls towards Sustain");
-    const Signal sustain = part.Knob("Sustain", {2, 0}, {0, 1, 0.01, 1}, "The level while the key stays down: 1 is the top.");
+    const Signal sustain =
+        part.Knob("Sustain", {2, 0}, {0, 1, 0.01, 1}, "The level while the key stays down: 1 is the top.");
     const Signal release = time("Release", 3, 60, "How long it fades when the key is up");
     const Signal shape = part.Add(ModuleType::kEnvelopeADSR, {gate, attack, decay, sustain, release});
     part.Graph(shape, "Shape", {4, 0}, {168, 45});
@@ -133,14 +136,14 @@ Signal AddGrainEnvelope(Part part, Signal gate) {
 }
 
 Stereo AddGrainFilter(Part part, Stereo sound, Signal loudness) {
-    const Signal low = part.Knob("Low Cut", {0, 0}, {10, 100, 1, 24},
-                                 "Takes away what lies below it, as a pitch: 60 is middle C.");
-    const Signal cutoff = part.Knob("Cutoff", {1, 0}, {40, 130, 0.5, 118},
-                                    "Takes away what lies above it, as a pitch: 60 is middle C.");
-    const Signal resonance = part.Knob("Resonance", {2, 0}, {0, 0.9, 0.01, 0.1},
-                                       "Stresses what lies at the cutoff: near 0.9 it whistles.");
-    const Signal sweep = part.Knob("Sweep", {3, 0}, {0, 48, 1, 0},
-                                   "How far the filter closes as a note fades, in semitones.");
+    const Signal low =
+        part.Knob("Low Cut", {0, 0}, {10, 100, 1, 24}, "Takes away what lies below it, as a pitch: 60 is middle C.");
+    const Signal cutoff =
+        part.Knob("Cutoff", {1, 0}, {40, 130, 0.5, 118}, "Takes away what lies above it, as a pitch: 60 is middle C.");
+    const Signal resonance =
+        part.Knob("Resonance", {2, 0}, {0, 0.9, 0.01, 0.1}, "Stresses what lies at the cutoff: near 0.9 it whistles.");
+    const Signal sweep =
+        part.Knob("Sweep", {3, 0}, {0, 48, 1, 0}, "How far the filter closes as a note fades, in semitones.");
     const Cutoff moved = MoveCutoff(part, cutoff, part.Product({part.Sum({loudness, -1}), sweep}));
     const auto addSide = [&](Signal side) {
         const Signal thin = part.Add(ModuleType::kOnePole, {low, side});
@@ -151,45 +154,116 @@ Stereo AddGrainFilter(Part part, Stereo sound, Signal loudness) {
 
 void AddGrainPresets(Recipe& recipe, Part garden) {
     enum { kVowels = 24, kStrings = 36, kPipe = 48, kHarp = 60, kGlass = 72, kRain = 84 };
-    recipe.AddPresets(
-        garden,
-        {
-            {"Slow Choir", {}},
-            {"Glass Halo",
-             {{"Cloud/Sound", kGlass}, {"Cloud/Position", 4}, {"Motion/Scan", 0.1}, {"Motion/Spray", 250},
-              {"Grains/Size", 320}, {"Grains/Reverse", 0.5}, {"Grains/Spread", 1}, {"Pitch/Leaps", 0.3},
-              {"Envelope/Release", 66}, {"Effects/Reverb", 0.6}, {"Effects/Length", 0.9}, {"Output/Volume", -11.5}}},
-            {"Harp Dust",
-             {{"Cloud/Sound", kHarp}, {"Cloud/Position", 45}, {"Motion/Scan", 0}, {"Motion/Spray", 1000},
-              {"Grains/Size", 160}, {"Grains/Density", 1.6}, {"Grains/Shape", 0.03}, {"Grains/Chaos", 0.9},
-              {"Grains/Spread", 1}, {"Envelope/Attack", 10}, {"Effects/Echo", 0.35}, {"Output/Volume", -12}}},
-            {"Rising Bows",
-             {{"Cloud/Sound", kStrings}, {"Cloud/Position", 30}, {"Motion/Scan", 0.3}, {"Grains/Size", 260},
-              {"Grains/Density", 7}, {"Pitch/Leaps", 0.3}, {"Pitch/Interval", -12}, {"Filter/Sweep", 24}, {"Envelope/Attack", 48},
-              {"Output/Volume", -11.5}}},
-            {"Pipe Clockwork",
-             {{"Cloud/Sound", kPipe}, {"Cloud/Position", 40}, {"Motion/Scan", 0}, {"Motion/Spray", 900},
-              {"Grains/Size", 125}, {"Grains/Density", 1}, {"Grains/Shape", 0.04}, {"Grains/Chaos", 0},
-              {"Pitch/Detune", 0}, {"Pitch/Leaps", 0.3}, {"Pitch/Interval", -12}, {"Envelope/Attack", 0},
-              {"Envelope/Release", 48}, {"Effects/Echo", 0.4}, {"Effects/Reverb", 0.15}, {"Output/Volume", -12}}},
-            {"Tuned Rain",
-             {{"Cloud/Sound", kRain}, {"Cloud/Position", 50}, {"Motion/Scan", 0}, {"Motion/Spray", 1000},
-              {"Grains/Size", 300}, {"Grains/Density", 2.5}, {"Grains/Chaos", 1}, {"Grains/Spread", 1},
-              {"Envelope/Attack", 36}, {"Envelope/Release", 64}, {"Effects/Echo", 0.3}, {"Output/Volume", -9}}},
-            {"Harp Backwards",
-             {{"Cloud/Sound", kHarp}, {"Cloud/Position", 80}, {"Motion/Scan", -0.5}, {"Motion/Spray", 20},
-              {"Grains/Size", 400}, {"Grains/Density", 2}, {"Grains/Shape", 0.85}, {"Grains/Chaos", 0.1},
-              {"Grains/Reverse", 1}, {"Envelope/Attack", 30}, {"Output/Volume", -12}}},
-            {"Talking Wires",
-             {{"Cloud/Position", 2}, {"Motion/Scan", 1.6}, {"Motion/Spray", 0}, {"Grains/Size", 30},
-              {"Grains/Density", 0.8}, {"Grains/Shape", 0.2}, {"Grains/Chaos", 0.1}, {"Grains/Spread", 0.4},
-              {"Envelope/Attack", 16}, {"Envelope/Release", 44}, {"Effects/Chorus", 0.6}, {"Effects/Reverb", 0.1}}},
-            {"Night Birds",
-             {{"Cloud/Sound", kPipe}, {"Cloud/Position", 50}, {"Motion/Scan", 0}, {"Motion/Spray", 800},
-              {"Grains/Size", 70}, {"Grains/Density", 0.5}, {"Grains/Chaos", 1}, {"Grains/Spread", 1},
-              {"Pitch/Tune", 12}, {"Pitch/Detune", 1}, {"Pitch/Slide", 7}, {"Envelope/Attack", 20},
-              {"Effects/Echo", 0.3}, {"Effects/Reverb", 0.5}}},
-        });
+    recipe.AddPresets(garden, {
+                                  {"Slow Choir", {}},
+                                  {"Glass Halo",
+                                   {{"Cloud/Sound", kGlass},
+                                    {"Cloud/Position", 4},
+                                    {"Motion/Scan", 0.1},
+                                    {"Motion/Spray", 250},
+                                    {"Grains/Size", 320},
+                                    {"Grains/Reverse", 0.5},
+                                    {"Grains/Spread", 1},
+                                    {"Pitch/Leaps", 0.3},
+                                    {"Envelope/Release", 66},
+                                    {"Effects/Reverb", 0.6},
+                                    {"Effects/Length", 0.9},
+                                    {"Output/Volume", -11.5}}},
+                                  {"Harp Dust",
+                                   {{"Cloud/Sound", kHarp},
+                                    {"Cloud/Position", 45},
+                                    {"Motion/Scan", 0},
+                                    {"Motion/Spray", 1000},
+                                    {"Grains/Size", 160},
+                                    {"Grains/Density", 1.6},
+                                    {"Grains/Shape", 0.03},
+                                    {"Grains/Chaos", 0.9},
+                                    {"Grains/Spread", 1},
+                                    {"Envelope/Attack", 10},
+                                    {"Effects/Echo", 0.35},
+                                    {"Output/Volume", -12}}},
+                                  {"Rising Bows",
+                                   {{"Cloud/Sound", kStrings},
+                                    {"Cloud/Position", 30},
+                                    {"Motion/Scan", 0.3},
+                                    {"Grains/Size", 260},
+                                    {"Grains/Density", 7},
+                                    {"Pitch/Leaps", 0.3},
+                                    {"Pitch/Interval", -12},
+                                    {"Filter/Sweep", 24},
+                                    {"Envelope/Attack", 48},
+                                    {"Output/Volume", -11.5}}},
+                                  {"Pipe Clockwork",
+                                   {{"Cloud/Sound", kPipe},
+                                    {"Cloud/Position", 40},
+                                    {"Motion/Scan", 0},
+                                    {"Motion/Spray", 900},
+                                    {"Grains/Size", 125},
+                                    {"Grains/Density", 1},
+                                    {"Grains/Shape", 0.04},
+                                    {"Grains/Chaos", 0},
+                                    {"Pitch/Detune", 0},
+                                    {"Pitch/Leaps", 0.3},
+                                    {"Pitch/Interval", -12},
+                                    {"Envelope/Attack", 0},
+                                    {"Envelope/Release", 48},
+                                    {"Effects/Echo", 0.4},
+                                    {"Effects/Reverb", 0.15},
+                                    {"Output/Volume", -12}}},
+                                  {"Tuned Rain",
+                                   {{"Cloud/Sound", kRain},
+                                    {"Cloud/Position", 50},
+                                    {"Motion/Scan", 0},
+                                    {"Motion/Spray", 1000},
+                                    {"Grains/Size", 300},
+                                    {"Grains/Density", 2.5},
+                                    {"Grains/Chaos", 1},
+                                    {"Grains/Spread", 1},
+                                    {"Envelope/Attack", 36},
+                                    {"Envelope/Release", 64},
+                                    {"Effects/Echo", 0.3},
+                                    {"Output/Volume", -9}}},
+                                  {"Harp Backwards",
+                                   {{"Cloud/Sound", kHarp},
+                                    {"Cloud/Position", 80},
+                                    {"Motion/Scan", -0.5},
+                                    {"Motion/Spray", 20},
+                                    {"Grains/Size", 400},
+                                    {"Grains/Density", 2},
+                                    {"Grains/Shape", 0.85},
+                                    {"Grains/Chaos", 0.1},
+                                    {"Grains/Reverse", 1},
+                                    {"Envelope/Attack", 30},
+                                    {"Output/Volume", -12}}},
+                                  {"Talking Wires",
+                                   {{"Cloud/Position", 2},
+                                    {"Motion/Scan", 1.6},
+                                    {"Motion/Spray", 0},
+                                    {"Grains/Size", 30},
+                                    {"Grains/Density", 0.8},
+                                    {"Grains/Shape", 0.2},
+                                    {"Grains/Chaos", 0.1},
+                                    {"Grains/Spread", 0.4},
+                                    {"Envelope/Attack", 16},
+                                    {"Envelope/Release", 44},
+                                    {"Effects/Chorus", 0.6},
+                                    {"Effects/Reverb", 0.1}}},
+                                  {"Night Birds",
+                                   {{"Cloud/Sound", kPipe},
+                                    {"Cloud/Position", 50},
+                                    {"Motion/Scan", 0},
+                                    {"Motion/Spray", 800},
+                                    {"Grains/Size", 70},
+                                    {"Grains/Density", 0.5},
+                                    {"Grains/Chaos", 1},
+                                    {"Grains/Spread", 1},
+                                    {"Pitch/Tune", 12},
+                                    {"Pitch/Detune", 1},
+                                    {"Pitch/Slide", 7},
+                                    {"Envelope/Attack", 20},
+                                    {"Effects/Echo", 0.3},
+                                    {"Effects/Reverb", 0.5}}},
+                              });
 }
 
 }  // namespace
@@ -201,22 +275,26 @@ void MakeGrains(Recipe& recipe) {
         "own can take their places.",
         {0xFFB4B0C4, 0xFFF5B82E, 0xFF4A3C18});
     garden.AddNote(
-        "Cloud holds the Grain Cloud and its samples. At the start of each grain it reads what Motion, Grains and Pitch say at "
+        "Cloud holds the Grain Cloud and its samples. At the start of each grain it reads what Motion, Grains and "
+        "Pitch say at "
         "that moment. The Filter colours the cloud, Output multiplies it by the Envelope, and the two "
         "} add the voices up.");
     const Signal gate = AddGate(garden), key = AddKey(garden);
-    const Signal loudness = AddGrainEnvelope(garden.AddSection("Envelope", {0, 348}, "Makes a note swell and fade."), gate);
-    const GrainShape shape =
-        AddGrainShape(garden.AddSection("Grains", {132, 236}, "How long the grains are, and how they follow each other."));
+    const Signal loudness =
+        AddGrainEnvelope(garden.AddSection("Envelope", {0, 348}, "Makes a note swell and fade."), gate);
+    const GrainShape shape = AddGrainShape(
+        garden.AddSection("Grains", {132, 236}, "How long the grains are, and how they follow each other."));
     const GrainPitch pitch = AddGrainPitch(garden.AddSection("Pitch", {520, 236}, "The pitch of each grain."), key);
-    const Stereo cloud = AddCloud(garden.AddSection("Cloud", {0, 0}, "The samples, and where the grains are cut."), garden.AddSection("Motion", {0, 236}, "Moves each note through the sample."), gate,
+    const Stereo cloud = AddCloud(garden.AddSection("Cloud", {0, 0}, "The samples, and where the grains are cut."),
+                                  garden.AddSection("Motion", {0, 236}, "Moves each note through the sample."), gate,
                                   loudness, shape, pitch);
     const Stereo sides =
         AddGrainFilter(garden.AddSection("Filter", {844, 236}, "Takes lows and highs away."), cloud, loudness);
 
     Part output = AddOutputSection(garden, {908, 348});
     const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart: 0 is mono.");
-    const Signal level = output.Product({loudness, output.Add(ModuleType::kLevelToAmplitude, {AddTouch(output, 0, 10)})});
+    const Signal level =
+        output.Product({loudness, output.Add(ModuleType::kLevelToAmplitude, {AddTouch(output, 0, 10)})});
     const Signal centre = output.Product({output.Sum({sides.left, sides.right}), 0.5});
     const auto addSide = [&](Signal side) {
         return output.Product({output.Add(ModuleType::kCrossfade, {width, centre, side}), level});
@@ -225,7 +303,9 @@ void MakeGrains(Recipe& recipe) {
     const Stereo wet = AddEffects(
         garden, {456, 348}, dry,
         {.chorus = 0, .chorusRate = 0.3, .echo = 0, .echoMilliseconds = 375, .reverb = 0.35, .reverbLength = 0.8});
-    AddPlaySection(garden, {908, 0}, wet, 184, "Hold a chord and drag Position.\r\n\r\nA double click on the sample opens the map, for sounds of your own.");
+    AddPlaySection(
+        garden, {908, 0}, wet, 184,
+        "Hold a chord and drag Position.\r\n\r\nA double click on the sample opens the map, for sounds of your own.");
     recipe.Play(wet.left, wet.right);
     AddGrainPresets(recipe, garden);
 }

@@ -51,7 +51,8 @@ struct Slice {
 Slice AddSlice(Part part) {
     const Signal start = part.Knob("Start", {6, 0}, {0, 31, 1, 0},
                                    "The first sixteenth of what is repeated. It counts when Length is below 32.");
-    const Signal length = part.Knob("Length", {7, 0}, {1, 32, 1, 32}, "How many sixteenths are repeated: 16 are a bar.");
+    const Signal length =
+        part.Knob("Length", {7, 0}, {1, 32, 1, 32}, "How many sixteenths are repeated: 16 are a bar.");
     const Signal roll = Isolate(part.Button("Roll", {12.0625, 0}, Part::kWhilePressed, "Hold it for a roll."));
     return {part.Add(ModuleType::kCrossfade, {roll, start, 4}).As("LS", "The first sixteenth."),
             part.Add(ModuleType::kCrossfade, {roll, length, 1}).As("LL", "The number of sixteenths.")};
@@ -59,8 +60,8 @@ Slice AddSlice(Part part) {
 
 // The dice are thrown on each sixteenth for the next one.
 Signal AddJumps(Part part, Signal count) {
-    const Signal share =
-        part.Knob("Jumble", {8, 0}, {0, 1, 0.01, 0}, "The share of sixteenths that are taken from elsewhere in the beat.");
+    const Signal share = part.Knob("Jumble", {8, 0}, {0, 1, 0.01, 0},
+                                   "The share of sixteenths that are taken from elsewhere in the beat.");
     const Signal middle = part.Add(ModuleType::kValue, {count, 0.5});
     const Signal jumps = part.Add(ModuleType::kCompare, {share, part.Add(ModuleType::kRandomizer, {0.5, middle})});
     const Signal distance = part.Add(ModuleType::kQuantize, {2, 0, part.Add(ModuleType::kRandomizer, {12, middle})});
@@ -68,7 +69,8 @@ Signal AddJumps(Part part, Signal count) {
 }
 
 Signal AddBeatColour(Part part, Signal sound, Signal runs) {
-    const Signal tone = part.Knob("Tone", {10, 0}, {50, 130, 1, 130}, "Takes the highs away, as a pitch: 60 is middle C.");
+    const Signal tone =
+        part.Knob("Tone", {10, 0}, {50, 130, 1, 130}, "Takes the highs away, as a pitch: 60 is middle C.");
     const Signal gain = AddGain(part, {11, 0}, -2, "How loud the beat is, in decibels.");
     const Signal open = part.Add(ModuleType::kSlewLimiter, {2000, 100, runs});
     const Signal dull = part.Add(ModuleType::kTwoPole, {part.Add(ModuleType::kEventSmoother, {tone}), 0.25, sound})[2];
@@ -84,7 +86,8 @@ Signal AddBeat(Part part, const Bars& bars) {
                                                          part.Product({bars.number, 16}), slice.start, slice.length});
     LoadSounds(loop, "Beats", GetBeats());
     loop.module->SetInterpolation(2);
-    loop.module->SetInfo("The beat. A double click opens the sample map: replace a sample there to play your own loop.");
+    loop.module->SetInfo(
+        "The beat. A double click opens the sample map: replace a sample there to play your own loop.");
     part.Graph(loop, "Sample", {2, 0}, {232, 33});
     part.Wire(AddJumps(part.AddGroup("Jumble", "Lets sixteenths jump by chance."),
                        loop[kBeatCount].As("16", "Counts the sixteenths.")),
@@ -97,17 +100,21 @@ Signal AddBeat(Part part, const Bars& bars) {
 // ---- What is played onto the tapes
 
 Signal AddTines(Part part, Signal key, Signal gate) {
-    const Signal octave = part.Knob("Octave", {0, 0}, {-2, 2, 1, 0}, "Moves the keys by octaves: down for a bass line.");
+    const Signal octave =
+        part.Knob("Octave", {0, 0}, {-2, 2, 1, 0}, "Moves the keys by octaves: down for a bass line.");
     const Signal bright = part.Knob("Bright", {1, 0}, {0, 4, 0.05, 1.2}, "From a pure tone at 0 to a hard one at 4.");
     const Signal metal = part.Knob("Metal", {2, 0}, {1, 7, 0.5, 1},
                                    "The kind of overtones: 1 is a piano, 2 is hollow, halves are bells.");
-    const Signal decay = part.Knob("Decay", {4, 0}, {36, 80, 1, 62},
-                                   "How long a held note rings: 40 is 100 ms, 60 a second, 80 ten.");
-    const Signal attack = part.Knob("Attack", {3, 0}, {4, 64, 1, 8}, "How long a note swells: 20 is 10 ms, 40 is 100 ms, 60 a second.");
-    const Signal release = part.Knob("Release", {5, 0}, {24, 70, 1, 40}, "How long it fades when the key is up: 40 is 100 ms, 60 a second.");
+    const Signal decay =
+        part.Knob("Decay", {4, 0}, {36, 80, 1, 62}, "How long a held note rings: 40 is 100 ms, 60 a second, 80 ten.");
+    const Signal attack =
+        part.Knob("Attack", {3, 0}, {4, 64, 1, 8}, "How long a note swells: 20 is 10 ms, 40 is 100 ms, 60 a second.");
+    const Signal release = part.Knob("Release", {5, 0}, {24, 70, 1, 40},
+                                     "How long it fades when the key is up: 40 is 100 ms, 60 a second.");
     const Signal gain = AddGain(part, {6, 0}, -14, "How loud the keys are, in decibels.");
     const Signal pitch = part.Add(ModuleType::kMultiplyAdd, {octave, 12, key}).As("P", "The pitch, in semitones.");
-    const Signal ring = part.Add(ModuleType::kEnvelopeADR, {gate, attack, decay, release}).As("Env", "The loudness of the note.");
+    const Signal ring =
+        part.Add(ModuleType::kEnvelopeADR, {gate, attack, decay, release}).As("Env", "The loudness of the note.");
     Part tine = part.AddGroup("Tine", "One sine bends another: the more, the louder the note is.");
     const Signal ratio = metal.As("Met", "The ratio of their frequencies.");
     const Signal hertz = tine.Product({tine.Add(ModuleType::kPitchToFrequency, {pitch}), ratio});
@@ -197,10 +204,12 @@ Signal AddSplice(Part part, Signal deck, Signal cut, Signal runs) {
 }
 
 Stereo AddChannel(Part part, Signal sound, double side) {
-    const Signal tone = part.Knob("Tone", OnDeck(1, 1), {50, 130, 1, 130}, "Takes the highs away, as a pitch: 60 is middle C.");
+    const Signal tone =
+        part.Knob("Tone", OnDeck(1, 1), {50, 130, 1, 130}, "Takes the highs away, as a pitch: 60 is middle C.");
     const Signal pan = part.Knob("Pan", OnDeck(2, 1), {-1, 1, 0.05, side}, "From -1 on the left to 1 on the right.");
     const Signal gain = AddGain(part, OnDeck(3, 1), 0, "How loud the loop is, in decibels: at 0 as it was played.");
-    const Signal mute = Isolate(part.Button("Mute", OnDeck(4, 1), Part::kOnOff, "Silences the loop. It goes on turning."));
+    const Signal mute =
+        Isolate(part.Button("Mute", OnDeck(4, 1), Part::kOnOff, "Silences the loop. It goes on turning."));
     const Signal level = part.Smooth(part.Product({gain, part.Add(ModuleType::kNot, {mute})}), 20);
     const Signal dull = part.Add(ModuleType::kOnePole, {tone, sound})[1];
     const Signal placed = part.Add(ModuleType::kStereoPan, {pan, part.Product({dull, level})});
@@ -209,8 +218,8 @@ Stereo AddChannel(Part part, Signal sound, double side) {
 
 Stereo AddTape(Part part, const Bars& bars, Signal live, Signal beat, double side) {
     constexpr int32_t kPositionInput = 5, kSpeedInput = 6;
-    const Signal source = Isolate(part.List("Source", OnDeck(1.58, 0), {{"Keys and input", 0}, {"Beat", 1}, {"Both", 2}}, 0,
-                                            "What the tape records."));
+    const Signal source = Isolate(part.List(
+        "Source", OnDeck(1.58, 0), {{"Keys and input", 0}, {"Beat", 1}, {"Both", 2}}, 0, "What the tape records."));
     const Signal in = part.Add(ModuleType::kSelector, {source, live, beat, part.Sum({live, beat})});
     const Round round = AddRounds(part.AddGroup("Rounds", "Counts bars, and says when the loop begins again."), bars);
     const Signal record = AddRecordButton(part.AddGroup("Wait", "Keeps a press until the round begins."), round);
@@ -228,36 +237,63 @@ Stereo AddTape(Part part, const Bars& bars, Signal live, Signal beat, double sid
                                        deck[kTapeLength].As("Len", "The length of the recording, in milliseconds."));
     part.Wire(winding.place, deck, kPositionInput);
     part.Wire(winding.speed, deck, kSpeedInput);
-    const Signal loop = AddSplice(part.AddGroup("Splice", "Fades around every cut, so that none clicks."), deck,
-                                  round.play, bars.runs);
+    const Signal loop =
+        AddSplice(part.AddGroup("Splice", "Fades around every cut, so that none clicks."), deck, round.play, bars.runs);
     return AddChannel(part.AddGroup("Channel", "Tone, place and level of the loop."),
                       part.Product({loop, 2}).As("Out", "The loop."), side);
 }
 
 void AddLooperPresets(Recipe& recipe, Part looper) {
     enum { kBackbeat = 24, kFourBeats = 36, kBroken = 48, kHandDrums = 60 };
-    recipe.AddPresets(
-        looper,
-        {
-            {"First Round", {}},
-            {"Bass First",
-             {{"Beat/Beat", kFourBeats}, {"Keys/Octave", -1}, {"Keys/Bright", 2.4}, {"Keys/Decay", 54},
-              {"Effects/Reverb", 0.05}}},
-            {"Cut Up",
-             {{"Beat/Beat", kBroken}, {"Beat/Jumble", 0.35}, {"Beat/Pitch", 2}, {"Keys/Metal", 2}, {"Keys/Bright", 2},
-              {"Keys/Decay", 50}, {"Keys/Level", -11}, {"Tape 3/Speed", 2}}},
-            {"Courtyard",
-             {{"Beat/Beat", kHandDrums}, {"Keys/Metal", 4}, {"Keys/Bright", 0.6}, {"Keys/Decay", 52},
-              {"Effects/Reverb", 0.25}}},
-            {"Under Water",
-             {{"Beat/Pitch", -5}, {"Beat/Tone", 84}, {"Keys/Bright", 0.6}, {"Keys/Attack", 46}, {"Keys/Decay", 70}, {"Keys/Release", 56}, {"Tape 1/Speed", 0.5},
-              {"Tape 2/Tone", 84}, {"Effects/Chorus", 0.5}, {"Effects/Echo", 0.4}, {"Effects/Repeats", 0.6},
-              {"Effects/Reverb", 0.3}, {"Output/Volume", -14}}},
-            {"Bells in Threes",
-             {{"Beat/Beat", kHandDrums}, {"Beat/Length", 6}, {"Beat/Pitch", 5}, {"Keys/Octave", 1}, {"Keys/Metal", 3.5},
-              {"Keys/Decay", 66}, {"Tape 2/Speed", 2}, {"Tape 3/Speed", 0.5}, {"Effects/Echo", 0.3},
-              {"Effects/Reverb", 0.3}}},
-        });
+    recipe.AddPresets(looper, {
+                                  {"First Round", {}},
+                                  {"Bass First",
+                                   {{"Beat/Beat", kFourBeats},
+                                    {"Keys/Octave", -1},
+                                    {"Keys/Bright", 2.4},
+                                    {"Keys/Decay", 54},
+                                    {"Effects/Reverb", 0.05}}},
+                                  {"Cut Up",
+                                   {{"Beat/Beat", kBroken},
+                                    {"Beat/Jumble", 0.35},
+                                    {"Beat/Pitch", 2},
+                                    {"Keys/Metal", 2},
+                                    {"Keys/Bright", 2},
+                                    {"Keys/Decay", 50},
+                                    {"Keys/Level", -11},
+                                    {"Tape 3/Speed", 2}}},
+                                  {"Courtyard",
+                                   {{"Beat/Beat", kHandDrums},
+                                    {"Keys/Metal", 4},
+                                    {"Keys/Bright", 0.6},
+                                    {"Keys/Decay", 52},
+                                    {"Effects/Reverb", 0.25}}},
+                                  {"Under Water",
+                                   {{"Beat/Pitch", -5},
+                                    {"Beat/Tone", 84},
+                                    {"Keys/Bright", 0.6},
+                                    {"Keys/Attack", 46},
+                                    {"Keys/Decay", 70},
+                                    {"Keys/Release", 56},
+                                    {"Tape 1/Speed", 0.5},
+                                    {"Tape 2/Tone", 84},
+                                    {"Effects/Chorus", 0.5},
+                                    {"Effects/Echo", 0.4},
+                                    {"Effects/Repeats", 0.6},
+                                    {"Effects/Reverb", 0.3},
+                                    {"Output/Volume", -14}}},
+                                  {"Bells in Threes",
+                                   {{"Beat/Beat", kHandDrums},
+                                    {"Beat/Length", 6},
+                                    {"Beat/Pitch", 5},
+                                    {"Keys/Octave", 1},
+                                    {"Keys/Metal", 3.5},
+                                    {"Keys/Decay", 66},
+                                    {"Tape 2/Speed", 2},
+                                    {"Tape 3/Speed", 0.5},
+                                    {"Effects/Echo", 0.3},
+                                    {"Effects/Reverb", 0.3}}},
+                              });
 }
 
 }  // namespace
@@ -307,11 +343,14 @@ void MakeLooper(Recipe& recipe) {
         looper, {520, 392}, {output.Product({mix.left, gain}), output.Product({mix.right, gain})},
         {.chorus = 0, .chorusRate = 0.5, .echo = 0, .echoMilliseconds = 375, .reverb = 0.1, .reverbLength = 0.6});
     looper.AddSection("How to Play", {828, 0}, "Says how to play.")
-        .Text("Steps", {0, 0}, {248, 49},
-              "1. Start the clock: the triangle in the tool bar.\r\n2. Press Record: the tape waits for its round.\r\n"
-              "3. Play the letter keys or any MIDI keyboard.\r\n4. To keep a loop, right-click its tape and export it.");
-    output.LevelMeter(wet.left.As("ML", "The left side, for its meter."), "Left", {1.25, 0}, 60, "The level on the left, from -48 to 0 decibels.");
-    output.LevelMeter(wet.right.As("MR", "The right side, for its meter."), "Right", {1.5, 0}, 60, "The level on the right, from -48 to 0 decibels.");
+        .Text(
+            "Steps", {0, 0}, {248, 49},
+            "1. Start the clock: the triangle in the tool bar.\r\n2. Press Record: the tape waits for its round.\r\n"
+            "3. Play the letter keys or any MIDI keyboard.\r\n4. To keep a loop, right-click its tape and export it.");
+    output.LevelMeter(wet.left.As("ML", "The left side, for its meter."), "Left", {1.25, 0}, 60,
+                      "The level on the left, from -48 to 0 decibels.");
+    output.LevelMeter(wet.right.As("MR", "The right side, for its meter."), "Right", {1.5, 0}, 60,
+                      "The level on the right, from -48 to 0 decibels.");
     recipe.Play(wet.left, wet.right);
     AddLooperPresets(recipe, looper);
 }

@@ -249,8 +249,7 @@ Signal Part::Fader(const char* name, Place place, Range range, const char* hint)
     return fader;
 }
 
-Signal Part::List(const char* name, Place place, const std::vector<Choice>& choices, int32_t chosen,
-                  const char* hint) {
+Signal Part::List(const char* name, Place place, const std::vector<Choice>& choices, int32_t chosen, const char* hint) {
     constexpr int32_t kWidth = 104, kEntryHeight = 12;
     TSModul* list = InsertControl(ModuleType::kList, name, place, hint, kWidth);
     auto& entries = static_cast<ListCtrlData&>(*list->mpCtrlData);

@@ -153,7 +153,8 @@ Samples PluckHarp() {
     Samples sound(kTextureFrames);
     for (int32_t note = 0; note < 8; ++note)
         for (int32_t n = 1; n <= 8; ++n)
-            Ring(sound, 0.28 * note, kMiddleC * kNotes[note] * n, std::sin(0.7 * n) / std::pow(n, 1.4), 0.5 / std::sqrt(n));
+            Ring(sound, 0.28 * note, kMiddleC * kNotes[note] * n, std::sin(0.7 * n) / std::pow(n, 1.4),
+                 0.5 / std::sqrt(n));
     return FadeEnds(sound);
 }
 
@@ -193,7 +194,8 @@ constexpr Percussion kDeepKick = {48, 3, 1, 0.11, 2500, 3000, 0.4, 0.003},
                      kTightKick = {58, 2.2, 1, 0.06, 1500, 2500, 0.7, 0.006},
                      kFatSnare = {175, 0.5, 0.5, 0.045, 3000, 6000, 1.1, 0.06},
                      kHighSnare = {235, 0.4, 0.45, 0.03, 4200, 7000, 1, 0.04},
-                     kHandClap = {0, 0, 0, 0.01, 1300, 900, 2.2, 0.04}, kRim = {820, 0.1, 0.4, 0.008, 2400, 1200, 1, 0.006},
+                     kHandClap = {0, 0, 0, 0.01, 1300, 900, 2.2, 0.04},
+                     kRim = {820, 0.1, 0.4, 0.008, 2400, 1200, 1, 0.006},
                      kClosedHat = {0, 0, 0, 0.01, 10000, 5000, 0.5, 0.014},
                      kOpenHat = {0, 0, 0, 0.01, 9000, 4500, 0.4, 0.06},
                      kShaker = {0, 0, 0, 0.01, 6500, 2500, 0.45, 0.022},
@@ -280,8 +282,10 @@ std::span<const Sound> GetTextures() {
 }
 
 std::span<const Sound> GetBeats() {
-    static constexpr Sound kBeats[] = {
-        {"Backbeat", PlayBackbeat}, {"Four Beats", PlayFourBeats}, {"Broken", PlayBroken}, {"Hand Drums", PlayHandDrums}};
+    static constexpr Sound kBeats[] = {{"Backbeat", PlayBackbeat},
+                                       {"Four Beats", PlayFourBeats},
+                                       {"Broken", PlayBroken},
+                                       {"Hand Drums", PlayHandDrums}};
     return kBeats;
 }
 

@@ -164,7 +164,8 @@ bool TKalvoro::IsOutputChannelActive(int32_t slot) const {
 void TKalvoro::ClockStart() {
     if (!mpEnsemble) return;
     AudioEngine& engine = *mpEnsemble->mAudioEngine;
-    if (engine.mClockRunning) {
+    // A clock that has never run would go on from behind its first tick, and the first beat would be missing.
+    if (engine.mClockRunning || (engine.mClockPosition == 0 && engine.mClockFraction == 0)) {
         engine.ClockStop(kGuiContext);
         engine.SetSongPosition(0, true, kGuiContext);
     }

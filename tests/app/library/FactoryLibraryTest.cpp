@@ -91,7 +91,8 @@ TEST_P(FactoryLibrary, StructuresAreSmallAndTidy) {
 
 INSTANTIATE_TEST_SUITE_P(All, FactoryLibrary,
                          testing::Values("New.ens", "Ensembles\\Bass.ens", "Ensembles\\Pad.ens", "Ensembles\\Bells.ens",
-                                         "Ensembles\\Drums.ens", "Ensembles\\Strings.ens", "Ensembles\\Grains.ens", "Ensembles\\Looper.ens"),
+                                         "Ensembles\\Drums.ens", "Ensembles\\Strings.ens", "Ensembles\\Grains.ens",
+                                         "Ensembles\\Looper.ens"),
                          [](const auto& info) {
                              const std::string path = info.param;
                              return path.substr(path.find('\\') + 1, path.find('.') - path.find('\\') - 1);

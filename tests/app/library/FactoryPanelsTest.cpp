@@ -4,6 +4,7 @@
 
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "platform/Files.h"
 #include "support/program/RunningProgram.h"
 #include "views/Command.h"
@@ -44,6 +45,17 @@ TEST_F(FactoryPanelsThreads, TheLampsOfTheDrumsRunWithTheClockOnly) {
     EXPECT_TRUE(Await(isLit));
     program.Choose(Command::kClockStop);
     EXPECT_TRUE(Await([&] { return !isLit(); }));
+}
+
+TEST_F(FactoryPanelsThreads, TheFirstStartOfTheClockRecordsTheFirstBar) {
+    program.display.Answer(platform::DialogRequest::kOpenFile, 0,
+                           platform::ToNative(GetFactoryFolder(kEnsembleFolder).GetFolder() + "Looper.ens"));
+    program.Choose(Command::kOpen);
+    for (float position : {1.0f, 0.0f})
+        program.FindModule("Record")->mpParamX->SetValue(kGuiContext, position, TSrcVar::kToAll);
+    program.Choose(Command::kClockStart);
+    program.Record(4096);
+    EXPECT_GT(program.FindModule("Tape")->GetRecordPosition(), 0);
 }
 
 TEST_F(FactoryPanelsThreads, TheInstrumentIsSnapshotMasterAndStaysItWhenAnotherIsInserted) {

@@ -21,7 +21,8 @@ struct LibraryLooper : testing::Test {
     void SetUp() override {
         LoadLibraryFolders();
         doc.ensemble.Clear();
-        ReadEnsembleFile(doc.ensemble, ZA::GP::FileName(GetSystemLibraryFolder().GetFolder() + "Ensembles\\Looper.ens"));
+        ReadEnsembleFile(doc.ensemble,
+                         ZA::GP::FileName(GetSystemLibraryFolder().GetFolder() + "Ensembles\\Looper.ens"));
         doc.ensemble.UpdateModulesFull();
         Engine().SetTempo(400, kGuiContext);
         Engine().SetSongPosition(0, true, kGuiContext);
