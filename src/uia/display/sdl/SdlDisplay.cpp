@@ -112,6 +112,8 @@ public:
         return rect;
     }
     void SetState(WindowState state) override {
+        // The desktop doesn't move a maximised window, but SDL would believe so, and every click would be off.
+        if (state == WindowState::kMaximized) mIsToBePlaced = false;
         switch (state) {
             case WindowState::kNormal: SDL_RestoreWindow(mWindow); break;
             case WindowState::kMinimized: SDL_MinimizeWindow(mWindow); break;
