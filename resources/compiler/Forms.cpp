@@ -595,8 +595,11 @@ std::vector<Form> ReadForms(const fs::path& folder, const Library& library) {
     for (const auto& [name, line] : styles)
         if (reader.keys.count(name)) line.Fail("\"" + name + "\" is a property");
     std::vector<fs::path> files;
-    for (const auto& entry : fs::directory_iterator(folder))
-        if (entry.path().extension() == ".form") files.push_back(entry.path());
+    for (const fs::path& place : {folder, folder.parent_path() / "gallery"}) {  // the gallery has a form of its own
+        if (!fs::exists(place)) continue;
+        for (const auto& entry : fs::directory_iterator(place))
+            if (entry.path().extension() == ".form") files.push_back(entry.path());
+    }
     std::sort(files.begin(), files.end());
     std::vector<Form> forms;
     std::string faults;  // the first of every form, so that one build shows them together

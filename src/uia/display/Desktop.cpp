@@ -154,6 +154,7 @@ void Desktop::SetTimer(int32_t period, std::function<void()> callback) {
 
 void Desktop::RunModal(SystemWindow& dialog, const bool& done) {
     mModals.push_back(&dialog);
+    Activate(&dialog);  // until now another dialog may have blocked it
     RunWhile([&] { return !done && !dialog.IsDestroyed(); });
     std::erase(mModals, &dialog);
 }

@@ -264,6 +264,10 @@ MenuTracker::~MenuTracker() {
 
 bool MenuTracker::IsTracking() { return tracking != nullptr; }
 
+const SystemMenu* MenuTracker::GetOpenMenu() {
+    return tracking && !tracking->mPopups.empty() ? &tracking->mPopups.front()->GetMenu() : nullptr;
+}
+
 void MenuTracker::Wait() {
     Desktop::Get().RunWhile([this] {
         TPoint pointer;

@@ -14,6 +14,7 @@ public:
     // The menus of a window's menu bar, starting with one item.
     static void TrackBar(SystemWindow& window, int32_t item, bool byKeyboard);
     static bool IsTracking();
+    static const SystemMenu* GetOpenMenu();  // the one that was opened first; null when none is shown
 
 private:
     class Popup;

@@ -151,26 +151,23 @@ bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     result = 0;
     if (!mpModule) return false;
     const TEnsemble* ensemble = mpModule->mpEnsemble;
-    const auto isOneSelected = [this] {
-        KalvoroViewControl* single = nullptr;
-        MenuCapabilities capabilities;
-        FindSelectedViews(single, capabilities);
-        return single != nullptr;
-    };
+    KalvoroViewControl* single = nullptr;
+    MenuCapabilities selected;
+    FindSelectedViews(single, selected);
     bool enabled = true, checked = false;
     switch (command) {
         case Command::kCut:
-        case Command::kCopy: enabled = isOneSelected() && !CollectSelectedDataViews(*this, false).empty(); break;
+        case Command::kCopy: enabled = single && !CollectSelectedDataViews(*this, false).empty(); break;
         case Command::kPaste: enabled = !CollectSelectedDataViews(*this, true).empty(); break;
         case Command::kDelete:
         case Command::kDuplicate: enabled = !IsTargetLocked(); break;
         case Command::kTogglePanelLock: enabled = !ensemble->IsProtected(); break;
         case Command::kToggleAutomaticLayout: checked = ensemble->IsAutomaticLayout(); break;
         case Command::kToggleMidiLearn:
-            enabled = phase != kIsEnabled || isOneSelected() || ensemble->IsMidiLearnOn();
+            enabled = phase != kIsEnabled || single || ensemble->IsMidiLearnOn();
             checked = ensemble->IsMidiLearnOn();
             break;
-        case Command::kSelectedToDefault: enabled = phase != kIsEnabled || isOneSelected(); break;
+        case Command::kSelectedToDefault: enabled = phase != kIsEnabled || selected.controls > 0; break;
         case Command::kLockEnsemble:
         case Command::kUnlockEnsemble:
         case Command::kOwnerStructure:
