@@ -463,6 +463,9 @@ static void ArrangeStructure(TSModul* holder) {
                                          middle(*child, true, k)});
     }
     diagram.Arrange(37);
+    if (diagram.wires.empty() && holder->mType == ModuleType::kInstrument)  // what is still to be built needs room
+        for (Diagram::Box& box : diagram.boxes)
+            if (box.side == Diagram::kLastColumn) box.left += 672, box.top += 64;
     for (int32_t i = 0; i < holder->mNumChildren; ++i) {
         const Diagram::Box& box = diagram.boxes[i];
         holder->mppChild[i]->mpStructView->SetRect({box.left, box.top, box.left + box.width, box.top + box.height},

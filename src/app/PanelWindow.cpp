@@ -26,6 +26,7 @@ void PanelWindow::Open() {
     ShowPanelsets(layout.mVisible);
     mView.SetModule(mpApp->GetEnsemble()->mRoot);
     OpenAt(layout, "Panel", IconId::kPanel);
+    mFollowedSize = {};
     mPreferredSize = layout.width > 0 && layout.height > 0 ? Size() : GetPreferredSize();
 }
 
@@ -62,16 +63,21 @@ bool PanelWindow::HandleEvent(int event, void* data) {
     return handled;
 }
 
-// A window that shows the whole panel goes on doing so when the panel grows.
+// A window that shows the whole panel goes on doing so when the panel grows, and gives that room back when it shrinks.
 void PanelWindow::FollowPanel() {
     const Size before = mPreferredSize;
     mPreferredSize = GetPreferredSize();
     if (mPreferredSize == before || before == Size() || !IsNormal()) return;
     Size size;
     GetSize(size, true);
-    if (size.width < before.width || size.height < before.height) return;
-    const Size wanted = {std::max(size.width, mPreferredSize.width), std::max(size.height, mPreferredSize.height)};
+    if (size != mFollowedSize) {
+        if (size.width < before.width || size.height < before.height) return;
+        mChosenSize = size;
+    }
+    const Size wanted = {std::max(mChosenSize.width, mPreferredSize.width),
+                         std::max(mChosenSize.height, mPreferredSize.height)};
     if (wanted != size) FitSize(wanted);
+    GetSize(mFollowedSize, true);
 }
 
 // All of the panel without scrolling; where the main window is too low for that, all of its width beside the scroll

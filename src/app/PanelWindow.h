@@ -35,5 +35,6 @@ private:
     PanelsetForm mPanelsets;
     ZA::PVX::Form mDivider;
     PanelView mView;
-    Size mPreferredSize;  // at the last tick
+    Size mPreferredSize;              // at the last tick
+    Size mChosenSize, mFollowedSize;  // before the window followed the panel, and since
 };

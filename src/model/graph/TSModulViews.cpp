@@ -185,17 +185,19 @@ static TRect GetAssumedRect(const CtrlViewData& record) {
 static TPoint FindFreePanelPlace(const TSModul& module, int32_t panel, TPoint origin) {
     const bool isInstrument = module.mType == ModuleType::kInstrument;  // those stand on the ensemble's panel
     std::vector<TRect> taken;
-    int32_t right = kRowOfNewViews;
+    TRect all;
     for (int32_t i = 0; i < module.mpParent->mNumChildren; ++i) {
         const TSModul& sibling = *module.mpParent->mppChild[i];
         if (&sibling == &module || !sibling.IsShownOnPanel(panel)) continue;
         if ((sibling.mType == ModuleType::kInstrument) != isInstrument) continue;
         taken.push_back(GetAssumedRect(*sibling.mpCtrlData->GetViewData(panel)));
-        right = std::max(right, taken.back().right);
+        all.Unite(taken.back());
     }
+    // A window has moved the others to its margins, and would move them again for one that stands further out.
+    if (!taken.empty()) origin = {std::max(origin.x, all.left), std::max(origin.y, all.top)};
     TRect wanted = GetAssumedRect(*module.mpCtrlData->GetViewData(panel));
     wanted.Offset(origin - wanted.GetTopLeft());
-    return FindFreePlace(wanted, taken, right);
+    return FindFreePlace(wanted, taken, std::max(kRowOfNewViews, all.right));
 }
 
 void TSModul::PlaceNewView(int32_t kind) {

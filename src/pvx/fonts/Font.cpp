@@ -93,7 +93,7 @@ void Font::DrawHighlighted(ZA::UIA::Picture& picture, int32_t x, int32_t y, int3
 }
 
 void Font::DrawSelected(ZA::UIA::Picture& picture, int32_t x, int32_t y, int32_t width, const char* text) {
-    constexpr uint32_t kLight = 0xfff6f4e0, kVeil = 0x51ffffff;
+    constexpr uint32_t kLight = 0xfff6f4e0, kVeil = 0x60ff6e19;  // it shows on white and on dark grounds
     const bool hasGround = mHighlightBackground >> 24;
     if (mHighlightRenderer || !hasGround) {
         const uint32_t ground = hasGround ? mHighlightBackground : mHighlightRenderer ? kLight : kVeil;

@@ -276,6 +276,7 @@ void SystemWindow::SetTitle(const std::string& title) {
     mTitle = title;
     if (mNative) mNative->SetTitle(title);
     FrameChanged();
+    if (GetTopLevel()->mMaximizedDocument == this) GetTopLevel()->FrameChanged();
 }
 
 void SystemWindow::SetIcon(uint32_t id) {

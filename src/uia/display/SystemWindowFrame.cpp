@@ -146,6 +146,12 @@ void SystemWindow::DrawMenuBar(Picture& canvas, TPoint at) const {
         x -= kButtonSize;
         DrawButton(canvas, x, top + 3, part, true, mHoverPart == part, mPressedPart == part);
     }
+    // It has no title bar of its own now.
+    const std::string& title = mMaximizedDocument->GetTitle();
+    const int32_t right = x - kMenuBarGap / 2;
+    const int32_t left = std::max(at.x + GetMenuBarItemRect(mMenuBar->items.size()).right + kMenuBarGap,
+                                  right - look::GetTextWidth(title, look::Font::kBold));
+    if (left < right) look::DrawTextIn(canvas, left, top + 5, right - left, title, look::kCream, look::Font::kBold);
 }
 
 void SystemWindow::DrawFrame(Picture& canvas, TPoint at) const {

@@ -100,7 +100,7 @@ void PortView::Draw(ViewPainter& painter, const TRect& /*dirty*/) {
     if (mIsInput)
         painter.DrawTextLeft({8, top}, {}, font, {}, shown);
     else
-        painter.DrawTextRight({1 + kLabelWidth, top}, {}, font, {}, shown);
+        painter.DrawTextRight({kLabelWidth, top}, {}, font, {}, shown);
 }
 
 bool PortView::HitTest(int32_t part, TPoint point, bool isLocal) const {

@@ -138,10 +138,11 @@ TEST_F(TourThreads, TheMainMenu) {
         WorkMainMenu(position, scene);
     }
     // Windows are arranged and zoomed when none fills the main window.
-    for (int32_t position = 0; position < count; ++position) WorkMainMenu(position, [&] {
-        scene();
-        App().mStructureWindows.at(0)->Restore();
-    });
+    for (int32_t position = 0; position < count; ++position)
+        WorkMainMenu(position, [&] {
+            scene();
+            App().mStructureWindows.at(0)->Restore();
+        });
     EXPECT_THAT(display.opened, testing::IsEmpty());
     EXPECT_TRUE(Choose(UIA::kCommandQuit));
 }
@@ -173,7 +174,8 @@ TEST_F(TourThreads, TheToolBars) {
 
 TEST_F(TourThreads, TheMenusOfStructures) {
     leavesOut = [](const Entry& entry) { return InsertsType(entry) || IsFurtherFile(entry); };
-    TSModul *const macro = Add(ModuleType::kMacro, {100, 200}), *const stack = Add(ModuleType::kStackedMacro, {100, 300});
+    TSModul *const macro = Add(ModuleType::kMacro, {100, 200}), *const stack =
+                                                                    Add(ModuleType::kStackedMacro, {100, 300});
     TSModul *const cell = Add(ModuleType::kEventCoreCell, {100, 400}), *const sine = Add(ModuleType::kSine, {100, 100});
     TSModul* const filter = Add(ModuleType::kLadder, {400, 100});
     Show(macro);
@@ -201,7 +203,8 @@ TEST_F(TourThreads, TheMenusOfStructures) {
 
 TEST_F(TourThreads, TheMenusOfThePanel) {
     TSModul *const knob = Add(ModuleType::kFader), *const button = Add(ModuleType::kButton, {200, 200});
-    TSModul *const macro = Add(ModuleType::kMacro, {100, 200}), *const stack = Add(ModuleType::kStackedMacro, {100, 300});
+    TSModul *const macro = Add(ModuleType::kMacro, {100, 200}), *const stack =
+                                                                    Add(ModuleType::kStackedMacro, {100, 300});
     Show(stack);
     for (const int32_t y : {20, 120}) Insert(ModuleType::kMacro, {20, y});
     Show(macro);
@@ -350,7 +353,8 @@ TEST_F(TourThreads, EveryFormIsSeenInItsWindow) {
 
     std::vector<SDI::Module> modules;
     DoubleClick(Body(AddCell("x = In (\"x\")  t = Array (; 4)  Out (Read (t, x))", modules)));
-    App().ShowCoreItemProperties(std::ranges::find(modules, SD::IM::kArray, &SDI::Module::GetType)->GetProperties(), true);
+    App().ShowCoreItemProperties(std::ranges::find(modules, SD::IM::kArray, &SDI::Module::GetType)->GetProperties(),
+                                 true);
     Press(FormId::kPropertiesHeader, Tab::kFunction);
     std::filesystem::remove(files.native + "/Tone.wav");  // only a text is asked about
     files.Write("Numbers.txt", "1 2 3");
@@ -378,7 +382,8 @@ TEST_F(TourThreads, TheInsertMenuHasEveryType) {
     using namespace ModuleType;
     EXPECT_THAT(others, testing::UnorderedElementsAre(kMacro, kInstrument,  // these come from the libraries
                                                       kAudioIn, kAudioOut,  // each ensemble has one
-                                                      kComment, kOldQuantize, kGIOPTest, kVoiceSpreader, kDeco, kSwitch2x2));  // only in files
+                                                      kComment, kOldQuantize, kGIOPTest, kVoiceSpreader, kDeco,
+                                                      kSwitch2x2));  // only in files
 }
 
 struct ModuleTourThreads : TourThreads, testing::WithParamInterface<int32_t> {};

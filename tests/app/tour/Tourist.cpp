@@ -23,7 +23,8 @@ using platform::MenuTracker;
 Tourist::Tourist() {
     using namespace std::string_literals;
     TAudioFile::Save(files.Path("Tone.wav"), *MediaPatch::ToBuffer(MediaPatch::Tone(441, 400)));
-    files.Write("Song.mid", "MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0\x0e\0\x90\x3c\x64\x8f\xff\x7f\x80\x3c\0\0\xff\x2f\0"s);
+    files.Write("Song.mid",
+                "MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0\x0e\0\x90\x3c\x64\x8f\xff\x7f\x80\x3c\0\0\xff\x2f\0"s);
     KeepWatch();
     StartAnew();
 }
@@ -134,7 +135,8 @@ void Tourist::PressInside(int32_t form, int32_t control) {
 
 void Tourist::KeepWatch() {
     display.Then([this] {
-        ASSERT_LT(++mNumWaits, 100) << "This doesn't close: " << platform::Desktop::Get().GetTopLevels().front()->GetTitle();
+        ASSERT_LT(++mNumWaits, 100) << "This doesn't close: "
+                                    << platform::Desktop::Get().GetTopLevels().front()->GetTitle();
         KeepWatch();
         OnWait();
     });

@@ -48,7 +48,8 @@ public:
     const TestFolder files;
 
 private:
-    void Work(const std::string& family, const std::function<Entries()>& read, const std::function<void(int32_t)>& choose);
+    void Work(const std::string& family, const std::function<Entries()>& read,
+              const std::function<void(int32_t)>& choose);
     void KeepWatch();
     void OnWait();
     std::string PickFile(const platform::DialogRequest& request);

@@ -131,6 +131,27 @@ TEST_F(StructureThreads, AnInstrumentIsBuiltHeardSavedAndUsedElsewhere) {
     EXPECT_EQ(GetMessages().size(), 1u);
 }
 
+TEST_F(StructureThreads, NewControlsStandInARowAndUndoGivesTheirRoomBack) {
+    TSModul* const built = StartEmptyInstrument();
+    Choose(Command::kCloseAllStructures);
+    App().mPanelWindow->Restore();
+    platform::SystemWindow& window = *App().mPanelWindow->GetHwnd();
+    const TRect before = {10, 10, 810, 190};
+    window.SetRect(before);
+    const auto insert = [&] {
+        App().InsertModule(Command::Insert(ModuleType::kFader), built, ViewHost::kInStructure);
+        Tick(2);
+        return App().GetSelectedModule();
+    };
+    const TSModul* const first = insert();
+    const TPoint place = Find(first);
+    for (int32_t i = 0; i < 2; ++i) EXPECT_EQ(Find(insert()).y, place.y);
+    EXPECT_EQ(Find(first), place);
+    EXPECT_GT(window.GetRect().bottom, before.bottom);
+    for (int32_t i = 0; i < 3; ++i) Choose(Command::kUndo);
+    EXPECT_EQ(window.GetRect(), before);
+}
+
 TEST_F(StructureThreads, DraggingAWireMovesNoBox) {
     StartEmptyInstrument();
     TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {400, 100});
