@@ -13,6 +13,7 @@ int32_t OscSocketThread::Open(const OscNetAddress* local, Callback callback) {
     if (result == platform::kSocketOk && local)
         result = mSocket.Bind(local->address, static_cast<uint16_t>(local->port));
     if (result != platform::kSocketOk) return result;
+    if (local) mSocket.OpenLanes();
     mCallback = std::move(callback);
     return Start() ? platform::kSocketOk : platform::kSocketFailed;
 }

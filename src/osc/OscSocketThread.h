@@ -6,14 +6,15 @@
 #include "platform/Sockets.h"
 
 // A UDP socket with a thread that calls back as long as a datagram waits. Results are byte counts or
-// platform::SocketResult codes. Any thread may send; the callback receives.
+// platform::SocketResult codes. The callback receives.
 class OscSocketThread : public ZA::GP::Thread {
 public:
     using Callback = std::function<void(OscSocketThread&)>;
 
     ~OscSocketThread() override;  // waits for the callback's end: never from the callback
 
-    // Without a local address the system picks a port at the first send.
+    // Without a local address the system picks a port at the first send, and any thread may send. With one, only one
+    // thread may, and no host that is switched off holds up what goes to the others.
     int32_t Open(const OscNetAddress* local, Callback callback);
     int32_t GetPort() const { return mSocket.GetPort(); }
     int32_t Receive(void* buffer, int32_t size, OscNetAddress& sender);

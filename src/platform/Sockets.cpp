@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
+#include <linux/filter.h>
 #include <linux/sockios.h>
 #include <net/if.h>
 #include <netdb.h>
@@ -32,31 +33,80 @@ uint32_t GetHostAddress(const sockaddr* address) {
 
 int32_t GetSocketFailure() { return errno == EAGAIN ? kWouldBlock : kSocketFailed; }
 
+template <class Value>
+bool SetSocketOption(int socket, int option, const Value& value) {
+    return setsockopt(socket, SOL_SOCKET, option, &value, sizeof value) == 0;
+}
+
+int MakeUdpSocket() {
+    const int made = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    if (made < 0) return made;
+    // The system keeps up to the usual size for a neighbour that doesn't answer, and grants at least twice that.
+    SetSocketOption(made, SO_SNDBUF, 1 << 22);
+    if (SetSocketOption(made, SO_BROADCAST, 1)) return made;
+    close(made);
+    return -1;
+}
+
+bool HasSentAll(int socket) {
+    int bytes = 0;
+    return ioctl(socket, SIOCOUTQ, &bytes) == 0 && bytes == 0;
+}
+
 }  // namespace
 
 UdpSocket::~UdpSocket() {
+    for (const Lane& lane : mLanes) close(lane.socket);
     if (mSocket >= 0) close(mSocket);
     if (mInterrupt >= 0) close(mInterrupt);
 }
 
 int32_t UdpSocket::Open() {
     if (IsOpen()) return kSocketFailed;
-    mSocket = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    mSocket = MakeUdpSocket();
     if (mSocket < 0) return kSocketFailed;
-    // What waits for a neighbour that is switched off counts against this, and may be as much as the usual size.
-    const int sendBuffer = 1 << 22;
-    setsockopt(mSocket, SOL_SOCKET, SO_SNDBUF, &sendBuffer, sizeof sendBuffer);
     GetAge();  // the system notes arrivals from the first question on
-    const int on = 1;
     mInterrupt = eventfd(0, EFD_CLOEXEC);
-    if (mInterrupt < 0 || setsockopt(mSocket, SOL_SOCKET, SO_BROADCAST, &on, sizeof on) != 0) return kSocketFailed;
-    return kSocketOk;
+    return mInterrupt < 0 ? kSocketFailed : kSocketOk;
 }
 
 int32_t UdpSocket::Bind(uint32_t address, uint16_t port) {
     const sockaddr_in local = MakeSocketAddress(address, port);
     if (bind(mSocket, reinterpret_cast<const sockaddr*>(&local), sizeof local) == 0) return kSocketOk;
     return errno == EADDRINUSE ? kPortInUse : kSocketFailed;
+}
+
+// The port is shared only now, so Bind has found out whether it was free. Where the system refuses a step there are no
+// lanes, and the one socket sends everything.
+void UdpSocket::OpenLanes() {
+    constexpr size_t kNumLanes = 16;
+    // A filter that answers 0: as the port's it hands every datagram to the first socket, as a lane's it lets no
+    // broadcast in.
+    sock_filter answerZero = BPF_STMT(BPF_RET | BPF_K, 0);
+    const sock_fprog filter{1, &answerZero};
+    sockaddr local{};
+    socklen_t size = sizeof local;
+    if (getsockname(mSocket, &local, &size) != 0 || !SetSocketOption(mSocket, SO_REUSEPORT, 1)) return;
+    while (mLanes.size() < kNumLanes) {
+        const int lane = MakeUdpSocket();
+        if (lane < 0) return;
+        if (!SetSocketOption(lane, SO_ATTACH_FILTER, filter) || !SetSocketOption(lane, SO_REUSEPORT, 1) ||
+            bind(lane, &local, size) != 0 || !SetSocketOption(mSocket, SO_ATTACH_REUSEPORT_CBPF, filter)) {
+            close(lane);
+            return;
+        }
+        mLanes.push_back({lane, INADDR_ANY});
+    }
+}
+
+// A lane goes to another host only when it is empty, so what one host is sent stays in order.
+int UdpSocket::ChooseLane(uint32_t address) {
+    auto lane = std::ranges::find(mLanes, address, &Lane::address);
+    if (lane == mLanes.end()) lane = std::ranges::find(mLanes, INADDR_ANY, &Lane::address);
+    if (lane == mLanes.end()) lane = std::ranges::find_if(mLanes, HasSentAll, &Lane::socket);
+    if (lane == mLanes.end()) return mSocket;
+    lane->address = address;
+    return lane->socket;
 }
 
 uint16_t UdpSocket::GetPort() const {
@@ -80,7 +130,7 @@ int32_t UdpSocket::Receive(void* buffer, int32_t size, uint32_t& address, uint16
 
 int32_t UdpSocket::Send(const void* bytes, int32_t length, uint32_t address, uint16_t port) {
     const sockaddr_in to = MakeSocketAddress(address, port);
-    const ssize_t sent = sendto(mSocket, bytes, length, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+    const ssize_t sent = sendto(ChooseLane(address), bytes, length, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
     return sent < 0 ? GetSocketFailure() : static_cast<int32_t>(sent);
 }
 

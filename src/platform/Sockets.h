@@ -24,6 +24,9 @@ public:
 
     int32_t Open();  // it may send to broadcast addresses
     int32_t Bind(uint32_t address, uint16_t port);
+    // After Bind, and then only one thread may send. What is sent to a neighbour that is switched off stays in the
+    // socket's buffer for seconds; from here on every host has a buffer of its own, so that it fills nobody else's.
+    void OpenLanes();
     bool IsOpen() const { return mSocket >= 0; }
     uint16_t GetPort() const;  // 0 until it is bound or has sent
 
@@ -37,6 +40,13 @@ public:
     void Interrupt();
 
 private:
+    struct Lane {  // a socket on the same port that only sends
+        int socket;
+        uint32_t address;  // the host that it serves
+    };
+    int ChooseLane(uint32_t address);
+
+    std::vector<Lane> mLanes;
     int mSocket = -1;
     int mInterrupt = -1;
 };
