@@ -54,7 +54,7 @@ static std::string NameWithPath(const TSModul& module) {
 }
 
 static void SetUpLinkList(ListControl2& list) {
-    constexpr int32_t kKindWidth = 45, kPartnerColumn = 1, kBarRoom = 15;
+    constexpr int32_t kKindWidth = 54, kPartnerColumn = 1, kBarRoom = 15;
     list.SetHeaderHidden(true);
     list.SetSelectionMode(ListControl2::kSeveralRows);
     list.SetScrollSelectionIntoView(true);
