@@ -177,7 +177,7 @@ inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runCo
     }
     if (TOSCPortManager* osc = mpEnsemble->mOscManager; osc && osc->HasPackets()) {
         osc->DispatchDue(static_cast<double>(mSampleIndex) / mpEnsemble->mSampleRate);
-        FollowClockTicks(*this, osc->TakeClockTicks(), kAudioContext);
+        FollowNetworkTicks(*this);
     }
     mSyncError += mTicksPerSample;
     if (mClockRunning) {

@@ -119,11 +119,14 @@ void AudioEngine::ClockTick(bool advance, EventContext ctx) {
     if (!mClockRunning) return;
     const auto lists = LockLists(ctx);
     for (const Routine& routine : mClockRoutines) routine.routine(routine.record, 0, ctx);
-    if (HasNetSyncState(*this, NetSyncClockMaster)) mpEnsemble->SendRealtimeMessage(kClockTick, ctx);
+    if (HasNetSyncState(*this, NetSyncClockMaster)) {
+        mpEnsemble->SendRealtimeMessage(kClockTick, ctx);
+        if (ctx == kAudioContext) mpEnsemble->mOscManager->TimeClockTick(static_cast<float>(mSampleIndex) * mInvRate);
+    }
     SendRealtime(*this, kClockTick);
 }
 
-void AudioEngine::ExternalClockTick(EventContext ctx) { FollowClockTicks(*this, 1, ctx); }
+void AudioEngine::ExternalClockTick(EventContext ctx) { FollowMidiTick(*this, ctx); }
 
 void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);

@@ -1,7 +1,7 @@
 #pragma once
-#include <cstdint>
 
 #include "model/Forward.h"
 
-// Locks the tempo to clock ticks from outside. Count says how many have come at this very sample.
-void FollowClockTicks(AudioEngine& engine, int32_t count, EventContext ctx);
+// They lock the tempo to clock ticks from outside.
+void FollowMidiTick(AudioEngine& engine, EventContext ctx);
+void FollowNetworkTicks(AudioEngine& engine);  // all that the port manager has noted; audio thread

@@ -1,7 +1,6 @@
 #include "osc/OscClockSync.h"
 
 #include <cmath>
-#include <optional>
 
 #include "osc/OscTargetTable.h"
 #include "platform/Clock.h"
@@ -85,9 +84,11 @@ void OscClockSync::Advance(int32_t frames, double rate) {
     } else {
         mBlockTime = mBlockTime + std::max(mLastDuration * (1 + mCorrection), 0.0);
         mLastDuration = frames / rate;
-        std::optional<Sample> newest;
-        mSamples.Drain([&](const Sample& sample) { newest = sample; });
-        asksAgain = newest && !Steer(*newest);
+        if (HasReply()) {
+            while (mSamples.Waiting() > 1) mSamples.Pop();  // the newest counts
+            asksAgain = !Steer(mSamples.Front());
+            mSamples.Pop();
+        }
     }
     FollowWallClock(wall);
     mSampleCount += frames;

@@ -1,7 +1,7 @@
 #include "osc/OscPacket.h"
 
-OscPacket::OscPacket(std::string_view bytes, const OscNetAddress& sender)
-    : mBytes(bytes.begin(), bytes.end()), mRest(mBytes.data(), mBytes.size()), mSender(sender) {
+OscPacket::OscPacket(std::string_view bytes, const OscNetAddress& sender, double arrival)
+    : mBytes(bytes.begin(), bytes.end()), mRest(mBytes.data(), mBytes.size()), mSender(sender), mArrival(arrival) {
     constexpr std::string_view kHeader(kOscBundleHeader, sizeof kOscBundleHeader);
     constexpr size_t kFirstElement = kHeader.size() + sizeof mTimeTag;
     mIsBundle = mRest.size() >= kFirstElement && mRest.starts_with(kHeader);
@@ -21,6 +21,7 @@ bool OscPacket::NextMessage(OscMessage& message) {
     if (size == 0 || size > rest.size() || rest.front() != '/') return false;
     message.mTimeTag = mTimeTag;
     message.mSender = mSender;
+    message.mArrival = mArrival;
     message.Decode(rest.substr(0, size));
     mRest = rest.substr(size);
     return true;

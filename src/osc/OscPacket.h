@@ -6,7 +6,7 @@
 // One received datagram: a message, or a bundle of them.
 class OscPacket {
 public:
-    OscPacket(std::string_view bytes, const OscNetAddress& sender);
+    OscPacket(std::string_view bytes, const OscNetAddress& sender, double arrival = 0);
     OscPacket(const OscPacket&) = delete;
     OscPacket& operator=(const OscPacket&) = delete;
 
@@ -20,4 +20,5 @@ private:
     bool mIsBundle = false;
     OscTimeTag mTimeTag = kOscAtOnce;
     OscNetAddress mSender;
+    double mArrival;
 };

@@ -101,7 +101,7 @@ void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
         std::unique_ptr<OscPacket>* slot = mReceiveRing.FreeSlot();
         if (!slot) continue;
         try {
-            *slot = std::make_unique<OscPacket>(bytes, sender);
+            *slot = std::make_unique<OscPacket>(bytes, sender, mClockSync.mWallClock(socket.GetAge()));
             mReceiveRing.Commit();
         } catch (const std::bad_alloc&) {  // one more that is dropped
         }
@@ -118,6 +118,9 @@ void TOSCPortManager::Retire(std::unique_ptr<OscPacket> packet) {
 
 void TOSCPortManager::ProcessBlock(int32_t frames, double sampleRate) {
     if (!IsRunning()) return;
+    mBlockBegan = mClockSync.mWallClock(0);
+    mBlockDuration = frames / sampleRate;
+    mTickWaits = false;
     if (const float tempo = mPendingTempo.exchange(0); tempo != 0) SendFloatToAll(kAudioContext, kTempoAddress, tempo);
     mClockSync.Advance(frames, sampleRate);
     FlushSendRings();

@@ -77,8 +77,15 @@ public:
     void SetTempo(double bpm);  // any thread; goes out with the next block
     bool TakeResyncRequest() { return mResyncRequest.exchange(false); }
     float TakeRemoteTempo() { return mRemoteTempo.exchange(0); }  // 0: none has come
-    void NoteClockTick() { ++mClockTicks; }  // audio thread: the ticks of one sample are followed together
-    int32_t TakeClockTicks() { return std::exchange(mClockTicks, 0); }
+
+    // Clock ticks, on the audio thread; times in seconds. Those that are received at one sample are followed together.
+    struct ClockTicks {
+        int32_t count = 0;
+        double ages = 0;  // summed: how long each had been here when the block began
+    };
+    void TimeClockTick(double offset);  // one has just been queued, that far into the block
+    void NoteClockTick(double arrival) { ++mClockTicks.count, mClockTicks.ages += mBlockBegan - arrival; }
+    ClockTicks TakeClockTicks() { return std::exchange(mClockTicks, {}); }
 
     OscClockSync mClockSync;
 
@@ -135,5 +142,10 @@ private:
     std::atomic<const OscTarget*> mpTimeMaster{nullptr};
     std::atomic<bool> mResyncRequest{false};
     std::atomic<float> mPendingTempo{0}, mRemoteTempo{0};
-    int32_t mClockTicks = 0;
+
+    // The audio thread's own
+    double mBlockBegan = 0, mBlockDuration = 0;  // the first by the wall clock
+    ClockTicks mClockTicks;
+    bool mTickWaits = false;   // for the next block
+    double mTickLateness = 0;  // summed over the ticks that have left
 };

@@ -1,5 +1,7 @@
 // What copies of the program say to each other: who is there, the tempo, start and stop.
 
+#include <cmath>
+
 #include "osc/TOSCPortManager.h"
 
 void TOSCPortManager::SetNetSyncState(NetSyncState state) {
@@ -26,6 +28,17 @@ bool TOSCPortManager::LeadsTransport() const {
 
 void TOSCPortManager::SetTempo(double bpm) { mPendingTempo = static_cast<float>(bpm); }
 
+// A tick carries no time, and can leave at two moments: now, before its sample is due, or with the next block, after
+// it. A slave follows the mean, so each leaves at the one that makes up for those before it; but none overtakes
+// another.
+void TOSCPortManager::TimeClockTick(double offset) {
+    const double ifNow = mTickLateness + (mClockSync.mWallClock(0) - mBlockBegan) - offset;
+    const double ifLater = mTickLateness + mBlockDuration - offset;
+    mTickWaits = mTickWaits || std::fabs(ifLater) <= std::fabs(ifNow);
+    mTickLateness = std::clamp(mTickWaits ? ifLater : ifNow, -mBlockDuration, mBlockDuration);
+    if (!mTickWaits) FlushSendRings();
+}
+
 // Who follows a chosen master listens to no other machine.
 bool TOSCPortManager::IsFromLeader(const OscMessage& message) const {
     const OscTarget* master = mNetSyncState == NetSyncTimeSlave ? GetTimeMaster() : nullptr;
@@ -36,7 +49,7 @@ bool TOSCPortManager::IsFromLeader(const OscMessage& message) const {
 
 // Making a target allocates, so OnIdle does it.
 void TOSCPortManager::NotePong(OscMessage& message) {
-    const bool isOwn = message.mSender.port == mOpenPort && IsOwnAddress(message.mSender.address);
+    const bool isOwn = message.mSender.port == GetOpenPort() && IsOwnAddress(message.mSender.address);
     Pong* pong = mPongs.FreeSlot();
     if (isOwn || !pong || !message.NextIsString()) return;
     pong->identifier.Set(message.ReadString());

@@ -130,7 +130,8 @@ int32_t UdpSocket::Receive(void* buffer, int32_t size, uint32_t& address, uint16
 
 int32_t UdpSocket::Send(const void* bytes, int32_t length, uint32_t address, uint16_t port) {
     const sockaddr_in to = MakeSocketAddress(address, port);
-    const ssize_t sent = sendto(ChooseLane(address), bytes, length, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+    const ssize_t sent =
+        sendto(ChooseLane(address), bytes, length, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
     return sent < 0 ? GetSocketFailure() : static_cast<int32_t>(sent);
 }
 

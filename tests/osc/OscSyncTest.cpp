@@ -32,7 +32,7 @@ protected:
             Machine& machine = isMaster ? mMaster : mSlave;
             mWall = machine.nextBlock;
             machine.nextBlock += machine.frames / machine.rate;
-            float left[512];
+            float left[1024];
             float* outputs[] = {left};
             machine.engine.ProcessBlock(nullptr, outputs, 0, 1, machine.frames);
             for (const OscPeer::Datagram& datagram : machine.doc.peer.ReceiveAll()) {
@@ -56,8 +56,8 @@ protected:
 
     // How far the slave's song is behind the master's, in seconds.
     double Lag() const {
-        const auto now = [](const Machine& machine) {
-            return machine.engine.mSongPosition / (0.4 * machine.engine.mTempo) - machine.nextBlock;
+        const auto now = [this](const Machine& machine) {
+            return machine.engine.mSongPosition / (0.4 * mMaster.engine.mTempo) - machine.nextBlock;
         };
         return now(mMaster) - now(mSlave);
     }
@@ -122,21 +122,38 @@ TEST_F(OscSyncThreads, ATimeSlaveTakesTempoStartAndStop) {
     EXPECT_TRUE(mSlave.engine.mClockRunning);
 }
 
-TEST_F(OscSyncThreads, AClockSlaveFollowsTheTicks) {
+struct OscClockCase {
+    int32_t masterFrames, slaveFrames;
+    float tempo;
+    double slaveRate, slaveDelay;  // of its sound card: against the master's, and how much later its blocks begin
+};
+class OscClockSlaveThreads : public OscSyncThreads, public testing::WithParamInterface<OscClockCase> {};
+
+TEST_P(OscClockSlaveThreads, FollowsTheTicksWithinAMillisecond) {
+    const OscClockCase& with = GetParam();
+    mMaster.frames = with.masterFrames, mSlave.frames = with.slaveFrames;
+    mSlave.rate = mMaster.rate * with.slaveRate, mSlave.nextBlock = with.slaveDelay;
     mMaster.doc.osc.SetNetSyncState(NetSyncClockMaster);
     mSlave.doc.osc.SetNetSyncState(NetSyncClockSlave);
-    mMaster.engine.SetTempo(132, kGuiContext);
+    mMaster.engine.SetTempo(with.tempo, kGuiContext);
     Run(0.5);
     mMaster.engine.SetSongPosition(0, true, kGuiContext);
     mMaster.engine.ClockStart(0, false, true, kGuiContext);
-    Run(15);
-    EXPECT_NEAR(mSlave.engine.mTempo, 132, 0.5);
-    EXPECT_NEAR(mSlave.engine.mSongPosition, mMaster.engine.mSongPosition, 1.5);  // ticks travel once a block
+    Run(20);
+    for (int32_t i = 0; i < 20; ++i, Run(0.2)) ASSERT_NEAR(Lag(), 0, 0.001);
+    EXPECT_NEAR(mSlave.engine.mTempo, with.tempo, 0.1);
     EXPECT_EQ(mRequests, 0);
     mMaster.engine.ClockStop(kGuiContext);
     Run(0.1);
     EXPECT_FALSE(mSlave.engine.mClockRunning);
 }
+
+INSTANTIATE_TEST_SUITE_P(Blocks, OscClockSlaveThreads,
+                         testing::Values(OscClockCase{512, 384, 132, 1.0001, 0},
+                                         OscClockCase{441, 441, 125, 1,
+                                                      0.009},  // every tick at the same place of a block
+                                         OscClockCase{64, 64, 132, 1.0001, 0},
+                                         OscClockCase{1024, 1024, 180, 0.9999, 0.01}));  // several in a block
 
 // With a long latency a dozen ticks and more arrive at the same sample.
 TEST(OscClockThreads, ASlaveFollowsTicksThatComeInBursts) {
@@ -144,13 +161,15 @@ TEST(OscClockThreads, ASlaveFollowsTicksThatComeInBursts) {
     for (const double tempo : {133.0, 180.0}) {
         OscDocument doc;
         const AudioEngine& engine = *doc.ensemble.mAudioEngine;
+        doc.osc.mClockSync.mWallClock = [](double) { return 0.0; };  // each burst comes just as its block begins
         doc.osc.SetNetSyncState(NetSyncClockSlave);
         doc.Play(kBurstFrames);
         const auto send = [&](float status) { doc.peer.Send(doc.osc, OscBytes("/__REALTIME", {status})); };
         send(AudioEngine::kClockStart);
         double position = 0;  // the master's
         for (int32_t burst = 0, sent = 0; burst < 80; ++burst, position += 0.4 * tempo / 4) {
-            for (; sent <= position; ++sent) send(AudioEngine::kClockTick);
+            for (; sent <= position + 0.4 * tempo / 8; ++sent)  // as many early as late
+                send(AudioEngine::kClockTick);
             doc.Play(kBurstFrames);
         }
         EXPECT_NEAR(engine.mTempo, tempo, 3);

@@ -9,7 +9,8 @@ namespace platform {
 namespace {
 
 // The test starts itself again in a network of its own, where nothing answers at the other end of a cable. The system
-// may keep as much for each neighbour there, against the size of a socket's buffer, as on a machine with usual settings.
+// may keep as much for each neighbour there, against the size of a socket's buffer, as on a machine with usual
+// settings.
 TEST(Sockets, NeighboursThatAreSwitchedOffLeaveRoomForTheOthers) {
     if (!std::getenv("IN_OWN_NETWORK")) {
         const std::string network =

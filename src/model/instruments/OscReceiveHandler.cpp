@@ -27,15 +27,15 @@ bool TakeOscNumber(OscMessage& message, float& number) {
 // For kinds, notes and statuses: what is no byte stays none.
 int32_t TruncateToByte(float number) { return static_cast<int32_t>(std::clamp(number, -1.0f, 256.0f)); }
 
-void ApplyNetworkTransport(TEnsemble& ensemble, int32_t status) {
+void ApplyNetworkTransport(TEnsemble& ensemble, int32_t status, double arrival) {
     const NetSyncState state = ensemble.mOscManager->GetNetSyncState();
     if (state != NetSyncTimeSlave && state != NetSyncClockSlave) return;
     AudioEngine& engine = *ensemble.mAudioEngine;
     if (status == AudioEngine::kClockTick) {
-        if (state == NetSyncClockSlave) ensemble.mOscManager->NoteClockTick();
+        if (state == NetSyncClockSlave) ensemble.mOscManager->NoteClockTick(arrival);
         return;
     }
-    FollowClockTicks(engine, ensemble.mOscManager->TakeClockTicks(), kAudioContext);  // those that came before it
+    FollowNetworkTicks(engine);  // those that came before it
     switch (status) {
         case AudioEngine::kClockStart:
             engine.SetSongPosition(0, true, kAudioContext);
@@ -85,7 +85,8 @@ bool OscReceiveHandler(void* context, const OscMessage& message) {
     if (message.mAddress == TOSCPortManager::kRealtimeAddress) {
         OscMessage arguments = message;
         float status = 0;
-        if (TakeOscNumber(arguments, status)) ApplyNetworkTransport(*connections.ensemble, TruncateToByte(status));
+        if (TakeOscNumber(arguments, status))
+            ApplyNetworkTransport(*connections.ensemble, TruncateToByte(status), message.mArrival);
         return true;
     }
     const std::unique_lock lock(connections.oscLock, std::try_to_lock);
