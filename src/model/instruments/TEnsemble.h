@@ -204,9 +204,12 @@ public:
     struct StoreRequest {
         TInstr* instrument = nullptr;
         int32_t bank = 0, slot = 0;
-    } mStoreRequest;
-    std::atomic<uint8_t> mStoreRequested{0};
-    void RequestStore(const StoreRequest& request);  // dropped while another one waits
+        bool operator==(const StoreRequest&) const = default;
+    } mStoreRequests[32];  // one button may store in every instrument
+    std::atomic<int32_t> mNumStoreRequests{0};
+    void RequestStore(const StoreRequest& request);
+    std::vector<StoreRequest> TakeStoreRequests();
+    void ForgetStoreRequests(const TInstr* instrument);
     void ApplyStore(const StoreRequest& request);
     int32_t mQwertyMidi = 0;    // 0 off, 1-16 a channel, 17 all
     int16_t mQwertyNotes[256];  // per key the note that it started, -1 none

@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <span>
 #include <string>
 #include <utility>
 
@@ -9,6 +11,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -19,10 +22,7 @@
 bool TEnsemble::OnIdle() {
     if (!mRoot) return true;
     if (mNumLearnRequests) ApplyLearnRequests();
-    if (mStoreRequested) {
-        ApplyStore(mStoreRequest);
-        mStoreRequested = 0;
-    }
+    for (const StoreRequest& request : TakeStoreRequests()) ApplyStore(request);
     if (mOscManager) mOscManager->OnIdle();
     mEnsCom->LearnHeardOscAddresses();
     TakeCompileResults();
@@ -65,9 +65,23 @@ void TEnsemble::TakeCompileResults() {
 }
 
 void TEnsemble::RequestStore(const StoreRequest& request) {
-    if (mStoreRequested) return;
-    mStoreRequest = request;
-    mStoreRequested = 1;
+    const std::span waiting(mStoreRequests, mNumStoreRequests.load());
+    if (waiting.size() == std::size(mStoreRequests) || std::ranges::count(waiting, request)) return;
+    mStoreRequests[waiting.size()] = request;
+    ++mNumStoreRequests;
+}
+
+std::vector<TEnsemble::StoreRequest> TEnsemble::TakeStoreRequests() {
+    if (!mNumStoreRequests) return {};
+    const EnsembleLock lock(*this, kGuiContext);
+    return {mStoreRequests, mStoreRequests + mNumStoreRequests.exchange(0)};
+}
+
+void TEnsemble::ForgetStoreRequests(const TInstr* instrument) {
+    if (!mNumStoreRequests) return;
+    const EnsembleLock lock(*this, kGuiContext);
+    const std::span waiting(mStoreRequests, mNumStoreRequests.load());
+    mNumStoreRequests -= std::ranges::remove(waiting, instrument, &StoreRequest::instrument).size();
 }
 
 void TEnsemble::ApplyStore(const StoreRequest& request) {

@@ -58,7 +58,7 @@ TInstr::~TInstr() {
     mEnsemble->RemoveFromAutomationOrder(this);
     mEnsemble->mEnsCom->RemoveMorphInstrument(mModule);
     mEnsemble->mNumLearnRequests = 0;
-    if (mEnsemble->mStoreRequest.instrument == this) mEnsemble->mStoreRequested = 0;
+    mEnsemble->ForgetStoreRequests(this);
     DocumentHost* app = mEnsemble->mApp;
     TInstr* root = mEnsemble->mRoot ? mEnsemble->mRoot->mpInstr : nullptr;
     if (root == this) root = nullptr;

@@ -240,6 +240,15 @@ TEST_F(Snapshots, AValueThatIsSwitchedOffStoresWhatItHas) {
     EXPECT_EQ(*value->mpParamX->snapStorage->GetStored(0, 0), 3);
 }
 
+TEST_F(Snapshots, StoresThatTheAudioThreadAsksForAtOnceAreAllMade) {
+    TInstr& root = *doc.Root()->mpInstr;
+    instrument.mEnsemble->RequestStore({&instrument, 0, 2});
+    instrument.mEnsemble->RequestStore({&root, 0, 3});
+    instrument.mEnsemble->OnIdle();
+    EXPECT_TRUE(instrument.mCurrentBank->mUsed[2]);
+    EXPECT_TRUE(root.mCurrentBank->mUsed[3]);
+}
+
 using SnapshotThreads = Snapshots;
 
 TEST_F(SnapshotThreads, NoneIsMissedDuringAMorph) {
