@@ -208,8 +208,8 @@ bool TextEditControl::OnKey(void* data) {
     switch (key) {
         case kKeyEscape:
             if (!event.firstPress) return true;
+            CancelEdit();  // first: a listener that hides the field would make it hand in what was typed
             TellEdit(kEditEnded, kKeyDown, data);
-            CancelEdit();
             return true;
         case kKeyEnter:
             if (mMultiLine && !(event.key & kCtrl)) return false;  // its character breaks the line

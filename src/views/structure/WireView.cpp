@@ -105,6 +105,11 @@ bool WireView::HandleEvent(int event, void* data) {
         const auto& mouse = *static_cast<const MouseEventData*>(data);
         if (!IsOnWire({mouse.x, mouse.y})) return false;
     }
+    // Who clicks on a wire means the wire, not the selected box that lights it.
+    if (event == kMouseButton && IsExcludedFromSelectionMenu()) {
+        const auto& mouse = *static_cast<const MouseButtonEventData*>(data);
+        if (mouse.action != kRelease && !(mouse.modifiers & (kShift | kCtrl))) Select(true, true);
+    }
     return KalvoroViewControl::HandleEvent(event, data);
 }
 

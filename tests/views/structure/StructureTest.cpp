@@ -163,6 +163,33 @@ TEST_F(StructureThreads, DraggingAWireMovesNoBox) {
     EXPECT_EQ(UndoName(), "Create Wire");
 }
 
+TEST_F(StructureThreads, DeleteTakesOnlyWhatWasClicked) {
+    TSModul* instrument = StartEmptyInstrument();
+    TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {400, 100});
+    const int32_t in = InputNamed(filter, "In");
+    Wire(saw, 0, filter, in);
+    Click(Body(saw));
+    Click(MiddleOfWire(filter, in));
+    Key(platform::kDelete);
+    EXPECT_FALSE(SourceOf(filter, in));
+    ASSERT_EQ(instrument->mNumChildren, 2);
+
+    Choose(Command::kUndo);
+    ASSERT_EQ(SourceOf(filter, in), saw);
+    EXPECT_FALSE(filter->mppInPort[in]->mpWire->mHighlighted) << "The next Delete would take it along.";
+}
+
+TEST_F(StructureThreads, EscapeDropsTheTypedNameOfAPort) {
+    StartEmptyInstrument();
+    const TSModul* selector = Insert(ModuleType::kSwitch, {40, 40});
+    for (const auto& [key, label] : {std::pair{platform::kEscape, "In"}, {platform::kEnter, "Saw"}}) {
+        DoubleClick(In(selector, 0));
+        Type("Saw");
+        Key(key);
+        EXPECT_EQ(selector->mppInPort[0]->mLabel.Text(), label);
+    }
+}
+
 TEST_F(StructureThreads, EveryGestureIsOneStep) {
     TSModul* instrument = StartEmptyInstrument();
     TSModul *sine = nullptr, *saw = Insert(ModuleType::kSawtooth, {40, 40});
