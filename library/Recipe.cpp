@@ -28,6 +28,7 @@
 #include "model/records/ListCtrlData.h"
 #include "model/records/MacroData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/PanelStyles.h"
 #include "model/records/UserPictures.h"
 #include "pvx/fonts/Font.h"
 #include "views/panel/MacroView.h"
@@ -331,11 +332,11 @@ void Part::LevelMeter(Signal signal, const char* name, Place place, int32_t heig
 }
 
 void Part::Text(const char* name, Place place, TPoint size, const char* text) {
-    constexpr int32_t kDarkField = 0x10, kFromTheLeft = 0;
+    constexpr int32_t kDarkField = 0x10;
     ForBothPanels(InsertControl(ModuleType::kText, name, place, text, size.x), [&](CtrlViewData& view) {
         view.SetCtrlSize(size.x, size.y);
         view.SetFrameStyle(kDarkField);
-        view.SetStyle(kFromTheLeft);
+        view.SetStyle(TextStyle::kLeft);
     });
 }
 

@@ -33,7 +33,7 @@ constexpr const char *kPitchPin = "The pitch, in semitones: 60 is middle C.",
 
 const CoreRecipe kPeriod = {"Period",
                             "How many samples one wave of a pitch lasts.",
-                            R"(r = In ("R")  p = Minimum (Maximum (In ("P"), 21), 108)
+                            R"(r = In ("R")  p = Minimum (Maximum (In ("P"), 12), 108)
        Out ("N", Divide (r, Multiply (Exp (Divide (Subtract (p, 69), 12)), 440))))",
                             {"The sample rate.", kPitchPin, kPeriodPin}};
 const CoreRecipe kAge = {"Age",

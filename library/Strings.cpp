@@ -21,7 +21,7 @@ static Stereo AddBody(Part part, Stereo sound) {
 }
 
 void MakeStrings(Recipe& recipe) {
-    Part wire = recipe.AddInstrument("Wire and Wood", 24, "Plucked, struck and bowed strings, computed in a core cell.",
+    Part wire = recipe.AddInstrument("Wire and Wood", 20, "Plucked, struck and bowed strings, computed in a core cell.",
                                      {0xFFC4AE8C, 0xFF4FC3E8, 0xFF1F4450});
     TInstr& voices = *wire.GetModule()->mpInstr;
     voices.SetUnisonVoices(2, kGuiContext);
@@ -154,9 +154,9 @@ void MakeStrings(Recipe& recipe) {
                                   {"Vibrato/Wheel", 1},
                                   {"Output/Volume", -27}}},
                                 {"Upright Bass",
-                                 {{"Strings/Octave", -2},
-                                  {"Strings/Bright", 0.6},
-                                  {"Strings/Ring", 62},
+                                 {{"Strings/Octave", -1},
+                                  {"Strings/Bright", 0.5},
+                                  {"Strings/Ring", 64},
                                   {"Strings/Damp", 36},
                                   {"Strings/Buzz", 0.25},
                                   {"Strings/Detune", 0},
@@ -207,7 +207,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Effects/Length", 0.85},
                                   {"Output/Volume", -26}}},
                                 {"Muted Echoes",
-                                 {{"Strings/Ring", 50},
+                                 {{"Strings/Ring", 54},
                                   {"Strings/Bright", 0.35},
                                   {"Stroke/Hard", 0.7},
                                   {"Body/Pitch", 84},

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "app/Folders.h"
 
 #include "model/instruments/TEnsemble.h"
