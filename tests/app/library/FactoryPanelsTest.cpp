@@ -4,6 +4,7 @@
 
 #include "app/Folders.h"
 
+#include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
