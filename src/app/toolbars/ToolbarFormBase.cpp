@@ -196,6 +196,7 @@ void ToolbarFormBase::RefreshLoad(AudioEngine& engine, bool isRunning) {
         std::snprintf(number, sizeof number, "%3.1f %%", static_cast<double>(shown));
         text = shown > 99 ? "Over" : number;
     }
+    if (mProgress && mpApp->IsMutedDuringCompilation()) text.clear();
     mpLoadLabel->SetText(text);
     if (mHoldTicks > 0) {
         --mHoldTicks;
