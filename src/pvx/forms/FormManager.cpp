@@ -315,6 +315,7 @@ bool FormManager::HideOverlay() {
     if (!mOverlayForm.IsActive()) return true;
     mOverlayForm.RemoveControl(mOverlayControlId);
     mOverlayForm.SetActive(false);
+    mOverlayForm.SetResourceManager(nullptr);  // a dialog's own may go before this does
     return true;
 }
 

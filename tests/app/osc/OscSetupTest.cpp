@@ -176,6 +176,14 @@ TEST_F(OscSetupThreads, SendsWhatIsTypedAndShowsWhatComes) {
     Hear(OscBytes("/n", {}));  // the monitor has gone with its window
 }
 
+// The window has pictures and fonts of its own, which go before what showed the menu does.
+TEST_F(OscSetupThreads, ClosesAfterAMenuWasOpen) {
+    InWindow([&] {
+        Press(Id::kMonitorMenu);
+        Press(Id::kMonitor);
+    });
+}
+
 TEST_F(OscSetupThreads, PagesListLinksAndTargets) {
     struct Rows : DETAIL::ListData {
         void DataChanged() override {}
