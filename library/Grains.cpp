@@ -11,7 +11,6 @@
 
 namespace {
 
-enum CloudInput { kCloudPosition = 6 };
 enum CloudOutput { kCloudLength = 2 };
 
 // Below 0 for that share of the grains.
@@ -65,24 +64,24 @@ GrainPitch AddGrainPitch(Part part, Signal key) {
         detune.As("PJ", "How far it strays, in semitones."), slide.As("PS", "How far it slides, in semitones.")};
 }
 
-struct GrainPlace {
-    Signal position, jitter;
+struct GrainMotion {
+    Signal scan, spray;
 };
 
-// Every note starts at the fader, and wanders through the sample from there.
-GrainPlace AddWandering(Part part, Signal gate, Signal sounding, Signal start, Signal length) {
+GrainMotion AddGrainMotion(Part part) {
     const Signal scan = part.Knob("Scan", {0, 0}, {-2, 2, 0.02, 0.2},
-                                  "How fast a note moves through the sound: 1 as it was made, 0 stands still, below 0 "
-                                  "backwards.");
+        "How fast a note moves through the sound: 1 as it was made, 0 stands still, below 0 backwards.");
     const Signal spray = part.Knob("Spray", {1, 0}, {0, 1000, 5, 60},
                                    "How far from their place the grains are picked by chance, in milliseconds.");
+    return {scan.As("Scn", "How fast a note moves through the sample."), spray.As("PsJ", "How far the place of a grain strays.")};
+}
+
+// Every note starts at the fader, and wanders through the sample from there.
+Signal AddWandering(Part part, Signal gate, Signal speed, Signal start, Signal length) {
     const Signal wheel = part.Source(ModuleType::kController, 0, 50, 1);
-    const Signal way =
-        part.Add(ModuleType::kIntegrator, {part.Add(ModuleType::kValue, {gate, 0}), part.Product({scan, sounding})});
+    const Signal way = part.Add(ModuleType::kIntegrator, {part.Add(ModuleType::kValue, {gate, 0}), speed});
     const Signal place = part.Sum({part.Product({part.Sum({start, wheel}), 0.01, length}), way});
-    return {
-        part.Add(ModuleType::kModulo, {place, length})[1].As("Pos", "Where the next grain starts, in milliseconds."),
-        spray.As("PsJ", "How far that strays.")};
+    return part.Add(ModuleType::kModulo, {place, length})[1].As("Pos", "Where the next grain starts, in milliseconds.");
 }
 
 Signal AddPositionFader(Part& part, Place place, int32_t width) {
@@ -97,24 +96,25 @@ Signal AddPositionFader(Part& part, Place place, int32_t width) {
     return fader.As("%", "Where a note starts, in percent.");
 }
 
-Stereo AddCloud(Part part, Part motion, Signal gate, Signal loudness, const GrainShape& shape,
+Stereo AddCloud(Part part, Signal gate, Signal loudness, const GrainMotion& motion, const GrainShape& shape,
                 const GrainPitch& pitch) {
     constexpr int32_t kWaveWidth = 752;
     const Signal sound = AddSoundList(part, "Sound", {0, 0}, GetTextures(), "The sample that the grains are cut from.");
     // The grains of a voice that rests are silent: its next note would hear them, at the old pitch.
-    const Signal level = part.Add(ModuleType::kCrossfade, {gate, loudness, 1}).As("A", "Above 0 while a note sounds.");
+    const Signal level = part.Add(ModuleType::kCrossfade, {gate, loudness, 1});
     const Signal cloud =
-        part.Add(ModuleType::kGrainCloud, {gate, pitch.pitch, shape.direction, pitch.jitter, pitch.slide, sound});
+        part.Add(ModuleType::kGrainCloud, {gate});
     LoadSounds(cloud, "Textures", GetTextures());
     cloud.module->SetInterpolation(2);
     cloud.module->SetInfo(
         "The sound, and where its grains are cut. A double click opens the sample map: replace a sample there to play "
         "your own.");
     part.Graph(cloud, "Sample", {2, 0}, {kWaveWidth, 129});
-    const GrainPlace place = AddWandering(motion, gate, level, AddPositionFader(part, {1.3125, 1.87}, kWaveWidth - 8),
+    const Signal speed = part.Product({motion.scan, level}).As("Spd", "How fast the note moves: 1 as the sample was made.");
+ const Signal position = AddWandering(part.AddGroup("Wander", "Moves each note through the sample."), gate, speed, AddPositionFader(part, {1.3125, 1.87}, kWaveWidth - 8),
                                           cloud[kCloudLength].As("Len", "The length of the sample, in milliseconds."));
-    int32_t input = kCloudPosition;
-    for (const Signal& signal : {place.position, place.jitter, shape.size, shape.sizeJitter, shape.attack, shape.decay,
+    int32_t input = 1;
+    for (const Signal& signal : {pitch.pitch, shape.direction, pitch.jitter, pitch.slide, sound, position, motion.spray, shape.size, shape.sizeJitter, shape.attack, shape.decay,
                                  shape.distance, shape.distanceJitter, Signal(0), shape.spread, level})
         part.Wire(signal, cloud, input++);
     return {cloud, cloud[1]};
@@ -282,12 +282,12 @@ void MakeGrains(Recipe& recipe) {
     const Signal gate = AddGate(garden), key = AddKey(garden);
     const Signal loudness =
         AddGrainEnvelope(garden.AddSection("Envelope", {0, 348}, "Makes a note swell and fade."), gate);
-    const GrainShape shape = AddGrainShape(
+    const GrainMotion motion = AddGrainMotion(garden.AddSection("Motion", {0, 236}, "How a note moves through the sample."));
+ const GrainShape shape = AddGrainShape(
         garden.AddSection("Grains", {132, 236}, "How long the grains are, and how they follow each other."));
     const GrainPitch pitch = AddGrainPitch(garden.AddSection("Pitch", {520, 236}, "The pitch of each grain."), key);
     const Stereo cloud = AddCloud(garden.AddSection("Cloud", {0, 0}, "The samples, and where the grains are cut."),
-                                  garden.AddSection("Motion", {0, 236}, "Moves each note through the sample."), gate,
-                                  loudness, shape, pitch);
+                                  gate, loudness, motion, shape, pitch);
     const Stereo sides =
         AddGrainFilter(garden.AddSection("Filter", {844, 236}, "Takes lows and highs away."), cloud, loudness);
 

@@ -129,10 +129,10 @@ Signal AddTines(Part part, Signal key, Signal gate) {
 
 // It starts closed: a microphone beside a loudspeaker would howl.
 Signal AddLineIn(Part part, Signal left, Signal right) {
-    const Signal gain = Isolate(part.Knob("Input", {0, 0}, {0, 4, 0.05, 0},
+    const Signal gain = Isolate(part.Knob("Input", {0, 0}, {0, 8, 0.1, 0},
                                           "Lets the audio input in: 0 is off, 1 as it comes. With a microphone, wear "
                                           "headphones."));
-    return part.Product({part.Sum({left, right}), part.Smooth(gain, 20)});
+    return part.Product({part.Sum({left, right}), 0.5, part.Smooth(gain, 20)});
 }
 
 // ---- A tape
@@ -170,7 +170,7 @@ Signal AddRecordButton(Part part, const Round& round) {
     const Signal order = part.Add(ModuleType::kOrder, {round.record});
     const Signal presses = part.Add(ModuleType::kCounter, {part.Add(ModuleType::kValue, {order[1], 0}), press});
     const Signal waits = part.Add(ModuleType::kModulo, {presses, 2})[1];
-    AddStateLamp(part, waits, "Waits", 1.09, "Lights while the tape waits for its round.");
+    AddStateLamp(part, waits, "Waiting", 1.09, "Lights while the tape waits for its round.");
     return part
         .Add(ModuleType::kMerge,
              {part.Add(ModuleType::kValue, {round.finish, 0}), part.Add(ModuleType::kValue, {order, waits})})
@@ -216,23 +216,26 @@ Stereo AddChannel(Part part, Signal sound, double side) {
     return {placed, placed[1]};
 }
 
-Stereo AddTape(Part part, const Bars& bars, Signal live, Signal beat, double side) {
+struct TapeSources {
+    Signal keys, input, beat;
+};
+
+Stereo AddTape(Part part, const Bars& bars, const TapeSources& sources, double side) {
     constexpr int32_t kPositionInput = 5, kSpeedInput = 6;
     const Signal source = Isolate(part.List(
-        "Source", OnDeck(1.58, 0), {{"Keys and input", 0}, {"Beat", 1}, {"Both", 2}}, 0, "What the tape records."));
-    const Signal in = part.Add(ModuleType::kSelector, {source, live, beat, part.Sum({live, beat})});
+        "Source", OnDeck(1.58, 0), {{"Keys", 0}, {"Input", 1}, {"Beat", 2}}, 0, "What the tape records."));
+    const Signal in = part.Add(ModuleType::kSelector, {source, sources.keys, sources.input, sources.beat});
     const Round round = AddRounds(part.AddGroup("Rounds", "Counts bars, and says when the loop begins again."), bars);
     const Signal record = AddRecordButton(part.AddGroup("Wait", "Keeps a press until the round begins."), round);
-    // The tape cuts off what lies above 1: it gets half, and gives back twice as much.
-    const Signal deck = part.Add(ModuleType::kMonoTape, {record, round.play, 1, part.Product({in, 0.5}),
+    const Signal deck = part.Add(ModuleType::kMonoTape, {record, round.play, 1, in,
                                                          part.Add(ModuleType::kNot, {bars.runs})});
     deck.module->mpRecBuffer->SetLengthMs(1000 * kTapeSeconds);
     deck.module->SetInfo(
-        "What is on the tape. To keep it beyond this session, right-click and export it before you save the ensemble.");
+        "What is on the tape. To keep it beyond this session, right-click and export it before you save the ensemble. " "A tape that comes from a file is only as long as that file.");
     part.Graph(deck, "Tape", {0, 0}, {340, 53});
     for (int32_t panel : {1, 2})
         static_cast<WaveformViewData*>(deck.module->mpCtrlData->GetViewData(panel))->mShowPosition2 = true;
-    AddStateLamp(part, deck[kTapeRecords], "Takes", 1.43, "Lights while the tape records.");
+    AddStateLamp(part, deck[kTapeRecords], "Taping", 1.43, "Lights while the tape records.");
     const Winding winding = AddWinding(part.AddGroup("Wind", "Sets place and speed for each round."), round,
                                        deck[kTapeLength].As("Len", "The length of the recording, in milliseconds."));
     part.Wire(winding.place, deck, kPositionInput);
@@ -240,7 +243,16 @@ Stereo AddTape(Part part, const Bars& bars, Signal live, Signal beat, double sid
     const Signal loop =
         AddSplice(part.AddGroup("Splice", "Fades around every cut, so that none clicks."), deck, round.play, bars.runs);
     return AddChannel(part.AddGroup("Channel", "Tone, place and level of the loop."),
-                      part.Product({loop, 2}).As("Out", "The loop."), side);
+                      loop, side);
+}
+
+Stereo AddVolume(Part part, Stereo sound) {
+    const Signal volume = part.Knob("Volume", {0, 0}, {-50, 6, 0.5, -11}, "Level of the instrument, in decibels.");
+    const Signal gain = part.Smooth(part.Add(ModuleType::kLevelToAmplitude, {volume}), 20);
+    const Stereo out{part.Product({sound.left, gain}), part.Product({sound.right, gain})};
+    part.LevelMeter(out.left, "Left", {1.25, 0}, 60, "The level on the left, from -48 to 0 decibels.");
+    part.LevelMeter(out.right, "Right", {1.5, 0}, 60, "The level on the right, from -48 to 0 decibels.");
+    return out;
 }
 
 void AddLooperPresets(Recipe& recipe, Part looper) {
@@ -306,7 +318,7 @@ void MakeLooper(Recipe& recipe) {
         {0xFFA9B8BC, 0xFFFF5A4A, 0xFF52231B});
     looper.AddNote(
         "Bars counts the clock. The Beat follows it, and each Tape starts its round by it. Keys and Input are heard at "
-        "once and go to the tapes, where a Tapedeck records one round and then repeats it. Output adds everything up.");
+        "once and go to the tapes, where a Tapedeck records one round and then repeats it. Mix adds everything up.");
     const Signal left = looper.AddInput("L", "The left side of what is to be recorded."),
                  right = looper.AddInput("R", "Its right side.");
     Part root(recipe.mEnsemble.mRoot);
@@ -319,38 +331,29 @@ void MakeLooper(Recipe& recipe) {
     const Signal gate = looper.Source(ModuleType::kGate, 0.3, 1).As("G", "The gate: higher for a harder hit.");
     Part keys = looper.AddSection("Keys", {68, 392}, "A small electric piano to play onto the tapes.");
     Part input = looper.AddSection("Input", {0, 392}, "Lets the audio input in.", Part::kOneVoice);
-    const Signal live = looper
-                            .Sum({AddTines(keys, AddKey(looper), gate).As("Key", "The sound of the keys."),
-                                  AddLineIn(input, left, right).As("In", "The sound of the input.")})
-                            .As("Liv", "What is being played: keys and input.");
-    live.module->SetMono();
+    const TapeSources sources = {AddTines(keys, AddKey(looper), gate).As("Key", "The sound of the keys."), AddLineIn(input, left, right).As("In", "The sound of the input."), beat};
 
-    Part output = looper.AddSection("Output", {972, 392}, "Adds beat, keys, input and tapes up.", Part::kOneVoice);
-    const Signal middle = output.Sum({live, beat});
+    Part desk = looper.AddGroup("Mix", "Adds keys, input, beat and tapes up.", Part::kOneVoice);
+    const Signal middle = desk.Sum({sources.keys, sources.input, sources.beat});
     Stereo mix{middle, middle};
     for (int32_t i = 0; i < 3; ++i) {
         static constexpr const char* kTerminals[][2] = {{"L1", "R1"}, {"L2", "R2"}, {"L3", "R3"}};
         constexpr double kSides[] = {0, -0.4, 0.4};
         const Stereo tape = AddTape(looper.AddSection(("Tape " + std::to_string(i + 1)).c_str(), {368 * i, 112},
                                                       "Records one round and repeats it.", Part::kOneVoice),
-                                    bars, live, beat, kSides[i]);
-        mix = {output.Sum({mix.left, tape.left.As(kTerminals[i][0], "The left side of a tape.")}),
-               output.Sum({mix.right, tape.right.As(kTerminals[i][1], "The right side of a tape.")})};
+                                    bars, sources, kSides[i]);
+        mix = {desk.Sum({mix.left, tape.left.As(kTerminals[i][0], "The left side of a tape.")}),
+               desk.Sum({mix.right, tape.right.As(kTerminals[i][1], "The right side of a tape.")})};
     }
-    const Signal volume = output.Knob("Volume", {0, 0}, {-50, 6, 0.5, -11}, "Level of the instrument, in decibels.");
-    const Signal gain = output.Smooth(output.Add(ModuleType::kLevelToAmplitude, {volume}), 20);
     const Stereo wet = AddEffects(
-        looper, {520, 392}, {output.Product({mix.left, gain}), output.Product({mix.right, gain})},
+        looper, {520, 392}, mix,
         {.chorus = 0, .chorusRate = 0.5, .echo = 0, .echoMilliseconds = 375, .reverb = 0.1, .reverbLength = 0.6});
+    const Stereo out = AddVolume(looper.AddSection("Output", {972, 392}, "Sets the volume and shows the level.", Part::kOneVoice), wet);
     looper.AddSection("How to Play", {828, 0}, "Says how to play.")
         .Text(
             "Steps", {0, 0}, {248, 49},
             "1. Start the clock: the triangle in the tool bar.\r\n2. Press Record: the tape waits for its round.\r\n"
             "3. Play the letter keys or any MIDI keyboard.\r\n4. To keep a loop, right-click its tape and export it.");
-    output.LevelMeter(wet.left.As("ML", "The left side, for its meter."), "Left", {1.25, 0}, 60,
-                      "The level on the left, from -48 to 0 decibels.");
-    output.LevelMeter(wet.right.As("MR", "The right side, for its meter."), "Right", {1.5, 0}, 60,
-                      "The level on the right, from -48 to 0 decibels.");
-    recipe.Play(wet.left, wet.right);
+    recipe.Play(out.left, out.right);
     AddLooperPresets(recipe, looper);
 }
