@@ -92,7 +92,7 @@ Signal AddBeat(Part part, const Bars& bars) {
     part.Wire(AddJumps(part.AddGroup("Jumble", "Lets sixteenths jump by chance."),
                        loop[kBeatCount].As("16", "Counts the sixteenths.")),
               loop, kOffsetInput);
-    part.Wire(0.7, loop, kOffsetInput + 1);
+    part.Wire(0.25, loop, kOffsetInput + 1);  // at a slow tempo a longer fade would reach the next hit
     return AddBeatColour(part.AddGroup("Colour", "Tone and level. It fades the beat out when the clock stops."),
                          loop.As("Out", "The plain beat."), bars.runs);
 }
@@ -140,8 +140,8 @@ Signal AddLineIn(Part part, Signal left, Signal right) {
 // Two rows of five controls below the waveform.
 Place OnDeck(double column, int32_t row) { return {column * 76 / 64, 1.09 + row * 0.87}; }
 
-void AddStateLamp(Part& part, Signal signal, const char* name, double row, const char* hint) {
-    const Signal lamp = part.Lamp(signal, name, {0.875, row}, 0, 1, hint);
+void AddStateLamp(Part& part, Signal signal, const char* name, Place place, const char* hint) {
+    const Signal lamp = part.Lamp(signal, name, place, 0, 1, hint);
     for (int32_t panel : {1, 2}) lamp.module->mpCtrlData->GetViewData(panel)->SetLabelHidden(false);
 }
 
@@ -170,7 +170,7 @@ Signal AddRecordButton(Part part, const Round& round) {
     const Signal order = part.Add(ModuleType::kOrder, {round.record});
     const Signal presses = part.Add(ModuleType::kCounter, {part.Add(ModuleType::kValue, {order[1], 0}), press});
     const Signal waits = part.Add(ModuleType::kModulo, {presses, 2})[1];
-    AddStateLamp(part, waits, "Waiting", 1.09, "Lights while the tape waits for its round.");
+    AddStateLamp(part, waits, "Waiting", {0.8125, 1.09}, "Lights while the tape waits for its round.");
     return part
         .Add(ModuleType::kMerge,
              {part.Add(ModuleType::kValue, {round.finish, 0}), part.Add(ModuleType::kValue, {order, waits})})
@@ -235,7 +235,7 @@ Stereo AddTape(Part part, const Bars& bars, const TapeSources& sources, double s
     part.Graph(deck, "Tape", {0, 0}, {340, 53});
     for (int32_t panel : {1, 2})
         static_cast<WaveformViewData*>(deck.module->mpCtrlData->GetViewData(panel))->mShowPosition2 = true;
-    AddStateLamp(part, deck[kTapeRecords], "Taping", 1.43, "Lights while the tape records.");
+    AddStateLamp(part, deck[kTapeRecords], "Taping", {0.875, 1.43}, "Lights while the tape records.");
     const Winding winding = AddWinding(part.AddGroup("Wind", "Sets place and speed for each round."), round,
                                        deck[kTapeLength].As("Len", "The length of the recording, in milliseconds."));
     part.Wire(winding.place, deck, kPositionInput);

@@ -159,7 +159,7 @@ Samples PluckHarp() {
 }
 
 Samples StrikeGlasses() {
-    constexpr double kNotes[] = {1, 2, 4, 2}, kPartials[] = {1, 1.004, 2.99, 5.43, 8.9};
+    constexpr double kNotes[] = {1, 2, 4, 2}, kPartials[] = {0.998, 1.002, 2.99, 5.43, 8.9};
     Samples sound(kTextureFrames);
     for (int32_t note = 0; note < 4; ++note)
         for (double partial : kPartials)

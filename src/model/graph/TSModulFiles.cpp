@@ -92,12 +92,18 @@ static void ReadTape(TInOut& stream, TSModul& module) {
     tape.SetFile(ZA::GP::FileName(path.Text()));
 }
 
+// A copy may be pasted into another ensemble: it takes along what no file could give back there.
+static bool WritesSamples(const TSModul& sampler) {
+    if (sampler.mpEnsemble->IsUndoRedoActive()) return false;
+    if (!sampler.mpEnsemble->mCopying) return sampler.mOptionBits & TSModul::kStoreSamples;
+    return std::ranges::any_of(sampler.mpSampleMap->entries, [](const auto& zone) {
+        return zone->sample->location != TAudioFileBuf::kNoData && !zone->sample->fileName.Exists();
+    });
+}
+
 static void WriteTypeBlock(TInOut& stream, TSModul& module) {
     if (module.mType == ModuleType::kSyncPulse) stream.WriteInt32(module.mSyncA).WriteInt32(module.mSyncB);
-    const TEnsemble& ensemble = *module.mpEnsemble;
-    const bool withSamples =
-        (module.mOptionBits & TSModul::kStoreSamples) && !ensemble.IsUndoRedoActive() && !ensemble.mCopying;
-    if (module.IsSampler()) module.mpSampleMap->Write(stream, withSamples);
+    if (module.IsSampler()) module.mpSampleMap->Write(stream, WritesSamples(module));
     if (IsTape(module.mType)) WriteTape(stream, *module.mpRecBuffer);
     if (IsTable(module.mType)) module.mpArrayParams->Write(stream);
     if (module.mType == ModuleType::kInstrument) module.mpInstr->Write(stream);

@@ -4,6 +4,7 @@
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/MediaPatch.h"
+#include "tools/MemoryFile.h"
 #include "tools/TFile.h"
 
 namespace {
@@ -84,6 +85,19 @@ TEST_F(SampleFiles, SavingAsksAboutSamplesThatNoFileHolds) {
     Name("a.wav").Delete();
     EXPECT_TRUE(doc.ensemble.ConfirmSampleMapStorage(nullptr));
     EXPECT_TRUE(module->mOptionBits & TSModul::kStoreSamples);
+}
+
+TEST_F(SampleFiles, ThatAreGoneTravelWithACopyIntoAnotherEnsemble) {
+    module->SamplerAddSample(Level("a.wav", 0.25f));
+    Name("a.wav").Delete();
+    MemoryFile copy;
+    copy.Create(MemoryFile::kReadWrite, 1 << 16, 1.0f);
+    module->mpParent->CopyListToStream(copy, {module});
+    copy.Seek(0);
+    TestDocument other;
+    other.Root()->PasteFromStream(copy, true);
+    ASSERT_EQ(other.ensemble.mSampleBuffers.size(), 1u);
+    EXPECT_NEAR(other.ensemble.mSampleBuffers[0]->buffer->GetSample(50, 0), 0.25f, 0.001f);
 }
 
 }  // namespace
