@@ -69,11 +69,13 @@ struct GrainMotion {
 };
 
 GrainMotion AddGrainMotion(Part part) {
-    const Signal scan = part.Knob("Scan", {0, 0}, {-2, 2, 0.02, 0.2},
-        "How fast a note moves through the sound: 1 as it was made, 0 stands still, below 0 backwards.");
+    const Signal scan =
+        part.Knob("Scan", {0, 0}, {-2, 2, 0.02, 0.2},
+                  "How fast a note moves through the sound: 1 as it was made, 0 stands still, below 0 backwards.");
     const Signal spray = part.Knob("Spray", {1, 0}, {0, 1000, 5, 60},
                                    "How far from their place the grains are picked by chance, in milliseconds.");
-    return {scan.As("Scn", "How fast a note moves through the sample."), spray.As("PsJ", "How far the place of a grain strays.")};
+    return {scan.As("Scn", "How fast a note moves through the sample."),
+            spray.As("PsJ", "How far the place of a grain strays.")};
 }
 
 // Every note starts at the fader, and wanders through the sample from there.
@@ -102,20 +104,22 @@ Stereo AddCloud(Part part, Signal gate, Signal loudness, const GrainMotion& moti
     const Signal sound = AddSoundList(part, "Sound", {0, 0}, GetTextures(), "The sample that the grains are cut from.");
     // The grains of a voice that rests are silent: its next note would hear them, at the old pitch.
     const Signal level = part.Add(ModuleType::kCrossfade, {gate, loudness, 1});
-    const Signal cloud =
-        part.Add(ModuleType::kGrainCloud, {gate});
+    const Signal cloud = part.Add(ModuleType::kGrainCloud, {gate});
     LoadSounds(cloud, "Textures", GetTextures());
     cloud.module->SetInterpolation(2);
     cloud.module->SetInfo(
         "The sound, and where its grains are cut. A double click opens the sample map: replace a sample there to play "
         "your own.");
     part.Graph(cloud, "Sample", {2, 0}, {kWaveWidth, 129});
-    const Signal speed = part.Product({motion.scan, level}).As("Spd", "How fast the note moves: 1 as the sample was made.");
- const Signal position = AddWandering(part.AddGroup("Wander", "Moves each note through the sample."), gate, speed, AddPositionFader(part, {1.3125, 1.87}, kWaveWidth - 8),
-                                          cloud[kCloudLength].As("Len", "The length of the sample, in milliseconds."));
+    const Signal speed =
+        part.Product({motion.scan, level}).As("Spd", "How fast the note moves: 1 as the sample was made.");
+    const Signal position = AddWandering(part.AddGroup("Wander", "Moves each note through the sample."), gate, speed,
+                                         AddPositionFader(part, {1.3125, 1.87}, kWaveWidth - 8),
+                                         cloud[kCloudLength].As("Len", "The length of the sample, in milliseconds."));
     int32_t input = 1;
-    for (const Signal& signal : {pitch.pitch, shape.direction, pitch.jitter, pitch.slide, sound, position, motion.spray, shape.size, shape.sizeJitter, shape.attack, shape.decay,
-                                 shape.distance, shape.distanceJitter, Signal(0), shape.spread, level})
+    for (const Signal& signal : {pitch.pitch, shape.direction, pitch.jitter, pitch.slide, sound, position, motion.spray,
+                                 shape.size, shape.sizeJitter, shape.attack, shape.decay, shape.distance,
+                                 shape.distanceJitter, Signal(0), shape.spread, level})
         part.Wire(signal, cloud, input++);
     return {cloud, cloud[1]};
 }
@@ -282,8 +286,9 @@ void MakeGrains(Recipe& recipe) {
     const Signal gate = AddGate(garden), key = AddKey(garden);
     const Signal loudness =
         AddGrainEnvelope(garden.AddSection("Envelope", {0, 348}, "Makes a note swell and fade."), gate);
-    const GrainMotion motion = AddGrainMotion(garden.AddSection("Motion", {0, 236}, "How a note moves through the sample."));
- const GrainShape shape = AddGrainShape(
+    const GrainMotion motion =
+        AddGrainMotion(garden.AddSection("Motion", {0, 236}, "How a note moves through the sample."));
+    const GrainShape shape = AddGrainShape(
         garden.AddSection("Grains", {132, 236}, "How long the grains are, and how they follow each other."));
     const GrainPitch pitch = AddGrainPitch(garden.AddSection("Pitch", {520, 236}, "The pitch of each grain."), key);
     const Stereo cloud = AddCloud(garden.AddSection("Cloud", {0, 0}, "The samples, and where the grains are cut."),

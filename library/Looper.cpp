@@ -129,9 +129,10 @@ Signal AddTines(Part part, Signal key, Signal gate) {
 
 // It starts closed: a microphone beside a loudspeaker would howl.
 Signal AddLineIn(Part part, Signal left, Signal right) {
-    const Signal gain = Isolate(part.Knob("Input", {0, 0}, {0, 8, 0.1, 0},
-                                          "Lets the audio input in: 0 is off, 1 as it comes. With a microphone, wear "
-                                          "headphones."));
+    const Signal gain =
+        Isolate(part.Knob("Input", {0, 0}, {0, 8, 0.1, 0},
+                          "Lets the audio input in: 0 is off, 1 as it comes. Choose it under System > Audio + MIDI "
+                          "Settings. With a microphone, wear headphones."));
     return part.Product({part.Sum({left, right}), 0.5, part.Smooth(gain, 20)});
 }
 
@@ -222,16 +223,17 @@ struct TapeSources {
 
 Stereo AddTape(Part part, const Bars& bars, const TapeSources& sources, double side) {
     constexpr int32_t kPositionInput = 5, kSpeedInput = 6;
-    const Signal source = Isolate(part.List(
-        "Source", OnDeck(1.58, 0), {{"Keys", 0}, {"Input", 1}, {"Beat", 2}}, 0, "What the tape records."));
+    const Signal source = Isolate(
+        part.List("Source", OnDeck(1.58, 0), {{"Keys", 0}, {"Input", 1}, {"Beat", 2}}, 0, "What the tape records."));
     const Signal in = part.Add(ModuleType::kSelector, {source, sources.keys, sources.input, sources.beat});
     const Round round = AddRounds(part.AddGroup("Rounds", "Counts bars, and says when the loop begins again."), bars);
     const Signal record = AddRecordButton(part.AddGroup("Wait", "Keeps a press until the round begins."), round);
-    const Signal deck = part.Add(ModuleType::kMonoTape, {record, round.play, 1, in,
-                                                         part.Add(ModuleType::kNot, {bars.runs})});
+    const Signal deck =
+        part.Add(ModuleType::kMonoTape, {record, round.play, 1, in, part.Add(ModuleType::kNot, {bars.runs})});
     deck.module->mpRecBuffer->SetLengthMs(1000 * kTapeSeconds);
     deck.module->SetInfo(
-        "What is on the tape. To keep it beyond this session, right-click and export it before you save the ensemble. " "A tape that comes from a file is only as long as that file.");
+        "What is on the tape. To keep it beyond this session, right-click and export it before you save the ensemble. "
+        "A tape that comes from a file is only as long as that file.");
     part.Graph(deck, "Tape", {0, 0}, {340, 53});
     for (int32_t panel : {1, 2})
         static_cast<WaveformViewData*>(deck.module->mpCtrlData->GetViewData(panel))->mShowPosition2 = true;
@@ -242,8 +244,7 @@ Stereo AddTape(Part part, const Bars& bars, const TapeSources& sources, double s
     part.Wire(winding.speed, deck, kSpeedInput);
     const Signal loop =
         AddSplice(part.AddGroup("Splice", "Fades around every cut, so that none clicks."), deck, round.play, bars.runs);
-    return AddChannel(part.AddGroup("Channel", "Tone, place and level of the loop."),
-                      loop, side);
+    return AddChannel(part.AddGroup("Channel", "Tone, place and level of the loop."), loop, side);
 }
 
 Stereo AddVolume(Part part, Stereo sound) {
@@ -331,7 +332,8 @@ void MakeLooper(Recipe& recipe) {
     const Signal gate = looper.Source(ModuleType::kGate, 0.3, 1).As("G", "The gate: higher for a harder hit.");
     Part keys = looper.AddSection("Keys", {68, 392}, "A small electric piano to play onto the tapes.");
     Part input = looper.AddSection("Input", {0, 392}, "Lets the audio input in.", Part::kOneVoice);
-    const TapeSources sources = {AddTines(keys, AddKey(looper), gate).As("Key", "The sound of the keys."), AddLineIn(input, left, right).As("In", "The sound of the input."), beat};
+    const TapeSources sources = {AddTines(keys, AddKey(looper), gate).As("Key", "The sound of the keys."),
+                                 AddLineIn(input, left, right).As("In", "The sound of the input."), beat};
 
     Part desk = looper.AddGroup("Mix", "Adds keys, input, beat and tapes up.", Part::kOneVoice);
     const Signal middle = desk.Sum({sources.keys, sources.input, sources.beat});
@@ -348,7 +350,8 @@ void MakeLooper(Recipe& recipe) {
     const Stereo wet = AddEffects(
         looper, {520, 392}, mix,
         {.chorus = 0, .chorusRate = 0.5, .echo = 0, .echoMilliseconds = 375, .reverb = 0.1, .reverbLength = 0.6});
-    const Stereo out = AddVolume(looper.AddSection("Output", {972, 392}, "Sets the volume and shows the level.", Part::kOneVoice), wet);
+    const Stereo out = AddVolume(
+        looper.AddSection("Output", {972, 392}, "Sets the volume and shows the level.", Part::kOneVoice), wet);
     looper.AddSection("How to Play", {828, 0}, "Says how to play.")
         .Text(
             "Steps", {0, 0}, {248, 49},
