@@ -70,7 +70,7 @@ void StartToolkit() {
         RegisterControlType(name, MakeControl<FixColumnListControl>);
     StandardAboutDialog::RegisterAboutContentSubForm();
     RegisterSubPages();
-    PopupMenu::SetDefaultLook({FontId::kMenu, 0xF23E3D36, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
+    PopupMenu::SetDefaultLook({FontId::kMenu, 0xFF282722, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
     SetScrollBarLook();
     SetDefaultRedrawMode(kSkipCovered);
 }

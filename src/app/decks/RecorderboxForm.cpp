@@ -44,7 +44,7 @@ bool RecorderboxForm::OnControlEvent(int32_t controlId, int32_t event, void* dat
     return true;
 }
 
-// The user's folder for sounds comes into being with the first recording.
+// The user's folder for sounds comes into being when it is first needed.
 void RecorderboxForm::PrepareFolder() {
     if (!mDeck.IsTargetChosen()) MakeUserFolder(kAudioFolder);
     mDeck.FollowDefaultFolder();
@@ -55,7 +55,10 @@ void RecorderboxForm::Rename() {
     if (name.empty()) name = TRecordDeck::kUntitled;
     const std::string& extension = mDeck.GetTarget().GetExtension();
     if (!name.ends_with(extension)) name += extension;  // "Take 1.5" keeps its end
-    if (name != mDeck.GetTarget().GetFileName()) mDeck.Rename(name);
+    if (name != mDeck.GetTarget().GetFileName()) {
+        PrepareFolder();  // a name makes the target the user's own choice
+        mDeck.Rename(name);
+    }
     ShowFile();
 }
 
