@@ -17,6 +17,7 @@
 #include "sde/KXStructView.h"
 #include "sde/ModuleControl_SDE.h"
 #include "sde/WireControl_SDE.h"
+#include "support/program/Guide.h"
 #include "support/program/StructureUser.h"
 #include "support/sound/CoreStructures.h"
 #include "uia/display/VirtualKey.h"
@@ -132,10 +133,11 @@ struct CoreEditorThreads : testing::Test, StructureUser {
     TSModul *instrument, *cell;
 };
 
-TEST_F(CoreEditorThreads, AOnePoleFilterIsBuiltHeardUndoneRedoneAndOpenedAgain) {
+TEST_F(CoreEditorThreads, TheGuidesOnePoleFilterIsBuiltHeardUndoneRedoneAndOpenedAgain) {
     EXPECT_EQ(Board().GetTitle(), "Audio Core Cell - Structure [Root]");
-    const SDI::Module in = AddPin(SD::kInputPin, 40), cutoff = AddPin(SD::kInputPin, 160);
-    const SDI::Module out = AddPin(SD::kOutputPin, 48);
+    const SDI::Module in = AddPin(SD::kInputPin, 40), cutoff = AddPin(SD::kInputPin, 184);
+    const SDI::Module out = AddPin(SD::kOutputPin, 88);
+    Edit([&] { cutoff.GetProperties().FindNameProperty().SetString("F"); });
     Join(in, out, 0);
 
     // Outside, a saw of 440 Hz and a cutoff of 100 Hz.
@@ -184,10 +186,10 @@ TEST_F(CoreEditorThreads, AOnePoleFilterIsBuiltHeardUndoneRedoneAndOpenedAgain) 
         states.push_back(TestCore::Describe(Top()));
     };
     using namespace SD::IM;
-    const SDI::Module ratio = add(kDivide, {120, 160}), angle = add(kMultiply, {240, 168});
-    const SDI::Module limit = add(kMinimum, {340, 176}), step = add(kSubtract, {200, 64});
-    const SDI::Module share = add(kMultiply, {420, 72}), sum = add(kAdd, {500, 80}),
-                      delay = add(kUnitDelay, {120, 112});
+    const SDI::Module ratio = add(kDivide, {120, 184}), angle = add(kMultiply, {240, 192});
+    const SDI::Module limit = add(kMinimum, {320, 200}), step = add(kSubtract, {200, 40});
+    const SDI::Module share = add(kMultiply, {420, 48}), sum = add(kAdd, {500, 100}),
+                      delay = add(kUnitDelay, {120, 128});
     join(cutoff, ratio, 0);
     ChooseAt(Input(ratio, 1), EditorCommand::kConnectToRate);
     done("Create Connection");
@@ -207,7 +209,7 @@ TEST_F(CoreEditorThreads, AOnePoleFilterIsBuiltHeardUndoneRedoneAndOpenedAgain) 
     Click(Grip(sum));
     Key(platform::kRight, platform::kCtrlDown);
     done("Move Modules");
-    EXPECT_EQ(sum.GetPosition(), (TPoint{540, 80}));
+    EXPECT_EQ(sum.GetPosition(), (TPoint{540, 100}));
 
     const auto isFiltered = testing::DoubleNear(0.18 * dry, 0.04 * dry);
     EXPECT_THAT(Hear(), isFiltered);
@@ -232,6 +234,18 @@ TEST_F(CoreEditorThreads, AOnePoleFilterIsBuiltHeardUndoneRedoneAndOpenedAgain) 
     EXPECT_TRUE(ShowsTheStructure());
     EXPECT_TRUE(Document().IsUnmodified());
 
+    // The pictures of docs/core.md.
+    const auto picture = [&](const char* name, int32_t top, int32_t bottom) {
+        const TPoint from = InForm({0, top}), to = InForm({Board().GetAreaRect(SD::kOutputPin).right + 4, bottom});
+        guide::TakePicture(*this, name, {from.x, from.y, to.x, to.y});
+    };
+    guide::ChooseByWords(*this, On({400, 300}), {"Compact Board"});
+    const int32_t bottom = Board().GetAreaRect(SD::kOrdinary).bottom + 4;
+    picture("core-one-pole", 0, bottom);
+    guide::ChooseByWords(*this, InForm({300, 150}), {"Built-In Module", "Memory", "Unit Delay"},
+                         [&] { picture("core-menu", 0, 420); });
+    Choose(Command::kUndo);
+
     // Debug Mode shows what a wire carries.
     const SDI::Module first = Board().GetStructure().GetModules(SD::kOrdinary).at(0);
     EXPECT_EQ(HintAt(Output(first)), "");
@@ -241,6 +255,9 @@ TEST_F(CoreEditorThreads, AOnePoleFilterIsBuiltHeardUndoneRedoneAndOpenedAgain) 
     Hear();
     EXPECT_EQ(HintAt(Output(first)), "0.00226757");
     EXPECT_EQ(HintAt(Middle(first.GetInputPin(0))), "100");
+    display.Move(Output(Board().GetStructure().GetModules(SD::kOrdinary).at(2)));
+    Tick(30);
+    picture("core-debug", -26, bottom);
     EXPECT_EQ(LastMessage(), "");
 }
 
