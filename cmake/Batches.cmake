@@ -3,6 +3,24 @@
 set(STANDARD_HEADERS <algorithm> <array> <atomic> <cmath> <cstdint> <cstdio> <cstdlib> <cstring> <functional> <list>
     <map> <memory> <mutex> <optional> <span> <stdexcept> <string> <string_view> <unordered_map> <utility> <vector>)
 
+# What neither computes samples nor sets pixels gains nothing from -O2, and compiles sooner without: first what only
+# runs windows and documents, then what only waits for a click.
+set(FOLDERS_AT_-O1 src/akai src/model/catalogue.* src/model/files src/core/bridge src/core/model src/core/types
+    src/uia/display/dialogs src/uia/display/memory src/pvx/base src/pvx/controls src/pvx/forms src/pvx/items src/pvx/lists
+    src/pvx/menus src/pvx/resources src/views src/views/controls src/views/editors src/views/lists src/views/panel
+    src/views/structure src/sde src/app src/app/browser src/app/controller)
+set(FOLDERS_AT_-Og src/views/properties.* src/views/coretable src/app/.* resources/compiler)
+
+function(ease_optimisation batch folder)
+    foreach(level -O1 -Og)
+        list(JOIN FOLDERS_AT_${level} "|" folders)
+        if(OPTIMISE STREQUAL "-O2" AND folder MATCHES "^(${folders})$")
+            set_source_files_properties(${batch} PROPERTIES COMPILE_OPTIONS ${level})
+            return()
+        endif()
+    endforeach()
+endfunction()
+
 # compile_in_batches(TARGET [HEADERS TO PRECOMPILE...])
 function(compile_in_batches target)
     if(NOT BATCHES)
@@ -17,6 +35,8 @@ function(compile_in_batches target)
         if(NOT folder MATCHES "^src/dsp/(kernels|events)")
             string(REPLACE "/" "_" group ${folder})
             set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${group})
+            # A source with options of its own would leave its batch, so they go to the file that CMake writes.
+            ease_optimisation(${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/Unity/unity_${group}_cxx.cxx ${folder})
         endif()
     endforeach()
     set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
