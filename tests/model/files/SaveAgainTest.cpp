@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "gp/FileKind.h"
+#include "gp/Settings.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
@@ -148,9 +149,10 @@ TEST_F(SavingAgain, TellsOfABackupThatFails) {
     folder.Write("Backup of Lead.wav/in the way");
     ZA::GP::FileName file(folder.Path("Lead.wav"));
     file.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    CreateSettingsStore("Backups");
     TSModul::SetCreateBackups(true);
     WriteEnsembleFile(doc.ensemble, file);
-    TSModul::SetCreateBackups(false);
+    DestroySettingsStore();
     EXPECT_THAT(boxes.LastText(), testing::StartsWith("Couldn't create backup-file"));
     EXPECT_NE(folder.Read("Lead.wav"), "old");
 }

@@ -34,8 +34,9 @@ TEST_F(PanelTest, AKnobTurnsWithTheMouse) {
 TEST_F(PanelTest, ControlsOfAnOpenPanelAreMovedRenamedAndDeleted) {
     TSModul* fader = AddControl(*doc, ModuleType::kFader);
     fader->mpInstr->SetProtected(false);
+    TSModul* corner = doc->Add(ModuleType::kButton, fader->mpParent);  // keeps the upper left corner
+    corner->mpCtrlData->GetViewData(1)->SetPosition({8, 27}, true);
     fader->mpCtrlData->GetViewData(1)->SetPosition({100, 27}, true);
-    doc->Add(ModuleType::kButton, fader->mpParent);  // keeps the upper left corner
     Open();
     const auto place = [&] { return fader->mpCtrlData->GetViewData(1)->mRect.GetTopLeft(); };
     const TPoint start = place(), middle = Find(fader);
