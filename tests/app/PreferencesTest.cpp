@@ -7,7 +7,10 @@
 #include "app/preferences/PrefsManager.h"
 #include "app/snapshots/SnapshotMainForm.h"
 #include "engine/AudioEngine.h"
+#include "gp/Settings.h"
 #include "model/instruments/TEnsemble.h"
+#include "platform/Files.h"
+#include "platform/SettingsFile.h"
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
@@ -96,6 +99,20 @@ TEST(PreferencesThreads, FoldersAreTypedOrChosen) {
     EXPECT_EQ(GetLastFolder(kTableFolder).GetPath(), folder.Path());
     EXPECT_EQ(GetEditorPath().GetPath(), folder.Path("editor"));
     SetEditorPath({});
+}
+
+TEST(PreferencesThreads, ImpossibleNumbersInTheSettingsAreLimited) {
+    for (const int32_t number : {INT32_MIN, INT32_MAX}) {
+        platform::RemoveFile(platform::UserSettingsPath());
+        CreateSettingsStore("Kalvoro");
+        for (const char* name : {"QWERTYMidi", "Main Window Top", "Main Window Height"})
+            GlobalSettings().WriteInt(name, number);
+        DestroySettingsStore();
+        RunningProgram program(RunningProgram::kWithLastSettings);
+        ASSERT_EQ(program.Document().GetQwertyMidi(), number < 0 ? 0 : 17);
+        program.display.KeyDown('Q');
+        EXPECT_EQ(program.Listen() > 0.001, number > 0);
+    }
 }
 
 TEST(PreferencesThreads, TheAboutBoxOpensItsLinkAndCloses) {

@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <stdexcept>
+#include <tuple>
 
 #include "support/TestFolder.h"
 
@@ -87,6 +90,21 @@ TEST_F(SaveFile, LeavesProtectedFilesAlone) {
     std::filesystem::permissions(folder.native + "/Lead.mid", std::filesystem::perms::owner_read);
     EXPECT_THROW(TSaveFile{name}, std::logic_error);
     EXPECT_EQ(CountFiles(), 1u);
+}
+
+TEST_F(SaveFile, KeepsOwnerGroupAndRights) {
+    const std::string path = folder.native + "/Lead.mid";
+    std::ignore = chown(path.c_str(), 4321, 8765);  // only the administrator can
+    chmod(path.c_str(), 0660);
+    const auto describe = [&] {
+        struct stat info = {};
+        stat(path.c_str(), &info);
+        return std::tuple(info.st_uid, info.st_gid, info.st_mode);
+    };
+    const auto before = describe();
+    TSaveFile(name).Commit();
+    EXPECT_EQ(folder.Read("Lead.mid"), "");
+    EXPECT_EQ(describe(), before);
 }
 
 TEST_F(SaveFile, WritesBehindLinksAndTidiesUpThere) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <map>
 #include <vector>
 #include "platform/Resources.h"
@@ -106,6 +107,8 @@ TEST(Catalogue, ExplainsEverythingAndMakesUsableControls) {
             EXPECT_GT(port.mStep, 0) << port.mLabel;
             EXPECT_LE(port.mStep, port.mMax - port.mMin) << port.mLabel;
             EXPECT_TRUE(port.mDefault >= port.mMin && port.mDefault <= port.mMax) << port.mLabel;
+            const float steps = (port.mDefault - port.mMin) / port.mStep;
+            EXPECT_NEAR(steps, std::round(steps), 0.001f) << port.mLabel << " can't come back to its default";
         }
         for (const OutputPortEntry& port : descriptor.mOutPorts) EXPECT_NE(*port.mHelp, 0) << port.mLabel;
     }

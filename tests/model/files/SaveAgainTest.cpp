@@ -132,6 +132,15 @@ TEST_F(SavingAgain, RefusesPortsThatNoKernelFits) {
     }
 }
 
+TEST_F(SavingAgain, AnImpossibleRangeForTheHostIsGivenAnew) {
+    for (const int32_t base : {INT32_MAX, INT32_MIN}) {
+        HeardDocument hostile;
+        hostile.Instrument(1)->mpInstr->mAutomationBase = base;
+        doc.Open(hostile.Save());
+        EXPECT_EQ(Child(1)->mpInstr->mAutomationBase, 0);
+    }
+}
+
 TEST_F(SavingAgain, NothingIsNestedDeeperThanItCanBeOpened) {
     TSModul* deepest = doc.Root();
     doc.host.busy = true;

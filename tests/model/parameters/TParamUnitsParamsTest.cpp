@@ -37,6 +37,17 @@ TEST(TParamUnitsParams, ShowsPositionsInEachUnit) {
     EXPECT_FLOAT_EQ(units.GetTempo(), 60);
 }
 
+TEST(TParamUnitsParams, ANewRateChangesTheTicksOnlyWhileTheyAreShown) {
+    TParamUnitsParams units;
+    units.SetUnitLength(100);
+    EXPECT_EQ(units.GetTickLength(), 1);
+    units.SetTicksPerBeat(10);
+    units.SetTempo(120);
+    units.SetUnitKind(TParamUnitsParams::kMusicalTime);
+    units.SetUnitLength(200);
+    EXPECT_FLOAT_EQ(units.GetTickLength(), 10);
+}
+
 TEST(TParamUnitsParams, LimitsWhatIsRead) {
     float record[9] = {1e30f, -1, 0, NAN, 0, 0, 0, 1, 1};
     MemoryFile file;
