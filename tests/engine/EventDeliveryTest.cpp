@@ -45,6 +45,18 @@ TEST(EventDelivery, OneIterationRunsWholeAndTwoInARowAreCut) {
     EXPECT_TRUE(doc.ensemble.mEventLoopModule);
 }
 
+TEST(EventDelivery, IterationsInARowAreCutAlsoWhenTheLastFeedsOnlyAudio) {
+    HeardDocument doc;
+    TSModul *count = doc.Constant(65536), *last = doc.Constant(0);
+    for (int i = 0; i < 2; ++i) {
+        TSModul* iteration = doc.Add(ModuleType::kIteration);
+        doc.Wire(count, 0, iteration, 2);
+        doc.Wire(std::exchange(last, iteration), 0, iteration, 0);
+    }
+    doc.Hear(last);
+    EXPECT_TRUE(doc.ensemble.mEventLoopModule);
+}
+
 TEST(EventDelivery, AnIterationGoesOnWhenItsSpeedIsLimited) {
     HeardDocument doc;
     TSModul *start = doc.Constant(0), *iteration = doc.Add(ModuleType::kIteration);

@@ -3,6 +3,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
 #include "engine/OutputConnectionList.h"
+#include "model/graph/TSModul.h"
 
 // What sends events at moments that it finds between samples. Single voices only.
 
@@ -162,8 +163,13 @@ struct Iteration {
         v.Send(kGate, 1, 1);
         v.Send(kOut, x, 0);
         for (float left = Min(v.Input(kNumber), kMaxRow); left >= 1 && !(v.Input(kBreak) > 0) && !row.IsStopped();
-             --left)
-            v.Send(kOut, v[kOut] + step, 0);
+             --left) {
+            // A step counts even when it reaches no event input, as in the last of several Iterations.
+            if (row.Count())
+                v.Send(kOut, v[kOut] + step, 0);
+            else
+                MarkModuleLooped(v.Module());
+        }
         v.Send(kGate, 0, 1);
     }
 
