@@ -3,6 +3,7 @@
 #include "support/TestWindow.h"
 #include "uia/HMenu.h"
 #include "uia/Keys.h"
+#include "uia/PopupWindow.h"
 
 using namespace ZA::UIA;
 
@@ -150,6 +151,34 @@ TEST(Menu, PopupsAreUpdatedShownAndAnswered) {
     EXPECT_EQ(menu.TrackPopup(&target, &program.frame, true, &point), -1);
     program.display.Answer(platform::DialogRequest::kMenu, 3);
     EXPECT_EQ(menu.TrackPopup(&target, &program.frame, false, nullptr), 3);
+}
+
+TEST(Menu, IsNotCoveredByAToolAcrossTheEdgeOfTheMainWindow) {
+    TestProgram program(1600, 900);
+    WindowParams params;
+    params.flags |= WindowParams::kSize | WindowParams::kPosition;
+    params.rect = {0, 0, 1000, 700};
+    program.frame.Create(params);
+    program.frame.Show(true);
+    PopupWindow tool;
+    params.flags |= WindowParams::kParent;
+    params.parent = &program.frame;
+    params.rect = {700, 100, 1100, 500};
+    tool.Create(params);
+    tool.Show(true);
+    program.display.Settle();
+
+    HPopupMenu menu;
+    menu.CreatePopup();
+    menu.InsertItem(-1, "An entry that reaches beneath the tool", 1);
+    const TPoint point{690, 300}, shared{720, 310};
+    const uint32_t ofTool = program.display.GetPixel(shared);
+    program.display.Then([&] { program.display.Move(shared); });
+    program.display.Then([&] {
+        EXPECT_NE(program.display.GetPixel(shared), ofTool);
+        program.display.Click(shared);
+    });
+    EXPECT_EQ(menu.TrackPopup(&program.app, &program.frame, false, &point), 1);
 }
 
 }  // namespace

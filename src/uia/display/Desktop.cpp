@@ -346,8 +346,17 @@ void Desktop::Remove(SystemWindow& window) {
     mGraveyard.push_back(&window);
 }
 
+// Whether this part of the host may lie under a window with pixels of its own, such as a tool across its edge.
+bool Desktop::IsCovered(const SystemWindow& host, const SystemWindow& part) const {
+    return std::ranges::any_of(mTopLevels, [&](const SystemWindow* other) {
+        for (const SystemWindow* below = &host; below; below = below->mOwner)
+            if (below == other) return false;
+        return other != &part && other->mNative && other->IsSeen() && other->mRect.Intersects(part.mRect);
+    });
+}
+
 // A top-level window is drawn into the pixels of the window it belongs to as long as it lies inside them; else the
-// desktop gives it pixels of its own.
+// desktop gives it pixels of its own. So it does for a menu or dialog that would be covered there.
 void Desktop::PlaceNative(SystemWindow& window) {
     if (window.mParent || !window.mVisible) return;
     SystemWindow* host = nullptr;
@@ -355,6 +364,8 @@ void Desktop::PlaceNative(SystemWindow& window) {
         SystemWindow* const owner = window.mOwner->GetTopLevel();
         host = owner->mNative ? owner : owner->mHost;
         if (host && (!host->IsSeen() || Intersection(window.mRect, host->mRect) != window.mRect)) host = nullptr;
+        if (host && window.mStyle & (SystemWindow::kMenu | SystemWindow::kDialog) && IsCovered(*host, window))
+            host = nullptr;
     }
     if (host ? window.mHost == host : window.mNative != nullptr) return;
 

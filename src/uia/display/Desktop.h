@@ -104,6 +104,7 @@ private:
     void Forget(SystemWindow& window);  // hidden or destroyed: no focus, capture, pointer
     void Raise(SystemWindow& window);
     void PlaceNative(SystemWindow& window);
+    bool IsCovered(const SystemWindow& host, const SystemWindow& part) const;
     void Enter() { ++mDepth; }
     void Leave();
 
