@@ -5,13 +5,16 @@
 #include "app/Folders.h"
 #include "app/decks/RecorderboxForm.h"
 #include "app/osc/OscSetupDialog.h"
-#include "app/properties/PropertiesProgram.h"
 #include "app/snapshots/SnapshotMainForm.h"
 #include "app/toolbars/ToolbarPanelForm.h"
 #include "app/toolbars/ToolbarStructureForm.h"
 #include "media/files/TAudioFile.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/BoxLayout.h"
+#include "pvx/menus/ButtonMenuControl.h"
 #include "resources/FormIds.h"
 #include "support/TestMidi.h"
 #include "support/program/Guide.h"
@@ -20,6 +23,7 @@
 #include "support/sound/OscPeer.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/properties/PropertiesSelectForm.h"
 
 namespace {
 
@@ -39,7 +43,13 @@ struct GuideThreads : testing::Test, TestMidi, StructureUser {
     void Press(int32_t form, int32_t control) { Click(FindControl(form, control)); }
     void Menu(TPoint point, const std::vector<std::string>& words) { guide::ChooseByWords(*this, point, words); }
     void Enter(int32_t form, int32_t control, const std::string& text) { guide::Enter(*this, form, control, text); }
-    void Pick(int32_t form, int32_t control, const std::string& item);
+    void PickOnlyItem(int32_t form, int32_t control, const std::string& item) {
+        Press(form, control);
+        const ZA::PVX::PopupMenu& menu = FindControl<ZA::PVX::ButtonMenuControl>(form, control)->GetMenu();
+        ASSERT_EQ(menu.GetItemCount(), 1);
+        EXPECT_EQ(menu.GetItem(0)->text, item);
+        Click(&menu);
+    }
 
     TSModul* Newest() { return Shown()->mppChild[Shown()->mNumChildren - 1]; }
     TSModul* Take(const std::string& group, const std::string& name, TPoint place) {
@@ -87,15 +97,6 @@ struct GuideThreads : testing::Test, TestMidi, StructureUser {
         Picture(name, {from.x, from.y, to.x, to.y});
     }
 };
-
-void GuideThreads::Pick(int32_t form, int32_t control, const std::string& item) {
-    auto& button = *FindControl<ZA::PVX::ButtonMenuControl>(form, control);
-    ZA::PVX::MenuOpensEventData opens = {{}, &button.GetMenu()};
-    button.Notify(ZA::PVX::kMenuOpens, &opens, true);
-    for (int32_t i = 0; i < button.GetMenu().GetItemCount(); ++i)
-        if (button.GetMenu().GetItem(i)->text == item) return PropertiesProgram::Pick(button, i), Tick();
-    FAIL() << "The menu has no item " << item;
-}
 
 TEST_F(GuideThreads, Playing) {
     display.KeyDown('Q');
@@ -224,6 +225,13 @@ TEST_F(GuideThreads, MidiLearn) {
     const float before = Cutoff();
     for (uint8_t value = 21; value < 127; value += 5) turn(value);
     EXPECT_GT(Cutoff(), before);
+
+    constexpr int32_t kActivate = 3;
+    Key(kF4);
+    Press(FormId::kPropertiesHeader, Tab::kConnections);
+    Press(FormId::kMidiIn, kActivate);
+    turn(0);
+    EXPECT_GT(Cutoff(), before);
 }
 
 // The system picks the ports here.
@@ -246,12 +254,12 @@ TEST_F(GuideThreads, Osc) {
     const TSModul* knob = FindModule("Cutoff");
     Menu(Find(knob), {"\"Cutoff\" Properties"});
     Press(FormId::kPropertiesHeader, Tab::kConnections);
-    Pick(FormId::kConnections, kSourceMenu, "/Cutoff");
+    PickOnlyItem(FormId::kConnections, kSourceMenu, "/Cutoff");
     const float before = Cutoff();
     desk.Send(osc, OscBytes("/Cutoff", {0.9f}));
     Listen();
     EXPECT_GT(Cutoff(), before);
-    Pick(FormId::kConnections, kTargetMenu, "Desk");
+    PickOnlyItem(FormId::kConnections, kTargetMenu, "Desk");
     PictureProperties("guide-connections", 372);
     Key(kF4);
     desk.ReceiveAll();

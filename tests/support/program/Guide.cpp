@@ -45,8 +45,6 @@ void ChooseByWords(RunningProgram& program, TPoint point, const std::vector<std:
 
 void Enter(RunningProgram& program, int32_t form, int32_t control, const std::string& text) {
     program.DoubleClick(program.Find(program.FindControl(form, control)));
-    program.Key(platform::kEnd);
-    program.Key(platform::kHome, platform::kShiftDown);
     program.Type(text);
     program.Key(platform::kEnter);
 }

@@ -90,7 +90,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mTraits = kIsSampler | kHasParamX | kNeedsEnsembleLock,
         .mRangeMax = 20,
         .mInfo = "Plays one sample or a whole map of them from the start to the end. Good for drums. Drop audio files "
-                 "on it to load them.",
+                 "on its display to load them.",
     },
     {
         .mType = ModuleType::kSamplerFM,
