@@ -227,7 +227,7 @@ TEST_F(GuideThreads, MidiLearn) {
     EXPECT_GT(Cutoff(), before);
 
     constexpr int32_t kActivate = 3;
-    Key(kF4);
+    Menu(Find(FindModule("Cutoff")), {"\"Cutoff\" Properties"});
     Press(FormId::kPropertiesHeader, Tab::kConnections);
     Press(FormId::kMidiIn, kActivate);
     turn(0);
