@@ -5,6 +5,7 @@
 
 #include "pvx/controls/Control.h"
 #include "pvx/forms/ManagerContainer.h"
+#include "pvx/menus/PopupMenu.h"
 #include "tools/Scopes.h"
 #include "uia/Application.h"
 #include "uia/DragDrop.h"
@@ -17,14 +18,17 @@ namespace ZA::PVX {
 using namespace ZA::UIA;
 using ZA::GP::Region;
 
-// On the form itself, or in one of its sub-forms or pages.
-static bool LiesIn(const Control* control, const Form* outer) {
-    const Form* form = control ? control->GetOwnerForm() : nullptr;
+// The form itself, or one of its sub-forms or pages.
+static bool LiesIn(const Form* form, const Form* outer) {
     while (form && form != outer) {
         const auto* holder = dynamic_cast<const Control*>(form->GetHost());
         form = holder ? holder->GetOwnerForm() : dynamic_cast<const Form*>(form->GetHost());
     }
     return form != nullptr;
+}
+
+static bool LiesIn(const Control* control, const Form* outer) {
+    return control && LiesIn(control->GetOwnerForm(), outer);
 }
 
 FormManager::FormManager() {
@@ -118,6 +122,8 @@ void FormManager::EndKeyboardCapture() {
 void FormManager::EndEditsIn(const Form* form) {
     if (LiesIn(mKeyboardFocusControl, form)) ReleaseKeyboardFocus();
     if (LiesIn(mKeyboardCapture, form)) DropKeyboardCapture();
+    auto* const menu = mOverlayForm.GetControlAs<PopupMenu>(mOverlayControlId);
+    if (menu && LiesIn(menu->GetOpener(), form)) menu->SendEvent(kFocusWithdrawn, nullptr);
 }
 
 void FormManager::ForgetControl(Control* control) {

@@ -249,6 +249,7 @@ void PopupMenu::Open(int32_t x, int32_t y, Form* hostForm, bool overlay, bool ta
         manager->ShowOverlayControl(this);
     }
     mOverlayShown = manager != nullptr;
+    mOpener = hostForm;
     Layout(x, y);
     mOpen = true;
     mHighlighted = mSelected;

@@ -76,6 +76,7 @@ public:
     virtual void Open(int32_t x, int32_t y, Form* hostForm, bool overlay, bool takeFocus);
     virtual void Close(bool forget);
     bool IsOpen() const { return mOpen; }
+    const Form* GetOpener() const { return mOverlayShown ? mOpener : nullptr; }  // while it lies over the window
 
     bool HandleEvent(int event, void* data) override;
     void AttachToForm(Form* form) override;
@@ -133,6 +134,7 @@ private:
     int32_t mMinimumWidth = -1;
     int32_t mMaximumHeight = -1;
     bool mOverlayShown = false;
+    const Form* mOpener = nullptr;
     int32_t mScrollY = 0;
     bool mThumbDragging = false;
     bool mScrollBarShown = false;

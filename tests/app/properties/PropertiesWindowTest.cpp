@@ -105,6 +105,20 @@ TEST(PropertiesWindowThreads, OutlivesWhatItShowsAndDropsWhatWasHalfTyped) {
     }
 }
 
+TEST(PropertiesWindowThreads, AnOpenMenuGoesWithTheModuleThatItWasOpenedFor) {
+    constexpr int32_t kSlaveMenu = 66;
+    PropertiesProgram program;
+    for (TSModul* other : {program.Insert(ModuleType::kConstant), program.Insert(ModuleType::kInstrument)}) {
+        program.Show(program.instrument, Head::kFunction);
+        auto* const button = program.FindControl<ZA::PVX::ButtonMenuControl>(FormId::kFunctionInstrument, kSlaveMenu);
+        program.Click(button);
+        ASSERT_TRUE(button->GetMenu().IsOpen());
+        program.App().SelectModule(other, false);
+        program.Tick();
+        EXPECT_FALSE(button->GetMenu().IsOpen());
+    }
+}
+
 TEST(PropertiesWindowThreads, TypingPlaysNoNoteAndDeletesNoModule) {
     PropertiesProgram program;
     TSModul* const gate = program.Insert(ModuleType::kGate);
