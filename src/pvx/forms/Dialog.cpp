@@ -62,6 +62,10 @@ bool Dialog::HandleEvent(int event, void* data) {
             if (own != content) mInner.SetSize(own, true);
             return handled;
         }
+        case kWindowDestroyed:  // the keyboard is given up now, while those who hear of that are still whole
+            mFormManager->HandleEvent(kFocusLost, nullptr);
+            mFormManager->RequestKeyboardFocus(nullptr, nullptr, false);
+            return handled;
         case kCaptureLost:
         case kFocusLost:
         case kQueryClose:

@@ -218,4 +218,22 @@ TEST_F(TableView, DialogsProcessAndResizeIt) {
     EXPECT_EQ(Data(), (Cells{1, 18, 0, 0}));
 }
 
+TEST_F(TableView, ADialogIsCancelledWhileAFieldHasTheKeyboard) {
+    TableSizeForm size(*module);
+    const auto* field = size.GetControl(TableSizeForm::kColumns);
+    program->display.Then([&] {
+        TPoint point = field->GetRect().GetTopLeft() + TPoint{4, 4};
+        field->PointToScreen(point);
+        program->display.DoubleClick(point);
+        program->display.Type("2");
+        program->display.Key(platform::kEnter);
+        program->display.Settle();
+        EXPECT_TRUE(field->HasKeyboardFocus());
+        program->display.Key(platform::kEscape);
+    });
+    size.Run();
+    EXPECT_FALSE(field->HasKeyboardFocus());
+    EXPECT_EQ(Data().size(), 4u);
+}
+
 }  // namespace
