@@ -31,6 +31,7 @@
 #include "model/records/PanelStyles.h"
 #include "model/records/UserPictures.h"
 #include "pvx/fonts/Font.h"
+#include "resources/FontIds.h"
 #include "views/panel/MacroView.h"
 #include "views/pictures/SharedFonts.h"
 
@@ -211,7 +212,7 @@ TSModul* Part::InsertControl(int32_t type, const char* name, Place place, const 
     TSModul* control = Insert(type);
     control->SetName(name);
     control->SetInfo(hint);
-    const ZA::PVX::Font* font = GetSharedFont(11);
+    const ZA::PVX::Font* font = GetSharedFont(FontId::kName);
     const int32_t excess = std::max(0, (font ? font->GetTextWidth(name) : 0) - width);
     const TPoint at = kInset + TPoint{static_cast<int32_t>(place.column * kColumn) - RoundUpTo4((excess + 1) / 2),
                                       static_cast<int32_t>(place.row * kRow)};

@@ -32,6 +32,12 @@ std::string Replace(std::string text, const std::string& from, const std::string
 }
 
 // Calls `change` with every match and puts its result in the match's place.
+std::string QuoteForShell(const fs::path& path) {
+    std::string quoted = "'";
+    for (const char c : path.string()) quoted += c == '\'' ? "'\\''" : std::string(1, c);
+    return quoted + '\'';
+}
+
 template <class Change>
 std::string ReplaceEach(const std::string& text, const std::regex& pattern, Change change) {
     std::string result;
@@ -124,7 +130,7 @@ void DrawSheet(std::vector<Drawing*> drawings, const std::string& head, const fs
     std::ofstream(source)
         << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" width=\""
         << x + column << "\" height=\"" << height << "\">" << head << svg << "</svg>\n";
-    const std::string command = "rsvg-convert --unlimited -o '" + result.string() + "' '" + source.string() + "'";
+    const std::string command = "rsvg-convert --unlimited -o " + QuoteForShell(result) + " " + QuoteForShell(source);
     if (std::system(command.c_str())) throw SourceError(source.string(), 1, "rsvg-convert can't draw this sheet");
     const Image image = Image::ReadPng(result);
     for (Drawing* d : drawings) {

@@ -3,15 +3,17 @@
 #include "uia/Application.h"
 #include "uia/Events.h"
 #include "uia/display/Message.h"
+#include "uia/display/VirtualKey.h"
 
 namespace ZA::UIA {
 
 // The keypad with Num Lock off sends the cursor block's keys without their mark; its Enter has one.
 static bool IsOnKeypad(int32_t virtualKey, bool extended) {
-    constexpr int32_t kEnter = 13;
+    using enum platform::VirtualKey;
     if (virtualKey == kEnter) return extended;
-    const bool isCursorKey = (virtualKey >= 33 && virtualKey <= 40) || virtualKey == 45 || virtualKey == 46;
-    return (isCursorKey && !extended) || (virtualKey >= 0x60 && virtualKey <= 0x6f);
+    const bool isCursorKey =
+        (virtualKey >= kPageUp && virtualKey <= kDown) || virtualKey == kInsert || virtualKey == kDelete;
+    return (isCursorKey && !extended) || (virtualKey >= kFirstKeypadKey && virtualKey <= kLastKeypadKey);
 }
 
 TranslatedKey TranslateKey(const platform::Message& message) {

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "model/graph/InsertCommand.h"
+
 // What menus, shortcuts and tool bars ask for. A command goes to the active window first, then to the application.
 // Those that the framework itself carries out (quitting, arranging windows) are ZA::UIA::FrameworkCommand.
 namespace Command {
@@ -93,12 +95,12 @@ enum Id : int32_t {
     kOwnerStructure = 1322,
     kParent = 1323,
     kParentWindow = 1324,
-    kOpenMacro = 1325,
-    kOpenInstrument = 1326,
+    kOpenMacro = InsertCommand::kOpenMacro,
+    kOpenInstrument = InsertCommand::kOpenInstrument,
     kOwnerSnapshots = 1327,
     kLockEnsemble = 1328,
     kUnlockEnsemble = 1329,
-    kOpenCoreCell = 1330,
+    kOpenCoreCell = InsertCommand::kOpenCoreCell,
     kSelectedToDefault = 1331,
     kJumpToMark = 1332,
     kMarkStructure = 1333,
@@ -194,7 +196,7 @@ enum Id : int32_t {
     kTablePositionLine = 4068,
 
     // Inserting: the first one plus the module's type, or plus the place in a library's menu.
-    kFirstInsertedModule = 5000,
+    kFirstInsertedModule = InsertCommand::kFirstModule,
     kLastInsertedModule = 6999,
     kFirstLibraryEntry = 8000,
     kFirstLibraryMacro = kFirstLibraryEntry,

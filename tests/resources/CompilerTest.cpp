@@ -38,8 +38,8 @@ protected:
 
     // What the compiler says; empty when it is content.
     std::string Compile(const std::string& mode = "") {
-        const std::string command = std::string(RESOURCE_COMPILER) + " " + mFolder.string() + " " +
-                                    (mFolder / "out").string() + " " + mode + " 2>&1";
+        const std::string command = "\"" RESOURCE_COMPILER "\" \"" + mFolder.string() + "\" \"" +
+                                    (mFolder / "out").string() + "\" " + mode + " 2>&1";
         FILE* pipe = popen(command.c_str(), "r");
         std::string said;
         for (int c; (c = fgetc(pipe)) != EOF;) said += char(c);

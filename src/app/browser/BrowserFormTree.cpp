@@ -1,7 +1,7 @@
 // The browser's pages, favourites and drives, and the ways through its tree.
 
 #include <algorithm>
-#include <ranges>
+#include <sstream>
 
 #include "app/Folders.h"
 #include "app/browser/BrowserFileSearch.h"
@@ -45,8 +45,9 @@ constexpr const char* kLastFavouriteName = "BrowserLastFavorite";
 
 BrowserTreeControl::Path SplitItemPath(const std::string& text, char separator) {
     BrowserTreeControl::Path path;
-    for (const auto element : std::views::split(text, separator))
-        if (!element.empty()) path.emplace_back(element.begin(), element.end());
+    std::istringstream elements(text);
+    for (std::string element; std::getline(elements, element, separator);)
+        if (!element.empty()) path.push_back(element);
     return path;
 }
 

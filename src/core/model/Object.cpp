@@ -14,7 +14,7 @@ void Subscription::Subscribe(const AnyHandle& publisher, Subscriber* subscriber,
     Unsubscribe();
     SD::Object* object = publisher.GetObject();
     if (!object) return;
-    mpLink = std::make_shared<Link>(subscriber, cookie);
+    mpLink = std::make_shared<Link>(Link{subscriber, cookie});
     std::erase_if(object->mLinks, [](const auto& link) { return link.expired(); });
     object->mLinks.push_back(mpLink);
 }

@@ -11,14 +11,13 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
+#include "model/records/BoxLayout.h"
 #include "model/records/ModViewData.h"
 #include "resources/MessageIds.h"
 #include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 
 namespace {
-
-constexpr int32_t kPortHeight = 16;  // in the structure
 
 // Null when the structure is full.
 TSModul* AddBeside(TSModul* module, int32_t type, bool mono) {
@@ -107,7 +106,7 @@ void ResolveMergeFixup(const TEnsemble::MergeFixup& fixup) {
     }
     merge->UpdateAllInPortTypes();
     const TRect& box = module->mpStructView->mRect;
-    MoveBoxTo(merge, {box.left - 32, box.top + port->GetIndex() * kPortHeight});
+    MoveBoxTo(merge, {box.left - 32, box.top + port->GetIndex() * BoxLayout::kPortHeight});
 }
 
 void ApplyStepFilterFixup(TSModul* module) { AddBehind(module, ModuleType::kStepFilter, {32, HeightOf(module)}); }

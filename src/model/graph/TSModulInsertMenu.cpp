@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "model/DocumentHost.h"
+#include "model/graph/InsertCommand.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "uia/HMenu.h"
@@ -10,8 +11,6 @@
 using ZA::UIA::HMenu;
 
 namespace {
-
-constexpr int32_t kFirstModuleCommand = 5000;  // plus the type
 
 struct Item {
     const char* text = nullptr;  // null: a separator
@@ -22,7 +21,7 @@ constexpr Item kLine{};
 void AppendItems(HMenu& menu, std::initializer_list<Item> items) {
     for (const Item& item : items) {
         if (item.text)
-            menu.InsertItem(-1, item.text, kFirstModuleCommand + item.type);
+            menu.InsertItem(-1, item.text, InsertCommand::kFirstModule + item.type);
         else
             menu.InsertSeparator(-1);
     }
@@ -430,7 +429,9 @@ void TSModul::BuildInsertMenu(HMenu* menu, int32_t& counter, bool instruments) {
     menu->InsertSubmenu(-1, "Built-In Module", modules);
 
     DocumentHost* app = mpEnsemble->mApp;
-    AppendLibrary(*menu, "Core Cell", counter, DocumentHost::kCoreCellLibrary, 1330, app);
-    AppendLibrary(*menu, "Macro", counter, DocumentHost::kMacroLibrary, 1325, app);
-    if (instruments) AppendLibrary(*menu, "Instrument", counter, DocumentHost::kInstrumentLibrary, 1326, app);
+    AppendLibrary(*menu, "Core Cell", counter, DocumentHost::kCoreCellLibrary, InsertCommand::kOpenCoreCell, app);
+    AppendLibrary(*menu, "Macro", counter, DocumentHost::kMacroLibrary, InsertCommand::kOpenMacro, app);
+    if (instruments)
+        AppendLibrary(*menu, "Instrument", counter, DocumentHost::kInstrumentLibrary, InsertCommand::kOpenInstrument,
+                      app);
 }

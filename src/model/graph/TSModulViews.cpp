@@ -4,6 +4,7 @@
 
 #include "gp/Messages.h"
 #include "model/DocumentHost.h"
+#include "model/RefreshFlags.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/ShowInVisibleViewsCommand.h"
 #include "model/graph/TInPort.h"
@@ -17,8 +18,6 @@
 #include "model/records/CtrlViewDataCommands.h"
 #include "model/records/MacroData.h"
 #include "model/records/ModViewData.h"
-
-constexpr uint32_t kEverything = 0xFFFFFFFF;
 
 ModViewWithStructureData* TSModul::GetStructViewData() const {
     return dynamic_cast<ModViewWithStructureData*>(mpStructView);
@@ -35,12 +34,12 @@ void TSModul::RefreshStructView(uint32_t flags) {
 }
 
 void TSModul::RedrawViews() {
-    RefreshStructView(kEverything);
-    RefreshPanelViews(kEverything);
+    RefreshStructView(kRefreshAllAndLayout);
+    RefreshPanelViews(kRefreshAllAndLayout);
 }
 
 void TSModul::ResetPanelViews() {
-    RefreshPanelViews(kEverything);
+    RefreshPanelViews(kRefreshAllAndLayout);
     for (int32_t i = 0; i < mNumChildren; ++i)
         if (mppChild[i]->mType != ModuleType::kInstrument) mppChild[i]->ResetPanelViews();
 }

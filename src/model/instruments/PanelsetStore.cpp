@@ -191,7 +191,8 @@ void PanelsetStore::RemapAfterLoad() {
     }
     const CtrlViewData& root = *mEnsemble->mRoot->mpCtrlData->GetViewData(1);
     for (Panelset* set : CollectPanelsets()) {
-        if (root.IsVisible()) set->entries.try_emplace(mEnsemble->mRoot->mId, root.mRect.left, root.mRect.top, 1);
+        if (root.IsVisible())
+            set->entries.try_emplace(mEnsemble->mRoot->mId, PanelsetEntry{root.mRect.left, root.mRect.top, 1});
     }
     Compact();
     RefreshLists(false);

@@ -81,7 +81,8 @@ void TEnsemble::ForgetStoreRequests(const TInstr* instrument) {
     if (!mNumStoreRequests) return;
     const EnsembleLock lock(*this, kGuiContext);
     const std::span waiting(mStoreRequests, mNumStoreRequests.load());
-    mNumStoreRequests -= std::ranges::remove(waiting, instrument, &StoreRequest::instrument).size();
+    const auto isItsOwn = [=](const StoreRequest& request) { return request.instrument == instrument; };
+    mNumStoreRequests -= waiting.end() - std::remove_if(waiting.begin(), waiting.end(), isItsOwn);
 }
 
 void TEnsemble::ApplyStore(const StoreRequest& request) {

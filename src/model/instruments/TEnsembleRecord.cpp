@@ -24,7 +24,6 @@
 
 namespace {
 
-constexpr int32_t kNewestVersion = 426;
 constexpr char kTag[] = "KEnsemble";
 constexpr int32_t kNumStoredValues = 128;
 
@@ -51,7 +50,7 @@ uint32_t TEnsemble::ReadVersionWord(TInOut& stream) {
     const uint32_t word = ReadInt(stream);
     const int32_t instruments = word & 0xFF, version = word >> 8 & 0xFFF, marker = word >> 20 & 0x3FF;
     if (instruments > 16 || (version >= 100 ? instruments : marker) != 0) ThrowResourceError(MessageId::kNotAValidFile);
-    if (version > kNewestVersion) ThrowResourceError(MessageId::kNewerProgram);
+    if (version > kCurrentFileVersion) ThrowResourceError(MessageId::kNewerProgram);
     return word;
 }
 
@@ -71,7 +70,7 @@ void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
         mAudioEngine->SetControlRate(ReadInt(stream));
         float level = 0, tempo = 120;  // in earlier versions the first word is spare
         stream.ReadFloat(level).ReadFloat(tempo);
-        if (version == kNewestVersion && std::isfinite(level)) mAudioEngine->mMasterLevel = level;
+        if (version == kCurrentFileVersion && std::isfinite(level)) mAudioEngine->mMasterLevel = level;
         mAudioEngine->SetTempo(std::isfinite(tempo) && tempo > 0 ? tempo : 120, kGuiContext);
     }
     if (version >= 340) ReadDeckSettings(stream);
@@ -159,7 +158,7 @@ void TEnsemble::WriteEnsembleRecord(TInOut& stream) {
     mApp->StoreWindowLayout();
     NoteDeckFiles();
     WriteRecordStart(stream, kTag);
-    stream.WriteInt32(kNewestVersion << 8).WriteStr("Ensemble").WriteInt32(mSampleRate);
+    stream.WriteInt32(kCurrentFileVersion << 8).WriteStr("Ensemble").WriteInt32(mSampleRate);
     stream.WriteInt32(engine.mControlRate).WriteFloat(engine.mMasterLevel).WriteFloat(engine.mTempo);
     stream.WriteInt32(engine.mRecLengthBeats).WriteInt32(engine.mRecStartBeat).WriteInt32(engine.mRecStartMode);
     stream.WriteInt32(engine.mRecStopMode).WriteInt32(engine.mPlayerFollowsRecorder);

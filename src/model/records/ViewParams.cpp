@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "engine/AudioEngine.h"
+#include "model/RefreshFlags.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -37,13 +38,13 @@ void TCtrlViewParams::TakeInstrumentColours() {
 void TCtrlViewParams::SetText(const TStr& text) {
     if (mText.Text() == text.Text()) return;
     mText = text;
-    NotifyViews(2);
+    NotifyViews(kRefreshValue);
 }
 
 void TCtrlViewParams::SetColour(int32_t index, uint32_t colour) {
     if (index < kLine || index > kBack || mColours[index] == colour) return;
     mColours[index] = colour;
-    NotifyViews(16);
+    NotifyViews(kRefreshContent);
 }
 
 // Files hold red and blue exchanged; colours come back opaque.
@@ -127,12 +128,12 @@ void TXYViewParams::SetFade(int32_t percent) {
 
 void TXYViewParams::SetXLabel(const TStr& text) {
     mXLabel = text;
-    NotifyViews(1);
+    NotifyViews(kRefreshState);
 }
 
 void TXYViewParams::SetYLabel(const TStr& text) {
     mYLabel = text;
-    NotifyViews(1);
+    NotifyViews(kRefreshState);
 }
 
 bool TXYViewParams::IsAnyParamConnected() const {
@@ -195,7 +196,7 @@ TBitmapCtrlViewParams::~TBitmapCtrlViewParams() { mModule->mpBitmapParams = null
 void TBitmapCtrlViewParams::SetPictureIndex(int32_t index) {
     if (index == mPictureIndex) return;
     mPictureIndex = index;
-    NotifyViews(4);
+    NotifyViews(kRefreshPicture);
 }
 
 void TBitmapCtrlViewParams::SetIncremental(bool on) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "uia/display/Look.h"
+#include "uia/display/VirtualKey.h"
 
 namespace platform {
 
@@ -39,7 +40,6 @@ void FrameDrag::Finish() {
 void FrameDrag::OnCancelled() { Finish(); }
 
 void FrameDrag::OnKey(const InputEvent& event) {
-    constexpr int32_t kEscape = 27;
     if (!event.pressed || event.virtualKey != kEscape || !mWindow) return;
     if (mHit.part == Part::kTitle || mHit.part == Part::kEdge) mWindow->SetRect(mRect);
     Finish();

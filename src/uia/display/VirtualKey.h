@@ -9,6 +9,8 @@ enum VirtualKey : int32_t {
     kBackspace = 8,
     kTab = 9,
     kEnter = 13,
+    kShiftKey = 16,
+    kCtrlKey = 17,
     kAltKey = 18,
     kEscape = 27,
     kSpace = 32,
@@ -20,7 +22,11 @@ enum VirtualKey : int32_t {
     kUp = 38,
     kRight = 39,
     kDown = 40,
+    kInsert = 45,
     kDelete = 46,
+    kSuperKey = 91,
+    kFirstKeypadKey = 96,
+    kLastKeypadKey = 111,
     kF10 = 121,
 };
 

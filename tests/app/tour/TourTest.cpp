@@ -3,8 +3,6 @@
 
 #include <gmock/gmock.h>
 
-#include <ranges>
-
 #include "app/PanelWindow.h"
 #include "app/SplashScreen.h"
 #include "app/StructureWindow.h"
@@ -157,12 +155,13 @@ TEST_F(TourThreads, TheToolBars) {
     WorkContextMenu(
         "sample rates", [&] { return Find(FindControl(FormId::kToolbar, ToolboxForm::kSampleRates)); },
         platform::kLeftPointerButton);
-    for (const auto& [form, scene] : bars | std::views::reverse) {
+    for (auto bar = std::rbegin(bars); bar != std::rend(bars); ++bar) {
+        const auto& [form, scene] = *bar;
         scene();
         std::vector<int32_t> buttons;
         for (PVX::Control* control : FindForm(form)->GetControls())
-            if (dynamic_cast<PVX::SwitchControl*>(control)) buttons.push_back(control->GetId());
-        for (const int32_t id : buttons | std::views::reverse) {
+            if (dynamic_cast<PVX::SwitchControl*>(control)) buttons.insert(buttons.begin(), control->GetId());
+        for (const int32_t id : buttons) {
             SCOPED_TRACE("form " + std::to_string(form) + " button " + std::to_string(id));
             scene();
             const PVX::Control* const button = FindControl(form, id);

@@ -17,6 +17,7 @@ namespace CoreCellTests {
 
 using namespace TestCore;
 using namespace ZA::SD::IM;
+namespace ModuleType = ::ModuleType;  // not the core's
 using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -1,5 +1,6 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/Float4.h"
+#include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsCom.h"
@@ -115,7 +116,6 @@ static void ProgramChange(EventVoice v, float x) {
 // ---- Clock and song position
 
 enum { kRunning, kHasStarted };
-constexpr int32_t kClockTick = 248, kStart = 250, kContinue = 251, kStop = 252;
 
 static void SendRealtime(EventVoice v, int32_t status) {
     int32_t port;
@@ -124,22 +124,22 @@ static void SendRealtime(EventVoice v, int32_t status) {
 static void StartStop(EventVoice v, float gate) {
     if (v.IsReplay()) return;
     if (gate > 0) {
-        SendRealtime(v, v[kHasStarted] != 0 ? kContinue : kStart);
+        SendRealtime(v, v[kHasStarted] != 0 ? AudioEngine::kClockContinue : AudioEngine::kClockStart);
         v[kRunning] = v[kHasStarted] = 1;
     } else if (v[kRunning] != 0) {
-        SendRealtime(v, kStop);
+        SendRealtime(v, AudioEngine::kClockStop);
         v[kRunning] = 0;
     }
 }
 static void ResetSong(EventVoice v, float x) {
     if (!(x > 0) || v.IsReplay()) return;
     if (v[kRunning] != 0)
-        SendRealtime(v, kStart);
+        SendRealtime(v, AudioEngine::kClockStart);
     else
         v[kHasStarted] = 0;
 }
 static void Clock(EventVoice v, float x) {
-    if (x > 0 && !v.IsReplay()) SendRealtime(v, kClockTick);
+    if (x > 0 && !v.IsReplay()) SendRealtime(v, AudioEngine::kClockTick);
 }
 static void SongPosition(EventVoice v, float x) {
     int32_t port;

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "uia/display/Look.h"
+#include "uia/display/VirtualKey.h"
 #include "uia/display/dialogs/DialogControls.h"
 #include "uia/display/dialogs/Dialogs.h"
 
@@ -83,7 +84,6 @@ public:
         Redraw();
     }
     bool OnKey(int32_t virtualKey, uint32_t modifiers) override {
-        constexpr int32_t kLeft = 37, kUp = 38, kRight = 39, kDown = 40;
         constexpr float kStep = 1.f / 64;
         float* const along = modifiers & kShiftDown ? &colour.hue : &colour.saturation;
         switch (virtualKey) {

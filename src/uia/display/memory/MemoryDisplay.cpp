@@ -6,12 +6,11 @@
 
 #include "uia/Application.h"
 #include "uia/Keys.h"
+#include "uia/display/VirtualKey.h"
 
 namespace platform {
 
 namespace {
-
-constexpr int32_t kShiftKey = 16, kCtrlKey = 17, kAltKey = 18, kSuperKey = 91;
 
 uint32_t GetModifier(int32_t virtualKey) {
     switch (virtualKey) {
