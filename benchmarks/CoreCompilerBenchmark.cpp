@@ -43,7 +43,7 @@ struct PlainVoice {
     float cut, gate = 1, speed = 0.01f, envelope = 0, poles[4] = {};
 };
 
-[[gnu::noipa]] void PlainSample(std::vector<PlainVoice>& voices, float* out) {
+[[gnu::noinline]] void PlainSample(std::vector<PlainVoice>& voices, float* out) {
     for (PlainVoice& voice : voices) *out++ = voice.Next();
 }
 

@@ -82,10 +82,10 @@ TEST_F(PanelWindowThreads, ANoteEndsWithItsKeyWhoeverHasTheKeyboard) {
     for (const auto& [name, letGo] : ways) {
         display.KeyDown('Q');
         program.Tick();
-        ASSERT_GE(program.Document().mQwertyNotes['Q'], 0) << name;
+        ASSERT_GE(program.Document().mQwertyNotes[int{'Q'}], 0) << name;
         letGo();
         program.Tick();
-        EXPECT_EQ(program.Document().mQwertyNotes['Q'], -1) << name;
+        EXPECT_EQ(program.Document().mQwertyNotes[int{'Q'}], -1) << name;
     }
 }
 

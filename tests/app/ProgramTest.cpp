@@ -173,10 +173,10 @@ TEST_F(Program, KeysPlayAndLetGoWhenAnotherProgramTakesOver) {
     Document().SetQwertyMidi(1);
     mDisplay->KeyDown('Z');
     Tick();
-    EXPECT_GE(Document().mQwertyNotes['Z'], 0);
+    EXPECT_GE(Document().mQwertyNotes[int{'Z'}], 0);
     mDisplay->LeaveProgram();
     Tick();
-    EXPECT_EQ(Document().mQwertyNotes['Z'], -1);
+    EXPECT_EQ(Document().mQwertyNotes[int{'Z'}], -1);
 }
 
 TEST_F(Program, AsksBeforeWorkIsLost) {

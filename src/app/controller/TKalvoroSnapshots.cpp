@@ -39,7 +39,7 @@ void TKalvoro::ShowInstrumentInSnapshotWindow(TInstr* instrument, bool bringUp) 
 }
 
 void TKalvoro::UpdateSnapshotWindow() {
-    if (auto* window = GetToolWindow<SnapshotMainForm>()) window->UpdateControls();
+    if (auto* window = GetToolWindow<SnapshotMainForm>()) window->UpdateControls(SnapshotMainForm::kEverything);
 }
 
 void TKalvoro::MarkSnapshotWindowDirty(TInstr* instrument, uint32_t flags) {

@@ -69,7 +69,7 @@ bool SnapshotMainForm::OpenWindow(const WindowStateRecord& placement) {
         CreateSnapshotsWindow<ZA::UIA::MDIChildWindow>(*this, mpWindow, mApp, placement);
     mpWindow->Show(true);
     if (mApp.GetSnapshotWindowFollows()) Bind(nullptr);
-    UpdateControls();
+    UpdateControls(kEverything);
     return true;
 }
 
@@ -116,7 +116,7 @@ void SnapshotMainForm::ApplyLayout(const WindowLayoutSet& layouts) {
         place.width = GetDesignSize().width, place.height = GetDesignSize().height;
     SetPlacement(place);
     mpWindow->BringToTop();
-    UpdateControls();
+    UpdateControls(kEverything);
 }
 
 // ---- Its instrument
@@ -175,7 +175,7 @@ void SnapshotMainForm::OnEnsembleOpened() {
     Bind(nullptr);
     if (!mApp.GetSnapshotWindowFollows() || !mApp.GetCurrentInstrument())
         SetInstrumentById(mApp.GetEnsemble()->mWindowLayouts.mSnapshots.mSplitter);
-    UpdateControls();
+    UpdateControls(kEverything);
 }
 
 void SnapshotMainForm::OnCurrentInstrumentChanged(TInstr* instrument) {

@@ -81,7 +81,9 @@ public:
     void OnModuleNameChanged(TSModul* module) override;
 
     // ---- What it shows (SnapshotMainFormRefresh.cpp). Parts are SnapshotWindowPart.
-    void UpdateControls(uint32_t parts = kEverything);
+    static constexpr uint32_t kEverything = 0xFFFFFFFF;
+    using Form::UpdateControls;  // only tells the controls of their place
+    void UpdateControls(uint32_t parts);
     void MarkDirty(const TInstr* instrument, uint32_t parts);  // any thread; null: whichever it shows
 
     // ---- What the user does (SnapshotMainFormActions.cpp)
@@ -89,7 +91,6 @@ public:
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
 
 private:
-    static constexpr uint32_t kEverything = 0xFFFFFFFF;
     enum Side : int32_t { kAtA = 1, kLeftA, kAtB, kLeftB };  // TInstr::mRecallSide
 
     // A name is being typed into a row, for what one of the three switches does, or with kList to rename.

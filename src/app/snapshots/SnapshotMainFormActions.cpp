@@ -177,7 +177,7 @@ void SnapshotMainForm::DeleteSelected() {
 
 void SnapshotMainForm::StartPicking(bool forA) {
     Switch(forA ? kSelectB : kSelectA).SetValue(false);
-    UpdateControls();
+    UpdateControls(kEverything);
 }
 
 void SnapshotMainForm::GoToEnd(bool isA) {
@@ -270,7 +270,7 @@ bool SnapshotMainForm::OnClickWhileNaming(TPoint point) {
     const int32_t id = control && control->IsEnabled() ? control->GetId() : 0;
     if (id != kAppend && id != kOverwrite && id != kInsert && id != kDelete) return MoveNaming(point);
     const bool givesUpOnly = id == mNaming->store || (id == kDelete && mNaming->store != kList);
-    UpdateControls();
+    UpdateControls(kEverything);
     return givesUpOnly;
 }
 
@@ -285,7 +285,7 @@ bool SnapshotMainForm::MoveNaming(TPoint point) {
     if (naming.store == kList || naming.showsOtherBank || !isOtherRow) return false;
     const int32_t slot = list.GetSlot(row);
     const std::string typed = mpNameEditor->GetText();
-    UpdateControls();
+    UpdateControls(kEverything);
     StartNaming(naming.store == kOverwrite ? kOverwrite : kInsert, slot, typed);
     return true;
 }

@@ -22,7 +22,7 @@ void SnapshotMainForm::MarkDirty(const TInstr* instrument, uint32_t parts) {
 // While a name is typed everything waits, unless MIDI has taken the bank away under it.
 void SnapshotMainForm::OnProgramTick() {
     const bool isProtected = mApp.GetEnsemble()->IsProtected();
-    if (std::exchange(mShowsProtected, isProtected) != isProtected) return UpdateControls();
+    if (std::exchange(mShowsProtected, isProtected) != isProtected) return UpdateControls(kEverything);
     if (!mDirtyParts || (mNaming && mNaming->bank == GetInstrument()->GetCurrentBankNumber())) return;
     UpdateControls(mDirtyParts);
 }
