@@ -113,9 +113,10 @@ Stereo AddCloud(Part part, Signal gate, Signal loudness, const GrainMotion& moti
     part.Graph(cloud, "Sample", {2, 0}, {kWaveWidth, 129});
     const Signal speed =
         part.Product({motion.scan, level}).As("Spd", "How fast the note moves: 1 as the sample was made.");
-    const Signal position = AddWandering(part.AddGroup("Wander", "Moves each note through the sample."), gate, speed,
-                                         AddPositionFader(part, {1.3125, 1.87}, kWaveWidth - 8),
-                                         cloud[kCloudLength].As("Len", "The length of the sample, in milliseconds."));
+    const Signal start = AddPositionFader(part, {1.3125, 1.87}, kWaveWidth - 8);
+    const Signal position =
+        AddWandering(part.AddGroup("Wander", "Moves each note through the sample."), gate, speed, start,
+                     cloud[kCloudLength].As("Len", "The length of the sample, in milliseconds."));
     int32_t input = 1;
     for (const Signal& signal : {pitch.pitch, shape.direction, pitch.jitter, pitch.slide, sound, position, motion.spray,
                                  shape.size, shape.sizeJitter, shape.attack, shape.decay, shape.distance,

@@ -58,7 +58,8 @@ TRect GetScreenRect(const platform::SystemWindow* window) {
 
 void TakePicture(RunningProgram& program, const std::string& name, const TRect& onScreen) {
     const ZA::UIA::Picture& screen = program.display.GetScreen();
-    ASSERT_EQ(onScreen.United({0, 0, screen.width, screen.height}), TRect(0, 0, screen.width, screen.height)) << name;
+    const TRect whole = {0, 0, screen.width, screen.height};
+    ASSERT_EQ(onScreen.United(whole), whole) << name;
     if (!std::getenv("WRITE_DOCS")) return;
     std::vector<uint8_t> colours;
     for (int32_t y = onScreen.top; y < onScreen.bottom; ++y)
