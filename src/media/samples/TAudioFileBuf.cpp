@@ -120,7 +120,6 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     client->isFromStream = buffer->location == kNoData;
     try {
         if (buffer->location == kNoData && size) {
-            buffer->AdoptClientsWithoutData();
             buffer->Install(buffer->ReadData(in, kInDocument));
         } else if (buffer->location == kNoData) {
             buffer->LoadData(client->map);
@@ -135,20 +134,6 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     analyse |= buffer->isAnalysisWanted;
     if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis(false);
     return buffer;
-}
-
-// A sampler that stores no samples may stand in front of the one that brings them.
-void TAudioFileBuf::AdoptClientsWithoutData() {
-    if (!mEnsemble) return;
-    const MediaLock lock(mEnsemble);
-    for (const TAudioFileBuf* other : std::vector(mEnsemble->mSampleBuffers)) {
-        if (other == this || !other->isProblemPending || other->location != kNoData) continue;
-        if (!IsSameFile(other->fileName, fileName)) continue;
-        for (TAudioFileMapEntry* zone : std::vector(other->clients)) {
-            AddClient(zone);
-            zone->SetSample(this);
-        }
-    }
 }
 
 void TAudioFileBuf::LoadData(const TAudioFileMap* map) {

@@ -95,7 +95,6 @@ private:
     Data LoadSoundFile(const ZA::GP::FileName& name, Location from);
     Data LoadFromMapFile(const TAudioFileMap& map);
     Data ReadData(TInOut& in, Location from) const;
-    void AdoptClientsWithoutData();
     void Install(Data data);
     void UpdateClients();
     void OfferToKeepAnalysis();

@@ -9,6 +9,7 @@
 #include "model/Forward.h"
 #include "model/graph/OrderedModArray.h"
 #include "model/graph/StructureProxy.h"
+#include "model/instruments/RequestList.h"
 #include "model/instruments/WindowLayouts.h"
 #include "tools/TStr.h"
 #include "uia/EventTarget.h"
@@ -198,18 +199,18 @@ public:
         TInstr* instrument = nullptr;
         int32_t kind = 0, number = 0;
         bool relative = false;
-    } mLearnRequests[32];  // one for each instrument that heard it: any of them may have the selected control
-    std::atomic<int32_t> mNumLearnRequests{0};
+        // One for each instrument that heard something: any of them may have the selected control.
+        bool operator==(const LearnRequest& other) const { return instrument == other.instrument; }
+    };
+    RequestList<LearnRequest> mLearnRequests;
     // A snapshot that an event on the audio thread wants to be stored. The next idle tick does it.
     struct StoreRequest {
         TInstr* instrument = nullptr;
         int32_t bank = 0, slot = 0;
         bool operator==(const StoreRequest&) const = default;
-    } mStoreRequests[32];  // one button may store in every instrument
-    std::atomic<int32_t> mNumStoreRequests{0};
-    void RequestStore(const StoreRequest& request);
-    std::vector<StoreRequest> TakeStoreRequests();
-    void ForgetStoreRequests(const TInstr* instrument);
+    };
+    RequestList<StoreRequest> mStoreRequests;
+    void ForgetRequests(const TInstr* instrument);
     void ApplyStore(const StoreRequest& request);
     int32_t mQwertyMidi = 0;    // 0 off, 1-16 a channel, 17 all
     int16_t mQwertyNotes[256];  // per key the note that it started, -1 none
@@ -317,7 +318,7 @@ private:
     bool LeaveUpdateForLater();
     bool CaptureLearn(const LearnRequest& request);
     bool ApplyLearn(const LearnRequest& request);
-    void ApplyLearnRequests();
+    void ApplyRequests();
     void ReportEventLoop(TSModul* module);
     void ReadDeckSettings(TInOut& stream);
     void NoteDeckFiles();

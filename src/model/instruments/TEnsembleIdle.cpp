@@ -1,5 +1,3 @@
-#include <algorithm>
-#include <span>
 #include <string>
 #include <utility>
 
@@ -21,8 +19,7 @@
 // What other threads and unfinished edits have left for the GUI thread, every 40 ms.
 bool TEnsemble::OnIdle() {
     if (!mRoot) return true;
-    if (mNumLearnRequests) ApplyLearnRequests();
-    for (const StoreRequest& request : TakeStoreRequests()) ApplyStore(request);
+    ApplyRequests();
     if (mOscManager) mOscManager->OnIdle();
     mEnsCom->LearnHeardOscAddresses();
     TakeCompileResults();
@@ -64,25 +61,22 @@ void TEnsemble::TakeCompileResults() {
         mApp->ResumeAudio();
 }
 
-void TEnsemble::RequestStore(const StoreRequest& request) {
-    const std::span waiting(mStoreRequests, mNumStoreRequests.load());
-    if (waiting.size() == std::size(mStoreRequests) || std::ranges::count(waiting, request)) return;
-    mStoreRequests[waiting.size()] = request;
-    ++mNumStoreRequests;
+void TEnsemble::ApplyRequests() {
+    if (mLearnRequests.IsEmpty() && mStoreRequests.IsEmpty()) return;
+    const auto take = [this](auto& requests) {
+        const EnsembleLock lock(*this, kGuiContext);
+        return requests.Take();
+    };
+    for (const LearnRequest& request : take(mLearnRequests))
+        if (mMidiLearn) ApplyLearn(request);
+    for (const StoreRequest& request : take(mStoreRequests)) ApplyStore(request);
 }
 
-std::vector<TEnsemble::StoreRequest> TEnsemble::TakeStoreRequests() {
-    if (!mNumStoreRequests) return {};
+void TEnsemble::ForgetRequests(const TInstr* instrument) {
+    if (mLearnRequests.IsEmpty() && mStoreRequests.IsEmpty()) return;
     const EnsembleLock lock(*this, kGuiContext);
-    return {mStoreRequests, mStoreRequests + mNumStoreRequests.exchange(0)};
-}
-
-void TEnsemble::ForgetStoreRequests(const TInstr* instrument) {
-    if (!mNumStoreRequests) return;
-    const EnsembleLock lock(*this, kGuiContext);
-    const std::span waiting(mStoreRequests, mNumStoreRequests.load());
-    const auto isItsOwn = [=](const StoreRequest& request) { return request.instrument == instrument; };
-    mNumStoreRequests -= waiting.end() - std::remove_if(waiting.begin(), waiting.end(), isItsOwn);
+    mLearnRequests.Forget(instrument);
+    mStoreRequests.Forget(instrument);
 }
 
 void TEnsemble::ApplyStore(const StoreRequest& request) {

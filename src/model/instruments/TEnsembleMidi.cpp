@@ -1,7 +1,5 @@
 #include <algorithm>
 #include <cstring>
-#include <span>
-#include <vector>
 
 #include "engine/AudioEngine.h"
 #include "engine/MidiRecord.h"
@@ -164,23 +162,8 @@ bool TEnsemble::CaptureMidiLearnExternal(TInstr* instrument, int32_t kind, int32
 // Assigning changes listener lists and shows messages: the audio thread leaves that to the idle tick.
 bool TEnsemble::CaptureLearn(const LearnRequest& request) {
     if (mLockState[kAudioContext] != kHolding) return ApplyLearn(request);
-    const std::span waiting(mLearnRequests, mNumLearnRequests.load());
-    if (waiting.size() < std::size(mLearnRequests) &&
-        !std::ranges::count(waiting, request.instrument, &LearnRequest::instrument)) {
-        mLearnRequests[waiting.size()] = request;
-        ++mNumLearnRequests;
-    }
+    mLearnRequests.Add(request);
     return false;
-}
-
-void TEnsemble::ApplyLearnRequests() {
-    std::vector<LearnRequest> requests;
-    {
-        const EnsembleLock lock(*this, kGuiContext);
-        requests.assign(mLearnRequests, mLearnRequests + mNumLearnRequests.exchange(0));
-    }
-    for (const LearnRequest& request : requests)
-        if (mMidiLearn) ApplyLearn(request);
 }
 
 bool TEnsemble::ApplyLearn(const LearnRequest& request) {

@@ -57,8 +57,7 @@ TInstr::~TInstr() {
     mEnsemble->RemoveFromAllChannelLists(this);
     mEnsemble->RemoveFromAutomationOrder(this);
     mEnsemble->mEnsCom->RemoveMorphInstrument(mModule);
-    mEnsemble->mNumLearnRequests = 0;
-    mEnsemble->ForgetStoreRequests(this);
+    mEnsemble->ForgetRequests(this);
     DocumentHost* app = mEnsemble->mApp;
     TInstr* root = mEnsemble->mRoot ? mEnsemble->mRoot->mpInstr : nullptr;
     if (root == this) root = nullptr;

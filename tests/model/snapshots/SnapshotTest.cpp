@@ -242,8 +242,8 @@ TEST_F(Snapshots, AValueThatIsSwitchedOffStoresWhatItHas) {
 
 TEST_F(Snapshots, StoresThatTheAudioThreadAsksForAtOnceAreAllMade) {
     TInstr& root = *doc.Root()->mpInstr;
-    instrument.mEnsemble->RequestStore({&instrument, 0, 2});
-    instrument.mEnsemble->RequestStore({&root, 0, 3});
+    instrument.mEnsemble->mStoreRequests.Add({&instrument, 0, 2});
+    instrument.mEnsemble->mStoreRequests.Add({&root, 0, 3});
     instrument.mEnsemble->OnIdle();
     EXPECT_TRUE(instrument.mCurrentBank->mUsed[2]);
     EXPECT_TRUE(root.mCurrentBank->mUsed[3]);

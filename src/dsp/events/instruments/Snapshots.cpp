@@ -46,7 +46,7 @@ static void Store(EventVoice v, float x) {
     if (!Triggers(v, x)) return;
     const TEnsemble::StoreRequest request{&InstrumentOf(v), NumberedBank(v), NumberedSlot(v)};
     if (v.Context() == kAudioContext)
-        v.Module()->mpEnsemble->RequestStore(request);
+        v.Module()->mpEnsemble->mStoreRequests.Add(request);
     else
         v.Module()->mpEnsemble->ApplyStore(request);
 }
