@@ -10,6 +10,7 @@
 #include "pvx/menus/PopupMenu.h"
 #include "resources/FontIds.h"
 #include "resources/PictureIds.h"
+#include "uia/display/Look.h"
 #include "views/coretable/KXValuesListControl.h"
 #include "views/editors/SamplerClient.h"
 #include "views/lists/SnapshotsListControl.h"
@@ -70,7 +71,9 @@ void StartToolkit() {
         RegisterControlType(name, MakeControl<FixColumnListControl>);
     StandardAboutDialog::RegisterAboutContentSubForm();
     RegisterSubPages();
-    PopupMenu::SetDefaultLook({FontId::kMenu, 0xFF282722, 0xF2F6F4E0, 0x80000000, 0xF2F6F4E0, true});
+    namespace look = platform::look;
+    PopupMenu::SetDefaultLook(
+        {FontId::kMenu, look::kPit, look::kCream, 0x80000000, look::kCream, true, look::kMenuEdge});
     SetScrollBarLook();
     SetDefaultRedrawMode(kSkipCovered);
 }

@@ -121,7 +121,6 @@ void TAudioFileMapEntry::SetGain(float decibels) { Set(gain, decibels); }
 void TAudioFileMapEntry::SetPan(float value) { Set(pan, value); }
 void TAudioFileMapEntry::SetBackward(bool on) { Set(backward, on); }
 void TAudioFileMapEntry::SetLoopOn(bool on) { Set(loopOn, on); }
-void TAudioFileMapEntry::SetLoopAlternate(bool on) { Set(loopAlternate, on); }
 void TAudioFileMapEntry::SetLoopInRelease(bool on) { Set(loopInRelease, on); }
 
 void TAudioFileMapEntry::SetPhaseAlign(bool on) {

@@ -60,7 +60,6 @@ public:
     void SetPan(float value);
     void SetBackward(bool on);
     void SetLoopOn(bool on);
-    void SetLoopAlternate(bool on);
     void SetLoopInRelease(bool on);
     void SetPhaseAlign(bool on);
     void SetLoop(int32_t start, int32_t end);  // frames; limited to the sample

@@ -20,7 +20,8 @@ void TSModul::GridOrderInstrumentPanels() {
     if (!mpEnsemble->IsAutomaticLayout()) return;
     std::vector<TSModul*> instruments;
     CollectShownInstruments(instruments);
-    const auto place = [](const TSModul* module) { return module->mpCtrlData->GetViewData(1)->mRect.GetTopLeft(); };
+    // Old documents keep an instrument's place in the ensemble in its second record.
+    const auto place = [](const TSModul* module) { return module->mpCtrlData->GetViewData(2)->mRect.GetTopLeft(); };
 
     struct Row {
         int32_t top;

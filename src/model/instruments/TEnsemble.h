@@ -65,7 +65,7 @@ public:
     int32_t mLegacyModeOff = 0;         // 1 means that legacy mode is off
     uint8_t mModifiedOutsideHistory = 0, mModifiedUnannounced = 0;
     float mStoredValues[kNumSnapSlots];
-    int32_t mReservedA = 0, mReservedB = 0;
+    int32_t mReservedB = 0;
     int32_t mTempoBySnapshot = 0;  // "Set BPM by Snapshot"
     uint8_t mOldSpacebarBehaviour = 0;
 

@@ -145,6 +145,7 @@ void PopupMenu::SetColours(uint32_t background, uint32_t highlight, uint32_t sha
     mLook.highlight = highlight;
     mLook.shadow = shadow;
     mLook.frame = frame;
+    mLook.edge = 0;
 }
 
 void PopupMenu::AttachToForm(Form* form) {

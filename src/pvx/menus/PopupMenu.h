@@ -36,6 +36,7 @@ public:
         uint32_t shadow = 0xff0f0f0f;
         uint32_t frame = 0xfff0f0f0;
         bool highlightsText = false;
+        uint32_t edge = 0;  // a line around the menu; 0: none
     };
     static void SetDefaultLook(const Look& look);  // of menus made from now on
 

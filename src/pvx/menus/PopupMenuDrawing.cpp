@@ -38,6 +38,12 @@ void PopupMenu::DrawFrame(Picture& picture) const {
     fill(mItemArea.right, mItemArea.top, body.right, mItemArea.bottom);
     fill(body.left, mItemArea.bottom, body.right, body.bottom - 1);
     fill(body.left + 1, body.bottom - 1, body.right - 1, body.bottom);
+    if (mLook.edge) {
+        for (const int32_t y : {body.top, body.bottom - 1})
+            picture.DrawHLine(body.left + 1, y, body.GetWidth() - 2, mLook.edge);
+        for (const int32_t x : {body.left, body.right - 1})
+            picture.DrawVLine(x, body.top + 1, body.GetHeight() - 2, mLook.edge);
+    }
     picture.FillRect(body.right, body.top + kShadow, kShadow, body.GetHeight(), mLook.shadow);
     picture.FillRect(body.left + kShadow, body.bottom, body.GetWidth() - kShadow, kShadow, mLook.shadow);
 }

@@ -198,10 +198,11 @@ private:
         for (int32_t x = 1; x < width; ++x) picture.GetRow(height)[x] = 0x80000000;
         for (int32_t y = 0; y < height; ++y) {
             const int32_t cut = y == 0 || y == height - 1;
-            std::fill(picture.GetRow(y) + cut, picture.GetRow(y) + width - cut, uint32_t(look::kMenuBack));
+            std::fill(picture.GetRow(y) + cut, picture.GetRow(y) + width - cut, uint32_t(look::kMenuEdge));
         }
+        picture.FillRect(1, 1, width - 2, height - 2, look::kMenuBack);
         picture.GetRow(height - 1)[width - 1] = 0x80000000;
-        picture.SetClipRect({0, kMargin, width, height - kMargin});
+        picture.SetClipRect({1, kMargin, width - 1, height - kMargin});
         for (size_t i = 0; i < mPlaces.size(); ++i) DrawItem(picture, i);
         if (mScroll > 0) DrawMore(picture, true);
         if (mScroll < GetMostScroll()) DrawMore(picture, false);

@@ -80,7 +80,6 @@ TEST(Catalogue, RecordsHaveRoomForEveryPort) {
     }
 }
 
-// The order of audio inputs in the record differs from the order on the box.
 TEST(Catalogue, EveryIconHasItsPicture) {
     for (int32_t type : AllTypes()) {
         const int32_t icon = GetModuleDescriptor(type)->mIconPicture;
@@ -88,6 +87,7 @@ TEST(Catalogue, EveryIconHasItsPicture) {
     }
 }
 
+// The order of audio inputs in the record differs from the order on the box.
 TEST(Catalogue, GivesTheCloudItsSlots) {
     const int32_t slots[] = {HandlerId::kGrainCloudGate, 0, 1, 2, 3, 4, 5, 6, 9, 10, 11, 12, 7, 8, 13, 14, 15};
     const auto& ports = GetModuleDescriptor(ModuleType::kGrainCloud)->mInPorts;

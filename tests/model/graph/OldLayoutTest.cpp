@@ -2,6 +2,7 @@
 
 #include "model/records/DocumentViews.h"
 #include "model/records/ICtrlData.h"
+#include "model/records/InstrData.h"
 #include "support/sound/TestDocument.h"
 
 // The texts of all controls are as wide as the test says.
@@ -59,4 +60,22 @@ TEST(OldLayout, FramesCloseRoundTheirControls) {
     EXPECT_EQ(record(lamps[0])->mRect.GetTopLeft(), (TPoint{8, 16}));
     EXPECT_EQ(record(lamps[1])->mRect.GetTopLeft(), (TPoint{68, 56}));
     EXPECT_EQ(record(macro)->mRect.GetTopLeft(), (TPoint{140, 74}));
+}
+
+TEST(OldLayout, InstrumentsKeepTheirRowsAndColumns) {
+    const struct {
+        TPoint place, inGrid;
+    } cases[] = {{{300, 100}, {1, 0}}, {{0, 140}, {0, 1}}, {{20, 139}, {0, 0}}, {{500, 60}, {2, 0}}};
+    TestDocument doc;
+    std::vector<InstrData*> records;
+    for (const auto& c : cases) {
+        TSModul* const instrument = doc.Add(ModuleType::kInstrument);
+        instrument->SetPanelVisible(1, true);
+        records.push_back(static_cast<InstrData*>(instrument->mpCtrlData));
+        records.back()->GetViewData(2)->SetRect({c.place.x, c.place.y, 0, 0}, false);
+    }
+    doc.Root()->LayoutPanels(true, false);
+    const int32_t firstRow = records[0]->mRow;  // below the ensemble's own panel
+    for (size_t i = 0; i < records.size(); ++i)
+        EXPECT_EQ((TPoint{records[i]->mColumn, records[i]->mRow - firstRow}), cases[i].inGrid) << i;
 }
