@@ -38,7 +38,7 @@ void PanelWindow::StoreLayout() {
         layout.mOpen = IsToolbarShown();
         layout.mVisible = ArePanelsetsShown();
     }
-    mpApp->GetEnsemble()->StorePanelWindowLayout(layout);
+    mpApp->GetEnsemble()->mWindowLayouts.mPanel = layout;
 }
 
 void PanelWindow::OnDestroy() {

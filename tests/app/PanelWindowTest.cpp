@@ -56,6 +56,20 @@ TEST_F(PanelWindowThreads, ComesBackWithTheWholePanel) {
     EXPECT_TRUE(Window().IsNormal());
 }
 
+TEST_F(PanelWindowThreads, KeepsItsPlaceBeforeOrBehindAStructureInTheFile) {
+    for (const int32_t windowsAbove : {0, 1}) {
+        Lead()->OpenStructureWindow(nullptr);
+        if (!windowsAbove) program.Choose(Command::kShowPanel);
+        const std::string name = "Lead " + std::to_string(windowsAbove) + ".ens";
+        SaveAs(name);
+        program.App().OpenDocument(folder.Path(name));
+        program.Tick();
+        WindowStateRecord state;
+        Window().GetState(state);
+        EXPECT_EQ(state.zPosition, windowsAbove);
+    }
+}
+
 TEST_F(PanelWindowThreads, ANoteEndsWithItsKeyWhoeverHasTheKeyboard) {
     constexpr int32_t kCtrlKey = 17;
     platform::MemoryDisplay& display = program.display;

@@ -5,6 +5,7 @@
 
 #include "model/graph/TSModul.h"
 #include "model/records/BoxLayout.h"
+#include "model/records/ControlRect.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/MacroData.h"
 
@@ -28,30 +29,6 @@ bool LacksPlace(const TSModul& module, int32_t panel) {
     }
 }
 
-// With its texts, and generously: no window has measured it yet.
-TRect EstimateRect(const TSModul& module, int32_t panel) {
-    constexpr int32_t kWidth = 56, kTexts = 40, kBar = 92, kRow = 16, kFrame = 8;
-    const CtrlViewData& record = *module.mpCtrlData->GetViewData(panel);
-    const int32_t view = module.mpDescriptor->mPanelViewKind;
-    TPoint size = {std::max(record.mCtrlWidth + kFrame, kWidth), record.mCtrlHeight + kTexts};
-    if (view == kMeterView || (view == kFaderView && record.GetStyle())) {
-        const int32_t length = std::max(record.mCtrlWidth, kBar) + kTexts;
-        size = record.GetHorizontal() ? TPoint{length + kWidth, kTexts} : TPoint{kWidth, length};
-    } else if (view == kFaderView) {
-        size = {kWidth, kTexts + 2 * kRow};
-    } else if (view == kSwitchView) {
-        size = {kWidth + kRow, kTexts + module.mNumInPorts * kRow};
-    } else if (view == kMacroView) {
-        size = {};
-        for (const TSModul* child : ListShown(module, panel)) {
-            const TRect inner = EstimateRect(*child, panel);
-            size = {std::max(size.x, inner.right + kFrame), std::max(size.y, inner.bottom + kFrame)};
-        }
-    }
-    const TPoint corner = record.mRect.GetTopLeft();
-    return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
-}
-
 void PlaceOnPanel(const TSModul& structure, int32_t panel) {
     constexpr int32_t kRowWidth = 640;
     const auto* frame = dynamic_cast<const MacroViewData*>(structure.mpCtrlData->GetViewData(panel));
@@ -59,12 +36,12 @@ void PlaceOnPanel(const TSModul& structure, int32_t panel) {
     std::vector<TRect> taken;
     std::vector<TSModul*> waiting;
     for (TSModul* child : ListShown(structure, panel))
-        LacksPlace(*child, panel) ? waiting.push_back(child) : taken.push_back(EstimateRect(*child, panel));
+        LacksPlace(*child, panel) ? waiting.push_back(child) : taken.push_back(GetControlRect(*child, panel));
     for (const TSModul* child : waiting) {
-        TRect rect = EstimateRect(*child, panel);
+        TRect rect = GetControlRect(*child, panel);
         rect.Offset(origin - rect.GetTopLeft());
         child->mpCtrlData->GetViewData(panel)->SetPosition(FindFreePlace(rect, taken, kRowWidth), false);
-        taken.push_back(EstimateRect(*child, panel));
+        taken.push_back(GetControlRect(*child, panel));
     }
 }
 

@@ -15,6 +15,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/BoxLayout.h"
+#include "model/records/ControlRect.h"
 #include "model/records/CtrlViewDataCommands.h"
 #include "model/records/MacroData.h"
 #include "model/records/ModViewData.h"
@@ -173,14 +174,6 @@ static void PlaceNewBox(TSModul& module, int32_t kind) {
     module.mpStructView->SetRect(box, true);
 }
 
-// A control that no window has laid out yet is taken to be as large as a knob or a fader with its texts.
-static TRect GetAssumedRect(const CtrlViewData& record) {
-    const bool isFader = record.mpModule->mType == ModuleType::kFader && record.GetStyle() != 0;
-    TRect rect = record.mRect;
-    if (rect.IsEmpty()) rect = {rect.left, rect.top, rect.left + 56, rect.top + (isFader ? 104 : 72)};
-    return rect;
-}
-
 static TPoint FindFreePanelPlace(const TSModul& module, int32_t panel, TPoint origin) {
     const bool isInstrument = module.mType == ModuleType::kInstrument;  // those stand on the ensemble's panel
     std::vector<TRect> taken;
@@ -189,12 +182,12 @@ static TPoint FindFreePanelPlace(const TSModul& module, int32_t panel, TPoint or
         const TSModul& sibling = *module.mpParent->mppChild[i];
         if (&sibling == &module || !sibling.IsShownOnPanel(panel)) continue;
         if ((sibling.mType == ModuleType::kInstrument) != isInstrument) continue;
-        taken.push_back(GetAssumedRect(*sibling.mpCtrlData->GetViewData(panel)));
+        taken.push_back(GetControlRect(sibling, panel));
         all.Unite(taken.back());
     }
     // A window has moved the others to its margins, and would move them again for one that stands further out.
     if (!taken.empty()) origin = {std::max(origin.x, all.left), std::max(origin.y, all.top)};
-    TRect wanted = GetAssumedRect(*module.mpCtrlData->GetViewData(panel));
+    TRect wanted = GetControlRect(module, panel);
     wanted.Offset(origin - wanted.GetTopLeft());
     return FindFreePlace(wanted, taken, std::max(kRowOfNewViews, all.right));
 }

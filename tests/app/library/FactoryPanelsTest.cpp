@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <functional>
 
 #include "app/Folders.h"
@@ -8,8 +9,10 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/CtrlViewData.h"
+#include "model/records/ICtrlData.h"
 #include "platform/Files.h"
-#include "support/program/RunningProgram.h"
+#include "support/program/StructureUser.h"
 #include "views/Command.h"
 #include "views/FileKinds.h"
 
@@ -68,4 +71,34 @@ TEST_F(FactoryPanelsThreads, TheInstrumentIsSnapshotMasterAndStaysItWhenAnotherI
     bass.SetKind(GetProgramFileKind(kInstrumentKind));
     ASSERT_TRUE(program.App().OpenIntoStructure(bass, program.Root(), 1)) << program.LastMessage();
     EXPECT_EQ(program.App().GetTargetInstrument(), lead);
+}
+
+TEST(FactoryMacrosThreads, MacrosAndDisplaysHaveATextAndCoverNoOtherControl) {
+    StructureUser user;
+    TSModul* const built = user.StartEmptyInstrument();
+    user.Choose(Command::kCloseAllStructures);
+    std::set<std::filesystem::path> files;
+    for (const auto& file :
+         std::filesystem::recursive_directory_iterator(platform::ToNative(GetFactoryFolder(kMacroFolder).GetFolder())))
+        if (file.is_regular_file()) files.insert(file.path());
+    std::vector<TSModul*> inserted;
+    for (const int32_t type : {ModuleType::kButton, ModuleType::kAudioTable, ModuleType::kSampler, ModuleType::kList,
+                               ModuleType::kXY, ModuleType::kScope, ModuleType::kFader, ModuleType::kMonoTape}) {
+        user.App().InsertModule(Command::Insert(type), built, ViewHost::kInStructure);
+        inserted.push_back(user.App().GetSelectedModule());
+    }
+    for (const std::filesystem::path& file : files) {
+        ZA::GP::FileName name(platform::FromNative(file));
+        name.SetKind(GetProgramFileKind(kMacroKind));
+        ASSERT_TRUE(user.App().OpenIntoStructure(name, built, ViewHost::kInStructure)) << file;
+        inserted.push_back(built->mppChild[built->mNumChildren - 1]);
+    }
+    user.Tick(2);
+    const auto rect = [](TSModul* module) { return module->mpCtrlData->GetViewData(1)->mRect; };
+    for (size_t i = 0; i < inserted.size(); ++i) {
+        SCOPED_TRACE(inserted[i]->mName.Text());
+        EXPECT_NE(inserted[i]->mInfo.Text(), "");
+        for (size_t j = 0; j < i; ++j)
+            EXPECT_FALSE(rect(inserted[i]).Intersects(rect(inserted[j]))) << inserted[j]->mName.Text();
+    }
 }

@@ -1,0 +1,40 @@
+#include "model/records/ControlRect.h"
+
+#include <algorithm>
+
+#include "model/graph/TSModul.h"
+#include "model/records/CtrlViewData.h"
+#include "model/records/ICtrlData.h"
+
+static TPoint EstimateFrameSize(const TSModul& macro, int32_t panel) {
+    constexpr TPoint kFrame = {16, 28};
+    TRect all;
+    for (int32_t i = 0; i < macro.mNumChildren; ++i) {
+        const TSModul& child = *macro.mppChild[i];
+        if (child.mType != ModuleType::kInstrument && child.IsShownOnPanel(panel))
+            all.Unite(GetControlRect(child, panel));
+    }
+    return TPoint{all.GetWidth(), all.GetHeight()} + kFrame;
+}
+
+static TPoint EstimateControlSize(const TSModul& module, int32_t panel) {
+    constexpr int32_t kWidth = 56, kTexts = 40, kBar = 92, kRow = 16, kEdges = 8;
+    const CtrlViewData& record = *module.mpCtrlData->GetViewData(panel);
+    const int32_t length = std::max(record.mCtrlWidth, kBar) + kTexts;
+    const TPoint bar = record.GetHorizontal() ? TPoint{length + kWidth, kTexts} : TPoint{kWidth, length};
+    const TPoint display = {std::max(record.mCtrlWidth + kEdges, kWidth), record.mCtrlHeight + kTexts};
+    switch (module.mpDescriptor->mPanelViewKind) {
+        case kMeterView: return bar;
+        case kFaderView: return record.GetStyle() ? bar : TPoint{kWidth, kTexts + 2 * kRow};
+        case kSwitchView: return {kWidth + kRow, kTexts + module.mNumInPorts * kRow};
+        case kMacroView: return EstimateFrameSize(module, panel);
+        default: return module.Has(kHasTable) ? display + TPoint{kRow, kRow} : display;  // scroll bars
+    }
+}
+
+TRect GetControlRect(const TSModul& module, int32_t panel) {
+    const TRect& rect = module.mpCtrlData->GetViewData(panel)->mRect;
+    if (!rect.IsEmpty()) return rect;
+    const TPoint end = rect.GetTopLeft() + EstimateControlSize(module, panel);
+    return {rect.left, rect.top, end.x, end.y};
+}
