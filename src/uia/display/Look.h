@@ -22,7 +22,7 @@ enum Colour : uint32_t {
     kCaption = 0xffbdb9aa,
     kMenuOff = 0xff8f8b7d,
     kNameOff = 0xffa39f91,
-    kMenuBack = kFrame,  // what shines through makes text hard to read
+    kMenuBack = kFrame,    // what shines through makes text hard to read
     kMenuEdge = kIconOff,  // menus open over windows of their own colour
 };
 
