@@ -311,7 +311,10 @@ public:
     }
     void CapturePointer(NativeWindow* window) override {
         mIsCaptured = window != nullptr;
-        SDL_CaptureMouse(mIsCaptured ? SDL_TRUE : SDL_FALSE);
+        // SDL captures for the window that has the keyboard. For another one the pointer would seem to leave and come
+        // back, and a control that holds it while it hovers would take it and let it go without end.
+        const bool hasKeyboard = window && static_cast<SdlWindow*>(window)->GetSdl() == SDL_GetKeyboardFocus();
+        SDL_CaptureMouse(hasKeyboard ? SDL_TRUE : SDL_FALSE);
     }
 
     bool SetClipboard(const std::string& format, const std::string& data) override {
