@@ -129,7 +129,7 @@ void KXTableFormManager::ShowViews(bool values, bool graphics) {
     SetFormActive(&mGraphics, graphics);
     SetFormSize(&mValues, graphics ? narrow : wide, mValues.GetHeight());
     for (Form* form : {&mHeader, &mFooter}) SetFormSize(form, wide + (values && graphics) * narrow, form->GetHeight());
-    if (mDialog.HasWindow()) mDialog.SetSize(GetFormsExtent(), true);
+    mDialog.FitSize(GetFormsExtent());  // its buttons stay on the screen
     mHeader.GetControlAs<SwitchControl>(kShowValues)->SetValue(values);
     mHeader.GetControlAs<SwitchControl>(kShowGraphics)->SetValue(graphics);
 }
