@@ -6,6 +6,7 @@
 #include "app/Folders.h"
 
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -61,6 +62,7 @@ TEST_F(FactoryPanelsThreads, TheFirstStartOfTheClockRecordsTheFirstBar) {
         program.FindModule("Record")->mpParamX->SetValue(kGuiContext, position, TSrcVar::kToAll);
     program.Choose(Command::kClockStart);
     program.Record(4096);
+    const EnsembleLock lock(program.Document(), kGuiContext);
     EXPECT_GT(program.FindModule("Tape")->GetRecordPosition(), 0);
 }
 
