@@ -42,8 +42,9 @@ bool DialogImpl::RunModal(const WindowParams& params) {
         const TRect area = GetWorkArea();
         const TRect around = above && above->IsSeen() ? above->GetRect() : area;
         TRect rect = window->GetRect();
-        const int32_t left = around.left + (around.GetWidth() - rect.GetWidth()) / 2;
-        const int32_t top = around.top + (around.GetHeight() - rect.GetHeight()) / 2;
+        const int32_t width = rect.GetWidth(), height = rect.GetHeight();
+        const int32_t left = std::min(around.left + (around.GetWidth() - width) / 2, area.right - width);
+        const int32_t top = std::min(around.top + (around.GetHeight() - height) / 2, area.bottom - height);
         rect.Offset(TPoint{std::max(left, area.left), std::max(top, area.top)} - rect.GetTopLeft());
         window->SetRect(rect);
     }

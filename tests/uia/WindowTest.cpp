@@ -296,6 +296,22 @@ TEST(Window, ToolBarIsDockedAboveTheDocuments) {
     EXPECT_EQ(program.frame.GetClientHwnd()->GetRect().top, 0);
 }
 
+TEST(Window, PopupsStayWhileTheDesktopPlacesTheMaximisedWindow) {
+    TestProgram program;
+    program.OpenMainWindow();
+    program.frame.Maximize();
+    program.display.Settle();
+    Recorder<PopupWindow> tool;
+    WindowParams params = At(100, 100, 200, 100);
+    params.flags |= WindowParams::kParent;
+    params.parent = &program.frame;
+    tool.Create(params);
+    tool.Show(true);
+    const TRect before = tool.GetHwnd()->GetRect();
+    program.frame.GetHwnd()->SetRect({0, 19, 1280, 800});
+    EXPECT_EQ(tool.GetHwnd()->GetRect(), before);
+}
+
 TEST(Window, PopupsLieInTheMainWindowOrOnTheirOwn) {
     TestProgram program(1600, 900);
     WindowParams main = At(0, 0, 1000, 700);

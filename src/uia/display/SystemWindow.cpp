@@ -196,7 +196,10 @@ void SystemWindow::ApplyRect(const TRect& rect, WindowState state) {
     if (rect == mRect && state == mState) return;
     const Desktop::Hold hold;
     const bool sized = state != mState || rect.GetWidth() != mRect.GetWidth() || rect.GetHeight() != mRect.GetHeight();
-    const TPoint moved = rect.GetTopLeft() - mRect.GetTopLeft();
+    // The desktop corrects our guess at its title bar. Tool windows that went along would creep with every start.
+    const bool corrected =
+        state == WindowState::kMaximized && mState == state && rect.left == mRect.left && rect.Intersects(mRect);
+    const TPoint moved = corrected ? TPoint{0, 0} : rect.GetTopLeft() - mRect.GetTopLeft();
     if (!mNative) FrameChanged();
     mRect = rect;
     mState = state;

@@ -143,6 +143,20 @@ TEST(CorePageThreads, AMacroGetsItsLookAndItsPageGoesWithIt) {
     EXPECT_FALSE(program.FindForm(kPage));
 }
 
+TEST(CorePageThreads, TheTableDialogStaysOnTheScreen) {
+    CoreProgram program("t = Array (; 4)  Out (Read (t, 1))");
+    program.Select(SD::IM::kArray);
+    const TRect screen = program.display.GetWorkArea();
+    program.GetShownPages().front()->GetWindow()->SetPosition({screen.right - 100, screen.bottom - 200}, false);
+    program.display.Then([&] {
+        const TPoint cancel = program.Find(program.FindControl(FormId::kCoreTableButtons, kCancel));
+        EXPECT_LT(cancel.x, screen.right);
+        EXPECT_LT(cancel.y, screen.bottom);
+    });
+    program.ThenPress(FormId::kCoreTableButtons, kCancel);
+    program.Press(kPage, kTable);
+}
+
 TEST(CorePageThreads, TheTableDialogWorksOnACopy) {
     using Resize = KXTableResizeForm;
     CoreProgram program("t = Array (; 4)  Out (Read (t, 1))");
