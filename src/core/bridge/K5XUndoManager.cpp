@@ -41,4 +41,8 @@ void K5XUndoManager::AbortTransaction() {
 
 void K5XUndoManager::Undo() { mpCell->mpEnsemble->Undo(); }
 void K5XUndoManager::Redo() { mpCell->mpEnsemble->Redo(); }
-void K5XUndoManager::ClearHistory() { GetCommandManager().ClearHistory(); }
+
+void K5XUndoManager::ClearHistory() {
+    if (!GetCommandManager().IsAtSavedState()) mpCell->mpEnsemble->SetModifiedOutsideHistory(true, true);
+    GetCommandManager().ClearHistory();
+}

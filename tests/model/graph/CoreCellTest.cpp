@@ -313,8 +313,12 @@ TEST(CoreCellThreads, AnyEditsInsideAndAroundACellShareOneHistory) {
             doc.Play(8);
             ASSERT_EQ(state(), states[i]);
         }
-        manager.ClearHistory();
+        doc.ensemble.SetModifiedOutsideHistory(false, true);
+        manager.MarkSaved();
+        doc.Undo();
+        cell->mpK5XData->mpUndoManager->ClearHistory();
         EXPECT_FALSE(cell->mpK5XData->mpUndoManager->CanUndo());
+        EXPECT_FALSE(doc.ensemble.IsUnmodified());
     }
 }
 
