@@ -325,7 +325,8 @@ float TSrcVar::QuantizeValue(float units) const {
 float TSrcVar::GetDefaultValue() const {
     const Mapping mapping = MappingOf(*this);
     if (mapping == kPlainValue || mapping == kReceived) return defaultValue;
-    return NormalizedToRange(PositionToValue(ValueToPosition(defaultValue)));
+    const float units = NormalizedToRange(PositionToValue(ValueToPosition(defaultValue)));
+    return std::fabs(units) < std::fabs(rangeMin) * 2e-7f ? 0 : units;  // rounded steps miss 0 by a hair
 }
 
 void TSrcVar::SetDefault(float units) { defaultValue = ConnectionValueToValue(QuantizeValue(units)); }

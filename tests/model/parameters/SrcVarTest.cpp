@@ -52,6 +52,8 @@ TEST_F(Parameters, RangesHoldWholeSteps) {
     }
     fader->SetDefault(-24);
     EXPECT_FLOAT_EQ(fader->GetDefaultValue(), -24);
+    fader->SetDefault(0);
+    EXPECT_EQ(fader->GetDefaultValue(), 0);
 
     // As many positions as steps: none is left out.
     fader->SetRangeMin(0);
