@@ -43,7 +43,6 @@ public:
         kTypeLabel = 13,
         kValue = 14,
         kValueLabel = 15,
-        kTopLine = 17,
         kTable = 18,
         kBottomLine = 20,
         kSecondRadio = 21,
@@ -245,7 +244,6 @@ void PrpFuncKXModForm::StackRows() {
             top = std::max(top, Get(id).GetRect().bottom + kGap);
         }
     };
-    ShowControls({kTopLine}, !mDedicated.empty());
     stack(has(kFirstRadio), {kRadiosLabel, kBracket, kFirstRadioLabel, kFirstRadio, kSecondRadioLabel, kSecondRadio});
     stack(has(kPrecision), {kPrecisionLabel, kPrecision});
     stack(has(kValue) || has(kTable), {kValueLabel, kValue});
