@@ -14,6 +14,7 @@
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/PortBlockCommands.h"
+#include "model/graph/SendTerminalCommands.h"
 #include "model/graph/ShowInVisibleViewsCommand.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
@@ -178,6 +179,14 @@ void RestoreCopiedWires(TSModul* structure, int32_t first, bool trim) {
     }
 }
 
+// An instrument that was written as snapshot master becomes it by being read. Undo has to give the office back.
+void RecordNewSnapMaster(TEnsemble& ensemble, TInstr* former) {
+    TInstr* master = ensemble.mApp->GetTargetInstrument();
+    if (master == former) return;
+    ensemble.mApp->SetSnapMasterInstrument(former);
+    ensemble.mCommandManager->Execute(new SnapMasterCommand(master));
+}
+
 // Beside the originals, or where the user clicked; each further paste a little lower.
 void Place(TSModul* structure, int32_t first) {
     const int32_t step = 4 * structure->mpEnsemble->mPasteCount;
@@ -210,6 +219,7 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
     const PasteScope paste(this, copy);
     LoadScope load(*mpEnsemble);
     const int32_t first = mNumChildren, firstIn = mNumInPorts, firstOut = mNumOutPorts;
+    TInstr* const snapMaster = mpEnsemble->mApp->GetTargetInstrument();
     bool registered = false;
     manager.BeginGroup("Paste");
     try {
@@ -228,6 +238,7 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
             manager.Register(command.release());
         }
         registered = true;
+        RecordNewSnapMaster(*mpEnsemble, snapMaster);
         {
             const EngineHold hold(*mpEnsemble);
             const ChangeScope read(mpEnsemble->mLoadState, 2);
@@ -390,6 +401,7 @@ TSModul* TSModul::CreateChildFromFile(const ZA::GP::FileName& file) {
 }
 
 TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement) {
+    TInstr* const snapMaster = mpEnsemble->mApp->GetTargetInstrument();
     TSModul* child = CreateChildFromFile(file);
     if (!child) return nullptr;
     child->PlaceNewView(placement);
@@ -403,6 +415,7 @@ TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement
     {
         const EngineHold hold(*mpEnsemble);
         manager.Execute(new ModulCreateCommand(child));
+        RecordNewSnapMaster(*mpEnsemble, snapMaster);
         reconciler.Reconcile();
         Settle(child);
         child->ClearNumbers();

@@ -27,7 +27,9 @@ static TPoint EstimateControlSize(const TSModul& module, int32_t panel) {
         case kMeterView: return bar;
         case kFaderView: return record.GetStyle() ? bar : TPoint{kWidth, kTexts + 2 * kRow};
         case kSwitchView: return {kWidth + kRow, kTexts + module.mNumInPorts * kRow};
-        case kMacroView: return EstimateFrameSize(module, panel);
+        case kMacroView:  // a stack has a size of its own, whatever is on its pages
+            return module.mType == ModuleType::kStackedMacro ? display + TPoint{kEdges, 0}
+                                                             : EstimateFrameSize(module, panel);
         default: return module.Has(kHasTable) ? display + TPoint{kRow, kRow} : display;  // scroll bars
     }
 }

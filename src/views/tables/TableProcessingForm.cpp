@@ -9,6 +9,7 @@
 TableProcessingForm::TableProcessingForm(TSModul& module)
     : TableDialogForm(module, FormId::kTableProcessing, "Processing Table Data") {
     const TRealArray& table = *module.mpTable;
+    for (const ControlId field : {kAddValue, kRotateX, kRotateY}) Show(field, 0);
     Show(kStartFactor, 1);
     Show(kEndFactor, 1);
     ZA::PVX::ValueEditControl& drawValue = GetField(kDrawValue);

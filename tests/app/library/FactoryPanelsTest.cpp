@@ -13,6 +13,7 @@
 #include "model/records/CtrlViewData.h"
 #include "model/records/ICtrlData.h"
 #include "platform/Files.h"
+#include "support/TestFolder.h"
 #include "support/program/StructureUser.h"
 #include "views/Command.h"
 #include "views/FileKinds.h"
@@ -75,6 +76,28 @@ TEST_F(FactoryPanelsThreads, TheInstrumentIsSnapshotMasterAndStaysItWhenAnotherI
     EXPECT_EQ(program.App().GetTargetInstrument(), lead);
 }
 
+TEST_F(FactoryPanelsThreads, UndoingACopyOfTheSnapshotMasterMakesTheOriginalMasterAgain) {
+    TSModul* lead = program.FindModule("Poly Lead");
+    const TestFolder folder;
+    ZA::GP::FileName file(folder.Path("Lead.ism"));
+    file.SetKindFromExtension();
+    lead->SaveToFile(file);
+    const std::vector<TSModul*> originals = {lead};
+    for (const bool fromFile : {false, true}) {
+        SCOPED_TRACE(fromFile);
+        if (fromFile)
+            ASSERT_TRUE(program.Root()->InsertFromFile(file, TSModul::kAtInsertPoint));
+        else
+            program.Root()->DuplicateSelected(&originals);
+        const TInstr* copy = program.App().GetTargetInstrument();
+        EXPECT_NE(copy, lead->mpInstr);
+        for (const int32_t command : {Command::kUndo, Command::kRedo, Command::kUndo}) {
+            ASSERT_TRUE(program.Choose(command));
+            EXPECT_EQ(program.App().GetTargetInstrument(), command == Command::kUndo ? lead->mpInstr : copy);
+        }
+    }
+}
+
 TEST(FactoryMacrosThreads, MacrosAndDisplaysHaveATextAndCoverNoOtherControl) {
     StructureUser user;
     TSModul* const built = user.StartEmptyInstrument();
@@ -84,8 +107,9 @@ TEST(FactoryMacrosThreads, MacrosAndDisplaysHaveATextAndCoverNoOtherControl) {
          std::filesystem::recursive_directory_iterator(platform::ToNative(GetFactoryFolder(kMacroFolder).GetFolder())))
         if (file.is_regular_file()) files.insert(file.path());
     std::vector<TSModul*> inserted;
-    for (const int32_t type : {ModuleType::kButton, ModuleType::kAudioTable, ModuleType::kSampler, ModuleType::kList,
-                               ModuleType::kXY, ModuleType::kScope, ModuleType::kFader, ModuleType::kMonoTape}) {
+    for (const int32_t type :
+         {ModuleType::kStackedMacro, ModuleType::kButton, ModuleType::kAudioTable, ModuleType::kSampler,
+          ModuleType::kList, ModuleType::kXY, ModuleType::kScope, ModuleType::kFader, ModuleType::kMonoTape}) {
         user.App().InsertModule(Command::Insert(type), built, ViewHost::kInStructure);
         inserted.push_back(user.App().GetSelectedModule());
     }
