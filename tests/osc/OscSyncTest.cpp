@@ -10,6 +10,8 @@
 class OscSyncThreads : public testing::Test {
 protected:
     struct Machine {
+        explicit Machine(const std::atomic<double>& wall) : doc([&wall](double) { return wall.load(); }) {}
+
         OscDocument doc;
         AudioEngine& engine = *doc.ensemble.mAudioEngine;
         OscClockSync& clock = doc.osc.mClockSync;
@@ -20,8 +22,6 @@ protected:
     OscSyncThreads() {
         mMaster.frames = 512, mMaster.rate = 44100;
         mSlave.frames = 384, mSlave.rate = 44100 * 1.0001;
-        for (Machine* machine : {&mMaster, &mSlave})
-            machine->clock.mWallClock = [this](double) { return mWall.load(); };
         mSlave.doc.osc.SetTimeMaster(mSlave.doc.desk);
     }
 
@@ -63,7 +63,7 @@ protected:
     }
 
     std::atomic<double> mWall{0};
-    Machine mMaster, mSlave;
+    Machine mMaster{mWall}, mSlave{mWall};
     OscPeer mCable;
     int32_t mRequests = 0;
 };
@@ -159,9 +159,8 @@ INSTANTIATE_TEST_SUITE_P(Blocks, OscClockSlaveThreads,
 TEST(OscClockThreads, ASlaveFollowsTicksThatComeInBursts) {
     constexpr int32_t kBurstFrames = 44100 / 4;
     for (const double tempo : {133.0, 180.0}) {
-        OscDocument doc;
+        OscDocument doc([](double) { return 0.0; });  // each burst comes just as its block begins
         const AudioEngine& engine = *doc.ensemble.mAudioEngine;
-        doc.osc.mClockSync.mWallClock = [](double) { return 0.0; };  // each burst comes just as its block begins
         doc.osc.SetNetSyncState(NetSyncClockSlave);
         doc.Play(kBurstFrames);
         const auto send = [&](float status) { doc.peer.Send(doc.osc, OscBytes("/__REALTIME", {status})); };

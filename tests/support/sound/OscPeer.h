@@ -102,7 +102,8 @@ private:
 // A document with OSC running on a port that the system picks, and a peer called "Desk". It writes no settings.
 class OscDocument : public TestDocument {
 public:
-    OscDocument() {
+    explicit OscDocument(std::function<double(double ago)> wallClock = {}) {
+        if (wallClock) osc.mClockSync.mWallClock = std::move(wallClock);
         osc.mLocalPort = 0;
         osc.start();
         osc.SetEnabled(true);
