@@ -360,12 +360,13 @@ void TSrcVar::RecallNeighbour(int32_t offset) {
 int32_t TSrcVar::StepPosition(int32_t delta) const {
     const int32_t current = ValueToPosition(value);
     const int32_t steps = GetStepCount();
-    if (steps >= resolution) return std::clamp(current + delta, 0, resolution);
+    const auto moveBy = [&](int64_t way) { return int32_t(std::clamp<int64_t>(current + way, 0, resolution)); };
+    if (steps >= resolution) return moveBy(delta);
     const double perStep = static_cast<double>(resolution) / steps;
     const int32_t moved = Round(delta * perStep);
-    const int32_t position = std::clamp(current + moved, 0, resolution);
+    const int32_t position = moveBy(moved);
     const int32_t neighbour = std::clamp(position + (delta * perStep < moved ? -1 : 1), 0, resolution);
-    const double target = NormalizedToRange(value) + step * (rangeMax < rangeMin ? -delta : delta);
+    const double target = NormalizedToRange(value) + step * (rangeMax < rangeMin ? -1.0 : 1.0) * delta;
     const float here = NormalizedToRange(PositionToValue(position)),
                 there = NormalizedToRange(PositionToValue(neighbour));
     const bool nearer = here != there ? std::fabs(there - target) < std::fabs(here - target)

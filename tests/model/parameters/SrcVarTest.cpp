@@ -54,6 +54,11 @@ TEST_F(Parameters, RangesHoldWholeSteps) {
     EXPECT_FLOAT_EQ(fader->GetDefaultValue(), -24);
     fader->SetDefault(0);
     EXPECT_EQ(fader->GetDefaultValue(), 0);
+    fader->value = 0.5f;
+    for (const float end : {-24.0f, 24.0f}) {  // however far beyond it the typed number lies
+        fader->SetDefault(end * 1e30f);
+        EXPECT_FLOAT_EQ(fader->GetDefaultValue(), end);
+    }
 
     // As many positions as steps: none is left out.
     fader->SetRangeMin(0);
