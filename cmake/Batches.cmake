@@ -11,7 +11,14 @@ set(FOLDERS_AT_-O1 src/akai src/model/catalogue.* src/model/files src/core/bridg
     src/views/structure src/sde src/app src/app/browser src/app/controller)
 set(FOLDERS_AT_-Og src/views/properties.* src/views/coretable src/app/.* resources/compiler)
 
+# Under a sanitizer only what makes samples, code and pixels has to be quick.
+set(QUICK_FOLDERS src/dsp.* src/engine.* src/media.* src/core/compiler src/uia src/gp)
+
 function(ease_optimisation batch folder)
+    list(JOIN QUICK_FOLDERS "|" quick)
+    if(SANITIZE AND OPTIMISE STREQUAL "-O1" AND folder MATCHES "^(src|resources)/" AND NOT folder MATCHES "^(${quick})$")
+        set_source_files_properties(${batch} PROPERTIES COMPILE_OPTIONS -Og)
+    endif()
     foreach(level -O1 -Og)
         list(JOIN FOLDERS_AT_${level} "|" folders)
         if(OPTIMISE STREQUAL "-O2" AND folder MATCHES "^(${folders})$")
