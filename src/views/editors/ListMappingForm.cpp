@@ -62,10 +62,7 @@ const char* MapEntryLocationText(const TAudioFileBuf& sample) {
 
 const char* MapEntryStatusText(const TAudioFileBuf& sample) {
     constexpr const char* kTexts[] = {"exists", "missing", "too large", "corrupt", "not checked"};
-    // A sample that came inside a document is loaded, whatever has become of its file.
-    const bool isStored = sample.location >= TAudioFileBuf::kInDocument && sample.location <= TAudioFileBuf::kInMapFile;
-    if (sample.location == TAudioFileBuf::kFromAkaiDisk || (isStored && !sample.fileName.Exists())) return "no file";
-    return kTexts[sample.loadState];
+    return sample.location == TAudioFileBuf::kFromAkaiDisk ? "no file" : kTexts[sample.loadState];
 }
 
 std::optional<int32_t> ParseWholeNumber(const std::string& text) {
