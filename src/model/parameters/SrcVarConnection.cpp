@@ -74,22 +74,18 @@ private:
     std::vector<SrcVarConnection*> mPeers;
 };
 
-CommandManager* ManagerFor(const TSrcVar* parameter, bool undo) {
-    return undo ? parameter->module->mpEnsemble->mCommandManager : nullptr;
-}
-
 }  // namespace
 
 void SrcVarConnection::AddPeer(SrcVarConnection* peer, bool undo) {
-    RunCommand(std::make_unique<AddConnectionCommand>(this, peer), ManagerFor(owner, undo));
+    RunCommand(std::make_unique<AddConnectionCommand>(this, peer), owner->GetCommandManager(undo));
 }
 
 void SrcVarConnection::RemovePeer(SrcVarConnection* peer, bool undo) {
-    RunCommand(std::make_unique<RemoveConnectionCommand>(this, peer), ManagerFor(owner, undo));
+    RunCommand(std::make_unique<RemoveConnectionCommand>(this, peer), owner->GetCommandManager(undo));
 }
 
 void SrcVarConnection::ResetPeers(bool undo) {
-    RunCommand(std::make_unique<ResetConnectionCommand>(this), ManagerFor(owner, undo));
+    RunCommand(std::make_unique<ResetConnectionCommand>(this), owner->GetCommandManager(undo));
 }
 
 // Old records keep both sides of a connection at one of its ends. In others it counts only when each end names the

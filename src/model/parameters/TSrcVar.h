@@ -139,6 +139,9 @@ public:
     void CopySnapshotValues(TSrcVar* other);
     void ResetForeignSnapshots();
 
+    // What a command on this parameter is run through: the ensemble's history, or none without undo.
+    CommandManager* GetCommandManager(bool undo) const;
+
 private:
     int32_t TopPosition() const;
     void SetRangeBound(float& bound, float other, float x);

@@ -133,10 +133,6 @@ private:
     std::optional<ISnapArray::Contents> mRest;
 };
 
-static CommandManager* ManagerFor(const TSrcVar* parameter, bool undo) {
-    return undo ? parameter->module->mpEnsemble->mCommandManager : nullptr;
-}
-
 static std::vector<int32_t> SameColumns(int32_t count) {
     std::vector<int32_t> columns(count);
     std::iota(columns.begin(), columns.end(), 0);
@@ -150,25 +146,28 @@ void ISnapArray::StoreInCurrentArray(int32_t snap) {
 }
 
 void ISnapArray::StoreSnap(int32_t bank, int32_t snap) {
-    ManagerFor(owner, true)->Execute(new StoreSnapCommand(owner, bank, snap, CopyCurrent(), "Store Snap"));
+    owner->GetCommandManager(true)->Execute(new StoreSnapCommand(owner, bank, snap, CopyCurrent(), "Store Snap"));
 }
 
 void ISnapArray::DeleteSnap(int32_t bank, int32_t snap) {
-    if (HasArray(bank)) ManagerFor(owner, true)->Execute(new StoreSnapCommand(owner, bank, snap, {}, "Delete Snap"));
+    if (HasArray(bank))
+        owner->GetCommandManager(true)->Execute(new StoreSnapCommand(owner, bank, snap, {}, "Delete Snap"));
 }
 
 void ISnapArray::CopySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap) {
     if (!HasArray(toBank) || !GetStored(fromBank, fromSnap)) return;
     SnapValues value = CopyStored(fromBank, fromSnap);
-    ManagerFor(owner, true)->Execute(new StoreSnapCommand(owner, toBank, toSnap, std::move(value), "Copy Snap"));
+    owner->GetCommandManager(true)->Execute(new StoreSnapCommand(owner, toBank, toSnap, std::move(value), "Copy Snap"));
 }
 
-void ISnapArray::AddSnapArray(int32_t bank) { ManagerFor(owner, true)->Execute(new AddSnapArrayCommand(owner, bank)); }
+void ISnapArray::AddSnapArray(int32_t bank) {
+    owner->GetCommandManager(true)->Execute(new AddSnapArrayCommand(owner, bank));
+}
 void ISnapArray::DeleteSnapArray(int32_t bank) {
-    ManagerFor(owner, true)->Execute(new DelSnapArrayCommand(owner, bank));
+    owner->GetCommandManager(true)->Execute(new DelSnapArrayCommand(owner, bank));
 }
 void ISnapArray::SelectSnapArray(int32_t bank) {
-    ManagerFor(owner, true)->Execute(new SelectSnapArrayCommand(owner, bank));
+    owner->GetCommandManager(true)->Execute(new SelectSnapArrayCommand(owner, bank));
 }
 
 // ---- Its shape
@@ -180,7 +179,7 @@ void ResizeSnapValueArray(TSrcVar* parameter, int32_t entries, bool undo) {
     RunCommand(std::make_unique<ReshapeCommand>(parameter, "Change Size of Snap Value Array",
                                                 SnapShape{entries, storage.parameterCount},
                                                 SameColumns(storage.parameterCount)),
-               ManagerFor(parameter, undo));
+               parameter->GetCommandManager(undo));
 }
 
 void SetSnapEntryCount(TSrcVar* parameter, int32_t entries, bool undo) {
@@ -195,7 +194,7 @@ void InsertSnapValueParam(TSrcVar* parameter, int32_t index, float defaultValue,
     RunCommand(std::make_unique<ReshapeCommand>(
                    parameter, "Insert Parameter", SnapShape{storage.entryCount, storage.parameterCount + 1},
                    std::move(columns), ISnapArray::Definition{defaultValue, min, max, clipping}),
-               ManagerFor(parameter, undo));
+               parameter->GetCommandManager(undo));
 }
 
 void DeleteSnapValueParam(TSrcVar* parameter, int32_t index, bool undo) {
@@ -206,7 +205,7 @@ void DeleteSnapValueParam(TSrcVar* parameter, int32_t index, bool undo) {
     RunCommand(
         std::make_unique<ReshapeCommand>(parameter, "Delete Parameter",
                                          SnapShape{storage.entryCount, storage.parameterCount - 1}, std::move(columns)),
-        ManagerFor(parameter, undo));
+        parameter->GetCommandManager(undo));
 }
 
 // ---- Its settings
