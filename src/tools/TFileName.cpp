@@ -9,7 +9,7 @@ constexpr const char* kKnownExtensions[] = {"",    "ens", "ism", "mdl", "wav", "
 constexpr int32_t kSd2 = 6;          // only ever stored, never taken from a name
 constexpr int32_t kLastStored = 14;  // the last that a stored number may name
 
-int32_t FindExtension(TStr extension) {
+int32_t FindKnownExtension(TStr extension) {
     extension.ToLower();
     if (extension.IsEmpty()) return 0;
     for (int32_t i = 1; i < static_cast<int32_t>(std::size(kKnownExtensions)); ++i) {
@@ -35,7 +35,7 @@ void TFileName::SetFolder(const TStr& folder) {
     mFolder = ends ? folder.Substring(0, folder.GetLength() - 1) : folder;
 }
 
-void TFileName::SetExtension(const TStr& extension) { mExtension = FindExtension(extension); }
+void TFileName::SetExtension(const TStr& extension) { mExtension = FindKnownExtension(extension); }
 
 void TFileName::FromFileName(const ZA::GP::FileName& path) {
     SetFolder(path.GetFolder());
@@ -83,7 +83,7 @@ void TFileName::Read(TInOut& in) {
 void TFileName::SplitNameAndExtension(const TStr& fullName, TStr& name, int32_t& extension) {
     const TStr full = fullName;
     const int32_t dot = full.FindChar('.', false);
-    extension = dot < 0 ? 0 : FindExtension(full.Substring(dot + 1));
+    extension = dot < 0 ? 0 : FindKnownExtension(full.Substring(dot + 1));
     name = extension ? full.Substring(0, dot) : full;
 }
 

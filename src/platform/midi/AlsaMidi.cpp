@@ -247,25 +247,25 @@ private:
     std::vector<Output*> mOpenOutputs;
 };
 
-std::mutex systemMutex;
-MidiSystem* current = nullptr;
+std::mutex midiSystemMutex;
+MidiSystem* currentMidiSystem = nullptr;
 
 }  // namespace
 
 std::unique_ptr<MidiSystem> CreateAlsaMidi() { return std::make_unique<AlsaMidi>(); }
 
 MidiSystem& MidiSystem::Get() {
-    const std::lock_guard lock(systemMutex);
-    if (!current) {
+    const std::lock_guard lock(midiSystemMutex);
+    if (!currentMidiSystem) {
         static const std::unique_ptr<MidiSystem> machine = CreateAlsaMidi();
-        current = machine.get();
+        currentMidiSystem = machine.get();
     }
-    return *current;
+    return *currentMidiSystem;
 }
 
 MidiSystem* MidiSystem::Set(MidiSystem* system) {
-    const std::lock_guard lock(systemMutex);
-    return std::exchange(current, system);
+    const std::lock_guard lock(midiSystemMutex);
+    return std::exchange(currentMidiSystem, system);
 }
 
 }  // namespace platform

@@ -378,25 +378,25 @@ private:
     std::vector<AlsaDevice> mInputs;
 };
 
-std::mutex systemMutex;
-WaveSystem* current = nullptr;
+std::mutex waveSystemMutex;
+WaveSystem* currentWaveSystem = nullptr;
 
 }  // namespace
 
 std::unique_ptr<WaveSystem> CreateAlsaWaves() { return std::make_unique<AlsaWaves>(); }
 
 WaveSystem& WaveSystem::Get() {
-    const std::lock_guard lock(systemMutex);
-    if (!current) {
+    const std::lock_guard lock(waveSystemMutex);
+    if (!currentWaveSystem) {
         static const std::unique_ptr<WaveSystem> machine = CreateAlsaWaves();
-        current = machine.get();
+        currentWaveSystem = machine.get();
     }
-    return *current;
+    return *currentWaveSystem;
 }
 
 WaveSystem* WaveSystem::Set(WaveSystem* system) {
-    const std::lock_guard lock(systemMutex);
-    return std::exchange(current, system);
+    const std::lock_guard lock(waveSystemMutex);
+    return std::exchange(currentWaveSystem, system);
 }
 
 }  // namespace platform

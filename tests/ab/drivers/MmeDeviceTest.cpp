@@ -14,9 +14,9 @@ namespace {
 using testing::ElementsAre;
 
 // Plays its input, and a ramp that tells the blocks apart on the second channel.
-struct Player {
+struct BlockPlayer {
     static int32_t OnBlock(DeviceBlock* block, int32_t, void* player, void*) {
-        auto& self = *static_cast<Player*>(player);
+        auto& self = *static_cast<BlockPlayer*>(player);
         self.blocks++;
         for (int32_t i = 0; i < block->frameCount; i++) {
             block->output.buffers[0][i] = block->input.channelCount ? block->input.buffers[0][i] : 2.0f;
@@ -30,13 +30,13 @@ struct Player {
 class MmeDeviceThreads : public testing::Test {
 protected:
     MmeDeviceThreads() {
-        device.mBlockCallback = Player::OnBlock;
+        device.mBlockCallback = BlockPlayer::OnBlock;
         device.mpUserA = &player;
         device.SetNotifier(&notifier);
     }
 
     TestWaves card;
-    Player player;
+    BlockPlayer player;
     Notifier notifier;
     MmeDevice device{0, "Card"};
 };

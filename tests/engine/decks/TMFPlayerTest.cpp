@@ -11,13 +11,13 @@ namespace {
 
 using namespace std::string_literals;
 
-std::string Chunk(const std::string& id, const std::string& body) {
+std::string MidiChunk(const std::string& id, const std::string& body) {
     return id + "\0\0"s + static_cast<char>(body.size() >> 8) + static_cast<char>(body.size()) + body;
 }
 
 std::string File(const std::vector<std::string>& tracks, char division = 96) {
-    std::string file = Chunk("MThd", "\0\1\0"s + static_cast<char>(tracks.size()) + '\0' + division);
-    for (const std::string& track : tracks) file += Chunk("MTrk", track);
+    std::string file = MidiChunk("MThd", "\0\1\0"s + static_cast<char>(tracks.size()) + '\0' + division);
+    for (const std::string& track : tracks) file += MidiChunk("MTrk", track);
     return file;
 }
 
