@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "support/ProjectFiles.h"
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -15,7 +17,7 @@ protected:
         std::string name = (fs::temp_directory_path() / "resources-XXXXXX").string();
         ASSERT_TRUE(mkdtemp(name.data()));
         mFolder = name;
-        const fs::path source = RESOURCE_SOURCE;
+        const fs::path source = SourceFile("resources");
         for (const char* folder : {"fonts", "forms", "pictures", "texts", "out"})
             fs::create_directory(mFolder / folder);
         for (const auto& face : fs::directory_iterator(source / "fonts")) {
@@ -38,8 +40,8 @@ protected:
 
     // What the compiler says; empty when it is content.
     std::string Compile(const std::string& mode = "") {
-        const std::string command = "\"" RESOURCE_COMPILER "\" \"" + mFolder.string() + "\" \"" +
-                                    (mFolder / "out").string() + "\" " + mode + " 2>&1";
+        const std::string command = "\"" + BuiltFile("resources/resource_compiler") + "\" \"" + mFolder.string() +
+                                    "\" \"" + (mFolder / "out").string() + "\" " + mode + " 2>&1";
         FILE* pipe = popen(command.c_str(), "r");
         std::string said;
         for (int c; (c = fgetc(pipe)) != EOF;) said += char(c);

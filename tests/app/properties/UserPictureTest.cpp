@@ -7,6 +7,7 @@
 #include "model/records/ModViewData.h"
 #include "model/records/SkinableViewData.h"
 #include "resources/FormIds.h"
+#include "support/ProjectFiles.h"
 #include "support/TestFolder.h"
 #include "views/Command.h"
 
@@ -16,7 +17,7 @@ constexpr int32_t kSkinMenu = 28, kIconMenu = 13, kIconIndex = 11;
 constexpr int32_t kPictureName = 2, kFrameHeight = 34, kReplaceImage = 36, kPictureOk = 38, kPictureCancel = 39;
 constexpr uint32_t kRedPixel = 0xFFFF0000, kBluePixel = 0xFF0000FF;
 
-std::string GetExample(const char* name) { return platform::FromNative(std::string(PICTURE_FOLDER) + name); }
+std::string GetExample(const char* name) { return platform::FromNative(SourceFile("tests/data/pictures/") + name); }
 
 void InDialog(
     PropertiesProgram& program, int32_t button, std::function<void()> steps = [] {}) {

@@ -24,6 +24,7 @@
 #include "sde/EditorCommand.h"
 #include "sde/KXStructView.h"
 #include "sde/ModuleControl_SDE.h"
+#include "support/ProjectFiles.h"
 #include "support/sound/CoreStructures.h"
 #include "uia/Events.h"
 #include "uia/display/VirtualKey.h"
@@ -364,7 +365,7 @@ TEST_F(TourThreads, EveryFormIsSeenInItsWindow) {
     }
     Press(FormId::kFunctionCore, kCoreTable);
 
-    for (const auto& file : std::filesystem::directory_iterator(FORM_FOLDER)) {
+    for (const auto& file : std::filesystem::directory_iterator(SourceFile("resources/forms"))) {
         if (file.path().extension() != ".form") continue;
         EXPECT_TRUE(seenForms.contains(std::stoi(file.path().stem()))) << file.path().stem() << " was never shown.";
     }

@@ -7,6 +7,7 @@
 
 #include "model/catalogue/CatalogueTables.h"
 #include "platform/Text.h"
+#include "support/ProjectFiles.h"
 
 static std::string AsMarkdown(std::string_view text) {
     std::string result;
@@ -59,9 +60,9 @@ static std::string ListModules() {
 }
 
 TEST(ModuleList, IsWhatTheCatalogueSays) {
-    const std::string list = ListModules();
-    if (std::getenv("WRITE_DOCS")) std::ofstream(MODULE_LIST) << list;
+    const std::string list = ListModules(), file = SourceFile("docs/modules.md");
+    if (std::getenv("WRITE_DOCS")) std::ofstream(file) << list;
     std::ostringstream stored;
-    stored << std::ifstream(MODULE_LIST).rdbuf();
+    stored << std::ifstream(file).rdbuf();
     EXPECT_TRUE(stored.str() == list) << "docs/modules.md is stale: WRITE_DOCS=1 ./test ModuleList";
 }

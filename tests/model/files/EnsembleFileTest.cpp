@@ -9,6 +9,7 @@
 #include "model/files/EnsembleFile.h"
 #include "model/instruments/PanelsetStore.h"
 #include "support/MessageBoxes.h"
+#include "support/ProjectFiles.h"
 #include "support/TestFolder.h"
 #include "support/sound/RandomEditor.h"
 #include "tools/MemoryFile.h"
@@ -69,7 +70,7 @@ TEST(EnsembleFile, KeepsEveryType) {
 
 // Saved when documents could first be saved: it opens for ever. One module of every type, and an instrument that plays.
 TEST(EnsembleFile, TheFirstDocumentStillOpens) {
-    std::ifstream file(FIRST_DOCUMENT, std::ios::binary);
+    std::ifstream file(SourceFile("tests/data/first.ens"), std::ios::binary);
     TestDocument doc;
     Read(doc, {std::istreambuf_iterator<char>(file), {}});
     std::set<int32_t> types;

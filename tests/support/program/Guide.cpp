@@ -4,6 +4,7 @@
 #include <png.h>
 
 #include "pvx/controls/Control.h"
+#include "support/ProjectFiles.h"
 #include "uia/display/MenuTracker.h"
 #include "uia/display/VirtualKey.h"
 
@@ -70,7 +71,7 @@ void TakePicture(RunningProgram& program, const std::string& name, const TRect& 
     png.width = onScreen.GetWidth();
     png.height = onScreen.GetHeight();
     png.format = PNG_FORMAT_RGB;
-    const std::string file = DOCS_FOLDER + name + ".png";
+    const std::string file = SourceFile("docs/" + name + ".png");
     EXPECT_TRUE(png_image_write_to_file(&png, file.c_str(), 0, colours.data(), 0, nullptr)) << png.message;
 }
 
