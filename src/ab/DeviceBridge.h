@@ -55,6 +55,7 @@ public:
     bool PrimeAudioDevice(int32_t device, bool on);
     void SetChannelMap(int32_t device, const int32_t* map, int32_t count, bool output);
     void SetMidiPortFlags(int32_t device, const int32_t* flags, int32_t count, bool output);
+    std::vector<int32_t> GetSampleRateList(int32_t device) const;  // those of the device that the client can use
     int32_t SetDeviceSampleRate(int32_t device, int32_t rate);
     void SetDeviceLatency(int32_t device, int32_t milliseconds);
     void SetDeviceInputLatency(int32_t device, int32_t milliseconds);

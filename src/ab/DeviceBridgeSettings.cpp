@@ -120,6 +120,12 @@ void DeviceBridge::SetMidiPortFlags(int32_t device, const int32_t* flags, int32_
     }
 }
 
+std::vector<int32_t> DeviceBridge::GetSampleRateList(int32_t device) const {
+    std::vector<int32_t> rates = GetDeviceSampleRates(device);
+    std::erase_if(rates, [this](int32_t rate) { return !IsSampleRateUsable(rate); });
+    return rates;
+}
+
 int32_t DeviceBridge::SetDeviceSampleRate(int32_t device, int32_t rate) {
     SetSampleRate(rate);
     SetDeviceProperty("SampleRate", device, &rate, sizeof rate);

@@ -150,7 +150,7 @@ bool HasControlPanel(int32_t device) {
 }
 bool OpenControlPanel(int32_t device) { return ReadWord(device, "ControlPanel") != 0; }
 
-std::vector<int32_t> GetSampleRateList(int32_t device) { return ReadList<int32_t>(device, "SampleRateList"); }
+std::vector<int32_t> GetDeviceSampleRates(int32_t device) { return ReadList<int32_t>(device, "SampleRateList"); }
 int32_t GetDeviceSampleRate(int32_t device) {
     const int32_t rate = ReadWord(device, "SampleRate");
     return rate > 0 ? rate : 44100;

@@ -25,7 +25,7 @@ int32_t SetEnabledPort(int32_t device, int32_t port, bool output, bool enabled);
 bool HasControlPanel(int32_t device);
 bool OpenControlPanel(int32_t device);
 
-std::vector<int32_t> GetSampleRateList(int32_t device);
+std::vector<int32_t> GetDeviceSampleRates(int32_t device);
 int32_t GetDeviceSampleRate(int32_t device);  // 44100 when it isn't known
 int32_t GetDeviceLatency(int32_t device);
 int32_t GetDeviceInputLatency(int32_t device);

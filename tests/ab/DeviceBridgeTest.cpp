@@ -95,6 +95,20 @@ TEST_F(DeviceBridgeThreads, AStartWithoutSoundIsNoChoice) {
     EXPECT_EQ(Stored("AB AudioDevice"), "");
 }
 
+TEST_F(DeviceBridgeThreads, OffersOnlyRatesThatTheClientCanUse) {
+    struct Choosy : Player {
+        bool AcceptsSampleRate(float rate) override { return rate == 44100; }
+    } player;
+    player.Open(nullptr);
+    player.RestoreDeviceSettings();
+    DeviceBridge& bridge = *player.GetBridge();
+    bridge.SetConversionEnabled(false);
+    EXPECT_EQ(bridge.GetSampleRateList(bridge.GetAudioDevice()), std::vector{44100});
+    bridge.SetConversionEnabled(true);
+    EXPECT_EQ(bridge.GetSampleRateList(bridge.GetAudioDevice()), (std::vector{44100, 48000}));
+    player.Close();
+}
+
 TEST_F(DeviceBridgeThreads, RemembersWhatWasChosen) {
     {
         Player player;

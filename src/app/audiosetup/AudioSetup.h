@@ -25,6 +25,7 @@ public:
     int32_t GetDriverType() const;                 // negative without a device
     std::vector<int32_t> ListDriverTypes() const;  // that the client offers
     std::vector<int32_t> ListDevices(int32_t type) const;
+    std::vector<int32_t> ListSampleRates() const { return mBridge.GetSampleRateList(mSetup.device); }
 
     void SelectDriverType(int32_t type);  // its first device that opens
     void SelectDevice(int32_t device);

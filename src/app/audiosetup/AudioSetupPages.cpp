@@ -43,7 +43,7 @@ void SoundCardPage::Refresh() {
     ShowText(kRateText, setup.device < 0 ? "--" : std::to_string(setup.rate));
     Enable({kDevice}, setup.device >= 0);
     Enable({kInputLabel, kInput, kInputName}, hasInputList);
-    Enable({kRate}, GetSampleRateList(setup.device).size() > 1);
+    Enable({kRate}, mSetup.ListSampleRates().size() > 1);
     Enable({kControlPanel}, HasControlPanel(setup.device));
     GetControl(kControlPanel)->SetVisible(HasControlPanel(setup.device));
     RefreshLatencies();
@@ -144,7 +144,7 @@ bool SoundCardPage::OnControlEvent(int32_t controlId, int32_t event, void* data)
         case kInput: OfferInputDevices(); break;
         case kRate:
             Offer(
-                kRate, GetSampleRateList(device), mSetup.Get().rate, [](int32_t rate) { return std::to_string(rate); },
+                kRate, mSetup.ListSampleRates(), mSetup.Get().rate, [](int32_t rate) { return std::to_string(rate); },
                 [this](int32_t chosen) { mSetup.SetSampleRate(chosen); });
             break;
         case kControlPanel: OpenControlPanel(device); break;
