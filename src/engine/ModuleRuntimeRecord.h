@@ -37,7 +37,6 @@ struct VoiceStatesOf : VoiceStates {
 // side by side, several voices keep one array per word, padded to groups of four and aligned to 16 bytes, so
 // that four voices load at once. The record stays in place while its contents are exchanged.
 struct ModuleRuntimeRecord {
-    int32_t mZero;
     int32_t mNumEventOutputs;
     OutputConnectionList* mpOutputLists;
     TSModul* mpModule;
