@@ -9,6 +9,7 @@
 #include "app/controller/TKalvoro.h"
 #include "gp/Settings.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/SnapBankFile.h"
@@ -210,13 +211,12 @@ void BrowserForm::OpenSnapshotFile(const FileName& file) {
         TFile stream;
         stream.OpenRead(file);
         CheckSnapBankFile(stream);
-        if (!instrument->CreateNewSnapBank(kGuiContext)) return;
-        instrument->SetBankName(file.GetBaseName().c_str(), instrument->mCurrentBank);
-        stream.Seek(0);
-        instrument->LoadSnapBankFile(stream, 0, true);
-        instrument->mModule->RefreshPanelViews(kRefreshSelection);
-        mApp.UpdateSnapshotWindow();
-        mApp.NotifyHostProgramsChanged();
+        RunGroup(*instrument->mEnsemble->mCommandManager, "Load Snapshot Bank", [&] {
+            if (!instrument->CreateNewSnapBank(kGuiContext)) return;
+            instrument->SetBankName(file.GetBaseName().c_str(), instrument->mCurrentBank);
+            stream.Seek(0);
+            instrument->LoadSnapBankFile(stream, 0, true);
+        });
     } catch (const std::exception& error) {
         ShowTextMessageOk(error.what());
     }

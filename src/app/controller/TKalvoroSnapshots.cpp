@@ -74,8 +74,6 @@ static void LoadSnapBank(TKalvoro& app, TInstr& instrument) {
     stream.OpenRead(file);
     instrument.LoadSnapBankFile(stream, instrument.LastUsedSnapshot() + 1, true);
     RememberLastFolder(kSnapshotFolder, file);
-    instrument.mEnsemble->SetModifiedOutsideHistory(true, true);
-    instrument.mModule->RefreshPanelViews(kRefreshSelection);
     instrument.NotifyClients();
     app.NotifyHostProgramsChanged();
 }

@@ -9,13 +9,13 @@ class OrderedModArray : public PointerArray<TSModul> {};
 // An instrument's modules with snapshot values.
 class OrderedSnapModArray : public OrderedModArray {
 public:
-    void AddSnapBank(int32_t bank, bool undo);
+    void AddSnapBank(int32_t bank);
     void DeleteSnapBankInAll(int32_t bank);
-    void SelectSnapBankInAll(int32_t bank, bool undo);
     void StoreSnapInAll(int32_t bank, int32_t snap);
     void DeleteSnapInAll(int32_t bank, int32_t snap);
     void CopySnapInAll(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap);
     void StoreInCurrentArrayAll(int32_t snap);
+    void CarrySnapInAll(int32_t fromBank, int32_t toBank, int32_t snap);  // without a step
 };
 
 // An instrument's Snapshot modules.

@@ -192,9 +192,11 @@ void TSModul::SetVoiceMode(int32_t kind) {
 // ---- The instrument's number of voices changed
 
 void TSModul::ApplyVoiceCount(bool undo) {
-    if (mType == ModuleType::kSnapValue && mpParamX && mpParamX->snapStorage &&
-        mpParamX->snapStorage->entryCount != NumVoices())
-        SetSnapEntryCount(mpParamX, NumVoices(), undo);
+    if (mType == ModuleType::kSnapValue && mpParamX && mpParamX->snapStorage) {
+        // What no undo would bring back is kept: a voice that an overload has taken may return.
+        const int32_t entries = mpParamX->snapStorage->entryCount, voices = NumVoices();
+        if (undo ? entries != voices : entries < voices) SetSnapEntryCount(mpParamX, voices, undo);
+    }
     if (mpCtrlData) mpCtrlData->OnVoiceCountChanged(mpInstr->GetVoices(), undo);
     for (int32_t i = 0; i < mNumChildren; ++i)
         if (mppChild[i]->mType != ModuleType::kInstrument) mppChild[i]->ApplyVoiceCount(undo);

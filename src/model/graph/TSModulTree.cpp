@@ -122,30 +122,15 @@ void TSModul::SetSnapId(int32_t shownNumber) {
 
 // ---- Children
 
-// A new parameter has values for the instrument's present snapshot bank, and for no other.
-static void PrepareSnapshots(TSrcVar* parameter, const TInstr* instrument) {
-    ISnapArray* storage = parameter->snapStorage;
-    if (!storage || !instrument) return;
-    const int32_t bank = instrument->GetCurrentBankNumber();
-    if (bank < 0) return;
-    if (!storage->HasArray(bank)) parameter->UpdateSnapshotEntry(bank);
-    storage->SetCurrentArray(bank);
-    if (bank && storage->HasArray(0)) storage->FreeArray(0);
-}
-
-static bool CreateParameter(TSModul* module, TSrcVar*& parameter) {
-    if (parameter) return false;
+static void CreateParameter(TSModul* module, TSrcVar*& parameter) {
+    if (parameter) return;
     parameter = new TSrcVar(module);
     parameter->AssignConnectionIds();
-    return true;
 }
 
-static void CreateParameters(TSModul* module, bool withSnapshots) {
-    withSnapshots &= module->HasSnapshotValue();
-    if (module->HasParamX() && CreateParameter(module, module->mpParamX) && withSnapshots)
-        PrepareSnapshots(module->mpParamX, module->mpInstr);
-    if (module->HasParamY() && CreateParameter(module, module->mpParamY) && withSnapshots)
-        PrepareSnapshots(module->mpParamY, module->mpInstr);
+static void CreateParameters(TSModul* module) {
+    if (module->HasParamX()) CreateParameter(module, module->mpParamX);
+    if (module->HasParamY()) CreateParameter(module, module->mpParamY);
 }
 
 static void SetInstrumentOfRecord(TSModul* child, TSModul* holder) {
@@ -161,7 +146,7 @@ TSModul* TSModul::CreateChild(int32_t type) {
     child->AllocatePortArrays();
     mAdaptState = kOpen;
     if (!child->mIsThrough) child->CreateRuntimeRecord();
-    CreateParameters(child.get(), true);
+    CreateParameters(child.get());
     child->AllocateGrainBuffers();
     child->SetupFromDescriptor(*child->mpDescriptor);
     child->mpStructView = CreateModViewData(child.get());
@@ -193,7 +178,7 @@ void TSModul::ReleaseRuntime() {
 // A module comes and goes with all that is in it.
 static void JoinInstrument(TSModul* module) {
     if (!module->mIsThrough && !module->mpMem) module->CreateRuntimeRecord();
-    CreateParameters(module, false);
+    CreateParameters(module);
     module->AllocateGrainBuffers();
     module->RegisterWithInstrument();
     SetInstrumentOfRecord(module, module->mpParent);

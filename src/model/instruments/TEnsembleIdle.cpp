@@ -85,6 +85,7 @@ void TEnsemble::ApplyStore(const StoreRequest& request) {
     InstrSnapBank* bank = instrument.mBanks[request.bank];
     if (bank != instrument.mCurrentBank) instrument.SelectSnapBank(bank, false, kGuiContext);
     instrument.StoreSnapshot(request.slot, instrument.NextSnapshotName(), false, 0, kGuiContext);
+    SetModifiedOutsideHistory(true, true);
 }
 
 void TEnsemble::ReportEventLoop(TSModul* module) {

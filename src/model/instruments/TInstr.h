@@ -8,6 +8,7 @@
 #include "model/Forward.h"
 #include "model/graph/OrderedModArray.h"
 #include "model/instruments/VoiceAllocator.h"
+#include "model/snapshots/SnapshotSlots.h"
 #include "tools/TShared.h"
 #include "tools/TStr.h"
 
@@ -31,6 +32,7 @@ public:
 
     void Read(TInOut& stream);
     void Write(TInOut& stream);
+    bool KeepsReadSnapshots() const;
     TShared& GetNotifier() { return mNotifier; }
     void NotifyClients();
     void SetProtected(bool on);
@@ -276,9 +278,11 @@ public:
     void InitSnapshots();
     void DeleteSnapshot(int32_t bank, int32_t slot);
     void CopySnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
+    void MoveSnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
     bool RenameSnapshot(int32_t slot, const TStr& name);
     void StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, bool undo, int32_t mode, EventContext ctx);
     void CopyChildRecalls(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
+    void DeleteChildRecalls(int32_t bank, int32_t slot);
     void StoreBackupSnapshot();
     void MarkSnapshotChanged(EventContext ctx);
     TStr NextSnapshotName() const;
@@ -315,8 +319,10 @@ public:
     bool SetCompare(bool on);
     bool RecallReservedSlot(int32_t slot);
     bool DiffersFromSnapshot(int32_t bank, int32_t slot) const;
-    int32_t LoadSnapBankFile(TInOut& stream, int32_t slot, bool header);  // into the current bank; can't be undone
-    void WriteSnapBankFile(TInOut& stream) const;                         // behind the file's header
+    bool DiffersInside(SnapPlace place) const;
+    int32_t LoadSnapBankFile(TInOut& stream, int32_t slot,
+                             bool header);         // how many came into the current or a new bank
+    void WriteSnapBankFile(TInOut& stream) const;  // behind the file's header
 
 private:
     void WriteVoiceMaster(TInOut& stream) const;
@@ -332,7 +338,15 @@ private:
     bool Learn(int32_t remoteType, int32_t number, bool incremental);
     void StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, EventContext ctx);
     bool MakeRoomAt(int32_t slot);
-    void TakeSide(int32_t slot, bool recall, bool* changed, EventContext ctx);
+    void ReadBankUndoable(TInOut& stream, int32_t version, int32_t first, int32_t count);
+    int32_t FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool append) const;
+    SnapPlace DecodePlace(int32_t code) const;
+    SnapPlace FindUsed(int32_t code) const;
+    SnapPlace GetSelectedPlace() const;
+    SnapPlace GetPlaceFor(int32_t parentBank, int32_t parentSlot) const;  // what the parent's snapshot recalls here
+    int32_t GetParentRecall(int32_t parentBank, int32_t parentSlot) const;
+    void SettleRecall(SnapPlace place, bool values, bool* changed, EventContext ctx);
+    void TakeSide(int32_t slot, bool* changed, EventContext ctx);
     bool SelectForRecall(int32_t slot);
     void RecallSettings(int32_t slot, EventContext ctx);
     void RecallTempo(int32_t slot, EventContext ctx);

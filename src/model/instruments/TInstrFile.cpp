@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
@@ -236,4 +237,12 @@ void TInstr::ReadParentRecalls(TInOut& stream) {
         stream.ReadInt32Array(table, kNumSnapshots);
         std::transform(table, table + kNumSnapshots, table, [this](int32_t code) { return ValidCode(*this, code); });
     }
+    const TSModul* parent = mModule->mpParent;
+    if (parent && parent->mpInstr->KeepsReadSnapshots()) return;
+    for (int32_t*& table : mParentRecalls) delete[] std::exchange(table, nullptr);
+}
+
+// Whether what is read into the instrument comes from it: snapshots of another one mean nothing here.
+bool TInstr::KeepsReadSnapshots() const {
+    return mStreamMode == 1 || (mEnsemble->mPasteTarget && mEnsemble->mPasteSameInstrument);
 }

@@ -453,11 +453,12 @@ void TSrcVar::CreateSnapStorage() {
     delete snapStorage;
     snapStorage = CreateSnapArray(this, entries, 1);
     snapStorage->UpdateParamFlags();
-    UpdateSnapshotEntry(0);
-    snapStorage->SetCurrentArray(0);
+    UpdateSnapshotEntry();
 }
 
-void TSrcVar::UpdateSnapshotEntry(int32_t bank) { snapStorage->CreateArray(bank); }
+void TSrcVar::UpdateSnapshotEntry() {
+    if (!snapStorage->HasCurrentArray()) snapStorage->CreateArray(snapStorage->GetCurrentArray());
+}
 
 void TSrcVar::CopySnapshotValues(TSrcVar* other) {
     for (int32_t bank = 0; snapStorage && other->snapStorage && bank < kNumSnapBanks; ++bank) {
@@ -468,15 +469,11 @@ void TSrcVar::CopySnapshotValues(TSrcVar* other) {
     }
 }
 
-// After a module was read on its own: snapshots of another instrument mean nothing here.
+// After a module was read on its own.
 void TSrcVar::ResetForeignSnapshots() {
-    const TEnsemble& ensemble = *module->mpEnsemble;
-    if (!snapStorage || module->mpInstr->mStreamMode == 1 || (ensemble.mPasteTarget && ensemble.mPasteSameInstrument))
-        return;
+    if (!snapStorage || module->mpInstr->KeepsReadSnapshots()) return;
     for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) snapStorage->FreeArray(bank);
-    const int32_t current = module->mpInstr->GetCurrentBankNumber();
-    snapStorage->CreateArray(current);
-    snapStorage->SetCurrentArray(current);
+    UpdateSnapshotEntry();
 }
 
 // ---- Connections

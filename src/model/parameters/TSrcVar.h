@@ -135,7 +135,7 @@ public:
 
     // Snapshots
     void CreateSnapStorage();
-    void UpdateSnapshotEntry(int32_t bank);
+    void UpdateSnapshotEntry();  // slots for the instrument's present bank
     void CopySnapshotValues(TSrcVar* other);
     void ResetForeignSnapshots();
 
@@ -154,6 +154,5 @@ private:
     void ReadSnapshots(TInOut& stream, bool keep);
     void ReadOldSnapshots(TInOut& stream, int32_t version, bool keep);
     void ReadOldestValues(TInOut& stream);
-    void SelectReadBank(int32_t bank, bool dropFirst);
     void LimitReadValues();
 };

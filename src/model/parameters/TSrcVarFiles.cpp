@@ -72,7 +72,7 @@ void TSrcVar::Write(TInOut& stream) {
 
 void TSrcVar::Read(TInOut& stream) {
     TEnsemble& ensemble = *module->mpEnsemble;
-    const bool keep = module->mpInstr->mStreamMode == 1 || IsPastingIntoSameInstrument(ensemble);
+    const bool keep = module->mpInstr->KeepsReadSnapshots();
     const uint32_t offset =
         ensemble.mApp->GetFileOperation() == kReadingEnsemble || ensemble.mPasteTarget ? 0 : kIdOffset;
     int32_t version = 0, flag = 0;
@@ -207,21 +207,15 @@ void TSrcVar::ReadOldReceiver(TInOut& stream, int32_t version, uint32_t offset) 
 // ---- Snapshots
 
 void TSrcVar::ReadSnapshots(TInOut& stream, bool keep) {
-    int32_t present = 0, bank = 0;
+    int32_t present = 0;
     stream.ReadInt32(present);
     if (!present) return;
     ReadSnapArray(this, stream, keep);
     const bool isPoly = module->mType == ModuleType::kSnapValue && !module->IsForcedMono();
     if (isPoly && IsPastingIntoSameInstrument(*module->mpEnsemble))
         SetSnapEntryCount(this, module->mpInstr->GetVoices(), false);
-    stream.ReadInt32(bank);
-    SelectReadBank(keep && bank >= 0 && bank < kNumSnapBanks ? bank : module->mpInstr->GetCurrentBankNumber(), !keep);
-}
-
-void TSrcVar::SelectReadBank(int32_t bank, bool dropFirst) {
-    if (!snapStorage->HasArray(bank)) snapStorage->CreateArray(bank);
-    snapStorage->SetCurrentArray(bank);
-    if (dropFirst && bank != 0) snapStorage->FreeArray(0);
+    SkipInts(stream, 1);  // the instrument's bank
+    UpdateSnapshotEntry();
 }
 
 void TSrcVar::ReadOldSnapshots(TInOut& stream, int32_t version, bool keep) {
@@ -246,13 +240,11 @@ void TSrcVar::ReadOldSnapshots(TInOut& stream, int32_t version, bool keep) {
         return;
     }
     const int32_t banks = ReadCount(stream, 0, INT32_MAX, sizeof(int32_t));
-    bool hasFirst = false;
     for (int32_t i = 0; i < banks; ++i) {
         int32_t bank = -1;
         stream.ReadInt32(bank);
         if (bank == -1) continue;
         keep = keep && bank >= 0 && bank < kNumSnapBanks;
-        hasFirst |= bank == 0;
         if (keep && !snapStorage->HasArray(bank)) snapStorage->CreateArray(bank);
         float* values = keep ? snapStorage->GetValues(bank) : nullptr;
         const int32_t count = ReadCount(stream, 0, INT32_MAX, sizeof(int32_t));
@@ -263,10 +255,8 @@ void TSrcVar::ReadOldSnapshots(TInOut& stream, int32_t version, bool keep) {
                 values[snap] = version == 6 ? OldSnapshotValue(*this, bits) : BitsToFloat(bits);
         }
     }
-    int32_t selected = 0;
-    stream.ReadInt32(selected);
-    if (selected < 0 || selected >= kNumSnapBanks) selected = module->mpInstr->GetCurrentBankNumber();
-    SelectReadBank(selected, !hasFirst);
+    SkipInts(stream, 1);  // the instrument's bank
+    UpdateSnapshotEntry();
 }
 
 void TSrcVar::ReadOldestValues(TInOut& stream) {

@@ -1,5 +1,7 @@
 #include "model/records/EntryCommands.h"
 
+#include <algorithm>
+
 #include "engine/EngineHold.h"
 #include "model/graph/SnapShotHelperCommand.h"
 #include "model/graph/TInPort.h"
@@ -16,27 +18,61 @@
 // ---- List
 
 void ListCommand::Do() {
-    const ICtrlData& list = *mpModule->mpCtrlData;
-    mOld.clear();
-    for (int32_t i = 0; i < list.GetEntryCount(); ++i) mOld.push_back({list.GetEntryName(i), list.GetEntryValue(i)});
-    Apply(mEdit);
+    const EngineHold hold(*mpModule->mpEnsemble);
+    ListCtrlData& list = *static_cast<ListCtrlData*>(mpModule->mpCtrlData);
+    const float heard = mpModule->mpParamX->GetCurrentOutputValue();
+    mOld = list.GetEntries();
+    list.NumberEntries();
+    mEdit(list);
+    mFormerIndices.clear();
+    std::vector<int32_t> newIndices(mOld.size(), -1);
+    for (const ListCtrlData::ListEntry& entry : list.GetEntries()) {
+        if (entry.mFormerIndex >= 0) newIndices[entry.mFormerIndex] = static_cast<int32_t>(mFormerIndices.size());
+        mFormerIndices.push_back(entry.mFormerIndex);
+    }
+    mChoices.clear();
+    Follow(newIndices, heard);
 }
 
 void ListCommand::Undo() {
-    Apply([this](ListCtrlData& list) {
-        list.SetEntryCount(static_cast<int32_t>(mOld.size()));
-        for (int32_t i = 0; i < std::ssize(mOld); ++i) {
-            list.SetEntryLabel(i, mOld[i].mLabel);
-            list.SetEntryValue(i, mOld[i].mValue);
-        }
-    });
-}
-
-void ListCommand::Apply(const Edit& edit) {
     const EngineHold hold(*mpModule->mpEnsemble);
     const float heard = mpModule->mpParamX->GetCurrentOutputValue();
-    edit(*static_cast<ListCtrlData*>(mpModule->mpCtrlData));
-    if (mpModule->mpParamX->GetCurrentOutputValue() != heard) mpModule->SendOutputValues(kGuiContext);
+    static_cast<ListCtrlData*>(mpModule->mpCtrlData)->SetEntries(mOld);
+    Follow(mFormerIndices, heard);
+}
+
+// Everything that chooses an entry: the List itself, its default and its snapshots, each with a number of its own.
+template <class Operation>
+static void ForEachChoice(TSrcVar& parameter, const Operation& operation) {
+    operation(-1, parameter.value);
+    operation(-2, parameter.defaultValue);
+    for (int32_t bank = 0; parameter.snapStorage && bank < kNumSnapBanks; ++bank) {
+        float* const values = parameter.snapStorage->GetValues(bank);
+        for (int32_t slot = 0; values && slot < kNumSnapSlots; ++slot)
+            if (values[slot] >= 0) operation(bank * 256 + slot, values[slot]);
+    }
+}
+
+// Values count the entries from the last one; 0 is none.
+void ListCommand::Follow(const std::vector<int32_t>& newIndices, float heard) {
+    TSrcVar& parameter = *mpModule->mpParamX;
+    const auto oldCount = static_cast<int32_t>(newIndices.size());
+    const int32_t newCount = parameter.GetEntryCount();
+    std::map<int32_t, Choice> choices;
+    ForEachChoice(parameter, [&](int32_t place, float& value) {
+        const float before = value;
+        const auto last = mChoices.find(place);
+        if (last != mChoices.end() && last->second.after == value) {
+            value = last->second.before;
+        } else if (const int32_t position = static_cast<int32_t>(value * oldCount + 0.5f); position > 0) {
+            int32_t index = std::max(oldCount - position, 0);
+            while (index < oldCount && newIndices[index] < 0) ++index;
+            value = parameter.PositionToValue(newCount - (index < oldCount ? newIndices[index] : newCount - 1));
+        }
+        choices[place] = {before, value};
+    });
+    mChoices = std::move(choices);
+    if (parameter.GetCurrentOutputValue() != heard) mpModule->SendOutputValues(kGuiContext);
     mpModule->RefreshPanelViews(kRefreshAllAndLayout);
 }
 

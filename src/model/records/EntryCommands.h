@@ -1,13 +1,15 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "model/instruments/BaseCommand.h"
 #include "model/records/ListCtrlData.h"
 #include "model/records/TextCtrlData.h"
 
-// Any edit of a List's entries. Undo brings all of them back.
+// Any edit of a List's entries. The List, its default and its snapshots stay with the entries that they have chosen;
+// those of a removed entry get a neighbour until Undo brings it back.
 class ListCommand : public BaseCommand {
 public:
     using Edit = std::function<void(ListCtrlData&)>;
@@ -18,11 +20,17 @@ public:
     void Undo() override;
 
 private:
-    void Apply(const Edit& edit);
+    struct Choice {
+        float before, after;
+    };
+
+    void Follow(const std::vector<int32_t>& newIndices, float heard);
 
     TSModul* mpModule;
     Edit mEdit;
     std::vector<ListCtrlData::ListEntry> mOld;
+    std::vector<int32_t> mFormerIndices;  // of the entries after the edit
+    std::map<int32_t, Choice> mChoices;   // what was changed last, by place
 };
 
 // The same for the texts of a Multi Text.

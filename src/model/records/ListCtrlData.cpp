@@ -25,6 +25,10 @@ static ListCtrlData::ListEntry MakeEntry(int32_t number) {
     return {TStr::ConstructFormatted("Entry %d", number), static_cast<float>(number)};
 }
 
+void ListCtrlData::NumberEntries() {
+    for (int32_t i = 0; i < GetEntryCount(); ++i) mEntries[i].mFormerIndex = i;
+}
+
 int32_t ListCtrlData::AppendEntry(bool named) {
     mEntries.push_back(named ? MakeEntry(GetEntryCount() + 1) : ListEntry());
     return GetEntryCount() - 1;

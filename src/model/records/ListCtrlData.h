@@ -11,6 +11,7 @@ public:
     struct ListEntry {
         TStr mLabel;
         float mValue = 0;
+        int32_t mFormerIndex = -1;  // while an edit is made; -1 new
     };
     static constexpr int32_t kMaxEntries = 65536;
 
@@ -21,6 +22,9 @@ public:
     float GetEntryValue(int32_t index) const override { return Has(index) ? mEntries[index].mValue : 0; }
     TStr GetEntryName(int32_t index) const override { return Has(index) ? mEntries[index].mLabel : TStr(); }
 
+    const std::vector<ListEntry>& GetEntries() const { return mEntries; }
+    void SetEntries(const std::vector<ListEntry>& entries) { mEntries = entries; }
+    void NumberEntries();
     int32_t AppendEntry(bool named);  // its index
     void SetEntryCount(int32_t count);
     void InsertEntry(int32_t index);

@@ -45,6 +45,7 @@ std::unique_ptr<SnapSlots> ISnapArray::NewSlots() const {
 }
 
 void ISnapArray::CreateArray(int32_t bank) { mBanks[bank] = NewSlots(); }
+int32_t ISnapArray::GetCurrentArray() const { return owner->module->mpInstr->GetCurrentBankNumber(); }
 float* ISnapArray::GetValues(int32_t bank) { return mBanks[bank] ? mBanks[bank]->Singles() : nullptr; }
 const float* ISnapArray::GetStored(int32_t bank, int32_t snap) const {
     return mBanks[bank] ? mBanks[bank]->Get(snap) : nullptr;
@@ -89,6 +90,10 @@ void ISnapArray::Recall(int32_t bank, int32_t snap, bool* changed, EventContext 
     if (const float* stored = GetStored(bank, snap)) ApplyTo(changed, ctx, stored);
 }
 
+void ISnapArray::RecallAgain(int32_t bank, int32_t snap, bool* changed, EventContext ctx) {
+    if (DiffersFromCurrent(bank, snap) && ApplyAgain(GetStored(bank, snap), ctx)) *changed = true;
+}
+
 void ISnapArray::RecallDefault(bool* changed, EventContext ctx) {
     for (int32_t i = 0; i < GetShape().Count(); ++i) mScratch[i] = GetDefault(i % parameterCount);
     ApplyTo(changed, ctx, mScratch.data());
@@ -131,8 +136,13 @@ void ISnapArray::RandomizeTowardDefault(int32_t bank, int32_t snap, bool* change
 void ISnapArray::Morph(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, EventContext ctx) {
     const float* a = GetStored(bankA, snapA);
     const float* b = GetStored(bankB, snapB);
-    if (!a || !b) return;
     const float position = owner->module->mpInstr->mMorphPosition;
+    // At the ends nothing is computed: the other side may lack the value, or be too far away to subtract it.
+    if (position == 0 || position == 1) {
+        if (const float* end = position == 0 ? a : b) ApplyTo(nullptr, ctx, end);
+        return;
+    }
+    if (!a || !b) return;
     for (int32_t i = 0; i < GetShape().Count(); ++i) mScratch[i] = a[i] + (b[i] - a[i]) * position;
     ApplyTo(nullptr, ctx, mScratch.data());
 }
@@ -142,6 +152,7 @@ void ISnapArray::MorphDefault(int32_t bank, int32_t snap, bool from, EventContex
     if (!stored) return;
     const float morph = owner->module->mpInstr->mMorphPosition;
     const float position = from ? 1 - morph : morph;
+    if (position == 1) return RecallDefault(nullptr, ctx);
     for (int32_t i = 0; i < GetShape().Count(); ++i)
         mScratch[i] = stored[i] + (GetDefault(i % parameterCount) - stored[i]) * position;
     ApplyTo(nullptr, ctx, mScratch.data());

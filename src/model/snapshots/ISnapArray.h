@@ -28,6 +28,7 @@ public:
         bool recallBackup = false, recallDefault = false, recallAB = false, compare = false;
     } flags;
     void UpdateParamFlags();
+    bool KeepsAnyValue() const;  // unlike controls, which stay within 0..1
 
     int32_t entryCount;  // voices of a Snap Value, elements of a Snap Value []
     int32_t parameterCount;
@@ -37,17 +38,19 @@ public:
     bool HasArray(int32_t bank) const { return mBanks[bank] != nullptr; }
     void CreateArray(int32_t bank);  // empty
     void FreeArray(int32_t bank) { mBanks[bank].reset(); }
-    void SetCurrentArray(int32_t bank) { mCurrentBank = bank; }
-    bool HasCurrentArray() const { return mBanks[mCurrentBank] != nullptr; }
-    int32_t GetCurrentArray() const { return mCurrentBank; }
+    int32_t GetCurrentArray() const;  // the bank that the instrument has selected
+    bool HasCurrentArray() const { return HasArray(GetCurrentArray()); }
     float* GetValues(int32_t bank);  // the 130 stored numbers; null without the bank or when values are longer
     const float* GetStored(int32_t bank, int32_t snap) const;  // null: empty
+    SnapValues CopyStored(int32_t bank, int32_t snap) const;
 
     // From slots to the control. changed becomes true when a wire's path changed with the value.
     void Recall(int32_t bank, int32_t snap, bool* changed, EventContext ctx);
     void RecallFromCurrentArray(int32_t snap, bool* changed, EventContext ctx) {
-        Recall(mCurrentBank, snap, changed, ctx);
+        Recall(GetCurrentArray(), snap, changed, ctx);
     }
+    // After other controls were recalled, which may have moved this one: silently toward those.
+    void RecallAgain(int32_t bank, int32_t snap, bool* changed, EventContext ctx);
     void RecallDefault(bool* changed, EventContext ctx);
     void Randomize(bool* changed, EventContext ctx);
     void RandomizeBetween(int32_t bankA, int32_t snapA, int32_t bankB, int32_t snapB, bool* changed, EventContext ctx);
@@ -59,12 +62,13 @@ public:
 
     // From the control to slots: at once, or as commands
     void StoreInCurrentArray(int32_t snap);
+    void CarrySnap(int32_t fromBank, int32_t toBank, int32_t snap);
     void StoreSnap(int32_t bank, int32_t snap);
+    void RegisterStored(int32_t bank, int32_t snap, SnapValues before);  // it has the new value already
     void DeleteSnap(int32_t bank, int32_t snap);
     void CopySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap);
     void AddSnapArray(int32_t bank);
     void DeleteSnapArray(int32_t bank);
-    void SelectSnapArray(int32_t bank);
 
     struct Definition {
         float defaultValue = 0, min = 0, max = 1, clipping = 0;
@@ -112,15 +116,14 @@ protected:
 
     // Makes the values the module's, and sends them on. True when a wire's path changed.
     virtual bool Apply(const float* values, EventContext ctx) = 0;
+    virtual bool ApplyAgain(const float* values, EventContext ctx) { return Apply(values, ctx); }
 
     void MorphDefault(int32_t bank, int32_t snap, bool from, EventContext ctx);
-    bool KeepsAnyValue() const;  // unlike controls, which stay within 0..1
     const float* Current() const;
     float* Current();
     Definition GetDefinition(int32_t parameter) const;
     void SetDefinition(int32_t parameter, const Definition& definition);
     SnapValues CopyCurrent() const;
-    SnapValues CopyStored(int32_t bank, int32_t snap) const;
     void SwapStored(int32_t bank, int32_t snap, SnapValues& values);
     std::unique_ptr<SnapSlots> NewSlots() const;
     void ApplyTo(bool* changed, EventContext ctx, const float* values);
@@ -132,7 +135,6 @@ protected:
     void ReadCurrent(TInOut& stream);
     void ReadBanks(TInOut& stream, bool dense, bool load);
 
-    int32_t mCurrentBank = 0;
     float mClipping = 0;
     std::vector<Definition> mDefinitions;  // several parameters only
     std::vector<float> mCurrent;           // several numbers only; else the TSrcVar's value

@@ -46,7 +46,39 @@ void SnapSlotRecord::PutInto(InstrSnapBank& bank, int32_t slot) const {
     if (bank.mTempo) (*bank.mTempo)[slot] = tempo;
 }
 
-void InstrSnapCommand::NotifyHost() const { mInstrument->mEnsemble->mApp->NotifyHostProgramsChanged(); }
+// ---- What is at hand
+
+SnapsAtHand SnapsAtHand::Of(const TInstr& instrument) {
+    return {
+        {Code(instrument.mSelectedBank, instrument.mSelectedSnapshot), instrument.mSnapshotA, instrument.mSnapshotB}};
+}
+
+void SnapsAtHand::PutInto(TInstr& instrument) const {
+    const int32_t selected = codes[kSelected];
+    instrument.mSelectedBank = selected < 0 ? instrument.GetCurrentBankNumber() : selected / 256;
+    instrument.mSelectedSnapshot = selected < 0 ? 0 : selected % 256;
+    if (const InstrSnapBank* bank = instrument.mBanks[instrument.mSelectedBank])
+        instrument.mSnapshotName = bank->mNames[instrument.mSelectedSnapshot];
+    instrument.mSnapshotA = codes[kSourceA];
+    instrument.mSnapshotB = codes[kSourceB];
+}
+
+// What a step has put at hand makes room for what was there. What the user has chosen since then stays, and goes back
+// to its old place if the step has moved it.
+static void TakeBack(TInstr& instrument, const SnapsAtHand& before, const SnapsAtHand& after, int32_t from = -1,
+                     int32_t to = -1) {
+    SnapsAtHand now = SnapsAtHand::Of(instrument);
+    for (int32_t use = 0; use < SnapsAtHand::kNumUses; ++use) {
+        int32_t& code = now.codes[use];
+        code = code == after.codes[use] ? before.codes[use] : code == to ? from : code;
+    }
+    now.PutInto(instrument);
+}
+
+void InstrSnapCommand::NotifyAll() const {
+    mInstrument->mModule->RefreshPanelViews(kRefreshSelection);
+    mInstrument->mEnsemble->mApp->NotifyHostProgramsChanged();
+}
 
 StoreInstrSnapCommand::StoreInstrSnapCommand(TInstr* instrument, int32_t slot, const TStr& name)
     : InstrSnapCommand(instrument, "Store Instrument Snap"),
@@ -67,24 +99,28 @@ void StoreInstrSnapCommand::Do() {
         mInstrument->mTranspose = mNew.noteShift;
         mInstrument->mTuning = mNew.tune;
     }
+    mBefore = mAfter = SnapsAtHand::Of(*mInstrument);
+    const SnapsAtHand::Use side = mInstrument->mMorphTarget > 0.5f ? SnapsAtHand::kSourceB : SnapsAtHand::kSourceA;
+    mAfter.codes[SnapsAtHand::kSelected] = mAfter.codes[side] = Code(mBank, mSlot);
     Apply(mNew, redoing);
+    mAfter.PutInto(*mInstrument);
 }
 
-void StoreInstrSnapCommand::Undo() { Apply(mOld, true); }
+void StoreInstrSnapCommand::Undo() {
+    Apply(mOld, true);
+    TakeBack(*mInstrument, mBefore, mAfter);
+}
 
 void StoreInstrSnapCommand::Apply(const SnapSlotRecord& record, bool restoreTempo) {
     TEnsemble& ensemble = *mInstrument->mEnsemble;
     InstrSnapBank* bank = mInstrument->mBanks[mBank];
     if (!bank) return;
     record.PutInto(*bank, mSlot);
-    mInstrument->mSelectedBank = mBank;
-    mInstrument->mSelectedSnapshot = mSlot;
-    mInstrument->mSnapshotName = record.name;
     if (bank->mTempo && restoreTempo && record.tempo > 0 && ensemble.mTempoBySnapshot) {
         ensemble.mAudioEngine->SetTempo(record.tempo, kGuiContext);
         ensemble.mApp->UpdateToolbar();
     }
-    NotifyHost();
+    NotifyAll();
 }
 
 RenameSnapCommand::RenameSnapCommand(TInstr* instrument, int32_t slot, const TStr& name)
@@ -95,8 +131,7 @@ RenameSnapCommand::RenameSnapCommand(TInstr* instrument, int32_t slot, const TSt
 
 void RenameSnapCommand::Do() {
     if (InstrSnapBank* bank = mInstrument->mBanks[mBank]) std::swap(bank->mNames[mSlot], mName);
-    mInstrument->mModule->RefreshPanelViews(kRefreshSelection);
-    NotifyHost();
+    NotifyAll();
 }
 
 void ReplaceSnapCommand::Do() {
@@ -105,23 +140,18 @@ void ReplaceSnapCommand::Do() {
     const SnapSlotRecord old = SnapSlotRecord::Of(*bank, mSlot);
     mRecord.PutInto(*bank, mSlot);
     mRecord = old;
-    NotifyHost();
+    NotifyAll();
 }
 
 CopyInstrSnapCommand::CopyInstrSnapCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot, int32_t toBank,
                                            int32_t toSlot)
-    : ReplaceSnapCommand(instrument, "Copy Instrument Snap") {
-    mBank = toBank;
-    mSlot = toSlot;
-    mRecord = SnapSlotRecord::Of(*instrument->mBanks[fromBank], fromSlot);
-}
+    : ReplaceSnapCommand(instrument, "Copy Instrument Snap", toBank, toSlot,
+                         SnapSlotRecord::Of(*instrument->mBanks[fromBank], fromSlot)) {}
 
 // The name and settings stay: an empty slot keeps its earlier name.
 DeleteSnapCommand::DeleteSnapCommand(TInstr* instrument, int32_t bank, int32_t slot)
-    : ReplaceSnapCommand(instrument, "Delete Instr Snap") {
-    mBank = bank;
-    mSlot = slot;
-    mRecord = SnapSlotRecord::Of(*instrument->mBanks[bank], slot);
+    : ReplaceSnapCommand(instrument, "Delete Instr Snap", bank, slot,
+                         SnapSlotRecord::Of(*instrument->mBanks[bank], slot)) {
     mRecord.used = false;
 }
 
@@ -134,7 +164,9 @@ void ParentRecallsBaseCommand::Do() {
         mOldTables[bank] = std::make_unique<Table>();
         std::copy_n(mInstrument->mParentRecalls[bank], kNumSnapshots, mOldTables[bank]->begin());
     }
+    mBefore = SnapsAtHand::Of(*mInstrument);
     Change();
+    mAfter = SnapsAtHand::Of(*mInstrument);
     DropEmptyTables();
 }
 
@@ -146,6 +178,7 @@ void ParentRecallsBaseCommand::Undo() {
             delete[] std::exchange(mInstrument->mParentRecalls[bank], nullptr);
         }
     }
+    TakeBack(*mInstrument, mBefore, mAfter, mFrom, mTo);
 }
 
 int32_t* ParentRecallsBaseCommand::TableFor(int32_t parentBank) {
@@ -174,7 +207,7 @@ ParentRecallsCommand::ParentRecallsCommand(TInstr* child, int32_t parentBank, in
     : ParentRecallsBaseCommand(child, "Store ParentRecalls"),
       mParentBank(parentBank),
       mParentSlot(parentSlot),
-      mCode(Code(ownBank, ownSlot)) {}
+      mCode(ownSlot < 0 ? -1 : Code(ownBank, ownSlot)) {}
 
 void ParentRecallsCommand::Change() {
     if (mParentSlot >= 0 && mParentSlot < kNumSnapshots) TableFor(mParentBank)[mParentSlot] = mCode;
@@ -196,18 +229,26 @@ void DeleteParentBankRecallsCommand::Change() {
     ForEachEntry([this](int32_t& entry) {
         if (entry >= 0 && entry / 256 == mBank) entry = -1;
     });
+    SnapsAtHand hand = SnapsAtHand::Of(*mInstrument);
+    for (int32_t& code : hand.codes)
+        if (code >= 0 && code / 256 == mBank) code = -1;
+    hand.PutInto(*mInstrument);
 }
 
 CopyParentRecallsCommand::CopyParentRecallsCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot,
                                                    int32_t toBank, int32_t toSlot)
-    : ParentRecallsBaseCommand(instrument, "Copy ParentRecalls for Snap and Bank"),
-      mFrom(Code(fromBank, fromSlot)),
-      mTo(Code(toBank, toSlot)) {}
+    : ParentRecallsBaseCommand(instrument, "Copy ParentRecalls for Snap and Bank") {
+    mFrom = Code(fromBank, fromSlot);
+    mTo = Code(toBank, toSlot);
+}
 
 void CopyParentRecallsCommand::Change() {
     ForEachEntry([this](int32_t& entry) {
         if (entry == mFrom) entry = mTo;
     });
+    SnapsAtHand hand = SnapsAtHand::Of(*mInstrument);
+    for (int32_t& code : hand.codes) code = code == mFrom ? mTo : code == mTo ? -1 : code;  // that one is gone
+    hand.PutInto(*mInstrument);
 }
 
 // ---- Banks
@@ -248,9 +289,8 @@ SelectBankCommand::SelectBankCommand(TInstr* instrument, int32_t bank)
 
 void SelectBankCommand::Do() {
     const int32_t old = mInstrument->GetCurrentBankNumber();
-    if (InstrSnapBank* bank = mInstrument->mBanks[mBank]) mInstrument->mCurrentBank = bank;
+    if (InstrSnapBank* bank = mInstrument->mBanks[mBank]) mInstrument->SelectSnapBank(bank, false, kGuiContext);
     mBank = old;
-    mInstrument->mModule->RefreshPanelViews(kRefreshSelection);
 }
 
 SetBankNameCmd::SetBankNameCmd(TInstr* instrument, int32_t bank, const TStr& name)

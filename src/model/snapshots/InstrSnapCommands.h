@@ -21,11 +21,20 @@ struct SnapSlotRecord {
     void PutInto(InstrSnapBank& bank, int32_t slot) const;
 };
 
+// The snapshots that an instrument has at hand, as bank x 256 + slot: the selected one, and the morph's sources.
+struct SnapsAtHand {
+    enum Use : int32_t { kSelected, kSourceA, kSourceB, kNumUses };
+    std::array<int32_t, kNumUses> codes;
+
+    static SnapsAtHand Of(const TInstr& instrument);
+    void PutInto(TInstr& instrument) const;
+};
+
 class InstrSnapCommand : public BaseCommand {
 protected:
     InstrSnapCommand(TInstr* instrument, const char* name)
         : BaseCommand(name, kUpdateProperties | kUpdateSnapshotWindow), mInstrument(instrument) {}
-    void NotifyHost() const;
+    void NotifyAll() const;  // the panel's header and the host
 
     TInstr* mInstrument;
 };
@@ -41,6 +50,7 @@ private:
 
     int32_t mBank, mSlot;
     SnapSlotRecord mOld, mNew;
+    SnapsAtHand mBefore{}, mAfter{};
 };
 
 class RenameSnapCommand : public InstrSnapCommand {
@@ -57,12 +67,13 @@ private:
 // Exchanges the records of two times: after Do the slot is empty, or as another one is.
 class ReplaceSnapCommand : public InstrSnapCommand {
 public:
+    ReplaceSnapCommand(TInstr* instrument, const char* name, int32_t bank, int32_t slot, SnapSlotRecord record)
+        : InstrSnapCommand(instrument, name), mBank(bank), mSlot(slot), mRecord(std::move(record)) {}
     void Do() override;
     void Undo() override { Do(); }
 
 protected:
-    using InstrSnapCommand::InstrSnapCommand;
-    int32_t mBank = 0, mSlot = 0;
+    int32_t mBank, mSlot;
     SnapSlotRecord mRecord;
 };
 
@@ -76,7 +87,7 @@ public:
     DeleteSnapCommand(TInstr* instrument, int32_t bank, int32_t slot);
 };
 
-// Edits of the tables that say what this instrument recalls with its parent's snapshots.
+// Edits of the tables that say what this instrument recalls with its parent's snapshots, and of what it has at hand.
 class ParentRecallsBaseCommand : public InstrSnapCommand {
 public:
     void Do() override;
@@ -90,10 +101,13 @@ protected:
     template <class Operation>
     void ForEachEntry(const Operation& operation);
 
+    int32_t mFrom = -1, mTo = -1;  // where a snapshot has moved
+
 private:
     void DropEmptyTables();
 
     std::array<std::unique_ptr<Table>, kNumSnapBanks> mOldTables;
+    SnapsAtHand mBefore{}, mAfter{};
 };
 
 class ParentRecallsCommand : public ParentRecallsBaseCommand {
@@ -123,13 +137,13 @@ private:
     int32_t mBank;
 };
 
+// A snapshot has moved: whatever names it follows.
 class CopyParentRecallsCommand : public ParentRecallsBaseCommand {
 public:
     CopyParentRecallsCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
 
 private:
     void Change() override;
-    int32_t mFrom, mTo;
 };
 
 // Keeps the bank while the instrument doesn't have it.

@@ -83,17 +83,6 @@ public:
     }
 };
 
-class SelectSnapArrayCommand : public SnapArrayCommand {
-public:
-    SelectSnapArrayCommand(TSrcVar* parameter, int32_t bank)
-        : SnapArrayCommand(parameter, "Select Snap Array"), mNewBank(bank), mOldBank(Storage().GetCurrentArray()) {}
-    void Do() override { Storage().SetCurrentArray(mNewBank); }
-    void Undo() override { Storage().SetCurrentArray(mOldBank); }
-
-private:
-    int32_t mNewBank, mOldBank;
-};
-
 // Gives the storage another number of entries or parameters. What is cut off waits here for Undo.
 class ReshapeCommand : public SnapArrayCommand {
 public:
@@ -142,20 +131,32 @@ static std::vector<int32_t> SameColumns(int32_t count) {
 // ---- Edits of the storage
 
 void ISnapArray::StoreInCurrentArray(int32_t snap) {
-    if (HasCurrentArray()) mBanks[mCurrentBank]->Set(snap, Current());
+    if (!HasCurrentArray()) CreateArray(GetCurrentArray());
+    mBanks[GetCurrentArray()]->Set(snap, Current());
+}
+
+void ISnapArray::CarrySnap(int32_t fromBank, int32_t toBank, int32_t snap) {
+    const float* stored = GetStored(fromBank, snap);
+    if (!HasArray(toBank) && stored) CreateArray(toBank);
+    if (HasArray(toBank)) mBanks[toBank]->Set(snap, stored);
 }
 
 void ISnapArray::StoreSnap(int32_t bank, int32_t snap) {
     owner->GetCommandManager(true)->Execute(new StoreSnapCommand(owner, bank, snap, CopyCurrent(), "Store Snap"));
 }
 
+void ISnapArray::RegisterStored(int32_t bank, int32_t snap, SnapValues before) {
+    if (before.values.empty() && !GetStored(bank, snap)) return;
+    owner->GetCommandManager(true)->Register(new StoreSnapCommand(owner, bank, snap, std::move(before), "Load Snap"));
+}
+
 void ISnapArray::DeleteSnap(int32_t bank, int32_t snap) {
-    if (HasArray(bank))
+    if (GetStored(bank, snap))
         owner->GetCommandManager(true)->Execute(new StoreSnapCommand(owner, bank, snap, {}, "Delete Snap"));
 }
 
 void ISnapArray::CopySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap) {
-    if (!HasArray(toBank) || !GetStored(fromBank, fromSnap)) return;
+    if (!GetStored(fromBank, fromSnap)) return DeleteSnap(toBank, toSnap);
     SnapValues value = CopyStored(fromBank, fromSnap);
     owner->GetCommandManager(true)->Execute(new StoreSnapCommand(owner, toBank, toSnap, std::move(value), "Copy Snap"));
 }
@@ -165,9 +166,6 @@ void ISnapArray::AddSnapArray(int32_t bank) {
 }
 void ISnapArray::DeleteSnapArray(int32_t bank) {
     owner->GetCommandManager(true)->Execute(new DelSnapArrayCommand(owner, bank));
-}
-void ISnapArray::SelectSnapArray(int32_t bank) {
-    owner->GetCommandManager(true)->Execute(new SelectSnapArrayCommand(owner, bank));
 }
 
 // ---- Its shape

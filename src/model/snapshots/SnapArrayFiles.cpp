@@ -174,8 +174,9 @@ void ISnapArray::ReadSnapshotRange(TInOut& stream, int32_t first, int32_t count,
         stream.ReadInt32(present);
         if (!present) continue;
         ReadValue(stream, value, shape.Count());
-        if (snap >= kNumSnapSlots || !HasCurrentArray()) continue;
-        if (const float* old = GetStored(mCurrentBank, snap)) {
+        if (snap >= kNumSnapshots || !HasCurrentArray()) continue;
+        const int32_t bank = GetCurrentArray();
+        if (const float* old = GetStored(bank, snap)) {
             stored.assign(old, old + GetShape().Count());
         } else {
             stored.clear();
@@ -184,7 +185,7 @@ void ISnapArray::ReadSnapshotRange(TInOut& stream, int32_t first, int32_t count,
         for (int32_t e = 0; e < std::min(entryCount, shape.entries); ++e)
             for (int32_t p = 0; p < std::min(parameterCount, shape.parameters); ++p)
                 stored[e * parameterCount + p] = value[e * shape.parameters + p];
-        mBanks[mCurrentBank]->Set(snap, stored.data());
+        mBanks[bank]->Set(snap, stored.data());
     }
 }
 

@@ -7,9 +7,11 @@
 #include "engine/EngineHold.h"
 #include "gp/Messages.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
+#include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/ForEachStorage.h"
-#include "model/snapshots/InstrSnapBank.h"
+#include "model/snapshots/InstrSnapCommands.h"
 #include "resources/MessageIds.h"
 #include "tools/TFile.h"
 #include "tools/TInOut.h"
@@ -26,14 +28,9 @@ constexpr int32_t kNewestVersion = 426;
 constexpr int32_t kFirstSnapId = 10000;
 constexpr int32_t kShortestSnapshot = 5 * sizeof(int32_t);
 
-enum class PlaceChoice { kHere, kNewBank, kNothing };
-
-PlaceChoice AskWhere() {
+bool AskForNewBank() {
     const char* question = "Not enough storage locations in this bank! Load into a new bank?";
-    const int32_t answer = ShowMessageBox(question, kButtonsYesNoCancel);
-    return answer == kButtonYes  ? PlaceChoice::kNewBank
-           : answer == kButtonNo ? PlaceChoice::kNothing
-                                 : PlaceChoice::kHere;
+    return ShowMessageBox(question, kButtonsYesNoCancel) == kButtonYes;
 }
 
 void ReadSnapshot(TInOut& stream, int32_t version, InstrSnapBank& bank, int32_t slot) {
@@ -83,7 +80,7 @@ void ReadOldValues(TInOut& stream, int32_t version, TSrcVar* parameter, int32_t 
             stream.ReadInt32(position);
         else
             stream.ReadFloat(value);
-        if (!values || slot >= (version < 320 ? kNumSnapshots : kNumSnapSlots)) continue;
+        if (!values || slot >= kNumSnapshots) continue;
         if (version < 260 && parameter->module->mType == ModuleType::kFader) position *= 1000;
         values[slot] = version < 320 ? parameter->LegacyValueToValue(position) : value;
         if (version < 346) parameter->AlignSnapshotValue(slot);
@@ -114,8 +111,8 @@ void ReadModule(TInOut& stream, ModuleFinder& finder, int32_t first, int32_t cou
 void ReadBank(TInOut& stream, int32_t version, TInstr* instrument, int32_t slot, int32_t count) {
     InstrSnapBank surplus(0, false);  // takes what has no slot
     for (int32_t i = slot; i < slot + count && stream.GetStorage()->IsGood(); ++i)
-        ReadSnapshot(stream, version, instrument && i < kNumSnapSlots ? *instrument->mCurrentBank : surplus,
-                     i < kNumSnapSlots ? i : 0);
+        ReadSnapshot(stream, version, instrument && i < kNumSnapshots ? *instrument->mCurrentBank : surplus,
+                     i < kNumSnapshots ? i : 0);
 
     const int32_t modules = ReadCount(stream, 0, INT32_MAX, 0);
     ModuleFinder finder(instrument, version);
@@ -129,7 +126,7 @@ void ReadBank(TInOut& stream, int32_t version, TInstr* instrument, int32_t slot,
     }
 }
 
-// The number of snapshots, once the file is known to be whole: loading it can't be undone.
+// The number of snapshots, once the file is known to be whole.
 int32_t ReadCheckedCount(TInOut& stream, int32_t version) {
     try {
         const int32_t count = ReadCount(stream, 0, INT32_MAX, version >= 342 ? kShortestSnapshot : 2 * sizeof(int32_t));
@@ -186,17 +183,37 @@ int32_t TInstr::LoadSnapBankFile(TInOut& stream, int32_t slot, bool header) {
     if (header) ReadFileHeaderOrThrow(stream);
     const int32_t version = ReadBankVersion(stream);
     const int32_t count = ReadCheckedCount(stream, version);
-    if (count > kNumSnapshots - slot) {
-        const PlaceChoice choice = AskWhere();
-        if (choice == PlaceChoice::kNothing) return count;
-        if (choice == PlaceChoice::kNewBank) {
-            if (!CreateNewSnapBank(kGuiContext)) return 0;
-            slot = 0;
-        }
-    }
+    const bool isTooLong = count > kNumSnapshots - slot;
+    if (isTooLong && !AskForNewBank()) return 0;
+    int32_t loaded = 0;
+    RunGroup(*mEnsemble->mCommandManager, "Load Snapshot Bank", [&] {
+        if (isTooLong && !CreateNewSnapBank(kGuiContext)) return;
+        loaded = count;
+        ReadBankUndoable(stream, version, isTooLong ? 0 : slot, count);
+    });
+    return loaded;
+}
+
+// The file is read into the slots at once. Then the history is given what was there.
+void TInstr::ReadBankUndoable(TInOut& stream, int32_t version, int32_t first, int32_t count) {
     const EngineHold hold(*mEnsemble);
-    ReadBank(stream, version, this, slot, count);
-    return count;
+    CommandManager& history = *mEnsemble->mCommandManager;
+    const int32_t bank = GetCurrentBankNumber(), end = std::min(first + count, kNumSnapshots);
+    std::vector<std::pair<ISnapArray*, SnapValues>> values;
+    std::vector<SnapSlotRecord> records;
+    for (int32_t slot = first; slot < end; ++slot) {
+        records.push_back(SnapSlotRecord::Of(*mCurrentBank, slot));
+        if (!records.back().used) SnapSlotRecord().PutInto(*mCurrentBank, slot);
+        for (const TSModul* module : *mSnapModules)
+            ForEachStorage(*module, [&](ISnapArray& it) { values.emplace_back(&it, it.CopyStored(bank, slot)); });
+    }
+    ReadBank(stream, version, this, first, count);
+    auto value = values.begin();
+    for (int32_t slot = first; slot < end; ++slot) {
+        history.Register(new ReplaceSnapCommand(this, "Load Snapshot", bank, slot, records[slot - first]));
+        for (size_t i = 0; i < values.size() / records.size(); ++i, ++value)
+            value->first->RegisterStored(bank, slot, std::move(value->second));
+    }
 }
 
 void TInstr::WriteSnapBankFile(TInOut& stream) const {

@@ -38,9 +38,8 @@ void OrderedSnapModArray::StoreSnapInAll(int32_t bank, int32_t snap) {
 }
 
 void OrderedSnapModArray::DeleteSnapInAll(int32_t bank, int32_t snap) {
-    for (TSModul* module : *this)
-        if (module->mpParamX->snapStorage->flags.store)
-            ForEachStorage(*module, [=](ISnapArray& storage) { storage.DeleteSnap(bank, snap); });
+    for (TSModul* module : *this)  // those left out of snapshots too, or the next one here would have their values
+        ForEachStorage(*module, [=](ISnapArray& storage) { storage.DeleteSnap(bank, snap); });
 }
 
 void OrderedSnapModArray::StoreInCurrentArrayAll(int32_t snap) {
@@ -54,10 +53,8 @@ void OrderedSnapModArray::CopySnapInAll(int32_t fromBank, int32_t fromSnap, int3
         ForEachStorage(*module, [=](ISnapArray& storage) { storage.CopySnap(fromBank, fromSnap, toBank, toSnap); });
 }
 
-void OrderedSnapModArray::AddSnapBank(int32_t bank, bool undo) {
-    for (TSModul* module : *this)
-        ForEachStorage(*module,
-                       [=](ISnapArray& storage) { undo ? storage.AddSnapArray(bank) : storage.CreateArray(bank); });
+void OrderedSnapModArray::AddSnapBank(int32_t bank) {
+    for (TSModul* module : *this) ForEachStorage(*module, [=](ISnapArray& storage) { storage.AddSnapArray(bank); });
 }
 
 void OrderedSnapModArray::DeleteSnapBankInAll(int32_t bank) {
@@ -67,12 +64,9 @@ void OrderedSnapModArray::DeleteSnapBankInAll(int32_t bank) {
         });
 }
 
-void OrderedSnapModArray::SelectSnapBankInAll(int32_t bank, bool undo) {
+void OrderedSnapModArray::CarrySnapInAll(int32_t fromBank, int32_t toBank, int32_t snap) {
     for (TSModul* module : *this)
-        ForEachStorage(*module, [=](ISnapArray& storage) {
-            if (!storage.HasArray(bank)) undo ? storage.AddSnapArray(bank) : storage.CreateArray(bank);
-            undo ? storage.SelectSnapArray(bank) : storage.SetCurrentArray(bank);
-        });
+        ForEachStorage(*module, [=](ISnapArray& storage) { storage.CarrySnap(fromBank, toBank, snap); });
 }
 
 // ---- Snapshot modules

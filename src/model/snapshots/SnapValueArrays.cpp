@@ -24,6 +24,10 @@ bool ControlSnapArray::Apply(const float* values, EventContext ctx) {
     return owner->SetValue(ctx, *values, TSrcVar::kToAllButHost);
 }
 
+bool ControlSnapArray::ApplyAgain(const float* values, EventContext ctx) {
+    return owner->SetValue(ctx, *values, TSrcVar::kToAllButHost & ~TSrcVar::kToConnections);
+}
+
 // ---- Both value modules
 
 void ValueSnapArray::MarkModified(EventContext ctx) {

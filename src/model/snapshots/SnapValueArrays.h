@@ -9,6 +9,7 @@ public:
 
 protected:
     bool Apply(const float* values, EventContext ctx) override;
+    bool ApplyAgain(const float* values, EventContext ctx) override;
 };
 
 // What both kinds of snapshot value modules do: keep what events bring, and send what is recalled.

@@ -7,3 +7,10 @@ inline constexpr int32_t kBackupSlot = kNumSnapshots;       // the state before 
 inline constexpr int32_t kCompareSlot = kNumSnapshots + 1;  // the edited state while the backup is heard
 
 constexpr bool IsUserSlot(int32_t slot) { return slot >= 0 && slot < kNumSnapshots; }
+
+// One snapshot of an instrument, or none.
+struct SnapPlace {
+    int32_t bank = 0, slot = -1;
+    explicit operator bool() const { return slot >= 0; }
+    bool operator==(const SnapPlace&) const = default;
+};

@@ -21,16 +21,6 @@ enum Side : int32_t { kSideA = 1, kSideB = 3 };
 
 int32_t SourceCode(int32_t bank, int32_t slot) { return slot < 0 ? -1 : bank * 256 + slot; }
 
-// A bank that is gone, or a slot that can't be one, is no source.
-struct Source {
-    int32_t bank = 0, slot = -1;
-    explicit operator bool() const { return slot >= 0; }
-};
-Source Decode(const TInstr& instrument, int32_t code) {
-    if (code < 0 || code / 256 >= kNumSnapBanks || !instrument.mBanks[code / 256] || !IsUserSlot(code % 256)) return {};
-    return {code / 256, code % 256};
-}
-
 // Every storage of the modules that take part.
 template <class Operation>
 void ForEachTakingPart(const TInstr& instrument, bool ISnapArray::Participation::*part, const Operation& operation) {
@@ -39,7 +29,36 @@ void ForEachTakingPart(const TInstr& instrument, bool ISnapArray::Participation:
         if (modules[i]->mpParamX->snapStorage->flags.*part) ForEachStorage(*modules[i], operation);
 }
 
+// A control may have moved others over its connections, or sent events to values, after those were recalled. They are
+// recalled once more: first the controls, since they send to the values.
+void RecallAgain(const TInstr& instrument, bool ISnapArray::Participation::*part, SnapPlace place, bool values,
+                 bool* changed, EventContext ctx) {
+    ForEachTakingPart(instrument, part, [&](ISnapArray& storage) {
+        if (storage.KeepsAnyValue() == values) storage.RecallAgain(place.bank, place.slot, changed, ctx);
+    });
+}
+
 }  // namespace
+
+// A bank that is gone, or a slot that can't be one, is no place.
+SnapPlace TInstr::DecodePlace(int32_t code) const {
+    if (code < 0 || code / 256 >= kNumSnapBanks || !mBanks[code / 256] || !IsUserSlot(code % 256)) return {};
+    return {code / 256, code % 256};
+}
+
+SnapPlace TInstr::FindUsed(int32_t code) const {
+    const SnapPlace place = DecodePlace(code);
+    return place && mBanks[place.bank]->mUsed[place.slot] ? place : SnapPlace();
+}
+
+int32_t TInstr::GetParentRecall(int32_t parentBank, int32_t parentSlot) const {
+    return mParentRecalls[parentBank] && IsUserSlot(parentSlot) ? mParentRecalls[parentBank][parentSlot] : -1;
+}
+
+SnapPlace TInstr::GetSelectedPlace() const { return FindUsed(SourceCode(mSelectedBank, mSelectedSnapshot)); }
+SnapPlace TInstr::GetPlaceFor(int32_t parentBank, int32_t parentSlot) const {
+    return FindUsed(GetParentRecall(parentBank, parentSlot));
+}
 
 // ---- Recall
 
@@ -57,17 +76,16 @@ void TInstr::RecallSnapshot(int32_t slot, EventContext ctx) {
         mMorphOnNextRecall = 0;
     } else {
         changed = RecallSnapshotValues(slot, false, ctx);
-        TakeSide(slot, false, &changed, ctx);
+        TakeSide(slot, &changed, ctx);
     }
     if (changed) mEnsemble->RequestModuleUpdate();
 }
 
 // The snapshot becomes the source on the side where the morph stands; its values are there already.
-void TInstr::TakeSide(int32_t slot, bool recall, bool* changed, EventContext ctx) {
+void TInstr::TakeSide(int32_t slot, bool* changed, EventContext ctx) {
     const bool isB = mMorphTarget > 0.5f;
     mRecallSide = isB ? kSideB : kSideA;
-    *changed |= isB ? SetSnapshotB(GetCurrentBankNumber(), slot, recall, ctx)
-                    : SetSnapshotA(GetCurrentBankNumber(), slot, recall, ctx);
+    *changed |= SetMorphSource(!isB, GetCurrentBankNumber(), slot, false, ctx);
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);
     SetMorph(isB ? 1.0f : 0.0f, true, ctx);
 }
@@ -89,7 +107,20 @@ bool TInstr::RecallSnapshotValues(int32_t slot, bool byParent, EventContext ctx)
         RecallSettings(slot, ctx);
     }
     FinishRecall(slot, &changed, ctx);
+    if (byParent) return changed;
+    CountScope replay(mEnsemble->mReplayDepth);
+    for (const bool values : {false, true}) SettleRecall({GetCurrentBankNumber(), slot}, values, &changed, ctx);
     return changed;
+}
+
+// Once everything inside has been recalled too.
+void TInstr::SettleRecall(SnapPlace place, bool values, bool* changed, EventContext ctx) {
+    RecallAgain(*this, &ISnapArray::Participation::recall, place, values, changed, ctx);
+    mSnapshotModified = 0;
+    mModule->RefreshPanelViews(kRefreshSelection);
+    for (TInstr* child : mChildInstruments)
+        if (const SnapPlace own = child->GetPlaceFor(place.bank, place.slot); own && child->mRecallByParent)
+            child->SettleRecall(own, values, changed, ctx);
 }
 
 // Takes the backup; false for an empty slot.
@@ -130,8 +161,7 @@ void TInstr::FinishRecall(int32_t slot, bool* changed, EventContext ctx) {
 void TInstr::RecallChildSnapshots(int32_t bank, int32_t slot, bool* changed, EventContext ctx) {
     for (int32_t i = 0; i < mChildInstruments.Count(); ++i) {
         TInstr* child = mChildInstruments[i];
-        const int32_t* codes = child->mParentRecalls[bank];
-        const Source own = codes ? Decode(*child, codes[slot]) : Source();
+        const SnapPlace own = child->GetPlaceFor(bank, slot);
         if (!own) continue;
         child->SelectSnapBank(child->mBanks[own.bank], false, ctx);
         *changed |= child->RecallSnapshotValues(own.slot, true, ctx);
@@ -186,13 +216,12 @@ void TInstr::SetChildMorphSources(bool isA, int32_t bank, int32_t slot, bool rec
     for (int32_t i = 0; i < mChildInstruments.Count(); ++i) {
         TInstr* child = mChildInstruments[i];
         if (!child->mStoreByParent && !child->mRecallByParent) continue;
-        Source own{child->GetCurrentBankNumber(), -1};
-        if (slot >= 0) {
-            const int32_t* codes = child->mParentRecalls[bank];
-            own = codes ? Decode(*child, codes[slot]) : Source();
-            if (!own) return;
-        }
-        *changed |= child->SetMorphSource(isA, own.bank, own.slot, recall, ctx);
+        SnapPlace own = child->GetPlaceFor(bank, slot);
+        const bool stays = slot >= 0 && !own;  // it has no sound of its own there
+        if (stays) own = child->GetSelectedPlace();
+        if (stays && !own) continue;
+        *changed |=
+            child->SetMorphSource(isA, own ? own.bank : child->GetCurrentBankNumber(), own.slot, recall && !stays, ctx);
     }
 }
 
@@ -203,7 +232,7 @@ bool TInstr::RecallSnapshotAB(bool byParent, bool useA, EventContext ctx) {
     bool changed = false;
     {
         CountScope replay(mEnsemble->mReplayDepth);
-        const Source source = Decode(*this, useA ? mSnapshotA : mSnapshotB);
+        const SnapPlace source = DecodePlace(useA ? mSnapshotA : mSnapshotB);
         const int32_t side = useA ? kSideA : kSideB;
         if (mRecallSide != side) mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);
         mRecallSide = side;
@@ -214,6 +243,8 @@ bool TInstr::RecallSnapshotAB(bool byParent, bool useA, EventContext ctx) {
             else
                 storage.RecallDefault(&changed, ctx);
         });
+        for (const bool values : {false, true})
+            if (source) RecallAgain(*this, &ISnapArray::Participation::recallAB, source, values, &changed, ctx);
         mSnapshotModules->AnnounceSwitchPosition(useA, ctx);
     }
     RecallChildrenAB(useA, &changed, ctx);
@@ -242,7 +273,7 @@ void TInstr::SetMorph(float position, bool onlyPosition, EventContext ctx) {
         mMorphPosition = mMorphTarget = position;
         if (!onlyPosition) StepMorph(false, ctx);
     }
-    if (const Source source = Decode(*this, position > 0.5f ? mSnapshotB : mSnapshotA)) {
+    if (const SnapPlace source = DecodePlace(position > 0.5f ? mSnapshotB : mSnapshotA)) {
         mSelectedBank = source.bank;
         mSelectedSnapshot = source.slot;
     }
@@ -270,7 +301,7 @@ void TInstr::StepMorph(bool advance, EventContext ctx) {
     }
     if (mEnsemble->mReplayDepth > 0 || mSnapshotDepth > 0) return;
     CountScope depth(mSnapshotDepth);
-    const Source a = Decode(*this, mSnapshotA), b = Decode(*this, mSnapshotB);
+    const SnapPlace a = DecodePlace(mSnapshotA), b = DecodePlace(mSnapshotB);
     ForEachTakingPart(*this, &ISnapArray::Participation::morph, [&](ISnapArray& storage) {
         StoreBackupSnapshot();
         if (a && b)
@@ -309,7 +340,7 @@ bool TInstr::Randomize(bool byParent, EventContext ctx) {
 bool TInstr::RandomizeAB(bool byParent, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (byParent && !mRecallByParent) return false;
-    const Source a = Decode(*this, mSnapshotA), b = Decode(*this, mSnapshotB), only = a ? a : b;
+    const SnapPlace a = DecodePlace(mSnapshotA), b = DecodePlace(mSnapshotB), only = a ? a : b;
     bool changed = false;
     ForEachTakingPart(*this, &ISnapArray::Participation::randomizeAB, [&](ISnapArray& storage) {
         StoreBackupSnapshot();
@@ -386,6 +417,9 @@ bool TInstr::RecallReservedSlot(int32_t slot) {
     bool changed = false;
     ForEachTakingPart(*this, &ISnapArray::Participation::recallBackup,
                       [&](ISnapArray& storage) { storage.RecallFromCurrentArray(slot, &changed, kGuiContext); });
+    for (const bool values : {false, true})
+        RecallAgain(*this, &ISnapArray::Participation::recallBackup, {GetCurrentBankNumber(), slot}, values, &changed,
+                    kGuiContext);
     SetUnisonVoices(mCurrentBank->mUnisonVoices[slot], kGuiContext);
     SetMinUnisonVoices(mCurrentBank->mMinUnisonVoices[slot], kGuiContext);
     mUnisonSpread = mCurrentBank->mUnisonSpread[slot];
@@ -399,4 +433,14 @@ bool TInstr::DiffersFromSnapshot(int32_t bank, int32_t slot) const {
     ForEachTakingPart(*this, &ISnapArray::Participation::compare,
                       [&](const ISnapArray& storage) { differs = differs || storage.DiffersFromCurrent(bank, slot); });
     return differs;
+}
+
+// Whether recalling it would bring another sound, here or further inside.
+bool TInstr::DiffersInside(SnapPlace place) const {
+    if (DiffersFromSnapshot(place.bank, place.slot)) return true;
+    return std::any_of(mChildInstruments.begin(), mChildInstruments.end(), [place](const TInstr* child) {
+        const SnapPlace own = child->GetPlaceFor(place.bank, place.slot);
+        if (child->mStoreByParent) return !own || child->DiffersInside(own);
+        return child->mRecallByParent && own != child->GetSelectedPlace();
+    });
 }

@@ -9,6 +9,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/InstrSnapCommands.h"
+#include "model/snapshots/SnapshotSlots.h"
 
 // An instrument's banks of snapshots.
 
@@ -27,7 +28,7 @@ int32_t TInstr::CreateSnapBank() {
     RunGroup(*mEnsemble->mCommandManager, "Create Snap Bank", [&] {
         const EngineHold hold(*mEnsemble);
         mEnsemble->mCommandManager->Execute(new CreateSnapBankCommand(this, number));
-        mSnapModules->AddSnapBank(number, true);
+        mSnapModules->AddSnapBank(number);
     });
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kBanksPart);
     return number;
@@ -49,26 +50,22 @@ bool TInstr::CloneSnapBank() {
     }
     return RunGroup(*mEnsemble->mCommandManager, "Clone Bank", [&] {
         const int32_t source = GetCurrentBankNumber(), clone = CreateSnapBank();
-        for (int32_t slot = 0; slot < kNumSnapSlots; ++slot)
+        for (int32_t slot = 0; slot < kNumSnapshots; ++slot)
             if (mBanks[source]->mUsed[slot]) CopySnapshot(source, slot, clone, slot);
         SelectSnapBank(mBanks[clone], true, kGuiContext);
     });
 }
 
 void TInstr::SelectSnapBank(InstrSnapBank* bank, bool undo, EventContext ctx) {
-    const int32_t number = bank->mNumber, old = GetCurrentBankNumber();
-    if (undo) {
-        RunGroup(*mEnsemble->mCommandManager, "Select Snap Bank", [&] {
-            const EngineHold hold(*mEnsemble);
-            mEnsemble->mCommandManager->Execute(new SelectBankCommand(this, number));
-            mSnapModules->SelectSnapBankInAll(number, true);
-            for (int32_t reserved : {kNumSnapshots, kNumSnapshots + 1})
-                if (mCurrentBank->mUsed[reserved] && old != number) CopySnapshot(old, reserved, number, reserved);
-        });
-    } else if (mBanks[number]) {
+    if (undo) return mEnsemble->mCommandManager->Execute(new SelectBankCommand(this, bank->mNumber));
+    {
         std::lock_guard lock(mEnsemble->mLock);
-        mCurrentBank = mBanks[number];
-        mSnapModules->SelectSnapBankInAll(number, false);
+        for (const int32_t reserved : {kBackupSlot, kCompareSlot}) {  // they are the instrument's, whatever its bank
+            if (bank == mCurrentBank) break;
+            SnapSlotRecord::Of(*mCurrentBank, reserved).PutInto(*bank, reserved);
+            mSnapModules->CarrySnapInAll(GetCurrentBankNumber(), bank->mNumber, reserved);
+        }
+        mCurrentBank = bank;
     }
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kCurrentBankPart);
     mModule->RefreshPanelViews(kRefreshSelection);
@@ -89,12 +86,8 @@ bool TInstr::DeleteSnapBank(InstrSnapBank* bank) {
                 std::find_if(std::begin(mBanks), std::end(mBanks), [&](auto* b) { return b && b != bank; });
             SelectSnapBank(*other, true, kGuiContext);
         }
-        if (mSelectedBank == number) {
-            mSelectedBank = GetCurrentBankNumber();
-            mSelectedSnapshot = 0;
-            mModule->RefreshPanelViews(kRefreshSelection);
-        }
         manager.Execute(new DeleteParentBankRecallsCommand(this, number));
+        for (int32_t slot = 0; slot < kNumSnapshots; ++slot) DeleteChildRecalls(number, slot);
         manager.Execute(new DeleteSnapBankCommand(this, number));
         mSnapModules->DeleteSnapBankInAll(number);
     });

@@ -23,6 +23,7 @@ namespace {
 enum FullBankPolicy : int32_t { kOtherBank, kNewBank, kDropLast, kHasRoom, kCancelled };
 // Which slot an instrument inside takes when its parent stores.
 enum ChildMode : int32_t { kOwnSlot, kAppend, kParentsSlot };
+constexpr int32_t kNotStored = -1;
 
 bool Ask(const std::string& question) { return ShowMessageBox(question.c_str(), kButtonsYesNo) == kButtonYes; }
 
@@ -60,7 +61,7 @@ int32_t TInstr::StoreSnapshot(int32_t slot, const TStr& name, bool undo, int32_t
     const CountScope depth(mSnapshotDepth);
     if (!undo) StoreSnapshotAt(slot);
     bool changed = false;
-    TakeSide(slot, true, &changed, ctx);
+    TakeSide(slot, &changed, ctx);
     StoreSnapshotAt(kBackupSlot);
     mBackupValid = mCompareOn = mBackupTaken = 0;
     for (TSModul* module : *mSnapModules)
@@ -92,19 +93,29 @@ void TInstr::StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, b
     for (int32_t i = 0; i < mChildInstruments.Count(); ++i) {
         TInstr* child = mChildInstruments[i];
         if (!child->mStoreByParent && !child->mRecallByParent) continue;
-        int32_t own = child->mSelectedSnapshot;
-        const bool isStored = IsUserSlot(own) && child->mCurrentBank->mUsed[own] &&
-                              !child->DiffersFromSnapshot(child->GetCurrentBankNumber(), own);
-        if (child->mStoreByParent && !(child->mSnapChanged && isStored)) {
-            const int32_t target = mode == kOwnSlot ? own : mode == kAppend ? child->LastUsedSnapshot() + 1 : slot;
-            if (target < 0) continue;
-            own = mode == kParentsSlot ? child->InsertSnapshot(target, name, ctx)
-                                       : child->StoreSnapshot(target, name, undo, mode, ctx);
+        SnapPlace own = child->GetSelectedPlace();
+        if (child->mStoreByParent && !(child->mSnapChanged && own && !child->DiffersInside(own))) {
+            child->mFullBankPolicy = kHasRoom;
+            const int32_t stored = mode == kParentsSlot
+                                       ? child->InsertSnapshot(slot, name, ctx)
+                                       : child->StoreSnapshot(child->FindSlotForParent(bank, slot, mode == kAppend),
+                                                              name, undo, mode, ctx);
+            if (IsUserSlot(stored)) own = {child->GetCurrentBankNumber(), stored};
         }
         const EngineHold hold(*mEnsemble, ctx);
-        mEnsemble->mCommandManager->Execute(
-            new ParentRecallsCommand(child, bank, child->GetCurrentBankNumber(), slot, own));
+        mEnsemble->mCommandManager->Execute(new ParentRecallsCommand(child, bank, own.bank, slot, own.slot));
     }
+}
+
+// The selected snapshot is overwritten, unless it is in another bank or also sounds with other snapshots of the parent.
+int32_t TInstr::FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool append) const {
+    if (append) return LastUsedSnapshot() + 1 < kNumSnapshots ? LastUsedSnapshot() + 1 : FirstFreeSnapshot();
+    const int32_t code = mSelectedBank * 256 + mSelectedSnapshot;
+    bool isFree = mSelectedBank == GetCurrentBankNumber() && IsUserSlot(mSelectedSnapshot);
+    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank)
+        for (int32_t slot = 0; slot < kNumSnapshots && mParentRecalls[bank]; ++slot)
+            if (mParentRecalls[bank][slot] == code && (bank != parentBank || slot != parentSlot)) isFree = false;
+    return isFree ? mSelectedSnapshot : FirstFreeSnapshot();
 }
 
 void TInstr::StoreBackupSnapshot() {
@@ -150,8 +161,8 @@ bool TInstr::FindFreeSnapshot(int32_t& slot, bool insert) {
 }
 
 int32_t TInstr::InsertSnapshot(int32_t slot, const TStr& name, EventContext ctx) {
-    if (mFullBankPolicy == kCancelled) return 0;
-    int32_t stored = 0;
+    if (mFullBankPolicy == kCancelled) return kNotStored;
+    int32_t stored = kNotStored;
     RunGroup(*mEnsemble->mCommandManager, "Insert Snapshot", [&] {
         if (!MakeRoomAt(slot)) return;
         stored = StoreSnapshot(slot, name, true, kParentsSlot, ctx);
@@ -173,20 +184,17 @@ bool TInstr::MakeRoomAt(int32_t slot) {
                 ShowMessageBox("No free bank in instrument.");
                 return false;
             }
-            CopySnapshot(bank, last, number, mBanks[number]->FindFreeSnapshot(0));
+            MoveSnapshot(bank, last, number, mBanks[number]->FindFreeSnapshot(0));
         }
         free = last;
     }
-    for (; free > slot; --free) {
-        CopySnapshot(bank, free - 1, bank, free);
-        DeleteSnapshot(bank, free - 1);
-    }
+    for (; free > slot; --free) MoveSnapshot(bank, free - 1, bank, free);
     return true;
 }
 
 int32_t TInstr::AppendSnapshot(int32_t slot, const TStr& name, EventContext ctx) {
-    if (mFullBankPolicy == kCancelled || mFullBankPolicy == kDropLast) return 0;
-    int32_t stored = 0;
+    if (mFullBankPolicy == kCancelled || mFullBankPolicy == kDropLast) return kNotStored;
+    int32_t stored = kNotStored;
     RunGroup(*mEnsemble->mCommandManager, "Append Snapshot", [&] {
         if (mFullBankPolicy == kNewBank) {
             if (!CreateNewSnapBank(ctx)) return;
@@ -230,19 +238,35 @@ void TInstr::CopySnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, in
         DeleteSnapshot(toBank, toSlot);
         mSnapModules->CopySnapInAll(fromBank, fromSlot, toBank, toSlot);
         CopyChildRecalls(fromBank, fromSlot, toBank, toSlot);
-        manager.Execute(new CopyParentRecallsCommand(this, fromBank, fromSlot, toBank, toSlot));
         manager.Execute(new CopyInstrSnapCommand(this, fromBank, fromSlot, toBank, toSlot));
     });
 }
 
+// Unlike a copy it is still the same sound: what names it follows.
+void TInstr::MoveSnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot) {
+    CommandManager& manager = *mEnsemble->mCommandManager;
+    RunGroup(manager, "Move Snapshot", [&] {
+        const EngineHold hold(*mEnsemble);
+        CopySnapshot(fromBank, fromSlot, toBank, toSlot);
+        manager.Execute(new CopyParentRecallsCommand(this, fromBank, fromSlot, toBank, toSlot));
+        DeleteSnapshot(fromBank, fromSlot);
+    });
+}
+
 void TInstr::CopyChildRecalls(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot) {
-    if (!IsUserSlot(fromSlot) || !IsUserSlot(toSlot)) return;
     for (TInstr* child : mChildInstruments) {
-        if ((!child->mStoreByParent && !child->mRecallByParent) || !child->mParentRecalls[fromBank]) continue;
-        const int32_t code = child->mParentRecalls[fromBank][fromSlot];
-        if (code < 0) return;
-        mEnsemble->mCommandManager->Execute(new ParentRecallsCommand(child, toBank, code / 256, toSlot, code % 256));
+        const int32_t code = child->GetParentRecall(fromBank, fromSlot);
+        if (code != child->GetParentRecall(toBank, toSlot))
+            mEnsemble->mCommandManager->Execute(
+                new ParentRecallsCommand(child, toBank, code / 256, toSlot, code < 0 ? -1 : code % 256));
     }
+}
+
+// Or the next snapshot in this slot would bring their sounds back.
+void TInstr::DeleteChildRecalls(int32_t bank, int32_t slot) {
+    for (TInstr* child : mChildInstruments)
+        if (child->GetParentRecall(bank, slot) >= 0)
+            mEnsemble->mCommandManager->Execute(new ParentRecallsCommand(child, bank, 0, slot, -1));
 }
 
 bool TInstr::CompressSnapshots() {
@@ -253,8 +277,7 @@ bool TInstr::CompressSnapshots() {
         for (int32_t slot = 0; slot < kNumSnapshots; ++slot) {
             if (!mCurrentBank->mUsed[slot]) continue;
             if (slot != target) {
-                CopySnapshot(bank, slot, bank, target);
-                DeleteSnapshot(bank, slot);
+                MoveSnapshot(bank, slot, bank, target);
                 changed = true;
             }
             ++target;
@@ -275,6 +298,7 @@ void TInstr::DeleteSnapshot(int32_t bank, int32_t slot) {
     RunGroup(manager, "Delete Snapshot", [&] {
         const EngineHold hold(*mEnsemble);
         manager.Execute(new DeleteParentRecallsCommand(this, bank, slot));
+        DeleteChildRecalls(bank, slot);
         manager.Execute(new DeleteSnapCommand(this, bank, slot));
         mSnapModules->DeleteSnapInAll(bank, slot);
     });
