@@ -5,6 +5,8 @@
 #include "app/PanelWindow.h"
 #include "app/controller/TKalvoro.h"
 #include "engine/AudioEngine.h"
+#include "media/files/TAudioFile.h"
+#include "media/samples/TRecordBuffer.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
@@ -186,6 +188,23 @@ TEST_F(Program, AsksBeforeWorkIsLost) {
     EXPECT_EQ(boxes.LastText(), "Save changes to Untitled Ensemble ?");
     EXPECT_TRUE(Close());
     EXPECT_EQ(boxes.shown.size(), 2u);
+}
+
+TEST_F(Program, AsksForEveryRecordingThatHasNoFile) {
+    const TestFolder folder;
+    App().InsertModule(Command::Insert(ModuleType::kMonoTape), Document().mRoot, TKalvoro::kInStructure);
+    App().mDocumentName.SetPath(folder.Path("Looper.ens"));
+    ASSERT_TRUE(App().SaveEnsemble());
+    TRecordBuffer& tape = *Document().mRoot->FindByType(ModuleType::kMonoTape)->mpRecBuffer;
+    tape.recordedLength = 100;
+    tape.isUnsaved = true;
+    MessageBoxes boxes({1, 2, 3});  // Cancel, Yes, No
+    EXPECT_EQ(App().NewEnsemble(), 0);
+    EXPECT_EQ(boxes.LastText(), "Save the recording in Tapedeck 1-Ch ?");
+    mDisplay->Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("take.wav"));
+    EXPECT_TRUE(Close());
+    EXPECT_EQ(boxes.LastText(), "Save changes to Looper ?") << "where the recording lies";
+    EXPECT_EQ(TAudioFile::OpenForRead(folder.Path("take.wav"))->frameCount, 100);
 }
 
 TEST_F(Program, OpensEnsemblesThatAreDropped) {

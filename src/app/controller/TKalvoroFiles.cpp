@@ -10,6 +10,7 @@
 #include "app/controller/TKalvoro.h"
 #include "engine/AudioEngine.h"
 #include "gp/Settings.h"
+#include "media/samples/TRecordBuffer.h"
 #include "model/AudioPause.h"
 #include "model/files/EnsembleFile.h"
 #include "model/graph/ModulCommands.h"
@@ -69,8 +70,20 @@ void ShowReadError(const FileName& file, const std::exception& error) {
 
 // ---- Starting a document
 
+// A document doesn't hold what its tapes have recorded: that needs a file of its own.
+static bool SaveTakes(TSModul& module) {
+    if (module.mpRecBuffer && module.mpRecBuffer->HasUnsavedTake()) {
+        const int32_t answer = ShowTextMessage("Save the recording in " + module.mName + " ?", kButtonsYesNoCancel);
+        if (answer == kButtonYes ? !module.SamplerSaveAudioFile() : answer != kButtonNo) return false;
+    }
+    return std::all_of(module.mppChild, module.mppChild + module.mNumChildren,
+                       [](TSModul* child) { return SaveTakes(*child); });
+}
+
 bool TKalvoro::ConfirmDiscard() {
-    if (!mpEnsemble || mpEnsemble->IsUnmodified()) return true;
+    if (!mpEnsemble) return true;
+    if (!SaveTakes(*mpEnsemble->mRoot)) return false;
+    if (mpEnsemble->IsUnmodified()) return true;
     const std::string question = "Save changes to " + GetDocumentTitle() + " ?";
     const int32_t answer = ShowMessageBox(question.c_str(), kButtonsYesNoCancel);
     return answer == kButtonYes ? SaveEnsemble() : answer == kButtonNo;

@@ -68,17 +68,23 @@ void TRecordBuffer::TapeChanged() {
 
 // ---- Files
 
-void TRecordBuffer::LoadFile(const ZA::GP::FileName& name) { LoadFile(name, isOnDisk); }
+bool TRecordBuffer::MayErase() const {
+    return !HasUnsavedTake() || TMessageText(MessageId::kLoseBufferQuestion).Show(kButtonsYesNo) == kButtonYes;
+}
 
-void TRecordBuffer::LoadFile(const ZA::GP::FileName& name, bool onDisk) {
+bool TRecordBuffer::LoadFile(const ZA::GP::FileName& name) { return LoadFile(name, isOnDisk); }
+
+bool TRecordBuffer::LoadFile(const ZA::GP::FileName& name, bool onDisk) {
     constexpr int32_t kWindowOnDisk = 96;
     mOwner->StopTapeDeck();
     const auto file = TAudioFile::OpenForRead(name);
+    if (!MayErase()) return false;
     TAudioBuf tape = NewTape(onDisk ? kWindowOnDisk : file->frameCount, file->sampleRate);
     if (!onDisk) file->LoadInto(tape);
     fileName = name;
     Install(tape, file->frameCount, onDisk);
     TapeChanged();
+    return true;
 }
 
 bool TRecordBuffer::SaveFile(const ZA::GP::FileName& name) {
@@ -182,7 +188,8 @@ void TRecordBuffer::FollowSampleRate(int32_t rate) {
     SetLengthMs(static_cast<int32_t>(ms));
 }
 
-void TRecordBuffer::SetLengthMs(int32_t ms) {
+bool TRecordBuffer::SetLengthMs(int32_t ms) {
+    if (!MayErase()) return false;
     mOwner->StopTapeDeck();
     const int64_t frames = int64_t{std::clamp(ms, 0, kLongestMs)} * GetRate() / 1000;
     try {
@@ -191,6 +198,7 @@ void TRecordBuffer::SetLengthMs(int32_t ms) {
     } catch (const std::bad_alloc&) {  // the old tape stays
     }
     TapeChanged();
+    return true;
 }
 
 bool TRecordBuffer::SetOnDisk(bool on) {
@@ -218,8 +226,7 @@ void TRecordBuffer::SwitchToMemory() {
 }
 
 bool TRecordBuffer::SwitchToDisk() {
-    if (HasData() && isUnsaved && TMessageText(MessageId::kLoseBufferQuestion).Show(kButtonsYesNo) != kButtonYes)
-        return false;
+    if (!MayErase()) return false;
     mOwner->StopTapeDeck();
     if (!fileName.Exists()) SetupRecordingFile(fileName);
     TAudioBuf window = NewTape(GetRate() / 50, GetRate());

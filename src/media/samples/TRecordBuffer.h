@@ -21,13 +21,14 @@ public:
 
     bool HasFileName() const { return !fileName.GetFileName().empty(); }
     bool HasData() const { return recordedLength != 0; }
+    bool HasUnsavedTake() const { return !isOnDisk && isUnsaved && HasData(); }
 
-    void LoadFile(const ZA::GP::FileName& name);  // throws std::logic_error, and the old tape stays
+    // The first three ask before a take that isn't saved goes; false: the user keeps it.
+    bool LoadFile(const ZA::GP::FileName& name);  // throws std::logic_error, and the old tape stays
+    bool SetLengthMs(int32_t ms);                 // at most an hour; the tape is empty then
+    bool SetOnDisk(bool on);
     bool SaveFile(const ZA::GP::FileName& name);  // true: a file was written. Tells the user when that fails
     void Reload();
-    void SetLengthMs(int32_t ms);  // at most an hour; the tape is empty then
-    // False when the user would rather keep what isn't saved.
-    bool SetOnDisk(bool on);
     void SetBufferRate(int32_t rate) { buffer.sampleRate = rate; }
     void FollowSampleRate(int32_t rate);  // of the ensemble: an empty tape keeps its time, a recording its own rate
 
@@ -36,7 +37,8 @@ public:
     void SetFile(const ZA::GP::FileName& name);
 
 private:
-    void LoadFile(const ZA::GP::FileName& name, bool onDisk);
+    bool MayErase() const;
+    bool LoadFile(const ZA::GP::FileName& name, bool onDisk);
     int32_t GetRate() const;  // a deck that starts to record sets it
     TAudioBuf NewTape(int32_t frames, int32_t rate) const;
     void Install(TAudioBuf& tape, int32_t recorded, bool onDisk);

@@ -121,7 +121,7 @@ bool TSModul::TapedeckLoadAudioFile(const FileName& name) {
     FileName file = name;
     AssumeWavWithoutKind(file);
     try {
-        mpRecBuffer->LoadFile(file);
+        if (!mpRecBuffer->LoadFile(file)) return false;
     } catch (const std::exception& error) {
         ShowTextMessageOk(error.what());
         if (mpParamX) mpParamX->rangeMax = 0;

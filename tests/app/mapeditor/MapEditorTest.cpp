@@ -600,10 +600,12 @@ TEST_F(MapEditorThreads, ATapeShowsItsTakeAsItGrowsAndMayBeReplacedMeanwhile) {
     record();
     EXPECT_NE(Look(start), blank);
 
-    take.SetLengthMs(30'000);
+    display.Answer(DialogRequest::kMessage, kButtonYes);  // the take may go
+    EXPECT_TRUE(take.SetLengthMs(30'000));
     Tick(2);
     EXPECT_EQ(Look(start), blank);
     record();
+    display.Answer(DialogRequest::kMessage, kButtonNo);
     ASSERT_TRUE(SaveAndOpen(folder.Path("tape.ens")));
     Tick(2);
 }

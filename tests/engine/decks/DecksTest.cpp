@@ -141,8 +141,10 @@ TEST_F(Decks, TapesMoveBetweenMemoryAndDisk) {
     EXPECT_EQ(tape.recordedLength, 1000);
     EXPECT_NEAR(tape.buffer.GetSample(999, 0), 0.5f, 1e-4);
     tape.isUnsaved = true;
-    const MessageBoxes boxes({3});
-    EXPECT_FALSE(tape.SetOnDisk(true)) << "the user keeps the recording";
+    const MessageBoxes boxes({3, 3, 3});  // the user keeps the recording
+    EXPECT_FALSE(tape.SetOnDisk(true));
+    EXPECT_FALSE(tape.SetLengthMs(10));
+    EXPECT_FALSE(tape.LoadFile(Sound("b.wav", 0.25f, 10)));
     tape.SaveFile(folder.Path("saved.wav"));
     EXPECT_FALSE(tape.isUnsaved);
     EXPECT_TRUE(tape.SetOnDisk(true));

@@ -107,9 +107,8 @@ int32_t GetSeconds(TSModul& deck) {
 
 // It erases the tape.
 BaseCommand* SetSeconds(TSModul* deck, int32_t seconds) {
-    if (seconds == GetSeconds(*deck)) return nullptr;
-    deck->mpRecBuffer->SetLengthMs(seconds * 1000);
-    MarkChangedOutsideHistory(*deck);
+    if (seconds != GetSeconds(*deck) && deck->mpRecBuffer->SetLengthMs(seconds * 1000))
+        MarkChangedOutsideHistory(*deck);
     return nullptr;
 }
 
