@@ -158,7 +158,7 @@ TSModul* TKalvoro::InsertWithoutHistory(int32_t type, int32_t placement) {
     ModulCreateCommand create(module);
     create.Do();
     create.Discard();
-    ShowInVisibleViewsCommand show(module, false, true);
+    ShowInVisibleViewsCommand show(module);
     show.Prepare();
     show.Do();
     return module;

@@ -21,13 +21,13 @@ TSModul* StructureEdit::Add(int32_t type, int32_t leastInputs) const {
     if (!added) return nullptr;
     while (added->mNumInPorts < leastInputs) AppendInput(added);
     RunCommand(std::make_unique<ModulCreateCommand>(added), GetHistory());
-    RunCommand(std::make_unique<ShowInVisibleViewsCommand>(added, false, true), GetHistory());
+    RunCommand(std::make_unique<ShowInVisibleViewsCommand>(added), GetHistory());
     added->AddToOrderedArray(added->mpEnsemble->mSinkModules, added, mRecord);
     return added;
 }
 
 void StructureEdit::Remove(TSModul* module) const {
-    RunCommand(std::make_unique<RemoveFromVisibleViewsCommand>(module, false), GetHistory());
+    RunCommand(std::make_unique<RemoveFromVisibleViewsCommand>(module), GetHistory());
     ModulDeleteCommand::doDelete(module->mpEnsemble, module, mRecord);
 }
 

@@ -49,7 +49,7 @@ TSModul* InsertShownModule(TSModul& structure, int32_t type, int32_t placement) 
     TSModul* module = structure.InsertNewChild(type, placement);
     if (!module) return nullptr;
     commands.Execute(new ModulCreateCommand(module));
-    commands.Execute(new ShowInVisibleViewsCommand(module, false, true));
+    commands.Execute(new ShowInVisibleViewsCommand(module));
     structure.AddToOrderedArray(structure.mpEnsemble->mSinkModules, module, true);
     return module;
 }
@@ -84,16 +84,15 @@ const OutputPortEntry* GetCatalogueEntry(const TOutPort& port) {
     return FindPortEntry(port, port.mpModule->mpDescriptor->mOutPorts);
 }
 
-// All boxes of the module's structure go to the right, as a part of the open step.
+// All boxes of the module's structure go to the right.
 static void ShiftBoxesRight(TSModul& module, int32_t distance) {
-    CommandManager& commands = *module.mpEnsemble->mCommandManager;
-    const TPoint position = module.mpStructView->mRect.GetTopLeft();
-    auto move = std::make_unique<ModulMoveCommand>();
-    move->AddModule(&module, ModulMoveCommand::kStructureBox, 0, position);
-    move->SetNewPosition(&module, position + TPoint{distance, 0});
-    move->AddOffset(-distance, 0);
-    commands.Execute(new ModulMoveRedoCommand(*move));
-    commands.Register(move.release());
+    for (int32_t i = 0; i < module.mpParent->mNumChildren; ++i) {
+        ModViewData* const view = module.mpParent->mppChild[i]->mpStructView;
+        if (!view) continue;
+        TRect box = view->mRect;
+        box.Offset({distance, 0});
+        view->SetRect(box, true);
+    }
 }
 
 // Left of the input and level with it; lower where another box stands there.
@@ -211,7 +210,7 @@ void DeleteSelection(TSModul& structure) {
                 RemoveSelectedWires(*child);
                 continue;
             }
-            commands.Execute(new RemoveFromVisibleViewsCommand(child, true));
+            commands.Execute(new RemoveFromVisibleViewsCommand(child));
             ModulDeleteCommand::doDelete(&ensemble, child, true);
         }
         ensemble.mRoot->UpdateFeedingConnectionsTree(&commands);

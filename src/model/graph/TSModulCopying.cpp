@@ -82,7 +82,7 @@ void RebuildLists(TSModul* structure) {
 }
 
 void ShowInViews(TSModul* module) {
-    module->mpEnsemble->mCommandManager->Execute(new ShowInVisibleViewsCommand(module, false, true));
+    module->mpEnsemble->mCommandManager->Execute(new ShowInVisibleViewsCommand(module));
 }
 
 }  // namespace

@@ -84,7 +84,7 @@ static TSModul* AddTerminal(TSModul* holder, int32_t type, int32_t position, boo
     terminal->PlaceNewView(isInput ? TSModul::kAmongInputs : TSModul::kAmongOutputs);
     terminal->mTerminalIndex = position;
     RunCommand(std::make_unique<ModulCreateCommand>(terminal), manager);
-    RunCommand(std::make_unique<ShowInVisibleViewsCommand>(terminal, false, true), manager);
+    RunCommand(std::make_unique<ShowInVisibleViewsCommand>(terminal), manager);
     holder->AddToOrderedArray(holder->mpEnsemble->mSinkModules, terminal, undo);
     if (isInput)
         holder->BindInTerminal(terminal, holder->mppInPort[position]);

@@ -212,7 +212,7 @@ void TSModul::PlaceNewView(int32_t kind) {
 
 void TSModul::DeleteWithViews(TSModul* child) {
     if (child->mType != ModuleType::kVoiceSpreader)
-        RunCommand(std::make_unique<RemoveFromVisibleViewsCommand>(child, true), nullptr);
+        RunCommand(std::make_unique<RemoveFromVisibleViewsCommand>(child), nullptr);
     ModulDeleteCommand::doDelete(mpEnsemble, child, false);
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "model/Forward.h"
+#include "model/records/DocumentPlaces.h"
 
 // One edit of the document that can be undone. The command manager owns it.
 class BaseCommand {
@@ -39,6 +40,7 @@ public:
     int32_t mGroupMark = kAlone;
     int32_t mState = kCreated;
     uint32_t mUpdateFlags;
+    MovedModules mMoved;      // by the whole step, in its first command
     bool mSavedMark = false;  // the ensemble was saved right after this command
 
 protected:

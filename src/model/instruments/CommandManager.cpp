@@ -11,6 +11,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/records/DocumentViews.h"
 #include "tools/Scopes.h"
 
 namespace {
@@ -89,6 +90,7 @@ void CommandManager::Execute(BaseCommand* command) {
         if (!recorded || command->mGroupMark == BaseCommand::kAlone) Forget(command, recorded);
         throw;
     }
+    if (recorded && command->mGroupMark == BaseCommand::kAlone) KeepMoved(command);
     if (mPendingUpdates && mGroupState == kNoGroup) RunUpdates();
 }
 
@@ -113,18 +115,23 @@ void CommandManager::Forget(BaseCommand* command, bool recorded) {
     if (recorded) {
         auto it = std::find(mUndoList.rbegin(), mUndoList.rend(), command);
         if (it != mUndoList.rend()) mUndoList.erase(std::next(it).base());
-        if (command->mGroupMark == BaseCommand::kAlone) --mGroupCount;
+        if (command->mGroupMark == BaseCommand::kAlone) {
+            --mGroupCount;
+            mPlacesBefore = nullptr;
+        }
     }
     DiscardCommand(command);
 }
 
-void CommandManager::Register(BaseCommand* command) {
-    if (Record(command))
-        command->mState = BaseCommand::kDone;
-    else if (mUndoing || mRedoing)
+void CommandManager::Register(BaseCommand* command, std::unique_ptr<DocumentPlaces> before) {
+    if (mUndoing || mRedoing) {
         delete command;
-    else
-        DiscardCommand(command);
+        return;
+    }
+    if (IsRecording() && !mPlacesBefore) mPlacesBefore = std::move(before);
+    if (!Record(command)) return DiscardCommand(command);
+    command->mState = BaseCommand::kDone;
+    if (command->mGroupMark == BaseCommand::kAlone) KeepMoved(command);
 }
 
 bool CommandManager::IsRecording() const { return mHistoryLimit >= 1 && !mRedoing && !mUndoing; }
@@ -152,11 +159,15 @@ bool CommandManager::Record(BaseCommand* command) {
         command->mGroupMark = opens ? BaseCommand::kGroupBegin : BaseCommand::kAlone;
         if (opens) mGroupState = kInGroup;
         ++mGroupCount;
+        if (!mPlacesBefore) mPlacesBefore = NotePlaces();
     }
     try {
         command->Prepare();
     } catch (...) {
-        if (StartsStep(command)) --mGroupCount;
+        if (StartsStep(command)) {
+            --mGroupCount;
+            mPlacesBefore = nullptr;
+        }
         DiscardCommand(command);
         try {
             throw;
@@ -175,7 +186,9 @@ void CommandManager::BeginGroup(const std::string& name) {
     if (++mGroupDepth != 1) return;
     mGroupName = name;
     // The step begins with its first command: an edit that is refused leaves the history as it is.
-    if (IsRecording()) mGroupState = kGroupWaiting;
+    if (!IsRecording()) return;
+    mGroupState = kGroupWaiting;
+    mPlacesBefore = NotePlaces();
 }
 
 void CommandManager::EndGroup() {
@@ -190,10 +203,12 @@ void CommandManager::EndGroup() {
     }
     if (isRolledBack || mGroupState == kGroupWaiting) {
         mGroupState = kNoGroup;
+        mPlacesBefore = nullptr;
         return;
     }
     mGroupState = kGroupClosing;
     Execute(new EndGroupCommand(mGroupName));
+    KeepMoved(begin);
     mEnsemble->SetModified(true);
 }
 
@@ -207,6 +222,7 @@ void CommandManager::EndGroupRenamed(const std::string& name) {
 
 void CommandManager::Rollback() {
     const EngineHold hold(*mEnsemble);
+    const LayoutHold layout;
     while (!mUndoList.empty() && mUndoList.back()->mGroupMark == BaseCommand::kInside) {
         BaseCommand* command = mUndoList.back();
         if (command->mState == BaseCommand::kDone) {
@@ -218,7 +234,20 @@ void CommandManager::Rollback() {
         mUndoList.pop_back();
         DiscardCommand(command);
     }
+    if (mPlacesBefore) mPlacesBefore->FindMoved(*mEnsemble->mRoot).PutBack(*mEnsemble->mRoot);
     UpdateLists();
+}
+
+// ---- Places
+
+std::unique_ptr<DocumentPlaces> CommandManager::NotePlaces() const {
+    return std::make_unique<DocumentPlaces>(*mEnsemble->mRoot);
+}
+
+void CommandManager::KeepMoved(BaseCommand* first) {
+    GetDocumentViews().SettleLayout();  // what the step makes the windows move belongs to it
+    if (mPlacesBefore) first->mMoved = mPlacesBefore->FindMoved(*mEnsemble->mRoot);
+    mPlacesBefore = nullptr;
 }
 
 void CommandManager::Undo() {
@@ -227,6 +256,7 @@ void CommandManager::Undo() {
     {
         const EngineHold hold(*mEnsemble);
         const ChangeScope undoing(mUndoing, true);
+        const LayoutHold layout;
         bool more = true;
         while (more && !mUndoList.empty()) {
             BaseCommand* command = mUndoList.back();
@@ -236,6 +266,7 @@ void CommandManager::Undo() {
             mRedoList.splice(mRedoList.end(), mUndoList, std::prev(mUndoList.end()));
             more = !StartsStep(command);
         }
+        mRedoList.back()->mMoved.PutBack(*mEnsemble->mRoot);
         mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
         UpdateLists();
     }
@@ -245,10 +276,12 @@ void CommandManager::Undo() {
 
 void CommandManager::Redo() {
     if (mRedoList.empty()) return;
+    const BaseCommand& first = *mRedoList.back();
     const bool wasSaved = IsAtSavedState();
     {
         const EngineHold hold(*mEnsemble);
         const ChangeScope redoing(mRedoing, true);
+        const LayoutHold layout;
         do {
             BaseCommand* command = mRedoList.back();
             if (command->mRecordLevel == 1) {
@@ -259,6 +292,7 @@ void CommandManager::Redo() {
             mUndoList.splice(mUndoList.end(), mRedoList, std::prev(mRedoList.end()));
         } while (!mRedoList.empty() && !StartsStep(mRedoList.back()));
         ++mGroupCount;
+        first.mMoved.MoveAgain(*mEnsemble->mRoot);
         UpdateLists();
     }
     RunUpdates();
@@ -318,6 +352,7 @@ void CommandManager::SetHistoryLimit(int32_t n) {
 }
 
 void CommandManager::ClearHistory() {
+    mPlacesBefore = nullptr;
     DiscardAll();
     ClearUndoList();
     ClearRedoList();

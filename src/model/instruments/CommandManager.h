@@ -14,8 +14,11 @@ public:
     explicit CommandManager(TEnsemble* ensemble);
     ~CommandManager();
 
-    void Execute(BaseCommand* command);   // takes it over; throws BadDoCmdException
-    void Register(BaseCommand* command);  // an edit that has happened already; throws BadInitCmdException
+    void Execute(BaseCommand* command);  // takes it over; throws BadDoCmdException
+    // An edit that has happened already, with the places before it; inside a group that knows them already. Throws
+    // BadInitCmdException.
+    void Register(BaseCommand* command, std::unique_ptr<DocumentPlaces> before = nullptr);
+    std::unique_ptr<DocumentPlaces> NotePlaces() const;
     void BeginGroup(const std::string& name);
     void EndGroup();
     void EndGroupRenamed(const std::string& name);
@@ -63,6 +66,9 @@ private:
     bool Record(BaseCommand* command);
     bool TakeBack(BaseCommand* command, bool recorded);
     void Forget(BaseCommand* command, bool recorded);
+    void KeepMoved(BaseCommand* first);
+
+    std::unique_ptr<DocumentPlaces> mPlacesBefore;  // the open step
 };
 
 // Runs a command through the manager, or once and unrecorded when there is none.

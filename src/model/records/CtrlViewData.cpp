@@ -195,31 +195,3 @@ void OffsetChildPanelPositions(TSModul* holder, int32_t panel, const TPoint& off
         view->SetPosition(view->mRect.GetTopLeft() + offset, true);
     });
 }
-
-// A macro without a frame takes up no place of its own.
-static bool IsFrameless(const TSModul* module, const CtrlViewData* view) {
-    return module->mType == ModuleType::kMacro && view->GetStyle() == FrameStyle::kNoFrame;
-}
-
-TRect GetChildPanelBounds(TSModul* module, int32_t panel) {
-    TRect bounds;
-    if (!module->mpParent) return bounds;
-    ForControls(module->mpParent, [&](const TSModul* child) {
-        if (child == module || !child->IsShownOnPanel(panel)) return;
-        const CtrlViewData* view = child->mpCtrlData->GetViewData(panel);
-        const TRect& r = view->mRect;
-        if (!r.IsEmpty()) return bounds.Unite(r);
-        if (IsFrameless(child, view)) return;
-        bounds = {std::min(bounds.left, r.left), std::min(bounds.top, r.top), std::max(bounds.right, r.right),
-                  std::max(bounds.bottom, r.bottom)};
-    });
-    if (bounds.IsEmpty()) return bounds;
-    TPoint corner = bounds.GetTopLeft();
-    if (module->mType != ModuleType::kInstrument && module->mpCtrlData) {
-        const CtrlViewData* view = module->mpCtrlData->GetViewData(panel);
-        if (!view->mRect.IsEmpty() || !IsFrameless(module, view))
-            corner = {std::min(corner.x, view->mRect.left), std::min(corner.y, view->mRect.top)};
-    }
-    bounds.Offset(TPoint{} - corner);
-    return bounds;
-}

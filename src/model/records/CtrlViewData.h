@@ -88,4 +88,3 @@ bool IsGuiThread();
 void CopyViewData(CtrlViewData& target, CtrlViewData& source, bool withPosition);
 void CopyChildPanelLayouts(TSModul* holder, int32_t sourcePanel, int32_t targetPanel, bool byCommands);
 void OffsetChildPanelPositions(TSModul* holder, int32_t panel, const TPoint& offset);
-TRect GetChildPanelBounds(TSModul* module, int32_t panel);

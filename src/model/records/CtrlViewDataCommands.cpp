@@ -65,43 +65,15 @@ CtrlViewDataDefaultSizeCmd::CtrlViewDataDefaultSizeCmd(TSModul* module, int32_t 
 
 CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bool visible, std::string name)
     : BaseCommand(std::move(name)), mpModule(module), mVisible(visible) {
-    const bool isInstrument = module->mType == ModuleType::kInstrument;  // it has one view, and no neighbours to shift
+    const bool isInstrument = module->mType == ModuleType::kInstrument;  // it has one view
     ForPanels(module, isInstrument ? mask & 1 : mask, [&](const CtrlViewData& record, int32_t i) {
         if (record.IsVisible() == visible) return;
-        const int32_t panel = i + 1;
-        mMask |= panel;
-        mSizes[i] = {record.mRect.GetWidth(), record.mRect.GetHeight()};
-        if (isInstrument) return;
-        const TPoint place = record.mRect.GetTopLeft(), offset = GetChildPanelBounds(module, panel).GetTopLeft();
-        mMoves[i].AddModule(module, ModulMoveCommand::kPanelView, panel, visible ? place + offset : place);
-        mMoves[i].SetNewPosition(module, visible ? place : place - offset);
-        mMoves[i].AddOffset(offset.x, offset.y);
+        mMask |= i + 1;
     });
-}
-
-void CtrlViewDataVisibleCmd::Do() { Show(mVisible); }
-
-void CtrlViewDataVisibleCmd::Undo() {
-    Show(!mVisible);
-    if (!mVisible) return;
-    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t i) {
-        record.mRect.SetWidth(mSizes[i].x);
-        record.mRect.SetHeight(mSizes[i].y);
-    });
-}
-
-static bool HasParentView(const TSModul& module, int32_t panel) {
-    const TSModul* const parent = module.mpParent;
-    if (!parent || !parent->mpCtrlData) return false;
-    const CtrlViewData& record = GetPanelRecord(*parent, parent->mType == ModuleType::kInstrument ? 1 : panel);
-    return record.mpView && record.mPanel == panel;
 }
 
 void CtrlViewDataVisibleCmd::Show(bool visible) {
-    ForPanels(mpModule, mMask, [=, this](CtrlViewData& record, int32_t i) {
-        if (!HasParentView(*mpModule, i + 1)) mMoves[i].Apply(visible);  // a view does this by itself
-        record.SetVisible(visible);
-    });
+    ForPanels(mpModule, mMask, [=](CtrlViewData& record, int32_t) { record.SetVisible(visible); });
 }
 
 // ---- From one panel to the other

@@ -3,9 +3,9 @@
 #include <functional>
 #include <memory>
 
-#include "model/graph/ModulMoveCommand.h"
 #include "model/instruments/BaseCommand.h"
 #include "model/records/CtrlViewData.h"
+#include "tools/TPoint.h"
 
 // Commands name their panels by a mask: A is 1, B is 2.
 inline constexpr int32_t kBothPanels = 0x7FFFFFFF;
@@ -67,8 +67,8 @@ public:
 class CtrlViewDataVisibleCmd : public BaseCommand {
 public:
     CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bool visible, std::string name = "Set Control Visibility");
-    void Do() override;
-    void Undo() override;
+    void Do() override { Show(mVisible); }
+    void Undo() override { Show(!mVisible); }
 
 private:
     void Show(bool visible);
@@ -76,8 +76,6 @@ private:
     TSModul* mpModule;
     int32_t mMask = 0;  // the panels on which it changes
     bool mVisible;
-    ModulMoveCommand mMoves[2];  // from the places with it to those without
-    TPoint mSizes[2];            // a control that was never shown has none
 };
 
 // Gives a control on one panel the looks that it has on the other. Nested in the copy of a whole panel, whose views are

@@ -29,6 +29,10 @@ public:
     virtual TextWidths GetTextWidths(const CtrlView* /*view*/) { return {}; }
     virtual void ReplaceStackedMacro(CtrlView* /*stackedMacro*/) {}  // it is about to show another one
 
+    // While things are put back where they stood, nothing moves by itself; then everything is laid out once.
+    virtual void HoldLayout() {}
+    virtual void ReleaseLayout() {}
+    virtual void SettleLayout() {}                               // now, instead of on the next tick
     virtual void RebuildPanelLayout(TEnsemble& /*ensemble*/) {}  // automatic layout was switched
 
     // The whole panel, as a panel set keeps it
@@ -51,3 +55,11 @@ public:
 
 DocumentViews& GetDocumentViews();
 void SetDocumentViews(DocumentViews* views);  // not owned; null: none
+
+class LayoutHold {
+public:
+    LayoutHold() { GetDocumentViews().HoldLayout(); }
+    ~LayoutHold() { GetDocumentViews().ReleaseLayout(); }
+    LayoutHold(const LayoutHold&) = delete;
+    LayoutHold& operator=(const LayoutHold&) = delete;
+};

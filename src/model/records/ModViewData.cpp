@@ -58,20 +58,6 @@ void ModViewData::RaiseView() {
     if (mpBox) GetDocumentViews().RaiseBox(mpBox);
 }
 
-void ModViewData::ChildrenExtent(TRect& extent, const TSModul* excluded) const {
-    extent.Clear();
-    for (int32_t i = 0; i < mpModule->mNumChildren; ++i)
-        if (mpModule->mppChild[i] != excluded && mpModule->mppChild[i]->mpStructView)
-            extent.Unite(mpModule->mppChild[i]->mpStructView->mRect);
-    if (extent.IsEmpty()) return;
-    TPoint corner = extent.GetTopLeft();
-    if (excluded && excluded->mpStructView) {
-        const TRect& box = excluded->mpStructView->mRect;
-        corner = {std::min(corner.x, box.left), std::min(corner.y, box.top)};
-    }
-    extent.Offset(TPoint{} - corner);
-}
-
 // ---- Files
 
 constexpr int32_t kRecordVersion = 7;

@@ -26,7 +26,6 @@ public:
     void ForEachWire(const std::function<void(Wire&)>& operation) const;  // at the module's ports
     void RaiseView();
     uint32_t TakePendingUpdates() { return mPendingUpdates.exchange(0); }
-    void ChildrenExtent(TRect& extent, const TSModul* excluded) const;
 
     TSModul* mpModule;
     int32_t mVersion = 0;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "model/graph/ModulMoveCommand.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
@@ -21,10 +20,6 @@ void KalvoroViewContainer::AddView(KalvoroViewControl* view, bool relayout) {
 }
 
 void KalvoroViewContainer::RemoveView(KalvoroViewControl* view, bool relayout) {
-    if (mMoveCommand) {  // undone or deleted while it is dragged: the move must not outlive the module
-        mMoveCommand.reset();
-        mMoveState = kIdle;
-    }
     view->SetContainer(nullptr);
     std::erase(mViews, view);
     if (relayout) Relayout();
@@ -91,14 +86,6 @@ TRect KalvoroViewContainer::GetViewBounds() const {
     return bounds;
 }
 
-void KalvoroViewContainer::StoreMovedPositions() {
-    ModulMoveCommand* move = GetPendingMove();
-    if (!move) return;
-    for (const KalvoroViewControl* view : mViews)
-        if (view->IsMovable() && view->IsSelected())
-            move->SetNewPosition(view->GetModule(), view->GetRect().GetTopLeft());
-}
-
 void KalvoroViewContainer::ShiftContent(TPoint by) {
     if (by == TPoint{}) return;
     UpdateContainer(CtrlViewData::kEverything & ~CtrlViewData::kLayout);
@@ -106,7 +93,7 @@ void KalvoroViewContainer::ShiftContent(TPoint by) {
 }
 
 void KalvoroViewContainer::Relayout() {
-    if (mSuspended > 0 || !mAutoLayout) return;
+    if (IsLayoutSuspended() || !mAutoLayout) return;
     const LayoutSuspension suspended(*this);
     const TRect views = GetViewBounds(), current = GetContainerRect();
     TRect rect = current;
@@ -116,80 +103,43 @@ void KalvoroViewContainer::Relayout() {
     } else {
         // The first view always stands at the margins: the container moves, and its contents the other way.
         const TPoint shift = {views.left - mMargins.left, views.top - mMargins.top};
-        if (ModulMoveCommand* move = GetPendingMove()) move->AddOffset(shift.x, shift.y);
         rect = {shift.x, shift.y, views.left + RoundUpTo4(views.GetWidth()) + mMargins.right,
                 views.top + RoundUpTo4(views.GetHeight()) + mMargins.bottom};
         rect.Offset(mPlaceAtOrigin ? GetContentOrigin() - shift : GetContentOrigin());
         ShiftContent(TPoint{} - shift);
-        StoreMovedPositions();
     }
     SetContainerSize({rect.GetWidth(), rect.GetHeight()});
     if (rect != current) SetContainerRect(rect);
 }
 
-// ---- Moving the selection
-
-bool KalvoroViewContainer::MoveSelected(KalvoroViewControl* view, TPoint delta, bool snap, bool& changed) {
-    TPoint position = view->GetRect().GetTopLeft() + delta;
-    if (snap) position = SnapViewPoint(position);
-    if (mMoveState == kStarting) {
-        mMoveCommand = std::make_unique<ModulMoveCommand>();
-        mMoveState = kRecording;
-    }
-    if (mMoveState == kRecording && ShouldRecordMove(view)) changed = true;
-    if (mMoveCommand) mMoveCommand->SetNewPosition(view->GetModule(), position);
-    SetViewPosition(view, position, true);
-    return true;
+void KalvoroViewContainer::LayOutTree() {
+    for (KalvoroViewControl* view : mViews)
+        if (KalvoroViewContainer* container = view->GetViewContainer()) container->LayOutTree();
+    Relayout();
 }
 
-bool KalvoroViewContainer::MoveSelection(TPoint delta, bool snap, bool recurse, bool& changed) {
-    changed = false;
+// ---- Moving the selection
+
+bool KalvoroViewContainer::MoveSelection(TPoint delta, bool snap, bool& isStep) {
     if (IsLocked()) return false;
-    if (mMoveState == kIdle) mMoveState = kStarting;
     bool moved = false;
     {
         const LayoutSuspension suspended(*this);
         const std::vector<KalvoroViewControl*> views = mViews;
         for (KalvoroViewControl* view : views) {
             if (!view->IsMovable()) continue;
-            KalvoroViewContainer* container = view->GetViewContainer();
-            bool below = false;
-            if (view->IsSelected())
-                moved |= MoveSelected(view, delta, snap, changed);
-            else if (recurse && container)
-                moved |= container->MoveSelection(delta, snap, recurse, below);
-            changed |= below;
+            if (view->IsSelected()) {
+                const TPoint position = view->GetRect().GetTopLeft() + delta;
+                SetViewPosition(view, snap ? SnapViewPoint(position) : position, true);
+                moved = true;
+                isStep |= RecordsMoves();
+            } else if (KalvoroViewContainer* container = view->GetViewContainer()) {
+                moved |= container->MoveSelection(delta, snap, isStep);
+            }
         }
     }
     if (moved) Relayout();
-    if (changed) mMoveState = kChanged;
-    if (mMoveState == kChanged) return moved;
-    mMoveCommand.reset();  // nothing in it that could be undone
-    mMoveState = kIdle;
     return moved;
-}
-
-bool KalvoroViewContainer::HasOwnMove() const {
-    return mMoveState == kChanged && mMoveCommand && !mMoveCommand->GetEntries().empty() && !mViews.empty();
-}
-
-bool KalvoroViewContainer::HasMoveToRecord() const {
-    return HasOwnMove() || std::any_of(mViews.begin(), mViews.end(), [](KalvoroViewControl* view) {
-               const KalvoroViewContainer* container = view->GetViewContainer();
-               return container && container->HasMoveToRecord();
-           });
-}
-
-void KalvoroViewContainer::EndMoveSelection() {
-    const bool isRecorded = HasOwnMove();
-    CommandManager* history =
-        isRecorded ? mMoveCommand->GetEntries().front().mpModule->mpEnsemble->mCommandManager : nullptr;
-    if (history) history->Register(new ModulMoveRedoCommand(*mMoveCommand));
-    for (KalvoroViewControl* view : mViews)
-        if (KalvoroViewContainer* container = view->GetViewContainer()) container->EndMoveSelection();
-    if (history) history->Register(mMoveCommand.release());
-    mMoveCommand.reset();
-    mMoveState = kIdle;
 }
 
 // ---- The selection

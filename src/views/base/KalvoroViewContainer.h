@@ -9,7 +9,6 @@
 #include "uia/Size.h"
 
 class KalvoroViewControl;
-class ModulMoveCommand;
 
 // Holds the views of modules: puts them on a grid of 4 pixels, fits itself around them, and carries out what concerns
 // several of them, such as moving the selection as one step of the history. The views belong to the container's form.
@@ -56,15 +55,14 @@ public:
     virtual void OffsetViews(TPoint delta);
     virtual bool IsLocked() const { return false; }
     virtual void Relayout();
-    // Both answer whether something moved; changed tells whether it is worth a step of the history.
-    virtual bool MoveSelection(TPoint delta, bool snap, bool recurse, bool& changed);
-    virtual void EndMoveSelection();
-    bool HasMoveToRecord() const;  // also in the containers inside
-    virtual bool ShouldRecordMove(KalvoroViewControl* /*view*/) { return false; }
+    bool MoveSelection(TPoint delta, bool snap, bool& isStep);  // whether something moved, and is worth a step
+    virtual bool RecordsMoves() const { return false; }
 
     void ClearChildViews();  // it keeps its size until it is laid out again
     void SuspendLayout() { ++mSuspended; }
     void ResumeLayout(bool relayout);
+    static void HoldLayout(bool on) { sNumHolds += on ? 1 : -1; }  // of all containers
+    void LayOutTree();                                             // first those inside
 
     int32_t FindSelectedViews(KalvoroViewControl*& single,
                               MenuCapabilities& capabilities);  // single: null unless there is one
@@ -72,14 +70,11 @@ public:
     const std::vector<KalvoroViewControl*>& GetViews() const { return mViews; }
 
 protected:
-    enum MoveState : int32_t { kStarting, kRecording, kChanged, kIdle };
-
     TRect GetViewBounds() const;
     void Place(KalvoroViewControl* view, const TRect& rect, bool relayout);
-    void StoreMovedPositions();
-    bool HasOwnMove() const;
-    void ShiftContent(TPoint by);  // with the note for a move under way
-    ModulMoveCommand* GetPendingMove() const { return mMoveState != kIdle ? mMoveCommand.get() : nullptr; }
+    void ShiftContent(TPoint by);
+    bool IsLayoutSuspended() const { return mSuspended > 0 || IsLayoutHeld(); }
+    static bool IsLayoutHeld() { return sNumHolds > 0; }
 
     bool mAutoLayout = false;     // relayout works
     bool mPlaceAtOrigin = false;  // stays where it is while its contents move
@@ -88,11 +83,9 @@ protected:
     TRect mMargins;  // widths, not a place
     int32_t mSuspended = 0;
     std::vector<KalvoroViewControl*> mViews;
-    int32_t mMoveState = kIdle;
-    std::unique_ptr<ModulMoveCommand> mMoveCommand;
 
 private:
-    bool MoveSelected(KalvoroViewControl* view, TPoint delta, bool snap, bool& changed);
+    inline static int32_t sNumHolds = 0;
 };
 
 // For the time of a change of several steps.

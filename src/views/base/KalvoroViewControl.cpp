@@ -194,11 +194,19 @@ bool KalvoroViewControl::OnLeftDown(MouseButtonEventData& mouse) {
     SetFocus();
     mDragging = true;
     mDragPoint = SnapPoint(ToContainer(mouse));
+    mDragOrigin = ToScreen(mouse) - ToContainer(mouse);
     return true;
 }
 
+TPoint KalvoroViewControl::ToScreen(const MouseEventData& mouse) const {
+    TPoint point = ToContainer(mouse);
+    PointToScreen(point);
+    return point;
+}
+
+// The container follows its outermost view, so only the screen tells how far the pointer went.
 void KalvoroViewControl::DragTo(const MouseEventData& mouse, bool final) {
-    const TPoint point = SnapPoint(ToContainer(mouse));
+    const TPoint point = SnapPoint(ToScreen(mouse) - mDragOrigin);
     if (point == mDragPoint) return;
     if (mContainer) mContainer->MoveSelectionBy(point - mDragPoint, final);
     mDragPoint = point;

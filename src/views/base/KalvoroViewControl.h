@@ -105,13 +105,15 @@ protected:
     TPoint mMenuPoint;
     KalvoroViewContainer* mContainer = nullptr;
     bool mDragging = false;
-    TPoint mDragPoint;  // the last one, snapped, in the container
+    TPoint mDragPoint;  // the last one, snapped, in the container as it was when the drag began
 
 private:
     bool HandleViewEvent(int event, void* data);
     bool OnMouseButton(MouseButtonEventData& mouse);
     void DragTo(const MouseEventData& mouse, bool final);
+    TPoint ToScreen(const MouseEventData& mouse) const;
 
     bool mTracksMenu = false;
-    TPoint mDropPoint;  // a drop doesn't tell its place in the view
+    TPoint mDragOrigin;  // of the container, on the screen
+    TPoint mDropPoint;   // a drop doesn't tell its place in the view
 };

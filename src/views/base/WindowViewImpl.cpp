@@ -21,6 +21,11 @@
 
 using namespace ZA::UIA;
 
+static std::vector<WindowViewImpl*>& GetWindows() {
+    static std::vector<WindowViewImpl*> windows;
+    return windows;
+}
+
 WindowViewImpl::WindowViewImpl() {
     constexpr Size kSmallest = {100, 50};
     constexpr int32_t kMargin = 8;
@@ -28,9 +33,14 @@ WindowViewImpl::WindowViewImpl() {
     SetMinimumSize(true, kSmallest);
     SetDocumentScrollBars(*this);
     mAutoLayout = true;
+    GetWindows().push_back(this);
 }
 
-WindowViewImpl::~WindowViewImpl() = default;
+WindowViewImpl::~WindowViewImpl() { std::erase(GetWindows(), this); }
+
+void WindowViewImpl::ForEachWindow(const std::function<void(WindowViewImpl&)>& operation) {
+    for (WindowViewImpl* window : GetWindows()) operation(*window);
+}
 
 // ---- What is shown
 
@@ -46,6 +56,7 @@ void WindowViewImpl::SetModule(TSModul* module) {
 void WindowViewImpl::Clear() {
     ++mNesting;
     mBandActive = mWireLineShown = mFitPending = mDeleteRequested = false;
+    mPlacesBeforeMove = nullptr;
     while (!mViews.empty()) RemoveView(mViews.back(), false);
     mpModule = nullptr;
     --mNesting;
@@ -93,33 +104,40 @@ void WindowViewImpl::FitContent() {
             box = {box.left - mMargins.left, box.top - mMargins.top, box.right + mMargins.right,
                    box.bottom + mMargins.bottom};
         }
-        const TPoint scroll = GetScrollPosition();
-        box.left = std::min(box.left, -scroll.x);
-        box.top = std::min(box.top, -scroll.y);
+        box.left = std::min(box.left, 0);  // empty room stays
+        box.top = std::min(box.top, 0);
     }
     if (const TPoint shift = box.GetTopLeft(); shift != TPoint{}) {
-        if (ModulMoveCommand* move = GetPendingMove()) move->AddOffset(shift.x, shift.y);
         InvalidateAll();
         const LayoutSuspension suspended(*this);
         for (KalvoroViewControl* view : mViews)
             if (view->IsMovable()) view->SetPosition(view->GetRect().GetTopLeft() - shift);
-        StoreMovedPositions();
     }
     if (box != GetContainerRect()) SetContainerRect(box);
+}
+
+void WindowViewImpl::LayOutAgain() {
+    mPlacesBeforeMove = nullptr;  // a move that goes on begins anew
+    if (!mpModule) return;
+    LayOutTree();
+    FitContent();
 }
 
 // ---- Gestures of the views
 
 void WindowViewImpl::MoveSelectionBy(TPoint delta, bool final) {
-    bool changed = false;
-    MoveSelection(delta, final, true, changed);
+    if (!mpModule) return;
+    if (!mPlacesBeforeMove) {
+        mPlacesBeforeMove = mpModule->mpEnsemble->mCommandManager->NotePlaces();
+        mMoveIsStep = false;
+    }
+    MoveSelection(delta, final, mMoveIsStep);
 }
 
 void WindowViewImpl::EndMoveGesture() {
-    if (mMoveState == kIdle || !mpModule) return;
-    if (mFitPending) FitContent();                      // what that shifts belongs to the move
-    if (!HasMoveToRecord()) return EndMoveSelection();  // what was undone can still be done again
-    RunGroup(*mpModule->mpEnsemble->mCommandManager, "Move Module", [&] { EndMoveSelection(); });
+    std::unique_ptr<DocumentPlaces> before = std::exchange(mPlacesBeforeMove, nullptr);
+    if (!before || !mMoveIsStep || !mpModule) return;
+    mpModule->mpEnsemble->mCommandManager->Register(new ModulMoveCommand, std::move(before));
 }
 
 void WindowViewImpl::HoldMouse(bool on) {
@@ -154,8 +172,7 @@ void WindowViewImpl::TrackMenu(HMenu& menu, TPoint point) {
 
 bool WindowViewImpl::HandleEvent(int event, void* data) {
     const auto* mouse = event == kMouseButton ? static_cast<const MouseButtonEventData*>(data) : nullptr;
-    const bool isLeftRelease =
-        mouse && mouse->button == kLeftButton && mouse->action == kRelease && mMoveState == kIdle;
+    const bool isLeftRelease = mouse && mouse->button == kLeftButton && mouse->action == kRelease && !mPlacesBeforeMove;
     if (mFitPending && (isLeftRelease || (event == kTimer && Application::GetMouseButtons() == 0))) FitContent();
     if (event == ZA::PVX::kFocusWithdrawn) {
         ScrollableForm::HandleEvent(event, data);

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+
+#include "model/records/DocumentPlaces.h"
 #include "pvx/forms/ScrollableForm.h"
 #include "uia/Events.h"
 #include "views/KalvoroCmdHandler.h"
@@ -23,6 +26,11 @@ public:
 
     ZA::PVX::Form* GetForm() override { return this; }
     void FitContent() override;
+    virtual void LayOutAgain();  // everything was put where it stood before
+    void Settle() {
+        if (mFitPending) FitContent();
+    }
+    static void ForEachWindow(const std::function<void(WindowViewImpl&)>& operation);
     TSModul* GetModule() const { return mpModule; }  // whose content the view shows; null when it is empty
     virtual void SetModule(TSModul* module);
     virtual void Clear();
@@ -81,6 +89,8 @@ private:
     void HoldMouse(bool on);
 
     bool mMenuOfBackground = true;
+    std::unique_ptr<DocumentPlaces> mPlacesBeforeMove;  // while the selection is moved
+    bool mMoveIsStep = false;
     std::vector<TSModul*> mKeptSelection;  // stay selected whatever the rubber band covers
     int32_t mLastViewId = 0;
     bool mBandActive = false;

@@ -5,7 +5,6 @@
 
 #include "gp/Region.h"
 #include "model/DocumentHost.h"
-#include "model/graph/ModulMoveCommand.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "resources/FormIds.h"
@@ -113,7 +112,7 @@ void InstrView::ShowPanel() {
 }
 
 void InstrView::Relayout() {
-    if (mSuspended > 0 || !mAutoLayout || IsRoot()) return;
+    if (IsLayoutSuspended() || !mAutoLayout || IsRoot()) return;
     if (IsMinimized())
         FitMinimized();
     else
@@ -155,12 +154,6 @@ void InstrView::OffsetViews(TPoint delta) {
 TPoint InstrView::SnapViewPoint(TPoint point) const {
     const int32_t top = GetShownRecord().mBorders.top + kHeaderHeight;
     return {point.x / 4 * 4, (point.y - top) / 4 * 4 + top};
-}
-
-bool InstrView::ShouldRecordMove(KalvoroViewControl* view) {
-    const int32_t panel = mRecord.mPanel & ~InstrViewData::kMinimized;
-    mMoveCommand->AddModule(view->GetModule(), ModulMoveCommand::kPanelView, panel, view->GetRect().GetTopLeft());
-    return true;
 }
 
 // ---- Drawing

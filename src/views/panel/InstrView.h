@@ -55,7 +55,7 @@ public:
     void SetContainerSize(Size size) override { mOwnSize = size; }
     void OffsetViews(TPoint delta) override;
     void Relayout() override;
-    bool ShouldRecordMove(KalvoroViewControl* view) override;
+    bool RecordsMoves() const override { return true; }
 
 private:
     InstrHeaderForm* GetHeader() const;           // null while the view has no form

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "gp/Region.h"
-#include "model/graph/ModulMoveCommand.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/fonts/Font.h"
 #include "resources/FontIds.h"
@@ -65,7 +64,7 @@ void MacroView::LayoutLabelArea() {
 }
 
 void MacroView::Relayout() {
-    if (mSuspended > 0 || !mAutoLayout) return;
+    if (IsLayoutSuspended() || !mAutoLayout) return;
     if (!IsStack() || !IsProtected()) return KalvoroViewContainer::Relayout();
     SetPlace(mRect);  // the size of its record
 }
@@ -91,12 +90,6 @@ void MacroView::SetPlace(const TRect& rect) {
 void MacroView::OffsetViews(TPoint delta) {
     const LayoutSuspension suspended(*this);
     OffsetChildPanelPositions(mpModule, mRecord.mPanel, delta);
-}
-
-bool MacroView::ShouldRecordMove(KalvoroViewControl* view) {
-    mMoveCommand->AddModule(view->GetModule(), ModulMoveCommand::kPanelView, mRecord.mPanel,
-                            view->GetRect().GetTopLeft());
-    return true;
 }
 
 // ---- Stacked macros

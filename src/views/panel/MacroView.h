@@ -31,7 +31,7 @@ public:
     bool IsLocked() const override { return IsProtected(); }
     void OffsetViews(TPoint delta) override;
     void Relayout() override;
-    bool ShouldRecordMove(KalvoroViewControl* view) override;
+    bool RecordsMoves() const override { return true; }
 
     void RemoveShownMacroView();
 

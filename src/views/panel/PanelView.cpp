@@ -62,6 +62,11 @@ void PanelView::FitContent() {
     ArrangeRows();
 }
 
+void PanelView::LayOutAgain() {
+    if (IsAutomatic()) RestoreRows();
+    WindowViewImpl::LayOutAgain();
+}
+
 void PanelView::Resize(Size size) {
     WindowViewImpl::Resize(size);
     if (IsAutomatic()) ArrangeRows();
@@ -74,7 +79,7 @@ void PanelView::AddView(KalvoroViewControl* view, bool relayout) {
     if (IsAutomatic() && instrument) {
         if (instrument->IsRoot())
             mRootView = instrument;
-        else
+        else if (!IsLayoutHeld())
             PlaceInLayout(instrument, &mClickPoint);
     }
     WindowViewImpl::AddView(view, relayout);
@@ -142,13 +147,13 @@ void PanelView::RemoveFromLayout(const InstrView* view) {
     Row* row = FindRow(view, entry);
     if (!row) return;
     // While a whole panel goes, instruments keep their places for the next time.
-    if (mNesting == 0) GetData(view).mColumn = GetData(view).mRow = -1;
+    if (mNesting == 0 && !IsLayoutHeld()) GetData(view).mColumn = GetData(view).mRow = -1;
     row->entries.erase(row->entries.begin() + (entry - row->entries.data()));
     RenumberLayout();
 }
 
 void PanelView::RenumberLayout() {
-    if (mNesting > 0) return;
+    if (mNesting > 0 || IsLayoutHeld()) return;
     std::erase_if(mRows, [](const Row& row) { return row.entries.empty(); });
     for (size_t r = 0; r < mRows.size(); ++r) {
         for (size_t c = 0; c < mRows[r].entries.size(); ++c) {
@@ -157,6 +162,18 @@ void PanelView::RenumberLayout() {
             data.mRow = static_cast<int32_t>(r);
         }
     }
+}
+
+// As the instruments remember them.
+void PanelView::RestoreRows() {
+    {
+        const CountScope changing(mNesting);
+        mRows.clear();
+        for (KalvoroViewControl* view : GetViews())
+            if (auto* instrument = static_cast<InstrView*>(view); !instrument->IsRoot())
+                PlaceInLayout(instrument, nullptr);
+    }
+    RenumberLayout();
 }
 
 PanelView::Row* PanelView::FindRow(const InstrView* view, Entry*& entry) {
@@ -170,7 +187,7 @@ PanelView::Row* PanelView::FindRow(const InstrView* view, Entry*& entry) {
 }
 
 void PanelView::ArrangeRows() {
-    if (mLayoutBusy > 0 || mNesting > 0) return;
+    if (mLayoutBusy > 0 || mNesting > 0 || IsLayoutHeld()) return;
     const CountScope busy(mLayoutBusy);
     int32_t y = mRootView ? InstrView::kHeaderHeight + kGap : 0;
     mLayoutWidth = InstrView::kLeastWidth;
@@ -223,7 +240,7 @@ void PanelView::PlaceRootView() {
 }
 
 void PanelView::ConstrainChildRect(InstrView* view, TRect& rect) {
-    if (!IsAutomatic() || mLayoutBusy > 0 || mNesting > 0) return;
+    if (!IsAutomatic() || mLayoutBusy > 0 || mNesting > 0 || IsLayoutHeld()) return;
     if (view == mRootView) {
         rect = {kGap, kGap, kGap + mLayoutWidth, rect.bottom};
         return;

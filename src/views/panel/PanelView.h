@@ -16,6 +16,7 @@ public:
     void SetModule(TSModul* module) override;  // the ensemble's root only
     void Clear() override;
     void FitContent() override;
+    void LayOutAgain() override;
     void Resize(Size size) override;
     void RebuildLayout();  // automatic layout was switched
 
@@ -62,6 +63,7 @@ private:
     void PlaceInLayout(InstrView* view, const TPoint* point);
     void RemoveFromLayout(const InstrView* view);
     void RenumberLayout();
+    void RestoreRows();
     void ArrangeRows();
     void ApplyRow(Row& row);
     void PlaceRootView();

@@ -198,7 +198,7 @@ void PanelView::DeleteSelectedControls() {
         const EngineHold hold(*ensemble);
         for (TSModul* module : modules) history.Execute(new ModulAudioDeQueueCommand(module));
         for (TSModul* module : modules) {
-            history.Execute(new RemoveFromVisibleViewsCommand(module, true));
+            history.Execute(new RemoveFromVisibleViewsCommand(module));
             ModulDeleteCommand::doDelete(ensemble, module, true);
         }
         ensemble->mRoot->UpdateFeedingConnectionsTree(&history);

@@ -81,6 +81,17 @@ PanelView* PanelViews::FindPanel(const TEnsemble& ensemble) const {
     return mPanel && mPanel->GetModule() && mPanel->GetModule()->mpEnsemble == &ensemble ? mPanel : nullptr;
 }
 
+void PanelViews::HoldLayout() { KalvoroViewContainer::HoldLayout(true); }
+
+void PanelViews::ReleaseLayout() {
+    KalvoroViewContainer::HoldLayout(false);
+    WindowViewImpl::ForEachWindow([](WindowViewImpl& window) { window.LayOutAgain(); });
+}
+
+void PanelViews::SettleLayout() {
+    WindowViewImpl::ForEachWindow([](WindowViewImpl& window) { window.Settle(); });
+}
+
 void PanelViews::RebuildPanelLayout(TEnsemble& ensemble) {
     if (PanelView* panel = FindPanel(ensemble)) panel->RebuildLayout();
 }

@@ -32,6 +32,9 @@ public:
     void ShowChildViews(CtrlView* holder, bool show) override;
     TextWidths GetTextWidths(const CtrlView* view) override;
     void ReplaceStackedMacro(CtrlView* stackedMacro) override;
+    void HoldLayout() override;
+    void ReleaseLayout() override;
+    void SettleLayout() override;
     void RebuildPanelLayout(TEnsemble& ensemble) override;
     void CapturePanelset(TEnsemble& ensemble, Panelset& set) override;
     void ApplyPanelset(TEnsemble& ensemble, const Panelset& set) override;

@@ -125,20 +125,21 @@ CommandManager& PropertiesForm::GetHistory() const { return *mpTarget->mpEnsembl
 void PropertiesForm::Execute(BaseCommand* command) { GetHistory().Execute(command); }
 
 void PropertiesForm::Change(const Setting& setting, double value) {
-    const std::pair before = Read(setting);
-    if (before == std::pair(value, value)) return RefreshAll();
+    const std::pair old = Read(setting);
+    if (old == std::pair(value, value)) return RefreshAll();
     CommandManager& history = GetHistory();
     std::unique_ptr<BaseCommand> command(setting.make(*mpTarget, mSelector, value));
     if (command && setting.setsOnly) {
         // Only the setter knows its limits: a value that it turns into the present one makes no step.
         {
             const EngineHold hold(*mpTarget->mpEnsemble);
+            std::unique_ptr<DocumentPlaces> before = history.NotePlaces();
             command->Do();
             history.mPendingUpdates |= command->mUpdateFlags;
-            if (Read(setting) == before)
+            if (Read(setting) == old)
                 command->Undo();
             else
-                history.Register(command.release());
+                history.Register(command.release(), std::move(before));
         }
         history.RunUpdates();
     } else if (command) {

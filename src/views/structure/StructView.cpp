@@ -5,7 +5,6 @@
 
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
-#include "model/graph/ModulMoveCommand.h"
 #include "model/graph/StructureEdits.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
@@ -86,11 +85,6 @@ bool StructView::SelectByRect(const TRect& rect, std::vector<TSModul*>& kept) {
     // A box that the band misses has just let go of its wires, also of those that the band crosses.
     for (KalvoroViewControl* view : mViews)
         if (!view->GetModule() && view->IntersectsRect(rect)) view->Select(true, false);
-    return true;
-}
-
-bool StructView::ShouldRecordMove(KalvoroViewControl* view) {
-    mMoveCommand->AddModule(view->GetModule(), ModulMoveCommand::kStructureBox, 0, view->GetRect().GetTopLeft());
     return true;
 }
 

@@ -32,7 +32,7 @@ public:
     bool GetUpdateRegion(ZA::GP::Region& region, int32_t ignored = 0) override;
     void RemoveView(KalvoroViewControl* view, bool relayout) override;
     bool SelectByRect(const TRect& rect, std::vector<TSModul*>& kept) override;
-    bool ShouldRecordMove(KalvoroViewControl* view) override;
+    bool RecordsMoves() const override { return true; }
 
     bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;  // StructViewCommands.cpp
 

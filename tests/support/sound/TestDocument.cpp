@@ -51,7 +51,7 @@ void TestDocument::Unwire(TSModul* to, int32_t input) {
 
 void TestDocument::Delete(TSModul* module) {
     ensemble.mCommandManager->BeginGroup("Delete");
-    ensemble.mCommandManager->Execute(new RemoveFromVisibleViewsCommand(module, true));
+    ensemble.mCommandManager->Execute(new RemoveFromVisibleViewsCommand(module));
     ModulDeleteCommand::doDelete(&ensemble, module, true);
     ensemble.mCommandManager->EndGroup();
 }

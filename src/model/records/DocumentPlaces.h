@@ -1,0 +1,48 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "model/Forward.h"
+#include "tools/TPoint.h"
+#include "tools/TRect.h"
+
+// Where a module stands: on both panels and in its structure. An instrument stands on the ensemble's panel only, in one
+// of its rows.
+struct ModulePlaces {
+    TRect panels[2];
+    TPoint box, cell;
+    bool operator==(const ModulePlaces&) const = default;
+};
+
+// What a step of the history has moved, with all that moved along. Every step has this from the history itself, so
+// whoever moves something needs no command for that.
+class MovedModules {
+public:
+    void PutBack(const TSModul& root) const { Apply(root, false); }
+    void MoveAgain(const TSModul& root) const { Apply(root, true); }
+
+private:
+    friend class DocumentPlaces;
+    struct Move {
+        int32_t moduleId;
+        std::optional<ModulePlaces> before, after;  // none: it was not there
+    };
+    void Apply(const TSModul& root, bool forwards) const;
+
+    std::vector<Move> mMoves;  // by the module's id
+};
+
+// Notes where everything stands.
+class DocumentPlaces {
+public:
+    explicit DocumentPlaces(const TSModul& root);
+    MovedModules FindMoved(const TSModul& root) const;  // since then
+
+private:
+    struct Entry {
+        int32_t moduleId;
+        ModulePlaces places;
+    };
+    std::vector<Entry> mEntries;  // by the module's id
+};
