@@ -10,6 +10,7 @@
 #include "media/samples/TAudioFileMap.h"
 #include "media/tables/TRealArray.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/instruments/LegacyMode.h"
 #include "support/TestFolder.h"
 #include "support/sound/HeardDocument.h"
 
@@ -161,4 +162,19 @@ TEST(EveryType, SpeaksOnEachOutputAndKeepsItsVoicesApart) {
         }
     }
     UnregisterFileKinds();
+}
+
+// Its record is there before it runs.
+TEST(EveryType, CanBeInsertedInLegacyModeAndSurvivesItsEnd) {
+    for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
+        if (!GetModuleDescriptor(type)) continue;
+        SCOPED_TRACE(type);
+        HeardDocument doc;
+        TSModul* instrument = doc.Instrument(4);
+        for (const bool legacy : {true, false, true}) {
+            SetLegacyMode(doc.ensemble, legacy);
+            doc.Add(type, instrument);
+            doc.Play(64);
+        }
+    }
 }

@@ -3,6 +3,7 @@
 
 #include "core/model/Studio.h"
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "engine/decks/TPlayDeck.h"
 #include "engine/decks/TPreviewPlayDeck.h"
 #include "engine/decks/TRecordDeck.h"
@@ -80,6 +81,7 @@ void TEnsemble::ForgetRequests(const TInstr* instrument) {
 }
 
 void TEnsemble::ApplyStore(const StoreRequest& request) {
+    const EngineHold hold(*this);  // MIDI may be recalling another one
     TInstr& instrument = *request.instrument;
     if (request.bank < 0 || request.bank >= kNumSnapBanks || !instrument.mBanks[request.bank]) return;
     InstrSnapBank* bank = instrument.mBanks[request.bank];

@@ -61,7 +61,7 @@ static const HandlerRegistration handlers{
 static void SendVoiceInfo(TSModul& module, EventContext ctx) {
     ModuleRuntimeRecord& record = *module.mpMem;
     const TInstr& instrument = *module.mpInstr;
-    const int32_t voices = record.mNumVoices;
+    const int32_t voices = record.mpState ? record.mNumVoices : 0;  // it may not run yet
     for (int32_t voice = 0; voices > 1 && voice < voices; ++voice)
         EventVoice(&record, voice, ctx).Send(0, static_cast<float>(voice + 1), 0);
     if (voices == 1) record.SetOutputAndSend(0, 1, 0, ctx);
