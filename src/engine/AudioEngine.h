@@ -141,7 +141,7 @@ public:
     void SetTempo(float bpm, EventContext ctx);
     void SetControlRate(int32_t hz);
     void UpdateRateConstants();
-    void CallTempoRoutines(EventContext ctx);
+    void CallTempoRoutines(EventContext ctx, bool onlyNew = false);  // only modules that have just started
     void ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx);
     void ClockStop(EventContext ctx);
     void ClockTick(bool advance, EventContext ctx);

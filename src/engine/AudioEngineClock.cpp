@@ -63,10 +63,11 @@ void AudioEngine::SetTempo(float bpm, EventContext ctx) {
     CallTempoRoutines(ctx);
 }
 
-void AudioEngine::CallTempoRoutines(EventContext ctx) {
+void AudioEngine::CallTempoRoutines(EventContext ctx, bool onlyNew) {
     const float beatsPerSecond = mTicksPerSample * (1 / 24.0f) / mInvRate;
     const auto lists = LockLists(ctx);
-    for (const Routine& routine : mTempoRoutines) routine.routine(routine.record, beatsPerSecond, ctx);
+    for (const Routine& routine : mTempoRoutines)
+        if (!onlyNew || !routine.record->mSettledVoices) routine.routine(routine.record, beatsPerSecond, ctx);
 }
 
 void AudioEngine::BeginFollowing() {

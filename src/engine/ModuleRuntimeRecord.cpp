@@ -134,11 +134,13 @@ void ModuleRuntimeRecord::AllocateState() {
 }
 
 void ModuleRuntimeRecord::SetRateConstant(float rate) {
+    if (rate != mRateConstant) mSettledVoices = 0;  // times and pitches have become other numbers
     mRateConstant = rate;
     if (rate != 0 && mpLaneBlock && !mpModule->IsCoreCell()) std::fill_n(mpLaneBlock, kLanes, rate);
 }
 
 void ModuleRuntimeRecord::Reset() {
+    mSettledVoices = 0;
     if (mpModule->IsCoreCell()) FreeCoreState();
     FreeBlock(mpLaneBlock);
     FreeBlock(mppInputs);
@@ -154,6 +156,7 @@ void ModuleRuntimeRecord::Reset() {
 }
 
 void ModuleRuntimeRecord::ResetValues() {
+    mSettledVoices = 0;
     if (mpModule->IsCoreCell() && GetCoreState()) GetCoreState()->mRunState = ZA::SEC::CellState::kNew;
     if (!mpState) return;
     const size_t values = mNumVoices == 1 ? mNumStateWords : size_t(mNumStateWords) * mNumGroups * kLanes;
@@ -239,6 +242,7 @@ void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const 
     }
     if (mpVoiceStates && successor.mpVoiceStates) successor.mpVoiceStates->CopyFrom(*mpVoiceStates);
     successor.CopyAllFanOut();
+    successor.mSettledVoices = std::min(mSettledVoices, successor.mNumVoices);
 }
 
 // ---- Core cells

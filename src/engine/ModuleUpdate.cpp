@@ -139,13 +139,13 @@ void TEnsemble::ApplyRewiring(EventContext ctx) {
     if (!mRewiredEvents) return;
     mPendingPorts.clear();
     for (TSModul* module : mReachedModules) module->mInitPending = 1;
-    FlushPendingEvents(this, ctx);
+    ReplayValues(*this, ctx);
 }
 
 void TEnsemble::ApplyUpdateCurrent(EventContext ctx) {
     ApplyRecordExchanges(ctx);
     mRoot->SwitchTree(ctx);
-    FlushPendingEvents(this, ctx);
+    ReplayValues(*this, ctx);
 }
 
 void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
@@ -154,7 +154,7 @@ void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
     mRoot->SwitchOnReachedTree(ctx);
     mRoot->SwitchOffUnreachedTree();
     mRoot->RelinkInputsTree(ctx);
-    mRoot->ResendValuesRecursive(ctx);
+    ReplayValues(*this, ctx);
 }
 
 void TEnsemble::ApplyRecordExchanges(EventContext) {

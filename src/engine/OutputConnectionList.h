@@ -34,17 +34,33 @@ struct OutputConnectionList {
 class EventCascade {
 public:
     EventCascade() {
-        if (tDepth++ == 0) tLeft = kMostDeliveries;
+        if (tDepth++ == 0) tLeft = tBudget;
     }
     ~EventCascade() { --tDepth; }
     EventCascade(const EventCascade&) = delete;
     EventCascade& operator=(const EventCascade&) = delete;
 
     bool IsStopped() const { return tLeft <= 0; }
-    bool Count() const { return --tLeft > 0; }  // a delivery; false when it is the one too many
+    bool Count() const {  // a delivery; false when it is the one too many
+        if (--tLeft > 0) return true;
+        if (tIsReplay) tBudget = kFewDeliveries;
+        return false;
+    }
     void Stop() const { tLeft = 0; }
+
+    // While all values are told again, each module sets off a cascade. After one that had to be stopped the others get
+    // little, so that a row of modules that multiply events holds up nobody for long.
+    struct Replay {
+        Replay() { tIsReplay = true; }
+        ~Replay() {
+            tIsReplay = false;
+            tBudget = kMostDeliveries;
+        }
+    };
 
 private:
     static constexpr int32_t kMostDeliveries = 1 << 24;  // the longest Iteration through 256 modules
-    static inline thread_local int32_t tDepth = 0, tLeft = 0;
+    static constexpr int32_t kFewDeliveries = 1 << 16;
+    static inline thread_local int32_t tDepth = 0, tLeft = 0, tBudget = kMostDeliveries;
+    static inline thread_local bool tIsReplay = false;
 };

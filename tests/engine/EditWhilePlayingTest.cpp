@@ -4,7 +4,7 @@
 
 #include "engine/AudioEngine.h"
 #include "support/sound/AudioThread.h"
-#include "support/sound/TestDocument.h"
+#include "support/sound/HeardDocument.h"
 
 TEST(EngineThreads, ModulesAndWiresComeAndGoWhileItPlays) {
     TestDocument doc;
@@ -34,6 +34,29 @@ TEST(EngineThreads, ModulesAndWiresComeAndGoWhileItPlays) {
         std::erase_if(sounds, [&](TSModul* module) { return doc.Root()->IndexOfChild(module) < 0; });
     }
     EXPECT_GT(audio.Blocks(), 100);
+}
+
+// Also when something stands between the gate and its envelope.
+TEST(EditWhilePlaying, ANoteEndsWhenItsGateLosesAWire) {
+    for (const char* const name : {"DSR - Env", "ADSR - Env", "AHDSR - Env", "DBDSR - Env", "ADBDSR-Env"}) {
+        for (const bool atEnvelope : {true, false}) {
+            SCOPED_TRACE(std::string(name) + (atEnvelope ? " at the envelope" : " at the gate"));
+            HeardDocument doc;
+            TSModul *gate = doc.Add("Gate"), *sum = doc.Add("+"), *envelope = doc.Add(name);
+            doc.Wire(gate, 0, sum, 0);
+            doc.Wire(sum, 0, envelope, 0);
+            for (int32_t i = 1; i < envelope->mNumInPorts; ++i)
+                if (envelope->mppInPort[i]->mLabel.Text() == "S" || envelope->mppInPort[i]->mLabel.Text() == "B")
+                    doc.Wire(doc.Constant(1), 0, envelope, i);
+            doc.Hear(envelope);
+            doc.Root()->mpInstr->NoteOn(60, 1, false, kGuiContext);
+            doc.Play(4410);
+            EXPECT_GT(doc.Heard(), 0.9f);
+            doc.Unwire(atEnvelope ? envelope : sum, 0);
+            doc.Play(4410);
+            EXPECT_LT(doc.Heard(), 0.01f);
+        }
+    }
 }
 
 TEST(EngineThreads, NoEditLeavesASilentBlockInAHeldNote) {

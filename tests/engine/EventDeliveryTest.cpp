@@ -30,7 +30,8 @@ TEST(EventDelivery, ALoopWithTwoBranchesIsCut) {
 TEST(EventDelivery, OneIterationRunsWholeAndTwoInARowAreCut) {
     HeardDocument doc;
     TSModul *count = doc.Constant(65536), *first = doc.Add(ModuleType::kIteration), *last = doc.Add(ModuleType::kMerge);
-    doc.Wire(doc.Constant(0), 0, first, 0);
+    TSModul* start = doc.Constant(0);
+    doc.Wire(start, 0, first, 0);
     doc.Wire(doc.Constant(1), 0, first, 1);
     doc.Wire(count, 0, first, 2);
     doc.Wire(first, 0, last, 0);
@@ -42,7 +43,31 @@ TEST(EventDelivery, OneIterationRunsWholeAndTwoInARowAreCut) {
     doc.Wire(count, 0, second, 2);
     doc.Wire(first, 0, second, 0);
     doc.Wire(second, 0, last, 0);
+    EXPECT_FALSE(doc.ensemble.mEventLoopModule);
+    start->SetRangeMin(1);
     EXPECT_TRUE(doc.ensemble.mEventLoopModule);
+}
+
+TEST(EventDelivery, ARowThatDoublesEventsHoldsUpNoStart) {
+    HeardDocument doc;
+    doc.host.busy = true;
+    TSModul* last = doc.Constant(1);
+    for (int i = 0; i < 40; ++i) {
+        TSModul *order = doc.Add(ModuleType::kOrder), *merge = doc.Add(ModuleType::kMerge);
+        merge->SetGrowMin(2);
+        merge->ApplyGrowMin();
+        doc.Wire(std::exchange(last, merge), 0, order, 0);
+        doc.Wire(order, 0, merge, 0);
+        doc.Wire(order, 1, merge, 1);
+    }
+    doc.Hear(last);
+    TSModul* other = doc.Add(ModuleType::kInvert);
+    doc.Wire(doc.Constant(3), 0, other, 0);
+    doc.Hear(other, 0, 1);
+    doc.host.busy = false;
+    doc.ensemble.UpdateModulesFull();
+    EXPECT_TRUE(doc.ensemble.mEventLoopModule);
+    EXPECT_EQ(doc.Heard(1), -3);
 }
 
 TEST(EventDelivery, IterationsInARowAreCutAlsoWhenTheLastFeedsOnlyAudio) {

@@ -5,14 +5,12 @@
 #include <set>
 
 #include "engine/AudioEngine.h"
-#include "gp/FileKind.h"
-#include "media/files/TAudioFile.h"
 #include "media/samples/TAudioFileMap.h"
 #include "media/tables/TRealArray.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/instruments/LegacyMode.h"
-#include "support/TestFolder.h"
 #include "support/sound/HeardDocument.h"
+#include "support/sound/TestTone.h"
 
 namespace {
 
@@ -134,21 +132,13 @@ TEST(EveryType, SpeaksOnEachOutputAndKeepsItsVoicesApart) {
     // Outputs that are 0 again, or still, whenever a block ends.
     const std::set<std::string> resting = {"Compare/Equal =", "Geiger Clk", "Iteration Gate"};
 
-    RegisterStandardFileKinds();
-    const TestFolder folder;
-    ZA::GP::FileName sound(folder.Path("tone.wav"));
-    sound.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
-    TAudioBuf tone(true, false, 32, 1, 44100, 20000, 0);
-    for (int32_t i = 0; i < tone.length; ++i)
-        tone.SetSample(i, 0.5f + 0.4f * std::sin(0.01f * static_cast<float>(i)), 0);
-    TAudioFile::Save(sound, tone, {.loopEnd = tone.length});
-
+    const TestTone tone;
     for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
         if (!descriptor || !descriptor->mUseCatalogueTexts || !descriptor->mOutPorts.Count()) continue;
         if ((descriptor->mTraits & (kIsPanelControl | kHearsMidi)) || waiting.count(type)) continue;
         for (const bool prefersEvents : {false, true}) {
-            WiredModule one(type, 1, prefersEvents, sound), five(type, 5, prefersEvents, sound);
+            WiredModule one(type, 1, prefersEvents, tone.file), five(type, 5, prefersEvents, tone.file);
             const Traces alone = one.Play();
             for (const auto& [label, trace] : five.Play()) {
                 const std::string name = descriptor->mName + label.substr(label.find(' '));
@@ -161,7 +151,6 @@ TEST(EveryType, SpeaksOnEachOutputAndKeepsItsVoicesApart) {
             if (!one.Adapts()) break;
         }
     }
-    UnregisterFileKinds();
 }
 
 // Its record is there before it runs.

@@ -135,7 +135,10 @@ static void Tick(EventVoice v, float) {
 }  // namespace Smoother
 
 static void SendSmoothedValue(TSModul& module, EventContext ctx) {
-    if (module.mpMem->mpState) RunAllVoices<Smoother::Tick>(module.mpMem, 0, ctx);
+    // The others are on their way.
+    for (int32_t voice = module.mpMem->mSettledVoices; module.mpMem->mpState && voice < module.mpMem->mNumVoices;
+         ++voice)
+        Smoother::Tick(EventVoice(module.mpMem, voice, ctx), 0);
 }
 
 static void SendSystemInfo(TSModul& module, EventContext ctx) {

@@ -84,6 +84,12 @@ constexpr Entry Renamable(Entry entry) {
     return entry;
 }
 
+constexpr InputPortEntry GateIn(int32_t handler, const char* help) {
+    InputPortEntry entry = EventIn("G", handler, "Gate", kGate, help);
+    entry.mIsGate = true;
+    return entry;
+}
+
 // An input that only acts when an event comes.
 constexpr InputPortEntry KeepsValue(InputPortEntry entry) {
     entry.mKeepsValue = true;

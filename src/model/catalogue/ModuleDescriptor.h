@@ -89,6 +89,7 @@ struct InputPortEntry {
     ControlCreationKind mCreateControl = kFader;
     bool mInfoEditable = false;
     bool mKeepsValue = false;  // it gets no 0 when it loses its wire
+    bool mIsGate = false;      // 0 ends what it has started, even when an edit brings it
     const char* mHelp = "";
 };
 

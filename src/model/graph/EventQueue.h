@@ -4,15 +4,18 @@
 
 #include "model/Forward.h"
 
-// Values that wait at an event input, one per voice, until the ensemble has been initialised.
+// Values that wait at an event input, one per voice, while the ensemble tells all values again.
 struct EventQueue {
     struct Entry {
         float value = 0;
         bool pending = false;
+        bool isKnown = false;  // the voice has heard this value, or will
     };
 
-    void Post(TInPort* port, int32_t voice, float value);  // ignores a voice beyond the queue
+    void Post(TInPort* port, int32_t voice, float value);  // ignores a voice beyond the queue, and what is known
     void Resize(int32_t voices);                           // keeps the first entries
 
     std::vector<Entry> entries;
+    const TOutPort* heardSource = nullptr;  // at the last replay; null: no wire
+    int32_t heardVoices = 0;                // so many have heard it
 };

@@ -12,6 +12,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/records/MultiDisplayData.h"
+#include "tools/Scopes.h"
 
 // ---- Handlers
 
@@ -111,17 +112,60 @@ void TInPort::Unregister() {
     mpModule->mpEnsemble->mRoot->RemoveEventTargetTree(this);
 }
 
+// ---- What an input has heard. Edits tell all values again, which must change nothing where nothing is new.
+
+static bool KeepsItsValue(const TInPort& port) {
+    const InputPortEntry* entry = port.GetDescriptorEntry();
+    return entry && entry->mKeepsValue;
+}
+
+// What is told again starts nothing. But a gate that an edit has closed ends its note.
+static void Tell(const TInPort& port, EventHandler handler, int32_t voice, float value, EventContext ctx) {
+    const InputPortEntry* entry = port.GetDescriptorEntry();
+    const bool ends = entry && entry->mIsGate && value <= 0 && voice < port.mpModule->mpMem->mSettledVoices;
+    int32_t& depth = port.mpModule->mpEnsemble->mReplayDepth;
+    const ChangeScope<int32_t> scope(depth, ends ? 0 : depth);
+    handler(port.mpModule->mpMem, voice, value, ctx);
+}
+
+int32_t TInPort::CountHeardVoices() const {
+    if (!mpEventQueue || !mpModule->mpMem) return 0;
+    const TOutPort* source = IsFed() ? GetFeedingOutput() : nullptr;
+    return source == mpEventQueue->heardSource ? std::min(mpEventQueue->heardVoices, mpModule->mpMem->mSettledVoices)
+                                               : 0;
+}
+
+void TInPort::PrepareReplay() {
+    if (!mpEventQueue) return;
+    std::vector<EventQueue::Entry>& entries = mpEventQueue->entries;
+    std::fill(entries.begin(), entries.end(), EventQueue::Entry());
+    const TOutPort* source = IsEvent() && IsFed() ? GetFeedingOutput() : nullptr;
+    const ModuleRuntimeRecord* record = source ? source->mpModule->mpMem : nullptr;
+    if (!record || !record->mpState || source->mSlot < 0 || source->mSlot >= record->mNumStateWords) return;
+    const bool isMono = record->mNumVoices == 1 || !(source->mKind & 1);
+    const int32_t heard = CountHeardVoices(), voices = static_cast<int32_t>(entries.size());
+    for (int32_t voice = 0; voice < voices; ++voice) {
+        const int32_t from = isMono ? 0 : voice;
+        if (from >= record->mSettledVoices) return;  // it sends as if it had just started
+        const float value = record->Word(source->mSlot)[from];
+        // A source that has never sent anything holds a 0 too.
+        const bool isNews = voice >= heard && (value != 0 || source->mpModule->mSendsValues || !KeepsItsValue(*this));
+        entries[voice] = {value, isNews, true};
+    }
+}
+
+void TInPort::FinishReplay() {
+    if (!mpEventQueue || !mpModule->mpMem) return;
+    mpEventQueue->heardSource = IsFed() ? GetFeedingOutput() : nullptr;
+    mpEventQueue->heardVoices = IsEvent() ? mpModule->mpMem->mNumVoices : 0;
+}
+
 // ---- Inputs that gain or lose their feed
 
 static bool IsBlocked(const TInPort& port) {
     if (!port.mpModule->mpEnsemble->mLegacyModeOff) return port.mFlags & TInPort::kUnfed;
     return port.mFlags & TInPort::kMuted ||
            (port.mpFeeding && port.mpFeeding->mFlags & FeedingWireConnection::kMismatch);
-}
-
-static bool KeepsItsValue(const TInPort& port) {
-    const InputPortEntry* entry = port.GetDescriptorEntry();
-    return entry && entry->mKeepsValue;
 }
 
 // With 0 a Scope would be flat and a tape would stand still.
@@ -145,8 +189,8 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
         mpModule->RefreshPanelViews(kRefreshContent);
     } else if (handler && (blocked || !KeepsItsValue(*this))) {
         const float value = UnfedValue(*this);
-        for (int32_t voice = 0; voice < mpModule->mpMem->mNumVoices; ++voice)
-            handler(mpModule->mpMem, voice, value, ctx);
+        for (int32_t voice = CountHeardVoices(); voice < mpModule->mpMem->mNumVoices; ++voice)
+            Tell(*this, handler, voice, value, ctx);
     }
     mpHandler = nullptr;
     return true;
@@ -158,7 +202,7 @@ void TInPort::ReplayQueue(EventHandler handler, EventContext ctx) {
     const auto replay = [&](int32_t voice) {
         if (voice >= static_cast<int32_t>(entries.size()) || !entries[voice].pending) return;
         entries[voice].pending = false;
-        handler(mpModule->mpMem, voice, entries[voice].value, ctx);
+        Tell(*this, handler, voice, entries[voice].value, ctx);
     };
     if (mFlags & kRebind) {
         if (ResetUnfedInput(handler, ctx)) {
@@ -168,7 +212,7 @@ void TInPort::ReplayQueue(EventHandler handler, EventContext ctx) {
         if (mpFeeding && mpFeeding->mpSource->mSlot < 0) return;
         if (IsMono() && mpFeeding && !mpFeeding->mpSource->IsMono()) {
             if (!entries.empty()) entries[0].pending = false;
-            handler(mpModule->mpMem, 0, 0, ctx);
+            if (!CountHeardVoices()) Tell(*this, handler, 0, 0, ctx);
             mFlags &= ~kRebind;
             return;
         }

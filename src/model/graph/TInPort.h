@@ -113,6 +113,9 @@ public:
     void ConnectEventToFeeder();
     bool IsFed() const;
     bool ResetUnfedInput(EventHandler handler, EventContext ctx);  // true when unfed or blocked
+    int32_t CountHeardVoices() const;                              // that know what this wire, or none, says
+    void PrepareReplay();  // what is new to a voice waits in the queue, the rest is known
+    void FinishReplay();
     void ReplayQueue(EventHandler handler, EventContext ctx);
     void ReplayWithOwnHandler(EventContext ctx);
     void Unregister();

@@ -553,7 +553,7 @@ ModuleKernel ChooseModuleKernel(TSModul* module, bool second);
 ModuleKernel UnitDelayStoreKernel(const TSModul* module);  // the half of a Unit Delay that takes its input
 void MarkModuleLooped(TSModul* module);
 void MarkTreeForAudioStart(TSModul* module);  // while no block runs: every module starts anew with the next update
-void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx);
-int32_t GetStartPosition(const TSModul& module);  // among those that send their values at the start; -1: none
+void ReplayValues(TEnsemble& ensemble, EventContext ctx);  // after an update
+int32_t GetStartPosition(const TSModul& module);           // among those that send their values at the start; -1: none
 void UpdateModuleSortingAll(AudioEngine* engine);
 void ResolveVoiceMasters(TSModul* module, bool undo);

@@ -63,19 +63,6 @@ void TSModul::ResetRuntimeState() {
     if (const auto reset = RoutinesOf(mType).reset) reset(*this);
 }
 
-void TSModul::ResendValuesRecursive(EventContext ctx) {
-    ++mpEnsemble->mReplayDepth;
-    if (mHasDerivedOutputs) SendDerivedOutputs(ctx);
-    if (mSendsValues) SendOutputValues(ctx);
-    if (mpK5XData) {
-        mpK5XData->CallEndInit(ctx);
-        mpK5XData->ResendOutputs(ctx);
-    }
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ResendValuesRecursive(ctx);
-    if (IsEnsembleRoot() && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->CallTempoRoutines(ctx);
-    --mpEnsemble->mReplayDepth;
-}
-
 float TSModul::UpdateCpuUsage(bool measure) {
     float load = 0;
     if (mNumChildren) {

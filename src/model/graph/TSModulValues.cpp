@@ -12,6 +12,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "tools/Scopes.h"
 
 void TSModul::SendOutputValues(EventContext ctx) {
     if (const auto send = RoutinesOf(mType).sendValues; send && mpMem) send(*this, ctx);
@@ -23,13 +24,16 @@ void TSModul::SendDerivedOutputs(EventContext ctx) {
 
 // ---- The start of an ensemble: every module hears what its neighbours keep, whatever the order in which they tell it.
 
-static void SetQueued(TEnsemble& ensemble, bool on) {
-    for (TSModul* module : ensemble.mReachedModules)
-        for (int32_t i = 0; module->mpMem && i < module->mpMem->mNumEventOutputs; ++i)
-            module->mpMem->mpOutputLists[i].queued = on;
+static void SetQueued(TSModul& module, bool on) {
+    for (int32_t i = 0; module.mpMem && i < module.mpMem->mNumEventOutputs; ++i)
+        module.mpMem->mpOutputLists[i].queued = on;
 }
 
-void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
+static void SetQueued(TEnsemble& ensemble, bool on) {
+    for (TSModul* module : ensemble.mReachedModules) SetQueued(*module, on);
+}
+
+static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
     // Order and Iteration first let their value through and fire with it again when everything else is in place.
     struct Refire {
         TSModul* module;
@@ -41,7 +45,6 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
                (module.mType == ModuleType::kIteration && !module.IsPerSecondOn());
     };
 
-    ++ensemble->mReplayDepth;
     SetQueued(*ensemble, true);
     for (TSModul* module : ensemble->mReachedDisplays) module->SendDerivedOutputs(ctx);
     for (int32_t i = 0; i < ensemble->mReachedModules.Count(); ++i) {
@@ -62,7 +65,7 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
         module->mInitPending = 0;
     }
     SetQueued(*ensemble, false);
-    if (ensemble->mAudioEngine) ensemble->mAudioEngine->CallTempoRoutines(ctx);
+    if (ensemble->mAudioEngine) ensemble->mAudioEngine->CallTempoRoutines(ctx, true);
     for (size_t i = 0; i < ensemble->mPendingPorts.size(); ++i) ensemble->mPendingPorts[i]->ReplayWithOwnHandler(ctx);
     std::stable_partition(refires.begin(), refires.end(),
                           [](const Refire& refire) { return refire.module->mType == ModuleType::kOrder; });
@@ -74,7 +77,42 @@ void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
     }
     for (TSModul* module : ensemble->mReachedModules)
         if (module->mType == ModuleType::kSnapValueArray) module->SendOutputValues(ctx);
-    --ensemble->mReplayDepth;
+}
+
+// In legacy mode the modules take their turns in the order of the tree. One that has run before tells its news only.
+void TSModul::ResendValuesRecursive(EventContext ctx) {
+    const bool isSettled = mpMem && mpMem->mSettledVoices && mType != ModuleType::kSnapValueArray;
+    if (isSettled) SetQueued(*this, true);
+    if (mHasDerivedOutputs) SendDerivedOutputs(ctx);
+    if (mSendsValues) SendOutputValues(ctx);
+    if (mpK5XData) {
+        mpK5XData->CallEndInit(ctx);
+        mpK5XData->ResendOutputs(ctx);
+    }
+    if (isSettled) SetQueued(*this, false);
+    for (int32_t i = 0; isSettled && i < mpMem->mNumEventOutputs; ++i) {
+        const OutputConnectionList& list = mpMem->mpOutputLists[i];
+        for (int32_t k = 0; k < list.count; ++k) list.connections[k].mpPort->ReplayWithOwnHandler(ctx);
+    }
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ResendValuesRecursive(ctx);
+    if (IsEnsembleRoot() && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->CallTempoRoutines(ctx, true);
+}
+
+void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
+    const CountScope replay(ensemble.mReplayDepth);
+    const EventCascade::Replay budget;
+    const auto forEachInput = [&](void (TInPort::*operation)()) {
+        for (TSModul* module : ensemble.mReachedModules)
+            for (int32_t i = 0; i < module->mNumInPorts; ++i) (module->mppInPort[i]->*operation)();
+    };
+    forEachInput(&TInPort::PrepareReplay);
+    if (ensemble.mLegacyModeOff)
+        FlushPendingEvents(&ensemble, ctx);
+    else
+        ensemble.mRoot->ResendValuesRecursive(ctx);
+    forEachInput(&TInPort::FinishReplay);
+    for (TSModul* module : ensemble.mReachedModules)
+        if (module->mpMem) module->mpMem->mSettledVoices = module->mpMem->mNumVoices;
 }
 
 // In legacy mode the modules take their turns in the order of the tree.

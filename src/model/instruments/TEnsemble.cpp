@@ -219,10 +219,7 @@ void TEnsemble::ApplySampleRate() {
     if (!mRoot) return;
     mRoot->UpdateRateConstantsRecursive();
     mRoot->ApplySampleRate();
-    if (mLegacyModeOff)
-        FlushPendingEvents(this, kGuiContext);
-    else
-        mRoot->ResendValuesRecursive(kGuiContext);
+    ReplayValues(*this, kGuiContext);
 }
 
 void TEnsemble::SetProtected(bool on) {

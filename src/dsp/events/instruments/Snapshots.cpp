@@ -142,7 +142,7 @@ static void SendSnapshotState(TSModul& module, EventContext ctx) {
     SendOutput(module, 6, instrument.mMorphPosition, ctx);
     SendOutput(module, 7, instrument.mRecallSide == 3 || instrument.mRecallSide == 4 ? 1.0f : 0.0f, ctx);
     SendOutput(module, 8, instrument.mMorphTime * 1000, ctx);
-    SendOutput(module, 10, instrument.mRandomAmount, ctx);
+    SendOutput(module, 10, std::round(instrument.mRandomAmount * 100), ctx);  // as it is set
 }
 
 static void SendSnapValue(TSModul& module, EventContext ctx) {

@@ -7,8 +7,7 @@ namespace catalogue {
 namespace {
 
 constexpr InputPortEntry Gate(int32_t handler) {
-    return EventIn("G", handler, "Gate", kGate,
-                   "Above 0 starts the envelope and sets its peak, 0 releases it. Wire a Gate to it.");
+    return GateIn(handler, "Above 0 starts the envelope and sets its peak, 0 releases it. Wire a Gate to it.");
 }
 
 constexpr InputPortEntry Trigger() {

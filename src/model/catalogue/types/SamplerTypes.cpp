@@ -22,8 +22,7 @@ constexpr InputPortEntry PitchEvents() {
 }
 
 constexpr InputPortEntry SampleGate(int32_t handler) {
-    return EventIn("G", handler, "Gate", kGate,
-                   "Above 0 starts the sample with this velocity (0 to 1), 0 releases its loop.");
+    return GateIn(handler, "Above 0 starts the sample with this velocity (0 to 1), 0 releases its loop.");
 }
 
 constexpr InputPortEntry SampleTrigger(int32_t handler) {
