@@ -131,6 +131,12 @@ public:
     float mTempo = 120, mMasterLevel = 0, mMasterGain = 1;
     float mSamplesPerControlTick = 0;
     int32_t mControlRate = 400;
+    int64_t mSamplesBefore = 0;  // this block
+    struct TempoMeasurement {
+        int64_t begin = 0, lastTick = INT64_MIN / 2;  // samples
+        int32_t ticks = 0;                            // since it began
+        bool knowsTempo = false;                      // from before a pause
+    } mTempoMeasurement;
     std::atomic<int32_t> mExternalSync{0}, mMidiClockOut{0}, mClockRunning{0};
     int32_t mClockAtStart = 1, mStartKind = 0;
     float* mpSongPositionValues = nullptr;
@@ -146,6 +152,7 @@ public:
     void ClockStop(EventContext ctx);
     void ClockTick(bool advance, EventContext ctx);
     void ExternalClockTick(EventContext ctx);
+    void SkipClockTicks(int32_t count, EventContext ctx);  // of a clock from outside, while nothing was played
     void SetSongPosition(float ticks, bool set, EventContext ctx);
     void SetExternalSync(bool on);
     void SetMidiClockOut(bool on);

@@ -151,6 +151,7 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     mpDecks->MixPlayback();
     mOutputMeters.Set(ApplyGainAndMeasure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, frames, mMasterGain));
     mpDecks->EndBlock();
+    mSamplesBefore += frames;
     ++mBlockCount;
 }
 

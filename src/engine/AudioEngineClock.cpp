@@ -24,6 +24,13 @@ static void CopySongPosition(AudioEngine& engine) {
     std::fill_n(engine.mpSongPositionValues, engine.mNumSongPositionValues, engine.mSongPosition);
 }
 
+static void LocateMidiFile(const AudioEngine& engine, int32_t ticks, EventContext ctx) {
+    TMFPlayer* file = engine.mpEnsemble->mMidiFilePlayer;
+    if (!file) return;
+    file->Reset(ctx);
+    file->Locate(ticks, ctx);
+}
+
 static constexpr int32_t kByClock = 1;  // what starts and stops the recorder
 
 static void SendRealtime(const AudioEngine& engine, int32_t status) {
@@ -129,6 +136,15 @@ void AudioEngine::ClockTick(bool advance, EventContext ctx) {
 
 void AudioEngine::ExternalClockTick(EventContext ctx) { FollowMidiTick(*this, ctx); }
 
+void AudioEngine::SkipClockTicks(int32_t count, EventContext ctx) {
+    mTempoMeasurement = {.knowsTempo = true};
+    if (!mClockRunning) return;
+    mClockPosition += count;
+    mSongPosition = static_cast<float>(mClockPosition) + mClockFraction;
+    CopySongPosition(*this);
+    LocateMidiFile(*this, static_cast<int32_t>(mSongPosition), ctx);
+}
+
 void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);
     if (!mClockRunning) {
@@ -181,10 +197,7 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
         if (routine.record->mpModule->mType == ModuleType::kSongPosition && *routine.record->Word(0) != ticks)
             routine.record->SetOutputAndSend(0, ticks, 0, ctx);
     }
-    if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer) {
-        file->Reset(ctx);
-        file->Locate(static_cast<int32_t>(ticks), ctx);
-    }
+    LocateMidiFile(*this, static_cast<int32_t>(ticks), ctx);
     mClockAtStart = ticks == 0;
 }
 

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "model/instruments/TEnsemble.h"
 #include "osc/TOSCPortManager.h"
 
 static constexpr float kTicksPerBeat = 24;
+static constexpr float kSlowest = 10, kFastest = 200;  // ticks per second
 
 // One round of the loop, for one of count ticks. The error is what the own clock is ahead.
 static void SteerByTick(AudioEngine& engine, float error, int32_t count, float leastGain) {
@@ -17,9 +19,7 @@ static void SteerByTick(AudioEngine& engine, float error, int32_t count, float l
     const float s = std::min(gain, 0.5f / static_cast<float>(count));
     const float ticks =
         engine.mTicksPerSample - 2 * engine.mNominalTicksPerSample * s * (error + (s / 2 - 1) * engine.mPrevSyncError);
-    const float slowest = 10 * engine.mInvRate, fastest = 200 * engine.mInvRate;
-    const bool sprints = count == 1 && ticks > fastest / 2;  // only where the next tick is near enough to end it
-    engine.mTicksPerSample = sprints ? fastest : std::clamp(ticks, slowest, fastest);
+    engine.mTicksPerSample = std::clamp(ticks, kSlowest * engine.mInvRate, kFastest * engine.mInvRate);
     engine.mNominalTicksPerSample = 0.985f * engine.mNominalTicksPerSample + 0.015f * engine.mTicksPerSample;
     engine.mSyncSmoothing = s;
     engine.mPrevSyncError = error;
@@ -41,7 +41,44 @@ static void FollowTicks(AudioEngine& engine, int32_t count, float error, float l
     engine.mTempo = 2.5f * engine.mNominalTicksPerSample / engine.mInvRate;
 }
 
-void FollowMidiTick(AudioEngine& engine, EventContext ctx) { FollowTicks(engine, 1, engine.mSyncError, 0, ctx); }
+// After a silence the tempo may be any other. The first intervals tell it, and each tick where the song is. False once
+// that is known.
+static bool MeasureTempo(AudioEngine& engine, EventContext ctx) {
+    constexpr float kSilence = 0.15f;  // seconds: longer than between two ticks of the slowest tempo
+    constexpr float kFarOff = 4;       // ticks: that is no matter of tempo
+    constexpr int32_t kMeasuredTicks = 4;
+    constexpr float kFirstGain = 0.2f;  // makes up for what jitter has left in the measurement
+    AudioEngine::TempoMeasurement& measured = engine.mTempoMeasurement;
+    const int64_t now = engine.mSamplesBefore + engine.mSampleIndex;
+    const int64_t interval = now - std::exchange(measured.lastTick, now);
+    const bool begins = static_cast<float>(interval) * engine.mInvRate > kSilence;
+    if (!begins && (measured.ticks == kMeasuredTicks || interval == 0)) return false;
+    if (!(std::fabs(engine.mSyncError) <= kFarOff)) {
+        measured.ticks = kMeasuredTicks;
+        return false;
+    }
+    if (engine.mClockRunning) engine.mClockFraction -= engine.mSyncError;
+    engine.mSyncError = -1;
+    engine.mPrevSyncError = 0;
+    if (begins) {
+        measured.begin = now;
+        measured.ticks = 0;
+        // The next tick comes when the machine sends it, not when the old tempo would have it.
+        if (!std::exchange(measured.knowsTempo, false)) engine.mTicksPerSample = 0;
+        return true;
+    }
+    const float tempo = static_cast<float>(++measured.ticks) / static_cast<float>(now - measured.begin);
+    engine.mTicksPerSample = engine.mNominalTicksPerSample =
+        std::clamp(tempo, kSlowest * engine.mInvRate, kFastest * engine.mInvRate);
+    engine.mSyncSmoothing = kFirstGain;
+    engine.mTempo = 2.5f * engine.mNominalTicksPerSample / engine.mInvRate;
+    engine.CallTempoRoutines(ctx);
+    return true;
+}
+
+void FollowMidiTick(AudioEngine& engine, EventContext ctx) {
+    if (ctx != kAudioContext || !MeasureTempo(engine, ctx)) FollowTicks(engine, 1, engine.mSyncError, 0, ctx);
+}
 
 // Each tick is up to a block of the master early or late, and only their mean is right. So the error is smoothed, but
 // never by more than a tick, which leaves changes of tempo their speed. And the gain has a floor: one that goes up and

@@ -1,0 +1,82 @@
+// A drum machine whose MIDI clock the song follows.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "engine/AudioEngine.h"
+#include "model/instruments/MidiKind.h"
+#include "support/sound/TestDocument.h"
+
+namespace {
+
+struct DrumMachine {
+    DrumMachine() {
+        doc.Add("Audio Out");
+        doc.ensemble.UpdateModulesFull();
+        engine.SetExternalSync(true);
+        doc.host.hasAudioThread = true;
+        doc.Play(44100);
+    }
+    void Send(int32_t status, int32_t data = 0) {
+        engine.mSampleIndex = 0;  // of the next block
+        doc.ensemble.DispatchMidiIn(0, kMidiSystem, status & 15, data & 255, data >> 8, kAudioContext);
+    }
+    // Ticks on, and notes how far the song is from the beat and what tempo it shows.
+    void Play(int32_t ticks, double bpm, double jitter = 0) {
+        const double length = 44100 * 60 / (bpm * 24);
+        worst = 0;
+        slowest = fastest = static_cast<float>(bpm);
+        for (int32_t i = 0; i < ticks; ++i) {
+            const double late = jitter / 1000 * 44100 * std::normal_distribution()(random);
+            const auto frames = static_cast<int32_t>(due + late - played);
+            if (frames > 0) doc.Play(frames);
+            played += std::max(frames, 0);
+            Send(0xF8);
+            const double error =
+                (engine.mClockPosition + engine.mClockFraction + (due - played) / length - sent) * length / 44.1;
+            worst = std::max(worst, std::fabs(error));
+            ++sent;
+            due += length;
+            slowest = std::min(slowest, engine.mTempo);
+            fastest = std::max(fastest, engine.mTempo);
+        }
+    }
+
+    TestDocument doc;
+    AudioEngine& engine = *doc.ensemble.mAudioEngine;
+    std::mt19937 random;
+    double due = 100, played = 0, sent = 0;  // samples, and ticks
+    double worst = 0;                        // milliseconds
+    float slowest = 0, fastest = 0;          // beats per minute
+};
+
+}  // namespace
+
+TEST(ExternalClock, TheFirstBeatsAreInTimeWhateverTheTempoWas) {
+    for (const double bpm : {50, 90, 128, 174, 240}) {
+        DrumMachine machine;
+        machine.Send(0xFA);
+        machine.Play(3 * 24, bpm, 0.5);
+        EXPECT_LT(machine.worst, 8) << bpm;
+        machine.Play(20 * 24, bpm, 3);
+        EXPECT_LT(machine.fastest - machine.slowest, bpm / 10) << bpm;
+    }
+}
+
+// The sound rests, the machine plays on: 60 ticks, or less than a beat.
+TEST(ExternalClock, TheSongMovesOnWhileNothingIsPlayed) {
+    for (const int32_t missed : {60, 7}) {
+        DrumMachine machine;
+        machine.Send(0xFA);
+        machine.Play(4 * 24, 120);
+        machine.Send(0xF8, missed);
+        machine.sent += missed;
+        machine.due += 400;  // the pause ended between two ticks
+        machine.Play(4 * 24, 120);
+        EXPECT_LT(machine.worst, 25) << missed;
+        machine.Play(24, 120);
+        EXPECT_LT(machine.worst, 2) << missed;
+        EXPECT_LT(machine.fastest - machine.slowest, 5) << missed;
+    }
+}
