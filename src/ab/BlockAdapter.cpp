@@ -178,14 +178,16 @@ int32_t BlockAdapter::EngineFramesFor(int32_t deviceFrames) const {
     return static_cast<int32_t>(frames * mEngineRate / mDeviceRate);
 }
 
-void BlockAdapter::ProcessAudioBlock(float** inputs, float** outputs, int32_t numInputs, int32_t numOutputs,
+bool BlockAdapter::ProcessAudioBlock(float** inputs, float** outputs, int32_t numInputs, int32_t numOutputs,
                                      int32_t frames) {
-    if (frames <= 0) return;
+    if (frames <= 0) return true;
     const Block block{inputs, outputs, std::min(numInputs, kNumSlots), std::min(numOutputs, kNumSlots), frames};
-    if (!mRunning || mLockWanted > 0 || !mLock.TryEnter()) return block.Silence();
-    const std::lock_guard locked(mLock, std::adopt_lock);
-    if (!mRunning || mMuteCount > 0 || IsOverloaded(frames)) return block.Silence();
-
+    std::unique_lock lock(mLock, std::defer_lock);
+    if (mRunning && mLockWanted == 0) (void)lock.try_lock();
+    if (!lock || !mRunning || mMuteCount > 0 || IsOverloaded(frames)) {
+        block.Silence();
+        return false;
+    }
     const int64_t start = ReadPerformanceCounter();
     if (mEngineRate != mDeviceRate) {
         Convert(block);
@@ -196,6 +198,7 @@ void BlockAdapter::ProcessAudioBlock(float** inputs, float** outputs, int32_t nu
         for (int32_t i = 0; i < block.numOutputs; ++i) Clip(outputs[i], frames);
     }
     MeasureLoad(start, ReadPerformanceCounter(), frames);
+    return true;
 }
 
 // After two blocks in a row that were too much, a second of silence lets the machine recover.

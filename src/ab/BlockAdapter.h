@@ -49,8 +49,8 @@ public:
     bool GetMidiEvent(int32_t offset, BridgeMidiEvent& event, int32_t kind, int32_t* next);
     void RewindMidiEvents();
 
-    // On the audio thread. At most 32 buffers each way.
-    void ProcessAudioBlock(float** inputs, float** outputs, int32_t numInputs, int32_t numOutputs, int32_t frames);
+    // On the audio thread. At most 32 buffers each way. False: the client wasn't asked, and all is silent.
+    bool ProcessAudioBlock(float** inputs, float** outputs, int32_t numInputs, int32_t numOutputs, int32_t frames);
 
     ImpBase* GetClient() const { return mpClient; }
     void ForgetClient();

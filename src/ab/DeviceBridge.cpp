@@ -10,6 +10,7 @@ namespace ZA::AB {
 namespace {
 
 constexpr int32_t kMaxShortMessage = 4;
+constexpr uint32_t kTakenOut = kMaxShortMessage + 1;  // like long messages it is passed over
 
 // 0 for what isn't sent.
 int32_t ShortMessageLength(uint8_t status) {
@@ -52,9 +53,11 @@ void DeviceBridge::ProcessDeviceBlock(DeviceBlock& block) {
     }
     mpRing = block.clock;
     mBlockFrames = block.frameCount;
-    mRingBlockStart = mRingRead;
     if (mpRing) FollowClock();
-    RouteDeviceChannels(block.input, block.output, block.frameCount);
+    mMissedMidi.DropRead();
+    if (mWasSilent && mpRing) MissMidi(mpRing->blockTime);
+    mRingBlockStart = mRingRead;
+    mWasSilent = !RouteDeviceChannels(block.input, block.output, block.frameCount);
     mFramePosition += static_cast<uint32_t>(block.frameCount);
 }
 
@@ -63,22 +66,39 @@ void DeviceBridge::FollowClock() {
     const int32_t position = static_cast<int32_t>(mFramePosition);
     mFollower.SetSampleRate(GetDeviceRate());
     mFollower.BeginBlock(position, mBlockFrames);
-    BridgeMidiEvent event;
-    for (int32_t offset = 0; offset >= 0;) {
-        int32_t next;
-        if (GetNextDeviceMidiEvent(offset, event, BridgeMidiEvent::kShort, next)) {
-            switch (event.bytes[0]) {
-                case 0xF2: mFollower.SongPosition(position, (event.bytes[2] * 128 + event.bytes[1]) * 6); break;
-                case 0xF8: mFollower.ClockTick(position + event.offset, mBlockFrames, event.offset, event.time); break;
-                case 0xFA: mFollower.Start(position + event.offset); break;
-                case 0xFB: mFollower.Continue(); break;
-                case 0xFC: mFollower.Stop(); break;
-                default: break;
-            }
+    for (const int32_t end = mpRing->writePosition; mRingFollowed != end;
+         mRingFollowed = (mRingFollowed + 1) % mpRing->capacity) {
+        const MidiMessageRecord& message = mpRing->entries[mRingFollowed];
+        const int32_t frame = GetBlockFrame(message);
+        if (frame >= mBlockFrames) return;
+        if (message.length > kMaxShortMessage) continue;
+        const int32_t offset = EngineFramesFor(frame), time = static_cast<int32_t>(message.time / 1000);
+        switch (message.bytes[0]) {
+            case 0xF2: mFollower.SongPosition(position, (message.bytes[2] * 128 + message.bytes[1]) * 6); break;
+            case 0xF8: mFollower.ClockTick(position + offset, mBlockFrames, offset, time); break;
+            case 0xFA: mFollower.Start(position + offset); break;
+            case 0xFB: mFollower.Continue(); break;
+            case 0xFC: mFollower.Stop(); break;
+            default: break;
         }
-        offset = next;
     }
-    mRingRead = mRingBlockStart;
+}
+
+// What came long before this block is too late to be played. A pause that is hardly heard costs no note, but the
+// clock's ticks tell the tempo only where they belong.
+void DeviceBridge::MissMidi(uint64_t now) {
+    constexpr uint64_t kHardlyHeard = 100'000;  // microseconds
+    bool isLate = true;
+    for (int32_t at = mRingRead, end = mpRing->writePosition; at != end; at = (at + 1) % mpRing->capacity) {
+        MidiMessageRecord& message = mpRing->entries[at];
+        isLate = isLate && message.time + kHardlyHeard <= now;
+        const bool isTick = message.length <= kMaxShortMessage && message.bytes[0] == 0xF8 && message.time < now;
+        if (message.length <= kMaxShortMessage && (isLate || isTick)) mMissedMidi.Add(MakeMidiEvent(message, 0));
+        if (isLate)
+            mRingRead = (at + 1) % mpRing->capacity;
+        else if (isTick)
+            message.length = kTakenOut;
+    }
 }
 
 void DeviceBridge::UpdateTimeInfo(TransportTimeInfo& info) {
@@ -87,7 +107,7 @@ void DeviceBridge::UpdateTimeInfo(TransportTimeInfo& info) {
 }
 
 // The client gets the channels that none of its slots has muted, in the device's order.
-void DeviceBridge::RouteDeviceChannels(const StreamBlock& inputs, const StreamBlock& outputs, int32_t frames) {
+bool DeviceBridge::RouteDeviceChannels(const StreamBlock& inputs, const StreamBlock& outputs, int32_t frames) {
     bool blockedInputs[kNumSlots] = {}, blockedOutputs[kNumSlots] = {};
     for (int32_t slot = 0; slot < kNumSlots; ++slot) {
         if (mInputMap[slot] >= 0 && mInputMuted[slot]) blockedInputs[mInputMap[slot]] = true;
@@ -112,33 +132,53 @@ void DeviceBridge::RouteDeviceChannels(const StreamBlock& inputs, const StreamBl
     const int32_t numInputs = route(inputs, blockedInputs, inputBuffers, mActiveInputs, [](float*) {});
     const int32_t numOutputs = route(outputs, blockedOutputs, outputBuffers, mActiveOutputs,
                                      [&](float* buffer) { std::fill_n(buffer, frames, 0.0f); });
-    ProcessAudioBlock(inputBuffers, outputBuffers, numInputs, numOutputs, frames);
+    return ProcessAudioBlock(inputBuffers, outputBuffers, numInputs, numOutputs, frames);
 }
 
 // A message plays one block after it came, where it lay within the block before.
+int32_t DeviceBridge::GetBlockFrame(const MidiMessageRecord& message) const {
+    const auto sinceBlock = static_cast<int64_t>(message.time - mpRing->blockTime);  // microseconds, mostly negative
+    const int64_t frame = mBlockFrames + sinceBlock * GetDeviceRate() / 1'000'000;
+    return static_cast<int32_t>(std::clamp<int64_t>(frame, 0, mBlockFrames));
+}
+
+BridgeMidiEvent DeviceBridge::MakeMidiEvent(const MidiMessageRecord& message, int32_t offset) const {
+    BridgeMidiEvent event;
+    std::copy_n(message.bytes, 3, event.bytes);
+    event.port = message.port;
+    event.time = static_cast<int32_t>(message.time / 1000);
+    event.kind = BridgeMidiEvent::kShort;
+    event.offset = offset;
+    return event;
+}
+
 bool DeviceBridge::GetNextDeviceMidiEvent(int32_t offset, BridgeMidiEvent& event, int32_t kind, int32_t& next) {
     next = -1;
     if (!mpRing || (kind != BridgeMidiEvent::kAny && kind != BridgeMidiEvent::kShort)) return false;
+    if (const BridgeMidiEvent* missed = mMissedMidi.Next()) {
+        event = *missed;
+        event.offset = next = offset;
+        mMissedMidi.Advance();
+        return true;
+    }
     const int32_t end = mpRing->writePosition;
     while (mRingRead != end && mpRing->entries[mRingRead].length > kMaxShortMessage) {
         mRingRead = (mRingRead + 1) % mpRing->capacity;
     }
     if (mRingRead == end) return false;
     const MidiMessageRecord& message = mpRing->entries[mRingRead];
-    const int64_t rate = GetDeviceRate();
-    const int64_t sinceBlock = static_cast<int64_t>(message.time - mpRing->blockTime);  // microseconds, mostly negative
-    const int64_t frame = std::max<int64_t>(mBlockFrames + sinceBlock * rate / 1'000'000, 0);
+    const int32_t frame = GetBlockFrame(message);
     if (frame >= mBlockFrames) return false;
-    next = EngineFramesFor(static_cast<int32_t>(frame));
+    next = EngineFramesFor(frame);
     if (next != offset) return false;
-    event = BridgeMidiEvent();
-    std::copy_n(message.bytes, 3, event.bytes);
-    event.port = message.port;
-    event.time = static_cast<int32_t>(message.time / 1000);
-    event.kind = BridgeMidiEvent::kShort;
-    event.offset = next;
+    event = MakeMidiEvent(message, next);
     mRingRead = (mRingRead + 1) % mpRing->capacity;
     return true;
+}
+
+void DeviceBridge::RewindDeviceMidi() {
+    mRingRead = mRingBlockStart;
+    mMissedMidi.Rewind();
 }
 
 int32_t DeviceBridge::DeviceServerCallback(MidiMessageRecord* message, int32_t, void* word, void*) {

@@ -6,6 +6,7 @@
 
 #include "ab/BlockAdapter.h"
 #include "ab/MidiClockFollower.h"
+#include "ab/MissedMidi.h"
 #include "ab/drivers/DriverDevice.h"
 
 namespace ZA::AB {
@@ -76,13 +77,16 @@ public:
 
 protected:
     bool GetNextDeviceMidiEvent(int32_t offset, BridgeMidiEvent& event, int32_t kind, int32_t& next) override;
-    void RewindDeviceMidi() override { mRingRead = mRingBlockStart; }
+    void RewindDeviceMidi() override;
     void UpdateTimeInfo(TransportTimeInfo& info) override;
 
 private:
     void ProcessDeviceBlock(DeviceBlock& block);
     void FollowClock();
-    void RouteDeviceChannels(const StreamBlock& inputs, const StreamBlock& outputs, int32_t frames);
+    int32_t GetBlockFrame(const MidiMessageRecord& message) const;
+    BridgeMidiEvent MakeMidiEvent(const MidiMessageRecord& message, int32_t offset) const;
+    void MissMidi(uint64_t now);
+    bool RouteDeviceChannels(const StreamBlock& inputs, const StreamBlock& outputs, int32_t frames);
 
     std::string SettingName(const std::string& key) const;
     std::string ReadSetting(const std::string& key) const;
@@ -128,6 +132,9 @@ private:
     MidiRing* mpRing = nullptr;
     int32_t mRingBlockStart = 0;
     int32_t mRingRead = 0;
+    int32_t mRingFollowed = 0;             // by the clock, which also counts what isn't played
+    std::atomic<bool> mWasSilent = false;  // nothing was played before this block
+    MissedMidi mMissedMidi;
     MidiClockFollower mFollower;
 };
 

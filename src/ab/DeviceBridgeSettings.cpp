@@ -8,6 +8,7 @@
 #include "ab/ImpBase.h"
 #include "ab/drivers/DeviceServer.h"
 #include "gp/Settings.h"
+#include "platform/Clock.h"
 #include "platform/wave/WaveSystem.h"
 
 namespace ZA::AB {
@@ -87,6 +88,7 @@ bool DeviceBridge::PrimeAudioDevice(int32_t device, bool on) {
         mFollower.mLatency =
             latency ? static_cast<int32_t>(latency * GetDeviceSampleRate(device) / 1000) : GetDeviceBufferSize(device);
         mFramePosition = 0;
+        mWasSilent = true;
     }
     return PrimeDevice(device, on) == 0;
 }
@@ -338,6 +340,7 @@ int32_t DeviceBridge::SaveDeviceSettings() {
 }
 
 void DeviceBridge::ServeDevices() {
+    if (mAudioDevice < 0 && mpRing) MissMidi(platform::MicroTicks());  // no block takes what comes
     if (!mpResetHandler || mIsInSetup) return;
     if (mpResetHandler->TakeLoss() && mAudioDevice >= 0) {
         const std::string name = NameOf(mAudioDevice);

@@ -86,6 +86,21 @@ bool TOSCPortManager::IsOwnAddress(uint32_t address) const {
 
 // ---- Receiving
 
+// Whether somebody lets go of a key or a pedal. A note that sounds when the audio is suspended has to end afterwards.
+static bool EndsNotes(std::string_view bytes, const OscNetAddress& sender) {
+    constexpr float kNoteOff = 0, kNoteOn = 1, kController = 3;
+    OscPacket packet(bytes, sender);
+    for (OscMessage message; packet.NextMessage(message);) {
+        if (message.ArgumentCount() != 3) continue;
+        float numbers[3] = {-1, -1, -1};
+        for (float& number : numbers)
+            if (message.NextIsNumber()) number = message.ReadNumber();
+        const auto [kind, note, value] = numbers;
+        if (kind == kNoteOff || (kind == kNoteOn && value <= 0) || (kind == kController && value < 0.5f)) return true;
+    }
+    return false;
+}
+
 // On the socket's thread, which comes again while more waits.
 void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
     constexpr int32_t kMaxAtOnce = 64;  // so that a flood doesn't keep the thread from ending
@@ -94,9 +109,10 @@ void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
         OscNetAddress sender;
         const int32_t length = socket.Receive(buffer, sizeof buffer, sender);
         if (length == platform::kWouldBlock) return;
-        if (length <= 0 || !mEnabled) continue;
+        if (length <= 0) continue;
         const std::string_view bytes(buffer, length);
-        if (mClockSync.HandleTimeRequest(socket, sender, bytes)) continue;
+        if (!mEnabled && !EndsNotes(bytes, sender)) continue;
+        if (mEnabled && mClockSync.HandleTimeRequest(socket, sender, bytes)) continue;
         mRetiredRing.Drain([](std::unique_ptr<OscPacket>& packet) { packet.reset(); });
         std::unique_ptr<OscPacket>* slot = mReceiveRing.FreeSlot();
         if (!slot) continue;

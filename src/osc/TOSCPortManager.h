@@ -39,8 +39,8 @@ public:
     void Shutdown();                                   // at exit: writes the settings
     bool IsRunning() const { return mOpenPort != 0; }  // any thread
     int32_t GetOpenPort() const { return mOpenPort; }  // mLocalPort counts from the next start on
-    void SetEnabled(bool on) { mEnabled = on; }        // any thread. Off while no blocks run: all traffic is dropped
-    void OnIdle();                                     // takes over the peers that were found meanwhile
+    void SetEnabled(bool on) { mEnabled = on; }  // any thread. Off while no blocks run: only what ends notes waits
+    void OnIdle();                               // takes over the peers that were found meanwhile
 
     void SetServiceName(const std::string& name) { mServiceName = name; }
     void SetLocalIdentifier(const std::string& text);  // empty: the service name and the address's last number

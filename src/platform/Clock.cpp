@@ -14,6 +14,8 @@ int64_t PerformanceCounter() {
 
 uint32_t MilliTicks() { return static_cast<uint32_t>(PerformanceCounter() / (kCounterFrequency / 1000)); }
 
+uint64_t MicroTicks() { return static_cast<uint64_t>(PerformanceCounter() / (kCounterFrequency / 1'000'000)); }
+
 uint64_t TimeStampCounter() { return __rdtsc(); }
 
 void Sleep(uint32_t milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }

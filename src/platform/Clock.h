@@ -7,6 +7,7 @@ inline constexpr uint32_t kCounterFrequency = 10'000'000;  // ticks of Performan
 
 int64_t PerformanceCounter();
 uint32_t MilliTicks();        // milliseconds since some moment; wraps
+uint64_t MicroTicks();        // microseconds since the same moment
 uint64_t TimeStampCounter();  // the processor's own clock
 void Sleep(uint32_t milliseconds);
 

@@ -27,7 +27,10 @@ public:
         heardInput = MapInputBuffers(inputs, numInputs)[0] != nullptr;
         BridgeMidiEvent event;
         for (int32_t at = 0, next; at >= 0; at = next) {
-            if (GetMidiEvent(at, event, &next)) notes.push_back(event.bytes[1]);
+            if (!GetMidiEvent(at, event, &next)) continue;
+            char text[16];
+            std::snprintf(text, sizeof text, "%02x %02x %02x;", event.bytes[0], event.bytes[1], event.bytes[2]);
+            heard += text;
         }
     }
     bool AcceptsSampleRate(float) override { return true; }
@@ -38,7 +41,7 @@ public:
     void SetSampleRate(float) override {}
     void OnDeviceMessage(const TStr& text) override { said += text.c_str() + std::string("|"); }
 
-    std::vector<int> notes;
+    std::string heard;  // MIDI
     std::string said;
     std::atomic<bool> heardInput = false;
 };
@@ -76,12 +79,50 @@ TEST_F(DeviceBridgeThreads, FirstStartPlaysWithoutAQuestion) {
     EXPECT_NEAR(right, -8192, 2);
     EXPECT_NE(Stored("AB AudioDevice"), "");
     EXPECT_EQ(player.GetBridge()->GetMappedChannel(false, 0), -1) << "listens unasked";
-    mMidi.Arrive(1, {0x90, 60, 100}, platform::MilliTicks() - 100);
+    mMidi.Arrive(1, {0x90, 60, 100}, platform::MicroTicks() - 100'000);
     Play();
     player.SetMute(true);
-    EXPECT_EQ(player.notes, std::vector<int>{60});
+    EXPECT_EQ(player.heard, "90 3c 64;");
     EXPECT_EQ(Play(), std::pair(0, 0));
     EXPECT_EQ(player.said, "");
+}
+
+// The sound may pause for long: what was let go meanwhile counts, what was struck doesn't.
+TEST_F(DeviceBridgeThreads, AfterAPauseComesWhatItLeaves) {
+    Player player;
+    player.Open(nullptr);
+    player.RestoreDeviceSettings();
+    for (const bool isUnplugged : {false, true}) {
+        Play();
+        player.heard.clear();
+        if (isUnplugged) {
+            mCard.Unplug();
+            while (player.said.empty()) player.GetBridge()->ServeDevices();
+        } else {
+            player.SetMute(true);
+        }
+        const uint64_t past = platform::MicroTicks() - 1'000'000;
+        const auto arrive = [&](std::vector<uint8_t> bytes) { mMidi.Arrive(0, bytes, past); };
+        for (const uint8_t note : {60, 61, 62}) arrive({0x90, note, 100});
+        arrive({0xFA});
+        for (int i = 0; i < 3; ++i) {  // more than wait in a queue
+            arrive({0x80, 60, 0});
+            arrive({0x90, 61, 0});
+            for (int k = 0; k < 3000; ++k) arrive({0xB0, 1, static_cast<uint8_t>(k % 100)});
+            for (int k = 0; k < 100; ++k) arrive({0xF8});
+            isUnplugged ? player.GetBridge()->ServeDevices() : void(Play());
+        }
+        arrive({0xE0, 0, 64});
+        EXPECT_EQ(player.heard, "");
+        if (isUnplugged) {
+            mCard.Unplug(false);
+            player.GetBridge()->ServeDevices();
+        } else {
+            player.SetMute(false);
+        }
+        Play();
+        EXPECT_EQ(player.heard, "fa 00 00;f8 2c 01;80 3c 00;80 3d 00;b0 01 63;e0 00 40;");
+    }
 }
 
 TEST_F(DeviceBridgeThreads, AStartWithoutSoundIsNoChoice) {

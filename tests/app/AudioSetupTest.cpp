@@ -116,7 +116,7 @@ TEST_F(AudioSetupThreads, MidiGoesThroughThePortsThatAreOn) {
         EXPECT_EQ(ClickRow(FormId::kMidiPorts, MidiPortsPage::kOutputPorts, 1), "on");
     });
     for (int run = 0; run < 2; ++run) {
-        mMidi.Arrive(0, {0x90, 60, 100}, platform::MilliTicks() - 50);
+        mMidi.Arrive(0, {0x90, 60, 100}, platform::MicroTicks() - 50'000);
         EXPECT_LT(mProgram->Listen(), 1e-4);
         EXPECT_EQ(mProgram->App().GetMidiInPortName(0), "invalid");
         mProgram->Document().SendMidiNoteOn(-1, 0, 60, 100);  // to all ports; the cable leads back
@@ -135,7 +135,7 @@ TEST_F(AudioSetupThreads, AKnobLearnsTheControllerThatIsTurned) {
     ASSERT_TRUE(mProgram->Document().IsUnmodified());
     mProgram->Choose(Command::kToggleMidiLearn);
     for (int tries = 0; tries < 100 && mProgram->Document().IsMidiLearnOn(); ++tries) {
-        for (const uint8_t value : {10, 20}) mMidi.Arrive(0, {0xB0, 21, value}, platform::MilliTicks() - 50);
+        for (const uint8_t value : {10, 20}) mMidi.Arrive(0, {0xB0, 21, value}, platform::MicroTicks() - 50'000);
         mProgram->Listen();
         mProgram->Tick();
     }

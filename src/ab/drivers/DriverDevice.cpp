@@ -30,7 +30,7 @@ int32_t DriverDevice::SetNotifier(DeviceNotifier* notifier) {
 
 void DriverDevice::RunBlock() {
     mBlock.clock = mpMidiRing;
-    if (mpMidiRing) mpMidiRing->blockTime = uint64_t{platform::MilliTicks()} * 1000;
+    if (mpMidiRing) mpMidiRing->blockTime = platform::MicroTicks();
     if (mBlockCallback) mBlockCallback(&mBlock, 0, mpUserA, mpUserB);
 }
 

@@ -25,7 +25,7 @@ struct MidiMessageRecord {
         uint8_t bytes[4] = {};
         const uint8_t* sysex;
     };
-    uint64_t time = 0;  // microseconds of the clock behind platform::MilliTicks; 0 for system-exclusive messages
+    uint64_t time = 0;  // by platform::MicroTicks; 0 for system-exclusive messages
     int32_t kind = 0;   // 2 a short message, 0 a system-exclusive one
 };
 

@@ -186,7 +186,9 @@ private:
 
     void OnEvent(const snd_seq_event_t& event) {
         if (event.type == SND_SEQ_EVENT_PORT_START) return Reconnect(event.data.addr);
-        const uint32_t now = MilliTicks();
+        if (event.type == SND_SEQ_EVENT_PORT_EXIT) return Leave(event.data.addr.client, event.data.addr.port);
+        if (event.type == SND_SEQ_EVENT_CLIENT_EXIT) return Leave(event.data.addr.client, kAllPorts);
+        const uint64_t now = MicroTicks();
         const std::lock_guard lock(mMutex);
         if (mOpenInputs.empty()) return;
         // What somebody has plugged into the program from outside belongs to the first port.
@@ -205,6 +207,17 @@ private:
             const long length = std::min<long>(LengthOf(bytes[i]), count - i);
             receiver(bytes + i, static_cast<int32_t>(length), now);
             i += length;
+        }
+    }
+
+    // A keyboard that is pulled out can't tell that its keys come up.
+    void Leave(int client, int port) {
+        constexpr uint8_t kReset = 0xFF;
+        const std::lock_guard lock(mMutex);
+        for (const Input* input : mOpenInputs) {
+            const snd_seq_addr_t& address = input->port.address;
+            if (address.client == client && (port == kAllPorts || address.port == port))
+                input->receiver(&kReset, 1, MicroTicks());
         }
     }
 
@@ -232,6 +245,8 @@ private:
                 break;
             }
     }
+
+    static constexpr int kAllPorts = -1;
 
     snd_seq_t* mpSequencer = nullptr;
     int mClient = -1;

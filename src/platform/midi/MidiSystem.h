@@ -22,8 +22,9 @@ public:
 class MidiSystem {
 public:
     // Gets a whole short message, or the next part of a system-exclusive one, which begins with 0xF0, ends with 0xF7
-    // and may come in any number of parts. Time is that of MilliTicks. Calls come on a thread of their own.
-    using Receiver = std::function<void(const uint8_t* bytes, int32_t count, uint32_t time)>;
+    // and may come in any number of parts. A port that goes away says so with a system reset, 0xFF. Time is that of
+    // MicroTicks. Calls come on a thread of their own.
+    using Receiver = std::function<void(const uint8_t* bytes, int32_t count, uint64_t time)>;
 
     virtual ~MidiSystem() = default;
     virtual std::vector<std::string> GetInputs() = 0;

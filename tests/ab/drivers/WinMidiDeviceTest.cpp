@@ -48,15 +48,15 @@ protected:
 TEST_F(WinMidi, MessagesArriveWithPortAndTime) {
     midi.Arrive(1, {0xFE});
     midi.Arrive(0, {0x90, 1, 1});  // not open
-    const uint32_t time = platform::MilliTicks() - 3;
+    const uint64_t time = platform::MicroTicks() - 300;
     midi.Arrive(1, {0x90, 60, 100}, time);
     EXPECT_THAT(messages, ElementsAre(std::vector<uint8_t>{0x90, 60, 100}));
     EXPECT_EQ(ring.writePosition, 1);
     EXPECT_EQ(ring.entries[0].port, 1);
-    EXPECT_EQ(ring.entries[0].time, uint64_t{time} * 1000);
+    EXPECT_EQ(ring.entries[0].time, time);
 
-    midi.Arrive(1, {0xC0, 7}, time + 60'000);  // from the future
-    EXPECT_LE(last.time / 1000, platform::MilliTicks());
+    midi.Arrive(1, {0xC0, 7}, time + 60'000'000);  // from the future
+    EXPECT_LE(last.time, platform::MicroTicks());
 
     device.Prime(false);
     midi.Arrive(1, {0x80, 60, 0});

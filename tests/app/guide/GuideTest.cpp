@@ -216,7 +216,7 @@ TEST_F(GuideThreads, Recording) {
 
 TEST_F(GuideThreads, MidiLearn) {
     const auto turn = [this](uint8_t value) {
-        Arrive(0, {0xB0, 21, value}, platform::MilliTicks() - 50);
+        Arrive(0, {0xB0, 21, value}, platform::MicroTicks() - 50'000);
         Listen();
         Tick();
     };

@@ -114,6 +114,10 @@ TEST_F(ConnectionPagesThreads, AnInstrumentIsPlayedOverOsc) {
     EXPECT_EQ(FindControl<ZA::PVX::ListControl2>(kForm, kLinks)->GetRowCount(), 2);
     desk.Send(osc, note);
     EXPECT_GT(Listen(), 0.01);
+    App().SuspendAudio();
+    desk.Send(osc, OscBytes("/Keys", {kMidiNoteOff, 60, 0}));
+    App().ResumeAudio();
+    EXPECT_LT(Listen(), 0.01) << "the key came up while nothing was played";
 }
 
 TEST(MidiDeviceChoiceThreads, AnInstrumentHearsItsOwnDeviceAndTheComputersKeys) {
@@ -125,9 +129,9 @@ TEST(MidiDeviceChoiceThreads, AnInstrumentHearsItsOwnDeviceAndTheComputersKeys) 
     program.Pick(kForm, kDevice, "Keys 2");
     EXPECT_EQ(program.Read(kForm, kDevice), "Keys 2");
     const auto hears = [&](int32_t port) {
-        midi.Arrive(port, {0x90, 60, 100}, platform::MilliTicks() - 50);
+        midi.Arrive(port, {0x90, 60, 100}, platform::MicroTicks() - 50'000);
         const bool heard = program.Listen() > 0.01;
-        midi.Arrive(port, {0x80, 60, 0}, platform::MilliTicks() - 50);
+        midi.Arrive(port, {0x80, 60, 0}, platform::MicroTicks() - 50'000);
         program.Listen();
         return heard;
     };
