@@ -119,6 +119,7 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
         ApplyUpdateCurrent(ctx);
     else
         ApplyUpdateLegacy(ctx);
+    mSentNotes.EndOrphans(ctx);
     mAudioEngine->UpdateSongPositionValues();
     if (mApp->IsBusy() || !mRoot->mpInstr) return;  // no document
     TInstr& root = *mRoot->mpInstr;

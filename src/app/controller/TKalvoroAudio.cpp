@@ -49,6 +49,7 @@ void TKalvoro::ToggleAudio() {
     if (!mpEnsemble || mpEnsemble->mIsMutedForCompiling) return;
     if (IsAudioRunning()) {
         SuspendAudio();
+        mpEnsemble->mSentNotes.EndAll(kGuiContext);
     } else {
         MarkTreeForAudioStart(mpEnsemble->mRoot);
         mpEnsemble->UpdateModulesFull();

@@ -20,6 +20,7 @@ static const CommandTable kDialogsCommands{
 
 void TKalvoro::ShowAudioMidiSettings() {
     const AudioPause pause(this);
+    mpEnsemble->mSentNotes.EndAll(kGuiContext);  // their ports may be closed
     ShowAudioSetupDialog(*mpAudioBridge, mpResourceManager, mpMainWindow);
     mpEnsemble->mAudioEngine->UpdateAudioPorts();
     CollectActiveOutputChannels();

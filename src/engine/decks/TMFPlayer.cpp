@@ -15,7 +15,6 @@ namespace {
 
 constexpr int32_t kNever = 999999999;
 constexpr int32_t kClocksPerQuarter = 24;
-enum Kind { kNoteOff, kNoteOn };
 
 int KindOf(uint8_t status) { return (status & 0x70) >> 4; }
 int ChannelOf(uint8_t status) { return status & 0x0F; }
@@ -176,24 +175,11 @@ void TMFPlayer::FindNext() {
 }
 
 void TMFPlayer::Deliver(const Event& event, EventContext ctx) {
-    const int kind = KindOf(event.status), channel = ChannelOf(event.status);
-    mEnsemble->DispatchMidiIn(kOwnMidiPort, kind, channel, event.data1, event.data2, ctx);
-    const bool isSystem = event.status >= 0xF0;
-    if (isSystem || kind > kNoteOn) return;
-    const bool starts = kind == kNoteOn && event.data2;
-    const auto slot = std::find_if(std::begin(mHeldNotes), std::end(mHeldNotes), [&](const Event& held) {
-        return starts ? !held.data2 : held.data2 && ChannelOf(held.status) == channel && held.data1 == event.data1;
-    });
-    if (slot != std::end(mHeldNotes)) *slot = starts ? event : Event{};
+    mEnsemble->DispatchMidiIn(kMidiFilePort, KindOf(event.status), ChannelOf(event.status), event.data1, event.data2,
+                              ctx);
 }
 
-void TMFPlayer::AllNotesOff(EventContext ctx) {
-    const EnsembleLock lock(*mEnsemble, ctx);
-    for (Event& held : mHeldNotes) {
-        if (held.data2) mEnsemble->DispatchMidiIn(kOwnMidiPort, kNoteOff, ChannelOf(held.status), held.data1, 0, ctx);
-        held = {};
-    }
-}
+void TMFPlayer::AllNotesOff(EventContext ctx) { mEnsemble->ReleaseMidiPort(kMidiFilePort, ctx); }
 
 void TMFPlayer::Reset(EventContext ctx) {
     const EnsembleLock lock(*mEnsemble, ctx);

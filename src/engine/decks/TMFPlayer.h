@@ -7,7 +7,7 @@
 #include "gp/FileName.h"
 #include "model/Forward.h"
 
-// Plays a standard MIDI file in step with the engine's song clock, as if it came in at MIDI input port 0. File
+// Plays a standard MIDI file in step with the engine's song clock, as if somebody played it. File
 // positions count the file's ticks; the clock has 24 ticks per quarter note.
 class TMFPlayer {
 public:
@@ -31,7 +31,7 @@ public:
     void Tick();  // plays what is due, on the audio thread
     void Reset(EventContext ctx);
     void Locate(int32_t clockPosition, EventContext ctx);
-    void AllNotesOff(EventContext ctx);
+    void AllNotesOff(EventContext ctx);  // and its pedals
 
 private:
     struct Event {
@@ -67,5 +67,4 @@ private:
     size_t mNextEvent = 0;
     size_t mNextTempo = 0;
     double mNextClock = 0;
-    Event mHeldNotes[32] = {};  // sounding; free when the velocity is 0
 };

@@ -1,6 +1,7 @@
 #include "model/graph/MidiSources.h"
 
 #include <cmath>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -30,11 +31,18 @@ void SendToVoice(TSModul* module, int32_t voice, float value, EventContext ctx) 
 // Voices of one note spread to both sides: 0, +1, -1, +2, -2, ...
 float SpreadSteps(int32_t unison) { return static_cast<float>(unison % 2 ? (unison + 1) / 2 : -(unison / 2)); }
 
+float GetPitch(const TSModul& module, int32_t note, int32_t unison) {
+    const TInstr* instrument = module.mpInstr;
+    return instrument->GetTuning() + module.mpParamX->MapMidiValue(note) +
+           SpreadSteps(unison) * instrument->GetUnisonSpread();
+}
+
 float VelocityValue(const TSModul* module, float velocity) {
     return velocity > 0 ? module->mpParamX->MapUnitValue(velocity) : 0;
 }
 
-// The voice that holds a gate open, counted from 1; otherwise it is closed. Kept in the state word behind the output.
+// The voice that holds a gate open, counted from 1; otherwise it is closed, or has come open from a record with other
+// voices: then any key may close it. Kept in the state word behind the output.
 int32_t* HoldingVoice(TSModul* module) {
     const ModuleRuntimeRecord* record = module->mpMem;
     return record && record->mpState && record->mNumStateWords > 1 ? record->Word<int32_t>(1) : nullptr;
@@ -44,10 +52,7 @@ constexpr int32_t kClosed = 0;
 }  // namespace
 
 void NotePitchSource(TSModul* module, int32_t note, float, int32_t voice, int32_t unison, EventContext ctx) {
-    const TInstr* instrument = module->mpInstr;
-    const float pitch = instrument->GetTuning() + module->mpParamX->MapMidiValue(note) +
-                        SpreadSteps(unison) * instrument->GetUnisonSpread();
-    SendToVoice(module, voice, pitch, ctx);
+    SendToVoice(module, voice, GetPitch(*module, note, unison), ctx);
 }
 
 void SpreadSource(TSModul* module, int32_t, float, int32_t voice, int32_t unison, EventContext ctx) {
@@ -62,11 +67,14 @@ void SpreadSource(TSModul* module, int32_t, float, int32_t voice, int32_t unison
 
 void GateSource(TSModul* module, int32_t, float velocity, int32_t voice, int32_t, EventContext ctx) {
     if (!module->mpMem) return;
-    if (module->mpMem->mNumVoices > 1) return SendToVoice(module, voice, VelocityValue(module, velocity), ctx);
     int32_t* holder = HoldingVoice(module);
+    if (module->mpMem->mNumVoices > 1) {
+        if (holder) *holder = kClosed;
+        return SendToVoice(module, voice, VelocityValue(module, velocity), ctx);
+    }
     if (velocity > 0) {
         if (holder) *holder = voice + 1;
-    } else if (holder && *holder != voice + 1) {
+    } else if (holder && *holder != kClosed && *holder != voice + 1) {
         return;  // another note took over
     }
     Send(module, 0, VelocityValue(module, velocity), ctx);
@@ -106,7 +114,8 @@ void ControllerSource(TSModul* module, int32_t number, float value, int32_t, int
     if (number != parameter.midiNumber) return;
     if (parameter.softTakeover) {
         const float last = parameter.lastRemoteValue, present = parameter.value;
-        if ((last <= present && value > present) || (last >= present && value < present)) {
+        const bool isFirst = last < 0;  // it only tells where the controller stands, unless there was no value yet
+        if (isFirst ? present == 0 : (last <= present && value > present) || (last >= present && value < present)) {
             Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
             parameter.value = parameter.PositionToValue(parameter.ValueToPosition(value));
         }
@@ -168,6 +177,17 @@ static void SendStoredVoices(TSModul& module, EventContext ctx) {
         list.SendToVoice(record.Word(0)[voice], voice, ctx);
 }
 
+// A gate that was mono gives its value to the voice that holds it.
+static void SendGates(TSModul& module, EventContext ctx) {
+    ModuleRuntimeRecord& record = *module.mpMem;
+    if (int32_t* holder = HoldingVoice(&module); holder && record.mNumVoices > 1 && *holder != kClosed) {
+        const float value = std::exchange(record.Word(0)[0], 0.0f);
+        const int32_t voice = std::exchange(*holder, kClosed) - 1;
+        if (voice >= 0 && voice < record.mNumVoices) record.Word(0)[voice] = value;
+    }
+    SendStoredVoices(module, ctx);
+}
+
 static void SendLastValue(TSModul& module, EventContext ctx) {
     SendOutput(module, 0, module.mpParamX->GetCurrentOutputValue(), ctx);
 }
@@ -181,6 +201,55 @@ static void SendLastMessage(TSModul& module, EventContext ctx) {
         SendOutput(module, word, module.mpMem->mpState ? *module.mpMem->Word(word) : 0, ctx);
 }
 
+// ---- What a module that begins to listen has missed. Gates stay closed.
+
+void CatchUpWithMidi(TSModul& module) {
+    ModuleRuntimeRecord* record = module.mpMem;
+    if (!record || !record->mpState || !module.mpParamX) return;
+    const TInstr& instrument = *module.mpInstr;
+    const TSrcVar& range = *module.mpParamX;
+    const auto fillVoices = [&](auto valueOf) {
+        const VoiceAllocator& voices = instrument.mVoiceAllocator;
+        const bool isMono = record->mNumVoices == 1;
+        for (int32_t i = 0; i < record->mNumVoices; ++i) {
+            const int32_t voice = isMono ? instrument.GetLatestVoice() : i, played = voices.mNote[voice];
+            if (played == VoiceAllocator::kNeverPlayed) continue;
+            record->Word(0)[i] = valueOf(voice, played >= 0 ? played : VoiceAllocator::kNeverPlayed - played);
+        }
+    };
+    const auto fillAll = [&](float value) { std::fill_n(record->Word(0), record->mNumVoices, value); };
+    switch (module.mType) {
+        case ModuleType::kNotePitch:
+            fillVoices([&](int32_t voice, int32_t note) {
+                return GetPitch(module, note, instrument.mVoiceAllocator.mUnison[voice]);
+            });
+            break;
+        case ModuleType::kOnVelocity:
+            fillVoices([&](int32_t voice, int32_t) { return range.MapUnitValue(instrument.GetVoiceVelocity(voice)); });
+            break;
+        case ModuleType::kPolyAftertouch:
+            fillVoices([&](int32_t, int32_t note) {
+                return range.MapUnitValue(std::max(instrument.mLastPolyPressures[note & 127], 0.0f));
+            });
+            break;
+        case ModuleType::kPitchBend:
+            if (instrument.mLastPitchBend >= 0) fillAll(range.MapBipolar(instrument.mLastPitchBend));
+            break;
+        case ModuleType::kChannelAftertouch:
+            if (instrument.mLastChannelPressure >= 0)
+                fillAll(range.MapMidiValue(static_cast<int32_t>(instrument.mLastChannelPressure * 127 + 0.5f)));
+            break;
+        case ModuleType::kController:
+        case ModuleType::kSelectedPolyAftertouch: {
+            const float* last =
+                module.mType == ModuleType::kController ? instrument.mLastControllers : instrument.mLastPolyPressures;
+            const float value = last[range.midiNumber & 127];
+            if (value >= 0 && !range.softTakeover) module.mpParamX->value = value;
+            break;
+        }
+    }
+}
+
 static void ForgetGateVoice(TSModul& module) { *module.mpMem->Word(1) = -1; }
 
 // Each voice its own place in the spread.
@@ -192,7 +261,7 @@ static void NumberSpreadVoices(TSModul& module) {
 static const RoutineRegistration midiSourceRoutines{
     {.type = ModuleType::kNotePitch, .sendValues = SendStoredVoices},
     {.type = ModuleType::kPitchBend, .sendValues = SendStoredVoices},
-    {.type = ModuleType::kGate, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kGate, .sendValues = SendGates},
     {.type = ModuleType::kSingleTriggerGate, .reset = ForgetGateVoice, .sendValues = SendStoredVoices},
     {.type = ModuleType::kSelectedGate, .sendValues = SendStoredVoices},
     {.type = ModuleType::kOnVelocity, .sendValues = SendStoredVoices},

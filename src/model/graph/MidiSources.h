@@ -21,3 +21,5 @@ void ChannelAftertouchSource(TSModul* module, float value, EventContext ctx);
 void ProgramChangeSource(TSModul* module, int32_t program, EventContext ctx);
 void ChanMessageSource(TSModul* module, int32_t kind, int32_t channel, int32_t number, float value, EventContext ctx);
 void StartStopSource(TSModul* module, int32_t event, EventContext ctx);  // 1 start, 2 continue, 0 stop
+
+void CatchUpWithMidi(TSModul& module);  // a module that is switched on takes what its instrument has heard before

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
@@ -85,11 +86,13 @@ float ApplyRelative(TSrcVar& parameter, float x) {
     return parameter.PositionToValue(parameter.OffsetPosition(steps < 0 ? -1 : 1));
 }
 
-// True when the controller has reached the control's value, or crossed it.
+// True when the controller has reached the control's value, or crossed it. Its first message only tells where it
+// stands.
 bool TakesOver(TSrcVar& parameter, float x) {
     constexpr float kTolerance = 0.005f;
     const float last = parameter.lastRemoteValue, present = parameter.value;
     parameter.lastRemoteValue = x;
+    if (last < 0) return std::fabs(x - present) <= kTolerance;
     return (last < present + kTolerance && x > present) || (last > present - kTolerance && x < present);
 }
 
@@ -156,8 +159,10 @@ void TSModul::UnregisterFromInstrument() {
     if (mType == ModuleType::kInstrument) {
         mpEnsemble->RemoveFromAllChannelLists(mpInstr);
         mpEnsemble->RemoveFromAutomationOrder(mpInstr);
+        mpInstr->EndAllNotes(kGuiContext);  // their keys come up before it may come back
         return;
     }
+    mpInstr->ForgetPressed(this);
     if (IsPanelControl()) mpInstr->RemoveAutomationControl(this);
     mpInstr->RemoveMidiListener(this);
     if (mType == ModuleType::kSend) mpInstr->RemoveSend(this);

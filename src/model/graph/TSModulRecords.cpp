@@ -10,6 +10,7 @@
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/K5XData.h"
+#include "model/graph/MidiSources.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -192,6 +193,7 @@ void TSModul::ReleaseForSwitchOffNow() {
 
 static void SwitchOn(TSModul& module, EventContext ctx) {
     if (module.mpMem) module.mpEnsemble->mAudioEngine->ReregisterModule(&module, ctx);
+    if (module.Has(kHearsMidi)) CatchUpWithMidi(module);
     module.mStateBits &= ~TSModul::kOff;
     module.RefreshStructView(kRefreshState);
 }
@@ -319,6 +321,7 @@ void TSModul::ResetRuntimeStateTree() {
 void TSModul::RemoveFromAudioTree() {
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RemoveFromAudioTree();
     if (IsMidiListenerType() && mpInstr) mpInstr->RemoveMidiListener(this);
+    mpEnsemble->mSentNotes.EndAllOf(this, kGuiContext);
     if (mpMem) {
         mStateBits |= kUnreached;
         RelinkPorts();

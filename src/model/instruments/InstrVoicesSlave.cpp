@@ -5,6 +5,7 @@
 
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/instruments/VoiceCommands.h"
@@ -18,6 +19,9 @@ public:
           mOther(master),
           mPlace(master ? master->mVoicesSlave->mSlaves.Count() : 0) {}
     void Do() override {
+        TInstr& instrument = *mRecord->mpInstr;
+        const EnsembleLock lock(*instrument.mEnsemble, kGuiContext);
+        instrument.EndAllNotes(kGuiContext);  // no key that is down now would reach them any more
         TInstr* const old = mRecord->mpMaster;
         int32_t place = 0;
         if (old) {
@@ -30,6 +34,8 @@ public:
             slaves.InsertAt(mRecord->mpInstr, std::min(mPlace, slaves.Count()));
         }
         mRecord->mpMaster = mOther;
+        instrument.mVoiceAllocator.Reset();
+        instrument.ReleasePressed(kGuiContext);
         mOther = old;
         mPlace = place;
     }
@@ -152,13 +158,6 @@ void InstrVoicesSlave::StartSlaveVoice(int32_t voice, int32_t note, int32_t unis
     }
 }
 
-void InstrVoicesSlave::ReleaseSlaveNote(int32_t voice, int32_t note, bool transpose) {
-    for (TInstr* slave : mSlaves) {
-        slave->mVoiceAllocator.mNote[voice] = VoiceAllocator::kNeverPlayed - slave->TransposeNote(note, transpose);
-        slave->mVoicesSlave->ReleaseSlaveNote(voice, note, transpose);
-    }
-}
-
 void InstrVoicesSlave::MarkSlaveVoiceReleased(int32_t voice) {
     for (TInstr* slave : mSlaves) {
         int32_t& note = slave->mVoiceAllocator.mNote[voice];
@@ -175,8 +174,8 @@ void InstrVoicesSlave::StartVoice(int32_t voice, float velocity, EventContext ct
 void InstrVoicesSlave::StopVoice(int32_t voice, float velocity, EventContext ctx) {
     for (TInstr* slave : mSlaves) slave->StopVoice(voice, velocity, ctx);
 }
-void InstrVoicesSlave::NoteOffSelGates(int32_t note, bool transpose, EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->NoteOffSelGates(note, transpose, ctx);
+void InstrVoicesSlave::ReleasePressed(EventContext ctx) {
+    for (TInstr* slave : mSlaves) slave->ReleasePressed(ctx);
 }
 void InstrVoicesSlave::DispatchPitchBend(float value, EventContext ctx) {
     for (TInstr* slave : mSlaves) slave->DispatchPitchBend(value, ctx);

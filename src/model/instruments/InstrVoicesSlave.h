@@ -14,11 +14,10 @@ public:
     // Each is passed on to all slaves.
     void ClearSlaveVoice(int32_t voice);
     void StartSlaveVoice(int32_t voice, int32_t note, int32_t unison, bool transpose);
-    void ReleaseSlaveNote(int32_t voice, int32_t note, bool transpose);
     void MarkSlaveVoiceReleased(int32_t voice);
     void StartVoice(int32_t voice, float velocity, EventContext ctx);
     void StopVoice(int32_t voice, float velocity, EventContext ctx);
-    void NoteOffSelGates(int32_t note, bool transpose, EventContext ctx);
+    void ReleasePressed(EventContext ctx);
     void DispatchPitchBend(float value, EventContext ctx);
     void DispatchChannelPressure(float value, EventContext ctx);
     void DispatchProgramChange(int32_t program, EventContext ctx);

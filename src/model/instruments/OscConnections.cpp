@@ -9,6 +9,7 @@
 #include "model/instruments/OscLinkCommands.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "osc/TOSCPortManager.h"
 #include "tools/TInOut.h"
@@ -58,8 +59,12 @@ bool TEnsCom::AddOscSource(TSModul* module, const std::string& address) {
 
 bool TEnsCom::RemoveOscSource(TSModul* module, const std::string& address) {
     const auto found = oscAddressMap.find(address);
-    std::lock_guard lock(oscLock);
-    return found != oscAddressMap.end() && found->second->RemoveModule(module);
+    {
+        std::lock_guard lock(oscLock);
+        if (found == oscAddressMap.end() || !found->second->RemoveModule(module)) return false;
+    }
+    if (module->mType == ModuleType::kInstrument) module->mpInstr->ReleaseConnectedKeys(kGuiContext);
+    return true;
 }
 
 void TEnsCom::FindOscConnectionsOfModule(const TSModul* module, std::vector<OscConnection*>& list) const {
@@ -128,6 +133,7 @@ bool OscTargetList::Add(OscTarget* target) {
 
 bool OscTargetList::Remove(const OscTarget* target) {
     if (!HasTarget(target)) return false;
+    EndSentNotes();
     std::lock_guard lock(mParameter->module->mpEnsemble->mLock);
     mCount = static_cast<int32_t>(std::remove(mTargets, mTargets + mCount, target) - mTargets);
     return true;
@@ -137,7 +143,14 @@ bool OscTargetList::HasTarget(const OscTarget* target) const {
     return std::find(mTargets, mTargets + mCount, target) != mTargets + mCount;
 }
 
+// They would not hear the end of what they play.
+void OscTargetList::EndSentNotes() const {
+    const TSModul& module = *mParameter->module;
+    if (module.mType == ModuleType::kInstrument) module.mpEnsemble->mSentNotes.EndOsc(module.mpInstr, kGuiContext);
+}
+
 void OscTargetList::TakeModuleName() {
+    EndSentNotes();
     std::lock_guard lock(mParameter->module->mpEnsemble->mLock);
     mAddress.SetName(mParameter->module->mName.Text());
 }

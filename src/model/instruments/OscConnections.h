@@ -44,4 +44,7 @@ public:
     OscTarget* mTargets[kMaxTargets] = {};
     int32_t mCount = 0;
     OscAddressBuffer mAddress;  // "/" and the module's name
+
+private:
+    void EndSentNotes() const;
 };

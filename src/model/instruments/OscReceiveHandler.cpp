@@ -117,6 +117,11 @@ void StopOsc(TEnsCom& connections) {
     if (!manager) return;
     manager->Stop();
     UpdateOscListening(connections);
+    for (int32_t i = 0; i < connections.numOscRecords; ++i)
+        for (int32_t k = 0; k < connections.oscRecords[i]->mCount; ++k)
+            if (const TSModul& module = *connections.oscRecords[i]->mModules[k];
+                module.mType == ModuleType::kInstrument)
+                module.mpInstr->ReleaseConnectedKeys(kGuiContext);
 }
 
 void UpdateOscListening(TEnsCom& connections) {

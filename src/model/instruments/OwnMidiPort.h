@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
-// The input port of the computer's keys and of the MIDI file player. An instrument hears them whichever device it has
-// chosen; the ports of devices count from 0.
-inline constexpr int32_t kOwnMidiPort = -1;
+// The input ports of the program itself. An instrument hears them whichever device it has chosen; the ports of devices
+// count from 0.
+inline constexpr int32_t kOwnMidiPort = -1;   // the computer's keys
+inline constexpr int32_t kMidiFilePort = -2;  // the MIDI file player
+inline constexpr int32_t kNoMidiPort = -3;    // connections between instruments, and OSC

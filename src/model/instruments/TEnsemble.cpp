@@ -107,6 +107,7 @@ TEnsemble::~TEnsemble() {
 
 void TEnsemble::Clear() {
     mClearing = 1;
+    mSentNotes.EndAll(kGuiContext);
     DropLoadFixups();
     {
         AudioPause pause(mApp);
@@ -180,6 +181,7 @@ void TEnsemble::ForgetModule(TSModul* module) {
     for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) RemoveAll(*array, module);
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);
+    mSentNotes.Forget(module);
     if (mEventLoopModule == module) mEventLoopModule = nullptr;
     if (mVoiceReductionCursor == module) mVoiceReductionCursor = nullptr;
     if (mPasteTarget == module) mPasteTarget = nullptr;
@@ -322,6 +324,7 @@ void TEnsemble::ReduceVoicesAfterOverload() {
     mVoiceReductionCursor = module;
     if (!module) {
         if (mApp->IsAudioRunning()) mApp->SuspendAudio();
+        mSentNotes.EndAll(kGuiContext);
         ShowResourceString(MessageId::kOverload);
         return;
     }

@@ -9,7 +9,9 @@
 #include "model/Forward.h"
 #include "model/graph/OrderedModArray.h"
 #include "model/graph/StructureProxy.h"
+#include "model/instruments/HeldKeys.h"
 #include "model/instruments/RequestList.h"
+#include "model/instruments/SentNotes.h"
 #include "model/instruments/WindowLayouts.h"
 #include "tools/TStr.h"
 #include "uia/EventTarget.h"
@@ -216,7 +218,12 @@ public:
     int16_t mQwertyNotes[256];  // per key the note that it started, -1 none
     TMFPlayer* mMidiFilePlayer = nullptr;
 
+    int32_t mPortProgramChanges = 0;  // that are being served: a recall that they cause sends none back
+    HeldKeys mHeldKeys;
+    SentNotes mSentNotes{*this};
+
     void DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx);
+    void ReleaseMidiPort(int32_t port, EventContext ctx);  // what is held there comes up
     void HandleSystemMessage(int32_t subtype, int32_t d1, int32_t d2, EventContext ctx);
     void SendMidiMessage(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2);  // port -1: all
     void SendMidiRealtime(int32_t port, int32_t status);

@@ -19,7 +19,7 @@ namespace {
 constexpr int32_t kNumChannels = 16;
 constexpr int32_t kChannelPlaces = 32;  // the last stays empty
 
-enum SystemMessage : int32_t { kSongPosition = 2, kClock = 8, kStart = 10, kContinue = 11, kStop = 12 };
+enum SystemMessage : int32_t { kSongPosition = 2, kClock = 8, kStart = 10, kContinue = 11, kStop = 12, kReset = 15 };
 enum DeckTrigger : int32_t { kByNote = 2 };
 
 // An endless encoder sends small steps around 64; a knob jumps only to where it is turned.
@@ -60,11 +60,13 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
     if (kind < 0 || kind > kMidiSystem || channel < 0 || channel >= kNumChannels) return;
     EnsembleLock lock(*this, ctx);
     if (kind == kMidiSystem) {
-        HandleSystemMessage(channel, d1, d2, ctx);
-        return;
+        if (channel == kReset) return ReleaseMidiPort(port, ctx);
+        return HandleSystemMessage(channel, d1, d2, ctx);
     }
     const bool noteOn = kind == kMidiNoteOn && d2 > 0;
     const bool noteOff = kind == kMidiNoteOff || (kind == kMidiNoteOn && !noteOn);
+    const bool endsKey = noteOff || (kind == kMidiController && d2 <= 63);
+    const HeldKeys::Key key{port, channel, noteOff || noteOn ? kMidiNoteOff : kind, d1};
     for (int32_t i = 0; i < mChannelInstrCount[channel]; ++i) {
         TInstr* instrument = mChannelInstr[channel][i];
         if (!instrument->ListensToMidiInPort(port)) continue;
@@ -73,6 +75,14 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
         if (noteOff && mAudioEngine->mRecStopMode == kByNote) mAudioEngine->RecorderStopNow(ctx == kAudioContext);
         if (kind == kMidiProgramChange) mProgramChangeIn = 1;
         if (instrument->mVoicesSlave->mpMaster) continue;
+        if (endsKey)
+            mHeldKeys.Remove(key, instrument);
+        else if (noteOn || (kind == kMidiController && instrument->IsPedal(d1)))
+            mHeldKeys.Add(key, instrument);
+        instrument->HandleChannelMessage(kind, channel, d1, d2, ctx);
+        instrument->HandleMidiMessage(kind, d1, d2, ctx);
+    }
+    while (TInstr* instrument = endsKey ? mHeldKeys.Take(key) : nullptr) {
         instrument->HandleChannelMessage(kind, channel, d1, d2, ctx);
         instrument->HandleMidiMessage(kind, d1, d2, ctx);
     }
@@ -80,12 +90,22 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
     mLastInMessage = {d1, d2, channel};
 }
 
+void TEnsemble::ReleaseMidiPort(int32_t port, EventContext ctx) {
+    const EnsembleLock lock(*this, ctx);
+    while (const HeldKeys::Key* held = mHeldKeys.FindFrom(port)) {
+        const HeldKeys::Key key = *held;
+        DispatchMidiIn(port, key.kind, key.channel, key.number, 0, ctx);
+    }
+}
+
 void TEnsemble::HandleSystemMessage(int32_t subtype, int32_t d1, int32_t d2, EventContext ctx) {
     if (!mAudioEngine || !mAudioEngine->mExternalSync) return;
     switch (subtype) {
         case kSongPosition: mAudioEngine->SetSongPosition(static_cast<float>((d2 * 128 + d1) * 6), true, ctx); break;
         case kClock:
-            if (mApp->IsAudioRunning())
+            if (const int32_t missed = d1 | d2 << 8)  // no clock has data of its own
+                mAudioEngine->SkipClockTicks(missed, ctx);
+            else if (mApp->IsAudioRunning())
                 mAudioEngine->ExternalClockTick(ctx);
             else
                 mAudioEngine->ClockTick(true, ctx);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
@@ -13,6 +14,7 @@
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "uia/Picture.h"
 
@@ -34,6 +36,10 @@ void ForEachChildInstrument(TSModul* structure, const Operation& operation) {
     }
 }
 
+bool IsPressedByNotes(MidiListener handler) {
+    return handler == SelectedGateSource || handler == TSModul::HandleRemoteValue;
+}
+
 const TInstr* TopVoiceMaster(const TInstr* instrument) {
     while (instrument->mVoicesSlave->mpMaster) instrument = instrument->mVoicesSlave->mpMaster;
     return instrument;
@@ -49,6 +55,9 @@ TInstr::TInstr(TSModul* module) : mEnsemble(module->mpEnsemble), mModule(module)
     DerivePanelColors();
     mBanks[0] = mCurrentBank = new InstrSnapBank(0, module->IsEnsembleRoot());
     mVoiceAllocator.Reset();
+    mPressed.reserve(2 * ListenerList::kMax);
+    std::fill(std::begin(mLastControllers), std::end(mLastControllers), -1.0f);
+    std::fill(std::begin(mLastPolyPressures), std::end(mLastPolyPressures), -1.0f);
     mEnsemble->AddToChannelList(this, mReceiveChannel);
 }
 
@@ -58,6 +67,11 @@ TInstr::~TInstr() {
     mEnsemble->RemoveFromAutomationOrder(this);
     mEnsemble->mEnsCom->RemoveMorphInstrument(mModule);
     mEnsemble->ForgetRequests(this);
+    mEnsemble->mSentNotes.Forget(this);
+    {
+        const EnsembleLock lock(*mEnsemble, kGuiContext);
+        mEnsemble->mHeldKeys.Forget(this);
+    }
     DocumentHost* app = mEnsemble->mApp;
     TInstr* root = mEnsemble->mRoot ? mEnsemble->mRoot->mpInstr : nullptr;
     if (root == this) root = nullptr;
@@ -99,6 +113,8 @@ bool TInstr::SetVoices(int32_t n) {
     if (n == old) return false;
     {
         EnsembleLock lock(*mEnsemble, kGuiContext);
+        for (int32_t v = n; v < old; ++v)
+            if (mVoiceAllocator.mNote[v] >= 0) StopVoice(v, 0, kGuiContext);
         mVoiceAllocator.mNumVoices = n;
         mVoiceAllocator.Resize(old);
     }
@@ -155,6 +171,12 @@ int32_t TInstr::GetVoiceAfterHead() const {
     return voices.mNext[voices.mHead];
 }
 
+int32_t TInstr::GetLatestVoice() const {
+    const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;
+    return voices.mPrev[voices.mHead];
+}
+float TInstr::GetVoiceVelocity(int32_t voice) const { return TopVoiceMaster(this)->mVoiceAllocator.mVelocity[voice]; }
+
 int32_t TInstr::TransposeNote(int32_t note, bool transpose) const {
     return transpose ? std::clamp(note + mTranspose, 0, 127) : note;
 }
@@ -166,6 +188,10 @@ bool TInstr::HasVoice(const TSModul* module, int32_t voice) {
 }
 
 void TInstr::StartVoice(int32_t voice, float velocity, EventContext ctx) {
+    const int32_t key = TopVoiceMaster(this)->mVoiceAllocator.mKey[voice];
+    for (int32_t i = 0; i < mNoteOnList.count; ++i)
+        if (IsPressedByNotes(mNoteOnList.handler[i]))
+            NotePressed(*mNoteOnList.module[i], mVoiceAllocator.mNote[voice], key);
     CallVoiceListeners(mNoteOnList, voice, velocity, ctx);
     mVoicesSlave->StartVoice(voice, velocity, ctx);
 }
@@ -181,12 +207,61 @@ void TInstr::CallVoiceListeners(const ListenerList& list, int32_t voice, float v
         if (HasVoice(list.module[i], voice)) list.handler[i](list.module[i], note, velocity, voice, unison, ctx);
 }
 
-void TInstr::NoteOffSelGates(int32_t note, bool transpose, EventContext ctx) {
-    const int32_t played = TransposeNote(note, transpose);
-    for (int32_t i = 0; i < mNoteOffList.count; ++i)
-        if (mNoteOffList.handler[i] == SelectedGateSource && HasVoice(mNoteOffList.module[i], 0))
-            SelectedGateSource(mNoteOffList.module[i], played, 0, 0, 0, ctx);
-    mVoicesSlave->NoteOffSelGates(note, transpose, ctx);
+void TInstr::EndAllNotes(EventContext ctx) {
+    const EnsembleLock lock(*mEnsemble, ctx);
+    for (int32_t v = 0; v < GetVoices(); ++v)
+        if (mVoiceAllocator.mNote[v] >= 0) StopVoice(v, 0, ctx);
+    ForgetAllNotes(ctx);
+}
+
+// A slave's notes are its master's.
+void TInstr::ForgetAllNotes(EventContext ctx) {
+    if (mVoicesSlave->mpMaster) return;
+    mVoiceAllocator.Reset();
+    mEnsemble->mHeldKeys.Forget(this);
+    ReleasePressed(ctx);
+}
+
+// ---- What a note presses: it comes up with its key, even when another note has taken the voice or when it listens to
+// another key by now. A control waits for the pedals too.
+
+void TInstr::NotePressed(const TSModul& module, int32_t note, int32_t key) {
+    for (TSrcVar* parameter : {module.mpParamX, module.mpParamY}) {
+        if (!parameter || parameter->midiNumber != note) continue;
+        const auto known = std::find_if(mPressed.begin(), mPressed.end(),
+                                        [=](const PressedControl& pressed) { return pressed.parameter == parameter; });
+        if (known == mPressed.end())
+            mPressed.push_back({parameter, key});
+        else
+            known->key = key;
+    }
+}
+
+void TInstr::ReleasePressed(EventContext ctx) {
+    const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;
+    const auto isOver = [&](const PressedControl& pressed) {
+        const bool isGate = pressed.parameter->module->mType == ModuleType::kSelectedGate;
+        return !(isGate ? voices.IsKeyDown(pressed.key) : voices.IsKeyHeard(pressed.key));
+    };
+    for (auto it = mPressed.end(); (it = std::find_if(mPressed.begin(), mPressed.end(), isOver)) != mPressed.end();) {
+        TSrcVar& parameter = *it->parameter;
+        mPressed.erase(it);
+        TSModul* module = parameter.module;
+        if (module->mType != ModuleType::kSelectedGate)
+            TSModul::HandleRemoteValue(module, parameter.midiNumber, 0, 0, 0, ctx);
+        else if (HasVoice(module, 0) && !(module->mStateBits & TSModul::kOff))
+            SelectedGateSource(module, parameter.midiNumber, 0, 0, 0, ctx);
+    }
+    mVoicesSlave->ReleasePressed(ctx);
+}
+
+void TInstr::ForgetPressed(const TSModul* module) {
+    const EnsembleLock lock(*mEnsemble, kGuiContext);
+    std::erase_if(mPressed, [=](const PressedControl& pressed) {
+        if (pressed.parameter->module != module) return false;
+        pressed.parameter->value = 0;
+        return true;
+    });
 }
 
 void TInstr::SetLockVoices(int32_t on) {
@@ -276,6 +351,17 @@ void TInstr::SetSendChannel(int32_t channel, EventContext ctx) {
     if (channel == mSendChannel) return;
     mSendChannel = channel;
     NotifyMidiChannelModules(ctx);
+}
+
+// The former pedal's release would not be heard any more.
+void TInstr::SetSustainController(int32_t cc, EventContext ctx) {
+    const EnsembleLock lock(*mEnsemble, ctx);
+    if (std::exchange(mSustainCtrl, cc) != cc) SustainOff(ctx);
+}
+
+void TInstr::SetHoldController(int32_t cc, EventContext ctx) {
+    const EnsembleLock lock(*mEnsemble, ctx);
+    if (std::exchange(mHoldCtrl, cc) != cc) HoldOff(ctx);
 }
 
 // ---- Snapshot settings

@@ -54,11 +54,15 @@ public:
     int32_t GetDisplayVoice() const;
     int32_t GetNextVoice(int32_t voice) const;
     int32_t GetVoiceAfterHead() const;
+    int32_t GetLatestVoice() const;  // that a note has started
+    float GetVoiceVelocity(int32_t voice) const;
     int32_t GetVoiceNote(int32_t voice) const { return mVoiceAllocator.mNote[voice]; }
     int32_t TransposeNote(int32_t note, bool transpose) const;  // limited to 0..127; without transpose as it is
     void StartVoice(int32_t voice, float velocity, EventContext ctx);
     void StopVoice(int32_t voice, float velocity, EventContext ctx);
-    void NoteOffSelGates(int32_t note, bool transpose, EventContext ctx);
+    void EndAllNotes(EventContext ctx);         // whatever holds them
+    void ReleasePressed(EventContext ctx);      // what a key has pressed that isn't heard any more
+    void ForgetPressed(const TSModul* module);  // it goes, and will be up when it comes back
     void SetLockVoices(int32_t on);
 
     // ---- Notes and tuning
@@ -89,18 +93,24 @@ public:
     int32_t mSustainCtrl = 64, mHoldCtrl = 66, mMorphCtrl = -1;
     int32_t mMidiInActive = 1, mMidiOutActive = 1, mAllMidiInPorts = 1, mAllMidiOutPorts = 1;
     int32_t mMidiInPort = -1, mMidiOutPort = -1;
+    // What was heard last, for modules that begin to listen later. Below 0: nothing yet.
+    float mLastPitchBend = -1, mLastChannelPressure = -1, mLastControllers[128], mLastPolyPressures[128];
     int32_t mLegacySendFlag = 0;  // set by old records: their MIDI output becomes connections
 
     void SetReceiveChannel(int32_t channel, EventContext ctx);  // 0 all, 1..16
     void SetSendChannel(int32_t channel, EventContext ctx);     // 1..16
+    void SetSustainController(int32_t cc, EventContext ctx);
+    void SetHoldController(int32_t cc, EventContext ctx);
     int32_t GetSendChannel() const { return mSendChannel; }
     bool ListensToMidiInPort(int32_t port) const;
+    bool IsPedal(int32_t cc) const { return cc == mSustainCtrl || cc == mHoldCtrl; }
     int32_t GetMidiOutPort() const;  // -1 all, -2 none
     void GetMidiInPortName(std::string& name) const;
     void GetMidiOutPortName(std::string& name) const;
     void HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContext ctx);
     int32_t HandleChannelMessage(int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx);
     void HandleInternalMidi(int32_t kind, int32_t d1, float value, EventContext ctx);
+    void ReleaseConnectedKeys(EventContext ctx);  // that came as internal MIDI, whose source goes
     void NoteOn(int32_t note, float velocity, bool transpose, EventContext ctx);
     void NoteOff(int32_t note, float velocity, bool transpose, EventContext ctx);
     void SustainOn();
@@ -358,6 +368,15 @@ private:
     void AddListenerOrReport(ListenerList& list, TSModul* module, MidiListener handler, bool first);
     void ReportOverflow(ListenerList& list);
     void CallVoiceListeners(const ListenerList& list, int32_t voice, float velocity, EventContext ctx);
+    void ForgetAllNotes(EventContext ctx);
+    void NotePressed(const TSModul& module, int32_t note, int32_t key);
+
+    // Selected gates and panel controls that a key has opened: by what they follow, and VoiceAllocator's key.
+    struct PressedControl {
+        TSrcVar* parameter;
+        int32_t key;
+    };
+    std::vector<PressedControl> mPressed;
 };
 
 float NextRandomUnit(TInstr& instrument);  // 0..1, from the instrument's own sequence

@@ -57,22 +57,23 @@ void RemoveAll(PointerArray<TSModul>& list, const TSModul* module) {
 
 void TInstr::HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContext ctx) {
     switch (kind) {
-        case kMidiNoteOff:
-            if (IsWithin(d1, *this)) NoteOff(d1, -Unit(d2), true, ctx);
-            break;
+        case kMidiNoteOff: NoteOff(d1, -Unit(d2), true, ctx); break;  // in whatever range: it was struck before
         case kMidiNoteOn:
-            if (!IsWithin(d1, *this)) break;
-            if (d2 > 0)
-                NoteOn(d1, Unit(d2), true, ctx);
-            else
+            if (d2 <= 0)
                 NoteOff(d1, -0.5f, true, ctx);
+            else if (IsWithin(d1, *this))
+                NoteOn(d1, Unit(d2), true, ctx);
             break;
         case kMidiPolyPressure: DispatchPolyPressure(d1, Unit(d2), ctx); break;
         case kMidiController:
             HandlePedalsAndPanic(d1, d2, d2 > 63, ctx);
             DispatchControllerMidi(d1, d2, ctx);
             break;
-        case kMidiProgramChange: DispatchProgramChange(d1, ctx); break;
+        case kMidiProgramChange: {
+            const CountScope answered(mEnsemble->mPortProgramChanges);
+            DispatchProgramChange(d1, ctx);
+            break;
+        }
         case kMidiChannelPressure: DispatchChannelPressure(Unit(d1), ctx); break;
         case kMidiPitchBend: DispatchPitchBend(PitchBendToUnit(d1, d2), ctx); break;
         default: return;
@@ -86,7 +87,7 @@ void TInstr::HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, Event
     HandleInstrumentController(cc, value, ctx);
     if (cc != kAllSoundOff && cc != kAllNotesOff) return;
     for (int32_t v = 0; v < GetVoices(); ++v) StopVoice(v, 0, ctx);
-    if (!mVoicesSlave->mpMaster) mVoiceAllocator.Reset();
+    ForgetAllNotes(ctx);
 }
 
 int32_t TInstr::HandleChannelMessage(int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx) {
@@ -113,16 +114,18 @@ void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, EventCont
 
     if (hasNumber && mEnsemble->IsMidiLearnOn()) mEnsemble->CaptureMidiLearn(this, kind, -1, d1, SevenBits(value));
     SendToChannelMessageModules(kind, -1, d1, value, ctx);
+    const HeldKeys::Key key{kNoMidiPort, 0, kind == kMidiNoteOn ? kMidiNoteOff : kind, d1};
+    if ((kind == kMidiNoteOn && value >= kLeastVelocity) || (kind == kMidiController && value >= 0.5f && IsPedal(d1)))
+        mEnsemble->mHeldKeys.Add(key, this);
+    else if (kind <= kMidiNoteOn || kind == kMidiController)
+        mEnsemble->mHeldKeys.Remove(key, this);
     switch (kind) {
-        case kMidiNoteOff:
-            if (IsWithin(d1, *this)) NoteOff(d1, 0, false, ctx);
-            break;
+        case kMidiNoteOff: NoteOff(d1, 0, false, ctx); break;
         case kMidiNoteOn:
-            if (!IsWithin(d1, *this)) break;
-            if (value >= kLeastVelocity)
-                NoteOn(d1, value, false, ctx);
-            else
+            if (value < kLeastVelocity)
                 NoteOff(d1, 0, false, ctx);
+            else if (IsWithin(d1, *this))
+                NoteOn(d1, value, false, ctx);
             break;
         case kMidiPolyPressure: DispatchPolyPressure(d1, value, ctx); break;
         case kMidiController:
@@ -133,6 +136,15 @@ void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, EventCont
         case kMidiProgramChange: DispatchProgramChange(d1, ctx); break;
         case kMidiChannelPressure: DispatchChannelPressure(value, ctx); break;
         case kMidiPitchBend: DispatchPitchBend(value, ctx); break;
+    }
+}
+
+void TInstr::ReleaseConnectedKeys(EventContext ctx) {
+    const EnsembleLock lock(*mEnsemble, ctx);
+    while (const HeldKeys::Key* held = mEnsemble->mHeldKeys.FindFrom(kNoMidiPort, this)) {
+        const HeldKeys::Key key = *held;
+        mEnsemble->mHeldKeys.Remove(key, this);
+        HandleInternalMidi(key.kind, key.number, 0, ctx);
     }
 }
 
@@ -158,11 +170,13 @@ void TInstr::HoldOff(EventContext ctx) {
 // ---- To the listeners, then to the voice slaves
 
 void TInstr::DispatchPitchBend(float value, EventContext ctx) {
+    mLastPitchBend = value;
     for (int32_t i = 0; i < mPitchBendList.count; ++i) PitchBendSource(mPitchBendList.module[i], value, ctx);
     mVoicesSlave->DispatchPitchBend(value, ctx);
 }
 
 void TInstr::DispatchChannelPressure(float value, EventContext ctx) {
+    mLastChannelPressure = value;
     for (int32_t i = 0; i < mChannelPressureList.count; ++i)
         ChannelAftertouchSource(mChannelPressureList.module[i], value, ctx);
     mVoicesSlave->DispatchChannelPressure(value, ctx);
@@ -176,6 +190,7 @@ void TInstr::DispatchProgramChange(int32_t program, EventContext ctx) {
 }
 
 void TInstr::DispatchController(int32_t cc, float value, EventContext ctx) {
+    mLastControllers[cc & 127] = value;
     for (int32_t i = 0; i < mControllerList.count; ++i)
         mControllerList.handler[i](mControllerList.module[i], cc, value, 0, 0, ctx);
     mVoicesSlave->DispatchController(cc, value, ctx);
@@ -188,6 +203,7 @@ void TInstr::DispatchControllerMidi(int32_t cc, int32_t value, EventContext ctx)
 void TInstr::DispatchPolyPressure(int32_t note, float value, EventContext ctx) {
     const int32_t played = TransposeNote(note, true);
     const VoiceAllocator& voices = mVoiceAllocator;
+    mLastPolyPressures[played & 127] = value;
     for (int32_t i = 0; i < mPolyPressureList.count; ++i) {
         TSModul* module = mPolyPressureList.module[i];
         const MidiListener handler = mPolyPressureList.handler[i];
@@ -278,7 +294,7 @@ void TInstr::RegisterMidiModule(TSModul* module) {
 void TInstr::RemoveMidiListener(TSModul* module) {
     EnsembleLock lock(*mEnsemble, kGuiContext);
     for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
-        if (parameter) parameter->lastRemoteValue = 0;
+        if (parameter) parameter->lastRemoteValue = TSrcVar::kNoRemoteValue;
     for (ListenerList* list : {&mNoteOnList, &mNoteOffList, &mPolyPressureList, &mControllerList, &mPitchBendList,
                                &mChannelPressureList, &mProgramChangeList, &mChannelMessageList})
         RemoveFrom(*list, module);
@@ -383,7 +399,7 @@ void TInstr::AddStartStopModule(TSModul* module) { mEnsemble->mAudioEngine->AddS
 // ---- Ports and lamps
 
 bool TInstr::ListensToMidiInPort(int32_t port) const {
-    return mMidiInActive && (mAllMidiInPorts || port == kOwnMidiPort || port == std::max(mMidiInPort, 0));
+    return mMidiInActive && (mAllMidiInPorts || port < 0 || port == std::max(mMidiInPort, 0));
 }
 
 int32_t TInstr::GetMidiOutPort() const { return mAllMidiOutPorts ? -1 : mMidiOutPort < 0 ? -2 : mMidiOutPort; }

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <iterator>
 #include <limits>
+#include <utility>
 
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TInstr.h"
@@ -21,8 +22,10 @@ void VoiceAllocator::Reset() {
     for (int32_t v = 0; v < kMaxVoices; ++v) {
         mNote[v] = kNeverPlayed;
         mSustained[v] = mHeld[v] = 0;
+        mKeyIsDown[v] = false;
         mpInstr->mVoicesSlave->ClearSlaveVoice(v);
     }
+    mKeysDown.reset();
     for (int32_t v = 0; v < mNumVoices; ++v) {
         mNext[v] = (v + 1) % mNumVoices;
         mPrev[v] = (v + mNumVoices - 1) % mNumVoices;
@@ -37,6 +40,7 @@ void VoiceAllocator::Resize(int32_t oldCount) {
     for (int32_t v = std::min(oldCount, count); v < std::max(oldCount, count); ++v) {
         mNote[v] = kNeverPlayed;
         mSustained[v] = mHeld[v] = 0;
+        mKeyIsDown[v] = false;
         mpInstr->mVoicesSlave->ClearSlaveVoice(v);
     }
     if (count > oldCount)
@@ -89,19 +93,24 @@ void VoiceAllocator::Shrink() {
 }
 
 void VoiceAllocator::NoteOn(int32_t note, float velocity, bool transpose, EventContext ctx) {
-    const int32_t played = mpInstr->TransposeNote(note, transpose);
+    const int32_t played = mpInstr->TransposeNote(note, transpose), key = KeyOf(note, transpose);
+    mKeysDown.set(key);
     std::atomic_ref<int32_t>{mDisplayVoice} = mHead;
     int32_t anchor = mHead;
     for (int32_t step = 0; step < mNumUnison; ++step) {
         const int32_t voice = PickVoice(step, anchor, played);
-        if (voice < 0) return;
+        if (voice < 0) break;
         mNote[voice] = played;
+        mKey[voice] = key;
+        mVelocity[voice] = velocity;
+        mKeyIsDown[voice] = true;
         mUnison[voice] = UnisonValue(step);
         mpInstr->mVoicesSlave->StartSlaveVoice(voice, note, mUnison[voice], transpose);
         mpInstr->StartVoice(voice, velocity, ctx);
         mSustained[voice] = mHeld[voice] = 0;
         anchor = voice;
     }
+    mpInstr->ReleasePressed(ctx);  // by a note that a pedal held until now
 }
 
 int32_t VoiceAllocator::PickVoice(int32_t step, int32_t anchor, int32_t note) {
@@ -177,24 +186,30 @@ void VoiceAllocator::MarkFree(int32_t voice) {
 }
 
 void VoiceAllocator::NoteOff(int32_t note, float velocity, bool transpose, EventContext ctx) {
-    const int32_t played = mpInstr->TransposeNote(note, transpose);
+    const int32_t key = KeyOf(note, transpose);
+    mKeysDown.reset(key);
     for (int32_t v = 0; v < mNumVoices; ++v) {
-        if (mNote[v] != played) continue;
+        if (IsFree(mNote[v]) || mKey[v] != key) continue;
+        mKeyIsDown[v] = false;
         mSustained[v] = mSustainPedal;
-        if (mSustainPedal || mHeld[v]) continue;
-        mpInstr->StopVoice(v, velocity, ctx);
-        MarkFree(v);
-        mNote[v] = kNeverPlayed - played;
-        mpInstr->mVoicesSlave->ReleaseSlaveNote(v, note, transpose);
+        EndUnlessHeld(v, velocity, ctx);
     }
-    mpInstr->NoteOffSelGates(note, transpose, ctx);
+    mpInstr->ReleasePressed(ctx);
+}
+
+bool VoiceAllocator::IsKeyHeard(int32_t key) const {
+    for (int32_t v = 0; v < mNumVoices; ++v)
+        if (!IsFree(mNote[v]) && mKey[v] == key) return true;
+    return IsKeyDown(key);
 }
 
 void VoiceAllocator::SustainOn() { mSustainPedal = 1; }
 
 void VoiceAllocator::SustainOff(EventContext ctx) {
     mSustainPedal = 0;
-    ReleasePedal(mSustained, mHeld, ctx);
+    for (int32_t v = 0; v < mNumVoices; ++v)
+        if (std::exchange(mSustained[v], 0)) EndUnlessHeld(v, 0, ctx);
+    mpInstr->ReleasePressed(ctx);
 }
 
 void VoiceAllocator::HoldOn() {
@@ -202,17 +217,17 @@ void VoiceAllocator::HoldOn() {
         if (!IsFree(mNote[v])) mHeld[v] = 1;
 }
 
-void VoiceAllocator::HoldOff(EventContext ctx) { ReleasePedal(mHeld, mSustained, ctx); }
+void VoiceAllocator::HoldOff(EventContext ctx) {
+    for (int32_t v = 0; v < mNumVoices; ++v)
+        if (std::exchange(mHeld[v], 0)) EndUnlessHeld(v, 0, ctx);
+    mpInstr->ReleasePressed(ctx);
+}
 
-// A voice that the other pedal holds too waits for that one.
-void VoiceAllocator::ReleasePedal(int32_t* marks, const int32_t* otherMarks, EventContext ctx) {
-    for (int32_t v = 0; v < mNumVoices; ++v) {
-        if (!marks[v]) continue;
-        marks[v] = 0;
-        if (otherMarks[v]) continue;
-        mpInstr->StopVoice(v, 0, ctx);
-        MarkFree(v);
-        mNote[v] = kNeverPlayed - mNote[v];
-        mpInstr->mVoicesSlave->MarkSlaveVoiceReleased(v);
-    }
+// By its key or by a pedal.
+void VoiceAllocator::EndUnlessHeld(int32_t voice, float velocity, EventContext ctx) {
+    if (mKeyIsDown[voice] || mSustained[voice] || mHeld[voice]) return;
+    mpInstr->StopVoice(voice, velocity, ctx);
+    MarkFree(voice);
+    mNote[voice] = kNeverPlayed - mNote[voice];
+    mpInstr->mVoicesSlave->MarkSlaveVoiceReleased(voice);
 }

@@ -36,8 +36,8 @@ void SetReceiveChannelCmd::Apply(int32_t value) { mInstrument->SetReceiveChannel
 void SetSendChannelCmd::Apply(int32_t value) { mInstrument->SetSendChannel(value, kGuiContext); }
 void SetMidiInActiveCmd::Apply(int32_t value) { mInstrument->mMidiInActive = value; }
 void SetMidiOutActiveCmd::Apply(int32_t value) { mInstrument->mMidiOutActive = value; }
-void SetSustainCtrlCmd::Apply(int32_t value) { mInstrument->mSustainCtrl = value; }
-void SetHoldCtrlCmd::Apply(int32_t value) { mInstrument->mHoldCtrl = value; }
+void SetSustainCtrlCmd::Apply(int32_t value) { mInstrument->SetSustainController(value, kGuiContext); }
+void SetHoldCtrlCmd::Apply(int32_t value) { mInstrument->SetHoldController(value, kGuiContext); }
 void SetLowerNoteLimitCmd::Apply(int32_t value) { mInstrument->SetLowerNoteLimit(value, kGuiContext); }
 void SetUpperNoteLimitCmd::Apply(int32_t value) { mInstrument->SetUpperNoteLimit(value, kGuiContext); }
 

@@ -4,6 +4,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/ListCommands.h"
+#include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "tools/TInOut.h"
 
@@ -15,6 +16,12 @@ class ConnectionBaseCommand : public BaseCommand {
 protected:
     ConnectionBaseCommand(SrcVarConnection* end, const char* name) : BaseCommand(name), mEnd(end) {}
     EnsembleLock Lock() const { return {*mEnd->owner->module->mpEnsemble, kGuiContext}; }
+    // An instrument that a sender has left doesn't hear its keys and pedals come up.
+    void ReleaseKeys() const {
+        TSModul& module = *mEnd->owner->module;
+        if (module.mType == ModuleType::kInstrument && mEnd->owner->receiver == mEnd)
+            module.mpInstr->ReleaseConnectedKeys(kGuiContext);
+    }
 
     SrcVarConnection* mEnd;
 };
@@ -30,6 +37,7 @@ public:
     void Undo() override {
         EnsembleLock lock = Lock();
         mPeer.Remove();
+        ReleaseKeys();
     }
 
 protected:
@@ -47,6 +55,7 @@ public:
         EnsembleLock lock = Lock();
         mPeer.PointAtFirst();
         mRemoved = mPeer.Remove();
+        ReleaseKeys();
     }
     void Undo() override {
         if (mRemoved) AddConnectionCommand::Do();
@@ -64,6 +73,7 @@ public:
         EnsembleLock lock = Lock();
         mEnd->peers.clear();
         mEnd->peerIds.clear();
+        ReleaseKeys();
     }
     void Undo() override {
         EnsembleLock lock = Lock();

@@ -29,7 +29,8 @@ public:
     int32_t midiNumber = 0;
     int32_t automationId = -1;
     int32_t sendId = -1;
-    float lastRemoteValue = 0;
+    static constexpr float kNoRemoteValue = -1;
+    float lastRemoteValue = kNoRemoteValue;  // where the knob stands, once it has been touched
     float defaultValue = 0.5f;
     float value = 0;
     int32_t stepCursor = -1;
@@ -70,7 +71,7 @@ public:
     bool CanDistribute() const;
     void SendToEngine(EventContext ctx);
     void SendToConnections(float x, EventContext ctx);
-    void SendToMidiOut(int32_t midiValue);
+    void SendToMidiOut(int32_t midiValue, EventContext ctx);
     void SendToHostAutomation(float x);
 
     float QuantizeValue(float units) const;

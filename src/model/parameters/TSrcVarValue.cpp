@@ -57,11 +57,15 @@ void WriteOutput(const TSModul& module, int32_t output, float value, EventContex
     record->SetOutputCache(output, value);
 }
 
+// Of the note that a control sends out when it has one as its remote.
+int32_t NoteSlot(const TSrcVar& parameter) { return &parameter == parameter.module->mpParamY; }
+
 }  // namespace
 
 bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution, bool force) {
     if (!force && module->mType != ModuleType::kMultiPicture && IsSamePosition(normalized)) return false;
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
+    if (module->mType == ModuleType::kController) module->mpInstr->mLastControllers[midiNumber & 127] = -1;  // older
 
     const bool rerouted = module->mType == ModuleType::kReceive || module->mType == ModuleType::kSwitch;
     if (rerouted && ctx == kGuiContext) module->FollowChoice();  // else with the update that the caller asks for
@@ -89,15 +93,17 @@ bool TSrcVar::CanDistribute() const {
 }
 
 void TSrcVar::Distribute(int32_t distribution, EventContext ctx) {
+    const float x = GetConnectionValue(value);
+    if (ValueToMidi(x) == 0) module->mpEnsemble->mSentNotes.End(module, NoteSlot(*this), ctx);
     if (!CanDistribute()) return;
     if (distribution & kToEngine) SendToEngine(ctx);
     if (module->mType == ModuleType::kMultiPicture) return;
     if (IsListLike(*module) && ValueToPosition(value) == 0 && !HasSingleEntry()) return;
-    const float x = GetConnectionValue(value);
     if (distribution & kToConnections) SendToConnections(x, ctx);
     if ((distribution & kToOsc) && oscRecord && oscRecord->mCount > 0) SendToOscTargets(x, ctx);
     if (distribution & kToHost) SendToHostAutomation(x);
-    if ((distribution & kToMidiOut) && (module->mOptionBits & TSModul::kPanelToMidi)) SendToMidiOut(ValueToMidi(x));
+    if ((distribution & kToMidiOut) && (module->mOptionBits & TSModul::kPanelToMidi))
+        SendToMidiOut(ValueToMidi(x), ctx);
 }
 
 void TSrcVar::SendToEngine(EventContext ctx) {
@@ -117,9 +123,17 @@ void TSrcVar::SendToConnections(float x, EventContext ctx) {
     if (!(module->mOptionBits & TSModul::kPanelToMidi) || !module->mpInstr->HasInternalMidiTargets()) return;
     static constexpr int32_t kKinds[] = {kMidiController, kMidiPolyPressure, kMidiNoteOn};
     const int32_t remoteType = module->GetRemoteType();
-    if (remoteType > 2) return;
+    const bool isNote = remoteType == TSModul::kNoteRemote;
+    if (remoteType > TSModul::kNoteRemote || (isNote && ValueToMidi(x) == 0)) return;
     for (const SrcVarConnection* peer : module->mpInstr->mModule->mpParamX->sender->peers) {
         TInstr* target = peer->owner->module->mpInstr;
+        if (isNote)
+            module->mpEnsemble->mSentNotes.Add({.sender = module,
+                                                .slot = NoteSlot(*this),
+                                                .number = midiNumber,
+                                                .way = SentNotes::Note::kToInstrument,
+                                                .receiver = target},
+                                               ctx);
         if (!target->mVoicesSlave->mpMaster) target->HandleInternalMidi(kKinds[remoteType], midiNumber, x, ctx);
         if (!target->mModule->IsEnsembleRoot()) target->SetInternalMidiActivity();
     }
@@ -131,7 +145,7 @@ void TSrcVar::SendToHostAutomation(float x) {
     module->mpEnsemble->mApp->NotifyParameterToBridge(instrument.mAutomationBase + automationId - 1, x);
 }
 
-void TSrcVar::SendToMidiOut(int32_t midiValue) {
+void TSrcVar::SendToMidiOut(int32_t midiValue, EventContext ctx) {
     TInstr& instrument = *module->mpInstr;
     TEnsemble& ensemble = *module->mpEnsemble;
     if (!instrument.mMidiOutActive) return;
@@ -139,7 +153,13 @@ void TSrcVar::SendToMidiOut(int32_t midiValue) {
     switch (module->GetRemoteType()) {
         case 0: ensemble.SendMidiController(port, channel, midiNumber, midiValue); break;
         case 1: ensemble.SendMidiPolyPressure(port, channel, midiNumber, midiValue); break;
-        case 2: ensemble.SendMidiNoteOn(port, channel, midiNumber, midiValue); break;
+        case 2:
+            if (midiValue == 0) return;  // it has ended already
+            ensemble.mSentNotes.Add(
+                {.sender = module, .slot = NoteSlot(*this), .number = midiNumber, .port = port, .channel = channel},
+                ctx);
+            ensemble.SendMidiNoteOn(port, channel, midiNumber, midiValue);
+            break;
     }
     instrument.SetMidiOutActivity();
 }

@@ -153,7 +153,8 @@ void TInstr::RecallTempo(int32_t slot, EventContext ctx) {
 }
 
 void TInstr::FinishRecall(int32_t slot, bool* changed, EventContext ctx) {
-    if (mMidiOutActive && mPanelToMidi) mEnsemble->SendMidiProgramChange(GetMidiOutPort(), mSendChannel, slot);
+    if (mMidiOutActive && mPanelToMidi && !mEnsemble->mPortProgramChanges)
+        mEnsemble->SendMidiProgramChange(GetMidiOutPort(), mSendChannel, slot);
     mEnsemble->mApp->NotifyHostProgramChanged();
     RecallChildSnapshots(GetCurrentBankNumber(), slot, changed, ctx);
 }

@@ -8,7 +8,10 @@
 #include <set>
 
 #include "app/properties/PropertiesProgram.h"
+#include "engine/ModuleRuntimeRecord.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/instruments/MidiKind.h"
+#include "model/instruments/OwnMidiPort.h"
 #include "model/instruments/TEnsCom.h"
 #include "pvx/controls/SelectorControl.h"
 #include "resources/FormIds.h"
@@ -27,6 +30,31 @@ void CollectInsertedTypes(const platform::SystemMenu& menu, std::set<int32_t>& t
             types.insert(item.id - Command::kFirstInsertedModule);
     }
 }
+
+// A key that is down while a control is worked. With it ends every note, whatever the control has changed.
+class HeldKey {
+public:
+    explicit HeldKey(TEnsemble& document) : mDocument(document) { Send(100); }
+    ~HeldKey() {
+        Send(0);
+        EXPECT_EQ(FindSounding(*mDocument.mRoot), "");
+    }
+
+private:
+    void Send(int32_t velocity) { mDocument.DispatchMidiIn(kOwnMidiPort, kMidiNoteOn, 0, 60, velocity, kGuiContext); }
+    static std::string FindSounding(const TSModul& module) {
+        std::string text;
+        const bool isGate = module.mType >= ModuleType::kGate && module.mType <= ModuleType::kSelectedGate;
+        for (int32_t v = 0; isGate && module.mpMem && v < module.mpMem->mNumVoices; ++v)
+            if (module.GetOutputValue(v, 0) != 0) text = module.mName.Text() + " is open, ";
+        for (int32_t v = 0; module.mType == ModuleType::kInstrument && v < module.mpInstr->GetVoices(); ++v)
+            if (module.mpInstr->GetVoiceNote(v) >= 0) text = module.mName.Text() + " plays, ";
+        for (int32_t i = 0; i < module.mNumChildren; ++i) text += FindSounding(*module.mppChild[i]);
+        return text;
+    }
+
+    TEnsemble& mDocument;
+};
 
 class PageWalker : public PropertiesProgram {
 public:
@@ -110,6 +138,7 @@ private:
         ASSERT_NE(binding, page.GetBindings().end()) << "Nothing listens to it.";
         if (page.GetResourceId() == FormId::kPanelChoice && control.GetRect().GetWidth() < 30) return;  // stay on both
 
+        const HeldKey key(Document());
         const bool isChosenRadio = binding->controls.size() > 1 && Read(control) == "1";
         const std::string bytes = GetBytes(), shown = Describe();
         const int32_t steps = History().mGroupCount;

@@ -58,6 +58,26 @@ TEST_F(MidiFile, LoopsWithoutAGap) {
     EXPECT_FALSE(player.SetLoop(true));
 }
 
+// Stopped with forty keys and the pedal down.
+TEST_F(MidiFile, EndsItsNotesAndLetsGoOfItsPedal) {
+    TInstr& instrument = *doc.Add("Instrument")->mpInstr;
+    instrument.SetVoices(50);
+    const auto isSilent = [&] {
+        bool silent = true;
+        for (int32_t v = 0; v < instrument.GetVoices(); ++v) silent &= instrument.GetVoiceNote(v) < 0;
+        return silent;
+    };
+    std::string track = "\0\xb0\x40\x7f"s;
+    for (char note = 40; note < 80; ++note) track += "\0\x90"s + note + '\x40';
+    Load(File({track + "\x60\x80\x10\0"s + kEnd}));
+    player.Tick();
+    EXPECT_GE(instrument.GetVoiceNote(39), 0);
+    player.Stop();
+    EXPECT_TRUE(isSilent());
+    for (const int32_t velocity : {100, 0}) doc.ensemble.DispatchMidiIn(0, 1, 0, 60, velocity, kGuiContext);
+    EXPECT_TRUE(isSilent()) << "a key that was played afterwards";
+}
+
 TEST_F(MidiFile, FollowsTempoChangesOfAllTracks) {
     const auto tempo = [](const std::string& wait, int microseconds) {
         return wait + "\xff\x51\3"s + static_cast<char>(microseconds >> 16) + static_cast<char>(microseconds >> 8) +

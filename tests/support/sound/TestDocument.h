@@ -1,10 +1,12 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <vector>
 
+#include "engine/MidiRecord.h"
 #include "gp/FileName.h"
 #include "model/EmptyDocumentHost.h"
 #include "model/graph/TInPort.h"
@@ -38,6 +40,11 @@ public:
     int32_t GetFileOperation() const override { return fileOperation; }
     void SetFileOperation(int32_t operation) override { fileOperation = operation; }
 
+    void SendMidiToDevice(const MidiRecord& message) override {
+        if (onMidiOut) onMidiOut(message);
+    }
+
+    std::function<void(const MidiRecord&)> onMidiOut;
     int32_t fileOperation = 0;
     bool hasAudioThread = false;  // without one, edits are taken over on the calling thread
     ZA::GP::FileName chosenFile;  // what the user picks; none: cancelled

@@ -39,6 +39,7 @@ static void SendToPort(TEnsemble& ensemble, int32_t port, int32_t channel, int32
 struct MidiTarget {
     int32_t mChannel = -1;  // the instrument's
     bool mToPorts = true;
+    int32_t mSlot = 0;  // of a note, among those of the module
 };
 
 static bool HasOscTargets(const TSrcVar& parameter) { return parameter.oscRecord && parameter.oscRecord->mCount > 0; }
@@ -46,21 +47,32 @@ static bool HasOscTargets(const TSrcVar& parameter) { return parameter.oscRecord
 static void SendMidi(EventVoice v, int32_t kind, int32_t number, float value, MidiTarget target = {}) {
     TInstr& instrument = *v.Module()->mpInstr;
     value = value == value ? std::clamp(value, 0.0f, 1.0f) : 0;
+    const auto remember = [&](SentNotes::Note note) {
+        note.sender = v.Module();
+        note.slot = target.mSlot;
+        note.number = number;
+        if (kind == kMidiNoteOn && value > 0) instrument.mEnsemble->mSentNotes.Add(note, v.Context());
+    };
     int32_t port;
     if (target.mToPorts && FindPort(instrument, port)) {
         const int32_t channel = target.mChannel >= 0 ? target.mChannel : instrument.GetSendChannel();
+        remember({.way = SentNotes::Note::kToPort, .port = port, .channel = channel});
         SendToPort(*instrument.mEnsemble, port, channel, kind, number, value);
         instrument.SetMidiOutActivity();
     }
     TSrcVar* connections = instrument.mModule->mpParamX;
     if (!connections) return;
     if (connections->sender && !connections->sender->peers.empty()) {
-        for (const SrcVarConnection* peer : connections->sender->peers)
-            peer->owner->module->mpInstr->HandleInternalMidi(kind, number, value, v.Context());
+        for (const SrcVarConnection* peer : connections->sender->peers) {
+            TInstr* const receiver = peer->owner->module->mpInstr;
+            remember({.way = SentNotes::Note::kToInstrument, .receiver = receiver});
+            receiver->HandleInternalMidi(kind, number, value, v.Context());
+        }
         instrument.SetInternalMidiOutActivity();
     }
-    if (HasOscTargets(*connections))
-        connections->SendTripleToOscTargets(static_cast<float>(kind), static_cast<float>(number), value, v.Context());
+    if (!HasOscTargets(*connections)) return;
+    remember({.way = SentNotes::Note::kToOsc});
+    connections->SendTripleToOscTargets(static_cast<float>(kind), static_cast<float>(number), value, v.Context());
 }
 
 // ---- What the module's range makes of a value
@@ -75,16 +87,10 @@ static int32_t NumberInRange(EventVoice v, float x) {
 
 // ---- The modules
 
-// Keeps the sounding note, counted from 1.
 static void NoteGate(EventVoice v, float gate) {
-    enum { kSounding };
     if (gate > 0 && v.IsReplay()) return;
-    if (v[kSounding] > 0) SendMidi(v, kMidiNoteOff, TruncToInt32(v[kSounding]) - 1, 0);
-    v[kSounding] = 0;
-    if (!(gate > 0)) return;
-    const int32_t note = NumberInRange(v, v.Input(0));
-    SendMidi(v, kMidiNoteOn, note, gate);
-    v[kSounding] = static_cast<float>(note + 1);
+    v.Module()->mpEnsemble->mSentNotes.End(v.Module(), v.Index(), v.Context());
+    if (gate > 0) SendMidi(v, kMidiNoteOn, NumberInRange(v, v.Input(0)), gate, {.mSlot = v.Index()});
 }
 
 static void PitchBend(EventVoice v, float x) {
@@ -157,7 +163,11 @@ static void ChannelMessage(EventVoice v, float status) {
     const int32_t number = hasNumber ? std::clamp(TruncToInt32(std::round(v.InputOne(kNumber))), 0, 127) : -1;
     int32_t channel = TruncToInt32(std::round(v.InputOne(kChannel))) - 1;
     if (v.Module()->mpParamX->alwaysUseInstrumentSendChannel || channel < 0 || channel > 15) channel = -1;
-    SendMidi(v, kind, number, InRange(v, v.InputOne(kValue)), {.mChannel = channel});
+    const float x = InRange(v, v.InputOne(kValue)), value = x == x ? std::clamp(x, 0.0f, 1.0f) : 0;
+    const int32_t slot = number + 128 * (channel + 1);
+    const bool endsNote = kind == kMidiNoteOff || (kind == kMidiNoteOn && !(value > 0));
+    if (endsNote && v.Module()->mpEnsemble->mSentNotes.End(v.Module(), slot, v.Context(), value)) return;
+    SendMidi(v, kind, number, value, {.mChannel = channel, .mSlot = slot});
     if (kind == kMidiProgramChange) v.Module()->mpEnsemble->mProgramChangeOut = 1;
 }
 

@@ -201,7 +201,6 @@ constexpr ModuleDescriptor kMidiRows[] = {
                     "Above 0 starts the note with this velocity (0 to 1), 0 ends it."),
         }},
         .mNumInputPointers = 1,
-        .mNumStateWords = 2,
         .mTraits = kHasParamX | kIsEndpoint | kCanBeSink,
         .mRangeMin = 0,
         .mRangeMax = 127,

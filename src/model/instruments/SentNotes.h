@@ -1,0 +1,45 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <vector>
+
+#include "model/Forward.h"
+
+// The notes that modules have sent out and not ended yet. Each ends where it went: at the same port and channel, or in
+// the same instrument, whatever was changed or deleted since.
+class SentNotes {
+public:
+    struct Note {
+        enum Way : int32_t { kToPort, kToInstrument, kToOsc };
+
+        const TSModul* sender = nullptr;
+        int32_t slot = 0;  // tells the notes of one sender apart: a voice, say
+        int32_t number = 0;
+        Way way = kToPort;
+        int32_t port = 0, channel = 0;
+        TInstr* receiver = nullptr;
+        bool operator==(const Note&) const = default;
+    };
+
+    explicit SentNotes(TEnsemble& ensemble);
+    void Add(const Note& note, EventContext ctx);
+    bool End(const TSModul* sender, int32_t slot, EventContext ctx, float velocity = 0);  // false: it had none
+    void EndAllOf(const TSModul* sender, EventContext ctx);
+    void EndOrphans(EventContext ctx);  // whose sender was switched off, or has lost the voice
+    void EndAll(EventContext ctx);
+    void EndOsc(const TInstr* sender, EventContext ctx);  // its targets or its address are about to change
+    void Forget(const TInstr* receiver);
+    void Forget(const TSModul* sender);
+
+private:
+    template <class Matches>
+    bool EndThose(const Matches& matches, EventContext ctx, float velocity = 0);
+    void SendEnd(const Note& note, EventContext ctx, float velocity);
+
+    void Changed() { mHasNotes = !mNotes.empty(); }
+
+    TEnsemble& mEnsemble;
+    std::vector<Note> mNotes;  // inside the ensemble's lock
+    std::atomic<bool> mHasNotes = false;
+};

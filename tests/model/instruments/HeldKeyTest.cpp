@@ -1,0 +1,217 @@
+// Everything that can change while a key is down. Whatever it is, the key's end is the end of all that it started: in
+// the instrument, in its voice slave, in the instrument that is connected with it, and on the MIDI gear.
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "engine/AudioEngine.h"
+#include "model/graph/MuteCommands.h"
+#include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/LegacyMode.h"
+#include "model/instruments/MidiKind.h"
+#include "model/instruments/OwnMidiPort.h"
+#include "model/instruments/VoiceCommands.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
+#include "support/sound/TestDocument.h"
+
+namespace {
+
+constexpr int32_t kPort = 1, kKey = 60, kSustain = 64, kHold = 66;
+
+struct Stage {
+    Stage() {
+        doc.host.onMidiOut = [this](const MidiRecord& message) {
+            const Gear note{message.port, message.status & 15, message.data1};
+            if ((message.status & 0xF0) == 0x90 && message.data2 > 0)
+                gear.insert(note);
+            else if ((message.status & 0xE0) == 0x80)
+                gear.erase(note);
+        };
+        doc.ensemble.mMidiOutPorts[0] = 0;
+        doc.ensemble.mNumMidiOutPorts = 1;
+        for (TInstr* instrument : {&player, &slave, &other}) {
+            instrument->SetVoices(2);
+            AddGate("Gate", *instrument);
+        }
+        AddGate("ST Gate", player);
+        AddGate("Sel. Gate", player);
+        selected = gates.back();
+        selected->SetNoteNumber(kKey);
+        button->SetMode(2);  // pressed as long as the key
+        button->SetMidiRemote(true);
+        button->SetRemoteType(TSModul::kNoteRemote);
+        button->SetNoteNumber(kKey);
+        button->SetPanelToMidi(true);
+        slave.mVoicesSlave->SetMaster(&player, false);
+        slave.SetSendChannel(3, kGuiContext);
+        other.mMidiInActive = 0;  // hears the player only
+        other.SetSendChannel(4, kGuiContext);
+        ConnectParams(player.mModule->mpParamX, other.mModule->mpParamX, false);
+        player.SetTranspose(7, kGuiContext);
+        player.StoreSnapshot(0, "Shifted", false, 0, kGuiContext);
+        player.SetTranspose(0, kGuiContext);
+        Update();
+        doc.ensemble.mCommandManager->ClearHistory();
+    }
+    void AddGate(const char* type, const TInstr& instrument) {
+        gates.push_back(doc.Add(type, instrument.mModule));
+        notes.push_back(doc.Add("Note", instrument.mModule));
+        notes.back()->mAlwaysActive = true;
+        doc.Wire(gates.back(), 0, notes.back(), 1);
+        TSModul* const pitch = doc.Add(ModuleType::kConstant, instrument.mModule);
+        pitch->SetRangeMin(static_cast<float>(notes.size()));
+        doc.Wire(pitch, 0, notes.back(), 0);
+    }
+    void Update() {
+        doc.ensemble.UpdateModulesFull();
+        doc.Play(64);
+    }
+    void Send(int32_t kind, int32_t number, int32_t value) {
+        doc.ensemble.DispatchMidiIn(kPort, kind, 0, number, value, kGuiContext);
+        doc.Play(64);
+    }
+    void Do(BaseCommand* command) { doc.ensemble.mCommandManager->Execute(command); }
+    void Pedal(int32_t pedal, bool down) {
+        if (pedal) Send(kMidiController, pedal, down ? 127 : 0);
+    }
+
+    bool IsOpen(const TSModul& gate) const { return gate.GetOutputValue(0, 0) != 0 || gate.GetOutputValue(1, 0) != 0; }
+    // What is open, pressed or played. Empty: silence.
+    std::string Sounding() const {
+        std::string text;
+        for (const TSModul* gate : gates)
+            for (int32_t v = 0; gate->mpMem && v < gate->mpMem->mNumVoices; ++v)
+                if (gate->GetOutputValue(v, 0) != 0)
+                    text += gate->mpInstr->mModule->mName.Text() + " " + gate->mName.Text() + " " + std::to_string(v) +
+                            ", ";
+        if (button->mpParamX->value != 0) text += "button, ";
+        for (const auto& [port, channel, note] : gear)
+            text += "port " + std::to_string(port) + "/" + std::to_string(channel) + ":" + std::to_string(note) + ", ";
+        return text;
+    }
+
+    using Gear = std::tuple<int32_t, int32_t, int32_t>;
+    std::set<Gear> gear;  // notes that sound there
+    TestDocument doc;
+    TInstr& player = *doc.Add("Instrument")->mpInstr;
+    TInstr& slave = *doc.Add("Instrument")->mpInstr;
+    TInstr& other = *doc.Add("Instrument")->mpInstr;
+    TSModul* selected = nullptr;
+    TSModul* button = doc.Add("Button", player.mModule);
+    std::vector<TSModul*> gates, notes;
+};
+
+struct Change {
+    const char* name;
+    void (*make)(Stage& s);
+};
+
+const Change kChanges[] = {
+    {"nothing", [](Stage&) {}},
+    {"note shift", [](Stage& s) { s.player.SetTranspose(12, kGuiContext); }},
+    {"note shift of the slave", [](Stage& s) { s.slave.SetTranspose(-5, kGuiContext); }},
+    {"lower limit", [](Stage& s) { s.Do(new SetLowerNoteLimitCmd(&s.player, 0, 70)); }},
+    {"upper limit", [](Stage& s) { s.Do(new SetUpperNoteLimitCmd(&s.player, 127, 50)); }},
+    {"snapshot with another shift", [](Stage& s) { s.player.RecallSnapshot(0, kGuiContext); }},
+    {"MIDI in off", [](Stage& s) { s.Do(new SetMidiInActiveCmd(&s.player, 1, 0)); }},
+    {"input port",
+     [](Stage& s) {
+         s.player.mAllMidiInPorts = 0;
+         s.player.mMidiInPort = 5;
+     }},
+    {"receive channel", [](Stage& s) { s.Do(new SetReceiveChannelCmd(&s.player, 1, 9)); }},
+    {"sustain controller", [](Stage& s) { s.Do(new SetSustainCtrlCmd(&s.player, kSustain, 20)); }},
+    {"hold controller", [](Stage& s) { s.Do(new SetHoldCtrlCmd(&s.player, kHold, 21)); }},
+    {"MIDI out off", [](Stage& s) { s.Do(new SetMidiOutActiveCmd(&s.player, 1, 0)); }},
+    {"output port",
+     [](Stage& s) {
+         s.player.mAllMidiOutPorts = 0;
+         s.player.mMidiOutPort = 3;
+     }},
+    {"send channel", [](Stage& s) { s.Do(new SetSendChannelCmd(&s.player, 1, 7)); }},
+    {"one voice", [](Stage& s) { s.Do(new SetNumVoicesUndoCmd(&s.player, 2, 1)); }},
+    {"one voice for two keys",
+     [](Stage& s) {
+         s.Send(kMidiNoteOn, 65, 100);
+         s.Do(new SetNumVoicesUndoCmd(&s.player, 2, 1));
+         s.Send(kMidiNoteOff, 65, 0);
+     }},
+    {"more voices", [](Stage& s) { s.Do(new SetNumVoicesUndoCmd(&s.player, 2, 5)); }},
+    {"unison", [](Stage& s) { s.Do(new SetNumUnisonUndoCmd(&s.player, 1, 2)); }},
+    {"voice assignment", [](Stage& s) { s.Do(new SetVoiceAssignCmd(&s.player, 0, VoiceAllocator::kReassign)); }},
+    {"overload",
+     [](Stage& s) {
+         s.player.mModule->SetAutoVoiceReduction(true);
+         s.doc.ensemble.ReduceVoicesAfterOverload();
+     }},
+    {"a master", [](Stage& s) { s.player.mVoicesSlave->SetMaster(&s.other, true); }},
+    {"a free slave", [](Stage& s) { s.slave.mVoicesSlave->SetMaster(nullptr, true); }},
+    {"slave deleted", [](Stage& s) { s.doc.Delete(s.slave.mModule); }},
+    {"instrument deleted", [](Stage& s) { s.doc.Delete(s.player.mModule); }},
+    {"receiver deleted", [](Stage& s) { s.doc.Delete(s.other.mModule); }},
+    {"connection deleted",
+     [](Stage& s) { DisconnectParams(s.player.mModule->mpParamX, s.other.mModule->mpParamX, true); }},
+    {"note module deleted", [](Stage& s) { s.doc.Delete(s.notes[0]); }},
+    {"wire deleted", [](Stage& s) { s.doc.Unwire(s.notes[0], 1); }},
+    {"gate mono", [](Stage& s) { s.Do(new SetMonoCmd(s.gates[0], true)); }},
+    {"gate muted", [](Stage& s) { s.Do(new SetMuteCmd(s.gates[0], true)); }},
+    {"instrument muted", [](Stage& s) { s.Do(new SetMuteCmd(s.player.mModule, true)); }},
+    {"solo elsewhere", [](Stage& s) { s.Do(new SetSoloCmd(s.other.mModule, true)); }},
+    {"another key for the gate", [](Stage& s) { s.selected->SetNoteNumber(61); }},
+    {"another key for the button", [](Stage& s) { s.button->SetNoteNumber(61); }},
+    {"button's remote off", [](Stage& s) { s.button->SetMidiRemote(false); }},
+    {"button's remote is a knob", [](Stage& s) { s.button->SetRemoteType(TSModul::kControllerRemote); }},
+    {"button sends no MIDI", [](Stage& s) { s.button->SetPanelToMidi(false); }},
+    {"button deleted", [](Stage& s) { s.doc.Delete(s.button); }},
+    {"copy of the instrument", [](Stage& s) { s.doc.Duplicate(s.player.mModule); }},
+    {"another key takes the voices",
+     [](Stage& s) {
+         for (const int32_t key : {71, 72, 73}) s.Send(kMidiNoteOn, key, 90);
+         for (const int32_t key : {71, 72, 73}) s.Send(kMidiNoteOff, key, 0);
+     }},
+    {"legacy mode", [](Stage& s) { SetLegacyMode(s.doc.ensemble, true); }},
+    {"sample rate", [](Stage& s) { s.doc.ensemble.SetSampleRate(48000, true); }},
+    {"the keyboard is pulled out",
+     [](Stage& s) { s.doc.ensemble.DispatchMidiIn(kPort, kMidiSystem, 15, 0, 0, kGuiContext); }},
+    {"the document is closed",
+     [](Stage& s) {
+         s.gates.clear();
+         s.doc.ensemble.Clear();
+     }},
+};
+
+}  // namespace
+
+TEST(HeldKey, EndsWhateverChanges) {
+    enum Way { kKeyAlone, kSustained, kLetGoIntoSustain, kHeld, kUndone, kNumWays };
+    for (const Change& change : kChanges) {
+        for (int way = 0; way < kNumWays; ++way) {
+            SCOPED_TRACE(std::string(change.name) + ", way " + std::to_string(way));
+            Stage s;
+            const int32_t pedal = way == kSustained || way == kLetGoIntoSustain ? kSustain : way == kHeld ? kHold : 0;
+            if (pedal == kSustain) s.Pedal(pedal, true);
+            s.Send(kMidiNoteOn, kKey, 100);
+            if (pedal == kHold) s.Pedal(pedal, true);
+            if (way == kLetGoIntoSustain) s.Send(kMidiNoteOff, kKey, 0);
+            for (const TSModul* gate : s.gates) ASSERT_TRUE(s.IsOpen(*gate) || way == kLetGoIntoSustain);
+            ASSERT_GE(s.gear.size(), 3u);
+            change.make(s);
+            if (s.gates.empty()) {
+                EXPECT_EQ(s.gear.size(), 0u);
+                continue;
+            }
+            s.Update();
+            if (way == kUndone) {
+                while (s.doc.ensemble.mCommandManager->CanUndo()) s.doc.Undo();
+                s.Update();
+            }
+            if (way != kLetGoIntoSustain) s.Send(kMidiNoteOff, kKey, 0);
+            s.Pedal(pedal, false);
+            EXPECT_EQ(s.Sounding(), "");
+            s.Send(kMidiNoteOn, kKey + 1, 100);
+            s.Send(kMidiNoteOff, kKey + 1, 0);
+            EXPECT_EQ(s.Sounding(), "") << "a key that was played afterwards";
+        }
+    }
+}

@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+
+#include "model/instruments/MidiKind.h"
+#include "model/parameters/TSrcVar.h"
+#include "support/sound/HeardDocument.h"
+
+namespace {
+
+struct MidiSources : testing::Test {
+    MidiSources() { instrument.SetVoices(2); }
+    void Send(int32_t kind, int32_t d1, int32_t d2 = 0) {
+        doc.ensemble.DispatchMidiIn(0, kind, 0, d1, d2, kGuiContext);
+        doc.Play(64);
+    }
+    TSModul* AddHeard(const char* type) {
+        TSModul* module = doc.Add(type, instrument.mModule);
+        Hear(module);
+        return module;
+    }
+    void Hear(TSModul* module) {
+        TSModul* note = doc.Add("Note", instrument.mModule);
+        note->mAlwaysActive = true;
+        doc.Wire(module, 0, note, 1);
+        doc.ensemble.UpdateModulesFull();
+        doc.Play(64);
+    }
+
+    HeardDocument doc;
+    TInstr& instrument = *doc.Add("Instrument")->mpInstr;
+};
+
+}  // namespace
+
+// One that is wired while a key is down says what it would have said with a wire from the start. Gates stay closed.
+TEST_F(MidiSources, AFirstWireBringsWhatWasHeardBefore) {
+    const char* const types[] = {"NotePitch", "On. Vel", "PitchBend", "Controller", "Chan. AT", "Poly AT", "Gate"};
+    std::vector<TSModul*> early, late;
+    for (const char* type : types) {
+        early.push_back(AddHeard(type));
+        late.push_back(doc.Add(type, instrument.mModule));
+        if (early.back()->mType == ModuleType::kController)
+            for (TSModul* module : {early.back(), late.back()}) module->SetNoteNumber(1);
+    }
+    doc.ensemble.UpdateModulesFull();
+    Send(kMidiNoteOn, 72, 90);
+    Send(kMidiNoteOn, 48, 30);
+    Send(kMidiPolyPressure, 48, 50);
+    Send(kMidiController, 1, 100);
+    Send(kMidiChannelPressure, 80);
+    Send(kMidiPitchBend, 0, 127);
+    for (size_t i = 0; i < late.size(); ++i) {
+        Hear(late[i]);
+        for (int32_t voice = 0; voice < early[i]->mpMem->mNumVoices; ++voice) {
+            const float expected = early[i]->mType == ModuleType::kGate ? 0 : early[i]->GetOutputValue(voice, 0);
+            EXPECT_EQ(late[i]->GetOutputValue(voice, 0), expected) << types[i] << " " << voice;
+        }
+        EXPECT_TRUE(early[i]->GetOutputValue(0, 0) != 0 || early[i]->GetOutputValue(1, 0) != 0) << types[i];
+    }
+}
+
+TEST_F(MidiSources, TheFirstTouchOfAKnobTellsOnlyWhereItStands) {
+    TSModul* const fader = doc.Add("Fader", instrument.mModule);
+    fader->SetMidiRemote(true);
+    fader->SetNoteNumber(7);
+    fader->mpParamX->softTakeover = 1;
+    fader->mpParamX->value = 0.5f;
+    doc.ensemble.UpdateModulesFull();
+    Send(kMidiController, 7, 110);
+    EXPECT_EQ(fader->mpParamX->value, 0.5f);
+    Send(kMidiController, 7, 120);
+    EXPECT_EQ(fader->mpParamX->value, 0.5f);
+    Send(kMidiController, 7, 50);  // past the fader
+    EXPECT_NEAR(fader->mpParamX->value, 50 / 127.0f, 0.01f);
+}
+
+// A keyboard that sends back what it hears.
+TEST_F(MidiSources, ARecallByMidiIsNotAnswered) {
+    int32_t sent = 0;
+    doc.ensemble.mMidiOutPorts[0] = 0;
+    doc.ensemble.mNumMidiOutPorts = 1;
+    doc.host.onMidiOut = [&](const MidiRecord& message) {
+        if (++sent < 10) Send(message.status >> 4 & 7, message.data1, message.data2);
+    };
+    instrument.mRecallByMidi = instrument.mPanelToMidi = 1;
+    for (const int32_t slot : {0, 1}) instrument.StoreSnapshot(slot, "Sound", false, 0, kGuiContext);
+    Send(kMidiProgramChange, 1);
+    EXPECT_EQ(sent, 0);
+    instrument.RecallSnapshot(0, kGuiContext);
+    EXPECT_EQ(sent, 1);
+}
