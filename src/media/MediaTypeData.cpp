@@ -29,6 +29,7 @@ void CreateTape(TSModul& module) {
     module.mpPlayBlock = NewTapeBlock(module, channels);
     module.mpRecBlock = NewTapeBlock(module, channels);
     module.mpStreaming = new THDStreaming;
+    module.mpStreaming->mPrepareRecording = [tape = module.mpRecBuffer] { tape->PrepareRecording(); };
 }
 
 template <class T>

@@ -112,6 +112,7 @@ void THDStreaming::BeginPlayback(const ZA::GP::FileName& name, int32_t channelCo
 
 void THDStreaming::BeginRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate) {
     constexpr int32_t kBlockBytes = 65496;
+    if (mPrepareRecording) mPrepareRecording();
     if (name.Exists() && !name.Delete()) {
         ShowTextMessageOk(
             "The file " + name.GetShownPath() +
@@ -142,7 +143,9 @@ void THDStreaming::Close() {
     StopDiskThread();
     if (wasRecording) WriteBehind(true);
     const std::string path = mFile->GetFileName().GetShownPath();
+    const std::string name = mFile->GetFileName().GetPath();
     mFile = nullptr;
+    if (wasRecording) mRecordedFile = platform::GetFileInfo(name);
     mLength = 0;
     mSampleRate = 44100;
     ReportFailure(path);

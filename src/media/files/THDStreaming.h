@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -10,6 +11,7 @@
 #include "dsp/convert/SampleFormatConverter.h"
 #include "gp/FileName.h"
 #include "media/samples/TSampleBlock.h"
+#include "platform/Files.h"
 #include "uia/EventTarget.h"
 
 class TAudioBuf;
@@ -50,6 +52,8 @@ public:
     int32_t GetFramesWritten() const { return mMode == kRecording ? static_cast<int32_t>(mRingEnd - mTakeStart) : 0; }
 
     // ---- GUI thread
+    std::function<void()> mPrepareRecording;  // may change the file's name before the file is opened
+    const platform::FileInfo& GetRecordedFile() const { return mRecordedFile; }  // as the last recording left it
     TAudioFile* GetFile() const { return mFile.get(); }
     int32_t GetBitsPerSample() const;
     int32_t GetChannelCount() const;
@@ -111,6 +115,7 @@ private:
     ZA::DSP::SampleFormatConverter mConvert;
     TAudioBuf* mRecordBlock = nullptr;
     std::string mWriteError;
+    platform::FileInfo mRecordedFile;
     std::thread mDiskThread;
     std::condition_variable mJobEnded;
     bool mIsJobOver = false;

@@ -110,8 +110,8 @@ void TRecordBuffer::Reload() {
     if (!isOnDisk && HasFileName()) LoadFile(fileName);
 }
 
-void TRecordBuffer::SetFile(const ZA::GP::FileName& name) {
-    if (name.GetType() == ZA::GP::FileName::kNone) return;
+bool TRecordBuffer::SetFile(const ZA::GP::FileName& name) {
+    if (name.GetType() == ZA::GP::FileName::kNone) return false;
     ZA::GP::FileName file = name;
     AssumeWavWithoutKind(file);
     try {
@@ -120,8 +120,10 @@ void TRecordBuffer::SetFile(const ZA::GP::FileName& name) {
             file = fileName;
         }
         LoadFile(file);
+        return true;
     } catch (const std::exception&) {
         ShowTextMessageOk("Couldn't load " + file.GetFileName() + "!\n");
+        return false;
     }
 }
 
@@ -132,8 +134,9 @@ void TRecordBuffer::ChooseFile() {
     if (isOnDisk) MakeAudioFolderFor(name);
     ZA::GP::FileKindGroup* const filter = GetStandardFileKindGroup(ZA::GP::kAudioGroup);
     if (isOnDisk ? app.RunSaveFileDialog("Create a new Audio File...", name, filter)
-                 : app.RunOpenFileDialog("Open Audio File...", name, filter))
-        SetFile(name);
+                 : app.RunOpenFileDialog("Open Audio File...", name, filter)) {
+        if (SetFile(name) && isOnDisk) mOwnFile = platform::GetFileInfo(fileName.GetPath());
+    }
     mOwner->RefreshProperties();
 }
 
@@ -176,7 +179,19 @@ void TRecordBuffer::MoveToExistingFolder(ZA::GP::FileName& name) const {
 void TRecordBuffer::SetupRecordingFile(const ZA::GP::FileName& name) {
     fileName = name;
     MoveToExistingFolder(fileName);
+    if (fileName.Exists()) return;
     TAudioFile::CreateSilentFile(fileName, buffer.channelCount);
+    mOwnFile = platform::GetFileInfo(fileName.GetPath());
+}
+
+void TRecordBuffer::PrepareRecording() {
+    const platform::FileInfo file = platform::GetFileInfo(fileName.GetPath());
+    if (file.exists && (file == mOwnFile || file == mOwner->mpStreaming->GetRecordedFile())) return;
+    MoveToExistingFolder(fileName);
+    SetDefaultFileName();
+    mOwner->mpEnsemble->SetModifiedOutsideHistory(true, true);  // it holds the name
+    mOwner->RefreshPanelViews(kRefreshTape);
+    mOwner->RefreshProperties();
 }
 
 // ---- Length and medium

@@ -5,6 +5,7 @@
 #include "gp/FileName.h"
 #include "media/samples/TAudioBuf.h"
 #include "model/Forward.h"
+#include "platform/Files.h"
 
 // The tape of a tape deck: in memory, read from and written to a sound file on request, or on the disk, where the deck
 // plays from and records into the file itself. Every change of the tape stops the deck first.
@@ -32,9 +33,13 @@ public:
     void SetBufferRate(int32_t rate) { buffer.sampleRate = rate; }
     void FollowSampleRate(int32_t rate);  // of the ensemble: an empty tape keeps its time, a recording its own rate
 
-    void NewFile();     // "untitled"
-    void ChooseFile();  // by the user
-    void SetFile(const ZA::GP::FileName& name);
+    void NewFile();                              // "untitled"
+    void ChooseFile();                           // by the user
+    bool SetFile(const ZA::GP::FileName& name);  // false: the user is told
+
+    // Before a recording on the disk, on the GUI thread: a file that was made elsewhere is kept, and the tape takes a
+    // new one.
+    void PrepareRecording();
 
 private:
     bool MayErase() const;
@@ -51,6 +56,7 @@ private:
     void TapeChanged();
 
     TSModul* mOwner;
+    platform::FileInfo mOwnFile;  // as it was made or chosen to record into
 };
 
 // A name whose extension tells nothing stands for a WAV file.

@@ -136,6 +136,31 @@ TEST_F(TapeDeck, LoadsAndSavesFiles) {
     EXPECT_NEAR(Strength(Play(1100), 880), 0.5, 0.01);
 }
 
+TEST_F(TapeDeck, RecordsOverNoFileThatItDidNotMake) {
+    Record(2205);
+    ASSERT_TRUE(module->SaveTapeToFile());
+    const std::string master = folder.Read("take.wav");
+    const auto recordsInto = [&] {
+        Record(441);
+        Tick();
+        EXPECT_EQ(TAudioFile::OpenForRead(Tape().fileName)->frameCount, 441);
+        return Tape().fileName.GetFileName();
+    };
+    Tape().SetOnDisk(true);  // a tape that was loaded from it
+    EXPECT_EQ(recordsInto(), "untitled.wav");
+    EXPECT_EQ(recordsInto(), "untitled.wav") << "the next take";
+    module->TapedeckLoadAudioFile(file);  // dropped
+    EXPECT_EQ(recordsInto(), "untitled1.wav");
+    Tape().SetFile(file);  // as a document does
+    EXPECT_EQ(recordsInto(), "untitled2.wav");
+    EXPECT_EQ(folder.Read("take.wav"), master);
+    EXPECT_FALSE(doc.ensemble.IsUnmodified());
+    doc.host.chosenFile = file;
+    Tape().ChooseFile();
+    EXPECT_EQ(recordsInto(), "take.wav") << "where the user wants it";
+    EXPECT_EQ(boxes.LastText(), "");
+}
+
 using TapeDeckThreads = TapeDeck;
 TEST_F(TapeDeckThreads, TheTapeChangesWhileEventsWorkTheDeck) {
     TAudioFile::Save(file, *ToBuffer(Tone(441, 5000)));

@@ -32,6 +32,10 @@ public:
         name = chosenFile;
         return chosenFile.Exists();
     }
+    bool RunSaveFileDialog(const std::string&, ZA::GP::FileName& name, ZA::GP::FileKindGroup*) override {
+        name = chosenFile;
+        return chosenFile.GetType() != ZA::GP::FileName::kNone;
+    }
     TInstr* GetCurrentInstrument() const override { return currentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override { currentInstrument = instrument; }
     TInstr* GetTargetInstrument() const override { return targetInstrument; }
