@@ -36,6 +36,19 @@ void Skip(GP::BinaryStream& stream, int64_t count) {
     if (count > 0) stream.GetStorage()->Seek(count, IStorage::kFromHere);
 }
 
+// Which bits of a pixel hold red, green and blue; the rest is its opacity.
+struct ColourMasks {
+    uint32_t red = 0xff0000, green = 0xff00, blue = 0xff;
+
+    uint32_t ToPixel(uint32_t stored) const {
+        return Get(stored, ~(red | green | blue)) << 24 | Get(stored, red) << 16 | Get(stored, green) << 8 |
+               Get(stored, blue);
+    }
+    static uint32_t Get(uint32_t stored, uint32_t mask) {
+        return mask ? static_cast<uint32_t>(uint64_t{stored & mask} * 255 / mask) : 0;
+    }
+};
+
 }  // namespace
 
 bool PictureProperties::Read(GP::BinaryStream& stream) {
@@ -168,10 +181,15 @@ bool Picture::ReadBmp(GP::BinaryStream& stream) {
     const int32_t newHeight = stream.ReadInt32();
     stream.ReadUInt16();
     const int32_t bits = stream.ReadUInt16();
-    if (newWidth <= 0 || newHeight <= 0 || (bits != 24 && bits != 32)) return false;
-    constexpr uint32_t kPlain = 0, kMasks = 3;  // the masks that programs write name the usual order
+    constexpr int32_t kLargest = UINT16_MAX;  // as documents can hold it
+    if (newWidth <= 0 || newHeight <= 0 || newWidth > kLargest || newHeight > kLargest) return false;
+    if (bits != 24 && bits != 32) return false;
+    constexpr uint32_t kPlain = 0, kMasks = 3;
     const uint32_t compression = stream.ReadUInt32();
     if (compression != kPlain && (compression != kMasks || bits != 32)) return false;
+    Skip(stream, 20);
+    ColourMasks masks;
+    if (compression == kMasks) masks = {stream.ReadUInt32(), stream.ReadUInt32(), stream.ReadUInt32()};
 
     IStorage& storage = *stream.GetStorage();
     storage.Seek(offset);
@@ -185,6 +203,8 @@ bool Picture::ReadBmp(GP::BinaryStream& stream) {
             MakeEmpty();
             return false;
         }
+        std::transform(pixels, pixels + int64_t{width} * height, pixels,
+                       [&](uint32_t stored) { return masks.ToPixel(stored); });
     } else {
         std::vector<uint8_t> row(size_t(width) * 3);
         for (int32_t y = 0; y < height; ++y) {

@@ -109,6 +109,16 @@ TEST(PictureFiles, ReadsBmp) {
     Bytes masks(Bmp(66, 1, 2, 32, {1, 2, 3, 4, 5, 6, 7, 8}));  // channel masks behind the header
     ASSERT_TRUE(picture.ReadBmp(masks.stream));
     EXPECT_EQ(Pixels(picture), (std::vector<uint32_t>{0x08070605, 0x04030201}));
+    auto redFirst = Bmp(66, 1, 1, 32, {1, 2, 3, 4});
+    redFirst[30] = 3;
+    redFirst[54] = redFirst[59] = redFirst[64] = 0xff;
+    Bytes otherOrder(redFirst);
+    ASSERT_TRUE(picture.ReadBmp(otherOrder.stream));
+    EXPECT_EQ(Pixels(picture), (std::vector<uint32_t>{0x04010203}));
+    auto tooHigh = Bmp(54, 1, 0, 24, std::vector<uint8_t>(4 << 16));  // documents count rows with 16 bits
+    tooHigh[24] = 1;
+    Bytes high(tooHigh);
+    EXPECT_FALSE(picture.ReadBmp(high.stream));
     for (const auto& data :
          {Bmp(54, 1, 1, 8, {1, 2, 3, 4}), Bmp(54, 1, -1, 24, {1, 2, 3, 0}), Bmp(54, 9, 9, 24, {1})}) {
         Bytes file(data);

@@ -66,7 +66,9 @@ std::unique_ptr<Picture> ReadPictureFile(const ZA::GP::FileName& file) {
     auto picture = std::make_unique<Picture>();
     const bool isBitmap = file.GetKind() == GetStandardFileKind(ZA::GP::kBitmapKind);
     if (isBitmap ? picture->ReadBmp(stream) : picture->ReadTga(stream, false)) return picture;
-    ShowMessageBox(isBitmap ? ("Error reading BMP file " + path + ".\nFile format must be uncompressed 24 bit.").c_str()
+    ShowMessageBox(isBitmap ? ("Error reading BMP file " + path +
+                               ".\nFile format must be uncompressed 24 bit, with sides of at most 65535 pixels.")
+                                  .c_str()
                             : ("Error reading TGA file " + path +
                                ".\nFile format must be uncompressed 32-bit (24-bit colour + alpha channel).")
                                   .c_str());
