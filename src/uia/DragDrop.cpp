@@ -73,7 +73,7 @@ void BeginDrag(const DragDescription& description) {
     if (!own.refuseCursor) {
         own.refuseCursor = defaultAcceptCursor ? defaultRefuseCursor : GetSystemCursor(SystemCursor::kNo);
     }
-    drag.info = {own.type, own.payload, 0, own.start.x, own.start.y, nullptr, nullptr};
+    drag.info = {own.type, own.payload, 0, own.start.x, own.start.y, nullptr, nullptr, Application::GetModifierKeys()};
     drag.feedbackWindow = nullptr;
     if (own.mode == DragDescription::kShellDrop || !own.sourceWindow) return;
     own.sourceWindow->SetCursor(own.acceptCursor);

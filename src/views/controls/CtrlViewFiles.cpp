@@ -66,7 +66,9 @@ bool CtrlView::OnDragOver(DragEventData& drag) {
 bool CtrlView::OnDrop(DragEventData& drag) {
     const std::vector<FileName> files = GetDroppedFiles(drag, *mpModule);
     TSModul& module = *mpModule;
+    if (module.mpSampleMap) module.mpSampleMap->ForgetAnswers();
     bool isLoaded = false;
+    bool adds = drag.modifiers & ZA::UIA::kShift;
     for (const FileName& file : files) {
         const bool isMap = file.GetKind() == GetProgramFileKind(kSampleMapKind);
         if (module.Has(kHasTable))
@@ -74,9 +76,9 @@ bool CtrlView::OnDrop(DragEventData& drag) {
         else if (module.mpRecBuffer)
             isLoaded |= module.TapedeckLoadAudioFile(file);
         else
-            isLoaded |= isMap ? module.SamplerLoadMap(file, false)
-                              : LoadIntoSampler(module, file, drag.modifiers & ZA::UIA::kShift);
-        if (isMap || module.mpRecBuffer) break;  // there is room for one
+            isLoaded |= isMap ? module.SamplerLoadMap(file, false) : LoadIntoSampler(module, file, adds);
+        adds |= isLoaded;  // only the first takes the place of what is there
+        if (isMap || module.mpRecBuffer || module.mType == ModuleType::kSampleLookup) break;  // there is room for one
     }
     if (isLoaded) {
         module.mpEnsemble->SetModifiedOutsideHistory(true, true);

@@ -236,6 +236,7 @@ public:
         const uint64_t end = SDL_GetTicks64() + uint64_t(std::max(timeout, 0));
         for (;;) {
             event = {};
+            mDropModifiers = 0;
             if (sIsToldToEnd.exchange(false)) {
                 event.kind = InputKind::kEndRequest;
                 return true;
@@ -280,7 +281,7 @@ public:
     uint32_t GetModifiers() override {
         const int state = GetModState();
         const bool alt = state & KMOD_LALT || (state & KMOD_RALT && !mHasAltGr);
-        uint32_t modifiers = 0;
+        uint32_t modifiers = mDropModifiers;
         if (state & KMOD_SHIFT) modifiers |= kShiftDown;
         if (state & KMOD_CTRL) modifiers |= kCtrlDown;
         if (alt) modifiers |= kAltDown;
@@ -498,6 +499,8 @@ private:
                 event.window = Find(sdl.drop.windowID);
                 GetPointer(event.point);
                 event.paths = std::exchange(mDropped, {});
+                if (event.window)
+                    mDropModifiers = xserver::GetModifiers(static_cast<SdlWindow*>(event.window)->GetSdl());
                 return event.window != nullptr;
             case SDL_CLIPBOARDUPDATE:
                 // Another program has put something there: what we held counts no more.
@@ -518,7 +521,8 @@ private:
     bool mHasAltGr = false;
     int mKeyModifiers = 0;  // of the last key that was reported
     std::vector<std::string> mDropped;
-    std::string mText;  // characters of one event that are still to come
+    uint32_t mDropModifiers = 0;  // while a drop is handled: the program that it comes from has the keyboard
+    std::string mText;            // characters of one event that are still to come
     float mWheel = 0;
 };
 

@@ -10,6 +10,8 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "uia/display/InputEvent.h"
+
 namespace platform::xserver {
 
 static bool IsInUse() { return std::string_view(SDL_GetCurrentVideoDriver()) == "x11"; }
@@ -36,15 +38,34 @@ int32_t GetDotsPerInch() {
     return dots;
 }
 
-void Wait(SDL_Window* window, int32_t milliseconds) {
-    constexpr int32_t kBlindWait = 2;
+static ::Display* GetConnection(SDL_Window* window) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
-    if (!window || !IsInUse() || !SDL_GetWindowWMInfo(window, &info)) {
+    return window && IsInUse() && SDL_GetWindowWMInfo(window, &info) ? info.info.x11.display : nullptr;
+}
+
+uint32_t GetModifiers(SDL_Window* window) {
+    ::Display* const connection = GetConnection(window);
+    if (!connection) return 0;
+    Window root, child;
+    int x, y, childX, childY;
+    unsigned int state = 0;
+    XQueryPointer(connection, DefaultRootWindow(connection), &root, &child, &x, &y, &childX, &childY, &state);
+    uint32_t modifiers = 0;
+    if (state & ShiftMask) modifiers |= kShiftDown;
+    if (state & ControlMask) modifiers |= kCtrlDown;
+    if (state & Mod1Mask) modifiers |= kAltDown;
+    return modifiers;
+}
+
+void Wait(SDL_Window* window, int32_t milliseconds) {
+    constexpr int32_t kBlindWait = 2;
+    ::Display* const connection = GetConnection(window);
+    if (!connection) {
         poll(nullptr, 0, std::min(milliseconds, kBlindWait));
-    } else if (XPending(info.info.x11.display) == 0) {
-        pollfd connection = {ConnectionNumber(info.info.x11.display), POLLIN, 0};
-        poll(&connection, 1, milliseconds);
+    } else if (XPending(connection) == 0) {
+        pollfd news = {ConnectionNumber(connection), POLLIN, 0};
+        poll(&news, 1, milliseconds);
     }
 }
 

@@ -12,6 +12,8 @@ void CatchErrors();
 
 int32_t GetDotsPerInch();  // that the user has set for text; 0 when there is none
 
+uint32_t GetModifiers(SDL_Window* window);  // InputModifier; also while another program has the keyboard
+
 // Returns when the window's connection may have news, a signal came, or the time is over; without a connection soon.
 void Wait(SDL_Window* window, int32_t milliseconds);
 
