@@ -214,8 +214,14 @@ ZoneRange ListMappingForm::EditZone(ZoneRange zone, int32_t column, int32_t type
             break;
         case ZoneList::kTranspose: zone.rootKey = limit(int64_t{zone.lowKey} - typed); break;
         case ZoneList::kRootKey: zone.rootKey = value; break;
-        case ZoneList::kLowVelocity: zone.lowVelocity = value; break;
-        case ZoneList::kHighVelocity: zone.highVelocity = value; break;
+        case ZoneList::kLowVelocity:
+            zone.lowVelocity = value;
+            zone.highVelocity = std::max(zone.highVelocity, value);
+            break;
+        case ZoneList::kHighVelocity:
+            zone.highVelocity = value;
+            zone.lowVelocity = std::min(zone.lowVelocity, value);
+            break;
     }
     return zone;
 }
@@ -234,10 +240,12 @@ bool ListMappingForm::OnDrag(const ZA::UIA::DragEventData& drag, bool drops, int
 
 // One key each, from above the row's zone on.
 void ListMappingForm::DropAudioFiles(const ZA::GP::FileNameColl& files, int32_t row) {
-    const auto count = static_cast<int32_t>(files.size());
+    const std::vector<ZA::GP::FileName> sounds = FilterSoundFiles(files);
+    const auto count = static_cast<int32_t>(sounds.size());
     const int32_t last = count < kTopMidiValue ? kTopMidiValue - count : kTopMidiValue;
     int32_t key = GetZone(row) ? std::clamp(GetZone(row)->highKey, -1, last - 1) + 1 : 0;
-    for (const ZA::GP::FileName& file : FilterSoundFiles(files)) {
+    mpMap->ForgetAnswers();
+    for (const ZA::GP::FileName& file : sounds) {
         if (const auto* zone = AddDroppedZone(*mpMap, file, {key, key, 0, kTopMidiValue, key}))
             SelectOnlyZone(*mpMap, zone->listPosition);
         key = std::min(key + 1, kTopMidiValue);

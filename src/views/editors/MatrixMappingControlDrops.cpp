@@ -28,8 +28,9 @@ std::vector<ZoneRange> MatrixMappingControl::LayOutDrop(int32_t count, TPoint po
 
 bool MatrixMappingControl::OnDragOver(ZA::UIA::DragEventData& drag) {
     const ZA::GP::FileNameColl* const files = GetDraggedFiles(drag);
-    if (!files || FilterSoundFiles(*files).empty()) return false;
-    mDropPreview = LayOutDrop(static_cast<int32_t>(files->size()), {drag.x, drag.y});
+    const auto count = files ? static_cast<int32_t>(FilterSoundFiles(*files).size()) : 0;
+    if (!count) return false;
+    mDropPreview = LayOutDrop(count, {drag.x, drag.y});
     if (!mDropPreview.empty()) drag.target = this;
     Invalidate();
     return true;
@@ -42,9 +43,10 @@ bool MatrixMappingControl::OnDrop(const ZA::UIA::DragEventData& drag) {
     if (!files) return false;
     TPoint origin;  // a drop comes straight from the window, in its coordinates
     PointToWindow(origin);
-    const std::vector<ZoneRange> places =
-        LayOutDrop(static_cast<int32_t>(files->size()), TPoint{drag.x, drag.y} - origin);
     const std::vector<ZA::GP::FileName> sounds = FilterSoundFiles(*files);
+    const std::vector<ZoneRange> places =
+        LayOutDrop(static_cast<int32_t>(sounds.size()), TPoint{drag.x, drag.y} - origin);
+    mpMap->ForgetAnswers();
     for (size_t i = 0; i < std::min(sounds.size(), places.size()); ++i) {
         TAudioFileMapEntry* const zone = AddDroppedZone(*mpMap, sounds[i], places[i]);
         if (!zone) continue;

@@ -133,23 +133,27 @@ bool WaveLoopControl::OnButton(const MouseButtonEventData& mouse) {
     if (mouse.action == kDoubleClick) Notify(kDoubleClicked, nullptr);
     TAudioFileMapEntry& entry = *GetEntry();
     mDragHandle = HitTest(point);
+    mDragged =
+        mDragHandle >= kSampleStart ? Span{entry.sampleStart, entry.sampleEnd} : Span{entry.loopStart, entry.loopEnd};
     if (mDragHandle == kNoHandle && isRight) {
         const auto frame = static_cast<int32_t>(std::min<double>(GetFrameAt(point.x), mLength));
-        entry.SetLoop(frame, frame);
-        entry.SetLoopOn(true);
-        mDragHandle = kLoopEnd;
-        Notify(kLoopMoved, nullptr);
+        mDragged = {frame, frame};
+        mDragHandle = kNewLoop;
     }
     if (mDragHandle == kNoHandle) return true;
     mDragStartX = point.x;
-    mDragged =
-        mDragHandle >= kSampleStart ? Span{entry.sampleStart, entry.sampleEnd} : Span{entry.loopStart, entry.loopEnd};
     SetFocus();
     return true;
 }
 
 void WaveLoopControl::DragTo(int32_t x) {
+    constexpr int32_t kDragDistance = 4;
     TAudioFileMapEntry& entry = *GetEntry();
+    if (mDragHandle == kNewLoop) {  // a click alone leaves the old one
+        if (std::abs(x - mDragStartX) < kDragDistance) return;
+        entry.SetLoopOn(true);
+        mDragHandle = kLoopEnd;
+    }
     const bool isLoop = mDragHandle < kSampleStart, isEnd = mDragHandle == kLoopEnd || mDragHandle == kSampleEnd;
     const double length = mLength, way = double{mZoom} * (x - mDragStartX);
     const double start = std::clamp<double>(mDragged.start, 0, length),

@@ -35,7 +35,7 @@ protected:
     void DrawOverlay(Picture& picture) override;
 
 private:
-    enum Handle : int32_t { kNoHandle, kLoopEnd, kLoopStart, kWholeLoop, kSampleStart, kSampleEnd };
+    enum Handle : int32_t { kNoHandle, kLoopEnd, kLoopStart, kWholeLoop, kNewLoop, kSampleStart, kSampleEnd };
     struct Span {
         int32_t start = 0, end = 0;
         bool operator==(const Span&) const = default;

@@ -98,16 +98,19 @@ bool WaveLoopForm::OnControlEvent(int32_t id, int32_t event, void* data) {
 
 void WaveLoopForm::SetLoopPoint(int32_t id, int32_t frame) {
     TAudioFileMapEntry& zone = *GetEntry();
-    if (id == kLoopStart)
-        zone.SetLoop(std::min(frame, zone.loopEnd - WaveLoopControl::kShortest), zone.loopEnd);
-    else
+    if (id == kLoopStart) {
+        const int32_t end = zone.loopEnd ? zone.loopEnd : zone.sample->buffer->length;
+        zone.SetLoop(std::min(frame, end - WaveLoopControl::kShortest), end);
+    } else {
         zone.SetLoop(zone.loopStart, std::max(frame, zone.loopStart + WaveLoopControl::kShortest));
+    }
     Get(kWave).Invalidate();
 }
 
 // The voices hear of it once, however many zones there are.
 void WaveLoopForm::SetFlagOfSelected(int32_t id, bool on) {
     const auto flag = std::ranges::find(kLoopSwitches, id, [](const auto& row) -> int32_t { return row.id; })->flag;
+    if (on) mpMap->ForgetAnswers();
     for (const auto& zone : mpMap->entries) {
         if (!zone->selected) continue;
         if (id == kPhaseAlign) {

@@ -174,7 +174,7 @@ TEST_F(MapEditorThreads, AnAkaiProgramReplacesTheListedZones) {
 }
 
 TEST_F(MapEditorThreads, TypedCellsChangeTheZone) {
-    const ZoneRange start = {60, 100, 0, 127, 64};
+    const ZoneRange start = {60, 100, 20, 90, 64};
     AddZones({start});
     const auto expect = [&](int32_t column, const char* text, ZoneRange expected, int32_t key = platform::kEnter) {
         SCOPED_TRACE(text);
@@ -185,17 +185,19 @@ TEST_F(MapEditorThreads, TypedCellsChangeTheZone) {
         EXPECT_EQ(IsMarked(), expected != start);
         EXPECT_EQ(ColumnText(Zones::kRootKey), std::to_string(expected.rootKey) + ' ');
     };
-    expect(Zones::kLowKey, "200", {127, 127, 0, 127, 64});
-    expect(Zones::kHighKey, "50", {50, 50, 0, 127, 64});
-    expect(Zones::kTranspose, "-10", {60, 100, 0, 127, 70});
-    expect(Zones::kRootKey, "-5", {60, 100, 0, 127, 0});
-    expect(Zones::kLowVelocity, "9", {60, 100, 9, 127, 64});
+    expect(Zones::kLowKey, "200", {127, 127, 20, 90, 64});
+    expect(Zones::kHighKey, "50", {50, 50, 20, 90, 64});
+    expect(Zones::kTranspose, "-10", {60, 100, 20, 90, 70});
+    expect(Zones::kRootKey, "-5", {60, 100, 20, 90, 0});
+    expect(Zones::kLowVelocity, "9", {60, 100, 9, 90, 64});
     EXPECT_EQ(Map().EntryForKeyVelocity(60, 8), nullptr);
+    expect(Zones::kLowVelocity, "95", {60, 100, 95, 95, 64});
+    expect(Zones::kHighVelocity, "5", {60, 100, 5, 5, 64});
     expect(Zones::kRootKey, "7x", start);
     expect(Zones::kRootKey, "7", start, platform::kEscape);
     Pick(FormId::kMapList, ListMappingForm::kOptions, "auto-move RootKey");
     Pick(FormId::kMapList, ListMappingForm::kOptions, "Single Key Mode");
-    expect(Zones::kLowKey, "62", {62, 62, 0, 127, 66});
+    expect(Zones::kLowKey, "62", {62, 62, 20, 90, 66});
 }
 
 TEST_F(MapEditorThreads, TheListSortsNumbersByValueAndKeysStepAndDelete) {
@@ -248,7 +250,10 @@ TEST_F(MapEditorThreads, WhereFilesLandOnTheMatrixDecidesTheirZones) {
     EXPECT_THAT(drop(At(60, 2), {a, b}), ElementsAre(ZoneRange{60, 60, 0, 127, 60}, ZoneRange{61, 61, 0, 127, 61}));
     EXPECT_THAT(drop(At(40, 112), {a, b}), ElementsAre(ZoneRange{40, 51, 0, 127, 40}, ZoneRange{52, 63, 0, 127, 52}));
     EXPECT_THAT(drop(At(40, 125), {a}), ElementsAre(ZoneRange{0, 127, 0, 127, 60}));
-    const std::vector<ZoneRange> stack = drop(OnKey(48), std::vector(6, a));
+    folder.Write("notes.txt");
+    std::vector<std::string> files(6, a);
+    files.insert(files.begin(), 2, folder.native + "/notes.txt");  // no sounds, and take no room
+    const std::vector<ZoneRange> stack = drop(OnKey(48), files);
     ASSERT_EQ(stack.size(), 6u);
     EXPECT_EQ(stack.front(), (ZoneRange{48, 48, 0, 21, 48}));
     EXPECT_EQ(stack.back(), (ZoneRange{48, 48, 106, 127, 48}));
@@ -297,12 +302,17 @@ TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
     Click(Cell(0, Zones::kName));
     const TAudioFileMapEntry& zone = *Map().GetEntry(0);
     const auto loop = [&] { return std::pair(zone.loopStart, zone.loopEnd); };
+    Enter(FormId::kLoopEditor, WaveLoopForm::kLoopStart, "100");
+    EXPECT_EQ(loop(), std::pair(100, kFrames));
     Enter(FormId::kLoopEditor, WaveLoopForm::kLoopEnd, "99999");
     Enter(FormId::kLoopEditor, WaveLoopForm::kLoopStart, "22049");
     EXPECT_EQ(loop(), std::pair(kFrames - 4, kFrames));
     EXPECT_EQ(Read(FormId::kLoopEditor, WaveLoopForm::kLength), "500 ms");
 
     MarkSaved();
+    Click(AtFrame(5000), platform::kRightPointerButton);
+    EXPECT_EQ(loop(), std::pair(kFrames - 4, kFrames));
+    EXPECT_FALSE(IsMarked());
     display.Press(AtFrame(5000), platform::kRightPointerButton);
     display.Release(AtFrame(10000), platform::kRightPointerButton);
     display.Tick(600);
