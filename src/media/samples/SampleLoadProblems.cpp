@@ -25,7 +25,8 @@ public:
 
     void FindMissing() {
         int32_t missing = 0;
-        const auto buffers = mEnsemble.mSampleBuffers;  // loading may bring others in
+        const std::vector<TAudioFileBuf*> buffers(mEnsemble.mSampleBuffers.begin(),
+                                                  mEnsemble.mSampleBuffers.end());  // loading may bring others in
         for (TAudioFileBuf* buffer : buffers) {
             const bool isEmbedded =
                 buffer->location >= TAudioFileBuf::kInDocument && buffer->location <= TAudioFileBuf::kInMapFile;
@@ -76,9 +77,11 @@ private:
     static bool LookInLastFolder(TAudioFileBuf& buffer) {
         if (gLastMapFolder.empty()) return false;
         const ZA::GP::FileName before = buffer.fileName;
-        buffer.fileName.SetFolder(gLastMapFolder);
+        ZA::GP::FileName moved = before;
+        moved.SetFolder(gLastMapFolder);
+        buffer.SetFileName(moved);
         if (TryToLoad(buffer)) return true;
-        buffer.fileName = before;
+        buffer.SetFileName(before);
         return false;
     }
 
@@ -96,7 +99,7 @@ private:
         const std::string title = "Where is \"" + name.GetFileName() + "\"?";
         if (!mApp.RunOpenFileDialog(title, name, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) return;
         gLastMapFolder = name.GetFolder();
-        buffer.fileName = name;
+        buffer.SetFileName(name);
         TryToLoad(buffer);
     }
 

@@ -1,10 +1,13 @@
 #include "media/samples/TAudioFileBuf.h"
 
 #include <algorithm>
+#include <cstring>
+#include <optional>
 #include <set>
 
 #include "gp/Messages.h"
 #include "media/files/MediaErrors.h"
+#include "media/files/SharedFiles.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/MediaLock.h"
 #include "media/samples/TAudioFileMap.h"
@@ -22,12 +25,6 @@ std::unique_ptr<TAudioBuf> NewBuffer(int32_t channels, int32_t rate, int32_t fra
     return std::make_unique<TAudioBuf>(true, false, 32, channels, rate, frames, TAudioFileBuf::kMargin);
 }
 
-// Letters' case doesn't matter, unless there are two files that differ in nothing else.
-bool IsSameFile(const ZA::GP::FileName& a, const ZA::GP::FileName& b) {
-    return a.Equals(b) ||
-           (a.ComparePath(b.GetPath()) == 0 && platform::ToNative(a.GetPath()) == platform::ToNative(b.GetPath()));
-}
-
 // A deleted module lives on in the history and still names its parent, but it isn't saved.
 bool LiesInside(const TSModul* module, const TSModul* ancestor) {
     for (; module->mpParent; module = module->mpParent) {
@@ -37,13 +34,10 @@ bool LiesInside(const TSModul* module, const TSModul* ancestor) {
     return !ancestor;
 }
 
-// Zones that miss the same file wait together: a later one may bring the data, or the user finds the file once for all.
-TAudioFileBuf* FindMissed(const ZA::GP::FileName& name, const TEnsemble* ensemble) {
-    if (!ensemble || name.GetType() == ZA::GP::FileName::kNone) return nullptr;
-    for (TAudioFileBuf* buffer : ensemble->mSampleBuffers) {
-        if (buffer->location == TAudioFileBuf::kNoData && IsSameFile(buffer->fileName, name)) return buffer;
-    }
-    return nullptr;
+// Neither is there such a file, nor does a zone wait for one.
+bool IsFree(const ZA::GP::FileName& name, const TEnsemble* ensemble) {
+    const auto isUsed = [&](bool withData) { return ensemble && ensemble->mSampleBuffers.Find(name, withData); };
+    return !isUsed(true) && !isUsed(false) && !name.Exists();
 }
 
 void ClampLoop(SampleLoop& loop) {
@@ -56,27 +50,43 @@ void ClampLoop(SampleLoop& loop) {
 // ---- Sharing
 
 TAudioFileBuf::TAudioFileBuf(const ZA::GP::FileName& name, TEnsemble* ensemble)
-    : fileName(name), buffer(NewBuffer(2, 44100, 100)), mEnsemble(ensemble) {}
+    : buffer(NewBuffer(2, 44100, 100)), mEnsemble(ensemble), mFileName(name) {}
 
 TAudioFileBuf::~TAudioFileBuf() {
-    if (mEnsemble) std::erase(mEnsemble->mSampleBuffers, this);
+    if (mEnsemble) mEnsemble->mSampleBuffers.Remove(this);
     if (HasTemporaryCopy()) mTemporaryName.Delete();
 }
 
 TAudioFileBuf* TAudioFileBuf::FindShared(const ZA::GP::FileName& name, const TEnsemble* ensemble) {
-    if (!ensemble || name.GetType() == ZA::GP::FileName::kNone) return nullptr;
-    for (TAudioFileBuf* buffer : ensemble->mSampleBuffers) {
-        if (buffer->location != kNoData && IsSameFile(buffer->fileName, name)) return buffer;
-    }
-    return nullptr;
+    return ensemble ? ensemble->mSampleBuffers.Find(name, true) : nullptr;
 }
 
+void TAudioFileBuf::SetFileName(const ZA::GP::FileName& name) {
+    const bool isListed = mEnsemble && mEnsemble->mSampleBuffers.ForgetPath(this);
+    mFileName = name;
+    if (isListed) mEnsemble->mSampleBuffers.LearnPath(this);
+}
+
+bool TAudioFileBuf::HoldsSame(const TAudioBuf& samples) const {
+    const TAudioBuf& own = *buffer;
+    if (own.channelCount != samples.channelCount || own.sampleRate != samples.sampleRate ||
+        own.length != samples.length)
+        return false;
+    for (int32_t channel = 0; channel < own.channelCount; ++channel) {
+        if (std::memcmp(own.SampleAddress(0, channel), samples.SampleAddress(0, channel), own.length * sizeof(float)))
+            return false;
+    }
+    return true;
+}
+
+// Zones that miss the same file wait together: a later one may bring the data, or the user finds the file once for all.
 TAudioFileBuf* TAudioFileBuf::GetOrCreate(TAudioFileMapEntry* client, const ZA::GP::FileName& name,
                                           TEnsemble* ensemble) {
     TAudioFileBuf* buffer = FindShared(name, ensemble);
+    if (!buffer && ensemble) buffer = ensemble->mSampleBuffers.Find(name, false);
     if (!buffer) {
         buffer = new TAudioFileBuf(name, ensemble);
-        if (client && ensemble) ensemble->mSampleBuffers.push_back(buffer);
+        if (client && ensemble) ensemble->mSampleBuffers.Add(buffer);
     }
     buffer->AddClient(client);
     return buffer;
@@ -95,6 +105,14 @@ void TAudioFileBuf::RemoveClient(TAudioFileMapEntry* client) {
 
 TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA::GP::FileName& name,
                                            TEnsemble* ensemble, bool analyse) {
+    try {
+        FollowChosenFile(name, ensemble);
+    } catch (const std::exception&) {  // others go on with what they have
+        auto* const failed = new TAudioFileBuf(name, ensemble);
+        failed->loadState = kCorrupt;
+        failed->AddClient(client);
+        return failed;
+    }
     TAudioFileBuf* buffer = GetOrCreate(client, name, ensemble);
     try {
         if (buffer->loadState == kNotFound || buffer->loadState == kNotLoadedYet) buffer->LoadData();
@@ -105,32 +123,70 @@ TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA:
     return buffer;
 }
 
+bool TAudioFileBuf::HasFileChanged() const {
+    const platform::FileInfo now = platform::GetFileInfo(fileName.GetPath());
+    return now.exists && now != mFile;
+}
+
+void TAudioFileBuf::FollowChosenFile(const ZA::GP::FileName& name, TEnsemble* ensemble) {
+    TAudioFileBuf* shared = FindShared(name, ensemble);
+    if (!shared || !shared->HasFileChanged()) return;
+    if (shared->location == kInOwnFile) return shared->ReadAgain();
+    const Data data = LoadSoundFile(name, kInOwnFile);
+    if (shared->HoldsSame(*data.buffer))
+        shared->mFile = data.file;
+    else
+        shared->TakeFreeName();
+}
+
+// No file has these data, and a map file has them under the old name.
+void TAudioFileBuf::TakeFreeName() {
+    SetFileName(FindFreeName(fileName, [this](const auto& name) { return IsFree(name, mEnsemble); }));
+    location = kInDocument;
+}
+
 TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble,
                                              bool analyse) {
-    TFileName stored;
-    stored.Read(in);
+    TFileName reference;
+    reference.Read(in);
+    const ZA::GP::FileName stored = reference.ToFileName();
     const int32_t size = ReadCount(in, 0, INT32_MAX, 1);
     const int64_t end = in.GetStorage()->Tell() + size;
-    const ZA::GP::FileName name = stored.ToFileName();
-    TAudioFileBuf* buffer = FindShared(name, ensemble) ? nullptr : FindMissed(name, ensemble);
-    if (buffer)
-        buffer->AddClient(client);
-    else
-        buffer = GetOrCreate(client, name, ensemble);
-    client->isFromStream = buffer->location == kNoData;
+    std::optional<Data> data;
     try {
-        if (buffer->location == kNoData && size) {
-            buffer->Install(buffer->ReadData(in, kInDocument));
-        } else if (buffer->location == kNoData) {
+        if (size) data = ReadData(in, kInDocument);
+    } catch (const std::exception& error) {
+        DebugTrace("%s\n", error.what());
+    }
+    in.GetStorage()->Seek(end);
+
+    StreamedFile known = ensemble ? ensemble->mStreamedSamples[stored.GetPath()] : StreamedFile();
+    ZA::GP::FileName name = known.name.GetPath().empty() ? stored : known.name;
+    const auto isHeldBy = [&](const TAudioFileBuf* shared) { return shared && shared->HoldsSame(*data->buffer); };
+    const bool replaces = data && known.isFromFile && !isHeldBy(FindShared(name, ensemble));
+    if (data && !replaces) {
+        name = FindFreeName(stored, [&](const ZA::GP::FileName& free) {
+            const TAudioFileBuf* shared = FindShared(free, ensemble);
+            return shared ? isHeldBy(shared) : free.Equals(stored) || IsFree(free, ensemble);
+        });
+    }
+    TAudioFileBuf* buffer = GetOrCreate(client, name, ensemble);
+    const bool hasNone = buffer->location == kNoData;
+    client->isFromStream = (hasNone || replaces) && name.Equals(stored);
+    try {
+        if (data && (hasNone || replaces)) {
+            buffer->Install(std::move(*data));
+        } else if (hasNone && !size) {
             buffer->LoadData(client->map);
         }
     } catch (const std::exception& error) {
         DebugTrace("%s\n", error.what());
-        if (size) buffer->loadState = kCorrupt;
-        buffer->isAnalysisWanted |= analyse;
     }
-    in.GetStorage()->Seek(end);
+    if (hasNone && size && !data) buffer->loadState = kCorrupt;
+    known.isFromFile = !data && (known.isFromFile || (hasNone && buffer->location == kInOwnFile));
+    if (ensemble) ensemble->mStreamedSamples[stored.GetPath()] = {name, known.isFromFile};
     buffer->isProblemPending |= buffer->location == kNoData;
+    buffer->isAnalysisWanted |= analyse && buffer->location == kNoData;
     analyse |= buffer->isAnalysisWanted;
     if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis(false);
     return buffer;
@@ -161,6 +217,7 @@ TAudioFileBuf::Data TAudioFileBuf::LoadSoundFile(const ZA::GP::FileName& name, L
     const auto file = TAudioFile::OpenForRead(name);
     Data data = {NewBuffer(file->channelCount, file->sampleRate, file->frameCount), std::move(file->analysis), *file,
                  from};
+    data.file = platform::GetFileInfo(name.GetPath());
     data.bits = file->bitsPerSample;
     if (file->LoadInto(*data.buffer) != file->frameCount) ThrowCorruptFile(file->GetStream());
     return data;
@@ -173,12 +230,12 @@ TAudioFileBuf::Data TAudioFileBuf::LoadFromMapFile(const TAudioFileMap& map) {
         loadState = kNotFound;
         ThrowError("Couldn't load Audio Data from file!");
     }
-    return ReadData(*stream, kInMapFile);
+    return ReadData(*stream, kInMapFile, *this);
 }
 
 // What follows the size in a reference: the samples, loop and root key, the analysis.
-TAudioFileBuf::Data TAudioFileBuf::ReadData(TInOut& in, Location from) const {
-    Data data = {NewBuffer(1, 44100, 0), nullptr, *this, from};
+TAudioFileBuf::Data TAudioFileBuf::ReadData(TInOut& in, Location from, const SampleLoop& loop) {
+    Data data = {NewBuffer(1, 44100, 0), nullptr, loop, from};
     data.buffer->Read(in);
     if (!data.buffer->isFloat) {
         const TAudioBuf& stored = *data.buffer;
@@ -210,6 +267,7 @@ void TAudioFileBuf::Install(Data data) {
         mAnalysis.swap(data.analysis);
         static_cast<SampleLoop&>(*this) = data.loop;
         mFileBits = data.bits;
+        mFile = data.file;
         location = data.location;
         loadState = kLoaded;
         for (TAudioFileMapEntry* client : clients) {
@@ -230,11 +288,15 @@ void TAudioFileBuf::UpdateClients() {
     }
 }
 
-void TAudioFileBuf::Reload() {
+void TAudioFileBuf::ReadAgain() {
     const bool hadAnalysis = HasAnalysis();
+    LoadData();
+    if (hadAnalysis && !HasAnalysis()) ComputeAnalysis(false);
+}
+
+void TAudioFileBuf::Reload() {
     try {
-        LoadData();
-        if (hadAnalysis && !HasAnalysis()) ComputeAnalysis(false);
+        ReadAgain();
     } catch (const std::exception& error) {
         ShowTextMessageOk(TStr("Reloading failed!\n") + error.what());
     }
@@ -282,7 +344,9 @@ void TAudioFileBuf::OfferToKeepAnalysis() {
             kButtonsYesNo);
         map.keepsAnalysis = answer == kButtonYes ? TAudioFileMap::kYes : TAudioFileMap::kNo;
     }
-    if (map.keepsAnalysis == TAudioFileMap::kYes) SaveWithAnalysis(fileName);
+    if (map.keepsAnalysis != TAudioFileMap::kYes) return;
+    SaveWithAnalysis(fileName);
+    mFile = platform::GetFileInfo(fileName.GetPath());
 }
 
 void TAudioFileBuf::SaveWithAnalysis(const ZA::GP::FileName& target) {

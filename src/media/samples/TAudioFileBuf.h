@@ -9,6 +9,7 @@
 #include "media/samples/TAudioAnalysis.h"
 #include "media/samples/TAudioBuf.h"
 #include "model/Forward.h"
+#include "platform/Files.h"
 
 // The sample of one sound file, shared by all zones of an ensemble that refer to it: they are its clients, and the
 // last to leave destroys it. The file's own loop and root key come with it.
@@ -41,10 +42,14 @@ public:
     // damaged reference; a file that can't be loaded is reported by ReportSampleLoadProblems.
     static TAudioFileBuf* LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble, bool analyse);
     static TAudioFileBuf* FindShared(const ZA::GP::FileName& name, const TEnsemble* ensemble);
+    // Before the user's choice is attached: when the file has changed it is read again, and all zones of it follow.
+    // Other data of that name that only a document holds take a free one. Throws std::logic_error.
+    static void FollowChosenFile(const ZA::GP::FileName& name, TEnsemble* ensemble);
     ~TAudioFileBuf();
     TAudioFileBuf(const TAudioFileBuf&) = delete;
 
-    ZA::GP::FileName fileName;
+    const ZA::GP::FileName& fileName = mFileName;
+    void SetFileName(const ZA::GP::FileName& name);
     std::unique_ptr<TAudioBuf> buffer;  // never null; floats, one block per channel
     LoadState loadState = kNotLoadedYet;
     Location location = kNoData;
@@ -58,7 +63,9 @@ public:
     // From its file, else from the map file, else from the copy made for the sample editor. Throws std::logic_error;
     // the old data stay then. Brings all clients up to date.
     void LoadData(const TAudioFileMap* map = nullptr);
-    void Reload();  // tells the user when that fails
+    void Reload();                // tells the user when that fails
+    bool HasFileChanged() const;  // since it was read
+    bool HoldsSame(const TAudioBuf& samples) const;
     void SetLoop(int32_t start, int32_t length);
     // For importers: the buffer takes over samples that no file holds.
     void TakeData(std::unique_ptr<TAudioBuf> samples, Location from);
@@ -88,13 +95,16 @@ private:
         SampleLoop loop;
         Location location;
         int32_t bits = 32;  // of the file
+        platform::FileInfo file = {};
     };
 
     TAudioFileBuf(const ZA::GP::FileName& name, TEnsemble* ensemble);
 
-    Data LoadSoundFile(const ZA::GP::FileName& name, Location from);
+    static Data LoadSoundFile(const ZA::GP::FileName& name, Location from);
     Data LoadFromMapFile(const TAudioFileMap& map);
-    Data ReadData(TInOut& in, Location from) const;
+    static Data ReadData(TInOut& in, Location from, const SampleLoop& loop = {});
+    void TakeFreeName();
+    void ReadAgain();
     void Install(Data data);
     void UpdateClients();
     void OfferToKeepAnalysis();
@@ -104,6 +114,8 @@ private:
     TEnsemble* mEnsemble;  // null for samples outside a document
     std::unique_ptr<TAudioAnalysis> mAnalysis;
     ZA::GP::FileName mTemporaryName;
+    ZA::GP::FileName mFileName;
+    platform::FileInfo mFile;  // as it was when it was read
     int32_t mFileBits = 32;
     bool mIsWritten = false;  // the data are in the stream that is being written
 };

@@ -11,6 +11,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "tools/Scopes.h"
 #include "tools/TFile.h"
 #include "tools/TMessageText.h"
 #include "tools/TSaveFile.h"
@@ -243,19 +244,27 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
     TFile file;
     file.OpenRead(name);
     const auto loaded = std::make_unique<TAudioFileMap>(owner, mPhaseAlignDefault);
-    // Samples that go with the old zones must not stand in for the file's own.
-    std::vector<TAudioFileBuf*> none, &shared = owner ? GetEnsemble()->mSampleBuffers : none;
-    const auto leaving = std::stable_partition(shared.begin(), shared.end(), [this](const TAudioFileBuf* sample) {
-        return std::ranges::any_of(sample->clients, [this](const auto* client) { return client->map != this; });
-    });
-    const std::vector<TAudioFileBuf*> hidden(leaving, shared.end());
-    shared.erase(leaving, shared.end());
-    try {
+    if (owner) {
+        // Samples that go with the old zones must not stand in for the file's own.
+        TEnsemble& ensemble = *GetEnsemble();
+        const ChangeScope stream(ensemble.mStreamedSamples, StreamedFiles());
+        std::vector<TAudioFileBuf*> leaving;
+        std::ranges::copy_if(ensemble.mSampleBuffers, std::back_inserter(leaving), [this](const TAudioFileBuf* sample) {
+            return std::ranges::all_of(sample->clients, [this](const auto* client) { return client->map == this; });
+        });
+        for (TAudioFileBuf* sample : leaving) ensemble.mSampleBuffers.Remove(sample);
+        try {
+            loaded->Read(file, true);
+        } catch (...) {
+            for (TAudioFileBuf* sample : leaving) ensemble.mSampleBuffers.Add(sample);
+            throw;
+        }
+    } else {
         loaded->Read(file, true);
-    } catch (...) {
-        shared.insert(shared.end(), hidden.begin(), hidden.end());
-        throw;
     }
+    for (const auto& entry : loaded->entries)
+        if (entry->sample->location == TAudioFileBuf::kInOwnFile && entry->sample->HasFileChanged())
+            entry->sample->Reload();
     mIsMono = loaded->mIsMono;
     mSettings = loaded->mSettings;
     TakeEntries(*loaded);
@@ -280,6 +289,7 @@ void TAudioFileMap::SaveFile(const ZA::GP::FileName& name) {
 }
 
 void TAudioFileMap::ReloadSamples(bool selectedOnly) {
+    ForgetAnswers();
     for (const auto& entry : entries) {
         if (!selectedOnly || entry->selected) entry->sample->Reload();
     }

@@ -34,7 +34,7 @@ public:
     ZA::GP::FileName fileName;
     bool modified = false;
     enum Answer : int8_t { kNotAsked, kYes, kNo };
-    Answer keepsAnalysis = kNotAsked;  // the user's answer holds until another map is loaded
+    Answer keepsAnalysis = kNotAsked;  // the user's answer holds for all sounds of one drop or command
 
     TEnsemble* GetEnsemble() const;
     TAudioFileMapEntry* GetEntry(int32_t position) const;
@@ -70,7 +70,7 @@ public:
     void RebuildGrid();        // after a change of keys or velocities
     void BuildKeySplitGrid();  // for old maps, whose zones reach from their low key to the next
     void NotifyOwnerModule();
-    void ForgetAnswers();
+    void ForgetAnswers();  // when the user starts something that may need analysis data
 
     // As documents and map files hold it. Reading adds to the map; it throws std::logic_error.
     void Write(TInOut& out, bool withData) const;

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/decks/TPreviewPlayDeck.h"
+#include "media/files/SharedFiles.h"
 #include "media/samples/MediaLock.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
@@ -27,15 +27,6 @@ std::unique_ptr<TAudioBuf> ConvertWords(const TAudioBuf& words) {
                        [scale = words.scale](int16_t word) { return word * scale; });
     }
     return floats;
-}
-
-bool HoldSameFloats(const TAudioBuf& a, const TAudioBuf& b) {
-    if (a.channelCount != b.channelCount || a.sampleRate != b.sampleRate || a.length != b.length) return false;
-    for (int32_t channel = 0; channel < a.channelCount; ++channel) {
-        if (std::memcmp(a.SampleAddress(0, channel), b.SampleAddress(0, channel), a.length * sizeof(float)))
-            return false;
-    }
-    return true;
 }
 
 }  // namespace
@@ -71,6 +62,7 @@ void TAudioFileMapEntry::TakeLoopOfSample() {
 // A zone that no map holds loads the new sample, and takes the old one away with it.
 void TAudioFileMapEntry::ReplaceSampleFile(const ZA::GP::FileName& name) {
     TEnsemble* ensemble = map->GetEnsemble();
+    TAudioFileBuf::FollowChosenFile(name, ensemble);
     TAudioFileMapEntry carrier(map);
     carrier.sample = TAudioFileBuf::GetOrCreate(&carrier, name, ensemble);
     if (carrier.sample->location == TAudioFileBuf::kNoData) carrier.sample->LoadData();
@@ -91,13 +83,10 @@ void TAudioFileMapEntry::ReplaceSampleFile(const ZA::GP::FileName& name) {
 
 void TAudioFileMapEntry::LoadRawSampleData(const TAudioBuf& words, const ZA::GP::FileName& name) {
     auto floats = ConvertWords(words);
-    const auto isTaken = [&](const ZA::GP::FileName& candidate) {
+    const ZA::GP::FileName free = FindFreeName(name, [&](const ZA::GP::FileName& candidate) {
         const TAudioFileBuf* shared = TAudioFileBuf::FindShared(candidate, map->GetEnsemble());
-        return shared ? !HoldSameFloats(*shared->buffer, *floats) : candidate.Exists();
-    };
-    ZA::GP::FileName free = name;
-    for (int32_t n = 2; isTaken(free); ++n)
-        free.SetPath(name.GetFolder() + name.GetBaseName() + "_" + std::to_string(n) + name.GetExtension());
+        return shared ? shared->HoldsSame(*floats) : !candidate.Exists();
+    });
     SetSample(TAudioFileBuf::GetOrCreate(this, free, map->GetEnsemble()));
     if (sample->location == TAudioFileBuf::kNoData) sample->TakeData(std::move(floats), TAudioFileBuf::kFromAkaiDisk);
     if (map->AlignsPhasesByDefault() && !sample->HasAnalysis()) sample->ComputeAnalysis(false);
@@ -123,10 +112,7 @@ void TAudioFileMapEntry::SetBackward(bool on) { Set(backward, on); }
 void TAudioFileMapEntry::SetLoopOn(bool on) { Set(loopOn, on); }
 void TAudioFileMapEntry::SetLoopInRelease(bool on) { Set(loopInRelease, on); }
 
-void TAudioFileMapEntry::SetPhaseAlign(bool on) {
-    if (on && !sample->HasAnalysis()) map->ForgetAnswers();
-    Set(phaseAlign, on);
-}
+void TAudioFileMapEntry::SetPhaseAlign(bool on) { Set(phaseAlign, on); }
 
 void TAudioFileMapEntry::SetLoop(int32_t start, int32_t end) {
     {
@@ -184,8 +170,10 @@ void TAudioFileMapEntry::ClampLoopToSample() {
     const int32_t frames = GetFrames();
     if (!frames) return;
     const MediaLock lock(map->GetEnsemble());
-    if (loopStart > frames) loopStart = sample->loopStart > frames ? 0 : sample->loopStart;
-    if (loopEnd > frames) loopEnd = sample->loopEnd;
+    if (loopEnd > frames) {  // the file has become shorter
+        if (loopStart >= frames) loopStart = sample->loopStart < frames ? sample->loopStart : 0;
+        loopEnd = sample->loopEnd > loopStart ? sample->loopEnd : frames;
+    }
     loopStart = std::clamp(loopStart, 0, frames);
     loopEnd = std::clamp(loopEnd, loopStart, frames);
 }

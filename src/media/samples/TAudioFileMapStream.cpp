@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "media/files/SharedFiles.h"
 #include "media/samples/MediaLock.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
@@ -166,9 +167,9 @@ void TAudioFileMap::ReadEmbeddedSample(TInOut& in, int32_t frames, int32_t rootK
     for (int32_t i = 0; i < frames; ++i) samples->SetSample(i, static_cast<float>(stored[i]) / 32768, 0);
 
     auto entry = std::make_unique<TAudioFileMapEntry>(this);
-    ZA::GP::FileName name("c:\\unnamed.map");  // samples of one name would be one sample when they are read again
-    for (int32_t n = 2; TAudioFileBuf::FindShared(name, GetEnsemble()); ++n)
-        name.SetPath("c:\\unnamed_" + std::to_string(n) + ".map");
+    // Samples of one name would be one sample when they are read again.
+    const auto isFree = [this](const auto& name) { return !TAudioFileBuf::FindShared(name, GetEnsemble()); };
+    const ZA::GP::FileName name = FindFreeName("c:\\unnamed.map", isFree);
     entry->SetSample(TAudioFileBuf::GetOrCreate(entry.get(), name, GetEnsemble()));
     entry->sample->TakeData(std::move(samples), TAudioFileBuf::kInDocument);
     entry->isFromStream = true;

@@ -10,6 +10,9 @@
 #include "model/instruments/TEnsemble.h"
 #include "tools/TInOut.h"
 
+TArrayModParams::TArrayModParams(TSModul* owner) : mOwner(owner) {}
+TArrayModParams::~TArrayModParams() = default;
+
 void TArrayModParams::CopyFrom(const TArrayModParams& other) {
     backupData = other.backupData;
     interpolType = other.interpolType;
@@ -49,29 +52,54 @@ void TArrayModParams::Read(TInOut& in) {
     backupData = backup;
     clip = clipping;
     if (backupData) in.ReadInt32(hasData);
-    if (hasData) {
-        ReadImage(in, path);
-    } else if (TRealArray* table = TRealArray::FindByPath(path, *mOwner->mpEnsemble)) {
-        Attach(table);
+
+    StreamedFile& known = mOwner->mpEnsemble->mStreamedTables[path.Text()];
+    TRealArray* table = hasData ? ReadImage(in, path, known) : nullptr;
+    if (!hasData) table = TRealArray::FindByPath(known.name.GetPath(), *mOwner->mpEnsemble);
+    if (!hasData && !table) table = TRealArray::FindByPath(path, *mOwner->mpEnsemble);
+    if (table) {
+        mOwner->mpTable = table;
+        table->Register(mOwner);
+        known = {table->fileName, known.isFromFile && !hasData};
     } else if (!backupData && !path.IsEmpty()) {
         ZA::GP::FileName name(path.Text());
         name.DetectKind();
-        if (TRealArray* loaded = TRealArray::LoadForModule(name, mOwner)) loaded->loadedByStream = true;
+        known.isFromFile = TRealArray::LoadForModule(name, mOwner) != nullptr;
     }
 }
 
-// A table of that name that was in use before keeps its cells: they may have been edited since. Stored cells are newer
-// than a file that an earlier module of the same stream has loaded.
-void TArrayModParams::ReadImage(TInOut& in, const TStr& path) {
+// Stored cells are newer than the file that an earlier module of the same stream was read from.
+TRealArray* TArrayModParams::ReadImage(TInOut& in, const TStr& path, const StreamedFile& known) {
     auto stored = std::make_unique<TRealArray>(mOwner->mpEnsemble);
     stored->ReadStream(in);
     stored->fileName.SetPath(path.Text());
-    TRealArray* table = TRealArray::FindByPath(path, *mOwner->mpEnsemble);
-    if (table && std::exchange(table->loadedByStream, false)) table->TakeOver(*stored);
-    Attach(table ? table : stored.release());
+    stored->fileName.SetKindFromExtension();
+    stored->changed = false;
+    stored->unsaved = !path.IsEmpty();  // nobody knows whether the table's own file has them too
+    TRealArray* const table = known.isFromFile ? TRealArray::FindByPath(path, *mOwner->mpEnsemble) : nullptr;
+    if (!table) return TRealArray::Enter(std::move(stored));
+    table->TakeOver(*stored);
+    return table;
 }
 
-void TArrayModParams::Attach(TRealArray* table) {
-    mOwner->mpTable = table;
-    table->Register(mOwner);
+// ---- Undo
+
+bool TArrayModParams::HasUndo() const { return mReplaced || (mOwner->mpTable && mOwner->mpTable->HasUndo()); }
+
+bool TArrayModParams::Undo() {
+    if (!mReplaced) return mOwner->mpTable && mOwner->mpTable->Undo();
+    TRealArray::Enter(std::move(mReplaced))->AttachTo(mOwner);
+    return true;
+}
+
+void TArrayModParams::KeepForUndo() {
+    const TRealArray* const table = mOwner->mpTable;
+    mReplaced.reset(table ? table->CopyRegion(0, table->sizeX, 0, table->sizeY) : nullptr);
+}
+
+void TArrayModParams::ForgetReplacement() { mReplaced = nullptr; }
+
+void TArrayModParams::ReleaseTable() {
+    KeepForUndo();
+    if (mOwner->mpTable) mOwner->mpTable->DetachModule(mOwner);
 }

@@ -1,13 +1,16 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
+#include "media/files/SharedFiles.h"
 #include "model/Forward.h"
 
 // How an Audio Table or Event Table module reads its table, and whether the document holds the table's cells.
 class TArrayModParams {
 public:
-    explicit TArrayModParams(TSModul* owner) : mOwner(owner) {}
+    explicit TArrayModParams(TSModul* owner);
+    ~TArrayModParams();
 
     enum InterpolType : int32_t { kNoInterpolation, kAlongX, kAlongY, kAlongBoth };
 
@@ -24,15 +27,23 @@ public:
     void SetSuspended(bool on);
     bool IsSuspended() const;
 
+    // "Table Undo" takes back the last edit of the cells, or gives back the table that the module had before.
+    bool HasUndo() const;
+    bool Undo();
+    void KeepForUndo();        // the present table, before another one takes its place
+    void ForgetReplacement();  // the cells have been edited since
+    void ReleaseTable();
+
     // The part of the module's record that belongs to its table.
     void Write(TInOut& out) const;
     void Read(TInOut& in);
 
 private:
-    void ReadImage(TInOut& in, const TStr& path);
+    TRealArray* ReadImage(TInOut& in, const TStr& path, const StreamedFile& known);
     void Attach(TRealArray* table);
 
     TSModul* mOwner;
     int32_t mReserved = 0;  // stored and read back
     bool mSuspended = false;
+    std::unique_ptr<TRealArray> mReplaced;
 };

@@ -1,14 +1,19 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <string_view>
 #include <vector>
 
 #include "gp/FileName.h"
 #include "model/Forward.h"
 #include "model/parameters/TParamUnitsParams.h"
+#include "platform/Files.h"
 
 class TArrayModParams;
 class TAudioBuf;
+
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // programs put it before a text's first number
 
 // A table of floats with one or two dimensions, behind Audio Table and Event Table modules. Modules that show the same
 // file share one; the last to leave destroys it.
@@ -38,7 +43,6 @@ public:
     bool changed = false;          // since the views drew it
     bool unsaved = false;          // since it was loaded or saved
     bool writtenToStream = false;  // into the document that is being saved
-    bool loadedByStream = false;   // from its file, for the document or the modules that are being read
     std::vector<TSModul*> clients;
     TEnsemble* const ensemble;
 
@@ -48,7 +52,7 @@ public:
     // ---- Modules that use the table
     void Register(TSModul* module);
     void Unregister(TSModul* module);  // destroys the table when it was the last
-    void AttachTo(TSModul* module);    // in place of the one that it has
+    void AttachTo(TSModul* module);    // in place of the one that it has, which "Table Undo" brings back
     void DetachModule(TSModul* module);
     void NotifyClients();       // sizes and values are others
     void NotifyClientsUnits();  // scales are others
@@ -90,14 +94,15 @@ public:
     // Columns and the row count round the table.
     void DrawLine(int32_t x0, float startValue, int32_t x1, float endValue, int32_t row, bool quantize);
 
-    // One undo copy per ensemble. Undoing twice does it again.
+    // One undo copy of cells per ensemble. Undoing twice does it again.
     bool SaveUndo();
     bool Undo();
     bool HasUndo() const;
 
     // ---- Files: tables, sound files (a cell per frame), texts with numbers
-    // The table of a file, shared when the ensemble has it already; it becomes the module's, if one is given. Null
-    // when it can't be loaded: the user is told.
+    // The table of a file, shared when the ensemble has it already; it becomes the module's, if one is given. A file
+    // that has changed is read again, and all its modules follow, unless they have drawn in it: their table gets
+    // another name. Null when it can't be loaded: the user is told.
     static TRealArray* LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble = nullptr);
     static TRealArray* OpenForModule(TSModul* module);  // asks for the file; null when cancelled
     bool Reload(TSModul* module);
@@ -107,6 +112,10 @@ public:
     // Throws std::logic_error when it can't be written. The table takes the name.
     void SaveToFile(const ZA::GP::FileName& name);
     void SetFileName(const TStr& path);
+
+    // Cells that come in by a document or by undo: the ensemble's own table of that name if it holds the same, else
+    // these, under a name that is free.
+    static TRealArray* Enter(std::unique_ptr<TRealArray> table);
 
     // The table as files and documents hold it. Reading throws std::logic_error for what is no table.
     void WriteStream(TInOut& out);
@@ -126,9 +135,13 @@ private:
     void Replace(std::vector<float> cells, int32_t x, int32_t y);
     std::vector<float> CopyCells(int32_t x0, int32_t w, int32_t y0, int32_t h) const;
     void CopySettings(const TRealArray& other);
+    void Follow(TRealArray& read);
+    void TakeFreeName();
 
     bool LoadFile(const ZA::GP::FileName& name, TSModul* module);
     bool LoadTable(const ZA::GP::FileName& name);
     bool LoadText(const ZA::GP::FileName& name);
     bool LoadAudio(const ZA::GP::FileName& name, const TSModul* module);
+
+    platform::FileInfo mFile;  // as it was when the cells were read or saved
 };

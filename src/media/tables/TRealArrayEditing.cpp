@@ -2,7 +2,9 @@
 #include <memory>
 
 #include "media/samples/TAudioBuf.h"
+#include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
+#include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 
@@ -19,6 +21,7 @@ bool TRealArray::Cut(Region& r) const {
 
 // Beyond the edge the nearest cells repeat.
 std::vector<float> TRealArray::CopyCells(int32_t x0, int32_t w, int32_t y0, int32_t h) const {
+    if (x0 == 0 && y0 == 0 && w == sizeX && h == sizeY) return data;
     std::vector<float> cells;
     cells.reserve(size_t(w) * h);
     for (int32_t y = y0; y < y0 + h; ++y) {
@@ -46,6 +49,8 @@ TRealArray* TRealArray::CopyRegion(int32_t x0, int32_t w, int32_t y0, int32_t h)
     if (!copy->Resize(w, h)) return nullptr;
     copy->data = CopyCells(x0, w, y0, h);
     copy->changed = changed;
+    copy->unsaved = unsaved;
+    copy->mFile = mFile;
     return copy.release();
 }
 
@@ -172,6 +177,7 @@ bool TRealArray::SaveUndo() {
     ensemble->tableUndoCopy = CopyRegion(0, sizeX, 0, sizeY);
     if (!ensemble->tableUndoCopy) return false;
     ensemble->tableUndoOwner = this;
+    for (TSModul* client : clients) client->mpArrayParams->ForgetReplacement();
     return true;
 }
 
@@ -181,7 +187,7 @@ bool TRealArray::Undo() {
     if (!HasUndo()) return false;
     TRealArray& copy = *ensemble->tableUndoCopy;
     const int32_t x = copy.sizeX, y = copy.sizeY;
-    std::vector<float> cells = copy.data;
+    std::vector<float> cells = std::move(copy.data);
     copy.Replace(data, sizeX, sizeY);
     Replace(std::move(cells), x, y);
     NotifyClients();

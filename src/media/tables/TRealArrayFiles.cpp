@@ -4,10 +4,12 @@
 #include <string_view>
 
 #include "media/files/MediaErrors.h"
+#include "media/files/SharedFiles.h"
 #include "media/files/TAudioFile.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
 #include "model/DocumentHost.h"
+#include "model/RefreshFlags.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
@@ -49,7 +51,6 @@ void TRealArray::WriteStream(TInOut& out) {
     unitsX.Write(out);
     unitsY.Write(out);
     out.WriteFloatArray(data.data(), static_cast<int64_t>(data.size()));
-    changed = unsaved = false;
 }
 
 void TRealArray::ReadStream(TInOut& in) {
@@ -74,16 +75,17 @@ void TRealArray::ReadStream(TInOut& in) {
         in.GetStorage()->Seek(cells * 4, ZA::GP::IStorage::kFromHere);
     }
     in.SetByteOrder(orderBefore);
-    changed = unsaved = false;
 }
 
 void TRealArray::SaveToFile(const ZA::GP::FileName& name) {
     TSaveFile file(name);
     WriteStream(file);
-    changed = unsaved = true;  // until the file is whole
     file.Commit();
+    TRealArray* const former = FindByPath(name.GetPath(), *ensemble);
     changed = unsaved = false;
     fileName = name;
+    if (former && former != this) former->TakeFreeName();
+    mFile = platform::GetFileInfo(name.GetPath());
     RefreshClientViews();
 }
 
@@ -120,6 +122,7 @@ bool TRealArray::LoadText(const ZA::GP::FileName& name) {
 
     std::vector<float> numbers;
     const char *at = text.data(), *end = at + text.size();
+    if (text.starts_with(kByteOrderMark)) at += kByteOrderMark.size();
     for (;;) {
         at = std::find_if(at, end, [](char c) { return !std::isspace(static_cast<unsigned char>(c)); });
         if (at != end && *at == '+') ++at;
@@ -185,23 +188,57 @@ bool TRealArray::OpenIntoRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) {
 
 TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble) {
     if (!ensemble) ensemble = module->mpEnsemble;
+    const platform::FileInfo file = platform::GetFileInfo(name.GetPath());
     TRealArray* table = FindByPath(name.GetPath(), *ensemble);
-    if (!table) {
+    if (!table || (file.exists && file != table->mFile)) {
         auto loaded = std::make_unique<TRealArray>(ensemble);
         if (!loaded->LoadFile(name, module)) {
             TMessageText(MessageId::kCannotOpen).SetArg(1, name.GetShownPath()).ShowOk();
             return nullptr;
         }
         loaded->fileName = name;
+        loaded->mFile = file;
         loaded->changed = loaded->unsaved = false;
-        table = loaded.release();
+        if (!module) return loaded.release();  // only to be copied from
+        if (table && table->data == loaded->data) {
+            table->mFile = file;
+            table->changed = table->unsaved = false;
+        } else if (table && !table->unsaved && !table->changed) {
+            table->SaveUndo();
+            table->Follow(*loaded);
+        } else {
+            if (table) table->TakeFreeName();
+            table = loaded.release();
+        }
     }
-    table->Register(module);
-    if (module && module->mpTable != table) table->AttachTo(module);
+    if (module) table->AttachTo(module);
     return table;
 }
 
+// Another table has the name now. The old one's file is gone or holds other cells.
+void TRealArray::TakeFreeName() {
+    fileName = FindFreeName(fileName, [this](const ZA::GP::FileName& free) {
+        return !FindByPath(free.GetPath(), *ensemble) && !free.Exists();
+    });
+    unsaved = true;
+    for (TSModul* client : clients) client->mpArrayParams->backupData = true;
+    RefreshClientViews();
+}
+
+TRealArray* TRealArray::Enter(std::unique_ptr<TRealArray> table) {
+    if (table->fileName.GetPath().empty()) return table.release();
+    const ZA::GP::FileName own = table->fileName;
+    TRealArray* shared = nullptr;
+    table->fileName = FindFreeName(own, [&](const ZA::GP::FileName& free) {
+        shared = FindByPath(free.GetPath(), *table->ensemble);
+        return shared ? shared->sizeX == table->sizeX && shared->data == table->data : free == own || !free.Exists();
+    });
+    return shared ? shared : table.release();
+}
+
 void TRealArray::AttachTo(TSModul* module) {
+    if (module->mpTable == this) return;
+    module->mpArrayParams->KeepForUndo();
     Register(module);
     module->mpArrayParams->SetSuspended(true);
     if (module->mpTable) module->mpTable->DetachModule(module);
@@ -220,7 +257,9 @@ void TRealArray::TakeOver(TRealArray& read) {
     const EnsembleLock lock(*ensemble, kGuiContext);
     CopySettings(read);
     Replace(std::move(read.data), read.sizeX, read.sizeY);
-    changed = unsaved = false;
+    mFile = read.mFile;
+    changed = false;
+    unsaved = read.unsaved;
 }
 
 bool TRealArray::Reload(TSModul* module) {
@@ -234,10 +273,16 @@ bool TRealArray::Reload(TSModul* module) {
         TMessageText(MessageId::kCannotOpen).SetArg(1, fileName.GetShownPath()).ShowOk();
         return false;
     }
-    TakeOver(loaded);
+    loaded.mFile = platform::GetFileInfo(fileName.GetPath());
+    Follow(loaded);
+    return true;
+}
+
+void TRealArray::Follow(TRealArray& read) {
+    TakeOver(read);
     NotifyClientsUnits();
     NotifyClients();
-    return true;
+    for (TSModul* client : clients) client->RefreshPanelViews(kRefreshContent);
 }
 
 bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h) {

@@ -45,7 +45,6 @@ public:
         ensemble.mApp->BeginCoreRead(false);
         ensemble.mEnsCom->ClearConnectionLists();
         GetUserPictures().ResetStreamTable();
-        for (TRealArray* table : ensemble.tables) table->loadedByStream = false;
     }
     ~LoadScope() {
         mEnsemble.mApp->EndCoreRead();

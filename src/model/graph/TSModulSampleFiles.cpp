@@ -77,6 +77,7 @@ bool TSModul::SamplerAddOrReplaceSample(bool replace) {
     FileName file = InLastSampleFolder(*this);
     if (!mpEnsemble->mApp->RunOpenFileDialog(title, file, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) return false;
     if (mpRecBuffer) return TapedeckLoadAudioFile(file);
+    mpSampleMap->ForgetAnswers();
     if (isLookup) return SamplerLoadMap(file, false);
     return current() ? SamplerReplaceSample(file, current()) : SamplerAddSample(file);
 }
@@ -94,6 +95,7 @@ bool TSModul::SamplerAddSample(const FileName& file) {
 
 bool TSModul::SamplerReplaceSample(const FileName& file, TAudioFileMapEntry* entry) {
     if (!entry) return false;
+    mpSampleMap->ForgetAnswers();
     try {
         entry->ReplaceSampleFile(file);
     } catch (const std::exception& error) {

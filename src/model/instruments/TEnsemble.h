@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "gp/CriticalSection.h"
+#include "media/files/SharedFiles.h"
+#include "media/samples/SampleList.h"
 #include "model/Forward.h"
 #include "model/graph/OrderedModArray.h"
 #include "model/graph/StructureProxy.h"
@@ -161,7 +163,11 @@ public:
     std::vector<TSModul*> mStepFilterFixups, mValueFixups;  // see model/files/LoadFixups.h
     void DropLoadFixups();
     bool ConfirmSampleMapStorage(TSModul* module);
-    void BeginModuleStream() { mModuleStreamState = 1; }
+    void BeginModuleStream() {
+        mModuleStreamState = 1;
+        mStreamedSamples.clear();
+        mStreamedTables.clear();
+    }
     void MarkModuleRecordDone() { mModuleStreamState = 2; }
     void ResetModuleStream() { mModuleStreamState = 0; }
     bool IsModuleStreamBegun() const { return mModuleStreamState >= 1; }
@@ -304,8 +310,9 @@ public:
     TRecordDeck* mRecordDeck = nullptr;
     TPreviewPlayDeck* mPreviewDeck = nullptr;
     TStr mRecordFileName, mPlayFileName;
-    std::vector<TAudioFileBuf*> mSampleBuffers;  // one for each sound file that its samplers use
+    SampleList mSampleBuffers;  // one for each sound file that its samplers use
     std::vector<TRealArray*> tables;
+    StreamedFiles mStreamedSamples, mStreamedTables;
     TRealArray* tableUndoOwner = nullptr;
     TRealArray* tableUndoCopy = nullptr;
     TRealArray* mEditTable = nullptr;

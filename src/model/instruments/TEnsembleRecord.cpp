@@ -296,7 +296,7 @@ static std::string WarnOfLoss(const std::vector<TAudioFileBuf*>& samples) {
 
 // The user may have them stored after all; false when nothing is to be saved. Without a module: the whole ensemble.
 bool TEnsemble::ConfirmSampleMapStorage(TSModul* module) {
-    std::vector<TAudioFileBuf*> samples = mSampleBuffers;
+    std::vector<TAudioFileBuf*> samples(mSampleBuffers.begin(), mSampleBuffers.end());
     std::erase_if(samples, [&](const TAudioFileBuf* sample) { return sample->IsDataRecoverable(module); });
     if (samples.empty()) return true;
     const TStr kind = !module ? "Ensemble" : module->mType == ModuleType::kInstrument ? "Instrument" : "Macro";

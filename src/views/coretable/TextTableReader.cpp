@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <string>
 
+#include "media/tables/TRealArray.h"
 #include "views/coretable/TableElements.h"
 
 // Takes up to `most` of these characters off the front, and answers whether there were any.
@@ -14,9 +15,14 @@ static bool SkipAnyOf(std::string_view& text, std::string_view characters, size_
     return count > 0;
 }
 
+bool TextTableReader::Analyse(std::string_view text) {
+    if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+    return Parse(text, '.') || Parse(text, ',');
+}
+
 bool TextTableReader::Parse(std::string_view text, char decimalSign) {
     mDecimalSign = decimalSign;
-    mSawSeparator = false;
+    mAreWhole = true;
     mNumbers.clear();
     while (!text.empty()) {
         const std::string_view line = text.substr(0, text.find_first_of("\r\n"));
@@ -47,14 +53,16 @@ bool TextTableReader::ReadNumber(std::string_view& text) {
     const bool hasIntegerPart = !text.starts_with(mDecimalSign);
     if (hasIntegerPart && !skipInteger()) return false;
     if (SkipAnyOf(text, {&mDecimalSign, 1}, 1)) {
-        mSawSeparator = true;
+        mAreWhole = false;
         if (!SkipAnyOf(text, kDigits) && !hasIntegerPart) return false;
     }
     if (SkipAnyOf(text, "eE", 1) && !skipInteger()) return false;
 
     std::string number(start, text.data());
     std::ranges::replace(number, ',', '.');
-    if (mNumbers.size() <= kMaxNumbers) mNumbers.push_back(std::strtod(number.c_str(), nullptr));
+    const double value = std::strtod(number.c_str(), nullptr);
+    mAreWhole &= value == std::nearbyint(value);
+    if (mNumbers.size() <= kMaxNumbers) mNumbers.push_back(value);
     return true;
 }
 

@@ -11,8 +11,8 @@ class TextTableReader {
 public:
     static constexpr size_t kMaxNumbers = 1 << 20;
 
-    bool Analyse(std::string_view text) { return Parse(text, '.') || Parse(text, ','); }
-    bool HasWholeNumbers() const { return !mSawSeparator; }
+    bool Analyse(std::string_view text);
+    bool HasWholeNumbers() const { return mAreWhole; }  // and none is written with a decimal sign
     bool Import(ZA::SD::ArrayValue& table, const ZA::SD::SignalType& type) const;  // false: too many
 
 private:
@@ -21,6 +21,6 @@ private:
     bool ReadNumber(std::string_view& text);
 
     char mDecimalSign = '.';
-    bool mSawSeparator = false;
+    bool mAreWhole = true;
     std::vector<double> mNumbers;  // one more than the most stands for all further ones
 };

@@ -132,8 +132,7 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
         {kTableReload, hasFile,
          [=, this] {
              BeginEdit();
-             if (table->Reload(mpModule))
-                 for (TSModul* client : table->clients) client->RefreshPanelViews(kRefreshContent);
+             table->Reload(mpModule);
          }},
         {kTableShowAll, hasTable, [this] { ShowAll(); }},
         {kTableShowSelection, CanCopyData(), [this] { ShowSelection(); }},
@@ -162,9 +161,9 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
         edit(kTableInsertRows, [=] { table->InsertRows(y.start, y.length); }),
         option(kTableQuantize, params->mQuantizeDraw),
         {kTableSetDrawValue, hasTable, process},
-        {kTableUndo, table && table->HasUndo(),
-         [=, this] {
-             if (table->Undo()) mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+        {kTableUndo, mpModule->mpArrayParams->HasUndo(),
+         [this] {
+             if (mpModule->mpArrayParams->Undo()) mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
          }},
         {kTableCopy, CanCopyData(), [this] { CopyData(); }},
         {kTableCut, CanCopyData(), [this] { CutData(); }},

@@ -23,7 +23,7 @@ bool TableSizeForm::Apply() {
     if (int64_t{columns} * rows > TRealArray::kMaxCells) return RefuseSize("Unable to create table!");
     if (TRealArray* table = mModule.mpTable) {
         if (columns == table->sizeX && rows == table->sizeY) return true;
-        if (!table->ResizeKeep(columns, rows)) return false;
+        if (!table->SaveUndo() || !table->ResizeKeep(columns, rows)) return false;
     } else {
         auto made = std::make_unique<TRealArray>(mModule.mpEnsemble);
         if (!made->Resize(columns, rows)) return RefuseSize("Unable to create table!");

@@ -276,6 +276,9 @@ TEST(TextTableReader, ReadsNumbersWithPointsOrCommas) {
     } cases[] = {
         {"# head\r\n; more\n\n 1,5\t2,5;\r", {1, 5, 2, 5}, true},
         {",5;0,25", {0.5, 0.25}},
+        {"\xEF\xBB\xBF"
+         "2 1e-3",
+         {2, 0.001}},
         {"1.5e2 -2.5 .5 +3. 25E-2", {150, -2.5, 0.5, 3, 0.25}},
         {"1e999 -1e999 1e-999", {DBL_MAX, -DBL_MAX, 0}, true},
         {"-.5", {}},

@@ -23,10 +23,11 @@ struct SampleMap : testing::Test {
     }
 
     // A sound whose frames all have one value.
-    ZA::GP::FileName Sound(const std::string& name, float value = 0.5f, int32_t frames = 100) const {
+    ZA::GP::FileName Sound(const std::string& name, float value = 0.5f, int32_t frames = 100,
+                           bool hasLoop = true) const {
         TAudioBuf samples(true, false, 32, 1, 44100, frames, 0);
         for (int i = 0; i < frames; ++i) samples.SetSample(i, value, 0);
-        TAudioFile::Save(Name(name), samples, {.loopEnd = frames});
+        TAudioFile::Save(Name(name), samples, {.loopEnd = hasLoop ? frames : 0});
         return Name(name);
     }
     ZA::GP::FileName Name(const std::string& name) const {
@@ -39,6 +40,8 @@ struct SampleMap : testing::Test {
         const TAudioFileMapEntry* entry = map.EntryForKeyVelocity(key, 64);
         return entry ? entry->sample->fileName.GetBaseName() : "";
     }
+
+    static float Level(const TAudioFileMap& map) { return map.entries.back()->sample->buffer->GetSample(5, 0); }
 
     TestFolder folder;
     TestDocument doc;
@@ -100,6 +103,76 @@ TEST_F(SampleMap, FollowsAFileThatChanged) {
     map.ReloadSamples(false);
     EXPECT_EQ(boxes.LastText(), "Reloading failed!\nCouldn't load Audio Data from file!");
     EXPECT_EQ(PlayedAt(map, 60), "a") << "the old data play on";
+}
+
+TEST_F(SampleMap, ALoopOutlivesAFileThatGetsShorter) {
+    const struct {
+        int32_t frames;
+        bool hasLoop;
+        std::pair<int32_t, int32_t> loop;
+    } cases[] = {{90, false, {20, 90}}, {90, true, {20, 90}}, {10, false, {0, 10}}, {200, false, {20, 100}}};
+    for (const auto& each : cases) {
+        TAudioFileMap& map = NewMap();
+        TAudioFileMapEntry& zone = *map.AddSampleFile(Sound("a.wav", 0.5f, 100, false));
+        zone.SetLoop(20, 100);
+        Sound("a.wav", 0.5f, each.frames, each.hasLoop);
+        map.ReloadSamples(false);
+        EXPECT_EQ(std::pair(zone.loopStart, zone.loopEnd), each.loop) << each.frames;
+        map.Clear();
+    }
+}
+
+TEST_F(SampleMap, WhatTheUserChoosesIsReadAgainWhenItsFileHasChanged) {
+    TAudioFileMap &deleted = NewMap(), &map = NewMap(), &stored = NewMap();
+    deleted.AddSampleFile(Sound("a.wav", 0.5f));
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+    deleted.Write(file, true);
+    doc.Delete(deleted.owner);
+    map.AddSampleFile(Sound("a.wav", 0.25f));
+    EXPECT_NEAR(Level(map), 0.25f, 1e-4);
+    doc.Undo();
+    EXPECT_NEAR(Level(deleted), 0.25f, 1e-4) << "all zones of the file follow";
+
+    const MessageBoxes boxes;
+    folder.Write("a.wav", "no sound");
+    EXPECT_EQ(map.AddSampleFile(Name("a.wav")), nullptr);
+    EXPECT_THROW(map.entries[0]->ReplaceSampleFile(Name("a.wav")), std::logic_error);
+    EXPECT_NEAR(Level(map), 0.25f, 1e-4);
+
+    // No file has what only a document stores.
+    map.Clear();
+    deleted.Clear();
+    file.Seek(0);
+    stored.Read(file, false);
+    map.AddSampleFile(Sound("a.wav", 0.125f));
+    EXPECT_NEAR(Level(map), 0.125f, 1e-4);
+    EXPECT_NEAR(Level(stored), 0.5f, 1e-4);
+    EXPECT_EQ(PlayedAt(map, 60) + PlayedAt(stored, 60), "aa_2");
+}
+
+TEST_F(SampleMap, StoredDataTakeAFreeNameWhenOthersHaveTheirs) {
+    TAudioFileMap &first = NewMap(), &second = NewMap(), &third = NewMap();
+    MemoryFile versions[2];
+    for (const int version : {0, 1}) {
+        first.AddSampleFile(Sound("a.wav", version ? 0.25f : 0.5f));
+        versions[version].Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+        TAudioFileBuf::ClearWrittenMarks(doc.ensemble);
+        for (int i = 0; i < 2; ++i) first.Write(versions[version], true);  // the second time without data
+        versions[version].Seek(0);
+        first.Clear();
+    }
+    first.Read(versions[0], false);
+    for (int round = 0; round < 2; ++round) {
+        doc.ensemble.BeginModuleStream();
+        versions[1].Seek(0);
+        second.Read(versions[1], false);
+        third.Read(versions[1], false);
+        EXPECT_NEAR(Level(first), 0.5f, 1e-4);
+        EXPECT_NEAR(Level(second), 0.25f, 1e-4);
+        EXPECT_EQ(second.entries.back()->sample, third.entries.back()->sample);
+        EXPECT_EQ(PlayedAt(first, 60) + PlayedAt(second, 60), "aa_2");
+    }
 }
 
 TEST_F(SampleMap, ComesBackFromAStream) {

@@ -23,13 +23,7 @@ struct SharedTable : testing::Test {
         RegisterFileKind("Text File", "Text Files", "txt");
         EndFileKindScope(scope);
     }
-    ~SharedTable() override {
-        // Those of modules go with them, and a table takes its undo copy along.
-        const std::vector<TRealArray*>& tables = doc.ensemble.tables;
-        const auto isFree = [](const TRealArray* table) { return table->clients.empty(); };
-        for (auto table = tables.begin(); (table = std::find_if(tables.begin(), tables.end(), isFree)) != tables.end();)
-            delete *table;
-    }
+    ~SharedTable() override { UnregisterFileKinds(); }
 
     TRealArray* Table(std::vector<float> cells, int32_t rows = 1) {
         auto* table = new TRealArray(&doc.ensemble);
@@ -222,6 +216,75 @@ TEST_F(SharedTable, TravelWithTheFirstModuleThatIsSaved) {
     EXPECT_EQ(one->mpTable, two->mpTable);
     EXPECT_EQ(one->mpTable->data, table->data);
     EXPECT_EQ(one->mpTable->clients.size(), 2u);
+}
+
+TEST_F(SharedTable, TableUndoBringsBackWhatAModuleHadBefore) {
+    TSModul *module = doc.Add(ModuleType::kAudioTable), *other = doc.Add(ModuleType::kAudioTable);
+    folder.Write("a.txt", "1 2");
+    folder.Write("b.txt", "3");
+    TRealArray::LoadForModule(Name("a.txt"), module)->Cell(0, 0) = 7;
+    TRealArray* const shared = TRealArray::LoadForModule(Name("b.txt"), other);
+    EXPECT_EQ(TRealArray::LoadForModule(Name("b.txt"), module), shared);
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_TRUE(module->mpArrayParams->Undo());
+        EXPECT_EQ(module->mpTable->data, (Cells{7, 2}));
+        EXPECT_EQ(module->mpTable->fileName, Name("a.txt"));
+        EXPECT_EQ(other->mpTable->data, (Cells{3}));
+        ASSERT_TRUE(module->mpArrayParams->Undo());
+        EXPECT_EQ(module->mpTable, shared);
+    }
+    EXPECT_FALSE(other->mpArrayParams->HasUndo());
+    module->mpArrayParams->ReleaseTable();
+    EXPECT_EQ(module->mpTable, nullptr);
+    ASSERT_TRUE(module->mpArrayParams->Undo());
+    EXPECT_EQ(module->mpTable, shared);
+}
+
+TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
+    TSModul *module = doc.Add(ModuleType::kAudioTable), *other = doc.Add(ModuleType::kAudioTable);
+    folder.Write("a.txt", "1 2");
+    TRealArray* const table = TRealArray::LoadForModule(Name("a.txt"), other);
+    folder.Write("a.txt", "3 4 5");
+    EXPECT_EQ(TRealArray::LoadForModule(Name("a.txt"), module), table);
+    EXPECT_EQ(table->data, (Cells{3, 4, 5}));
+    ASSERT_TRUE(table->Undo());
+    EXPECT_EQ(table->data, (Cells{1, 2})) << "drawn, so to say";
+
+    folder.Write("a.txt", "6");
+    module->mpArrayParams->ReleaseTable();
+    EXPECT_EQ(TRealArray::LoadForModule(Name("a.txt"), module)->data, (Cells{6}));
+    EXPECT_EQ(table->data, (Cells{1, 2}));
+    EXPECT_EQ(table->fileName.GetFileName(), "a_2.txt");
+
+    table->SaveToFile(Name("a.txt"));
+    EXPECT_EQ(module->mpTable->fileName.GetFileName(), "a_2.txt") << "its own file is gone";
+}
+
+TEST_F(SharedTable, OfOneNameStayTwoWhenTheyAreReadAgain) {
+    TSModul* modules[] = {doc.Add(ModuleType::kAudioTable), doc.Add(ModuleType::kAudioTable),
+                          doc.Add(ModuleType::kAudioTable)};
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 1000, 0);
+    for (const float value : {1.0f, 2.0f}) {
+        folder.Write("a.txt", std::to_string(value));
+        TRealArray::LoadForModule(Name("a.txt"), modules[0]);
+        TRealArray::ClearWrittenFlags(doc.ensemble);
+        modules[0]->mpArrayParams->Write(file);
+        EXPECT_FALSE(modules[0]->mpTable->unsaved);
+        modules[0]->mpTable->Cell(0, 0) = 5;
+        modules[0]->mpTable->unsaved = true;
+    }
+    modules[0]->mpArrayParams->Write(file);  // without data: the last one's
+    for (TSModul* module : modules) module->mpArrayParams->ReleaseTable();
+    file.Seek(0);
+    for (TSModul* module : modules) module->mpArrayParams->Read(file);
+    EXPECT_EQ(modules[0]->mpTable->data, (Cells{1}));
+    EXPECT_EQ(modules[1]->mpTable->data, (Cells{2}));
+    EXPECT_EQ(modules[1]->mpTable, modules[2]->mpTable);
+    EXPECT_EQ(modules[1]->mpTable->fileName.GetFileName(), "a_2.txt");
+    EXPECT_TRUE(modules[0]->mpTable->unsaved) << "its file may be older";
+    EXPECT_TRUE(modules[0]->mpTable->Reload(modules[0]));
+    EXPECT_EQ(modules[0]->mpTable->data, (Cells{2}));
 }
 
 }  // namespace

@@ -372,8 +372,9 @@ TEST_F(OldDocuments, SamplersFromBeforeMapsKeepEachItsOwnSound) {
         patch.doc.Wire(patch.module, 0, sum, i);
         if (i < 2) patch.module->mOptionBits |= TSModul::kStoreSamples;
         if (i < 2) continue;
-        zone->sample->fileName.SetPath(folder.Path("own.wav"));
-        zone->sample->fileName.SetKindFromExtension();
+        ZA::GP::FileName own(folder.Path("own.wav"));
+        own.SetKindFromExtension();
+        zone->sample->SetFileName(own);
         TAudioFile::Save(zone->sample->fileName, *zone->sample->buffer, {.baseNote = 60});
     }
     for (const int32_t version : {139, 160}) {

@@ -137,7 +137,7 @@ void ShowTable(PropertiesForm& page) {
 void ReleaseTable(PropertiesForm& page) {
     TSModul& module = *page.GetTarget();
     if (!module.mpTable) return;
-    module.mpTable->DetachModule(&module);
+    module.mpArrayParams->ReleaseTable();
     module.RefreshPanelViews(kRefreshAllAndLayout);
     MarkChangedOutsideHistory(module);
 }
@@ -147,7 +147,11 @@ const PageTable kPages{
      {BindSwitch(kBackup, ReadingSetting("Backup Data", &TArrayModParams::backupData, false)),
       BindMenu(kInterpolation, ReadingSetting("Table Interpolation", &TArrayModParams::interpolType)),
       BindMenu(kClip, ReadingSetting("Table ClipWrap", &TArrayModParams::clip)),
-      BindButton(kOpen, [](PropertiesForm& page) { TRealArray::OpenForModule(page.GetTarget()); }),
+      BindButton(kOpen,
+                 [](PropertiesForm& page) {
+                     TSModul& module = *page.GetTarget();
+                     if (TRealArray::OpenForModule(&module)) MarkChangedOutsideHistory(module);
+                 }),
       BindButton(kRelease, ReleaseTable),
       BindButton(kSetSize, [](PropertiesForm& page) { TableSizeForm(*page.GetTarget()).Run(); }),
       BindTableField(

@@ -1,0 +1,44 @@
+#include "media/samples/SampleList.h"
+
+#include <algorithm>
+
+#include "media/samples/TAudioFileBuf.h"
+#include "platform/Files.h"
+#include "platform/Text.h"
+
+static std::string GetKey(const ZA::GP::FileName& name) {
+    std::string key = name.GetPath();
+    std::ranges::transform(key, key.begin(), platform::ToUpper);
+    return key;
+}
+
+void SampleList::LearnPath(TAudioFileBuf* sample) { mByPath[GetKey(sample->fileName)].push_back(sample); }
+
+bool SampleList::ForgetPath(TAudioFileBuf* sample) {
+    const auto group = mByPath.find(GetKey(sample->fileName));
+    if (group == mByPath.end() || !std::erase(group->second, sample)) return false;
+    if (group->second.empty()) mByPath.erase(group);
+    return true;
+}
+
+void SampleList::Add(TAudioFileBuf* sample) {
+    mAll.push_back(sample);
+    LearnPath(sample);
+}
+
+// Those that go together mostly came together, the last of all.
+void SampleList::Remove(TAudioFileBuf* sample) {
+    if (ForgetPath(sample)) mAll.erase(std::find(mAll.rbegin(), mAll.rend(), sample).base() - 1);
+}
+
+TAudioFileBuf* SampleList::Find(const ZA::GP::FileName& name, bool withData) const {
+    const auto group = mByPath.find(GetKey(name));
+    if (group == mByPath.end() || name.GetType() == ZA::GP::FileName::kNone) return nullptr;
+    for (TAudioFileBuf* sample : group->second) {
+        if ((sample->location != TAudioFileBuf::kNoData) != withData) continue;
+        if (sample->fileName.Equals(name) ||
+            platform::ToNative(sample->fileName.GetPath()) == platform::ToNative(name.GetPath()))
+            return sample;
+    }
+    return nullptr;
+}

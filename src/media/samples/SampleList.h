@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "model/Forward.h"
+
+namespace ZA::GP {
+class FileName;
+}
+
+// All samples of an ensemble in the order in which they came, and by the path of their file.
+class SampleList {
+public:
+    void Add(TAudioFileBuf* sample);
+    void Remove(TAudioFileBuf* sample);
+    bool ForgetPath(TAudioFileBuf* sample);  // before it changes; false when the sample isn't listed
+    void LearnPath(TAudioFileBuf* sample);
+
+    // The first of that file. Letters' case doesn't matter, unless there are two files that differ in nothing else.
+    TAudioFileBuf* Find(const ZA::GP::FileName& name, bool withData) const;
+
+    auto begin() const { return mAll.begin(); }
+    auto end() const { return mAll.end(); }
+    size_t size() const { return mAll.size(); }
+    bool empty() const { return mAll.empty(); }
+    TAudioFileBuf* operator[](size_t position) const { return mAll[position]; }
+
+private:
+    std::vector<TAudioFileBuf*> mAll;
+    std::unordered_map<std::string, std::vector<TAudioFileBuf*>> mByPath;  // in capitals
+};
