@@ -119,8 +119,7 @@ bool TRecordBuffer::SetFile(const ZA::GP::FileName& name) {
             SetupRecordingFile(file);
             file = fileName;
         }
-        LoadFile(file);
-        return true;
+        return LoadFile(file);
     } catch (const std::exception&) {
         ShowTextMessageOk("Couldn't load " + file.GetFileName() + "!\n");
         return false;

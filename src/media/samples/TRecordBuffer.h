@@ -35,7 +35,7 @@ public:
 
     void NewFile();                              // "untitled"
     void ChooseFile();                           // by the user
-    bool SetFile(const ZA::GP::FileName& name);  // false: the user is told
+    bool SetFile(const ZA::GP::FileName& name);  // false: the old tape stays, and the user knows why
 
     // Before a recording on the disk, on the GUI thread: a file that was made elsewhere is kept, and the tape takes a
     // new one.
