@@ -1,9 +1,10 @@
 // A second of 64 Sampler voices at the best quality, beside a plain loop over the same curve; and of a Grain Cloud by
-// the number of grains that sound. Only the modules' kernels are timed.
+// the number of grains that sound: only the modules' kernels are timed. And opening a map with many zones.
 #include <benchmark/benchmark.h>
 
 #include "dsp/tables/DspTables.h"
 #include "support/sound/MediaPatch.h"
+#include "tools/MemoryFile.h"
 
 namespace {
 
@@ -64,5 +65,21 @@ void CloudOfGrains(benchmark::State& state) {
     RunKernel(state, patch);
 }
 BENCHMARK(CloudOfGrains)->Arg(0)->Arg(1)->Arg(8)->Arg(32)->Arg(120)->Unit(benchmark::kMillisecond);
+
+// A map of so many zones, each with its own sound, as documents hold it.
+void OpenZones(benchmark::State& state) {
+    MediaPatch patch(ModuleType::kSampler);
+    TAudioFileMap& map = *patch.module->mpSampleMap;
+    for (int64_t i = 0; i < state.range(0); ++i) patch.AddSample(MediaPatch::Tone(441, 10));
+    MemoryFile stream;
+    stream.Create(MemoryFile::kReadWrite, 1 << 20, 1);
+    map.Write(stream, true);
+    for (auto _ : state) {
+        map.Clear();
+        stream.Seek(0);
+        map.Read(stream, false);
+    }
+}
+BENCHMARK(OpenZones)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

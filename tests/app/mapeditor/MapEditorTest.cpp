@@ -46,6 +46,7 @@ using Zones = MapEditorListControl;
 // A sampler that the computer's keys play, with its editor open.
 struct MapEditorThreads : testing::Test, PropertiesProgram {
     static constexpr int32_t kFrames = 22050;
+    static constexpr int32_t kShiftKey = 16;  // as the system numbers it
 
     MapEditorThreads() {
         Choose(Command::kToggleProperties);
@@ -150,6 +151,17 @@ TEST_F(MapEditorThreads, FilesDroppedOnTheListTakeOneKeyEachAndABadOneChangesNot
     EXPECT_EQ(Read(FormId::kMapList, ListMappingForm::kInfo), "c.wav at " + List().GetCellText(3, Zones::kLocation));
     EXPECT_THAT(List().GetCellText(3, Zones::kLocation), testing::StartsWith(folder.native));
     EXPECT_TRUE(IsMarked());
+}
+
+TEST_F(MapEditorThreads, ADropAsksOnceWhetherToKeepAnalysisData) {
+    sampler = Insert(ModuleType::kResynth);
+    Tick();
+    for (const char* name : {"a", "c"}) {
+        Drop(Find(&List()), {Sound(name), Sound(name + std::string("b"))});
+        EXPECT_EQ(Map().GetCount(), *name == 'a' ? 2 : 4);
+        EXPECT_THAT(LastMessage(), testing::StartsWith("Your sound has been analysed."));
+    }
+    EXPECT_EQ(GetMessages().size(), 2u);
 }
 
 TEST_F(MapEditorThreads, AnAkaiProgramReplacesTheListedZones) {
@@ -478,8 +490,19 @@ TEST_F(MapEditorThreads, ASoundDroppedOnAPanelReplacesASampleOrAddsARowToATable)
     App().ShowEnsemblePanel();
     Tick(2);
     sampler = Root()->FindByType(ModuleType::kSamplerLoop);
+    const auto names = [&] {
+        std::string text;
+        for (const auto& zone : Map().entries) text += zone->sample->fileName.GetBaseName() + ' ';
+        return text;
+    };
     Drop(Find(sampler), {Sound("other")});
     EXPECT_EQ(ViewOf(sampler).GetShownName(), "other.wav - other.wav");
+    Drop(Find(sampler), {Sound("a"), Sound("b"), Sound("c")});
+    EXPECT_EQ(names(), "a b c ") << "the first takes the place of what was there";
+    display.KeyDown(kShiftKey);
+    Drop(Find(sampler), {Sound("d")});
+    display.KeyUp(kShiftKey);
+    EXPECT_EQ(names(), "a b c d ");
 
     Root()->DeselectTree();
     TSModul* const module = Insert(ModuleType::kAudioTable);
@@ -491,6 +514,8 @@ TEST_F(MapEditorThreads, ASoundDroppedOnAPanelReplacesASampleOrAddsARowToATable)
     folder.Write("steps.txt", "1 2 3");
     Drop(Find(module), {folder.native + "/steps.txt"});
     EXPECT_THAT(module->mpTable->data, ElementsAre(1, 2, 3));
+    ChooseAt(Find(module), Command::kTableUndo);
+    EXPECT_EQ(module->mpTable->sizeX, 100);
 }
 
 TEST_F(MapEditorThreads, EveryTapeHasAFileOfItsOwnInTheUsersFolder) {

@@ -216,6 +216,8 @@ TEST_F(TableView, DialogsProcessAndResizeIt) {
     });
     size.Run();
     EXPECT_EQ(Data(), (Cells{1, 18, 0, 0}));
+    Run(kTableUndo);
+    EXPECT_EQ(Data(), (Cells{1, 18, 6, 10}));
 }
 
 TEST_F(TableView, ADialogIsCancelledWhileAFieldHasTheKeyboard) {
