@@ -2,8 +2,11 @@
 #include <cstdio>
 #include <exception>
 #include <filesystem>
+#include <fstream>
 #include <functional>
+#include <span>
 #include <string>
+#include <vector>
 
 #include "CoreLibrary.h"
 #include "Recipes.h"
@@ -54,6 +57,7 @@ public:
         WriteEnsemble(MakeGrains, "Ensembles/Grains");
         WriteEnsemble(MakeLooper, "Ensembles/Looper");
         WriteEnsemble(MakePolyLead, "New");  // the last one tells the build that all are there
+        WriteDependencies();
     }
 
 private:
@@ -107,17 +111,30 @@ private:
     }
 
     // What an earlier build made goes first, so that no backup of it is kept.
-    ZA::GP::FileName Prepare(const std::string& name, ProgramFileKind kind) const {
+    ZA::GP::FileName Prepare(const std::string& name, ProgramFileKind kind) {
         const std::filesystem::path path = mFolder / name;
         std::filesystem::create_directories(path.parent_path());
         std::filesystem::remove(path);
+        mWritten.push_back(path.string());
         ZA::GP::FileName file(platform::FromNative(path.string()));
         file.SetKind(GetProgramFileKind(kind));
         return file;
     }
 
+    // For the build, which makes the library anew when one of its files has changed or is gone.
+    void WriteDependencies() const {
+        std::ofstream rule(mFolder.string() + ".d");
+        rule << mWritten.back() << ':';
+        for (const std::string& path : std::span(mWritten).first(mWritten.size() - 1)) {
+            rule << " \\\n ";
+            for (const char letter : path) rule << (letter == ' ' ? "\\ " : std::string(1, letter));
+        }
+        rule << '\n';
+    }
+
     std::filesystem::path mFolder;
     const ZA::UIA::Picture& mPocket;
+    std::vector<std::string> mWritten;
 };
 
 }  // namespace
