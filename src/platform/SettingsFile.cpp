@@ -56,8 +56,9 @@ bool Unquote(std::string_view& line, std::string& text) {
             line.remove_prefix(i + 1);
             return true;
         }
-        if (line[i] == '\\' && ++i == line.size()) return false;
-        if (line[i - 1] == '\\' && line[i] == 'x' && i + 2 < line.size()) {
+        const bool isEscaped = line[i] == '\\';
+        if (isEscaped && ++i == line.size()) return false;
+        if (isEscaped && line[i] == 'x' && i + 2 < line.size()) {
             std::from_chars(&line[i + 1], &line[i + 1] + 2, code, 16);
             take();
             text += static_cast<char>(code);

@@ -35,7 +35,8 @@ protected:
 };
 
 TEST_F(SettingsStore, KeepsValuesOfEveryKind) {
-    const std::string texts[] = {"", "C:\\Gr\xFC\xDF\\\"$1\" = [x]\r\n# \x81\xFF ", std::string(5000, 'x')};
+    const std::string texts[] = {"", "C:\\x86\\xylophone\\", "C:\\Gr\xFC\xDF\\\"$1\" = [x]\r\n# \x81\xFF ",
+                                 std::string(5000, 'x')};
     const float numbers[] = {
         0.1f, -0.0f, 16777216.0f, 1e-40f, std::numeric_limits<float>::infinity(), std::bit_cast<float>(0x7FC12345)};
     for (size_t i = 0; i < std::size(texts); ++i) {
