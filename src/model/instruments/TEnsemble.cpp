@@ -19,6 +19,8 @@
 #include "media/tables/TRealArray.h"
 #include "model/AudioPause.h"
 #include "model/graph/K5XData.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/InstrVoicesSlave.h"
@@ -130,6 +132,8 @@ void TEnsemble::Clear() {
         mSinkModules.Clear();
         for (int32_t i = 0; i < mRoot->mNumChildren; ++i) mRoot->mppChild[i]->RemoveFromAudioTree();
         while (mRoot->mNumChildren > 0) mRoot->DeleteWithViews(mRoot->mppChild[0]);
+        while (mRoot->mNumInPorts > 0) delete mRoot->mppInPort[--mRoot->mNumInPorts];  // only damaged files give it any
+        while (mRoot->mNumOutPorts > 0) delete mRoot->mppOutPort[--mRoot->mNumOutPorts];
         for (RetiredRuntimeRecord& record : mRetiredRecords) record.mReleased = true;
         PurgeRetiredRecords();
         if (mRoot->mpInstr) UpdateModulesFull();
