@@ -28,6 +28,11 @@ TStr TMessageText::Resolve() const {
 int32_t TMessageText::Show(int32_t buttons) const { return ShowTextMessage(Resolve(), buttons); }
 
 int32_t ShowTextMessage(const TStr& text, int32_t buttons) { return ShowMessageBox(text.c_str(), buttons); }
+bool ConfirmLoss(const TStr& question, int32_t buttons) {
+    const bool isYesNo = buttons == kButtonsYesNo;
+    return ShowMessageBox(question.c_str(), buttons, isYesNo ? kButtonNo : kButtonCancel) ==
+           (isYesNo ? kButtonYes : kButtonOk);
+}
 void ShowTextMessageOk(const TStr& text) { ShowTextMessage(text, kButtonsOk); }
 void ShowResourceString(int32_t id) { TMessageText(id).ShowOk(); }
 

@@ -29,6 +29,8 @@ private:
 };
 
 int32_t ShowTextMessage(const TStr& text, int32_t buttons);
+// Before something is lost: the button that keeps it is the default. kButtonsYesNo or kButtonsOkCancel; true: go on.
+bool ConfirmLoss(const TStr& question, int32_t buttons);
 void ShowTextMessageOk(const TStr& text);
 void ShowResourceString(int32_t id);
 

@@ -50,7 +50,7 @@ void TRecordDeck::Record() {
             return;
         }
         const std::string question = "Overwrite " + mTarget.GetShownPath() + " (will delete its contents)?";
-        if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return;
+        if (!ConfirmLoss(question, kButtonsOkCancel)) return;
     }
     Decks().Arm(mTarget);
     mEnsemble->mAudioEngine->UpdateAudioPorts();
@@ -151,7 +151,7 @@ void TRecordDeck::Rename(const std::string& name) {
             if (renamed.Exists()) {
                 const std::string question =
                     "Overwrite already existing " + renamed.GetShownPath() + " (will delete its contents)?";
-                if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return;
+                if (!ConfirmLoss(question, kButtonsOkCancel)) return;
                 if (!platform::ReplaceFile(mTarget.GetPath(), renamed.GetPath()))
                     return refuse(("Couldn't delete already existing file " + renamed.GetShownPath()).c_str());
             } else if (!mTarget.MoveTo(renamed)) {

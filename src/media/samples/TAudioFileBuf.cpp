@@ -336,13 +336,13 @@ void TAudioFileBuf::OfferToKeepAnalysis() {
         return;
     TAudioFileMap& map = *clients.front()->map;
     if (map.keepsAnalysis == TAudioFileMap::kNotAsked) {
-        const int32_t answer = ShowTextMessage(
+        const bool isWanted = ConfirmLoss(
             "Your sound has been analysed. Analysis data can be saved into AIFF or WAV files by overwriting the "
             "soundfile to avoid waiting times when re-loading the file.\n\nWARNING: Header data written by other "
             "programs may be discarded when saving soundfiles. Make sure you have backups of important soundfiles "
             "before saving them.\n\nWould you like to save the analysis data?",
             kButtonsYesNo);
-        map.keepsAnalysis = answer == kButtonYes ? TAudioFileMap::kYes : TAudioFileMap::kNo;
+        map.keepsAnalysis = isWanted ? TAudioFileMap::kYes : TAudioFileMap::kNo;
     }
     if (map.keepsAnalysis != TAudioFileMap::kYes) return;
     SaveWithAnalysis(fileName);

@@ -217,7 +217,7 @@ bool TAudioFileMap::ConfirmDiscard() const {
     if (entries.empty() || !modified) return true;
     const std::string question =
         "Are you sure you want to discard changes made to the map \n   \"" + GetDisplayName() + "\" ?";
-    return ShowTextMessage(question, kButtonsYesNo) == kButtonYes;
+    return ConfirmLoss(question, kButtonsYesNo);
 }
 
 bool TAudioFileMap::LoadFile(const ZA::GP::FileName& name, bool ignoreRootKey) {

@@ -69,7 +69,7 @@ void TRecordBuffer::TapeChanged() {
 // ---- Files
 
 bool TRecordBuffer::MayErase() const {
-    return !HasUnsavedTake() || TMessageText(MessageId::kLoseBufferQuestion).Show(kButtonsYesNo) == kButtonYes;
+    return !HasUnsavedTake() || ConfirmLoss(LoadResourceString(MessageId::kLoseBufferQuestion), kButtonsYesNo);
 }
 
 bool TRecordBuffer::LoadFile(const ZA::GP::FileName& name) { return LoadFile(name, isOnDisk); }

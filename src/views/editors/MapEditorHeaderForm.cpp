@@ -161,7 +161,7 @@ void MapEditorHeaderForm::DeleteMapSamples() {
     const ChangeScope asking(mIsAsking, true);
     const int32_t selected = mpMap->CountSelected();
     const std::string which = selected ? std::to_string(selected) : "all " + std::to_string(mpMap->GetCount());
-    if (selected != 1 && ShowTextMessage("Delete " + which + " Sample(s)?", kButtonsOkCancel) != kButtonOk) return;
+    if (selected != 1 && !ConfirmLoss("Delete " + which + " Sample(s)?", kButtonsOkCancel)) return;
     mpMap->RemoveSamples(selected > 0);
     Commit();
 }
