@@ -107,6 +107,8 @@ bool FileName::SetExtension(const std::string& extension, bool includesDot) {
 
 bool FileName::ApplyKindExtension() {
     const bool hadNone = mExtension.empty();
+    if (!hadNone && FindFileKindByExtension(mExtension.c_str() + 1) == GetStandardFileKind(kUnknownKind))
+        mName += mExtension;  // "Song v1.2" is a whole name
     const FileKind* kind = FileKindOrUnknown(mpKind);
     if (kind && !kind->mExtensions.empty()) SetExtension(kind->mExtensions[0], false);
     return hadNone;

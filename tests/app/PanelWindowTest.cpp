@@ -168,7 +168,7 @@ TEST_F(PanelWindowThreads, AFileWithAnotherEndingIsSavedUnderANewName) {
     program.App().OpenDocument(folder.Path("x.bak"));
     program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("y.ens"));
     program.Choose(Command::kSave);
-    EXPECT_EQ(program.display.asked.back().text, folder.Path("x.ens"));
+    EXPECT_EQ(program.display.asked.back().text, folder.Path("x.bak.ens"));
     EXPECT_TRUE(program.FindWindow("y.ens"));
     EXPECT_EQ(program.LastMessage(), "");
 }

@@ -106,6 +106,49 @@ TEST(Dialogs, SavingTakesWhatWasTyped) {
     EXPECT_EQ(test.question.path, test.folder.Path("Loops\\New.wav"));
 }
 
+TEST(Dialogs, AnyLetterIsGoodForANameAndOnlyKnownExtensionsAreOnes) {
+    const std::pair<const char*, const char*> cases[] = {{"Song v1.2", "Song v1.2.wav"},
+                                                         {"What now?", "What now?.wav"},
+                                                         {"2*3 \\ 4", "2*3 \\ 4.wav"},
+                                                         {"Kick.AIF", "Kick.AIF"},
+                                                         {"notes.", "notes.wav"}};
+    Chooser test;
+    for (const auto& [typed, name] : cases) {
+        test.question.save = true;
+        test.question.filter = 1;
+        test.Then(typed, {kEnter});
+        ASSERT_TRUE(AskFile(nullptr, test.question)) << typed;
+        EXPECT_EQ(ToNative(test.question.path), test.folder.native + '/' + name);
+        test.folder.Write(name);
+        test.question.save = false;
+        test.Then(name, {kEnter});
+        ASSERT_TRUE(AskFile(nullptr, test.question)) << typed;
+        EXPECT_EQ(ToNative(test.question.path), test.folder.native + '/' + name);
+    }
+}
+
+TEST(Dialogs, TakeWhatTheyShow) {
+    constexpr TPoint kUp = {180, 24}, kChoose = {540, 438};
+    Chooser test;
+    const auto click = [&](TPoint point) {
+        test.display.Then(
+            [&test, point] { test.display.Click(point + Desktop::Get().GetActive()->GetClientRect().GetTopLeft()); });
+    };
+    std::string folder = test.folder.Path("Loops\\");
+    click(kUp);
+    click(kChoose);
+    ASSERT_TRUE(AskFolder(nullptr, "Where?", folder));
+    EXPECT_EQ(folder, test.folder.Path(""));
+
+    // A file is selected, then a folder: that one is opened.
+    test.display.Then([&] { test.display.Key(kTab, kShiftDown); });
+    test.Then("", {kEnd});
+    test.Then("", {kHome, kTab, kEnter});
+    test.Then("Break", {kEnter});
+    ASSERT_TRUE(AskFile(nullptr, test.question));
+    EXPECT_EQ(test.question.path, test.folder.Path("Loops\\Break.wav"));
+}
+
 TEST(Dialogs, DrawTheLettersThatTheTypefaceHas) {
     const auto draw = [](const char* utf8) {
         ZA::UIA::Picture picture;

@@ -37,6 +37,9 @@ std::string WithBackslash(std::string folder) {
 
 bool IsTypedPath(const std::string& text) { return text.starts_with('/') || text.starts_with('~'); }
 
+// A name may hold letters that mean something else in a path of the program.
+std::string NameFromTyped(const std::string& text) { return FromNative(ToUtf8(text)); }
+
 std::string FromTyped(const std::string& text) {
     std::string native = ToUtf8(text);
     if (const char* const home = std::getenv("HOME"); home && native.starts_with('~')) native.replace(0, 1, home);
@@ -127,7 +130,7 @@ public:
         mName.SetText(question.name);
         mPath.SetText(ToShown(mFolder));
         mBox.SetFocus(kind == kFolder ? static_cast<DialogControl*>(&mFiles) : &mName);
-        if (kind == kSave) mName.Select(0, std::min(question.name.rfind('.'), question.name.size()));
+        if (kind == kSave) mName.Select(0, FindExtension(question.name));
     }
 
     bool Run(SystemWindow* owner) { return mBox.Run(owner) == 1; }
@@ -249,7 +252,8 @@ private:
     void Enter(const std::string& folder) {
         const std::string before = mFolder;
         mFolder = WithBackslash(folder);
-        std::string from = before.starts_with(mFolder) ? before.substr(mFolder.size()) : "";
+        // Where it came from; but a selected folder is one that is chosen.
+        std::string from = mKind != kFolder && before.starts_with(mFolder) ? before.substr(mFolder.size()) : "";
         Fill(from.substr(0, from.find('\\')));
         mPath.SetText(ToShown(mFolder));
     }
@@ -264,26 +268,42 @@ private:
 
     void FileSelected() {
         const ListRow* const row = GetSelectedRow();
-        if (row && !row->isFolder) mName.SetText(row->cells.front());
+        if (!row) return;
+        if (mKind == kFolder) {
+            mPath.SetText(ToShown(mFolder + row->cells.front()));
+        } else if (mKind == kOpen || !row->isFolder) {  // the name of what is saved stays
+            mName.SetText(row->cells.front());
+        }
     }
 
     void FilterChanged() {
         // A name that is to be saved changes its kind with the filter.
         const std::string name = GetName();
-        const size_t dot = name.rfind('.');
+        const size_t end = FindExtension(name);
         const std::string extension = GetExtension();
-        if (mKind == kSave && dot != std::string::npos && !extension.empty())
-            mName.SetText(name.substr(0, dot + 1) + extension);
+        if (mKind == kSave && end < name.size() && !extension.empty()) mName.SetText(name.substr(0, end) + extension);
         Fill();
     }
 
-    // What belongs to a name without an extension; empty when the filter takes every file.
+    // Where the extension begins, with its dot; the name's length when what follows the last dot belongs to no kind of
+    // file that is offered here: "Song v1.2" is a whole name.
+    size_t FindExtension(const std::string& name) const {
+        const size_t dot = name.rfind('.');
+        if (dot == std::string::npos) return name.size();
+        const std::string own = ToLower(name.substr(dot + 1));
+        const bool isKnown = std::ranges::any_of(mQuestion.filters, [&](const FileFilter& filter) {
+            return std::ranges::any_of(filter.extensions, [&](const std::string& e) { return ToLower(e) == own; });
+        });
+        return isKnown ? dot : name.size();
+    }
+
+    // What belongs to a name without an extension, with its dot; empty when the filter takes every file.
     std::string GetExtension() const {
         if (mQuestion.filters.empty()) return {};
         const std::vector<std::string>& extensions =
             mQuestion.filters[size_t(std::max(0, mFilter.GetChosen()))].extensions;
-        return extensions.empty() || extensions.front().find_first_of("*?") != std::string::npos ? ""
-                                                                                                 : extensions.front();
+        const bool takesAll = extensions.empty() || extensions.front().find_first_of("*?") != std::string::npos;
+        return takesAll ? "" : "." + extensions.front();
     }
 
     std::string CompleteName(const std::string& typed) const {
@@ -320,8 +340,9 @@ private:
         name.SetText("New Folder");
         box.SetFocus(&name);
         if (box.Run(mBox.GetWindow()) != 1 || name.GetText().empty()) return;
-        if (MakeFolder(mFolder + name.GetText())) {
-            Enter(mFolder + name.GetText());
+        const std::string folder = mFolder + NameFromTyped(name.GetText());
+        if (MakeFolder(folder)) {
+            Enter(folder);
         } else {
             Tell("This folder can't be created:\n" + name.GetText());
         }
@@ -364,7 +385,7 @@ private:
 
     void ConfirmName(std::string name) {
         if (name.empty()) return;
-        std::string path = IsTypedPath(name) ? FromTyped(name) : mFolder + name;
+        std::string path = IsTypedPath(name) ? FromTyped(name) : mFolder + NameFromTyped(name);
         if (name == "..") path = GetParent(mFolder);
         if (GetFileInfo(path).isFolder) {
             Enter(path);
@@ -379,9 +400,7 @@ private:
         }
         if (mKind == kSave) {
             if (path.back() == '.') path.pop_back();
-            const size_t dot = path.rfind('.');
-            const std::string extension = GetExtension();
-            if ((dot == std::string::npos || dot < slash) && !extension.empty()) path += "." + extension;
+            if (FindExtension(path) == path.size()) path += GetExtension();
             const std::string shown = path.substr(path.rfind('\\') + 1);
             if (GetFileInfo(path).exists &&
                 AskMessage({GetTitle(), "\"" + shown + "\" exists already.\nDo you want to replace it?", 2, 1}) != 2)
