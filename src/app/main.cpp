@@ -10,7 +10,8 @@ int main(int count, char** arguments) {
     constexpr uint32_t kFlushToZero = 0x8000, kDenormalsAreZero = 0x40;
     _mm_setcsr(_mm_getcsr() | kFlushToZero | kDenormalsAreZero);
     std::signal(SIGXFSZ, SIG_IGN);  // a limit on the size of files fails the save, and leaves the document open
+    std::signal(SIGPIPE, SIG_IGN);  // so does nobody who reads what sound libraries say, once the terminal is closed
     ZA::UIA::Application::SetArguments(count, arguments);
     MainModule module;  // not static: a library that calls exit must not run the shut-down from where it stands
-    ZA::UIA::RunMain();
+    return ZA::UIA::RunMain();
 }

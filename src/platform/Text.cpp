@@ -92,7 +92,6 @@ size_t ReadCharacter(std::string_view utf8, uint32_t& code) {
 std::string EscapeCharacter(uint32_t code) { return Escape(code, false); }
 
 Escaped ReadEscape(std::string_view text) {
-    constexpr uint32_t kReplacementSign = 0xFFFD;
     uint32_t code = 0;
     bool rawByte = false;
     const size_t length = ParseEscape(text, code, rawByte);

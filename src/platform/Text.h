@@ -13,6 +13,8 @@ std::string FromUtf8(std::string_view utf8);
 // One character as FromUtf8 carries it when there is no letter for it.
 std::string EscapeCharacter(uint32_t code);
 
+constexpr uint32_t kReplacementSign = 0xFFFD;
+
 // An escape is one letter to whoever draws or edits a text.
 struct Escaped {
     size_t length = 0;  // 0: the text doesn't begin with an escape

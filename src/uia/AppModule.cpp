@@ -1,6 +1,7 @@
 #include "uia/AppModule.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
 #include <new>
 #include <stdexcept>
@@ -113,9 +114,11 @@ void ShutDownApplication() {
     }
 }
 
-void RunMain() {
-    if (InitApplication()) RunApplication();
+int RunMain() {
+    const bool started = InitApplication();
+    if (started) RunApplication();
     ShutDownApplication();
+    return started ? EXIT_SUCCESS : EXIT_FAILURE;
 }
 
 void CheckUIAVersion(int32_t version, int32_t build) {

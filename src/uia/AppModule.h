@@ -51,7 +51,7 @@ private:
 };
 
 // The steps of main: initialise, run the message loop, shut down. Out of memory is reported and the next step follows.
-void RunMain();
+int RunMain();  // the exit code of the process
 bool InitApplication();
 void RunApplication();
 void ShutDownApplication();

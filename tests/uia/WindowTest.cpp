@@ -61,6 +61,7 @@ TEST(Window, WithoutASystemWindowEverythingIsNeutral) {
 }
 
 TEST(Window, CreationRecordTakesPlacedStatesOnly) {
+    const TestProgram program;
     WindowStateRecord state;
     WindowParams params;
     params.ApplyState(state);

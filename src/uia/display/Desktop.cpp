@@ -81,6 +81,7 @@ bool Desktop::NextMessage(Message& message, bool wait) {
             mIsToldToEnd = false;
             CancelModes();
             AskToClose(*GetMainWindow());
+            if (GetMainWindow()) display.OnEndRefused();
             message = {};
             return true;
         }
@@ -233,12 +234,12 @@ void Desktop::SetGrab(InputGrab* grab) {
 
 void Desktop::CancelModes() {
     if (InputGrab* const grab = std::exchange(mGrab, nullptr)) grab->OnCancelled();
-    SystemWindow* const window = mCapture ? mCapture : mFocus;
-    if (mCapture) {
-        mCapture = nullptr;
+    SystemWindow* const captured = std::exchange(mCapture, nullptr);
+    if (captured) {
         GetDisplay().CapturePointer(nullptr);
+        captured->Send(MessageKind::kCancelMode);
     }
-    if (window) window->Send(MessageKind::kCancelMode);
+    if (mFocus && mFocus != captured) mFocus->Send(MessageKind::kCancelMode);
 }
 
 // The desktop tells of its own windows one by one; only when none has the keyboard is the program left.
@@ -363,7 +364,25 @@ void Desktop::PlaceNative(SystemWindow& window) {
     if (window.mOwner && !(window.mStyle & SystemWindow::kDesktopFrame)) {
         SystemWindow* const owner = window.mOwner->GetTopLevel();
         host = owner->mNative ? owner : owner->mHost;
-        if (host && (!host->IsSeen() || Intersection(window.mRect, host->mRect) != window.mRect)) host = nullptr;
+        if (host && !host->IsSeen()) host = nullptr;
+        const bool fits = host && window.mRect.GetWidth() <= host->mRect.GetWidth() &&
+                          window.mRect.GetHeight() <= host->mRect.GetHeight();
+        // Where the desktop chooses the places, a window that leaves the main one would be anywhere.
+        const bool staysInside = host && !GetDisplay().PlacesWindows() && !(window.mStyle & SystemWindow::kMenu) &&
+                                 (fits || !(window.mStyle & SystemWindow::kDialog));
+        if (staysInside) {
+            const TRect& room = host->mRect;
+            const TPoint place = {
+                std::max(std::min(window.mRect.left, room.right - window.mRect.GetWidth()), room.left),
+                std::max(std::min(window.mRect.top, room.bottom - window.mRect.GetHeight()), room.top)};
+            if (const TPoint by = place - window.mRect.GetTopLeft(); by != TPoint{0, 0}) {
+                TRect rect = window.mRect;
+                rect.Offset(by);
+                return window.SetRect(rect);  // which comes back here
+            }
+        } else if (host && Intersection(window.mRect, host->mRect) != window.mRect) {
+            host = nullptr;
+        }
         if (host && window.mStyle & (SystemWindow::kMenu | SystemWindow::kDialog) && IsCovered(*host, window))
             host = nullptr;
     }

@@ -55,7 +55,7 @@ public:
     bool ReleaseCapture();
     void SetGrab(InputGrab* grab);
     InputGrab* GetGrab() const { return mGrab; }
-    void CancelModes();  // before a dialog or menu takes over
+    void CancelModes();  // before a dialog, menu or command takes over: drags and edits end
 
     const std::vector<SystemWindow*>& GetTopLevels() const { return mTopLevels; }  // the top one first
     SystemWindow* GetMainWindow() const;  // the one with the desktop's frame; null without

@@ -50,7 +50,9 @@ public:
 
     // Waits up to this many milliseconds (-1: for ever). False when nothing came.
     virtual bool NextEvent(InputEvent& event, int32_t timeout) = 0;
-    virtual uint32_t GetTime() = 0;  // milliseconds
+    virtual void OnEndRefused() {}  // the system told the program to end, and the user stays: the next time counts anew
+    virtual uint32_t GetTime() = 0;                      // milliseconds
+    virtual bool PlacesWindows() const { return true; }  // else the desktop puts them where it likes
 
     virtual TRect GetWorkArea() = 0;  // of the monitor with the pointer
     virtual TRect GetWorkAreaNear(TPoint /*point*/) { return GetWorkArea(); }

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
+#include <string_view>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -34,8 +35,9 @@ class Scale {
 public:
     static Scale OfDesktop() {
         constexpr int32_t kPlainDots = 96, kLargest = 8;
+        constexpr int32_t kRoundingUp = 24;  // from 168 on it is 2; at 144 a usual screen would be too small for that
         const char* const chosen = std::getenv("GDK_SCALE");
-        const int32_t factor = chosen ? std::atoi(chosen) : xserver::GetDotsPerInch() / kPlainDots;
+        const int32_t factor = chosen ? std::atoi(chosen) : (xserver::GetDotsPerInch() + kRoundingUp) / kPlainDots;
         return {std::clamp(factor, 1, kLargest)};
     }
 
@@ -62,13 +64,18 @@ public:
     int32_t factor = 1;
 };
 
-std::atomic<bool> sIsToldToEnd = false;
-constexpr int kEndSignals[] = {SIGTERM, SIGINT};
+std::atomic<bool> sIsToldToEnd = false, sIsAsking = false;
+constexpr int kEndSignals[] = {SIGTERM, SIGINT, SIGHUP};
 
-// The first of them asks, the next one ends the process.
-void OnEndSignal(int) {
-    sIsToldToEnd = true;
-    for (const int number : kEndSignals) signal(number, SIG_DFL);
+// The first of them asks the user, another one meanwhile ends the process. But a terminal that is closed often hangs up
+// twice, and a session that ends does so right after SIGTERM.
+void OnEndSignal(int number) {
+    if (!sIsAsking.exchange(true)) {
+        sIsToldToEnd = true;
+    } else if (number != SIGHUP) {
+        signal(number, SIG_DFL);
+        raise(number);
+    }
 }
 
 class SdlWindow final : public NativeWindow {
@@ -120,7 +127,16 @@ public:
             case WindowState::kMaximized: SDL_MaximizeWindow(mWindow); break;
         }
     }
-    void SetTitle(const std::string& title) override { SDL_SetWindowTitle(mWindow, ToUtf8(title).c_str()); }
+    // The desktop takes no title with bytes that are no UTF-8, as names of files may have.
+    void SetTitle(const std::string& title) override {
+        std::string utf8;
+        for (size_t i = 0, next; i < title.size(); i = next) {
+            next = NextLetter(title, i);
+            const std::string letter = title.substr(i, next - i);
+            utf8 += ToUtf8(ReadEscape(letter).code == kReplacementSign ? EscapeCharacter(kReplacementSign) : letter);
+        }
+        SDL_SetWindowTitle(mWindow, utf8.c_str());
+    }
     void SetIcon(const Picture& icon) override {
         SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(icon.pixels, icon.width, icon.height, 32,
                                                                         icon.width * 4, SDL_PIXELFORMAT_ARGB8888);
@@ -193,15 +209,23 @@ class SdlDisplay final : public Display {
 public:
     SdlDisplay() {
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-        SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // straight into shared memory: no frame of delay
         SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
         SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+        SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
         SDL_SetHint(SDL_HINT_APP_NAME, "Kalvoro");
         setenv("SDL_VIDEO_X11_WMCLASS", "kalvoro", 0);
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
             throw std::runtime_error(std::string("There is no screen to show the program on: ") + SDL_GetError());
         }
+        const std::string_view driver = SDL_GetCurrentVideoDriver();
+        if (driver != "x11" && driver != "wayland" && !std::getenv("SDL_VIDEODRIVER")) {
+            SDL_QuitSubSystem(SDL_INIT_VIDEO);  // it would draw where nobody looks
+            throw std::runtime_error("There is no screen to show the program on: no desktop answers.");
+        }
+        mIsWayland = driver == "wayland";
+        // Straight into shared memory, without a frame of delay; Wayland has no other way than through its textures.
+        if (!mIsWayland) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
         xserver::CatchErrors();
         mScale = Scale::OfDesktop();
         for (const int number : kEndSignals) {
@@ -249,6 +273,8 @@ public:
             }
         }
     }
+    void OnEndRefused() override { sIsAsking = false; }
+    bool PlacesWindows() const override { return !mIsWayland; }
     uint32_t GetTime() override { return SDL_GetTicks(); }
 
     TRect GetWorkArea() override {
@@ -517,6 +543,7 @@ private:
     SDL_Cursor* mSystemCursors[size_t(CursorShape::kPicture)] = {};
     SharedClipboard mBlocks;
     int32_t mOwnChanges = 0;
+    bool mIsWayland = false;
     bool mIsCaptured = false;
     bool mHasAltGr = false;
     int mKeyModifiers = 0;  // of the last key that was reported
