@@ -1,5 +1,8 @@
 #include "app/Folders.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "gp/Settings.h"
 #include "platform/Files.h"
 #include "sde/Init_SDE.h"
@@ -18,6 +21,8 @@ constexpr Kind kKinds[kNumLibraryKinds] = {
     {"Imported Files", "AKAIWorkDir"}, {"Tables", "ArrayWorkDir"},          {"Snapshots", "SnapshotWorkDir"},
     {"Pictures", "ImageWorkDir"},
 };
+
+constexpr char kRecordingSetting[] = "RecordingDir";
 
 struct Library {
     FileName root;
@@ -94,12 +99,28 @@ const FileName& MakeUserFolder(int32_t kind) {
     return GetUserFolder(kind);
 }
 
+// Until the user chooses one it follows the user's library.
+FileName GetRecordingFolder() { return ReadFolder(kRecordingSetting, GetUserFolder(kAudioFolder), ""); }
+
+void SetRecordingFolder(const FileName& folder) {
+    const bool isUsual = folder.GetFolder() == GetUserFolder(kAudioFolder).GetFolder();
+    GlobalSettings().WriteString(kRecordingSetting, isUsual ? "" : folder.GetFolder());
+}
+
 const FileName& PrepareSaveFolder(int32_t kind) {
     const FileName& last = GetLastFolder(kind);
     return last.IsFolder() && !IsInFactoryLibrary(last) ? last : MakeUserFolder(kind);
 }
 
+std::string MakeFileName(std::string title) {
+    constexpr std::string_view kForbidden = "\\/:*?\"<>|";
+    std::ranges::replace_if(
+        title, [&](char letter) { return kForbidden.find(letter) != std::string::npos; }, '_');
+    return title.empty() ? "Untitled" : title;
+}
+
 bool IsInFactoryLibrary(const FileName& file) {
     const std::string root = sFactory.root.GetFolder();
-    return !root.empty() && file.GetFolder().starts_with(root);
+    return !root.empty() &&
+           (platform::FollowLinks(file.GetFolder()) + '\\').starts_with(platform::FollowLinks(root) + '\\');
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <deque>
+#include <string>
+#include <vector>
 
 #include "gp/FileName.h"
 #include "uia/HMenu.h"
@@ -18,6 +20,7 @@ public:
     void Save() const;
     void Add(const ZA::GP::FileName& file);
     void RefreshMenu();
+    std::vector<std::string> GetShownNames() const;
     const ZA::UIA::HMenu& GetMenu() const { return mMenu; }
 
     std::deque<ZA::GP::FileName> mEntries;

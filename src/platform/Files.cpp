@@ -258,8 +258,7 @@ bool ReplaceFile(const std::string& from, const std::string& to, bool sync) {
 }
 
 std::string FollowLinks(const std::string& path) {
-    const std::string native = ToNative(path), real = FollowLink(native);
-    if (real == native) return path;
+    const std::string real = FollowLink(ToNative(path));
     std::error_code error;
     const fs::path plain = fs::weakly_canonical(real, error);
     return FromNative(error ? real : plain.string());

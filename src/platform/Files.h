@@ -33,7 +33,7 @@ bool MoveFile(const std::string& from, const std::string& to);  // fails when th
 bool CopyFile(const std::string& from, const std::string& to);  // replaces the target
 // Renames over the target, which is the old file or the new one, whole, even after a power cut.
 bool ReplaceFile(const std::string& from, const std::string& to, bool sync = true);
-std::string FollowLinks(const std::string& path);  // the file that a link stands for, there or not
+std::string FollowLinks(const std::string& path);  // without any links, there or not; a folder's has no last backslash
 bool IsProtected(const std::string& path);         // it is there, and not for this user to change
 std::string GetTempFolder();                       // ends in a backslash
 std::string GetProgramPath();                      // of the running program; ends in ".exe"

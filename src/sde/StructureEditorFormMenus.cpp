@@ -3,6 +3,7 @@
 #include "sde/EditorCommand.h"
 #include "sde/EditorTexts.h"
 #include "sde/StructureEditorForm.h"
+#include "uia/display/MenuText.h"
 #include "views/base/InstrumentMenuNode.h"
 
 namespace ZA::SDE {
@@ -222,7 +223,7 @@ void StructureEditorForm::OpenPinMenu(const ConnectionEnds& pin) {
         const int32_t command = EditorCommand::kFirstQuickBus + int32_t(buses.size());
         if (command > EditorCommand::kLastOwn) break;
         buses[command] = bus;
-        busMenu.Add(EscapeMenuText(bus.GetShortText()), command);
+        busMenu.Add(platform::EscapeMenuText(bus.GetShortText()), command);
     }
     menu.Add("Connect To QuickBus", busMenu);
 

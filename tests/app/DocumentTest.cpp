@@ -77,7 +77,7 @@ TEST_F(Documents, AreNeverLostWithoutAQuestion) {
     {
         MessageBoxes boxes({kCancel});
         EXPECT_EQ(mApp->NewEnsemble(), 0);
-        EXPECT_EQ(boxes.LastText(), "Save changes to Bass ?");
+        EXPECT_EQ(boxes.LastText(), "Save changes to Bass?");
         EXPECT_EQ(CountModules(), 3);
     }
     {
@@ -121,12 +121,20 @@ TEST_F(Documents, ComeBackAtTheNextStart) {
     EXPECT_EQ(mApp->GetDocumentTitle(), "Pad");
 }
 
+TEST_F(Documents, AFileNamedAtTheStartIsNeverMissedInSilence) {
+    MessageBoxes boxes;
+    mApp->SetStartupFile(mFolder.Path("Missing.ens"));
+    mApp->OpenStartupEnsemble();
+    EXPECT_NE(boxes.LastText().find("Missing.ens"), std::string::npos);
+    EXPECT_EQ(CountModules(), 2);
+    EXPECT_EQ(mApp->GetDocumentTitle(), "Untitled Ensemble");
+}
+
 // The template gives a new document its contents, not its name.
 TEST_F(Documents, NewOnesComeFromTheTemplate) {
     AddSawtooth();
-    std::filesystem::create_directories(mFolder.native + "/Library");
-    ASSERT_TRUE(SaveAs("Library\\New.ens"));
     ASSERT_TRUE(SaveAs("Other.ens"));
+    mFolder.Write("Library/New.ens", mFolder.Read("Other.ens"));
     for (bool byItsName : {false, true}) {
         mApp->OpenDocument(mFolder.Path("Other.ens"));
         byItsName ? mApp->OpenDocument(mFolder.Path("Library\\New.ens")) : mApp->NewEnsemble();
@@ -142,7 +150,7 @@ TEST_F(Documents, OfTheLibraryAreOfferedAtTheFirstStart) {
     list.Load();
     std::string names;
     for (const auto& file : list.mEntries) names += file.GetBaseName() + " ";
-    EXPECT_EQ(names, "New Bass Pad ");
+    EXPECT_EQ(names, "Bass Pad ");
 }
 
 // An instrument that was saved by itself comes back as one step of the history; a macro needs an instrument around it.
@@ -177,4 +185,16 @@ TEST(RecentFiles, KeepEightInTheOrderOfUse) {
     std::string order;
     for (const auto& file : list.mEntries) order += file.GetBaseName();
     EXPECT_EQ(order, "IHGFEDCA");
+}
+
+TEST(RecentFiles, ReadDifferentlyAndFitOnTheScreen) {
+    RecentFileList list;
+    const std::string longName(200, 'x');
+    for (const std::string path :
+         {"ada\\Tour\\Live\\road", "ada\\Tour\\Old\\road", "ada\\Old\\road", "ada\\Songs\\moon"})
+        list.Add("C:\\home\\" + path + ".ens");
+    EXPECT_EQ(list.GetShownNames(), (std::vector<std::string>{"/.../moon.ens", "/home/ada/Old/road.ens",
+                                                              "/.../Tour/Old/road.ens", "/.../Live/road.ens"}));
+    list.Add("C:\\home\\" + longName + ".ens");
+    EXPECT_LT(list.GetShownNames()[0].size(), 100u);
 }

@@ -90,11 +90,14 @@ TEST(PreferencesThreads, FoldersAreTypedOrChosen) {
             type(Page::kUser, folder.native + "/Mine");
             for (const char* name : {"/editor", "/missing", "/Mine"})
                 EXPECT_EQ(type(Page::kEditor, folder.native + name), folder.native + "/editor");
+            type(Page::kAudio, folder.native + "/Mine");
             program.display.Answer(platform::DialogRequest::kFolder, 0, folder.Path());
             program.Click(program.FindControl(FormId::kPreferencesDirectories, Page::kChooseTables));
         });
+        program.App().RememberLastFolder(folder.Path("Kick.wav"), DocumentHost::kSampleFolder);
     }
-    const RunningProgram program(RunningProgram::kWithLastSettings);
+    RunningProgram program(RunningProgram::kWithLastSettings);
+    EXPECT_EQ(program.App().GetAudioFilesFolder(), folder.Path("Mine\\"));  // wherever samples were opened since
     EXPECT_EQ(GetUserFolder(kMacroFolder).GetPath(), folder.Path("Mine\\Macros\\"));
     EXPECT_EQ(GetLastFolder(kTableFolder).GetPath(), folder.Path());
     EXPECT_EQ(GetEditorPath().GetPath(), folder.Path("editor"));

@@ -185,7 +185,7 @@ TEST_F(Program, AsksBeforeWorkIsLost) {
     AddSawtooth();
     MessageBoxes boxes({1, 3});  // Cancel, No
     EXPECT_FALSE(Close());
-    EXPECT_EQ(boxes.LastText(), "Save changes to Untitled Ensemble ?");
+    EXPECT_EQ(boxes.LastText(), "Save changes to Untitled Ensemble?");
     EXPECT_TRUE(Close());
     EXPECT_EQ(boxes.shown.size(), 2u);
 }
@@ -200,7 +200,7 @@ TEST_F(Program, AsksForEveryRecordingThatHasNoFile) {
     tape.isUnsaved = true;
     MessageBoxes boxes({1, 2, 3});  // Cancel, Yes, No
     EXPECT_EQ(App().NewEnsemble(), 0);
-    EXPECT_EQ(boxes.LastText(), "Save the recording in Tapedeck 1-Ch ?");
+    EXPECT_EQ(boxes.LastText(), "Save the recording in Tapedeck 1-Ch?");
     mDisplay->Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("take.wav"));
     EXPECT_TRUE(Close());
     EXPECT_EQ(boxes.LastText(), "Save changes to Looper ?") << "where the recording lies";

@@ -367,7 +367,8 @@ public:
 
 private:
     bool HasPath() const { return !mDocumentName.GetFolder().empty(); }  // a new document has none
-    Host* GetListeningHost() const;                                      // none while a document comes or goes
+    bool HasOwnFile() const;
+    Host* GetListeningHost() const;  // none while a document comes or goes
     void ClearDocument();
     bool ReplaceDocument(const ZA::GP::FileName& file);
     void FinishDocument();

@@ -73,7 +73,7 @@ void ShowReadError(const FileName& file, const std::exception& error) {
 // A document doesn't hold what its tapes have recorded: that needs a file of its own.
 static bool SaveTakes(TSModul& module) {
     if (module.mpRecBuffer && module.mpRecBuffer->HasUnsavedTake()) {
-        const int32_t answer = ShowTextMessage("Save the recording in " + module.mName + " ?", kButtonsYesNoCancel);
+        const int32_t answer = ShowTextMessage("Save the recording in " + module.mName + "?", kButtonsYesNoCancel);
         if (answer == kButtonYes ? !module.SamplerSaveAudioFile() : answer != kButtonNo) return false;
     }
     return std::all_of(module.mppChild, module.mppChild + module.mNumChildren,
@@ -81,10 +81,11 @@ static bool SaveTakes(TSModul& module) {
 }
 
 bool TKalvoro::ConfirmDiscard() {
+    platform::Desktop::Get().CancelModes();  // what is still being typed is a change too
     if (!mpEnsemble) return true;
     if (!SaveTakes(*mpEnsemble->mRoot)) return false;
     if (mpEnsemble->IsUnmodified()) return true;
-    const std::string question = "Save changes to " + GetDocumentTitle() + " ?";
+    const std::string question = "Save changes to " + GetDocumentTitle() + "?";
     const int32_t answer = ShowMessageBox(question.c_str(), kButtonsYesNoCancel);
     return answer == kButtonYes ? SaveEnsemble() : answer == kButtonNo;
 }
@@ -189,7 +190,8 @@ void TKalvoro::OpenStartupEnsemble() {
     std::string last;
     GlobalSettings().ReadBool("LastEnsPathValid", true, valid);
     GlobalSettings().ReadString("LastEnsPath", "", last);
-    if (!mStartupFile.empty())
+    const bool isNamed = !mStartupFile.empty();
+    if (isNamed)
         file.SetPath(mStartupFile);
     else if (valid && TSModul::GetReloadLastEnsemble())
         file.SetPath(last);
@@ -199,7 +201,7 @@ void TKalvoro::OpenStartupEnsemble() {
     GlobalSettings().WriteBool("LastEnsPathValid", false);
     GlobalSettings().Flush();
 
-    if (file.GetType() != FileName::kFile || !file.Exists()) {
+    if (!isNamed && (file.GetType() != FileName::kFile || !file.Exists())) {
         LoadTemplateOrDefault();
         return;
     }
@@ -368,15 +370,18 @@ void TKalvoro::OpenEnsembleDialog() {
 
 // ---- Saving
 
+// What the factory made stays as it is: what comes of it gets a file of the user's.
+bool TKalvoro::HasOwnFile() const { return HasPath() && !IsInFactoryLibrary(mDocumentName); }
+
 bool TKalvoro::SaveEnsemble() {
-    const bool isOwnFile = HasPath() && mDocumentName.GetKind() == GetProgramFileKind(kEnsembleKind);  // no "x.bak"
-    return isOwnFile ? WriteDocument(mDocumentName) : SaveEnsembleAs();
+    const bool isEnsemble = mDocumentName.GetKind() == GetProgramFileKind(kEnsembleKind);  // no "x.bak"
+    return HasOwnFile() && isEnsemble ? WriteDocument(mDocumentName) : SaveEnsembleAs();
 }
 
 bool TKalvoro::SaveEnsembleAs() {
     if (!mpEnsemble) return false;
     FileName file = mDocumentName;
-    if (!HasPath()) file.SetFolder(PrepareSaveFolder(kEnsembleFolder).GetFolder());
+    if (!HasOwnFile()) file.SetFolder(PrepareSaveFolder(kEnsembleFolder).GetFolder());
     if (file.SetKind(GetProgramFileKind(kEnsembleKind))) file.ApplyKindExtension();
     if (!RunSaveFileDialog("Save Ensemble As...", file, GetProgramFileKind(kEnsembleKind)->GetGroup())) return false;
     return WriteDocument(file);
@@ -413,8 +418,7 @@ void TKalvoro::SaveModuleAs(TSModul* module) {
 
     const FileName before = module->mFileName;
     FileName file = IsInFactoryLibrary(before) ? FileName() : before;
-    if (file.GetType() != FileName::kFile)
-        file.SetBaseName(module->mName.IsEmpty() ? "Untitled" : module->mName.c_str());
+    if (file.GetType() != FileName::kFile) file.SetBaseName(MakeFileName(module->mName.Text()));
     if (file.GetFolder().empty()) file.SetFolder(PrepareSaveFolder(kind->folder).GetFolder());
     file.SetKind(GetProgramFileKind(kind->kind));
     if (RunSaveFileDialog("Save " + kind->name, file, GetProgramFileKind(kind->kind)->GetGroup()) &&
@@ -466,6 +470,6 @@ bool TKalvoro::RunSaveFileDialog(const std::string& title, FileName& file, ZA::G
 ZA::GP::FileKindGroup* TKalvoro::GetTableFileFilter() const { return GetProgramFileGroup(kTableGroup); }
 std::string TKalvoro::GetLastFolder(int32_t slot) const { return ::GetLastFolder(slot).GetFolder(); }
 void TKalvoro::RememberLastFolder(const FileName& file, int32_t slot) { ::RememberLastFolder(slot, file); }
-std::string TKalvoro::GetAudioFilesFolder() const { return GetUserFolder(kAudioFolder).GetFolder(); }
+std::string TKalvoro::GetAudioFilesFolder() const { return GetRecordingFolder().GetFolder(); }
 std::string TKalvoro::GetSampleEditor() const { return GetEditorPath().GetPath(); }
 void TKalvoro::SetSampleEditor(const std::string& path) { SetEditorPath(path); }

@@ -1,7 +1,5 @@
 // The snapshot window, and the files of banks.
 
-#include <algorithm>
-
 #include "app/Folders.h"
 #include "app/controller/CommandTable.h"
 #include "app/controller/TKalvoro.h"
@@ -52,11 +50,8 @@ void TKalvoro::OnInstrumentRemoved(TSModul* module) {
 
 static void SaveSnapBank(TKalvoro& app, const TInstr& instrument) {
     ZA::GP::FileKind* const kind = GetProgramFileKind(kSnapshotKind);
-    std::string name = instrument.GetCurrentBankName().Text();
-    std::ranges::replace_if(
-        name, [](char c) { return std::string_view("\\/:*?\"<>|").find(c) != std::string::npos; }, '_');
     ZA::GP::FileName file = PrepareSaveFolder(kSnapshotFolder);
-    file.SetBaseName(name.empty() ? "Untitled" : name);
+    file.SetBaseName(MakeFileName(instrument.GetCurrentBankName().Text()));
     if (file.SetKind(kind)) file.ApplyKindExtension();
     if (!app.RunSaveFileDialog("Save Snapshot Bank", file, kind->GetGroup())) return;
     TSaveFile stream(file);

@@ -4,6 +4,7 @@
 #include "app/controller/TKalvoro.h"
 #include "app/decks/RecorderSettingsForm.h"
 #include "model/instruments/TEnsemble.h"
+#include "platform/Files.h"
 #include "platform/Text.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/controls/LabelControl.h"
@@ -44,9 +45,9 @@ bool RecorderboxForm::OnControlEvent(int32_t controlId, int32_t event, void* dat
     return true;
 }
 
-// The user's folder for sounds comes into being when it is first needed.
+// The folder for recordings comes into being when it is first needed.
 void RecorderboxForm::PrepareFolder() {
-    if (!mDeck.IsTargetChosen()) MakeUserFolder(kAudioFolder);
+    if (!mDeck.IsTargetChosen()) platform::MakeFolder(GetRecordingFolder().GetFolder());
     mDeck.FollowDefaultFolder();
 }
 

@@ -106,6 +106,7 @@ FileName PrefDirectoriesForm::GetPath(ControlId field) {
     switch (field) {
         case kFactory: return GetSystemLibraryFolder();
         case kUser: return GetUserLibraryFolder();
+        case kAudio: return GetRecordingFolder();
         case kEditor: return GetEditorPath();
         default: return GetLastFolder(GetKindOfField(field));
     }
@@ -127,6 +128,9 @@ void PrefDirectoriesForm::SetPath(ControlId field, const FileName& path) {
             mLibraryChanged = true;
             break;
         case kEditor: SetEditorPath(path); break;
+        case kAudio:
+            SetRecordingFolder(path);
+            [[fallthrough]];  // samples are looked for there too, until one is opened elsewhere
         default: RememberLastFolder(GetKindOfField(field), path);
     }
 }

@@ -6,6 +6,7 @@
 
 #include "uia/display/Desktop.h"
 #include "uia/display/Look.h"
+#include "uia/display/MenuText.h"
 
 namespace platform {
 
@@ -229,8 +230,7 @@ void MdiClient::UpdateMenu(const SystemMenu& opening) {
         SystemMenu::Item& item = mWindowMenu->items.emplace_back();
         item.listsDocument = true;
         item.id = mFirstId + number++;
-        item.text = (number < 10 ? "&" : "") + std::to_string(number) + "  ";
-        for (const char c : document->GetTitle()) item.text += c == '&' ? "&&" : std::string(1, c);
+        item.text = (number < 10 ? "&" : "") + std::to_string(number) + "  " + EscapeMenuText(document->GetTitle());
         item.checked = document == mActive;
     }
 }

@@ -1,7 +1,6 @@
 #include "uia/display/MenuText.h"
 
 #include <cctype>
-#include <string>
 
 #include "uia/display/Look.h"
 
@@ -44,6 +43,12 @@ void DrawMenuText(ZA::UIA::Picture& picture, int32_t x, int32_t y, std::string_v
 char GetMnemonic(std::string_view text) {
     const Label label = Parse(text);
     return label.mnemonic == std::string::npos ? '\0' : char(std::toupper(uint8_t(label.text[label.mnemonic])));
+}
+
+std::string EscapeMenuText(std::string_view name) {
+    std::string text;
+    for (const char letter : name) text.append(letter == '&' ? 2 : 1, letter);
+    return text;
 }
 
 std::string_view GetShortcutText(std::string_view text) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "uia/Picture.h"
@@ -12,5 +13,6 @@ void DrawMenuText(ZA::UIA::Picture& picture, int32_t x, int32_t y, std::string_v
                   bool showMnemonic = false);
 char GetMnemonic(std::string_view text);  // upper-case; 0 when there is none
 std::string_view GetShortcutText(std::string_view text);
+std::string EscapeMenuText(std::string_view name);  // so that a "&" in it is shown, and underlines nothing
 
 }  // namespace platform

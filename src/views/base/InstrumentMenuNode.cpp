@@ -5,15 +5,10 @@
 #include "gp/DirectoryIterator.h"
 #include "gp/FileKind.h"
 #include "uia/HMenu.h"
+#include "uia/display/MenuText.h"
 
 using ZA::GP::DirectoryIterator;
 using ZA::GP::FileName;
-
-std::string EscapeMenuText(const std::string& name) {
-    std::string text;
-    for (const char letter : name) text.append(letter == '&' ? 2 : 1, letter);
-    return text;
-}
 
 InstrumentMenuNode::InstrumentMenuNode(const FileName& folder, ZA::GP::FileKind* kind, int32_t& nextCommand,
                                        int32_t lastCommand, int32_t depth)
@@ -42,7 +37,7 @@ std::string InstrumentMenuNode::GetName() const {
 
 void InstrumentMenuNode::BuildMenu(ZA::UIA::HMenu& menu) const {
     for (const InstrumentMenuNode& child : mChildren) {
-        const std::string text = EscapeMenuText(child.GetName());
+        const std::string text = platform::EscapeMenuText(child.GetName());
         if (child.mCommand) {
             menu.InsertItem(-1, text.c_str(), child.mCommand);
             continue;

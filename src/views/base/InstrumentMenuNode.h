@@ -9,8 +9,6 @@ namespace ZA::UIA {
 class HMenu;
 }
 
-std::string EscapeMenuText(const std::string& name);  // so that a "&" in it is shown, and underlines nothing
-
 // A folder of a library with the files of one kind in it, as the insert menus show them; or one of these files.
 class InstrumentMenuNode {
 public:

@@ -3,6 +3,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/records/MacroData.h"
 #include "model/records/ModViewData.h"
+#include "uia/display/MenuText.h"
 #include "views/Command.h"
 #include "views/ViewHost.h"
 #include "views/controls/CtrlView.h"
@@ -37,8 +38,8 @@ static void AppendMacros(HMenu& menu, const TSModul* stack) {
         const TSModul* macro = stack->mppChild[i];
         if (macro->mType != ModuleType::kMacro) continue;
         const int32_t flags = data && data->mSelected == index ? HMenu::kChecked : 0;
-        menu.InsertItem(-1, TStr::ConstructFormatted("%d - %s", index, macro->mName.c_str()).c_str(),
-                        Command::kFirstStackedMacro + index, flags);
+        const std::string text = std::to_string(index) + " - " + platform::EscapeMenuText(macro->mName.Text());
+        menu.InsertItem(-1, text.c_str(), Command::kFirstStackedMacro + index, flags);
         ++index;
     }
 }

@@ -77,7 +77,7 @@ TEST(PropertiesWindowThreads, OutlivesWhatItShowsAndDropsWhatWasHalfTyped) {
         {"undone", [](PropertiesProgram& program, TSModul*) { program.Document().Undo(); }},
         {"another ensemble",
          [](PropertiesProgram& program, TSModul*) {
-             program.History().MarkSaved();
+             program.display.Answer(platform::DialogRequest::kMessage, 3);  // what was typed may go
              program.Choose(Command::kNew);
          }},
         {"another module",

@@ -5,6 +5,7 @@
 
 #include "platform/Text.h"
 #include "uia/display/Look.h"
+#include "uia/display/MenuText.h"
 #include "uia/display/MenuTracker.h"
 #include "uia/display/VirtualKey.h"
 
@@ -374,7 +375,7 @@ void ChoiceField::Open() {
     SystemMenu menu;
     for (size_t i = 0; i < mChoices.size(); ++i) {
         SystemMenu::Item& item = menu.items.emplace_back();
-        for (const char c : mChoices[i]) item.text += c == '&' ? "&&" : std::string(1, c);
+        item.text = EscapeMenuText(mChoices[i]);
         item.id = int32_t(i) + 1;
         item.checked = int32_t(i) == mChosen;
     }

@@ -1,0 +1,104 @@
+#include <gmock/gmock.h>
+
+#include "app/Folders.h"
+#include "app/PanelWindow.h"
+#include "app/properties/PropertiesProgram.h"
+#include "app/toolbars/ToolbarPanelForm.h"
+#include "app/toolbars/ToolboxForm.h"
+#include "engine/AudioEngine.h"
+#include "resources/FormIds.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+
+using platform::DialogRequest;
+
+namespace {
+
+constexpr int32_t kInfoField = 2, kLabelField = 3;
+
+class SavingThreads : public testing::Test {
+protected:
+    void SaveAs(const std::string& name) {
+        program.display.Answer(DialogRequest::kSaveFile, 0, program.folder.Path(name));
+        program.Choose(Command::kSaveAs);
+    }
+
+    PropertiesProgram program;
+};
+
+}  // namespace
+
+TEST_F(SavingThreads, AFactoryEnsembleIsNeverWrittenOver) {
+    const TestFolder library;
+    SaveAs("Bass.ens");
+    std::filesystem::create_directory(library.native + "/Ensembles");
+    std::filesystem::copy_file(program.folder.native + "/Bass.ens", library.native + "/Ensembles/Bass.ens");
+    std::filesystem::create_directory_symlink(library.native, library.native + "-link");
+    const std::string before = library.Read("Ensembles/Bass.ens");
+    SetSystemLibraryFolder(library.Path());
+    for (const std::string& way : {library.Path(), platform::FromNative(library.native + "-link/")}) {
+        ASSERT_TRUE(program.App().OpenDocument(way + "Ensembles\\Bass.ens"));
+        EXPECT_TRUE(program.FindWindow("Bass.ens"));
+        program.Choose(Command::kToggleAutomaticLayout);
+        program.display.Answer(DialogRequest::kSaveFile, 0, program.folder.Path("Mine.ens"));
+        program.Key('S', platform::kCtrlDown);
+        EXPECT_EQ(program.display.asked.back().text, program.folder.Path("Ensembles\\Bass.ens"));
+        EXPECT_TRUE(program.FindWindow("Mine.ens"));
+    }
+    std::filesystem::remove(library.native + "-link");
+    EXPECT_EQ(library.Read("Ensembles/Bass.ens"), before);
+}
+
+// Whatever saves, closes or undoes takes what stands in a field as entered.
+TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
+    struct Field {
+        const char* name;
+        std::function<void()> open;
+        std::function<std::string()> read;
+        const char* typed;
+        bool isStep;
+    };
+    TSModul* module = nullptr;
+    const auto openOnPage = [&](PropertiesSelectForm::ControlId tab, int32_t form, int32_t control) {
+        program.Show(module, tab);
+        program.DoubleClick(program.Find(program.FindControl(form, control)));
+    };
+    const Field fields[] = {
+        {"info", [&] { openOnPage(PropertiesSelectForm::kInfo, FormId::kPropertiesInfo, kInfoField); },
+         [&] { return std::string(module->mInfo.Text()); }, "Ends", true},
+        {"label", [&] { openOnPage(PropertiesSelectForm::kFunction, FormId::kPropertiesLabel, kLabelField); },
+         [&] { return std::string(module->mName.Text()); }, "Gate 2", true},
+        {"tempo",
+         [&] { program.DoubleClick(program.Find(program.FindControl(FormId::kPanelTools, ToolbarPanelForm::kTempo))); },
+         [&] { return std::to_string(int32_t(program.Document().mAudioEngine->mTempo)); }, "77", false}};
+    for (const Field& field : fields) {
+        SCOPED_TRACE(field.name);
+        const std::pair<const char*, std::function<void()>> saves[] = {
+            {"keys", [&] { program.Key('S', platform::kCtrlDown); }},
+            {"tool bar", [&] { program.Click(program.FindControl(FormId::kToolbar, ToolboxForm::kSave)); }},
+            {"closing", [&] {
+                 program.display.Answer(DialogRequest::kMessage, 2);
+                 program.App().ConfirmDiscard();
+             }}};
+        for (const auto& [way, save] : saves) {
+            SCOPED_TRACE(way);
+            program.StartAnew();
+            module = program.Insert(ModuleType::kMacro);
+            SaveAs("x.ens");
+            field.open();
+            program.TypeOver(field.typed);
+            save();
+            EXPECT_THAT(field.read(), testing::StartsWith(field.typed));
+            EXPECT_TRUE(program.Document().IsUnmodified());
+            EXPECT_EQ(program.folder.Read("x.ens"), program.GetBytes());
+        }
+        if (!field.isStep) continue;
+        const std::string before = field.read();
+        field.open();
+        program.TypeOver("More");
+        program.Key('Z', platform::kCtrlDown);
+        EXPECT_EQ(field.read(), before);
+        program.Key('Y', platform::kCtrlDown);
+        EXPECT_THAT(field.read(), testing::StartsWith("More"));
+    }
+}
