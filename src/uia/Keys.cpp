@@ -48,6 +48,7 @@ constexpr KeyRow kRows[] = {
     {kKeyKeypadMultiply, 106, 183},
     {kKeyKeypadMinus, 109, 202},
     {kKeyKeypadPlus, 107, 206},
+    {kKeyKeypadDecimal, 110, 211},
 };
 constexpr int32_t kLetterCodes[26] = {30, 48, 46, 32, 18, 33, 34, 35, 23, 36, 37, 38, 50,
                                       49, 24, 25, 16, 19, 31, 20, 22, 47, 17, 45, 21, 44};

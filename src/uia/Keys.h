@@ -41,6 +41,7 @@ enum Key : int32_t {
     kKeyKeypadMultiply = 155,
     kKeyKeypadMinus = 156,
     kKeyKeypadPlus = 157,
+    kKeyKeypadDecimal = 158,
     kKeyF1 = 161,
     kKeyF10 = 170,
     kKeyF12 = 172,

@@ -147,6 +147,21 @@ TEST_F(ControlsTest, ValuesAreTyped) {
     }
 }
 
+// A German keypad has a comma there.
+TEST_F(ControlsTest, TheKeypadWritesADecimalPoint) {
+    constexpr int32_t kDecimal = 110;
+    auto& field = Add<ValueEditControl>(1, {0, 0, 60, 20});
+    field.textEditable = true;
+    Open();
+    DoubleClick({10, 10});
+    Type("0");
+    Key(kDecimal);
+    Type(",");
+    Type("2");
+    Key(kEnter);
+    EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 0.2f);
+}
+
 TEST_F(ControlsTest, EscapeBringsTheOldValueBack) {
     auto& field = Add<ValueEditControl>(1, {0, 0, 60, 20});
     field.textEditable = true;

@@ -90,6 +90,9 @@ TEST_F(TextEditTest, CopiesCutsAndPastes) {
     Key('V', platform::kCtrlDown);
     Key('V', platform::kCtrlDown);
     EXPECT_EQ(field.GetText(), "abcdeabcde");
+    ZA::UIA::Clipboard::SetText("1\n2");
+    Key('V', platform::kCtrlDown);
+    EXPECT_EQ(field.GetText(), "abcdeabcde1 2");
     Key(kEscape);
     ZA::UIA::Clipboard::SetText("before");
     field.SetPassword(true);

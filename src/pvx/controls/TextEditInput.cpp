@@ -192,6 +192,7 @@ bool TextEditControl::OnShortcut(int32_t key) {
         case 'V': {
             std::string pasted;
             if (!Clipboard::HasText() || !Clipboard::GetText(pasted)) return true;
+            if (!mMultiLine) std::ranges::replace(pasted, '\n', ' ');
             mEditor.Insert(text, pasted);
             SetEditedText(text);
             return true;

@@ -90,6 +90,7 @@ private:
     ControlValue mMinimum;
     ControlValue mMaximum = ControlValue::FromFloat(1);
     bool mFineDrag = false;
+    bool mIsDecimalKey = false;  // the last key that was pressed
     int32_t mDragStartY = 0;
     float mDragStartValue = 0;
     int32_t mDragMode = kLinear;

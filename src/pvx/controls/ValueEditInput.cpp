@@ -3,6 +3,7 @@
 #include <cmath>
 #include <locale>
 #include <sstream>
+#include <utility>
 
 #include "pvx/base/Text.h"
 #include "pvx/controls/ValueEditControl.h"
@@ -204,6 +205,7 @@ bool ValueEditControl::StepByKey(void* data) {
 }
 
 void ValueEditControl::OnCharacter(uint8_t character) {
+    if (std::exchange(mIsDecimalKey, false)) character = '.';  // many layouts write a comma with that key of the keypad
     if (character < 32 || character > 127) return;
     std::string text = GetText();
     mEditor.Limit(text);
@@ -214,6 +216,7 @@ void ValueEditControl::OnCharacter(uint8_t character) {
 bool ValueEditControl::OnEditKey(void* data) {
     const auto& event = *static_cast<const KeyEventData*>(data);
     const int32_t key = event.key & 0xffff;
+    mIsDecimalKey = key == kKeyKeypadDecimal;
     std::string text = GetText();
     mEditor.Limit(text);
     if (mEditState == kEditing && (event.key & kCtrl)) {
