@@ -64,18 +64,16 @@ public:
     int32_t factor = 1;
 };
 
-std::atomic<bool> sIsToldToEnd = false, sIsAsking = false;
+std::atomic<bool> sIsToldToEnd = false, sIsAsking = false, sIsPressed = false;
 constexpr int kEndSignals[] = {SIGTERM, SIGINT, SIGHUP};
 
-// The first of them asks the user, another one meanwhile ends the process. But a terminal that is closed often hangs up
-// twice, and a session that ends does so right after SIGTERM.
+// The first of them asks the user, a second one meanwhile ends the process. Hanging up doesn't count for that: a
+// terminal that is closed often does it twice, and a session that ends together with SIGTERM.
 void OnEndSignal(int number) {
-    if (!sIsAsking.exchange(true)) {
-        sIsToldToEnd = true;
-    } else if (number != SIGHUP) {
-        signal(number, SIG_DFL);
-        raise(number);
-    }
+    if (!sIsAsking.exchange(true)) sIsToldToEnd = true;
+    if (number == SIGHUP || !sIsPressed.exchange(true)) return;
+    signal(number, SIG_DFL);
+    raise(number);
 }
 
 class SdlWindow final : public NativeWindow {
@@ -273,7 +271,7 @@ public:
             }
         }
     }
-    void OnEndRefused() override { sIsAsking = false; }
+    void OnEndRefused() override { sIsAsking = sIsPressed = false; }
     bool PlacesWindows() const override { return !mIsWayland; }
     uint32_t GetTime() override { return SDL_GetTicks(); }
 
