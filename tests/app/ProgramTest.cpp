@@ -203,7 +203,7 @@ TEST_F(Program, AsksForEveryRecordingThatHasNoFile) {
     EXPECT_EQ(boxes.LastText(), "Save the recording in Tapedeck 1-Ch?");
     mDisplay->Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("take.wav"));
     EXPECT_TRUE(Close());
-    EXPECT_EQ(boxes.LastText(), "Save changes to Looper ?") << "where the recording lies";
+    EXPECT_EQ(boxes.LastText(), "Save changes to Looper?") << "where the recording lies";
     EXPECT_EQ(TAudioFile::OpenForRead(folder.Path("take.wav"))->frameCount, 100);
 }
 

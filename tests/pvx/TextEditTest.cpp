@@ -84,7 +84,8 @@ TEST_F(TextEditTest, KeysMoveSelectAndDelete) {
 
 TEST_F(TextEditTest, CopiesCutsAndPastes) {
     Edit("abcde");
-    Key(kHome, platform::kShiftDown);
+    Key(kLeft);
+    Key('A', platform::kCtrlDown);
     Key('X', platform::kCtrlDown);
     EXPECT_EQ(field.GetText(), "");
     Key('V', platform::kCtrlDown);

@@ -213,6 +213,30 @@ TEST(Window, ClosingAsksAndDeletesOnlyAfterwards) {
     EXPECT_TRUE(gone);
 }
 
+TEST(Window, ToolsStayInTheMainWindowWhereTheDesktopChoosesPlaces) {
+    TestProgram program;
+    program.display.placesWindows = false;
+    program.OpenMainWindow();
+    program.display.ResizeMainWindow(600, 400);
+    program.display.Settle();
+    Recorder<PopupWindow> tool;
+    WindowParams params = At(100, 50, 300, 200);
+    params.parent = &program.frame;
+    params.flags |= WindowParams::kParent;
+    tool.Create(params);
+    tool.Show(true);
+    program.display.Drag({200, 60}, {900, 700});
+    program.display.Settle();
+    TRect rect;
+    tool.GetRect(rect, false);
+    EXPECT_EQ(rect.GetWidth(), 302);
+    EXPECT_EQ(TPoint(rect.right, rect.bottom), (TPoint{600, 400}));
+    program.display.ResizeMainWindow(500, 300);
+    program.display.Settle();
+    tool.GetRect(rect, false);
+    EXPECT_EQ(TPoint(rect.right, rect.bottom), (TPoint{500, 300}));
+}
+
 TEST(Window, DocumentsAreMaximisedTogether) {
     TestProgram program;
     program.OpenMainWindow();

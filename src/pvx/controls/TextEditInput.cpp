@@ -183,6 +183,10 @@ bool TextEditControl::OnCharacter(uint8_t character) {
 bool TextEditControl::OnShortcut(int32_t key) {
     std::string text = GetText();
     switch (key) {
+        case 'A':
+            mEditor.SelectAll(text);
+            Invalidate();
+            return true;
         case 'X':
         case 'C':
             if (mPassword || !mEditor.HasSelection()) return true;

@@ -221,6 +221,10 @@ bool ValueEditControl::OnEditKey(void* data) {
     mEditor.Limit(text);
     if (mEditState == kEditing && (event.key & kCtrl)) {
         switch (key) {
+            case 'A':
+                mEditor.SelectAll(text);
+                Invalidate();
+                return true;
             case 'X':
             case 'C':
                 if (mEditor.HasSelection()) Clipboard::SetText(mEditor.GetSelected(text).c_str());

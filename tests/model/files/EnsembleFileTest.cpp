@@ -93,6 +93,18 @@ TEST(EnsembleFile, TheFirstDocumentStillOpens) {
     }
 }
 
+// Ports of the ensemble itself: no program writes them, and they were never taken away again.
+TEST(EnsembleFile, ARefusedOneLeavesNoPorts) {
+    TestDocument damaged, doc;
+    for (int i = 0; i < 30; ++i) damaged.Add(ModuleType::kIn);
+    ASSERT_EQ(damaged.Root()->mNumInPorts, 30);
+    const std::string bytes = Write(damaged);
+    for (size_t part = 1; part < 10; ++part) {
+        EXPECT_THROW(Read(doc, bytes.substr(0, bytes.size() * part / 10)), std::logic_error);
+        EXPECT_EQ(doc.Root()->mNumInPorts, 0) << part;
+    }
+}
+
 TEST(EnsembleFile, DamagedFilesAreRefusedOrRead) {
     TestDocument doc;
     MessageBoxes boxes;

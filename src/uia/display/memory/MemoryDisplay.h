@@ -56,11 +56,13 @@ public:
     const Cursor* GetShownCursor() const { return mCursor; }
     std::vector<std::string> opened;  // with other programs
     int32_t numPresents = 0;
+    bool placesWindows = true;  // false: the desktop does, as on Wayland
 
     std::unique_ptr<NativeWindow> MakeWindow(uint32_t style, const TRect& rect, bool placed,
                                              NativeWindow* owner) override;
     bool NextEvent(InputEvent& event, int32_t timeout) override;
     uint32_t GetTime() override { return mTime; }
+    bool PlacesWindows() const override { return placesWindows; }
     TRect GetWorkArea() override { return {0, 0, mWidth, mHeight}; }
     bool GetPointer(TPoint& point) override;
     uint32_t GetButtons() override { return mButtons; }
