@@ -18,6 +18,7 @@
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 #include "views/lists/SnapshotsListControl.h"
+#include "views/panel/InstrHeaderForm.h"
 
 class SnapshotWindowThreads : public testing::Test, public RunningProgram {
 protected:
@@ -108,6 +109,28 @@ TEST_F(SnapshotWindowThreads, StoresRecallsRenamesAndDeletes) {
     Choose(Command::kUndo);
     EXPECT_EQ(Rows(), "1first 2new 3b* 4c ");
     EXPECT_EQ(LastMessage(), "");
+}
+
+TEST_F(SnapshotWindowThreads, ThePanelNamesTheSoundThatUndoLeaves) {
+    MakeThree();
+    const auto getCaption = [&] {
+        Tick();
+        return FindControl<ZA::PVX::ButtonMenuControl>(FormId::kInstrumentHeader, InstrHeaderForm::kSnapshots)
+            ->GetText();
+    };
+    EXPECT_EQ(getCaption(), "2: 3 - c");
+    Choose(Command::kUndo);
+    EXPECT_EQ(getCaption(), "2: 2 - b *");
+    ClickRow(0);
+    Press(Form::kDelete);
+    EXPECT_EQ(getCaption(), "2: 1 - <empty>");
+    Choose(Command::kUndo);
+    EXPECT_EQ(getCaption(), "2: 1 - a");
+    SetVolume(0.9f);
+    Store(Form::kOverwrite, "x");
+    EXPECT_EQ(getCaption(), "2: 1 - x");
+    Choose(Command::kUndo);
+    EXPECT_EQ(getCaption(), "2: 1 - a *");
 }
 
 TEST_F(SnapshotWindowThreads, ANameThatIsBeingTypedFollowsTheClick) {

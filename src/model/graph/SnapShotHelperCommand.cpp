@@ -34,7 +34,8 @@ void SnapShotHelperCommand::Restore() {
     ISnapArray* storage = parameter->snapStorage;
     for (int32_t bank = 0; storage && bank < kNumSnapBanks; ++bank) {
         float* values = mBankCopies[bank] && storage->HasArray(bank) ? storage->GetValues(bank) : nullptr;
-        if (values) std::copy_n(mBankCopies[bank]->begin(), kNumSnapSlots, values);
+        for (int32_t slot = 0; values && slot < kNumSnapSlots; ++slot)
+            if (const float old = (*mBankCopies[bank])[slot]; old >= 0) values[slot] = old;  // others are newer
     }
 }
 

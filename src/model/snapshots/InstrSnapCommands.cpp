@@ -54,9 +54,9 @@ SnapsAtHand SnapsAtHand::Of(const TInstr& instrument) {
 }
 
 void SnapsAtHand::PutInto(TInstr& instrument) const {
-    const int32_t selected = codes[kSelected];
+    const int32_t selected = codes[kSelected], free = instrument.FirstFreeSnapshot();
     instrument.mSelectedBank = selected < 0 ? instrument.GetCurrentBankNumber() : selected / 256;
-    instrument.mSelectedSnapshot = selected < 0 ? 0 : selected % 256;
+    instrument.mSelectedSnapshot = selected >= 0 ? selected % 256 : free < kNumSnapshots ? free : 0;
     if (const InstrSnapBank* bank = instrument.mBanks[instrument.mSelectedBank])
         instrument.mSnapshotName = bank->mNames[instrument.mSelectedSnapshot];
     instrument.mSnapshotA = codes[kSourceA];
@@ -247,7 +247,7 @@ void CopyParentRecallsCommand::Change() {
         if (entry == mFrom) entry = mTo;
     });
     SnapsAtHand hand = SnapsAtHand::Of(*mInstrument);
-    for (int32_t& code : hand.codes) code = code == mFrom ? mTo : code == mTo ? -1 : code;  // that one is gone
+    for (int32_t& code : hand.codes) code = code == mFrom ? mTo : code == mTo ? mFrom : code;  // an empty one stays so
     hand.PutInto(*mInstrument);
 }
 

@@ -314,6 +314,10 @@ void TInstr::StepMorph(bool advance, EventContext ctx) {
         else
             storage.RecallDefault(nullptr, ctx);
     });
+    bool changed = false;  // what glides leads no wire elsewhere
+    for (const bool values : {false, true})
+        if (const SnapPlace end = mMorphPosition == 0 ? a : mMorphPosition == 1 ? b : SnapPlace())
+            RecallAgain(*this, &ISnapArray::Participation::morph, end, values, &changed, ctx);
     mSnapshotModules->AnnounceMorphPosition(ctx);
 }
 

@@ -88,6 +88,27 @@ TEST_F(Snapshots, TheListIsOrderedWithUndo) {
     EXPECT_EQ(List(), "0a0 1new10 2b3 3c7 ");
 }
 
+TEST_F(Snapshots, WhatIsAtHandFollowsItsSnapshot) {
+    const auto atHand = [&] {
+        const auto name = [&](int32_t code) { return instrument.GetSnapshotName(code % 256).Text(); };
+        return name(instrument.mSelectedSnapshot) + name(instrument.mSnapshotA) + name(instrument.mSnapshotB);
+    };
+    Store(0, 0, "a");
+    Store(3, 0.3f, "b");
+    Store(7, 0.7f, "c");
+    instrument.SetSnapshotB(0, 3, false, kGuiContext);
+    EXPECT_EQ(atHand(), "ccb");
+    instrument.CompressSnapshots();
+    EXPECT_EQ(atHand(), "ccb");
+    instrument.InsertSnapshot(1, "new", kGuiContext);
+    EXPECT_EQ(atHand(), "newnewb");
+    doc.Undo();
+    EXPECT_EQ(atHand(), "ccb");
+    Recall(1);
+    doc.Undo();
+    EXPECT_EQ(atHand(), "bbb");
+}
+
 TEST_F(Snapshots, AFullBankAsks) {
     for (int32_t slot = 0; slot < kNumSnapshots; ++slot) {
         instrument.StoreSnapshotAt(slot);
@@ -103,6 +124,65 @@ TEST_F(Snapshots, AFullBankAsks) {
     doc.Undo();
     EXPECT_EQ(instrument.mNumBanks, 1);
     EXPECT_EQ(instrument.GetCurrentBankNumber(), 0);
+}
+
+TEST_F(Snapshots, CompareGoesWithTheInstrumentFromBankToBank) {
+    Store(0, 0.25f);
+    Set(1);
+    instrument.CreateNewSnapBank(kGuiContext);
+    for (const int32_t bank : {0, 1, 0}) {
+        instrument.SetCompare(true);
+        EXPECT_FLOAT_EQ(fader->value, 32 / 127.0f) << bank;
+        instrument.SetCompare(false);
+        EXPECT_FLOAT_EQ(fader->value, 1) << bank;
+        instrument.SelectSnapBank(instrument.mBanks[bank], bank == 0, kGuiContext);
+    }
+}
+
+// The other side may lack a control, or have a value beside which this one's digits vanish.
+TEST_F(Snapshots, AMorphEndsInEverythingThatIsStoredThere) {
+    TSrcVar* value = doc.Add("Snap Value", module)->mpParamX;
+    value->value = 16777216;
+    Store(0, 0);
+    TSrcVar* added = doc.Add("Fader", module)->mpParamX;
+    added->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
+    value->value = 0.1f;
+    Store(1, 1);
+    added->SetNormalizedValue(0, TSrcVar::kToAll, kGuiContext);
+    instrument.SetSnapshotA(0, 0, false, kGuiContext);
+    instrument.SetSnapshotB(0, 1, false, kGuiContext);
+    for (const float position : {0.0f, 0.5f}) {
+        instrument.SetMorph(position, false, kGuiContext);
+        EXPECT_EQ(added->value, 0);
+    }
+    instrument.SetMorph(1, false, kGuiContext);
+    EXPECT_EQ(added->value, 1);
+    EXPECT_EQ(value->value, 0.1f);
+}
+
+TEST_F(Snapshots, AVoiceThatAnOverloadTakesKeepsItsValues) {
+    instrument.SetVoices(4);
+    module->SetAutoVoiceReduction(true);
+    TSrcVar* value = doc.Add("Snap Value", module)->mpParamX;
+    for (int32_t voice = 0; voice < 4; ++voice) value->snapStorage->WriteElement(5, voice, 0, kGuiContext);
+    Store(0, 0);
+    doc.ensemble.ReduceVoicesAfterOverload();
+    EXPECT_EQ(instrument.GetVoices(), 3);
+    Recall(0);
+    instrument.SetVoices(4);
+    module->ApplyVoiceCount(true);
+    EXPECT_EQ(value->snapStorage->GetStored(0, 0)[3], 5);
+}
+
+TEST_F(Snapshots, ADeletedOneLeavesNothingToTheNext) {
+    Store(0, 1, "old");
+    fader->snapIsolate = 1;
+    fader->snapStorage->UpdateParamFlags();
+    instrument.DeleteSnapshot(0, 0);
+    Store(0, 0, "new");
+    fader->snapIsolate = 0;
+    fader->snapStorage->UpdateParamFlags();
+    EXPECT_FLOAT_EQ(Recall(0), 0);
 }
 
 TEST_F(Snapshots, MorphGlidesWhileAudioRuns) {
@@ -219,6 +299,22 @@ TEST_F(Snapshots, BankFilesCarryNamesAndValues) {
     EXPECT_EQ(instrument.LoadSnapBankFile(file, 10, false), 2);
     EXPECT_EQ(List(), "10low0 11high10 ");
     EXPECT_FLOAT_EQ(Recall(10), 0);
+    doc.Undo();
+    EXPECT_EQ(List(), "");
+    doc.Redo();
+    EXPECT_EQ(List(), "10low0 11high10 ");
+
+    // What doesn't fit comes into a new bank or not at all. Only boxes with a choice have another answer than the
+    // first.
+    for (const int32_t answer : {kButtonNo, kButtonCancel, kButtonYes}) {
+        const MessageBoxes boxes({answer});
+        doc.ensemble.mCommandManager->ClearHistory();
+        file.Seek(0);
+        EXPECT_EQ(instrument.LoadSnapBankFile(file, kNumSnapshots - 1, false), answer == kButtonYes ? 2 : 0);
+        EXPECT_EQ(doc.ensemble.mCommandManager->CanUndo(), answer == kButtonYes);
+        EXPECT_EQ(List(), answer == kButtonYes ? "0low0 1high10 " : "10low0 11high10 ");
+    }
+    doc.Undo();
 
     for (int64_t size = 0; size < file.Tell(); ++size) {
         MemoryFile cut;
@@ -242,11 +338,13 @@ TEST_F(Snapshots, AValueThatIsSwitchedOffStoresWhatItHas) {
 
 TEST_F(Snapshots, StoresThatTheAudioThreadAsksForAtOnceAreAllMade) {
     TInstr& root = *doc.Root()->mpInstr;
+    doc.ensemble.mCommandManager->MarkSaved();
     instrument.mEnsemble->mStoreRequests.Add({&instrument, 0, 2});
     instrument.mEnsemble->mStoreRequests.Add({&root, 0, 3});
     instrument.mEnsemble->OnIdle();
     EXPECT_TRUE(instrument.mCurrentBank->mUsed[2]);
     EXPECT_TRUE(root.mCurrentBank->mUsed[3]);
+    EXPECT_FALSE(doc.ensemble.IsUnmodified());
 }
 
 using SnapshotThreads = Snapshots;
