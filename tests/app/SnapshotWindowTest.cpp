@@ -11,6 +11,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/ICtrlData.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "resources/FormIds.h"
 #include "support/TestFolder.h"
@@ -19,6 +20,7 @@
 #include "views/Command.h"
 #include "views/lists/SnapshotsListControl.h"
 #include "views/panel/InstrHeaderForm.h"
+#include "views/panel/InstrView.h"
 
 class SnapshotWindowThreads : public testing::Test, public RunningProgram {
 protected:
@@ -115,8 +117,12 @@ TEST_F(SnapshotWindowThreads, ThePanelNamesTheSoundThatUndoLeaves) {
     MakeThree();
     const auto getCaption = [&] {
         Tick();
-        return FindControl<ZA::PVX::ButtonMenuControl>(FormId::kInstrumentHeader, InstrHeaderForm::kSnapshots)
-            ->GetText();
+        for (auto* control :
+             static_cast<InstrView*>(Shown().mModule->mpCtrlData->GetViewData(1)->mpView)->GetSubForm()->GetControls())
+            if (const auto* holder = dynamic_cast<ZA::PVX::SubFormControl*>(control))
+                if (const auto* header = dynamic_cast<InstrHeaderForm*>(holder->GetSubForm()))
+                    return header->GetControlAs<ZA::PVX::ButtonMenuControl>(InstrHeaderForm::kSnapshots)->GetText();
+        return std::string();
     };
     EXPECT_EQ(getCaption(), "2: 3 - c");
     Choose(Command::kUndo);
