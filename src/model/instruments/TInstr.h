@@ -356,11 +356,14 @@ private:
     SnapPlace GetPlaceFor(int32_t parentBank, int32_t parentSlot) const;  // what the parent's snapshot recalls here
     int32_t GetParentRecall(int32_t parentBank, int32_t parentSlot) const;
     void SettleRecall(SnapPlace place, bool values, bool* changed, EventContext ctx);
+    void SettleChildren(SnapPlace place, bool values, bool* changed, EventContext ctx);
     void TakeSide(int32_t slot, bool* changed, EventContext ctx);
     bool SelectForRecall(int32_t slot);
     void RecallSettings(int32_t slot, EventContext ctx);
     void RecallTempo(int32_t slot, EventContext ctx);
     void FinishRecall(int32_t slot, bool* changed, EventContext ctx);
+    bool RecallSide(bool useA, EventContext ctx);
+    void MoveMorph(float position, bool onlyPosition, EventContext ctx);
     bool SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx);
     void RenumberAutomationIds(const char* name, bool sorted);
     void RenumberAutomationIdsBelow(TSModul* structure, bool sorted, int32_t& next);

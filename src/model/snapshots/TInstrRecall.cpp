@@ -37,6 +37,10 @@ void RecallAgain(const TInstr& instrument, bool ISnapArray::Participation::*part
         if (storage.KeepsAnyValue() == values) storage.RecallAgain(place.bank, place.slot, changed, ctx);
     });
 }
+void RecallAgain(const TInstr& instrument, bool ISnapArray::Participation::*part, SnapPlace place, bool* changed,
+                 EventContext ctx) {
+    for (const bool values : {false, true}) RecallAgain(instrument, part, place, values, changed, ctx);
+}
 
 }  // namespace
 
@@ -118,6 +122,10 @@ void TInstr::SettleRecall(SnapPlace place, bool values, bool* changed, EventCont
     RecallAgain(*this, &ISnapArray::Participation::recall, place, values, changed, ctx);
     mSnapshotModified = 0;
     mModule->RefreshPanelViews(kRefreshSelection);
+    SettleChildren(place, values, changed, ctx);
+}
+
+void TInstr::SettleChildren(SnapPlace place, bool values, bool* changed, EventContext ctx) {
     for (TInstr* child : mChildInstruments)
         if (const SnapPlace own = child->GetPlaceFor(place.bank, place.slot); own && child->mRecallByParent)
             child->SettleRecall(own, values, changed, ctx);
@@ -169,15 +177,17 @@ void TInstr::RecallChildSnapshots(int32_t bank, int32_t slot, bool* changed, Eve
     }
 }
 
-// What only switches jumps to the snapshot, what glides sets out for it.
+// What only switches jumps to the snapshot, and so do the instruments inside. What glides sets out for it.
 bool TInstr::MorphToSnapshot(int32_t slot, bool byParent, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (!IsUserSlot(slot) || (byParent && !mRecallByParent) || !SelectForRecall(slot)) return false;
     const bool toB = mMorphTarget <= 0.5f;
     (toB ? mSnapshotB : mSnapshotA) = SourceCode(GetCurrentBankNumber(), slot);
     mRecallSide = toB ? kSideB : kSideA;
-    bool changed = RecallSnapshotAB(false, !toB, ctx);
-    SetMorph(toB ? 1.0f : 0.0f, false, ctx);
+    bool changed = RecallSide(!toB, ctx);
+    MoveMorph(toB ? 1.0f : 0.0f, false, ctx);
+    SetChildMorphSources(!toB, GetCurrentBankNumber(), slot, false, &changed, ctx);
+    SetChildMorphs(toB ? 1.0f : 0.0f, true, ctx);
     {
         CountScope replay(mEnsemble->mReplayDepth);
         mSnapshotModules->AnnounceRecall(slot, ctx);
@@ -186,6 +196,9 @@ bool TInstr::MorphToSnapshot(int32_t slot, bool byParent, EventContext ctx) {
     mModule->RefreshPanelViews(kRefreshSelection);
     RecallSettings(slot, ctx);
     FinishRecall(slot, &changed, ctx);
+    CountScope replay(mEnsemble->mReplayDepth);
+    const auto settle = mMorphPosition == mMorphTarget ? &TInstr::SettleRecall : &TInstr::SettleChildren;
+    for (const bool values : {false, true}) (this->*settle)({GetCurrentBankNumber(), slot}, values, &changed, ctx);
     return changed;
 }
 
@@ -230,25 +243,27 @@ bool TInstr::RecallSnapshotAB(bool byParent, bool useA, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (mEnsemble->mReplayDepth > 0 || mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
     CountScope depth(mSnapshotDepth);
-    bool changed = false;
-    {
-        CountScope replay(mEnsemble->mReplayDepth);
-        const SnapPlace source = DecodePlace(useA ? mSnapshotA : mSnapshotB);
-        const int32_t side = useA ? kSideA : kSideB;
-        if (mRecallSide != side) mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);
-        mRecallSide = side;
-        ForEachTakingPart(*this, &ISnapArray::Participation::recallAB, [&](ISnapArray& storage) {
-            StoreBackupSnapshot();
-            if (source)
-                storage.Recall(source.bank, source.slot, &changed, ctx);
-            else
-                storage.RecallDefault(&changed, ctx);
-        });
-        for (const bool values : {false, true})
-            if (source) RecallAgain(*this, &ISnapArray::Participation::recallAB, source, values, &changed, ctx);
-        mSnapshotModules->AnnounceSwitchPosition(useA, ctx);
-    }
+    bool changed = RecallSide(useA, ctx);
     RecallChildrenAB(useA, &changed, ctx);
+    return changed;
+}
+
+bool TInstr::RecallSide(bool useA, EventContext ctx) {
+    CountScope replay(mEnsemble->mReplayDepth);
+    const SnapPlace source = DecodePlace(useA ? mSnapshotA : mSnapshotB);
+    const int32_t side = useA ? kSideA : kSideB;
+    if (mRecallSide != side) mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);
+    mRecallSide = side;
+    bool changed = false;
+    ForEachTakingPart(*this, &ISnapArray::Participation::recallAB, [&](ISnapArray& storage) {
+        StoreBackupSnapshot();
+        if (source)
+            storage.Recall(source.bank, source.slot, &changed, ctx);
+        else
+            storage.RecallDefault(&changed, ctx);
+    });
+    if (source) RecallAgain(*this, &ISnapArray::Participation::recallAB, source, &changed, ctx);
+    mSnapshotModules->AnnounceSwitchPosition(useA, ctx);
     return changed;
 }
 
@@ -262,6 +277,11 @@ void TInstr::RecallChildrenAB(bool useA, bool* changed, EventContext ctx) {
 void TInstr::SetMorph(float position, bool onlyPosition, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (!(position >= 0 && position <= 1)) return;
+    MoveMorph(position, onlyPosition, ctx);
+    SetChildMorphs(position, onlyPosition, ctx);
+}
+
+void TInstr::MoveMorph(float position, bool onlyPosition, EventContext ctx) {
     TEnsCom& links = *mEnsemble->mEnsCom;
     const float steps = static_cast<float>(mEnsemble->mAudioEngine->mControlRate) * mMorphTime;
     const bool glides = !onlyPosition && steps >= 1 && mEnsemble->mApp->IsAudioRunning();
@@ -281,7 +301,6 @@ void TInstr::SetMorph(float position, bool onlyPosition, EventContext ctx) {
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart | kMorphPart);
     mModule->RefreshPanelViews(kRefreshSelection);
     mSnapshotModules->RefreshSnapshotListValue(ctx);
-    SetChildMorphs(position, onlyPosition, ctx);
 }
 
 void TInstr::SetChildMorphs(float position, bool onlyPosition, EventContext ctx) {
@@ -315,9 +334,8 @@ void TInstr::StepMorph(bool advance, EventContext ctx) {
             storage.RecallDefault(nullptr, ctx);
     });
     bool changed = false;  // what glides leads no wire elsewhere
-    for (const bool values : {false, true})
-        if (const SnapPlace end = mMorphPosition == 0 ? a : mMorphPosition == 1 ? b : SnapPlace())
-            RecallAgain(*this, &ISnapArray::Participation::morph, end, values, &changed, ctx);
+    if (const SnapPlace end = mMorphPosition == 0 ? a : mMorphPosition == 1 ? b : SnapPlace())
+        RecallAgain(*this, &ISnapArray::Participation::morph, end, &changed, ctx);
     mSnapshotModules->AnnounceMorphPosition(ctx);
 }
 
@@ -422,9 +440,7 @@ bool TInstr::RecallReservedSlot(int32_t slot) {
     bool changed = false;
     ForEachTakingPart(*this, &ISnapArray::Participation::recallBackup,
                       [&](ISnapArray& storage) { storage.RecallFromCurrentArray(slot, &changed, kGuiContext); });
-    for (const bool values : {false, true})
-        RecallAgain(*this, &ISnapArray::Participation::recallBackup, {GetCurrentBankNumber(), slot}, values, &changed,
-                    kGuiContext);
+    RecallAgain(*this, &ISnapArray::Participation::recallBackup, {GetCurrentBankNumber(), slot}, &changed, kGuiContext);
     SetUnisonVoices(mCurrentBank->mUnisonVoices[slot], kGuiContext);
     SetMinUnisonVoices(mCurrentBank->mMinUnisonVoices[slot], kGuiContext);
     mUnisonSpread = mCurrentBank->mUnisonSpread[slot];

@@ -80,7 +80,7 @@ struct BookKeeper {
             }));
     }
     static void Collect(TSModul* module, std::vector<TInstr*>& instruments, std::vector<TSrcVar*>& controls) {
-        if (module->mType == ModuleType::kInstrument && module->mpParent) instruments.push_back(module->mpInstr);
+        if (module->mType == ModuleType::kInstrument) instruments.push_back(module->mpInstr);
         if (module->HasSnapshotValue()) {
             controls.push_back(module->mpParamX);
             if (module->mType == ModuleType::kXY) controls.push_back(module->mpParamY);
@@ -198,7 +198,7 @@ struct BookKeeper {
             case 13:
                 if (Pick(8) == 0) return Reopen();
                 if (Pick(3) == 0) return StoreByModule(instrument);
-                Morph(instrument);
+                Pick(2) ? Morph(instrument) : CompareTwice(instrument);
                 break;
             default: travels = true; Travel();
         }
@@ -253,6 +253,16 @@ struct BookKeeper {
         Restart();
     }
 
+    void CompareTwice(TInstr& instrument) {
+        log += "compare";
+        Values edited;
+        for (const TSrcVar* control : controls)
+            if (control->module->mpInstr == &instrument) edited[KeyOf(control)] = Read(*control);
+        instrument.SetCompare(true);
+        instrument.SetCompare(false);
+        Compare(edited, "compared");
+    }
+
     void Morph(TInstr& instrument) {
         log += "morph";
         const int32_t bank = instrument.GetCurrentBankNumber();
@@ -271,6 +281,7 @@ struct BookKeeper {
         for (const TSrcVar* control : controls)  // the others stay, unless a control drives them
             if (!expected.count(KeyOf(control)) && control->receiver && control->receiver->peers.empty())
                 expected[KeyOf(control)] = Read(*control);
+        if (Pick(5) == 0) instrument.RequestRecallFromWindow();  // by a morph, which jumps while the sound rests
         instrument.RecallSnapshot(slot, kGuiContext);
         Compare(expected, "recalled " + name);
     }
@@ -362,12 +373,20 @@ struct BookKeeper {
                 doc->Delete(module);
                 break;
             case 2:
-                if (instruments.size() < 8)
+                if (instruments.size() < 8 && instrument.mModule->mpParent)
                     CopyInstrument(instrument, Pick(2) ? instrument.mModule->mpParent : PickFrom(instruments)->mModule);
                 break;
+            case 3: Connect(); break;
             default:
                 if (module->mType == ModuleType::kList) EditList(module);
         }
+    }
+
+    void Connect() {
+        TSrcVar *const from = PickFrom(controls), *const to = PickFrom(controls);
+        if (from == to || !from->sender || !to->receiver || !to->receiver->peers.empty()) return;
+        log += "connect " + std::to_string(from->module->mId) + " with " + std::to_string(to->module->mId);
+        RunGroup(History(), "Connect", [&] { ConnectParams(from, to, true); });
     }
 
     void EditList(TSModul* module) {
