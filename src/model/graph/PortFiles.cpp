@@ -121,6 +121,9 @@ void TInPort::RestoreOldWire() {
 
 // ---- Outputs
 
+// Found anew in every run, never stored.
+constexpr int32_t kOutputRunState = TOutPort::kInactive | TOutPort::kFeedsMoreVoices | TOutPort::kRebuildLists;
+
 void TOutPort::Write(TInOut& stream, const SelectionRecord* selection) {
     mpPendingChild.clear();
     mpPendingInput.clear();
@@ -132,7 +135,7 @@ void TOutPort::Write(TInOut& stream, const SelectionRecord* selection) {
         mpPendingChild.push_back(child);
         mpPendingInput.push_back(mppDest[i]->GetIndex());
     }
-    const int32_t flags = FlagsToWrite(*this) & ~kInactive;
+    const int32_t flags = FlagsToWrite(*this) & ~kOutputRunState;
     WriteRecordStart(stream, "KOutPort");
     stream.WriteInt32(mKind).WriteInt32(mSlot).WriteInt32(flags);
     WriteTexts(stream, *this, flags);
@@ -150,7 +153,7 @@ void TOutPort::Read(TInOut& stream) {
     for (int32_t i = 0; i < 3 && mpModule->mFileVersion < 120; ++i) stream.ReadInt32(ignored);
     stream.ReadInt32(mFlags);
     mKind &= 3;
-    mFlags &= ~(kInactive | kFeedsMoreVoices | kRebuildLists);
+    mFlags &= ~kOutputRunState;
     mMaxDestVoices = 0;
     ReadTexts(stream, *this);
     if (mpModule->mType == ModuleType::kIn || mpModule->mType == ModuleType::kSelectedPolyAftertouch) mLabel.Clear();

@@ -147,6 +147,16 @@ static void ReadSnapshotId(TInOut& stream, TSModul& module) {
     }
 }
 
+// A terminal's flags repeat what its port carries.
+static uint32_t GetFlagsToWrite(const TSModul& module) {
+    const uint32_t flags = module.mFlags & ~TSModul::kSolo;
+    const bool isTerminal = module.mType == ModuleType::kIn || module.mType == ModuleType::kOut ||
+                            module.mType == ModuleType::kSend || module.mType == ModuleType::kReceive;
+    if (!isTerminal) return flags;
+    const int32_t kind = module.mNumInPorts ? module.mppInPort[0]->mKind : module.mppOutPort[0]->mKind;
+    return (flags & ~TSModul::kEventKind) | (kind & 2 ? uint32_t{TSModul::kEventKind} : 0);
+}
+
 void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
     WriteRecordStart(stream, "KSModul");
     stream.WriteInt32(kCurrentVersionWord);
@@ -174,7 +184,7 @@ void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
         if (mName.Text() == mpDescriptor->mName) mStateBits |= kDefaultName;
         if (mInfo.Text() == mpDescriptor->mInfo) mStateBits |= kDefaultInfo;
     }
-    const uint32_t flags = mStateBits | mOptionBits << 8 | (mFlags & ~kSolo) << 16 | uint32_t{mSpareFlags} << 24;
+    const uint32_t flags = mStateBits | mOptionBits << 8 | GetFlagsToWrite(*this) << 16 | uint32_t{mSpareFlags} << 24;
     stream.WriteInt32(static_cast<int32_t>(flags));
     for (int32_t i = 0; i < 4 && IsStructureHolder(); ++i) stream.WriteStr({});
     if (!(mStateBits & kDefaultName)) stream.WriteStr(mName);

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <exception>
+#include <memory>
 #include <string>
 
 #include "model/Forward.h"
-#include "model/records/DocumentPlaces.h"
+
+class MovedModules;
 
 // One edit of the document that can be undone. The command manager owns it.
 class BaseCommand {
@@ -40,8 +42,8 @@ public:
     int32_t mGroupMark = kAlone;
     int32_t mState = kCreated;
     uint32_t mUpdateFlags;
-    MovedModules mMoved;      // by the whole step, in its first command
-    bool mSavedMark = false;  // the ensemble was saved right after this command
+    std::shared_ptr<const MovedModules> mMoved;  // by the whole step, in its first command
+    bool mSavedMark = false;                     // the ensemble was saved right after this command
 
 protected:
     std::string mName, mDoErrorText, mUndoErrorText;

@@ -11,6 +11,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/records/DocumentPlaces.h"
 #include "model/records/DocumentViews.h"
 #include "tools/Scopes.h"
 
@@ -123,7 +124,7 @@ void CommandManager::Forget(BaseCommand* command, bool recorded) {
     DiscardCommand(command);
 }
 
-void CommandManager::Register(BaseCommand* command, std::unique_ptr<DocumentPlaces> before) {
+void CommandManager::Register(BaseCommand* command, std::shared_ptr<DocumentPlaces> before) {
     if (mUndoing || mRedoing) {
         delete command;
         return;
@@ -240,13 +241,13 @@ void CommandManager::Rollback() {
 
 // ---- Places
 
-std::unique_ptr<DocumentPlaces> CommandManager::NotePlaces() const {
-    return std::make_unique<DocumentPlaces>(*mEnsemble->mRoot);
+std::shared_ptr<DocumentPlaces> CommandManager::NotePlaces() const {
+    return std::make_shared<DocumentPlaces>(*mEnsemble->mRoot);
 }
 
 void CommandManager::KeepMoved(BaseCommand* first) {
     GetDocumentViews().SettleLayout();  // what the step makes the windows move belongs to it
-    if (mPlacesBefore) first->mMoved = mPlacesBefore->FindMoved(*mEnsemble->mRoot);
+    if (mPlacesBefore) first->mMoved = std::make_shared<MovedModules>(mPlacesBefore->FindMoved(*mEnsemble->mRoot));
     mPlacesBefore = nullptr;
 }
 
@@ -266,7 +267,7 @@ void CommandManager::Undo() {
             mRedoList.splice(mRedoList.end(), mUndoList, std::prev(mUndoList.end()));
             more = !StartsStep(command);
         }
-        mRedoList.back()->mMoved.PutBack(*mEnsemble->mRoot);
+        if (mRedoList.back()->mMoved) mRedoList.back()->mMoved->PutBack(*mEnsemble->mRoot);
         mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
         UpdateLists();
     }
@@ -292,7 +293,7 @@ void CommandManager::Redo() {
             mUndoList.splice(mUndoList.end(), mRedoList, std::prev(mRedoList.end()));
         } while (!mRedoList.empty() && !StartsStep(mRedoList.back()));
         ++mGroupCount;
-        first.mMoved.MoveAgain(*mEnsemble->mRoot);
+        if (first.mMoved) first.mMoved->MoveAgain(*mEnsemble->mRoot);
         UpdateLists();
     }
     RunUpdates();

@@ -6,6 +6,8 @@
 
 #include "model/instruments/BaseCommand.h"
 
+class DocumentPlaces;
+
 // Does, records, groups, undoes and redoes commands. GUI thread only.
 //
 //     RunGroup (*manager, "Paste", [&] { manager->Execute (...); ... });
@@ -17,8 +19,8 @@ public:
     void Execute(BaseCommand* command);  // takes it over; throws BadDoCmdException
     // An edit that has happened already, with the places before it; inside a group that knows them already. Throws
     // BadInitCmdException.
-    void Register(BaseCommand* command, std::unique_ptr<DocumentPlaces> before = nullptr);
-    std::unique_ptr<DocumentPlaces> NotePlaces() const;
+    void Register(BaseCommand* command, std::shared_ptr<DocumentPlaces> before = nullptr);
+    std::shared_ptr<DocumentPlaces> NotePlaces() const;
     void BeginGroup(const std::string& name);
     void EndGroup();
     void EndGroupRenamed(const std::string& name);
@@ -68,7 +70,7 @@ private:
     void Forget(BaseCommand* command, bool recorded);
     void KeepMoved(BaseCommand* first);
 
-    std::unique_ptr<DocumentPlaces> mPlacesBefore;  // the open step
+    std::shared_ptr<DocumentPlaces> mPlacesBefore;  // of the open step
 };
 
 // Runs a command through the manager, or once and unrecorded when there is none.

@@ -3,16 +3,15 @@
 #include <algorithm>
 
 #include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/InstrData.h"
 #include "model/records/ModViewData.h"
 
 template <class Operation>
-static void ForEachModule(const TSModul& holder, const Operation& operation) {
-    for (int32_t i = 0; i < holder.mNumChildren; ++i) {
-        operation(*holder.mppChild[i]);
-        ForEachModule(*holder.mppChild[i], operation);
-    }
+static void ForEachModule(const TSModul& module, const Operation& operation) {
+    operation(module);
+    for (int32_t i = 0; i < module.mNumChildren; ++i) ForEachModule(*module.mppChild[i], operation);
 }
 
 static bool IsInstrument(const TSModul& module) { return module.mType == ModuleType::kInstrument; }
@@ -26,6 +25,8 @@ static ModulePlaces GetPlaces(const TSModul& module) {
     if (IsInstrument(module)) {
         const auto& data = static_cast<const InstrData&>(*module.mpCtrlData);
         places.cell = {data.mColumn, data.mRow};
+        places.lastAutomationId = module.mpInstr->mLastAutomationId;
+        places.lastSendId = module.mpInstr->mLastSendId;
     }
     return places;
 }
@@ -78,6 +79,8 @@ static void Put(const TSModul& module, const ModulePlaces& from, const ModulePla
     auto& data = static_cast<InstrData&>(*module.mpCtrlData);
     const TPoint corner = data.mRecords[0].mRect.GetTopLeft();
     data.mRecords[0].SetPosition(corner + to.panels[0].GetTopLeft() - from.panels[0].GetTopLeft(), true);
+    module.mpInstr->mLastAutomationId = to.lastAutomationId;
+    module.mpInstr->mLastSendId = to.lastSendId;
     if (from.cell == to.cell) return;
     data.mColumn = to.cell.x;
     data.mRow = to.cell.y;

@@ -8,10 +8,11 @@
 #include "tools/TRect.h"
 
 // Where a module stands: on both panels and in its structure. An instrument stands on the ensemble's panel only, in one
-// of its rows.
+// of its rows, and counts the numbers that it gives.
 struct ModulePlaces {
     TRect panels[2];
     TPoint box, cell;
+    int32_t lastAutomationId = 0, lastSendId = 0;
     bool operator==(const ModulePlaces&) const = default;
 };
 

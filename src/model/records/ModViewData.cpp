@@ -8,6 +8,7 @@
 #include "model/graph/Wire.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/WindowLayouts.h"
+#include "model/records/BoxLayout.h"
 #include "model/records/CtrlViewData.h"
 #include "model/records/DocumentViews.h"
 #include "tools/TInOut.h"
@@ -71,7 +72,9 @@ void ModViewData::Read(TInOut& stream, int32_t /*moduleVersion*/) {
         *edge = std::clamp(*edge, -kFarthest, kFarthest);
 }
 
-void ModViewData::Write(TInOut& stream) { stream.WriteInt32(kRecordVersion).WriteInt32(mVisible).WriteRect(mRect); }
+void ModViewData::Write(TInOut& stream) {
+    stream.WriteInt32(kRecordVersion).WriteInt32(mVisible).WriteRect(GetBoxRect(*mpModule));
+}
 
 // ---- Modules with a structure of their own
 

@@ -12,9 +12,18 @@ KalvoroViewContainer::~KalvoroViewContainer() = default;
 
 // ---- Views come, go and move
 
+// A control that comes back lies under those that lay over it: views stand in the order of their modules.
+static bool LiesUnder(const KalvoroViewControl& view, const KalvoroViewControl& other) {
+    const TSModul *module = view.GetModule(), *sibling = other.GetModule();
+    if (!module || !sibling || !module->mpParent || sibling->mpParent != module->mpParent) return false;
+    return module->mpParent->IndexOfChild(module) < module->mpParent->IndexOfChild(sibling);
+}
+
 void KalvoroViewContainer::AddView(KalvoroViewControl* view, bool relayout) {
     if (!mNoSnap) view->SetPosition(SnapViewPoint(view->GetRect().GetTopLeft()));
-    mViews.push_back(view);
+    for (KalvoroViewControl* other : mViews)
+        if (LiesUnder(*view, *other)) other->BringToFront();
+    mViews.insert(std::ranges::find_if(mViews, [&](const auto* other) { return LiesUnder(*view, *other); }), view);
     view->SetContainer(this);
     if (relayout) Relayout();
 }

@@ -98,21 +98,19 @@ void WindowViewImpl::Relayout() {
 void WindowViewImpl::FitContent() {
     mFitPending = false;
     if (!mpModule) return;
-    TRect box = GetViewBounds();
-    if (!mViews.empty()) {
-        if (!box.IsEmpty()) {
-            box = {box.left - mMargins.left, box.top - mMargins.top, box.right + mMargins.right,
-                   box.bottom + mMargins.bottom};
-        }
-        box.left = std::min(box.left, 0);  // empty room stays
-        box.top = std::min(box.top, 0);
-    }
-    if (const TPoint shift = box.GetTopLeft(); shift != TPoint{}) {
+    const TRect views = GetViewBounds();
+    // Only a view that stands beyond the edge moves the others. Empty room stays.
+    const TPoint shift = {views.left < 0 ? mMargins.left - views.left : 0,
+                          views.top < 0 ? mMargins.top - views.top : 0};
+    if (shift != TPoint{}) {
         InvalidateAll();
         const LayoutSuspension suspended(*this);
         for (KalvoroViewControl* view : mViews)
-            if (view->IsMovable()) view->SetPosition(view->GetRect().GetTopLeft() - shift);
+            if (view->IsMovable()) view->SetPosition(view->GetRect().GetTopLeft() + shift);
     }
+    const TRect box = views.IsEmpty()
+                          ? TRect{}
+                          : TRect{-shift.x, -shift.y, views.right + mMargins.right, views.bottom + mMargins.bottom};
     if (box != GetContainerRect()) SetContainerRect(box);
 }
 
@@ -135,7 +133,7 @@ void WindowViewImpl::MoveSelectionBy(TPoint delta, bool final) {
 }
 
 void WindowViewImpl::EndMoveGesture() {
-    std::unique_ptr<DocumentPlaces> before = std::exchange(mPlacesBeforeMove, nullptr);
+    std::shared_ptr<DocumentPlaces> before = std::exchange(mPlacesBeforeMove, nullptr);
     if (!before || !mMoveIsStep || !mpModule) return;
     mpModule->mpEnsemble->mCommandManager->Register(new ModulMoveCommand, std::move(before));
 }

@@ -2,12 +2,13 @@
 
 #include <functional>
 
-#include "model/records/DocumentPlaces.h"
 #include "pvx/forms/ScrollableForm.h"
 #include "uia/Events.h"
 #include "views/KalvoroCmdHandler.h"
 #include "views/base/KalvoroViewContainer.h"
 #include "views/base/WindowView.h"
+
+class DocumentPlaces;
 
 // What panels and structures have in common: views of modules on one scrollable form, a rubber band that selects them,
 // menus for the right mouse button, and the Delete key.
@@ -89,7 +90,7 @@ private:
     void HoldMouse(bool on);
 
     bool mMenuOfBackground = true;
-    std::unique_ptr<DocumentPlaces> mPlacesBeforeMove;  // while the selection is moved
+    std::shared_ptr<DocumentPlaces> mPlacesBeforeMove;  // while the selection is moved
     bool mMoveIsStep = false;
     std::vector<TSModul*> mKeptSelection;  // stay selected whatever the rubber band covers
     int32_t mLastViewId = 0;

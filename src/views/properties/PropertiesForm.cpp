@@ -133,7 +133,7 @@ void PropertiesForm::Change(const Setting& setting, double value) {
         // Only the setter knows its limits: a value that it turns into the present one makes no step.
         {
             const EngineHold hold(*mpTarget->mpEnsemble);
-            std::unique_ptr<DocumentPlaces> before = history.NotePlaces();
+            std::shared_ptr<DocumentPlaces> before = history.NotePlaces();
             command->Do();
             history.mPendingUpdates |= command->mUpdateFlags;
             if (Read(setting) == old)

@@ -94,38 +94,9 @@ public:
     std::set<std::vector<int32_t>> savedPages;
 
 private:
-    void CancelNextDialog() {
-        display.Then([this] {
-            display.Key(platform::kEscape);
-            CancelNextDialog();
-        });
-    }
-
     static std::string Name(const Control& control) {
         return "form " + std::to_string(control.GetOwnerForm()->GetResourceId()) + " control " +
                std::to_string(control.GetId());
-    }
-
-    // The ways to give the control another value, the gentlest first. None for what takes no input.
-    std::vector<std::function<void()>> GetGestures(Control& control) {
-        std::vector<std::function<void()>> gestures;
-        if (auto* menu = dynamic_cast<ButtonMenuControl*>(&control)) {
-            for (int32_t i = std::max(menu->GetMenu().GetItemCount(), 1) - 1; i >= 0; --i)
-                if (const MenuItem* item = menu->GetMenu().GetItem(i); item && !item->isSeparator)
-                    gestures.push_back([=] { Pick(*menu, i); });
-        } else if (dynamic_cast<SwitchControl*>(&control)) {
-            gestures.push_back([this, &control] { Click(&control); });
-        } else if (auto* field = dynamic_cast<ValueEditControl*>(&control)) {
-            const double now = field->GetValue().AsDouble();
-            for (const double value : {now + 1, now - 1, now / 2, now + 7, now * 2 + 100})
-                gestures.push_back([=] { field->SetValue(ControlValue::FromDouble(value), true); });
-        } else if (auto* slider = dynamic_cast<SelectorControl*>(&control)) {
-            for (const int32_t way : {20, -20})
-                gestures.push_back([=, this] { Drag(Find(slider), Find(slider) + TPoint{way, 0}); });
-        } else if (auto* text = dynamic_cast<TextEditControl*>(&control); text && !text->IsReadOnly()) {
-            gestures.push_back([=, this] { Enter(text->GetOwnerForm()->GetResourceId(), text->GetId(), "12"); });
-        }
-        return gestures;
     }
 
     void Work(PropertiesForm& page, Control& control) {

@@ -126,6 +126,34 @@ std::string PropertiesProgram::Read(Control& control) {
     return other ? other->GetText() : "";
 }
 
+std::vector<std::function<void()>> PropertiesProgram::GetGestures(Control& control) {
+    std::vector<std::function<void()>> gestures;
+    if (auto* menu = dynamic_cast<ButtonMenuControl*>(&control)) {
+        for (int32_t i = std::max(menu->GetMenu().GetItemCount(), 1) - 1; i >= 0; --i)
+            if (const MenuItem* item = menu->GetMenu().GetItem(i); item && !item->isSeparator)
+                gestures.push_back([=] { Pick(*menu, i); });
+    } else if (dynamic_cast<SwitchControl*>(&control)) {
+        gestures.push_back([this, &control] { Click(&control); });
+    } else if (auto* field = dynamic_cast<ValueEditControl*>(&control)) {
+        const double now = field->GetValue().AsDouble();
+        for (const double value : {now + 1, now - 1, now / 2, now + 7, now * 2 + 100})
+            gestures.push_back([=] { field->SetValue(ControlValue::FromDouble(value), true); });
+    } else if (auto* slider = dynamic_cast<SelectorControl*>(&control)) {
+        for (const int32_t way : {20, -20})
+            gestures.push_back([=, this] { Drag(Find(slider), Find(slider) + TPoint{way, 0}); });
+    } else if (auto* text = dynamic_cast<TextEditControl*>(&control); text && !text->IsReadOnly()) {
+        gestures.push_back([=, this] { Enter(text->GetOwnerForm()->GetResourceId(), text->GetId(), "12"); });
+    }
+    return gestures;
+}
+
+void PropertiesProgram::CancelNextDialog() {
+    display.Then([this] {
+        display.Key(platform::kEscape);
+        CancelNextDialog();
+    });
+}
+
 std::string PropertiesProgram::GetBytes() {
     MemoryFile stream;
     stream.Create(MemoryFile::kReadWrite, 1 << 16, 1.0f);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "model/graph/TInPort.h"
@@ -36,6 +37,10 @@ public:
     static void Pick(ZA::PVX::ButtonMenuControl& button, int32_t index);
     std::string Read(int32_t form, int32_t control) { return Read(*FindControl(form, control)); }
     static std::string Read(ZA::PVX::Control& control);  // its text; of a switch its value
+
+    // The ways to give a control another value, the gentlest first. None for what takes no input.
+    std::vector<std::function<void()>> GetGestures(ZA::PVX::Control& control);
+    void CancelNextDialog();  // and those after it
 
     CommandManager& History() { return *Document().mCommandManager; }
     std::string GetBytes();  // as a file would hold them

@@ -15,6 +15,7 @@
 #include "model/instruments/OrderedArrayCommands.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/ModViewData.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/snapshots/ISnapArray.h"
 
@@ -92,10 +93,18 @@ static void DescribeSnapshots(std::ostream& out, ISnapArray& storage) {
     }
 }
 
+static void DescribePlaces(std::ostream& out, const TSModul& module) {
+    const auto put = [&](const TRect& rect) { out << " " << rect.left << "," << rect.top; };
+    out << " at";
+    if (module.mpStructView) put(module.mpStructView->mRect);
+    for (int32_t panel = 1; module.mpCtrlData && panel <= 2; ++panel) put(module.mpCtrlData->GetViewData(panel)->mRect);
+}
+
 std::string TestDocument::Describe(TSModul* module) {
     std::ostringstream out;
     out << "module " << module->mId << " type " << module->mType << " \"" << module->mName.c_str() << "\" flags "
         << (module->mFlags & ~TSModul::kEventKind) << " terminal " << module->mTerminalIndex;
+    DescribePlaces(out, *module);
     // A Snapshot module shows what was recalled last, which no undo changes.
     if (module->mpParamX && module->mType != ModuleType::kSnapshot)
         out << " position " << module->GetValuePosition() << " default " << module->mpParamX->defaultValue;

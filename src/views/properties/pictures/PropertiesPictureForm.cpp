@@ -224,7 +224,7 @@ private:
 bool EditPictureProperties(PropertiesForm& page, int32_t picture, bool withUndo) {
     if (!GetUserPictures().Find(picture)) return false;
     TSModul* const module = page.GetTarget();
-    std::unique_ptr<DocumentPlaces> before = page.GetHistory().NotePlaces();
+    std::shared_ptr<DocumentPlaces> before = page.GetHistory().NotePlaces();
     auto change =
         std::make_unique<PicturePropertiesCmd>(*static_cast<KalvoroPictureManager*>(page.GetPictureManager()), picture);
     PropertiesPictureForm form(*module->mpEnsemble->mApp, picture, *change);

@@ -1,0 +1,253 @@
+// Somebody who works on panels, in structures and on property pages, all open, in any order. Whatever a step was, undo
+// gives back exactly what was there, and redo what came after it.
+// To see one run alone: SEED=7 program_tests --gtest_filter='RandomUser*'
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <random>
+#include <sstream>
+
+#include "app/PanelWindow.h"
+#include "app/StructureWindow.h"
+#include "app/properties/PropertiesProgram.h"
+#include "model/records/BoxLayout.h"
+#include "model/records/InstrData.h"
+#include "model/records/ModViewData.h"
+#include "support/sound/RandomEditor.h"
+#include "tools/MemoryFile.h"
+#include "uia/display/VirtualKey.h"
+#include "views/Command.h"
+#include "views/structure/ModView.h"
+
+namespace {
+
+class RandomUser : public PropertiesProgram {
+public:
+    explicit RandomUser(uint32_t seed) : mEdits(Document()), mEditor(mEdits, seed), mRandom(seed) {
+        CancelNextDialog();
+        for (const int32_t type : {ModuleType::kFader, ModuleType::kKnob, ModuleType::kXY, ModuleType::kMacro})
+            Insert(type);
+    }
+
+    void Step() {
+        const std::string places = DescribePlaces(), bytes = GetBytes();
+        const int32_t steps = History().mGroupCount;
+        const bool wasUnmodified = Document().IsUnmodified();
+        const std::string gesture = Work();
+        Tick(2);
+        const int32_t made = History().mGroupCount - steps;
+        SCOPED_TRACE(gesture + ": " + History().GetUndoName());
+        const std::string newPlaces = DescribePlaces(), newBytes = GetBytes();
+        if (made == 0) {
+            EXPECT_TRUE(newBytes == bytes || !Document().IsUnmodified()) << "The change isn't marked.";
+            return;
+        }
+        EXPECT_FALSE(Document().IsUnmodified());
+        Repeat(Command::kUndo, made);
+        Compare("undo", places, bytes);
+        EXPECT_EQ(Document().IsUnmodified(), wasUnmodified);
+        Repeat(Command::kRedo, made);
+        Compare("redo", newPlaces, newBytes);
+        if (Pick(3) == 0) Repeat(Command::kUndo, 1 + Pick(std::min(4, History().mGroupCount)));
+    }
+
+    void SaveAndOpenAgain() {
+        const std::string places = DescribePlaces(), bytes = GetBytes();
+        ASSERT_TRUE(SaveAndOpen(folder.Path("Random.ens")));
+        ShowPanel();
+        Compare("open", places, bytes);
+        EXPECT_TRUE(Document().IsUnmodified());
+        History().SetHistoryLimit(1000);
+    }
+
+private:
+    int32_t Pick(size_t count) { return static_cast<int32_t>(mRandom() % count); }
+    TPoint PickWay() { return {Pick(160) - 80, Pick(120) - 60}; }
+
+    void Repeat(int32_t command, int32_t count) {
+        while (count-- > 0) ASSERT_TRUE(Choose(command));
+        Tick(2);
+    }
+
+    void Compare(const char* what, const std::string& places, const std::string& bytes) {
+        SCOPED_TRACE(what);
+        const std::string now = GetBytes();
+        EXPECT_EQ(DescribePlaces(), places);
+        const size_t same = std::ranges::mismatch(now, bytes).in1 - now.begin(), record = now.rfind("][", same);
+        EXPECT_EQ(now.substr(same, 16), bytes.substr(same, 16))
+            << "The file differs " << same - record << " bytes behind "
+            << testing::PrintToString(now.substr(record, 13));
+    }
+
+    // The file without the places of windows, which are no edits.
+    std::string GetBytes() {
+        std::string bytes = PropertiesProgram::GetBytes();
+        const WindowLayoutSet& set = Document().mWindowLayouts;
+        MemoryFile stream;
+        stream.Create(MemoryFile::kReadWrite, 1024, 1.0f);
+        ZA::GP::BinaryStream binary(stream.GetStorage(), stream.GetByteOrder() == 1 ? 0 : 1);
+        set.mPlayer.WriteFields(binary);
+        set.mRecorder.WriteFields(binary);
+        set.mProperties.Write(binary);
+        set.mMapEditor.Write(binary);
+        set.mBrowser.Write(binary);
+        set.mSnapshots.WriteSnapshotWindow(binary);
+        set.mPanel.Write(binary);
+        binary.WriteInt32(static_cast<int32_t>(set.mStructures.size()));
+        for (const StructureWindowStateRecord& window : set.mStructures) window.Write(binary);
+        set.mCurrentStructure.Write(binary);
+        const std::string layouts(reinterpret_cast<const char*>(stream.GetBuffer()), stream.Tell());
+        const size_t from = bytes.find(layouts);
+        if (from == std::string::npos) throw std::logic_error("The file keeps its windows in another way.");
+        return bytes.erase(from, layouts.size());
+    }
+
+    std::vector<TSModul*> CollectModules() {
+        std::vector<TSModul*> modules{Root()};
+        for (size_t i = 0; i < modules.size(); ++i)
+            modules.insert(modules.end(), modules[i]->mppChild, modules[i]->mppChild + modules[i]->mNumChildren);
+        return modules;
+    }
+
+    std::string DescribePlaces() {
+        std::ostringstream out;
+        const auto put = [&](const TRect& r) {
+            out << " " << r.left << "," << r.top << " " << r.GetWidth() << "x" << r.GetHeight();
+        };
+        for (const TSModul* module : CollectModules()) {
+            out << module->mId << " " << module->mName.c_str() << ":";
+            if (module->mpStructView) put(GetBoxRect(*module));
+            for (int32_t panel = 1; module->mpCtrlData && panel <= 2; ++panel)
+                put(module->mpCtrlData->GetViewData(panel)->mRect);
+            if (module->mType == ModuleType::kInstrument) {
+                const auto& data = static_cast<const InstrData&>(*module->mpCtrlData);
+                out << " column " << data.mColumn << " row " << data.mRow;
+            }
+            out << "\n";
+        }
+        return out.str();
+    }
+
+    // ---- What the user does. Answers with its name.
+
+    std::string Work() {
+        switch (Pick(8)) {
+            case 0: return WorkOnPanel();
+            case 1: return WorkOnPanel();
+            case 2: return WorkInStructure();
+            case 3: return WorkInStructure();
+            case 4: return WorkInProperties();
+            case 5: return WorkInProperties();
+            case 6: {
+                ShowPanel();
+                static constexpr int32_t kTypes[] = {ModuleType::kFader, ModuleType::kButton, ModuleType::kList,
+                                                     ModuleType::kMacro, ModuleType::kLamp,   ModuleType::kInstrument};
+                TSModul* structure = PickStructure();
+                const int32_t type = kTypes[Pick(std::size(kTypes))];
+                App().InsertModule(Command::Insert(type), structure,
+                                   Pick(2) ? ViewHost::kOnPanel : ViewHost::kInStructure);
+                return "insert";
+            }
+            default: mEditor.Edit(); return "edit";
+        }
+    }
+
+    TSModul* PickStructure() {
+        std::vector<TSModul*> modules = CollectModules();
+        std::erase_if(modules, [](const TSModul* module) { return !module->IsStructureHolder(); });
+        return modules[Pick(modules.size())];
+    }
+
+    void ShowPanel() {
+        App().ShowEnsemblePanel();
+        App().mPanelWindow->Maximize();
+        Tick();
+    }
+
+    std::string ChooseOnSelection() {
+        constexpr int32_t kCommands[] = {Command::kDelete, Command::kDuplicate, Command::kCut, Command::kCopy,
+                                         Command::kPaste};
+        const int32_t command = kCommands[Pick(std::size(kCommands))];
+        Choose(command);
+        return "menu command " + std::to_string(command);
+    }
+
+    std::string MoveByKey() {
+        constexpr int32_t kArrows[] = {platform::kLeft, platform::kUp, platform::kRight, platform::kDown};
+        Key(kArrows[Pick(std::size(kArrows))]);
+        return "arrow key";
+    }
+
+    std::string WorkOnPanel() {
+        ShowPanel();
+        std::vector<CtrlView*> views;
+        for (TSModul* module : CollectModules()) {
+            if (module->mType == ModuleType::kInstrument && !module->IsEnsembleRoot())
+                module->mpInstr->SetProtected(false);
+            CtrlView* const view = module->mpCtrlData ? module->mpCtrlData->GetViewData(1)->mpView : nullptr;
+            if (view && module->mType != ModuleType::kInstrument) views.push_back(view);
+        }
+        if (views.empty()) return "nothing";
+        const TPoint point = Find(views[Pick(views.size())]);
+        switch (Pick(4)) {
+            case 0: Click(point); return "panel " + ChooseOnSelection();
+            case 1: Click(point); return "panel " + MoveByKey();
+            default: Drag(point, point + PickWay()); return "drag on the panel";
+        }
+    }
+
+    std::string WorkInStructure() {
+        TSModul* const structure = PickStructure();
+        if (structure->mNumChildren == 0) return "nothing";
+        structure->OpenStructureWindow(nullptr);
+        App().mStructureWindows.at(0)->Maximize();
+        Tick();
+        const ModView* const box = structure->mppChild[Pick(structure->mNumChildren)]->mpStructView->mpBox;
+        if (!box) return "nothing";
+        TPoint point = box->GetRect().GetTopLeft() + TPoint{box->GetRect().GetWidth() / 2, 5};
+        box->PointToScreen(point);
+        switch (Pick(4)) {
+            case 0: Click(point); return "structure " + ChooseOnSelection();
+            case 1: Click(point); return "structure " + MoveByKey();
+            default: Drag(point, point + PickWay()); return "drag in the structure";
+        }
+    }
+
+    std::string WorkInProperties() {
+        const std::vector<TSModul*> modules = CollectModules();
+        const Tab tab = PropertiesSelectForm::kTabs[Pick(std::size(PropertiesSelectForm::kTabs))];
+        PropertiesProgram::Show(modules[Pick(modules.size())], tab);
+        std::vector<ZA::PVX::Control*> controls;
+        for (const PropertiesForm* page : GetShownPages())
+            for (ZA::PVX::Control* control : page->GetControls())
+                if (control->IsVisible() && control->IsEnabled() && !GetGestures(*control).empty())
+                    controls.push_back(control);
+        if (controls.empty()) return "nothing";
+        ZA::PVX::Control* const control = controls[Pick(controls.size())];
+        const std::string name = "properties form " + std::to_string(control->GetOwnerForm()->GetResourceId()) +
+                                 " control " + std::to_string(control->GetId());
+        const auto gestures = GetGestures(*control);
+        gestures[Pick(gestures.size())]();
+        return name;
+    }
+
+    TestDocument mEdits;
+    RandomEditor mEditor;
+    std::mt19937 mRandom;
+};
+
+}  // namespace
+
+TEST(RandomUserThreads, UndoAndRedoGiveBackEverything) {
+    const char* const only = std::getenv("SEED");
+    const char* const steps = std::getenv("STEPS");
+    for (uint32_t seed = only ? std::atoi(only) : 1; seed <= (only ? std::atoi(only) : 4u); ++seed) {
+        RandomUser user(seed);
+        for (int32_t i = 0; i < (steps ? std::atoi(steps) : 60) && !testing::Test::HasFailure(); ++i) {
+            SCOPED_TRACE("seed " + std::to_string(seed) + " step " + std::to_string(i));
+            user.Step();
+        }
+    }
+}
