@@ -119,8 +119,13 @@ std::string MakeFileName(std::string title) {
     return title.empty() ? "Untitled" : title;
 }
 
+static bool LiesIn(const FileName& file, const FileName& folder) {
+    const auto real = [](const FileName& name) { return platform::FollowLinks(name.GetFolder()) + '\\'; };
+    return !folder.GetFolder().empty() && real(file).starts_with(real(folder));
+}
+
+// Either library may lie inside the other.
 bool IsInFactoryLibrary(const FileName& file) {
-    const std::string root = sFactory.root.GetFolder();
-    return !root.empty() &&
-           (platform::FollowLinks(file.GetFolder()) + '\\').starts_with(platform::FollowLinks(root) + '\\');
+    const bool isOwn = LiesIn(sUser.root, sFactory.root) && LiesIn(file, sUser.root);
+    return !isOwn && LiesIn(file, sFactory.root);
 }

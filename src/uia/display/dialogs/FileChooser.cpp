@@ -271,8 +271,10 @@ private:
         if (!row) return;
         if (mKind == kFolder) {
             mPath.SetText(ToShown(mFolder + row->cells.front()));
-        } else if (mKind == kOpen || !row->isFolder) {  // the name of what is saved stays
+        } else if (!row->isFolder) {
             mName.SetText(row->cells.front());
+        } else if (mKind == kOpen) {  // what is to be saved keeps its name
+            mName.SetText("");
         }
     }
 
@@ -380,7 +382,8 @@ private:
             Enter(mFolder + row->cells.front());
             return;
         }
-        ConfirmName(GetName());
+        const bool opensRow = mKind == kOpen && row && GetName().empty();
+        ConfirmName(opensRow ? row->cells.front() : GetName());
     }
 
     void ConfirmName(std::string name) {
