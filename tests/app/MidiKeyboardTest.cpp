@@ -85,6 +85,13 @@ TEST_F(MidiKeyboardThreads, TheSongGoesOnWhereTheSequencerSays) {
     EXPECT_TRUE(engine.mClockRunning);
     EXPECT_GE(engine.mSongPosition, 144 * 6);
     EXPECT_LT(engine.mSongPosition, 144 * 6 + 24);
+
+    program.App().SuspendAudio();
+    for (int32_t tick = 0; tick < 60; ++tick) Send({0xF8});
+    program.Listen();
+    program.App().ResumeAudio();
+    program.Listen();
+    EXPECT_GE(engine.mSongPosition, 144 * 6 + 60);
     Send({0xFC});
     program.Listen();
     EXPECT_FALSE(engine.mClockRunning);

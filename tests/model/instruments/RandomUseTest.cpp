@@ -51,6 +51,15 @@ struct RandomUse {
         }
     }
 
+    int32_t CountNotes() {
+        instruments.clear();
+        Collect(doc.Root());
+        int32_t count = 0;
+        for (const TInstr* instrument : instruments)
+            for (int32_t v = 0; v < instrument->GetVoices(); ++v) count += instrument->GetVoiceNote(v) >= 0;
+        return count;
+    }
+
     void UseSnapshots(TInstr& instrument) {
         const int32_t bank = instrument.GetCurrentBankNumber(), slot = Pick(8);
         CommandManager& manager = *doc.ensemble.mCommandManager;
@@ -115,6 +124,8 @@ TEST(RandomUse, LeavesADocumentThatUndoesAndSaves) {
         RandomUse use(seed);
         for (int i = 0; i < 500; ++i) use.Step();
         TestDocument& doc = use.doc;
+        doc.ensemble.ReleaseMidiPort(0, kGuiContext);
+        EXPECT_EQ(use.CountNotes(), 0) << "when all keys and pedals have come up, seed " << seed;
         SyncVoiceCountsTree(doc.Root(), true);  // as opening does
         const std::string now = doc.Describe();
         MemoryFile file;
