@@ -1,5 +1,6 @@
 #include "model/graph/MidiSources.h"
 
+#include <atomic>
 #include <cmath>
 #include <utility>
 
@@ -206,7 +207,7 @@ static void SendLastMessage(TSModul& module, EventContext ctx) {
 void CatchUpWithMidi(TSModul& module) {
     ModuleRuntimeRecord* record = module.mpMem;
     if (!record || !record->mpState || !module.mpParamX) return;
-    const TInstr& instrument = *module.mpInstr;
+    TInstr& instrument = *module.mpInstr;
     const TSrcVar& range = *module.mpParamX;
     const auto fillVoices = [&](auto valueOf) {
         const VoiceAllocator& voices = instrument.mVoiceAllocator;
@@ -241,9 +242,9 @@ void CatchUpWithMidi(TSModul& module) {
             break;
         case ModuleType::kController:
         case ModuleType::kSelectedPolyAftertouch: {
-            const float* last =
+            float* last =
                 module.mType == ModuleType::kController ? instrument.mLastControllers : instrument.mLastPolyPressures;
-            const float value = last[range.midiNumber & 127];
+            const float value = std::atomic_ref(last[range.midiNumber & 127]);
             if (value >= 0 && !range.softTakeover) module.mpParamX->value = value;
             break;
         }

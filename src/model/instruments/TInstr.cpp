@@ -226,6 +226,8 @@ void TInstr::ForgetAllNotes(EventContext ctx) {
 // another key by now. A control waits for the pedals too.
 
 void TInstr::NotePressed(const TSModul& module, int32_t note, int32_t key) {
+    constexpr int32_t kToggle = 3;  // a button that stays as the key has left it
+    if (module.mType == ModuleType::kButton && module.mMode == kToggle) return;
     for (TSrcVar* parameter : {module.mpParamX, module.mpParamY}) {
         if (!parameter || parameter->midiNumber != note) continue;
         const auto known = std::find_if(mPressed.begin(), mPressed.end(),

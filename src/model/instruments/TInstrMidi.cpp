@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <iterator>
 #include <utility>
@@ -190,7 +191,7 @@ void TInstr::DispatchProgramChange(int32_t program, EventContext ctx) {
 }
 
 void TInstr::DispatchController(int32_t cc, float value, EventContext ctx) {
-    mLastControllers[cc & 127] = value;
+    std::atomic_ref<float>{mLastControllers[cc & 127]} = value;
     for (int32_t i = 0; i < mControllerList.count; ++i)
         mControllerList.handler[i](mControllerList.module[i], cc, value, 0, 0, ctx);
     mVoicesSlave->DispatchController(cc, value, ctx);

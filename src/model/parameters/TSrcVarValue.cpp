@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
 #include "engine/ModuleRuntimeRecord.h"
@@ -65,7 +66,8 @@ int32_t NoteSlot(const TSrcVar& parameter) { return &parameter == parameter.modu
 bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution, bool force) {
     if (!force && module->mType != ModuleType::kMultiPicture && IsSamePosition(normalized)) return false;
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
-    if (module->mType == ModuleType::kController) module->mpInstr->mLastControllers[midiNumber & 127] = -1;  // older
+    if (module->mType == ModuleType::kController)
+        std::atomic_ref<float>{module->mpInstr->mLastControllers[midiNumber & 127]} = -1;  // it is older
 
     const bool rerouted = module->mType == ModuleType::kReceive || module->mType == ModuleType::kSwitch;
     if (rerouted && ctx == kGuiContext) module->FollowChoice();  // else with the update that the caller asks for
