@@ -65,6 +65,24 @@ void EditAndUndo(benchmark::State& state) {
 }
 BENCHMARK(EditAndUndo)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
+// Every Receive may listen to every Send.
+void UpdateSendsAndReceives(benchmark::State& state) {
+    TestDocument doc;
+    doc.ensemble.mCommandManager->SetHistoryLimit(2);
+    doc.host.busy = true;
+    constexpr int kPerMacro = 50;
+    for (int64_t n = 0; n < state.range(0); n += kPerMacro) {
+        TSModul *sends = doc.Add("Macro"), *receives = doc.Add("Macro");
+        for (int i = 0; i < kPerMacro; ++i) {
+            doc.Wire(doc.Add("Sawtooth", sends), 0, doc.Add(ModuleType::kSend, sends), 0);
+            doc.Wire(doc.Add(ModuleType::kReceive, receives), 0, doc.Add("Lamp", receives), 0);
+        }
+    }
+    doc.host.busy = false;
+    for (auto _ : state) doc.ensemble.UpdateModulesFull();
+}
+BENCHMARK(UpdateSendsAndReceives)->Arg(300)->Arg(1000)->Unit(benchmark::kMillisecond);
+
 std::vector<char> Write(TestDocument& doc) {
     MemoryFile stream;
     stream.Create(MemoryFile::kReadWrite, 1 << 20, 1);

@@ -102,14 +102,25 @@ void RemoveAllFeedingConnections(PointerArray<FeedingWireConnection>* list, Comm
 
 namespace {
 
-class Visit {  // ends walks round a loop of macros
+// A port is visited once in a walk: its mark stays until the outermost call returns. So loops of macros end, and ports
+// that many ways lead to cost no more than others.
+class Visit {
 public:
-    explicit Visit(int32_t& mark) : mMark(mark) { mMark = 1; }
-    ~Visit() { mMark = 0; }
+    explicit Visit(int32_t& mark) : mIsOutermost(sMarks.empty()) {
+        mark = 1;
+        sMarks.push_back(&mark);
+    }
+    ~Visit() {
+        if (!mIsOutermost) return;
+        for (int32_t* mark : sMarks) *mark = 0;
+        sMarks.clear();
+    }
 
 private:
-    int32_t& mMark;
+    static thread_local std::vector<int32_t*> sMarks;
+    const bool mIsOutermost;
 };
+thread_local std::vector<int32_t*> Visit::sMarks;
 
 const ReceiveTerminalCtrlData* ReceiveEntries(const TSModul* receive) {
     return dynamic_cast<const ReceiveTerminalCtrlData*>(receive->mpCtrlData);
@@ -117,7 +128,7 @@ const ReceiveTerminalCtrlData* ReceiveEntries(const TSModul* receive) {
 
 bool ListsSend(const TSModul* receive, const TStr& name) {
     const ReceiveTerminalCtrlData* data = ReceiveEntries(receive);
-    return data && data->HasEntryNamed(name) && data->GetEntryUse(data->FindEntryByName(name));
+    return data && data->UsesSend(name);
 }
 
 template <class Port>
@@ -151,9 +162,7 @@ void TOutPort::CollectRealOutputs(PointerArray<TOutPort>& list) {
         case ModuleType::kIn: CollectBehind(mpModule->mpTerminalInPort, list); break;
         case ModuleType::kReceive:
             if (const ReceiveTerminalCtrlData* data = ReceiveEntries(mpModule))
-                for (int32_t i = 0; i < data->CountSends(); ++i)
-                    if (data->GetEntryUse(i))
-                        CollectBehind(FirstInput(mpModule->mpInstr->FindSendByName(data->GetSendName(i).Text())), list);
+                for (const TSModul* send : data->FindSendsInUse()) CollectBehind(FirstInput(send), list);
             break;
         default: CollectBehind(FirstInput(mpInnerTerminal), list);
     }

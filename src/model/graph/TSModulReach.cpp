@@ -15,11 +15,7 @@ template <class Visit>
 static void ForEachSend(TSModul& receive, Visit visit) {
     const auto* data = dynamic_cast<ReceiveTerminalCtrlData*>(receive.mpCtrlData);
     if (data && (receive.mAlwaysActive || receive.mpEnsemble->mSwitchReceiveSources)) {
-        for (int32_t i = 0; i < data->CountSends(); ++i) {
-            TSModul* send =
-                data->GetEntryUse(i) ? receive.mpInstr->FindSendByName(data->GetSendName(i).Text()) : nullptr;
-            if (send) visit(send);
-        }
+        for (TSModul* send : data->FindSendsInUse()) visit(send);
     } else if (TSModul* send = receive.mpInstr->FindSendByName(receive.mSendName)) {
         visit(send);
     }

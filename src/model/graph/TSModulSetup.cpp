@@ -209,9 +209,7 @@ void TSModul::ResolveOutputsAs(bool legacy) {
         }
         for (int32_t i = 0; TSModul* receive = mpInstr->GetReceive(i); ++i) {
             const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(receive->mpCtrlData);
-            if (receive->mAdaptState != kEvent && data && data->HasEntryNamed(mName) &&
-                data->GetEntryUse(data->FindEntryByName(mName)))
-                receive->ResolveOutputsAs(false);
+            if (receive->mAdaptState != kEvent && data && data->UsesSend(mName)) receive->ResolveOutputsAs(false);
         }
         return;
     }

@@ -182,7 +182,8 @@ public:
     bool IsSendRegistered(const TSModul* send) const;
     int32_t CountSends() const { return static_cast<int32_t>(mSendMap.size()); }
     TSModul* GetSend(int32_t n) const;
-    TSModul* FindSendByName(const std::string& name) const;
+    // Found at once where it comes next after the given one, as the entries of a Receive mostly do.
+    TSModul* FindSendByName(const std::string& name, const TSModul* after = nullptr) const;
     bool SendNameExists(const std::string& name) const;
     std::string NewSendName(const std::string& base) const;
     void AddReceive(TSModul* receive);

@@ -49,11 +49,13 @@ TSModul* TInstr::GetSend(int32_t n) const {
     return n >= 0 && n < CountSends() ? std::next(mSendMap.begin(), n)->second : nullptr;
 }
 
-TSModul* TInstr::FindSendByName(const std::string& name) const {
+TSModul* TInstr::FindSendByName(const std::string& name, const TSModul* after) const {
     if (name == "None" || name == "Off") return nullptr;
-    for (const auto& [id, send] : mSendMap)
-        if (send->mName.Text() == name) return send;
-    return nullptr;
+    const auto hasName = [&](const auto& entry) { return entry.second->mName.Text() == name; };
+    const auto start = after ? mSendMap.upper_bound(after->mpParamX->sendId) : mSendMap.begin();
+    auto found = std::find_if(start, mSendMap.end(), hasName);
+    if (found == mSendMap.end()) found = std::find_if(mSendMap.begin(), start, hasName);
+    return found != mSendMap.end() && hasName(*found) ? found->second : nullptr;
 }
 
 void TInstr::RegisterSendsBelow(TSModul* module) {

@@ -32,14 +32,13 @@ void ReceiveTerminalCtrlData::Write(TInOut& stream) {
 
 // ---- Names
 
-bool ReceiveTerminalCtrlData::HasEntryNamed(const TStr& name) const {
-    return std::any_of(mEntries.begin(), mEntries.end(), [&](const Entry& entry) { return entry.mName == name; });
-}
-
-int32_t ReceiveTerminalCtrlData::FindEntryByName(const TStr& name) const {
-    for (int32_t i = 0; i < CountSends(); ++i)
-        if (mEntries[i].mName == name) return i;
-    return 0;
+// Who asks about many Sends does so in their order, so the search goes on behind the last one found.
+int32_t ReceiveTerminalCtrlData::Find(const TStr& name) const {
+    for (int32_t i = 0, n = mLastFound + 1; i < CountSends(); ++i, ++n) {
+        if (n >= CountSends()) n = 0;
+        if (mEntries[n].mName == name) return mLastFound = n;
+    }
+    return -1;
 }
 
 void ReceiveTerminalCtrlData::AddEntry(int32_t use, const TStr& name, bool available) {
@@ -116,10 +115,28 @@ void ReceiveTerminalCtrlData::SetEntryAvailable(int32_t index, bool available) {
     if (mEntries[index].mUse) mpModule->ShiftSwitchPosition(position, rank, CountActiveEntries(), available, true);
 }
 
-void ReceiveTerminalCtrlData::UpdateAvailability() {
-    for (int32_t i = 0; i < CountSends(); ++i) {
-        const TSModul* send = mpModule->mpInstr->FindSendByName(mEntries[i].mName.Text());
-        if (send)
-            SetEntryAvailable(i, send->mAdaptState != TSModul::kAudio || mpModule->mAdaptState != TSModul::kEvent);
+std::vector<TSModul*> ReceiveTerminalCtrlData::FindSends() const {
+    std::vector<TSModul*> sends;
+    const TSModul* last = nullptr;
+    for (const Entry& entry : mEntries) {
+        sends.push_back(mpModule->mpInstr->FindSendByName(entry.mName.Text(), last));
+        if (sends.back()) last = sends.back();
     }
+    return sends;
+}
+
+bool ReceiveTerminalCtrlData::UsesSend(const TStr& name) const { return GetEntryUse(Find(name)); }
+
+std::vector<TSModul*> ReceiveTerminalCtrlData::FindSendsInUse() const {
+    std::vector<TSModul*> sends = FindSends(), used;
+    for (int32_t i = 0; i < CountSends(); ++i)
+        if (sends[i] && mEntries[i].mUse) used.push_back(sends[i]);
+    return used;
+}
+
+void ReceiveTerminalCtrlData::UpdateAvailability() {
+    const std::vector<TSModul*> sends = FindSends();
+    for (int32_t i = 0; i < CountSends(); ++i)
+        if (sends[i])
+            SetEntryAvailable(i, sends[i]->mAdaptState != TSModul::kAudio || mpModule->mAdaptState != TSModul::kEvent);
 }

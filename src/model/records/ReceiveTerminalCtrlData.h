@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "model/records/ControlViewData.h"
@@ -22,13 +23,15 @@ public:
     void RemoveEntry(int32_t index);
     void SwapEntries(int32_t a, int32_t b);
     void SetEntryName(int32_t index, const TStr& name);
-    bool HasEntryNamed(const TStr& name) const;
-    int32_t FindEntryByName(const TStr& name) const;  // 0 also when there is none
+    bool HasEntryNamed(const TStr& name) const { return Find(name) >= 0; }
+    int32_t FindEntryByName(const TStr& name) const { return std::max(Find(name), 0); }  // 0 also when there is none
     int32_t GetEntryUse(int32_t index) const { return Has(index) ? mEntries[index].mUse : 0; }
     void SetEntryUse(int32_t index, int32_t use);
     void SetEntryAvailable(int32_t index, bool available);
     bool IsEntryAvailable(int32_t index) const { return Has(index) && mEntries[index].mAvailable; }
     void UpdateAvailability();
+    bool UsesSend(const TStr& name) const;
+    std::vector<TSModul*> FindSendsInUse() const;
 
     bool IsEntryActive(int32_t index) const { return Has(index) && mEntries[index].mUse && mEntries[index].mAvailable; }
     int32_t CountActiveEntries() const;
@@ -42,7 +45,10 @@ private:
         TStr mName;
         bool mAvailable;
     };
+    int32_t Find(const TStr& name) const;     // -1: there is none
+    std::vector<TSModul*> FindSends() const;  // of each entry; null where it has gone
     bool Has(int32_t index) const { return index >= 0 && index < CountSends(); }
 
     std::vector<Entry> mEntries;
+    mutable int32_t mLastFound = 0;
 };

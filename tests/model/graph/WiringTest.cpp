@@ -104,6 +104,25 @@ TEST(Wiring, SignalsPassMacros) {
     EXPECT_TRUE(inside->mppInPort[1]->mpFeedingList->Count() == 0);
 }
 
+// Each Switch doubles the ways from the oscillator to the lamp.
+TEST(Wiring, ManyWaysToOnePortAreWalkedOnce) {
+    TestDocument doc;
+    TSModul* saw = doc.Add("Sawtooth");
+    TSModul* last = saw;
+    for (int i = 0; i < 60; ++i) {
+        TSModul* next = doc.Add(ModuleType::kSwitch);
+        next->SetGrowMin(2);
+        next->ApplyGrowMin();
+        for (int input : {0, 1}) ASSERT_TRUE(doc.Wire(last, 0, next, input));
+        last = next;
+    }
+    TSModul* lamp = doc.Add("Lamp");
+    doc.Wire(last, 0, lamp, 0);
+    EXPECT_EQ(saw->mppOutPort[0]->mpFeedingList->Count(), 1);
+    doc.Unwire(lamp, 0);
+    EXPECT_EQ(saw->mppOutPort[0]->mpFeedingList->Count(), 0);
+}
+
 TEST(Modules, DeletingAMacroTakesItsWiresAlongAndUndoBringsAllBack) {
     TestDocument doc;
     TSModul* source = doc.Add(ModuleType::kSawtooth);
