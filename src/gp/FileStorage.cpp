@@ -28,6 +28,7 @@ bool FileStorage::Open(const FileName& name, Mode mode) {
     mWindow = std::make_unique_for_overwrite<uint8_t[]>(kWindowSize);
     mAt = mReadEnd = mWriteEnd = mWindow.get();
     mWindowStart = 0;
+    mSize = -1;
     mName = name;
     mMode = mode;
     mState = kOk;
@@ -59,6 +60,7 @@ bool FileStorage::Close() {
 bool FileStorage::StartAt(int64_t position) {
     if (!FlushWindow() || fseeko(mFile, position, SEEK_SET) != 0) return false;
     mWindowStart = position;
+    mSize = -1;
     mAt = mReadEnd = mWriteEnd = mWindow.get();
     mIsWriting = false;
     return true;
@@ -75,6 +77,7 @@ bool FileStorage::FlushWindow() {
 
 bool FileStorage::FillWindow() {
     mWindowStart = Tell();
+    mSize = -1;
     const size_t got = std::fread(mWindow.get(), 1, kWindowSize, mFile);
     mAt = mWindow.get();
     mReadEnd = mAt + got;
@@ -146,8 +149,9 @@ void FileStorage::Seek(int64_t offset, Origin origin) {
 
 int64_t FileStorage::GetSize() {
     struct stat info;
+    if (mMode == kRead && mSize >= 0) return mSize;
     if (!mFile || fstat(fileno(mFile), &info) != 0 || !S_ISREG(info.st_mode)) return -1;
-    return std::max<int64_t>(info.st_size, mIsWriting ? Tell() : 0);
+    return mSize = std::max<int64_t>(info.st_size, mIsWriting ? Tell() : 0);
 }
 
 }  // namespace ZA::GP

@@ -39,6 +39,7 @@ private:
     FILE* mFile = nullptr;
     std::unique_ptr<uint8_t[]> mWindow;  // bytes read ahead, or written and held back
     int64_t mWindowStart = 0;            // in the file
+    int64_t mSize = -1;                  // while a window is read, the system isn't asked again
     bool mIsWriting = false;
     bool mWriteFailed = false;  // stays until the file is closed
 };

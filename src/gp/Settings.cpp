@@ -84,8 +84,12 @@ bool Settings::WriteFloat(const char* name, float value, int32_t scope) {
 
 bool Settings::WriteBool(const char* name, bool value, int32_t scope) { return WriteInt(name, value, scope); }
 
-bool Settings::WriteInt(const char* name, int32_t value, int32_t scope) {
-    return File(scope) && File(scope)->Write(mSection, name, {Value::kInteger, ToBytes(value)});
+bool Settings::WriteInt(const char* name, int32_t value, int32_t scope) { return WriteInts({{name, value}}, scope); }
+
+bool Settings::WriteInts(const std::map<std::string, int32_t>& values, int32_t scope) {
+    platform::SettingsFile::Values written;
+    for (const auto& [name, value] : values) written[name] = {Value::kInteger, ToBytes(value)};
+    return File(scope) && File(scope)->Write(mSection, written);
 }
 
 bool Settings::WriteString(const char* name, const std::string& value, int32_t scope) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 
@@ -25,6 +26,8 @@ public:
     virtual bool WriteBool(const char* name, bool value, int32_t scope = kUserScope) = 0;
     virtual bool WriteInt(const char* name, int32_t value, int32_t scope = kUserScope) = 0;
     virtual bool WriteString(const char* name, const std::string& value, int32_t scope = kUserScope) = 0;
+    // Every write stores the file, so what belongs together is written together.
+    virtual bool WriteInts(const std::map<std::string, int32_t>& values, int32_t scope = kUserScope) = 0;
     virtual bool DeleteValue(const char* name, int32_t scope = kUserScope) = 0;
     virtual bool DeleteKeyTree(const char* key, int32_t scope = kUserScope) = 0;
     virtual void Flush() = 0;
@@ -46,6 +49,7 @@ public:
     bool WriteBool(const char* name, bool value, int32_t scope) override;
     bool WriteInt(const char* name, int32_t value, int32_t scope) override;
     bool WriteString(const char* name, const std::string& value, int32_t scope) override;
+    bool WriteInts(const std::map<std::string, int32_t>& values, int32_t scope) override;
     bool DeleteValue(const char* name, int32_t scope) override;
     bool DeleteKeyTree(const char* key, int32_t scope) override;
     void Flush() override;

@@ -11,7 +11,9 @@ static ZA::SD::CoreFileContext& RequireContext(const std::shared_ptr<ZA::SD::Cor
 }
 
 void DocumentHost::BeginCoreRead(bool keepsIds) { mpCoreReader = std::make_shared<ZA::SD::CoreFileContext>(keepsIds); }
-void DocumentHost::BeginCoreWrite() { mpCoreWriter = std::make_shared<ZA::SD::CoreFileContext>(); }
+void DocumentHost::BeginCoreWrite(bool compresses) {
+    mpCoreWriter = std::make_shared<ZA::SD::CoreFileContext>(false, compresses);
+}
 
 void DocumentHost::ReadCoreStructure(TInOut& stream, const ZA::SDI::Instrument& instrument) {
     if (!RequireContext(mpCoreReader).ReadInstrument(*stream.GetStorage(), instrument)) ThrowNotValid();

@@ -118,7 +118,7 @@ public:
     void BeginCoreRead(bool keepsIds);
     void ReadCoreStructure(TInOut& stream, const ZA::SDI::Instrument& instrument);
     void EndCoreRead() { mpCoreReader.reset(); }
-    void BeginCoreWrite();
+    void BeginCoreWrite(bool compresses);  // a copy within the program needn't be small
     bool WriteCoreStructure(TInOut& stream, const ZA::SDI::Instrument& instrument);
     void EndCoreWrite() { mpCoreWriter.reset(); }
 

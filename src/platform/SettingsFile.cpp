@@ -230,9 +230,9 @@ std::optional<Value> SettingsFile::Read(const std::string& section, const std::s
     return value == values->second.end() ? std::nullopt : std::optional(value->second);
 }
 
-bool SettingsFile::Write(const std::string& section, const std::string& name, const Value& value) {
+bool SettingsFile::Write(const std::string& section, const Values& values) {
     return Update([&] {
-        mSections[section][name] = value;
+        for (const auto& [name, value] : values) mSections[section][name] = value;
         return true;
     });
 }

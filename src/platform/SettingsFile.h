@@ -22,13 +22,17 @@ public:
     explicit SettingsFile(std::string path) : mPath(std::move(path)) {}
 
     std::optional<Value> Read(const std::string& section, const std::string& name);
-    bool Write(const std::string& section, const std::string& name, const Value& value);
+    using Values = std::map<std::string, Value>;
+    bool Write(const std::string& section, const Values& values);
+    bool Write(const std::string& section, const std::string& name, const Value& value) {
+        return Write(section, Values{{name, value}});
+    }
     bool Delete(const std::string& section, const std::string& name);
     bool DeleteTree(const std::string& section);  // with all sections below it ("section\...")
     bool Flush();                                 // on the disk
 
 private:
-    using Sections = std::map<std::string, std::map<std::string, Value>>;
+    using Sections = std::map<std::string, Values>;
     template <class Change>
     bool Update(Change change);
     bool Refresh();

@@ -53,5 +53,7 @@ void WindowStateRecord::LoadSettings(const std::string& key) {
 }
 
 void WindowStateRecord::SaveSettings(const std::string& key) const {
-    for (const Field& field : kFields) GlobalSettings().WriteInt((key + field.suffix).c_str(), this->*field.member);
+    std::map<std::string, int32_t> values;
+    for (const Field& field : kFields) values[key + field.suffix] = this->*field.member;
+    GlobalSettings().WriteInts(values);
 }

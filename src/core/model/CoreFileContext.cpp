@@ -79,6 +79,7 @@ bool CoreFileContext::WriteBlock(GP::IStorage& storage, int32_t form, Write writ
     GP::ChunkStream stream;
     if (!CreateGrowing(packed) || !CreateGrowing(block)) return Finish(kWriteError);
     plain.Open(&packed, false);
+    if (!mCompresses) plain.SetMethod(GP::CompressedStorage::kPlain);
     stream.OpenWrite(&plain);
     write(stream);
     stream.CloseWrite();

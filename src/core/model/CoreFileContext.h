@@ -15,7 +15,8 @@ public:
     enum Error : int32_t { kNoError, kReadError, kNewerVersion, kBadFormat, kWriteError };
 
     // Whole documents keep the ids of their structures, which the window layouts name. Copies get new ones.
-    explicit CoreFileContext(bool keepsIds = false) : mKeepsIds(keepsIds) {}
+    explicit CoreFileContext(bool keepsIds = false, bool compresses = true)
+        : mKeepsIds(keepsIds), mCompresses(compresses) {}
 
     // At the storage's position. Reading leaves it behind the block.
     bool ReadInstrument(GP::IStorage& storage, const SDI::Instrument& empty);
@@ -38,7 +39,7 @@ private:
     bool WriteBlock(GP::IStorage& storage, int32_t form, Write write);
     bool Finish(Error error) { return (mError = error) == kNoError; }
 
-    bool mKeepsIds;
+    bool mKeepsIds, mCompresses;
     bool mHadTooManyPins = false;
     Error mError = kNoError;
 };

@@ -449,14 +449,14 @@ namespace {
 // Numbers the modules of one stream, and lets shared pictures, samples and tables be written once in it.
 class WriteScope {
 public:
-    explicit WriteScope(TSModul* top) : mTop(top) {
+    WriteScope(TSModul* top, bool isFile) : mTop(top) {
         mTop->ClearNumbers();
         mTop->mpEnsemble->SetCopyCounter(1);
         mTop->mpEnsemble->BeginModuleStream();
         NumberInternalConnections(mTop->mpEnsemble->mRoot);
         ClearWrittenMarks();
         GetUserPictures().ResetStreamTable();
-        mTop->mpEnsemble->mApp->BeginCoreWrite();
+        mTop->mpEnsemble->mApp->BeginCoreWrite(isFile);
     }
     ~WriteScope() {
         mTop->mpEnsemble->mApp->EndCoreWrite();
@@ -508,7 +508,7 @@ SelectionRecord NumberSelected(TSModul* structure, const std::vector<TSModul*>* 
 }  // namespace
 
 void TSModul::WriteToStream(TInOut& stream, int32_t mode, const std::vector<TSModul*>* list) {
-    const WriteScope scope(this);
+    const WriteScope scope(this, !mode);
     WriteStreamHeader(stream);
     if (!mode) {
         if (IsEnsembleRoot()) mpEnsemble->WriteEnsembleRecord(stream);

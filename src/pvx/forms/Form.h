@@ -142,6 +142,8 @@ public:
 protected:
     static constexpr int32_t kNumCoveringLayers = 7;
 
+    virtual bool IsInView(TRect /*rect*/) const { return true; }  // what isn't needs no repainting
+
     bool mInitialised = false;
     int32_t mResourceId = -1;
     int32_t mWidth = 300;

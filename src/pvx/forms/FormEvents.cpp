@@ -192,6 +192,10 @@ bool Form::GetUpdateRegion(Region& region, int32_t /*ignored*/) {
     }
     Region::TakeOver(region, mDirtyRegion);
     for (Control* control : mControls) {
+        if (!IsInView(control->GetRect())) {
+            control->ClearDirty();
+            continue;
+        }
         Region part;
         if (control->GetDirtyRegion(part, control->TakeDirtyFlags())) Region::Union(region, region, part);
     }

@@ -166,6 +166,11 @@ bool ScrollableForm::Paint(Picture& picture, const Region& region) {
     return painted;
 }
 
+bool ScrollableForm::IsInView(TRect rect) const {
+    rect.Offset(mScroll);
+    return rect.Intersects(mViewRect);
+}
+
 void ScrollableForm::PointToScreen(TPoint& point) {
     point += mScroll;
     Form::PointToScreen(point);

@@ -42,6 +42,8 @@ public:
     bool LoadPartPicture(int32_t part, uint32_t id) override;
 
 protected:
+    bool IsInView(TRect rect) const override;
+
     TRect mFrame = {0, 0, 200, 150};
 
 private:
