@@ -179,6 +179,7 @@ inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runCo
     if (TOSCPortManager* osc = mpEnsemble->mOscManager; osc && osc->HasPackets()) {
         osc->DispatchDue(static_cast<double>(mSampleIndex) / mpEnsemble->mSampleRate);
         FollowNetworkTicks(*this);
+        if (const int32_t missed = osc->TakeMissedTicks()) SkipClockTicks(missed, kAudioContext);
     }
     mSyncError += mTicksPerSample;
     if (mClockRunning) {

@@ -86,19 +86,27 @@ bool TOSCPortManager::IsOwnAddress(uint32_t address) const {
 
 // ---- Receiving
 
-// Whether somebody lets go of a key or a pedal. A note that sounds when the audio is suspended has to end afterwards.
-static bool EndsNotes(std::string_view bytes, const OscNetAddress& sender) {
-    constexpr float kNoteOff = 0, kNoteOn = 1, kController = 3;
-    OscPacket packet(bytes, sender);
+// What counts in a pause of the sound: the end of a note, start and stop. Clock ticks are counted.
+bool TOSCPortManager::CanWait(std::string_view bytes) {
+    constexpr float kNoteOff = 0, kNoteOn = 1, kController = 3, kClockTick = 248, kClockStart = 250;
+    bool canWait = false;
+    OscPacket packet(bytes, {});
     for (OscMessage message; packet.NextMessage(message);) {
-        if (message.ArgumentCount() != 3) continue;
         float numbers[3] = {-1, -1, -1};
         for (float& number : numbers)
             if (message.NextIsNumber()) number = message.ReadNumber();
-        const auto [kind, note, value] = numbers;
-        if (kind == kNoteOff || (kind == kNoteOn && value <= 0) || (kind == kController && value < 0.5f)) return true;
+        const auto [first, note, value] = numbers;
+        if (message.mAddress == kRealtimeAddress) {
+            if (first == kClockStart) mMissedTicks = 0;
+            if (first == kClockTick)
+                mMissedTicks += mNetSyncState == NetSyncClockSlave;
+            else
+                canWait = true;
+        } else if (message.ArgumentCount() == 3) {
+            canWait |= first == kNoteOff || (first == kNoteOn && value <= 0) || (first == kController && value < 0.5f);
+        }
     }
-    return false;
+    return canWait;
 }
 
 // On the socket's thread, which comes again while more waits.
@@ -111,7 +119,7 @@ void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
         if (length == platform::kWouldBlock) return;
         if (length <= 0) continue;
         const std::string_view bytes(buffer, length);
-        if (!mEnabled && !EndsNotes(bytes, sender)) continue;
+        if (!mEnabled && !CanWait(bytes)) continue;
         if (mEnabled && mClockSync.HandleTimeRequest(socket, sender, bytes)) continue;
         mRetiredRing.Drain([](std::unique_ptr<OscPacket>& packet) { packet.reset(); });
         std::unique_ptr<OscPacket>* slot = mReceiveRing.FreeSlot();

@@ -39,8 +39,8 @@ public:
     void Shutdown();                                   // at exit: writes the settings
     bool IsRunning() const { return mOpenPort != 0; }  // any thread
     int32_t GetOpenPort() const { return mOpenPort; }  // mLocalPort counts from the next start on
-    void SetEnabled(bool on) { mEnabled = on; }  // any thread. Off while no blocks run: only what ends notes waits
-    void OnIdle();                               // takes over the peers that were found meanwhile
+    void SetEnabled(bool on) { mEnabled = on; }        // any thread. Off while no blocks run: little waits for the next
+    void OnIdle();                                     // takes over the peers that were found meanwhile
 
     void SetServiceName(const std::string& name) { mServiceName = name; }
     void SetLocalIdentifier(const std::string& text);  // empty: the service name and the address's last number
@@ -86,6 +86,7 @@ public:
     void TimeClockTick(double offset);  // one has just been queued, that far into the block
     void NoteClockTick(double arrival) { ++mClockTicks.count, mClockTicks.ages += mBlockBegan - arrival; }
     ClockTicks TakeClockTicks() { return std::exchange(mClockTicks, {}); }
+    int32_t TakeMissedTicks() { return mMissedTicks.exchange(0); }  // that came while no blocks ran
 
     OscClockSync mClockSync;
 
@@ -99,6 +100,7 @@ private:
     void FindOwnAddresses();
     bool IsOwnAddress(uint32_t address) const;
     void ReceiveDatagrams(OscSocketThread& socket);
+    bool CanWait(std::string_view bytes);
     void Retire(std::unique_ptr<OscPacket> packet);
 
     template <class Write>
@@ -142,6 +144,7 @@ private:
     std::atomic<const OscTarget*> mpTimeMaster{nullptr};
     std::atomic<bool> mResyncRequest{false};
     std::atomic<float> mPendingTempo{0}, mRemoteTempo{0};
+    std::atomic<int32_t> mMissedTicks{0};
 
     // The audio thread's own
     double mBlockBegan = 0, mBlockDuration = 0;  // the first by the wall clock

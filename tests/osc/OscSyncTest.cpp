@@ -122,6 +122,22 @@ TEST_F(OscSyncThreads, ATimeSlaveTakesTempoStartAndStop) {
     EXPECT_TRUE(mSlave.engine.mClockRunning);
 }
 
+TEST_F(OscSyncThreads, AClockSlaveMovesOnWhileItsSoundRests) {
+    mMaster.doc.osc.SetNetSyncState(NetSyncClockMaster);
+    mSlave.doc.osc.SetNetSyncState(NetSyncClockSlave);
+    Run(0.5);
+    mMaster.engine.SetSongPosition(0, true, kGuiContext);
+    mMaster.engine.ClockStart(0, false, true, kGuiContext);
+    Run(3);
+    EXPECT_NEAR(Lag(), 0, 0.02);
+    mSlave.doc.osc.SetEnabled(false);
+    mSlave.nextBlock += 1.3;
+    Run(1.2);
+    mSlave.doc.osc.SetEnabled(true);
+    Run(3);
+    EXPECT_NEAR(Lag(), 0, 0.02);
+}
+
 struct OscClockCase {
     int32_t masterFrames, slaveFrames;
     float tempo;
