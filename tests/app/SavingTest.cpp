@@ -3,6 +3,7 @@
 #include "app/Folders.h"
 #include "app/PanelWindow.h"
 #include "app/properties/PropertiesProgram.h"
+#include "app/snapshots/SnapshotMainForm.h"
 #include "app/toolbars/ToolbarPanelForm.h"
 #include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
@@ -63,7 +64,17 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
         program.Show(module, tab);
         program.DoubleClick(program.Find(program.FindControl(form, control)));
     };
+    const auto lastSnapshot = [&] {
+        const TInstr& shown = *program.App().GetToolWindow<SnapshotMainForm>()->GetInstrument();
+        return std::string(shown.GetSnapshotName(shown.LastUsedSnapshot()).Text());
+    };
     const Field fields[] = {
+        {"snapshot",
+         [&] {
+             program.App().ShowSnapshots();
+             program.Click(program.FindControl(FormId::kSnapshots, SnapshotMainForm::kAppend));
+         },
+         lastSnapshot, "Loud", true},
         {"info", [&] { openOnPage(PropertiesSelectForm::kInfo, FormId::kPropertiesInfo, kInfoField); },
          [&] { return std::string(module->mInfo.Text()); }, "Ends", true},
         {"label", [&] { openOnPage(PropertiesSelectForm::kFunction, FormId::kPropertiesLabel, kLabelField); },
