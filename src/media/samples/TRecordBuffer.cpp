@@ -166,18 +166,19 @@ void TRecordBuffer::MakeAudioFolderFor(const ZA::GP::FileName& name) const {
     if (!folder.empty() && name.GetFolder() == folder) platform::MakeFolder(folder);
 }
 
-void TRecordBuffer::MoveToExistingFolder(ZA::GP::FileName& name) const {
-    if (name.IsFolder()) return;
+void TRecordBuffer::MoveToUsableFolder(ZA::GP::FileName& name) const {
+    const auto isUsable = [&] { return name.IsFolder() && !platform::IsProtected(name.GetFolder()); };
+    if (isUsable()) return;
     name.SetFolder(mOwner->mpEnsemble->mApp->GetAudioFilesFolder());
     MakeAudioFolderFor(name);
-    if (name.IsFolder()) return;
+    if (isUsable()) return;
     ZA::GP::FileName temporary;
     if (temporary.SetToTempFolder()) name.SetFolder(temporary.GetFolder());
 }
 
 void TRecordBuffer::SetupRecordingFile(const ZA::GP::FileName& name) {
     fileName = name;
-    MoveToExistingFolder(fileName);
+    MoveToUsableFolder(fileName);
     if (fileName.Exists()) return;
     TAudioFile::CreateSilentFile(fileName, buffer.channelCount);
     mOwnFile = platform::GetFileInfo(fileName.GetPath());
@@ -186,7 +187,7 @@ void TRecordBuffer::SetupRecordingFile(const ZA::GP::FileName& name) {
 void TRecordBuffer::PrepareRecording() {
     const platform::FileInfo file = platform::GetFileInfo(fileName.GetPath());
     if (file.exists && (file == mOwnFile || file == mOwner->mpStreaming->GetRecordedFile())) return;
-    MoveToExistingFolder(fileName);
+    MoveToUsableFolder(fileName);
     SetDefaultFileName();
     mOwner->mpEnsemble->SetModifiedOutsideHistory(true, true);  // it holds the name
     mOwner->RefreshPanelViews(kRefreshTape);

@@ -50,7 +50,7 @@ private:
     void SetDefaultFileName();
     void SetupRecordingFile(const ZA::GP::FileName& name);
     void MakeAudioFolderFor(const ZA::GP::FileName& name) const;
-    void MoveToExistingFolder(ZA::GP::FileName& name) const;
+    void MoveToUsableFolder(ZA::GP::FileName& name) const;
     void SwitchToMemory();
     bool SwitchToDisk();
     void TapeChanged();

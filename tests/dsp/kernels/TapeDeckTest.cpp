@@ -2,6 +2,7 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <filesystem>
 
 #include "media/files/TAudioFile.h"
 #include "media/files/THDStreaming.h"
@@ -153,6 +154,13 @@ TEST_F(TapeDeck, RecordsOverNoFileThatItDidNotMake) {
     EXPECT_EQ(recordsInto(), "untitled1.wav");
     Tape().SetFile(file);  // as a document does
     EXPECT_EQ(recordsInto(), "untitled2.wav");
+    folder.Write("library/a.wav", master);
+    std::filesystem::permissions(folder.native + "/library", std::filesystem::perms(0555));
+    Tape().SetFile(ZA::GP::FileName(folder.Path("library\\a.wav")));
+    recordsInto();
+    EXPECT_NE(Tape().fileName.GetFolder(), folder.Path("library\\")) << "nobody may write there";
+    Tape().SetFile(file);
+    recordsInto();
     EXPECT_EQ(folder.Read("take.wav"), master);
     EXPECT_FALSE(doc.ensemble.IsUnmodified());
     doc.host.chosenFile = file;

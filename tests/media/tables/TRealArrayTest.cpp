@@ -267,12 +267,10 @@ TEST_F(SharedTable, OfOneNameStayTwoWhenTheyAreReadAgain) {
     file.Create(ZA::GP::IStorage::kReadWrite, 1000, 0);
     for (const float value : {1.0f, 2.0f}) {
         folder.Write("a.txt", std::to_string(value));
-        TRealArray::LoadForModule(Name("a.txt"), modules[0]);
+        TRealArray::LoadForModule(Name("a.txt"), modules[0])->unsaved = true;
         TRealArray::ClearWrittenFlags(doc.ensemble);
         modules[0]->mpArrayParams->Write(file);
-        EXPECT_FALSE(modules[0]->mpTable->unsaved);
-        modules[0]->mpTable->Cell(0, 0) = 5;
-        modules[0]->mpTable->unsaved = true;
+        EXPECT_TRUE(modules[0]->mpTable->unsaved) << "its own file is still old";
     }
     modules[0]->mpArrayParams->Write(file);  // without data: the last one's
     for (TSModul* module : modules) module->mpArrayParams->ReleaseTable();

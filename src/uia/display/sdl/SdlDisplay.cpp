@@ -517,15 +517,18 @@ private:
                 mDropped.emplace_back(sdl.drop.file);
                 SDL_free(sdl.drop.file);
                 return false;
-            case SDL_DROPCOMPLETE:
-                if (mDropped.empty()) return false;
-                event.kind = InputKind::kFilesDropped;
-                event.window = Find(sdl.drop.windowID);
-                GetPointer(event.point);
+            case SDL_DROPCOMPLETE: {
+                SdlWindow* const window = Find(sdl.drop.windowID);
                 event.paths = std::exchange(mDropped, {});
-                if (event.window)
-                    mDropModifiers = xserver::GetModifiers(static_cast<SdlWindow*>(event.window)->GetSdl());
-                return event.window != nullptr;
+                if (event.paths.empty() || !window) return false;
+                event.kind = InputKind::kFilesDropped;
+                event.window = window;
+                int x, y;
+                SDL_GetGlobalMouseState(&x, &y);
+                xserver::AskForPointer(window->GetSdl(), x, y, mDropModifiers);
+                event.point = mScale.Down(x, y);
+                return true;
+            }
             case SDL_CLIPBOARDUPDATE:
                 // Another program has put something there: what we held counts no more.
                 if (mOwnChanges > 0) {

@@ -44,18 +44,17 @@ static ::Display* GetConnection(SDL_Window* window) {
     return window && IsInUse() && SDL_GetWindowWMInfo(window, &info) ? info.info.x11.display : nullptr;
 }
 
-uint32_t GetModifiers(SDL_Window* window) {
+void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers) {
     ::Display* const connection = GetConnection(window);
-    if (!connection) return 0;
+    if (!connection) return;
     Window root, child;
-    int x, y, childX, childY;
+    int childX, childY;
     unsigned int state = 0;
     XQueryPointer(connection, DefaultRootWindow(connection), &root, &child, &x, &y, &childX, &childY, &state);
-    uint32_t modifiers = 0;
+    modifiers = 0;
     if (state & ShiftMask) modifiers |= kShiftDown;
     if (state & ControlMask) modifiers |= kCtrlDown;
     if (state & Mod1Mask) modifiers |= kAltDown;
-    return modifiers;
 }
 
 void Wait(SDL_Window* window, int32_t milliseconds) {

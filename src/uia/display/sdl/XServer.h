@@ -12,7 +12,9 @@ void CatchErrors();
 
 int32_t GetDotsPerInch();  // that the user has set for text; 0 when there is none
 
-uint32_t GetModifiers(SDL_Window* window);  // InputModifier; also while another program has the keyboard
+// Where the pointer is on the screen, and which keys are held (InputModifier), while another program has both. Leaves
+// them alone where the server can't be asked.
+void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers);
 
 // Returns when the window's connection may have news, a signal came, or the time is over; without a connection soon.
 void Wait(SDL_Window* window, int32_t milliseconds);
