@@ -392,11 +392,6 @@ int32_t TInstr::CountParentRecallTables() const {
         std::count_if(std::begin(mParentRecalls), std::end(mParentRecalls), [](auto* t) { return t; }));
 }
 
-void TInstr::SetBackupFlags(int32_t valid) {
-    mBackupValid = valid;
-    mBackupTaken = 0;
-}
-
 float NextRandomUnit(TInstr& instrument) {
     const uint32_t s = instrument.mRandomSeed;
     instrument.mRandomSeed = s >> 1 | ((s ^ s >> 5 ^ s >> 13) & 1) << 31;

@@ -268,7 +268,6 @@ public:
     bool HasNoParentRecalls(int32_t bank) const;
     int32_t CountParentRecallTables() const;
     void RequestRecallFromWindow() { mMorphOnNextRecall = 1; }
-    void SetBackupFlags(int32_t on);
     int32_t GetBackupMark() const { return mBackupTaken; }
 
     // ---- Snapshot banks

@@ -237,9 +237,14 @@ void TInstr::ReadParentRecalls(TInOut& stream) {
         stream.ReadInt32Array(table, kNumSnapshots);
         std::transform(table, table + kNumSnapshots, table, [this](int32_t code) { return ValidCode(*this, code); });
     }
-    const TSModul* parent = mModule->mpParent;
-    if (parent && parent->mpInstr->KeepsReadSnapshots()) return;
-    for (int32_t*& table : mParentRecalls) delete[] std::exchange(table, nullptr);
+    const TInstr* parent = mModule->mpParent ? mModule->mpParent->mpInstr : nullptr;
+    const bool keeps = parent && parent->KeepsReadSnapshots();
+    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) {
+        int32_t*& table = mParentRecalls[bank];
+        if (!keeps || !parent->mBanks[bank]) delete[] std::exchange(table, nullptr);
+        for (int32_t slot = 0; table && slot < kNumSnapshots; ++slot)  // earlier versions left those of deleted ones
+            if (!parent->mBanks[bank]->mUsed[slot]) table[slot] = -1;
+    }
 }
 
 // Whether what is read into the instrument comes from it: snapshots of another one mean nothing here.

@@ -120,7 +120,7 @@ bool TInstr::RecallSnapshotValues(int32_t slot, bool byParent, EventContext ctx)
 // Once everything inside has been recalled too.
 void TInstr::SettleRecall(SnapPlace place, bool values, bool* changed, EventContext ctx) {
     RecallAgain(*this, &ISnapArray::Participation::recall, place, values, changed, ctx);
-    mSnapshotModified = 0;
+    mSnapshotModified = mBackupTaken = 0;
     mModule->RefreshPanelViews(kRefreshSelection);
     SettleChildren(place, values, changed, ctx);
 }
@@ -138,7 +138,7 @@ bool TInstr::SelectForRecall(int32_t slot) {
     if (!mCurrentBank->mUsed[slot]) return false;
     mSnapshotName = mCurrentBank->mNames[slot];
     StoreSnapshotAt(kBackupSlot);
-    SetBackupFlags(1);
+    mBackupValid = mBackupTaken = 1;  // until all is recalled, since controls that move others would take it anew
     mCompareOn = 0;
     return true;
 }
@@ -399,7 +399,7 @@ bool TInstr::RecallDefaults(bool byParent) {
     if (mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
     CountScope depth(mSnapshotDepth);
     StoreSnapshotAt(kBackupSlot);
-    SetBackupFlags(1);
+    mBackupValid = mBackupTaken = 1;
     mCompareOn = 0;
     bool changed = false;
     {
@@ -408,6 +408,7 @@ bool TInstr::RecallDefaults(bool byParent) {
                           [&](ISnapArray& storage) { storage.RecallDefault(&changed, kGuiContext); });
         mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart);
         mModule->RefreshPanelViews(kRefreshSelection);
+        mBackupTaken = 0;
         mUnisonSpread = 0.05f;
         mTranspose = 0;
         mTuning = 0;
@@ -427,6 +428,7 @@ void TInstr::SetDefaultsFromCurrent() {
 bool TInstr::SetCompare(bool on) {
     const EngineHold hold(*mEnsemble);
     if (on) StoreSnapshotAt(kCompareSlot);
+    mBackupTaken = 1;
     const bool changed = RecallReservedSlot(on ? kBackupSlot : kCompareSlot);
     mCompareOn = on;
     mBackupTaken = 0;

@@ -6,6 +6,7 @@
 #include "engine/AudioEngine.h"
 #include "gp/Messages.h"
 #include "model/instruments/TEnsCom.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
@@ -54,11 +55,16 @@ std::string WriteRecord(TInstr& instrument) {
 }  // namespace
 
 TEST_F(Snapshots, ValuesComeBack) {
+    TSrcVar* driven = doc.Add("Fader", module)->mpParamX;
+    RunGroup(*doc.ensemble.mCommandManager, "Connect", [&] { ConnectParams(fader, driven, true); });
     Store(0, 0);
     Store(5, 1, "High");
     EXPECT_FLOAT_EQ(Recall(0), 0);
     EXPECT_FLOAT_EQ(Recall(5), 1);
     EXPECT_EQ(instrument.mSnapshotName.Text(), "High");
+    instrument.SetCompare(true);
+    EXPECT_FLOAT_EQ(fader->value, 0);
+    instrument.SetCompare(false);
     EXPECT_FLOAT_EQ(Recall(6), 1);  // empty
     Set(0.5f);
     instrument.SetCompare(true);
