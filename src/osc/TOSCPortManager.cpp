@@ -45,9 +45,12 @@ std::string TOSCPortManager::GetStartError() const {
 
 void TOSCPortManager::Stop() {
     std::unique_ptr<OscSocketThread> socket;  // goes after the lock, when the audio thread can't be using it
-    std::lock_guard lock(mLock);
-    mOpenPort = 0;
-    socket = std::move(mSocketThread);
+    {
+        std::lock_guard lock(mLock);
+        mOpenPort = 0;
+        socket = std::move(mSocketThread);
+    }
+    if (socket && mOnStop) mOnStop();
 }
 
 void TOSCPortManager::Shutdown() {
@@ -160,10 +163,18 @@ void TOSCPortManager::DispatchDue(double offset) {
     while (std::unique_ptr<OscPacket> packet = mTimeQueue.PopDue(now)) {
         for (OscMessage message; packet->NextMessage(message);) {
             try {
+                mDispatchedFrom = message.mSender;
                 if (!message.mAddress.empty()) mMessageListeners.Notify(message);
             } catch (...) {  // nothing that comes from the network leaves the audio callback
             }
         }
         Retire(std::move(packet));
     }
+    mDispatchedFrom = {};
+}
+
+bool TOSCPortManager::IsAnswering(const OscTarget& target) const {
+    const OscNetAddress to = target.GetAddress();
+    return mDispatchedFrom.IsUsable() && to.port == mDispatchedFrom.port &&
+           IsSameMachine(to.address, mDispatchedFrom.address);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -36,6 +37,7 @@ public:
     bool start();
     std::string GetStartError() const;  // for the user, when start has failed
     void Stop();
+    std::function<void()> mOnStop;                     // no message comes any more
     void Shutdown();                                   // at exit: writes the settings
     bool IsRunning() const { return mOpenPort != 0; }  // any thread
     int32_t GetOpenPort() const { return mOpenPort; }  // mLocalPort counts from the next start on
@@ -54,7 +56,8 @@ public:
     // ---- Receiving, on the audio thread (TOSCPortManager.cpp)
     void ProcessBlock(int32_t frames, double sampleRate);
     bool HasPackets() const { return !mTimeQueue.IsEmpty(); }
-    void DispatchDue(double offset);  // seconds from the block's start
+    void DispatchDue(double offset);                  // seconds from the block's start
+    bool IsAnswering(const OscTarget& target) const;  // the message that is being dispatched came from there
 
     OscListenerList<OscMessage> mMessageListeners;
     std::atomic<uint64_t> mDatagramCount{0};  // queued, answered or dropped
@@ -99,6 +102,7 @@ private:
 
     void FindOwnAddresses();
     bool IsOwnAddress(uint32_t address) const;
+    bool IsSameMachine(uint32_t a, uint32_t b) const { return a == b || (IsOwnAddress(a) && IsOwnAddress(b)); }
     void ReceiveDatagrams(OscSocketThread& socket);
     bool CanWait(std::string_view bytes);
     void Retire(std::unique_ptr<OscPacket> packet);
@@ -145,10 +149,12 @@ private:
     std::atomic<bool> mResyncRequest{false};
     std::atomic<float> mPendingTempo{0}, mRemoteTempo{0};
     std::atomic<int32_t> mMissedTicks{0};
+    std::atomic<double> mScanEnd{0};  // by the wall clock
 
     // The audio thread's own
     double mBlockBegan = 0, mBlockDuration = 0;  // the first by the wall clock
     ClockTicks mClockTicks;
-    bool mTickWaits = false;   // for the next block
-    double mTickLateness = 0;  // summed over the ticks that have left
+    OscNetAddress mDispatchedFrom;  // not usable between messages
+    bool mTickWaits = false;        // for the next block
+    double mTickLateness = 0;       // summed over the ticks that have left
 };

@@ -86,6 +86,8 @@ void TOSCPortManager::SendCommandLine(const OscTarget* target, std::string_view 
 }
 
 void TOSCPortManager::SendPing() {
+    constexpr double kPatience = 5;  // seconds
+    mScanEnd = mClockSync.mWallClock(0) + kPatience;
     for (const OscNetAddress& address : mPingAddresses)
         Queue(kGuiContext, address, [](OscWriter& writer) { writer.BeginMessage(kPingAddress, 0); });
 }

@@ -61,22 +61,23 @@ void TOSCPortManager::WriteSettings() const {
     if (mNetSyncState == NetSyncTimeSlave && GetTimeMaster())
         settings.WriteString(kTimeMasterKey, GetTimeMaster()->GetIdentifier());
 
-    std::string stored[kNumStoredTargets];
-    for (size_t i = 0; i < kNumStoredTargets; ++i) stored[i] = ReadStoredText(TargetKey(i));
-    const std::vector<OscTarget*> targets = mTargets.CollectActive();
-    for (size_t i = 0; i < kNumStoredTargets; ++i) {
-        const std::string key = TargetKey(i);
-        if (i >= targets.size()) {
-            settings.DeleteValue(key.c_str());
-            continue;
-        }
-        const std::string start = targets[i]->GetIdentifier() + "|";
-        const OscNetAddress address = targets[i]->GetAddress();
-        // A host that wasn't found this time keeps its text, wherever that stood.
-        const auto old = std::ranges::find_if(stored, [&](const std::string& text) { return text.starts_with(start); });
+    std::string before[kNumStoredTargets];
+    for (size_t i = 0; i < kNumStoredTargets; ++i) before[i] = ReadStoredText(TargetKey(i));
+    std::vector<std::string> stored;
+    for (const OscTarget* target : mTargets.CollectActive()) {
+        const std::string start = target->GetIdentifier() + "|";
+        const OscNetAddress address = target->GetAddress();
+        // A host that wasn't found this time keeps its text. Who only has a name, from a document, needs no place.
+        const auto old = std::ranges::find_if(before, [&](const std::string& text) { return text.starts_with(start); });
         if (address.IsUsable())
-            settings.WriteString(key.c_str(), start + address.ToText() + "|" + std::to_string(address.port));
-        else if (old != std::end(stored))
-            settings.WriteString(key.c_str(), *old);
+            stored.push_back(start + address.ToText() + "|" + std::to_string(address.port));
+        else if (old != std::end(before))
+            stored.push_back(*old);
+    }
+    for (size_t i = 0; i < kNumStoredTargets; ++i) {
+        if (i < stored.size())
+            settings.WriteString(TargetKey(i).c_str(), stored[i]);
+        else
+            settings.DeleteValue(TargetKey(i).c_str());
     }
 }

@@ -43,16 +43,18 @@ void TOSCPortManager::TimeClockTick(double offset) {
 bool TOSCPortManager::IsFromLeader(const OscMessage& message) const {
     const OscTarget* master = mNetSyncState == NetSyncTimeSlave ? GetTimeMaster() : nullptr;
     if (!master) return true;
-    const uint32_t leader = master->GetAddress().address, sender = message.mSender.address;
-    return sender == leader || (IsOwnAddress(sender) && IsOwnAddress(leader));
+    return IsSameMachine(message.mSender.address, master->GetAddress().address);
 }
 
-// Making a target allocates, so OnIdle does it.
+// Only who was asked may name himself. Making a target allocates, so OnIdle does it.
 void TOSCPortManager::NotePong(OscMessage& message) {
+    if (message.mArrival > mScanEnd) return;
     const bool isOwn = message.mSender.port == GetOpenPort() && IsOwnAddress(message.mSender.address);
     Pong* pong = mPongs.FreeSlot();
     if (isOwn || !pong || !message.NextIsString()) return;
-    pong->identifier.Set(message.ReadString());
+    const std::string_view identifier = message.ReadString();
+    if (identifier.empty()) return;
+    pong->identifier.Set(identifier);
     pong->address = message.mSender;
     mPongs.Commit();
 }

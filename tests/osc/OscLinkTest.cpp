@@ -162,9 +162,13 @@ TEST(OscLinkThreads, LinksAreSavedAndTheNextDocumentHasNone) {
     ReadEnsemble(other.ensemble, saved);
     other.ensemble.UpdateModulesFull();
 
+    // What a fader follows goes on to its targets, but not back to where it came from.
     EXPECT_EQ(other.Hear(OscBytes("/level", {1}))[0], 1);
     other.Play(64);
-    EXPECT_EQ(other.peer.Heard(), "/Cutoff 1");
+    EXPECT_EQ(other.peer.Heard(), "");
+    OscPeer().Send(other.osc, OscBytes("/level", {0}));
+    other.Play(128);
+    EXPECT_EQ(other.peer.Heard(), "/Cutoff 0");
     EXPECT_TRUE(other.osc.mTargets.Find("Lights"));
     EXPECT_EQ(CountFollowers(other, "/all"), 1);
     EXPECT_FALSE(other.ensemble.CanUndo());
@@ -174,7 +178,7 @@ TEST(OscLinkThreads, LinksAreSavedAndTheNextDocumentHasNone) {
     EXPECT_FALSE(other.Root()->mpParamX->oscRecord);
 }
 
-TEST(OscLinkThreads, HeardAddressesAreOfferedAndLeaveRoomForLinks) {
+TEST(OscLinkThreads, TheLatestHeardAddressesAreOfferedAndLeaveRoomForLinks) {
     OscDocument doc;
     MessageBoxes boxes;
     TEnsCom& connections = *doc.ensemble.mEnsCom;
@@ -182,7 +186,8 @@ TEST(OscLinkThreads, HeardAddressesAreOfferedAndLeaveRoomForLinks) {
     for (int i = 0; i < 120; ++i) doc.Hear(OscBytes("/" + std::to_string(i), {1, 2, 3}));
     doc.ensemble.OnIdle();
     EXPECT_EQ(connections.oscAddressMap.size(), 101u);
-    EXPECT_EQ(connections.oscAddressMap.at("/0")->mKind, 3);
+    EXPECT_EQ(connections.oscAddressMap.at("/119")->mKind, 3);
+    EXPECT_FALSE(connections.oscAddressMap.contains("/0"));
     TSModul* fader = doc.AddHeardFader();
     for (int i = 0; i < 28; ++i) doc.Follow(fader, "/own" + std::to_string(i));
     doc.Undo();

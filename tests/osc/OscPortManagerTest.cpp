@@ -47,11 +47,23 @@ TEST(OscManagerThreads, AScanFindsTheOthersAndNotItself) {
 }
 
 TEST(OscManagerThreads, TheLongestIdentifierFitsItsAnswerAndAnswersMakeFewRecords) {
-    OscDocument doc;
+    OscDocument doc([](double) { return 1.0; });  // the scan doesn't end
     doc.osc.SetLocalIdentifier(std::string(255, 'x'));
     doc.Hear(OscBytes("/__PING", {1}));
     doc.Play(64);
     EXPECT_EQ(doc.peer.Heard(), "/__PONG '" + std::string(233, 'x') + "'");
+    const std::string impostor = "/__PONG\0,s\0\0Desk\0\0\0\0"s, nameless = "/__PONG\0,s\0\0\0\0\0\0"s;
+    const auto hear = [&](const std::string& pong) {
+        OscPeer().Send(doc.osc, pong);
+        doc.Play(64);
+        doc.osc.OnIdle();
+        return doc.osc.mTargets.CollectActive().size();
+    };
+    hear(impostor);
+    EXPECT_EQ(doc.desk->GetAddress(), doc.peer.Address()) << "nobody was asked";
+    doc.osc.mPingAddresses.fill(doc.peer.Address());
+    doc.osc.SendPing();
+    EXPECT_EQ(hear(nameless), 1u);
     for (int i = 1000; i < 2100; ++i) {
         doc.Hear("/__PONG\0,s\0\0"s + std::to_string(i) + "\0\0\0\0"s);
         doc.osc.OnIdle();
@@ -162,8 +174,9 @@ TEST_F(OscSettingsThreads, KeepAHostWithoutAddressWhenItMovesUp) {
     GlobalSettings().WriteString("OscTarget3", "edited by hand");
     GlobalSettings().WriteString("OscTarget4", "P|127.0.0.1|75536");
     TOSCPortManager manager;
+    manager.mTargets.Set("Named by a document", {});
     manager.Configure();
-    EXPECT_EQ(DescribeTargets(manager), "A@127.0.0.1:1 H@missing P@missing ");
+    EXPECT_EQ(DescribeTargets(manager), "Named by a document@missing A@127.0.0.1:1 H@missing P@missing ");
     manager.mTargets.Deactivate("A");
     manager.Shutdown();
     EXPECT_EQ(Stored("OscTarget1"), "H|10001");

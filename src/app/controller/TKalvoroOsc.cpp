@@ -24,6 +24,5 @@ void TKalvoro::ShowOscSettings() {
     if (!manager) return;
     if (!manager->IsConfigured()) manager->Configure();
     ShowOscSetup(mpMainWindow, *manager);
-    UpdateOscListening(*mpEnsemble->mEnsCom);
     RefreshProperties(nullptr);
 }

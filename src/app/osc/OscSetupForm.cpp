@@ -1,11 +1,13 @@
 #include "app/osc/OscSetupForm.h"
 
+#include "pvx/controls/LineEditor.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/lists/ListControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
 #include "tools/TMessageText.h"
 #include "uia/Events.h"
+#include "uia/Keys.h"
 
 using namespace ZA::PVX;
 
@@ -141,6 +143,12 @@ bool OscSetupForm::HandleEvent(int event, void* data) {
 
 // ---- What the user does
 
+static bool IsEnter(const ControlEventData& cause) {
+    if (cause.event != ZA::UIA::kKeyDown) return false;
+    const int32_t key = static_cast<const ZA::UIA::KeyEventData*>(cause.data)->key & 0xffff;
+    return key == ZA::UIA::kKeyEnter || key == kKeypadEnter;
+}
+
 bool OscSetupForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {
     if (controlId == kHosts) {
         if (event != kListButton) return false;
@@ -157,7 +165,9 @@ bool OscSetupForm::OnControlEvent(int32_t controlId, int32_t event, void* data) 
         case kEdit: EditSelectedHost(); break;
         case kDelete: DeleteSelectedHost(); break;
         case kScan: mManager.SendPing(); break;
-        case kMessage: SendTypedMessage(); break;
+        case kMessage:
+            if (IsEnter(*static_cast<const ControlEventData*>(data))) SendTypedMessage();
+            break;
         case kClockMaster: SetLeading(kClockMaster, NetSyncClockMaster); break;
         case kTimeMaster: SetLeading(kTimeMaster, NetSyncTimeMaster); break;
         case kMasterMenu: ChooseMaster(static_cast<SwitchEventData*>(data)->value); break;

@@ -92,7 +92,7 @@ void TEnsCom::ClearOscConnections() {
 // Addresses that nothing follows are remembered, so that the user can choose them.
 void TEnsCom::NoteHeardOscAddress(int32_t kind, std::string_view address) {
     HeardOscAddress* slot = heardOscAddresses.FreeSlot();
-    if (!slot || oscAddressMap.size() >= kMaxLearnedOscAddresses || address.size() > slot->address.kCapacity) return;
+    if (!slot || address.size() > slot->address.kCapacity) return;
     slot->kind = kind;
     slot->address.Set(address);
     heardOscAddresses.Commit();
@@ -100,9 +100,30 @@ void TEnsCom::NoteHeardOscAddress(int32_t kind, std::string_view address) {
 
 void TEnsCom::LearnHeardOscAddresses() {
     heardOscAddresses.Drain([this](const HeardOscAddress& heard) {
-        if (oscAddressMap.size() < kMaxLearnedOscAddresses)
-            GetOrCreateOscEntry(heard.kind, std::string(heard.address.View()));
+        if (oscAddressMap.contains(heard.address.View())) return;
+        if (oscAddressMap.size() < kMaxLearnedOscAddresses || ForgetOldestOscAddress())
+            CreateOscRecord(heard.kind, std::string(heard.address.View()));
     });
+}
+
+// Of those that nothing follows; false when there is none.
+bool TEnsCom::ForgetOldestOscAddress() {
+    OscConnection** const end = oscRecords + numOscRecords;
+    OscConnection** const oldest = std::find_if(oscRecords, end, [](const OscConnection* r) { return !r->mCount; });
+    if (oldest == end) return false;
+    std::lock_guard lock(oscLock);
+    oscAddressMap.erase((*oldest)->GetAddress());
+    delete *oldest;
+    std::move(oldest + 1, end, oldest);
+    oscRecords[--numOscRecords] = nullptr;
+    return true;
+}
+
+void TEnsCom::ReleaseOscKeys() {
+    for (int32_t i = 0; i < numOscRecords; ++i)
+        for (int32_t k = 0; k < oscRecords[i]->mCount; ++k)
+            if (const TSModul& module = *oscRecords[i]->mModules[k]; module.mType == ModuleType::kInstrument)
+                module.mpInstr->ReleaseConnectedKeys(kGuiContext);
 }
 
 void TEnsCom::SetOscSending(bool on) {
@@ -199,15 +220,20 @@ void OscTargetList::Write(TInOut& stream) const {
 
 // ---- What a parameter tells its targets
 
-static void SendToTargets(const TSrcVar& parameter, std::span<const float> values, double offset, EventContext ctx) {
+static void SendToTargets(const TSrcVar& parameter, std::span<const float> values, double offset, EventContext ctx,
+                          bool answers = true) {
     const OscTargetList* list = parameter.oscRecord;
     TOSCPortManager* manager = parameter.module->mpEnsemble->mOscManager;
     if (!list || !manager || !manager->IsRunning()) return;
     for (int32_t i = 0; i < list->mCount; ++i)
-        manager->SendFloats(ctx, list->mTargets[i], list->mAddress.View(), values, offset);
+        if (answers || !manager->IsAnswering(*list->mTargets[i]))
+            manager->SendFloats(ctx, list->mTargets[i], list->mAddress.View(), values, offset);
 }
 
-void TSrcVar::SendToOscTargets(float x, EventContext ctx) { SendToTargets(*this, {&x, 1}, 0, ctx); }
+// Two knobs that follow each other would never come to rest if each sent back what it hears.
+void TSrcVar::SendToOscTargets(float x, EventContext ctx) {
+    SendToTargets(*this, {&x, 1}, 0, ctx, ctx != kAudioContext);
+}
 
 void TSrcVar::SendTripleToOscTargets(float a, float b, float c, EventContext ctx) {
     const float values[] = {a, b, c};

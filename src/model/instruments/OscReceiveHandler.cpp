@@ -104,30 +104,9 @@ bool OscReceiveHandler(void* context, const OscMessage& message) {
 bool StartOsc(TEnsCom& connections) {
     TOSCPortManager* manager = connections.ensemble->mOscManager;
     if (!manager) return false;
-    StopOsc(connections);
+    manager->Stop();
     manager->Configure();
     if (!manager->start()) return false;
-    UpdateOscListening(connections);
     manager->SetEnabled(true);
     return true;
-}
-
-void StopOsc(TEnsCom& connections) {
-    TOSCPortManager* manager = connections.ensemble->mOscManager;
-    if (!manager) return;
-    manager->Stop();
-    UpdateOscListening(connections);
-    for (int32_t i = 0; i < connections.numOscRecords; ++i)
-        for (int32_t k = 0; k < connections.oscRecords[i]->mCount; ++k)
-            if (const TSModul& module = *connections.oscRecords[i]->mModules[k];
-                module.mType == ModuleType::kInstrument)
-                module.mpInstr->ReleaseConnectedKeys(kGuiContext);
-}
-
-void UpdateOscListening(TEnsCom& connections) {
-    TOSCPortManager& manager = *connections.ensemble->mOscManager;
-    if (manager.IsRunning())
-        manager.mMessageListeners.Add(OscReceiveHandler, &connections);
-    else
-        manager.mMessageListeners.Remove(OscReceiveHandler, &connections);
 }

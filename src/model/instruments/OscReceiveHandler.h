@@ -11,5 +11,3 @@ inline constexpr char kOscWasRunningKey[] = "OscWasRunning";  // a setting
 bool OscReceiveHandler(void* connections, const OscMessage& message);
 
 bool StartOsc(TEnsCom& connections);  // with the stored settings; false when the port can't be opened
-void StopOsc(TEnsCom& connections);
-void UpdateOscListening(TEnsCom& connections);  // the handler listens if, and only if, the port manager runs

@@ -55,6 +55,7 @@ public:
     void NoteHeardOscAddress(int32_t kind, std::string_view address);  // audio thread, with oscLock
     void LearnHeardOscAddresses();
     void SetOscSending(bool on);
+    void ReleaseOscKeys();  // no message will
     OscTarget* FindOscTarget(const std::string& identifier) const;
 
     // For the connection pages (app/osc/TEnsComOscPages.cpp)
@@ -79,6 +80,7 @@ private:
         OscText<255> address;
     };
     OscConnection* CreateOscRecord(int32_t kind, const std::string& address);
+    bool ForgetOldestOscAddress();
     void ConnectReadOscSources(bool undo);
 
     std::vector<std::pair<TSModul*, OscConnection*>> readOscSources;

@@ -267,6 +267,7 @@ public:
 
     void CreateOscManager();  // both while audio is suspended
     void ShutDownOsc();
+    void AttachOscManager(TOSCPortManager* manager);
     void SendRealtimeMessage(int32_t status, EventContext ctx);  // to the peers, when this machine leads them
 
     // ---- Host automation: the instruments in the order of their ids

@@ -9,14 +9,20 @@
 
 void TEnsemble::CreateOscManager() {
     if (mOscManager) return;
-    mOscManager = new TOSCPortManager;
+    AttachOscManager(new TOSCPortManager);
     mOscManager->SetServiceName("Kalvoro");
+}
+
+void TEnsemble::AttachOscManager(TOSCPortManager* manager) {
+    mOscManager = manager;
+    manager->mMessageListeners.Add(OscReceiveHandler, mEnsCom);
+    manager->mOnStop = [this] { mEnsCom->ReleaseOscKeys(); };
 }
 
 void TEnsemble::ShutDownOsc() {
     if (!mOscManager) return;
     GlobalSettings().WriteInt(kOscWasRunningKey, mOscManager->IsRunning());
-    StopOsc(*mEnsCom);
+    mOscManager->Stop();
     mOscManager->Shutdown();
     delete std::exchange(mOscManager, nullptr);
 }

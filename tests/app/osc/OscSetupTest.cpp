@@ -157,10 +157,18 @@ TEST_F(OscSetupThreads, SendsWhatIsTypedAndShowsWhatComes) {
         EXPECT_THAT(mProgram->GetMessages(), testing::ElementsAre("OSC is inactivate!"));
         SetPort(Id::kLocalPort, 0);
         Press(Id::kActivate);
+        Osc().mPingAddresses.fill(mPeer.Address());
+        Press(Id::kScan);
         Hear("/__PONG\0,s\0\0Desk\0\0\0\0"s);
+        mPeer.ReceiveAll();
         EXPECT_THAT(Hosts(), testing::StartsWith("Desk 127.0.0.1"));
         Enter(Id::kMessage, "go 1");
         EXPECT_EQ(DescribeOsc(mPeer.Receive().bytes), "/go 1");
+        Press(Id::kMessage);
+        mProgram->Type("half a message");
+        Press(Id::kMonitor);
+        Enter(Id::kMessage, "whole");
+        EXPECT_EQ(DescribeOsc(mPeer.Receive().bytes), "/whole");
 
         for (float i = 1; i <= 7; ++i) Hear(OscBytes("/n", {i}));
         EXPECT_EQ(Text(Id::kMonitor), "/n 3 \n/n 4 \n/n 5 \n/n 6 \n/n 7 \n");

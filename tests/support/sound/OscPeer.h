@@ -108,10 +108,12 @@ public:
         osc.start();
         osc.SetEnabled(true);
         desk = osc.mTargets.Set("Desk", peer.Address());
-        ensemble.mOscManager = &osc;
-        UpdateOscListening(*ensemble.mEnsCom);
+        ensemble.AttachOscManager(&osc);
     }
-    ~OscDocument() { ensemble.mOscManager = nullptr; }
+    ~OscDocument() {
+        osc.Stop();
+        ensemble.mOscManager = nullptr;
+    }
 
     void Follow(TSModul* module, const std::string& address) {
         ensemble.mCommandManager->Execute(new ConnectOscSourceCommand(module, address));
