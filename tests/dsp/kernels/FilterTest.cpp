@@ -74,3 +74,19 @@ TEST(Filters, ALadderWithDistortionOscillatesByItselfAndStaysBounded) {
         EXPECT_LE(loudest, quality == 2 ? 25 : 3.5f);
     }
 }
+
+TEST(Filters, ALadderWithoutDistortionFadesAtEveryPitch) {
+    for (uint8_t quality : {0, 1}) {
+        for (int pitch = 100; pitch <= 136; pitch += 2) {
+            SoundBench bench(ModuleType::kLadder, 6.283f);
+            bench.Module().mOptionBits = quality;
+            bench.Set("P", static_cast<float>(pitch));
+            bench.Set("Res", 1);
+            for (int i = 0; i < 20000; ++i) {
+                bench.Set("In", i == 0);
+                bench.Step();
+            }
+            EXPECT_LT(std::fabs(bench.Out("LP4")), 0.01f) << "pitch " << pitch << ", quality " << int(quality);
+        }
+    }
+}

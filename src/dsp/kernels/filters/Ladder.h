@@ -30,7 +30,8 @@ struct Ladder {
             taps[k] = x = drive == LadderDrive::kStages ? Saturate(y) : y;
         }
         if (drive == LadderDrive::kOutput) taps[3] = BendAt(7, 1 / 14.0f, taps[3]);
-        const float resonance = drive == LadderDrive::kNone ? Min(v[kResonance], 3.9f) : v[kResonance];
+        const float most = cutoff > 0.73f ? 3.8f : 3.9f;  // beyond it the loop grows; a distorted one is bounded
+        const float resonance = drive == LadderDrive::kNone ? Min(v[kResonance], most) : v[kResonance];
         v[kFeedback] = taps[3] * resonance + 1e-12f;
     }
 
