@@ -182,6 +182,7 @@ public:
 private:
     platform::CodeMemory mSpareCode;
     std::unique_ptr<AudioLoop> mpFormerLoop;  // the GUI thread frees it
+    int32_t mUnhealedFrames = 0;
     bool mChainIsStale = false;
     std::vector<const void*> mRetiredAddresses;  // records and their outputs, which others may still point at
 
@@ -193,6 +194,7 @@ private:
     void StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines);
     void RunSamples();
     void RunSamplesMeasured();
+    void HealModules();
 
     float mClockSpeed = 1;  // keeps it with the network's time
 };

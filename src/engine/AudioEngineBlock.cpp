@@ -147,6 +147,7 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     } else {
         RunSamples();
     }
+    HealModules();
     if (!mpAudioOutRecord) silence();
     mpDecks->MixPlayback();
     mOutputMeters.Set(ApplyGainAndMeasure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, frames, mMasterGain));
@@ -203,6 +204,16 @@ inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runCo
     mControlCountdown += mSamplesPerControlTick;
     runControlRoutines();
     mpEnsemble->StepMorphs();
+}
+
+// Now and then, so that no kernel has to test what it computes.
+void AudioEngine::HealModules() {
+    constexpr int32_t kInterval = 128;
+    mUnhealedFrames += mBlockLength;
+    if (mUnhealedFrames < kInterval) return;
+    const int32_t frames = std::exchange(mUnhealedFrames, 0);
+    for (const Entry& entry : mChainModules) entry.record->Heal(frames);
+    for (const Routine& routine : mControlRoutines) routine.record->Heal(frames);
 }
 
 void AudioEngine::RunSamples() {

@@ -13,6 +13,7 @@ struct VoiceStates {
     virtual void Reset() = 0;                           // every element back to its safe defaults
     virtual void Refresh(EventContext) { Reset(); }     // the samples or the memory of the module are others
     virtual void CopyFrom(const VoiceStates& old) = 0;  // the first min(old, new) voices; nothing from another struct
+    virtual void Heal(int32_t /*frames*/, bool /*isSick*/) {}  // see the record's; sick: an output is no number
     virtual float GetPlayPosition(int32_t /*voice*/) const { return -1; }  // in samples; -1: plays none
     virtual void GetPlayPositions(int32_t /*voice*/, float& first, float& second) const {
         first = second = kNoPosition;
@@ -83,6 +84,8 @@ struct ModuleRuntimeRecord {
     void CarryOverValues(ModuleRuntimeRecord& successor) const;
     void SetRateConstant(float rate);
     void ResetValues();
+    // Clears what isn't a number and would stay in a filter, a phase or a delay for ever. Call it every so many frames.
+    void Heal(int32_t frames);
     void Reset();  // frees what AllocateState made and empties the lists
     int32_t CountFanOutOutputs() const;
     int32_t LargestFanOutVoices() const;

@@ -6,7 +6,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/catalogue/ModuleDescriptor.h"
-#include "support/sound/TestDocument.h"
+#include "support/sound/HeardDocument.h"
 
 // One module with a constant at each input, alone or in several voices.
 class FedModule {
@@ -43,6 +43,14 @@ public:
             if (!std::isfinite(mModule->GetOutputValue(0, k))) return false;
         return true;
     }
+    // The same again, long enough for what has gone wrong to fade.
+    float Listen(float value) {
+        for (const float gate : {0.0f, value, value}) Play(gate);
+        for (int i = 0; i < 20; ++i) mDoc.Play(256);
+        float sum = 0;
+        for (float sample : mDoc.Play(6000)) sum += std::fabs(sample);
+        return sum;
+    }
     void Restart() {
         MarkTreeForAudioStart(mDoc.Root());
         mDoc.ensemble.UpdateModulesFull();
@@ -71,4 +79,45 @@ TEST(HostileSignals, DoNoLastingHarmToAnyModule) {
             EXPECT_TRUE(module.Play(0.3f)) << voices << " voices";
         }
     }
+}
+
+// Nobody has to stop the sound for that.
+TEST(HostileSignals, AreForgottenWhenTheyHaveGone) {
+    using Limits = std::numeric_limits<float>;
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
+        const bool isStructure =
+            type <= ModuleType::kReceive || type == ModuleType::kAudioIn || type == ModuleType::kAudioOut;
+        if (!descriptor || isStructure || type == ModuleType::kGeiger) continue;  // its clicks come by chance
+        SCOPED_TRACE(std::to_string(type) + " " + descriptor->mName);
+        for (int32_t voices : {1, 5}) {
+            FedModule module(type, voices), unharmed(type, voices);
+            const float expected = unharmed.Listen(0.3f);
+            for (float value : {Limits::infinity(), Limits::quiet_NaN()}) {
+                module.Play(value);
+                const float heard = module.Listen(0.3f);
+                EXPECT_TRUE(std::isfinite(heard)) << voices << " voices, after " << value;
+                EXPECT_TRUE(heard > 0 || expected == 0)
+                    << voices << " voices, after " << value << ": " << heard << " " << expected;
+            }
+        }
+    }
+}
+
+TEST(HostileSignals, LeaveAFeedbackThatIsTurnedDown) {
+    HeardDocument doc;
+    TSModul *delay = doc.Add("Single Delay"), *sum = doc.Add("+"), *feedback = doc.Add("X"), *amount = doc.Constant(9);
+    TSModul* signal = doc.Add(ModuleType::kAudioSmoother);
+    doc.Wire(doc.Constant(1), 0, signal, 0);
+    doc.Wire(signal, 0, sum, 0);
+    doc.Wire(sum, 0, delay, 1);
+    doc.Wire(doc.Constant(5), 0, delay, 0);
+    doc.Wire(delay, 0, feedback, 0);
+    doc.Wire(amount, 0, feedback, 1);
+    doc.Wire(feedback, 0, sum, 1);
+    doc.Hear(delay);
+    doc.Play(44100);
+    amount->SetRangeMin(0.5f);
+    doc.Play(44100);
+    EXPECT_NEAR(doc.Heard(), 2, 0.01);
 }

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "core/compiler/Primitives.h"
+#include "tools/NoNumbers.h"
 
 namespace ZA::SEC {
 namespace {
@@ -111,6 +112,20 @@ void CellState::PublishOutput(int32_t port, float* values) {
 void CellState::SetEventFlag(int32_t port, int32_t voice, bool set) {
     if (size_t(port) < mpCode->mInputs.size() && mpCode->mInputs[port].flag >= 0 && voice >= 0 && voice < mVoices)
         WordOf(*this, voice, mpCode->mInputs[port].flag) = set;
+}
+
+void CellState::Heal() {
+    constexpr size_t kPart = 1 << 16;
+    const size_t arrays = 4 * size_t(mpCode->mLaneArraysSize), parts = (arrays + kPart - 1) / kPart;
+    const size_t start = parts ? mHealedParts++ % parts * kPart : 0;
+    const size_t inOneVoice = mVoices == 1 ? mpCode->mLaneArraysSize : arrays;
+    for (int32_t group = 0; group < GroupCount(mVoices); ++group) {
+        const auto clear = [&](size_t from, size_t bytes) {
+            ClearNoNumbers(reinterpret_cast<uint32_t*>(Group(group) + from), bytes / sizeof(uint32_t));
+        };
+        clear(mpCode->mWordsOffset, mpCode->mArraysOffset - mpCode->mWordsOffset);
+        if (start < inOneVoice) clear(mpCode->mArraysOffset + start, std::min(kPart, inOneVoice - start));
+    }
 }
 
 std::string CellState::ValueText(Source output) {

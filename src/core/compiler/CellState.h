@@ -31,6 +31,9 @@ struct alignas(16) CellState {
     void PublishOutput(int32_t port, float* values);           // audio outputs
     void SetEventFlag(int32_t port, int32_t voice, bool set);  // the next mEndInit looks at the input, and clears it
 
+    // Clears what isn't a number: of the arrays one part each time.
+    void Heal();
+
     // Debug Mode, from any thread. While a cell is watched its sample run keeps the value of every output.
     void Watch(bool watch) { mWatch.store(watch, std::memory_order_relaxed); }
     std::string ValueText(Source output);  // in the first voice; of an array its size; empty when there is none
@@ -43,6 +46,7 @@ struct alignas(16) CellState {
     int32_t mVoices;
     RunState mRunState = kNew;
     std::atomic<int32_t> mWatch = 0;
+    uint32_t mHealedParts = 0;
     alignas(16) float mSilence[kLanes] = {};
     float mNowhere[kLanes] = {};
 };

@@ -11,7 +11,7 @@
 //     void Reinit (EventVoice);
 //
 // which runs under the document's lock whenever they may have changed. Until then a State plays silence. It may also
-// have GetPlayPosition and GetPlayPositions.
+// have Heal, GetPlayPosition and GetPlayPositions.
 template <class State>
 class BoundVoices : public VoiceStatesOf<State> {
 public:
@@ -33,6 +33,10 @@ public:
         const int32_t running = CountRunning();
         for (int32_t i = 0; i < running; ++i) this->mVoices[i].Reinit(VoiceAt(i, ctx));
         if (running) std::fill(this->mVoices.get() + running, this->mVoices.get() + this->mCount, State());
+    }
+    void Heal(int32_t frames, bool isSick) override {
+        if constexpr (requires { &State::Heal; })
+            for (int32_t i = 0; i < this->mCount; ++i) this->mVoices[i].Heal(frames, isSick);
     }
     float GetPlayPosition(int32_t voice) const override {
         if constexpr (requires { &State::GetPlayPosition; })

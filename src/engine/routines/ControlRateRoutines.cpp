@@ -61,7 +61,7 @@ static void Tick(EventVoice v, float) {
 // Noise that drifts, smoothed to a cutoff in Hz. All Slow Random modules of an instrument share one generator.
 namespace SlowRandom {
 enum Input { kFrequency, kAmplitude };
-enum Word { kOut, kUnused, kSmoothed };
+enum Word { kOut, kGain, kSmoothed };
 
 static void Tick(EventVoice v, float) {
     uint32_t& seed = v.Record()->mpInstrument->mRandomSeed;
@@ -75,9 +75,13 @@ static void Tick(EventVoice v, float) {
     if (cutoff > 1) {
         out = amplitude * random;
     } else if (cutoff != 0) {
-        float& smoothed = v[kSmoothed];
+        float &smoothed = v[kSmoothed], &gain = v[kGain];
         smoothed += (random - smoothed) * cutoff;
-        out = smoothed * amplitude * (0.07f / (cutoff + 0.0025f) + 0.93f);
+        // What is slower is smaller and needs more gain. After a change of speed both glide, the larger one first.
+        const float wanted = 0.07f / (cutoff + 0.0025f) + 0.93f;
+        if (gain == 0) gain = wanted;
+        gain += (wanted - gain) * std::min(wanted < gain ? 2 * cutoff : 0.5f * cutoff, 1.0f);
+        out = amplitude * std::clamp(smoothed * gain, -1.0f, 1.0f);
     }
     v.Send(kOut, out);
 }

@@ -24,9 +24,9 @@ public:
     void Release();
 };
 
-// To what 16 bits can hold. What is no number becomes the lower limit.
+// To what 16 bits can hold. What is no number is silent.
 inline float ClipSample(float sample) {
     constexpr float kLargest = 32767.0f / 32768;
-    return sample > kLargest ? kLargest : sample > -kLargest ? sample : -kLargest;
+    return sample > kLargest ? kLargest : sample < -kLargest ? -kLargest : sample == sample ? sample : 0;
 }
 void ClipSampleBlock(TSampleBlock& block, int32_t channels, int32_t frames);

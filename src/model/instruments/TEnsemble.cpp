@@ -69,7 +69,7 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     mCoreStudio = new ZA::SD::Studio(K5XData::ConfigureCodeTarget());
     mRoot = new TSModul(this, nullptr);
     mRoot->InitEnsembleRoot();
-    mModifiedOutsideHistory = mModifiedUnannounced = 0;
+    mModifiedOutsideHistory = mModifiedUnannounced = false;
 
     GlobalSettings().ReadInt("QWERTYMidi", 1, mQwertyMidi);
     mQwertyMidi = std::clamp(mQwertyMidi, 0, 17);

@@ -41,7 +41,7 @@ bool TEnsemble::OnIdle() {
         mPlayDeck->UpdateStatus();
         mPreviewDeck->Poll();
     }
-    if (std::exchange(mModifiedUnannounced, 0)) SetModified(true);
+    if (mModifiedUnannounced.exchange(false)) SetModified(true);
     return true;
 }
 

@@ -36,6 +36,14 @@ int32_t ValidCode(const TInstr& instrument, int32_t code) {
     return exists ? code : -1;
 }
 
+// While a document is read, nobody has added them up yet.
+float TuningAround(const TInstr& instrument) {
+    float sum = 0;
+    for (const TSModul* around = instrument.mModule->mpParent; around; around = around->mpInstr->mModule->mpParent)
+        sum += around->mpInstr->mOwnTuning;
+    return sum;
+}
+
 int32_t ReadBankNumber(TInOut& stream) {
     int32_t bank = -1;
     stream.ReadInt32(bank);
@@ -57,7 +65,7 @@ void TInstr::Write(TInOut& stream) {
     for (const InstrSnapBank* bank : mBanks) {
         if (!bank) continue;
         stream.WriteInt32(bank->mNumber);
-        bank->Write(stream);
+        bank->Write(stream, copying ? 0 : TuningAround(*this));
     }
     stream.WriteInt32(GetCurrentBankNumber()).WriteInt32(mRecallByParent).WriteInt32(mStoreByParent);
     stream.WriteInt32(voices.mNumVoices).WriteInt32(voices.mNumUnison).WriteInt32(voices.mMinUnison);
@@ -200,20 +208,21 @@ void TInstr::ReadSettings(TInOut& stream, int32_t version) {
         mMorphPosition = std::clamp(mMorphPosition, 0.0f, 1.0f);
     }
     if (version < 15) return;
-    stream.ReadInt32(mSelectedBank).ReadInt32(mSelectedSnapshot);
-    if (ValidCode(*this, mSelectedBank < 0 ? -1 : std::min(mSelectedBank, 255) * 256) < 0)
-        mSelectedBank = GetCurrentBankNumber();
-    mSelectedSnapshot = std::clamp(mSelectedSnapshot, 0, kNumSnapshots - 1);
+    const int32_t bank = ReadInt(stream);
+    const bool isThere = ValidCode(*this, bank < 0 ? -1 : std::min(bank, 255) * 256) >= 0;
+    mSelectedBank = isThere ? bank : GetCurrentBankNumber();
+    mSelectedSnapshot = std::clamp(ReadInt(stream), 0, kNumSnapshots - 1);
 }
 
 void TInstr::ReadBanks(TInOut& stream) {
     const int32_t count = ReadCount(stream, 0, kNumSnapBanks, 2 * sizeof(int32_t));
+    const bool isFile = mEnsemble->mApp->GetFileOperation() != kNoFileOperation;  // else a copy
     bool hasFirst = false;
     for (int32_t i = 0; i < count; ++i) {
         const int32_t number = ReadBankNumber(stream);
         hasFirst |= number == 0;
         if (!mBanks[number]) mBanks[number] = new InstrSnapBank(number, mModule->IsEnsembleRoot());
-        mBanks[number]->Read(stream);
+        mBanks[number]->Read(stream, isFile ? TuningAround(*this) : 0);
     }
     int32_t selected = 0;
     stream.ReadInt32(selected);

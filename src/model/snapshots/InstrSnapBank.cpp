@@ -20,7 +20,7 @@ void InstrSnapBank::ReadSettings(TInOut& stream, int32_t slot) {
     stream.ReadInt32(mNoteShift[slot]).ReadFloat(mTune[slot]);
 }
 
-void InstrSnapBank::Read(TInOut& stream) {
+void InstrSnapBank::Read(TInOut& stream, float tuningAround) {
     int32_t version = 0, hasTempo = 0, ignored;
     stream.ReadInt32(version);
     if (version < 2) return;
@@ -44,6 +44,7 @@ void InstrSnapBank::Read(TInOut& stream) {
         if (hasTempo) stream.ReadFloat(tempo);
         if (hasTempo && bank.mTempo) (*bank.mTempo)[slot] = tempo;
     }
+    for (float& tune : mTune) tune -= tuningAround;
 }
 
 void InstrSnapBank::ReadPackedSnapshot(TInOut& stream, int32_t slot) {
@@ -55,7 +56,7 @@ void InstrSnapBank::ReadPackedSnapshot(TInOut& stream, int32_t slot) {
     mUsed[slot] = packed >> 30;
 }
 
-void InstrSnapBank::Write(TInOut& stream) const {
+void InstrSnapBank::Write(TInOut& stream, float tuningAround) const {
     constexpr int32_t kVersion = 4;
     const int32_t count = GetLastUsedSnapshot() + 1;
     stream.WriteInt32(kVersion).WriteStr(mName).WriteInt32(count).WriteInt32(mTempo ? 1 : 0);
@@ -63,7 +64,7 @@ void InstrSnapBank::Write(TInOut& stream) const {
         stream.WriteInt32(mUsed[i]);
         if (!mUsed[i]) continue;
         stream.WriteStr(mNames[i]).WriteFloat(mUnisonSpread[i]).WriteInt32(mUnisonVoices[i]);
-        stream.WriteInt32(mMinUnisonVoices[i]).WriteInt32(mNoteShift[i]).WriteFloat(mTune[i]);
+        stream.WriteInt32(mMinUnisonVoices[i]).WriteInt32(mNoteShift[i]).WriteFloat(mTune[i] + tuningAround);
         if (mTempo) stream.WriteFloat((*mTempo)[i]);
     }
 }

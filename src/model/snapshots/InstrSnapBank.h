@@ -11,9 +11,10 @@ class InstrSnapBank {
 public:
     InstrSnapBank(int32_t number, bool withTempo);  // only the ensemble's root instrument keeps tempos
 
-    void Read(TInOut& stream);
+    // Files hold each snapshot's tuning with that of the instruments around.
+    void Read(TInOut& stream, float tuningAround);
     void ReadPackedSnapshot(TInOut& stream, int32_t slot);  // a name and one word, as old files hold it
-    void Write(TInOut& stream) const;
+    void Write(TInOut& stream, float tuningAround) const;
     int32_t GetLastUsedSnapshot() const;            // -1 none
     int32_t FindFreeSnapshot(int32_t start) const;  // 129 none
     int32_t CountUsed() const;

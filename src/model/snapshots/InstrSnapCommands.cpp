@@ -31,7 +31,7 @@ SnapSlotRecord SnapSlotRecord::OfCurrentSettings(const TInstr& instrument, const
             voices.mMinUnison,
             instrument.mTranspose,
             instrument.mUnisonSpread,
-            instrument.mTuning,
+            instrument.mOwnTuning,
             instrument.mEnsemble->mAudioEngine->mTempo};
 }
 
@@ -95,9 +95,9 @@ void StoreInstrSnapCommand::Do() {
             mInstrument->mVoiceAllocator.mMinUnison =
                 std::min(mNew.minUnisonVoices, mInstrument->mVoiceAllocator.mNumUnison);
         }
-        mInstrument->mUnisonSpread = mNew.unisonSpread;
-        mInstrument->mTranspose = mNew.noteShift;
-        mInstrument->mTuning = mNew.tune;
+        mInstrument->SetUnisonSpread(mNew.unisonSpread, kGuiContext);
+        mInstrument->SetTranspose(mNew.noteShift, kGuiContext);
+        mInstrument->SetTuning(mNew.tune, false, kGuiContext);
     }
     mBefore = mAfter = SnapsAtHand::Of(*mInstrument);
     const SnapsAtHand::Use side = mInstrument->mMorphTarget > 0.5f ? SnapsAtHand::kSourceB : SnapsAtHand::kSourceA;

@@ -147,9 +147,9 @@ void TInstr::RecallSettings(int32_t slot, EventContext ctx) {
     const InstrSnapBank& bank = *mCurrentBank;
     SetUnisonVoices(bank.mUnisonVoices[slot], ctx);
     SetMinUnisonVoices(bank.mMinUnisonVoices[slot], ctx);
-    mUnisonSpread = bank.mUnisonSpread[slot];
-    mTranspose = bank.mNoteShift[slot];
-    mTuning = bank.mTune[slot];
+    SetUnisonSpread(bank.mUnisonSpread[slot], ctx);
+    SetTranspose(bank.mNoteShift[slot], ctx);
+    SetTuning(bank.mTune[slot], false, ctx);
     if (mEnsemble->mTempoBySnapshot) RecallTempo(slot, ctx);
 }
 
@@ -409,9 +409,9 @@ bool TInstr::RecallDefaults(bool byParent) {
         mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart);
         mModule->RefreshPanelViews(kRefreshSelection);
         mBackupTaken = 0;
-        mUnisonSpread = 0.05f;
-        mTranspose = 0;
-        mTuning = 0;
+        SetUnisonSpread(0.05f, kGuiContext);
+        SetTranspose(0, kGuiContext);
+        SetTuning(0, false, kGuiContext);
     }
     for (int32_t i = 0; i < mChildInstruments.Count(); ++i) changed |= mChildInstruments[i]->RecallDefaults(true);
     return changed;

@@ -115,7 +115,7 @@ int32_t TInstr::FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool a
     for (int32_t bank = 0; bank < kNumSnapBanks; ++bank)
         for (int32_t slot = 0; slot < kNumSnapshots && mParentRecalls[bank]; ++slot)
             if (mParentRecalls[bank][slot] == code && (bank != parentBank || slot != parentSlot)) isFree = false;
-    return isFree ? mSelectedSnapshot : FirstFreeSnapshot();
+    return isFree ? GetSelectedSnapshot() : FirstFreeSnapshot();
 }
 
 void TInstr::StoreBackupSnapshot() {

@@ -70,6 +70,7 @@ TEST_F(DiskStream, PlaysAtAnyRateAndLoops) {
 TEST_F(DiskStream, RecordsEveryFrame) {
     const ZA::GP::FileName name(folder.Path("take.wav"));
     std::vector<float> left(40'000, 0.5f), right(40'000, -7.0f);
+    left[0] = std::numeric_limits<float>::quiet_NaN();
     for (const int frames : {100, 40'000}) {  // shorter and longer than what is held back
         stream.StartRecording(name, 16, 2, 44100, true);
         for (int at = 0; at < frames; at += 100) stream.WriteClipped(100, left.data(), right.data(), at);
@@ -78,6 +79,7 @@ TEST_F(DiskStream, RecordsEveryFrame) {
         EXPECT_EQ(file->frameCount, frames);
         TAudioBuf take(true, false, 32, 2, 44100, frames, 0);
         file->LoadInto(take);
+        EXPECT_EQ(take.GetSample(0, 0), 0);
         EXPECT_NEAR(take.GetSample(frames - 1, 0), 0.5f, 1e-4);
         EXPECT_NEAR(take.GetSample(frames - 1, 1), -1, 1e-4);
     }

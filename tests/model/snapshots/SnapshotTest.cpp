@@ -5,6 +5,7 @@
 
 #include "engine/AudioEngine.h"
 #include "gp/Messages.h"
+#include "model/files/EnsembleFile.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
@@ -330,6 +331,32 @@ TEST_F(Snapshots, BankFilesCarryNamesAndValues) {
             << size;
     }
     EXPECT_EQ(List(), "10low0 11high10 ");
+}
+
+TEST_F(Snapshots, KeepTheInstrumentsOwnTuning) {
+    TInstr& around = *doc.Root()->mpInstr;
+    around.SetTuning(0.25f, false, kGuiContext);
+    Store(0, 0);
+    instrument.SetTuning(2, false, kGuiContext);
+    Store(1, 0);
+    around.SetTuning(0.5f, false, kGuiContext);
+    Recall(0);
+    EXPECT_EQ(instrument.GetTuning(), 0.5f);
+    Recall(1);
+    EXPECT_EQ(instrument.GetTuning(), 2.5f);
+    EXPECT_EQ(instrument.mOwnTuning, 2);
+
+    MemoryFile file;
+    file.Create(MemoryFile::kReadWrite, 1 << 16, 1);
+    WriteEnsemble(doc.ensemble, file);
+    file.Seek(0);
+    TestDocument other;
+    ReadEnsemble(other.ensemble, file);
+    TInstr& again = *other.Root()->mppChild[0]->mpInstr;
+    other.Root()->mpInstr->SetTuning(0, false, kGuiContext);
+    again.RecallSnapshot(0, kGuiContext);
+    EXPECT_EQ(again.GetTuning(), 0);
+    EXPECT_EQ(again.mCurrentBank->mTune[1], 2);
 }
 
 TEST_F(Snapshots, AValueThatIsSwitchedOffStoresWhatItHas) {

@@ -28,7 +28,8 @@ static void Separate(EventVoice v, float x) {
 // Drops what hardly differs from the last event.
 enum { kPassed, kTolerance };
 static void FilterStep(EventVoice v, float x) {
-    if (std::fabs(x - v[kPassed]) > v[kTolerance] || v.IsReplay()) v.Send(kPassed, x);
+    const bool isClose = std::fabs(x - v[kPassed]) <= v[kTolerance];  // nothing is close to what is no number
+    if (!isClose || v.IsReplay()) v.Send(kPassed, x);
 }
 static void SetTolerance(EventVoice v, float x) { v[kTolerance] = std::fabs(x); }
 

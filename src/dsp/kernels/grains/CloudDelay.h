@@ -44,6 +44,7 @@ struct CloudDelayState {
     bool mFreeze = false;
     Grains mGrains;
 
+    void Heal(int32_t frames, bool) { mRing.Heal(frames); }
     void Reinit(EventVoice v);
     int32_t StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelopeState& envelope);
     static void Gate(EventVoice v, float gate) { StateOf<CloudDelayState>(v).mGrains.TakeGate(gate); }

@@ -13,6 +13,10 @@ struct GrainDelayState {
     float mFade = 0, mFadeStep = 0;  // up to 1 the share of the newer grain
     float mFadeEnd = 0;              // there the next one starts
 
+    void Heal(int32_t frames, bool isSick) {
+        mRing.Heal(frames);
+        if (isSick) mFade = mFadeStep = mFadeEnd = 0;  // the next grain starts
+    }
     void Reinit(EventVoice v) { mRing.Bind(v, DelayReadState::kShortestRing); }
 
     [[gnu::noinline]] void StartGrain(EventVoice v, int32_t guard) {

@@ -10,6 +10,9 @@ struct DelayLineState {
     void Reinit(EventVoice v) {
         if (mRing.Bind(v)) mFirstEvent = mNumEvents = 0;
     }
+    void Heal(int32_t frames, bool) {
+        if (!mNumEvents) mRing.Heal(frames);
+    }
 };
 
 // The time comes at every sample, or as events.

@@ -9,6 +9,7 @@ struct MultiTapState {
 
     DelayRing mRing;
 
+    void Heal(int32_t frames, bool) { mRing.Heal(frames); }
     void Reinit(EventVoice v) {
         mRing.Bind(v);
         v[kLongest] = static_cast<float>(std::max(mRing.Length() - 1, 0));
