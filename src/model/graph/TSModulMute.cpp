@@ -129,9 +129,12 @@ static void Unsolo(TSModul& module) {
     std::fill_n(ensemble->mSoloSource, 2, nullptr);
     if (TSModul* audioOut = ensemble->mAudioOutModule; audioOut && (audioOut->mFlags & TSModul::kSolo)) {
         for (int32_t i = 0; i < audioOut->mNumInPorts; ++i)
-            if (TOutPort* source = audioOut->mppInPort[i]->mpSource;
-                source && source->mpModule->mType != ModuleType::kAudioIn)
-                source->SetInactive(false);
+            if (TOutPort* source = audioOut->mppInPort[i]->mpSource) {
+                if (source->mpModule->mType == ModuleType::kAudioIn)
+                    source->mpModule->UpdateAudioInChannels();  // what the device has
+                else
+                    source->SetInactive(false);
+            }
         audioOut->mFlags &= ~TSModul::kSolo;
         audioOut->RelinkPorts();
         UseMainOutputs(audioOut, false);

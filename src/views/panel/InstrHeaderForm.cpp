@@ -103,8 +103,8 @@ void InstrHeaderForm::RefreshVoices() {
 
 void InstrHeaderForm::RefreshSnapshots() {
     const TInstr& instrument = GetInstr();
-    const int32_t bank =
-        instrument.mBanks[instrument.mSelectedBank] ? instrument.mSelectedBank : instrument.GetCurrentBankNumber();
+    const int32_t selected = instrument.mSelectedBank;
+    const int32_t bank = instrument.mBanks[selected] ? selected : instrument.GetCurrentBankNumber();
     const int32_t snapshot = instrument.GetSelectedSnapshot();
     auto* menu = Get<ButtonMenuControl>(kSnapshots);
     menu->SetEnabled(menu->IsVisible() && instrument.LastUsedSnapshot() >= 0);

@@ -101,6 +101,21 @@ TEST(LiveEdits, SoloFollowsTheWiresOfItsInstrument) {
     EXPECT_EQ(doc.Heard(), 9);
 }
 
+TEST(LiveEdits, WhatComesInIsHeardAgainAfterSolo) {
+    HeardDocument doc;
+    doc.Hear(doc.Add(ModuleType::kAudioIn));
+    TSModul* instrument = doc.Instrument(1);
+    doc.Wire(doc.Constant(9, instrument), 0, doc.Add(ModuleType::kOut, instrument), 0);
+    std::vector<float> in(64, 0.5f), out(64);
+    float *inputs[] = {in.data(), in.data()}, *outputs[] = {out.data()};
+    for (const bool solo : {true, false}) {
+        instrument->SetSolo(solo);
+        doc.ensemble.UpdateModulesFull();
+        doc.ensemble.mAudioEngine->ProcessBlock(inputs, outputs, 2, 1, 64);
+        EXPECT_EQ(out.back(), solo ? 9 : 0.5f);
+    }
+}
+
 TEST(LiveEdits, TuningAndLevelStayUntilTheLastMasterGoes) {
     HeardDocument doc;
     doc.Root()->mpInstr->SetTuning(2, false, kGuiContext);
