@@ -238,8 +238,8 @@ public:
     int32_t* mParentRecalls[kNumSnapBanks] = {};  // 128 codes each: what to recall with the parent's snapshots
     TStr mSnapshotName;
     std::atomic<int32_t> mSelectedBank{0}, mSelectedSnapshot{0};  // by the user, or by MIDI
-    int32_t mSnapshotA = -1, mSnapshotB = -1;  // bank x 256 + slot
-    int32_t mRecallSide = 0;                   // 1 A, 3 B; 2 and 4 let go
+    int32_t mSnapshotA = -1, mSnapshotB = -1;                     // bank x 256 + slot
+    int32_t mRecallSide = 0;                                      // 1 A, 3 B; 2 and 4 let go
     float mMorphPosition = 0, mMorphTarget = 0, mMorphStep = 0, mMorphTime = 1;
     float mRandomAmount = 0.5f;
     int32_t mRecallByMidi = 0, mRecallByParent = 0, mStoreByParent = 0;
