@@ -1,7 +1,5 @@
 #include "engine/ModuleRuntimeRecord.h"
 
-#include <emmintrin.h>
-
 #include <utility>
 
 #include "core/compiler/CellState.h"
@@ -168,36 +166,12 @@ void ModuleRuntimeRecord::ResetValues() {
     if (mpVoiceStates) mpVoiceStates->Reset();
 }
 
-// ---- What isn't a number
-
-// An output that isn't one; 0 when all are.
-static uint32_t FindNoNumber(const ModuleRuntimeRecord& record) {
-    const TSModul& module = *record.mpModule;
-    for (int32_t i = 0; i < module.mNumOutPorts; ++i) {
-        const int32_t word = module.mppOutPort[i]->mSlot;
-        for (int32_t voice = 0; word >= 0 && word < record.mNumStateWords && voice < record.mNumVoices; ++voice)
-            if (const uint32_t bits = record.Word<uint32_t>(word)[voice]; MayBeNoNumber(bits)) return bits;
-    }
-    return 0;
-}
-
-static bool MayHaveNoNumber(const __m128i* words, size_t groups) {
-    const __m128i exponent = _mm_set1_epi32(0x7F800000);
-    __m128i found = _mm_setzero_si128();
-    for (size_t i = 0; i < groups; ++i)
-        found = _mm_or_si128(found, _mm_cmpeq_epi32(_mm_and_si128(_mm_load_si128(words + i), exponent), exponent));
-    return _mm_movemask_epi8(found);
-}
-
 void ModuleRuntimeRecord::Heal(int32_t frames) {
     if (!mpState) return;
     const size_t groups = mNumVoices == 1 ? GroupsOf(mNumStateWords) : size_t(mNumStateWords) * mNumGroups;
-    const bool isSuspect = groups && MayHaveNoNumber(reinterpret_cast<const __m128i*>(Word(0)), groups);
-    const uint32_t noNumber = isSuspect ? FindNoNumber(*this) : 0;
-    if (mpVoiceStates) mpVoiceStates->Heal(frames, noNumber != 0);
-    if (!isSuspect) return;
-    ClearNoNumbers(Word<uint32_t>(0), 4 * groups, noNumber ? noNumber : 0x7F800000);
-    if (mpModule->IsCoreCell() && GetCoreState()) GetCoreState()->Heal();
+    const bool isSick = ClearNoNumbers(Word<uint32_t>(0), kLanes * groups);
+    if (mpVoiceStates) mpVoiceStates->Heal(frames, isSick);
+    if (isSick && mpModule->IsCoreCell() && GetCoreState()) GetCoreState()->Heal();
 }
 
 // ---- Outputs whose value several voices read

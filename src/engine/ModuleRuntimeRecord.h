@@ -13,7 +13,7 @@ struct VoiceStates {
     virtual void Reset() = 0;                           // every element back to its safe defaults
     virtual void Refresh(EventContext) { Reset(); }     // the samples or the memory of the module are others
     virtual void CopyFrom(const VoiceStates& old) = 0;  // the first min(old, new) voices; nothing from another struct
-    virtual void Heal(int32_t /*frames*/, bool /*isSick*/) {}  // see the record's; sick: an output is no number
+    virtual void Heal(int32_t /*frames*/, bool /*isSick*/) {}  // see the record's; sick: a word was no number
     virtual float GetPlayPosition(int32_t /*voice*/) const { return -1; }  // in samples; -1: plays none
     virtual void GetPlayPositions(int32_t /*voice*/, float& first, float& second) const {
         first = second = kNoPosition;

@@ -1,13 +1,22 @@
 #pragma once
 
+#include <emmintrin.h>
+
 #include <cstddef>
 #include <cstdint>
 
-// Infinity and what is no number, in words that may be integers or floats.
-constexpr bool MayBeNoNumber(uint32_t word) { return (word & 0x7F800000) == 0x7F800000; }  // -1 may, too
-
-// Sets to 0 what arithmetic makes of impossible sums, which hardly any integer equals, and everything like the example.
-inline void ClearNoNumbers(uint32_t* words, size_t count, uint32_t example = 0x7F800000) {
-    for (size_t i = 0; i < count; ++i)
-        if ((words[i] & 0x7FBFFFFF) == 0x7F800000 || words[i] == example) words[i] = 0;
+// Sets to 0 what arithmetic makes of impossible sums: infinity, and what is no number. The words, a multiple of four at
+// an address that is one of 16, may also be integers: hardly any looks like that. True when there was something.
+inline bool ClearNoNumbers(uint32_t* words, size_t count) {
+    const __m128i shape = _mm_set1_epi32(0x7FBFFFFF), infinity = _mm_set1_epi32(0x7F800000);
+    bool found = false;
+    for (size_t i = 0; i < count; i += 4) {
+        const __m128i four = _mm_load_si128(reinterpret_cast<const __m128i*>(words + i));
+        const int which = _mm_movemask_ps(_mm_castsi128_ps(_mm_cmpeq_epi32(_mm_and_si128(four, shape), infinity)));
+        if (!which) continue;
+        for (int k = 0; k < 4; ++k)  // others may be writing their neighbours
+            if (which >> k & 1) words[i + k] = 0;
+        found = true;
+    }
+    return found;
 }

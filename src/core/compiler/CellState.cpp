@@ -124,6 +124,10 @@ void CellState::Heal() {
             ClearNoNumbers(reinterpret_cast<uint32_t*>(Group(group) + from), bytes / sizeof(uint32_t));
         };
         clear(mpCode->mWordsOffset, mpCode->mArraysOffset - mpCode->mWordsOffset);
+        auto* doubles = reinterpret_cast<uint64_t*>(Group(group) + mpCode->mWordsOffset);
+        std::replace_if(
+            doubles, reinterpret_cast<uint64_t*>(Group(group) + mpCode->mArraysOffset),
+            [](uint64_t bits) { return (bits & 0x7FF7FFFF'FFFFFFFF) == 0x7FF00000'00000000; }, 0);
         if (start < inOneVoice) clear(mpCode->mArraysOffset + start, std::min(kPart, inOneVoice - start));
     }
 }

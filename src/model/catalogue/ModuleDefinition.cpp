@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <memory>
+#include <mutex>
 
 #include "dsp/events/EventHandlers.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -10,6 +11,7 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 
 static bool IsEventKind(int32_t kind) { return kind & kMonoEvent; }
 
@@ -131,6 +133,7 @@ bool ModuleDefinition::AdaptOutput(TSModul* module, bool audio, int32_t index) c
     port->mKind ^= kMonoEvent;
     port->UpdateWires();
     if (audio && module->mpMem && !module->mIsThrough) {
+        const std::lock_guard guard(module->mpEnsemble->mLock);  // the audio thread walks these lists
         const int32_t list = EventOutputListIndex(index);
         if (list >= 0 && list < module->mpMem->mNumEventOutputs) module->mpMem->mpOutputLists[list].count = 0;
     }

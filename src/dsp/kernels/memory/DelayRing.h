@@ -3,7 +3,6 @@
 #include "dsp/kernels/BoundVoices.h"
 #include "dsp/kernels/Interpolation.h"
 #include "media/samples/TDelayBuffer.h"
-#include "tools/NoNumbers.h"
 
 // The memory of one voice of a delay: a ring, and the place where it is written.
 class DelayRing {
@@ -27,9 +26,8 @@ public:
 
     // Clears what isn't a number in what so many samples have written: read again, it would never leave a feedback.
     void Heal(int32_t frames) {
-        auto* words = reinterpret_cast<uint32_t*>(mSamples);
         for (int32_t i = std::min(frames + 1, mLength), at = mPosition; i > 0; --i, at = at > 0 ? at - 1 : mLength - 1)
-            if (MayBeNoNumber(words[at])) words[at] = 0;
+            if (!std::isfinite(mSamples[at])) mSamples[at] = 0;
     }
 
     void Write(float x) { mSamples[mPosition] = x; }
