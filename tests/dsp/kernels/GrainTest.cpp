@@ -90,7 +90,7 @@ TEST(BeatLoop, PutsEveryBeatOnTheClock) {
             return i % kRecorded16th < 50 ? 0.05 * (1 + i / kRecorded16th) : 0;
         }));
         patch.Set({{"St", 4}, {"LL", 8}, {"Pan", -1}, {"Clk", 0}, {"Rst", 1}});
-        EXPECT_EQ(Media::Peak(patch.Play(tick)), 0);
+        EXPECT_LT(Media::Peak(patch.Play(tick)), 1e-6f);
         for (const int expected : {4, 5, 6, 7, 0, 1}) {
             for (int i = 0; i < 6; ++i) {
                 patch.Set("Clk", 1);
@@ -104,7 +104,7 @@ TEST(BeatLoop, PutsEveryBeatOnTheClock) {
         EXPECT_EQ(patch.Get("Ct16"), 5);
         EXPECT_EQ(patch.Get("L16"), 16);
         patch.Play(2 * tick);
-        EXPECT_EQ(Media::Peak(patch.Play(10000)), 0) << "the clock has stopped";
+        EXPECT_LT(Media::Peak(patch.Play(10000)), 1e-6f) << "the clock has stopped";
     }
 }
 
@@ -144,6 +144,23 @@ TEST(GrainCloud, KeepsToItsOverlap) {
     }
 }
 
+TEST(GrainCloud, FadesGrainsThatMakeRoomForOthers) {
+    Media patch(ModuleType::kGrainCloud);
+    patch.AddSample(Media::Sound(44100, 1.0f));
+    patch.Set({{"Len", 500}, {"Dist", 10}});
+    patch.Play(44100);
+    EXPECT_LT(Media::LargestStep(patch.Play(44100)), 0.01f);
+}
+
+TEST(GrainCloud, StaysInTuneThroughLongGrains) {
+    Media patch(ModuleType::kGrainCloud);
+    patch.module->SetInterpolation(2);
+    patch.AddSample(Media::Tone(4410, 30 * Media::kRate));
+    patch.Set({{"P", 60.5f}, {"Len", 25000}, {"Dist", 30000}});
+    patch.Play(20 * Media::kRate);
+    EXPECT_NEAR(Media::Strength(patch.Play(Media::kRate), 4410 * std::exp2(0.5 / 12)), 0.25, 0.03);
+}
+
 TEST(GrainCloud, GoesOnWhenItsOwnEventsStartGrains) {
     Media patch(ModuleType::kGrainCloud);
     patch.AddSample(Media::Sound(100, 0.5f));
@@ -180,6 +197,17 @@ TEST(GrainDelays, DelayAndShiftThePitch) {
                 EXPECT_LT(Media::LargestStep(sound), 0.08f);
                 EXPECT_NEAR(patch.Get("Dly"), 100, 0.05);
             }
+        }
+    }
+}
+
+TEST(GrainDelays, PassOnWhatComesInWhenTheDelayIs0) {
+    for (const int32_t type : {ModuleType::kGrainDelay, ModuleType::kCloudDelay}) {
+        for (const int32_t quality : {0, 1, 2}) {
+            Media patch(type);
+            patch.module->SetInterpolation(quality);
+            patch.Set({{"Dly", 0}, {"In", 0.5f}});
+            EXPECT_GT(Media::Peak(patch.Play(2000)), 0.05f) << type << " " << quality;
         }
     }
 }

@@ -63,7 +63,7 @@ TEST(Sampler, LoopsWhileTheGateIsOpen) {
     bench.entry->loopAlternate = true;
     bench.Set("Sel", 10);  // another key, the same sample with its new loop
     bench.Set("G", 1);
-    EXPECT_EQ(bench.Play(10, "L"), (std::vector<float>{1, 2, 3, 4, 5, 6, 5, 4, 3, 4}));
+    EXPECT_EQ(bench.Play(10, "L"), (std::vector<float>{1, 2, 3, 4, 5, 4, 3, 4, 5, 4}));
 }
 
 TEST(Sampler, LookupTakesTheZoneOfVelocity1AndTellsItsLengthAtTheStart) {

@@ -71,6 +71,16 @@ void TapeDeck::RecordsAndPlays(bool onDisk) {
 TEST_F(TapeDeck, RecordsAndPlaysInMemory) { RecordsAndPlays(false); }
 TEST_F(TapeDeck, RecordsAndPlaysOnTheDisk) { RecordsAndPlays(true); }
 
+TEST_F(TapeDeck, LoopsWithoutASeamAfterALongerTake) {
+    Record(5000);
+    Record(2205);  // 22 periods
+    Set({{"Lp", 1}, {"Spd", 0.7f}, {"Play", 1}});
+    EXPECT_LT(LargestStep(Play(20000)), 0.023f);
+    Set("Lp", 0);
+    Play(2205);
+    EXPECT_EQ(Get("Play"), 0);
+}
+
 TEST_F(TapeDeck, StopsAtTheEndOfItsMemory) {
     Tape().SetLengthMs(10);
     Set("Rec", 1);

@@ -14,6 +14,7 @@ void BeatLoopState::TakeLength(EventVoice v) {
 }
 
 void BeatLoopState::Silence() {
+    KeepClick();
     EmptyGrains();
     mIsSounding = false;
 }
@@ -30,19 +31,17 @@ void BeatLoopState::ApplyLoop(EventVoice v) {
 }
 
 int32_t BeatLoopState::FindStart(EventVoice v) const {
-    int32_t start = TruncToInt32((static_cast<float>(mPos16) + v.Input(kOffset)) * mSamplesPer16th);
-    if (mTickCount) {
-        const float lead = static_cast<float>(kLead * mTickInterval) * (mHertz * mBaseStep);
-        start = TruncToInt32(static_cast<float>(start) - lead);
-    }
-    start = start < 0 ? std::max(start + mLength - 1, 0) : start % mLength;
-    if (!mEntry->phaseAlign) return start;
-    const int32_t before = std::min(mFadingGrain.GetFrame(), mLength - 1);  // it may play another sample
-    return MarkerOf(start) + (before - MarkerOf(before));                   // in the phase of the fading grain
+    float frames = (static_cast<float>(mPos16) + v.Input(kOffset)) * mSamplesPer16th;
+    if (mTickCount) frames -= static_cast<float>(kLead * mTickInterval) * (mHertz * mBaseStep);
+    int32_t start = TruncToInt32(std::floor(frames)) % mLength;
+    if (start < 0) start += mLength;
+    if (!mEntry->phaseAlign || !mTickCount) return start;  // the first beat has its whole attack
+    const int32_t before = std::min(mFadingGrain.mFrame, mLength - 1);  // it may play another sample
+    return MarkerOf(start) + (before - MarkerOf(before));               // in the phase of the fading grain
 }
 
 void BeatLoopState::StartSixteenth(EventVoice v) {
-    mFadingGrain = mGrain;
+    LetGrainFade();
     AttachAndSendLength(v, Select(v));
     TakeLength(v);
     SetPitch(InputOr(v, kPitch, 60));
@@ -50,11 +49,13 @@ void BeatLoopState::StartSixteenth(EventVoice v) {
     if (std::exchange(mShowEntryPending, false)) ShowInMapEditor(v);
     mIsSounding = mEntry;
     if (mEntry)
-        StartGrain(v, FindStart(v), 0);
+        StartGrain(v, FindStart(v), 0, {0, mLength, false});
     else
         EmptyGrains();
     StartFade(static_cast<float>(kLead * mTickInterval), InputOr(v, kSmoothness, 0.1f));
-    if (!mTickCount) mFadePhase = 1;
+    if (mTickCount) return;
+    KeepClick();  // the first beat is there at once
+    mFadePhase = 1;
 }
 
 void BeatLoopState::Clock(EventVoice v, float value) {

@@ -48,9 +48,11 @@ struct BeatLoop {
     static void Render(Voice v) {
         BeatLoopState& voice = StateOf<BeatLoopState>(v);
         voice.WatchClock();
-        voice.AdvanceGrains<true>();
+        voice.AdvanceGrains();
+        voice.FadeClick(0);
+        voice.FadeClick(1);
         const Stereo out = voice.MixGrains<quality, stereo>();
-        v[SampleVoice::kLeft] = out.mLeft;
-        v[SampleVoice::kRight] = out.mRight;
+        v[SampleVoice::kLeft] = voice.mOut[0] = out.mLeft + voice.mClick[0];
+        v[SampleVoice::kRight] = voice.mOut[1] = out.mRight + voice.mClick[1];
     }
 };

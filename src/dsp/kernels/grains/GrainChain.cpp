@@ -2,9 +2,35 @@
 
 #include "media/samples/TAudioFileBuf.h"
 
+// ---- A grain and its loop
+
+// Goes on in another sample: at the same place if that has it, else from its start.
+void GrainChain::Grain::Attach(const TAudioFileMapEntry* entry) {
+    if (mFrame >= mLength) MoveTo(Fold(mFrame));
+    static_cast<SampleFrames&>(*this) = SampleFrames(entry);
+    if (mFrame >= mLength) MoveTo(0);
+    if (mLoopEnd > mLength) static_cast<LoopPath&>(*this) = {};
+}
+
+void GrainChain::Grain::CopySeam(float (&frames)[2][4]) const {
+    for (int32_t k = 0; k < 4; ++k) {
+        const int32_t frame = mFrame + k < mLength ? mFrame + k : Fold(mFrame + k);
+        for (int c = 0; c < 2; ++c) frames[c][k] = mChannels[c][frame];
+    }
+}
+
+// On the way back from the end its place counts on, and is folded when it reads.
+void GrainChain::Grain::ReachEnd() {
+    const int32_t from = mMirrors ? mLength : mLoopStart, length = mLoopEnd - mLoopStart;
+    if (!IsLooping() || mFrame < 0) return Hold(mLength - 1);
+    MoveTo(from + std::fmod(mPlace - from, mMirrors ? 2 * (length - 1) : length));
+}
+
+// ---- The chain
+
 void GrainChain::Reinit(EventVoice v) {
     const auto find = [&](Selection selection) { return FindSample(v.Module(), selection.mKey, selection.mVelocity); };
-    for (Grain* grain : {&mGrain, &mFadingGrain}) grain->Attach(find(grain->mSelection));
+    for (Grain* grain : {&mGrain, &mFadingGrain, &mOldGrain}) grain->Attach(find(grain->mSelection));
     AttachAndSendLength(v, find(mSelection));
 }
 
@@ -19,17 +45,29 @@ void GrainChain::SelectAndSendLength(EventVoice v) {
     SetPitch(InputOr(v, kPitch, 60));
 }
 
-void GrainChain::StartGrain(EventVoice v, int32_t start, float part) {
+// As an oscillator it never leaves the loop; else what follows it in the sample suits the grain better.
+void GrainChain::StartGrain(EventVoice v, int32_t start, float part, const LoopPath& loop) {
     const float amplitude = InputOr(v, kAmplitude, 1) * DecibelsToGain(mEntry->gain);
     mGrain.Start(mEntry, start, part, Stereo::Pan(v.Input(kPan) + mEntry->pan, amplitude));
     mGrain.mInc = mHertz * mEntry->pitchFactor;
     mGrain.mSelection = mSelection;
+    static_cast<LoopPath&>(mGrain) = loop;
+    if (mIsOscillator && mGrain.IsLooping()) mGrain.mLength = loop.mLoopEnd;
 }
 
-void GrainChain::EmptyGrains() {
-    mGrain.Reset();
-    mFadingGrain.Reset();
+void GrainChain::LetGrainFade() {
+    mOldPhase = mFadePhase;
+    mOldStep = mFadeStep;
+    if (mOldPhase < 1) mOldGrain = mFadingGrain;
+    mFadingGrain = mGrain;
 }
+
+void GrainChain::HoldGrains() {
+    mGrain.mInc = mFadingGrain.mInc = mOldGrain.mInc = 0;
+    mFadeStep = mOldStep = 0;
+}
+
+void GrainChain::EmptyGrains() { mGrain = mFadingGrain = mOldGrain = {}; }
 
 int32_t GrainChain::MarkerOf(int32_t frame) const {
     if (const TAudioAnalysis* analysis = mEntry->sample->GetAnalysis()) analysis->FindMarker(frame);
@@ -50,7 +88,7 @@ void GrainChain::StartFade(float samples, float smoothness) {
 
 void TimedGrainChain::Reinit(EventVoice v) {
     GrainChain::Reinit(v);
-    if (mDirection || (mLoops && mLoopsInRelease)) mCountdown = 0;
+    if (mCountdown < 0 && (mDirection || (mLoops && mLoopsInRelease))) mCountdown = 0;
 }
 
 // A loop of no length holds the voice at its start, whether the zone loops or not, and without a gate.

@@ -24,8 +24,30 @@ struct GrainChain : SampleVoice {
     struct Selection {
         float mKey = 0, mVelocity = 0;
     };
-    struct Grain : GrainState {
+    // Behind its sample's end it goes on in its loop, if that has more than a frame.
+    struct Grain : GrainState, LoopPath {
         Selection mSelection;
+
+        void Attach(const TAudioFileMapEntry* entry);
+        bool IsLooping() const { return mLoopEnd - mLoopStart > 1; }
+
+        template <Interpolation quality, bool stereo>
+        Stereo Read() const {
+            if (mFrame + FramesAhead(quality) < mLength || !IsLooping()) [[likely]]
+                return GrainState::Read<quality, stereo>();
+            float frames[2][4];
+            CopySeam(frames);
+            return ReadFrom<quality, stereo>(frames[0], frames[1]);
+        }
+        void Advance() {
+            MoveTo(mPlace + mInc);
+            if (!IsInside()) [[unlikely]]
+                ReachEnd();
+        }
+
+    private:
+        void CopySeam(float (&frames)[2][4]) const;
+        void ReachEnd();
     };
 
     Grain mGrain, mFadingGrain;
@@ -33,27 +55,40 @@ struct GrainChain : SampleVoice {
     Selection mSelection;
 
     void Reinit(EventVoice v);
-    float GetPlayPosition(EventVoice) const { return static_cast<float>(mGrain.GetFrame()); }
+    float GetPlayPosition(EventVoice) const { return static_cast<float>(std::min(mGrain.mFrame, mGrain.mLength - 1)); }
 
     template <Interpolation quality, bool stereo>
     Stereo MixGrains() const {
         const Stereo out = mGrain.Read<quality, stereo>();
-        return mFadePhase > 1 ? out : out * mFadePhase + mFadingGrain.Read<quality, stereo>() * (1 - mFadePhase);
+        if (mFadePhase >= 1) return out;
+        Stereo fading = mFadingGrain.Read<quality, stereo>();
+        if (mOldPhase < 1) fading = fading * mOldPhase + mOldGrain.Read<quality, stereo>() * (1 - mOldPhase);
+        return out * mFadePhase + fading * (1 - mFadePhase);
     }
-    template <bool wraps = false>
     void AdvanceGrains() {
-        mGrain.Advance<wraps>();
-        if (mFadePhase <= 1) mFadingGrain.Advance<wraps>();
+        mGrain.Advance();
+        if (mFadePhase >= 1) return;
+        mFadingGrain.Advance();
+        if (mOldPhase >= 1) return;
+        mOldGrain.Advance();
+        mOldPhase += mOldStep;
     }
 
 protected:
-    const TAudioFileMapEntry* Select(EventVoice v);            // by "Sel" or "P", and by the last gate above 0
-    void SelectAndSendLength(EventVoice v);                    // also takes the pitch
-    void StartGrain(EventVoice v, int32_t start, float part);  // needs a sample
+    const TAudioFileMapEntry* Select(EventVoice v);  // by "Sel" or "P", and by the last gate above 0
+    void SelectAndSendLength(EventVoice v);          // also takes the pitch
+    void StartGrain(EventVoice v, int32_t start, float part, const LoopPath& loop);  // needs a sample
+    void LetGrainFade();  // before the next one takes its place
+    void HoldGrains();
     void EmptyGrains();
     int32_t MarkerOf(int32_t frame) const;  // the frame itself while the sample has no analysis
     int32_t WithOffset(EventVoice v, int32_t frame) const;
     void StartFade(float samples, float smoothness);
+
+private:
+    // When a grain starts before the last one has faded in, both older ones fade out as they sound together.
+    Grain mOldGrain;
+    float mOldPhase = 1, mOldStep = 0;
 };
 
 // Resynth and Pitch Former: the grains follow each other by themselves while the voice moves through the sample.
@@ -71,6 +106,7 @@ struct TimedGrainChain : GrainChain {
     }
 
 protected:
+    LoopPath RoundLoop() const { return IsLooping() ? LoopPath(*this) : LoopPath(); }
     void FreezeAtEmptyLoop(EventVoice v);
     bool TakeGate(EventVoice v, float gate);  // true when a note starts
     void SetPeriod(float samples);

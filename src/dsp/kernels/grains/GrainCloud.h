@@ -5,7 +5,7 @@
 
 // A grain that may run backwards and slide in pitch. Where it can't go on it holds its frame.
 struct CloudGrain : GrainState {
-    float mSlideStep = 0;
+    double mSlideStep = 0;
     bool mIsBackwards = false;
 
     void Advance() {
@@ -14,12 +14,9 @@ struct CloudGrain : GrainState {
         if (!mIsBackwards && mInc > 0) [[likely]] {
             GrainState::Advance();
         } else if (mIsBackwards && mInc < 0) {
-            mPosAcc += mInc;
-            const int32_t first = std::min(kFirstFrame, mLength - 1) - mGrainStart;
-            mPos = TruncateToInt(mPosAcc);
-            mPos -= mPos > first && mPosAcc < static_cast<float>(mPos);
-            mFrac = mPosAcc - static_cast<float>(mPos);
-            if (mPos <= first) Hold(first);
+            const int32_t first = std::min(kFirstFrame, mLength - 1);
+            MoveTo(mPlace + mInc);
+            if (mFrame <= first) Hold(first);
         } else {
             mInc = 0;
         }

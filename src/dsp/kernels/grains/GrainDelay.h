@@ -29,8 +29,8 @@ struct GrainDelayState {
         const int32_t last = std::max(mRing.Length() - 1, 0);
         const int32_t longest =
             ratio >= 1 ? last : TruncToInt32(static_cast<float>(guard + last) * ratio - static_cast<float>(guard));
-        const int32_t wanted = TruncToInt32(v.Input(kDelay) * v.Rate());
-        int32_t delay = wanted < guard ? guard : std::min(wanted, longest);
+        const int32_t wanted = TruncToInt32(v.Input(kDelay) * v.Rate()), shortest = std::max(guard, 1);
+        int32_t delay = wanted < shortest ? shortest : std::min(wanted, longest);
         v.Send(kDly, std::trunc(static_cast<float>(delay) / v.Rate() + 0.5f));
         if (ratio > 1) {  // so far it will catch up until it has faded out
             const double lead = std::ceil((period + period) * ratio - (period + period));

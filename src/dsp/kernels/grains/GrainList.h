@@ -112,7 +112,8 @@ public:
     }
 
 private:
-    static constexpr int32_t kPoolSize = 192;
+    static constexpr int32_t kLongestRelease = 64;  // samples, of a grain that makes room for another
+    static constexpr int32_t kPoolSize = 128 + kLongestRelease + 2;
     static constexpr int64_t kAtTheNextGate = INT64_MAX;  // for a start that would be put off at every sample
     struct Node : Grain, GrainEnvelopeState {};
 
@@ -150,23 +151,23 @@ private:
 
     // Without a grain to steal none is made to wait: the cloud goes on when its last grain has ended.
     void AllocateNextGrain(const GrainSettings& settings, int32_t distance) {
-        for (int32_t excess = mCount - settings.mMaxGrains; excess > 0; --excess)
+        const auto sounds = [this](uint8_t i) { return mNodes[i].mStage != Node::kStolen; };
+        for (auto excess = std::count_if(mOrder, mOrder + mCount, sounds) - settings.mMaxGrains; excess > 0; --excess)
             if (!StealOldest(settings)) return;
         if (mCount < kPoolSize) Schedule(mNodes[mOrder[mCount++]], mClock + distance);
     }
 
     bool StealOldest(const GrainSettings& settings) {
-        constexpr int64_t kLongestRelease = 64;
         Node* oldest = nullptr;
         for (int32_t i = 0; i < mCount; ++i) {
             Node& node = mNodes[mOrder[i]];
             if (node.mStage != Node::kStolen && (!oldest || node.mStartTime < oldest->mStartTime)) oldest = &node;
         }
         if (!oldest) return false;
-        const int64_t time = std::clamp<int64_t>(mNextEventTime - mClock, 0, kLongestRelease);
+        const float length = oldest->mAttackLen + oldest->mSustainLen + oldest->mDecayLen;
         oldest->mReleaseLevel = oldest->GetLevel(settings);
-        oldest->mDecayLen = Min(oldest->mDecayLen, static_cast<float>(time));
-        Enter(*oldest, Node::kStolen, oldest->mDecayLen);
+        Enter(*oldest, Node::kStolen,
+              LimitTo(length - static_cast<float>(mClock - oldest->mStartTime), 0, kLongestRelease));
         return true;
     }
 

@@ -5,59 +5,47 @@
 
 // A short stretch of a sample, played at a speed of its own.
 struct GrainState : SampleFrames {
-    int32_t mGrainStart = 0;  // in the sample
-    int32_t mPos = 0;         // from there
-    float mFrac = 0;
-    float mPosAcc = 0;  // both in one
-    float mInc = 0;     // frames per output sample
+    double mInc = 0;    // frames per output sample
+    double mPlace = 0;  // in the sample; the next two say the same
+    int32_t mFrame = 0;
+    float mPart = 0;
     Stereo mGain;
 
     // It stands until it is given a speed.
     void Start(const TAudioFileMapEntry* entry, int32_t start, float part, Stereo gain) {
-        Reset();
-        Attach(entry);
-        mGrainStart = std::clamp(start, 0, mLength - 1);
-        mPosAcc = mFrac = part;
+        static_cast<SampleFrames&>(*this) = SampleFrames(entry);
+        MoveTo(std::clamp(start, 0, mLength - 1) + double{part});
+        mInc = 0;
         mGain = gain;
     }
-    void Reset() { *this = {}; }
-    // Goes on in another sample: at the same place if that has it, else from its start.
-    void Attach(const TAudioFileMapEntry* entry) {
-        static_cast<SampleFrames&>(*this) = SampleFrames(entry);
-        if (GetFrame() >= mLength) MoveTo(mGrainStart = 0, 0);
-    }
-    int32_t GetFrame() const { return mGrainStart + mPos; }
 
     template <Interpolation quality, bool stereo>
     Stereo Read() const {
-        const float left = Interpolate<quality>(mChannels[0] + GetFrame(), mFrac);
-        return mGain * Stereo{left, stereo ? Interpolate<quality>(mChannels[1] + GetFrame(), mFrac) : left};
+        return ReadFrom<quality, stereo>(mChannels[0] + mFrame, mChannels[1] + mFrame);
     }
 
-    // Forwards. At the sample's end it holds the last frame, or goes on from the first.
-    template <bool wraps = false>
+    // Forwards. At the sample's end it holds the last frame.
     void Advance() {
-        mPosAcc += mInc;
-        const int32_t whole = TruncateToInt(mPosAcc), rest = mLength - mGrainStart;
-        if (whole >= 0 && whole < rest) [[likely]] {
-            mPos = whole;
-            mFrac = mPosAcc - static_cast<float>(whole);
-        } else if (wraps && whole >= 0) {
-            mGrainStart = 0;
-            MoveTo((whole - rest) % mLength, mPosAcc - static_cast<float>(whole));
-        } else {
-            Hold(rest - 1);
-        }
+        MoveTo(mPlace + mInc);
+        if (!IsInside()) [[unlikely]]
+            Hold(mLength - 1);
     }
 
 protected:
-    void MoveTo(int32_t pos, float part) {
-        mPos = pos;
-        mFrac = part;
-        mPosAcc = static_cast<float>(pos) + part;
+    template <Interpolation quality, bool stereo>
+    Stereo ReadFrom(const float* left, const float* right) const {
+        const float x = Interpolate<quality>(left, mPart);
+        return mGain * Stereo{x, stereo ? Interpolate<quality>(right, mPart) : x};
     }
-    void Hold(int32_t pos) {
-        MoveTo(pos, 0);
+    // A place that no integer can tell has a negative frame.
+    void MoveTo(double place) {
+        mPlace = place;
+        mFrame = _mm_cvttsd_si32(_mm_set_sd(place));
+        mPart = static_cast<float>(place - mFrame);
+    }
+    bool IsInside() const { return mFrame >= 0 && mFrame < mLength; }
+    void Hold(int32_t frame) {
+        MoveTo(frame);
         mInc = 0;
     }
 };

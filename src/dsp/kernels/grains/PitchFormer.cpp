@@ -2,7 +2,7 @@
 
 // The outputs keep their values.
 void PitchFormerState::Halt() {
-    mGrain.mInc = mFadingGrain.mInc = mFadeStep = 0;
+    HoldGrains();
     mCountdown = -1;
 }
 
@@ -10,7 +10,6 @@ void PitchFormerState::Halt() {
     constexpr float kShortest = 5, kLongest = 20000;  // samples
     FreezeAtEmptyLoop(v);
     if (!mDirection) return Halt();
-    mFadingGrain = mGrain;
     SelectAndSendLength(v);
     if (!mEntry) return Halt();
     const int32_t start = WithOffset(v, MarkerOf(mPosition));
@@ -18,7 +17,8 @@ void PitchFormerState::Halt() {
     if (!mEntry) return Halt();  // who heard of it may have played a key without a sample
 
     const float asRecorded = static_cast<float>(mEntry->GetSampleRate()) * v.Rate();
-    StartGrain(v, start, 0);
+    LetGrainFade();
+    StartGrain(v, start, 0, RoundLoop());
     mGrain.mInc = asRecorded * PitchToRatio(v.Input(kFormantShift));
     const float period = mHertz >= 0.1f ? LimitTo(1 / (v.Rate() * mHertz), kShortest, kLongest) : kLongest;
     SetPeriod(period);

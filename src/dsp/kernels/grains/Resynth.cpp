@@ -16,7 +16,6 @@ bool ResynthState::Move(EventVoice v) {
     if (!mEntry) return;
     if (!Move(v)) return EmptyGrains();
     SendPosition(v, mPosition);
-    mFadingGrain = mGrain;
     SelectAndSendLength(v);
     if (!mEntry) return;
     if (mIsOscillator && KeepsLooping()) UpdateLoop(LoopAtInputs(v), false);  // the loop sets the speed
@@ -26,7 +25,8 @@ bool ResynthState::Move(EventVoice v) {
     const TAudioAnalysis* analysis = mEntry->phaseAlign ? mEntry->sample->GetAnalysis() : nullptr;
     if (analysis) analysis->SnapGrain(start, length);
     length = LimitTo(length, kShortest, kLongest);
-    StartGrain(v, WithOffset(v, start), analysis ? 0 : mPart);
+    LetGrainFade();
+    StartGrain(v, WithOffset(v, start), analysis ? 0 : mPart, RoundLoop());
 
     const float ratio = PitchToRatio(mPitch - (static_cast<float>(mEntry->rootKey) - mEntry->tune));
     SetPeriod(length / (ratio * static_cast<float>(mEntry->GetSampleRate()) * v.Rate()));
@@ -44,7 +44,8 @@ void ResynthState::Gate(EventVoice v, float gate) {
     voice.ReportLength(v);
     voice.SetPitch(InputOr(v, kPitch, 60));
     if (!voice.mEntry) return;
-    voice.StartGrain(v, voice.mPosition, voice.mPart);
+    voice.StartGrain(v, voice.mPosition, voice.mPart, voice.RoundLoop());
+    voice.mFadePhase = 1;
     voice.mCountdown = 0;
     voice.mPeriodCarry = 0;
 }

@@ -11,9 +11,17 @@ SampleFrames::SampleFrames(const TAudioFileMapEntry* entry) {
     mLength = buffer.length;
 }
 
+int32_t LoopPath::Fold(int32_t frame) const {
+    const int32_t length = mLoopEnd - mLoopStart, period = mMirrors ? 2 * (length - 1) : length;
+    if (length <= 1) return mLoopStart;
+    const int32_t phase = (frame - mLoopStart) % period, way = phase < 0 ? phase + period : phase;
+    return mLoopStart + (way < length ? way : period - way);
+}
+
 void SampleVoice::SetDirection(int32_t direction) {
     mDirection = direction;
     mStepPerHertz = static_cast<float>(direction) * mBaseStep;
+    FindPlainEnd();
 }
 
 void SampleVoice::SetPitch(float pitch) {
@@ -87,7 +95,7 @@ void SampleVoice::UpdateLoop(const LoopInput& input, bool wrap) {
     if (!mLoops) {
         mLoopStart = 0;
         mLoopEnd = std::max(mLength - input.mUnusedFrames, 0);
-        return;
+        return FindPlainEnd();
     }
     const auto toFrames = [this](const float* ms) { return TruncToInt32(*ms * mFramesPerMs); };
     int32_t start = input.mStart ? toFrames(input.mStart) : mEntry->loopStart;
@@ -97,30 +105,64 @@ void SampleVoice::UpdateLoop(const LoopInput& input, bool wrap) {
     if (mIsOscillator && length > 0) start = start / length * length;
     mLoopStart = start;
     mLoopEnd = start + length;
-    if (wrap && length == 0) {
-        mPosition = start;
-        return;
-    }
-    if (wrap) {  // what went beyond the end comes behind the start
-        const int32_t phase = (mPosition - start) % length;
-        mPosition = start + (phase < 0 ? phase + length : phase);
-    }
-    if (mIsOscillator && mBaseStep != 0) {
-        mBaseStep = mSecondsPerSample * static_cast<float>(std::max(length, 1));
-        SetDirection(mDirection);
-    }
+    if (wrap) mPosition = Fold(mPosition);
+    if (mIsOscillator && mBaseStep != 0 && !(wrap && length == 0))
+        mBaseStep = mSecondsPerSample * static_cast<float>(std::max(length - mMirrors, 1));
+    SetDirection(mDirection);
 }
 
-void SampleVoice::ReachEnd(int32_t lastPosition, const LoopInput& input) {
-    if (!mLoops || !KeepsLooping()) {
-        mPosition = std::clamp(lastPosition, 0, mLength - 1);
+// Before the start of its loop lies what it has come from: after a turn that is the loop.
+bool SampleVoice::IsBeforeLoop() const { return mMirrors && mIsRound && mPosition < mLoopStart && IsLooping(); }
+
+// A sound that ends reads the silent frames behind its sample, one that starts behind its loop what lies there.
+void SampleVoice::FindPlainEnd() {
+    if (mDirection == 0 || IsBeforeLoop())
+        mPlainEnd = kNowhere;
+    else if (!IsLooping())
+        mPlainEnd = mLoopEnd;
+    else if (mIsRound || mDirection > 0)
+        mPlainEnd = mLoopEnd - std::max<int32_t>(mFramesAhead, mMirrors);
+    else
+        mPlainEnd = mLength;
+}
+
+SampleVoice::SeamFrames SampleVoice::CopySeam(int channel) const {
+    SeamFrames frames;
+    for (int32_t k = 0; k < 4; ++k) {
+        const int32_t place = mPosition + k;
+        const bool isOutside = IsLooping() && (place >= mLoopEnd || (place < mLoopStart && IsBeforeLoop()));
+        frames[k] = mChannels[channel][isOutside ? Fold(place) : place];
+    }
+    return frames;
+}
+
+void SampleVoice::ReachEnd(bool forwards, const LoopInput& input) {
+    if (!IsLooping()) {
+        mPosition = std::clamp(forwards ? mLoopEnd - 1 : mLoopStart, 0, mLength - 1);
         Stop();
         return;
     }
-    UpdateLoop(input, true);
-    if (!mMirrors) return;
-    SetDirection(-mDirection);
-    mPosition = std::clamp(mLoopStart + mLoopEnd - mPosition, 0, mLength - 1);
+    mIsRound = true;
+    UpdateLoop(input, !mMirrors);
+    if (mMirrors) Turn(forwards);
+}
+
+// The way to the end and back is as long as a round.
+void SampleVoice::Turn(bool forwards) {
+    const int32_t first = FirstTurn(), length = mLoopEnd - 1 - mLoopStart;
+    if (length <= 0) {
+        mPosition = mLoopStart;
+        mPart = 0;
+        return;
+    }
+    const double round = 2.0 * length, place = mPosition - first + double{mPart};
+    double way = std::fmod(forwards ? place : -place, round);
+    if (way < 0) way += round;
+    const bool goesUp = way < length;
+    const double frame = first + (goesUp ? way : round - way);
+    mPosition = static_cast<int32_t>(std::floor(frame));
+    mPart = static_cast<float>(frame - mPosition);
+    SetDirection(goesUp == forwards ? mDirection : -mDirection);
 }
 
 void SampleVoice::Advance(float frames, const LoopInput& input) {
@@ -130,16 +172,25 @@ void SampleVoice::Advance(float frames, const LoopInput& input) {
     if (!(mPart >= 0 && mPart <= 1)) mPart = 0;
     mPosition += whole;
     const bool forwards = frames == 0 ? mDirection >= 0 : frames > 0;
-    if (forwards ? mPosition >= mLoopEnd : mPosition < mLoopStart)
-        ReachEnd(forwards ? mLoopEnd - 1 : mLoopStart, input);
+    int32_t first = mLoopStart, end = mLoopEnd;
+    if (mMirrors && IsLooping()) {
+        first = FirstTurn();
+        end = first + mLoopEnd - 1 - mLoopStart;
+    }
+    if (forwards ? mPosition >= end : mPosition < first)
+        ReachEnd(forwards, input);
+    else if (mPlainEnd == kNowhere || IsBeforeLoop())
+        FindPlainEnd();
 }
 
 void SampleVoice::StartAt(float frames) {
     mPosition = TruncToInt32(frames);
     mPart = frames - static_cast<float>(mPosition);
     if (!(mPart >= 0 && mPart < 1)) mPart = 0;
+    mIsRound = false;
     if (mEntry->backward) {
         if (mPosition <= mLoopStart) mPosition = mLoopEnd;
+        mIsRound = mPosition <= mLoopEnd;
         mPosition = std::clamp(mPosition, 0, mLength - 1);
         SetDirection(-1);
     } else {
@@ -154,6 +205,8 @@ void SampleVoice::Release() {
     if (mLoops && mLoopsInRelease) return;
     mLoopStart = 0;
     mLoopEnd = mLength - 1;
+    mPosition = std::max(mPosition, 0);
+    FindPlainEnd();
 }
 
 void SampleVoice::GetPlayPositions(EventVoice, float& start, float& end) const {

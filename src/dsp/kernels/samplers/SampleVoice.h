@@ -14,9 +14,17 @@ struct SampleFrames {
     int32_t mLength = 1;
 };
 
+// An endless way through some frames: round and round, or back and forth, where those at both ends sound once.
+struct LoopPath {
+    int32_t mLoopStart = 0, mLoopEnd = 1;
+    bool mMirrors = false;
+
+    int32_t Fold(int32_t frame) const;  // the frame that sounds at this place of the way
+};
+
 // One voice that plays a sample of a module's map: which sample, where in it, how fast and in which direction, and the
 // loop. In the modules that play grains it is the place where the next one starts.
-struct SampleVoice : SampleFrames {
+struct SampleVoice : SampleFrames, LoopPath {
     enum Word { kLen = 0, kLeft = 16, kRight, kNumWords };
 
     int32_t mDirection = 0;  // 1, -1, or 0 while it stands
@@ -24,7 +32,6 @@ struct SampleVoice : SampleFrames {
     float mPart = 0;   // of the way to the next frame
     float mHertz = 0;  // of the pitch
     float mStepPerHertz = 0;
-    int32_t mLoopStart = 0, mLoopEnd = 1;
     // A new sound starts from the last output, and the difference fades.
     float mOut[2] = {}, mClick[2] = {};
 
@@ -32,7 +39,8 @@ struct SampleVoice : SampleFrames {
     float mFramesPerMs = 1;
     float mPitch = 0;
     float mBaseStep = 0;  // forwards: frames per output sample and Hz
-    bool mLoops = false, mMirrors = false, mLoopsInRelease = false;
+    bool mLoops = false, mLoopsInRelease = false;
+    bool mIsRound = false;       // has come from the loop's other end, and hears nothing outside it any more
     bool mIsOscillator = false;  // plays its loop once per period of the pitch
     float mGate = 0;
 
@@ -61,13 +69,25 @@ struct SampleVoice : SampleFrames {
     static LoopInput LoopAtInputs(EventVoice v);  // "LS" and "LL"
     void UpdateLoop(const LoopInput& input, bool wrap);
     bool KeepsLooping() const { return mGate != 0 || mLoopsInRelease; }
+    bool IsLooping() const { return mLoops && KeepsLooping(); }
+
+    // Whether it plays away from the ends of its loop, as nearly always, or at all.
+    bool IsPlain() const { return mPosition < mPlainEnd; }
+    bool Plays() const { return IsPlain() || mDirection != 0; }
+    template <Interpolation quality>
+    float Read(int channel) const {
+        if (IsPlain()) [[likely]]
+            return Interpolate<quality>(mChannels[channel] + mPosition, mPart);
+        const SeamFrames frames = CopySeam(channel);
+        return Interpolate<quality>(frames.data(), mPart);
+    }
     // Moves on by so many frames, round the loop or to its end.
     void Advance(float frames, const LoopInput& input);
-    // The same for nearly every sample: false, and nothing done, unless it goes forwards and stays inside the loop.
+    // The same for nearly every sample: false, and nothing done, unless it goes forwards and stays away from the ends.
     bool AdvanceInsideLoop(float frames) {
         const float part = mPart + frames;
         const int32_t whole = TruncateToInt(part);
-        if (!(frames > 0) || int64_t{mPosition} + static_cast<uint32_t>(whole) >= mLoopEnd) return false;
+        if (!(frames > 0) || int64_t{mPosition} + static_cast<uint32_t>(whole) >= mPlainEnd) return false;
         mPosition += whole;
         mPart = part - static_cast<float>(whole);
         return true;
@@ -76,10 +96,22 @@ struct SampleVoice : SampleFrames {
     // The loop's start and end; -1 for what lies outside the sample.
     void GetPlayPositions(EventVoice, float& start, float& end) const;
 
+protected:
+    int32_t mFramesAhead = 0;  // are read behind the position, where the voice itself is heard
+
 private:
-    void ReachEnd(int32_t lastPosition, const LoopInput& input);
+    static constexpr int32_t kNowhere = INT32_MIN;
+    int32_t FirstTurn() const { return mLoopStart - (mFramesAhead > 1); }  // the cubic curve lies one frame later
+    bool IsBeforeLoop() const;
+    void FindPlainEnd();
+    using SeamFrames = std::array<float, 4>;
+    SeamFrames CopySeam(int channel) const;
+    void ReachEnd(bool forwards, const LoopInput& input);
+    void Turn(bool forwards);
 
     float mSecondsPerSample = 0;
+    // Up to here the voice plays and reads on as if there was no loop.
+    int32_t mPlainEnd = kNowhere;
 };
 
 // The audio inputs that the samplers have in common.

@@ -11,6 +11,7 @@ struct SamplerState : SampleVoice {
     static LoopInput LoopOf(EventVoice v) { return HasLoopInputs(v) ? LoopAtInputs(v) : LoopInput{}; }
 
     void Reinit(EventVoice v) {
+        mFramesAhead = FramesAhead(static_cast<Interpolation>(v.Module()->mOptionBits & TSModul::kModeMask));
         const float key = HasLoopInputs(v) ? static_cast<float>(mKey) : mPitch;
         AttachAndSendLength(v, FindSample(v.Module(), key, static_cast<float>(mVelocity)));
     }
@@ -71,11 +72,11 @@ struct Sampler {
         float left = voice.FadeClick(0);
         float right = stereo ? voice.FadeClick(1) : 0;
         if (outputs == 2 && !stereo) voice.mClick[1] = left;
-        const bool plays = voice.mDirection != 0;
+        const bool plays = voice.Plays();
         if (plays) {
             const float level = v.Input(SamplerInput::kAmplitude);
-            left += level * Interpolate<quality>(voice.mChannels[0] + voice.mPosition, voice.mPart);
-            if (stereo) right += level * Interpolate<quality>(voice.mChannels[1] + voice.mPosition, voice.mPart);
+            left += level * voice.template Read<quality>(0);
+            if (stereo) right += level * voice.template Read<quality>(1);
         }
         voice.mOut[0] = left;
         if (outputs == 2) v[SampleVoice::kRight] = voice.mOut[1] = stereo ? right : left;

@@ -162,9 +162,14 @@ bool TapeDeckState::ReadMemory(EventVoice v) {
     }
     const auto frame = static_cast<int32_t>(mPlayPos);
     const auto part = static_cast<float>(mPlayPos - frame);
+    // Behind the recording lie older ones: a loop goes on with its start, and silence follows the end.
+    const auto read = [&](int32_t at, int32_t c) {
+        const auto length = static_cast<int32_t>(end);
+        return at < length ? tape.GetSampleWrapped(at, c) : mLoops ? tape.GetSample(at % length, c) : 0;
+    };
     for (int32_t c = 0; c < mChannels; ++c) {
-        const float sample = tape.GetSampleWrapped(frame, c);
-        v[kLeft + c] = sample + (tape.GetSample(frame + 1, c) - sample) * part;
+        const float sample = read(frame, c);
+        v[kLeft + c] = sample + (read(frame + 1, c) - sample) * part;
     }
     return true;
 }

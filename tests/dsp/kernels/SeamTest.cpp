@@ -1,0 +1,126 @@
+#include <gtest/gtest.h>
+
+#include "support/sound/MediaPatch.h"
+
+namespace {
+
+using Sound = MediaPatch::Sound;
+
+constexpr int32_t kPeriod = 100;  // frames of the sines
+
+Sound Wave(int32_t frames, int32_t start = 0) {
+    return MediaPatch::Make(
+        frames, [=](int32_t i) { return 0.5 * std::cos(2 * std::numbers::pi * (i - start) / double{kPeriod}); });
+}
+
+// How far a sound is from a sine of so many samples, at its worst place.
+float RoughestPlace(const Sound& sound, double period) {
+    const double turn = 2 * std::cos(2 * std::numbers::pi / period);
+    double worst = 0;
+    for (size_t i = 2; i < sound.size(); ++i)
+        worst = std::max(worst, std::fabs(sound[i] + sound[i - 2] - turn * sound[i - 1]));
+    return static_cast<float>(worst);
+}
+
+enum Way { kForwards, kBackwards, kBackAndForth, kAsOscillator, kNumWays };
+
+struct Player {
+    int32_t type;
+    const char* gate;
+    float pitch;
+};
+constexpr Player kPlayers[] = {{ModuleType::kSampler, "Trig", 57.3f},
+                               {ModuleType::kSamplerFM, "Trig", 64.1f},
+                               {ModuleType::kSamplerLoop, "G", 57.3f},
+                               {ModuleType::kResynth, "G", 60},
+                               {ModuleType::kPitchFormer, "G", 69.0393f}};
+
+// A player on a loop that the sine fits. It turns on a crest where it goes back and forth.
+struct LoopedSine : MediaPatch {
+    explicit LoopedSine(const Player& player, int32_t quality = 1, int32_t way = kForwards) : MediaPatch(player.type) {
+        module->SetInterpolation(quality);
+        if (way == kAsOscillator) module->mOptionBits |= TSModul::kOscillatorMode;
+        const int32_t frames = way == kAsOscillator ? kPeriod : 20 * kPeriod + (way == kBackAndForth);
+        const int32_t around = PlaysGrains() ? 0 : frames;  // loud frames, which must not be heard
+        Sound sample = Wave(frames + 2 * around, around);
+        std::fill_n(sample.begin(), around, 9.0f);
+        std::fill_n(sample.rbegin(), around, 9.0f);
+        zone = AddSample(sample);
+        zone->SetLoop(around, around + frames);
+        zone->loopAlternate = way == kBackAndForth;
+        zone->SetBackward(way == kBackwards);
+        zone->SetLoopOn(true);
+        if (!PlaysGrains()) Set("A", 1);
+        Set({{"P", player.pitch}, {player.gate, 1}});
+        Play(5000);
+        const double hertz = 440 * std::exp2((player.pitch - 69) / 12);
+        const bool setsPeriod = way == kAsOscillator || player.type == ModuleType::kPitchFormer;
+        period = setsPeriod ? kRate / hertz : kPeriod * std::exp2((60 - player.pitch) / 12);
+    }
+    bool PlaysGrains() const { return module->mType >= ModuleType::kResynth; }
+
+    TAudioFileMapEntry* zone;
+    double period;  // of what is heard, in samples
+};
+
+TEST(Seams, OfLoopsAreAsSmoothAsTheRest) {
+    constexpr float kRoughness[] = {0.032f, 6e-4f, 1e-5f};  // of a sine that is read so, without any loop
+    for (const Player& player : kPlayers) {
+        for (int32_t quality = 0; quality < 3; ++quality) {
+            for (int32_t way = 0; way < kNumWays; ++way) {
+                LoopedSine patch(player, quality, way);
+                const Sound sound = patch.Play(10000);
+                EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
+                EXPECT_LT(RoughestPlace(sound, patch.period), patch.PlaysGrains() ? 0.01f : kRoughness[quality])
+                    << player.type << ", quality " << quality << ", way " << way;
+            }
+        }
+    }
+}
+
+TEST(Seams, OfNewGatesAndEditedMapsAreFaded) {
+    for (const Player& player : kPlayers) {
+        LoopedSine patch(player);
+        const float step = MediaPatch::LargestStep(patch.Play(5000));
+        Sound sound = patch.Play(1);
+        for (int i = 0; i < 100; ++i) {
+            if (player.type == ModuleType::kPitchFormer) patch.Set("G", 1);  // the others start with an attack
+            patch.zone->SetGain(i % 2 ? 0 : 0.01f);
+            const Sound more = patch.Play(300 + i * 7 % 100);
+            sound.insert(sound.end(), more.begin(), more.end());
+        }
+        EXPECT_LT(MediaPatch::LargestStep(sound), 1.2f * step) << player.type;
+    }
+}
+
+// From the last beat to the first, at the clock's end, and where a reset cuts off what sounds.
+TEST(Seams, OfBeatsCantBeHeard) {
+    constexpr int32_t kTick = 800;
+    for (int32_t quality = 0; quality < 3; ++quality) {
+        MediaPatch patch(ModuleType::kBeatLoop);
+        patch.module->SetInterpolation(quality);
+        patch.AddSample(Wave(16 * 6 * kTick, kPeriod / 4));  // from 0
+        patch.Set("Rst", 0);
+        Sound sound;
+        const auto play = [&](int32_t frames) {
+            const Sound more = patch.Play(frames);
+            sound.insert(sound.end(), more.begin(), more.end());
+        };
+        const auto playTicks = [&](int32_t ticks) {
+            for (int i = 0; i < ticks; ++i) {
+                patch.Set("Clk", 1);
+                play(kTick);
+            }
+        };
+        playTicks(2 * 16 * 6);
+        EXPECT_LT(RoughestPlace(sound, kPeriod), 0.01f) << quality;
+        play(kPeriod / 4);  // to a crest
+        patch.Set("Rst", 1);
+        playTicks(10);
+        play(4 * kTick);
+        EXPECT_LT(MediaPatch::LargestStep(sound), 0.05f) << quality;
+        EXPECT_LT(MediaPatch::Peak(patch.Play(2000)), 0.1f);
+    }
+}
+
+}  // namespace
