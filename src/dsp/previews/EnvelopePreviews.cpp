@@ -36,7 +36,7 @@ float WidthOfSamples(const CurveState& state, int word) {
 struct Stages {
     float attack = 0;
     float hold = 0;
-    float firstDecay = 0;  // from 1 to 0, left at the breakpoint
+    float firstDecay = 0;  // from 1 to the breakpoint; at once where that is 1
     float breakpoint = 1;
     float decay = kAtOnce;
     float sustain = 0;
@@ -45,7 +45,7 @@ struct Stages {
 
     void Draw(float* points, int32_t count, int32_t height) const {
         const float holdEnd = attack + hold;
-        const float breakEnd = holdEnd + (1 - breakpoint) * firstDecay;
+        const float breakEnd = breakpoint < 1 ? holdEnd + firstDecay : holdEnd;
         const float earliest = releaseWaitsForDecay ? breakEnd + decay : breakEnd;
         const float releaseStart = std::max(std::max(1 - 2 * release, 0.5f), earliest);
         float level = 0;
@@ -60,7 +60,7 @@ struct Stages {
                 else if (t < holdEnd)
                     level = 1;
                 else if (t < breakEnd)
-                    level = 1 - (t - holdEnd) / firstDecay;
+                    level = 1 - (1 - breakpoint) * (t - holdEnd) / firstDecay;
                 else
                     level = (breakpoint - sustain) * NaturalExp((breakEnd - t) / decay) + sustain;
                 value = level;

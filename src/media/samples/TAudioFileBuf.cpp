@@ -131,7 +131,7 @@ bool TAudioFileBuf::HasFileChanged() const {
 void TAudioFileBuf::FollowChosenFile(const ZA::GP::FileName& name, TEnsemble* ensemble) {
     TAudioFileBuf* shared = FindShared(name, ensemble);
     if (!shared || !shared->HasFileChanged()) return;
-    if (shared->location == kInOwnFile) return shared->ReadAgain();
+    if (shared->location == kInOwnFile) return shared->Reload();
     const Data data = LoadSoundFile(name, kInOwnFile);
     if (shared->HoldsSame(*data.buffer))
         shared->mFile = data.file;
@@ -196,13 +196,15 @@ void TAudioFileBuf::LoadData(const TAudioFileMap* map) {
     try {
         if (fileName.Exists()) {
             Install(LoadSoundFile(fileName, kInOwnFile));
+        } else if (HasTemporaryCopy() && mTemporaryName.Exists()) {
+            loadState = kNotFound;
+            Install(LoadSoundFile(mTemporaryName, kInTemporaryCopy));
+            loadState = kNotFound;  // the copy is all there is
         } else if (map && map->fileName.Exists()) {
             Install(LoadFromMapFile(*map));
         } else {
             loadState = kNotFound;
-            if (!HasTemporaryCopy() || !mTemporaryName.Exists()) ThrowError("Couldn't load Audio Data from file!");
-            Install(LoadSoundFile(mTemporaryName, kInTemporaryCopy));
-            loadState = kNotFound;  // the copy is all there is
+            ThrowError("Couldn't load Audio Data from file!");
         }
     } catch (const std::bad_alloc&) {
         loadState = kOutOfMemory;
@@ -288,18 +290,10 @@ void TAudioFileBuf::UpdateClients() {
     }
 }
 
-void TAudioFileBuf::ReadAgain() {
+void TAudioFileBuf::Reload(const TAudioFileMap* map) {
     const bool hadAnalysis = HasAnalysis();
-    LoadData();
+    LoadData(map);
     if (hadAnalysis && !HasAnalysis()) ComputeAnalysis(false);
-}
-
-void TAudioFileBuf::Reload() {
-    try {
-        ReadAgain();
-    } catch (const std::exception& error) {
-        ShowTextMessageOk(TStr("Reloading failed!\n") + error.what());
-    }
 }
 
 void TAudioFileBuf::SetLoop(int32_t start, int32_t length) {

@@ -60,11 +60,11 @@ public:
     void AddClient(TAudioFileMapEntry* client);
     void RemoveClient(TAudioFileMapEntry* client);  // may delete the buffer
 
-    // From its file, else from the map file, else from the copy made for the sample editor. Throws std::logic_error;
+    // From its file, else from the copy made for the sample editor, else from the map file. Throws std::logic_error;
     // the old data stay then. Brings all clients up to date.
     void LoadData(const TAudioFileMap* map = nullptr);
-    void Reload();                // tells the user when that fails
-    bool HasFileChanged() const;  // since it was read
+    void Reload(const TAudioFileMap* map = nullptr);  // and analyses it again, if it was
+    bool HasFileChanged() const;                      // since it was read
     bool HoldsSame(const TAudioBuf& samples) const;
     void SetLoop(int32_t start, int32_t length);
     // For importers: the buffer takes over samples that no file holds.
@@ -104,7 +104,6 @@ private:
     Data LoadFromMapFile(const TAudioFileMap& map);
     static Data ReadData(TInOut& in, Location from, const SampleLoop& loop = {});
     void TakeFreeName();
-    void ReadAgain();
     void Install(Data data);
     void UpdateClients();
     void OfferToKeepAnalysis();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
 #include <utility>
 
 #include "engine/decks/TPreviewPlayDeck.h"
@@ -238,6 +239,26 @@ bool TAudioFileMap::LoadFile(const ZA::GP::FileName& name, bool ignoreRootKey) {
     return true;
 }
 
+// Every sample once, however many zones share it, and one message for all that fail.
+template <class Test>
+static void ReloadWhere(const TAudioFileMap& map, const Test& isMeant) {
+    std::set<const TAudioFileBuf*> seen;
+    std::string names, reason;
+    int32_t failed = 0;
+    for (const auto& entry : map.entries) {
+        if (!isMeant(*entry) || !seen.insert(entry->sample).second) continue;
+        try {
+            entry->sample->Reload(&map);
+        } catch (const std::exception& error) {
+            if (failed++) continue;
+            reason = error.what();
+            names = entry->sample->fileName.GetBaseName();
+        }
+    }
+    if (failed > 1) reason += "\n" + names + " and " + std::to_string(failed - 1) + " more";
+    if (failed) ShowTextMessageOk("Reloading failed!\n" + reason);
+}
+
 // The old zones play on until the new ones are whole.
 void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
     SetLastMapFolder(name.GetFolder());
@@ -262,9 +283,9 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
     } else {
         loaded->Read(file, true);
     }
-    for (const auto& entry : loaded->entries)
-        if (entry->sample->location == TAudioFileBuf::kInOwnFile && entry->sample->HasFileChanged())
-            entry->sample->Reload();
+    ReloadWhere(*loaded, [](const TAudioFileMapEntry& entry) {
+        return entry.sample->location == TAudioFileBuf::kInOwnFile && entry.sample->HasFileChanged();
+    });
     mIsMono = loaded->mIsMono;
     mSettings = loaded->mSettings;
     TakeEntries(*loaded);
@@ -290,9 +311,7 @@ void TAudioFileMap::SaveFile(const ZA::GP::FileName& name) {
 
 void TAudioFileMap::ReloadSamples(bool selectedOnly) {
     ForgetAnswers();
-    for (const auto& entry : entries) {
-        if (!selectedOnly || entry->selected) entry->sample->Reload();
-    }
+    ReloadWhere(*this, [selectedOnly](const TAudioFileMapEntry& entry) { return !selectedOnly || entry.selected; });
 }
 
 void TAudioFileMap::EditSamplesExternally(bool selectedOnly) {

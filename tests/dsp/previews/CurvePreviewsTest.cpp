@@ -61,6 +61,18 @@ TEST(CurvePreviews, DrawTheStagesOfAnEnvelope) {
     for (float point : curve.Draw(PickEnvelopePreview(ModuleType::kEnvelopeADSR))) EXPECT_NEAR(point, 0, 1);
 }
 
+TEST(CurvePreviews, FallToTheBreakpointInTheFirstDecay) {
+    Curve curve(kRate);
+    curve[12] = kRate;  // 1 s: to 37.5 % of the width
+    curve[13] = 0.6f;
+    curve[1] = std::exp(-kRate / 0.01f);
+    const auto points = curve.Draw(PickEnvelopePreview(ModuleType::kEnvelopeDBDR));
+    EXPECT_NEAR(points[0], 100, 0.1);
+    EXPECT_NEAR(points[19], 80, 1);
+    EXPECT_NEAR(points[37], 60, 1);
+    EXPECT_LT(points[50], 30);
+}
+
 TEST(CurvePreviews, JoinRampsAtTheirLevels) {
     Curve curve(kRate);
     curve[6] = curve[8] = curve[10] = curve[5] = kRate / 0.01f;

@@ -175,6 +175,27 @@ TEST_F(SampleMap, StoredDataTakeAFreeNameWhenOthersHaveTheirs) {
     }
 }
 
+TEST_F(SampleMap, ReloadsWhatItsFileHoldsAndTellsOnceOfTheRest) {
+    TAudioFileMap& map = NewMap();
+    map.AddSampleFile(Sound("a.wav", 0.5f, 100));
+    map.AddSampleFile(Name("a.wav"));
+    Name("a.wav").Delete();
+    map.SaveFile(Name("kit.map"));
+    map.entries[0]->sample->buffer->Clear();
+    const MessageBoxes boxes;
+    map.ReloadSamples(false);
+    EXPECT_NEAR(map.entries[1]->sample->buffer->GetSample(50, 0), 0.5f, 1e-3);
+    EXPECT_TRUE(boxes.shown.empty()) << boxes.LastText();
+
+    for (const char* name : {"b.wav", "c.wav"}) {
+        map.AddSampleFile(Sound(name));
+        Name(name).Delete();
+    }
+    map.ReloadSamples(false);
+    ASSERT_EQ(boxes.shown.size(), 1u);
+    EXPECT_EQ(boxes.LastText(), "Reloading failed!\nCouldn't load Audio Data from file!\nb and 1 more");
+}
+
 TEST_F(SampleMap, ComesBackFromAStream) {
     TAudioFileMap &map = NewMap(), &other = NewMap();
     TAudioFileMapEntry* a = map.AddSampleFile(Sound("a.wav", 0.5f));
