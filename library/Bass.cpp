@@ -34,13 +34,13 @@ void MakeBass(Recipe& recipe) {
                                           "Width of the pulse: 0 is a square, more sounds thinner.");
     const Signal pitch = oscillators.Sum({gliding, oscillators.Product({octave, 12}), vibrato.pitch});
     const Signal saw =
-        oscillators.Knob("Saw", {0, 1}, {0, 1, 0.01, 0.7}, "How loud the sawtooth is, from 0 (off) to 1 (full).");
+        oscillators.SmoothKnob("Saw", {0, 1}, {0, 1, 0.01, 0.7}, "How loud the sawtooth is, from 0 (off) to 1 (full).");
     const Signal pulse =
-        oscillators.Knob("Pulse", {1, 1}, {0, 1, 0.01, 0.5}, "How loud the pulse is, from 0 (off) to 1 (full).");
-    const Signal sub = oscillators.Knob("Sub", {2, 1}, {0, 1, 0.01, 0.5},
-                                        "How loud the sine one octave below is, from 0 (off) to 1 (full).");
+        oscillators.SmoothKnob("Pulse", {1, 1}, {0, 1, 0.01, 0.5}, "How loud the pulse is, from 0 (off) to 1 (full).");
+    const Signal sub = oscillators.SmoothKnob("Sub", {2, 1}, {0, 1, 0.01, 0.5},
+                                              "How loud the sine one octave below is, from 0 (off) to 1 (full).");
     const Signal noise =
-        oscillators.Knob("Noise", {3, 1}, {0, 1, 0.01, 0}, "Adds noise, for dirt: 1 is the level of a wave.");
+        oscillators.SmoothKnob("Noise", {3, 1}, {0, 1, 0.01, 0}, "Adds noise, for dirt: 1 is the level of a wave.");
     const Signal sound = oscillators
                              .Sum({oscillators.Add(ModuleType::kSawtooth, {oscillators.Sum({pitch, fine}), saw}),
                                    oscillators.Add(ModuleType::kPulse, {pitch, pulse, width}),
@@ -52,8 +52,9 @@ void MakeBass(Recipe& recipe) {
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
     const Signal resonance = filter.Knob("Resonance", {1, 0}, {0, 1, 0.01, 0.35},
                                          "Stresses what lies at the cutoff. At 1 the filter sings by itself.");
-    const Signal range = filter.Knob("Sweep", {0, 1}, {-60, 60, 1, 36},
-                                     "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
+    const Signal range =
+        filter.SmoothKnob("Sweep", {0, 1}, {-60, 60, 1, 36},
+                          "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
     const Signal follow = filter.Knob("Keyboard", {1, 1}, {0, 1, 0.01, 0.5},
                                       "How far the cutoff follows the keys: at 1 by a semitone for each.");
     const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -48})}), vibrato.cutoff});
@@ -62,12 +63,11 @@ void MakeBass(Recipe& recipe) {
         "Out", "The filtered wave.");
     filter.Graph(filtered, "Response", {2, 0}, {488, 133});
 
-    const Signal drive = output.Knob("Drive", {0, 0}, {0, 30, 0.5, 6}, "Pushes the bass until it growls, in decibels.");
-    const Signal driven =
-        output.Add(ModuleType::kSaturator,
-                   {output.Product({filtered, loudness, output.Add(ModuleType::kLevelToAmplitude, {drive})})});
-    const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 1, 8), 0, driven});
-    const Stereo dry = AddVoices(bass, output, {voice, voice[1]}, -10);
+    const Signal drive =
+        output.GainKnob("Drive", {0, 0}, {0, 30, 0.5, 6}, "Pushes the bass until it growls, in decibels.");
+    const Signal driven = output.Add(ModuleType::kSaturator, {output.Product({filtered, loudness, drive})});
+    const Signal voice = output.Product({driven, AddTouch(output, 1, 8)});
+    const Stereo dry = AddVoices(bass, output, {voice, voice}, -10);
     const Stereo wet = AddEffects(
         bass, {260, 364}, dry,
         {.chorus = 0.1, .chorusRate = 0.6, .echo = 0, .echoMilliseconds = 250, .reverb = 0, .reverbLength = 0.4});
@@ -95,7 +95,7 @@ void MakeBass(Recipe& recipe) {
                                   {"Ladder/Cutoff", 48},
                                   {"Ladder/Resonance", 0.5},
                                   {"Oscillators/Detune", 0.14},
-                                  {"Output/Volume", -15.5}}},
+                                  {"Output/Volume", -19.5}}},
                                 {"Acid",
                                  {{"Oscillators/Pulse", 0},
                                   {"Oscillators/Sub", 0},

@@ -20,8 +20,8 @@ Signal AddTone(Part& tones, const Tone& tone, double row, Signal pitch, Signal e
                   "How many partials the stroke has: 0 is a pure sine, each 1 adds about one more on either side.");
     const Signal frequency = part.Product({part.Add(ModuleType::kPitchToFrequency, {pitch}), ratio});
     const Signal second = part.Add(ModuleType::kSineFM, {-100, frequency, part.Product({frequency, brightness, edge})});
-    const Signal level = part.Knob(tone.level, {2, row}, {0, 1, 0.01, tone.levelValue},
-                                   "How loud this tone is, from 0 (off) to 1 (full).");
+    const Signal level = part.SmoothKnob(tone.level, {2, row}, {0, 1, 0.01, tone.levelValue},
+                                         "How loud this tone is, from 0 (off) to 1 (full).");
     return part.Product({part.Add(ModuleType::kSineFM, {pitch, second, 1}), level}).As("Out", "The tone.");
 }
 
@@ -83,11 +83,13 @@ void MakeBell(Recipe& recipe) {
                                   tones.Sum({pitch, interval, detune}), edge);
     const Signal sound = tones.Sum({first, second}).As("Out", "Both tones.");
 
-    const Signal spread =
-        output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right: at 1 over six octaves.");
+    const Signal spread = output.SmoothEvents(
+        output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right: at 1 over six octaves."),
+        50);
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
     const Signal stroked = output.Sum({output.Product({sound, loudness}), hammer});
-    const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 24), place, stroked});
+    const Signal voice =
+        output.Add(ModuleType::kStereoMixer, {0, place, output.Product({stroked, AddTouch(output, 0, 24)})});
     const Stereo dry = AddVoices(bell, output, {voice, voice[1]}, -20.5);
     const Stereo wet = AddEffects(
         bell, {260, 200}, dry,

@@ -65,14 +65,10 @@ Cutoff MoveCutoff(Part& filter, Signal rest, Signal semitones) {
 }
 
 Signal AddTouch(Part& part, double column, double decibels) {
-    const Signal touch =
-        part.Knob("Touch", {column, 0}, {0, 40, 1, decibels}, "How much softer a gentle touch sounds, in decibels.");
-    return part.Product({touch, part.Source(ModuleType::kOnVelocity, -1, 0)});
-}
-
-static Signal MakeMono(Signal signal) {
-    signal.module->SetMono();
-    return signal;
+    const Signal touch = part.SmoothKnob("Touch", {column, 0}, {0, 40, 1, decibels},
+                                         "How much softer a gentle touch sounds, in decibels.");
+    return part.Add(ModuleType::kLevelToAmplitude,
+                    {part.Product({touch, part.Source(ModuleType::kOnVelocity, -1, 0)})});
 }
 
 Part AddOutputSection(Part& instrument, TPoint place) {
@@ -81,9 +77,8 @@ Part AddOutputSection(Part& instrument, TPoint place) {
 }
 
 Stereo AddVoices(Part& instrument, Part& output, Stereo voice, double decibels) {
-    const Signal volume =
-        output.Knob("Volume", {2, 0}, {-50, 6, 0.5, decibels}, "Level of the instrument, in decibels.");
-    const Signal gain = MakeMono(output.Smooth(MakeMono(output.Add(ModuleType::kLevelToAmplitude, {volume})), 20));
+    const Signal gain =
+        output.GainKnob("Volume", {2, 0}, {-50, 6, 0.5, decibels}, "Level of the instrument, in decibels.");
     const Stereo all{instrument.Add(ModuleType::kAudioVoiceCombiner, {voice.left}),
                      instrument.Add(ModuleType::kAudioVoiceCombiner, {voice.right})};
     Part level =
@@ -102,8 +97,8 @@ static Signal AddReturn(Part& part, Signal sound) { return part.Sum({sound}); }
 // One wave moves both sides, in opposite directions.
 Stereo AddChorus(Part part, Stereo sound, double column, double depth, double speed) {
     constexpr double kMiddle = 9;  // milliseconds
-    const Signal level = part.Knob("Chorus", {column, 0}, {0, 1, 0.01, depth},
-                                   "Adds a copy that drifts around the pitch: at 1 it is as loud as the sound.");
+    const Signal level = part.SmoothKnob("Chorus", {column, 0}, {0, 1, 0.01, depth},
+                                         "Adds a copy that drifts around the pitch: at 1 it is as loud as the sound.");
     const Signal rate =
         part.Knob("Rate", {column + 1, 0}, {0.05, 5, 0.05, speed}, "Speed of the drift, in waves per second.");
     const Signal wave = part.Smooth(part.Add(ModuleType::kLFO, {rate, 2.5})[1], 10);
@@ -116,12 +111,12 @@ Stereo AddChorus(Part part, Stereo sound, double column, double depth, double sp
 
 // The repeats change sides and lose their highs.
 Stereo AddEcho(Part part, Stereo sound, double column, double level, double milliseconds) {
-    const Signal volume =
-        part.Knob("Echo", {column, 0}, {0, 1, 0.01, level}, "How loud the first repeat is: at 1 as loud as the sound.");
+    const Signal volume = part.SmoothKnob("Echo", {column, 0}, {0, 1, 0.01, level},
+                                          "How loud the first repeat is: at 1 as loud as the sound.");
     const Signal time =
         part.Knob("Time", {column + 1, 0}, {20, 1000, 5, milliseconds}, "Time between two repeats, in milliseconds.");
-    const Signal feedback =
-        part.Knob("Repeats", {column + 2, 0}, {0, 0.9, 0.01, 0.4}, "How much of each repeat comes back: 0.5 is half.");
+    const Signal feedback = part.SmoothKnob("Repeats", {column + 2, 0}, {0, 0.9, 0.01, 0.4},
+                                            "How much of each repeat comes back: 0.5 is half.");
     const Signal glide = part.Smooth(time, 200);
     const Signal inLeft = AddReturn(part, part.Product({sound.left, volume})),
                  inRight = AddReturn(part, part.Product({sound.right, volume}));
@@ -136,10 +131,10 @@ Stereo AddEcho(Part part, Stereo sound, double column, double level, double mill
 
 // Allpasses blur the sound; two long delays keep it alive between them.
 Stereo AddReverb(Part part, Stereo sound, double column, double level, double seconds) {
-    const Signal volume = part.Knob("Reverb", {column, 0}, {0, 1, 0.01, level},
-                                    "How much of the room is heard: 0 is dry, 1 is far away.");
-    const Signal length = part.Knob("Length", {column + 1, 0}, {0, 0.95, 0.01, seconds},
-                                    "How long the room goes on sounding: 0.5 is about a second, 0.9 about six.");
+    const Signal volume = part.SmoothKnob("Reverb", {column, 0}, {0, 1, 0.01, level},
+                                          "How much of the room is heard: 0 is dry, 1 is far away.");
+    const Signal length = part.SmoothKnob("Length", {column + 1, 0}, {0, 0.95, 0.01, seconds},
+                                          "How long the room goes on sounding: 0.5 is about a second, 0.9 about six.");
     Part blur = part.AddGroup("Blur", "Four short allpasses smear every sound into a dense cloud.");
     Signal blurred = blur.Sum({sound.left, sound.right});
     for (double milliseconds : {4.77, 3.59, 12.73, 9.31})

@@ -27,7 +27,7 @@ struct Cutoff {
 };
 Cutoff MoveCutoff(Part& part, Signal rest, Signal semitones);
 
-// Softer when the key is hit gently.
+// A factor for the voice: softer when the key is hit gently.
 Signal AddTouch(Part& part, double column, double decibels);
 
 struct Stereo {

@@ -43,8 +43,7 @@ Signal AddSteps(Part part, const Clock& clock, const char* pattern, int32_t key)
 }
 
 Signal Level(Part& part, double decibels) {
-    return part.Add(ModuleType::kLevelToAmplitude,
-                    {part.Knob("Level", {3, 0}, {-40, 6, 0.5, decibels}, "How loud this drum is, in decibels.")});
+    return part.GainKnob("Level", {3, 0}, {-40, 6, 0.5, decibels}, "How loud this drum is, in decibels.");
 }
 
 Signal Length(Part& part, double column, double value) {
@@ -155,9 +154,7 @@ void MakeDrums(Recipe& recipe) {
     }
 
     Part output = AddOutputSection(drums, {584, 448});
-    const Signal drive =
-        output.Add(ModuleType::kLevelToAmplitude,
-                   {output.Knob("Drive", {0, 0}, {0, 24, 0.5, 2}, "Presses all drums together, in decibels.")});
+    const Signal drive = output.GainKnob("Drive", {0, 0}, {0, 24, 0.5, 2}, "Presses all drums together, in decibels.");
     const Signal tone = output.Knob("Tone", {1, 0}, {60, 135, 1, 135},
                                     "Takes the highs away above this pitch: 60 is middle C, 135 lets all through.");
     Part desk = output.AddGroup("Mix", "Gives each drum its place between left and right.");
@@ -197,6 +194,6 @@ void MakeDrums(Recipe& recipe) {
                                    {"Kick/Punch", 0.9},
                                    {"Snare/Wires", 0.9},
                                    {"Hat/Decay", 40},
-                                   {"Output/Volume", -16.5}}},
+                                   {"Output/Volume", -22.5}}},
                              });
 }

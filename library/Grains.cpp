@@ -148,7 +148,7 @@ Stereo AddGrainFilter(Part part, Stereo sound, Signal loudness) {
     const Signal resonance =
         part.Knob("Resonance", {2, 0}, {0, 0.9, 0.01, 0.1}, "Stresses what lies at the cutoff: near 0.9 it whistles.");
     const Signal sweep =
-        part.Knob("Sweep", {3, 0}, {0, 48, 1, 0}, "How far the filter closes as a note fades, in semitones.");
+        part.SmoothKnob("Sweep", {3, 0}, {0, 48, 1, 0}, "How far the filter closes as a note fades, in semitones.");
     const Cutoff moved = MoveCutoff(part, cutoff, part.Product({part.Sum({loudness, -1}), sweep}));
     const auto addSide = [&](Signal side) {
         const Signal thin = part.Add(ModuleType::kOnePole, {low, side});
@@ -298,9 +298,9 @@ void MakeGrains(Recipe& recipe) {
         AddGrainFilter(garden.AddSection("Filter", {844, 236}, "Takes lows and highs away."), cloud, loudness);
 
     Part output = AddOutputSection(garden, {908, 348});
-    const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart: 0 is mono.");
-    const Signal level =
-        output.Product({loudness, output.Add(ModuleType::kLevelToAmplitude, {AddTouch(output, 0, 10)})});
+    const Signal width =
+        output.SmoothKnob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart: 0 is mono.");
+    const Signal level = output.Product({loudness, AddTouch(output, 0, 10)});
     const Signal centre = output.Product({output.Sum({sides.left, sides.right}), 0.5});
     const auto addSide = [&](Signal side) {
         return output.Product({output.Add(ModuleType::kCrossfade, {width, centre, side}), level});

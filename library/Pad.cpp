@@ -22,19 +22,19 @@ void MakePad(Recipe& recipe) {
     const Signal depth = waves.Knob("Depth", {1, 0}, {0, 0.95, 0.01, 0.6},
                                     "How far the shapes of the waves change: at 0 they stand still.");
     const Signal soft =
-        waves.Knob("Soft", {2, 0}, {0, 1, 0.01, 1}, "How loud the two soft waves are, from 0 (off) to 1 (full).");
-    const Signal saws = waves.Knob("Saws", {3, 0}, {0, 1, 0.01, 0.4},
-                                   "How loud the bright wave behind them is, from 0 (off) to 1 (full).");
+        waves.SmoothKnob("Soft", {2, 0}, {0, 1, 0.01, 1}, "How loud the two soft waves are, from 0 (off) to 1 (full).");
+    const Signal saws = waves.SmoothKnob("Saws", {3, 0}, {0, 1, 0.01, 0.4},
+                                         "How loud the bright wave behind them is, from 0 (off) to 1 (full).");
     const Signal warp =
         waves.Knob("Warp", {4, 0}, {0, 6, 0.1, 2}, "Thins out the bright wave: 0 is its fullest, 6 its thinnest.");
     const Signal detune = waves.Knob("Detune", {0, 1}, {0, 0.5, 0.01, 0.1}, "Pulls the two sides apart, in semitones.");
     const Signal drift =
         waves.Knob("Drift", {1, 1}, {0, 0.5, 0.01, 0.08}, "Lets every voice wander a little, in semitones.");
     const Signal third =
-        waves.Knob("Third", {2, 1}, {0, 1, 0.01, 0.25}, "How loud the third wave is, from 0 (off) to 1 (full).");
+        waves.SmoothKnob("Third", {2, 1}, {0, 1, 0.01, 0.25}, "How loud the third wave is, from 0 (off) to 1 (full).");
     const Signal interval =
         waves.Knob("Interval", {3, 1}, {-24, 24, 1, 12}, "Where the third wave lies, in semitones from the key.");
-    const Signal air = waves.Knob("Air", {4, 1}, {0, 1, 0.01, 0.08}, "Adds breath: 1 is the level of a wave.");
+    const Signal air = waves.SmoothKnob("Air", {4, 1}, {0, 1, 0.01, 0.08}, "Adds breath: 1 is the level of a wave.");
 
     const Signal lfo = waves.Add(ModuleType::kLFO, {rate, depth}).As("LFO", "The slow wave that moves the shapes.");
     const Signal pitch = waves.Sum({key, vibrato.pitch, waves.Add(ModuleType::kSlowRandom, {0.5, drift})})
@@ -57,8 +57,9 @@ void MakePad(Recipe& recipe) {
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
     const Signal resonance = filter.Knob("Resonance", {1, 0}, {0, 0.98, 0.01, 0.3},
                                          "Stresses what lies at the cutoff: 0 not at all, near 1 it rings.");
-    const Signal range = filter.Knob("Sweep", {0, 1}, {-60, 60, 1, 24},
-                                     "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
+    const Signal range =
+        filter.SmoothKnob("Sweep", {0, 1}, {-60, 60, 1, 24},
+                          "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
     const Signal tide = filter.Knob("Tide", {1, 1}, {0, 24, 0.5, 5},
                                     "How far the filter goes up and down with the motion of the waves, in semitones.");
     const Signal rest = filter.Sum(
@@ -69,10 +70,9 @@ void MakePad(Recipe& recipe) {
     filter.Graph(filteredLeft, "Response", {2, 0}, {424, 133});
     const Stereo sides{filteredLeft[2], filteredRight[2]};
 
-    const Signal width =
-        output.Knob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart: at 0 both are in the middle.");
-    const Signal level =
-        output.Product({loudness, output.Add(ModuleType::kLevelToAmplitude, {AddTouch(output, 0, 8)})});
+    const Signal width = output.SmoothKnob("Width", {1, 0}, {0, 1, 0.01, 1},
+                                           "How far the two sides lie apart: at 0 both are in the middle.");
+    const Signal level = output.Product({loudness, AddTouch(output, 0, 8)});
     const Signal centre = output.Product({output.Sum({sides.left, sides.right}), 0.5});
     const auto addSide = [&](Signal side) {
         return output.Product({output.Add(ModuleType::kCrossfade, {width, centre, side}), level});

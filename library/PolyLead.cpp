@@ -9,7 +9,7 @@ static Signal AddWaves(Part& part, Signal shape, Signal pitch, Signal width) {
     const Signal saw = part.Add(ModuleType::kSawtooth, {pitch, 1}),
                  pulse = part.Add(ModuleType::kPulse, {pitch, 1, width});
     const Signal triangle = part.Add(ModuleType::kTriangle, {pitch, 1}), sine = part.Add(ModuleType::kSine, {pitch, 1});
-    return part.Add(ModuleType::kSelector, {shape, saw, pulse, triangle, sine});
+    return part.Add(ModuleType::kSelector, {part.Smooth(shape, 10, Part::kOneVoice), saw, pulse, triangle, sine});
 }
 
 static Signal AddOscillator(Part& section, int32_t number, int32_t shape, double detune, double level, Signal pitch) {
@@ -27,8 +27,8 @@ static Signal AddOscillator(Part& section, int32_t number, int32_t shape, double
                                   "Moves the oscillator by parts of a semitone. A little makes two oscillators beat.");
     const Signal width = part.Knob(name("Width").c_str(), {5, row}, {0, 0.95, 0.01, 0},
                                    "Width of the pulse: 0 is a square, more sounds thinner.");
-    const Signal volume = part.Knob(name("Level").c_str(), {6, row}, {0, 1, 0.01, level},
-                                    "How loud this oscillator is: 0 is off, 0.5 is 6 decibels below 1.");
+    const Signal volume = part.SmoothKnob(name("Level").c_str(), {6, row}, {0, 1, 0.01, level},
+                                          "How loud this oscillator is: 0 is off, 0.5 is 6 decibels below 1.");
     const Signal tuned = part.Sum({pitch, part.Product({octave, 12}), semitone, fine});
     return part.Product({AddWaves(part, wave, tuned, width), volume})
         .As(number == 1 ? "1" : "2", "The wave of an oscillator.");
@@ -56,10 +56,10 @@ void MakePolyLead(Recipe& recipe) {
     const Signal first = AddOscillator(oscillators, 1, 0, 0.05, 0.8, pitch),
                  second = AddOscillator(oscillators, 2, 1, -0.05, 0.6, pitch);
     Part mix = oscillators.AddGroup("Mix", "Adds both oscillators, a low sine and noise.");
-    const Signal noise =
-        mix.Knob("Noise", {6, 2}, {0, 1, 0.01, 0}, "Adds noise, for breath and wind: 1 is the level of an oscillator.");
-    const Signal sub =
-        mix.Knob("Sub", {5, 2}, {0, 1, 0.01, 0}, "Adds a sine one octave below: 1 is the level of an oscillator.");
+    const Signal noise = mix.SmoothKnob("Noise", {6, 2}, {0, 1, 0.01, 0},
+                                        "Adds noise, for breath and wind: 1 is the level of an oscillator.");
+    const Signal sub = mix.SmoothKnob("Sub", {5, 2}, {0, 1, 0.01, 0},
+                                      "Adds a sine one octave below: 1 is the level of an oscillator.");
     const Signal low = mix.Add(ModuleType::kSine, {mix.Sum({pitch, -12}), sub});
     const Signal sound = mix.Sum({first, second, low, mix.Add(ModuleType::kNoise, {noise})}).As("Out", "The raw wave.");
 
@@ -70,27 +70,30 @@ void MakePolyLead(Recipe& recipe) {
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
     const Signal resonance = filter.Knob("Resonance", {3, 2}, {0, 0.98, 0.01, 0.35},
                                          "Stresses what lies at the cutoff: 0 not at all, near 1 it rings.");
-    const Signal range = filter.Knob("Sweep", {4, 2}, {-60, 60, 1, 34},
-                                     "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
+    const Signal range =
+        filter.SmoothKnob("Sweep", {4, 2}, {-60, 60, 1, 34},
+                          "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
     const Signal follow = filter.Knob("Keyboard", {5, 2}, {0, 1, 0.01, 0.4},
                                       "How far the cutoff follows the keys: at 1 by a semitone for each.");
-    const Signal drive =
-        filter.Knob("Drive", {6, 2}, {0, 24, 0.5, 3}, "Pushes the sound into the filter until it growls, in decibels.");
+    const Signal drive = filter.GainKnob("Drive", {6, 2}, {0, 24, 0.5, 3},
+                                         "Pushes the sound into the filter until it growls, in decibels.");
     const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -60})}), vibrato.cutoff});
     const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
-    const Signal driven = filter.Add(ModuleType::kSaturator,
-                                     {filter.Product({sound, filter.Add(ModuleType::kLevelToAmplitude, {drive})})});
+    const Signal driven = filter.Add(ModuleType::kSaturator, {filter.Product({sound, drive})});
     const Signal filtered = filter.Add(ModuleType::kFourPoleFM, {moved.rest, moved.moving, resonance, driven});
     filter.Graph(filtered, "Low-pass response", {0, 0}, {424, 133});
-    const Signal chosen = filter.Add(ModuleType::kSelector, {type, filtered[5], filtered[2], filtered[1], filtered[0]})
+    const Signal chosen = filter
+                              .Add(ModuleType::kSelector, {filter.Smooth(type, 10, Part::kOneVoice), filtered[5],
+                                                           filtered[2], filtered[1], filtered[0]})
                               .As("Out", "The filtered wave.");
 
-    const Signal touch = AddTouch(output, 0, 16);
-    const Signal spread =
-        output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.3}, "Spreads the keys from left to right: at 1 over six octaves.");
+    const Signal spread = output.SmoothEvents(
+        output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.3}, "Spreads the keys from left to right: at 1 over six octaves."),
+        50);
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
-    const Signal voice = output.Add(ModuleType::kStereoMixer, {touch, place, output.Product({chosen, loudness})});
-    const Stereo dry = AddVoices(lead, output, {voice, voice[1]}, -23.5);
+    const Signal sounding = output.Product({chosen, loudness, AddTouch(output, 0, 16)});
+    const Signal voice = output.Add(ModuleType::kStereoMixer, {0, place, sounding});
+    const Stereo dry = AddVoices(lead, output, {voice, voice[1]}, -20.5);
     const Stereo wet = AddEffects(
         lead, {260, 452}, dry,
         {.chorus = 0.35, .chorusRate = 0.6, .echo = 0.2, .echoMilliseconds = 375, .reverb = 0.15, .reverbLength = 0.6});
@@ -115,7 +118,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Attack", 24},
                                   {"Vibrato/Pitch", 0.1},
                                   {"Effects/Reverb", 0.3},
-                                  {"Output/Volume", -24.5}}},
+                                  {"Output/Volume", -21.5}}},
                                 {"Brass Band",
                                  {{"Oscillators/Wave 2", 0},
                                   {"Oscillators/Fine 1", 0.08},
@@ -129,7 +132,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Sustain", 0.9},
                                   {"Effects/Echo", 0},
                                   {"Output/Touch", 24},
-                                  {"Output/Volume", -20}}},
+                                  {"Output/Volume", -17}}},
                                 {"Night Drive",
                                  {{"Oscillators/Wave 1", 1},
                                   {"Oscillators/Octave 2", -1},
@@ -142,7 +145,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Sweep/Decay", 46},
                                   {"Sweep/Sustain", 0},
                                   {"Effects/Echo", 0.4},
-                                  {"Output/Volume", -28.5}}},
+                                  {"Output/Volume", -27}}},
                                 {"Paper Organ",
                                  {{"Oscillators/Wave 1", 3},
                                   {"Oscillators/Wave 2", 3},
@@ -158,7 +161,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Release", 30},
                                   {"Vibrato/Pitch", 0.08},
                                   {"Output/Touch", 0},
-                                  {"Output/Volume", -25.5}}},
+                                  {"Output/Volume", -27.5}}},
                                 {"Soft Keys",
                                  {{"Oscillators/Wave 1", 2},
                                   {"Oscillators/Wave 2", 1},
@@ -172,7 +175,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Decay", 66},
                                   {"Effects/Chorus", 0.6},
                                   {"Output/Touch", 26},
-                                  {"Output/Volume", -19}}},
+                                  {"Output/Volume", -16}}},
                                 {"Wind in Wires",
                                  {{"Oscillators/Level 1", 0.2},
                                   {"Oscillators/Level 2", 0.2},
@@ -189,7 +192,7 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Release", 66},
                                   {"Effects/Reverb", 0.6},
                                   {"Effects/Length", 0.85},
-                                  {"Output/Volume", -31}}},
+                                  {"Output/Volume", -28}}},
                                 {"Zipper",
                                  {{"Oscillators/Wave 2", 0},
                                   {"Oscillators/Semi 2", 7},
@@ -203,6 +206,6 @@ void MakePolyLead(Recipe& recipe) {
                                   {"Amplifier/Decay", 58},
                                   {"Effects/Echo", 0.45},
                                   {"Effects/Time", 250},
-                                  {"Output/Volume", -25}}},
+                                  {"Output/Volume", -22}}},
                             });
 }

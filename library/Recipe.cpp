@@ -161,9 +161,17 @@ Signal Part::Source(int32_t type, double min, double max, int32_t number) {
     return source;
 }
 
-Signal Part::Smooth(Signal signal, double milliseconds) {
+Signal Part::Smooth(Signal signal, double milliseconds, Voices voices) {
     const Signal smoother = Add(ModuleType::kAudioSmoother, {signal});
     smoother.module->SetRangeMax(static_cast<float>(milliseconds));
+    if (voices == kOneVoice) smoother.module->SetMono();
+    return smoother;
+}
+
+Signal Part::SmoothEvents(Signal signal, double milliseconds) {
+    const Signal smoother = Add(ModuleType::kEventSmoother, {signal});
+    smoother.module->SetRangeMax(static_cast<float>(milliseconds));
+    smoother.module->SetMono();
     return smoother;
 }
 
@@ -241,6 +249,18 @@ Signal Part::Knob(const char* name, Place place, Range range, const char* hint) 
     TSModul* knob = InsertControl(ModuleType::kKnob, name, place, hint, kFieldWidth);
     SetRange(knob, range);
     return knob;
+}
+
+static constexpr double kGlide = 20;  // milliseconds
+
+Signal Part::SmoothKnob(const char* name, Place place, Range range, const char* hint) {
+    return Smooth(Knob(name, place, range, hint), kGlide, kOneVoice);
+}
+
+Signal Part::GainKnob(const char* name, Place place, Range range, const char* hint) {
+    const Signal gain = Add(ModuleType::kLevelToAmplitude, {Knob(name, place, range, hint)});
+    gain.module->SetMono();
+    return Smooth(gain, kGlide, kOneVoice);
 }
 
 Signal Part::Fader(const char* name, Place place, Range range, const char* hint) {

@@ -60,11 +60,15 @@ public:
     Signal Sum(std::initializer_list<Signal> inputs) { return Add(ModuleType::kAdd, inputs); }
     Signal Product(std::initializer_list<Signal> inputs) { return Add(ModuleType::kMultiply, inputs); }
     void Wire(Signal from, Signal to, int32_t input);  // also backwards, into a module that exists
-    Signal Source(int32_t type, double min, double max, int32_t number = 0);  // what MIDI or the clock sends
-    Signal Smooth(Signal signal, double milliseconds);                        // no steps when a knob turns
+    Signal Source(int32_t type, double min, double max, int32_t number = 0);        // what MIDI or the clock sends
+    Signal Smooth(Signal signal, double milliseconds, Voices voices = kAllVoices);  // no steps when a knob turns
+    Signal SmoothEvents(Signal signal, double milliseconds);  // of a knob, for inputs that take events only
 
     // Controls. The hint shows beside the pointer.
     Signal Knob(const char* name, Place place, Range range, const char* hint);
+    // For levels and what else is heard at once: their signals glide, or a sound that rings would crackle.
+    Signal SmoothKnob(const char* name, Place place, Range range, const char* hint);
+    Signal GainKnob(const char* name, Place place, Range range, const char* hint);  // decibels become a factor
     Signal Fader(const char* name, Place place, Range range, const char* hint);
     Signal List(const char* name, Place place, const std::vector<Choice>& choices, int32_t chosen, const char* hint);
     enum ButtonMode { kWhilePressed = 2, kOnOff };

@@ -9,7 +9,8 @@
 static Stereo AddBody(Part part, Stereo sound) {
     const Signal size =
         part.Knob("Pitch", {0, 0}, {36, 108, 0.5, 55}, "Where the body resounds, as a pitch: 60 is middle C.");
-    const Signal boost = part.Knob("Boost", {1, 0}, {-12, 12, 0.5, 5}, "How strongly it resounds, in decibels.");
+    const Signal boost =
+        part.SmoothEvents(part.Knob("Boost", {1, 0}, {-12, 12, 0.5, 5}, "How strongly it resounds, in decibels."), 50);
     const Signal narrow =
         part.Knob("Narrow", {0, 1}, {0, 0.9, 0.01, 0.4}, "From a broad warmth at 0 to a single tone at 0.9.");
     const Signal tone = part.Knob("Tone", {1, 1}, {60, 135, 1, 120},
@@ -85,8 +86,9 @@ void MakeStrings(Recipe& recipe) {
     const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 0.5},
                                      "How far the two strings of a key lie apart: at 1 on the left and on the right.");
     const Signal side = output.Product({width, output.Sum({output.Add(ModuleType::kSpread, {2}), -1})});
-    const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 18), side, sound});
-    const Stereo all = AddVoices(wire, output, {voice, voice[1]}, -28);
+    const Signal voice =
+        output.Add(ModuleType::kStereoMixer, {0, side, output.Product({sound, AddTouch(output, 0, 18)})});
+    const Stereo all = AddVoices(wire, output, {voice, voice[1]}, -29.5);
     const Stereo dry = AddBody(wire.AddSection("Body", {0, 200}, "The box below the strings.", Part::kOneVoice), all);
     const Stereo wet = AddEffects(
         wire, {260, 400}, dry,
@@ -109,7 +111,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Strings/Detune", 0},
                                   {"Body/Pitch", 50},
                                   {"Output/Width", 0},
-                                  {"Output/Volume", -26}}},
+                                  {"Output/Volume", -27.5}}},
                                 {"Twelve Strings",
                                  {{"Strings/Interval", 12},
                                   {"Strings/Detune", 0.05},
@@ -119,7 +121,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Stroke/Place", 0.11},
                                   {"Effects/Chorus", 0.3},
                                   {"Output/Width", 0.7},
-                                  {"Output/Volume", -28.5}}},
+                                  {"Output/Volume", -30}}},
                                 {"Harp in a Hall",
                                  {{"Stroke/Hard", 0.42},
                                   {"Stroke/Place", 0.42},
@@ -129,7 +131,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Strings/Detune", 0.01},
                                   {"Effects/Reverb", 0.35},
                                   {"Effects/Length", 0.82},
-                                  {"Output/Volume", -27.5}}},
+                                  {"Output/Volume", -29}}},
                                 {"Hammered Wire",
                                  {{"Stroke/Hard", 0.7},
                                   {"Stroke/Force", 0.7},
@@ -141,7 +143,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Strings/Damp", 72},
                                   {"Strings/Detune", 0.06},
                                   {"Body/Pitch", 76},
-                                  {"Output/Volume", -28}}},
+                                  {"Output/Volume", -29.5}}},
                                 {"Flat Bridge",
                                  {{"Strings/Buzz", 0.8},
                                   {"Strings/Bright", 0.92},
@@ -152,7 +154,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Body/Pitch", 92},
                                   {"Body/Tone", 135},
                                   {"Vibrato/Wheel", 1},
-                                  {"Output/Volume", -27}}},
+                                  {"Output/Volume", -28.5}}},
                                 {"Upright Bass",
                                  {{"Strings/Octave", -1},
                                   {"Strings/Bright", 0.5},
@@ -165,7 +167,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Body/Pitch", 44},
                                   {"Effects/Reverb", 0.05},
                                   {"Output/Width", 0},
-                                  {"Output/Volume", -25.5}}},
+                                  {"Output/Volume", -27}}},
                                 {"Long Bow",
                                  {{"Stroke/Pluck", 0.05},
                                   {"Stroke/Bow", 0.9},
@@ -181,7 +183,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Body/Tone", 108},
                                   {"Effects/Reverb", 0.3},
                                   {"Effects/Length", 0.75},
-                                  {"Output/Volume", -28.5}}},
+                                  {"Output/Volume", -30}}},
                                 {"Thumb Piano",
                                  {{"Strings/Stiff", 1},
                                   {"Strings/Bright", 0.3},
@@ -192,7 +194,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Stroke/Scrape", 0.2},
                                   {"Body/Pitch", 67},
                                   {"Effects/Echo", 0.25},
-                                  {"Output/Volume", -22}}},
+                                  {"Output/Volume", -23.5}}},
                                 {"Iron Garden",
                                  {{"Strings/Stiff", 0.75},
                                   {"Strings/Bright", 0.9},
@@ -205,7 +207,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Body/Boost", 0},
                                   {"Effects/Reverb", 0.3},
                                   {"Effects/Length", 0.85},
-                                  {"Output/Volume", -26}}},
+                                  {"Output/Volume", -27.5}}},
                                 {"Muted Echoes",
                                  {{"Strings/Ring", 54},
                                   {"Strings/Bright", 0.35},
@@ -214,7 +216,7 @@ void MakeStrings(Recipe& recipe) {
                                   {"Body/Boost", 8},
                                   {"Effects/Echo", 0.5},
                                   {"Effects/Repeats", 0.55},
-                                  {"Output/Volume", -29.5}}},
+                                  {"Output/Volume", -32.5}}},
                                 {"Wind Harp",
                                  {{"Stroke/Pluck", 0},
                                   {"Stroke/Bow", 1},
@@ -231,6 +233,6 @@ void MakeStrings(Recipe& recipe) {
                                   {"Effects/Reverb", 0.5},
                                   {"Effects/Length", 0.88},
                                   {"Output/Width", 0.8},
-                                  {"Output/Volume", -20}}},
+                                  {"Output/Volume", -21.5}}},
                             });
 }

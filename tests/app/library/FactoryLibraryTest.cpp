@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <set>
 
 #include "app/Folders.h"
@@ -61,6 +62,63 @@ TEST_P(FactoryLibrary, EverySnapshotSounds) {
         EXPECT_LT(peak, 0.5f) << instrument.GetSnapshotName(slot).c_str();
         for (int32_t note : {48, 60, 64, 67}) instrument.NoteOff(note, 0, false, kGuiContext);
         doc.Play(5000);
+    }
+}
+
+// What lies far above most sounds: a step in them sticks out there.
+struct Highs {
+    float GetPeak(const std::vector<float>& samples) {
+        constexpr double kCutoff = 8000, kRate = 44100;
+        const double kept = std::exp(-2 * std::numbers::pi * kCutoff / kRate);
+        double peak = 0;
+        for (double sample : samples) {
+            for (double& low : mLows) sample -= low = low * kept + sample * (1 - kept);
+            peak = std::max(peak, std::fabs(sample));
+        }
+        return static_cast<float>(peak);
+    }
+
+private:
+    double mLows[8] = {};
+};
+
+static void CollectKnobs(TSModul& module, std::vector<TSModul*>& knobs) {
+    if (module.mType == ModuleType::kFader || module.mType == ModuleType::kList) knobs.push_back(&module);
+    for (int32_t i = 0; i < module.mNumChildren; ++i) CollectKnobs(*module.mppChild[i], knobs);
+}
+
+TEST_P(FactoryLibrary, KnobsTurnAndSoundsChangeWhileNotesRing) {
+    TestDocument doc;
+    Open(doc);
+    TInstr& instrument = *doc.Root()->mpInstr->mChildInstruments[0];
+    Highs highs;
+    const auto play = [&](int32_t frames) { return highs.GetPeak(doc.Play(frames)); };
+    const auto strike = [&] {
+        for (int32_t note : {45, 52}) instrument.NoteOff(note, 0, false, kGuiContext);
+        for (int32_t note : {45, 52}) instrument.NoteOn(note, 0.5f, false, kGuiContext);
+        play(6000);
+        return play(1000);
+    };
+    const auto expectNoClick = [&](const TStr& what, float before) {
+        const float change = play(200);
+        play(1000);
+        EXPECT_LT(change, 4 * std::max(before, play(1000)) + 4e-5f) << what.c_str();
+    };
+    std::vector<TSModul*> knobs;
+    CollectKnobs(*instrument.mModule, knobs);
+    play(4410);
+    for (TSModul* knob : knobs) {
+        TSrcVar& value = *knob->mpParamX;
+        float usual = strike();
+        for (const float turned : {0.0f, 1.0f, value.value}) {
+            value.SetValue(kGuiContext, turned, TSrcVar::kToAll);
+            expectNoClick(knob->mName, usual);
+        }
+    }
+    for (int32_t slot = instrument.CountUsedSnapshots(0) - 1; slot >= 0; --slot) {
+        const float usual = strike();
+        instrument.RecallSnapshot(slot, kGuiContext);
+        expectNoClick(instrument.GetSnapshotName(slot), usual);
     }
 }
 

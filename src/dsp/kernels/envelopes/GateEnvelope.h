@@ -147,8 +147,11 @@ inline void SetSimpleRelease(EventVoice v, float time) {
     if (v.Get<int32_t>(kStage) == kReleasing) v[SimpleEnvelopeWord::kFactor] = v[kRelease];
 }
 inline void SetSimpleSustain(EventVoice v, float level) {
+    using enum SimpleEnvelope<EnvelopeShape::kADSR>::Word;
     SetSustain(v, level);
-    if (v.Get<int32_t>(kStage) != kReleasing) v[SimpleEnvelopeWord::kOffset] = v[kSustainLevel];
+    if (v.Get<int32_t>(kStage) == kReleasing) return;
+    v[kHeld] += v[kOffset] - v[kSustainLevel];
+    v[kOffset] = v[kSustainLevel];
 }
 
 // ---- A straight first decay to a breakpoint, then a second one. Single voices only.

@@ -35,7 +35,7 @@ int32_t BeatLoopState::FindStart(EventVoice v) const {
     if (mTickCount) frames -= static_cast<float>(kLead * mTickInterval) * (mHertz * mBaseStep);
     int32_t start = TruncToInt32(std::floor(frames)) % mLength;
     if (start < 0) start += mLength;
-    if (!mEntry->phaseAlign || !mTickCount) return start;  // the first beat has its whole attack
+    if (!mEntry->phaseAlign || !mTickCount) return start;               // the first beat has its whole attack
     const int32_t before = std::min(mFadingGrain.mFrame, mLength - 1);  // it may play another sample
     return MarkerOf(start) + (before - MarkerOf(before));               // in the phase of the fading grain
 }
