@@ -88,8 +88,7 @@ void MakeBell(Recipe& recipe) {
         50);
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
     const Signal stroked = output.Sum({output.Product({sound, loudness}), hammer});
-    const Signal voice =
-        output.Add(ModuleType::kStereoMixer, {0, place, output.Product({stroked, AddTouch(output, 0, 24)})});
+    const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 24), place, stroked});
     const Stereo dry = AddVoices(bell, output, {voice, voice[1]}, -20.5);
     const Stereo wet = AddEffects(
         bell, {260, 200}, dry,

@@ -65,10 +65,10 @@ Cutoff MoveCutoff(Part& filter, Signal rest, Signal semitones) {
 }
 
 Signal AddTouch(Part& part, double column, double decibels) {
-    const Signal touch = part.SmoothKnob("Touch", {column, 0}, {0, 40, 1, decibels},
-                                         "How much softer a gentle touch sounds, in decibels.");
-    return part.Add(ModuleType::kLevelToAmplitude,
-                    {part.Product({touch, part.Source(ModuleType::kOnVelocity, -1, 0)})});
+    const Signal touch = part.SmoothEvents(
+        part.Knob("Touch", {column, 0}, {0, 40, 1, decibels}, "How much softer a gentle touch sounds, in decibels."),
+        100);
+    return part.Product({touch, part.Source(ModuleType::kOnVelocity, -1, 0)});
 }
 
 Part AddOutputSection(Part& instrument, TPoint place) {

@@ -27,7 +27,7 @@ struct Cutoff {
 };
 Cutoff MoveCutoff(Part& part, Signal rest, Signal semitones);
 
-// A factor for the voice: softer when the key is hit gently.
+// Softer when the key is hit gently, in decibels.
 Signal AddTouch(Part& part, double column, double decibels);
 
 struct Stereo {

@@ -86,8 +86,7 @@ void MakeStrings(Recipe& recipe) {
     const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 0.5},
                                      "How far the two strings of a key lie apart: at 1 on the left and on the right.");
     const Signal side = output.Product({width, output.Sum({output.Add(ModuleType::kSpread, {2}), -1})});
-    const Signal voice =
-        output.Add(ModuleType::kStereoMixer, {0, side, output.Product({sound, AddTouch(output, 0, 18)})});
+    const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 18), side, sound});
     const Stereo all = AddVoices(wire, output, {voice, voice[1]}, -29.5);
     const Stereo dry = AddBody(wire.AddSection("Body", {0, 200}, "The box below the strings.", Part::kOneVoice), all);
     const Stereo wet = AddEffects(
