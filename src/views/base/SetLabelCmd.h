@@ -13,4 +13,5 @@ public:
 private:
     TSModul* mpModule;
     TStr mOld, mNew;
+    float mOldValue;  // of a constant, whose name has only its first digits
 };
