@@ -101,16 +101,16 @@ void TSModul::ResendValuesRecursive(EventContext ctx) {
 void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
     const CountScope replay(ensemble.mReplayDepth);
     const EventCascade::Replay budget;
-    const auto forEachInput = [&](void (TInPort::*operation)()) {
+    const auto forEachInput = [&](auto operation) {
         for (TSModul* module : ensemble.mReachedModules)
-            for (int32_t i = 0; i < module->mNumInPorts; ++i) (module->mppInPort[i]->*operation)();
+            for (int32_t i = 0; i < module->mNumInPorts; ++i) operation(*module->mppInPort[i]);
     };
-    forEachInput(&TInPort::PrepareReplay);
+    forEachInput([](TInPort& input) { input.PrepareReplay(); });
     if (ensemble.mLegacyModeOff)
         FlushPendingEvents(&ensemble, ctx);
     else
         ensemble.mRoot->ResendValuesRecursive(ctx);
-    forEachInput(&TInPort::FinishReplay);
+    forEachInput([](TInPort& input) { input.FinishReplay(); });
     for (TSModul* module : ensemble.mReachedModules)
         if (module->mpMem) module->mpMem->mSettledVoices = module->mpMem->mNumVoices;
 }
