@@ -51,15 +51,32 @@ public:
         Repeat(Command::kRedo, made);
         Compare("redo", newPlaces, newBytes);
         if (Pick(3) == 0) Repeat(Command::kUndo, 1 + Pick(std::min(4, History().mGroupCount)));
+        if (Pick(10) == 0) SaveAndOpenAgain();
     }
 
     void SaveAndOpenAgain() {
+        ShowPanel();
         const std::string places = DescribePlaces(), bytes = GetBytes();
         ASSERT_TRUE(SaveAndOpen(folder.Path("Random.ens")));
         ShowPanel();
         Compare("open", places, bytes);
         EXPECT_TRUE(Document().IsUnmodified());
         History().SetHistoryLimit(1000);
+        mSaved = bytes;
+    }
+
+    // Anything, also what loses the way back to the saved state.
+    void StepOrSave() {
+        if (mSaved.empty()) SaveAndOpenAgain();
+        const int32_t kind = Pick(12);
+        std::string name = "limit of the history";
+        if (kind == 0) SaveAndOpenAgain();
+        if (kind == 1) History().SetHistoryLimit(1 + Pick(4));
+        if (kind == 2 || kind == 3) Choose(kind == 2 ? Command::kUndo : Command::kRedo);
+        if (kind > 3) name = Work();
+        Tick(2);
+        SCOPED_TRACE(name);
+        EXPECT_TRUE(!Document().IsUnmodified() || GetBytes() == mSaved) << "The document counts as saved.";
     }
 
 private:
@@ -119,8 +136,11 @@ private:
         for (const TSModul* module : CollectModules()) {
             out << module->mId << " " << module->mName.c_str() << ":";
             if (module->mpStructView) put(GetBoxRect(*module));
-            for (int32_t panel = 1; module->mpCtrlData && panel <= 2; ++panel)
-                put(module->mpCtrlData->GetViewData(panel)->mRect);
+            for (int32_t panel = 1; module->mpCtrlData && panel <= 2; ++panel) {
+                const CtrlViewData& record = *module->mpCtrlData->GetViewData(panel);
+                put(record.mRect);
+                if (record.mpView) out << " shown";
+            }
             if (module->mType == ModuleType::kInstrument) {
                 const auto& data = static_cast<const InstrData&>(*module->mpCtrlData);
                 out << " column " << data.mColumn << " row " << data.mRow;
@@ -233,6 +253,7 @@ private:
         return name;
     }
 
+    std::string mSaved;
     TestDocument mEdits;
     RandomEditor mEditor;
     std::mt19937 mRandom;
@@ -240,14 +261,18 @@ private:
 
 }  // namespace
 
-TEST(RandomUserThreads, UndoAndRedoGiveBackEverything) {
-    const char* const only = std::getenv("SEED");
-    const char* const steps = std::getenv("STEPS");
-    for (uint32_t seed = only ? std::atoi(only) : 1; seed <= (only ? std::atoi(only) : 4u); ++seed) {
+static void LetUsersWork(int32_t numSeeds, const std::function<void(RandomUser&)>& step) {
+    const char *const only = std::getenv("SEED"), *const steps = std::getenv("STEPS");
+    const uint32_t first = only ? std::atoi(only) : 1;
+    for (uint32_t seed = first; seed < first + (only ? 1 : numSeeds); ++seed) {
         RandomUser user(seed);
         for (int32_t i = 0; i < (steps ? std::atoi(steps) : 60) && !testing::Test::HasFailure(); ++i) {
             SCOPED_TRACE("seed " + std::to_string(seed) + " step " + std::to_string(i));
-            user.Step();
+            step(user);
         }
     }
 }
+
+TEST(RandomUserThreads, GetsEverythingBackByUndoRedoAndOpening) { LetUsersWork(4, &RandomUser::Step); }
+
+TEST(RandomUserThreads, IsToldWhatIsNotSaved) { LetUsersWork(4, &RandomUser::StepOrSave); }

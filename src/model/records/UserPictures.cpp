@@ -57,20 +57,20 @@ static std::unique_ptr<Picture> ReadPicture(TInOut& stream) {
 void UserPictures::WriteRef(TInOut& stream, int32_t id) {
     constexpr int32_t kVersion = 1;
     stream.WriteInt32(kVersion);
-    const bool written = mStreamTable.contains(id);
     const Entry* entry = Find(id);
-    if (!id || (!written && !entry)) {
+    if (!id || (!mStreamTable.contains(id) && !entry)) {
         stream.WriteInt32(0);
         return;
     }
-    stream.WriteInt32(id).WriteInt32(!written);
-    if (written) return;
+    // Numbered anew in each stream, so equal documents have equal files.
+    const auto [number, isFirst] = mStreamTable.try_emplace(id, static_cast<int32_t>(mStreamTable.size()) + 1);
+    stream.WriteInt32(number->second).WriteInt32(isFirst);
+    if (!isFirst) return;
     stream.WriteInt32(static_cast<int32_t>(entry->name.size()));
     stream.WriteBytes(entry->name.data(), static_cast<int64_t>(entry->name.size()));
     ZA::GP::BinaryStream bytes(stream.GetStorage(), PictureOrder(stream));
     entry->picture->Write(bytes);
     entry->picture->WriteTga(bytes);
-    mStreamTable[id] = id;
 }
 
 int32_t UserPictures::ReadRef(TInOut& stream) {

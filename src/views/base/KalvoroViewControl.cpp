@@ -193,8 +193,9 @@ bool KalvoroViewControl::OnLeftDown(MouseButtonEventData& mouse) {
     if (mContainer) mContainer->BeginSelectionGesture();
     SetFocus();
     mDragging = true;
-    mDragPoint = SnapPoint(ToContainer(mouse));
-    mDragOrigin = ToScreen(mouse) - ToContainer(mouse);
+    constexpr int32_t kFar = 1 << 16;  // points snap towards zero, so a drag stays away from it
+    mDragOrigin = ToScreen(mouse) - ToContainer(mouse) - TPoint{kFar, kFar};
+    mDragPoint = SnapPoint(ToScreen(mouse) - mDragOrigin);
     return true;
 }
 

@@ -105,7 +105,7 @@ protected:
     TPoint mMenuPoint;
     KalvoroViewContainer* mContainer = nullptr;
     bool mDragging = false;
-    TPoint mDragPoint;  // the last one, snapped, in the container as it was when the drag began
+    TPoint mDragPoint;  // the last one, snapped
 
 private:
     bool HandleViewEvent(int event, void* data);
@@ -114,6 +114,6 @@ private:
     TPoint ToScreen(const MouseEventData& mouse) const;
 
     bool mTracksMenu = false;
-    TPoint mDragOrigin;  // of the container, on the screen
+    TPoint mDragOrigin;  // on the screen
     TPoint mDropPoint;   // a drop doesn't tell its place in the view
 };

@@ -246,4 +246,5 @@ void CtrlView::PlaceLabelBeside(int32_t textWidth, int32_t height) {
 void CtrlView::FitSize() {
     const TRect all = mUnionArea.United(mLabelArea);
     SetSize({all.right, all.bottom});
+    OnGeometryChanged();  // the record may have taken its size from one that no window has measured
 }

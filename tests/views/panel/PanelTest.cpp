@@ -70,6 +70,36 @@ TEST_F(PanelTest, ControlsOfAnOpenPanelAreMovedRenamedAndDeleted) {
     EXPECT_EQ(parent->mNumChildren, count);
 }
 
+TEST_F(PanelTest, TheOutermostControlFollowsThePointerAndComesBackUnderWhatLiesOverIt) {
+    doc->ensemble.SetAutomaticLayout(0);
+    TSModul* lower = AddControl(*doc, ModuleType::kButton);
+    TSModul *upper = doc->Add(ModuleType::kButton, lower->mpParent), *instrument = lower->mpParent;
+    instrument->mpInstr->SetProtected(false);
+    lower->mpCtrlData->GetViewData(1)->SetPosition({8, 27}, true);
+    upper->mpCtrlData->GetViewData(1)->SetPosition({24, 39}, true);
+    instrument->mpCtrlData->GetViewData(1)->SetPosition({200, 100}, true);
+    Open();
+    const auto look = [&] {
+        doc->Root()->DeselectTree();
+        Tick(2);
+        return Look(instrument);
+    };
+    const std::vector<uint32_t> before = look();
+    for (const TPoint way : {TPoint{-80, -40}, TPoint{40, 20}}) {
+        const TPoint corner = GetOrigin(GetRecord(lower).mpView), grip = corner + TPoint{6, 14};
+        Drag(grip, grip + way);
+        EXPECT_EQ(GetOrigin(GetRecord(lower).mpView), corner + way);
+        doc->Undo();
+        EXPECT_EQ(GetOrigin(GetRecord(lower).mpView), corner);
+        EXPECT_TRUE(look() == before) << way.x;
+    }
+    Click(GetOrigin(GetRecord(lower).mpView) + TPoint{6, 14});
+    Do([](auto& display) { display.Key(::kDelete); });
+    EXPECT_EQ(instrument->mNumChildren, 1);
+    doc->Undo();
+    EXPECT_TRUE(look() == before) << "after deleting";
+}
+
 TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntry) {
     enum Style { kButtons = 0, kList = 0x20000, kSpin = 0x40000 };
     TSModul* list = AddControl(*doc, ModuleType::kList);
