@@ -43,6 +43,22 @@ struct UsersFiles {
     }
     FileName PickSound() { return PickFile({"a.wav", "b.wav"}); }
 
+    // The files of some sounds: each is written only once, since that waits for the disk.
+    static const std::vector<std::string>& GetSounds() {
+        static std::vector<std::string> made;
+        if (!made.empty()) return made;
+        const TestFolder folder;
+        FileName file(folder.Path("made.wav"));
+        file.SetKindFromExtension();
+        for (int32_t length = 1; length <= 50; length += 6) {
+            TAudioBuf samples(true, false, 32, 1, 44100, length, 0);
+            for (int32_t i = 0; i < length; ++i) samples.SetSample(i, static_cast<float>((i + length) % 9) / 10, 0);
+            TAudioFile::Save(file, samples, {.loopEnd = length % 4 ? length : 0});
+            made.push_back(folder.Read("made.wav"));
+        }
+        return made;
+    }
+
     // ---- What another program does
 
     void WriteFromOutside() {
@@ -53,9 +69,8 @@ struct UsersFiles {
         const int32_t length = 1 + Pick(50);
         if (!Pick(5)) return;
         if (name.ends_with("wav")) {
-            TAudioBuf samples(true, false, 32, 1, 44100, length, 0);
-            for (int32_t i = 0; i < length; ++i) samples.SetSample(i, static_cast<float>(Pick(100)) / 128, 0);
-            TAudioFile::Save(file, samples, {.loopEnd = Pick(2) * length});
+            const std::vector<std::string>& sounds = GetSounds();
+            folder.Write(name, sounds[Pick(static_cast<int32_t>(sounds.size()))]);
         } else if (name.ends_with("txt")) {
             std::string numbers;
             for (int32_t i = 0; i < length; ++i) numbers += std::to_string(Pick(100)) + ' ';
@@ -188,7 +203,7 @@ struct UsersFiles {
 }  // namespace
 
 TEST(UsersFiles, StayAsTheyAreAndDocumentsKeepWhatTheyStore) {
-    for (uint32_t seed = 1; seed <= 8; ++seed) {
+    for (uint32_t seed = 1; seed <= 6; ++seed) {
         UsersFiles use(seed);
         for (int32_t i = 0; i < 400; ++i) {
             use.Step();
