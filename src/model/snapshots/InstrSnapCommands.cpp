@@ -107,6 +107,8 @@ void StoreInstrSnapCommand::Do() {
 }
 
 void StoreInstrSnapCommand::Undo() {
+    // Like the values, what a Snapshot module has stored here meanwhile waits for Redo.
+    if (const InstrSnapBank* bank = mInstrument->mBanks[mBank]) mNew = SnapSlotRecord::Of(*bank, mSlot);
     Apply(mOld, true);
     TakeBack(*mInstrument, mBefore, mAfter);
 }

@@ -380,6 +380,17 @@ TEST_F(Snapshots, StoresThatTheAudioThreadAsksForAtOnceAreAllMade) {
     EXPECT_FALSE(doc.ensemble.IsUnmodified());
 }
 
+TEST_F(Snapshots, WhatAModuleHasStoredOverAnotherWaitsForRedo) {
+    Store(0, 0.3f, "a");
+    Set(1);
+    doc.ensemble.ApplyStore({&instrument, 0, 0});
+    const std::string stored = List();
+    doc.Undo();
+    EXPECT_EQ(List(), "");
+    doc.Redo();
+    EXPECT_EQ(List(), stored);
+}
+
 using SnapshotThreads = Snapshots;
 
 TEST_F(SnapshotThreads, NoneIsMissedDuringAMorph) {
