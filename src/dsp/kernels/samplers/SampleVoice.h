@@ -26,11 +26,13 @@ struct LoopPath {
 // loop. In the modules that play grains it is the place where the next one starts.
 struct SampleVoice : SampleFrames, LoopPath {
     enum Word { kLen = 0, kLeft = 16, kRight, kNumWords };
+    static constexpr int32_t kNowhere = INT32_MIN;
 
     int32_t mDirection = 0;  // 1, -1, or 0 while it stands
     int32_t mPosition = 0;
-    float mPart = 0;   // of the way to the next frame
-    float mHertz = 0;  // of the pitch
+    int32_t mPlainEnd = kNowhere;  // up to here the voice plays and reads on as if there was no loop
+    float mPart = 0;               // of the way to the next frame
+    float mHertz = 0;              // of the pitch
     float mStepPerHertz = 0;
     // A new sound starts from the last output, and the difference fades.
     float mOut[2] = {}, mClick[2] = {};
@@ -100,7 +102,6 @@ protected:
     int32_t mFramesAhead = 0;  // are read behind the position, where the voice itself is heard
 
 private:
-    static constexpr int32_t kNowhere = INT32_MIN;
     int32_t FirstTurn() const { return mLoopStart - (mFramesAhead > 1); }  // the cubic curve lies one frame later
     bool IsBeforeLoop() const;
     void FindPlainEnd();
@@ -110,8 +111,6 @@ private:
     void Turn(bool forwards);
 
     float mSecondsPerSample = 0;
-    // Up to here the voice plays and reads on as if there was no loop.
-    int32_t mPlainEnd = kNowhere;
 };
 
 // The audio inputs that the samplers have in common.
