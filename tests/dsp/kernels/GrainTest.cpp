@@ -161,6 +161,27 @@ TEST(GrainCloud, StaysInTuneThroughLongGrains) {
     EXPECT_NEAR(Media::Strength(patch.Play(Media::kRate), 4410 * std::exp2(0.5 / 12)), 0.25, 0.03);
 }
 
+TEST(GrainClouds, SlideAsFarInLongGrains) {
+    constexpr float kSlide = 0.3f, kHertz = 4410;
+    for (const int32_t type : {ModuleType::kGrainCloud, ModuleType::kCloudDelay}) {
+        Media patch(type);
+        patch.module->SetInterpolation(2);
+        if (type == ModuleType::kGrainCloud) {
+            patch.AddSample(Media::Tone(kHertz, 6 * Media::kRate));
+        } else {
+            patch.module->mpDelay->SetLength(12 * Media::kRate);
+            patch.Wire(patch.Sine(69 + 12 * std::log2(kHertz / 440), 0.5f), "In");
+            patch.Set("Dly", 6000);
+            patch.Play(6 * Media::kRate);
+        }
+        patch.Set({{"P", type == ModuleType::kGrainCloud ? 60 : 0}, {"PS", kSlide}, {"Len", 5000}, {"Dist", 30000}});
+        patch.Set({{"Att", 0}, {"Dec", 0}, {"G", 1}});
+        patch.Play(Media::kRate * 22 / 5);
+        const Media::Sound sound = patch.Play(Media::kRate / 5);  // nine tenths of the way
+        EXPECT_GT(Media::Strength(sound, kHertz * std::exp2(0.9 * kSlide / 12)), 0.24) << type;
+    }
+}
+
 TEST(GrainCloud, GoesOnWhenItsOwnEventsStartGrains) {
     Media patch(ModuleType::kGrainCloud);
     patch.AddSample(Media::Sound(100, 0.5f));

@@ -5,10 +5,15 @@
 
 // A grain that may run backwards and slide in pitch. Where it can't go on it falls silent.
 struct DelayGrain : DelayReadState {
-    float mSlideStep = 0;
+    double mExactStep = 0, mSlideStep = 0;  // a long slide moves by less than a float can tell
 
+    void Slide(double perSample) {
+        mExactStep = mHeadStep;
+        mSlideStep = perSample;
+    }
     void Advance(int32_t ringLength, int32_t guard) {
-        const float step = mHeadStep + mSlideStep;
+        mExactStep += mSlideStep;
+        const auto step = static_cast<float>(mExactStep);
         if (!(mHeadStep > 0 ? step > 0 : step < 0)) {
             mHeadStep = 0;
             return;
