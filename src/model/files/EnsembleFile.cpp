@@ -86,7 +86,6 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     ConnectInstrumentSends(&ensemble);
     ApplyTuningAndLevel(root->mpInstr, ensemble.mAudioEngine->mMasterLevel);
     root->ApplyVoiceCountsRecursive();
-    SyncVoiceCountsTree(root, false);
     ensemble.mEnsCom->RebuildConnections(false);
     root->ConvertOldModules(false);
     ensemble.mPanelsetStore->RemapAfterLoad();

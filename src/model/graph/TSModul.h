@@ -329,8 +329,8 @@ public:
     void ClearMono();
     bool IsForcedMono() const { return mFlags & kForcedMono; }
     int32_t NumVoices() const;  // 1 when forced mono or mono by type, else the instrument's
-    void ApplyVoiceCount(bool undo);
-    bool ApplyVoiceCountsRecursive();
+    void ApplyVoiceCount();     // to what keeps something for each voice
+    void ApplyVoiceCountsRecursive();
     void SetAutoVoiceReduction(bool on);
 
     // ---- Kernel and options

@@ -251,7 +251,6 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
                 if (!mppChild[i]->IsStructureHolder()) mppChild[i]->SetBreakEventLoopsTree(mNoEventLoops);
                 mppChild[i]->ApplyVoiceCountsRecursive();
             }
-            for (int32_t i = first; i < mNumChildren; ++i) SyncVoiceCountsTree(mppChild[i], true);
         }
         for (int32_t i = first; i < mNumChildren; ++i) ShowInViews(mppChild[i]);
         load.Done();
@@ -423,7 +422,6 @@ TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement
         child->ConvertOldModules(true);
         NumberInternalConnections(child);
         child->ApplyVoiceCountsRecursive();
-        SyncVoiceCountsTree(child, true);
     }
     ShowInViews(child);
     manager.EndGroup();

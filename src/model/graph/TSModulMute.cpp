@@ -6,6 +6,7 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -154,9 +155,13 @@ void TSModul::UnsoloTree() {
 
 void TSModul::SetMono() {
     if (mType != ModuleType::kVoiceSpreader) ForceMonoTree();
+    ApplyVoiceCount();
 }
 
-void TSModul::ClearMono() { ClearMonoTree(); }
+void TSModul::ClearMono() {
+    ClearMonoTree();
+    ApplyVoiceCount();
+}
 
 // Feeding flags and ports follow; the ports of a terminal's holder too.
 template <class InOperation, class OutOperation>
@@ -194,21 +199,20 @@ void TSModul::SetVoiceMode(int32_t kind) {
 
 // ---- The instrument's number of voices changed
 
-void TSModul::ApplyVoiceCount(bool undo) {
+void TSModul::ApplyVoiceCount() {
     if (mType == ModuleType::kSnapValue && mpParamX && mpParamX->snapStorage) {
         // What no undo would bring back is kept: a voice that an overload has taken may return.
         const int32_t entries = mpParamX->snapStorage->entryCount, voices = NumVoices();
-        if (undo ? entries != voices : entries < voices) SetSnapEntryCount(mpParamX, voices, undo);
+        if (voices > entries || mpEnsemble->mCommandManager->IsRunning()) SetSnapEntryCount(mpParamX, voices);
     }
-    if (mpCtrlData) mpCtrlData->OnVoiceCountChanged(mpInstr->GetVoices(), undo);
+    if (mpCtrlData) mpCtrlData->OnVoiceCountChanged(mpInstr->GetVoices());
     for (int32_t i = 0; i < mNumChildren; ++i)
-        if (mppChild[i]->mType != ModuleType::kInstrument) mppChild[i]->ApplyVoiceCount(undo);
+        if (mppChild[i]->mType != ModuleType::kInstrument) mppChild[i]->ApplyVoiceCount();
 }
 
-bool TSModul::ApplyVoiceCountsRecursive() {
-    bool changed = mType == ModuleType::kInstrument && mpInstr->ApplyLoadedVoiceCounts(true);
-    for (int32_t i = 0; i < mNumChildren; ++i) changed |= mppChild[i]->ApplyVoiceCountsRecursive();
-    return changed;
+void TSModul::ApplyVoiceCountsRecursive() {
+    if (mType == ModuleType::kInstrument) mpInstr->ApplyLoadedVoiceCounts();
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ApplyVoiceCountsRecursive();
 }
 
 void TSModul::SetAutoVoiceReduction(bool on) { mFlags = on ? mFlags | kVoiceReduction : mFlags & ~kVoiceReduction; }

@@ -3,6 +3,7 @@
 #include <exception>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "model/Forward.h"
 
@@ -42,8 +43,9 @@ public:
     int32_t mGroupMark = kAlone;
     int32_t mState = kCreated;
     uint32_t mUpdateFlags;
-    std::shared_ptr<const MovedModules> mMoved;  // by the whole step, in its first command
-    bool mSavedMark = false;                     // the ensemble was saved right after this command
+    std::shared_ptr<const MovedModules> mMoved;        // by the whole step, in its first command
+    std::vector<std::unique_ptr<BaseCommand>> mParts;  // what running it has set off
+    bool mSavedMark = false;                           // the ensemble was saved right after this command
 
 protected:
     std::string mName, mDoErrorText, mUndoErrorText;

@@ -64,11 +64,29 @@ CommandManager::CommandManager(TEnsemble* ensemble) : mEnsemble(ensemble) {}
 
 CommandManager::~CommandManager() { ClearHistory(); }
 
+void CommandManager::Do(BaseCommand& command) {
+    const ChangeScope running(mRunning, &command);
+    command.Do();
+}
+
+void CommandManager::Undo(BaseCommand& command) {
+    const ChangeScope running(mRunning, &command);
+    for (auto part = command.mParts.rbegin(); part != command.mParts.rend(); ++part) (*part)->Undo();
+    command.mParts.clear();  // Do makes them anew
+    command.Undo();
+}
+
+void CommandManager::RunPart(std::unique_ptr<BaseCommand> part) {
+    part->Do();
+    mPendingUpdates |= part->mUpdateFlags;
+    if (mRunning && !mUndoing) mRunning->mParts.push_back(std::move(part));
+}
+
 void CommandManager::Execute(BaseCommand* command) {
     // A command that runs inside another's Do or Undo belongs to that one, which repeats it each time.
     if (mUndoing || mRedoing) {
         std::unique_ptr<BaseCommand> owned(command);
-        command->Do();
+        Do(*command);
         command->mState = BaseCommand::kDone;
         mPendingUpdates |= command->mUpdateFlags;
         return;
@@ -80,7 +98,7 @@ void CommandManager::Execute(BaseCommand* command) {
         throw BadDoCmdException();
     }
     try {
-        command->Do();
+        Do(*command);
         command->mState = BaseCommand::kDone;
         mPendingUpdates |= command->mUpdateFlags;
         if (!recorded) DiscardCommand(command);
@@ -99,7 +117,7 @@ void CommandManager::Execute(BaseCommand* command) {
 bool CommandManager::TakeBack(BaseCommand* command, bool recorded) {
     try {
         const ChangeScope undoing(mUndoing, true);
-        command->Undo();
+        Undo(*command);
     } catch (const std::bad_alloc&) {
         const std::string text =
             "Fatal error !!!\n Couldn't rollback command : " + command->GetName() + "\n Please restart Kalvoro !";
@@ -228,7 +246,7 @@ void CommandManager::Rollback() {
         BaseCommand* command = mUndoList.back();
         if (command->mState == BaseCommand::kDone) {
             const ChangeScope undoing(mUndoing, true);
-            command->Undo();
+            Undo(*command);
             command->mState = BaseCommand::kUndone;
             mPendingUpdates |= command->mUpdateFlags;
         }
@@ -261,7 +279,7 @@ void CommandManager::Undo() {
         bool more = true;
         while (more && !mUndoList.empty()) {
             BaseCommand* command = mUndoList.back();
-            command->Undo();
+            Undo(*command);
             command->mState = BaseCommand::kUndone;
             mPendingUpdates |= command->mUpdateFlags;
             mRedoList.splice(mRedoList.end(), mUndoList, std::prev(mUndoList.end()));
@@ -286,7 +304,7 @@ void CommandManager::Redo() {
         do {
             BaseCommand* command = mRedoList.back();
             if (command->mRecordLevel == 1) {
-                command->Do();
+                Do(*command);
                 mPendingUpdates |= command->mUpdateFlags;
             }
             command->mState = BaseCommand::kDone;

@@ -21,6 +21,7 @@ public:
     // BadInitCmdException.
     void Register(BaseCommand* command, std::shared_ptr<DocumentPlaces> before = nullptr);
     std::shared_ptr<DocumentPlaces> NotePlaces() const;
+    void RunPart(std::unique_ptr<BaseCommand> part);  // of the command that runs, which undoes and redoes it
     void BeginGroup(const std::string& name);
     void EndGroup();
     void EndGroupRenamed(const std::string& name);
@@ -32,6 +33,7 @@ public:
     bool CanRedo() const { return !mRedoList.empty(); }
     bool IsUndoing() const { return mUndoing; }
     bool IsRedoing() const { return mRedoing; }
+    bool IsRunning() const { return mRunning || mUndoing || mRedoing; }  // a command, in either direction
     const std::string& GetUndoName() const;
     const std::string& GetRedoName() const;
     void RunUpdates();
@@ -60,9 +62,12 @@ public:
     std::list<BaseCommand*> mRedoList;  // the last is redone first
     int32_t mGroupState = 0;
     BaseCommand* mOpenGroupBegin = nullptr;
+    BaseCommand* mRunning = nullptr;
     bool mBaseIsSaved = true;  // whether the file holds the state below the oldest command
 
 private:
+    void Do(BaseCommand& command);
+    void Undo(BaseCommand& command);
     void UpdateLists();
     bool IsRecording() const;
     bool Record(BaseCommand* command);

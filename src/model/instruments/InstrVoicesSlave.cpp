@@ -1,6 +1,7 @@
 #include "model/instruments/InstrVoicesSlave.h"
 
 #include <algorithm>
+#include <iterator>
 #include <memory>
 
 #include "model/graph/TSModul.h"
@@ -8,17 +9,66 @@
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
-#include "model/instruments/VoiceCommands.h"
 
-// Takes the instrument out of one master's list and puts it into another's; undo gives it its old place.
+namespace {
+
+// What a voice slave has from its master. The number of voices limits those that follow it.
+struct VoiceSetting {
+    int32_t (*get)(const TInstr&);
+    void (*set)(TInstr&, int32_t, EventContext);
+};
+
+constexpr VoiceSetting kVoiceSettings[] = {
+    {[](const TInstr& i) { return i.GetVoices(); }, [](TInstr& i, int32_t n, EventContext) { i.SetVoices(n); }},
+    {[](const TInstr& i) { return i.mVoiceAllocator.mNumUnison; },
+     [](TInstr& i, int32_t n, EventContext ctx) { i.SetUnisonVoices(n, ctx); }},
+    {[](const TInstr& i) { return i.mVoiceAllocator.mMinUnison; },
+     [](TInstr& i, int32_t n, EventContext ctx) { i.SetMinUnisonVoices(n, ctx); }},
+    {[](const TInstr& i) { return i.mVoiceAllocator.mAssignMode; },
+     [](TInstr& i, int32_t mode, EventContext) { i.SetAssignMode(mode); }},
+    {[](const TInstr& i) { return i.mLockVoices; }, [](TInstr& i, int32_t on, EventContext) { i.SetLockVoices(on); }},
+    {[](const TInstr& i) { return i.mReceiveChannel + 1; },
+     [](TInstr& i, int32_t channel, EventContext ctx) { i.SetReceiveChannel(channel, ctx); }},
+    {[](const TInstr& i) { return i.mMidiInActive; },
+     [](TInstr& i, int32_t on, EventContext) { i.SetMidiInActive(on); }},
+    {[](const TInstr& i) { return i.mSustainCtrl; },
+     [](TInstr& i, int32_t cc, EventContext ctx) { i.SetSustainController(cc, ctx); }},
+    {[](const TInstr& i) { return i.mHoldCtrl; },
+     [](TInstr& i, int32_t cc, EventContext ctx) { i.SetHoldController(cc, ctx); }},
+    {[](const TInstr& i) { return i.mLowerNoteLimit; },
+     [](TInstr& i, int32_t note, EventContext ctx) { i.SetLowerNoteLimit(note, ctx); }},
+    {[](const TInstr& i) { return i.mUpperNoteLimit; },
+     [](TInstr& i, int32_t note, EventContext ctx) { i.SetUpperNoteLimit(note, ctx); }},
+};
+
+}  // namespace
+
+// Takes the instrument out of one master's list and puts it into another's, whose voices it has from then on. Undo
+// gives it its old place, and its own voices.
 class InstrVoicesSlave::SetMasterInstrCommand : public BaseCommand {
 public:
     SetMasterInstrCommand(InstrVoicesSlave* record, TInstr* master)
-        : BaseCommand("Set Voice Slave To"),
+        : BaseCommand("Set Voice Slave To", kUpdateProperties | kUpdateModules),
           mRecord(record),
           mOther(master),
           mPlace(master ? master->mVoicesSlave->mSlaves.Count() : 0) {}
     void Do() override {
+        const TInstr& instrument = *mRecord->mpInstr;
+        mOwnReduction = instrument.mModule->mFlags & TSModul::kVoiceReduction;
+        for (size_t i = 0; i < std::size(kVoiceSettings); ++i) mOwn[i] = kVoiceSettings[i].get(instrument);
+        Exchange();
+        if (mRecord->mpMaster) instrument.mModule->SetAutoVoiceReduction(false);  // voices go with the master's
+    }
+    void Undo() override {
+        Exchange();
+        TInstr& instrument = *mRecord->mpInstr;
+        instrument.mModule->SetAutoVoiceReduction(mOwnReduction);
+        if (mRecord->mpMaster) return;
+        for (size_t i = 0; i < std::size(kVoiceSettings); ++i) kVoiceSettings[i].set(instrument, mOwn[i], kGuiContext);
+    }
+
+private:
+    void Exchange() {
         TInstr& instrument = *mRecord->mpInstr;
         const EnsembleLock lock(*instrument.mEnsemble, kGuiContext);
         instrument.EndAllNotes(kGuiContext);  // no key that is down now would reach them any more
@@ -29,22 +79,23 @@ public:
             place = slaves.Find(mRecord->mpInstr);
             slaves.RemoveAt(place);
         }
+        mRecord->mpMaster = mOther;
         if (mOther) {
             PointerArray<TInstr>& slaves = mOther->mVoicesSlave->mSlaves;
             slaves.InsertAt(mRecord->mpInstr, std::min(mPlace, slaves.Count()));
         }
-        mRecord->mpMaster = mOther;
         instrument.mVoiceAllocator.Reset();
         instrument.ReleasePressed(kGuiContext);
+        if (mOther) mOther->mVoicesSlave->CopyVoiceSettings(kGuiContext);
         mOther = old;
         mPlace = place;
     }
-    void Undo() override { Do(); }
 
-private:
     InstrVoicesSlave* mRecord;
     TInstr* mOther;
     int32_t mPlace;
+    int32_t mOwn[std::size(kVoiceSettings)] = {};
+    bool mOwnReduction = false;
 };
 
 void InstrVoicesSlave::SetMaster(TInstr* master, bool undo) {
@@ -52,43 +103,11 @@ void InstrVoicesSlave::SetMaster(TInstr* master, bool undo) {
                undo ? mpInstr->mEnsemble->mCommandManager : nullptr);
 }
 
-void InstrVoicesSlave::CopyVoiceSettings() {
-    if (mpMaster) TakeOverSettings(*mpMaster);
-    for (TInstr* slave : mSlaves) slave->mVoicesSlave->CopyVoiceSettings();
-}
-
-void InstrVoicesSlave::TakeOverSettings(const TInstr& master) {
-    CommandManager* manager = mpInstr->mEnsemble->mCommandManager;
-    const VoiceAllocator& from = master.mVoiceAllocator;
-    const VoiceAllocator& to = mpInstr->mVoiceAllocator;
-    if (from.mNumVoices != to.mNumVoices) {
-        auto* command = new SetNumVoicesUndoCmd(mpInstr, to.mNumVoices, from.mNumVoices);
-        command->mUpdateFlags |= BaseCommand::kUpdateModules;
-        manager->Execute(command);
-        mpInstr->mModule->ApplyVoiceCount(true);
-    }
-    if (from.mNumUnison != to.mNumUnison)
-        manager->Execute(new SetNumUnisonUndoCmd(mpInstr, to.mNumUnison, from.mNumUnison));
-    if (from.mMinUnison != to.mMinUnison)
-        manager->Execute(new SetMinUnisonUndoCmd(mpInstr, to.mMinUnison, from.mMinUnison));
-    if (master.mLockVoices != mpInstr->mLockVoices)
-        manager->Execute(new SetLockVoicesCmd(mpInstr, mpInstr->mLockVoices, master.mLockVoices));
-    if (mpInstr->mModule->mFlags & TSModul::kVoiceReduction)  // voices go with the master's
-        manager->Execute(new SetAutoVoiceReductionCmd(mpInstr->mModule, false));
-    if (from.mAssignMode != to.mAssignMode)
-        manager->Execute(new SetVoiceAssignCmd(mpInstr, to.mAssignMode, from.mAssignMode));
-    if (master.mReceiveChannel != mpInstr->mReceiveChannel)
-        manager->Execute(new SetReceiveChannelCmd(mpInstr, mpInstr->mReceiveChannel + 1, master.mReceiveChannel + 1));
-    if (master.mMidiInActive != mpInstr->mMidiInActive)
-        manager->Execute(new SetMidiInActiveCmd(mpInstr, mpInstr->mMidiInActive, master.mMidiInActive));
-    if (master.mSustainCtrl != mpInstr->mSustainCtrl)
-        manager->Execute(new SetSustainCtrlCmd(mpInstr, mpInstr->mSustainCtrl, master.mSustainCtrl));
-    if (master.mHoldCtrl != mpInstr->mHoldCtrl)
-        manager->Execute(new SetHoldCtrlCmd(mpInstr, mpInstr->mHoldCtrl, master.mHoldCtrl));
-    if (master.mLowerNoteLimit != mpInstr->mLowerNoteLimit)
-        manager->Execute(new SetLowerNoteLimitCmd(mpInstr, mpInstr->mLowerNoteLimit, master.mLowerNoteLimit));
-    if (master.mUpperNoteLimit != mpInstr->mUpperNoteLimit)
-        manager->Execute(new SetUpperNoteLimitCmd(mpInstr, mpInstr->mUpperNoteLimit, master.mUpperNoteLimit));
+void InstrVoicesSlave::CopyVoiceSettings(EventContext ctx) {
+    for (TInstr* slave : mSlaves)
+        for (const VoiceSetting& setting : kVoiceSettings)
+            if (const int32_t value = setting.get(*mpInstr); value != setting.get(*slave))
+                setting.set(*slave, value, ctx);
 }
 
 bool IsMasterOf(const TInstr* master, const TInstr* instrument) {
@@ -101,22 +120,6 @@ void DetachVoiceSlaves(TInstr* instrument, bool undo) {
     InstrVoicesSlave& record = *instrument->mVoicesSlave;
     if (record.mpMaster) record.SetMaster(nullptr, undo);
     while (record.mSlaves.Count() > 0) record.mSlaves[0]->mVoicesSlave->SetMaster(nullptr, undo);
-}
-
-void SyncVoiceCounts(TInstr* instrument, bool undo) {
-    const InstrVoicesSlave& record = *instrument->mVoicesSlave;
-    if (record.mpMaster && record.mpMaster->GetVoices() != instrument->GetVoices()) {
-        instrument->SetVoices(record.mpMaster->GetVoices());
-        instrument->SetUnisonVoices(-1, kGuiContext);
-        instrument->SetMinUnisonVoices(-1, kGuiContext);
-        instrument->mModule->ApplyVoiceCount(undo);
-    }
-    for (TInstr* slave : record.mSlaves) SyncVoiceCounts(slave, undo);
-}
-
-void SyncVoiceCountsTree(TSModul* module, bool undo) {
-    if (module->mType == ModuleType::kInstrument) SyncVoiceCounts(module->mpInstr, undo);
-    for (int32_t i = 0; i < module->mNumChildren; ++i) SyncVoiceCountsTree(module->mppChild[i], undo);
 }
 
 // Links the instruments of a tree that was read to the masters that their records name. A damaged file may name

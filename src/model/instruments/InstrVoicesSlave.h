@@ -9,7 +9,7 @@ public:
     explicit InstrVoicesSlave(TInstr* instrument) : mpInstr(instrument) {}
 
     void SetMaster(TInstr* master, bool undo);
-    void CopyVoiceSettings();
+    void CopyVoiceSettings(EventContext ctx);  // to all slaves; the setters of these settings do it
 
     // Each is passed on to all slaves.
     void ClearSlaveVoice(int32_t voice);
@@ -31,13 +31,8 @@ public:
     PointerArray<TInstr> mSlaves;
 
     class SetMasterInstrCommand;
-
-private:
-    void TakeOverSettings(const TInstr& master);
 };
 
 bool IsMasterOf(const TInstr* master, const TInstr* instrument);  // directly or through others
 void DetachVoiceSlaves(TInstr* instrument, bool undo);
-void SyncVoiceCounts(TInstr* master, bool undo);       // every slave below gets its master's number of voices
-constexpr int32_t kRootAsMaster = -1;                  // in files, where the root's own id, 0, means none
-void SyncVoiceCountsTree(TSModul* module, bool undo);  // of what was read, once it has its stored voices
+constexpr int32_t kRootAsMaster = -1;  // in files, where the root's own id, 0, means none

@@ -333,11 +333,6 @@ void TEnsemble::ReduceVoicesAfterOverload() {
         return;
     }
     AudioPause pause(mApp);
-    TInstr* instrument = module->mpInstr;
-    instrument->SetVoices(instrument->GetVoices() - 1);
-    instrument->SetUnisonVoices(-1, kGuiContext);
-    instrument->SetMinUnisonVoices(-1, kGuiContext);
-    module->ApplyVoiceCount(false);
-    SyncVoiceCounts(instrument, false);
+    module->mpInstr->SetVoices(module->mpInstr->GetVoices() - 1);
     UpdateModulesFull();
 }

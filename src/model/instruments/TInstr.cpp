@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
+#include <functional>
 
 #include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
@@ -106,42 +106,66 @@ void TInstr::SelectAllControls() {
 
 // ---- Voices
 
+// `word` names it in any instrument.
+template <class Word>
+bool TInstr::ChangeVoiceSetting(Word word, int32_t value) {
+    const TInstr* const master = mVoicesSlave->mpMaster;
+    int32_t& own = std::invoke(word, *this);
+    if (value == own || (master && value != std::invoke(word, *master))) return false;
+    own = value;
+    return true;
+}
+
 bool TInstr::SetVoices(int32_t n) {
     if (n < 0) return false;
-    n = std::clamp(n, 1, kMaxVoices);
     const int32_t old = mVoiceAllocator.mNumVoices;
-    if (n == old) return false;
     {
         EnsembleLock lock(*mEnsemble, kGuiContext);
-        for (int32_t v = n; v < old; ++v)
+        if (!ChangeVoiceSetting(
+                [](auto& i) -> auto& { return i.mVoiceAllocator.mNumVoices; }, std::clamp(n, 1, kMaxVoices)))
+            return false;
+        for (int32_t v = mVoiceAllocator.mNumVoices; v < old; ++v)
             if (mVoiceAllocator.mNote[v] >= 0) StopVoice(v, 0, kGuiContext);
-        mVoiceAllocator.mNumVoices = n;
         mVoiceAllocator.Resize(old);
+        mVoiceAllocator.LimitUnison();
     }
     mModule->RefreshFeedingFlagsTree();
+    mModule->ApplyVoiceCount();
     NotifyVoiceInfoModules(kGuiContext);
+    mVoicesSlave->CopyVoiceSettings(kGuiContext);
+    mModule->RefreshPanelViews(kRefreshSelection);
     return true;
 }
 
 void TInstr::SetUnisonVoices(int32_t n, EventContext ctx) {
-    int32_t& unison = mVoiceAllocator.mNumUnison;
-    n = std::clamp(n < 0 ? unison : n, 1, mVoiceAllocator.mNumVoices);
-    if (n == unison) return;
-    unison = n;
+    if (n < 0) return;
+    n = std::clamp(n, 1, mVoiceAllocator.mNumVoices);
+    if (!ChangeVoiceSetting(
+            [](auto& i) -> auto& { return i.mVoiceAllocator.mNumUnison; }, n))
+        return;
+    mVoiceAllocator.LimitUnison();
     NotifyVoiceInfoModules(ctx);
-}
-
-void TInstr::SetMinUnisonVoices(int32_t n, EventContext ctx) {
-    int32_t& least = mVoiceAllocator.mMinUnison;
-    n = std::clamp(n < 0 ? least : n, 1, mVoiceAllocator.mNumUnison);
-    if (n != least) {
-        least = n;
-        NotifyVoiceInfoModules(ctx);
-    }
+    mVoicesSlave->CopyVoiceSettings(ctx);
     mModule->RefreshPanelViews(kRefreshSelection);
 }
 
-bool TInstr::ApplyLoadedVoiceCounts(bool apply) {
+void TInstr::SetMinUnisonVoices(int32_t n, EventContext ctx) {
+    if (n < 0) return;
+    n = std::clamp(n, 1, mVoiceAllocator.mNumUnison);
+    if (!ChangeVoiceSetting(
+            [](auto& i) -> auto& { return i.mVoiceAllocator.mMinUnison; }, n))
+        return;
+    NotifyVoiceInfoModules(ctx);
+    mVoicesSlave->CopyVoiceSettings(ctx);
+}
+
+void TInstr::SetAssignMode(int32_t mode) {
+    if (ChangeVoiceSetting(
+            [](auto& i) -> auto& { return i.mVoiceAllocator.mAssignMode; }, mode))
+        mVoicesSlave->CopyVoiceSettings(kGuiContext);
+}
+
+void TInstr::ApplyLoadedVoiceCounts() {
     int32_t voices = mLoadedVoices, unison = mLoadedUnison, least = mLoadedMinUnison;
     if (voices <= 0) {
         const uint32_t packed = mLoadedPackedVoices;
@@ -149,16 +173,9 @@ bool TInstr::ApplyLoadedVoiceCounts(bool apply) {
         unison = std::max<int32_t>(packed >> 8 & 0xFF, 1);
         least = std::max<int32_t>(packed >> 16, 1);
     }
-    if (!apply) {
-        const int32_t old = mVoiceAllocator.mNumVoices;
-        mVoiceAllocator.mNumVoices = std::clamp(voices, 1, kMaxVoices);
-        mVoiceAllocator.Resize(old);
-        return false;
-    }
-    const bool changed = SetVoices(voices);
+    SetVoices(voices);
     SetUnisonVoices(unison, kGuiContext);
     SetMinUnisonVoices(least, kGuiContext);
-    return changed;
 }
 
 // Panels ask while notes are played.
@@ -267,22 +284,23 @@ void TInstr::ForgetPressed(const TSModul* module) {
 }
 
 void TInstr::SetLockVoices(int32_t on) {
-    mLockVoices = on;
+    if (!ChangeVoiceSetting(&TInstr::mLockVoices, on)) return;
+    mVoicesSlave->CopyVoiceSettings(kGuiContext);
     mModule->RefreshPanelViews(kRefreshSelection);
 }
 
 // ---- Notes and tuning
 
 void TInstr::SetLowerNoteLimit(int32_t note, EventContext ctx) {
-    if (note == mLowerNoteLimit) return;
-    mLowerNoteLimit = note;
+    if (!ChangeVoiceSetting(&TInstr::mLowerNoteLimit, note)) return;
     NotifyNoteRangeModules(ctx);
+    mVoicesSlave->CopyVoiceSettings(ctx);
 }
 
 void TInstr::SetUpperNoteLimit(int32_t note, EventContext ctx) {
-    if (note == mUpperNoteLimit) return;
-    mUpperNoteLimit = note;
+    if (!ChangeVoiceSetting(&TInstr::mUpperNoteLimit, note)) return;
     NotifyNoteRangeModules(ctx);
+    mVoicesSlave->CopyVoiceSettings(ctx);
 }
 
 void TInstr::SetTranspose(int32_t semitones, EventContext ctx) {
@@ -344,8 +362,13 @@ void TInstr::SetReceiveChannel(int32_t channel, EventContext ctx) {
         }
         mEnsemble->mApp->UpdateToolbar();
         NotifyMidiChannelModules(ctx);
+        mVoicesSlave->CopyVoiceSettings(ctx);
     }
     mModule->RefreshPanelViews(kRefreshSelection);
+}
+
+void TInstr::SetMidiInActive(int32_t on) {
+    if (ChangeVoiceSetting(&TInstr::mMidiInActive, on)) mVoicesSlave->CopyVoiceSettings(kGuiContext);
 }
 
 void TInstr::SetSendChannel(int32_t channel, EventContext ctx) {
@@ -358,12 +381,16 @@ void TInstr::SetSendChannel(int32_t channel, EventContext ctx) {
 // The former pedal's release would not be heard any more.
 void TInstr::SetSustainController(int32_t cc, EventContext ctx) {
     const EnsembleLock lock(*mEnsemble, ctx);
-    if (std::exchange(mSustainCtrl, cc) != cc) SustainOff(ctx);
+    if (!ChangeVoiceSetting(&TInstr::mSustainCtrl, cc)) return;
+    SustainOff(ctx);
+    mVoicesSlave->CopyVoiceSettings(ctx);
 }
 
 void TInstr::SetHoldController(int32_t cc, EventContext ctx) {
     const EnsembleLock lock(*mEnsemble, ctx);
-    if (std::exchange(mHoldCtrl, cc) != cc) HoldOff(ctx);
+    if (!ChangeVoiceSetting(&TInstr::mHoldCtrl, cc)) return;
+    HoldOff(ctx);
+    mVoicesSlave->CopyVoiceSettings(ctx);
 }
 
 // ---- Snapshot settings

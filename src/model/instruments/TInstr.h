@@ -47,10 +47,12 @@ public:
     int32_t mLockVoices = 0;
 
     int32_t GetVoices() const { return mVoiceAllocator.mNumVoices; }
+    // A voice slave follows its master by itself, and refuses what its master hasn't.
     bool SetVoices(int32_t n);  // true when it changed
     void SetUnisonVoices(int32_t n, EventContext ctx);
     void SetMinUnisonVoices(int32_t n, EventContext ctx);
-    bool ApplyLoadedVoiceCounts(bool apply);
+    void SetAssignMode(int32_t mode);
+    void ApplyLoadedVoiceCounts();
     int32_t GetDisplayVoice() const;
     int32_t GetNextVoice(int32_t voice) const;
     int32_t GetVoiceAfterHead() const;
@@ -97,10 +99,11 @@ public:
     float mLastPitchBend = -1, mLastChannelPressure = -1, mLastControllers[128], mLastPolyPressures[128];
     int32_t mLegacySendFlag = 0;  // set by old records: their MIDI output becomes connections
 
-    void SetReceiveChannel(int32_t channel, EventContext ctx);  // 0 all, 1..16
-    void SetSendChannel(int32_t channel, EventContext ctx);     // 1..16
+    void SetReceiveChannel(int32_t channel, EventContext ctx);  // 0 all, 1..16; as the voices, also these:
+    void SetMidiInActive(int32_t on);
     void SetSustainController(int32_t cc, EventContext ctx);
     void SetHoldController(int32_t cc, EventContext ctx);
+    void SetSendChannel(int32_t channel, EventContext ctx);  // 1..16
     int32_t GetSendChannel() const { return mSendChannel; }
     bool ListensToMidiInPort(int32_t port) const;
     bool IsPedal(int32_t cc) const { return cc == mSustainCtrl || cc == mHoldCtrl; }
@@ -335,6 +338,8 @@ public:
     void WriteSnapBankFile(TInOut& stream) const;  // behind the file's header
 
 private:
+    template <class Word>
+    bool ChangeVoiceSetting(Word word, int32_t value);
     void WriteVoiceMaster(TInOut& stream) const;
     void ReadOldPanelPicture(TInOut& stream);
     void ReadSettings(TInOut& stream, int32_t version);

@@ -50,6 +50,11 @@ void VoiceAllocator::Resize(int32_t oldCount) {
     if (mDisplayVoice >= count) mDisplayVoice = mHead;
 }
 
+void VoiceAllocator::LimitUnison() {
+    mNumUnison = std::min(mNumUnison, mNumVoices);
+    mMinUnison = std::min(mMinUnison, mNumUnison);
+}
+
 void VoiceAllocator::Grow(int32_t first) {
     const int32_t last = mNumVoices - 1;
     const int32_t before =

@@ -15,6 +15,7 @@ public:
 
     void Reset();
     void Resize(int32_t oldCount);
+    void LimitUnison();  // to the voices there are
     void NoteOn(int32_t note, float velocity, bool transpose, EventContext ctx);
     void NoteOff(int32_t note, float velocity, bool transpose, EventContext ctx);
     void SustainOn();

@@ -14,27 +14,14 @@ void VoiceCountCmd::Undo() {
     mInstrument->SetMinUnisonVoices(mMinUnison, kGuiContext);
 }
 
-void SetNumVoicesUndoCmd::Apply(int32_t value) {
-    mInstrument->SetVoices(value);
-    mInstrument->SetUnisonVoices(-1, kGuiContext);
-    mInstrument->SetMinUnisonVoices(-1, kGuiContext);
-}
-
-void SetNumUnisonUndoCmd::Apply(int32_t value) {
-    mInstrument->SetUnisonVoices(value, kGuiContext);
-    mInstrument->SetMinUnisonVoices(-1, kGuiContext);
-}
-
-void SetMinUnisonUndoCmd::Apply(int32_t value) {
-    mInstrument->SetUnisonVoices(-1, kGuiContext);
-    mInstrument->SetMinUnisonVoices(value, kGuiContext);
-}
-
+void SetNumVoicesUndoCmd::Apply(int32_t value) { mInstrument->SetVoices(value); }
+void SetNumUnisonUndoCmd::Apply(int32_t value) { mInstrument->SetUnisonVoices(value, kGuiContext); }
+void SetMinUnisonUndoCmd::Apply(int32_t value) { mInstrument->SetMinUnisonVoices(value, kGuiContext); }
 void SetLockVoicesCmd::Apply(int32_t value) { mInstrument->SetLockVoices(value); }
-void SetVoiceAssignCmd::Apply(int32_t value) { mInstrument->mVoiceAllocator.mAssignMode = value; }
+void SetVoiceAssignCmd::Apply(int32_t value) { mInstrument->SetAssignMode(value); }
 void SetReceiveChannelCmd::Apply(int32_t value) { mInstrument->SetReceiveChannel(value, kGuiContext); }
 void SetSendChannelCmd::Apply(int32_t value) { mInstrument->SetSendChannel(value, kGuiContext); }
-void SetMidiInActiveCmd::Apply(int32_t value) { mInstrument->mMidiInActive = value; }
+void SetMidiInActiveCmd::Apply(int32_t value) { mInstrument->SetMidiInActive(value); }
 void SetMidiOutActiveCmd::Apply(int32_t value) { mInstrument->mMidiOutActive = value; }
 void SetSustainCtrlCmd::Apply(int32_t value) { mInstrument->SetSustainController(value, kGuiContext); }
 void SetHoldCtrlCmd::Apply(int32_t value) { mInstrument->SetHoldController(value, kGuiContext); }

@@ -42,7 +42,9 @@ private:
 class SetNumVoicesUndoCmd : public VoiceCountCmd {
 public:
     SetNumVoicesUndoCmd(TInstr* instrument, int32_t oldValue, int32_t newValue)
-        : VoiceCountCmd("Voice Number", instrument, oldValue, newValue) {}
+        : VoiceCountCmd("Voice Number", instrument, oldValue, newValue) {
+        mUpdateFlags |= kUpdateModules;
+    }
 
 protected:
     void Apply(int32_t value) override;

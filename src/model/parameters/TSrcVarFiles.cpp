@@ -213,7 +213,7 @@ void TSrcVar::ReadSnapshots(TInOut& stream, bool keep) {
     ReadSnapArray(this, stream, keep);
     const bool isPoly = module->mType == ModuleType::kSnapValue && !module->IsForcedMono();
     if (isPoly && IsPastingIntoSameInstrument(*module->mpEnsemble))
-        SetSnapEntryCount(this, module->mpInstr->GetVoices(), false);
+        ResizeSnapValueArray(this, module->mpInstr->GetVoices(), false);
     SkipInts(stream, 1);  // the instrument's bank
     UpdateSnapshotEntry();
 }

@@ -20,7 +20,7 @@ public:
     virtual void Write(TInOut& stream) = 0;
     virtual int32_t GetFormatVersion() const { return 7; }
     virtual void OnInputWired(int32_t /*handlerId*/, bool /*wired*/) {}
-    virtual void OnVoiceCountChanged(int32_t /*voices*/, bool /*undo*/) {}
+    virtual void OnVoiceCountChanged(int32_t /*voices*/) {}
     void DestroyViews();
 
     // What the module's value chooses from: the entries of a List or Multi Text, the active ones of a Receive.

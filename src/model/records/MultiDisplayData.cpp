@@ -85,7 +85,7 @@ void MultiDisplayData::OnInputUnfed(int32_t handlerId) {
     }
 }
 
-void MultiDisplayData::OnVoiceCountChanged(int32_t voices, bool /*undo*/) {
+void MultiDisplayData::OnVoiceCountChanged(int32_t voices) {
     if (!mIsMulti) SetObjectCount(voices);
 }
 

@@ -32,7 +32,7 @@ public:
     int32_t GetFormatVersion() const override { return 9; }
     void OnInputWired(int32_t handlerId, bool wired) override;
     void OnInputUnfed(int32_t handlerId);  // what it set on the objects falls back
-    void OnVoiceCountChanged(int32_t voices, bool undo) override;
+    void OnVoiceCountChanged(int32_t voices) override;
 
     int32_t GetObjectCount() const { return static_cast<int32_t>(mObjects.size()); }
     Object* GetObject(int32_t index) { return index >= 0 && index < GetObjectCount() ? &mObjects[index] : nullptr; }

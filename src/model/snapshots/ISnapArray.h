@@ -152,7 +152,8 @@ void InsertSnapValueParam(TSrcVar* parameter, int32_t index, float defaultValue,
                           bool undo);
 void DeleteSnapValueParam(TSrcVar* parameter, int32_t index, bool undo);
 void ResizeSnapValueArray(TSrcVar* parameter, int32_t entries, bool undo);
-void SetSnapEntryCount(TSrcVar* parameter, int32_t entries, bool undo);
+// As a part of the command that runs.
+void SetSnapEntryCount(TSrcVar* parameter, int32_t entries);
 
 // Changes one number of a parameter's definition; the group around it has the name.
 class ISnapArray::ParamDefChanges : public BaseCommand {

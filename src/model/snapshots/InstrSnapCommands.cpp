@@ -90,11 +90,8 @@ StoreInstrSnapCommand::StoreInstrSnapCommand(TInstr* instrument, int32_t slot, c
 void StoreInstrSnapCommand::Do() {
     const bool redoing = mInstrument->mEnsemble->mCommandManager->IsRedoing();
     if (redoing) {
-        if (!mInstrument->mVoicesSlave->mpMaster) {
-            mInstrument->mVoiceAllocator.mNumUnison = std::min(mNew.unisonVoices, mInstrument->GetVoices());
-            mInstrument->mVoiceAllocator.mMinUnison =
-                std::min(mNew.minUnisonVoices, mInstrument->mVoiceAllocator.mNumUnison);
-        }
+        mInstrument->SetUnisonVoices(mNew.unisonVoices, kGuiContext);
+        mInstrument->SetMinUnisonVoices(mNew.minUnisonVoices, kGuiContext);
         mInstrument->SetUnisonSpread(mNew.unisonSpread, kGuiContext);
         mInstrument->SetTranspose(mNew.noteShift, kGuiContext);
         mInstrument->SetTuning(mNew.tune, false, kGuiContext);

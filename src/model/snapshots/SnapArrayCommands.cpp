@@ -170,18 +170,20 @@ void ISnapArray::DeleteSnapArray(int32_t bank) {
 
 // ---- Its shape
 
-void ResizeSnapValueArray(TSrcVar* parameter, int32_t entries, bool undo) {
-    const ISnapArray& storage = *parameter->snapStorage;
-    entries = std::max(entries, 1);
-    if (entries == storage.entryCount) return;
-    RunCommand(std::make_unique<ReshapeCommand>(parameter, "Change Size of Snap Value Array",
-                                                SnapShape{entries, storage.parameterCount},
-                                                SameColumns(storage.parameterCount)),
-               parameter->GetCommandManager(undo));
+static std::unique_ptr<BaseCommand> ResizeCommand(TSrcVar* parameter, int32_t entries) {
+    const int32_t parameters = parameter->snapStorage->parameterCount;
+    return std::make_unique<ReshapeCommand>(parameter, "Change Size of Snap Value Array",
+                                            SnapShape{std::max(entries, 1), parameters}, SameColumns(parameters));
 }
 
-void SetSnapEntryCount(TSrcVar* parameter, int32_t entries, bool undo) {
-    ResizeSnapValueArray(parameter, entries, undo);
+void ResizeSnapValueArray(TSrcVar* parameter, int32_t entries, bool undo) {
+    if (std::max(entries, 1) != parameter->snapStorage->entryCount)
+        RunCommand(ResizeCommand(parameter, entries), parameter->GetCommandManager(undo));
+}
+
+void SetSnapEntryCount(TSrcVar* parameter, int32_t entries) {
+    if (std::max(entries, 1) != parameter->snapStorage->entryCount)
+        parameter->module->mpEnsemble->mCommandManager->RunPart(ResizeCommand(parameter, entries));
 }
 
 void InsertSnapValueParam(TSrcVar* parameter, int32_t index, float defaultValue, float min, float max, float clipping,

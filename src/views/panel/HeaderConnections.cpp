@@ -127,10 +127,7 @@ void HeaderConnections::SetReceiveChannel(int32_t channel) {
     if (!switches && !changes) return;
     CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
     RunGroup(history, channel == kOmni ? "Receive Omni" : "Receive Channel", [&] {
-        if (switches) {
-            history.Execute(new SetMidiInActiveCmd(instrument, instrument->mMidiInActive, channel != 0));
-            if (instrument->mVoicesSlave) instrument->mVoicesSlave->CopyVoiceSettings();
-        }
+        if (switches) history.Execute(new SetMidiInActiveCmd(instrument, instrument->mMidiInActive, channel != 0));
         if (changes) history.Execute(new SetReceiveChannelCmd(instrument, current, stored));
     });
 }

@@ -191,36 +191,19 @@ void InstrHeaderForm::ShowPanel(int32_t panel) {
     GetInstr().mEnsemble->mPanelsetStore->SetDirty();
 }
 
-// Instruments that play on the voices of this one follow.
-static void FinishVoiceEdit(const TInstr& instrument) {
-    if (instrument.mVoicesSlave) instrument.mVoicesSlave->CopyVoiceSettings();
-}
-
 void InstrHeaderForm::SetVoices(int32_t count) {
     TInstr& instrument = GetInstr();
-    if (AreVoicesEditable() && count != instrument.GetVoices()) {
-        CommandManager& history = *instrument.mEnsemble->mCommandManager;
-        RunGroup(history, "Voice Number", [&] {
-            auto* command = new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), count);
-            command->mUpdateFlags |= BaseCommand::kUpdateModules;
-            history.Execute(command);
-            instrument.mModule->ApplyVoiceCount(true);
-            FinishVoiceEdit(instrument);
-        });
-    }
+    if (AreVoicesEditable() && count != instrument.GetVoices())
+        instrument.mEnsemble->mCommandManager->Execute(
+            new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), count));
     SelectInstrument();
 }
 
 void InstrHeaderForm::SetUnison(int32_t count) {
     TInstr& instrument = GetInstr();
     const int32_t limited = std::min(count, instrument.GetVoices()), current = instrument.mVoiceAllocator.mNumUnison;
-    if (AreVoicesEditable() && limited != current) {
-        CommandManager& history = *instrument.mEnsemble->mCommandManager;
-        RunGroup(history, "Unison Voice Number", [&] {
-            history.Execute(new SetNumUnisonUndoCmd(&instrument, current, limited));
-            FinishVoiceEdit(instrument);
-        });
-    }
+    if (AreVoicesEditable() && limited != current)
+        instrument.mEnsemble->mCommandManager->Execute(new SetNumUnisonUndoCmd(&instrument, current, limited));
     SelectInstrument();
     if (limited != count) Refresh();
 }

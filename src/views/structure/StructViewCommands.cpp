@@ -60,7 +60,6 @@ struct SelectionSwitch {
                 else
                     history.Execute(new SetMuteCmd(child, !IsOn(*child)));
             }
-            if (isMono) structure.ApplyVoiceCount(true);
         });
     }
 };

@@ -126,7 +126,6 @@ TEST(RandomUse, LeavesADocumentThatUndoesAndSaves) {
         TestDocument& doc = use.doc;
         doc.ensemble.ReleaseMidiPort(0, kGuiContext);
         EXPECT_EQ(use.CountNotes(), 0) << "when all keys and pedals have come up, seed " << seed;
-        SyncVoiceCountsTree(doc.Root(), true);  // as opening does
         const std::string now = doc.Describe();
         MemoryFile file;
         file.Create(MemoryFile::kReadWrite, 1 << 16, 1);

@@ -1,9 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/VoiceCommands.h"
-#include "support/sound/TestDocument.h"
+#include "model/parameters/TSrcVar.h"
+#include "model/records/MultiDisplayData.h"
+#include "model/snapshots/ISnapArray.h"
+#include "support/sound/HeardDocument.h"
 
 namespace {
 
@@ -139,7 +144,6 @@ TEST_F(Voices, SlavesPlayWithTheirOwnTransposition) {
     RunGroup(manager, "Set Voice Slave To", [&] {
         slave.mVoicesSlave->SetMaster(&instrument, true);
         slaveOfSlave.mVoicesSlave->SetMaster(&slave, true);
-        slave.mVoicesSlave->CopyVoiceSettings();
     });
     EXPECT_EQ(slaveOfSlave.GetVoices(), 3);
     slave.mTranspose = 12;
@@ -155,4 +159,83 @@ TEST_F(Voices, SlavesPlayWithTheirOwnTransposition) {
     EXPECT_EQ(slave.mVoicesSlave->mpMaster, nullptr);
     EXPECT_EQ(slave.GetVoices(), 1);
     EXPECT_EQ(instrument.mVoicesSlave->mSlaves.Count(), 0);
+}
+
+// Every setting that slaves share, through its own command. They keep it through undo, redo, saving and opening, and so
+// does all that is kept for each voice.
+TEST(VoiceSlaves, FollowTheirMaster) {
+    HeardDocument doc;
+    TInstr* chain[3];  // each the slave of the one before
+    for (TInstr*& instrument : chain) {
+        TSModul* module = doc.Add("Instrument");
+        instrument = module->mpInstr;
+        doc.Add("Poly Display", module);
+        doc.Add("Snap Value", module);
+    }
+    const auto describe = [&](int32_t child) {
+        TSModul* module = doc.Root()->mppChild[child];
+        const TInstr& i = *module->mpInstr;
+        const VoiceAllocator& v = i.mVoiceAllocator;
+        const TSModul *display = module->FindByType(ModuleType::kPolyDisplay),
+                      *value = module->FindByType(ModuleType::kSnapValue);
+        return std::vector<int32_t>{v.mNumVoices,
+                                    v.mNumUnison,
+                                    v.mMinUnison,
+                                    v.mAssignMode,
+                                    i.mLockVoices,
+                                    i.mReceiveChannel,
+                                    i.mMidiInActive,
+                                    i.mSustainCtrl,
+                                    i.mHoldCtrl,
+                                    i.mLowerNoteLimit,
+                                    i.mUpperNoteLimit,
+                                    dynamic_cast<MultiDisplayData&>(*display->mpCtrlData).GetObjectCount(),
+                                    value->mpParamX->snapStorage->entryCount};
+    };
+    const std::vector<int32_t> own = describe(3);
+    ASSERT_EQ(doc.Root()->mppChild[3]->mpInstr, chain[2]);
+    chain[2]->mVoicesSlave->SetMaster(chain[1], true);
+    chain[1]->mVoicesSlave->SetMaster(chain[0], true);
+
+    CommandManager& manager = *doc.ensemble.mCommandManager;
+    TInstr* const master = chain[0];
+    const auto check = [&](const char* when) {
+        EXPECT_EQ(describe(2), describe(1)) << when;
+        EXPECT_EQ(describe(3), describe(1)) << when;
+    };
+    const std::function<BaseCommand*()> edits[] = {
+        [&] { return new SetNumVoicesUndoCmd(master, 1, 8); },
+        [&] { return new SetNumUnisonUndoCmd(master, 1, 4); },
+        [&] { return new SetMinUnisonUndoCmd(master, 1, 3); },
+        [&] { return new SetVoiceAssignCmd(master, 0, VoiceAllocator::kNewest); },
+        [&] { return new SetLockVoicesCmd(master, 0, 1); },
+        [&] { return new SetReceiveChannelCmd(master, 1, 7); },
+        [&] { return new SetReceiveChannelCmd(master, 7, 0); },
+        [&] { return new SetMidiInActiveCmd(master, 1, 0); },
+        [&] { return new SetSustainCtrlCmd(master, 64, 65); },
+        [&] { return new SetHoldCtrlCmd(master, 66, 67); },
+        [&] { return new SetLowerNoteLimitCmd(master, 0, 12); },
+        [&] { return new SetUpperNoteLimitCmd(master, 127, 100); },
+        [&] { return new SetNumVoicesUndoCmd(master, 8, 2); },
+    };
+    for (const auto& edit : edits) {
+        const std::vector<int32_t> before = describe(1);
+        manager.Execute(edit());
+        const std::vector<int32_t> after = describe(1);
+        EXPECT_NE(before, after);
+        check("after the edit");
+        doc.Undo();
+        EXPECT_EQ(describe(1), before);
+        check("after undo");
+        doc.Redo();
+        EXPECT_EQ(describe(1), after);
+        check("after redo");
+    }
+    const std::vector<int32_t> last = describe(1);
+    for (size_t i = 0; i < std::size(edits) + 2; ++i) doc.Undo();
+    EXPECT_EQ(describe(3), own);
+    while (manager.CanRedo()) doc.Redo();
+    doc.Open(doc.Save());
+    EXPECT_EQ(describe(1), last);
+    check("after opening");
 }

@@ -277,7 +277,7 @@ TEST_F(Snapshots, AnInstrumentsRecordComesBackEqualOrNotAtAll) {
         copy->mpInstr->Read(file);
     };
     read(record);
-    copy->mpInstr->ApplyLoadedVoiceCounts(true);
+    copy->mpInstr->ApplyLoadedVoiceCounts();
     copy->mpInstr->mAutomationBase = instrument.mAutomationBase;
     EXPECT_EQ(WriteRecord(*copy->mpInstr), record);
     std::minstd_rand random(1);
@@ -289,7 +289,7 @@ TEST_F(Snapshots, AnInstrumentsRecordComesBackEqualOrNotAtAll) {
             read(damaged);
         } catch (const std::logic_error&) {
         }
-        copy->mpInstr->ApplyLoadedVoiceCounts(true);
+        copy->mpInstr->ApplyLoadedVoiceCounts();
         if (!copy->mpInstr->mCurrentBank) FAIL() << "no bank after " << i;
         copy->mpInstr->RecallSnapshot(0, kGuiContext);
     }

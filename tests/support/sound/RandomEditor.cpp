@@ -86,11 +86,7 @@ void RandomEditor::Adjust(TInstr& instrument) {
         case 3: instrument.DeleteSnapshot(bank, slot); break;
         default:
             if (voices == instrument.GetVoices() || instrument.mVoicesSlave->mpMaster) return;
-            manager.BeginGroup("Voice Number");
             manager.Execute(new SetNumVoicesUndoCmd(&instrument, instrument.GetVoices(), voices));
-            instrument.mModule->ApplyVoiceCount(true);
-            instrument.mVoicesSlave->CopyVoiceSettings();
-            manager.EndGroup();
     }
 }
 
@@ -105,10 +101,7 @@ void RandomEditor::Link(TSModul& from, TSModul& to) {
         RunGroup(manager, "Connect", [&] { ConnectParams(from.mpParamX, to.mpParamX, true); });
     } else if (master != slave && !IsMasterOf(slave, master) && master->mModule != mDoc.Root() &&
                slave->mModule != mDoc.Root()) {
-        RunGroup(manager, "Voice Slave", [&] {
-            slave->mVoicesSlave->SetMaster(master, true);
-            slave->mVoicesSlave->CopyVoiceSettings();
-        });
+        slave->mVoicesSlave->SetMaster(master, true);
     }
 }
 

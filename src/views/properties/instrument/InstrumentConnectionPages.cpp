@@ -22,12 +22,10 @@ using ZA::PVX::ButtonMenuControl;
 struct MidiSide {
     bool isInput;
     const char* name;
-    int32_t TInstr::*active, TInstr::*allPorts, TInstr::*port;
+    int32_t TInstr::*allPorts, TInstr::*port;
 };
-constexpr MidiSide kMidiIn = {true, "MIDI In Device", &TInstr::mMidiInActive, &TInstr::mAllMidiInPorts,
-                              &TInstr::mMidiInPort};
-constexpr MidiSide kMidiOut = {false, "MIDI Out Device", &TInstr::mMidiOutActive, &TInstr::mAllMidiOutPorts,
-                               &TInstr::mMidiOutPort};
+constexpr MidiSide kMidiIn = {true, "MIDI In Device", &TInstr::mAllMidiInPorts, &TInstr::mMidiInPort};
+constexpr MidiSide kMidiOut = {false, "MIDI Out Device", &TInstr::mAllMidiOutPorts, &TInstr::mMidiOutPort};
 constexpr intptr_t kAllPorts = -1, kNoPort = -2;
 
 void FillDevices(const MidiSide& side, TSModul& module, ButtonMenuControl& button) {
@@ -59,12 +57,18 @@ void FillDevices(const MidiSide& side, TSModul& module, ButtonMenuControl& butto
 }
 
 void ChooseDevice(const MidiSide& side, TSModul& module, int32_t port) {
-    RunVoiceGroup(module, side.name, [&](CommandManager& history) {
+    CommandManager& history = HistoryOf(module);
+    TInstr* const instrument = module.mpInstr;
+    RunGroup(history, side.name, [&] {
         const auto set = [&](int32_t TInstr::*word, int32_t value) {
-            if (module.mpInstr->*word != value)
+            if (instrument->*word != value)
                 history.Execute(InstrWordSetting(side.name, word).make(module, kBothPanels, value));
         };
-        set(side.active, port != kNoPort);
+        const bool isOn = port != kNoPort;
+        if (side.isInput && instrument->mMidiInActive != isOn)
+            history.Execute(new SetMidiInActiveCmd(instrument, !isOn, isOn));
+        if (!side.isInput && instrument->mMidiOutActive != isOn)
+            history.Execute(new SetMidiOutActiveCmd(instrument, !isOn, isOn));
         if (port == kNoPort) return;
         set(side.allPorts, port == kAllPorts);
         set(side.port, port);

@@ -74,17 +74,6 @@ bool HasFreeVoices(TSModul& module) {
     return LeadsItsVoices(module) && !module.mpInstr->mLockVoices && !module.mpEnsemble->IsProtected();
 }
 
-BaseCommand* SetVoices(TSModul* module, int32_t count) {
-    if (IsVoiceSlave(*module)) return nullptr;
-    RunVoiceGroup(*module, "Voice Number", [&](CommandManager& history) {
-        auto* command = new SetNumVoicesUndoCmd(module->mpInstr, module->mpInstr->GetVoices(), count);
-        command->mUpdateFlags |= BaseCommand::kUpdateModules;
-        history.Execute(command);
-        module->ApplyVoiceCount(true);
-    });
-    return nullptr;
-}
-
 Setting SnapshotOption(const char* label, int32_t TInstr::*word, void (TInstr::*set)(int32_t)) {
     return OnOffSetting(
         label, [word](TSModul& module) -> bool { return module.mpInstr->*word; },
@@ -116,7 +105,7 @@ void ChooseMaster(TSModul& module, const MenuChoice& choice) {
     TInstr* const master = chosen ? chosen->mpInstr : nullptr;
     InstrVoicesSlave& link = *module.mpInstr->mVoicesSlave;
     if (master == link.mpMaster) return;
-    RunVoiceGroup(module, "Change Instrument Voice Slave", [&](CommandManager&) {
+    RunGroup(HistoryOf(module), "Change Instrument Voice Slave", [&] {
         if (module.mpParamX) module.mpParamX->DisconnectAll(true);
         link.SetMaster(master, true);
     });
@@ -129,7 +118,7 @@ const PageTable kPage{
       BindField(kUnisonSpread, InstrEventSetting("Unison Spread", &TInstr::GetUnisonSpread, &TInstr::SetUnisonSpread)),
       BindChoices(kVoiceMaster, FillMasters, ChooseMaster),
       BindSwitch(kLockVoices, VoiceSetting<SetLockVoicesCmd>("Lock Voices", &TInstr::mLockVoices)),
-      BindField(kVoices, CommandSetting([](TSModul& module) { return module.mpInstr->GetVoices(); }, SetVoices)),
+      BindField(kVoices, VoiceSetting<SetNumVoicesUndoCmd>("Voice Number", CountVoices)),
       MayRefuse(
           BindField(kMaxUnison, VoiceSetting<SetNumUnisonUndoCmd>("Unison Voice Number", GetMaxUnison, CountVoices))),
       MayRefuse(BindField(kMinUnison,

@@ -8,27 +8,17 @@
 inline bool IsVoiceSlave(const TSModul& module) { return module.mpInstr->mVoicesSlave->mpMaster; }
 inline bool LeadsItsVoices(TSModul& module) { return !IsVoiceSlave(module); }
 
-// One step, in which the instrument's voice slaves take over what the operation has changed.
-template <class Operation>
-void RunVoiceGroup(TSModul& module, const std::string& name, const Operation& operation) {
-    RunGroup(HistoryOf(module), name, [&] {
-        operation(HistoryOf(module));
-        module.mpInstr->mVoicesSlave->CopyVoiceSettings();
-    });
-}
-
 // A setting that voice slaves follow. The Command takes the instrument, the old and the new value, which `limit` may
 // lower.
 template <class Command, class Getter>
 Setting VoiceSetting(const char* name, Getter get, int32_t (*limit)(const TInstr&) = nullptr) {
     const auto read = [get](TSModul& module) -> int32_t { return std::invoke(get, *module.mpInstr); };
-    return Rounded(CommandSetting(read, [=](TSModul* module, int32_t value) {
+    return Rounded(CommandSetting(read, [=](TSModul* module, int32_t value) -> BaseCommand* {
         if (limit) value = std::min(value, limit(*module->mpInstr));
         if (value == read(*module) || IsVoiceSlave(*module)) return nullptr;
-        RunVoiceGroup(*module, name, [&](CommandManager& history) {
-            history.Execute(new Command(module->mpInstr, read(*module), value));
-        });
-        return nullptr;
+        auto* command = new Command(module->mpInstr, read(*module), value);
+        command->SetName(name);
+        return command;
     }));
 }
 

@@ -82,15 +82,7 @@ Setting MuteSetting() {
     return SwitchSetting<SetMuteCmd>([](TSModul& module) -> bool { return module.mStateBits & TSModul::kMuted; });
 }
 
-Setting MonoSetting() {
-    return CommandSetting(&TSModul::IsForcedMono, [](TSModul* module, bool on) {
-        RunGroup(HistoryOf(*module), on ? "Mono on" : "Mono off", [&] {
-            HistoryOf(*module).Execute(new SetMonoCmd(module, on));
-            module->ApplyVoiceCount(true);
-        });
-        return nullptr;
-    });
-}
+Setting MonoSetting() { return SwitchSetting<SetMonoCmd>(&TSModul::IsForcedMono); }
 
 // The search for what has to run starts at the ensemble's sinks, so the module becomes one.
 Setting AlwaysActiveSetting() {
