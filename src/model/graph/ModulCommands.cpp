@@ -6,6 +6,7 @@
 #include "gp/Messages.h"
 #include "model/DocumentHost.h"
 #include "model/graph/FeedingWireConnection.h"
+#include "model/graph/MuteCommands.h"
 #include "model/graph/PortBlockCommands.h"
 #include "model/graph/SendTerminalCommands.h"
 #include "model/graph/TInPort.h"
@@ -48,10 +49,15 @@ void ModulCreateCommand::Discard() {
 void ModulCreateCommand::Insert() {
     mOwnsModule = false;
     mpModule->mpParent->InsertExistingChild(mpModule, mIndex);
+    if (mCurrent) mpModule->mpEnsemble->mApp->SetCurrentInstrument(mCurrent);
 }
 
 void ModulCreateCommand::Remove() {
     mOwnsModule = true;
+    mCurrent = mpModule->mpEnsemble->mApp->GetCurrentInstrument();
+    const TSModul* holder = mCurrent ? mCurrent->mModule : nullptr;
+    while (holder && holder != mpModule) holder = holder->mpParent;
+    if (!holder) mCurrent = nullptr;
     if (mIndex < 0) mIndex = mpModule->mpParent->IndexOfChild(mpModule);
     mpModule->mpParent->RemoveChild(mpModule);
     mpModule->mStateBits |= TSModul::kOff;
@@ -107,6 +113,8 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
     if (module->mType == ModuleType::kVoiceSpreader) record = false;  // comes and goes by itself
     CommandManager* manager = record ? ensemble->mCommandManager : nullptr;
     const EngineHold hold(*ensemble);
+    if (module->mType == ModuleType::kInstrument && module->mFlags & TSModul::kSolo)
+        RunCommand(std::make_unique<SetSoloCmd>(module, false), manager);
 
     for (int32_t i = module->mNumChildren - 1; i >= 0; --i)
         if (i < module->mNumChildren) doDelete(ensemble, module->mppChild[i], record);

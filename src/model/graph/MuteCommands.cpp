@@ -31,3 +31,15 @@ bool SetMonoCmd::IsOn(const TSModul& module) const { return module.IsForcedMono(
 void SetMonoCmd::SwitchTree(TSModul& module, bool on) { on ? module.SetMono() : module.ClearMono(); }
 
 void SetSoloCmd::Apply(bool on) { mModule->SetSolo(on); }
+
+void SetSoloCmd::Do() {
+    mFormer = FindSoloInstrument(mModule->mpEnsemble->mRoot);
+    Apply(mOn);
+}
+
+void SetSoloCmd::Undo() {
+    if (mFormer)
+        mFormer->SetSolo(true);
+    else
+        Apply(false);
+}

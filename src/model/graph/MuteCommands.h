@@ -42,12 +42,17 @@ protected:
     void SwitchTree(TSModul& module, bool on) override;
 };
 
+// One instrument at a time plays solo: undo gives it back to the one before.
 class SetSoloCmd : public ModuleSwitchCmd {
 public:
     SetSoloCmd(TSModul* module, bool solo) : ModuleSwitchCmd("Solo", module, solo) { mUpdateFlags |= kUpdateModules; }
+    void Do() override;
+    void Undo() override;
 
-protected:
+private:
     void Apply(bool on) override;
+
+    TSModul* mFormer = nullptr;
 };
 
 // For a TInPort or a TOutPort.

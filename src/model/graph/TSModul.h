@@ -322,6 +322,7 @@ public:
     void SetSolo(bool on);
     void SoloInstrument();
     void UnsoloTree();
+    void LeaveSolo();         // before it is taken out of its structure
     void ReachSoloSources();  // of the root, at every update: the wires inside the solo instrument may be others
     void ForceMonoTree();
     void ClearMonoTree();
@@ -556,4 +557,5 @@ void MarkTreeForAudioStart(TSModul* module);  // while no block runs: every modu
 void ReplayValues(TEnsemble& ensemble, EventContext ctx);  // after an update
 int32_t GetStartPosition(const TSModul& module);           // among those that send their values at the start; -1: none
 void UpdateModuleSortingAll(AudioEngine* engine);
+TSModul* FindSoloInstrument(TSModul* module);  // itself or below; null when none plays solo
 void ResolveVoiceMasters(TSModul* module, bool undo);

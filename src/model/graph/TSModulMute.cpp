@@ -98,21 +98,26 @@ void TSModul::SoloInstrument() {
     UseMainOutputs(audioOut, true);
 }
 
-// The solo instrument; the modules that were its sources lose their mark.
-static TSModul* FindSoloInstrument(TSModul& module) {
-    const bool isInstrument = module.mType == ModuleType::kInstrument;
-    TSModul* found = isInstrument && (module.mFlags & TSModul::kSolo) ? &module : nullptr;
-    if (!isInstrument && module.mType != ModuleType::kAudioOut) module.mFlags &= ~TSModul::kSolo;
-    for (int32_t i = 0; i < module.mNumChildren; ++i)
-        if (TSModul* below = FindSoloInstrument(*module.mppChild[i])) found = below;
-    return found;
+TSModul* FindSoloInstrument(TSModul* module) {
+    if (module->mType == ModuleType::kInstrument && module->mFlags & TSModul::kSolo) return module;
+    for (int32_t i = 0; i < module->mNumChildren; ++i)
+        if (TSModul* below = FindSoloInstrument(module->mppChild[i])) return below;
+    return nullptr;
+}
+
+// The modules that play for the solo instrument have its mark.
+static void UnmarkSoloSources(TSModul& module) {
+    if (module.mType != ModuleType::kInstrument && module.mType != ModuleType::kAudioOut)
+        module.mFlags &= ~TSModul::kSolo;
+    for (int32_t i = 0; i < module.mNumChildren; ++i) UnmarkSoloSources(*module.mppChild[i]);
 }
 
 void TSModul::ReachSoloSources() {
     const TSModul* audioOut = mpEnsemble->mAudioOutModule;
     if (!audioOut || !(audioOut->mFlags & kSolo)) return;
     std::fill_n(mpEnsemble->mSoloSource, 2, nullptr);
-    const TSModul* instrument = FindSoloInstrument(*this);
+    UnmarkSoloSources(*this);
+    const TSModul* instrument = FindSoloInstrument(this);
     for (int32_t i = 0; instrument && i < instrument->mNumChildren; ++i) {
         const TSModul* terminal = instrument->mppChild[i];
         if (terminal->mType != ModuleType::kOut || terminal->mTerminalIndex > 1 || !terminal->mNumInPorts) continue;
@@ -142,6 +147,20 @@ static void Unsolo(TSModul& module) {
     }
     module.mFlags &= ~TSModul::kSolo;
     module.RefreshPanelViews(kRefreshSelection);
+}
+
+void TSModul::LeaveSolo() {
+    if (FindSoloInstrument(this)) return SetSolo(false);
+    const auto isInside = [this](const TOutPort* source) {
+        for (const TSModul* module = source ? source->mpModule : nullptr; module; module = module->mpParent)
+            if (module == this) return true;
+        return false;
+    };
+    for (TOutPort*& source : mpEnsemble->mSoloSource) {
+        if (!isInside(source)) continue;
+        source = nullptr;  // the update that follows finds another
+        mpEnsemble->mAudioOutModule->RelinkPorts();
+    }
 }
 
 void TSModul::UnsoloTree() {

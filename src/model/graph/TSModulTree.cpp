@@ -241,7 +241,7 @@ TSModul* TSModul::InsertNewChild(int32_t type, int32_t placement) {
 void TSModul::RemoveChild(TSModul* child) {
     if (!child) return;
     const EngineHold hold(*mpEnsemble);
-    if (FindInTree(child, [](const TSModul& m) { return m.mFlags & kSolo; })) child->SetSolo(false);
+    child->LeaveSolo();
     if (IsRunning(child)) child->RemoveFromAudioTree();
     if (const int32_t index = IndexOfChild(child); index >= 0) {
         std::copy(mppChild + index + 1, mppChild + mNumChildren, mppChild + index);

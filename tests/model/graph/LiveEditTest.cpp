@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "engine/AudioEngine.h"
+#include "model/graph/MuteCommands.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
@@ -113,6 +116,38 @@ TEST(LiveEdits, WhatComesInIsHeardAgainAfterSolo) {
         doc.ensemble.UpdateModulesFull();
         doc.ensemble.mAudioEngine->ProcessBlock(inputs, outputs, 2, 1, 64);
         EXPECT_EQ(out.back(), solo ? 9 : 0.5f);
+    }
+}
+
+TEST(LiveEdits, UndoGivesSoloBack) {
+    HeardDocument doc;
+    TSModul* instruments[2];
+    for (int i = 0; i < 2; ++i) {
+        instruments[i] = doc.Instrument(1);
+        doc.Hear(doc.Constant(static_cast<float>(i + 1), instruments[i]), 0, i);
+    }
+    CommandManager& manager = *doc.ensemble.mCommandManager;
+    const auto solo = [&](int i) { manager.Execute(new SetSoloCmd(instruments[i], true)); };
+    const struct {
+        const char* name;
+        std::function<void()> edit;
+        float heard;
+    } edits[] = {{"the other one", [&] { solo(1); }, 2},
+                 {"off", [&] { manager.Execute(new SetSoloCmd(instruments[0], false)); }, 1},
+                 {"its source goes", [&] { doc.Delete(instruments[0]->mppChild[0]); }, 0},
+                 {"it goes", [&] { doc.Delete(instruments[0]); }, 0}};
+    solo(0);
+    for (const auto& [name, edit, heard] : edits) {
+        edit();
+        for (int round = 0; round < 2; ++round) {
+            EXPECT_EQ(doc.Heard(), heard) << name;
+            doc.Undo();
+            EXPECT_EQ(FindSoloInstrument(doc.Root()), instruments[0]) << name;
+            EXPECT_EQ(doc.Heard(), 1) << name;
+            EXPECT_EQ(doc.Heard(1), 0) << name;
+            doc.Redo();
+        }
+        doc.Undo();
     }
 }
 
