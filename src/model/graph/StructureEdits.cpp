@@ -220,6 +220,14 @@ void DeleteSelection(TSModul& structure) {
 
 // ---- The clipboard
 
+// A copy holds boxes with the wires between them; what it doesn't hold must not be cut out.
+void DeselectLooseWires(TSModul& structure) {
+    for (const TSModul* child : ChildrenOf(structure))
+        for (TInPort* input : std::span(child->mppInPort, child->mNumInPorts))
+            if (HasSelectedWire(input) && !child->mSelected && !input->mpSource->mpModule->mSelected)
+                input->mpWire->SetHighlight(false);
+}
+
 bool HasSelectedModule(const TSModul& structure) {
     return std::ranges::any_of(ChildrenOf(structure), &TSModul::mSelected);
 }

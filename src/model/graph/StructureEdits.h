@@ -23,6 +23,7 @@ void CreateConstantFor(TInPort& input);
 void DeleteWire(Wire& wire);
 bool HasSomethingToDelete(const TSModul& structure);  // a selected module or wire
 void DeleteSelection(TSModul& structure);
+void DeselectLooseWires(TSModul& structure);  // those at no selected module
 
 bool HasSelectedModule(const TSModul& structure);
 bool RefuseAudioInOut(const TSModul& structure);    // true, with a message, when one of them is selected

@@ -82,9 +82,12 @@ bool StructView::GetUpdateRegion(ZA::GP::Region& region, int32_t ignored) {
 
 bool StructView::SelectByRect(const TRect& rect, std::vector<TSModul*>& kept) {
     WindowViewImpl::SelectByRect(rect, kept);
-    // A box that the band misses has just let go of its wires, also of those that the band crosses.
+    // Who catches boxes means them with their wires, not those that cross the band on their way past.
+    const bool hasBox = std::ranges::any_of(
+        mViews, [&](const KalvoroViewControl* view) { return view->GetModule() && view->IntersectsRect(rect); });
     for (KalvoroViewControl* view : mViews)
-        if (!view->GetModule() && view->IntersectsRect(rect)) view->Select(true, false);
+        if (auto* wire = view->GetModule() ? nullptr : static_cast<WireView*>(view))
+            wire->Select(wire->HasSelectedBox() || (!hasBox && wire->IntersectsRect(rect)), false);
     return true;
 }
 

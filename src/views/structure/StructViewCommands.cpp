@@ -92,7 +92,7 @@ void StructView::RunStructureCommand(int32_t command) {
     TEnsemble& ensemble = *structure.mpEnsemble;
     switch (command) {
         case Command::kSaveOwnerAs: return GetViewHost().SaveModuleAs(&structure);
-        case Command::kCut: return RequestDelete(CopySelectionToClipboard(structure));
+        case Command::kCut: DeselectLooseWires(structure); return RequestDelete(CopySelectionToClipboard(structure));
         case Command::kCopy: CopySelectionToClipboard(structure); return;
         case Command::kDelete: return RequestDelete(true);
         case Command::kSelectAll:

@@ -117,9 +117,11 @@ bool WireView::HandleEvent(int event, void* data) {
 
 bool WireView::IsSelected() const { return mpWire && mpWire->mHighlighted; }
 
-bool WireView::IsExcludedFromSelectionMenu() const {
-    return IsSelected() && (mpWire->mpDest->mpModule->mSelected || mpWire->mpSource->mpModule->mSelected);
+bool WireView::HasSelectedBox() const {
+    return mpWire && (mpWire->mpDest->mpModule->mSelected || mpWire->mpSource->mpModule->mSelected);
 }
+
+bool WireView::IsExcludedFromSelectionMenu() const { return IsSelected() && HasSelectedBox(); }
 
 void WireView::Select(bool select, bool exclusive) {
     if (exclusive) mpWire->mpDest->mpModule->mpEnsemble->mRoot->DeselectTree();

@@ -18,6 +18,7 @@ public:
     void Draw(ViewPainter& painter, const TRect& dirty) override;
     void Select(bool select, bool exclusive) override;
     bool IsSelected() const override;
+    bool HasSelectedBox() const;
     bool IsExcludedFromSelectionMenu() const override;  // it is highlighted for its module's sake
     bool IsMovable() const override { return false; }
     bool IsProtected() const override { return true; }  // dragging it moves no boxes

@@ -179,6 +179,38 @@ TEST_F(StructureThreads, DeleteTakesOnlyWhatWasClicked) {
     EXPECT_FALSE(filter->mppInPort[in]->mpWire->mHighlighted) << "The next Delete would take it along.";
 }
 
+TEST_F(StructureThreads, CutLeavesWiresThatPassBy) {
+    StartEmptyInstrument();
+    TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {600, 100});
+    const int32_t in = InputNamed(filter, "In");
+    Wire(saw, 0, filter, in);
+    const WireView& wire = *filter->mppInPort[in]->mpWire->mpView;
+    const TPoint middle = {(wire.GetFrom().x + wire.GetTo().x) / 2, (wire.GetFrom().y + wire.GetTo().y) / 2};
+    TSModul* sine = Insert(ModuleType::kSine, middle - TPoint{40, 30});
+    Drag(At(Place(sine) - TPoint{10, 10}), At(middle + TPoint{80, 80}));
+    ASSERT_TRUE(sine->mSelected && wire.IntersectsRect(sine->mpStructView->mRect));
+    EXPECT_FALSE(wire.IsSelected());
+    for (const bool isLit : {false, true}) {  // with Ctrl a wire is chosen as well
+        filter->mppInPort[in]->mpWire->SetHighlight(isLit);
+        Choose(Command::kCut);
+        EXPECT_EQ(SourceOf(filter, in), saw);
+        Choose(Command::kUndo);
+        Click(Body(sine));
+    }
+}
+
+TEST_F(StructureThreads, UndoInATypedNameTakesBackTheName) {
+    const TSModul* instrument = StartEmptyInstrument();
+    const TSModul* selector = Insert(ModuleType::kSwitch, {40, 40});
+    DoubleClick(In(selector, 0));
+    Type("Saw");
+    Key('Z', platform::kCtrlDown);
+    ASSERT_EQ(instrument->mNumChildren, 1);
+    EXPECT_EQ(selector->mppInPort[0]->mLabel.Text(), "In");
+    Choose(Command::kRedo);
+    EXPECT_EQ(selector->mppInPort[0]->mLabel.Text(), "Saw");
+}
+
 TEST_F(StructureThreads, EscapeDropsTheTypedNameOfAPort) {
     StartEmptyInstrument();
     const TSModul* selector = Insert(ModuleType::kSwitch, {40, 40});
@@ -502,8 +534,14 @@ TEST_F(StructureThreads, ACoreCellOpensByDoubleClickAndQuestionsLegacyModeWhenLo
     ChooseAt(At({600, 400}), Command::kOpenCoreCell);
     EXPECT_THAT(LastMessage(), HasSubstr("while a Core Cell Module was loaded."));
     EXPECT_TRUE(Document().mLegacyModeOff);
-    EXPECT_EQ(instrument->mNumChildren, 2);
+    ASSERT_EQ(instrument->mNumChildren, 2);
+    EXPECT_EQ(App().GetSelectedModule(), instrument->mppChild[1]);
     EXPECT_TRUE(ShowsTheDocument());
+
+    Document().mLegacyModeOff = 0;
+    display.Answer(DialogRequest::kMessage, kButtonNo);
+    Insert(ModuleType::kEventCoreCell, {600, 200});
+    EXPECT_THAT(LastMessage(), HasSubstr("while a Core Cell Module was inserted."));
 }
 
 TEST_F(StructureThreads, LibraryMenusFollowTheirFolders) {
