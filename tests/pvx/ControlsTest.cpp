@@ -162,6 +162,22 @@ TEST_F(ControlsTest, TheKeypadWritesADecimalPoint) {
     EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 0.2f);
 }
 
+TEST_F(ControlsTest, ValuesThatAreOnlyTouchedKeepAllTheirDigits) {
+    constexpr double kValue = 0.12345678901234;
+    auto& field = Add<ValueEditControl>(1, {0, 0, 60, 20});
+    field.textEditable = true;
+    field.SetValueType(ValueEditControl::kDouble);
+    field.SetValue(ControlValue::FromDouble(kValue));
+    Open();
+    Press({10, 10});
+    Move({11, 10});
+    Release({11, 10});
+    EXPECT_EQ(field.GetValue().AsDouble(), kValue);
+    DoubleClick({10, 10});
+    Key(kEnter);
+    EXPECT_EQ(field.GetValue().AsDouble(), kValue);
+}
+
 TEST_F(ControlsTest, EscapeBringsTheOldValueBack) {
     auto& field = Add<ValueEditControl>(1, {0, 0, 60, 20});
     field.textEditable = true;

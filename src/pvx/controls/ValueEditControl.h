@@ -92,7 +92,7 @@ private:
     bool mFineDrag = false;
     bool mIsDecimalKey = false;  // the last key that was pressed
     int32_t mDragStartY = 0;
-    float mDragStartValue = 0;
+    ControlValue mDragStartValue;
     int32_t mDragMode = kLinear;
 };
 

@@ -135,7 +135,7 @@ bool ValueEditControl::OnEditButton(void* data) {
 void ValueEditControl::StartDrag(const void* data) {
     mEditState = kDragging;
     mDragStartY = static_cast<const MouseButtonEventData*>(data)->y;
-    mDragStartValue = mValue.AsFloat();
+    mDragStartValue = mValue;
     mFineDrag = false;
     SetFocus();
     TellEdit(kEditStarted, kMouseButton, const_cast<void*>(data));
@@ -147,16 +147,17 @@ void ValueEditControl::Drag(void* data) {
     if (isFine != mFineDrag) {
         mFineDrag = isFine;
         mDragStartY = mouse.y;
-        mDragStartValue = mValue.AsFloat();
+        mDragStartValue = mValue;
     }
     const float way = float(mDragStartY - mouse.y) * dragStep * (isFine ? kFineFactor : 1);
-    float value = mDragStartValue;
+    if (way == 0) return SetValue(ControlValue(mDragStartValue), true, kMouseMove, data, false);
+    float value = mDragStartValue.AsFloat();
     if (mDragMode == kLinear) {
         value += way;
     } else if (mDragMode == kLogarithmic) {
         const float lowest = std::log10(mMinimum.AsFloat());
         const float highest = std::log10(mMaximum.AsFloat());
-        value = std::pow(10.0f, std::max(std::min(std::log10(mDragStartValue) + way, highest), lowest));
+        value = std::pow(10.0f, std::max(std::min(std::log10(value) + way, highest), lowest));
     }
     SetValue(ControlValue::FromFloat(value), true, kMouseMove, data, false);
 }
@@ -288,7 +289,9 @@ void ValueEditControl::EndTextEdit(bool commit, int event, void* data) {
     mEditor.Reset();
     const std::string typed = GetText();
     ReleaseKeyboard();
-    if (commit) {
+    if (commit && typed == mSavedText && typed == FormatValue(mValue)) {
+        SetValue(ControlValue(mValue), true, event, data);  // it may have more digits than it shows
+    } else if (commit) {
         Parse(typed, event, data);
     } else {
         SetEditedText(mSavedText);

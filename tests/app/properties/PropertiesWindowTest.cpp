@@ -147,6 +147,10 @@ TEST(PropertiesWindowThreads, ATypedValueIsHeardAndOneThatChangesNothingIsNoStep
     constexpr int32_t kResolution = 5;
     program.Enter(FormId::kPropertiesLabel, kLabelField, "no number");
     EXPECT_EQ(program.History().GetUndoName(), "Set Constant Value");
+    constant->SetRangeMin(0.123456791f);
+    program.Enter(FormId::kPropertiesLabel, kLabelField, "2");
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(constant->GetRangeMin(), 0.123456791f) << "Its name has fewer digits.";
     TSModul* const snapshot = program.Insert(ModuleType::kSnapshot);
     program.Enter(FormId::kFunctionSnapshot, kResolution, "0");
     const int32_t steps = program.History().mGroupCount;

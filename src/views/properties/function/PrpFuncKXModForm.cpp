@@ -198,7 +198,7 @@ void PrpFuncKXModForm::FillValue(const Property& property) {
     ValueEditControl& field = Get<ValueEditControl>(kValue);
     const bool isInteger = property.GetValueType() == ZA::SD::kIntegerValue;
     field.SetValueType(isInteger ? ValueEditControl::kInteger : ValueEditControl::kDouble);
-    field.SetFormat("");
+    field.SetFormat(isInteger ? "" : "%.15G");
     field.SetMinimum(isInteger ? ControlValue::FromInt(property.GetIntMin()) : ControlValue::FromDouble(-DBL_MAX));
     field.SetMaximum(isInteger ? ControlValue::FromInt(property.GetIntMax()) : ControlValue::FromDouble(DBL_MAX));
     field.SetValue(ControlValue::FromDouble(property.GetFloat()));
