@@ -378,3 +378,6 @@ private:
 
     std::atomic<bool> mToolbarDirty{false};
 };
+
+// Asks whether legacy mode shall go off, when what was added holds core cells.
+void WarnOfCoreCells(TSModul& added, const char* what);

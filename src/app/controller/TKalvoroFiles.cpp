@@ -308,18 +308,6 @@ bool TKalvoro::LoadFile(const FileName& file) {
     }
 }
 
-// `loaded` has come into an ensemble that runs in legacy mode.
-static void WarnOfCoreCells(TSModul& loaded) {
-    if (!loaded.IsCoreCell() && !loaded.FindByType(ModuleType::kAudioCoreCell) &&
-        !loaded.FindByType(ModuleType::kEventCoreCell))
-        return;
-    const char* what = loaded.IsCoreCell() ? "while a Core Cell Module was loaded.\n"
-                       : loaded.IsMacro()  ? "while the loaded Macro contains Core Cell Modules.\n"
-                                           : "while the loaded Instrument contains Core Cell Modules.\n";
-    loaded.mpEnsemble->OfferLegacyModeOff(
-        TStr("Currently the Ensemble has set the \"KALVORO 4 LEGACY MODE\"-Property ON,\n") + what);
-}
-
 TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, int32_t placement) {
     const PartKind* kind =
         FindPartKind([&](const PartKind& k) { return file.GetKind() == GetProgramFileKind(k.kind); });
@@ -342,7 +330,12 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
         }
     });
     if (!done) module = nullptr;
-    if (module && !mpEnsemble->mLegacyModeOff) WarnOfCoreCells(*module);
+    if (module) {
+        WarnOfCoreCells(*module, module->IsCoreCell() ? "while a Core Cell Module was loaded.\n"
+                                 : module->IsMacro()  ? "while the loaded Macro contains Core Cell Modules.\n"
+                                                      : "while the loaded Instrument contains Core Cell Modules.\n");
+        SelectModule(module, false);
+    }
     UpdateSnapshotWindow();
     NotifyHostAllChanged();
     return module;

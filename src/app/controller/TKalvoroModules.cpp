@@ -26,8 +26,19 @@ bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placeme
             if (type != ModuleType::kVoiceSpreader) commands.Execute(new ModulAudioEnQueueCommand(module));
         }
     });
-    if (done && module) SelectModule(module, false);
+    if (!done || !module) return true;
+    if (module->IsCoreCell()) WarnOfCoreCells(*module, "while a Core Cell Module was inserted.\n");
+    SelectModule(module, false);
     return true;
+}
+
+void WarnOfCoreCells(TSModul& added, const char* what) {
+    if (added.mpEnsemble->mLegacyModeOff) return;
+    if (!added.IsCoreCell() && !added.FindByType(ModuleType::kAudioCoreCell) &&
+        !added.FindByType(ModuleType::kEventCoreCell))
+        return;
+    added.mpEnsemble->OfferLegacyModeOff(
+        TStr("Currently the Ensemble has set the \"KALVORO 4 LEGACY MODE\"-Property ON,\n") + what);
 }
 
 void TKalvoro::SelectModule(TSModul* module, bool show) {
