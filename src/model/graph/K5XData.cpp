@@ -102,7 +102,7 @@ void K5XData::TakeResult(ZA::SEC::CompileResult& result) {
         mpArrivedCode = std::move(result.code);
         mWaiting = true;
     }
-    if (result.updateEngine && !ensemble.mLoadState)
+    if (result.updateEngine && !ensemble.mLoadState && !(mpModule->mStateBits & TSModul::kUnreached))
         ensemble.mCommandManager->mPendingUpdates |= BaseCommand::kUpdateModules;
 }
 
@@ -133,6 +133,7 @@ void K5XData::InstallPendingCode() {
 }
 
 bool K5XData::IsWaiting() const {
+    if (mpModule->mStateBits & TSModul::kUnreached) return false;  // the update that reaches it takes the code
     const std::lock_guard guard(mLock);
     return mWaiting;
 }
