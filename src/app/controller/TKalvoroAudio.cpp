@@ -187,7 +187,7 @@ void TKalvoro::SetTempo(float bpm) {
     constexpr float kFastest = 500;
     if (!mpEnsemble || !(bpm > 0 && bpm <= kFastest)) return;
     if (TInstr* root = mpEnsemble->mRoot->mpInstr) root->StoreBackupSnapshot();
-    if (bpm != mpEnsemble->mAudioEngine->mTempo) mpEnsemble->SetModifiedOutsideHistory(true, true);
+    if (bpm != mpEnsemble->mAudioEngine->mTempo) mpEnsemble->MarkChanged();
     mpEnsemble->mAudioEngine->SetTempo(bpm, kGuiContext);
     UpdateToolbar();
 }
@@ -199,7 +199,7 @@ void TKalvoro::TempoDown() { SetTempo(mpEnsemble->mAudioEngine->mTempo - 1); }
 
 void TKalvoro::SetControlRate(int32_t hz) {
     if (!mpEnsemble) return;
-    if (hz != mpEnsemble->mAudioEngine->mControlRate) mpEnsemble->SetModifiedOutsideHistory(true, true);
+    if (hz != mpEnsemble->mAudioEngine->mControlRate) mpEnsemble->MarkChanged();
     {
         const EngineHold hold(*mpEnsemble);
         mpEnsemble->mAudioEngine->SetControlRate(hz);
@@ -240,7 +240,7 @@ void TKalvoro::SelectEngineRate(int32_t rate) {
 
 void TKalvoro::SetRateFactor(int32_t index) {
     if (!mpEnsemble || index < 0 || index >= static_cast<int32_t>(mSampleRates.size())) return;
-    if (!IsRateFactor(index)) mpEnsemble->SetModifiedOutsideHistory(true, true);
+    if (!IsRateFactor(index)) mpEnsemble->MarkChanged();
     mpEnsemble->SetSampleRate(mSampleRates[index], false);
 }
 

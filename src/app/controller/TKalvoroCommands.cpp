@@ -180,7 +180,7 @@ void TKalvoro::ToggleProtection() {
 
 void TKalvoro::ToggleAutomaticLayout() {
     AutomaticLayoutCommand(mpEnsemble, !mpEnsemble->IsAutomaticLayout()).Do();
-    mpEnsemble->SetModifiedOutsideHistory(true, true);
+    mpEnsemble->MarkChanged();
 }
 
 void TKalvoro::ToggleExternalSync() {

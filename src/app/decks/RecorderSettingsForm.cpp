@@ -69,5 +69,5 @@ void RecorderSettingsForm::Apply() {
         if (settings == chosen) return;
         settings = chosen;
     }
-    mEnsemble.SetModifiedOutsideHistory(true, true);
+    mEnsemble.MarkChanged();
 }

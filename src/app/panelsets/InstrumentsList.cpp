@@ -58,11 +58,10 @@ void InstrumentsList::OnRowChanged(int32_t row, int32_t id) {
 }
 
 void InstrumentsList::ToggleShown(TSModul& instrument) {
-    GetStore().SetDirty();
     GetStore().EndSolo(false);
     const bool shown = !instrument.IsShownOnPanel(kPanelA);
     instrument.SetPanelVisible(kPanelA, shown);
-    mpEnsemble->SetModifiedOutsideHistory(true, true);
+    GetStore().SetDirty();
     if (!shown) return;
     GetInstrData(instrument).SetMinimized(false);
     mpEnsemble->mRoot->DeselectTree();

@@ -106,7 +106,7 @@ bool SnapshotMainForm::OnControlEvent(int32_t controlId, int32_t event, void* da
                 break;
             }
             instrument.SetDefaultsFromCurrent();
-            instrument.mEnsemble->SetModifiedOutsideHistory(true, true);
+            instrument.mEnsemble->MarkChanged();
             break;
         case kRandomize: UpdateIf(instrument.Randomize(false, kGuiContext)); break;
         case kRandomMerge: UpdateIf(instrument.RandomizeAB(false, kGuiContext)); break;
@@ -141,8 +141,7 @@ void SnapshotMainForm::OnSettingChanged(int32_t controlId, void* data) {
     } else if (edit.final) {
         instrument.SetRandomAmount(edit.value.AsInt(), false, kGuiContext);
     }
-    if (before != std::pair(instrument.mMorphTime, instrument.mRandomAmount))
-        instrument.mEnsemble->SetModifiedOutsideHistory(true, true);
+    if (before != std::pair(instrument.mMorphTime, instrument.mRandomAmount)) instrument.mEnsemble->MarkChanged();
 }
 
 void SnapshotMainForm::RunBankCommand(int32_t command) {

@@ -39,7 +39,10 @@ void TPlayDeck::Play() {
 
 void TPlayDeck::Pause() { Decks().player.SetPaused(!Decks().player.IsPaused()); }
 void TPlayDeck::Stop() { Decks().player.Stop(); }
-void TPlayDeck::SetLoop(bool on) { mEnsemble->mAudioEngine->SetPlayerLoop(on); }
+void TPlayDeck::SetLoop(bool on) {
+    if (on != GetLoop()) mEnsemble->MarkChanged();
+    mEnsemble->mAudioEngine->SetPlayerLoop(on);
+}
 
 // ---- Files
 

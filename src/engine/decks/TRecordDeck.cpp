@@ -24,7 +24,10 @@ TRecordDeck::~TRecordDeck() { Decks().Finish(); }
 EngineDecks& TRecordDeck::Decks() const { return *mEnsemble->mAudioEngine->mpDecks; }
 bool TRecordDeck::IsIdle() const { return Decks().recorder.stream.GetMode() == THDStreaming::kIdle; }
 bool TRecordDeck::GetLoop() const { return mEnsemble->mAudioEngine->mRecorderLoop; }
-void TRecordDeck::SetLoop(bool on) { mEnsemble->mAudioEngine->SetRecorderLoop(on); }
+void TRecordDeck::SetLoop(bool on) {
+    if (on != GetLoop()) mEnsemble->MarkChanged();
+    mEnsemble->mAudioEngine->SetRecorderLoop(on);
+}
 
 bool TRecordDeck::IsInPlayer(const ZA::GP::FileName& file) const {
     const TAudioFile* played = Decks().player.stream.GetFile();

@@ -183,7 +183,7 @@ void TAudioFileMap::TakeEntries(TAudioFileMap& other) {
     }
     other.RebuildGrid();
     modified = true;
-    if (owner) GetEnsemble()->SetModifiedOutsideHistory(true, true);
+    if (owner) GetEnsemble()->MarkChanged();
     NotifyOwnerModule();
     RefreshEditor();
 }

@@ -172,7 +172,9 @@ void TRealArray::DrawLine(int32_t x0, float startValue, int32_t x1, float endVal
     }
 }
 
+// Before every edit of its cells.
 bool TRealArray::SaveUndo() {
+    ensemble->MarkChanged();
     delete ensemble->tableUndoCopy;
     ensemble->tableUndoCopy = CopyRegion(0, sizeX, 0, sizeY);
     if (!ensemble->tableUndoCopy) return false;
@@ -186,6 +188,7 @@ bool TRealArray::HasUndo() const { return ensemble->tableUndoCopy && ensemble->t
 bool TRealArray::Undo() {
     if (!HasUndo()) return false;
     TRealArray& copy = *ensemble->tableUndoCopy;
+    if (copy.data != data) ensemble->MarkChanged();
     const int32_t x = copy.sizeX, y = copy.sizeY;
     std::vector<float> cells = std::move(copy.data);
     copy.Replace(data, sizeX, sizeY);

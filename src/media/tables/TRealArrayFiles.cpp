@@ -83,6 +83,7 @@ void TRealArray::SaveToFile(const ZA::GP::FileName& name) {
     file.Commit();
     TRealArray* const former = FindByPath(name.GetPath(), *ensemble);
     changed = unsaved = false;
+    if (!(fileName == name)) ensemble->MarkChanged();
     fileName = name;
     if (former && former != this) former->TakeFreeName();
     mFile = platform::GetFileInfo(name.GetPath());

@@ -30,7 +30,7 @@ static bool AskWhereToSaveAudio(const TSModul& module, FileName& file) {
 }
 
 static void ShowNewSound(TSModul& module, const FileName& file) {
-    module.mpEnsemble->SetModifiedOutsideHistory(true, true);
+    module.mpEnsemble->MarkChanged();
     module.mpEnsemble->mApp->RememberLastFolder(file, DocumentHost::kSampleFolder);
     module.RefreshPanelViews(kRefreshAllAndLayout);
     module.RefreshProperties();

@@ -21,8 +21,15 @@ const PanelsetEntry* Panelset::FindEntry(const TSModul* instrument) const {
 
 // ---- Edits
 
-void PanelsetStore::MarkModified() { mEnsemble->SetModifiedOutsideHistory(true, true); }
+void PanelsetStore::MarkModified() { mEnsemble->MarkChanged(); }
 void PanelsetStore::RefreshLists(bool compact) { mEnsemble->mApp->RefreshPanelsets(compact); }
+
+void PanelsetStore::SetDirty() {
+    if (mRecallDepth > 0) return;
+    mDirty = true;
+    MarkModified();
+    RefreshLists(false);
+}
 
 Panelset* PanelsetStore::GetPanelset(int32_t slot) const {
     return slot >= 0 && slot < static_cast<int32_t>(mSlots.size()) ? mSlots[slot].get() : nullptr;
@@ -76,6 +83,7 @@ void PanelsetStore::SoloInstrument(TSModul* instrument) {
         mSoloBackup->name = "prev";
         GetDocumentViews().CapturePanelset(*mEnsemble, *mSoloBackup);
     }
+    const CountScope depth(mRecallDepth);
     GetDocumentViews().ShowOnlyInstrument(*mEnsemble, *instrument);
     mEnsemble->mRoot->DeselectTree();
     instrument->Select();
@@ -84,6 +92,7 @@ void PanelsetStore::SoloInstrument(TSModul* instrument) {
 }
 
 void PanelsetStore::EndSolo(bool apply) {
+    const CountScope depth(mRecallDepth);
     const std::unique_ptr<Panelset> backup = std::move(mSoloBackup);
     if (backup && apply) {
         GetDocumentViews().ApplyPanelset(*mEnsemble, *backup);

@@ -48,7 +48,7 @@ public:
     int32_t GetPanelsetNumber(int32_t n) const;  // of the n-th existing set; -1 none
     int32_t GetCurrent() const { return mCurrent; }
     bool IsDirty() const { return mDirty; }
-    void SetDirty() { mDirty = true; }
+    void SetDirty();  // an instrument was moved, shown or hidden
     void Compact();
     void Clear();
     void Reset();  // for the next document

@@ -229,11 +229,15 @@ void TEnsemble::ApplySampleRate() {
 }
 
 void TEnsemble::SetProtected(bool on) {
-    if (on != IsProtected()) SetModifiedOutsideHistory(true, true);
+    if (on != IsProtected()) MarkChanged();
     mProtected = on;
     mRoot->SetProtectedTree(on);
     mApp->MarkSnapshotWindowDirty(nullptr, kBanksPart);
     mApp->UpdateToolbar();
+}
+
+void TEnsemble::MarkChanged() {
+    if (mLoadState != 1 && !mCommandManager->IsRunning()) SetModifiedOutsideHistory(true, true);
 }
 
 void TEnsemble::SetModifiedOutsideHistory(bool changed, bool announce) {

@@ -80,6 +80,7 @@ public:
     bool IsAutomaticLayout() const { return mAutomaticLayout; }
     void SetAutomaticLayout(int32_t on) { mAutomaticLayout = on; }
     void OfferLegacyModeOff(const TStr& reason);
+    void MarkChanged();  // by whoever sets what files hold; a command that runs has its step for that
     void SetModifiedOutsideHistory(bool changed, bool announce);
     bool IsUnmodified() const;
     void SetModified(bool titleToo);
@@ -301,6 +302,7 @@ public:
     StructureProxy mCurrentStructure, mSecondStructure;
     WindowLayoutSet mWindowLayouts;
 
+    void WriteWindowLayouts(TInOut& stream) const;
     void ReadWindowLayouts(TInOut& stream, int32_t version);
     bool ReadWindowLayoutSet(ZA::GP::BinaryStream& stream);
     void StorePanelWindowLayout(const ToolWindowLayout& layout);
@@ -339,6 +341,5 @@ private:
     void NoteDeckFiles();
     void ReadOldInstruments(TInOut& stream, int32_t version, int32_t count);
     void ReadLegacyWindowLayouts(TInOut& stream, int32_t version);
-    void WriteWindowLayouts(TInOut& stream) const;
     void SendToMidiPorts(int32_t port, int32_t status, int32_t d1, int32_t d2);
 };

@@ -194,7 +194,7 @@ bool TEnsemble::ApplyLearn(const LearnRequest& request) {
     if (request.kind == kMidiNoteOn) learned = request.instrument->LearnNote(request.number);
     if (!learned) return false;
     mMidiLearn = 0;
-    SetModifiedOutsideHistory(true, true);
+    MarkChanged();
     return true;
 }
 

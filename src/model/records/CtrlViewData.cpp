@@ -53,6 +53,12 @@ void CtrlViewData::SetVisible(bool on) {
     if (mpModule && mpModule->mType == ModuleType::kInstrument) mpModule->mpEnsemble->mApp->UpdatePanelsetResizer();
 }
 
+static void TellOfChange(CtrlViewData& record, int32_t mask) {
+    record.OnFlagsChanged(mask);
+    // The box of a Fader shows whether it is a knob.
+    if (mask & CtrlViewData::kStyle && record.mpModule) record.mpModule->RefreshStructView(kRefreshPicture);
+}
+
 void CtrlViewData::SetFlags(int32_t flags) {
     const int32_t changed = mFlags ^ flags;
     if (!changed) return;
@@ -62,14 +68,14 @@ void CtrlViewData::SetFlags(int32_t flags) {
         return;
     }
     mFlags = flags;
-    OnFlagsChanged(changed);
+    TellOfChange(*this, changed);
 }
 
 void CtrlViewData::ChangeFlags(int32_t mask, int32_t value, int32_t told) {
     const int32_t flags = (mFlags & ~mask) | (value & mask);
     if (flags == mFlags) return;
     mFlags = flags;
-    OnFlagsChanged(told);
+    TellOfChange(*this, told);
 }
 
 // ---- Views

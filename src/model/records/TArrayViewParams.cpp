@@ -83,7 +83,10 @@ int32_t TWaveformViewParams::GetAxisTextWidth() const {
 }
 
 void TWaveformViewParams::SetMouseMode(int32_t mode) {
-    mMouseMode = mode >= kDraw && mode <= kControl ? mode : kDraw;
+    mode = mode >= kDraw && mode <= kControl ? mode : kDraw;
+    if (mode == mMouseMode) return;
+    mMouseMode = mode;
+    MarkChanged();
     NotifyViews(kRefreshContent);
 }
 
@@ -93,13 +96,20 @@ void TWaveformViewParams::SetGraphType(int32_t type) {
     const bool was2D = Is2DGraphType();
     mGraphType = type >= kPixels && type <= kFilled ? type : kPixels;
     if (was2D != Is2DGraphType()) mPrevGraphType = former;
+    MarkChanged();
     NotifyViews(kRefreshContent);
 }
 
 void TWaveformViewParams::SetLayoutSwitch(int32_t& field, bool on) {
     if (on == !!field) return;
     field = on;
+    MarkChanged();
     NotifyViews(kRefreshLayout);
+}
+
+void TWaveformViewParams::ToggleOption(int32_t& field) {
+    field = !field;
+    MarkChanged();
 }
 
 void TWaveformViewParams::MarkGridsDirty() {
@@ -184,6 +194,7 @@ void TArrayViewParams::StepRow(int32_t by) {
     const float rows = mModule->mpTable ? static_cast<float>(mModule->mpTable->sizeY) : 1;
     const float row = std::trunc(mRangeY.mPos) + static_cast<float>(by);
     mRangeY.mPos = row < 0 ? rows - 1 : row < rows ? row : 0;
+    MarkChanged();
 }
 
 void TArrayViewParams::Write(TInOut& stream) {

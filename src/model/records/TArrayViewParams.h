@@ -12,6 +12,7 @@ struct TAxisRange {
     float mAlign = 0.5f;  // where on the axis the position sits, 0..1
     float mRange = kNoRange;
 
+    bool operator==(const TAxisRange&) const = default;
     void Read(TInOut& stream);
     void Write(TInOut& stream) const;
 };
@@ -63,6 +64,7 @@ public:
     void SetShowHScrollBar(bool on) { SetLayoutSwitch(mShowHScroll, on); }
     void SetShowVScrollBar(bool on) { SetLayoutSwitch(mShowVScroll, on); }
     void SetShowPosLine(bool on) { SetLayoutSwitch(mShowPosLine, on); }  // the ruler
+    void ToggleOption(int32_t& field);                                   // of this object
     void MarkGridsDirty();
 
     int32_t mShowReadPos = 1, mShowWritePos = 1, mDisplaySwitch = 1;

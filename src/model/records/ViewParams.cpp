@@ -22,6 +22,7 @@ std::shared_ptr<TCtrlViewParams> GetViewParams(const TSModul* module) {
 TCtrlViewParams::TCtrlViewParams(TSModul* module) : mModule(module) { module->mpCtrlViewParams = this; }
 TCtrlViewParams::~TCtrlViewParams() { mModule->mpCtrlViewParams = nullptr; }
 
+void TCtrlViewParams::MarkChanged() const { mModule->mpEnsemble->MarkChanged(); }
 void TCtrlViewParams::NotifyViews(uint32_t flags) const { mModule->RefreshPanelViews(flags); }
 
 const uint32_t* TCtrlViewParams::GetInstrumentColour(int32_t index) const {

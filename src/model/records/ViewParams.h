@@ -30,6 +30,7 @@ public:
     const uint32_t* GetInstrumentColour(int32_t index) const;  // null without an instrument
     virtual int32_t GetAxisTextWidth() const { return 32; }
     void NotifyViews(uint32_t flags) const;
+    void MarkChanged() const;  // the document, by what a view sets without a command
 
     uint32_t mColours[3] = {0xFFFFE0E0, 0xFFFFFFFF, 0xFF404040};
     int32_t mStyle = 3;

@@ -81,7 +81,7 @@ bool CtrlView::OnDrop(DragEventData& drag) {
         if (isMap || module.mpRecBuffer || module.mType == ModuleType::kSampleLookup) break;  // there is room for one
     }
     if (isLoaded) {
-        module.mpEnsemble->SetModifiedOutsideHistory(true, true);
+        module.mpEnsemble->MarkChanged();
         module.RefreshPanelViews(kRefreshAll);
     }
     return !files.empty();

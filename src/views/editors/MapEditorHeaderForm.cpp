@@ -194,7 +194,7 @@ void MapEditorHeaderForm::SaveMap() {
     } catch (const std::exception& error) {
         return ShowTextMessageOk("Couldn't save map " + file.GetShownPath() + ".\n" + error.what());
     }
-    mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);  // it holds the map's name
+    mpModule->mpEnsemble->MarkChanged();  // it holds the map's name
     mpModule->RefreshProperties();
     mEditor.SetModule(mpModule);
 }

@@ -36,7 +36,7 @@ void RemapZones(TAudioFileMap& map) {
 
 void MarkMapModified(TAudioFileMap& map) {
     map.modified = true;
-    if (map.owner) map.GetEnsemble()->SetModifiedOutsideHistory(true, true);
+    if (map.owner) map.GetEnsemble()->MarkChanged();
 }
 
 // ---- Selection

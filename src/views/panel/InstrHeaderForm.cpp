@@ -76,7 +76,7 @@ void InstrHeaderForm::Refresh() {
         for (int32_t id : {kProtect, kProtectEdge}) {
             auto* protect = Get<SwitchControl>(id);
             protect->SetEnabled(isEnsembleOpen && protect->IsVisible());
-            if (isEnsembleOpen) protect->SetValue(!GetInstr().IsProtected());
+            protect->SetValue(!GetInstr().IsProtected());
         }
         RefreshVoices();
         const int32_t shown = mView->GetRecord().mPanel;
@@ -183,13 +183,7 @@ void InstrHeaderForm::RecallSnapshot(int32_t row) {
     Refresh();
 }
 
-void InstrHeaderForm::ShowPanel(int32_t panel) {
-    InstrViewData& record = mView->GetRecord();
-    if (panel == record.mPanel) return;
-    record.SetShownPanel(panel);
-    GetInstr().mEnsemble->SetModifiedOutsideHistory(true, true);
-    GetInstr().mEnsemble->mPanelsetStore->SetDirty();
-}
+void InstrHeaderForm::ShowPanel(int32_t panel) { mView->GetRecord().SetShownPanel(panel); }
 
 void InstrHeaderForm::SetVoices(int32_t count) {
     TInstr& instrument = GetInstr();

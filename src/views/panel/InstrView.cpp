@@ -5,6 +5,7 @@
 
 #include "gp/Region.h"
 #include "model/DocumentHost.h"
+#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "resources/FormIds.h"
@@ -225,7 +226,7 @@ bool InstrView::OnLeftUp(MouseButtonEventData& mouse) {
     if (!IsInGrid()) {
         // The history doesn't keep where instruments stand.
         if (ToContainer(mouse) != mPressPoint || mRect.GetTopLeft() != mPressPosition)
-            mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+            mpModule->mpEnsemble->mPanelsetStore->SetDirty();
         return KalvoroViewContainerControl::OnLeftUp(mouse);
     }
     mDragging = false;
@@ -234,7 +235,7 @@ bool InstrView::OnLeftUp(MouseButtonEventData& mouse) {
     if (!mIsInGrid) {
         mIsInGrid = true;
         GetPanel()->PutIntoLayout(this, ToContainer(mouse));
-        mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+        mpModule->mpEnsemble->mPanelsetStore->SetDirty();
     }
     mContainer->EndMoveGesture();
     return true;

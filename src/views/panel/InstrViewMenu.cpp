@@ -77,19 +77,14 @@ void InstrView::AppendInsertItems(HMenu& menu) {
     AppendInsertMacroMenu(menu, *mpModule->mpEnsemble);
 }
 
-void InstrView::SetShownPanel(int32_t panel) {
-    mRecord.SetShownPanel(panel);
-    mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
-}
-
 bool InstrView::RunInstrumentCommand(int32_t command) {
     constexpr int32_t kOtherPanel = 3;
     const int32_t shown = mRecord.mPanel & ~InstrViewData::kMinimized, other = shown ^ kOtherPanel;
     switch (command) {
         case Command::kCopyControlsFromOtherPanel: CopyPanelLayout(*mpModule, other, shown); return true;
         case Command::kCopyControlsToOtherPanel: CopyPanelLayout(*mpModule, shown, other); return true;
-        case Command::kOtherPanel: SetShownPanel(other); return true;
-        case Command::kMinimizeView: SetShownPanel(mRecord.mPanel ^ InstrViewData::kMinimized); return true;
+        case Command::kOtherPanel: mRecord.SetShownPanel(other); return true;
+        case Command::kMinimizeView: mRecord.SetShownPanel(mRecord.mPanel ^ InstrViewData::kMinimized); return true;
         case Command::kSelectAllControls: mpModule->mpInstr->SelectAllControls(); return true;
         case Command::kToggleInstrumentLock:
             if (!IsRoot()) mpModule->mpInstr->SetProtected(!IsLocked());

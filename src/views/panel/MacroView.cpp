@@ -134,7 +134,7 @@ bool MacroView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     const int32_t index = command - Command::kFirstStackedMacro;
     if (phase == kExecute && stack->mSelected != index) {
         stack->mSelected = index;
-        mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+        mpModule->mpEnsemble->MarkChanged();
     }
     result = phase == kIsEnabled || (phase == kIsChecked && stack->mSelected == index);
     return true;

@@ -123,6 +123,7 @@ bool PanelView::RunPanelCommand(int32_t command) {
         case Command::kDuplicate:
             if (!(Application::GetMouseButtons() & kLeftHeld)) DuplicateSelectedControls();
             return true;
+        case Command::kSelectAll: GetTargetInstrument()->SelectAllControls(); return true;
         case Command::kCut: CollectSelectedDataViews(*this, false).front()->CutData(); return true;
         case Command::kCopy: CollectSelectedDataViews(*this, false).front()->CopyData(); return true;
         case Command::kPaste:
@@ -160,7 +161,8 @@ bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         case Command::kCopy: enabled = single && !CollectSelectedDataViews(*this, false).empty(); break;
         case Command::kPaste: enabled = !CollectSelectedDataViews(*this, true).empty(); break;
         case Command::kDelete:
-        case Command::kDuplicate: enabled = !IsTargetLocked(); break;
+        case Command::kDuplicate:
+        case Command::kSelectAll: enabled = !IsTargetLocked(); break;
         case Command::kTogglePanelLock: enabled = !ensemble->IsProtected(); break;
         case Command::kToggleAutomaticLayout: checked = ensemble->IsAutomaticLayout(); break;
         case Command::kToggleMidiLearn:

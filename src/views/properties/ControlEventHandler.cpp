@@ -95,7 +95,7 @@ ControlEventHandler BindMenu(int32_t id, Setting setting, std::string items, std
     return {{id}, update, hear, true};
 }
 
-void MarkChangedOutsideHistory(TSModul& module) { module.mpEnsemble->SetModifiedOutsideHistory(true, true); }
+void MarkChangedOutsideHistory(TSModul& module) { module.mpEnsemble->MarkChanged(); }
 
 ControlEventHandler WithoutUndo(ControlEventHandler binding) {
     binding.alwaysEdits = false;

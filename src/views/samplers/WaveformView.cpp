@@ -164,6 +164,6 @@ bool WaveformView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
     result = phase == kIsEnabled || (phase == kIsChecked && *option);
     if (phase != kExecute) return true;
     *option = !*option;  // the next tick shows it
-    mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+    mpModule->mpEnsemble->MarkChanged();
     return true;
 }

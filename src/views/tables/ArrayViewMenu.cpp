@@ -109,8 +109,8 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
     const auto graph = [=](int32_t id, int32_t to) {
         return MenuCommand{id, true, [=] { params->SetGraphType(to); }, params->mGraphType == to};
     };
-    const auto option = [](int32_t id, auto& field) {
-        return MenuCommand{id, true, [&field] { field = !field; }, field != 0};
+    const auto option = [=](int32_t id, int32_t& field) {
+        return MenuCommand{id, true, [=, &field] { params->ToggleOption(field); }, field != 0};
     };
     const auto part = [=](int32_t id, bool isShown, void (Params::*show)(bool)) {
         return MenuCommand{id, true, [=] { (params->*show)(!isShown); }, isShown};
@@ -152,7 +152,7 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
         {kTableSelectAll, hasTable, [this] { SelectShown(true, true); }},
         {kTableSelectAllX, hasTable, [this] { SelectShown(true, false); }},
         {kTableSelectAllY, hasTable, [this] { SelectShown(false, true); }},
-        option(kTableSnapToGrid, params->mSnapSelection),
+        {kTableSnapToGrid, true, [=] { params->mSnapSelection = !params->mSnapSelection; }, params->mSnapSelection},
         edit(kTableMirrorX, [=] { table->ReverseX(x.start, x.length, y.start, y.length); }),
         edit(kTableMirrorY, [=] { table->ReverseY(x.start, x.length, y.start, y.length); }),
         {kTableProcess, CanCopyData(), process},
@@ -161,10 +161,7 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
         edit(kTableInsertRows, [=] { table->InsertRows(y.start, y.length); }),
         option(kTableQuantize, params->mQuantizeDraw),
         {kTableSetDrawValue, hasTable, process},
-        {kTableUndo, mpModule->mpArrayParams->HasUndo(),
-         [this] {
-             if (mpModule->mpArrayParams->Undo()) mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
-         }},
+        {kTableUndo, mpModule->mpArrayParams->HasUndo(), [this] { mpModule->mpArrayParams->Undo(); }},
         {kTableCopy, CanCopyData(), [this] { CopyData(); }},
         {kTableCut, CanCopyData(), [this] { CutData(); }},
         {kTablePaste, CanPasteData(), [this] { PasteData(); }},
@@ -212,7 +209,7 @@ void ArrayView::PasteData() {
     } else if (TRealArray* table = copied->CopyRegion(0, copied->sizeX, 0, copied->sizeY)) {
         table->fileName = {};  // saving must not overwrite the file that it was copied from
         table->AttachTo(mpModule);
-        mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+        mpModule->mpEnsemble->MarkChanged();
     }
 }
 
@@ -225,15 +222,14 @@ void ArrayView::TrimToSelection() {
 
 void ArrayView::LoadData() {
     if (!HasData()) {
-        if (TRealArray::OpenForModule(mpModule)) mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+        if (TRealArray::OpenForModule(mpModule)) mpModule->mpEnsemble->MarkChanged();
         return;
     }
     TRealArray& table = *GetTable();
     const bool isPart = CanCopyData() && mParams.IsSelectionActive();
     const TableSpan x = isPart ? mParams.mSelX : TableSpan{0, table.sizeX},
                     y = isPart ? mParams.mSelY : TableSpan{0, table.sizeY};
-    if (table.OpenIntoRegion(x.start, x.length, y.start, y.length))
-        mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
+    table.OpenIntoRegion(x.start, x.length, y.start, y.length);
 }
 
 // A table that came from a sound or a text is never saved over that file.

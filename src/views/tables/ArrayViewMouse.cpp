@@ -15,10 +15,7 @@ static int32_t ToWhole(double position) {
 
 static int32_t WrapIndex(int32_t index, int32_t size) { return (index % size + size) % size; }
 
-void ArrayView::BeginEdit() {
-    GetTable()->SaveUndo();
-    mpModule->mpEnsemble->SetModifiedOutsideHistory(true, true);
-}
+void ArrayView::BeginEdit() { GetTable()->SaveUndo(); }
 
 // ---- By mode
 

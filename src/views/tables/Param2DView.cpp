@@ -12,9 +12,9 @@ constexpr int32_t kBarGap = 5, kBarSize = 11, kRulerHeight = 12, kGripLength = 7
 Param2DView::Param2DView(EventArrayViewData& record)
     : Base2DView(record),
       mParams(*record.mpParams),
-      mColumns(mParams.mRangeX),
-      mRows(mParams.mRangeY),
-      mValues(mParams.mRangeValue) {
+      mColumns(mParams, mParams.mRangeX),
+      mRows(mParams, mParams.mRangeY),
+      mValues(mParams, mParams.mRangeValue) {
     constexpr uint32_t kLayer = 4;
     SetLayer(kLayer);
 }

@@ -26,9 +26,11 @@ double TableAxis::GetShare(double value) const { return std::clamp((value - mBou
 void TableAxis::Show(double first, double length) {
     length = std::clamp(length, mBounds.shortest, GetSpan());
     first = std::max(mBounds.least, std::min(first, mBounds.most - length));
+    const TAxisRange before = mRange;
     mRange.mAutoFit = 0;
     mRange.mRange = static_cast<float>(length);
     mRange.mPos = static_cast<float>(first + mRange.mAlign * length);
+    if (mRange != before) mParams.MarkChanged();
     Apply(mBounds, mPixels);
 }
 
@@ -55,6 +57,7 @@ void TableAxis::ZoomOut() {
 
 void TableAxis::ToggleFit() {
     mRange.mAutoFit = !mRange.mAutoFit || GetSpan() <= mBounds.shortest;
+    mParams.MarkChanged();
     Apply(mBounds, mPixels);
 }
 

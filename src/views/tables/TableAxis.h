@@ -23,7 +23,7 @@ public:
         float value = 0;
     };
 
-    explicit TableAxis(TAxisRange& range) : mRange(range) {}
+    TableAxis(const TCtrlViewParams& params, TAxisRange& range) : mParams(params), mRange(range) {}
 
     void Apply(const Bounds& bounds, int32_t pixels);
     const Window& GetWindow() const { return mWindow; }
@@ -49,6 +49,7 @@ private:
     void Zoom(double factor);
     void AddMarks(std::vector<Mark>& marks, double origin, double step, int32_t level) const;
 
+    const TCtrlViewParams& mParams;  // which the range is part of
     TAxisRange& mRange;
     Bounds mBounds;
     int32_t mPixels = 1;

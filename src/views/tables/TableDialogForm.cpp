@@ -3,4 +3,4 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
-void TableDialogForm::MarkDocumentChanged() { mModule.mpEnsemble->SetModifiedOutsideHistory(true, true); }
+void TableDialogForm::MarkDocumentChanged() { mModule.mpEnsemble->MarkChanged(); }

@@ -11,6 +11,8 @@
 #include "model/instruments/WindowLayouts.h"
 #include "pvx/forms/FormManager.h"
 #include "pvx/forms/ManagerContainer.h"
+#include "sde/EditorCommand.h"
+#include "support/sound/DocumentBytes.h"
 #include "support/sound/MediaPatch.h"
 #include "uia/WindowImpl.h"
 #include "uia/display/MenuTracker.h"
@@ -106,8 +108,11 @@ void Tourist::WorkContextMenu(const std::string& family, const Scene& scene, int
     Work(family, read, [&](int32_t command) {
         const int32_t steps = CountSteps();
         display.Answer(DialogRequest::kMenu, command);
+        NoteDocument();
         Click(point, button);
         Tick();
+        // The first window of a core structure lays it out.
+        if (command != Command::kBoxStructureWindow && command != ZA::SDE::EditorCommand::kStructureWindow) CheckMark();
         UndoTo(steps);
     });
 }
@@ -121,7 +126,31 @@ void Tourist::WorkMainMenu(int32_t position, const std::function<void()>& scene)
         MenuTracker::TrackBar(window, position, false);
         return mOpenedMenu;
     };
-    Work("main menu", read, [&](int32_t command) { window.Send(platform::MessageKind::kCommand, command); });
+    Work("main menu", read, [&](int32_t command) {
+        NoteDocument();
+        window.Send(platform::MessageKind::kCommand, command);
+        Tick();
+        const bool isOther = command == Command::kNew || command == Command::kOpen ||
+                             (command >= Command::kFirstRecentFile && command <= Command::kLastRecentFile);
+        if (!isOther) CheckMark();
+    });
+}
+
+// ---- The document's mark
+
+void Tourist::NoteDocument() {
+    Document().mCommandManager->MarkSaved();
+    Document().SetModifiedOutsideHistory(false, true);
+    mBytes = GetDocumentBytes(Document());
+    mHasNewContent = false;
+}
+
+// A file, and an edit of cells, may bring what is there already.
+void Tourist::CheckMark() {
+    const bool isChanged = GetDocumentBytes(Document()) != mBytes;
+    const bool mayBringTheSame = mHasNewContent || Document().tableUndoCopy;
+    EXPECT_FALSE(isChanged && Document().IsUnmodified()) << "not marked";
+    EXPECT_FALSE(!isChanged && !mayBringTheSame && Document().mModifiedOutsideHistory) << "marked for nothing";
 }
 
 // ---- Dialogs
@@ -171,6 +200,7 @@ std::string Tourist::PickFile(const DialogRequest& request) {
     if (request.kind == DialogRequest::kSaveFile) return files.native + "/Saved " + std::to_string(mNumAnswered);
     std::set<std::filesystem::path> paths;
     for (const auto& file : std::filesystem::directory_iterator(files.native)) paths.insert(file.path());
+    mHasNewContent = true;
     for (const std::string& filter : request.choices)
         for (const std::filesystem::path& path : paths)
             if (filter.find('*' + path.extension().string()) != std::string::npos) return path;

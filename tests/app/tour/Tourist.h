@@ -31,7 +31,8 @@ public:
 
     // These read a menu and choose from it until nothing is left that is enabled and untried, so one command may pave
     // the way for another. An entry counts as new when its text or its tick is. Menus of one `family` share their
-    // commands. What a context menu edits is undone at once.
+    // commands. What a context menu edits is undone at once. Whatever changes the document's file marks the document,
+    // and nothing else does.
     void WorkContextMenu(const std::string& family, const Scene& scene, int32_t button = platform::kRightPointerButton);
     void WorkMainMenu(int32_t position, const std::function<void()>& scene);
     Entries ReadContextMenu(TPoint point, int32_t button = platform::kRightPointerButton);
@@ -50,11 +51,15 @@ public:
 private:
     void Work(const std::string& family, const std::function<Entries()>& read,
               const std::function<void(int32_t)>& choose);
+    void NoteDocument();
+    void CheckMark();
     void KeepWatch();
     void OnWait();
     std::string PickFile(const platform::DialogRequest& request);
 
     std::deque<std::function<void()>> mSteps;
+    std::string mBytes;  // the document's, before a command
+    bool mHasNewContent = false;
     Entries mOpenedMenu;
     size_t mNumAnswered = 0;
     int32_t mNumWaits = 0;
