@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/instruments/BaseCommand.h"
+#include "model/instruments/DrivenSettings.h"
 
 // Puts a module into its parent's structure. While the module is out of the tree, the command owns it.
 class ModulCreateCommand : public BaseCommand {
@@ -8,6 +8,7 @@ public:
     explicit ModulCreateCommand(TSModul* module);  // goes behind the present children
     void Do() override;
     void Undo() override;
+    void Prepare() override;
     void Discard() override;
     void ClearIndex() { mIndex = -1; }  // for a module that is there already: its place is looked up when it leaves
 
@@ -18,6 +19,7 @@ protected:
     TSModul* mpModule;
     bool mOwnsModule = false;
     int32_t mIndex;
+    DrivenSettings mSettings;
     TInstr* mCurrent = nullptr;  // the one that the windows showed when it left, if that is in it
 };
 

@@ -19,13 +19,8 @@ bool FormManager::HandleEvent(int event, void* data) {
 
 bool FormManager::DispatchEvent(int event, void* data) {
     if (event >= kWindowCreated && event < kWindowCreated + 1000) return HandleWindowEvent(event, data);
-    if (mKeyboardCapture && event >= kKeyFirst && event <= kKeyLast) {
-        if (mKeyboardCapture->SendEvent(event, data)) return true;
-        // A shortcut works on the document with what was typed so far.
-        const Application* const application = GetApplication();
-        if (event == kKeyDown && application &&
-            application->FindAccelerator(static_cast<const KeyEventData*>(data)->key) > 0)
-            EndKeyboardCapture();
+    if (mKeyboardCapture && event >= kKeyFirst && event <= kKeyLast && mKeyboardCapture->SendEvent(event, data)) {
+        return true;
     }
     if (mHintsEnabled && event == kMouseButton) {
         StopHints();

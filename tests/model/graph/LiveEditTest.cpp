@@ -151,6 +151,27 @@ TEST(LiveEdits, UndoGivesSoloBack) {
     }
 }
 
+TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
+    HeardDocument doc;
+    TSModul* const instrument = doc.Instrument(1);
+    instrument->mpInstr->SetTuning(1, false, kGuiContext);
+    doc.Root()->mpInstr->SetTuning(2, false, kGuiContext);
+    doc.Root()->mpInstr->SetMasterLevel(-20, kGuiContext);
+    const std::string before = doc.Save();
+    const int32_t steps = doc.ensemble.mCommandManager->mGroupCount;
+    for (const int32_t type :
+         {ModuleType::kNoteRange, ModuleType::kTuning, ModuleType::kMidiChannel, ModuleType::kMaster}) {
+        TSModul* const module = doc.Add(type, instrument);
+        for (int32_t i = 0; i < module->mNumInPorts; ++i) doc.Wire(doc.Constant(3, instrument), 0, module, i);
+        doc.Hear(module);
+        doc.Heard();
+        EXPECT_FALSE(doc.Save() == before);
+        while (doc.ensemble.mCommandManager->mGroupCount > steps) doc.Undo();
+        doc.Heard();
+        EXPECT_TRUE(doc.Save() == before) << "type " << type;
+    }
+}
+
 TEST(LiveEdits, TuningAndLevelStayUntilTheLastMasterGoes) {
     HeardDocument doc;
     doc.Root()->mpInstr->SetTuning(2, false, kGuiContext);
