@@ -69,7 +69,8 @@ void TInPort::ReapplyDescriptor(const InputPortEntry& entry) {
     if ((mFlags & kDefaultLabel) || !entry.mRenamable)
         if (!SetDefaultLabel()) mLabel = entry.mLabel;
     if ((mFlags & kDefaultInfo) || !entry.mInfoEditable) mInfo = entry.mHelp;
-    SetKind(entry.mKind);
+    const bool staysMono = mpModule->HasAdaptivePorts() && !(mKind & 1);  // its module was made so
+    SetKind(staysMono ? entry.mKind & ~1 : entry.mKind);
     SetHandlerId(entry.mId);
 }
 

@@ -9,6 +9,8 @@
 #include "media/samples/TAudioFileMap.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
+#include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/MuteCommands.h"
 #include "model/graph/PortBlockCommands.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/parameters/SrcVarConnection.h"
@@ -82,6 +84,28 @@ TEST_F(SavingAgain, KeepsStoredSamplesAndEditedCells) {
     EXPECT_FALSE(Child(2)->mpTable->Reload(Child(2)));
     EXPECT_THAT(boxes.LastText(), testing::StartsWith("Cannot open"));
     EXPECT_EQ(Child(2)->mpTable->Cell(0, 0), 8);
+}
+
+TEST_F(SavingAgain, KeepsMonoOfEveryType) {
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* const descriptor = GetModuleDescriptor(type);
+        if (!descriptor || !descriptor->mMonoSwitchAllowed || type == ModuleType::kInstrument ||
+            type == ModuleType::kOldQuantize)  // another type takes its place
+            continue;
+        SCOPED_TRACE(descriptor->mName);
+        HeardDocument saved;
+        TSModul* const module = saved.Add(type, saved.Add(ModuleType::kMacro, saved.Instrument(4)));
+        if (module->IsMacro())
+            for (const int32_t terminal : {ModuleType::kIn, ModuleType::kOut}) saved.Add(terminal, module);
+        saved.ensemble.mCommandManager->Execute(new SetMonoCmd(module, true));
+        const std::string bytes = saved.Save();
+        doc.Open(bytes);
+        EXPECT_TRUE(doc.Save() == bytes);
+        const TSModul* const opened = doc.Root()->FindByType(ModuleType::kMacro)->mppChild[0];
+        EXPECT_EQ(opened->IsForcedMono(), module->IsForcedMono());
+        for (int32_t i = 0; i < module->mNumInPorts; ++i)
+            EXPECT_EQ(opened->mppInPort[i]->mKind, module->mppInPort[i]->mKind);
+    }
 }
 
 TEST_F(SavingAgain, LinksBothEndsOfAConnectionOrNeither) {
