@@ -549,7 +549,8 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mOutPorts = {{AudioOut("Out", 0, "The noise.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 1,
-        .mInfo = "White noise: all frequencies at once. Wind, breath, snares and cymbals.",
+        .mInfo = "White noise: all frequencies at once. Wind, breath, snares and cymbals. Every Noise begins with the "
+                 "same random numbers: for noise that is wide in stereo, delay one of two.",
     },
     {
         .mType = ModuleType::kRandom,
