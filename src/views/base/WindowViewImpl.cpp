@@ -48,6 +48,7 @@ void WindowViewImpl::SetModule(TSModul* module) {
     ++mNesting;
     if (module && module != mpModule) {
         Clear();
+        SetScrollPosition(0, 0);
         mpModule = module;
     }
     --mNesting;

@@ -40,8 +40,9 @@ void PanelView::SetModule(TSModul* module) {
     {
         const CountScope changing(mNesting);
         WindowViewImpl::SetModule(module);
-        mNoSnap = IsAutomatic();  // rows are as high as what stands in them
+        mNoSnap = true;  // they stand where they stood
         ShowInstruments(module);
+        mNoSnap = IsAutomatic();  // rows are as high as what stands in them
     }
     if (IsAutomatic()) {
         RenumberLayout();

@@ -34,7 +34,6 @@ StructView::~StructView() { Clear(); }
 void StructView::SetModule(TSModul* module) {
     if (!module || module == mpModule || !module->IsStructureHolder()) return;
     const CountScope changing(mNesting);
-    SetScrollPosition(0, 0);
     WindowViewImpl::SetModule(module);
     module->GetStructViewData()->AttachStructureView(this);
     FitContent();
