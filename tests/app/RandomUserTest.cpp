@@ -15,8 +15,8 @@
 #include "model/records/BoxLayout.h"
 #include "model/records/InstrData.h"
 #include "model/records/ModViewData.h"
+#include "support/sound/DocumentBytes.h"
 #include "support/sound/RandomEditor.h"
-#include "tools/MemoryFile.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 #include "views/structure/ModView.h"
@@ -98,28 +98,7 @@ private:
             << testing::PrintToString(now.substr(record, 13));
     }
 
-    // The file without the places of windows, which are no edits.
-    std::string GetBytes() {
-        std::string bytes = PropertiesProgram::GetBytes();
-        const WindowLayoutSet& set = Document().mWindowLayouts;
-        MemoryFile stream;
-        stream.Create(MemoryFile::kReadWrite, 1024, 1.0f);
-        ZA::GP::BinaryStream binary(stream.GetStorage(), stream.GetByteOrder() == 1 ? 0 : 1);
-        set.mPlayer.WriteFields(binary);
-        set.mRecorder.WriteFields(binary);
-        set.mProperties.Write(binary);
-        set.mMapEditor.Write(binary);
-        set.mBrowser.Write(binary);
-        set.mSnapshots.WriteSnapshotWindow(binary);
-        set.mPanel.Write(binary);
-        binary.WriteInt32(static_cast<int32_t>(set.mStructures.size()));
-        for (const StructureWindowStateRecord& window : set.mStructures) window.Write(binary);
-        set.mCurrentStructure.Write(binary);
-        const std::string layouts(reinterpret_cast<const char*>(stream.GetBuffer()), stream.Tell());
-        const size_t from = bytes.find(layouts);
-        if (from == std::string::npos) throw std::logic_error("The file keeps its windows in another way.");
-        return bytes.erase(from, layouts.size());
-    }
+    std::string GetBytes() { return GetDocumentBytes(Document()); }
 
     std::vector<TSModul*> CollectModules() {
         std::vector<TSModul*> modules{Root()};

@@ -239,6 +239,7 @@ TRealArray* TRealArray::Enter(std::unique_ptr<TRealArray> table) {
 
 void TRealArray::AttachTo(TSModul* module) {
     if (module->mpTable == this) return;
+    ensemble->MarkChanged();
     module->mpArrayParams->KeepForUndo();
     Register(module);
     module->mpArrayParams->SetSuspended(true);

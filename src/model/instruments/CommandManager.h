@@ -21,6 +21,9 @@ public:
     // BadInitCmdException.
     void Register(BaseCommand* command, std::shared_ptr<DocumentPlaces> before = nullptr);
     std::shared_ptr<DocumentPlaces> NotePlaces() const;
+    // Without recording: for one that is registered only if it turns out to have changed something.
+    void Do(BaseCommand& command);
+    void Undo(BaseCommand& command);
     void RunPart(std::unique_ptr<BaseCommand> part);  // of the command that runs, which undoes and redoes it
     void BeginGroup(const std::string& name);
     void EndGroup();
@@ -66,8 +69,6 @@ public:
     bool mBaseIsSaved = true;  // whether the file holds the state below the oldest command
 
 private:
-    void Do(BaseCommand& command);
-    void Undo(BaseCommand& command);
     void UpdateLists();
     bool IsRecording() const;
     bool Record(BaseCommand* command);

@@ -134,10 +134,10 @@ void PropertiesForm::Change(const Setting& setting, double value) {
         {
             const EngineHold hold(*mpTarget->mpEnsemble);
             std::shared_ptr<DocumentPlaces> before = history.NotePlaces();
-            command->Do();
+            history.Do(*command);
             history.mPendingUpdates |= command->mUpdateFlags;
             if (Read(setting) == old)
-                command->Undo();
+                history.Undo(*command);
             else
                 history.Register(command.release(), std::move(before));
         }

@@ -209,7 +209,6 @@ void ArrayView::PasteData() {
     } else if (TRealArray* table = copied->CopyRegion(0, copied->sizeX, 0, copied->sizeY)) {
         table->fileName = {};  // saving must not overwrite the file that it was copied from
         table->AttachTo(mpModule);
-        mpModule->mpEnsemble->MarkChanged();
     }
 }
 
@@ -222,7 +221,7 @@ void ArrayView::TrimToSelection() {
 
 void ArrayView::LoadData() {
     if (!HasData()) {
-        if (TRealArray::OpenForModule(mpModule)) mpModule->mpEnsemble->MarkChanged();
+        TRealArray::OpenForModule(mpModule);
         return;
     }
     TRealArray& table = *GetTable();

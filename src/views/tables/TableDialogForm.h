@@ -8,7 +8,5 @@ class TableDialogForm : public DialogForm {
 protected:
     TableDialogForm(TSModul& module, int32_t formId, const char* title) : DialogForm(formId, title), mModule(module) {}
 
-    void MarkDocumentChanged();
-
     TSModul& mModule;
 };

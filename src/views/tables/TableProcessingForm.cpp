@@ -31,7 +31,6 @@ void TableProcessingForm::Process(int32_t button) {
     if (button == kAdd) table.AddValue(Read(kAddValue), x.start, x.length, y.start, y.length);
     if (button == kScale) table.ScaleRamp(Read(kStartFactor), Read(kEndFactor), x.start, x.length, y.start, y.length);
     if (button == kRotate) table.Rotate(x.start, x.length, shiftX, y.start, y.length, shiftY);
-    MarkDocumentChanged();
 }
 
 bool TableProcessingForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {

@@ -29,7 +29,6 @@ bool TableSizeForm::Apply() {
         if (!made->Resize(columns, rows)) return RefuseSize("Unable to create table!");
         made.release()->AttachTo(&mModule);
     }
-    MarkDocumentChanged();
     return true;
 }
 

@@ -177,7 +177,6 @@ TEST_F(Snapshots, AVoiceThatAnOverloadTakesKeepsItsValues) {
     EXPECT_EQ(instrument.GetVoices(), 3);
     Recall(0);
     instrument.SetVoices(4);
-    module->ApplyVoiceCount(true);
     EXPECT_EQ(value->snapStorage->GetStored(0, 0)[3], 5);
 }
 
