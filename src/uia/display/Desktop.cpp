@@ -158,6 +158,11 @@ void Desktop::RunModal(SystemWindow& dialog, const bool& done) {
     Activate(&dialog);  // until now another dialog may have blocked it
     RunWhile([&] { return !done && !dialog.IsDestroyed(); });
     std::erase(mModals, &dialog);
+    if (mIsToldToEnd) CloseTopDialog();
+}
+
+void Desktop::CloseTopDialog() {
+    if (!mModals.empty()) AskToClose(*mModals.back());
 }
 
 bool Desktop::IsBlocked(const SystemWindow& window) const {
@@ -479,7 +484,10 @@ void Desktop::OnInput(const InputEvent& event) {
         case InputKind::kCloseRequest:
             if (SystemWindow* window = FindByNative(event.window)) AskToClose(*window);
             break;
-        case InputKind::kEndRequest: mIsToldToEnd = true; break;
+        case InputKind::kEndRequest:
+            mIsToldToEnd = true;
+            CloseTopDialog();  // else nobody would learn why it waits; the one below follows
+            break;
         case InputKind::kMoved:
         case InputKind::kResized:
             if (SystemWindow* window = FindByNative(event.window)) {

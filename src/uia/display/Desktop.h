@@ -84,6 +84,7 @@ private:
     bool NextMessage(Message& message, bool wait);
     void OnInput(const InputEvent& event);
     void AskToClose(SystemWindow& window);
+    void CloseTopDialog();
     void OnPointerMoved(const InputEvent& event);
     void OnButton(const InputEvent& event);
     void OnWheel(const InputEvent& event);
@@ -123,7 +124,7 @@ private:
     int32_t mDepth = 0;
     std::deque<Message> mQueue;
     bool mQuit = false;
-    bool mIsToldToEnd = false;  // waits for open dialogs
+    bool mIsToldToEnd = false;  // once no dialog is open: some can't be cancelled
     std::vector<SystemWindow*> mModals;
 
     SystemWindow* mActive = nullptr;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <thread>
 
@@ -56,6 +57,16 @@ struct Chooser : TestProgram {
     TestFolder folder;
     FileQuestion question;
 };
+
+TEST(Dialogs, GiveWayWhenTheProgramIsToldToEnd) {
+    Chooser test;
+    test.app.mayQuit = false;
+    test.Then("nothing", {kEnter});  // a message comes up over the dialog
+    test.display.Then([&test] { test.display.TellToEnd(); });
+    EXPECT_FALSE(AskFile(nullptr, test.question));
+    test.display.Settle();
+    EXPECT_EQ(std::ranges::count(test.app.events, ZA::UIA::kQueryQuit), 1);
+}
 
 TEST(Dialogs, OpeningCompletesNamesAndEntersFolders) {
     Chooser test;

@@ -236,6 +236,12 @@ void MemoryDisplay::CloseMainWindow() {
     if (Window* const window = FindMain()) window->Report(InputKind::kCloseRequest);
 }
 
+void MemoryDisplay::TellToEnd() {
+    InputEvent event;
+    event.kind = InputKind::kEndRequest;
+    Push(event);
+}
+
 void MemoryDisplay::ResizeMainWindow(int32_t width, int32_t height) {
     Window* const window = FindMain();
     if (!window) return;

@@ -37,6 +37,7 @@ public:
     void Type(std::string_view text);
     void DropFiles(TPoint point, std::vector<std::string> nativePaths);
     void CloseMainWindow();
+    void TellToEnd();  // as the system does with the program
     void ResizeMainWindow(int32_t width, int32_t height);
     void LeaveProgram();  // another program gets the keyboard
 
