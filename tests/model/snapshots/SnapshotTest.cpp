@@ -410,3 +410,21 @@ TEST_F(SnapshotThreads, NoneIsMissedDuringAMorph) {
         }
     }
 }
+
+TEST_F(SnapshotThreads, AStoreByMidiWaitsForProgramChanges) {
+    const std::string low = "a name that is longer than a few letters ", high = "another one, which is longer still ";
+    Store(0, 0, (low + "1").c_str());
+    Store(1, 1, (high + "1").c_str());
+    instrument.mRecallByMidi = 1;
+    int32_t program = 0;
+    const AudioThread audio(doc, [&] {
+        instrument.DispatchProgramChange(program++ % 2, kAudioContext);
+        doc.ensemble.mStoreRequests.Add({&instrument, 0, 2});
+    });
+    for (int i = 0; i < 300; ++i) {
+        audio.AwaitBlocks(1);
+        doc.ensemble.OnIdle();
+        const std::string name = instrument.GetSnapshotName(2).Text();
+        ASSERT_TRUE(name.starts_with("Snap") || name.starts_with(low) || name.starts_with(high)) << name;
+    }
+}
