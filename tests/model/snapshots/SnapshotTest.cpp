@@ -424,6 +424,8 @@ TEST_F(SnapshotThreads, AStoreByMidiWaitsForProgramChanges) {
     for (int i = 0; i < 300; ++i) {
         audio.AwaitBlocks(1);
         doc.ensemble.OnIdle();
+        instrument.DiffersFromSnapshot(0, instrument.GetSelectedSnapshot());  // as the panel's header asks
+        fader->module->GetDisplayValue();
         const std::string name = instrument.GetSnapshotName(2).Text();
         ASSERT_TRUE(name.starts_with("Snap") || name.starts_with(low) || name.starts_with(high)) << name;
     }
