@@ -87,8 +87,9 @@ void AudioEngine::BeginFollowing() {
 void AudioEngine::BeginOscBlock() {
     mClockSpeed = 1;
     TOSCPortManager* osc = mpEnsemble->mOscManager;
-    if (!osc || !osc->IsRunning()) return;
+    if (!osc) return;
     osc->ProcessBlock(mBlockLength, mpEnsemble->mSampleRate);
+    if (!osc->IsRunning()) return;
     mClockSpeed = static_cast<float>(osc->mClockSync.GetSpeed());
     if (osc->TakeResyncRequest()) {
         BeginFollowing();

@@ -34,6 +34,7 @@ bool TOSCPortManager::start() {
     std::lock_guard lock(mLock);
     mSocketThread = std::move(socket);
     mOpenPort = mSocketThread->GetPort();
+    mHears = true;
     return true;
 }
 
@@ -44,13 +45,15 @@ std::string TOSCPortManager::GetStartError() const {
 }
 
 void TOSCPortManager::Stop() {
+    mHears = false;
+    if (IsRunning() && mOnStop) mOnStop();
     std::unique_ptr<OscSocketThread> socket;  // goes after the lock, when the audio thread can't be using it
     {
         std::lock_guard lock(mLock);
+        SendWaiting();
         mOpenPort = 0;
         socket = std::move(mSocketThread);
     }
-    if (socket && mOnStop) mOnStop();
 }
 
 void TOSCPortManager::Shutdown() {
@@ -143,7 +146,14 @@ void TOSCPortManager::Retire(std::unique_ptr<OscPacket> packet) {
     mRetiredRing.Commit();
 }
 
+// What came before OSC was switched off is not played when it is on again.
+void TOSCPortManager::DropPackets() {
+    mReceiveRing.Drain([this](std::unique_ptr<OscPacket>& packet) { Retire(std::move(packet)); });
+    while (std::unique_ptr<OscPacket> packet = mTimeQueue.PopDue(kOscLatest)) Retire(std::move(packet));
+}
+
 void TOSCPortManager::ProcessBlock(int32_t frames, double sampleRate) {
+    if (!mHears) DropPackets();
     if (!IsRunning()) return;
     mBlockBegan = mClockSync.mWallClock(0);
     mBlockDuration = frames / sampleRate;
@@ -164,7 +174,7 @@ void TOSCPortManager::DispatchDue(double offset) {
         for (OscMessage message; packet->NextMessage(message);) {
             try {
                 mDispatchedFrom = message.mSender;
-                if (!message.mAddress.empty()) mMessageListeners.Notify(message);
+                if (mHears && !message.mAddress.empty()) mMessageListeners.Notify(message);
             } catch (...) {  // nothing that comes from the network leaves the audio callback
             }
         }

@@ -37,7 +37,7 @@ public:
     bool start();
     std::string GetStartError() const;  // for the user, when start has failed
     void Stop();
-    std::function<void()> mOnStop;                     // no message comes any more
+    std::function<void()> mOnStop;                     // nothing is heard any more, but can still be sent
     void Shutdown();                                   // at exit: writes the settings
     bool IsRunning() const { return mOpenPort != 0; }  // any thread
     int32_t GetOpenPort() const { return mOpenPort; }  // mLocalPort counts from the next start on
@@ -114,6 +114,8 @@ private:
     OscTimeTag MakeTimeTag(double offset) const;
     void SendPong(const OscNetAddress& destination);
     void FlushSendRings();
+    void SendWaiting();  // inside mLock
+    void DropPackets();
 
     bool HandleSystemMessage(OscMessage message);
     void NotePong(OscMessage& message);
@@ -129,6 +131,7 @@ private:
     OscNetAddress mLocalAddress;
     std::array<std::atomic<uint32_t>, 32> mOwnAddresses{};
     std::atomic<bool> mEnabled{false};
+    std::atomic<bool> mHears{false};
     std::atomic<int32_t> mOpenPort{0};
 
     std::mutex mLock;  // around changes of the two below; the audio thread only tries it

@@ -33,7 +33,6 @@ float ParseNumberToken(std::string_view piece) {
 
 template <class Write>
 void TOSCPortManager::Queue(EventContext ctx, const OscNetAddress& destination, Write write) {
-    if (!mEnabled) return;
     if (ctx == kAudioContext) return mAudioRing.Queue(destination, write);
     std::lock_guard lock(mOthersLock);
     mOthersRing.Queue(destination, write);
@@ -57,12 +56,19 @@ OscTimeTag TOSCPortManager::MakeTimeTag(double offset) const {
     return mClockSync.ToTimeTag(offset * mClockSync.GetSpeed() + mTimeOffset);
 }
 
+// Without blocks nothing is sent but the end of a note, and that at once.
 void TOSCPortManager::SendFloats(EventContext ctx, const OscTarget* target, std::string_view address,
                                  std::span<const float> values, double offset) {
+    constexpr float kNoteOff = 0;
+    const bool endsNote = values.size() == 3 && values[0] == kNoteOff;
+    if (!mEnabled && !endsNote) return;
     QueueBundle(ctx, target, offset, [&](OscWriter& writer) {
         writer.BeginMessage(address, values.size());
         for (float value : values) writer.WriteFloat(value);
     });
+    if (mEnabled || ctx == kAudioContext) return;
+    std::lock_guard lock(mLock);
+    SendWaiting();
 }
 
 void TOSCPortManager::SendFloatToAll(EventContext ctx, std::string_view address, float value) {
@@ -71,7 +77,7 @@ void TOSCPortManager::SendFloatToAll(EventContext ctx, std::string_view address,
 
 void TOSCPortManager::SendCommandLine(const OscTarget* target, std::string_view line) {
     const std::vector<std::string_view> pieces = SplitCommandLine(line);
-    if (pieces.empty()) return;
+    if (pieces.empty() || !mEnabled) return;
     OscAddressBuffer address;
     address.SetName(pieces.front());
     QueueBundle(kGuiContext, target, 0, [&](OscWriter& writer) {
@@ -86,6 +92,7 @@ void TOSCPortManager::SendCommandLine(const OscTarget* target, std::string_view 
 }
 
 void TOSCPortManager::SendPing() {
+    if (!mEnabled) return;
     constexpr double kPatience = 5;  // seconds
     mScanEnd = mClockSync.mWallClock(0) + kPatience;
     for (const OscNetAddress& address : mPingAddresses)
@@ -103,7 +110,11 @@ void TOSCPortManager::SendPong(const OscNetAddress& destination) {
 
 void TOSCPortManager::FlushSendRings() {
     const std::unique_lock lock(mLock, std::try_to_lock);
-    if (!lock || !mSocketThread) return;
+    if (lock) SendWaiting();
+}
+
+void TOSCPortManager::SendWaiting() {
+    if (!mSocketThread) return;
     mAudioRing.Flush(*mSocketThread);
     mOthersRing.Flush(*mSocketThread);
 }

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "engine/AudioEngine.h"
+#include "model/graph/MidiSources.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -96,6 +97,14 @@ bool TakesOver(TSrcVar& parameter, float x) {
     return (last < present + kTolerance && x > present) || (last > present - kTolerance && x < present);
 }
 
+void SetRemoteValue(TSrcVar& parameter, float value, EventContext ctx) {
+    const TSModul* module = parameter.module;
+    if (!parameter.snapIsolate) module->mpInstr->StoreBackupSnapshot();
+    const int32_t distribution =
+        module->mFlags & TSModul::kRemoteToMidi ? TSrcVar::kToAllButHost : TSrcVar::kToEngine | TSrcVar::kToConnections;
+    if (parameter.SetValue(ctx, value, distribution)) module->mpEnsemble->RequestModuleUpdate();
+}
+
 void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float x, EventContext ctx) {
     if (number != parameter.midiNumber) return;
     constexpr int32_t kNote = 2, kToggle = 3;
@@ -117,11 +126,7 @@ void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float 
         return;
     }
     const bool isReset = number == 120 || number == 123;
-    if (!isReset && parameter.IsSamePosition(value)) return;
-    if (!parameter.snapIsolate) module->mpInstr->StoreBackupSnapshot();
-    const int32_t distribution =
-        module->mFlags & TSModul::kRemoteToMidi ? TSrcVar::kToAllButHost : TSrcVar::kToEngine | TSrcVar::kToConnections;
-    if (parameter.SetValue(ctx, value, distribution)) module->mpEnsemble->RequestModuleUpdate();
+    if (isReset || !parameter.IsSamePosition(value)) SetRemoteValue(parameter, value, ctx);
 }
 
 }  // namespace
@@ -130,6 +135,14 @@ void TSModul::HandleRemoteValue(TSModul* module, int32_t number, float value, in
     if (module->mpParamX) TakeRemoteValue(module, *module->mpParamX, number, value, ctx);
     if (module->mType == ModuleType::kXY && module->mpParamY)
         TakeRemoteValue(module, *module->mpParamY, number, value, ctx);
+}
+
+// A button may have become a toggle since, which hears no key come up.
+void ReleaseControl(TSrcVar& parameter, EventContext ctx) {
+    if (parameter.module->mType != ModuleType::kButton)
+        TSModul::HandleRemoteValue(parameter.module, parameter.midiNumber, 0, 0, 0, ctx);
+    else if (!parameter.IsSamePosition(0))
+        SetRemoteValue(parameter, 0, ctx);
 }
 
 // ---- Lists of the instrument

@@ -16,7 +16,10 @@ void TEnsemble::CreateOscManager() {
 void TEnsemble::AttachOscManager(TOSCPortManager* manager) {
     mOscManager = manager;
     manager->mMessageListeners.Add(OscReceiveHandler, mEnsCom);
-    manager->mOnStop = [this] { mEnsCom->ReleaseOscKeys(); };
+    manager->mOnStop = [this] {
+        mEnsCom->ReleaseOscKeys();
+        mSentNotes.EndOsc(nullptr, kGuiContext);
+    };
 }
 
 void TEnsemble::ShutDownOsc() {

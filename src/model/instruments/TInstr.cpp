@@ -267,7 +267,7 @@ void TInstr::ReleasePressed(EventContext ctx) {
         mPressed.erase(it);
         TSModul* module = parameter.module;
         if (module->mType != ModuleType::kSelectedGate)
-            TSModul::HandleRemoteValue(module, parameter.midiNumber, 0, 0, 0, ctx);
+            ReleaseControl(parameter, ctx);
         else if (HasVoice(module, 0) && !(module->mStateBits & TSModul::kOff))
             SelectedGateSource(module, parameter.midiNumber, 0, 0, 0, ctx);
     }

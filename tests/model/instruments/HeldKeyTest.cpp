@@ -160,6 +160,7 @@ const Change kChanges[] = {
     {"solo elsewhere", [](Stage& s) { s.Do(new SetSoloCmd(s.other.mModule, true)); }},
     {"another key for the gate", [](Stage& s) { s.selected->SetNoteNumber(61); }},
     {"another key for the button", [](Stage& s) { s.button->SetNoteNumber(61); }},
+    {"button is a toggle", [](Stage& s) { s.button->SetMode(3); }},
     {"button's remote off", [](Stage& s) { s.button->SetMidiRemote(false); }},
     {"button's remote is a knob", [](Stage& s) { s.button->SetRemoteType(TSModul::kControllerRemote); }},
     {"button sends no MIDI", [](Stage& s) { s.button->SetPanelToMidi(false); }},
