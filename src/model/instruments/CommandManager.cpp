@@ -269,6 +269,12 @@ void CommandManager::KeepMoved(BaseCommand* first) {
     mPlacesBefore = nullptr;
 }
 
+// Whatever the commands of a step have moved just now by themselves, only what it moved at first counts.
+static void PutPlaces(const TSModul& root, const DocumentPlaces& present, const MovedModules* step, bool undoes) {
+    present.FindMoved(root).PutBack(root);
+    if (step) undoes ? step->PutBack(root) : step->MoveAgain(root);
+}
+
 void CommandManager::Undo() {
     if (mUndoList.empty()) return;
     const bool wasSaved = IsAtSavedState();
@@ -276,6 +282,7 @@ void CommandManager::Undo() {
         const EngineHold hold(*mEnsemble);
         const ChangeScope undoing(mUndoing, true);
         const LayoutHold layout;
+        const DocumentPlaces present(*mEnsemble->mRoot);
         bool more = true;
         while (more && !mUndoList.empty()) {
             BaseCommand* command = mUndoList.back();
@@ -285,7 +292,7 @@ void CommandManager::Undo() {
             mRedoList.splice(mRedoList.end(), mUndoList, std::prev(mUndoList.end()));
             more = !StartsStep(command);
         }
-        if (mRedoList.back()->mMoved) mRedoList.back()->mMoved->PutBack(*mEnsemble->mRoot);
+        PutPlaces(*mEnsemble->mRoot, present, mRedoList.back()->mMoved.get(), true);
         mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
         UpdateLists();
     }
@@ -301,6 +308,7 @@ void CommandManager::Redo() {
         const EngineHold hold(*mEnsemble);
         const ChangeScope redoing(mRedoing, true);
         const LayoutHold layout;
+        const DocumentPlaces present(*mEnsemble->mRoot);
         do {
             BaseCommand* command = mRedoList.back();
             if (command->mRecordLevel == 1) {
@@ -311,7 +319,7 @@ void CommandManager::Redo() {
             mUndoList.splice(mUndoList.end(), mRedoList, std::prev(mRedoList.end()));
         } while (!mRedoList.empty() && !StartsStep(mRedoList.back()));
         ++mGroupCount;
-        if (first.mMoved) first.mMoved->MoveAgain(*mEnsemble->mRoot);
+        PutPlaces(*mEnsemble->mRoot, present, first.mMoved.get(), false);
         UpdateLists();
     }
     RunUpdates();

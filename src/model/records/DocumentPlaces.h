@@ -22,6 +22,7 @@ class MovedModules {
 public:
     void PutBack(const TSModul& root) const { Apply(root, false); }
     void MoveAgain(const TSModul& root) const { Apply(root, true); }
+    bool IsEmpty() const { return mMoves.empty(); }
 
 private:
     friend class DocumentPlaces;

@@ -20,7 +20,6 @@ static bool LiesUnder(const KalvoroViewControl& view, const KalvoroViewControl& 
 }
 
 void KalvoroViewContainer::AddView(KalvoroViewControl* view, bool relayout) {
-    if (!mNoSnap) view->SetPosition(SnapViewPoint(view->GetRect().GetTopLeft()));
     for (KalvoroViewControl* other : mViews)
         if (LiesUnder(*view, *other)) other->BringToFront();
     mViews.insert(std::ranges::find_if(mViews, [&](const auto* other) { return LiesUnder(*view, *other); }), view);
@@ -46,9 +45,12 @@ void KalvoroViewContainer::Place(KalvoroViewControl* view, const TRect& rect, bo
     if (relayout) Relayout();
 }
 
+// What comes from a file or the history stands where it stood, on the grid or not.
+bool KalvoroViewContainer::KeepsPlaces() const { return mNoSnap || IsLayoutHeld(); }
+
 void KalvoroViewContainer::SetViewPosition(KalvoroViewControl* view, TPoint point, bool relayout) {
     TRect rect = view->GetRect();
-    rect.Offset((mNoSnap ? point : SnapViewPoint(point)) - rect.GetTopLeft());
+    rect.Offset((KeepsPlaces() ? point : SnapViewPoint(point)) - rect.GetTopLeft());
     Place(view, rect, relayout);
 }
 
@@ -61,7 +63,7 @@ void KalvoroViewContainer::SetViewSize(KalvoroViewControl* view, Size size, bool
 
 void KalvoroViewContainer::SetViewRect(KalvoroViewControl* view, const TRect& rect, bool relayout) {
     TRect snapped = rect;
-    if (!mNoSnap) snapped.Offset(SnapViewPoint(rect.GetTopLeft()) - rect.GetTopLeft());
+    if (!KeepsPlaces()) snapped.Offset(SnapViewPoint(rect.GetTopLeft()) - rect.GetTopLeft());
     Place(view, snapped, relayout);
 }
 

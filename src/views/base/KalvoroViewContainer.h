@@ -75,6 +75,7 @@ protected:
     void ShiftContent(TPoint by);
     bool IsLayoutSuspended() const { return mSuspended > 0 || IsLayoutHeld(); }
     static bool IsLayoutHeld() { return sNumHolds > 0; }
+    bool KeepsPlaces() const;
 
     bool mAutoLayout = false;     // relayout works
     bool mPlaceAtOrigin = false;  // stays where it is while its contents move

@@ -8,6 +8,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/records/DocumentPlaces.h"
 #include "pvx/base/Clipping.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/forms/FormContainer.h"
@@ -136,6 +137,8 @@ void WindowViewImpl::MoveSelectionBy(TPoint delta, bool final) {
 void WindowViewImpl::EndMoveGesture() {
     std::shared_ptr<DocumentPlaces> before = std::exchange(mPlacesBeforeMove, nullptr);
     if (!before || !mMoveIsStep || !mpModule) return;
+    Settle();
+    if (before->FindMoved(*mpModule->mpEnsemble->mRoot).IsEmpty()) return;  // what was undone can still be done again
     mpModule->mpEnsemble->mCommandManager->Register(new ModulMoveCommand, std::move(before));
 }
 
