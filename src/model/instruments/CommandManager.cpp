@@ -105,6 +105,7 @@ void CommandManager::Execute(BaseCommand* command) {
     } catch (const std::bad_alloc&) {
         ShowMessageBox(command->GetDoErrorText().c_str());
         if (!TakeBack(command, recorded)) throw BadDoCmdException();
+        recorded = false;  // it has gone
     } catch (...) {
         if (!recorded || command->mGroupMark == BaseCommand::kAlone) Forget(command, recorded);
         throw;
