@@ -63,7 +63,8 @@ void KalvoroViewContainer::SetViewSize(KalvoroViewControl* view, Size size, bool
 
 void KalvoroViewContainer::SetViewRect(KalvoroViewControl* view, const TRect& rect, bool relayout) {
     TRect snapped = rect;
-    if (!KeepsPlaces()) snapped.Offset(SnapViewPoint(rect.GetTopLeft()) - rect.GetTopLeft());
+    const bool moves = rect.GetTopLeft() != view->GetRect().GetTopLeft();  // else only its size changes
+    if (moves && !KeepsPlaces()) snapped.Offset(SnapViewPoint(rect.GetTopLeft()) - rect.GetTopLeft());
     Place(view, snapped, relayout);
 }
 
