@@ -151,6 +151,14 @@ TEST(Menu, PopupsAreUpdatedShownAndAnswered) {
     EXPECT_EQ(menu.TrackPopup(&target, &program.frame, true, &point), -1);
     program.display.Answer(platform::DialogRequest::kMenu, 3);
     EXPECT_EQ(menu.TrackPopup(&target, &program.frame, false, nullptr), 3);
+    // Told to end, the program takes the menu away before it asks anything.
+    const auto countAsked = [&] { return std::ranges::count(program.app.events, kQueryQuit); };
+    program.app.mayQuit = false;
+    program.display.Then([&] { program.display.TellToEnd(); });
+    EXPECT_EQ(menu.TrackPopup(&target, &program.frame, true, &point), -1);
+    EXPECT_EQ(countAsked(), 0);
+    program.display.Settle();
+    EXPECT_EQ(countAsked(), 1);
 }
 
 TEST(Menu, IsNotCoveredByAToolAcrossTheEdgeOfTheMainWindow) {

@@ -78,11 +78,13 @@ bool Desktop::NextMessage(Message& message, bool wait) {
             return true;
         }
         if (mIsToldToEnd && mModals.empty() && GetMainWindow()) {
-            mIsToldToEnd = false;
+            message = {};
+            const bool wasGrabbed = mGrab;
             CancelModes();
+            if (wasGrabbed) return true;  // a menu's own loop ends first, and takes the menu away
+            mIsToldToEnd = false;
             AskToClose(*GetMainWindow());
             if (GetMainWindow()) display.OnEndRefused();
-            message = {};
             return true;
         }
         UpdateAppActive();
