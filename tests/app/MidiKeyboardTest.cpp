@@ -1,10 +1,14 @@
 // MIDI as a keyboard sends it: bytes at a port, heard from the sound card.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "ab/DeviceBridge.h"
+#include "app/KalvoroAudioBridge.h"
 #include "app/properties/PropertiesProgram.h"
 #include "engine/AudioEngine.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/OscLinkCommands.h"
 #include "support/TestMidi.h"
+#include "support/sound/OscPeer.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 
@@ -12,13 +16,14 @@ namespace {
 
 class MidiKeyboardThreads : public testing::Test {
 protected:
-    MidiKeyboardThreads() { program.Hear(program.Insert(ModuleType::kGate)); }
+    MidiKeyboardThreads() : gate(program.Insert(ModuleType::kGate)) { program.Hear(gate); }
 
     void Send(const std::vector<uint8_t>& bytes) { midi.Arrive(0, bytes, platform::MicroTicks() - 50'000); }
     bool Sounds() { return program.Listen() > 0.01; }
 
     TestMidi midi;
     PropertiesProgram program;
+    TSModul* const gate;
 };
 
 }  // namespace
@@ -63,6 +68,48 @@ TEST_F(MidiKeyboardThreads, ANoteEndsThoughItsKeyComesUpInTheAudioSettings) {
     });
     ASSERT_TRUE(program.Choose(Command::kShowAudioMidiSettings));
     EXPECT_FALSE(Sounds());
+}
+
+// No block follows that could take them along.
+TEST_F(MidiKeyboardThreads, GearAndNetworkHearTheirNotesEndWhenTheSoundDoes) {
+    TInstr& player = *program.instrument->mpInstr;
+    player.mAllMidiInPorts = player.mAllMidiOutPorts = 0;
+    player.mMidiInPort = 0;
+    player.mMidiOutPort = 1;
+    ZA::AB::DeviceBridge& bridge = *program.App().mpAudioBridge->GetBridge();
+    const int32_t open[] = {0, 1};
+    bridge.SetMidiPortFlags(bridge.GetMidiDevice(), open, 2, true);
+    TSModul* const note = program.Insert(ModuleType::kNoteOut);
+    note->mAlwaysActive = true;
+    note->mppInPort[1]->Connect(gate->mppOutPort[0], true);
+    OscPeer desk;
+    TOSCPortManager& osc = *program.Document().mOscManager;
+    OscTarget* const target = osc.mTargets.Set("Desk", desk.Address());
+    program.History().Execute(new ConnectOscTargetCommand(program.instrument, target));
+
+    const std::function<void()> ends[] = {
+        [&] { program.Choose(Command::kToggleAudio); },
+        [&] {
+            program.display.Then([this] { program.display.Key(platform::kEscape); });
+            program.Choose(Command::kShowAudioMidiSettings);
+        },
+        [&] { osc.Stop(); },
+        [&] { program.StartAnew(); },
+    };
+    for (const auto& end : ends) {
+        SCOPED_TRACE(&end - ends);
+        if (!program.App().IsAudioRunning()) program.Choose(Command::kToggleAudio);
+        osc.mLocalPort = 0;
+        ASSERT_TRUE(osc.start());
+        Send({0x90, 60, 100});
+        EXPECT_TRUE(Sounds());
+        EXPECT_EQ(midi.CountSounding(), 1u);
+        EXPECT_THAT(desk.Heard(), testing::EndsWith(" 1 0 0.787402"));
+        end();
+        EXPECT_THAT(desk.Heard(), testing::EndsWith(" 0 0 0"));
+        EXPECT_EQ(midi.CountSounding(), osc.IsRunning() ? 0u : 1u);
+        Send({0x80, 60, 0});
+    }
 }
 
 TEST_F(MidiKeyboardThreads, PressureReachesTheVoicesOfASlave) {

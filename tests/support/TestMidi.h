@@ -1,5 +1,7 @@
 #pragma once
 #include <map>
+#include <mutex>
+#include <set>
 
 #include "platform/Clock.h"
 #include "platform/midi/MidiSystem.h"
@@ -12,6 +14,11 @@ public:
 
     void Arrive(int32_t port, const std::vector<uint8_t>& bytes, uint64_t time = platform::MicroTicks()) {
         if (mReceivers.count(port)) mReceivers[port](bytes.data(), static_cast<int32_t>(bytes.size()), time);
+    }
+
+    size_t CountSounding() {  // notes that were sent out and not ended
+        const std::lock_guard lock(mLock);
+        return mSounding.size();
     }
 
     std::vector<std::string> GetInputs() override { return GetNames("Keys "); }
@@ -33,10 +40,20 @@ private:
     };
     struct Output : platform::MidiOutput {
         Output(TestMidi& midi, int32_t port) : midi(midi), port(port) {}
-        void Send(const uint8_t* message, int32_t length) override { midi.Arrive(port, {message, message + length}); }
+        void Send(const uint8_t* message, int32_t length) override {
+            midi.NoteSent({port, message[0] & 15, message[1]}, message[0] & 0xF0, message[2]);
+            midi.Arrive(port, {message, message + length});
+        }
         TestMidi& midi;
         int32_t port;
     };
+    void NoteSent(const std::vector<int32_t>& note, int32_t kind, int32_t velocity) {
+        const std::lock_guard lock(mLock);
+        if (kind == 0x90 && velocity > 0)
+            mSounding.insert(note);
+        else if (kind == 0x80 || kind == 0x90)
+            mSounding.erase(note);
+    }
     std::vector<std::string> GetNames(const std::string& name) const {
         std::vector<std::string> names;
         for (int32_t i = 0; i < mPorts; i++) names.push_back(name + std::to_string(i + 1));
@@ -45,5 +62,7 @@ private:
 
     const int32_t mPorts;
     std::map<int32_t, Receiver> mReceivers;
+    std::mutex mLock;
+    std::set<std::vector<int32_t>> mSounding;  // port, channel and number
     platform::MidiSystem* mpBefore;
 };

@@ -216,3 +216,15 @@ TEST(HeldKey, EndsWhateverChanges) {
         }
     }
 }
+
+TEST(HeldKey, AButtonThatIsOnKeepsItsNoteWhateverIsEditedElsewhere) {
+    Stage s;
+    s.button->mpParamX->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
+    const auto sounding = s.gear;
+    EXPECT_FALSE(sounding.empty());
+    s.doc.Add("Instrument");
+    s.Update();
+    EXPECT_EQ(s.gear, sounding);
+    s.button->mpParamX->SetNormalizedValue(0, TSrcVar::kToAll, kGuiContext);
+    EXPECT_TRUE(s.gear.empty());
+}
