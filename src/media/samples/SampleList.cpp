@@ -34,11 +34,12 @@ void SampleList::Remove(TAudioFileBuf* sample) {
 TAudioFileBuf* SampleList::Find(const ZA::GP::FileName& name, bool withData) const {
     const auto group = mByPath.find(GetKey(name));
     if (group == mByPath.end() || name.GetType() == ZA::GP::FileName::kNone) return nullptr;
+    TAudioFileBuf* alike = nullptr;
     for (TAudioFileBuf* sample : group->second) {
         if ((sample->location != TAudioFileBuf::kNoData) != withData) continue;
-        if (sample->fileName.Equals(name) ||
-            platform::ToNative(sample->fileName.GetPath()) == platform::ToNative(name.GetPath()))
-            return sample;
+        if (sample->fileName.Equals(name)) return sample;  // of two such files one may be gone
+        if (!alike && platform::ToNative(sample->fileName.GetPath()) == platform::ToNative(name.GetPath()))
+            alike = sample;
     }
-    return nullptr;
+    return alike;
 }

@@ -89,6 +89,16 @@ TEST_F(SampleMap, SharesSamplesAndFreesThemWithTheLastUser) {
     EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 1u);
     two.Clear();
     EXPECT_TRUE(doc.ensemble.mSampleBuffers.empty());
+
+    one.AddSampleFile(Sound("Hat.wav", 0.5f));
+    one.AddSampleFile(Sound("hat.wav", 0.25f));
+    Name("hat.wav").Delete();
+    MemoryFile copy;
+    copy.Create(ZA::GP::IStorage::kReadWrite, 1000, 0);
+    one.Write(copy, false);
+    copy.Seek(0);
+    two.Read(copy, false);
+    EXPECT_NEAR(Level(two), 0.25f, 1e-4) << "the other file isn't meant";
 }
 
 TEST_F(SampleMap, FollowsAFileThatChanged) {
