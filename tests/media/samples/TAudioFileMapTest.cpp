@@ -90,8 +90,10 @@ TEST_F(SampleMap, SharesSamplesAndFreesThemWithTheLastUser) {
     two.Clear();
     EXPECT_TRUE(doc.ensemble.mSampleBuffers.empty());
 
+    Sound("quiet.wav", 0.25f);
     one.AddSampleFile(Sound("Hat.wav", 0.5f));
-    one.AddSampleFile(Sound("hat.wav", 0.25f));
+    folder.Write("hat.wav", folder.Read("quiet.wav"));
+    one.AddSampleFile(Name("hat.wav"));
     Name("hat.wav").Delete();
     MemoryFile copy;
     copy.Create(ZA::GP::IStorage::kReadWrite, 1000, 0);

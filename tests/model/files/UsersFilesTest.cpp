@@ -41,7 +41,7 @@ struct UsersFiles {
         file.SetKindFromExtension();
         return file;
     }
-    FileName PickSound() { return PickFile({"a.wav", "b.wav"}); }
+    FileName PickSound() { return PickFile({"a.wav", "b.wav", "A.wav"}); }
 
     // The files of some sounds: each is written only once, since that waits for the disk.
     static const std::vector<std::string>& GetSounds() {
@@ -62,10 +62,10 @@ struct UsersFiles {
     // ---- What another program does
 
     void WriteFromOutside() {
-        const FileName file = PickFile({"a.wav", "b.wav", "a.txt", "a.bmp"});
+        const FileName file = PickFile({"a.wav", "b.wav", "A.wav", "a.txt", "A.txt", "a.bmp"});
         const std::string name = file.GetFileName();
         outside.erase(name);
-        file.Delete();
+        std::remove((folder.native + '/' + name).c_str());  // not one whose letters differ in case
         const int32_t length = 1 + Pick(50);
         if (!Pick(5)) return;
         if (name.ends_with("wav")) {
@@ -105,7 +105,7 @@ struct UsersFiles {
 
     void UseTable(TSModul& module) {
         TRealArray* const table = module.mpTable;
-        const FileName file = PickFile({"a.txt", "a.wav", "drawn.ztf"});
+        const FileName file = PickFile({"a.txt", "A.txt", "a.wav", "drawn.ztf"});
         if (!table || !Pick(4)) {
             TRealArray::LoadForModule(file, &module);
             return;
