@@ -61,7 +61,6 @@ void SentNotes::EndAllOf(const TSModul* sender, EventContext ctx) {
 void SentNotes::EndOrphans(EventContext ctx) {
     const auto isOrphan = [](const Note& note) {
         const TSModul& sender = *note.sender;
-        if (sender.IsPanelControl()) return false;  // it needs no wire to be moved back
         return sender.mStateBits & TSModul::kOff ||
                (sender.mType == ModuleType::kNoteOut && note.slot >= sender.mpMem->mNumVoices);
     };

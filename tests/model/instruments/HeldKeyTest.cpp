@@ -5,6 +5,7 @@
 #include <set>
 
 #include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/MuteCommands.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/LegacyMode.h"
@@ -217,7 +218,7 @@ TEST(HeldKey, EndsWhateverChanges) {
     }
 }
 
-TEST(HeldKey, AButtonThatIsOnKeepsItsNoteWhateverIsEditedElsewhere) {
+TEST(HeldKey, AButtonThatIsOnKeepsItsNoteUntilItIsMuted) {
     Stage s;
     s.button->mpParamX->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
     const auto sounding = s.gear;
@@ -225,6 +226,7 @@ TEST(HeldKey, AButtonThatIsOnKeepsItsNoteWhateverIsEditedElsewhere) {
     s.doc.Add("Instrument");
     s.Update();
     EXPECT_EQ(s.gear, sounding);
-    s.button->mpParamX->SetNormalizedValue(0, TSrcVar::kToAll, kGuiContext);
+    s.Do(new SetMuteCmd(s.player.mModule, true));
+    s.Update();
     EXPECT_TRUE(s.gear.empty());
 }
