@@ -136,10 +136,14 @@ void WindowViewImpl::MoveSelectionBy(TPoint delta, bool final) {
 
 void WindowViewImpl::EndMoveGesture() {
     std::shared_ptr<DocumentPlaces> before = std::exchange(mPlacesBeforeMove, nullptr);
-    if (!before || !mMoveIsStep || !mpModule) return;
+    if (!before || !mpModule) return;
     Settle();
-    if (before->FindMoved(*mpModule->mpEnsemble->mRoot).IsEmpty()) return;  // what was undone can still be done again
-    mpModule->mpEnsemble->mCommandManager->Register(new ModulMoveCommand, std::move(before));
+    TEnsemble& ensemble = *mpModule->mpEnsemble;
+    if (before->FindMoved(*ensemble.mRoot).IsEmpty()) return;  // what was undone can still be done again
+    if (mMoveIsStep)
+        ensemble.mCommandManager->Register(new ModulMoveCommand, std::move(before));
+    else
+        ensemble.SetModifiedOutsideHistory(true, true);  // instruments are moved without a step
 }
 
 void WindowViewImpl::HoldMouse(bool on) {
