@@ -5,6 +5,7 @@
 #include "app/KalvoroAudioBridge.h"
 #include "app/properties/PropertiesProgram.h"
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/OscLinkCommands.h"
 #include "support/TestMidi.h"
@@ -125,21 +126,23 @@ TEST_F(MidiKeyboardThreads, PressureReachesTheVoicesOfASlave) {
 
 TEST_F(MidiKeyboardThreads, TheSongGoesOnWhereTheSequencerSays) {
     AudioEngine& engine = *program.Document().mAudioEngine;
+    const auto position = [&] {
+        const EngineHold hold(program.Document());
+        return engine.mClockRunning ? engine.mSongPosition : -1;
+    };
     engine.SetExternalSync(true);
     Send({0xF2, 16, 1});  // 144 sixteenths
     Send({0xFB});
     program.Listen();
-    EXPECT_TRUE(engine.mClockRunning);
-    EXPECT_GE(engine.mSongPosition, 144 * 6);
-    EXPECT_LT(engine.mSongPosition, 144 * 6 + 24);
+    EXPECT_THAT(position(), testing::AllOf(testing::Ge(144 * 6), testing::Lt(144 * 6 + 24)));
 
     program.App().SuspendAudio();
     for (int32_t tick = 0; tick < 60; ++tick) Send({0xF8});
     program.Listen();
     program.App().ResumeAudio();
     program.Listen();
-    EXPECT_GE(engine.mSongPosition, 144 * 6 + 60);
+    EXPECT_GE(position(), 144 * 6 + 60);
     Send({0xFC});
     program.Listen();
-    EXPECT_FALSE(engine.mClockRunning);
+    EXPECT_EQ(position(), -1);
 }
