@@ -1,6 +1,7 @@
 #include "akai/AkaiAccess.h"
 
 #include <algorithm>
+#include <cstring>
 #include <memory>
 
 #include "akai/AkaiDiskAccess.h"
@@ -11,34 +12,44 @@ using AkaiFormat::kBlockSize;
 
 class AkaiAccess {
 public:
-    struct Extent {  // of a partition, in blocks
-        int32_t start;
-        int32_t size;
-    };
     struct Volume : AkaiFormat::VolumeEntry {
-        Extent partition;
         std::vector<AkaiDirEntry> samples, programs;
     };
     using Files = std::vector<AkaiDirEntry> Volume::*;
+    struct Partition {
+        int32_t start;  // on the disk, in blocks
+        std::vector<int32_t> nextBlocks;
+        std::vector<Volume> volumes;
+    };
 
-    // Offsets count from the partition's start; what lies beyond its end can't be read.
-    bool Read(Extent partition, int64_t offset, void* data, int64_t size) {
-        return offset + size <= int64_t{partition.size} * kBlockSize &&
-               disk.ReadBytes(data, size, int64_t{partition.start} * kBlockSize + offset);
-    }
-    bool AppendBlock(Extent partition, int32_t block, std::vector<uint8_t>& bytes) {
-        bytes.resize(bytes.size() + kBlockSize);
-        return Read(partition, int64_t{block} * kBlockSize, &bytes[bytes.size() - kBlockSize], kBlockSize);
-    }
-
+    bool AppendBlocks(int32_t start, int32_t count, std::vector<uint8_t>& bytes);
+    bool ReadFile(int32_t partition, int32_t start, int32_t size, std::vector<uint8_t>& bytes);
     AkaiResult ScanPartitions();
-    void ReadDirectory(Volume& volume);
-    bool ReadProgramBlocks(const Volume& volume, const AkaiDirEntry& entry, std::vector<uint8_t>& bytes);
+    void ReadDirectory(int32_t partition, Volume& volume);
 
     AkaiDiskAccess disk;
     std::string scannedDrive;
-    std::vector<std::vector<Volume>> partitions;
+    std::vector<Partition> partitions;
 };
+
+bool AkaiAccess::AppendBlocks(int32_t start, int32_t count, std::vector<uint8_t>& bytes) {
+    const size_t size = size_t{kBlockSize} * count;
+    bytes.resize(bytes.size() + size);
+    return disk.ReadBytes(&bytes[bytes.size() - size], size, int64_t{start} * kBlockSize);
+}
+
+// Files lie scattered where others were deleted. Reads whole blocks, and fails where the chain is broken; what lies in
+// front of that has been read.
+bool AkaiAccess::ReadFile(int32_t partition, int32_t start, int32_t size, std::vector<uint8_t>& bytes) {
+    const Partition& in = partitions[partition];
+    std::vector<bool> seen(in.nextBlocks.size());
+    for (int32_t block = start; size > 0; block = in.nextBlocks[block], size -= kBlockSize) {
+        if (block < AkaiFormat::kHeaderBlocks || block >= std::ssize(seen) || seen[block]) return false;
+        if (!AppendBlocks(in.start + block, 1, bytes)) return false;
+        seen[block] = true;
+    }
+    return true;
+}
 
 AkaiResult AkaiAccess::ScanPartitions() {
     if (disk.GetSelectedPath().empty()) return kAkaiNoDrive;
@@ -46,43 +57,29 @@ AkaiResult AkaiAccess::ScanPartitions() {
     scannedDrive = disk.GetSelectedPath();
     if (!partitions.empty()) return kAkaiOk;
     std::vector<uint8_t> table;
-    if (!AppendBlock({0, INT32_MAX}, AkaiFormat::kPartitionTableBlock, table)) return kAkaiNoPartitionTable;
-    Extent extent = {0, 0};
+    if (!AppendBlocks(AkaiFormat::kPartitionTableBlock, 1, table)) return kAkaiNoPartitionTable;
+    int32_t start = 0;
     for (const int32_t size : AkaiFormat::ParsePartitionSizes(table)) {
-        extent = {extent.start + extent.size, size};
-        std::vector<uint8_t> block;
-        if (!AppendBlock(extent, 0, block)) continue;
-        partitions.emplace_back();
-        for (const auto& entry : AkaiFormat::ParseVolumes(block)) partitions.back().push_back({entry, extent, {}, {}});
+        std::vector<uint8_t> header;
+        if (size >= AkaiFormat::kHeaderBlocks && AppendBlocks(start, AkaiFormat::kHeaderBlocks, header)) {
+            Partition& partition = partitions.emplace_back();
+            partition.start = start;
+            partition.nextBlocks = AkaiFormat::ParseNextBlocks(header);
+            if (size < std::ssize(partition.nextBlocks)) partition.nextBlocks.resize(size);
+            for (const auto& entry : AkaiFormat::ParseVolumes(header)) partition.volumes.push_back({entry, {}, {}});
+        }
+        start += size;
     }
     return kAkaiOk;
 }
 
-void AkaiAccess::ReadDirectory(Volume& volume) {
-    std::vector<uint8_t> block;
+void AkaiAccess::ReadDirectory(int32_t partition, Volume& volume) {
     if (!volume.samples.empty() || !volume.programs.empty()) return;
-    if (!AppendBlock(volume.partition, volume.directoryBlock, block)) return;
-    for (const AkaiDirEntry& entry : AkaiFormat::ParseDirectory(block))
+    std::vector<uint8_t> directory;
+    ReadFile(partition, volume.directoryBlock, volume.GetDirectorySize(), directory);
+    directory.resize(std::min<size_t>(directory.size(), volume.GetDirectorySize()));
+    for (const AkaiDirEntry& entry : AkaiFormat::ParseDirectory(directory))
         (entry.isSample ? volume.samples : volume.programs).push_back(entry);
-}
-
-// A program that grew after it was first saved runs into another file, and goes on in the next block that is free.
-bool AkaiAccess::ReadProgramBlocks(const Volume& volume, const AkaiDirEntry& entry, std::vector<uint8_t>& bytes) {
-    const auto anyFile = [&](auto test) {
-        return std::ranges::any_of(volume.samples, test) || std::ranges::any_of(volume.programs, test);
-    };
-    int32_t block = entry.startBlock;
-    const auto beginsThere = [&](const AkaiDirEntry& file) { return file.startBlock == block; };
-    const auto liesThere = [&](const AkaiDirEntry& file) {
-        return file.startBlock <= block && block < file.GetEndBlock();
-    };
-    for (int32_t i = 0; i < AkaiFormat::CountBlocks(entry.size); ++i, ++block) {
-        if (i > 0 && anyFile(beginsThere)) {
-            while (block < volume.partition.size && anyFile(liesThere)) ++block;
-        }
-        if (!AppendBlock(volume.partition, block, bytes)) return false;
-    }
-    return !bytes.empty();
 }
 
 namespace {
@@ -98,10 +95,11 @@ AkaiResult NeedDrive() { return sAccess ? sAccess->ScanPartitions() : kAkaiNoDri
 // Runs an operation on a volume whose directory is read.
 AkaiResult WithVolume(const AkaiLocation& at, auto operation) {
     if (const AkaiResult result = NeedDrive()) return result;
-    auto& partitions = sAccess->partitions;
-    if (!IsIndexOf(partitions, at.partition) || !IsIndexOf(partitions[at.partition], at.volume)) return kAkaiOutOfRange;
-    Volume& volume = partitions[at.partition][at.volume];
-    sAccess->ReadDirectory(volume);
+    if (!IsIndexOf(sAccess->partitions, at.partition)) return kAkaiOutOfRange;
+    std::vector<Volume>& volumes = sAccess->partitions[at.partition].volumes;
+    if (!IsIndexOf(volumes, at.volume)) return kAkaiOutOfRange;
+    Volume& volume = volumes[at.volume];
+    sAccess->ReadDirectory(at.partition, volume);
     return operation(volume);
 }
 
@@ -118,20 +116,21 @@ AkaiResult GetFileName(const AkaiLocation& location, AkaiAccess::Files files, in
     });
 }
 
+// Of the file's bytes, the first block will do for the header.
 AkaiResult ReadSample(const AkaiLocation& location, const std::string& name, AkaiSampleHeader& header,
                       std::vector<int16_t>* words) {
     return WithVolume(location, [&](const Volume& volume) {
         const AkaiDirEntry* entry = FindFile(volume.samples, name);
         if (!entry) return volume.samples.empty() && volume.programs.empty() ? kAkaiBadSample : kAkaiNotFound;
-        std::vector<uint8_t> block;
-        if (!sAccess->AppendBlock(volume.partition, entry->startBlock, block)) return kAkaiBadSample;
-        if (const AkaiResult result = AkaiFormat::ParseSampleHeader(block, *entry, header)) return result;
+        std::vector<uint8_t> bytes;
+        const int32_t size = words ? std::max(entry->size, 1) : 1;
+        if (!sAccess->ReadFile(location.partition, entry->startBlock, size, bytes)) return kAkaiBadSample;
+        if (const AkaiResult result = AkaiFormat::ParseSampleHeader(bytes, *entry, header)) return result;
         static_cast<AkaiLocation&>(header) = location;
         if (!words) return kAkaiOk;
         words->resize(header.length);
-        const int64_t offset =
-            int64_t{entry->startBlock} * kBlockSize + entry->GetSampleHeaderSize() + 2 * header.start;
-        return sAccess->Read(volume.partition, offset, words->data(), 2 * header.length) ? kAkaiOk : kAkaiBadSample;
+        std::memcpy(words->data(), &bytes[entry->GetRecordSize() + 2 * header.start], 2 * words->size());
+        return kAkaiOk;
     });
 }
 
@@ -183,7 +182,7 @@ AkaiResult ALGetPartitionCount(int32_t& count) {
 AkaiResult ALGetVolumeCount(int32_t partition, int32_t& count) {
     if (const AkaiResult result = NeedDrive()) return result;
     if (!IsIndexOf(sAccess->partitions, partition)) return kAkaiOutOfRange;
-    count = static_cast<int32_t>(sAccess->partitions[partition].size());
+    count = static_cast<int32_t>(sAccess->partitions[partition].volumes.size());
     return kAkaiOk;
 }
 
@@ -201,15 +200,6 @@ AkaiResult ALGetVolumeInfo(int32_t partition, int32_t volume, AkaiVolumeInfo& in
 
 AkaiResult ALGetSampleName(const AkaiLocation& location, int32_t index, std::string& name) {
     return GetFileName(location, &Volume::samples, index, name);
-}
-
-AkaiResult ALFindSample(const AkaiLocation& location, const std::string& name, int32_t& index) {
-    return WithVolume(location, [&](const Volume& volume) {
-        const AkaiDirEntry* entry = FindFile(volume.samples, name);
-        if (!entry) return kAkaiNotFound;
-        index = static_cast<int32_t>(entry - volume.samples.data());
-        return kAkaiOk;
-    });
 }
 
 AkaiResult ALGetSample(const AkaiLocation& location, const std::string& name, AkaiSampleHeader& header) {
@@ -250,7 +240,8 @@ AkaiResult ALGetProgramWKeyGroups(const AkaiLocation& location, const std::strin
     return WithVolume(location, [&](const Volume& volume) {
         const AkaiDirEntry* entry = FindFile(volume.programs, name);
         std::vector<uint8_t> blocks;
-        if (!entry || !sAccess->ReadProgramBlocks(volume, *entry, blocks)) return kAkaiBadProgram;
+        if (!entry || entry->size == 0) return kAkaiBadProgram;
+        if (!sAccess->ReadFile(location.partition, entry->startBlock, entry->size, blocks)) return kAkaiBadProgram;
         static_cast<AkaiLocation&>(header) = location;
         return AkaiFormat::ParseProgram(blocks, *entry, header, keyGroups);
     });

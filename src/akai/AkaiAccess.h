@@ -21,7 +21,6 @@ AkaiResult ALGetVolumeInfo(int32_t partition, int32_t volume, AkaiVolumeInfo& in
 
 // Samples and programs are each counted on their own, in the order of the directory.
 AkaiResult ALGetSampleName(const AkaiLocation& location, int32_t index, std::string& name);
-AkaiResult ALFindSample(const AkaiLocation& location, const std::string& name, int32_t& index);
 AkaiResult ALGetSample(const AkaiLocation& location, const std::string& name, AkaiSampleHeader& header);
 AkaiResult ALLoadSample(const AkaiSampleHeader& header, std::vector<int16_t>& words);  // from start to end
 // Of "NAME-L" or "NAME-R": "NAME" and the other half. Both stay empty without one, and when "NAME" is a sample too.

@@ -12,30 +12,34 @@ using Bytes = std::span<const uint8_t>;
 
 constexpr int32_t kBlockSize = 8192;
 constexpr int32_t kPartitionTableBlock = 2;
-
-constexpr int32_t CountBlocks(int32_t bytes) { return (bytes + kBlockSize - 1) / kBlockSize; }
+constexpr int32_t kHeaderBlocks = 3;  // at the start of a partition: its volumes, and which block follows which
 
 struct VolumeEntry {
     std::string name;
+    bool isExtended;         // of the later generation of samplers, whose directories and records are longer
     int32_t directoryBlock;  // block numbers count from the partition's start
+
+    int32_t GetDirectorySize() const { return (isExtended ? 510 : 126) * 24; }
 };
 
 struct AkaiDirEntry {
     std::string name;
-    bool isSample;    // else a program
-    bool isExtended;  // of the later generation of samplers, whose records are longer
+    bool isSample;  // else a program
+    bool isExtended;
     int32_t size;
     int32_t startBlock;
 
-    int32_t GetEndBlock() const { return startBlock + CountBlocks(size); }
-    int32_t GetSampleHeaderSize() const { return isExtended ? 180 : 150; }
+    int32_t GetRecordSize() const { return isExtended ? 192 : 150; }  // of a program, a keygroup, a sample's header
 };
 
-// Each of these takes one whole block.
+// Takes the whole block.
 std::vector<int32_t> ParsePartitionSizes(Bytes block);
-std::vector<VolumeEntry> ParseVolumes(Bytes block);
-std::vector<AkaiDirEntry> ParseDirectory(Bytes block);
-// Start and end come out inside the file.
+// These take the header of a partition. The second tells for each block which one goes on with its file.
+std::vector<VolumeEntry> ParseVolumes(Bytes header);
+std::vector<int32_t> ParseNextBlocks(Bytes header);
+// As many entries as are there.
+std::vector<AkaiDirEntry> ParseDirectory(Bytes directory);
+// Takes the first block of the file or more. Start and end come out inside the file.
 AkaiResult ParseSampleHeader(Bytes block, const AkaiDirEntry& entry, AkaiSampleHeader& header);
 
 // Takes all blocks of the file, one at least.

@@ -39,10 +39,7 @@ struct AkaiVolumeInfo : AkaiLocation {
     int64_t totalSize = 0;  // of those, in bytes
 };
 
-struct AkaiTuning {
-    uint8_t cents = 0;  // in 254ths of a semitone; signed when there are no semitones
-    int8_t semitones = 0;
-};
+enum class AkaiPlayMode : uint8_t { kAsSample, kLoopInRelease, kLoopUntilRelease, kNoLoop, kPlayToEnd };
 
 struct AkaiSampleHeader : AkaiLocation {
     std::string name;  // in the directory
@@ -50,24 +47,22 @@ struct AkaiSampleHeader : AkaiLocation {
     int32_t length = 0;  // words from start to end, at least one
     int32_t start = 0;
     int32_t end = 0;
-    int32_t playMode = 0;    // 1 to 4
-    uint32_t loopStart = 0;  // counted from the start
+    AkaiPlayMode playMode = AkaiPlayMode::kAsSample;  // which says nothing here
+    uint32_t loopStart = 0;                           // counted from the start
     uint32_t loopLength = 0;
     uint32_t sampleRate = 0;
     uint32_t nominalRate = 44100;  // at which the sampler plays it; the tuning makes up for the difference
-    AkaiTuning tuning;
+    double tuning = 0;             // in semitones, as all tunings
 };
 
 struct AkaiZoneRecord {
-    enum PlayMode : int32_t { kAsSample, kLoopInRelease, kLoopUntilRelease, kNoLoop, kPlayToEnd };
-
     std::string sampleName;
     uint8_t lowVelocity = 0;
     uint8_t highVelocity = 0;  // 0: the zone is switched off
-    AkaiTuning tuning;
+    double tuning = 0;
     int8_t pan = 0;  // -50 to 50
-    PlayMode playMode = kAsSample;
-    bool tracksKeys = true;
+    AkaiPlayMode playMode = AkaiPlayMode::kAsSample;
+    bool hasConstantPitch = false;
 };
 
 struct AkaiKeyGroupRecord {
@@ -75,7 +70,7 @@ struct AkaiKeyGroupRecord {
 
     uint8_t lowKey = 0;
     uint8_t highKey = 0;
-    AkaiTuning tuning;
+    double tuning = 0;
     std::vector<AkaiZoneRecord> zones;  // those that name a sample
 };
 

@@ -8,7 +8,7 @@ TAkaiSample* TAkaiBank::GetSample(int32_t index) {
     if (index < 0 || index >= mInfo.numSamples) return nullptr;
     std::string name;
     if (ALGetSampleName(mInfo, index, name) != kAkaiOk) throw std::runtime_error("Couldn't access AKAI Sample!");
-    return GetSampleByName(name);
+    return &GetSampleByName(name);
 }
 
 TAkaiProgram* TAkaiBank::GetProgram(int32_t index) {
@@ -17,10 +17,8 @@ TAkaiProgram* TAkaiBank::GetProgram(int32_t index) {
     return &mPrograms.try_emplace(name, *this, name).first->second;
 }
 
-TAkaiSample* TAkaiBank::GetSampleByName(const std::string& name) {
-    int32_t index;
-    if (ALFindSample(mInfo, name, index) != kAkaiOk) return nullptr;
-    return &mSamples.try_emplace(name, mInfo, name).first->second;
+TAkaiSample& TAkaiBank::GetSampleByName(const std::string& name) {
+    return mSamples.try_emplace(name, mInfo, name).first->second;
 }
 
 TAkaiStereoSample* TAkaiBank::GetStereoSampleByName(const std::string& half) {

@@ -17,9 +17,8 @@ public:
     TAkaiSample* GetSample(int32_t index);  // null outside the count
     TAkaiProgram* GetProgram(int32_t index);
 
-    // Null when there is none.
-    TAkaiSample* GetSampleByName(const std::string& name);
-    TAkaiStereoSample* GetStereoSampleByName(const std::string& half);
+    TAkaiSample& GetSampleByName(const std::string& name);              // one that the volume lacks can't be read
+    TAkaiStereoSample* GetStereoSampleByName(const std::string& half);  // null when there is none
 
 private:
     AkaiVolumeInfo mInfo;

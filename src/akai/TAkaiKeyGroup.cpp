@@ -1,6 +1,7 @@
 #include "akai/TAkaiKeyGroup.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "akai/AkaiNames.h"
 #include "akai/AkaiPitch.h"
@@ -10,7 +11,7 @@
 #include "media/samples/TAudioFileMap.h"
 #include "tools/TMessageText.h"
 
-bool TAkaiKeyGroup::LoadSamples(TAkaiBank& bank) {
+void TAkaiKeyGroup::LoadSamples(TAkaiBank& bank) {
     const std::vector<AkaiZoneRecord>& zones = mRecord.zones;
     mSamples = {};
     for (size_t j = 0; j < zones.size(); ++j) {
@@ -21,11 +22,8 @@ bool TAkaiKeyGroup::LoadSamples(TAkaiBank& bank) {
         }
     }
     for (size_t j = 0; j < zones.size(); ++j) {
-        if (!zones[j].highVelocity || mSamples[j]) continue;
-        mSamples[j] = bank.GetSampleByName(zones[j].sampleName);
-        if (!mSamples[j]) return false;
+        if (zones[j].highVelocity && !mSamples[j]) mSamples[j] = &bank.GetSampleByName(zones[j].sampleName);
     }
-    return true;
 }
 
 bool TAkaiKeyGroup::ImportIntoMap(Import& import) {
@@ -34,6 +32,7 @@ bool TAkaiKeyGroup::ImportIntoMap(Import& import) {
         TAkaiSample* sample = mSamples[i];
         if (!sample || !import.filter.ZonePasses(mRecord, i)) continue;
         if (sample->IsStereo() && IsAkaiStereoHalf(zone.sampleName) == kRightHalf) continue;  // comes with the left
+        if (const auto known = import.buffers.find(sample); known != import.buffers.end() && !known->second) continue;
         auto entry = MakeEntry(*sample, import);
         if (!entry) {
             const std::string question = "Failure while reading AKAI-Sample data of sample " +
@@ -71,12 +70,12 @@ void TAkaiKeyGroup::SetMapEntryFromKeyGroup(TAudioFileMapEntry& entry, const Aka
                                             const AkaiZoneRecord& zone) const {
     constexpr uint32_t kShortestLoop = 11;
     const auto midi = [](uint8_t value) { return std::min<int32_t>(value, 127); };
-    const AkaiPitch pitch = ALGetTuning(mRecord, header, zone);
-    entry.transpose = pitch.semitones;
-    entry.tune = static_cast<float>(pitch.cents) / 100;
+    const double tuning = ALGetTuning(mRecord, header, zone);
+    entry.transpose = static_cast<int32_t>(std::lround(tuning));
+    entry.tune = static_cast<float>(tuning - entry.transpose);
     entry.lowKey = midi(mRecord.lowKey);
     entry.highKey = midi(mRecord.highKey);
-    entry.rootKey = midi(zone.tracksKeys ? header.recordedKey : mRecord.lowKey);
+    entry.rootKey = midi(zone.hasConstantPitch ? mRecord.lowKey : header.recordedKey);
     entry.lowVelocity = midi(zone.lowVelocity);
     entry.highVelocity = midi(zone.highVelocity);
     entry.pan = std::clamp(static_cast<float>(zone.pan) / 50, -1.0f, 1.0f);
@@ -86,6 +85,7 @@ void TAkaiKeyGroup::SetMapEntryFromKeyGroup(TAudioFileMapEntry& entry, const Aka
     entry.sampleEnd = static_cast<int32_t>(frames);
     entry.loopStart = static_cast<int32_t>(std::min<int64_t>(header.loopStart, frames));
     entry.loopEnd = static_cast<int32_t>(std::min(int64_t{header.loopStart} + header.loopLength, frames));
-    entry.loopInRelease = zone.playMode == AkaiZoneRecord::kLoopInRelease;
-    entry.loopOn = zone.playMode < AkaiZoneRecord::kNoLoop && header.loopLength >= kShortestLoop;
+    const AkaiPlayMode mode = zone.playMode == AkaiPlayMode::kAsSample ? header.playMode : zone.playMode;
+    entry.loopInRelease = mode == AkaiPlayMode::kLoopInRelease;
+    entry.loopOn = mode < AkaiPlayMode::kNoLoop && header.loopLength >= kShortestLoop;
 }

@@ -19,12 +19,13 @@ public:
         TAudioFileMap& map;
         const std::string& folder;
         const TSampleFilter& filter;
-        std::map<const TAkaiSample*, TAudioFileBuf*> buffers;  // a sample is read once, however many zones play it
+        // A sample is read once, however many zones play it. Null: it can't be read, and the user knows.
+        std::map<const TAkaiSample*, TAudioFileBuf*> buffers;
     };
 
     explicit TAkaiKeyGroup(const AkaiKeyGroupRecord& record) : mRecord(record) {}
 
-    bool LoadSamples(TAkaiBank& bank);   // false when the volume lacks one
+    void LoadSamples(TAkaiBank& bank);
     bool ImportIntoMap(Import& import);  // false when the user gave up
 
 private:

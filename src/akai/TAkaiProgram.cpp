@@ -17,11 +17,6 @@ void TAkaiProgram::EnsureKeyGroups() {
     for (const AkaiKeyGroupRecord& record : records) mKeyGroups.emplace_back(record);
 }
 
-void TAkaiProgram::LoadKeyGroupSamples(size_t index) {
-    if (index >= mKeyGroups.size() || !mKeyGroups[index].LoadSamples(mBank))
-        throw std::runtime_error("Couldn't access AKAI Sample!");
-}
-
 bool TAkaiProgram::ImportIntoMap(TAudioFileMap& map, const std::string& folder, const TSampleFilter& filter,
                                  const Progress& progress) {
     EnsureKeyGroups();
@@ -29,7 +24,7 @@ bool TAkaiProgram::ImportIntoMap(TAudioFileMap& map, const std::string& folder, 
     const int32_t count = static_cast<int32_t>(mKeyGroups.size());
     for (int32_t i = 0; i < count; ++i) {
         if (progress) progress(i, count);
-        LoadKeyGroupSamples(i);
+        mKeyGroups[i].LoadSamples(mBank);
         if (!mKeyGroups[i].ImportIntoMap(import)) return false;
     }
     return true;

@@ -13,7 +13,6 @@ public:
 
     const std::string& GetName() const { return mName; }
     void EnsureKeyGroups();
-    void LoadKeyGroupSamples(size_t index);
 
     // Appends a zone for each that passes the filter, and leaves the map's grid to the caller. The samples are named
     // as if they lay in the folder. Each that can't be read costs a question; false when the user gave up.

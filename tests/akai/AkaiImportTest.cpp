@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <numeric>
 #include <random>
 
 #include "akai/AkaiAccess.h"
 #include "akai/AkaiDiskAccess.h"
-#include "akai/AkaiPitch.h"
 #include "akai/TAkaiDevice.h"
 #include "akai/TSampleFilter.h"
 #include "gp/Settings.h"
@@ -22,6 +22,7 @@ namespace {
 
 using Program = AkaiImage::Program;
 using Sample = AkaiImage::Sample;
+using Zone = AkaiImage::Zone;
 
 struct AkaiImport : testing::Test {
     AkaiImport() {
@@ -49,6 +50,12 @@ struct AkaiImport : testing::Test {
         map.NotifyOwnerModule();
         return map;
     }
+    static std::vector<int16_t> Words(TAkaiBank& bank, const std::string& name) {
+        std::vector<int16_t> words;
+        const AkaiSampleHeader* header = bank.GetSampleByName(name).GetHeader();
+        EXPECT_TRUE(header && ALLoadSample(*header, words) == kAkaiOk) << name;
+        return words;
+    }
     static std::string Names(const TAudioFileMap& map) {
         std::string names;
         for (const auto& entry : map.entries) names += entry->sample->fileName.GetBaseName() + " ";
@@ -62,28 +69,27 @@ struct AkaiImport : testing::Test {
 };
 
 TEST_F(AkaiImport, FindsPartitionsVolumesAndFiles) {
-    image.Add(Sample{"KICK 1"}).AddFile("EFFECTS", 'x', 100).Add(Program{"KIT #+-.", {{0, 127, {{"KICK 1"}}}}});
-    image.AddFile("UNKNOWN", 'A', 100).Add(Sample{"UNSEEN"}).AddVolume("EMPTY");
-    image.AddPartition().AddPartition().AddVolume("LATE");
-    image.extended = true;
+    image.Add(Sample{"GONE"}).Add(Sample{"KICK 1"}).AddFile("EFFECTS", 'x', "echo").AddFile("SETUP", 0xED, "multi");
+    image.Add(Program{"KIT #+-.", {{0, 127, {{"KICK 1"}}}}}).AddFile("CUES", 0xE8, "1 2 3").Add(Sample{"LAST"});
+    image.DeleteFile(0).AddVolume("GONE").AddVolume("EMPTY").DeleteVolume(1);
+    image.AddPartition().AddPartition().AddVolume("LATE").Add(Sample{.name = "OLD", .words = {4, 5, 6}, .start = 1});
+    image.isS3000 = true;
     image.Add(Sample{"NEW", {1, 2, 3}});
-    image.extended = false;
-    image.Add(Sample{.name = "OLD", .words = {4, 5, 6}, .start = 1}).AddPartition();
+    image.AddPartition();
     image.bytes.resize(image.partition);  // the last one is cut off
     ASSERT_EQ(Insert(), kAkaiOk);
 
     EXPECT_EQ(device.GetDriveName(device.GetSelectedDrive()), "HD disk.img");
     EXPECT_EQ(device.GetPartitionCount(), 3);
     EXPECT_EQ(device.GetPartition(0)->GetVolumeCount(), 2);
+    EXPECT_EQ(Volume(0, 1).GetInfo().name, "EMPTY");
     EXPECT_EQ(device.GetPartition(1)->GetBank(0), nullptr);
-    EXPECT_EQ(Volume().GetInfo().numSamples, 1) << "a file of unknown type ends the directory";
+    EXPECT_EQ(Volume().GetInfo().numSamples, 2);
     EXPECT_EQ(Volume().GetSample(0)->GetDisplayName(), "KICK_1");
+    EXPECT_EQ(Volume().GetSample(1)->GetDisplayName(), "LAST");
     EXPECT_EQ(Volume().GetProgram(0)->GetName(), "KIT #+-.");
-    for (const auto& [name, expected] : {std::pair{"NEW", std::vector<int16_t>{1, 2, 3}}, {"OLD", {5, 6}}}) {
-        std::vector<int16_t> words;
-        EXPECT_EQ(ALLoadSample(*Volume(2).GetSampleByName(name)->GetHeader(), words), kAkaiOk);
-        EXPECT_EQ(words, expected) << "each generation has its own header size";
-    }
+    EXPECT_EQ(Words(Volume(2), "NEW"), (std::vector<int16_t>{1, 2, 3}));
+    EXPECT_EQ(Words(Volume(2), "OLD"), (std::vector<int16_t>{5, 6}));
 
     for (size_t i = 1; i <= 5; ++i) {
         image.bytes[20 * i] ^= 1;
@@ -91,10 +97,68 @@ TEST_F(AkaiImport, FindsPartitionsVolumesAndFiles) {
     }
 }
 
+TEST_F(AkaiImport, FindsEverythingOnAFullDisk) {
+    image.AddPartition(800);
+    for (int32_t i = 1; i <= 98; ++i) image.AddVolume("V" + std::to_string(i));
+    const auto fill = [&](int32_t count) {
+        for (int32_t i = 1; i <= count; ++i) image.Add(Sample{"S" + std::to_string(i), {int16_t(i)}});
+    };
+    image.AddVolume("S1000");
+    fill(126);
+    image.DeleteVolume(0).isS3000 = true;  // whose place is the first half of the next directory
+    image.AddVolume("S3000").AddVolume("THE LAST");
+    image.directory = {3, image.GetNext(3)};
+    fill(510);
+    ASSERT_EQ(Insert(), kAkaiOk);
+
+    ASSERT_EQ(device.GetPartition(1)->GetVolumeCount(), 100);
+    EXPECT_EQ(Volume(1, 0).GetInfo().name, "S3000");
+    EXPECT_EQ(Volume(1, 99).GetInfo().name, "THE LAST");
+    for (const auto& [volume, count] : {std::pair{98, 126}, {0, 510}}) {
+        ASSERT_EQ(Volume(1, volume).GetInfo().numSamples, count);
+        for (int32_t i = 1; i <= count; ++i)
+            ASSERT_EQ(Words(Volume(1, volume), "S" + std::to_string(i)), std::vector<int16_t>{int16_t(i)});
+    }
+}
+
+// A hard disk that has been worked with: what is new fills the gaps.
+TEST_F(AkaiImport, FollowsFilesFromBlockToBlock) {
+    std::vector<int16_t> ramp(20000);
+    std::iota(ramp.begin(), ramp.end(), 0);
+    Program big = {"BIG", {}};
+    for (uint8_t key = 0; key < 60; ++key) big.groups.push_back({key, key, {{"LONG"}}});
+    for (const bool isS3000 : {false, true}) {
+        image.isS3000 = isS3000;
+        image.AddPartition().AddVolume("USED");
+        for (const char* name : {"A", "B", "C", "D", "E"}) image.Add(Sample{name});
+        image.DeleteFile(0).DeleteFile(2).Add(big).DeleteFile(3).Add(Sample{"LONG", ramp});
+    }
+    ASSERT_EQ(Insert(), kAkaiOk);
+    for (const int32_t partition : {1, 2}) {
+        EXPECT_EQ(Words(Volume(partition), "LONG"), ramp);
+        EXPECT_EQ(Words(Volume(partition), "E"), Sample().words);
+        const TAudioFileMap& map = Import(Volume(partition));
+        ASSERT_EQ(map.GetCount(), 60);
+        EXPECT_EQ(map.GetEntry(59)->lowKey, 59);
+    }
+
+    const std::string sound = image.bytes;
+    const size_t first = (image.file - image.partition) / AkaiImage::kBlock, second = image.GetNext(first);
+    for (const size_t next : {size_t{0}, size_t{2}, first, second, size_t{40}, size_t{AkaiImage::kFileEnd}}) {
+        image.bytes = sound;
+        image.SetNext(second, next);
+        Insert();
+        const MessageBoxes boxes({kButtonOk});
+        EXPECT_TRUE(Import(Volume(2)).IsEmpty()) << next;
+        EXPECT_EQ(boxes.shown.size(), 1u) << "asked once, not for each key";
+        EXPECT_TRUE(boxes.LastText().starts_with("Failure while reading AKAI-Sample data of sample LONG."));
+    }
+}
+
 TEST_F(AkaiImport, PlaysTheRightSampleAtItsPitchOnEveryKey) {
     constexpr int32_t kNoteOn = 1;
     const auto hertz = [](double key) { return 440 * std::exp2((key - 69) / 12); };
-    image.extended = true;
+    image.isS3000 = true;
     // The second was recorded at half the rate, which its header makes up for.
     image.Add(Sample{"LOW", AkaiImage::Sine(44100 / hertz(48), 40000, 8000), 48});
     image.Add(Sample{"HIGH", AkaiImage::Sine(22050 / hertz(72), 40000, 16000), 72, 0, {}, 22050, -12});
@@ -129,39 +193,61 @@ TEST_F(AkaiImport, PlaysTheRightSampleAtItsPitchOnEveryKey) {
     }
 }
 
-TEST(AkaiTuning, AddsUpWithoutTheRate) {
+TEST_F(AkaiImport, TakesOverTuningsLoopsAndModes) {
     const struct {
-        AkaiTuning zone;
-        uint32_t rate;
-        int32_t semitones, cents;
+        Sample sample;
+        Zone zone;
+        double tuning;
+        bool loopOn, loopInRelease;
+        int32_t loopStart, loopEnd;
     } cases[] = {
-        {{0xEC, 0}, 44100, 0, -7}, {{0xEC, 1}, 44100, 1, 92}, {{}, 22050, 12, 0}, {{}, 32000, 5, 55}, {{}, 0, 0, 0}};
-    for (const auto& c : cases) {
-        AkaiSampleHeader header;
-        header.sampleRate = c.rate;
-        AkaiZoneRecord zone;
-        zone.tuning = c.zone;
-        const AkaiPitch pitch = ALGetTuning({}, header, zone);
-        EXPECT_EQ(std::pair(pitch.semitones, pitch.cents), std::pair(c.semitones, c.cents));
+        {{.loops = {{1999, 100}}}, {.tuning = 0.5}, 0.5, true, true, 1900, 2000},
+        {{.loops = {{999, 20.5}}, .tuning = 1.99, .playMode = 1}, {.tuning = -0.07}, 1.92, true, false, 979, 1000},
+        {{.loops = {{999, 20.49}}, .playMode = 2}, {.tuning = -50}, -50, false, false, 980, 1000},
+        {{.loops = {{999, 20}}, .playMode = 3}, {.playMode = 1}, 0, true, true, 980, 1000},
+        {{.loops = {{999, 20}}, .playMode = 0}, {.playMode = 4}, 0, false, false, 980, 1000},
+        {{.rate = 32000, .tuning = -5.55}, {}, 0, false, true, 0, 0},
+        {{.rate = 0, .tuning = 0.99}, {}, 0.99, false, true, 0, 0},
+    };
+    Program all = {"ALL", {}};
+    for (uint8_t key = 0; const auto& c : cases) {
+        Sample sample = c.sample;
+        Zone zone = c.zone;
+        zone.sample = sample.name = "S" + std::to_string(key);
+        image.Add(sample);
+        all.groups.push_back({key, key, {zone}});
+        ++key;
+    }
+    image.Add(all);
+    ASSERT_EQ(Insert(), kAkaiOk);
+    const TAudioFileMap& map = Import(Volume());
+    for (int32_t key = 0; const auto& c : cases) {
+        const TAudioFileMapEntry& entry = *map.EntryForKeyVelocity(key, 100);
+        EXPECT_NEAR(entry.transpose + entry.tune, c.tuning, 0.005) << key;
+        EXPECT_LE(std::abs(entry.tune), 0.5) << key;
+        EXPECT_EQ(std::tuple(entry.loopOn, entry.loopInRelease, entry.loopStart, entry.loopEnd),
+                  std::tuple(c.loopOn, c.loopInRelease, c.loopStart, c.loopEnd))
+            << key;
+        ++key;
     }
 }
 
-TEST_F(AkaiImport, TakesOverZonesLoopsAndStereoPairs) {
+TEST_F(AkaiImport, TakesOverZonesAndStereoPairs) {
     image.Add(Sample{.name = "SOFT", .start = 100, .loops = {{1064, 264, 0}, {1000, 200}}});
     image.Add(Sample{.name = "LOUD", .loops = {{100, UINT32_MAX - 9}}, .rate = 0});
     image.Add(Sample{"STRINGS   -L", {100, 100}}).Add(Sample{"STRINGS   -R", {-200, -200, -200}});
     image.Add(Program{"ALL",
-                      {{0, 59, {{"SOFT", 0, 63, -25, 1}, {"LOUD", 64, 255, 127, 3, false}, {"MISSING", 0, 0}}},
+                      {{0, 59, {{"SOFT", 0, 63, -25, 1}, {"LOUD", 64, 255, 127, 3, true}, {"MISSING", 0, 0}}},
                        {60, 200, {{"STRINGS   -R", 0, 127, 50}, {""}, {"STRINGS   -L", 0, 127, -50}}}}});
     ASSERT_EQ(Insert(), kAkaiOk);
     const TAudioFileMap& map = Import(Volume());
     ASSERT_EQ(Names(map), "SOFT LOUD STRINGS___ ");
 
     const TAudioFileMapEntry& soft = *map.EntryForKeyVelocity(59, 63);
-    EXPECT_EQ(std::tuple(soft.loopStart, soft.loopEnd, soft.sampleEnd), std::tuple(661, 861, 1900));
-    EXPECT_EQ(std::tuple(soft.loopOn, soft.loopInRelease, soft.pan, soft.rootKey), std::tuple(true, true, -0.5f, 60));
+    EXPECT_EQ(std::tuple(soft.loopStart, soft.loopEnd, soft.sampleEnd), std::tuple(701, 901, 1900));
+    EXPECT_EQ(std::tuple(soft.pan, soft.rootKey), std::tuple(-0.5f, 60));
     const TAudioFileMapEntry& loud = *map.EntryForKeyVelocity(59, 64);
-    EXPECT_EQ(std::tuple(loud.loopStart, loud.loopEnd, loud.loopOn), std::tuple(75, 2000, false));
+    EXPECT_EQ(std::tuple(loud.loopStart, loud.loopEnd), std::tuple(111, 2000));
     EXPECT_EQ(std::tuple(loud.highVelocity, loud.pan, loud.rootKey, loud.GetSampleRate()),
               std::tuple(127, 1, 0, 44100));
     const TAudioFileMapEntry& strings = *map.EntryForKeyVelocity(127, 1);
@@ -172,6 +258,10 @@ TEST_F(AkaiImport, TakesOverZonesLoopsAndStereoPairs) {
     EXPECT_EQ(Names(Import(Volume(), {.minVelocity = 64, .names = TSampleFilter::kNoHalves})), "LOUD ");
     EXPECT_EQ(Names(Import(Volume(), {.minKey = 60})), "STRINGS___ ");
     EXPECT_EQ(Names(Import(Volume(), {.names = TSampleFilter::kRightHalves})), "");
+
+    image.Put(image.file + 2 * 150, 0, 1);  // the second record is no keygroup
+    Insert();
+    EXPECT_EQ(Names(Import(Volume())), "SOFT LOUD ");
 }
 
 TEST_F(AkaiImport, SharesANameOnlyWithTheSameSound) {
@@ -209,32 +299,10 @@ TEST_F(AkaiImport, IsNotLostBySavingUnlessTheUserWasTold) {
     EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 2u);
 }
 
-TEST_F(AkaiImport, FollowsAProgramAroundAnotherFile) {
-    Program big = {"BIG", {}};
-    for (uint8_t key = 0; key < 60; ++key) big.groups.push_back({key, key, {{"KICK"}}});
-    image.Add(big);
-    const size_t program = image.file, second = program + AkaiImage::kBlock;
-    const std::string rest = image.bytes.substr(second, AkaiImage::kBlock);
-    --image.freeBlock;
-    image.Add(Sample{"KICK"});
-    image.bytes.replace(second + AkaiImage::kBlock, rest.size(), rest);
-    ASSERT_EQ(Insert(), kAkaiOk);
-    const TAudioFileMap& map = Import(Volume());
-    ASSERT_EQ(map.GetCount(), 60);
-    EXPECT_EQ(map.GetEntry(59)->lowKey, 59);
-
-    image.Put(image.entry + 17, 0xFFFFFF, 3);  // now no block behind the sample is free
-    Insert();
-    EXPECT_THROW(Import(Volume()), std::runtime_error);
-    image.Put(image.entry + 17, 4150, 3);
-    image.Put(program + 3 * 150, 0, 1);  // the third record is no keygroup
-    Insert();
-    EXPECT_EQ(Import(Volume()).GetCount(), 2);
-}
-
 TEST_F(AkaiImport, SurvivesAnyDamage) {
     const MessageBoxes boxes;
-    std::vector<size_t> places = {202, 2 * AkaiImage::kBlock + 1280, image.nextEntry, image.nextEntry + 48};
+    std::vector<size_t> places = {AkaiImage::kVolumes, AkaiImage::kNextBlocks, 2 * AkaiImage::kBlock + 1280,
+                                  image.EntryByte(0, 0), image.EntryByte(2, 0)};
     for (const char* name : {"PAD       -L", "PAD       -R"}) {
         image.Add(Sample{.name = name, .loops = {{1000, 200}}});
         places.insert(places.end(), {image.file, image.file + 100});

@@ -119,7 +119,7 @@ TEST_F(AkaiDialog, KeepsTheMapUntilAProgramHasArrived) {
         const char *lastMessage, *played;
     } cases[] = {
         {2, {kButtonNo}, "Are you sure you want to discard changes", "KICK SNARE "},
-        {1, {kButtonYes}, "Error while reading from AKAI-Disk:\nCouldn't access AKAI Sample!", "KICK SNARE "},
+        {1, {kButtonYes, kButtonCancel}, "Failure while reading AKAI-Sample data of sample GONE.", "KICK SNARE "},
         {2, {kButtonYes, kButtonCancel}, "Failure while reading AKAI-Sample data of sample TORN.", "KICK SNARE "},
         {2, {kButtonYes, kButtonOk}, "Failure while reading", "SNARE - "},
     };
