@@ -115,14 +115,16 @@ void ControllerSource(TSModul* module, int32_t number, float value, int32_t, int
     if (number != parameter.midiNumber) return;
     if (parameter.softTakeover) {
         const float last = parameter.lastRemoteValue, present = parameter.value;
-        const bool isFirst = last < 0;  // it only tells where the controller stands, unless there was no value yet
-        if (isFirst ? present == 0 : (last <= present && value > present) || (last >= present && value < present)) {
+        // The first touch only tells where the controller stands, unless there was no value yet.
+        if (last < 0 ? last == TSrcVar::kNoValueYet
+                     : (last <= present && value > present) || (last >= present && value < present)) {
             Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
             parameter.value = parameter.PositionToValue(parameter.ValueToPosition(value));
         }
         parameter.lastRemoteValue = value;
         return;
     }
+    parameter.lastRemoteValue = value;
     const bool isReset = number == 120 || number == 123;
     if (!isReset && value == parameter.value) return;
     parameter.value = value;
@@ -245,7 +247,7 @@ void CatchUpWithMidi(TSModul& module) {
             float* last =
                 module.mType == ModuleType::kController ? instrument.mLastControllers : instrument.mLastPolyPressures;
             const float value = std::atomic_ref(last[range.midiNumber & 127]);
-            if (value >= 0 && !range.softTakeover) module.mpParamX->value = value;
+            if (value >= 0 && !range.softTakeover) module.mpParamX->value = module.mpParamX->lastRemoteValue = value;
             break;
         }
     }

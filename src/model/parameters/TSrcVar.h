@@ -29,8 +29,9 @@ public:
     int32_t midiNumber = 0;
     int32_t automationId = -1;
     int32_t sendId = -1;
-    static constexpr float kNoRemoteValue = -1;
-    float lastRemoteValue = kNoRemoteValue;  // where the knob stands, once it has been touched
+    // Where the knob that moves it stands, once it has been touched.
+    static constexpr float kNoRemoteValue = -1, kNoValueYet = -2;  // a new parameter has no value of its own either
+    float lastRemoteValue = kNoValueYet;
     float defaultValue = 0.5f;
     float value = 0;
     int32_t stepCursor = -1;

@@ -135,6 +135,7 @@ void TSrcVar::Read(TInOut& stream) {
     clippingBehavior = byte >= 0 && byte <= 2 ? byte : 0;
 
     LimitReadValues();
+    lastRemoteValue = kNoRemoteValue;
     if (snapStorage) snapStorage->UpdateParamFlags();
 }
 

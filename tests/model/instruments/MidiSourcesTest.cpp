@@ -73,6 +73,24 @@ TEST_F(MidiSources, TheFirstTouchOfAKnobTellsOnlyWhereItStands) {
     EXPECT_NEAR(fader->mpParamX->value, 50 / 127.0f, 0.01f);
 }
 
+// A new one takes what comes, but 0 is a value too.
+TEST_F(MidiSources, AControllerThatWasStoredAtZeroDoesNotJumpAtTheFirstTouch) {
+    TSModul* controller = AddHeard("Controller");
+    controller->SetNoteNumber(7);
+    controller->mpParamX->softTakeover = 1;
+    const auto turn = [&](int32_t position) {
+        Send(kMidiController, 7, position);
+        return controller->mpParamX->ValueToMidi(controller->mpParamX->value);
+    };
+    EXPECT_EQ(turn(110), 110);
+    EXPECT_EQ(turn(0), 0);
+    doc.Open(doc.Save());
+    controller = doc.Root()->FindByType(ModuleType::kController);
+    EXPECT_EQ(turn(110), 0);
+    EXPECT_EQ(turn(0), 0);
+    EXPECT_EQ(turn(20), 20);
+}
+
 // A keyboard that sends back what it hears.
 TEST_F(MidiSources, ARecallByMidiIsNotAnswered) {
     int32_t sent = 0;
