@@ -11,6 +11,7 @@
 #include "platform/Clock.h"
 #include "platform/Text.h"
 #include "platform/Threads.h"
+#include "platform/midi/MidiGuests.h"
 #include "platform/midi/MidiSystem.h"
 
 namespace platform {
@@ -187,7 +188,12 @@ private:
     void OnEvent(const snd_seq_event_t& event) {
         if (event.type == SND_SEQ_EVENT_PORT_START) return Reconnect(event.data.addr);
         if (event.type == SND_SEQ_EVENT_PORT_EXIT) return Leave(event.data.addr.client, event.data.addr.port);
-        if (event.type == SND_SEQ_EVENT_CLIENT_EXIT) return Leave(event.data.addr.client, kAllPorts);
+        if (event.type == SND_SEQ_EVENT_CLIENT_EXIT) return Leave(event.data.addr.client, MidiGuests::kAllPorts);
+        if (event.type == SND_SEQ_EVENT_PORT_UNSUBSCRIBED) {
+            const auto& [from, to] = event.data.connect;
+            if (to.client == mClient && to.port == mInputPort) Leave(from.client, from.port);
+            return;
+        }
         const uint64_t now = MicroTicks();
         const std::lock_guard lock(mMutex);
         if (mOpenInputs.empty()) return;
@@ -195,7 +201,8 @@ private:
         auto input = std::find_if(mOpenInputs.begin(), mOpenInputs.end(), [&](const Input* open) {
             return open->port.address.client == event.source.client && open->port.address.port == event.source.port;
         });
-        const Receiver& receiver = (input == mOpenInputs.end() ? mOpenInputs.front() : *input)->receiver;
+        const bool isGuest = input == mOpenInputs.end();
+        const Receiver& receiver = (isGuest ? mOpenInputs.front() : *input)->receiver;
 
         if (event.type == SND_SEQ_EVENT_SYSEX) {
             receiver(static_cast<const uint8_t*>(event.data.ext.ptr), static_cast<int32_t>(event.data.ext.len), now);
@@ -205,6 +212,7 @@ private:
         const long count = snd_midi_event_decode(mpDecoder, bytes, sizeof bytes, &event);
         for (long i = 0; i < count;) {  // some events are several messages
             const long length = std::min<long>(LengthOf(bytes[i]), count - i);
+            if (isGuest) mGuests.Hear(event.source.client, event.source.port, bytes + i);
             receiver(bytes + i, static_cast<int32_t>(length), now);
             i += length;
         }
@@ -214,10 +222,11 @@ private:
     void Leave(int client, int port) {
         constexpr uint8_t kReset = 0xFF;
         const std::lock_guard lock(mMutex);
+        const bool hasLeftKeys = mGuests.Leave(client, port);
         for (const Input* input : mOpenInputs) {
             const snd_seq_addr_t& address = input->port.address;
-            if (address.client == client && (port == kAllPorts || address.port == port))
-                input->receiver(&kReset, 1, MicroTicks());
+            const bool isIts = address.client == client && (port == MidiGuests::kAllPorts || address.port == port);
+            if (isIts || (hasLeftKeys && input == mOpenInputs.front())) input->receiver(&kReset, 1, MicroTicks());
         }
     }
 
@@ -246,8 +255,6 @@ private:
             }
     }
 
-    static constexpr int kAllPorts = -1;
-
     snd_seq_t* mpSequencer = nullptr;
     int mClient = -1;
     int mInputPort = -1;
@@ -259,6 +266,7 @@ private:
 
     std::mutex mMutex;  // the open ports; held while a message is handed over
     std::vector<Input*> mOpenInputs;
+    MidiGuests mGuests;
     std::vector<Output*> mOpenOutputs;
 };
 
