@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "model/instruments/MidiKind.h"
+#include "model/instruments/OwnMidiPort.h"
+
 HeldKeys::HeldKeys() {
     constexpr size_t kMoreThanHands = 4096;  // so that playing needs no memory
     mEntries.reserve(kMoreThanHands);
@@ -13,7 +16,11 @@ void HeldKeys::Add(const Key& key, TInstr* instrument) {
 }
 
 void HeldKeys::Remove(const Key& key, const TInstr* instrument) {
-    std::erase_if(mEntries, [&](const Entry& entry) { return entry.key == key && entry.instrument == instrument; });
+    std::erase_if(mEntries, [&](const Entry& entry) {
+        Key same = entry.key;
+        same.channel = key.channel;
+        return same == key && entry.instrument == instrument;
+    });
 }
 
 TInstr* HeldKeys::Take(const Key& key) {
@@ -24,11 +31,33 @@ TInstr* HeldKeys::Take(const Key& key) {
     return instrument;
 }
 
-const HeldKeys::Key* HeldKeys::FindFrom(int32_t port, const TInstr* instrument) const {
-    const auto found = std::find_if(mEntries.begin(), mEntries.end(), [=](const Entry& entry) {
-        return entry.key.port == port && (!instrument || entry.instrument == instrument);
-    });
+template <class Matches>
+const HeldKeys::Key* HeldKeys::Find(const Matches& matches) const {
+    const auto found = std::find_if(mEntries.begin(), mEntries.end(), matches);
     return found == mEntries.end() ? nullptr : &found->key;
+}
+
+const HeldKeys::Key* HeldKeys::FindFromPort(int32_t port) const {
+    return Find([=](const Entry& entry) { return entry.key.port == port; });
+}
+
+const HeldKeys::Key* HeldKeys::FindFromSender(const TInstr* sender, const TInstr* instrument) const {
+    return Find([=](const Entry& entry) {
+        return entry.key.port == kNoMidiPort && entry.key.sender == sender && entry.instrument == instrument;
+    });
+}
+
+bool HeldKeys::IsKeyDown(int32_t number, bool isInternal, const TInstr* instrument) const {
+    return Find([=](const Entry& entry) {
+        return entry.instrument == instrument && entry.key.kind == kMidiNoteOff && entry.key.number == number &&
+               (entry.key.port == kNoMidiPort) == isInternal;
+    });
+}
+
+bool HeldKeys::IsPedalDown(int32_t number, const TInstr* instrument) const {
+    return Find([=](const Entry& entry) {
+        return entry.instrument == instrument && entry.key.kind == kMidiController && entry.key.number == number;
+    });
 }
 
 void HeldKeys::Forget(const TInstr* instrument) {

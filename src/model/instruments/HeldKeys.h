@@ -13,14 +13,19 @@ public:
         int32_t port, channel;
         int32_t kind;  // kMidiNoteOff, or kMidiController for a pedal: what ends it
         int32_t number;
+        const TInstr* sender = nullptr;  // over a connection
         bool operator==(const Key&) const = default;
     };
 
     HeldKeys();
-    void Add(const Key& key, TInstr* instrument);  // once
-    void Remove(const Key& key, const TInstr* instrument);
-    TInstr* Take(const Key& key);  // one that holds it, and no longer does; null when there is none
-    const Key* FindFrom(int32_t port, const TInstr* instrument = nullptr) const;  // any, of any instrument or this one
+    void Add(const Key& key, TInstr* instrument);           // once
+    void Remove(const Key& key, const TInstr* instrument);  // on whatever channel: its keyboard may have changed that
+    TInstr* Take(const Key& key);                 // one that holds it, and no longer does; null when there is none
+    const Key* FindFromPort(int32_t port) const;  // any
+    const Key* FindFromSender(const TInstr* sender, const TInstr* instrument) const;
+    // Several keyboards may hold the same one.
+    bool IsKeyDown(int32_t number, bool isInternal, const TInstr* instrument) const;
+    bool IsPedalDown(int32_t number, const TInstr* instrument) const;
     void Forget(const TInstr* instrument);
 
 private:
@@ -29,5 +34,7 @@ private:
         TInstr* instrument;
         bool operator==(const Entry&) const = default;
     };
+    template <class Matches>
+    const Key* Find(const Matches& matches) const;
     std::vector<Entry> mEntries;
 };

@@ -63,7 +63,7 @@ bool TEnsCom::RemoveOscSource(TSModul* module, const std::string& address) {
         std::lock_guard lock(oscLock);
         if (found == oscAddressMap.end() || !found->second->RemoveModule(module)) return false;
     }
-    if (module->mType == ModuleType::kInstrument) module->mpInstr->ReleaseConnectedKeys(kGuiContext);
+    if (module->mType == ModuleType::kInstrument) module->mpInstr->ReleaseKeysFrom(nullptr, kGuiContext);
     return true;
 }
 
@@ -123,7 +123,7 @@ void TEnsCom::ReleaseOscKeys() {
     for (int32_t i = 0; i < numOscRecords; ++i)
         for (int32_t k = 0; k < oscRecords[i]->mCount; ++k)
             if (const TSModul& module = *oscRecords[i]->mModules[k]; module.mType == ModuleType::kInstrument)
-                module.mpInstr->ReleaseConnectedKeys(kGuiContext);
+                module.mpInstr->ReleaseKeysFrom(nullptr, kGuiContext);
 }
 
 void TEnsCom::SetOscSending(bool on) {

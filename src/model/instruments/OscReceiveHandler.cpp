@@ -62,7 +62,7 @@ void PlayOscMidi(TInstr& instrument, OscMessage& message) {
     float kind = 0, number = 0, value = 0;
     if (instrument.mVoicesSlave->mpMaster) return;
     if (TakeOscNumber(message, kind) && TakeOscNumber(message, number) && TakeOscNumber(message, value))
-        instrument.HandleInternalMidi(TruncateToByte(kind), TruncateToByte(number), value, kAudioContext);
+        instrument.HandleInternalMidi(TruncateToByte(kind), TruncateToByte(number), value, nullptr, kAudioContext);
 }
 
 void DeliverOscMessage(TSModul& module, OscMessage message) {

@@ -42,7 +42,9 @@ void SentNotes::SendEnd(const Note& note, EventContext ctx, float velocity) {
             mEnsemble.SendMidiNoteOff(note.port, note.channel, note.number,
                                       static_cast<int32_t>(velocity * 127 + 0.5f));
             break;
-        case Note::kToInstrument: note.receiver->HandleInternalMidi(kMidiNoteOff, note.number, velocity, ctx); break;
+        case Note::kToInstrument:
+            note.receiver->HandleInternalMidi(kMidiNoteOff, note.number, velocity, note.sender->mpInstr, ctx);
+            break;
         case Note::kToOsc:
             note.sender->mpInstr->mModule->mpParamX->SendTripleToOscTargets(
                 kMidiNoteOff, static_cast<float>(note.number), velocity, ctx);

@@ -92,7 +92,7 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
 
 void TEnsemble::ReleaseMidiPort(int32_t port, EventContext ctx) {
     const EnsembleLock lock(*this, ctx);
-    while (const HeldKeys::Key* held = mHeldKeys.FindFrom(port)) {
+    while (const HeldKeys::Key* held = mHeldKeys.FindFromPort(port)) {
         const HeldKeys::Key key = *held;
         DispatchMidiIn(port, key.kind, key.channel, key.number, 0, ctx);
     }

@@ -112,8 +112,9 @@ public:
     void GetMidiOutPortName(std::string& name) const;
     void HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContext ctx);
     int32_t HandleChannelMessage(int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx);
-    void HandleInternalMidi(int32_t kind, int32_t d1, float value, EventContext ctx);
-    void ReleaseConnectedKeys(EventContext ctx);  // that came as internal MIDI, whose source goes
+    // From the instrument that sends it over a connection, or by OSC without one.
+    void HandleInternalMidi(int32_t kind, int32_t d1, float value, const TInstr* sender, EventContext ctx);
+    void ReleaseKeysFrom(const TInstr* sender, EventContext ctx);  // it won't do so itself any more
     void NoteOn(int32_t note, float velocity, bool transpose, EventContext ctx);
     void NoteOff(int32_t note, float velocity, bool transpose, EventContext ctx);
     void SustainOn();

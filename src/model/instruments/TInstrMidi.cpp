@@ -83,8 +83,10 @@ void TInstr::HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContex
 }
 
 void TInstr::HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, EventContext ctx) {
-    if (cc == mHoldCtrl) pressed ? HoldOn() : HoldOff(ctx);
-    if (cc == mSustainCtrl) pressed ? SustainOn() : SustainOff(ctx);
+    if (pressed || !mEnsemble->mHeldKeys.IsPedalDown(cc, this)) {  // under another foot
+        if (cc == mHoldCtrl) pressed ? HoldOn() : HoldOff(ctx);
+        if (cc == mSustainCtrl) pressed ? SustainOn() : SustainOff(ctx);
+    }
     HandleInstrumentController(cc, value, ctx);
     if (cc != kAllSoundOff && cc != kAllNotesOff) return;
     for (int32_t v = 0; v < GetVoices(); ++v) StopVoice(v, 0, ctx);
@@ -103,7 +105,7 @@ int32_t TInstr::HandleChannelMessage(int32_t kind, int32_t channel, int32_t d1, 
     return 0;
 }
 
-void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, EventContext ctx) {
+void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, const TInstr* sender, EventContext ctx) {
     constexpr float kLeastVelocity = 0.007874f;  // one step of 127
     const bool hasNumber = kind < kMidiChannelPressure;
     if (kind < kMidiNoteOff || kind > kMidiPitchBend || (hasNumber && (d1 < 0 || d1 > 127))) return;
@@ -115,7 +117,7 @@ void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, EventCont
 
     if (hasNumber && mEnsemble->IsMidiLearnOn()) mEnsemble->CaptureMidiLearn(this, kind, -1, d1, SevenBits(value));
     SendToChannelMessageModules(kind, -1, d1, value, ctx);
-    const HeldKeys::Key key{kNoMidiPort, 0, kind == kMidiNoteOn ? kMidiNoteOff : kind, d1};
+    const HeldKeys::Key key{kNoMidiPort, 0, kind == kMidiNoteOn ? kMidiNoteOff : kind, d1, sender};
     if ((kind == kMidiNoteOn && value >= kLeastVelocity) || (kind == kMidiController && value >= 0.5f && IsPedal(d1)))
         mEnsemble->mHeldKeys.Add(key, this);
     else if (kind <= kMidiNoteOn || kind == kMidiController)
@@ -140,20 +142,22 @@ void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, EventCont
     }
 }
 
-void TInstr::ReleaseConnectedKeys(EventContext ctx) {
+void TInstr::ReleaseKeysFrom(const TInstr* sender, EventContext ctx) {
     const EnsembleLock lock(*mEnsemble, ctx);
-    while (const HeldKeys::Key* held = mEnsemble->mHeldKeys.FindFrom(kNoMidiPort, this)) {
+    while (const HeldKeys::Key* held = mEnsemble->mHeldKeys.FindFromSender(sender, this)) {
         const HeldKeys::Key key = *held;
         mEnsemble->mHeldKeys.Remove(key, this);
-        HandleInternalMidi(key.kind, key.number, 0, ctx);
+        HandleInternalMidi(key.kind, key.number, 0, sender, ctx);
     }
 }
 
 void TInstr::NoteOn(int32_t note, float velocity, bool transpose, EventContext ctx) {
     if (!mVoicesSlave->mpMaster) mVoiceAllocator.NoteOn(note, velocity, transpose, ctx);
 }
+// The note ends when nobody holds its key any more, on any keyboard.
 void TInstr::NoteOff(int32_t note, float velocity, bool transpose, EventContext ctx) {
-    if (!mVoicesSlave->mpMaster) mVoiceAllocator.NoteOff(note, velocity, transpose, ctx);
+    if (!mVoicesSlave->mpMaster && !mEnsemble->mHeldKeys.IsKeyDown(note, !transpose, this))
+        mVoiceAllocator.NoteOff(note, velocity, transpose, ctx);
 }
 void TInstr::SustainOn() {
     if (!mVoicesSlave->mpMaster) mVoiceAllocator.SustainOn();
@@ -295,7 +299,7 @@ void TInstr::RegisterMidiModule(TSModul* module) {
 void TInstr::RemoveMidiListener(TSModul* module) {
     EnsembleLock lock(*mEnsemble, kGuiContext);
     for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
-        if (parameter) parameter->lastRemoteValue = TSrcVar::kNoRemoteValue;
+        if (parameter && parameter->lastRemoteValue >= 0) parameter->lastRemoteValue = TSrcVar::kNoRemoteValue;
     for (ListenerList* list : {&mNoteOnList, &mNoteOffList, &mPolyPressureList, &mControllerList, &mPitchBendList,
                                &mChannelPressureList, &mProgramChangeList, &mChannelMessageList})
         RemoveFrom(*list, module);

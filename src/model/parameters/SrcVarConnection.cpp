@@ -17,10 +17,10 @@ protected:
     ConnectionBaseCommand(SrcVarConnection* end, const char* name) : BaseCommand(name), mEnd(end) {}
     EnsembleLock Lock() const { return {*mEnd->owner->module->mpEnsemble, kGuiContext}; }
     // An instrument that a sender has left doesn't hear its keys and pedals come up.
-    void ReleaseKeys() const {
+    void ReleaseKeysOf(const SrcVarConnection& sender) const {
         TSModul& module = *mEnd->owner->module;
         if (module.mType == ModuleType::kInstrument && mEnd->owner->receiver == mEnd)
-            module.mpInstr->ReleaseConnectedKeys(kGuiContext);
+            module.mpInstr->ReleaseKeysFrom(sender.owner->module->mpInstr, kGuiContext);
     }
 
     SrcVarConnection* mEnd;
@@ -37,7 +37,7 @@ public:
     void Undo() override {
         EnsembleLock lock = Lock();
         mPeer.Remove();
-        ReleaseKeys();
+        ReleaseKeysOf(*mPeer.item);
     }
 
 protected:
@@ -55,7 +55,7 @@ public:
         EnsembleLock lock = Lock();
         mPeer.PointAtFirst();
         mRemoved = mPeer.Remove();
-        ReleaseKeys();
+        ReleaseKeysOf(*mPeer.item);
     }
     void Undo() override {
         if (mRemoved) AddConnectionCommand::Do();
@@ -73,7 +73,7 @@ public:
         EnsembleLock lock = Lock();
         mEnd->peers.clear();
         mEnd->peerIds.clear();
-        ReleaseKeys();
+        for (const SrcVarConnection* peer : mPeers) ReleaseKeysOf(*peer);
     }
     void Undo() override {
         EnsembleLock lock = Lock();

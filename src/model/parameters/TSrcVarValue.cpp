@@ -64,6 +64,7 @@ int32_t NoteSlot(const TSrcVar& parameter) { return &parameter == parameter.modu
 }  // namespace
 
 bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution, bool force) {
+    if (lastRemoteValue == kNoValueYet) lastRemoteValue = kNoRemoteValue;
     if (!force && module->mType != ModuleType::kMultiPicture && IsSamePosition(normalized)) return false;
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
     if (module->mType == ModuleType::kController)
@@ -136,7 +137,8 @@ void TSrcVar::SendToConnections(float x, EventContext ctx) {
                                                 .way = SentNotes::Note::kToInstrument,
                                                 .receiver = target},
                                                ctx);
-        if (!target->mVoicesSlave->mpMaster) target->HandleInternalMidi(kKinds[remoteType], midiNumber, x, ctx);
+        if (!target->mVoicesSlave->mpMaster)
+            target->HandleInternalMidi(kKinds[remoteType], midiNumber, x, module->mpInstr, ctx);
         if (!target->mModule->IsEnsembleRoot()) target->SetInternalMidiActivity();
     }
 }

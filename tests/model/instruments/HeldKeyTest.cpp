@@ -2,6 +2,7 @@
 // the instrument, in its voice slave, in the instrument that is connected with it, and on the MIDI gear.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <set>
 
 #include "engine/AudioEngine.h"
@@ -229,4 +230,69 @@ TEST(HeldKey, AButtonThatIsOnKeepsItsNoteUntilItIsMuted) {
     s.Do(new SetMuteCmd(s.player.mModule, true));
     s.Update();
     EXPECT_TRUE(s.gear.empty());
+}
+
+// The note sounds until nobody holds its key or a pedal any more, whoever lets go first and in whatever way.
+TEST(HeldKey, EndsWithTheLastKeyboardThatHoldsIt) {
+    TestDocument doc;
+    TInstr &played = *doc.Add("Instrument")->mpInstr, &first = *doc.Add("Instrument")->mpInstr,
+           &second = *doc.Add("Instrument")->mpInstr;
+    for (const TInstr* sender : {&first, &second})
+        ConnectParams(sender->mModule->mpParamX, played.mModule->mpParamX, false);
+    played.SetVoices(2);
+    struct Keyboard {
+        int32_t port;
+        const TInstr* sender;  // over a connection; none: OSC
+        std::function<void()> leave;
+    };
+    const auto unplug = [&](int32_t port) {
+        return [&, port] { doc.ensemble.DispatchMidiIn(port, kMidiSystem, 15, 0, 0, kGuiContext); };
+    };
+    const auto disconnect = [&](const TInstr& sender) {
+        return [&] { DisconnectParams(sender.mModule->mpParamX, played.mModule->mpParamX, false); };
+    };
+    const Keyboard pairs[][2] = {
+        {{0, nullptr, unplug(0)}, {1, nullptr, unplug(1)}},
+        {{kOwnMidiPort, nullptr, unplug(kOwnMidiPort)}, {0, nullptr, unplug(0)}},
+        {{kNoMidiPort, nullptr, [&] { played.ReleaseKeysFrom(nullptr, kGuiContext); }},
+         {kNoMidiPort, &first, disconnect(first)}},
+        {{kNoMidiPort, &first, disconnect(first)}, {kNoMidiPort, &second, disconnect(second)}},
+    };
+    const auto play = [&](const Keyboard& keyboard, int32_t kind, int32_t number, bool down) {
+        if (keyboard.port == kNoMidiPort)
+            played.HandleInternalMidi(kind, number, down, keyboard.sender, kGuiContext);
+        else
+            doc.ensemble.DispatchMidiIn(keyboard.port, kind, 0, number, down ? 127 : 0, kGuiContext);
+    };
+    const auto countSounding = [&] { return (played.GetVoiceNote(0) > 0) + (played.GetVoiceNote(1) > 0); };
+    for (size_t i = 0; i < std::size(pairs); ++i) {
+        for (const bool swapped : {false, true}) {
+            SCOPED_TRACE(std::to_string(i) + (swapped ? " swapped" : ""));
+            const Keyboard &one = pairs[i][swapped], &other = pairs[i][!swapped];
+            play(one, kMidiNoteOn, kKey, true);
+            play(other, kMidiNoteOn, kKey, true);
+            EXPECT_EQ(countSounding(), 2) << "struck twice";
+            play(one, kMidiNoteOff, kKey, false);
+            EXPECT_EQ(countSounding(), 2);
+            play(other, kMidiNoteOff, kKey, false);
+            EXPECT_EQ(countSounding(), 0);
+
+            play(one, kMidiController, kSustain, true);
+            play(other, kMidiController, kSustain, true);
+            play(one, kMidiNoteOn, kKey, true);
+            play(one, kMidiNoteOff, kKey, false);
+            play(one, kMidiController, kSustain, false);
+            EXPECT_EQ(countSounding(), 1) << "under the other pedal";
+            play(other, kMidiController, kSustain, false);
+            EXPECT_EQ(countSounding(), 0);
+        }
+    }
+    for (const auto& [one, other] : pairs) {
+        play(one, kMidiNoteOn, kKey, true);
+        play(other, kMidiNoteOn, kKey, true);
+        one.leave();
+        EXPECT_EQ(countSounding(), 2);
+        other.leave();
+        EXPECT_EQ(countSounding(), 0);
+    }
 }

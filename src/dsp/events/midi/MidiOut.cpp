@@ -66,7 +66,7 @@ static void SendMidi(EventVoice v, int32_t kind, int32_t number, float value, Mi
         for (const SrcVarConnection* peer : connections->sender->peers) {
             TInstr* const receiver = peer->owner->module->mpInstr;
             remember({.way = SentNotes::Note::kToInstrument, .receiver = receiver});
-            receiver->HandleInternalMidi(kind, number, value, v.Context());
+            receiver->HandleInternalMidi(kind, number, value, &instrument, v.Context());
         }
         instrument.SetInternalMidiOutActivity();
     }
