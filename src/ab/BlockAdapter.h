@@ -11,6 +11,7 @@
 #include "ab/RationalResampler.h"
 #include "ab/TransportTimeInfo.h"
 #include "gp/CriticalSection.h"
+#include "gp/PostponedMessages.h"
 
 namespace ZA::AB {
 
@@ -69,6 +70,7 @@ protected:
         }
 
     private:
+        PostponedMessages mMessages;  // the sound's thread waits meanwhile
         BlockAdapter& mAdapter;
     };
 

@@ -1,36 +1,16 @@
 #include "tools/TSaveFile.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <csignal>
 #include <stdexcept>
 #include <tuple>
 
+#include "support/FullDisk.h"
 #include "support/TestFolder.h"
 
 namespace {
-
-// Files can't grow beyond a few bytes, as if the disk were full.
-class FullDisk {
-public:
-    FullDisk() {
-        getrlimit(RLIMIT_FSIZE, &mBefore);
-        mHandler = std::signal(SIGXFSZ, SIG_IGN);
-        const rlimit tiny = {10, mBefore.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &tiny);
-    }
-    ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &mBefore);
-        std::signal(SIGXFSZ, mHandler);
-    }
-
-private:
-    rlimit mBefore;
-    void (*mHandler)(int);
-};
 
 struct SaveFile : testing::Test {
     SaveFile() {

@@ -1,9 +1,11 @@
 #include "engine/decks/EngineDecks.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 
 namespace {
@@ -23,6 +25,7 @@ EngineDecks::EngineDecks(AudioEngine* engine) : mEngine(engine) {
     for (auto* channels : {&mPlayed, &mHeard, &mPreviewed}) {
         for (auto& channel : *channels) channel.reserve(kUsualBlock);
     }
+    mSwitched.reserve(kUsualBlock);
 }
 
 // ---- Recorder
@@ -32,30 +35,46 @@ void EngineDecks::Arm(const ZA::GP::FileName& target) {
 }
 
 void EngineDecks::Finish() {
-    mIsRecording = mStartsWithClock = mStopsWithClock = false;
+    {
+        const EnsembleLock wholeBlock(*mEngine->mpEnsemble, kGuiContext);
+        mIsRecording = mStartsWithClock = mStopsWithClock = false;
+    }
     recorder.stream.StopRecording(true);
     if (mEngine->mPlayerFollowsRecorder) player.Stop();
 }
 
-void EngineDecks::StartPlayerToo() {
-    if (mEngine->mPlayerFollowsRecorder && !player.IsPlaying() && !recorder.IsActive()) player.Start();
-}
-
-void EngineDecks::Run(bool inBlock) {
-    if (!IsArmed() || mIsRecording) return;
-    StartPlayerToo();
-    mEngine->mRecStartTick = mEngine->mSongPosition;
-    mEngine->mRecStartBeat = 0;
-    mStartsWithClock = false;
-    if (inBlock) mRecordFrom = mEngine->mSampleIndex;
+// The player's first sample is the recorder's.
+void EngineDecks::Start(bool inBlock) {
+    if (mIsRecording) return;
     mIsRecording = true;
-    mStopsWithClock = true;
+    if (inBlock) Switch();
+    if (!mEngine->mPlayerFollowsRecorder || player.IsPlaying() || recorder.IsActive()) return;
+    player.Start();
+    if (inBlock && player.IsActive()) FeedInputs(mEngine->mSampleIndex);
 }
 
 void EngineDecks::Pause(bool inBlock) {
     if (!mIsRecording) return;
-    if (inBlock) mRecordTo = mEngine->mSampleIndex;
     mIsRecording = false;
+    if (inBlock) Switch();
+}
+
+// Two at one sample are none.
+void EngineDecks::Switch() {
+    const int32_t now = mEngine->mSampleIndex;
+    if (!mSwitched.empty() && mSwitched.back() == now)
+        mSwitched.pop_back();
+    else
+        mSwitched.push_back(now);
+}
+
+void EngineDecks::Run(bool inBlock) {
+    if (!IsArmed() || mIsRecording) return;
+    mEngine->mRecStartTick = mEngine->mSongPosition;
+    mEngine->mRecStartBeat = 0;
+    mStartsWithClock = false;
+    mStopsWithClock = true;
+    Start(inBlock);
 }
 
 void EngineDecks::RunWithClock() {
@@ -71,10 +90,7 @@ void EngineDecks::FollowClock() {
     if (mStartsWithClock && mEngine->mRecStartMode == kStartByClock && mEngine->mClockRunning) {
         if (mEngine->mSongPosition < start) return;
         mStartsWithClock = false;
-        if (mIsRecording) return;
-        StartPlayerToo();
-        mRecordFrom = mEngine->mSampleIndex;
-        mIsRecording = true;
+        Start(true);
     } else if (mStopsWithClock && mEngine->mRecStopMode == kStopByLength && mEngine->mSongPosition >= end) {
         mStopsWithClock = false;
         Pause(true);
@@ -86,24 +102,29 @@ void EngineDecks::FollowClock() {
 void EngineDecks::BeginBlock(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs,
                              int32_t frames) {
     mFrames = frames;
-    mRecordFrom = mRecordTo = 0;
+    mSwitched.clear();
+    if (mIsRecording) mSwitched.push_back(0);
     std::fill(mInputs, mInputs + kNumChannels, nullptr);
     std::fill(mOutputs, mOutputs + kNumChannels, nullptr);
     std::copy_n(inputs, std::min(numInputs, kNumChannels), mInputs);
     std::copy_n(outputs, std::min(numOutputs, kNumChannels), mOutputs);
-    const bool feedsInputs = player.IsActive();
-    if (feedsInputs) {
-        Clear(mPlayed, frames);
-        player.Play(mPlayed[0].data(), mPlayed[1].data(), frames, mEngine->mpEnsemble->mSampleRate);
-        for (int c = 0; c < 2; ++c) mInputs[c] = mPlayed[c].data();
-    } else if (mFeedsInputs && mEngine->mpAudioInRecord) {
-        for (int c = 0; c < 2; ++c) *mEngine->mpAudioInRecord->Word(c) = 0;  // or its last sample would stay
-    }
-    mFeedsInputs = feedsInputs;
     if (IsArmed() && !mOutputs[0] && !mOutputs[1]) {
         Clear(mHeard, frames);
         for (int c = 0; c < 2; ++c) mOutputs[c] = mHeard[c].data();
     }
+    mEngine->SetBlockChannels(mInputs, mOutputs, kNumChannels);
+    const bool fedInputs = std::exchange(mFeedsInputs, false);
+    if (player.IsActive())
+        FeedInputs(0);
+    else if (fedInputs && mEngine->mpAudioInRecord)
+        for (int c = 0; c < 2; ++c) *mEngine->mpAudioInRecord->Word(c) = 0;  // or its last sample would stay
+}
+
+void EngineDecks::FeedInputs(int32_t from) {
+    mFeedsInputs = true;
+    Clear(mPlayed, mFrames);
+    player.Play(mPlayed[0].data() + from, mPlayed[1].data() + from, mFrames - from, mEngine->mpEnsemble->mSampleRate);
+    for (int c = 0; c < 2; ++c) mInputs[c] = mPlayed[c].data();
     mEngine->SetBlockChannels(mInputs, mOutputs, kNumChannels);
 }
 
@@ -133,9 +154,10 @@ bool EngineDecks::PlayPreview() {
 
 // A device with one of the two outputs is recorded on both sides.
 void EngineDecks::Record() {
-    const int32_t end = mIsRecording ? mFrames : mRecordTo;
+    if (mSwitched.size() % 2) mSwitched.push_back(mFrames);  // it goes on
     float* const left = mOutputs[0] ? mOutputs[0] : mOutputs[1];
     float* const right = mOutputs[1] ? mOutputs[1] : mOutputs[0];
-    if (!left || end <= mRecordFrom) return;
-    recorder.stream.WriteClipped(end - mRecordFrom, left, right, mRecordFrom);
+    if (!left) return;
+    for (size_t i = 0; i < mSwitched.size(); i += 2)
+        recorder.stream.WriteClipped(mSwitched[i + 1] - mSwitched[i], left, right, mSwitched[i]);
 }

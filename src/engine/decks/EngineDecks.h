@@ -41,7 +41,9 @@ public:
 private:
     static constexpr int32_t kNumChannels = 16;
 
-    void StartPlayerToo();
+    void Start(bool inBlock);
+    void Switch();
+    void FeedInputs(int32_t from);  // with the player, from a sample of this block on
     void FollowClock();
     void Record();
     bool PlayPreview();
@@ -53,8 +55,7 @@ private:
 
     int32_t mFrames = 0;  // of this block
     bool mFeedsInputs = false;
-    int32_t mRecordFrom = 0;
-    int32_t mRecordTo = 0;  // when the recorder stopped in this block
+    std::vector<int32_t> mSwitched;  // the samples of this block at which the recorder started and paused, in turn
     float* mInputs[kNumChannels] = {};
     float* mOutputs[kNumChannels] = {};
     std::vector<float> mPlayed[2];  // the player's channels

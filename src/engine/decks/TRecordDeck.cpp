@@ -82,6 +82,17 @@ void TRecordDeck::Stop() {
     Tell(kFile);
 }
 
+void TRecordDeck::FollowSampleRate() {
+    const THDStreaming& stream = Decks().recorder.stream;
+    if (!Decks().IsArmed() || static_cast<int32_t>(stream.GetSampleRate()) == mEnsemble->mSampleRate) return;
+    const bool isEmpty = stream.GetFramesWritten() == 0;
+    Stop();
+    if (isEmpty)
+        Decks().Arm(mTarget);
+    else
+        ShowTextMessageOk("The sample rate has changed. The recording into " + mTarget.GetShownPath() + " has ended.");
+}
+
 void TRecordDeck::PlayRecording() {
     DeckStream& recorder = Decks().recorder;
     if (recorder.IsPaused()) {

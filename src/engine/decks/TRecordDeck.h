@@ -42,6 +42,7 @@ public:
     void PlayRecording();
     void SetLoop(bool on);
 
+    void FollowSampleRate();     // a recording has one rate, and ends with it
     void FollowDefaultFolder();  // a target that nobody has chosen lies in the folder of audio files
     void NewUntitledFile();
     void Rename(const std::string& name);

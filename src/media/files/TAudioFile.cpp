@@ -216,7 +216,9 @@ TAudioBuf* TAudioFile::StartRecording(int32_t blockFrames) {
 void TAudioFile::AppendRecording(int32_t frames) {
     const auto endOf = [this](int64_t frame) { return mDataOffset + frame * GetFrameSize(); };
     const int64_t wanted = int64_t{mFramesWritten} + frames;
-    if (wanted >= INT32_MAX || endOf(wanted) > kLargestData) ThrowNotEnoughSpace(*mFile);
+    if (wanted >= INT32_MAX || endOf(wanted) > kLargestData)
+        ThrowError("The recording into " + mName.GetShownPath() +
+                   " has ended: a sound file can't be larger than 4 GB.");
     mFile->Seek(endOf(mFramesWritten));
     WriteFrames(mBlock->channelData[0], frames);
     if (mFile->Flush()) return FinishWrite();

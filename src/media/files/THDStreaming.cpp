@@ -125,6 +125,7 @@ void THDStreaming::BeginRecording(const ZA::GP::FileName& name, int32_t bits, in
         mRecordBlock = file->StartRecording(kBlockBytes / file->BytesPerSample() / file->channelCount);
         mFile = std::move(file);
     } catch (const std::exception& error) {
+        name.Delete();  // what there is of it
         ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be opened for writing.\n" + error.what());
         return;
     }
@@ -142,13 +143,14 @@ void THDStreaming::Close() {
     if (!mFile) return;
     StopDiskThread();
     if (wasRecording) WriteBehind(true);
-    const std::string path = mFile->GetFileName().GetShownPath();
-    const std::string name = mFile->GetFileName().GetPath();
+    const ZA::GP::FileName name = mFile->GetFileName();
+    const bool isEmpty = wasRecording && !mFile->frameCount;  // the disk had no room at all
     mFile = nullptr;
-    if (wasRecording) mRecordedFile = platform::GetFileInfo(name);
+    if (isEmpty) name.Delete();
+    if (wasRecording) mRecordedFile = platform::GetFileInfo(name.GetPath());
     mLength = 0;
     mSampleRate = 44100;
-    ReportFailure(path);
+    ReportFailure(name.GetShownPath());
 }
 
 void THDStreaming::ReportFailure(const std::string& path) {

@@ -14,11 +14,19 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "tools/TMessageText.h"
+
+static TapeDeckState* RunningDeck(const TSModul& module) {
+    const bool runs = module.mpRecBuffer && module.mpMem && module.mpMem->mpVoiceStates;
+    return runs ? &module.mpMem->Voice<TapeDeckState>(0) : nullptr;
+}
 
 void TSModul::ApplySampleRate() {
     const int32_t rate = mpEnsemble->mSampleRate;
     if (mpSampleMap) mpSampleMap->UpdateAllEntries();
     if (mpRecBuffer) {
+        if (TapeDeckState* deck = RunningDeck(*this); deck && deck->EndsWithSampleRate({mpMem, 0, kGuiContext}))
+            ShowTextMessageOk("The sample rate has changed. The recording in " + mName + " has ended.");
         mpRecBuffer->FollowSampleRate(rate);
         NotifySampleChanged(false, kGuiContext);
     }
@@ -61,11 +69,6 @@ void TSModul::SampleMapChanged(bool repick, bool) {
 }
 
 // ---- Tape decks
-
-static TapeDeckState* RunningDeck(const TSModul& module) {
-    const bool runs = module.mpRecBuffer && module.mpMem && module.mpMem->mpVoiceStates;
-    return runs ? &module.mpMem->Voice<TapeDeckState>(0) : nullptr;
-}
 
 void TSModul::NotifySampleChanged(bool onlyRefresh, EventContext ctx) {
     if (onlyRefresh) return RefreshPanelViews(kRefreshValue);

@@ -216,6 +216,7 @@ void TEnsemble::SetSampleRate(int32_t rate, bool apply) {
         mSampleRate = rate;
         if (apply) ApplySampleRate();
     }
+    if (apply && mRecordDeck) mRecordDeck->FollowSampleRate();
     if (!apply) mApp->SetDeviceSampleRate(rate);  // comes back with apply when the device runs at that rate
     if (mRoot && mRoot->mpInstr) mApp->RefreshProperties(mRoot);
 }

@@ -1,7 +1,4 @@
 #include <gmock/gmock.h>
-#include <sys/resource.h>
-
-#include <csignal>
 
 #include "app/Folders.h"
 #include "app/decks/PlayerboxForm.h"
@@ -15,6 +12,7 @@
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "resources/FormIds.h"
+#include "support/FullDisk.h"
 #include "support/TestFolder.h"
 #include "support/program/RunningProgram.h"
 #include "uia/display/VirtualKey.h"
@@ -91,20 +89,17 @@ TEST_F(DeckWindowThreads, ARecordingIsAWholeFileAllTheTimeAndOnAFullDisk) {
     std::filesystem::copy_file(native, folder.native + "/crashed.wav");
     EXPECT_GE(CountFrames("crashed.wav"), 2 * 44100);
 
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit full = {std::filesystem::file_size(native) + 100001, before.rlim_max};
-    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &full);
-    for (int i = 0; i < 1000 && Switch(Recorder::kRecord)->GetValue(); ++i) {
-        program.Record(4096);
-        program.Tick(3);
+    const size_t room = std::filesystem::file_size(native) + 100'001;
+    {
+        const FullDisk disk(room);
+        for (int i = 0; i < 1000 && Switch(Recorder::kRecord)->GetValue(); ++i) {
+            program.Record(4096);
+            program.Tick(3);
+        }
     }
-    setrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, handler);
     EXPECT_TRUE(Switch(Recorder::kStop)->GetValue());
     EXPECT_EQ(program.GetMessages().size(), 1u);
-    EXPECT_GE(CountFrames(take), static_cast<int32_t>(full.rlim_cur / 4) - 44100);
+    EXPECT_GE(CountFrames(take), static_cast<int32_t>(room / 4) - 44100);
 }
 
 TEST_F(DeckWindowThreads, TheRecordersSettingsCountOnlyWithOk) {

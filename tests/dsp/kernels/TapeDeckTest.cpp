@@ -1,12 +1,11 @@
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <filesystem>
 
 #include "media/files/TAudioFile.h"
 #include "media/files/THDStreaming.h"
 #include "media/samples/TRecordBuffer.h"
+#include "support/FullDisk.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/AudioThread.h"
@@ -112,14 +111,10 @@ TEST_F(TapeDeck, AFullDiskLeavesAWholeFile) {
     Tape().SetOnDisk(true);
     Set("Rec", 1);
     Tick();
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit small = {100'001, before.rlim_max};
-    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &small);
-    for (Play(1); module->GetRecordPosition() > 0;) Play(4410);
-    setrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, handler);
+    {
+        const FullDisk disk(100'001);
+        for (Play(1); module->GetRecordPosition() > 0;) Play(4410);
+    }
     Tick();
     Tick();
     ASSERT_EQ(boxes.shown.size(), 1u);
@@ -127,6 +122,30 @@ TEST_F(TapeDeck, AFullDiskLeavesAWholeFile) {
     EXPECT_EQ(TAudioFile::OpenForRead(file)->frameCount, (100'001 - 112) / 4);
     Set("Play", 1);
     EXPECT_NEAR(Strength(Play(20000), 440), 0.5, 0.01);
+}
+
+TEST_F(TapeDeck, ATakeEndsWithItsSampleRate) {
+    for (const bool onDisk : {true, false}) {
+        Tape().SetOnDisk(onDisk);
+        Tape().SetLengthMs(1000);
+        Set("Rec", 1);
+        Tick();
+        Play(2205);
+        doc.ensemble.SetSampleRate(44100, true);
+        Play(2205);
+        EXPECT_EQ(boxes.LastText(), "");
+        doc.ensemble.SetSampleRate(88200, true);
+        EXPECT_NE(boxes.LastText().find("The sample rate has changed."), std::string::npos) << onDisk;
+        boxes.shown.clear();
+        Tick();
+        Play(10);
+        EXPECT_EQ(Get("Rec"), 0);
+        Set("Play", 1);
+        Play(10);
+        EXPECT_EQ(Get("Len"), 100) << onDisk;
+        Set({{"Rec", 0}, {"Play", 0}});
+        doc.ensemble.SetSampleRate(44100, true);
+    }
 }
 
 TEST_F(TapeDeck, LoadsAndSavesFiles) {

@@ -30,6 +30,11 @@ struct Decks : testing::Test {
         TAudioFile::Save(folder.Path(name), samples);
         return folder.Path(name);
     }
+    ZA::GP::FileName Take() const {
+        ZA::GP::FileName take(folder.Path("take.wav"));
+        take.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+        return take;
+    }
     float Heard(int32_t frames = 64) { return doc.Play(frames).back(); }
     AudioEngine& Engine() { return *doc.ensemble.mAudioEngine; }
 
@@ -63,9 +68,7 @@ TEST_F(Decks, TheRecorderTakesUpWhatIsHeard) {
     TPlayDeck& player = *doc.ensemble.mPlayDeck;
     TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
     player.SetFolderFromFile(Sound("a.wav", 0.25f, 100'000));
-    ZA::GP::FileName take(folder.Path("take.wav"));
-    take.DetectKind();
-    take.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    const ZA::GP::FileName take = Take();
     recorder.SetTargetFile(take);
     doc.ensemble.UpdateModulesFull();
     player.Play();
@@ -94,12 +97,54 @@ TEST_F(Decks, TheRecorderTakesUpWhatIsHeard) {
     EXPECT_FALSE(recorder.GetStatus().isRecording);
 }
 
+// Also those that follow each other within a block. The player begins with the first.
+TEST_F(Decks, TheRecorderTakesUpEveryNoteWhole) {
+    TAudioBuf ramp(true, false, 32, 2, 44100, 1000, 0);
+    for (int i = 0; i < 1000; ++i) ramp.SetSample(i, static_cast<float>(i) / 1000, -1);
+    TAudioFile::Save(folder.Path("ramp.wav"), ramp);
+    doc.ensemble.mPlayDeck->SetFolderFromFile(ZA::GP::FileName(folder.Path("ramp.wav")));
+    doc.ensemble.UpdateModulesFull();
+    doc.Add("Instrument");
+    Engine().mRecStartMode = Engine().mRecStopMode = 2;
+    Engine().mPlayerFollowsRecorder = true;
+    doc.ensemble.mRecordDeck->SetTargetFile(Take());
+    doc.ensemble.mRecordDeck->Record();
+    std::vector<int32_t> expected;
+    for (const auto& [from, to] : {std::pair(10, 20), {20, 30}, {40, 50}, {60, 130}, {131, 140}}) {
+        doc.Send(from, {0x90, 60, 100});
+        doc.Send(to, {0x80, 60, 0});
+        for (int32_t i = from; i < to; ++i) expected.push_back(i - 10);
+    }
+    doc.Play(200);
+    doc.ensemble.mRecordDeck->Stop();
+    const auto file = TAudioFile::OpenForRead(Take());
+    ASSERT_EQ(file->frameCount, static_cast<int32_t>(expected.size()));
+    TAudioBuf take(true, false, 32, 2, 44100, file->frameCount, 0);
+    file->LoadInto(take);
+    for (int32_t i = 0; i < take.length; ++i) ASSERT_NEAR(take.GetSample(i, 0) * 1000, expected[i], 0.1) << i;
+}
+
+TEST_F(Decks, ARecordingEndsWithItsSampleRate) {
+    MessageBoxes boxes;
+    TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
+    recorder.SetTargetFile(Take());
+    recorder.Record();
+    doc.ensemble.SetSampleRate(88200, true);  // nothing is recorded yet
+    recorder.Pause();
+    doc.Play(882);
+    doc.ensemble.SetSampleRate(88200, true);
+    doc.Play(882);
+    EXPECT_EQ(boxes.LastText(), "");
+    doc.ensemble.SetSampleRate(44100, true);
+    EXPECT_NE(boxes.LastText().find("The sample rate has changed."), std::string::npos);
+    EXPECT_FALSE(recorder.GetStatus().isRecording);
+    EXPECT_FLOAT_EQ(recorder.GetStatus().length, 0.02f);
+}
+
 // Two beats after the clock has started, for one bar.
 TEST_F(Decks, TheRecorderFollowsTheClock) {
     TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
-    ZA::GP::FileName take(folder.Path("take.wav"));
-    take.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
-    recorder.SetTargetFile(take);
+    recorder.SetTargetFile(Take());
     Engine().SetTempo(120, kGuiContext);
     Engine().mRecStartMode = 1;
     Engine().mRecStopMode = 3;
@@ -110,7 +155,7 @@ TEST_F(Decks, TheRecorderFollowsTheClock) {
     Engine().ClockStart(1, true, true, kGuiContext);
     for (int i = 0; i < 40; ++i) doc.Play(4410);
     recorder.Stop();
-    EXPECT_NEAR(TAudioFile::OpenForRead(take)->frameCount, 2 * 44100, 50);
+    EXPECT_NEAR(TAudioFile::OpenForRead(Take())->frameCount, 2 * 44100, 50);
 }
 
 TEST_F(Decks, PreviewsAreHeardInsteadOfTheEnsemble) {
@@ -188,9 +233,7 @@ using DeckThreads = Decks;
 TEST_F(DeckThreads, TakeCommandsWhileBlocksRun) {
     TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
     TPreviewPlayDeck& preview = *doc.ensemble.mPreviewDeck;
-    ZA::GP::FileName take(folder.Path("take.wav"));
-    take.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
-    recorder.SetTargetFile(take);
+    recorder.SetTargetFile(Take());
     TSModul* sampler = doc.Add("Sampler");
     sampler->mpSampleMap->AddSampleFile(Sound("a.wav", 0.25f, 200));
     sampler->mpSampleMap->currentPosition = 0;

@@ -206,6 +206,17 @@ TEST_F(SoundFile, RecordsBlocks) {
     }
 }
 
+TEST_F(SoundFile, SaysWhenARecordingHasTheLargestSize) {
+    auto file = TAudioFile::OpenForWrite(Name("a.wav"), 16, 2, 44100);
+    file->StartRecording(512);
+    try {
+        file->AppendRecording(1 << 30);
+        FAIL();
+    } catch (const std::logic_error& error) {
+        EXPECT_NE(std::string(error.what()).find("can't be larger than 4 GB"), std::string::npos) << error.what();
+    }
+}
+
 TEST_F(SoundFile, GivesPlainNumbersToImporters) {
     const auto half = "\0\0\0\x3f"s, minusTwo = "\0\0\0\xc0"s;
     const struct {

@@ -8,6 +8,8 @@
 #include "media/files/TAudioFile.h"
 #include "model/records/CtrlViewData.h"
 #include "platform/Files.h"
+#include "support/FullDisk.h"
+#include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 
 namespace {
@@ -82,6 +84,20 @@ TEST_F(DiskStream, RecordsEveryFrame) {
         EXPECT_EQ(take.GetSample(0, 0), 0);
         EXPECT_NEAR(take.GetSample(frames - 1, 0), 0.5f, 1e-4);
         EXPECT_NEAR(take.GetSample(frames - 1, 1), -1, 1e-4);
+    }
+}
+
+// Before the file's header is written, and behind it.
+TEST_F(DiskStream, AFullDiskLeavesNoEmptyFile) {
+    for (const int32_t room : {10, 113}) {
+        const MessageBoxes boxes;
+        const ZA::GP::FileName name(folder.Path("take.wav"));
+        const FullDisk disk(room);
+        stream.StartRecording(name, 16, 2, 44100, true);
+        stream.StopRecording(true);
+        ASSERT_EQ(boxes.shown.size(), 1u) << room;
+        EXPECT_NE(boxes.LastText().find("Not enough space"), std::string::npos) << boxes.LastText();
+        EXPECT_FALSE(name.Exists());
     }
 }
 

@@ -61,7 +61,9 @@ std::vector<float> TestDocument::Play(int32_t frames, int32_t channel) {
     std::vector<float> samples[2] = {std::vector<float>(frames), std::vector<float>(frames)};
     for (int32_t done = 0; done < frames; done += 64) {
         float* outputs[] = {samples[0].data() + done, samples[1].data() + done};
-        ensemble.mAudioEngine->ProcessBlock(nullptr, outputs, 0, 2, std::min(64, frames - done));
+        const int32_t now = std::min(64, frames - done);
+        ensemble.mAudioEngine->ProcessBlock(nullptr, outputs, 0, 2, now);
+        host.framesPlayed += now;
     }
     return samples[channel];
 }

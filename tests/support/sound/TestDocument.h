@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <atomic>
+#include <deque>
 #include <functional>
 #include <mutex>
 #include <string>
@@ -44,11 +46,20 @@ public:
     int32_t GetFileOperation() const override { return fileOperation; }
     void SetFileOperation(int32_t operation) override { fileOperation = operation; }
 
+    bool NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) override {
+        next = midiIn.empty() ? -1 : static_cast<int32_t>(midiIn.front().first - framesPlayed);
+        if (midiIn.empty() || next > sample) return false;
+        event = midiIn.front().second;
+        midiIn.pop_front();
+        return true;
+    }
     void SendMidiToDevice(const MidiRecord& message) override {
         if (onMidiOut) onMidiOut(message);
     }
 
     std::function<void(const MidiRecord&)> onMidiOut;
+    std::deque<std::pair<int64_t, MidiRecord>> midiIn;  // by the frame that it is played in
+    int64_t framesPlayed = 0;
     int32_t fileOperation = 0;
     bool hasAudioThread = false;  // without one, edits are taken over on the calling thread
     ZA::GP::FileName chosenFile;  // what the user picks; none: cancelled
@@ -85,6 +96,10 @@ public:
     void Undo() { ensemble.Undo(); }
     void Redo() { ensemble.Redo(); }
 
+    // What a MIDI port brings so many frames from now.
+    void Send(int32_t frames, std::array<uint8_t, 3> bytes) {
+        host.midiIn.push_back({host.framesPlayed + frames, {bytes[0], bytes[1], bytes[2], 0}});
+    }
     // Runs the engine on the calling thread; the samples of one of two output channels.
     std::vector<float> Play(int32_t frames, int32_t channel = 0);
 

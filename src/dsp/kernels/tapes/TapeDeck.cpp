@@ -33,6 +33,13 @@ void TapeDeckState::Stop(EventVoice v) {
     mRecordFrames = mFileFrames = 0;
 }
 
+// A recording has one rate.
+bool TapeDeckState::EndsWithSampleRate(EventVoice v) {
+    if (mTransport != kRecording || mTape->buffer.sampleRate == v.Module()->mpEnsemble->mSampleRate) return false;
+    StopRecording(v);
+    return true;
+}
+
 void TapeDeckState::UpdateRate() {
     mRateRatio = (mIsOnDisk ? mStream->GetSampleRate() : static_cast<float>(mTape->buffer.sampleRate)) / mEngineRate;
     mStream->SetStartPosition(TruncToInt32(GetStartFrame()));

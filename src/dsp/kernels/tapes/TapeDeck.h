@@ -10,7 +10,8 @@ public:
     enum Word { kRec, kPlay, kWrap, kPause, kLen, kLeft = 10, kRight, kPos = 61 };
 
     void Reinit(EventVoice v);
-    void Stop(EventVoice v);  // ends a recording, gives up the file and rewinds
+    void Stop(EventVoice v);                // ends a recording, gives up the file and rewinds
+    bool EndsWithSampleRate(EventVoice v);  // true: it was recording, and has stopped
     void ReportLength(EventVoice v);
     float GetPlayPosition(EventVoice) const { return static_cast<float>(mPlayPos); }
     float RecordedFrames() const {
