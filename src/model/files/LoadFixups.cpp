@@ -120,11 +120,18 @@ void InsertValueModuleFixup(TSModul* module) {
     module->mpParent->DeleteWithViews(module);
 }
 
+// A Receive did not yet keep a list of the Sends that it can choose from.
+static void ListSendsTree(TSModul* module) {
+    if (module->mType == ModuleType::kReceive) module->mpInstr->OfferSendsToReceive(module, true);
+    for (int32_t i = 0; i < module->mNumChildren; ++i) ListSendsTree(module->mppChild[i]);
+}
+
 void ApplyLoadFixups(TEnsemble& ensemble, TSModul* top) {
     if (top->mFileVersion < kFirstWithViewRecords) {
         top->LayoutPanels(top->IsEnsembleRoot(), false);
         PlaceOldControls(*top);
     }
+    if (top->mFileVersion < 336) ListSendsTree(top);
     if (top->mFileVersion <= 341) top->RenumberSnapIds();
     for (const TEnsemble::MasterFixup& fixup : std::exchange(ensemble.mMasterFixups, {})) ResolveMasterFixup(fixup);
     const auto filters = std::exchange(ensemble.mStepFilterFixups, {});

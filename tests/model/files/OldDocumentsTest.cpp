@@ -16,6 +16,8 @@
 #include "model/records/LampViewData.h"
 #include "model/records/ListCtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/MultiDisplayData.h"
+#include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/records/ViewParams.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
@@ -392,6 +394,76 @@ TEST_F(OldDocuments, SamplersFromBeforeMapsKeepEachItsOwnSound) {
         });
         EXPECT_EQ(boxes.LastText(), "");
         if (version == 160) Damage(bytes, bytes.find("Sampler"));
+    }
+}
+
+TEST_F(OldDocuments, FieldsAndDisplaysKeepTheirSettings) {
+    constexpr uint32_t kColour = 0xFF123456;
+    TSModul* instrument = AddInstrument();
+    TSModul* field = Add(ModuleType::kXY, instrument);
+    const auto settingsOf = [](TSModul* xy) {
+        return static_cast<XYViewData*>(xy->mpCtrlData->GetViewData(1))->mpParams;
+    };
+    TXYViewParams& xy = *settingsOf(field);
+    xy.SetObjectType(TXYViewParams::kScope);
+    xy.SetColour(TCtrlViewParams::kLine, kColour);
+    xy.SetXLabel("Cutoff");
+    xy.SetFade(40);
+    xy.mIncremental = 1;
+    for (const int32_t version : {264, 265, 307, 308, 309, 312, 313, 316, 331, 332, 360, 361}) {
+        SCOPED_TRACE(version);
+        OldFile file(version);
+        file.isBigEndian = version % 2;
+        file.looks[field] = {.code = 800, .size = {120, 60}};
+        const std::string bytes = file.Write(doc.Root());
+        CheckTwice(Open(bytes), [&](TestDocument& document) {
+            const TXYViewParams& read = *settingsOf(Find(document, ModuleType::kXY));
+            EXPECT_EQ(read.mObjectType, TXYViewParams::kScope);
+            EXPECT_EQ(read.GetLineColour(), kColour);
+            EXPECT_EQ(read.mXLabel.Text(), version < 265 ? "X" : "Cutoff");
+            EXPECT_EQ(std::pair(read.mFade, read.mIncremental),
+                      std::pair(version < 308 ? 0 : 40, int32_t{version > 308}));
+        });
+        if (version == 307 || version == 360) Damage(bytes, bytes.find("XY"));
+    }
+
+    TSModul* display = Add(ModuleType::kMultiDisplay, instrument);
+    auto& objects = *static_cast<MultiDisplayData*>(display->mpCtrlData);
+    objects.SetObjectCount(5);
+    objects.mCentreAligned = true;
+    objects.mIgnoreAlphaIndex = false;
+    static_cast<MultiDisplayViewData*>(objects.GetViewData(2))->mBackColour = kColour;
+    for (const int32_t version : {315, 400, 413, 414}) {
+        SCOPED_TRACE(version);
+        const std::string bytes = OldFile(version).Write(doc.Root());
+        CheckTwice(Open(bytes), [&](TestDocument& document) {
+            auto& read = *static_cast<MultiDisplayData*>(Find(document, ModuleType::kMultiDisplay)->mpCtrlData);
+            EXPECT_EQ(std::tuple(read.GetObjectCount(), read.mCentreAligned, read.mIgnoreAlphaIndex),
+                      std::tuple(5, true, false));
+            EXPECT_EQ(read.mIgnoreColourIndex, version >= 400);
+            EXPECT_EQ(static_cast<MultiDisplayViewData*>(read.GetViewData(2))->mBackColour, kColour);
+        });
+        if (version == 400) Damage(bytes, bytes.find("Multi Display"));
+    }
+}
+
+TEST_F(OldDocuments, ModulesFromBeforeTheirSettingsWereStoredCanBeSetAgain) {
+    TSModul* instrument = AddInstrument();
+    Add(ModuleType::kSend, instrument, {Constant(0.5f, instrument)})->SetName("Half");
+    SendOut(Add(ModuleType::kAdd, instrument, {Add(ModuleType::kReceive, instrument)}));
+    for (const int32_t type : {ModuleType::kIteration, ModuleType::kMultiPicture}) Add(type, instrument);
+    for (const int32_t version : {317, 331, 332, 335, 336, 349, 350}) {
+        SCOPED_TRACE(version);
+        CheckTwice(OpenAs(version), [&](TestDocument& document) {
+            EXPECT_TRUE(Find(document, ModuleType::kIteration) && Find(document, ModuleType::kMultiPicture));
+            TSModul* receive = Find(document, ModuleType::kReceive);
+            auto& sends = *static_cast<ReceiveTerminalCtrlData*>(receive->mpCtrlData);
+            ASSERT_EQ(sends.CountSends(), 1);
+            sends.SetEntryUse(0, 1);
+            receive->SetControlPosition(1, true, true);
+            document.ensemble.UpdateModulesFull();
+            EXPECT_NEAR(document.Play(64).back(), 0.5f, 0.001f);
+        });
     }
 }
 

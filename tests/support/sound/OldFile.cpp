@@ -12,8 +12,12 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/InstrData.h"
 #include "model/records/LampViewData.h"
+#include "model/records/ListCtrlData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/MultiDisplayData.h"
+#include "model/records/ReceiveTerminalCtrlData.h"
 #include "model/records/TArrayViewParams.h"
+#include "model/records/ViewParams.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/sound/TestDocument.h"
@@ -128,8 +132,8 @@ void OldFile::WriteRecord(TSModul& module) {
     if (&module == mTop && mVersion > 100) mOut.WriteStr("Module");
     if (mVersion <= 312) Ints({module.mpStructView->mRect.left, module.mpStructView->mRect.top});
     WriteType(module);
-    if (module.HasParamX() && mVersion >= 317) module.mpParamX->Write(mOut);
-    if (module.HasParamY() && mVersion >= 317) module.mpParamY->Write(mOut);
+    if (module.HasParamX() && mVersion >= (type == ModuleType::kIteration ? 350 : 317)) module.mpParamX->Write(mOut);
+    if (module.HasParamY() && mVersion >= (type == ModuleType::kMultiPicture ? 332 : 317)) module.mpParamY->Write(mOut);
     if (mVersion >= 304) Ints({module.mAlwaysActive});
     if (module.mpGrainSettings) Ints({0, 0, 32, 1, 0});
     if (module.mpGrainSettings && mVersion >= 313) Zeros(3);
@@ -248,8 +252,8 @@ void OldFile::WriteCounts(const TSModul& module) {
 
 // Those that take a picture today, in their form without one.
 void OldFile::WritePanelRecords(TSModul& module) {
-    if (!module.mpCtrlData) return;
-    if (module.mpBitmapParams && mVersion < 400) {
+    if (!module.mpCtrlData || (module.mType == ModuleType::kReceive && mVersion < 336)) return;
+    if ((module.mpBitmapParams && mVersion < 400) || (module.mType == ModuleType::kXY && mVersion <= 360)) {
         Ints({1, 2});
         module.mpCtrlData->GetViewData(1)->CtrlViewData::Write(mOut);
         WriteOldViewParams(module);
@@ -258,15 +262,17 @@ void OldFile::WritePanelRecords(TSModul& module) {
     if (mVersion >= 414 || !dynamic_cast<SkinableViewData*>(module.mpCtrlData->GetViewData(1)))
         return module.mpCtrlData->Write(mOut);
     const auto* instrument = dynamic_cast<InstrData*>(module.mpCtrlData);
-    Ints({instrument ? 6 : 1, 2});
+    Ints({instrument ? 6 : GetPanelFormat(), 2});
     for (int32_t panel = 1; panel <= 2; ++panel) {
         const CtrlViewData& record = *module.mpCtrlData->GetViewData(instrument ? 1 : panel);
         mOut.WriteInt32(3).WriteInt32(record.mFlags).WriteRect(record.mRect);
         Ints({record.mCtrlWidth, record.mCtrlHeight});
         if (instrument) Ints({record.mPanel});
         if (const auto* meter = dynamic_cast<const MeterViewData*>(&record)) Ints({meter->mLampCount});
+        if (const auto* display = dynamic_cast<const MultiDisplayViewData*>(&record))
+            Ints({static_cast<int32_t>(display->mBackColour)});
     }
-    if (!instrument) return;
+    if (!instrument) return WriteEntries(*module.mpCtrlData);
     const auto& groups = panelsets[&module];
     Ints({static_cast<int32_t>(groups.size()), groups.empty() ? 0 : static_cast<int32_t>(groups[0].size())});
     for (const auto& group : groups) {
@@ -304,13 +310,56 @@ void OldFile::WriteOldDisplay(const TSModul& module) {
     }
     if (hasWave) Zeros(2 * (mVersion >= 141) + 2 * (mVersion >= 190));
     if (module.mType == ModuleType::kText) Zeros(mVersion >= 308 ? 14 : 7);
-    if (look.code && (module.mpBitmapParams || module.mpArrayViewParams)) WriteOldViewParams(module);
+    if (look.code && (module.mpBitmapParams || module.mpArrayViewParams || module.mType == ModuleType::kXY))
+        WriteOldViewParams(module);
 }
 
-// Of a picture or a table.
+// What a control offers or shows, behind its records.
+void OldFile::WriteEntries(const ICtrlData& data) {
+    const int32_t format = GetPanelFormat();
+    if (const auto* list = dynamic_cast<const ListCtrlData*>(&data)) {
+        Ints({list->GetEntryCount()});
+        for (const auto& entry : list->GetEntries()) mOut.WriteStr(entry.mLabel).WriteFloat(entry.mValue);
+    } else if (const auto* receive = dynamic_cast<const ReceiveTerminalCtrlData*>(&data)) {
+        Ints({receive->CountSends()});
+        for (int32_t i = 0; i < receive->CountSends(); ++i)
+            mOut.WriteInt32(receive->GetEntryUse(i)).WriteStr(receive->GetSendName(i)).WriteInt32(1);
+    } else if (const auto* display = dynamic_cast<const MultiDisplayData*>(&data)) {
+        Ints({display->GetObjectCount()});
+        WritePictureRef(mOut, display->GetDisplayPictureId());
+        mOut.WriteInt8(display->mCentreAligned);
+        Zeros(format <= 7 ? 4 : 0);
+        if (format < 7) return;
+        for (const bool flag : {display->mIgnoreObjectIndex, display->mIgnoreColourIndex, display->mIgnoreAlphaIndex})
+            mOut.WriteInt8(flag);
+        if (format == 8) mOut.WriteInt8(0);
+    }
+}
+
+void OldFile::WriteOldXYParams(const TXYViewParams& xy) {
+    const auto colours = [&] {
+        for (const uint32_t c : xy.mColours)
+            Ints({static_cast<int32_t>((c & 0xFF00) | (c & 0xFF) << 16 | (c >> 16 & 0xFF))});
+    };
+    if (mVersion >= 308) colours();
+    if (mVersion >= 308) Ints({xy.mStyle});
+    Ints({xy.mObjectType - (mVersion < 308 && xy.mObjectType > 7), xy.mCursorType, xy.mCursorWidth, xy.mCursorHeight});
+    if (mVersion < 308) Zeros(1);
+    if (mVersion < 308) colours();
+    Zeros(7);
+    if (mVersion >= 265) mOut.WriteStr(xy.mXLabel).WriteStr(xy.mYLabel);
+    if (mVersion >= 265) WritePicture(0);
+    if (mVersion >= 308) Ints({xy.mFade, 0, 0});
+    if (mVersion >= 309) WritePicture(0);
+    if (mVersion >= 309) Ints({xy.mIncremental});
+}
+
+// Of a picture, a table or an XY.
 void OldFile::WriteOldViewParams(const TSModul& module) {
     const Looks& look = looks[&module];
     if (mVersion <= 312) Ints({look.size.x, look.size.y, 0, 0, 0, 0});
+    if (module.mType == ModuleType::kXY)
+        return WriteOldXYParams(*static_cast<const XYViewData*>(module.mpCtrlData->GetViewData(1))->mpParams);
     Zeros(mVersion >= 308 ? 4 : 0);
     if (module.mpBitmapParams) {
         Zeros(3);

@@ -9,6 +9,8 @@
 #include "tools/MemoryFile.h"
 #include "tools/TPoint.h"
 
+class TXYViewParams;
+
 // Writes a document as an earlier version of the program did. What today's modules can't express is said beside them.
 //
 //     OldFile file(312);
@@ -51,6 +53,9 @@ private:
     void WriteOldFlagsAndWindows(const TSModul& module);
     void WriteOldDisplay(const TSModul& module);
     void WriteOldViewParams(const TSModul& module);
+    void WriteOldXYParams(const TXYViewParams& xy);
+    int32_t GetPanelFormat() const { return mVersion < 400 ? 6 : mVersion < 408 ? 7 : 8; }  // they came in this order
+    void WriteEntries(const ICtrlData& data);
     void WritePicture(int32_t id);
     void WriteFlagWord(uint32_t word);
     void WriteSamples(const TSModul& module);
