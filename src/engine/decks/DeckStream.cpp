@@ -13,8 +13,7 @@ void DeckStream::Unload() {
 
 void DeckStream::Start() {
     if (!IsLoaded()) return;
-    stream.StopPlayback();
-    mPosition = 0;
+    mMustRestart = true;
     mState = kPlaying;
 }
 
@@ -23,11 +22,7 @@ void DeckStream::SetPaused(bool on) {
     mState.compare_exchange_strong(expected, on ? kPaused : kPlaying);
 }
 
-void DeckStream::Stop() {
-    mState = kStopped;
-    stream.StopPlayback();
-    mPosition = 0;
-}
+void DeckStream::Stop() { mState = kStopped; }
 
 DeckStatus DeckStream::GetStatus() const {
     DeckStatus status;
@@ -35,7 +30,7 @@ DeckStatus DeckStream::GetStatus() const {
     if (!status.isLoaded) return status;
     status.isPlaying = IsPlaying();
     status.isPaused = IsPaused();
-    status.position = IsActive() ? static_cast<float>(mPosition / stream.GetSampleRate()) : 0;
+    status.position = IsActive() && !mMustRestart ? static_cast<float>(mPosition / stream.GetSampleRate()) : 0;
     status.length = stream.GetLengthMs() / 1000;
     status.sampleRate = static_cast<int32_t>(stream.GetSampleRate());
     status.channels = stream.GetChannelCount();
@@ -46,7 +41,7 @@ DeckStatus DeckStream::GetStatus() const {
 int32_t DeckStream::Play(float* left, float* right, int32_t frames, int32_t engineRate) {
     if (!IsPlaying()) return 0;
     const double step = static_cast<double>(stream.GetSampleRate()) / engineRate;
-    double position = mPosition;
+    double position = mMustRestart.exchange(false) ? 0 : mPosition.load();
     int32_t played = 0;
     for (; played < frames; ++played, position += step) {
         float sample;
@@ -57,6 +52,6 @@ int32_t DeckStream::Play(float* left, float* right, int32_t frames, int32_t engi
     }
     mPosition = position;
     State expected = kPlaying;
-    if (played < frames) mState.compare_exchange_strong(expected, kStopped);
+    if (played < frames && !mMustRestart) mState.compare_exchange_strong(expected, kStopped);
     return played;
 }

@@ -42,5 +42,6 @@ private:
     enum State : int32_t { kStopped, kPlaying, kPaused };
 
     std::atomic<State> mState = kStopped;
-    std::atomic<double> mPosition = 0;  // frames of the file
+    std::atomic<double> mPosition = 0;      // frames of the file
+    std::atomic<bool> mMustRestart = true;  // with the next block
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "media/files/TAudioFile.h"
 #include "model/records/CtrlViewData.h"
@@ -39,17 +40,29 @@ void THDStreaming::ReopenForPlayback(const ZA::GP::FileName& name, int32_t chann
 
 void THDStreaming::StartRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate,
                                   bool now) {
-    Request({Command::kRecord, &name, channels, bits, sampleRate}, now);
+    EndTake();
+    if (!now && IsQueueFull()) return;
+    Take& take = mTakes[(mNumTakes + 1) % kMostCommands];
+    take.start = mRingEnd.load();
+    take.end = kNoEnd;
+    take.failure = kNoFailure;
+    ++mNumTakes;
+    Request({Command::kRecord, &name, channels, bits, sampleRate, &take}, now);
 }
 
 void THDStreaming::StopRecording(bool now) { Request({Command::kEndRecording}, now); }
 void THDStreaming::CloseJob(bool now) { Request({Command::kClose}, now); }
 
+void THDStreaming::EndTake() {
+    if (Take& take = GetTake(); take.end == kNoEnd) take.end = mRingEnd.load();
+}
+
 void THDStreaming::Request(const Command& command, bool now) {
+    if (command.mCode != Command::kRecord) EndTake();
     if (now) {
         RunCommands();
         Run(command);
-    } else if (mNumRequested - mNumTaken < kMostCommands) {
+    } else if (!IsQueueFull()) {
         mCommands[mNumRequested % kMostCommands] = command;
         ++mNumRequested;
     }
@@ -68,7 +81,7 @@ void THDStreaming::RunCommands() {
 bool THDStreaming::HandleEvent(int event, void* data) {
     if (event != ZA::UIA::kTimer) return EventTarget::HandleEvent(event, data);
     RunCommands();
-    if (mFile) ReportFailure(mFile->GetFileName().GetShownPath());
+    if (mSavedTake) ReportFailure(*mSavedTake, mFile->GetFileName().GetShownPath());
     return true;
 }
 
@@ -82,7 +95,10 @@ void THDStreaming::Run(const Command& command) {
                 BeginPlayback(*command.mName, command.mChannels);
             break;
         case Command::kRecord:
-            if (mMode == kIdle) BeginRecording(*command.mName, command.mBits, command.mChannels, command.mSampleRate);
+            if (mMode == kIdle)
+                BeginRecording(command);
+            else
+                command.mTake->failure = kReported;
             break;
         case Command::kEndRecording:
             if (mMode == kRecording) Close();
@@ -104,58 +120,57 @@ void THDStreaming::BeginPlayback(const ZA::GP::FileName& name, int32_t channelCo
     mConvert.Select(mFile->channelCount, true, mFile->BytesPerSample() * 8, std::min(channelCount, 2), false, 32);
     for (int32_t i = 0; i < kNumPages; ++i) mPages[i].mNumber = kNoPage;
     mPlayedPage = 0;
-    mMustRestart = true;
     ReadAhead();
     mMode = kPlaying;
     StartDiskThread();
 }
 
-void THDStreaming::BeginRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate) {
+void THDStreaming::BeginRecording(const Command& command) {
     constexpr int32_t kBlockBytes = 65496;
     if (mPrepareRecording) mPrepareRecording();
-    if (name.Exists() && !name.Delete()) {
-        ShowTextMessageOk(
-            "The file " + name.GetShownPath() +
-            " cannot be used for recording: a File with the same name already exists and cannot be deleted.\n");
-        return;
-    }
+    const ZA::GP::FileName& name = *command.mName;
+    const auto refuse = [&](const std::string& why) {
+        command.mTake->failure = kReported;
+        ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be " + why);
+    };
+    if (name.Exists() && !name.Delete())
+        return refuse("used for recording: a File with the same name already exists and cannot be deleted.\n");
     try {
-        if (!mRing.frames) mRing.Init(2, 2, sampleRate, kRingFrames);
-        auto file = TAudioFile::OpenForWrite(name, bits, channels, sampleRate);
+        auto file = TAudioFile::OpenForWrite(name, command.mBits, command.mChannels, command.mSampleRate);
         mRecordBlock = file->StartRecording(kBlockBytes / file->BytesPerSample() / file->channelCount);
         mFile = std::move(file);
     } catch (const std::exception& error) {
         name.Delete();  // what there is of it
-        ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be opened for writing.\n" + error.what());
-        return;
+        return refuse(std::string("opened for writing.\n") + error.what());
     }
-    mSampleRate = static_cast<float>(sampleRate);
-    mConvert.Select(channels, false, 32, mFile->channelCount, true, mFile->BytesPerSample() * 8);
-    mRecordedChannels = channels;
-    mTakeStart = mRingStart = mRingEnd.load();
-    mFailure = kNoFailure;
+    mSampleRate = static_cast<float>(command.mSampleRate);
+    mConvert.Select(command.mChannels, false, 32, mFile->channelCount, true, mFile->BytesPerSample() * 8);
+    mSavedTake = command.mTake;
+    mRingStart = mSavedTake->start.load();
     mMode = kRecording;
     StartDiskThread();
 }
 
 void THDStreaming::Close() {
-    const bool wasRecording = mMode.exchange(kIdle) == kRecording;
+    mMode = kIdle;
     if (!mFile) return;
     StopDiskThread();
-    if (wasRecording) WriteBehind(true);
+    if (mSavedTake) WriteBehind(true);
     const ZA::GP::FileName name = mFile->GetFileName();
-    const bool isEmpty = wasRecording && !mFile->frameCount;  // the disk had no room at all
+    const bool isEmpty = !mFile->frameCount;  // the disk had no room at all
     mFile = nullptr;
-    if (isEmpty) name.Delete();
-    if (wasRecording) mRecordedFile = platform::GetFileInfo(name.GetPath());
     mLength = 0;
     mSampleRate = 44100;
-    ReportFailure(name.GetShownPath());
+    Take* const take = std::exchange(mSavedTake, nullptr);
+    if (!take) return;
+    if (isEmpty) name.Delete();
+    mRecordedFile = platform::GetFileInfo(name.GetPath());
+    ReportFailure(*take, name.GetShownPath());
 }
 
-void THDStreaming::ReportFailure(const std::string& path) {
-    if (mFailure == kNoFailure) return;
-    const Failure failure = mFailure.exchange(kReported);
+void THDStreaming::ReportFailure(Take& take, const std::string& path) {
+    if (take.failure == kNoFailure) return;
+    const Failure failure = take.failure.exchange(kReported);
     if (failure == kNotWritten) ShowTextMessageOk(std::string(mWriteError));
     if (failure == kDiskTooSlow) ShowTextMessageOk("The disk is too slow. The recording into " + path + " has ended.");
 }
@@ -183,7 +198,8 @@ void THDStreaming::StopDiskThread() {
 void THDStreaming::ServeNow() {
     if (!IsGuiThread()) return;
     const std::lock_guard guard(mFileLock);
-    mMode == kRecording ? WriteBehind(false) : ReadAhead();
+    if (mMode == kRecording) WriteBehind(false);
+    if (mMode == kPlaying) ReadAhead();
 }
 
 // ---- Playing
@@ -193,35 +209,35 @@ int32_t THDStreaming::GetStartFrame() const {
     return start < mLength ? std::max(start, 0) : 0;
 }
 
-// What the disk hasn't delivered in time is silent; a start waits for it.
 bool THDStreaming::ReadInterpolated(float& value, double& position, int32_t channel) {
     if (mMode != kPlaying) return false;
     value = 0;
     const int32_t length = mLength;
     if (IsCommandPending() || !length) return true;
-    const bool restarts = mMustRestart && mMustRestart.exchange(false);
-    if (restarts || !(position >= 0)) position = GetStartFrame();
+    if (!(position >= 0)) position = 0;
     if (position >= length) {
-        if (!mIsLooping) {
-            mMustRestart = true;
-            return false;
-        }
+        if (!mIsLooping) return false;
         position = std::fmod(position, length);
     }
     const auto frame = static_cast<int32_t>(position);
-    const Page* page = PinPage(frame / kPageFrames);
-    if (!page) {
-        ServeNow();
-        page = PinPage(frame / kPageFrames);
-    }
-    if (!page) {
-        if (restarts) mMustRestart = true;
-        return true;
-    }
+    const Page* page = FindPage(frame / kPageFrames);
+    if (!page) return true;  // the disk hasn't delivered it in time
     const float* samples = page->mSamples[channel] + frame % kPageFrames;
     const float next = frame + 1 < length || mIsLooping ? samples[1] : 0;
     value = samples[0] + static_cast<float>(position - frame) * (next - samples[0]);
     return true;
+}
+
+bool THDStreaming::IsAtHand(double position) {
+    const int32_t length = mLength;
+    if (mMode != kPlaying || IsCommandPending() || !length) return false;
+    return FindPage(static_cast<int32_t>(std::fmod(std::max(position, 0.0), length)) / kPageFrames);
+}
+
+const THDStreaming::Page* THDStreaming::FindPage(int32_t number) {
+    if (const Page* page = PinPage(number)) return page;
+    ServeNow();
+    return PinPage(number);
 }
 
 // The pin comes before the second look, and the disk thread takes a page's number away before it looks at the pin.
@@ -293,25 +309,28 @@ void THDStreaming::Write(const float* const* source, int32_t firstFrame, int32_t
         if (end - mRingStart == kRingFrames) ServeNow();
         const int64_t place = end % kRingFrames, room = kRingFrames - std::max(end - mRingStart, place);
         const auto now = static_cast<int32_t>(std::min<int64_t>(frames, room));
-        if (Failure none = kNoFailure; !now) mFailure.compare_exchange_strong(none, kDiskTooSlow);
-        for (int32_t c = 0; c < mRecordedChannels; ++c)
-            std::copy_n(source[c] + firstFrame, now, mRing.channels[c] + place);
+        if (Failure none = kNoFailure; !now) GetTake().failure.compare_exchange_strong(none, kDiskTooSlow);
+        for (int c = 0; c < 2; ++c)
+            if (source[c]) std::copy_n(source[c] + firstFrame, now, mRing[c].get() + place);
         mRingEnd = end + now;
         firstFrame += now;
         frames -= now;
     }
 }
 
-// A recording of nothing gets a block of silence: a file without frames can't be opened.
+// The next take may lie behind this one already. A recording of nothing gets a block of silence: a file without frames
+// can't be opened.
 void THDStreaming::WriteBehind(bool toTheEnd) {
     if (!mRecordBlock) return;
+    const int64_t collected = mRingEnd, end = std::min<int64_t>(collected, mSavedTake->end);
+    const float* const ring[] = {mRing[0].get(), mRing[1].get()};
     try {
-        if (toTheEnd && mRingEnd == mTakeStart) mFile->AppendRecording(mRecordBlock->length);
-        while (mRingEnd - mRingStart >= (toTheEnd ? 1 : mRecordBlock->length)) {
+        if (toTheEnd && end == mSavedTake->start) mFile->AppendRecording(mRecordBlock->length);
+        while (end - mRingStart >= (toTheEnd ? 1 : mRecordBlock->length)) {
             const auto place = static_cast<int32_t>(mRingStart % kRingFrames);
-            const auto frames = static_cast<int32_t>(
-                std::min<int64_t>({mRingEnd - mRingStart, mRecordBlock->length, kRingFrames - place}));
-            mConvert(reinterpret_cast<const void* const*>(mRing.channels), place,
+            const auto frames =
+                static_cast<int32_t>(std::min<int64_t>({end - mRingStart, mRecordBlock->length, kRingFrames - place}));
+            mConvert(reinterpret_cast<const void* const*>(ring), place,
                      reinterpret_cast<void* const*>(mRecordBlock->channelData), 0, frames);
             mFile->AppendRecording(frames);
             mRingStart += frames;
@@ -319,6 +338,6 @@ void THDStreaming::WriteBehind(bool toTheEnd) {
     } catch (const std::exception& error) {
         mRecordBlock = nullptr;
         mWriteError = error.what();
-        mFailure = kNotWritten;
+        mSavedTake->failure = kNotWritten;
     }
 }

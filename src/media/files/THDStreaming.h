@@ -29,7 +29,8 @@ public:
     ~THDStreaming() override;
 
     // ---- Commands. With `now` they belong to the GUI thread. Without, they come from who holds the document's lock
-    // and run within 40 ms; the name is looked at then. Meanwhile a file plays silence.
+    // and run within 40 ms; the name is looked at then. Meanwhile a file plays silence, and what is recorded waits for
+    // its file: a take is exactly what was written between the calls that start and end it.
     void StartPlayback(const ZA::GP::FileName& name, int32_t channelCount, bool loop, bool now);
     // Later, and only if nothing plays then and the file is there.
     void ReopenForPlayback(const ZA::GP::FileName& name, int32_t channelCount);
@@ -40,16 +41,18 @@ public:
     bool IsCommandPending() const { return mNumDone != mNumRequested; }
 
     // ---- Any thread
-    void StopPlayback() { mMustRestart = true; }  // back to the start position; the file stays open
-    void SetStartPosition(int32_t frame) { mStartPosition = frame; }
+    void SetStartPosition(int32_t frame) { mStartPosition = frame; }  // what follows it is kept in memory
+    int32_t GetStartFrame() const;                                    // within the file
     void SetLoop(bool on) { mIsLooping = on; }
     Mode GetMode() const { return mMode; }
     // False once the disk is full. The file is whole up to there, and the user is told.
-    bool CanRecord() const { return mMode == kRecording && mFailure == kNoFailure; }
+    bool CanRecord() const { return GetTake().end == kNoEnd && GetTake().failure == kNoFailure; }
     float GetSampleRate() const { return mSampleRate; }
     int32_t GetLengthFrames() const { return mLength; }  // 0 while recording
     float GetLengthMs() const { return static_cast<float>(mLength) * 1000 / GetSampleRate(); }
-    int32_t GetFramesWritten() const { return mMode == kRecording ? static_cast<int32_t>(mRingEnd - mTakeStart) : 0; }
+    int32_t GetFramesWritten() const {
+        return mMode == kRecording ? static_cast<int32_t>(mRingEnd - GetTake().start) : 0;
+    }
 
     // ---- GUI thread
     std::function<void()> mPrepareRecording;  // may change the file's name before the file is opened
@@ -60,9 +63,10 @@ public:
     bool HandleEvent(int event, void* data) override;
 
     // ---- Audio thread
-    // The sample at a position between frames; the caller moves the position on. The position is brought into the
-    // file when it has wrapped or starts anew. False when there is nothing (more) to play.
+    // The sample at a position between frames; the caller moves the position on, and it comes back into the file when
+    // it has wrapped. False when there is nothing (more) to play.
     bool ReadInterpolated(float& value, double& position, int32_t channel);
+    bool IsAtHand(double position);  // else it will be soon, and is silent until then
     void WriteBlock(int32_t frames, const TSampleBlock& source, int32_t firstFrame);
     // Limits the samples in place, then writes them.
     void WriteClipped(int32_t frames, float* left, float* right, int32_t firstFrame);
@@ -74,35 +78,46 @@ private:
     static constexpr int32_t kNoPage = -1;
     static constexpr int32_t kRingFrames = 1 << 20;
 
+    enum Failure : int32_t { kNoFailure, kDiskTooSlow, kNotWritten, kReported };
+    // In frames of the ring.
+    static constexpr int64_t kNoEnd = INT64_MAX;
+    struct Take {
+        std::atomic<int64_t> start = 0, end = 0;
+        std::atomic<Failure> failure = kNoFailure;
+    };
     struct Command {
         enum Code { kPlay, kReopen, kRecord, kEndRecording, kClose } mCode = kClose;
         const ZA::GP::FileName* mName = nullptr;
         int32_t mChannels = 0, mBits = 0, mSampleRate = 0;
+        Take* mTake = nullptr;
     };
     // A stretch of the file, and the frame behind it.
     struct Page {
         std::atomic<int32_t> mNumber = kNoPage;
         float mSamples[2][kPageFrames + 1];
     };
-    enum Failure : int32_t { kNoFailure, kDiskTooSlow, kNotWritten, kReported };
 
+    bool IsQueueFull() const { return mNumRequested - mNumTaken >= kMostCommands; }
     void Request(const Command& command, bool now);
     void Run(const Command& command);
     void BeginPlayback(const ZA::GP::FileName& name, int32_t channelCount);
-    void BeginRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate);
+    void BeginRecording(const Command& command);
     void Close();
-    void ReportFailure(const std::string& path);
+    void ReportFailure(Take& take, const std::string& path);
 
     void StartDiskThread();
     void StopDiskThread();
     void ServeNow();
 
-    int32_t GetStartFrame() const;
+    const Page* FindPage(int32_t number);
     const Page* PinPage(int32_t number);
     void ReadAhead();
     void ReadPage(Page& page, int32_t number);
     void Write(const float* const* source, int32_t firstFrame, int32_t frames);
     void WriteBehind(bool toTheEnd);
+    const Take& GetTake() const { return mTakes[mNumTakes % kMostCommands]; }
+    Take& GetTake() { return mTakes[mNumTakes % kMostCommands]; }
+    void EndTake();
 
     Command mCommands[kMostCommands];
     std::atomic<uint64_t> mNumRequested = 0, mNumTaken = 0, mNumDone = 0;
@@ -120,18 +135,19 @@ private:
     std::condition_variable mJobEnded;
     bool mIsJobOver = false;
 
-    // Pages and ring come with the first job that needs them and stay, so the audio thread never finds them gone.
+    // They come with the first file that is played and stay, so the audio thread never finds them gone.
     std::unique_ptr<Page[]> mPages;
     std::atomic<const Page*> mPinnedPage = nullptr;  // the audio thread reads it: it isn't filled again
     std::atomic<int32_t> mPlayedPage = 0;
     std::atomic<int32_t> mLength = 0;
     std::atomic<int32_t> mStartPosition = 0;
     std::atomic<bool> mIsLooping = false;
-    std::atomic<bool> mMustRestart = true;  // with the next sample, at the start position
 
-    TSampleBlock mRing;
-    std::atomic<int32_t> mRecordedChannels = 0;
+    // Takes memory only when something is recorded.
+    const std::unique_ptr<float[]> mRing[2] = {std::unique_ptr<float[]>(new float[kRingFrames]),
+                                               std::unique_ptr<float[]>(new float[kRingFrames])};
     std::atomic<int64_t> mRingStart = 0, mRingEnd = 0;  // frames ever taken out and put in
-    std::atomic<int64_t> mTakeStart = 0;
-    std::atomic<Failure> mFailure = kNoFailure;
+    Take mTakes[kMostCommands];
+    std::atomic<uint64_t> mNumTakes = 0;  // the last one may go on
+    Take* mSavedTake = nullptr;           // that the file is for
 };

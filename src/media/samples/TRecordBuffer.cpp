@@ -244,7 +244,8 @@ bool TRecordBuffer::SwitchToDisk() {
     if (!MayErase()) return false;
     mOwner->StopTapeDeck();
     if (!fileName.Exists()) SetupRecordingFile(fileName);
-    TAudioBuf window = NewTape(GetRate() / 50, GetRate());
-    Install(window, TAudioFile::OpenForRead(fileName, 1)->frameCount, true);
+    const auto file = TAudioFile::OpenForRead(fileName, 1);
+    TAudioBuf window = NewTape(file->sampleRate / 50, file->sampleRate);
+    Install(window, file->frameCount, true);
     return true;
 }

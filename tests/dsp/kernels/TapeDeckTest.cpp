@@ -70,6 +70,35 @@ void TapeDeck::RecordsAndPlays(bool onDisk) {
 TEST_F(TapeDeck, RecordsAndPlaysInMemory) { RecordsAndPlays(false); }
 TEST_F(TapeDeck, RecordsAndPlaysOnTheDisk) { RecordsAndPlays(true); }
 
+// As on a tape in memory, whenever the disk gets to it.
+TEST_F(TapeDeck, ATakeOnTheDiskIsWholeAndItsLoopInTime) {
+    Tape().SetOnDisk(true);
+    Set("Lp", 1);
+    for (const bool isOpenInTime : {true, false}) {
+        Set("Rec", 1);
+        Sound take = Play(1000);
+        if (isOpenInTime) Tick();
+        const Sound more = Play(3410);
+        take.insert(take.end(), more.begin(), more.end());
+        Set({{"Rec", 0}, {"Play", 1}});
+        Play(1500);
+        Tick();
+        const Sound played = Play(10000);
+        for (int32_t i = 0; i < 10000; ++i) ASSERT_NEAR(played[i], take[(1500 + i) % 4410], 1e-4) << i;
+        EXPECT_EQ(Get("Len"), 100);
+        Set("Play", 0);
+    }
+    // One take right after the other, before the first has a file: each is its own.
+    for (const int32_t frames : {300, 200, 100}) {
+        Set("Rec", 1);
+        Play(frames);
+        Set("Rec", 0);
+    }
+    Tick();
+    EXPECT_EQ(TAudioFile::OpenForRead(file)->frameCount, 100);
+    EXPECT_EQ(boxes.LastText(), "");
+}
+
 TEST_F(TapeDeck, LoopsWithoutASeamAfterALongerTake) {
     Record(5000);
     Record(2205);  // 22 periods

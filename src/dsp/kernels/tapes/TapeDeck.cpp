@@ -41,13 +41,14 @@ bool TapeDeckState::EndsWithSampleRate(EventVoice v) {
 }
 
 void TapeDeckState::UpdateRate() {
-    mRateRatio = (mIsOnDisk ? mStream->GetSampleRate() : static_cast<float>(mTape->buffer.sampleRate)) / mEngineRate;
+    mRateRatio = (mIsOnDisk && IsFileOpen() ? mStream->GetSampleRate() : static_cast<float>(mTape->buffer.sampleRate)) /
+                 mEngineRate;
     mStream->SetStartPosition(TruncToInt32(GetStartFrame()));
 }
 
 void TapeDeckState::Rewind() {
     mPlayPos = std::clamp(GetStartFrame(), -0x1p30f, 0x1p30f);
-    if (mIsOnDisk) mStream->StopPlayback();
+    mAwaitsFile = mIsOnDisk;
 }
 
 // ---- Outputs
@@ -56,12 +57,13 @@ void TapeDeckState::Show(EventVoice v, Word output, bool on) {
     if (std::exchange(mIsShown[output], on) != on) v.Send(output, on, output);
 }
 
-void TapeDeckState::UpdateLength(EventVoice v) {
-    if (mIsOnDisk && mStream->GetMode() != THDStreaming::kPlaying) return;
+bool TapeDeckState::UpdateLength(EventVoice v) {
+    if (mIsOnDisk && !IsFileOpen()) return false;
     const float length = std::trunc(mIsOnDisk ? mStream->GetLengthMs()
                                               : static_cast<float>(mTape->recordedLength) * 1000 /
                                                     static_cast<float>(mTape->buffer.sampleRate));
     if (std::exchange(mLenSent, length) != length) v.Send(kLen, length, kLen);
+    return true;
 }
 
 void TapeDeckState::ReportLength(EventVoice v) {
@@ -80,7 +82,6 @@ void TapeDeckState::Run(ModuleRuntimeRecord* record) {
 void TapeDeckState::Step(EventVoice v) {
     const bool isMuted = mIsPaused && mTransport == kPlaying;
     for (int32_t c = 0; c < mChannels; ++c) v[kLeft + c] = isMuted ? 0 : v.Input(c);
-    if (mIsOnDisk && mStream->IsCommandPending()) return;
     if (mTransport == kStopped) {
         Show(v, kRec, false);
         Show(v, kPlay, false);
@@ -89,7 +90,7 @@ void TapeDeckState::Step(EventVoice v) {
     Show(v, kPause, mIsPaused);
     if (mIsPaused) return;
     if (mTransport == kRecording) return RecordStep(v);
-    if (std::exchange(mIsLengthStale, false)) UpdateLength(v);
+    if (mIsLengthStale) mIsLengthStale = !UpdateLength(v);
     if (mTransport == kPlaying) PlayStep(v);
 }
 
@@ -147,14 +148,28 @@ void TapeDeckState::StopRecording(EventVoice v) {
 // ---- Playing
 
 void TapeDeckState::PlayStep(EventVoice v) {
-    if (mIsOnDisk && mStream->GetMode() != THDStreaming::kPlaying) return;
-    if (mIsOnDisk && mRateRatio != mStream->GetSampleRate() / mEngineRate) UpdateRate();  // the file has just opened
+    if (mAwaitsFile && !JoinFile()) return;
     Show(v, kRec, false);
     Show(v, kPlay, true);
     if (mTransport != kPlaying) return;
     if (!(mIsOnDisk ? ReadFile(v) : ReadMemory(v))) return StopPlaying(v);
     v[kPos] = static_cast<float>(mPlayPos * 1000 / (mEngineRate * mRateRatio));
-    mPlayPos = std::min(mPlayPos + mSpeed * mRateRatio, double{INT32_MAX - 1});
+    Advance();
+}
+
+bool TapeDeckState::IsFileOpen() const {
+    return mStream->GetMode() == THDStreaming::kPlaying && !mStream->IsCommandPending();
+}
+
+// A loop goes on while it waits, so that it stays with what started together with it. Others would lose their attack.
+bool TapeDeckState::JoinFile() {
+    if (IsFileOpen()) {
+        UpdateRate();
+        if (!mLoops) mPlayPos = mStream->GetStartFrame();
+    }
+    mAwaitsFile = !mStream->IsAtHand(mPlayPos);
+    if (mAwaitsFile && mLoops) Advance();
+    return !mAwaitsFile;
 }
 
 // The tape ends one frame behind the last that was recorded.

@@ -33,7 +33,7 @@ private:
 
     void Step(EventVoice v);
     void Show(EventVoice v, Word output, bool on);
-    void UpdateLength(EventVoice v);
+    bool UpdateLength(EventVoice v);  // false while the file isn't open
     void UpdateRate();
     float GetStartFrame() const { return mEngineRate * mStartMs * mRateRatio * 0.001f; }
     void Rewind();
@@ -44,6 +44,9 @@ private:
     void HandOverBlock();
 
     void PlayStep(EventVoice v);
+    void Advance() { mPlayPos = std::min(mPlayPos + mSpeed * mRateRatio, double{INT32_MAX - 1}); }
+    bool IsFileOpen() const;
+    bool JoinFile();                // false while the disk isn't ready
     bool ReadMemory(EventVoice v);  // false at the end
     bool ReadFile(EventVoice v);
     void StopPlaying(EventVoice v);
@@ -61,6 +64,7 @@ private:
     float mSpeed = 1;
     float mStartMs = 0;
     double mPlayPos = 0;        // frames of the tape
+    bool mAwaitsFile = false;   // to begin to play
     int32_t mRecordFrames = 0;  // on the tape in memory, or in the block
     int32_t mFileFrames = 0;    // in the blocks before
 
