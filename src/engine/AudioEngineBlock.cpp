@@ -2,6 +2,7 @@
 
 #include <xmmintrin.h>
 
+#include "dsp/kernels/Float4.h"
 #include "engine/AudioEngine.h"
 #include "engine/ClockFollower.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -49,9 +50,18 @@ AudioEngine::Meters ApplyGainAndMeasure(float* const* channels, const int32_t* a
                                         float gain) {
     AudioEngine::Meters meters;
     for (int32_t i = 0; i < count; ++i) {
-        float low = 0, high = 0;
         float* samples = channels[active[i]];
-        for (int32_t n = 0; n < frames; ++n) {
+        int32_t n = 0;
+        Float4 lows = 0.0f, highs = 0.0f;
+        for (; n + 4 <= frames; n += 4) {
+            const Float4 x = Float4(_mm_loadu_ps(samples + n)) * gain;
+            _mm_storeu_ps(samples + n, x.v);
+            lows = Min(x, lows);
+            highs = Max(x, highs);
+        }
+        float low = std::min({lows.v[0], lows.v[1], lows.v[2], lows.v[3]});
+        float high = std::max({highs.v[0], highs.v[1], highs.v[2], highs.v[3]});
+        for (; n < frames; ++n) {
             const float x = samples[n] * gain;
             samples[n] = x;
             low = x < low ? x : low;

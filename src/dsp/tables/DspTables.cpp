@@ -20,34 +20,32 @@ constexpr long double SineOf(long double x) {
     return sum * x;
 }
 
-constexpr DspTable<2401> MakeExp() {
-    DspTable<2401> table;
+template <int size>
+constexpr void AddSlopes(CurveTable<size>& table) {
+    for (int j = 0; j + 1 < size; ++j) table.mSteps[j].slope = table[j + 1].value - table[j].value;
+}
+
+constexpr CurveTable<2401> MakeExp() {
+    CurveTable<2401> table;
     for (int j = 0; j <= 2400; ++j)
-        table.mValues[j] = static_cast<float>(PowerOfTwo((static_cast<float>(j) - 1200.0f) / 60.0f));
+        table.mSteps[j].value = static_cast<float>(PowerOfTwo((static_cast<float>(j) - 1200.0f) / 60.0f));
+    AddSlopes(table);
     return table;
 }
 
-constexpr DspTable<257> MakeSine() {
-    DspTable<257> table;
+constexpr CurveTable<257> MakeSine() {
+    CurveTable<257> table;
     for (int j = 1; j <= 256; ++j)
-        table.mValues[j] = static_cast<float>(SineOf(static_cast<float>(j) * 6.2831855f * 0.00390625f));
+        table.mSteps[j].value = static_cast<float>(SineOf(static_cast<float>(j) * 6.2831855f * 0.00390625f));
+    AddSlopes(table);
+    table.mSteps[256].slope = table[0].slope;  // a phase rounded up to the end goes on
     return table;
-}
-
-template <int slopes, int size>
-constexpr DspTable<slopes> MakeSlopes(const DspTable<size>& table) {
-    DspTable<slopes> result;
-    for (int j = 0; j + 1 < size; ++j) result.mValues[j] = table[j + 1] - table[j];
-    if (slopes == size) result.mValues[slopes - 1] = result.mValues[0];  // a phase rounded up to the end goes on
-    return result;
 }
 
 }  // namespace
 
-constexpr DspTable<2401> ExpTable = MakeExp();
-constexpr DspTable<2400> ExpSlopes = MakeSlopes<2400>(ExpTable);
-constexpr DspTable<257> SineTable = MakeSine();
-constexpr DspTable<257> SineSlopes = MakeSlopes<257>(SineTable);
+constexpr CurveTable<2401> ExpTable = MakeExp();
+constexpr CurveTable<257> SineTable = MakeSine();
 
 // clang-format off
 constexpr DspTable<121> FilterFrequencyTable = {{

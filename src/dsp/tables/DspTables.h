@@ -2,6 +2,8 @@
 
 #include <emmintrin.h>
 
+#include <cstdint>
+
 // Tables that kernels and event handlers read instead of calling exp, pow or sin. Constant data.
 
 template <int size>
@@ -10,10 +12,31 @@ struct alignas(64) DspTable {
     constexpr float operator[](int index) const { return mValues[index]; }
 };
 
-extern const DspTable<2401> ExpTable;  // 2^((j - 1200) / 60): 40 octaves in steps of a fifth of a semitone
-extern const DspTable<2400> ExpSlopes;
-extern const DspTable<257> SineTable;  // one period in 256 steps
-extern const DspTable<257> SineSlopes;
+// A curve in straight steps: each value with the way to the next one, so that one read fetches both.
+struct CurveStep {
+    float value, slope;
+    constexpr float At(float behind) const { return value + behind * slope; }
+};
+template <int size>
+struct alignas(64) CurveTable {
+    CurveStep mSteps[size] = {};
+    constexpr const CurveStep& operator[](int index) const { return mSteps[index]; }
+};
+
+extern const CurveTable<2401> ExpTable;  // 2^((j - 1200) / 60): 40 octaves in steps of a fifth of a semitone
+extern const CurveTable<257> SineTable;  // one period in 256 steps
+
+// Four places of a curve, each so far behind a step.
+template <int size>
+inline __m128 ReadFour(const CurveTable<size>& table, __m128i steps, __m128 behind) {
+    const auto* pairs = reinterpret_cast<const double*>(table.mSteps);  // value and slope are loaded as one
+    const auto load = [=](int64_t two) {
+        return _mm_castpd_ps(_mm_loadh_pd(_mm_load_sd(pairs + static_cast<uint32_t>(two)), pairs + (two >> 32)));
+    };
+    const __m128 low = load(_mm_cvtsi128_si64(steps)), high = load(_mm_cvtsi128_si64(_mm_unpackhi_epi64(steps, steps)));
+    const __m128 values = _mm_shuffle_ps(low, high, _MM_SHUFFLE(2, 0, 2, 0));
+    return _mm_add_ps(values, _mm_mul_ps(behind, _mm_shuffle_ps(low, high, _MM_SHUFFLE(3, 1, 3, 1))));
+}
 
 // Coefficients of the state-variable filters: 11 rows for resonances 0 to 1, 11 columns for cutoffs of 0 to
 // half the sample rate.
@@ -26,17 +49,9 @@ extern const DspTable<1024> SilenceBlock;
 // 2^((position - 1200) / 60). The slope to the right of the nearest entry serves on both sides of it.
 inline float ReadExpTable(float position) {
     if (!(position >= -0.5f)) return 0;
-    if (position >= 2399.5f) return ExpTable[2400];
+    if (position >= 2399.5f) return ExpTable[2400].value;
     const int nearest = _mm_cvtss_si32(_mm_set_ss(position));
-    return (position - static_cast<float>(nearest)) * ExpSlopes[nearest] + ExpTable[nearest];
-}
-
-// The same from the entry below, as four voices at once read it.
-inline float ReadExpTableBelow(float position) {
-    if (!(position > -1)) return 0;
-    if (position >= 2400) return ExpTable[2400];
-    const int below = static_cast<int>(position);
-    return (position - static_cast<float>(below)) * ExpSlopes[below] + ExpTable[below];
+    return ExpTable[nearest].At(position - static_cast<float>(nearest));
 }
 
 inline float PitchToHz(float semitones) { return ReadExpTable(semitones * 5.0f + 1381.8816f); }  // 69 is 440 Hz

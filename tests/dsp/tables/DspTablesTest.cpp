@@ -16,7 +16,7 @@ TEST(DspTables, ExpReadsPowersOfTwoAndStopsAtBothEnds) {
         {2399.5f, 1048576.0f},
         {1e20f, 1048576.0f},
         {0, 0x1p-20f},
-        {-0.4f, ExpTable[0] - 0.4f * ExpSlopes[0]},
+        {-0.4f, ExpTable[0].At(-0.4f)},
         {-0.6f, 0},
         {-1e20f, 0},
         {std::numeric_limits<float>::quiet_NaN(), 0},
@@ -36,11 +36,11 @@ TEST(DspTables, ConvertsPitchesAndLevels) {
 }
 
 TEST(DspTables, SineKeepsItsRoundingAtTheEndOfThePeriod) {
-    EXPECT_EQ(SineTable[64], 1);
-    EXPECT_EQ(SineTable[192], -1);
-    EXPECT_EQ(SineTable[128], -8.742278e-8f);
-    EXPECT_EQ(SineTable[256], 1.7484555e-7f);
-    EXPECT_EQ(SineSlopes[256], SineSlopes[0]);
+    EXPECT_EQ(SineTable[64].value, 1);
+    EXPECT_EQ(SineTable[192].value, -1);
+    EXPECT_EQ(SineTable[128].value, -8.742278e-8f);
+    EXPECT_EQ(SineTable[256].value, 1.7484555e-7f);
+    EXPECT_EQ(SineTable[256].slope, SineTable[0].slope);
 }
 
 TEST(DspTables, FilterGridsMeetAtHalfTheSampleRate) {

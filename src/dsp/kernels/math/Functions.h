@@ -53,6 +53,14 @@ struct MultiplyAdd : Function<3, 1> {
 
 // ---- Pitch and frequency, level and amplitude
 
+// Single voices lean on the step that is nearest, four voices on the one below.
+inline Float4 ReadExpTable(Float4 position) {
+    const Mask4 counts = position > -1.0f;
+    const Float4 held = KeepIf(counts, Min(position, 2400.0f));
+    const __m128i below = _mm_cvttps_epi32(held.v);
+    return KeepIf(counts, ReadFour(ExpTable, below, (held - _mm_cvtepi32_ps(below)).v));
+}
+
 template <float (*convert)(float)>
 struct Converted : Function<1, 1> {
     template <class F>
@@ -62,11 +70,11 @@ struct Converted : Function<1, 1> {
 };
 struct PitchToFrequencyMath : Function<1, 1> {
     static void Compute(const float* in, float* out) { *out = PitchToHz(*in); }
-    static void Compute(const Float4* in, Float4* out) { *out = PerLane(*in * 5.0f + 1381.8816f, ReadExpTableBelow); }
+    static void Compute(const Float4* in, Float4* out) { *out = ReadExpTable(*in * 5.0f + 1381.8816f); }
 };
 struct LevelToAmplitude : Function<1, 1> {
     static void Compute(const float* in, float* out) { *out = DecibelsToGain(*in); }
-    static void Compute(const Float4* in, Float4* out) { *out = PerLane(*in * 9.965784f + 1200.0f, ReadExpTableBelow); }
+    static void Compute(const Float4* in, Float4* out) { *out = ReadExpTable(*in * 9.965784f + 1200.0f); }
 };
 inline float AmplitudeToLevel(float a) {
     return a > 0 ? static_cast<float>(std::log(static_cast<double>(a)) * 8.68589f) : -300;
@@ -137,7 +145,7 @@ inline float SafeInverseSquareRoot(float x) { return x > 0 ? 1 / std::sqrt(x) : 
 inline float ReadTurn(float position, int ahead = 0) {
     const float whole = std::floor(position);
     const int step = (TruncToInt32(whole - 256 * std::floor(whole / 256)) + ahead) & 255;
-    return SineTable[step] + (position - whole) * SineSlopes[step];
+    return SineTable[step].At(position - whole);
 }
 inline float SineOfTurn(float turns) { return ReadTurn(256 * turns); }
 struct SineCosine : Function<1, 2> {

@@ -7,27 +7,21 @@
 // Single voices take the nearest step and lean on the slope to its right, four voices the step before.
 inline float ReadSine(float phase) {  // within 0..256
     const int i = std::clamp(RoundToInt(phase), 0, 256);
-    return SineTable[i] + (phase - static_cast<float>(i)) * SineSlopes[i];
-}
-inline Float4 ReadSteps(__m128i steps, Float4 rest) {
-    alignas(16) int32_t i[4];
-    _mm_store_si128(reinterpret_cast<__m128i*>(i), steps);
-    const Float4 values = _mm_setr_ps(SineTable[i[0]], SineTable[i[1]], SineTable[i[2]], SineTable[i[3]]);
-    return values + rest * _mm_setr_ps(SineSlopes[i[0]], SineSlopes[i[1]], SineSlopes[i[2]], SineSlopes[i[3]]);
+    return SineTable[i].At(phase - static_cast<float>(i));
 }
 inline Float4 ReadSine(Float4 phase) {
     const Float4 step = Min(Max(_mm_cvtepi32_ps(_mm_cvttps_epi32(phase.v)), 0.0f), 256.0f);
-    return ReadSteps(_mm_cvttps_epi32(step.v), phase - step);
+    return ReadFour(SineTable, _mm_cvttps_epi32(step.v), (phase - step).v);
 }
 
 // Of any phase; only its place in the period counts.
 inline float ReadPartial(float phase) {
     const int i = RoundToInt(phase);
-    return SineTable[i & 255] + (phase - static_cast<float>(i)) * SineSlopes[i & 255];
+    return SineTable[i & 255].At(phase - static_cast<float>(i));
 }
 inline Float4 ReadPartial(Float4 phase) {
     const __m128i step = _mm_cvttps_epi32(phase.v);
-    return ReadSteps(_mm_and_si128(step, _mm_set1_epi32(255)), phase - _mm_cvtepi32_ps(step));
+    return ReadFour(SineTable, _mm_and_si128(step, _mm_set1_epi32(255)), (phase - _mm_cvtepi32_ps(step)).v);
 }
 
 struct Sine {

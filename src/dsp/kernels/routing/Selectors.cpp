@@ -47,17 +47,34 @@ struct Selector {
     static int Count(const ModuleRuntimeRecord* record) { return record->mNumInputs - kFirst; }
 
     static void Render(AnyVoice v, int count) {
-        const float position = v.Input(kPosition);
-        if constexpr (curve == kNone) {
-            v[kOut] = v.Input(kFirst + IndexAt<wraps>(position, count));
-        } else {
-            const Neighbours at = NeighboursAt<wraps>(position, count);
-            const float first = v.Input(kFirst + at.first), second = v.Input(kFirst + at.second);
-            if constexpr (curve == kLinear)
-                v[kOut] = first + (second - first) * at.fraction;
-            else
-                v[kOut] = SineCrossfadeGain(at.fraction) * first + SineCrossfadeGain(1 - at.fraction) * second;
-        }
+        const Neighbours at = Find(v.Input(kPosition), count);
+        v[kOut] = Mix(v.Input(kFirst + at.first), v.Input(kFirst + at.second), at.fraction);
+    }
+
+    // Usually all voices share a position, which a knob or a list gives them.
+    [[gnu::flatten]] static void RenderFours(ModuleRuntimeRecord* record) {
+        const float* const positions = record->mppInputs[kPosition];
+        const float position = *positions;
+        if (!std::all_of(positions, positions + record->mNumVoices, [=](float x) { return x == position; }))
+            return ::Render<Selector>(record);
+        const Neighbours at = Find(position, Count(record));
+        const float *first = record->mppInputs[kFirst + at.first], *second = record->mppInputs[kFirst + at.second];
+        float* const out = record->Word(kOut);
+        for (int32_t i = 0; i < record->mNumVoices; i += 4)
+            _mm_store_ps(out + i, Mix<Float4>(_mm_load_ps(first + i), _mm_load_ps(second + i), at.fraction).v);
+    }
+
+private:
+    static Neighbours Find(float position, int count) {
+        if constexpr (curve != kNone) return NeighboursAt<wraps>(position, count);
+        const int index = IndexAt<wraps>(position, count);
+        return {index, index, 0};
+    }
+    template <class F>
+    static F Mix(F first, F second, float fraction) {
+        if constexpr (curve == kNone) return first;
+        if constexpr (curve == kLinear) return first + (second - first) * F(fraction);
+        return F(SineCrossfadeGain(fraction)) * first + F(SineCrossfadeGain(1 - fraction)) * second;
     }
 };
 
@@ -138,10 +155,16 @@ struct RouterOfTwo {
 
 // ---- The member for an instance
 
+template <class Sound>
+static constexpr KernelSet KernelsOf() {
+    KernelSet kernels = {Render<Sound>, Render<Sound>};
+    if constexpr (requires { Sound::RenderFours; }) kernels.simdN = kernels.simdNSecond = Sound::RenderFours;
+    return kernels;
+}
+
 template <template <int, bool> class Sound, int curve>
 static KernelSet WithCurve(bool wraps) {
-    const ModuleKernel kernel = wraps ? Render<Sound<curve, true>> : Render<Sound<curve, false>>;
-    return {kernel, kernel};
+    return wraps ? KernelsOf<Sound<curve, true>>() : KernelsOf<Sound<curve, false>>();
 }
 
 template <template <int, bool> class Sound>

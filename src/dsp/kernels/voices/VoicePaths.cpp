@@ -26,9 +26,7 @@ static void CombineGroups(ModuleRuntimeRecord* record) {
     if (record->mNumVoices >= 4) {
         Float4 groups(0.0f);
         for (; end - in >= 4; in += 4) groups += _mm_load_ps(in);
-        alignas(16) float lane[4];
-        _mm_store_ps(lane, groups.v);
-        sum = lane[0] + (lane[1] + (lane[2] + lane[3]));
+        sum = groups.v[0] + (groups.v[1] + (groups.v[2] + groups.v[3]));
     }
     for (; in != end; ++in) sum += *in;
     *record->Word(0) = sum;
@@ -77,12 +75,14 @@ struct AudioSmoother {
 
     template <class Voice>
     static void Render(Voice v) {
-        const float step = v[kStep];
-        if (step == 0 || step != step) return;
-        const float next = v[kOut] + step;
-        const bool arrives = (next - v[kTarget]) * step > 0;
-        v[kOut] = arrives ? v[kTarget] : next;
-        if (arrives) v[kStep] = 0;
+        using F = typename Voice::Sample;
+        const F step = v[kStep], rest(0.0f);
+        const auto moves = step < rest || step > rest;
+        if (!Any(moves)) return;
+        const F next = v[kOut] + step;
+        const auto arrives = moves && (next - v[kTarget]) * step > rest;
+        v[kOut] = Select(arrives, v[kTarget], Select(moves, next, v[kOut]));
+        if (Any(arrives)) v[kStep] = KeepIf(!arrives, step);  // else a new target's step could be lost
     }
 
     static void SetTarget(EventVoice v, float target) {
@@ -96,7 +96,7 @@ static const KernelRegistration kernels{
     {ModuleType::kAudioVoiceCombiner, {Pass, Combine, CombineGroups, CombineGroups, CombineGroups, CombineGroups}},
     {ModuleType::kToVoice, {ToVoice, ToVoice}},
     {ModuleType::kFromVoice, {FromVoice, FromVoice}},
-    {ModuleType::kAudioSmoother, MonoAndPolyKernels<AudioSmoother>()},
+    {ModuleType::kAudioSmoother, AllKernels<AudioSmoother>()},
     {ModuleType::kVoiceSpreader, {Pass, Spread}},
     {ModuleType::kVoiceShift, {}, nullptr, VoiceShift::Choose},
 };
