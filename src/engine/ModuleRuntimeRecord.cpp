@@ -228,8 +228,20 @@ static bool IsRouting(int32_t type) {
            type == ModuleType::kRouter1M;
 }
 
+// A core cell whose live part stays the same goes on where it is.
+static void CarryOverCoreCell(const ModuleRuntimeRecord& old, ModuleRuntimeRecord& successor) {
+    ZA::SEC::CellState *const running = old.GetCoreState(), *const next = successor.GetCoreState();
+    if (!running || !next || !next->TakeOver(*running)) return;
+    const std::vector<int32_t>&from = running->mpCode->mLiveOutputs, &to = next->mpCode->mLiveOutputs;
+    for (size_t i = 0; i < from.size(); ++i)
+        if (from[i] < old.mNumStateWords && to[i] < successor.mNumStateWords)
+            std::copy_n(old.Word(from[i]), old.mNumVoices, successor.Word(to[i]));
+    successor.CopyAllFanOut();
+    successor.mSettledVoices = old.mSettledVoices;
+}
+
 void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const {
-    if (mpModule->IsCoreCell()) return;
+    if (mpModule->IsCoreCell()) return CarryOverCoreCell(*this, successor);
     if (IsRouting(mpModule->mType)) {
         if (static_cast<uint32_t>(mTypeData) != static_cast<uint32_t>(successor.mTypeData) ||
             mNumStateWords != successor.mNumStateWords || mNumInputs != successor.mNumInputs)
@@ -266,6 +278,8 @@ void ModuleRuntimeRecord::AllocateCoreState() {
     mpLaneBlock = reinterpret_cast<float*>(state);
     mTypeData = state ? reinterpret_cast<uintptr_t>(state->Group(0)) : 0;
     if (!state) ensemble.mCoreCompileError = "Core Cell \"" + mpModule->mName.Text() + "\": not enough memory.";
+    if (state && mpModule->mpMem != this && mpModule->mpMem->GetCoreState())
+        state->PrepareTakeover(*mpModule->mpMem->GetCoreState());
     ensemble.NotifyCoreCellState(mpModule, state);
 }
 

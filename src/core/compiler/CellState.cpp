@@ -114,6 +114,32 @@ void CellState::SetEventFlag(int32_t port, int32_t voice, bool set) {
         WordOf(*this, voice, mpCode->mInputs[port].flag) = set;
 }
 
+void CellState::PrepareTakeover(const CellState& running) {
+    const bool soundsTheSame = mpCode == running.mpCode || mpCode->mLivePart == running.mpCode->mLivePart;
+    mpPredecessor = soundsTheSame && mVoices == running.mVoices ? &running : nullptr;
+}
+
+bool CellState::TakeOver(const CellState& running) {
+    if (mpPredecessor != &running || running.mRunState < kHasRun) return false;
+    const auto copy = [](uint8_t* to, const uint8_t* from, const auto& pieces, const auto& oldPieces) {
+        for (size_t i = 0; i < pieces.size(); ++i)
+            if (pieces[i].offset >= 0 && oldPieces[i].offset >= 0)
+                std::memcpy(to + pieces[i].offset, from + oldPieces[i].offset, pieces[i].bytes);
+    };
+    const CompiledCodeBlock &code = *mpCode, &old = *running.mpCode;
+    for (int32_t voice = 0; voice < mVoices; ++voice) {
+        uint8_t* group = Group(voice / kLanes);
+        const uint8_t* oldGroup = running.Group(voice / kLanes);
+        const size_t lane = voice % kLanes;
+        if (lane == 0) copy(group, oldGroup, code.mLiveWords, old.mLiveWords);
+        copy(group + code.mArraysOffset + lane * code.mLaneArraysSize,
+             oldGroup + old.mArraysOffset + lane * old.mLaneArraysSize, code.mLiveArrays, old.mLiveArrays);
+    }
+    mSeenRate = running.mSeenRate;
+    mRunState = kTakesOver;
+    return true;
+}
+
 void CellState::Heal() {
     constexpr size_t kPart = 1 << 16;
     const size_t arrays = 4 * size_t(mpCode->mLaneArraysSize), parts = (arrays + kPart - 1) / kPart;
@@ -151,10 +177,13 @@ std::string CellState::ValueText(Source output) {
 int32_t StartCoreCell(ModuleRuntimeRecord* record, EventContext ctx, const CompiledCodeBlock* code) {
     CellState* state = *reinterpret_cast<CellState**>(reinterpret_cast<uint8_t*>(record) + code->mBlockOffset);
     if (!state || state->mpCode != code) return 0;
-    if (state->mRunState == CellState::kHasRun)
-        CatchUp(record, *state, ctx);
-    else
+    if (state->mRunState < CellState::kHasRun) {
         StartVoices(record, *state, ctx);
+        return 1;
+    }
+    if (std::exchange(state->mRunState, CellState::kHasRun) == CellState::kTakesOver)
+        for (int32_t voice = 0; voice < state->mVoices; ++voice) code->mJoinRun(record, voice, 0, ctx);
+    CatchUp(record, *state, ctx);
     return 1;
 }
 

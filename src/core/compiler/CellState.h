@@ -8,7 +8,7 @@ namespace ZA::SEC {
 
 // The memory of a running cell: this head, and behind it one group for every four voices. It keeps its code alive.
 struct alignas(16) CellState {
-    enum RunState : int32_t { kNew, kStarted, kHasRun };
+    enum RunState : int32_t { kNew, kStarted, kHasRun, kTakesOver };
     static constexpr int32_t kLanes = 4;
     static constexpr size_t kMaxSize = size_t{1} << 30;
 
@@ -25,11 +25,17 @@ struct alignas(16) CellState {
     ~CellState();
 
     uint8_t* Group(int32_t group) { return reinterpret_cast<uint8_t*>(this + 1) + group * mpCode->GroupSize(); }
+    const uint8_t* Group(int32_t group) const { return const_cast<CellState*>(this)->Group(group); }
 
     // One value for one voice, else an array padded to groups of four. Ports that the code doesn't have are let pass.
     void PublishInput(int32_t port, const float* values);      // event inputs too: the start reads them there
     void PublishOutput(int32_t port, float* values);           // audio outputs
     void SetEventFlag(int32_t port, int32_t voice, bool set);  // the next mEndInit looks at the input, and clears it
+
+    // A cell whose code is replaced goes on where it stands when what is heard of it stays the same. The new state
+    // finds that out while the old one runs, and takes the memories over between two samples; false: it starts anew.
+    void PrepareTakeover(const CellState& running);
+    bool TakeOver(const CellState& running);
 
     // Clears what isn't a number: of the arrays one part each time.
     void Heal();
@@ -47,6 +53,7 @@ struct alignas(16) CellState {
     RunState mRunState = kNew;
     std::atomic<int32_t> mWatch = 0;
     uint32_t mHealedParts = 0;
+    const CellState* mpPredecessor = nullptr;  // only to know it again
     alignas(16) float mSilence[kLanes] = {};
     float mNowhere[kLanes] = {};
 };

@@ -185,7 +185,7 @@ private:
 }  // namespace
 
 void WriteEntries(const Plan& plan, const CodeTargetConfig& target, bool allowWide, CompiledCodeBlock& block) {
-    std::vector<const Routine*> routines = {&plan.start, &plan.rate, &plan.sample, &plan.watchedSample};
+    std::vector<const Routine*> routines = {&plan.start, &plan.join, &plan.rate, &plan.sample, &plan.watchedSample};
     for (const Routine& routine : plan.events) routines.push_back(&routine);
 
     // More than any step or entry takes in both widths together. Pages that aren't written cost nothing.
@@ -201,7 +201,8 @@ void WriteEntries(const Plan& plan, const CodeTargetConfig& target, bool allowWi
     const size_t audio = plan.graph.isAudio ? writer.ProcessAudio(allowWide) : 0;
     std::vector<size_t> events;
     for (const Routine& routine : plan.events) events.push_back(writer.VoiceRun(routine));
-    const size_t start = writer.VoiceRun(plan.start), rate = writer.VoiceRun(plan.rate), endInit = writer.EndInit();
+    const size_t start = writer.VoiceRun(plan.start), join = writer.VoiceRun(plan.join),
+                 rate = writer.VoiceRun(plan.rate), endInit = writer.EndInit();
 
     block.mMemory = platform::CodeMemory(assembler.getSize());
     uint8_t* code = block.mMemory.Data();
@@ -210,6 +211,7 @@ void WriteEntries(const Plan& plan, const CodeTargetConfig& target, bool allowWi
     block.mBlockOffset = target.blockOffset;
     block.mEndInit = reinterpret_cast<decltype(block.mEndInit)>(code + endInit);
     block.mStartRun = reinterpret_cast<CompiledCodeBlock::Run>(code + start);
+    block.mJoinRun = reinterpret_cast<CompiledCodeBlock::Run>(code + join);
     block.mRateRun = reinterpret_cast<CompiledCodeBlock::Run>(code + rate);
     if (plan.graph.isAudio) block.mProcessAudio = reinterpret_cast<ModuleKernel>(code + audio);
     for (size_t event : events) block.mProcessEventIn.push_back(reinterpret_cast<EventHandler>(code + event));

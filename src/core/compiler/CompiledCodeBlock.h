@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/compiler/FlatList.h"
+#include "core/compiler/LivePart.h"
 #include "model/Forward.h"
 #include "platform/CodeMemory.h"
 
@@ -51,6 +51,10 @@ struct CompiledCodeBlock {
         int32_t offset = -1;
         double value = 0;
     };
+    struct Piece {  // of the memory; it has no bytes when the offset is -1
+        int32_t offset;
+        int32_t bytes;
+    };
     using Run = void (*)(ModuleRuntimeRecord*, int32_t voice, float unused, EventContext);
 
     std::vector<Input> mInputs;
@@ -62,8 +66,15 @@ struct CompiledCodeBlock {
     std::vector<WrittenArray> mWrittenArrays;
     std::vector<std::array<Shown, 2>> mShown;  // per entry of the list
     Run mStartRun = nullptr;
+    Run mJoinRun = nullptr;  // in place of a start, once the memories of the live part are there
     Run mRateRun = nullptr;
     int32_t mBlockOffset = 0;
+
+    // Equal live parts have these in the same order.
+    LivePart mLivePart;
+    std::vector<Piece> mLiveWords;      // of a group
+    std::vector<Piece> mLiveArrays;     // of a voice's arrays
+    std::vector<int32_t> mLiveOutputs;  // ports
     platform::CodeMemory mMemory;
 
     size_t GroupSize() const { return size_t(mArraysOffset) + 4 * size_t(mLaneArraysSize); }

@@ -11,7 +11,7 @@ Compiled Compile(const FlatList& list, const std::string& cellName, const CodeTa
     try {
         auto block = std::make_unique<CompiledCodeBlock>();
         const Graph graph(list, cancel);
-        const Plan plan(graph, options.shortestJump, cancel, *block);
+        const Plan plan(graph, LivePart(graph), options.shortestJump, cancel, *block);
         cancel.Check();
         WriteEntries(plan, target, options.allowWide, *block);
         block->mLoopMarks = graph.marks;

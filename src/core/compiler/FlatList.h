@@ -83,12 +83,19 @@ struct Constant {
     }
 };
 
+// A port keeps its name when it moves to another place. That changes nothing in the sound, so all names are equal.
+struct PortName {
+    int32_t serial = 0;
+    bool operator==(const PortName&) const { return true; }
+};
+
 struct FlatEntry {
     Op op = Op::kConst;
     Signal signal = Signal::kFloat;             // what it computes in; ignored where the operation knows one type only
     Comparison comparison = Comparison::kLess;  // kCompare
     bool isEvent = false;                       // kIn of an audio cell
     int32_t index = 0;                          // kIn, kOut: the port; kArray: the table
+    PortName port;                              // kIn, kOut
     int32_t serial = 0;                         // orders Writes and settles ties
     int32_t solid = 0;                          // the innermost solid macro around it; 0: none
     Constant constant;                          // kConst

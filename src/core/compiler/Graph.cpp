@@ -84,6 +84,7 @@ void Graph::Import(const FlatList& list) {
         if (entry.op == Op::kIn || entry.op == Op::kOut) {
             if (entry.index < 0 || entry.index >= kMaxPorts) throw std::out_of_range("port");
             node.index = entry.index;
+            node.port = entry.port.serial ? entry.port.serial : -1 - entry.index;
         } else if (entry.op == Op::kArray && list.tables.at(entry.index).count > 0) {
             node.index = int32_t(arrays.size());
             arrays.push_back({list.tables[entry.index]});

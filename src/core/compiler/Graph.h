@@ -38,6 +38,7 @@ struct Node {
     bool isEvent = false;
     bool inSamplePart = false;
     int32_t index = -1;  // kIn, kOut: the port; kArray, kRead, kWrite: the array, -1 for none
+    int32_t port = 0;    // its name
     int32_t serial = 0;
     double constant = 0;
     std::array<Wire, kMaxInputs> inputs;  // an Array input is left free: `index` says it

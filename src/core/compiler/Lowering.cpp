@@ -22,14 +22,16 @@ public:
     std::pmr::vector<Primitive> Lower(std::pmr::memory_resource& memory) {
         for (int32_t i : mGraph.order) {
             const Node& node = mGraph.nodes[i];
-            if (node.op == Op::kOut) {
+            if (Is(Cause::kJoin) && mLowering.mLive.Holds(i)) {
+                KeepValues(i);
+            } else if (node.op == Op::kOut) {
                 LowerOut(node);
             } else if (Is(Cause::kStart) || node.inSamplePart == Is(Cause::kSample)) {
                 LowerNode(i);
             } else if (Is(Cause::kSample)) {
                 TakeMarks(i);
             }
-            if (Is(Cause::kStart)) continue;
+            if (Starts()) continue;
             for (int32_t delay = mLowering.mFirstDelayStored[i]; delay >= 0; delay = mLowering.mNextDelayStored[delay])
                 StoreDelay(delay);
         }
@@ -49,13 +51,12 @@ private:
     };
 
     bool Is(Cause::Kind kind) const { return mCause.kind == kind; }
+    bool Starts() const { return Is(Cause::kStart) || Is(Cause::kJoin); }
     Formulas<PrimitiveList> In(Signal signal) { return {mList, signal}; }
     Formulas<PrimitiveList> Ints() { return In(Signal::kInt); }
     When WhenFires(Wire wire) const { return wire.IsConnected() ? mOutputs[wire.Slot()].when : kNever; }
     void Guard(When when) { mList.SetGuard(when == kAlways ? -1 : mConditions.MaskOf(when)); }
-    Value Load(Signal signal, int32_t word) {
-        return Is(Cause::kStart) ? mList.Const(signal, 0) : mList.Load(signal, word);
-    }
+    Value Load(Signal signal, int32_t word) { return Starts() ? mList.Const(signal, 0) : mList.Load(signal, word); }
 
     Value Kept(Wire wire) {
         const Signal signal = mGraph.nodes[wire.node].OutputSignal();
@@ -80,17 +81,25 @@ private:
     void Fire(Wire wire, When when, Value computed) {
         if (when == kNever) return;
         const Node& node = mGraph.nodes[wire.node];
-        const Value current = Blend(node.OutputSignal(), when, computed, KeptWord(wire));
-        mOutputs[wire.Slot()] = {when, computed, current};
         Facts& facts = mLowering.mFacts[wire.Slot()];
-        if (!facts.firesAfterStart && mList.IsConst(current)) {
-            facts.fixed = mList[current].bits;
-            return;
-        }
+        if (facts.fixed) computed = mList.Const(node.OutputSignal(), *facts.fixed);  // a join says it once more
+        const Value current = facts.fixed ? computed : Blend(node.OutputSignal(), when, computed, KeptWord(wire));
+        mOutputs[wire.Slot()] = {when, computed, current};
+        if (!facts.firesAfterStart && mList.IsConst(current)) facts.fixed = mList[current].bits;
+        if (facts.fixed) return;
         mList.Access(Code::kStore, node.OutputSignal(), KeptWord(wire), current);
         if (facts.triggersSamplePart && !node.inSamplePart && !Is(Cause::kStart)) {
             const Value mark = Ints().Do(Code::kOr, mConditions.MaskOf(when), Load(Signal::kInt, MarkWord(wire)));
             mList.Access(Code::kStore, Signal::kInt, MarkWord(wire), mark);
+        }
+    }
+
+    void KeepValues(int32_t i) {
+        for (Wire wire : {Wire{i, 0}, Wire{i, 1}}) {
+            const Signal signal = mGraph.nodes[i].OutputSignal();
+            const std::optional<Bits> fixed = mLowering.FixedValue(wire);
+            const Value value = fixed ? mList.Const(signal, *fixed) : mList.Load(signal, KeptWord(wire));
+            mOutputs[wire.Slot()] = {kAlways, value, value};
         }
     }
 
@@ -115,7 +124,7 @@ private:
 
     void LowerSource(int32_t i) {
         const Node& node = mGraph.nodes[i];
-        const bool starts = Is(Cause::kStart);
+        const bool starts = Starts();
         if (node.op == Op::kClock) {
             Fire({i, 0}, kAlways, In(node.signal).Number(0));
         } else if (node.op == Op::kIn && (starts || Is(Cause::kSample))) {
@@ -182,7 +191,7 @@ private:
 
     // Where it doesn't fire, its index is -1.
     void LowerWrite(const Node& node, When when) {
-        if (node.index < 0 || Is(Cause::kStart)) return;
+        if (node.index < 0 || Starts()) return;
         const Signal element = mGraph.arrays[node.index].table.element;
         const Value what = In(element).Element(node.signal, Read(node, 2, when));
         mList.SetGuard(-1);
@@ -216,8 +225,9 @@ private:
     std::vector<int32_t> mMarksTaken;
 };
 
-Lowering::Lowering(const Graph& graph)
+Lowering::Lowering(const Graph& graph, const LivePart& live)
     : mGraph(graph),
+      mLive(live),
       mFacts(2 * graph.nodes.size()),
       mFirstDelayStored(graph.nodes.size(), -1),
       mNextDelayStored(graph.nodes.size(), -1) {

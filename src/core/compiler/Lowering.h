@@ -2,13 +2,14 @@
 #include <optional>
 #include <vector>
 
-#include "core/compiler/Graph.h"
+#include "core/compiler/LivePart.h"
 #include "core/compiler/PrimitiveList.h"
 
 namespace ZA::SEC {
 
 struct Cause {
-    enum Kind { kStart, kSample, kRate, kEvent } kind;
+    // In a join, the dead ends of new code start, while its live part has the memories of a cell that runs.
+    enum Kind { kStart, kJoin, kSample, kRate, kEvent } kind;
     int32_t port = -1;  // of an event
 };
 
@@ -22,7 +23,7 @@ constexpr int32_t DelayWord(int32_t node) { return kWordsPerNode * node + 4; }
 // stores no word twice, and loads a word before it stores it.
 class Lowering {
 public:
-    explicit Lowering(const Graph& graph);
+    Lowering(const Graph& graph, const LivePart& live);
 
     std::pmr::vector<Primitive> Lower(Cause cause, std::pmr::memory_resource& memory);  // the start first
 
@@ -38,6 +39,7 @@ private:
     };
 
     const Graph& mGraph;
+    const LivePart& mLive;
     PrimitiveList mList;                                       // serves one run after the other
     std::vector<Facts> mFacts;                                 // per output
     std::vector<int32_t> mFirstDelayStored, mNextDelayStored;  // per node: the Unit Delays that can store after it

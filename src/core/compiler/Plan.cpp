@@ -13,7 +13,7 @@ constexpr size_t RoundedTo16(size_t bytes) { return (bytes + 15) & ~size_t{15}; 
 
 // As if every event reached every module.
 size_t GuessListBytes(const Graph& graph) {
-    constexpr size_t kPrimitivesPerNode = 6, kOtherRuns = 3;
+    constexpr size_t kPrimitivesPerNode = 6, kOtherRuns = 4;
     const size_t events =
         std::ranges::count_if(graph.nodes, [](const Node& n) { return n.op == Op::kIn && n.isEvent; });
     return (events + kOtherRuns) * (graph.nodes.size() + 1) * kPrimitivesPerNode * sizeof(Primitive);
@@ -125,18 +125,19 @@ void FindJumps(Routine& routine, int32_t shortest) {
 
 }  // namespace
 
-Plan::Plan(const Graph& graph, int32_t shortestJump, const CancelFlag& cancel, CompiledCodeBlock& block)
+Plan::Plan(const Graph& graph, const LivePart& live, int32_t shortestJump, const CancelFlag& cancel,
+           CompiledCodeBlock& block)
     : graph(graph),
       wordOffsets(kWordsPerNode * graph.nodes.size(), -1),
       mMemory(GuessListBytes(graph), platform::GetLargePageMemory()) {
     LayOutArrays(block);
     LayOutPorts(block);
-    std::vector<Cause> causes = {{Cause::kStart}, {Cause::kRate}};
+    std::vector<Cause> causes = {{Cause::kStart}, {Cause::kJoin}, {Cause::kRate}};
     for (int32_t port = 0; port < int32_t(block.mInputs.size()); ++port)
         if (block.mInputs[port].flag >= 0) causes.push_back({Cause::kEvent, port});
     if (graph.isAudio) causes.push_back({Cause::kSample});
 
-    Lowering lowering(graph);
+    Lowering lowering(graph, live);
     for (Cause cause : causes) {
         cancel.Check();
         mLists.push_back(lowering.Lower(cause, mMemory));
@@ -155,14 +156,16 @@ Plan::Plan(const Graph& graph, int32_t shortestJump, const CancelFlag& cancel, C
     needs.Spread();
     if (graph.isAudio) sample = routineOf(causes.size() - 1);  // first, so that its words lie close together
 
-    // The other runs are rare enough to keep every output for Debug Mode at all times.
-    for (int32_t i = 0; i < graph.entryCount; ++i)
+    // The other runs are rare enough to keep every output at all times, for Debug Mode and for code that follows.
+    for (int32_t i = 0; i < int32_t(graph.nodes.size()); ++i)
         for (int32_t output : {0, 1}) needs.NeedWord(KeptWord({i, output}));
     needs.Spread();
     start = routineOf(0);
-    rate = routineOf(1);
-    for (size_t list = 2; list < causes.size(); ++list)
+    join = routineOf(1);
+    rate = routineOf(2);
+    for (size_t list = 3; list < causes.size(); ++list)
         (causes[list].kind == Cause::kEvent ? events.emplace_back() : watchedSample) = routineOf(list);
+    DescribeLivePart(live, block);
     DescribeOutputs(lowering, block);
 }
 
@@ -208,6 +211,24 @@ void Plan::LayOutArrays(CompiledCodeBlock& block) {
         block.mTables.push_back(table);
     }
     block.mLaneArraysSize = int32_t(size);
+}
+
+void Plan::DescribeLivePart(const LivePart& live, CompiledCodeBlock& block) const {
+    for (int32_t i : live.nodesInGraph) {
+        const Node& node = graph.nodes[i];
+        const auto add = [&](int32_t word, Signal signal) {
+            block.mLiveWords.push_back({wordOffsets[word], CellState::kLanes * int32_t(SizeOf(signal))});
+        };
+        for (int32_t output : {0, 1}) {
+            add(KeptWord({i, output}), node.OutputSignal());
+            add(MarkWord({i, output}), Signal::kInt);
+        }
+        add(DelayWord(i), node.signal);
+        if (node.op == Op::kOut) block.mLiveOutputs.push_back(node.index);
+    }
+    for (int32_t array : live.arraysInGraph)
+        block.mLiveArrays.push_back({arrayOffsets[array], int32_t(graph.arrays[array].table.Bytes())});
+    block.mLivePart = live;
 }
 
 void Plan::DescribeOutputs(const Lowering& lowering, CompiledCodeBlock& block) const {

@@ -25,11 +25,12 @@ struct Plan {
     static constexpr size_t kMaxLaneArraysSize = 64 << 20;
     struct TablesTooLarge {};
 
-    Plan(const Graph& graph, int32_t shortestJump, const CancelFlag& cancel, CompiledCodeBlock& block);
+    Plan(const Graph& graph, const LivePart& live, int32_t shortestJump, const CancelFlag& cancel,
+         CompiledCodeBlock& block);
     Plan(const Plan&) = delete;
 
     const Graph& graph;
-    Routine start, rate;
+    Routine start, join, rate;
     std::vector<Routine> events;
     Routine sample, watchedSample;      // without steps in an event cell; the second keeps every output
     std::vector<int32_t> wordOffsets;   // in a group
@@ -39,6 +40,7 @@ private:
     void LayOutPorts(CompiledCodeBlock& block);
     void LayOutWords(const Routine& routine, CompiledCodeBlock& block);
     void LayOutArrays(CompiledCodeBlock& block);
+    void DescribeLivePart(const LivePart& live, CompiledCodeBlock& block) const;
     void DescribeOutputs(const Lowering& lowering, CompiledCodeBlock& block) const;
 
     std::pmr::monotonic_buffer_resource mMemory;  // of the lists

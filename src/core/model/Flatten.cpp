@@ -105,6 +105,7 @@ private:
             case IM::kIn:
             case IM::kOut:
                 entry.index = module.mStructure.IndexOfPin(module);
+                entry.port.serial = module.mSerial;
                 entry.isEvent = mList.isAudio && module.IsEventPort();
                 break;
             case IM::kMemberPickup:

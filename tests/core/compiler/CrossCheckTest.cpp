@@ -9,6 +9,8 @@
 namespace ZA::SEC {
 namespace {
 
+Bits Comparable(float value) { return std::isnan(value) ? ~Bits{0} : BitsOf(value); }
+
 // One random cell, compiled and interpreted side by side.
 class CrossCheck {
 public:
@@ -48,7 +50,6 @@ private:
     void Scramble(size_t port) {  // the spare lanes too
         for (float& value : mCell.mIn[port]) value = mRandom.Value();
     }
-    static Bits Comparable(float value) { return std::isnan(value) ? ~Bits{0} : BitsOf(value); }
 
     void CheckAllVoices(Cause cause) {
         for (int32_t voice = 0; voice < int32_t(mVoices.size()); ++voice) Check(cause, voice);
@@ -99,6 +100,65 @@ TEST(CrossCheck, GeneratedCodeGivesTheInterpretersBits) {
         const CompileOptions options{random.Chance(85), random.Chance(50) ? 1 + random.Below(4) : 24};
         CrossCheck(random, list, 1 + random.Below(9), options).Play();
     }
+}
+
+// More entries that listen to the others, and to which nobody listens.
+FlatList WithDeadEnds(FlatList list, RandomCell& random) {
+    const FlatList more = random.List(12, list.isAudio, 10, false);
+    const auto count = int32_t(list.entries.size()), tables = int32_t(list.tables.size());
+    for (FlatEntry entry : more.entries) {
+        if (entry.op == Op::kIn || entry.op == Op::kOut) entry.op = Op::kNegate;
+        if (entry.op == Op::kArray) entry.index += tables;
+        entry.solid = 0;
+        for (int32_t k = 0; k < kMaxInputs; ++k) {
+            const bool takesTable = k == 0 && (entry.op == Op::kRead || entry.op == Op::kWrite);
+            if (entry.inputs[k].IsConnected()) entry.inputs[k] = {entry.inputs[k].entry + count, 0};
+            if (!takesTable && random.Chance(40)) entry.inputs[k] = {random.Below(count), 0};
+        }
+        list.entries.push_back(entry);
+    }
+    list.tables.insert(list.tables.end(), more.tables.begin(), more.tables.end());
+    return list;
+}
+
+TEST(CrossCheck, NewCodeWhoseLivePartIsTheSameGoesOnWhereTheOldStood) {
+    int32_t successions = 0;
+    for (uint32_t seed = 1; seed <= 400 && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        RandomCell random(seed);
+        const FlatList list = random.List(5 + random.Below(46), seed % 4 != 1, seed % 3 * 5, random.Chance(30));
+        const int32_t voices = 1 + random.Below(9);
+        TestCell untouched(list, voices), old(list, voices), next(WithDeadEnds(list, random), voices);
+        const auto play = [&](TestCell& cell) {
+            for (int32_t step = 0; step < 30; ++step) {
+                const int32_t port = random.Below(int32_t(cell.mIn.size())), voice = random.Below(voices);
+                const float value = random.Value();
+                for (TestCell* each : {&untouched, &cell}) {
+                    if (cell.mCode->mInputs[port].flag >= 0)
+                        each->Event(port, value, voice);
+                    else
+                        each->mIn[port][voice] = value;
+                    if (list.isAudio) each->Sample();
+                }
+                for (size_t out = 0; out < cell.mOut.size(); ++out)
+                    for (int32_t v = 0; v < voices; ++v)
+                        ASSERT_EQ(Comparable(cell.mOut[out][v]), Comparable(untouched.mOut[out][v])) << "step " << step;
+                ASSERT_EQ(cell.mSent.size(), untouched.mSent.size());
+                for (size_t i = 0; i < cell.mSent.size(); ++i)
+                    ASSERT_EQ(Comparable(cell.mSent[i].value), Comparable(untouched.mSent[i].value));
+            }
+        };
+        untouched.EndInit(), old.EndInit();
+        play(old);
+        next.mState.PrepareTakeover(old.mState);
+        if (!next.mState.TakeOver(old.mState)) continue;  // the delay of a loop has moved
+        ++successions;
+        next.mIn = old.mIn;
+        next.EndInit();
+        next.mSent = old.mSent;
+        play(next);
+    }
+    EXPECT_GT(successions, 200);
 }
 
 }  // namespace

@@ -162,11 +162,106 @@ TEST(CoreCellThreads, OnlyAnEditOfItsSoundRestartsACell) {
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(1));
 
     Gesture(*cell->mpK5XData->mpUndoManager, [&] { TestCore::AddModule(RootOf(cell), kIn); });
-    EXPECT_THAT(doc.Run(cell, 2), ElementsAre(1, 2));  // new ports wait for no tick
+    EXPECT_THAT(doc.Run(cell, 2), ElementsAre(2, 3));  // new ports wait for no tick
     doc.Undo();
-    EXPECT_THAT(doc.Run(cell, 2), ElementsAre(1, 2));
+    EXPECT_THAT(doc.Run(cell, 2), ElementsAre(4, 5));
     doc.Redo();
-    EXPECT_THAT(doc.Run(cell, 2), ElementsAre(1, 2));
+    EXPECT_THAT(doc.Run(cell, 2), ElementsAre(6, 7));
+}
+
+// Builds beside what is heard: it may listen to that, but nothing of it leads to an output.
+void BuildBeside(const SDI::Structure& root, const std::vector<SDI::Module>& heard, uint32_t& seed) {
+    const auto pick = [&](size_t count) {
+        return count ? int32_t(((seed = seed * 1664525 + 1013904223) >> 8) % count) : 0;
+    };
+    std::vector<SDI::Module> all, added;
+    for (SD::PinRole role : {SD::kOrdinary, SD::kInputPin, SD::kOutputPin})
+        for (const SDI::Module& module : root.GetModules(role)) all.push_back(module);
+    std::ranges::copy_if(all, std::back_inserter(added), [&](const SDI::Module& module) {
+        return std::ranges::find(heard, module) == heard.end() && module.GetType() != kOut;
+    });
+    const SDI::Module a = added.empty() ? SDI::Module() : added[pick(added.size())], from = all[pick(all.size())];
+    const bool isHeardTable = from.GetType() == kArray && std::ranges::find(heard, from) != heard.end();
+    switch (pick(10)) {
+        case 0:
+        case 1:
+        case 2: TestCore::AddModule(root, 1 + pick(kOut)); break;
+        case 3: a.IsMacro() ? EditAtRandom(a.GetInnerStructure(), seed) : Delete(a); break;
+        case 4: root.MovePinAfter(from, pick(2) ? all.back() : SDI::Module()); break;
+        default:
+            if (!isHeardTable || a.GetType() == kRead)
+                root.Connect(a.GetInputPin(pick(a.GetInputCount())), from.GetOutputPin(pick(from.GetOutputCount())));
+    }
+}
+
+// An echo, a loop that the cell delays by itself, and counters of samples and of events.
+constexpr char kMemories[] = R"(
+    x = In ("In"; Audio)  e = In ("E"; Event)  t = Array (; 7)
+    n = Modulo (Add (Unit Delay (n), 1), 7; Integer)  echo = Read (t, n)  Write (t, n, Add (x, Multiply (echo, 0.5)))
+    a = Add (x, Multiply (b, 0.5))  b = Subtract (a, 0.25)
+    s = Add (Unit Delay (s, e), e)  Out (Add (Add (b, echo), s))  Out (echo))";
+
+TEST(CoreCellThreads, WhatIsBuiltBesideTheSoundIsNotHeard) {
+    int32_t restarts = 0;
+    for (uint32_t first = 1; first <= 24 && !HasFailure(); ++first) {
+        SCOPED_TRACE(first);
+        CellDocument doc, reopened;
+        doc.ensemble.mLegacyModeOff = first % 4 != 3;
+        doc.SetVoices(first % 3 ? first % 7 : 1);
+        TSModul* cell = doc.AddCell(kMemories);
+        const std::vector<SDI::Module> heard = doc.modules;
+        TSModul* untouched = doc.AddCell(kMemories);
+        TSModul* event = doc.Feed(2, cell, 1);
+        doc.Wire(event, 0, untouched, 1);
+        for (TSModul* each : {untouched, cell}) doc.Feed(1, each, 0);
+        doc.Hear(cell);
+        TSModul* lamp = doc.Add(ModuleType::kLamp, doc.instrument);
+        lamp->mAlwaysActive = true;
+        EXPECT_TRUE(doc.Wire(untouched, 0, lamp, 0));
+        doc.ensemble.mRoot->ResetRuntimeStateTree();
+        doc.ensemble.UpdateModulesFull();
+
+        const SDI::Instrument instrument = cell->mpK5XData->mInstrument;
+        const int32_t out = instrument.GetPortId(SD::kOutputPin, 0);
+        const auto play = [&] {
+            doc.Play(1);
+            return cell->GetOutputValue(0, instrument.FindPort(SD::kOutputPin, out));
+        };
+        const auto expectSameAs = [&](TSModul* other, int32_t output) {
+            const float value = play();
+            ASSERT_EQ(value, other->GetOutputValue(0, output));
+        };
+        const auto marks = [&] {
+            std::vector<int32_t> all;
+            for (const SDI::Module& module : heard)
+                for (int32_t i = 0; i < module.GetInputCount(); ++i)
+                    all.push_back(module.GetInputPin(i).GetCompileMarks());
+            return all;
+        };
+        const std::vector<int32_t> delays = marks();
+        uint32_t seed = first;
+        for (int32_t step = 0; step < 40 && marks() == delays; ++step) {
+            for (int32_t i = 0; i < 3 && !HasFailure(); ++i) expectSameAs(untouched, 0);
+            if (step % 5 == 4) event->SetName(std::to_string(step));
+            if (step % 7 == 6)
+                doc.Undo(), doc.Tick();
+            else
+                doc.Do(cell, [&] { BuildBeside(RootOf(cell), heard, seed); });
+        }
+        restarts += marks() != delays;
+        // Where the delay of a loop lies is heard, as any other edit is: then the cell starts as it does when it is
+        // opened.
+        if (marks() == delays)
+            doc.Do(cell, [&] {
+                SetNumber(*std::ranges::find(heard, kQuickConst, &SDI::Module::GetType), SD::kValueProperty, 5);
+            });
+        TSModul* read = reopened.Open(doc.Save());
+        for (int32_t i = 0; i < 10; ++i) {
+            reopened.Play(1);
+            expectSameAs(read, instrument.FindPort(SD::kOutputPin, out));
+        }
+    }
+    EXPECT_GT(restarts, 0);
 }
 
 TEST(CoreCellThreads, MutingForACompileEndsWithItWhateverHappensToTheSetting) {
@@ -391,9 +486,26 @@ TEST(CoreCellThreads, DebugModeShowsValuesAsLongAsTheCellRuns) {
     EXPECT_EQ(second.GetValueText(delay), "4");
     doc.Do(cell, [&] { TestCore::AddModule(RootOf(cell), kIn); });
     doc.Play(3);
-    EXPECT_EQ(second.GetValueText(delay), "2");
+    EXPECT_EQ(second.GetValueText(delay), "7");
     doc.Delete(cell);
     EXPECT_EQ(second.GetValueText(delay), "");
+}
+
+TEST(CoreCellThreads, DebugModeShowsAtOnceWhatIsBuiltBesideTheSound) {
+    CellDocument doc;
+    TSModul* cell = doc.AddCell("e = In (\"E\"; Event)  sum = Add (Unit Delay (sum, e), e)  Out (sum)");
+    TSModul* event = doc.Feed(5, cell, 0);
+    doc.Hear(cell);
+    for (const char* value : {"7", "2"}) doc.Play(1), event->SetName(value);
+    SDI::RuntimeValueRecord values;
+    values.Start(cell->mpK5XData->mInstrument);
+    SDI::Module twice;
+    doc.Do(cell, [&] {
+        twice = TestCore::AddModule(RootOf(cell), kAdd);
+        for (int32_t input : {0, 1}) Connect(doc.Find(kAdd), 0, twice, input);
+    });
+    EXPECT_EQ(values.GetValueText(twice.GetOutputPin(0)), "18");  // no event has come since
+    EXPECT_THAT(doc.Run(cell, 1), ElementsAre(9));
 }
 
 TEST(CoreCellThreads, TwoCellsInAnEventLoopAreStopped) {
