@@ -32,9 +32,10 @@ public:
         }
     }
 
-    bool Play(float value) {
+    bool Play(float value, int32_t only = -1) {
         if (!mModule) return true;
-        for (TSModul* constant : mConstants) constant->SetRangeMin(value);
+        for (size_t i = 0; i < mConstants.size(); ++i)
+            if (only < 0 || size_t(only) == i) mConstants[i]->SetRangeMin(value);
         mDoc.ensemble.UpdateModulesFull();
         for (float sample : mDoc.Play(256))
             if (!std::isfinite(sample)) return false;
@@ -55,6 +56,8 @@ public:
         MarkTreeForAudioStart(mDoc.Root());
         mDoc.ensemble.UpdateModulesFull();
     }
+
+    int32_t CountInputs() const { return static_cast<int32_t>(mConstants.size()); }
 
 private:
     TestDocument mDoc;
@@ -120,4 +123,20 @@ TEST(HostileSignals, LeaveAFeedbackThatIsTurnedDown) {
     amount->SetRangeMin(0.5f);
     doc.Play(44100);
     EXPECT_NEAR(doc.Heard(), 2, 0.01);
+}
+
+TEST(HostileSignals, AreForgottenByTheInputThatBroughtThem) {
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
+        const bool isStructure =
+            type <= ModuleType::kReceive || type == ModuleType::kAudioIn || type == ModuleType::kAudioOut;
+        if (!descriptor || isStructure) continue;
+        for (int32_t input = 0; input < std::min(FedModule(type, 1).CountInputs(), 6); ++input) {
+            FedModule module(type, 1);
+            module.Play(0.3f);
+            module.Play(std::numeric_limits<float>::infinity(), input);
+            for (const float value : {0.4f, 0.0f, 0.3f}) module.Play(value, input);
+            EXPECT_TRUE(module.Play(0.4f, input)) << type << " " << descriptor->mName << ", input " << input;
+        }
+    }
 }

@@ -17,12 +17,15 @@ static bool IsRepeat(EventVoice v, int word, float value) {
 
 enum { kTotal, kLastSet };
 
-static void Add(EventVoice v, float x) { v.Send(kTotal, v[kTotal] + (v.IsReplay() ? 0 : x)); }
+// What is no number would stay in the total for ever.
+static float Finite(float x) { return std::isfinite(x) ? x : 0; }
+
+static void Add(EventVoice v, float x) { v.Send(kTotal, Finite(v[kTotal]) + (v.IsReplay() ? 0 : Finite(x))); }
 static void SetTotal(EventVoice v, float x) { v.Send(kTotal, IsRepeat(v, kLastSet, x) ? v[kTotal] : x); }
 
 template <int step>
 static void Count(EventVoice v, float x) {
-    if (x > 0) v.Send(kTotal, v[kTotal] + static_cast<float>(v.IsReplay() ? 0 : step));
+    if (x > 0) v.Send(kTotal, Finite(v[kTotal]) + static_cast<float>(v.IsReplay() ? 0 : step));
 }
 
 // ---- Frequency Divider: high for the first part of every N triggers
