@@ -2,6 +2,7 @@
 
 #include <emmintrin.h>
 
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 
@@ -19,4 +20,23 @@ inline bool ClearNoNumbers(uint32_t* words, size_t count) {
         found = true;
     }
     return found;
+}
+
+// Of floats alone, any number of them at any address.
+inline void ClearNoNumbers(float* samples, int32_t count) {
+    constexpr uint32_t kExponent = 0x7F800000;
+    const __m128i exponent = _mm_set1_epi32(kExponent);
+    int32_t i = 0;
+    const auto clear = [&](int32_t end) {
+        for (; i < end; ++i)
+            if ((std::bit_cast<uint32_t>(samples[i]) & kExponent) == kExponent) samples[i] = 0;
+    };
+    while (i + 4 <= count) {
+        const __m128i four = _mm_loadu_si128(reinterpret_cast<const __m128i*>(samples + i));
+        if (_mm_movemask_epi8(_mm_cmpeq_epi32(_mm_and_si128(four, exponent), exponent)))
+            clear(i + 4);
+        else
+            i += 4;
+    }
+    clear(count);
 }

@@ -3,6 +3,7 @@
 #include "dsp/kernels/BoundVoices.h"
 #include "dsp/kernels/Interpolation.h"
 #include "media/samples/TDelayBuffer.h"
+#include "tools/NoNumbers.h"
 
 // The memory of one voice of a delay: a ring, and the place where it is written.
 class DelayRing {
@@ -26,8 +27,10 @@ public:
 
     // Clears what isn't a number in what so many samples have written: read again, it would never leave a feedback.
     void Heal(int32_t frames) {
-        for (int32_t i = std::min(frames + 1, mLength), at = mPosition; i > 0; --i, at = at > 0 ? at - 1 : mLength - 1)
-            if (!std::isfinite(mSamples[at])) mSamples[at] = 0;
+        if (IsEmpty()) return;
+        const int32_t count = std::min(frames + 1, mLength), upToHere = std::min(count, mPosition + 1);
+        ClearNoNumbers(mSamples + mPosition + 1 - upToHere, upToHere);
+        ClearNoNumbers(mSamples + mLength - (count - upToHere), count - upToHere);
     }
 
     void Write(float x) { mSamples[mPosition] = x; }
