@@ -6,6 +6,7 @@
 
 #include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
+#include "model/graph/StructureEdits.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
@@ -121,6 +122,46 @@ TEST_F(PanelWindowThreads, WhatChangesTheFileMarksTheDocument) {
         "11025");
     program.Drag(Header(Lead()), Header(Lead()) + TPoint{40, 40});
     EXPECT_FALSE(program.Document().IsUnmodified());
+}
+
+TEST_F(PanelWindowThreads, WhatChangesThePanelLeavesItsSet) {
+    program.Choose(Command::kFirstStorePanelset);
+    program.Choose(Command::kFirstRecallPanelset);
+    PanelsetStore& sets = *program.Document().mPanelsetStore;
+    EXPECT_FALSE(sets.IsDirty());
+    program.ChooseAt(Header(Lead()), Command::kMinimizeView);
+    EXPECT_TRUE(sets.IsDirty());
+    program.Choose(Command::kFirstRecallPanelset);
+    EXPECT_EQ(Record(Lead()).mPanel, 1);
+    EXPECT_FALSE(sets.IsDirty());
+}
+
+TEST_F(PanelWindowThreads, SelectsAllControlsOfAnUnlockedInstrument) {
+    program.Click(Header(Lead()));
+    Lead()->mpInstr->SetProtected(true);
+    EXPECT_FALSE(program.Choose(Command::kSelectAll));
+    Lead()->mpInstr->SetProtected(false);
+    EXPECT_TRUE(program.Choose(Command::kSelectAll));
+    for (const TSModul* control : Lead()->mpInstr->mControls) EXPECT_TRUE(control->mSelected || !control->mpCtrlData);
+}
+
+TEST_F(PanelWindowThreads, AnInstrumentThatComesBackIsCurrentAgain) {
+    TInstr* const instrument = Lead()->mpInstr;
+    program.Root()->DeselectTree();
+    Lead()->Select();
+    DeleteSelection(*program.Root());
+    EXPECT_NE(program.App().GetCurrentInstrument(), instrument);
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(program.App().GetCurrentInstrument(), instrument);
+}
+
+TEST_F(PanelWindowThreads, OpensWhereInstrumentsStood) {
+    program.Choose(Command::kToggleAutomaticLayout);
+    const TRect before = Record(Lead()).mpView->GetRect();
+    SaveAs("Lead.ens");
+    program.App().OpenDocument(folder.Path("Lead.ens"));
+    program.Tick();
+    EXPECT_EQ(Record(Lead()).mpView->GetRect(), before);
 }
 
 TEST_F(PanelWindowThreads, InnerInstrumentsComeAndGoWithTheOuterOne) {

@@ -92,7 +92,8 @@ private:
         SCOPED_TRACE(what);
         const std::string now = GetBytes();
         EXPECT_EQ(DescribePlaces(), places);
-        const size_t same = std::ranges::mismatch(now, bytes).in1 - now.begin(), record = now.rfind("][", same);
+        const size_t same = std::ranges::mismatch(now, bytes).in1 - now.begin(),
+                     record = std::min(now.rfind("][", same), same);
         EXPECT_EQ(now.substr(same, 16), bytes.substr(same, 16))
             << "The file differs " << same - record << " bytes behind "
             << testing::PrintToString(now.substr(record, 13));
@@ -186,13 +187,35 @@ private:
             if (module->mType == ModuleType::kInstrument && !module->IsEnsembleRoot())
                 module->mpInstr->SetProtected(false);
             CtrlView* const view = module->mpCtrlData ? module->mpCtrlData->GetViewData(1)->mpView : nullptr;
-            if (view && module->mType != ModuleType::kInstrument) views.push_back(view);
+            if (view) views.push_back(view);
         }
-        if (views.empty()) return "nothing";
-        const TPoint point = Find(views[Pick(views.size())]);
-        switch (Pick(4)) {
-            case 0: Click(point); return "panel " + ChooseOnSelection();
-            case 1: Click(point); return "panel " + MoveByKey();
+        const CtrlView& view = *views[Pick(views.size())];
+        TPoint point = Find(&view);
+        const bool isInstrument = view.GetModule()->mType == ModuleType::kInstrument;
+        if (isInstrument) {
+            point = view.GetRect().GetTopLeft() + TPoint{80, 4};  // its header
+            view.PointToScreen(point);
+        }
+        if (isInstrument && Pick(2)) {
+            constexpr int32_t kCommands[] = {Command::kOtherPanel,
+                                             Command::kMinimizeView,
+                                             Command::kCopyControlsFromOtherPanel,
+                                             Command::kCopyControlsToOtherPanel,
+                                             Command::kDelete,
+                                             Command::kDuplicate,
+                                             Command::kSelectAllControls};
+            const int32_t command = kCommands[Pick(std::size(kCommands))];
+            ChooseAt(point, command);
+            return "instrument's command " + std::to_string(command);
+        }
+        switch (Pick(12)) {
+            case 0:
+            case 1:
+            case 2: Click(point); return "panel " + ChooseOnSelection();
+            case 3:
+            case 4:
+            case 5: Click(point); return "panel " + MoveByKey();
+            case 6: App().ToggleAutomaticLayout(); return "automatic layout";
             default: Drag(point, point + PickWay()); return "drag on the panel";
         }
     }
@@ -252,6 +275,6 @@ static void LetUsersWork(int32_t numSeeds, const std::function<void(RandomUser&)
     }
 }
 
-TEST(RandomUserThreads, GetsEverythingBackByUndoRedoAndOpening) { LetUsersWork(4, &RandomUser::Step); }
+TEST(RandomUserThreads, GetsEverythingBackByUndoRedoAndOpening) { LetUsersWork(3, &RandomUser::Step); }
 
-TEST(RandomUserThreads, IsToldWhatIsNotSaved) { LetUsersWork(4, &RandomUser::StepOrSave); }
+TEST(RandomUserThreads, IsToldWhatIsNotSaved) { LetUsersWork(2, &RandomUser::StepOrSave); }

@@ -31,7 +31,6 @@ public:
     void AnnounceSwitchPosition(bool isA, EventContext ctx);
     void AnnounceMorphSource(int32_t snap, bool isA, EventContext ctx);
     void RefreshSnapshotListValue(EventContext ctx);
-    void RefreshSnapshotViews();
 };
 
 // The ensemble's sinks, from which the order of processing starts.

@@ -345,7 +345,10 @@ void CommandManager::UpdateLists() {
     const EngineHold hold(*mEnsemble);
     TSModul* root = mEnsemble->mRoot;
     if (updates & BaseCommand::kUpdateInstrumentLists) TSModul::RebuildChildInstrumentLists(root);
-    if (updates & BaseCommand::kUpdateSnapshotModules) root->CollectSnapshotModules();
+    if (updates & BaseCommand::kUpdateSnapshotModules) {
+        root->CollectSnapshotModules();
+        mPendingUpdates |= BaseCommand::kUpdateSnapshotWindow;
+    }
     if (updates & BaseCommand::kUpdateSnapValueModules) RebuildSnapModArray(root);
 }
 
@@ -359,7 +362,13 @@ void CommandManager::RunUpdates() {
         mEnsemble->UpdateModulesFull();
     else if (updates & BaseCommand::kUpdateWires)
         mEnsemble->UpdateAfterWires();
-    if (updates & BaseCommand::kUpdateSnapshotWindow) app->UpdateSnapshotWindow();
+    if (updates & BaseCommand::kUpdateSnapshotWindow) {
+        {
+            const EngineHold hold(*mEnsemble);  // a recall by MIDI may be about it too
+            mEnsemble->mRoot->mpInstr->RefreshSnapshotLists(kGuiContext);
+        }
+        app->UpdateSnapshotWindow();
+    }
     if (updates & BaseCommand::kUpdateMapEditor) app->SetMapEditorModule(app->GetSelectedModule());
 }
 

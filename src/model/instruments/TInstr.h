@@ -299,6 +299,7 @@ public:
     void DeleteChildRecalls(int32_t bank, int32_t slot);
     void StoreBackupSnapshot();
     void MarkSnapshotChanged(EventContext ctx);
+    void RefreshSnapshotLists(EventContext ctx);  // of the Snapshot modules here and inside
     TStr NextSnapshotName() const;
     TStr GetSnapshotName(int32_t slot) const;
     TStr GetSnapshotLabel(int32_t bank, int32_t slot) const;
@@ -322,6 +323,7 @@ public:
     bool SetSnapshotB(int32_t bank, int32_t slot, bool recall, EventContext ctx);
     void SetChildMorphSources(bool isA, int32_t bank, int32_t slot, bool recall, bool* changed, EventContext ctx);
     void SetMorph(float position, bool onlyPosition, EventContext ctx);
+    void MoveMorph(float position, bool onlyPosition, EventContext ctx);  // here, as SetMorph does it also inside
     void SetChildMorphs(float position, bool onlyPosition, EventContext ctx);
     void StepMorph(bool advance, EventContext ctx);
     void SetMorphTime(float seconds);
@@ -353,6 +355,7 @@ private:
     void SetForAllControls(const char* label, int32_t own, bool on, bool alsoOwn, const IsOn& isOn);
     bool Learn(int32_t remoteType, int32_t number, bool incremental);
     void StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, EventContext ctx);
+    void FinishStore(int32_t slot, EventContext ctx);
     bool MakeRoomAt(int32_t slot);
     void ReadBankUndoable(TInOut& stream, int32_t version, int32_t first, int32_t count);
     int32_t FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool append) const;
@@ -369,7 +372,6 @@ private:
     void RecallTempo(int32_t slot, EventContext ctx);
     void FinishRecall(int32_t slot, bool* changed, EventContext ctx);
     bool RecallSide(bool useA, EventContext ctx);
-    void MoveMorph(float position, bool onlyPosition, EventContext ctx);
     bool SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx);
     void RenumberAutomationIds(const char* name, bool sorted);
     void RenumberAutomationIdsBelow(TSModul* structure, bool sorted, int32_t& next);

@@ -50,10 +50,16 @@ void SnapSlotRecord::PutInto(InstrSnapBank& bank, int32_t slot) const {
 
 SnapsAtHand SnapsAtHand::Of(const TInstr& instrument) {
     return {
-        {Code(instrument.mSelectedBank, instrument.mSelectedSnapshot), instrument.mSnapshotA, instrument.mSnapshotB}};
+        {Code(instrument.mSelectedBank, instrument.mSelectedSnapshot), instrument.mSnapshotA, instrument.mSnapshotB},
+        instrument.mMorphTarget,
+        instrument.mRecallSide,
+        instrument.mSnapshotModified};
 }
 
 void SnapsAtHand::PutInto(TInstr& instrument) const {
+    if (morph != instrument.mMorphTarget) instrument.MoveMorph(morph, true, kGuiContext);
+    instrument.mRecallSide = recallSide;
+    instrument.mSnapshotModified = modified;
     const int32_t selected = codes[kSelected], free = instrument.FirstFreeSnapshot();
     instrument.mSelectedBank = selected < 0 ? instrument.GetCurrentBankNumber() : selected / 256;
     instrument.mSelectedSnapshot = selected >= 0 ? selected % 256 : free < kNumSnapshots ? free : 0;
@@ -72,6 +78,9 @@ static void TakeBack(TInstr& instrument, const SnapsAtHand& before, const SnapsA
         int32_t& code = now.codes[use];
         code = code == after.codes[use] ? before.codes[use] : code == to ? from : code;
     }
+    if (now.morph == after.morph) now.morph = before.morph;
+    if (now.recallSide == after.recallSide) now.recallSide = before.recallSide;
+    if (now.modified == after.modified) now.modified = before.modified;
     now.PutInto(instrument);
 }
 
@@ -96,18 +105,13 @@ void StoreInstrSnapCommand::Do() {
         mInstrument->SetTranspose(mNew.noteShift, kGuiContext);
         mInstrument->SetTuning(mNew.tune, false, kGuiContext);
     }
-    mBefore = mAfter = SnapsAtHand::Of(*mInstrument);
-    const SnapsAtHand::Use side = mInstrument->mMorphTarget > 0.5f ? SnapsAtHand::kSourceB : SnapsAtHand::kSourceA;
-    mAfter.codes[SnapsAtHand::kSelected] = mAfter.codes[side] = Code(mBank, mSlot);
     Apply(mNew, redoing);
-    mAfter.PutInto(*mInstrument);
 }
 
 void StoreInstrSnapCommand::Undo() {
     // Like the values, what a Snapshot module has stored here meanwhile waits for Redo.
     if (const InstrSnapBank* bank = mInstrument->mBanks[mBank]) mNew = SnapSlotRecord::Of(*bank, mSlot);
     Apply(mOld, true);
-    TakeBack(*mInstrument, mBefore, mAfter);
 }
 
 void StoreInstrSnapCommand::Apply(const SnapSlotRecord& record, bool restoreTempo) {
@@ -115,11 +119,39 @@ void StoreInstrSnapCommand::Apply(const SnapSlotRecord& record, bool restoreTemp
     InstrSnapBank* bank = mInstrument->mBanks[mBank];
     if (!bank) return;
     record.PutInto(*bank, mSlot);
+    if (mInstrument->mSelectedBank == mBank && mInstrument->mSelectedSnapshot == mSlot)
+        mInstrument->mSnapshotName = record.name;
     if (bank->mTempo && restoreTempo && record.tempo > 0 && ensemble.mTempoBySnapshot) {
         ensemble.mAudioEngine->SetTempo(record.tempo, kGuiContext);
         ensemble.mApp->UpdateToolbar();
     }
     NotifyAll();
+}
+
+TakeAtHandCommand::TakeAtHandCommand(TInstr* instrument) : InstrSnapCommand(instrument, "Take Snap at Hand") {
+    Collect(instrument);
+}
+
+void TakeAtHandCommand::Collect(TInstr* instrument) {
+    const SnapsAtHand now = SnapsAtHand::Of(*instrument);
+    mChanges.push_back({instrument, now, now});
+    for (TInstr* child : instrument->mChildInstruments) Collect(child);
+}
+
+void TakeAtHandCommand::Prepare() {
+    for (Change& change : mChanges) change.after = SnapsAtHand::Of(*change.instrument);
+    std::erase_if(mChanges, [](const Change& change) { return change.before == change.after; });
+}
+
+void TakeAtHandCommand::Do() {
+    for (Change& change : mChanges) {
+        change.before = SnapsAtHand::Of(*change.instrument);
+        change.after.PutInto(*change.instrument);
+    }
+}
+
+void TakeAtHandCommand::Undo() {
+    for (const Change& change : mChanges) TakeBack(*change.instrument, change.before, change.after);
 }
 
 RenameSnapCommand::RenameSnapCommand(TInstr* instrument, int32_t slot, const TStr& name)

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <vector>
 
 #include "model/instruments/BaseCommand.h"
 #include "model/snapshots/InstrSnapBank.h"
@@ -21,10 +22,14 @@ struct SnapSlotRecord {
     void PutInto(InstrSnapBank& bank, int32_t slot) const;
 };
 
-// The snapshots that an instrument has at hand, as bank x 256 + slot: the selected one, and the morph's sources.
+// The snapshots that an instrument has at hand, as bank x 256 + slot: the selected one, and the morph's sources. With
+// them go the morph, and whether the controls have moved since.
 struct SnapsAtHand {
     enum Use : int32_t { kSelected, kSourceA, kSourceB, kNumUses };
     std::array<int32_t, kNumUses> codes;
+    float morph;
+    int32_t recallSide, modified;
+    bool operator==(const SnapsAtHand&) const = default;
 
     static SnapsAtHand Of(const TInstr& instrument);
     void PutInto(TInstr& instrument) const;
@@ -50,7 +55,24 @@ private:
 
     int32_t mBank, mSlot;
     SnapSlotRecord mOld, mNew;
-    SnapsAtHand mBefore{}, mAfter{};
+};
+
+// What storing takes at hand, here and in the instruments inside. Made before, registered afterwards.
+class TakeAtHandCommand : public InstrSnapCommand {
+public:
+    explicit TakeAtHandCommand(TInstr* instrument);
+    void Prepare() override;
+    void Do() override;
+    void Undo() override;
+
+private:
+    struct Change {
+        TInstr* instrument;
+        SnapsAtHand before, after;
+    };
+    void Collect(TInstr* instrument);
+
+    std::vector<Change> mChanges;
 };
 
 class RenameSnapCommand : public InstrSnapCommand {

@@ -168,7 +168,3 @@ void OrderedSnapShotModArray::RefreshSnapshotListValue(EventContext ctx) {
         }
     }
 }
-
-void OrderedSnapShotModArray::RefreshSnapshotViews() {
-    for (TSModul* module : *this) module->RefreshPanelViews(kRefreshSnapshots);
-}

@@ -54,12 +54,17 @@ int32_t TInstr::StoreSnapshot(int32_t slot, const TStr& name, bool undo, int32_t
             slot = 0;
         }
         StoreUndoable(slot, name, childMode, ctx);
+        return slot;
     }
     if (!IsUserSlot(slot)) return -1;
+    const EngineHold hold(*mEnsemble, ctx);
+    StoreSnapshotAt(slot);
+    FinishStore(slot, ctx);
+    return slot;
+}
 
-    const EngineHold hold(*mEnsemble, ctx);  // only now: this instrument and those inside may have had questions
+void TInstr::FinishStore(int32_t slot, EventContext ctx) {
     const CountScope depth(mSnapshotDepth);
-    if (!undo) StoreSnapshotAt(slot);
     bool changed = false;
     TakeSide(slot, &changed, ctx);
     StoreSnapshotAt(kBackupSlot);
@@ -70,20 +75,26 @@ int32_t TInstr::StoreSnapshot(int32_t slot, const TStr& name, bool undo, int32_t
     mSnapshotModified = 0;
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart);
     mModule->RefreshPanelViews(kRefreshSelection);
-    return slot;
 }
 
 void TInstr::StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, EventContext ctx) {
     CommandManager& manager = *mEnsemble->mCommandManager;
     const int32_t bank = GetCurrentBankNumber();
     RunGroup(manager, "Store Snapshot", [&] {
+        auto atHand = std::make_unique<TakeAtHandCommand>(this);
         {
             const EngineHold hold(*mEnsemble, ctx);
             const CountScope depth(mSnapshotDepth);
             mSnapModules->StoreSnapInAll(bank, slot);
             manager.Execute(new StoreInstrSnapCommand(this, slot, name));
+            mSelectedBank = bank;
+            mSelectedSnapshot = slot;
+            mSnapshotName = name;
         }
         StoreChildSnapshots(bank, slot, name, true, childMode, ctx);
+        const EngineHold hold(*mEnsemble, ctx);  // only now: those inside may have had questions
+        FinishStore(slot, ctx);
+        manager.Register(atHand.release());
     });
 }
 
@@ -131,6 +142,11 @@ void TInstr::MarkSnapshotChanged(EventContext ctx) {
         mModule->RefreshPanelViews(kRefreshSelection);
     }
     mEnsemble->SetModifiedOutsideHistory(true, ctx == kGuiContext);
+}
+
+void TInstr::RefreshSnapshotLists(EventContext ctx) {
+    mSnapshotModules->RefreshSnapshotListValue(ctx);
+    for (TInstr* child : mChildInstruments) child->RefreshSnapshotLists(ctx);
 }
 
 // ---- Room for another one
@@ -302,7 +318,6 @@ void TInstr::DeleteSnapshot(int32_t bank, int32_t slot) {
         manager.Execute(new DeleteSnapCommand(this, bank, slot));
         mSnapModules->DeleteSnapInAll(bank, slot);
     });
-    mSnapshotModules->RefreshSnapshotViews();
 }
 
 bool TInstr::RenameSnapshot(int32_t slot, const TStr& name) {

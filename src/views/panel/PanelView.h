@@ -72,6 +72,7 @@ private:
 
     TInstr* GetTargetInstrument() const;  // whose controls are edited
     bool IsTargetLocked() const;
+    bool HasSelectedModule();
     void SetClickPoint(TPoint point);
     void TogglePanelLock();
     void DeleteSelectedControls();

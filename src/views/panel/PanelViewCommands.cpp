@@ -161,8 +161,8 @@ bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         case Command::kCopy: enabled = single && !CollectSelectedDataViews(*this, false).empty(); break;
         case Command::kPaste: enabled = !CollectSelectedDataViews(*this, true).empty(); break;
         case Command::kDelete:
-        case Command::kDuplicate:
-        case Command::kSelectAll: enabled = !IsTargetLocked(); break;
+        case Command::kDuplicate: enabled = !IsTargetLocked() && HasSelectedModule(); break;
+        case Command::kSelectAll: enabled = GetTargetInstrument() && !GetTargetInstrument()->IsProtected(); break;
         case Command::kTogglePanelLock: enabled = !ensemble->IsProtected(); break;
         case Command::kToggleAutomaticLayout: checked = ensemble->IsAutomaticLayout(); break;
         case Command::kToggleMidiLearn:
@@ -188,6 +188,12 @@ bool PanelView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
 }
 
 // ---- Changes of the selected controls
+
+bool PanelView::HasSelectedModule() {
+    std::vector<TSModul*> modules;
+    CollectSelectedModules(modules, true);
+    return !modules.empty();
+}
 
 void PanelView::DeleteSelectedControls() {
     std::vector<TSModul*> modules;

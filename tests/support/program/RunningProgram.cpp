@@ -71,7 +71,10 @@ void RunningProgram::Tick(int32_t count) {
 const platform::SystemMenu::Item& RunningProgram::GetMenuItem(int32_t command) {
     const ZA::UIA::HMenu menu = mModule.GetApplication()->GetMainMenu().FindSubmenuOf(command);
     if (!menu.GetHandle()) throw std::runtime_error("The main menu has no command " + std::to_string(command) + ".");
-    ZA::UIA::HMenu::SendUpdateEvents(menu, App().GetMainWindow());
+    platform::Message opening;
+    opening.kind = platform::MessageKind::kMenuOpening;
+    opening.menu = menu.GetHandle();
+    App().GetMainWindow()->GetHwnd()->Send(opening);
     return *menu.GetHandle()->Find(command);
 }
 
