@@ -125,9 +125,12 @@ public:
     void SendDisplayClock();
 
     // ---- Clock, in MIDI clocks of 24 per beat
-    float mInvRate = 1 / 44100.0f, mTicksPerSample = 0, mNominalTicksPerSample = 0, mSyncSmoothing = 0;
-    int32_t mClockPosition = 0;
-    float mClockFraction = 0, mSongPosition = 0, mSyncError = 0, mPrevSyncError = 0;
+    float mInvRate = 1 / 44100.0f, mNominalTicksPerSample = 0, mSyncSmoothing = 0;
+    double mTicksPerSample = 0;
+    int32_t mClockPosition = -1;  // whole ticks; before the first one
+    double mClockFraction = 1;    // on the way to the next, at the next sample
+    float mSongPosition = 0;      // both, as modules read them
+    float mSyncError = 0, mPrevSyncError = 0;
     float mTempo = 120, mMasterLevel = 0, mMasterGain = 1;
     float mSamplesPerControlTick = 0;
     int32_t mControlRate = 400;
@@ -139,6 +142,7 @@ public:
     } mTempoMeasurement;
     std::atomic<int32_t> mExternalSync{0}, mMidiClockOut{0}, mClockRunning{0};
     int32_t mClockAtStart = 1, mStartKind = 0;
+    double mStartClock = 0;  // where it was started last
     float* mpSongPositionValues = nullptr;
     int32_t mNumSongPositionValues = 0, mNumSongPositionGroups = 0;
 
@@ -150,10 +154,13 @@ public:
     void CallTempoRoutines(EventContext ctx, bool onlyNew = false);  // only modules that have just started
     void ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx);
     void ClockStop(EventContext ctx);
+    void ClockRestart(int32_t kind, EventContext ctx);  // at the song's first tick, whether it runs or not
     void ClockTick(bool advance, EventContext ctx);
     void ExternalClockTick(EventContext ctx);
     void SkipClockTicks(int32_t count, EventContext ctx);  // of a clock from outside, while nothing was played
     void SetSongPosition(float ticks, bool set, EventContext ctx);
+    double GetClock() const { return mClockPosition + mClockFraction; }
+    bool IsLed() const;  // by a clock or a tempo from outside
     void SetExternalSync(bool on);
     void SetMidiClockOut(bool on);
     void UpdateSongPositionValues();
@@ -167,7 +174,7 @@ public:
     std::unique_ptr<EngineDecks> mpDecks;
     uint8_t mPlayerLoop = 0, mRecorderLoop = 0, mPlayerFollowsRecorder = 0;
     int32_t mRecStartBeat = 0, mRecLengthBeats = 4, mRecStartMode = 0, mRecStopMode = 0;
-    float mRecStartTick = 0;
+    double mRecStartTick = 0;
 
     void RecorderStartNow(bool inBlock);
     void RecorderStopNow(bool inBlock);
@@ -195,6 +202,16 @@ private:
     void RunSamples();
     void RunSamplesMeasured();
     void HealModules();
+
+    // Where the clock leaves off, what it has sent ends, and one sample passes before it goes on: else modules whose
+    // inputs look for an edge would find none.
+    void LeaveOff(EventContext ctx);
+    void ShowSongPosition();
+    void UseTempo();
+    void AdvanceClock();
+    void TellStart(EventContext ctx);
+    bool mClockRests = false;
+    int32_t mUntoldStart = 0;  // of the Start/Stop modules; they hear of it on the sample where the clock starts
 
     float mClockSpeed = 1;  // keeps it with the network's time
 };

@@ -177,6 +177,21 @@ void AudioEngine::MeasureOutputs() {
     mOutputMeters.Set(Measure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, mBlockLength));
 }
 
+// Whatever runs with the clock starts on the same sample: the modules, the MIDI file, the recorder and its player.
+inline void AudioEngine::AdvanceClock() {
+    constexpr double kRounding = 1e-6;  // a tick that falls on a sample belongs to it
+    if (mUntoldStart && GetClock() >= mStartClock) TellStart(kAudioContext);
+    if (mClockFraction > 1 - kRounding) {
+        mClockFraction = std::max(mClockFraction - 1, 0.0);
+        ClockTick(true, kAudioContext);
+    } else {
+        ShowSongPosition();
+    }
+    if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer; file && file->NextEventClock() <= GetClock()) file->Tick();
+    mpDecks->FollowClock();
+    mClockFraction += mTicksPerSample * mClockSpeed;
+}
+
 // What happens before the modules of a sample are computed: MIDI, OSC, the clock, now and then the control rate.
 template <class RunControlRoutines>
 inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines) {
@@ -192,23 +207,10 @@ inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runCo
         FollowNetworkTicks(*this);
         if (const int32_t missed = osc->TakeMissedTicks()) SkipClockTicks(missed, kAudioContext);
     }
-    mSyncError += mTicksPerSample;
-    if (mClockRunning) {
-        const float fraction = mClockFraction + mTicksPerSample * mClockSpeed;
-        if (fraction >= 1) {
-            mClockFraction = fraction - 1;
-            ClockTick(true, kAudioContext);
-        } else {
-            mClockFraction = fraction;
-            mSongPosition = mClockPosition + fraction;
-            std::fill_n(mpSongPositionValues, mNumSongPositionValues, mSongPosition);
-        }
+    if (!std::exchange(mClockRests, false)) {
+        mSyncError += static_cast<float>(mTicksPerSample);
+        if (mClockRunning) AdvanceClock();
     }
-    if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer;
-        file && mClockRunning && file->NextEventClock() <= mSongPosition) {
-        file->Tick();
-    }
-    mpDecks->AtSample();
     mControlCountdown -= 1;
     if (mControlCountdown > 0) return;
     mControlCountdown += mSamplesPerControlTick;

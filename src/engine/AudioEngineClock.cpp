@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/ClockFollower.h"
@@ -20,8 +21,9 @@
 #include "osc/TOSCPortManager.h"
 
 // Every voice that reads the song position reads it at its own place.
-static void CopySongPosition(AudioEngine& engine) {
-    std::fill_n(engine.mpSongPositionValues, engine.mNumSongPositionValues, engine.mSongPosition);
+void AudioEngine::ShowSongPosition() {
+    mSongPosition = static_cast<float>(GetClock());
+    std::fill_n(mpSongPositionValues, mNumSongPositionValues, mSongPosition);
 }
 
 static void LocateMidiFile(const AudioEngine& engine, int32_t ticks, EventContext ctx) {
@@ -44,14 +46,23 @@ static bool HasNetSyncState(const AudioEngine& engine, NetSyncState state) {
     return osc && osc->GetNetSyncState() == state;
 }
 
+bool AudioEngine::IsLed() const {
+    return mExternalSync || HasNetSyncState(*this, NetSyncClockSlave) || HasNetSyncState(*this, NetSyncTimeSlave);
+}
+
 static float SampleRateOf(const TEnsemble& ensemble) {
     return ensemble.mSampleRate > 0 ? static_cast<float>(ensemble.mSampleRate) : 44100;
+}
+
+void AudioEngine::UseTempo() {
+    mTicksPerSample = 0.4 * mTempo / SampleRateOf(*mpEnsemble);
+    mNominalTicksPerSample = static_cast<float>(mTicksPerSample);
 }
 
 void AudioEngine::UpdateRateConstants() {
     const float rate = SampleRateOf(*mpEnsemble);
     mInvRate = 1 / rate;
-    mTicksPerSample = mNominalTicksPerSample = 0.4f * mTempo * mInvRate;
+    UseTempo();
     mSamplesPerControlTick = rate / static_cast<float>(mControlRate);
     ResetLoadMeters();
 }
@@ -64,24 +75,23 @@ void AudioEngine::SetControlRate(int32_t hz) {
 
 void AudioEngine::SetTempo(float bpm, EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);
-    mTicksPerSample = mNominalTicksPerSample = 0.4f * bpm * mInvRate;
     mTempo = bpm;
+    UseTempo();
     if (HasNetSyncState(*this, NetSyncTimeMaster)) mpEnsemble->mOscManager->SetTempo(bpm);
     CallTempoRoutines(ctx);
 }
 
 void AudioEngine::CallTempoRoutines(EventContext ctx, bool onlyNew) {
-    const float beatsPerSecond = mTicksPerSample * (1 / 24.0f) / mInvRate;
+    const auto beatsPerSecond = static_cast<float>(mTicksPerSample / 24 * SampleRateOf(*mpEnsemble));
     const auto lists = LockLists(ctx);
     for (const Routine& routine : mTempoRoutines)
         if (!onlyNew || !routine.record->mSettledVoices) routine.routine(routine.record, beatsPerSecond, ctx);
 }
 
 void AudioEngine::BeginFollowing() {
-    mSongPosition = static_cast<float>(mClockPosition + 1);
     mClockFraction = 1;
     mSyncError = mPrevSyncError = 0;
-    CopySongPosition(*this);
+    ShowSongPosition();
 }
 
 void AudioEngine::BeginOscBlock() {
@@ -122,8 +132,7 @@ void AudioEngine::SetMidiClockOut(bool on) {
 void AudioEngine::ClockTick(bool advance, EventContext ctx) {
     if (advance) {
         ++mClockPosition;
-        mSongPosition = mClockPosition + mClockFraction;
-        CopySongPosition(*this);
+        ShowSongPosition();
     }
     if (!mClockRunning) return;
     const auto lists = LockLists(ctx);
@@ -140,10 +149,10 @@ void AudioEngine::ExternalClockTick(EventContext ctx) { FollowMidiTick(*this, ct
 void AudioEngine::SkipClockTicks(int32_t count, EventContext ctx) {
     mTempoMeasurement = {.knowsTempo = true};
     if (!mClockRunning) return;
+    LeaveOff(ctx);
     mClockPosition += count;
-    mSongPosition = static_cast<float>(mClockPosition) + mClockFraction;
-    CopySongPosition(*this);
-    LocateMidiFile(*this, static_cast<int32_t>(mSongPosition), ctx);
+    ShowSongPosition();
+    LocateMidiFile(*this, static_cast<int32_t>(GetClock()), ctx);
 }
 
 void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx) {
@@ -151,23 +160,25 @@ void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, Even
     if (!mClockRunning) {
         mClockRunning = 1;
         mStartKind = kind;
-        if (mRecStartMode == kByClock) mpDecks->RunWithClock();
         const bool isStart = fromStart || mClockPosition == -1;
+        mStartClock = GetClock();
         if (mExternalSync || HasNetSyncState(*this, NetSyncClockSlave)) {
             if (mSyncError > 4) mSyncError = mPrevSyncError = 0;
-            if (resetPhase) {
+            if (resetPhase) {  // the other machine's next tick is the first
+                mStartClock = mClockPosition + 1;
                 mClockFraction = mSyncError + 1;
-                mSongPosition = mClockPosition + mClockFraction;
-                CopySongPosition(*this);
+                ShowSongPosition();
             }
         } else {
             const RealtimeStatus status = isStart ? kClockStart : kClockContinue;
             SendRealtime(*this, status);
             mpEnsemble->SendRealtimeMessage(status, ctx);
             if (TOSCPortManager* osc = mpEnsemble->mOscManager; osc && osc->LeadsTransport()) osc->SetTempo(mTempo);
-            mTicksPerSample = mNominalTicksPerSample = 0.4f * mTempo * mInvRate;
+            UseTempo();
         }
-        for (TSModul* module : mStartStopModules) StartStopSource(module, isStart ? 1 : 2, ctx);
+        mUntoldStart = isStart ? 1 : 2;
+        if (!mpEnsemble->mApp->IsAudioRunning()) TellStart(ctx);
+        if (mRecStartMode == kByClock) mpDecks->RunWithClock();
     }
     mClockAtStart = 0;
 }
@@ -176,7 +187,8 @@ void AudioEngine::ClockStop(EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);
     if (mClockRunning) {
         mClockRunning = 0;
-        mStartKind = 0;
+        mStartKind = mUntoldStart = 0;
+        LeaveOff(ctx);
         if (mRecStopMode == kByClock) RecorderStopNow(ctx == kAudioContext);
         if (mpEnsemble->mMidiFilePlayer) mpEnsemble->mMidiFilePlayer->AllNotesOff(ctx);
         SendRealtime(*this, kClockStop);
@@ -186,13 +198,34 @@ void AudioEngine::ClockStop(EventContext ctx) {
     mClockAtStart = mClockPosition == -1;
 }
 
+void AudioEngine::ClockRestart(int32_t kind, EventContext ctx) {
+    const EngineHold hold(*mpEnsemble, ctx);
+    ClockStop(ctx);
+    SetSongPosition(0, true, ctx);
+    ClockStart(kind, true, true, ctx);
+}
+
+void AudioEngine::LeaveOff(EventContext ctx) {
+    mClockRests = true;
+    for (const Routine& routine : mClockRoutines) {
+        ModuleRuntimeRecord& record = *routine.record;
+        if (record.mpModule->mType == ModuleType::kSyncPulse && *record.Word(0) != 0)
+            record.SetOutputAndSend(0, 0, 0, ctx);
+    }
+}
+
+void AudioEngine::TellStart(EventContext ctx) {
+    const int32_t event = std::exchange(mUntoldStart, 0);
+    for (TSModul* module : mStartStopModules) StartStopSource(module, event, ctx);
+}
+
 void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);
     if (set) {
+        LeaveOff(ctx);
         mClockFraction = 1;
         mClockPosition = static_cast<int32_t>(ticks) - 1;
-        mSongPosition = ticks;
-        CopySongPosition(*this);
+        ShowSongPosition();
     }
     for (const Routine& routine : mClockRoutines) {
         if (routine.record->mpModule->mType == ModuleType::kSongPosition && *routine.record->Word(0) != ticks)
@@ -224,7 +257,7 @@ void AudioEngine::UpdateSongPositionValues() {
             const size_t floats = size_t(mNumSongPositionGroups) * 4;
             mpSongPositionValues = static_cast<float*>(operator new (floats * sizeof(float), std::align_val_t{16}));
             mNumSongPositionValues = static_cast<int32_t>(floats);
-            CopySongPosition(*this);
+            ShowSongPosition();
         }
     }
     for (TOutPort* output : outputs) {

@@ -165,12 +165,10 @@ bool TKalvoro::IsOutputChannelActive(int32_t slot) const {
 void TKalvoro::ClockStart() {
     if (!mpEnsemble) return;
     AudioEngine& engine = *mpEnsemble->mAudioEngine;
-    // A clock that has never run would go on from behind its first tick, and the first beat would be missing.
-    if (engine.mClockRunning || (engine.mClockPosition == 0 && engine.mClockFraction == 0)) {
-        engine.ClockStop(kGuiContext);
-        engine.SetSongPosition(0, true, kGuiContext);
-    }
-    engine.ClockStart(0, false, true, kGuiContext);
+    if (engine.mClockRunning)
+        engine.ClockRestart(0, kGuiContext);
+    else
+        engine.ClockStart(0, false, true, kGuiContext);
     UpdateToolbar();
 }
 

@@ -6,6 +6,7 @@
 #include "app/decks/PlayerboxForm.h"
 #include "app/decks/RecorderboxForm.h"
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "engine/decks/TMFPlayer.h"
 #include "model/instruments/TEnsemble.h"
 
@@ -38,12 +39,10 @@ void TKalvoro::ToggleRecorder() { GetToolWindow<RecorderboxForm>()->Toggle(); }
 
 // ---- The MIDI file
 
-static void StartMidiFile(TKalvoro& app, bool forcedStart) {
-    AudioEngine& engine = *app.GetEnsemble()->mAudioEngine;
-    engine.ClockStop(kGuiContext);
-    engine.SetSongPosition(0, true, kGuiContext);
+static void StartMidiFile(TKalvoro& app) {
+    const EngineHold hold(*app.GetEnsemble());
     GetMidiPlayer(app).SetPlaying(true);
-    engine.ClockStart(0, forcedStart, true, kGuiContext);
+    app.GetEnsemble()->mAudioEngine->ClockRestart(0, kGuiContext);
 }
 
 void TKalvoro::ImportMidiFile() {
@@ -54,7 +53,7 @@ void TKalvoro::ImportMidiFile() {
 void TKalvoro::LoadMidiFile(const ZA::GP::FileName& file) {
     CloseMidiFile();
     mMidiFileLoaded = GetMidiPlayer(*this).Load(file);
-    if (mMidiFileLoaded) StartMidiFile(*this, true);
+    if (mMidiFileLoaded) StartMidiFile(*this);
     UpdateToolbar();
 }
 
@@ -74,7 +73,7 @@ void TKalvoro::PlayMidiFile() {
     if (GetMidiPlayer(*this).IsPlaying())
         GetMidiPlayer(*this).Stop();
     else
-        StartMidiFile(*this, false);
+        StartMidiFile(*this);
     UpdateToolbar();
 }
 

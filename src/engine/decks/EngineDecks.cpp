@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr float kTicksPerBeat = 24;
+constexpr double kTicksPerBeat = 24;
 constexpr int32_t kUsualBlock = 8192;  // longer ones cost an allocation, once
 enum StartMode : int32_t { kStartByClock = 1 };
 enum StopMode : int32_t { kStopByLength = 3 };
@@ -70,7 +70,7 @@ void EngineDecks::Switch() {
 
 void EngineDecks::Run(bool inBlock) {
     if (!IsArmed() || mIsRecording) return;
-    mEngine->mRecStartTick = mEngine->mSongPosition;
+    mEngine->mRecStartTick = mEngine->GetClock();
     mEngine->mRecStartBeat = 0;
     mStartsWithClock = false;
     mStopsWithClock = true;
@@ -79,19 +79,19 @@ void EngineDecks::Run(bool inBlock) {
 
 void EngineDecks::RunWithClock() {
     if (!IsArmed()) return;
-    mEngine->mRecStartTick = mEngine->mSongPosition;
+    mEngine->mRecStartTick = mEngine->mStartClock;
     mStartsWithClock = mStopsWithClock = true;
 }
 
 void EngineDecks::FollowClock() {
-    if (!IsArmed()) return;
-    const float start = mEngine->mRecStartTick + static_cast<float>(mEngine->mRecStartBeat) * kTicksPerBeat;
-    const float end = start + static_cast<float>(mEngine->mRecLengthBeats) * kTicksPerBeat;
-    if (mStartsWithClock && mEngine->mRecStartMode == kStartByClock && mEngine->mClockRunning) {
-        if (mEngine->mSongPosition < start) return;
+    if (!(mStartsWithClock || mStopsWithClock) || !IsArmed()) return;
+    const double start = mEngine->mRecStartTick + mEngine->mRecStartBeat * kTicksPerBeat;
+    const double end = start + mEngine->mRecLengthBeats * kTicksPerBeat;
+    if (mStartsWithClock && mEngine->mRecStartMode == kStartByClock) {
+        if (mEngine->GetClock() < start) return;
         mStartsWithClock = false;
         Start(true);
-    } else if (mStopsWithClock && mEngine->mRecStopMode == kStopByLength && mEngine->mSongPosition >= end) {
+    } else if (mStopsWithClock && mEngine->mRecStopMode == kStopByLength && mEngine->GetClock() >= end) {
         mStopsWithClock = false;
         Pause(true);
     }

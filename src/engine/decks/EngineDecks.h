@@ -32,9 +32,7 @@ public:
     // ---- Audio thread, in this order
     // May give the ensemble other channels than the device's.
     void BeginBlock(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs, int32_t frames);
-    void AtSample() {
-        if (mStartsWithClock || mStopsWithClock) FollowClock();
-    }
+    void FollowClock();  // it has moved
     void MixPlayback();  // before the master gain
     void EndBlock();     // after it
 
@@ -44,7 +42,6 @@ private:
     void Start(bool inBlock);
     void Switch();
     void FeedInputs(int32_t from);  // with the player, from a sample of this block on
-    void FollowClock();
     void Record();
     bool PlayPreview();
 

@@ -1,7 +1,6 @@
 #include "engine/decks/TMFPlayer.h"
 
 #include <algorithm>
-#include <cmath>
 #include <string_view>
 
 #include "engine/AudioEngine.h"
@@ -18,6 +17,12 @@ constexpr int32_t kClocksPerQuarter = 24;
 
 int KindOf(uint8_t status) { return (status & 0x70) >> 4; }
 int ChannelOf(uint8_t status) { return status & 0x0F; }
+
+// Of a file that counts the frames of a film: their number in the upper byte, negative, and the ticks of each below.
+double TicksPerSecond(int16_t division) {
+    const int frames = -(division >> 8);
+    return (frames == 29 ? 30 / 1.001 : frames) * (division & 0xFF);
+}
 
 // Data bytes that follow a status.
 int DataBytes(uint8_t status) {
@@ -83,6 +88,8 @@ bool TMFPlayer::Load(const ZA::GP::FileName& name) {
 void TMFPlayer::Install(std::unique_ptr<Song> song) {
     const EnsembleLock lock(*mEnsemble, kGuiContext);
     mSong.swap(song);
+    mRoundStart = 0;
+    mFileTempo = 0;
     Rewind();
     FindNext();
 }
@@ -92,14 +99,16 @@ std::unique_ptr<TMFPlayer::Song> TMFPlayer::Parse(Reader file) {
     Reader header(file.Take(file.Number(4)));
     header.Number(4);  // all formats play all tracks at once
     auto song = std::make_unique<Song>();
-    song->division = static_cast<int32_t>(header.Number(2));
-    if (!song->division) return nullptr;
+    const auto division = static_cast<int16_t>(header.Number(2));
+    song->division = division < 0 ? TicksPerSecond(division) / 2 : division;
+    if (!(song->division > 0)) return nullptr;
     uint8_t status = 0;
     while (!file.IsAtEnd()) {
         const bool isTrack = file.Take(4) == "MTrk";
         Reader chunk(file.Take(file.Number(4)));
         if (isTrack) ParseTrack(chunk, *song, status);
     }
+    if (division < 0) song->tempos = {{0, 120}};  // at which a quarter note lasts half a second
     const auto isEarlier = [](const auto& a, const auto& b) { return a.tick < b.tick; };
     std::stable_sort(song->events.begin(), song->events.end(), isEarlier);
     std::stable_sort(song->tempos.begin(), song->tempos.end(), isEarlier);
@@ -120,8 +129,7 @@ void TMFPlayer::ParseTrack(Reader track, Song& song, uint8_t& status) {
             Reader body(track.Take(track.Length()));
             if (type == kEndOfTrack) return;
             const uint32_t microseconds = type == kSetTempo ? body.Number(3) : 0;
-            // Whole tempos only. The microseconds were rounded: 106 comes as 105.99995.
-            if (microseconds) song.tempos.push_back({now, static_cast<float>(std::floor(60e6 / microseconds + 0.01))});
+            if (microseconds) song.tempos.push_back({now, static_cast<float>(60e6 / microseconds)});
         } else if (byte == kSysEx || byte == kMoreSysEx) {
             track.Take(track.Length());
         } else {
@@ -141,19 +149,21 @@ void TMFPlayer::ParseTrack(Reader track, Song& song, uint8_t& status) {
 
 void TMFPlayer::Tick() {
     if (!mIsPlaying || !mSong) return;
-    for (; mNextTempo < mSong->tempos.size() && mSong->tempos[mNextTempo].tick <= mPosition; ++mNextTempo) {
-        if (!mIgnoresTempo) mEnsemble->mAudioEngine->SetTempo(mSong->tempos[mNextTempo].beatsPerMinute, kAudioContext);
-    }
-    for (; mNextEvent < mSong->events.size() && mSong->events[mNextEvent].tick <= mPosition; ++mNextEvent) {
-        Deliver(mSong->events[mNextEvent], kAudioContext);
-    }
+    PlayHere();
     if (mIsLooping && mSong->length > 0 && mPosition >= mSong->length) {
-        ++mLoopCount;
+        mRoundStart += mSong->length;
         AllNotesOff(kAudioContext);
         Rewind();
+        PlayHere();
     }
     FindNext();
     if (mPosition > mSong->length) AllNotesOff(kAudioContext);
+}
+
+void TMFPlayer::PlayHere() {
+    FollowTempo(false, kAudioContext);
+    for (; mNextEvent < mSong->events.size() && mSong->events[mNextEvent].tick <= mPosition; ++mNextEvent)
+        Deliver(mSong->events[mNextEvent], kAudioContext);
 }
 
 void TMFPlayer::Rewind() {
@@ -161,17 +171,35 @@ void TMFPlayer::Rewind() {
     mNextEvent = mNextTempo = 0;
 }
 
+double TMFPlayer::ToClock(int64_t tick) const {
+    return static_cast<double>(tick) * kClocksPerQuarter / mSong->division;
+}
+
 void TMFPlayer::FindNext() {
     if (!mSong) return;
     mPosition = kNever;
     if (mNextTempo < mSong->tempos.size()) mPosition = mSong->tempos[mNextTempo].tick;
     if (mNextEvent < mSong->events.size()) mPosition = std::min(mPosition, mSong->events[mNextEvent].tick);
-    int64_t ticks = mPosition;
-    if (mIsLooping && mSong->length > 0) {
-        mPosition = std::min(mPosition, mSong->length);
-        ticks = mPosition + int64_t{mLoopCount} * mSong->length;
-    }
-    mNextClock = static_cast<double>(ticks) * kClocksPerQuarter / mSong->division;
+    if (mIsLooping && mSong->length > 0) mPosition = std::min(mPosition, mSong->length);
+    mNextClock = ToClock(mRoundStart + mPosition);
+}
+
+// Until the file's first tempo that of the user holds, who may also change it between the file's own.
+void TMFPlayer::FollowTempo(bool starts, EventContext ctx) {
+    const auto& tempos = mSong->tempos;
+    const auto next = std::upper_bound(tempos.begin(), tempos.end(), mPosition,
+                                       [](int32_t tick, const Tempo& tempo) { return tick < tempo.tick; });
+    mNextTempo = static_cast<size_t>(next - tempos.begin());
+    const float tempo = mNextTempo ? next[-1].beatsPerMinute : 0;
+    AudioEngine& engine = *mEnsemble->mAudioEngine;
+    if (mIgnoresTempo || engine.IsLed() || (tempo == mFileTempo && !starts)) return;
+    const bool isUsers = engine.mTempo != mFileTempo;
+    if (isUsers) mTempoBefore = engine.mTempo;
+    mFileTempo = tempo;
+    if (tempo > 0)
+        engine.SetTempo(tempo, ctx);
+    else if (!isUsers)
+        engine.SetTempo(mTempoBefore, ctx);
 }
 
 void TMFPlayer::Deliver(const Event& event, EventContext ctx) {
@@ -190,17 +218,13 @@ void TMFPlayer::Reset(EventContext ctx) {
 void TMFPlayer::Locate(int32_t clockPosition, EventContext ctx) {
     const EnsembleLock lock(*mEnsemble, ctx);
     if (!mSong || !mSong->length) return;
-    const int64_t ticks = std::max<int64_t>(int64_t{clockPosition} * mSong->division / kClocksPerQuarter, 0);
-    mLoopCount = static_cast<int32_t>(ticks / mSong->length);
-    mPosition = static_cast<int32_t>(mIsLooping ? ticks % mSong->length : std::min<int64_t>(ticks, kNever));
-    const auto firstFrom = [this](const auto& list) {
-        return static_cast<size_t>(std::lower_bound(list.begin(), list.end(), mPosition,
-                                                    [](const auto& event, int32_t tick) { return event.tick < tick; }) -
-                                   list.begin());
-    };
-    mNextEvent = firstFrom(mSong->events);
-    mNextTempo = firstFrom(mSong->tempos);
-    if (mNextTempo) mEnsemble->mAudioEngine->SetTempo(mSong->tempos[mNextTempo - 1].beatsPerMinute, ctx);
+    const auto ticks = static_cast<int64_t>(std::max(clockPosition, 0) * mSong->division / kClocksPerQuarter);
+    mRoundStart = mIsLooping ? ticks - ticks % mSong->length : 0;
+    mPosition = static_cast<int32_t>(std::min<int64_t>(ticks - mRoundStart, kNever));
+    const auto first = std::lower_bound(mSong->events.begin(), mSong->events.end(), mPosition,
+                                        [](const Event& event, int32_t tick) { return event.tick < tick; });
+    mNextEvent = static_cast<size_t>(first - mSong->events.begin());
+    FollowTempo(true, ctx);
     mNextClock = clockPosition;
 }
 
@@ -209,10 +233,8 @@ void TMFPlayer::Stop() {
     AllNotesOff(kGuiContext);
 }
 
-bool TMFPlayer::SetLoop(bool on) {
+void TMFPlayer::SetLoop(bool on) {
     const EnsembleLock lock(*mEnsemble, kGuiContext);
     mIsLooping = on;
-    const bool hadLooped = mLoopCount != 0;
-    mLoopCount = 0;
-    return hadLooped;
+    if (mSong && mEnsemble->mAudioEngine->GetClock() <= ToClock(mRoundStart + mSong->length)) FindNext();
 }

@@ -20,8 +20,7 @@ public:
     void Stop();  // and ends its notes
     bool IsPlaying() const { return mIsPlaying; }
 
-    // True when the file had been played through and starts counting anew.
-    bool SetLoop(bool on);
+    void SetLoop(bool on);  // a file that is over waits for the next start
     bool GetLoop() const { return mIsLooping; }
     void SetIgnoreTempo(bool on) { mIgnoresTempo = on; }
     bool GetIgnoreTempo() const { return mIgnoresTempo; }
@@ -43,7 +42,7 @@ private:
         float beatsPerMinute;
     };
     struct Song {
-        int32_t division = 0;  // ticks per quarter note
+        double division = 0;  // ticks per quarter note
         int32_t length = 0;
         std::vector<Event> events;  // of all tracks, in the order of time
         std::vector<Tempo> tempos;
@@ -53,7 +52,10 @@ private:
     static std::unique_ptr<Song> Parse(Reader file);
     static void ParseTrack(Reader track, Song& song, uint8_t& status);
     void Install(std::unique_ptr<Song> song);
+    double ToClock(int64_t tick) const;
     void Deliver(const Event& event, EventContext ctx);
+    void PlayHere();
+    void FollowTempo(bool starts, EventContext ctx);
     void Rewind();
     void FindNext();
 
@@ -62,9 +64,11 @@ private:
     std::atomic<bool> mIsPlaying = false;
     std::atomic<bool> mIsLooping = false;
     std::atomic<bool> mIgnoresTempo = false;
-    int32_t mLoopCount = 0;
-    int32_t mPosition = 0;
+    int64_t mRoundStart = 0;  // ticks since the start of the song
+    int32_t mPosition = 0;    // in this round
     size_t mNextEvent = 0;
     size_t mNextTempo = 0;
     double mNextClock = 0;
+    float mFileTempo = 0;  // that the file has set last; 0: none
+    float mTempoBefore = 0;
 };

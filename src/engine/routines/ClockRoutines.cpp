@@ -16,7 +16,7 @@ static void TickSongPosition(ModuleRuntimeRecord* record, float, EventContext ct
 // A pulse of so many clocks every so many clocks.
 static void TickSyncPulse(ModuleRuntimeRecord* record, float, EventContext ctx) {
     const TSModul& module = *record->mpModule;
-    const int32_t clock = TruncToInt32(module.mpEnsemble->mAudioEngine->mSongPosition) % std::max(module.mSyncA, 1);
+    const int32_t clock = module.mpEnsemble->mAudioEngine->mClockPosition % std::max(module.mSyncA, 1);
     if (clock == 0) record->SetOutputAndSend(0, module.mpParamX->rangeMin, 0, ctx);
     if (clock == module.mSyncB) record->SetOutputAndSend(0, 0, 0, ctx);
 }

@@ -37,10 +37,7 @@ void ApplyNetworkTransport(TEnsemble& ensemble, int32_t status, double arrival) 
     }
     FollowNetworkTicks(engine);  // those that came before it
     switch (status) {
-        case AudioEngine::kClockStart:
-            engine.SetSongPosition(0, true, kAudioContext);
-            engine.ClockStart(1, true, true, kAudioContext);
-            break;
+        case AudioEngine::kClockStart: engine.ClockRestart(1, kAudioContext); break;
         case AudioEngine::kClockContinue: engine.ClockStart(1, false, true, kAudioContext); break;
         case AudioEngine::kClockStop: engine.ClockStop(kAudioContext); break;
         default: return;

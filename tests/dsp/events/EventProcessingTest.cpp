@@ -91,6 +91,20 @@ TEST(Clocks, TheSequencerPlaysAStepForEachRise) {
     EXPECT_EQ(bench.TakeEventsSent(), "0:0 1:1 2:1 ");
 }
 
+TEST(Clocks, KeepTimeForAMinute) {
+    SoundBench clock(ModuleType::kClockOsc, 2);
+    clock.Set("F", 2.33f);
+    clock.Set("A", 1);
+    int32_t last = 0, count = 0;
+    float before = 0;
+    for (int32_t i = 0; i < 60 * 44100; ++i) {
+        const float now = clock.Step();
+        if (now > before) last = i, ++count;
+        before = now;
+    }
+    EXPECT_NEAR(last, (count - 0.5) * 44100 / 2.33, 2);
+}
+
 TEST(Clocks, SignalsBecomeEvents) {
     const auto run = [](SoundBench& bench, int samples) {
         for (int i = 0; i < samples; ++i) bench.Step();

@@ -155,7 +155,7 @@ TEST_F(Decks, TheRecorderFollowsTheClock) {
     Engine().ClockStart(1, true, true, kGuiContext);
     for (int i = 0; i < 40; ++i) doc.Play(4410);
     recorder.Stop();
-    EXPECT_NEAR(TAudioFile::OpenForRead(Take())->frameCount, 2 * 44100, 50);
+    EXPECT_EQ(TAudioFile::OpenForRead(Take())->frameCount, 2 * 44100);
 }
 
 TEST_F(Decks, PreviewsAreHeardInsteadOfTheEnsemble) {

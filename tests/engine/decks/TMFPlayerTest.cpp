@@ -30,7 +30,7 @@ struct MidiFile : testing::Test {
         player.SetPlaying(true);
         return player;
     }
-    float Tempo() const { return doc.ensemble.mAudioEngine->mTempo; }
+    float BeatsPerMinute() const { return doc.ensemble.mAudioEngine->mTempo; }
 
     TestFolder folder;
     TestDocument doc;
@@ -47,15 +47,25 @@ TEST_F(MidiFile, PlaysNotesWhenTheClockReachesThem) {
     EXPECT_GT(player.NextEventClock(), 1e6) << "nothing is left";
 }
 
+// Switched off, the round goes on to its end. Switched on in the rest behind the last event, it counts.
 TEST_F(MidiFile, LoopsWithoutAGap) {
     player.SetLoop(true);
-    Load(File({"\0\x90\x3c\x40\x60\x80\x3c\0"s + kEnd}));
-    for (const double due : {0.0, 24.0, 24.0, 48.0, 48.0, 72.0}) {
+    Load(File({"\0\x90\x3c\x40\x30\x80\x3c\0\x30\xff\x2f\0"s}));  // an eighth, and as much silence
+    for (const double due : {0.0, 12.0, 24.0, 36.0}) {
         EXPECT_EQ(player.NextEventClock(), due);
         player.Tick();
     }
-    EXPECT_TRUE(player.SetLoop(true));
-    EXPECT_FALSE(player.SetLoop(true));
+    player.SetLoop(false);
+    EXPECT_GT(player.NextEventClock(), 1e6);
+    player.SetLoop(true);
+    EXPECT_EQ(player.NextEventClock(), 48);
+    player.Tick();
+    player.SetLoop(false);
+    EXPECT_EQ(player.NextEventClock(), 60);
+    player.Tick();
+    doc.ensemble.mAudioEngine->mClockPosition = 100;
+    player.SetLoop(true);
+    EXPECT_GT(player.NextEventClock(), 1e6) << "it is over, and waits for the next start";
 }
 
 // Stopped with forty keys and the pedal down.
@@ -78,20 +88,49 @@ TEST_F(MidiFile, EndsItsNotesAndLetsGoOfItsPedal) {
     EXPECT_TRUE(isSilent()) << "a key that was played afterwards";
 }
 
+std::string Tempo(const std::string& wait, int microseconds) {
+    return wait + "\xff\x51\3"s + static_cast<char>(microseconds >> 16) + static_cast<char>(microseconds >> 8) +
+           static_cast<char>(microseconds);
+}
+
 TEST_F(MidiFile, FollowsTempoChangesOfAllTracks) {
-    const auto tempo = [](const std::string& wait, int microseconds) {
-        return wait + "\xff\x51\3"s + static_cast<char>(microseconds >> 16) + static_cast<char>(microseconds >> 8) +
-               static_cast<char>(microseconds);
-    };
     Load(File(
-        {tempo("\0"s, 500000) + tempo("\x60"s, 470000) + kEnd, tempo("\x30"s, 566038) + tempo("\x01"s, 0) + kEnd}));
-    for (const float bpm : {120.0f, 106.0f, 127.0f}) {
+        {Tempo("\0"s, 500000) + Tempo("\x60"s, 470000) + kEnd, Tempo("\x30"s, 566038) + Tempo("\x01"s, 0) + kEnd}));
+    for (const float bpm : {120.0f, 106.0f, 127.65957f}) {
         player.Tick();
-        EXPECT_EQ(Tempo(), bpm);
+        EXPECT_NEAR(BeatsPerMinute(), bpm, 1e-4);
     }
     player.Locate(13, kGuiContext);
-    EXPECT_EQ(Tempo(), 106);
+    EXPECT_NEAR(BeatsPerMinute(), 106, 1e-4);
     EXPECT_EQ(player.NextEventClock(), 13);
+    doc.ensemble.mAudioEngine->SetExternalSync(true);
+    player.Locate(0, kGuiContext);
+    EXPECT_NEAR(BeatsPerMinute(), 106, 1e-4) << "another machine leads";
+}
+
+// Each round begins in the tempo of the first, which is the user's where the file has none.
+TEST_F(MidiFile, EachRoundHasTheSameTempos) {
+    AudioEngine& engine = *doc.ensemble.mAudioEngine;
+    engine.SetTempo(90, kGuiContext);
+    player.SetLoop(true);
+    Load(File({Tempo("\x30"s, 500000) + "\x30\xff\x2f\0"s}));
+    for (const float bpm : {120.0f, 90.0f, 120.0f, 90.0f}) {
+        player.Tick();
+        EXPECT_EQ(BeatsPerMinute(), bpm);
+    }
+    player.Tick();
+    engine.SetTempo(100, kGuiContext);
+    player.Tick();
+    EXPECT_EQ(BeatsPerMinute(), 100) << "set by hand";
+}
+
+// 25 frames of 40 ticks: a note after half a second.
+TEST_F(MidiFile, PlaysFilesThatCountTheFramesOfAFilm) {
+    doc.ensemble.mAudioEngine->SetTempo(90, kGuiContext);
+    Load("MThd\0\0\0\6\0\0\0\1\xe7\x28"s + MidiChunk("MTrk", "\x83\x74\x90\x3c\x40"s + kEnd));
+    player.Tick();
+    EXPECT_EQ(BeatsPerMinute(), 120);
+    EXPECT_EQ(player.NextEventClock(), 24);
 }
 
 TEST_F(MidiFile, RefusesAndSurvivesWhatIsNone) {

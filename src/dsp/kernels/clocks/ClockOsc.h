@@ -15,11 +15,12 @@ EventVoice Sender(Voice v) {
 // Sends its level and 0 in turn.
 struct ClockOsc {
     enum Input { kWidth, kLevel, kNumInputs };
-    enum Word { kOut, kPhase, kStep, kNumWords };
+    enum Word { kOut, kPhase, kStep, kRest, kNumWords };  // kRest: what rounding has kept from the phase
 
     template <class Voice>
     static void Render(Voice v) {
-        const float phase = v[kPhase] + v[kStep];
+        const float step = v[kStep] + v[kRest], phase = v[kPhase] + step;
+        v[kRest] = step - (phase - v[kPhase]);
         if (phase > 1) {
             v[kPhase] = phase - 2;
             Sender(v).Send(kOut, v.Input(kLevel));
@@ -34,6 +35,7 @@ struct ClockOsc {
         if (!(x > 0)) return;
         v.Send(kOut, v.Input(kLevel));
         v[kPhase] = -1;
+        v[kRest] = 0;
     }
 };
 

@@ -42,7 +42,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mOutPorts = {{EventOut("Out", 0, "A at the start of a pulse, 0 at its end.")}},
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 2,
-        .mNumStateWords = 3,
+        .mNumStateWords = 4,
         .mRate = PerSample(2),
         .mInfo = "A steady beat of its own, free of the tempo. Drive sequencers and envelopes with it.",
     },
