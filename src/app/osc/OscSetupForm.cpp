@@ -144,9 +144,7 @@ bool OscSetupForm::HandleEvent(int event, void* data) {
 // ---- What the user does
 
 static bool IsEnter(const ControlEventData& cause) {
-    if (cause.event != ZA::UIA::kKeyDown) return false;
-    const int32_t key = static_cast<const ZA::UIA::KeyEventData*>(cause.data)->key & 0xffff;
-    return key == ZA::UIA::kKeyEnter || key == kKeypadEnter;
+    return cause.event == ZA::UIA::kKeyDown && IsEnter(static_cast<const ZA::UIA::KeyEventData*>(cause.data)->key);
 }
 
 bool OscSetupForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {

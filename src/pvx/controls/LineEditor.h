@@ -4,10 +4,15 @@
 #include <string>
 
 #include "pvx/items/TextItem.h"
+#include "uia/Keys.h"
 
 namespace ZA::PVX {
 
-inline constexpr int32_t kKeypadEnter = 159;  // works like Enter
+inline constexpr int32_t kKeypadEnter = 159;
+constexpr bool IsEnter(uint32_t key) {
+    const uint32_t plain = key & 0xffff;
+    return plain == ZA::UIA::kKeyEnter || plain == kKeypadEnter;
+}
 
 // Caret and selection in a text, and the one line that shows them. Positions are bytes.
 class LineEditor {

@@ -226,9 +226,8 @@ bool ListControlBase::ScrollToRow(int32_t row, int32_t column) {
 
 bool ListControlBase::Paint(Picture& picture, const Region& region) {
     PaintRows(picture, region);
-    PaintEditHighlight(picture, true);
     const bool painted = SubFormControl::Paint(picture, region);
-    PaintEditHighlight(picture, false);
+    PaintEditHighlight(picture);
     if (IsHeaderShown()) PaintHeader(picture, region);
     DrawPane(picture, region);
     return painted;
@@ -273,17 +272,13 @@ void ListControlBase::PaintCell(Picture& picture, int32_t row, int32_t column) {
     if (isHighlighted && !IsHighlightUnderContent()) DrawHighlightOver(picture, rect);
 }
 
-void ListControlBase::PaintEditHighlight(Picture& picture, bool under) {
-    if (!mEditing || !IsHeaderShown() || under != IsHighlightUnderContent()) return;
+void ListControlBase::PaintEditHighlight(Picture& picture) {
+    if (!mEditing || !IsHeaderShown() || IsHighlightUnderContent()) return;
     const PictureDrawState state(picture);
     NarrowClip(picture, mViewRect);
     TRect cell = GetCellRect(mEditRow, mEditColumn);
     cell.Offset(mRect.GetTopLeft() + mScroll);
-    if (under) {
-        DrawHighlightUnder(picture, cell);
-    } else {
-        DrawHighlightOver(picture, cell);
-    }
+    DrawHighlightOver(picture, cell);
 }
 
 TRect ListControlBase::GetHeaderCellRect(int32_t column) const {

@@ -156,7 +156,7 @@ private:
     int32_t ClampRow(int32_t row) const { return std::clamp(row, -1, GetRowCount() - 1); }
 
     void PaintRows(Picture& picture, const ZA::GP::Region& region);
-    void PaintEditHighlight(Picture& picture, bool under);
+    void PaintEditHighlight(Picture& picture);
     void PaintHeader(Picture& picture, const ZA::GP::Region& region);
     void PaintCell(Picture& picture, int32_t row, int32_t column);
     TRect GetHeaderCellRect(int32_t column) const;  // in the list

@@ -154,7 +154,10 @@ Editor& ListControlDefImpl::PlaceEditor(Editor& editor, int32_t row, int32_t col
     item = mCellItem;
     item.ForgetPicture();
     item.text.ForgetFont();
-    if (mHighlightUnderContent) item.SetColour(0);
+    if (mHighlightUnderContent) {  // its text has the colour of a row that isn't selected
+        item.SetKind(PanelItem::kColour);
+        item.SetColour(mBackgroundColour);
+    }
     LoadItem(item);
     editor.Invalidate();
     return editor;

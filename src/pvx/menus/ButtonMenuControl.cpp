@@ -78,7 +78,11 @@ bool ButtonMenuControl::HandleEvent(int event, void* data) {
     if (event == kMouseButton) {
         const auto& button = *static_cast<const MouseButtonEventData*>(data);
         if (button.action == kPress && (!mLeftButtonOnly || button.button == kLeftButton)) return OpenMenu(data);
-        if (button.action == kRelease && mMenu.IsOpen()) mMenu.SetFocus();
+        if (button.action == kRelease && mMenu.IsOpen()) {
+            Release(event, data);  // gives the focus back
+            mMenu.SetFocus();
+            return true;
+        }
     } else if (event == kMouseMove && mMenu.IsOpen()) {
         Release(event, data);
         mMenu.SetFocus();

@@ -11,15 +11,17 @@ public:
     ~DialogForm() override;
 
     void Run(ZA::UIA::WindowBase* owner = nullptr);  // returns when the dialog is closed; null: the main window
+    bool HandleEvent(int event, void* data) override;
 
 protected:
-    DialogForm(int32_t formId, const char* title);
+    DialogForm(int32_t formId, const char* title, int32_t returnButton = 0);  // the one that the Return key presses
 
     ZA::PVX::ValueEditControl& GetField(int32_t id) const { return *GetControlAs<ZA::PVX::ValueEditControl>(id); }
     void Close() { mDialog.CloseOk(); }
 
 private:
     const char* mTitle;
+    const int32_t mReturnButton;
     ZA::PVX::Dialog mDialog;
 };
 

@@ -24,7 +24,7 @@ constexpr ElementChoice kElementChoices[] = {  // as in the menu
 }  // namespace
 
 KXTableResizeForm::KXTableResizeForm(ZA::SD::ArrayValue& table, bool& initializeAll)
-    : DialogForm(FormId::kCoreTableSize, "Create/Resize Table"), mTable(table), mInitializeAll(initializeAll) {
+    : DialogForm(FormId::kCoreTableSize, "Create/Resize Table", kOk), mTable(table), mInitializeAll(initializeAll) {
     const auto choice = std::ranges::find(kElementChoices, table.GetElementType(), &ElementChoice::type);
     GetControlAs<ButtonMenuControl>(kType)->SetSelectedIndex(static_cast<int32_t>(choice - kElementChoices));
     GetControlAs<SwitchControl>(kInitializeAll)->SetValue(initializeAll);

@@ -73,9 +73,8 @@ bool KXValuesListControl::NotifyList(int32_t event, ListEventData& data) {
         WriteElement(data.row, static_cast<const ValueEventData*>(data.data)->value);
         return true;
     }
-    const bool endedByReturn =
-        event == kCellEdited && data.event == ZA::UIA::kKeyDown &&
-        (static_cast<const ZA::UIA::KeyEventData*>(data.data)->key & 0xffff) == ZA::UIA::kKeyEnter;
+    const bool endedByReturn = event == kCellEdited && data.event == ZA::UIA::kKeyDown &&
+                               IsEnter(static_cast<const ZA::UIA::KeyEventData*>(data.data)->key);
     if (endedByReturn && SelectCell(data.row + 1, data.column, false, false, false))
         return BeginCellEdit(data.row + 1, data.column);
     return ListControlDefImpl::NotifyList(event, data);

@@ -24,7 +24,7 @@ public:
     enum ControlId : int32_t { kFloat32 = 1, kFloat64 = 4, kInteger = 5, kIntegerLabel = 10, kOk = 34 };
 
     KXTableImportFormatForm(ControlId choice, bool integerAllowed)
-        : DialogForm(FormId::kCoreTableImport, "Choose Import Format") {
+        : DialogForm(FormId::kCoreTableImport, "Choose Import Format", kOk) {
         for (const int32_t id : {kInteger, kIntegerLabel}) {
             GetControl(id)->SetEnabled(integerAllowed);
             GetControl(id)->SetVisible(integerAllowed);

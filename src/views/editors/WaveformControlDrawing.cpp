@@ -70,6 +70,7 @@ void WaveformControl::DrawWave(Picture& picture, const Waveform& waveform, const
     };
     int32_t x = lane.left, formerLow = lane.bottom, formerHigh = lane.top;
     for (const Waveform::Column& column : waveform.GetColumns()) {
+        if (GetFrameAt(x) >= mLength) break;
         const int32_t low = row(column.minimum), high = row(column.maximum);
         const int32_t top = std::min(high, formerLow + 1), bottom = std::max(low, formerHigh - 1);
         picture.DrawVLine(x, top, bottom - top + 1, mWaveColour);

@@ -7,7 +7,7 @@
 #include "resources/FormIds.h"
 #include "tools/TMessageText.h"
 
-TableSizeForm::TableSizeForm(TSModul& module) : TableDialogForm(module, FormId::kTableSize, "Table Size") {
+TableSizeForm::TableSizeForm(TSModul& module) : TableDialogForm(module, FormId::kTableSize, "Table Size", kApply) {
     GetField(kColumns).SetValue(ZA::PVX::ControlValue::FromInt(module.mpTable ? module.mpTable->sizeX : 0));
     GetField(kRows).SetValue(ZA::PVX::ControlValue::FromInt(module.mpTable ? module.mpTable->sizeY : 0));
 }

@@ -212,7 +212,7 @@ std::string Words(std::initializer_list<uint32_t> words, bool swapped = false) {
 }
 
 TEST(CorePageThreads, TablesComeFromFilesOrStayAsTheyAre) {
-    constexpr int32_t kNotAsked = 0, kFloat32 = 1, kFloat64 = 4, kInteger = 5, kFormatOk = 34;
+    constexpr int32_t kNotAsked = 0, kFloat32 = 1, kFloat64 = 4, kInteger = 5;
     constexpr uint32_t kOne = 0x3F800000, kTwo = 0x40000000;
     const std::string rest(104, '\0');
     const std::string stereo = "RIFF" + Words({44}) + "WAVEfmt " + Words({16, 0x20001, 44100, 176400, 0x100004}) +
@@ -248,7 +248,7 @@ TEST(CorePageThreads, TablesComeFromFilesOrStayAsTheyAre) {
         program.ThenPress(FormId::kCoreTableHeader, kImport);
         if (format != kNotAsked) {
             program.ThenPress(FormId::kCoreTableImport, format);
-            program.ThenPress(FormId::kCoreTableImport, kFormatOk);
+            program.display.Then([&] { program.display.Key(platform::kEnter); });  // presses OK
         }
         program.ThenPress(FormId::kCoreTableButtons, kOk);
     };

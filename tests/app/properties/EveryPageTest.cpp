@@ -13,6 +13,7 @@
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/OwnMidiPort.h"
 #include "model/instruments/TEnsCom.h"
+#include "pvx/controls/LabelControl.h"
 #include "pvx/controls/SelectorControl.h"
 #include "resources/FormIds.h"
 #include "uia/HMenu.h"
@@ -90,6 +91,12 @@ public:
         }
     }
 
+    void ExpectWholeHeading() {
+        const auto& heading = *FindControl<LabelControl>(FormId::kPropertiesHeader, PropertiesSelectForm::kCaption);
+        const TRect room = heading.GetItem().GetTextRect(heading.GetRect());
+        EXPECT_LE(heading.GetFont()->GetTextWidth(heading.GetText()), room.GetWidth());
+    }
+
     bool keepsChanges = false;  // else each is checked and taken back
     std::set<std::vector<int32_t>> savedPages;
 
@@ -157,6 +164,7 @@ void WalkPagesOf(PageWalker& program, TSModul* module) {
         }
     };
     walk(false);
+    program.ExpectWholeHeading();
     if (!program.savedPages.insert(pages).second) return;
     walk(true);
     const auto describe = [&program](TSModul* shown) {

@@ -146,8 +146,9 @@ void MemoryDisplay::Press(TPoint point, int32_t button) {
     Push(event);
 }
 
+// A hand that rests since the press sends no move.
 void MemoryDisplay::Release(TPoint point, int32_t button) {
-    Move(point);
+    if ((mEvents.empty() ? mPointer : mEvents.back().point) != point) Move(point);
     InputEvent event;
     event.kind = InputKind::kButton;
     event.point = point;

@@ -127,8 +127,7 @@ public:
         if (Form::HandleEvent(event, data)) return true;
         if (event != ZA::UIA::kKeyDown) return false;
         const auto& press = *static_cast<const ZA::UIA::KeyEventData*>(data);
-        const int32_t key = press.key & 0xFFFF;
-        if (!press.firstPress || (key != ZA::UIA::kKeyEnter && key != kKeypadEnter)) return false;
+        if (!press.firstPress || !IsEnter(press.key)) return false;
         Close(true);
         return true;
     }
