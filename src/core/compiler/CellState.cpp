@@ -76,6 +76,9 @@ CellState* CellState::Create(const CompiledCodeBlock& code, int32_t voices, floa
     static_assert(alignof(CellState) <= alignof(std::max_align_t));
     if (voices < 1 || SizeFor(code, voices) > kMaxSize) return nullptr;
     void* memory = std::calloc(1, SizeFor(code, voices));
+    // The audio thread would wait long for pages that nobody has touched.
+    constexpr size_t kPage = 4096;
+    for (size_t i = 0; memory && i < SizeFor(code, voices); i += kPage) static_cast<volatile uint8_t*>(memory)[i] = 0;
     return memory ? new (memory) CellState(code, voices, sampleRate, record, replayDepth) : nullptr;
 }
 
