@@ -54,9 +54,12 @@ const CoreRecipe kCoreMacros[] = {
      {"The signal.", "The factor before folding.", "The folded signal."}},
     {"Expert/Interpolated Read",
      "Reads an array between two of its elements.",
-     R"(t = Array (; 2)  x = In ("X")  i = Or (x, 0)  a = Read (t, i)
-        Out ("Out", Add (a, Multiply (Subtract (x, i), Subtract (Read (t, Add (i, 1; Integer)), a)))))",
-     {"The array.", "The place, from 0 on.", "The value there."}},
+     R"(t = Array (; 2)  x = In ("X")  size = In ("Size")  i = Or (x, 0)  a = Read (t, i)
+        next = Add (i, 1; Integer)  b = Read (t, Select (next, 0, Compare (next, size; Integer, =); Integer))
+        Out ("Out", Add (a, Multiply (Subtract (x, i), Subtract (b, a)))))",
+     {"The array.", "The place, from 0 on.",
+      "The array's second output, for a wave that goes round: the first element follows the last. Without it 0 does.",
+      "The value there."}},
     {"Expert/Rising Edge",
      "Lets a signal through only at the sample where it rises above 0.",
      R"(g = In ("G")  r = Router (g, And (Compare (g, 0; >), Compare (Unit Delay (g), 0; <=)))  Out ("Out", r.1))",

@@ -1,8 +1,5 @@
 #include "app/Folders.h"
 
-#include <algorithm>
-#include <string_view>
-
 #include "gp/Settings.h"
 #include "platform/Files.h"
 #include "sde/Init_SDE.h"
@@ -110,13 +107,6 @@ void SetRecordingFolder(const FileName& folder) {
 const FileName& PrepareSaveFolder(int32_t kind) {
     const FileName& last = GetLastFolder(kind);
     return last.IsFolder() && !IsInFactoryLibrary(last) ? last : MakeUserFolder(kind);
-}
-
-std::string MakeFileName(std::string title) {
-    constexpr std::string_view kForbidden = "\\/:*?\"<>|";
-    std::ranges::replace_if(
-        title, [&](char letter) { return kForbidden.find(letter) != std::string::npos; }, '_');
-    return title.empty() ? "Untitled" : title;
 }
 
 static bool LiesIn(const FileName& file, const FileName& folder) {

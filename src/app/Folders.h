@@ -34,7 +34,6 @@ ZA::GP::FileName GetRecordingFolder();
 void SetRecordingFolder(const ZA::GP::FileName& folder);
 // Where a save dialog starts: the last folder, but never the factory's.
 const ZA::GP::FileName& PrepareSaveFolder(int32_t kind);
-std::string MakeFileName(std::string title);  // for what is saved under its own name
 bool IsInFactoryLibrary(const ZA::GP::FileName& file);
 void RememberLastFolder(int32_t kind, const ZA::GP::FileName& file);
 const ZA::GP::FileName& GetEditorPath();  // the program that edits samples

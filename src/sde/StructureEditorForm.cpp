@@ -87,6 +87,10 @@ WireControl_SDE* StructureEditorForm::FindWidget(const SDI::Connection& connecti
     return found == mWires.end() ? nullptr : found->second;
 }
 
+bool StructureEditorForm::HasBoxAt(TPoint inForm) const {
+    return std::ranges::any_of(mModules, [=](const auto& entry) { return entry.second->GetRect().Contains(inForm); });
+}
+
 std::vector<SDI::Module> StructureEditorForm::GetSelectedModules() const {
     std::vector<SDI::Module> selected;
     for (const auto& [module, widget] : mModules)

@@ -31,6 +31,7 @@ public:
     const SDI::Structure& GetStructure() const { return mStructure; }
     ModuleControl_SDE* FindWidget(const SDI::Module& module) const;
     WireControl_SDE* FindWidget(const SDI::Connection& connection) const;
+    bool HasBoxAt(TPoint inForm) const;
     TRect GetAreaRect(SD::PinRole area) const;
     TPoint GetBoardOrigin() const { return mBoardOrigin; }
 

@@ -14,6 +14,7 @@
 #include "sde/StructureEditorForm.h"
 #include "tools/TSaveFile.h"
 #include "uia/FileDialog.h"
+#include "views/FileKinds.h"
 
 namespace ZA::SDE {
 
@@ -135,13 +136,15 @@ void StructureEditorForm::InsertMacroFiles(const std::vector<GP::FileName>& file
 
 // ---- File dialogs
 
-static bool RunMacroDialog(UIA::FileDialog& dialog, UIA::FileDialog::Mode mode, UIA::WindowBase* parent) {
+static bool RunMacroDialog(UIA::FileDialog& dialog, UIA::FileDialog::Mode mode, UIA::WindowBase* parent,
+                           const std::string& name = "") {
     MacroFolders& folders = GetMacroFolders();
     GP::FileName start = folders.lastUsed;
     const std::string factory = folders.library.GetFolder();
     const bool isFactory = !factory.empty() && start.GetFolder().starts_with(factory);
     if (!start.IsFolder() || (isFactory && mode == UIA::FileDialog::kSave)) start = folders.user;
     if (mode == UIA::FileDialog::kSave) platform::MakeFolder(start.GetFolder());
+    if (!name.empty()) start.SetBaseName(MakeFileName(name));
     dialog.SetPath(start);
     if (!dialog.Run(mode, parent)) return false;
     folders.lastUsed.SetFolder(dialog.result.GetFolder());
@@ -160,7 +163,7 @@ void StructureEditorForm::SaveModuleAs(const SDI::Module& module) {
     UIA::FileDialog dialog;
     dialog.SetTitle("Save Core Macro As...");
     dialog.AddFilter(GetCoreMacroKind()->GetGroup());
-    if (!RunMacroDialog(dialog, UIA::FileDialog::kSave, GetOwnerWindow())) return;
+    if (!RunMacroDialog(dialog, UIA::FileDialog::kSave, GetOwnerWindow(), module.GetName())) return;
     try {
         TSaveFile file(dialog.result);
         SD::CoreFileContext writer;

@@ -63,17 +63,39 @@ void WireControl_SDE::RefreshTerminal() {
 
 void WireControl_SDE::Place() {
     constexpr uint32_t kBehindBoxes = 2, kInFront = 4;
-    SetLayer(IsHighlighted() ? kInFront : kBehindBoxes);
+    SetLayer(IsTerminal() || IsHighlighted() ? kInFront : kBehindBoxes);
     if (mpSource) mStart = mpSource->GetAnchor({{}, mConnection.GetSourcePin()});
     if (mpDestination) mEnd = mpDestination->GetAnchor({mConnection.GetDestinationPin(), {}}) - TPoint{1, 0};
     IsTerminal() ? PlaceTerminal() : PlaceLine();
+}
+
+// Stops at the first part for which the answer is true.
+template <class Function>
+bool WireControl_SDE::ForEachPart(const Function& function) const {
+    TPoint from = mStart;
+    for (const TPoint& corner : mCorners)
+        if (function(std::exchange(from, corner), corner)) return true;
+    return function(from, mEnd);
 }
 
 static TRect SpanOf(TPoint a, TPoint b) {
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x) + 1, std::max(a.y, b.y) + 1};
 }
 
+static TRect Grown(const TRect& rect, int32_t by) {
+    return {rect.left - by, rect.top - by, rect.right + by, rect.bottom + by};
+}
+
+// A wire from a box back to itself would lie wholly behind it.
+void WireControl_SDE::PlaceLoop() {
+    const int32_t distance = kWireReach + 4 * mConnection.GetDestinationPin().GetIndex();
+    const TRect way = Grown(mpSource->GetRect(), distance);
+    mCorners = {{way.right, mStart.y}, {way.right, way.bottom}, {way.left, way.bottom}, {way.left, mEnd.y}};
+    SetRect(Grown(way, kWireReach));
+}
+
 void WireControl_SDE::PlaceLine() {
+    if (mpSource == mpDestination) return PlaceLoop();
     const TRect span = SpanOf(mStart, mEnd);
     const double width = span.GetWidth(), height = span.GetHeight();
     const auto share = [&](double side) {  // at least the outline's pixel
@@ -111,13 +133,18 @@ void WireControl_SDE::Draw(UIA::Picture& picture) {
     const bool isInteger = type.kind == SD::SignalType::kInteger;
     const Colours colours = (type.IsArray() ? kArrays : isInteger ? kIntegers : kFloats)[IsHighlighted()];
     const auto drawLine = [&](int32_t below, uint32_t colour) {
-        picture.DrawLine(mStart.x, mStart.y + below, mEnd.x, mEnd.y + below, colour);
+        ForEachPart([&](TPoint from, TPoint to) {
+            picture.DrawLine(from.x, from.y + below, to.x, to.y + below, colour);
+            return false;
+        });
         picture.FillRect(mEnd.x, mEnd.y + below, 1, 1, colour);
     };
     if (colours.outline)
         for (const int32_t below : {-1, 1}) drawLine(below, colours.outline);
     drawLine(0, colours.line);
     if (!IsTerminal()) return;
+    constexpr uint32_t kGround = 0xB03E464D;  // the board's: where it lies over a box, both can be read
+    picture.FillRect(mLabelRect.left, mLabelRect.top, mLabelRect.GetWidth(), mLabelRect.GetHeight(), kGround);
     mItem.Draw(picture, mLabelRect, 0, mLabelRect);
     // The stub alone is too short to show what Delete would take.
     if (mConnection.IsSelected())
@@ -126,14 +153,18 @@ void WireControl_SDE::Draw(UIA::Picture& picture) {
 
 // ---- Events
 
-// The boxes at its ends keep what lies on them, also while the wire is drawn in front.
-bool WireControl_SDE::HitTest(TPoint point) const {
-    for (const ModuleControl_SDE* box : {mpSource, mpDestination})
-        if (box && box->GetRect().Contains(point)) return false;
+// Boxes keep what lies on them, also while the wire is drawn in front.
+bool WireControl_SDE::HitTest(TPoint point) const { return IsOnLine(point) && !mBoard.HasBoxAt(point); }
+
+bool WireControl_SDE::IsOnLine(TPoint point) const {
     if (!mRect.Contains(point)) return false;
     if (IsTerminal()) return point.y >= mLabelRect.top && point.y < mLabelRect.bottom;
-    const TPoint along = mEnd - mStart, to = point - mStart;
-    return std::abs(double(along.x) * to.y - double(along.y) * to.x) <= kWireReach * std::hypot(along.x, along.y);
+    return ForEachPart([=](TPoint from, TPoint end) {
+        const TPoint along = end - from, to = point - from;
+        const double aside = double(along.x) * to.y - double(along.y) * to.x;
+        return Grown(SpanOf(from, end), kWireReach).Contains(point) &&
+               std::abs(aside) <= kWireReach * std::hypot(along.x, along.y);
+    });
 }
 
 bool WireControl_SDE::HandleEvent(int event, void* data) {

@@ -30,7 +30,11 @@ private:
     bool FeedsBus() const { return !mpDestination; }  // only such a terminal can be moved
     SDI::Module GetHiddenModule() const;
     bool IsHighlighted() const;
+    bool IsOnLine(TPoint point) const;
     void PlaceLine();
+    void PlaceLoop();
+    template <class Function>
+    bool ForEachPart(const Function& function) const;
     void PlaceTerminal();
     bool OnMouseButton(const UIA::MouseButtonEventData& mouse);
     void DragTerminal(int32_t y);
@@ -41,7 +45,8 @@ private:
     const ModuleControl_SDE* const mpSource;  // null when it is hidden; a wire goes before its modules
     const ModuleControl_SDE* const mpDestination;
 
-    TPoint mStart, mEnd;  // of the line, or of a terminal's stub
+    TPoint mStart, mEnd;           // of the line, or of a terminal's stub
+    std::vector<TPoint> mCorners;  // between them, when the line leads around a box
     TRect mLabelRect;
 
     int32_t mPressY = 0;

@@ -1,5 +1,8 @@
 #include "views/FileKinds.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "resources/IconIds.h"
 #include "uia/Cursors.h"
 #include "uia/DragDrop.h"
@@ -68,6 +71,13 @@ void UnregisterProgramFileKinds() {
 
 FileKind* GetProgramFileKind(ProgramFileKind kind) { return sKinds[kind]; }
 FileKindGroup* GetProgramFileGroup(ProgramFileGroup group) { return sGroups[group]; }
+
+std::string MakeFileName(std::string title) {
+    constexpr std::string_view kForbidden = "\\/:*?\"<>|";
+    std::ranges::replace_if(
+        title, [&](char letter) { return kForbidden.find(letter) != std::string::npos; }, '_');
+    return title.empty() ? "Untitled" : title;
+}
 
 void RegisterDragTypes() {
     using ZA::UIA::DragDropData;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "gp/FileKind.h"
@@ -37,6 +38,8 @@ void RegisterProgramFileKinds();
 void UnregisterProgramFileKinds();
 ZA::GP::FileKind* GetProgramFileKind(ProgramFileKind kind);
 ZA::GP::FileKindGroup* GetProgramFileGroup(ProgramFileGroup group);
+
+std::string MakeFileName(std::string title);  // for what is saved under its own name
 
 // Drag types. Files from the desktop or the browser: ZA::UIA::DragDropData::kFileNames.
 void RegisterDragTypes();

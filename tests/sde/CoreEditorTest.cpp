@@ -302,6 +302,21 @@ TEST_F(CoreEditorThreads, WiresComeAndGoByDraggingAndByThePinsMenu) {
     EXPECT_TRUE(ShowsTheStructure());
 }
 
+TEST_F(CoreEditorThreads, AWireTakesNoClickThatLiesOnABoxAndLeadsAroundItsOwn) {
+    const SDI::Module a = Add(SD::IM::kAdd, {80, 40}), b = Add(SD::IM::kAdd, {200, 40}),
+                      c = Add(SD::IM::kAdd, {320, 40});
+    Join(a, c, 0);
+    Click(Grip(a));  // its wires are drawn in front, here over b and its dot
+    Join(b, c, 1);
+    EXPECT_EQ(c.GetInputPin(1).GetConnection().GetSourcePin().GetModule(), b);
+
+    Join(b, b, 0);
+    const SDI::Connection loop = b.GetInputPin(0).GetConnection();
+    const TRect box = Board().FindWidget(b)->GetRect();
+    Click(InForm({(box.left + box.right) / 2, box.bottom + 6}));
+    EXPECT_TRUE(loop.IsSelected());
+}
+
 TEST_F(CoreEditorThreads, TheBoardFollowsWhatIsMovedAndThePortsFollowThePins) {
     const SDI::Module first = AddPin(SD::kInputPin, 40), second = AddPin(SD::kInputPin, 80);
     const SDI::Module a = Add(SD::IM::kNegate, {100, 40}), b = Add(SD::IM::kNegate, {200, 120});
@@ -395,6 +410,7 @@ TEST_F(CoreEditorThreads, MacrosAreEnteredSavedListedDroppedAndTakeTheirWindowAl
     EXPECT_TRUE(FindWindow("Audio Core Cell - Structure [Through]"));
     display.Answer(DialogRequest::kSaveFile, 0, library.Path("Core Macros\\Through.kcm"));
     ASSERT_TRUE(Choose(Command::kSaveOwnerAs));
+    EXPECT_EQ(display.asked.back().text, library.Path("Core Macros\\Through"));
     DoubleClick(On({150, 120}));
     ASSERT_EQ(Board().GetStructure(), Top());
 

@@ -141,27 +141,35 @@ TEST_F(StringCell, TakesOverFromAnotherNoteWithoutAClick) {
     }
 }
 
-TEST_F(BuildingBlocks, InterpolatedReadTakesAnArrayFromOutside) {
+TEST_F(BuildingBlocks, InterpolatedReadTakesAnArrayFromOutsideAndGoesRoundWhenItKnowsTheSize) {
     using namespace ZA::SD;
     TSModul* cell = doc.Add(ModuleType::kAudioCoreCell, doc.Instrument(1));
     const ZA::SDI::Structure root = cell->mpK5XData->mInstrument.GetRootStructure();
     TFile file;
     file.OpenRead(File(kCoreMacroFolder, "Expert\\Interpolated Read.kcm"));
-    TestCore::Gesture(*cell->mpK5XData->mpUndoManager, [&] {
-        const ZA::SDI::Module macro = CoreFileContext().ReadModule(*file.GetStorage(), root);
+    ZA::SDI::Module macro, array, place;
+    const auto edit = [&](const auto& change) {
+        TestCore::Gesture(*cell->mpK5XData->mpUndoManager, change);
+        AwaitCode();
+    };
+    edit([&] {
+        macro = CoreFileContext().ReadModule(*file.GetStorage(), root);
         ASSERT_TRUE(macro.Attach());
-        const ZA::SDI::Module array = AddModule(root, IM::kArray), place = AddModule(root, IM::kConst);
+        array = AddModule(root, IM::kArray), place = AddModule(root, IM::kConst);
         ArrayValue table = array.GetProperties().Find(kTableProperty).GetArray();
         const float value = 8;
-        table.WriteElement(2, &value, sizeof value);
+        for (const int32_t index : {0, 2}) table.WriteElement(index, &value, sizeof value);
         array.GetProperties().Find(kTableProperty).SetArray(table);
         SetNumber(place, kValueProperty, 1.25);
         Connect(array, 0, macro, 0);
         Connect(place, 0, macro, 1);
         Connect(macro, 0, AddModule(root, IM::kOut), 0);
     });
-    AwaitCode();
     doc.Hear(cell);
+    EXPECT_EQ(doc.Heard(), 2);
+    edit([&] { SetNumber(place, kValueProperty, 1023.25); });  // between the last and the first
+    EXPECT_EQ(doc.Heard(), 0);
+    edit([&] { Connect(array, 1, macro, 2); });
     EXPECT_EQ(doc.Heard(), 2);
 }
 
