@@ -93,8 +93,7 @@ TEST_F(DragTest, OverOtherWindowsAndDropped) {
     program.display.Move({450, 100});
     program.display.Release({450, 100});
     program.display.Settle();
-    const std::vector<int> expected{kDragOver, kDragOver, kDragLeft, kMouseMove,
-                                    kDragOver, kDragOver, kDrop,     kDragFinished};
+    const std::vector<int> expected{kDragOver, kDragOver, kDragLeft, kMouseMove, kDragOver, kDrop, kDragFinished};
     EXPECT_EQ(target.events, expected);
     EXPECT_EQ(observer.events, (std::vector<int>{kDropPending, kDragFinished}));
     EXPECT_FALSE(IsDragActive());
