@@ -61,15 +61,19 @@ std::unique_ptr<TAudioAnalysis> TAudioAnalysis::Create(const TAudioBuf& source) 
     analysis->mHopFrames = hop;
     analysis->mMarkers.reserve(length / hop + 2);
 
-    std::vector<float> samples(static_cast<size_t>(length) + window + hop + kAtOnce);  // silent behind the end
+    std::vector<float> samples(static_cast<size_t>(length) + window + hop + kAtOnce);
     for (int32_t i = 0; i < length; ++i) samples[i] = source.GetSample(i, 0);
 
     int32_t marker = 0;
-    for (int32_t first = hop; first < length;) {
+    for (int32_t first = hop, period = length; first < length; first = marker + hop) {
+        // Behind its end the sound goes on as it did so far: silence there would draw the last marker away from it.
+        if (marker + window + hop + kAtOnce > length)
+            for (size_t i = length; i < samples.size(); ++i) samples[i] = samples[i - period];
         const int32_t best = FindBest(samples.data(), marker, first, marker + window, hop);
+        if (best + hop > length) break;  // the end is the next marker
         analysis->AddUpTo(best / hop, marker);
+        period = best - marker;
         marker = best;
-        first = best + hop;
     }
     analysis->AddUpTo((length + hop - 1) / hop, marker);
     analysis->AddUpTo(length / hop + 2, length);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "media/samples/TAudioBuf.h"
 #include "tools/MemoryFile.h"
@@ -22,6 +23,20 @@ TEST(TAudioAnalysis, MarksEveryPeriod) {
     EXPECT_EQ(analysis->GetMarkers().front(), 0);
     EXPECT_EQ(analysis->GetMarkers().back(), 44100);
     for (int i = 0; i < 190; ++i) EXPECT_EQ(analysis->GetMarkers()[i] % 300, 0) << i;
+}
+
+// Grains reach the end of a loop in its phase.
+TEST(TAudioAnalysis, MarksAWaveUpToItsEnd) {
+    constexpr int kPeriod = 100;
+    for (const int periods : {7, 20, 441}) {
+        TAudioBuf samples(true, false, 32, 1, 44100, periods * kPeriod, 0);
+        for (int i = 0; i < samples.length; ++i) {
+            const float turn = 2 * std::numbers::pi_v<float> * (i % kPeriod) / kPeriod;
+            samples.SetSample(i, 2 * std::cos(turn) + std::sin(3 * turn), 0);
+        }
+        const auto analysis = TAudioAnalysis::Create(samples);
+        for (const int32_t marker : analysis->GetMarkers()) EXPECT_EQ(marker % kPeriod, 0);
+    }
 }
 
 TEST(TAudioAnalysis, HasATableForAnyLengthAndRate) {
