@@ -131,17 +131,12 @@ void AudioEngine::FitKernels(std::vector<ModuleRuntimeRecord*> records) {
 void AudioEngine::RequestRebuild(bool wait) {
     // A request for everything covers one for the chain.
     int32_t none = kNoRebuild;
-    const bool mine = mRebuildRequest.compare_exchange_strong(none, kRebuildChain);
+    mRebuildRequest.compare_exchange_strong(none, kRebuildChain);
     if (AudioPause::IsEngineHeld()) {
         mChainIsStale = true;
         return;
     }
-    if (!wait) return;
-    if (!mpEnsemble->mApp->IsAudioRunning()) {
-        int32_t chain = kRebuildChain;
-        if (mine) mRebuildRequest.compare_exchange_strong(chain, kNoRebuild);
-        return;
-    }
+    if (!wait || !mpEnsemble->mApp->IsAudioRunning()) return;  // the next block serves it, whenever that comes
     for (int32_t i = 0; i < 500 && mRebuildRequest != kNoRebuild; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }

@@ -64,6 +64,22 @@ TEST(Resynth, FollowsItsZoneFromTheFirstNote) {
     }
 }
 
+TEST(Resynth, EndsWithItsKeyAlsoWhereThereIsNoSample) {
+    Media patch(ModuleType::kResynth);
+    TAudioFileMapEntry* zone = patch.AddSample(Media::Tone(441, 4410));
+    zone->highKey = 70;
+    zone->map->RebuildGrid();
+    zone->SetLoop(0, 4410);
+    zone->SetLoopOn(true);
+    patch.Set({{"P", 60}, {"G", 1}});
+    patch.Play(4410);
+    patch.Set("P", 71);  // bent too far
+    EXPECT_GT(Media::Peak(patch.Play(44100)), 0.3f);
+    patch.Set("G", 0);
+    patch.Play(10000);
+    EXPECT_LT(Media::Peak(patch.Play(4410)), 1e-6f);
+}
+
 TEST(PitchFormer, SetsPitchAndFormantApart) {
     // Pulses at 100 Hz that ring at 1320 Hz.
     const Media::Sound vowel = Media::Make(22050, [](int32_t i) {

@@ -93,6 +93,37 @@ TEST(Seams, OfNewGatesAndEditedMapsAreFaded) {
     }
 }
 
+// A sound that is replaced goes over into the new one; one that isn't goes on, whatever is edited beside it.
+TEST(Seams, OfReplacedSoundsAreFaded) {
+    for (int32_t type = ModuleType::kSampler; type <= ModuleType::kSampleLookup; ++type) {
+        MediaPatch patch(type);
+        TAudioFileMapEntry *zone = patch.AddSample(Wave(20 * kPeriod)), *other = patch.AddSample(Wave(kPeriod));
+        other->lowKey = 100;
+        zone->SetLoop(0, 20 * kPeriod);
+        zone->SetLoopOn(true);
+        zone->map->RebuildGrid();
+        zone->map->NotifyOwnerModule();
+        patch.Set("A", 1);
+        patch.Play(1000);
+        switch (type) {
+            case ModuleType::kSampleLookup: patch.Set("Pos", 10 * kPeriod * 1000.0f / MediaPatch::kRate); break;
+            case ModuleType::kBeatLoop: patch.Set({{"Rst", 1}, {"Clk", 1}}); break;
+            case ModuleType::kGrainCloud: patch.Set({{"Len", 1000}, {"Dist", 2000}, {"Att", 0}, {"G", 1}}); break;
+            default: patch.Set({{"P", 60}, {type <= ModuleType::kSamplerFM ? "Trig" : "G", 1}});
+        }
+        patch.Play(10 * kPeriod);
+        const float peak = MediaPatch::Peak(patch.Play(kPeriod));
+        EXPECT_GT(peak, 0.2f) << type;
+        other->SetGain(1);
+        EXPECT_NEAR(MediaPatch::Peak(patch.Play(kPeriod)), peak, 0.03f) << type;
+        Sound sound = patch.Play(1);
+        zone->sample->TakeData(MediaPatch::ToBuffer(Wave(20 * kPeriod, kPeriod / 2)), TAudioFileBuf::kInDocument);
+        const Sound after = patch.Play(kPeriod);
+        sound.insert(sound.end(), after.begin(), after.end());
+        EXPECT_LT(MediaPatch::LargestStep(sound), 0.04f) << type;
+    }
+}
+
 // From the last beat to the first, at the clock's end, and where a reset cuts off what sounds.
 TEST(Seams, OfBeatsCantBeHeard) {
     constexpr int32_t kTick = 800;

@@ -45,7 +45,7 @@ TEST_F(SampleFiles, AreAddedReplacedAndReloaded) {
     EXPECT_TRUE(Map().modified && Map().GetEntry(Map().currentPosition)->selected);
     doc.host.chosenFile = Level("b.wav", 0.5f);
     for (int again = 0; again < 2; ++again) EXPECT_TRUE(module->SamplerAddOrReplaceSample(true));
-    EXPECT_NEAR(Play(1)[0], 0.5f, 0.001f) << "under the sounding voice";
+    EXPECT_NEAR(Play(5000).back(), 0.5f, 0.001f) << "under the sounding voice, without a click";
     EXPECT_EQ(Map().GetCount(), 1);
     EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 1u);
     Level("b.wav", 0.75f);

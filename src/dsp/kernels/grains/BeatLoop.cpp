@@ -14,7 +14,6 @@ void BeatLoopState::TakeLength(EventVoice v) {
 }
 
 void BeatLoopState::Silence() {
-    KeepClick();
     EmptyGrains();
     mIsSounding = false;
 }

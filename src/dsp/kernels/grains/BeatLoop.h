@@ -49,10 +49,8 @@ struct BeatLoop {
         BeatLoopState& voice = StateOf<BeatLoopState>(v);
         voice.WatchClock();
         voice.AdvanceGrains();
-        voice.FadeClick(0);
-        voice.FadeClick(1);
-        const Stereo out = voice.MixGrains<quality, stereo>();
-        v[SampleVoice::kLeft] = voice.mOut[0] = out.mLeft + voice.mClick[0];
-        v[SampleVoice::kRight] = voice.mOut[1] = out.mRight + voice.mClick[1];
+        const Stereo out = voice.Join(voice.MixGrains<quality, stereo>());
+        v[SampleVoice::kLeft] = out.mLeft;
+        v[SampleVoice::kRight] = out.mRight;
     }
 };

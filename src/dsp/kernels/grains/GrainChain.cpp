@@ -4,12 +4,10 @@
 
 // ---- A grain and its loop
 
-// Goes on in another sample: at the same place if that has it, else from its start.
-void GrainChain::Grain::Attach(const TAudioFileMapEntry* entry) {
-    if (mFrame >= mLength) MoveTo(Fold(mFrame));
-    static_cast<SampleFrames&>(*this) = SampleFrames(entry);
-    if (mFrame >= mLength) MoveTo(0);
+bool GrainChain::Grain::Replace(const TAudioFileMapEntry* entry) {
+    if (!GrainState::Replace(entry)) return false;
     if (mLoopEnd > mLength) static_cast<LoopPath&>(*this) = {};
+    return true;
 }
 
 void GrainChain::Grain::CopySeam(float (&frames)[2][4]) const {
@@ -29,15 +27,15 @@ void GrainChain::Grain::ReachEnd() {
 // ---- The chain
 
 void GrainChain::Reinit(EventVoice v) {
-    const auto find = [&](Selection selection) { return FindSample(v.Module(), selection.mKey, selection.mVelocity); };
-    for (Grain* grain : {&mGrain, &mFadingGrain, &mOldGrain}) grain->Attach(find(grain->mSelection));
-    AttachAndSendLength(v, find(mSelection));
+    for (Grain* grain : {&mGrain, &mFadingGrain, &mOldGrain})
+        if (grain->Replace(grain->mSelection.Find(v))) MarkReplaced();
+    AttachAndSendLength(v, mSelection.Find(v));
 }
 
 const TAudioFileMapEntry* GrainChain::Select(EventVoice v) {
     mSelection.mKey = InputOr(v, kSelect, v.Input(kPitch));
     if (mGate > 0) mSelection.mVelocity = mGate * 127;
-    return FindSample(v.Module(), mSelection.mKey, mSelection.mVelocity);
+    return mSelection.Find(v);
 }
 
 void GrainChain::SelectAndSendLength(EventVoice v) {
@@ -67,7 +65,10 @@ void GrainChain::HoldGrains() {
     mFadeStep = mOldStep = 0;
 }
 
-void GrainChain::EmptyGrains() { mGrain = mFadingGrain = mOldGrain = {}; }
+void GrainChain::EmptyGrains() {
+    mGrain = mFadingGrain = mOldGrain = {};
+    MarkReplaced();
+}
 
 int32_t GrainChain::MarkerOf(int32_t frame) const {
     if (const TAudioAnalysis* analysis = mEntry->sample->GetAnalysis()) analysis->FindMarker(frame);
@@ -100,13 +101,11 @@ void TimedGrainChain::FreezeAtEmptyLoop(EventVoice v) {
 
 // The start and the direction are those of the new note's sample.
 bool TimedGrainChain::TakeGate(EventVoice v, float gate) {
-    if (v.IsReplay()) return false;
     mGate = gate;
     if (!(gate > 0)) {
         Release();
         return false;
     }
-    KeepClick();
     Attach(v, Select(v));
     if (!mEntry) return true;
     UpdateLoop(LoopAtInputs(v), false);

@@ -20,15 +20,9 @@ struct GrainChain : SampleVoice {
         kFormantShift
     };
 
-    // A grain finds its sample again by them when the map has changed.
-    struct Selection {
-        float mKey = 0, mVelocity = 0;
-    };
     // Behind its sample's end it goes on in its loop, if that has more than a frame.
     struct Grain : GrainState, LoopPath {
-        Selection mSelection;
-
-        void Attach(const TAudioFileMapEntry* entry);
+        bool Replace(const TAudioFileMapEntry* entry);
         bool IsLooping() const { return mLoopEnd - mLoopStart > 1; }
 
         template <Interpolation quality, bool stereo>
@@ -52,7 +46,7 @@ struct GrainChain : SampleVoice {
 
     Grain mGrain, mFadingGrain;
     float mFadePhase = 0, mFadeStep = 0;  // the share of the newer grain
-    Selection mSelection;
+    GrainState::Selection mSelection;
 
     void Reinit(EventVoice v);
     float GetPlayPosition(EventVoice) const { return static_cast<float>(std::min(mGrain.mFrame, mGrain.mLength - 1)); }
@@ -80,7 +74,7 @@ protected:
     void StartGrain(EventVoice v, int32_t start, float part, const LoopPath& loop);  // needs a sample
     void LetGrainFade();  // before the next one takes its place
     void HoldGrains();
-    void EmptyGrains();
+    void EmptyGrains();                     // what sounds fades
     int32_t MarkerOf(int32_t frame) const;  // the frame itself while the sample has no analysis
     int32_t WithOffset(EventVoice v, int32_t frame) const;
     void StartFade(float samples, float smoothness);

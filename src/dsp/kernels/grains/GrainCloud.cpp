@@ -4,20 +4,24 @@
 
 #include "media/samples/TAudioFileBuf.h"
 
-// The grains may play samples that are gone. The sound fades from where they end.
+// At another rate the grains would have other lengths and pitches: they start anew.
 void GrainCloudState::Reinit(EventVoice v) {
-    mGrains.Clear();
-    KeepClick();
-    AttachAndSendLength(v, FindSample(v.Module(), mSelectKey, mSelectVelocity));
+    if (std::exchange(mGrainRate, v.Rate()) != v.Rate()) {
+        mGrains.Clear();
+        MarkReplaced();
+    }
+    mGrains.ForEach([&](CloudGrain& grain) {
+        if (grain.Replace(grain.mSelection.Find(v))) MarkReplaced();
+    });
+    AttachAndSendLength(v, mSelection.Find(v));
 }
 
 void GrainCloudState::SelectSampleAndPitch(EventVoice v) {
     const bool byFactor = Grains::HasFrequencyFactor(v);
     float pitch = mGrains.DrawPitchJitter(v);
     pitch += byFactor ? Grains::FactorInSemitones(v) : InputOr(v, Grains::kPitch, 60);
-    mSelectKey = InputOr(v, kSelect, byFactor ? 60 : pitch);
-    std::copy_n(mClick, 2, mOut);  // a key without a sample stops nothing that would have to fade
-    AttachAndSendLength(v, FindSample(v.Module(), mSelectKey, mSelectVelocity));
+    mSelection.mKey = InputOr(v, kSelect, byFactor ? 60 : pitch);
+    AttachAndSendLength(v, mSelection.Find(v));
     if (byFactor && mEntry) pitch += static_cast<float>(mEntry->rootKey) - mEntry->tune;
     SetPitch(pitch);
     if (std::exchange(mNotifyEditor, false)) ShowInMapEditor(v);
@@ -38,6 +42,7 @@ void GrainCloudState::PlaceGrain(EventVoice v, CloudGrain& grain, float& length)
     const float amplitude = DecibelsToGain(mEntry->gain) * InputOr(v, kAmplitude, 1) * mGrains.GetGainCorrection(v);
     const float pan = v.Input(kPan) + RandomBipolar(v.Input(kPanJitter)) + mEntry->pan;
     grain.Start(mEntry, start, 0, Stereo::Pan(pan, amplitude));
+    grain.mSelection = mSelection;
     grain.mInc = mHertz * (grain.mIsBackwards ? -mBaseStep : mBaseStep);
     grain.mSlideStep = Grains::GetSlide(v, grain.mInc, length);
 }
@@ -62,7 +67,7 @@ void GrainCloudState::Gate(EventVoice v, float gate) {
     GrainCloudState& cloud = StateOf<GrainCloudState>(v);
     cloud.mGrains.TakeGate(gate);
     if (!(gate > 0)) return;
-    cloud.mSelectVelocity = 127 * gate;
+    cloud.mSelection.mVelocity = 127 * gate;
     cloud.mNotifyEditor = true;
 }
 

@@ -57,7 +57,8 @@ private:
     void SelectSampleAndPitch(EventVoice v);
     void PlaceGrain(EventVoice v, CloudGrain& grain, float& length);
 
-    float mSelectKey = 0, mSelectVelocity = 0;
+    GrainState::Selection mSelection;
+    float mGrainRate = 0;
     bool mNotifyEditor = false;
 };
 static_assert(sizeof(GrainCloudState) < 32 * 1024);
@@ -69,15 +70,14 @@ struct GrainCloud {
     template <class Voice>
     static void Render(Voice v) {
         GrainCloudState& cloud = StateOf<GrainCloudState>(v);
-        cloud.FadeClick(0);
-        cloud.FadeClick(1);
         cloud.mGrains.RunEvents(cloud, v);
         const Stereo sum = cloud.mGrains.Mix(*v.Record()->mpModule->mpGrainSettings, [](CloudGrain& grain) {
             const Stereo out = grain.Read<quality, stereo>();
             grain.Advance();
             return out;
         });
-        v[SampleVoice::kLeft] = cloud.mOut[0] = sum.mLeft + cloud.mClick[0];
-        v[SampleVoice::kRight] = cloud.mOut[1] = sum.mRight + cloud.mClick[1];
+        const Stereo out = cloud.Join(sum);
+        v[SampleVoice::kLeft] = out.mLeft;
+        v[SampleVoice::kRight] = out.mRight;
     }
 };

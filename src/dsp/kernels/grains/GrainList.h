@@ -83,6 +83,11 @@ public:
     }
     bool IsSuppressed() const { return mSuppress; }
 
+    template <class Visit>
+    void ForEach(Visit visit) {
+        for (int32_t i = 0; i < mCount; ++i) visit(static_cast<Grain&>(mNodes[mOrder[i]]));
+    }
+
     void Clear() {
         for (int32_t i = 0; i < mCount; ++i) mNodes[mOrder[i]].mStage = Node::kWaiting;
         mCount = 1;

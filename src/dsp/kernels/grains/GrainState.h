@@ -5,11 +5,19 @@
 
 // A short stretch of a sample, played at a speed of its own.
 struct GrainState : SampleFrames {
+    // It finds its sample again by them when the map has changed.
+    struct Selection {
+        float mKey = 0, mVelocity = 0;
+
+        const TAudioFileMapEntry* Find(EventVoice v) const { return FindSample(v.Module(), mKey, mVelocity); }
+    };
+
     double mInc = 0;    // frames per output sample
     double mPlace = 0;  // in the sample; the next two say the same
     int32_t mFrame = 0;
     float mPart = 0;
     Stereo mGain;
+    Selection mSelection;
 
     // It stands until it is given a speed.
     void Start(const TAudioFileMapEntry* entry, int32_t start, float part, Stereo gain) {
@@ -17,6 +25,14 @@ struct GrainState : SampleFrames {
         MoveTo(std::clamp(start, 0, mLength - 1) + double{part});
         mInc = 0;
         mGain = gain;
+    }
+    // Goes on in another sample: at the same place if that has it, else from its start. False when it has that already.
+    bool Replace(const TAudioFileMapEntry* entry) {
+        const SampleFrames frames(entry);
+        if (IsSameSound(frames)) return false;
+        static_cast<SampleFrames&>(*this) = frames;
+        if (mFrame >= mLength) MoveTo(0);
+        return true;
     }
 
     template <Interpolation quality, bool stereo>

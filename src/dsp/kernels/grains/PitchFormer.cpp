@@ -30,6 +30,7 @@ void PitchFormerState::Halt() {
 }
 
 void PitchFormerState::Gate(EventVoice v, float gate) {
+    if (v.IsReplay()) return;
     PitchFormerState& voice = StateOf<PitchFormerState>(v);
     if (!voice.TakeGate(v, gate)) return;
     voice.StartNextGrain(v);

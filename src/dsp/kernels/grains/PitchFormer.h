@@ -21,7 +21,7 @@ struct PitchFormer {
         PitchFormerState& voice = StateOf<PitchFormerState>(v);
         if (voice.mCountdown == 0) voice.StartNextGrain(AsEventVoice(v));
         voice.CountDown();
-        const Stereo out = voice.MixGrains<quality, stereo>();
+        const Stereo out = voice.Join(voice.MixGrains<quality, stereo>());
         voice.AdvanceGrains();
         v[SampleVoice::kLeft] = out.mLeft;
         v[SampleVoice::kRight] = out.mRight;

@@ -38,12 +38,15 @@ bool ResynthState::Move(EventVoice v) {
 
 // The note's first grain fades in over one that starts at the same place.
 void ResynthState::Gate(EventVoice v, float gate) {
+    if (v.IsReplay()) return;
     ResynthState& voice = StateOf<ResynthState>(v);
-    if (!voice.TakeGate(v, gate)) return;
+    const bool starts = voice.TakeGate(v, gate);
+    if (!voice.mEntry) return voice.EmptyGrains();  // no further one would follow the last, which may loop
+    if (!starts) return;
+    voice.KeepClick();
     voice.mJump = 0;
     voice.ReportLength(v);
     voice.SetPitch(InputOr(v, kPitch, 60));
-    if (!voice.mEntry) return;
     voice.StartGrain(v, voice.mPosition, voice.mPart, voice.RoundLoop());
     voice.mFadePhase = 1;
     voice.mCountdown = 0;

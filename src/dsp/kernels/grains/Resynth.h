@@ -20,13 +20,11 @@ struct Resynth {
     template <class Voice>
     static void Render(Voice v) {
         ResynthState& voice = StateOf<ResynthState>(v);
-        voice.FadeClick(0);
-        voice.FadeClick(1);
         if (voice.mCountdown == 0) voice.StartNextGrain(AsEventVoice(v));
         voice.CountDown();
-        const Stereo out = voice.MixGrains<quality, stereo>();
+        const Stereo out = voice.Join(voice.MixGrains<quality, stereo>());
         voice.AdvanceGrains();
-        v[SampleVoice::kLeft] = voice.mOut[0] = out.mLeft + voice.mClick[0];
-        v[SampleVoice::kRight] = voice.mOut[1] = out.mRight + voice.mClick[1];
+        v[SampleVoice::kLeft] = out.mLeft;
+        v[SampleVoice::kRight] = out.mRight;
     }
 };

@@ -4,7 +4,7 @@
 
 // Lookup: a sample as a curve, read where a signal says.
 struct LookupState : SampleVoice {
-    void Reinit(EventVoice v) { AttachAndSendLength(v, FindSample(v.Module(), 0, 1)); }
+    void Reinit(EventVoice v) { Replace(v, FindSample(v.Module(), 0, 1)); }
     float GetPlayPosition(EventVoice) const { return static_cast<float>(mPosition); }
     void GetPlayPositions(EventVoice, float& first, float& second) const { first = second = VoiceStates::kNoPosition; }
 };
@@ -24,7 +24,9 @@ struct Lookup {
         const auto read = [&](int c) {
             return Interpolate<quality>(voice.mChannels[c] + voice.mPosition, part) * v.Input(kAmplitude);
         };
-        const float left = v[SampleVoice::kLeft] = read(0);
-        v[SampleVoice::kRight] = stereo ? read(1) : left;
+        const float left = read(0);
+        const Stereo out = voice.Join({left, stereo ? read(1) : left});
+        v[SampleVoice::kLeft] = out.mLeft;
+        v[SampleVoice::kRight] = out.mRight;
     }
 };

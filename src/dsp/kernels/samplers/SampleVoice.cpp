@@ -32,7 +32,6 @@ void SampleVoice::SetPitch(float pitch) {
 void SampleVoice::Stop() {
     SetDirection(0);
     mPart = 0;
-    KeepClick();
 }
 
 static void MakeCurrentEntry(TSModul& module, const TAudioFileMapEntry* entry) {
@@ -116,7 +115,7 @@ bool SampleVoice::IsBeforeLoop() const { return mMirrors && mIsRound && mPositio
 
 // A sound that ends reads the silent frames behind its sample, one that starts behind its loop what lies there.
 void SampleVoice::FindPlainEnd() {
-    if (mDirection == 0 || IsBeforeLoop())
+    if (mDirection == 0 || mIsReplaced || IsBeforeLoop())
         mPlainEnd = kNowhere;
     else if (!IsLooping())
         mPlainEnd = mLoopEnd;

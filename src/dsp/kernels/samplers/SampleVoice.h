@@ -1,7 +1,11 @@
 #pragma once
 
+#include <algorithm>
+#include <utility>
+
 #include "dsp/kernels/BoundVoices.h"
 #include "dsp/kernels/Interpolation.h"
+#include "dsp/kernels/grains/Stereo.h"
 #include "media/samples/TAudioFileMap.h"
 
 // The frames of a zone's sample. Without a zone it is one frame of silence, so nothing has to test for one. Three
@@ -9,6 +13,7 @@
 struct SampleFrames {
     SampleFrames() = default;
     explicit SampleFrames(const TAudioFileMapEntry* entry);
+    bool IsSameSound(const SampleFrames& other) const { return std::ranges::equal(mChannels, other.mChannels); }
 
     const float* mChannels[2] = {SilenceBlock.mValues, SilenceBlock.mValues};
     int32_t mLength = 1;
@@ -34,8 +39,7 @@ struct SampleVoice : SampleFrames, LoopPath {
     float mPart = 0;               // of the way to the next frame
     float mHertz = 0;              // of the pitch
     float mStepPerHertz = 0;
-    // A new sound starts from the last output, and the difference fades.
-    float mOut[2] = {}, mClick[2] = {};
+    Stereo mOut, mClick;  // what came out last, and what is left of it while it fades
 
     const TAudioFileMapEntry* mEntry = nullptr;
     float mFramesPerMs = 1;
@@ -44,6 +48,7 @@ struct SampleVoice : SampleFrames, LoopPath {
     bool mLoops = false, mLoopsInRelease = false;
     bool mIsRound = false;       // has come from the loop's other end, and hears nothing outside it any more
     bool mIsOscillator = false;  // plays its loop once per period of the pitch
+    bool mIsReplaced = false;
     float mGate = 0;
 
     void SetPitch(float pitch);
@@ -55,12 +60,40 @@ struct SampleVoice : SampleFrames, LoopPath {
         Attach(v, entry);
         ReportLength(v);
     }
+    // The same where the voice itself is heard, and may be heard now.
+    void Replace(EventVoice v, const TAudioFileMapEntry* entry) {
+        const SampleFrames before = *this;
+        const bool hadSound = mEntry;
+        AttachAndSendLength(v, entry);
+        if (hadSound && !IsSameSound(before)) MarkReplaced();
+    }
     void ShowInMapEditor(EventVoice v) const;  // when a sound starts
     void StartAt(float frames);
     void Release();
     void Stop();
-    void KeepClick() { std::copy_n(mOut, 2, mClick); }
-    float FadeClick(int channel) { return mClick[channel] = KeepNormal(mClick[channel] * 0.998f); }
+    // From the next sample on something else sounds, or nothing. Until then the voice isn't plain.
+    void MarkReplaced() {
+        mIsReplaced = true;
+        mPlainEnd = kNowhere;
+    }
+    // A note starts over what came out last, and keeps its attack.
+    void KeepClick() {
+        mClick = mOut;
+        mIsReplaced = false;
+    }
+    // What comes out. After a replacement it goes on from where it was, and the difference fades.
+    Stereo Join(Stereo sound) {
+        if (mIsReplaced) [[unlikely]]
+            FadeFromLast(sound);
+        mClick = {KeepNormal(mClick.mLeft * 0.998f), KeepNormal(mClick.mRight * 0.998f)};
+        return mOut = sound + mClick;
+    }
+    float Join(float sound) {  // of a module with one output
+        if (!IsPlain() && mIsReplaced) [[unlikely]]
+            FadeFromLast({sound, sound});
+        mClick.mLeft = KeepNormal(mClick.mLeft * 0.998f);
+        return mOut.mLeft = sound + mClick.mLeft;
+    }
 
     // The loop of the sample; a start and length in milliseconds, where given, take the place of its own.
     struct LoopInput {
@@ -102,6 +135,10 @@ protected:
     int32_t mFramesAhead = 0;  // are read behind the position, where the voice itself is heard
 
 private:
+    void FadeFromLast(Stereo sound) {
+        mClick = mOut + sound * -1;
+        mIsReplaced = false;
+    }
     int32_t FirstTurn() const { return mLoopStart - (mFramesAhead > 1); }  // the cubic curve lies one frame later
     bool IsBeforeLoop() const;
     void FindPlainEnd();

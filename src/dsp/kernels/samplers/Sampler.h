@@ -13,12 +13,13 @@ struct SamplerState : SampleVoice {
     void Reinit(EventVoice v) {
         mFramesAhead = FramesAhead(static_cast<Interpolation>(v.Module()->mOptionBits & TSModul::kModeMask));
         const float key = HasLoopInputs(v) ? static_cast<float>(mKey) : mPitch;
-        AttachAndSendLength(v, FindSample(v.Module(), key, static_cast<float>(mVelocity)));
+        Replace(v, FindSample(v.Module(), key, static_cast<float>(mVelocity)));
     }
     float GetPlayPosition(EventVoice) const { return static_cast<float>(mPosition); }
 
     [[gnu::noinline]] void AdvanceAnywhere(ModuleRuntimeRecord* record, int32_t index, float frames) {
         Advance(frames, LoopOf(EventVoice(record, index, kAudioContext)));
+        if (mDirection == 0) MarkReplaced();
     }
 
     static void Pitch(EventVoice v, float pitch) { StateOf<SamplerState>(v).SetPitch(pitch); }
@@ -69,17 +70,17 @@ struct Sampler {
     template <class Voice>
     static void Render(Voice v) {
         SamplerState& voice = StateOf<SamplerState>(v);
-        float left = voice.FadeClick(0);
-        float right = stereo ? voice.FadeClick(1) : 0;
-        if (outputs == 2 && !stereo) voice.mClick[1] = left;
         const bool plays = voice.Plays();
+        std::conditional_t<outputs == 2, Stereo, float> out{};
         if (plays) {
             const float level = v.Input(SamplerInput::kAmplitude);
-            left += level * voice.template Read<quality>(0);
-            if (stereo) right += level * voice.template Read<quality>(1);
+            const float left = level * voice.template Read<quality>(0);
+            if constexpr (outputs == 2)
+                out = {left, stereo ? level * voice.template Read<quality>(1) : left};
+            else
+                out = left;
         }
-        voice.mOut[0] = left;
-        if (outputs == 2) v[SampleVoice::kRight] = voice.mOut[1] = stereo ? right : left;
+        out = voice.Join(out);
         if (plays) {
             float hertz = voice.mHertz;
             if constexpr (hasFrequency) hertz += v.Input(SamplerInput::kFrequency);
@@ -87,7 +88,12 @@ struct Sampler {
             if (!voice.AdvanceInsideLoop(frames)) [[unlikely]]
                 voice.AdvanceAnywhere(v.Record(), v.Index(), frames);
         }
-        v[SampleVoice::kLeft] = left;
+        if constexpr (outputs == 2) {
+            v[SampleVoice::kLeft] = out.mLeft;
+            v[SampleVoice::kRight] = out.mRight;
+        } else {
+            v[SampleVoice::kLeft] = out;
+        }
     }
 };
 
