@@ -432,6 +432,9 @@ bool TInstr::SetCompare(bool on) {
     const bool changed = RecallReservedSlot(on ? kBackupSlot : kCompareSlot);
     mCompareOn = on;
     mBackupTaken = 0;
+    if (const SnapPlace selected = GetSelectedPlace())
+        mSnapshotModified = DiffersFromSnapshot(selected.bank, selected.slot);
+    mModule->RefreshPanelViews(kRefreshSelection);
     return changed;
 }
 

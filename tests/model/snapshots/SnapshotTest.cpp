@@ -63,15 +63,17 @@ TEST_F(Snapshots, ValuesComeBack) {
     EXPECT_FLOAT_EQ(Recall(0), 0);
     EXPECT_FLOAT_EQ(Recall(5), 1);
     EXPECT_EQ(instrument.mSnapshotName.Text(), "High");
-    instrument.SetCompare(true);
-    EXPECT_FLOAT_EQ(fader->value, 0);
-    instrument.SetCompare(false);
+    const auto compare = [&](bool on, float value, bool hasStar) {
+        instrument.SetCompare(on);
+        EXPECT_FLOAT_EQ(fader->value, value);
+        EXPECT_EQ(instrument.mSnapshotModified, hasStar) << value;
+    };
+    compare(true, 0, true);
+    compare(false, 1, false);
     EXPECT_FLOAT_EQ(Recall(6), 1);  // empty
     Set(0.5f);
-    instrument.SetCompare(true);
-    EXPECT_FLOAT_EQ(fader->value, 1);
-    instrument.SetCompare(false);
-    EXPECT_FLOAT_EQ(fader->value, 64 / 127.0f);
+    compare(true, 1, false);
+    compare(false, 64 / 127.0f, true);
 }
 
 TEST_F(Snapshots, TheListIsOrderedWithUndo) {
