@@ -123,18 +123,33 @@ TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA:
     return buffer;
 }
 
-bool TAudioFileBuf::HasFileChanged() const {
-    const platform::FileInfo now = platform::GetFileInfo(fileName.GetPath());
-    return now.exists && now != mFile;
+TAudioFileBuf::Source TAudioFileBuf::Source::Of(const ZA::GP::FileName& name) {
+    return {platform::ToNative(name.GetPath()), platform::GetFileInfo(name.GetPath())};
+}
+
+TAudioFileBuf::FileState TAudioFileBuf::GetFileState() const {
+    const Source found = Source::Of(fileName);
+    if (!found.file.exists) return kGone;
+    if (found.file == mSource.file) return kSame;
+    return location == kInOwnFile && found.path != mSource.path ? kGone : kChanged;
+}
+
+bool TAudioFileBuf::IsInFile() const {
+    if (location == kInOwnFile && GetFileState() != kGone) return true;
+    try {
+        return HoldsSame(*LoadSoundFile(fileName, kInOwnFile).buffer);
+    } catch (const std::exception&) {
+        return false;
+    }
 }
 
 void TAudioFileBuf::FollowChosenFile(const ZA::GP::FileName& name, TEnsemble* ensemble) {
     TAudioFileBuf* shared = FindShared(name, ensemble);
-    if (!shared || !shared->HasFileChanged()) return;
-    if (shared->location == kInOwnFile) return shared->Reload();
+    if (!shared || !name.Exists() || shared->GetFileState() == kSame) return;
+    if (shared->location == kInOwnFile && shared->GetFileState() == kChanged) return shared->Reload();
     const Data data = LoadSoundFile(name, kInOwnFile);
     if (shared->HoldsSame(*data.buffer))
-        shared->mFile = data.file;
+        shared->mSource = data.source;
     else
         shared->TakeFreeName();
 }
@@ -194,7 +209,7 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
 
 void TAudioFileBuf::LoadData(const TAudioFileMap* map) {
     try {
-        if (fileName.Exists()) {
+        if (GetFileState() != kGone) {
             Install(LoadSoundFile(fileName, kInOwnFile));
         } else if (HasTemporaryCopy() && mTemporaryName.Exists()) {
             loadState = kNotFound;
@@ -210,7 +225,7 @@ void TAudioFileBuf::LoadData(const TAudioFileMap* map) {
         loadState = kOutOfMemory;
         throw;
     } catch (const std::exception&) {
-        if (loadState != kNotFound || fileName.Exists()) loadState = kCorrupt;
+        if (loadState != kNotFound || GetFileState() != kGone) loadState = kCorrupt;
         throw;
     }
 }
@@ -219,7 +234,7 @@ TAudioFileBuf::Data TAudioFileBuf::LoadSoundFile(const ZA::GP::FileName& name, L
     const auto file = TAudioFile::OpenForRead(name);
     Data data = {NewBuffer(file->channelCount, file->sampleRate, file->frameCount), std::move(file->analysis), *file,
                  from};
-    data.file = platform::GetFileInfo(name.GetPath());
+    data.source = Source::Of(name);
     data.bits = file->bitsPerSample;
     if (file->LoadInto(*data.buffer) != file->frameCount) ThrowCorruptFile(file->GetStream());
     return data;
@@ -269,7 +284,7 @@ void TAudioFileBuf::Install(Data data) {
         mAnalysis.swap(data.analysis);
         static_cast<SampleLoop&>(*this) = data.loop;
         mFileBits = data.bits;
-        mFile = data.file;
+        mSource = std::move(data.source);
         location = data.location;
         loadState = kLoaded;
         for (TAudioFileMapEntry* client : clients) {
@@ -326,7 +341,8 @@ bool TAudioFileBuf::ComputeAnalysis(bool silent) {
 
 // Sound files are written with 16 bits: those that have more are better left alone.
 void TAudioFileBuf::OfferToKeepAnalysis() {
-    if (location != kInOwnFile || mFileBits != 16 || clients.empty() || !mEnsemble || mEnsemble->mApp->IsQuiet())
+    if (location != kInOwnFile || GetFileState() != kSame || mFileBits != 16 || clients.empty() || !mEnsemble ||
+        mEnsemble->mApp->IsQuiet())
         return;
     TAudioFileMap& map = *clients.front()->map;
     if (map.keepsAnalysis == TAudioFileMap::kNotAsked) {
@@ -340,7 +356,7 @@ void TAudioFileBuf::OfferToKeepAnalysis() {
     }
     if (map.keepsAnalysis != TAudioFileMap::kYes) return;
     SaveWithAnalysis(fileName);
-    mFile = platform::GetFileInfo(fileName.GetPath());
+    mSource = Source::Of(fileName);
 }
 
 void TAudioFileBuf::SaveWithAnalysis(const ZA::GP::FileName& target) {
@@ -350,7 +366,7 @@ void TAudioFileBuf::SaveWithAnalysis(const ZA::GP::FileName& target) {
 // ---- The user's sample editor
 
 ZA::GP::FileName TAudioFileBuf::GetEditableFile() {
-    if (fileName.Exists()) return fileName;
+    if (GetFileState() != kGone) return fileName;
     static int32_t count = 0;
     mTemporaryName.SetPath(platform::GetPrivateTempFolder() + fileName.GetBaseName() + "-" + std::to_string(++count) +
                            ".wav");
@@ -406,7 +422,7 @@ bool TAudioFileBuf::IsReferenceTo(TInOut& in, const ZA::GP::FileName& name) {
 }
 
 bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {
-    if (location == kNoData || fileName.Exists()) return true;
+    if (location == kNoData) return true;
     bool isUsed = false;
     for (const TAudioFileMapEntry* client : clients) {
         const TSModul* owner = client->map->owner;
@@ -415,7 +431,7 @@ bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {
             return true;
         isUsed = true;
     }
-    return !isUsed;
+    return !isUsed || IsInFile();
 }
 
 void TAudioFileBuf::StoreWithModules(const TSModul* ancestor) {

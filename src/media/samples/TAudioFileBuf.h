@@ -30,6 +30,8 @@ public:
         kInTemporaryCopy,
         kFromAkaiDisk
     };
+    // Of the file since it was read. Another's name may differ only in the letters' case: then it is gone too.
+    enum FileState : int32_t { kSame, kChanged, kGone };
 
     static constexpr int32_t kMargin = 4;  // of every buffer
 
@@ -64,7 +66,8 @@ public:
     // the old data stay then. Brings all clients up to date.
     void LoadData(const TAudioFileMap* map = nullptr);
     void Reload(const TAudioFileMap* map = nullptr);  // and analyses it again, if it was
-    bool HasFileChanged() const;                      // since it was read
+    FileState GetFileState() const;
+    bool IsInFile() const;  // so that its name is enough to find the data again
     bool HoldsSame(const TAudioBuf& samples) const;
     void SetLoop(int32_t start, int32_t length);
     // For importers: the buffer takes over samples that no file holds.
@@ -89,13 +92,19 @@ public:
     void StoreWithModules(const TSModul* ancestor);
 
 private:
+    // The file that the data were read from, as it was then.
+    struct Source {
+        std::string path;
+        platform::FileInfo file;
+        static Source Of(const ZA::GP::FileName& name);
+    };
     struct Data {
         std::unique_ptr<TAudioBuf> buffer;
         std::unique_ptr<TAudioAnalysis> analysis;
         SampleLoop loop;
         Location location;
         int32_t bits = 32;  // of the file
-        platform::FileInfo file = {};
+        Source source = {};
     };
 
     TAudioFileBuf(const ZA::GP::FileName& name, TEnsemble* ensemble);
@@ -114,7 +123,7 @@ private:
     std::unique_ptr<TAudioAnalysis> mAnalysis;
     ZA::GP::FileName mTemporaryName;
     ZA::GP::FileName mFileName;
-    platform::FileInfo mFile;  // as it was when it was read
+    Source mSource;
     int32_t mFileBits = 32;
     bool mIsWritten = false;  // the data are in the stream that is being written
 };

@@ -284,7 +284,8 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
         loaded->Read(file, true);
     }
     ReloadWhere(*loaded, [](const TAudioFileMapEntry& entry) {
-        return entry.sample->location == TAudioFileBuf::kInOwnFile && entry.sample->HasFileChanged();
+        return entry.sample->location == TAudioFileBuf::kInOwnFile &&
+               entry.sample->GetFileState() == TAudioFileBuf::kChanged;
     });
     mIsMono = loaded->mIsMono;
     mSettings = loaded->mSettings;
@@ -295,7 +296,7 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
 
 void TAudioFileMap::SaveFile(const ZA::GP::FileName& name) {
     const bool withData = (owner->mOptionBits & TSModul::kStoreSamples) ||
-                          std::ranges::any_of(entries, [](const auto& e) { return !e->sample->fileName.Exists(); });
+                          std::ranges::any_of(entries, [](const auto& e) { return !e->sample->IsInFile(); });
     const ZA::GP::FileName former = std::exchange(fileName, name);
     try {
         TSaveFile file(name);

@@ -61,13 +61,6 @@ void TRealArray::NotifyClients() {
     }
 }
 
-void TRealArray::NotifyClientsUnits() {
-    for (TSModul* client : clients) {
-        client->RecomputeTableSizes();
-        client->SendDerivedOutputs(kGuiContext);
-    }
-}
-
 void TRealArray::RefreshClientViews() {
     for (TSModul* client : clients) client->RefreshPanelViews(CtrlViewData::kValue);
 }

@@ -15,12 +15,23 @@ class TAudioBuf;
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // programs put it before a text's first number
 
+// How a table's cells are shown and edited.
+struct TableSettings {
+    enum DisplayFormat : int32_t { kNumeric, kMidiNote, kPercent };
+
+    float minValue = 0, maxValue = 1;  // of the display, of quantisation and of colours
+    float stepSize = 0;                // 0: no quantisation
+    float defaultValue = 0;            // of new cells; shown as empty
+    TParamUnitsParams unitsX, unitsY;
+    int32_t displayFormat = kNumeric;
+};
+
 // A table of floats with one or two dimensions, behind Audio Table and Event Table modules. Modules that show the same
 // file share one; the last to leave destroys it.
 //
 // Kernels and event handlers read the cells without a check: they are only replaced while no block is computed.
 // All other calls belong to the GUI thread.
-class TRealArray {
+class TRealArray : public TableSettings {
 public:
     // One cell of 0. The ensemble lists all its tables and destroys those left.
     explicit TRealArray(TEnsemble* ensemble);
@@ -33,12 +44,6 @@ public:
     int32_t sizeX = 1, sizeY = 1;
     std::vector<float> data;  // row by row; kernels multiply read positions with the scales
     float scaleX = 1, scaleY = 1;
-    float minValue = 0, maxValue = 1;  // of the display, of quantisation and of colours
-    float stepSize = 0;                // 0: no quantisation
-    float defaultValue = 0;            // of new cells; shown as empty
-    TParamUnitsParams unitsX, unitsY;
-    enum DisplayFormat : int32_t { kNumeric, kMidiNote, kPercent };
-    int32_t displayFormat = kNumeric;
     ZA::GP::FileName fileName;
     bool changed = false;          // since the views drew it
     bool unsaved = false;          // since it was loaded or saved
@@ -54,8 +59,7 @@ public:
     void Unregister(TSModul* module);  // destroys the table when it was the last
     void AttachTo(TSModul* module);    // in place of the one that it has, which "Table Undo" brings back
     void DetachModule(TSModul* module);
-    void NotifyClients();       // sizes and values are others
-    void NotifyClientsUnits();  // scales are others
+    void NotifyClients();  // sizes, scales and values are others
     void RefreshClientViews();
 
     // ---- Reading
@@ -143,5 +147,6 @@ private:
     bool LoadText(const ZA::GP::FileName& name);
     bool LoadAudio(const ZA::GP::FileName& name, const TSModul* module);
 
-    platform::FileInfo mFile;  // as it was when the cells were read or saved
+    platform::FileInfo mFile;      // as it was when the cells were read or saved
+    bool mUndoesSettings = false;  // an undo copy: a file has replaced more than the cells
 };

@@ -33,13 +33,7 @@ std::vector<float> TRealArray::CopyCells(int32_t x0, int32_t w, int32_t y0, int3
 }
 
 void TRealArray::CopySettings(const TRealArray& other) {
-    minValue = other.minValue;
-    maxValue = other.maxValue;
-    stepSize = other.stepSize;
-    defaultValue = other.defaultValue;
-    displayFormat = other.displayFormat;
-    unitsX = other.unitsX;
-    unitsY = other.unitsY;
+    static_cast<TableSettings&>(*this) = other;
     fileName = other.fileName;
 }
 
@@ -191,8 +185,12 @@ bool TRealArray::Undo() {
     if (copy.data != data) ensemble->MarkChanged();
     const int32_t x = copy.sizeX, y = copy.sizeY;
     std::vector<float> cells = std::move(copy.data);
-    copy.Replace(data, sizeX, sizeY);
-    Replace(std::move(cells), x, y);
+    {
+        const EnsembleLock lock(*ensemble, kGuiContext);
+        if (copy.mUndoesSettings) std::swap<TableSettings>(*this, copy);
+        copy.Replace(data, sizeX, sizeY);
+        Replace(std::move(cells), x, y);
+    }
     NotifyClients();
     RefreshClientViews();
     return true;

@@ -205,7 +205,6 @@ TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* mod
             table->mFile = file;
             table->changed = table->unsaved = false;
         } else if (table && !table->unsaved && !table->changed) {
-            table->SaveUndo();
             table->Follow(*loaded);
         } else {
             if (table) table->TakeFreeName();
@@ -281,8 +280,8 @@ bool TRealArray::Reload(TSModul* module) {
 }
 
 void TRealArray::Follow(TRealArray& read) {
+    if (SaveUndo()) ensemble->tableUndoCopy->mUndoesSettings = true;
     TakeOver(read);
-    NotifyClientsUnits();
     NotifyClients();
     for (TSModul* client : clients) client->RefreshPanelViews(kRefreshContent);
 }

@@ -129,11 +129,7 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
         {kTableLoad, true, [this] { LoadData(); }},
         {kTableSave, hasFile && (table->unsaved || table->changed), [this] { SaveData(false); }},
         {kTableSaveAs, hasTable, [this] { SaveData(true); }},
-        {kTableReload, hasFile,
-         [=, this] {
-             BeginEdit();
-             table->Reload(mpModule);
-         }},
+        {kTableReload, hasFile, [=, this] { table->Reload(mpModule); }},
         {kTableShowAll, hasTable, [this] { ShowAll(); }},
         {kTableShowSelection, CanCopyData(), [this] { ShowSelection(); }},
         {kTableNextY, hasRows, [=] { params->StepRow(1); }},

@@ -157,10 +157,28 @@ TEST_F(SampleMap, WhatTheUserChoosesIsReadAgainWhenItsFileHasChanged) {
     deleted.Clear();
     file.Seek(0);
     stored.Read(file, false);
+    EXPECT_FALSE(stored.entries[0]->sample->IsDataRecoverable(nullptr)) << "that file holds something else";
     map.AddSampleFile(Sound("a.wav", 0.125f));
     EXPECT_NEAR(Level(map), 0.125f, 1e-4);
     EXPECT_NEAR(Level(stored), 0.5f, 1e-4);
     EXPECT_EQ(PlayedAt(map, 60) + PlayedAt(stored, 60), "aa_2");
+}
+
+TEST_F(SampleMap, AFileWhoseNameDiffersOnlyInCaseIsAnother) {
+    TAudioFileMap &map = NewMap(), &other = NewMap();
+    map.AddSampleFile(Sound("kick.wav", 0.25f));
+    Sound("loud.wav", 0.5f);
+    folder.Write("Kick.wav", folder.Read("loud.wav"));
+    const TAudioFileBuf& sample = *map.entries[0]->sample;
+    EXPECT_TRUE(sample.IsDataRecoverable(nullptr));
+    Name("kick.wav").Delete();
+    EXPECT_FALSE(sample.IsDataRecoverable(nullptr));
+    const MessageBoxes boxes;
+    map.ReloadSamples(false);
+    EXPECT_NEAR(Level(map), 0.25f, 1e-4);
+    other.AddSampleFile(Name("Kick.wav"));
+    EXPECT_NEAR(Level(other), 0.5f, 1e-4);
+    EXPECT_NEAR(Level(map), 0.25f, 1e-4);
 }
 
 TEST_F(SampleMap, StoredDataTakeAFreeNameWhenOthersHaveTheirs) {

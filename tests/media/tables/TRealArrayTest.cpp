@@ -98,7 +98,9 @@ TEST_F(SharedTable, AreEditedInRegions) {
     EXPECT_EQ(table.data, (Cells{4, 1.5f, 0, 1}));
     EXPECT_TRUE(table.Crop(1, 2, 0, 1));
     EXPECT_EQ(table.data, (Cells{1.5f, 0}));
+    table.maxValue = 9;
     EXPECT_TRUE(table.Undo());
+    EXPECT_EQ(table.maxValue, 9) << "edits leave it";
     EXPECT_EQ(table.data, (Cells{1, 2, 3, 4}));
     EXPECT_TRUE(table.Undo());
     EXPECT_EQ(table.data, (Cells{1.5f, 0}));
@@ -249,6 +251,7 @@ TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
     EXPECT_EQ(table->data, (Cells{3, 4, 5}));
     ASSERT_TRUE(table->Undo());
     EXPECT_EQ(table->data, (Cells{1, 2})) << "drawn, so to say";
+    EXPECT_EQ(table->maxValue, 2) << "the file has replaced it too";
 
     folder.Write("a.txt", "6");
     module->mpArrayParams->ReleaseTable();
