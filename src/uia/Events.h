@@ -63,6 +63,7 @@ enum Event : int {
     kQueryPreferredSize = 1000010,  // PreferredSizeEventData
     kQueryClose = 1000011,          // QueryEventData
     kQueryCancel = 1000012,         // QueryEventData
+    kTextWanted = 1000013,          // what is being typed counts from now on, and the edit goes on
 };
 
 // Command ids that the framework itself acts on.

@@ -182,7 +182,7 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
         case MessageKind::kFocusLost: return Dispatch(kFocusLost, nullptr, false);
         case MessageKind::kCancelMode:
             Dispatch(kCaptureLost, nullptr, false);
-            Dispatch(kFocusLost, nullptr, false);
+            if (!message.flag || !Dispatch(kTextWanted, nullptr, false)) Dispatch(kFocusLost, nullptr, false);
             return true;
         case MessageKind::kCaptureLost: return Dispatch(kCaptureLost, nullptr, false);
         case MessageKind::kPaint: return OnPaint();

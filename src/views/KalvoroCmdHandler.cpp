@@ -3,14 +3,15 @@
 #include "uia/Events.h"
 #include "uia/HMenu.h"
 #include "uia/display/Desktop.h"
+#include "views/Command.h"
 
 using namespace ZA::UIA;
 
 bool KalvoroCmdHandler::HandleEvent(int event, void* data) {
     int32_t enabled = 1, checked = 0;
     if (event == kCommand) {
-        platform::Desktop::Get().CancelModes();  // what is still being typed comes first
         const int32_t command = static_cast<CommandEventData*>(data)->command;
+        platform::Desktop::Get().CancelModes(command == Command::kSave);  // what is still being typed comes first
         if (!DoCommand(command, kIsEnabled, enabled) || !enabled) return false;
         int32_t unused = 0;
         return DoCommand(command, kExecute, unused);

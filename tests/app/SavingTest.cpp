@@ -58,6 +58,7 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
         std::function<std::string()> read;
         const char* typed;
         bool isStep;
+        bool isCell = false;  // of a list: saving ends the edit
     };
     TSModul* module = nullptr;
     const auto openOnPage = [&](PropertiesSelectForm::ControlId tab, int32_t form, int32_t control) {
@@ -74,14 +75,14 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
              program.App().ShowSnapshots();
              program.Click(program.FindControl(FormId::kSnapshots, SnapshotMainForm::kAppend));
          },
-         lastSnapshot, "Loud", true},
+         lastSnapshot, "Loud", true, true},
         {"info", [&] { openOnPage(PropertiesSelectForm::kInfo, FormId::kPropertiesInfo, kInfoField); },
          [&] { return std::string(module->mInfo.Text()); }, "Ends", true},
         {"label", [&] { openOnPage(PropertiesSelectForm::kFunction, FormId::kPropertiesLabel, kLabelField); },
          [&] { return std::string(module->mName.Text()); }, "Gate 2", true},
         {"tempo",
          [&] { program.DoubleClick(program.Find(program.FindControl(FormId::kPanelTools, ToolbarPanelForm::kTempo))); },
-         [&] { return std::to_string(int32_t(program.Document().mAudioEngine->mTempo)); }, "77", false}};
+         [&] { return std::to_string(program.Document().mAudioEngine->mTempo); }, "77", false}};
     for (const Field& field : fields) {
         SCOPED_TRACE(field.name);
         const std::pair<const char*, std::function<void()>> saves[] = {
@@ -101,6 +102,14 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
             save();
             EXPECT_THAT(field.read(), testing::StartsWith(field.typed));
             EXPECT_TRUE(program.Document().IsUnmodified());
+            EXPECT_EQ(program.folder.Read("x.ens"), program.GetBytes());
+            if (way != saves[0].first || field.isCell) continue;
+            const std::string saved = field.read();  // the edit goes on, and what is typed now can be saved too
+            program.Type(".5");
+            EXPECT_EQ(field.read(), saved);
+            save();
+            EXPECT_NE(field.read(), saved);
+            EXPECT_THAT(field.read(), testing::StartsWith(field.typed));
             EXPECT_EQ(program.folder.Read("x.ens"), program.GetBytes());
         }
         if (!field.isStep) continue;

@@ -42,6 +42,8 @@ public:
     Size GetContentSize() override;
     int32_t GetLineStep() override;
 
+    bool isCell = false;  // of a list, which takes it when the edit ends
+
 protected:
     void OnLookChanged() override;
 
@@ -88,6 +90,7 @@ private:
     void PlaceInLine(const Line& line, int32_t x);  // from the start of the line
     void BeginEdit();
     void EnterKeyboardEditing();
+    bool HandInText();
     void FinishEdit(int event, void* data);
     void CancelEdit();
     void TellEdit(int32_t notification, int event, void* data);

@@ -27,6 +27,7 @@ bool TextEditControl::HandleEvent(int event, void* data) {
         ReleaseFocus();
         return true;
     }
+    if (event == kTextWanted) return IsEditing() && !isCell && HandInText();
     if (mMultiLine ? ScrollablePaneControl::HandleEvent(event, data) : Control::HandleEvent(event, data)) return true;
     if (event == kTimer) {
         if (IsEditing()) {
@@ -87,6 +88,18 @@ void TextEditControl::FinishEdit(int event, void* data) {
         TellEdit(kEditEnded, event, data);
     }
     Invalidate();
+}
+
+// An edit that is given up later goes back to this text.
+bool TextEditControl::HandInText() {
+    const std::string text = GetText();
+    if (text == mSavedText) return true;
+    mCommitting = true;
+    TextEventData record = {{0, nullptr}, text.c_str()};
+    Notify(kChanged, &record);
+    mCommitting = false;
+    mSavedText = GetText();
+    return true;
 }
 
 void TextEditControl::CancelEdit() {

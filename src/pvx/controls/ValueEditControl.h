@@ -49,6 +49,7 @@ public:
     bool keyStepping = false;
     bool textEditable = false;
     bool blankZero = false;  // zero shows as an empty text
+    bool isCell = false;     // of a list, which takes it when the edit ends
     float dragStep = 0.2f;   // a pixel; of log10 in logarithmic mode
 
 protected:
@@ -74,6 +75,7 @@ private:
     void OnCharacter(uint8_t character);
     void BeginTextEdit(int event, void* data);
     void EndTextEdit(bool commit, int event, void* data);
+    bool HandInText();
     void Parse(const std::string& text, int event, void* data);
     TRect GetTextRect() const { return mItem.GetTextRect(mRect); }
     void SetEditedText(const std::string& text);

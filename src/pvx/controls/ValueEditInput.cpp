@@ -47,6 +47,7 @@ bool ValueEditControl::HandleEvent(int event, void* data) {
         ReleaseFocus();
         return true;
     }
+    if (event == kTextWanted) return IsEditing() && !isCell && HandInText();
     const bool handled = Control::HandleEvent(event, data);
     if (event == kTimer) {
         if (mEditState != kIdle) {
@@ -298,6 +299,19 @@ void ValueEditControl::EndTextEdit(bool commit, int event, void* data) {
     }
     Invalidate();
     TellEdit(kEditEnded, event, data);
+}
+
+// The text stays as it was typed. An edit that is given up later goes back to this value.
+bool ValueEditControl::HandInText() {
+    const std::string typed = GetText();
+    if (typed == mSavedText) return true;
+    const LineEditor editor = mEditor;
+    Parse(typed, 0, nullptr);
+    if (!IsEditing()) return true;  // a listener has ended it
+    mSavedText = FormatValue(mValue);
+    SetEditedText(typed);
+    mEditor = editor;
+    return true;
 }
 
 void ValueEditControl::Parse(const std::string& text, int event, void* data) {

@@ -46,6 +46,7 @@ bool FormManager::HandleWindowEvent(int event, void* data) {
             break;
         case kCaptureLost: return FormContainer::DispatchEvent(kFocusWithdrawn, nullptr);
         case kFocusLost: EndKeyboardCapture(); return true;
+        case kTextWanted: return mKeyboardCapture && mKeyboardCapture->SendEvent(event, data);
         case kQuerySizeLimits: {
             const Form* form = GetResizableForm();
             if (!form) return false;

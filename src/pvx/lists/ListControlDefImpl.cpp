@@ -49,6 +49,7 @@ void ListControlDefImpl::AttachToForm(Form* form) {
         add(mSelectorEditor, kSelectorEditorId);
         add(mMenuEditor, kMenuEditorId);
         mNumberEditor->SetDragMode(ValueEditControl::kNoDrag);
+        mTextEditor->isCell = mNumberEditor->isCell = true;
     }
     UpdateLineHeights();
 }

@@ -239,14 +239,17 @@ void Desktop::SetGrab(InputGrab* grab) {
     GetDisplay().CapturePointer(grab && pixels ? pixels->mNative.get() : nullptr);
 }
 
-void Desktop::CancelModes() {
+void Desktop::CancelModes(bool keepsEdit) {
+    Message cancel;
+    cancel.kind = MessageKind::kCancelMode;
+    cancel.flag = keepsEdit;
     if (InputGrab* const grab = std::exchange(mGrab, nullptr)) grab->OnCancelled();
     SystemWindow* const captured = std::exchange(mCapture, nullptr);
     if (captured) {
         GetDisplay().CapturePointer(nullptr);
-        captured->Send(MessageKind::kCancelMode);
+        captured->Send(cancel);
     }
-    if (mFocus && mFocus != captured) mFocus->Send(MessageKind::kCancelMode);
+    if (mFocus && mFocus != captured) mFocus->Send(cancel);
 }
 
 // The desktop tells of its own windows one by one; only when none has the keyboard is the program left.

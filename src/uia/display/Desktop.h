@@ -55,7 +55,8 @@ public:
     bool ReleaseCapture();
     void SetGrab(InputGrab* grab);
     InputGrab* GetGrab() const { return mGrab; }
-    void CancelModes();  // before a dialog, menu or command takes over: drags and edits end
+    // Before a dialog, menu or command takes over: drags and edits end. One that `keepsEdit` only wants what is typed.
+    void CancelModes(bool keepsEdit = false);
 
     const std::vector<SystemWindow*>& GetTopLevels() const { return mTopLevels; }  // the top one first
     SystemWindow* GetMainWindow() const;  // the one with the desktop's frame; null without

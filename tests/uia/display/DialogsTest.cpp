@@ -41,7 +41,7 @@ TEST(Dialogs, MessagesAreAnsweredByKeyAndMouse) {
 }
 
 struct Chooser : TestProgram {
-    Chooser() {
+    explicit Chooser(int32_t width = 1280, int32_t height = 800) : TestProgram(width, height) {
         OpenMainWindow();
         for (const char* name : {"Kick.wav", "Kettle.aif", "notes.txt"}) folder.Write(name, "x");
         folder.Write("Loops/Break.wav", "x");
@@ -145,7 +145,7 @@ TEST(Dialogs, TakeWhatTheyShow) {
         test.display.Then(
             [&test, point] { test.display.Click(point + Desktop::Get().GetActive()->GetClientRect().GetTopLeft()); });
     };
-    std::string folder = test.folder.Path("Loops\\");
+    std::string folder = test.folder.Path("Loops\\Gone\\Deep\\");  // "Loops" is the nearest that exists
     click(kUp);
     click(kChoose);
     ASSERT_TRUE(AskFolder(nullptr, "Where?", folder));
@@ -158,6 +158,16 @@ TEST(Dialogs, TakeWhatTheyShow) {
     test.Then("Break", {kEnter});
     ASSERT_TRUE(AskFile(nullptr, test.question));
     EXPECT_EQ(test.question.path, test.folder.Path("Loops\\Break.wav"));
+}
+
+TEST(Dialogs, FitASmallScreen) {
+    Chooser test(640, 400);  // 1280 x 800 at twice the size
+    test.display.Then([&test] {
+        const TRect screen = test.display.GetWorkArea(), dialog = Desktop::Get().GetActive()->GetRect();
+        EXPECT_EQ(screen.United(dialog), screen);
+        test.display.Key(kEscape);
+    });
+    EXPECT_FALSE(AskFile(nullptr, test.question));
 }
 
 TEST(Dialogs, DrawTheLettersThatTheTypefaceHas) {

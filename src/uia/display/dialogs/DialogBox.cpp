@@ -7,8 +7,6 @@
 
 namespace platform {
 
-namespace {}  // namespace
-
 bool DialogControl::IsFocused() const { return box->GetFocus() == this; }
 bool DialogControl::IsHovered() const { return box->GetHovered() == this && enabled; }
 void DialogControl::Redraw() const { box->Redraw(); }
@@ -36,6 +34,8 @@ int32_t DialogBox::Run(SystemWindow* owner) {
     const TRect frame = SystemWindow::GetFrame(params.style, false);
     const TRect area = desktop.GetDisplay().GetWorkArea();
     const TRect around = above && above->IsSeen() ? above->GetRect() : area;
+    mWidth = std::max(std::min(mWidth, area.GetWidth() - frame.left - frame.right), limits.minimumWidth);
+    mHeight = std::max(std::min(mHeight, area.GetHeight() - frame.top - frame.bottom), limits.minimumHeight);
     const int32_t width = mWidth + frame.left + frame.right;
     const int32_t height = mHeight + frame.top + frame.bottom;
     const int32_t left =

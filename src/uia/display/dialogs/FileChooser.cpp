@@ -56,6 +56,13 @@ std::string GetParent(const std::string& folder) {
     return end == std::string::npos ? folder : folder.substr(0, end + 1);
 }
 
+// The folder itself, or the first above it that exists.
+std::string FindNearest(const std::string& folder) {
+    std::string found = WithBackslash(folder);
+    while (!GetFileInfo(found).isFolder && found != GetParent(found)) found = GetParent(found);
+    return GetFileInfo(found).isFolder ? found : GetHome();
+}
+
 std::string FormatSize(int64_t size) {
     char text[32];
     if (size < 1000) {
@@ -124,8 +131,7 @@ public:
         };
         mFilter.onChange = [this] { FilterChanged(); };
         FindPlaces();
-        const std::string start = WithBackslash(question.folder);
-        mFolder = GetFileInfo(start).isFolder ? start : GetHome();
+        mFolder = FindNearest(question.folder);
         Fill();
         mName.SetText(question.name);
         mPath.SetText(ToShown(mFolder));
