@@ -35,6 +35,7 @@ void KalvoroWindow::OpenAt(const WindowStateRecord& place, const char* title, in
     if (!hasSize) FitSize(GetPreferredSize());  // now that it knows its room
     SetIcon(nullptr, icon);
     Show(true);
+    if (place.state == WindowStateRecord::kMaximized) Maximize();
 }
 
 void KalvoroWindow::BringUp() {

@@ -55,7 +55,6 @@ void StructureWindow::Open(const StructureWindowStateRecord& record) {
     SetAutoDelete(true);
     ShowToolbar(record.mFlag);
     OpenAt(record, mpShown->GetTitle().c_str(), IconId::kStructure);
-    if (record.state == WindowStateRecord::kMaximized) Maximize();
     if (record.mStructure.mModuleId == GetProxy().mModuleId)
         mpShown->GetScrollableForm().SetScrollPosition(static_cast<int32_t>(record.mWordA),
                                                        static_cast<int32_t>(record.mWordB));

@@ -18,6 +18,8 @@ public:
     virtual void StoreLayout(WindowLayoutSet& layouts) const = 0;
     virtual void ApplyLayout(const WindowLayoutSet& layouts) = 0;  // opens or closes the window, as the record says
 
+    virtual void BringToTop() {}  // of those that lie among the document windows, while it is open
+
     virtual void OnProgramTick() {}       // 25 times a second
     virtual void OnEnsembleClearing() {}  // all modules are about to go, and the root's instrument
     virtual void OnEnsembleOpened() {}    // a new or an opened one is complete

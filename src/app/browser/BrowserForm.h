@@ -73,7 +73,7 @@ public:
     bool IsOpen() const override { return IsWindowOpen(); }
     void StoreLayout(WindowLayoutSet& layouts) const override;
     void ApplyLayout(const WindowLayoutSet& layouts) override;
-    void OnEnsembleOpened() override;
+    void BringToTop() override;
 
     // ---- Pages and tree (BrowserFormTree.cpp)
     void OnVolumeEvent(int32_t event, const ZA::GP::DriveEntry& drive) override;

@@ -57,17 +57,18 @@ void BrowserForm::CloseWindow() {
 }
 
 void BrowserForm::StoreLayout(WindowLayoutSet& layouts) const {
-    GetPlacement(layouts.mBrowser);
-    layouts.mBrowser.mSplitter = mSplitter;
-    layouts.mBrowser.mCurrentPage = mPage;
+    PanedWindowStateRecord& place = layouts.mBrowser;
+    GetPlacement(place);
+    place.mSplitter = mHeight > 0 && place.height > 0 ? mSplitter * place.height / mHeight : mSplitter;
+    place.mCurrentPage = mPage;
 }
 
 void BrowserForm::ApplyLayout(const WindowLayoutSet& layouts) {
-    constexpr TPoint kHome = {50, 100};
     PanedWindowStateRecord place = layouts.mBrowser;
     if (place.left == WindowStateRecord::kNotPlaced) {  // it was never open
-        place.left = kHome.x;
-        place.top = kHome.y;
+        const TPoint home = mApp.GetToolWindowHome(kKind);
+        place.left = home.x;
+        place.top = home.y;
         place.mCurrentPage = mPage;
     }
     const bool opens = place.state != WindowStateRecord::kHidden;
@@ -77,7 +78,8 @@ void BrowserForm::ApplyLayout(const WindowLayoutSet& layouts) {
         Preview(nullptr);
         mpWindow->Destroy();
     }
-    if (place.mSplitter != -1) mSplitter = place.mSplitter;
+    if (place.mSplitter != -1)  // of the height that the record names, while the window may be maximised
+        mSplitter = opens && place.height > 0 ? place.mSplitter * mHeight / place.height : place.mSplitter;
     mPage = place.mCurrentPage;
     if (!opens) return;
     ArrangeControls(GetSize());
@@ -96,10 +98,7 @@ void BrowserForm::Show() {
     ApplyLayout(layouts);
 }
 
-// The windows of the new ensemble would bury it.
-void BrowserForm::OnEnsembleOpened() {
-    if (IsOpen() && !mpWindow->IsMinimized()) mpWindow->BringToTop();
-}
+void BrowserForm::BringToTop() { mpWindow->BringToTop(); }
 
 void BrowserForm::Refresh() {
     if (IsOpen()) SelectPage(mPage);

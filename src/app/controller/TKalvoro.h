@@ -230,9 +230,13 @@ public:
     void SetStoredToolLayouts(const WindowLayoutSet& layouts);
     WindowLayoutSet GetToolLayouts() const;  // as the windows stand now
     void ApplyToolLayouts(const WindowLayoutSet& layouts);
+    void NoteToolsInFront(const WindowLayoutSet& layouts);
+    void BringToolsToFront();
     void ResetToolWindowPositions();
+    TPoint GetToolWindowHome(ToolWindow::Kind kind) const;  // where one opens for the first time
 
     std::array<std::unique_ptr<ToolWindow>, ToolWindow::kNumKinds> mToolWindows;
+    std::vector<ToolWindow::Kind> mToolsInFront;  // of the last document's windows, the lowest first
 
     // ---- Structure windows (TKalvoroStructures.cpp)
     bool OpenStructure(const StructureProxy& structure, void* window) override;

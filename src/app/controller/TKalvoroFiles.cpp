@@ -104,6 +104,7 @@ void TKalvoro::StoreLastEnsemble() {
 }
 
 void TKalvoro::ClearDocument() {
+    if (mPanelWindow && mPanelWindow->HasWindow()) NoteToolsInFront(GetToolLayouts());
     CloseMidiFile();
     SetCurrentInstrument(nullptr);
     mpEnsemble->Clear();

@@ -1,18 +1,22 @@
 // What all tool windows share: their life and their places.
 
 #include <algorithm>
+#include <functional>
 
+#include "app/PanelWindow.h"
 #include "app/controller/CommandTable.h"
 #include "app/controller/TKalvoro.h"
 #include "gp/Settings.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/WindowLayouts.h"
+#include "uia/MDIFrameWindow.h"
+#include "uia/display/SystemWindow.h"
 
 static const CommandTable kToolWindowCommands{
     {Command::kResetToolWindowPositions, Calls<&TKalvoro::ResetToolWindowPositions>},
 };
 
-// In the order of ToolWindow::Kind, as are the places that they return to.
+// In the order of ToolWindow::Kind.
 template <class Layouts>
 static auto& GetToolRecord(Layouts& layouts, int32_t kind) {
     using Record = std::conditional_t<std::is_const_v<Layouts>, const WindowStateRecord, WindowStateRecord>;
@@ -20,7 +24,15 @@ static auto& GetToolRecord(Layouts& layouts, int32_t kind) {
                                &layouts.mMapEditor, &layouts.mBrowser,  &layouts.mSnapshots};
     return *records[kind];
 }
-static constexpr TPoint kToolWindowHomes[] = {{700, 200}, {700, 300}, {470, 100}, {0, 100}, {50, 100}, {300, 100}};
+
+// Below the menus and tool bars, wherever the main window stands.
+TPoint TKalvoro::GetToolWindowHome(ToolWindow::Kind kind) const {
+    constexpr TPoint kHomes[] = {{700, 200}, {700, 300}, {470, 100}, {0, 100}, {50, 100}, {300, 100}};
+    const auto* frame = dynamic_cast<const ZA::UIA::MDIFrameWindow*>(mpMainWindow);
+    const bool isDocument = kind >= ToolWindow::kBrowser && !IsBrowserSnapOnTop();
+    return isDocument || !frame || !frame->GetClientHwnd() ? kHomes[kind]
+                                                           : frame->GetClientHwnd()->ClientToScreen(kHomes[kind]);
+}
 
 void TKalvoro::CreateToolWindows() {
     CreateBrowser();
@@ -93,16 +105,50 @@ void TKalvoro::ApplyToolLayouts(const WindowLayoutSet& layouts) {
     std::vector<int32_t> kinds;
     for (int32_t kind = 0; kind < ToolWindow::kNumKinds; ++kind)
         if (mToolWindows[kind]) kinds.push_back(kind);
-    std::ranges::stable_sort(kinds, {}, [&](int32_t kind) { return GetToolRecord(layouts, kind).zPosition; });
+    std::ranges::stable_sort(kinds, std::greater(),  // positions count from the top
+                             [&](int32_t kind) { return GetToolRecord(layouts, kind).zPosition; });
     for (const int32_t kind : kinds) mToolWindows[kind]->ApplyLayout(layouts);
+}
+
+// Browser and snapshots lie among the document windows. A new document's windows come up in front of them, and go
+// behind those that had no other document window above them.
+void TKalvoro::NoteToolsInFront(const WindowLayoutSet& layouts) {
+    mToolsInFront.clear();
+    if (IsBrowserSnapOnTop()) return;
+    const auto isOn = [&](ToolWindow::Kind kind, size_t position) {
+        const WindowStateRecord& record = GetToolRecord(layouts, kind);
+        return record.state != WindowStateRecord::kHidden && record.state != WindowStateRecord::kMinimized &&
+               record.zPosition == static_cast<int32_t>(position);
+    };
+    for (size_t position = 0; position < 2; ++position) {
+        for (const ToolWindow::Kind kind : {ToolWindow::kBrowser, ToolWindow::kSnapshots})
+            if (isOn(kind, position) && mToolsInFront.size() == position)
+                mToolsInFront.insert(mToolsInFront.begin(), kind);
+    }
+}
+
+// One that would hide the whole panel stays behind it.
+void TKalvoro::BringToolsToFront() {
+    const WindowLayoutSet layouts = GetToolLayouts();
+    WindowStateRecord panel;
+    if (mPanelWindow) mPanelWindow->GetState(panel);
+    for (const ToolWindow::Kind kind : mToolsInFront) {
+        const WindowStateRecord& tool = GetToolRecord(layouts, kind);
+        const bool hidesPanel = tool.state == WindowStateRecord::kMaximized ||
+                                (tool.left <= panel.left && tool.top <= panel.top &&
+                                 tool.left + tool.width >= panel.left + panel.width &&
+                                 tool.top + tool.height >= panel.top + panel.height);
+        if (IsToolWindowOpen(kind) && !hidesPanel) mToolWindows[kind]->BringToTop();
+    }
 }
 
 void TKalvoro::ResetToolWindowPositions() {
     WindowLayoutSet layouts = GetToolLayouts();
     for (int32_t kind = 0; kind < ToolWindow::kNumKinds; ++kind) {
         WindowStateRecord& record = GetToolRecord(layouts, kind);
-        record.left = kToolWindowHomes[kind].x;
-        record.top = kToolWindowHomes[kind].y;
+        const TPoint home = GetToolWindowHome(static_cast<ToolWindow::Kind>(kind));
+        record.left = home.x;
+        record.top = home.y;
         record.width = record.height = 0;
         record.minimizedLeft = record.minimizedTop = WindowStateRecord::kNotPlaced;
         if (record.state == WindowStateRecord::kMinimized) record.state = WindowStateRecord::kNormal;

@@ -24,7 +24,10 @@ void TKalvoro::LoadToolWindowLayout() {
     WindowStateRecord placement;
     placement.LoadSettings(kToolbarKey);  // shown at the first start
     mToolbox->SetPlacement(placement);
-    if (!RestoresToolsFromEnsemble()) ApplyToolLayouts(GetStoredToolLayouts());
+    if (RestoresToolsFromEnsemble()) return;
+    const WindowLayoutSet layouts = GetStoredToolLayouts();
+    ApplyToolLayouts(layouts);
+    NoteToolsInFront(layouts);
 }
 
 void TKalvoro::SaveToolWindowLayout() {
@@ -75,6 +78,7 @@ void TKalvoro::ApplyWindowLayout() {
     }
     for (const auto& [position, open] : windows) open();
     if (!showsPanel && mStructureWindows.empty()) ShowEnsemblePanel();
+    if (!RestoresToolsFromEnsemble()) BringToolsToFront();
 }
 
 void TKalvoro::StoreWindowLayout() {

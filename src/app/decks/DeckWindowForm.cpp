@@ -33,8 +33,9 @@ void DeckWindowForm::DeleteWindow() {
 void DeckWindowForm::Place(WindowStateRecord place) {
     if (place.state == WindowStateRecord::kHidden && !mWindow) return;
     if (place.left == WindowStateRecord::kNotPlaced || place.top == WindowStateRecord::kNotPlaced) {
-        place.left = mWindowKind.home.x;
-        place.top = mWindowKind.home.y;
+        const TPoint home = mApp.GetToolWindowHome(mWindowKind.kind);
+        place.left = home.x;
+        place.top = home.y;
     }
     place.width = place.height = 0;  // the form has its own
     SetPlacement(place);

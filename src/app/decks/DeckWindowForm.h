@@ -28,7 +28,7 @@ protected:
     struct WindowKind {
         const char* title;
         int32_t formId;
-        TPoint home;
+        Kind kind;
         WindowStateRecord WindowLayoutSet::*record;
     };
 

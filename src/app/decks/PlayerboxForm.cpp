@@ -10,7 +10,7 @@
 using ZA::PVX::ButtonMenuControl;
 
 PlayerboxForm::PlayerboxForm(TKalvoro& app)
-    : DeckWindowForm(app, {"Player", FormId::kPlayer, {700, 200}, &WindowLayoutSet::mPlayer}),
+    : DeckWindowForm(app, {"Player", FormId::kPlayer, kKind, &WindowLayoutSet::mPlayer}),
       mDeck(*app.GetEnsemble()->mPlayDeck) {
     mDeck.SetListener(this);
 }

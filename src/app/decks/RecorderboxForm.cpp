@@ -16,7 +16,7 @@
 using ZA::PVX::TextEditControl;
 
 RecorderboxForm::RecorderboxForm(TKalvoro& app)
-    : DeckWindowForm(app, {"Recorder", FormId::kRecorder, {700, 300}, &WindowLayoutSet::mRecorder}),
+    : DeckWindowForm(app, {"Recorder", FormId::kRecorder, kKind, &WindowLayoutSet::mRecorder}),
       mDeck(*app.GetEnsemble()->GetRecordDeck()) {
     mDeck.SetListener(this);
 }

@@ -52,7 +52,6 @@ void MapEditorManager::CreateForms() {
 }
 
 void MapEditorManager::Open(const WindowStateRecord& place) {
-    constexpr TPoint kHome = {0, 100};
     if (!mWindow) {
         mWindow = std::make_unique<ZA::PVX::Window<PopupWindow>>(nullptr, this);
         SetManagerContainer(mWindow.get());
@@ -65,7 +64,8 @@ void MapEditorManager::Open(const WindowStateRecord& place) {
     params.options = WindowParams::kResizable;
     params.parent = mApp.GetMainWindow();
     params.ApplyState(place);
-    if (!(params.flags & WindowParams::kPosition)) params.rect.Offset(kHome - params.rect.GetTopLeft());
+    if (!(params.flags & WindowParams::kPosition))
+        params.rect.Offset(mApp.GetToolWindowHome(kKind) - params.rect.GetTopLeft());
     params.flags |= WindowParams::kPosition | WindowParams::kStoredPlace;
     params.SetTitle("Sample Map Editor");
     mWindow->Create(params);

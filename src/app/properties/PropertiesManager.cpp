@@ -16,7 +16,6 @@
 using namespace ZA::UIA;
 using Head = PropertiesSelectForm;
 
-static constexpr TPoint kPropertiesHome = {470, 100};
 static constexpr int32_t kNoModule = -1;
 
 struct PropertiesManager::Pages {
@@ -75,7 +74,8 @@ void PropertiesManager::Open(const WindowStateRecord& place) {
     params.parent = mApp.GetMainWindow();
     params.ApplyState(place);
     params.flags &= ~(WindowParams::kSize | WindowParams::kClientSize);  // the pages have theirs
-    if (!(params.flags & WindowParams::kPosition)) params.rect.Offset(kPropertiesHome - params.rect.GetTopLeft());
+    if (!(params.flags & WindowParams::kPosition))
+        params.rect.Offset(mApp.GetToolWindowHome(kKind) - params.rect.GetTopLeft());
     params.flags |= WindowParams::kPosition | WindowParams::kStoredPlace;
     params.SetTitle("Properties");
     mWindow->Create(params);

@@ -76,7 +76,11 @@ bool SnapshotMainForm::OpenWindow(const WindowStateRecord& placement) {
 void SnapshotMainForm::ShowWindow() {
     WindowStateRecord place = mApp.GetStoredToolLayouts().mSnapshots;
     place.state = WindowStateRecord::kNormal;
-    if (place.left == WindowStateRecord::kNotPlaced) place.left = 300, place.top = 100;
+    if (place.left == WindowStateRecord::kNotPlaced) {
+        const TPoint home = mApp.GetToolWindowHome(kKind);
+        place.left = home.x;
+        place.top = home.y;
+    }
     OpenWindow(place);
     if (mpWindow->IsMinimized()) mpWindow->Restore();
     mpWindow->BringIntoReach();
@@ -91,6 +95,8 @@ void SnapshotMainForm::CloseWindow() {
     mApp.SetStoredToolLayouts(layouts);
     mpWindow->Destroy();
 }
+
+void SnapshotMainForm::BringToTop() { mpWindow->BringToTop(); }
 
 void SnapshotMainForm::OnFloatingChanged() {
     if (!IsOpen()) return;

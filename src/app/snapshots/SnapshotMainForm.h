@@ -76,6 +76,7 @@ public:
     void OnProgramTick() override;
     void OnEnsembleClearing() override { Bind(nullptr); }
     void OnEnsembleOpened() override;
+    void BringToTop() override;
     void OnFloatingChanged() override;
     void OnCurrentInstrumentChanged(TInstr* instrument) override;
     void OnModuleNameChanged(TSModul* module) override;

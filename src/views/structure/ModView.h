@@ -62,6 +62,7 @@ public:
     bool OnDragOver(DragEventData& drag) override;
     bool OnDrop(DragEventData& drag) override;
     void OnDragLeave() override;
+    bool IsAtGrowthMarks(bool inputs, int32_t y) const;  // of the box
 
 private:
     struct Figure {
@@ -91,7 +92,8 @@ private:
     bool CanGrowFor(const PortView& dragged) const;
     int32_t GetGroupAt(bool inputs, int32_t index) const;
     int32_t GetPendingFirst(bool inputs) const;
-    int32_t FindNearestPort(const PortView& dragged, int32_t y) const;
+    int32_t GetPlaceForPort(bool inputs, int32_t y) const;
+    int32_t FindNearestPort(const PortView& dragged, int32_t y, bool (*admits)(const PortView&)) const;
     int32_t ChooseDropTarget(const PortView& dragged, int32_t y);
     void OpenPendingGroup(bool inputs, int32_t group);
     void CancelPendingGroup();

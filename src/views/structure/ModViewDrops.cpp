@@ -90,14 +90,31 @@ void ModView::CancelPendingGroup() {
     SyncPortViews();
 }
 
-// -1 when no port takes the wire.
-int32_t ModView::FindNearestPort(const PortView& dragged, int32_t y) const {
+// Who points at the marks wants a port behind the last one, also while one is pending.
+bool ModView::IsAtGrowthMarks(bool inputs, int32_t y) const {
+    constexpr int32_t kMarksHeight = 19;  // with the label below them
+    const GIOPModuleDefinition* growing = GetGrowingDefinition();
+    return growing && (inputs ? growing->HasGrowingInputs() : growing->HasGrowingOutputs()) &&
+           y >= BoxLayout(*mpModule).height - kMarksHeight;
+}
+
+// Before which of the module's ports a new one belongs. What is pending doesn't count, or it would flee the pointer.
+int32_t ModView::GetPlaceForPort(bool inputs, int32_t y) const {
+    const int32_t count = inputs ? mpModule->mNumInPorts : mpModule->mNumOutPorts;
+    const BoxLayout layout(*mpModule);
+    int32_t index = 0;
+    while (index < count && y >= layout.GetPortTop(inputs, index) + BoxLayout::kPortHeight) ++index;
+    return IsAtGrowthMarks(inputs, y) ? count : index;
+}
+
+// Among those that the test admits; -1 when none takes the wire.
+int32_t ModView::FindNearestPort(const PortView& dragged, int32_t y, bool (*admits)(const PortView&)) const {
     const std::vector<PortView*>& ports = mPorts[!dragged.IsInput()];
     int32_t nearest = -1, least = INT32_MAX;
     for (int32_t i = 0; i < std::ssize(ports); ++i) {
         const TRect& rect = ports[i]->GetRect();
         const int32_t distance = std::max(rect.top - y, y - (rect.bottom - 1));
-        if (distance >= least || !ports[i]->Accepts(dragged)) continue;
+        if (distance >= least || !admits(*ports[i]) || !ports[i]->Accepts(dragged)) continue;
         nearest = i;
         least = distance;
     }
@@ -106,15 +123,16 @@ int32_t ModView::FindNearestPort(const PortView& dragged, int32_t y) const {
 
 int32_t ModView::ChooseDropTarget(const PortView& dragged, int32_t y) {
     const bool inputs = !dragged.IsInput();
-    const int32_t nearest = FindNearestPort(dragged, y), count = static_cast<int32_t>(mPorts[inputs].size());
-    if (mPendingGroup < 0 && CanGrowFor(dragged)) {
-        const bool isBelow = nearest < 0 || y >= mPorts[inputs].back()->GetRect().bottom;
-        OpenPendingGroup(inputs, GetGroupAt(inputs, isBelow ? count : nearest));
-    } else if (mPendingGroup >= 0 && nearest >= 0 && GetGroupAt(inputs, nearest) != mPendingGroup) {
-        mPendingGroup = GetGroupAt(inputs, nearest);
-        SyncPortViews();
-    }
-    return FindNearestPort(dragged, y);
+    const auto isAny = [](const PortView&) { return true; };
+    const auto isNew = [](const PortView& port) { return port.IsPlaceholder(); };
+    const auto isFree = [](const PortView& port) { return !port.GetInPort() || !port.GetInPort()->mpSource; };
+    if (mPendingGroup < 0 && !CanGrowFor(dragged))
+        return IsAtGrowthMarks(inputs, y) ? FindNearestPort(dragged, y, isFree) : FindNearestPort(dragged, y, isAny);
+    const int32_t place = GetPlaceForPort(inputs, y), group = GetGroupAt(inputs, place);
+    if (mPendingGroup < 0) OpenPendingGroup(inputs, group);
+    if (std::exchange(mPendingGroup, group) != group) SyncPortViews();
+    const bool isFixed = place < GroupShape(*GetGrowingDefinition(), inputs).first;
+    return isFixed && mPorts[inputs][place]->Accepts(dragged) ? place : FindNearestPort(dragged, y, isNew);
 }
 
 bool ModView::OnDragOver(DragEventData& drag) {

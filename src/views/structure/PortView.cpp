@@ -139,6 +139,7 @@ bool PortView::OnLeftDown(MouseButtonEventData& /*mouse*/) {
 bool PortView::OnDragOver(DragEventData& drag) {
     const PortView* dragged = DragDropWireData::GetSource(drag);
     if (!dragged || IsPlaceholder() || !Accepts(*dragged)) return false;
+    if ((drag.modifiers & kCtrl) && mBox.IsAtGrowthMarks(mIsInput, mRect.top + drag.y)) return false;
     drag.target = this;
     mBox.GetStructView().ShowWireLine(dragged->GetConnectionPoint(), GetConnectionPoint());
     return true;

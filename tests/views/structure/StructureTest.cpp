@@ -301,9 +301,19 @@ TEST_F(StructureThreads, PortsGrowWhereAWireIsDroppedWithCtrl) {
     ASSERT_EQ(add->mNumInPorts, 4);
     EXPECT_THAT((std::vector{SourceOf(add, 0), SourceOf(add, 1), SourceOf(add, 2), SourceOf(add, 3)}),
                 testing::ElementsAre(sources[0], sources[3], sources[1], sources[2]));
+    // The dots lie on the last port.
+    const TPoint dots = Place(add) + TPoint{4, 16 * 4 - 2};
+    ExpectStep("Create Wire", [&] { DragWithCtrl(Out(sources[3], 0), {At(dots), At(dots + TPoint{1, 0})}); });
+    EXPECT_THAT((std::vector{SourceOf(add, 3), SourceOf(add, 4)}), testing::ElementsAre(sources[2], sources[3]));
+    ExpectStep("Delete Wire", [&] { Drag(In(add, 0), At({300, 600})); });
     ExpectStep("Delete Wire", [&] { Drag(In(add, 0), At({300, 600})); });
     EXPECT_EQ(add->mNumInPorts, 3);
 
+    ExpectStep("Create Wire", [&] { DragWithCtrl(Out(sources[1], 0), {Body(macro)}); });
+    ExpectStep("Create Wire", [&] { DragWithCtrl(Out(add, 0), {Body(macro)}); });
+    EXPECT_EQ(macro->mNumInPorts, 2) << "the first wire keeps its input";
+    Choose(Command::kUndo);
+    Choose(Command::kUndo);
     ExpectStep("Create Wire", [&] { DragWithCtrl(Out(add, 0), {Body(macro)}); });
     ExpectStep("Create Wire", [&] { DragWithCtrl(In(sources[0], 1), {Body(macro)}); });
     EXPECT_EQ(macro->mNumChildren, 2);
