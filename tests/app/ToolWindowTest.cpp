@@ -62,3 +62,46 @@ TEST(ToolWindowThreads, KeepTheirPlacesInTheSettingsOrInTheEnsemble) {
     EXPECT_EQ(window.place.left, 33);
     GlobalSettings().WriteBool("RestoreToolsFromEns", false);
 }
+
+TEST(ToolWindowThreads, OpenBelowTheMenusAndLieAsTheyWereLeft) {
+    const TestFolder folder;
+    RunningProgram program;
+    platform::SystemWindow* const main = program.FindWindow("Kalvoro");
+    main->SetNormalRect({120, 90, 1100, 800});
+    const auto panel = [&] { return program.FindWindow("Panel"); };
+    for (const auto& [command, title] : {std::pair{Command::kToggleProperties, "Properties"},
+                                         {Command::kTogglePlayer, "Player"},
+                                         {Command::kToggleRecorder, "Recorder"}}) {
+        ASSERT_TRUE(program.Choose(command));
+        EXPECT_GE(program.FindWindow(title)->GetNormalRect().top, panel()->GetParent()->ClientToScreen({0, 0}).y);
+        ASSERT_TRUE(program.Choose(command));
+    }
+
+    const auto shown = [&] {  // from the top
+        std::string titles;
+        for (const platform::SystemWindow* window : panel()->GetParent()->GetChildren())
+            if (window->IsVisible()) titles += window->GetTitle().substr(0, 1);
+        return titles;
+    };
+    ASSERT_TRUE(program.Choose(Command::kToggleSnapshots));
+    ASSERT_TRUE(program.Choose(Command::kToggleBrowser));
+    ASSERT_EQ(shown(), "BSP");
+    ASSERT_TRUE(program.Choose(Command::kNew));
+    EXPECT_EQ(shown(), "BSP");
+    ASSERT_TRUE(program.Choose(Command::kShowPanel));
+    ASSERT_TRUE(program.Choose(Command::kNew));
+    EXPECT_EQ(shown().front(), 'P');
+
+    program.App().ShowBrowser();
+    program.Tick();
+    program.FindWindow("Browser")->SetState(platform::WindowState::kMaximized);
+    ASSERT_EQ(shown().front(), 'B');
+    ASSERT_TRUE(program.Choose(Command::kNew));
+    EXPECT_EQ(shown().front(), 'P') << "it would hide the panel";
+
+    program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("Large.ens"));
+    ASSERT_TRUE(program.Choose(Command::kSaveAs));
+    panel()->SetState(platform::WindowState::kNormal);
+    ASSERT_TRUE(program.App().OpenDocument(folder.Path("Large.ens")));
+    EXPECT_EQ(panel()->GetState(), platform::WindowState::kMaximized);
+}

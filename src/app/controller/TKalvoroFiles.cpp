@@ -129,6 +129,7 @@ void TKalvoro::LoadTemplateOrDefault() {
     else
         BuildDefaultDocument();
     mpEnsemble->mRoot->mFileName = mDocumentName;  // the template itself is never written over
+    mpEnsemble->mRoot->mInfo.Clear();              // it describes the template
     FinishDocument();
 }
 

@@ -134,10 +134,10 @@ void TKalvoro::BringToolsToFront() {
     if (mPanelWindow) mPanelWindow->GetState(panel);
     for (const ToolWindow::Kind kind : mToolsInFront) {
         const WindowStateRecord& tool = GetToolRecord(layouts, kind);
-        const bool hidesPanel = tool.state == WindowStateRecord::kMaximized ||
-                                (tool.left <= panel.left && tool.top <= panel.top &&
-                                 tool.left + tool.width >= panel.left + panel.width &&
-                                 tool.top + tool.height >= panel.top + panel.height);
+        const bool hidesPanel =
+            panel.state == WindowStateRecord::kMaximized ||  // all document windows are then
+            (tool.left <= panel.left && tool.top <= panel.top && tool.left + tool.width >= panel.left + panel.width &&
+             tool.top + tool.height >= panel.top + panel.height);
         if (IsToolWindowOpen(kind) && !hidesPanel) mToolWindows[kind]->BringToTop();
     }
 }

@@ -77,7 +77,10 @@ bool SnapshotMainForm::OnKey(uint32_t key) {
     const int32_t step = key == kKeyArrowUp ? -1 : 1;
     const int32_t fromOutside = step < 0 ? kNumSnapshots : -1;
     const bool isInBank = instrument.mSelectedBank == instrument.GetCurrentBankNumber();
-    instrument.RecallSnapshot((isInBank ? instrument.GetSelectedSnapshot() : fromOutside) + step, kGuiContext);
+    const auto& isUsed = instrument.mCurrentBank->mUsed;
+    int32_t slot = (isInBank ? instrument.GetSelectedSnapshot() : fromOutside) + step;
+    while (slot >= 0 && slot < kNumSnapshots && !isUsed[slot]) slot += step;
+    instrument.RecallSnapshot(slot, kGuiContext);
     return true;
 }
 
