@@ -19,10 +19,10 @@ static Signal AddEnvelope(Part part, Signal gate, const Shape& times) {
                           (what + std::string(": 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 a second, 80 ten.")).c_str());
     };
     const Signal a = time("Attack", 0, attack, "How long it rises");
-    const Signal d = time("Decay", 1, decay, "How long it falls towards Sustain");
+    const Signal d = time("Decay", 1, decay, "Time for two thirds of the fall to Sustain");
     const Signal s =
         part.Fader("Sustain", {2, 0}, {0, 1, 0.01, sustain}, "The level while the key stays down: 1 is the top.");
-    const Signal r = time("Release", 3, release, "How long it fades when the key is up");
+    const Signal r = time("Release", 3, release, "Time for two thirds of the fade when the key is up");
     const Signal shape = part.Add(ModuleType::kEnvelopeADSR, {gate, a, d, s, r});
     part.Graph(shape, "Shape", {4, 0}, {168, 97});
     return shape;
@@ -173,15 +173,16 @@ Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& e
 
 // ---- Displays
 
-void AddScope(Part& instrument, TPoint place, Signal sound, int32_t width) {
+void AddScope(Part& instrument, TPoint place, Signal sound, TPoint size) {
     constexpr float kLongest = 50;  // milliseconds
     Part part =
         instrument.AddSection("Scope", place, "Shows the wave, from where it rises through 0.", Part::kOneVoice);
-    const bool isWide = width > 168;
-    const Signal time = part.Knob("Time", isWide ? Place{0, 0} : Place{0.5, 2}, {1, kLongest, 1, 16},
+    const bool isWide = size.x > 168;
+    const double below = (size.y + 43) / 88.0;
+    const Signal time = part.Knob("Time", isWide ? Place{0, 0} : Place{0.5, below}, {1, kLongest, 1, 16},
                                   "How much of the wave is shown, in milliseconds.");
-    const Signal zoom =
-        part.Knob("Zoom", isWide ? Place{0, 1} : Place{1.5, 2}, {0, 40, 1, 22}, "Makes the wave taller, in decibels.");
+    const Signal zoom = part.Knob("Zoom", isWide ? Place{0, 1} : Place{1.5, below}, {0, 40, 1, 22},
+                                  "Makes the wave taller, in decibels.");
     for (const Signal& knob : {time, zoom}) {  // they are no part of a sound
         knob.module->SetSnapIsolate(true);
         knob.module->SetRandomIsolate(true);
@@ -193,7 +194,7 @@ void AddScope(Part& instrument, TPoint place, Signal sound, int32_t width) {
     const Signal scope = part.Add(ModuleType::kScope, {start, 0, time, 0, top, sound});
     scope.module->SetRangeMax(kLongest);
     scope.module->SetInfo("The wave of all voices together.");
-    part.Graph(scope, "Wave", {isWide ? 1.0 : 0.0, 0}, {width, 133});
+    part.Graph(scope, "Wave", {isWide ? 1.0 : 0.0, 0}, size);
 }
 
 void AddPlaySection(Part& instrument, TPoint place, Stereo sound, int32_t height, const char* advice) {

@@ -53,7 +53,7 @@ Stereo AddEcho(Part part, Stereo sound, double column, double level, double mill
 Stereo AddReverb(Part part, Stereo sound, double column, double level, double seconds);
 
 // The wave, standing still. Its two knobs stand below a screen of three columns, and left of a wider one.
-void AddScope(Part& instrument, TPoint place, Signal sound, int32_t width);
+void AddScope(Part& instrument, TPoint place, Signal sound, TPoint size);
 
 // How to play, a lamp for the keys and a meter for each side: three columns wide, and so many pixels high inside.
 void AddPlaySection(Part& instrument, TPoint place, Stereo sound, int32_t height, const char* advice);

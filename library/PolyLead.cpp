@@ -5,6 +5,9 @@
 
 // Two oscillators, a filter, two envelopes: what a new document starts with.
 
+// Closer than elsewhere, so that a screen of 720 lines shows the whole panel.
+static constexpr double kCloseRow = 68.25 / 88;
+
 static Signal AddWaves(Part& part, Signal shape, Signal pitch, Signal width) {
     const Signal saw = part.Add(ModuleType::kSawtooth, {pitch, 1}),
                  pulse = part.Add(ModuleType::kPulse, {pitch, 1, width});
@@ -13,7 +16,7 @@ static Signal AddWaves(Part& part, Signal shape, Signal pitch, Signal width) {
 }
 
 static Signal AddOscillator(Part& section, int32_t number, int32_t shape, double detune, double level, Signal pitch) {
-    const double row = number - 1;
+    const double row = (number - 1) * kCloseRow;
     const auto name = [&](const char* text) { return text + (" " + std::to_string(number)); };
     Part part = section.AddGroup(name("Oscillator").c_str(), "Four waves at one pitch; the Selector lets one through.");
     const Signal wave =
@@ -43,45 +46,45 @@ void MakePolyLead(Recipe& recipe) {
     Part oscillators = lead.AddSection("Oscillators", {0, 0}, "Make the wave from the pitch.");
     Part filter = lead.AddSection("Filter", {456, 0}, "Colours the wave: takes highs or lows away.");
     const Signal key = AddKey(lead), gate = AddGate(lead);
-    const Signal loudness = AddAmplifier(lead, {0, 288}, gate, {10, 60, 0.7, 46});
-    const Signal sweep = AddSweep(lead, {456, 288}, gate, {8, 54, 0.3, 50});
-    const Vibrato vibrato = AddVibrato(lead, {0, 452}, 5.4, 0.04);
-    Part output = AddOutputSection(lead, {712, 452});
+    const Signal loudness = AddAmplifier(lead, {0, 244}, gate, {10, 60, 0.7, 46});
+    const Signal sweep = AddSweep(lead, {456, 244}, gate, {8, 54, 0.3, 50});
+    const Vibrato vibrato = AddVibrato(lead, {0, 404}, 5.4, 0.04);
+    Part output = AddOutputSection(lead, {712, 404});
 
     const Signal drift =
-        oscillators.Knob("Drift", {4, 2}, {0, 0.5, 0.01, 0.04},
+        oscillators.Knob("Drift", {4, 2 * kCloseRow}, {0, 0.5, 0.01, 0.04},
                          "Lets every voice wander a little, like an old synthesizer that is warming up. In semitones.");
     const Signal pitch = oscillators.Sum({key, vibrato.pitch, oscillators.Add(ModuleType::kSlowRandom, {0.7, drift})})
                              .As("P", "The pitch, in semitones.");
     const Signal first = AddOscillator(oscillators, 1, 0, 0.05, 0.8, pitch),
                  second = AddOscillator(oscillators, 2, 1, -0.05, 0.6, pitch);
     Part mix = oscillators.AddGroup("Mix", "Adds both oscillators, a low sine and noise.");
-    const Signal noise = mix.SmoothKnob("Noise", {6, 2}, {0, 1, 0.01, 0},
+    const Signal noise = mix.SmoothKnob("Noise", {6, 2 * kCloseRow}, {0, 1, 0.01, 0},
                                         "Adds noise, for breath and wind: 1 is the level of an oscillator.");
-    const Signal sub = mix.SmoothKnob("Sub", {5, 2}, {0, 1, 0.01, 0},
+    const Signal sub = mix.SmoothKnob("Sub", {5, 2 * kCloseRow}, {0, 1, 0.01, 0},
                                       "Adds a sine one octave below: 1 is the level of an oscillator.");
     const Signal low = mix.Add(ModuleType::kSine, {mix.Sum({pitch, -12}), sub});
     const Signal sound = mix.Sum({first, second, low, mix.Add(ModuleType::kNoise, {noise})}).As("Out", "The raw wave.");
 
-    const Signal type =
-        filter.List("Type", {0, 2}, {{"Low-pass 24", 0}, {"Low-pass 12", 1}, {"Band-pass", 2}, {"High-pass", 3}}, 0,
-                    "What the filter lets through.");
-    const Signal cutoff = filter.Knob("Cutoff", {2, 2}, {20, 130, 0.5, 74},
+    const Signal type = filter.List("Type", {0, 2 * kCloseRow},
+                                    {{"Low-pass 24", 0}, {"Low-pass 12", 1}, {"Band-pass", 2}, {"High-pass", 3}}, 0,
+                                    "What the filter lets through.");
+    const Signal cutoff = filter.Knob("Cutoff", {2, 2 * kCloseRow}, {20, 130, 0.5, 74},
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
-    const Signal resonance = filter.Knob("Resonance", {3, 2}, {0, 0.98, 0.01, 0.35},
+    const Signal resonance = filter.Knob("Resonance", {3, 2 * kCloseRow}, {0, 0.98, 0.01, 0.35},
                                          "Stresses what lies at the cutoff: 0 not at all, near 1 it rings.");
     const Signal range =
-        filter.SmoothKnob("Sweep", {4, 2}, {-60, 60, 1, 34},
+        filter.SmoothKnob("Sweep", {4, 2 * kCloseRow}, {-60, 60, 1, 34},
                           "How far the envelope beside the amplifier's moves the cutoff, in semitones.");
-    const Signal follow = filter.Knob("Keyboard", {5, 2}, {0, 1, 0.01, 0.4},
+    const Signal follow = filter.Knob("Keyboard", {5, 2 * kCloseRow}, {0, 1, 0.01, 0.4},
                                       "How far the cutoff follows the keys: at 1 by a semitone for each.");
-    const Signal drive = filter.GainKnob("Drive", {6, 2}, {0, 24, 0.5, 3},
+    const Signal drive = filter.GainKnob("Drive", {6, 2 * kCloseRow}, {0, 24, 0.5, 3},
                                          "Pushes the sound into the filter until it growls, in decibels.");
     const Signal rest = filter.Sum({cutoff, filter.Product({follow, filter.Sum({key, -60})}), vibrato.cutoff});
     const Cutoff moved = MoveCutoff(filter, rest, filter.Product({sweep, range}));
     const Signal driven = filter.Add(ModuleType::kSaturator, {filter.Product({sound, drive})});
     const Signal filtered = filter.Add(ModuleType::kFourPoleFM, {moved.rest, moved.moving, resonance, driven});
-    filter.Graph(filtered, "Low-pass response", {0, 0}, {424, 133});
+    filter.Graph(filtered, "Low-pass response", {0, 0}, {424, 93});
     const Signal chosen = filter
                               .Add(ModuleType::kSelector, {filter.Smooth(type, 10, Part::kOneVoice), filtered[5],
                                                            filtered[2], filtered[1], filtered[0]})
@@ -95,11 +98,11 @@ void MakePolyLead(Recipe& recipe) {
         output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 16), place, output.Product({chosen, loudness})});
     const Stereo dry = AddVoices(lead, output, {voice, voice[1]}, -20.5);
     const Stereo wet = AddEffects(
-        lead, {260, 452}, dry,
+        lead, {260, 404}, dry,
         {.chorus = 0.35, .chorusRate = 0.6, .echo = 0.2, .echoMilliseconds = 375, .reverb = 0.15, .reverbLength = 0.6});
     recipe.Play(wet.left, wet.right);
-    AddScope(lead, {912, 0}, dry.left, 168);
-    AddPlaySection(lead, {912, 288}, wet, 226,
+    AddScope(lead, {912, 0}, dry.left, {168, 93});
+    AddPlaySection(lead, {912, 244}, wet, 222,
                    "Q is middle C, Z an octave lower. The rows above them are the black keys.\r\n\r\n"
                    "Drag a knob up or down. After Ctrl+I each one says what it does when you point at it.\r\n\r\nMore "
                    "sounds are in the list beside the instrument's name.");

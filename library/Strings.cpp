@@ -93,7 +93,7 @@ void MakeStrings(Recipe& recipe) {
         wire, {260, 400}, dry,
         {.chorus = 0, .chorusRate = 0.5, .echo = 0, .echoMilliseconds = 375, .reverb = 0.16, .reverbLength = 0.6});
     recipe.Play(wet.left, wet.right);
-    AddScope(wire, {464, 0}, dry.left, 352);
+    AddScope(wire, {464, 0}, dry.left, {352, 133});
     AddPlaySection(wire, {712, 200}, wet, 150,
                    "Turn Bow up to hold a note. Stiff makes metal of it.\r\n\r\nThe voice is a core cell: look into "
                    "the structure.");
