@@ -259,7 +259,7 @@ constexpr ModuleDescriptor kAudioModifierRows[] = {
         .mIconPicture = PictureId::kBoxPeakDetector,
         .mInPorts = {{
             EventIn("Rel", HandlerId::kDecayTime, "Release", Fader(0, 80, 1, 40),
-                    "Time of the fall after a peak: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s."),
+                    "Time for two thirds of the fall after a peak: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s."),
             AudioIn("In", 0, "In", kSignal, "The signal whose level is followed."),
         }},
         .mOutPorts = {{AudioOut("Out", 0, "The level.")}},

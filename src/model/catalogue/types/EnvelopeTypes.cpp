@@ -18,7 +18,8 @@ constexpr InputPortEntry EnvelopeAmplitude() {
     return AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Height of the envelope, from 0 to 1.");
 }
 
-// Times are logarithmic: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.
+// Times are logarithmic: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s. A fall that slows down never quite ends: its
+// time is that of the first 63 %.
 constexpr InputPortEntry Time(const char* label, int32_t handler, const char* longName, const char* help) {
     return EventIn(label, handler, longName, Fader(0, 80, 1, 20), help);
 }
@@ -33,22 +34,25 @@ constexpr InputPortEntry Hold() {
 }
 
 constexpr InputPortEntry Decay(const char* label, int32_t handler) {
-    return Time(label, handler, "Decay", "Time of the fall: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
+    return Time(label, handler, "Decay",
+                "Time for two thirds of the fall: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
 }
 
 constexpr InputPortEntry FirstDecay() {
-    return Time("D1", HandlerId::kDecay1Time, "Decay 1",
-                "Time of the first fall, from the peak to 0: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
+    return Time(
+        "D1", HandlerId::kDecay1Time, "Decay 1",
+        "Time of the first fall, from the peak to the breakpoint: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
 }
 
 constexpr InputPortEntry SecondDecay() {
     return Time("D2", HandlerId::kDecayTime, "Decay 2",
-                "Time of the second fall: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
+                "Time for two thirds of the second fall: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
 }
 
 constexpr InputPortEntry Release(const char* label, int32_t handler) {
-    return Time(label, handler, "Release",
-                "Time of the fall to silence after the gate: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
+    return Time(
+        label, handler, "Release",
+        "Time for two thirds of the fall to silence, after the gate: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
 }
 
 constexpr InputPortEntry EnvelopeBreakpoint() {
@@ -63,6 +67,11 @@ constexpr InputPortEntry Sustain(int32_t handler) {
 
 constexpr InputPortEntry RampTime(const char* label, int32_t handler, const char* longName) {
     return Time(label, handler, longName, "Time of this ramp: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
+}
+
+constexpr InputPortEntry RampRelease(int32_t handler) {
+    return Time("TR", handler, "Release",
+                "Time of the fall to silence, after the gate: 0 is 1 ms, 20 is 10 ms, 40 is 100 ms, 60 is 1 s.");
 }
 
 constexpr InputPortEntry RampLevel(const char* label, int32_t handler, const char* longName) {
@@ -300,7 +309,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
             RampLevel("L2", HandlerId::kRampLevel2, "Level 2"),
             RampTime("T3", HandlerId::kRampTime3, "Time 3"),
             RampSustain(HandlerId::kRampLevel3),
-            Release("TR", HandlerId::kRampReleaseTime),
+            RampRelease(HandlerId::kRampReleaseTime),
         }},
         .mOutPorts = {{
             Envelope(1),
@@ -325,7 +334,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
             RampLevel("L3", HandlerId::kRampLevel3, "Level 3"),
             RampTime("T4", HandlerId::kRampTime4, "Time 4"),
             RampSustain(HandlerId::kRampLevel4),
-            Release("TR", HandlerId::kRampReleaseTime),
+            RampRelease(HandlerId::kRampReleaseTime),
         }},
         .mOutPorts = {{
             Envelope(1),
@@ -352,7 +361,7 @@ constexpr ModuleDescriptor kEnvelopeRows[] = {
             RampLevel("L4", HandlerId::kRampLevel4, "Level 4"),
             RampTime("T5", HandlerId::kRampTime5, "Time 5"),
             RampSustain(HandlerId::kRampLevel5),
-            Release("TR", HandlerId::kRampReleaseTime),
+            RampRelease(HandlerId::kRampReleaseTime),
         }},
         .mOutPorts = {{
             Envelope(1),

@@ -267,8 +267,8 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumStateWords = 13,
         .mInfoEditable = true,
         .mRate = PerSample(6.283f),
-        .mInfo = "The warm lowpass of the first synthesizers. Switch on distortion in the properties and it sings by "
-                 "itself.",
+        .mInfo = "The warm lowpass of the first synthesizers. With much resonance it sings by itself, as long as the "
+                 "distortion in its properties is on.",
     },
     {
         .mType = ModuleType::kLadderFM,

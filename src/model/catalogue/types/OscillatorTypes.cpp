@@ -19,8 +19,13 @@ constexpr InputPortEntry Amplitude(int32_t slot) {
     return AudioIn("A", slot, "Amplitude", Fader(0, 1, 0.01f, 1), "Amplitude of the output, from 0 to 1.");
 }
 
-constexpr InputPortEntry Sync(int32_t slot) {
-    return AudioIn("Snc", slot, "Sync", kTrigger,
+constexpr InputPortEntry ImpulseAmplitude(int32_t slot) {
+    return AudioIn("A", slot, "Amplitude", Fader(0, 1, 0.01f, 1),
+                   "Scales the clicks, which are short and high: at 1 they reach 8.8.");
+}
+
+constexpr InputPortEntry Sync(int32_t slot, const Control& control = kTrigger) {
+    return AudioIn("Snc", slot, "Sync", control,
                    "Each time this signal rises above 0 the wave starts again at the phase Ph. Wire an oscillator to "
                    "it for the sound of hard sync.");
 }
@@ -248,7 +253,8 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mType = ModuleType::kSineSync,
         .mName = "Sine Sync",
         .mIconPicture = PictureId::kBoxSineSync,
-        .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(1), Amplitude(0), Sync(2), Phase(3)}},
+        .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(1), Amplitude(0),
+                      Sync(2, {-1, 1, 2, -1, kTriggerButton}), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
@@ -280,7 +286,8 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mNumInputPointers = 8,
         .mNumStateWords = 7,
         .mRate = PerSample(256),
-        .mInfo = "Four sines that share one pitch. Whole multiples give organ sounds, odd ones give bells.",
+        .mInfo =
+            "Four sines that share one pitch. Whole multiples give organ sounds, fractions such as 2.7 give bells.",
     },
     {
         .mType = ModuleType::kPulse,
@@ -365,7 +372,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mType = ModuleType::kImpulse,
         .mName = "Impulse",
         .mIconPicture = PictureId::kBoxImpulse,
-        .mInPorts = {{Pitch(HandlerId::kPitchAsStep), Amplitude(0)}},
+        .mInPorts = {{Pitch(HandlerId::kPitchAsStep), ImpulseAmplitude(0)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 3,
@@ -376,7 +383,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mType = ModuleType::kImpulseFM,
         .mName = "Impulse FM",
         .mIconPicture = PictureId::kBoxImpulseFm,
-        .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1)}},
+        .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), ImpulseAmplitude(1)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 2,
         .mNumStateWords = 3,
@@ -387,7 +394,7 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mType = ModuleType::kImpulseSync,
         .mName = "Impulse Sync",
         .mIconPicture = PictureId::kBoxImpulseSync,
-        .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), Amplitude(1), Sync(2), Phase(3)}},
+        .mInPorts = {{Pitch(HandlerId::kPitchAsFrequency), Frequency(0), ImpulseAmplitude(1), Sync(2), Phase(3)}},
         .mOutPorts = {{AudioOut("Out", 2, "The wave.")}},
         .mNumInputPointers = 4,
         .mNumStateWords = 4,
@@ -545,7 +552,8 @@ constexpr ModuleDescriptor kOscillatorRows[] = {
         .mType = ModuleType::kNoise,
         .mName = "Noise",
         .mIconPicture = PictureId::kBoxNoise,
-        .mInPorts = {{Amplitude(0)}},
+        .mInPorts = {{AudioIn("A", 0, "Amplitude", Fader(0, 1, 0.01f, 1),
+                              "Level of the noise: at 1 it jumps between -0.5 and 0.5.")}},
         .mOutPorts = {{AudioOut("Out", 0, "The noise.")}},
         .mNumInputPointers = 1,
         .mNumStateWords = 1,

@@ -262,7 +262,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mIconPicture = PictureId::kBoxBeatLoop,
         .mInPorts = {{
             EventIn("Clk", HandlerId::kBeatLoopClock, "Clock", kTrigger,
-                    "24 events above 0 for each quarter note. Wire a Clock to it."),
+                    "24 events above 0 for each quarter note. Wire a 1/96 Clock to it."),
             EventIn("Rst", HandlerId::kBeatLoopReset, "Reset", kTrigger,
                     "Above 0: the loop starts again with the next clock tick, with this velocity (0 to 1)."),
             SamplePitch(6),

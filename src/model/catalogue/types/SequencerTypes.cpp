@@ -69,7 +69,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mNumEventOutputLists = 3,
         .mNumInputPointers = 9,
         .mNumStateWords = 6,
-        .mInfo = "A sequencer of 6 steps. Wire a clock to it and a knob to every step.",
+        .mInfo = "A sequencer of 6 steps. Wire a Sync Clock or a Clock Oscillator to it, and a knob to every step.",
     },
     {
         .mType = ModuleType::kSequencer8,
@@ -96,7 +96,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mNumEventOutputLists = 3,
         .mNumInputPointers = 11,
         .mNumStateWords = 6,
-        .mInfo = "A sequencer of 8 steps. Wire a clock to it and a knob to every step.",
+        .mInfo = "A sequencer of 8 steps. Wire a Sync Clock or a Clock Oscillator to it, and a knob to every step.",
     },
     {
         .mType = ModuleType::kSequencer12,
@@ -127,7 +127,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mNumEventOutputLists = 3,
         .mNumInputPointers = 15,
         .mNumStateWords = 6,
-        .mInfo = "A sequencer of 12 steps. Wire a clock to it and a knob to every step.",
+        .mInfo = "A sequencer of 12 steps. Wire a Sync Clock or a Clock Oscillator to it, and a knob to every step.",
     },
     {
         .mType = ModuleType::kSequencer16,
@@ -162,7 +162,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         .mNumEventOutputLists = 3,
         .mNumInputPointers = 19,
         .mNumStateWords = 6,
-        .mInfo = "A sequencer of 16 steps. Wire a clock to it and a knob to every step.",
+        .mInfo = "A sequencer of 16 steps. Wire a Sync Clock or a Clock Oscillator to it, and a knob to every step.",
     },
     {
         .mType = ModuleType::kMultiplex16,

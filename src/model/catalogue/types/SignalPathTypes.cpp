@@ -83,7 +83,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mIconPicture = PictureId::kBoxCrossfade,
         .mInPorts = {{
             EventIn("X", HandlerId::kCrossfadePosition, "Crossfade", Level(0, 1, 0.01f, 0.5f),
-                    "Input for control of the crossfade between 0 0 and 0 1."),
+                    "Position between In0 (0) and In1 (1)."),
             Renamable(EventIn("In0", HandlerId::kFirstCrossfadeIn, "In 0", kSignal,
                               "First signal to be crossfaded. Fully faded in at X = 0.")),
             Renamable(EventIn("In1", HandlerId::kFirstCrossfadeIn + 1, "In 1", kSignal,
@@ -92,9 +92,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the crossfaded signal."))}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 4,
-        .mInfo =
-            "Crossfading module. The output signal is mixed from the two input signals 0 0 and 0 1. The mix ratio is "
-            "controlled by the X input.",
+        .mInfo = "Fades between two signals.",
     },
     {
         .mType = ModuleType::kStereoPan,
@@ -102,8 +100,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mIconPicture = PictureId::kBoxStereoPan,
         .mInPorts = {{
             EventIn("Pan", HandlerId::kStereoPanPosition, "Pan", Level(-1, 1, 0.02f),
-                    "Control input for the pan position of the signal between the two outputs.\n-1 : Left (L = Max * "
-                    "In, R = 0)\n0 : Center (L = R = In)\n1 : Right (L = 0, R = Max * In)"),
+                    "Position between left (-1) and right (1)."),
             Renamable(EventIn("In", HandlerId::kFirstStereoPanIn, "In", Fader(-1, 1, 0.02f, 1),
                               "Input for the signal to be panned.")),
         }},
@@ -113,8 +110,9 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         }},
         .mNumEventOutputLists = 2,
         .mNumStateWords = 4,
-        .mInfo = "Stereo panning module. The input signal can be positioned between the two output channels by the "
-                 "control input.\nLeft : L = Max * In, R = 0\nCenter : L = R = In\nRight : L = 0, R = Max * In",
+        .mInfo =
+            "Places a signal between left and right. In the centre both outputs have it as it is; at the sides one is "
+            "silent and the other up to twice as loud.",
     },
     {
         .mType = ModuleType::kRouterM1,
