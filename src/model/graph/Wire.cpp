@@ -30,6 +30,7 @@ bool Wire::Link(int32_t index) {
     if (!mpSource->AddWire(mpDest, this, index)) return false;
     mpDest->mpWire = this;
     mpDest->mpSource = mpSource;
+    mHighlighted = mpSource->mpModule->mSelected || mpDest->mpModule->mSelected;
     return true;
 }
 

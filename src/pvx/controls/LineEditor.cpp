@@ -144,11 +144,15 @@ void LineEditor::Draw(Picture& picture, const DETAIL::TextItem& item, const TRec
     if (item.GetVerticalAlign() == DETAIL::TextItem::kBottom) y += height - font->GetHeight();
 
     const char* visible = text.c_str() + firstVisible;
+    const int32_t length = static_cast<int32_t>(text.size());
+    // A last letter may fill its whole width.
+    const auto placeOf = [&](int32_t index) {
+        return x + font->GetTextWidth(visible, std::max(index - firstVisible, 0)) + (index == length && length > 0);
+    };
     if (HasSelection()) {
         const int32_t from = std::max(GetStart() - firstVisible, 0);
         const int32_t to = std::max(GetEnd() - firstVisible, 0);
-        const int32_t left = std::min(x + font->GetTextWidth(visible, from), rect.right);
-        const int32_t right = std::min(x + font->GetTextWidth(visible, to), rect.right);
+        const int32_t left = std::min(placeOf(GetStart()), rect.right), right = std::min(placeOf(GetEnd()), rect.right);
         font->DrawText(picture, x, y, left - x, height, visible);
         font->DrawSelected(picture, left, y, right - left, visible + from);
         font->DrawText(picture, right, y, rect.right - right, height, visible + to);
@@ -156,7 +160,7 @@ void LineEditor::Draw(Picture& picture, const DETAIL::TextItem& item, const TRec
         font->DrawText(picture, x, y, rect.right - x, height, visible);
     }
     if (showsCaret && caret >= firstVisible) {
-        font->DrawCaret(picture, x + font->GetTextWidth(visible, caret - firstVisible), y);
+        font->DrawCaret(picture, placeOf(caret), y);
     }
 }
 

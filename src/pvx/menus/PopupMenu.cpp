@@ -404,11 +404,12 @@ bool PopupMenu::MoveTo(TPoint point) {
     PopupMenu* menu = FindMenuAt(point);
     if (!menu) return false;
     gHoverMenu = menu;
-    const int32_t index = menu->GetIndexAt(point);
+    int32_t index = menu->GetIndexAt(point);
+    const MenuItem* item = menu->GetItem(index);
+    if (item && item->isSeparator) index = -1;
     if (index == menu->mHighlighted) return false;
     menu->CloseSubmenus();
     menu->mHighlighted = index;
-    const MenuItem* item = menu->GetItem(index);
     if (item && item->submenu) {
         const int32_t top = menu->mOpenRect.top + kInset + menu->mScrollY + menu->GetItemHeight() * index;
         item->submenu->Open(menu->mOpenRect.right + 1, top, nullptr, false, false);

@@ -96,7 +96,10 @@ uint32_t CtrlView::GetColour(PanelColour colour) const { return *mpModule->mpIns
 
 ZA::PVX::Font* CtrlView::GetLabelFont() const {
     if (GetSizeStyle() == kSmall) return GetSharedFont(IsSelected() ? FontId::kSmallSelected : FontId::kSmallName);
-    return GetSharedFont(IsSelected() ? FontId::kNameSelected : FontId::kName);
+    ZA::PVX::Font* font = GetSharedFont(IsSelected() ? FontId::kNameSelected : FontId::kName);
+    // The bold letters may need more room than the name has.
+    const bool fits = !IsSelected() || !font || font->GetTextWidth(mpModule->mName.Text()) <= mLabelArea.GetWidth();
+    return fits ? font : GetSharedFont(FontId::kNameSelectedNarrow);
 }
 
 ZA::PVX::Font* CtrlView::GetValueFont() const {

@@ -9,6 +9,7 @@
 #include "resources/FontIds.h"
 #include "resources/PictureIds.h"
 #include "uia/Events.h"
+#include "views/base/ViewPainter.h"
 #include "views/controls/CtrlView.h"
 #include "views/pictures/ColouredPictureCache.h"
 
@@ -131,11 +132,13 @@ void KalvoroPanelList::Draw(Picture& picture) {
 
 // ---- Spin field
 
+static constexpr int32_t kSpinMargin = 4;
+
 KalvoroPanelSpin::KalvoroPanelSpin(CtrlView* owner, int32_t id) : mOwner(owner) {
     SetId(id);
     SetFont(FontId::kValue);
     SetVerticalAlign(DETAIL::TextItem::kMiddle);
-    SetMarginLeft(4);
+    SetMarginLeft(kSpinMargin);
     SetBackgroundKind(PanelItem::kScaledPicture);
 }
 
@@ -143,6 +146,10 @@ void KalvoroPanelSpin::SetSkin(uint32_t colour1, uint32_t colour2) {
     Picture* picture = GetSkin(mOwner, PictureId::kSpin, colour1, colour2, 1);
     SetStretched(*picture, 4, 2);
     SetLoadedPicture(picture);
+}
+
+void KalvoroPanelSpin::SetEntry(const TStr& name) {
+    SetText(ShortenText(name, GetFont(), mRect.GetWidth() - kSpinMargin - 2, "").Text());
 }
 
 bool KalvoroPanelSpin::HandleEvent(int event, void* data) {

@@ -42,6 +42,7 @@ public:
     KalvoroPanelSpin(CtrlView* owner, int32_t id);
     bool HandleEvent(int event, void* data) override;
     void SetSkin(uint32_t colour1, uint32_t colour2);
+    void SetEntry(const TStr& name);  // as much of it as there is room for
 
 private:
     void Drag(int32_t y);

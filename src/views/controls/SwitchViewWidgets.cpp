@@ -105,7 +105,7 @@ void SwitchView::OnValueChanged() {
             mMenu->SetSelectedIndex(row);
     }
     if (mList) mList->ShowSelected(isNone ? -1 : row);
-    if (mSpin) mSpin->SetText(row >= 0 && row < shown ? GetEntryName(row).Text() : "Off");
+    if (mSpin) mSpin->SetEntry(row >= 0 && row < shown ? GetEntryName(row) : TStr("Off"));
 }
 
 void SwitchView::SendPosition(int32_t position) {

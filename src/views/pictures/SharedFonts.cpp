@@ -6,10 +6,10 @@
 
 using namespace ZA::PVX;
 
-static constexpr uint32_t kFontIds[] = {FontId::kSection,       FontId::kName,         FontId::kSmallName,
-                                        FontId::kSectionLight,  FontId::kValue,        FontId::kSmallValue,
-                                        FontId::kSectionPicked, FontId::kNameSelected, FontId::kSmallSelected,
-                                        FontId::kInverse,       FontId::kNote,         FontId::kTiny};
+static constexpr uint32_t kFontIds[] = {
+    FontId::kSection,    FontId::kName,          FontId::kSmallName,         FontId::kSectionLight,  FontId::kValue,
+    FontId::kSmallValue, FontId::kSectionPicked, FontId::kNameSelected,      FontId::kSmallSelected, FontId::kInverse,
+    FontId::kNote,       FontId::kTiny,          FontId::kNameSelectedNarrow};
 static FontRef gFonts[std::size(kFontIds)];
 
 void LoadSharedFonts(ResourceManager& resources) {

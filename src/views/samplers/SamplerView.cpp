@@ -27,7 +27,7 @@ const TAudioBuf* SamplerView::GetBuffer() const {
 std::string SamplerView::GetName() const {
     if (!mpModule->mpSampleMap) return "";
     const TAudioFileBuf* const sample = GetSample();
-    return (sample ? sample->fileName.GetFileName() : "") + " - " + mpModule->mpSampleMap->GetDisplayName();
+    return (sample ? sample->fileName.GetFileName() + " - " : "") + mpModule->mpSampleMap->GetDisplayName();
 }
 
 bool SamplerView::OnLeftDouble(MouseButtonEventData& mouse) {

@@ -211,6 +211,7 @@ enum ControlId : int32_t {
     kBackground = 28,
     kBackgroundIndex = 29,
     kSize = 33,
+    kLineAboveSize = 910,
 };
 
 BaseCommand* MakeStyleCommand(TSModul* module, int32_t panels, int32_t style) {
@@ -231,7 +232,7 @@ const PageTable kPages{
                                                              &MacroViewData::SetIncludesFrame)),
       BindPictureMenu(kIcon, kStructureIcon), BindPictureIndex(kIconIndex, kStructureIcon),
       BindPictureMenu(kBackground, kPanelPicture), BindPictureIndex(kBackgroundIndex, kPanelPicture),
-      ShowIf({kSize}, [](TSModul& module) { return module.mType == ModuleType::kStackedMacro; })}},
+      ShowIf({kSize, kLineAboveSize}, [](TSModul& module) { return module.mType == ModuleType::kStackedMacro; })}},
 };
 
 }  // namespace MacroLookPage
