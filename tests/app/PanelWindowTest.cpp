@@ -213,3 +213,14 @@ TEST_F(PanelWindowThreads, AFileWithAnotherEndingIsSavedUnderANewName) {
     EXPECT_TRUE(program.FindWindow("y.ens"));
     EXPECT_EQ(program.LastMessage(), "");
 }
+
+TEST_F(PanelWindowThreads, AnInstrumentThatWasDraggedComesBackThereWithRedo) {
+    program.Choose(Command::kToggleAutomaticLayout);
+    program.App().InsertModule(Command::Insert(ModuleType::kInstrument), program.Root(), ViewHost::kOnPanel);
+    const auto inserted = [&] { return program.FindModule("Instrument"); };
+    program.Drag(Header(inserted()), Header(inserted()) + TPoint{80, 120});
+    const TRect before = Record(inserted()).mpView->GetRect();
+    program.Choose(Command::kUndo);
+    program.Choose(Command::kRedo);
+    EXPECT_EQ(Record(inserted()).mpView->GetRect(), before);
+}

@@ -154,6 +154,7 @@ void CommandManager::Register(BaseCommand* command, std::shared_ptr<DocumentPlac
     if (command->mGroupMark == BaseCommand::kAlone) KeepMoved(command);
 }
 
+bool CommandManager::IsInStep() const { return IsRunning() || mGroupState == kInGroup; }
 bool CommandManager::IsRecording() const { return mHistoryLimit >= 1 && !mRedoing && !mUndoing; }
 
 // False when nothing is recorded at present; the command stays the caller's then.
@@ -270,20 +271,26 @@ void CommandManager::KeepMoved(BaseCommand* first) {
     mPlacesBefore = nullptr;
 }
 
-// Whatever the commands of a step have moved just now by themselves, only what it moved at first counts.
-static void PutPlaces(const TSModul& root, const DocumentPlaces& present, const MovedModules* step, bool undoes) {
+// A step's places go back, while its commands are undone or done again. What those have moved by themselves doesn't
+// count.
+static void PutPlaces(const TSModul& root, const DocumentPlaces& present, const BaseCommand& first) {
     present.FindMoved(root).PutBack(root);
-    if (step) undoes ? step->PutBack(root) : step->MoveAgain(root);
+    if (first.mMoved) first.mMoved->PutBack(root);
+}
+
+// The way back is from where everything stood just now, also what was moved without a step.
+static void KeepWayBack(const TSModul& root, const DocumentPlaces& before, BaseCommand& first) {
+    first.mMoved = std::make_shared<MovedModules>(before.FindMoved(root));
 }
 
 void CommandManager::Undo() {
     if (mUndoList.empty()) return;
     const bool wasSaved = IsAtSavedState();
+    const DocumentPlaces present(*mEnsemble->mRoot);
     {
         const EngineHold hold(*mEnsemble);
         const ChangeScope undoing(mUndoing, true);
         const LayoutHold layout;
-        const DocumentPlaces present(*mEnsemble->mRoot);
         bool more = true;
         while (more && !mUndoList.empty()) {
             BaseCommand* command = mUndoList.back();
@@ -293,23 +300,24 @@ void CommandManager::Undo() {
             mRedoList.splice(mRedoList.end(), mUndoList, std::prev(mUndoList.end()));
             more = !StartsStep(command);
         }
-        PutPlaces(*mEnsemble->mRoot, present, mRedoList.back()->mMoved.get(), true);
+        PutPlaces(*mEnsemble->mRoot, present, *mRedoList.back());
         mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
         UpdateLists();
     }
+    KeepWayBack(*mEnsemble->mRoot, present, *mRedoList.back());
     RunUpdates();
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }
 
 void CommandManager::Redo() {
     if (mRedoList.empty()) return;
-    const BaseCommand& first = *mRedoList.back();
+    BaseCommand& first = *mRedoList.back();
     const bool wasSaved = IsAtSavedState();
+    const DocumentPlaces present(*mEnsemble->mRoot);
     {
         const EngineHold hold(*mEnsemble);
         const ChangeScope redoing(mRedoing, true);
         const LayoutHold layout;
-        const DocumentPlaces present(*mEnsemble->mRoot);
         do {
             BaseCommand* command = mRedoList.back();
             if (command->mRecordLevel == 1) {
@@ -320,9 +328,10 @@ void CommandManager::Redo() {
             mUndoList.splice(mUndoList.end(), mRedoList, std::prev(mRedoList.end()));
         } while (!mRedoList.empty() && !StartsStep(mRedoList.back()));
         ++mGroupCount;
-        PutPlaces(*mEnsemble->mRoot, present, first.mMoved.get(), false);
+        PutPlaces(*mEnsemble->mRoot, present, first);
         UpdateLists();
     }
+    KeepWayBack(*mEnsemble->mRoot, present, first);
     RunUpdates();
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }

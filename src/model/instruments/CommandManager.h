@@ -37,6 +37,7 @@ public:
     bool IsUndoing() const { return mUndoing; }
     bool IsRedoing() const { return mRedoing; }
     bool IsRunning() const { return mRunning || mUndoing || mRedoing; }  // a command, in either direction
+    bool IsInStep() const;                                               // what is changed now is undone with a step
     const std::string& GetUndoName() const;
     const std::string& GetRedoName() const;
     void RunUpdates();

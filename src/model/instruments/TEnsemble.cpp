@@ -238,7 +238,7 @@ void TEnsemble::SetProtected(bool on) {
 }
 
 void TEnsemble::MarkChanged() {
-    if (mLoadState != 1 && !mCommandManager->IsRunning()) SetModifiedOutsideHistory(true, true);
+    if (mLoadState != 1 && !mCommandManager->IsInStep()) SetModifiedOutsideHistory(true, true);
 }
 
 void TEnsemble::SetModifiedOutsideHistory(bool changed, bool announce) {

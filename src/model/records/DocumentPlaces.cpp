@@ -86,13 +86,11 @@ static void Put(const TSModul& module, const ModulePlaces& from, const ModulePla
     data.mRow = to.cell.y;
 }
 
-void MovedModules::Apply(const TSModul& root, bool forwards) const {
+void MovedModules::PutBack(const TSModul& root) const {
     if (mMoves.empty()) return;
     ForEachModule(root, [&](const TSModul& module) {
         const auto move = std::ranges::lower_bound(mMoves, module.mId, {}, &Move::moduleId);
         if (move == mMoves.end() || move->moduleId != module.mId) return;
-        const std::optional<ModulePlaces>&from = forwards ? move->before : move->after,
-              &to = forwards ? move->after : move->before;
-        if (to) Put(module, from.value_or(GetPlaces(module)), *to);
+        if (move->before) Put(module, move->after.value_or(GetPlaces(module)), *move->before);
     });
 }

@@ -20,8 +20,7 @@ struct ModulePlaces {
 // whoever moves something needs no command for that.
 class MovedModules {
 public:
-    void PutBack(const TSModul& root) const { Apply(root, false); }
-    void MoveAgain(const TSModul& root) const { Apply(root, true); }
+    void PutBack(const TSModul& root) const;
     bool IsEmpty() const { return mMoves.empty(); }
 
 private:
@@ -30,7 +29,6 @@ private:
         int32_t moduleId;
         std::optional<ModulePlaces> before, after;  // none: it was not there
     };
-    void Apply(const TSModul& root, bool forwards) const;
 
     std::vector<Move> mMoves;  // by the module's id
 };

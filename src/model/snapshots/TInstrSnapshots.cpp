@@ -141,7 +141,10 @@ void TInstr::MarkSnapshotChanged(EventContext ctx) {
         mSnapshotModified = 1;
         mModule->RefreshPanelViews(kRefreshSelection);
     }
-    mEnsemble->SetModifiedOutsideHistory(true, ctx == kGuiContext);
+    if (ctx == kGuiContext)
+        mEnsemble->MarkChanged();
+    else
+        mEnsemble->SetModifiedOutsideHistory(true, false);
 }
 
 void TInstr::RefreshSnapshotLists(EventContext ctx) {

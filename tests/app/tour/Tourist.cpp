@@ -113,7 +113,7 @@ void Tourist::WorkContextMenu(const std::string& family, const Scene& scene, int
         Tick();
         // The first window of a core structure lays it out.
         if (command != Command::kBoxStructureWindow && command != ZA::SDE::EditorCommand::kStructureWindow) CheckMark();
-        UndoTo(steps);
+        CheckUndo(steps);
     });
 }
 
@@ -151,6 +151,19 @@ void Tourist::CheckMark() {
     const bool mayBringTheSame = mHasNewContent || Document().tableUndoCopy;
     EXPECT_FALSE(isChanged && Document().IsUnmodified()) << "not marked";
     EXPECT_FALSE(!isChanged && !mayBringTheSame && Document().mModifiedOutsideHistory) << "marked for nothing";
+}
+
+// Undo gives back what was there, and redo what came after it.
+void Tourist::CheckUndo(int32_t steps) {
+    const int32_t made = CountSteps() - steps;
+    if (made <= 0) return;
+    const std::string after = GetDocumentBytes(Document());
+    UndoTo(steps);
+    EXPECT_TRUE(GetDocumentBytes(Document()) == mBytes) << "undo";
+    EXPECT_TRUE(Document().IsUnmodified()) << "still marked after undo";
+    for (int32_t i = 0; i < made; ++i) Choose(Command::kRedo);
+    EXPECT_TRUE(GetDocumentBytes(Document()) == after) << "redo";
+    UndoTo(steps);
 }
 
 // ---- Dialogs

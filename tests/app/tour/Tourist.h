@@ -53,6 +53,7 @@ private:
               const std::function<void(int32_t)>& choose);
     void NoteDocument();
     void CheckMark();
+    void CheckUndo(int32_t steps);
     void KeepWatch();
     void OnWait();
     std::string PickFile(const platform::DialogRequest& request);
