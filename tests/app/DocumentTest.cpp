@@ -181,10 +181,10 @@ TEST_F(Documents, TakeInstrumentsFromFiles) {
 
 TEST(RecentFiles, KeepEightInTheOrderOfUse) {
     RecentFileList list;
-    for (char name : std::string("ABACDEFGHI")) list.Add(std::string("C:\\") + name + ".ens");
+    for (char name : std::string("ABCDEFGHBIB")) list.Add(std::string("C:\\") + name + ".ens");
     std::string order;
     for (const auto& file : list.mEntries) order += file.GetBaseName();
-    EXPECT_EQ(order, "IHGFEDCA");
+    EXPECT_EQ(order, "BIHGFEDC");
 }
 
 TEST(RecentFiles, ReadDifferentlyAndFitOnTheScreen) {

@@ -176,7 +176,7 @@ TEST_F(BrowserThreads, AFavouriteOutlastsTheAbsenceOfItsFolder) {
     folder.Write("Ensembles/Stick/y.ens");
     Open();
     program->Click(Child("Stick"));
-    Press(Browser::kAddFavourite);
+    for (int i = 0; i < 2; ++i) Press(Browser::kAddFavourite);
     const std::string stick = folder.native + "/Ensembles/Stick", away = folder.native + "/away";
     std::filesystem::rename(stick, away);
     Press(Browser::kBack);

@@ -74,11 +74,31 @@ TEST_F(DeckWindowThreads, ATakeIsRecordedKeptRenamedAndPlayed) {
     EXPECT_EQ(Switch(PlayerboxForm::kFiles, FormId::kPlayer)->GetText(), "Take 1.5.wav");
     EXPECT_TRUE(program.Document().mPlayDeck->GetStatus().isPlaying);
     EXPECT_FALSE(Switch(PlayerboxForm::kStop, FormId::kPlayer)->GetValue());
+    program.Record(2 * frames);
+    program.Tick();
+    EXPECT_TRUE(Switch(PlayerboxForm::kPlay, FormId::kPlayer)->GetValue()) << "it loops";
+    program.Click(Switch(PlayerboxForm::kLoop, FormId::kPlayer));
+    for (int i = 0; i < 100 && !Switch(PlayerboxForm::kStop, FormId::kPlayer)->GetValue(); ++i) {
+        program.Record(frames);  // what was read ahead still sounds
+        program.Tick();
+    }
+    EXPECT_TRUE(Switch(PlayerboxForm::kStop, FormId::kPlayer)->GetValue());
     for (const auto& [row, text] : {std::pair{1, "Select File"}, {2, "Take 1.5.wav"}}) {
         program.display.Answer(DialogRequest::kMenu, row);
         program.Click(Switch(PlayerboxForm::kFiles, FormId::kPlayer));
         EXPECT_EQ(Switch(PlayerboxForm::kFiles, FormId::kPlayer)->GetText(), text);
     }
+}
+
+TEST_F(DeckWindowThreads, RecordsIntoTheChosenFile) {
+    program.Choose(Command::kToggleRecorder);
+    program.display.Answer(DialogRequest::kSaveFile, 0, folder.Path("Solo.wav"));
+    program.Click(Switch(Recorder::kChooseFile));
+    for (const int32_t id : {Recorder::kRecord, Recorder::kPause}) program.Click(Switch(id));
+    program.Record(20000);
+    program.Click(Switch(Recorder::kStop));
+    EXPECT_GE(CountFrames("Solo.wav"), 20000);
+    EXPECT_TRUE(program.Document().mRecordDeck->IsTargetChosen());
 }
 
 TEST_F(DeckWindowThreads, ARecordingIsAWholeFileAllTheTimeAndOnAFullDisk) {
