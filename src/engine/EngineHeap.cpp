@@ -7,7 +7,7 @@
 static constexpr size_t kBlockAlignment = 16;
 
 static std::pmr::memory_resource& EnginePool() {
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)  // they see nothing inside a pool
+#ifdef SANITIZED  // a sanitizer sees nothing inside a pool
     return *std::pmr::new_delete_resource();
 #else
     static auto* const pool = new std::pmr::synchronized_pool_resource;  // outlives every document
@@ -16,7 +16,8 @@ static std::pmr::memory_resource& EnginePool() {
 }
 
 void* NewEngineBlock(size_t bytes) {
-    const size_t size = bytes + kBlockAlignment;
+    // Rounded up, since the pool aligns its blocks only as well as their size.
+    const size_t size = (bytes + 2 * kBlockAlignment - 1) / kBlockAlignment * kBlockAlignment;
     void* const whole = std::memset(EnginePool().allocate(size, kBlockAlignment), 0, size);
     *static_cast<size_t*>(whole) = size;
     return static_cast<char*>(whole) + kBlockAlignment;

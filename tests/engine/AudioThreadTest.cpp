@@ -10,7 +10,7 @@
 #include "support/sound/TestDocument.h"
 
 // The sanitizers bring their own allocation and locks.
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#ifndef SANITIZED
 
 // What a thread does that may make it wait, counted while the test wants to know.
 static thread_local bool tCounting = false;

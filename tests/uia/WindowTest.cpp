@@ -230,11 +230,11 @@ TEST(Window, ToolsStayInTheMainWindowWhereTheDesktopChoosesPlaces) {
     TRect rect;
     tool.GetRect(rect, false);
     EXPECT_EQ(rect.GetWidth(), 302);
-    EXPECT_EQ(TPoint(rect.right, rect.bottom), (TPoint{600, 400}));
+    EXPECT_EQ((TPoint{rect.right, rect.bottom}), (TPoint{600, 400}));
     program.display.ResizeMainWindow(500, 300);
     program.display.Settle();
     tool.GetRect(rect, false);
-    EXPECT_EQ(TPoint(rect.right, rect.bottom), (TPoint{500, 300}));
+    EXPECT_EQ((TPoint{rect.right, rect.bottom}), (TPoint{500, 300}));
 }
 
 TEST(Window, DocumentsAreMaximisedTogether) {
