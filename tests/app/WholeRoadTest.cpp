@@ -19,11 +19,15 @@ TEST(WholeRoadThreads, FromTheFirstStartToTheNext) {
         program.Tick(4);
         const TPoint middle = program.Find(knob);
         const double silence = program.Listen();
-        program.display.KeyDown('Q');
-        const double quiet = program.Listen();
+        const auto strike = [&] {
+            program.display.KeyDown('Q');
+            const double level = program.Listen();
+            program.display.KeyUp('Q');
+            return level;
+        };
+        const double quiet = strike();
         program.Drag(middle, middle - TPoint{0, 24});
-        const double loud = program.Listen();
-        program.display.KeyUp('Q');
+        const double loud = strike();
         EXPECT_LT(silence, 1e-4);
         EXPECT_GT(quiet, 0.01);
         EXPECT_GT(loud, 1.5 * quiet);
