@@ -6,7 +6,8 @@
 #include "platform/CodeMemory.h"
 
 // Machine code that calls every kernel with its record once per sample, and afterwards widens the outputs of
-// one voice that several voices read. Never writable and executable at once.
+// one voice that several voices read. Short arithmetic is written out in place of a call, with the addresses of its
+// signals: whoever binds inputs anew builds the loop anew. Never writable and executable at once.
 class AudioLoop {
 public:
     AudioLoop() = default;  // an empty chain

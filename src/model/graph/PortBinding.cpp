@@ -268,6 +268,7 @@ static float* ValuesOf(const TOutPort& source, int32_t voices, bool perVoice) {
     return record->FanOutBuffer(record->FanOutRank(&source));
 }
 
+// The loop's code knows the addresses too and has to be built after this.
 void TInPort::BindAudioInput() {
     ModuleRuntimeRecord* record = mpModule->mpMem;
     if ((IsEvent() && !mpModule->IsCoreCell()) || !(mFlags & kRebind) || !record) return;
