@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "dsp/kernels/filters/OnePole.h"
+#include "engine/CallOrder.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -155,7 +156,7 @@ AudioLoop::AudioLoop(const std::vector<Call>& calls, platform::CodeMemory& spare
     const size_t size = CodeSize(calls.size(), widened);
     mMemory = spare.Size() >= size ? std::move(spare) : platform::CodeMemory(size);
     Generator code(mMemory, calls[0].record);
-    for (const Call& call : calls) code.Add(call);
+    for (const Call& call : ArrangeCalls(calls)) code.Add(call);
     code.Finish();
     mMemory.Seal();
     mCode = code.getCode<void (*)()>();

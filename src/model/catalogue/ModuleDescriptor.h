@@ -64,6 +64,7 @@ enum ModuleTrait : uint32_t {
     kCarriesControlValue = 1 << 11,
     kSendsValues = 1 << 12,        // when its ensemble starts
     kNeedsEnsembleLock = 1 << 13,  // it runs code or holds memory that an edit exchanges
+    kIsPlainSound = 1 << 14,       // without event outputs, it reads its inputs, writes its own state, and no more
 };
 
 // The number that a type's routines multiply frequencies or times with.

@@ -553,6 +553,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumStateWords = 49,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
+        .mTraits = kIsPlainSound,
         .mInfo = "This module represents up to 16 channels of the selected audio output. The input signals are "
                  "attenuated or amplified by the master level control (Lvl) before they are converted.",
     },

@@ -24,7 +24,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
         .mNumEventOutputLists = 1,
         .mNumStateWords = 20,
         .mRate = SamplesIn(0.001f),
-        .mTraits = kHasParamX | kNeedsEnsembleLock | kHasDelayBuffer,
+        .mTraits = kIsPlainSound | kHasParamX | kNeedsEnsembleLock | kHasDelayBuffer,
         .mRangeMax = 1000,
         .mInfo = "Delay for event and audio signals. The delay time in milliseconds is controlled by the input "
                  "(Dly).\nFor audio signals the interpolation for the delayed signal can be set in the Properties. If "
@@ -80,7 +80,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
         .mNumInputPointers = 1,
         .mNumStateWords = 14,
         .mRate = SamplesIn(0.001f),
-        .mTraits = kHasParamX | kNeedsEnsembleLock | kHasDelayBuffer,
+        .mTraits = kIsPlainSound | kHasParamX | kNeedsEnsembleLock | kHasDelayBuffer,
         .mRangeMax = 200,
         .mInfo = "Diffuser delay, containing a feedback delay. This is an allpass filter as used for constructing "
                  "reverb effects. When Dly=0 this is a 1-pole allpass as used for building phaser effects.",

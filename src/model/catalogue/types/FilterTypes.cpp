@@ -267,6 +267,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumStateWords = 13,
         .mInfoEditable = true,
         .mRate = PerSample(6.283f),
+        .mTraits = kIsPlainSound,
         .mInfo = "The warm lowpass of the first synthesizers. With much resonance it sings by itself, as long as the "
                  "distortion in its properties is on.",
     },
@@ -287,6 +288,7 @@ constexpr ModuleDescriptor kFilterRows[] = {
         .mNumStateWords = 13,
         .mInfoEditable = true,
         .mRate = PerSample(6.283f),
+        .mTraits = kIsPlainSound,
         .mInfo = "The warm lowpass of the first synthesizers, with a cutoff that can be modulated.",
     },
     {
