@@ -9,6 +9,7 @@
 #include "engine/AudioEngine.h"
 #include "model/files/EnsembleFile.h"
 #include "model/instruments/MidiKind.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/MessageBoxes.h"
 #include "support/sound/AudioThread.h"
@@ -82,6 +83,18 @@ TEST(OscLinkThreads, AFaderSendsUnderItsPresentName) {
     EXPECT_EQ(turn(1), "/Cutoff 1");
     doc.Undo();
     EXPECT_EQ(turn(0), "");
+}
+
+TEST(OscLinkThreads, WhatAMessageMovesBesideItsFaderTellsTheSender) {
+    OscDocument doc;
+    TSModul *const fader = doc.AddHeardFader(), *const other = doc.Add(ModuleType::kFader, fader->mpParent);
+    ConnectParams(fader->mpParamX, other->mpParamX, false);
+    other->SetName("Other");
+    doc.Follow(fader, "/level");
+    for (TSModul* module : {fader, other}) doc.SendToDesk(module);
+    doc.Hear(OscBytes("/level", {1}));
+    doc.Play(64);
+    EXPECT_EQ(doc.peer.Heard(), "/Other 1");
 }
 
 TEST(OscLinkThreads, ReceiveAndSendCarrySeveralValuesWithTheirSample) {

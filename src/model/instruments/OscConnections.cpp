@@ -230,9 +230,11 @@ static void SendToTargets(const TSrcVar& parameter, std::span<const float> value
             manager->SendFloats(ctx, list->mTargets[i], list->mAddress.View(), values, offset);
 }
 
-// Two knobs that follow each other would never come to rest if each sent back what it hears.
+// Two knobs that follow each other would never come to rest if each sent back what it hears. What else the message has
+// moved tells its sender.
 void TSrcVar::SendToOscTargets(float x, EventContext ctx) {
-    SendToTargets(*this, {&x, 1}, 0, ctx, ctx != kAudioContext);
+    const bool isTold = ctx == kAudioContext && module->mpEnsemble->mEnsCom->toldParameter == this;
+    SendToTargets(*this, {&x, 1}, 0, ctx, !isTold);
 }
 
 void TSrcVar::SendTripleToOscTargets(float a, float b, float c, EventContext ctx) {

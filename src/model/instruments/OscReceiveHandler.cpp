@@ -13,6 +13,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "osc/TOSCPortManager.h"
+#include "tools/Scopes.h"
 
 namespace {
 
@@ -69,9 +70,10 @@ void DeliverOscMessage(TSModul& module, OscMessage message) {
     float value = 0;
     if (module.mType == ModuleType::kOscReceive)
         FeedOscReceive(module, message);
-    else if (message.ArgumentCount() == 1 && TakeOscNumber(message, value))
+    else if (message.ArgumentCount() == 1 && TakeOscNumber(message, value)) {
+        const ChangeScope<const TSrcVar*> told(module.mpEnsemble->mEnsCom->toldParameter, module.mpParamX);
         module.mpParamX->SetNormalizedValue(value, TSrcVar::kToAllButHost, kAudioContext);
-    else if (message.ArgumentCount() == 3 && module.mType == ModuleType::kInstrument)
+    } else if (message.ArgumentCount() == 3 && module.mType == ModuleType::kInstrument)
         PlayOscMidi(*module.mpInstr, message);
 }
 

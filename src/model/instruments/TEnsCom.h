@@ -71,6 +71,7 @@ public:
     std::vector<SrcVarConnection*> senderList, instrumentSenderList, receiverList, instrumentReceiverList;
     std::map<std::string, OscConnection*, std::less<>> oscAddressMap;
     std::mutex oscLock;  // around changes of the records and the map; the audio thread only tries it
+    const TSrcVar* toldParameter = nullptr;  // by the message that the audio thread delivers at present
     int32_t learnMode = kNotLearning;
     std::vector<TSrcVar*> learnList;
 
