@@ -1,6 +1,7 @@
 #include "osc/TOSCPortManager.h"
 
 #include "gp/Messages.h"
+#include "platform/Clock.h"
 
 TOSCPortManager::TOSCPortManager() {
     int32_t port = kDefaultPort;
@@ -24,7 +25,7 @@ bool TOSCPortManager::start() {
     DebugTrace("TOSCPortManager::start\n");
     if (IsRunning()) return true;
     if (mConfigured)
-        FindOwnAddresses();  // the machine may have joined a network meanwhile
+        FindOwnAddresses();
     else
         Configure();
     const OscNetAddress local{OscNetAddress::kAnyInterface, mLocalPort};
@@ -67,6 +68,8 @@ void TOSCPortManager::OnIdle() {
         if (mTargets.CountRecords() < kMaxRecords || mTargets.Find(identifier)) mTargets.Set(identifier, pong.address);
     });
     mTargets.FinishLookUps();
+    constexpr uint32_t kPause = 5000;  // milliseconds
+    if (IsRunning() && platform::MilliTicks() - mFoundOwnAt >= kPause) FindOwnAddresses();
 }
 
 // ---- This machine
@@ -78,7 +81,9 @@ void TOSCPortManager::SetLocalIdentifier(const std::string& text) {
     mIdentifier.Set(identifier);
 }
 
+// Again and again, since the machine may join a network at any time.
 void TOSCPortManager::FindOwnAddresses() {
+    mFoundOwnAt = platform::MilliTicks();
     mLocalAddress.Resolve("localhost", 0);
     const std::vector<uint32_t> own = platform::GetInterfaceAddresses();
     for (size_t i = 0; i < mOwnAddresses.size(); ++i)

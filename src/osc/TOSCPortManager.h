@@ -130,6 +130,7 @@ private:
     std::string mServiceName = "Generic";
     OscNetAddress mLocalAddress;
     std::array<std::atomic<uint32_t>, 32> mOwnAddresses{};
+    uint32_t mFoundOwnAt = 0;
     std::atomic<bool> mEnabled{false};
     std::atomic<bool> mHears{false};
     std::atomic<int32_t> mOpenPort{0};

@@ -79,7 +79,7 @@ void TOSCPortManager::SendCommandLine(const OscTarget* target, std::string_view 
     const std::vector<std::string_view> pieces = SplitCommandLine(line);
     if (pieces.empty() || !mEnabled) return;
     OscAddressBuffer address;
-    address.SetName(pieces.front());
+    address.SetName(pieces.front().substr(pieces.front().starts_with('/')));
     QueueBundle(kGuiContext, target, 0, [&](OscWriter& writer) {
         writer.BeginMessage(address.View(), pieces.size() - 1);
         for (std::string_view piece : std::span(pieces).subspan(1)) {

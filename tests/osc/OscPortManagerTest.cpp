@@ -77,6 +77,7 @@ TEST(OscManagerThreads, ATypedLineBecomesAMessage) {
     for (int i = 0; i < 60; ++i) tooLong += " 1";
     const std::pair<std::string, std::string> cases[] = {
         {"synth/freq 440 abc", "/synth/freq 440 'abc'"},
+        {"/go", "/go"},
         {"go ", "/go"},
         {"a  b", "/a '' 'b'"},
         {"n -0.5 1.5.2 1e3 -", "/n -0.5 1.5 '1e3' '-'"},
