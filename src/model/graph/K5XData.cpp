@@ -1,5 +1,7 @@
 #include "model/graph/K5XData.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <mutex>
 #include <utility>
@@ -170,6 +172,8 @@ void K5XData::ResendOutputs(EventContext ctx) {
 
 int32_t K5XData::OnEventOutput(ModuleRuntimeRecord* record, const ZA::SEC::OutputEvent* events, int32_t count,
                                int32_t voice, EventContext ctx) {
+    const auto isSick = [](const ZA::SEC::OutputEvent& event) { return !std::isfinite(event.value); };
+    if (std::any_of(events, events + count, isSick)) record->GetCoreState()->Heal();  // no sample does that here
     for (const auto& [output, value] : std::span(events, count))
         if (output < std::min(record->mNumEventOutputs, record->mNumStateWords))
             EventVoice(record, voice, ctx).Send(output, value, output);

@@ -97,6 +97,23 @@ struct CellDocument : TestDocument {
 
 const auto kStepAnswer = ElementsAre(0.142475873f, 0.264652371f);
 
+TEST(CoreCellThreads, AnEventCellForgetsWhatIsNoNumber) {
+    CellDocument doc;
+    doc.SetVoices(1);
+    TSModul* const cell = doc.AddCell(R"(x = In ("X")  sum = Add (Unit Delay (sum, x), x)  Out (sum))", false);
+    TSModul* const x = doc.Feed(1, cell, 0);
+    doc.Hear(cell);
+    const auto send = [&](float value) {
+        x->SetRangeMin(value);
+        doc.ensemble.UpdateModulesFull();
+        return doc.Run(cell, 1)[0];
+    };
+    const float before = send(2);
+    EXPECT_EQ(send(3), before + 3);
+    send(std::numeric_limits<float>::infinity());
+    EXPECT_EQ(send(4), 4);
+}
+
 TEST(CoreCellThreads, AFilterPlaysIsSavedOpenedCopiedAndUndone) {
     for (const bool legacy : {false, true}) {
         CellDocument doc, reopened;
