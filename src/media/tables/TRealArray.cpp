@@ -158,7 +158,7 @@ int32_t TRealArray::ColourIndex(int32_t x, int32_t y, const int32_t* palette) co
 // ---- Size
 
 // Kernels and handlers run under the ensemble's lock, so they see the old cells or the new ones.
-void TRealArray::Replace(std::vector<float> cells, int32_t x, int32_t y) {
+std::vector<float> TRealArray::Replace(std::vector<float> cells, int32_t x, int32_t y) {
     const EnsembleLock lock(*ensemble, kGuiContext);
     data.swap(cells);
     sizeX = x;
@@ -166,10 +166,13 @@ void TRealArray::Replace(std::vector<float> cells, int32_t x, int32_t y) {
     unitsX.SetTotalLength(static_cast<float>(x));
     unitsY.SetTotalLength(static_cast<float>(y));
     changed = true;
+    return cells;
 }
 
+static bool IsSize(int32_t x, int32_t y) { return x >= 1 && y >= 1 && int64_t{x} * y <= TRealArray::kMaxCells; }
+
 bool TRealArray::Resize(int32_t x, int32_t y) {
-    if (x < 1 || y < 1 || int64_t{x} * y > kMaxCells) return false;
+    if (!IsSize(x, y)) return false;
     try {
         Replace(std::vector<float>(size_t(x) * y, defaultValue), x, y);
         return true;
@@ -180,7 +183,7 @@ bool TRealArray::Resize(int32_t x, int32_t y) {
 }
 
 bool TRealArray::ResizeKeep(int32_t x, int32_t y) {
-    if (x < 1 || y < 1 || int64_t{x} * y > kMaxCells) return false;
+    if (!IsSize(x, y)) return false;
     try {
         std::vector<float> cells(size_t(x) * y, defaultValue);
         for (int32_t row = 0; row < std::min(y, sizeY); ++row) {

@@ -136,7 +136,7 @@ private:
     };
     bool IsInside(const Region& region) const;
     bool Cut(Region& region) const;
-    void Replace(std::vector<float> cells, int32_t x, int32_t y);
+    std::vector<float> Replace(std::vector<float> cells, int32_t x, int32_t y);  // the old ones come back
     std::vector<float> CopyCells(int32_t x0, int32_t w, int32_t y0, int32_t h) const;
     void CopySettings(const TRealArray& other);
     void Follow(TRealArray& read);

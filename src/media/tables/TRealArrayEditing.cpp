@@ -7,6 +7,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
+#include "tools/TMessageText.h"
 
 bool TRealArray::IsInside(const Region& r) const {
     return r.x0 >= 0 && r.x0 < sizeX && r.y0 >= 0 && r.y0 < sizeY && r.w <= sizeX - r.x0 && r.h <= sizeY - r.y0;
@@ -40,8 +41,13 @@ void TRealArray::CopySettings(const TRealArray& other) {
 TRealArray* TRealArray::CopyRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) const {
     auto copy = std::make_unique<TRealArray>(ensemble);
     copy->CopySettings(*this);
-    if (!copy->Resize(w, h)) return nullptr;
-    copy->data = CopyCells(x0, w, y0, h);
+    if (w < 1 || h < 1) return nullptr;
+    try {
+        copy->Replace(CopyCells(x0, w, y0, h), w, h);
+    } catch (const std::bad_alloc&) {
+        ShowTextMessageOk("Not enough Memory!");
+        return nullptr;
+    }
     copy->changed = changed;
     copy->unsaved = unsaved;
     copy->mFile = mFile;
@@ -183,13 +189,11 @@ bool TRealArray::Undo() {
     if (!HasUndo()) return false;
     TRealArray& copy = *ensemble->tableUndoCopy;
     if (copy.data != data) ensemble->MarkChanged();
-    const int32_t x = copy.sizeX, y = copy.sizeY;
-    std::vector<float> cells = std::move(copy.data);
+    const int32_t x = sizeX, y = sizeY;
     {
         const EnsembleLock lock(*ensemble, kGuiContext);
         if (copy.mUndoesSettings) std::swap<TableSettings>(*this, copy);
-        copy.Replace(data, sizeX, sizeY);
-        Replace(std::move(cells), x, y);
+        copy.Replace(Replace(std::move(copy.data), copy.sizeX, copy.sizeY), x, y);
     }
     NotifyClients();
     RefreshClientViews();
