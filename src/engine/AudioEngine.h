@@ -160,7 +160,8 @@ public:
     void SkipClockTicks(int32_t count, EventContext ctx);  // of a clock from outside, while nothing was played
     void SetSongPosition(float ticks, bool set, EventContext ctx);
     double GetClock() const { return mClockPosition + mClockFraction; }
-    bool IsLed() const;  // by a clock or a tempo from outside
+    bool HasReached(double clock) const { return GetClock() > clock - 1e-6; }  // what falls on a sample belongs to it
+    bool IsLed() const;                                                        // by a clock or a tempo from outside
     void SetExternalSync(bool on);
     void SetMidiClockOut(bool on);
     void UpdateSongPositionValues();

@@ -179,15 +179,14 @@ void AudioEngine::MeasureOutputs() {
 
 // Whatever runs with the clock starts on the same sample: the modules, the MIDI file, the recorder and its player.
 inline void AudioEngine::AdvanceClock() {
-    constexpr double kRounding = 1e-6;  // a tick that falls on a sample belongs to it
-    if (mUntoldStart && GetClock() >= mStartClock) TellStart(kAudioContext);
-    if (mClockFraction > 1 - kRounding) {
+    if (mUntoldStart && HasReached(mStartClock)) TellStart(kAudioContext);
+    if (HasReached(mClockPosition + 1)) {
         mClockFraction = std::max(mClockFraction - 1, 0.0);
         ClockTick(true, kAudioContext);
     } else {
         ShowSongPosition();
     }
-    if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer; file && file->NextEventClock() <= GetClock()) file->Tick();
+    if (TMFPlayer* file = mpEnsemble->mMidiFilePlayer; file && HasReached(file->NextEventClock())) file->Tick();
     mpDecks->FollowClock();
     mClockFraction += mTicksPerSample * mClockSpeed;
 }

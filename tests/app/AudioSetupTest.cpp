@@ -4,11 +4,13 @@
 
 #include "app/KalvoroAudioBridge.h"
 #include "app/audiosetup/AudioSetupDialog.h"
+#include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/controls/LabelControl.h"
 #include "pvx/lists/ListControl2.h"
 #include "resources/FormIds.h"
+#include "support/TestFolder.h"
 #include "support/TestMidi.h"
 #include "support/program/RunningProgram.h"
 #include "views/Command.h"
@@ -82,6 +84,20 @@ TEST_F(AudioSetupThreads, ChoicesPlayAndAreKeptUnlessCancelled) {
         EXPECT_EQ(mProgram->LastMessage(), "");
         Restart();
     }
+}
+
+TEST_F(AudioSetupThreads, ADocumentOfAnotherSoundCardIsInTime) {
+    const TestFolder folder;
+    TEnsemble& document = mProgram->Document();
+    mProgram->display.Answer(platform::DialogRequest::kSaveFile, 0, folder.native + "/other.ens");
+    document.mSampleRate = 48000;
+    mProgram->Choose(Command::kSaveAs);
+    document.mSampleRate = 44100;
+    mProgram->display.Answer(platform::DialogRequest::kOpenFile, 0, folder.native + "/other.ens");
+    mProgram->Choose(Command::kOpen);
+    EXPECT_EQ(document.mSampleRate, 44100);
+    EXPECT_FLOAT_EQ(document.mAudioEngine->mSamplesPerControlTick * 400, 44100);
+    EXPECT_FLOAT_EQ(document.mAudioEngine->mInvRate * 44100, 1);
 }
 
 TEST_F(AudioSetupThreads, AChoiceThatFailsIsToldOnceAndTakenBack) {

@@ -234,6 +234,7 @@ void TKalvoro::SelectEngineRate(int32_t rate) {
     else if (next != mSampleRates.end())
         nearest = (next[-1] + *next) / 2 >= rate ? next[-1] : *next;
     mpEnsemble->SetSampleRate(nearest, false);  // comes back here and is found
+    mpEnsemble->SetSampleRate(nearest, true);   // the device may run at it already, and says nothing
 }
 
 void TKalvoro::SetRateFactor(int32_t index) {

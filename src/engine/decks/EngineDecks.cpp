@@ -88,10 +88,10 @@ void EngineDecks::FollowClock() {
     const double start = mEngine->mRecStartTick + mEngine->mRecStartBeat * kTicksPerBeat;
     const double end = start + mEngine->mRecLengthBeats * kTicksPerBeat;
     if (mStartsWithClock && mEngine->mRecStartMode == kStartByClock) {
-        if (mEngine->GetClock() < start) return;
+        if (!mEngine->HasReached(start)) return;
         mStartsWithClock = false;
         Start(true);
-    } else if (mStopsWithClock && mEngine->mRecStopMode == kStopByLength && mEngine->GetClock() >= end) {
+    } else if (mStopsWithClock && mEngine->mRecStopMode == kStopByLength && mEngine->HasReached(end)) {
         mStopsWithClock = false;
         Pause(true);
     }

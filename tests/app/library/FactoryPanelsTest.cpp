@@ -1,7 +1,8 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 #include <functional>
+#include <numeric>
 
 #include "app/Folders.h"
 
@@ -53,6 +54,27 @@ TEST_F(FactoryPanelsThreads, TheLampsOfTheDrumsRunWithTheClockOnly) {
     EXPECT_TRUE(Await(isLit));
     program.Choose(Command::kClockStop);
     EXPECT_TRUE(Await([&] { return !isLit(); }));
+}
+
+// Wherever they were stopped, and while they run.
+TEST_F(FactoryPanelsThreads, TheDrumsPlayTheSameFromEveryStart) {
+    program.display.Answer(platform::DialogRequest::kOpenFile, 0,
+                           platform::ToNative(GetFactoryFolder(kEnsembleFolder).GetFolder() + "Drums.ens"));
+    program.Choose(Command::kOpen);
+    constexpr int32_t kStep = 5512;
+    std::vector<double> first;
+    for (const int32_t stopsAfter : {500, 3000, 0}) {
+        program.Choose(Command::kClockStart);
+        const auto sound = program.Record(6 * kStep);
+        std::vector<double> levels;
+        for (int32_t at = 0; at < 6 * kStep; at += kStep)
+            levels.push_back(std::sqrt(std::inner_product(&sound[at], &sound[at] + kStep, &sound[at], 0.0) / kStep));
+        if (first.empty()) first = levels;
+        EXPECT_THAT(levels, testing::Pointwise(testing::DoubleNear(0.03), first));
+        if (!stopsAfter) continue;
+        program.Record(stopsAfter);
+        for (int i = 0; i < 2; ++i) program.Choose(Command::kClockStop);
+    }
 }
 
 TEST_F(FactoryPanelsThreads, TheFirstStartOfTheClockRecordsTheFirstBar) {
