@@ -31,12 +31,17 @@ void TArrayModParams::SetSuspended(bool on) {
 
 bool TArrayModParams::IsSuspended() const { return mSuspended || !mOwner->mpTable; }
 
+// What a document says of the cells. Those that no file has are stored also when the user doesn't want that.
+enum StoredCells : int32_t { kInFile, kStored, kNowhereElse };
+
 // The cells of a table that several modules share go with the first of them.
 void TArrayModParams::Write(TInOut& out) const {
     TRealArray* table = mOwner->mpTable;
-    out.WriteStr(table ? TStr(table->fileName.GetPath()) : TStr()).WriteInt32(backupData).WriteInt32(mReserved);
+    const bool isInFile = !table || (!table->unsaved && !table->changed && table->fileName.Exists());
+    const StoredCells cells = backupData ? kStored : isInFile ? kInFile : kNowhereElse;
+    out.WriteStr(table ? TStr(table->fileName.GetPath()) : TStr()).WriteInt32(cells).WriteInt32(mReserved);
     out.WriteInt32(interpolType).WriteInt32(clip);
-    if (!backupData) return;
+    if (cells == kInFile) return;
     const bool hasData = table && !table->writtenToStream;
     out.WriteInt32(hasData);
     if (!hasData) return;
@@ -46,12 +51,12 @@ void TArrayModParams::Write(TInOut& out) const {
 
 void TArrayModParams::Read(TInOut& in) {
     TStr path;
-    int32_t backup, clipping, hasData = 0;
-    in.ReadStr(path).ReadInt32(backup).ReadInt32(mReserved).ReadInt32(interpolType).ReadInt32(clipping);
+    int32_t cells, clipping, hasData = 0;
+    in.ReadStr(path).ReadInt32(cells).ReadInt32(mReserved).ReadInt32(interpolType).ReadInt32(clipping);
     interpolType = std::clamp<int32_t>(interpolType, kNoInterpolation, kAlongBoth);
-    backupData = backup;
+    backupData = cells != kInFile && cells != kNowhereElse;
     clip = clipping;
-    if (backupData) in.ReadInt32(hasData);
+    if (cells != kInFile) in.ReadInt32(hasData);
 
     StreamedFile& known = mOwner->mpEnsemble->mStreamedTables[path.Text()];
     TRealArray* table = hasData ? ReadImage(in, path, known) : nullptr;

@@ -220,6 +220,27 @@ TEST_F(SharedTable, TravelWithTheFirstModuleThatIsSaved) {
     EXPECT_EQ(one->mpTable->clients.size(), 2u);
 }
 
+TEST_F(SharedTable, ADocumentNamesTheFileOnlyWhileThatHasTheCells) {
+    TSModul* module = doc.Add(ModuleType::kAudioTable);
+    folder.Write("a.txt", "1 2");
+    TRealArray::LoadForModule(Name("a.txt"), module);
+    module->mpArrayParams->backupData = false;
+    for (const bool isDrawn : {false, true}) {
+        if (isDrawn) module->mpTable->Fill(1.5f, 0, 2, 0, 1);
+        MemoryFile file;
+        file.Create(ZA::GP::IStorage::kReadWrite, 1000, 0);
+        TRealArray::ClearWrittenFlags(doc.ensemble);
+        module->mpArrayParams->Write(file);
+        file.Seek(0);
+        folder.Write("a.txt", "3 4");
+        TestDocument other;
+        TSModul* opened = other.Add(ModuleType::kAudioTable);
+        opened->mpArrayParams->Read(file);
+        EXPECT_EQ(opened->mpTable->data, isDrawn ? (Cells{1.5f, 1.5f}) : (Cells{3, 4}));
+        EXPECT_FALSE(opened->mpArrayParams->backupData);
+    }
+}
+
 TEST_F(SharedTable, TableUndoBringsBackWhatAModuleHadBefore) {
     TSModul *module = doc.Add(ModuleType::kAudioTable), *other = doc.Add(ModuleType::kAudioTable);
     folder.Write("a.txt", "1 2");

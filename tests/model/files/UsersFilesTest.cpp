@@ -110,12 +110,13 @@ struct UsersFiles {
             TRealArray::LoadForModule(file, &module);
             return;
         }
-        switch (Pick(7)) {
+        switch (Pick(8)) {
             case 0: module.mpArrayParams->Undo(); break;
             case 1: module.mpArrayParams->ReleaseTable(); break;
             case 2: table->AppendRows(file); break;
             case 3: table->Reload(&module); break;
             case 4: table->SaveToFile(PickFile({"drawn.ztf", "other.ztf"})); break;
+            case 5: module.mpArrayParams->backupData = Pick(2); break;
             default: table->SaveUndo(); table->Fill(static_cast<float>(Pick(100)), 0, 1, 0, 1);
         }
     }

@@ -67,6 +67,7 @@ Setting TableSetting(std::function<float(TRealArray&)> get, std::function<void(T
                              {
                                  const EngineHold hold(*module.mpEnsemble);
                                  set(*module.mpTable, value);
+                                 module.mpTable->unsaved = true;
                                  module.mpTable->NotifyClients();
                              }
                              module.mpEnsemble->mCommandManager->RunUpdates();
