@@ -118,7 +118,7 @@ void MakeDrums(Recipe& recipe) {
         "Steps turns the clock into a pulse. In each drum a sequencer counts the pulses and reads one button for each; "
         "a step that is on starts the envelopes of the sound. Output mixes the four. The two } add up the voices, as "
         "every instrument must before its sound may leave.");
-    Part tempo = drums.AddSection("Steps", {0, 408}, "Turns the clock into a pulse for each step.");
+    Part tempo = drums.AddSection("Steps", {0, 404}, "Turns the clock into a pulse for each step.");
     const Signal speed =
         tempo.List("Length", {0, 0}, {{"Eighths", 0}, {"Triplets", 1}, {"Sixteenths", 2}, {"Thirty-seconds", 3}}, 2,
                    "How long a step is.");
@@ -146,14 +146,14 @@ void MakeDrums(Recipe& recipe) {
     std::array<Signal, 4> sounds = {0, 0, 0, 0};
     for (int32_t i = 0; i < 4; ++i) {
         const Drum& drum = kDrums[i];
-        Part part = drums.AddSection(drum.name, {0, i * 102}, "One drum: its steps and its sound.");
+        Part part = drums.AddSection(drum.name, {0, i * 101}, "One drum: its steps and its sound.");
         const Signal hit = AddSteps(part.AddGroup("Steps", "A sequencer that reads sixteen buttons, and two keys."),
                                     clock, drum.pattern, drum.key);
         Part sound = part.AddGroup("Sound", drum.info);
         sounds[i] = drum.add(sound, hit).As(drum.terminal, drum.info);
     }
 
-    Part output = AddOutputSection(drums, {584, 408});
+    Part output = AddOutputSection(drums, {584, 404});
     const Signal drive = output.GainKnob("Drive", {0, 0}, {0, 24, 0.5, 2}, "Presses all drums together, in decibels.");
     const Signal tone = output.Knob("Tone", {1, 0}, {60, 135, 1, 135},
                                     "Takes the highs away above this pitch: 60 is middle C, 135 lets all through.");
@@ -167,7 +167,7 @@ void MakeDrums(Recipe& recipe) {
     };
     const Stereo dry = AddVoices(drums, output, {press(mix.left), press(mix.right)}, -12.5);
     const Stereo wet = AddEffects(
-        drums, {132, 408}, dry,
+        drums, {132, 404}, dry,
         {.chorus = 0, .chorusRate = 0.6, .echo = 0, .echoMilliseconds = 375, .reverb = 0.08, .reverbLength = 0.4});
     recipe.Play(wet.left, wet.right);
 

@@ -110,6 +110,12 @@ TEST_F(SnapshotWindowThreads, StoresRecallsRenamesAndDeletes) {
     EXPECT_EQ(Document().mCommandManager->GetUndoName(), "Delete Snapshots");
     Choose(Command::kUndo);
     EXPECT_EQ(Rows(), "1first 2new 3b* 4c ");
+
+    ClickRow(1);
+    Key(Keys::kDelete);
+    ClickRow(0);
+    Key(Keys::kDown);
+    EXPECT_EQ(Rows(), "1first 3b* 4c ") << "an arrow key goes over the gap";
     EXPECT_EQ(LastMessage(), "");
 }
 

@@ -158,7 +158,7 @@ void ModView::DrawLabel(ViewPainter& painter) const {
     if (!font) return;
     const bool showsNumber = mFigure.kind == Figure::kSorting || mFigure.kind == Figure::kStartOrder;
     const bool endsAtMarker = mLayout.marker && label.Contains(*mLayout.marker) && !showsNumber;
-    const int32_t room = (endsAtMarker ? mLayout.marker->x - 2 : label.right - 1) - label.left;
+    const int32_t room = (endsAtMarker ? mLayout.marker->x - 3 : label.right - 1) - label.left;
     const TStr text = ShortenText(mFigure.kind == Figure::kNone ? mpModule->mName : TStr(mFigure.left), font, room - 1,
                                   room > 32 ? ".." : "");
     const int32_t indent = std::clamp(room - font->GetTextWidth(text.Text()), 1, showsNumber ? 2 : 5);

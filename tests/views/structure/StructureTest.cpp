@@ -157,6 +157,7 @@ TEST_F(StructureThreads, DraggingAWireMovesNoBox) {
     TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {400, 100});
     const int32_t in = InputNamed(filter, "In");
     Wire(saw, 0, filter, in);
+    EXPECT_TRUE(filter->mppInPort[in]->mpWire->mHighlighted) << "like all wires of the selected box";
     Click(Body(saw));
     Drag(MiddleOfWire(filter, in), MiddleOfWire(filter, in) + TPoint{40, 40});
     EXPECT_EQ(Place(saw), (TPoint{40, 40}));
