@@ -7,6 +7,7 @@
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "support/sound/HeardDocument.h"
+#include "support/sound/MediaPatch.h"
 
 // One module with a constant at each input, alone or in several voices.
 class FedModule {
@@ -123,6 +124,24 @@ TEST(HostileSignals, LeaveAFeedbackThatIsTurnedDown) {
     amount->SetRangeMin(0.5f);
     doc.Play(44100);
     EXPECT_NEAR(doc.Heard(), 2, 0.01);
+}
+
+// They must not fade out from what is no number.
+TEST(HostileSignals, LeaveSamplersWithTheNextNote) {
+    for (const int32_t type : {ModuleType::kSampler, ModuleType::kSamplerLoop, ModuleType::kResynth,
+                               ModuleType::kPitchFormer, ModuleType::kGrainCloud}) {
+        MediaPatch patch(type);
+        patch.AddSample(MediaPatch::Tone(441, 44100));
+        const char* const gate = type == ModuleType::kSampler ? "Trig" : "G";
+        patch.Set("P", 60);
+        for (const float amplitude : {std::numeric_limits<float>::quiet_NaN(), 1.0f}) {
+            patch.Set({{"A", amplitude}, {gate, 1}});
+            patch.Play(1500);
+            patch.Set(gate, 1);
+            patch.Play(1500);
+        }
+        EXPECT_GT(MediaPatch::Peak(patch.Play(4410)), 0.1f) << type;
+    }
 }
 
 TEST(HostileSignals, AreForgottenByTheInputThatBroughtThem) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "dsp/kernels/BoundVoices.h"
@@ -75,6 +76,11 @@ struct SampleVoice : SampleFrames, LoopPath {
     void MarkReplaced() {
         mIsReplaced = true;
         mPlainEnd = kNowhere;
+    }
+    // What isn't a number would never fade.
+    void Heal(int32_t, bool) {
+        const float sum = mOut.mLeft + mOut.mRight + mClick.mLeft + mClick.mRight;
+        if (!std::isfinite(sum)) mOut = mClick = {};
     }
     // A note starts over what came out last, and keeps its attack.
     void KeepClick() {
