@@ -58,6 +58,12 @@ void WriteOutput(const TSModul& module, int32_t output, float value, EventContex
     record->SetOutputCache(output, value);
 }
 
+// A button that sends only when it is pressed.
+bool IsTrigger(const TSModul& module) {
+    constexpr int32_t kTriggerMode = 1;
+    return module.mType == ModuleType::kButton && module.mMode == kTriggerMode;
+}
+
 // Of the note that a control sends out when it has one as its remote.
 int32_t NoteSlot(const TSrcVar& parameter) { return &parameter == parameter.module->mpParamY; }
 
@@ -90,15 +96,19 @@ void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx
     if (SetValue(ctx, next, distribution)) module->mpEnsemble->RequestModuleUpdate();
 }
 
-bool TSrcVar::CanDistribute() const {
-    constexpr int32_t kTrigger = 1;  // a button that sends only when it is pressed
-    return module->mType != ModuleType::kButton || module->mMode != kTrigger || value >= 0.5f;
+bool TSrcVar::CanDistribute() const { return !IsTrigger(*module) || value >= 0.5f; }
+
+// Those that it has pressed come up with it, or they would hear no second press.
+static void ReleaseTriggers(const SenderSrcVarConnection* sender, EventContext ctx) {
+    for (size_t i = 0; sender && i < sender->peers.size(); ++i)
+        if (TSrcVar& pressed = *sender->peers[i]->owner; IsTrigger(*pressed.module))
+            pressed.SetNormalizedValue(0, TSrcVar::kToConnections, ctx);
 }
 
 void TSrcVar::Distribute(int32_t distribution, EventContext ctx) {
     const float x = GetConnectionValue(value);
     if (ValueToMidi(x) == 0) module->mpEnsemble->mSentNotes.End(module, NoteSlot(*this), ctx);
-    if (!CanDistribute()) return;
+    if (!CanDistribute()) return ReleaseTriggers(sender, ctx);
     if (distribution & kToEngine) SendToEngine(ctx);
     if (module->mType == ModuleType::kMultiPicture) return;
     if (IsListLike(*module) && ValueToPosition(value) == 0 && !HasSingleEntry()) return;

@@ -94,6 +94,21 @@ TEST_F(Parameters, ConnectionsPassValuesOnAndCanBeUndone) {
     EXPECT_FLOAT_EQ(b->value, a->value);
 }
 
+TEST_F(Parameters, TriggersComeUpWithTheOneThatPressedThem) {
+    TSrcVar *a = Param("Button"), *b = Param("Button"), *c = Param("Button"), *fader = Param("Fader");
+    for (const TSrcVar* button : {a, b, c}) button->module->SetMode(1);
+    ConnectParams(a, b, false);
+    ConnectParams(b, c, false);
+    ConnectParams(a, fader, false);
+    for (const char* time : {"first", "second"}) {
+        Set(a, 1);
+        EXPECT_FLOAT_EQ(c->value, 0.5f) << time;
+        Set(a, 0);
+        EXPECT_FLOAT_EQ(c->value, 0) << time;
+        EXPECT_GT(fader->value, 0) << "which hears only the press";
+    }
+}
+
 TEST_F(Parameters, RecordsComeBackEqual) {
     TSrcVar *from = Param("XY"), *to = Param("XY");
     from->SetRangeMax(440);
