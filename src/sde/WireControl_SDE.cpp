@@ -88,7 +88,7 @@ static TRect Grown(const TRect& rect, int32_t by) {
 
 // A wire from a box back to itself would lie wholly behind it.
 void WireControl_SDE::PlaceLoop() {
-    const int32_t distance = kWireReach + 4 * mConnection.GetDestinationPin().GetIndex();
+    const int32_t distance = kWireReach + 4 * std::min(mConnection.GetDestinationPin().GetIndex(), 4);
     const TRect way = Grown(mpSource->GetRect(), distance);
     mCorners = {{way.right, mStart.y}, {way.right, way.bottom}, {way.left, way.bottom}, {way.left, mEnd.y}};
     SetRect(Grown(way, kWireReach));
