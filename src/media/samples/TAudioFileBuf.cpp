@@ -199,7 +199,10 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     }
     if (hasNone && size && !data) buffer->loadState = kCorrupt;
     known.isFromFile = !data && (known.isFromFile || (hasNone && buffer->location == kInOwnFile));
-    if (ensemble) ensemble->mStreamedSamples[stored.GetPath()] = {name, known.isFromFile};
+    if (ensemble) {
+        ensemble->mStreamedSamples[stored.GetPath()] = {name, known.isFromFile};
+        if (data) ensemble->mStreamedSamples[buffer->fileName.GetPath()].isFromFile = false;  // it holds these now
+    }
     buffer->isProblemPending |= buffer->location == kNoData;
     buffer->isAnalysisWanted |= analyse && buffer->location == kNoData;
     analyse |= buffer->isAnalysisWanted;

@@ -181,6 +181,26 @@ TEST_F(SampleMap, AFileWhoseNameDiffersOnlyInCaseIsAnother) {
     EXPECT_NEAR(Level(map), 0.25f, 1e-4);
 }
 
+TEST_F(SampleMap, StoredDataStayWhenOthersOfAlmostTheirNameFollow) {
+    TAudioFileMap &naming = NewMap(), &storing = NewMap();
+    folder.Write("A.wav", folder.Read(Sound("loud.wav", 0.5f).GetFileName()));
+    storing.AddSampleFile(Name("A.wav"));
+    folder.Write("a.wav", folder.Read(Sound("quiet.wav", 0.25f).GetFileName()));
+    for (TAudioFileMap* map : {&naming, &storing}) map->AddSampleFile(Name("a.wav"));
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+    naming.Write(file, false);
+    storing.Write(file, true);
+    for (TAudioFileMap* map : {&naming, &storing}) map->Clear();
+    Name("A.wav").Delete();
+    folder.Write("a.wav", folder.Read("loud.wav"));
+    file.Seek(0);
+    naming.Read(file, false);
+    storing.Read(file, false);
+    EXPECT_NEAR(storing.entries[0]->sample->buffer->GetSample(5, 0), 0.5f, 1e-4);
+    EXPECT_NEAR(storing.entries[1]->sample->buffer->GetSample(5, 0), 0.25f, 1e-4);
+}
+
 TEST_F(SampleMap, StoredDataTakeAFreeNameWhenOthersHaveTheirs) {
     TAudioFileMap &first = NewMap(), &second = NewMap(), &third = NewMap();
     MemoryFile versions[2];
