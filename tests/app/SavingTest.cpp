@@ -7,6 +7,7 @@
 #include "app/toolbars/ToolbarPanelForm.h"
 #include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
+#include "model/graph/TSModul.h"
 #include "resources/FormIds.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
@@ -31,6 +32,7 @@ protected:
 
 TEST_F(SavingThreads, AFactoryEnsembleIsNeverWrittenOver) {
     const TestFolder library;
+    EXPECT_EQ(program.Root()->mInfo.Text(), "") << "What describes the template doesn't describe the user's document.";
     SaveAs("Bass.ens");
     std::filesystem::create_directory(library.native + "/Ensembles");
     std::filesystem::copy_file(program.folder.native + "/Bass.ens", library.native + "/Ensembles/Bass.ens");
