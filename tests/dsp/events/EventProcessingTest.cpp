@@ -92,17 +92,17 @@ TEST(Clocks, TheSequencerPlaysAStepForEachRise) {
 }
 
 TEST(Clocks, KeepTimeForAMinute) {
-    SoundBench clock(ModuleType::kClockOsc, 2);
-    clock.Set("F", 2.33f);
-    clock.Set("A", 1);
-    int32_t last = 0, count = 0;
-    float before = 0;
-    for (int32_t i = 0; i < 60 * 44100; ++i) {
-        const float now = clock.Step();
-        if (now > before) last = i, ++count;
-        before = now;
+    for (const int32_t type : {ModuleType::kClockOsc, ModuleType::kAudioToEventPerm}) {
+        SoundBench clock(type, 2);
+        clock.Set("F", 2.33f);
+        clock.Set("A", 1);
+        int32_t last = 0, count = 0;
+        for (int32_t i = 0; i < 60 * 44100; ++i) {
+            clock.Step();
+            if (clock.TakeEventsSent() == "0:1 ") last = i, ++count;
+        }
+        EXPECT_NEAR(last, (count - 0.5) * 44100 / 2.33, 2) << type;
     }
-    EXPECT_NEAR(last, (count - 0.5) * 44100 / 2.33, 2);
 }
 
 TEST(Clocks, SignalsBecomeEvents) {

@@ -12,21 +12,28 @@ EventVoice Sender(Voice v) {
     return EventVoice(v.Record(), v.Index(), kAudioContext);
 }
 
+// Moves a phase on by a step. What rounding keeps from it is added to the next step, or clocks would drift.
+template <class Voice>
+float Advance(Voice v, int phase, int rest, float step) {
+    const float before = v[phase], wanted = step + v[rest];
+    v[phase] = before + wanted;
+    v[rest] = wanted - (v[phase] - before);
+    return v[phase];
+}
+
 // Sends its level and 0 in turn.
 struct ClockOsc {
     enum Input { kWidth, kLevel, kNumInputs };
-    enum Word { kOut, kPhase, kStep, kRest, kNumWords };  // kRest: what rounding has kept from the phase
+    enum Word { kOut, kPhase, kStep, kRest, kNumWords };
 
     template <class Voice>
     static void Render(Voice v) {
-        const float step = v[kStep] + v[kRest], phase = v[kPhase] + step;
-        v[kRest] = step - (phase - v[kPhase]);
+        const float phase = Advance(v, kPhase, kRest, v[kStep]);
         if (phase > 1) {
             v[kPhase] = phase - 2;
             Sender(v).Send(kOut, v.Input(kLevel));
-        } else {
-            v[kPhase] = phase;
-            if (v[kOut] != 0 && phase > v.Input(kWidth)) Sender(v).Send(kOut, 0);
+        } else if (v[kOut] != 0 && phase > v.Input(kWidth)) {
+            Sender(v).Send(kOut, 0);
         }
     }
 
@@ -84,13 +91,14 @@ struct TriggerToEvent {
 // Sends its level all the time, as often as the frequency says.
 struct PermanentToEvent {
     enum Input { kFrequency, kLevel, kNumInputs };
-    enum Word { kOut, kPhase, kNumWords };
+    enum Word { kOut, kPhase, kRest, kNumWords };
 
     template <class Voice>
     static void Render(Voice v) {
-        const float phase = v.Input(kFrequency) * v.Rate() + v[kPhase];
-        v[kPhase] = phase > 1 ? phase - 2 : phase;
-        if (phase > 1) Sender(v).Send(kOut, v.Input(kLevel));
+        const float phase = Advance(v, kPhase, kRest, v.Input(kFrequency) * v.Rate());
+        if (!(phase > 1)) return;
+        v[kPhase] = phase - 2;
+        Sender(v).Send(kOut, v.Input(kLevel));
     }
 };
 

@@ -193,7 +193,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mOutPorts = {{EventOut("E", 0, "The value of A.")}},
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 2,
-        .mNumStateWords = 2,
+        .mNumStateWords = 3,
         .mRate = PerSample(2),
         .mInfo = "Turns audio into events, as often as you say.",
     },
