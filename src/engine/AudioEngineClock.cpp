@@ -68,12 +68,14 @@ void AudioEngine::UpdateRateConstants() {
 }
 
 void AudioEngine::SetControlRate(int32_t hz) {
+    if (hz != mControlRate) mpEnsemble->MarkChanged();
     const std::lock_guard guard(mpEnsemble->mLock);
     mControlRate = hz < 1 ? 400 : hz;
     mSamplesPerControlTick = SampleRateOf(*mpEnsemble) * (1 / static_cast<float>(mControlRate));
 }
 
 void AudioEngine::SetTempo(float bpm, EventContext ctx) {
+    if (ctx == kGuiContext && bpm != mTempo) mpEnsemble->MarkChanged();
     const EngineHold hold(*mpEnsemble, ctx);
     mTempo = bpm;
     UseTempo();

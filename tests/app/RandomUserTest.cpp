@@ -19,6 +19,7 @@
 #include "support/sound/RandomEditor.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/base/WindowViewImpl.h"
 #include "views/structure/ModView.h"
 
 namespace {
@@ -40,7 +41,7 @@ public:
         const int32_t made = History().mGroupCount - steps;
         SCOPED_TRACE(gesture + ": " + History().GetUndoName());
         const std::string newPlaces = DescribePlaces(), newBytes = GetBytes();
-        if (made == 0) {
+        if (made <= 0) {  // less than none: such an edit clears the history
             EXPECT_TRUE(newBytes == bytes || !Document().IsUnmodified()) << "The change isn't marked.";
             return;
         }
@@ -110,15 +111,15 @@ private:
 
     std::string DescribePlaces() {
         std::ostringstream out;
-        const auto put = [&](const TRect& r) {
-            out << " " << r.left << "," << r.top << " " << r.GetWidth() << "x" << r.GetHeight();
+        const auto put = [&](const TRect& r, bool hasOwnWidth = true) {
+            out << " " << r.left << "," << r.top << " " << (hasOwnWidth ? r.GetWidth() : 0) << "x" << r.GetHeight();
         };
         for (const TSModul* module : CollectModules()) {
             out << module->mId << " " << module->mName.c_str() << ":";
             if (module->mpStructView) put(GetBoxRect(*module));
             for (int32_t panel = 1; module->mpCtrlData && panel <= 2; ++panel) {
                 const CtrlViewData& record = *module->mpCtrlData->GetViewData(panel);
-                put(record.mRect);
+                put(record.mRect, module->mType != ModuleType::kInstrument);  // they are as wide as the window
                 if (record.mpView) out << " shown";
             }
             if (module->mType == ModuleType::kInstrument) {
@@ -166,6 +167,16 @@ private:
         Tick();
     }
 
+    // What is scrolled away lies behind tool bars.
+    static bool IsInSight(ZA::PVX::Form* form, TPoint point) {
+        auto& window = dynamic_cast<WindowViewImpl&>(*form);
+        TRect sight = window.GetViewRect();
+        TPoint corner = sight.GetTopLeft() - window.GetScrollPosition();
+        window.PointToScreen(corner);
+        sight.Offset(corner - sight.GetTopLeft());
+        return sight.Contains(point);
+    }
+
     std::string ChooseOnSelection() {
         constexpr int32_t kCommands[] = {Command::kDelete, Command::kDuplicate, Command::kCut, Command::kCopy,
                                          Command::kPaste};
@@ -189,13 +200,15 @@ private:
             CtrlView* const view = module->mpCtrlData ? module->mpCtrlData->GetViewData(1)->mpView : nullptr;
             if (view) views.push_back(view);
         }
+        if (views.empty()) return "nothing";
         const CtrlView& view = *views[Pick(views.size())];
         TPoint point = Find(&view);
         const bool isInstrument = view.GetModule()->mType == ModuleType::kInstrument;
         if (isInstrument) {
-            point = view.GetRect().GetTopLeft() + TPoint{80, 4};  // its header
+            point = view.GetRect().GetTopLeft() + TPoint{100, 8};  // its header
             view.PointToScreen(point);
         }
+        if (!IsInSight(App().mPanelWindow->GetView(), point)) return "nothing";
         if (isInstrument && Pick(2)) {
             constexpr int32_t kCommands[] = {Command::kOtherPanel,
                                              Command::kMinimizeView,
@@ -230,6 +243,7 @@ private:
         if (!box) return "nothing";
         TPoint point = box->GetRect().GetTopLeft() + TPoint{box->GetRect().GetWidth() / 2, 5};
         box->PointToScreen(point);
+        if (!IsInSight(box->GetOwnerForm(), point)) return "nothing";
         switch (Pick(4)) {
             case 0: Click(point); return "structure " + ChooseOnSelection();
             case 1: Click(point); return "structure " + MoveByKey();

@@ -185,7 +185,6 @@ void TKalvoro::SetTempo(float bpm) {
     constexpr float kFastest = 500;
     if (!mpEnsemble || !(bpm > 0 && bpm <= kFastest)) return;
     if (TInstr* root = mpEnsemble->mRoot->mpInstr) root->StoreBackupSnapshot();
-    if (bpm != mpEnsemble->mAudioEngine->mTempo) mpEnsemble->MarkChanged();
     mpEnsemble->mAudioEngine->SetTempo(bpm, kGuiContext);
     UpdateToolbar();
 }
@@ -197,7 +196,6 @@ void TKalvoro::TempoDown() { SetTempo(mpEnsemble->mAudioEngine->mTempo - 1); }
 
 void TKalvoro::SetControlRate(int32_t hz) {
     if (!mpEnsemble) return;
-    if (hz != mpEnsemble->mAudioEngine->mControlRate) mpEnsemble->MarkChanged();
     {
         const EngineHold hold(*mpEnsemble);
         mpEnsemble->mAudioEngine->SetControlRate(hz);

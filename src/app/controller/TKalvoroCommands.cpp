@@ -178,10 +178,7 @@ void TKalvoro::ToggleProtection() {
     RefreshProperties(mpEnsemble->mRoot);
 }
 
-void TKalvoro::ToggleAutomaticLayout() {
-    AutomaticLayoutCommand(mpEnsemble, !mpEnsemble->IsAutomaticLayout()).Do();
-    mpEnsemble->MarkChanged();
-}
+void TKalvoro::ToggleAutomaticLayout() { AutomaticLayoutCommand(mpEnsemble, !mpEnsemble->IsAutomaticLayout()).Do(); }
 
 void TKalvoro::ToggleExternalSync() {
     AudioEngine& engine = *mpEnsemble->mAudioEngine;

@@ -109,7 +109,6 @@ bool SnapshotMainForm::OnControlEvent(int32_t controlId, int32_t event, void* da
                 break;
             }
             instrument.SetDefaultsFromCurrent();
-            instrument.mEnsemble->MarkChanged();
             break;
         case kRandomize: UpdateIf(instrument.Randomize(false, kGuiContext)); break;
         case kRandomMerge: UpdateIf(instrument.RandomizeAB(false, kGuiContext)); break;
@@ -137,14 +136,12 @@ void SnapshotMainForm::OnSettingChanged(int32_t controlId, void* data) {
     if (controlId == kMorph)
         return instrument.SetMorph(static_cast<SelectorEventData*>(data)->value, false, kGuiContext);
     const auto& edit = *static_cast<ValueEventData*>(data);
-    const std::pair before(instrument.mMorphTime, instrument.mRandomAmount);
     if (controlId == kMorphTime) {
         const EngineHold hold(*instrument.mEnsemble);
         instrument.SetMorphTime(edit.value.AsFloat());
     } else if (edit.final) {
         instrument.SetRandomAmount(edit.value.AsInt(), false, kGuiContext);
     }
-    if (before != std::pair(instrument.mMorphTime, instrument.mRandomAmount)) instrument.mEnsemble->MarkChanged();
 }
 
 void SnapshotMainForm::RunBankCommand(int32_t command) {

@@ -15,6 +15,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
+#include "model/records/BoxLayout.h"
 #include "model/records/UserPictures.h"
 #include "tools/Scopes.h"
 #include "tools/TFile.h"
@@ -88,6 +89,7 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     root->ApplyVoiceCountsRecursive();
     ensemble.mEnsCom->RebuildConnections(false);
     root->ConvertOldModules(false);
+    KeepBoxesInside(*root);
     ensemble.mPanelsetStore->RemapAfterLoad();
     NumberInternalConnections(root);
     ensemble.mAudioEngine->SetAudioInModule(root->FindByType(ModuleType::kAudioIn));

@@ -38,13 +38,7 @@ ModulCreateCommand::ModulCreateCommand(TSModul* module)
       mpModule(module),
       mIndex(module->mpParent->mNumChildren) {}
 
-void ModulCreateCommand::Prepare() { mSettings.Keep(*mpModule); }
 void ModulCreateCommand::Do() { Insert(); }
-
-void ModulCreateCommand::Undo() {
-    Remove();
-    mSettings.GiveBack();
-}
 
 void ModulCreateCommand::Discard() {
     if (mOwnsModule) delete mpModule;

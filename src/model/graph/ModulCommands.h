@@ -1,14 +1,13 @@
 #pragma once
 
-#include "model/instruments/DrivenSettings.h"
+#include "model/instruments/BaseCommand.h"
 
 // Puts a module into its parent's structure. While the module is out of the tree, the command owns it.
 class ModulCreateCommand : public BaseCommand {
 public:
     explicit ModulCreateCommand(TSModul* module);  // goes behind the present children
     void Do() override;
-    void Undo() override;
-    void Prepare() override;
+    void Undo() override { Remove(); }
     void Discard() override;
     void ClearIndex() { mIndex = -1; }  // for a module that is there already: its place is looked up when it leaves
 
@@ -19,7 +18,6 @@ protected:
     TSModul* mpModule;
     bool mOwnsModule = false;
     int32_t mIndex;
-    DrivenSettings mSettings;
     TInstr* mCurrent = nullptr;  // the one that the windows showed when it left, if that is in it
 };
 

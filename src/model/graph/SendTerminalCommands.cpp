@@ -71,6 +71,7 @@ AutomaticLayoutCommand::AutomaticLayoutCommand(TEnsemble* ensemble, bool on)
 
 void AutomaticLayoutCommand::Set(bool on) {
     mpEnsemble->SetAutomaticLayout(on);
+    mpEnsemble->MarkChanged();
     GetDocumentViews().RebuildPanelLayout(*mpEnsemble);
     mpEnsemble->mApp->UpdatePanelsetResizer();
     mpEnsemble->mApp->RefreshProperties();

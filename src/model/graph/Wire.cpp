@@ -7,7 +7,6 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
-#include "model/instruments/DrivenSettings.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/ICtrlData.h"
@@ -143,9 +142,6 @@ bool TInPort::ConnectNoGroup(TOutPort* source, bool undo) {
     CommandManager* manager = undo ? mpModule->mpEnsemble->mCommandManager : nullptr;
     if (mpSource != source && !HasRoomForWire(*source)) return false;  // an old wire stays
     if (mpWire) RemoveWire(this, mpSource, undo, true);
-    DrivenSettings settings;
-    settings.Keep(*this);
-    if (!settings.IsEmpty()) RunCommand(std::make_unique<KeepSettingsCommand>(std::move(settings)), manager);
     RunCommand(std::make_unique<Wire::WireCreateCommand>(new Wire(this, source)), manager);
     if (!mpWire) return false;
     source->UpdateFeedingConnections(manager);

@@ -11,6 +11,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/records/BoxLayout.h"
 #include "model/records/DocumentPlaces.h"
 #include "model/records/DocumentViews.h"
 #include "tools/Scopes.h"
@@ -110,8 +111,8 @@ void CommandManager::Execute(BaseCommand* command) {
         if (!recorded || command->mGroupMark == BaseCommand::kAlone) Forget(command, recorded);
         throw;
     }
-    if (recorded && command->mGroupMark == BaseCommand::kAlone) KeepMoved(command);
     if (mPendingUpdates && mGroupState == kNoGroup) RunUpdates();
+    if (recorded && command->mGroupMark == BaseCommand::kAlone) KeepMoved(command);
 }
 
 // Undoes a command that ran out of memory half-way; true when it was a step of its own.
@@ -267,7 +268,8 @@ std::shared_ptr<DocumentPlaces> CommandManager::NotePlaces() const {
 
 void CommandManager::KeepMoved(BaseCommand* first) {
     GetDocumentViews().SettleLayout();  // what the step makes the windows move belongs to it
-    if (mPlacesBefore) first->mMoved = std::make_shared<MovedModules>(mPlacesBefore->FindMoved(*mEnsemble->mRoot));
+    KeepBoxesInside(*mEnsemble->mRoot);
+    if (mPlacesBefore) first->mMoved = std::make_shared<MovedModules>(mPlacesBefore->FindChanges(*mEnsemble->mRoot));
     mPlacesBefore = nullptr;
 }
 
@@ -280,7 +282,7 @@ static void PutPlaces(const TSModul& root, const DocumentPlaces& present, const 
 
 // The way back is from where everything stood just now, also what was moved without a step.
 static void KeepWayBack(const TSModul& root, const DocumentPlaces& before, BaseCommand& first) {
-    first.mMoved = std::make_shared<MovedModules>(before.FindMoved(root));
+    first.mMoved = std::make_shared<MovedModules>(before.FindChanges(root));
 }
 
 void CommandManager::Undo() {
@@ -304,8 +306,8 @@ void CommandManager::Undo() {
         mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
         UpdateLists();
     }
-    KeepWayBack(*mEnsemble->mRoot, present, *mRedoList.back());
     RunUpdates();
+    KeepWayBack(*mEnsemble->mRoot, present, *mRedoList.back());
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }
 
@@ -331,8 +333,8 @@ void CommandManager::Redo() {
         PutPlaces(*mEnsemble->mRoot, present, first);
         UpdateLists();
     }
-    KeepWayBack(*mEnsemble->mRoot, present, first);
     RunUpdates();
+    KeepWayBack(*mEnsemble->mRoot, present, first);
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }
 

@@ -19,7 +19,7 @@ struct Driven {
 
 int32_t Whole(float x) { return static_cast<int32_t>(x); }
 
-constexpr Driven kDriven[] = {
+constexpr Driven kDriven[DrivenSettings::kCount] = {
     {HandlerId::kTune, [](const TInstr& i) { return i.mOwnTuning; },
      [](TInstr& i, float x) { i.SetTuning(x, false, kGuiContext); }},
     {HandlerId::kMasterTune, [](const TInstr& i) { return i.mOwnTuning; },
@@ -42,26 +42,45 @@ constexpr Driven kDriven[] = {
 
 }  // namespace
 
-void DrivenSettings::Keep(const TInPort& input) {
-    const auto driven = std::ranges::find(kDriven, input.mHandlerId, &Driven::handlerId);
-    if (driven == std::end(kDriven) || !input.IsEvent()) return;
-    const TSModul& module = *input.mpModule;
-    TInstr* instrument = module.mpInstr ? module.mpInstr : module.mpParent->mpInstr;
-    if (driven->isRoots) instrument = module.mpEnsemble->mRoot->mpInstr;
-    mKept.push_back({instrument, driven->handlerId, driven->get(*instrument)});
+void DrivenSettings::Collect(const TSModul& module) {
+    if (module.mType == ModuleType::kInstrument)
+        for (size_t i = 0; i < kCount; ++i)
+            mValues.push_back({module.mpInstr, static_cast<int32_t>(i), kDriven[i].get(*module.mpInstr)});
+    const bool runs = !(module.mStateBits & (TSModul::kUnreached | TSModul::kMuted));
+    for (int32_t i = 0; runs && i < module.mNumInPorts; ++i) {
+        const TInPort& input = *module.mppInPort[i];
+        const auto driven = std::ranges::find(kDriven, input.mHandlerId, &Driven::handlerId);
+        if (driven == std::end(kDriven) || !input.IsEvent()) continue;
+        mInputs.push_back({module.mId, static_cast<int32_t>(driven - kDriven),
+                           driven->isRoots ? module.mpEnsemble->mRoot->mpInstr : module.mpInstr,
+                           input.IsFed() ? kIsFed : kRuns});
+    }
+    for (int32_t i = 0; i < module.mNumChildren; ++i) Collect(*module.mppChild[i]);
 }
 
-void DrivenSettings::Keep(const TSModul& module) {
-    for (int32_t i = 0; i < module.mNumInPorts; ++i) Keep(*module.mppInPort[i]);
-    for (int32_t i = 0; i < module.mNumChildren; ++i) Keep(*module.mppChild[i]);
-    if (module.mType == ModuleType::kInstrument)  // it has its settings with it
-        std::erase_if(mKept, [&](const Kept& kept) { return kept.instrument == module.mpInstr; });
+DrivenSettings::DrivenSettings(const TSModul& root) {
+    Collect(root);
+    std::ranges::stable_sort(mInputs, {}, &Input::moduleId);
+}
+
+DrivenSettings DrivenSettings::FindReplaced(const TSModul& root) const {
+    DrivenSettings replaced;
+    for (const Input& now : DrivenSettings(root).mInputs) {
+        const auto module = std::ranges::equal_range(mInputs, now.moduleId, {}, &Input::moduleId);
+        const auto before = std::ranges::find(module, now.setting, &Input::setting);
+        if (before != module.end() && before->drive >= now.drive) continue;
+        // An instrument that comes with the step has its settings with it.
+        const auto value = std::ranges::find_if(mValues, [&](const Value& kept) {
+            return kept.instrument == now.instrument && kept.setting == now.setting;
+        });
+        if (value != mValues.end()) replaced.mValues.push_back(*value);
+    }
+    return replaced;
 }
 
 void DrivenSettings::GiveBack() const {
-    for (const auto& [instrument, handlerId, value] : mKept) {
-        const Driven& driven = *std::ranges::find(kDriven, handlerId, &Driven::handlerId);
-        driven.set(*instrument, value);
-        if (driven.isRoots) instrument->mNoMasterModule = 0;  // what the last Master module had set is gone already
+    for (const auto& [instrument, setting, value] : mValues) {
+        kDriven[setting].set(*instrument, value);
+        if (kDriven[setting].isRoots) instrument->mNoMasterModule = 0;  // what the last Master had set is gone already
     }
 }

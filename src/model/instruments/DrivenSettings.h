@@ -1,35 +1,37 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "model/Forward.h"
-#include "model/instruments/BaseCommand.h"
 
 // Some modules set the tuning, level, channels or limits of their instrument by events, in place of what the user had
-// set. A step that lets one of them do so keeps that, and undo gives it back.
+// set. The history notes this before every step, and undo gives back what the step has let modules replace: whatever
+// made them run, or reached their inputs.
 class DrivenSettings {
 public:
-    void Keep(const TInPort& input);
-    void Keep(const TSModul& module);  // for all that is in it
+    static constexpr size_t kCount = 9;
+
+    DrivenSettings() = default;
+    explicit DrivenSettings(const TSModul& root);
+    DrivenSettings FindReplaced(const TSModul& root) const;  // since then
     void GiveBack() const;
-    bool IsEmpty() const { return mKept.empty(); }
+    bool IsEmpty() const { return mValues.empty(); }
 
 private:
-    struct Kept {
+    enum Drive : int8_t { kNone, kRuns, kIsFed };
+    struct Input {
+        int32_t moduleId, setting;
         TInstr* instrument;
-        int32_t handlerId;
+        Drive drive;
+    };
+    struct Value {
+        TInstr* instrument;
+        int32_t setting;
         float value;
     };
-    std::vector<Kept> mKept;
-};
+    void Collect(const TSModul& module);
 
-// Stands before the commands of such a step.
-class KeepSettingsCommand : public BaseCommand {
-public:
-    explicit KeepSettingsCommand(DrivenSettings settings) : mSettings(std::move(settings)) {}
-    void Do() override {}
-    void Undo() override { mSettings.GiveBack(); }
-
-private:
-    DrivenSettings mSettings;
+    std::vector<Input> mInputs;  // by module
+    std::vector<Value> mValues;
 };

@@ -27,6 +27,7 @@
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TInstr.h"
+#include "model/records/CtrlViewData.h"
 #include "resources/MessageIds.h"
 #include "tools/MemoryFile.h"
 #include "tools/Scopes.h"
@@ -238,7 +239,7 @@ void TEnsemble::SetProtected(bool on) {
 }
 
 void TEnsemble::MarkChanged() {
-    if (mLoadState != 1 && !mCommandManager->IsInStep()) SetModifiedOutsideHistory(true, true);
+    if (IsGuiThread() && mLoadState != 1 && !mCommandManager->IsInStep()) SetModifiedOutsideHistory(true, true);
 }
 
 void TEnsemble::SetModifiedOutsideHistory(bool changed, bool announce) {

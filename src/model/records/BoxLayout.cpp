@@ -161,3 +161,23 @@ std::vector<TRect> GetSiblingBoxRects(const TSModul& module) {
     }
     return rects;
 }
+
+void KeepBoxesInside(const TSModul& tree) {
+    constexpr int32_t kMargin = 8;
+    TPoint corner;
+    const auto forEachBox = [&](const auto& operation) {
+        for (int32_t i = 0; i < tree.mNumChildren; ++i)
+            if (ModViewData* box = tree.mppChild[i]->mpStructView; box && box->mVisible) operation(*box);
+    };
+    forEachBox([&](const ModViewData& box) {
+        corner = {std::min(corner.x, box.mRect.left), std::min(corner.y, box.mRect.top)};
+    });
+    const TPoint shift = {corner.x < 0 ? kMargin - corner.x : 0, corner.y < 0 ? kMargin - corner.y : 0};
+    if (shift != TPoint{})
+        forEachBox([&](ModViewData& box) {
+            TRect rect = box.mRect;
+            rect.Offset(shift);
+            box.SetRect(rect, true);
+        });
+    for (int32_t i = 0; i < tree.mNumChildren; ++i) KeepBoxesInside(*tree.mppChild[i]);
+}

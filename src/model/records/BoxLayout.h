@@ -31,3 +31,5 @@ TRect GetBoxRect(const TSModul& module);  // where it stands in its parent's str
 // The wanted place if it is free; else the next free one to the right, as far as the limit, then below.
 TPoint FindFreePlace(const TRect& wanted, const std::vector<TRect>& taken, int32_t rightLimit);
 std::vector<TRect> GetSiblingBoxRects(const TSModul& module);
+// Where boxes stand beyond the upper or left edge of their structure, all of it moves inwards.
+void KeepBoxesInside(const TSModul& tree);

@@ -31,7 +31,7 @@ static ModulePlaces GetPlaces(const TSModul& module) {
     return places;
 }
 
-DocumentPlaces::DocumentPlaces(const TSModul& root) {
+DocumentPlaces::DocumentPlaces(const TSModul& root) : mSettings(root) {
     ForEachModule(root, [this](const TSModul& module) { mEntries.push_back({module.mId, GetPlaces(module)}); });
     std::ranges::sort(mEntries, {}, &Entry::moduleId);
 }
@@ -52,6 +52,12 @@ MovedModules DocumentPlaces::FindMoved(const TSModul& root) const {
         if (move.before != move.after) moved.mMoves.push_back(move);
     }
     return moved;
+}
+
+MovedModules DocumentPlaces::FindChanges(const TSModul& root) const {
+    MovedModules changes = FindMoved(root);
+    changes.mReplaced = mSettings.FindReplaced(root);
+    return changes;
 }
 
 // ---- Putting back
@@ -87,6 +93,7 @@ static void Put(const TSModul& module, const ModulePlaces& from, const ModulePla
 }
 
 void MovedModules::PutBack(const TSModul& root) const {
+    mReplaced.GiveBack();
     if (mMoves.empty()) return;
     ForEachModule(root, [&](const TSModul& module) {
         const auto move = std::ranges::lower_bound(mMoves, module.mId, {}, &Move::moduleId);

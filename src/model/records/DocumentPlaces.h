@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "model/Forward.h"
+#include "model/instruments/DrivenSettings.h"
 #include "tools/TPoint.h"
 #include "tools/TRect.h"
 
@@ -16,12 +17,12 @@ struct ModulePlaces {
     bool operator==(const ModulePlaces&) const = default;
 };
 
-// What a step of the history has moved, with all that moved along. Every step has this from the history itself, so
-// whoever moves something needs no command for that.
+// What a step of the history has moved, with all that moved along, and the settings that it has let modules replace.
+// Every step has this from the history itself, so whoever moves something needs no command for that.
 class MovedModules {
 public:
     void PutBack(const TSModul& root) const;
-    bool IsEmpty() const { return mMoves.empty(); }
+    bool IsEmpty() const { return mMoves.empty() && mReplaced.IsEmpty(); }
 
 private:
     friend class DocumentPlaces;
@@ -31,13 +32,15 @@ private:
     };
 
     std::vector<Move> mMoves;  // by the module's id
+    DrivenSettings mReplaced;
 };
 
 // Notes where everything stands.
 class DocumentPlaces {
 public:
     explicit DocumentPlaces(const TSModul& root);
-    MovedModules FindMoved(const TSModul& root) const;  // since then
+    MovedModules FindMoved(const TSModul& root) const;    // since then
+    MovedModules FindChanges(const TSModul& root) const;  // also settings
 
 private:
     struct Entry {
@@ -45,4 +48,5 @@ private:
         ModulePlaces places;
     };
     std::vector<Entry> mEntries;  // by the module's id
+    DrivenSettings mSettings;
 };

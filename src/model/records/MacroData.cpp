@@ -73,6 +73,12 @@ void StackedMacroData::Write(TInOut& stream) {
     stream.WriteInt32(mSelected);
 }
 
+void StackedMacroData::Choose(int32_t macro) {
+    if (macro == mSelected) return;
+    mSelected = macro;
+    mpModule->mpEnsemble->MarkChanged();
+}
+
 const TSModul* StackedMacroData::GetSelectedMacro() const {
     const TSModul* selected = nullptr;
     int32_t n = 0;

@@ -30,6 +30,7 @@ public:
     void Read(TInOut& stream, int32_t fileVersion) override;
     void Write(TInOut& stream) override;
     const TSModul* GetSelectedMacro() const;  // null when it holds none
+    void Choose(int32_t macro);
 
     int32_t mSelected = 0;  // counts its macros only
 };

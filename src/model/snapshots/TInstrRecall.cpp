@@ -342,6 +342,7 @@ void TInstr::StepMorph(bool advance, EventContext ctx) {
 void TInstr::SetMorphTime(float seconds) {
     if (seconds == mMorphTime) return;
     mMorphTime = seconds;
+    mEnsemble->MarkChanged();
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kMorphTimePart);
 }
 
@@ -386,6 +387,7 @@ void TInstr::SetRandomAmount(int32_t percent, bool byParent, EventContext ctx) {
     const float amount = static_cast<float>(percent) / 100;
     if (amount != mRandomAmount) {
         mRandomAmount = amount;
+        mEnsemble->MarkChanged();
         mEnsemble->mApp->MarkSnapshotWindowDirty(this, kRandomAmountPart);
     }
     mSnapshotModules->AnnounceRandomAmount(percent, ctx);
@@ -418,6 +420,7 @@ bool TInstr::RecallDefaults(bool byParent) {
 }
 
 void TInstr::SetDefaultsFromCurrent() {
+    mEnsemble->MarkChanged();
     const EngineHold hold(*mEnsemble);
     for (int32_t i = 0; i < mSnapModules->Count(); ++i) (*mSnapModules)[i]->TakeValuesAsDefault();
     for (int32_t i = 0; i < mChildInstruments.Count(); ++i) mChildInstruments[i]->SetDefaultsFromCurrent();

@@ -132,10 +132,7 @@ bool MacroView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         IsStack() && stack && command >= Command::kFirstStackedMacro && command <= Command::kLastStackedMacro;
     if (!isChoice) return SkinableCtrlView::DoCommand(command, phase, result);
     const int32_t index = command - Command::kFirstStackedMacro;
-    if (phase == kExecute && stack->mSelected != index) {
-        stack->mSelected = index;
-        mpModule->mpEnsemble->MarkChanged();
-    }
+    if (phase == kExecute) stack->Choose(index);
     result = phase == kIsEnabled || (phase == kIsChecked && stack->mSelected == index);
     return true;
 }

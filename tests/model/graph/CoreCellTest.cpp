@@ -186,6 +186,18 @@ TEST(CoreCellThreads, OnlyAnEditOfItsSoundRestartsACell) {
     EXPECT_THAT(doc.Run(cell, 2), ElementsAre(6, 7));
 }
 
+TEST(CoreCellThreads, OnlyACellThatIsHeardUpdatesTheEnsemble) {
+    CellDocument doc;
+    TSModul* const cell = doc.AddCell(kSampleCounter);
+    for (const bool isHeard : {false, true}) {
+        if (isHeard) doc.Hear(cell);
+        constexpr int32_t kMark = 77;  // an update counts its passes anew
+        doc.Root()->mReachPass = kMark;
+        doc.Do(cell, [&] { SetNumber(doc.Find(kQuickConst), SD::kValueProperty, isHeard ? 10 : 5); });
+        EXPECT_EQ(doc.Root()->mReachPass == kMark, !isHeard);
+    }
+}
+
 // Builds beside what is heard: it may listen to that, but nothing of it leads to an output.
 void BuildBeside(const SDI::Structure& root, const std::vector<SDI::Module>& heard, uint32_t& seed) {
     const auto pick = [&](size_t count) {

@@ -163,12 +163,18 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
          {ModuleType::kNoteRange, ModuleType::kTuning, ModuleType::kMidiChannel, ModuleType::kMaster}) {
         TSModul* const module = doc.Add(type, instrument);
         for (int32_t i = 0; i < module->mNumInPorts; ++i) doc.Wire(doc.Constant(3, instrument), 0, module, i);
-        doc.Hear(module);
+        TSModul* const behind = doc.Add(ModuleType::kAdd, instrument);
+        doc.Wire(module, 0, behind, 0);
+        const std::string unheard = doc.Save();
+        const int32_t silentSteps = doc.ensemble.mCommandManager->mGroupCount;
+        doc.Hear(behind);
         doc.Heard();
         EXPECT_FALSE(doc.Save() == before);
-        while (doc.ensemble.mCommandManager->mGroupCount > steps) doc.Undo();
-        doc.Heard();
-        EXPECT_TRUE(doc.Save() == before) << "type " << type;
+        for (const auto& [count, expected] : {std::pair(silentSteps, unheard), std::pair(steps, before)}) {
+            while (doc.ensemble.mCommandManager->mGroupCount > count) doc.Undo();
+            doc.Heard();
+            EXPECT_TRUE(doc.Save() == expected) << "type " << type;
+        }
     }
 }
 

@@ -2,11 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "model/graph/ModulMoveCommand.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/BoxLayout.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
-#include "support/sound/TestDocument.h"
+#include "support/sound/HeardDocument.h"
 
 TEST(StructureEdits, EveryInputsControlHasTheCataloguesNumbers) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
@@ -52,6 +53,32 @@ TEST(StructureEdits, NewThingsTakeFreePlaces) {
         for (const TRect& other : controls) EXPECT_FALSE(other.Intersects(control)) << i;
         controls.push_back(control);
     }
+}
+
+// No window could show one there. Whatever moves for it belongs to the step, or has happened before a file is open.
+TEST(StructureEdits, NoBoxStandsBeyondTheEdge) {
+    HeardDocument doc;
+    const auto getCorners = [&] {
+        std::vector<TPoint> corners;
+        for (int32_t i = 0; i < doc.Root()->mNumChildren; ++i)
+            corners.push_back(doc.Root()->mppChild[i]->mpStructView->mRect.GetTopLeft());
+        return corners;
+    };
+    doc.Add("Fader");
+    const std::vector<TPoint> before = getCorners();
+    const TPoint beyond = {-40, 60};
+    const auto place = [&] { doc.Root()->mppChild[1]->mpStructView->SetRect({beyond.x, beyond.y, 0, 100}, false); };
+    const std::vector<TPoint> inside = {before[0] + TPoint{48, 0}, {8, 60}};
+    RunGroup(*doc.ensemble.mCommandManager, "Move", [&] {
+        doc.ensemble.mCommandManager->Execute(new ModulMoveCommand);
+        place();
+    });
+    EXPECT_EQ(getCorners(), inside);
+    doc.Undo();
+    EXPECT_EQ(getCorners(), before);
+    place();
+    doc.Open(doc.Save());
+    EXPECT_EQ(getCorners(), inside);
 }
 
 TEST(StructureEdits, BoxesAreAsLargeAsTheirPortsNeed) {

@@ -80,7 +80,7 @@ static void SetEdge(EventVoice v, float x) {
 static void ShowMacro(EventVoice v, float x) {
     const TSModul* parent = v.Module()->mpParent;
     if (auto* stack = parent ? dynamic_cast<StackedMacroData*>(parent->mpCtrlData) : nullptr)
-        stack->mSelected = std::max(TruncToInt32(std::round(x)), 0);
+        stack->Choose(std::max(TruncToInt32(std::round(x)), 0));
 }
 
 // ---- Multi Picture and Mouse Area: where the next movement of the mouse starts

@@ -4,7 +4,6 @@
 
 #include "model/graph/MuteCommands.h"
 #include "model/instruments/CommandManager.h"
-#include "model/instruments/DrivenSettings.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/controls/LabelControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
@@ -96,9 +95,6 @@ Setting AlwaysActiveSetting() {
                 module->CreateArraySlot();
                 module->AddToOrderedArray(sinks, module, true);
             }
-            DrivenSettings settings;
-            settings.Keep(*module);
-            if (on && !settings.IsEmpty()) HistoryOf(*module).Execute(new KeepSettingsCommand(std::move(settings)));
             HistoryOf(*module).Execute(
                 new Cmd<bool>(name, module, &TSModul::mAlwaysActive, set, on, BaseCommand::kUpdateModules));
         });
