@@ -7,6 +7,7 @@
 #include "media/files/TAudioFile.h"
 #include "model/records/CtrlViewData.h"
 #include "tools/TMessageText.h"
+#include "tools/TSaveFile.h"
 #include "uia/Application.h"
 #include "uia/Events.h"
 
@@ -133,8 +134,15 @@ void THDStreaming::BeginRecording(const Command& command) {
         command.mTake->failure = kReported;
         ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be " + why);
     };
-    if (name.Exists() && !name.Delete())
+    try {
+        // A new file takes the old one's place, since others may still play that. If it were deleted before, a file
+        // whose name differs only in case would be found instead.
+        ZA::GP::FileName old = name;
+        old.SetKind(GetStandardFileKind(ZA::GP::kUnknownKind));
+        if (old.Exists()) TSaveFile(old).Commit();
+    } catch (const std::exception&) {
         return refuse("used for recording: a File with the same name already exists and cannot be deleted.\n");
+    }
     try {
         auto file = TAudioFile::OpenForWrite(name, command.mBits, command.mChannels, command.mSampleRate);
         mRecordBlock = file->StartRecording(kBlockBytes / file->BytesPerSample() / file->channelCount);

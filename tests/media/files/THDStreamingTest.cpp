@@ -79,7 +79,11 @@ TEST_F(DiskStream, RecordsEveryFrame) {
         EXPECT_EQ(take.GetSample(0, 0), 0);
         EXPECT_NEAR(take.GetSample(frames - 1, 0), 0.5f, 1e-4);
         EXPECT_NEAR(take.GetSample(frames - 1, 1), -1, 1e-4);
+        folder.Write("Take.wav", "another's");
     }
+    stream.StartRecording(name, 16, 2, 44100, true);
+    stream.StopRecording(true);
+    EXPECT_EQ(folder.Read("Take.wav"), "another's");
 }
 
 // Before the file's header is written, and behind it.
