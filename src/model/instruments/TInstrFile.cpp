@@ -57,6 +57,7 @@ int32_t ReadBankNumber(TInOut& stream) {
 
 void TInstr::Write(TInOut& stream) {
     const bool copying = mEnsemble->mCopying;
+    const bool isEnsemble = mEnsemble->mApp->GetFileOperation() == kWritingEnsemble;
     const VoiceAllocator& voices = mVoiceAllocator;
     for (int32_t cell : kStoredColors) stream.WriteInt32(static_cast<int32_t>(SwapRedAndBlue(*mColors[cell])));
     stream.WriteInt32(kRecordVersion).WriteInt32(copying ? -1 : mAutomationBase).WriteInt32(mMaxAutomationId);
@@ -65,7 +66,7 @@ void TInstr::Write(TInOut& stream) {
     for (const InstrSnapBank* bank : mBanks) {
         if (!bank) continue;
         stream.WriteInt32(bank->mNumber);
-        bank->Write(stream, copying ? 0 : TuningAround(*this));
+        bank->Write(stream, isEnsemble ? TuningAround(*this) : 0);
     }
     stream.WriteInt32(GetCurrentBankNumber()).WriteInt32(mRecallByParent).WriteInt32(mStoreByParent);
     stream.WriteInt32(voices.mNumVoices).WriteInt32(voices.mNumUnison).WriteInt32(voices.mMinUnison);
@@ -216,13 +217,13 @@ void TInstr::ReadSettings(TInOut& stream, int32_t version) {
 
 void TInstr::ReadBanks(TInOut& stream) {
     const int32_t count = ReadCount(stream, 0, kNumSnapBanks, 2 * sizeof(int32_t));
-    const bool isFile = mEnsemble->mApp->GetFileOperation() != kNoFileOperation;  // else a copy
+    const bool isEnsemble = mEnsemble->mApp->GetFileOperation() == kReadingEnsemble;
     bool hasFirst = false;
     for (int32_t i = 0; i < count; ++i) {
         const int32_t number = ReadBankNumber(stream);
         hasFirst |= number == 0;
         if (!mBanks[number]) mBanks[number] = new InstrSnapBank(number, mModule->IsEnsembleRoot());
-        mBanks[number]->Read(stream, isFile ? TuningAround(*this) : 0);
+        mBanks[number]->Read(stream, isEnsemble ? TuningAround(*this) : 0);
     }
     int32_t selected = 0;
     stream.ReadInt32(selected);

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "engine/AudioEngine.h"
+#include "gp/FileKind.h"
 #include "gp/Messages.h"
 #include "model/files/EnsembleFile.h"
 #include "model/instruments/TEnsCom.h"
@@ -12,6 +13,7 @@
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/MessageBoxes.h"
+#include "support/TestFolder.h"
 #include "support/sound/AudioThread.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
@@ -346,6 +348,14 @@ TEST_F(Snapshots, KeepTheInstrumentsOwnTuning) {
     Recall(1);
     EXPECT_EQ(instrument.GetTuning(), 2.5f);
     EXPECT_EQ(instrument.mOwnTuning, 2);
+
+    const TestFolder folder;
+    ZA::GP::FileName own(folder.Path("own.ism"));
+    own.SetKind(GetStandardFileKind(ZA::GP::kUnknownKind));
+    instrument.mModule->SaveToFile(own);
+    TInstr& inserted = *doc.Root()->InsertFromFile(own, TSModul::kAtInsertPoint)->mpInstr;
+    inserted.RecallSnapshot(1, kGuiContext);
+    EXPECT_EQ(inserted.GetTuning(), 2.5f);
 
     MemoryFile file;
     file.Create(MemoryFile::kReadWrite, 1 << 16, 1);
