@@ -107,7 +107,8 @@ void KalvoroViewContainer::ShiftContent(TPoint by) {
 void KalvoroViewContainer::Relayout() {
     if (IsLayoutSuspended() || !mAutoLayout) return;
     const LayoutSuspension suspended(*this);
-    const TRect views = GetViewBounds(), current = GetContainerRect();
+    TRect views = GetViewBounds();
+    const TRect current = GetContainerRect();
     TRect rect = current;
     if (views.IsEmpty()) {
         rect.SetWidth(mMargins.left + mMargins.right);
@@ -115,10 +116,11 @@ void KalvoroViewContainer::Relayout() {
     } else {
         // The first view always stands at the margins: the container moves, and its contents the other way.
         const TPoint shift = {views.left - mMargins.left, views.top - mMargins.top};
-        rect = {shift.x, shift.y, views.left + RoundUpTo4(views.GetWidth()) + mMargins.right,
-                views.top + RoundUpTo4(views.GetHeight()) + mMargins.bottom};
-        rect.Offset(mPlaceAtOrigin ? GetContentOrigin() - shift : GetContentOrigin());
+        rect.Offset((mPlaceAtOrigin ? TPoint{} : shift) + GetContentOrigin() - rect.GetTopLeft());
         ShiftContent(TPoint{} - shift);
+        views = GetViewBounds();  // on the grid they may have come closer together
+        rect.SetWidth(mMargins.left + RoundUpTo4(views.GetWidth()) + mMargins.right);
+        rect.SetHeight(mMargins.top + RoundUpTo4(views.GetHeight()) + mMargins.bottom);
     }
     SetContainerSize({rect.GetWidth(), rect.GetHeight()});
     if (rect != current) SetContainerRect(rect);

@@ -1,4 +1,5 @@
 #include "model/instruments/PanelsetStore.h"
+#include "model/records/DocumentViews.h"
 #include "model/records/InstrData.h"
 #include "model/records/ListCtrlData.h"
 #include "support/TestPanel.h"
@@ -98,6 +99,20 @@ TEST_F(PanelTest, TheOutermostControlFollowsThePointerAndComesBackUnderWhatLiesO
     EXPECT_EQ(instrument->mNumChildren, 1);
     doc->Undo();
     EXPECT_TRUE(look() == before) << "after deleting";
+}
+
+TEST_F(PanelTest, AnInstrumentFitsAtOnceAroundWhatAppearsAboveTheOthers) {
+    doc->ensemble.SetAutomaticLayout(0);
+    const TSModul *macro = AddControl(*doc, ModuleType::kMacro), *instrument = macro->mpParent;
+    CtrlViewData& button = GetRecord(doc->Add(ModuleType::kButton, macro->mpParent));
+    button.SetVisible(false);
+    Open();
+    button.mRect.Offset(TPoint{4, 4} - button.mRect.GetTopLeft());  // as in a macro, where it was copied
+    button.SetVisible(true);
+    const TRect before = GetRecord(instrument).mpView->GetRect();
+    GetDocumentViews().HoldLayout();
+    GetDocumentViews().ReleaseLayout();
+    EXPECT_EQ(GetRecord(instrument).mpView->GetRect(), before);
 }
 
 TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntry) {
