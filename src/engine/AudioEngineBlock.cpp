@@ -3,6 +3,7 @@
 #include <xmmintrin.h>
 
 #include "dsp/kernels/Float4.h"
+#include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
 #include "engine/ClockFollower.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -160,7 +161,16 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     HealModules();
     if (!mpAudioOutRecord) silence();
     mpDecks->MixPlayback();
-    mOutputMeters.Set(ApplyGainAndMeasure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, frames, mMasterGain));
+    float gain = DecibelsToGain(mMasterLevel);
+    if (gain != mMasterGain) {  // a level that is turned glides through the block
+        const float before = std::exchange(mMasterGain, gain), step = (gain - before) / static_cast<float>(frames);
+        for (int32_t i = 0; i < mNumActiveOutputs; ++i) {
+            float* const samples = mppOutputChannels[mActiveOutputs[i]];
+            for (int32_t n = 0; n < frames; ++n) samples[n] *= before + step * static_cast<float>(n + 1);
+        }
+        gain = 1;
+    }
+    mOutputMeters.Set(ApplyGainAndMeasure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, frames, gain));
     mpDecks->EndBlock();
     mSamplesBefore += frames;
     ++mBlockCount;

@@ -145,9 +145,11 @@ bool EngineDecks::PlayPreview() {
     const int32_t rate = mEngine->mpEnsemble->mSampleRate;
     const int32_t frames =
         playsFile ? filePreview.Play(left, right, mFrames, rate) : samplePreview.Play(left, right, mFrames, rate);
-    const float gain = previewGain;
+    const float gain = previewGain, before = std::exchange(mGainBefore, gain);
+    const float step = (gain - before) / static_cast<float>(mFrames);
     for (int c = 0; c < 2; ++c) {
-        for (int32_t i = 0; mOutputs[c] && i < frames; ++i) mOutputs[c][i] = mPreviewed[c][i] * gain;
+        for (int32_t i = 0; mOutputs[c] && i < frames; ++i)
+            mOutputs[c][i] = mPreviewed[c][i] * (before + step * static_cast<float>(i + 1));
     }
     return frames > 0;
 }

@@ -58,4 +58,5 @@ private:
     std::vector<float> mPlayed[2];  // the player's channels
     std::vector<float> mHeard[2];   // what is recorded when the device has no such outputs
     std::vector<float> mPreviewed[2];
+    float mGainBefore = 1;  // of the preview, in the last block
 };

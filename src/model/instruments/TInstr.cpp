@@ -329,9 +329,7 @@ void TInstr::SetTuning(float tuning, bool recompute, EventContext ctx) {
 float TInstr::GetMasterLevel() const { return mEnsemble->mAudioEngine->mMasterLevel; }
 
 void TInstr::SetMasterLevel(float decibels, EventContext ctx) {
-    AudioEngine& engine = *mEnsemble->mAudioEngine;
-    engine.mMasterLevel = decibels;
-    engine.mMasterGain = DecibelsToGain(decibels);
+    mEnsemble->mAudioEngine->mMasterLevel = decibels;
     NotifyMasterModules(ctx);
 }
 

@@ -178,6 +178,17 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
     }
 }
 
+TEST(LiveEdits, TheLevelGlides) {
+    HeardDocument doc;
+    doc.Hear(doc.Constant(1));
+    doc.Play(64);
+    doc.Root()->mpInstr->SetMasterLevel(-20, kGuiContext);
+    const std::vector<float> sound = doc.Play(128);
+    EXPECT_NEAR(sound[0], 1, 0.05f);
+    EXPECT_NEAR(sound[32], 0.55f, 0.05f);
+    EXPECT_NEAR(sound[64], 0.1f, 1e-4f);
+}
+
 TEST(LiveEdits, TuningAndLevelStayUntilTheLastMasterGoes) {
     HeardDocument doc;
     doc.Root()->mpInstr->SetTuning(2, false, kGuiContext);
