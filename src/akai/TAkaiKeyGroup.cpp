@@ -11,6 +11,8 @@
 #include "media/samples/TAudioFileMap.h"
 #include "tools/TMessageText.h"
 
+static int32_t Midi(uint8_t value) { return std::min<int32_t>(value, 127); }
+
 void TAkaiKeyGroup::LoadSamples(TAkaiBank& bank) {
     const std::vector<AkaiZoneRecord>& zones = mRecord.zones;
     mSamples = {};
@@ -33,19 +35,25 @@ bool TAkaiKeyGroup::ImportIntoMap(Import& import) {
         if (!sample || !import.filter.ZonePasses(mRecord, i)) continue;
         if (sample->IsStereo() && IsAkaiStereoHalf(zone.sampleName) == kRightHalf) continue;  // comes with the left
         if (const auto known = import.buffers.find(sample); known != import.buffers.end() && !known->second) continue;
-        auto entry = MakeEntry(*sample, import);
-        if (!entry) {
-            const std::string question = "Failure while reading AKAI-Sample data of sample " +
-                                         sample->GetDisplayName() +
-                                         ".\nIf you want to continue reading the next sample, click Ok.\n"
-                                         "On cancel, the whole import-action will be aborted.";
-            if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return false;
-            continue;
+        // A zone of a map follows the keys, so a constant pitch takes one for each of them.
+        const int32_t lowKey = Midi(mRecord.lowKey);
+        const int32_t last = zone.hasConstantPitch ? std::max(lowKey, Midi(mRecord.highKey)) : lowKey;
+        for (int32_t key = lowKey; key <= last; ++key) {
+            auto entry = MakeEntry(*sample, import);
+            if (!entry) {
+                const std::string question = "Failure while reading AKAI-Sample data of sample " +
+                                             sample->GetDisplayName() +
+                                             ".\nIf you want to continue reading the next sample, click Ok.\n"
+                                             "On cancel, the whole import-action will be aborted.";
+                if (ShowTextMessage(question, kButtonsOkCancel) != kButtonOk) return false;
+                break;
+            }
+            SetMapEntryFromKeyGroup(*entry, *sample->GetHeader(), zone);
+            if (zone.hasConstantPitch) entry->lowKey = entry->highKey = entry->rootKey = key;
+            if (sample->IsStereo()) entry->pan = 0;
+            entry->Refresh();
+            import.map.entries.push_back(std::move(entry));
         }
-        SetMapEntryFromKeyGroup(*entry, *sample->GetHeader(), zone);
-        if (sample->IsStereo()) entry->pan = 0;
-        entry->Refresh();
-        import.map.entries.push_back(std::move(entry));
     }
     return true;
 }
@@ -69,15 +77,14 @@ std::unique_ptr<TAudioFileMapEntry> TAkaiKeyGroup::MakeEntry(TAkaiSample& sample
 void TAkaiKeyGroup::SetMapEntryFromKeyGroup(TAudioFileMapEntry& entry, const AkaiSampleHeader& header,
                                             const AkaiZoneRecord& zone) const {
     constexpr uint32_t kShortestLoop = 11;
-    const auto midi = [](uint8_t value) { return std::min<int32_t>(value, 127); };
     const double tuning = ALGetTuning(mRecord, header, zone);
     entry.transpose = static_cast<int32_t>(std::lround(tuning));
     entry.tune = static_cast<float>(tuning - entry.transpose);
-    entry.lowKey = midi(mRecord.lowKey);
-    entry.highKey = midi(mRecord.highKey);
-    entry.rootKey = midi(zone.hasConstantPitch ? mRecord.lowKey : header.recordedKey);
-    entry.lowVelocity = midi(zone.lowVelocity);
-    entry.highVelocity = midi(zone.highVelocity);
+    entry.lowKey = Midi(mRecord.lowKey);
+    entry.highKey = Midi(mRecord.highKey);
+    entry.rootKey = Midi(header.recordedKey);
+    entry.lowVelocity = Midi(zone.lowVelocity);
+    entry.highVelocity = Midi(zone.highVelocity);
     entry.pan = std::clamp(static_cast<float>(zone.pan) / 50, -1.0f, 1.0f);
 
     const int64_t frames = entry.sample->buffer->length;

@@ -162,7 +162,8 @@ TEST_F(AkaiImport, PlaysTheRightSampleAtItsPitchOnEveryKey) {
     // The second was recorded at half the rate, which its header makes up for.
     image.Add(Sample{"LOW", AkaiImage::Sine(44100 / hertz(48), 40000, 8000), 48});
     image.Add(Sample{"HIGH", AkaiImage::Sine(22050 / hertz(72), 40000, 16000), 72, 0, {}, 22050, -12});
-    image.Add(Program{"PIANO", {{36, 59, {{"LOW"}}}, {60, 84, {{"HIGH"}}}}});
+    image.Add(Program{
+        "PIANO", {{36, 59, {{"LOW"}}}, {60, 84, {{"HIGH"}}}, {86, 90, {{.sample = "LOW", .constantPitch = true}}}}});
     ASSERT_EQ(Insert(), kAkaiOk);
     TSModul* sampler = Import(Volume()).owner;
     sampler->mOptionBits |= TSModul::kStoreSamples;
@@ -174,7 +175,7 @@ TEST_F(AkaiImport, PlaysTheRightSampleAtItsPitchOnEveryKey) {
     saved.Create(MemoryFile::kReadWrite, 1024, 1);
     WriteEnsemble(doc.ensemble, saved);
 
-    for (int32_t key = 35; key <= 85; ++key) {
+    for (int32_t key = 35; key <= 91; ++key) {
         TestDocument opened;
         opened.ensemble.Clear();
         saved.Seek(0);
@@ -183,13 +184,15 @@ TEST_F(AkaiImport, PlaysTheRightSampleAtItsPitchOnEveryKey) {
         opened.Play(64);
         opened.ensemble.DispatchMidiIn(0, kNoteOn, 0, key, 127, kGuiContext);
         const std::vector<float> sound = opened.Play(8820);
-        const float level = key < 36 || key > 84 ? 0 : key < 60 ? 8000 : 16000;
+        const bool isConstant = key >= 86 && key <= 90;
+        const float level = key >= 60 && key <= 84 ? 16000 : isConstant || (key >= 36 && key < 60) ? 8000 : 0;
         EXPECT_NEAR(*std::max_element(sound.begin(), sound.end()) * 32767, level, 200) << key;
         std::vector<double> rises;
         for (size_t i = 100; i < sound.size(); ++i)
             if (sound[i - 1] < 0 && sound[i] >= 0) rises.push_back(i - sound[i] / (sound[i] - sound[i - 1]));
         if (level == 0 || rises.empty()) continue;
-        EXPECT_NEAR(44100 * (rises.size() - 1) / (rises.back() - rises[0]) / hertz(key), 1, 0.001) << key;
+        EXPECT_NEAR(44100 * (rises.size() - 1) / (rises.back() - rises[0]) / hertz(isConstant ? 48 : key), 1, 0.001)
+            << key;
     }
 }
 
@@ -237,7 +240,7 @@ TEST_F(AkaiImport, TakesOverZonesAndStereoPairs) {
     image.Add(Sample{.name = "LOUD", .loops = {{100, UINT32_MAX - 9}}, .rate = 0});
     image.Add(Sample{"STRINGS   -L", {100, 100}}).Add(Sample{"STRINGS   -R", {-200, -200, -200}});
     image.Add(Program{"ALL",
-                      {{0, 59, {{"SOFT", 0, 63, -25, 1}, {"LOUD", 64, 255, 127, 3, true}, {"MISSING", 0, 0}}},
+                      {{0, 59, {{"SOFT", 0, 63, -25, 1}, {"LOUD", 64, 255, 127, 3}, {"MISSING", 0, 0}}},
                        {60, 200, {{"STRINGS   -R", 0, 127, 50}, {""}, {"STRINGS   -L", 0, 127, -50}}}}});
     ASSERT_EQ(Insert(), kAkaiOk);
     const TAudioFileMap& map = Import(Volume());
@@ -249,7 +252,7 @@ TEST_F(AkaiImport, TakesOverZonesAndStereoPairs) {
     const TAudioFileMapEntry& loud = *map.EntryForKeyVelocity(59, 64);
     EXPECT_EQ(std::tuple(loud.loopStart, loud.loopEnd), std::tuple(111, 2000));
     EXPECT_EQ(std::tuple(loud.highVelocity, loud.pan, loud.rootKey, loud.GetSampleRate()),
-              std::tuple(127, 1, 0, 44100));
+              std::tuple(127, 1, 60, 44100));
     const TAudioFileMapEntry& strings = *map.EntryForKeyVelocity(127, 1);
     const TAudioBuf& both = *strings.sample->buffer;
     EXPECT_EQ(std::tuple(both.channelCount, both.length, strings.pan, strings.highKey), std::tuple(2, 3, 0, 127));
