@@ -75,7 +75,6 @@ void AudioEngine::SetControlRate(int32_t hz) {
 }
 
 void AudioEngine::SetTempo(float bpm, EventContext ctx) {
-    if (ctx == kGuiContext && bpm != mTempo) mpEnsemble->MarkChanged();
     const EngineHold hold(*mpEnsemble, ctx);
     mTempo = bpm;
     UseTempo();
@@ -93,6 +92,7 @@ void AudioEngine::CallTempoRoutines(EventContext ctx, bool onlyNew) {
 void AudioEngine::BeginFollowing() {
     mClockFraction = 1;
     mSyncError = mPrevSyncError = 0;
+    mTempoMeasurement = {};
     ShowSongPosition();
 }
 

@@ -50,12 +50,16 @@ static bool MeasureTempo(AudioEngine& engine, EventContext ctx) {
     constexpr float kFirstGain = 0.2f;  // makes up for what jitter has left in the measurement
     AudioEngine::TempoMeasurement& measured = engine.mTempoMeasurement;
     const int64_t now = engine.mSamplesBefore + engine.mSampleIndex;
+    const bool isUnderWay = engine.mClockRunning && measured.lastTick >= 0;
     const int64_t interval = now - std::exchange(measured.lastTick, now);
     const bool begins = static_cast<float>(interval) * engine.mInvRate > kSilence;
     if (!begins && (measured.ticks == kMeasuredTicks || interval == 0)) return false;
     if (!(std::fabs(engine.mSyncError) <= kFarOff)) {
-        measured.ticks = kMeasuredTicks;
-        return false;
+        if (isUnderWay) {
+            measured.ticks = kMeasuredTicks;
+            return false;
+        }
+        engine.mSyncError -= std::round(engine.mSyncError);  // there was no tick to be in time with
     }
     if (engine.mClockRunning) engine.mClockFraction -= engine.mSyncError;
     engine.mSyncError = -1;

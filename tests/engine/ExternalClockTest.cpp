@@ -53,9 +53,20 @@ struct DrumMachine {
 
 }  // namespace
 
+// Some machines send their clock also while they don't play, and the song may run already.
 TEST(ExternalClock, TheFirstBeatsAreInTimeWhateverTheTempoWas) {
-    for (const double bpm : {50, 90, 128, 174, 240}) {
+    const struct {
+        double bpm;
+        int32_t ticksBefore = 0;
+        bool runs = false;
+    } machines[] = {{50}, {90}, {128}, {174}, {240}, {50, 12}, {240, 12}, {50, 12, true}, {240, 12, true}};
+    for (const auto& [bpm, ticksBefore, runs] : machines) {
+        SCOPED_TRACE(ticksBefore + runs);
         DrumMachine machine;
+        if (runs) machine.engine.ClockStart(0, true, true, kGuiContext);
+        machine.doc.Play(44100);
+        machine.Play(ticksBefore, bpm);
+        machine.sent = 0;
         machine.Send(0xFA);
         machine.Play(3 * 24, bpm, 0.5);
         EXPECT_LT(machine.worst, 8) << bpm;

@@ -185,6 +185,7 @@ void TKalvoro::SetTempo(float bpm) {
     constexpr float kFastest = 500;
     if (!mpEnsemble || !(bpm > 0 && bpm <= kFastest)) return;
     if (TInstr* root = mpEnsemble->mRoot->mpInstr) root->StoreBackupSnapshot();
+    if (bpm != mpEnsemble->mAudioEngine->mTempo) mpEnsemble->MarkChanged();  // by the user, not by a MIDI file
     mpEnsemble->mAudioEngine->SetTempo(bpm, kGuiContext);
     UpdateToolbar();
 }

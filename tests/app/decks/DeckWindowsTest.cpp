@@ -43,7 +43,8 @@ struct DeckWindowThreads : testing::Test {
 };
 
 // One long note.
-const std::string kSong = "MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0\x0e\0\x90\x3c\x64\x8f\xff\x7f\x80\x3c\0\0\xff\x2f\0"s;
+const std::string kSong =
+    "MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0\x15\0\xff\x51\3\x06\x1a\x80\0\x90\x3c\x64\x8f\xff\x7f\x80\x3c\0\0\xff\x2f\0"s;
 
 }  // namespace
 
@@ -157,6 +158,7 @@ TEST_F(DeckWindowThreads, AMidiFilePlaysWhenImportedOrFoundBesideItsEnsemble) {
     }
     ASSERT_TRUE(program.App().OpenDocument(folder.Path("Song.ens")));
     EXPECT_GT(program.Listen(), 0.01);
+    EXPECT_TRUE(program.Document().IsUnmodified()) << "the tempo is the song's";
 
     program.Choose(Command::kNew);
     EXPECT_FALSE(program.Choose(Command::kPlayMidiFile));
