@@ -83,14 +83,14 @@ void TRecordDeck::Stop() {
 }
 
 void TRecordDeck::FollowSampleRate() {
-    const THDStreaming& stream = Decks().recorder.stream;
+    THDStreaming& stream = Decks().recorder.stream;
     if (!Decks().IsArmed() || static_cast<int32_t>(stream.GetSampleRate()) == mEnsemble->mSampleRate) return;
-    const bool isEmpty = stream.GetFramesWritten() == 0;
+    if (stream.GetFramesWritten() == 0) {  // it still waits for its start
+        stream.StopRecording(true);
+        return Decks().Arm(mTarget);
+    }
     Stop();
-    if (isEmpty)
-        Decks().Arm(mTarget);
-    else
-        ShowTextMessageOk("The sample rate has changed. The recording into " + mTarget.GetShownPath() + " has ended.");
+    ShowTextMessageOk("The sample rate has changed. The recording into " + mTarget.GetShownPath() + " has ended.");
 }
 
 void TRecordDeck::PlayRecording() {

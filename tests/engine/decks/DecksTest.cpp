@@ -129,8 +129,8 @@ TEST_F(Decks, ARecordingEndsWithItsSampleRate) {
     TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
     recorder.SetTargetFile(Take());
     recorder.Record();
-    doc.ensemble.SetSampleRate(88200, true);  // nothing is recorded yet
     recorder.Pause();
+    doc.ensemble.SetSampleRate(88200, true);  // before the first block
     doc.Play(882);
     doc.ensemble.SetSampleRate(88200, true);
     doc.Play(882);
