@@ -179,11 +179,10 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
             Application* const application = GetApplication();
             return application && application->SendEvent(message.flag ? kAppActivated : kAppDeactivated, nullptr);
         }
-        case MessageKind::kFocusLost: return Dispatch(kFocusLost, nullptr, false);
-        case MessageKind::kCancelMode:
-            Dispatch(kCaptureLost, nullptr, false);
-            if (!message.flag || !Dispatch(kTextWanted, nullptr, false)) Dispatch(kFocusLost, nullptr, false);
-            return true;
+        case MessageKind::kCancelMode: Dispatch(kCaptureLost, nullptr, false); [[fallthrough]];
+        case MessageKind::kFocusLost:
+            return (platform::Desktop::Get().KeepsEdit() && Dispatch(kTextWanted, nullptr, false)) ||
+                   Dispatch(kFocusLost, nullptr, false);
         case MessageKind::kCaptureLost: return Dispatch(kCaptureLost, nullptr, false);
         case MessageKind::kPaint: return OnPaint();
         case MessageKind::kQuerySizeLimits:

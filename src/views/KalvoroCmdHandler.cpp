@@ -1,5 +1,7 @@
 #include "views/KalvoroCmdHandler.h"
 
+#include <optional>
+
 #include "uia/Events.h"
 #include "uia/HMenu.h"
 #include "uia/display/Desktop.h"
@@ -11,7 +13,9 @@ bool KalvoroCmdHandler::HandleEvent(int event, void* data) {
     int32_t enabled = 1, checked = 0;
     if (event == kCommand) {
         const int32_t command = static_cast<CommandEventData*>(data)->command;
-        platform::Desktop::Get().CancelModes(command == Command::kSave);  // what is still being typed comes first
+        std::optional<platform::Desktop::KeptEdit> kept;
+        if (command == Command::kSave) kept.emplace();
+        platform::Desktop::Get().CancelModes();  // what is still being typed comes first
         if (!DoCommand(command, kIsEnabled, enabled) || !enabled) return false;
         int32_t unused = 0;
         return DoCommand(command, kExecute, unused);

@@ -98,9 +98,17 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
             SCOPED_TRACE(way);
             program.StartAnew();
             module = program.Insert(ModuleType::kMacro);
-            SaveAs("x.ens");
+            const bool asksForName = way == saves[0].first;
+            if (!asksForName) SaveAs("x.ens");
             field.open();
             program.TypeOver(field.typed);
+            if (asksForName) {
+                std::filesystem::remove(program.folder.native + "/x.ens");
+                program.display.Then([&] {
+                    program.display.Type(program.folder.native + "/x.ens");
+                    program.display.Key(platform::kEnter);
+                });
+            }
             save();
             EXPECT_THAT(field.read(), testing::StartsWith(field.typed));
             EXPECT_TRUE(program.Document().IsUnmodified());

@@ -239,17 +239,14 @@ void Desktop::SetGrab(InputGrab* grab) {
     GetDisplay().CapturePointer(grab && pixels ? pixels->mNative.get() : nullptr);
 }
 
-void Desktop::CancelModes(bool keepsEdit) {
-    Message cancel;
-    cancel.kind = MessageKind::kCancelMode;
-    cancel.flag = keepsEdit;
+void Desktop::CancelModes() {
     if (InputGrab* const grab = std::exchange(mGrab, nullptr)) grab->OnCancelled();
     SystemWindow* const captured = std::exchange(mCapture, nullptr);
     if (captured) {
         GetDisplay().CapturePointer(nullptr);
-        captured->Send(cancel);
+        captured->Send(MessageKind::kCancelMode);
     }
-    if (mFocus && mFocus != captured) mFocus->Send(cancel);
+    if (mFocus && mFocus != captured) mFocus->Send(MessageKind::kCancelMode);
 }
 
 // The desktop tells of its own windows one by one; only when none has the keyboard is the program left.

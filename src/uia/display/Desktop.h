@@ -55,13 +55,22 @@ public:
     bool ReleaseCapture();
     void SetGrab(InputGrab* grab);
     InputGrab* GetGrab() const { return mGrab; }
-    // Before a dialog, menu or command takes over: drags and edits end. One that `keepsEdit` only wants what is typed.
-    void CancelModes(bool keepsEdit = false);
+    void CancelModes();  // before a dialog, menu or command takes over: drags and edits end
 
     const std::vector<SystemWindow*>& GetTopLevels() const { return mTopLevels; }  // the top one first
     SystemWindow* GetMainWindow() const;  // the one with the desktop's frame; null without
     void ShowCursor(const Cursor* cursor);
     void ForgetCursor(const Cursor* cursor);
+
+    // Whoever takes over while one lives only wants what is typed so far: the edit goes on afterwards.
+    class KeptEdit {
+    public:
+        KeptEdit() { ++Get().mKeptEdits; }
+        KeptEdit(const KeptEdit&) = delete;
+        KeptEdit& operator=(const KeptEdit&) = delete;
+        ~KeptEdit() { --Get().mKeptEdits; }
+    };
+    bool KeepsEdit() const { return mKeptEdits > 0; }
 
     // Keeps the memory of windows that are destroyed meanwhile.
     class Hold {
@@ -125,6 +134,7 @@ private:
     int32_t mDepth = 0;
     std::deque<Message> mQueue;
     bool mQuit = false;
+    int32_t mKeptEdits = 0;
     bool mIsToldToEnd = false;  // once no dialog is open: some can't be cancelled
     std::vector<SystemWindow*> mModals;
 

@@ -19,7 +19,7 @@ enum class MessageKind : int32_t {
     kDeactivated,
     kAppActivated,  // to every top-level window; flag: gained or lost
     kFocusLost,
-    kCancelMode,   // a dialog or menu takes over; flag: an edit may go on
+    kCancelMode,   // a dialog or menu takes over
     kCaptureLost,  // to another window
     kPaint,
     kQuerySizeLimits,  // limits, of the client area
