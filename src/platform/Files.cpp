@@ -176,6 +176,8 @@ std::string ToNative(const std::string& path) {
 
 std::string ToShown(const std::string& path) { return FromUtf8(ToNative(path)); }
 
+std::string AsOnDisk(const std::string& path) { return FromNative(ToNative(path)); }
+
 std::string FromNative(const std::string& nativePath) {
     std::string path = !nativePath.empty() && nativePath[0] == '/' ? "C:\\" : "";
     size_t start = path.empty() ? 0 : 1;

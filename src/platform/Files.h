@@ -12,7 +12,8 @@ namespace platform {
 // The one pair of functions that translates paths. ToNative gives an empty text for what can't be a path.
 std::string ToNative(const std::string& path);
 std::string FromNative(const std::string& nativePath);
-std::string ToShown(const std::string& path);  // the native path as a text of the program
+std::string ToShown(const std::string& path);   // the native path as a text of the program
+std::string AsOnDisk(const std::string& path);  // with the letters' case of the file that is there
 
 struct FileInfo {
     bool exists = false;

@@ -52,6 +52,23 @@ TEST_F(SavingThreads, AFactoryEnsembleIsNeverWrittenOver) {
     EXPECT_EQ(library.Read("Ensembles/Bass.ens"), before);
 }
 
+TEST_F(SavingThreads, AnotherDocumentOfNearlyThatNameIsNotWrittenOver) {
+    SaveAs("Song.ens");
+    const std::string folder = program.folder.native + "/";
+    ASSERT_TRUE(program.App().OpenDocument(program.folder.Path("SONG.ens")));
+    program.Choose(Command::kToggleAutomaticLayout);
+    program.Choose(Command::kSave);
+    EXPECT_TRUE(program.Document().IsUnmodified()) << "It has been opened under another spelling.";
+
+    std::filesystem::rename(folder + "Song.ens", folder + "song.ens");
+    const std::string before = program.folder.Read("song.ens");
+    program.Choose(Command::kToggleAutomaticLayout);
+    program.display.Answer(DialogRequest::kSaveFile, 0, program.folder.Path("Mine.ens"));
+    program.Choose(Command::kSave);
+    EXPECT_EQ(program.folder.Read("song.ens"), before);
+    EXPECT_TRUE(program.FindWindow("Mine.ens"));
+}
+
 // Whatever saves, closes or undoes takes what stands in a field as entered.
 TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
     struct Field {

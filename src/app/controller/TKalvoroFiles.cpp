@@ -281,6 +281,7 @@ bool TKalvoro::ReplaceDocument(const FileName& file) {
     const bool isChanged = !mpEnsemble->IsUnmodified();
     ClearDocument();
     mDocumentName = file;
+    mDocumentName.SetFileName(FileName(platform::AsOnDisk(file.GetPath())).GetFileName());
     const bool isRead = LoadFile(file);
     if (isRead) {
         if (mRecentFiles) mRecentFiles->Add(file);
@@ -370,7 +371,10 @@ bool TKalvoro::HasOwnFile() const { return HasPath() && !IsInFactoryLibrary(mDoc
 
 bool TKalvoro::SaveEnsemble() {
     const bool isEnsemble = mDocumentName.GetKind() == GetProgramFileKind(kEnsembleKind);  // no "x.bak"
-    return HasOwnFile() && isEnsemble ? WriteDocument(mDocumentName) : SaveEnsembleAs();
+    // Where the document's file has gone, one whose name differs only in its letters' case is another document.
+    const FileName present(platform::AsOnDisk(mDocumentName.GetPath()));
+    const bool isItsOwn = HasOwnFile() && present.GetFileName() == mDocumentName.GetFileName();
+    return isItsOwn && isEnsemble ? WriteDocument(mDocumentName) : SaveEnsembleAs();
 }
 
 bool TKalvoro::SaveEnsembleAs() {

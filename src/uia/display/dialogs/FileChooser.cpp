@@ -418,7 +418,7 @@ private:
             Tell("There is no such file:\n" + name);
             return;
         }
-        mQuestion.path = FromNative(ToNative(path));  // as it is written on the disk
+        mQuestion.path = AsOnDisk(path);
         mQuestion.filter = mFilter.GetChosen();
         mBox.End(1);
     }
