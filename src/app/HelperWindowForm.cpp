@@ -2,6 +2,7 @@
 
 #include "uia/Events.h"
 #include "uia/WindowBase.h"
+#include "uia/display/SystemWindow.h"
 
 using namespace ZA::UIA;
 
@@ -36,6 +37,17 @@ bool HelperWindowFormBaseImpl::SetPlacement(const WindowStateRecord& record) {
 }
 
 bool HelperWindowFormBaseImpl::IsWindowOpen() const { return mpWindow && mpWindow->IsVisible(); }
+
+bool HelperWindowFormBaseImpl::IsWindowInSight() const {
+    if (!IsWindowOpen() || mpWindow->IsMinimized()) return false;
+    const platform::SystemWindow* const window = mpWindow->GetHwnd();
+    if (!(window->GetStyle() & platform::SystemWindow::kDocument)) return true;
+    for (const platform::SystemWindow* other : window->GetParent()->GetChildren()) {  // from the top
+        if (other == window) break;
+        if (other->IsVisible() && other->GetRect().Intersects(window->GetRect())) return false;
+    }
+    return true;
+}
 
 bool HelperWindowFormBaseImpl::HandleWindowEvent(int event, void* data) {
     if (event == kQueryClose) {

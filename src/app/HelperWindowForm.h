@@ -21,6 +21,7 @@ public:
     void GetPlacement(WindowStateRecord& record) const;  // without a window only its state becomes "hidden"
     bool SetPlacement(const WindowStateRecord& record);
     bool IsWindowOpen() const;
+    bool IsWindowInSight() const;  // open, and no document window lies over any of it
 
 protected:
     bool HandleWindowEvent(int event, void* data);

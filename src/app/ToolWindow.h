@@ -14,6 +14,7 @@ public:
     virtual ~ToolWindow() = default;
 
     virtual bool IsOpen() const = 0;
+    virtual bool IsInSight() const { return IsOpen(); }  // else its command shows it, even when it is open
     // Its own record of the set. Whether that is kept in the settings or in the ensemble is the controller's business.
     virtual void StoreLayout(WindowLayoutSet& layouts) const = 0;
     virtual void ApplyLayout(const WindowLayoutSet& layouts) = 0;  // opens or closes the window, as the record says

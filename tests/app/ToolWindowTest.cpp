@@ -91,6 +91,12 @@ TEST(ToolWindowThreads, OpenBelowTheMenusAndLieAsTheyWereLeft) {
     ASSERT_TRUE(program.Choose(Command::kShowPanel));
     ASSERT_TRUE(program.Choose(Command::kNew));
     EXPECT_EQ(shown().front(), 'P');
+    for (const auto& [command, afterwards] : {std::pair{Command::kToggleBrowser, "BPS"},
+                                              {Command::kToggleBrowser, "PS"},
+                                              {Command::kToggleSnapshots, "SP"}}) {
+        ASSERT_TRUE(program.Choose(command));
+        EXPECT_EQ(shown(), afterwards) << "the command brings a covered window up, and closes one in sight";
+    }
 
     program.App().ShowBrowser();
     program.Tick();

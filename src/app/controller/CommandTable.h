@@ -41,5 +41,5 @@ bool HasToolWindow(TKalvoro& app, int32_t) {
     return app.GetToolWindow(kind);
 }
 inline std::string ShowOrHide(TKalvoro& app, ToolWindow::Kind kind, const char* name) {
-    return std::string(app.IsToolWindowOpen(kind) ? "Hide " : "Show ") + name;
+    return std::string(app.IsToolWindowInSight(kind) ? "Hide " : "Show ") + name;
 }

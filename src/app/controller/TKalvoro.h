@@ -217,6 +217,9 @@ public:
         return static_cast<Window*>(GetToolWindow(Window::kKind));
     }
     bool IsToolWindowOpen(ToolWindow::Kind kind) const { return mToolWindows[kind] && mToolWindows[kind]->IsOpen(); }
+    bool IsToolWindowInSight(ToolWindow::Kind kind) const {
+        return mToolWindows[kind] && mToolWindows[kind]->IsInSight();
+    }
     template <class Member, class... Arguments>
     void TellToolWindows(Member member, Arguments&&... arguments) const {
         for (const std::unique_ptr<ToolWindow>& window : mToolWindows)

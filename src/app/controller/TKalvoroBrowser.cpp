@@ -17,7 +17,7 @@ void TKalvoro::ShowBrowser() {
 }
 
 void TKalvoro::ToggleBrowser() {
-    if (IsToolWindowOpen(ToolWindow::kBrowser))
+    if (IsToolWindowInSight(ToolWindow::kBrowser))
         GetToolWindow<BrowserForm>()->CloseWindow();
     else
         ShowBrowser();

@@ -28,7 +28,7 @@ void TKalvoro::ShowSnapshots() {
 
 void TKalvoro::ToggleSnapshots() {
     if (auto* window = GetToolWindow<SnapshotMainForm>())
-        window->IsOpen() ? window->CloseWindow() : window->ShowWindow();
+        window->IsInSight() ? window->CloseWindow() : window->ShowWindow();
 }
 
 void TKalvoro::ShowInstrumentInSnapshotWindow(TInstr* instrument, bool bringUp) {

@@ -71,6 +71,7 @@ public:
     void OnInstrumentRemoved(const TInstr* instrument);
 
     bool IsOpen() const override { return IsWindowOpen(); }
+    bool IsInSight() const override { return IsWindowInSight(); }
     void StoreLayout(WindowLayoutSet& layouts) const override;
     void ApplyLayout(const WindowLayoutSet& layouts) override;
     void OnProgramTick() override;
