@@ -59,7 +59,7 @@ void BrowserForm::CloseWindow() {
 void BrowserForm::StoreLayout(WindowLayoutSet& layouts) const {
     PanedWindowStateRecord& place = layouts.mBrowser;
     GetPlacement(place);
-    place.mSplitter = mHeight > 0 && place.height > 0 ? mSplitter * place.height / mHeight : mSplitter;
+    if (IsOpen()) place.mSplitter = mHeight > 0 && place.height > 0 ? mSplitter * place.height / mHeight : mSplitter;
     place.mCurrentPage = mPage;
 }
 

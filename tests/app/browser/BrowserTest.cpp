@@ -115,6 +115,10 @@ TEST_F(BrowserThreads, StartsClosedOnTheFactorysInstrumentsAndComesBackAsItWas) 
     isAsItWas("closing");
     Restart();
     isAsItWas("a restart");
+    program->Choose(Command::kToggleBrowser);
+    Restart();
+    program->Choose(Command::kToggleBrowser);
+    isAsItWas("a restart while it was closed");
     GlobalSettings().WriteBool("BrowserSnapOnTop", true);
     program->App().GetToolWindow<Browser>()->OnFloatingChanged();
     program->Tick();
