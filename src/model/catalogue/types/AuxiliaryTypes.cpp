@@ -409,8 +409,10 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mName = "Snapshot",
         .mIconPicture = PictureId::kBoxSnapshot,
         .mInPorts = {{
-            MonoAudioIn("Snp", 0, "Snapshot", Fader(1, 128, 1, 1), "Number of the snapshot that Recl and St use."),
-            MonoAudioIn("Bnk", 1, "Bank", Fader(1, 16, 1, 1), "Number of the bank that Recl and St use."),
+            MonoAudioIn("Snp", 0, "Snapshot", Fader(1, 128, 1, 1),
+                        "Number of the snapshot that Recl and St use. Without a wire it is the current one."),
+            MonoAudioIn("Bnk", 1, "Bank", Fader(1, 16, 1, 1),
+                        "Number of the bank that Recl, St, A and B use. Without a wire it is the current one."),
             MonoEventIn("Recl", HandlerId::kSnapshotRecall, "Recall", kTrigger, "Above 0 recalls the snapshot."),
             MonoEventIn("St", HandlerId::kSnapshotStore, "Store", kTrigger, "Above 0 stores the snapshot."),
             MonoEventIn("A", HandlerId::kSnapshotA, "Morph A", Fader(1, 128, 1, 1),

@@ -303,8 +303,9 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mInPorts = {{
             MonoEventIn("G", HandlerId::kStartStopOutGate, "Gate", kGate,
                         "Above 0 sends start or continue, 0 sends stop."),
-            MonoEventIn("Rst", HandlerId::kStartStopOutReset, "Reset", kTrigger,
-                        "Above 0: the next start begins at the start of the song."),
+            MonoEventIn(
+                "Rst", HandlerId::kStartStopOutReset, "Reset", kTrigger,
+                "Above 0: the next start begins at the start of the song. While it runs, it starts there at once."),
         }},
         .mNumStateWords = 2,
         .mMonoOnly = true,

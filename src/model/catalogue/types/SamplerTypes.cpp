@@ -57,10 +57,8 @@ constexpr InputPortEntry LoopLength(int32_t slot) {
                    "Length of the loop in ms. Without a wire it is that of the sample.");
 }
 
-constexpr InputPortEntry Speed(int32_t slot) {
-    return AudioIn("Sp", slot, "Speed", Fader(-2, 2, 0.02f, 1),
-                   "How fast it moves through the sample, whatever the pitch: 1 as recorded, 0 stands still, -1 "
-                   "backwards.");
+constexpr InputPortEntry Speed(int32_t slot, const char* info) {
+    return AudioIn("Sp", slot, "Speed", Fader(-2, 2, 0.02f, 1), info);
 }
 
 constexpr InputPortEntry Offset(int32_t slot) {
@@ -88,8 +86,8 @@ constexpr ModuleDescriptor kSamplerRows[] = {
         .mInfoEditable = true,
         .mTraits = kIsSampler | kHasParamX | kNeedsEnsembleLock,
         .mRangeMax = 20,
-        .mInfo = "Plays one sample or a whole map of them from the start to the end. Good for drums. Drop audio files "
-                 "on its display to load them.",
+        .mInfo = "Plays one sample or a whole map of them from the start to the end, or round the loop that the map "
+                 "editor gives it. Good for drums. Drop audio files on its display to load them.",
     },
     {
         .mType = ModuleType::kSamplerFM,
@@ -148,7 +146,9 @@ constexpr ModuleDescriptor kSamplerRows[] = {
             Start(2),
             LoopStart(4),
             LoopLength(5),
-            Speed(7),
+            Speed(7,
+                  "How fast it moves through the sample, whatever the pitch: 1 as recorded, 0 stands still, -1 "
+                  "backwards. Without a wire it follows the pitch."),
             AudioIn("Gr", 8, "Granularity", Fader(5, 200, 1, 20),
                     "Length of a grain in ms. Short grains sound robotic, long ones keep more of the sample."),
             Offset(9),
@@ -183,7 +183,9 @@ constexpr ModuleDescriptor kSamplerRows[] = {
             Start(2),
             LoopStart(4),
             LoopLength(5),
-            Speed(7),
+            Speed(7,
+                  "How fast it moves through the sample, whatever the pitch: 1 as recorded, 0 stands still, -1 "
+                  "backwards."),
             AudioIn("FS", 12, "Formant Shift", Fader(-24, 24, 0.5f),
                     "Moves the formants by this many semitones: the voice of a giant or of a mouse, at the same "
                     "pitch."),
