@@ -86,13 +86,14 @@ static void DescribePort(std::ostream& out, const TOutPort& port) {
     if (port.mpInnerTerminal) out << " terminal " << port.mpInnerTerminal->mId;
 }
 
-static void DescribeSnapshots(std::ostream& out, ISnapArray& storage) {
+// What is stored: an empty bank is as good as none.
+static void DescribeSnapshots(std::ostream& out, const ISnapArray& storage) {
     constexpr int32_t kSlots = 6;
     out << " snapshots";
-    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) {
-        const float* values = storage.HasArray(bank) ? storage.GetValues(bank) : nullptr;
-        for (int32_t i = 0; values && i < kSlots; ++i) out << " " << values[i];
-    }
+    for (int32_t bank = 0; bank < kNumSnapBanks; ++bank)
+        for (int32_t snap = 0; snap < kSlots; ++snap)
+            if (const float* const stored = storage.GetStored(bank, snap))
+                out << " " << bank << "." << snap << ":" << *stored;
 }
 
 static void DescribePlaces(std::ostream& out, const TSModul& module) {
