@@ -88,12 +88,9 @@ void TSModul::SoloInstrument() {
     mpEnsemble->mRoot->UnsoloTree();
     TSModul* audioOut = mpEnsemble->mAudioOutModule;
     if (!audioOut) return;
-    for (int32_t i = 0; i < audioOut->mNumInPorts; ++i) {
-        TOutPort* source = audioOut->mppInPort[i]->mpSource;
-        if (source && source->mpModule != this) source->SetInactive(true);
-    }
     mFlags |= kSolo;
     audioOut->mFlags |= kSolo;
+    audioOut->UpdateAudioOutChannels();
     audioOut->RelinkPorts();
     UseMainOutputs(audioOut, true);
 }
@@ -134,14 +131,8 @@ static void Unsolo(TSModul& module) {
     TEnsemble* ensemble = module.mpEnsemble;
     std::fill_n(ensemble->mSoloSource, 2, nullptr);
     if (TSModul* audioOut = ensemble->mAudioOutModule; audioOut && (audioOut->mFlags & TSModul::kSolo)) {
-        for (int32_t i = 0; i < audioOut->mNumInPorts; ++i)
-            if (TOutPort* source = audioOut->mppInPort[i]->mpSource) {
-                if (source->mpModule->mType == ModuleType::kAudioIn)
-                    source->mpModule->UpdateAudioInChannels();  // what the device has
-                else
-                    source->SetInactive(false);
-            }
         audioOut->mFlags &= ~TSModul::kSolo;
+        audioOut->UpdateAudioOutChannels();
         audioOut->RelinkPorts();
         UseMainOutputs(audioOut, false);
     }
@@ -164,8 +155,6 @@ void TSModul::LeaveSolo() {
 }
 
 void TSModul::UnsoloTree() {
-    if (mType == ModuleType::kInstrument)
-        for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->SetInactive(false);
     Unsolo(*this);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UnsoloTree();
 }

@@ -453,8 +453,9 @@ void TSModul::UpdateAudioInChannels() {
         mppOutPort[i]->SetInactive(i >= fromPlayer && !mpEnsemble->mApp->IsInputChannelActive(i));
 }
 
+// A solo instrument takes the place of all wires here. Their sources stay as they are, since it may hear them.
 void TSModul::UpdateAudioOutChannels() {
     const int32_t toRecorder = mpEnsemble->mAudioEngine && mpEnsemble->mAudioEngine->IsRecording() ? 2 : 0;
     for (int32_t i = 0; i < mNumInPorts; ++i)
-        mppInPort[i]->SetInactive(i >= toRecorder && !mpEnsemble->mApp->IsOutputChannelActive(i));
+        mppInPort[i]->SetInactive(mFlags & kSolo || (i >= toRecorder && !mpEnsemble->mApp->IsOutputChannelActive(i)));
 }

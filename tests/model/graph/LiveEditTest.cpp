@@ -104,19 +104,34 @@ TEST(LiveEdits, SoloFollowsTheWiresOfItsInstrument) {
     EXPECT_EQ(doc.Heard(), 9);
 }
 
-TEST(LiveEdits, WhatComesInIsHeardAgainAfterSolo) {
+TEST(LiveEdits, SoloLeavesTheSourcesOfOthersAsTheyAre) {
     HeardDocument doc;
-    doc.Hear(doc.Add(ModuleType::kAudioIn));
-    TSModul* instrument = doc.Instrument(1);
-    doc.Wire(doc.Constant(9, instrument), 0, doc.Add(ModuleType::kOut, instrument), 0);
-    std::vector<float> in(64, 0.5f), out(64);
-    float *inputs[] = {in.data(), in.data()}, *outputs[] = {out.data()};
-    for (const bool solo : {true, false}) {
-        instrument->SetSolo(solo);
-        doc.ensemble.UpdateModulesFull();
-        doc.ensemble.mAudioEngine->ProcessBlock(inputs, outputs, 2, 1, 64);
-        EXPECT_EQ(out.back(), solo ? 9 : 0.5f);
-    }
+    TSModul *in = doc.Add(ModuleType::kAudioIn), *other = doc.Constant(7), *effect = doc.Instrument(1);
+    doc.Hear(in);
+    doc.Hear(other, 0, 1);
+    TSModul* heard = doc.Add(ModuleType::kIn, effect);
+    doc.Wire(heard, 0, doc.Add(ModuleType::kOut, effect), 0);
+    doc.Wire(in, 0, effect, 0);
+    const auto play = [&] {
+        std::vector<float> input(64, 0.5f), left(64), right(64);
+        float *inputs[] = {input.data(), input.data()}, *outputs[] = {left.data(), right.data()};
+        doc.ensemble.mAudioEngine->ProcessBlock(inputs, outputs, 2, 2, 64);
+        return std::pair(left.back(), right.back());
+    };
+    const auto solo = [&](bool on) { doc.ensemble.mCommandManager->Execute(new SetSoloCmd(effect, on)); };
+    solo(true);
+    EXPECT_EQ(play(), std::pair(0.5f, 0.0f)) << "the effect hears what also goes straight out";
+    solo(false);
+    EXPECT_EQ(play(), std::pair(0.5f, 7.0f));
+
+    solo(true);
+    TSModul *invert = doc.Add(ModuleType::kInvert), *out = doc.Root()->FindByType(ModuleType::kAudioOut);
+    doc.Wire(other, 0, invert, 0);
+    doc.Wire(invert, 0, out, 1);
+    doc.ensemble.mAudioEngine->UpdateAudioPorts();
+    EXPECT_EQ(play(), std::pair(0.5f, 0.0f));
+    solo(false);
+    EXPECT_EQ(play(), std::pair(0.5f, -7.0f)) << "wired anew meanwhile";
 }
 
 TEST(LiveEdits, UndoGivesSoloBack) {
