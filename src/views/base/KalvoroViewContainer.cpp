@@ -12,17 +12,44 @@ KalvoroViewContainer::~KalvoroViewContainer() = default;
 
 // ---- Views come, go and move
 
-// A control that comes back lies under those that lay over it: views stand in the order of their modules.
+// A control that comes back lies under those that lay over it: views stand in the order of their modules, which needn't
+// have the same parent.
 static bool LiesUnder(const KalvoroViewControl& view, const KalvoroViewControl& other) {
+    const auto getDepth = [](const TSModul* module) {
+        int32_t depth = 0;
+        while ((module = module->mpParent)) ++depth;
+        return depth;
+    };
     const TSModul *module = view.GetModule(), *sibling = other.GetModule();
-    if (!module || !sibling || !module->mpParent || sibling->mpParent != module->mpParent) return false;
-    return module->mpParent->IndexOfChild(module) < module->mpParent->IndexOfChild(sibling);
+    if (!module || !sibling) return false;
+    const int32_t deeper = module->mpParent == sibling->mpParent ? 0 : getDepth(module) - getDepth(sibling);
+    for (int32_t i = 0; i < deeper; ++i) module = module->mpParent;
+    for (int32_t i = 0; i > deeper; --i) sibling = sibling->mpParent;
+    if (module == sibling) return deeper < 0;
+    while (module->mpParent != sibling->mpParent) {
+        module = module->mpParent;
+        sibling = sibling->mpParent;
+    }
+    const TSModul* const parent = module->mpParent;
+    return parent && parent->IndexOfChild(module) < parent->IndexOfChild(sibling);
+}
+
+// Among themselves the others stay as they lie: a click may have raised one.
+static void PutUnder(KalvoroViewControl* view) {
+    if (!view->GetOwnerForm()) return;
+    const std::vector<ZA::PVX::Control*> controls = view->GetOwnerForm()->GetControls();
+    auto control = std::ranges::find_if(controls, [view](ZA::PVX::Control* other) {
+        const auto* const otherView = dynamic_cast<KalvoroViewControl*>(other);
+        return otherView && LiesUnder(*view, *otherView);
+    });
+    for (; control != controls.end(); ++control)
+        if (*control != view) (*control)->BringToFront();
 }
 
 void KalvoroViewContainer::AddView(KalvoroViewControl* view, bool relayout) {
-    for (KalvoroViewControl* other : mViews)
-        if (LiesUnder(*view, *other)) other->BringToFront();
-    mViews.insert(std::ranges::find_if(mViews, [&](const auto* other) { return LiesUnder(*view, *other); }), view);
+    const auto above = std::ranges::find_if(mViews, [&](const auto* other) { return LiesUnder(*view, *other); });
+    if (above != mViews.end()) PutUnder(view);
+    mViews.insert(above, view);
     view->SetContainer(this);
     if (relayout) Relayout();
 }

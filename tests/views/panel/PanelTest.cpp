@@ -3,6 +3,7 @@
 #include "model/records/InstrData.h"
 #include "model/records/ListCtrlData.h"
 #include "support/TestPanel.h"
+#include "views/panel/InstrView.h"
 
 constexpr int32_t kEnter = 0x0D, kDelete = 0x2E;  // as the system numbers them
 
@@ -99,6 +100,28 @@ TEST_F(PanelTest, TheOutermostControlFollowsThePointerAndComesBackUnderWhatLiesO
     EXPECT_EQ(instrument->mNumChildren, 1);
     doc->Undo();
     EXPECT_TRUE(look() == before) << "after deleting";
+}
+
+TEST_F(PanelTest, InstrumentsComeBackBetweenThoseThatLieAroundThem) {
+    doc->ensemble.SetAutomaticLayout(0);
+    TSModul *first = doc->Add("Instrument"), *inner = doc->Add(ModuleType::kInstrument, first);
+    const TSModul* const clicked = doc->Add("Instrument");
+    doc->Add("Instrument");
+    Open();
+    views->RaisePanelView(GetRecord(clicked).mpView);  // over the last one
+    const auto getOrder = [&] {
+        std::vector<int32_t> order;
+        for (ZA::PVX::Control* control : panel->GetControls())
+            if (const auto* view = dynamic_cast<InstrView*>(control)) order.push_back(view->GetModule()->mId);
+        return order;
+    };
+    const std::vector<int32_t> before = getOrder();
+    EXPECT_EQ(before.size(), 5u);
+    for (TSModul* instrument : {inner, first}) {
+        doc->Delete(instrument);
+        doc->Undo();
+        EXPECT_EQ(getOrder(), before) << instrument->mId;
+    }
 }
 
 TEST_F(PanelTest, AnInstrumentFitsAtOnceAroundWhatAppearsAboveTheOthers) {
