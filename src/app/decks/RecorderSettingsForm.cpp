@@ -1,11 +1,10 @@
 #include "app/decks/RecorderSettingsForm.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "app/controller/TKalvoro.h"
 #include "engine/AudioEngine.h"
-#include "engine/EngineHold.h"
+#include "engine/decks/EngineDecks.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/controls/SwitchControl.h"
@@ -59,15 +58,6 @@ void RecorderSettingsForm::Apply() {
         if (field.IsEditing()) field.CommitEdit();
         return field.GetValue().AsInt() * kBeatsPerBar;
     };
-    const std::tuple chosen(mStartMode, mStopMode, getBeats(kStartOffset), getBeats(kLoopLength),
-                            static_cast<uint8_t>(GetControlAs<SwitchControl>(kSlavePlayer)->GetValue()));
-    AudioEngine& engine = *mEnsemble.mAudioEngine;
-    auto settings = std::tie(engine.mRecStartMode, engine.mRecStopMode, engine.mRecStartBeat, engine.mRecLengthBeats,
-                             engine.mPlayerFollowsRecorder);
-    {
-        const EngineHold hold(mEnsemble);
-        if (settings == chosen) return;
-        settings = chosen;
-    }
-    mEnsemble.MarkChanged();
+    mEnsemble.mAudioEngine->mpDecks->SetSettings({mStartMode, mStopMode, getBeats(kStartOffset), getBeats(kLoopLength),
+                                                  GetControlAs<SwitchControl>(kSlavePlayer)->GetValue() != 0});
 }

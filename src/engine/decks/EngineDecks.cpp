@@ -1,9 +1,11 @@
 #include "engine/decks/EngineDecks.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
@@ -57,6 +59,19 @@ void EngineDecks::Pause(bool inBlock) {
     if (!mIsRecording) return;
     mIsRecording = false;
     if (inBlock) Switch();
+}
+
+void EngineDecks::SetSettings(const Settings& settings) {
+    const std::tuple chosen(settings.startMode, settings.stopMode, settings.startBeat, settings.lengthBeats,
+                            static_cast<uint8_t>(settings.playerFollows));
+    auto present = std::tie(mEngine->mRecStartMode, mEngine->mRecStopMode, mEngine->mRecStartBeat,
+                            mEngine->mRecLengthBeats, mEngine->mPlayerFollowsRecorder);
+    {
+        const EngineHold hold(*mEngine->mpEnsemble);
+        if (present == chosen) return;
+        present = chosen;
+    }
+    mEngine->mpEnsemble->MarkChanged();
 }
 
 // Two at one sample are none.

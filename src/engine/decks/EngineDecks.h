@@ -26,6 +26,11 @@ public:
     void Finish();                             // completes the file
     void Run(bool inBlock);
     void Pause(bool inBlock);
+    struct Settings {
+        int32_t startMode, stopMode, startBeat, lengthBeats;
+        bool playerFollows;
+    };
+    void SetSettings(const Settings& settings);
     // With the clock: at the start offset after this moment, and up to the loop length.
     void RunWithClock();
 

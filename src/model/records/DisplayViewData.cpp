@@ -126,6 +126,11 @@ void WaveformViewData::Read(TInOut& stream, int32_t fileVersion) {
     mShowPosition2 = ReadByteFlag(stream);
 }
 
+void WaveformViewData::Toggle(bool WaveformViewData::*option) {
+    this->*option = !(this->*option);
+    mpModule->mpEnsemble->MarkChanged();
+}
+
 void WaveformViewData::ReadOldLayout(TInOut& stream, int32_t fileVersion) {
     if (fileVersion <= kLastFileWithoutRecords) {
         ReadOldPlacement(stream, mpModule);

@@ -43,6 +43,7 @@ public:
     bool mShowLoopMarkers = true;
     bool mShowPosition1 = true;   // where it plays
     bool mShowPosition2 = false;  // where it records
+    void Toggle(bool WaveformViewData::*option);
 
 private:
     void ReadOldLayout(TInOut& stream, int32_t fileVersion);

@@ -149,21 +149,19 @@ bool WaveformView::Paint(ZA::UIA::Picture& picture, const Region& region) {
 
 // ---- The menu
 
-bool* WaveformView::FindOption(int32_t command) {
+static bool WaveformViewData::*FindOption(int32_t command) {
     switch (command) {
-        case Command::kShowReadPosition: return &mRecord.mShowPosition1;
-        case Command::kShowWritePosition: return &mRecord.mShowPosition2;
-        case Command::kShowLoopMarkers: return &mRecord.mShowLoopMarkers;
+        case Command::kShowReadPosition: return &WaveformViewData::mShowPosition1;
+        case Command::kShowWritePosition: return &WaveformViewData::mShowPosition2;
+        case Command::kShowLoopMarkers: return &WaveformViewData::mShowLoopMarkers;
         default: return nullptr;
     }
 }
 
 bool WaveformView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
-    bool* const option = FindOption(command);
+    bool WaveformViewData::*const option = FindOption(command);
     if (!option) return CtrlView::DoCommand(command, phase, result);
-    result = phase == kIsEnabled || (phase == kIsChecked && *option);
-    if (phase != kExecute) return true;
-    *option = !*option;  // the next tick shows it
-    mpModule->mpEnsemble->MarkChanged();
+    result = phase == kIsEnabled || (phase == kIsChecked && mRecord.*option);
+    if (phase == kExecute) mRecord.Toggle(option);  // the next tick shows it
     return true;
 }

@@ -44,7 +44,6 @@ private:
     void PlaceWaveform();
     void RefreshData();
     void MoveMarker(int32_t& marker, int32_t frame);
-    bool* FindOption(int32_t command);
 
     CtrlViewWaveformControl* mpWaveform = nullptr;  // lives in the form inside
     std::string mName;
