@@ -209,6 +209,7 @@ public:
         bool mSecond;
     };
     std::map<int32_t, AutomationEntry> mAutomationMap;
+    static constexpr int32_t kHighestAutomationId = 1 << 24;  // that a file may bring
     int32_t mMaxAutomationId = 100, mAutomationBase = -1, mLastAutomationId = 0;
     uint8_t mHideNameInAutomation = 1;
 

@@ -70,7 +70,7 @@ void TInstr::AddAutomationControl(TSModul* module) {
         const auto found = mAutomationMap.find(id);
         if (found != mAutomationMap.end() && found->second.module == module && found->second.mSecond == second)
             continue;
-        if (id <= 0 || found != mAutomationMap.end()) id = mLastAutomationId + 1;
+        if (id <= 0 || id > kHighestAutomationId || found != mAutomationMap.end()) id = mLastAutomationId + 1;
         mLastAutomationId = std::max(mLastAutomationId, id);
         mAutomationMap[id] = {id, module, second};
     }

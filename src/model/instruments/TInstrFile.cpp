@@ -119,10 +119,10 @@ void TInstr::Read(TInOut& stream) {
     int32_t version = 0;
     if (moduleVersion >= 318) {
         stream.ReadInt32(version).ReadInt32(mAutomationBase).ReadInt32(mMaxAutomationId).ReadInt32(mLastAutomationId);
-        constexpr int32_t kHighestId = 1 << 24;
         mMaxAutomationId = std::clamp(mMaxAutomationId, 1, 9999);
-        mLastAutomationId = std::clamp(mLastAutomationId, 0, kHighestId);
-        if (mAutomationBase < 0 || mAutomationBase > kHighestId) mAutomationBase = -1;  // it gets the next free one
+        mLastAutomationId = std::clamp(mLastAutomationId, 0, kHighestAutomationId);
+        if (mAutomationBase < 0 || mAutomationBase > kHighestAutomationId)
+            mAutomationBase = -1;  // it gets the next free one
     }
     if (moduleVersion >= 344) {
         int32_t hide = 1;

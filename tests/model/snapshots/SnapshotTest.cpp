@@ -349,6 +349,7 @@ TEST_F(Snapshots, KeepTheInstrumentsOwnTuning) {
     EXPECT_EQ(instrument.GetTuning(), 2.5f);
     EXPECT_EQ(instrument.mOwnTuning, 2);
 
+    RegisterStandardFileKinds();
     const TestFolder folder;
     ZA::GP::FileName own(folder.Path("own.ism"));
     own.SetKind(GetStandardFileKind(ZA::GP::kUnknownKind));
