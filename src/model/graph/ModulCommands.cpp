@@ -112,8 +112,9 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
     if (module->mType == ModuleType::kVoiceSpreader) record = false;  // comes and goes by itself
     CommandManager* manager = record ? ensemble->mCommandManager : nullptr;
     const EngineHold hold(*ensemble);
-    if (module->mType == ModuleType::kInstrument && module->mFlags & TSModul::kSolo)
-        RunCommand(std::make_unique<SetSoloCmd>(module, false), manager);
+    TSModul* const solo = FindSoloInstrument(ensemble->mRoot);
+    if (solo && (module == solo || module == ensemble->mAudioOutModule))
+        RunCommand(std::make_unique<SetSoloCmd>(solo, false), manager);
 
     for (int32_t i = module->mNumChildren - 1; i >= 0; --i)
         if (i < module->mNumChildren) doDelete(ensemble, module->mppChild[i], record);

@@ -150,7 +150,8 @@ TEST(LiveEdits, UndoGivesSoloBack) {
     } edits[] = {{"the other one", [&] { solo(1); }, 2},
                  {"off", [&] { manager.Execute(new SetSoloCmd(instruments[0], false)); }, 1},
                  {"its source goes", [&] { doc.Delete(instruments[0]->mppChild[0]); }, 0},
-                 {"it goes", [&] { doc.Delete(instruments[0]); }, 0}};
+                 {"it goes", [&] { doc.Delete(instruments[0]); }, 0},
+                 {"the output goes", [&] { doc.Delete(doc.Root()->FindByType(ModuleType::kAudioOut)); }, 0}};
     solo(0);
     for (const auto& [name, edit, heard] : edits) {
         edit();
