@@ -17,6 +17,7 @@
 #include "support/sound/AudioThread.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
+#include "views/FileKinds.h"
 
 namespace {
 
