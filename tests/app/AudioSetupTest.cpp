@@ -5,6 +5,7 @@
 #include "app/KalvoroAudioBridge.h"
 #include "app/audiosetup/AudioSetupDialog.h"
 #include "engine/AudioEngine.h"
+#include "engine/EngineHold.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/controls/LabelControl.h"
@@ -89,10 +90,14 @@ TEST_F(AudioSetupThreads, ChoicesPlayAndAreKeptUnlessCancelled) {
 TEST_F(AudioSetupThreads, ADocumentOfAnotherSoundCardIsInTime) {
     const TestFolder folder;
     TEnsemble& document = mProgram->Document();
+    const auto setRate = [&](int32_t rate) {
+        const EngineHold hold(document);
+        document.mSampleRate = rate;
+    };
     mProgram->display.Answer(platform::DialogRequest::kSaveFile, 0, folder.native + "/other.ens");
-    document.mSampleRate = 48000;
+    setRate(48000);
     mProgram->Choose(Command::kSaveAs);
-    document.mSampleRate = 44100;
+    setRate(44100);
     mProgram->display.Answer(platform::DialogRequest::kOpenFile, 0, folder.native + "/other.ens");
     mProgram->Choose(Command::kOpen);
     EXPECT_EQ(document.mSampleRate, 44100);
