@@ -118,9 +118,40 @@ TEST(Seams, OfReplacedSoundsAreFaded) {
         EXPECT_NEAR(MediaPatch::Peak(patch.Play(kPeriod)), peak, 0.03f) << type;
         Sound sound = patch.Play(1);
         zone->sample->TakeData(MediaPatch::ToBuffer(Wave(20 * kPeriod, kPeriod / 2)), TAudioFileBuf::kInDocument);
-        const Sound after = patch.Play(kPeriod);
-        sound.insert(sound.end(), after.begin(), after.end());
+        const auto playOn = [&] {
+            const Sound after = patch.Play(kPeriod);
+            sound.insert(sound.end(), after.begin(), after.end());
+        };
+        playOn();
+        zone->map->Clear();
+        zone = patch.AddSample(Wave(20 * kPeriod, kPeriod / 4));
+        zone->SetLoop(0, 20 * kPeriod);
+        zone->SetLoopOn(true);  // also after its key: the samplers begin anew
+        playOn();
         EXPECT_LT(MediaPatch::LargestStep(sound), 0.04f) << type;
+    }
+}
+
+// Grains that reach it hold its last frame.
+TEST(Seams, OfASoundThatEndsLoudAreNotHeardInItsGrains) {
+    for (const int32_t type : {ModuleType::kResynth, ModuleType::kPitchFormer, ModuleType::kGrainCloud}) {
+        for (int32_t quality = 0; quality < 3; ++quality) {
+            MediaPatch patch(type);
+            patch.module->SetInterpolation(quality);
+            patch.AddSample(Wave(20 * kPeriod))->SetBackward(true);
+            if (type == ModuleType::kGrainCloud) patch.Set({{"Pos", 35}, {"Len", 40}});
+            patch.Set({{"P", 60}, {"G", 1}});
+            EXPECT_LT(MediaPatch::LargestStep(patch.Play(20 * kPeriod)), 0.06f) << type << ", quality " << quality;
+        }
+    }
+}
+
+TEST(Seams, OfOscillatorsKeepTheirPitchWhileTheMapIsEdited) {
+    for (const Player& player : kPlayers) {
+        if (player.type > ModuleType::kSamplerLoop) continue;
+        LoopedSine patch(player, 2, kAsOscillator);
+        patch.zone->SetGain(1);
+        EXPECT_LT(RoughestPlace(patch.Play(kPeriod), patch.period), 1e-5f) << player.type;
     }
 }
 

@@ -10,9 +10,10 @@ bool GrainChain::Grain::Replace(const TAudioFileMapEntry* entry) {
     return true;
 }
 
-void GrainChain::Grain::CopySeam(float (&frames)[2][4]) const {
+void GrainState::CopyEnd(float (&frames)[2][4], const LoopPath& loop) const {
     for (int32_t k = 0; k < 4; ++k) {
-        const int32_t frame = mFrame + k < mLength ? mFrame + k : Fold(mFrame + k);
+        const int32_t place = mFrame + k;
+        const int32_t frame = place < mLength ? place : loop.GoesOn() ? loop.Fold(place) : mLength - 1;
         for (int c = 0; c < 2; ++c) frames[c][k] = mChannels[c][frame];
     }
 }
@@ -20,7 +21,7 @@ void GrainChain::Grain::CopySeam(float (&frames)[2][4]) const {
 // On the way back from the end its place counts on, and is folded when it reads.
 void GrainChain::Grain::ReachEnd() {
     const int32_t from = mMirrors ? mLength : mLoopStart, length = mLoopEnd - mLoopStart;
-    if (!IsLooping() || mFrame < 0) return Hold(mLength - 1);
+    if (!GoesOn() || mFrame < 0) return Hold(mLength - 1);
     MoveTo(from + std::fmod(mPlace - from, mMirrors ? 2 * (length - 1) : length));
 }
 
@@ -50,7 +51,7 @@ void GrainChain::StartGrain(EventVoice v, int32_t start, float part, const LoopP
     mGrain.mInc = mHertz * mEntry->pitchFactor;
     mGrain.mSelection = mSelection;
     static_cast<LoopPath&>(mGrain) = loop;
-    if (mIsOscillator && mGrain.IsLooping()) mGrain.mLength = loop.mLoopEnd;
+    if (mIsOscillator && mGrain.GoesOn()) mGrain.mLength = loop.mLoopEnd;
 }
 
 void GrainChain::LetGrainFade() {

@@ -23,15 +23,10 @@ struct GrainChain : SampleVoice {
     // Behind its sample's end it goes on in its loop, if that has more than a frame.
     struct Grain : GrainState, LoopPath {
         bool Replace(const TAudioFileMapEntry* entry);
-        bool IsLooping() const { return mLoopEnd - mLoopStart > 1; }
 
         template <Interpolation quality, bool stereo>
         Stereo Read() const {
-            if (mFrame + FramesAhead(quality) < mLength || !IsLooping()) [[likely]]
-                return GrainState::Read<quality, stereo>();
-            float frames[2][4];
-            CopySeam(frames);
-            return ReadFrom<quality, stereo>(frames[0], frames[1]);
+            return GrainState::Read<quality, stereo>(*this);
         }
         void Advance() {
             MoveTo(mPlace + mInc);
@@ -40,7 +35,6 @@ struct GrainChain : SampleVoice {
         }
 
     private:
-        void CopySeam(float (&frames)[2][4]) const;
         void ReachEnd();
     };
 

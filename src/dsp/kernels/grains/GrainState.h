@@ -35,9 +35,14 @@ struct GrainState : SampleFrames {
         return true;
     }
 
+    // Behind the sample's end the loop goes on, if it has more than a frame, else the last frame.
     template <Interpolation quality, bool stereo>
-    Stereo Read() const {
-        return ReadFrom<quality, stereo>(mChannels[0] + mFrame, mChannels[1] + mFrame);
+    Stereo Read(const LoopPath& loop = {}) const {
+        if (mFrame + FramesAhead(quality) < mLength) [[likely]]
+            return ReadFrom<quality, stereo>(mChannels[0] + mFrame, mChannels[1] + mFrame);
+        float frames[2][4];
+        CopyEnd(frames, loop);
+        return ReadFrom<quality, stereo>(frames[0], frames[1]);
     }
 
     // Forwards. At the sample's end it holds the last frame.
@@ -48,11 +53,6 @@ struct GrainState : SampleFrames {
     }
 
 protected:
-    template <Interpolation quality, bool stereo>
-    Stereo ReadFrom(const float* left, const float* right) const {
-        const float x = Interpolate<quality>(left, mPart);
-        return mGain * Stereo{x, stereo ? Interpolate<quality>(right, mPart) : x};
-    }
     // A place that no integer can tell has a negative frame.
     void MoveTo(double place) {
         mPlace = place;
@@ -64,4 +64,12 @@ protected:
         MoveTo(frame);
         mInc = 0;
     }
+
+private:
+    template <Interpolation quality, bool stereo>
+    Stereo ReadFrom(const float* left, const float* right) const {
+        const float x = Interpolate<quality>(left, mPart);
+        return mGain * Stereo{x, stereo ? Interpolate<quality>(right, mPart) : x};
+    }
+    void CopyEnd(float (&frames)[2][4], const LoopPath& loop) const;
 };

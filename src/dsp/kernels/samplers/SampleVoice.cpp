@@ -59,15 +59,30 @@ void SampleVoice::Attach(EventVoice v, const TAudioFileMapEntry* entry) {
     mLoops = entry->loopOn;
     mMirrors = entry->loopAlternate;
     mLoopsInRelease = entry->loopInRelease;
+    const bool soundsByItself = mLoops && mLoopsInRelease && mDirection == 0;
+    if (soundsByItself) {
+        mLoopStart = entry->loopStart;
+        mLoopEnd = entry->loopEnd;
+    }
     mLoopEnd = std::min(mLoopEnd, mLength);
     mLoopStart = std::min(mLoopStart, mLoopEnd);
     mPosition = std::clamp(mPosition, 0, mLength - 1);
-    const bool soundsByItself = mLoops && mLoopsInRelease && mDirection == 0;
     SetDirection(soundsByItself ? (entry->backward ? -1 : 1) : mDirection);
 }
 
 void SampleVoice::ReportLength(EventVoice v) const {
     if (mEntry) v.Send(kLen, static_cast<float>(mLength) * 1000 / static_cast<float>(mEntry->GetSampleRate()));
+}
+
+void SampleVoice::Replace(EventVoice v, const TAudioFileMapEntry* entry) {
+    const SampleVoice before = *this;
+    AttachAndSendLength(v, entry);
+    if (!before.mEntry) return;
+    if (mIsOscillator && mLoops && mDirection != 0) {  // the loop that it plays has set its speed
+        mBaseStep = before.mBaseStep * (mSecondsPerSample / before.mSecondsPerSample);
+        SetDirection(mDirection);
+    }
+    if (!IsSameSound(before)) MarkReplaced();
 }
 
 void SampleVoice::ShowInMapEditor(EventVoice v) const {

@@ -25,6 +25,7 @@ struct LoopPath {
     int32_t mLoopStart = 0, mLoopEnd = 1;
     bool mMirrors = false;
 
+    bool GoesOn() const { return mLoopEnd - mLoopStart > 1; }
     int32_t Fold(int32_t frame) const;  // the frame that sounds at this place of the way
 };
 
@@ -61,14 +62,8 @@ struct SampleVoice : SampleFrames, LoopPath {
         Attach(v, entry);
         ReportLength(v);
     }
-    // The same where the voice itself is heard, and may be heard now.
-    void Replace(EventVoice v, const TAudioFileMapEntry* entry) {
-        const SampleFrames before = *this;
-        const bool hadSound = mEntry;
-        AttachAndSendLength(v, entry);
-        if (hadSound && !IsSameSound(before)) MarkReplaced();
-    }
-    void ShowInMapEditor(EventVoice v) const;  // when a sound starts
+    void Replace(EventVoice v, const TAudioFileMapEntry* entry);  // the same where the voice itself may be heard now
+    void ShowInMapEditor(EventVoice v) const;                     // when a sound starts
     void StartAt(float frames);
     void Release();
     void Stop();
