@@ -181,8 +181,8 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
         }
         case MessageKind::kCancelMode: Dispatch(kCaptureLost, nullptr, false); [[fallthrough]];
         case MessageKind::kFocusLost:
-            return (platform::Desktop::Get().KeepsEdit() && Dispatch(kTextWanted, nullptr, false)) ||
-                   Dispatch(kFocusLost, nullptr, false);
+            return platform::Desktop::Get().KeepsEdit() || Dispatch(kFocusLost, nullptr, false);
+        case MessageKind::kTextWanted: return Dispatch(kTextWanted, nullptr, false);
         case MessageKind::kCaptureLost: return Dispatch(kCaptureLost, nullptr, false);
         case MessageKind::kPaint: return OnPaint();
         case MessageKind::kQuerySizeLimits:

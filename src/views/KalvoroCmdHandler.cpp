@@ -13,9 +13,11 @@ bool KalvoroCmdHandler::HandleEvent(int event, void* data) {
     int32_t enabled = 1, checked = 0;
     if (event == kCommand) {
         const int32_t command = static_cast<CommandEventData*>(data)->command;
-        std::optional<platform::Desktop::KeptEdit> kept;
-        if (command == Command::kSave) kept.emplace();
-        platform::Desktop::Get().CancelModes();  // what is still being typed comes first
+        std::optional<platform::Desktop::KeptEdit> kept;  // what is still being typed comes first
+        if (command == Command::kSave)
+            kept.emplace();
+        else
+            platform::Desktop::Get().CancelModes();
         if (!DoCommand(command, kIsEnabled, enabled) || !enabled) return false;
         int32_t unused = 0;
         return DoCommand(command, kExecute, unused);

@@ -2,21 +2,29 @@
 
 #include "app/Folders.h"
 #include "app/PanelWindow.h"
+#include "app/panelsets/PanelSetsList.h"
+#include "app/panelsets/PanelsetForm.h"
 #include "app/properties/PropertiesProgram.h"
 #include "app/snapshots/SnapshotMainForm.h"
 #include "app/toolbars/ToolbarPanelForm.h"
 #include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
+#include "media/files/TAudioFile.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/PanelsetStore.h"
+#include "model/records/ListCtrlData.h"
 #include "resources/FormIds.h"
+#include "support/sound/MediaPatch.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/editors/ListMappingForm.h"
+#include "views/editors/MapEditorListControl.h"
 
 using platform::DialogRequest;
 
 namespace {
 
-constexpr int32_t kInfoField = 2, kLabelField = 3;
+constexpr int32_t kInfoField = 2, kLabelField = 3, kEntryList = 31;
 
 class SavingThreads : public testing::Test {
 protected:
@@ -77,31 +85,66 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
         std::function<std::string()> read;
         const char* typed;
         bool isStep;
-        bool isCell = false;  // of a list: saving ends the edit
     };
     TSModul* module = nullptr;
     const auto openOnPage = [&](PropertiesSelectForm::ControlId tab, int32_t form, int32_t control) {
         program.Show(module, tab);
         program.DoubleClick(program.Find(program.FindControl(form, control)));
     };
-    const auto lastSnapshot = [&] {
+    const auto storeSnapshots = [&](std::initializer_list<SnapshotMainForm::ControlId> buttons) {
+        program.App().ShowSnapshots();
+        for (const SnapshotMainForm::ControlId button : buttons) {
+            program.Key(platform::kEnter);
+            program.Click(program.FindControl(FormId::kSnapshots, button));
+        }
+    };
+    const auto selectedSnapshot = [&] {
         const TInstr& shown = *program.App().GetToolWindow<SnapshotMainForm>()->GetInstrument();
-        return std::string(shown.GetSnapshotName(shown.LastUsedSnapshot()).Text());
+        return std::string(shown.GetSnapshotName(shown.GetSelectedSnapshot()).Text());
+    };
+    TAudioFile::Save(program.folder.Path("a.wav"), *MediaPatch::ToBuffer(MediaPatch::Tone(441, 100)));
+    const auto openZone = [&] {  // which what is typed makes the second in the list
+        if (!program.FindForm(FormId::kMapList)) program.Choose(Command::kToggleMapEditor);
+        module = program.Insert(ModuleType::kSamplerLoop);
+        for (const int32_t key : {3, 5})
+            AddDroppedZone(*module->mpSampleMap, program.folder.Path("a.wav"), {key, key, 0, 127, key});
+        program.App().SetMapEditorModule(module);
+        program.Tick();
+        program.OpenCell(FormId::kMapList, ListMappingForm::kList, 0, MapEditorListControl::kLowKey);
+    };
+    PanelSetsList* sets = nullptr;
+    const auto openPanelSet = [&] {
+        program.App().mPanelWindow->ShowPanelsets(true);
+        program.Tick(2);
+        sets = program.FindControl<PanelSetsList>(FormId::kPanelSets, PanelsetForm::kSets);
+        program.Click(sets->GetRowControl(0, PanelSetsList::kNew));
+        program.DoubleClick(program.Find(sets->GetRowControl(0, PanelSetsList::kName)));
     };
     const Field fields[] = {
-        {"snapshot",
+        {"snapshot", [&] { storeSnapshots({SnapshotMainForm::kAppend}); }, selectedSnapshot, "Loud", true},
+        {"snapshot before another",
          [&] {
-             program.App().ShowSnapshots();
-             program.Click(program.FindControl(FormId::kSnapshots, SnapshotMainForm::kAppend));
+             storeSnapshots({SnapshotMainForm::kAppend, SnapshotMainForm::kInsert});
          },
-         lastSnapshot, "Loud", true, true},
+         selectedSnapshot, "Loud", false},
+        {"list entry",
+         [&] {
+             module = program.Insert(ModuleType::kList);
+             dynamic_cast<ListCtrlData&>(*module->mpCtrlData).AppendEntry(true);
+             program.Show(module, PropertiesSelectForm::kFunction);
+             program.OpenCell(FormId::kFunctionList, kEntryList, 0, 1);
+         },
+         [&] { return std::string(module->mpCtrlData->GetEntryName(0).Text()); }, "Loud", false},
+        {"zone", openZone, [&] { return std::to_string(module->mpSampleMap->entries[0]->lowKey); }, "7", false},
+        {"panel set", openPanelSet, [&] { return program.Document().mPanelsetStore->CollectPanelsets()[0]->name; },
+         "Solo", false},
         {"info", [&] { openOnPage(PropertiesSelectForm::kInfo, FormId::kPropertiesInfo, kInfoField); },
          [&] { return std::string(module->mInfo.Text()); }, "Ends", true},
         {"label", [&] { openOnPage(PropertiesSelectForm::kFunction, FormId::kPropertiesLabel, kLabelField); },
          [&] { return std::string(module->mName.Text()); }, "Gate 2", true},
         {"tempo",
          [&] { program.DoubleClick(program.Find(program.FindControl(FormId::kPanelTools, ToolbarPanelForm::kTempo))); },
-         [&] { return std::to_string(program.Document().mAudioEngine->mTempo); }, "77", false}};
+         [&] { return std::to_string(program.Document().mAudioEngine->mTempo); }, "77.", false}};
     for (const Field& field : fields) {
         SCOPED_TRACE(field.name);
         const std::pair<const char*, std::function<void()>> saves[] = {
@@ -130,9 +173,9 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
             EXPECT_THAT(field.read(), testing::StartsWith(field.typed));
             EXPECT_TRUE(program.Document().IsUnmodified());
             EXPECT_EQ(program.folder.Read("x.ens"), program.GetBytes());
-            if (way != saves[0].first || field.isCell) continue;
+            if (way != saves[0].first) continue;
             const std::string saved = field.read();  // the edit goes on, and what is typed now can be saved too
-            program.Type(".5");
+            program.Type("5");
             EXPECT_EQ(field.read(), saved);
             save();
             EXPECT_NE(field.read(), saved);

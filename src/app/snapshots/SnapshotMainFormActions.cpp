@@ -207,6 +207,7 @@ bool SnapshotMainForm::OnListEvent(int32_t event, void* data) {
         case kCellEditCancelled: EndNaming(false); return true;
         case kCellEdited:
             EndNaming(cell.event != kKeyDown || (static_cast<KeyEventData*>(cell.data)->key & 0xFFFF) != kKeyEscape);
+            if (cell.event == kTextWanted) UpdateControls(kEverything);  // the list opens the stored name again
             return true;
         default: return false;
     }

@@ -42,7 +42,7 @@ public:
     Size GetContentSize() override;
     int32_t GetLineStep() override;
 
-    bool isCell = false;  // of a list, which takes it when the edit ends
+    bool isCell = false;  // of a list, which takes it only when the edit ends
 
 protected:
     void OnLookChanged() override;

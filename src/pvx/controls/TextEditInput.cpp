@@ -27,7 +27,7 @@ bool TextEditControl::HandleEvent(int event, void* data) {
         ReleaseFocus();
         return true;
     }
-    if (event == kTextWanted) return IsEditing() && !isCell && HandInText();
+    if (event == kTextWanted) return IsEditing() && HandInText();
     if (mMultiLine ? ScrollablePaneControl::HandleEvent(event, data) : Control::HandleEvent(event, data)) return true;
     if (event == kTimer) {
         if (IsEditing()) {
@@ -90,15 +90,22 @@ void TextEditControl::FinishEdit(int event, void* data) {
     Invalidate();
 }
 
-// An edit that is given up later goes back to this text.
+// The text stays as it was typed. An edit that is given up later goes back to what was made of it.
 bool TextEditControl::HandInText() {
-    const std::string text = GetText();
-    if (text == mSavedText) return true;
-    mCommitting = true;
-    TextEventData record = {{0, nullptr}, text.c_str()};
-    Notify(kChanged, &record);
-    mCommitting = false;
+    const std::string typed = GetText();
+    const LineEditor editor = mEditor;
+    if (isCell) {
+        FinishEdit(kTextWanted, nullptr);  // the list opens its cell again
+    } else if (typed != mSavedText) {
+        mCommitting = true;
+        TextEventData record = {{0, nullptr}, typed.c_str()};
+        Notify(kChanged, &record);
+        mCommitting = false;
+    }
+    if (!IsEditing()) return true;
     mSavedText = GetText();
+    SetEditedText(typed);
+    mEditor = editor;
     return true;
 }
 

@@ -49,7 +49,7 @@ public:
     bool keyStepping = false;
     bool textEditable = false;
     bool blankZero = false;  // zero shows as an empty text
-    bool isCell = false;     // of a list, which takes it when the edit ends
+    bool isCell = false;     // of a list, which takes it only when the edit ends
     float dragStep = 0.2f;   // a pixel; of log10 in logarithmic mode
 
 protected:

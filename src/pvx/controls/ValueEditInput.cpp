@@ -47,7 +47,7 @@ bool ValueEditControl::HandleEvent(int event, void* data) {
         ReleaseFocus();
         return true;
     }
-    if (event == kTextWanted) return IsEditing() && !isCell && HandInText();
+    if (event == kTextWanted) return IsEditing() && HandInText();
     const bool handled = Control::HandleEvent(event, data);
     if (event == kTimer) {
         if (mEditState != kIdle) {
@@ -304,10 +304,12 @@ void ValueEditControl::EndTextEdit(bool commit, int event, void* data) {
 // The text stays as it was typed. An edit that is given up later goes back to this value.
 bool ValueEditControl::HandInText() {
     const std::string typed = GetText();
-    if (typed == mSavedText) return true;
     const LineEditor editor = mEditor;
-    Parse(typed, 0, nullptr);
-    if (!IsEditing()) return true;  // a listener has ended it
+    if (isCell)
+        EndTextEdit(true, kTextWanted, nullptr);  // the list opens its cell again
+    else if (typed != mSavedText)
+        Parse(typed, 0, nullptr);
+    if (!IsEditing()) return true;
     mSavedText = FormatValue(mValue);
     SetEditedText(typed);
     mEditor = editor;

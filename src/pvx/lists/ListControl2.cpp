@@ -1,5 +1,7 @@
 #include "pvx/lists/ListControl2.h"
 
+#include "uia/Events.h"
+
 namespace ZA::PVX {
 
 using namespace DETAIL;
@@ -62,6 +64,15 @@ void ListControl2::CancelCellEdit(bool notify) {
     mCancelling |= notify;
     ListControlDefImpl::CancelCellEdit(mCancelling);
     mCancelling = wasCancelling;
+}
+
+// Where only what is typed so far was wanted, the edit goes on in its row, which the listeners may have moved.
+bool ListControl2::OnControlEvent(int32_t controlId, int32_t event, void* data) {
+    const intptr_t row = GetRowData(mEditRow);
+    if (!ListControlDefImpl::OnControlEvent(controlId, event, data)) return false;
+    if (event == kEditEnded && static_cast<const ControlEventData*>(data)->event == ZA::UIA::kTextWanted)
+        BeginCellEdit(GetRowData(mEditRow) == row ? mEditRow : FindRowByData(row), mEditColumn);
+    return true;
 }
 
 bool ListControl2::NotifyList(int32_t event, ListEventData& data) {

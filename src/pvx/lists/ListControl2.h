@@ -34,6 +34,7 @@ public:
     using ListControlDefImpl::CancelCellEdit;
     void CancelCellEdit(bool notify) override;
     bool NotifyList(int32_t event, DETAIL::ListEventData& data) override;
+    bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
 
 protected:
     void DataChanged() override { Invalidate(); }

@@ -249,6 +249,20 @@ void Desktop::CancelModes() {
     if (mFocus && mFocus != captured) mFocus->Send(MessageKind::kCancelMode);
 }
 
+Desktop::KeptEdit::KeptEdit() {
+    Desktop& desktop = Get();
+    if (desktop.mFocus && desktop.mFocus->Send(MessageKind::kTextWanted))
+        mWindow = desktop.mFocus;
+    else
+        desktop.CancelModes();
+    ++desktop.mKeptEdits;
+}
+
+Desktop::KeptEdit::~KeptEdit() {
+    --Get().mKeptEdits;
+    if (mWindow && !mWindow->IsDestroyed()) Get().SetFocus(mWindow);
+}
+
 // The desktop tells of its own windows one by one; only when none has the keyboard is the program left.
 void Desktop::UpdateAppActive() {
     const bool active = mFocusedNative != nullptr;

@@ -62,16 +62,6 @@ public:
     void ShowCursor(const Cursor* cursor);
     void ForgetCursor(const Cursor* cursor);
 
-    // Whoever takes over while one lives only wants what is typed so far: the edit goes on afterwards.
-    class KeptEdit {
-    public:
-        KeptEdit() { ++Get().mKeptEdits; }
-        KeptEdit(const KeptEdit&) = delete;
-        KeptEdit& operator=(const KeptEdit&) = delete;
-        ~KeptEdit() { --Get().mKeptEdits; }
-    };
-    bool KeepsEdit() const { return mKeptEdits > 0; }
-
     // Keeps the memory of windows that are destroyed meanwhile.
     class Hold {
     public:
@@ -80,6 +70,21 @@ public:
         Hold& operator=(const Hold&) = delete;
         ~Hold() { Get().Leave(); }
     };
+
+    // What is typed so far counts. Whoever takes the keyboard while one lives leaves the edit open: it goes on
+    // afterwards.
+    class KeptEdit {
+    public:
+        KeptEdit();
+        KeptEdit(const KeptEdit&) = delete;
+        KeptEdit& operator=(const KeptEdit&) = delete;
+        ~KeptEdit();
+
+    private:
+        const Hold mHold;
+        SystemWindow* mWindow = nullptr;  // with the edit
+    };
+    bool KeepsEdit() const { return mKeptEdits > 0; }
 
     // What of the screen changed: shown at the next idle moment.
     void MarkChanged(const SystemWindow& window, const TRect& outerRect);  // from its outer top left corner

@@ -19,6 +19,7 @@ enum class MessageKind : int32_t {
     kDeactivated,
     kAppActivated,  // to every top-level window; flag: gained or lost
     kFocusLost,
+    kTextWanted,   // what is being typed counts from now on, and the edit goes on
     kCancelMode,   // a dialog or menu takes over
     kCaptureLost,  // to another window
     kPaint,

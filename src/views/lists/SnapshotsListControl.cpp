@@ -15,13 +15,8 @@ void SnapshotsListControl::AttachToForm(ZA::PVX::Form* form) {
 
 void SnapshotsListControl::SetRow(int32_t row, int32_t slot, const std::string& name) {
     if (ListRow* cells = GetRow(row)) cells->SetCellInt(kNumber, slot + 1, kNoEditor);
+    SetRowData(row, slot);
     SetCellText(row, kName, name);
-}
-
-int32_t SnapshotsListControl::FindRow(int32_t slot) const {
-    for (int32_t row = 0; row < GetRowCount(); ++row)
-        if (GetSlot(row) == slot) return row;
-    return -1;
 }
 
 void SnapshotsListControl::ShowFirstSelected() {

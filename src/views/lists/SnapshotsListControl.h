@@ -9,7 +9,7 @@ public:
 
     void SetRow(int32_t row, int32_t slot, const std::string& name);
     int32_t GetSlot(int32_t row) const { return GetCellValue(row, kNumber).AsInt() - 1; }
-    int32_t FindRow(int32_t slot) const;  // -1 when it has none
+    int32_t FindRow(int32_t slot) const { return FindRowByData(slot); }  // -1 when it has none
     int32_t CountSelected() const { return GetSelectedRowCount(); }
     void ShowFirstSelected();
 

@@ -118,11 +118,10 @@ TEST(CorePageThreads, AMacroGetsItsLookAndItsPageGoesWithIt) {
     EXPECT_EQ(macro.GetLook(), SD::kSmallLook);
     EXPECT_EQ(item.Find(SD::kSolidProperty).GetInt(), 1);
 
-    auto& list = *program.FindControl<PVX::ListControl2>(kPage, kList);
-    TPoint cell = list.GetRect().GetTopLeft() + list.GetCellRect(0, 1).GetTopLeft() + TPoint{4, 4};
-    list.PointToScreen(cell);
+    const auto& list = *program.FindControl<PVX::ListControl2>(kPage, kList);
     program.display.Answer(platform::DialogRequest::kMenu, 1002);
-    for (int32_t i = 0; i < 2 && macro.GetPinAlignment() == SD::kPinsAtCentre; ++i) program.Click(cell);
+    for (int32_t i = 0; i < 2 && macro.GetPinAlignment() == SD::kPinsAtCentre; ++i)
+        program.Click(program.FindCell(kPage, kList, 0, 1));
     EXPECT_EQ(list.GetCellText(0, 0) + "=" + list.GetCellText(0, 1), "Pin Alignment=Bottom");
     EXPECT_FALSE(list.IsEditingCell());
 

@@ -8,6 +8,7 @@
 #include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/SubFormControl.h"
 #include "pvx/forms/StackedForm.h"
+#include "pvx/lists/ListControl2.h"
 #include "resources/FormIds.h"
 #include "tools/MemoryFile.h"
 #include "uia/display/VirtualKey.h"
@@ -92,6 +93,20 @@ void PropertiesProgram::Enter(int32_t form, int32_t control, const std::string& 
     const auto* const lines = dynamic_cast<TextEditControl*>(field);
     if (lines && lines->IsMultiLine()) return Click(FindControl(FormId::kPropertiesHeader, Tab::kCaption));
     Key(platform::kEnter);
+}
+
+TPoint PropertiesProgram::FindCell(int32_t form, int32_t list, int32_t row, int32_t column) {
+    const auto& control = *FindControl<ListControl2>(form, list);
+    const TRect cell = control.GetCellRect(row, column);
+    TPoint point = control.GetRect().GetTopLeft() + cell.GetTopLeft() + TPoint{4, cell.GetHeight() / 2};
+    control.PointToScreen(point);
+    return point;
+}
+
+// The first click selects the row, the second opens the cell.
+void PropertiesProgram::OpenCell(int32_t form, int32_t list, int32_t row, int32_t column) {
+    for (int32_t i = 0; i < 2 && !FindControl<ListControl2>(form, list)->IsEditingCell(); ++i)
+        Click(FindCell(form, list, row, column));
 }
 
 static void OpenMenuOf(ButtonMenuControl& button) {

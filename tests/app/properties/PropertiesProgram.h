@@ -33,7 +33,9 @@ public:
     void Press(int32_t form, int32_t control) { Click(FindControl(form, control)); }
     void TypeOver(const std::string& text);                              // the line that is being edited
     void Enter(int32_t form, int32_t control, const std::string& text);  // into a value or text field
-    void Pick(int32_t form, int32_t control, const std::string& item);   // from a menu
+    TPoint FindCell(int32_t form, int32_t list, int32_t row, int32_t column);
+    void OpenCell(int32_t form, int32_t list, int32_t row, int32_t column);  // for typing
+    void Pick(int32_t form, int32_t control, const std::string& item);       // from a menu
     static void Pick(ZA::PVX::ButtonMenuControl& button, int32_t index);
     std::string Read(int32_t form, int32_t control) { return Read(*FindControl(form, control)); }
     static std::string Read(ZA::PVX::Control& control);  // its text; of a switch its value

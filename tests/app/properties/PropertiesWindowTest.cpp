@@ -25,19 +25,8 @@ namespace {
 using Head = PropertiesSelectForm;
 constexpr int32_t kLabelField = 3, kInfoField = 2, kConstantField = 1;
 
-TPoint FindCell(PropertiesProgram& program, int32_t form, int32_t list, int32_t row, int32_t column) {
-    auto& control = *program.FindControl<ZA::PVX::ListControl2>(form, list);
-    const TRect cell = control.GetCellRect(row, column);
-    TPoint point = control.GetRect().GetTopLeft() + cell.GetTopLeft() + TPoint{4, cell.GetHeight() / 2};
-    control.PointToScreen(point);
-    return point;
-}
-
-// The first click selects the row, the second opens the cell.
 void EnterCell(PropertiesProgram& program, int32_t form, int32_t list, int32_t row, int32_t column, const char* text) {
-    auto& control = *program.FindControl<ZA::PVX::ListControl2>(form, list);
-    for (int32_t i = 0; i < 2 && !control.IsEditingCell(); ++i)
-        program.Click(FindCell(program, form, list, row, column));
+    program.OpenCell(form, list, row, column);
     program.TypeOver(text);
     program.Key(platform::kEnter);
 }
@@ -311,11 +300,11 @@ TEST(PropertiesWindowThreads, AReceiveKeepsItsSendWhileEntriesMoveOrAreSwitchedO
     };
     expectFirst();
 
-    program.Click(FindCell(program, kForm, kSends, 0, 1));
+    program.Click(program.FindCell(kForm, kSends, 0, 1));
     program.Press(kForm, kDown);
     EXPECT_EQ(receive->mpCtrlData->GetEntryName(1).Text(), names[0]);
     expectFirst();
-    program.Click(FindCell(program, kForm, kSends, 1, kUseColumn));
+    program.Click(program.FindCell(kForm, kSends, 1, kUseColumn));
     EXPECT_EQ(receive->mpCtrlData->GetEntryCount(), 1);
     EXPECT_EQ(program.Listen(), 0);
     for (int32_t steps = 0; steps < 2; ++steps) {
@@ -323,9 +312,9 @@ TEST(PropertiesWindowThreads, AReceiveKeepsItsSendWhileEntriesMoveOrAreSwitchedO
         expectFirst();
     }
 
-    program.Click(FindCell(program, kForm, kSends, 0, 1));
+    program.Click(program.FindCell(kForm, kSends, 0, 1));
     for (const int32_t used : {1, 2}) {
-        program.Click(FindCell(program, kForm, kSends, 0, kUseColumn));
+        program.Click(program.FindCell(kForm, kSends, 0, kUseColumn));
         EXPECT_EQ(receive->mpCtrlData->GetEntryCount(), used);
     }
     program.Pick(kForm, kConnect, names[0]);
