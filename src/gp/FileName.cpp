@@ -152,6 +152,12 @@ int32_t FileName::ComparePath(const std::string& path) const { return CompareNoC
 
 bool FileName::Exists() const { return platform::GetFileInfo(mPath).exists; }
 
+FileName FileName::AsOnDisk() const {
+    FileName name = *this;
+    name.SetFileName(FileName(platform::AsOnDisk(mPath)).GetFileName());
+    return name;
+}
+
 bool FileName::IsFolder() const { return !mPath.empty() && platform::GetFileInfo(GetFolder()).isFolder; }
 
 bool FileName::MoveTo(const FileName& other) const { return platform::MoveFile(mPath, other.mPath); }

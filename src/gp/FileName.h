@@ -54,7 +54,9 @@ public:
     bool operator==(const FileName& other) const { return Equals(other); }
     int32_t ComparePath(const std::string& path) const;  // whatever the letters' case; 0 when equal
 
-    bool Exists() const;    // a file or a folder
+    bool Exists() const;  // a file or a folder
+    // With the letters' case of the file that is there. If that isn't this name's, it may be somebody else's file.
+    FileName AsOnDisk() const;
     bool IsFolder() const;  // its folder exists; for a file that is the folder it lies in
     bool MoveTo(const FileName& other) const;
     bool Delete() const;

@@ -280,8 +280,7 @@ bool TKalvoro::ReplaceDocument(const FileName& file) {
     const FileName openName = mDocumentName;
     const bool isChanged = !mpEnsemble->IsUnmodified();
     ClearDocument();
-    mDocumentName = file;
-    mDocumentName.SetFileName(FileName(platform::AsOnDisk(file.GetPath())).GetFileName());
+    mDocumentName = file.AsOnDisk();
     const bool isRead = LoadFile(file);
     if (isRead) {
         if (mRecentFiles) mRecentFiles->Add(file);
@@ -372,8 +371,7 @@ bool TKalvoro::HasOwnFile() const { return HasPath() && !IsInFactoryLibrary(mDoc
 bool TKalvoro::SaveEnsemble() {
     const bool isEnsemble = mDocumentName.GetKind() == GetProgramFileKind(kEnsembleKind);  // no "x.bak"
     // Where the document's file has gone, one whose name differs only in its letters' case is another document.
-    const FileName present(platform::AsOnDisk(mDocumentName.GetPath()));
-    const bool isItsOwn = HasOwnFile() && present.GetFileName() == mDocumentName.GetFileName();
+    const bool isItsOwn = HasOwnFile() && mDocumentName.AsOnDisk() == mDocumentName;
     return isItsOwn && isEnsemble ? WriteDocument(mDocumentName) : SaveEnsembleAs();
 }
 

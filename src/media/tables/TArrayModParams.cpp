@@ -37,7 +37,7 @@ enum StoredCells : int32_t { kInFile, kStored, kNowhereElse };
 // The cells of a table that several modules share go with the first of them.
 void TArrayModParams::Write(TInOut& out) const {
     TRealArray* table = mOwner->mpTable;
-    const bool isInFile = !table || (!table->unsaved && !table->changed && table->fileName.Exists());
+    const bool isInFile = !table || (!table->unsaved && !table->changed && table->HasItsFile());
     const StoredCells cells = backupData ? kStored : isInFile ? kInFile : kNowhereElse;
     out.WriteStr(table ? TStr(table->fileName.GetPath()) : TStr()).WriteInt32(cells).WriteInt32(mReserved);
     out.WriteInt32(interpolType).WriteInt32(clip);
@@ -69,7 +69,7 @@ void TArrayModParams::Read(TInOut& in) {
     } else if (!backupData && !path.IsEmpty()) {
         ZA::GP::FileName name(path.Text());
         name.DetectKind();
-        known.isFromFile = TRealArray::LoadForModule(name, mOwner) != nullptr;
+        if ((table = TRealArray::LoadForModule(name, mOwner))) known = {table->fileName, true};
     }
 }
 
@@ -81,7 +81,8 @@ TRealArray* TArrayModParams::ReadImage(TInOut& in, const TStr& path, const Strea
     stored->fileName.SetKindFromExtension();
     stored->changed = false;
     stored->unsaved = !path.IsEmpty();  // nobody knows whether the table's own file has them too
-    TRealArray* const table = known.isFromFile ? TRealArray::FindByPath(path, *mOwner->mpEnsemble) : nullptr;
+    TRealArray* const table =
+        known.isFromFile ? TRealArray::FindByPath(known.name.GetPath(), *mOwner->mpEnsemble) : nullptr;
     if (!table) return TRealArray::Enter(std::move(stored));
     table->TakeOver(*stored);
     return table;

@@ -227,13 +227,13 @@ void ArrayView::LoadData() {
     table.OpenIntoRegion(x.start, x.length, y.start, y.length);
 }
 
-// A table that came from a sound or a text is never saved over that file.
+// A table that came from a sound or a text is never saved over that file, nor over one that only has nearly its name.
 void ArrayView::SaveData(bool askForName) {
     DocumentHost& app = *mpModule->mpEnsemble->mApp;
     ZA::GP::FileKind* kind = GetProgramFileKind(kTableKind);
     ZA::GP::FileName file = GetTable()->fileName;
     file.SetKindFromExtension();
-    if (askForName || file.GetKind() != kind) {
+    if (askForName || file.GetKind() != kind || !(file.AsOnDisk() == file)) {
         if (file.GetPath().empty()) file.SetPath(app.GetLastFolder(DocumentHost::kTableFolder));
         file.SetKind(kind);
         if (!file.GetFileName().empty()) file.ApplyKindExtension();

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
+#include <functional>
 
 #include "media/files/TAudioFile.h"
 #include "media/tables/TArrayModParams.h"
@@ -225,8 +227,13 @@ TEST_F(SharedTable, ADocumentNamesTheFileOnlyWhileThatHasTheCells) {
     folder.Write("a.txt", "1 2");
     TRealArray::LoadForModule(Name("a.txt"), module);
     module->mpArrayParams->backupData = false;
-    for (const bool isDrawn : {false, true}) {
-        if (isDrawn) module->mpTable->Fill(1.5f, 0, 2, 0, 1);
+    const std::pair<std::function<void()>, Cells> cases[] = {
+        {[] {}, {3, 4}},
+        {[&] { std::filesystem::rename(folder.native + "/a.txt", folder.native + "/A.txt"); }, {1, 2}},
+        {[&] { module->mpTable->Fill(1.5f, 0, 2, 0, 1); }, {1.5f, 1.5f}},
+    };
+    for (const auto& [happen, cells] : cases) {
+        happen();
         MemoryFile file;
         file.Create(ZA::GP::IStorage::kReadWrite, 1000, 0);
         TRealArray::ClearWrittenFlags(doc.ensemble);
@@ -236,7 +243,7 @@ TEST_F(SharedTable, ADocumentNamesTheFileOnlyWhileThatHasTheCells) {
         TestDocument other;
         TSModul* opened = other.Add(ModuleType::kAudioTable);
         opened->mpArrayParams->Read(file);
-        EXPECT_EQ(opened->mpTable->data, isDrawn ? (Cells{1.5f, 1.5f}) : (Cells{3, 4}));
+        EXPECT_EQ(opened->mpTable->data, cells);
         EXPECT_FALSE(opened->mpArrayParams->backupData);
     }
 }

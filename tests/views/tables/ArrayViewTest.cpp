@@ -1,4 +1,5 @@
 #include <cmath>
+#include <filesystem>
 
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
@@ -134,6 +135,28 @@ TEST_F(TableView, AFileIsLoadedIntoTheSelectionAndAFailedLoadKeepsTheUndo) {
     EXPECT_EQ(Data(), (Cells{5, 5, 6, 7}));
     Run(kTableUndo);
     EXPECT_EQ(Data(), (Cells{5, 6, 7, 8}));
+    UnregisterProgramFileKinds();
+    UnregisterFileKinds();
+}
+
+TEST_F(TableView, IsSavedOverItsOwnFileOnly) {
+    RegisterStandardFileKinds();
+    RegisterProgramFileKinds();
+    const TestFolder folder;
+    const auto save = [&](int32_t command, const char* name) {
+        doc->host.chosenFile = ZA::GP::FileName(folder.Path(name));
+        doc->host.chosenFile.SetKindFromExtension();
+        Run(command);
+    };
+    save(kTableSaveAs, "Wave.ztf");
+    const std::string saved = folder.Read("Wave.ztf");
+    std::filesystem::rename(folder.native + "/Wave.ztf", folder.native + "/wave.ztf");
+    Data()[0] = 7;
+    module->mpTable->changed = true;
+    Tick();
+    save(kTableSave, "Mine.ztf");
+    EXPECT_EQ(folder.Read("wave.ztf"), saved);
+    EXPECT_EQ(folder.Read("Mine.ztf").size(), saved.size());
     UnregisterProgramFileKinds();
     UnregisterFileKinds();
 }
