@@ -112,11 +112,10 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
         program.Tick();
         program.OpenCell(FormId::kMapList, ListMappingForm::kList, 0, MapEditorListControl::kLowKey);
     };
-    PanelSetsList* sets = nullptr;
     const auto openPanelSet = [&] {
         program.App().mPanelWindow->ShowPanelsets(true);
         program.Tick(2);
-        sets = program.FindControl<PanelSetsList>(FormId::kPanelSets, PanelsetForm::kSets);
+        auto* const sets = program.FindControl<PanelSetsList>(FormId::kPanelSets, PanelsetForm::kSets);
         program.Click(sets->GetRowControl(0, PanelSetsList::kNew));
         program.DoubleClick(program.Find(sets->GetRowControl(0, PanelSetsList::kName)));
     };

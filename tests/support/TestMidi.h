@@ -12,8 +12,9 @@ public:
     explicit TestMidi(int32_t ports = 2) : mPorts(ports), mpBefore(Set(this)) {}
     ~TestMidi() override { Set(mpBefore); }
 
-    void Arrive(int32_t port, const std::vector<uint8_t>& bytes, uint64_t time = platform::MicroTicks()) {
-        if (mReceivers.count(port)) mReceivers[port](bytes.data(), static_cast<int32_t>(bytes.size()), time);
+    void Arrive(int32_t port, const std::vector<uint8_t>& bytes, uint64_t time = platform::MicroTicks(),
+                int32_t keyboard = 1) {
+        if (mReceivers.count(port)) mReceivers[port](bytes.data(), static_cast<int32_t>(bytes.size()), time, keyboard);
     }
 
     size_t CountSounding() {  // notes that were sent out and not ended

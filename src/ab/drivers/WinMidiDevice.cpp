@@ -17,24 +17,23 @@ bool MidiInPort::SetOpen(bool open) {
     if (!open) {
         mpInput.reset();
         constexpr uint8_t kReset[] = {0xFF};  // nobody hears its keys and pedals come up
-        Receive(kReset, 1, platform::MicroTicks());
+        Receive(kReset, 1, platform::MicroTicks(), 0);
         return true;
     }
     mSysex.resize(kLongestSysex);
     mSysexLength = 0;
     mIsInSysex = false;
-    mpInput = platform::MidiSystem::Get().OpenInput(
-        mNumber, [this](const uint8_t* bytes, int32_t count, uint64_t time) { Receive(bytes, count, time); });
+    mpInput = platform::MidiSystem::Get().OpenInput(mNumber, std::bind_front(&MidiInPort::Receive, this));
     return IsOpen();
 }
 
-void MidiInPort::Receive(const uint8_t* bytes, int32_t count, uint64_t time) {
+void MidiInPort::Receive(const uint8_t* bytes, int32_t count, uint64_t time, int32_t keyboard) {
     if (count <= 0) return;
     if (bytes[0] < 0x80 || bytes[0] == 0xF0 || bytes[0] == 0xF7) return AssembleSysex(bytes, count);
     if (bytes[0] == kActiveSensing) return;
     uint8_t message[3] = {};
     std::memcpy(message, bytes, std::min(count, 3));
-    mOwner.QueueMessage(mNumber, message, 3, std::min(time, platform::MicroTicks()));
+    mOwner.QueueMessage(platform::GetMidiSource(mNumber, keyboard), message, 3, std::min(time, platform::MicroTicks()));
 }
 
 void MidiInPort::AssembleSysex(const uint8_t* bytes, int32_t count) {
@@ -129,7 +128,7 @@ int32_t WinMidiDevice::Prime(bool on) {
     return 0;
 }
 
-void WinMidiDevice::QueueMessage(int32_t port, const uint8_t* bytes, int32_t length, uint64_t time) {
+void WinMidiDevice::QueueMessage(int32_t source, const uint8_t* bytes, int32_t length, uint64_t time) {
     if (!mIsPrimed || !mpMidiRing || length <= 0) return;
     const std::lock_guard lock(mRingMutex);
     const int32_t position = mpMidiRing->writePosition;
@@ -137,7 +136,7 @@ void WinMidiDevice::QueueMessage(int32_t port, const uint8_t* bytes, int32_t len
     entry = {};
     std::memcpy(entry.bytes, bytes, std::min<size_t>(length, sizeof entry.bytes));
     entry.length = length;
-    entry.port = port;
+    entry.port = source;
     entry.time = time;
     entry.kind = 2;
     mpMidiRing->writePosition = (position + 1) % mpMidiRing->capacity;

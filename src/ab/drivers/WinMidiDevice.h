@@ -26,7 +26,7 @@ public:
     bool IsOpen() const override { return mpInput != nullptr; }
 
 private:
-    void Receive(const uint8_t* bytes, int32_t count, uint64_t time);
+    void Receive(const uint8_t* bytes, int32_t count, uint64_t time, int32_t keyboard);
     void AssembleSysex(const uint8_t* bytes, int32_t count);
 
     WinMidiDevice& mOwner;
@@ -61,7 +61,7 @@ public:
     bool IsPrimed() const override { return mIsPrimed; }
 
     // From the input ports, on their threads. Nothing is recorded unless the device is primed.
-    void QueueMessage(int32_t port, const uint8_t* bytes, int32_t length, uint64_t time);
+    void QueueMessage(int32_t source, const uint8_t* bytes, int32_t length, uint64_t time);
     void DeliverSysex(int32_t port, const uint8_t* bytes, int32_t length);
 
     MidiCallback* mpServerCallback = nullptr;  // where the server keeps the present one

@@ -4,6 +4,7 @@
 
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/OwnMidiPort.h"
+#include "platform/midi/MidiSystem.h"
 
 HeldKeys::HeldKeys() {
     constexpr size_t kMoreThanHands = 4096;  // so that playing needs no memory
@@ -38,7 +39,8 @@ const HeldKeys::Key* HeldKeys::Find(const Matches& matches) const {
 }
 
 const HeldKeys::Key* HeldKeys::FindFromPort(int32_t port) const {
-    return Find([=](const Entry& entry) { return entry.key.port == port; });
+    return Find(
+        [=](const Entry& entry) { return entry.key.port == port || platform::GetMidiPort(entry.key.port) == port; });
 }
 
 const HeldKeys::Key* HeldKeys::FindFromSender(const TInstr* sender, const TInstr* instrument) const {

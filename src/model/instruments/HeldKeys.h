@@ -21,7 +21,7 @@ public:
     void Add(const Key& key, TInstr* instrument);           // once
     void Remove(const Key& key, const TInstr* instrument);  // on whatever channel: its keyboard may have changed that
     TInstr* Take(const Key& key);                 // one that holds it, and no longer does; null when there is none
-    const Key* FindFromPort(int32_t port) const;  // any
+    const Key* FindFromPort(int32_t port) const;  // any; a port without a keyboard's number stands for all on it
     const Key* FindFromSender(const TInstr* sender, const TInstr* instrument) const;
     // Several keyboards may hold the same one.
     bool IsKeyDown(int32_t number, bool isInternal, const TInstr* instrument) const;

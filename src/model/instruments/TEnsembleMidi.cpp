@@ -94,7 +94,7 @@ void TEnsemble::ReleaseMidiPort(int32_t port, EventContext ctx) {
     const EnsembleLock lock(*this, ctx);
     while (const HeldKeys::Key* held = mHeldKeys.FindFromPort(port)) {
         const HeldKeys::Key key = *held;
-        DispatchMidiIn(port, key.kind, key.channel, key.number, 0, ctx);
+        DispatchMidiIn(key.port, key.kind, key.channel, key.number, 0, ctx);
     }
 }
 

@@ -16,6 +16,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "platform/midi/MidiSystem.h"
 #include "resources/MessageIds.h"
 #include "tools/Scopes.h"
 #include "tools/TMessageText.h"
@@ -404,7 +405,7 @@ void TInstr::AddStartStopModule(TSModul* module) { mEnsemble->mAudioEngine->AddS
 // ---- Ports and lamps
 
 bool TInstr::ListensToMidiInPort(int32_t port) const {
-    return mMidiInActive && (mAllMidiInPorts || port < 0 || port == std::max(mMidiInPort, 0));
+    return mMidiInActive && (mAllMidiInPorts || port < 0 || platform::GetMidiPort(port) == std::max(mMidiInPort, 0));
 }
 
 int32_t TInstr::GetMidiOutPort() const { return mAllMidiOutPorts ? -1 : mMidiOutPort < 0 ? -2 : mMidiOutPort; }

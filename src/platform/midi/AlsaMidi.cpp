@@ -5,13 +5,13 @@
 
 #include <algorithm>
 #include <mutex>
+#include <set>
 #include <thread>
 #include <utility>
 
 #include "platform/Clock.h"
 #include "platform/Text.h"
 #include "platform/Threads.h"
-#include "platform/midi/MidiGuests.h"
 #include "platform/midi/MidiSystem.h"
 
 namespace platform {
@@ -74,6 +74,7 @@ public:
         auto input = std::make_unique<Input>(*this, mInputs[port], std::move(receiver));
         if (snd_seq_connect_from(mpSequencer, mInputPort, input->port.address.client, input->port.address.port) < 0)
             return nullptr;
+        Leave(input->port.address.client, input->port.address.port);  // the first port, if it has played that
         const std::lock_guard lock(mMutex);
         mOpenInputs.push_back(input.get());
         return input;
@@ -89,6 +90,8 @@ public:
     }
 
 private:
+    static constexpr int kAllPorts = -1;
+
     struct Input : MidiInput {
         Input(AlsaMidi& system, const Port& port, Receiver receiver)
             : system(system), port(port), receiver(std::move(receiver)) {}
@@ -188,7 +191,7 @@ private:
     void OnEvent(const snd_seq_event_t& event) {
         if (event.type == SND_SEQ_EVENT_PORT_START) return Reconnect(event.data.addr);
         if (event.type == SND_SEQ_EVENT_PORT_EXIT) return Leave(event.data.addr.client, event.data.addr.port);
-        if (event.type == SND_SEQ_EVENT_CLIENT_EXIT) return Leave(event.data.addr.client, MidiGuests::kAllPorts);
+        if (event.type == SND_SEQ_EVENT_CLIENT_EXIT) return Leave(event.data.addr.client, kAllPorts);
         if (event.type == SND_SEQ_EVENT_PORT_UNSUBSCRIBED) {
             const auto& [from, to] = event.data.connect;
             if (to.client == mClient && to.port == mInputPort) Leave(from.client, from.port);
@@ -197,23 +200,20 @@ private:
         const uint64_t now = MicroTicks();
         const std::lock_guard lock(mMutex);
         if (mOpenInputs.empty()) return;
-        // What somebody has plugged into the program from outside belongs to the first port.
-        auto input = std::find_if(mOpenInputs.begin(), mOpenInputs.end(), [&](const Input* open) {
-            return open->port.address.client == event.source.client && open->port.address.port == event.source.port;
-        });
-        const bool isGuest = input == mOpenInputs.end();
-        const Receiver& receiver = (isGuest ? mOpenInputs.front() : *input)->receiver;
+        const int32_t keyboard = NumberOf(event.source);
+        const Receiver& receiver = FindReceiver(keyboard);
+        mKeyboards.insert(keyboard);
 
         if (event.type == SND_SEQ_EVENT_SYSEX) {
-            receiver(static_cast<const uint8_t*>(event.data.ext.ptr), static_cast<int32_t>(event.data.ext.len), now);
+            receiver(static_cast<const uint8_t*>(event.data.ext.ptr), static_cast<int32_t>(event.data.ext.len), now,
+                     keyboard);
             return;
         }
         uint8_t bytes[64];
         const long count = snd_midi_event_decode(mpDecoder, bytes, sizeof bytes, &event);
         for (long i = 0; i < count;) {  // some events are several messages
             const long length = std::min<long>(LengthOf(bytes[i]), count - i);
-            if (isGuest) mGuests.Hear(event.source.client, event.source.port, bytes + i);
-            receiver(bytes + i, static_cast<int32_t>(length), now);
+            receiver(bytes + i, static_cast<int32_t>(length), now, keyboard);
             i += length;
         }
     }
@@ -222,12 +222,20 @@ private:
     void Leave(int client, int port) {
         constexpr uint8_t kReset = 0xFF;
         const std::lock_guard lock(mMutex);
-        const bool hasLeftKeys = mGuests.Leave(client, port);
-        for (const Input* input : mOpenInputs) {
-            const snd_seq_addr_t& address = input->port.address;
-            const bool isIts = address.client == client && (port == MidiGuests::kAllPorts || address.port == port);
-            if (isIts || (hasLeftKeys && input == mOpenInputs.front())) input->receiver(&kReset, 1, MicroTicks());
-        }
+        std::erase_if(mKeyboards, [&](int32_t keyboard) {
+            const bool leaves = keyboard >> 8 == client && (port == kAllPorts || (keyboard & 0xFF) == port);
+            if (leaves && !mOpenInputs.empty()) FindReceiver(keyboard)(&kReset, 1, MicroTicks(), keyboard);
+            return leaves;
+        });
+    }
+
+    static int32_t NumberOf(const snd_seq_addr_t& address) { return address.client << 8 | address.port; }
+
+    // What somebody has plugged into the program from outside belongs to the first port.
+    const Receiver& FindReceiver(int32_t keyboard) const {
+        const auto input = std::find_if(mOpenInputs.begin(), mOpenInputs.end(),
+                                        [=](const Input* open) { return NumberOf(open->port.address) == keyboard; });
+        return (input == mOpenInputs.end() ? mOpenInputs.front() : *input)->receiver;
     }
 
     // A keyboard that is plugged in again goes on playing.
@@ -266,7 +274,7 @@ private:
 
     std::mutex mMutex;  // the open ports; held while a message is handed over
     std::vector<Input*> mOpenInputs;
-    MidiGuests mGuests;
+    std::set<int32_t> mKeyboards;  // that were heard
     std::vector<Output*> mOpenOutputs;
 };
 

@@ -22,9 +22,10 @@ public:
 class MidiSystem {
 public:
     // Gets a whole short message, or the next part of a system-exclusive one, which begins with 0xF0, ends with 0xF7
-    // and may come in any number of parts. A port that goes away says so with a system reset, 0xFF. Time is that of
+    // and may come in any number of parts. Several keyboards may play one port: each has its number, from 1 to 65535.
+    // One that goes away says so with a system reset, 0xFF; from number 0 it speaks for the whole port. Time is that of
     // MicroTicks. Calls come on a thread of their own.
-    using Receiver = std::function<void(const uint8_t* bytes, int32_t count, uint64_t time)>;
+    using Receiver = std::function<void(const uint8_t* bytes, int32_t count, uint64_t time, int32_t keyboard)>;
 
     virtual ~MidiSystem() = default;
     virtual std::vector<std::string> GetInputs() = 0;
@@ -38,5 +39,9 @@ public:
 };
 
 std::unique_ptr<MidiSystem> CreateAlsaMidi();
+
+// Where a message comes from: the port's number in the lowest byte, the keyboard's above it.
+constexpr int32_t GetMidiSource(int32_t port, int32_t keyboard) { return port | keyboard << 8; }
+constexpr int32_t GetMidiPort(int32_t source) { return source < 0 ? source : source & 0xFF; }
 
 }  // namespace platform

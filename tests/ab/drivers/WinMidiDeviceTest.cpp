@@ -52,7 +52,7 @@ TEST_F(WinMidi, MessagesArriveWithPortAndTime) {
     midi.Arrive(1, {0x90, 60, 100}, time);
     EXPECT_THAT(messages, ElementsAre(std::vector<uint8_t>{0x90, 60, 100}));
     EXPECT_EQ(ring.writePosition, 1);
-    EXPECT_EQ(ring.entries[0].port, 1);
+    EXPECT_EQ(ring.entries[0].port, platform::GetMidiSource(1, 1));
     EXPECT_EQ(ring.entries[0].time, time);
 
     midi.Arrive(1, {0xC0, 7}, time + 60'000'000);  // from the future

@@ -15,6 +15,7 @@
 #include "model/instruments/VoiceCommands.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "platform/midi/MidiSystem.h"
 #include "support/sound/TestDocument.h"
 
 namespace {
@@ -251,9 +252,11 @@ TEST(HeldKey, EndsWithTheLastKeyboardThatHoldsIt) {
     const auto disconnect = [&](const TInstr& sender) {
         return [&] { DisconnectParams(sender.mModule->mpParamX, played.mModule->mpParamX, false); };
     };
+    const auto onPort = [](int32_t keyboard) { return platform::GetMidiSource(0, keyboard); };
     const Keyboard pairs[][2] = {
         {{0, nullptr, unplug(0)}, {1, nullptr, unplug(1)}},
         {{kOwnMidiPort, nullptr, unplug(kOwnMidiPort)}, {0, nullptr, unplug(0)}},
+        {{onPort(1), nullptr, unplug(onPort(1))}, {onPort(2), nullptr, unplug(0)}},
         {{kNoMidiPort, nullptr, [&] { played.ReleaseKeysFrom(nullptr, kGuiContext); }},
          {kNoMidiPort, &first, disconnect(first)}},
         {{kNoMidiPort, &first, disconnect(first)}, {kNoMidiPort, &second, disconnect(second)}},
