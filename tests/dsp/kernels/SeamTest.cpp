@@ -129,6 +129,7 @@ TEST(Seams, OfReplacedSoundsAreFaded) {
         zone->SetLoopOn(true);  // also after its key: the samplers begin anew
         playOn();
         EXPECT_LT(MediaPatch::LargestStep(sound), 0.04f) << type;
+        EXPECT_LT(MediaPatch::Peak(sound), 0.51f) << type;
     }
 }
 

@@ -28,8 +28,10 @@ void GrainChain::Grain::ReachEnd() {
 // ---- The chain
 
 void GrainChain::Reinit(EventVoice v) {
-    for (Grain* grain : {&mGrain, &mFadingGrain, &mOldGrain})
-        if (grain->Replace(grain->mSelection.Find(v))) MarkReplaced();
+    const bool hearsFading = mFadePhase < 1, hearsOld = hearsFading && mOldPhase < 1;
+    for (const auto& [grain, isHeard] :
+         {std::pair(&mGrain, true), {&mFadingGrain, hearsFading}, {&mOldGrain, hearsOld}})
+        if (grain->Replace(grain->mSelection.Find(v)) && isHeard) MarkReplaced();
     AttachAndSendLength(v, mSelection.Find(v));
 }
 

@@ -10,7 +10,7 @@ void GrainCloudState::Reinit(EventVoice v) {
         mGrains.Clear();
         MarkReplaced();
     }
-    mGrains.ForEach([&](CloudGrain& grain) {
+    mGrains.ForEachSounding([&](CloudGrain& grain) {
         if (grain.Replace(grain.mSelection.Find(v))) MarkReplaced();
     });
     AttachAndSendLength(v, mSelection.Find(v));

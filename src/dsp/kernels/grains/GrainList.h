@@ -84,8 +84,9 @@ public:
     bool IsSuppressed() const { return mSuppress; }
 
     template <class Visit>
-    void ForEach(Visit visit) {
-        for (int32_t i = 0; i < mCount; ++i) visit(static_cast<Grain&>(mNodes[mOrder[i]]));
+    void ForEachSounding(Visit visit) {
+        for (int32_t i = 0; i < mCount; ++i)
+            if (Node& node = mNodes[mOrder[i]]; node.mStage != Node::kWaiting) visit(static_cast<Grain&>(node));
     }
 
     void Clear() {

@@ -59,15 +59,14 @@ void SampleVoice::Attach(EventVoice v, const TAudioFileMapEntry* entry) {
     mLoops = entry->loopOn;
     mMirrors = entry->loopAlternate;
     mLoopsInRelease = entry->loopInRelease;
-    const bool soundsByItself = mLoops && mLoopsInRelease && mDirection == 0;
-    if (soundsByItself) {
-        mLoopStart = entry->loopStart;
-        mLoopEnd = entry->loopEnd;
-    }
     mLoopEnd = std::min(mLoopEnd, mLength);
     mLoopStart = std::min(mLoopStart, mLoopEnd);
     mPosition = std::clamp(mPosition, 0, mLength - 1);
-    SetDirection(soundsByItself ? (entry->backward ? -1 : 1) : mDirection);
+    if (mLoops && mLoopsInRelease && mDirection == 0) {  // it sounds by itself
+        mDirection = entry->backward ? -1 : 1;
+        UpdateLoop({}, false);
+    }
+    SetDirection(mDirection);
 }
 
 void SampleVoice::ReportLength(EventVoice v) const {
@@ -76,13 +75,26 @@ void SampleVoice::ReportLength(EventVoice v) const {
 
 void SampleVoice::Replace(EventVoice v, const TAudioFileMapEntry* entry) {
     const SampleVoice before = *this;
-    AttachAndSendLength(v, entry);
-    if (!before.mEntry) return;
-    if (mIsOscillator && mLoops && mDirection != 0) {  // the loop that it plays has set its speed
+    Attach(v, entry);
+    if (mIsOscillator && mLoops && before.mDirection != 0) {  // the loop that it plays has set its speed
         mBaseStep = before.mBaseStep * (mSecondsPerSample / before.mSecondsPerSample);
         SetDirection(mDirection);
     }
-    if (!IsSameSound(before)) MarkReplaced();
+    if (before.mEntry && !IsSameSound(before)) MarkReplaced();
+    ReportLength(v);
+}
+
+Stereo SampleVoice::FadeIn(Stereo sound) {
+    constexpr float kUnheard = 0.001f;
+    if (mOldShare == 1) {
+        mClick = mOut;
+        if (mOut.mLeft == 0 && mOut.mRight == 0) {  // a sound that begins keeps its attack
+            mClick = sound * -1;
+            mOldShare = 0;
+        }
+    }
+    mOldShare = mOldShare > kUnheard ? mOldShare * 0.998f : 0;  // as the click fades
+    return sound * (1 - mOldShare);
 }
 
 void SampleVoice::ShowInMapEditor(EventVoice v) const {
@@ -130,7 +142,7 @@ bool SampleVoice::IsBeforeLoop() const { return mMirrors && mIsRound && mPositio
 
 // A sound that ends reads the silent frames behind its sample, one that starts behind its loop what lies there.
 void SampleVoice::FindPlainEnd() {
-    if (mDirection == 0 || mIsReplaced || IsBeforeLoop())
+    if (mDirection == 0 || mOldShare > 0 || IsBeforeLoop())
         mPlainEnd = kNowhere;
     else if (!IsLooping())
         mPlainEnd = mLoopEnd;

@@ -50,7 +50,7 @@ struct SampleVoice : SampleFrames, LoopPath {
     bool mLoops = false, mLoopsInRelease = false;
     bool mIsRound = false;       // has come from the loop's other end, and hears nothing outside it any more
     bool mIsOscillator = false;  // plays its loop once per period of the pitch
-    bool mIsReplaced = false;
+    float mOldShare = 0;         // while something else takes the place of what sounds
     float mGate = 0;
 
     void SetPitch(float pitch);
@@ -67,9 +67,9 @@ struct SampleVoice : SampleFrames, LoopPath {
     void StartAt(float frames);
     void Release();
     void Stop();
-    // From the next sample on something else sounds, or nothing. Until then the voice isn't plain.
+    // From the next sample on something else sounds, or nothing. Until it has faded in the voice isn't plain.
     void MarkReplaced() {
-        mIsReplaced = true;
+        mOldShare = 1;
         mPlainEnd = kNowhere;
     }
     // What isn't a number would never fade.
@@ -80,18 +80,18 @@ struct SampleVoice : SampleFrames, LoopPath {
     // A note starts over what came out last, and keeps its attack.
     void KeepClick() {
         mClick = mOut;
-        mIsReplaced = false;
+        mOldShare = 0;
     }
-    // What comes out. After a replacement it goes on from where it was, and the difference fades.
+    // What comes out. After a replacement the last output fades while the new sound fades in.
     Stereo Join(Stereo sound) {
-        if (mIsReplaced) [[unlikely]]
-            FadeFromLast(sound);
+        if (mOldShare > 0) [[unlikely]]
+            sound = FadeIn(sound);
         mClick = {KeepNormal(mClick.mLeft * 0.998f), KeepNormal(mClick.mRight * 0.998f)};
         return mOut = sound + mClick;
     }
     float Join(float sound) {  // of a module with one output
-        if (!IsPlain() && mIsReplaced) [[unlikely]]
-            FadeFromLast({sound, sound});
+        if (!IsPlain() && mOldShare > 0) [[unlikely]]
+            sound = FadeIn({sound, 0}).mLeft;
         mClick.mLeft = KeepNormal(mClick.mLeft * 0.998f);
         return mOut.mLeft = sound + mClick.mLeft;
     }
@@ -136,10 +136,7 @@ protected:
     int32_t mFramesAhead = 0;  // are read behind the position, where the voice itself is heard
 
 private:
-    void FadeFromLast(Stereo sound) {
-        mClick = mOut + sound * -1;
-        mIsReplaced = false;
-    }
+    Stereo FadeIn(Stereo sound);
     int32_t FirstTurn() const { return mLoopStart - (mFramesAhead > 1); }  // the cubic curve lies one frame later
     bool IsBeforeLoop() const;
     void FindPlainEnd();
