@@ -255,16 +255,15 @@ void AudioEngine::RemoveStartStopModule(TSModul* module) { std::erase(mStartStop
 
 // ---- Audio In and Audio Out
 
-void AudioEngine::SetAudioInModule(TSModul* module) {
-    if (!module && mpEnsemble->mAudioInModule) mpEnsemble->mAudioInModule->mStateBits |= TSModul::kOff;
-    mpEnsemble->mAudioInModule = module;
-    mpAudioInRecord = module ? module->mpMem : nullptr;
+static void Exchange(TSModul*& present, ModuleRuntimeRecord*& record, TSModul* module) {
+    if (!module && present) present->mStateBits |= TSModul::kOff;
+    present = module;
+    record = module && !(module->mStateBits & TSModul::kOff) ? module->mpMem : nullptr;
 }
 
+void AudioEngine::SetAudioInModule(TSModul* module) { Exchange(mpEnsemble->mAudioInModule, mpAudioInRecord, module); }
 void AudioEngine::SetAudioOutModule(TSModul* module) {
-    if (!module && mpEnsemble->mAudioOutModule) mpEnsemble->mAudioOutModule->mStateBits |= TSModul::kOff;
-    mpEnsemble->mAudioOutModule = module;
-    mpAudioOutRecord = module ? module->mpMem : nullptr;
+    Exchange(mpEnsemble->mAudioOutModule, mpAudioOutRecord, module);
 }
 
 static AudioEngine& EngineOf(const ModuleRuntimeRecord* record) {

@@ -128,10 +128,8 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
         root.SetMasterLevel(0, ctx);
         root.SetTuning(0, false, ctx);
     }
-    if (TSModul* in = mRoot->FindByType(ModuleType::kAudioIn))
-        mAudioEngine->SetAudioInModule(in->mStateBits & TSModul::kOff ? nullptr : in);
-    if (TSModul* out = mRoot->FindByType(ModuleType::kAudioOut))
-        mAudioEngine->SetAudioOutModule(out->mStateBits & TSModul::kOff ? nullptr : out);
+    if (TSModul* in = mRoot->FindByType(ModuleType::kAudioIn)) mAudioEngine->SetAudioInModule(in);
+    if (TSModul* out = mRoot->FindByType(ModuleType::kAudioOut)) mAudioEngine->SetAudioOutModule(out);
 }
 
 void TEnsemble::ApplyRewiring(EventContext ctx) {

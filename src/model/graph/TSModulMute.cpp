@@ -150,7 +150,7 @@ void TSModul::LeaveSolo() {
     for (TOutPort*& source : mpEnsemble->mSoloSource) {
         if (!isInside(source)) continue;
         source = nullptr;  // the update that follows finds another
-        mpEnsemble->mAudioOutModule->RelinkPorts();
+        if (TSModul* audioOut = mpEnsemble->mAudioOutModule) audioOut->RelinkPorts();  // none: the document is closed
     }
 }
 

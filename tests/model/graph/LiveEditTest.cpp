@@ -132,6 +132,20 @@ TEST(LiveEdits, SoloLeavesTheSourcesOfOthersAsTheyAre) {
     EXPECT_EQ(play(), std::pair(0.5f, 0.0f));
     solo(false);
     EXPECT_EQ(play(), std::pair(0.5f, -7.0f)) << "wired anew meanwhile";
+
+    const auto muteOutput = [&](bool on) { doc.ensemble.mCommandManager->Execute(new SetMuteCmd(out, on)); };
+    const auto setChannels = [&](int32_t count) {
+        doc.host.numOutputs = count;
+        doc.ensemble.mAudioEngine->UpdateAudioPorts();
+    };
+    solo(true);
+    setChannels(0);
+    muteOutput(true);
+    solo(false);
+    setChannels(2);
+    muteOutput(false);
+    EXPECT_EQ(play(), std::pair(0.5f, -7.0f)) << "what has changed while the output was muted";
+    solo(true);  // also when the document is closed
 }
 
 TEST(LiveEdits, UndoGivesSoloBack) {
