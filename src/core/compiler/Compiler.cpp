@@ -6,22 +6,23 @@ namespace ZA::SEC {
 
 Compiled Compile(const FlatList& list, const std::string& cellName, const CodeTargetConfig& target,
                  const CompileOptions& options, const CancelFlag& cancel) {
-    const auto failure = [&](const char* why) { return Compiled{nullptr, "Core Cell \"" + cellName + "\": " + why}; };
+    const auto describe = [&](const char* problem) { return "Core Cell \"" + cellName + "\": " + problem; };
     const FlushToZero asAtRunTime;
     try {
         auto block = std::make_unique<CompiledCodeBlock>();
-        const Graph graph(list, cancel);
+        Graph graph(list, cancel);
+        const bool fits = FitArrays(graph);
         const Plan plan(graph, LivePart(graph), options.shortestJump, cancel, *block);
         cancel.Check();
         WriteEntries(plan, target, options.allowWide, *block);
         block->mLoopMarks = graph.marks;
-        return {CodeHolder(block.release()), {}};
+        return {
+            CodeHolder(block.release()),
+            fits ? "" : describe("its tables need more than 64 MB for each voice, so not all of them are written.")};
     } catch (const CancelFlag::Cancelled&) {
         return {};
-    } catch (const Plan::TablesTooLarge&) {
-        return failure("its tables need more than 64 MB for each voice.");
     } catch (const std::exception&) {
-        return failure("not enough memory.");
+        return {nullptr, describe("not enough memory.")};
     }
 }
 

@@ -14,7 +14,7 @@ struct CompileOptions {
 
 struct Compiled {
     CodeHolder code;    // null when it failed or was cancelled
-    std::string error;  // for the user
+    std::string error;  // for the user; what the code leaves out, too
 };
 
 // The list becomes a Graph, that a Plan of primitives (Lowering), and that machine code (CodeEntries).

@@ -57,4 +57,26 @@ void LivePart::AddArray(const Graph& graph, int32_t array) {
         if (graph.nodes[i].op == Op::kWrite && graph.nodes[i].index == array) Add(i);
 }
 
+bool FitArrays(Graph& graph) {
+    size_t room = 64 << 20, wanted = 0;
+    for (const Graph::Array& array : graph.arrays) wanted += array.isWritten ? array.table.Bytes() : 0;
+    if (wanted <= room) return true;
+    const std::vector<int32_t> heard = LivePart(graph).arraysInGraph;
+    std::vector<uint8_t> isHeard(graph.arrays.size());
+    for (const int32_t array : heard) isHeard[array] = true;
+    bool fits = true;
+    for (const bool comesFirst : {true, false}) {
+        for (size_t i = 0; i < graph.arrays.size(); ++i) {
+            auto& [table, isWritten] = graph.arrays[i];
+            if (!isWritten || isHeard[i] != comesFirst) continue;
+            isWritten = table.Bytes() <= room;
+            if (isWritten) room -= table.Bytes();
+            fits &= isWritten || !isHeard[i];
+        }
+    }
+    for (Node& node : graph.nodes)
+        if (node.op == Op::kWrite && node.index >= 0 && !graph.arrays[node.index].isWritten) node.index = -1;
+    return fits;
+}
+
 }  // namespace ZA::SEC

@@ -40,4 +40,8 @@ private:
     size_t mFed = 0;                             // so many nodes have their feeders
 };
 
+// The arrays that are written may take 64 MB for each voice. Those that are heard come first; what finds no room isn't
+// written, so it stays as it is at the start. False when that is heard.
+bool FitArrays(Graph& graph);
+
 }  // namespace ZA::SEC

@@ -199,14 +199,12 @@ void Plan::LayOutWords(const Routine& routine, CompiledCodeBlock& block) {
 }
 
 void Plan::LayOutArrays(CompiledCodeBlock& block) {
-    size_t size = 0, elements = 0;
+    size_t size = 0;
     for (const auto& [table, isWritten] : graph.arrays) {
         arrayOffsets.push_back(isWritten ? int32_t(size) : -1);
         if (isWritten) {
             block.mWrittenArrays.push_back({int32_t(block.mTables.size()), int32_t(size)});
             size += RoundedTo16(table.Bytes() + SizeOf(table.element));  // with the spare element
-            elements += table.Bytes();
-            if (elements > kMaxLaneArraysSize) throw TablesTooLarge();
         }
         block.mTables.push_back(table);
     }

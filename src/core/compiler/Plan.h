@@ -22,9 +22,6 @@ struct Routine {
 
 // All runs of a cell with only what they need, and the places of its state. It writes the layout into the block.
 struct Plan {
-    static constexpr size_t kMaxLaneArraysSize = 64 << 20;
-    struct TablesTooLarge {};
-
     Plan(const Graph& graph, const LivePart& live, int32_t shortestJump, const CancelFlag& cancel,
          CompiledCodeBlock& block);
     Plan(const Plan&) = delete;

@@ -98,7 +98,7 @@ bool K5XData::Notify(const ZA::SDI::AnyHandle&, int32_t, int32_t id, const ZA::S
 
 void K5XData::TakeResult(ZA::SEC::CompileResult& result) {
     TEnsemble& ensemble = *mpModule->mpEnsemble;
-    if (!result.code) ensemble.mCoreCompileError = result.error;
+    if (!result.error.empty()) ensemble.mCoreCompileError = result.error;
     {
         const std::lock_guard guard(mLock);
         mpArrivedCode = std::move(result.code);

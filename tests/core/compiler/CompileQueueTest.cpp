@@ -15,7 +15,8 @@ std::shared_ptr<const FlatList> Shared(FlatList list) { return std::make_shared<
 TEST(CompileQueueThreads, DeliversTheNewestJobOfEachCellAndAsksForOneUpdate) {
     const auto slow = Shared(RandomCell(1).List(1000, true, 100, false)),
                quick = Shared(ReadTextForm("Out (1)", true).list);
-    const auto failing = Shared(ReadTextForm("Write (Array (9000000, 64 Bit), 0, 1)", true).list);
+    FlatList failing = *quick;
+    for (FlatEntry& entry : failing.entries) entry.index = kMaxPorts;
     CompileQueue queue;
     float progress = 0;
     EXPECT_FALSE(queue.GetProgress(progress));
@@ -23,7 +24,7 @@ TEST(CompileQueueThreads, DeliversTheNewestJobOfEachCellAndAsksForOneUpdate) {
     queue.Submit(2, quick, "B", {});
     queue.Submit(3, quick, "C", {});
     queue.Submit(1, quick, "A", {});
-    queue.Submit(4, failing, "D", {});
+    queue.Submit(4, Shared(failing), "D", {});
     queue.WaitUntilIdle();
     queue.Cancel(3);
     EXPECT_TRUE(queue.GetProgress(progress)) << "until the results are taken";

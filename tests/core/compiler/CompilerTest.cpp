@@ -219,13 +219,29 @@ TEST(CoreCompiler, EntriesRefuseForeignStateAndVoices) {
     EXPECT_EQ(cell.Sample(1), 1);
 }
 
-TEST(CoreCompiler, RefusesMoreMemoryThanACellMayHave) {
-    const std::string table = "a = Array (10000000) Write (a, 0, 1) ";
-    const Compiled tooLarge = Compile(AudioList(table + "Write (Array (7000000), 0, 1)"), "Echo", TestCell::Target());
-    EXPECT_EQ(tooLarge.error, "Core Cell \"Echo\": its tables need more than 64 MB for each voice.");
-    const Compiled large = Compile(AudioList(table + "Out (Read (Array (10000000), 0))"), "Echo", TestCell::Target());
-    ASSERT_TRUE(large.code);
-    EXPECT_EQ(CellState::Create(*large.code, 32, 44100, nullptr, nullptr), nullptr);
+// Each has 40 MB: one finds room.
+TEST(CoreCompiler, AnArrayThatFindsNoRoomSilencesOnlyItself) {
+    const std::string arrays =
+        "a = Array (10000000) Write (a, 0, 1) b = Array (10000000) Write (b, 0, 2) "
+        "r = Read (a, 0) s = Read (b, 0) Out (3) ";
+    const struct {
+        const char* outs;
+        std::vector<float> heard;
+        bool fits;
+    } cases[] = {{"", {3}, true}, {"Out (s)", {3, 2}, true}, {"Out (r) Out (s)", {3, 1, 0}, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.outs);
+        const FlatList list = AudioList(arrays + c.outs);
+        EXPECT_EQ(Compile(list, "Echo", TestCell::Target()).error,
+                  c.fits ? ""
+                         : "Core Cell \"Echo\": its tables need more than 64 MB for each voice, so not all of them are "
+                           "written.");
+        TestCell cell(list, 1);
+        cell.EndInit();
+        for (int32_t i = 0; i < 2; ++i) cell.Sample();
+        for (size_t out = 0; out < c.heard.size(); ++out) EXPECT_EQ(cell.mOut[out][0], c.heard[out]);
+        EXPECT_EQ(CellState::Create(*cell.mCode, 32, 44100, nullptr, nullptr), nullptr);
+    }
 }
 
 TEST(CoreCompiler, RefusesACellThatWouldOverrunTheStack) {

@@ -446,14 +446,14 @@ TEST(CoreCellThreads, AnyEditsInsideAndAroundACellShareOneHistory) {
     }
 }
 
-TEST(CoreCellThreads, ACellThatCannotBeCompiledSaysSoOnceAndPlaysAgainAfterUndo) {
+TEST(CoreCellThreads, ATableThatIsTooLargeSaysSoOnceAndIsWrittenAgainAfterUndo) {
     CellDocument doc;
     TSModul* cell = doc.AddCell("t = Array (; 4)  Write (t, 1, 5)  Out (Read (t, 1))");
     doc.Hear(cell);
     const SDI::Property table = doc.Find(kArray).GetProperties().Find(SD::kTableProperty);
     doc.Do(cell, [&] { table.SetArray({10'000'000, SD::kDoubleSignal}); });
     EXPECT_THAT(doc.boxes.LastText(), HasSubstr("more than 64 MB"));
-    EXPECT_THAT(doc.Run(cell, 2), ElementsAre(0, 5));
+    EXPECT_THAT(doc.Run(cell, 2), Each(0));
     doc.Do(cell, [&] { doc.Find(kArray).SetPosition({4, 4}); });
     EXPECT_EQ(doc.boxes.shown.size(), 1u);
     EXPECT_THAT(doc.Run(cell, 2), Each(0));
