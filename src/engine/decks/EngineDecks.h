@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 #include <vector>
 
 #include "engine/decks/DeckStream.h"
@@ -63,5 +64,5 @@ private:
     std::vector<float> mPlayed[2];  // the player's channels
     std::vector<float> mHeard[2];   // what is recorded when the device has no such outputs
     std::vector<float> mPreviewed[2];
-    float mGainBefore = 1;  // of the preview, in the last block
+    std::optional<float> mGainBefore;  // of the preview, if one sounded in the last block
 };

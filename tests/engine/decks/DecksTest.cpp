@@ -163,7 +163,7 @@ TEST_F(Decks, PreviewsAreHeardInsteadOfTheEnsemble) {
     preview.LoadFile(Sound("a.wav", 0.5f, 1000));
     preview.SetVolume(TPreviewPlayDeck::kFile, -20);
     preview.Play(TPreviewPlayDeck::kFile);
-    EXPECT_NEAR(Heard(), 0.05f, 1e-4);
+    EXPECT_THAT(doc.Play(64), testing::Each(testing::FloatNear(0.05f, 1e-4)));
     EXPECT_EQ(Heard(2000), 0);
 
     TSModul* sampler = doc.Add("Sampler");
