@@ -12,11 +12,22 @@ using namespace ZA::UIA;
 
 static constexpr int32_t kTimerOrder = -10;
 
-// The first time it has room for the panels of the library's instruments.
-static void PlaceAtFirstStart(WindowStateRecord& placement) {
+// Not where it was never placed, or only on a larger screen.
+static bool IsOnScreen(const WindowStateRecord& placement) {
+    const WindowStateRecord place = LimitToScreen(placement);
+    if (place.width < placement.width || place.height < placement.height) return false;
+    const auto isThere = [&](int32_t quarters) {
+        const TPoint point = {place.left + place.width * quarters / 4, place.top + place.height * quarters / 4};
+        return GetWorkAreaNear(point).Contains(point);
+    };
+    return isThere(1) && isThere(3);
+}
+
+// It has room for the panels of the library's instruments.
+static void PlaceAnew(WindowStateRecord& placement) {
     constexpr int32_t kWidth = 1300, kHeight = 900;
     const TRect area = GetWorkArea();
-    placement.state = area.GetWidth() < kWidth + 150 ? WindowStateRecord::kMaximized : WindowStateRecord::kNormal;
+    if (area.GetWidth() < kWidth + 150) placement.state = WindowStateRecord::kMaximized;
     placement.width = std::min(kWidth, area.GetWidth());
     placement.height = std::min(kHeight, area.GetHeight() * 9 / 10);
     placement.left = area.left + (area.GetWidth() - placement.width) / 2;
@@ -26,7 +37,7 @@ static void PlaceAtFirstStart(WindowStateRecord& placement) {
 void KalvoroMainWindow::Create() {
     WindowStateRecord placement;
     placement.LoadSettings("Main Window");
-    if (placement.left == WindowStateRecord::kNotPlaced) PlaceAtFirstStart(placement);
+    if (!IsOnScreen(placement)) PlaceAnew(placement);
     WindowParams params;
     params.SetTitle("Kalvoro");
     params.ApplyState(placement);

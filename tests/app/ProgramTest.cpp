@@ -32,8 +32,8 @@ protected:
         End();
         platform::MemoryDisplay::Remove();
     }
-    void Start() {
-        mDisplay = &platform::MemoryDisplay::Install(1280, 800);
+    void Start(int32_t width = 1280, int32_t height = 800) {
+        mDisplay = &platform::MemoryDisplay::Install(width, height);
         mModule = std::make_unique<MainModule>();
         ASSERT_TRUE(mModule->Initialize());
         Tick();
@@ -241,4 +241,29 @@ TEST_F(Program, ComesBackAsItWasLeft) {
     EXPECT_EQ(place, (TRect{50, 60, 650, 460}));
     App().OpenRecentFile(0);
     EXPECT_TRUE(App().mPanelWindow->IsVisible());
+}
+
+TEST_F(Program, StandsOnTheScreenThatIsThere) {
+    const auto moveTo = [&](const TRect& place) {
+        App().GetMainWindow()->Restore();
+        Tick();
+        App().GetMainWindow()->SetRect(place, false);
+    };
+    const auto restart = [&](const TRect& screen) {
+        EXPECT_TRUE(Close());
+        End();
+        Start(screen.right, screen.bottom);
+        TRect place;
+        App().GetMainWindow()->GetRect(place, false);
+        return place;
+    };
+    const TRect large = {0, 0, 2560, 1440}, small = {0, 0, 1366, 768}, slightlyOff = {400, 100, 1600, 700};
+    for (const TRect& place : {TRect{630, 270, 1930, 1170}, TRect{0, 32, 2560, 1440}}) {
+        restart(large);
+        moveTo(place);
+        EXPECT_EQ(restart(large), place);
+        EXPECT_EQ(small.United(restart(small)), small);
+    }
+    moveTo(slightlyOff);
+    EXPECT_EQ(restart(small), slightlyOff) << "that is how the user wants it";
 }

@@ -65,12 +65,7 @@ void BrowserForm::StoreLayout(WindowLayoutSet& layouts) const {
 
 void BrowserForm::ApplyLayout(const WindowLayoutSet& layouts) {
     PanedWindowStateRecord place = layouts.mBrowser;
-    if (place.left == WindowStateRecord::kNotPlaced) {  // it was never open
-        const TPoint home = mApp.GetToolWindowHome(kKind);
-        place.left = home.x;
-        place.top = home.y;
-        place.mCurrentPage = mPage;
-    }
+    if (mApp.PlaceFirstTime(kKind, place)) place.mCurrentPage = mPage;
     const bool opens = place.state != WindowStateRecord::kHidden;
     if (opens) {
         SetPlacement(place);

@@ -23,6 +23,7 @@ class RecentFileList;
 class StructureWindow;
 class ToolboxForm;
 struct StructureWindowStateRecord;
+struct WindowStateRecord;
 
 namespace ZA::UIA {
 class WindowBase;
@@ -236,7 +237,8 @@ public:
     void NoteToolsInFront(const WindowLayoutSet& layouts);
     void BringToolsToFront();
     void ResetToolWindowPositions();
-    TPoint GetToolWindowHome(ToolWindow::Kind kind) const;  // where one opens for the first time
+    // Gives one that was never placed its home. False when it has a place.
+    bool PlaceFirstTime(ToolWindow::Kind kind, WindowStateRecord& place) const;
 
     std::array<std::unique_ptr<ToolWindow>, ToolWindow::kNumKinds> mToolWindows;
     std::vector<ToolWindow::Kind> mToolsInFront;  // of the last document's windows, the lowest first

@@ -26,12 +26,17 @@ static auto& GetToolRecord(Layouts& layouts, int32_t kind) {
 }
 
 // Below the menus and tool bars, wherever the main window stands.
-TPoint TKalvoro::GetToolWindowHome(ToolWindow::Kind kind) const {
+bool TKalvoro::PlaceFirstTime(ToolWindow::Kind kind, WindowStateRecord& place) const {
     constexpr TPoint kHomes[] = {{700, 200}, {700, 300}, {470, 100}, {0, 100}, {50, 100}, {300, 100}};
+    if (place.left > WindowStateRecord::kNotPlaced && place.top > WindowStateRecord::kNotPlaced) return false;
     const auto* frame = dynamic_cast<const ZA::UIA::MDIFrameWindow*>(mpMainWindow);
     const bool isDocument = kind >= ToolWindow::kBrowser && !IsBrowserSnapOnTop();
-    return isDocument || !frame || !frame->GetClientHwnd() ? kHomes[kind]
-                                                           : frame->GetClientHwnd()->ClientToScreen(kHomes[kind]);
+    const TPoint home = isDocument || !frame || !frame->GetClientHwnd()
+                            ? kHomes[kind]
+                            : frame->GetClientHwnd()->ClientToScreen(kHomes[kind]);
+    place.left = home.x;
+    place.top = home.y;
+    return true;
 }
 
 void TKalvoro::CreateToolWindows() {
@@ -146,11 +151,9 @@ void TKalvoro::ResetToolWindowPositions() {
     WindowLayoutSet layouts = GetToolLayouts();
     for (int32_t kind = 0; kind < ToolWindow::kNumKinds; ++kind) {
         WindowStateRecord& record = GetToolRecord(layouts, kind);
-        const TPoint home = GetToolWindowHome(static_cast<ToolWindow::Kind>(kind));
-        record.left = home.x;
-        record.top = home.y;
+        record.left = record.top = record.minimizedLeft = record.minimizedTop = WindowStateRecord::kNotPlaced;
         record.width = record.height = 0;
-        record.minimizedLeft = record.minimizedTop = WindowStateRecord::kNotPlaced;
+        PlaceFirstTime(static_cast<ToolWindow::Kind>(kind), record);
         if (record.state == WindowStateRecord::kMinimized) record.state = WindowStateRecord::kNormal;
     }
     SetStoredToolLayouts(layouts);  // where closed windows look when they open

@@ -32,11 +32,7 @@ void DeckWindowForm::DeleteWindow() {
 
 void DeckWindowForm::Place(WindowStateRecord place) {
     if (place.state == WindowStateRecord::kHidden && !mWindow) return;
-    if (place.left == WindowStateRecord::kNotPlaced || place.top == WindowStateRecord::kNotPlaced) {
-        const TPoint home = mApp.GetToolWindowHome(mWindowKind.kind);
-        place.left = home.x;
-        place.top = home.y;
-    }
+    mApp.PlaceFirstTime(mWindowKind.kind, place);
     place.width = place.height = 0;  // the form has its own
     SetPlacement(place);
     if (IsOpen()) Refresh();

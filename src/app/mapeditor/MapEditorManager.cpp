@@ -51,7 +51,7 @@ void MapEditorManager::CreateForms() {
     SetModule(nullptr);
 }
 
-void MapEditorManager::Open(const WindowStateRecord& place) {
+void MapEditorManager::Open(WindowStateRecord place) {
     if (!mWindow) {
         mWindow = std::make_unique<ZA::PVX::Window<PopupWindow>>(nullptr, this);
         SetManagerContainer(mWindow.get());
@@ -63,10 +63,8 @@ void MapEditorManager::Open(const WindowStateRecord& place) {
     params.flags = WindowParams::kParent;
     params.options = WindowParams::kResizable;
     params.parent = mApp.GetMainWindow();
+    mApp.PlaceFirstTime(kKind, place);
     params.ApplyState(place);
-    if (!(params.flags & WindowParams::kPosition))
-        params.rect.Offset(mApp.GetToolWindowHome(kKind) - params.rect.GetTopLeft());
-    params.flags |= WindowParams::kPosition | WindowParams::kStoredPlace;
     params.SetTitle("Sample Map Editor");
     mWindow->Create(params);
     mWindow->AcceptDrops(DragDropData::kFileNames);

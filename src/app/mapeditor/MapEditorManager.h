@@ -48,7 +48,7 @@ public:
 private:
     struct Forms;
 
-    void Open(const WindowStateRecord& place);
+    void Open(WindowStateRecord place);
     void CreateForms();
     int32_t GetFixedHeight() const;  // of all but the zones
     Size GetSmallestSize() const;

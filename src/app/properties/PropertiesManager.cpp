@@ -61,7 +61,7 @@ void PropertiesManager::CreatePages() {
     pages.stack.SetFormActive(pages.GetTab(mTab), true);
 }
 
-void PropertiesManager::Open(const WindowStateRecord& place) {
+void PropertiesManager::Open(WindowStateRecord place) {
     if (!mWindow) {
         mWindow = std::make_unique<ZA::PVX::Window<PopupWindow>>(nullptr, this);
         SetManagerContainer(mWindow.get());
@@ -72,11 +72,9 @@ void PropertiesManager::Open(const WindowStateRecord& place) {
     WindowParams params;
     params.flags = WindowParams::kParent;
     params.parent = mApp.GetMainWindow();
+    mApp.PlaceFirstTime(kKind, place);
     params.ApplyState(place);
     params.flags &= ~(WindowParams::kSize | WindowParams::kClientSize);  // the pages have theirs
-    if (!(params.flags & WindowParams::kPosition))
-        params.rect.Offset(mApp.GetToolWindowHome(kKind) - params.rect.GetTopLeft());
-    params.flags |= WindowParams::kPosition | WindowParams::kStoredPlace;
     params.SetTitle("Properties");
     mWindow->Create(params);
 }

@@ -47,7 +47,7 @@ public:
 private:
     struct Pages;
 
-    void Open(const WindowStateRecord& place);
+    void Open(WindowStateRecord place);
     void CreatePages();
     void SetShown(TSModul* module, const ZA::SDI::PropertySet& coreItem);
     void TargetPages();

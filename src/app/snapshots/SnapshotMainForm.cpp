@@ -76,11 +76,7 @@ bool SnapshotMainForm::OpenWindow(const WindowStateRecord& placement) {
 void SnapshotMainForm::ShowWindow() {
     WindowStateRecord place = mApp.GetStoredToolLayouts().mSnapshots;
     place.state = WindowStateRecord::kNormal;
-    if (place.left == WindowStateRecord::kNotPlaced) {
-        const TPoint home = mApp.GetToolWindowHome(kKind);
-        place.left = home.x;
-        place.top = home.y;
-    }
+    mApp.PlaceFirstTime(kKind, place);
     OpenWindow(place);
     if (mpWindow->IsMinimized()) mpWindow->Restore();
     mpWindow->BringIntoReach();
