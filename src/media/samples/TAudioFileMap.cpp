@@ -42,6 +42,11 @@ TAudioFileMapEntry* TAudioFileMap::GetEntry(int32_t position) const {
     return position >= 0 && position < GetCount() ? entries[position].get() : nullptr;
 }
 
+TAudioFileMapEntry* TAudioFileMap::FindToReplace() const {
+    if (TAudioFileMapEntry* const current = GetEntry(currentPosition)) return current;
+    return owner && owner->mpCurEntry ? owner->mpCurEntry : GetEntry(0);
+}
+
 int32_t TAudioFileMap::CountSelected() const {
     return static_cast<int32_t>(
         std::count_if(entries.begin(), entries.end(), [](const auto& e) { return e->selected; }));

@@ -38,6 +38,7 @@ public:
 
     TEnsemble* GetEnsemble() const;
     TAudioFileMapEntry* GetEntry(int32_t position) const;
+    TAudioFileMapEntry* FindToReplace() const;  // the editor's entry, or else the one that the panel shows
     int32_t GetCount() const { return static_cast<int32_t>(entries.size()); }
     bool IsEmpty() const { return entries.empty(); }
     int32_t CountSelected() const;

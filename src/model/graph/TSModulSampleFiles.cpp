@@ -69,17 +69,17 @@ bool TSModul::SamplerLoadMap(const FileName& file, bool ignoreRootKey) {
 
 bool TSModul::SamplerAddOrReplaceSample(bool replace) {
     if (!mpSampleMap && !mpRecBuffer) return false;
-    const auto current = [&] { return replace ? mpSampleMap->GetEntry(mpSampleMap->currentPosition) : nullptr; };
+    const auto replaced = [&] { return replace ? mpSampleMap->FindToReplace() : nullptr; };
     const bool isLookup = mType == ModuleType::kSampleLookup;
-    const char* title = mpRecBuffer             ? "Open Audio File"
-                        : isLookup || current() ? "Replace Sample File"
-                                                : "Add Sample File";
+    const char* title = mpRecBuffer              ? "Open Audio File"
+                        : isLookup || replaced() ? "Replace Sample File"
+                                                 : "Add Sample File";
     FileName file = InLastSampleFolder(*this);
     if (!mpEnsemble->mApp->RunOpenFileDialog(title, file, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) return false;
     if (mpRecBuffer) return TapedeckLoadAudioFile(file);
     mpSampleMap->ForgetAnswers();
     if (isLookup) return SamplerLoadMap(file, false);
-    return current() ? SamplerReplaceSample(file, current()) : SamplerAddSample(file);
+    return replaced() ? SamplerReplaceSample(file, replaced()) : SamplerAddSample(file);
 }
 
 bool TSModul::SamplerAddSample(const FileName& file) {

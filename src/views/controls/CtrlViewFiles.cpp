@@ -43,17 +43,9 @@ static bool LoadIntoTable(TSModul& module, const FileName& file) {
                                      : TRealArray::LoadForModule(file, &module) != nullptr;
 }
 
-// The editor's zone, or else the one that the panel shows.
-static TAudioFileMapEntry* FindZoneToReplace(const TSModul& module) {
-    const TAudioFileMap& map = *module.mpSampleMap;
-    if (TAudioFileMapEntry* const current = map.GetEntry(map.currentPosition)) return current;
-    TAudioFileMapEntry* const played = module.mpCurEntry;
-    return played ? played : map.GetEntry(0);
-}
-
 static bool LoadIntoSampler(TSModul& module, const FileName& file, bool add) {
     if (!module.mpSampleMap || module.mType == ModuleType::kSampleLookup) return module.SamplerLoadMap(file, false);
-    TAudioFileMapEntry* const replaced = add ? nullptr : FindZoneToReplace(module);
+    TAudioFileMapEntry* const replaced = add ? nullptr : module.mpSampleMap->FindToReplace();
     return replaced ? module.SamplerReplaceSample(file, replaced) : module.SamplerAddSample(file);
 }
 

@@ -44,7 +44,10 @@ TEST_F(SampleFiles, AreAddedReplacedAndReloaded) {
     EXPECT_EQ(Heard(), 0.25f);
     EXPECT_TRUE(Map().modified && Map().GetEntry(Map().currentPosition)->selected);
     doc.host.chosenFile = Level("b.wav", 0.5f);
-    for (int again = 0; again < 2; ++again) EXPECT_TRUE(module->SamplerAddOrReplaceSample(true));
+    for (int again = 0; again < 2; ++again) {
+        Map().currentPosition = -1;  // as after opening
+        EXPECT_TRUE(module->SamplerAddOrReplaceSample(true));
+    }
     EXPECT_NEAR(Play(5000).back(), 0.5f, 0.001f) << "under the sounding voice, without a click";
     EXPECT_EQ(Map().GetCount(), 1);
     EXPECT_EQ(doc.ensemble.mSampleBuffers.size(), 1u);
