@@ -1,6 +1,7 @@
 // Ensembles of many modules, three wires each: how long ordering takes, one edit, saving and opening.
 #include <benchmark/benchmark.h>
 
+#include "TakeOver.h"
 #include "model/files/EnsembleFile.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
@@ -11,30 +12,24 @@ namespace {
 struct LargeEnsemble {
     explicit LargeEnsemble(int64_t modules) {
         doc.ensemble.mCommandManager->SetHistoryLimit(2);
-        constexpr int kPerMacro = 100;
+        constexpr int kPerInstrument = 100;
         doc.host.busy = true;  // ordered once, at the end
-        TSModul* out = doc.Add(ModuleType::kAudioOut);
-        TSModul* before = nullptr;
-        for (int64_t n = 0; n < modules; n += kPerMacro) {
-            TSModul* macro = doc.Add(ModuleType::kInstrument);
-            std::vector<TSModul*> chain{doc.Add("Sawtooth", macro), doc.Add("Sawtooth", macro),
-                                        doc.Add("Sawtooth", macro)};
-            for (int i = 3; i < kPerMacro - 2; ++i) {
-                TSModul* adder = doc.Add(ModuleType::kMultiplyAdd, macro);
-                for (int k = 0; k < 3; ++k) doc.Wire(chain[chain.size() - 1 - k], 0, adder, k);
-                chain.push_back(adder);
-            }
-            TSModul* terminal = doc.Add(ModuleType::kOut, macro);
-            doc.Wire(chain.back(), 0, terminal, 0);
-            if (before) {
-                TSModul* in = doc.Add(ModuleType::kIn, macro);
-                doc.Wire(before, 0, macro, 0);
-                doc.Wire(in, 0, chain[0], 1);
-            }
-            before = macro;
-            edited = chain[50];
+        TSModul* instrument = doc.Add(ModuleType::kInstrument);
+        std::vector<TSModul*> chain;
+        for (int i = 0; i < 3; ++i) chain.push_back(doc.Add("Sawtooth", instrument));
+        for (int i = 3; i < kPerInstrument - 2; ++i) {
+            TSModul* adder = doc.Add(ModuleType::kMultiplyAdd, instrument);
+            for (int k = 0; k < 3; ++k) doc.Wire(chain[chain.size() - 1 - k], 0, adder, k);
+            chain.push_back(adder);
         }
-        doc.Wire(before, 0, out, 0);
+        doc.Wire(chain.back(), 0, doc.Add(ModuleType::kOut, instrument), 0);
+        doc.Wire(doc.Add(ModuleType::kIn, instrument), 0, chain[0], 1);
+        edited = chain[50];
+        for (int64_t n = kPerInstrument; n < modules; n += kPerInstrument) doc.Duplicate(instrument);
+        const TSModul& root = *doc.Root();
+        for (int i = 1; i < root.mNumChildren; ++i) doc.Wire(root.mppChild[i - 1], 0, root.mppChild[i], 0);
+        TSModul* last = root.mppChild[root.mNumChildren - 1];
+        doc.Wire(last, 0, doc.Add(ModuleType::kAudioOut), 0);
         doc.host.busy = false;
         doc.ensemble.UpdateModulesFull();
     }
@@ -54,6 +49,12 @@ void RunBlock(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(large.doc.Play(128));
 }
 BENCHMARK(RunBlock)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+void TakeOverAmongMany(benchmark::State& state) {
+    LargeEnsemble large(state.range(0));
+    MeasureTakeOver(state, large.doc);
+}
+BENCHMARK(TakeOverAmongMany)->Arg(10000)->UseManualTime()->Iterations(100)->Unit(benchmark::kMillisecond);
 
 // A wire is taken away and comes back: two edits.
 void EditAndUndo(benchmark::State& state) {

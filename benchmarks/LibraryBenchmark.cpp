@@ -2,8 +2,7 @@
 // block that takes over an edit; and every type of module alone.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
-
+#include "TakeOver.h"
 #include "app/Folders.h"
 #include "engine/AudioEngine.h"
 #include "model/files/EnsembleFile.h"
@@ -42,15 +41,7 @@ BENCHMARK_CAPTURE(Ensemble, Strings, "Ensembles\\Strings.ens")->Unit(benchmark::
 
 void TakeOverAnEdit(benchmark::State& state) {
     PlayingEnsemble doc("New.ens");
-    AudioEngine& engine = *doc.ensemble.mAudioEngine;
-    for (auto _ : state) {
-        doc.ensemble.UpdateModules(false);
-        engine.PrepareChainMemory();
-        engine.mRebuildRequest = AudioEngine::kRebuildAll;
-        const auto start = std::chrono::steady_clock::now();
-        engine.ProcessBlock(nullptr, nullptr, 0, 0, 1);
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
+    MeasureTakeOver(state, doc);
 }
 BENCHMARK(TakeOverAnEdit)->UseManualTime()->Iterations(500)->Unit(benchmark::kMillisecond);
 

@@ -98,8 +98,10 @@ void AudioEngine::UpdateModuleKernel(TSModul* module, bool wait) {
             entry.second = second;
         } else if (index >= 0) {
             mModules.erase(mModules.begin() + index);
+            UpdateModuleSortingAll(this);
         } else if (kernel && module->mpMem->mpState) {
             AddAudioModule(module);
+            UpdateModuleSortingAll(this);
         } else {
             return;
         }

@@ -117,8 +117,6 @@ void AudioEngine::TakeOverEdit() {
     if (request == kRebuildAll) {
         mBlockCount = 0;
         mpEnsemble->ApplyModuleUpdate(kAudioContext);
-    } else {
-        UpdateModuleSortingAll(this);
     }
     RebuildAudioLoop();
     int32_t served = request;

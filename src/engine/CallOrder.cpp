@@ -35,19 +35,19 @@ std::vector<AudioLoop::Call> ArrangeCalls(const std::vector<AudioLoop::Call>& ca
         AudioLoop::Call call;
     };
     std::vector<Place> places;
+    std::vector<Outputs*> sources;
     int32_t longest = 0, fence = 0;  // all ways, and that of the next sound which isn't plain
     for (auto call = calls.rbegin(); call != calls.rend(); ++call) {
         const ModuleRuntimeRecord& record = *call->record;
         const bool isPlain = IsPlain(record);
         Outputs& own = find(record.mpState);
         int32_t way = std::max({isPlain ? fence : longest, own.readers, own.writer});
-        for (int32_t i = 0; i < record.mNumInputs; ++i) way = std::max(way, find(record.mppInputs[i]).writer);
+        sources.clear();
+        for (int32_t i = 0; i < record.mNumInputs; ++i) sources.push_back(&find(record.mppInputs[i]));
+        for (const Outputs* source : sources) way = std::max(way, source->writer);
         way += 1;
         own = {own.state, 0, way};
-        for (int32_t i = 0; i < record.mNumInputs; ++i) {
-            Outputs& source = find(record.mppInputs[i]);
-            source.readers = std::max(source.readers, way);
-        }
+        for (Outputs* source : sources) source->readers = std::max(source->readers, way);
         if (!isPlain) fence = way;
         longest = std::max(longest, way);
         places.push_back({way, *call});

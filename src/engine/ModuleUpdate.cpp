@@ -11,8 +11,10 @@
 #include "model/AudioPause.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/FeedingWireConnection.h"
 #include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
@@ -49,6 +51,16 @@ static int32_t CountMuted(const TSModul& module) {
     return count;
 }
 
+// Most inputs go on reading where they do, which the audio thread needn't find out.
+static void LeaveBoundInputs(const TEnsemble& ensemble) {
+    for (const TSModul* module : ensemble.mReachedModules)
+        for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->LeaveIfBound();
+    for (const RetiredRuntimeRecord& entry : ensemble.mRetiredRecords)  // what these send will lie elsewhere
+        for (int32_t i = 0; i < entry.mpModule->mNumOutPorts; ++i)
+            for (FeedingWireConnection* connection : *entry.mpModule->mppOutPort[i]->mpFeedingList)
+                connection->MarkForRebind();
+}
+
 void TEnsemble::UpdateModules(bool incremental) {
     if (!mRoot || !mAudioEngine) return;
     // The audio thread leaves the lists alone until all are complete.
@@ -80,6 +92,7 @@ void TEnsemble::UpdateModules(bool incremental) {
         }
     }
     mRoot->PrepareSwitchOnTree();
+    LeaveBoundInputs(*this);
     UpdateModuleSortingAll(mAudioEngine);
     lists.unlock();
     if (!failures) return;
@@ -137,7 +150,7 @@ void TEnsemble::ApplyRewiring(EventContext ctx) {
     mRewiredModules.clear();
     if (!mRewiredEvents) return;
     mPendingPorts.clear();
-    for (TSModul* module : mReachedModules) module->mInitPending = 1;
+    for (TSModul* module : mReachedTellers) module->mInitPending = 1;
     ReplayValues(*this, ctx);
 }
 

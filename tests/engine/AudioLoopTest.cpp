@@ -8,6 +8,7 @@
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "model/instruments/VoiceCommands.h"
 #include "support/sound/HeardDocument.h"
 
 namespace {
@@ -33,6 +34,15 @@ public:
             ModuleType::kAdd,      ModuleType::kSubtract,  ModuleType::kMultiply, ModuleType::kOnePole,
             ModuleType::kSelector, ModuleType::kSaturator, ModuleType::kSawtooth, ModuleType::kAudioVoiceCombiner};
         if (Pick(4) == 0) return Add(kTypes[Pick(std::size(kTypes))]);
+        if (Pick(10) == 0) {
+            mDoc.Undo();
+            return mDoc.Redo();
+        }
+        if (const int32_t voices = 1 + Pick(17); Pick(10) == 0 && voices != mInstrument->mpInstr->GetVoices()) {
+            CommandManager& manager = *mDoc.ensemble.mCommandManager;
+            manager.Execute(new SetNumVoicesUndoCmd(mInstrument->mpInstr, mInstrument->mpInstr->GetVoices(), voices));
+            return;
+        }
         TSModul *from = mModules[Pick(mModules.size())], *to = mModules[Pick(mModules.size())];
         if (to->mNumInPorts) mDoc.Wire(from, Pick(from->mNumOutPorts), to, Pick(to->mNumInPorts));
     }
@@ -53,6 +63,21 @@ public:
         }
         _mm_setcsr(before);
         engine.mpAudioLoop = std::move(loop);
+    }
+
+    // An update leaves most inputs alone. Binding them again must change none.
+    void ExpectBoundInputs() const {
+        for (const TSModul* module : mDoc.ensemble.mReachedModules) {
+            for (int32_t i = 0; i < module->mNumInPorts; ++i) {
+                TInPort& input = *module->mppInPort[i];
+                if (input.IsEvent()) continue;
+                const float* const& values = module->mpMem->mppInputs[input.mHandlerId];
+                const float* const before = values;
+                input.mFlags |= TInPort::kRebind;
+                input.BindAudioInput();
+                ASSERT_EQ(before, values) << module->mpDescriptor->mName;
+            }
+        }
     }
 
     std::vector<float> GetOutputs() const {
@@ -88,6 +113,7 @@ TEST(AudioLoop, ComputesWhatTheKernelsDoToTheLastBit) {
         for (int edit = 0; edit < 40; ++edit) {
             code.Edit();
             kernels.Edit();
+            code.ExpectBoundInputs();
             for (int i = 0; i < 50; ++i) {
                 code.PlaySample();
                 kernels.PlaySample();

@@ -268,15 +268,29 @@ static float* ValuesOf(const TOutPort& source, int32_t voices, bool perVoice) {
     return record->FanOutBuffer(record->FanOutRank(&source));
 }
 
+// Where the record has the address that an audio input reads; null: nowhere.
+static float** PointerOf(const TInPort& input) {
+    const ModuleRuntimeRecord* record = input.mpModule->mpMem;
+    const bool hasOne = record && record->mppInputs && input.mHandlerId >= 0 && input.mHandlerId < record->mNumInputs;
+    return hasOne ? &record->mppInputs[input.mHandlerId] : nullptr;
+}
+
+static float* ValuesFor(const TInPort& input) {
+    const TOutPort* source = IsBlocked(input) ? nullptr : input.GetFeedingOutput();
+    float* values = source ? ValuesOf(*source, input.mpModule->mpMem->mNumVoices, input.mKind & 1) : nullptr;
+    return values ? values : const_cast<float*>(SilenceBlock.mValues);
+}
+
+void TInPort::LeaveIfBound() {
+    if (IsEvent() || mpModule->IsCoreCell() || mpModule->mType == ModuleType::kAudioOut) return;
+    if (float** pointer = PointerOf(*this); pointer && *pointer == ValuesFor(*this)) mFlags &= ~kRebind;
+}
+
 // The loop's code knows the addresses too and has to be built after this.
 void TInPort::BindAudioInput() {
-    ModuleRuntimeRecord* record = mpModule->mpMem;
-    if ((IsEvent() && !mpModule->IsCoreCell()) || !(mFlags & kRebind) || !record) return;
+    if ((IsEvent() && !mpModule->IsCoreCell()) || !(mFlags & kRebind) || !mpModule->mpMem) return;
+    if (float** pointer = PointerOf(*this)) *pointer = ValuesFor(*this);
     const TOutPort* source = IsBlocked(*this) ? nullptr : GetFeedingOutput();
-    if (record->mppInputs && mHandlerId >= 0 && mHandlerId < record->mNumInputs) {
-        float* values = source ? ValuesOf(*source, record->mNumVoices, mKind & 1) : nullptr;
-        record->mppInputs[mHandlerId] = values ? values : const_cast<float*>(SilenceBlock.mValues);
-    }
     if (source && mpModule->mType == ModuleType::kAudioOut)
         mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, true);
     if (!(IsEvent() && mpModule->IsCoreCell())) mFlags &= ~kRebind;

@@ -121,5 +121,6 @@ public:
     void Unregister();
     void RemoveEventConnectionsFromFeeders();
     void BindAudioInput();
+    void LeaveIfBound();  // needs no binding when it reads from the right place already
     void BindAudioOutInput();
 };

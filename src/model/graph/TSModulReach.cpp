@@ -26,10 +26,22 @@ static void DropFeeding(TSModul& module) {
         if (module.mppInPort[i]->mpFeeding) module.mppInPort[i]->DropFeedingConnection();
 }
 
+static bool HearsOrTellsEvents(const TSModul& module) {
+    const auto isEvent = [](const auto* port) { return port->IsEvent(); };
+    return module.mSendsValues || module.mHasDerivedOutputs || module.mpK5XData ||
+           std::any_of(module.mppInPort, module.mppInPort + module.mNumInPorts, isEvent) ||
+           std::any_of(module.mppOutPort, module.mppOutPort + module.mNumOutPorts, isEvent);
+}
+
 static void ListAsReached(TSModul* module) {
     if (module->mIsThrough) return;
     module->mpEnsemble->mReachedModules.Append(module);
     if (module->mHasDerivedOutputs) module->mpEnsemble->mReachedDisplays.Append(module);
+    if (!HearsOrTellsEvents(*module)) {
+        for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->FinishReplay();  // it has heard none
+        return;
+    }
+    module->mpEnsemble->mReachedTellers.Append(module);
     module->mInitPending = 1;
 }
 
@@ -41,7 +53,7 @@ void TSModul::ReachTree() {
     }
     ensemble.mReachedModules.Clear();
     ensemble.mReachedDisplays.Clear();
-    ensemble.mReachedOthers.Clear();
+    ensemble.mReachedTellers.Clear();
     ensemble.mPendingPorts.clear();
     ResetReachTree();
     for (TSModul* sink : ensemble.mSinkModules) {

@@ -30,7 +30,7 @@ static void SetQueued(TSModul& module, bool on) {
 }
 
 static void SetQueued(TEnsemble& ensemble, bool on) {
-    for (TSModul* module : ensemble.mReachedModules) SetQueued(*module, on);
+    for (TSModul* module : ensemble.mReachedTellers) SetQueued(*module, on);
 }
 
 static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
@@ -47,8 +47,8 @@ static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
 
     SetQueued(*ensemble, true);
     for (TSModul* module : ensemble->mReachedDisplays) module->SendDerivedOutputs(ctx);
-    for (int32_t i = 0; i < ensemble->mReachedModules.Count(); ++i) {
-        TSModul* module = ensemble->mReachedModules[i];
+    for (int32_t i = 0; i < ensemble->mReachedTellers.Count(); ++i) {
+        TSModul* module = ensemble->mReachedTellers[i];
         if (firesAgain(*module)) {
             TInPort* input = module->mppInPort[0];
             refires.push_back({module, input->mpEventQueue->entries});
@@ -75,7 +75,7 @@ static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
         for (int32_t voice = 0; voice < voices; ++voice)
             if (refire.values[voice].pending) handler(refire.module->mpMem, voice, refire.values[voice].value, ctx);
     }
-    for (TSModul* module : ensemble->mReachedModules)
+    for (TSModul* module : ensemble->mReachedTellers)
         if (module->mType == ModuleType::kSnapValueArray) module->SendOutputValues(ctx);
 }
 
@@ -102,7 +102,7 @@ void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
     const CountScope replay(ensemble.mReplayDepth);
     const EventCascade::Replay budget;
     const auto forEachInput = [&](auto operation) {
-        for (TSModul* module : ensemble.mReachedModules)
+        for (TSModul* module : ensemble.mReachedTellers)
             for (int32_t i = 0; i < module->mNumInPorts; ++i) operation(*module->mppInPort[i]);
     };
     forEachInput([](TInPort& input) { input.PrepareReplay(); });

@@ -129,8 +129,9 @@ void TEnsemble::Clear() {
         mAudioEngine->SetAudioOutModule(nullptr);
         // Each module leaves every list that names it: emptied before, they cost nothing.
         mAudioEngine->RemoveAllModules();
-        for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) array->Clear();
+        for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedTellers}) array->Clear();
         mSinkModules.Clear();
+        mAutomationList.clear();
         for (int32_t i = 0; i < mRoot->mNumChildren; ++i) mRoot->mppChild[i]->RemoveFromAudioTree();
         while (mRoot->mNumChildren > 0) mRoot->DeleteWithViews(mRoot->mppChild[0]);
         while (mRoot->mNumInPorts > 0) delete mRoot->mppInPort[--mRoot->mNumInPorts];  // only damaged files give it any
@@ -183,7 +184,7 @@ void TEnsemble::ForgetModule(TSModul* module) {
         const std::lock_guard lists(mAudioEngine->mListLock);
         mRetiredRecords.remove_if([=](const RetiredRuntimeRecord& entry) { return entry.mpModule == module; });
     }
-    for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedOthers}) RemoveAll(*array, module);
+    for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedTellers}) RemoveAll(*array, module);
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);
     mSentNotes.Forget(module);

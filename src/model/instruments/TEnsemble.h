@@ -124,7 +124,8 @@ public:
     std::atomic<int32_t> mModuleUpdateRequested{0};
     std::list<RetiredRuntimeRecord> mRetiredRecords;
     OrderedSinkModArray mSinkModules;
-    OrderedModArray mReachedModules, mReachedDisplays, mReachedOthers;
+    OrderedModArray mReachedModules, mReachedDisplays;
+    OrderedModArray mReachedTellers;      // those that hear or tell events; the others only compute sound
     std::vector<TInPort*> mPendingPorts;  // inputs whose queues wait
     int32_t mReplayDepth = 0;             // triggers are ignored meanwhile
     std::atomic<TSModul*> mEventLoopModule{nullptr};
@@ -276,7 +277,7 @@ public:
         int32_t base;
         TInstr* instrument;
     };
-    std::list<AutomationRange> mAutomationList;
+    std::vector<AutomationRange> mAutomationList;
     int32_t mAutomationIdCount = -1;
 
     int32_t GetAutomationIdCount();
