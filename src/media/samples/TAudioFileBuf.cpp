@@ -244,13 +244,20 @@ TAudioFileBuf::Data TAudioFileBuf::LoadSoundFile(const ZA::GP::FileName& name, L
 }
 
 TAudioFileBuf::Data TAudioFileBuf::LoadFromMapFile(const TAudioFileMap& map) {
-    const auto stream = map.OpenFileAt(fileName);
-    if (stream) TFileName().Read(*stream);
-    if (!stream || !ReadCount(*stream, 0, INT32_MAX, 1)) {  // a map that only names the sample
+    const auto stream = map.OpenFileAtData(fileName);
+    if (!stream) {
         loadState = kNotFound;
         ThrowError("Couldn't load Audio Data from file!");
     }
     return ReadData(*stream, kInMapFile, *this);
+}
+
+bool TAudioFileBuf::IsInMapFile(const TAudioFileMap& map) const {
+    try {
+        return location == kInMapFile && !map.modified && map.OpenFileAtData(fileName);
+    } catch (const std::exception&) {
+        return false;
+    }
 }
 
 // What follows the size in a reference: the samples, loop and root key, the analysis.
@@ -411,27 +418,13 @@ void TAudioFileBuf::ClearWrittenMarks(const TEnsemble& ensemble) {
     for (TAudioFileBuf* buffer : ensemble.mSampleBuffers) buffer->mIsWritten = false;
 }
 
-bool TAudioFileBuf::IsReferenceTo(TInOut& in, const ZA::GP::FileName& name) {
-    const int64_t start = in.GetStorage()->Tell();
-    TFileName stored;
-    stored.Read(in);
-    if (stored.ToFileName().Equals(name)) {
-        in.GetStorage()->Seek(start);
-        return true;
-    }
-    const int32_t size = ReadCount(in, 0, INT32_MAX, 1);
-    in.GetStorage()->Seek(size, ZA::GP::IStorage::kFromHere);
-    return false;
-}
-
 bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {
     if (location == kNoData) return true;
     bool isUsed = false;
     for (const TAudioFileMapEntry* client : clients) {
         const TSModul* owner = client->map->owner;
         if (!owner || !LiesInside(owner, ancestor)) continue;
-        if ((owner->mOptionBits & TSModul::kStoreSamples) || (!client->map->modified && location == kInMapFile))
-            return true;
+        if ((owner->mOptionBits & TSModul::kStoreSamples) || IsInMapFile(*client->map)) return true;
         isUsed = true;
     }
     return !isUsed || IsInFile();

@@ -84,8 +84,6 @@ public:
     // The reference, and the data when they are wanted and not in the stream yet.
     void WriteReference(TInOut& out, bool withData);
     static void ClearWrittenMarks(const TEnsemble& ensemble);
-    // Whether the stream goes on with the reference of this file; else it is skipped.
-    static bool IsReferenceTo(TInOut& in, const ZA::GP::FileName& name);
 
     // Before saving what lies below a module (null: everything): could the data be found again? And what to do if not.
     bool IsDataRecoverable(const TSModul* ancestor) const;
@@ -111,6 +109,7 @@ private:
 
     static Data LoadSoundFile(const ZA::GP::FileName& name, Location from);
     Data LoadFromMapFile(const TAudioFileMap& map);
+    bool IsInMapFile(const TAudioFileMap& map) const;  // as the map remembers it
     static Data ReadData(TInOut& in, Location from, const SampleLoop& loop = {});
     void TakeFreeName();
     void Install(Data data);

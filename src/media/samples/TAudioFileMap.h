@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -8,6 +9,7 @@
 #include "gp/FileName.h"
 #include "media/samples/TAudioFileMapEntry.h"
 #include "model/Forward.h"
+#include "platform/Files.h"
 
 class TFile;
 
@@ -77,8 +79,8 @@ public:
     void Write(TInOut& out, bool withData) const;
     void Read(TInOut& in, bool fromMapFile);
     void ReadOlderMapRecord(TInOut& in);  // of samplers that had a single sample
-    // Opens the map's file where the reference of this sample starts; null when it isn't there.
-    std::unique_ptr<TFile> OpenFileAt(const ZA::GP::FileName& sampleName) const;
+    // Opens the map's file where the data of this sample start; null when it doesn't hold them.
+    std::unique_ptr<TFile> OpenFileAtData(const ZA::GP::FileName& sampleName) const;
 
 private:
     struct Header {
@@ -92,6 +94,7 @@ private:
     void LoadMapFile(const ZA::GP::FileName& name);
     void RefreshEditor();
     Header ReadHeader(TInOut& in);
+    void ListData(TInOut& in, const Header& header) const;
     void ReadSettings(TInOut& in);
     void ReadEmbeddedSample(TInOut& in, int32_t frames, int32_t rootKey);
     void SetStorageKinds(bool fromMapFile);
@@ -100,4 +103,11 @@ private:
     bool mPhaseAlignDefault;
     bool mIsMono = false;
     int32_t mSettings = 1;  // stored and read back
+
+    // Where the data of each sample lay in the map's file, by the sample's path.
+    struct FileContents {
+        platform::FileInfo file;
+        std::map<std::string, int64_t> data;
+    };
+    mutable FileContents mFileContents;
 };

@@ -120,17 +120,35 @@ void TAudioFileMap::SetStorageKinds(bool fromMapFile) {
     }
 }
 
-std::unique_ptr<TFile> TAudioFileMap::OpenFileAt(const ZA::GP::FileName& sampleName) const {
+std::unique_ptr<TFile> TAudioFileMap::OpenFileAtData(const ZA::GP::FileName& sampleName) const {
     auto file = std::make_unique<TFile>();
     file->OpenRead(fileName);
-    TAudioFileMap scratch(nullptr, false);
-    const Header header = scratch.ReadHeader(*file);
-    if (header.version < kFirstWithTags) return nullptr;  // these hold no samples
-    for (int32_t i = 0; i < header.count; ++i) {
-        if (TAudioFileBuf::IsReferenceTo(*file, sampleName)) return file;
-        TAudioFileMapEntry::SkipFields(*file, header.version);
+    const Header header = TAudioFileMap(nullptr, false).ReadHeader(*file);
+    const platform::FileInfo info = platform::GetFileInfo(fileName.GetPath());
+    if (info != mFileContents.file) {
+        mFileContents = {info, {}};
+        if (header.version >= kFirstWithTags) ListData(*file, header);  // earlier ones hold no samples
     }
-    return nullptr;
+    const auto found = mFileContents.data.find(sampleName.GetPath());
+    if (found == mFileContents.data.end()) return nullptr;
+    file->GetStorage()->Seek(found->second);
+    return file;
+}
+
+void TAudioFileMap::ListData(TInOut& in, const Header& header) const {
+    ZA::GP::IStorage& storage = *in.GetStorage();
+    try {
+        for (int32_t i = 0; i < header.count; ++i) {
+            TFileName name;
+            name.Read(in);
+            const int32_t size = ReadCount(in, 0, INT32_MAX, 1);
+            if (size) mFileContents.data.try_emplace(name.ToFileName().GetPath(), storage.Tell());
+            storage.Seek(size, ZA::GP::IStorage::kFromHere);
+            TAudioFileMapEntry::SkipFields(in, header.version);
+        }
+    } catch (const std::exception& error) {  // what lies before the damage is still good
+        DebugTrace("%s\n", error.what());
+    }
 }
 
 // ---- Samplers from before there were maps: a root key, a length, and the sample itself or the path of its file

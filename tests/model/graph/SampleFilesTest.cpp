@@ -12,6 +12,9 @@ namespace {
 struct SampleFiles : testing::Test, MediaPatch {
     SampleFiles() : MediaPatch(ModuleType::kSampler) {
         RegisterStandardFileKinds();
+        const auto scope = BeginFileKindScope();
+        RegisterFileKind("Sample Map", "Sample Maps", "map");
+        EndFileKindScope(scope);
         Set({{"P", 60}, {"A", 1}, {"Trig", 0}});
     }
     ZA::GP::FileName Name(const std::string& name) {
@@ -59,9 +62,6 @@ TEST_F(SampleFiles, AreAddedReplacedAndReloaded) {
 }
 
 TEST_F(SampleFiles, ThatCantBeReadGiveOneMessageAndChangeNothing) {
-    const auto scope = BeginFileKindScope();
-    RegisterFileKind("Sample Map", "Sample Maps", "map");
-    EndFileKindScope(scope);
     ASSERT_TRUE(module->SamplerLoadMap(Level("a.wav", 0.25f), true));
     {
         TFile file;
@@ -88,6 +88,15 @@ TEST_F(SampleFiles, SavingAsksAboutSamplesThatNoFileHolds) {
     Name("a.wav").Delete();
     EXPECT_TRUE(doc.ensemble.ConfirmSampleMapStorage(nullptr));
     EXPECT_TRUE(module->mOptionBits & TSModul::kStoreSamples);
+
+    Map().SaveFile(Name("a.map"));
+    ASSERT_TRUE(module->SamplerLoadMap(Name("a.map"), false));
+    for (const bool isInMap : {true, false}) {
+        module->mOptionBits &= ~TSModul::kStoreSamples;
+        if (!isInMap) Name("a.map").Delete();
+        EXPECT_TRUE(doc.ensemble.ConfirmSampleMapStorage(nullptr));
+        EXPECT_EQ((module->mOptionBits & TSModul::kStoreSamples) == 0, isInMap);
+    }
 }
 
 TEST_F(SampleFiles, ThatAreGoneTravelWithACopyIntoAnotherEnsemble) {
