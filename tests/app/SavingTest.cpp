@@ -77,6 +77,14 @@ TEST_F(SavingThreads, AnotherDocumentOfNearlyThatNameIsNotWrittenOver) {
     EXPECT_TRUE(program.FindWindow("Mine.ens"));
 }
 
+TEST_F(SavingThreads, OpeningStartsWhereTheUserWasLast) {
+    std::filesystem::create_directory(program.folder.native + "/Songs");
+    SaveAs("Songs\\Song.ens");
+    std::filesystem::remove_all(program.folder.native + "/Songs");
+    program.Choose(Command::kOpen);
+    EXPECT_EQ(program.display.asked.back().text, program.folder.Path("Songs\\")) << "or as near as it gets";
+}
+
 // Whatever saves, closes or undoes takes what stands in a field as entered.
 TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
     struct Field {

@@ -343,11 +343,16 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
     return module;
 }
 
+// The factory's while there is nothing of the user's own.
+static const FileName& GetFolderToOpenFrom(int32_t kind) {
+    const FileName& last = ::GetLastFolder(kind);
+    return last == GetUserFolder(kind) && !last.IsFolder() ? GetFactoryFolder(kind) : last;
+}
+
 void TKalvoro::OpenFileIntoStructure(int32_t command, TSModul* structure, int32_t placement) {
     const PartKind* kind = FindPartKind([&](const PartKind& k) { return k.openCommand == command; });
     if (!kind) return;
-    FileName file = ::GetLastFolder(kind->folder);
-    if (!file.IsFolder()) file = GetFactoryFolder(kind->folder);
+    FileName file = GetFolderToOpenFrom(kind->folder);
     if (!RunOpenFileDialog("Open " + kind->name, file, GetProgramFileKind(kind->kind)->GetGroup())) return;
     file.DetectKind();
     if (std::ranges::none_of(kPartKinds,
@@ -358,8 +363,7 @@ void TKalvoro::OpenFileIntoStructure(int32_t command, TSModul* structure, int32_
 }
 
 void TKalvoro::OpenEnsembleDialog() {
-    FileName file = ::GetLastFolder(kEnsembleFolder);
-    if (!file.IsFolder()) file = GetFactoryFolder(kEnsembleFolder);  // nothing of the user's own yet
+    FileName file = GetFolderToOpenFrom(kEnsembleFolder);
     if (RunOpenFileDialog("Open Ensemble...", file, GetProgramFileKind(kEnsembleKind)->GetGroup())) OpenDocument(file);
 }
 

@@ -34,12 +34,19 @@ void SampleList::Remove(TAudioFileBuf* sample) {
 TAudioFileBuf* SampleList::Find(const ZA::GP::FileName& name, bool withData) const {
     const auto group = mByPath.find(GetKey(name));
     if (group == mByPath.end() || name.GetType() == ZA::GP::FileName::kNone) return nullptr;
-    TAudioFileBuf* alike = nullptr;
-    for (TAudioFileBuf* sample : group->second) {
-        if ((sample->location != TAudioFileBuf::kNoData) != withData) continue;
-        if (sample->fileName.Equals(name)) return sample;  // of two such files one may be gone
-        if (!alike && platform::ToNative(sample->fileName.GetPath()) == platform::ToNative(name.GetPath()))
-            alike = sample;
-    }
-    return alike;
+    const auto found = std::ranges::find_if(group->second, [&](const TAudioFileBuf* sample) {
+        return (sample->location != TAudioFileBuf::kNoData) == withData && sample->fileName.Equals(name);
+    });
+    return found == group->second.end() ? nullptr : *found;
+}
+
+TAudioFileBuf* SampleList::FindOfFile(const ZA::GP::FileName& name) const {
+    if (TAudioFileBuf* const sample = Find(name, true)) return sample;
+    const auto group = mByPath.find(GetKey(name));
+    if (group == mByPath.end()) return nullptr;
+    const std::string file = platform::ToNative(name.GetPath());
+    const auto found = std::ranges::find_if(group->second, [&](const TAudioFileBuf* sample) {
+        return sample->location == TAudioFileBuf::kInOwnFile && platform::ToNative(sample->fileName.GetPath()) == file;
+    });
+    return found == group->second.end() ? nullptr : *found;
 }

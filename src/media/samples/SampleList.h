@@ -18,8 +18,10 @@ public:
     bool ForgetPath(TAudioFileBuf* sample);  // before it changes; false when the sample isn't listed
     void LearnPath(TAudioFileBuf* sample);
 
-    // The first of that file. Letters' case doesn't matter, unless there are two files that differ in nothing else.
-    TAudioFileBuf* Find(const ZA::GP::FileName& name, bool withData) const;
+    TAudioFileBuf* Find(const ZA::GP::FileName& name, bool withData) const;  // the first
+    // With data: the one of that name, or else one that was read from the file to which the name leads, since there the
+    // letters' case doesn't matter.
+    TAudioFileBuf* FindOfFile(const ZA::GP::FileName& name) const;
 
     auto begin() const { return mAll.begin(); }
     auto end() const { return mAll.end(); }

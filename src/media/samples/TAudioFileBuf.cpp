@@ -34,10 +34,13 @@ bool LiesInside(const TSModul* module, const TSModul* ancestor) {
     return !ancestor;
 }
 
+TAudioFileBuf* FindNamed(const ZA::GP::FileName& name, const TEnsemble* ensemble, bool withData = true) {
+    return ensemble ? ensemble->mSampleBuffers.Find(name, withData) : nullptr;
+}
+
 // Neither is there such a file, nor does a zone wait for one.
 bool IsFree(const ZA::GP::FileName& name, const TEnsemble* ensemble) {
-    const auto isUsed = [&](bool withData) { return ensemble && ensemble->mSampleBuffers.Find(name, withData); };
-    return !isUsed(true) && !isUsed(false) && !name.Exists();
+    return !FindNamed(name, ensemble) && !FindNamed(name, ensemble, false) && !name.Exists();
 }
 
 void ClampLoop(SampleLoop& loop) {
@@ -58,7 +61,7 @@ TAudioFileBuf::~TAudioFileBuf() {
 }
 
 TAudioFileBuf* TAudioFileBuf::FindShared(const ZA::GP::FileName& name, const TEnsemble* ensemble) {
-    return ensemble ? ensemble->mSampleBuffers.Find(name, true) : nullptr;
+    return ensemble ? ensemble->mSampleBuffers.FindOfFile(name) : nullptr;
 }
 
 void TAudioFileBuf::SetFileName(const ZA::GP::FileName& name) {
@@ -82,8 +85,8 @@ bool TAudioFileBuf::HoldsSame(const TAudioBuf& samples) const {
 // Zones that miss the same file wait together: a later one may bring the data, or the user finds the file once for all.
 TAudioFileBuf* TAudioFileBuf::GetOrCreate(TAudioFileMapEntry* client, const ZA::GP::FileName& name,
                                           TEnsemble* ensemble) {
-    TAudioFileBuf* buffer = FindShared(name, ensemble);
-    if (!buffer && ensemble) buffer = ensemble->mSampleBuffers.Find(name, false);
+    TAudioFileBuf* buffer = FindNamed(name, ensemble);
+    if (!buffer) buffer = FindNamed(name, ensemble, false);
     if (!buffer) {
         buffer = new TAudioFileBuf(name, ensemble);
         if (client && ensemble) ensemble->mSampleBuffers.Add(buffer);
@@ -105,15 +108,16 @@ void TAudioFileBuf::RemoveClient(TAudioFileMapEntry* client) {
 
 TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA::GP::FileName& name,
                                            TEnsemble* ensemble, bool analyse) {
+    ZA::GP::FileName known = name;
     try {
-        FollowChosenFile(name, ensemble);
+        known = FollowChosenFile(name, ensemble);
     } catch (const std::exception&) {  // others go on with what they have
         auto* const failed = new TAudioFileBuf(name, ensemble);
         failed->loadState = kCorrupt;
         failed->AddClient(client);
         return failed;
     }
-    TAudioFileBuf* buffer = GetOrCreate(client, name, ensemble);
+    TAudioFileBuf* buffer = GetOrCreate(client, known, ensemble);
     try {
         if (buffer->loadState == kNotFound || buffer->loadState == kNotLoadedYet) buffer->LoadData();
     } catch (const std::exception& error) {
@@ -143,15 +147,20 @@ bool TAudioFileBuf::IsInFile() const {
     }
 }
 
-void TAudioFileBuf::FollowChosenFile(const ZA::GP::FileName& name, TEnsemble* ensemble) {
+ZA::GP::FileName TAudioFileBuf::FollowChosenFile(const ZA::GP::FileName& name, TEnsemble* ensemble) {
     TAudioFileBuf* shared = FindShared(name, ensemble);
-    if (!shared || !name.Exists() || shared->GetFileState() == kSame) return;
-    if (shared->location == kInOwnFile && shared->GetFileState() == kChanged) return shared->Reload();
+    if (!shared || !name.Exists()) return name;
+    const FileState state = shared->GetFileState();
+    const bool hasChanged = shared->location == kInOwnFile && state == kChanged;
+    if (hasChanged) shared->Reload();
+    if (hasChanged || state == kSame) return shared->fileName;
     const Data data = LoadSoundFile(name, kInOwnFile);
-    if (shared->HoldsSame(*data.buffer))
-        shared->mSource = data.source;
-    else
+    if (!shared->HoldsSame(*data.buffer)) {
         shared->TakeFreeName();
+        return name;
+    }
+    shared->mSource = data.source;
+    return shared->fileName;
 }
 
 // No file has these data, and a map file has them under the old name.
@@ -178,10 +187,10 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     StreamedFile known = ensemble ? ensemble->mStreamedSamples[stored.GetPath()] : StreamedFile();
     ZA::GP::FileName name = known.name.GetPath().empty() ? stored : known.name;
     const auto isHeldBy = [&](const TAudioFileBuf* shared) { return shared && shared->HoldsSame(*data->buffer); };
-    const bool replaces = data && known.isFromFile && !isHeldBy(FindShared(name, ensemble));
+    const bool replaces = data && known.isFromFile && !isHeldBy(FindNamed(name, ensemble));
     if (data && !replaces) {
         name = FindFreeName(stored, [&](const ZA::GP::FileName& free) {
-            const TAudioFileBuf* shared = FindShared(free, ensemble);
+            const TAudioFileBuf* shared = FindNamed(free, ensemble);
             return shared ? isHeldBy(shared) : free.Equals(stored) || IsFree(free, ensemble);
         });
     }
@@ -401,7 +410,7 @@ void TAudioFileBuf::WriteReference(TInOut& out, bool withData) {
     name.Write(out);
     const int64_t analysisSize = mAnalysis ? mAnalysis->GetStoredSize() : 0;
     const int64_t size = buffer->GetStoredSize() + 16 + analysisSize;
-    if (!withData || mIsWritten || location == kNoData) {
+    if (!(withData || mIsStored) || mIsWritten || location == kNoData) {
         out.WriteInt32(0);
         return;
     }
@@ -415,7 +424,16 @@ void TAudioFileBuf::WriteReference(TInOut& out, bool withData) {
 }
 
 void TAudioFileBuf::ClearWrittenMarks(const TEnsemble& ensemble) {
-    for (TAudioFileBuf* buffer : ensemble.mSampleBuffers) buffer->mIsWritten = false;
+    for (TAudioFileBuf* buffer : ensemble.mSampleBuffers) buffer->mIsWritten = buffer->mIsStored = false;
+}
+
+void TAudioFileBuf::MarkStored(const TSModul& top) {
+    for (TAudioFileBuf* buffer : top.mpEnsemble->mSampleBuffers) {
+        buffer->mIsStored = std::ranges::any_of(buffer->clients, [&](const TAudioFileMapEntry* client) {
+            const TSModul* owner = client->map->owner;
+            return owner && owner->mOptionBits & TSModul::kStoreSamples && LiesInside(owner, &top);
+        });
+    }
 }
 
 bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {

@@ -45,8 +45,9 @@ public:
     static TAudioFileBuf* LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble, bool analyse);
     static TAudioFileBuf* FindShared(const ZA::GP::FileName& name, const TEnsemble* ensemble);
     // Before the user's choice is attached: when the file has changed it is read again, and all zones of it follow.
-    // Other data of that name that only a document holds take a free one. Throws std::logic_error.
-    static void FollowChosenFile(const ZA::GP::FileName& name, TEnsemble* ensemble);
+    // Other data of that name that only a document holds take a free one. Returns the name under which the file is
+    // shared or will be. Throws std::logic_error.
+    static ZA::GP::FileName FollowChosenFile(const ZA::GP::FileName& name, TEnsemble* ensemble);
     ~TAudioFileBuf();
     TAudioFileBuf(const TAudioFileBuf&) = delete;
 
@@ -84,6 +85,8 @@ public:
     // The reference, and the data when they are wanted and not in the stream yet.
     void WriteReference(TInOut& out, bool withData);
     static void ClearWrittenMarks(const TEnsemble& ensemble);
+    // What one module below this one stores goes with the first reference, so that no other reads the file before.
+    static void MarkStored(const TSModul& top);
 
     // Before saving what lies below a module (null: everything): could the data be found again? And what to do if not.
     bool IsDataRecoverable(const TSModul* ancestor) const;
@@ -124,7 +127,7 @@ private:
     ZA::GP::FileName mFileName;
     Source mSource;
     int32_t mFileBits = 32;
-    bool mIsWritten = false;  // the data are in the stream that is being written
+    bool mIsWritten = false, mIsStored = false;  // in the stream that is being written; a module wants them there
 };
 
 // Once a document, a file or a map has been read: tells the user which samples are missing and helps to find them.

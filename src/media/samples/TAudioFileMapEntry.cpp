@@ -62,9 +62,9 @@ void TAudioFileMapEntry::TakeLoopOfSample() {
 // A zone that no map holds loads the new sample, and takes the old one away with it.
 void TAudioFileMapEntry::ReplaceSampleFile(const ZA::GP::FileName& name) {
     TEnsemble* ensemble = map->GetEnsemble();
-    TAudioFileBuf::FollowChosenFile(name, ensemble);
+    const ZA::GP::FileName known = TAudioFileBuf::FollowChosenFile(name, ensemble);
     TAudioFileMapEntry carrier(map);
-    carrier.sample = TAudioFileBuf::GetOrCreate(&carrier, name, ensemble);
+    carrier.sample = TAudioFileBuf::GetOrCreate(&carrier, known, ensemble);
     if (carrier.sample->location == TAudioFileBuf::kNoData) carrier.sample->LoadData();
     if (ensemble && ensemble->mPreviewDeck) ensemble->mPreviewDeck->StopIfPlayingModule(map->owner);
     {

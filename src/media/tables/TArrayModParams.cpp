@@ -69,7 +69,7 @@ void TArrayModParams::Read(TInOut& in) {
     } else if (!backupData && !path.IsEmpty()) {
         ZA::GP::FileName name(path.Text());
         name.DetectKind();
-        if ((table = TRealArray::LoadForModule(name, mOwner))) known = {table->fileName, true};
+        known.isFromFile = TRealArray::LoadForModule(name, mOwner) != nullptr;
     }
 }
 
@@ -81,8 +81,7 @@ TRealArray* TArrayModParams::ReadImage(TInOut& in, const TStr& path, const Strea
     stored->fileName.SetKindFromExtension();
     stored->changed = false;
     stored->unsaved = !path.IsEmpty();  // nobody knows whether the table's own file has them too
-    TRealArray* const table =
-        known.isFromFile ? TRealArray::FindByPath(known.name.GetPath(), *mOwner->mpEnsemble) : nullptr;
+    TRealArray* const table = known.isFromFile ? TRealArray::FindByPath(path, *mOwner->mpEnsemble) : nullptr;
     if (!table) return TRealArray::Enter(std::move(stored));
     table->TakeOver(*stored);
     return table;

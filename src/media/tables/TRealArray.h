@@ -107,7 +107,7 @@ public:
     // The table of a file, shared when the ensemble has it already; it becomes the module's, if one is given. A file
     // that has changed is read again, and all its modules follow, unless they have drawn in it: their table gets
     // another name. Null when it can't be loaded: the user is told.
-    static TRealArray* LoadForModule(const ZA::GP::FileName& chosen, TSModul* module, TEnsemble* ensemble = nullptr);
+    static TRealArray* LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble = nullptr);
     static TRealArray* OpenForModule(TSModul* module);  // asks for the file; null when cancelled
     bool Reload(TSModul* module);
     bool LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h);

@@ -90,7 +90,10 @@ void TRealArray::SaveToFile(const ZA::GP::FileName& name) {
     RefreshClientViews();
 }
 
-bool TRealArray::HasItsFile() const { return fileName.Exists() && fileName.AsOnDisk() == fileName; }
+bool TRealArray::HasItsFile() const {
+    const platform::FileInfo file = platform::GetFileInfo(fileName.GetPath());
+    return file.exists && (file == mFile || fileName.AsOnDisk() == fileName);
+}
 
 // ---- Files of each kind
 
@@ -189,9 +192,8 @@ bool TRealArray::OpenIntoRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) {
     return AskForFile(*ensemble->mApp, name) && LoadIntoRegion(name, x0, w, y0, h);
 }
 
-TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& chosen, TSModul* module, TEnsemble* ensemble) {
+TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble) {
     if (!ensemble) ensemble = module->mpEnsemble;
-    const ZA::GP::FileName name = chosen.AsOnDisk();
     const platform::FileInfo file = platform::GetFileInfo(name.GetPath());
     TRealArray* table = FindByPath(name.GetPath(), *ensemble);
     if (!table || (file.exists && file != table->mFile)) {

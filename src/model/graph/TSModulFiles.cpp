@@ -455,6 +455,7 @@ public:
         mTop->mpEnsemble->BeginModuleStream();
         NumberInternalConnections(mTop->mpEnsemble->mRoot);
         ClearWrittenMarks();
+        TAudioFileBuf::MarkStored(*mTop);
         GetUserPictures().ResetStreamTable();
         mTop->mpEnsemble->mApp->BeginCoreWrite(isFile);
     }

@@ -201,6 +201,25 @@ TEST_F(SampleMap, StoredDataStayWhenOthersOfAlmostTheirNameFollow) {
     EXPECT_NEAR(storing.entries[1]->sample->buffer->GetSample(5, 0), 0.25f, 1e-4);
 }
 
+TEST_F(SampleMap, AFileIsReadThoughDataOfAlmostItsNameAreStored) {
+    TAudioFileMap &naming = NewMap(), &storing = NewMap();
+    folder.Write("A.wav", folder.Read(Sound("loud.wav", 0.5f).GetFileName()));
+    folder.Write("a.wav", folder.Read(Sound("quiet.wav", 0.25f).GetFileName()));
+    storing.AddSampleFile(Name("A.wav"));
+    naming.AddSampleFile(Name("a.wav"));
+    Name("A.wav").Delete();
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+    storing.Write(file, true);
+    naming.Write(file, false);
+    for (TAudioFileMap* map : {&naming, &storing}) map->Clear();
+    file.Seek(0);
+    storing.Read(file, false);
+    naming.Read(file, false);
+    EXPECT_NEAR(Level(storing), 0.5f, 1e-4);
+    EXPECT_NEAR(Level(naming), 0.25f, 1e-4);
+}
+
 TEST_F(SampleMap, StoredDataTakeAFreeNameWhenOthersHaveTheirs) {
     TAudioFileMap &first = NewMap(), &second = NewMap(), &third = NewMap();
     MemoryFile versions[2];

@@ -170,6 +170,20 @@ struct UsersFiles {
         }
     }
 
+    // Samples and tables that several modules share are there for all of them when one stores them.
+    bool IsStored(const TAudioFileBuf& sample) {
+        return std::ranges::any_of(sample.clients, [&](const TAudioFileMapEntry* client) {
+            const TSModul* const owner = client->map->owner;
+            return doc.Root()->IndexOfChild(owner) >= 0 && owner->mOptionBits & TSModul::kStoreSamples;
+        });
+    }
+    bool IsStored(const TRealArray& table) {
+        return table.unsaved || table.changed || !table.HasItsFile() ||
+               std::ranges::any_of(table.clients, [&](const TSModul* client) {
+                   return doc.Root()->IndexOfChild(client) >= 0 && client->mpArrayParams->backupData;
+               });
+    }
+
     // What the document itself holds: it opens as it was, whatever has become of the files.
     std::string DescribeStored() {
         std::string text;
@@ -177,15 +191,16 @@ struct UsersFiles {
             const TSModul& module = *doc.Root()->mppChild[i];
             const auto add = [&](float value) { text += std::to_string(value) + ' '; };
             text += "\n" + std::to_string(i) + ": ";
-            if (module.mpSampleMap && module.mOptionBits & TSModul::kStoreSamples) {
+            if (module.mpSampleMap) {
                 for (const auto& zone : module.mpSampleMap->entries) {
                     const TAudioFileBuf& sample = *zone->sample;
+                    if (!IsStored(sample)) continue;
                     for (int32_t frame = 0; frame < sample.buffer->length; ++frame)
                         add(sample.buffer->GetSample(frame, 0));
                     text += std::to_string(zone->loopStart) + "-" + std::to_string(zone->loopEnd) + "; ";
                 }
             }
-            if (module.mpTable && module.mpArrayParams->backupData)
+            if (module.mpTable && IsStored(*module.mpTable))
                 for (const float cell : module.mpTable->data) add(cell);
             if (module.mType != ModuleType::kFader) continue;
             if (const auto* picture = GetUserPictures().Find(ViewOf(module).GetPictureId()))
@@ -212,6 +227,7 @@ TEST(UsersFiles, StayAsTheyAreAndDocumentsKeepWhatTheyStore) {
                 ASSERT_EQ(use.folder.Read(name), bytes) << name << ", seed " << seed << ", step " << i;
             if (i % 20) continue;
             use.RemoveMissingSamples();
+            use.doc.ensemble.ConfirmSampleMapStorage(nullptr);  // the user keeps what no file has
             const std::string before = use.DescribeStored();
             const std::string bytes = use.doc.Save();
             for (int32_t k = use.Pick(4); k > 0; --k) use.WriteFromOutside();

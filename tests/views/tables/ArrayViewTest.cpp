@@ -150,7 +150,8 @@ TEST_F(TableView, IsSavedOverItsOwnFileOnly) {
     };
     save(kTableSaveAs, "Wave.ztf");
     const std::string saved = folder.Read("Wave.ztf");
-    std::filesystem::rename(folder.native + "/Wave.ztf", folder.native + "/wave.ztf");
+    std::filesystem::remove(folder.native + "/Wave.ztf");
+    folder.Write("wave.ztf", saved);
     Data()[0] = 7;
     module->mpTable->changed = true;
     Tick();
