@@ -79,6 +79,12 @@ void TDelayBuffer::SetNumVoices(int32_t count) {
     }
 }
 
+void TDelayBuffer::TakeOver(TDelayBuffer& old) {
+    if (old.mLength != mLength || old.mSampleRate != mSampleRate) return;
+    std::swap_ranges(mVoices.begin(), mVoices.begin() + std::min(GetNumVoices(), old.GetNumVoices()),
+                     old.mVoices.begin());
+}
+
 void TDelayBuffer::ApplySampleRate() {
     const int32_t rate = mOwner->mpEnsemble->mSampleRate;
     if (rate == mSampleRate) return;

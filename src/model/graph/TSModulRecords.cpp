@@ -159,7 +159,9 @@ void RetiredRuntimeRecord::TransferRuntimeState() {
     if (!running) return;
     running->CarryOverValues(*mpRecord);
     std::swap(*running, *mpRecord);
-    if (mpDelay) std::swap(mpDelay, mpModule->mpDelay);
+    if (!mpDelay) return;
+    if (mpModule->mpDelay) mpDelay->TakeOver(*mpModule->mpDelay);
+    std::swap(mpDelay, mpModule->mpDelay);
 }
 
 // ---- Switching

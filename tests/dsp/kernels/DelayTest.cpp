@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "model/instruments/VoiceCommands.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/MessageBoxes.h"
 #include "support/sound/MediaPatch.h"
@@ -76,6 +77,35 @@ TEST(Delays, KeepOneEventLessThanTheirMaximumAndNoneInNewMemory) {
     patch.Set("In", 0.4f);
     patch.module->SetEventDelayLength(10);
     EXPECT_EQ(patch.Play(1000).back(), 0.2f);
+}
+
+TEST(Delays, KeepWhatTheyHoldWhenVoicesComeAndGo) {
+    const auto setVoices = [](MediaPatch& patch, int32_t count) {
+        TInstr* const instrument = patch.instrument->mpInstr;
+        patch.doc.ensemble.mCommandManager->Execute(
+            new SetNumVoicesUndoCmd(instrument, instrument->GetVoices(), count));
+    };
+    for (const int32_t type : {ModuleType::kSingleDelay, ModuleType::kMultiTapDelay, ModuleType::kDiffuserDelay,
+                               ModuleType::kGrainDelay, ModuleType::kCloudDelay}) {
+        MediaPatch patch(type, 4);
+        patch.Wire(patch.Sine(60, 0.1f), "In");
+        patch.Set(type == ModuleType::kMultiTapDelay ? "Dly1" : "Dly", 100);
+        patch.Play(20000);
+        MediaPatch::Sound sound = patch.Play(1);
+        for (const int32_t voices : {9, 4}) {
+            setVoices(patch, voices);
+            const MediaPatch::Sound more = patch.Play(2000);
+            sound.insert(sound.end(), more.begin(), more.end());
+        }
+        EXPECT_GT(MediaPatch::Peak(sound), 0.2f) << type;
+        EXPECT_LT(MediaPatch::LargestStep(sound), 0.05f) << type;
+    }
+    MediaPatch gate(ModuleType::kSingleDelay, 4);
+    gate.Set({{"Dly", 10}, {"In", 1}});
+    EXPECT_EQ(gate.Play(1000).back(), 4);
+    gate.Set("In", 0);
+    setVoices(gate, 5);
+    EXPECT_EQ(gate.Play(1000).back(), 0) << "a key has come up";
 }
 
 TEST(Delays, TapsAreLateFromTheStart) {

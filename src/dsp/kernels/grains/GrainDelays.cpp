@@ -3,9 +3,8 @@
 #include "dsp/previews/CurvePreviews.h"
 
 void CloudDelayState::Reinit(EventVoice v) {
-    mRing.Bind(v, DelayReadState::kShortestRing);
     mGuard = FramesAhead(static_cast<Interpolation>(v.Module()->mOptionBits & TSModul::kModeMask));
-    mGrains.Clear();
+    if (mRing.Bind(v, DelayReadState::kShortestRing)) mGrains.Clear();
 }
 
 int32_t CloudDelayState::StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelopeState& envelope) {
