@@ -16,7 +16,7 @@ inline void MeasureTakeOver(benchmark::State& state, TestDocument& doc) {
     };
     AudioEngine& engine = *doc.ensemble.mAudioEngine;
     for (auto _ : state) {
-        doc.ensemble.UpdateModules(false);
+        doc.ensemble.UpdateModules();
         engine.PrepareChainMemory();
         engine.mRebuildRequest = AudioEngine::kRebuildAll;
         const double start = now();

@@ -35,13 +35,7 @@ void TEnsemble::UpdateModulesFull() {
         return;
     }
     if (LeaveUpdateForLater()) return;
-    UpdateModules(false);
-    RebuildAndRestartAudio();
-}
-
-void TEnsemble::UpdateModulesIncremental() {
-    if (mApp->IsBusy() || LeaveUpdateForLater()) return;
-    UpdateModules(true);
+    UpdateModules();
     RebuildAndRestartAudio();
 }
 
@@ -61,7 +55,7 @@ static void LeaveBoundInputs(const TEnsemble& ensemble) {
                 connection->MarkForRebind();
 }
 
-void TEnsemble::UpdateModules(bool incremental) {
+void TEnsemble::UpdateModules() {
     if (!mRoot || !mAudioEngine) return;
     // The audio thread leaves the lists alone until all are complete.
     std::unique_lock lists(mAudioEngine->mListLock);
@@ -74,17 +68,11 @@ void TEnsemble::UpdateModules(bool incremental) {
         again = false;
         const int32_t muted = CountMuted(*mRoot);
         try {
-            if (!incremental) {
-                mRoot->ResolveAdaptivePortsTree();
-                if (!mLegacyModeOff) mRoot->UpdateVoiceMismatchTree();
-            }
+            mRoot->ResolveAdaptivePortsTree();
+            if (!mLegacyModeOff) mRoot->UpdateVoiceMismatchTree();
             mRoot->ReachTree();
-            if (incremental) {
-                mRoot->UpdateCoreCellRecordsTree();
-            } else {
-                mRoot->CountEventOutputNeeds();
-                mRoot->UpdateRuntimeRecordsTree();
-            }
+            mRoot->CountEventOutputNeeds();
+            mRoot->UpdateRuntimeRecordsTree();
         } catch (const std::exception&) {
             // The module that failed has been muted; without one the next try would fail the same way.
             ++failures;

@@ -390,7 +390,6 @@ public:
     void CreateRuntimeRecord();
     ModuleRuntimeRecord* BuildRuntimeRecord();
     void UpdateRuntimeRecordsTree();
-    void UpdateCoreCellRecordsTree();
     bool EventOutputCountChanged() const;
     bool FirstRecordCountChanged() const;
     bool SecondRecordCountChanged() const;

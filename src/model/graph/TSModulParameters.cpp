@@ -228,12 +228,7 @@ void TSModul::SetControlPosition(int32_t position, bool update, bool force) {
     float value = mpParamX->PositionToValue(position);
     if (!ToggleValue(this, position, value)) return;
     const bool changed = mpParamX->SetValue(kGuiContext, value, TSrcVar::kToAll, force);
-    if (isSwitch && changed && update && mpEnsemble->mAudioEngine) {
-        if (mpEnsemble->mLegacyModeOff)
-            mpEnsemble->UpdateModulesIncremental();
-        else
-            mpEnsemble->UpdateModulesFull();
-    }
+    if (isSwitch && changed && update && mpEnsemble->mAudioEngine) mpEnsemble->UpdateModulesFull();
     if (mType == ModuleType::kReceive) mpEnsemble->mApp->RefreshProperties();
     if (mType == ModuleType::kSnapshot)
         mpInstr->RecallSnapshot(static_cast<int32_t>(mpParamX->GetCurrentOutputValue()), kGuiContext);

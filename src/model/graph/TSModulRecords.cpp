@@ -147,8 +147,6 @@ void TSModul::UpdateRuntimeRecordsTree() {
 }
 
 // A cell that has new code asks for a new record like any module whose shape has changed.
-void TSModul::UpdateCoreCellRecordsTree() { UpdateRuntimeRecordsTree(); }
-
 RetiredRuntimeRecord::~RetiredRuntimeRecord() {
     if (mpRecord) mpModule->mpEnsemble->mAudioEngine->FreeRuntimeRecord(mpRecord);
     delete mpDelay;

@@ -99,8 +99,7 @@ public:
 
     // ---- Module updates
     void UpdateModulesFull();
-    void UpdateModulesIncremental();
-    void UpdateModules(bool incremental);
+    void UpdateModules();
     // After edits of wires alone.
     struct WireEdit {
         TInPort* input;

@@ -28,12 +28,7 @@ bool TEnsemble::OnIdle() {
         const TStr text = std::exchange(mCoreCompileError, {});
         ShowTextMessageOk(text);
     }
-    if (mModuleUpdateRequested.exchange(0)) {
-        if (mLegacyModeOff)
-            UpdateModulesIncremental();
-        else
-            UpdateModulesFull();
-    }
+    if (mModuleUpdateRequested.exchange(0)) UpdateModulesFull();
     if (TSModul* module = mEventLoopModule.exchange(nullptr)) ReportEventLoop(module);
     mAudioEngine->SendDisplayClock();
     if (++mIdleTicks % 3 == 0) {

@@ -44,6 +44,20 @@ TEST(SendAndReceive, TheChosenSendIsHeardAlsoAfterOpening) {
     }
 }
 
+TEST(SendAndReceive, ASendThatIsLeftAloneOpensAsItWas) {
+    HeardDocument doc;
+    TSModul* const sends[] = {doc.Add(ModuleType::kSend), doc.Add(ModuleType::kSend)};
+    doc.Wire(doc.Add(ModuleType::kSawtooth), 0, sends[0], 0);  // sound, while the other one takes events
+    TSModul* const receive = doc.Add(ModuleType::kReceive);
+    for (const int32_t position : {1, 0, 2, 0}) {
+        receive->SetControlPosition(position, true, false);
+        const std::string bytes = doc.Save();
+        HeardDocument opened;
+        opened.Open(bytes);
+        EXPECT_TRUE(opened.Save() == bytes) << position;
+    }
+}
+
 TEST(SendAndReceive, ADuplicateHearsTheSendsThatWereThere) {
     TwoSends sends;
     sends.Choose(2);
