@@ -119,8 +119,10 @@ void Module::SetPosition(TPoint position) {
 
 void Module::SetSelected(bool on) {
     if (on == mIsSelected || IsHidden()) return;
-    mIsSelected = on;
-    Publish(SDI::kSelectionChanged, {.state = on});
+    GetInstrument().Perform(*this, Instrument::kLayoutOnly, [this, on]() mutable {
+        std::swap(mIsSelected, on);
+        Publish(SDI::kSelectionChanged, {.state = mIsSelected});
+    });
 }
 
 void Module::CollectObjects(std::vector<Object*>& objects) {

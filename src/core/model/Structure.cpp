@@ -213,7 +213,7 @@ void Structure::SetSource(const End& input, const End& output, int32_t terminalO
         Input& wire = InputAt(input);
         std::swap(wire.source, other.source);
         std::swap(wire.terminalOffset, other.terminalOffset);
-        wire.isSelected = false;
+        std::swap(wire.isSelected, other.isSelected);
         PublishWire(SDI::kConnectionMade, input);
     };
     mInstrument.Perform(GetOwner(), Instrument::kMaySound, std::move(swap));
@@ -229,7 +229,11 @@ void Structure::SetTerminalOffset(const End& input, int32_t offset) {
 }
 
 void Structure::SetWireSelected(const End& input, bool on) {
-    if (std::exchange(InputAt(input).isSelected, on) != on) PublishWire(SDI::kConnectionSelected, input);
+    if (on == InputAt(input).isSelected) return;
+    mInstrument.Perform(GetOwner(), Instrument::kLayoutOnly, [this, input, on]() mutable {
+        std::swap(InputAt(input).isSelected, on);
+        PublishWire(SDI::kConnectionSelected, input);
+    });
 }
 
 std::vector<End> Structure::GetWiredInputs() const {

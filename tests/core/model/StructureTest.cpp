@@ -57,30 +57,42 @@ struct Board : SDI::Subscriber {
     std::set<SDI::Connection> wires;
 };
 
-TEST(CoreStructureThreads, AnyEditsAreUndoneAndRedoneAndABoardFollows) {
+static std::string DescribeSelection(const SDI::Structure& structure) {
+    std::string out = "selected: ";
+    for (const SD::PinRole role : {SD::kOrdinary, SD::kInputPin, SD::kOutputPin})
+        for (const SDI::Module& module : structure.GetModules(role)) {
+            out += module.IsSelected() ? "1" : "0";
+            if (module.IsMacro()) out += DescribeSelection(module.GetInnerStructure());
+        }
+    for (const SDI::Connection& wire : structure.GetConnections()) out += wire.IsSelected() ? "+" : "-";
+    return out;
+}
+
+TEST(CoreStructureThreads, AnyEditsAreUndoneAndRedoneWithTheSelectionAndABoardFollows) {
     for (uint32_t first = 1; first <= 8; ++first) {
         LoneCell cell(first % 2);
         Board board(cell.root);
         uint32_t seed = first;
-        std::vector<std::string> states = {Describe(cell.root)};
+        const auto describe = [&] { return Describe(cell.root) + DescribeSelection(cell.root); };
+        std::vector<std::string> states = {describe()};
         for (int32_t step = 0; step < 150; ++step) {
             cell.history.BeginTransaction();
             EditAtRandom(cell.root, seed);
             cell.history.AbortTransaction();
-            ASSERT_EQ(Describe(cell.root), states.back());
+            ASSERT_EQ(describe(), states.back());
             cell.Do([&] { EditAtRandom(cell.root, seed), EditAtRandom(cell.root, seed); });
-            states.push_back(Describe(cell.root));
+            states.push_back(describe());
             if (step % 10 == 0) cell.Compile();
         }
         for (size_t i = states.size() - 1; i-- > 0;) {
             cell.history.Undo();
-            ASSERT_EQ(Describe(cell.root), states[i]);
+            ASSERT_EQ(describe(), states[i]);
             ASSERT_TRUE(board.IsRight());
         }
         EXPECT_FALSE(cell.history.CanUndo());
         for (size_t i = 1; i < states.size(); ++i) {
             cell.history.Redo();
-            ASSERT_EQ(Describe(cell.root), states[i]);
+            ASSERT_EQ(describe(), states[i]);
             ASSERT_TRUE(board.IsRight());
         }
     }
