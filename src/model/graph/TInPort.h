@@ -26,7 +26,7 @@ public:
         kRebind = 0x40,          // to be bound again at the next compile
         kImplicitDelay = 0x100,  // its source is computed later and arrives one sample late
         kUnfed = kMuted | kVoiceMismatch | kInactive,
-        kRunState = kVoiceMismatch | kRebind | kImplicitDelay,  // found anew in every run, never stored
+        kRunState = kVoiceMismatch | kInactive | kRebind | kImplicitDelay,  // found anew in every run, never stored
     };
 
     explicit TInPort(TSModul* module);

@@ -260,10 +260,6 @@ void DeleteParentBankRecallsCommand::Change() {
     ForEachEntry([this](int32_t& entry) {
         if (entry >= 0 && entry / 256 == mBank) entry = -1;
     });
-    SnapsAtHand hand = SnapsAtHand::Of(*mInstrument);
-    for (int32_t& code : hand.codes)
-        if (code >= 0 && code / 256 == mBank) code = -1;
-    hand.PutInto(*mInstrument);
 }
 
 CopyParentRecallsCommand::CopyParentRecallsCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot,
@@ -288,6 +284,7 @@ void SnapBankCommand::Add() {
     if (!mBank || mInstrument->mBanks[mNumber]) return;
     mInstrument->mBanks[mNumber] = mBank.release();
     ++mInstrument->mNumBanks;
+    if (mBefore != mAfter) TakeBack(*mInstrument, mBefore, mAfter);
 }
 
 void SnapBankCommand::Remove() {
@@ -299,6 +296,11 @@ void SnapBankCommand::Remove() {
                          [this](InstrSnapBank* bank) { return bank && bank != mInstrument->mCurrentBank; });
         mInstrument->SelectSnapBank(*other, false, kGuiContext);
     }
+    SnapsAtHand hand = mBefore = SnapsAtHand::Of(*mInstrument);
+    for (int32_t& code : hand.codes)
+        if (code >= 0 && code / 256 == mNumber) code = -1;
+    if (hand != mBefore) hand.PutInto(*mInstrument);
+    mAfter = SnapsAtHand::Of(*mInstrument);
     std::lock_guard lock(mInstrument->mEnsemble->mLock);
     mBank.reset(std::exchange(place, nullptr));
     --mInstrument->mNumBanks;

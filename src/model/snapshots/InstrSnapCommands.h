@@ -168,7 +168,7 @@ private:
     void Change() override;
 };
 
-// Keeps the bank while the instrument doesn't have it.
+// Keeps the bank while the instrument doesn't have it, and what was at hand from it.
 class SnapBankCommand : public InstrSnapCommand {
 protected:
     using InstrSnapCommand::InstrSnapCommand;
@@ -177,6 +177,9 @@ protected:
 
     int32_t mNumber = 0;
     std::unique_ptr<InstrSnapBank> mBank;
+
+private:
+    SnapsAtHand mBefore{}, mAfter{};
 };
 
 class CreateSnapBankCommand : public SnapBankCommand {

@@ -1,8 +1,15 @@
 // What a player and an editor do at the same time, in any order: notes, snapshots, banks, morphs, voices, copies, undo.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <sstream>
+
+#include "dsp/kernels/grains/Jitter.h"
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
 #include "model/files/EnsembleFile.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/SettingCommands.h"
 #include "model/instruments/VoiceCommands.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/MessageBoxes.h"
@@ -11,22 +18,26 @@
 
 namespace {
 
+void CollectModules(TSModul* module, std::vector<TSModul*>& modules, std::vector<TInstr*>& instruments) {
+    modules.push_back(module);
+    if (module->mType == ModuleType::kInstrument) instruments.push_back(module->mpInstr);
+    for (int32_t i = 0; i < module->mNumChildren; ++i) CollectModules(module->mppChild[i], modules, instruments);
+}
+
 struct RandomUse {
     explicit RandomUse(uint32_t seed) : editor(doc, seed), random(seed) {}
 
     int Pick(int count) { return static_cast<int>(random() % count); }
     float PickValue() { return static_cast<float>(Pick(101)) / 100; }
 
-    void Collect(TSModul* module) {
-        modules.push_back(module);
-        if (module->mType == ModuleType::kInstrument) instruments.push_back(module->mpInstr);
-        for (int32_t i = 0; i < module->mNumChildren; ++i) Collect(module->mppChild[i]);
+    void Collect() {
+        modules.clear();
+        instruments.clear();
+        CollectModules(doc.Root(), modules, instruments);
     }
 
     void Step() {
-        modules.clear();
-        instruments.clear();
-        Collect(doc.Root());
+        Collect();
         TInstr& instrument = *instruments[Pick(static_cast<int>(instruments.size()))];
         TSModul* module = modules[Pick(static_cast<int>(modules.size()))];
         CommandManager& manager = *doc.ensemble.mCommandManager;
@@ -52,8 +63,7 @@ struct RandomUse {
     }
 
     int32_t CountNotes() {
-        instruments.clear();
-        Collect(doc.Root());
+        Collect();
         int32_t count = 0;
         for (const TInstr* instrument : instruments)
             for (int32_t v = 0; v < instrument->GetVoices(); ++v) count += instrument->GetVoiceNote(v) >= 0;
@@ -117,15 +127,66 @@ struct RandomUse {
     std::vector<TInstr*> instruments;
 };
 
+// What every output gives when all modules run, start anew and hear a note: the same for a document that was worked on,
+// whatever was done and undone, as for its file.
+std::string PlayAnew(TestDocument& doc) {
+    std::vector<TSModul*> modules;
+    std::vector<TInstr*> instruments;
+    CollectModules(doc.Root(), modules, instruments);
+    std::erase_if(modules, [](const TSModul* module) { return module->mIsThrough; });
+    OrderedModArray& sinks = doc.ensemble.mSinkModules;
+    RunGroup(*doc.ensemble.mCommandManager, "Always Active", [&] {
+        const auto set = [](TSModul& module, bool on) { module.mAlwaysActive = on; };
+        for (TSModul* module : modules) {
+            module->CreateArraySlot();
+            if (sinks.Find(module) < 0) module->AddToOrderedArray(sinks, module, true);
+            doc.ensemble.mCommandManager->Execute(
+                new Cmd<bool>("Always Active", module, &TSModul::mAlwaysActive, set, true));
+        }
+    });
+    std::vector<TSModul*> heard = modules;
+    std::erase_if(heard, [](const TSModul* module) { return module->mStateBits & TSModul::kMuted; });
+    for (int32_t i = 0; i < 2; ++i) {  // off and on again
+        for (TSModul* module : heard) module->mStateBits ^= TSModul::kMuted;
+        for (TInstr* instrument : instruments) {
+            instrument->mVoiceAllocator.Reset();
+            std::ranges::fill(instrument->mLastControllers, -1.0f);
+        }
+        doc.ensemble.mAudioEngine->mControlCountdown = 0;
+        SeedRandom(7);
+        doc.ensemble.UpdateModulesFull();
+    }
+    doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 100, kGuiContext);
+    doc.Play(300);
+    std::ostringstream out;
+    out << std::hexfloat;
+    for (const TSModul* module : heard) {
+        out << module->mId << " " << module->GetTypeName().c_str() << ":";
+        const ModuleRuntimeRecord* const record = module->mpMem;
+        for (int32_t i = 0; record && record->mpState && i < module->mNumOutPorts; ++i) {
+            const int32_t slot = module->mppOutPort[i]->mSlot;
+            for (int32_t v = 0; slot >= 0 && slot < record->mNumStateWords && v < record->mNumVoices; ++v)
+                out << " " << record->Word(slot)[v];
+        }
+        out << "\n";
+    }
+    doc.ensemble.ReleaseMidiPort(0, kGuiContext);
+    doc.Undo();
+    return out.str();
+}
+
 }  // namespace
 
 TEST(RandomUse, LeavesADocumentThatUndoesAndSaves) {
-    for (uint32_t seed = 1; seed <= 8; ++seed) {
+    const char* const only = std::getenv("SEED");
+    const uint32_t first = only ? std::atoi(only) : 1;
+    for (uint32_t seed = first; seed < first + (only ? 1 : 8); ++seed) {
         RandomUse use(seed);
         for (int i = 0; i < 500; ++i) use.Step();
         TestDocument& doc = use.doc;
         doc.ensemble.ReleaseMidiPort(0, kGuiContext);
         EXPECT_EQ(use.CountNotes(), 0) << "when all keys and pedals have come up, seed " << seed;
+        doc.ensemble.OnIdle();  // a snapshot may have chosen another Send
         const std::string now = doc.Describe();
         MemoryFile file;
         file.Create(MemoryFile::kReadWrite, 1 << 16, 1);
@@ -136,6 +197,7 @@ TEST(RandomUse, LeavesADocumentThatUndoesAndSaves) {
         ReadEnsemble(copy.ensemble, file);
         copy.ensemble.UpdateModulesFull();
         EXPECT_EQ(copy.Describe(), now) << "seed " << seed;
+        EXPECT_EQ(PlayAnew(doc), PlayAnew(copy)) << "seed " << seed;
         while (doc.ensemble.mCommandManager->CanUndo()) doc.Undo();
         while (doc.ensemble.mCommandManager->CanRedo()) doc.Redo();
     }
