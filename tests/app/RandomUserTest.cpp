@@ -6,8 +6,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <random>
 #include <sstream>
+#include <utility>
 
 #include "app/PanelWindow.h"
 #include "app/StructureWindow.h"
@@ -41,6 +43,7 @@ public:
         const int32_t made = History().mGroupCount - steps;
         SCOPED_TRACE(gesture + ": " + History().GetUndoName());
         const std::string newPlaces = DescribePlaces(), newBytes = GetBytes();
+        const Sight sight = std::exchange(mSight, {}), newSight = Look();
         if (made <= 0) {  // less than none: such an edit clears the history
             EXPECT_TRUE(newBytes == bytes || !Document().IsUnmodified()) << "The change isn't marked.";
             return;
@@ -48,9 +51,11 @@ public:
         EXPECT_FALSE(Document().IsUnmodified());
         Repeat(Command::kUndo, made);
         Compare("undo", places, bytes);
+        CompareSight("undo", sight);
         EXPECT_EQ(Document().IsUnmodified(), wasUnmodified);
         Repeat(Command::kRedo, made);
         Compare("redo", newPlaces, newBytes);
+        CompareSight("redo", newSight);
         if (Pick(3) == 0) Repeat(Command::kUndo, 1 + Pick(std::min(4, History().mGroupCount)));
         if (Pick(10) == 0) SaveAndOpenAgain();
     }
@@ -98,6 +103,37 @@ private:
         EXPECT_EQ(now.substr(same, 16), bytes.substr(same, 16))
             << "The file differs " << same - record << " bytes behind "
             << testing::PrintToString(now.substr(record, 13));
+    }
+
+    // Where the user sees boxes and controls, and which instrument lies over which.
+    using Sight = std::map<std::pair<int32_t, std::string>, std::pair<int32_t, int32_t>>;
+    Sight Look(bool withOrder = true) {
+        Sight sight;
+        for (const TSModul* module : CollectModules()) {
+            const auto put = [&](const char* what, const KalvoroViewControl* view) {
+                if (!view) return;
+                TPoint corner = view->GetRect().GetTopLeft();
+                view->PointToScreen(corner);
+                sight[{module->mId, what}] = {corner.x, corner.y};
+            };
+            if (module->mpStructView) put("box", module->mpStructView->mpBox);
+            const CtrlView* const view = module->mpCtrlData ? module->mpCtrlData->GetViewData(1)->mpView : nullptr;
+            put("control", view);
+            if (!withOrder || !view || module->mType != ModuleType::kInstrument) continue;
+            const std::vector<ZA::PVX::Control*>& controls = view->GetOwnerForm()->GetControls();
+            sight[{module->mId, "order"}] = {std::ranges::find(controls, view) - controls.begin(), 0};
+        }
+        return sight;
+    }
+    // The window of a structure that was deleted stays closed.
+    void CompareSight(const char* what, const Sight& before) {
+        const Sight now = Look();
+        for (const auto& [view, place] : before) {
+            const auto found = now.find(view);
+            EXPECT_TRUE(found == now.end() || found->second == place)
+                << view.second << " of module " << view.first << " after " << what << ": "
+                << testing::PrintToString(place) << " became " << testing::PrintToString(found->second);
+        }
     }
 
     std::string GetBytes() { return GetDocumentBytes(Document()); }
@@ -177,6 +213,21 @@ private:
         return sight.Contains(point);
     }
 
+    // Another instrument may lie over it.
+    static bool IsOnTop(const KalvoroViewControl& view, TPoint point) {
+        const auto* outer = &view;
+        while (const auto* next = dynamic_cast<const KalvoroViewControl*>(outer->GetContainer())) outer = next;
+        const ZA::PVX::Control* top = nullptr;
+        for (const ZA::PVX::Control* control : outer->GetOwnerForm()->GetControls()) {
+            TPoint corner = control->GetRect().GetTopLeft();
+            control->PointToScreen(corner);
+            const TRect& rect = control->GetRect();
+            if (TRect{corner.x, corner.y, corner.x + rect.GetWidth(), corner.y + rect.GetHeight()}.Contains(point))
+                top = control;
+        }
+        return top == outer;
+    }
+
     std::string ChooseOnSelection() {
         constexpr int32_t kCommands[] = {Command::kDelete, Command::kDuplicate, Command::kCut, Command::kCopy,
                                          Command::kPaste};
@@ -208,7 +259,7 @@ private:
             point = view.GetRect().GetTopLeft() + TPoint{100, 8};  // its header
             view.PointToScreen(point);
         }
-        if (!IsInSight(App().mPanelWindow->GetView(), point)) return "nothing";
+        if (!IsInSight(App().mPanelWindow->GetView(), point) || !IsOnTop(view, point)) return "nothing";
         if (isInstrument && Pick(2)) {
             constexpr int32_t kCommands[] = {Command::kOtherPanel,
                                              Command::kMinimizeView,
@@ -221,16 +272,14 @@ private:
             ChooseAt(point, command);
             return "instrument's command " + std::to_string(command);
         }
-        switch (Pick(12)) {
-            case 0:
-            case 1:
-            case 2: Click(point); return "panel " + ChooseOnSelection();
-            case 3:
-            case 4:
-            case 5: Click(point); return "panel " + MoveByKey();
-            case 6: App().ToggleAutomaticLayout(); return "automatic layout";
-            default: Drag(point, point + PickWay()); return "drag on the panel";
-        }
+        const int32_t kind = Pick(12);
+        if (kind < 6) Click(point);
+        mSight = Look(kind <= 6);  // who drags an instrument raises it
+        if (kind < 3) return "panel " + ChooseOnSelection();
+        if (kind < 6) return "panel " + MoveByKey();
+        if (kind == 6) return App().ToggleAutomaticLayout(), "automatic layout";
+        Drag(point, point + PickWay());
+        return "drag on the panel";
     }
 
     std::string WorkInStructure() {
@@ -244,11 +293,12 @@ private:
         TPoint point = box->GetRect().GetTopLeft() + TPoint{box->GetRect().GetWidth() / 2, 5};
         box->PointToScreen(point);
         if (!IsInSight(box->GetOwnerForm(), point)) return "nothing";
-        switch (Pick(4)) {
-            case 0: Click(point); return "structure " + ChooseOnSelection();
-            case 1: Click(point); return "structure " + MoveByKey();
-            default: Drag(point, point + PickWay()); return "drag in the structure";
-        }
+        const int32_t kind = Pick(4);
+        if (kind < 2) Click(point);
+        mSight = Look();
+        if (kind < 2) return "structure " + (kind ? MoveByKey() : ChooseOnSelection());
+        Drag(point, point + PickWay());
+        return "drag in the structure";
     }
 
     std::string WorkInProperties() {
@@ -270,6 +320,7 @@ private:
     }
 
     std::string mSaved;
+    Sight mSight;  // before the gesture, with its window open
     TestDocument mEdits;
     RandomEditor mEditor;
     std::mt19937 mRandom;

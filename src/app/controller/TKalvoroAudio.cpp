@@ -238,7 +238,7 @@ void TKalvoro::SelectEngineRate(int32_t rate) {
 
 void TKalvoro::SetRateFactor(int32_t index) {
     if (!mpEnsemble || index < 0 || index >= static_cast<int32_t>(mSampleRates.size())) return;
-    if (!IsRateFactor(index)) mpEnsemble->MarkChanged();
+    if (!IsRateFactor(index)) mpEnsemble->MarkChanged();  // by the user, not by a device that lacks its rate
     mpEnsemble->SetSampleRate(mSampleRates[index], false);
 }
 

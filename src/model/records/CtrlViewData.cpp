@@ -95,10 +95,6 @@ void CtrlViewData::Update(uint32_t flags) {
         GetDocumentViews().UpdatePanelView(mpView, flags);
 }
 
-void CtrlViewData::BringToFront() {
-    if (mpView) GetDocumentViews().RaisePanelView(mpView);
-}
-
 void CtrlViewData::ShowInParentPanel() {
     const TSModul* parent = mpModule ? mpModule->mpParent : nullptr;
     if (!IsVisible() || !parent || !parent->mpCtrlData) return;

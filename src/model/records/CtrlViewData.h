@@ -47,7 +47,6 @@ public:
     void SetVisible(bool on);
     void SetFlags(int32_t flags);
     void CreateViewIn(ViewContainer* container, int32_t panel);
-    void BringToFront();
 
     int32_t GetLabelValueSize() const { return mFlags & kLabelValueSize; }
     void SetLabelValueSize(int32_t size) { ChangeFlags(kLabelValueSize, size); }

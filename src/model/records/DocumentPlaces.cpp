@@ -19,12 +19,14 @@ static bool IsInstrument(const TSModul& module) { return module.mType == ModuleT
 static ModulePlaces GetPlaces(const TSModul& module) {
     ModulePlaces places;
     if (module.mpStructView) places.box = module.mpStructView->mRect.GetTopLeft();
+    if (const auto* structure = module.GetStructViewData()) places.structureShift = structure->mContentShift;
     if (!module.mpCtrlData) return places;
     for (int32_t panel = 0; panel < (IsInstrument(module) ? 1 : 2); ++panel)
         places.panels[panel] = module.mpCtrlData->GetViewData(panel + 1)->mRect;
     if (IsInstrument(module)) {
         const auto& data = static_cast<const InstrData&>(*module.mpCtrlData);
         places.cell = {data.mColumn, data.mRow};
+        places.panelShift = data.mContentShift;
         places.lastAutomationId = module.mpInstr->mLastAutomationId;
         places.lastSendId = module.mpInstr->mLastSendId;
     }
@@ -75,6 +77,8 @@ static void Put(const TSModul& module, const ModulePlaces& from, const ModulePla
         box.Offset(to.box - box.GetTopLeft());
         module.mpStructView->SetRect(box, true);
     }
+    if (from.structureShift != to.structureShift)
+        module.GetStructViewData()->mContentShift += to.structureShift - from.structureShift;
     if (!module.mpCtrlData) return;
     if (!IsInstrument(module)) {
         for (int32_t panel = 0; panel < 2; ++panel)
@@ -85,6 +89,7 @@ static void Put(const TSModul& module, const ModulePlaces& from, const ModulePla
     auto& data = static_cast<InstrData&>(*module.mpCtrlData);
     const TPoint corner = data.mRecords[0].mRect.GetTopLeft();
     data.mRecords[0].SetPosition(corner + to.panels[0].GetTopLeft() - from.panels[0].GetTopLeft(), true);
+    data.mContentShift += to.panelShift - from.panelShift;
     module.mpInstr->mLastAutomationId = to.lastAutomationId;
     module.mpInstr->mLastSendId = to.lastSendId;
     if (from.cell == to.cell) return;

@@ -9,10 +9,11 @@
 #include "tools/TRect.h"
 
 // Where a module stands: on both panels and in its structure. An instrument stands on the ensemble's panel only, in one
-// of its rows, and counts the numbers that it gives.
+// of its rows, and counts the numbers that it gives. What holds others knows how far these were shifted together.
 struct ModulePlaces {
     TRect panels[2];
     TPoint box, cell;
+    TPoint structureShift, panelShift;
     int32_t lastAutomationId = 0, lastSendId = 0;
     bool operator==(const ModulePlaces&) const = default;
 };

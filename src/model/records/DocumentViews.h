@@ -19,7 +19,6 @@ public:
     virtual void DestroyPanelView(CtrlView* /*view*/) {}
     virtual void UpdatePanelView(CtrlView* /*view*/, uint32_t /*flags*/) {}
     virtual void MovePanelView(CtrlView* /*view*/, const TRect& /*rect*/, bool /*resize*/) {}
-    virtual void RaisePanelView(CtrlView* /*view*/) {}
     virtual ViewContainer* GetEnsemblePanel() { return nullptr; }        // where instruments stand
     virtual void ShowInstrumentPanel(CtrlView* /*instrument*/) {}        // its record names another panel now
     virtual void ShowChildViews(CtrlView* /*holder*/, bool /*show*/) {}  // away, or anew from their records

@@ -22,6 +22,7 @@ public:
     void SetAvailableInPanelset(bool on);
 
     bool mAvailableInPanelset = true;
+    int32_t mRaised = 0;  // the higher, the later it was brought to the front; not in files
 };
 
 class InstrData : public CtrlData<InstrViewData> {
@@ -34,6 +35,7 @@ public:
     void SetMinimized(bool on);
 
     int32_t mColumn = -1, mRow = -1;  // place in the automatic layout, -1 none
+    TPoint mContentShift;             // of the ensemble's panel: like a structure's
 
 private:
     void ReadLegacyLayouts(TInOut& stream, int32_t fileVersion);

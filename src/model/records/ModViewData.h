@@ -52,6 +52,7 @@ public:
     int32_t mStructVersion = 0;
     StructView* mpStructView = nullptr;
     TPoint mInsertPoint{8, 8};
+    TPoint mContentShift;  // how far its boxes have been moved in from beyond its edges; windows scroll along
     UserPictureRef mStructIcon;
     int32_t mStructIconFrame = 0;
     int32_t mLocked = 0;

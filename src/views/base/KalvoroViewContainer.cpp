@@ -12,9 +12,8 @@ KalvoroViewContainer::~KalvoroViewContainer() = default;
 
 // ---- Views come, go and move
 
-// A control that comes back lies under those that lay over it: views stand in the order of their modules, which needn't
-// have the same parent.
-static bool LiesUnder(const KalvoroViewControl& view, const KalvoroViewControl& other) {
+// Views stand in the order of their modules, which needn't have the same parent.
+static bool StandsBefore(const KalvoroViewControl& view, const KalvoroViewControl& other) {
     const auto getDepth = [](const TSModul* module) {
         int32_t depth = 0;
         while ((module = module->mpParent)) ++depth;
@@ -34,7 +33,11 @@ static bool LiesUnder(const KalvoroViewControl& view, const KalvoroViewControl& 
     return parent && parent->IndexOfChild(module) < parent->IndexOfChild(sibling);
 }
 
-// Among themselves the others stay as they lie: a click may have raised one.
+// A view that comes back lies under those that lay over it.
+static bool LiesUnder(const KalvoroViewControl& view, const KalvoroViewControl& other) {
+    return view.GetRaised() == other.GetRaised() ? StandsBefore(view, other) : view.GetRaised() < other.GetRaised();
+}
+
 static void PutUnder(KalvoroViewControl* view) {
     if (!view->GetOwnerForm()) return;
     const std::vector<ZA::PVX::Control*> controls = view->GetOwnerForm()->GetControls();
@@ -47,9 +50,10 @@ static void PutUnder(KalvoroViewControl* view) {
 }
 
 void KalvoroViewContainer::AddView(KalvoroViewControl* view, bool relayout) {
-    const auto above = std::ranges::find_if(mViews, [&](const auto* other) { return LiesUnder(*view, *other); });
-    if (above != mViews.end()) PutUnder(view);
-    mViews.insert(above, view);
+    const auto next = std::ranges::find_if(mViews, [&](const auto* other) { return StandsBefore(*view, *other); });
+    const auto isRaised = [&](const auto* other) { return other->GetRaised() > view->GetRaised(); };
+    if (next != mViews.end() || std::ranges::any_of(mViews, isRaised)) PutUnder(view);
+    mViews.insert(next, view);
     view->SetContainer(this);
     if (relayout) Relayout();
 }

@@ -60,6 +60,7 @@ public:
     virtual void OnPlaced() {}
     virtual void OnGeometryChanged() {}
     virtual TPoint SnapPoint(TPoint point) const;
+    virtual int32_t GetRaised() const { return 0; }  // lies over all whose number is lower
     virtual void SetContainer(KalvoroViewContainer* container) { mContainer = container; }
     virtual KalvoroViewContainer* GetViewContainer() { return nullptr; }  // of a view that holds others
 

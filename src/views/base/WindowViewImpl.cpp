@@ -51,6 +51,7 @@ void WindowViewImpl::SetModule(TSModul* module) {
         Clear();
         SetScrollPosition(0, 0);
         mpModule = module;
+        mShownShift = GetContentShift();
     }
     --mNesting;
 }
@@ -80,16 +81,13 @@ void WindowViewImpl::RemoveView(KalvoroViewControl* view, bool relayout) {
 TRect WindowViewImpl::GetContainerRect() const { return {0, 0, mWidth, mHeight}; }
 
 void WindowViewImpl::SetContainerRect(const TRect& rect) {
-    const TPoint scroll = GetScrollPosition();
-    const Size visible = {GetViewRect().GetWidth(), GetViewRect().GetHeight()};
+    const TPoint scroll = GetScrollPosition() + rect.GetTopLeft();
     Size content = {rect.GetWidth(), rect.GetHeight()};
-    // The content never ends inside the view while there is something to scroll back to.
-    if (scroll.x + rect.right < visible.width && (rect.left < 0 || scroll.x < 0))
-        content.width = visible.width - scroll.x - rect.left;
-    if (scroll.y + rect.bottom < visible.height && (rect.top < 0 || scroll.y < 0))
-        content.height = visible.height - scroll.y - rect.top;
+    // The content never ends inside the view, with scroll bars or without, while there is something to scroll back to.
+    if (scroll.x < 0) content.width = std::max(content.width, GetSize().width - scroll.x);
+    if (scroll.y < 0) content.height = std::max(content.height, GetSize().height - scroll.y);
     SetSize(content);
-    SetScrollPosition(scroll.x + rect.left, scroll.y + rect.top);
+    SetScrollPosition(scroll.x, scroll.y);
     InvalidateAll();
 }
 
@@ -100,7 +98,7 @@ void WindowViewImpl::Relayout() {
 void WindowViewImpl::FitContent() {
     mFitPending = false;
     if (!mpModule) return;
-    const TRect views = GetViewBounds();
+    TRect views = GetViewBounds();
     // Only a view that stands beyond the edge moves the others. Empty room stays.
     const TPoint shift = {views.left < 0 ? mMargins.left - views.left : 0,
                           views.top < 0 ? mMargins.top - views.top : 0};
@@ -109,10 +107,13 @@ void WindowViewImpl::FitContent() {
         const LayoutSuspension suspended(*this);
         for (KalvoroViewControl* view : mViews)
             if (view->IsMovable()) view->SetPosition(view->GetRect().GetTopLeft() + shift);
+        GetContentShift() += shift;
+        views = GetViewBounds();
     }
-    const TRect box = views.IsEmpty()
-                          ? TRect{}
-                          : TRect{-shift.x, -shift.y, views.right + mMargins.right, views.bottom + mMargins.bottom};
+    // What was shifted, now or by the history, stays in sight where it was.
+    TRect box = views.IsEmpty() ? TRect{} : TRect{0, 0, views.right + mMargins.right, views.bottom + mMargins.bottom};
+    box.Offset(mShownShift - GetContentShift());
+    mShownShift = GetContentShift();
     if (box != GetContainerRect()) SetContainerRect(box);
 }
 

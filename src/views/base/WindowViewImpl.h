@@ -28,7 +28,7 @@ public:
     ZA::PVX::Form* GetForm() override { return this; }
     void FitContent() override;
     virtual void LayOutAgain();  // everything was put where it stood before
-    void Settle() {
+    virtual void Settle() {
         if (mFitPending) FitContent();
     }
     static void ForEachWindow(const std::function<void(WindowViewImpl&)>& operation);
@@ -69,6 +69,7 @@ protected:
     virtual void OpenBackgroundMenu(TPoint /*point*/) {}
     virtual void OpenSelectionMenu(TPoint /*point*/, const MenuCapabilities& /*capabilities*/) {}
 
+    virtual TPoint& GetContentShift() const = 0;         // the document's, of the module that is shown
     void TrackMenu(ZA::UIA::HMenu& menu, TPoint point);  // runs what was chosen
 
     TSModul* mpModule = nullptr;
@@ -89,6 +90,7 @@ private:
     void InvalidateWireLine();
     void HoldMouse(bool on);
 
+    TPoint mShownShift;  // that the window has scrolled along with
     bool mMenuOfBackground = true;
     std::shared_ptr<DocumentPlaces> mPlacesBeforeMove;  // while the selection is moved
     bool mMoveIsStep = false;

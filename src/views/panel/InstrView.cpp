@@ -193,6 +193,12 @@ bool InstrView::HitTest(int32_t part, TPoint point, bool isLocal) const {
     return part && KalvoroViewContainerControl::HitTest(part, point, true);
 }
 
+void InstrView::BringContainerToFront() {
+    static int32_t last = 0;
+    mRecord.mRaised = ++last;
+    KalvoroViewContainerControl::BringContainerToFront();
+}
+
 bool InstrView::IsInGrid() const { return GetPanel() && mpModule->mpEnsemble->IsAutomaticLayout(); }
 
 bool InstrView::OnLeftDown(MouseButtonEventData& mouse) {

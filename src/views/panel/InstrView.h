@@ -55,6 +55,8 @@ public:
     void SetContainerSize(Size size) override { mOwnSize = size; }
     void OffsetViews(TPoint delta) override;
     void Relayout() override;
+    int32_t GetRaised() const override { return mRecord.mRaised; }
+    void BringContainerToFront() override;
     bool RecordsMoves() const override { return true; }
 
 private:

@@ -68,6 +68,15 @@ void PanelView::LayOutAgain() {
     WindowViewImpl::LayOutAgain();
 }
 
+// A minimised instrument has no views that would tell it what has changed in it.
+void PanelView::Settle() {
+    for (KalvoroViewControl* view : GetViews())
+        if (auto* instrument = static_cast<InstrView*>(view); instrument->IsMinimized()) instrument->Relayout();
+    WindowViewImpl::Settle();
+}
+
+TPoint& PanelView::GetContentShift() const { return static_cast<InstrData&>(*mpModule->mpCtrlData).mContentShift; }
+
 void PanelView::Resize(Size size) {
     WindowViewImpl::Resize(size);
     if (IsAutomatic()) ArrangeRows();

@@ -17,6 +17,7 @@ public:
     void Clear() override;
     void FitContent() override;
     void LayOutAgain() override;
+    void Settle() override;
     void Resize(Size size) override;
     void RebuildLayout();  // automatic layout was switched
 
@@ -36,6 +37,7 @@ public:
     bool HandleEvent(int event, void* data) override;
 
 protected:
+    TPoint& GetContentShift() const override;
     void OnRightDown(const MouseButtonEventData& mouse) override;
     void OnLeftDown(const MouseButtonEventData& mouse) override;
     bool OnDoubleClick(const MouseButtonEventData& mouse) override;

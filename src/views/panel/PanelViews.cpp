@@ -50,11 +50,6 @@ void PanelViews::MovePanelView(CtrlView* view, const TRect& rect, bool resize) {
         view->SetPosition(rect.GetTopLeft());
 }
 
-void PanelViews::RaisePanelView(CtrlView* view) {
-    view->BringToFront();
-    if (KalvoroViewContainer* container = view->GetContainer()) container->BringContainerToFront();
-}
-
 ViewContainer* PanelViews::GetEnsemblePanel() { return mPanel && mPanel->GetModule() ? mPanel : nullptr; }
 
 void PanelViews::ShowInstrumentPanel(CtrlView* instrument) { static_cast<InstrView*>(instrument)->ShowPanel(); }

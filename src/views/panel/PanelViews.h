@@ -26,7 +26,6 @@ public:
     void DestroyPanelView(CtrlView* view) override;
     void UpdatePanelView(CtrlView* view, uint32_t flags) override;
     void MovePanelView(CtrlView* view, const TRect& rect, bool resize) override;
-    void RaisePanelView(CtrlView* view) override;
     ViewContainer* GetEnsemblePanel() override;
     void ShowInstrumentPanel(CtrlView* instrument) override;
     void ShowChildViews(CtrlView* holder, bool show) override;

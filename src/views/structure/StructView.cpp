@@ -51,6 +51,8 @@ StructureProxy StructView::GetProxy() const { return mpModule ? StructureProxy(m
 std::string StructView::GetTitle() const { return mpModule ? mpModule->mName.Text() + " - Structure" : ""; }
 bool StructView::IsEditable() const { return mpModule && !mpModule->mpEnsemble->IsProtected(); }
 
+TPoint& StructView::GetContentShift() const { return mpModule->GetStructViewData()->mContentShift; }
+
 void StructView::Reveal(const TRect& rect) {
     TRect sight = GetViewRect();
     sight.Offset(TPoint{} - GetScrollPosition());

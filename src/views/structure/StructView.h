@@ -37,6 +37,7 @@ public:
     bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;  // StructViewCommands.cpp
 
 protected:
+    TPoint& GetContentShift() const override;
     void OnRightDown(const MouseButtonEventData& mouse) override;
     void OnLeftDown(const MouseButtonEventData& mouse) override;
     bool OnDoubleClick(const MouseButtonEventData& mouse) override;

@@ -105,10 +105,11 @@ TEST_F(PanelTest, TheOutermostControlFollowsThePointerAndComesBackUnderWhatLiesO
 TEST_F(PanelTest, InstrumentsComeBackBetweenThoseThatLieAroundThem) {
     doc->ensemble.SetAutomaticLayout(0);
     TSModul *first = doc->Add("Instrument"), *inner = doc->Add(ModuleType::kInstrument, first);
-    const TSModul* const clicked = doc->Add("Instrument");
+    TSModul* const clicked = doc->Add("Instrument");
     doc->Add("Instrument");
     Open();
-    views->RaisePanelView(GetRecord(clicked).mpView);  // over the last one
+    GetRecord(clicked).SetPosition({400, 200}, true);
+    Click({480, 205});  // now over the last one
     const auto getOrder = [&] {
         std::vector<int32_t> order;
         for (ZA::PVX::Control* control : panel->GetControls())
@@ -117,7 +118,8 @@ TEST_F(PanelTest, InstrumentsComeBackBetweenThoseThatLieAroundThem) {
     };
     const std::vector<int32_t> before = getOrder();
     EXPECT_EQ(before.size(), 5u);
-    for (TSModul* instrument : {inner, first}) {
+    EXPECT_EQ(before.back(), clicked->mId);
+    for (TSModul* instrument : {inner, first, clicked}) {
         doc->Delete(instrument);
         doc->Undo();
         EXPECT_EQ(getOrder(), before) << instrument->mId;
@@ -167,6 +169,7 @@ TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
         instrument = doc->Add("Instrument");
         doc->Add(ModuleType::kFader, instrument);
     }
+    TSModul* const field = doc->Add(ModuleType::kXY, instruments[0]);
     const auto data = [&](int32_t i) { return static_cast<InstrData*>(instruments[i]->mpCtrlData); };
     const auto rect = [&](int32_t i) { return data(i)->mRecords[0].mpView->GetRect(); };
     data(0)->mColumn = data(0)->mRow = data(1)->mRow = data(2)->mColumn = 0;
@@ -197,6 +200,13 @@ TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
     EXPECT_EQ(data(2)->mRow, 0);
     EXPECT_EQ(data(2)->mColumn, 2);
     EXPECT_TRUE(data(2)->IsMinimized());
+
+    // A header alone is as wide as its controls need.
+    const int32_t before = rect(1).left;
+    doc->Delete(field);
+    EXPECT_LT(rect(1).left, before);
+    doc->Undo();
+    EXPECT_EQ(rect(1).left, before);
 }
 
 TEST_F(PanelTest, APanelSetBringsBackWhatWasShown) {

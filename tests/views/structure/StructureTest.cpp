@@ -276,11 +276,19 @@ TEST_F(StructureThreads, BoxesMoveAndComeBackAlsoFromBeyondTheCorner) {
     EXPECT_EQ(Place(saw), (TPoint{80, 60}));
     ExpectStep("Move Module", [&] { Key(platform::kLeft, platform::kCtrlDown); });
     EXPECT_EQ(Place(saw), (TPoint{40, 60}));
+    const TPoint sawBefore = Body(saw), filterInSight = Body(filter);
     Drag(Body(saw), Body(saw) - TPoint{64, 20});
     EXPECT_EQ(Place(saw).x, 8);
     EXPECT_EQ(Place(filter) - Place(saw), (apart + TPoint{64, 0}));
+    const TPoint sawAfter = Body(saw);
+    for (const auto& [command, place] : {std::pair{Command::kUndo, sawBefore}, {Command::kRedo, sawAfter}}) {
+        EXPECT_EQ(Body(filter), filterInSight);
+        Choose(command);
+        Tick();
+        EXPECT_EQ(Body(saw), place);
+        EXPECT_EQ(Body(filter), filterInSight);
+    }
     Choose(Command::kUndo);
-    Tick();
     EXPECT_EQ(Place(filter) - Place(saw), (apart - TPoint{0, 20}));
     EXPECT_TRUE(ShowsTheDocument());
 }
