@@ -60,15 +60,14 @@ void DrivenSettings::Collect(const TSModul& module) {
 
 DrivenSettings::DrivenSettings(const TSModul& root) {
     Collect(root);
-    std::ranges::stable_sort(mInputs, {}, &Input::moduleId);
+    std::ranges::sort(mInputs, {}, &Input::GetKey);
 }
 
 DrivenSettings DrivenSettings::FindReplaced(const TSModul& root) const {
     DrivenSettings replaced;
     for (const Input& now : DrivenSettings(root).mInputs) {
-        const auto module = std::ranges::equal_range(mInputs, now.moduleId, {}, &Input::moduleId);
-        const auto before = std::ranges::find(module, now.setting, &Input::setting);
-        if (before != module.end() && before->drive >= now.drive) continue;
+        const auto before = std::ranges::lower_bound(mInputs, now.GetKey(), {}, &Input::GetKey);
+        if (before != mInputs.end() && before->GetKey() == now.GetKey() && before->drive >= now.drive) continue;
         // An instrument that comes with the step has its settings with it.
         const auto value = std::ranges::find_if(mValues, [&](const Value& kept) {
             return kept.instrument == now.instrument && kept.setting == now.setting;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <utility>
 #include <vector>
 
 #include "model/Forward.h"
@@ -24,6 +24,7 @@ private:
         int32_t moduleId, setting;
         TInstr* instrument;
         Drive drive;
+        std::pair<int32_t, int32_t> GetKey() const { return {moduleId, setting}; }
     };
     struct Value {
         TInstr* instrument;
@@ -32,6 +33,6 @@ private:
     };
     void Collect(const TSModul& module);
 
-    std::vector<Input> mInputs;  // by module
+    std::vector<Input> mInputs;  // by their keys
     std::vector<Value> mValues;
 };
