@@ -88,17 +88,27 @@ TEST_F(MidiKeyboardThreads, GearAndNetworkHearTheirNotesEndWhenTheSoundDoes) {
     OscTarget* const target = osc.mTargets.Set("Desk", desk.Address());
     program.History().Execute(new ConnectOscTargetCommand(program.instrument, target));
 
-    const std::function<void()> ends[] = {
-        [&] { program.Choose(Command::kToggleAudio); },
-        [&] {
+    const struct {
+        std::function<void()> end;
+        bool endsGearToo = true;
+    } ends[] = {
+        {[&] { program.Choose(Command::kToggleAudio); }},
+        {[&] {
             program.display.Then([this] { program.display.Key(platform::kEscape); });
             program.Choose(Command::kShowAudioMidiSettings);
-        },
-        [&] { osc.Stop(); },
-        [&] { program.StartAnew(); },
+        }},
+        {[&] { program.Document().ReduceVoicesAfterOverload(); }},  // none is left to take
+        {[&] {
+             program.History().Execute(new DisconnectOscTargetCommand(program.instrument, target));
+             program.Choose(Command::kUndo);
+             program.Listen();
+         },
+         false},
+        {[&] { osc.Stop(); }, false},
+        {[&] { program.StartAnew(); }},
     };
-    for (const auto& end : ends) {
-        SCOPED_TRACE(&end - ends);
+    for (const auto& row : ends) {
+        SCOPED_TRACE(&row - ends);
         if (!program.App().IsAudioRunning()) program.Choose(Command::kToggleAudio);
         osc.mLocalPort = 0;
         ASSERT_TRUE(osc.start());
@@ -106,9 +116,9 @@ TEST_F(MidiKeyboardThreads, GearAndNetworkHearTheirNotesEndWhenTheSoundDoes) {
         EXPECT_TRUE(Sounds());
         EXPECT_EQ(midi.CountSounding(), 1u);
         EXPECT_THAT(desk.Heard(), testing::EndsWith(" 1 0 0.787402"));
-        end();
+        row.end();
         EXPECT_THAT(desk.Heard(), testing::EndsWith(" 0 0 0"));
-        EXPECT_EQ(midi.CountSounding(), osc.IsRunning() ? 0u : 1u);
+        EXPECT_EQ(midi.CountSounding(), row.endsGearToo ? 0u : 1u);
         Send({0x80, 60, 0});
     }
 }

@@ -198,9 +198,11 @@ TEST_F(Program, AsksForEveryRecordingThatHasNoFile) {
     TRecordBuffer& tape = *Document().mRoot->FindByType(ModuleType::kMonoTape)->mpRecBuffer;
     tape.recordedLength = 100;
     tape.isUnsaved = true;
-    MessageBoxes boxes({1, 2, 3});  // Cancel, Yes, No
+    MessageBoxes boxes({1, 2, 2, 3});  // Cancel, Yes, Yes, No
     EXPECT_EQ(App().NewEnsemble(), 0);
     EXPECT_EQ(boxes.LastText(), "Save the recording in Tapedeck 1-Ch?");
+    EXPECT_FALSE(Close()) << "The user has cancelled the choice of a name.";
+    EXPECT_TRUE(tape.isUnsaved);
     mDisplay->Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("take.wav"));
     EXPECT_TRUE(Close());
     EXPECT_EQ(boxes.LastText(), "Save changes to Looper?") << "where the recording lies";

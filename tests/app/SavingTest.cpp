@@ -58,6 +58,14 @@ TEST_F(SavingThreads, AFactoryEnsembleIsNeverWrittenOver) {
     }
     std::filesystem::remove(library.native + "-link");
     EXPECT_EQ(library.Read("Ensembles/Bass.ens"), before);
+
+    const ZA::GP::FileName usersBefore = GetUserLibraryFolder();
+    SetUserLibraryFolder(library.Path("Ensembles\\"));  // inside the factory's: what lies there is the user's
+    program.App().OpenDocument(library.Path("Ensembles\\Bass.ens"));
+    program.Choose(Command::kToggleAutomaticLayout);
+    program.Choose(Command::kSave);
+    EXPECT_TRUE(program.FindWindow("Bass.ens") && program.Document().IsUnmodified());
+    SetUserLibraryFolder(usersBefore);
 }
 
 TEST_F(SavingThreads, AnotherDocumentOfNearlyThatNameIsNotWrittenOver) {

@@ -1,6 +1,7 @@
 #include "gp/Settings.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <bit>
 #include <limits>
@@ -101,6 +102,10 @@ TEST_F(SettingsStore, ReportsWhatCannotBeWritten) {
     std::filesystem::create_directories(path);
     EXPECT_FALSE(GlobalSettings().WriteInt("X", 2));
     std::filesystem::remove_all(path);
+    ASSERT_EQ(mknod(path.c_str(), S_IFSOCK | 0600, 0), 0);
+    EXPECT_FALSE(GlobalSettings().WriteInt("X", 2)) << "What can't be read isn't written over.";
+    EXPECT_TRUE(std::filesystem::is_socket(path));
+    std::filesystem::remove(path);
     EXPECT_TRUE(GlobalSettings().WriteInt("X", 3));
     DestroySettingsStore();
     EXPECT_FALSE(GlobalSettings().WriteInt("X", 4));

@@ -140,6 +140,13 @@ TEST(OscLinkThreads, AnInstrumentIsPlayedAndSendsItsMidi) {
     EXPECT_EQ(doc.Hear(OscBytes("/midi", {kMidiNoteOn, 60, 1}))[0], 1);
     EXPECT_EQ(doc.Hear(OscBytes("/midi", {kMidiNoteOff, 60, 0}))[0], 0);
     EXPECT_THAT(doc.peer.Heard(), testing::MatchesRegex("/Lead 3 [0-9]+ 1"));
+    for (const int32_t end : {kMidiNoteOff, kMidiNoteOn}) {
+        EXPECT_EQ(doc.Hear(OscBytes("/midi", {kMidiNoteOn, 60, 1}))[0], 1);
+        doc.osc.SetEnabled(false);  // the sound pauses
+        doc.peer.Send(doc.osc, OscBytes("/midi", {static_cast<float>(end), 60, 0}));
+        doc.osc.SetEnabled(true);
+        EXPECT_EQ(doc.Play(64)[0], 0) << end;
+    }
 }
 
 TEST(OscLinkThreads, OnlyModulesOfTheDocumentFollow) {

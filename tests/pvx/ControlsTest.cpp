@@ -188,6 +188,12 @@ TEST_F(ControlsTest, EscapeBringsTheOldValueBack) {
     Type("7");
     Key(kEscape);
     EXPECT_EQ(field.GetText(), "0.25");
+    DoubleClick({10, 10});
+    Type("0.5");
+    field.HandleEvent(ZA::UIA::kTextWanted, nullptr);  // as saving does
+    Type("7");
+    Key(kEscape);
+    EXPECT_EQ(field.GetText(), "0.5");
     Key(kUp);
     EXPECT_EQ(field.GetText(), "1");
 }

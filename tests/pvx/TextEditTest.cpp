@@ -47,6 +47,13 @@ TEST_F(TextEditTest, EnterCommitsAndEscapeRestores) {
     Key(kEscape);
     EXPECT_EQ(heard.Take(), std::vector<int32_t>{kEditEnded});
     EXPECT_EQ(field.GetText(), "Glass");
+    Edit("Glass");
+    Type(" Horn");
+    field.HandleEvent(ZA::UIA::kTextWanted, nullptr);  // as saving does
+    Type("x");
+    Key(kEscape);
+    EXPECT_EQ(field.GetText(), "Glass Horn");
+    heard.Take();
     field.CommitEdit();
     EXPECT_EQ(heard.Take(), std::vector<int32_t>{kChanged});
 }

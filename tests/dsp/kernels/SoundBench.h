@@ -64,17 +64,17 @@ public:
             ASSERT_TRUE(pair) << mDescriptor.mName << ": no handler " << input.mId;
             for (int32_t i = 0; i < mRecord.mNumVoices; ++i)
                 (mRecord.mNumVoices == 1 ? pair->mono : pair->poly)(&mRecord, i, value, kAudioContext);
-        } else if (mTakesAudio || input.mId >= 0) {
-            const int32_t slot = mTakesAudio ? index : input.mId;
-            for (Lanes& lanes : mInputs[slot]) std::fill_n(lanes.v, 4, value);
-            mInputPointers[slot] = mInputs[slot][0].v;
+        } else {
+            for (int32_t i = 0; i < std::max(mRecord.mNumGroups * 4, 1); ++i) SetVoice(i, index, value);
         }
     }
 
     // An audio input of one voice.
     void SetVoice(int32_t voice, int32_t index, float value) {
-        mInputPointers[index] = mInputs[index][0].v;
-        mInputPointers[index][voice] = value;
+        const int32_t slot = mTakesAudio ? index : mDescriptor.mInPorts[index].mId;
+        if (slot < 0) return;
+        mInputPointers[slot] = mInputs[slot][0].v;
+        mInputPointers[slot][voice] = value;
     }
 
     // The voices take the module's memory or samples, as they do in a document when these change.

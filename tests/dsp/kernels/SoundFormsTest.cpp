@@ -8,19 +8,27 @@ static bool NeedsPorts(int32_t type) {
     return type == ModuleType::kSingleDelay || type == ModuleType::kDiffuserDelay || type == ModuleType::kVoiceShift;
 }
 
-// What each input of a module gets: events their usual value (gates and triggers are opened), signals a lively wave.
+constexpr int32_t kVoices = 6;
+
+// What each input of a module gets: events their usual value (gates and triggers are opened), signals a lively wave or
+// a value for each voice. A module alone gets what the last voice of several does.
 static void Feed(SoundBench& bench, int sample) {
     const auto& inputs = bench.Descriptor().mInPorts;
     for (int i = inputs.Count() - 1; i >= 0; --i) {
         const InputPortEntry& input = inputs[i];
         const bool isSwitch = input.mCreateControl >= kTriggerButton && input.mCreateControl <= kToggleButton;
-        const float phase = 0.05f * static_cast<float>(sample) / static_cast<float>(i + 1);
+        const bool isWave = isSwitch || (input.mMin < 0 && input.mDefault == 0);
         if (SoundBench::IsEvent(input)) {
             if (sample == 0) bench.SetInput(i, isSwitch ? 0.8f : input.mDefault);
-        } else if (isSwitch || (input.mMin < 0 && input.mDefault == 0)) {
-            bench.SetInput(i, std::sin(phase));
-        } else if (sample == 0) {
-            bench.SetInput(i, input.mDefault);
+            continue;
+        }
+        if (sample > 0 && !isWave) continue;
+        const int32_t voices = bench.Record().mNumVoices;
+        for (int32_t voice = 0; voice < voices; ++voice) {
+            const auto place = static_cast<float>(voices == 1 ? kVoices - 1 : voice);
+            const float phase = (0.05f * static_cast<float>(sample) + place) / static_cast<float>(i + 1);
+            const float value = input.mDefault + (input.mMax - input.mDefault) * place / 20;
+            bench.SetVoice(voice, i, isWave ? std::sin(phase) : value);
         }
     }
 }
@@ -28,14 +36,16 @@ static void Feed(SoundBench& bench, int sample) {
 // A module sounds the same alone, as one of several voices, and when four voices are computed at once.
 TEST(Sounds, AllFormsAgree) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
-        // Random numbers are drawn for all voices in turn. A hold envelope alone counts its first sample.
-        const bool differs =
-            (type >= ModuleType::kNoise && type <= ModuleType::kGeiger) || type == ModuleType::kEnvelopeH;
+        // Random numbers are drawn for all voices in turn. A hold envelope alone counts its first sample, and a shaper
+        // bends by one of two breakpoints that have changed sides.
+        const bool differs = (type >= ModuleType::kNoise && type <= ModuleType::kGeiger) ||
+                             type == ModuleType::kGrainCloud || type == ModuleType::kEnvelopeH ||
+                             type == ModuleType::kShaper2;
         const bool joinsVoices =
             type == ModuleType::kAudioVoiceCombiner || type == ModuleType::kToVoice || type == ModuleType::kFromVoice;
         if (!GetModuleDescriptor(type) || differs || joinsVoices || NeedsPorts(type)) continue;
 
-        SoundBench mono(type, 2), poly(type, 2, 6), simd(type, 2, 6);
+        SoundBench mono(type, 2), poly(type, 2, kVoices), simd(type, 2, kVoices);
         const KernelSet kernels = GetKernelSet(&mono.Module());
         if (!kernels.mono || !kernels.poly) continue;
         SCOPED_TRACE(std::to_string(type) + " " + mono.Descriptor().mName);
@@ -49,8 +59,8 @@ TEST(Sounds, AllFormsAgree) {
                 const float y = mono.Out(k);
                 ASSERT_TRUE(std::isfinite(y));
                 energy += y * y;
-                polyError += std::pow(y - poly.Out(k, 5), 2);
-                if (kernels.simdN) simdError += std::pow(y - simd.Out(k, 5), 2);
+                polyError += std::pow(y - poly.Out(k, kVoices - 1), 2);
+                if (kernels.simdN) simdError += std::pow(y - simd.Out(k, kVoices - 1), 2);
             }
         }
         EXPECT_EQ(polyError, 0);

@@ -88,6 +88,20 @@ TEST_F(MidiFile, EndsItsNotesAndLetsGoOfItsPedal) {
     EXPECT_TRUE(isSilent()) << "a key that was played afterwards";
 }
 
+// The sound rests while another machine's clock goes on.
+TEST_F(MidiFile, LeavesOutWhatAPauseHasMissed) {
+    TInstr& instrument = *doc.Add("Instrument")->mpInstr;
+    const auto isSounding = [&] { return instrument.GetVoiceNote(instrument.GetLatestVoice()) >= 0; };
+    Load(File({"\0\x90\x3c\x40\x60\x80\x3c\0\0\x90\x3e\x40\x60\x80\x3e\0\x60\x90\x40\x40"s + kEnd}));
+    doc.ensemble.mAudioEngine->ClockStart(0, false, true, kGuiContext);
+    player.Tick();
+    EXPECT_TRUE(isSounding());
+    doc.ensemble.mAudioEngine->SkipClockTicks(60, kGuiContext);
+    player.Tick();
+    EXPECT_FALSE(isSounding());
+    EXPECT_EQ(player.NextEventClock(), 72);
+}
+
 std::string Tempo(const std::string& wait, int microseconds) {
     return wait + "\xff\x51\3"s + static_cast<char>(microseconds >> 16) + static_cast<char>(microseconds >> 8) +
            static_cast<char>(microseconds);

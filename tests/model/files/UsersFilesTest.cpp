@@ -50,9 +50,13 @@ struct UsersFiles {
         const TestFolder folder;
         FileName file(folder.Path("made.wav"));
         file.SetKindFromExtension();
-        for (int32_t length = 1; length <= 50; length += 6) {
-            TAudioBuf samples(true, false, 32, 1, 44100, length, 0);
-            for (int32_t i = 0; i < length; ++i) samples.SetSample(i, static_cast<float>((i + length) % 9) / 10, 0);
+        for (int32_t n = 0; n < 10; ++n) {  // two of each length, which differ on the right only
+            const int32_t length = 1 + n / 2 * 12;
+            TAudioBuf samples(true, false, 32, 2, 44100, length, 0);
+            for (int32_t i = 0; i < length; ++i) {
+                samples.SetSample(i, static_cast<float>((i + length) % 9) / 10, 0);
+                samples.SetSample(i, static_cast<float>(n) / 10, 1);
+            }
             TAudioFile::Save(file, samples, {.loopEnd = length % 4 ? length : 0});
             made.push_back(folder.Read("made.wav"));
         }
@@ -196,7 +200,8 @@ struct UsersFiles {
                     const TAudioFileBuf& sample = *zone->sample;
                     if (!IsStored(sample)) continue;
                     for (int32_t frame = 0; frame < sample.buffer->length; ++frame)
-                        add(sample.buffer->GetSample(frame, 0));
+                        for (int32_t c = 0; c < sample.buffer->channelCount; ++c)
+                            add(sample.buffer->GetSample(frame, c));
                     text += std::to_string(zone->loopStart) + "-" + std::to_string(zone->loopEnd) + "; ";
                 }
             }

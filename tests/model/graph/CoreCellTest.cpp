@@ -186,6 +186,19 @@ TEST(CoreCellThreads, OnlyAnEditOfItsSoundRestartsACell) {
     EXPECT_THAT(doc.Run(cell, 2), ElementsAre(6, 7));
 }
 
+TEST(CoreCellThreads, AnEditedTableIsHeardAtOnce) {
+    CellDocument doc;
+    TSModul* cell = doc.AddCell("t = Array (; 2)  Out (Read (t, 1))");
+    doc.Hear(cell);
+    for (const float value : {3.0f, 4.0f}) {
+        doc.Run(cell, 10);
+        SD::ArrayValue table(2, SD::kFloatSignal);
+        table.WriteElement(1, &value, sizeof value);
+        doc.Do(cell, [&] { doc.Find(kArray).GetProperties().Find(SD::kTableProperty).SetArray(table); });
+        EXPECT_THAT(doc.Run(cell, 1), ElementsAre(value));
+    }
+}
+
 TEST(CoreCellThreads, OnlyACellThatIsHeardUpdatesTheEnsemble) {
     CellDocument doc;
     TSModul* const cell = doc.AddCell(kSampleCounter);

@@ -192,7 +192,8 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
     for (const int32_t type :
          {ModuleType::kNoteRange, ModuleType::kTuning, ModuleType::kMidiChannel, ModuleType::kMaster}) {
         TSModul* const module = doc.Add(type, instrument);
-        for (int32_t i = 0; i < module->mNumInPorts; ++i) doc.Wire(doc.Constant(3, instrument), 0, module, i);
+        TSModul* value = nullptr;
+        for (int32_t i = 0; i < module->mNumInPorts; ++i) doc.Wire(value = doc.Constant(3, instrument), 0, module, i);
         TSModul* const behind = doc.Add(ModuleType::kAdd, instrument);
         doc.Wire(module, 0, behind, 0);
         const std::string unheard = doc.Save();
@@ -200,6 +201,18 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
         doc.Hear(behind);
         doc.Heard();
         EXPECT_FALSE(doc.Save() == before);
+
+        value->SetName("5");
+        doc.Heard();
+        const std::string moved = doc.Save();
+        value->SetName("3");
+        doc.Add(ModuleType::kLamp);
+        value->SetName("5");
+        doc.Heard();
+        doc.Undo();
+        doc.Heard();
+        EXPECT_TRUE(doc.Save() == moved) << "an event after the step, type " << type;
+        value->SetName("3");
         for (const auto& [count, expected] : {std::pair(silentSteps, unheard), std::pair(steps, before)}) {
             while (doc.ensemble.mCommandManager->mGroupCount > count) doc.Undo();
             doc.Heard();

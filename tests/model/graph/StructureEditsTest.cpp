@@ -57,28 +57,31 @@ TEST(StructureEdits, NewThingsTakeFreePlaces) {
 
 // No window could show one there. Whatever moves for it belongs to the step, or has happened before a file is open.
 TEST(StructureEdits, NoBoxStandsBeyondTheEdge) {
-    HeardDocument doc;
-    const auto getCorners = [&] {
-        std::vector<TPoint> corners;
-        for (int32_t i = 0; i < doc.Root()->mNumChildren; ++i)
-            corners.push_back(doc.Root()->mppChild[i]->mpStructView->mRect.GetTopLeft());
-        return corners;
-    };
-    doc.Add("Fader");
-    const std::vector<TPoint> before = getCorners();
-    const TPoint beyond = {-40, 60};
-    const auto place = [&] { doc.Root()->mppChild[1]->mpStructView->SetRect({beyond.x, beyond.y, 0, 100}, false); };
-    const std::vector<TPoint> inside = {before[0] + TPoint{48, 0}, {8, 60}};
-    RunGroup(*doc.ensemble.mCommandManager, "Move", [&] {
-        doc.ensemble.mCommandManager->Execute(new ModulMoveCommand);
+    for (const bool isInMacro : {false, true}) {
+        HeardDocument doc;
+        if (isInMacro) doc.Add("Fader", doc.Add("Macro"));
+        const auto getStructure = [&] { return isInMacro ? doc.Root()->FindByType(ModuleType::kMacro) : doc.Root(); };
+        const auto getCorners = [&] {
+            std::vector<TPoint> corners;
+            for (int32_t i = 0; i < getStructure()->mNumChildren; ++i)
+                corners.push_back(getStructure()->mppChild[i]->mpStructView->mRect.GetTopLeft());
+            return corners;
+        };
+        doc.Add("Fader", getStructure());
+        const std::vector<TPoint> before = getCorners();
+        const auto place = [&] { getStructure()->mppChild[1]->mpStructView->SetRect({-40, 60, 0, 100}, false); };
+        const std::vector<TPoint> inside = {before[0] + TPoint{48, 0}, {8, 60}};
+        RunGroup(*doc.ensemble.mCommandManager, "Move", [&] {
+            doc.ensemble.mCommandManager->Execute(new ModulMoveCommand);
+            place();
+        });
+        EXPECT_EQ(getCorners(), inside);
+        doc.Undo();
+        EXPECT_EQ(getCorners(), before);
         place();
-    });
-    EXPECT_EQ(getCorners(), inside);
-    doc.Undo();
-    EXPECT_EQ(getCorners(), before);
-    place();
-    doc.Open(doc.Save());
-    EXPECT_EQ(getCorners(), inside);
+        doc.Open(doc.Save());
+        EXPECT_EQ(getCorners(), inside);
+    }
 }
 
 TEST(StructureEdits, BoxesAreAsLargeAsTheirPortsNeed) {

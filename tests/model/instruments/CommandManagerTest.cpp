@@ -101,6 +101,13 @@ TEST_F(History, KnowsWhenTheFileHoldsWhatIsShown) {
     Do('b');  // the saved step is gone for good
     manager.Undo();
     EXPECT_FALSE(manager.IsAtSavedState());
+    // Three steps can be undone: back to what was saved, or not that far.
+    for (const char* letters : {"cde", "cdef"}) {
+        manager.MarkSaved();
+        for (const char* letter = letters; *letter; ++letter) Do(*letter);
+        while (manager.CanUndo()) manager.Undo();
+        EXPECT_EQ(manager.IsAtSavedState(), !letters[3]) << letters;
+    }
 }
 
 TEST_F(History, WithoutAHistoryEditsStillHappen) {

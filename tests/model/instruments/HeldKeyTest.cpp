@@ -233,6 +233,31 @@ TEST(HeldKey, AButtonThatIsOnKeepsItsNoteUntilItIsMuted) {
     EXPECT_TRUE(s.gear.empty());
 }
 
+// Its gate is always open, so nothing but the voice tells it to end.
+TEST(HeldKey, ANoteThatAModuleSendsEndsWithItsVoice) {
+    Stage s;
+    for (const int32_t key : {kKey, kKey + 1}) {
+        s.Send(kMidiNoteOn, key, 100);
+        s.Send(kMidiNoteOff, key, 0);
+    }
+    ASSERT_TRUE(s.gear.empty());
+    TSModul *const note = s.doc.Add("Note", s.player.mModule), *const open =
+                                                                   s.doc.Add(ModuleType::kConstant, s.player.mModule);
+    note->mAlwaysActive = true;
+    s.doc.Wire(s.doc.Add("NotePitch", s.player.mModule), 0, note, 0);
+    s.doc.Wire(open, 0, note, 1);
+    open->SetName("0");
+    s.Update();
+    open->SetName("1");
+    const auto countNotes = [&] {  // that didn't take the way through the other instrument
+        return std::ranges::count(s.gear, 0, [](const Stage::Gear& note) { return std::get<1>(note); });
+    };
+    EXPECT_EQ(countNotes(), 2);
+    s.Do(new SetNumVoicesUndoCmd(&s.player, 2, 1));
+    s.Update();
+    EXPECT_EQ(countNotes(), 1);
+}
+
 // The note sounds until nobody holds its key or a pedal any more, whoever lets go first and in whatever way.
 TEST(HeldKey, EndsWithTheLastKeyboardThatHoldsIt) {
     TestDocument doc;

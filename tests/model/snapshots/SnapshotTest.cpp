@@ -10,6 +10,7 @@
 #include "model/instruments/TEnsCom.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/EntryCommands.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "support/MessageBoxes.h"
@@ -151,15 +152,16 @@ TEST_F(Snapshots, CompareGoesWithTheInstrumentFromBankToBank) {
     }
 }
 
-// The other side may lack a control, or have a value beside which this one's digits vanish.
+// The other side may lack a control, or have a value beside which this one's digits vanish. One control moves another.
 TEST_F(Snapshots, AMorphEndsInEverythingThatIsStoredThere) {
     TSrcVar* value = doc.Add("Snap Value", module)->mpParamX;
     value->value = 16777216;
     Store(0, 0);
     TSrcVar* added = doc.Add("Fader", module)->mpParamX;
+    ConnectParams(added, fader, false);
     added->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
     value->value = 0.1f;
-    Store(1, 1);
+    Store(1, 0);
     added->SetNormalizedValue(0, TSrcVar::kToAll, kGuiContext);
     instrument.SetSnapshotA(0, 0, false, kGuiContext);
     instrument.SetSnapshotB(0, 1, false, kGuiContext);
@@ -169,6 +171,7 @@ TEST_F(Snapshots, AMorphEndsInEverythingThatIsStoredThere) {
     }
     instrument.SetMorph(1, false, kGuiContext);
     EXPECT_EQ(added->value, 1);
+    EXPECT_EQ(fader->value, 0);
     EXPECT_EQ(value->value, 0.1f);
 }
 
@@ -228,6 +231,48 @@ TEST_F(Snapshots, InstrumentsInsideFollowTheirParent) {
     doc.Undo();
     doc.Undo();
     EXPECT_EQ(inner->mpInstr->CountParentRecallTables(), 0);
+}
+
+TEST_F(Snapshots, AnUnchangedInstrumentIsStoredAgainWhenOneInItPlaysAnotherSound) {
+    TInstr &inner = *doc.Add("Instrument", module)->mpInstr, &deepest = *doc.Add("Instrument", inner.mModule)->mpInstr;
+    TSrcVar* const deepFader = doc.Add("Fader", deepest.mModule)->mpParamX;
+    inner.mStoreByParent = inner.mRecallByParent = inner.mSnapChanged = deepest.mRecallByParent = 1;
+    for (const int32_t slot : {0, 1}) {
+        deepFader->SetNormalizedValue(static_cast<float>(slot), TSrcVar::kToAll, kGuiContext);
+        deepest.StoreSnapshot(slot, "", true, 0, kGuiContext);
+    }
+    for (const int32_t slot : {0, 1}) {
+        deepest.RecallSnapshot(slot, kGuiContext);
+        Store(slot, 0);
+    }
+    for (const int32_t slot : {0, 1}) {
+        Recall(slot);
+        EXPECT_EQ(deepFader->value, slot);
+    }
+}
+
+TEST_F(Snapshots, AListsDefaultFollowsItsEntry) {
+    TSModul* const list = doc.Add("List", module);
+    const auto edit = [&](const ListCommand::Edit& change) {
+        doc.ensemble.mCommandManager->Execute(new ListCommand("Edit", list, change));
+    };
+    edit([](ListCtrlData& entries) {
+        entries.SetEntryCount(3);
+        for (int32_t i = 0; i < 3; ++i) entries.SetEntryValue(i, static_cast<float>(i + 1));
+    });
+    list->mpParamX->SetNormalizedValue(0.6f, TSrcVar::kToAll, kGuiContext);
+    const float chosen = list->mpParamX->GetCurrentOutputValue();
+    instrument.SetDefaultsFromCurrent();
+    const auto recallDefault = [&] {
+        list->mpParamX->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
+        instrument.RecallDefaults(false);
+        return list->mpParamX->GetCurrentOutputValue();
+    };
+    EXPECT_EQ(recallDefault(), chosen);
+    edit([](ListCtrlData& entries) { entries.InsertEntry(0); });
+    EXPECT_EQ(recallDefault(), chosen);
+    doc.Undo();
+    EXPECT_EQ(recallDefault(), chosen);
 }
 
 TEST_F(Snapshots, ListsOfValuesKeepTheirSnapshotsInEveryShape) {
