@@ -49,22 +49,40 @@ TEST(Selectors, FadeBetweenSignals) {
     for (const Case& c :
          {Case{kNone, false, 0, 1}, Case{kNone, false, 2, 3}, Case{kNone, false, 9, 4}, Case{kNone, true, 5, 2},
           Case{kLinear, false, 1.5f, 2.5f}, Case{kLinear, false, -1, 1}, Case{kLinear, true, 3.5f, 2.5f}}) {
-        TestDocument doc;
-        const auto constant = [&](float value) {
-            TSModul* module = doc.Add(ModuleType::kConstant);
-            module->SetRangeMin(value);
-            TSModul* audio = doc.Add("T");
-            doc.Wire(module, 0, audio, 0);
-            return audio;
-        };
-        TSModul* selector = doc.Add(ModuleType::kSelector);
-        selector->SetGrowMin(4);
-        selector->ApplyGrowMin();
-        selector->SetXFadeCurve(c.curve, false);
-        selector->SetOptionFlag(c.wraps, false);
-        doc.Wire(constant(c.position), 0, selector, 0);
-        for (int32_t i = 1; i <= 4; ++i) doc.Wire(constant(static_cast<float>(i)), 0, selector, i);
-        doc.Wire(selector, 0, doc.Add(ModuleType::kAudioOut), 0);
-        EXPECT_NEAR(doc.Play(64).back(), c.expected, 1e-3) << "position " << c.position << (c.wraps ? ", wrapped" : "");
+        for (const int32_t voices : {1, 5}) {
+            TestDocument doc;
+            TSModul* const instrument = doc.Add(ModuleType::kInstrument);
+            instrument->mpInstr->SetVoices(voices);
+            const auto constant = [&](float value) {
+                TSModul* module = doc.Add(ModuleType::kConstant, instrument);
+                module->SetRangeMin(value);
+                return module;
+            };
+            const auto feed = [&](TSModul* module, TSModul* to, int32_t input) {
+                TSModul* audio = doc.Add("T", instrument);
+                doc.Wire(module, 0, audio, 0);
+                doc.Wire(audio, 0, to, input);
+            };
+            TSModul* selector = doc.Add(ModuleType::kSelector, instrument);
+            selector->SetGrowMin(4);
+            selector->ApplyGrowMin();
+            selector->SetXFadeCurve(c.curve, false);
+            selector->SetOptionFlag(c.wraps, false);
+            TSModul* position = constant(c.position);
+            if (voices > 1) {  // only the last one has it, the others are at 0
+                TSModul* const toVoice = doc.Add(ModuleType::kToVoice, instrument);
+                doc.Wire(constant(static_cast<float>(voices)), 0, toVoice, 0);
+                doc.Wire(position, 0, toVoice, 1);
+                position = toVoice;
+            }
+            feed(position, selector, 0);
+            for (int32_t i = 1; i <= 4; ++i) feed(constant(static_cast<float>(i)), selector, i);
+            TSModul *sum = doc.Add("}", instrument), *out = doc.Add(ModuleType::kOut, instrument);
+            doc.Wire(selector, 0, sum, 0);
+            doc.Wire(sum, 0, out, 0);
+            doc.Wire(instrument, 0, doc.Add(ModuleType::kAudioOut), 0);
+            EXPECT_NEAR(doc.Play(64).back(), c.expected + static_cast<float>(voices - 1), 1e-3)
+                << "position " << c.position << (c.wraps ? ", wrapped, " : ", ") << voices << " voices";
+        }
     }
 }

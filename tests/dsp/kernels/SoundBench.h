@@ -71,7 +71,8 @@ public:
 
     // An audio input of one voice.
     void SetVoice(int32_t voice, int32_t index, float value) {
-        const int32_t slot = mTakesAudio ? index : mDescriptor.mInPorts[index].mId;
+        const InputPortEntry& input = mDescriptor.mInPorts[index];
+        const int32_t slot = mTakesAudio || IsEvent(input) ? index : input.mId;
         if (slot < 0) return;
         mInputPointers[slot] = mInputs[slot][0].v;
         mInputPointers[slot][voice] = value;

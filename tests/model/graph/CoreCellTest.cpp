@@ -188,7 +188,7 @@ TEST(CoreCellThreads, OnlyAnEditOfItsSoundRestartsACell) {
 
 TEST(CoreCellThreads, AnEditedTableIsHeardAtOnce) {
     CellDocument doc;
-    TSModul* cell = doc.AddCell("t = Array (; 2)  Out (Read (t, 1))");
+    TSModul* cell = doc.AddCell("t = Array (; 2)  Write (t, 0, 1)  Out (Read (t, 1))");
     doc.Hear(cell);
     for (const float value : {3.0f, 4.0f}) {
         doc.Run(cell, 10);
