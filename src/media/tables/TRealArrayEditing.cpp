@@ -188,7 +188,7 @@ bool TRealArray::HasUndo() const { return ensemble->tableUndoCopy && ensemble->t
 bool TRealArray::Undo() {
     if (!HasUndo()) return false;
     TRealArray& copy = *ensemble->tableUndoCopy;
-    if (copy.data != data) ensemble->MarkChanged();
+    if (copy.mUndoesSettings || copy.data != data) ensemble->MarkChanged();
     const int32_t x = sizeX, y = sizeY;
     {
         const EnsembleLock lock(*ensemble, kGuiContext);

@@ -289,6 +289,15 @@ TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
 
     table->SaveToFile(Name("a.txt"));
     EXPECT_EQ(module->mpTable->fileName.GetFileName(), "a_2.txt") << "its own file is gone";
+
+    table->maxValue = 9;
+    table->SaveToFile(Name("a.ztf"));
+    table->maxValue = 5;
+    ASSERT_TRUE(table->Reload(other));
+    doc.ensemble.SetModifiedOutsideHistory(false, false);
+    ASSERT_TRUE(table->Undo());
+    EXPECT_EQ(table->maxValue, 5);
+    EXPECT_FALSE(doc.ensemble.IsUnmodified()) << "the range is a change too";
 }
 
 TEST_F(SharedTable, OfOneNameStayTwoWhenTheyAreReadAgain) {

@@ -97,10 +97,11 @@ TEST(Dialogs, SavingAddsTheExtensionAndAsksBeforeReplacing) {
     test.question.name = "Kick";
     test.Then("", {kEnter});
     test.Then("", {kEnter});  // "No" is preselected
-    test.Then("Kick.", {kEnter});
+    test.Then("kick.", {kEnter});
     test.Then("", {kLeft, kEnter});
     ASSERT_TRUE(AskFile(nullptr, test.question));
     EXPECT_EQ(test.question.path, test.folder.Path("Kick.wav"));
+    EXPECT_TRUE(test.display.asked.back().text.starts_with("\"Kick.wav\"")) << test.display.asked.back().text;
 }
 
 TEST(Dialogs, SavingTakesWhatWasTyped) {

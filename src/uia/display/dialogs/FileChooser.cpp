@@ -410,6 +410,7 @@ private:
         if (mKind == kSave) {
             if (path.back() == '.') path.pop_back();
             if (FindExtension(path) == path.size()) path += GetExtension();
+            path = AsOnDisk(path);  // the question names the file that would go
             const std::string shown = path.substr(path.rfind('\\') + 1);
             if (GetFileInfo(path).exists &&
                 AskMessage({GetTitle(), "\"" + shown + "\" exists already.\nDo you want to replace it?", 2, 1}) != 2)
