@@ -2,7 +2,7 @@
 
 #include <xmmintrin.h>
 
-#include "dsp/kernels/Float4.h"
+#include "dsp/kernels/Floats.h"
 #include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
 #include "engine/ClockFollower.h"

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "dsp/kernels/filters/OnePole.h"
+#include "dsp/kernels/voices/AudioSmoother.h"
 #include "engine/CallOrder.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/TOutPort.h"
@@ -24,7 +25,7 @@ using namespace Xbyak::util;
 // What is written out in place of a call takes at most so many instructions, each with an address of its own.
 constexpr int32_t kMostInstructions = 10;
 constexpr size_t kBytesPerInstruction = 14;
-constexpr size_t kBytesPerCall = kMostInstructions * kBytesPerInstruction;
+constexpr size_t kBytesPerCall = (kMostInstructions + 1) * kBytesPerInstruction;
 constexpr size_t kBytesPerBroadcast = 4 * kBytesPerInstruction;
 constexpr size_t kBytesAround = 32;
 
@@ -40,10 +41,7 @@ public:
 
     void Add(const AudioLoop::Call& call) {
         const ModuleRuntimeRecord& record = *call.record;
-        if (!AddArithmetic(record)) {
-            mov(rdi, reinterpret_cast<size_t>(call.record));
-            Call(reinterpret_cast<const void*>(call.kernel));
-        }
+        if (!AddArithmetic(record)) AddKernel(call);
         if (!record.mNumCachedOutputs) return;
         for (int32_t i = 0; i < record.mpModule->mNumOutPorts; ++i) {
             const TOutPort& output = *record.mpModule->mppOutPort[i];
@@ -54,11 +52,25 @@ public:
     }
 
     void Finish() {
+        LeaveWide();
         pop(rbx);
         ret();
     }
 
 private:
+    void AddKernel(const AudioLoop::Call& call) {
+        Xbyak::Label end;
+        if (call.record->mpModule->mType == ModuleType::kAudioSmoother && call.record->mNumVoices == 1) {
+            LeaveWide();
+            mov(eax, At(call.record->Word(AudioSmoother::kStep)));
+            add(eax, eax);  // without its sign
+            jz(end);        // it stands still, as most do
+        }
+        mov(rdi, reinterpret_cast<size_t>(call.record));
+        Call(reinterpret_cast<const void*>(call.kernel));
+        L(end);
+    }
+
     // Short sums, differences and products and the simplest filter: a call takes longer than they do. They compute as
     // their kernels do, to the last bit.
     bool AddArithmetic(const ModuleRuntimeRecord& record) {
@@ -66,9 +78,11 @@ private:
         return false;
 #endif
         switch (record.mpModule->mType) {
-            case ModuleType::kAdd: return AddChain(record, &Generator::addss, &Generator::addps);
-            case ModuleType::kSubtract: return AddChain(record, &Generator::subss, &Generator::subps);
-            case ModuleType::kMultiply: return AddChain(record, &Generator::mulss, &Generator::mulps);
+            case ModuleType::kAdd: return AddChain(record, &Generator::addss, &Generator::addps, &Generator::vaddps);
+            case ModuleType::kSubtract:
+                return AddChain(record, &Generator::subss, &Generator::subps, &Generator::vsubps);
+            case ModuleType::kMultiply:
+                return AddChain(record, &Generator::mulss, &Generator::mulps, &Generator::vmulps);
             case ModuleType::kOnePole: return record.mNumVoices == 1 && AddOnePole(record);
             default: return false;
         }
@@ -76,15 +90,21 @@ private:
 
     // All inputs, from the first one on.
     using Operation = void (Generator::*)(const Xbyak::Xmm&, const Xbyak::Operand&);
-    bool AddChain(const ModuleRuntimeRecord& record, Operation single, Operation fourfold) {
-        const bool isSingle = record.mNumVoices == 1;
-        const int32_t groups = isSingle ? 1 : record.mNumGroups;
-        if (groups * (record.mNumInputs + 1) > kMostInstructions) return false;
-        for (int32_t group = 0; group < groups; ++group) {
-            Load(record.mppInputs[0] + 4 * group, isSingle);
-            for (int32_t i = 1; i < record.mNumInputs; ++i)
-                (this->*(isSingle ? single : fourfold))(xmm0, At(record.mppInputs[i] + 4 * group));
-            Store(record.Word(0) + 4 * group, isSingle);
+    using WideOperation = void (Generator::*)(const Xbyak::Xmm&, const Xbyak::Operand&, const Xbyak::Operand&);
+    bool AddChain(const ModuleRuntimeRecord& record, Operation single, Operation fourfold, WideOperation eightfold) {
+        const int32_t voices = std::max(4 * record.mNumGroups, 1);
+        const int32_t lanes = IsWide(record.mNumGroups) ? 8 : std::min(voices, 4);
+        if (voices / lanes * (record.mNumInputs + 1) > kMostInstructions) return false;
+        for (int32_t voice = 0; voice < voices; voice += lanes) {
+            Load(record.mppInputs[0] + voice, lanes);
+            for (int32_t i = 1; i < record.mNumInputs; ++i) {
+                const Xbyak::Address input = At(record.mppInputs[i] + voice);
+                if (lanes == 8)
+                    (this->*eightfold)(ymm0, ymm0, input);
+                else
+                    (this->*(lanes == 1 ? single : fourfold))(xmm0, input);
+            }
+            Store(record.Word(0) + voice, lanes);
         }
         return true;
     }
@@ -92,7 +112,7 @@ private:
     bool AddOnePole(const ModuleRuntimeRecord& record) {
         static const float kTiny = KeepNormal(0.0f);
         const float* const low = record.Word(OnePole::kLow);
-        Load(record.mppInputs[OnePole::kIn]);
+        Load(record.mppInputs[OnePole::kIn], 1);
         movss(xmm1, At(low));
         subss(xmm0, xmm1);
         movaps(xmm2, xmm0);
@@ -100,7 +120,7 @@ private:
         addss(xmm1, At(&kTiny));
         addss(xmm1, xmm2);
         movss(At(low), xmm1);
-        Store(record.Word(OnePole::kHigh));
+        Store(record.Word(OnePole::kHigh), 1);
         return true;
     }
 
@@ -111,23 +131,38 @@ private:
             mov(edx, groups);
             return Call(reinterpret_cast<const void*>(Broadcast));
         }
-        Load(value);
+        if (IsWide(groups)) {
+            vbroadcastss(ymm0, At(value));
+            return Store(slot, 8);
+        }
+        Load(value, 1);
         shufps(xmm0, xmm0, 0);
         for (int32_t i = 0; i < groups; ++i) movaps(At(slot + 4 * i), xmm0);
     }
 
+    // What is read by eight has to be written by eight: two halves that have just been stored can't be loaded as one.
+    static bool IsWide(int32_t groups) { return groups == 2 && HasEightLanes(); }
+
     // The result just stored needn't be fetched again.
-    void Load(const float* values, bool isSingle = true) {
-        if (std::exchange(mResult, nullptr) == values && isSingle) return;
-        isSingle ? movss(xmm0, At(values)) : movaps(xmm0, At(values));
+    void Load(const float* values, int32_t lanes) {
+        if (lanes < 8) LeaveWide();
+        if (std::exchange(mResult, nullptr) == values && lanes <= mResultLanes) return;
+        lanes == 1 ? movss(xmm0, At(values)) : lanes == 4 ? movaps(xmm0, At(values)) : vmovups(ymm0, At(values));
     }
-    void Store(const float* values, bool isSingle = true) {
-        isSingle ? movss(At(values), xmm0) : movaps(At(values), xmm0);
-        mResult = values;  // of which xmm0 holds at least the first
+    void Store(const float* values, int32_t lanes) {
+        lanes == 1 ? movss(At(values), xmm0) : lanes == 4 ? movaps(At(values), xmm0) : vmovups(At(values), ymm0);
+        mResult = values;
+        mResultLanes = lanes;
     }
     void Call(const void* function) {
+        LeaveWide();
         call(function);
         mResult = nullptr;
+    }
+    // Other code would be slow while the upper halves of the registers are in use.
+    void LeaveWide() {
+        if (mResultLanes == 8) vzeroupper();
+        mResultLanes = std::min(mResultLanes, 4);
     }
 
     // Most of what is allocated lies within 2 GB.
@@ -141,6 +176,7 @@ private:
 
     const intptr_t mMiddle;
     const float* mResult = nullptr;
+    int32_t mResultLanes = 0;
 };
 
 }  // namespace

@@ -4,7 +4,7 @@
 #include <memory_resource>
 
 // A block's size stands before it.
-static constexpr size_t kBlockAlignment = 16;
+static constexpr size_t kBlockAlignment = 32;
 
 static std::pmr::memory_resource& EnginePool() {
 #ifdef SANITIZED  // a sanitizer sees nothing inside a pool

@@ -21,6 +21,12 @@ static constexpr int32_t kLanes = 4;
 
 static int32_t GroupsOf(int32_t voices) { return (voices + kLanes - 1) / kLanes; }
 
+// The room for the words, in floats. The caches behind them begin where eight voices are read at once.
+static size_t RoomForWords(const ModuleRuntimeRecord& record) {
+    if (record.mNumVoices > 1) return size_t(record.mNumStateWords) * record.mNumGroups * kLanes;
+    return (size_t(record.mNumStateWords) + 7) / 8 * 8;
+}
+
 // What an input without a wire reads.
 static float* Silence() { return const_cast<float*>(SilenceBlock.mValues); }
 
@@ -102,15 +108,16 @@ void ModuleRuntimeRecord::AllocateState() {
         std::fill_n(mppInputs, mNumInputs, Silence());
     }
     if (mNumStateWords && !mpState) {
-        const size_t cache = size_t(mNumCachedOutputs) * mNumCacheGroups * kLanes * sizeof(float);
+        const size_t room =
+            (RoomForWords(*this) + size_t(mNumCachedOutputs) * mNumCacheGroups * kLanes) * sizeof(float);
         if (mNumVoices == 1) {
-            mpState = NewEngineBlock(size_t(GroupsOf(mNumStateWords)) * kLanes * sizeof(float) + cache);
+            mpState = NewEngineBlock(room);
         } else {
-            const size_t table = (mNumStateWords * sizeof(float*) + 15) & ~size_t{15};
-            const size_t perWord = size_t(mNumGroups) * kLanes;
-            mpState = NewEngineBlock(table + mNumStateWords * perWord * sizeof(float) + cache);
+            const size_t table = (mNumStateWords * sizeof(float*) + 31) / 32 * 32;
+            mpState = NewEngineBlock(table + room);
             auto* first = reinterpret_cast<float*>(static_cast<char*>(mpState) + table);
-            for (int32_t k = 0; k < mNumStateWords; ++k) static_cast<float**>(mpState)[k] = first + k * perWord;
+            for (int32_t k = 0; k < mNumStateWords; ++k)
+                static_cast<float**>(mpState)[k] = first + size_t(k) * mNumGroups * kLanes;
         }
         mpVoiceStates = MakeVoiceStates(mpModule, mNumVoices == 1 ? 1 : mNumGroups * kLanes);
     }
@@ -202,9 +209,7 @@ int32_t ModuleRuntimeRecord::FanOutRank(const TOutPort* output) const {
 
 float* ModuleRuntimeRecord::FanOutBuffer(int32_t rank) const {
     if (rank < 0 || !mpState) return nullptr;
-    const size_t words =
-        mNumVoices == 1 ? size_t(GroupsOf(mNumStateWords)) * kLanes : size_t(mNumStateWords) * mNumGroups * kLanes;
-    return Word(0) + words + size_t(rank) * mNumCacheGroups * kLanes;
+    return Word(0) + RoomForWords(*this) + size_t(rank) * mNumCacheGroups * kLanes;
 }
 
 void ModuleRuntimeRecord::CopyAllFanOut() {

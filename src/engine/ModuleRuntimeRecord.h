@@ -35,8 +35,8 @@ struct VoiceStatesOf : VoiceStates {
 };
 
 // What kernels and event handlers of one module work on. Its state is made of words: one voice keeps them
-// side by side, several voices keep one array per word, padded to groups of four and aligned to 16 bytes, so
-// that four voices load at once. The record stays in place while its contents are exchanged.
+// side by side, several voices keep one array per word, padded to groups of four, which load at once. These arrays
+// follow each other. The record stays in place while its contents are exchanged.
 struct ModuleRuntimeRecord {
     int32_t mNumEventOutputs;
     OutputConnectionList* mpOutputLists;

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <random>
 
+#include "dsp/kernels/KernelSet.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/instruments/VoiceCommands.h"
@@ -14,7 +15,7 @@
 namespace {
 
 // An instrument of any modules and wires, also in circles. It is played by the chain's code, or by calling one kernel
-// after the other.
+// after the other, none of which computes more than four voices at once.
 class RandomInstrument {
 public:
     RandomInstrument(uint32_t seed, bool byKernels) : mByKernels(byKernels), mRandom(seed) {
@@ -55,7 +56,8 @@ public:
         _mm_setcsr(before | 0x8040);
         if (mByKernels) {
             for (const AudioEngine::Entry& entry : engine.mChainModules) {
-                entry.kernel(entry.record);
+                const KernelSet kernels = GetKernelSet(entry.record->mpModule);
+                (kernels.wide8 && entry.kernel == kernels.wide8 ? kernels.simdN : entry.kernel)(entry.record);
                 entry.record->CopyAllFanOut();
             }
         } else {

@@ -13,7 +13,7 @@ static ModuleKernel PickFromKernelSet(const KernelSet& kernels, int32_t voices, 
         if (voices <= 4)
             kernel = kernels.simd4;
         else if (voices <= 8)
-            kernel = kernels.simd8;
+            kernel = kernels.wide8 && HasEightLanes() ? kernels.wide8 : kernels.simd8;
         if (!kernel) kernel = kernels.simdN;
     }
     return kernel ? kernel : kernels.poly;

@@ -12,9 +12,26 @@ struct KernelSet {
     ModuleKernel simd8 = nullptr;  // up to 8
     ModuleKernel simdN = nullptr;
     ModuleKernel simdNSecond = nullptr;  // when modules are measured one by one
+    ModuleKernel wide8 = nullptr;        // up to 8, all at once; see Wide
 
     bool IsEmpty() const { return !(mono || poly || simd4 || simd8 || simdN || simdNSecond); }
 };
+
+// Some processors compute eight voices at once (AVX2). The kernel for them is the same template as for four, with
+// Float8 in place of Float4, and stands in its KernelSet as Wide<kernel>. This compiles it for such processors, with
+// all that it calls, and nothing else of the program. It depends on inlining, which sanitizers and builds without
+// optimisation lack, and clang doesn't trust: there are no such kernels then.
+template <ModuleKernel kernel>
+[[gnu::flatten, gnu::target("avx2")]] void RunWide(ModuleRuntimeRecord* record) {
+    kernel(record);
+}
+#if defined(__OPTIMIZE__) && !defined(SANITIZED) && !defined(__clang__)
+template <ModuleKernel kernel>
+constexpr ModuleKernel Wide = RunWide<kernel>;
+#else
+template <ModuleKernel>
+constexpr ModuleKernel Wide = nullptr;
+#endif
 
 template <class Sound>
 [[gnu::flatten]] void RenderMono(ModuleRuntimeRecord* record) {
@@ -22,15 +39,17 @@ template <class Sound>
 }
 template <class Sound>
 [[gnu::flatten]] void RenderPoly(ModuleRuntimeRecord* record) {
-    const VoiceArrays<Sound> arrays(record);
-    PolyVoice<Sound> v(record, arrays);
+    ArrayVoice<Sound, float> v(record);
     for (int32_t i = record->mNumVoices; i > 0; --i, v.Next()) Sound::Render(v);
 }
 template <class Sound, int groups>  // 0: as many as the record has
 [[gnu::flatten]] void RenderGroups(ModuleRuntimeRecord* record) {
-    const VoiceArrays<Sound> arrays(record);
-    FourVoices<Sound> v(record, arrays);
+    ArrayVoice<Sound, Float4, groups> v(record);
     for (int32_t i = groups ? groups : record->mNumGroups; i > 0; --i, v.Next()) Sound::Render(v);
+}
+template <class Sound>
+void RenderEight(ModuleRuntimeRecord* record) {
+    Sound::Render(ArrayVoice<Sound, Float8, 2>(record));
 }
 
 template <class Sound>
@@ -39,8 +58,8 @@ constexpr KernelSet MonoAndPolyKernels() {
 }
 template <class Sound>
 constexpr KernelSet AllKernels() {
-    return {RenderMono<Sound>,      RenderPoly<Sound>,      RenderGroups<Sound, 1>,
-            RenderGroups<Sound, 2>, RenderGroups<Sound, 0>, RenderGroups<Sound, 0>};
+    return {RenderMono<Sound>,      RenderPoly<Sound>,      RenderGroups<Sound, 1>,  RenderGroups<Sound, 2>,
+            RenderGroups<Sound, 0>, RenderGroups<Sound, 0>, Wide<RenderEight<Sound>>};
 }
 
 // The sounds of a file announce themselves, by a constant object of this class beside them.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/kernels/Float4.h"
+#include "dsp/kernels/Floats.h"
 #include "engine/ModuleRuntimeRecord.h"
 
 // How a sound sees the voice that it computes: words of its state by name, inputs, and the rate constant.
@@ -11,7 +11,7 @@
 //         template <class Voice> static void Render (Voice v);
 //     };
 //
-// Voice::Sample is float, or Float4 when four voices are computed at once (Voice::kLanes is 4).
+// Voice::Sample is float, or Float4 or Float8 when so many voices (Voice::kLanes) are computed at once.
 
 // The only voice of its module.
 template <class Sound>
@@ -37,31 +37,23 @@ private:
     float** mInputs;
 };
 
-// The addresses of all words and inputs, taken once for all voices. They lie beside the voice, which is copied with
-// every call.
-template <class Sound>
-struct VoiceArrays {
-    explicit VoiceArrays(const ModuleRuntimeRecord* record) {
-        for (int i = 0; i < Sound::kNumWords; ++i) words[i] = static_cast<float**>(record->mpState)[i];
-        for (int i = 0; i < Sound::kNumInputs; ++i) inputs[i] = record->mppInputs[i];
-    }
-
-    float* words[Sound::kNumWords + 1];
-    float* inputs[Sound::kNumInputs + 1];
-};
-
-// One of several voices, or four neighbours.
-template <class Sound, class T>
+// One of several voices, or neighbours that are computed at once. All words of a voice lie equally far apart: no
+// address is looked up, and where the number of groups is known, none is computed.
+template <class Sound, class T, int groups = 0>
 class ArrayVoice {
 public:
     using Sample = T;
     static constexpr int kLanes = sizeof(T) / sizeof(float);
 
-    ArrayVoice(ModuleRuntimeRecord* record, const VoiceArrays<Sound>& arrays)
-        : mRecord(record), mRate(record->mRateConstant), mWords(arrays.words), mInputs(arrays.inputs) {}
+    explicit ArrayVoice(ModuleRuntimeRecord* record)
+        : mRecord(record),
+          mRate(record->mRateConstant),
+          mWords(static_cast<float**>(record->mpState)[0]),
+          mInputs(record->mppInputs),
+          mDistance(4 * record->mNumGroups) {}
 
-    T& operator[](int word) const { return *reinterpret_cast<T*>(mWords[word] + mIndex); }
-    int32_t& Int(int word) const { return reinterpret_cast<int32_t&>(mWords[word][mIndex]); }  // of a single voice
+    T& operator[](int word) const { return *reinterpret_cast<T*>(Word(word)); }
+    int32_t& Int(int word) const { return *reinterpret_cast<int32_t*>(Word(word)); }  // of a single voice
     T Input(int input) const { return *reinterpret_cast<const T*>(mInputs[input] + mIndex); }
     float InputOne(int input) const { return *mInputs[input]; }  // an input with one value for all voices
     T Rate() const { return mRate; }
@@ -70,13 +62,12 @@ public:
     void Next() { mIndex += kLanes; }
 
 private:
+    float* Word(int word) const { return mWords + word * (groups ? 4 * groups : mDistance) + mIndex; }
+
     ModuleRuntimeRecord* mRecord;
     T mRate;
-    float* const* mWords;
+    float* mWords;
     float* const* mInputs;
+    ptrdiff_t mDistance;
     int32_t mIndex = 0;
 };
-template <class Sound>
-using PolyVoice = ArrayVoice<Sound, float>;
-template <class Sound>
-using FourVoices = ArrayVoice<Sound, Float4>;

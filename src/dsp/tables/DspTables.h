@@ -1,8 +1,8 @@
 #pragma once
 
-#include <emmintrin.h>
-
 #include <cstdint>
+
+#include "dsp/kernels/Floats.h"
 
 // Tables that kernels and event handlers read instead of calling exp, pow or sin. Constant data.
 
@@ -26,16 +26,22 @@ struct alignas(64) CurveTable {
 extern const CurveTable<2401> ExpTable;  // 2^((j - 1200) / 60): 40 octaves in steps of a fifth of a semitone
 extern const CurveTable<257> SineTable;  // one period in 256 steps
 
-// Four places of a curve, each so far behind a step.
+// A place of the curve for every voice, each so far behind a step.
 template <int size>
-inline __m128 ReadFour(const CurveTable<size>& table, __m128i steps, __m128 behind) {
+Float4 ReadCurve(const CurveTable<size>& table, Register<4>::Int steps, Float4 behind) {
     const auto* pairs = reinterpret_cast<const double*>(table.mSteps);  // value and slope are loaded as one
     const auto load = [=](int64_t two) {
         return _mm_castpd_ps(_mm_loadh_pd(_mm_load_sd(pairs + static_cast<uint32_t>(two)), pairs + (two >> 32)));
     };
-    const __m128 low = load(_mm_cvtsi128_si64(steps)), high = load(_mm_cvtsi128_si64(_mm_unpackhi_epi64(steps, steps)));
-    const __m128 values = _mm_shuffle_ps(low, high, _MM_SHUFFLE(2, 0, 2, 0));
-    return _mm_add_ps(values, _mm_mul_ps(behind, _mm_shuffle_ps(low, high, _MM_SHUFFLE(3, 1, 3, 1))));
+    const __m128i all = __m128i(steps);
+    const __m128 low = load(_mm_cvtsi128_si64(all)), high = load(_mm_cvtsi128_si64(_mm_unpackhi_epi64(all, all)));
+    const Float4 values = _mm_shuffle_ps(low, high, _MM_SHUFFLE(2, 0, 2, 0));
+    return values + behind * _mm_shuffle_ps(low, high, _MM_SHUFFLE(3, 1, 3, 1));
+}
+template <int size>
+Float8 ReadCurve(const CurveTable<size>& table, Register<8>::Int steps, Float8 behind) {
+    const auto read = [&](Float4 bits, Float4 part) { return ReadCurve(table, Register<4>::Int(bits.v), part); };
+    return ByFours(read, Float8(Register<8>::Float(steps)), behind);
 }
 
 // Coefficients of the state-variable filters: 11 rows for resonances 0 to 1, 11 columns for cutoffs of 0 to

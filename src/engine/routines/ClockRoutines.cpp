@@ -1,4 +1,4 @@
-#include "dsp/kernels/Float4.h"
+#include "dsp/kernels/Floats.h"
 #include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"

@@ -1,5 +1,6 @@
 #include <cmath>
-#include <map>
+#include <cstring>
+#include <random>
 
 #include "SoundBench.h"
 
@@ -65,6 +66,36 @@ TEST(Sounds, AllFormsAgree) {
         }
         EXPECT_EQ(polyError, 0);
         EXPECT_LT(simdError, 0.001 * energy);
+    }
+}
+
+// Voices that are computed eight at once sound as they do by fours: every word has the same bits.
+TEST(Sounds, EightVoicesAtOnceAreTwiceFour) {
+    if (!HasEightLanes()) GTEST_SKIP() << "This processor computes four.";
+    constexpr int32_t kVoices = 7;
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        if (!GetModuleDescriptor(type) || NeedsPorts(type)) continue;
+        SoundBench eight(type, 2, kVoices), fours(type, 2, kVoices);
+        const KernelSet kernels = GetKernelSet(&eight.Module());
+        if (!kernels.wide8) continue;
+        SCOPED_TRACE(std::to_string(type) + " " + eight.Descriptor().mName);
+        std::mt19937 random(type);
+        for (int round = 0; round < 500; ++round) {
+            for (int32_t i = 0; i < eight.Descriptor().mInPorts.Count(); ++i) {
+                const bool isEvent = SoundBench::IsEvent(eight.Descriptor().mInPorts[i]);
+                for (int32_t voice = 0; voice < (isEvent ? round % 50 == 0 : kVoices); ++voice) {
+                    const int size = static_cast<int>(random() % 8);
+                    const float value = std::ldexp(static_cast<float>(random()) - 0x1p31f, size - 31);
+                    for (SoundBench* bench : {&eight, &fours})
+                        isEvent ? bench->SetInput(i, value) : bench->SetVoice(voice, i, value);
+                }
+            }
+            eight.Run(kernels.wide8);
+            fours.Run(kernels.simdN);
+            for (int32_t word = 0; word < eight.Record().mNumStateWords; ++word)
+                ASSERT_EQ(std::memcmp(eight.Record().Word(word), fours.Record().Word(word), kVoices * sizeof(float)), 0)
+                    << "word " << word << ", round " << round;
+        }
     }
 }
 

@@ -1,5 +1,5 @@
 #include "dsp/events/EventHandlers.h"
-#include "dsp/kernels/Float4.h"
+#include "dsp/kernels/Floats.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
 

@@ -106,7 +106,7 @@ struct SimpleEnvelope {
         } else {
             const auto rises = v[kRamp] <= v[kPeak];
             v[kRamp] += KeepIf(rises, v[kAttackStep]);
-            v[kHeld] *= Select(rises, Float4(1.0f), v[kFactor]);
+            v[kHeld] *= Select(rises, typename Voice::Sample(1.0f), v[kFactor]);
             v[kOut] = Min(v[kRamp], kHasSustain ? v[kHeld] + v[kOffset] : v[kHeld]);
         }
     }

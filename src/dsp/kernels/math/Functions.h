@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/kernels/Float4.h"
+#include "dsp/kernels/Floats.h"
 #include "dsp/tables/DspTables.h"
 
 // What the math modules compute, for audio and for events. Each function takes its inputs and fills its outputs; the
@@ -53,12 +53,13 @@ struct MultiplyAdd : Function<3, 1> {
 
 // ---- Pitch and frequency, level and amplitude
 
-// Single voices lean on the step that is nearest, four voices on the one below.
-inline Float4 ReadExpTable(Float4 position) {
-    const Mask4 counts = position > -1.0f;
-    const Float4 held = KeepIf(counts, Min(position, 2400.0f));
-    const __m128i below = _mm_cvttps_epi32(held.v);
-    return KeepIf(counts, ReadFour(ExpTable, below, (held - _mm_cvtepi32_ps(below)).v));
+// Single voices lean on the step that is nearest, several at once on the one below.
+template <int n>
+Floats<n> ReadExpTable(Floats<n> position) {
+    const Mask<n> counts = position > -1.0f;
+    const Floats<n> held = KeepIf(counts, Min(position, 2400.0f));
+    const auto below = TruncateToInt(held);
+    return KeepIf(counts, ReadCurve(ExpTable, below, held - Floats<n>(below)));
 }
 
 template <float (*convert)(float)>
@@ -70,11 +71,17 @@ struct Converted : Function<1, 1> {
 };
 struct PitchToFrequencyMath : Function<1, 1> {
     static void Compute(const float* in, float* out) { *out = PitchToHz(*in); }
-    static void Compute(const Float4* in, Float4* out) { *out = ReadExpTable(*in * 5.0f + 1381.8816f); }
+    template <int n>
+    static void Compute(const Floats<n>* in, Floats<n>* out) {
+        *out = ReadExpTable(*in * 5.0f + 1381.8816f);
+    }
 };
 struct LevelToAmplitude : Function<1, 1> {
     static void Compute(const float* in, float* out) { *out = DecibelsToGain(*in); }
-    static void Compute(const Float4* in, Float4* out) { *out = ReadExpTable(*in * 9.965784f + 1200.0f); }
+    template <int n>
+    static void Compute(const Floats<n>* in, Floats<n>* out) {
+        *out = ReadExpTable(*in * 9.965784f + 1200.0f);
+    }
 };
 inline float AmplitudeToLevel(float a) {
     return a > 0 ? static_cast<float>(std::log(static_cast<double>(a)) * 8.68589f) : -300;
@@ -180,14 +187,24 @@ struct Quantize : Function<3, 2> {
     static void Compute(const float* in, float* out) {
         Compute(in, out, [](float x) { return std::nearbyint(x); });
     }
-    // Four voices that all have a grid round ties away from zero, as events do.
-    static void Compute(const Float4* in, Float4* out) {
-        const Mask4 hasGrid = Abs(in[kStep]) > Float4(0.0f);
-        const Float4 exact = (in[kSignal] - in[kOffset]) / in[kStep];
-        const Float4 steps = All(hasGrid)
-                                 ? PerLane(exact + CopySign(Float4(0.5f), exact), [](float x) { return std::trunc(x); })
-                                 : PerLane(exact, [](float x) { return std::nearbyint(x); });
-        out[0] = Select(hasGrid, steps * in[kStep] + in[kOffset], in[kSignal]);
+    template <int n>
+    static void Compute(const Floats<n>* in, Floats<n>* out) {
+        const Floats<n> steps = Round((in[kSignal] - in[kOffset]) / in[kStep], in[kStep]);
+        out[0] = Select(HasGrid(in[kStep]), steps * in[kStep] + in[kOffset], in[kSignal]);
         out[1] = out[0] - in[kSignal];
+    }
+
+private:
+    template <int n>
+    static Mask<n> HasGrid(Floats<n> step) {
+        return Abs(step) > 0.0f;
+    }
+    // Four voices that all have a grid round ties away from zero, as events do.
+    static Float4 Round(Float4 x, Float4 step) {
+        return All(HasGrid(step)) ? PerLane(x + CopySign(Float4(0.5f), x), [](float x) { return std::trunc(x); })
+                                  : PerLane(x, [](float x) { return std::nearbyint(x); });
+    }
+    static Float8 Round(Float8 x, Float8 step) {
+        return ByFours([](Float4 x, Float4 step) { return Round(x, step); }, x, step);
     }
 };

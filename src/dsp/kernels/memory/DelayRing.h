@@ -43,15 +43,17 @@ public:
 
     template <Interpolation quality>
     float Read(float samples) const {
-        const float back = samples > 0 ? std::min(samples, static_cast<float>(mLength)) : 0;
-        const int32_t whole = TruncateToInt(back);
         if constexpr (quality == Interpolation::kLinear) {
-            if (whole + 1 < mLength) [[likely]] {  // no need to look for the oldest
-                const int32_t newer = mPosition - whole + (mPosition < whole ? mLength : 0);
-                const int32_t older = newer > 0 ? newer - 1 : mLength - 1;
+            const float back = Max(samples, 0.0f);
+            const int32_t whole = TruncateToInt(back);
+            if (whole >= 0 && whole + 1 < mLength) [[likely]] {  // no need to look for the oldest
+                const int32_t place = mPosition - whole, newer = place < 0 ? place + mLength : place;
+                const int32_t older = (newer > 0 ? newer : mLength) - 1;
                 return mSamples[newer] + (mSamples[older] - mSamples[newer]) * (back - static_cast<float>(whole));
             }
         }
+        const float back = samples > 0 ? std::min(samples, static_cast<float>(mLength)) : 0;
+        const int32_t whole = TruncateToInt(back);
         const float part = whole < mLength ? back - static_cast<float>(whole) : 0;
         if constexpr (quality == Interpolation::kNone) return At(whole);
         if constexpr (quality == Interpolation::kLinear) return At(whole) + (At(whole + 1) - At(whole)) * part;

@@ -4,11 +4,13 @@
 
 // What draws from the module's random register. All its voices share it, so each hears something else.
 
-inline uint32_t StepNoise(ModuleRuntimeRecord* record) {
-    const uint32_t r = static_cast<uint32_t>(record->mTypeData);
-    const uint32_t next = (r >> 1) | (((r ^ (r >> 5) ^ (r >> 13)) & 1) << 31);
-    record->mTypeData = next;
-    return next;
+// Up to eight steps draw from bits that none of them has changed, so they are made at once. Returns the register as the
+// first one leaves it, whose lowest bits are those of all.
+template <int steps = 1>
+uint32_t StepNoise(ModuleRuntimeRecord* record) {
+    const uint32_t r = static_cast<uint32_t>(record->mTypeData), drawn = r ^ (r >> 5) ^ (r >> 13);
+    record->mTypeData = (r >> steps) | (drawn << (32 - steps));
+    return (r >> 1) | (drawn << 31);
 }
 
 // White noise that jumps between two values.
@@ -18,9 +20,22 @@ struct Noise {
 
     template <class Voice>
     static void Render(Voice v) {
-        using F = typename Voice::Sample;
-        static constexpr float kLevels[] = {-0.5f, 0.5f};  // a branch would be guessed wrong half of the time
-        v[kOut] = PerLane(F(0.0f), [&](float) { return kLevels[StepNoise(v.Record()) & 1]; }) * v.Input(kLevel);
+        v[kOut] = Draw(v) * v.Input(kLevel);
+    }
+
+private:
+    template <class Voice>
+    static typename Voice::Sample Draw(Voice v) {
+        constexpr int n = Voice::kLanes;
+        const int bits = static_cast<int>(StepNoise<n>(v.Record()));
+        if constexpr (n == 1) {
+            static constexpr float kLevels[] = {-0.5f, 0.5f};  // a branch would be guessed wrong half of the time
+            return kLevels[bits & 1];
+        } else {
+            typename Register<n>::Int lanes;
+            for (int i = 0; i < n; ++i) lanes[i] = 1 << i;
+            return Select(Mask<n>((bits & lanes) == lanes), Floats<n>(0.5f), Floats<n>(-0.5f));
+        }
     }
 };
 

@@ -6,10 +6,16 @@
 
 // Single voices still play a phase that lands on the end.
 inline bool HasPassed(float phase, float end) { return phase > end; }
-inline Mask4 HasPassed(Float4 phase, Float4 end) { return phase >= end; }
+template <int n>
+Mask<n> HasPassed(Floats<n> phase, Floats<n> end) {
+    return phase >= end;
+}
 
 inline bool IsNegative(float x) { return std::signbit(x); }
-inline Mask4 IsNegative(Float4 x) { return _mm_castsi128_ps(_mm_srai_epi32(_mm_castps_si128(x.v), 31)); }
+template <int n>
+Mask<n> IsNegative(Floats<n> x) {
+    return typename Register<n>::Int(x.v) < 0;
+}
 
 template <class F>
 struct SyncEdge {

@@ -4,14 +4,15 @@
 
 // Sines read from a table of 256 steps a period.
 
-// Single voices take the nearest step and lean on the slope to its right, four voices the step before.
+// Single voices take the nearest step and lean on the slope to its right, several at once the step before.
 inline float ReadSine(float phase) {  // within 0..256
     const int i = std::clamp(RoundToInt(phase), 0, 256);
     return SineTable[i].At(phase - static_cast<float>(i));
 }
-inline Float4 ReadSine(Float4 phase) {
-    const Float4 step = Min(Max(_mm_cvtepi32_ps(_mm_cvttps_epi32(phase.v)), 0.0f), 256.0f);
-    return ReadFour(SineTable, _mm_cvttps_epi32(step.v), (phase - step).v);
+template <int n>
+Floats<n> ReadSine(Floats<n> phase) {
+    const Floats<n> step = Min(Max(Floats<n>(TruncateToInt(phase)), 0.0f), 256.0f);
+    return ReadCurve(SineTable, TruncateToInt(step), phase - step);
 }
 
 // Of any phase; only its place in the period counts.
@@ -19,9 +20,10 @@ inline float ReadPartial(float phase) {
     const int i = RoundToInt(phase);
     return SineTable[i & 255].At(phase - static_cast<float>(i));
 }
-inline Float4 ReadPartial(Float4 phase) {
-    const __m128i step = _mm_cvttps_epi32(phase.v);
-    return ReadFour(SineTable, _mm_and_si128(step, _mm_set1_epi32(255)), (phase - _mm_cvtepi32_ps(step)).v);
+template <int n>
+Floats<n> ReadPartial(Floats<n> phase) {
+    const auto step = TruncateToInt(phase);
+    return ReadCurve(SineTable, step & 255, phase - Floats<n>(step));
 }
 
 struct Sine {

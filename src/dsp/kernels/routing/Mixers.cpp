@@ -73,10 +73,11 @@ static T* All(float* first) {
     return reinterpret_cast<T*>(first);
 }
 
-// Calls use with every voice, or with every four of them.
+// Calls use with every voice, or with every four or eight of them.
 template <class T, class Use>
 static void ForEachVoice(const ModuleRuntimeRecord* record, Use use) {
-    const int32_t count = sizeof(T) == sizeof(float) ? record->mNumVoices : record->mNumGroups;
+    const int32_t count =
+        sizeof(T) == sizeof(float) ? record->mNumVoices : record->mNumGroups * sizeof(Float4) / sizeof(T);
     for (int32_t i = 0; i < count; ++i) use(i);
 }
 
@@ -140,7 +141,7 @@ static KernelSet KernelsFor(int32_t count) {
     static constexpr auto few = MembersByCount<Few, kFew>(AllKernelsOf());
     if (count <= kFew) return MemberFor(few, count);
     constexpr ModuleKernel one = Many::template Render<float>, four = Many::template Render<Float4>;
-    return {one, one, four, four, four, four};
+    return {one, one, four, four, four, four, Wide<Many::template Render<Float8>>};
 }
 
 static const KernelRegistration kernels{

@@ -52,16 +52,18 @@ struct Selector {
     }
 
     // Usually all voices share a position, which a knob or a list gives them.
-    [[gnu::flatten]] static void RenderFours(ModuleRuntimeRecord* record) {
-        const float* const positions = record->mppInputs[kPosition];
-        const float position = *positions;
-        if (!std::all_of(positions, positions + record->mNumVoices, [=](float x) { return x == position; }))
-            return ::Render<Selector>(record);
+    template <class F>
+    [[gnu::flatten]] static void RenderAll(ModuleRuntimeRecord* record) {
+        constexpr int kLanes = sizeof(F) / sizeof(float);
+        const auto voices = [](float* first) -> F& { return *reinterpret_cast<F*>(first); };
+        const float position = *record->mppInputs[kPosition];
+        for (int32_t i = 0; i < record->mNumVoices; i += kLanes)
+            if (!All(voices(record->mppInputs[kPosition] + i) == F(position))) return ::Render<Selector>(record);
         const Neighbours at = Find(position, Count(record));
-        const float *first = record->mppInputs[kFirst + at.first], *second = record->mppInputs[kFirst + at.second];
-        float* const out = record->Word(kOut);
-        for (int32_t i = 0; i < record->mNumVoices; i += 4)
-            _mm_store_ps(out + i, Mix<Float4>(_mm_load_ps(first + i), _mm_load_ps(second + i), at.fraction).v);
+        float* const first = record->mppInputs[kFirst + at.first];
+        float* const second = record->mppInputs[kFirst + at.second];
+        for (int32_t i = 0; i < record->mNumVoices; i += kLanes)
+            voices(record->Word(kOut) + i) = Mix<F>(voices(first + i), voices(second + i), at.fraction);
     }
 
 private:
@@ -158,7 +160,10 @@ struct RouterOfTwo {
 template <class Sound>
 static constexpr KernelSet KernelsOf() {
     KernelSet kernels = {Render<Sound>, Render<Sound>};
-    if constexpr (requires { Sound::RenderFours; }) kernels.simdN = kernels.simdNSecond = Sound::RenderFours;
+    if constexpr (requires { Sound::template RenderAll<Float4>; }) {
+        kernels.simdN = kernels.simdNSecond = Sound::template RenderAll<Float4>;
+        kernels.wide8 = Wide<Sound::template RenderAll<Float8>>;
+    }
     return kernels;
 }
 

@@ -1,7 +1,7 @@
-#include "dsp/kernels/voices/VoiceShift.h"
-
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
+#include "dsp/kernels/voices/AudioSmoother.h"
+#include "dsp/kernels/voices/VoiceShift.h"
 #include "model/graph/TSModul.h"
 #include "model/parameters/TSrcVar.h"
 
@@ -66,31 +66,6 @@ static void EventToVoice(EventVoice v, float value) {
 static void EventFromVoice(EventVoice v, float value) {
     if (v.Index() == NumberedVoice(v.Record())) v.SendToAll(0, value);
 }
-
-// ---- Smoother: a straight ramp to each new value
-
-struct AudioSmoother {
-    enum Input { kNumInputs };
-    enum Word { kOut, kStep, kTarget, kNumWords };
-
-    template <class Voice>
-    static void Render(Voice v) {
-        using F = typename Voice::Sample;
-        const F step = v[kStep], rest(0.0f);
-        const auto moves = step < rest || step > rest;
-        if (!Any(moves)) return;
-        const F next = v[kOut] + step;
-        const auto arrives = moves && (next - v[kTarget]) * step > rest;
-        v[kOut] = Select(arrives, v[kTarget], Select(moves, next, v[kOut]));
-        if (Any(arrives)) v[kStep] = KeepIf(!arrives, step);  // else a new target's step could be lost
-    }
-
-    static void SetTarget(EventVoice v, float target) {
-        const float milliseconds = v.Module()->mpParamX->rangeMax;
-        v[kTarget] = target;
-        v[kStep] = (target - v[kOut]) / (milliseconds * v.Rate());
-    }
-};
 
 static const KernelRegistration kernels{
     {ModuleType::kAudioVoiceCombiner, {Pass, Combine, CombineGroups, CombineGroups, CombineGroups, CombineGroups}},
