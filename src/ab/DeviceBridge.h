@@ -92,7 +92,6 @@ private:
     std::string ReadSetting(const std::string& key) const;
     int32_t ReadSetting(const std::string& key, int32_t otherwise) const;
     void WriteSetting(const std::string& key, const std::string& value) const;
-    void WriteSetting(const std::string& key, int32_t value) const;
 
     int32_t FindDevice(const std::string& name) const;
     bool StartStoredDevice(int32_t device);

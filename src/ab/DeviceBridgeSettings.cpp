@@ -164,10 +164,6 @@ void DeviceBridge::WriteSetting(const std::string& key, const std::string& value
     GlobalSettings().WriteString(SettingName(key).c_str(), value);
 }
 
-void DeviceBridge::WriteSetting(const std::string& key, int32_t value) const {
-    GlobalSettings().WriteInt(SettingName(key).c_str(), value);
-}
-
 // By its whole name, else by how it begins: names change their ends with every port that they are plugged into.
 int32_t DeviceBridge::FindDevice(const std::string& name) const {
     for (const size_t compared : {std::string::npos, kComparedLetters}) {
@@ -322,18 +318,20 @@ void DeviceBridge::RestoreMidiPorts(bool opensInputs) {
 int32_t DeviceBridge::SaveDeviceSettings() {
     // What plays in place of a missing device isn't the user's choice.
     if (mAudioDevice < 0 || mIsStandIn || !mMissingDevice.empty()) return -1;
+    std::map<std::string, int32_t> numbers = {
+        {SettingName("SampleRate"), GetDeviceSampleRate(mAudioDevice)},
+        {SettingName("Latency"), mLatency},
+        {SettingName("InputLatency"), GetDeviceInputLatency(mAudioDevice)},
+    };
+    for (int32_t i = 0; i < kNumSlots; ++i) {
+        const std::string number = std::to_string(i);
+        numbers[SettingName("OutputChannel " + number)] = mOutputMap[i];
+        numbers[SettingName("InputChannel " + number)] = mInputMap[i];
+        numbers[SettingName("MidiOutPort " + number)] = mMidiOutputs[i];
+        numbers[SettingName("MidiInPort " + number)] = mMidiInputs[i];
+    }
+    GlobalSettings().WriteInts(numbers);
     WriteSetting("AudioDevice", NameOf(mAudioDevice));
-    for (int32_t slot = 0; slot < kNumSlots; ++slot) {
-        WriteSetting("OutputChannel " + std::to_string(slot), mOutputMap[slot]);
-        WriteSetting("InputChannel " + std::to_string(slot), mInputMap[slot]);
-    }
-    WriteSetting("SampleRate", GetDeviceSampleRate(mAudioDevice));
-    WriteSetting("Latency", mLatency);
-    WriteSetting("InputLatency", GetDeviceInputLatency(mAudioDevice));
-    for (int32_t port = 0; port < kNumSlots; ++port) {
-        WriteSetting("MidiOutPort " + std::to_string(port), mMidiOutputs[port]);
-        WriteSetting("MidiInPort " + std::to_string(port), mMidiInputs[port]);
-    }
     InputDeviceEntry input;
     WriteSetting("AudioInputDevice", GetActiveInputDevice(mAudioDevice, input) == 0 ? std::string(input.name) : "");
     return 0;

@@ -131,11 +131,6 @@ bool ListsSend(const TSModul* receive, const TStr& name) {
     return data && data->UsesSend(name);
 }
 
-template <class Port>
-void AddOnce(PointerArray<Port>& list, Port* port) {
-    if (!list.Contains(port)) list.Append(port);
-}
-
 TInPort* FirstInput(const TSModul* module) { return module && module->mNumInPorts ? module->mppInPort[0] : nullptr; }
 TOutPort* FirstOutput(const TSModul* module) {
     return module && module->mNumOutPorts ? module->mppOutPort[0] : nullptr;
@@ -152,9 +147,9 @@ void CollectFrom(TOutPort* output, PointerArray<TInPort>& list) {
 }  // namespace
 
 void TOutPort::CollectRealOutputs(PointerArray<TOutPort>& list) {
-    if (!mpModule->mIsThrough) return AddOnce(list, this);
     if (mVisiting) return;
     Visit visit(mVisiting);
+    if (!mpModule->mIsThrough) return list.Append(this);
     switch (mpModule->mType) {
         case ModuleType::kSwitch:
             for (int32_t i = 0; i < mpModule->mNumInPorts; ++i) CollectBehind(mpModule->mppInPort[i], list);
@@ -169,13 +164,14 @@ void TOutPort::CollectRealOutputs(PointerArray<TOutPort>& list) {
 }
 
 void TOutPort::CollectRealInputs(PointerArray<TInPort>& list) {
+    Visit visit(mVisiting);
     for (int32_t i = 0; i < mNumWires; ++i) mppDest[i]->CollectRealInputs(list);
 }
 
 void TInPort::CollectRealInputs(PointerArray<TInPort>& list) {
-    if (!mpModule->mIsThrough) return AddOnce(list, this);
     if (mVisiting) return;
     Visit visit(mVisiting);
+    if (!mpModule->mIsThrough) return list.Append(this);
     switch (mpModule->mType) {
         case ModuleType::kSwitch: CollectFrom(FirstOutput(mpModule), list); break;
         case ModuleType::kOut: CollectFrom(mpModule->mpTerminalOutPort, list); break;
@@ -256,8 +252,10 @@ void TOutPort::UpdateFeedingConnections(CommandManager* manager) {
     for (TOutPort* source : sources) {
         PointerArray<TInPort> targets;
         source->CollectRealInputs(targets);
+        const PointerArray<FeedingWireConnection>& present = *source->mpFeedingList;
         bool changed = false;
         for (int32_t i = 0; i < targets.Count(); ++i) {
+            if (i < present.Count() && present[i]->mpTarget == targets[i]) continue;
             FeedingWireConnection* connection = source->FindConnectionTo(targets[i]);
             const int32_t position = connection ? source->mpFeedingList->Find(connection) : -1;
             if (position == i) continue;
