@@ -329,7 +329,10 @@ void TInstr::SetTuning(float tuning, bool recompute, EventContext ctx) {
 float TInstr::GetMasterLevel() const { return mEnsemble->mAudioEngine->mMasterLevel; }
 
 void TInstr::SetMasterLevel(float decibels, EventContext ctx) {
-    mEnsemble->mAudioEngine->mMasterLevel = decibels;
+    {
+        const EnsembleLock lock(*mEnsemble, ctx);  // every block reads it
+        mEnsemble->mAudioEngine->mMasterLevel = decibels;
+    }
     NotifyMasterModules(ctx);
 }
 
