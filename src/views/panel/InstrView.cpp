@@ -121,7 +121,7 @@ void InstrView::Relayout() {
 }
 
 // Without child views the width follows from the records.
-void InstrView::FitMinimized() {
+int32_t InstrView::GetMinimizedWidth() const {
     const int32_t panel = mRecord.mPanel & ~InstrViewData::kMinimized;
     TRect bounds;
     for (int32_t i = 0; i < mpModule->mNumChildren; ++i) {
@@ -130,8 +130,16 @@ void InstrView::FitMinimized() {
             child->mpCtrlData && child->mType != ModuleType::kInstrument && child->IsShownOnPanel(panel);
         if (isShown) bounds.Unite(child->mpCtrlData->GetViewData(panel)->mRect);
     }
-    mOwnSize = {bounds.IsEmpty() ? 0 : RoundUpTo4(bounds.GetWidth()) + mMargins.left + mMargins.right, kHeaderHeight};
+    return bounds.IsEmpty() ? 0 : RoundUpTo4(bounds.GetWidth()) + mMargins.left + mMargins.right;
+}
+
+void InstrView::FitMinimized() {
+    mOwnSize = {GetMinimizedWidth(), kHeaderHeight};
     SetPlace({mRect.left, mRect.top, mRect.left + GetOwnSize().width, mRect.top + kHeaderHeight});
+}
+
+void InstrView::FollowControls() {
+    if (IsMinimized() && mOwnSize.width != GetMinimizedWidth()) Relayout();
 }
 
 void InstrView::SetPlace(const TRect& rect) {

@@ -22,6 +22,7 @@ public:
     bool IsMinimized() const { return mRecord.mPanel & InstrViewData::kMinimized; }
     Size GetOwnSize() const;  // whatever room the panel's layout gives it
     void ShowPanel();         // the record names another one now
+    void FollowControls();    // minimised it has no views that would tell it what has changed
 
     // Of the view.
     bool IsTransparent() const override { return false; }
@@ -65,6 +66,7 @@ private:
     PanelView* GetPanel() const;                  // null while the view stands alone
     bool IsInGrid() const;
     void ComputeMargins();
+    int32_t GetMinimizedWidth() const;
     void FitMinimized();
     void SetInsertPoint(TPoint point);
     void AppendPanelItems(ZA::UIA::HMenu& menu);

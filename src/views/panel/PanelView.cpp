@@ -68,10 +68,8 @@ void PanelView::LayOutAgain() {
     WindowViewImpl::LayOutAgain();
 }
 
-// A minimised instrument has no views that would tell it what has changed in it.
 void PanelView::Settle() {
-    for (KalvoroViewControl* view : GetViews())
-        if (auto* instrument = static_cast<InstrView*>(view); instrument->IsMinimized()) instrument->Relayout();
+    for (KalvoroViewControl* view : GetViews()) static_cast<InstrView*>(view)->FollowControls();
     WindowViewImpl::Settle();
 }
 
