@@ -41,7 +41,8 @@ public:
 
     void Add(const AudioLoop::Call& call) {
         const ModuleRuntimeRecord& record = *call.record;
-        if (!AddArithmetic(record)) AddKernel(call);
+        const bool isSmoother = record.mpModule->mType == ModuleType::kAudioSmoother && record.mNumVoices == 1;
+        if (!AddArithmetic(record)) isSmoother ? AddSmoother(call) : AddKernel(call);
         if (!record.mNumCachedOutputs) return;
         for (int32_t i = 0; i < record.mpModule->mNumOutPorts; ++i) {
             const TOutPort& output = *record.mpModule->mppOutPort[i];
@@ -59,15 +60,17 @@ public:
 
 private:
     void AddKernel(const AudioLoop::Call& call) {
-        Xbyak::Label end;
-        if (call.record->mpModule->mType == ModuleType::kAudioSmoother && call.record->mNumVoices == 1) {
-            LeaveWide();
-            mov(eax, At(call.record->Word(AudioSmoother::kStep)));
-            add(eax, eax);  // without its sign
-            jz(end);        // it stands still, as most do
-        }
         mov(rdi, reinterpret_cast<size_t>(call.record));
         Call(reinterpret_cast<const void*>(call.kernel));
+    }
+    // Most smoothers stand still, and then they aren't called.
+    void AddSmoother(const AudioLoop::Call& call) {
+        Xbyak::Label end;
+        LeaveWide();
+        mov(eax, At(call.record->Word(AudioSmoother::kStep)));
+        add(eax, eax);  // without its sign
+        jz(end);
+        AddKernel(call);
         L(end);
     }
 

@@ -9,34 +9,29 @@
 // Sets to 0 what arithmetic makes of impossible sums: infinity, and what is no number. The words, a multiple of four at
 // an address that is one of 16, may also be integers: hardly any looks like that. True when there was something.
 inline bool ClearNoNumbers(uint32_t* words, size_t count) {
-    const __m128i shape = _mm_set1_epi32(0x7FBFFFFF), infinity = _mm_set1_epi32(0x7F800000);
-    bool found = false;
+    constexpr int kShape = 0x7FBFFFFF, kInfinity = 0x7F800000;
+    __m128i found = _mm_setzero_si128();
     for (size_t i = 0; i < count; i += 4) {
         const __m128i four = _mm_load_si128(reinterpret_cast<const __m128i*>(words + i));
-        const int which = _mm_movemask_ps(_mm_castsi128_ps(_mm_cmpeq_epi32(_mm_and_si128(four, shape), infinity)));
-        if (!which) continue;
-        for (int k = 0; k < 4; ++k)  // others may be writing their neighbours
-            if (which >> k & 1) words[i + k] = 0;
-        found = true;
+        found |= _mm_cmpeq_epi32(four & _mm_set1_epi32(kShape), _mm_set1_epi32(kInfinity));
     }
-    return found;
+    if (!_mm_movemask_epi8(found)) return false;
+    for (size_t i = 0; i < count; ++i)  // others may be writing their neighbours
+        if ((words[i] & kShape) == kInfinity) words[i] = 0;
+    return true;
 }
 
 // Of floats alone, any number of them at any address.
 inline void ClearNoNumbers(float* samples, int32_t count) {
-    constexpr uint32_t kExponent = 0x7F800000;
+    constexpr int kExponent = 0x7F800000;
     const __m128i exponent = _mm_set1_epi32(kExponent);
+    __m128i found = _mm_setzero_si128();
     int32_t i = 0;
-    const auto clear = [&](int32_t end) {
-        for (; i < end; ++i)
-            if ((std::bit_cast<uint32_t>(samples[i]) & kExponent) == kExponent) samples[i] = 0;
-    };
-    while (i + 4 <= count) {
+    for (; i + 4 <= count; i += 4) {
         const __m128i four = _mm_loadu_si128(reinterpret_cast<const __m128i*>(samples + i));
-        if (_mm_movemask_epi8(_mm_cmpeq_epi32(_mm_and_si128(four, exponent), exponent)))
-            clear(i + 4);
-        else
-            i += 4;
+        found |= _mm_cmpeq_epi32(four & exponent, exponent);
     }
-    clear(count);
+    if (_mm_movemask_epi8(found)) i = 0;
+    for (; i < count; ++i)
+        if ((std::bit_cast<int>(samples[i]) & kExponent) == kExponent) samples[i] = 0;
 }
