@@ -6,6 +6,8 @@
 
 #include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
+#include "engine/decks/TPlayDeck.h"
+#include "engine/decks/TRecordDeck.h"
 #include "model/graph/StructureEdits.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/PanelsetStore.h"
@@ -120,8 +122,26 @@ TEST_F(PanelWindowThreads, WhatChangesTheFileMarksTheDocument) {
     EXPECT_EQ(
         program.FindControl<ZA::PVX::ButtonMenuControl>(FormId::kToolbar, ToolboxForm::kSampleRateMenu)->GetText(),
         "11025");
-    program.Drag(Header(Lead()), Header(Lead()) + TPoint{40, 40});
-    EXPECT_FALSE(program.Document().IsUnmodified());
+    TInstr& lead = *Lead()->mpInstr;
+    TPlayDeck& player = *program.Document().mPlayDeck;
+    TRecordDeck& recorder = *program.Document().mRecordDeck;
+    const std::function<void()> settings[] = {
+        [&] {
+            program.Drag(Header(Lead()), Header(Lead()) + TPoint{40, 40});
+        },
+        [&] { player.SetLoop(!player.GetLoop()); },
+        [&] { recorder.SetLoop(!recorder.GetLoop()); },
+        [&] { lead.SetMorphTime(3); },
+        [&] { lead.SetRandomAmount(7, false, kGuiContext); },
+        [&] { lead.SetDefaultsFromCurrent(); },
+    };
+    for (const auto& change : settings) {
+        SCOPED_TRACE(&change - settings);
+        EXPECT_TRUE(program.Document().IsUnmodified());
+        change();
+        EXPECT_FALSE(program.Document().IsUnmodified());
+        program.Choose(Command::kSave);
+    }
 }
 
 TEST_F(PanelWindowThreads, WhatChangesThePanelLeavesItsSet) {

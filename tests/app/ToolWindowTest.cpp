@@ -86,6 +86,9 @@ TEST(ToolWindowThreads, OpenBelowTheMenusAndLieAsTheyWereLeft) {
     ASSERT_TRUE(program.Choose(Command::kToggleSnapshots));
     ASSERT_TRUE(program.Choose(Command::kToggleBrowser));
     ASSERT_EQ(shown(), "BSP");
+    program.App().SaveToolWindowLayout();
+    program.App().LoadToolWindowLayout();  // as the next start does
+    EXPECT_EQ(shown(), "BSP");
     ASSERT_TRUE(program.Choose(Command::kNew));
     EXPECT_EQ(shown(), "BSP");
     ASSERT_TRUE(program.Choose(Command::kShowPanel));

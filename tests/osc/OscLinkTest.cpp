@@ -147,6 +147,12 @@ TEST(OscLinkThreads, AnInstrumentIsPlayedAndSendsItsMidi) {
         doc.osc.SetEnabled(true);
         EXPECT_EQ(doc.Play(64)[0], 0) << end;
     }
+    EXPECT_EQ(doc.Hear(OscBytes("/midi", {kMidiNoteOn, 60, 1}))[0], 1);
+    doc.peer.Send(doc.osc, OscBytes("/midi", {kMidiNoteOn, 62, 1}));
+    doc.osc.Stop();
+    EXPECT_EQ(doc.Play(64)[0], 0) << "No message will end it any more.";
+    ASSERT_TRUE(doc.osc.start());
+    EXPECT_EQ(doc.Play(64)[0], 0) << "What came before isn't played now.";
 }
 
 TEST(OscLinkThreads, OnlyModulesOfTheDocumentFollow) {

@@ -355,8 +355,10 @@ TEST_F(MapEditorThreads, ASavedMapKeepsSamplesThatHaveNoFile) {
     EXPECT_TRUE(IsMarked());
     std::filesystem::remove(folder.native + "/zone0.wav");
     display.Answer(DialogRequest::kSaveFile, 0, folder.Path("Kit.map"));
+    Document().SetModifiedOutsideHistory(false, true);
     Run("Save Map");
     EXPECT_EQ(Read(FormId::kMapHeader, Header::kMapName), "Kit.map");
+    EXPECT_TRUE(Document().mModifiedOutsideHistory) << "It holds the map's name.";
 
     Run("Delete");
     Run("Replace");

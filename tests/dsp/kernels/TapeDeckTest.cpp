@@ -218,9 +218,11 @@ TEST_F(TapeDeck, RecordsOverNoFileThatItDidNotMake) {
     recordsInto();
     EXPECT_NE(Tape().fileName.GetFolder(), folder.Path("library\\")) << "nobody may write there";
     Tape().SetFile(file);
+    doc.ensemble.mCommandManager->MarkSaved();
+    doc.ensemble.SetModifiedOutsideHistory(false, true);
     recordsInto();
     EXPECT_EQ(folder.Read("take.wav"), master);
-    EXPECT_FALSE(doc.ensemble.IsUnmodified());
+    EXPECT_FALSE(doc.ensemble.IsUnmodified()) << "It holds the name.";
     doc.host.chosenFile = file;
     Tape().ChooseFile();
     EXPECT_EQ(recordsInto(), "take.wav") << "where the user wants it";

@@ -101,7 +101,9 @@ TEST_F(SharedTable, AreEditedInRegions) {
     EXPECT_TRUE(table.Crop(1, 2, 0, 1));
     EXPECT_EQ(table.data, (Cells{1.5f, 0}));
     table.maxValue = 9;
+    doc.ensemble.SetModifiedOutsideHistory(false, true);
     EXPECT_TRUE(table.Undo());
+    EXPECT_TRUE(doc.ensemble.mModifiedOutsideHistory);
     EXPECT_EQ(table.maxValue, 9) << "edits leave it";
     EXPECT_EQ(table.data, (Cells{1, 2, 3, 4}));
     EXPECT_TRUE(table.Undo());
