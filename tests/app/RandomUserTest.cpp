@@ -167,6 +167,25 @@ private:
         return out.str();
     }
 
+    // Now and then something else happens while the button is down.
+    void Drag(TPoint from, TPoint to) {
+        if (Pick(4)) return RunningProgram::Drag(from, to);
+        const TPoint between = {(from.x + to.x) / 2, (from.y + to.y) / 2};
+        display.Press(from);
+        display.Move(between);
+        Tick();
+        static constexpr std::pair<int32_t, uint32_t> kKeys[] = {
+            {platform::kDelete, 0},     {platform::kEscape, 0},     {platform::kDown, 0},
+            {'D', platform::kCtrlDown}, {'X', platform::kCtrlDown}, {'V', platform::kCtrlDown}};
+        const size_t event = Pick(std::size(kKeys) + 2);
+        if (event < std::size(kKeys)) Key(kKeys[event].first, kKeys[event].second);
+        if (event == std::size(kKeys)) display.LeaveProgram();
+        if (event > std::size(kKeys)) Click(between, platform::kRightPointerButton);
+        Tick();
+        display.Release(to);
+        display.Tick(600);
+    }
+
     // ---- What the user does. Answers with its name.
 
     std::string Work() {

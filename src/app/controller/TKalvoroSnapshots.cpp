@@ -37,7 +37,10 @@ void TKalvoro::ShowInstrumentInSnapshotWindow(TInstr* instrument, bool bringUp) 
 }
 
 void TKalvoro::UpdateSnapshotWindow() {
-    if (auto* window = GetToolWindow<SnapshotMainForm>()) window->UpdateControls(SnapshotMainForm::kEverything);
+    auto* const window = GetToolWindow<SnapshotMainForm>();
+    if (!window) return;
+    window->MarkDirty(nullptr, SnapshotMainForm::kEverything);
+    window->ShowChanges();
 }
 
 void TKalvoro::MarkSnapshotWindowDirty(TInstr* instrument, uint32_t flags) {

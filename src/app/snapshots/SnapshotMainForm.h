@@ -87,6 +87,7 @@ public:
     using Form::UpdateControls;  // only tells the controls of their place
     void UpdateControls(uint32_t parts);
     void MarkDirty(const TInstr* instrument, uint32_t parts);  // any thread; null: whichever it shows
+    void ShowChanges();
 
     // ---- What the user does (SnapshotMainFormActions.cpp)
     bool HandleEvent(int event, void* data) override;

@@ -301,8 +301,15 @@ void SnapshotMainForm::EndNaming(bool commit) {
     if (!commit) return;
     TInstr& instrument = *GetInstrument();
     constexpr int32_t kChildrenKeepTheirSlot = 0;
+    int32_t slot = naming.slot;
     switch (naming.store) {
-        case kAppend: instrument.AppendSnapshot(naming.slot, name, kGuiContext); break;
+        case kAppend:
+            if (!naming.showsOtherBank && instrument.mCurrentBank->mUsed[slot]) {  // a module has stored there since
+                slot = instrument.FirstFreeSnapshot();
+                if (!instrument.FindFreeSnapshot(slot, false)) break;
+            }
+            instrument.AppendSnapshot(slot, name, kGuiContext);
+            break;
         case kInsert: instrument.InsertSnapshot(naming.slot, name, kGuiContext); break;
         case kOverwrite: instrument.StoreSnapshot(naming.slot, name, true, kChildrenKeepTheirSlot, kGuiContext); break;
         default: instrument.RenameSnapshot(naming.slot, name);

@@ -19,10 +19,14 @@ void SnapshotMainForm::MarkDirty(const TInstr* instrument, uint32_t parts) {
     if (!instrument || instrument == GetInstrument()) mDirtyParts |= parts;
 }
 
-// While a name is typed everything waits, unless MIDI has taken the bank away under it.
 void SnapshotMainForm::OnProgramTick() {
     const bool isProtected = mApp.GetEnsemble()->IsProtected();
     if (std::exchange(mShowsProtected, isProtected) != isProtected) return UpdateControls(kEverything);
+    ShowChanges();
+}
+
+// While a name is typed everything waits, unless MIDI has taken the bank away under it.
+void SnapshotMainForm::ShowChanges() {
     if (!mDirtyParts || (mNaming && mNaming->bank == GetInstrument()->GetCurrentBankNumber())) return;
     UpdateControls(mDirtyParts);
 }

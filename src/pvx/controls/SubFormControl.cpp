@@ -102,8 +102,6 @@ bool SubFormControl::SendToSubForm(int event, void* data, int32_t& x, int32_t& y
 bool SubFormControl::HandleEvent(int event, void* data) {
     if (!mSubForm) return Control::HandleEvent(event, data);
     if (event >= kMouseFirst && event <= kMouseLast) {
-        // Another control took the focus meanwhile.
-        if (mCaptureForm && !HasFocus()) FormContainer::ReleaseCaptureForm();
         auto& mouse = *static_cast<MouseEventData*>(data);
         return SendToSubForm(event, data, mouse.x, mouse.y);
     }

@@ -116,7 +116,7 @@ void Form::SetActive(bool active) {
     mActive = active;
     if (active) return;
     if (mHost) mHost->EndEditsIn(this);
-    KillFocus();
+    WithdrawFocus();
     ResetCursor();
     mHoverControl = mHoverCandidate = nullptr;
 }
@@ -172,7 +172,7 @@ void Form::AddControl(Control* control) {
 void Form::Forget(Control* control) {
     if (mHoverControl == control) mHoverControl = nullptr;
     if (mHoverCandidate == control) mHoverCandidate = nullptr;
-    if (mFocusControl == control) KillFocus();
+    if (mFocusControl == control) WithdrawFocus();
     if (mCursorControl == control) ResetCursor();
 }
 
@@ -180,6 +180,7 @@ Control* Form::Unlink(int32_t id) {
     Control* control = GetControl(id);
     if (!control) return nullptr;
     Forget(control);
+    if (GetControl(id) != control) return nullptr;  // an open menu goes by itself when it loses the mouse
     if (control->HasKeyboardFocus()) SetKeyboardFocus(control, false);
     if (mHost) mHost->ForgetControl(control);
     const TRect rect = control->GetRect();
@@ -201,7 +202,7 @@ void Form::DeleteControl(int32_t id) {
 
 void Form::RemoveAllControls() {
     InvalidateAll();
-    KillFocus();
+    WithdrawFocus();
     ResetCursor();
     mHoverControl = mHoverCandidate = nullptr;
     while (!mControls.empty()) {
@@ -251,7 +252,7 @@ void Form::OnControlVisibilityChanged(Control* control) {
 
 void Form::SetFocusControl(Control* control) {
     if (control == mFocusControl) return;
-    KillFocus();
+    WithdrawFocus();
     mFocusControl = control;
     if (mHost) mHost->SetCaptureForm(this);
 }

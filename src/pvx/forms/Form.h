@@ -110,7 +110,8 @@ public:
     const std::vector<Control*>& GetControls() const { return mControls; }
 
     void SetFocusControl(Control* control);
-    void KillFocus();
+    void KillFocus();      // the control lets go of the mouse itself
+    void WithdrawFocus();  // somebody else takes it away, and the control is told
     Control* GetFocusControl() const { return mFocusControl; }
 
     void Invalidate();  // after a change of what covers what

@@ -145,7 +145,7 @@ bool FormContainer::ReleaseCaptureForm() {
     Form* form = mCaptureForm;
     if (!form) return false;
     mCaptureForm = nullptr;
-    form->KillFocus();
+    form->WithdrawFocus();
     return true;
 }
 
@@ -162,7 +162,10 @@ void FormContainer::ForgetControl(Control* control) {
 }
 
 void FormContainer::ForgetForm(Form* form) {
-    if (form == mCaptureForm) ReleaseCaptureForm();
+    if (form == mCaptureForm) {
+        form->KillFocus();  // untold: those who listen to its controls may be gone
+        ReleaseCaptureForm();
+    }
     if (form == mHoverForm) mHoverForm = nullptr;
     if (form == mCursorOwner) ResetCursor();
     if (mContainerHost) mContainerHost->ForgetForm(form);

@@ -79,19 +79,20 @@ bool Form::HandleEvent(int event, void* data) {
             return DispatchAt({drag.x, drag.y}, event, data);
         }
         case kDrop: return false;  // goes to the control that accepted it
-        case kFocusWithdrawn:
-            if (Control* control = mFocusControl) {
-                const Watch watch(*this);
-                control->SendEvent(event, data);
-                if (!watch.IsGone()) KillFocus();
-            }
-            return true;
+        case kFocusWithdrawn: WithdrawFocus(); return true;
         case kHintQuery: {
             const auto& query = *static_cast<const HintQueryData*>(data);
             return DispatchAt({query.x, query.y}, event, data);
         }
         default: return BroadcastEvent(event, data, false, true);
     }
+}
+
+void Form::WithdrawFocus() {
+    if (!mFocusControl) return;
+    const Watch watch(*this);
+    mFocusControl->SendEvent(kFocusWithdrawn, nullptr);
+    if (!watch.IsGone()) KillFocus();
 }
 
 bool Form::DispatchAt(TPoint point, int event, void* data) {

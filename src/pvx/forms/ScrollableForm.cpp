@@ -79,7 +79,7 @@ bool ScrollableForm::LoadPartPicture(int32_t part, uint32_t id) {
 // The mouse.
 
 void ScrollableForm::SetFocus() {
-    KillFocus();
+    WithdrawFocus();
     mPaneHoldsMouse = true;
     if (mHost) mHost->SetCaptureForm(this);
 }

@@ -36,7 +36,6 @@ void ListControlBase::DetachFromForm() {
 
 void ListControlBase::SetRect(const TRect& rect) {
     if (rect == mRect) return;
-    EndCellEdit(false, 0, nullptr);
     SubFormControl::SetRect(rect);
     Layout();
     Invalidate();

@@ -137,6 +137,18 @@ void ListControlDefImpl::DrawHighlightUnder(Picture& picture, const TRect& rect)
 
 // Editors.
 
+std::array<Control*, 5> ListControlDefImpl::GetEditors() const {
+    return {mTextEditor, mNumberEditor, mSwitchEditor, mSelectorEditor, mMenuEditor};
+}
+
+// What is being typed stays in its cell while the window is resized.
+void ListControlDefImpl::Layout() {
+    ListControlBase::Layout();
+    if (!mEditing) return;
+    for (Control* editor : GetEditors())
+        if (editor && editor->IsVisible()) editor->SetRect(GetCellRect(mEditRow, mEditColumn));
+}
+
 void ListControlDefImpl::HideEditor(Control* editor) {
     editor->RemoveListener(this);  // what hiding sends is no edit
     editor->SetVisible(false);
@@ -218,13 +230,10 @@ bool ListControlDefImpl::BeginCellEdit(int32_t row, int32_t column) {
 bool ListControlDefImpl::EndCellEdit(bool commit, int event, void* data) {
     if (!mEditing) return false;
     bool hadKeyboard = false;
-    if (mTextEditor) {
-        for (Control* editor : {static_cast<Control*>(mTextEditor), static_cast<Control*>(mNumberEditor),
-                                static_cast<Control*>(mSwitchEditor), static_cast<Control*>(mSelectorEditor),
-                                static_cast<Control*>(mMenuEditor)}) {
-            hadKeyboard |= editor->HasKeyboardFocus();
-            HideEditor(editor);
-        }
+    for (Control* editor : GetEditors()) {
+        if (!editor) continue;
+        hadKeyboard |= editor->HasKeyboardFocus();
+        HideEditor(editor);
     }
     // Who ends an edit by key goes on by key. Otherwise the keyboard may be on its way to another window.
     if (hadKeyboard && event == ZA::UIA::kKeyDown && mForm) mForm->SetKeyboardFocus(this, true);

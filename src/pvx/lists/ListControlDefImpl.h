@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "pvx/base/CellValue.h"
 #include "pvx/controls/SelectorControl.h"
 #include "pvx/controls/SwitchControl.h"
@@ -56,6 +58,7 @@ public:
     bool IsSelectionEnabled() const override { return mSelectionMode != kNoSelection; }
     int32_t GetVerticalLineStep() override { return GetLinePitch(); }
 
+    void Layout() override;
     void AttachToForm(Form* form) override;
     void DetachFromForm() override;
     bool Paint(Picture& picture, const ZA::GP::Region& region) override;
@@ -71,6 +74,7 @@ protected:
     Editor& PlaceEditor(Editor& editor, int32_t row, int32_t column);
     Control* OpenEditor(int32_t row, int32_t column);
     void HideEditor(Control* editor);
+    std::array<Control*, 5> GetEditors() const;
 
     TextPanelItem mHeaderItem;
     TextPanelItem mCellItem;

@@ -268,10 +268,7 @@ void Desktop::UpdateAppActive() {
     const bool active = mFocusedNative != nullptr;
     if (active == mAppActive) return;
     mAppActive = active;
-    if (!active) {
-        if (InputGrab* const grab = std::exchange(mGrab, nullptr)) grab->OnCancelled();
-        if (mFocus) mFocus->Send(MessageKind::kFocusLost);
-    }
+    if (!active) CancelModes();  // the button may go up over another program, which wouldn't tell
     const std::vector<SystemWindow*> topLevels = mTopLevels;
     for (SystemWindow* window : topLevels) {
         Message message;
@@ -325,8 +322,9 @@ void Desktop::Forget(SystemWindow& window) {
     frameDrag.Forget(window);
     if (IsInside(mHover, window)) mHover = nullptr;
     if (IsInside(mCapture, window)) {
-        mCapture = nullptr;
+        SystemWindow* const before = std::exchange(mCapture, nullptr);
         GetDisplay().CapturePointer(nullptr);
+        if (!before->mDestroying) before->Send(MessageKind::kCaptureLost);
     }
     if (IsInside(mLastPress.window, window)) mLastPress.window = nullptr;
     for (SystemWindow* top : mTopLevels) {

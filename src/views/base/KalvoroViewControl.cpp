@@ -214,8 +214,6 @@ void KalvoroViewControl::DragTo(const MouseEventData& mouse, bool final) {
 }
 
 bool KalvoroViewControl::OnMouseMove(MouseEventData& mouse) {
-    if (!mDragging) return false;
-    mDragging = HasFocus();
     if (mDragging) DragTo(mouse, false);
     return mDragging;
 }

@@ -69,7 +69,6 @@ bool PadView::OnLeftUp(MouseButtonEventData& mouse) {
 
 bool PadView::OnMouseMove(MouseEventData& mouse) {
     if (Base2DView::OnMouseMove(mouse)) return true;
-    if (mHeldButtons && !HasFocus()) OnCaptureLost();
     if (mHeldButtons) Follow({mouse.x, mouse.y}, false);
     return mHeldButtons;
 }

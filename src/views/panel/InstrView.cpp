@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "gp/Region.h"
 #include "model/DocumentHost.h"
@@ -225,7 +226,8 @@ bool InstrView::OnMouseMove(MouseEventData& mouse) {
     if (!mDragging || !IsInGrid()) return KalvoroViewContainerControl::OnMouseMove(mouse);
     if (IsRoot()) return false;
     constexpr int32_t kReach = 20;  // shorter drags leave the view where it is
-    const TPoint moved = ToContainer(mouse) - mPressPoint;
+    mHeldPoint = ToContainer(mouse);
+    const TPoint moved = mHeldPoint - mPressPoint;
     if (mIsInGrid && std::abs(moved.x) <= kReach && std::abs(moved.y) <= kReach) return true;
     if (mIsInGrid) {
         mIsInGrid = false;
@@ -243,16 +245,17 @@ bool InstrView::OnLeftUp(MouseButtonEventData& mouse) {
             mpModule->mpEnsemble->mPanelsetStore->SetDirty();
         return KalvoroViewContainerControl::OnLeftUp(mouse);
     }
-    mDragging = false;
     ReleaseFocus();
-    if (IsRoot()) return true;
-    if (!mIsInGrid) {
-        mIsInGrid = true;
-        GetPanel()->PutIntoLayout(this, ToContainer(mouse));
+    mHeldPoint = ToContainer(mouse);
+    return OnCaptureLost();
+}
+
+bool InstrView::OnCaptureLost() {
+    if (PanelView* const panel = GetPanel(); panel && !std::exchange(mIsInGrid, true)) {
+        panel->PutIntoLayout(this, mHeldPoint);
         mpModule->mpEnsemble->mPanelsetStore->SetDirty();
     }
-    mContainer->EndMoveGesture();
-    return true;
+    return KalvoroViewContainerControl::OnCaptureLost();
 }
 
 bool InstrView::OnLeftDouble(MouseButtonEventData& mouse) {

@@ -46,6 +46,7 @@ public:
     bool OnLeftDouble(MouseButtonEventData& mouse) override;
     bool OnRightDown(MouseButtonEventData& mouse) override;
     bool OnMouseMove(MouseEventData& mouse) override;
+    bool OnCaptureLost() override;
     bool OnDragOver(DragEventData& drag) override;
     bool OnDrop(DragEventData& drag) override;
 
@@ -80,5 +81,6 @@ private:
     Size mOwnSize = {kLeastWidth, kHeaderHeight};
     bool mIsInGrid = true;  // until it is dragged out
     TPoint mPressPoint;     // in the panel
+    TPoint mHeldPoint;      // where it was dragged to last
     TPoint mPressPosition;  // of the view at that time
 };

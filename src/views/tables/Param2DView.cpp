@@ -117,7 +117,6 @@ bool Param2DView::OnLeftDown(MouseButtonEventData& mouse) {
 
 bool Param2DView::OnMouseMove(MouseEventData& mouse) {
     if (Base2DView::OnMouseMove(mouse)) return true;
-    if (IsPressed() && !HasFocus()) OnCaptureLost();
     if (!IsPressed() || !HasData() || mControlArea.IsEmpty()) return false;
     const TPoint point = {mouse.x, mouse.y};
     if (mPressed == kGraph)
