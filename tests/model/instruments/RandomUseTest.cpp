@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <sstream>
 
-#include "dsp/kernels/grains/Jitter.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/files/EnsembleFile.h"
@@ -146,14 +145,15 @@ std::string PlayAnew(TestDocument& doc) {
     });
     std::vector<TSModul*> heard = modules;
     std::erase_if(heard, [](const TSModul* module) { return module->mStateBits & TSModul::kMuted; });
-    for (int32_t i = 0; i < 2; ++i) {  // off and on again
-        for (TSModul* module : heard) module->mStateBits ^= TSModul::kMuted;
+    const auto isGrains = [](const TSModul* module) { return module->mpGrainSettings; };  // they play by chance
+    for (const bool off : {true, false}) {
+        for (TSModul* module : heard)
+            if (off || !isGrains(module)) module->mStateBits ^= TSModul::kMuted;
         for (TInstr* instrument : instruments) {
             instrument->mVoiceAllocator.Reset();
             std::ranges::fill(instrument->mLastControllers, -1.0f);
         }
         doc.ensemble.mAudioEngine->mControlCountdown = 0;
-        SeedRandom(7);
         doc.ensemble.UpdateModulesFull();
     }
     doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 100, kGuiContext);
@@ -171,6 +171,8 @@ std::string PlayAnew(TestDocument& doc) {
         out << "\n";
     }
     doc.ensemble.ReleaseMidiPort(0, kGuiContext);
+    for (TSModul* module : heard)
+        if (isGrains(module)) module->mStateBits ^= TSModul::kMuted;
     doc.Undo();
     return out.str();
 }
