@@ -34,6 +34,9 @@ static ModulePlaces GetPlaces(const TSModul& module) {
 }
 
 DocumentPlaces::DocumentPlaces(const TSModul& root) : mSettings(root) {
+    size_t count = 0;
+    ForEachModule(root, [&](const TSModul&) { ++count; });
+    mEntries.reserve(count);  // growing takes longer than all the rest
     ForEachModule(root, [this](const TSModul& module) { mEntries.push_back({module.mId, GetPlaces(module)}); });
     std::ranges::sort(mEntries, {}, &Entry::moduleId);
 }
