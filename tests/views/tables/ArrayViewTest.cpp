@@ -181,6 +181,13 @@ TEST_F(TableView, BarsAndKeysScrollAndZoom) {
     EXPECT_EQ(std::pair(params.mSelX, params.mSelY), std::pair(TableSpan{500, 250}, TableSpan{2, 1}));
     Run(kTableShowAll);
     EXPECT_EQ(shown(), std::pair(0.0f, 1000.0f));
+    for (const bool isFitted : {true, false}) {
+        doc->ensemble.SetModifiedOutsideHistory(false, true);
+        Tick(20);
+        Do([&](auto& display) { display.DoubleClick(kWindow + At(80, -10)); });
+        EXPECT_EQ(params.mRangeX.mAutoFit != 0, isFitted);
+        EXPECT_TRUE(doc->ensemble.mModifiedOutsideHistory);
+    }
 }
 
 TEST_F(TableView, AnEventChoosesTheRowThatIsShown) {
