@@ -156,6 +156,11 @@ const Change kChanges[] = {
     {"connection deleted",
      [](Stage& s) { DisconnectParams(s.player.mModule->mpParamX, s.other.mModule->mpParamX, true); }},
     {"note module deleted", [](Stage& s) { s.doc.Delete(s.notes[0]); }},
+    {"note module deleted for good",
+     [](Stage& s) {
+         s.doc.ensemble.mCommandManager->SetHistoryLimit(0);
+         s.doc.Delete(s.notes[0]);
+     }},
     {"wire deleted", [](Stage& s) { s.doc.Unwire(s.notes[0], 1); }},
     {"gate mono", [](Stage& s) { s.Do(new SetMonoCmd(s.gates[0], true)); }},
     {"gate muted", [](Stage& s) { s.Do(new SetMuteCmd(s.gates[0], true)); }},
