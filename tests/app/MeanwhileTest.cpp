@@ -41,9 +41,13 @@ struct MeanwhileThreads : testing::Test, PropertiesProgram {
         SaveAndOpen(file);
     }
 
-    void OpenAgain() {
+    void MarkSaved() {
         Document().SetModifiedOutsideHistory(false, true);
         History().MarkSaved();
+    }
+
+    void OpenAgain() {
+        MarkSaved();
         App().OpenDocument(file);
         App().ApplyToolLayouts({});
         App().ShowEnsemblePanel();
@@ -128,7 +132,10 @@ TEST_F(MeanwhileThreads, WhatIsUnderWayEndsWholeWhateverHappens) {
         {"the right button is clicked too", [this](TPoint point) { Click(point, platform::kRightPointerButton); }},
         {"another program takes the keyboard", [this](TPoint) { display.LeaveProgram(); }},
         {"Ctrl+D is pressed", [this](TPoint) { Key('D', platform::kCtrlDown); }},
-        {"the window is resized", [this](TPoint) { display.ResizeMainWindow(1100, 780); }},
+        {"the window is resized",
+         [this](TPoint) {
+             for (const int32_t width : {900, 1280}) display.ResizeMainWindow(width, width * 5 / 8), Tick(2);
+         }},
         {"a module stores a snapshot", [=](TPoint) { storeByModule(); }},
     };
     CancelNextDialog();
@@ -138,6 +145,7 @@ TEST_F(MeanwhileThreads, WhatIsUnderWayEndsWholeWhateverHappens) {
             OpenAgain();
             const TPoint from = gesture.prepare(), to = from + gesture.way;
             const bool isTyped = gesture.way == TPoint{};
+            MarkSaved();
             const std::string before = GetDocumentBytes(Document());
             if (isTyped) {
                 DoubleClick(from);
@@ -148,7 +156,7 @@ TEST_F(MeanwhileThreads, WhatIsUnderWayEndsWholeWhateverHappens) {
                 display.Move(to);
                 Tick();
             }
-            happen(to);
+            happen(from + TPoint{3, 3});
             Tick(2);
             if (isTyped)
                 Key(platform::kEnter);
