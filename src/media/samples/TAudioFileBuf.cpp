@@ -261,9 +261,10 @@ TAudioFileBuf::Data TAudioFileBuf::LoadFromMapFile(const TAudioFileMap& map) {
     return ReadData(*stream, kInMapFile, *this);
 }
 
+// A sound file of that name would be read before the map's.
 bool TAudioFileBuf::IsInMapFile(const TAudioFileMap& map) const {
     try {
-        return location == kInMapFile && !map.modified && map.OpenFileAtData(fileName);
+        return location == kInMapFile && GetFileState() == kGone && !map.modified && map.OpenFileAtData(fileName);
     } catch (const std::exception&) {
         return false;
     }

@@ -91,12 +91,18 @@ TEST_F(SampleFiles, SavingAsksAboutSamplesThatNoFileHolds) {
 
     Map().SaveFile(Name("a.map"));
     ASSERT_TRUE(module->SamplerLoadMap(Name("a.map"), false));
-    for (const bool isInMap : {true, false}) {
+    const auto asks = [&] {
         module->mOptionBits &= ~TSModul::kStoreSamples;
-        if (!isInMap) Name("a.map").Delete();
         EXPECT_TRUE(doc.ensemble.ConfirmSampleMapStorage(nullptr));
-        EXPECT_EQ((module->mOptionBits & TSModul::kStoreSamples) == 0, isInMap);
-    }
+        return (module->mOptionBits & TSModul::kStoreSamples) != 0;
+    };
+    EXPECT_FALSE(asks());
+    Level("a.wav", 0.5f);
+    EXPECT_TRUE(asks()) << "another sound of that name would be found first";
+    Name("a.wav").Delete();
+    EXPECT_FALSE(asks());
+    Name("a.map").Delete();
+    EXPECT_TRUE(asks());
 }
 
 TEST_F(SampleFiles, ThatAreGoneTravelWithACopyIntoAnotherEnsemble) {
