@@ -72,8 +72,9 @@ public:
     std::unique_ptr<MidiInput> OpenInput(int32_t port, Receiver receiver) override {
         if (port < 0 || port >= static_cast<int32_t>(mInputs.size())) return nullptr;
         auto input = std::make_unique<Input>(*this, mInputs[port], std::move(receiver));
-        if (snd_seq_connect_from(mpSequencer, mInputPort, input->port.address.client, input->port.address.port) < 0)
-            return nullptr;
+        const int result =
+            snd_seq_connect_from(mpSequencer, mInputPort, input->port.address.client, input->port.address.port);
+        if (result < 0 && result != -EBUSY) return nullptr;           // it may be connected from outside
         Leave(input->port.address.client, input->port.address.port);  // the first port, if it has played that
         const std::lock_guard lock(mMutex);
         mOpenInputs.push_back(input.get());
@@ -249,18 +250,29 @@ private:
             return;
         const Port port = Describe(client, info);
         const std::lock_guard lock(mMutex);
-        for (Input* input : mOpenInputs)
-            if (input->port.IsSame(port)) {
-                input->port.address = address;
-                snd_seq_connect_from(mpSequencer, mInputPort, address.client, address.port);
-                break;
-            }
-        for (Output* output : mOpenOutputs)
-            if (output->port.IsSame(port)) {
-                output->port.address = address;
-                output->Connect();
-                break;
-            }
+        if (Input* input = FindMissing(mOpenInputs, port)) {
+            input->port.address = address;
+            snd_seq_connect_from(mpSequencer, mInputPort, address.client, address.port);
+        }
+        if (Output* output = FindMissing(mOpenOutputs, port)) {
+            output->port.address = address;
+            output->Connect();
+        }
+    }
+
+    // Of several alike, the one that was there before, or any that is gone.
+    template <class T>
+    T* FindMissing(const std::vector<T*>& open, const Port& port) const {
+        snd_seq_port_info_t* info;
+        snd_seq_port_info_alloca(&info);
+        T* missing = nullptr;
+        for (T* other : open) {
+            if (!other->port.IsSame(port)) continue;
+            const snd_seq_addr_t& address = other->port.address;
+            if (NumberOf(address) == NumberOf(port.address)) return other;
+            if (snd_seq_get_any_port_info(mpSequencer, address.client, address.port, info) < 0) missing = other;
+        }
+        return missing;
     }
 
     snd_seq_t* mpSequencer = nullptr;
