@@ -264,6 +264,11 @@ TEST_F(Program, StandsOnTheScreenThatIsThere) {
         restart(large);
         moveTo(place);
         EXPECT_EQ(restart(large), place);
+        App().GetMainWindow()->Maximize();
+        restart(large);
+        App().GetMainWindow()->Restore();
+        Tick();
+        EXPECT_EQ(restart(large), place);
         EXPECT_EQ(small.United(restart(small)), small);
     }
     moveTo(slightlyOff);

@@ -435,6 +435,7 @@ void Desktop::PlaceNative(SystemWindow& window) {
         const SizeLimits limits = window.AskSizeLimits();
         window.mNative->SetMinimumSize(limits.minimumWidth, limits.minimumHeight + window.GetFrame().top);
         if (window.mState != WindowState::kNormal) window.mNative->SetState(window.mState);
+        window.mWasMadeMaximised = window.mState == WindowState::kMaximized;
     }
     window.mNative->Show(true);
     window.ApplyRect(window.mNative->GetRect(), window.mState);
@@ -512,6 +513,8 @@ void Desktop::OnInput(const InputEvent& event) {
                     if (window->mState == WindowState::kNormal && state == WindowState::kMaximized)
                         window->mNormalRect = window->mRect;
                     window->ApplyRect(event.rect, state);
+                    if (state == WindowState::kNormal && std::exchange(window->mWasMadeMaximised, false))
+                        window->SetRect(window->mNormalRect);
                     window->FrameChanged();
                 }
             }

@@ -163,6 +163,7 @@ private:
     std::vector<SystemWindow*> mChildren;
     TRect mRect;
     TRect mNormalRect;
+    bool mWasMadeMaximised = false;  // the desktop has never seen its normal place
     TPoint mMinimizedPosition{-1, -1};
     WindowState mState = WindowState::kNormal;
     bool mVisible = false;
