@@ -44,9 +44,10 @@ public:
 
     // Space starts, Ctrl+Space stops: pressing them again does no harm, and a window that has just opened may miss one.
     bool SetRunning(bool on) {
-        const std::string press = "DISPLAY=" + mDisplay +
-                                  " xdotool search --onlyvisible --name '^Kalvoro' windowfocus key --window 0 " +
-                                  (on ? "space" : "ctrl+space");
+        const std::string press =
+            "DISPLAY=" + mDisplay +
+            " timeout 10 xdotool search --onlyvisible --name '^Kalvoro' windowfocus key --window 0 " +
+            (on ? "space" : "ctrl+space");
         return Await([&] { return IsRunning() == on; }, [&] { std::ignore = std::system(press.c_str()); });
     }
 

@@ -21,8 +21,9 @@ public:
         posix_spawn_file_actions_init(&actions);
         posix_spawn_file_actions_adddup2(&actions, ends[1], 3);
         posix_spawn_file_actions_addopen(&actions, 2, "/dev/null", O_WRONLY, 0);
-        const char* const arguments[] = {"Xvfb",        "-displayfd", "3",   "-screen", "0",
-                                         "1280x800x24", "-nolisten",  "tcp", nullptr};
+        // It would begin anew when its last client goes, and take along one that comes at that moment.
+        const char* const arguments[] = {"Xvfb",        "-displayfd", "3",   "-screen",  "0",
+                                         "1280x800x24", "-nolisten",  "tcp", "-noreset", nullptr};
         if (posix_spawnp(&mProcess, "Xvfb", &actions, nullptr, const_cast<char**>(arguments), environ) != 0)
             mProcess = 0;
         posix_spawn_file_actions_destroy(&actions);
