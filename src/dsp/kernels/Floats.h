@@ -71,7 +71,8 @@ struct Mask {
     friend Mask operator||(Mask a, Mask b) { return Lanes::Or(a.v, b.v); }
     friend Mask operator!(Mask a) { return Lanes::AndNot(a.v, Mask(~typename Lanes::Int{}).v); }
     friend bool Any(Mask m) { return Lanes::Signs(m.v) != 0; }
-    friend bool All(Mask m) { return Lanes::Signs(m.v) == (1 << n) - 1; }
+    // Behind the last voice there may be anything, so it can be asked of the first lanes alone.
+    friend bool All(Mask m, int lanes = n) { return (Lanes::Signs(m.v) | -1 << std::min(lanes, n)) == -1; }
 };
 
 // Several voices at once. Every function here also takes single floats, so that a sound is written once for all.

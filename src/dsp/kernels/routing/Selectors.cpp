@@ -58,7 +58,8 @@ struct Selector {
         const auto voices = [](float* first) -> F& { return *reinterpret_cast<F*>(first); };
         const float position = *record->mppInputs[kPosition];
         for (int32_t i = 0; i < record->mNumVoices; i += kLanes)
-            if (!All(voices(record->mppInputs[kPosition] + i) == F(position))) return ::Render<Selector>(record);
+            if (!All(voices(record->mppInputs[kPosition] + i) == F(position), record->mNumVoices - i))
+                return ::Render<Selector>(record);
         const Neighbours at = Find(position, Count(record));
         float* const first = record->mppInputs[kFirst + at.first];
         float* const second = record->mppInputs[kFirst + at.second];
