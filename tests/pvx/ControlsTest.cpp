@@ -162,7 +162,7 @@ TEST_F(ControlsTest, TheKeypadWritesADecimalPoint) {
     EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 0.2f);
 }
 
-TEST_F(ControlsTest, ValuesThatAreOnlyTouchedKeepAllTheirDigits) {
+TEST_F(ControlsTest, ValuesThatAreTouchedOrDraggedKeepAllTheirDigits) {
     constexpr double kValue = 0.12345678901234;
     auto& field = Add<ValueEditControl>(1, {0, 0, 60, 20});
     field.textEditable = true;
@@ -176,6 +176,11 @@ TEST_F(ControlsTest, ValuesThatAreOnlyTouchedKeepAllTheirDigits) {
     DoubleClick({10, 10});
     Key(kEnter);
     EXPECT_EQ(field.GetValue().AsDouble(), kValue);
+    field.dragStep = 0.5f;
+    Press({40, 10});
+    Move({40, 9});
+    Release({40, 9});
+    EXPECT_EQ(field.GetValue().AsDouble(), kValue + 0.5);
 }
 
 TEST_F(ControlsTest, EscapeBringsTheOldValueBack) {

@@ -146,7 +146,6 @@ void TSModul::UpdateRuntimeRecordsTree() {
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UpdateRuntimeRecordsTree();
 }
 
-// A cell that has new code asks for a new record like any module whose shape has changed.
 RetiredRuntimeRecord::~RetiredRuntimeRecord() {
     if (mpRecord) mpModule->mpEnsemble->mAudioEngine->FreeRuntimeRecord(mpRecord);
     delete mpDelay;

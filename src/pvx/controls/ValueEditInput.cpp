@@ -18,7 +18,7 @@ using namespace ZA::UIA;
 
 namespace {
 
-constexpr float kFineFactor = 0.2f;
+constexpr double kFineFactor = 0.2;
 
 // The whole text must be one number.
 template <class Number>
@@ -150,17 +150,17 @@ void ValueEditControl::Drag(void* data) {
         mDragStartY = mouse.y;
         mDragStartValue = mValue;
     }
-    const float way = float(mDragStartY - mouse.y) * dragStep * (isFine ? kFineFactor : 1);
+    const double way = (mDragStartY - mouse.y) * double(dragStep) * (isFine ? kFineFactor : 1);
     if (way == 0) return SetValue(ControlValue(mDragStartValue), true, kMouseMove, data, false);
-    float value = mDragStartValue.AsFloat();
+    double value = mDragStartValue.AsDouble();
     if (mDragMode == kLinear) {
         value += way;
     } else if (mDragMode == kLogarithmic) {
-        const float lowest = std::log10(mMinimum.AsFloat());
-        const float highest = std::log10(mMaximum.AsFloat());
-        value = std::pow(10.0f, std::max(std::min(std::log10(value) + way, highest), lowest));
+        const double lowest = std::log10(mMinimum.AsDouble());
+        const double highest = std::log10(mMaximum.AsDouble());
+        value = std::pow(10.0, std::max(std::min(std::log10(value) + way, highest), lowest));
     }
-    SetValue(ControlValue::FromFloat(value), true, kMouseMove, data, false);
+    SetValue(ControlValue::FromDouble(value), true, kMouseMove, data, false);
 }
 
 void ValueEditControl::EndDrag(void* data) {
