@@ -2,7 +2,7 @@
 
 #include <xmmintrin.h>
 
-#include "dsp/kernels/Floats.h"
+#include "dsp/Floats.h"
 #include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
 #include "engine/ClockFollower.h"

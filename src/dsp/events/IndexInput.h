@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/kernels/Floats.h"
+#include "dsp/Floats.h"
 
 // The element that an index input means. It counts from 1; -1 when there is no such element.
 inline int32_t FindElement(float number, int32_t count, int32_t clippingBehavior) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/kernels/Floats.h"
+#include "dsp/Floats.h"
 #include "engine/ModuleRuntimeRecord.h"
 
 // How a sound sees the voice that it computes: words of its state by name, inputs, and the rate constant.

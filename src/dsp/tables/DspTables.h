@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "dsp/kernels/Floats.h"
+#include "dsp/Floats.h"
 
 // Tables that kernels and event handlers read instead of calling exp, pow or sin. Constant data.
 

@@ -1,4 +1,4 @@
-#include "dsp/kernels/Floats.h"
+#include "dsp/Floats.h"
 #include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/kernels/Floats.h"
+#include "dsp/Floats.h"
 #include "media/tables/TArrayModParams.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"

@@ -1,5 +1,5 @@
+#include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
-#include "dsp/kernels/Floats.h"
 #include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"

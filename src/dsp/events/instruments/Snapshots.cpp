@@ -1,6 +1,6 @@
+#include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
-#include "dsp/kernels/Floats.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"

@@ -1,5 +1,5 @@
+#include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
-#include "dsp/kernels/Floats.h"
 
 // Sums, counters and dividers. When an ensemble starts or changes, its sources send their values again: such a repeat
 // must not count.

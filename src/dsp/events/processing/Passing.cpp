@@ -1,5 +1,5 @@
+#include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
-#include "dsp/kernels/Floats.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
 

@@ -1,5 +1,5 @@
+#include "dsp/Floats.h"
 #include "dsp/kernels/BoundVoices.h"
-#include "dsp/kernels/Floats.h"
 
 // Multiplex 16: a step sequencer whose position comes from outside. It tells step and bar, then the step's value.
 static void Multiplex16Position(EventVoice v, float position) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/kernels/Floats.h"
+#include "dsp/Floats.h"
 
 // What is no number counts as the lower limit.
 inline float LimitTo(float x, float low, float high) { return x > low ? Min(x, high) : low; }

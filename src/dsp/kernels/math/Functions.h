@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/kernels/Floats.h"
+#include "dsp/Floats.h"
 #include "dsp/tables/DspTables.h"
 
 // What the math modules compute, for audio and for events. Each function takes its inputs and fills its outputs; the

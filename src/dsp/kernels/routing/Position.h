@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "dsp/kernels/Floats.h"
+#include "dsp/Floats.h"
 
 // Where a position lies among count signals, numbered from 0.
 
