@@ -151,7 +151,11 @@ void TakeAtHandCommand::Do() {
 }
 
 void TakeAtHandCommand::Undo() {
-    for (const Change& change : mChanges) TakeBack(*change.instrument, change.before, change.after);
+    for (Change& change : mChanges) {
+        const SnapsAtHand now = SnapsAtHand::Of(*change.instrument);
+        TakeBack(*change.instrument, change.before, change.after);
+        change.after = now;  // Redo gives that back, also what was moved without a step
+    }
 }
 
 RenameSnapCommand::RenameSnapCommand(TInstr* instrument, int32_t slot, const TStr& name)

@@ -48,6 +48,7 @@ void PanelViews::MovePanelView(CtrlView* view, const TRect& rect, bool resize) {
         view->SetPlace(rect);
     else
         view->SetPosition(rect.GetTopLeft());
+    view->OnGeometryChanged();  // on its grid the view may not have moved at all
 }
 
 ViewContainer* PanelViews::GetEnsemblePanel() { return mPanel && mPanel->GetModule() ? mPanel : nullptr; }

@@ -122,6 +122,26 @@ TEST_F(Snapshots, WhatIsAtHandFollowsItsSnapshot) {
     EXPECT_EQ(atHand(), "bbb");
 }
 
+TEST_F(Snapshots, RedoLeavesTheMorphWhereItWasMoved) {
+    Store(0, 0);
+    Store(1, 1);
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {"store", [&] { Store(2, 0.5f); }},
+        {"insert", [&] { instrument.InsertSnapshot(1, "new", kGuiContext); }},
+        {"delete", [&] { instrument.DeleteSnapshot(0, 1); }},
+    };
+    for (const auto& [name, step] : steps) {
+        instrument.SetMorph(1, false, kGuiContext);
+        step();
+        instrument.SetMorph(0.25f, false, kGuiContext);
+        const std::string before = WriteRecord(instrument);
+        doc.Undo();
+        doc.Redo();
+        EXPECT_EQ(instrument.mMorphTarget, 0.25f) << name;
+        EXPECT_TRUE(WriteRecord(instrument) == before) << name;
+    }
+}
+
 TEST_F(Snapshots, AFullBankAsks) {
     for (int32_t slot = 0; slot < kNumSnapshots; ++slot) {
         instrument.StoreSnapshotAt(slot);

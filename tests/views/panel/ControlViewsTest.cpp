@@ -357,6 +357,16 @@ TEST_F(ControlViews, AToggleButtonAndAStackOfMacrosFollowWhatIsChosen) {
     EXPECT_TRUE(GetRecord(knobs[1]).mpView);
 }
 
+// Or the document opens with a control beside its place.
+TEST_F(ControlViews, ARecordSaysWhereItsViewStandsOnTheGrid) {
+    CtrlViewData& record = GetRecord(Add(ModuleType::kKnob));
+    Start();
+    const TRect place = record.mRect;
+    record.SetPosition(place.GetTopLeft() + TPoint{3, 3}, true);
+    EXPECT_EQ(record.mpView->GetRect(), place);
+    EXPECT_EQ(record.mRect, place);
+}
+
 using ControlViewsThreads = ControlViews;
 
 TEST_F(ControlViewsThreads, EachIsResizedAndDeletedWhileTheSoundFeedsIt) {
