@@ -176,11 +176,14 @@ TEST_F(ControlsTest, ValuesThatAreTouchedOrDraggedKeepAllTheirDigits) {
     DoubleClick({10, 10});
     Key(kEnter);
     EXPECT_EQ(field.GetValue().AsDouble(), kValue);
-    field.dragStep = 0.5f;
+    field.keyStepping = true;
+    field.SetMaximum(ControlValue::FromDouble(10));
     Press({40, 10});
-    Move({40, 9});
-    Release({40, 9});
-    EXPECT_EQ(field.GetValue().AsDouble(), kValue + 0.5);
+    Move({40, 5});
+    Release({40, 5});
+    EXPECT_DOUBLE_EQ(field.GetValue().AsDouble(), kValue + 1);
+    Key(kUp);
+    EXPECT_DOUBLE_EQ(field.GetValue().AsDouble(), kValue + 2);
 }
 
 TEST_F(ControlsTest, EscapeBringsTheOldValueBack) {

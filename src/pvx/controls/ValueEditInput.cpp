@@ -1,6 +1,8 @@
 // How value fields are dragged, stepped and typed into.
 #include <algorithm>
+#include <charconv>
 #include <cmath>
+#include <iterator>
 #include <locale>
 #include <sstream>
 #include <utility>
@@ -142,6 +144,14 @@ void ValueEditControl::StartDrag(const void* data) {
     TellEdit(kEditStarted, kMouseButton, const_cast<void*>(data));
 }
 
+// The decimal number that was meant: 0.2f is a little more than 0.2.
+static double AsWritten(float number) {
+    char text[32];
+    double written = 0;
+    std::from_chars(text, std::to_chars(text, std::end(text), number).ptr, written);
+    return written;
+}
+
 void ValueEditControl::Drag(void* data) {
     const auto& mouse = *static_cast<const MouseEventData*>(data);
     const bool isFine = mouse.modifiers & kShift;
@@ -150,7 +160,7 @@ void ValueEditControl::Drag(void* data) {
         mDragStartY = mouse.y;
         mDragStartValue = mValue;
     }
-    const double way = (mDragStartY - mouse.y) * double(dragStep) * (isFine ? kFineFactor : 1);
+    const double way = (mDragStartY - mouse.y) * AsWritten(dragStep) * (isFine ? kFineFactor : 1);
     if (way == 0) return SetValue(ControlValue(mDragStartValue), true, kMouseMove, data, false);
     double value = mDragStartValue.AsDouble();
     if (mDragMode == kLinear) {
@@ -181,28 +191,28 @@ bool ValueEditControl::OnKey(int event, void* data) {
 }
 
 bool ValueEditControl::StepByKey(void* data) {
-    float small = 1;
-    float big = 10;
+    double small = 1;
+    double big = 10;
     if (mValueType == kFloat) {
-        small = 5 * dragStep;
+        small = 5 * AsWritten(dragStep);
         big = 10 * small;
     } else if (mValueType == kMidiNote) {
         big = 12;
     }
-    const float old = mValue.AsFloat();
-    float value = old;
+    const double old = mValue.AsDouble();
+    double value = old;
     switch (static_cast<const KeyEventData*>(data)->key & 0xffff) {
         case kKeyArrowUp: value += small; break;
         case kKeyArrowDown: value -= small; break;
         case kKeyPageUp: value += big; break;
         case kKeyPageDown: value -= big; break;
-        case kKeyHome: value = mMaximum.AsFloat(); break;
-        case kKeyEnd: value = mMinimum.AsFloat(); break;
+        case kKeyHome: value = mMaximum.AsDouble(); break;
+        case kKeyEnd: value = mMinimum.AsDouble(); break;
         case kKeyKeypad0 + 5: value = HasZeroInside() ? 0 : old; break;
         default: return false;
     }
-    value = std::max(std::min(value, mMaximum.AsFloat()), mMinimum.AsFloat());
-    if (value != old) SetValue(ControlValue::FromFloat(value), true, kKeyDown, data);
+    value = std::max(std::min(value, mMaximum.AsDouble()), mMinimum.AsDouble());
+    if (value != old) SetValue(ControlValue::FromDouble(value), true, kKeyDown, data);
     return true;
 }
 
