@@ -64,8 +64,7 @@ TEST_F(FactoryPanelsThreads, TheDrumsPlayTheSameFromEveryStart) {
     constexpr int32_t kStep = 5512;
     std::vector<double> first;
     for (const int32_t stopsAfter : {500, 3000, 0}) {
-        program.Choose(Command::kClockStart);
-        const auto sound = program.Record(6 * kStep);
+        const auto sound = program.Record(6 * kStep, 0, [&] { program.Choose(Command::kClockStart); });
         std::vector<double> levels;
         for (int32_t at = 0; at < 6 * kStep; at += kStep)
             levels.push_back(std::sqrt(std::inner_product(&sound[at], &sound[at] + kStep, &sound[at], 0.0) / kStep));

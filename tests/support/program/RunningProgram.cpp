@@ -202,9 +202,10 @@ std::string RunningProgram::LastMessage() const {
 
 // ---- What is heard
 
-std::vector<float> RunningProgram::Record(int32_t frames, int32_t channel) {
+std::vector<float> RunningProgram::Record(int32_t frames, int32_t channel, const std::function<void()>& begin) {
     display.Settle();
     const std::lock_guard lock(mClockLock);
+    if (begin) begin();
     std::vector<float> samples;
     while (std::ssize(samples) < frames) {
         const std::vector<int16_t> block = card.TakeBlock();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <condition_variable>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -64,8 +65,8 @@ public:
     std::vector<std::string> GetMessages() const;  // the texts of all message boxes so far
     std::string LastMessage() const;               // empty when there was none
 
-    // ---- What is heard from now on
-    std::vector<float> Record(int32_t frames, int32_t channel = 0);
+    // ---- What is heard from now on. Between what begins it and the first frame nothing is played.
+    std::vector<float> Record(int32_t frames, int32_t channel = 0, const std::function<void()>& begin = {});
     double Listen();  // the level a few blocks later, as the root of the mean square
 
     TestWaves card;
