@@ -79,10 +79,10 @@ void TDelayBuffer::SetNumVoices(int32_t count) {
     }
 }
 
-void TDelayBuffer::TakeOver(TDelayBuffer& old) {
+void TDelayBuffer::TakeOver(TDelayBuffer& old, int32_t voices) {
     if (old.mLength != mLength || old.mSampleRate != mSampleRate) return;
-    std::swap_ranges(mVoices.begin(), mVoices.begin() + std::min(GetNumVoices(), old.GetNumVoices()),
-                     old.mVoices.begin());
+    const int32_t count = std::min({voices, GetNumVoices(), old.GetNumVoices()});
+    std::swap_ranges(mVoices.begin(), mVoices.begin() + count, old.mVoices.begin());
 }
 
 void TDelayBuffer::ApplySampleRate() {

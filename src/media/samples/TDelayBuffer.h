@@ -24,7 +24,7 @@ public:
     void SetLengthMs(int32_t ms) { SetLength(MsToSamples(ms)); }
     // Throws when there is no memory: there are no voices then.
     void SetNumVoices(int32_t count);
-    void TakeOver(TDelayBuffer& old);  // what still sounds in the voices that both have
+    void TakeOver(TDelayBuffer& old, int32_t voices);  // what still sounds in so many; there may be memory for more
     // Keeps the length in milliseconds. Throws when there is no memory: everything stays as it was then.
     void ApplySampleRate();
 

@@ -157,7 +157,7 @@ void RetiredRuntimeRecord::TransferRuntimeState() {
     running->CarryOverValues(*mpRecord);
     std::swap(*running, *mpRecord);
     if (!mpDelay) return;
-    if (mpModule->mpDelay) mpDelay->TakeOver(*mpModule->mpDelay);
+    if (mpModule->mpDelay) mpDelay->TakeOver(*mpModule->mpDelay, std::min(running->mNumVoices, mpRecord->mNumVoices));
     std::swap(mpDelay, mpModule->mpDelay);
 }
 

@@ -90,7 +90,7 @@ TEST(Delays, KeepWhatTheyHoldWhenVoicesComeAndGo) {
         MediaPatch patch(type, 4);
         patch.Wire(patch.Sine(60, 0.1f), "In");
         patch.Set(type == ModuleType::kMultiTapDelay ? "Dly1" : "Dly", 100);
-        patch.Play(20000);
+        patch.Play(50000);  // all memory is written
         MediaPatch::Sound sound = patch.Play(1);
         for (const int32_t voices : {9, 4}) {
             setVoices(patch, voices);
@@ -99,6 +99,11 @@ TEST(Delays, KeepWhatTheyHoldWhenVoicesComeAndGo) {
         }
         EXPECT_GT(MediaPatch::Peak(sound), 0.2f) << type;
         EXPECT_LT(MediaPatch::LargestStep(sound), 0.05f) << type;
+        setVoices(patch, 3);
+        patch.doc.Unwire(patch.module, patch.Input("In"));
+        patch.Play(20000);
+        setVoices(patch, 4);
+        EXPECT_LT(MediaPatch::Peak(patch.Play(10000)), 0.001f) << type << ": the echo of a voice that had gone";
     }
     MediaPatch gate(ModuleType::kSingleDelay, 4);
     gate.Set({{"Dly", 10}, {"In", 1}});
