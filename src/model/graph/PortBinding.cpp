@@ -290,9 +290,8 @@ void TInPort::LeaveIfBound() {
 void TInPort::BindAudioInput() {
     if ((IsEvent() && !mpModule->IsCoreCell()) || !(mFlags & kRebind) || !mpModule->mpMem) return;
     if (float** pointer = PointerOf(*this)) *pointer = ValuesFor(*this);
-    const TOutPort* source = IsBlocked(*this) ? nullptr : GetFeedingOutput();
-    if (source && mpModule->mType == ModuleType::kAudioOut)
-        mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, true);
+    if (mpModule->mType == ModuleType::kAudioOut)
+        mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, !IsBlocked(*this) && GetFeedingOutput());
     if (!(IsEvent() && mpModule->IsCoreCell())) mFlags &= ~kRebind;
 }
 
@@ -304,4 +303,5 @@ void TInPort::BindAudioOutInput() {
     const TOutPort* source = mHandlerId < 2 ? mpModule->mpEnsemble->mSoloSource[mHandlerId] : nullptr;
     float* values = source ? ValuesOf(*source, 1, false) : nullptr;
     record->mppInputs[mHandlerId] = values ? values : const_cast<float*>(SilenceBlock.mValues);
+    mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, values);
 }

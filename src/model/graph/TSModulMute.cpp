@@ -78,11 +78,6 @@ void TSModul::SetSolo(bool on) {
     RefreshPanelViews(kRefreshSelection);
 }
 
-static void UseMainOutputs(const TSModul* audioOut, bool on) {
-    for (int32_t i = 0; i < 2 && i < audioOut->mNumInPorts; ++i)
-        audioOut->mpEnsemble->mApp->SetOutputChannelUsed(audioOut->mppInPort[i]->mHandlerId, on);
-}
-
 void TSModul::SoloInstrument() {
     if (mType != ModuleType::kInstrument || IsEnsembleRoot() || (mFlags & kSolo)) return;
     mpEnsemble->mRoot->UnsoloTree();
@@ -92,7 +87,6 @@ void TSModul::SoloInstrument() {
     audioOut->mFlags |= kSolo;
     audioOut->UpdateAudioOutChannels();
     audioOut->RelinkPorts();
-    UseMainOutputs(audioOut, true);
 }
 
 TSModul* FindSoloInstrument(TSModul* module) {
@@ -134,7 +128,6 @@ static void Unsolo(TSModul& module) {
         audioOut->mFlags &= ~TSModul::kSolo;
         audioOut->UpdateAudioOutChannels();
         audioOut->RelinkPorts();
-        UseMainOutputs(audioOut, false);
     }
     module.mFlags &= ~TSModul::kSolo;
     module.RefreshPanelViews(kRefreshSelection);

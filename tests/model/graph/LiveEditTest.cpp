@@ -100,8 +100,12 @@ TEST(LiveEdits, SoloFollowsTheWiresOfItsInstrument) {
     EXPECT_EQ(doc.Heard(), 2);
     doc.Delete(first);
     EXPECT_EQ(doc.Heard(), 2);
+    doc.Unwire(doc.Root()->FindByType(ModuleType::kAudioOut), 0);
+    EXPECT_TRUE(doc.host.usesOutput[0]);
+    doc.Undo();
     doc.Delete(instrument);
     EXPECT_EQ(doc.Heard(), 9);
+    EXPECT_TRUE(doc.host.usesOutput[0]);
 }
 
 TEST(LiveEdits, SoloLeavesTheSourcesOfOthersAsTheyAre) {

@@ -47,6 +47,7 @@ public:
     void SetFileOperation(int32_t operation) override { fileOperation = operation; }
 
     bool IsOutputChannelActive(int32_t slot) const override { return slot < numOutputs; }
+    void SetOutputChannelUsed(int32_t channel, bool used) override { usesOutput[channel] = used; }
     bool NextMidiEvent(int32_t sample, MidiRecord& event, int32_t& next) override {
         next = midiIn.empty() ? -1 : static_cast<int32_t>(midiIn.front().first - framesPlayed);
         if (midiIn.empty() || next > sample) return false;
@@ -62,6 +63,7 @@ public:
     std::deque<std::pair<int64_t, MidiRecord>> midiIn;  // by the frame that it is played in
     int64_t framesPlayed = 0;
     int32_t numOutputs = 2;
+    std::atomic<bool> usesOutput[16] = {};  // the others never reach the device
     int32_t fileOperation = 0;
     bool hasAudioThread = false;  // without one, edits are taken over on the calling thread
     ZA::GP::FileName chosenFile;  // what the user picks; none: cancelled
