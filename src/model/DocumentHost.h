@@ -59,6 +59,7 @@ public:
     virtual void SelectModule(TSModul* module, bool show) = 0;
     virtual TSModul* GetSelectedModule() const = 0;  // the one in the properties window
     virtual void RefreshProperties(TSModul* module = nullptr) = 0;
+    virtual TSModul* GetMapEditorModule() const = 0;  // null while the sample map editor is closed
     virtual void SetMapEditorModule(TSModul* module) = 0;
     virtual void UpdateSnapshotWindow() = 0;
     virtual void MarkSnapshotWindowDirty(TInstr* instrument, uint32_t flags) = 0;

@@ -31,6 +31,7 @@ public:
     void SelectModule(TSModul*, bool) override {}
     TSModul* GetSelectedModule() const override { return nullptr; }
     void RefreshProperties(TSModul* = nullptr) override {}
+    TSModul* GetMapEditorModule() const override { return nullptr; }
     void SetMapEditorModule(TSModul*) override {}
     void UpdateSnapshotWindow() override {}
     void MarkSnapshotWindowDirty(TInstr*, uint32_t) override {}

@@ -278,6 +278,7 @@ public:
     void CreateMapEditor();
     void ShowMapEditor(TSModul* sampler) override;
     void ToggleMapEditor() override;
+    TSModul* GetMapEditorModule() const override;
     void SetMapEditorModule(TSModul* module) override;
     void QueueMapEntryForEditor(TAudioFileMapEntry* entry) override;
     void ShowMapEntryInEditor(TAudioFileMapEntry* entry) override;

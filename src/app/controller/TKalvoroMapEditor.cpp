@@ -27,6 +27,11 @@ void TKalvoro::ToggleMapEditor() {
         ShowMapEditor(GetSelectedModule());
 }
 
+TSModul* TKalvoro::GetMapEditorModule() const {
+    const auto* const editor = GetToolWindow<MapEditorManager>();
+    return editor ? editor->GetModule() : nullptr;
+}
+
 // A sampler that is being read loads its map before it belongs to the document.
 void TKalvoro::SetMapEditorModule(TSModul* module) {
     auto* const editor = GetToolWindow<MapEditorManager>();

@@ -25,6 +25,7 @@ public:
     void QueuePlayedEntry(TAudioFileMapEntry* entry);         // any thread
     void SelectPlayedEntry(const TAudioFileMapEntry* entry);  // it may be gone
 
+    TSModul* GetModule() const { return mpModule; }
     void SetModule(TSModul* module) override;  // what has no map to edit leaves the editor as it is
     void ShowCurrentEntry(bool scroll) override;
     void DeleteSelectedSamples() override;

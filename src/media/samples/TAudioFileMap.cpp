@@ -42,9 +42,16 @@ TAudioFileMapEntry* TAudioFileMap::GetEntry(int32_t position) const {
     return position >= 0 && position < GetCount() ? entries[position].get() : nullptr;
 }
 
+TAudioFileMapEntry* TAudioFileMap::GetShownEntry() const {
+    TAudioFileMapEntry* entry = owner ? owner->mpCurEntry : nullptr;
+    if (!entry) entry = GetEntry(currentPosition);
+    return entry ? entry : GetEntry(0);
+}
+
 TAudioFileMapEntry* TAudioFileMap::FindToReplace() const {
-    if (TAudioFileMapEntry* const current = GetEntry(currentPosition)) return current;
-    return owner && owner->mpCurEntry ? owner->mpCurEntry : GetEntry(0);
+    const bool isInEditor = owner && GetEnsemble()->mApp->GetMapEditorModule() == owner;
+    TAudioFileMapEntry* const chosen = isInEditor ? GetEntry(currentPosition) : nullptr;
+    return chosen ? chosen : GetShownEntry();
 }
 
 int32_t TAudioFileMap::CountSelected() const {

@@ -40,7 +40,8 @@ public:
 
     TEnsemble* GetEnsemble() const;
     TAudioFileMapEntry* GetEntry(int32_t position) const;
-    TAudioFileMapEntry* FindToReplace() const;  // the editor's entry, or else the one that the panel shows
+    TAudioFileMapEntry* GetShownEntry() const;  // on the panel: the one that was played last, or else the editor's
+    TAudioFileMapEntry* FindToReplace() const;  // while the editor shows the map: the one chosen there
     int32_t GetCount() const { return static_cast<int32_t>(entries.size()); }
     bool IsEmpty() const { return entries.empty(); }
     int32_t CountSelected() const;

@@ -9,14 +9,10 @@
 
 static PanelViewMaker<SamplerViewData, SamplerView> gSamplerMaker;
 
-// While no voice has one: that of the editor's zone, or the first.
 const TAudioFileBuf* SamplerView::GetSample() const {
     const TAudioFileMap* const map = mpModule->mpSampleMap;
-    if (!map || map->IsEmpty()) return nullptr;
-    const TAudioFileMapEntry* zone = mpModule->mpCurEntry;
-    if (!zone) zone = map->GetEntry(map->currentPosition);
-    if (!zone) zone = map->GetEntry(0);
-    return zone->sample->location != TAudioFileBuf::kNoData ? zone->sample : nullptr;
+    const TAudioFileMapEntry* const zone = map ? map->GetShownEntry() : nullptr;
+    return zone && zone->sample->location != TAudioFileBuf::kNoData ? zone->sample : nullptr;
 }
 
 const TAudioBuf* SamplerView::GetBuffer() const {

@@ -233,7 +233,7 @@ void ArrayView::SaveData(bool askForName) {
     ZA::GP::FileKind* kind = GetProgramFileKind(kTableKind);
     ZA::GP::FileName file = GetTable()->fileName;
     file.SetKindFromExtension();
-    if (askForName || file.GetKind() != kind || (file.Exists() && !GetTable()->HasItsFile())) {
+    if (askForName || file.GetKind() != kind || !(file.AsOnDisk() == file)) {
         if (file.GetPath().empty()) file.SetPath(app.GetLastFolder(DocumentHost::kTableFolder));
         file.SetKind(kind);
         if (!file.GetFileName().empty()) file.ApplyKindExtension();

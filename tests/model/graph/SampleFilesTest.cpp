@@ -61,6 +61,21 @@ TEST_F(SampleFiles, AreAddedReplacedAndReloaded) {
     EXPECT_EQ(Map().GetEntry(0)->rootKey, 48);
 }
 
+TEST_F(SampleFiles, ReplaceTheSampleThatIsSeen) {
+    for (const int32_t key : {50, 60, 70}) Map().AddSampleFileAt(Level("a.wav", 0.25f), key, key, 0, 127, key);
+    doc.host.chosenFile = Level("b.wav", 0.5f);
+    const auto findReplaced = [&](float playedKey) {
+        Set("P", playedKey);
+        Heard();
+        EXPECT_TRUE(module->SamplerAddOrReplaceSample(true));
+        return Map().currentPosition;
+    };
+    EXPECT_EQ(findReplaced(60), 1);
+    EXPECT_EQ(findReplaced(70), 2) << "on the panel";
+    doc.host.mapEditorModule = module;
+    EXPECT_EQ(findReplaced(50), 2) << "in the map editor";
+}
+
 TEST_F(SampleFiles, ThatCantBeReadGiveOneMessageAndChangeNothing) {
     ASSERT_TRUE(module->SamplerLoadMap(Level("a.wav", 0.25f), true));
     {

@@ -43,6 +43,8 @@ public:
     TInstr* GetTargetInstrument() const override { return targetInstrument; }
     void SetSnapMasterInstrument(TInstr* instrument) override { targetInstrument = instrument; }
 
+    TSModul* GetMapEditorModule() const override { return mapEditorModule; }
+
     int32_t GetFileOperation() const override { return fileOperation; }
     void SetFileOperation(int32_t operation) override { fileOperation = operation; }
 
@@ -71,6 +73,7 @@ public:
     bool mutesDuringCompilation = false;
     std::atomic<int32_t> suspended{0};
     std::recursive_mutex blockLock;  // an audio thread holds it while a block runs
+    TSModul* mapEditorModule = nullptr;
     TInstr* currentInstrument = nullptr;
     TInstr* targetInstrument = nullptr;
 };

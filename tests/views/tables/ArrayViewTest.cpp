@@ -150,8 +150,7 @@ TEST_F(TableView, IsSavedOverItsOwnFileOnly) {
     };
     save(kTableSaveAs, "Wave.ztf");
     const std::string saved = folder.Read("Wave.ztf");
-    std::filesystem::remove(folder.native + "/Wave.ztf");
-    folder.Write("wave.ztf", saved);
+    std::filesystem::rename(folder.native + "/Wave.ztf", folder.native + "/wave.ztf");  // other tables may have it now
     Data()[0] = 7;
     module->mpTable->changed = true;
     Tick();
