@@ -3,7 +3,9 @@
 
 #include "app/properties/PropertiesProgram.h"
 #include "media/tables/TRealArray.h"
+#include "model/instruments/MidiKind.h"
 #include "model/instruments/PanelsetStore.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/InstrData.h"
 #include "support/TestFolder.h"
 #include "uia/display/VirtualKey.h"
@@ -62,6 +64,32 @@ TEST_F(PanelControlsThreads, AnXYTakesKeysAndTypedValues) {
     program.Type("1");
     program.Key(platform::kEnter);
     EXPECT_EQ(xy->GetValueY(), 1);
+}
+
+TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastOfMouseAndKey) {
+    constexpr int32_t kGate = 2, kKey = 60;
+    TSModul* const button = Insert(ModuleType::kButton);
+    program.Hear(button);
+    button->SetMode(kGate);
+    button->SetMidiRemote(true);
+    button->SetRemoteType(TSModul::kNoteRemote);
+    button->SetNoteNumber(kKey);
+    const TPoint middle = program.Find(button);
+    const auto hold = [&](bool withMouse, bool down) {
+        if (withMouse)
+            down ? program.display.Press(middle) : program.display.Release(middle);
+        else
+            program.Document().DispatchMidiIn(0, kMidiNoteOn, 0, kKey, down ? 100 : 0, kGuiContext);
+        program.Tick();
+    };
+    for (const bool first : {false, true}) {
+        hold(first, true);
+        hold(!first, true);
+        hold(first, false);
+        EXPECT_GT(button->mpParamX->value, 0);
+        hold(!first, false);
+        EXPECT_EQ(button->mpParamX->value, 0);
+    }
 }
 
 TEST_F(PanelControlsThreads, AHeaderShowsItsConnectionsAndSwitchesPanels) {

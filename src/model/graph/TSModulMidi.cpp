@@ -19,7 +19,7 @@ static void AddRemote(TSModul* module) {
     switch (module->GetRemoteType()) {
         case 0: instrument->AddControllerListener(module, true); break;
         case 1: instrument->AddPolyPressureListener(module, true); break;
-        default: instrument->AddNoteOnListener(module, true); instrument->AddNoteOffListener(module, true);
+        default: instrument->AddNoteOnListener(module, true);
     }
 }
 

@@ -218,10 +218,13 @@ void TInstr::StopVoice(int32_t voice, float velocity, EventContext ctx) {
     mVoicesSlave->StopVoice(voice, velocity, ctx);
 }
 
+// A control is pressed once, however many voices play the note.
 void TInstr::CallVoiceListeners(const ListenerList& list, int32_t voice, float velocity, EventContext ctx) {
     const int32_t note = mVoiceAllocator.mNote[voice], unison = mVoiceAllocator.mUnison[voice];
-    for (int32_t i = 0; i < list.count; ++i)
+    for (int32_t i = 0; i < list.count; ++i) {
+        if (unison > 0 && IsPressedByNotes(list.handler[i])) continue;
         if (HasVoice(list.module[i], voice)) list.handler[i](list.module[i], note, velocity, voice, unison, ctx);
+    }
 }
 
 void TInstr::EndAllNotes(EventContext ctx) {
@@ -240,31 +243,36 @@ void TInstr::ForgetAllNotes(EventContext ctx) {
 }
 
 // ---- What a note presses: it comes up with its key, even when another note has taken the voice or when it listens to
-// another key by now. A control waits for the pedals too.
+// another key by now; and with the last one, when several hold it. A control waits for the pedals too.
 
 void TInstr::NotePressed(const TSModul& module, int32_t note, int32_t key) {
+    for (TSrcVar* parameter : {module.mpParamX, module.mpParamY})
+        if (parameter && parameter->midiNumber == note) Press({parameter, key});
+}
+
+void TInstr::Press(const PressedControl& pressed) {
     constexpr int32_t kToggle = 3;  // a button that stays as the key has left it
+    const TSModul& module = *pressed.parameter->module;
     if (module.mType == ModuleType::kButton && module.mMode == kToggle) return;
-    for (TSrcVar* parameter : {module.mpParamX, module.mpParamY}) {
-        if (!parameter || parameter->midiNumber != note) continue;
-        const auto known = std::find_if(mPressed.begin(), mPressed.end(),
-                                        [=](const PressedControl& pressed) { return pressed.parameter == parameter; });
-        if (known == mPressed.end())
-            mPressed.push_back({parameter, key});
-        else
-            known->key = key;
-    }
+    if (std::find(mPressed.begin(), mPressed.end(), pressed) == mPressed.end()) mPressed.push_back(pressed);
+}
+
+bool TInstr::IsPressed(const TSrcVar* parameter) const {
+    return std::any_of(mPressed.begin(), mPressed.end(),
+                       [=](const PressedControl& pressed) { return pressed.parameter == parameter; });
 }
 
 void TInstr::ReleasePressed(EventContext ctx) {
     const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;
     const auto isOver = [&](const PressedControl& pressed) {
+        if (pressed.key == kMouse) return false;
         const bool isGate = pressed.parameter->module->mType == ModuleType::kSelectedGate;
         return !(isGate ? voices.IsKeyDown(pressed.key) : voices.IsKeyHeard(pressed.key));
     };
     for (auto it = mPressed.end(); (it = std::find_if(mPressed.begin(), mPressed.end(), isOver)) != mPressed.end();) {
         TSrcVar& parameter = *it->parameter;
         mPressed.erase(it);
+        if (IsPressed(&parameter)) continue;
         TSModul* module = parameter.module;
         if (module->mType != ModuleType::kSelectedGate)
             ReleaseControl(parameter, ctx);
@@ -272,6 +280,16 @@ void TInstr::ReleasePressed(EventContext ctx) {
             SelectedGateSource(module, parameter.midiNumber, 0, 0, 0, ctx);
     }
     mVoicesSlave->ReleasePressed(ctx);
+}
+
+bool TInstr::HoldWithMouse(TSrcVar* parameter, bool down) {
+    const EnsembleLock lock(*mEnsemble, kGuiContext);
+    const PressedControl pressed{parameter, kMouse};
+    if (down)
+        Press(pressed);
+    else
+        std::erase(mPressed, pressed);
+    return IsPressed(parameter);
 }
 
 void TInstr::ForgetPressed(const TSModul* module) {

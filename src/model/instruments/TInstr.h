@@ -62,9 +62,10 @@ public:
     int32_t TransposeNote(int32_t note, bool transpose) const;  // limited to 0..127; without transpose as it is
     void StartVoice(int32_t voice, float velocity, EventContext ctx);
     void StopVoice(int32_t voice, float velocity, EventContext ctx);
-    void EndAllNotes(EventContext ctx);         // whatever holds them
-    void ReleasePressed(EventContext ctx);      // what a key has pressed that isn't heard any more
-    void ForgetPressed(const TSModul* module);  // it goes, and will be up when it comes back
+    void EndAllNotes(EventContext ctx);                 // whatever holds them
+    void ReleasePressed(EventContext ctx);              // what nothing holds any more
+    bool HoldWithMouse(TSrcVar* parameter, bool down);  // true while anything holds it
+    void ForgetPressed(const TSModul* module);          // it goes, and will be up when it comes back
     void SetLockVoices(int32_t on);
 
     // ---- Notes and tuning
@@ -146,7 +147,7 @@ public:
     void RegisterMidiModule(TSModul* module);
     void RemoveMidiListener(TSModul* module);
     void AddNoteOnListener(TSModul* module, bool asRemote);
-    void AddNoteOffListener(TSModul* module, bool asRemote);
+    void AddNoteOffListener(TSModul* module);
     void AddPolyPressureListener(TSModul* module, bool asRemote);
     void AddControllerListener(TSModul* module, bool asRemote);
     void AddPitchBendListener(TSModul* module);
@@ -383,11 +384,15 @@ private:
     void ForgetAllNotes(EventContext ctx);
     void NotePressed(const TSModul& module, int32_t note, int32_t key);
 
-    // Selected gates and panel controls that a key has opened: by what they follow, and VoiceAllocator's key.
+    // Selected gates and panel controls that are held, by what they follow. Several keys may hold one.
+    static constexpr int32_t kMouse = -1;
     struct PressedControl {
         TSrcVar* parameter;
-        int32_t key;
+        int32_t key;  // VoiceAllocator's, or kMouse
+        bool operator==(const PressedControl&) const = default;
     };
+    void Press(const PressedControl& pressed);
+    bool IsPressed(const TSrcVar* parameter) const;
     std::vector<PressedControl> mPressed;
 };
 

@@ -251,23 +251,20 @@ void TInstr::RegisterMidiModule(TSModul* module) {
             if (module->mStateBits & TSModul::kRemote) {
                 if (module->GetRemoteType() == 0) AddControllerListener(module, true);
                 if (module->GetRemoteType() == 1) AddPolyPressureListener(module, true);
-                if (module->GetRemoteType() == 2) {
-                    AddNoteOnListener(module, true);
-                    AddNoteOffListener(module, true);
-                }
+                if (module->GetRemoteType() == 2) AddNoteOnListener(module, true);
             }
             AddControl(module);
             break;
         case ModuleType::kNotePitch:
         case ModuleType::kOnVelocity:
-        case ModuleType::kSpread: AddNoteOnListener(module, false); break;
+        case ModuleType::kSpread:
+        case ModuleType::kSelectedGate: AddNoteOnListener(module, false); break;
         case ModuleType::kGate:
         case ModuleType::kSingleTriggerGate:
-        case ModuleType::kSelectedGate:
             AddNoteOnListener(module, false);
-            AddNoteOffListener(module, false);
+            AddNoteOffListener(module);
             break;
-        case ModuleType::kOffVelocity: AddNoteOffListener(module, false); break;
+        case ModuleType::kOffVelocity: AddNoteOffListener(module); break;
         case ModuleType::kPitchBend: AddPitchBendListener(module); break;
         case ModuleType::kController:
             AddControllerListener(module, false);
@@ -351,13 +348,10 @@ void TInstr::AddNoteOnListener(TSModul* module, bool asRemote) {
     AddListenerOrReport(mNoteOnList, module, handler, handler == NotePitchSource || handler == SpreadSource);
 }
 
-void TInstr::AddNoteOffListener(TSModul* module, bool asRemote) {
-    MidiListener handler = OffVelocitySource;
-    if (asRemote)
-        handler = TSModul::HandleRemoteValue;
-    else if (module->mType != ModuleType::kOffVelocity)
-        handler = GateListener(module);
-    AddListenerOrReport(mNoteOffList, module, handler, false);
+// What a note has pressed comes up by ReleasePressed instead.
+void TInstr::AddNoteOffListener(TSModul* module) {
+    const bool isVelocity = module->mType == ModuleType::kOffVelocity;
+    AddListenerOrReport(mNoteOffList, module, isVelocity ? OffVelocitySource : GateListener(module), false);
 }
 
 MidiListener TInstr::GateListener(const TSModul* module) {

@@ -2,6 +2,7 @@
 
 #include "gp/Region.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TInstr.h"
 #include "resources/PictureIds.h"
 #include "views/panel/PanelViews.h"
 
@@ -49,7 +50,8 @@ void ButtonView::Draw(ViewPainter& painter, const TRect& dirty) {
 void ButtonView::SetPressed(bool pressed) {
     if (pressed == mPressed) return;
     mPressed = pressed;
-    mpModule->SetControlPosition(pressed ? kPressedPosition : 0, true, false);
+    const bool isHeld = mpModule->mpInstr->HoldWithMouse(mpModule->mpParamX, pressed);  // by a key too
+    if (pressed || !isHeld) mpModule->SetControlPosition(pressed ? kPressedPosition : 0, true, false);
     Update(CtrlViewData::kValue);
 }
 

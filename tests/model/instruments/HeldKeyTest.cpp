@@ -238,6 +238,38 @@ TEST(HeldKey, AButtonThatIsOnKeepsItsNoteUntilItIsMuted) {
     EXPECT_TRUE(s.gear.empty());
 }
 
+// A keyboard and another instrument press the same two, and a key may be struck again while the pedal holds its note.
+TEST(HeldKey, AButtonAndASelectedGateComeUpWithTheLastKeyThatHoldsThem) {
+    Stage s;
+    const auto play = [&](bool overConnection, bool down) {
+        if (overConnection)
+            s.player.HandleInternalMidi(kMidiNoteOn, kKey, down, &s.other, kGuiContext);
+        else
+            s.Send(kMidiNoteOn, kKey, down ? 100 : 0);
+    };
+    const auto areDown = [&] { return std::pair(s.IsOpen(*s.selected), s.button->mpParamX->value > 0); };
+    constexpr std::pair kBoth(true, true), kNone(false, false);
+    for (const bool first : {false, true}) {
+        for (const bool isSecond : {false, true}) play(isSecond, true);
+        play(first, false);
+        EXPECT_EQ(areDown(), kBoth);
+        play(!first, false);
+        EXPECT_EQ(areDown(), kNone);
+    }
+    s.Pedal(kSustain, true);
+    for (const bool down : {true, false, true}) play(false, down);
+    s.Pedal(kSustain, false);
+    EXPECT_EQ(areDown(), kBoth);
+    play(false, false);
+    EXPECT_EQ(areDown(), kNone);
+
+    s.button->SetMode(3);
+    s.player.SetUnisonVoices(2, kGuiContext);
+    play(false, true);
+    play(false, false);
+    EXPECT_EQ(areDown(), std::pair(false, true)) << "one key turns a toggle over once";
+}
+
 // Its gate is always open, so nothing but the voice tells it to end.
 TEST(HeldKey, ANoteThatAModuleSendsEndsWithItsVoice) {
     Stage s;

@@ -71,7 +71,7 @@ TEST_F(Midi, TheComputersKeyboardReleasesWhatItStarted) {
 
 TEST_F(Midi, AFullListenerListSaysSoOnce) {
     MessageBoxes boxes({0, 0});
-    for (int32_t i = 0; i < 140; ++i) instrument.AddNoteOffListener(listener, false);
+    for (int32_t i = 0; i < 140; ++i) instrument.AddNoteOffListener(listener);
     EXPECT_EQ(instrument.mNoteOffList.count, 128);
     EXPECT_EQ(boxes.shown.size(), 1u);
 }
