@@ -89,15 +89,15 @@ void TAudioFileMap::ForgetAnswers() { keepsAnalysis = kNotAsked; }
 void TAudioFileMap::RebuildGrid() {
     const MediaLock lock(GetEnsemble());
     std::memset(mGrid, 0, sizeof mGrid);
-    int32_t position = 0;
-    for (const auto& entry : entries) {
-        for (int32_t key = std::max(entry->lowKey, 0); key <= std::min(entry->highKey, kLastKey); ++key) {
-            for (int32_t v = std::max(entry->lowVelocity, 0); v <= std::min(entry->highVelocity, kLastKey); ++v) {
-                mGrid[key][v] = entry.get();
-            }
-        }
-        entry->listPosition = position++;
-    }
+    for (int32_t position = 0; position < GetCount(); ++position) PutIntoGrid(position);
+}
+
+void TAudioFileMap::PutIntoGrid(int32_t position) {
+    TAudioFileMapEntry& entry = *entries[position];
+    entry.listPosition = position;
+    const int32_t low = std::max(entry.lowVelocity, 0), high = std::min(entry.highVelocity, kLastKey);
+    for (int32_t key = std::max(entry.lowKey, 0); key <= std::min(entry.highKey, kLastKey); ++key)
+        for (int32_t velocity = low; velocity <= high; ++velocity) mGrid[key][velocity] = &entry;
 }
 
 // Each zone reaches from its low key up to the next; the first also plays everything below.
@@ -142,7 +142,9 @@ void TAudioFileMap::ChooseKeys(TAudioFileMapEntry& entry) {
         entry.lowKey = entry.highKey = kMiddle;
     } else {
         TAudioFileMapEntry& below = **last;
+        const bool hadKeys = below.highKey >= below.lowKey;
         below.highKey = below.lowKey < kMiddle ? std::min(below.highKey, kMiddle) : below.lowKey;
+        if (!hadKeys) RebuildGrid();  // else it only gives some to the new one
         entry.lowKey = entry.rootKey = below.highKey + 1;
         entry.highKey = kLastKey;
     }
@@ -158,7 +160,7 @@ TAudioFileMapEntry* TAudioFileMap::AddEntry(std::unique_ptr<TAudioFileMapEntry> 
     {
         const MediaLock lock(GetEnsemble());
         entries.push_back(std::move(entry));
-        RebuildGrid();
+        PutIntoGrid(GetCount() - 1);  // over the others
     }
     added->SetPhaseAlign(mPhaseAlignDefault && (!owner || owner->mType != ModuleType::kBeatLoop));
     return added;

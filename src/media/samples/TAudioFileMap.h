@@ -91,6 +91,7 @@ private:
 
     std::unique_ptr<TAudioFileMapEntry> NewEntry(const ZA::GP::FileName& name, bool logs);
     void ChooseKeys(TAudioFileMapEntry& entry);
+    void PutIntoGrid(int32_t position);
     void Remove(bool selectedOnly);
     void LoadMapFile(const ZA::GP::FileName& name);
     void RefreshEditor();

@@ -78,6 +78,25 @@ TEST_F(SampleMap, SpreadsNewSamplesOverTheKeys) {
     EXPECT_EQ(boxes.LastText(), "Adding sample bad.wav failed!");
 }
 
+// Also above a zone that has no keys yet, and gets one.
+TEST_F(SampleMap, NewSamplesPlayAsTheyWillInTheReopenedMap) {
+    TAudioFileMap& map = NewMap();
+    const auto listPlayed = [&] {
+        std::string played;
+        for (int32_t key = 0; key < 128; ++key) played += PlayedAt(map, key);
+        return played;
+    };
+    map.AddSampleFileAt(Sound("a.wav"), 0, 127, 0, 127, 60);
+    map.AddSampleFileAt(Sound("b.wav"), 70, 65, 0, 127, 60);
+    for (const char* name : {"c.wav", "d.wav"}) {
+        map.AddSampleFile(Sound(name));
+        const std::string played = listPlayed();
+        map.RebuildGrid();
+        EXPECT_EQ(played, listPlayed());
+        EXPECT_EQ(PlayedAt(map, 69) + PlayedAt(map, 70), "ab");
+    }
+}
+
 TEST_F(SampleMap, SharesSamplesAndFreesThemWithTheLastUser) {
     TAudioFileMap &one = NewMap(), &two = NewMap();
     const auto name = Sound("Kick.wav");
