@@ -43,8 +43,7 @@ public:
     void SetClipOutputs(bool on) { mClipOutputs = on; }
     void SetOverloadGuard(bool on, int32_t percent);
     virtual bool IsAudioRunning() const { return mRunning && mMuteCount == 0; }
-    float GetLastLoad() const { return mLastLoad; }        // percent
-    float GetAverageLoad() const { return mAverageLoad; }  // percent
+    float GetLastLoad() const { return mLastLoad; }  // percent
 
     // next is the offset of the message that was found or is the next, or -1.
     bool GetMidiEvent(int32_t offset, BridgeMidiEvent& event, int32_t kind, int32_t* next);
@@ -153,7 +152,7 @@ private:
     TransportTimeInfo mTimeInfo;
 
     // Load
-    std::atomic<float> mAverageLoad = 0;
+    float mAverageLoad = 0;
     std::atomic<float> mLastLoad = 0;
     std::atomic<bool> mOverloadGuard = false;
     std::atomic<int32_t> mOverloadPercent = 100;
