@@ -154,16 +154,16 @@ void EngineDecks::EndBlock() {
 
 bool EngineDecks::PlayPreview() {
     const bool playsFile = filePreview.IsPlaying();
-    if (!playsFile && !samplePreview.IsPlaying()) {
-        mGainBefore.reset();
-        return false;
-    }
+    if (playsFile) samplePreview.Silence();  // or the rest of it would be heard after the file
+    if (!playsFile) mGainBefore[true].reset();
+    if (!samplePreview.IsHeard()) mGainBefore[false].reset();
+    if (!playsFile && !samplePreview.IsHeard()) return false;
     Clear(mPreviewed, mFrames);
     float *left = mPreviewed[0].data(), *right = mPreviewed[1].data();
     const int32_t rate = mEngine->mpEnsemble->mSampleRate;
     const int32_t frames =
         playsFile ? filePreview.Play(left, right, mFrames, rate) : samplePreview.Play(left, right, mFrames, rate);
-    const float gain = previewGain, before = std::exchange(mGainBefore, gain).value_or(gain);
+    const float gain = previewGain, before = std::exchange(mGainBefore[playsFile], gain).value_or(gain);
     const float step = (gain - before) / static_cast<float>(mFrames);
     for (int c = 0; c < 2; ++c) {
         for (int32_t i = 0; mOutputs[c] && i < frames; ++i)

@@ -64,5 +64,5 @@ private:
     std::vector<float> mPlayed[2];  // the player's channels
     std::vector<float> mHeard[2];   // what is recorded when the device has no such outputs
     std::vector<float> mPreviewed[2];
-    std::optional<float> mGainBefore;  // of the preview, if one sounded in the last block
+    std::optional<float> mGainBefore[2];  // of a previewed sample and file, if it sounded in the last block
 };

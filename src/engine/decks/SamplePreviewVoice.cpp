@@ -28,8 +28,13 @@ float SamplePreviewVoice::GetPosition() const {
     return mEntry ? static_cast<float>(mPosition / mEntry->GetSampleRate()) : 0;
 }
 
+bool SamplePreviewVoice::IsHeard() const {
+    constexpr float kInaudible = 1e-5f;
+    return mEntry || std::abs(mFade[0]) + std::abs(mFade[1]) >= kInaudible;
+}
+
 int32_t SamplePreviewVoice::Play(float* left, float* right, int32_t frames, int32_t engineRate) {
-    constexpr float kDecay = 0.998f, kInaudible = 1e-5f;
+    constexpr float kDecay = 0.998f;
     const TAudioBuf* buffer = mEntry ? mEntry->sample->buffer.get() : nullptr;
     const float* channels[2] = {};
     double step = 0;
@@ -45,7 +50,7 @@ int32_t SamplePreviewVoice::Play(float* left, float* right, int32_t frames, int3
             Stop();
             buffer = nullptr;
         }
-        if (!buffer && std::abs(mFade[0]) + std::abs(mFade[1]) < kInaudible) return i;
+        if (!IsHeard()) return i;
         const auto frame = static_cast<int32_t>(mPosition);
         for (int c = 0; c < 2; ++c) {
             mFade[c] *= kDecay;

@@ -2,7 +2,8 @@
 
 #include "model/Forward.h"
 
-// Plays the sample of a map's entry once, at its own pitch. All calls come while no block is computed, but for Play.
+// Plays the sample of a map's entry once, at its own pitch. All calls come while no block is computed, but for those
+// of the audio thread.
 class SamplePreviewVoice {
 public:
     void Start(const TAudioFileMapEntry* entry);
@@ -10,7 +11,10 @@ public:
     bool IsPlaying() const { return mEntry != nullptr; }
     float GetPosition() const;  // seconds
 
-    // Audio thread: as DeckStream::Play. A sound that is cut off or replaced fades out.
+    // ---- Audio thread
+    bool IsHeard() const;  // plays or fades out, as a sound that is cut off or replaced does
+    void Silence() { *this = {}; }
+    // As DeckStream::Play.
     int32_t Play(float* left, float* right, int32_t frames, int32_t engineRate);
 
 private:

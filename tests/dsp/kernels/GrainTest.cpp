@@ -177,6 +177,19 @@ TEST(GrainCloud, StaysInTuneThroughLongGrains) {
     EXPECT_NEAR(Media::Strength(patch.Play(Media::kRate), 4410 * std::exp2(0.5 / 12)), 0.25, 0.03);
 }
 
+TEST(GrainCloud, EndsGrainsWhoseSampleHasGone) {
+    Media patch(ModuleType::kGrainCloud);
+    const Media::Sound loud(4410, 0.5f);
+    patch.AddSample(loud);
+    patch.Set({{"P", 60}, {"Len", 1000}, {"Dist", 2000}, {"G", 1}});
+    EXPECT_GT(Media::Peak(patch.Play(4410)), 0.1f);
+    patch.module->mpSampleMap->Clear();
+    patch.Play(441);
+    patch.AddSample(loud);
+    patch.Play(4410);
+    EXPECT_LT(Media::Peak(patch.Play(441)), 1e-3f) << "a grain stands at the new one's start";
+}
+
 TEST(GrainClouds, SlideAsFarInLongGrains) {
     constexpr float kSlide = 0.3f, kHertz = 4410;
     for (const int32_t type : {ModuleType::kGrainCloud, ModuleType::kCloudDelay}) {

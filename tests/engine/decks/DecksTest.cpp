@@ -169,13 +169,17 @@ TEST_F(Decks, PreviewsAreHeardInsteadOfTheEnsemble) {
     TSModul* sampler = doc.Add("Sampler");
     sampler->mpSampleMap->AddSampleFile(Sound("b.wav", 0.25f, 1000));
     sampler->mpSampleMap->currentPosition = 0;
-    preview.SetVolume(TPreviewPlayDeck::kSample, 0);
+    preview.SetVolume(TPreviewPlayDeck::kFile, 0);
+    preview.Play(TPreviewPlayDeck::kFile);
+    EXPECT_NEAR(Heard(), 0.5f, 1e-4);
+    preview.SetVolume(TPreviewPlayDeck::kSample, -20);
     preview.LoadModuleSample(sampler);
     preview.Play(TPreviewPlayDeck::kSample);
-    EXPECT_NEAR(Heard(), 0.25f, 1e-4);
+    EXPECT_THAT(doc.Play(64), testing::Each(testing::FloatNear(0.025f, 1e-4)));
     sampler->mpSampleMap->RemoveSamples(false);
-    EXPECT_LT(Heard(4000), 1e-4f) << "it fades out";
-    preview.SetVolume(TPreviewPlayDeck::kFile, 0);
+    EXPECT_NEAR(doc.Play(64)[0], 0.025f, 1e-4) << "it fades out";
+    EXPECT_LT(Heard(4000), 1e-4f);
+    preview.SetVolume(TPreviewPlayDeck::kSample, 0);
 }
 
 TEST_F(Decks, TapesMoveBetweenMemoryAndDisk) {

@@ -27,11 +27,13 @@ struct GrainState : SampleFrames {
         mGain = gain;
     }
     // Goes on in another sample: at the same place if that has it, else from its start. False when it has that already.
+    // Without a sample it ends.
     bool Replace(const TAudioFileMapEntry* entry) {
         const SampleFrames frames(entry);
         if (IsSameSound(frames)) return false;
         static_cast<SampleFrames&>(*this) = frames;
         if (mFrame >= mLength) MoveTo(0);
+        if (IsSameSound({})) mGain = {};
         return true;
     }
 
