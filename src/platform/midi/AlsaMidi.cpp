@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <memory>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -18,10 +19,16 @@ namespace platform {
 namespace {
 
 struct Port {
+    static constexpr int kAll = -1;
+
     snd_seq_addr_t address;
     std::string clientName;
     std::string portName;
+    bool isThere = true;  // once it is gone, another device may get its address
 
+    bool IsAt(int client, int port) const {
+        return isThere && address.client == client && (port == kAll || address.port == port);
+    }
     bool IsSame(const Port& other) const { return clientName == other.clientName && portName == other.portName; }
     std::string GetName() const {
         return portName.find(clientName) == std::string::npos ? clientName + ": " + portName : portName;
@@ -69,14 +76,13 @@ public:
         return List(mOutputs, SND_SEQ_PORT_CAP_WRITE | SND_SEQ_PORT_CAP_SUBS_WRITE);
     }
 
+    // One that isn't there plays when it is plugged in.
     std::unique_ptr<MidiInput> OpenInput(int32_t port, Receiver receiver) override {
         if (port < 0 || port >= static_cast<int32_t>(mInputs.size())) return nullptr;
         auto input = std::make_unique<Input>(*this, mInputs[port], std::move(receiver));
-        const int result =
-            snd_seq_connect_from(mpSequencer, mInputPort, input->port.address.client, input->port.address.port);
-        if (result < 0 && result != -EBUSY) return nullptr;           // it may be connected from outside
-        Leave(input->port.address.client, input->port.address.port);  // the first port, if it has played that
         const std::lock_guard lock(mMutex);
+        input->Connect();
+        Leave(input->port->address.client, input->port->address.port);  // the first port, if it has played that
         mOpenInputs.push_back(input.get());
         return input;
     }
@@ -84,33 +90,40 @@ public:
     std::unique_ptr<MidiOutput> OpenOutput(int32_t port) override {
         if (port < 0 || port >= static_cast<int32_t>(mOutputs.size())) return nullptr;
         auto output = std::make_unique<Output>(*this, mOutputs[port]);
-        if (output->ownPort < 0 || !output->Connect()) return nullptr;
+        if (output->ownPort < 0) return nullptr;
         const std::lock_guard lock(mMutex);
+        output->Connect();
         mOpenOutputs.push_back(output.get());
         return output;
     }
 
 private:
-    static constexpr int kAllPorts = -1;
+    using Ports = std::vector<std::shared_ptr<Port>>;
 
     struct Input : MidiInput {
-        Input(AlsaMidi& system, const Port& port, Receiver receiver)
-            : system(system), port(port), receiver(std::move(receiver)) {}
+        Input(AlsaMidi& system, std::shared_ptr<Port> port, Receiver receiver)
+            : system(system), port(std::move(port)), receiver(std::move(receiver)) {}
         ~Input() override {
             const std::lock_guard lock(system.mMutex);
-            if (std::erase(system.mOpenInputs, this))
-                snd_seq_disconnect_from(system.mpSequencer, system.mInputPort, port.address.client, port.address.port);
+            std::erase(system.mOpenInputs, this);
+            if (port->isThere)
+                snd_seq_disconnect_from(system.mpSequencer, system.mInputPort, port->address.client,
+                                        port->address.port);
+        }
+        void Connect() {  // somebody may have done so from outside
+            if (port->isThere)
+                snd_seq_connect_from(system.mpSequencer, system.mInputPort, port->address.client, port->address.port);
         }
         AlsaMidi& system;
-        Port port;
+        std::shared_ptr<Port> port;
         Receiver receiver;
     };
 
     struct Output : MidiOutput {
-        Output(AlsaMidi& system, const Port& port)
+        Output(AlsaMidi& system, const std::shared_ptr<Port>& port)
             : system(system),
               port(port),
-              ownPort(snd_seq_create_simple_port(system.mpSequencer, port.GetName().c_str(),
+              ownPort(snd_seq_create_simple_port(system.mpSequencer, port->GetName().c_str(),
                                                  SND_SEQ_PORT_CAP_READ | SND_SEQ_PORT_CAP_SUBS_READ,
                                                  SND_SEQ_PORT_TYPE_MIDI_GENERIC | SND_SEQ_PORT_TYPE_APPLICATION)) {
             snd_midi_event_new(16, &encoder);
@@ -121,8 +134,9 @@ private:
             if (ownPort >= 0) snd_seq_delete_simple_port(system.mpSequencer, ownPort);
             snd_midi_event_free(encoder);
         }
-        bool Connect() {
-            return snd_seq_connect_to(system.mpSequencer, ownPort, port.address.client, port.address.port) >= 0;
+        void Connect() {
+            if (port->isThere)
+                snd_seq_connect_to(system.mpSequencer, ownPort, port->address.client, port->address.port);
         }
 
         void Send(const uint8_t* message, int32_t length) override {
@@ -138,13 +152,13 @@ private:
         }
 
         AlsaMidi& system;
-        Port port;
+        std::shared_ptr<Port> port;
         int ownPort;
         snd_midi_event_t* encoder = nullptr;
     };
 
-    std::vector<std::string> List(std::vector<Port>& ports, unsigned ability) {
-        ports.clear();
+    std::vector<std::string> List(Ports& list, unsigned ability) {
+        Ports ports;
         std::vector<std::string> names;
         if (!mpSequencer) return names;
         snd_seq_client_info_t* client;
@@ -160,10 +174,12 @@ private:
             while (snd_seq_query_next_port(mpSequencer, info) >= 0) {
                 const unsigned abilities = snd_seq_port_info_get_capability(info);
                 if ((abilities & ability) != ability || abilities & SND_SEQ_PORT_CAP_NO_EXPORT) continue;
-                ports.push_back(Describe(client, info));
-                names.push_back(ports.back().GetName());
+                ports.push_back(std::make_shared<Port>(Describe(client, info)));
+                names.push_back(ports.back()->GetName());
             }
         }
+        const std::lock_guard lock(mMutex);
+        list = std::move(ports);
         return names;
     }
 
@@ -190,16 +206,16 @@ private:
     }
 
     void OnEvent(const snd_seq_event_t& event) {
+        const uint64_t now = MicroTicks();
+        const std::lock_guard lock(mMutex);
         if (event.type == SND_SEQ_EVENT_PORT_START) return Reconnect(event.data.addr);
-        if (event.type == SND_SEQ_EVENT_PORT_EXIT) return Leave(event.data.addr.client, event.data.addr.port);
-        if (event.type == SND_SEQ_EVENT_CLIENT_EXIT) return Leave(event.data.addr.client, kAllPorts);
+        if (event.type == SND_SEQ_EVENT_PORT_EXIT) return Forget(event.data.addr.client, event.data.addr.port);
+        if (event.type == SND_SEQ_EVENT_CLIENT_EXIT) return Forget(event.data.addr.client, Port::kAll);
         if (event.type == SND_SEQ_EVENT_PORT_UNSUBSCRIBED) {
             const auto& [from, to] = event.data.connect;
             if (to.client == mClient && to.port == mInputPort) Leave(from.client, from.port);
             return;
         }
-        const uint64_t now = MicroTicks();
-        const std::lock_guard lock(mMutex);
         if (mOpenInputs.empty()) return;
         const int32_t keyboard = NumberOf(event.source);
         const Receiver& receiver = FindReceiver(keyboard);
@@ -219,12 +235,18 @@ private:
         }
     }
 
+    void Forget(int client, int port) {
+        Leave(client, port);
+        for (const Ports* ports : {&mInputs, &mOutputs})
+            for (const auto& known : *ports)
+                if (known->IsAt(client, port)) known->isThere = false;
+    }
+
     // A keyboard that is pulled out can't tell that its keys come up.
     void Leave(int client, int port) {
         constexpr uint8_t kReset = 0xFF;
-        const std::lock_guard lock(mMutex);
         std::erase_if(mKeyboards, [&](int32_t keyboard) {
-            const bool leaves = keyboard >> 8 == client && (port == kAllPorts || (keyboard & 0xFF) == port);
+            const bool leaves = keyboard >> 8 == client && (port == Port::kAll || (keyboard & 0xFF) == port);
             if (leaves && !mOpenInputs.empty()) FindReceiver(keyboard)(&kReset, 1, MicroTicks(), keyboard);
             return leaves;
         });
@@ -234,8 +256,9 @@ private:
 
     // What somebody has plugged into the program from outside belongs to the first port.
     const Receiver& FindReceiver(int32_t keyboard) const {
-        const auto input = std::find_if(mOpenInputs.begin(), mOpenInputs.end(),
-                                        [=](const Input* open) { return NumberOf(open->port.address) == keyboard; });
+        const auto input = std::find_if(mOpenInputs.begin(), mOpenInputs.end(), [=](const Input* open) {
+            return open->port->IsAt(keyboard >> 8, keyboard & 0xFF);
+        });
         return (input == mOpenInputs.end() ? mOpenInputs.front() : *input)->receiver;
     }
 
@@ -249,30 +272,22 @@ private:
             snd_seq_get_any_port_info(mpSequencer, address.client, address.port, info) < 0)
             return;
         const Port port = Describe(client, info);
-        const std::lock_guard lock(mMutex);
-        if (Input* input = FindMissing(mOpenInputs, port)) {
-            input->port.address = address;
-            snd_seq_connect_from(mpSequencer, mInputPort, address.client, address.port);
-        }
-        if (Output* output = FindMissing(mOpenOutputs, port)) {
-            output->port.address = address;
-            output->Connect();
-        }
+        Welcome(port, mInputs, mOpenInputs);
+        Welcome(port, mOutputs, mOpenOutputs);
     }
 
-    // Of several alike, the one that was there before, or any that is gone.
+    // Of several alike it is the one that was there before, or any that is gone.
     template <class T>
-    T* FindMissing(const std::vector<T*>& open, const Port& port) const {
-        snd_seq_port_info_t* info;
-        snd_seq_port_info_alloca(&info);
-        T* missing = nullptr;
-        for (T* other : open) {
-            if (!other->port.IsSame(port)) continue;
-            const snd_seq_addr_t& address = other->port.address;
-            if (NumberOf(address) == NumberOf(port.address)) return other;
-            if (snd_seq_get_any_port_info(mpSequencer, address.client, address.port, info) < 0) missing = other;
+    static void Welcome(const Port& port, const Ports& ports, const std::vector<T*>& open) {
+        Port* known = nullptr;
+        for (const auto& each : ports) {
+            const bool isHere = NumberOf(each->address) == NumberOf(port.address);
+            if (each->IsSame(port) && (isHere || (!each->isThere && !known))) known = each.get();
         }
-        return missing;
+        if (!known) return;
+        *known = port;
+        for (T* each : open)
+            if (each->port.get() == known) each->Connect();
     }
 
     snd_seq_t* mpSequencer = nullptr;
@@ -281,10 +296,9 @@ private:
     snd_midi_event_t* mpDecoder = nullptr;
     int mStopEvent = -1;
     std::thread mThread;
-    std::vector<Port> mInputs;
-    std::vector<Port> mOutputs;
 
-    std::mutex mMutex;  // the open ports; held while a message is handed over
+    std::mutex mMutex;  // all below; held while a message is handed over
+    Ports mInputs, mOutputs;
     std::vector<Input*> mOpenInputs;
     std::set<int32_t> mKeyboards;  // that were heard
     std::vector<Output*> mOpenOutputs;
