@@ -86,7 +86,7 @@ TEST(Seams, OfNewGatesAndEditedMapsAreFaded) {
         for (int i = 0; i < 100; ++i) {
             if (player.type == ModuleType::kPitchFormer) patch.Set("G", 1);  // the others start with an attack
             patch.zone->SetGain(i % 2 ? 0 : 0.01f);
-            const Sound more = patch.Play(300 + i * 7 % 100);
+            const Sound more = patch.Play(i % 4 ? 1 + i * 7 % 50 : 300);
             sound.insert(sound.end(), more.begin(), more.end());
         }
         EXPECT_LT(MediaPatch::LargestStep(sound), 1.2f * step) << player.type;

@@ -57,6 +57,8 @@ void GrainChain::StartGrain(EventVoice v, int32_t start, float part, const LoopP
 }
 
 void GrainChain::LetGrainFade() {
+    constexpr float kDone = 0.999f;
+    if (std::max(mFadePhase, mOldPhase) < kDone) MarkReplaced();  // gates in quick succession: a third one would be cut
     mOldPhase = mFadePhase;
     mOldStep = mFadeStep;
     if (mOldPhase < 1) mOldGrain = mFadingGrain;
