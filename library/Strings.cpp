@@ -10,7 +10,7 @@ static Stereo AddBody(Part part, Stereo sound) {
     const Signal size =
         part.Knob("Pitch", {0, 0}, {36, 108, 0.5, 55}, "Where the body resounds, as a pitch: 60 is middle C.");
     const Signal boost =
-        part.SmoothEvents(part.Knob("Boost", {1, 0}, {-12, 12, 0.5, 5}, "How strongly it resounds, in decibels."), 50);
+        part.SmoothEvents(part.Knob("Boost", {1, 0}, {-12, 12, 0.5, 5}, "How strongly it resounds, in decibels."), 200);
     const Signal narrow =
         part.Knob("Narrow", {0, 1}, {0, 0.9, 0.01, 0.4}, "From a broad warmth at 0 to a single tone at 0.9.");
     const Signal tone = part.Knob("Tone", {1, 1}, {60, 135, 1, 120},
