@@ -16,9 +16,17 @@ namespace {
 
 constexpr int kProgram = 128;
 
+struct Sequencer* running = nullptr;
+
 // Every client has one port, and the program one that hears.
 struct Sequencer {
     using Lock = std::lock_guard<std::recursive_mutex>;
+
+    Sequencer() { running = this; }
+    ~Sequencer() {
+        running = nullptr;
+        close(file);
+    }
 
     void Plug(int client, const std::string& name) {
         const Lock lock(mutex);
@@ -84,31 +92,31 @@ struct Sequencer {
     snd_seq_event_t taken;
     bool isIdle = false;
     const int file = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
-} sequencer;
+};
 
 }  // namespace
 
 extern "C" {
 int snd_seq_open(snd_seq_t** handle, const char*, int, int) {
-    *handle = reinterpret_cast<snd_seq_t*>(&sequencer);
-    return 0;
+    *handle = reinterpret_cast<snd_seq_t*>(running);
+    return running ? 0 : -ENOENT;
 }
 int snd_seq_close(snd_seq_t*) { return 0; }
 int snd_seq_set_client_name(snd_seq_t*, const char*) { return 0; }
 int snd_seq_client_id(snd_seq_t*) { return kProgram; }
 int snd_seq_create_simple_port(snd_seq_t*, const char*, unsigned, unsigned) { return 0; }
-int snd_seq_connect_from(snd_seq_t*, int, int client, int) { return sequencer.Connect(client); }
-int snd_seq_disconnect_from(snd_seq_t*, int, int client, int) { return sequencer.Disconnect(client); }
+int snd_seq_connect_from(snd_seq_t*, int, int client, int) { return running->Connect(client); }
+int snd_seq_disconnect_from(snd_seq_t*, int, int client, int) { return running->Disconnect(client); }
 int snd_seq_poll_descriptors_count(snd_seq_t*, short) { return 1; }
 int snd_seq_poll_descriptors(snd_seq_t*, pollfd* files, unsigned, short) {
-    files[0] = {sequencer.file, POLLIN, 0};
+    files[0] = {running->file, POLLIN, 0};
     return 1;
 }
-int snd_seq_event_input(snd_seq_t*, snd_seq_event_t** event) { return sequencer.Take(event); }
+int snd_seq_event_input(snd_seq_t*, snd_seq_event_t** event) { return running->Take(event); }
 int snd_seq_get_any_client_info(snd_seq_t*, int client, snd_seq_client_info_t* info) {
-    const Sequencer::Lock lock(sequencer.mutex);
-    const auto found = sequencer.clients.find(client);
-    if (found == sequencer.clients.end()) return -ENOENT;
+    const Sequencer::Lock lock(running->mutex);
+    const auto found = running->clients.find(client);
+    if (found == running->clients.end()) return -ENOENT;
     snd_seq_client_info_set_client(info, client);
     snd_seq_client_info_set_name(info, found->second.c_str());
     return 0;
@@ -131,6 +139,7 @@ int snd_seq_query_next_port(snd_seq_t* handle, snd_seq_port_info_t* info) {
 }
 
 TEST(AlsaMidiThreads, KeyboardsFindTheirPortsAgainAndLetGoOfTheirKeys) {
+    Sequencer sequencer;
     sequencer.Plug(20, "Keys");
     sequencer.Plug(24, "Keys");
     const auto midi = platform::CreateAlsaMidi();
