@@ -240,9 +240,9 @@ static void CarryOverCoreCell(const ModuleRuntimeRecord& old, ModuleRuntimeRecor
     const std::vector<int32_t>&from = running->mpCode->mLiveOutputs, &to = next->mpCode->mLiveOutputs;
     for (size_t i = 0; i < from.size(); ++i)
         if (from[i] < old.mNumStateWords && to[i] < successor.mNumStateWords)
-            std::copy_n(old.Word(from[i]), old.mNumVoices, successor.Word(to[i]));
+            std::copy_n(old.Word(from[i]), std::min(old.mNumVoices, successor.mNumVoices), successor.Word(to[i]));
     successor.CopyAllFanOut();
-    successor.mSettledVoices = old.mSettledVoices;
+    successor.mSettledVoices = std::min(old.mSettledVoices, successor.mNumVoices);
 }
 
 void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const {

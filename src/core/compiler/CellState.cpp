@@ -31,16 +31,20 @@ void PublishAddress(CellState& state, int32_t offset, const float* values, const
         InGroup<const float*>(state, group, offset) = values ? values + CellState::kLanes * group : standIn;
 }
 
+void FillArrays(CellState& state, int32_t voice) {
+    const CompiledCodeBlock& code = *state.mpCode;
+    uint8_t* const arrays = state.Group(voice / CellState::kLanes) + code.mArraysOffset +
+                            size_t(voice % CellState::kLanes) * code.mLaneArraysSize;
+    for (const auto& [table, offset] : code.mWrittenArrays)
+        std::memcpy(arrays + offset, code.mTables[table].data.get(), code.mTables[table].Bytes());
+}
+
 void StartVoices(ModuleRuntimeRecord* record, CellState& state, EventContext ctx) {
     const CompiledCodeBlock& code = *state.mpCode;
     for (int32_t voice = 0; voice < state.mVoices; ++voice) {
         uint8_t* group = state.Group(voice / CellState::kLanes);
-        const size_t lane = voice % CellState::kLanes;
-        if (lane == 0) std::fill(group + code.mWordsOffset, group + code.mArraysOffset, 0);
-        if (state.mRunState != CellState::kNew) continue;  // a start writes no array
-        for (const auto& [table, offset] : code.mWrittenArrays)
-            std::memcpy(group + code.mArraysOffset + lane * code.mLaneArraysSize + offset,
-                        code.mTables[table].data.get(), code.mTables[table].Bytes());
+        if (voice % CellState::kLanes == 0) std::fill(group + code.mWordsOffset, group + code.mArraysOffset, 0);
+        if (state.mRunState == CellState::kNew) FillArrays(state, voice);  // a start writes no array
     }
     state.mSeenRate = state.mSampleRate;
     state.mRunState = CellState::kStarted;
@@ -119,24 +123,26 @@ void CellState::SetEventFlag(int32_t port, int32_t voice, bool set) {
 
 void CellState::PrepareTakeover(const CellState& running) {
     const bool soundsTheSame = mpCode == running.mpCode || mpCode->mLivePart == running.mpCode->mLivePart;
-    mpPredecessor = soundsTheSame && mVoices == running.mVoices ? &running : nullptr;
+    mpPredecessor = soundsTheSame ? &running : nullptr;
 }
 
 bool CellState::TakeOver(const CellState& running) {
     if (mpPredecessor != &running || running.mRunState < kHasRun) return false;
-    const auto copy = [](uint8_t* to, const uint8_t* from, const auto& pieces, const auto& oldPieces) {
+    const auto copy = [](uint8_t* to, const uint8_t* from, size_t lane, const auto& pieces, const auto& oldPieces) {
         for (size_t i = 0; i < pieces.size(); ++i)
             if (pieces[i].offset >= 0 && oldPieces[i].offset >= 0)
-                std::memcpy(to + pieces[i].offset, from + oldPieces[i].offset, pieces[i].bytes);
+                std::memcpy(to + pieces[i].offset + lane * pieces[i].bytes,
+                            from + oldPieces[i].offset + lane * pieces[i].bytes, pieces[i].bytes);
     };
     const CompiledCodeBlock &code = *mpCode, &old = *running.mpCode;
-    for (int32_t voice = 0; voice < mVoices; ++voice) {
+    mVoicesTaken = std::min(mVoices, running.mVoices);
+    for (int32_t voice = 0; voice < mVoicesTaken; ++voice) {
         uint8_t* group = Group(voice / kLanes);
         const uint8_t* oldGroup = running.Group(voice / kLanes);
         const size_t lane = voice % kLanes;
-        if (lane == 0) copy(group, oldGroup, code.mLiveWords, old.mLiveWords);
+        copy(group, oldGroup, lane, code.mLiveWords, old.mLiveWords);
         copy(group + code.mArraysOffset + lane * code.mLaneArraysSize,
-             oldGroup + old.mArraysOffset + lane * old.mLaneArraysSize, code.mLiveArrays, old.mLiveArrays);
+             oldGroup + old.mArraysOffset + lane * old.mLaneArraysSize, 0, code.mLiveArrays, old.mLiveArrays);
     }
     mSeenRate = running.mSeenRate;
     mRunState = kTakesOver;
@@ -184,8 +190,11 @@ int32_t StartCoreCell(ModuleRuntimeRecord* record, EventContext ctx, const Compi
         StartVoices(record, *state, ctx);
         return 1;
     }
-    if (std::exchange(state->mRunState, CellState::kHasRun) == CellState::kTakesOver)
-        for (int32_t voice = 0; voice < state->mVoices; ++voice) code->mJoinRun(record, voice, 0, ctx);
+    if (std::exchange(state->mRunState, CellState::kHasRun) == CellState::kTakesOver) {
+        for (int32_t voice = state->mVoicesTaken; voice < state->mVoices; ++voice) FillArrays(*state, voice);
+        for (int32_t voice = 0; voice < state->mVoices; ++voice)
+            (voice < state->mVoicesTaken ? code->mJoinRun : code->mStartRun)(record, voice, 0, ctx);
+    }
     CatchUp(record, *state, ctx);
     return 1;
 }

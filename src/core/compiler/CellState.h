@@ -54,6 +54,7 @@ struct alignas(16) CellState {
     std::atomic<int32_t> mWatch = 0;
     uint32_t mHealedParts = 0;
     const CellState* mpPredecessor = nullptr;  // only to know it again
+    int32_t mVoicesTaken = 0;                  // from it; the others start
     alignas(16) float mSilence[kLanes] = {};
     float mNowhere[kLanes] = {};
 };

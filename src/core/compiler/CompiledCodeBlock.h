@@ -72,7 +72,7 @@ struct CompiledCodeBlock {
 
     // Equal live parts have these in the same order.
     LivePart mLivePart;
-    std::vector<Piece> mLiveWords;      // of a group
+    std::vector<Piece> mLiveWords;      // of a group, with the bytes of one voice
     std::vector<Piece> mLiveArrays;     // of a voice's arrays
     std::vector<int32_t> mLiveOutputs;  // ports
     platform::CodeMemory mMemory;

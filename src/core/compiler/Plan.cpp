@@ -215,7 +215,7 @@ void Plan::DescribeLivePart(const LivePart& live, CompiledCodeBlock& block) cons
     for (int32_t i : live.nodesInGraph) {
         const Node& node = graph.nodes[i];
         const auto add = [&](int32_t word, Signal signal) {
-            block.mLiveWords.push_back({wordOffsets[word], CellState::kLanes * int32_t(SizeOf(signal))});
+            block.mLiveWords.push_back({wordOffsets[word], int32_t(SizeOf(signal))});
         };
         for (int32_t output : {0, 1}) {
             add(KeptWord({i, output}), node.OutputSignal());

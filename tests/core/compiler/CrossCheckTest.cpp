@@ -122,30 +122,35 @@ FlatList WithDeadEnds(FlatList list, RandomCell& random) {
 }
 
 TEST(CrossCheck, NewCodeWhoseLivePartIsTheSameGoesOnWhereTheOldStood) {
+    constexpr int32_t kMostVoices = 9;
     int32_t successions = 0;
     for (uint32_t seed = 1; seed <= 400 && !HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
         RandomCell random(seed);
         const FlatList list = random.List(5 + random.Below(46), seed % 4 != 1, seed % 3 * 5, random.Chance(30));
-        const int32_t voices = 1 + random.Below(9);
-        TestCell untouched(list, voices), old(list, voices), next(WithDeadEnds(list, random), voices);
+        const int32_t voices = 1 + random.Below(kMostVoices),
+                      nextVoices = random.Chance(50) ? voices : 1 + random.Below(kMostVoices);
+        TestCell untouched(list, kMostVoices), old(list, voices), next(WithDeadEnds(list, random), nextVoices),
+            fresh(list, kMostVoices);  // as the voices are that come new
         const auto play = [&](TestCell& cell) {
             for (int32_t step = 0; step < 30; ++step) {
-                const int32_t port = random.Below(int32_t(cell.mIn.size())), voice = random.Below(voices);
+                const int32_t port = random.Below(int32_t(cell.mIn.size())), voice = random.Below(cell.mState.mVoices);
                 const float value = random.Value();
-                for (TestCell* each : {&untouched, &cell}) {
+                for (TestCell* each : {&untouched, &fresh, &cell}) {
+                    each->mSent.clear();
                     if (cell.mCode->mInputs[port].flag >= 0)
                         each->Event(port, value, voice);
                     else
                         each->mIn[port][voice] = value;
                     if (list.isAudio) each->Sample();
                 }
+                const auto like = [&](int32_t v) -> const TestCell& { return v < voices ? untouched : fresh; };
                 for (size_t out = 0; out < cell.mOut.size(); ++out)
-                    for (int32_t v = 0; v < voices; ++v)
-                        ASSERT_EQ(Comparable(cell.mOut[out][v]), Comparable(untouched.mOut[out][v])) << "step " << step;
-                ASSERT_EQ(cell.mSent.size(), untouched.mSent.size());
+                    for (int32_t v = 0; v < cell.mState.mVoices; ++v)
+                        ASSERT_EQ(Comparable(cell.mOut[out][v]), Comparable(like(v).mOut[out][v])) << "step " << step;
+                ASSERT_EQ(cell.mSent.size(), like(voice).mSent.size());
                 for (size_t i = 0; i < cell.mSent.size(); ++i)
-                    ASSERT_EQ(Comparable(cell.mSent[i].value), Comparable(untouched.mSent[i].value));
+                    ASSERT_EQ(Comparable(cell.mSent[i].value), Comparable(like(voice).mSent[i].value));
             }
         };
         untouched.EndInit(), old.EndInit();
@@ -153,9 +158,10 @@ TEST(CrossCheck, NewCodeWhoseLivePartIsTheSameGoesOnWhereTheOldStood) {
         next.mState.PrepareTakeover(old.mState);
         if (!next.mState.TakeOver(old.mState)) continue;  // the delay of a loop has moved
         ++successions;
-        next.mIn = old.mIn;
-        next.EndInit();
-        next.mSent = old.mSent;
+        fresh.mIn = untouched.mIn;
+        for (size_t port = 0; port < next.mIn.size(); ++port)
+            std::copy_n(untouched.mIn[port].begin(), next.mIn[port].size(), next.mIn[port].begin());
+        fresh.EndInit(), next.EndInit();
         play(next);
     }
     EXPECT_GT(successions, 200);

@@ -370,6 +370,19 @@ TEST(CoreCellThreads, FollowsTheRateAndTheVoices) {
     }
 }
 
+TEST(CoreCellThreads, GoesOnInTheVoicesThatStay) {
+    CellDocument doc;
+    doc.SetVoices(4);
+    TSModul* cell = doc.AddCell(kSampleCounter);
+    doc.Hear(cell);
+    float count = doc.Run(cell, 3).back();
+    for (const int32_t voices : {6, 1, 5}) {
+        doc.SetVoices(voices);
+        EXPECT_THAT(doc.Run(cell, 1), ElementsAre(++count));
+        EXPECT_EQ(cell->GetOutputValue(voices - 1, 0), voices > 1 ? 1 : count);
+    }
+}
+
 TEST(CoreCellThreads, PortsFollowTheirPinsWithTheirWires) {
     CellDocument doc;
     doc.SetVoices(1);
