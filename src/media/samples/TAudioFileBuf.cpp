@@ -428,15 +428,6 @@ void TAudioFileBuf::ClearWrittenMarks(const TEnsemble& ensemble) {
     for (TAudioFileBuf* buffer : ensemble.mSampleBuffers) buffer->mIsWritten = buffer->mIsStored = false;
 }
 
-void TAudioFileBuf::MarkStored(const TSModul& top) {
-    for (TAudioFileBuf* buffer : top.mpEnsemble->mSampleBuffers) {
-        buffer->mIsStored = std::ranges::any_of(buffer->clients, [&](const TAudioFileMapEntry* client) {
-            const TSModul* owner = client->map->owner;
-            return owner && owner->mOptionBits & TSModul::kStoreSamples && LiesInside(owner, &top);
-        });
-    }
-}
-
 bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {
     if (location == kNoData) return true;
     bool isUsed = false;

@@ -85,8 +85,7 @@ public:
     // The reference, and the data when they are wanted and not in the stream yet.
     void WriteReference(TInOut& out, bool withData);
     static void ClearWrittenMarks(const TEnsemble& ensemble);
-    // What one module below this one stores goes with the first reference, so that no other reads the file before.
-    static void MarkStored(const TSModul& top);
+    void MarkStored() { mIsStored = true; }  // until then: a module wants the data there
 
     // Before saving what lies below a module (null: everything): could the data be found again? And what to do if not.
     bool IsDataRecoverable(const TSModul* ancestor) const;

@@ -37,7 +37,7 @@ enum StoredCells : int32_t { kInFile, kStored, kNowhereElse };
 // The cells of a table that several modules share go with the first of them.
 void TArrayModParams::Write(TInOut& out) const {
     TRealArray* table = mOwner->mpTable;
-    const bool isInFile = !table || (!table->unsaved && !table->changed && table->HasItsFile());
+    const bool isInFile = !table || (!table->isStored && !table->unsaved && !table->changed && table->HasItsFile());
     const StoredCells cells = backupData ? kStored : isInFile ? kInFile : kNowhereElse;
     out.WriteStr(table ? TStr(table->fileName.GetPath()) : TStr()).WriteInt32(cells).WriteInt32(mReserved);
     out.WriteInt32(interpolType).WriteInt32(clip);

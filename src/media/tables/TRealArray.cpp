@@ -75,7 +75,7 @@ TRealArray* TRealArray::FindByPath(const TStr& path, const TEnsemble& ensemble) 
 }
 
 void TRealArray::ClearWrittenFlags(const TEnsemble& ensemble) {
-    for (TRealArray* table : ensemble.tables) table->writtenToStream = false;
+    for (TRealArray* table : ensemble.tables) table->writtenToStream = table->isStored = false;
 }
 
 void TRealArray::SetFileName(const TStr& path) {

@@ -48,6 +48,7 @@ public:
     bool changed = false;          // since the views drew it
     bool unsaved = false;          // since it was loaded or saved
     bool writtenToStream = false;  // into the document that is being saved
+    bool isStored = false;         // a module wants the cells there
     std::vector<TSModul*> clients;
     TEnsemble* const ensemble;
 

@@ -455,7 +455,7 @@ public:
         mTop->mpEnsemble->BeginModuleStream();
         NumberInternalConnections(mTop->mpEnsemble->mRoot);
         ClearWrittenMarks();
-        TAudioFileBuf::MarkStored(*mTop);
+        MarkStored(*mTop);
         GetUserPictures().ResetStreamTable();
         mTop->mpEnsemble->mApp->BeginCoreWrite(isFile);
     }
@@ -472,6 +472,13 @@ private:
     void ClearWrittenMarks() const {
         TRealArray::ClearWrittenFlags(*mTop->mpEnsemble);
         TAudioFileBuf::ClearWrittenMarks(*mTop->mpEnsemble);
+    }
+    // What one module stores goes with the first that refers to it, so that no other needs the file.
+    static void MarkStored(const TSModul& module) {
+        if (module.mpSampleMap && module.mOptionBits & TSModul::kStoreSamples)
+            for (const auto& zone : module.mpSampleMap->entries) zone->sample->MarkStored();
+        if (module.mpTable && module.mpArrayParams->backupData) module.mpTable->isStored = true;
+        for (int32_t i = 0; i < module.mNumChildren; ++i) MarkStored(*module.mppChild[i]);
     }
 
     TSModul* mTop;

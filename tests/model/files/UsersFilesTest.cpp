@@ -223,6 +223,24 @@ struct UsersFiles {
 
 }  // namespace
 
+TEST(UsersFiles, AreNotNeededByThoseWhoShareThemWithAModuleThatStoresThem) {
+    UsersFiles use(1);
+    const auto find = [&](int32_t type) { return use.doc.Root()->FindByType(type); };
+    use.folder.Write("a.wav", UsersFiles::GetSounds().back());
+    const FileName file = use.PickFile({"a.wav"});
+    for (const int32_t type : {ModuleType::kSampler, ModuleType::kSamplerLoop}) find(type)->SamplerAddSample(file);
+    find(ModuleType::kSamplerLoop)->mOptionBits |= TSModul::kStoreSamples;
+    for (const int32_t type : {ModuleType::kAudioTable, ModuleType::kEventTable})
+        TRealArray::LoadForModule(file, find(type));
+    find(ModuleType::kAudioTable)->mpArrayParams->backupData = false;
+    const std::string before = use.DescribeStored();
+    const std::string bytes = use.doc.Save();
+    file.Delete();
+    use.doc.Open(bytes);
+    EXPECT_EQ(use.DescribeStored(), before);
+    EXPECT_FALSE(find(ModuleType::kAudioTable)->mpArrayParams->backupData);
+}
+
 TEST(UsersFiles, StayAsTheyAreAndDocumentsKeepWhatTheyStore) {
     for (uint32_t seed = 1; seed <= 6; ++seed) {
         UsersFiles use(seed);
