@@ -1,10 +1,12 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <functional>
 
 #include "engine/AudioEngine.h"
 #include "model/graph/MuteCommands.h"
+#include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsCom.h"
+#include "model/instruments/VoiceCommands.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/sound/HeardDocument.h"
@@ -221,6 +223,31 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
             while (doc.ensemble.mCommandManager->mGroupCount > count) doc.Undo();
             doc.Heard();
             EXPECT_TRUE(doc.Save() == expected) << "type " << type;
+        }
+    }
+}
+
+TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {
+    for (const int32_t type : {ModuleType::kEnvelopeDSR, ModuleType::kEnvelopeAR, ModuleType::kEnvelopeADSR,
+                               ModuleType::kEventVoiceCombiner}) {
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(1), *const module = doc.Add(type, instrument);
+        doc.Wire(doc.Add(ModuleType::kGate, instrument), 0, module, 0);
+        for (int32_t i = 1; i < module->mNumInPorts; ++i) doc.Wire(doc.Constant(0.5f, instrument), 0, module, i);
+        if (type == ModuleType::kEventVoiceCombiner) {
+            doc.Wire(module, 0, doc.Add(ModuleType::kOut, instrument), 0);
+            doc.Hear(instrument);
+        } else {
+            doc.Hear(module);
+        }
+        doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 127, kGuiContext);
+        doc.Play(2000);
+        const float held = doc.Heard();
+        EXPECT_GT(held, 0.4f);
+        for (const int32_t voices : {2, 5, 1}) {
+            TInstr* const instr = instrument->mpInstr;
+            doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(instr, instr->GetVoices(), voices));
+            EXPECT_THAT(doc.Play(500), testing::Each(testing::FloatNear(held, 0.01f))) << type << ", " << voices;
         }
     }
 }

@@ -64,8 +64,8 @@ void FallToSustain(Voice v) {
 
 enum class EnvelopeShape { kDR, kDSR, kAR, kADR, kADSR };
 
-// Four voices at once know no stages. They are the lower one of a ramp and a level that waits for the end of the ramp
-// and then falls. The handlers keep both pictures up to date.
+// The lower one of a ramp and a level that waits for the end of the ramp and then falls: so four voices at once need no
+// stages.
 template <EnvelopeShape shape>
 struct SimpleEnvelope {
     enum { kNumInputs = 0 };
@@ -75,38 +75,14 @@ struct SimpleEnvelope {
 
     template <class Voice>
     static void Render(Voice v) {
-        if constexpr (Voice::kLanes == 1)
-            RenderStage(v);
-        else
-            RenderFour(v);
-    }
-
-    template <class Voice>
-    static void RenderStage(Voice v) {
-        int32_t& stage = v.Int(kStage);
-        if (stage == kReleasing) {
-            v[kOut] = KeepNormal(v[kOut]) * v[kRelease];
-        } else if (stage == kAttacking || shape == EnvelopeShape::kAR) {  // which stays at its peak
-            v[kOut] = kHasAttack ? v[kOut] + v[kAttackStep] : v[kPeak];
-            if (kHasAttack && !(v[kOut] > v[kPeak])) return;
-            v[kOut] = v[kPeak];
-            stage = kDecaying;
-        } else if constexpr (kHasSustain) {
-            FallToSustain(v);
-        } else {
-            v[kOut] = KeepNormal(v[kOut]) * v[kDecay];
-        }
-    }
-
-    template <class Voice>
-    static void RenderFour(Voice v) {
+        const auto fallen = KeepNormal(v[kHeld]) * v[kFactor];
         if constexpr (!kHasAttack) {
-            v[kHeld] *= v[kFactor];
+            v[kHeld] = fallen;
             v[kOut] = kHasSustain ? v[kHeld] + v[kOffset] : v[kHeld];
         } else {
             const auto rises = v[kRamp] <= v[kPeak];
             v[kRamp] += KeepIf(rises, v[kAttackStep]);
-            v[kHeld] *= Select(rises, typename Voice::Sample(1.0f), v[kFactor]);
+            v[kHeld] = Select(rises, v[kHeld], fallen);
             v[kOut] = Min(v[kRamp], kHasSustain ? v[kHeld] + v[kOffset] : v[kHeld]);
         }
     }

@@ -42,7 +42,11 @@ static void SpreadEvent(EventVoice v, float value) {
     std::fill_n(v.Record()->Word(0), v.Record()->mNumVoices, value);
     v.SendToAll(0, value);
 }
-static void CombineEvent(EventVoice v, float value) { v.SendToAll(0, value); }
+static void CombineEvent(EventVoice v, float value) {
+    const int32_t settled = v.Record()->mSettledVoices;
+    if (v.IsReplay() && settled && v.Index() >= settled) return;  // a voice that comes new ends no other's note
+    v.SendToAll(0, value);
+}
 
 // ---- To Voice and From Voice: the number of a voice, counted from 1
 
