@@ -192,7 +192,10 @@ TEST_F(Program, AsksBeforeWorkIsLost) {
 
 TEST_F(Program, AsksForEveryRecordingThatHasNoFile) {
     const TestFolder folder;
-    App().InsertModule(Command::Insert(ModuleType::kMonoTape), Document().mRoot, TKalvoro::kInStructure);
+    App().InsertModule(Command::Insert(ModuleType::kMacro), Document().mRoot, TKalvoro::kInStructure);
+    TSModul* const macro = Document().mRoot->FindByType(ModuleType::kMacro);
+    macro->SetName("Loop 2");
+    App().InsertModule(Command::Insert(ModuleType::kMonoTape), macro, TKalvoro::kInStructure);
     App().mDocumentName.SetPath(folder.Path("Looper.ens"));
     ASSERT_TRUE(App().SaveEnsemble());
     TRecordBuffer& tape = *Document().mRoot->FindByType(ModuleType::kMonoTape)->mpRecBuffer;
@@ -200,7 +203,7 @@ TEST_F(Program, AsksForEveryRecordingThatHasNoFile) {
     tape.isUnsaved = true;
     MessageBoxes boxes({1, 2, 2, 3});  // Cancel, Yes, Yes, No
     EXPECT_EQ(App().NewEnsemble(), 0);
-    EXPECT_EQ(boxes.LastText(), "Save the recording in Tapedeck 1-Ch?");
+    EXPECT_EQ(boxes.LastText(), "Save the recording in Tapedeck 1-Ch of Loop 2?");
     EXPECT_FALSE(Close()) << "The user has cancelled the choice of a name.";
     EXPECT_TRUE(tape.isUnsaved);
     mDisplay->Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("take.wav"));

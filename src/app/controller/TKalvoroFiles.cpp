@@ -73,7 +73,9 @@ void ShowReadError(const FileName& file, const std::exception& error) {
 // A document doesn't hold what its tapes have recorded: that needs a file of its own.
 static bool SaveTakes(TSModul& module) {
     if (module.mpRecBuffer && module.mpRecBuffer->HasUnsavedTake()) {
-        const int32_t answer = ShowTextMessage("Save the recording in " + module.mName + "?", kButtonsYesNoCancel);
+        const TSModul& holder = *module.mpParent;  // says which, where there are several
+        const TStr tape = holder.mpParent ? module.mName + " of " + holder.mName : module.mName;
+        const int32_t answer = ShowTextMessage("Save the recording in " + tape + "?", kButtonsYesNoCancel);
         if (answer == kButtonYes ? !module.SamplerSaveAudioFile() : answer != kButtonNo) return false;
     }
     return std::all_of(module.mppChild, module.mppChild + module.mNumChildren,
