@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "dsp/kernels/filters/OnePole.h"
-#include "dsp/kernels/voices/AudioSmoother.h"
 #include "engine/CallOrder.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 
@@ -41,8 +41,7 @@ public:
 
     void Add(const AudioLoop::Call& call) {
         const ModuleRuntimeRecord& record = *call.record;
-        const bool isSmoother = record.mpModule->mType == ModuleType::kAudioSmoother && record.mNumVoices == 1;
-        if (!AddArithmetic(record)) isSmoother ? AddSmoother(call) : AddKernel(call);
+        if (!AddArithmetic(record)) AddKernel(call);
         if (!record.mNumCachedOutputs) return;
         for (int32_t i = 0; i < record.mpModule->mNumOutPorts; ++i) {
             const TOutPort& output = *record.mpModule->mppOutPort[i];
@@ -60,17 +59,16 @@ public:
 
 private:
     void AddKernel(const AudioLoop::Call& call) {
+        const int32_t restWord = call.record->mNumVoices == 1 ? call.record->mpModule->mpDescriptor->mRestWord : -1;
+        Xbyak::Label end;
+        if (restWord >= 0) {
+            LeaveWide();
+            mov(eax, At(call.record->Word(restWord)));
+            add(eax, eax);  // without its sign
+            jz(end);
+        }
         mov(rdi, reinterpret_cast<size_t>(call.record));
         Call(reinterpret_cast<const void*>(call.kernel));
-    }
-    // Most smoothers stand still, and then they aren't called.
-    void AddSmoother(const AudioLoop::Call& call) {
-        Xbyak::Label end;
-        LeaveWide();
-        mov(eax, At(call.record->Word(AudioSmoother::kStep)));
-        add(eax, eax);  // without its sign
-        jz(end);
-        AddKernel(call);
         L(end);
     }
 

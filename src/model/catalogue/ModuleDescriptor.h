@@ -129,6 +129,7 @@ struct ModuleDescriptor {
     int32_t mNumEventOutputLists = 0;  // these three size the run-time record; the words are per voice
     int32_t mNumInputPointers = 0;
     int32_t mNumStateWords = 0;
+    int32_t mRestWord = -1;          // while this state word is 0, a single voice has nothing to do and isn't called
     bool mMonoOnly = false;          // always one voice
     bool mMonoSwitchAllowed = true;  // the user may switch it to one voice
     bool mUseCatalogueTexts = true;

@@ -5,7 +5,7 @@
 #include "model/graph/TSModul.h"
 #include "model/parameters/TSrcVar.h"
 
-// A straight ramp to each new value. The audio loop calls it only while it moves (AudioLoop.cpp).
+// A straight ramp to each new value. While kStep is 0 it isn't called: its row in the catalogue says so.
 struct AudioSmoother {
     enum Input { kNumInputs };
     enum Word { kOut, kStep, kTarget, kNumWords };

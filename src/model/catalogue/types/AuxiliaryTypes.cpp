@@ -248,6 +248,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mInPorts = {{EventIn("", HandlerId::kAudioSmoother, "In", kSignal, "The events to be smoothed.")}},
         .mOutPorts = {{AudioOut("", 0, "An audio signal that glides from event to event.")}},
         .mNumStateWords = 3,
+        .mRestWord = 1,
         .mRate = SamplesIn(0.001f),
         .mTraits = kHasParamX,
         .mRangeMax = 100,
