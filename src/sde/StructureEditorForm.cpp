@@ -41,6 +41,7 @@ void StructureEditorForm::SetStructure(const SDI::Instrument& instrument, const 
     for (const SDI::Connection& connection : structure.GetConnections()) AddWidget(connection);
     SetScrollPosition(0, 0);
     RequestLayout();
+    mFollowed = GetSelectedProperties();
 
     if (mpUndoManager) mpUndoManager->Suspend();
     WritePositions();
@@ -100,6 +101,24 @@ std::vector<SDI::Module> StructureEditorForm::GetSelectedModules() const {
 
 int32_t StructureEditorForm::CountSelectedWires() const {
     return int32_t(std::ranges::count_if(mWires, [](const auto& wire) { return wire.first.IsSelected(); }));
+}
+
+// Null for several, and for a plain wire.
+SDI::PropertySet StructureEditorForm::GetSelectedProperties() const {
+    const std::vector<SDI::Module> modules = GetSelectedModules();
+    const size_t count = modules.size() + CountSelectedWires();
+    if (count == 0) return mStructure.GetOwnerProperties();
+    if (count > 1) return {};
+    if (!modules.empty()) return modules[0].GetProperties();
+    return std::ranges::find_if(mWires, [](const auto& wire) { return wire.first.IsSelected(); })
+        ->second->GetTerminalProperties();
+}
+
+// The properties window shows what is selected, whether a click, a command or the history has changed that.
+void StructureEditorForm::FollowSelection() {
+    if (!std::exchange(mNeedsFollowing, false) || !mStructure) return;
+    const SDI::PropertySet selected = GetSelectedProperties();
+    if (std::exchange(mFollowed, selected) != selected && selected) ShowProperties(selected, false);
 }
 
 // ---- Messages

@@ -46,7 +46,7 @@ public:
     // ---- For the widgets
     // One step of the history. When the edit answers false, or the board can't be edited, nothing has happened.
     bool RunGesture(const std::string& name, const std::function<bool()>& edit);
-    void RequestLayout() { mNeedsLayout = true; }
+    void RequestLayout() { mNeedsLayout = mNeedsFollowing = true; }
     void BeginModuleDrag(TPoint point);
     std::string GetValueText(const SDI::OutputPin& pin) const { return mDebugRecord.GetValueText(pin); }
     // These wait until the click has been handled, since they may remove the widget.
@@ -89,6 +89,8 @@ private:
     bool FollowStructure(int32_t id, const SDI::Message& data);
     std::vector<SDI::Module> GetSelectedModules() const;
     int32_t CountSelectedWires() const;
+    SDI::PropertySet GetSelectedProperties() const;
+    void FollowSelection();
 
     // Layout
     void UpdateLayout();
@@ -136,6 +138,8 @@ private:
     int32_t mNextControlId = kBeforeFirstWidget;
 
     bool mNeedsLayout = false;
+    bool mNeedsFollowing = false;
+    SDI::PropertySet mFollowed;  // of what was selected when the properties window was last told
     bool mTerminalsChanged = false;
     TRect mBoardRect;  // the stored one, grown around what it holds
     TPoint mBoardOrigin;

@@ -95,15 +95,13 @@ static bool AttachAt(SDI::Module& module, TPoint position) {
 
 void StructureEditorForm::InsertModule(SD::PinRole area, int32_t type, TPoint position) {
     if (area != SD::kOrdinary && !mStructure.CanAddPin(area)) return ShowEditorText(kTooManyPortsText);
-    SDI::Module module;
-    const bool isInserted = RunGesture("Insert Module", [&] {
-        module = mStructure.CreateModule(area, type);
+    RunGesture("Insert Module", [&] {
+        SDI::Module module = mStructure.CreateModule(area, type);
         if (!AttachAt(module, position)) return false;
         mStructure.SelectOnlyModule(module);
         SortPins();
         return true;
     });
-    if (isInserted) ShowProperties(module.GetProperties(), false);
 }
 
 // The files are read before the step begins, since they give it its name and their errors open message boxes.

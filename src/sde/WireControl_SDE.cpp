@@ -36,6 +36,11 @@ SDI::Module WireControl_SDE::GetHiddenModule() const {
     return FeedsBus() ? mConnection.GetDestinationPin().GetModule() : mConnection.GetSourcePin().GetModule();
 }
 
+SDI::PropertySet WireControl_SDE::GetTerminalProperties() const {
+    const SDI::Module hidden = GetHiddenModule();
+    return hidden && hidden.GetKind() != SD::kPickupKind ? hidden.GetProperties() : SDI::PropertySet();
+}
+
 bool WireControl_SDE::IsTerminalIn(SD::PinRole area) const {
     return IsTerminal() && (FeedsBus() ? mpSource : mpDestination)->GetModule().GetPinRole() == area;
 }
@@ -198,8 +203,7 @@ bool WireControl_SDE::OnMouseButton(const UIA::MouseButtonEventData& mouse) {
         mConnection.SetSelected(!mConnection.IsSelected());
     } else {
         if (!mConnection.IsSelected()) mConnection.GetStructure().SelectOnlyConnection(mConnection);
-        const SDI::Module hidden = GetHiddenModule();
-        if (hidden && hidden.GetKind() != SD::kPickupKind) mBoard.ShowProperties(hidden.GetProperties(), isDoubleClick);
+        if (const SDI::PropertySet shown = GetTerminalProperties()) mBoard.ShowProperties(shown, isDoubleClick);
     }
     if (mouse.button == UIA::kRightButton) {
         mBoard.RequestSelectionMenu();

@@ -15,6 +15,7 @@ public:
     WireControl_SDE(StructureEditorForm& board, const SDI::Connection& connection);
 
     bool IsTerminalIn(SD::PinRole area) const;
+    SDI::PropertySet GetTerminalProperties() const;  // of the bus or constant that it stands for, if any
     bool HitTest(TPoint point) const;
 
     // The board's layout

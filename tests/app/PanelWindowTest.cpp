@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <map>
 
 #include "app/toolbars/ToolboxForm.h"
 #include "engine/AudioEngine.h"
@@ -167,12 +168,12 @@ TEST_F(PanelWindowThreads, SelectsAllControlsOfAnUnlockedInstrument) {
 
 TEST_F(PanelWindowThreads, AnInstrumentThatComesBackIsCurrentAgain) {
     TInstr* const instrument = Lead()->mpInstr;
-    program.Root()->DeselectTree();
-    Lead()->Select();
+    program.Click(Header(Lead()));
     DeleteSelection(*program.Root());
     EXPECT_NE(program.App().GetCurrentInstrument(), instrument);
     program.Choose(Command::kUndo);
     EXPECT_EQ(program.App().GetCurrentInstrument(), instrument);
+    EXPECT_EQ(program.App().GetSelectedModule(), instrument->mModule);
 }
 
 TEST_F(PanelWindowThreads, OpensWhereInstrumentsStood) {
@@ -243,4 +244,38 @@ TEST_F(PanelWindowThreads, AnInstrumentThatWasDraggedComesBackThereWithRedo) {
     program.Choose(Command::kUndo);
     program.Choose(Command::kRedo);
     EXPECT_EQ(Record(inserted()).mpView->GetRect(), before);
+}
+
+// Dragging an instrument is no step, so what the user has put somewhere stays there.
+TEST_F(PanelWindowThreads, ADraggedInstrumentStaysWhenAnEarlierStepIsUndone) {
+    const auto insert = [&] {
+        program.App().InsertModule(Command::Insert(ModuleType::kInstrument), program.Root(), ViewHost::kOnPanel);
+        return program.Root()->mppChild[program.Root()->mNumChildren - 1];
+    };
+    using Rows = std::map<std::pair<int32_t, int32_t>, const TSModul*>;
+    const auto getRows = [&] {
+        Rows rows;
+        for (const TInstr* instrument : program.Root()->mpInstr->mChildInstruments) {
+            const auto& data = static_cast<const InstrData&>(*instrument->mModule->mpCtrlData);
+            rows[{data.mRow, data.mColumn}] = instrument->mModule;
+        }
+        return rows;
+    };
+    const TSModul *const lead = Lead(), *const second = insert(), *const first = insert();
+    ASSERT_EQ(getRows(), (Rows{{{0, 0}, first}, {{1, 0}, second}, {{2, 0}, lead}}));
+    program.Drag(Header(second), Header(lead));
+    const Rows dragged = {{{0, 0}, first}, {{1, 0}, second}, {{1, 1}, lead}};
+    ASSERT_EQ(getRows(), dragged);
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(getRows(), (Rows{{{0, 0}, second}, {{0, 1}, lead}}));
+    program.Choose(Command::kRedo);
+    EXPECT_EQ(getRows(), dragged);
+
+    program.Choose(Command::kToggleAutomaticLayout);
+    program.Drag(Header(lead), Header(lead) + TPoint{80, 60});
+    const TPoint place = Record(lead).mRect.GetTopLeft();
+    for (const int32_t command : {Command::kUndo, Command::kRedo, Command::kUndo}) {
+        program.Choose(command);
+        EXPECT_EQ(Record(lead).mRect.GetTopLeft(), place);
+    }
 }

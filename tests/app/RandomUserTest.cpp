@@ -105,9 +105,10 @@ private:
             << testing::PrintToString(now.substr(record, 13));
     }
 
-    // Where the user sees boxes and controls, and which instrument lies over which.
+    // Where the user sees boxes and controls, what is selected, and which instrument lies over which. A drag begins
+    // with a press that selects and raises.
     using Sight = std::map<std::pair<int32_t, std::string>, std::pair<int32_t, int32_t>>;
-    Sight Look(bool withOrder = true) {
+    Sight Look(bool isPressed = true) {
         Sight sight;
         for (const TSModul* module : CollectModules()) {
             const auto put = [&](const char* what, const KalvoroViewControl* view) {
@@ -119,7 +120,9 @@ private:
             if (module->mpStructView) put("box", module->mpStructView->mpBox);
             const CtrlView* const view = module->mpCtrlData ? module->mpCtrlData->GetViewData(1)->mpView : nullptr;
             put("control", view);
-            if (!withOrder || !view || module->mType != ModuleType::kInstrument) continue;
+            if (!isPressed) continue;
+            sight[{module->mId, "selection"}] = {module->mSelected, 0};
+            if (!view || module->mType != ModuleType::kInstrument) continue;
             const std::vector<ZA::PVX::Control*>& controls = view->GetOwnerForm()->GetControls();
             sight[{module->mId, "order"}] = {std::ranges::find(controls, view) - controls.begin(), 0};
         }
@@ -293,7 +296,7 @@ private:
         }
         const int32_t kind = Pick(12);
         if (kind < 6) Click(point);
-        mSight = Look(kind <= 6);  // who drags an instrument raises it
+        mSight = Look(kind <= 6);
         if (kind < 3) return "panel " + ChooseOnSelection();
         if (kind < 6) return "panel " + MoveByKey();
         if (kind == 6) return App().ToggleAutomaticLayout(), "automatic layout";
@@ -314,7 +317,7 @@ private:
         if (!IsInSight(box->GetOwnerForm(), point)) return "nothing";
         const int32_t kind = Pick(4);
         if (kind < 2) Click(point);
-        mSight = Look();
+        mSight = Look(kind < 2);
         if (kind < 2) return "structure " + (kind ? MoveByKey() : ChooseOnSelection());
         Drag(point, point + PickWay());
         return "drag in the structure";

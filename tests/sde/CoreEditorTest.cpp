@@ -355,6 +355,33 @@ TEST_F(CoreEditorThreads, TheBoardFollowsWhatIsMovedAndThePortsFollowThePins) {
     EXPECT_EQ(TestCore::Describe(Top()), before);
 }
 
+TEST_F(CoreEditorThreads, ThePropertiesWindowFollowsTheSelectionThroughTheHistory) {
+    const auto getShown = [&] {
+        Tick();
+        return FindControl<PVX::LabelControl>(FormId::kPropertiesHeader, PropertiesSelectForm::kCaption)->GetText();
+    };
+    const SDI::Module negate = Add(SD::IM::kNegate, {100, 40}), add = Add(SD::IM::kAdd, {200, 120});
+    AddConstant(add, 0, 0.5);
+    Choose(Command::kToggleProperties);
+    Click(Grip(negate));
+    Choose(Command::kCopy);
+    Click(Grip(add));
+    for (const auto& [command, shown] : {std::pair{Command::kPaste, "Negate"},
+                                         {Command::kUndo, "Add"},
+                                         {Command::kRedo, "Negate"},
+                                         {Command::kUndo, "Add"},
+                                         {Command::kDelete, "Core Cell"},
+                                         {Command::kUndo, "Add"}}) {
+        Choose(command);
+        EXPECT_EQ(getShown(), shown);
+    }
+    Click(Middle(Selected().GetInputPin(0)));
+    Choose(Command::kDelete);
+    EXPECT_EQ(getShown(), "Core Cell");
+    Choose(Command::kUndo);
+    EXPECT_EQ(getShown(), "Quick Const");
+}
+
 TEST_F(CoreEditorThreads, TheCellsBoxAndItsWiresFollowANewOrderOfPins) {
     AddPin(SD::kInputPin, 40);
     const SDI::Module second = AddPin(SD::kInputPin, 80);

@@ -121,11 +121,10 @@ static void CreateSourceFor(TInPort& input, const char* edit, int32_t type, cons
         setUp(*source);
         input.Connect(source->mppOutPort[0], true);
         ensemble.mCommandManager->Execute(new ModulAudioEnQueueCommand(source));
+        structure.DeselectTree();
+        source->Select();
     });
-    if (!done) return;
-    structure.DeselectTree();
-    source->Select();
-    ensemble.mApp->SelectModule(source, false);
+    if (done) ensemble.mApp->SelectModule(source, false);
 }
 
 static TStr GetControlName(const TInPort& input, const InputPortEntry& entry) {

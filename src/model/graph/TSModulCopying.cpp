@@ -265,10 +265,10 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
         manager.EndGroup();
         throw;
     }
-    manager.EndGroup();
-
     DeselectChildren();
     for (int32_t i = first; i < mNumChildren; ++i) mppChild[i]->Select();
+    manager.EndGroup();
+
     mpEnsemble->mApp->UpdateSnapshotWindow();
     if (first < mNumChildren) mpEnsemble->mApp->SelectModule(mppChild[first], false);
 }

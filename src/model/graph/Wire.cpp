@@ -116,7 +116,6 @@ void TInPort::Disconnect() {
     mSourceChild = mSourceOutput = -1;
     source->RemoveWireTo(this);
     wire->DestroyView();
-    wire->mHighlighted = false;  // it may come back from the history when something else is selected
     if (mpModule->mType == ModuleType::kAudioOut) mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, false);
     if (mFlags & kVoiceMismatch) {
         mFlags &= ~kVoiceMismatch;

@@ -280,6 +280,13 @@ static void PutPlaces(const TSModul& root, const DocumentPlaces& present, const 
     if (first.mMoved) first.mMoved->PutBack(root);
 }
 
+// Likewise. A step that leaves the selection alone leaves it alone when it is undone, too.
+static void SelectAgain(TSModul& root, const DocumentPlaces& present, const BaseCommand& first) {
+    const DocumentSelection& selection =
+        first.mMoved && first.mMoved->GetSelection() ? *first.mMoved->GetSelection() : present.GetSelection();
+    if (DocumentSelection(root) != selection) selection.SelectAgain(root);
+}
+
 // The way back is from where everything stood just now, also what was moved without a step.
 static void KeepWayBack(const TSModul& root, const DocumentPlaces& before, BaseCommand& first) {
     first.mMoved = std::make_shared<MovedModules>(before.FindChanges(root));
@@ -306,6 +313,7 @@ void CommandManager::Undo() {
         mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
         UpdateLists();
     }
+    SelectAgain(*mEnsemble->mRoot, present, *mRedoList.back());
     RunUpdates();
     KeepWayBack(*mEnsemble->mRoot, present, *mRedoList.back());
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
@@ -333,6 +341,7 @@ void CommandManager::Redo() {
         PutPlaces(*mEnsemble->mRoot, present, first);
         UpdateLists();
     }
+    SelectAgain(*mEnsemble->mRoot, present, first);
     RunUpdates();
     KeepWayBack(*mEnsemble->mRoot, present, first);
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);

@@ -2,17 +2,11 @@
 
 #include <algorithm>
 
-#include "model/graph/TSModul.h"
+#include "model/graph/ForEachModule.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/InstrData.h"
 #include "model/records/ModViewData.h"
-
-template <class Operation>
-static void ForEachModule(const TSModul& module, const Operation& operation) {
-    operation(module);
-    for (int32_t i = 0; i < module.mNumChildren; ++i) ForEachModule(*module.mppChild[i], operation);
-}
 
 static bool IsInstrument(const TSModul& module) { return module.mType == ModuleType::kInstrument; }
 
@@ -33,7 +27,8 @@ static ModulePlaces GetPlaces(const TSModul& module) {
     return places;
 }
 
-DocumentPlaces::DocumentPlaces(const TSModul& root) : mSettings(root) {
+DocumentPlaces::DocumentPlaces(const TSModul& root)
+    : mPanelShift(GetPlaces(root).panelShift), mSettings(root), mSelection(root) {
     size_t count = 0;
     ForEachModule(root, [&](const TSModul&) { ++count; });
     mEntries.reserve(count);  // growing takes longer than all the rest
@@ -44,6 +39,9 @@ DocumentPlaces::DocumentPlaces(const TSModul& root) : mSettings(root) {
 MovedModules DocumentPlaces::FindMoved(const TSModul& root) const {
     const DocumentPlaces now(root);
     MovedModules moved;
+    moved.mShiftBefore = mPanelShift;
+    moved.mShiftAfter = now.mPanelShift;
+    bool hasNewRows = false;
     auto before = mEntries.begin(), after = now.mEntries.begin();
     const auto isNext = [](auto entry, auto end, auto other, auto otherEnd) {
         return entry != end && (other == otherEnd || entry->moduleId <= other->moduleId);
@@ -54,8 +52,12 @@ MovedModules DocumentPlaces::FindMoved(const TSModul& root) const {
         MovedModules::Move move = {was ? before->moduleId : after->moduleId, {}, {}};
         if (was) move.before = (before++)->places;
         if (is) move.after = (after++)->places;
+        if (was && is && move.after->cell != TPoint{}) moved.mCells.emplace_back(move.moduleId, move.after->cell);
+        hasNewRows |= was && is && move.before->cell != move.after->cell;
         if (move.before != move.after) moved.mMoves.push_back(move);
     }
+    if (!hasNewRows) moved.mCells = {};
+    if (now.mSelection != mSelection) moved.mSelection = mSelection;
     return moved;
 }
 
@@ -82,30 +84,53 @@ static void Put(const TSModul& module, const ModulePlaces& from, const ModulePla
     }
     if (from.structureShift != to.structureShift)
         module.GetStructViewData()->mContentShift += to.structureShift - from.structureShift;
-    if (!module.mpCtrlData) return;
-    if (!IsInstrument(module)) {
-        for (int32_t panel = 0; panel < 2; ++panel)
-            PutRecord(*module.mpCtrlData->GetViewData(panel + 1), from.panels[panel], to.panels[panel]);
-        return;
-    }
-    // Dragging an instrument is no step: it goes only as far as the step has moved it.
+    for (int32_t panel = 0; module.mpCtrlData && !IsInstrument(module) && panel < 2; ++panel)
+        PutRecord(*module.mpCtrlData->GetViewData(panel + 1), from.panels[panel], to.panels[panel]);
+}
+
+const MovedModules::Move* MovedModules::FindMove(const TSModul& module) const {
+    const auto move = std::ranges::lower_bound(mMoves, module.mId, {}, &Move::moduleId);
+    return move != mMoves.end() && move->moduleId == module.mId ? &*move : nullptr;
+}
+
+bool MovedModules::IsRearranged(const TSModul& root) const {
+    if (mCells.empty()) return false;
+    Cells cells;
+    ForEachModule(root, [&](const TSModul& module) {
+        const Move* const move = FindMove(module);
+        const TPoint cell = GetPlaces(module).cell;
+        if (cell != TPoint{} && (!move || move->after)) cells.emplace_back(module.mId, cell);
+    });
+    std::ranges::sort(cells, {}, &Cells::value_type::first);
+    return cells != mCells;
+}
+
+// One that the user has dragged since the step stays where it is, and so do all in their rows.
+void MovedModules::PutInstrument(const TSModul& module, const Move& move, TPoint shifted, bool isRearranged) const {
     auto& data = static_cast<InstrData&>(*module.mpCtrlData);
+    const ModulePlaces& to = *move.before;
     const TPoint corner = data.mRecords[0].mRect.GetTopLeft();
-    data.mRecords[0].SetPosition(corner + to.panels[0].GetTopLeft() - from.panels[0].GetTopLeft(), true);
-    data.mContentShift += to.panelShift - from.panelShift;
+    const bool isDragged = move.after && corner != move.after->panels[0].GetTopLeft() + shifted;
+    data.mRecords[0].SetPosition(isDragged ? corner + mShiftBefore - mShiftAfter : to.panels[0].GetTopLeft() + shifted,
+                                 true);
+    if (!move.after || (move.after->cell != to.cell && !isRearranged)) {
+        data.mColumn = to.cell.x;
+        data.mRow = to.cell.y;
+    }
+    if (move.after) data.mContentShift += to.panelShift - move.after->panelShift;
     module.mpInstr->mLastAutomationId = to.lastAutomationId;
     module.mpInstr->mLastSendId = to.lastSendId;
-    if (from.cell == to.cell) return;
-    data.mColumn = to.cell.x;
-    data.mRow = to.cell.y;
 }
 
 void MovedModules::PutBack(const TSModul& root) const {
     mReplaced.GiveBack();
     if (mMoves.empty()) return;
+    const TPoint shifted = GetPlaces(root).panelShift - mShiftAfter;
+    const bool isRearranged = IsRearranged(root);
     ForEachModule(root, [&](const TSModul& module) {
-        const auto move = std::ranges::lower_bound(mMoves, module.mId, {}, &Move::moduleId);
-        if (move == mMoves.end() || move->moduleId != module.mId) return;
-        if (move->before) Put(module, move->after.value_or(GetPlaces(module)), *move->before);
+        const Move* const move = FindMove(module);
+        if (!move || !move->before) return;
+        Put(module, move->after.value_or(GetPlaces(module)), *move->before);
+        if (module.mpCtrlData && IsInstrument(module)) PutInstrument(module, *move, shifted, isRearranged);
     });
 }

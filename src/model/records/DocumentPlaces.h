@@ -5,6 +5,7 @@
 
 #include "model/Forward.h"
 #include "model/instruments/DrivenSettings.h"
+#include "model/records/DocumentSelection.h"
 #include "tools/TPoint.h"
 #include "tools/TRect.h"
 
@@ -18,11 +19,13 @@ struct ModulePlaces {
     bool operator==(const ModulePlaces&) const = default;
 };
 
-// What a step of the history has moved, with all that moved along, and the settings that it has let modules replace.
-// Every step has this from the history itself, so whoever moves something needs no command for that.
+// What a step of the history has moved, with all that moved along, the settings that it has let modules replace, and
+// what was selected before. Every step has this from the history itself, so whoever moves something needs no command
+// for that.
 class MovedModules {
 public:
     void PutBack(const TSModul& root) const;
+    const std::optional<DocumentSelection>& GetSelection() const { return mSelection; }  // none: the same as afterwards
     bool IsEmpty() const { return mMoves.empty() && mReplaced.IsEmpty(); }
 
 private:
@@ -31,17 +34,29 @@ private:
         int32_t moduleId;
         std::optional<ModulePlaces> before, after;  // none: it was not there
     };
+    using Cells = std::vector<std::pair<int32_t, TPoint>>;  // by the module's id; {0, 0} is left out
+
+    const Move* FindMove(const TSModul& module) const;
+    bool IsRearranged(const TSModul& root) const;
+    void PutInstrument(const TSModul& module, const Move& move, TPoint shifted, bool isRearranged) const;
 
     std::vector<Move> mMoves;  // by the module's id
     DrivenSettings mReplaced;
+    std::optional<DocumentSelection> mSelection;
+
+    // Instruments are also dragged between the steps. This tells which: how far the panel was shifted before and after
+    // the step, and how it has left the rows, if it has changed them.
+    TPoint mShiftBefore, mShiftAfter;
+    Cells mCells;
 };
 
-// Notes where everything stands.
+// Notes where everything stands, and what is selected.
 class DocumentPlaces {
 public:
     explicit DocumentPlaces(const TSModul& root);
     MovedModules FindMoved(const TSModul& root) const;    // since then
     MovedModules FindChanges(const TSModul& root) const;  // also settings
+    const DocumentSelection& GetSelection() const { return mSelection; }
 
 private:
     struct Entry {
@@ -49,5 +64,7 @@ private:
         ModulePlaces places;
     };
     std::vector<Entry> mEntries;  // by the module's id
+    TPoint mPanelShift;
     DrivenSettings mSettings;
+    DocumentSelection mSelection;
 };

@@ -107,13 +107,14 @@ void Tourist::WorkContextMenu(const std::string& family, const Scene& scene, int
     const auto read = [&] { return ReadContextMenu(point = scene(), button); };
     Work(family, read, [&](int32_t command) {
         const int32_t steps = CountSteps();
+        const DocumentSelection selected(*Root());  // by the click that has opened the menu
         display.Answer(DialogRequest::kMenu, command);
         NoteDocument();
         Click(point, button);
         Tick();
         // The first window of a core structure lays it out.
         if (command != Command::kBoxStructureWindow && command != ZA::SDE::EditorCommand::kStructureWindow) CheckMark();
-        CheckUndo(steps);
+        CheckUndo(steps, selected);
     });
 }
 
@@ -154,15 +155,18 @@ void Tourist::CheckMark() {
 }
 
 // Undo gives back what was there, and redo what came after it.
-void Tourist::CheckUndo(int32_t steps) {
+void Tourist::CheckUndo(int32_t steps, const DocumentSelection& selected) {
     const int32_t made = CountSteps() - steps;
     if (made <= 0) return;
     const std::string after = GetDocumentBytes(Document());
+    const DocumentSelection selectedAfter(*Root());
     UndoTo(steps);
+    EXPECT_TRUE(DocumentSelection(*Root()) == selected) << "undo selects something else";
     EXPECT_TRUE(GetDocumentBytes(Document()) == mBytes) << "undo";
     EXPECT_TRUE(Document().IsUnmodified()) << "still marked after undo";
     for (int32_t i = 0; i < made; ++i) Choose(Command::kRedo);
     EXPECT_TRUE(GetDocumentBytes(Document()) == after) << "redo";
+    EXPECT_TRUE(DocumentSelection(*Root()) == selectedAfter) << "redo selects something else";
     UndoTo(steps);
 }
 

@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "model/records/DocumentSelection.h"
 #include "support/program/StructureUser.h"
 
 // A user who tries everything that a menu offers. Menus and dialogs really open: files are picked from a folder of the
@@ -53,7 +54,7 @@ private:
               const std::function<void(int32_t)>& choose);
     void NoteDocument();
     void CheckMark();
-    void CheckUndo(int32_t steps);
+    void CheckUndo(int32_t steps, const DocumentSelection& selected);
     void KeepWatch();
     void OnWait();
     std::string PickFile(const platform::DialogRequest& request);

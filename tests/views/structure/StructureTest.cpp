@@ -177,7 +177,9 @@ TEST_F(StructureThreads, DeleteTakesOnlyWhatWasClicked) {
 
     Choose(Command::kUndo);
     ASSERT_EQ(SourceOf(filter, in), saw);
-    EXPECT_FALSE(filter->mppInPort[in]->mpWire->mHighlighted) << "The next Delete would take it along.";
+    EXPECT_TRUE(filter->mppInPort[in]->mpWire->mHighlighted) << "as before";
+    Click(At({300, 300}));
+    EXPECT_FALSE(Choose(Command::kDelete)) << "It would take the wire along.";
 }
 
 TEST_F(StructureThreads, CutLeavesWiresThatPassBy) {

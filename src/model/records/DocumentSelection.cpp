@@ -1,0 +1,42 @@
+#include "model/records/DocumentSelection.h"
+
+#include <algorithm>
+
+#include "model/DocumentHost.h"
+#include "model/graph/ForEachModule.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/Wire.h"
+#include "model/instruments/TEnsemble.h"
+
+// The wires at a selected box are highlighted with it.
+static bool IsSelectedAlone(const Wire* wire) {
+    return wire && wire->mHighlighted && !wire->mpDest->mpModule->mSelected && !wire->mpSource->mpModule->mSelected;
+}
+
+DocumentSelection::DocumentSelection(const TSModul& root) {
+    ForEachModule(root, [this](const TSModul& module) {
+        if (module.mSelected) mItems.push_back({module.mId, kModule});
+        for (int32_t i = 0; i < module.mNumInPorts; ++i)
+            if (IsSelectedAlone(module.mppInPort[i]->mpWire)) mItems.push_back({module.mId, i});
+    });
+    std::ranges::sort(mItems);
+    const TSModul* const shown = root.mpEnsemble->mApp->GetSelectedModule();
+    mShownModuleId = shown ? shown->mId : kModule;
+}
+
+void DocumentSelection::SelectAgain(TSModul& root) const {
+    root.DeselectTree();
+    TSModul* shown = nullptr;
+    ForEachModule(root, [&](TSModul& module) {
+        if (module.mId == mShownModuleId) shown = &module;
+        for (auto item = std::ranges::lower_bound(mItems, Item{module.mId, kModule});
+             item != mItems.end() && item->moduleId == module.mId; ++item) {
+            if (item->input == kModule)
+                module.Select();
+            else if (item->input < module.mNumInPorts && module.mppInPort[item->input]->mpWire)
+                module.mppInPort[item->input]->mpWire->SetHighlight(true);
+        }
+    });
+    if (shown) shown->mpEnsemble->mApp->SelectModule(shown, false);
+}
