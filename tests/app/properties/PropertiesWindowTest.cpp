@@ -171,7 +171,7 @@ TEST(PropertiesWindowThreads, ShowsACoreItemUntilItsCellGoes) {
     program.Choose(Command::kUndo);
     EXPECT_EQ(program.Read(FormId::kPropertiesInfo, kInfoField), "");
     program.Choose(Command::kUndo);
-    EXPECT_EQ(program.Read(FormId::kPropertiesHeader, Head::kCaption), "Properties");
+    EXPECT_EQ(program.Read(FormId::kPropertiesHeader, Head::kCaption), "Out") << "as before the cell";
 }
 
 TEST(PropertiesWindowThreads, EditsPanelAOrBOrBoth) {
