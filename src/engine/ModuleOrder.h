@@ -36,6 +36,7 @@ private:
     void NoteFeeders(Node& node);
     bool Sort(AudioEngine& engine);
     void Place(int32_t root);
+    void PlaceDelayOutput(int32_t delay);
     void PlaceDelayInputs();
     void PlaceRest();
     void Append(int32_t entry) { mSorted.push_back(entry); }

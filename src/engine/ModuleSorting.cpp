@@ -111,9 +111,7 @@ void ModuleOrder::Place(int32_t root) {
             const int32_t feeder = mFeeders[node.firstFeeder + step.next++];
             if (mStates[feeder] != kWaiting) continue;
             if (IsDelay(feeder)) {
-                mStates[feeder] = kPlaced;
-                Append(mNodes[feeder].entry);
-                mDelays.push_back(feeder);
+                PlaceDelayOutput(feeder);
             } else {
                 mStates[feeder] = kOnPath;
                 path.push_back({feeder, 0});
@@ -125,6 +123,12 @@ void ModuleOrder::Place(int32_t root) {
         mStates[step.node] = kPlaced;
         path.pop_back();
     }
+}
+
+void ModuleOrder::PlaceDelayOutput(int32_t delay) {
+    mStates[delay] = kPlaced;
+    Append(mNodes[delay].entry);
+    mDelays.push_back(delay);
 }
 
 void ModuleOrder::PlaceDelayInputs() {
@@ -153,6 +157,8 @@ void ModuleOrder::PlaceRest() {
             std::any_of(fed.begin(), fed.end(), [&](int32_t later) { return later > node && waits(later); });
         if (waits(node) && !comesAlong) Place(node);
     }
+    for (int32_t i = 0; i < static_cast<int32_t>(mNodes.size()); ++i)
+        if (mStates[i] == kWaiting && IsDelay(i)) PlaceDelayOutput(i);  // an instrument on solo ends with it
 }
 
 void UpdateModuleSortingAll(AudioEngine* engine) {

@@ -45,10 +45,10 @@ static int32_t CountMuted(const TSModul& module) {
     return count;
 }
 
-// Most inputs go on reading where they do, which the audio thread needn't find out.
-static void LeaveBoundInputs(const TEnsemble& ensemble) {
+// Most inputs go on reading where they do: the audio thread is told of the others. Nobody else has to remember them.
+static void MarkMovedInputs(const TEnsemble& ensemble) {
     for (const TSModul* module : ensemble.mReachedModules)
-        for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->LeaveIfBound();
+        for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->MarkIfMoved();
     for (const RetiredRuntimeRecord& entry : ensemble.mRetiredRecords)  // what these send will lie elsewhere
         for (int32_t i = 0; i < entry.mpModule->mNumOutPorts; ++i)
             for (FeedingWireConnection* connection : *entry.mpModule->mppOutPort[i]->mpFeedingList)
@@ -80,7 +80,7 @@ void TEnsemble::UpdateModules() {
         }
     }
     mRoot->PrepareSwitchOnTree();
-    LeaveBoundInputs(*this);
+    MarkMovedInputs(*this);
     UpdateModuleSortingAll(mAudioEngine);
     lists.unlock();
     if (!failures) return;

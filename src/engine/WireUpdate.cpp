@@ -83,8 +83,13 @@ bool StaysAudio(TSModul& start) {
 
 // Whether the edited input and the output that it was or is wired to allow it.
 bool IsLocalEdit(const TInPort& input, const TOutPort& output) {
-    const TSModul &target = *input.mpModule, &source = *output.mpModule;
+    TSModul &target = *input.mpModule, &source = *output.mpModule;
     if (!Runs(target) || !Runs(source) || target.IsCoreCell() || source.IsCoreCell()) return false;
+    // What shows or sends several signals keeps all of them running while it is heard or one of them runs anyway.
+    for (const TSModul* module : {&target, &source})
+        if (module->IsOutputEndpoint() && module->mNumInPorts > 1) return false;
+    // The lamps of a knob are on while something else hears it.
+    if (source.IsPanelControl() && !IsHeard(source) && IsHeard(target)) return false;
     if (input.mFlags & (TInPort::kUnfed | TInPort::kMuted) || output.mFlags & (TOutPort::kMuted | TOutPort::kInactive))
         return false;
     const bool followsWire = input.IsAdaptive() && !FollowsModule(input);

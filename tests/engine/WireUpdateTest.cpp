@@ -46,8 +46,8 @@ TEST(WireUpdate, LeavesWhatAWholeUpdateWould) {
         std::mt19937 random(seed);
         const auto pick = [&](int32_t count) { return static_cast<int32_t>(random() % count); };
         TestDocument doc;
-        const char* types[] = {"Sawtooth", "X+", "2-Pole Filter", "Clipper",    "T",     "Meter",
-                               "Fader",    "+",  "Compare",       "ADSR - Env", "Value", "Selector"};
+        const char* types[] = {"Sawtooth", "X+",      "2-Pole Filter", "Clipper", "T",        "Meter", "Fader",
+                               "+",        "Compare", "ADSR - Env",    "Value",   "Selector", "XY"};
         std::vector<TSModul*> modules{doc.Add("Audio Out"), doc.Add(ModuleType::kConstant),
                                       doc.Add(ModuleType::kConstant)};
         for (int i = 0; i < 24; ++i) {
@@ -88,4 +88,20 @@ TEST(WireUpdate, ModulesThatAreOffGetNoEvents) {
     EXPECT_EQ(countListeners(), 0);
     doc.Undo();
     EXPECT_EQ(countListeners(), 1);
+}
+
+TEST(WireUpdate, AControlThatNothingHearsReadsNobodysMemory) {
+    TestDocument doc;
+    TSModul *value = doc.Add(ModuleType::kConstant), *source = doc.Add("T"), *xy = doc.Add("XY"),
+            *out = doc.Add("Audio Out");
+    value->SetRangeMin(0.5f);
+    doc.Wire(value, 0, source, 0);
+    doc.Wire(source, 0, xy, 0);
+    doc.Wire(xy, 0, out, 0);
+    doc.Play(64);
+    EXPECT_EQ(xy->GetInputValue(0, 0), 0.5f);
+    doc.Unwire(out, 0);
+    doc.Play(64);
+    EXPECT_TRUE(source->mStateBits & TSModul::kOff);
+    EXPECT_EQ(xy->GetInputValue(0, 0), 0);
 }

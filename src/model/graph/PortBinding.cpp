@@ -281,9 +281,13 @@ static float* ValuesFor(const TInPort& input) {
     return values ? values : const_cast<float*>(SilenceBlock.mValues);
 }
 
-void TInPort::LeaveIfBound() {
-    if (IsEvent() || mpModule->IsCoreCell() || mpModule->mType == ModuleType::kAudioOut) return;
-    if (float** pointer = PointerOf(*this); pointer && *pointer == ValuesFor(*this)) mFlags &= ~kRebind;
+void TInPort::MarkIfMoved() {
+    if (IsEvent() && !mpModule->IsCoreCell()) return;
+    float** const pointer = PointerOf(*this);
+    if (pointer && *pointer != ValuesFor(*this))
+        mFlags |= kRebind;
+    else if (!IsEvent() && mpModule->mType != ModuleType::kAudioOut)
+        mFlags &= ~kRebind;
 }
 
 // The loop's code knows the addresses too and has to be built after this.

@@ -121,6 +121,6 @@ public:
     void Unregister();
     void RemoveEventConnectionsFromFeeders();
     void BindAudioInput();
-    void LeaveIfBound();  // needs no binding when it reads from the right place already
+    void MarkIfMoved();  // an audio input needs binding only when it is to read elsewhere
     void BindAudioOutInput();
 };

@@ -154,6 +154,27 @@ TEST(LiveEdits, SoloLeavesTheSourcesOfOthersAsTheyAre) {
     solo(true);  // also when the document is closed
 }
 
+// The order of the sounds must be found also when it ends with a Unit Delay.
+TEST(LiveEdits, SoloHearsADelayInTime) {
+    HeardDocument doc;
+    TSModul *instrument = doc.Instrument(1), *value = doc.Constant(0.5f, instrument), *last = value;
+    for (const int32_t type :
+         {ModuleType::kUnitDelay, ModuleType::kAdd, ModuleType::kAdd, ModuleType::kUnitDelay, ModuleType::kOut}) {
+        TSModul* const next = doc.Add(type, instrument);
+        doc.Wire(std::exchange(last, next), 0, next, 0);
+    }
+    doc.Wire(instrument, 0, doc.Root()->FindByType(ModuleType::kAudioOut), 0);
+    for (const bool solo : {false, true}) {
+        instrument->SetSolo(solo);
+        doc.ensemble.UpdateModulesFull();
+        value->SetRangeMin(0.5f);
+        doc.Play(64);
+        value->SetRangeMin(0.25f);
+        const std::vector<float> sound = doc.Play(8);
+        EXPECT_EQ(std::ranges::find(sound, 0.25f) - sound.begin(), solo ? 3 : 2);
+    }
+}
+
 TEST(LiveEdits, UndoGivesSoloBack) {
     HeardDocument doc;
     TSModul* instruments[2];
