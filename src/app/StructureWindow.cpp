@@ -9,7 +9,6 @@
 #include "resources/IconIds.h"
 #include "sde/KXStructView.h"
 #include "uia/Events.h"
-#include "uia/WindowImpl.h"
 #include "views/structure/StructView.h"
 
 using namespace ZA::UIA;
@@ -105,7 +104,6 @@ void StructureWindow::JumpToMark() {
 }
 
 bool StructureWindow::HandleEvent(int event, void* data) {
-    const WindowImpl::Guard guard(GetImpl());  // an undo may close the window that it came through
     bool handled = KalvoroWindow::HandleEvent(event, data);
     if (!mpShown) return handled;
     if (!handled && (event == kDragOver || event == kDrop) && GetProxy().mpModule == mpApp->GetEnsemble()->mRoot)

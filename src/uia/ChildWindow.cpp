@@ -1,6 +1,7 @@
 #include "uia/ChildWindow.h"
 
 #include "uia/NormalWindowImpl.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 
@@ -15,7 +16,7 @@ void ChildWindow::Create(const WindowParams& params) {
         placed.flags = (params.flags | kWhole) & ~uint32_t(WindowParams::kClientSize | WindowParams::kClientPosition);
     }
     auto* const impl = new NormalWindowImpl(*this);
-    const WindowImpl::Guard guard(impl);
+    const platform::Desktop::Hold hold;
     mImpl = impl;
     impl->Create(placed, platform::SystemWindow::kChild);
     if (GetHwnd()) GetHwnd()->Show(true);

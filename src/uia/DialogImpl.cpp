@@ -12,7 +12,6 @@ using platform::MessageKind;
 using platform::SystemWindow;
 
 bool DialogImpl::RunModal(const WindowParams& params) {
-    const Guard guard(this);
     const Desktop::Hold hold;
     Desktop& desktop = Desktop::Get();
     mOwner->mParent = params.flags & WindowParams::kParent ? params.parent : nullptr;

@@ -4,6 +4,7 @@
 #include "uia/Events.h"
 #include "uia/MDIFrameWindow.h"
 #include "uia/NormalWindowImpl.h"
+#include "uia/display/Desktop.h"
 #include "uia/display/MdiClient.h"
 
 namespace ZA::UIA {
@@ -47,7 +48,7 @@ void MDIChildWindow::Create(const WindowParams& params) {
     }
     if (!mFrame || !mFrame->GetClientHwnd()) return;
     auto* const impl = new MDIChildImpl(*this, *mFrame->GetHwnd()->mMdiClient);
-    const WindowImpl::Guard guard(impl);
+    const platform::Desktop::Hold hold;
     mImpl = impl;
     uint32_t style = SystemWindow::kChild | SystemWindow::kDocument | SystemWindow::kTitleBar |
                      SystemWindow::kCloseBox | SystemWindow::kMinimizeBox;
@@ -57,7 +58,6 @@ void MDIChildWindow::Create(const WindowParams& params) {
 
 bool MDIChildWindow::HandleEvent(int event, void* data) {
     if (event < kMenuFirst || event > kMenuLast || !mFrame) return false;
-    const WindowImpl::Guard guard(mImpl);
     return mFrame->SendEvent(event, data);
 }
 

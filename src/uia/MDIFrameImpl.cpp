@@ -49,7 +49,6 @@ bool MDIFrameImpl::OfferToDocument(int event, void* data) {
         return true;
     }
     if (!document) return false;
-    const Guard guard(document);
     if (event == kCommand && static_cast<CommandEventData*>(data)->command == kCommandZoomWindow) {
         document->Zoom();
         return false;  // others may want to know
@@ -58,7 +57,6 @@ bool MDIFrameImpl::OfferToDocument(int event, void* data) {
 }
 
 bool MDIFrameImpl::Dispatch(int event, void* data, bool bubble) {
-    const Guard guard(this);
     const bool isForDocument =
         (event >= kMenuFirst && event <= kMenuLast) || (event >= kApplicationFirst && event <= kApplicationLast);
     return (isForDocument && OfferToDocument(event, data)) || NormalWindowImpl::Dispatch(event, data, bubble);

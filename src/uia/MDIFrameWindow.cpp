@@ -2,6 +2,7 @@
 
 #include "uia/Application.h"
 #include "uia/MDIFrameImpl.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 
@@ -9,7 +10,7 @@ using platform::SystemWindow;
 
 void MDIFrameWindow::Create(const WindowParams& params) {
     auto* const impl = new MDIFrameImpl(*this);
-    const WindowImpl::Guard guard(impl);
+    const platform::Desktop::Hold hold;
     mImpl = impl;
     uint32_t style = SystemWindow::kDesktopFrame | SystemWindow::kCloseBox | SystemWindow::kMinimizeBox;
     if (!(params.options & WindowParams::kFixedSize)) style |= SystemWindow::kSizing | SystemWindow::kMaximizeBox;

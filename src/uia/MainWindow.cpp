@@ -2,14 +2,12 @@
 
 #include "uia/Application.h"
 #include "uia/Events.h"
-#include "uia/WindowImpl.h"
 
 namespace ZA::UIA {
 
 bool MainWindow::HandleEvent(int event, void* data) {
     Application* const application = GetApplication();
     if (!application) return false;
-    const WindowImpl::Guard guard(mImpl);
     WindowBase* window = this;
     if (event == kQueryClose) {
         QueryEventData query{1};

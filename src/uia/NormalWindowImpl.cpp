@@ -57,7 +57,6 @@ void NormalWindowImpl::Create(const WindowParams& params, uint32_t style) {
         system.background = 0xff000000 | (colour & 0xff) << 16 | (colour & 0xff00) | (colour >> 16 & 0xff);
     }
 
-    const Guard guard(this);
     WindowHandle const handle = MakeWindow(system, sized);
     if (!handle) return;
     if (params.flags & WindowParams::kStoredPlace) BringIntoReach();

@@ -1,6 +1,7 @@
 #include "uia/PopupWindow.h"
 
 #include "uia/NormalWindowImpl.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 
@@ -23,7 +24,7 @@ void PopupWindow::Create(const WindowParams& params) {
         style |= SystemWindow::kTopmost;
     }
     auto* const impl = new NormalWindowImpl(*this);
-    const WindowImpl::Guard guard(impl);
+    const platform::Desktop::Hold hold;
     mImpl = impl;
     impl->Create(params, style);
 }

@@ -13,7 +13,7 @@ namespace ZA::UIA {
 WindowBase::~WindowBase() {
     if (mImpl) {
         mImpl->SetDeleteOwner(false);
-        const WindowImpl::Guard guard(mImpl);
+        const platform::Desktop::Hold hold;
         WindowImpl* const impl = mImpl;
         Destroy();
         impl->ForgetOwner();
@@ -25,7 +25,6 @@ WindowHandle WindowBase::GetHwnd() const { return mImpl ? mImpl->GetHandle() : n
 
 bool WindowBase::Destroy() {
     if (!GetHwnd()) return false;
-    const WindowImpl::Guard guard(mImpl);
     mImpl->Destroy();
     return true;
 }

@@ -86,7 +86,6 @@ public:
     bool GetAutoDelete() const { return mAutoDelete; }
 
     WindowBase* GetParent() const { return mParent; }
-    WindowImpl* GetImpl() const { return mImpl; }
 
 protected:
     friend class WindowImpl;

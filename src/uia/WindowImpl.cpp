@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "gp/Messages.h"
 #include "uia/Application.h"
@@ -30,17 +31,7 @@ WindowStateRecord LimitToScreen(WindowStateRecord record) {
     return record;
 }
 
-void WindowImpl::Leave() {
-    if (--mDispatchCount > 0 || !mDestroyed) return;
-    mDestroyed = false;
-    WindowBase* const owner = mDeleteOwner ? mOwner : nullptr;
-    mOwner = nullptr;
-    delete owner;
-    delete this;
-}
-
 bool WindowImpl::OnMessage(Message& message) {
-    const Guard guard(this);
     if (!mHandle) {
         mHandle = message.window;
         OnHandleChanged();
@@ -50,15 +41,15 @@ bool WindowImpl::OnMessage(Message& message) {
         mHandle = nullptr;
         OnHandleChanged();
         if (mOwner) mOwner->mImpl = nullptr;
-        if (!mDeleteOwner) mOwner = nullptr;
-        mDestroyed = true;
+        WindowBase* const owner = std::exchange(mOwner, nullptr);
+        if (mDeleteOwner) platform::Desktop::Bury(owner);
+        platform::Desktop::Bury(this);
     }
     return handled;
 }
 
 bool WindowImpl::Dispatch(int event, void* data, bool bubble) {
     if (!mOwner) return false;
-    const Guard guard(this);
     Application* const application = GetApplication();
     try {
         if (IsDragActive()) {

@@ -9,30 +9,14 @@
 
 namespace ZA::UIA {
 
-// What a window object has while its system window exists: turns messages into events. It lives until the last of its
-// calls has returned, and then deletes itself.
+// What a window object has while its system window exists: turns messages into events. Then it buries itself, and with
+// auto-delete the window object.
 class WindowImpl : public platform::WindowClient {
 public:
     explicit WindowImpl(WindowBase& owner) : mOwner(&owner), mDeleteOwner(owner.mAutoDelete) {}
     WindowImpl(const WindowImpl&) = delete;
     WindowImpl& operator=(const WindowImpl&) = delete;
     virtual ~WindowImpl() = default;
-
-    // Keeps an implementation, and with auto-delete its window object, during a call out.
-    class Guard {
-    public:
-        explicit Guard(WindowImpl* impl) : mImpl(impl) {
-            if (mImpl) ++mImpl->mDispatchCount;
-        }
-        Guard(const Guard&) = delete;
-        Guard& operator=(const Guard&) = delete;
-        ~Guard() {
-            if (mImpl) mImpl->Leave();
-        }
-
-    private:
-        WindowImpl* mImpl;
-    };
 
     WindowHandle GetHandle() const { return mHandle; }
     WindowBase* GetOwner() const { return mOwner; }
@@ -86,12 +70,9 @@ protected:
     CursorHandle mCursor = nullptr;
 
 private:
-    void Leave();
     void ShowTitle();
 
-    int32_t mDispatchCount = 0;
     bool mDeleteOwner;
-    bool mDestroyed = false;
     bool mModified = false;
     std::string mTitle;
 };

@@ -7,11 +7,13 @@
 #include "pvx/controls/SubFormControl.h"
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/TextEditControl.h"
+#include "pvx/controls/ValueEditControl.h"
 #include "pvx/forms/Dialog.h"
 #include "pvx/forms/StackedForm.h"
 #include "resources/FontIds.h"
 #include "resources/FormIds.h"
 #include "support/TestForms.h"
+#include "uia/display/Desktop.h"
 #include "uia/display/VirtualKey.h"
 
 using namespace ZA::PVX;
@@ -151,13 +153,6 @@ TEST_F(FormTest, SurvivesControlsThatGoWhileTheyHandleAnEvent) {
     first.onEvent = [this] { form.RemoveAllControls(); };
     form.SendEvent(kKeyDown, &key);
     EXPECT_TRUE(form.GetControls().empty());
-
-    auto* dying = new Form;
-    auto* killer = new Recording;
-    killer->SetRect({0, 0, 10, 10});
-    killer->onEvent = [dying] { delete dying; };
-    dying->AddControl(killer);
-    Send(*dying, kMouseButton, {5, 5});
 }
 
 TEST_F(FormTest, TimersCountTicks) {
@@ -251,6 +246,122 @@ TEST_F(FormTest, ForgetsTheKeyboardOfWhatIsNested) {
         Tick();
         manager.RemoveAllForms();
     }
+}
+
+// Who hears that an edit ends may delete anything, whatever has ended it.
+TEST_F(FormTest, SurvivesWhatIsDeletedWhenAnEditEnds) {
+    struct Nest {
+        struct ShortLived : ZA::PVX::Window<PopupWindow> {
+            explicit ShortLived(bool& isOpen) : mIsOpen(isOpen) { SetAutoDelete(mIsOpen = true); }
+            ~ShortLived() override { mIsOpen = false; }
+            bool& mIsOpen;
+        };
+        bool isOpen;
+        ShortLived* window = new ShortLived(isOpen);
+        FormManager& manager = *window->GetFormManager();
+        StackedForm* stack = new StackedForm;
+        Form* page = new Form;
+        SubFormControl* holder = new SubFormControl;
+        TextEditControl* field = new TextEditControl;
+        ValueEditControl* other = new ValueEditControl;
+        Form* form = nullptr;  // of both fields
+    };
+    using Act = void (*)(Nest&);
+    const std::pair<const char*, Act> ends[] = {
+        {"another edit",
+         [](Nest& nest) {
+             nest.other->EditAt({5, 25});
+         }},
+        {"another mouse focus", [](Nest& nest) { nest.other->SetFocus(); }},
+        {"another keyboard focus", [](Nest& nest) { nest.form->SetKeyboardFocus(nest.other, true); }},
+        {"a deleted field", [](Nest& nest) { nest.form->DeleteControl(1); }},
+        {"deleted fields", [](Nest& nest) { nest.form->RemoveAllControls(); }},
+        {"a hidden field", [](Nest& nest) { nest.field->SetVisible(false); }},
+        {"a field to read", [](Nest& nest) { nest.field->SetReadOnly(true); }},
+        {"its owner", [](Nest& nest) { nest.field->CommitEdit(); }},
+        {"a hidden holder", [](Nest& nest) { nest.holder->SetVisible(false); }},
+        {"a deleted holder", [](Nest& nest) { nest.page->DeleteControl(3); }},
+        {"another sub-form", [](Nest& nest) { nest.holder->SetFormResourceId(FormId::kPanelTools); }},
+        {"a hidden page", [](Nest& nest) { nest.stack->SetFormActive(nest.page, false); }},
+        {"a deleted page", [](Nest& nest) { nest.stack->RemoveForm(nest.page); }},
+        {"a deleted stack", [](Nest& nest) { nest.manager.RemoveForm(nest.stack); }},
+        {"another window", [](Nest& nest) { nest.manager.HandleEvent(kFocusLost, nullptr); }},
+        {"another window's mouse", [](Nest& nest) { nest.manager.HandleEvent(kCaptureLost, nullptr); }},
+        {"a closed window", [](Nest& nest) { nest.window->Destroy(); }},
+    };
+    const std::pair<const char*, Act> deletions[] = {
+        {"the field", [](Nest& nest) { nest.form->DeleteControl(1); }},
+        {"the other field", [](Nest& nest) { nest.form->DeleteControl(2); }},
+        {"both fields", [](Nest& nest) { nest.form->RemoveAllControls(); }},
+        {"their holder", [](Nest& nest) { nest.page->DeleteControl(3); }},
+        {"their page", [](Nest& nest) { nest.stack->RemoveForm(nest.page); }},
+        {"all forms", [](Nest& nest) { nest.manager.RemoveAllForms(); }},
+        {"the window", [](Nest& nest) { nest.window->Destroy(); }},
+    };
+    int32_t deleted = 0;
+    const auto run = [&](bool isSelecting, int32_t heardEvent, Act end, Act remove) {
+        Nest nest;
+        nest.window->SetResourceManager(&resources);
+        nest.manager.SetOwnsForms(true);
+        nest.stack->SetOwnsForms(true);
+        nest.manager.AddForm(nest.stack, {0, 0, 300, 200}, true);
+        nest.stack->AddFormBelow(nest.page, true);
+        nest.page->Initialize();
+        nest.holder->SetId(3);
+        nest.holder->SetRect({0, 0, 200, 100});
+        nest.page->AddControl(nest.holder);
+        nest.form = nest.holder->GetSubForm();
+        nest.field->SetId(1);
+        nest.field->SetRect({0, 0, 100, 20});
+        nest.form->AddControl(nest.field);
+        nest.other->SetId(2);
+        nest.other->SetRect({0, 20, 100, 40});
+        nest.other->textEditable = true;
+        nest.form->AddControl(nest.other);
+        WindowParams params;
+        params.flags |= WindowParams::kPosition | WindowParams::kClientPosition;
+        params.options = WindowParams::kBorderless;
+        params.rect = {kWindow.x, kWindow.y, kWindow.x, kWindow.y};
+        nest.window->Create(params);
+        nest.window->Show(true);
+        Tick();
+        if (isSelecting)
+            Press({10, 10});
+        else
+            Click({10, 10});
+        Heard ends;
+        bool isDone = false;
+        ends.onEvent = [&](int32_t event, void* /*data*/) {
+            if (event != heardEvent || std::exchange(isDone, true)) return;
+            ++deleted;
+            remove(nest);
+        };
+        nest.field->AddListener(&ends);
+        {
+            const platform::Desktop::Hold event;
+            end(nest);
+        }
+        Tick(20);
+        if (isSelecting) Release({10, 10});
+        Click({10, 30});
+        Type("b");
+        Tick();
+        if (nest.isOpen) nest.window->Destroy();
+        EXPECT_FALSE(nest.isOpen);
+        EXPECT_FALSE(program->app.keyboardCapture);
+    };
+    for (const bool isSelecting : {false, true}) {
+        for (const int32_t event : {kChanged, kEditEnded, kKeyboardFocusChanged}) {
+            for (const auto& [ending, end] : ends) {
+                for (const auto& [gone, remove] : deletions) {
+                    SCOPED_TRACE(testing::Message() << gone << " when " << event << " tells that " << ending
+                                                    << (isSelecting ? " ends a selection" : " ends an edit"));
+                    run(isSelecting, event, end, remove);
+                }
+            }
+        }
+    }
+    EXPECT_GT(deleted, 300);
 }
 
 TEST_F(FormTest, AnEditEndsWithItsPage) {

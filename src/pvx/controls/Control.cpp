@@ -8,8 +8,10 @@
 #include "pvx/base/Records.h"
 #include "pvx/forms/Form.h"
 #include "pvx/items/TextPanelItem.h"
+#include "uia/DragDrop.h"
 #include "uia/Events.h"
 #include "uia/Picture.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::PVX {
 
@@ -22,23 +24,15 @@ uint32_t gDefaultInvalidateFlags = 0xffff;
 void SetDefaultInvalidateFlags(uint32_t flags) { gDefaultInvalidateFlags = flags; }
 
 bool Control::SendEvent(int event, void* data) {
-    struct Running {
-        explicit Running(Control& c) : control(c) { ++control.mRunningEvents; }
-        ~Running() {
-            if (--control.mRunningEvents == 0 && control.mDoomed) delete &control;
-        }
-        Control& control;
-    } running(*this);
+    const platform::Desktop::Hold hold;
     return HandleEvent(event, data);
 }
 
 void Control::Dispose() {
-    if (mRunningEvents == 0) {
-        delete this;
-        return;
-    }
-    mDoomed = true;
+    if (std::exchange(mDisposed, true)) return;
     mListeners.clear();
+    ZA::UIA::ForgetDragTarget(this);
+    platform::Desktop::Bury(this);
 }
 
 bool Control::HandleEvent(int event, void* data) {
@@ -94,10 +88,8 @@ void Control::SetEnabled(bool enabled) {
 void Control::SetVisible(bool visible) {
     if (visible == mVisible) return;
     mVisible = visible;
-    if (mForm) {
-        mForm->OnControlVisibilityChanged(this);
-        if (!visible) mForm->InvalidateRect(mRect);
-    }
+    if (mForm && !visible) mForm->InvalidateRect(mRect);
+    if (mForm) mForm->OnControlVisibilityChanged(this);
     if (visible) Invalidate();
 }
 

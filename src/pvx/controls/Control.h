@@ -127,8 +127,8 @@ public:
     bool IsVisible() const { return mVisible; }
     Form* GetOwnerForm() const { return mForm; }
 
-    // Deletes the control; when it is handling an event, as soon as that has returned.
-    void Dispose();
+    // Deletes the control once no event is handled any more. Until then it only lacks its form and its listeners.
+    virtual void Dispose();
 
 protected:
     PictureManager* GetPictureManager() const;
@@ -160,8 +160,7 @@ protected:
     std::vector<ControlListener*> mListeners;
 
 private:
-    int32_t mRunningEvents = 0;
-    bool mDoomed = false;
+    bool mDisposed = false;
 };
 
 }  // namespace ZA::PVX

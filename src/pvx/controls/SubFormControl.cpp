@@ -1,5 +1,7 @@
 #include "pvx/controls/SubFormControl.h"
 
+#include <utility>
+
 #include "gp/Region.h"
 #include "pvx/base/Init_PVX.h"
 #include "pvx/base/Records.h"
@@ -13,13 +15,14 @@ namespace ZA::PVX {
 using namespace ZA::UIA;
 using ZA::GP::Region;
 
-SubFormControl::~SubFormControl() { DeleteSubForm(); }
-
-void SubFormControl::DeleteSubForm() {
-    Form* form = mSubForm;
-    mSubForm = nullptr;
+SubFormControl::~SubFormControl() {
     RemoveAllForms();
-    delete form;
+    delete mSubForm;
+}
+
+void SubFormControl::Dispose() {
+    if (mSubForm) mSubForm->LetGo();
+    Control::Dispose();
 }
 
 Form* SubFormControl::CreateSubForm() {
@@ -32,7 +35,8 @@ void SubFormControl::SetFormResourceId(uint32_t id) {
     if (id == mFormResourceId) return;
     mFormResourceId = id;
     if (!mSubForm) return;
-    DeleteSubForm();
+    RemoveAllForms();
+    std::exchange(mSubForm, nullptr)->Dispose();
     if (mForm) AttachToForm(mForm);
 }
 

@@ -14,6 +14,7 @@ public:
 
     SubFormControl() { mTransparent = false; }
     ~SubFormControl() override;
+    void Dispose() override;
 
     void SetFormResourceId(uint32_t id);  // replaces the form
     uint32_t GetFormResourceId() const { return mFormResourceId; }
@@ -60,8 +61,6 @@ public:
     Control* FindAutomationControl(int32_t index) override;
 
 protected:
-    void DeleteSubForm();
-
     uint32_t mFormResourceId = 0;  // 0: the form stays as it was made
     Form* mSubForm = nullptr;
     std::string mFormTypeName;

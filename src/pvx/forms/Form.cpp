@@ -180,14 +180,14 @@ Control* Form::Unlink(int32_t id) {
     Control* control = GetControl(id);
     if (!control) return nullptr;
     Forget(control);
-    if (GetControl(id) != control) return nullptr;  // an open menu goes by itself when it loses the mouse
     if (control->HasKeyboardFocus()) SetKeyboardFocus(control, false);
+    if (GetControl(id) != control) return nullptr;  // whoever heard of that was quicker
     if (mHost) mHost->ForgetControl(control);
     const TRect rect = control->GetRect();
     control->DetachFromForm();
     mTimers.remove_if([control](const Timer& timer) { return timer.control == control; });
     ++mTimerVersion;
-    mControls.erase(std::find(mControls.begin(), mControls.end(), control));
+    std::erase(mControls, control);
     ++mListVersion;
     InvalidateRect(rect);
     Invalidate();
@@ -253,6 +253,7 @@ void Form::OnControlVisibilityChanged(Control* control) {
 void Form::SetFocusControl(Control* control) {
     if (control == mFocusControl) return;
     WithdrawFocus();
+    if (control->GetOwnerForm() != this) return;  // whoever heard of that has removed it
     mFocusControl = control;
     if (mHost) mHost->SetCaptureForm(this);
 }

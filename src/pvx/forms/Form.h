@@ -38,6 +38,9 @@ public:
     Form& operator=(const Form&) = delete;
     ~Form() override;
 
+    virtual void LetGo();  // of its controls and all that it uses: only its memory is needed from now on
+    void Dispose();        // as controls do
+
     bool HandleEvent(int event, void* data) override;
 
     virtual bool Load(int32_t id);  // also initialises
@@ -175,7 +178,6 @@ private:
         int32_t period;
         int32_t countdown;
     };
-    class Watch;
 
     bool ReadControl(ZA::GP::BinaryStream& stream, bool isOld);
     void Insert(Control* control);
@@ -192,7 +194,6 @@ private:
     std::list<Timer> mTimers;
     uint32_t mListVersion = 0;
     uint32_t mTimerVersion = 0;
-    Watch* mWatch = nullptr;  // told when the form goes while it hands out an event
 };
 
 }  // namespace ZA::PVX

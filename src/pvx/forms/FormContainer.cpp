@@ -58,16 +58,16 @@ void FormContainer::RemoveForm(Form* form) {
     if (!FindEntry(form)) return;
     if (form->IsActive()) SetFormActive(form, false);
     form->Uninitialize();
-    std::erase_if(mEntries, [form](const Entry& entry) { return entry.form == form; });
+    if (std::erase_if(mEntries, [form](const Entry& entry) { return entry.form == form; }) == 0) return;
     form->SetHost(nullptr);
-    if (mOwnsForms) delete form;
+    if (mOwnsForms) form->Dispose();
 }
 
 void FormContainer::RemoveAllForms() {
     for (const Entry& entry : std::exchange(mEntries, {})) {
         ForgetForm(entry.form);
         entry.form->SetHost(nullptr);
-        if (mOwnsForms) delete entry.form;
+        if (mOwnsForms) entry.form->Dispose();
     }
 }
 
@@ -137,6 +137,7 @@ void FormContainer::InvalidateForms(Form* /*form*/) {
 bool FormContainer::SetCaptureForm(Form* form) {
     if (form == mCaptureForm) return false;
     ReleaseCaptureForm();
+    if (form->GetHost() != this) return false;  // whoever heard of that has removed it
     mCaptureForm = form;
     return true;
 }

@@ -6,55 +6,39 @@
 #include "pvx/forms/FormContainer.h"
 #include "uia/Events.h"
 #include "uia/Picture.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::PVX {
 
 using ZA::GP::Region;
 
-// A control may have the whole form deleted while it handles an event.
-class Form::Watch {
-public:
-    explicit Watch(Form& form) : mForm(form), mOuter(form.mWatch) { form.mWatch = this; }
-    Watch(const Watch&) = delete;
-    Watch& operator=(const Watch&) = delete;
-    ~Watch() {
-        if (!mGone) mForm.mWatch = mOuter;
-    }
-    void OnFormGone() {
-        mGone = true;
-        if (mOuter) mOuter->OnFormGone();
-    }
-    bool IsGone() const { return mGone; }
-
-private:
-    Form& mForm;
-    Watch* mOuter;
-    bool mGone = false;
-};
-
 Form::~Form() {
-    if (mWatch) mWatch->OnFormGone();
     if (mHost) mHost->OnFormDeleted(this);  // an open edit ends untold: what listened to it may have been this form
     mHost = nullptr;
     Uninitialize();
-    while (!mControls.empty()) {
-        Control* control = mControls.back();
-        mControls.pop_back();
-        control->DetachFromForm();
-        control->Dispose();
-    }
+    Form::RemoveAllControls();
+}
+
+void Form::LetGo() {
+    Uninitialize();
+    RemoveAllControls();
+    SetResourceManager(nullptr);
+}
+
+void Form::Dispose() {
+    LetGo();
+    platform::Desktop::Bury(this);
 }
 
 // Offers the controls from the topmost down until one answers true. They may add and remove controls meanwhile.
 template <class Offer>
 bool Form::WalkFromTop(Offer offer) {
-    const Watch watch(*this);
     for (size_t left = mControls.size(); left > 0;) {
         Control* control = mControls[left - 1];
         Control* next = left > 1 ? mControls[left - 2] : nullptr;
         const uint32_t version = mListVersion;
         const bool stop = offer(control);
-        if (stop || watch.IsGone()) return stop;
+        if (stop) return true;
         if (version == mListVersion) {
             --left;
             continue;
@@ -90,9 +74,8 @@ bool Form::HandleEvent(int event, void* data) {
 
 void Form::WithdrawFocus() {
     if (!mFocusControl) return;
-    const Watch watch(*this);
     mFocusControl->SendEvent(kFocusWithdrawn, nullptr);
-    if (!watch.IsGone()) KillFocus();
+    KillFocus();
 }
 
 bool Form::DispatchAt(TPoint point, int event, void* data) {
@@ -114,12 +97,11 @@ bool Form::BroadcastEvent(int event, void* data, bool stopAtFirst, bool includeD
 
 bool Form::DispatchMouseEvent(int event, void* data) {
     using namespace ZA::UIA;
-    const Watch watch(*this);
     if (event == kMouseLeave) {
         Control* left = mHoverControl;
         mHoverControl = mHoverCandidate = nullptr;
         if (left) left->SendEvent(event, data);
-        if (!watch.IsGone()) ResetCursor();
+        ResetCursor();
         return false;
     }
     if (event != kMouseButton && event != kMouseMove && event != kMouseWheel) return false;
@@ -133,13 +115,12 @@ bool Form::DispatchMouseEvent(int event, void* data) {
         if (!mHoverCandidate) mHoverCandidate = control;
         return control->SendEvent(event, data);
     });
-    if (watch.IsGone() || mHoverCandidate == mHoverControl) return handled;
+    if (mHoverCandidate == mHoverControl) return handled;
     Control* left = mHoverControl;
     mHoverControl = mHoverCandidate;
     MouseEventData crossing = mouse;
     if (left) {
         left->SendEvent(kMouseLeave, &crossing);
-        if (watch.IsGone()) return handled;
         ResetCursor();
     }
     if (mHoverControl) mHoverControl->SendEvent(kMouseEnter, &crossing);
@@ -147,7 +128,6 @@ bool Form::DispatchMouseEvent(int event, void* data) {
 }
 
 void Form::TickTimers(void* data) {
-    const Watch watch(*this);
     // Only those present now: a control may add timers while it handles a tick.
     std::vector<const Timer*> present;
     present.reserve(mTimers.size());
@@ -165,7 +145,6 @@ void Form::TickTimers(void* data) {
         }
         timer.countdown = timer.period;
         timer.control->SendEvent(ZA::UIA::kTimer, data);
-        if (watch.IsGone()) return;
     }
 }
 

@@ -63,6 +63,11 @@ Form* FormManager::GetResizableForm() const {
 
 // Keyboard, mouse and cursor.
 
+bool FormManager::LiesHere(const Control* control) const {
+    const Form* const form = control->GetOwnerForm();
+    return form && form->GetHost() && form->GetHost()->GetManagerContainer() == mManagerContainer;
+}
+
 void FormManager::RequestKeyboardFocus(Control* control, Form* /*form*/, bool take) {
     if (!take) {
         ReleaseKeyboardFocus();
@@ -71,6 +76,7 @@ void FormManager::RequestKeyboardFocus(Control* control, Form* /*form*/, bool ta
     if (control != mKeyboardFocusControl) {
         ReleaseKeyboardFocus();
         if (WindowBase* window = GetWindow()) window->SetFocus();
+        if (!LiesHere(control)) return;  // whoever heard of that has removed it
         mKeyboardFocusControl = control;
     }
     control->SetHasKeyboardFocus(true);
@@ -96,7 +102,7 @@ void FormManager::SetKeyboardCapture(Control* control, bool on) {
             window->ReleaseFocus();
         }
     }
-    if (Application* application = GetApplication()) application->keyboardCapture = on;
+    if (Application* application = GetApplication()) application->keyboardCapture = mKeyboardCapture;
 }
 
 void FormManager::DropKeyboardCapture() {

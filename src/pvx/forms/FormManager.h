@@ -73,6 +73,7 @@ public:
 protected:
     static constexpr int32_t kHintTicks = 12;
 
+    bool LiesHere(const Control* control) const;
     void ReleaseKeyboardFocus();
     void EndKeyboardCapture();  // the control's edit ends
     bool HandleWindowEvent(int event, void* data);

@@ -10,6 +10,11 @@ using ZA::GP::Region;
 
 StackedForm::~StackedForm() { StackedForm::RemoveAllForms(); }
 
+void StackedForm::LetGo() {
+    StackedForm::RemoveAllForms();
+    Form::LetGo();
+}
+
 bool StackedForm::HandleEvent(int event, void* data) { return mCurrentPage && mCurrentPage->SendEvent(event, data); }
 
 void StackedForm::SetHost(FormContainer* host) {
@@ -37,6 +42,7 @@ uint32_t StackedForm::AddFormBelow(Form* page, bool active) {
 
 void StackedForm::SetFormActive(Form* page, bool active) {
     if (active && mCurrentPage && mCurrentPage != page) FormContainer::SetFormActive(mCurrentPage, false);
+    if (!FindEntry(page)) return;  // whoever heard of that has removed it
     FormContainer::SetFormActive(page, active);
     if (active) mCurrentPage = page;
 }

@@ -16,6 +16,7 @@ public:
     Form* GetCurrentPage() const { return mCurrentPage; }
 
     // Both.
+    void LetGo() override;
     bool HandleEvent(int event, void* data) override;
     void SetHost(FormContainer* host) override;
     void SetKeyboardCapture(Control* control, bool on) override;

@@ -53,8 +53,11 @@ Display& Desktop::GetDisplay() {
 }
 
 void Desktop::Leave() {
-    if (--mDepth > 0) return;
-    for (SystemWindow* window : std::exchange(mGraveyard, {})) delete window;
+    // What a destructor buries follows it.
+    while (mDepth == 1 && !mGraveyard.empty()) {
+        for (const auto& remove : std::exchange(mGraveyard, {})) remove();
+    }
+    --mDepth;
 }
 
 // --- The loop
@@ -363,7 +366,7 @@ void Desktop::Remove(SystemWindow& window) {
     for (SystemWindow* other : mTopLevels) {
         if (other->mHost == &window) other->mHost = nullptr;
     }
-    mGraveyard.push_back(&window);
+    Bury(&window);
 }
 
 // Whether this part of the host may lie under a window with pixels of its own, such as a tool across its edge.

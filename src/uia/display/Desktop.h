@@ -62,7 +62,8 @@ public:
     void ShowCursor(const Cursor* cursor);
     void ForgetCursor(const Cursor* cursor);
 
-    // Keeps the memory of windows that are destroyed meanwhile.
+    // Keeps the memory of what is buried meanwhile. There is one around everything that the user or a timer sets off,
+    // so who calls out may go on using itself and others: they may be gone from their window, but not from memory.
     class Hold {
     public:
         Hold() { Get().Enter(); }
@@ -70,6 +71,11 @@ public:
         Hold& operator=(const Hold&) = delete;
         ~Hold() { Get().Leave(); }
     };
+    template <class T>
+    static void Bury(T* object) {  // deletes it when the last Hold ends
+        const Hold hold;
+        Get().mGraveyard.push_back([object] { delete object; });
+    }
 
     // What is typed so far counts. Whoever takes the keyboard while one lives leaves the edit open: it goes on
     // afterwards.
@@ -135,7 +141,7 @@ private:
 
     std::unique_ptr<Display> mDisplay;
     std::vector<SystemWindow*> mTopLevels;
-    std::vector<SystemWindow*> mGraveyard;
+    std::vector<std::function<void()>> mGraveyard;
     int32_t mDepth = 0;
     std::deque<Message> mQueue;
     bool mQuit = false;

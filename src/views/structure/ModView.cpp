@@ -27,7 +27,6 @@ ModView::ModView(TSModul* module) : KalvoroViewContainerControl(module), mLayout
 }
 
 ModView::~ModView() {
-    DeleteSubForm();  // the views of the ports, while their box is whole
     mPicture.Release(GetPictures());
     mMarker.Release(GetPictures());
 }
