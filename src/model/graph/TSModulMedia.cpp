@@ -56,6 +56,9 @@ void TSModul::SetStereoAsMono(bool on) {
 
 // ---- Tape
 
+// Where its own file has gone, one whose name differs only in its letters' case is another's.
 bool TSModul::SaveTapeToFile() {
-    return mpRecBuffer && mpRecBuffer->HasFileName() && mpRecBuffer->SaveFile(mpRecBuffer->fileName);
+    if (!mpRecBuffer || !mpRecBuffer->HasFileName()) return false;
+    const ZA::GP::FileName file = mpRecBuffer->fileName;
+    return file.AsOnDisk() == file ? mpRecBuffer->SaveFile(file) : SamplerSaveAudioFile();
 }

@@ -184,6 +184,9 @@ TEST_F(TapeDeck, LoadsAndSavesFiles) {
     EXPECT_FALSE(module->TapedeckLoadAudioFile(ZA::GP::FileName(folder.Path("bad.wav"))));
     EXPECT_EQ(boxes.shown.size(), 1u);
     EXPECT_TRUE(module->SaveTapeToFile()) << "the take is still there";
+    std::filesystem::rename(folder.native + "/take.wav", folder.native + "/Take.wav");
+    EXPECT_FALSE(module->SaveTapeToFile()) << "the user gave it no other name";
+    std::filesystem::rename(folder.native + "/Take.wav", folder.native + "/take.wav");
     Tape().SetLengthMs(10);
     doc.host.chosenFile = file;
     EXPECT_TRUE(module->SamplerAddOrReplaceSample(false));
