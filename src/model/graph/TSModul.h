@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -477,6 +478,7 @@ public:
     bool SamplerLoadMap(const ZA::GP::FileName& file, bool ignoreRootKey);  // a map, or a sound file alone
     bool SamplerAddOrReplaceSample(bool replace);                           // also for tape decks
     bool SamplerAddSample(const ZA::GP::FileName& file);
+    bool SamplerAddSamples(std::span<const ZA::GP::FileName> files);  // shown once
     bool SamplerReplaceSample(const ZA::GP::FileName& file, TAudioFileMapEntry* entry);
     void SamplerReload();
     bool TapedeckLoadAudioFile(const ZA::GP::FileName& file);

@@ -82,15 +82,19 @@ bool TSModul::SamplerAddOrReplaceSample(bool replace) {
     return replaced() ? SamplerReplaceSample(file, replaced()) : SamplerAddSample(file);
 }
 
-bool TSModul::SamplerAddSample(const FileName& file) {
-    try {
-        TAudioFileMapEntry* entry = mpSampleMap ? mpSampleMap->AddSampleFile(file) : nullptr;
-        if (entry) ShowNewZone(*this, *entry, file);
-        return entry;
-    } catch (const std::exception& error) {
-        ShowTextMessageOk("Couldn't load sample file " + file.GetShownPath() + ".\n" + error.what());
-        return false;
+bool TSModul::SamplerAddSample(const FileName& file) { return SamplerAddSamples({&file, 1}); }
+
+bool TSModul::SamplerAddSamples(std::span<const FileName> files) {
+    TAudioFileMapEntry* last = nullptr;
+    for (const FileName& file : files) {
+        try {
+            if (TAudioFileMapEntry* entry = mpSampleMap ? mpSampleMap->AddSampleFile(file) : nullptr) last = entry;
+        } catch (const std::exception& error) {
+            ShowTextMessageOk("Couldn't load sample file " + file.GetShownPath() + ".\n" + error.what());
+        }
     }
+    if (last) ShowNewZone(*this, *last, files.back());
+    return last;
 }
 
 bool TSModul::SamplerReplaceSample(const FileName& file, TAudioFileMapEntry* entry) {

@@ -1,5 +1,6 @@
 // Files that are dropped on the controls of tables, samplers and tapes.
 #include <algorithm>
+#include <span>
 
 #include "media/samples/TAudioFileMap.h"
 #include "media/tables/TRealArray.h"
@@ -43,10 +44,17 @@ static bool LoadIntoTable(TSModul& module, const FileName& file) {
                                      : TRealArray::LoadForModule(file, &module) != nullptr;
 }
 
-static bool LoadIntoSampler(TSModul& module, const FileName& file, bool add) {
-    if (!module.mpSampleMap || module.mType == ModuleType::kSampleLookup) return module.SamplerLoadMap(file, false);
+// A map takes the place of everything; of sounds the first replaces one unless they are to be added.
+static bool LoadIntoSampler(TSModul& module, std::span<const FileName> files, bool add) {
+    const auto map = std::ranges::find(files, GetProgramFileKind(kSampleMapKind), &FileName::GetKind);
+    if (map != files.end()) return module.SamplerLoadMap(*map, false);
+    if (!module.mpSampleMap || module.mType == ModuleType::kSampleLookup)
+        return module.SamplerLoadMap(files.front(), false);
     TAudioFileMapEntry* const replaced = add ? nullptr : module.mpSampleMap->FindToReplace();
-    return replaced ? module.SamplerReplaceSample(file, replaced) : module.SamplerAddSample(file);
+    bool isLoaded = false;
+    for (; replaced && !isLoaded && !files.empty(); files = files.subspan(1))
+        isLoaded = module.SamplerReplaceSample(files.front(), replaced);
+    return module.SamplerAddSamples(files) || isLoaded;
 }
 
 bool CtrlView::OnDragOver(DragEventData& drag) {
@@ -57,24 +65,19 @@ bool CtrlView::OnDragOver(DragEventData& drag) {
 
 bool CtrlView::OnDrop(DragEventData& drag) {
     const std::vector<FileName> files = GetDroppedFiles(drag, *mpModule);
+    if (files.empty()) return false;
     TSModul& module = *mpModule;
     if (module.mpSampleMap) module.mpSampleMap->ForgetAnswers();
     bool isLoaded = false;
-    bool adds = drag.modifiers & ZA::UIA::kShift;
-    for (const FileName& file : files) {
-        const bool isMap = file.GetKind() == GetProgramFileKind(kSampleMapKind);
-        if (module.Has(kHasTable))
-            isLoaded |= LoadIntoTable(module, file);
-        else if (module.mpRecBuffer)
-            isLoaded |= module.TapedeckLoadAudioFile(file);
-        else
-            isLoaded |= isMap ? module.SamplerLoadMap(file, false) : LoadIntoSampler(module, file, adds);
-        adds |= isLoaded;  // only the first takes the place of what is there
-        if (isMap || module.mpRecBuffer || module.mType == ModuleType::kSampleLookup) break;  // there is room for one
-    }
+    if (module.Has(kHasTable))
+        for (const FileName& file : files) isLoaded |= LoadIntoTable(module, file);
+    else if (module.mpRecBuffer)
+        isLoaded = module.TapedeckLoadAudioFile(files.front());
+    else
+        isLoaded = LoadIntoSampler(module, files, drag.modifiers & ZA::UIA::kShift);
     if (isLoaded) {
         module.mpEnsemble->MarkChanged();
         module.RefreshPanelViews(kRefreshAll);
     }
-    return !files.empty();
+    return true;
 }
