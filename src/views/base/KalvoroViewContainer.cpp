@@ -150,8 +150,8 @@ void KalvoroViewContainer::Relayout() {
         rect.Offset((mPlaceAtOrigin ? TPoint{} : shift) + GetContentOrigin() - rect.GetTopLeft());
         ShiftContent(TPoint{} - shift);
         views = GetViewBounds();  // on the grid they may have come closer together
-        rect.SetWidth(mMargins.left + RoundUpTo4(views.GetWidth()) + mMargins.right);
-        rect.SetHeight(mMargins.top + RoundUpTo4(views.GetHeight()) + mMargins.bottom);
+        rect.SetWidth(mMargins.left + GetFittingLength(views.GetWidth()) + mMargins.right);
+        rect.SetHeight(mMargins.top + GetFittingLength(views.GetHeight()) + mMargins.bottom);
     }
     SetContainerSize({rect.GetWidth(), rect.GetHeight()});
     if (rect != current) SetContainerRect(rect);

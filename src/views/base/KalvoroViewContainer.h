@@ -10,6 +10,8 @@
 
 class KalvoroViewControl;
 
+inline int32_t RoundUpTo4(int32_t value) { return (value + 3) & ~3; }
+
 // Holds the views of modules: puts them on a grid of 4 pixels, fits itself around them, and carries out what concerns
 // several of them, such as moving the selection as one step of the history. The views belong to the container's form.
 class KalvoroViewContainer {
@@ -55,6 +57,7 @@ public:
     virtual void OffsetViews(TPoint delta);
     virtual bool IsLocked() const { return false; }
     virtual void Relayout();
+    virtual int32_t GetFittingLength(int32_t content) const { return RoundUpTo4(content); }
     bool MoveSelection(TPoint delta, bool snap, bool& isStep);  // whether something moved, and is worth a step
     virtual bool RecordsMoves() const { return false; }
 
@@ -100,5 +103,3 @@ public:
 private:
     KalvoroViewContainer& mContainer;
 };
-
-inline int32_t RoundUpTo4(int32_t value) { return (value + 3) & ~3; }

@@ -47,8 +47,7 @@ void MacroView::Layout() {
     mAutoLayout = true;
     if (IsStack()) SelectShownMacro();
     Relayout();
-    const CtrlViewData* stack = IsProtected() ? GetStackAround() : nullptr;
-    if (stack) SetPlace({mRect.left, mRect.top, mRect.left + stack->mCtrlWidth, mRect.top + stack->mCtrlHeight});
+    if (GetStackAround()) SetPlace(mRect);  // as large as the stack, also when it is empty
     mLabelArea = {};
     if (!mRecord.GetLabelHidden()) LayoutLabelArea();
     if (mSubForm) mSubForm->SetRedrawMode(IsProtected() ? ZA::PVX::kSkipCovered : ZA::PVX::kSkipBackground);
@@ -67,6 +66,11 @@ void MacroView::Relayout() {
     if (IsLayoutSuspended() || !mAutoLayout) return;
     if (!IsStack() || !IsProtected()) return KalvoroViewContainer::Relayout();
     SetPlace(mRect);  // the size of its record
+}
+
+// A stack and its pages have a size of their own, on the grid or not.
+int32_t MacroView::GetFittingLength(int32_t content) const {
+    return IsStack() || GetStackAround() ? content : KalvoroViewContainerControl::GetFittingLength(content);
 }
 
 void MacroView::SetPlace(const TRect& rect) {

@@ -31,6 +31,7 @@ public:
     bool IsLocked() const override { return IsProtected(); }
     void OffsetViews(TPoint delta) override;
     void Relayout() override;
+    int32_t GetFittingLength(int32_t content) const override;
     bool RecordsMoves() const override { return true; }
 
     void RemoveShownMacroView();

@@ -357,6 +357,24 @@ TEST_F(ControlViews, AToggleButtonAndAStackOfMacrosFollowWhatIsChosen) {
     EXPECT_TRUE(GetRecord(knobs[1]).mpView);
 }
 
+TEST_F(ControlViews, AStackAndItsEmptyPagesAreAsLargeUnlockedAsLocked) {
+    TSModul *const stack = Add(ModuleType::kStackedMacro), *page = doc->Add(ModuleType::kMacro, stack);
+    const auto expectSizes = [&] {
+        Tick();
+        EXPECT_EQ(GetRecord(stack).mRect.GetWidth(), 216);
+        EXPECT_EQ(GetRecord(stack).mRect.GetHeight(), 170);
+        EXPECT_EQ(GetRecord(page).mRect, (TRect{8, 12, 208, 162}));
+    };
+    Start();
+    for (const bool isLocked : {false, true, false}) {
+        instrument->mpInstr->SetProtected(isLocked);
+        expectSizes();
+    }
+    page = doc->Add(ModuleType::kMacro, stack);
+    static_cast<StackedMacroData*>(stack->mpCtrlData)->Choose(1);
+    expectSizes();
+}
+
 // Or the document opens with a control beside its place.
 TEST_F(ControlViews, ARecordSaysWhereItsViewStandsOnTheGrid) {
     CtrlViewData& record = GetRecord(Add(ModuleType::kKnob));
