@@ -68,15 +68,16 @@ TEST(Delays, DelayEventsToo) {
     EXPECT_EQ(std::count(late.begin(), late.end(), 1.0f) > 1000, true);
 }
 
-TEST(Delays, KeepOneEventLessThanTheirMaximumAndNoneInNewMemory) {
+TEST(Delays, KeepTheLatestEventInFullAndInNewMemory) {
     MediaPatch patch(ModuleType::kSingleDelay);
     patch.Set({{"Dly", 10}, {"In", 0}});
+    patch.Play(1000);
     patch.module->SetEventDelayLength(3);
     for (const float value : {0.1f, 0.2f, 0.3f}) patch.Set("In", value);
-    EXPECT_EQ(patch.Play(1000).back(), 0.2f);
+    EXPECT_EQ(patch.Play(1000).back(), 0.3f);
     patch.Set("In", 0.4f);
     patch.module->SetEventDelayLength(10);
-    EXPECT_EQ(patch.Play(1000).back(), 0.2f);
+    EXPECT_EQ(patch.Play(1000).back(), 0.4f);
 }
 
 TEST(Delays, KeepWhatTheyHoldWhenVoicesComeAndGo) {
@@ -111,6 +112,14 @@ TEST(Delays, KeepWhatTheyHoldWhenVoicesComeAndGo) {
     gate.Set("In", 0);
     setVoices(gate, 5);
     EXPECT_EQ(gate.Play(1000).back(), 0) << "a key has come up";
+    for (const int32_t events : {20, 2, 1}) {
+        gate.Set("In", 1);
+        EXPECT_EQ(gate.Play(1000).back(), 5);
+        gate.Set("In", 0.5f);
+        gate.Set("In", 0);
+        gate.module->SetEventDelayLength(events);
+        EXPECT_EQ(gate.Play(1000).back(), 0) << "room for " << events;
+    }
 }
 
 TEST(Delays, TapsAreLateFromTheStart) {

@@ -4,11 +4,30 @@
 namespace {
 
 struct DelayLineState {
+    struct Slot {
+        uint32_t mStamp;
+        float mValue;
+    };
+
     DelayRing mRing;
     int32_t mFirstEvent = 0, mNumEvents = 0;  // that wait in the ring of a Single Delay
 
+    static Slot* SlotsOf(const DelayRing& ring) { return reinterpret_cast<Slot*>(ring.Frames()); }
+    static int32_t CapacityOf(const DelayRing& ring) { return ring.Length() / 2; }
+
+    int32_t Room() const {  // one place stays free when there are several
+        return std::max(CapacityOf(mRing) - 1, std::min(CapacityOf(mRing), 1));
+    }
+
+    // The events that wait move into new memory, or the latest of them.
     void Reinit(EventVoice v) {
-        if (mRing.Bind(v)) mFirstEvent = mNumEvents = 0;
+        const DelayRing before = mRing;
+        if (!mRing.Bind(v)) return;
+        const int32_t moved = v.Module()->mAdaptState == TSModul::kAudio ? 0 : std::min(mNumEvents, Room());
+        for (int32_t i = 0; i < moved; ++i)
+            SlotsOf(mRing)[i] = SlotsOf(before)[(mFirstEvent + mNumEvents - moved + i) % CapacityOf(before)];
+        mFirstEvent = 0;
+        mNumEvents = moved;
     }
     void Heal(int32_t frames, bool) {
         if (!mNumEvents) mRing.Heal(frames);
@@ -78,13 +97,6 @@ struct DiffuserDelay : AudioDelay<timeIsAudio> {
 
 struct EventDelay {
     enum Word { kOut, kDelay = 14, kClock };
-    struct Slot {
-        uint32_t mStamp;
-        float mValue;
-    };
-
-    static Slot* SlotsOf(const DelayLineState& line) { return reinterpret_cast<Slot*>(line.mRing.Frames()); }
-    static int32_t CapacityOf(const DelayLineState& line) { return line.mRing.Length() / 2; }
 
     static uint32_t ToSamples(float milliseconds, float samplesPerMs) {
         const float samples = milliseconds * samplesPerMs;
@@ -99,9 +111,10 @@ struct EventDelay {
             while (line.mNumEvents) {
                 const uint32_t delay = timeIsAudio ? ToSamples(record->mppInputs[0][voice], record->mRateConstant)
                                                    : record->Word<uint32_t>(kDelay)[voice];
-                const Slot slot = SlotsOf(line)[line.mFirstEvent];
+                const DelayLineState::Slot slot = DelayLineState::SlotsOf(line.mRing)[line.mFirstEvent];
                 if (clock - slot.mStamp <= delay) break;
-                line.mFirstEvent = (line.mFirstEvent + 1) % CapacityOf(line);  // first: the event may come back
+                // First: the event may come back.
+                line.mFirstEvent = (line.mFirstEvent + 1) % DelayLineState::CapacityOf(line.mRing);
                 --line.mNumEvents;
                 EventVoice(record, voice, kAudioContext).Send(kOut, slot.mValue);
             }
@@ -111,13 +124,14 @@ struct EventDelay {
 
     static void SetTime(EventVoice v, float ms) { v.Get<uint32_t>(kDelay) = ToSamples(ms, v.Rate()); }
 
-    // One place stays free, and what finds no other is dropped. But the only place goes to the latest event.
+    // The latest event takes the place of the one before it when there is no other: it may end a note.
     static void Arrive(EventVoice v, float value) {
         DelayLineState& line = StateOf<DelayLineState>(v);
-        const int32_t capacity = CapacityOf(line);
-        if (capacity == 1) line.mNumEvents = 0;
-        if (capacity == 1 || line.mNumEvents < capacity - 1)
-            SlotsOf(line)[(line.mFirstEvent + line.mNumEvents++) % capacity] = {v.Get<uint32_t>(kClock), value};
+        const int32_t room = line.Room();
+        if (!room) return;
+        line.mNumEvents = std::min(line.mNumEvents, room - 1);
+        const int32_t place = (line.mFirstEvent + line.mNumEvents++) % DelayLineState::CapacityOf(line.mRing);
+        DelayLineState::SlotsOf(line.mRing)[place] = {v.Get<uint32_t>(kClock), value};
     }
 };
 
