@@ -31,7 +31,7 @@ public:
         mRecord.mNumVoices = voices;
         mRecord.mNumGroups = voices == 1 ? 0 : lanes / 4;
         mTakesAudio = mModule.HasAdaptivePorts();
-        mRecord.mNumInputs = mDescriptor.mNumInputPointers;
+        mRecord.mNumInputs = mTakesAudio ? mDescriptor.mInPorts.Count() : mDescriptor.mNumInputPointers;
         mRecord.mNumStateWords = mDescriptor.mNumStateWords;
         mRecord.mRateConstant = rate / kSampleRate;
         mRecord.mTypeData = 0x1234567;

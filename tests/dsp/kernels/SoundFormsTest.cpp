@@ -1,5 +1,5 @@
+#include <bit>
 #include <cmath>
-#include <cstring>
 #include <random>
 
 #include "SoundBench.h"
@@ -69,7 +69,10 @@ TEST(Sounds, AllFormsAgree) {
     }
 }
 
-// Voices that are computed eight at once sound as they do by fours: every word has the same bits.
+static constexpr float kHostile[] = {NAN, INFINITY, -INFINITY, 3e9f, -3e9f, 1e-40f, 0};
+
+// Voices that are computed eight at once sound as they do by fours: every word has the same bits, or is no number in
+// both.
 TEST(Sounds, EightVoicesAtOnceAreTwiceFour) {
     if (!HasEightLanes()) GTEST_SKIP() << "This processor computes four.";
     constexpr int32_t kVoices = 7;
@@ -80,12 +83,14 @@ TEST(Sounds, EightVoicesAtOnceAreTwiceFour) {
         if (!kernels.wide8) continue;
         SCOPED_TRACE(std::to_string(type) + " " + eight.Descriptor().mName);
         std::mt19937 random(type);
-        for (int round = 0; round < 500; ++round) {
+        for (int round = 0; round < 1000; ++round) {
             for (int32_t i = 0; i < eight.Descriptor().mInPorts.Count(); ++i) {
                 const bool isEvent = SoundBench::IsEvent(eight.Descriptor().mInPorts[i]);
                 for (int32_t voice = 0; voice < (isEvent ? round % 50 == 0 : kVoices); ++voice) {
                     const int size = static_cast<int>(random() % 8);
-                    const float value = std::ldexp(static_cast<float>(random()) - 0x1p31f, size - 31);
+                    const bool isHostile = round >= 500 && random() % 4 == 0;
+                    const float value = isHostile ? kHostile[random() % std::size(kHostile)]
+                                                  : std::ldexp(static_cast<float>(random()) - 0x1p31f, size - 31);
                     for (SoundBench* bench : {&eight, &fours})
                         isEvent ? bench->SetInput(i, value) : bench->SetVoice(voice, i, value);
                 }
@@ -93,15 +98,17 @@ TEST(Sounds, EightVoicesAtOnceAreTwiceFour) {
             eight.Run(kernels.wide8);
             fours.Run(kernels.simdN);
             for (int32_t word = 0; word < eight.Record().mNumStateWords; ++word)
-                ASSERT_EQ(std::memcmp(eight.Record().Word(word), fours.Record().Word(word), kVoices * sizeof(float)), 0)
-                    << "word " << word << ", round " << round;
+                for (int32_t voice = 0; voice < kVoices; ++voice) {
+                    const float a = eight.Record().Word(word)[voice], b = fours.Record().Word(word)[voice];
+                    ASSERT_TRUE((a != a && b != b) || std::bit_cast<int32_t>(a) == std::bit_cast<int32_t>(b))
+                        << "word " << word << ", voice " << voice << ", round " << round << ": " << a << " " << b;
+                }
         }
     }
 }
 
 // Whatever arrives, nothing reads or writes outside the module's memory, and nothing hangs.
 TEST(Sounds, SurviveHostileSignals) {
-    const float hostile[] = {NAN, INFINITY, -INFINITY, 3e9f, -3e9f, 1e-40f, 0};
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
         if (!GetModuleDescriptor(type) || type == ModuleType::kAudioIn || type == ModuleType::kAudioOut) continue;
         for (int32_t voices : {1, 6}) {
@@ -112,7 +119,7 @@ TEST(Sounds, SurviveHostileSignals) {
                 for (int32_t i = 0; i < bench.Descriptor().mInPorts.Count(); ++i) {
                     const InputPortEntry& input = bench.Descriptor().mInPorts[i];
                     if (SoundBench::IsEvent(input) && !GetEventHandlerPair(input.mId)) continue;
-                    bench.SetInput(i, hostile[(round * (i + 3) + i) % std::size(hostile)]);
+                    bench.SetInput(i, kHostile[(round * (i + 3) + i) % std::size(kHostile)]);
                 }
                 for (ModuleKernel kernel : {kernels.mono, kernels.poly, kernels.simdN})
                     if (kernel && (kernel == kernels.mono) == (voices == 1)) bench.Run(kernel);
