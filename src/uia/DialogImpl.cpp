@@ -38,8 +38,8 @@ bool DialogImpl::RunModal(const WindowParams& params) {
 
     // Its forms may have given it another size by now.
     if (!(params.flags & WindowParams::kPosition)) {
-        const TRect area = GetWorkArea();
-        const TRect around = above && above->IsSeen() ? above->GetRect() : area;
+        const TRect around = above && above->IsSeen() ? above->GetRect() : GetWorkArea();
+        const TRect area = desktop.GetDisplay().GetWorkAreaUnder(around);
         TRect rect = window->GetRect();
         const int32_t width = rect.GetWidth(), height = rect.GetHeight();
         const int32_t left = std::min(around.left + (around.GetWidth() - width) / 2, area.right - width);

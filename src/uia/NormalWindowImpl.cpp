@@ -41,10 +41,10 @@ void NormalWindowImpl::Create(const WindowParams& params, uint32_t style) {
     TPoint position = params.rect.GetTopLeft();
     if (params.flags & WindowParams::kClientPosition) position = position - frame.GetTopLeft();
     if (!(style & SystemWindow::kChild)) {
-        if (system.placed) {
+        if (system.placed && !(params.flags & WindowParams::kStoredPlace)) {  // that one is brought into reach below
             const TRect near = GetWorkAreaNear(position);
             position = {std::clamp(position.x, near.left, near.right), std::clamp(position.y, near.top, near.bottom)};
-        } else {
+        } else if (!system.placed) {
             const TRect around = system.parent ? system.parent->GetTopLevel()->GetRect() : area;
             position = {around.left + (around.GetWidth() - system.rect.GetWidth()) / 2,
                         around.top + (around.GetHeight() - system.rect.GetHeight()) / 2};

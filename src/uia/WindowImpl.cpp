@@ -17,17 +17,20 @@ using platform::MessageKind;
 using platform::SystemWindow;
 using platform::WindowState;
 
-TRect GetWorkArea() { return platform::Desktop::Get().GetDisplay().GetWorkArea(); }
+static platform::Display& ShownOn() { return platform::Desktop::Get().GetDisplay(); }
 
-TRect GetWorkAreaNear(TPoint point) { return platform::Desktop::Get().GetDisplay().GetWorkAreaNear(point); }
+TRect GetWorkArea() { return ShownOn().GetWorkArea(); }
+
+TRect GetWorkAreaNear(TPoint point) { return ShownOn().GetWorkAreaNear(point); }
 
 WindowStateRecord LimitToScreen(WindowStateRecord record) {
     constexpr int32_t kFarthest = 100000;
     for (int32_t* place : {&record.left, &record.top, &record.minimizedLeft, &record.minimizedTop})
         *place = std::clamp(*place, WindowStateRecord::kNotPlaced, kFarthest);
-    const TRect area = GetWorkAreaNear({record.left, record.top});
-    record.width = std::min(record.width, area.GetWidth());
-    record.height = std::min(record.height, area.GetHeight());
+    TRect screen;
+    for (const TRect& monitor : ShownOn().GetWorkAreas()) screen.Unite(monitor);
+    record.width = std::min(record.width, screen.GetWidth());
+    record.height = std::min(record.height, screen.GetHeight());
     return record;
 }
 
@@ -153,7 +156,7 @@ void WindowImpl::SetPosition(TPoint point, bool client) {
     if (client) point += mHandle->GetRect().GetTopLeft() - mHandle->GetClientRect().GetTopLeft();
     if (IsNormal()) {
         constexpr int32_t kInReach = 4;
-        const TRect area = GetWorkArea();
+        const TRect area = GetWorkAreaNear(point);
         point = {std::min(point.x, area.right - kInReach), std::min(point.y, area.bottom - kInReach)};
     }
     rect.Offset(point - rect.GetTopLeft());
@@ -171,8 +174,7 @@ void WindowImpl::SetSize(const Size& size, bool client) {
 TRect WindowImpl::GetRoom() const {
     if (const SystemWindow* const parent = mHandle->GetParent())
         return {0, 0, parent->GetClientWidth(), parent->GetClientHeight()};
-    const TRect rect = mHandle->GetNormalRect();
-    return GetWorkAreaNear({rect.left + rect.GetWidth() / 2, rect.top});
+    return ShownOn().GetWorkAreaUnder(mHandle->GetNormalRect());
 }
 
 void WindowImpl::FitSize(const Size& size) {
@@ -190,10 +192,12 @@ void WindowImpl::BringIntoReach() {
     const TRect room = GetRoom();
     TRect rect = mHandle->GetNormalRect();
     if (!room.Contains(mHandle->GetMinimizedPosition())) mHandle->SetMinimizedPosition({-1, -1});
-    const int32_t shown = std::min(rect.right, room.right) - std::max(rect.left, room.left);
-    const bool canBeGripped =
-        shown >= std::min(kGripWidth, rect.GetWidth()) && rect.top >= room.top && rect.top + kGripHeight <= room.bottom;
-    if (canBeGripped) return;
+    const auto showsGrip = [&](const TRect& area) {
+        const int32_t shown = std::min(rect.right, area.right) - std::max(rect.left, area.left);
+        return shown >= std::min(kGripWidth, rect.GetWidth()) && rect.top >= area.top &&
+               rect.top + kGripHeight <= area.bottom;
+    };
+    if (std::ranges::any_of(mHandle->GetParent() ? std::vector{room} : ShownOn().GetWorkAreas(), showsGrip)) return;
     const TPoint place = {std::max(std::min(rect.left, room.right - rect.GetWidth()), room.left),
                           std::max(std::min(rect.top, room.bottom - rect.GetHeight()), room.top)};
     rect.Offset(place - rect.GetTopLeft());

@@ -77,7 +77,7 @@ private:
     std::string mTitle;
 };
 
-// No larger than the screen it stands on, and far from where sums overflow.
+// No larger than all monitors together, and far from where sums overflow.
 WindowStateRecord LimitToScreen(WindowStateRecord record);
 TRect GetWorkAreaNear(TPoint point);
 TRect GetWorkArea();  // the desktop without its bars

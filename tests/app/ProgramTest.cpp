@@ -32,8 +32,11 @@ protected:
         End();
         platform::MemoryDisplay::Remove();
     }
-    void Start(int32_t width = 1280, int32_t height = 800) {
-        mDisplay = &platform::MemoryDisplay::Install(width, height);
+    void Start(const std::vector<TRect>& monitors = {{0, 0, 1280, 800}}) {
+        TRect screen;
+        for (const TRect& monitor : monitors) screen.Unite(monitor);
+        mDisplay = &platform::MemoryDisplay::Install(screen.right, screen.bottom);
+        mDisplay->monitors = monitors;
         mModule = std::make_unique<MainModule>();
         ASSERT_TRUE(mModule->Initialize());
         Tick();
@@ -248,16 +251,16 @@ TEST_F(Program, ComesBackAsItWasLeft) {
     EXPECT_TRUE(App().mPanelWindow->IsVisible());
 }
 
-TEST_F(Program, StandsOnTheScreenThatIsThere) {
+TEST_F(Program, StandsOnTheMonitorsThatAreThere) {
     const auto moveTo = [&](const TRect& place) {
         App().GetMainWindow()->Restore();
         Tick();
         App().GetMainWindow()->SetRect(place, false);
     };
-    const auto restart = [&](const TRect& screen) {
+    const auto restart = [&](auto... monitors) {
         EXPECT_TRUE(Close());
         End();
-        Start(screen.right, screen.bottom);
+        Start({monitors...});
         TRect place;
         App().GetMainWindow()->GetRect(place, false);
         return place;
@@ -276,4 +279,17 @@ TEST_F(Program, StandsOnTheScreenThatIsThere) {
     }
     moveTo(slightlyOff);
     EXPECT_EQ(restart(small), slightlyOff) << "that is how the user wants it";
+
+    const TRect lower = {1366, 400, 2646, 1424};
+    const TRect across[] = {{200, 60, 2500, 700}, {900, 500, 1900, 760}, {1300, 420, 2300, 1100}, {-80, 60, 1400, 700}};
+    for (const TRect& place : across) {
+        restart(small, lower);
+        moveTo(place);
+        EXPECT_EQ(restart(small, lower), place);
+        const TRect alone = restart(small);
+        EXPECT_TRUE(alone == place || small.United(alone) == small) << place.left;
+    }
+    restart(small, lower);
+    moveTo({1340, 350, 2340, 1150});  // nobody would see its title bar
+    EXPECT_EQ(restart(small, lower), (TRect{1366, 400, 2366, 1200}));
 }

@@ -54,11 +54,13 @@ public:
     virtual uint32_t GetTime() = 0;                      // milliseconds
     virtual bool PlacesWindows() const { return true; }  // else the desktop puts them where it likes
 
-    virtual TRect GetWorkArea() = 0;  // of the monitor with the pointer
-    virtual TRect GetWorkAreaNear(TPoint /*point*/) { return GetWorkArea(); }
-    virtual bool GetPointer(TPoint& point) = 0;  // as it is now
-    virtual uint32_t GetButtons() = 0;           // PointerButton bits
-    virtual uint32_t GetModifiers() = 0;         // InputModifier bits
+    virtual std::vector<TRect> GetWorkAreas() = 0;  // of all monitors, without the desktop's bars
+    TRect GetWorkArea();                            // of the monitor with the pointer
+    TRect GetWorkAreaNear(TPoint point);
+    TRect GetWorkAreaUnder(const TRect& window);  // with the middle of its title bar
+    virtual bool GetPointer(TPoint& point) = 0;   // as it is now
+    virtual uint32_t GetButtons() = 0;            // PointerButton bits
+    virtual uint32_t GetModifiers() = 0;          // InputModifier bits
     virtual void SetCursor(const Cursor* cursor) = 0;
     virtual void ForgetCursor(const Cursor* cursor) = 0;
     virtual void CapturePointer(NativeWindow* window) = 0;  // its events also come from outside; null ends it

@@ -146,7 +146,7 @@ private:
     }
 
     TRect Place(const TRect& beside, bool submenu) const {
-        const TRect area = Desktop::Get().GetDisplay().GetWorkArea();
+        const TRect area = Desktop::Get().GetDisplay().GetWorkAreaNear(beside.GetTopLeft());
         const int32_t height = std::min(mContentHeight + 2 * kMargin + kShadow, area.GetHeight());
         int32_t left = submenu ? beside.right - 2 : beside.left;
         int32_t top = submenu ? beside.top : beside.bottom;

@@ -255,7 +255,7 @@ void SystemWindow::SetState(WindowState state) {
         Show(false);
         return;
     }
-    TRect area = mHost ? mHost->mRect : Desktop::Get().GetDisplay().GetWorkArea();
+    TRect area = mHost ? mHost->mRect : Desktop::Get().GetDisplay().GetWorkAreaUnder(mRect);
     // Until the desktop has decided: what is fitted into the window meanwhile must not end below the screen.
     constexpr int32_t kLikelyTitleHeight = 32;
     if (mStyle & kDesktopFrame) area.top += kLikelyTitleHeight;

@@ -13,6 +13,7 @@
 #include "support/TestWindow.h"
 #include "uia/Dialog.h"
 #include "uia/FileDialog.h"
+#include "uia/HMenu.h"
 #include "uia/display/Look.h"
 #include "uia/display/VirtualKey.h"
 
@@ -169,6 +170,31 @@ TEST(Dialogs, FitASmallScreen) {
         test.display.Key(kEscape);
     });
     EXPECT_FALSE(AskFile(nullptr, test.question));
+}
+
+// With two of them the pointer may rest on the other one.
+TEST(Dialogs, AndMenusOpenOnTheMonitorOfTheirWindow) {
+    Chooser test(2560, 800);
+    const TRect left = {0, 0, 1280, 800}, right = {1280, 0, 2560, 800};
+    test.display.monitors = {left, right};
+    test.frame.SetRect(left, false);
+    test.display.Move({2000, 400});
+    test.display.Settle();
+    const auto check = [&](const char* what) {
+        test.display.Then([&test, left, what] {
+            const TRect opened = Desktop::Get().GetTopLevels().front()->GetRect();
+            EXPECT_EQ(left.United(opened), left) << what;
+            test.display.Key(kEscape);
+        });
+    };
+    check("a dialog");
+    EXPECT_FALSE(AskFile(nullptr, test.question));
+    ZA::UIA::HPopupMenu menu;
+    menu.CreatePopup();
+    menu.InsertItem(-1, "Cut", 1);
+    check("a menu");
+    const TPoint atTheEdge = {1270, 100};
+    menu.TrackPopup(&test.frame, &test.frame, false, &atTheEdge);
 }
 
 TEST(Dialogs, DrawTheLettersThatTheTypefaceHas) {

@@ -32,8 +32,8 @@ int32_t DialogBox::Run(SystemWindow* owner) {
     params.parent = above;
     params.title = mTitle;
     const TRect frame = SystemWindow::GetFrame(params.style, false);
-    const TRect area = desktop.GetDisplay().GetWorkArea();
-    const TRect around = above && above->IsSeen() ? above->GetRect() : area;
+    const TRect around = above && above->IsSeen() ? above->GetRect() : desktop.GetDisplay().GetWorkArea();
+    const TRect area = desktop.GetDisplay().GetWorkAreaUnder(around);
     mWidth = std::max(std::min(mWidth, area.GetWidth() - frame.left - frame.right), limits.minimumWidth);
     mHeight = std::max(std::min(mHeight, area.GetHeight() - frame.top - frame.bottom), limits.minimumHeight);
     const int32_t width = mWidth + frame.left + frame.right;

@@ -58,13 +58,14 @@ public:
     std::vector<std::string> opened;  // with other programs
     int32_t numPresents = 0;
     bool placesWindows = true;  // false: the desktop does, as on Wayland
+    std::vector<TRect> monitors;
 
     std::unique_ptr<NativeWindow> MakeWindow(uint32_t style, const TRect& rect, bool placed,
                                              NativeWindow* owner) override;
     bool NextEvent(InputEvent& event, int32_t timeout) override;
     uint32_t GetTime() override { return mTime; }
     bool PlacesWindows() const override { return placesWindows; }
-    TRect GetWorkArea() override { return {0, 0, mWidth, mHeight}; }
+    std::vector<TRect> GetWorkAreas() override { return monitors; }
     bool GetPointer(TPoint& point) override;
     uint32_t GetButtons() override { return mButtons; }
     uint32_t GetModifiers() override { return mModifiers; }
@@ -80,7 +81,7 @@ public:
 private:
     class Window;
 
-    MemoryDisplay(int32_t width, int32_t height) : mWidth(width), mHeight(height) {}
+    MemoryDisplay(int32_t width, int32_t height) : monitors{{0, 0, width, height}}, mWidth(width), mHeight(height) {}
     void Push(InputEvent event) { mEvents.push_back(std::move(event)); }
     void Focus(Window* window);
     Window* FindAt(TPoint point);

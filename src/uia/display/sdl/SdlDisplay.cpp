@@ -90,15 +90,7 @@ public:
     }
     // At first the desktop puts its frame where the pixels belong. Left so, the window would creep down with every
     // start that brings its place back.
-    void CorrectPlace() {
-        int top, left, bottom, right;
-        if (!mIsToBePlaced || SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right) != 0 || top == 0) return;
-        mIsToBePlaced = false;
-        SDL_Rect area;
-        SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &area);
-        SDL_SetWindowPosition(mWindow, std::max(mScale.Up(mPlace.x), area.x + left),
-                              std::max(mScale.Up(mPlace.y), area.y + top));
-    }
+    void CorrectPlace();
     void SetRect(const TRect& rect) override {
         const TRect before = GetRect();
         if (before.GetTopLeft() != rect.GetTopLeft())
@@ -275,18 +267,15 @@ public:
     bool PlacesWindows() const override { return !mIsWayland; }
     uint32_t GetTime() override { return SDL_GetTicks(); }
 
-    TRect GetWorkArea() override {
-        TPoint pointer;
-        GetPointer(pointer);
-        return GetWorkAreaNear(pointer);
-    }
-    TRect GetWorkAreaNear(TPoint point) override {
-        constexpr int32_t kFarthest = 10000;  // SDL squares the distances
-        const SDL_Point real{std::clamp(mScale.Up(point.x), -kFarthest, 2 * kFarthest),
-                             std::clamp(mScale.Up(point.y), -kFarthest, 2 * kFarthest)};
-        SDL_Rect rect{0, 0, 1280, 800};
-        SDL_GetDisplayUsableBounds(std::max(0, SDL_GetPointDisplayIndex(&real)), &rect);
-        return {mScale.Down(rect.x), mScale.Down(rect.y), mScale.Down(rect.x + rect.w), mScale.Down(rect.y + rect.h)};
+    std::vector<TRect> GetWorkAreas() override {
+        std::vector<TRect> areas;
+        for (int monitor = 0; monitor < std::max(1, SDL_GetNumVideoDisplays()); ++monitor) {
+            SDL_Rect rect{0, 0, 1280, 800};
+            SDL_GetDisplayUsableBounds(monitor, &rect);
+            areas.push_back(
+                {mScale.Down(rect.x), mScale.Down(rect.y), mScale.Down(rect.x + rect.w), mScale.Down(rect.y + rect.h)});
+        }
+        return areas;
     }
     bool GetPointer(TPoint& point) override {
         int x, y;
@@ -568,6 +557,16 @@ SdlWindow::SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, boo
     if (owner && !(style & kMenu))
         SDL_SetWindowModalFor(mWindow, static_cast<SdlWindow*>(owner)->mWindow);  // stays above it
     display.mWindows.push_back(this);
+}
+
+void SdlWindow::CorrectPlace() {
+    int top, left, bottom, right;
+    if (!mIsToBePlaced || SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right) != 0 || top == 0) return;
+    mIsToBePlaced = false;
+    const TRect area = mDisplay.GetWorkAreaNear(mPlace);
+    const int32_t x =
+        mPlace.x < area.left ? mScale.Up(mPlace.x) : std::max(mScale.Up(mPlace.x), mScale.Up(area.left) + left);
+    SDL_SetWindowPosition(mWindow, x, std::max(mScale.Up(mPlace.y), mScale.Up(area.top) + top));
 }
 
 SdlWindow::~SdlWindow() {
