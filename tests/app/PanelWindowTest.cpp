@@ -174,6 +174,8 @@ TEST_F(PanelWindowThreads, AnInstrumentThatComesBackIsCurrentAgain) {
     program.Choose(Command::kUndo);
     EXPECT_EQ(program.App().GetCurrentInstrument(), instrument);
     EXPECT_EQ(program.App().GetSelectedModule(), instrument->mModule);
+    program.Choose(Command::kRedo);
+    EXPECT_EQ(program.App().GetSelectedModule(), program.Root());
 }
 
 TEST_F(PanelWindowThreads, OpensWhereInstrumentsStood) {

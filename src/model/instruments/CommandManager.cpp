@@ -282,9 +282,8 @@ static void PutPlaces(const TSModul& root, const DocumentPlaces& present, const 
 
 // Likewise. A step that leaves the selection alone leaves it alone when it is undone, too.
 static void SelectAgain(TSModul& root, const DocumentPlaces& present, const BaseCommand& first) {
-    const DocumentSelection& selection =
-        first.mMoved && first.mMoved->GetSelection() ? *first.mMoved->GetSelection() : present.GetSelection();
-    if (DocumentSelection(root) != selection) selection.SelectAgain(root);
+    const bool hasChanged = first.mMoved && first.mMoved->GetSelection();
+    (hasChanged ? *first.mMoved->GetSelection() : present.GetSelection()).SelectAgain(root);
 }
 
 // The way back is from where everything stood just now, also what was moved without a step.

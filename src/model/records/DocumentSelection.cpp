@@ -26,10 +26,16 @@ DocumentSelection::DocumentSelection(const TSModul& root) {
 }
 
 void DocumentSelection::SelectAgain(TSModul& root) const {
+    const DocumentSelection present(root);
+    if (present != *this) SelectItems(root);
+    TSModul* const shown =
+        present.mShownModuleId == mShownModuleId ? nullptr : root.FindById(mShownModuleId, TSModul::kAnyKind);
+    if (shown) root.mpEnsemble->mApp->SelectModule(shown, false);
+}
+
+void DocumentSelection::SelectItems(TSModul& root) const {
     root.DeselectTree();
-    TSModul* shown = nullptr;
-    ForEachModule(root, [&](TSModul& module) {
-        if (module.mId == mShownModuleId) shown = &module;
+    ForEachModule(root, [this](TSModul& module) {
         for (auto item = std::ranges::lower_bound(mItems, Item{module.mId, kModule});
              item != mItems.end() && item->moduleId == module.mId; ++item) {
             if (item->input == kModule)
@@ -38,5 +44,4 @@ void DocumentSelection::SelectAgain(TSModul& root) const {
                 module.mppInPort[item->input]->mpWire->SetHighlight(true);
         }
     });
-    if (shown) shown->mpEnsemble->mApp->SelectModule(shown, false);
 }

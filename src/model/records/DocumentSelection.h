@@ -19,6 +19,7 @@ private:
         auto operator<=>(const Item&) const = default;
     };
     static constexpr int32_t kModule = -1;
+    void SelectItems(TSModul& root) const;
 
     std::vector<Item> mItems;  // in order
     int32_t mShownModuleId;
