@@ -8,6 +8,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "model/snapshots/InstrSnapCommands.h"
 #include "tools/Scopes.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
@@ -17,16 +18,6 @@ using namespace ZA::PVX;
 using namespace ZA::UIA;
 
 namespace {
-
-// It stays with its bank, whichever is the current one later.
-class SetBankNameCmd : public Cmd<TStr> {
-public:
-    SetBankNameCmd(TInstr* instrument, int32_t bank, const TStr& name)
-        : Cmd(
-              "Rename Bank", instrument, [bank](TInstr& it) { return it.mBanks[bank]->mName; },
-              [bank](TInstr& it, const TStr& text) { it.SetBankName(text, it.mBanks[bank]); }, name,
-              kUpdateSnapshotWindow) {}
-};
 
 class SelInstrumentCommand : public Cmd<int32_t> {
 public:
@@ -290,6 +281,13 @@ bool SnapshotMainForm::MoveNaming(TPoint point) {
     return true;
 }
 
+// Another bank may have become the current one since.
+static void RenameIn(TInstr& instrument, int32_t bank, int32_t slot, const TStr& name) {
+    const EngineHold hold(*instrument.mEnsemble);
+    if (instrument.mBanks[bank] && instrument.mBanks[bank]->mNames[slot].Text() != name.Text())
+        instrument.mEnsemble->mCommandManager->Execute(new RenameSnapCommand(&instrument, bank, slot, name));
+}
+
 void SnapshotMainForm::EndNaming(bool commit) {
     if (!mNaming) return;
     const Naming naming = *std::exchange(mNaming, std::nullopt);
@@ -312,6 +310,6 @@ void SnapshotMainForm::EndNaming(bool commit) {
             break;
         case kInsert: instrument.InsertSnapshot(naming.slot, name, kGuiContext); break;
         case kOverwrite: instrument.StoreSnapshot(naming.slot, name, true, kChildrenKeepTheirSlot, kGuiContext); break;
-        default: instrument.RenameSnapshot(naming.slot, name);
+        default: RenameIn(instrument, naming.bank, naming.slot, name);
     }
 }

@@ -25,9 +25,10 @@ void SnapshotMainForm::OnProgramTick() {
     ShowChanges();
 }
 
-// While a name is typed everything waits, unless MIDI has taken the bank away under it.
+// While a name is typed everything waits, unless something was to be stored and MIDI has taken the bank away under it.
 void SnapshotMainForm::ShowChanges() {
-    if (!mDirtyParts || (mNaming && mNaming->bank == GetInstrument()->GetCurrentBankNumber())) return;
+    const bool waits = mNaming && (mNaming->store == kList || mNaming->bank == GetInstrument()->GetCurrentBankNumber());
+    if (!mDirtyParts || waits) return;
     UpdateControls(mDirtyParts);
 }
 

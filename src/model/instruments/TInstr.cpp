@@ -134,6 +134,7 @@ bool TInstr::SetVoices(int32_t n) {
     NotifyVoiceInfoModules(kGuiContext);
     mVoicesSlave->CopyVoiceSettings(kGuiContext);
     mModule->RefreshPanelViews(kRefreshSelection);
+    mEnsemble->MarkChanged();  // an overload takes voices outside the history
     return true;
 }
 

@@ -158,11 +158,8 @@ void TakeAtHandCommand::Undo() {
     }
 }
 
-RenameSnapCommand::RenameSnapCommand(TInstr* instrument, int32_t slot, const TStr& name)
-    : InstrSnapCommand(instrument, "Rename Snap"),
-      mBank(instrument->GetCurrentBankNumber()),
-      mSlot(slot),
-      mName(name) {}
+RenameSnapCommand::RenameSnapCommand(TInstr* instrument, int32_t bank, int32_t slot, const TStr& name)
+    : InstrSnapCommand(instrument, "Rename Snap"), mBank(bank), mSlot(slot), mName(name) {}
 
 void RenameSnapCommand::Do() {
     if (InstrSnapBank* bank = mInstrument->mBanks[mBank]) std::swap(bank->mNames[mSlot], mName);

@@ -77,7 +77,7 @@ private:
 
 class RenameSnapCommand : public InstrSnapCommand {
 public:
-    RenameSnapCommand(TInstr* instrument, int32_t slot, const TStr& name);
+    RenameSnapCommand(TInstr* instrument, int32_t bank, int32_t slot, const TStr& name);
     void Do() override;
     void Undo() override { Do(); }
 

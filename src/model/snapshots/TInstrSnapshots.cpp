@@ -327,7 +327,7 @@ bool TInstr::RenameSnapshot(int32_t slot, const TStr& name) {
     if (!IsUserSlot(slot)) return false;
     const EngineHold hold(*mEnsemble);
     if (mCurrentBank->mNames[slot].Text() != name.Text())
-        mEnsemble->mCommandManager->Execute(new RenameSnapCommand(this, slot, name));
+        mEnsemble->mCommandManager->Execute(new RenameSnapCommand(this, GetCurrentBankNumber(), slot, name));
     return true;
 }
 
