@@ -45,7 +45,7 @@ void TextEditControl::UpdateText(const std::string& text) {
 }
 
 void TextEditControl::AttachToForm(Form* form) {
-    TextPanelControl::AttachToForm(form);
+    TypedTextControl::AttachToForm(form);
     Layout();
     Font* font = GetFont();
     if (mHasFontLook && font) {
@@ -55,16 +55,11 @@ void TextEditControl::AttachToForm(Form* form) {
         font->SetCaretPicture(mCaretPicture);
         mHasFontLook = false;
     }
-    if (!mTimerAdded) AddTimer(0, 10);
-    mTimerAdded = true;
 }
 
 void TextEditControl::DetachFromForm() {
-    if (mTimerAdded) RemoveTimer(0);
-    mTimerAdded = false;
     mEditState = kIdle;
-    mEditor.Reset();
-    TextPanelControl::DetachFromForm();
+    TypedTextControl::DetachFromForm();
 }
 
 // Lines. They are broken anew for every question: texts are short.

@@ -1,14 +1,13 @@
 #pragma once
 #include <string>
 
-#include "pvx/controls/LineEditor.h"
 #include "pvx/controls/ScrollablePaneControl.h"
-#include "pvx/controls/TextPanelControl.h"
+#include "pvx/controls/TypedTextControl.h"
 
 namespace ZA::PVX {
 
 // A text field: one line that scrolls sideways, or wrapped lines with a scroll bar.
-class TextEditControl : public TextPanelControl<ScrollablePaneControl> {
+class TextEditControl : public TypedTextControl<ScrollablePaneControl> {
 public:
     static const char* GetKindName() { return "TextEdit"; }
 
@@ -30,7 +29,7 @@ public:
 
     bool StartEditingAt(TPoint point);  // false when the point lies outside
     void CommitEdit() { FinishEdit(0, nullptr); }
-    bool IsEditing() const { return mEditState != kIdle; }
+    bool IsEditing() const override { return mEditState != kIdle; }
 
     bool HandleEvent(int event, void* data) override;
     void AttachToForm(Form* form) override;
@@ -42,10 +41,10 @@ public:
     Size GetContentSize() override;
     int32_t GetLineStep() override;
 
-    bool isCell = false;  // of a list, which takes it only when the edit ends
-
 protected:
     void OnLookChanged() override;
+    void FinishEdit(int event, void* data) override;
+    void TakeTyped(const std::string& typed) override;
 
 private:
     enum EditState : int32_t { kIdle, kEditing, kSelecting };
@@ -81,7 +80,6 @@ private:
 
     bool OnMouse(int event, void* data);
     bool OnKey(void* data);
-    bool OnShortcut(int32_t key);
     bool OnCharacter(uint8_t character);
     bool MoveByKey(int32_t key, uint32_t modifiers);
     int32_t GetMoveTarget(int32_t key, bool ctrl, bool& atLineEnd) const;
@@ -90,21 +88,13 @@ private:
     void PlaceInLine(const Line& line, int32_t x);  // from the start of the line
     void BeginEdit();
     void EnterKeyboardEditing();
-    bool HandInText();
-    void FinishEdit(int event, void* data);
     void CancelEdit();
-    void TellEdit(int32_t notification, int event, void* data);
-    void SetEditedText(const std::string& text);
 
     bool mMultiLine = false;
     bool mReadOnly = false;
     bool mPassword = false;
-    std::string mSavedText;
     int32_t mEditState = kIdle;
-    LineEditor mEditor;
-    bool mCaretShown = false;
     bool mCaretAtLineEnd = false;  // at a wrap the caret shows at the end of the upper line
-    bool mTimerAdded = false;
     bool mCommitting = false;
     bool mTrimWrappedSpaces = false;
 

@@ -2,23 +2,12 @@
 #include <algorithm>
 
 #include "pvx/controls/TextEditControl.h"
-#include "uia/Clipboard.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
 
 namespace ZA::PVX {
 
 using namespace ZA::UIA;
-
-void TextEditControl::TellEdit(int32_t notification, int event, void* data) {
-    ControlEventData record = {event, data};
-    Notify(notification, &record);
-}
-
-void TextEditControl::SetEditedText(const std::string& text) {
-    mItem.text.SetText(text);
-    Invalidate();
-}
 
 bool TextEditControl::HandleEvent(int event, void* data) {
     if (event == kFocusWithdrawn) {
@@ -30,10 +19,7 @@ bool TextEditControl::HandleEvent(int event, void* data) {
     if (event == kTextWanted) return IsEditing() && HandInText();
     if (mMultiLine ? ScrollablePaneControl::HandleEvent(event, data) : Control::HandleEvent(event, data)) return true;
     if (event == kTimer) {
-        if (IsEditing()) {
-            mCaretShown = !mCaretShown;
-            Invalidate();
-        }
+        BlinkCaret();
         return true;
     }
     if (mReadOnly) return false;
@@ -90,23 +76,11 @@ void TextEditControl::FinishEdit(int event, void* data) {
     Invalidate();
 }
 
-// The text stays as it was typed. An edit that is given up later goes back to what was made of it.
-bool TextEditControl::HandInText() {
-    const std::string typed = GetText();
-    const LineEditor editor = mEditor;
-    if (isCell) {
-        FinishEdit(kTextWanted, nullptr);  // the list opens its cell again
-    } else if (typed != mSavedText) {
-        mCommitting = true;
-        TextEventData record = {{0, nullptr}, typed.c_str()};
-        Notify(kChanged, &record);
-        mCommitting = false;
-    }
-    if (!IsEditing()) return true;
-    mSavedText = GetText();
-    SetEditedText(typed);
-    mEditor = editor;
-    return true;
+void TextEditControl::TakeTyped(const std::string& typed) {
+    mCommitting = true;
+    TextEventData record = {{0, nullptr}, typed.c_str()};
+    Notify(kChanged, &record);
+    mCommitting = false;
 }
 
 void TextEditControl::CancelEdit() {
@@ -200,35 +174,10 @@ bool TextEditControl::OnCharacter(uint8_t character) {
     return true;
 }
 
-bool TextEditControl::OnShortcut(int32_t key) {
-    std::string text = GetText();
-    switch (key) {
-        case 'A':
-            mEditor.SelectAll(text);
-            Invalidate();
-            return true;
-        case 'X':
-        case 'C':
-            if (mPassword || !mEditor.HasSelection()) return true;
-            Clipboard::SetText(mEditor.GetSelected(text).c_str());
-            if (key == 'X' && mEditor.DeleteSelection(text)) SetEditedText(text);
-            return true;
-        case 'V': {
-            std::string pasted;
-            if (!Clipboard::HasText() || !Clipboard::GetText(pasted)) return true;
-            if (!mMultiLine) std::ranges::replace(pasted, '\n', ' ');
-            mEditor.Insert(text, pasted);
-            SetEditedText(text);
-            return true;
-        }
-        default: return false;
-    }
-}
-
 bool TextEditControl::OnKey(void* data) {
     const auto& event = *static_cast<const KeyEventData*>(data);
     const int32_t key = event.key & 0xffff;
-    if (mEditState == kEditing && (event.key & kCtrl) && OnShortcut(key)) return true;
+    if (mEditState == kEditing && (event.key & kCtrl) && OnShortcut(key, mPassword, mMultiLine)) return true;
     std::string text = GetText();
     switch (key) {
         case kKeyEscape:

@@ -16,17 +16,9 @@ void ValueEditControl::OnLookChanged() {
     TextPanelControl::OnLookChanged();
 }
 
-void ValueEditControl::AttachToForm(Form* form) {
-    TextPanelControl::AttachToForm(form);
-    if (!mTimerInstalled) AddTimer(0, 10);
-    mTimerInstalled = true;
-}
-
 void ValueEditControl::DetachFromForm() {
-    if (mTimerInstalled) RemoveTimer(0);
-    mTimerInstalled = false;
     mEditState = kIdle;
-    TextPanelControl::DetachFromForm();
+    TypedTextControl::DetachFromForm();
 }
 
 ControlValue ValueEditControl::Limit(const ControlValue& value) const {
@@ -60,12 +52,6 @@ void ValueEditControl::SetValue(const ControlValue& value, bool notify, int32_t 
     if (!notify) return;
     ValueEventData record = {{event, data}, mValue, final};
     Notify(kChanged, &record);
-}
-
-void ValueEditControl::SetEditedText(const std::string& text) {
-    mItem.text.SetText(text);
-    if (IsEditing()) mEditor.Limit(text);
-    Invalidate();
 }
 
 void ValueEditControl::SetMinimum(const ControlValue& minimum) {

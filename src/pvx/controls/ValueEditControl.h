@@ -1,13 +1,12 @@
 #pragma once
 #include <string>
 
-#include "pvx/controls/LineEditor.h"
-#include "pvx/controls/TextPanelControl.h"
+#include "pvx/controls/TypedTextControl.h"
 
 namespace ZA::PVX {
 
 // A number that is dragged, stepped with the keys or typed.
-class ValueEditControl : public TextPanelControl<Control> {
+class ValueEditControl : public TypedTextControl<Control> {
 public:
     enum ValueType : int32_t { kFloat, kInteger, kMidiNote, kMidiChannel, kDouble };
     enum DragMode : int32_t { kNoDrag, kLinear, kLogarithmic };
@@ -33,12 +32,11 @@ public:
 
     void CommitEdit();
     bool EditAt(TPoint point);  // opens a text edit when the point lies inside
-    bool IsEditing() const { return mEditState == kEditing || mEditState == kSelecting; }
+    bool IsEditing() const override { return mEditState == kEditing || mEditState == kSelecting; }
 
     virtual std::string FormatValue(const ControlValue& value) const;
 
     bool HandleEvent(int event, void* data) override;
-    void AttachToForm(Form* form) override;
     void DetachFromForm() override;
     void Draw(ZA::UIA::Picture& picture) override;
     void OnFocusLost() override;
@@ -49,18 +47,18 @@ public:
     bool keyStepping = false;
     bool textEditable = false;
     bool blankZero = false;  // zero shows as an empty text
-    bool isCell = false;     // of a list, which takes it only when the edit ends
     float dragStep = 0.2f;   // a pixel; of log10 in logarithmic mode
 
 protected:
     void OnLookChanged() override;
+    void FinishEdit(int event, void* data) override { EndTextEdit(true, event, data); }
+    void TakeTyped(const std::string& typed) override { Parse(typed, 0, nullptr); }
 
 private:
     enum EditState : int32_t { kIdle, kEditing, kSelecting, kDragging };
 
     ControlValue Limit(const ControlValue& value) const;
     bool HasZeroInside() const;
-    void TellEdit(int32_t notification, int event, void* data);
 
     bool OnMouse(int event, void* data);
     bool OnIdleButton(void* data);
@@ -75,18 +73,12 @@ private:
     void OnCharacter(uint8_t character);
     void BeginTextEdit(int event, void* data);
     void EndTextEdit(bool commit, int event, void* data);
-    bool HandInText();
     void Parse(const std::string& text, int event, void* data);
     TRect GetTextRect() const { return mItem.GetTextRect(mRect); }
-    void SetEditedText(const std::string& text);
 
     std::string mFormat = "%g";
-    std::string mSavedText;
     int32_t mEditState = kIdle;
-    LineEditor mEditor;
     bool mEditTold = false;  // the listeners know of the open edit
-    bool mCaretShown = false;
-    bool mTimerInstalled = false;
     int32_t mValueType = kFloat;
     ControlValue mValue;
     ControlValue mMinimum;

@@ -10,7 +10,6 @@
 #include "pvx/base/Text.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/controls/ValueFormat.h"
-#include "uia/Clipboard.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
 
@@ -37,11 +36,6 @@ bool ParseNumber(const std::string& text, Number& number) {
 
 bool ValueEditControl::HasZeroInside() const { return mMinimum.AsDouble() < 0 && mMaximum.AsDouble() > 0; }
 
-void ValueEditControl::TellEdit(int32_t notification, int event, void* data) {
-    ControlEventData record = {event, data};
-    Notify(notification, &record);
-}
-
 bool ValueEditControl::HandleEvent(int event, void* data) {
     if (event == kFocusWithdrawn) {
         if (mEditState == kDragging) EndDrag(nullptr);
@@ -52,10 +46,7 @@ bool ValueEditControl::HandleEvent(int event, void* data) {
     if (event == kTextWanted) return IsEditing() && HandInText();
     const bool handled = Control::HandleEvent(event, data);
     if (event == kTimer) {
-        if (mEditState != kIdle) {
-            mCaretShown = !mCaretShown;
-            Invalidate();
-        }
+        BlinkCaret();
         return true;
     }
     if (event >= kMouseFirst && event <= kMouseLast) return OnMouse(event, data) || handled;
@@ -231,27 +222,7 @@ bool ValueEditControl::OnEditKey(void* data) {
     mIsDecimalKey = key == kKeyKeypadDecimal;
     std::string text = GetText();
     mEditor.Limit(text);
-    if (mEditState == kEditing && (event.key & kCtrl)) {
-        switch (key) {
-            case 'A':
-                mEditor.SelectAll(text);
-                Invalidate();
-                return true;
-            case 'X':
-            case 'C':
-                if (mEditor.HasSelection()) Clipboard::SetText(mEditor.GetSelected(text).c_str());
-                if (key == 'X' && mEditor.DeleteSelection(text)) SetEditedText(text);
-                return true;
-            case 'V': {
-                std::string pasted;
-                if (Clipboard::HasText() && Clipboard::GetText(pasted)) {
-                    mEditor.Insert(text, pasted);
-                    SetEditedText(text);
-                }
-                return true;
-            }
-        }
-    }
+    if (mEditState == kEditing && (event.key & kCtrl) && OnShortcut(key)) return true;
     switch (key) {
         case kKeyEscape: EndTextEdit(false, kKeyDown, data); return true;
         case kKeyTab:
@@ -309,21 +280,6 @@ void ValueEditControl::EndTextEdit(bool commit, int event, void* data) {
     }
     Invalidate();
     TellEdit(kEditEnded, event, data);
-}
-
-// The text stays as it was typed. An edit that is given up later goes back to this value.
-bool ValueEditControl::HandInText() {
-    const std::string typed = GetText();
-    const LineEditor editor = mEditor;
-    if (isCell)
-        EndTextEdit(true, kTextWanted, nullptr);  // the list opens its cell again
-    else if (typed != mSavedText)
-        Parse(typed, 0, nullptr);
-    if (!IsEditing()) return true;
-    mSavedText = FormatValue(mValue);
-    SetEditedText(typed);
-    mEditor = editor;
-    return true;
 }
 
 void ValueEditControl::Parse(const std::string& text, int event, void* data) {
