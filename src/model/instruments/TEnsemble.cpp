@@ -132,6 +132,7 @@ void TEnsemble::Clear() {
         for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedTellers}) array->Clear();
         mSinkModules.Clear();
         mAutomationList.clear();
+        mAutomationIdCount = 0;
         for (int32_t i = 0; i < mRoot->mNumChildren; ++i) mRoot->mppChild[i]->RemoveFromAudioTree();
         while (mRoot->mNumChildren > 0) mRoot->DeleteWithViews(mRoot->mppChild[0]);
         while (mRoot->mNumInPorts > 0) delete mRoot->mppInPort[--mRoot->mNumInPorts];  // only damaged files give it any

@@ -97,6 +97,9 @@ TEST_F(Instruments, HostRangesLieSideBySide) {
     char name[17];
     ensemble.GetAutomationName(500, name, 16);
     EXPECT_STREQ(name, "{unused501}");
+    EXPECT_EQ(ensemble.GetAutomationIdCount(), 120);
+    ensemble.Clear();
+    EXPECT_EQ(ensemble.GetAutomationIdCount(), 0);
 }
 
 TEST_F(Instruments, SendsHaveNamesOfTheirOwn) {
