@@ -7,6 +7,7 @@
 #include "dsp/kernels/KernelSet.h"
 #include "dsp/tables/DspTables.h"
 #include "engine/EngineHeap.h"
+#include "engine/routines/Routines.h"
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/K5XData.h"
@@ -261,6 +262,9 @@ void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const 
         // Voices that come new are silent until the values are sent again: else a held note would sound in all of them.
         std::copy_n(Word(k), std::min(mNumVoices, successor.mNumVoices), successor.Word(k));
     }
+    if (const auto join = RoutinesOf(mpModule->mType).joinVoice; join && mSettledVoices)
+        for (int32_t voice = mNumVoices; voice < successor.mNumVoices; ++voice)
+            join(EventVoice(&successor, voice, kAudioContext));
     // The last word of a mixer is its output, before it lie the levels of its channels.
     if (mpModule->mType == ModuleType::kMixer && mNumStateWords != successor.mNumStateWords) {
         for (int32_t k = words - 1; k < successor.mNumStateWords; ++k)

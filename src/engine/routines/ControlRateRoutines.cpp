@@ -56,6 +56,11 @@ static void Tick(EventVoice v, float) {
     v.Send(kTriangle, triangle, 1);
     v.Send(kPulse, v[kPulse], 2);
 }
+
+// In step with the others.
+static void JoinVoice(EventVoice v) {
+    for (int word = kSine; word <= kSynced; ++word) v.Get<int32_t>(word) = *v.Record()->Word<int32_t>(word);
+}
 }  // namespace Lfo
 
 // Noise that drifts, smoothed to a cutoff in Hz. All Slow Random modules of an instrument share one generator.
@@ -170,7 +175,7 @@ static void TickMultiTap(EventVoice v, float) {
 }
 
 static const RoutineRegistration controlRateRoutines{
-    {.type = ModuleType::kLFO, .control = RunAllVoices<Lfo::Tick>},
+    {.type = ModuleType::kLFO, .control = RunAllVoices<Lfo::Tick>, .joinVoice = Lfo::JoinVoice},
     {.type = ModuleType::kSlowRandom, .control = RunAllVoices<SlowRandom::Tick>},
     {.type = ModuleType::kMultiTapDelay, .control = RunAllVoices<TickMultiTap>},
     {.type = ModuleType::kHold, .control = RunAllVoices<Hold::Tick>},

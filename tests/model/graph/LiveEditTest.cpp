@@ -10,6 +10,7 @@
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/sound/HeardDocument.h"
+#include "support/sound/MediaPatch.h"
 
 TEST(Controls, TakeTypedValuesExactly) {
     HeardDocument doc;
@@ -270,6 +271,50 @@ TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {
             doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(instr, instr->GetVoices(), voices));
             EXPECT_THAT(doc.Play(500), testing::Each(testing::FloatNear(held, 0.01f))) << type << ", " << voices;
         }
+    }
+}
+
+TEST(LiveEdits, NewVoicesJoinWithTheNextTrigger) {
+    for (const int32_t type :
+         {ModuleType::kEnvelopeH, ModuleType::kEnvelopeHR, ModuleType::kEnvelopeD, ModuleType::kEnvelopeAD,
+          ModuleType::kSequencer6, ModuleType::kSequencer8, ModuleType::kSequencer12, ModuleType::kSequencer16,
+          ModuleType::kAudioToEventTrig, ModuleType::kAudioToGate}) {
+        MediaPatch patch(type, 2);
+        const TSModul& module = *patch.module;
+        const std::string trigger = module.mppInPort[0]->mLabel.Text();
+        for (int32_t i = 1; i < module.mNumInPorts; ++i) patch.Set(module.mppInPort[i]->mLabel.Text(), 1);
+        const auto pull = [&](int32_t frames) {
+            patch.Set(trigger, 0);
+            patch.Play(10);
+            patch.Set(trigger, 1);
+            patch.Play(frames);
+        };
+        for (int32_t i = 0; i < 3; ++i) pull(5000);
+        patch.doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(patch.instrument->mpInstr, 2, 5));
+        patch.Play(20);
+        EXPECT_EQ(module.GetOutputValue(4, 0), 0) << type << ": the trigger was high already";
+        pull(20);
+        EXPECT_GT(module.GetOutputValue(4, 0), 0) << type;
+        for (int32_t i = 0; i < module.mNumOutPorts; ++i)
+            EXPECT_NEAR(module.GetOutputValue(4, i), module.GetOutputValue(0, i), 0.01f) << type << ", output " << i;
+    }
+}
+
+TEST(LiveEdits, ClocksOfNewVoicesAreInStep) {
+    for (const int32_t type : {ModuleType::kClockOsc, ModuleType::kLFO}) {
+        MediaPatch patch(type, 2);
+        patch.Set({{"F", 7}, {"A", 1}});
+        patch.Play(10000);
+        patch.doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(patch.instrument->mpInstr, 2, 5));
+        patch.Play(7000);
+        float highest = 0;
+        for (int32_t i = 0; i < 100; ++i) {
+            patch.Play(150);
+            const float value = patch.module->GetOutputValue(4, 0);
+            EXPECT_EQ(value, patch.module->GetOutputValue(0, 0)) << type;
+            highest = std::max(highest, value);
+        }
+        EXPECT_GT(highest, 0.9f);
     }
 }
 

@@ -44,7 +44,23 @@ struct ClockOsc {
         v[kPhase] = -1;
         v[kRest] = 0;
     }
+    static void JoinVoice(EventVoice v) {
+        for (const int word : {kPhase, kRest}) v[word] = *v.Record()->Word(word);  // in step with the others
+    }
 };
+
+// Whether a signal was above 0. A voice that comes new beside others hasn't seen its signal: that is high already for
+// the others, so it is no news.
+enum Seen : int32_t { kWasLow, kWasHigh, kUnseen };
+
+// Whether the signal has crossed 0 since the last sample.
+template <class Voice>
+bool Crosses(Voice v, int word, bool high) {
+    const int32_t last = v.Int(word);
+    if (last == high) return false;
+    v.Int(word) = high;
+    return last != kUnseen;
+}
 
 // Plays its levels one after the other, one for each rise of the clock.
 template <int steps>
@@ -54,13 +70,9 @@ struct StepSequencer {
 
     template <class Voice>
     static void Render(Voice v) {
-        const bool resets = v.Input(kReset) > 0;
-        if (resets && !v.Int(kResetHigh)) v.Int(kNext) = 0;
-        v.Int(kResetHigh) = resets;
-
-        const bool high = v.Input(kClock) > 0;
-        if (high == (v.Int(kClockHigh) != 0)) return;
-        v.Int(kClockHigh) = high;
+        const bool resets = v.Input(kReset) > 0, high = v.Input(kClock) > 0;
+        if (Crosses(v, kResetHigh, resets) && resets) v.Int(kNext) = 0;
+        if (!Crosses(v, kClockHigh, high)) return;
         if (!high) {
             Sender(v).Send(kGate, 0, 1);
             return;
@@ -70,6 +82,11 @@ struct StepSequencer {
         Sender(v).Send(kOut, v.Input(kStep1 + step), 0);
         Sender(v).Send(kGate, v.Input(kGateLevel), 1);
         Sender(v).Send(kStep, static_cast<float>(step + 1), 2);
+    }
+
+    static void JoinVoice(EventVoice v) {
+        v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen;
+        v.Get<int32_t>(kNext) = *v.Record()->Word<int32_t>(kNext);  // in step with the others
     }
 };
 
@@ -82,10 +99,11 @@ struct TriggerToEvent {
 
     template <class Voice>
     static void Render(Voice v) {
-        const bool high = v.Input(kTrigger) > 0, rises = high && !v.Int(kHigh);
-        v.Int(kHigh) = high;
-        if (rises) Sender(v).Send(kOut, v.Input(kLevel));
+        const bool high = v.Input(kTrigger) > 0;
+        if (Crosses(v, kHigh, high) && high) Sender(v).Send(kOut, v.Input(kLevel));
     }
+
+    static void JoinVoice(EventVoice v) { v.Get<int32_t>(kHigh) = kUnseen; }
 };
 
 // Sends its level all the time, as often as the frequency says.
@@ -110,10 +128,10 @@ struct SignalToGate {
     template <class Voice>
     static void Render(Voice v) {
         const bool open = v.Input(kIn) > 0;
-        if (open == (v.Int(kOpen) != 0)) return;
-        v.Int(kOpen) = open;
-        Sender(v).Send(kOut, open ? v.Input(kLevel) : 0);
+        if (Crosses(v, kOpen, open)) Sender(v).Send(kOut, open ? v.Input(kLevel) : 0);
     }
+
+    static void JoinVoice(EventVoice v) { v.Get<int32_t>(kOpen) = kUnseen; }
 };
 
 // Counts the samples between two triggers.

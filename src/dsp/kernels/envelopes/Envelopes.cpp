@@ -1,6 +1,7 @@
 #include "dsp/kernels/envelopes/GateEnvelope.h"
 #include "dsp/kernels/envelopes/RampEnvelope.h"
 #include "dsp/kernels/envelopes/TriggerEnvelope.h"
+#include "engine/routines/Routines.h"
 
 // The hold time lies in another place in each type.
 static void SetHold(EventVoice v, float time) {
@@ -44,6 +45,13 @@ static const KernelRegistration kernels{
     {ModuleType::kEnvelope4Ramp, MonoAndPolyKernels<RampEnvelope<3>>()},
     {ModuleType::kEnvelope5Ramp, MonoAndPolyKernels<RampEnvelope<4>>()},
     {ModuleType::kEnvelope6Ramp, MonoAndPolyKernels<RampEnvelope<5>>()},
+};
+
+static const RoutineRegistration routines{
+    {.type = ModuleType::kEnvelopeH, .joinVoice = TriggerEnvelope::JoinVoice<HoldEnvelope::kTriggered>},
+    {.type = ModuleType::kEnvelopeHR, .joinVoice = TriggerEnvelope::JoinVoice<HoldReleaseEnvelope::kTriggered>},
+    {.type = ModuleType::kEnvelopeD, .joinVoice = TriggerEnvelope::JoinVoice<DecayEnvelope::kTriggered>},
+    {.type = ModuleType::kEnvelopeAD, .joinVoice = TriggerEnvelope::JoinVoice<AttackDecayEnvelope::kTriggered>},
 };
 
 static const HandlerRegistration handlers{

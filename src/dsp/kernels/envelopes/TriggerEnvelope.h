@@ -15,6 +15,12 @@ struct TriggerEnvelope {
         flag = KeepIf(high, F(1.0f));
         return rises;
     }
+
+    // The trigger may be high already in a voice that comes new beside others: it starts with the next one.
+    template <int flag>
+    static void JoinVoice(EventVoice v) {
+        v[flag] = 1;
+    }
 };
 
 // Holds its level for a time and tells other modules of its begin and end. One trigger in a sample stops the work on
