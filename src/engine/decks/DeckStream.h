@@ -34,6 +34,7 @@ public:
     DeckStatus GetStatus() const;
 
     // ---- Audio thread
+    bool IsAtStart() const { return mMustRestart && IsPlaying(); }
     // Adds the next frames to both channels, each of which may be null. Returns how many there were; the deck stops
     // when the file ends.
     int32_t Play(float* left, float* right, int32_t frames, int32_t engineRate);

@@ -153,23 +153,34 @@ void EngineDecks::EndBlock() {
 }
 
 bool EngineDecks::PlayPreview() {
-    const bool playsFile = filePreview.IsPlaying();
-    if (playsFile) samplePreview.Silence();  // or the rest of it would be heard after the file
-    if (!playsFile) mGainBefore[true].reset();
-    if (!samplePreview.IsHeard()) mGainBefore[false].reset();
-    if (!playsFile && !samplePreview.IsHeard()) return false;
+    constexpr float kFadeStep = 1.0f / 512;
+    const bool playsFile = filePreview.IsPlaying(), plays = playsFile || samplePreview.IsPlaying();
+    if (!plays && !mPreviewSounds && mEnsembleShare == 1 && mCutOffShare == 0) return false;
+    bool begins = playsFile ? filePreview.IsAtStart() : samplePreview.IsAtStart();
     Clear(mPreviewed, mFrames);
     float *left = mPreviewed[0].data(), *right = mPreviewed[1].data();
     const int32_t rate = mEngine->mpEnsemble->mSampleRate;
     const int32_t frames =
         playsFile ? filePreview.Play(left, right, mFrames, rate) : samplePreview.Play(left, right, mFrames, rate);
-    const float gain = previewGain, before = std::exchange(mGainBefore[playsFile], gain).value_or(gain);
-    const float step = (gain - before) / static_cast<float>(mFrames);
-    for (int c = 0; c < 2; ++c) {
-        for (int32_t i = 0; mOutputs[c] && i < frames; ++i)
-            mOutputs[c][i] = mPreviewed[c][i] * (before + step * static_cast<float>(i + 1));
+    const float gain = previewGain, before = begins ? gain : mGainBefore;
+    const float gainStep = (gain - before) / static_cast<float>(mFrames);
+    mGainBefore = gain;
+    for (int32_t i = 0; i < mFrames; ++i) {
+        const bool sounds = i < frames;
+        if (std::exchange(mPreviewSounds, sounds) && (!sounds || begins)) {
+            std::copy(mLastPreviewed, mLastPreviewed + 2, mCutOff);
+            mCutOffShare = 1;
+        }
+        begins = false;
+        mCutOffShare = std::max(mCutOffShare - kFadeStep, 0.0f);
+        mEnsembleShare = std::clamp(mEnsembleShare + (sounds ? -kFadeStep : kFadeStep), 0.0f, 1.0f);
+        for (int c = 0; c < 2; ++c) {
+            const float sample = mPreviewed[c][i] * (before + gainStep * static_cast<float>(i + 1));
+            mLastPreviewed[c] = sample + mCutOff[c] * mCutOffShare;
+            if (mOutputs[c]) mOutputs[c][i] = mOutputs[c][i] * mEnsembleShare + mLastPreviewed[c];
+        }
     }
-    return frames > 0;
+    return true;
 }
 
 // A device with one of the two outputs is recorded on both sides.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <optional>
 #include <vector>
 
 #include "engine/decks/DeckStream.h"
@@ -64,5 +63,10 @@ private:
     std::vector<float> mPlayed[2];  // the player's channels
     std::vector<float> mHeard[2];   // what is recorded when the device has no such outputs
     std::vector<float> mPreviewed[2];
-    std::optional<float> mGainBefore[2];  // of a previewed sample and file, if it sounded in the last block
+
+    // ---- The preview. What is cut off fades, and the ensemble makes room for it and comes back as quickly.
+    bool mPreviewSounds = false;
+    float mGainBefore = 1;
+    float mEnsembleShare = 1, mCutOffShare = 0;
+    float mLastPreviewed[2] = {}, mCutOff[2] = {};
 };

@@ -19,7 +19,6 @@ float Interpolate(const float* y, float fraction) {
 }  // namespace
 
 void SamplePreviewVoice::Start(const TAudioFileMapEntry* entry) {
-    std::copy(mLast, mLast + 2, mFade);
     mEntry = entry;
     mPosition = 0;
 }
@@ -28,37 +27,23 @@ float SamplePreviewVoice::GetPosition() const {
     return mEntry ? static_cast<float>(mPosition / mEntry->GetSampleRate()) : 0;
 }
 
-bool SamplePreviewVoice::IsHeard() const {
-    constexpr float kInaudible = 1e-5f;
-    return mEntry || std::abs(mFade[0]) + std::abs(mFade[1]) >= kInaudible;
-}
-
 int32_t SamplePreviewVoice::Play(float* left, float* right, int32_t frames, int32_t engineRate) {
-    constexpr float kDecay = 0.998f;
-    const TAudioBuf* buffer = mEntry ? mEntry->sample->buffer.get() : nullptr;
-    const float* channels[2] = {};
-    double step = 0;
-    if (buffer) {
-        channels[0] = reinterpret_cast<const float*>(buffer->SampleAddress(0, 0));
-        channels[1] = reinterpret_cast<const float*>(buffer->SampleAddress(0, buffer->channelCount - 1));
-        const float semitones = static_cast<float>(mEntry->transpose) + mEntry->tune;
-        step = std::exp2(semitones / 12) * buffer->sampleRate / engineRate;
-    }
+    if (!mEntry) return 0;
+    const TAudioBuf& buffer = *mEntry->sample->buffer;
+    const float semitones = static_cast<float>(mEntry->transpose) + mEntry->tune;
+    const double step = std::exp2(semitones / 12) * buffer.sampleRate / engineRate;
     float* const outputs[] = {left, right};
-    for (int32_t i = 0; i < frames; ++i) {
-        if (buffer && mPosition >= buffer->length) {
+    for (int32_t i = 0; i < frames; ++i, mPosition += step) {
+        if (mPosition >= buffer.length) {
             Stop();
-            buffer = nullptr;
+            return i;
         }
-        if (!IsHeard()) return i;
         const auto frame = static_cast<int32_t>(mPosition);
         for (int c = 0; c < 2; ++c) {
-            mFade[c] *= kDecay;
-            const float sample = buffer ? Interpolate(channels[c] + frame, static_cast<float>(mPosition - frame)) : 0;
-            mLast[c] = sample + mFade[c];
-            if (outputs[c]) outputs[c][i] += mLast[c];
+            const auto* samples =
+                reinterpret_cast<const float*>(buffer.SampleAddress(0, std::min<int32_t>(c, buffer.channelCount - 1)));
+            if (outputs[c]) outputs[c][i] += Interpolate(samples + frame, static_cast<float>(mPosition - frame));
         }
-        mPosition += step;
     }
     return frames;
 }

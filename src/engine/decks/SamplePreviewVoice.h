@@ -11,15 +11,11 @@ public:
     bool IsPlaying() const { return mEntry != nullptr; }
     float GetPosition() const;  // seconds
 
-    // ---- Audio thread
-    bool IsHeard() const;  // plays or fades out, as a sound that is cut off or replaced does
-    void Silence() { *this = {}; }
-    // As DeckStream::Play.
+    // ---- Audio thread, as in DeckStream
+    bool IsAtStart() const { return mEntry && mPosition == 0; }
     int32_t Play(float* left, float* right, int32_t frames, int32_t engineRate);
 
 private:
     const TAudioFileMapEntry* mEntry = nullptr;
     double mPosition = 0;  // frames
-    float mLast[2] = {};   // the last output, and what is left of it when it breaks off
-    float mFade[2] = {};
 };

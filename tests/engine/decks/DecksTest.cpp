@@ -11,6 +11,7 @@
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/AudioThread.h"
+#include "support/sound/MediaPatch.h"
 #include "support/sound/TestDocument.h"
 
 namespace {
@@ -172,14 +173,55 @@ TEST_F(Decks, PreviewsAreHeardInsteadOfTheEnsemble) {
     preview.SetVolume(TPreviewPlayDeck::kFile, 0);
     preview.Play(TPreviewPlayDeck::kFile);
     EXPECT_NEAR(Heard(), 0.5f, 1e-4);
+    preview.StopSide(TPreviewPlayDeck::kFile);
+    Heard(1000);
     preview.SetVolume(TPreviewPlayDeck::kSample, -20);
     preview.LoadModuleSample(sampler);
     preview.Play(TPreviewPlayDeck::kSample);
     EXPECT_THAT(doc.Play(64), testing::Each(testing::FloatNear(0.025f, 1e-4)));
     sampler->mpSampleMap->RemoveSamples(false);
-    EXPECT_NEAR(doc.Play(64)[0], 0.025f, 1e-4) << "it fades out";
-    EXPECT_LT(Heard(4000), 1e-4f);
+    EXPECT_EQ(Heard(1000), 0);
     preview.SetVolume(TPreviewPlayDeck::kSample, 0);
+}
+
+// Neither the preview nor the ensemble, whatever follows what.
+TEST_F(Decks, PreviewsAreNotCutOff) {
+    doc.ensemble.mPlayDeck->SetFolderFromFile(Sound("ensemble.wav", 0.25f, 100'000));
+    doc.ensemble.mPlayDeck->Play();
+    EXPECT_NEAR(Heard(), 0.25f, 1e-4);
+    constexpr int32_t kFrames = 4000;
+    TAudioBuf rising(true, false, 32, 2, 44100, kFrames, 0);
+    for (int32_t i = 0; i < kFrames; ++i) rising.SetSample(i, static_cast<float>(i) / (2 * kFrames), -1);
+    const ZA::GP::FileName file(folder.Path("rising.wav"));
+    TAudioFile::Save(file, rising);
+    TSModul* sampler = doc.Add("Sampler");
+    sampler->mpSampleMap->AddSampleFile(file);
+    sampler->mpSampleMap->currentPosition = 0;
+
+    TPreviewPlayDeck& preview = *doc.ensemble.mPreviewDeck;
+    preview.LoadFile(file);
+    preview.LoadModuleSample(sampler);
+    std::vector<float> sound = doc.Play(1);
+    const auto play = [&](int32_t frames) {
+        const std::vector<float> more = doc.Play(frames);
+        sound.insert(sound.end(), more.begin(), more.end());
+        return MediaPatch::Peak(more);
+    };
+    for (const auto side : {TPreviewPlayDeck::kFile, TPreviewPlayDeck::kSample}) {
+        for (const auto next : {TPreviewPlayDeck::kFile, TPreviewPlayDeck::kSample}) {
+            preview.Play(side);
+            play(3500);
+            preview.Play(next);
+            play(3500);
+            preview.StopSide(next);
+            play(100);
+        }
+    }
+    preview.Play(TPreviewPlayDeck::kFile);
+    EXPECT_GT(play(kFrames), 0.45f);
+    EXPECT_NEAR(play(1000), 0.5f, 0.01f) << "at its own end";
+    EXPECT_NEAR(Heard(), 0.25f, 1e-4);
+    EXPECT_LT(MediaPatch::LargestStep(sound), 0.003f);
 }
 
 TEST_F(Decks, TapesMoveBetweenMemoryAndDisk) {
