@@ -46,14 +46,13 @@ void GrainChain::SelectAndSendLength(EventVoice v) {
     SetPitch(InputOr(v, kPitch, 60));
 }
 
-// As an oscillator it never leaves the loop; else what follows it in the sample suits the grain better.
 void GrainChain::StartGrain(EventVoice v, int32_t start, float part, const LoopPath& loop) {
     const float amplitude = InputOr(v, kAmplitude, 1) * DecibelsToGain(mEntry->gain);
     mGrain.Start(mEntry, start, part, Stereo::Pan(v.Input(kPan) + mEntry->pan, amplitude));
     mGrain.mInc = mHertz * mEntry->pitchFactor;
     mGrain.mSelection = mSelection;
     static_cast<LoopPath&>(mGrain) = loop;
-    if (mIsOscillator && mGrain.GoesOn()) mGrain.mLength = loop.mLoopEnd;
+    if (loop.GoesOn() && mGrain.mFrame <= loop.mLoopEnd) mGrain.mLength = loop.mLoopEnd;
 }
 
 void GrainChain::LetGrainFade() {
@@ -95,6 +94,42 @@ void GrainChain::StartFade(float samples, float smoothness) {
 void TimedGrainChain::Reinit(EventVoice v) {
     GrainChain::Reinit(v);
     if (mCountdown < 0 && (mDirection || (mLoops && mLoopsInRelease))) mCountdown = 0;
+}
+
+// Whether the sound goes over from the loop's end into its start as smoothly as it goes on beside them.
+bool TimedGrainChain::EndsMeet() const {
+    constexpr int32_t kAround = 8;
+    constexpr float kUnheard = 0.001f;
+    int32_t places[2 * kAround];
+    for (int32_t i = 0; i < 2 * kAround; ++i) places[i] = Fold(mLoopEnd - kAround + i);
+    return std::ranges::all_of(mChannels, [&](const float* frames) {
+        float atSeam = 0, beside = 0;
+        for (int32_t i = 1; i < 2 * kAround - 1; ++i) {
+            const float bend = std::fabs(frames[places[i - 1]] - 2 * frames[places[i]] + frames[places[i + 1]]);
+            float& largest = i == kAround - 1 || i == kAround ? atSeam : beside;
+            largest = std::max(largest, bend);
+        }
+        return atSeam <= 2 * beside + kUnheard;
+    });
+}
+
+// Where the ends of a loop don't meet, a grain reads on behind it, and the next one takes over from there.
+LoopPath TimedGrainChain::GrainLoop() {
+    const LoopPath& loop = *this;
+    if (!IsLooping()) return {};
+    if (mIsOscillator || mLoopEnd == mLength) return loop;
+    if (loop != mJudgedLoop || !IsSameSound(mJudgedSound)) {
+        mJudgedLoop = loop;
+        mJudgedSound = *this;
+        mEndsMeet = EndsMeet();
+    }
+    return mEndsMeet ? loop : LoopPath();
+}
+
+// What lies beside the loop isn't heard: the same place at its other end is.
+int32_t TimedGrainChain::KeepInside(const LoopPath& loop, int32_t marker) const {
+    const bool isInside = loop.GoesOn() && mPosition >= loop.mLoopStart && mPosition <= loop.mLoopEnd;
+    return isInside ? loop.Fold(marker) : marker;
 }
 
 // A loop of no length holds the voice at its start, whether the zone loops or not, and without a gate.

@@ -94,9 +94,17 @@ struct TimedGrainChain : GrainChain {
     }
 
 protected:
-    LoopPath RoundLoop() const { return IsLooping() ? LoopPath(*this) : LoopPath(); }
+    LoopPath GrainLoop();  // the way of the next grain
+    int32_t KeepInside(const LoopPath& loop, int32_t marker) const;
     void FreezeAtEmptyLoop(EventVoice v);
     bool TakeGate(EventVoice v, float gate);  // true when a note starts
     void SetPeriod(float samples);
     void SendPosition(EventVoice v, int32_t frame) const;
+
+private:
+    bool EndsMeet() const;
+
+    SampleFrames mJudgedSound;
+    LoopPath mJudgedLoop;
+    bool mEndsMeet = false;
 };

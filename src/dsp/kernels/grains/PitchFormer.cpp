@@ -12,13 +12,14 @@ void PitchFormerState::Halt() {
     if (!mDirection) return Halt();
     SelectAndSendLength(v);
     if (!mEntry) return Halt();
-    const int32_t start = WithOffset(v, MarkerOf(mPosition));
+    const LoopPath loop = GrainLoop();
+    const int32_t start = WithOffset(v, KeepInside(loop, MarkerOf(mPosition)));
     SendPosition(v, start);
     if (!mEntry) return Halt();  // who heard of it may have played a key without a sample
 
     const float asRecorded = static_cast<float>(mEntry->GetSampleRate()) * v.Rate();
     LetGrainFade();
-    StartGrain(v, start, 0, RoundLoop());
+    StartGrain(v, start, 0, loop);
     mGrain.mInc = asRecorded * PitchToRatio(v.Input(kFormantShift));
     const float period = mHertz >= 0.1f ? LimitTo(1 / (v.Rate() * mHertz), kShortest, kLongest) : kLongest;
     SetPeriod(period);

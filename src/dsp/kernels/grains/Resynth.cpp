@@ -20,13 +20,15 @@ bool ResynthState::Move(EventVoice v) {
     if (!mEntry) return;
     if (mIsOscillator && KeepsLooping()) UpdateLoop(LoopAtInputs(v), false);  // the loop sets the speed
 
+    const LoopPath loop = GrainLoop();
     int32_t start = mPosition;
     float length = InputOr(v, kGranularity, 5) * mFramesPerMs;
     const TAudioAnalysis* analysis = mEntry->phaseAlign ? mEntry->sample->GetAnalysis() : nullptr;
     if (analysis) analysis->SnapGrain(start, length);
+    start = KeepInside(loop, start);
     length = LimitTo(length, kShortest, kLongest);
     LetGrainFade();
-    StartGrain(v, WithOffset(v, start), analysis ? 0 : mPart, RoundLoop());
+    StartGrain(v, WithOffset(v, start), analysis ? 0 : mPart, loop);
 
     const float ratio = PitchToRatio(mPitch - (static_cast<float>(mEntry->rootKey) - mEntry->tune));
     SetPeriod(length / (ratio * static_cast<float>(mEntry->GetSampleRate()) * v.Rate()));
@@ -47,7 +49,7 @@ void ResynthState::Gate(EventVoice v, float gate) {
     voice.mJump = 0;
     voice.ReportLength(v);
     voice.SetPitch(InputOr(v, kPitch, 60));
-    voice.StartGrain(v, voice.mPosition, voice.mPart, voice.RoundLoop());
+    voice.StartGrain(v, voice.mPosition, voice.mPart, voice.GrainLoop());
     voice.mFadePhase = 1;
     voice.mCountdown = 0;
     voice.mPeriodCarry = 0;

@@ -26,6 +26,7 @@ struct LoopPath {
     int32_t mLoopStart = 0, mLoopEnd = 1;
     bool mMirrors = false;
 
+    bool operator==(const LoopPath&) const = default;
     bool GoesOn() const { return mLoopEnd - mLoopStart > 1; }
     int32_t Fold(int32_t frame) const;  // the frame that sounds at this place of the way
 };
