@@ -7,6 +7,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "engine/routines/Routines.h"
 #include "gp/Messages.h"
 #include "model/AudioPause.h"
 #include "model/DocumentHost.h"
@@ -157,7 +158,23 @@ void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
     ReplayValues(*this, ctx);
 }
 
-void TEnsemble::ApplyRecordExchanges(EventContext) {
+// Where the events of several voices meet, the note of a voice that goes would never end.
+static void LetVoicesLeave(TEnsemble& ensemble, EventContext ctx) {
+    constexpr int32_t kLongestChain = 8;  // of delays, in any order
+    const ChangeScope<int32_t> news(ensemble.mReplayDepth, 0);
+    for (int32_t i = 0; i < kLongestChain; ++i) {
+        for (const RetiredRuntimeRecord& entry : ensemble.mRetiredRecords) {
+            ModuleRuntimeRecord* record = entry.mpModule->mpMem;
+            const auto leave = RoutinesOf(entry.mpModule->mType).leaveVoice;
+            if (!leave || entry.mReleased || !record || !record->mpState) continue;
+            for (int32_t voice = entry.mpRecord->mNumVoices; voice < record->mNumVoices; ++voice)
+                leave(EventVoice(record, voice, ctx));
+        }
+    }
+}
+
+void TEnsemble::ApplyRecordExchanges(EventContext ctx) {
+    LetVoicesLeave(*this, ctx);
     const auto runs = [](const TSModul& module) {
         return module.mpMem && !(module.mStateBits & (TSModul::kOff | TSModul::kUnreached));
     };

@@ -274,6 +274,36 @@ TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {
     }
 }
 
+TEST(LiveEdits, TheNoteOfAVoiceThatGoesEndsAlsoBehindADelay) {
+    for (const int32_t type : {ModuleType::kSingleDelay, ModuleType::kHold, ModuleType::kEnvelopeH}) {
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(4), *source = doc.Add(ModuleType::kGate, instrument);
+        const bool delays = type == ModuleType::kSingleDelay;
+        for (int32_t i = 0; i < (delays ? 2 : 1); ++i) {
+            TSModul* const module = doc.Add(type, instrument);
+            for (int32_t k = 0; k < module->mNumInPorts; ++k)
+                doc.Wire(k == delays ? source : doc.Constant(50, instrument), 0, module, k);
+            source = module;
+        }
+        TSModul *const all = doc.Add(ModuleType::kEventVoiceCombiner, instrument), *const out = doc.Add(
+                                                                                       ModuleType::kOut, instrument);
+        doc.Wire(source, 0, all, 0);
+        doc.Wire(all, 0, out, 0);
+        doc.Hear(instrument);
+        const auto play = [&](std::initializer_list<int32_t> keys, int32_t velocity, int32_t frames) {
+            for (const int32_t key : keys)
+                doc.ensemble.DispatchMidiIn(0, velocity ? kMidiNoteOn : kMidiNoteOff, 0, key, velocity, kGuiContext);
+            doc.Play(frames);
+            return doc.Heard();
+        };
+        play({60, 62, 64}, 127, 20000);
+        play({60, 62}, 0, 20000);
+        EXPECT_GT(play({65}, 127, delays ? 20000 : 100), 0) << type;
+        doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(instrument->mpInstr, 4, 2));
+        EXPECT_EQ(play({64, 65}, 0, 20000), 0) << type;
+    }
+}
+
 TEST(LiveEdits, NewVoicesJoinWithTheNextTrigger) {
     for (const int32_t type :
          {ModuleType::kEnvelopeH, ModuleType::kEnvelopeHR, ModuleType::kEnvelopeD, ModuleType::kEnvelopeAD,

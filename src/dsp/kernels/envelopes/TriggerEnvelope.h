@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "dsp/kernels/envelopes/Times.h"
 
 // Envelopes that start when a signal rises above 0, as high as another one says.
@@ -42,6 +44,10 @@ struct HoldEnvelope : TriggerEnvelope {
             int32_t& count = v.Get<int32_t>(kCount);
             if (count != 0 && --count == 0) v.Send(kOut, 0);
         }
+    }
+
+    static void LeaveVoice(EventVoice v) {
+        if (std::exchange(v.Get<int32_t>(kCount), 0)) v.Send(kOut, 0);
     }
 
 private:

@@ -1,4 +1,5 @@
 #include "dsp/kernels/memory/DelayRing.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TInPort.h"
 
 namespace {
@@ -133,6 +134,14 @@ struct EventDelay {
         const int32_t place = (line.mFirstEvent + line.mNumEvents++) % DelayLineState::CapacityOf(line.mRing);
         DelayLineState::SlotsOf(line.mRing)[place] = {v.Get<uint32_t>(kClock), value};
     }
+
+    static void LeaveVoice(EventVoice v) {
+        DelayLineState& line = StateOf<DelayLineState>(v);
+        if (!line.mNumEvents) return;
+        const int32_t last = (line.mFirstEvent + line.mNumEvents - 1) % DelayLineState::CapacityOf(line.mRing);
+        line.mNumEvents = 0;
+        v.Send(kOut, DelayLineState::SlotsOf(line.mRing)[last].mValue);
+    }
 };
 
 // ---- The choice
@@ -160,6 +169,7 @@ const KernelRegistration delayKernels{
     {ModuleType::kSingleDelay, {}, BoundVoices<DelayLineState>::Make, ChooseSingleDelay},
     {ModuleType::kDiffuserDelay, {}, BoundVoices<DelayLineState>::Make, ChooseByTime<DiffuserDelay>},
 };
+const RoutineRegistration delayRoutines{{.type = ModuleType::kSingleDelay, .leaveVoice = EventDelay::LeaveVoice}};
 const HandlerRegistration delayHandlers{
     {HandlerId::kDelayTime, BothHandlers<AudioDelay<false>::SetTime>()},
     {HandlerId::kDiffusion, BothHandlers<AudioDelay<false>::SetDiffusion>()},
