@@ -124,6 +124,7 @@ void CtrlView::Layout() {
     ++mLayoutDepth;
     const int32_t flags = GetFlags();
     mControlArea = {};
+    mCentreLine = 0;
     if (!(flags & CtrlViewData::kPictureHidden)) {
         LayoutControlArea();
         if (!mLabelLeft && GetSizeStyle() == kSmall) mControlArea.OffsetVertical(mSmallControlShift);

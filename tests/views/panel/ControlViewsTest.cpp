@@ -385,6 +385,17 @@ TEST_F(ControlViews, ARecordSaysWhereItsViewStandsOnTheGrid) {
     EXPECT_EQ(record.mRect, place);
 }
 
+TEST_F(ControlViews, AKnobOfWhichOnlyTheNameIsLeftOpensAsWideAsItWas) {
+    CtrlViewData& record = GetRecord(Add(ModuleType::kKnob));
+    Start();
+    record.SetPictureHidden(true);
+    record.SetValueHidden(true);
+    const int32_t width = record.mRect.GetWidth();
+    record.SetVisible(false);
+    record.SetVisible(true);  // with a new view
+    EXPECT_EQ(record.mRect.GetWidth(), width);
+}
+
 using ControlViewsThreads = ControlViews;
 
 TEST_F(ControlViewsThreads, EachIsResizedAndDeletedWhileTheSoundFeedsIt) {
