@@ -264,7 +264,7 @@ TAudioFileBuf::Data TAudioFileBuf::LoadFromMapFile(const TAudioFileMap& map) {
 // A sound file of that name would be read before the map's.
 bool TAudioFileBuf::IsInMapFile(const TAudioFileMap& map) const {
     try {
-        return location == kInMapFile && GetFileState() == kGone && !map.modified && map.OpenFileAtData(fileName);
+        return location == kInMapFile && GetFileState() == kGone && map.OpenFileAtData(fileName);
     } catch (const std::exception&) {
         return false;
     }
@@ -434,10 +434,18 @@ bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {
     for (const TAudioFileMapEntry* client : clients) {
         const TSModul* owner = client->map->owner;
         if (!owner || !LiesInside(owner, ancestor)) continue;
-        if ((owner->mOptionBits & TSModul::kStoreSamples) || IsInMapFile(*client->map)) return true;
+        if ((owner->mOptionBits & TSModul::kStoreSamples) || (!client->map->modified && IsInMapFile(*client->map)))
+            return true;
         isUsed = true;
     }
     return !isUsed || IsInFile();
+}
+
+bool TAudioFileBuf::IsInMapFile(const TSModul* ancestor) const {
+    return std::ranges::any_of(clients, [&](const TAudioFileMapEntry* client) {
+        const TSModul* owner = client->map->owner;
+        return owner && LiesInside(owner, ancestor) && IsInMapFile(*client->map);
+    });
 }
 
 void TAudioFileBuf::StoreWithModules(const TSModul* ancestor) {

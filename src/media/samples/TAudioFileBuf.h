@@ -88,7 +88,9 @@ public:
     void MarkStored() { mIsStored = true; }  // until then: a module wants the data there
 
     // Before saving what lies below a module (null: everything): could the data be found again? And what to do if not.
+    // Once a map was edited, its file counts no longer; the data may still be in it.
     bool IsDataRecoverable(const TSModul* ancestor) const;
+    bool IsInMapFile(const TSModul* ancestor) const;
     void StoreWithModules(const TSModul* ancestor);
 
 private:

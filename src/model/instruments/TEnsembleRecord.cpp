@@ -287,7 +287,9 @@ void TEnsemble::AddStructureWindowLayout(TSModul* module, const WindowStateRecor
 
 // ---- Samples that neither this file nor another would hold
 
-static std::string WarnOfLoss(const std::vector<TAudioFileBuf*>& samples) {
+static std::string WarnOfLoss(std::vector<TAudioFileBuf*> samples, const TSModul* module) {
+    std::erase_if(samples, [&](const TAudioFileBuf* sample) { return sample->IsInMapFile(module); });
+    if (samples.empty()) return "";
     const size_t others = samples.size() - 1;
     const std::string more = others ? " and " + std::to_string(others) + " more" : "";
     return "\n\nWARNING: There is no sound file for the sample " + samples.front()->fileName.GetBaseName() + more +
@@ -309,7 +311,7 @@ bool TEnsemble::ConfirmSampleMapStorage(TSModul* module) {
         "If you would like to change the properties of all sampler modules to automatically save the audio data in "
         "the " +
         kind + " choose 'Yes', if you wish to NOT store the audio data in the " + kind +
-        " (as is currently the setting) choose 'No'." + WarnOfLoss(samples).c_str();
+        " (as is currently the setting) choose 'No'." + WarnOfLoss(samples, module).c_str();
     const int32_t answer = ShowTextMessage(question, kButtonsYesNoCancel);
     if (answer == kButtonYes)
         for (TAudioFileBuf* sample : samples) sample->StoreWithModules(module);

@@ -116,8 +116,13 @@ TEST_F(SampleFiles, SavingAsksAboutSamplesThatNoFileHolds) {
     EXPECT_TRUE(asks()) << "another sound of that name would be found first";
     Name("a.wav").Delete();
     EXPECT_FALSE(asks());
+    const auto warns = [&] { return boxes.LastText().find("will be missing") != std::string::npos; };
+    Map().modified = true;
+    EXPECT_TRUE(asks());
+    EXPECT_FALSE(warns()) << "the map's file still has it";
     Name("a.map").Delete();
     EXPECT_TRUE(asks());
+    EXPECT_TRUE(warns());
 }
 
 TEST_F(SampleFiles, ThatAreGoneTravelWithACopyIntoAnotherEnsemble) {
