@@ -82,8 +82,9 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastOfMouseAndKey) {
             program.Document().DispatchMidiIn(0, kMidiNoteOn, 0, kKey, down ? 100 : 0, kGuiContext);
         program.Tick();
     };
-    for (const bool first : {false, true}) {
+    for (const bool first : {false, true}) {  // the second time with a double click
         hold(first, true);
+        EXPECT_GT(button->mpParamX->value, 0);
         hold(!first, true);
         hold(first, false);
         EXPECT_GT(button->mpParamX->value, 0);

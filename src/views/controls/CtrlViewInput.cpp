@@ -23,8 +23,7 @@ constexpr int32_t kLabelEditorId = -255, kValueEditorId = -254;
 bool CtrlView::OnLeftDouble(MouseButtonEventData& mouse) {
     const TPoint point = {mouse.x, mouse.y};
     if (mDoubleClickPresses && mControlArea.Contains(point)) {
-        OnLeftDown(mouse);
-        OnLeftUp(mouse);
+        OnLeftDown(mouse);  // until the button comes up
     } else if (!IsProtected() && mLabelArea.Contains(point)) {
         BeginLabelEdit();
     } else if (mEditsValue && IsProtected() && mValueArea.Contains(point)) {
