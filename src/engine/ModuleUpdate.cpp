@@ -137,6 +137,7 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
 void TEnsemble::ApplyRewiring(EventContext ctx) {
     for (TSModul* module : mRewiredModules) module->LinkPortsToRecord();
     mRewiredModules.clear();
+    mAudioEngine->UpdateSongPositionValues();
     if (!mRewiredEvents) return;
     mPendingPorts.clear();
     for (TSModul* module : mReachedTellers) module->mInitPending = 1;

@@ -6,7 +6,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/FeedingWireConnection.h"
-#include "support/sound/TestDocument.h"
+#include "support/sound/HeardDocument.h"
 
 // What the engine runs, and where each input reads.
 static std::string DescribeCompiled(TestDocument& doc) {
@@ -104,4 +104,24 @@ TEST(WireUpdate, AControlThatNothingHearsReadsNobodysMemory) {
     doc.Play(64);
     EXPECT_TRUE(source->mStateBits & TSModul::kOff);
     EXPECT_EQ(xy->GetInputValue(0, 0), 0);
+}
+
+// It has one copy for each voice while several listen.
+TEST(WireUpdate, TheSongPositionIsThereForAllVoicesAgain) {
+    HeardDocument doc;
+    TSModul *instrument = doc.Instrument(4), *song = doc.Add(ModuleType::kSongPosition, instrument),
+            *sum = doc.Add(ModuleType::kAdd, instrument), *out = doc.Add(ModuleType::kOut, instrument);
+    doc.Wire(doc.Add(ModuleType::kSawtooth, instrument), 0, sum, 1);
+    doc.Hear(sum);
+    doc.Wire(song, 1, out, 0);
+    doc.Wire(instrument, 0, doc.Root()->FindByType(ModuleType::kAudioOut), 1);
+    doc.ensemble.mAudioEngine->mSongPosition = 7;
+    for (int round = 0; round < 2; ++round) {
+        doc.Wire(song, 1, sum, 0);
+        doc.Play(64);
+        for (int32_t voice = 0; voice < 4; ++voice)
+            EXPECT_EQ(sum->GetInputValue(voice, 0), doc.ensemble.mAudioEngine->mSongPosition) << voice;
+        doc.Unwire(sum, 0);
+        doc.ensemble.UpdateModulesFull();
+    }
 }
