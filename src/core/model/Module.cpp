@@ -119,10 +119,8 @@ void Module::SetPosition(TPoint position) {
 
 void Module::SetSelected(bool on) {
     if (on == mIsSelected || IsHidden()) return;
-    GetInstrument().Perform(*this, Instrument::kLayoutOnly, [this, on]() mutable {
-        std::swap(mIsSelected, on);
-        Publish(SDI::kSelectionChanged, {.state = mIsSelected});
-    });
+    mIsSelected = on;
+    Publish(SDI::kSelectionChanged, {.state = mIsSelected});
 }
 
 void Module::CollectObjects(std::vector<Object*>& objects) {

@@ -229,11 +229,7 @@ void Structure::SetTerminalOffset(const End& input, int32_t offset) {
 }
 
 void Structure::SetWireSelected(const End& input, bool on) {
-    if (on == InputAt(input).isSelected) return;
-    mInstrument.Perform(GetOwner(), Instrument::kLayoutOnly, [this, input, on]() mutable {
-        std::swap(InputAt(input).isSelected, on);
-        PublishWire(SDI::kConnectionSelected, input);
-    });
+    if (std::exchange(InputAt(input).isSelected, on) != on) PublishWire(SDI::kConnectionSelected, input);
 }
 
 std::vector<End> Structure::GetWiredInputs() const {

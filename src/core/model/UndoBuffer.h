@@ -1,5 +1,8 @@
 #pragma once
+#include <optional>
+#include <set>
 #include <string>
+#include <utility>
 
 #include "core/model/Object.h"
 
@@ -10,6 +13,7 @@ class UndoManager;
 namespace ZA::SD {
 
 class Instrument;
+class Module;
 class UndoBuffer;
 
 // Keeps the other state of something and exchanges it with the model's, so it both undoes and redoes.
@@ -18,7 +22,10 @@ struct Change {
     virtual void Swap() = 0;
 };
 
-// The changes of one transaction.
+// What is selected in a cell and its macros: wires by their input, boxes with kBox in its place.
+using CoreSelection = std::set<std::pair<const Module*, int32_t>>;
+
+// The changes of one transaction, and if it has changed the selection, all that was selected before.
 class UndoGroup : public Object {
 public:
     explicit UndoGroup(UndoBuffer& buffer) : mBuffer(buffer) {}
@@ -30,6 +37,7 @@ public:
     UndoBuffer& mBuffer;
     std::string mName;
     std::vector<std::unique_ptr<Change>> mChanges;
+    std::optional<CoreSelection> mSelection;
 };
 
 // The history of one instrument.
@@ -65,7 +73,7 @@ public:
 private:
     friend class UndoGroup;
     size_t IndexOf(const UndoGroup& group) const;
-    void SwapAll(const UndoGroup& group, bool undo);
+    void SwapAll(UndoGroup& group, bool undo);
 
     State mState = kIdle;
     bool mIsRecording = false;

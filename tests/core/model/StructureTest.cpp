@@ -98,6 +98,27 @@ TEST(CoreStructureThreads, AnyEditsAreUndoneAndRedoneWithTheSelectionAndABoardFo
     }
 }
 
+TEST(CoreStructureThreads, UndoOfAStepThatHasChangedTheSelectionSelectsOnlyWhatWasSelectedBefore) {
+    LoneCell cell;
+    SDI::Module a, b;
+    cell.Do([&] {
+        a = AddModule(cell.root, kConst);
+        b = AddModule(cell.root, kConst);
+    });
+    cell.root.SelectOnlyModule(a);
+    cell.Do([&] { cell.root.DeleteSelected(); });
+    cell.root.SelectOnlyModule(b);
+    cell.history.Undo();
+    EXPECT_EQ(DescribeSelection(cell.root), "selected: 10");
+    cell.history.Redo();
+    EXPECT_EQ(DescribeSelection(cell.root), "selected: 1") << "as it was when the step was undone";
+
+    cell.Do([&] { b.SetPosition({40, 40}); });
+    cell.root.ClearSelection();
+    cell.history.Undo();
+    EXPECT_EQ(DescribeSelection(cell.root), "selected: 0") << "The step has left it alone.";
+}
+
 TEST(CoreStructureThreads, ADeletedMacroIsGoneForAllWhoLookInsideAndComesBackWithItsId) {
     LoneCell cell;
     SDI::Module macro, inner;
