@@ -198,6 +198,7 @@ TEST_F(BrowserThreads, AFavouriteOutlastsTheAbsenceOfItsFolder) {
     Press(Browser::kRemoveFavourite);
     EXPECT_EQ(Selected(), "/");
     std::filesystem::rename(away, stick);
+    Restart();
     EXPECT_THAT(OpenFavourites(), ElementsAre("Disks", "Stick"));
 }
 
@@ -242,6 +243,10 @@ TEST_F(BrowserThreads, InsertsInstrumentsByDoubleClickAndByDrag) {
     program->display.Release(Cell(0) + TPoint{400, 0});
     program->Tick();
     EXPECT_EQ(program->Root()->mNumChildren, before + 2);
+    const std::string lead = folder.native + "/Ensembles/Lead.ism";
+    program->display.DropFiles(Cell(0) + TPoint{400, 0}, {lead, lead});
+    program->Tick();
+    EXPECT_EQ(program->Root()->mNumChildren, before + 4);
     EXPECT_EQ(program->LastMessage(), "");
 }
 

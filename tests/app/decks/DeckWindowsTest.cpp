@@ -70,8 +70,11 @@ TEST_F(DeckWindowThreads, ATakeIsRecordedKeptRenamedAndPlayed) {
 
     program.Choose(Command::kTogglePlayer);
     program.display.Answer(DialogRequest::kOpenFile, 0, folder.Path("Audio Files\\Take 1.5.wav"));
-    for (const int32_t id : {PlayerboxForm::kChooseFile, PlayerboxForm::kLoop, PlayerboxForm::kPlay})
-        program.Click(Switch(id, FormId::kPlayer));
+    program.Click(Switch(PlayerboxForm::kChooseFile, FormId::kPlayer));
+    program.Document().SetModifiedOutsideHistory(false, true);
+    program.Click(Switch(PlayerboxForm::kLoop, FormId::kPlayer));
+    EXPECT_FALSE(program.Document().IsUnmodified());
+    program.Click(Switch(PlayerboxForm::kPlay, FormId::kPlayer));
     EXPECT_EQ(Switch(PlayerboxForm::kFiles, FormId::kPlayer)->GetText(), "Take 1.5.wav");
     EXPECT_TRUE(program.Document().mPlayDeck->GetStatus().isPlaying);
     EXPECT_FALSE(Switch(PlayerboxForm::kStop, FormId::kPlayer)->GetValue());

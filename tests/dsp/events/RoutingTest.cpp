@@ -6,9 +6,9 @@
 
 constexpr uint8_t kLinear = 0, kSine = 1, kNone = 3, kWrap = 4;
 
-// What the outputs of a module hold after a start with these constants at its inputs.
-static std::vector<float> Results(const char* type, uint8_t options, const std::vector<float>& inputs,
-                                  int outputs = 1) {
+// What the outputs of a module hold after a start with these constants at its inputs, as events or as audio.
+static std::vector<float> Results(const char* type, uint8_t options, const std::vector<float>& inputs, int outputs = 1,
+                                  bool isAudio = false) {
     TestDocument doc;
     TSModul* module = doc.Add(type);
     module->mOptionBits = options;
@@ -20,26 +20,30 @@ static std::vector<float> Results(const char* type, uint8_t options, const std::
     for (size_t i = 0; i < inputs.size(); ++i) {
         TSModul* constant = doc.Add(ModuleType::kConstant);
         constant->SetRangeMin(inputs[i]);
-        doc.Wire(constant, 0, module, static_cast<int32_t>(i));
+        TSModul* source = isAudio ? doc.Add("T") : constant;
+        if (isAudio) doc.Wire(constant, 0, source, 0);
+        doc.Wire(source, 0, module, static_cast<int32_t>(i));
     }
     TSModul* out = doc.Add("Audio Out");
     for (int i = 0; i < std::min(outputs, 2); ++i) doc.Wire(module, i, out, i);
     doc.ensemble.UpdateModulesFull();
+    if (isAudio) doc.Play(4);
     std::vector<float> results;
     for (int i = 0; i < outputs; ++i) results.push_back(*module->mpMem->Word(module->mppOutPort[i]->mSlot));
     return results;
 }
 
-TEST(Routing, SendsEventsOnTheirWay) {
+TEST(Routing, SendsEventsAndAudioOnTheirWay) {
     const struct {
         const char* type;
         uint8_t options;
         std::vector<float> inputs, outputs;
+        bool takesAudio = true;
     } cases[] = {
         {"+", 0, {2, 3}, {5}},
         {"+", 0, {2, 3, 4, 5}, {14}},
         {"X", 0, {2, 3, 4}, {24}},
-        {"M", 0, {2, 3}, {3}},
+        {"M", 0, {2, 3}, {3}, false},
         {"Selector", kNone, {1.9f, 10, 20, 30}, {20}},
         {"Selector", kNone, {-1, 10, 20, 30}, {10}},
         {"Selector", kNone | kWrap, {-1, 10, 20, 30}, {30}},
@@ -50,16 +54,20 @@ TEST(Routing, SendsEventsOnTheirWay) {
         {"Distributor", kNone, {1, 7}, {0, 7, 0}},
         {"Distributor", kLinear, {1.25f, 8}, {0, 6, 2}},
         {"Distributor", kLinear | kWrap, {2.25f, 8}, {2, 0, 6}},
-        {"Relay", 0, {1, 5, 6}, {5}},
-        {"Relay", 0, {0, 5, 6}, {6}},
-        {"Relay", 0, {0, 5}, {0}},
+        {"Relay", 0, {1, 5, 6}, {5}, false},
+        {"Relay", 0, {0, 5, 6}, {6}, false},
+        {"Relay", 0, {0, 5}, {0}, false},
         {"Crossfade", kLinear, {0.25f, 4, 8}, {5}},
         {"Crossfade", kSine, {1, 4, 8}, {8}},
         {"Stereo Pan", kLinear, {0.5f, 2}, {1, 3}},
+        {"Stereo Pan", kLinear, {0.5f, 2, 4}, {1, 3, 2, 6}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.type) + " " + std::to_string(c.options) + " at " + std::to_string(c.inputs[0]));
-        EXPECT_EQ(Results(c.type, c.options, c.inputs, static_cast<int>(c.outputs.size())), c.outputs);
+        const int32_t outputs = static_cast<int32_t>(c.outputs.size());
+        EXPECT_EQ(Results(c.type, c.options, c.inputs, outputs), c.outputs);
+        if (!c.takesAudio) continue;
+        EXPECT_EQ(Results(c.type, c.options, c.inputs, outputs, true), c.outputs) << "on audio";
     }
 }
 

@@ -53,6 +53,18 @@ TEST(Math, ComputesOnAudioAndOnEvents) {
     }
 }
 
+TEST(SlewLimiter, RisesAndFallsAtSpeedsOfTheirOwn) {
+    SoundBench bench(ModuleType::kSlewLimiter, SoundBench::kSampleRate);
+    const std::pair<float, float> steps[] = {{1, 0.5f}, {1, 1}, {0, 0.75f}, {0.6f, 0.6f}, {2, 1.1f}};
+    bench.Set("Up", 0.5f);
+    bench.Set("Dn", 0.25f);
+    for (const auto& [in, out] : steps) {
+        bench.Set("In", in);
+        bench.Step();
+        EXPECT_NEAR(bench.Out(0), out, 1e-6);
+    }
+}
+
 TEST(Math, FourVoicesAtOnceRoundByTheirOwnRules) {
     const auto compute = [](int32_t type, int32_t voices, const std::vector<float>& in) {
         HeardDocument doc;

@@ -139,10 +139,15 @@ TEST_F(Instruments, AnOverloadTakesVoicesInTurn) {
         each->mModule->SetAutoVoiceReduction(true);
         each->SetVoices(3);
     }
+    TSModul *sound = doc.Add("Noise", module), *sum = doc.Add("}", module), *out = doc.Add(ModuleType::kOut, module);
+    doc.Wire(sound, 0, sum, 0);
+    doc.Wire(sum, 0, out, 0);
+    doc.Wire(module, 0, doc.Add(ModuleType::kAudioOut), 0);
     MessageBoxes boxes;
     std::string voices;
     for (int32_t i = 0; i < 4; ++i) {
         doc.ensemble.ReduceVoicesAfterOverload();
+        EXPECT_EQ(sound->mpMem->mNumVoices, instrument.GetVoices()) << "That many are computed.";
         voices += std::to_string(instrument.GetVoices()) + std::to_string(second.GetVoices()) + " ";
     }
     EXPECT_EQ(voices, "23 22 12 11 ");
