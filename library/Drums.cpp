@@ -155,8 +155,10 @@ void MakeDrums(Recipe& recipe) {
 
     Part output = AddOutputSection(drums, {584, 404});
     const Signal drive = output.GainKnob("Drive", {0, 0}, {0, 24, 0.5, 2}, "Presses all drums together, in decibels.");
-    const Signal tone = output.Knob("Tone", {1, 0}, {60, 135, 1, 135},
-                                    "Takes the highs away above this pitch: 60 is middle C, 135 lets all through.");
+    const Signal tone =
+        output.SmoothEvents(output.Knob("Tone", {1, 0}, {60, 135, 1, 135},
+                                        "Takes the highs away above this pitch: 60 is middle C, 135 lets all through."),
+                            50);
     Part desk = output.AddGroup("Mix", "Gives each drum its place between left and right.");
     const Signal mixer = desk.Add(ModuleType::kStereoMixer,
                                   {0, 0, sounds[0], 0, 0.1, sounds[1], 0, -0.3, sounds[2], 0, 0.35, sounds[3]});

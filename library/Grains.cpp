@@ -141,12 +141,14 @@ Signal AddGrainEnvelope(Part part, Signal gate) {
 }
 
 Stereo AddGrainFilter(Part part, Stereo sound, Signal loudness) {
-    const Signal low =
-        part.Knob("Low Cut", {0, 0}, {10, 100, 1, 24}, "Takes away what lies below it, as a pitch: 60 is middle C.");
+    const Signal low = part.SmoothEvents(
+        part.Knob("Low Cut", {0, 0}, {10, 100, 1, 24}, "Takes away what lies below it, as a pitch: 60 is middle C."),
+        50);
     const Signal cutoff =
         part.Knob("Cutoff", {1, 0}, {40, 130, 0.5, 118}, "Takes away what lies above it, as a pitch: 60 is middle C.");
-    const Signal resonance =
-        part.Knob("Resonance", {2, 0}, {0, 0.9, 0.01, 0.1}, "Stresses what lies at the cutoff: near 0.9 it whistles.");
+    const Signal resonance = part.SmoothEvents(
+        part.Knob("Resonance", {2, 0}, {0, 0.9, 0.01, 0.1}, "Stresses what lies at the cutoff: near 0.9 it whistles."),
+        50);
     const Signal sweep =
         part.SmoothKnob("Sweep", {3, 0}, {0, 48, 1, 0}, "How far the filter closes as a note fades, in semitones.");
     const Cutoff moved = MoveCutoff(part, cutoff, part.Product({part.Sum({loudness, -1}), sweep}));

@@ -71,8 +71,10 @@ void MakePolyLead(Recipe& recipe) {
                                     "What the filter lets through.");
     const Signal cutoff = filter.Knob("Cutoff", {2, 2 * kCloseRow}, {20, 130, 0.5, 74},
                                       "Where the filter begins to work, as a pitch: 60 is middle C.");
-    const Signal resonance = filter.Knob("Resonance", {3, 2 * kCloseRow}, {0, 0.98, 0.01, 0.35},
-                                         "Stresses what lies at the cutoff: 0 not at all, near 1 it rings.");
+    const Signal resonance =
+        filter.SmoothEvents(filter.Knob("Resonance", {3, 2 * kCloseRow}, {0, 0.98, 0.01, 0.35},
+                                        "Stresses what lies at the cutoff: 0 not at all, near 1 it rings."),
+                            50);
     const Signal range =
         filter.SmoothKnob("Sweep", {4, 2 * kCloseRow}, {-60, 60, 1, 34},
                           "How far the envelope beside the amplifier's moves the cutoff, in semitones.");

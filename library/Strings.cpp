@@ -7,14 +7,16 @@
 // Two strings for every key, each of them a voice of one core cell.
 
 static Stereo AddBody(Part part, Stereo sound) {
-    const Signal size =
-        part.Knob("Pitch", {0, 0}, {36, 108, 0.5, 55}, "Where the body resounds, as a pitch: 60 is middle C.");
+    const Signal size = part.SmoothEvents(
+        part.Knob("Pitch", {0, 0}, {36, 108, 0.5, 55}, "Where the body resounds, as a pitch: 60 is middle C."), 50);
     const Signal boost =
         part.SmoothEvents(part.Knob("Boost", {1, 0}, {-12, 12, 0.5, 5}, "How strongly it resounds, in decibels."), 200);
     const Signal narrow =
         part.Knob("Narrow", {0, 1}, {0, 0.9, 0.01, 0.4}, "From a broad warmth at 0 to a single tone at 0.9.");
-    const Signal tone = part.Knob("Tone", {1, 1}, {60, 135, 1, 120},
-                                  "Takes the highs away above this pitch: 60 is middle C, 135 lets all through.");
+    const Signal tone =
+        part.SmoothEvents(part.Knob("Tone", {1, 1}, {60, 135, 1, 120},
+                                    "Takes the highs away above this pitch: 60 is middle C, 135 lets all through."),
+                          50);
     const Signal left = part.Add(ModuleType::kPeakEq, {size, narrow, boost, sound.left}),
                  right = part.Add(ModuleType::kPeakEq, {size, narrow, boost, sound.right});
     part.Graph(left, "Resonance", {2, 0}, {552, 133});
@@ -83,8 +85,10 @@ void MakeStrings(Recipe& recipe) {
                             pin(place, "Plc", 9), pin(noise, "Noi", 10), pin(hardness, "Hrd", 11)})
             .As("Out", "The sound of a string.");
 
-    const Signal width = output.Knob("Width", {1, 0}, {0, 1, 0.01, 0.5},
-                                     "How far the two strings of a key lie apart: at 1 on the left and on the right.");
+    const Signal width = output.SmoothEvents(
+        output.Knob("Width", {1, 0}, {0, 1, 0.01, 0.5},
+                    "How far the two strings of a key lie apart: at 1 on the left and on the right."),
+        50);
     const Signal side = output.Product({width, output.Sum({output.Add(ModuleType::kSpread, {2}), -1})});
     const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 18), side, sound});
     const Stereo all = AddVoices(wire, output, {voice, voice[1]}, -29.5);

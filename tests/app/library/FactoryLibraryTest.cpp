@@ -65,14 +65,17 @@ TEST_P(FactoryLibrary, EverySnapshotSounds) {
     }
 }
 
-// What lies far above most sounds: a step in them sticks out there.
+// What lies far above most sounds: a step in them sticks out there, a quarter as high as it is.
 struct Highs {
     float GetPeak(const std::vector<float>& samples) {
         constexpr double kCutoff = 8000, kRate = 44100;
         const double kept = std::exp(-2 * std::numbers::pi * kCutoff / kRate);
         double peak = 0;
         for (double sample : samples) {
-            for (double& low : mLows) sample -= low = low * kept + sample * (1 - kept);
+            for (double& low : mLows) {
+                low = low * kept + sample * (1 - kept);
+                sample = (sample - low) * (1 + kept) / (2 * kept);  // the highest keep their level
+            }
             peak = std::max(peak, std::fabs(sample));
         }
         return static_cast<float>(peak);
@@ -81,6 +84,14 @@ struct Highs {
 private:
     double mLows[8] = {};
 };
+
+// What may be heard there for a moment when a knob jumps from end to end. A filter lets in what it has held back, and a
+// string that is tuned anew is plucked by that.
+static float GetLoudestChange(const TStr& knob) {
+    constexpr std::pair<const char*, float> kLoud[] = {{"Cutoff", 0.0125f}, {"Sweep", 0.005f}, {"Octave", 0.005f}};
+    const auto* found = std::ranges::find_if(kLoud, [&](const auto& loud) { return knob == loud.first; });
+    return found == std::end(kLoud) ? 0.0013f : found->second;
+}
 
 static void CollectKnobs(TSModul& module, std::vector<TSModul*>& knobs) {
     if (module.mType == ModuleType::kFader || module.mType == ModuleType::kList) knobs.push_back(&module);
@@ -94,15 +105,16 @@ TEST_P(FactoryLibrary, KnobsTurnAndSoundsChangeWhileNotesRing) {
     Highs highs;
     const auto play = [&](int32_t frames) { return highs.GetPeak(doc.Play(frames)); };
     const auto strike = [&] {
-        for (int32_t note : {45, 52}) instrument.NoteOff(note, 0, false, kGuiContext);
-        for (int32_t note : {45, 52}) instrument.NoteOn(note, 0.5f, false, kGuiContext);
+        for (int32_t note : {36, 52}) instrument.NoteOff(note, 0, false, kGuiContext);  // 36 is a drum
+        play(10);
+        for (int32_t note : {36, 52}) instrument.NoteOn(note, 0.5f, false, kGuiContext);
         play(6000);
         return play(1000);
     };
     const auto expectNoClick = [&](const TStr& what, float before) {
         const float change = play(200);
         play(1000);
-        EXPECT_LT(change, 4 * std::max(before, play(1000)) + 4e-5f) << what.c_str();
+        EXPECT_LT(change, 4 * std::max(before, play(1000)) + GetLoudestChange(what)) << what.c_str();
     };
     std::vector<TSModul*> knobs;
     CollectKnobs(*instrument.mModule, knobs);
