@@ -16,7 +16,7 @@
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "platform/midi/MidiSystem.h"
-#include "support/sound/TestDocument.h"
+#include "support/sound/HeardDocument.h"
 
 namespace {
 
@@ -268,6 +268,20 @@ TEST(HeldKey, AButtonAndASelectedGateComeUpWithTheLastKeyThatHoldsThem) {
     play(false, true);
     play(false, false);
     EXPECT_EQ(areDown(), std::pair(false, true)) << "one key turns a toggle over once";
+}
+
+TEST(HeldKey, AButtonThatWasHeldWhileSavingOpensUp) {
+    HeardDocument doc;
+    TSModul* const button = doc.Add("Button", doc.Instrument(1));
+    button->SetMode(2);
+    button->SetMidiRemote(true);
+    button->SetRemoteType(TSModul::kNoteRemote);
+    button->SetNoteNumber(kKey);
+    doc.Hear(button);
+    doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, kKey, 100, kGuiContext);
+    EXPECT_EQ(doc.Heard(), 1);
+    doc.Open(doc.Save());
+    EXPECT_EQ(doc.Heard(), 0);
 }
 
 // Its gate is always open, so nothing but the voice tells it to end.
