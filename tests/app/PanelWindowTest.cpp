@@ -273,6 +273,13 @@ TEST_F(PanelWindowThreads, ADraggedInstrumentStaysWhenAnEarlierStepIsUndone) {
     program.Choose(Command::kRedo);
     EXPECT_EQ(getRows(), dragged);
 
+    program.Click(Header(first));
+    DeleteSelection(*program.Root());
+    program.Drag(Header(lead), Header(program.Root()));
+    ASSERT_EQ(getRows(), (Rows{{{0, 0}, lead}, {{1, 0}, second}}));
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(getRows(), (Rows{{{0, 0}, first}, {{1, 0}, lead}, {{2, 0}, second}})) << "in a row of its own again";
+
     program.Choose(Command::kToggleAutomaticLayout);
     program.Drag(Header(lead), Header(lead) + TPoint{80, 60});
     const TPoint place = Record(lead).mRect.GetTopLeft();

@@ -1,6 +1,7 @@
 #include "model/records/DocumentPlaces.h"
 
 #include <algorithm>
+#include <set>
 
 #include "model/graph/ForEachModule.h"
 #include "model/instruments/TInstr.h"
@@ -52,8 +53,8 @@ MovedModules DocumentPlaces::FindMoved(const TSModul& root) const {
         MovedModules::Move move = {was ? before->moduleId : after->moduleId, {}, {}};
         if (was) move.before = (before++)->places;
         if (is) move.after = (after++)->places;
-        if (was && is && move.after->cell != TPoint{}) moved.mCells.emplace_back(move.moduleId, move.after->cell);
-        hasNewRows |= was && is && move.before->cell != move.after->cell;
+        if (was && is && move.after->cell.y >= 0) moved.mCells.emplace_back(move.moduleId, move.after->cell);
+        hasNewRows |= (was ? move.before->cell : kNoCell) != (is ? move.after->cell : kNoCell);
         if (move.before != move.after) moved.mMoves.push_back(move);
     }
     if (!hasNewRows) moved.mCells = {};
@@ -99,10 +100,26 @@ bool MovedModules::IsRearranged(const TSModul& root) const {
     ForEachModule(root, [&](const TSModul& module) {
         const Move* const move = FindMove(module);
         const TPoint cell = GetPlaces(module).cell;
-        if (cell != TPoint{} && (!move || move->after)) cells.emplace_back(module.mId, cell);
+        if (cell.y >= 0 && (!move || move->after)) cells.emplace_back(module.mId, cell);
     });
     std::ranges::sort(cells, {}, &Cells::value_type::first);
     return cells != mCells;
+}
+
+// Instruments that have been rearranged since the step make room for rows that come back whole.
+void MovedModules::InsertRows(const TSModul& root) const {
+    std::set<int32_t> rows;
+    for (const Move& move : mMoves)
+        if (move.before && !move.after && move.before->cell.x == 0) rows.insert(move.before->cell.y);
+    for (const Move& move : mMoves)
+        if (move.before && move.after) rows.erase(move.before->cell.y);  // what stays behind has moved up in its row
+    for (const int32_t row : rows)
+        ForEachModule(root, [&](const TSModul& module) {
+            if (!IsInstrument(module)) return;
+            const Move* const move = FindMove(module);
+            auto& data = static_cast<InstrData&>(*module.mpCtrlData);
+            if (data.mRow >= row && (!move || move->after)) ++data.mRow;
+        });
 }
 
 // One that the user has dragged since the step stays where it is, and so do all in their rows.
@@ -127,6 +144,7 @@ void MovedModules::PutBack(const TSModul& root) const {
     if (mMoves.empty()) return;
     const TPoint shifted = GetPlaces(root).panelShift - mShiftAfter;
     const bool isRearranged = IsRearranged(root);
+    if (isRearranged) InsertRows(root);
     ForEachModule(root, [&](const TSModul& module) {
         const Move* const move = FindMove(module);
         if (!move || !move->before) return;

@@ -9,11 +9,13 @@
 #include "tools/TPoint.h"
 #include "tools/TRect.h"
 
+constexpr TPoint kNoCell = {-1, -1};
+
 // Where a module stands: on both panels and in its structure. An instrument stands on the ensemble's panel only, in one
 // of its rows, and counts the numbers that it gives. What holds others knows how far these were shifted together.
 struct ModulePlaces {
     TRect panels[2];
-    TPoint box, cell;
+    TPoint box, cell = kNoCell;
     TPoint structureShift, panelShift;
     int32_t lastAutomationId = 0, lastSendId = 0;
     bool operator==(const ModulePlaces&) const = default;
@@ -34,10 +36,11 @@ private:
         int32_t moduleId;
         std::optional<ModulePlaces> before, after;  // none: it was not there
     };
-    using Cells = std::vector<std::pair<int32_t, TPoint>>;  // by the module's id; {0, 0} is left out
+    using Cells = std::vector<std::pair<int32_t, TPoint>>;  // by the module's id; kNoCell is left out
 
     const Move* FindMove(const TSModul& module) const;
     bool IsRearranged(const TSModul& root) const;
+    void InsertRows(const TSModul& root) const;
     void PutInstrument(const TSModul& module, const Move& move, TPoint shifted, bool isRearranged) const;
 
     std::vector<Move> mMoves;  // by the module's id
