@@ -62,6 +62,8 @@ public:
 
     void SaveAndOpenAgain() {
         ShowPanel();
+        Root()->SetProtectedTree(true);  // as it opens: an unlocked stack shows all that exceeds it
+        Tick();
         const std::string places = DescribePlaces(), bytes = GetBytes();
         ASSERT_TRUE(SaveAndOpen(folder.Path("Random.ens")));
         ShowPanel();
