@@ -232,6 +232,44 @@ TEST_F(SnapshotWindowThreads, RenamingABankIsUndoneInThatBank) {
     EXPECT_EQ(Get<ZA::PVX::ButtonMenuControl>(Form::kBankMenu).GetMenu().GetItemCount(), 2);
 }
 
+TEST_F(SnapshotWindowThreads, ANameGoesWhereItWasTypedWhenMidiChoosesAnotherBankMeanwhile) {
+    MakeThree();
+    const auto type = [&](Form::ControlId store, const std::string& name) {
+        Press(store);
+        Type(name);
+        Shown().SelectSnapBank(Shown().mBanks[0], false, kGuiContext);
+        Tick();
+        Key(Keys::kEnter);
+    };
+    Shown().SelectSnapBank(Shown().mBanks[0], false, kGuiContext);
+    const std::string other = Rows();
+    Shown().SelectSnapBank(Shown().mBanks[1], false, kGuiContext);
+    Tick();
+    type(Form::kAppend, "d");
+    EXPECT_EQ(Rows(), "1a 2b 3c 4d* ");
+    type(Form::kOverwrite, "x");
+    EXPECT_EQ(Rows(), "1a 2b 3c 4x* ");
+    type(Form::kInsert, "n");
+    EXPECT_EQ(Rows(), "1a 2b 3c 4n* 5x ");
+    Shown().SelectSnapBank(Shown().mBanks[0], false, kGuiContext);
+    EXPECT_EQ(Rows(), other);
+}
+
+TEST_F(SnapshotWindowThreads, ClosingTheWindowKeepsTheNameThatIsBeingTyped) {
+    MakeThree();
+    for (const auto& [begin, rows] :
+         {std::pair<std::function<void()>, std::string>{[&] { Press(Form::kAppend); }, "1a 2b 3c 4x* "},
+          {[&] { ClickRow(1), ClickRow(1); }, "1a 2x* 3c 4x "}}) {
+        begin();
+        Key(Keys::kEnd), Key(Keys::kHome, platform::kShiftDown);
+        Type("x");
+        Choose(Command::kToggleSnapshots);
+        ASSERT_FALSE(FindWindow("Snapshots"));
+        Choose(Command::kToggleSnapshots);
+        EXPECT_EQ(Rows(), rows);
+    }
+}
+
 TEST_F(SnapshotWindowThreads, OutlivesItsInstrumentItsEnsembleAndItsWindow) {
     TInstr* const instrument = &Shown();
     Pick(Form::kInstrumentMenu, Root()->mId);

@@ -85,7 +85,6 @@ void SnapshotMainForm::ShowWindow() {
 
 void SnapshotMainForm::CloseWindow() {
     if (!mpWindow) return;
-    EndNaming(false);
     WindowLayoutSet layouts = mApp.GetToolLayouts();
     layouts.mSnapshots.state = WindowStateRecord::kHidden;
     mApp.SetStoredToolLayouts(layouts);

@@ -281,10 +281,9 @@ bool SnapshotMainForm::MoveNaming(TPoint point) {
     return true;
 }
 
-// Another bank may have become the current one since.
 static void RenameIn(TInstr& instrument, int32_t bank, int32_t slot, const TStr& name) {
     const EngineHold hold(*instrument.mEnsemble);
-    if (instrument.mBanks[bank] && instrument.mBanks[bank]->mNames[slot].Text() != name.Text())
+    if (instrument.mBanks[bank]->mNames[slot].Text() != name.Text())
         instrument.mEnsemble->mCommandManager->Execute(new RenameSnapCommand(&instrument, bank, slot, name));
 }
 
@@ -298,6 +297,10 @@ void SnapshotMainForm::EndNaming(bool commit) {
     MarkDirty(nullptr, kEverything);
     if (!commit) return;
     TInstr& instrument = *GetInstrument();
+    InstrSnapBank* const bank = instrument.mBanks[naming.bank];
+    if (!bank) return;
+    // MIDI may have chosen another bank since. What is stored goes where its name was typed.
+    if (naming.store != kList && bank != instrument.mCurrentBank) instrument.SelectSnapBank(bank, false, kGuiContext);
     constexpr int32_t kChildrenKeepTheirSlot = 0;
     int32_t slot = naming.slot;
     switch (naming.store) {

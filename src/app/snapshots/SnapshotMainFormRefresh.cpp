@@ -25,11 +25,9 @@ void SnapshotMainForm::OnProgramTick() {
     ShowChanges();
 }
 
-// While a name is typed everything waits, unless something was to be stored and MIDI has taken the bank away under it.
+// While a name is typed everything waits.
 void SnapshotMainForm::ShowChanges() {
-    const bool waits = mNaming && (mNaming->store == kList || mNaming->bank == GetInstrument()->GetCurrentBankNumber());
-    if (!mDirtyParts || waits) return;
-    UpdateControls(mDirtyParts);
+    if (mDirtyParts && !mNaming) UpdateControls(mDirtyParts);
 }
 
 void SnapshotMainForm::UpdateControls(uint32_t parts) {
