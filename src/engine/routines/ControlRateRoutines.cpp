@@ -145,6 +145,11 @@ static void Tick(EventVoice v, float) {
     }
     v.Send(kCurrent, current);
 }
+
+static void LeaveVoice(EventVoice v) {
+    const float input = v.Input(0);
+    if (v[kCurrent] != input) v.Send(kCurrent, input);
+}
 }  // namespace Smoother
 
 static void SendSmoothedValue(TSModul& module, EventContext ctx) {
@@ -184,7 +189,10 @@ static const RoutineRegistration controlRateRoutines{
     {.type = ModuleType::kMultiTapDelay, .control = RunAllVoices<TickMultiTap>},
     {.type = ModuleType::kHold, .control = RunAllVoices<Hold::Tick>, .leaveVoice = Hold::LeaveVoice},
     {.type = ModuleType::kAudioToEvent, .control = RunAllVoices<TickAudioToEvent>},
-    {.type = ModuleType::kEventSmoother, .control = RunAllVoices<Smoother::Tick>, .sendValues = SendSmoothedValue},
+    {.type = ModuleType::kEventSmoother,
+     .control = RunAllVoices<Smoother::Tick>,
+     .leaveVoice = Smoother::LeaveVoice,
+     .sendValues = SendSmoothedValue},
     {.type = ModuleType::kSystemInfo, .control = TickSystemInfo, .sendValues = SendSystemInfo},
 };
 
