@@ -2,12 +2,16 @@
 #include <gtest/gtest.h>
 
 #include "app/properties/PropertiesProgram.h"
+#include "media/files/TAudioFile.h"
+#include "media/samples/TAudioFileMap.h"
+#include "media/samples/TRecordBuffer.h"
 #include "media/tables/TRealArray.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/InstrData.h"
 #include "support/TestFolder.h"
+#include "support/sound/MediaPatch.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 #include "views/panel/InstrHeaderForm.h"
@@ -50,6 +54,28 @@ TEST_F(PanelControlsThreads, ATableTakesADroppedFileAndIsDrawnOnSavedAndReloaded
     program.ChooseAt(middle, Command::kTableReload);
     EXPECT_EQ(module->mpTable->data, drawn);
     EXPECT_EQ(program.LastMessage(), "");
+}
+
+TEST_F(PanelControlsThreads, ADroppedSoundIsUnsavedWorkAndIsThereWhenTheDocumentIsOpenedAgain) {
+    constexpr int32_t kFrames = 441;
+    TAudioFile::Save(folder.Path("Tone.wav"), *MediaPatch::ToBuffer(MediaPatch::Tone(441, kFrames)));
+    for (const int32_t type : {ModuleType::kAudioTable, ModuleType::kEventTable, ModuleType::kSampler,
+                               ModuleType::kSampleLookup, ModuleType::kMonoTape}) {
+        program.StartAnew();
+        TSModul* module = Insert(type);
+        program.History().MarkSaved();
+        program.Document().SetModifiedOutsideHistory(false, true);
+        program.display.DropFiles(program.Find(module), {folder.native + "/Tone.wav"});
+        program.Tick();
+        EXPECT_FALSE(program.Document().IsUnmodified()) << type;
+
+        ASSERT_TRUE(program.SaveAndOpen(folder.Path("Dropped.ens")));
+        module = program.instrument->FindByType(type);
+        const auto frames = module->mpTable       ? static_cast<int32_t>(module->mpTable->data.size())
+                            : module->mpSampleMap ? module->mpSampleMap->entries.at(0)->sample->buffer->length
+                                                  : static_cast<int32_t>(module->mpRecBuffer->recordedLength);
+        EXPECT_EQ(frames, kFrames) << type;
+    }
 }
 
 TEST_F(PanelControlsThreads, AnXYTakesKeysAndTypedValues) {
