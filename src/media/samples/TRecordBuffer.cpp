@@ -1,6 +1,8 @@
 #include "media/samples/TRecordBuffer.h"
 
 #include <algorithm>
+#include <set>
+#include <string_view>
 #include <vector>
 
 #include "gp/FileKind.h"
@@ -153,10 +155,10 @@ void TRecordBuffer::SetDefaultFileName() {
     }
     fileName.SetFileName("untitled.wav");
     fileName.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
-    const auto hasThisName = [this](const TRecordBuffer* other) {
-        return other != this && other->mOwner->mpEnsemble == mOwner->mpEnsemble && other->fileName.Equals(fileName);
-    };
-    for (int32_t n = 1; fileName.Exists() || std::ranges::any_of(gTapes, hasThisName); ++n)
+    std::set<std::string_view> taken;  // asked first: looking for a file that isn't there reads its whole folder
+    for (const TRecordBuffer* tape : gTapes)
+        if (tape != this && tape->mOwner->mpEnsemble == mOwner->mpEnsemble) taken.insert(tape->fileName.GetPath());
+    for (int32_t n = 1; taken.contains(fileName.GetPath()) || fileName.Exists(); ++n)
         fileName.SetBaseName("untitled" + std::to_string(n));
 }
 
