@@ -70,14 +70,21 @@ void PanelWindow::FollowPanel() {
     if (mPreferredSize == before || before == Size() || !IsNormal()) return;
     Size size;
     GetSize(size, true);
+    TPoint corner;
+    GetPosition(corner, false);
     if (size != mFollowedSize) {
         if (size.width < before.width || size.height < before.height) return;
         mChosenSize = size;
     }
+    if (size != mFollowedSize || corner != mFollowedCorner) mChosenCorner = corner;
     const Size wanted = {std::max(mChosenSize.width, mPreferredSize.width),
                          std::max(mChosenSize.height, mPreferredSize.height)};
-    if (wanted != size) FitSize(wanted);
+    if (wanted != size) {
+        if (corner != mChosenCorner) SetPosition(mChosenCorner, false);
+        FitSize(wanted);  // which moves it where it lacks room
+    }
     GetSize(mFollowedSize, true);
+    GetPosition(mFollowedCorner, false);
 }
 
 // All of the panel without scrolling; where the main window is too low for that, all of its width beside the scroll

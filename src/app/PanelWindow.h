@@ -37,4 +37,5 @@ private:
     PanelView mView;
     Size mPreferredSize;              // at the last tick
     Size mChosenSize, mFollowedSize;  // before the window followed the panel, and since
+    TPoint mChosenCorner, mFollowedCorner;
 };

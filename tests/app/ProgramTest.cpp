@@ -102,6 +102,20 @@ TEST_F(Program, PanelWindowFollowsItsPanel) {
         return after.height - before.height;
     };
     EXPECT_GT(addInstrument(), 0);
+
+    Size low;
+    window.GetSize(low, true);
+    window.SetPosition({8, 5000}, false);
+    window.FitSize(low);  // at the lower edge, where it can only grow upwards
+    Tick();
+    TRect before, after;
+    window.GetRect(before, false);
+    EXPECT_GT(addInstrument(), 0);
+    mDisplay->Key('Z', platform::kCtrlDown);
+    Tick(6);
+    window.GetRect(after, false);
+    EXPECT_EQ(after, before);
+
     window.SetSize({300, 200}, true);
     EXPECT_EQ(addInstrument(), 0);
     mDisplay->Key(kKeyEnter, platform::kCtrlDown);  // shows all of it again
