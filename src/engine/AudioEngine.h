@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/AudioLoop.h"
+#include "engine/MidiRecord.h"
 #include "engine/ModuleOrder.h"
 #include "model/Forward.h"
 
@@ -171,9 +172,16 @@ public:
         return ctx == kAudioContext ? std::unique_lock(mListLock, std::defer_lock) : std::unique_lock(mListLock);
     }
 
+    // ---- MIDI that is due on this sample. Modules that wait for a gate's edge see its signal once a sample, so a key
+    // that is struck where another comes up waits for the next one, and so does all that follows it.
+    void PlayMidi(const MidiRecord& message);
+    void PlayWaitingMidi(EventContext ctx, bool atOnce);
+    void TellKeyEnd() { mLastKeyEnd = mSamplesBefore + mSampleIndex; }
+
     // ---- Decks. The recorder's settings are part of the ensemble's record.
     std::unique_ptr<EngineDecks> mpDecks;
     uint8_t mPlayerLoop = 0, mRecorderLoop = 0, mPlayerFollowsRecorder = 0;
+    enum DeckTrigger : int32_t { kByNote = 2 };  // of mRecStartMode and mRecStopMode
     int32_t mRecStartBeat = 0, mRecLengthBeats = 4, mRecStartMode = 0, mRecStopMode = 0;
     double mRecStartTick = 0;
 
@@ -199,7 +207,11 @@ private:
     void BeginOscBlock();
     void BeginFollowing();  // a clock from outside: the next sample begins a tick
     template <class RunControlRoutines>
-    void StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines);
+    void StartSample(RunControlRoutines runControlRoutines);
+    void PlayDueMidi();
+    std::vector<MidiRecord> mWaitingMidi;
+    int32_t mNextMidi = 0;     // the sample of the block
+    int64_t mLastKeyEnd = -1;  // sample
     void RunSamples();
     void RunSamplesMeasured();
     void HealModules();

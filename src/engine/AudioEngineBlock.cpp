@@ -199,16 +199,44 @@ inline void AudioEngine::AdvanceClock() {
     mClockFraction += mTicksPerSample * mClockSpeed;
 }
 
+static void Dispatch(TEnsemble& ensemble, const MidiRecord& message, EventContext ctx) {
+    ensemble.DispatchMidiIn(message.port, (message.status & 0x70) >> 4, message.status & 0x0F, message.data1,
+                            message.data2, ctx);
+}
+
+static bool StrikesKey(const MidiRecord& message) { return (message.status & 0xF0) == 0x90 && message.data2 > 0; }
+
+void AudioEngine::PlayMidi(const MidiRecord& message) {
+    mWaitingMidi.push_back(message);
+    PlayWaitingMidi(kAudioContext, false);
+    if (mWaitingMidi.empty()) return;
+    mNextMidi = mSampleIndex + 1;
+    if (StrikesKey(message) && mRecStartMode == kByNote) RecorderStartNow(true);  // a take of both has no gap
+}
+
+// What a message starts may end here again.
+void AudioEngine::PlayWaitingMidi(EventContext ctx, bool atOnce) {
+    const auto mustWait = [&] {
+        return !atOnce && StrikesKey(mWaitingMidi.front()) && mLastKeyEnd == mSamplesBefore + mSampleIndex;
+    };
+    while (!mWaitingMidi.empty() && !mustWait()) {
+        const MidiRecord message = mWaitingMidi.front();
+        mWaitingMidi.erase(mWaitingMidi.begin());
+        Dispatch(*mpEnsemble, message, ctx);
+    }
+}
+
+void AudioEngine::PlayDueMidi() {
+    PlayWaitingMidi(kAudioContext, false);
+    MidiRecord message;
+    while (mpEnsemble->mApp->NextMidiEvent(mSampleIndex, message, mNextMidi)) PlayMidi(message);
+    if (!mWaitingMidi.empty()) mNextMidi = mSampleIndex + 1;
+}
+
 // What happens before the modules of a sample are computed: MIDI, OSC, the clock, now and then the control rate.
 template <class RunControlRoutines>
-inline void AudioEngine::StartSample(int32_t& nextMidi, RunControlRoutines runControlRoutines) {
-    DocumentHost& host = *mpEnsemble->mApp;
-    if (mSampleIndex == nextMidi) {
-        MidiRecord event;
-        while (host.NextMidiEvent(mSampleIndex, event, nextMidi))
-            mpEnsemble->DispatchMidiIn(event.port, (event.status & 0x70) >> 4, event.status & 0x0F, event.data1,
-                                       event.data2, kAudioContext);
-    }
+inline void AudioEngine::StartSample(RunControlRoutines runControlRoutines) {
+    if (mSampleIndex == mNextMidi) PlayDueMidi();
     if (TOSCPortManager* osc = mpEnsemble->mOscManager; osc && osc->HasPackets()) {
         osc->DispatchDue(static_cast<double>(mSampleIndex) / mpEnsemble->mSampleRate);
         FollowNetworkTicks(*this);
@@ -236,9 +264,9 @@ void AudioEngine::HealModules() {
 }
 
 void AudioEngine::RunSamples() {
-    int32_t nextMidi = 0;
+    mNextMidi = 0;
     for (mSampleIndex = 0; mSampleIndex < mBlockLength; ++mSampleIndex) {
-        StartSample(nextMidi, [&] {
+        StartSample([&] {
             for (const Routine& routine : mControlRoutines) routine.routine(routine.record, 0, kAudioContext);
         });
         mpAudioLoop->Run();
@@ -263,9 +291,10 @@ void AudioEngine::RunSamplesMeasured() {
     for (Load& load : mModuleLoads) load.ticks = 0;
     for (Load& load : mRoutineLoads) load.ticks = 0;
 
-    int32_t nextMidi = 0, controlTicks = 0, samples = 0;
+    mNextMidi = 0;
+    int32_t controlTicks = 0, samples = 0;
     for (mSampleIndex = 0; mSampleIndex < mBlockLength; ++mSampleIndex) {
-        StartSample(nextMidi, [&] {
+        StartSample([&] {
             ++controlTicks;
             for (size_t i = 0; i < mControlRoutines.size(); ++i)
                 timed(mRoutineLoads[i],

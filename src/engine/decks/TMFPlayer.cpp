@@ -15,9 +15,6 @@ namespace {
 constexpr int32_t kNever = 999999999;
 constexpr int32_t kClocksPerQuarter = 24;
 
-int KindOf(uint8_t status) { return (status & 0x70) >> 4; }
-int ChannelOf(uint8_t status) { return status & 0x0F; }
-
 // Of a file that counts the frames of a film: their number in the upper byte, negative, and the ticks of each below.
 double TicksPerSecond(int16_t division) {
     const int frames = -(division >> 8);
@@ -162,8 +159,10 @@ void TMFPlayer::Tick() {
 
 void TMFPlayer::PlayHere() {
     FollowTempo(false, kAudioContext);
-    for (; mNextEvent < mSong->events.size() && mSong->events[mNextEvent].tick <= mPosition; ++mNextEvent)
-        Deliver(mSong->events[mNextEvent], kAudioContext);
+    for (; mNextEvent < mSong->events.size() && mSong->events[mNextEvent].tick <= mPosition; ++mNextEvent) {
+        const Event& event = mSong->events[mNextEvent];
+        mEnsemble->mAudioEngine->PlayMidi({event.status, event.data1, event.data2, kMidiFilePort});
+    }
 }
 
 void TMFPlayer::Rewind() {
@@ -202,12 +201,10 @@ void TMFPlayer::FollowTempo(bool starts, EventContext ctx) {
         engine.SetTempo(mTempoBefore, ctx);
 }
 
-void TMFPlayer::Deliver(const Event& event, EventContext ctx) {
-    mEnsemble->DispatchMidiIn(kMidiFilePort, KindOf(event.status), ChannelOf(event.status), event.data1, event.data2,
-                              ctx);
+void TMFPlayer::AllNotesOff(EventContext ctx) {
+    mEnsemble->mAudioEngine->PlayWaitingMidi(ctx, true);
+    mEnsemble->ReleaseMidiPort(kMidiFilePort, ctx);
 }
-
-void TMFPlayer::AllNotesOff(EventContext ctx) { mEnsemble->ReleaseMidiPort(kMidiFilePort, ctx); }
 
 void TMFPlayer::Reset(EventContext ctx) {
     const EnsembleLock lock(*mEnsemble, ctx);

@@ -53,7 +53,6 @@ private:
     static void ParseTrack(Reader track, Song& song, uint8_t& status);
     void Install(std::unique_ptr<Song> song);
     double ToClock(int64_t tick) const;
-    void Deliver(const Event& event, EventContext ctx);
     void PlayHere();
     void FollowTempo(bool starts, EventContext ctx);
     void Rewind();

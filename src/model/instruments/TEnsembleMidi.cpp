@@ -20,7 +20,6 @@ constexpr int32_t kNumChannels = 16;
 constexpr int32_t kChannelPlaces = 32;  // the last stays empty
 
 enum SystemMessage : int32_t { kSongPosition = 2, kClock = 8, kStart = 10, kContinue = 11, kStop = 12, kReset = 15 };
-enum DeckTrigger : int32_t { kByNote = 2 };
 
 // An endless encoder sends small steps around 64; a knob jumps only to where it is turned.
 bool LooksRelative(int32_t value, int32_t previous) {
@@ -71,13 +70,17 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
         TInstr* instrument = mChannelInstr[channel][i];
         if (!instrument->ListensToMidiInPort(port)) continue;
         if (mMidiLearn) CaptureMidiLearnExternal(instrument, kind, channel, d1, d2);
-        if (noteOn && mAudioEngine->mRecStartMode == kByNote) mAudioEngine->RecorderStartNow(ctx == kAudioContext);
-        if (noteOff && mAudioEngine->mRecStopMode == kByNote) mAudioEngine->RecorderStopNow(ctx == kAudioContext);
+        if (noteOn && mAudioEngine->mRecStartMode == AudioEngine::kByNote)
+            mAudioEngine->RecorderStartNow(ctx == kAudioContext);
+        if (noteOff && mAudioEngine->mRecStopMode == AudioEngine::kByNote)
+            mAudioEngine->RecorderStopNow(ctx == kAudioContext);
         if (kind == kMidiProgramChange) mProgramChangeIn = 1;
         if (instrument->mVoicesSlave->mpMaster) continue;
+        const bool holds = noteOn || noteOff || (kind == kMidiController && instrument->IsPedal(d1));
+        if (holds && endsKey && mAudioEngine) mAudioEngine->TellKeyEnd();
         if (endsKey)
             mHeldKeys.Remove(key, instrument);
-        else if (noteOn || (kind == kMidiController && instrument->IsPedal(d1)))
+        else if (holds)
             mHeldKeys.Add(key, instrument);
         instrument->HandleChannelMessage(kind, channel, d1, d2, ctx);
         instrument->HandleMidiMessage(kind, d1, d2, ctx);

@@ -309,6 +309,28 @@ TEST(HeldKey, ANoteThatAModuleSendsEndsWithItsVoice) {
     EXPECT_EQ(countNotes(), 1);
 }
 
+// Sequencers end a note on the sample where the next one begins: each is heard, also by what waits for a gate's edge.
+TEST(HeldKey, IsStruckAnewWhereTheLastOneEnds) {
+    HeardDocument doc;
+    TSModul *const player = doc.Instrument(1), *const pluck = doc.Add(ModuleType::kEnvelopeD, player);
+    doc.Wire(doc.Add(ModuleType::kGate, player), 0, pluck, 0);
+    doc.Wire(doc.Constant(1, player), 0, pluck, 1);
+    doc.Hear(pluck);
+    doc.ensemble.UpdateModulesFull();
+    const std::array<uint8_t, 3> on = {0x90, 60, 127}, off = {0x80, 60, 0}, other = {0x90, 62, 127},
+                                 otherOff = {0x80, 62, 0}, down = {0xB0, 64, 127}, up = {0xB0, 64, 0};
+    const std::vector<std::array<uint8_t, 3>> beats[] = {{on},     {off, on}, {off, other}, {down, otherOff},
+                                                         {up, on}, {off}};
+    for (const int32_t frame : {0, 63}) {
+        for (const auto& messages : beats) {
+            for (const auto& message : messages) doc.Send(frame, message);
+            const std::vector<float> sound = doc.Play(64 * 100);
+            EXPECT_EQ(std::ranges::max(sound) > 0.5f, messages.back()[0] == 0x90) << &messages - beats;
+            EXPECT_LT(sound.back(), 0.01f);
+        }
+    }
+}
+
 // The note sounds until nobody holds its key or a pedal any more, whoever lets go first and in whatever way.
 TEST(HeldKey, EndsWithTheLastKeyboardThatHoldsIt) {
     TestDocument doc;
