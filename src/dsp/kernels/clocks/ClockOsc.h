@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
 #include "engine/OutputConnectionList.h"
@@ -88,6 +90,9 @@ struct StepSequencer {
         v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen;
         v.Get<int32_t>(kNext) = *v.Record()->Word<int32_t>(kNext);  // in step with the others
     }
+    static void LeaveVoice(EventVoice v) {
+        if (std::exchange(v.Get<int32_t>(kClockHigh), kWasLow) == kWasHigh) v.Send(kGate, 0, 1);
+    }
 };
 
 // ---- From signals to events
@@ -132,6 +137,9 @@ struct SignalToGate {
     }
 
     static void JoinVoice(EventVoice v) { v.Get<int32_t>(kOpen) = kUnseen; }
+    static void LeaveVoice(EventVoice v) {
+        if (std::exchange(v.Get<int32_t>(kOpen), kWasLow) == kWasHigh) v.Send(kOut, 0);
+    }
 };
 
 // Counts the samples between two triggers.
