@@ -171,6 +171,7 @@ void AudioEngine::ProcessBlock(float* const* inputs, float* const* outputs, int3
     mOutputMeters.Set(ApplyGainAndMeasure(mppOutputChannels, mActiveOutputs, mNumActiveOutputs, frames, gain));
     mpDecks->EndBlock();
     mSamplesBefore += frames;
+    mSampleIndex = 0;  // what happens between two blocks is heard on the next sample
     ++mBlockCount;
 }
 
@@ -208,26 +209,36 @@ static bool StrikesKey(const MidiRecord& message) { return (message.status & 0xF
 
 void AudioEngine::PlayMidi(const MidiRecord& message) {
     mWaitingMidi.push_back(message);
-    PlayWaitingMidi(kAudioContext, false);
+    PlayWaitingMidi();
     if (mWaitingMidi.empty()) return;
     mNextMidi = mSampleIndex + 1;
     if (StrikesKey(message) && mRecStartMode == kByNote) RecorderStartNow(true);  // a take of both has no gap
 }
 
-// What a message starts may end here again.
-void AudioEngine::PlayWaitingMidi(EventContext ctx, bool atOnce) {
+// What it does may bring the turn of others.
+void AudioEngine::PlayWaitingMidi(size_t index, EventContext ctx) {
+    const MidiRecord message = mWaitingMidi[index];
+    mWaitingMidi.erase(mWaitingMidi.begin() + static_cast<ptrdiff_t>(index));
+    Dispatch(*mpEnsemble, message, ctx);
+}
+
+void AudioEngine::PlayWaitingMidi() {
     const auto mustWait = [&] {
-        return !atOnce && StrikesKey(mWaitingMidi.front()) && mLastKeyEnd == mSamplesBefore + mSampleIndex;
+        return StrikesKey(mWaitingMidi.front()) && mLastKeyEnd == mSamplesBefore + mSampleIndex;
     };
-    while (!mWaitingMidi.empty() && !mustWait()) {
-        const MidiRecord message = mWaitingMidi.front();
-        mWaitingMidi.erase(mWaitingMidi.begin());
-        Dispatch(*mpEnsemble, message, ctx);
+    while (!mWaitingMidi.empty() && !mustWait()) PlayWaitingMidi(0, kAudioContext);
+}
+
+void AudioEngine::PlayWaitingMidiOf(int32_t port, EventContext ctx) {
+    for (;;) {
+        const auto at = std::ranges::find(mWaitingMidi, port, &MidiRecord::port);
+        if (at == mWaitingMidi.end()) return;
+        PlayWaitingMidi(static_cast<size_t>(at - mWaitingMidi.begin()), ctx);
     }
 }
 
 void AudioEngine::PlayDueMidi() {
-    PlayWaitingMidi(kAudioContext, false);
+    PlayWaitingMidi();
     MidiRecord message;
     while (mpEnsemble->mApp->NextMidiEvent(mSampleIndex, message, mNextMidi)) PlayMidi(message);
     if (!mWaitingMidi.empty()) mNextMidi = mSampleIndex + 1;

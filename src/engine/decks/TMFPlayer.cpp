@@ -202,7 +202,8 @@ void TMFPlayer::FollowTempo(bool starts, EventContext ctx) {
 }
 
 void TMFPlayer::AllNotesOff(EventContext ctx) {
-    mEnsemble->mAudioEngine->PlayWaitingMidi(ctx, true);
+    const EnsembleLock lock(*mEnsemble, ctx);
+    mEnsemble->mAudioEngine->PlayWaitingMidiOf(kMidiFilePort, ctx);
     mEnsemble->ReleaseMidiPort(kMidiFilePort, ctx);
 }
 

@@ -5,7 +5,7 @@
 #include "engine/AudioEngine.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
-#include "support/sound/TestDocument.h"
+#include "support/sound/HeardDocument.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ struct MidiFile : testing::Test {
     float BeatsPerMinute() const { return doc.ensemble.mAudioEngine->mTempo; }
 
     TestFolder folder;
-    TestDocument doc;
+    HeardDocument doc;
     TMFPlayer& player = *doc.ensemble.mMidiFilePlayer;
 };
 
@@ -86,6 +86,21 @@ TEST_F(MidiFile, EndsItsNotesAndLetsGoOfItsPedal) {
     EXPECT_TRUE(isSilent());
     for (const int32_t velocity : {100, 0}) doc.ensemble.DispatchMidiIn(0, 1, 0, 60, velocity, kGuiContext);
     EXPECT_TRUE(isSilent()) << "a key that was played afterwards";
+}
+
+// A file ends its own notes only: who plays to it strikes a key on that sample, and triggers hear it.
+TEST_F(MidiFile, LeavesTheKeysOfOthersAlone) {
+    TSModul *const instrument = doc.Instrument(1), *const pluck = doc.Add(ModuleType::kEnvelopeD, instrument);
+    doc.Wire(doc.Add(ModuleType::kGate, instrument), 0, pluck, 0);
+    doc.Wire(doc.Constant(1, instrument), 0, pluck, 1);
+    doc.Hear(pluck);
+    doc.ensemble.UpdateModulesFull();
+    doc.Send(0, {0x90, 60, 127});
+    doc.Play(64 * 100);
+    Load(File({"\0\xb0\1\0"s + kEnd}));
+    doc.ensemble.mAudioEngine->ClockStart(0, false, true, kGuiContext);
+    for (const uint8_t velocity : {0, 127}) doc.Send(0, {0x90, 60, velocity});
+    EXPECT_GT(std::ranges::max(doc.Play(64)), 0.5f);
 }
 
 // The sound rests while another machine's clock goes on.

@@ -329,6 +329,12 @@ TEST(HeldKey, IsStruckAnewWhereTheLastOneEnds) {
             EXPECT_LT(sound.back(), 0.01f);
         }
     }
+
+    doc.Send(0, on);
+    doc.Play(64 * 100);
+    doc.ensemble.DispatchMidiIn(0, kMidiNoteOff, 0, 60, 0, kGuiContext);
+    doc.Send(0, on);
+    EXPECT_GT(std::ranges::max(doc.Play(64)), 0.5f) << "the last one ended between two blocks";
 }
 
 // The note sounds until nobody holds its key or a pedal any more, whoever lets go first and in whatever way.
