@@ -276,7 +276,7 @@ TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {
 
 TEST(LiveEdits, TheNoteOfAVoiceThatGoesEndsAlsoBehindADelay) {
     for (const int32_t type : {ModuleType::kSingleDelay, ModuleType::kHold, ModuleType::kEnvelopeH,
-                               ModuleType::kEventSmoother, ModuleType::kAudioToGate}) {
+                               ModuleType::kEventSmoother, ModuleType::kAudioToGate, ModuleType::kClockOsc}) {
         HeardDocument doc;
         TSModul *const instrument = doc.Instrument(4), *source = doc.Add(ModuleType::kGate, instrument);
         const bool delays = type == ModuleType::kSingleDelay;

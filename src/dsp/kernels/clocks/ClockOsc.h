@@ -49,6 +49,9 @@ struct ClockOsc {
     static void JoinVoice(EventVoice v) {
         for (const int word : {kPhase, kRest}) v[word] = *v.Record()->Word(word);  // in step with the others
     }
+    static void LeaveVoice(EventVoice v) {
+        if (v[kOut] != 0) v.Send(kOut, 0);
+    }
 };
 
 // Whether a signal was above 0. A voice that comes new beside others hasn't seen its signal: that is high already for

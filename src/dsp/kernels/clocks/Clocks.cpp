@@ -29,7 +29,7 @@ static const HandlerRegistration handlers{
 static const StartHandlerRegistration iteration{ModuleType::kIteration, BothHandlers<Iteration::SendFirst>()};
 
 static const RoutineRegistration routines{
-    {.type = ModuleType::kClockOsc, .joinVoice = ClockOsc::JoinVoice},
+    {.type = ModuleType::kClockOsc, .joinVoice = ClockOsc::JoinVoice, .leaveVoice = ClockOsc::LeaveVoice},
     {.type = ModuleType::kSequencer6,
      .joinVoice = StepSequencer<6>::JoinVoice,
      .leaveVoice = StepSequencer<6>::LeaveVoice},
