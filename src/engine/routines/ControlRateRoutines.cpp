@@ -118,6 +118,9 @@ static void LeaveVoice(EventVoice v) {
 
 // An audio signal as events, one every tick.
 static void TickAudioToEvent(EventVoice v, float) { v.Send(0, v.Input(0)); }
+static void LeaveAudioToEvent(EventVoice v) {
+    if (v[0] != v.Input(0)) v.Send(0, v.Input(0));
+}
 
 // Follows its input in straight ramps that take a set time. Snapshots and loading set it at once.
 namespace Smoother {
@@ -188,7 +191,7 @@ static const RoutineRegistration controlRateRoutines{
     {.type = ModuleType::kSlowRandom, .control = RunAllVoices<SlowRandom::Tick>},
     {.type = ModuleType::kMultiTapDelay, .control = RunAllVoices<TickMultiTap>},
     {.type = ModuleType::kHold, .control = RunAllVoices<Hold::Tick>, .leaveVoice = Hold::LeaveVoice},
-    {.type = ModuleType::kAudioToEvent, .control = RunAllVoices<TickAudioToEvent>},
+    {.type = ModuleType::kAudioToEvent, .control = RunAllVoices<TickAudioToEvent>, .leaveVoice = LeaveAudioToEvent},
     {.type = ModuleType::kEventSmoother,
      .control = RunAllVoices<Smoother::Tick>,
      .leaveVoice = Smoother::LeaveVoice,

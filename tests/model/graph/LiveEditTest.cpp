@@ -275,8 +275,9 @@ TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {
 }
 
 TEST(LiveEdits, TheNoteOfAVoiceThatGoesEndsAlsoBehindADelay) {
-    for (const int32_t type : {ModuleType::kSingleDelay, ModuleType::kHold, ModuleType::kEnvelopeH,
-                               ModuleType::kEventSmoother, ModuleType::kAudioToGate, ModuleType::kClockOsc}) {
+    for (const int32_t type :
+         {ModuleType::kSingleDelay, ModuleType::kHold, ModuleType::kEnvelopeH, ModuleType::kEventSmoother,
+          ModuleType::kAudioToGate, ModuleType::kClockOsc, ModuleType::kAudioToEvent}) {
         HeardDocument doc;
         TSModul *const instrument = doc.Instrument(4), *source = doc.Add(ModuleType::kGate, instrument);
         const bool delays = type == ModuleType::kSingleDelay;
@@ -286,10 +287,12 @@ TEST(LiveEdits, TheNoteOfAVoiceThatGoesEndsAlsoBehindADelay) {
                 doc.Wire(k == delays ? source : doc.Constant(50, instrument), 0, module, k);
             source = module;
         }
-        TSModul *const all = doc.Add(ModuleType::kEventVoiceCombiner, instrument), *const out = doc.Add(
-                                                                                       ModuleType::kOut, instrument);
-        doc.Wire(source, 0, all, 0);
-        doc.Wire(all, 0, out, 0);
+        const bool isAlone = type == ModuleType::kAudioToEvent;  // among others it is overheard at once
+        TSModul* const heard = doc.Add(isAlone ? ModuleType::kFromVoice : ModuleType::kEventVoiceCombiner, instrument);
+        TSModul* const out = doc.Add(ModuleType::kOut, instrument);
+        if (isAlone) doc.Wire(doc.Constant(3, instrument), 0, heard, 0);
+        doc.Wire(source, 0, heard, isAlone);
+        doc.Wire(heard, 0, out, 0);
         doc.Hear(instrument);
         const auto play = [&](std::initializer_list<int32_t> keys, int32_t velocity, int32_t frames) {
             for (const int32_t key : keys)
