@@ -174,7 +174,7 @@ public:
 
     // ---- MIDI that is due on this sample. Modules that wait for a gate's edge see its signal once a sample, so a key
     // that is struck where another comes up waits for the next one, and so does all that follows it.
-    void PlayMidi(const MidiRecord& message);
+    void PlayMidi(const MidiRecord& message, EventContext ctx);
     void PlayWaitingMidiOf(int32_t port, EventContext ctx);  // at once, under the document's lock
     void TellKeyEnd() { mLastKeyEnd = mSamplesBefore + mSampleIndex; }
 
@@ -209,7 +209,7 @@ private:
     template <class RunControlRoutines>
     void StartSample(RunControlRoutines runControlRoutines);
     void PlayDueMidi();
-    void PlayWaitingMidi();
+    void PlayWaitingMidi(EventContext ctx);
     void PlayWaitingMidi(size_t index, EventContext ctx);
     std::vector<MidiRecord> mWaitingMidi;
     int32_t mNextMidi = 0;     // the sample of the block

@@ -11,6 +11,7 @@
 #include "engine/decks/TMFPlayer.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "osc/TOSCPortManager.h"
 
@@ -207,12 +208,14 @@ static void Dispatch(TEnsemble& ensemble, const MidiRecord& message, EventContex
 
 static bool StrikesKey(const MidiRecord& message) { return (message.status & 0xF0) == 0x90 && message.data2 > 0; }
 
-void AudioEngine::PlayMidi(const MidiRecord& message) {
+void AudioEngine::PlayMidi(const MidiRecord& message, EventContext ctx) {
+    const EnsembleLock lock(*mpEnsemble, ctx);
     mWaitingMidi.push_back(message);
-    PlayWaitingMidi();
+    PlayWaitingMidi(ctx);
     if (mWaitingMidi.empty()) return;
     mNextMidi = mSampleIndex + 1;
-    if (StrikesKey(message) && mRecStartMode == kByNote) RecorderStartNow(true);  // a take of both has no gap
+    if (StrikesKey(message) && mRecStartMode == kByNote)
+        RecorderStartNow(ctx == kAudioContext);  // a take of both has no gap
 }
 
 // What it does may bring the turn of others.
@@ -222,11 +225,12 @@ void AudioEngine::PlayWaitingMidi(size_t index, EventContext ctx) {
     Dispatch(*mpEnsemble, message, ctx);
 }
 
-void AudioEngine::PlayWaitingMidi() {
+void AudioEngine::PlayWaitingMidi(EventContext ctx) {
+    const bool hasNextSample = ctx == kAudioContext || mpEnsemble->mApp->IsAudioRunning();
     const auto mustWait = [&] {
-        return StrikesKey(mWaitingMidi.front()) && mLastKeyEnd == mSamplesBefore + mSampleIndex;
+        return hasNextSample && StrikesKey(mWaitingMidi.front()) && mLastKeyEnd == mSamplesBefore + mSampleIndex;
     };
-    while (!mWaitingMidi.empty() && !mustWait()) PlayWaitingMidi(0, kAudioContext);
+    while (!mWaitingMidi.empty() && !mustWait()) PlayWaitingMidi(0, ctx);
 }
 
 void AudioEngine::PlayWaitingMidiOf(int32_t port, EventContext ctx) {
@@ -238,9 +242,9 @@ void AudioEngine::PlayWaitingMidiOf(int32_t port, EventContext ctx) {
 }
 
 void AudioEngine::PlayDueMidi() {
-    PlayWaitingMidi();
+    PlayWaitingMidi(kAudioContext);
     MidiRecord message;
-    while (mpEnsemble->mApp->NextMidiEvent(mSampleIndex, message, mNextMidi)) PlayMidi(message);
+    while (mpEnsemble->mApp->NextMidiEvent(mSampleIndex, message, mNextMidi)) PlayMidi(message, kAudioContext);
     if (!mWaitingMidi.empty()) mNextMidi = mSampleIndex + 1;
 }
 

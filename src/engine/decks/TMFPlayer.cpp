@@ -161,7 +161,7 @@ void TMFPlayer::PlayHere() {
     FollowTempo(false, kAudioContext);
     for (; mNextEvent < mSong->events.size() && mSong->events[mNextEvent].tick <= mPosition; ++mNextEvent) {
         const Event& event = mSong->events[mNextEvent];
-        mEnsemble->mAudioEngine->PlayMidi({event.status, event.data1, event.data2, kMidiFilePort});
+        mEnsemble->mAudioEngine->PlayMidi({event.status, event.data1, event.data2, kMidiFilePort}, kAudioContext);
     }
 }
 

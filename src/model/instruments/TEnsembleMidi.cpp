@@ -289,5 +289,7 @@ void TEnsemble::DispatchQwertyMidi(int32_t note, int32_t velocity) {
     const bool all = mQwertyMidi > kNumChannels;
     const int32_t first = all ? 0 : mQwertyMidi - 1;
     for (int32_t channel = first; channel <= (all ? kNumChannels - 1 : first); ++channel)
-        DispatchMidiIn(kOwnMidiPort, kMidiNoteOn, channel, note, velocity, kGuiContext);
+        mAudioEngine->PlayMidi({static_cast<uint8_t>(0x90 | channel), static_cast<uint8_t>(note),
+                                static_cast<uint8_t>(velocity), kOwnMidiPort},
+                               kGuiContext);
 }

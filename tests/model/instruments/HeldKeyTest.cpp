@@ -17,6 +17,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "platform/midi/MidiSystem.h"
 #include "support/sound/HeardDocument.h"
+#include "uia/Events.h"
 
 namespace {
 
@@ -335,6 +336,16 @@ TEST(HeldKey, IsStruckAnewWhereTheLastOneEnds) {
     doc.ensemble.DispatchMidiIn(0, kMidiNoteOff, 0, 60, 0, kGuiContext);
     doc.Send(0, on);
     EXPECT_GT(std::ranges::max(doc.Play(64)), 0.5f) << "the last one ended between two blocks";
+
+    doc.Send(0, off);
+    doc.Play(64);
+    doc.host.hasAudioThread = true;
+    doc.ensemble.SetQwertyMidi(1);
+    doc.ensemble.HandleQwertyKey({'Z', 'Z', 0}, true);
+    doc.Play(64 * 100);
+    doc.ensemble.HandleQwertyKey({'Z', 'Z', 0}, false);
+    doc.ensemble.HandleQwertyKey({'X', 'X', 0}, true);
+    EXPECT_GT(std::ranges::max(doc.Play(64)), 0.5f) << "both between two blocks";
 }
 
 // The note sounds until nobody holds its key or a pedal any more, whoever lets go first and in whatever way.
