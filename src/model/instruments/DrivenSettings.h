@@ -5,12 +5,12 @@
 
 #include "model/Forward.h"
 
-// Some modules set the tuning, level, channels or limits of their instrument by events, in place of what the user had
-// set. The history notes this before every step, and undo gives back what the step has let modules replace: whatever
-// made them run, or reached their inputs.
+// Some modules set by events what the user had set: the tuning, level, channels or limits of their instrument, how it
+// morphs and randomizes, or the macro that a stack shows. The history notes this before every step, and undo gives back
+// what the step has let modules replace: whatever made them run, or reached their inputs.
 class DrivenSettings {
 public:
-    static constexpr size_t kCount = 9;
+    static constexpr size_t kCount = 12;
 
     DrivenSettings() = default;
     explicit DrivenSettings(const TSModul& root);
@@ -22,12 +22,12 @@ private:
     enum Drive : int8_t { kNone, kRuns, kIsFed };
     struct Input {
         int32_t moduleId, setting;
-        TInstr* instrument;
+        const TSModul* holder;
         Drive drive;
         std::pair<int32_t, int32_t> GetKey() const { return {moduleId, setting}; }
     };
     struct Value {
-        TInstr* instrument;
+        const TSModul* holder;
         int32_t setting;
         float value;
     };

@@ -249,6 +249,29 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
     }
 }
 
+// How an instrument morphs and randomizes, with those in it, and the macro that a stack shows.
+TEST(LiveEdits, UndoGivesBackWhatModulesHaveChosen) {
+    HeardDocument doc;
+    TSModul *const instrument = doc.Instrument(1), *const stack = doc.Add(ModuleType::kStackedMacro, instrument);
+    doc.Instrument(1, instrument)->mpInstr->SetRandomAmount(20, false, kGuiContext);
+    const std::string before = doc.Save();
+    const int32_t steps = doc.ensemble.mCommandManager->mGroupCount;
+    const std::tuple<int32_t, TSModul*, int32_t> inputs[] = {
+        {ModuleType::kSnapshot, instrument, HandlerId::kSnapshotMorphTime},
+        {ModuleType::kSnapshot, instrument, HandlerId::kSnapshotRandomAmount},
+        {ModuleType::kPanelIndex, stack, HandlerId::kPanelIndex}};
+    for (const auto& [type, structure, handler] : inputs) {
+        TSModul* const module = doc.Add(type, structure);
+        if (module->mNumOutPorts > 0) doc.Hear(module);
+        for (int32_t i = 0; i < module->mNumInPorts; ++i)
+            if (module->mppInPort[i]->mHandlerId == handler) doc.Wire(doc.Constant(3, structure), 0, module, i);
+        doc.Heard();
+        while (doc.ensemble.mCommandManager->mGroupCount > steps) doc.Undo();
+        doc.Heard();
+        EXPECT_TRUE(doc.Save() == before) << "handler " << handler;
+    }
+}
+
 TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {
     for (const int32_t type : {ModuleType::kEnvelopeDSR, ModuleType::kEnvelopeAR, ModuleType::kEnvelopeADSR,
                                ModuleType::kEventVoiceCombiner}) {
