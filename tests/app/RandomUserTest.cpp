@@ -296,8 +296,9 @@ private:
             ChooseAt(point, command);
             return "instrument's command " + std::to_string(command);
         }
-        const int32_t kind = Pick(12);
+        const int32_t kind = Pick(12), steps = History().mGroupCount;
         if (kind < 6) Click(point);
+        if (History().mGroupCount != steps) return "click on the properties window, which lay over the panel";
         mSight = Look(kind <= 6);
         if (kind < 3) return "panel " + ChooseOnSelection();
         if (kind < 6) return "panel " + MoveByKey();
