@@ -149,7 +149,7 @@ static void ReadSnapshotId(TInOut& stream, TSModul& module) {
 
 // A terminal's flags repeat what its port carries.
 static uint32_t GetFlagsToWrite(const TSModul& module) {
-    const uint32_t flags = module.mFlags & ~TSModul::kSolo;
+    const uint32_t flags = module.mFlags & ~(TSModul::kSolo | TSModul::kHoldsReached);  // as they are read
     const bool isTerminal = module.mType == ModuleType::kIn || module.mType == ModuleType::kOut ||
                             module.mType == ModuleType::kSend || module.mType == ModuleType::kReceive;
     if (!isTerminal) return flags;
