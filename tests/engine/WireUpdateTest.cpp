@@ -54,6 +54,7 @@ TEST(WireUpdate, LeavesWhatAWholeUpdateWould) {
             modules.push_back(doc.Add(types[i % std::size(types)]));
             if (modules.back()->mNumOutPorts && i % 4) doc.Wire(modules.back(), 0, doc.Add("Audio Out"), 0);
         }
+        doc.ensemble.mCommandManager->ClearHistory();  // the modules stay
         for (int edit = 0; edit < 300; ++edit) {
             TSModul* to = modules[pick(static_cast<int32_t>(modules.size()))];
             TSModul* from = modules[pick(static_cast<int32_t>(modules.size()))];

@@ -86,9 +86,10 @@ private:
 };
 
 // What may be heard there for a moment when a knob jumps from end to end. A filter lets in what it has held back, and a
-// string that is tuned anew is plucked by that.
+// string that is tuned anew is plucked by that. Grains begin at random, some of them just then.
 static float GetLoudestChange(const TStr& knob) {
-    constexpr std::pair<const char*, float> kLoud[] = {{"Cutoff", 0.0125f}, {"Sweep", 0.005f}, {"Octave", 0.005f}};
+    constexpr std::pair<const char*, float> kLoud[] = {
+        {"Cutoff", 0.0125f}, {"Sweep", 0.005f}, {"Octave", 0.005f}, {"Time", 0.005f}};
     const auto* found = std::ranges::find_if(kLoud, [&](const auto& loud) { return knob == loud.first; });
     return found == std::end(kLoud) ? 0.0013f : found->second;
 }
