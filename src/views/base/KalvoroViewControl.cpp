@@ -253,10 +253,8 @@ bool KalvoroViewControl::OnCaptureLost() {
 bool KalvoroViewControl::OnRightDown(MouseButtonEventData& mouse) {
     const TPoint point = {mouse.x, mouse.y};
     if (OpensMenuOnRightUp() || !HitTest(kMenuPart, point, true)) return false;
-    if (!IsSelected()) {
-        Select(true, !KeepsOthersSelected(mouse));
-        OnSelected();
-    }
+    if (!IsSelected()) Select(true, !KeepsOthersSelected(mouse));
+    OnSelected();
     mMenuPoint = point;
     if (mContainer) mContainer->OpenMenuOnRelease(false);
     return true;

@@ -398,7 +398,9 @@ TEST_F(StructureThreads, MenusOfferWhatFits) {
     TSModul *selector = Insert(ModuleType::kSelector, {200, 40}), *stack = Insert(ModuleType::kStackedMacro, {400, 40});
     TSModul* knob = Insert(ModuleType::kKnob, {40, 40});
     EXPECT_EQ(MenuAt(Body(selector)), "Mono|Mute|-|Cut|Copy|Duplicate|Delete|-|Renumber Port-Labels|-|Properties");
-    EXPECT_EQ(App().GetSelectedModule(), selector);  // the properties window shows what the right click has marked
+    App().SelectModule(stack, false);
+    MenuAt(Body(selector));
+    EXPECT_EQ(App().GetSelectedModule(), selector);  // the properties window follows, also to what is marked already
     EXPECT_EQ(MenuAt(Body(knob)), "MIDI Learn|-|Cut|Copy|Duplicate|Delete|-|Properties");
     EXPECT_EQ(MenuAt(In(selector, 0)), "Create Control|Create Constant|-|Mute Port");
     Show(stack);
