@@ -211,4 +211,30 @@ TEST(Seams, OfBeatsCantBeHeard) {
     }
 }
 
+// What leads to a loop's first beat is its last one.
+TEST(Seams, OfLoopedBeatsLetNothingThroughFromBesideTheLoop) {
+    constexpr int32_t kTick = 800, kBeat = 6 * kTick;
+    const struct { int32_t start, length; } loops[] = {{0, 8}, {4, 1}, {5, 3}, {12, 4}};
+    for (const auto& loop : loops) {
+        for (const int32_t tick : {kTick, kTick * 3 / 4}) {
+            MediaPatch patch(ModuleType::kBeatLoop);
+            patch.module->SetInterpolation(1);
+            const int32_t first = loop.start * kBeat, end = first + loop.length * kBeat;
+            Sound sample = Wave(16 * kBeat, kPeriod / 4);
+            std::fill_n(sample.begin(), first, 9.0f);
+            std::fill(sample.begin() + end, sample.end(), 9.0f);
+            patch.AddSample(sample);
+            patch.Set({{"St", loop.start}, {"LS", loop.start}, {"LL", loop.length}, {"Rst", 1}});
+            Sound sound;
+            for (int i = 0; i < 20 * 6; ++i) {
+                patch.Set("Clk", 1);
+                const Sound more = patch.Play(tick);
+                sound.insert(sound.end(), more.begin(), more.end());
+            }
+            EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
+            EXPECT_LT(RoughestPlace(sound, kPeriod), 0.01f) << loop.start << ", " << loop.length << ", tick " << tick;
+        }
+    }
+}
+
 }  // namespace

@@ -18,25 +18,26 @@ void BeatLoopState::Silence() {
     mIsSounding = false;
 }
 
-// Brings the position into the loop. The loop's frames are only for the panel's markers.
+// Brings the position into the loop.
 void BeatLoopState::ApplyLoop(EventVoice v) {
     const int32_t length =
         IsWired(v, kLoopLength) ? std::clamp(TruncToInt32(v.Input(kLoopLength)), 0, mLength16) : mLength16;
     const int32_t start = std::clamp(TruncToInt32(v.Input(kLoopStartInput)), 0, mLength16 - length);
     mPos16 = length ? mPos16 % length + start / length * length : start;
     if (mPos16 < start) mPos16 += length;
+    const int32_t end = start + std::max(length, 1);
     mLoopStart = TruncToInt32(static_cast<float>(start) * mSamplesPer16th);
-    mLoopEnd = TruncToInt32(static_cast<float>(mLoopStart) + static_cast<float>(std::max(length, 1)) * mSamplesPer16th);
+    mLoopEnd = end < mLength16 ? TruncToInt32(static_cast<float>(end) * mSamplesPer16th) : mLength;
 }
 
-int32_t BeatLoopState::FindStart(EventVoice v) const {
+// What leads to the loop's first beat is its end, not what lies before it in the sample.
+int32_t BeatLoopState::FindStart(EventVoice v, const LoopPath& loop) const {
     float frames = (static_cast<float>(mPos16) + v.Input(kOffset)) * mSamplesPer16th;
     if (mTickCount) frames -= static_cast<float>(kLead * mTickInterval) * (mHertz * mBaseStep);
-    int32_t start = TruncToInt32(std::floor(frames)) % mLength;
-    if (start < 0) start += mLength;
+    const int32_t start = loop.Fold(TruncToInt32(std::floor(frames)));
     if (!mEntry->phaseAlign || !mTickCount) return start;               // the first beat has its whole attack
     const int32_t before = std::min(mFadingGrain.mFrame, mLength - 1);  // it may play another sample
-    return MarkerOf(start) + (before - MarkerOf(before));               // in the phase of the fading grain
+    return loop.Fold(MarkerOf(start) + (before - MarkerOf(before)));    // in the phase of the fading grain
 }
 
 void BeatLoopState::StartSixteenth(EventVoice v) {
@@ -47,8 +48,9 @@ void BeatLoopState::StartSixteenth(EventVoice v) {
     ApplyLoop(v);
     if (std::exchange(mShowEntryPending, false)) ShowInMapEditor(v);
     mIsSounding = mEntry;
+    const LoopPath loop{mLoopStart, mLoopEnd};
     if (mEntry)
-        StartGrain(v, FindStart(v), 0, {0, mLength, false});
+        StartGrain(v, FindStart(v, loop), 0, loop);
     else
         EmptyGrains();
     StartFade(static_cast<float>(kLead * mTickInterval), InputOr(v, kSmoothness, 0.1f));

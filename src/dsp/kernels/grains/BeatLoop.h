@@ -29,7 +29,7 @@ private:
     void TakeLength(EventVoice v);
     void ApplyLoop(EventVoice v);
     void StartSixteenth(EventVoice v);
-    int32_t FindStart(EventVoice v) const;
+    int32_t FindStart(EventVoice v, const LoopPath& loop) const;
     void Silence();
 
     int32_t mLength16 = 16;
