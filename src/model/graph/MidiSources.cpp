@@ -50,6 +50,12 @@ int32_t* HoldingVoice(TSModul* module) {
 }
 constexpr int32_t kClosed = 0;
 
+void TakeControllerValue(TSModul& module, float value) {
+    TSrcVar& parameter = *module.mpParamX;
+    parameter.value = parameter.lastRemoteValue = value;
+    parameter.isHeld = module.mType == ModuleType::kController && module.mpInstr->IsPedal(parameter.midiNumber);
+}
+
 }  // namespace
 
 void NotePitchSource(TSModul* module, int32_t note, float, int32_t voice, int32_t unison, EventContext ctx) {
@@ -124,11 +130,9 @@ void ControllerSource(TSModul* module, int32_t number, float value, int32_t, int
         parameter.lastRemoteValue = value;
         return;
     }
-    parameter.lastRemoteValue = value;
-    const bool isReset = number == 120 || number == 123;
-    if (!isReset && value == parameter.value) return;
-    parameter.value = value;
-    Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
+    const bool isReset = number == 120 || number == 123, isNews = value != parameter.value;
+    TakeControllerValue(*module, value);
+    if (isNews || isReset) Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
 }
 
 void PitchBendSource(TSModul* module, float value, EventContext ctx) {
@@ -247,7 +251,7 @@ void CatchUpWithMidi(TSModul& module) {
             float* last =
                 module.mType == ModuleType::kController ? instrument.mLastControllers : instrument.mLastPolyPressures;
             const float value = std::atomic_ref(last[range.midiNumber & 127]);
-            if (value >= 0 && !range.softTakeover) module.mpParamX->value = module.mpParamX->lastRemoteValue = value;
+            if (value >= 0 && !range.softTakeover) TakeControllerValue(module, value);
             break;
         }
     }

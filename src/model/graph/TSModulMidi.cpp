@@ -103,6 +103,7 @@ void SetRemoteValue(TSrcVar& parameter, float value, EventContext ctx) {
     const int32_t distribution =
         module->mFlags & TSModul::kRemoteToMidi ? TSrcVar::kToAllButHost : TSrcVar::kToEngine | TSrcVar::kToConnections;
     if (parameter.SetValue(ctx, value, distribution)) module->mpEnsemble->RequestModuleUpdate();
+    if (module->GetRemoteType() == TSModul::kNoteRemote) parameter.isHeld = true;
 }
 
 void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float x, EventContext ctx) {

@@ -173,12 +173,13 @@ bool TSModul::IsButtonOn() const { return mpParamX && mpParamX->defaultValue > 0
 void TSModul::SetButtonValue(bool on) {
     if (!mpParamX) return;
     mpParamX->value = mpParamX->defaultValue = on ? 1 : 0;
+    mpParamX->isHeld = false;
 }
 
 void TSModul::TakeValuesAsDefault() {
     if (mType == ModuleType::kSnapValue || mType == ModuleType::kSnapValueArray) return;
-    if (mpParamX) mpParamX->defaultValue = mpParamX->value;
-    if (mpParamY && mType == ModuleType::kXY) mpParamY->defaultValue = mpParamY->value;
+    if (mpParamX) mpParamX->defaultValue = mpParamX->GetValueToKeep();
+    if (mpParamY && mType == ModuleType::kXY) mpParamY->defaultValue = mpParamY->GetValueToKeep();
 }
 
 bool TSModul::StoreSnapshotFlags() {

@@ -295,11 +295,9 @@ bool TInstr::HoldWithMouse(TSrcVar* parameter, bool down) {
 
 void TInstr::ForgetPressed(const TSModul* module) {
     const EnsembleLock lock(*mEnsemble, kGuiContext);
-    std::erase_if(mPressed, [=](const PressedControl& pressed) {
-        if (pressed.parameter->module != module) return false;
-        pressed.parameter->value = 0;
-        return true;
-    });
+    std::erase_if(mPressed, [=](const PressedControl& pressed) { return pressed.parameter->module == module; });
+    for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
+        if (parameter) parameter->value = parameter->GetValueToKeep();
 }
 
 void TInstr::SetLockVoices(int32_t on) {

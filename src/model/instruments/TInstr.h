@@ -65,7 +65,6 @@ public:
     void EndAllNotes(EventContext ctx);                 // whatever holds them
     void ReleasePressed(EventContext ctx);              // what nothing holds any more
     bool HoldWithMouse(TSrcVar* parameter, bool down);  // true while anything holds it
-    bool IsPressed(const TSrcVar* parameter) const;     // under the ensemble's lock
     void ForgetPressed(const TSModul* module);          // it goes, and will be up when it comes back
     void SetLockVoices(int32_t on);
 
@@ -393,6 +392,7 @@ private:
         bool operator==(const PressedControl&) const = default;
     };
     void Press(const PressedControl& pressed);
+    bool IsPressed(const TSrcVar* parameter) const;
     std::vector<PressedControl> mPressed;
 };
 

@@ -34,6 +34,7 @@ public:
     float lastRemoteValue = kNoValueYet;
     float defaultValue = 0.5f;
     float value = 0;
+    bool isHeld = false;  // by a finger, a key or a foot; the value goes when that does
     int32_t stepCursor = -1;
     double step = 1 / 127.0f;
     SenderSrcVarConnection* sender = nullptr;
@@ -81,6 +82,7 @@ public:
     bool ClampPosition(int32_t& position) const;  // true when it was legal
     float GetOutputValue(float normalized) const;
     float GetCurrentOutputValue() const { return GetOutputValue(value); }
+    float GetValueToKeep() const;  // in files, snapshots and copies, where nobody holds it
     float GetConnectionValue(float normalized) const;
     float ConnectionValueToValue(float x) const;
     int32_t ValueToMidi(float normalized) const;

@@ -56,8 +56,11 @@ void TSrcVar::Write(TInOut& stream) {
         snapStorage->Write(stream);
         stream.WriteInt32(module->mpInstr->GetCurrentBankNumber());
     }
-    stream.WriteFloat(module->mpInstr->IsPressed(this) ? 0 : value);  // nobody holds it where this is read
-    stream.WriteInt32(midiNumber).WriteDouble(step).WriteInt32(positionMin).WriteInt32(resolution);
+    stream.WriteFloat(GetValueToKeep())
+        .WriteInt32(midiNumber)
+        .WriteDouble(step)
+        .WriteInt32(positionMin)
+        .WriteInt32(resolution);
     stream.WriteFloat(rangeMin).WriteFloat(rangeMax);
     stream.WriteInt32(whole ? automationId : -1).WriteInt32(automationDisabled).WriteInt32(disableMidiOut);
     stream.WriteInt32(continuous).WriteInt32(snapOption);

@@ -73,6 +73,7 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
     if (lastRemoteValue == kNoValueYet) lastRemoteValue = kNoRemoteValue;
     if (!force && module->mType != ModuleType::kMultiPicture && IsSamePosition(normalized)) return false;
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
+    isHeld = module->mType == ModuleType::kButton;
     if (module->mType == ModuleType::kController)
         std::atomic_ref<float>{module->mpInstr->mLastControllers[midiNumber & 127]} = -1;  // it is older
 
@@ -84,6 +85,12 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
     if (module->mType != ModuleType::kMouseArea) module->RefreshPanelViews(kRefreshValue);
     if (snapStorage && !snapIsolate) module->mpInstr->MarkSnapshotChanged(ctx);
     return rerouted;
+}
+
+// A toggle stays as it is.
+float TSrcVar::GetValueToKeep() const {
+    constexpr int32_t kToggle = 3;
+    return isHeld && !(module->mType == ModuleType::kButton && module->mMode == kToggle) ? 0 : value;
 }
 
 void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx) {

@@ -54,7 +54,9 @@ const float* ISnapArray::GetStored(int32_t bank, int32_t snap) const {
 const float* ISnapArray::Current() const { return mCurrent.empty() ? &owner->value : mCurrent.data(); }
 float* ISnapArray::Current() { return mCurrent.empty() ? &owner->value : mCurrent.data(); }
 
-SnapValues ISnapArray::CopyCurrent() const { return {GetShape(), {Current(), Current() + GetShape().Count()}}; }
+SnapValues ISnapArray::CopyCurrent() const {
+    return {GetShape(), mCurrent.empty() ? std::vector{owner->GetValueToKeep()} : mCurrent};
+}
 
 SnapValues ISnapArray::CopyStored(int32_t bank, int32_t snap) const {
     const float* stored = GetStored(bank, snap);

@@ -132,7 +132,8 @@ static std::vector<int32_t> SameColumns(int32_t count) {
 
 void ISnapArray::StoreInCurrentArray(int32_t snap) {
     if (!HasCurrentArray()) CreateArray(GetCurrentArray());
-    mBanks[GetCurrentArray()]->Set(snap, Current());
+    const float single = owner->GetValueToKeep();
+    mBanks[GetCurrentArray()]->Set(snap, mCurrent.empty() ? &single : mCurrent.data());
 }
 
 void ISnapArray::CarrySnap(int32_t fromBank, int32_t toBank, int32_t snap) {

@@ -21,7 +21,9 @@ ISnapArray* CreateSnapArray(TSrcVar* parameter, int32_t entries, int32_t paramet
 // ---- Controls
 
 bool ControlSnapArray::Apply(const float* values, EventContext ctx) {
-    return owner->SetValue(ctx, *values, TSrcVar::kToAllButHost);
+    const bool rerouted = owner->SetValue(ctx, *values, TSrcVar::kToAllButHost);
+    owner->isHeld = false;  // a button that chance has pressed
+    return rerouted;
 }
 
 bool ControlSnapArray::ApplyAgain(const float* values, EventContext ctx) {

@@ -22,6 +22,7 @@
 namespace {
 
 constexpr int32_t kPort = 1, kKey = 60, kSustain = 64, kHold = 66;
+constexpr int32_t kGateMode = 2, kToggleMode = 3;  // of a button
 
 struct Stage {
     Stage() {
@@ -271,18 +272,58 @@ TEST(HeldKey, AButtonAndASelectedGateComeUpWithTheLastKeyThatHoldsThem) {
     EXPECT_EQ(areDown(), std::pair(false, true)) << "one key turns a toggle over once";
 }
 
-TEST(HeldKey, AButtonThatWasHeldWhileSavingOpensUp) {
-    HeardDocument doc;
-    TSModul* const button = doc.Add("Button", doc.Instrument(1));
-    button->SetMode(2);
-    button->SetMidiRemote(true);
-    button->SetRemoteType(TSModul::kNoteRemote);
-    button->SetNoteNumber(kKey);
-    doc.Hear(button);
-    doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, kKey, 100, kGuiContext);
-    EXPECT_EQ(doc.Heard(), 1);
-    doc.Open(doc.Save());
-    EXPECT_EQ(doc.Heard(), 0);
+// Files, copies and snapshots have what the user has set: there, nobody holds it.
+TEST(HeldKey, WhatItHoldsIsNotSaved) {
+    struct Case {
+        const char* control;
+        int32_t mode, remote, number;
+        std::function<void(HeardDocument&, TSModul&)> press;
+        float kept = 0;
+    };
+    const auto byMidi = [](int32_t kind) {
+        return [=](HeardDocument& doc, TSModul& control) {
+            doc.ensemble.DispatchMidiIn(kPort, kind, 0, control.mpParamX->midiNumber, 127, kGuiContext);
+        };
+    };
+    const auto byMouse = [](HeardDocument&, TSModul& control) { control.SetControlPosition(64, true, false); };
+    const auto byOsc = [](HeardDocument&, TSModul& control) {
+        control.mpParamX->SetNormalizedValue(1, TSrcVar::kToAllButHost, kAudioContext);
+    };
+    const auto overConnection = [](HeardDocument& doc, TSModul& control) {
+        TSModul* const sender = doc.Add("Button", control.mpParent);
+        sender->SetMode(kGateMode);
+        ConnectParams(sender->mpParamX, control.mpParamX, false);
+        sender->SetControlPosition(64, true, false);
+    };
+    const Case cases[] = {
+        {"Button", kGateMode, TSModul::kNoteRemote, kKey, byMidi(kMidiNoteOn)},
+        {"Button", kGateMode, TSModul::kControllerRemote, kKey, byMidi(kMidiController)},
+        {"Button", kGateMode, TSModul::kNoteRemote, kKey, byMouse},
+        {"Button", kGateMode, TSModul::kNoteRemote, kKey, byOsc},
+        {"Button", kGateMode, TSModul::kNoteRemote, kKey, overConnection},
+        {"Button", kToggleMode, TSModul::kNoteRemote, kKey, byOsc, 1},
+        {"Fader", 0, TSModul::kNoteRemote, kKey, byMidi(kMidiNoteOn)},
+        {"Fader", 0, TSModul::kControllerRemote, kKey, byMidi(kMidiController), 1},
+        {"Controller", 0, TSModul::kControllerRemote, kSustain, byMidi(kMidiController)},
+        {"Controller", 0, TSModul::kControllerRemote, kKey, byMidi(kMidiController), 1},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        HeardDocument doc;
+        TSModul* const control = doc.Add(c.control, doc.Instrument(1));
+        control->SetMode(c.mode);
+        control->SetMidiRemote(true);
+        control->SetRemoteType(c.remote);
+        control->SetNoteNumber(c.number);
+        doc.Hear(control);
+        c.press(doc, *control);
+        EXPECT_EQ(doc.Heard(), 1);
+        control->mpInstr->StoreSnapshot(0, "Held", false, 0, kGuiContext);
+        doc.Open(doc.Save());
+        EXPECT_EQ(doc.Heard(), c.kept);
+        doc.Root()->FindByType(ModuleType::kInstrument)->mpInstr->RecallSnapshot(0, kGuiContext);
+        EXPECT_EQ(doc.Heard(), c.kept) << "in a snapshot";
+    }
 }
 
 // Its gate is always open, so nothing but the voice tells it to end.
