@@ -34,7 +34,7 @@ AudioEngine::AudioEngine(TEnsemble* ensemble)
     GlobalSettings().ReadInt("MaxUsage", 95, percent);
     SetMaxUsage(percent < 1 || percent > 100 ? 95 : percent);
     mTicksPerSecond = TicksPerSecond();
-    mWaitingMidi.reserve(256);
+    for (auto* messages : {&mWaitingMidi, &mPlayedMidi}) messages->reserve(256);
     UpdateRateConstants();
 }
 

@@ -172,11 +172,14 @@ public:
         return ctx == kAudioContext ? std::unique_lock(mListLock, std::defer_lock) : std::unique_lock(mListLock);
     }
 
-    // ---- MIDI that is due on this sample. Modules that wait for a gate's edge see its signal once a sample, so a key
-    // that is struck where another comes up waits for the next one, and so does all that follows it.
+    // ---- MIDI that is due on this sample. Modules that wait for a gate's edge see its signal once a sample. So a key
+    // that is struck where another comes up waits for the next one, as does the end of what has just begun, and so does
+    // all that follows.
     void PlayMidi(const MidiRecord& message, EventContext ctx);
     void PlayWaitingMidiOf(int32_t port, EventContext ctx);  // at once, under the document's lock
-    void TellKeyEnd() { mLastKeyEnd = mSamplesBefore + mSampleIndex; }
+    void TellKeyEnd() { mLastKeyEnd = GetSample(); }
+    int64_t GetSample() const { return mSamplesBefore + mSampleIndex; }  // under the document's lock
+    int64_t mLastClick = -1;                                             // sample; see PanelClick
 
     // ---- Decks. The recorder's settings are part of the ensemble's record.
     std::unique_ptr<EngineDecks> mpDecks;
@@ -211,7 +214,10 @@ private:
     void PlayDueMidi();
     void PlayWaitingMidi(EventContext ctx);
     void PlayWaitingMidi(size_t index, EventContext ctx);
+    bool MustWait(const MidiRecord& message) const;
     std::vector<MidiRecord> mWaitingMidi;
+    std::vector<MidiRecord> mPlayedMidi;  // on the sample of the last one
+    int64_t mLastMidi = -1;
     int32_t mNextMidi = 0;     // the sample of the block
     int64_t mLastKeyEnd = -1;  // sample
     void RunSamples();

@@ -208,29 +208,47 @@ static void Dispatch(TEnsemble& ensemble, const MidiRecord& message, EventContex
 
 static bool StrikesKey(const MidiRecord& message) { return (message.status & 0xF0) == 0x90 && message.data2 > 0; }
 
+// One begins what the other ends: a key, or a controller or pressure that is used as a gate.
+static bool AreOpposite(const MidiRecord& a, const MidiRecord& b) {
+    constexpr int32_t kNoteOff = 0x80, kNoteOn = 0x90, kProgramChange = 0xC0, kPitchBend = 0xE0;
+    const auto kindOf = [](const MidiRecord& m) { return m.status < kNoteOn + 16 ? kNoteOff : m.status & 0xF0; };
+    const int32_t kind = kindOf(a);
+    if (a.port != b.port || kind != kindOf(b) || (a.status & 0x0F) != (b.status & 0x0F) || kind >= kPitchBend)
+        return false;
+    if (kind == kNoteOff) return a.data1 == b.data1 && StrikesKey(a) != StrikesKey(b);
+    if (kind >= kProgramChange) return !a.data1 != !b.data1;
+    return a.data1 == b.data1 && !a.data2 != !b.data2;
+}
+
+bool AudioEngine::MustWait(const MidiRecord& message) const {
+    if (StrikesKey(message) && mLastKeyEnd == GetSample()) return true;
+    return mLastMidi == GetSample() &&
+           std::ranges::any_of(mPlayedMidi, [&](const MidiRecord& played) { return AreOpposite(played, message); });
+}
+
 void AudioEngine::PlayMidi(const MidiRecord& message, EventContext ctx) {
     const EnsembleLock lock(*mpEnsemble, ctx);
     mWaitingMidi.push_back(message);
     PlayWaitingMidi(ctx);
-    if (mWaitingMidi.empty()) return;
-    mNextMidi = mSampleIndex + 1;
-    if (StrikesKey(message) && mRecStartMode == kByNote)
-        RecorderStartNow(ctx == kAudioContext);  // a take of both has no gap
+    if (!mWaitingMidi.empty()) mNextMidi = mSampleIndex + 1;
 }
 
 // What it does may bring the turn of others.
 void AudioEngine::PlayWaitingMidi(size_t index, EventContext ctx) {
     const MidiRecord message = mWaitingMidi[index];
     mWaitingMidi.erase(mWaitingMidi.begin() + static_cast<ptrdiff_t>(index));
+    if (std::exchange(mLastMidi, GetSample()) != GetSample()) mPlayedMidi.clear();
+    mPlayedMidi.push_back(message);
     Dispatch(*mpEnsemble, message, ctx);
 }
 
 void AudioEngine::PlayWaitingMidi(EventContext ctx) {
     const bool hasNextSample = ctx == kAudioContext || mpEnsemble->mApp->IsAudioRunning();
-    const auto mustWait = [&] {
-        return hasNextSample && StrikesKey(mWaitingMidi.front()) && mLastKeyEnd == mSamplesBefore + mSampleIndex;
-    };
-    while (!mWaitingMidi.empty() && !mustWait()) PlayWaitingMidi(0, ctx);
+    while (!mWaitingMidi.empty() && !(hasNextSample && MustWait(mWaitingMidi.front()))) PlayWaitingMidi(0, ctx);
+    if (mWaitingMidi.empty() || mRecStartMode != kByNote) return;
+    const MidiRecord& next = mWaitingMidi.front();
+    if (StrikesKey(next) && mpEnsemble->IsMidiHeard(next.port, next.status & 0x0F))
+        RecorderStartNow(ctx == kAudioContext);  // a take of both has no gap
 }
 
 void AudioEngine::PlayWaitingMidiOf(int32_t port, EventContext ctx) {

@@ -154,6 +154,7 @@ void TOSCPortManager::Retire(std::unique_ptr<OscPacket> packet) {
 // What came before OSC was switched off is not played when it is on again.
 void TOSCPortManager::DropPackets() {
     mReceiveRing.Drain([this](std::unique_ptr<OscPacket>& packet) { Retire(std::move(packet)); });
+    Retire(std::move(mPacket));
     while (std::unique_ptr<OscPacket> packet = mTimeQueue.PopDue(kOscLatest)) Retire(std::move(packet));
 }
 
@@ -169,21 +170,49 @@ void TOSCPortManager::ProcessBlock(int32_t frames, double sampleRate) {
     mReceiveRing.Drain([this](std::unique_ptr<OscPacket>& packet) { Retire(mTimeQueue.Push(std::move(packet))); });
 }
 
+namespace {
+
+// The addresses that have been heard on a sample. Triggers look at a gate once a sample, so what comes to one of them
+// again waits for the next, and so does all that follows. Clock ticks are counted.
+class HeardAddresses {
+public:
+    bool Add(std::string_view address) {  // false: it must wait
+        if (address.empty() || address == TOSCPortManager::kRealtimeAddress) return true;
+        const auto end = mHashes.begin() + mCount;
+        const size_t hash = std::hash<std::string_view>()(address);
+        if (end == mHashes.end() || std::find(mHashes.begin(), end, hash) != end) return false;
+        mHashes[mCount++] = hash;
+        return true;
+    }
+
+private:
+    std::array<size_t, 64> mHashes;
+    int32_t mCount = 0;
+};
+
+}  // namespace
+
 void TOSCPortManager::DispatchDue(double offset) {
     constexpr double kRounding = 1e-8;  // seconds: a time tag that names this very sample is due
     const OscTimeTag now = mClockSync.BlockTimeToOscTime(offset + kRounding);
-    if (!mTimeQueue.IsDue(now)) return;
+    if (!mPacket && !mTimeQueue.IsDue(now)) return;
     const auto listeners = mMessageListeners.TryLock();
     if (!listeners) return;  // one comes or goes: the packets wait for the next sample
-    while (std::unique_ptr<OscPacket> packet = mTimeQueue.PopDue(now)) {
-        for (OscMessage message; packet->NextMessage(message);) {
-            try {
-                mDispatchedFrom = message.mSender;
-                if (mHears && !message.mAddress.empty()) mMessageListeners.Notify(message);
-            } catch (...) {  // nothing that comes from the network leaves the audio callback
-            }
+    const auto next = [&] {
+        while (!mPacket || !mPacket->NextMessage(mMessage)) {
+            Retire(std::move(mPacket));
+            mPacket = mTimeQueue.PopDue(now);
+            if (!mPacket) return false;
         }
-        Retire(std::move(packet));
+        return true;
+    };
+    HeardAddresses heard;
+    for (bool has = mPacket || next(); has && heard.Add(mMessage.mAddress); has = next()) {
+        try {
+            mDispatchedFrom = mMessage.mSender;
+            if (mHears && !mMessage.mAddress.empty()) mMessageListeners.Notify(mMessage);
+        } catch (...) {  // nothing that comes from the network leaves the audio callback
+        }
     }
     mDispatchedFrom = {};
 }

@@ -55,7 +55,7 @@ public:
 
     // ---- Receiving, on the audio thread (TOSCPortManager.cpp)
     void ProcessBlock(int32_t frames, double sampleRate);
-    bool HasPackets() const { return !mTimeQueue.IsEmpty(); }
+    bool HasPackets() const { return mPacket || !mTimeQueue.IsEmpty(); }
     void DispatchDue(double offset);                  // seconds from the block's start
     bool IsAnswering(const OscTarget& target) const;  // the message that is being dispatched came from there
 
@@ -158,7 +158,9 @@ private:
     // The audio thread's own
     double mBlockBegan = 0, mBlockDuration = 0;  // the first by the wall clock
     ClockTicks mClockTicks;
-    OscNetAddress mDispatchedFrom;  // not usable between messages
-    bool mTickWaits = false;        // for the next block
-    double mTickLateness = 0;       // summed over the ticks that have left
+    std::unique_ptr<OscPacket> mPacket;  // that is being dispatched
+    OscMessage mMessage;                 // its next one
+    OscNetAddress mDispatchedFrom;       // not usable between messages
+    bool mTickWaits = false;             // for the next block
+    double mTickLateness = 0;            // summed over the ticks that have left
 };

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/properties/PropertiesProgram.h"
+#include "engine/EngineHold.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TAudioFileMap.h"
 #include "media/samples/TRecordBuffer.h"
@@ -116,6 +117,29 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastOfMouseAndKey) {
         EXPECT_GT(button->mpParamX->value, 0);
         hold(!first, false);
         EXPECT_EQ(button->mpParamX->value, 0);
+    }
+}
+
+// Both ends of a tap mostly lie in one block.
+TEST_F(PanelControlsThreads, ATriggerHearsEveryTap) {
+    constexpr int32_t kGate = 2, kTaps = 5;
+    for (const auto& [type, output] : {std::pair(ModuleType::kButton, 0), {ModuleType::kXY, 2}}) {
+        program.StartAnew();
+        TSModul* const control = Insert(type);
+        TestDocument document(program.Document());
+        TSModul *const trigger = document.Add(ModuleType::kAudioToEventTrig, program.instrument),
+                       *const counter = document.Add(ModuleType::kCounter, program.instrument),
+                       *const level = document.Add(ModuleType::kConstant, program.instrument);
+        control->SetMode(kGate);
+        level->SetRangeMin(1);
+        document.Wire(control, output, trigger, 0);
+        document.Wire(level, 0, trigger, 1);
+        document.Wire(trigger, 0, counter, 1);
+        program.Hear(counter);
+        for (int32_t i = 0; i < kTaps; ++i) program.Click(program.Find(control));
+        program.Listen();
+        const EngineHold hold(program.Document());
+        EXPECT_EQ(counter->GetOutputValue(0, 0), kTaps) << type;
     }
 }
 

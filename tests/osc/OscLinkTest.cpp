@@ -42,6 +42,36 @@ TEST(OscLinkThreads, AMessageMovesAFaderInTheNextBlock) {
     for (const auto& [bytes, level] : cases) EXPECT_NEAR(doc.Hear(bytes)[0], level, 0.01) << DescribeOsc(bytes);
 }
 
+// Both ends of a note, or of a touch on a button, may come within a block, even in one bundle.
+TEST(OscLinkThreads, ATriggerHearsTheShortestTouch) {
+    OscDocument doc;
+    TSModul *const player = doc.Add(ModuleType::kInstrument), *const pluck = doc.Add(ModuleType::kEnvelopeD, player),
+                   *const gate = doc.Add(ModuleType::kGate, player),
+                   *const button = doc.Add(ModuleType::kButton, player),
+                   *const level = doc.Add(ModuleType::kConstant, player);
+    button->SetMode(2);
+    level->SetRangeMin(1);
+    doc.Wire(level, 0, pluck, 1);
+    doc.MakeHeard(pluck, 0);
+    doc.Follow(player, "/note");
+    doc.Follow(button, "/touch");
+    for (TSModul* source : {gate, button}) {
+        doc.Wire(source, 0, pluck, 0);
+        doc.ensemble.UpdateModulesFull();
+        const bool isNote = source == gate;
+        const std::string down = isNote ? OscBytes("/note", {1, 60, 1}) : OscBytes("/touch", {1}),
+                          up = isNote ? OscBytes("/note", {0, 60, 0}) : OscBytes("/touch", {0});
+        const auto element = [](const std::string& message) { return "\0\0\0"s + char(message.size()) + message; };
+        for (const auto& packets : std::vector<std::vector<std::string>>{
+                 {down, up}, {"#bundle\0\0\0\0\0\0\0\0\1"s + element(down) + element(up)}, {down}, {up, down, up}}) {
+            for (const std::string& packet : packets) doc.peer.Send(doc.osc, packet);
+            const std::vector<float> sound = doc.Play(64 * 100);
+            EXPECT_GT(std::ranges::max(sound), 0.5f) << isNote << packets.size();
+            EXPECT_LT(sound.back(), 0.01f);
+        }
+    }
+}
+
 TEST(OscLinkThreads, AFaderThatNobodyHearsYetKeepsWhatCame) {
     OscDocument doc;
     TSModul* fader = doc.Add(ModuleType::kFader, doc.Add(ModuleType::kInstrument));

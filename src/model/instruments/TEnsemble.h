@@ -230,7 +230,8 @@ public:
     SentNotes mSentNotes{*this};
 
     void DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx);
-    void ReleaseMidiPort(int32_t port, EventContext ctx);  // what is held there comes up
+    bool IsMidiHeard(int32_t port, int32_t channel) const;  // by any instrument
+    void ReleaseMidiPort(int32_t port, EventContext ctx);   // what is held there comes up
     void HandleSystemMessage(int32_t subtype, int32_t d1, int32_t d2, EventContext ctx);
     void SendMidiMessage(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2);  // port -1: all
     void SendMidiRealtime(int32_t port, int32_t status);

@@ -55,6 +55,11 @@ int32_t NoteOfKey(int32_t key) {
 
 // ---- In
 
+bool TEnsemble::IsMidiHeard(int32_t port, int32_t channel) const {
+    return std::any_of(mChannelInstr[channel], mChannelInstr[channel] + mChannelInstrCount[channel],
+                       [=](const TInstr* instrument) { return instrument->ListensToMidiInPort(port); });
+}
+
 void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx) {
     if (kind < 0 || kind > kMidiSystem || channel < 0 || channel >= kNumChannels) return;
     EnsembleLock lock(*this, ctx);

@@ -1,5 +1,6 @@
 #include "views/controls/ButtonView.h"
 
+#include "engine/PanelClick.h"
 #include "gp/Region.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
@@ -50,6 +51,7 @@ void ButtonView::Draw(ViewPainter& painter, const TRect& dirty) {
 void ButtonView::SetPressed(bool pressed) {
     if (pressed == mPressed) return;
     mPressed = pressed;
+    const PanelClick click(*mpModule->mpEnsemble);
     const bool isHeld = mpModule->mpInstr->HoldWithMouse(mpModule->mpParamX, pressed);  // by a key too
     if (pressed || !isHeld) mpModule->SetControlPosition(pressed ? kPressedPosition : 0, true, false);
     Update(CtrlViewData::kValue);

@@ -66,7 +66,7 @@ void MouseareaView::SendPoint(TPoint point) {
 }
 
 void MouseareaView::SendButton(int32_t button, bool isHeld) {
-    SendOutput(button == kLeftButton ? kLeft : button == kRightButton ? kRight : kCentre, isHeld);
+    SendGate(button == kLeftButton ? kLeft : button == kRightButton ? kRight : kCentre, isHeld);
     if (mRecord.mOutline != kNoOutline) InvalidateArea(mControlArea);
 }
 

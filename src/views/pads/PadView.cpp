@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/PanelClick.h"
 #include "model/graph/TSModul.h"
 #include "model/parameters/TSrcVar.h"
 
@@ -9,9 +10,14 @@ using namespace ZA::UIA;
 
 void PadView::SendOutput(int32_t output, float value) { mpModule->SendPanelValue(output, output, value); }
 
+void PadView::SendGate(int32_t output, bool isOpen) {
+    const PanelClick click(*mpModule->mpEnsemble);
+    SendOutput(output, isOpen);
+}
+
 void PadView::SendButton(int32_t /*button*/, bool isHeld) {
     constexpr int32_t kButtonOutput = 2;
-    SendOutput(kButtonOutput, isHeld);
+    SendGate(kButtonOutput, isHeld);
 }
 
 int32_t PadView::ToPosition(Axis& axis, int32_t pixel, int32_t length, const TSrcVar& parameter) const {

@@ -25,6 +25,7 @@ protected:
     bool Release(TPoint point, int32_t button);
     bool IsHeld(int32_t button) const { return mHeldButtons & button; }
     void SendOutput(int32_t output, float value);
+    void SendGate(int32_t output, bool isOpen);
 
     bool mTurnsAtEnds = false;  // a drag beyond an end comes back at once
     bool mResendsX = false;     // also when its position is the same

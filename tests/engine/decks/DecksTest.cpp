@@ -125,6 +125,23 @@ TEST_F(Decks, TheRecorderTakesUpEveryNoteWhole) {
     for (int32_t i = 0; i < take.length; ++i) ASSERT_NEAR(take.GetSample(i, 0) * 1000, expected[i], 0.1) << i;
 }
 
+// The second one waits a sample for the end of the first.
+TEST_F(Decks, TheRecorderWaitsForANoteThatIsHeard) {
+    doc.Add("Instrument")->mpInstr->SetReceiveChannel(1, kGuiContext);
+    Engine().mRecStartMode = 2;
+    doc.ensemble.mRecordDeck->SetTargetFile(Take());
+    doc.Send(0, {0x90, 60, 100});
+    doc.Play(64);
+    doc.ensemble.mRecordDeck->Record();
+    for (const uint8_t channel : {1, 0}) {
+        doc.Send(0, {0x80, 60, 0});
+        doc.Send(0, {uint8_t(0x90 | channel), 60, 100});
+        doc.Play(64);
+    }
+    doc.ensemble.mRecordDeck->Stop();
+    EXPECT_EQ(TAudioFile::OpenForRead(Take())->frameCount, 64);
+}
+
 TEST_F(Decks, ARecordingEndsWithItsSampleRate) {
     MessageBoxes boxes;
     TRecordDeck& recorder = *doc.ensemble.mRecordDeck;

@@ -351,14 +351,55 @@ TEST(HeldKey, ANoteThatAModuleSendsEndsWithItsVoice) {
     EXPECT_EQ(countNotes(), 1);
 }
 
-// Sequencers end a note on the sample where the next one begins: each is heard, also by what waits for a gate's edge.
-TEST(HeldKey, IsStruckAnewWhereTheLastOneEnds) {
-    HeardDocument doc;
+// An instrument in which a pluck waits for the gate's edge.
+static void AddPluck(HeardDocument& doc, int32_t gate) {
     TSModul *const player = doc.Instrument(1), *const pluck = doc.Add(ModuleType::kEnvelopeD, player);
-    doc.Wire(doc.Add(ModuleType::kGate, player), 0, pluck, 0);
+    TSModul* const source = doc.Add(gate, player);
+    source->SetNoteNumber(kKey);
+    doc.Wire(source, 0, pluck, 0);
     doc.Wire(doc.Constant(1, player), 0, pluck, 1);
     doc.Hear(pluck);
     doc.ensemble.UpdateModulesFull();
+}
+
+// A hasty sender, or a busy machine, brings both ends of a note at once, even of several.
+TEST(HeldKey, IsHeardHoweverShort) {
+    struct Case {
+        int32_t gate;
+        std::function<void(HeardDocument&, bool down)> play;
+    };
+    const auto byMidi = [](uint8_t on, uint8_t off) {
+        return [=](HeardDocument& doc, bool down) { doc.Send(0, {down ? on : off, kKey, uint8_t(down ? 127 : 0)}); };
+    };
+    const auto byComputerKey = [](HeardDocument& doc, bool down) { doc.ensemble.HandleQwertyKey({'Z', 'Z', 0}, down); };
+    const Case cases[] = {{ModuleType::kGate, byMidi(0x90, 0x80)},
+                          {ModuleType::kGate, byMidi(0x90, 0x90)},
+                          {ModuleType::kController, byMidi(0xB0, 0xB0)},
+                          {ModuleType::kSelectedPolyAftertouch, byMidi(0xA0, 0xA0)},
+                          {ModuleType::kChannelAftertouch,
+                           [](HeardDocument& doc, bool down) {
+                               doc.Send(0, {0xD0, uint8_t(down ? 127 : 0), 0});
+                           }},
+                          {ModuleType::kGate, byComputerKey}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        HeardDocument doc;
+        AddPluck(doc, c.gate);
+        doc.host.hasAudioThread = true;
+        doc.ensemble.SetQwertyMidi(1);
+        for (const auto& ends : std::vector<std::vector<bool>>{{true, false}, {true}, {false, true, false}}) {
+            for (const bool down : ends) c.play(doc, down);
+            const std::vector<float> sound = doc.Play(64 * 100);
+            EXPECT_GT(std::ranges::max(sound), 0.5f) << ends.size();
+            EXPECT_LT(sound.back(), 0.01f);
+        }
+    }
+}
+
+// Sequencers end a note on the sample where the next one begins: each is heard, also by what waits for a gate's edge.
+TEST(HeldKey, IsStruckAnewWhereTheLastOneEnds) {
+    HeardDocument doc;
+    AddPluck(doc, ModuleType::kGate);
     const std::array<uint8_t, 3> on = {0x90, 60, 127}, off = {0x80, 60, 0}, other = {0x90, 62, 127},
                                  otherOff = {0x80, 62, 0}, down = {0xB0, 64, 127}, up = {0xB0, 64, 0};
     const std::vector<std::array<uint8_t, 3>> beats[] = {{on},     {off, on}, {off, other}, {down, otherOff},
