@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/tables/DspTables.h"
 #include "engine/decks/TPreviewPlayDeck.h"
 #include "media/files/SharedFiles.h"
 #include "media/samples/MediaLock.h"
@@ -147,13 +148,16 @@ void TAudioFileMapEntry::Changed() {
     if (needsAnalysis && GetFrames() && !sample->HasAnalysis()) sample->ComputeAnalysis(false);
 }
 
+// By the root key's frequency as voices compute it, so that they play the sample frame by frame there. A voice that
+// slowly slides to between two frames and on gets dull and clear again.
 void TAudioFileMapEntry::UpdatePitchFactor() {
     if (!sample) return;
     const TEnsemble* ensemble = map->GetEnsemble();
     const int32_t engineRate = ensemble && ensemble->mSampleRate > 0 ? ensemble->mSampleRate : 44100;
-    const float semitones = static_cast<float>(69 - rootKey + transpose) + tune;
+    const int32_t key = std::clamp(rootKey, 0, 127);
+    const float semitones = static_cast<float>(key - rootKey + transpose) + tune;
     pitchFactor = static_cast<float>(std::exp2(semitones / 12)) * static_cast<float>(GetSampleRate()) /
-                  (static_cast<float>(engineRate) * 440);
+                  (static_cast<float>(engineRate) * PitchToHz(static_cast<float>(key)));
 }
 
 // The least power of two beats that is longer than the sample.

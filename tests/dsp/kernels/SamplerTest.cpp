@@ -66,6 +66,19 @@ TEST(Sampler, LoopsWhileTheGateIsOpen) {
     EXPECT_EQ(bench.Play(10, "L"), (std::vector<float>{1, 2, 3, 4, 5, 4, 3, 4, 5, 4}));
 }
 
+TEST(Sampler, PlaysFrameByFrameAtItsRootKey) {
+    const MediaPatch::Sound noise = MediaPatch::Make(100000, [](int32_t i) { return i * 7919 % 1009 / 1009.0; });
+    for (int32_t type = ModuleType::kSampler; type <= ModuleType::kSamplerLoop; ++type) {
+        for (const int32_t key : {0, 60, 61, 127}) {
+            MediaPatch patch(type);
+            patch.module->SetInterpolation(1);
+            patch.AddSample(noise)->SetRootKey(key);
+            patch.Set({{"A", 1}, {"P", key}, {type == ModuleType::kSamplerLoop ? "G" : "Trig", 1}});
+            EXPECT_NEAR(patch.Play(90000).back(), noise[89999], 0.02f) << type << ", key " << key;
+        }
+    }
+}
+
 TEST(Sampler, LookupTakesTheZoneOfVelocity1AndTellsItsLengthAtTheStart) {
     MediaPatch patch(ModuleType::kSampleLookup);
     patch.AddSample(MediaPatch::Make(441, [](int32_t i) { return i / 1000.0; }))->lowVelocity = 1;

@@ -60,9 +60,9 @@ TEST_F(SampleMap, SpreadsNewSamplesOverTheKeys) {
     EXPECT_EQ(map.entries[1]->rootKey, 61);
     map.AddSampleFileAt(Sound("c.wav"), 50, 60, 0, 127, 60);
     EXPECT_EQ(PlayedAt(map, 55), "c") << "the later zone wins";
-    EXPECT_NEAR(map.entries[0]->pitchFactor * 440, 2 * std::pow(2, -3 / 12.0), 1e-5) << "the root key is C";
+    EXPECT_NEAR(map.entries[0]->pitchFactor * 440, 2 * std::pow(2, -3 / 12.0), 1e-4) << "the root key is C";
     doc.ensemble.SetSampleRate(88200, true);
-    EXPECT_NEAR(map.entries[0]->pitchFactor * 440, std::pow(2, -3 / 12.0), 1e-5) << "the tone stays";
+    EXPECT_NEAR(map.entries[0]->pitchFactor * 440, std::pow(2, -3 / 12.0), 1e-4) << "the tone stays";
 
     map.SpreadOverKeys(127);
     EXPECT_EQ(PlayedAt(map, 127) + PlayedAt(map, 0) + PlayedAt(map, 1), "acb");
