@@ -287,6 +287,36 @@ TEST(OscLinkThreads, SurviveHostilePackets) {
     EXPECT_EQ(doc.Hear(OscBytes("/in", {1}))[0], 1);
 }
 
+// A lost end would be a note that never ends.
+TEST(OscLinkThreads, NoKeyIsLostWhileLinksAreEdited) {
+    OscDocument doc;
+    TSModul *const fader = doc.AddHeardFader(), *const player = doc.Add(ModuleType::kInstrument),
+                   *const count = doc.Add(ModuleType::kCounter, player),
+                   *const gate = doc.Add(ModuleType::kGate, player);
+    doc.MakeHeard(count, 0);
+    doc.Wire(gate, 0, count, 1);
+    doc.Follow(player, "/keys");
+    constexpr int kNotes = 100;
+    {
+        const AudioThread audio(doc);
+        std::atomic<bool> isOver = false;
+        const std::jthread playing([&] {
+            for (int i = 0; i < 2 * kNotes; ++i) {
+                const float down = i % 2 ? 0 : 1;
+                doc.peer.Send(doc.osc, OscBytes("/keys", {down, 60, down}));
+                audio.AwaitBlocks(1);
+            }
+            isOver = true;
+        });
+        while (!isOver) {
+            doc.Follow(fader, "/level");
+            doc.Undo();
+        }
+    }
+    EXPECT_EQ(doc.Play(64)[0], kNotes);
+    EXPECT_LT(player->mpInstr->GetVoiceNote(0), 0);
+}
+
 TEST(OscLinkThreads, AreEditedWhileMessagesPourInAndTheSoundRuns) {
     OscDocument doc;
     TSModul* fader = doc.AddHeardFader();

@@ -1,6 +1,7 @@
 #include "model/instruments/OscConnections.h"
 
 #include <algorithm>
+#include <mutex>
 #include <utility>
 
 #include "engine/AudioEngine.h"
@@ -42,7 +43,7 @@ OscConnection* TEnsCom::CreateOscRecord(int32_t kind, const std::string& address
         return nullptr;
     }
     auto* record = new OscConnection(kind, address);
-    std::lock_guard lock(oscLock);
+    std::lock_guard lock(ensemble->mLock);
     return oscAddressMap[address] = oscRecords[numOscRecords++] = record;
 }
 
@@ -53,14 +54,14 @@ OscConnection* TEnsCom::GetOrCreateOscEntry(int32_t kind, const std::string& add
 
 bool TEnsCom::AddOscSource(TSModul* module, const std::string& address) {
     OscConnection* record = GetOrCreateOscEntry(1, address);
-    std::lock_guard lock(oscLock);
+    std::lock_guard lock(ensemble->mLock);
     return record && record->AddModule(module);
 }
 
 bool TEnsCom::RemoveOscSource(TSModul* module, const std::string& address) {
     const auto found = oscAddressMap.find(address);
     {
-        std::lock_guard lock(oscLock);
+        std::lock_guard lock(ensemble->mLock);
         if (found == oscAddressMap.end() || !found->second->RemoveModule(module)) return false;
     }
     if (module->mType == ModuleType::kInstrument) module->mpInstr->ReleaseKeysFrom(nullptr, kGuiContext);
@@ -84,7 +85,7 @@ void TEnsCom::ConnectReadOscSources(bool undo) {
 // The root lives on into the next document, and that needs the room for its own addresses.
 void TEnsCom::ClearOscConnections() {
     if (TSrcVar* parameter = ensemble->mRoot->mpParamX) delete std::exchange(parameter->oscRecord, nullptr);
-    std::lock_guard lock(oscLock);
+    std::lock_guard lock(ensemble->mLock);
     oscAddressMap.clear();
     while (numOscRecords > 0) delete std::exchange(oscRecords[--numOscRecords], nullptr);
 }
@@ -111,7 +112,7 @@ bool TEnsCom::ForgetOldestOscAddress() {
     OscConnection** const end = oscRecords + numOscRecords;
     OscConnection** const oldest = std::find_if(oscRecords, end, [](const OscConnection* r) { return !r->mCount; });
     if (oldest == end) return false;
-    std::lock_guard lock(oscLock);
+    std::lock_guard lock(ensemble->mLock);
     oscAddressMap.erase((*oldest)->GetAddress());
     delete *oldest;
     std::move(oldest + 1, end, oldest);

@@ -7,7 +7,7 @@
 #include "osc/OscText.h"
 #include "tools/TStr.h"
 
-// The modules whose first parameter follows one OSC address. TEnsCom::oscLock guards it.
+// The modules whose first parameter follows one OSC address. The ensemble's lock guards it.
 class OscConnection {
 public:
     static constexpr int32_t kMaxModules = 16;

@@ -64,9 +64,6 @@ void PlayOscMidi(TInstr& instrument, OscMessage& message) {
 }
 
 void DeliverOscMessage(TSModul& module, OscMessage message) {
-    // A module that is off takes values too, but not while an update gets its record ready.
-    std::unique_lock lists(module.mpEnsemble->mAudioEngine->mListLock, std::defer_lock);
-    if ((module.mStateBits & TSModul::kOff) && !lists.try_lock()) return;
     float value = 0;
     if (module.mType == ModuleType::kOscReceive)
         FeedOscReceive(module, message);
@@ -88,8 +85,6 @@ bool OscReceiveHandler(void* context, const OscMessage& message) {
             ApplyNetworkTransport(*connections.ensemble, TruncateToByte(status), message.mArrival);
         return true;
     }
-    const std::unique_lock lock(connections.oscLock, std::try_to_lock);
-    if (!lock) return false;  // a link is being changed
     const auto found = connections.oscAddressMap.find(message.mAddress);
     if (found != connections.oscAddressMap.end()) {
         const OscConnection& record = *found->second;

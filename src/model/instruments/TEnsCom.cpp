@@ -1,6 +1,7 @@
 #include "model/instruments/TEnsCom.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
@@ -120,7 +121,8 @@ void TEnsCom::ForgetParameter(const TSrcVar* parameter) {
 
 void TEnsCom::ForgetModule(const TSModul* module) {
     std::erase_if(readOscSources, [module](const auto& source) { return source.first == module; });
-    std::lock_guard lock(oscLock);
+    if (!numOscRecords) return;
+    std::lock_guard lock(ensemble->mLock);
     for (int32_t i = 0; i < numOscRecords; ++i) oscRecords[i]->RemoveModule(module);
 }
 

@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <map>
-#include <mutex>
 #include <string>
 #include <vector>
 
@@ -45,14 +44,15 @@ public:
     void RemoveMorphInstrument(TSModul* module);
     void ClearMorphInstruments();
 
-    // OSC addresses (OscConnections.cpp). Edits go through OscLinkCommands.h.
+    // OSC addresses (OscConnections.cpp). Edits go through OscLinkCommands.h. The audio thread reads them in a block:
+    // every change holds the ensemble's lock.
     OscConnection* GetOrCreateOscEntry(int32_t kind, const std::string& address);  // null when there are too many
     bool AddOscSource(TSModul* module, const std::string& address);                // false: nothing has changed
     bool RemoveOscSource(TSModul* module, const std::string& address);
     void FindOscConnectionsOfModule(const TSModul* module, std::vector<OscConnection*>& list) const;
     void RegisterOscSource(TSModul* module, OscConnection* record);    // as read: RebuildConnections links them
     void ClearOscConnections();                                        // for the next document
-    void NoteHeardOscAddress(int32_t kind, std::string_view address);  // audio thread, with oscLock
+    void NoteHeardOscAddress(int32_t kind, std::string_view address);  // audio thread
     void LearnHeardOscAddresses();
     void SetOscSending(bool on);
     void ReleaseOscKeys();  // no message will
@@ -70,7 +70,6 @@ public:
     int32_t numOscRecords = 0;
     std::vector<SrcVarConnection*> senderList, instrumentSenderList, receiverList, instrumentReceiverList;
     std::map<std::string, OscConnection*, std::less<>> oscAddressMap;
-    std::mutex oscLock;  // around changes of the records and the map; the audio thread only tries it
     const TSrcVar* toldParameter = nullptr;  // by the message that the audio thread delivers at present
     int32_t learnMode = kNotLearning;
     std::vector<TSrcVar*> learnList;
