@@ -25,7 +25,7 @@ public:
     virtual void OnEnsembleClearing() {}  // all modules are about to go, and the root's instrument
     virtual void OnEnsembleOpened() {}    // a new or an opened one is complete
     virtual void OnFloatingChanged() {}   // TKalvoro::IsBrowserSnapOnTop
-    virtual void OnModuleSelected(TSModul* /*module*/, bool /*show*/) {}
+    virtual void OnModuleSelected(TSModul* /*module*/) {}
     virtual void OnCurrentInstrumentChanged(TInstr* /*instrument*/) {}  // may be null
     virtual void OnModuleNameChanged(TSModul* /*module*/) {}
     virtual void OnModuleDeleted(TSModul* /*module*/) {}  // with all that lies inside it

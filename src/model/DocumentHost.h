@@ -56,8 +56,11 @@ public:
     virtual bool IsBusy() const = 0;  // loading: updates wait
 
     // Selection and refreshes
+    // Which of the selected modules the windows show, or which structure while nothing is selected. `show` opens the
+    // properties window.
     virtual void SelectModule(TSModul* module, bool show) = 0;
-    virtual TSModul* GetSelectedModule() const = 0;  // the one in the properties window
+    virtual void OnSelectionChanged(TSModul* module) = 0;  // it is selected now, or no longer
+    virtual TSModul* GetSelectedModule() const = 0;        // the one in the properties window
     virtual void RefreshProperties(TSModul* module = nullptr) = 0;
     virtual TSModul* GetMapEditorModule() const = 0;  // null while the sample map editor is closed
     virtual void SetMapEditorModule(TSModul* module) = 0;

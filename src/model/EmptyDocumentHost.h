@@ -29,6 +29,7 @@ public:
     bool ShowsRelativeLoad() const override { return false; }
     bool IsBusy() const override { return false; }
     void SelectModule(TSModul*, bool) override {}
+    void OnSelectionChanged(TSModul*) override {}
     TSModul* GetSelectedModule() const override { return nullptr; }
     void RefreshProperties(TSModul* = nullptr) override {}
     TSModul* GetMapEditorModule() const override { return nullptr; }

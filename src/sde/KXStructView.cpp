@@ -53,6 +53,7 @@ bool KXStructView::Notify(const ZA::SDI::AnyHandle& sender, int32_t cookie, int3
 
 void KXStructView::OpenStructure(const ZA::SDI::Structure& structure, bool inNewWindow) {
     if (!mpCoreCell) return;
+    if (!structure) mpCoreCell->SelectAlone();  // so that the user sees where the way came from
     GetViewHost().OpenStructure(
         structure ? StructureProxy(mpCoreCell, structure) : StructureProxy(mpCoreCell->mpParent),
         inNewWindow ? kNewStructureWindow : mpWindow);

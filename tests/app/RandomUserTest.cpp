@@ -42,6 +42,7 @@ public:
         Tick(2);
         const int32_t made = History().mGroupCount - steps;
         SCOPED_TRACE(gesture + ": " + History().GetUndoName());
+        EXPECT_TRUE(ShowsWhatIsSelected());
         const std::string newPlaces = DescribePlaces(), newBytes = GetBytes();
         const Sight sight = std::exchange(mSight, {}), newSight = Look();
         if (made <= 0) {  // less than none: such an edit clears the history
@@ -68,6 +69,7 @@ public:
         ASSERT_TRUE(SaveAndOpen(folder.Path("Random.ens")));
         ShowPanel();
         Compare("open", places, bytes);
+        EXPECT_TRUE(ShowsWhatIsSelected());
         EXPECT_TRUE(Document().IsUnmodified());
         History().SetHistoryLimit(1000);
         mSaved = bytes;
@@ -94,6 +96,7 @@ private:
     void Repeat(int32_t command, int32_t count) {
         while (count-- > 0) ASSERT_TRUE(Choose(command));
         Tick(2);
+        EXPECT_TRUE(ShowsWhatIsSelected());
     }
 
     void Compare(const char* what, const std::string& places, const std::string& bytes) {

@@ -110,7 +110,9 @@ public:
     // ---- Modules and selection (TKalvoroModules.cpp)
     bool InsertModule(int32_t command, TSModul* structure, int32_t placement) override;
     void SelectModule(TSModul* module, bool show) override;
-    TSModul* GetSelectedModule() const override { return mpSelectedModule; }
+    void OnSelectionChanged(TSModul* module) override;
+    TSModul* GetSelectedModule() const override;
+    void FollowSelection();  // on every tick, and before a click or key in a window that shows it
     TInstr* GetCurrentInstrument() const override { return mpCurrentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override;
     TInstr* GetTargetInstrument() const override;  // the snap master, else the root's
@@ -122,7 +124,8 @@ public:
     void NotifyPictureChanged(int32_t picture) override;
     void UpdateToolbar() override { mToolbarDirty = true; }  // any thread; the tool bars follow on the next timer tick
 
-    TSModul* mpSelectedModule = nullptr;
+    TSModul* mpSelectedModule = nullptr;  // the one that the windows show
+    bool mSelectionChanged = false;       // since they were told
     TInstr* mpCurrentInstrument = nullptr;
     TInstr* mpSnapMaster = nullptr;
 

@@ -85,6 +85,7 @@ void TKalvoro::OnMainWindowTimer() {
         UpdateToolbar();
     }
     if (mToolbarDirty.exchange(false) && IsToolboxVisible()) mToolbox->UpdateSampleRateButton();
+    FollowSelection();
     TellToolWindows(&ToolWindow::OnProgramTick);
 }
 

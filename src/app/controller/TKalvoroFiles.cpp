@@ -149,8 +149,8 @@ void TKalvoro::FinishDocument() {
     mpEnsemble->mCommandManager->ClearHistory();
     mpEnsemble->SetModifiedOutsideHistory(false, true);
     mpEnsemble->SetModified(false);
+    FollowSelection();
     TellToolWindows(&ToolWindow::OnEnsembleOpened);
-    SelectModule(root, false);
     RefreshSnapshotsAfterLoad();
     UpdateToolbar();
     StoreLastEnsemble();
@@ -327,8 +327,7 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
         const ChangeScope<int32_t> reading(mFileOperation, kind->operation);
         module = structure->InsertFromFile(file, placement);
         if (module) {
-            mpEnsemble->mRoot->DeselectTree();
-            module->Select();
+            module->SelectAlone();
             commands.Register(new ModulAudioEnQueueCommand(module));
             ::RememberLastFolder(kind->folder, file);
         }
@@ -338,7 +337,6 @@ TSModul* TKalvoro::OpenIntoStructure(const FileName& file, TSModul* structure, i
         WarnOfCoreCells(*module, module->IsCoreCell() ? "while a Core Cell Module was loaded.\n"
                                  : module->IsMacro()  ? "while the loaded Macro contains Core Cell Modules.\n"
                                                       : "while the loaded Instrument contains Core Cell Modules.\n");
-        SelectModule(module, false);
     }
     UpdateSnapshotWindow();
     NotifyHostAllChanged();
@@ -361,7 +359,6 @@ void TKalvoro::OpenFileIntoStructure(int32_t command, TSModul* structure, int32_
                              [&](const PartKind& k) { return file.GetKind() == GetProgramFileKind(k.kind); }))
         file.mpKind = GetProgramFileKind(kind->kind);  // whatever it is called, the reader has the last word
     OpenIntoStructure(file, structure, placement);
-    SetCurrentInstrument(structure->GetSelectionInstrument());
 }
 
 void TKalvoro::OpenEnsembleDialog() {

@@ -20,15 +20,12 @@ bool TKalvoro::InsertModule(int32_t command, TSModul* structure, int32_t placeme
     const bool done = RunGroup(commands, "Insert Module", [&] {
         module = InsertShownModule(*structure, type, placement);
         if (module) {
-            mpEnsemble->mRoot->DeselectTree();
-            module->Select();
+            module->SelectAlone();
             ConnectSendsAndReceives(module);
             if (type != ModuleType::kVoiceSpreader) commands.Execute(new ModulAudioEnQueueCommand(module));
         }
     });
-    if (!done || !module) return true;
-    if (module->IsCoreCell()) WarnOfCoreCells(*module, "while a Core Cell Module was inserted.\n");
-    SelectModule(module, false);
+    if (done && module && module->IsCoreCell()) WarnOfCoreCells(*module, "while a Core Cell Module was inserted.\n");
     return true;
 }
 
@@ -41,10 +38,35 @@ void WarnOfCoreCells(TSModul& added, const char* what) {
         TStr("Currently the Ensemble has set the \"KALVORO 4 LEGACY MODE\"-Property ON,\n") + what);
 }
 
+// ---- The selection, which the windows follow whatever has changed it
+
 void TKalvoro::SelectModule(TSModul* module, bool show) {
     if (!module) return;
-    mpSelectedModule = module;
-    TellToolWindows(&ToolWindow::OnModuleSelected, module, show);
+    if (show && !module->mSelected) mpEnsemble->mRoot->DeselectTree();
+    if (module->mSelected || !mpEnsemble->mRoot->FindSelected()) mpSelectedModule = module;
+    mSelectionChanged = true;
+    FollowSelection();
+    if (show) ShowProperties();
+}
+
+void TKalvoro::OnSelectionChanged(TSModul* module) {
+    mSelectionChanged = true;
+    if (!module->mSelected && module == mpSelectedModule && module->mpParent) mpSelectedModule = module->mpParent;
+}
+
+TSModul* TKalvoro::GetSelectedModule() const {
+    if (!mSelectionChanged || (mpSelectedModule && mpSelectedModule->mSelected)) return mpSelectedModule;
+    TSModul* const selected = mpEnsemble->mRoot->FindSelected();
+    return selected ? selected : mpSelectedModule;
+}
+
+void TKalvoro::FollowSelection() {
+    if (!mSelectionChanged) return;
+    mpSelectedModule = GetSelectedModule();
+    mSelectionChanged = false;
+    if (!mpSelectedModule) return;
+    SetCurrentInstrument(mpSelectedModule->mpInstr);
+    TellToolWindows(&ToolWindow::OnModuleSelected, mpSelectedModule);
 }
 
 void TKalvoro::SetCurrentInstrument(TInstr* instrument) {
@@ -70,7 +92,10 @@ static bool IsInside(const TInstr* instrument, const TSModul* module) {
 }
 
 void TKalvoro::OnModuleDeleted(TSModul* module) {
-    if (mpSelectedModule == module) mpSelectedModule = nullptr;
+    if (mpSelectedModule == module) {
+        mpSelectedModule = module->mpParent;
+        mSelectionChanged = true;
+    }
     if (IsInside(mpCurrentInstrument, module)) mpCurrentInstrument = nullptr;
     if (IsInside(mpSnapMaster, module)) mpSnapMaster = nullptr;
     TellToolWindows(&ToolWindow::OnModuleDeleted, module);

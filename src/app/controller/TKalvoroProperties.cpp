@@ -43,7 +43,9 @@ void TKalvoro::RefreshProperties(TSModul* module) {
 }
 
 void TKalvoro::ShowCoreItemProperties(const ZA::SDI::PropertySet& item, bool show) {
+    mpEnsemble->mRoot->DeselectTree();
     mpSelectedModule = nullptr;
+    mSelectionChanged = false;
     if (auto* window = GetToolWindow<PropertiesManager>()) window->ShowCoreElement(item);
     if (show) ShowProperties();
 }

@@ -39,7 +39,7 @@ public:
     void ApplyLayout(const WindowLayoutSet& layouts) override;
     void OnProgramTick() override;
     void OnEnsembleClearing() override { SetModule(nullptr); }
-    void OnModuleSelected(TSModul* module, bool /*show*/) override { SetModule(module); }
+    void OnModuleSelected(TSModul* module) override { SetModule(module); }
     void OnModuleNameChanged(TSModul* module) override;
     void OnModuleDeleted(TSModul* module) override;
 

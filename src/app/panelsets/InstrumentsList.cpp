@@ -64,6 +64,5 @@ void InstrumentsList::ToggleShown(TSModul& instrument) {
     GetStore().SetDirty();
     if (!shown) return;
     GetInstrData(instrument).SetMinimized(false);
-    mpEnsemble->mRoot->DeselectTree();
-    instrument.Select();
+    instrument.SelectAlone();
 }

@@ -104,15 +104,11 @@ void PropertiesManager::ApplyLayout(const WindowLayoutSet& layouts) {
     place.width = size.width;
     place.height = size.height;
     mWindow->SetState(place);
-    TSModul* const root = mApp.GetEnsemble()->mRoot;
-    if (root && place.mExtraWord != kNoModule) {
-        TSModul* const module = root->FindById(place.mExtraWord, TSModul::kAnyKind);
-        ShowModule(module ? module : root);
-    }
     TargetPages();
 }
 
 bool PropertiesManager::HandleEvent(int event, void* data) {
+    if (event == kMouseButton || event == kKeyDown) mApp.FollowSelection();
     if (event != kQueryClose) return FormManager::HandleEvent(event, data);
     static_cast<QueryEventData*>(data)->allowed = 0;
     Show(false);
@@ -174,11 +170,6 @@ void PropertiesManager::Refresh(TSModul* module) {
 
 void PropertiesManager::OnProgramTick() {
     if (mStale.exchange(false)) Refresh(nullptr);
-}
-
-void PropertiesManager::OnModuleSelected(TSModul* module, bool show) {
-    ShowModule(module);
-    if (show) Show(true);
 }
 
 void PropertiesManager::OnModuleDeleted(TSModul* module) {

@@ -37,7 +37,7 @@ public:
     void ApplyLayout(const WindowLayoutSet& layouts) override;
     void OnProgramTick() override;
     void OnEnsembleClearing() override { ShowModule(nullptr); }
-    void OnModuleSelected(TSModul* module, bool show) override;
+    void OnModuleSelected(TSModul* module) override { ShowModule(module); }
     void OnModuleDeleted(TSModul* module) override;
 
     bool HandleEvent(int event, void* data) override;

@@ -114,18 +114,15 @@ static void CreateSourceFor(TInPort& input, const char* edit, int32_t type, cons
     TSModul& structure = *input.mpModule->mpParent;
     TEnsemble& ensemble = *structure.mpEnsemble;
     if (!HasRoomForModule(structure, type)) return;
-    TSModul* source = nullptr;
-    const bool done = RunGroup(*ensemble.mCommandManager, edit, [&] {
+    RunGroup(*ensemble.mCommandManager, edit, [&] {
         const EngineHold hold(ensemble);
-        source = InsertShownModule(structure, type, TSModul::kAtInsertPoint);
+        TSModul* const source = InsertShownModule(structure, type, TSModul::kAtInsertPoint);
         PlaceBefore(*source, input);
         setUp(*source);
         input.Connect(source->mppOutPort[0], true);
         ensemble.mCommandManager->Execute(new ModulAudioEnQueueCommand(source));
-        structure.DeselectTree();
-        source->Select();
+        source->SelectAlone();
     });
-    if (done) ensemble.mApp->SelectModule(source, false);
 }
 
 static TStr GetControlName(const TInPort& input, const InputPortEntry& entry) {

@@ -525,11 +525,11 @@ public:
     void SetPanelVisible(int32_t mask, bool on);
     void SetControlVisibility(bool visible, int32_t mask, bool skipInstruments);
     void Select();
+    void SelectAlone();  // and nothing else
     void Deselect();
     void DeselectChildren();
     void DeselectTree();
-    TSModul* FindSingleSelected();
-    TInstr* GetSelectionInstrument();
+    TSModul* FindSelected();  // the first
     void OpenProperties(bool flag);
     void RefreshProperties();
     void OpenStructureWindow(void* window);

@@ -265,12 +265,11 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
         manager.EndGroup();
         throw;
     }
-    DeselectChildren();
+    mpEnsemble->mRoot->DeselectTree();
     for (int32_t i = first; i < mNumChildren; ++i) mppChild[i]->Select();
     manager.EndGroup();
 
     mpEnsemble->mApp->UpdateSnapshotWindow();
-    if (first < mNumChildren) mpEnsemble->mApp->SelectModule(mppChild[first], false);
 }
 
 // ---- Duplicate

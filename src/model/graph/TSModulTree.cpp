@@ -34,6 +34,10 @@ TSModul* TSModul::FindById(int32_t id, int32_t kinds) {
     });
 }
 
+TSModul* TSModul::FindSelected() {
+    return FindInTree(this, [](const TSModul& m) { return m.mSelected; });
+}
+
 TSModul* TSModul::FindBySaveNumber(int32_t number) {
     return FindInTree(this, [=](const TSModul& m) { return m.mSaveNumber == number; });
 }

@@ -110,8 +110,14 @@ void TSModul::Select() {
         RefreshStructView(kRefreshSelection);
         RefreshPanelViews(kRefreshSelection);
         mpEnsemble->mApp->SetCurrentInstrument(mpInstr);
+        mpEnsemble->mApp->OnSelectionChanged(this);
     }
     HighlightWires(*this, true);
+}
+
+void TSModul::SelectAlone() {
+    mpEnsemble->mRoot->DeselectTree();
+    Select();
 }
 
 void TSModul::Deselect() {
@@ -119,6 +125,7 @@ void TSModul::Deselect() {
         mSelected = false;
         RefreshStructView(kRefreshSelection);
         RefreshPanelViews(kRefreshSelection);
+        mpEnsemble->mApp->OnSelectionChanged(this);
     }
     mMark = false;
     HighlightWires(*this, false);
@@ -131,27 +138,6 @@ void TSModul::DeselectChildren() {
 void TSModul::DeselectTree() {
     Deselect();
     DeselectChildren();
-}
-
-static void CollectSelected(TSModul* module, std::vector<TSModul*>& list) {
-    if (module->mSelected) list.push_back(module);
-    for (int32_t i = 0; i < module->mNumChildren; ++i) CollectSelected(module->mppChild[i], list);
-}
-
-TSModul* TSModul::FindSingleSelected() {
-    std::vector<TSModul*> selected;
-    CollectSelected(this, selected);
-    return selected.size() == 1 ? selected[0] : nullptr;
-}
-
-TInstr* TSModul::GetSelectionInstrument() {
-    std::vector<TSModul*> selected;
-    CollectSelected(this, selected);
-    if (selected.empty()) return mpInstr;
-    TInstr* instrument = selected[0]->mpInstr;
-    const bool same =
-        std::all_of(selected.begin(), selected.end(), [=](TSModul* m) { return m->mpInstr == instrument; });
-    return same ? instrument : nullptr;
 }
 
 // ---- New modules

@@ -85,8 +85,7 @@ void PanelsetStore::SoloInstrument(TSModul* instrument) {
     }
     const CountScope depth(mRecallDepth);
     GetDocumentViews().ShowOnlyInstrument(*mEnsemble, *instrument);
-    mEnsemble->mRoot->DeselectTree();
-    instrument->Select();
+    instrument->SelectAlone();
     MarkModified();
     RefreshLists(false);
 }

@@ -95,7 +95,7 @@ void TEnsemble::ReportEventLoop(TSModul* module) {
     for (const TSModul* above = module->mpParent; above; above = above->mpParent)
         place = above->mName.Text() + "\n    " + place;
     if (ShowTextMessage("Warning:\nEvent-Loop occured in Module:\n    " + place, kButtonsYesNo) != kButtonYes) return;
-    module->Select();
+    module->SelectAlone();
     TSModul* shown = module->IsStructureHolder() || module->IsCoreCell() ? module->mpParent : module;
     if (shown) shown->OpenStructureWindow(nullptr);
 }

@@ -26,11 +26,10 @@ DocumentSelection::DocumentSelection(const TSModul& root) {
 }
 
 void DocumentSelection::SelectAgain(TSModul& root) const {
-    const DocumentSelection present(root);
-    if (present != *this) SelectItems(root);
-    TSModul* const shown =
-        present.mShownModuleId == mShownModuleId ? nullptr : root.FindById(mShownModuleId, TSModul::kAnyKind);
-    if (shown) root.mpEnsemble->mApp->SelectModule(shown, false);
+    if (DocumentSelection(root) != *this) SelectItems(root);
+    DocumentHost& app = *root.mpEnsemble->mApp;
+    TSModul* const shown = root.FindById(mShownModuleId, TSModul::kAnyKind);
+    if (shown && shown != app.GetSelectedModule()) app.SelectModule(shown, false);
 }
 
 void DocumentSelection::SelectItems(TSModul& root) const {

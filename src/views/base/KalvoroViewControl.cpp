@@ -186,7 +186,7 @@ bool KalvoroViewControl::OnLeftDown(MouseButtonEventData& mouse) {
             Select(!IsSelected(), false);
         else
             Select(true, !IsSelected());
-        OnSelected();
+        if (IsSelected()) OnSelected();
         handled = true;
     }
     if (IsProtected() || !HitTest(kMovePart, point, true)) return handled;

@@ -77,8 +77,7 @@ bool CtrlView::OpenContextMenu(TPoint /*point*/) {
 static void ShowInStructure(TSModul& module) {
     if (!module.mpParent) return;
     module.mpParent->OpenStructureWindow(nullptr);
-    module.mpEnsemble->mRoot->DeselectTree();
-    module.Select();
+    module.SelectAlone();
     if (module.mpStructView->mpBox) GetDocumentViews().RevealBox(module.mpStructView->mpBox);
 }
 

@@ -30,7 +30,7 @@ static bool SelectOwner(CtrlView* owner, int event, const void* data) {
         owner->Select(!owner->IsSelected(), false);
     else
         owner->Select(true, !owner->IsSelected());
-    owner->OnSelected();
+    if (owner->IsSelected()) owner->OnSelected();
     return true;
 }
 

@@ -160,11 +160,7 @@ bool InstrHeaderForm::HandleEvent(int event, void* data) {
 
 // ---- What the user does
 
-void InstrHeaderForm::SelectInstrument() {
-    TSModul* module = mView->GetModule();
-    module->mpEnsemble->mRoot->DeselectTree();
-    module->Select();
-}
+void InstrHeaderForm::SelectInstrument() { mView->GetModule()->SelectAlone(); }
 
 void InstrHeaderForm::FillSnapshotMenu() {
     PopupMenu& menu = Get<ButtonMenuControl>(kSnapshots)->GetMenu();

@@ -216,9 +216,7 @@ bool InstrView::OnLeftDown(MouseButtonEventData& mouse) {
     const bool handled = KalvoroViewContainerControl::OnLeftDown(mouse);
     BringContainerToFront();
     if (!handled && !(mouse.modifiers & (ZA::UIA::kShift | ZA::UIA::kCtrl))) Select(true, true);
-    DocumentHost* app = mpModule->mpEnsemble->mApp;
-    app->SelectModule(mpModule, false);
-    app->SetCurrentInstrument(mpModule->mpInstr);
+    OnSelected();
     return handled;
 }
 

@@ -36,7 +36,6 @@ void PanelView::OnLeftDown(const MouseButtonEventData& mouse) {
     for (const KalvoroViewControl* view : GetViews())
         if (view->GetRect().Contains(point)) clicked = view->GetModule();
     mpModule->mpEnsemble->mApp->SelectModule(clicked, false);
-    mpModule->mpEnsemble->mApp->SetCurrentInstrument(clicked->mpInstr);
 }
 
 bool PanelView::OnDoubleClick(const MouseButtonEventData& mouse) {

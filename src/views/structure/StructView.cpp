@@ -99,11 +99,9 @@ void StructView::SetInsertPoint(TPoint point) { mpModule->GetStructViewData()->S
 void StructView::OnRightDown(const MouseButtonEventData& mouse) { SetInsertPoint({mouse.x, mouse.y}); }
 
 void StructView::OnLeftDown(const MouseButtonEventData& mouse) {
-    const TEnsemble& ensemble = *mpModule->mpEnsemble;
     SetInsertPoint({mouse.x, mouse.y});
-    if ((mouse.modifiers & kAlt) && ensemble.mAudioEngine->mProfiling) GetViewHost().ToggleRelativeLoad();
-    ensemble.mApp->SelectModule(mpModule, false);
-    ensemble.mApp->SetCurrentInstrument(mpModule->mpInstr);
+    if ((mouse.modifiers & kAlt) && mpModule->mpEnsemble->mAudioEngine->mProfiling) GetViewHost().ToggleRelativeLoad();
+    mpModule->mpEnsemble->mApp->SelectModule(mpModule, false);
 }
 
 bool StructView::OnDoubleClick(const MouseButtonEventData& mouse) {
@@ -117,7 +115,7 @@ bool StructView::OnDoubleClick(const MouseButtonEventData& mouse) {
 // ---- Requests
 
 void StructView::OpenParent(bool inNewWindow) {
-    mpModule->Select();  // so that the user sees where the way came from
+    mpModule->SelectAlone();  // so that the user sees where the way came from
     RequestOpenStructure(mpModule->mpParent, inNewWindow);
 }
 
@@ -138,10 +136,7 @@ void StructView::ServeRequests() {
         mDoomedWires.pop_back();
         DeleteWire(*wire);
     }
-    if (std::exchange(mDeleteRequested, false) && mpModule) {
-        DeleteSelection(*mpModule);
-        mpModule->mpEnsemble->mApp->SetCurrentInstrument(mpModule->GetSelectionInstrument());
-    }
+    if (std::exchange(mDeleteRequested, false) && mpModule) DeleteSelection(*mpModule);
 }
 
 bool StructView::HandleEvent(int event, void* data) {

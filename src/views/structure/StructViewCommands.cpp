@@ -96,6 +96,7 @@ void StructView::RunStructureCommand(int32_t command) {
         case Command::kCopy: CopySelectionToClipboard(structure); return;
         case Command::kDelete: return RequestDelete(true);
         case Command::kSelectAll:
+            ensemble.mRoot->DeselectTree();
             std::for_each_n(structure.mppChild, structure.mNumChildren, std::mem_fn(&TSModul::Select));
             return;
         case Command::kOwnerProperties: return structure.OpenProperties(true);
@@ -107,11 +108,10 @@ void StructView::RunStructureCommand(int32_t command) {
         case Command::kOpenInstrument:
         case Command::kOpenCoreCell:
             return GetViewHost().OpenFileIntoStructure(command, &structure, ViewHost::kInStructure);
-        case Command::kPaste: Paste(); break;
-        case Command::kDuplicate: structure.DuplicateSelected(nullptr); break;
+        case Command::kPaste: return Paste();
+        case Command::kDuplicate: return structure.DuplicateSelected(nullptr);
         default: return FindSelectionSwitch(command)->Run(structure);
     }
-    ensemble.mApp->SetCurrentInstrument(structure.GetSelectionInstrument());
 }
 
 bool StructView::DoCommand(int32_t command, int32_t phase, int32_t& result) {

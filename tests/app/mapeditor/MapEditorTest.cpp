@@ -58,7 +58,7 @@ struct MapEditorThreads : testing::Test, PropertiesProgram {
             TSModul* const source = Insert(label == "P" ? ModuleType::kNotePitch : ModuleType::kGate);
             sampler->mppInPort[i]->Connect(source->mppOutPort[0], true);
         }
-        App().SelectModule(sampler, false);
+        sampler->SelectAlone();
         Choose(Command::kToggleMapEditor);
         Tick();
     }
@@ -443,7 +443,7 @@ TEST_F(MapEditorThreads, TheEditorFollowsSamplersAndLetsGoOfThem) {
     Choose(Command::kUndo);
     EXPECT_EQ(owner(), " -");
 
-    App().SelectModule(sampler, false);
+    sampler->SelectAlone();
     Press(FormId::kMapHeader, Header::kPlay);
     EXPECT_EQ(Document().mPreviewDeck->GetModule(), sampler);
     ASSERT_TRUE(SaveAndOpen(folder.Path("kit.ens")));

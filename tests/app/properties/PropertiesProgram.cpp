@@ -53,7 +53,7 @@ void PropertiesProgram::Hear(TSModul* module) {
     TSModul* const combiner = Insert(ModuleType::kAudioVoiceCombiner);
     combiner->mppInPort[0]->Connect(module->mppOutPort[0], true);
     instrument->FindByType(ModuleType::kOut)->mppInPort[0]->Connect(combiner->mppOutPort[0], true);
-    App().SelectModule(module, false);
+    module->SelectAlone();
 }
 
 void PropertiesProgram::Show(TSModul* module, Tab tab) {

@@ -17,6 +17,8 @@
 #include "model/snapshots/ISnapArray.h"
 #include "pvx/lists/ListControl2.h"
 #include "resources/FormIds.h"
+#include "sde/EditorCommand.h"
+#include "support/program/StructureUser.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 
@@ -52,6 +54,80 @@ TEST(PropertiesWindowThreads, OpensOnADoubleClickAndComesBackWhereItWas) {
     }
     RunningProgram program(RunningProgram::kWithLastSettings);
     EXPECT_EQ(program.Find(program.FindControl(FormId::kPropertiesLabel, kLabelField)), place);
+}
+
+TEST(PropertiesWindowThreads, ShowsWhatIsSelectedHoweverThatCameAbout) {
+    constexpr int32_t kCtrlKey = 17;
+    StructureUser user;
+    const auto expect = [&](const char* way, const TSModul* shown) {
+        SCOPED_TRACE(way);
+        user.Tick();
+        EXPECT_TRUE(user.ShowsWhatIsSelected());
+        EXPECT_EQ(user.App().GetSelectedModule(), shown);
+    };
+    const std::string file = user.library.Path("Lead.ens");
+    user.display.Answer(platform::DialogRequest::kSaveFile, 0, file);
+    ASSERT_TRUE(user.Choose(Command::kSaveAs));
+    expect("start", user.FindModule("Poly Lead"));
+    const std::pair<const char*, std::function<void()>> documents[] = {
+        {"open", [&] { user.App().OpenDocument(file); }},
+        {"recent file", [&] { user.Choose(Command::kFirstRecentFile); }},
+        {"drop",
+         [&] {
+             user.display.DropFiles({640, 780}, {user.library.native + "/Lead.ens"});
+         }},
+        {"new", [&] { user.Choose(Command::kNew); }},
+    };
+    for (const auto& [way, replace] : documents) {
+        user.Click(user.Find(user.FindModule("Cutoff")));
+        replace();
+        user.Tick();
+        expect(way, user.FindModule("Poly Lead"));
+    }
+
+    TSModul* const instrument = user.StartEmptyInstrument();
+    TSModul* const macro = user.Insert(ModuleType::kMacro, {400, 40});
+    TSModul* const cell = user.Insert(ModuleType::kAudioCoreCell, {400, 200});
+    TSModul* const first = user.Insert(ModuleType::kConstant, {200, 40});
+    expect("insertion", first);
+    user.Click(user.Body(macro));
+    user.Drag(user.At({100, 20}), user.At({300, 120}));
+    expect("rubber band", first);
+    user.display.KeyDown(kCtrlKey);
+    user.Click(user.Body(cell));
+    expect("one more", cell);
+    user.Click(user.Body(cell));
+    expect("one less", first);
+    user.Click(user.Body(first));
+    user.display.KeyUp(kCtrlKey);
+    expect("none", instrument);
+    user.Choose(Command::kSelectAll);
+    expect("all", instrument->mppChild[0]);
+
+    user.Click(user.Body(first));
+    user.Choose(Command::kCopy);
+    user.DoubleClick(user.Body(macro));
+    expect("into a macro", macro);
+    user.Choose(Command::kPaste);
+    expect("paste", macro->mppChild[0]);
+    user.Choose(Command::kUndo);
+    expect("undo", macro);
+    user.Choose(Command::kRedo);
+    expect("redo", macro->mppChild[0]);
+    user.DoubleClick(user.At({600, 300}));
+    expect("out of the macro", macro);
+
+    user.DoubleClick(user.Body(cell));
+    expect("into a core cell", cell);
+    constexpr TPoint kBoard = {640, 500};
+    user.Click(kBoard);
+    expect("core structure", nullptr);
+    EXPECT_FALSE(user.Root()->FindSelected());
+    user.display.Answer(platform::DialogRequest::kMenu, ZA::SDE::EditorCommand::kParent);
+    user.display.Press(kBoard, platform::kRightPointerButton);
+    user.display.Answer(platform::DialogRequest::kMenu, 0);  // a real menu would have taken the release
+    user.display.Release(kBoard, platform::kRightPointerButton);
+    expect("out of the core cell", cell);
 }
 
 TEST(PropertiesWindowThreads, OutlivesWhatItShowsAndDropsWhatWasHalfTyped) {
@@ -102,7 +178,7 @@ TEST(PropertiesWindowThreads, AnOpenMenuGoesWithTheModuleThatItWasOpenedFor) {
         auto* const button = program.FindControl<ZA::PVX::ButtonMenuControl>(FormId::kFunctionInstrument, kSlaveMenu);
         program.Click(button);
         ASSERT_TRUE(button->GetMenu().IsOpen());
-        program.App().SelectModule(other, false);
+        other->SelectAlone();
         program.Tick();
         EXPECT_FALSE(button->GetMenu().IsOpen());
     }

@@ -98,6 +98,7 @@ void Tourist::Work(const std::string& family, const std::function<Entries()>& re
         mChosen.insert({family, next->command});
         choose(next->command);
         Tick();  // what would delete its own view waits for that
+        EXPECT_TRUE(ShowsWhatIsSelected());
         LookAround();
     }
 }

@@ -7,6 +7,7 @@
 #include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/instruments/WindowLayouts.h"
 #include "model/records/ICtrlData.h"
 #include "platform/Files.h"
 #include "platform/SettingsFile.h"
@@ -198,6 +199,14 @@ std::vector<std::string> RunningProgram::GetMessages() const {
 std::string RunningProgram::LastMessage() const {
     const std::vector<std::string> texts = GetMessages();
     return texts.empty() ? "" : texts.back();
+}
+
+testing::AssertionResult RunningProgram::ShowsWhatIsSelected() {
+    const TSModul* const shown = Root()->FindById(App().GetToolLayouts().mProperties.mExtraWord, TSModul::kAnyKind);
+    const TSModul* const selected = Root()->FindSelected();
+    if (!selected || (shown && shown->mSelected)) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "The properties are those of " << (shown ? shown->mName.Text() : "nothing")
+                                       << ", while " << selected->mName.Text() << " is selected.";
 }
 
 // ---- What is heard

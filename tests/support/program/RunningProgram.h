@@ -1,5 +1,7 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <condition_variable>
 #include <functional>
 #include <mutex>
@@ -59,11 +61,12 @@ public:
         const ZA::PVX::Form* const form = FindForm(formId);
         return form ? dynamic_cast<T*>(form->GetControl(controlId)) : nullptr;
     }
-    TPoint Find(const ZA::PVX::Control* control);  // its middle; throws for null
-    TPoint Find(const TSModul* module);            // that of its control on panel A
-    std::vector<uint32_t> Look(TPoint middle);     // the 32 x 32 pixels around it
-    std::vector<std::string> GetMessages() const;  // the texts of all message boxes so far
-    std::string LastMessage() const;               // empty when there was none
+    TPoint Find(const ZA::PVX::Control* control);    // its middle; throws for null
+    TPoint Find(const TSModul* module);              // that of its control on panel A
+    std::vector<uint32_t> Look(TPoint middle);       // the 32 x 32 pixels around it
+    testing::AssertionResult ShowsWhatIsSelected();  // the properties window, open or not
+    std::vector<std::string> GetMessages() const;    // the texts of all message boxes so far
+    std::string LastMessage() const;                 // empty when there was none
 
     // ---- What is heard from now on. Between what begins it and the first frame nothing is played.
     std::vector<float> Record(int32_t frames, int32_t channel = 0, const std::function<void()>& begin = {});

@@ -398,6 +398,7 @@ TEST_F(StructureThreads, MenusOfferWhatFits) {
     TSModul *selector = Insert(ModuleType::kSelector, {200, 40}), *stack = Insert(ModuleType::kStackedMacro, {400, 40});
     TSModul* knob = Insert(ModuleType::kKnob, {40, 40});
     EXPECT_EQ(MenuAt(Body(selector)), "Mono|Mute|-|Cut|Copy|Duplicate|Delete|-|Renumber Port-Labels|-|Properties");
+    stack->Select();
     App().SelectModule(stack, false);
     MenuAt(Body(selector));
     EXPECT_EQ(App().GetSelectedModule(), selector);  // the properties window follows, also to what is marked already
