@@ -13,10 +13,11 @@
 #include "model/graph/Wire.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
-#include "model/records/BoxLayout.h"
+#include "model/records/ModViewData.h"
 #include "pvx/base/ControlEvents.h"
 #include "views/Command.h"
 #include "views/structure/InPortView.h"
+#include "views/structure/ModView.h"
 #include "views/structure/OutPortView.h"
 #include "views/structure/StructView.h"
 
@@ -78,12 +79,18 @@ int64_t WireView::GetSide(TPoint point) const {
     return int64_t{mTo.x - mFrom.x} * (point.y - mFrom.y) - int64_t{mTo.y - mFrom.y} * (point.x - mFrom.x);
 }
 
-// The boxes at its ends keep what lies on them, also while the wire is drawn in front.
+// Boxes keep what lies on them, also while the wire is drawn in front.
+static bool IsOnBox(const TSModul& structure, TPoint point) {
+    for (int32_t i = 0; i < structure.mNumChildren; ++i)
+        if (const ModViewData* record = structure.mppChild[i]->mpStructView; record && record->mpBox)
+            if (record->mpBox->GetRect().Contains(point)) return true;
+    return false;
+}
+
 bool WireView::IsOnWire(TPoint point) const {
     return mpWire && mRect.Contains(point) &&
            static_cast<double>(std::abs(GetSide(point))) <= kWireBand * std::hypot(mTo.x - mFrom.x, mTo.y - mFrom.y) &&
-           !GetBoxRect(*mpWire->mpDest->mpModule).Contains(point) &&
-           !GetBoxRect(*mpWire->mpSource->mpModule).Contains(point);
+           !IsOnBox(*mpWire->mpDest->mpModule->mpParent, point);
 }
 
 bool WireView::HitTest(int32_t part, TPoint point, bool isLocal) const {

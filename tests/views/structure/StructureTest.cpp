@@ -202,6 +202,23 @@ TEST_F(StructureThreads, CutLeavesWiresThatPassBy) {
     }
 }
 
+// Marking a box lights its wires, which are drawn over the other boxes then.
+TEST_F(StructureThreads, ABoxIsClickedAlsoWhereALitWirePasses) {
+    StartEmptyInstrument();
+    TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {600, 100});
+    const int32_t in = InputNamed(filter, "In");
+    Wire(saw, 0, filter, in);
+    const TPoint middle = MiddleOfWire(filter, in);
+    TSModul* sine = Insert(ModuleType::kSine, middle - At({0, 0}) - TPoint{40, 30});
+    filter->Select();
+    const std::string menu = MenuAt(middle);
+    EXPECT_TRUE(menu.ends_with("|Delete Selection")) << menu;
+    EXPECT_TRUE(sine->mSelected && filter->mSelected);
+    EXPECT_EQ(App().GetSelectedModule(), sine);
+    Drag(middle, middle + TPoint{0, 80});
+    EXPECT_EQ(UndoName(), "Move Module");
+}
+
 TEST_F(StructureThreads, UndoInATypedNameTakesBackTheName) {
     const TSModul* instrument = StartEmptyInstrument();
     const TSModul* selector = Insert(ModuleType::kSwitch, {40, 40});
