@@ -157,9 +157,13 @@ void KalvoroViewContainer::Relayout() {
     if (rect != current) SetContainerRect(rect);
 }
 
+// From the inside out. While some have no size yet, what is around them must not move its contents.
 void KalvoroViewContainer::LayOutTree() {
-    for (KalvoroViewControl* view : mViews)
-        if (KalvoroViewContainer* container = view->GetViewContainer()) container->LayOutTree();
+    {
+        const LayoutSuspension suspended(*this);
+        for (KalvoroViewControl* view : mViews)
+            if (KalvoroViewContainer* container = view->GetViewContainer()) container->LayOutTree();
+    }
     Relayout();
 }
 

@@ -12,10 +12,12 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/CtrlViewData.h"
+#include "model/records/CtrlViewDataCommands.h"
 #include "model/records/ICtrlData.h"
 #include "platform/Files.h"
 #include "support/TestFolder.h"
 #include "support/program/StructureUser.h"
+#include "support/sound/DocumentBytes.h"
 #include "views/Command.h"
 #include "views/FileKinds.h"
 
@@ -86,6 +88,19 @@ TEST_F(FactoryPanelsThreads, TheFirstStartOfTheClockRecordsTheFirstBar) {
     program.Record(4096);
     const EnsembleLock lock(program.Document(), kGuiContext);
     EXPECT_GT(program.FindModule("Tape")->GetRecordPosition(), 0);
+}
+
+// Panel B was never shown, so its controls have no size yet.
+TEST_F(FactoryPanelsThreads, CopyingTheOtherPanelComesBackWithRedo) {
+    program.display.Answer(platform::DialogRequest::kOpenFile, 0,
+                           platform::ToNative(GetFactoryFolder(kEnsembleFolder).GetFolder() + "Drums.ens"));
+    program.Choose(Command::kOpen);
+    CopyPanelLayout(*program.FindModule("Sixteen Steps"), 2, 1);
+    program.Tick();
+    const std::string copied = GetDocumentBytes(program.Document());
+    program.Choose(Command::kUndo);
+    program.Choose(Command::kRedo);
+    EXPECT_TRUE(GetDocumentBytes(program.Document()) == copied);
 }
 
 TEST_F(FactoryPanelsThreads, TheInstrumentIsSnapshotMasterAndStaysItWhenAnotherIsInserted) {
