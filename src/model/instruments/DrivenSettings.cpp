@@ -8,17 +8,22 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/MacroData.h"
+#include "model/records/TArrayViewParams.h"
 
 namespace {
 
-enum Holder : int8_t { kItsInstrument, kWithInnerOnes, kTheEnsemble, kItsStack };
+using Numbers = DrivenSettings::Numbers;
+
+enum Holder : int8_t { kItself, kItsInstrument, kWithInnerOnes, kTheEnsemble, kItsStack, kItsReceivers };
 
 // By the handler of the input that sets it. An instrument is known by its module.
 struct Driven {
     int32_t handlerId;
-    float (*get)(const TSModul&);
-    void (*set)(const TSModul&, float);
+    Numbers (*get)(const TSModul&);
+    void (*set)(TSModul&, const Numbers&);
     Holder holder = kItsInstrument;
 };
 
@@ -26,37 +31,105 @@ int32_t Whole(float x) { return static_cast<int32_t>(x); }
 constexpr int32_t kMostMacros = 1 << 20;  // a file may name any
 StackedMacroData& StackOf(const TSModul& module) { return static_cast<StackedMacroData&>(*module.mpCtrlData); }
 
-constexpr Driven kDriven[DrivenSettings::kCount] = {
-    {HandlerId::kTune, [](const TSModul& m) { return m.mpInstr->mOwnTuning; },
-     [](const TSModul& m, float x) { m.mpInstr->SetTuning(x, false, kGuiContext); }},
-    {HandlerId::kMasterTune, [](const TSModul& m) { return m.mpInstr->mOwnTuning; },
-     [](const TSModul& m, float x) { m.mpInstr->SetTuning(x, false, kGuiContext); }, kTheEnsemble},
-    {HandlerId::kMasterLevel, [](const TSModul& m) { return m.mpInstr->GetMasterLevel(); },
-     [](const TSModul& m, float x) { m.mpInstr->SetMasterLevel(x, kGuiContext); }, kTheEnsemble},
-    {HandlerId::kUnisonSpread, [](const TSModul& m) { return m.mpInstr->mUnisonSpread; },
-     [](const TSModul& m, float x) { m.mpInstr->SetUnisonSpread(x, kGuiContext); }},
-    {HandlerId::kTranspose, [](const TSModul& m) { return static_cast<float>(m.mpInstr->mTranspose); },
-     [](const TSModul& m, float x) { m.mpInstr->SetTranspose(Whole(x), kGuiContext); }},
-    {HandlerId::kUpperNote, [](const TSModul& m) { return static_cast<float>(m.mpInstr->mUpperNoteLimit); },
-     [](const TSModul& m, float x) { m.mpInstr->SetUpperNoteLimit(Whole(x), kGuiContext); }},
-    {HandlerId::kLowerNote, [](const TSModul& m) { return static_cast<float>(m.mpInstr->mLowerNoteLimit); },
-     [](const TSModul& m, float x) { m.mpInstr->SetLowerNoteLimit(Whole(x), kGuiContext); }},
-    {HandlerId::kReceiveChannel, [](const TSModul& m) { return static_cast<float>(m.mpInstr->mReceiveChannel + 1); },
-     [](const TSModul& m, float x) { m.mpInstr->SetReceiveChannel(Whole(x), kGuiContext); }},
-    {HandlerId::kSendChannel, [](const TSModul& m) { return static_cast<float>(m.mpInstr->mSendChannel + 1); },
-     [](const TSModul& m, float x) { m.mpInstr->SetSendChannel(Whole(x), kGuiContext); }},
-    {HandlerId::kSnapshotMorphTime, [](const TSModul& m) { return m.mpInstr->GetMorphTime(); },
-     [](const TSModul& m, float x) { m.mpInstr->SetMorphTime(x); }},
-    {HandlerId::kSnapshotRandomAmount, [](const TSModul& m) { return m.mpInstr->mRandomAmount; },
-     [](const TSModul& m, float x) {
-         m.mpInstr->mRandomAmount = x;
+// Where a control stands, or the mouse on a field.
+Numbers GetPosition(const TSModul& m) {
+    return {m.mpParamX ? m.mpParamX->value : 0, m.mpParamY ? m.mpParamY->value : 0};
+}
+void SetPosition(TSModul& m, const Numbers& x) {
+    for (const auto& [parameter, value] : {std::pair(m.mpParamX, x[0]), std::pair(m.mpParamY, x[1])})
+        if (parameter && parameter->SetValue(kGuiContext, value, TSrcVar::kToEngine))
+            m.mpEnsemble->RequestModuleUpdate();
+}
+
+template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
+constexpr Driven DisplayEdge(int32_t handlerId) {
+    return {handlerId, [](const TSModul& m) { return Numbers{m.*parameter ? (m.*parameter)->*bound : 0}; },
+            [](TSModul& m, const Numbers& x) {
+                if (m.*parameter) (m.*parameter)->*bound = x[0];
+                m.RefreshPanelViews(kRefreshAll);
+            },
+            kItself};
+}
+
+template <auto axis>
+constexpr Driven TableWindow(int32_t handlerId) {
+    return {handlerId,
+            [](const TSModul& m) {
+                const auto view = std::dynamic_pointer_cast<TArrayViewParams>(GetViewParams(&m));
+                if (!view) return Numbers{};
+                const TAxisRange& shown = (*view).*axis;
+                return Numbers{shown.mPos, shown.mRange, static_cast<float>(shown.mAutoFit)};
+            },
+            [](TSModul& m, const Numbers& x) {
+                const auto view = std::dynamic_pointer_cast<TArrayViewParams>(GetViewParams(&m));
+                if (!view) return;
+                TAxisRange& shown = (*view).*axis;
+                shown.mPos = x[0];
+                shown.mRange = x[1];
+                shown.mAutoFit = Whole(x[2]);
+                m.RefreshPanelViews(kRefreshAll);
+            },
+            kItself};
+}
+
+constexpr Driven kDriven[] = {
+    {HandlerId::kTune, [](const TSModul& m) { return Numbers{m.mpInstr->mOwnTuning}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetTuning(x[0], false, kGuiContext); }},
+    {HandlerId::kMasterTune, [](const TSModul& m) { return Numbers{m.mpInstr->mOwnTuning}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetTuning(x[0], false, kGuiContext); }, kTheEnsemble},
+    {HandlerId::kMasterLevel, [](const TSModul& m) { return Numbers{m.mpInstr->GetMasterLevel()}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetMasterLevel(x[0], kGuiContext); }, kTheEnsemble},
+    {HandlerId::kUnisonSpread, [](const TSModul& m) { return Numbers{m.mpInstr->mUnisonSpread}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetUnisonSpread(x[0], kGuiContext); }},
+    {HandlerId::kTranspose, [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mTranspose)}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetTranspose(Whole(x[0]), kGuiContext); }},
+    {HandlerId::kUpperNote, [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mUpperNoteLimit)}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetUpperNoteLimit(Whole(x[0]), kGuiContext); }},
+    {HandlerId::kLowerNote, [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mLowerNoteLimit)}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetLowerNoteLimit(Whole(x[0]), kGuiContext); }},
+    {HandlerId::kReceiveChannel,
+     [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mReceiveChannel + 1)}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetReceiveChannel(Whole(x[0]), kGuiContext); }},
+    {HandlerId::kSendChannel, [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mSendChannel + 1)}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetSendChannel(Whole(x[0]), kGuiContext); }},
+    {HandlerId::kSnapshotMorphTime, [](const TSModul& m) { return Numbers{m.mpInstr->GetMorphTime()}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetMorphTime(x[0]); }},
+    {HandlerId::kSnapshotRandomAmount, [](const TSModul& m) { return Numbers{m.mpInstr->mRandomAmount}; },
+     [](TSModul& m, const Numbers& x) {
+         m.mpInstr->mRandomAmount = x[0];
          m.mpEnsemble->mApp->MarkSnapshotWindowDirty(m.mpInstr, kRandomAmountPart);
      },
      kWithInnerOnes},
     {HandlerId::kPanelIndex,
-     [](const TSModul& m) { return static_cast<float>(std::min(StackOf(m).mSelected, kMostMacros)); },
-     [](const TSModul& m, float x) { StackOf(m).Choose(Whole(x)); }, kItsStack},
+     [](const TSModul& m) { return Numbers{static_cast<float>(std::min(StackOf(m).mSelected, kMostMacros))}; },
+     [](TSModul& m, const Numbers& x) { StackOf(m).Choose(Whole(x[0])); }, kItsStack},
+    {HandlerId::kMouseBaseX, GetPosition, SetPosition, kItself},
+    {HandlerId::kMouseBaseY, GetPosition, SetPosition, kItself},
+    {HandlerId::kICSend, GetPosition, SetPosition, kItsReceivers},
+    DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMin>(HandlerId::kDisplayXOrigin),
+    DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMax>(HandlerId::kDisplayXRange),
+    DisplayEdge<&TSModul::mpParamY, &TSrcVar::rangeMin>(HandlerId::kDisplayYOrigin),
+    DisplayEdge<&TSModul::mpParamY, &TSrcVar::rangeMax>(HandlerId::kDisplayYRange),
+    TableWindow<&TArrayViewParams::mRangeX>(HandlerId::kTableXOrigin),
+    TableWindow<&TArrayViewParams::mRangeX>(HandlerId::kTableXRange),
+    TableWindow<&TArrayViewParams::mRangeY>(HandlerId::kTableYOrigin),
+    TableWindow<&TArrayViewParams::mRangeY>(HandlerId::kTableYRange),
 };
+constexpr int32_t kCount = std::size(kDriven);
+
+bool IsConnected(const TSrcVar* parameter) {
+    return parameter && parameter->receiver && !parameter->receiver->peers.empty();
+}
+
+// Whether the type has it, whatever its inputs.
+bool Holds(const TSModul& module, Holder holder) {
+    switch (holder) {
+        case kItself: return false;
+        case kItsStack: return module.mType == ModuleType::kStackedMacro && module.mpCtrlData;
+        case kItsReceivers: return IsConnected(module.mpParamX) || IsConnected(module.mpParamY);
+        default: return module.mType == ModuleType::kInstrument;
+    }
+}
 
 template <class Visit>
 void ForEachInstrument(const TInstr& outer, const Visit& visit) {
@@ -66,32 +139,39 @@ void ForEachInstrument(const TInstr& outer, const Visit& visit) {
 
 }  // namespace
 
-void DrivenSettings::Collect(const TSModul& module) {
-    const bool isStack = module.mType == ModuleType::kStackedMacro && module.mpCtrlData;
-    for (size_t i = 0; (isStack || module.mType == ModuleType::kInstrument) && i < kCount; ++i)
-        if (isStack == (kDriven[i].holder == kItsStack))
-            mValues.push_back({&module, static_cast<int32_t>(i), kDriven[i].get(module)});
+void DrivenSettings::Collect(TSModul& module) {
+    const auto keep = [&](int32_t setting) { mValues.push_back({&module, setting, kDriven[setting].get(module)}); };
+    for (int32_t i = 0; i < kCount; ++i)
+        if (Holds(module, kDriven[i].holder)) keep(i);
     const bool runs = !(module.mStateBits & (TSModul::kUnreached | TSModul::kMuted));
-    for (int32_t i = 0; runs && i < module.mNumInPorts; ++i) {
+    for (int32_t i = 0; i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
+        if (!input.IsEvent()) continue;
         const auto driven = std::ranges::find(kDriven, input.mHandlerId, &Driven::handlerId);
-        if (driven == std::end(kDriven) || !input.IsEvent()) continue;
-        const auto add = [&](const TSModul* holder) {
-            mInputs.push_back(
-                {module.mId, static_cast<int32_t>(driven - kDriven), holder, input.IsFed() ? kIsFed : kRuns});
+        if (driven == std::end(kDriven)) continue;
+        const auto setting = static_cast<int32_t>(driven - kDriven);
+        if (driven->holder == kItself) keep(setting);
+        if (!runs) continue;
+        const auto add = [&](TSModul* holder) {
+            mInputs.push_back({module.mId, setting, holder, input.IsFed() ? kIsFed : kRuns});
         };
         switch (driven->holder) {
+            case kItself: add(&module); break;
             case kItsInstrument: add(module.mpInstr->mModule); break;
             case kWithInnerOnes: ForEachInstrument(*module.mpInstr, add); break;
             case kTheEnsemble: add(module.mpEnsemble->mRoot); break;
             case kItsStack: add(module.mpParent); break;
+            case kItsReceivers:
+                if (const SrcVarConnection* sender = module.mpParamX ? module.mpParamX->sender : nullptr)
+                    for (const SrcVarConnection* peer : sender->peers) add(peer->owner->module);
+                break;
         }
     }
     for (int32_t i = 0; i < module.mNumChildren; ++i) Collect(*module.mppChild[i]);
 }
 
 DrivenSettings::DrivenSettings(const TSModul& root) {
-    Collect(root);
+    Collect(*root.mpEnsemble->mRoot);
     std::ranges::sort(mInputs, {}, &Input::GetKey);
 }
 
@@ -109,8 +189,8 @@ DrivenSettings DrivenSettings::FindReplaced(const TSModul& root) const {
 }
 
 void DrivenSettings::GiveBack() const {
-    for (const auto& [holder, setting, value] : mValues) {
-        kDriven[setting].set(*holder, value);
+    for (const auto& [holder, setting, numbers] : mValues) {
+        kDriven[setting].set(*holder, numbers);
         if (kDriven[setting].holder == kTheEnsemble)
             holder->mpInstr->mNoMasterModule = 0;  // what the last Master had set is gone already
     }

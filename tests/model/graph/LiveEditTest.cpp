@@ -3,6 +3,8 @@
 #include <functional>
 
 #include "engine/AudioEngine.h"
+#include "media/tables/TRealArray.h"
+#include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/MuteCommands.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsCom.h"
@@ -269,6 +271,34 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveChosen) {
         while (doc.ensemble.mCommandManager->mGroupCount > steps) doc.Undo();
         doc.Heard();
         EXPECT_TRUE(doc.Save() == before) << "handler " << handler;
+    }
+}
+
+// Whatever its inputs set, in itself or in a control that is connected to it.
+TEST(LiveEdits, UndoGivesBackWhatAnyTypeHasSet) {
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* const descriptor = GetModuleDescriptor(type);
+        if (!descriptor || type == ModuleType::kAudioOut) continue;
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(1), *const module = doc.Add(type, instrument);
+        module->mAlwaysActive = true;
+        if (module->Has(kHasTable)) {
+            auto table = std::make_unique<TRealArray>(&doc.ensemble);
+            table->Resize(8, 8);
+            table.release()->AttachTo(module);
+        }
+        if (type == ModuleType::kICSend)
+            ConnectParams(module->mpParamX, doc.Add(ModuleType::kFader, instrument)->mpParamX, true);
+        doc.ensemble.UpdateModulesFull();
+        doc.Heard();
+        const std::string before = doc.Save();
+        doc.ensemble.mCommandManager->SetHistoryLimit(100);
+        for (int32_t i = 0; i < module->mNumInPorts; ++i)
+            if (module->mppInPort[i]->IsEvent()) doc.Wire(doc.Constant(0.5f, instrument), 0, module, i);
+        doc.Heard();
+        while (doc.ensemble.mCommandManager->mGroupCount > 0) doc.Undo();
+        doc.Heard();
+        EXPECT_TRUE(doc.Save() == before) << descriptor->mName;
     }
 }
 
