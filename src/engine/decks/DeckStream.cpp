@@ -1,5 +1,8 @@
 #include "engine/decks/DeckStream.h"
 
+#include <algorithm>
+#include <utility>
+
 bool DeckStream::Load(const ZA::GP::FileName& name, bool loop) {
     Unload();
     stream.StartPlayback(name, 2, loop, true);
@@ -54,4 +57,30 @@ int32_t DeckStream::Play(float* left, float* right, int32_t frames, int32_t engi
     State expected = kPlaying;
     if (played < frames && !mMustRestart) mState.compare_exchange_strong(expected, kStopped);
     return played;
+}
+
+void DeckStream::PlaySoftly(float* left, float* right, int32_t frames, int32_t engineRate) {
+    constexpr int32_t kPart = 64;
+    constexpr float kFadeStep = 1.0f / 512;
+    float* const outputs[] = {left, right};
+    for (int32_t from = 0; from < frames; from += kPart) {
+        const int32_t size = std::min(kPart, frames - from);
+        float samples[2][kPart] = {};
+        bool begins = IsAtStart();
+        const int32_t played = Play(samples[0], samples[1], size, engineRate);
+        for (int32_t i = 0; i < size; ++i) {
+            const bool sounds = i < played, changes = std::exchange(mSounds, sounds) != sounds;
+            // Over silence a file has its full attack.
+            if (begins ? mOldShare > 0 || !changes : changes) {
+                std::copy(mOut, mOut + 2, mOld);
+                mOldShare = 1;
+            }
+            begins = false;
+            mOldShare = std::max(mOldShare - kFadeStep, 0.0f);
+            for (int c = 0; c < 2; ++c) {
+                mOut[c] = samples[c][i] + (mOld[c] - samples[c][i]) * mOldShare;
+                if (outputs[c]) outputs[c][from + i] += mOut[c];
+            }
+        }
+    }
 }

@@ -38,6 +38,9 @@ public:
     // Adds the next frames to both channels, each of which may be null. Returns how many there were; the deck stops
     // when the file ends.
     int32_t Play(float* left, float* right, int32_t frames, int32_t engineRate);
+    // The same without a click, whatever happens to the deck: what is cut off fades out, and what goes on fades in.
+    void PlaySoftly(float* left, float* right, int32_t frames, int32_t engineRate);
+    bool IsHeard() const { return IsActive() || mSounds || mOldShare > 0; }
 
 private:
     enum State : int32_t { kStopped, kPlaying, kPaused };
@@ -45,4 +48,8 @@ private:
     std::atomic<State> mState = kStopped;
     std::atomic<double> mPosition = 0;      // frames of the file
     std::atomic<bool> mMustRestart = true;  // with the next block
+
+    bool mSounds = false;
+    float mOldShare = 0;  // of what sounded before
+    float mOut[2] = {}, mOld[2] = {};
 };

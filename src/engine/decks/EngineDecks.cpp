@@ -129,7 +129,7 @@ void EngineDecks::BeginBlock(float* const* inputs, float* const* outputs, int32_
     }
     mEngine->SetBlockChannels(mInputs, mOutputs, kNumChannels);
     const bool fedInputs = std::exchange(mFeedsInputs, false);
-    if (player.IsActive())
+    if (player.IsHeard())
         FeedInputs(0);
     else if (fedInputs && mEngine->mpAudioInRecord)
         for (int c = 0; c < 2; ++c) *mEngine->mpAudioInRecord->Word(c) = 0;  // or its last sample would stay
@@ -138,13 +138,14 @@ void EngineDecks::BeginBlock(float* const* inputs, float* const* outputs, int32_
 void EngineDecks::FeedInputs(int32_t from) {
     mFeedsInputs = true;
     Clear(mPlayed, mFrames);
-    player.Play(mPlayed[0].data() + from, mPlayed[1].data() + from, mFrames - from, mEngine->mpEnsemble->mSampleRate);
+    player.PlaySoftly(mPlayed[0].data() + from, mPlayed[1].data() + from, mFrames - from,
+                      mEngine->mpEnsemble->mSampleRate);
     for (int c = 0; c < 2; ++c) mInputs[c] = mPlayed[c].data();
     mEngine->SetBlockChannels(mInputs, mOutputs, kNumChannels);
 }
 
 void EngineDecks::MixPlayback() {
-    if (recorder.IsActive()) recorder.Play(mOutputs[0], mOutputs[1], mFrames, mEngine->mpEnsemble->mSampleRate);
+    if (recorder.IsHeard()) recorder.PlaySoftly(mOutputs[0], mOutputs[1], mFrames, mEngine->mpEnsemble->mSampleRate);
 }
 
 void EngineDecks::EndBlock() {

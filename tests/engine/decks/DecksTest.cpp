@@ -31,6 +31,13 @@ struct Decks : testing::Test {
         TAudioFile::Save(folder.Path(name), samples);
         return folder.Path(name);
     }
+    // From 0 to 0.5 in 4000 frames.
+    ZA::GP::FileName Rising() const {
+        TAudioBuf samples(true, false, 32, 2, 44100, 4000, 0);
+        for (int32_t i = 0; i < samples.length; ++i) samples.SetSample(i, static_cast<float>(i) / 8000, -1);
+        TAudioFile::Save(folder.Path("rising.wav"), samples);
+        return folder.Path("rising.wav");
+    }
     ZA::GP::FileName Take() const {
         ZA::GP::FileName take(folder.Path("take.wav"));
         take.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
@@ -46,7 +53,7 @@ struct Decks : testing::Test {
 TEST_F(Decks, ThePlayerTakesThePlaceOfTheInputs) {
     TPlayDeck& player = *doc.ensemble.mPlayDeck;
     Sound("a.wav", 0.25f, 1000);
-    player.SetFolderFromFile(Sound("b.wav", 0.5f, 1000));
+    player.SetFolderFromFile(Sound("b.wav", 0.5f, 3000));
     EXPECT_EQ(player.GetFiles().size(), 2u);
     EXPECT_EQ(player.GetFile().GetFileName(), "b.wav");
     doc.ensemble.UpdateModulesFull();
@@ -56,10 +63,10 @@ TEST_F(Decks, ThePlayerTakesThePlaceOfTheInputs) {
     player.UpdateStatus();
     EXPECT_EQ(doc.ensemble.mAudioInModule->mppOutPort[0]->mLabel, "Pl L");
     player.Pause();
-    EXPECT_EQ(Heard(), 0);
+    EXPECT_EQ(Heard(600), 0);
     player.Pause();
-    EXPECT_NEAR(Heard(), 0.5f, 1e-3);
-    EXPECT_EQ(Heard(2000), 0) << "the file is over";
+    EXPECT_NEAR(Heard(600), 0.5f, 1e-3);
+    EXPECT_EQ(Heard(4000), 0) << "the file is over";
     EXPECT_FALSE(player.GetStatus().isPlaying);
     player.UpdateStatus();
     EXPECT_EQ(doc.ensemble.mAudioInModule->mppOutPort[0]->mLabel, "1");
@@ -86,6 +93,7 @@ TEST_F(Decks, TheRecorderTakesUpWhatIsHeard) {
     EXPECT_EQ(file->frameCount, 441);
 
     player.Stop();
+    EXPECT_EQ(Heard(600), 0);
     recorder.PlayRecording();
     EXPECT_NEAR(Heard(), 0.25f, 1e-3);
     EXPECT_EQ(Heard(1000), 0);
@@ -201,16 +209,48 @@ TEST_F(Decks, PreviewsAreHeardInsteadOfTheEnsemble) {
     preview.SetVolume(TPreviewPlayDeck::kSample, 0);
 }
 
+TEST_F(Decks, PlayerAndRecorderAreNotCutOff) {
+    TPlayDeck& player = *doc.ensemble.mPlayDeck;
+    TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
+    player.SetFolderFromFile(Rising());
+    recorder.SetTargetFile(Take());
+    player.Play();
+    recorder.Record();
+    recorder.Pause();
+    std::vector<float> sound = doc.Play(3500);
+    recorder.Stop();
+    const std::function<void()> commands[] = {[&] { player.Pause(); },
+                                              [&] { player.Pause(); },
+                                              [&] { player.SelectFile(0); },
+                                              [&] { player.Stop(); },
+                                              [&] { player.Play(); },
+                                              [&] { player.SelectFile(-1); },
+                                              [&] { recorder.PlayRecording(); },
+                                              [&] { recorder.Pause(); },
+                                              [&] { recorder.Pause(); },
+                                              [&] { recorder.Stop(); },
+                                              [&] { recorder.PlayRecording(); },
+                                              [&] {
+                                                  player.SelectFile(0);
+                                                  player.Play();
+                                              }};
+    for (const int32_t frames : {3000, 100, 700}) {
+        for (const auto& command : commands) {
+            command();
+            const std::vector<float> more = doc.Play(frames);
+            sound.insert(sound.end(), more.begin(), more.end());
+        }
+    }
+    EXPECT_GT(MediaPatch::Peak(sound), 0.4f);
+    EXPECT_LT(MediaPatch::LargestStep(sound), 0.003f);
+}
+
 // Neither the preview nor the ensemble, whatever follows what.
 TEST_F(Decks, PreviewsAreNotCutOff) {
     doc.ensemble.mPlayDeck->SetFolderFromFile(Sound("ensemble.wav", 0.25f, 100'000));
     doc.ensemble.mPlayDeck->Play();
     EXPECT_NEAR(Heard(), 0.25f, 1e-4);
-    constexpr int32_t kFrames = 4000;
-    TAudioBuf rising(true, false, 32, 2, 44100, kFrames, 0);
-    for (int32_t i = 0; i < kFrames; ++i) rising.SetSample(i, static_cast<float>(i) / (2 * kFrames), -1);
-    const ZA::GP::FileName file(folder.Path("rising.wav"));
-    TAudioFile::Save(file, rising);
+    const ZA::GP::FileName file = Rising();
     TSModul* sampler = doc.Add("Sampler");
     sampler->mpSampleMap->AddSampleFile(file);
     sampler->mpSampleMap->currentPosition = 0;
@@ -235,7 +275,7 @@ TEST_F(Decks, PreviewsAreNotCutOff) {
         }
     }
     preview.Play(TPreviewPlayDeck::kFile);
-    EXPECT_GT(play(kFrames), 0.45f);
+    EXPECT_GT(play(4000), 0.45f);
     EXPECT_NEAR(play(1000), 0.5f, 0.01f) << "at its own end";
     EXPECT_NEAR(Heard(), 0.25f, 1e-4);
     EXPECT_LT(MediaPatch::LargestStep(sound), 0.003f);
