@@ -212,8 +212,8 @@ Stereo AddChannel(Part part, Signal sound, double side) {
     const Signal mute =
         Isolate(part.Button("Mute", OnDeck(4, 1), Part::kOnOff, "Silences the loop. It goes on turning."));
     const Signal level = part.Smooth(part.Product({gain, part.Add(ModuleType::kNot, {mute})}), 20);
-    const Signal dull = part.Add(ModuleType::kOnePole, {tone, sound})[1];
-    const Signal placed = part.Add(ModuleType::kStereoPan, {pan, part.Product({dull, level})});
+    const Signal dull = part.Add(ModuleType::kOnePole, {part.SmoothEvents(tone, 20), sound})[1];
+    const Signal placed = part.Add(ModuleType::kStereoPan, {part.SmoothEvents(pan, 200), part.Product({dull, level})});
     return {placed, placed[1]};
 }
 

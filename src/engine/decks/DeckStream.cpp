@@ -61,26 +61,21 @@ int32_t DeckStream::Play(float* left, float* right, int32_t frames, int32_t engi
 
 void DeckStream::PlaySoftly(float* left, float* right, int32_t frames, int32_t engineRate) {
     constexpr int32_t kPart = 64;
-    constexpr float kFadeStep = 1.0f / 512;
-    float* const outputs[] = {left, right};
+    constexpr float kSilence[2] = {};
     for (int32_t from = 0; from < frames; from += kPart) {
         const int32_t size = std::min(kPart, frames - from);
-        float samples[2][kPart] = {};
+        float played[2][kPart] = {};
         bool begins = IsAtStart();
-        const int32_t played = Play(samples[0], samples[1], size, engineRate);
+        const int32_t end = Play(played[0], played[1], size, engineRate);
         for (int32_t i = 0; i < size; ++i) {
-            const bool sounds = i < played, changes = std::exchange(mSounds, sounds) != sounds;
-            // Over silence a file has its full attack.
-            if (begins ? mOldShare > 0 || !changes : changes) {
-                std::copy(mOut, mOut + 2, mOld);
-                mOldShare = 1;
-            }
+            float frame[] = {played[0][i], played[1][i]};
+            const bool sounded = std::exchange(mSounds, i < end);
+            if (begins || sounded != mSounds) mStep.Start(mOut, begins ? kSilence : frame);
             begins = false;
-            mOldShare = std::max(mOldShare - kFadeStep, 0.0f);
-            for (int c = 0; c < 2; ++c) {
-                mOut[c] = samples[c][i] + (mOld[c] - samples[c][i]) * mOldShare;
-                if (outputs[c]) outputs[c][from + i] += mOut[c];
-            }
+            mStep.AddTo(frame);
+            std::copy(frame, frame + 2, mOut);
+            if (left) left[from + i] += frame[0];
+            if (right) right[from + i] += frame[1];
         }
     }
 }

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "dsp/FadingStep.h"
 #include "media/files/THDStreaming.h"
 
 // What a deck shows of its file.
@@ -38,9 +39,9 @@ public:
     // Adds the next frames to both channels, each of which may be null. Returns how many there were; the deck stops
     // when the file ends.
     int32_t Play(float* left, float* right, int32_t frames, int32_t engineRate);
-    // The same without a click, whatever happens to the deck: what is cut off fades out, and what goes on fades in.
+    // The same without a click, whatever happens to the deck. A file that begins has its whole attack.
     void PlaySoftly(float* left, float* right, int32_t frames, int32_t engineRate);
-    bool IsHeard() const { return IsActive() || mSounds || mOldShare > 0; }
+    bool IsHeard() const { return IsActive() || mSounds || mStep.IsHeard(); }
 
 private:
     enum State : int32_t { kStopped, kPlaying, kPaused };
@@ -50,6 +51,6 @@ private:
     std::atomic<bool> mMustRestart = true;  // with the next block
 
     bool mSounds = false;
-    float mOldShare = 0;  // of what sounded before
-    float mOut[2] = {}, mOld[2] = {};
+    float mOut[2] = {};  // came last
+    FadingStep mStep;
 };

@@ -8,8 +8,11 @@
 
 namespace {
 
-// Cubic, through the frames around the position; the buffer has a margin at both ends.
-float Interpolate(const float* y, float fraction) {
+// Cubic, through the frames around the position. Beyond its ends a sample stays as it is there.
+float Interpolate(const float* samples, int32_t length, int32_t frame, float fraction) {
+    float around[4];
+    for (int32_t i = 0; i < 4; ++i) around[i] = samples[std::clamp(frame - 1 + i, 0, length - 1)];
+    const float* const y = around + 1;
     const float c1 = (y[1] - y[-1]) / 2;
     const float c3 = (3 * (y[0] - y[1]) - y[-1] + y[2]) / 2;
     const float c2 = y[-1] - y[0] - c3 + c1;
@@ -42,7 +45,8 @@ int32_t SamplePreviewVoice::Play(float* left, float* right, int32_t frames, int3
         for (int c = 0; c < 2; ++c) {
             const auto* samples =
                 reinterpret_cast<const float*>(buffer.SampleAddress(0, std::min<int32_t>(c, buffer.channelCount - 1)));
-            if (outputs[c]) outputs[c][i] += Interpolate(samples + frame, static_cast<float>(mPosition - frame));
+            if (outputs[c])
+                outputs[c][i] += Interpolate(samples, buffer.length, frame, static_cast<float>(mPosition - frame));
         }
     }
     return frames;

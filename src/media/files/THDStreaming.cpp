@@ -231,7 +231,7 @@ bool THDStreaming::ReadInterpolated(float& value, double& position, int32_t chan
     const Page* page = FindPage(frame / kPageFrames);
     if (!page) return true;  // the disk hasn't delivered it in time
     const float* samples = page->mSamples[channel] + frame % kPageFrames;
-    const float next = frame + 1 < length || mIsLooping ? samples[1] : 0;
+    const float next = samples[frame + 1 < length || mIsLooping ? 1 : 0];
     value = samples[0] + static_cast<float>(position - frame) * (next - samples[0]);
     return true;
 }

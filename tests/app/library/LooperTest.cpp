@@ -10,6 +10,7 @@
 #include "media/samples/TRecordBuffer.h"
 #include "model/files/EnsembleFile.h"
 #include "model/parameters/TSrcVar.h"
+#include "support/sound/MediaPatch.h"
 #include "support/sound/TestDocument.h"
 
 namespace {
@@ -100,4 +101,23 @@ TEST_F(LibraryLooper, TakesTwoRoundsAtHalfSpeedAndRecordsAnew) {
     const std::vector<float> firstHalf = doc.Play(kBar), secondHalf = doc.Play(kBar);
     EXPECT_GT(Level(firstHalf, 2, 220), played / 2);
     EXPECT_LT(Level(secondHalf, 2, 220), played / 3);  // only the end of the note
+}
+
+TEST_F(LibraryLooper, KnobsOfATapeTurnWithoutAClickWhileItPlays) {
+    TInstr& keys = *doc.Root()->mpInstr->mChildInstruments[0];
+    keys.NoteOn(57, 1, false, kGuiContext);
+    doc.Play(kBar);
+    PressRecord();
+    Engine().ClockStart(0, true, true, kGuiContext);
+    doc.Play(kBar);
+    keys.NoteOff(57, 0, false, kGuiContext);
+    doc.Play(kBar);
+    for (const char* knob : {"Tone", "Pan", "Level", "Mute"}) {
+        for (const float position : {0.0f, 1.0f, 0.5f, 0.0f}) {
+            Set("Tape 1", knob, position);
+            EXPECT_LT(MediaPatch::LargestStep(doc.Play(1500)), 0.01f) << knob << ' ' << position;
+        }
+        EXPECT_GT(MediaPatch::Peak(doc.Play(1000)), 0.02f) << knob;
+        Set("Tape 1", knob, std::string(knob) == "Pan" ? 0.5f : 1);
+    }
 }

@@ -50,7 +50,7 @@ void TapeDeck::RecordsAndPlays(bool onDisk) {
         EXPECT_NEAR(Get("R"), 1, 1e-3) << "clipped, to the last frame";
         EXPECT_EQ(Get("Len"), frames * 10 / 441);
         EXPECT_EQ(Get("Play") - Get("Rec"), 1);
-        Play(3);
+        Play(200);
         EXPECT_EQ(Get("Play"), 0);
         EXPECT_EQ(Get("R"), 1.5f) << "the input again";
     }
@@ -61,6 +61,7 @@ void TapeDeck::RecordsAndPlays(bool onDisk) {
     Play(1000);
     EXPECT_EQ(Get("Wrp"), 1);
     Set("Pse", 1);
+    Play(200);
     EXPECT_EQ(Peak(Play(100)), 0);
     EXPECT_NEAR(module->GetTapePosition(), 295, 1);
     EXPECT_EQ(Tape().isUnsaved, !onDisk);
@@ -87,6 +88,7 @@ TEST_F(TapeDeck, ATakeOnTheDiskIsWholeAndItsLoopInTime) {
         for (int32_t i = 0; i < 10000; ++i) ASSERT_NEAR(played[i], take[(1500 + i) % 4410], 1e-4) << i;
         EXPECT_EQ(Get("Len"), 100);
         Set("Play", 0);
+        Play(200);
     }
     // One take right after the other, before the first has a file: each is its own.
     for (const int32_t frames : {300, 200, 100}) {
@@ -107,6 +109,30 @@ TEST_F(TapeDeck, LoopsWithoutASeamAfterALongerTake) {
     Set("Lp", 0);
     Play(2205);
     EXPECT_EQ(Get("Play"), 0);
+}
+
+// Whatever is done to it while it plays, and where it ends by itself.
+TEST_F(TapeDeck, IsNotCutOff) {
+    for (const bool onDisk : {false, true}) {
+        Tape().SetOnDisk(onDisk);
+        Play(30);  // so that it begins and ends loud
+        Record(4410);
+        for (const auto& [input, value] :
+             {std::pair("Pse", 1.0f), {"Pos", 50}, {"Play", 1}, {"Lp", 1}, {"Play", 0}, {"Rec", 1}}) {
+            Set({{"Lp", 0}, {"Pos", 0}, {"Play", 1}});
+            Tick();
+            Play(1025);
+            Sound sound = Play(1);
+            Set(input, value);
+            for (const int32_t frames : {50, 6000}) {
+                const Sound more = Play(frames);
+                sound.insert(sound.end(), more.begin(), more.end());
+                Set("Pse", 0);
+            }
+            EXPECT_LT(LargestStep(sound), 0.05f) << input << ' ' << value << (onDisk ? " on the disk" : "");
+        }
+        Set("Rec", 0);
+    }
 }
 
 TEST_F(TapeDeck, StopsAtTheEndOfItsMemory) {

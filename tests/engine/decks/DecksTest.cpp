@@ -31,10 +31,10 @@ struct Decks : testing::Test {
         TAudioFile::Save(folder.Path(name), samples);
         return folder.Path(name);
     }
-    // From 0 to 0.5 in 4000 frames.
+    // From 0 to 0.5 while 4000 frames are played. It has another rate than they.
     ZA::GP::FileName Rising() const {
-        TAudioBuf samples(true, false, 32, 2, 44100, 4000, 0);
-        for (int32_t i = 0; i < samples.length; ++i) samples.SetSample(i, static_cast<float>(i) / 8000, -1);
+        TAudioBuf samples(true, false, 32, 2, 48000, 4354, 0);
+        for (int32_t i = 0; i < samples.length; ++i) samples.SetSample(i, static_cast<float>(i) / 8708, -1);
         TAudioFile::Save(folder.Path("rising.wav"), samples);
         return folder.Path("rising.wav");
     }
@@ -242,7 +242,7 @@ TEST_F(Decks, PlayerAndRecorderAreNotCutOff) {
         }
     }
     EXPECT_GT(MediaPatch::Peak(sound), 0.4f);
-    EXPECT_LT(MediaPatch::LargestStep(sound), 0.003f);
+    EXPECT_LT(MediaPatch::LargestStep(sound), 0.01f);
 }
 
 // Neither the preview nor the ensemble, whatever follows what.

@@ -28,6 +28,7 @@ void TapeDeckState::Stop(EventVoice v) {
     if (!mTape) return;
     StopRecording(v);
     if (mIsOnDisk) mStream->CloseJob(false);
+    Cut();
     mTransport = kStopped;
     mPlayPos = mStartMs = 0;
     mRecordFrames = mFileFrames = 0;
@@ -47,6 +48,7 @@ void TapeDeckState::UpdateRate() {
 }
 
 void TapeDeckState::Rewind() {
+    Cut();
     mPlayPos = std::clamp(GetStartFrame(), -0x1p30f, 0x1p30f);
     mAwaitsFile = mIsOnDisk;
 }
@@ -76,7 +78,15 @@ void TapeDeckState::ReportLength(EventVoice v) {
 
 void TapeDeckState::Run(ModuleRuntimeRecord* record) {
     TapeDeckState& deck = record->Voice<TapeDeckState>(0);
-    if (deck.mTape) deck.Step(EventVoice(record, 0, kAudioContext));
+    if (!deck.mTape) return;
+    const EventVoice v(record, 0, kAudioContext);
+    const float before[] = {v[kLeft], v[kRight]};
+    deck.Step(v);
+    float frame[] = {v[kLeft], v[kRight]};
+    if (std::exchange(deck.mIsCut, false)) deck.mStep.Start(before, frame);
+    if (!deck.mStep.IsHeard()) return;
+    deck.mStep.AddTo(frame);
+    for (int32_t c = 0; c < deck.mChannels; ++c) v[kLeft + c] = frame[c];
 }
 
 void TapeDeckState::Step(EventVoice v) {
@@ -105,6 +115,7 @@ void TapeDeckState::StartRecording() {
     }
     mTape->SetBufferRate(rate);
     UpdateRate();
+    Cut();
     mTransport = kRecording;
     mRecordFrames = mFileFrames = 0;
 }
@@ -184,10 +195,10 @@ bool TapeDeckState::ReadMemory(EventVoice v) {
     }
     const auto frame = static_cast<int32_t>(mPlayPos);
     const auto part = static_cast<float>(mPlayPos - frame);
-    // Behind the recording lie older ones: a loop goes on with its start, and silence follows the end.
+    // Behind the recording lie older ones: a loop goes on with its start, and else the last frame stays.
     const auto read = [&](int32_t at, int32_t c) {
         const auto length = static_cast<int32_t>(end);
-        return at < length ? tape.GetSampleWrapped(at, c) : mLoops ? tape.GetSample(at % length, c) : 0;
+        return at < length ? tape.GetSampleWrapped(at, c) : tape.GetSample(mLoops ? at % length : length - 1, c);
     };
     for (int32_t c = 0; c < mChannels; ++c) {
         const float sample = read(frame, c);
@@ -199,15 +210,18 @@ bool TapeDeckState::ReadMemory(EventVoice v) {
 bool TapeDeckState::ReadFile(EventVoice v) {
     const double before = mPlayPos;
     const bool wraps = before >= mStream->GetLengthFrames();
-    for (int32_t c = 0; c < mChannels; ++c)
-        if (!mStream->ReadInterpolated(v[kLeft + c], mPlayPos, c)) return false;
+    for (int32_t c = 0; c < mChannels; ++c) {
+        float sample;
+        if (!mStream->ReadInterpolated(sample, mPlayPos, c)) return false;
+        v[kLeft + c] = sample;
+    }
     if (wraps && mPlayPos < before) v.Send(kWrap, 1, kWrap);
     return true;
 }
 
 void TapeDeckState::StopPlaying(EventVoice v) {
-    mTransport = kStopped;
     Rewind();
+    mTransport = kStopped;
     v[kPos] = mStartMs;
 }
 
@@ -242,7 +256,11 @@ void TapeDeckState::Loop(EventVoice v, float x) {
     if (THDStreaming* stream = v.Module()->mpStreaming) stream->SetLoop(x > 0);
 }
 
-void TapeDeckState::Pause(EventVoice v, float x) { StateOf<TapeDeckState>(v).mIsPaused = x > 0; }
+void TapeDeckState::Pause(EventVoice v, float x) {
+    TapeDeckState& deck = StateOf<TapeDeckState>(v);
+    const bool wasPaused = std::exchange(deck.mIsPaused, x > 0);
+    if (wasPaused != deck.mIsPaused) deck.Cut();
+}
 
 // A file that plays isn't moved: it starts there the next time.
 void TapeDeckState::Position(EventVoice v, float milliseconds) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dsp/FadingStep.h"
 #include "dsp/kernels/BoundVoices.h"
 #include "dsp/kernels/KernelSet.h"
 
@@ -43,6 +44,8 @@ private:
     void RecordStep(EventVoice v);
     void HandOverBlock();
 
+    void Cut() { mIsCut |= mTransport == kPlaying; }
+
     void PlayStep(EventVoice v);
     void Advance() { mPlayPos = std::min(mPlayPos + mSpeed * mRateRatio, double{INT32_MAX - 1}); }
     bool IsFileOpen() const;
@@ -65,6 +68,8 @@ private:
     float mStartMs = 0;
     double mPlayPos = 0;        // frames of the tape
     bool mAwaitsFile = false;   // to begin to play
+    bool mIsCut = false;        // something else follows what the tape played
+    FadingStep mStep;           // where that was
     int32_t mRecordFrames = 0;  // on the tape in memory, or in the block
     int32_t mFileFrames = 0;    // in the blocks before
 
