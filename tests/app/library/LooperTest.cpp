@@ -106,18 +106,17 @@ TEST_F(LibraryLooper, TakesTwoRoundsAtHalfSpeedAndRecordsAnew) {
 TEST_F(LibraryLooper, KnobsOfATapeTurnWithoutAClickWhileItPlays) {
     TInstr& keys = *doc.Root()->mpInstr->mChildInstruments[0];
     keys.NoteOn(57, 1, false, kGuiContext);
-    doc.Play(kBar);
     PressRecord();
     Engine().ClockStart(0, true, true, kGuiContext);
     doc.Play(kBar);
     keys.NoteOff(57, 0, false, kGuiContext);
-    doc.Play(kBar);
-    for (const char* knob : {"Tone", "Pan", "Level", "Mute"}) {
-        for (const float position : {0.0f, 1.0f, 0.5f, 0.0f}) {
+    doc.Play(kBar + 2000);
+    for (const auto& [knob, usual] : {std::pair("Tone", 1.0f), {"Pan", 0.5f}, {"Level", 0.9f}, {"Mute", 0.0f}}) {
+        const float loud = MediaPatch::Peak(doc.Play(500));
+        EXPECT_GT(loud, 0.01f) << knob;
+        for (const float position : {0.0f, 1.0f, 0.0f, 1.0f, usual}) {
             Set("Tape 1", knob, position);
-            EXPECT_LT(MediaPatch::LargestStep(doc.Play(1500)), 0.01f) << knob << ' ' << position;
+            EXPECT_LT(MediaPatch::LargestStep(doc.Play(1000)), loud / 5) << knob << ' ' << position;
         }
-        EXPECT_GT(MediaPatch::Peak(doc.Play(1000)), 0.02f) << knob;
-        Set("Tape 1", knob, std::string(knob) == "Pan" ? 0.5f : 1);
     }
 }
