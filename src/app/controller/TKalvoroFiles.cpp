@@ -110,8 +110,6 @@ void TKalvoro::ClearDocument() {
     CloseMidiFile();
     SetCurrentInstrument(nullptr);
     mpEnsemble->Clear();
-    mpSelectedModule = nullptr;
-    mpSnapMaster = nullptr;
 }
 
 int32_t TKalvoro::NewEnsemble() {

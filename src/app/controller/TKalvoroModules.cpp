@@ -102,6 +102,7 @@ void TKalvoro::OnModuleDeleted(TSModul* module) {
 }
 
 void TKalvoro::OnEnsembleClearing() {
+    mpEnsemble->mRoot->DeselectTree();  // the root stays, and isn't to be shown while the next document is read
     mpSelectedModule = nullptr;
     mpCurrentInstrument = mpSnapMaster = nullptr;
     TellToolWindows(&ToolWindow::OnEnsembleClearing);
