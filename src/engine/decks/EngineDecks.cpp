@@ -1,6 +1,7 @@
 #include "engine/decks/EngineDecks.h"
 
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 #include <utility>
 
@@ -153,6 +154,14 @@ void EngineDecks::EndBlock() {
     Record();
 }
 
+// What is loud takes room from a preview that begins while it fades. Over silence a preview has its full attack.
+float EngineDecks::MeasureEnsemble() const {
+    float level = 0;
+    for (const float* output : {mOutputs[0], mOutputs[1]})
+        for (int32_t i = 0; output && i < mFrames; ++i) level = std::max(level, std::fabs(output[i]));
+    return std::min(level, 1.0f);
+}
+
 bool EngineDecks::PlayPreview() {
     constexpr float kFadeStep = 1.0f / 512;
     const bool playsFile = filePreview.IsPlaying(), plays = playsFile || samplePreview.IsPlaying();
@@ -166,6 +175,7 @@ bool EngineDecks::PlayPreview() {
     const float gain = previewGain, before = begins ? gain : mGainBefore;
     const float gainStep = (gain - before) / static_cast<float>(mFrames);
     mGainBefore = gain;
+    if (begins) mEnsembleLevel = MeasureEnsemble();
     for (int32_t i = 0; i < mFrames; ++i) {
         const bool sounds = i < frames;
         if (std::exchange(mPreviewSounds, sounds) && (!sounds || begins)) {
@@ -175,8 +185,9 @@ bool EngineDecks::PlayPreview() {
         begins = false;
         mCutOffShare = std::max(mCutOffShare - kFadeStep, 0.0f);
         mEnsembleShare = std::clamp(mEnsembleShare + (sounds ? -kFadeStep : kFadeStep), 0.0f, 1.0f);
+        const float room = (1 - mCutOffShare) * (1 - mEnsembleShare * mEnsembleLevel);
         for (int c = 0; c < 2; ++c) {
-            const float sample = mPreviewed[c][i] * (before + gainStep * static_cast<float>(i + 1));
+            const float sample = mPreviewed[c][i] * room * (before + gainStep * static_cast<float>(i + 1));
             mLastPreviewed[c] = sample + mCutOff[c] * mCutOffShare;
             if (mOutputs[c]) mOutputs[c][i] = mOutputs[c][i] * mEnsembleShare + mLastPreviewed[c];
         }

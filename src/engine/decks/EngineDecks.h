@@ -49,6 +49,7 @@ private:
     void FeedInputs(int32_t from);  // with the player, from a sample of this block on
     void Record();
     bool PlayPreview();
+    float MeasureEnsemble() const;
 
     AudioEngine* mEngine;
     std::atomic<bool> mIsRecording = false;
@@ -64,9 +65,10 @@ private:
     std::vector<float> mHeard[2];   // what is recorded when the device has no such outputs
     std::vector<float> mPreviewed[2];
 
-    // ---- The preview. What is cut off fades, and the ensemble makes room for it and comes back as quickly.
+    // ---- The preview. What is cut off fades while the next one fades in, and the ensemble makes room and comes back.
     bool mPreviewSounds = false;
     float mGainBefore = 1;
     float mEnsembleShare = 1, mCutOffShare = 0;
+    float mEnsembleLevel = 0;  // when the preview began
     float mLastPreviewed[2] = {}, mCutOff[2] = {};
 };

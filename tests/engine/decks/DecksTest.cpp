@@ -281,6 +281,28 @@ TEST_F(Decks, PreviewsAreNotCutOff) {
     EXPECT_LT(MediaPatch::LargestStep(sound), 0.003f);
 }
 
+// What is replaced fades out while the new sound fades in. Over silence that has its whole attack.
+TEST_F(Decks, LoudPreviewsDontAddUp) {
+    TPreviewPlayDeck& preview = *doc.ensemble.mPreviewDeck;
+    const ZA::GP::FileName files[] = {Sound("a.wav", 0.9f, 100'000), Sound("b.wav", 0.8f, 100'000)};
+    const auto play = [&](const ZA::GP::FileName& file) {
+        preview.LoadFile(file);
+        preview.Play(TPreviewPlayDeck::kFile);
+        return doc.Play(2000);
+    };
+    EXPECT_NEAR(play(files[0]).front(), 0.9f, 0.001f);
+    for (int i = 1; i < 4; ++i) {
+        const std::vector<float> sound = play(files[i % 2]);
+        EXPECT_LT(MediaPatch::Peak(sound), 0.901f);
+        EXPECT_LT(MediaPatch::LargestStep(sound), 0.005f);
+    }
+    preview.StopSide(TPreviewPlayDeck::kFile);
+    doc.ensemble.mPlayDeck->SetFolderFromFile(files[0]);
+    doc.ensemble.mPlayDeck->Play();
+    Heard(2000);
+    EXPECT_LT(MediaPatch::Peak(play(files[1])), 1) << "over a loud ensemble";
+}
+
 TEST_F(Decks, TapesMoveBetweenMemoryAndDisk) {
     TRecordBuffer tape(doc.Add("Tapedeck 1-Ch"), 1);
     tape.SetLengthMs(5'000'000);
