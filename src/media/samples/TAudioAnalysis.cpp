@@ -105,6 +105,12 @@ int32_t TAudioAnalysis::SnapGrain(int32_t& start, float& length) const {
     return entry;
 }
 
+std::pair<int32_t, int32_t> TAudioAnalysis::GetMarkersIn(int32_t start, int32_t end) const {
+    const auto first = std::ranges::lower_bound(mMarkers, start),
+               behind = std::ranges::upper_bound(mMarkers, end - mHopFrames);
+    return {first == mMarkers.end() ? end : *first, behind == mMarkers.begin() ? start : behind[-1]};
+}
+
 void TAudioAnalysis::Write(TInOut& out) const {
     out.WriteInt32(GetLength()).WriteInt32(1).WriteInt32(mHopFrames).WriteInt32(0).WriteInt32(32).WriteInt32(1);
     out.WriteInt32Array(mMarkers.data(), GetLength());

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <utility>
 #include <vector>
 
 class TAudioBuf;
@@ -15,6 +16,7 @@ public:
     static std::unique_ptr<TAudioAnalysis> Create(const TAudioBuf& floatSamples);
 
     int32_t GetHopFrames() const { return mHopFrames; }
+    int32_t GetLongestStep() const { return 7 * mHopFrames; }  // from a place to the marker behind its own
     int32_t GetLength() const { return static_cast<int32_t>(mMarkers.size()); }
     const std::vector<int32_t>& GetMarkers() const { return mMarkers; }
 
@@ -22,6 +24,9 @@ public:
     int32_t FindMarker(int32_t& position) const;
     // Moves a grain to markers and returns the entry of its start. It is never empty.
     int32_t SnapGrain(int32_t& start, float& length) const;
+    // The first and the last marker that were found by what lies in a part of the sample alone. It may have one or
+    // none: then the last isn't behind the first.
+    std::pair<int32_t, int32_t> GetMarkersIn(int32_t start, int32_t end) const;
 
     void Write(TInOut& out) const;
     int32_t GetStoredSize() const { return 24 + 4 * GetLength(); }

@@ -103,6 +103,37 @@ TEST(Seams, OfLoopsInsideASoundAreNotHeardInItsGrains) {
     }
 }
 
+// Grains that are aligned in phase stay so where the loop comes round, and hear nothing beside it.
+TEST(Seams, OfLoopsAreInPhase) {
+    constexpr int32_t kStart = 20 * kPeriod;
+    const auto test = [](int32_t type, int32_t frames, int32_t way, float speed, float smoothness) {
+        MediaPatch patch(type);
+        patch.module->SetInterpolation(1);
+        const int32_t end = kStart + frames + (way == kBackAndForth);
+        Sound sample = Wave(80 * kPeriod);
+        std::fill_n(sample.begin(), kStart, 9.0f);
+        std::fill(sample.begin() + end, sample.end(), 9.0f);
+        TAudioFileMapEntry* zone = patch.AddSample(sample);
+        zone->SetLoop(kStart, end);
+        zone->loopAlternate = way == kBackAndForth;
+        zone->SetBackward(way == kBackwards);
+        zone->SetLoopOn(true);
+        zone->SetPhaseAlign(true);
+        patch.Set({{"P", type == ModuleType::kResynth ? 60 : 69.0393f}, {"St", 50}});
+        patch.Set({{"Sp", speed}, {"Sm", smoothness}, {"G", 1}});
+        patch.Play(5000);
+        const Sound sound = patch.Play(20000);
+        EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
+        EXPECT_LT(RoughestPlace(sound, kPeriod), 1e-4f)
+            << type << ", " << frames << " frames, way " << way << ", speed " << speed << ", smoothness " << smoothness;
+    };
+    for (const int32_t type : {ModuleType::kResynth, ModuleType::kPitchFormer})
+        for (const int32_t frames : {kPeriod, 40 * kPeriod, 40 * kPeriod + 37})
+            for (int32_t way = kForwards; way <= kBackAndForth; ++way)
+                for (const float speed : {1.0f, 0.3f})
+                    for (const float smoothness : {0.1f, 1.0f}) test(type, frames, way, speed, smoothness);
+}
+
 TEST(Seams, OfNewGatesAndEditedMapsAreFaded) {
     for (const Player& player : kPlayers) {
         LoopedSine patch(player);

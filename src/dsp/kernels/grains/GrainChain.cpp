@@ -97,7 +97,7 @@ void TimedGrainChain::Reinit(EventVoice v) {
 }
 
 // Whether the sound goes over from the loop's end into its start as smoothly as it goes on beside them.
-bool TimedGrainChain::EndsMeet() const {
+bool TimedGrainChain::JudgeEnds() const {
     constexpr int32_t kAround = 8;
     constexpr float kUnheard = 0.001f;
     int32_t places[2 * kAround];
@@ -117,19 +117,28 @@ bool TimedGrainChain::EndsMeet() const {
 LoopPath TimedGrainChain::GrainLoop() {
     const LoopPath& loop = *this;
     if (!IsLooping()) return {};
-    if (mIsOscillator || mLoopEnd == mLength) return loop;
     if (loop != mJudgedLoop || !IsSameSound(mJudgedSound)) {
         mJudgedLoop = loop;
         mJudgedSound = *this;
-        mEndsMeet = EndsMeet();
+        mEndsMeet = JudgeEnds();
     }
-    return mEndsMeet ? loop : LoopPath();
+    return mEndsMeet || mIsOscillator || mLoopEnd == mLength ? loop : LoopPath();
 }
 
 // What lies beside the loop isn't heard: the same place at its other end is.
 int32_t TimedGrainChain::KeepInside(const LoopPath& loop, int32_t marker) const {
     const bool isInside = loop.GoesOn() && mPosition >= loop.mLoopStart && mPosition <= loop.mLoopEnd;
     return isInside ? loop.Fold(marker) : marker;
+}
+
+int32_t TimedGrainChain::PlaceInLoop(float frames, float fading) const {
+    const TAudioAnalysis* analysis = mEntry->sample->GetAnalysis();
+    if (!analysis || !IsInLoop()) return mPosition;
+    const auto [first, last] = analysis->GetMarkersIn(mLoopStart, mLoopEnd);
+    if (last <= first) return mPosition;
+    const auto toFrames = [this](float x) { return TruncToInt32(LimitTo(x, 0, static_cast<float>(mLength))); };
+    const int32_t end = std::min(last, MarkerOf(mLoopEnd - toFrames(fading)));
+    return std::clamp(mPosition, first, std::max(first, end - std::max(toFrames(frames), analysis->GetHopFrames())));
 }
 
 // A loop of no length holds the voice at its start, whether the zone loops or not, and without a gate.

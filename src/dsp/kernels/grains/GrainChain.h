@@ -96,13 +96,18 @@ struct TimedGrainChain : GrainChain {
 protected:
     LoopPath GrainLoop();  // the way of the next grain
     int32_t KeepInside(const LoopPath& loop, int32_t marker) const;
+    // The voice's place, or one before it from where a grain of so many frames reads nothing beside the loop, also
+    // while it fades. Its marker is one of the loop's own.
+    int32_t PlaceInLoop(float frames, float fading) const;
+    bool IsInLoop() const { return IsLooping() && GoesOn() && mPosition >= mLoopStart && mPosition <= mLoopEnd; }
+    bool EndsMeet() const { return mEndsMeet; }  // of the loop for which GrainLoop was asked last
     void FreezeAtEmptyLoop(EventVoice v);
     bool TakeGate(EventVoice v, float gate);  // true when a note starts
     void SetPeriod(float samples);
     void SendPosition(EventVoice v, int32_t frame) const;
 
 private:
-    bool EndsMeet() const;
+    bool JudgeEnds() const;
 
     SampleFrames mJudgedSound;
     LoopPath mJudgedLoop;

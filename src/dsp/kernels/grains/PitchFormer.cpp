@@ -12,18 +12,21 @@ void PitchFormerState::Halt() {
     if (!mDirection) return Halt();
     SelectAndSendLength(v);
     if (!mEntry) return Halt();
+    const float period = mHertz >= 0.1f ? LimitTo(1 / (v.Rate() * mHertz), kShortest, kLongest) : kLongest;
+    const float smoothness = LimitTo(InputOr(v, kSmoothness, 0.8f), 0, 1);
+    const float asRecorded = static_cast<float>(mEntry->GetSampleRate()) * v.Rate();
+    const float speed = asRecorded * PitchToRatio(v.Input(kFormantShift));
+    const float frames = period * speed;
     const LoopPath loop = GrainLoop();
-    const int32_t start = WithOffset(v, KeepInside(loop, MarkerOf(mPosition)));
+    const int32_t start = WithOffset(v, KeepInside(loop, MarkerOf(PlaceInLoop(frames, frames * smoothness))));
     SendPosition(v, start);
     if (!mEntry) return Halt();  // who heard of it may have played a key without a sample
 
-    const float asRecorded = static_cast<float>(mEntry->GetSampleRate()) * v.Rate();
     LetGrainFade();
     StartGrain(v, start, 0, loop);
-    mGrain.mInc = asRecorded * PitchToRatio(v.Input(kFormantShift));
-    const float period = mHertz >= 0.1f ? LimitTo(1 / (v.Rate() * mHertz), kShortest, kLongest) : kLongest;
+    mGrain.mInc = speed;
     SetPeriod(period);
-    StartFade(static_cast<float>(mCountdown), InputOr(v, kSmoothness, 0.8f));
+    StartFade(static_cast<float>(mCountdown), smoothness);
 
     FreezeAtEmptyLoop(v);  // selecting has brought the zone's own loop back
     if (KeepsLooping()) UpdateLoop(LoopAtInputs(v), false);

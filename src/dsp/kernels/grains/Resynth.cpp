@@ -11,6 +11,29 @@ bool ResynthState::Move(EventVoice v) {
     return mDirection != 0;
 }
 
+// It starts and ends at markers, so that the next one takes over in phase, also where the loop comes round.
+void ResynthState::AlignGrain(const LoopPath& loop, float smoothness, int32_t& start, float& length) const {
+    const TAudioAnalysis& analysis = *mEntry->sample->GetAnalysis();
+    const auto [first, last] = analysis.GetMarkersIn(mLoopStart, mLoopEnd);
+    if (loop.GoesOn() && last <= first && IsInLoop()) {  // too short for markers: whole rounds are in phase
+        const auto round = static_cast<float>(mMirrors ? 2 * (mLoopEnd - mLoopStart - 1) : mLoopEnd - mLoopStart);
+        start = mLoopStart;
+        length = std::ceil(length / round) * round;
+    } else if (mMirrors || !EndsMeet() || !IsInLoop()) {
+        const float longest = std::max(length, static_cast<float>(analysis.GetLongestStep()));
+        start = PlaceInLoop(length, smoothness * longest);  // it fades during the next one
+        analysis.SnapGrain(start, length);
+        const bool comesToLoop = loop.GoesOn() && start < mLoopStart && mPosition + TruncToInt32(length) >= mLoopStart;
+        if (comesToLoop && last <= first) length = static_cast<float>(mLoopStart - start);
+    } else if (start = MarkerOf(std::clamp(start, first, last)); start < last) {
+        length = std::min(length, static_cast<float>(last - start));
+        analysis.SnapGrain(start, length);
+    } else {  // it reads on, up to a marker of the next round
+        const int32_t end = std::max(mPosition + TruncToInt32(length), mLoopEnd), frame = Fold(end);
+        length = static_cast<float>(MarkerOf(std::max(frame, first)) + end - frame - start);
+    }
+}
+
 [[gnu::noinline]] void ResynthState::StartNextGrain(EventVoice v) {
     constexpr float kShortest = 5, kLongest = 20000;  // frames
     if (!mEntry) return;
@@ -22,20 +45,19 @@ bool ResynthState::Move(EventVoice v) {
 
     const LoopPath loop = GrainLoop();
     int32_t start = mPosition;
-    float length = InputOr(v, kGranularity, 5) * mFramesPerMs;
-    const TAudioAnalysis* analysis = mEntry->phaseAlign ? mEntry->sample->GetAnalysis() : nullptr;
-    if (analysis) analysis->SnapGrain(start, length);
-    start = KeepInside(loop, start);
-    length = LimitTo(length, kShortest, kLongest);
+    float length = LimitTo(InputOr(v, kGranularity, 5) * mFramesPerMs, kShortest, kLongest);
+    const float smoothness = LimitTo(InputOr(v, kSmoothness, 0.1f), 0, 1);
+    const bool isAligned = mEntry->phaseAlign && mEntry->sample->GetAnalysis();
+    if (isAligned) AlignGrain(loop, smoothness, start, length);
     LetGrainFade();
-    StartGrain(v, WithOffset(v, start), analysis ? 0 : mPart, loop);
+    StartGrain(v, WithOffset(v, KeepInside(loop, start)), isAligned ? 0 : mPart, loop);
 
     const float ratio = PitchToRatio(mPitch - (static_cast<float>(mEntry->rootKey) - mEntry->tune));
     SetPeriod(length / (ratio * static_cast<float>(mEntry->GetSampleRate()) * v.Rate()));
     const float period = static_cast<float>(mCountdown);
-    const float played = analysis ? length : period * mHertz * mBaseStep;
+    const float played = isAligned ? length : period * mHertz * mBaseStep;
     mJump = static_cast<float>(mDirection) * played * (IsWired(v, kSpeed) ? v.Input(kSpeed) / ratio : 1);
-    StartFade(period, InputOr(v, kSmoothness, 0.1f));
+    StartFade(period, smoothness);
 }
 
 // The note's first grain fades in over one that starts at the same place.
