@@ -144,6 +144,25 @@ TEST(HostileSignals, LeaveSamplersWithTheNextNote) {
     }
 }
 
+TEST(HostileSignals, MoveNoPlayerOutOfItsSample) {
+    for (int32_t type = ModuleType::kSampler; type <= ModuleType::kSampleLookup; ++type) {
+        MediaPatch patch(type);
+        TAudioFileMapEntry* zone = patch.AddSample(MediaPatch::Tone(441, 4410));
+        zone->SetLoop(1000, 2000);
+        zone->SetLoopOn(true);
+        for (int32_t i = 0; i < patch.module->mNumInPorts; ++i) {
+            const std::string input = patch.module->mppInPort[i]->mLabel.Text();
+            for (const float value : {std::numeric_limits<float>::quiet_NaN(), 3e9f, -3e9f, 0.5f}) {
+                patch.Set(input, value);
+                for (const char* start : {"Trig", "G", "Clk", "Clk", "Clk", "Clk"}) {
+                    if (patch.sources.count(start)) patch.Set(start, 1);
+                    EXPECT_LE(MediaPatch::Peak(patch.Play(50)), 1e10f) << type << ", " << input << " " << value;
+                }
+            }
+        }
+    }
+}
+
 TEST(HostileSignals, AreForgottenByTheInputThatBroughtThem) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);

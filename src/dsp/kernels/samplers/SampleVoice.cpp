@@ -14,7 +14,8 @@ SampleFrames::SampleFrames(const TAudioFileMapEntry* entry) {
 int32_t LoopPath::Fold(int32_t frame) const {
     const int32_t length = mLoopEnd - mLoopStart, period = mMirrors ? 2 * (length - 1) : length;
     if (length <= 1) return mLoopStart;
-    const int32_t phase = (frame - mLoopStart) % period, way = phase < 0 ? phase + period : phase;
+    const auto phase = static_cast<int32_t>((int64_t{frame} - mLoopStart) % period);
+    const int32_t way = phase < 0 ? phase + period : phase;
     return mLoopStart + (way < length ? way : period - way);
 }
 
