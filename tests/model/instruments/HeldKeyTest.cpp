@@ -352,8 +352,8 @@ TEST(HeldKey, ANoteThatAModuleSendsEndsWithItsVoice) {
 }
 
 // An instrument in which a pluck waits for the gate's edge.
-static void AddPluck(HeardDocument& doc, int32_t gate) {
-    TSModul *const player = doc.Instrument(1), *const pluck = doc.Add(ModuleType::kEnvelopeD, player);
+static void AddPluck(HeardDocument& doc, int32_t gate, int32_t voices = 1, int32_t envelope = ModuleType::kEnvelopeD) {
+    TSModul *const player = doc.Instrument(voices), *const pluck = doc.Add(envelope, player);
     TSModul* const source = doc.Add(gate, player);
     source->SetNoteNumber(kKey);
     doc.Wire(source, 0, pluck, 0);
@@ -393,6 +393,17 @@ TEST(HeldKey, IsHeardHoweverShort) {
             EXPECT_GT(std::ranges::max(sound), 0.5f) << ends.size();
             EXPECT_LT(sound.back(), 0.01f);
         }
+    }
+}
+
+TEST(HeldKey, IsHeardInAChordHoweverShort) {
+    for (const int32_t envelope :
+         {ModuleType::kEnvelopeH, ModuleType::kEnvelopeHR, ModuleType::kEnvelopeD, ModuleType::kEnvelopeAD}) {
+        HeardDocument doc;
+        AddPluck(doc, ModuleType::kGate, 3, envelope);
+        for (const uint8_t velocity : {127, 0})
+            for (const uint8_t key : {60, 64, 67}) doc.Send(0, {0x90, key, velocity});
+        EXPECT_GT(std::ranges::max(doc.Play(640)), 2.5f) << envelope;
     }
 }
 

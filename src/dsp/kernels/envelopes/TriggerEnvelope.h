@@ -25,8 +25,7 @@ struct TriggerEnvelope {
     }
 };
 
-// Holds its level for a time and tells other modules of its begin and end. One trigger in a sample stops the work on
-// the voices after it until the next sample.
+// Holds its level for a time and tells other modules of its begin and end.
 struct HoldEnvelope : TriggerEnvelope {
     enum Word { kCount = 1, kTriggered = 3, kLength, kLengthAsFloat, kNumWords };
 
@@ -40,7 +39,7 @@ struct HoldEnvelope : TriggerEnvelope {
     static void Poly(ModuleRuntimeRecord* record) {
         for (int32_t i = 0; i < record->mNumVoices; ++i) {
             EventVoice v(record, i, kAudioContext);
-            if (StartIfTriggered(v)) return;
+            if (StartIfTriggered(v)) continue;
             int32_t& count = v.Get<int32_t>(kCount);
             if (count != 0 && --count == 0) v.Send(kOut, 0);
         }
