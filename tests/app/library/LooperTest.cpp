@@ -112,11 +112,13 @@ TEST_F(LibraryLooper, KnobsOfATapeTurnWithoutAClickWhileItPlays) {
     keys.NoteOff(57, 0, false, kGuiContext);
     doc.Play(kBar + 2000);
     for (const auto& [knob, usual] : {std::pair("Tone", 1.0f), {"Pan", 0.5f}, {"Level", 0.9f}, {"Mute", 0.0f}}) {
-        const float loud = MediaPatch::Peak(doc.Play(500));
+        std::vector<float> sound = doc.Play(500);
+        const float loud = MediaPatch::Peak(sound);
         EXPECT_GT(loud, 0.01f) << knob;
         for (const float position : {0.0f, 1.0f, 0.0f, 1.0f, usual}) {
             Set("Tape 1", knob, position);
-            EXPECT_LT(MediaPatch::LargestStep(doc.Play(1000)), loud / 5) << knob << ' ' << position;
+            std::ranges::copy(doc.Play(1050), std::back_inserter(sound));
         }
+        EXPECT_LT(MediaPatch::LargestStep(sound), loud / 5) << knob;
     }
 }
