@@ -120,6 +120,21 @@ bool TOSCPortManager::CanWait(std::string_view bytes) {
     return canWait;
 }
 
+// Of the values that come in a pause the last one counts: a button may have come up.
+void TOSCPortManager::KeepValue(std::string_view bytes, const OscNetAddress& sender) {
+    constexpr size_t kMostAddresses = 256;
+    auto packet = std::make_unique<OscPacket>(bytes, sender, mClockSync.mWallClock(0));
+    OscPacket copy(bytes, sender);
+    OscMessage message;
+    if (!copy.NextMessage(message) || message.ArgumentCount() != 1) return;
+    if (message.mAddress.starts_with("/__")) return;  // the system's own
+    const std::lock_guard lock(mMissedLock);
+    std::erase_if(mMissedValues,
+                  [&](const MissedValue& value) { return !value.packet || value.address == message.mAddress; });
+    if (mMissedValues.size() < kMostAddresses)
+        mMissedValues.push_back({std::string(message.mAddress), std::move(packet)});
+}
+
 // On the socket's thread, which comes again while more waits.
 void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
     constexpr int32_t kMaxAtOnce = 64;  // so that a flood doesn't keep the thread from ending
@@ -130,7 +145,10 @@ void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
         if (length == platform::kWouldBlock) return;
         if (length <= 0) continue;
         const std::string_view bytes(buffer, length);
-        if (!mEnabled && !CanWait(bytes)) continue;
+        if (!mEnabled && !CanWait(bytes)) {
+            KeepValue(bytes, sender);
+            continue;
+        }
         if (mEnabled && mClockSync.HandleTimeRequest(socket, sender, bytes)) continue;
         mRetiredRing.Drain([](std::unique_ptr<OscPacket>& packet) { packet.reset(); });
         std::unique_ptr<OscPacket>* slot = mReceiveRing.FreeSlot();
@@ -151,8 +169,18 @@ void TOSCPortManager::Retire(std::unique_ptr<OscPacket> packet) {
     mRetiredRing.Commit();
 }
 
+// The addresses stay, for the socket's thread to free.
+template <class Take>
+void TOSCPortManager::TakeMissedValues(const Take& take) {
+    const std::unique_lock lock(mMissedLock, std::try_to_lock);
+    if (!lock) return;
+    for (MissedValue& value : mMissedValues)
+        if (value.packet) take(std::move(value.packet));
+}
+
 // What came before OSC was switched off is not played when it is on again.
 void TOSCPortManager::DropPackets() {
+    TakeMissedValues([this](std::unique_ptr<OscPacket> packet) { Retire(std::move(packet)); });
     mReceiveRing.Drain([this](std::unique_ptr<OscPacket>& packet) { Retire(std::move(packet)); });
     Retire(std::move(mPacket));
     while (std::unique_ptr<OscPacket> packet = mTimeQueue.PopDue(kOscLatest)) Retire(std::move(packet));
@@ -167,7 +195,9 @@ void TOSCPortManager::ProcessBlock(int32_t frames, double sampleRate) {
     if (const float tempo = mPendingTempo.exchange(0); tempo != 0) SendFloatToAll(kAudioContext, kTempoAddress, tempo);
     mClockSync.Advance(frames, sampleRate);
     FlushSendRings();
-    mReceiveRing.Drain([this](std::unique_ptr<OscPacket>& packet) { Retire(mTimeQueue.Push(std::move(packet))); });
+    const auto queue = [this](std::unique_ptr<OscPacket> packet) { Retire(mTimeQueue.Push(std::move(packet))); };
+    TakeMissedValues(queue);
+    mReceiveRing.Drain([&](std::unique_ptr<OscPacket>& packet) { queue(std::move(packet)); });
 }
 
 namespace {

@@ -116,6 +116,9 @@ private:
     void FlushSendRings();
     void SendWaiting();  // inside mLock
     void DropPackets();
+    void KeepValue(std::string_view bytes, const OscNetAddress& sender);
+    template <class Take>
+    void TakeMissedValues(const Take& take);
 
     bool HandleSystemMessage(OscMessage message);
     void NotePong(OscMessage& message);
@@ -141,6 +144,12 @@ private:
 
     OscRing<std::unique_ptr<OscPacket>> mReceiveRing{256};
     OscTimeQueue mTimeQueue{512};
+    struct MissedValue {
+        std::string address;
+        std::unique_ptr<OscPacket> packet;  // null: taken
+    };
+    std::mutex mMissedLock;  // the audio thread only tries it
+    std::vector<MissedValue> mMissedValues;
     OscRing<std::unique_ptr<OscPacket>> mRetiredRing{1024};  // back to the socket's thread, which frees them
     OscRing<Pong> mPongs{64};
 

@@ -185,6 +185,18 @@ TEST(OscLinkThreads, AnInstrumentIsPlayedAndSendsItsMidi) {
     EXPECT_EQ(doc.Play(64)[0], 0) << "What came before isn't played now.";
 }
 
+TEST(OscLinkThreads, TheLastValueThatComesInAPauseCounts) {
+    OscDocument doc;
+    doc.Follow(doc.AddHeardFader(), "/level");
+    doc.Hear(OscBytes("/level", {1}));
+    for (const std::vector<float>& values : {std::vector<float>{0}, {0, 0.5f, 1}, {0.5f, 0}}) {
+        doc.osc.SetEnabled(false);
+        for (const float value : values) doc.peer.Send(doc.osc, OscBytes("/level", {value}));
+        doc.osc.SetEnabled(true);
+        EXPECT_EQ(doc.Play(64).back(), values.back());
+    }
+}
+
 TEST(OscLinkThreads, OnlyModulesOfTheDocumentFollow) {
     OscDocument doc;
     TSModul* fader = doc.AddHeardFader();
