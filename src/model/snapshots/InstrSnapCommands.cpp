@@ -49,11 +49,14 @@ void SnapSlotRecord::PutInto(InstrSnapBank& bank, int32_t slot) const {
 // ---- What is at hand
 
 SnapsAtHand SnapsAtHand::Of(const TInstr& instrument) {
+    std::vector<float> lists;
+    for (const TSModul* module : *instrument.mSnapshotModules) lists.push_back(module->mpParamX->value);
     return {
         {Code(instrument.mSelectedBank, instrument.mSelectedSnapshot), instrument.mSnapshotA, instrument.mSnapshotB},
         instrument.mMorphTarget,
         instrument.mRecallSide,
-        instrument.mSnapshotModified};
+        instrument.mSnapshotModified,
+        std::move(lists)};
 }
 
 void SnapsAtHand::PutInto(TInstr& instrument) const {
@@ -67,6 +70,9 @@ void SnapsAtHand::PutInto(TInstr& instrument) const {
         instrument.mSnapshotName = bank->mNames[instrument.mSelectedSnapshot];
     instrument.mSnapshotA = codes[kSourceA];
     instrument.mSnapshotB = codes[kSourceB];
+    auto list = lists.begin();
+    for (TSModul* module : *instrument.mSnapshotModules)
+        if (list != lists.end()) module->mpParamX->value = *list++;
 }
 
 // What a step has put at hand makes room for what was there. What the user has chosen since then stays, and goes back
@@ -81,6 +87,7 @@ static void TakeBack(TInstr& instrument, const SnapsAtHand& before, const SnapsA
     if (now.morph == after.morph) now.morph = before.morph;
     if (now.recallSide == after.recallSide) now.recallSide = before.recallSide;
     if (now.modified == after.modified) now.modified = before.modified;
+    if (now.lists == after.lists) now.lists = before.lists;
     now.PutInto(instrument);
 }
 

@@ -29,6 +29,7 @@ struct SnapsAtHand {
     std::array<int32_t, kNumUses> codes;
     float morph;
     int32_t recallSide, modified;
+    std::vector<float> lists;  // where the lists of Snapshot modules stand
     bool operator==(const SnapsAtHand&) const = default;
 
     static SnapsAtHand Of(const TInstr& instrument);

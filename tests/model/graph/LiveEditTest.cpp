@@ -302,6 +302,21 @@ TEST(LiveEdits, UndoGivesBackWhatAnyTypeHasSet) {
     }
 }
 
+TEST(LiveEdits, UndoOfStoringASoundGivesBackWhereTheListsOfSnapshotModulesStood) {
+    HeardDocument doc;
+    TSModul* const instrument = doc.Instrument(1);
+    doc.Add(ModuleType::kSnapshot, instrument);
+    for (const int32_t slot : {1, 2}) {
+        const std::string before = doc.Save();
+        instrument->mpInstr->StoreSnapshot(slot, "Sound", true, 0, kGuiContext);
+        const std::string after = doc.Save();
+        doc.Undo();
+        EXPECT_TRUE(doc.Save() == before) << slot;
+        doc.Redo();
+        EXPECT_TRUE(doc.Save() == after) << slot;
+    }
+}
+
 TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {
     for (const int32_t type : {ModuleType::kEnvelopeDSR, ModuleType::kEnvelopeAR, ModuleType::kEnvelopeADSR,
                                ModuleType::kEventVoiceCombiner}) {
