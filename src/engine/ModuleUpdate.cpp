@@ -1,6 +1,7 @@
 // After an edit the ensemble is compiled on the GUI thread while the old chain plays on. The audio thread takes the
 // result over at the start of a block; when it doesn't run, the GUI thread does it.
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -12,6 +13,7 @@
 #include "model/AudioPause.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/EventQueue.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
@@ -159,6 +161,40 @@ void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
     ReplayValues(*this, ctx);
 }
 
+// A core cell doesn't say which of its outputs are gates: what is 0 in all voices that stay may be one.
+static bool EndsWithItsVoice(const TOutPort& output, const ModuleRuntimeRecord& record, int32_t stay) {
+    const OutputPortEntry* entry = output.GetDescriptorEntry();
+    if (entry && entry->mIsGate) return true;
+    const float* values = record.Word(output.mSlot);
+    return output.mpModule->IsCoreCell() && std::count(values, values + stay, 0.0f) == stay;
+}
+
+static void EndGates(ModuleRuntimeRecord& record, int32_t stay, EventContext ctx) {
+    for (int32_t i = 0; i < record.mpModule->mNumOutPorts; ++i) {
+        const TOutPort& output = *record.mpModule->mppOutPort[i];
+        const int32_t word = output.mSlot, list = output.GetConnectionListIndex();
+        const bool isPoly = output.IsEvent() && output.mKind & 1;
+        if (!isPoly || list < 0 || word < 0 || word >= record.mNumStateWords) continue;
+        if (!EndsWithItsVoice(output, record, stay)) continue;
+        for (int32_t voice = stay; voice < record.mNumVoices; ++voice)
+            if (record.Word(word)[voice] != 0) EventVoice(&record, voice, ctx).Send(word, 0, list);
+    }
+}
+
+// The one voice that is left now speaks to all, also to those who have heard something else so far.
+static void MakeOneVoiceNews(const ModuleRuntimeRecord& record) {
+    for (int32_t i = 0; i < record.mpModule->mNumOutPorts; ++i) {
+        const TOutPort& output = *record.mpModule->mppOutPort[i];
+        if (!output.IsEvent() || !output.mpFeedingList || output.mSlot < 0 || output.mSlot >= record.mNumStateWords)
+            continue;
+        const float* values = record.Word(output.mSlot);
+        if (std::count(values + 1, values + record.mNumVoices, 0.0f) == record.mNumVoices - 1) continue;
+        for (const FeedingWireConnection* connection : *output.mpFeedingList)
+            if (EventQueue* queue = connection->mpTarget->mpEventQueue)
+                queue->heardVoices = std::min(queue->heardVoices, 1);
+    }
+}
+
 // Where the events of several voices meet, the note of a voice that goes would never end.
 static void LetVoicesLeave(TEnsemble& ensemble, EventContext ctx) {
     constexpr int32_t kLongestChain = 8;  // of delays, in any order
@@ -166,10 +202,14 @@ static void LetVoicesLeave(TEnsemble& ensemble, EventContext ctx) {
     for (int32_t i = 0; i < kLongestChain; ++i) {
         for (const RetiredRuntimeRecord& entry : ensemble.mRetiredRecords) {
             ModuleRuntimeRecord* record = entry.mpModule->mpMem;
+            if (entry.mReleased || !record || !record->mpState) continue;
+            const int32_t stay = entry.mpRecord->mNumVoices;
+            if (stay >= record->mNumVoices) continue;
             const auto leave = RoutinesOf(entry.mpModule->mType).leaveVoice;
-            if (!leave || entry.mReleased || !record || !record->mpState) continue;
-            for (int32_t voice = entry.mpRecord->mNumVoices; voice < record->mNumVoices; ++voice)
+            for (int32_t voice = stay; leave && voice < record->mNumVoices; ++voice)
                 leave(EventVoice(record, voice, ctx));
+            EndGates(*record, stay, ctx);
+            if (stay == 1) MakeOneVoiceNews(*record);
         }
     }
 }

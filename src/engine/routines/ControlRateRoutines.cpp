@@ -110,10 +110,6 @@ static void Tick(EventVoice v, float) {
     v[kElapsed] = 0;
     v.Send(kValue, 0);
 }
-
-static void LeaveVoice(EventVoice v) {
-    if (v[kValue] > 0) v.Send(kValue, 0);
-}
 }  // namespace Hold
 
 // An audio signal as events, one every tick.
@@ -190,7 +186,7 @@ static const RoutineRegistration controlRateRoutines{
     {.type = ModuleType::kLFO, .control = RunAllVoices<Lfo::Tick>, .joinVoice = Lfo::JoinVoice},
     {.type = ModuleType::kSlowRandom, .control = RunAllVoices<SlowRandom::Tick>},
     {.type = ModuleType::kMultiTapDelay, .control = RunAllVoices<TickMultiTap>},
-    {.type = ModuleType::kHold, .control = RunAllVoices<Hold::Tick>, .leaveVoice = Hold::LeaveVoice},
+    {.type = ModuleType::kHold, .control = RunAllVoices<Hold::Tick>},
     {.type = ModuleType::kAudioToEvent, .control = RunAllVoices<TickAudioToEvent>, .leaveVoice = LeaveAudioToEvent},
     {.type = ModuleType::kEventSmoother,
      .control = RunAllVoices<Smoother::Tick>,

@@ -73,6 +73,11 @@ constexpr OutputPortEntry MonoAudioOut(const char* label, int32_t id, const char
 constexpr OutputPortEntry EventOut(const char* label, int32_t id, const char* help) {
     return {.mLabel = label, .mKind = kPolyEvent, .mId = id, .mHelp = help};
 }
+constexpr OutputPortEntry GateOut(const char* label, int32_t id, const char* help) {
+    OutputPortEntry entry = EventOut(label, id, help);
+    entry.mIsGate = true;
+    return entry;
+}
 constexpr OutputPortEntry MonoEventOut(const char* label, int32_t id, const char* help) {
     return {.mLabel = label, .mKind = kMonoEvent, .mId = id, .mHelp = help};
 }

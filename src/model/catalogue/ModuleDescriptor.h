@@ -100,6 +100,7 @@ struct OutputPortEntry {
     PortKind mKind = kPolyAudio;
     int32_t mId = -1;  // audio output: its state word; event output: its connection list; -1: neither
     bool mInfoEditable = false;
+    bool mIsGate = false;  // the module ends it with a 0 of its own accord, and so does a voice that goes
     const char* mHelp = "";
 };
 

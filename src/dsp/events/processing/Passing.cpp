@@ -1,5 +1,6 @@
 #include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
+#include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
 
@@ -37,7 +38,13 @@ static void SendInOrder(EventVoice v, float x) {
     for (int i = 0; i < 3; ++i) v[i] = x;
     for (int i = 0; i < 3; ++i) v.SendOnly(x, i);
 }
-static void SendFirst(EventVoice v, float x) { v.Send(0, x); }
+// With a wire the value comes once more when everything else is in place.
+static void Start(EventVoice v, float x) {
+    if (v.Module()->mppInPort[0]->IsFed())
+        v.Send(0, x);
+    else
+        SendInOrder(v, x);
+}
 
 static const HandlerRegistration handlers{
     {HandlerId::kControlShaper1, BothHandlers<Bend<2>>()},
@@ -49,4 +56,4 @@ static const HandlerRegistration handlers{
     {HandlerId::kStepFilterIn, BothHandlers<FilterStep>()},
     {HandlerId::kStepFilterTolerance, BothHandlers<SetTolerance>()},
 };
-static const StartHandlerRegistration order{ModuleType::kOrder, BothHandlers<SendFirst>()};
+static const StartHandlerRegistration order{ModuleType::kOrder, BothHandlers<Start>()};

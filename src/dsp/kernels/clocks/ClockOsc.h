@@ -49,9 +49,6 @@ struct ClockOsc {
     static void JoinVoice(EventVoice v) {
         for (const int word : {kPhase, kRest}) v[word] = *v.Record()->Word(word);  // in step with the others
     }
-    static void LeaveVoice(EventVoice v) {
-        if (v[kOut] != 0) v.Send(kOut, 0);
-    }
 };
 
 // Whether a signal was above 0. A voice that comes new beside others hasn't seen its signal: that is high already for
@@ -92,9 +89,6 @@ struct StepSequencer {
     static void JoinVoice(EventVoice v) {
         v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen;
         v.Get<int32_t>(kNext) = *v.Record()->Word<int32_t>(kNext);  // in step with the others
-    }
-    static void LeaveVoice(EventVoice v) {
-        if (std::exchange(v.Get<int32_t>(kClockHigh), kWasLow) == kWasHigh) v.Send(kGate, 0, 1);
     }
 };
 
@@ -140,9 +134,6 @@ struct SignalToGate {
     }
 
     static void JoinVoice(EventVoice v) { v.Get<int32_t>(kOpen) = kUnseen; }
-    static void LeaveVoice(EventVoice v) {
-        if (std::exchange(v.Get<int32_t>(kOpen), kWasLow) == kWasHigh) v.Send(kOut, 0);
-    }
 };
 
 // Counts the samples between two triggers.

@@ -29,20 +29,12 @@ static const HandlerRegistration handlers{
 static const StartHandlerRegistration iteration{ModuleType::kIteration, BothHandlers<Iteration::SendFirst>()};
 
 static const RoutineRegistration routines{
-    {.type = ModuleType::kClockOsc, .joinVoice = ClockOsc::JoinVoice, .leaveVoice = ClockOsc::LeaveVoice},
-    {.type = ModuleType::kSequencer6,
-     .joinVoice = StepSequencer<6>::JoinVoice,
-     .leaveVoice = StepSequencer<6>::LeaveVoice},
-    {.type = ModuleType::kSequencer8,
-     .joinVoice = StepSequencer<8>::JoinVoice,
-     .leaveVoice = StepSequencer<8>::LeaveVoice},
-    {.type = ModuleType::kSequencer12,
-     .joinVoice = StepSequencer<12>::JoinVoice,
-     .leaveVoice = StepSequencer<12>::LeaveVoice},
-    {.type = ModuleType::kSequencer16,
-     .joinVoice = StepSequencer<16>::JoinVoice,
-     .leaveVoice = StepSequencer<16>::LeaveVoice},
+    {.type = ModuleType::kClockOsc, .joinVoice = ClockOsc::JoinVoice},
+    {.type = ModuleType::kSequencer6, .joinVoice = StepSequencer<6>::JoinVoice},
+    {.type = ModuleType::kSequencer8, .joinVoice = StepSequencer<8>::JoinVoice},
+    {.type = ModuleType::kSequencer12, .joinVoice = StepSequencer<12>::JoinVoice},
+    {.type = ModuleType::kSequencer16, .joinVoice = StepSequencer<16>::JoinVoice},
     {.type = ModuleType::kAudioToEventTrig, .joinVoice = TriggerToEvent::JoinVoice},
-    {.type = ModuleType::kAudioToGate, .joinVoice = SignalToGate::JoinVoice, .leaveVoice = SignalToGate::LeaveVoice},
+    {.type = ModuleType::kAudioToGate, .joinVoice = SignalToGate::JoinVoice},
     {.type = ModuleType::kIteration, .reset = [](TSModul& module) { module.SetPerSecond(module.GetPerSecond()); }},
 };

@@ -48,9 +48,7 @@ static const KernelRegistration kernels{
 };
 
 static const RoutineRegistration routines{
-    {.type = ModuleType::kEnvelopeH,
-     .joinVoice = TriggerEnvelope::JoinVoice<HoldEnvelope::kTriggered>,
-     .leaveVoice = HoldEnvelope::LeaveVoice},
+    {.type = ModuleType::kEnvelopeH, .joinVoice = TriggerEnvelope::JoinVoice<HoldEnvelope::kTriggered>},
     {.type = ModuleType::kEnvelopeHR, .joinVoice = TriggerEnvelope::JoinVoice<HoldReleaseEnvelope::kTriggered>},
     {.type = ModuleType::kEnvelopeD, .joinVoice = TriggerEnvelope::JoinVoice<DecayEnvelope::kTriggered>},
     {.type = ModuleType::kEnvelopeAD, .joinVoice = TriggerEnvelope::JoinVoice<AttackDecayEnvelope::kTriggered>},

@@ -45,10 +45,6 @@ struct HoldEnvelope : TriggerEnvelope {
         }
     }
 
-    static void LeaveVoice(EventVoice v) {
-        if (std::exchange(v.Get<int32_t>(kCount), 0)) v.Send(kOut, 0);
-    }
-
 private:
     static bool StartIfTriggered(EventVoice v) {
         int32_t& triggered = v.Get<int32_t>(kTriggered);

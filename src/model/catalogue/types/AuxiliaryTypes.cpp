@@ -205,7 +205,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
             AudioIn("In", 0, "In", kGate, "Opens the gate when it rises above 0 and closes it when it falls to 0."),
             AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Value of the open gate."),
         }},
-        .mOutPorts = {{EventOut("G", 0, "The gate.")}},
+        .mOutPorts = {{GateOut("G", 0, "The gate.")}},
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 2,
         .mNumStateWords = 2,

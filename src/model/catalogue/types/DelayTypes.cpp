@@ -152,7 +152,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
             AudioOut("L", 10, "Output for the left channel."),
             AudioOut("R", 11, "Output for the right channel."),
             EventOut("Dly", 0, "Polyphonic delay time at every grain start"),
-            EventOut("GTr", 1, "1 when a grain starts, 0 when one ends."),
+            GateOut("GTr", 1, "1 when a grain starts, 0 when one ends."),
             EventOut("GLn", 2, "Length of the grain in ms."),
         }},
         .mPanelViewKind = kCloudDelayView,

@@ -245,7 +245,7 @@ constexpr ModuleDescriptor kSamplerRows[] = {
             AudioOut("L", 16, kLeft),
             AudioOut("R", 17, kRight),
             EventOut("Len", 0, "Length of the sample in ms, refreshed at every grain start."),
-            EventOut("GTr", 1, "1 when a grain starts, 0 when one ends."),
+            GateOut("GTr", 1, "1 when a grain starts, 0 when one ends."),
             EventOut("GLn", 2, "Length of the grain in ms."),
         }},
         .mPanelViewKind = kSampleView,

@@ -39,7 +39,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
             EventIn("Snc", HandlerId::kClockOscSync, "Sync", kTrigger, "Above 0 starts a new pulse at once."),
             AudioIn("A", 1, "Amplitude", Fader(0, 1, 0.01f, 1), "Value of the pulse."),
         }},
-        .mOutPorts = {{EventOut("Out", 0, "A at the start of a pulse, 0 at its end.")}},
+        .mOutPorts = {{GateOut("Out", 0, "A at the start of a pulse, 0 at its end.")}},
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 2,
         .mNumStateWords = 4,
@@ -63,7 +63,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "Value of the step that plays."),
-            EventOut("G", 1, "The gate: open while the clock is up."),
+            GateOut("G", 1, "The gate: open while the clock is up."),
             EventOut("Stp", 2, "Number of the step that plays. 1 is the first."),
         }},
         .mNumEventOutputLists = 3,
@@ -90,7 +90,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "Value of the step that plays."),
-            EventOut("G", 1, "The gate: open while the clock is up."),
+            GateOut("G", 1, "The gate: open while the clock is up."),
             EventOut("Stp", 2, "Number of the step that plays. 1 is the first."),
         }},
         .mNumEventOutputLists = 3,
@@ -121,7 +121,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "Value of the step that plays."),
-            EventOut("G", 1, "The gate: open while the clock is up."),
+            GateOut("G", 1, "The gate: open while the clock is up."),
             EventOut("Stp", 2, "Number of the step that plays. 1 is the first."),
         }},
         .mNumEventOutputLists = 3,
@@ -156,7 +156,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "Value of the step that plays."),
-            EventOut("G", 1, "The gate: open while the clock is up."),
+            GateOut("G", 1, "The gate: open while the clock is up."),
             EventOut("Stp", 2, "Number of the step that plays. 1 is the first."),
         }},
         .mNumEventOutputLists = 3,

@@ -1,0 +1,99 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/MuteCommands.h"
+#include "model/instruments/MidiKind.h"
+#include "model/instruments/VoiceCommands.h"
+#include "support/sound/HeardDocument.h"
+
+namespace {
+
+// A module between the gates of four voices and the place where the events of all voices meet.
+class GatedModule {
+public:
+    // One of its inputs gets the gate, the others stand still.
+    GatedModule(int32_t type, int32_t gated) {
+        mDoc.host.busy = true;  // one update is enough
+        instrument = mDoc.Instrument(4);
+        gate = mDoc.Add(ModuleType::kGate, instrument);
+        module = mDoc.Add(type, instrument);
+        if (type == ModuleType::kIteration) {
+            module->SetLimitSpeed(true);
+            module->SetPerSecond(20);
+        }
+        for (int32_t i = 0; i < module->mNumInPorts; ++i) {
+            const InputPortEntry& entry = *module->mppInPort[i]->GetDescriptorEntry();
+            const float still = entry.mMin < 0 ? 0.5f : entry.mMin + (entry.mMax - entry.mMin) / 10;
+            mDoc.Wire(i == gated ? gate : mDoc.Constant(still, instrument), 0, module, i);
+        }
+        for (int32_t i = 0; i < module->mNumOutPorts; ++i) {
+            TSModul* const all = mDoc.Add(ModuleType::kEventVoiceCombiner, instrument);
+            if (!mDoc.Wire(module, i, all, 0)) continue;
+            mDoc.Hear(all);
+            mMeetings.push_back(all);
+        }
+        mDoc.host.busy = false;
+        mDoc.ensemble.UpdateModulesFull();
+        Play({60, 61}, true, 100);
+        Play({60, 61}, false, 20000);
+    }
+
+    bool Speaks() const { return !mMeetings.empty(); }
+    void Play(std::initializer_list<int32_t> keys, bool down, int32_t frames) {
+        for (const int32_t key : keys)
+            mDoc.ensemble.DispatchMidiIn(0, down ? kMidiNoteOn : kMidiNoteOff, 0, key, down ? 127 : 0, kGuiContext);
+        mDoc.Play(frames);
+    }
+    void Do(BaseCommand* command) { mDoc.ensemble.mCommandManager->Execute(command); }
+    void Delete(TSModul* other) { mDoc.Delete(other); }
+    // Which outputs are still on when all keys are up.
+    std::vector<bool> FindLasting() {
+        std::vector<bool> lasting(mMeetings.size(), true);
+        for (int32_t i = 0; i < 60; ++i) {
+            mDoc.Play(61 + 37 * i);  // clocks are seen in all their phases
+            for (size_t k = 0; k < lasting.size(); ++k)
+                if (!(mMeetings[k]->GetOutputValue(0, 0) > 0)) lasting[k] = false;
+        }
+        return lasting;
+    }
+
+    TSModul *instrument, *gate, *module;
+
+private:
+    HeardDocument mDoc;
+    std::vector<TSModul*> mMeetings;
+};
+
+}  // namespace
+
+// Only its own voice, or what it listens to, would have ended it.
+TEST(EveryType, EndsWhatItHoldsWhenAVoiceOrItsGateGoes) {
+    const std::pair<const char*, void (*)(GatedModule&)> edits[] = {
+        {"nothing", [](GatedModule&) {}},
+        {"fewer voices", [](GatedModule& m) { m.Do(new SetNumVoicesUndoCmd(m.instrument->mpInstr, 4, 2)); }},
+        {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},
+        {"no gate", [](GatedModule& m) { m.Delete(m.gate); }}};
+    const std::set<int32_t> unlike = {ModuleType::kGIOPTest,
+                                      ModuleType::kAudioToEventTrig};  // it keeps what it measured
+    for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
+        if (!descriptor || !descriptor->mUseCatalogueTexts || unlike.count(type)) continue;
+        for (int32_t gated = 0; gated < std::min(descriptor->mInPorts.Count(), 3); ++gated) {
+            std::vector<bool> expected;
+            for (const auto& [name, edit] : edits) {
+                GatedModule m(type, gated);
+                if (!m.Speaks()) break;
+                m.Play({62, 63}, true, 500);
+                edit(m);
+                m.Play({62, 63}, false, 20000);
+                const std::vector<bool> lasting = m.FindLasting();
+                if (expected.empty()) expected = lasting;
+                for (size_t i = 0; i < lasting.size(); ++i)
+                    EXPECT_LE(lasting[i], expected[i]) << type << " " << descriptor->mName << ", gate at input "
+                                                       << gated << ", output " << i << ": " << name;
+            }
+        }
+    }
+}
