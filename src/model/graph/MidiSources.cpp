@@ -66,9 +66,9 @@ void SpreadSource(TSModul* module, int32_t, float, int32_t voice, int32_t unison
     const ModuleRuntimeRecord* record = module->mpMem;
     if (!record || !record->mpState || record->mNumStateWords < 3) return;
     if (record->mNumVoices == 1)
-        *record->Word<int32_t>(1) = unison;
+        *record->Word(1) = static_cast<float>(unison);
     else if (voice >= 0 && voice < record->mNumVoices)
-        record->Word<int32_t>(1)[voice] = unison;
+        record->Word(1)[voice] = static_cast<float>(unison);
     SendToVoice(module, voice, *record->Word(2) * SpreadSteps(unison), ctx);
 }
 
@@ -259,10 +259,13 @@ void CatchUpWithMidi(TSModul& module) {
 
 static void ForgetGateVoice(TSModul& module) { *module.mpMem->Word(1) = -1; }
 
-// Each voice its own place in the spread.
+// The place in the spread that its note has given a voice; before the first note each has its own.
 static void NumberSpreadVoices(TSModul& module) {
-    for (int32_t voice = 0; voice < module.mpMem->mNumVoices; ++voice)
-        module.mpMem->Word(1)[voice] = static_cast<float>(voice);
+    const VoiceAllocator& voices = module.mpInstr->mVoiceAllocator;
+    for (int32_t v = 0; v < module.mpMem->mNumVoices; ++v) {
+        const bool hasPlayed = voices.mNote[v] != VoiceAllocator::kNeverPlayed;
+        module.mpMem->Word(1)[v] = static_cast<float>(hasPlayed ? voices.mUnison[v] : v);
+    }
 }
 
 static const RoutineRegistration midiSourceRoutines{

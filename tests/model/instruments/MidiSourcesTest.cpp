@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "model/graph/MuteCommands.h"
 #include "model/instruments/MidiKind.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/sound/HeardDocument.h"
@@ -105,4 +106,24 @@ TEST_F(MidiSources, ARecallByMidiIsNotAnswered) {
     EXPECT_EQ(sent, 0);
     instrument.RecallSnapshot(0, kGuiContext);
     EXPECT_EQ(sent, 1);
+}
+
+TEST_F(MidiSources, VoicesKeepTheirPlaceInTheSpreadWhileANoteIsHeld) {
+    TSModul *const spread = AddHeard("Spread"), *const amount = doc.Constant(1, instrument.mModule);
+    doc.Wire(amount, 0, spread, 0);
+    const auto places = [&] { return std::pair(spread->GetOutputValue(0, 0), spread->GetOutputValue(1, 0)); };
+    for (const int32_t key : {60, 62}) Send(kMidiNoteOn, key, 90);
+    EXPECT_EQ(places(), std::pair(0.0f, 0.0f));
+    doc.ensemble.mCommandManager->Execute(new SetMuteCmd(spread, true));
+    doc.Undo();
+    doc.Play(64);
+    EXPECT_EQ(places(), std::pair(0.0f, 0.0f)) << "after it was silent";
+    for (const int32_t key : {60, 62}) Send(kMidiNoteOff, key);
+    instrument.SetUnisonVoices(2, kGuiContext);
+    Send(kMidiNoteOn, 60, 90);
+    const auto [first, second] = places();
+    EXPECT_NE(first, second);
+    amount->SetRangeMin(0.5f);
+    doc.Play(64);
+    EXPECT_EQ(places(), std::pair(first / 2, second / 2)) << "after the amount has changed";
 }
