@@ -151,6 +151,12 @@ void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
         }
         if (mEnabled && mClockSync.HandleTimeRequest(socket, sender, bytes)) continue;
         mRetiredRing.Drain([](std::unique_ptr<OscPacket>& packet) { packet.reset(); });
+        TakeMissedValues([this](std::unique_ptr<OscPacket> packet) {  // they are older
+            std::unique_ptr<OscPacket>* const slot = mReceiveRing.FreeSlot();
+            if (!slot) return;
+            *slot = std::move(packet);
+            mReceiveRing.Commit();
+        });
         std::unique_ptr<OscPacket>* slot = mReceiveRing.FreeSlot();
         if (!slot) continue;
         try {
@@ -196,8 +202,8 @@ void TOSCPortManager::ProcessBlock(int32_t frames, double sampleRate) {
     mClockSync.Advance(frames, sampleRate);
     FlushSendRings();
     const auto queue = [this](std::unique_ptr<OscPacket> packet) { Retire(mTimeQueue.Push(std::move(packet))); };
+    mReceiveRing.Drain([&](std::unique_ptr<OscPacket>& packet) { queue(std::move(packet)); });  // from before the pause
     TakeMissedValues(queue);
-    mReceiveRing.Drain([&](std::unique_ptr<OscPacket>& packet) { queue(std::move(packet)); });
 }
 
 namespace {

@@ -188,8 +188,8 @@ TEST(OscLinkThreads, AnInstrumentIsPlayedAndSendsItsMidi) {
 TEST(OscLinkThreads, TheLastValueThatComesInAPauseCounts) {
     OscDocument doc;
     doc.Follow(doc.AddHeardFader(), "/level");
-    doc.Hear(OscBytes("/level", {1}));
     for (const std::vector<float>& values : {std::vector<float>{0}, {0, 0.5f, 1}, {0.5f, 0}}) {
+        doc.peer.Send(doc.osc, OscBytes("/level", {0.7f}));  // no block has played it yet
         doc.osc.SetEnabled(false);
         for (const float value : values) doc.peer.Send(doc.osc, OscBytes("/level", {value}));
         doc.osc.SetEnabled(true);
