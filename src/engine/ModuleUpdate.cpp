@@ -161,21 +161,12 @@ void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
     ReplayValues(*this, ctx);
 }
 
-// A core cell doesn't say which of its outputs are gates: what is 0 in all voices that stay may be one.
-static bool EndsWithItsVoice(const TOutPort& output, const ModuleRuntimeRecord& record, int32_t stay) {
-    const OutputPortEntry* entry = output.GetDescriptorEntry();
-    if (entry && entry->mIsGate) return true;
-    const float* values = record.Word(output.mSlot);
-    return output.mpModule->IsCoreCell() && std::count(values, values + stay, 0.0f) == stay;
-}
-
 static void EndGates(ModuleRuntimeRecord& record, int32_t stay, EventContext ctx) {
     for (int32_t i = 0; i < record.mpModule->mNumOutPorts; ++i) {
         const TOutPort& output = *record.mpModule->mppOutPort[i];
+        const OutputPortEntry* entry = output.GetDescriptorEntry();
         const int32_t word = output.mSlot, list = output.GetConnectionListIndex();
-        const bool isPoly = output.IsEvent() && output.mKind & 1;
-        if (!isPoly || list < 0 || word < 0 || word >= record.mNumStateWords) continue;
-        if (!EndsWithItsVoice(output, record, stay)) continue;
+        if (!entry || !entry->mIsGate || list < 0) continue;
         for (int32_t voice = stay; voice < record.mNumVoices; ++voice)
             if (record.Word(word)[voice] != 0) EventVoice(&record, voice, ctx).Send(word, 0, list);
     }
