@@ -64,8 +64,7 @@ void SetControlRange(TSModul& control, double min, double max, double step, doub
     if (const int32_t steps = control.GetStepCount(); steps > 0)
         control.SetMouseResolution(steps * std::max(1, (127 + steps / 2) / steps));
     const double part = max != min ? std::clamp((value - min) / (max - min), 0.0, 1.0) : 0;
-    control.mpParamX->SetValue(kGuiContext, static_cast<float>(part), TSrcVar::kToAll);
-    control.mpParamX->isHeld = false;
+    control.mpParamX->SetValue(kGuiContext, static_cast<float>(part), TSrcVar::kToAll | TSrcVar::kAsSetting);
     control.TakeValuesAsDefault();
 }
 

@@ -103,7 +103,8 @@ void SetRemoteValue(TSrcVar& parameter, float value, EventContext ctx) {
     const int32_t distribution =
         module->mFlags & TSModul::kRemoteToMidi ? TSrcVar::kToAllButHost : TSrcVar::kToEngine | TSrcVar::kToConnections;
     if (parameter.SetValue(ctx, value, distribution)) module->mpEnsemble->RequestModuleUpdate();
-    if (module->GetRemoteType() == TSModul::kNoteRemote) parameter.isHeld = true;
+    if (module->GetRemoteType() == TSModul::kNoteRemote)
+        parameter.isHeld = !parameter.IsSamePosition(parameter.ConnectionValueToValue(0));
 }
 
 void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float x, EventContext ctx) {

@@ -14,6 +14,7 @@ public:
         kToMidiOut = 16,
         kToAll = 31,
         kToAllButHost = 23,
+        kAsSetting = 32,  // and stays: nobody holds it, not even a button
     };
     struct LevelRecord {
         float a = 1;

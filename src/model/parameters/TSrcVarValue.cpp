@@ -73,7 +73,7 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
     if (lastRemoteValue == kNoValueYet) lastRemoteValue = kNoRemoteValue;
     if (!force && module->mType != ModuleType::kMultiPicture && IsSamePosition(normalized)) return false;
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
-    isHeld = module->mType == ModuleType::kButton;
+    isHeld = module->mType == ModuleType::kButton && !(distribution & kAsSetting);
     if (module->mType == ModuleType::kController)
         std::atomic_ref<float>{module->mpInstr->mLastControllers[midiNumber & 127]} = -1;  // it is older
 
@@ -90,7 +90,8 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
 // A toggle stays as it is.
 float TSrcVar::GetValueToKeep() const {
     constexpr int32_t kToggle = 3;
-    return isHeld && !(module->mType == ModuleType::kButton && module->mMode == kToggle) ? 0 : value;
+    const bool isToggle = module->mType == ModuleType::kButton && module->mMode == kToggle;
+    return isHeld && !isToggle ? ConnectionValueToValue(0) : value;
 }
 
 void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx) {
@@ -104,6 +105,13 @@ void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx
 }
 
 bool TSrcVar::CanDistribute() const { return !IsTrigger(*module) || value >= 0.5f; }
+
+// Whether what it moves over connections stays like that until somebody moves it again.
+static bool SendsSettings(const TSrcVar& sender) {
+    const TSModul& module = *sender.module;
+    if (module.mType == ModuleType::kButton) return sender.GetValueToKeep() == sender.value;
+    return module.mType != ModuleType::kICSend && module.GetRemoteType() != TSModul::kNoteRemote;
+}
 
 // Those that it has pressed come up with it, or they would hear no second press.
 static void ReleaseTriggers(const SenderSrcVarConnection* sender, EventContext ctx) {
@@ -137,8 +145,9 @@ void TSrcVar::SendToEngine(EventContext ctx) {
 void TSrcVar::SendToConnections(float x, EventContext ctx) {
     if (sender) {
         const float normalized = std::clamp(x, 0.0f, 1.0f);
+        const int32_t distribution = kToAllButHost | (SendsSettings(*this) ? kAsSetting : 0);
         for (size_t i = 0; i < sender->peers.size(); ++i)
-            sender->peers[i]->owner->SetNormalizedValue(normalized, kToAllButHost, ctx);
+            sender->peers[i]->owner->SetNormalizedValue(normalized, distribution, ctx);
     }
     if (!(module->mOptionBits & TSModul::kPanelToMidi) || !module->mpInstr->HasInternalMidiTargets()) return;
     static constexpr int32_t kKinds[] = {kMidiController, kMidiPolyPressure, kMidiNoteOn};

@@ -21,13 +21,11 @@ ISnapArray* CreateSnapArray(TSrcVar* parameter, int32_t entries, int32_t paramet
 // ---- Controls
 
 bool ControlSnapArray::Apply(const float* values, EventContext ctx) {
-    const bool rerouted = owner->SetValue(ctx, *values, TSrcVar::kToAllButHost);
-    owner->isHeld = false;  // a button that chance has pressed
-    return rerouted;
+    return owner->SetValue(ctx, *values, TSrcVar::kToAllButHost | TSrcVar::kAsSetting);
 }
 
 bool ControlSnapArray::ApplyAgain(const float* values, EventContext ctx) {
-    return owner->SetValue(ctx, *values, TSrcVar::kToAllButHost & ~TSrcVar::kToConnections);
+    return owner->SetValue(ctx, *values, (TSrcVar::kToAllButHost & ~TSrcVar::kToConnections) | TSrcVar::kAsSetting);
 }
 
 // ---- Both value modules

@@ -15,6 +15,7 @@
 #include "model/instruments/VoiceCommands.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/ListCtrlData.h"
 #include "platform/midi/MidiSystem.h"
 #include "support/sound/HeardDocument.h"
 #include "uia/Events.h"
@@ -289,20 +290,31 @@ TEST(HeldKey, WhatItHoldsIsNotSaved) {
     const auto byOsc = [](HeardDocument&, TSModul& control) {
         control.mpParamX->SetNormalizedValue(1, TSrcVar::kToAllButHost, kAudioContext);
     };
-    const auto overConnection = [](HeardDocument& doc, TSModul& control) {
-        TSModul* const sender = doc.Add("Button", control.mpParent);
-        sender->SetMode(kGateMode);
-        ConnectParams(sender->mpParamX, control.mpParamX, false);
-        sender->SetControlPosition(64, true, false);
+    const auto overConnection = [](int32_t mode) {
+        return [=](HeardDocument& doc, TSModul& control) {
+            TSModul* const sender = doc.Add("Button", control.mpParent);
+            sender->SetMode(mode);
+            ConnectParams(sender->mpParamX, control.mpParamX, false);
+            sender->SetControlPosition(64, true, false);
+        };
+    };
+    const auto tapList = [](HeardDocument& doc, TSModul& control) {
+        auto& list = static_cast<ListCtrlData&>(*control.mpCtrlData);
+        list.SetEntryCount(3);
+        list.SetEntryValue(2, 1);
+        for (const int32_t velocity : {127, 0})
+            doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, kKey, velocity, kGuiContext);
     };
     const Case cases[] = {
         {"Button", kGateMode, TSModul::kNoteRemote, kKey, byMidi(kMidiNoteOn)},
         {"Button", kGateMode, TSModul::kControllerRemote, kKey, byMidi(kMidiController)},
         {"Button", kGateMode, TSModul::kNoteRemote, kKey, byMouse},
         {"Button", kGateMode, TSModul::kNoteRemote, kKey, byOsc},
-        {"Button", kGateMode, TSModul::kNoteRemote, kKey, overConnection},
+        {"Button", kGateMode, TSModul::kNoteRemote, kKey, overConnection(kGateMode)},
+        {"Button", kGateMode, TSModul::kNoteRemote, kKey, overConnection(kToggleMode), 1},
         {"Button", kToggleMode, TSModul::kNoteRemote, kKey, byOsc, 1},
         {"Fader", 0, TSModul::kNoteRemote, kKey, byMidi(kMidiNoteOn)},
+        {"List", 0, TSModul::kNoteRemote, kKey, tapList, 1},
         {"Fader", 0, TSModul::kControllerRemote, kKey, byMidi(kMidiController), 1},
         {"Controller", 0, TSModul::kControllerRemote, kSustain, byMidi(kMidiController)},
         {"Controller", 0, TSModul::kControllerRemote, kKey, byMidi(kMidiController), 1},
