@@ -189,18 +189,48 @@ TEST(Seams, OfReplacedSoundsAreFaded) {
     }
 }
 
-// Grains that reach it hold its last frame.
-TEST(Seams, OfASoundThatEndsLoudAreNotHeardInItsGrains) {
-    for (const int32_t type : {ModuleType::kResynth, ModuleType::kPitchFormer, ModuleType::kGrainCloud}) {
-        for (int32_t quality = 0; quality < 3; ++quality) {
-            MediaPatch patch(type);
-            patch.module->SetInterpolation(quality);
-            patch.AddSample(Wave(20 * kPeriod))->SetBackward(true);
-            if (type == ModuleType::kGrainCloud) patch.Set({{"Pos", 35}, {"Len", 40}});
-            patch.Set({{"P", 60}, {"G", 1}});
-            EXPECT_LT(MediaPatch::LargestStep(patch.Play(20 * kPeriod)), 0.06f) << type << ", quality " << quality;
+// However it is played, and also when it has left its loop. In a sound that stays the same only the end can fall.
+TEST(Seams, OfSoundsThatEndLoudAreNotHeard) {
+    const auto test = [](int32_t type, int32_t quality, int32_t frames, int32_t way, bool loops) {
+        MediaPatch patch(type);
+        patch.module->SetInterpolation(quality);
+        TAudioFileMapEntry* zone = patch.AddSample(Sound(frames, 0.5f));
+        zone->loopInRelease = false;
+        zone->loopAlternate = way == kBackAndForth;
+        zone->SetLoop(0, frames);
+        zone->SetBackward(way == kBackwards);
+        zone->SetLoopOn(loops);
+        patch.Set("A", 1);
+        patch.Play(1000);
+        Sound sound;
+        const auto play = [&](int32_t samples) { std::ranges::copy(patch.Play(samples), std::back_inserter(sound)); };
+        if (type == ModuleType::kSampleLookup) {
+            for (int32_t i = 0; i < 2 * frames; ++i) {
+                patch.Set("Pos", (way == kBackwards ? frames - i : i) * 700.0f / MediaPatch::kRate);
+                play(1);
+            }
+        } else {
+            const char* const gate = type <= ModuleType::kSamplerFM  ? "Trig"
+                                     : type == ModuleType::kBeatLoop ? "Clk"
+                                                                     : "G";
+            patch.Set({{"P", 55}, {gate, 1}});
+            play(2 * frames + 60);
+            patch.Set(gate, 0);
+            play(2 * frames + 60);
         }
-    }
+        float fall = 0;
+        for (size_t i = 1; i < sound.size(); ++i) fall = std::max(fall, sound[i - 1] - sound[i]);
+        const bool overshoots = quality == 2 && way == kBackwards && !loops;  // the curve, where the sound begins
+        SCOPED_TRACE(testing::Message() << type << ", quality " << quality << ", " << frames << " frames, way " << way
+                                        << ", loops " << loops);
+        EXPECT_GT(MediaPatch::Peak(sound), 0.15f);
+        EXPECT_LT(fall, overshoots ? 0.04f : 0.002f);
+    };
+    for (int32_t type = ModuleType::kSampler; type <= ModuleType::kSampleLookup; ++type)
+        for (int32_t quality = 0; quality < 3; ++quality)
+            for (const int32_t frames : {2, 5, 100, 101, 102})
+                for (int32_t way = kForwards; way <= kBackAndForth; ++way)
+                    for (const bool loops : {false, true}) test(type, quality, frames, way, loops);
 }
 
 TEST(Seams, OfOscillatorsKeepTheirPitchWhileTheMapIsEdited) {

@@ -2,7 +2,7 @@
 
 #include "dsp/kernels/samplers/SampleVoice.h"
 
-// Lookup: a sample as a curve, read where a signal says.
+// Lookup: a sample as a curve, read where a signal says. Beyond its ends it stays as it is there.
 struct LookupState : SampleVoice {
     void Reinit(EventVoice v) { Replace(v, FindSample(v.Module(), 0, 1)); }
     float GetPlayPosition(EventVoice) const { return static_cast<float>(mPosition); }
@@ -17,12 +17,14 @@ struct Lookup {
     template <class Voice>
     static void Render(Voice v) {
         LookupState& voice = StateOf<LookupState>(v);
-        const float frames = voice.mFramesPerMs * v.Input(kPosition);
-        const int32_t whole = TruncToInt32(frames);
-        const float part = std::fabs(frames) < 0x1p30f ? frames - static_cast<float>(whole) : 0;
-        voice.mPosition = std::clamp(whole, 0, voice.mLength - 1);
+        const float frames = LimitTo(voice.mFramesPerMs * v.Input(kPosition), 0, static_cast<float>(voice.mLength - 1));
+        voice.mPosition = voice.HoldEnd(TruncToInt32(frames));
+        const float part = frames - static_cast<float>(voice.mPosition);
         const auto read = [&](int c) {
-            return Interpolate<quality>(voice.mChannels[c] + voice.mPosition, part) * v.Input(kAmplitude);
+            float around[4];
+            for (int32_t k = 0; k <= FramesAhead(quality); ++k)
+                around[k] = voice.mChannels[c][voice.HoldEnd(voice.mPosition + k)];
+            return Interpolate<quality>(around, part) * v.Input(kAmplitude);
         };
         const float left = read(0);
         const Stereo out = voice.Join({left, stereo ? read(1) : left});

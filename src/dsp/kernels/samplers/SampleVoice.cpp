@@ -141,12 +141,12 @@ void SampleVoice::UpdateLoop(const LoopInput& input, bool wrap) {
 // Before the start of its loop lies what it has come from: after a turn that is the loop.
 bool SampleVoice::IsBeforeLoop() const { return mMirrors && mIsRound && mPosition < mLoopStart && IsLooping(); }
 
-// A sound that ends reads the silent frames behind its sample, one that starts behind its loop what lies there.
+// A sound that starts behind its loop reads what lies there.
 void SampleVoice::FindPlainEnd() {
     if (mDirection == 0 || mOldShare > 0 || IsBeforeLoop())
         mPlainEnd = kNowhere;
     else if (!IsLooping())
-        mPlainEnd = mLoopEnd;
+        mPlainEnd = BeginsInSilence() ? mLoopEnd : std::min(mLoopEnd, mLength - mFramesAhead);
     else if (mIsRound || mDirection > 0)
         mPlainEnd = mLoopEnd - std::max<int32_t>(mFramesAhead, mMirrors);
     else
@@ -158,7 +158,7 @@ SampleVoice::SeamFrames SampleVoice::CopySeam(int channel) const {
     for (int32_t k = 0; k < 4; ++k) {
         const int32_t place = mPosition + k;
         const bool isOutside = IsLooping() && (place >= mLoopEnd || (place < mLoopStart && IsBeforeLoop()));
-        frames[k] = mChannels[channel][isOutside ? Fold(place) : place];
+        frames[k] = mChannels[channel][isOutside ? Fold(place) : BeginsInSilence() ? place : HoldEnd(place)];
     }
     return frames;
 }

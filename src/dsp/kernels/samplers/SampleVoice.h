@@ -16,6 +16,7 @@ struct SampleFrames {
     SampleFrames() = default;
     explicit SampleFrames(const TAudioFileMapEntry* entry);
     bool IsSameSound(const SampleFrames& other) const { return std::ranges::equal(mChannels, other.mChannels); }
+    int32_t HoldEnd(int32_t frame) const { return std::min(frame, mLength - 1); }  // what sounds at and behind its end
 
     const float* mChannels[2] = {SilenceBlock.mValues, SilenceBlock.mValues};
     int32_t mLength = 1;
@@ -108,8 +109,10 @@ struct SampleVoice : SampleFrames, LoopPath {
     void UpdateLoop(const LoopInput& input, bool wrap);
     bool KeepsLooping() const { return mGate != 0 || mLoopsInRelease; }
     bool IsLooping() const { return mLoops && KeepsLooping(); }
+    // A sound that is played backward begins in the silence behind its sample; all others hold their last frame there.
+    bool BeginsInSilence() const { return mDirection < 0 && !mLoops; }
 
-    // Whether it plays away from the ends of its loop, as nearly always, or at all.
+    // Whether it plays away from the ends of its loop and of its sound, as nearly always, or at all.
     bool IsPlain() const { return mPosition < mPlainEnd; }
     bool Plays() const { return IsPlain() || mDirection != 0; }
     template <Interpolation quality>
