@@ -213,7 +213,8 @@ void BuildLoop(const SDI::Structure& structure) {
     const CoreOutput tuning = board.Add(kTuning, {period, stiff, bright});
     const CoreOutput bridge = board.Add(kBridge, {board.Add(kGlide, {tuning, age}), buzz}),
                      delay = board.Add(kDelay, {});
-    const CoreOutput dull = board.Add(kPole, {board.Add(kSmear, {delay, tuning[1]}), tuning[2]});
+    const CoreOutput smear = board.Add(kSmear, {delay, board.Add(kGlide, {tuning[1], age})}),
+                     dull = board.Add(kPole, {smear, tuning[2]});
     const CoreOutput wave = board.Add(kJoin, {dull, delay[1], board.Add(kGlide, {loss, age}), stroke});
     board.Wire(wave, bridge, 2);
     for (int32_t input = 0; const CoreOutput& from : {wave, bridge, age}) board.Wire(from, delay, input++);

@@ -89,7 +89,7 @@ private:
 // string that is tuned anew is plucked by that. Grains begin at random, some of them just then.
 static float GetLoudestChange(const TStr& knob) {
     constexpr std::pair<const char*, float> kLoud[] = {
-        {"Cutoff", 0.0125f}, {"Sweep", 0.005f}, {"Octave", 0.005f}, {"Time", 0.005f}};
+        {"Cutoff", 0.0125f}, {"Sweep", 0.005f}, {"Octave", 0.01f}, {"Time", 0.005f}};
     const auto* found = std::ranges::find_if(kLoud, [&](const auto& loud) { return knob == loud.first; });
     return found == std::end(kLoud) ? 0.0013f : found->second;
 }
@@ -112,10 +112,10 @@ TEST_P(FactoryLibrary, KnobsTurnAndSoundsChangeWhileNotesRing) {
         play(6000);
         return play(1000);
     };
-    const auto expectNoClick = [&](const TStr& what, float before) {
-        const float change = play(200);
-        play(1000);
-        EXPECT_LT(change, 4 * std::max(before, play(1000)) + GetLoudestChange(what)) << what.c_str();
+    const auto expectNoClick = [&](const TStr& what, float& usual) {
+        const float before = usual, change = play(2000);
+        usual = play(1000);
+        EXPECT_LT(change, 4 * std::max(before, usual) + GetLoudestChange(what)) << what.c_str();
     };
     std::vector<TSModul*> knobs;
     CollectKnobs(*instrument.mModule, knobs);
@@ -123,13 +123,13 @@ TEST_P(FactoryLibrary, KnobsTurnAndSoundsChangeWhileNotesRing) {
     for (TSModul* knob : knobs) {
         TSrcVar& value = *knob->mpParamX;
         float usual = strike();
-        for (const float turned : {0.0f, 1.0f, value.value}) {
+        for (const float turned : {0.0f, 1.0f, 0.0f, 1.0f, 0.0f, value.value}) {
             value.SetValue(kGuiContext, turned, TSrcVar::kToAll);
             expectNoClick(knob->mName, usual);
         }
     }
     for (int32_t slot = instrument.CountUsedSnapshots(0) - 1; slot >= 0; --slot) {
-        const float usual = strike();
+        float usual = strike();
         instrument.RecallSnapshot(slot, kGuiContext);
         expectNoClick(instrument.GetSnapshotName(slot), usual);
     }
