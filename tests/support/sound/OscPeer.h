@@ -83,10 +83,15 @@ public:
         AwaitNetwork([&] { return (length = mSocket.Receive(buffer, sizeof buffer, address, port)) >= 0; });
         return {{buffer, buffer + std::max(length, 0)}, port};
     }
-    std::vector<Datagram> ReceiveAll() {  // that have been sent so far
-        Post(mSocket.GetPort(), "");
+    // That have been sent so far. The empty one behind them is lost where so many wait that the system drops the rest.
+    std::vector<Datagram> ReceiveAll() {
+        constexpr size_t kMany = 100;
         std::vector<Datagram> all;
-        for (Datagram next; !(next = Receive()).bytes.empty();) all.push_back(next);
+        do {
+            if (all.size() % kMany == 0) Post(mSocket.GetPort(), "");
+            all.push_back(Receive());
+        } while (!all.back().bytes.empty());
+        all.pop_back();
         return all;
     }
     std::string Heard() {  // the same, described
