@@ -128,7 +128,7 @@ TEST(Seams, OfLoopsAreInPhase) {
             << type << ", " << frames << " frames, way " << way << ", speed " << speed << ", smoothness " << smoothness;
     };
     for (const int32_t type : {ModuleType::kResynth, ModuleType::kPitchFormer})
-        for (const int32_t frames : {kPeriod, 40 * kPeriod, 40 * kPeriod + 37})
+        for (const int32_t frames : {kPeriod, 3 * kPeriod + 37, 40 * kPeriod, 40 * kPeriod + 37})
             for (int32_t way = kForwards; way <= kBackAndForth; ++way)
                 for (const float speed : {1.0f, 0.3f})
                     for (const float smoothness : {0.1f, 1.0f}) test(type, frames, way, speed, smoothness);

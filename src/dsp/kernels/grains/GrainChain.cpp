@@ -121,6 +121,7 @@ LoopPath TimedGrainChain::GrainLoop() {
         mJudgedLoop = loop;
         mJudgedSound = *this;
         mEndsMeet = JudgeEnds();
+        mPeriod = -1;
     }
     return mEndsMeet || mIsOscillator || mLoopEnd == mLength ? loop : LoopPath();
 }
@@ -133,12 +134,42 @@ int32_t TimedGrainChain::KeepInside(const LoopPath& loop, int32_t marker) const 
 
 int32_t TimedGrainChain::PlaceInLoop(float frames, float fading) const {
     const TAudioAnalysis* analysis = mEntry->sample->GetAnalysis();
-    if (!analysis || !IsInLoop()) return mPosition;
+    if (!analysis || !IsInLoop()) return MarkerOf(mPosition);
     const auto [first, last] = analysis->GetMarkersIn(mLoopStart, mLoopEnd);
-    if (last <= first) return mPosition;
+    if (last <= first) {
+        const bool fits = frames + fading <= static_cast<float>(mLoopEnd - mLoopStart);
+        return fits || mEndsMeet ? mLoopStart : MarkerOf(mPosition);
+    }
     const auto toFrames = [this](float x) { return TruncToInt32(LimitTo(x, 0, static_cast<float>(mLength))); };
     const int32_t end = std::min(last, MarkerOf(mLoopEnd - toFrames(fading)));
-    return std::clamp(mPosition, first, std::max(first, end - std::max(toFrames(frames), analysis->GetHopFrames())));
+    const int32_t latest = end - std::max(toFrames(frames), analysis->GetHopFrames());
+    return MarkerOf(std::clamp(mPosition, first, std::max(first, latest)));
+}
+
+int32_t TimedGrainChain::GetPeriod() {
+    if (mPeriod < 0) mPeriod = FindPeriod();
+    return mPeriod;
+}
+
+// After a period the sound is most like that at the start, and much like it.
+int32_t TimedGrainChain::FindPeriod() const {
+    constexpr int32_t kShortest = 5;
+    const int32_t length = std::min(mLoopEnd - mLoopStart, TruncToInt32(80 * mFramesPerMs)), compared = length / 3;
+    const float* start = mChannels[0] + mLoopStart;
+    const auto square = [](float x) { return x * x; };
+    float least = 0;
+    for (int32_t i = 0; i < compared; ++i) least += 0.1f * square(start[i]);
+    int32_t period = 0;
+    for (int32_t candidate = std::max(compared, kShortest); candidate + compared <= length; ++candidate) {
+        float difference = 0;
+        for (int32_t i = 0; i < compared && difference < least; ++i)
+            difference += square(start[candidate + i] - start[i]);
+        if (difference < least) {
+            least = difference;
+            period = candidate;
+        }
+    }
+    return period;
 }
 
 // A loop of no length holds the voice at its start, whether the zone loops or not, and without a gate.

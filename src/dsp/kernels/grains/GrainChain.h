@@ -96,11 +96,12 @@ struct TimedGrainChain : GrainChain {
 protected:
     LoopPath GrainLoop();  // the way of the next grain
     int32_t KeepInside(const LoopPath& loop, int32_t marker) const;
-    // The voice's place, or one before it from where a grain of so many frames reads nothing beside the loop, also
-    // while it fades. Its marker is one of the loop's own.
+    // The marker of the voice's place, or one before it from where a grain of so many frames reads nothing beside the
+    // loop, also while it fades. A loop too short for markers has one place for all grains: its start.
     int32_t PlaceInLoop(float frames, float fading) const;
     bool IsInLoop() const { return IsLooping() && GoesOn() && mPosition >= mLoopStart && mPosition <= mLoopEnd; }
     bool EndsMeet() const { return mEndsMeet; }  // of the loop for which GrainLoop was asked last
+    int32_t GetPeriod();                         // one or more periods of what sounds in a short loop; 0: it has none
     void FreezeAtEmptyLoop(EventVoice v);
     bool TakeGate(EventVoice v, float gate);  // true when a note starts
     void SetPeriod(float samples);
@@ -108,8 +109,10 @@ protected:
 
 private:
     bool JudgeEnds() const;
+    int32_t FindPeriod() const;
 
     SampleFrames mJudgedSound;
     LoopPath mJudgedLoop;
     bool mEndsMeet = false;
+    int32_t mPeriod = -1;  // below 0: nobody has asked
 };

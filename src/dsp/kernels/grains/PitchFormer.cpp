@@ -18,7 +18,7 @@ void PitchFormerState::Halt() {
     const float speed = asRecorded * PitchToRatio(v.Input(kFormantShift));
     const float frames = period * speed;
     const LoopPath loop = GrainLoop();
-    const int32_t start = WithOffset(v, KeepInside(loop, MarkerOf(PlaceInLoop(frames, frames * smoothness))));
+    const int32_t start = WithOffset(v, KeepInside(loop, PlaceInLoop(frames, frames * smoothness)));
     SendPosition(v, start);
     if (!mEntry) return Halt();  // who heard of it may have played a key without a sample
 

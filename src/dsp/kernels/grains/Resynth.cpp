@@ -12,19 +12,29 @@ bool ResynthState::Move(EventVoice v) {
 }
 
 // It starts and ends at markers, so that the next one takes over in phase, also where the loop comes round.
-void ResynthState::AlignGrain(const LoopPath& loop, float smoothness, int32_t& start, float& length) const {
+void ResynthState::AlignGrain(const LoopPath& loop, int32_t& start, float& length, float& smoothness) {
     const TAudioAnalysis& analysis = *mEntry->sample->GetAnalysis();
     const auto [first, last] = analysis.GetMarkersIn(mLoopStart, mLoopEnd);
-    if (loop.GoesOn() && last <= first && IsInLoop()) {  // too short for markers: whole rounds are in phase
-        const auto round = static_cast<float>(mMirrors ? 2 * (mLoopEnd - mLoopStart - 1) : mLoopEnd - mLoopStart);
+    const int32_t loopLength = mLoopEnd - mLoopStart;
+    int32_t round = 0;  // in a loop that is too short for markers this is in phase
+    if (last <= first && IsLooping())
+        round = !loop.GoesOn() ? GetPeriod() : mMirrors ? 2 * (loopLength - 1) : loopLength;
+    if (round > 0 && IsInLoop()) {
         start = mLoopStart;
-        length = std::ceil(length / round) * round;
+        if (loop.GoesOn()) {
+            length = std::ceil(length / static_cast<float>(round)) * static_cast<float>(round);
+        } else {
+            length = static_cast<float>(round);
+            smoothness = std::min(smoothness, static_cast<float>(loopLength - round) / length);
+        }
     } else if (mMirrors || !EndsMeet() || !IsInLoop()) {
+        if (!EndsMeet() && IsInLoop() && first < last)
+            length = std::min(length, static_cast<float>(last - first) / (1 + smoothness));
         const float longest = std::max(length, static_cast<float>(analysis.GetLongestStep()));
         start = PlaceInLoop(length, smoothness * longest);  // it fades during the next one
         analysis.SnapGrain(start, length);
-        const bool comesToLoop = loop.GoesOn() && start < mLoopStart && mPosition + TruncToInt32(length) >= mLoopStart;
-        if (comesToLoop && last <= first) length = static_cast<float>(mLoopStart - start);
+        const bool comesToLoop = start < mLoopStart && mPosition + TruncToInt32(length) >= mLoopStart;
+        if (comesToLoop && round > 0) length = static_cast<float>(mLoopStart - start);
     } else if (start = MarkerOf(std::clamp(start, first, last)); start < last) {
         length = std::min(length, static_cast<float>(last - start));
         analysis.SnapGrain(start, length);
@@ -46,9 +56,9 @@ void ResynthState::AlignGrain(const LoopPath& loop, float smoothness, int32_t& s
     const LoopPath loop = GrainLoop();
     int32_t start = mPosition;
     float length = LimitTo(InputOr(v, kGranularity, 5) * mFramesPerMs, kShortest, kLongest);
-    const float smoothness = LimitTo(InputOr(v, kSmoothness, 0.1f), 0, 1);
+    float smoothness = LimitTo(InputOr(v, kSmoothness, 0.1f), 0, 1);
     const bool isAligned = mEntry->phaseAlign && mEntry->sample->GetAnalysis();
-    if (isAligned) AlignGrain(loop, smoothness, start, length);
+    if (isAligned) AlignGrain(loop, start, length, smoothness);
     LetGrainFade();
     StartGrain(v, WithOffset(v, KeepInside(loop, start)), isAligned ? 0 : mPart, loop);
 

@@ -9,7 +9,7 @@ struct ResynthState : TimedGrainChain {
 
 private:
     bool Move(EventVoice v);  // false at the end
-    void AlignGrain(const LoopPath& loop, float smoothness, int32_t& start, float& length) const;
+    void AlignGrain(const LoopPath& loop, int32_t& start, float& length, float& smoothness);
 
     float mJump = 0;  // frames from this grain's place to the next one's
 };
