@@ -272,6 +272,23 @@ TEST(Seams, OfBeatsCantBeHeard) {
     }
 }
 
+// As a song does that sets its loop right with every bar.
+TEST(Seams, OfAResetToTheBeatThatComesAnywayCantBeHeard) {
+    constexpr int32_t kTick = 800, kTicksPerBar = 16 * 6;
+    MediaPatch patch(ModuleType::kBeatLoop);
+    patch.AddSample(Wave(kTicksPerBar * kTick));
+    patch.Set({{"P", 60}, {"St", 0}});
+    Sound sound;
+    for (int i = 0; i < 3 * kTicksPerBar; ++i) {
+        if (i % kTicksPerBar == 0) patch.Set("Rst", 1);
+        patch.Set("Clk", 1);
+        const Sound more = patch.Play(kTick);
+        if (i) sound.insert(sound.end(), more.begin(), more.end());
+    }
+    EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
+    EXPECT_LT(MediaPatch::LargestStep(sound), 0.05f);
+}
+
 // What leads to a loop's first beat is its last one.
 TEST(Seams, OfLoopedBeatsLetNothingThroughFromBesideTheLoop) {
     constexpr int32_t kTick = 800, kBeat = 6 * kTick;

@@ -83,16 +83,17 @@ public:
         AwaitNetwork([&] { return (length = mSocket.Receive(buffer, sizeof buffer, address, port)) >= 0; });
         return {{buffer, buffer + std::max(length, 0)}, port};
     }
-    // That have been sent so far. The empty one behind them is lost where so many wait that the system drops the rest.
+    // That have been sent so far. The system drops what the socket has no room for, so the mark behind them may go.
     std::vector<Datagram> ReceiveAll() {
-        constexpr size_t kMany = 100;
+        constexpr int32_t kMany = 100;
+        const std::string mark = std::to_string(++mNumMarks);
         std::vector<Datagram> all;
-        do {
-            if (all.size() % kMany == 0) Post(mSocket.GetPort(), "");
-            all.push_back(Receive());
-        } while (!all.back().bytes.empty());
-        all.pop_back();
-        return all;
+        for (int32_t i = 0;; ++i) {
+            if (i % kMany == 0) Post(mSocket.GetPort(), mark);
+            const Datagram next = Receive();
+            if (next.bytes.empty() || next.bytes == mark) return all;
+            if (next.port != mSocket.GetPort()) all.push_back(next);
+        }
     }
     std::string Heard() {  // the same, described
         std::string all;
@@ -102,6 +103,7 @@ public:
 
 private:
     platform::UdpSocket mSocket;
+    int32_t mNumMarks = 0;
 };
 
 // A document with OSC running on a port that the system picks, and a peer called "Desk". It writes no settings.

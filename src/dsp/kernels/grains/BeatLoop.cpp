@@ -16,6 +16,7 @@ void BeatLoopState::TakeLength(EventVoice v) {
 void BeatLoopState::Silence() {
     EmptyGrains();
     mIsSounding = false;
+    mReached = kNowhere;
 }
 
 // Brings the position into the loop.
@@ -65,15 +66,18 @@ void BeatLoopState::Clock(EventVoice v, float value) {
     const int64_t tick = voice.mTickCount;
     voice.mTickInterval = std::exchange(voice.mTickCounter, 0);
     if (tick == 0 || tick % kTicksPer16th == kLead) {
+        const int32_t reached = std::exchange(voice.mReached, kNowhere);
         voice.mPos16 = tick ? voice.mPos16 + 1 : TruncToInt32(v.Input(kStart));
         voice.ApplyLoop(v);
         v.Send(kP16, static_cast<float>(voice.mPos16), kP16);  // first: who hears it may change pitch and sample
         if (tick == 0) v.Send(kCt16, 0, kCt16);
-        voice.StartSixteenth(v);
+        if (voice.mPos16 == reached && voice.Select(v) == voice.mEntry)
+            voice.EndFade();
+        else
+            voice.StartSixteenth(v);
     } else if (tick % kTicksPer16th == 0) {
         v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
-        voice.mFadePhase = 1;
-        voice.mFadeStep = 0;
+        voice.EndFade();
     }
     voice.mTickCount = tick + 1;
 }
@@ -86,6 +90,8 @@ void BeatLoopState::ClockAt(EventVoice v, float tick) {
 void BeatLoopState::Reset(EventVoice v, float velocity) {
     if (!(velocity > 0) || v.IsReplay()) return;
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
+    const bool isAtBeat = voice.mTickCount && voice.mTickCount % kTicksPer16th == 0;
+    if (isAtBeat && voice.mIsSounding) voice.mReached = voice.mPos16;
     voice.mTickCount = 0;
     voice.mGate = velocity;
     voice.mShowEntryPending = true;

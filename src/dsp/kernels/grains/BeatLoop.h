@@ -31,11 +31,16 @@ private:
     void StartSixteenth(EventVoice v);
     int32_t FindStart(EventVoice v, const LoopPath& loop) const;
     void Silence();
+    void EndFade() {
+        mFadePhase = 1;
+        mFadeStep = 0;
+    }
 
     int32_t mLength16 = 16;
     float mSamplesPer16th = 100;  // frames of the sample
     int32_t mPos16 = 0;
-    int64_t mTickCount = 0;  // since the reset
+    int32_t mReached = kNowhere;  // the 16th that had faded in when a reset came: a reset to it changes nothing
+    int64_t mTickCount = 0;       // since the reset
     bool mShowEntryPending = false;
     bool mIsSounding = false;
 };
