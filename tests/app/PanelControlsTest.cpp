@@ -1,5 +1,5 @@
 // Controls of panels in the whole program, while the sound runs.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "app/properties/PropertiesProgram.h"
 #include "engine/EngineHold.h"
@@ -13,6 +13,7 @@
 #include "model/records/InstrData.h"
 #include "support/TestFolder.h"
 #include "support/sound/MediaPatch.h"
+#include "support/sound/OscPeer.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 #include "views/panel/InstrHeaderForm.h"
@@ -93,31 +94,55 @@ TEST_F(PanelControlsThreads, AnXYTakesKeysAndTypedValues) {
     EXPECT_EQ(xy->GetValueY(), 1);
 }
 
-TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastOfMouseAndKey) {
-    constexpr int32_t kGate = 2, kKey = 60;
+// And all that has heard it go down hears it come up, whoever lifts it.
+TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
+    constexpr int32_t kGate = 2, kNumber = 60;
+    enum Holder { kController, kMouse, kKey, kNetwork };
     TSModul* const button = Insert(ModuleType::kButton);
     program.Hear(button);
+    button->SetName("Light");
     button->SetMode(kGate);
     button->SetMidiRemote(true);
-    button->SetRemoteType(TSModul::kNoteRemote);
-    button->SetNoteNumber(kKey);
+    button->SetNoteNumber(kNumber);
+    OscPeer desk, lights;
+    TOSCPortManager& osc = *program.Document().mOscManager;
+    osc.mLocalPort = 0;
+    ASSERT_TRUE(StartOsc(*program.Document().mEnsCom));
+    program.History().Execute(new ConnectOscSourceCommand(button, "/touch"));
+    program.History().Execute(new ConnectOscTargetCommand(button, osc.mTargets.Set("Lights", lights.Address())));
     const TPoint middle = program.Find(button);
-    const auto hold = [&](bool withMouse, bool down) {
-        if (withMouse)
+    const auto hold = [&](Holder holder, bool down) {
+        if (holder == kMouse)
             down ? program.display.Press(middle) : program.display.Release(middle);
+        else if (holder == kNetwork)
+            desk.Send(osc, OscBytes("/touch", {down * 1.0f}));
         else
-            program.Document().DispatchMidiIn(0, kMidiNoteOn, 0, kKey, down ? 100 : 0, kGuiContext);
+            program.Document().DispatchMidiIn(0, holder == kKey ? kMidiNoteOn : kMidiController, 0, kNumber,
+                                              down ? 100 : 0, kGuiContext);
         program.Tick();
+        program.Listen();
     };
-    for (const bool first : {false, true}) {  // the second time with a double click
-        hold(first, true);
-        EXPECT_GT(button->mpParamX->value, 0);
-        hold(!first, true);
-        hold(first, false);
-        EXPECT_GT(button->mpParamX->value, 0);
-        hold(!first, false);
-        EXPECT_EQ(button->mpParamX->value, 0);
-    }
+    for (const auto& [first, second] : {std::pair(kMouse, kKey),
+                                        {kMouse, kController},
+                                        {kNetwork, kMouse},
+                                        {kNetwork, kKey},
+                                        {kNetwork, kController}})
+        for (const auto& [one, other] : {std::pair(first, second), {second, first}}) {
+            button->SetRemoteType(first == kKey || second == kKey ? TSModul::kNoteRemote : TSModul::kControllerRemote);
+            lights.Heard();
+            hold(one, true);
+            hold(other, true);
+            hold(one, false);
+            EXPECT_GT(button->mpParamX->value, 0) << one << other;
+            hold(other, false);
+            EXPECT_EQ(button->mpParamX->value, 0) << one << other;
+            EXPECT_THAT(lights.Heard(), testing::EndsWith("/Light 0")) << one << other;
+        }
+    hold(kNetwork, true);
+    program.History().Undo();
+    program.History().Undo();
+    EXPECT_EQ(button->mpParamX->value, 0) << "No message will lift it.";
+    osc.Stop();
 }
 
 // Both ends of a tap mostly lie in one block.

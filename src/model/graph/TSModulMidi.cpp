@@ -110,7 +110,7 @@ void SetRemoteValue(TSrcVar& parameter, float value, EventContext ctx) {
 void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float x, EventContext ctx) {
     if (number != parameter.midiNumber) return;
     constexpr int32_t kNote = 2, kToggle = 3;
-    const bool relative = module->mFlags & TSModul::kIncremental;
+    const bool relative = module->mFlags & TSModul::kIncremental, isReset = number == 120 || number == 123;
     float value = parameter.ConnectionValueToValue(x);
     if (module->mType == ModuleType::kButton && module->GetRemoteType() == kNote) {
         value = value > 0 ? 0.5f : 0.0f;
@@ -119,7 +119,7 @@ void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float 
             value = parameter.value >= 0.5f ? 0.0f : 0.5f;
         }
     } else if (module->mType == ModuleType::kButton) {
-        // as it comes
+        if (!isReset && value < 0.5f && module->mpInstr->IsPressed(&parameter)) return;
     } else if (module->mType == ModuleType::kSwitch || module->mType == ModuleType::kReceive) {
         if (relative && parameter.GetEntryCount() > 2) value = ApplyRelative(parameter, x);
     } else if (relative) {
@@ -127,7 +127,6 @@ void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float 
     } else if (parameter.softTakeover && !TakesOver(parameter, value)) {
         return;
     }
-    const bool isReset = number == 120 || number == 123;
     if (isReset || !parameter.IsSamePosition(value)) SetRemoteValue(parameter, value, ctx);
 }
 

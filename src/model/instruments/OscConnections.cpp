@@ -58,13 +58,19 @@ bool TEnsCom::AddOscSource(TSModul* module, const std::string& address) {
     return record && record->AddModule(module);
 }
 
+// No message will.
+static void ReleaseHeld(const TSModul& module) {
+    if (module.mType == ModuleType::kInstrument) module.mpInstr->ReleaseKeysFrom(nullptr, kGuiContext);
+    if (module.mType == ModuleType::kButton) module.mpInstr->LetGo(module.mpParamX, TInstr::kNetwork, kGuiContext);
+}
+
 bool TEnsCom::RemoveOscSource(TSModul* module, const std::string& address) {
     const auto found = oscAddressMap.find(address);
     {
         std::lock_guard lock(ensemble->mLock);
         if (found == oscAddressMap.end() || !found->second->RemoveModule(module)) return false;
     }
-    if (module->mType == ModuleType::kInstrument) module->mpInstr->ReleaseKeysFrom(nullptr, kGuiContext);
+    ReleaseHeld(*module);
     return true;
 }
 
@@ -122,9 +128,7 @@ bool TEnsCom::ForgetOldestOscAddress() {
 
 void TEnsCom::ReleaseOscKeys() {
     for (int32_t i = 0; i < numOscRecords; ++i)
-        for (int32_t k = 0; k < oscRecords[i]->mCount; ++k)
-            if (const TSModul& module = *oscRecords[i]->mModules[k]; module.mType == ModuleType::kInstrument)
-                module.mpInstr->ReleaseKeysFrom(nullptr, kGuiContext);
+        for (int32_t k = 0; k < oscRecords[i]->mCount; ++k) ReleaseHeld(*oscRecords[i]->mModules[k]);
 }
 
 void TEnsCom::SetOscSending(bool on) {

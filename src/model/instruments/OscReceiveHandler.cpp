@@ -69,7 +69,9 @@ void DeliverOscMessage(TSModul& module, OscMessage message) {
         FeedOscReceive(module, message);
     else if (message.ArgumentCount() == 1 && TakeOscNumber(message, value)) {
         const ChangeScope<const TSrcVar*> told(module.mpEnsemble->mEnsCom->toldParameter, module.mpParamX);
-        module.mpParamX->SetNormalizedValue(value, TSrcVar::kToAllButHost, kAudioContext);
+        if (module.mType == ModuleType::kButton)
+            module.mpInstr->Hold(module.mpParamX, TInstr::kNetwork, value >= 0.5f, kAudioContext);
+        module.mpParamX->Follow(value, TSrcVar::kToAllButHost, kAudioContext);
     } else if (message.ArgumentCount() == 3 && module.mType == ModuleType::kInstrument)
         PlayOscMidi(*module.mpInstr, message);
 }

@@ -45,6 +45,11 @@ const TInstr* TopVoiceMaster(const TInstr* instrument) {
     return instrument;
 }
 
+bool IsPressedByController(const TSModul& module) {
+    return module.mType == ModuleType::kButton && (module.mStateBits & TSModul::kRemote) &&
+           module.GetRemoteType() == TSModul::kControllerRemote && !module.mpParamX->IsToggle();
+}
+
 }  // namespace
 
 TInstr::TInstr(TSModul* module) : mEnsemble(module->mpEnsemble), mModule(module) {
@@ -252,21 +257,31 @@ void TInstr::NotePressed(const TSModul& module, int32_t note, int32_t key) {
 }
 
 void TInstr::Press(const PressedControl& pressed) {
-    constexpr int32_t kToggle = 3;  // a button that stays as the key has left it
-    const TSModul& module = *pressed.parameter->module;
-    if (module.mType == ModuleType::kButton && module.mMode == kToggle) return;
+    if (pressed.parameter->IsToggle()) return;
     if (std::find(mPressed.begin(), mPressed.end(), pressed) == mPressed.end()) mPressed.push_back(pressed);
 }
 
 bool TInstr::IsPressed(const TSrcVar* parameter) const {
     return std::any_of(mPressed.begin(), mPressed.end(),
-                       [=](const PressedControl& pressed) { return pressed.parameter == parameter; });
+                       [=](const PressedControl& pressed) { return pressed.parameter == parameter; }) ||
+           (IsPressedByController(*parameter->module) &&
+            mEnsemble->mHeldKeys.IsPedalDown(parameter->midiNumber, TopVoiceMaster(this)));
+}
+
+bool TInstr::IsHeldController(int32_t cc) const {
+    const auto presses = [cc](const TSModul* module) {
+        return IsPressedByController(*module) && module->mpParamX->midiNumber == cc;
+    };
+    const auto& slaves = mVoicesSlave->mSlaves;
+    return IsPedal(cc) ||
+           std::any_of(mControllerList.module, mControllerList.module + mControllerList.count, presses) ||
+           std::any_of(slaves.begin(), slaves.end(), [cc](const TInstr* slave) { return slave->IsHeldController(cc); });
 }
 
 void TInstr::ReleasePressed(EventContext ctx) {
     const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;
     const auto isOver = [&](const PressedControl& pressed) {
-        if (pressed.key == kMouse) return false;
+        if (pressed.key < 0) return false;  // a Holder's
         const bool isGate = pressed.parameter->module->mType == ModuleType::kSelectedGate;
         return !(isGate ? voices.IsKeyDown(pressed.key) : voices.IsKeyHeard(pressed.key));
     };
@@ -283,14 +298,21 @@ void TInstr::ReleasePressed(EventContext ctx) {
     mVoicesSlave->ReleasePressed(ctx);
 }
 
-bool TInstr::HoldWithMouse(TSrcVar* parameter, bool down) {
-    const EnsembleLock lock(*mEnsemble, kGuiContext);
-    const PressedControl pressed{parameter, kMouse};
+bool TInstr::Hold(TSrcVar* parameter, Holder holder, bool down, EventContext ctx) {
+    const EnsembleLock lock(*mEnsemble, ctx);
+    const PressedControl pressed{parameter, holder};
     if (down)
         Press(pressed);
     else
         std::erase(mPressed, pressed);
     return IsPressed(parameter);
+}
+
+void TInstr::LetGo(TSrcVar* parameter, Holder holder, EventContext ctx) {
+    const EnsembleLock lock(*mEnsemble, ctx);
+    const bool wasHeld =
+        std::find(mPressed.begin(), mPressed.end(), PressedControl{parameter, holder}) != mPressed.end();
+    if (wasHeld && !Hold(parameter, holder, false, ctx)) ReleaseControl(*parameter, ctx);
 }
 
 void TInstr::ForgetPressed(const TSModul* module) {

@@ -62,10 +62,14 @@ public:
     int32_t TransposeNote(int32_t note, bool transpose) const;  // limited to 0..127; without transpose as it is
     void StartVoice(int32_t voice, float velocity, EventContext ctx);
     void StopVoice(int32_t voice, float velocity, EventContext ctx);
-    void EndAllNotes(EventContext ctx);                 // whatever holds them
-    void ReleasePressed(EventContext ctx);              // what nothing holds any more
-    bool HoldWithMouse(TSrcVar* parameter, bool down);  // true while anything holds it
-    void ForgetPressed(const TSModul* module);          // it goes, and will be up when it comes back
+    void EndAllNotes(EventContext ctx);         // whatever holds them
+    void ReleasePressed(EventContext ctx);      // what nothing holds any more
+    void ForgetPressed(const TSModul* module);  // it goes, and will be up when it comes back
+    // A control may be held by keys, by controllers, and by these. It comes up with the last of them.
+    enum Holder { kMouse = -1, kNetwork = -2 };
+    bool Hold(TSrcVar* parameter, Holder holder, bool down, EventContext ctx);  // true while anything holds it
+    void LetGo(TSrcVar* parameter, Holder holder, EventContext ctx);            // it won't do so itself any more
+    bool IsPressed(const TSrcVar* parameter) const;
     void SetLockVoices(int32_t on);
 
     // ---- Notes and tuning
@@ -108,7 +112,8 @@ public:
     int32_t GetSendChannel() const { return mSendChannel; }
     bool ListensToMidiInPort(int32_t port) const;
     bool IsPedal(int32_t cc) const { return cc == mSustainCtrl || cc == mHoldCtrl; }
-    int32_t GetMidiOutPort() const;  // -1 all, -2 none
+    bool IsHeldController(int32_t cc) const;  // a pedal, or what presses a button
+    int32_t GetMidiOutPort() const;           // -1 all, -2 none
     void GetMidiInPortName(std::string& name) const;
     void GetMidiOutPortName(std::string& name) const;
     void HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContext ctx);
@@ -385,14 +390,12 @@ private:
     void NotePressed(const TSModul& module, int32_t note, int32_t key);
 
     // Selected gates and panel controls that are held, by what they follow. Several keys may hold one.
-    static constexpr int32_t kMouse = -1;
     struct PressedControl {
         TSrcVar* parameter;
-        int32_t key;  // VoiceAllocator's, or kMouse
+        int32_t key;  // VoiceAllocator's, or a Holder
         bool operator==(const PressedControl&) const = default;
     };
     void Press(const PressedControl& pressed);
-    bool IsPressed(const TSrcVar* parameter) const;
     std::vector<PressedControl> mPressed;
 };
 

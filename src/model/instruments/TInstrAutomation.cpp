@@ -128,8 +128,7 @@ float TInstr::GetAutomationValue(int32_t localId) const {
 void TInstr::SetAutomationValue(int32_t localId, float value) {
     constexpr EventContext kHostContext = 3;
     TSrcVar* parameter = FindAutomationParam(localId);
-    if (parameter && !parameter->automationDisabled)
-        parameter->SetNormalizedValue(value, TSrcVar::kToAllButHost, kHostContext);
+    if (parameter && !parameter->automationDisabled) parameter->Follow(value, TSrcVar::kToAllButHost, kHostContext);
 }
 
 void TInstr::GetAutomationName(int32_t localId, char* name, int32_t size) const {

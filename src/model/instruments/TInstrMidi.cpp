@@ -119,7 +119,8 @@ void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, const TIn
     if (hasNumber && mEnsemble->IsMidiLearnOn()) mEnsemble->CaptureMidiLearn(this, kind, -1, d1, SevenBits(value));
     SendToChannelMessageModules(kind, -1, d1, value, ctx);
     const HeldKeys::Key key{kNoMidiPort, 0, kind == kMidiNoteOn ? kMidiNoteOff : kind, d1, sender};
-    if ((kind == kMidiNoteOn && value >= kLeastVelocity) || (kind == kMidiController && value >= 0.5f && IsPedal(d1)))
+    if ((kind == kMidiNoteOn && value >= kLeastVelocity) ||
+        (kind == kMidiController && value >= 0.5f && IsHeldController(d1)))
         mEnsemble->mHeldKeys.Add(key, this);
     else if (kind <= kMidiNoteOn || kind == kMidiController)
         mEnsemble->mHeldKeys.Remove(key, this);

@@ -35,7 +35,8 @@ public:
     float lastRemoteValue = kNoValueYet;
     float defaultValue = 0.5f;
     float value = 0;
-    bool isHeld = false;  // by a finger, a key or a foot; the value goes when that does
+    bool isHeld = false;       // by a finger, a key or a foot; the value goes when that does
+    int32_t pressHeardBy = 0;  // a distribution
     int32_t stepCursor = -1;
     double step = 1 / 127.0f;
     SenderSrcVarConnection* sender = nullptr;
@@ -70,6 +71,7 @@ public:
     // Values. SetValue is the one funnel; true when the module's routing changed.
     bool SetValue(EventContext ctx, float normalized, int32_t distribution, bool force = false);
     void SetNormalizedValue(float x, int32_t distribution, EventContext ctx);
+    void Follow(float x, int32_t distribution, EventContext ctx);  // another control, the network or the host
     void Distribute(int32_t distribution, EventContext ctx);
     bool CanDistribute() const;
     void SendToEngine(EventContext ctx);
@@ -83,6 +85,7 @@ public:
     bool ClampPosition(int32_t& position) const;  // true when it was legal
     float GetOutputValue(float normalized) const;
     float GetCurrentOutputValue() const { return GetOutputValue(value); }
+    bool IsToggle() const;         // a button that stays as the last touch has left it
     float GetValueToKeep() const;  // in files, snapshots and copies, where nobody holds it
     float GetConnectionValue(float normalized) const;
     float ConnectionValueToValue(float x) const;

@@ -7,6 +7,7 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsCom.h"
@@ -64,6 +65,14 @@ bool IsTrigger(const TSModul& module) {
     return module.mType == ModuleType::kButton && module.mMode == kTriggerMode;
 }
 
+// Whoever lifts a button, all that have heard it go down hear it come up.
+int32_t AddPressHearers(TSrcVar& parameter, int32_t distribution) {
+    if (parameter.module->mType != ModuleType::kButton || parameter.IsToggle()) return distribution;
+    if (parameter.value < 0.5f) return distribution | std::exchange(parameter.pressHeardBy, 0);
+    parameter.pressHeardBy |= distribution;
+    return distribution;
+}
+
 // Of the note that a control sends out when it has one as its remote.
 int32_t NoteSlot(const TSrcVar& parameter) { return &parameter == parameter.module->mpParamY; }
 
@@ -81,18 +90,18 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
     if (rerouted && ctx == kGuiContext) module->FollowChoice();  // else with the update that the caller asks for
     if (const int32_t output = OutputOf(*this); output >= 0) WriteOutput(*module, output, GetOutputValue(value), ctx);
 
-    Distribute(distribution, ctx);
+    Distribute(AddPressHearers(*this, distribution), ctx);
     if (module->mType != ModuleType::kMouseArea) module->RefreshPanelViews(kRefreshValue);
     if (snapStorage && !snapIsolate) module->mpInstr->MarkSnapshotChanged(ctx);
     return rerouted;
 }
 
-// A toggle stays as it is.
-float TSrcVar::GetValueToKeep() const {
+bool TSrcVar::IsToggle() const {
     constexpr int32_t kToggle = 3;
-    const bool isToggle = module->mType == ModuleType::kButton && module->mMode == kToggle;
-    return isHeld && !isToggle ? ConnectionValueToValue(0) : value;
+    return module->mType == ModuleType::kButton && module->mMode == kToggle;
 }
+
+float TSrcVar::GetValueToKeep() const { return isHeld && !IsToggle() ? ConnectionValueToValue(0) : value; }
 
 void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx) {
     if (std::isnan(x)) return;
@@ -102,6 +111,14 @@ void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx
     if (IsSamePosition(next)) return;
     if (!snapIsolate) module->mpInstr->StoreBackupSnapshot();
     if (SetValue(ctx, next, distribution)) module->mpEnsemble->RequestModuleUpdate();
+}
+
+void TSrcVar::Follow(float x, int32_t distribution, EventContext ctx) {
+    if (module->mType == ModuleType::kButton && x < 0.5f) {
+        const EnsembleLock lock(*module->mpEnsemble, ctx);
+        if (module->mpInstr->IsPressed(this)) return;
+    }
+    SetNormalizedValue(x, distribution, ctx);
 }
 
 bool TSrcVar::CanDistribute() const { return !IsTrigger(*module) || value >= 0.5f; }
@@ -117,7 +134,7 @@ static bool SendsSettings(const TSrcVar& sender) {
 static void ReleaseTriggers(const SenderSrcVarConnection* sender, EventContext ctx) {
     for (size_t i = 0; sender && i < sender->peers.size(); ++i)
         if (TSrcVar& pressed = *sender->peers[i]->owner; IsTrigger(*pressed.module))
-            pressed.SetNormalizedValue(0, TSrcVar::kToConnections, ctx);
+            pressed.Follow(0, TSrcVar::kToConnections, ctx);
 }
 
 void TSrcVar::Distribute(int32_t distribution, EventContext ctx) {
@@ -147,7 +164,7 @@ void TSrcVar::SendToConnections(float x, EventContext ctx) {
         const float normalized = std::clamp(x, 0.0f, 1.0f);
         const int32_t distribution = kToAllButHost | (SendsSettings(*this) ? kAsSetting : 0);
         for (size_t i = 0; i < sender->peers.size(); ++i)
-            sender->peers[i]->owner->SetNormalizedValue(normalized, distribution, ctx);
+            sender->peers[i]->owner->Follow(normalized, distribution, ctx);
     }
     if (!(module->mOptionBits & TSModul::kPanelToMidi) || !module->mpInstr->HasInternalMidiTargets()) return;
     static constexpr int32_t kKinds[] = {kMidiController, kMidiPolyPressure, kMidiNoteOn};

@@ -52,7 +52,7 @@ void ButtonView::SetPressed(bool pressed) {
     if (pressed == mPressed) return;
     mPressed = pressed;
     const PanelClick click(*mpModule->mpEnsemble);
-    const bool isHeld = mpModule->mpInstr->HoldWithMouse(mpModule->mpParamX, pressed);  // by a key too
+    const bool isHeld = mpModule->mpInstr->Hold(mpModule->mpParamX, TInstr::kMouse, pressed, kGuiContext);
     if (pressed || !isHeld) mpModule->SetControlPosition(pressed ? kPressedPosition : 0, true, false);
     Update(CtrlViewData::kValue);
 }
