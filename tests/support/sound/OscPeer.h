@@ -76,24 +76,16 @@ public:
         uint16_t port = 0;  // the sender's
     };
     Datagram Receive() {  // waits for it
-        char buffer[4096];
-        int32_t length = 0;
-        uint32_t address = 0;
-        uint16_t port = 0;
-        AwaitNetwork([&] { return (length = mSocket.Receive(buffer, sizeof buffer, address, port)) >= 0; });
-        return {{buffer, buffer + std::max(length, 0)}, port};
+        Datagram next;
+        AwaitNetwork([&] { return Take(next); });
+        return next;
     }
-    // That have been sent so far. The system drops what the socket has no room for, so the mark behind them may go.
-    std::vector<Datagram> ReceiveAll() {
-        constexpr int32_t kMany = 100;
-        const std::string mark = std::to_string(++mNumMarks);
+    std::vector<Datagram> ReceiveAll() {  // that have been sent so far
         std::vector<Datagram> all;
-        for (int32_t i = 0;; ++i) {
-            if (i % kMany == 0) Post(mSocket.GetPort(), mark);
-            const Datagram next = Receive();
-            if (next.bytes.empty() || next.bytes == mark) return all;
-            if (next.port != mSocket.GetPort()) all.push_back(next);
-        }
+        for (Datagram next; Take(next);) all.push_back(next);
+        Post(mSocket.GetPort(), "");  // a full port would lose it
+        for (Datagram next; !(next = Receive()).bytes.empty();) all.push_back(next);
+        return all;
     }
     std::string Heard() {  // the same, described
         std::string all;
@@ -102,8 +94,15 @@ public:
     }
 
 private:
+    bool Take(Datagram& next) {
+        char buffer[4096];
+        uint32_t address = 0;
+        const int32_t length = mSocket.Receive(buffer, sizeof buffer, address, next.port);
+        next.bytes.assign(buffer, std::max(length, 0));
+        return length >= 0;
+    }
+
     platform::UdpSocket mSocket;
-    int32_t mNumMarks = 0;
 };
 
 // A document with OSC running on a port that the system picks, and a peer called "Desk". It writes no settings.
