@@ -59,6 +59,17 @@ public:
         return lasting;
     }
 
+    // The highest value of each output from now on.
+    std::vector<float> FindHighest() {
+        std::vector<float> highest(mMeetings.size(), 0.0f);
+        for (int32_t i = 0; i < 200; ++i) {
+            mDoc.Play(32);
+            for (size_t k = 0; k < highest.size(); ++k)
+                highest[k] = std::max(highest[k], mMeetings[k]->GetOutputValue(0, 0));
+        }
+        return highest;
+    }
+
     TSModul *instrument, *gate, *module;
 
 private:
@@ -93,6 +104,36 @@ TEST(EveryType, EndsWhatItHoldsWhenAVoiceOrItsGateGoes) {
                 for (size_t i = 0; i < lasting.size(); ++i)
                     EXPECT_LE(lasting[i], expected[i]) << type << " " << descriptor->mName << ", gate at input "
                                                        << gated << ", output " << i << ": " << name;
+            }
+        }
+    }
+}
+
+TEST(EveryType, StartsNothingWhenItsGateGoesAtRest) {
+    const std::set<int32_t> unlike = {// what runs all the time, or by chance
+                                      ModuleType::kLFO,        ModuleType::kSlowRandom, ModuleType::kRandomizer,
+                                      ModuleType::kGrainCloud, ModuleType::kCloudDelay, ModuleType::kAudioToEventTrig,
+                                      ModuleType::kGIOPTest};
+    const std::pair<const char*, void (*)(GatedModule&)> edits[] = {
+        {"nothing", [](GatedModule&) {}},
+        {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},
+        {"muted gate", [](GatedModule& m) { m.Do(new SetMuteCmd(m.gate, true)); }},
+        {"no gate", [](GatedModule& m) { m.Delete(m.gate); }}};
+    for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
+        if (!descriptor || !descriptor->mUseCatalogueTexts || unlike.count(type)) continue;
+        for (int32_t gated = 0; gated < std::min(descriptor->mInPorts.Count(), 3); ++gated) {
+            std::vector<float> expected;
+            for (const auto& [name, edit] : edits) {
+                GatedModule m(type, gated);
+                if (!m.Speaks()) break;
+                edit(m);
+                const std::vector<float> highest = m.FindHighest();
+                if (expected.empty()) expected = highest;
+                for (size_t i = 0; i < highest.size(); ++i)
+                    EXPECT_FALSE(highest[i] > 0 && !(expected[i] > 0))
+                        << type << " " << descriptor->mName << ", gate at input " << gated << ", output " << i << ": "
+                        << name;
             }
         }
     }

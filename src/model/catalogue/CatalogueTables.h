@@ -101,6 +101,14 @@ constexpr InputPortEntry KeepsValue(InputPortEntry entry) {
     return entry;
 }
 
+// An input where every event starts something, a 0 too.
+constexpr InputPortEntry StartIn(const char* label, int32_t id, const char* longName, Control control,
+                                 const char* help) {
+    InputPortEntry entry = KeepsValue(EventIn(label, id, longName, control, help));
+    entry.mIsStart = true;
+    return entry;
+}
+
 constexpr InputPortEntry WithSpare(InputPortEntry entry, float value) {
     entry.mSpareValue = value;
     return entry;

@@ -91,6 +91,7 @@ struct InputPortEntry {
     bool mInfoEditable = false;
     bool mKeepsValue = false;  // it gets no 0 when it loses its wire
     bool mIsGate = false;      // 0 ends what it has started, even when an edit brings it
+    bool mIsStart = false;     // every event starts something, a 0 too: it gets none that nobody has sent
     const char* mHelp = "";
 };
 

@@ -119,6 +119,11 @@ static bool KeepsItsValue(const TInPort& port) {
     return entry && entry->mKeepsValue;
 }
 
+static bool IsStart(const TInPort& port) {
+    const InputPortEntry* entry = port.GetDescriptorEntry();
+    return entry && entry->mIsStart;
+}
+
 // What is told again starts nothing. But a gate that an edit has closed ends its note.
 static void Tell(const TInPort& port, EventHandler handler, int32_t voice, float value, EventContext ctx) {
     const InputPortEntry* entry = port.GetDescriptorEntry();
@@ -187,7 +192,7 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     if (display) {
         display->OnInputUnfed(mHandlerId);
         mpModule->RefreshPanelViews(kRefreshContent);
-    } else if (handler && (blocked || !KeepsItsValue(*this))) {
+    } else if (handler && !(blocked ? IsStart(*this) : KeepsItsValue(*this))) {
         const float value = UnfedValue(*this);
         for (int32_t voice = CountHeardVoices(); voice < mpModule->mpMem->mNumVoices; ++voice)
             Tell(*this, handler, voice, value, ctx);
@@ -212,7 +217,7 @@ void TInPort::ReplayQueue(EventHandler handler, EventContext ctx) {
         if (mpFeeding && mpFeeding->mpSource->mSlot < 0) return;
         if (IsMono() && mpFeeding && !mpFeeding->mpSource->IsMono()) {
             if (!entries.empty()) entries[0].pending = false;
-            if (!CountHeardVoices()) Tell(*this, handler, 0, 0, ctx);
+            if (!CountHeardVoices() && !IsStart(*this)) Tell(*this, handler, 0, 0, ctx);
             mFlags &= ~kRebind;
             return;
         }

@@ -195,7 +195,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mName = "Iteration",
         .mIconPicture = PictureId::kBoxIteration,
         .mInPorts = {{
-            EventIn("In", HandlerId::kIterationAtOnce, "In", kGate, "Starts a row of events with this value."),
+            StartIn("In", HandlerId::kIterationAtOnce, "In", kGate, "Starts a row of events with this value."),
             AudioIn("Inc", 0, "Increment", Fader(-12, 12, 1, 1), "Is added from one event to the next."),
             AudioIn("N", 1, "Number", Fader(0, 127, 1, 1), "How many events follow the first one."),
             AudioIn("Brk", 2, "Break", kToggle, "Above 0 ends the row early."),
