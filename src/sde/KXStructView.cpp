@@ -24,6 +24,7 @@ void KXStructView::SetStructure(const StructureProxy& proxy) {
     mpCoreCell = proxy.mpModule;
     SetUndoManager(mpCoreCell->mpK5XData->mpUndoManager.get());
     StructureEditorForm::SetStructure(mpCoreCell->mpK5XData->mInstrument, structure);
+    if (mpCoreCell->mpEnsemble->mRoot->FindSelected()) DropSelection();
 }
 
 void KXStructView::Detach() {

@@ -16,6 +16,7 @@ public:
     void Detach() override;
     StructureProxy GetProxy() const override;
     std::string GetTitle() const override;
+    void OnModuleSelected() override { DropSelection(); }
     bool HasDebugMode() const override { return true; }
     bool IsInDebugMode() const override { return StructureEditorForm::IsInDebugMode(); }
 

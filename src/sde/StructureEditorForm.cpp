@@ -121,6 +121,13 @@ void StructureEditorForm::FollowSelection() {
     if (std::exchange(mFollowed, selected) != selected && selected) ShowProperties(selected, false);
 }
 
+// The properties window shows something else.
+void StructureEditorForm::DropSelection() {
+    if (!mStructure) return;
+    mStructure.ClearSelection();
+    mFollowed = GetSelectedProperties();
+}
+
 // ---- Messages
 
 bool StructureEditorForm::Notify(const SDI::AnyHandle&, int32_t cookie, int32_t id, const SDI::Message& data) {

@@ -28,6 +28,7 @@ public:
     void SetUndoManager(UndoManager* manager) { mpUndoManager = manager; }
     void SetStructure(const SDI::Instrument& instrument, const SDI::Structure& structure);
     void Detach();
+    void DropSelection();  // since something elsewhere is selected
     const SDI::Structure& GetStructure() const { return mStructure; }
     ModuleControl_SDE* FindWidget(const SDI::Module& module) const;
     WireControl_SDE* FindWidget(const SDI::Connection& connection) const;

@@ -108,7 +108,10 @@ bool StructureEditorForm::RunCommand(int32_t command) {
         case EditorCommand::kCopy: Copy(); break;
         case EditorCommand::kPaste: Paste(); break;
         case EditorCommand::kDelete: DeleteSelection("Delete Modules"); break;
-        case EditorCommand::kSelectAll: mStructure.SelectAll(); break;
+        case EditorCommand::kSelectAll:
+            mStructure.SelectAll();
+            ShowProperties(mStructure.GetOwnerProperties(), false);  // nothing outside is selected any more
+            break;
         case EditorCommand::kDebugMode: IsInDebugMode() ? mDebugRecord.Stop() : mDebugRecord.Start(mInstrument); break;
         default: return false;
     }

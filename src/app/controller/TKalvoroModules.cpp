@@ -1,5 +1,6 @@
 // Inserting modules, and what the windows show of the selection.
 
+#include "app/StructureWindow.h"
 #include "app/controller/TKalvoro.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/SendTerminalCommands.h"
@@ -67,6 +68,9 @@ void TKalvoro::FollowSelection() {
     if (!mpSelectedModule) return;
     SetCurrentInstrument(mpSelectedModule->mpInstr);
     TellToolWindows(&ToolWindow::OnModuleSelected, mpSelectedModule);
+    if (!mpSelectedModule->mSelected) return;
+    for (const StructureWindow* window : mStructureWindows)
+        if (StructureWindowView* view = window->GetView()) view->OnModuleSelected();
 }
 
 void TKalvoro::SetCurrentInstrument(TInstr* instrument) {

@@ -22,6 +22,9 @@ public:
     virtual StructureProxy GetProxy() const = 0;
     virtual std::string GetTitle() const = 0;
 
+    // A module outside core cells is selected now, so nothing inside them is.
+    virtual void OnModuleSelected() {}
+
     // The tool bar's button sends Command::kToggleDebugMode to the form.
     virtual bool HasDebugMode() const { return false; }
     virtual bool IsInDebugMode() const { return false; }

@@ -123,6 +123,15 @@ TEST(PropertiesWindowThreads, ShowsWhatIsSelectedHoweverThatCameAbout) {
     user.Click(kBoard);
     expect("core structure", nullptr);
     EXPECT_FALSE(user.Root()->FindSelected());
+    user.ChooseAt({300, 250}, ZA::SDE::EditorCommand::kFirstInserted);
+    const ZA::SDI::Structure inside = cell->mpK5XData->mInstrument.GetRootStructure();
+    EXPECT_TRUE(inside.GetSelectionBounds());
+    first->SelectAlone();  // in another window
+    expect("outside again", first);
+    EXPECT_FALSE(inside.GetSelectionBounds());
+    user.Choose(Command::kSelectAll);
+    expect("all inside", nullptr);
+    EXPECT_FALSE(user.Root()->FindSelected());
     user.display.Answer(platform::DialogRequest::kMenu, ZA::SDE::EditorCommand::kParent);
     user.display.Press(kBoard, platform::kRightPointerButton);
     user.display.Answer(platform::DialogRequest::kMenu, 0);  // a real menu would have taken the release
