@@ -42,7 +42,8 @@ public:
     bool IsRunning() const { return mOpenPort != 0; }  // any thread
     int32_t GetOpenPort() const { return mOpenPort; }  // mLocalPort counts from the next start on
     void SetEnabled(bool on) { mEnabled = on; }        // any thread. Off while no blocks run: little waits for the next
-    void OnIdle();                                     // takes over the peers that were found meanwhile
+    bool IsEnabled() const { return mEnabled; }
+    void OnIdle();  // takes over the peers that were found meanwhile
 
     void SetServiceName(const std::string& name) { mServiceName = name; }
     void SetLocalIdentifier(const std::string& text);  // empty: the service name and the address's last number

@@ -56,12 +56,13 @@ OscTimeTag TOSCPortManager::MakeTimeTag(double offset) const {
     return mClockSync.ToTimeTag(offset * mClockSync.GetSpeed() + mTimeOffset);
 }
 
-// Without blocks nothing is sent but the end of a note, and that at once.
+// Without blocks nothing is sent but the end of a note, a gate or a button, and that at once. The first block after a
+// pause may come before SetEnabled.
 void TOSCPortManager::SendFloats(EventContext ctx, const OscTarget* target, std::string_view address,
                                  std::span<const float> values, double offset) {
     constexpr float kNoteOff = 0;
-    const bool endsNote = values.size() == 3 && values[0] == kNoteOff;
-    if (!mEnabled && !endsNote) return;
+    const bool isEnd = (values.size() == 3 && values[0] == kNoteOff) || (values.size() == 1 && values[0] == 0);
+    if (!mEnabled && !isEnd && ctx != kAudioContext) return;
     QueueBundle(ctx, target, offset, [&](OscWriter& writer) {
         writer.BeginMessage(address, values.size());
         for (float value : values) writer.WriteFloat(value);

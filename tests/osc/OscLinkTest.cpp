@@ -197,6 +197,29 @@ TEST(OscLinkThreads, TheLastValueThatComesInAPauseCounts) {
     }
 }
 
+// A peer would hold for ever what it has heard go down.
+TEST(OscLinkThreads, WhatComesUpInAPauseIsTold) {
+    constexpr int32_t kGate = 2;
+    OscDocument doc;
+    TSModul *const player = doc.Add(ModuleType::kInstrument), *const button = doc.Add(ModuleType::kButton, player),
+                   *const send = doc.Add(ModuleType::kOscSend, player);
+    button->SetMode(kGate);
+    button->SetName("Touch");
+    send->SetName("Gate");
+    send->mAlwaysActive = 1;
+    doc.Wire(button, 0, send, 0);
+    for (TSModul* module : {button, send}) doc.SendToDesk(module);
+    doc.ensemble.UpdateModulesFull();
+    TurnByHand(button, 1);
+    doc.Play(64);
+    doc.peer.Heard();
+    doc.osc.SetEnabled(false);
+    TurnByHand(button, 0);
+    EXPECT_EQ(doc.peer.Heard(), "/Gate 0;/Touch 0");
+    doc.ensemble.UpdateModulesFull();
+    EXPECT_EQ(doc.peer.Heard(), "") << "It was told already.";
+}
+
 TEST(OscLinkThreads, OnlyModulesOfTheDocumentFollow) {
     OscDocument doc;
     TSModul* fader = doc.AddHeardFader();

@@ -250,6 +250,7 @@ void TSrcVar::SendTripleToOscTargets(float a, float b, float c, EventContext ctx
 // Its time tag names the sample that is being computed.
 void TSrcVar::SendListToOscTargets(int32_t count, const float* values, EventContext ctx) {
     const TEnsemble& ensemble = *module->mpEnsemble;
+    if (ensemble.mReplayDepth && ensemble.mOscManager && !ensemble.mOscManager->IsEnabled()) return;  // nothing ends
     const double sample = ctx == kAudioContext ? ensemble.mAudioEngine->mSampleIndex : 0;
     SendToTargets(*this, {values, values + count}, sample / ensemble.mSampleRate, ctx);
 }
