@@ -34,5 +34,5 @@ private:
         int32_t length;
         char bytes[256];
     };
-    OscRing<OscSendSlot> mRing{128};
+    OscRing<OscSendSlot> mRing{1024};  // many notes may end in the first block after a pause
 };

@@ -97,42 +97,53 @@ bool TOSCPortManager::IsOwnAddress(uint32_t address) const {
 
 // ---- Receiving
 
-// What counts in a pause of the sound: the end of a note, start and stop. Clock ticks are counted.
+// Start and stop wait for the next block. Clock ticks are counted.
 bool TOSCPortManager::CanWait(std::string_view bytes) {
-    constexpr float kNoteOff = 0, kNoteOn = 1, kController = 3, kClockTick = 248, kClockStart = 250;
+    constexpr float kClockTick = 248, kClockStart = 250;
     bool canWait = false;
     OscPacket packet(bytes, {});
     for (OscMessage message; packet.NextMessage(message);) {
-        float numbers[3] = {-1, -1, -1};
-        for (float& number : numbers)
-            if (message.NextIsNumber()) number = message.ReadNumber();
-        const auto [first, note, value] = numbers;
-        if (message.mAddress == kRealtimeAddress) {
-            if (first == kClockStart) mMissedTicks = 0;
-            if (first == kClockTick)
-                mMissedTicks += mNetSyncState == NetSyncClockSlave;
-            else
-                canWait = true;
-        } else if (message.ArgumentCount() == 3) {
-            canWait |= first == kNoteOff || (first == kNoteOn && value <= 0) || (first == kController && value < 0.5f);
-        }
+        if (message.mAddress != kRealtimeAddress || !message.NextIsNumber()) continue;
+        const float status = message.ReadNumber();
+        if (status == kClockStart) mMissedTicks = 0;
+        if (status == kClockTick)
+            mMissedTicks += mNetSyncState == NetSyncClockSlave;
+        else
+            canWait = true;
     }
     return canWait;
 }
 
-// Of the values that come in a pause the last one counts: a button may have come up.
-void TOSCPortManager::KeepValue(std::string_view bytes, const OscNetAddress& sender) {
-    constexpr size_t kMostAddresses = 256;
+// What a packet sets or ends; empty when it does neither.
+static std::string DescribeEffect(std::string_view bytes) {
+    constexpr float kNoteOff = 0, kNoteOn = 1, kController = 3;
+    std::string effect;
+    OscPacket packet(bytes, {});
+    for (OscMessage message; packet.NextMessage(message);) {
+        if (message.mAddress.starts_with("/__")) continue;  // the system's own
+        float numbers[3] = {-1, -1, -1};
+        for (float& number : numbers)
+            if (message.NextIsNumber()) number = message.ReadNumber();
+        const auto [kind, note, value] = numbers;
+        const bool isEnd = kind == kNoteOff || (kind == kNoteOn && value <= 0) || (kind == kController && value < 0.5f);
+        if (message.ArgumentCount() == 1)
+            effect.append(message.mAddress) += ' ';
+        else if (message.ArgumentCount() == 3 && isEnd)
+            effect.append(message.mAddress) += (kind == kController ? " c" : " ") + std::to_string(note) + ' ';
+    }
+    return effect;
+}
+
+// Of what comes while no block takes it, the ends of notes count, and the last value of each address: a button may have
+// come up.
+void TOSCPortManager::KeepEffect(std::string_view bytes, const OscNetAddress& sender) {
+    constexpr size_t kMostEffects = 256;
+    std::string effect = DescribeEffect(bytes);
+    if (effect.empty()) return;
     auto packet = std::make_unique<OscPacket>(bytes, sender, mClockSync.mWallClock(0));
-    OscPacket copy(bytes, sender);
-    OscMessage message;
-    if (!copy.NextMessage(message) || message.ArgumentCount() != 1) return;
-    if (message.mAddress.starts_with("/__")) return;  // the system's own
     const std::lock_guard lock(mMissedLock);
-    std::erase_if(mMissedValues,
-                  [&](const MissedValue& value) { return !value.packet || value.address == message.mAddress; });
-    if (mMissedValues.size() < kMostAddresses)
-        mMissedValues.push_back({std::string(message.mAddress), std::move(packet)});
+    std::erase_if(mMissed, [&](const MissedPacket& missed) { return !missed.packet || missed.effect == effect; });
+    if (mMissed.size() < kMostEffects) mMissed.push_back({std::move(effect), std::move(packet)});
 }
 
 // On the socket's thread, which comes again while more waits.
@@ -146,19 +157,22 @@ void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
         if (length <= 0) continue;
         const std::string_view bytes(buffer, length);
         if (!mEnabled && !CanWait(bytes)) {
-            KeepValue(bytes, sender);
+            KeepEffect(bytes, sender);
             continue;
         }
         if (mEnabled && mClockSync.HandleTimeRequest(socket, sender, bytes)) continue;
         mRetiredRing.Drain([](std::unique_ptr<OscPacket>& packet) { packet.reset(); });
-        TakeMissedValues([this](std::unique_ptr<OscPacket> packet) {  // they are older
+        TakeMissed([this](std::unique_ptr<OscPacket>& packet) {  // they are older
             std::unique_ptr<OscPacket>* const slot = mReceiveRing.FreeSlot();
             if (!slot) return;
             *slot = std::move(packet);
             mReceiveRing.Commit();
         });
         std::unique_ptr<OscPacket>* slot = mReceiveRing.FreeSlot();
-        if (!slot) continue;
+        if (!slot) {
+            KeepEffect(bytes, sender);
+            continue;
+        }
         try {
             *slot = std::make_unique<OscPacket>(bytes, sender, mClockSync.mWallClock(socket.GetAge()));
             mReceiveRing.Commit();
@@ -175,18 +189,18 @@ void TOSCPortManager::Retire(std::unique_ptr<OscPacket> packet) {
     mRetiredRing.Commit();
 }
 
-// The addresses stay, for the socket's thread to free.
+// The texts stay, for the socket's thread to free.
 template <class Take>
-void TOSCPortManager::TakeMissedValues(const Take& take) {
+void TOSCPortManager::TakeMissed(const Take& take) {
     const std::unique_lock lock(mMissedLock, std::try_to_lock);
     if (!lock) return;
-    for (MissedValue& value : mMissedValues)
-        if (value.packet) take(std::move(value.packet));
+    for (MissedPacket& missed : mMissed)
+        if (missed.packet) take(missed.packet);
 }
 
 // What came before OSC was switched off is not played when it is on again.
 void TOSCPortManager::DropPackets() {
-    TakeMissedValues([this](std::unique_ptr<OscPacket> packet) { Retire(std::move(packet)); });
+    TakeMissed([this](std::unique_ptr<OscPacket>& packet) { Retire(std::move(packet)); });
     mReceiveRing.Drain([this](std::unique_ptr<OscPacket>& packet) { Retire(std::move(packet)); });
     Retire(std::move(mPacket));
     while (std::unique_ptr<OscPacket> packet = mTimeQueue.PopDue(kOscLatest)) Retire(std::move(packet));
@@ -201,9 +215,9 @@ void TOSCPortManager::ProcessBlock(int32_t frames, double sampleRate) {
     if (const float tempo = mPendingTempo.exchange(0); tempo != 0) SendFloatToAll(kAudioContext, kTempoAddress, tempo);
     mClockSync.Advance(frames, sampleRate);
     FlushSendRings();
-    const auto queue = [this](std::unique_ptr<OscPacket> packet) { Retire(mTimeQueue.Push(std::move(packet))); };
-    mReceiveRing.Drain([&](std::unique_ptr<OscPacket>& packet) { queue(std::move(packet)); });  // from before the pause
-    TakeMissedValues(queue);
+    const auto queue = [this](std::unique_ptr<OscPacket>& packet) { Retire(mTimeQueue.Push(std::move(packet))); };
+    mReceiveRing.Drain(queue);  // from before the pause
+    TakeMissed(queue);
 }
 
 namespace {

@@ -117,9 +117,9 @@ private:
     void FlushSendRings();
     void SendWaiting();  // inside mLock
     void DropPackets();
-    void KeepValue(std::string_view bytes, const OscNetAddress& sender);
+    void KeepEffect(std::string_view bytes, const OscNetAddress& sender);
     template <class Take>
-    void TakeMissedValues(const Take& take);
+    void TakeMissed(const Take& take);
 
     bool HandleSystemMessage(OscMessage message);
     void NotePong(OscMessage& message);
@@ -145,12 +145,12 @@ private:
 
     OscRing<std::unique_ptr<OscPacket>> mReceiveRing{256};
     OscTimeQueue mTimeQueue{512};
-    struct MissedValue {
-        std::string address;
+    struct MissedPacket {
+        std::string effect;
         std::unique_ptr<OscPacket> packet;  // null: taken
     };
     std::mutex mMissedLock;  // the audio thread only tries it
-    std::vector<MissedValue> mMissedValues;
+    std::vector<MissedPacket> mMissed;
     OscRing<std::unique_ptr<OscPacket>> mRetiredRing{1024};  // back to the socket's thread, which frees them
     OscRing<Pong> mPongs{64};
 

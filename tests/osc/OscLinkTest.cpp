@@ -197,6 +197,22 @@ TEST(OscLinkThreads, TheLastValueThatComesInAPauseCounts) {
     }
 }
 
+// However much comes before it, in a pause or while a card is slow.
+TEST(OscLinkThreads, NoEndIsLostWhileNothingIsPlayed) {
+    OscDocument doc;
+    TSModul *const player = doc.Add(ModuleType::kInstrument), *const gate = doc.Add(ModuleType::kGate, player);
+    doc.MakeHeard(gate, 0);
+    doc.Follow(player, "/keys");
+    for (const bool isPause : {true, false}) {
+        EXPECT_EQ(doc.Hear(OscBytes("/keys", {1, 60, 1}))[0], 1);
+        doc.osc.SetEnabled(!isPause);
+        for (int i = 0; i < 600; ++i) doc.peer.Send(doc.osc, OscBytes("/keys", {0, 62, 0}));
+        doc.peer.Send(doc.osc, OscBytes("/keys", {0, 60, 0}));
+        doc.osc.SetEnabled(true);
+        EXPECT_EQ(doc.Play(1024).back(), 0) << isPause;
+    }
+}
+
 // A peer would hold for ever what it has heard go down.
 TEST(OscLinkThreads, WhatComesUpInAPauseIsTold) {
     constexpr int32_t kGate = 2;
