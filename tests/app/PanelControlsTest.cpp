@@ -145,10 +145,11 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
     osc.Stop();
 }
 
-// Both ends of a tap mostly lie in one block.
+// Both ends of a tap mostly lie in one block, and two fast taps are a double click.
 TEST_F(PanelControlsThreads, ATriggerHearsEveryTap) {
     constexpr int32_t kGate = 2, kTaps = 5;
-    for (const auto& [type, output] : {std::pair(ModuleType::kButton, 0), {ModuleType::kXY, 2}}) {
+    for (const auto& [type, output] :
+         {std::pair(ModuleType::kButton, 0), {ModuleType::kXY, 2}, {ModuleType::kMouseArea, 4}}) {
         program.StartAnew();
         TSModul* const control = Insert(type);
         TestDocument document(program.Document());
@@ -161,10 +162,10 @@ TEST_F(PanelControlsThreads, ATriggerHearsEveryTap) {
         document.Wire(level, 0, trigger, 1);
         document.Wire(trigger, 0, counter, 1);
         program.Hear(counter);
-        for (int32_t i = 0; i < kTaps; ++i) program.Click(program.Find(control));
+        for (int32_t i = 0; i < kTaps; ++i) program.DoubleClick(program.Find(control));
         program.Listen();
         const EngineHold hold(program.Document());
-        EXPECT_EQ(counter->GetOutputValue(0, 0), kTaps) << type;
+        EXPECT_EQ(counter->GetOutputValue(0, 0), 2 * kTaps) << type;
     }
 }
 

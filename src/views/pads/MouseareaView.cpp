@@ -70,8 +70,10 @@ void MouseareaView::SendButton(int32_t button, bool isHeld) {
     if (mRecord.mOutline != kNoOutline) InvalidateArea(mControlArea);
 }
 
+// A fast second tap is heard too. It moves nothing, since a double click often resets what the mouse has moved.
 bool MouseareaView::OnLeftDouble(MouseButtonEventData& mouse) {
     if (!IsProtected()) return PadView::OnLeftDouble(mouse);
+    Press({mouse.x, mouse.y}, kLeftButton, false);
     SendOutput(kDouble, 1);
     return true;
 }

@@ -31,6 +31,7 @@ int32_t PadView::ToPosition(Axis& axis, int32_t pixel, int32_t length, const TSr
 }
 
 void PadView::Follow(TPoint point, bool isPress) {
+    if (!mMoves) return;
     const int32_t x = point.x - mControlArea.left, y = mControlArea.bottom - point.y - 1;
     SendPoint({x, y});
     const TSrcVar *across = mpModule->mpParamX, *up = mpModule->mpParamY;
@@ -45,10 +46,11 @@ void PadView::Follow(TPoint point, bool isPress) {
     if (isPress || y != mY.last) mpModule->SetControlPositionY(ToPosition(mY, y, mControlArea.GetHeight(), *up));
 }
 
-bool PadView::Press(TPoint point, int32_t button) {
+bool PadView::Press(TPoint point, int32_t button, bool moves) {
     if (!IsPlayed() || !mControlArea.Contains(point)) return false;
     SetFocus();
     mHeldButtons |= button;
+    mMoves = moves;
     Follow(point, true);
     SendButton(button, true);
     return true;

@@ -21,7 +21,7 @@ protected:
     virtual void SendButton(int32_t button, bool isHeld);
 
     // Points are the view's. False: not meant for the field.
-    bool Press(TPoint point, int32_t button);
+    bool Press(TPoint point, int32_t button, bool moves = true);
     bool Release(TPoint point, int32_t button);
     bool IsHeld(int32_t button) const { return mHeldButtons & button; }
     void SendOutput(int32_t output, float value);
@@ -41,4 +41,5 @@ private:
 
     Axis mX, mY;
     int32_t mHeldButtons = 0;
+    bool mMoves = true;  // the values follow the mouse until it comes up
 };
