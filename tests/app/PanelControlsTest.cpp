@@ -122,6 +122,10 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
         program.Tick();
         program.Listen();
     };
+    const auto value = [&] {
+        const EngineHold engine(program.Document());
+        return button->mpParamX->value;
+    };
     for (const auto& [first, second] : {std::pair(kMouse, kKey),
                                         {kMouse, kController},
                                         {kNetwork, kMouse},
@@ -133,15 +137,15 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
             hold(one, true);
             hold(other, true);
             hold(one, false);
-            EXPECT_GT(button->mpParamX->value, 0) << one << other;
+            EXPECT_GT(value(), 0) << one << other;
             hold(other, false);
-            EXPECT_EQ(button->mpParamX->value, 0) << one << other;
+            EXPECT_EQ(value(), 0) << one << other;
             EXPECT_THAT(lights.Heard(), testing::EndsWith("/Light 0")) << one << other;
         }
     hold(kNetwork, true);
     program.History().Undo();
     program.History().Undo();
-    EXPECT_EQ(button->mpParamX->value, 0) << "No message will lift it.";
+    EXPECT_EQ(value(), 0) << "No message will lift it.";
     osc.Stop();
 }
 
