@@ -58,6 +58,10 @@ SnapValues ISnapArray::CopyCurrent() const {
     return {GetShape(), mCurrent.empty() ? std::vector{owner->GetValueToKeep()} : mCurrent};
 }
 
+void ISnapArray::PutCurrent(const SnapValues& values, bool* changed, EventContext ctx) {
+    if (values.shape == GetShape()) ApplyTo(changed, ctx, values.values.data());
+}
+
 SnapValues ISnapArray::CopyStored(int32_t bank, int32_t snap) const {
     const float* stored = GetStored(bank, snap);
     if (!stored) return {};

@@ -59,6 +59,8 @@ public:
     void MorphTowardDefault(int32_t bank, int32_t snap, EventContext ctx) { MorphDefault(bank, snap, false, ctx); }
     void MorphFromDefault(int32_t bank, int32_t snap, EventContext ctx) { MorphDefault(bank, snap, true, ctx); }
     bool DiffersFromCurrent(int32_t bank, int32_t snap) const;
+    SnapValues CopyCurrent() const;
+    void PutCurrent(const SnapValues& values, bool* changed, EventContext ctx);
 
     // From the control to slots: at once, or as commands
     void StoreInCurrentArray(int32_t snap);
@@ -123,7 +125,6 @@ protected:
     float* Current();
     Definition GetDefinition(int32_t parameter) const;
     void SetDefinition(int32_t parameter, const Definition& definition);
-    SnapValues CopyCurrent() const;
     void SwapStored(int32_t bank, int32_t snap, SnapValues& values);
     std::unique_ptr<SnapSlots> NewSlots() const;
     void ApplyTo(bool* changed, EventContext ctx, const float* values);

@@ -11,6 +11,8 @@
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/snapshots/ForEachStorage.h"
+#include "tools/Scopes.h"
 
 static int32_t Code(int32_t bank, int32_t slot) { return bank * 256 + slot; }
 
@@ -136,18 +138,36 @@ void StoreInstrSnapCommand::Apply(const SnapSlotRecord& record, bool restoreTemp
 }
 
 TakeAtHandCommand::TakeAtHandCommand(TInstr* instrument) : InstrSnapCommand(instrument, "Take Snap at Hand") {
-    Collect(instrument);
+    Collect(instrument->mEnsemble->mRoot->mpInstr);
 }
 
 void TakeAtHandCommand::Collect(TInstr* instrument) {
     const SnapsAtHand now = SnapsAtHand::Of(*instrument);
     mChanges.push_back({instrument, now, now});
+    for (const TSModul* module : *instrument->mSnapModules)
+        ForEachStorage(*module, [this](const ISnapArray& storage) {
+            mValues.push_back({storage.owner, storage.CopyCurrent(), {}});
+        });
     for (TInstr* child : instrument->mChildInstruments) Collect(child);
 }
 
 void TakeAtHandCommand::Prepare() {
     for (Change& change : mChanges) change.after = SnapsAtHand::Of(*change.instrument);
     std::erase_if(mChanges, [](const Change& change) { return change.before == change.after; });
+    for (Value& value : mValues) value.after = value.parameter->snapStorage->CopyCurrent();
+    std::erase_if(mValues, [](const Value& value) { return value.before == value.after; });
+}
+
+// What has been turned since then stays.
+void TakeAtHandCommand::PutValues(SnapValues Value::*from, SnapValues Value::*to) {
+    bool changed = false;
+    for (const Value& value : mValues) {
+        ISnapArray& storage = *value.parameter->snapStorage;
+        int32_t& modified = value.parameter->module->mpInstr->mSnapshotModified;
+        const ChangeScope keep(modified, int32_t{modified});
+        if (storage.CopyCurrent() == value.*from) storage.PutCurrent(value.*to, &changed, kGuiContext);
+    }
+    if (changed) mInstrument->mEnsemble->RequestModuleUpdate();
 }
 
 void TakeAtHandCommand::Do() {
@@ -155,6 +175,7 @@ void TakeAtHandCommand::Do() {
         change.before = SnapsAtHand::Of(*change.instrument);
         change.after.PutInto(*change.instrument);
     }
+    PutValues(&Value::before, &Value::after);
 }
 
 void TakeAtHandCommand::Undo() {
@@ -163,6 +184,7 @@ void TakeAtHandCommand::Undo() {
         TakeBack(*change.instrument, change.before, change.after);
         change.after = now;  // Redo gives that back, also what was moved without a step
     }
+    PutValues(&Value::after, &Value::before);
 }
 
 RenameSnapCommand::RenameSnapCommand(TInstr* instrument, int32_t bank, int32_t slot, const TStr& name)

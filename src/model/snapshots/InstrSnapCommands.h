@@ -6,6 +6,7 @@
 
 #include "model/instruments/BaseCommand.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "model/snapshots/SnapSlots.h"
 
 // Edits of what an instrument knows about its snapshots: names, settings, banks, and which of them its parent's
 // snapshots recall. The values of the controls change through commands of their storages in the same group.
@@ -58,7 +59,8 @@ private:
     SnapSlotRecord mOld, mNew;
 };
 
-// What storing takes at hand, here and in the instruments inside. Made before, registered afterwards.
+// What storing takes at hand in any instrument, and the values that it changes where modules hear of it. Made before,
+// registered afterwards.
 class TakeAtHandCommand : public InstrSnapCommand {
 public:
     explicit TakeAtHandCommand(TInstr* instrument);
@@ -71,9 +73,15 @@ private:
         TInstr* instrument;
         SnapsAtHand before, after;
     };
+    struct Value {
+        TSrcVar* parameter;
+        SnapValues before, after;
+    };
     void Collect(TInstr* instrument);
+    void PutValues(SnapValues Value::*from, SnapValues Value::*to);
 
     std::vector<Change> mChanges;
+    std::vector<Value> mValues;
 };
 
 class RenameSnapCommand : public InstrSnapCommand {

@@ -16,6 +16,7 @@ struct SnapShape {
 struct SnapValues {
     SnapShape shape;
     std::vector<float> values;
+    bool operator==(const SnapValues&) const = default;
 };
 
 // The 130 slots of one bank. Single numbers lie side by side, an empty slot holds the marker; longer values take

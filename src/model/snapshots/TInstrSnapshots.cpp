@@ -81,9 +81,10 @@ void TInstr::StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, Ev
     CommandManager& manager = *mEnsemble->mCommandManager;
     const int32_t bank = GetCurrentBankNumber();
     RunGroup(manager, "Store Snapshot", [&] {
-        auto atHand = std::make_unique<TakeAtHandCommand>(this);
+        std::unique_ptr<TakeAtHandCommand> atHand;
         {
             const EngineHold hold(*mEnsemble, ctx);
+            atHand = std::make_unique<TakeAtHandCommand>(this);
             const CountScope depth(mSnapshotDepth);
             mSnapModules->StoreSnapInAll(bank, slot);
             manager.Execute(new StoreInstrSnapCommand(this, slot, name));
