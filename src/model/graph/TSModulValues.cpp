@@ -113,6 +113,7 @@ void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
     forEachInput([](TInPort& input) { input.FinishReplay(); });
     for (TSModul* module : ensemble.mReachedModules)
         if (module->mpMem) module->mpMem->mSettledVoices = module->mpMem->mNumVoices;
+    ++ensemble.mNumReplays;
 }
 
 // In legacy mode the modules take their turns in the order of the tree.

@@ -286,6 +286,13 @@ static void SelectAgain(TSModul& root, const DocumentPlaces& present, const Base
     (hasChanged ? *first.mMoved->GetSelection() : present.GetSelection()).SelectAgain(root);
 }
 
+// The update has let modules tell their values again.
+void CommandManager::GiveBackSettings(const BaseCommand& first) {
+    const ChangeScope undoing(mUndoing, true);
+    const EngineHold hold(*mEnsemble);
+    if (first.mMoved) first.mMoved->GiveBackSettings();
+}
+
 // The way back is from where everything stood just now, also what was moved without a step.
 static void KeepWayBack(const TSModul& root, const DocumentPlaces& before, BaseCommand& first) {
     first.mMoved = std::make_shared<MovedModules>(before.FindChanges(root));
@@ -314,6 +321,7 @@ void CommandManager::Undo() {
     }
     SelectAgain(*mEnsemble->mRoot, present, *mRedoList.back());
     RunUpdates();
+    GiveBackSettings(*mRedoList.back());
     KeepWayBack(*mEnsemble->mRoot, present, *mRedoList.back());
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }
@@ -342,6 +350,7 @@ void CommandManager::Redo() {
     }
     SelectAgain(*mEnsemble->mRoot, present, first);
     RunUpdates();
+    GiveBackSettings(first);
     KeepWayBack(*mEnsemble->mRoot, present, first);
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }

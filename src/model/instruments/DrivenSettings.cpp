@@ -1,6 +1,8 @@
 #include "model/instruments/DrivenSettings.h"
 
 #include <algorithm>
+#include <atomic>
+#include <iterator>
 
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
@@ -43,9 +45,10 @@ void SetPosition(TSModul& m, const Numbers& x) {
 
 template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
 constexpr Driven DisplayEdge(int32_t handlerId) {
-    return {handlerId, [](const TSModul& m) { return Numbers{m.*parameter ? (m.*parameter)->*bound : 0}; },
+    return {handlerId,
+            [](const TSModul& m) { return Numbers{m.*parameter ? std::atomic_ref((m.*parameter)->*bound).load() : 0}; },
             [](TSModul& m, const Numbers& x) {
-                if (m.*parameter) (m.*parameter)->*bound = x[0];
+                if (m.*parameter) std::atomic_ref((m.*parameter)->*bound) = x[0];
                 m.RefreshPanelViews(kRefreshAll);
             },
             kItself};
@@ -153,7 +156,7 @@ void DrivenSettings::Collect(TSModul& module) {
         if (driven->holder == kItself) keep(setting);
         if (!runs) continue;
         const auto add = [&](TSModul* holder) {
-            mInputs.push_back({module.mId, setting, holder, input.IsFed() ? kIsFed : kRuns});
+            mInputs.push_back({module.mId, setting, holder, input.IsFed() ? input.GetFeedingOutput() : nullptr});
         };
         switch (driven->holder) {
             case kItself: add(&module); break;
@@ -172,19 +175,22 @@ void DrivenSettings::Collect(TSModul& module) {
 
 DrivenSettings::DrivenSettings(const TSModul& root) {
     Collect(*root.mpEnsemble->mRoot);
-    std::ranges::sort(mInputs, {}, &Input::GetKey);
+    std::ranges::sort(mInputs);
 }
 
 DrivenSettings DrivenSettings::FindReplaced(const TSModul& root) const {
+    const DrivenSettings now(root);
+    std::vector<Input> changed;
+    std::set_symmetric_difference(mInputs.begin(), mInputs.end(), now.mInputs.begin(), now.mInputs.end(),
+                                  std::back_inserter(changed));
     DrivenSettings replaced;
-    for (const Input& now : DrivenSettings(root).mInputs) {
-        const auto before = std::ranges::lower_bound(mInputs, now.GetKey(), {}, &Input::GetKey);
-        if (before != mInputs.end() && before->GetKey() == now.GetKey() && before->drive >= now.drive) continue;
-        // What comes with the step has its settings with it.
-        const auto value = std::ranges::find_if(
-            mValues, [&](const Value& kept) { return kept.holder == now.holder && kept.setting == now.setting; });
-        if (value != mValues.end()) replaced.mValues.push_back(*value);
-    }
+    if (changed.empty()) return replaced;
+    // What comes with the step has its settings with it.
+    std::ranges::copy_if(mValues, std::back_inserter(replaced.mValues), [&](const Value& value) {
+        return std::ranges::any_of(changed, [&](const Input& input) {
+            return input.holder == value.holder && input.setting == value.setting;
+        });
+    });
     return replaced;
 }
 

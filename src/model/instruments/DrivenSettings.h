@@ -1,7 +1,7 @@
 #pragma once
 
 #include <array>
-#include <utility>
+#include <compare>
 #include <vector>
 
 #include "model/Forward.h"
@@ -9,7 +9,7 @@
 // Some modules set by events what the user had set: the tuning, level, channels or limits of their instrument, how it
 // morphs and randomizes, the macro that a stack shows, the part of a table or display that is seen, or controls that
 // are connected to them. The history notes this before every step, and undo gives back what the step has let modules
-// replace: whatever made them run, or reached their inputs.
+// replace: whatever made them run or stop, or reached their inputs.
 class DrivenSettings {
 public:
     using Numbers = std::array<float, 3>;
@@ -21,12 +21,11 @@ public:
     bool IsEmpty() const { return mValues.empty(); }
 
 private:
-    enum Drive : int8_t { kNone, kRuns, kIsFed };
     struct Input {
         int32_t moduleId, setting;
         TSModul* holder;
-        Drive drive;
-        std::pair<int32_t, int32_t> GetKey() const { return {moduleId, setting}; }
+        const TOutPort* source;
+        auto operator<=>(const Input&) const = default;
     };
     struct Value {
         TSModul* holder;
@@ -35,6 +34,6 @@ private:
     };
     void Collect(TSModul& module);
 
-    std::vector<Input> mInputs;  // by their keys
+    std::vector<Input> mInputs;  // of modules that run, sorted
     std::vector<Value> mValues;
 };

@@ -140,6 +140,7 @@ void TSrcVar::Read(TInOut& stream) {
 
     LimitReadValues();
     lastRemoteValue = kNoRemoteValue;
+    readAtReplay = ensemble.mNumReplays;
     if (snapStorage) snapStorage->UpdateParamFlags();
 }
 

@@ -163,8 +163,11 @@ void TSrcVar::SendToConnections(float x, EventContext ctx) {
     if (sender) {
         const float normalized = std::clamp(x, 0.0f, 1.0f);
         const int32_t distribution = kToAllButHost | (SendsSettings(*this) ? kAsSetting : 0);
+        // What an IC Send tells at its start was told before it was saved. The control may have been turned since.
+        const bool isStart = module->mType == ModuleType::kICSend && readAtReplay == module->mpEnsemble->mNumReplays;
         for (size_t i = 0; i < sender->peers.size(); ++i)
-            sender->peers[i]->owner->Follow(normalized, distribution, ctx);
+            if (TSrcVar& target = *sender->peers[i]->owner; !isStart || target.module->mType == ModuleType::kICReceive)
+                target.Follow(normalized, distribution, ctx);
     }
     if (!(module->mOptionBits & TSModul::kPanelToMidi) || !module->mpInstr->HasInternalMidiTargets()) return;
     static constexpr int32_t kKinds[] = {kMidiController, kMidiPolyPressure, kMidiNoteOn};

@@ -28,6 +28,7 @@ class MovedModules {
 public:
     void PutBack(const TSModul& root) const;
     const std::optional<DocumentSelection>& GetSelection() const { return mSelection; }  // none: the same as afterwards
+    void GiveBackSettings() const { mReplaced.GiveBack(); }
     bool IsEmpty() const { return mMoves.empty() && mReplaced.IsEmpty(); }
 
 private:

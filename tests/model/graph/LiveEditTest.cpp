@@ -302,10 +302,55 @@ TEST(LiveEdits, UndoGivesBackWhatAnyTypeHasSet) {
     }
 }
 
-TEST(LiveEdits, UndoOfStoringASoundGivesBackWhereTheListsOfSnapshotModulesStood) {
+// An IC Send that holds a value, and a control that was turned since, as a control that is connected directly would be.
+TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     HeardDocument doc;
-    TSModul* const instrument = doc.Instrument(1);
-    doc.Add(ModuleType::kSnapshot, instrument);
+    TSModul *const macro = doc.Add(ModuleType::kMacro), *const send = doc.Add(ModuleType::kICSend, macro),
+                   *const fader = doc.Add(ModuleType::kFader, macro), *const value = doc.Constant(0.75f, macro);
+    TSModul* const receive = doc.Add(ModuleType::kICReceive, macro);
+    send->mAlwaysActive = true;
+    for (TSModul* target : {fader, receive}) ConnectParams(send->mpParamX, target->mpParamX, true);
+    doc.Hear(receive);
+    const auto check = [&](const std::string& name, const std::function<void()>& edit) {
+        SCOPED_TRACE(name);
+        fader->mpParamX->SetValue(kGuiContext, 0.25f, TSrcVar::kToAll);
+        const std::string before = doc.Save();
+        edit();
+        doc.Heard();
+        const std::string after = doc.Save();
+        for (int round = 0; round < 2; ++round) {
+            doc.Undo();
+            doc.Heard();
+            EXPECT_TRUE(doc.Save() == before) << "undo";
+            doc.Redo();
+            doc.Heard();
+            EXPECT_TRUE(doc.Save() == after) << "redo";
+        }
+        doc.Undo();
+        doc.Heard();
+    };
+    check("wire", [&] { doc.Wire(value, 0, send, 0); });
+    doc.Redo();
+    EXPECT_EQ(doc.Heard(), 0.75f);
+    EXPECT_NEAR(fader->mpParamX->value, 0.75f, 0.01f);
+    check("no wire", [&] { doc.Unwire(send, 0); });
+    for (TSModul* module : {send, value, fader, macro}) check(module->mName.Text(), [&] { doc.Delete(module); });
+    check("another wire", [&] { doc.Wire(doc.Root()->FindByType(ModuleType::kConstant), 0, send, 0); });
+    check("copy", [&] { doc.Duplicate(macro); });
+
+    const std::string saved = doc.Save();
+    doc.Open(saved);
+    EXPECT_EQ(doc.Heard(), 0.75f) << "what has no control hears the value at the start";
+    EXPECT_TRUE(doc.Save() == saved);
+}
+
+TEST(LiveEdits, UndoOfStoringASoundGivesBackWhatThatHasSetOff) {
+    HeardDocument doc;
+    TSModul *const instrument = doc.Instrument(1), *const snapshot = doc.Add(ModuleType::kSnapshot, instrument),
+                   *const value = doc.Add(ModuleType::kSnapValue, instrument);
+    doc.Wire(snapshot, 0, value, 0);
+    doc.Hear(value);
+    doc.Heard();
     for (const int32_t slot : {1, 2}) {
         const std::string before = doc.Save();
         instrument->mpInstr->StoreSnapshot(slot, "Sound", true, 0, kGuiContext);

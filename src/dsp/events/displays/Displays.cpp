@@ -1,3 +1,5 @@
+#include <atomic>
+
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
 #include "engine/routines/Routines.h"
@@ -72,7 +74,7 @@ static void SetChannel(EventVoice v, float x) {
 template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
 static void SetEdge(EventVoice v, float x) {
     TSrcVar* axis = v.Module()->*parameter;
-    if (axis && x == x && Assign(axis->*bound, x)) v.Module()->RefreshPanelViews(kContents);
+    if (axis && x == x && std::atomic_ref(axis->*bound).exchange(x) != x) v.Module()->RefreshPanelViews(kContents);
 }
 
 // ---- Panel Index: the macro that a stack shows
