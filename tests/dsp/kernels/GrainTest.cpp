@@ -98,13 +98,17 @@ TEST(PitchFormer, SetsPitchAndFormantApart) {
     }
 }
 
-TEST(BeatLoop, PutsEveryBeatOnTheClock) {
+// A short pulse on each 16th, louder each time.
+static Media::Sound SixteenPulses() {
     constexpr int32_t kRecorded16th = 5000;
+    return Media::Make(16 * kRecorded16th,
+                       [](int32_t i) { return i % kRecorded16th < 50 ? 0.05 * (1 + i / kRecorded16th) : 0; });
+}
+
+TEST(BeatLoop, PutsEveryBeatOnTheClock) {
     for (const int32_t tick : {600, 1000}) {
         Media patch(ModuleType::kBeatLoop);
-        patch.AddSample(Media::Make(16 * kRecorded16th, [](int32_t i) {  // a short pulse, louder on each 16th
-            return i % kRecorded16th < 50 ? 0.05 * (1 + i / kRecorded16th) : 0;
-        }));
+        patch.AddSample(SixteenPulses());
         patch.Set({{"St", 4}, {"LL", 8}, {"Pan", -1}, {"Clk", 0}, {"Rst", 1}});
         EXPECT_LT(Media::Peak(patch.Play(tick)), 1e-6f);
         for (const int expected : {4, 5, 6, 7, 0, 1}) {
@@ -121,6 +125,33 @@ TEST(BeatLoop, PutsEveryBeatOnTheClock) {
         EXPECT_EQ(patch.Get("L16"), 16);
         patch.Play(2 * tick);
         EXPECT_LT(Media::Peak(patch.Play(10000)), 1e-6f) << "the clock has stopped";
+    }
+}
+
+// Wherever in a 16th it was stopped; and a restart just before the loop's first beat doesn't wait for that.
+TEST(BeatLoop, HasItsNextBeatWhenTheClockGoesOn) {
+    constexpr int32_t kTick = 800;
+    for (int32_t stop = 1; stop <= 6; ++stop) {
+        Media patch(ModuleType::kBeatLoop);
+        patch.AddSample(SixteenPulses());
+        patch.Set({{"St", 0}, {"Pan", -1}, {"Clk", 0}, {"Rst", 1}});
+        const auto playTicks = [&](int32_t ticks) {
+            Media::Sound sound;
+            for (int32_t i = 0; i < ticks; ++i) {
+                patch.Set("Clk", 1);
+                sound = patch.Play(kTick);
+            }
+            return sound;
+        };
+        playTicks(stop);
+        patch.Play(30000);
+        playTicks(6 - stop);
+        EXPECT_NEAR(playTicks(1)[20], 0.1, 1e-3) << stop;
+        playTicks(15 * 6 - 2);
+        patch.Set("Clk", 1);
+        patch.Play(kTick / 4);
+        patch.Set("Rst", 1);
+        EXPECT_NEAR(playTicks(1)[20], 0.05, 1e-3) << stop;
     }
 }
 

@@ -32,16 +32,16 @@ void BeatLoopState::ApplyLoop(EventVoice v) {
 }
 
 // What leads to the loop's first beat is its end, not what lies before it in the sample.
-int32_t BeatLoopState::FindStart(EventVoice v, const LoopPath& loop) const {
+int32_t BeatLoopState::FindStart(EventVoice v, const LoopPath& loop, bool isAhead) const {
     float frames = (static_cast<float>(mPos16) + v.Input(kOffset)) * mSamplesPer16th;
-    if (mTickCount) frames -= static_cast<float>(kLead * mTickInterval) * (mHertz * mBaseStep);
+    if (isAhead) frames -= static_cast<float>(kLead * mTickInterval) * (mHertz * mBaseStep);
     const int32_t start = loop.Fold(TruncToInt32(std::floor(frames)));
-    if (!mEntry->phaseAlign || !mTickCount) return start;               // the first beat has its whole attack
+    if (!mEntry->phaseAlign || !isAhead) return start;                  // the first beat has its whole attack
     const int32_t before = std::min(mFadingGrain.mFrame, mLength - 1);  // it may play another sample
     return loop.Fold(MarkerOf(start) + (before - MarkerOf(before)));    // in the phase of the fading grain
 }
 
-void BeatLoopState::StartSixteenth(EventVoice v) {
+void BeatLoopState::StartSixteenth(EventVoice v, bool isAhead) {
     LetGrainFade();
     AttachAndSendLength(v, Select(v));
     TakeLength(v);
@@ -51,11 +51,11 @@ void BeatLoopState::StartSixteenth(EventVoice v) {
     mIsSounding = mEntry;
     const LoopPath loop{mLoopStart, mLoopEnd};
     if (mEntry)
-        StartGrain(v, FindStart(v, loop), 0, loop);
+        StartGrain(v, FindStart(v, loop, isAhead), 0, loop);
     else
         EmptyGrains();
     StartFade(static_cast<float>(kLead * mTickInterval), InputOr(v, kSmoothness, 0.1f));
-    if (mTickCount) return;
+    if (isAhead) return;
     KeepClick();  // the first beat is there at once
     mFadePhase = 1;
 }
@@ -64,20 +64,26 @@ void BeatLoopState::Clock(EventVoice v, float value) {
     if (!(value > 0) || v.IsReplay()) return;
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
     const int64_t tick = voice.mTickCount;
-    voice.mTickInterval = std::exchange(voice.mTickCounter, 0);
+    const int64_t expected = voice.mTickInterval, interval = std::exchange(voice.mTickCounter, 0);
+    voice.mHasPaused = !voice.mHasPaused && expected && interval > 2 * expected;
+    if (!voice.mHasPaused) voice.mTickInterval = interval;
     if (tick == 0 || tick % kTicksPer16th == kLead) {
         const int32_t reached = std::exchange(voice.mReached, kNowhere);
         voice.mPos16 = tick ? voice.mPos16 + 1 : TruncToInt32(v.Input(kStart));
         voice.ApplyLoop(v);
         v.Send(kP16, static_cast<float>(voice.mPos16), kP16);  // first: who hears it may change pitch and sample
         if (tick == 0) v.Send(kCt16, 0, kCt16);
-        if (voice.mPos16 == reached && voice.Select(v) == voice.mEntry)
+        const bool isOnTime = std::abs(interval - expected) <= expected / 4;
+        if (voice.mPos16 == reached && isOnTime && voice.Select(v) == voice.mEntry)
             voice.EndFade();
         else
-            voice.StartSixteenth(v);
+            voice.StartSixteenth(v, tick != 0);
     } else if (tick % kTicksPer16th == 0) {
         v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
-        voice.EndFade();
+        if (voice.mIsSounding)
+            voice.EndFade();
+        else
+            voice.StartSixteenth(v, false);  // the clock has paused since it was due
     }
     voice.mTickCount = tick + 1;
 }

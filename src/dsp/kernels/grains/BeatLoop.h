@@ -8,7 +8,7 @@ struct BeatLoopState : GrainChain {
     enum Word { kL16 = 1, kP16, kCt16 };
     static constexpr int32_t kTicksPer16th = 6, kLead = kTicksPer16th / 2;
 
-    int64_t mTickInterval = 0;  // samples between the last two ticks
+    int64_t mTickInterval = 0;  // samples between two ticks, without a pause
     int64_t mTickCounter = 0;   // since the last one
 
     void Reinit(EventVoice v);
@@ -28,8 +28,8 @@ struct BeatLoopState : GrainChain {
 private:
     void TakeLength(EventVoice v);
     void ApplyLoop(EventVoice v);
-    void StartSixteenth(EventVoice v);
-    int32_t FindStart(EventVoice v, const LoopPath& loop) const;
+    void StartSixteenth(EventVoice v, bool isAhead);  // or just when its beat comes
+    int32_t FindStart(EventVoice v, const LoopPath& loop, bool isAhead) const;
     void Silence();
     void EndFade() {
         mFadePhase = 1;
@@ -43,6 +43,7 @@ private:
     int64_t mTickCount = 0;       // since the reset
     bool mShowEntryPending = false;
     bool mIsSounding = false;
+    bool mHasPaused = false;  // the clock, before its last tick; two long intervals in a row are a slow tempo
 };
 
 template <Interpolation quality, bool stereo>
