@@ -152,20 +152,20 @@ int32_t TimedGrainChain::GetPeriod() {
 }
 
 // After a period the sound is most like that at the start, and much like it. The sound waits for this, perhaps in many
-// voices at once: the further from the start, the fewer frames are compared.
+// voices at once: the further from the start, the more frames one of them stands for.
 int32_t TimedGrainChain::FindPeriod() const {
     constexpr int32_t kShortest = 5;
     const int32_t length = std::min(mLoopEnd - mLoopStart, TruncToInt32(80 * mFramesPerMs)), compared = length / 3;
     const float* start = mChannels[0] + mLoopStart;
     const auto square = [](float x) { return x * x; };
-    const auto next = [](int32_t i) { return i + 1 + i / 16; };
+    const auto width = [](int32_t i) { return 1 + i / 16; };
     float least = 0;
-    for (int32_t i = 0; i < compared; i = next(i)) least += 0.1f * square(start[i]);
+    for (int32_t i = 0; i < compared; i += width(i)) least += 0.1f * width(i) * square(start[i]);
     int32_t period = 0;
     for (int32_t candidate = std::max(compared, kShortest); candidate + compared <= length; ++candidate) {
         float difference = 0;
-        for (int32_t i = 0; i < compared && difference < least; i = next(i))
-            difference += square(start[candidate + i] - start[i]);
+        for (int32_t i = 0; i < compared && difference < least; i += width(i))
+            difference += width(i) * square(start[candidate + i] - start[i]);
         if (difference < least) {
             least = difference;
             period = candidate;
