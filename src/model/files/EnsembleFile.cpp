@@ -151,11 +151,17 @@ void CommitWithBackup(TSaveFile& stream, const ZA::GP::FileName& file, const Doc
 }
 
 void WriteEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
-    TSaveFile stream(file);
-    WriteEnsemble(ensemble, stream);
-    CommitWithBackup(stream, file, *ensemble.mApp);
+    // Before the first byte: what MIDI, OSC or the sound itself moves from now on may miss the file.
+    const bool wasModified = ensemble.mModifiedOutsideHistory.exchange(false);
+    try {
+        TSaveFile stream(file);
+        WriteEnsemble(ensemble, stream);
+        CommitWithBackup(stream, file, *ensemble.mApp);
+    } catch (...) {
+        if (wasModified) ensemble.SetModifiedOutsideHistory(true, true);
+        throw;
+    }
     ensemble.mCommandManager->MarkSaved();
-    ensemble.SetModifiedOutsideHistory(false, false);
     ensemble.SetModified(false);
     ensemble.mRoot->mFileName = file;
 }

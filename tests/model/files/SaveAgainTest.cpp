@@ -190,6 +190,27 @@ TEST_F(SavingAgain, TellsOfABackupThatFails) {
     EXPECT_NE(folder.Read("Lead.wav"), "old");
 }
 
+TEST_F(SavingAgain, LeavesUnsavedWhatMovesMeanwhile) {
+    struct MovingHost : TestHost {
+        void SetFileOperation(int32_t operation) override {
+            if (operation == kNoFileOperation) fader->mpParamX->SetValue(kAudioContext, position, TSrcVar::kToAll);
+        }
+        TSModul* fader = nullptr;
+        float position = 1;
+    } host;
+    host.fader = doc.Add("Fader");
+    DocumentHost* const quiet = std::exchange(doc.ensemble.mApp, &host);
+    ZA::GP::FileName file(folder.Path("Lead.wav"));
+    file.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    WriteEnsembleFile(doc.ensemble, file);
+    EXPECT_FALSE(doc.ensemble.IsUnmodified()) << "the fader moved when it was written already";
+    EXPECT_ANY_THROW(WriteEnsembleFile(doc.ensemble, ZA::GP::FileName(folder.Path("no kind"))));
+    EXPECT_FALSE(doc.ensemble.IsUnmodified());
+    WriteEnsembleFile(doc.ensemble, file);
+    EXPECT_TRUE(doc.ensemble.IsUnmodified());
+    doc.ensemble.mApp = quiet;
+}
+
 TEST_F(TableThreads, AnEventTableIsReadWhileOthersAreLoaded) {
     const ZA::GP::FileName files[] = {Sound("a.wav", 0.25f), Sound("b.wav", 0.5f)};
     TSModul *table = doc.Add(ModuleType::kEventTable), *trigger = doc.Constant(1), *merge = doc.Add(ModuleType::kMerge);
