@@ -151,8 +151,9 @@ int32_t TimedGrainChain::GetPeriod() {
     return mPeriod;
 }
 
-// After a period the sound is most like that at the start, and much like it. The sound waits for this, perhaps in many
-// voices at once: the further from the start, the more frames one of them stands for.
+// After a period the sound is most like that at the start, and much like it. The output waits for this, perhaps in many
+// voices at once: the further from the start, the more frames one of them stands for, and those that count most come
+// first, so that most places are soon ruled out.
 int32_t TimedGrainChain::FindPeriod() const {
     constexpr int32_t kShortest = 5;
     const int32_t length = std::min(mLoopEnd - mLoopStart, TruncToInt32(80 * mFramesPerMs)), compared = length / 3;
@@ -160,11 +161,11 @@ int32_t TimedGrainChain::FindPeriod() const {
     const auto square = [](float x) { return x * x; };
     const auto width = [](int32_t i) { return 1 + i / 16; };
     float least = 0;
-    for (int32_t i = 0; i < compared; i += width(i)) least += 0.1f * width(i) * square(start[i]);
+    for (int32_t i = compared - 1; i >= 0; i -= width(i)) least += 0.1f * width(i) * square(start[i]);
     int32_t period = 0;
     for (int32_t candidate = std::max(compared, kShortest); candidate + compared <= length; ++candidate) {
         float difference = 0;
-        for (int32_t i = 0; i < compared && difference < least; i += width(i))
+        for (int32_t i = compared - 1; i >= 0 && difference < least; i -= width(i))
             difference += width(i) * square(start[candidate + i] - start[i]);
         if (difference < least) {
             least = difference;
