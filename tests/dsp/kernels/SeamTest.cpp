@@ -134,6 +134,21 @@ TEST(Seams, OfLoopsAreInPhase) {
                     for (const float smoothness : {0.1f, 1.0f}) test(type, frames, way, speed, smoothness);
 }
 
+// Round its crest a sine is nearly the same after any time, which is no period.
+TEST(Seams, OfALoopAtACrestDoNotBuzz) {
+    MediaPatch patch(ModuleType::kResynth);
+    patch.module->SetInterpolation(1);
+    TAudioFileMapEntry* zone = patch.AddSample(Wave(80 * kPeriod));
+    zone->SetLoop(20 * kPeriod + 35, 20 * kPeriod + 79);
+    zone->SetLoopOn(true);
+    zone->SetPhaseAlign(true);
+    patch.Set({{"P", 60}, {"St", 50}, {"G", 1}});
+    patch.Play(5000);
+    const Sound sound = patch.Play(5000);
+    EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
+    EXPECT_LT(RoughestPlace(sound, kPeriod), 1e-4f);
+}
+
 TEST(Seams, OfNewGatesAndEditedMapsAreFaded) {
     for (const Player& player : kPlayers) {
         LoopedSine patch(player);

@@ -1,5 +1,7 @@
 #include "dsp/kernels/grains/GrainChain.h"
 
+#include <numeric>
+
 #include "media/samples/TAudioFileBuf.h"
 
 // ---- A grain and its loop
@@ -151,17 +153,18 @@ int32_t TimedGrainChain::GetPeriod() {
     return mPeriod;
 }
 
-// After a period the sound is most like that at the start, and much like it. The output waits for this, perhaps in many
-// voices at once: the further from the start, the more frames one of them stands for, and those that count most come
-// first, so that most places are soon ruled out.
+// After a period the sound is most like that at the start, and much like it for how much it moves. The output waits for
+// this, perhaps in many voices at once: the further from the start, the more frames one of them stands for, and those
+// that count most come first, so that most places are soon ruled out.
 int32_t TimedGrainChain::FindPeriod() const {
     constexpr int32_t kShortest = 5;
     const int32_t length = std::min(mLoopEnd - mLoopStart, TruncToInt32(80 * mFramesPerMs)), compared = length / 3;
     const float* start = mChannels[0] + mLoopStart;
     const auto square = [](float x) { return x * x; };
     const auto width = [](int32_t i) { return 1 + i / 16; };
+    const float mean = std::accumulate(start, start + compared, 0.0f) / static_cast<float>(std::max(compared, 1));
     float least = 0;
-    for (int32_t i = compared - 1; i >= 0; i -= width(i)) least += 0.1f * width(i) * square(start[i]);
+    for (int32_t i = compared - 1; i >= 0; i -= width(i)) least += 0.1f * width(i) * square(start[i] - mean);
     int32_t period = 0;
     for (int32_t candidate = std::max(compared, kShortest); candidate + compared <= length; ++candidate) {
         float difference = 0;
