@@ -14,7 +14,8 @@ namespace {
 class GatedModule {
 public:
     // One of its inputs gets the gate, the others stand still.
-    GatedModule(int32_t type, int32_t gated) {
+    GatedModule(int32_t type, int32_t gated, bool legacy) {
+        mDoc.ensemble.mLegacyModeOff = !legacy;
         mDoc.host.busy = true;  // one update is enough
         instrument = mDoc.Instrument(4);
         gate = mDoc.Add(ModuleType::kGate, instrument);
@@ -85,25 +86,34 @@ TEST(EveryType, EndsWhatItHoldsWhenAVoiceOrItsGateGoes) {
         {"nothing", [](GatedModule&) {}},
         {"fewer voices", [](GatedModule& m) { m.Do(new SetNumVoicesUndoCmd(m.instrument->mpInstr, 4, 2)); }},
         {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},
+        {"mono while its first voice plays alone",
+         [](GatedModule& m) {
+             m.Play({62, 63}, false, 500);
+             m.Play({64}, true, 500);
+             m.Do(new SetMonoCmd(m.module, true));
+         }},
         {"no gate", [](GatedModule& m) { m.Delete(m.gate); }}};
     const std::set<int32_t> unlike = {ModuleType::kGIOPTest,
                                       ModuleType::kAudioToEventTrig};  // it keeps what it measured
     for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
         if (!descriptor || !descriptor->mUseCatalogueTexts || unlike.count(type)) continue;
-        for (int32_t gated = 0; gated < std::min(descriptor->mInPorts.Count(), 3); ++gated) {
+        for (int32_t way = 0; way < 2 * std::min(descriptor->mInPorts.Count(), 3); ++way) {
+            const int32_t gated = way / 2;
+            const bool legacy = way % 2;
             std::vector<bool> expected;
             for (const auto& [name, edit] : edits) {
-                GatedModule m(type, gated);
+                GatedModule m(type, gated, legacy);
                 if (!m.Speaks()) break;
                 m.Play({62, 63}, true, 500);
                 edit(m);
-                m.Play({62, 63}, false, 20000);
+                m.Play({62, 63, 64}, false, 20000);
                 const std::vector<bool> lasting = m.FindLasting();
                 if (expected.empty()) expected = lasting;
                 for (size_t i = 0; i < lasting.size(); ++i)
-                    EXPECT_LE(lasting[i], expected[i]) << type << " " << descriptor->mName << ", gate at input "
-                                                       << gated << ", output " << i << ": " << name;
+                    EXPECT_LE(lasting[i], expected[i])
+                        << type << " " << descriptor->mName << ", gate at input " << gated << ", output " << i << ": "
+                        << name << (legacy ? ", legacy" : "");
             }
         }
     }
@@ -122,10 +132,12 @@ TEST(EveryType, StartsNothingWhenItsGateGoesAtRest) {
     for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
         if (!descriptor || !descriptor->mUseCatalogueTexts || unlike.count(type)) continue;
-        for (int32_t gated = 0; gated < std::min(descriptor->mInPorts.Count(), 3); ++gated) {
+        for (int32_t way = 0; way < 2 * std::min(descriptor->mInPorts.Count(), 3); ++way) {
+            const int32_t gated = way / 2;
+            const bool legacy = way % 2;
             std::vector<float> expected;
             for (const auto& [name, edit] : edits) {
-                GatedModule m(type, gated);
+                GatedModule m(type, gated, legacy);
                 if (!m.Speaks()) break;
                 edit(m);
                 const std::vector<float> highest = m.FindHighest();
@@ -133,7 +145,7 @@ TEST(EveryType, StartsNothingWhenItsGateGoesAtRest) {
                 for (size_t i = 0; i < highest.size(); ++i)
                     EXPECT_FALSE(highest[i] > 0 && !(expected[i] > 0))
                         << type << " " << descriptor->mName << ", gate at input " << gated << ", output " << i << ": "
-                        << name;
+                        << name << (legacy ? ", legacy" : "");
             }
         }
     }

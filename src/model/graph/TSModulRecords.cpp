@@ -298,7 +298,8 @@ void TSModul::RelinkInputsTree(EventContext ctx) {
         } else if (!(mStateBits & kOff)) {
             for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->BindAudioInput();
             if (IsCoreCell()) mpMem->PublishCoreInputs();
-            for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->UpdateEventBinding(ctx);
+            for (int32_t i = 0; i < mNumInPorts; ++i)
+                if (mppInPort[i]->IsFed()) mppInPort[i]->UpdateEventBinding(ctx);
         }
     }
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RelinkInputsTree(ctx);
