@@ -99,9 +99,7 @@ void MacroView::OffsetViews(TPoint delta) {
 // ---- Stacked macros
 
 bool MacroView::HandleEvent(int event, void* data) {
-    const auto* stack =
-        event == ZA::UIA::kTimer && IsStack() ? dynamic_cast<const StackedMacroData*>(mpModule->mpCtrlData) : nullptr;
-    if (stack && stack->mSelected != mSeenSelection) SelectShownMacro();
+    if (event == ZA::UIA::kTimer && IsStack()) SelectShownMacro();
     return KalvoroViewContainerControl::HandleEvent(event, data);
 }
 
@@ -115,17 +113,19 @@ void MacroView::RemoveShownMacroView() {
     if (MacroView* shown = FindShownMacroView()) RemoveView(shown, false);
 }
 
+// Another one may have been chosen, or the one that was shown may be gone.
 void MacroView::SelectShownMacro() {
     const auto* stack = dynamic_cast<const StackedMacroData*>(mpModule->mpCtrlData);
     if (!stack || mSelecting || mSuspended > 0) return;
-    mSelecting = true;
-    mSeenSelection = stack->mSelected;
     const TSModul* selected = stack->GetSelectedMacro();
+    CtrlViewData* record =
+        selected && selected->mpCtrlData ? selected->mpCtrlData->GetViewData(mRecord.mPanel) : nullptr;
+    if (record && !record->IsVisible()) record = nullptr;
     const MacroView* shown = FindShownMacroView();
-    if (selected && (!shown || shown->GetModule() != selected)) {
-        RemoveShownMacroView();
-        if (selected->mpCtrlData) selected->mpCtrlData->GetViewData(mRecord.mPanel)->CreateViewIn(this, mRecord.mPanel);
-    }
+    if ((shown ? shown->GetViewData() : nullptr) == record) return;
+    mSelecting = true;
+    RemoveShownMacroView();
+    if (record) record->CreateViewIn(this, mRecord.mPanel);
     Relayout();
     mSelecting = false;
 }

@@ -34,6 +34,7 @@ public:
     int32_t GetFittingLength(int32_t content) const override;
     bool RecordsMoves() const override { return true; }
 
+    void SelectShownMacro();
     void RemoveShownMacroView();
 
 protected:
@@ -45,12 +46,10 @@ private:
     const CtrlViewData* GetStackAround() const;  // the record of the stacked macro that this one stands in, or null
     bool HasOpaqueSkin() const;
     void ComputeFrameInsets();
-    void SelectShownMacro();
     MacroView* FindShownMacroView() const;
     void DrawLineFrame(ViewPainter& painter, int32_t width, int32_t height);
     void Draw3DFrame(ViewPainter& painter, int32_t width, int32_t height);
 
     MacroViewData& mRecord;
-    int32_t mSeenSelection = 0;  // of a stacked macro, at the last check
     bool mSelecting = false;
 };

@@ -8,6 +8,7 @@
 #include "model/instruments/TInstr.h"
 #include "tools/Scopes.h"
 #include "views/panel/InstrView.h"
+#include "views/panel/MacroView.h"
 #include "views/panel/PanelViews.h"
 
 constexpr int32_t kGap = 4;
@@ -68,7 +69,16 @@ void PanelView::LayOutAgain() {
     WindowViewImpl::LayOutAgain();
 }
 
+// A step may have deleted what a stack showed.
+static void SettleStacks(const KalvoroViewContainer& container) {
+    for (KalvoroViewControl* view : container.GetViews()) {
+        if (view->GetModule()->mType == ModuleType::kStackedMacro) static_cast<MacroView*>(view)->SelectShownMacro();
+        if (const KalvoroViewContainer* inner = view->GetViewContainer()) SettleStacks(*inner);
+    }
+}
+
 void PanelView::Settle() {
+    SettleStacks(*this);
     for (KalvoroViewControl* view : GetViews()) static_cast<InstrView*>(view)->FollowControls();
     WindowViewImpl::Settle();
 }

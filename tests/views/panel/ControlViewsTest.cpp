@@ -357,6 +357,35 @@ TEST_F(ControlViews, AToggleButtonAndAStackOfMacrosFollowWhatIsChosen) {
     EXPECT_TRUE(GetRecord(knobs[1]).mpView);
 }
 
+TEST_F(ControlViews, AStackShowsAnotherMacroWhenTheShownOneIsDeleted) {
+    TSModul *const stack = Add(ModuleType::kStackedMacro), *pages[3];
+    for (TSModul*& page : pages) page = doc->Add(ModuleType::kMacro, stack);
+    for (TSModul* page : pages) doc->Add(ModuleType::kKnob, page);
+    Start();
+    const auto getShown = [&] {
+        Tick();
+        std::string shown;
+        for (const TSModul* page : pages) shown += GetRecord(page).mpView ? '1' : '0';
+        return shown;
+    };
+    static constexpr std::pair<const char*, const char*> kShown[] = {{"100", "010"}, {"010", "001"}, {"001", "010"}};
+    for (int32_t i = 0; i < 3; ++i) {
+        const auto& [before, after] = kShown[i];
+        static_cast<StackedMacroData*>(stack->mpCtrlData)->Choose(i);
+        EXPECT_EQ(getShown(), before);
+        const std::string bytes = doc->Save();
+        doc->Delete(pages[i]);
+        for (int32_t round = 0; round < 2; ++round) {
+            EXPECT_EQ(getShown(), after);
+            doc->Undo();
+            EXPECT_EQ(getShown(), before);
+            EXPECT_TRUE(doc->Save() == bytes) << before;
+            doc->Redo();
+        }
+        doc->Undo();
+    }
+}
+
 TEST_F(ControlViews, AStackAndItsEmptyPagesAreAsLargeUnlockedAsLocked) {
     TSModul *const stack = Add(ModuleType::kStackedMacro), *page = doc->Add(ModuleType::kMacro, stack);
     const auto expectSizes = [&] {
