@@ -180,6 +180,7 @@ public:
     void TellKeyEnd() { mLastKeyEnd = GetSample(); }
     int64_t GetSample() const { return mSamplesBefore + mSampleIndex; }  // under the document's lock
     int64_t mLastClick = -1;                                             // sample; see PanelClick
+    int64_t mStandstill = -1;  // sample at which a click has waited in vain; until it plays on, none waits again
 
     // ---- Decks. The recorder's settings are part of the ensemble's record.
     std::unique_ptr<EngineDecks> mpDecks;
