@@ -9,6 +9,7 @@
 #include "media/tables/TRealArray.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/PanelsetStore.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/InstrData.h"
 #include "support/TestFolder.h"
@@ -97,8 +98,8 @@ TEST_F(PanelControlsThreads, AnXYTakesKeysAndTypedValues) {
 // And all that has heard it go down hears it come up, whoever lifts it.
 TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
     constexpr int32_t kGate = 2, kNumber = 60;
-    enum Holder { kController, kMouse, kKey, kNetwork };
-    TSModul* const button = Insert(ModuleType::kButton);
+    enum Holder { kController, kMouse, kKey, kNetwork, kOther };
+    TSModul *const leader = Insert(ModuleType::kButton), *const button = Insert(ModuleType::kButton);
     program.Hear(button);
     button->SetName("Light");
     button->SetMode(kGate);
@@ -108,6 +109,9 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
     TOSCPortManager& osc = *program.Document().mOscManager;
     osc.mLocalPort = 0;
     ASSERT_TRUE(StartOsc(*program.Document().mEnsCom));
+    leader->SetMode(kGate);
+    program.History().Execute(new ConnectOscSourceCommand(leader, "/other"));
+    ConnectParams(leader->mpParamX, button->mpParamX, true);
     program.History().Execute(new ConnectOscSourceCommand(button, "/touch"));
     program.History().Execute(new ConnectOscTargetCommand(button, osc.mTargets.Set("Lights", lights.Address())));
     const TPoint middle = program.Find(button);
@@ -116,6 +120,8 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
             down ? program.display.Press(middle) : program.display.Release(middle);
         else if (holder == kNetwork)
             desk.Send(osc, OscBytes("/touch", {down * 1.0f}));
+        else if (holder == kOther)
+            desk.Send(osc, OscBytes("/other", {down * 1.0f}));
         else
             program.Document().DispatchMidiIn(0, holder == kKey ? kMidiNoteOn : kMidiController, 0, kNumber,
                                               down ? 100 : 0, kGuiContext);
@@ -130,7 +136,10 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
                                         {kMouse, kController},
                                         {kNetwork, kMouse},
                                         {kNetwork, kKey},
-                                        {kNetwork, kController}})
+                                        {kNetwork, kController},
+                                        {kOther, kMouse},
+                                        {kOther, kKey},
+                                        {kOther, kNetwork}})
         for (const auto& [one, other] : {std::pair(first, second), {second, first}}) {
             button->SetRemoteType(first == kKey || second == kKey ? TSModul::kNoteRemote : TSModul::kControllerRemote);
             lights.Heard();
@@ -142,6 +151,9 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
             EXPECT_EQ(value(), 0) << one << other;
             EXPECT_THAT(lights.Heard(), testing::EndsWith("/Light 0")) << one << other;
         }
+    hold(kOther, true);
+    DisconnectParams(leader->mpParamX, button->mpParamX, false);
+    EXPECT_EQ(value(), 0) << "It isn't told when the other comes up.";
     hold(kNetwork, true);
     program.History().Undo();
     program.History().Undo();

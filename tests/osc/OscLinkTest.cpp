@@ -236,6 +236,34 @@ TEST(OscLinkThreads, WhatComesUpInAPauseIsTold) {
     EXPECT_EQ(doc.peer.Heard(), "") << "It was told already.";
 }
 
+// A peer hears of it, whoever holds it.
+TEST(OscLinkThreads, WhatIsHeldComesUpWhenTheDocumentCloses) {
+    constexpr int32_t kGate = 2;
+    for (const bool isNext : {true, false}) {
+        OscDocument doc;
+        TSModul *const player = doc.Add(ModuleType::kInstrument), *const button = doc.Add(ModuleType::kButton, player),
+                       *const gate = doc.Add(ModuleType::kGate, player),
+                       *const send = doc.Add(ModuleType::kOscSend, player);
+        button->SetMode(kGate);
+        button->SetName("Touch");
+        send->SetName("Gate");
+        send->mAlwaysActive = 1;
+        doc.Wire(gate, 0, send, 0);
+        for (TSModul* module : {button, send}) doc.SendToDesk(module);
+        doc.ensemble.UpdateModulesFull();
+        player->mpInstr->Hold(button->mpParamX, TInstr::kMouse, true, kGuiContext);
+        TurnByHand(button, 1);
+        doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 100, kGuiContext);
+        doc.Play(64);
+        EXPECT_THAT(doc.peer.Heard(), testing::HasSubstr("/Gate 0.7"));
+        isNext ? doc.ensemble.Clear() : doc.ensemble.ReleaseAll();
+        doc.osc.Stop();
+        const std::string heard = doc.peer.Heard();
+        EXPECT_THAT(heard, testing::HasSubstr("/Touch 0")) << isNext;
+        EXPECT_THAT(heard, testing::HasSubstr("/Gate 0")) << isNext;
+    }
+}
+
 TEST(OscLinkThreads, OnlyModulesOfTheDocumentFollow) {
     OscDocument doc;
     TSModul* fader = doc.AddHeardFader();

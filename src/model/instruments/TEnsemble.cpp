@@ -19,6 +19,7 @@
 #include "media/tables/TRealArray.h"
 #include "model/AudioPause.h"
 #include "model/graph/K5XData.h"
+#include "model/graph/MidiSources.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -27,6 +28,7 @@
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/CtrlViewData.h"
 #include "resources/MessageIds.h"
 #include "tools/MemoryFile.h"
@@ -108,12 +110,26 @@ TEnsemble::~TEnsemble() {
     delete mHeap;
 }
 
-void TEnsemble::Clear() {
-    mClearing = 1;
+static void ReleaseTree(const TSModul& module) {
+    if (!module.mpInstr) return;  // its file was refused half-way
+    if (module.mType == ModuleType::kInstrument) module.mpInstr->EndAllNotes(kGuiContext);
+    if (module.mType == ModuleType::kButton && module.mpParamX && module.mpParamX->IsHeldDown())
+        ReleaseControl(*module.mpParamX, kGuiContext);
+    for (int32_t i = 0; i < module.mNumChildren; ++i) ReleaseTree(*module.mppChild[i]);
+}
+
+// Whoever has heard a key, a gate or a button go down outside hears it come up: nobody else will tell.
+void TEnsemble::ReleaseAll() {
+    if (mRoot->mpInstr) ReleaseTree(*mRoot);
     mSentNotes.EndAll(kGuiContext);
+}
+
+void TEnsemble::Clear() {
     DropLoadFixups();
     {
         AudioPause pause(mApp);
+        ReleaseAll();
+        mClearing = 1;
         mEnsCom->ClearConnectionLists();
         mEnsCom->ClearOscConnections();
         mEnsCom->ClearMorphInstruments();

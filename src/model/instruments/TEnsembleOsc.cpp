@@ -25,6 +25,7 @@ void TEnsemble::AttachOscManager(TOSCPortManager* manager) {
 void TEnsemble::ShutDownOsc() {
     if (!mOscManager) return;
     GlobalSettings().WriteInt(kOscWasRunningKey, mOscManager->IsRunning());
+    ReleaseAll();
     mOscManager->Stop();
     mOscManager->Shutdown();
     delete std::exchange(mOscManager, nullptr);

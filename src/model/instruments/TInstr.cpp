@@ -14,6 +14,7 @@
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "uia/Picture.h"
@@ -261,11 +262,24 @@ void TInstr::Press(const PressedControl& pressed) {
     if (std::find(mPressed.begin(), mPressed.end(), pressed) == mPressed.end()) mPressed.push_back(pressed);
 }
 
-bool TInstr::IsPressed(const TSrcVar* parameter) const {
+bool TInstr::IsPressedItself(const TSrcVar* parameter) const {
     return std::any_of(mPressed.begin(), mPressed.end(),
                        [=](const PressedControl& pressed) { return pressed.parameter == parameter; }) ||
            (IsPressedByController(*parameter->module) &&
             mEnsemble->mHeldKeys.IsPedalDown(parameter->midiNumber, TopVoiceMaster(this)));
+}
+
+// Also by one that it follows. Two may follow each other, so what those follow in turn doesn't count.
+bool TInstr::IsPressed(const TSrcVar* parameter) const {
+    const auto holds = [](const SrcVarConnection* peer) {
+        constexpr int32_t kTrigger = 1;  // doesn't tell when it comes up
+        const TSModul& module = *peer->owner->module;
+        return module.mType == ModuleType::kButton && module.mMode != kTrigger &&
+               module.mpInstr->IsPressedItself(peer->owner);
+    };
+    const ReceiverSrcVarConnection* const followed = parameter->receiver;
+    return IsPressedItself(parameter) ||
+           (followed && std::any_of(followed->peers.begin(), followed->peers.end(), holds));
 }
 
 bool TInstr::IsHeldController(int32_t cc) const {

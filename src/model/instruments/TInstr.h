@@ -396,6 +396,7 @@ private:
         bool operator==(const PressedControl&) const = default;
     };
     void Press(const PressedControl& pressed);
+    bool IsPressedItself(const TSrcVar* parameter) const;
     std::vector<PressedControl> mPressed;
 };
 

@@ -1,5 +1,6 @@
 #include "model/parameters/SrcVarConnection.h"
 
+#include "model/graph/MidiSources.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
@@ -16,11 +17,15 @@ class ConnectionBaseCommand : public BaseCommand {
 protected:
     ConnectionBaseCommand(SrcVarConnection* end, const char* name) : BaseCommand(name), mEnd(end) {}
     EnsembleLock Lock() const { return {*mEnd->owner->module->mpEnsemble, kGuiContext}; }
-    // An instrument that a sender has left doesn't hear its keys and pedals come up.
+    // Who has been left by a sender doesn't hear its keys, pedals and buttons come up.
     void ReleaseKeysOf(const SrcVarConnection& sender) const {
-        TSModul& module = *mEnd->owner->module;
-        if (module.mType == ModuleType::kInstrument && mEnd->owner->receiver == mEnd)
-            module.mpInstr->ReleaseKeysFrom(sender.owner->module->mpInstr, kGuiContext);
+        TSrcVar& owner = *mEnd->owner;
+        TInstr* const instrument = owner.module->mpInstr;
+        if (owner.receiver != mEnd) return;
+        if (owner.module->mType == ModuleType::kInstrument)
+            instrument->ReleaseKeysFrom(sender.owner->module->mpInstr, kGuiContext);
+        else if (owner.module->mType == ModuleType::kButton && owner.IsHeldDown() && !instrument->IsPressed(&owner))
+            ReleaseControl(owner, kGuiContext);
     }
 
     SrcVarConnection* mEnd;

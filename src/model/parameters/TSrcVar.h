@@ -88,6 +88,7 @@ public:
     float GetCurrentOutputValue() const { return GetOutputValue(value); }
     bool IsToggle() const;         // a button that stays as the last touch has left it
     float GetValueToKeep() const;  // in files, snapshots and copies, where nobody holds it
+    bool IsHeldDown() const { return GetValueToKeep() != value; }
     float GetConnectionValue(float normalized) const;
     float ConnectionValueToValue(float x) const;
     int32_t ValueToMidi(float normalized) const;
