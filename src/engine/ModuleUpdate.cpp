@@ -152,20 +152,12 @@ void TEnsemble::ApplyUpdateCurrent(EventContext ctx) {
     ReplayValues(*this, ctx);
 }
 
-// Inputs without a feed fall back to 0. What their modules then send is heard only once all others are connected.
-static void ResetUnfedInputs(TSModul& module, EventContext ctx) {
-    const bool runs = !module.mIsThrough && module.mpMem && !(module.mStateBits & TSModul::kOff);
-    for (int32_t i = 0; runs && i < module.mNumInPorts; ++i) module.mppInPort[i]->UpdateEventBinding(ctx);
-    for (int32_t i = 0; i < module.mNumChildren; ++i) ResetUnfedInputs(*module.mppChild[i], ctx);
-}
-
 void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
     mRoot->PruneOutputListsTree();
     ApplyRecordExchanges(ctx);
     mRoot->SwitchOnReachedTree(ctx);
     mRoot->SwitchOffUnreachedTree();
     mRoot->RelinkInputsTree(ctx);
-    ResetUnfedInputs(*mRoot, ctx);
     ReplayValues(*this, ctx);
 }
 

@@ -79,9 +79,23 @@ static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
         if (module->mType == ModuleType::kSnapValueArray) module->SendOutputValues(ctx);
 }
 
+static bool IsSettled(const TSModul& module) {
+    return module.mpMem && module.mpMem->mSettledVoices && module.mType != ModuleType::kSnapValueArray;
+}
+
+// In legacy mode inputs that have lost their feed fall back to 0 once all others are connected. What is news in that
+// waits for the module's turn.
+static void ResetUnfedInputs(TSModul& module, EventContext ctx) {
+    const bool runs = !module.mIsThrough && module.mpMem && !(module.mStateBits & TSModul::kOff);
+    if (IsSettled(module)) SetQueued(module, true);
+    for (int32_t i = 0; runs && i < module.mNumInPorts; ++i) module.mppInPort[i]->UpdateEventBinding(ctx);
+    if (IsSettled(module)) SetQueued(module, false);
+    for (int32_t i = 0; i < module.mNumChildren; ++i) ResetUnfedInputs(*module.mppChild[i], ctx);
+}
+
 // In legacy mode the modules take their turns in the order of the tree. One that has run before tells its news only.
 void TSModul::ResendValuesRecursive(EventContext ctx) {
-    const bool isSettled = mpMem && mpMem->mSettledVoices && mType != ModuleType::kSnapValueArray;
+    const bool isSettled = IsSettled(*this);
     if (isSettled) SetQueued(*this, true);
     if (mHasDerivedOutputs) SendDerivedOutputs(ctx);
     if (mSendsValues) SendOutputValues(ctx);
@@ -106,10 +120,12 @@ void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
             for (int32_t i = 0; i < module->mNumInPorts; ++i) operation(*module->mppInPort[i]);
     };
     forEachInput([](TInPort& input) { input.PrepareReplay(); });
-    if (ensemble.mLegacyModeOff)
+    if (ensemble.mLegacyModeOff) {
         FlushPendingEvents(&ensemble, ctx);
-    else
+    } else {
+        ResetUnfedInputs(*ensemble.mRoot, ctx);
         ensemble.mRoot->ResendValuesRecursive(ctx);
+    }
     forEachInput([](TInPort& input) { input.FinishReplay(); });
     for (TSModul* module : ensemble.mReachedModules)
         if (module->mpMem) module->mpMem->mSettledVoices = module->mpMem->mNumVoices;
