@@ -61,6 +61,28 @@ public:
         if (Pick(10) == 0) SaveAndOpenAgain();
     }
 
+    // A dozen steps, then all the way back and forth.
+    void StepFar() {
+        if (mTrail.empty()) mTrail.push_back({"the start", DescribePlaces(), GetBytes(), History().mGroupCount});
+        const std::string gesture = Work();
+        Tick(2);
+        const Stop last = mTrail.back(),
+                   now{gesture + ": " + History().GetUndoName(), DescribePlaces(), GetBytes(), History().mGroupCount};
+        if (now.steps == last.steps && now.bytes == last.bytes && now.places == last.places) return;
+        if (now.steps <= last.steps) mTrail.clear();  // what is no step stays when others are undone
+        mTrail.push_back(now);
+        if (mTrail.size() <= 12) return;
+        const auto go = [&](int32_t command, size_t from, size_t to) {
+            if (testing::Test::HasFailure()) return;
+            SCOPED_TRACE(mTrail[std::max(from, to)].name);
+            Repeat(command, std::abs(mTrail[from].steps - mTrail[to].steps));
+            Compare(command == Command::kUndo ? "far undo" : "far redo", mTrail[to].places, mTrail[to].bytes);
+        };
+        for (size_t i = mTrail.size() - 1; i > 0; --i) go(Command::kUndo, i, i - 1);
+        for (size_t i = 1; i < mTrail.size(); ++i) go(Command::kRedo, i - 1, i);
+        mTrail.clear();
+    }
+
     void SaveAndOpenAgain() {
         ShowPanel();
         Root()->SetProtectedTree(true);  // as it opens: an unlocked stack shows all that exceeds it
@@ -347,6 +369,11 @@ private:
         return name;
     }
 
+    struct Stop {
+        std::string name, places, bytes;
+        int32_t steps;
+    };
+    std::vector<Stop> mTrail;
     std::string mSaved;
     Sight mSight;  // before the gesture, with its window open
     TestDocument mEdits;
@@ -369,5 +396,7 @@ static void LetUsersWork(int32_t numSeeds, const std::function<void(RandomUser&)
 }
 
 TEST(RandomUserThreads, GetsEverythingBackByUndoRedoAndOpening) { LetUsersWork(3, &RandomUser::Step); }
+
+TEST(RandomUserThreads, GetsEverythingBackAfterManySteps) { LetUsersWork(1, &RandomUser::StepFar); }
 
 TEST(RandomUserThreads, IsToldWhatIsNotSaved) { LetUsersWork(2, &RandomUser::StepOrSave); }

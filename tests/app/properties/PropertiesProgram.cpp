@@ -163,8 +163,11 @@ std::vector<std::function<void()>> PropertiesProgram::GetGestures(Control& contr
 }
 
 void PropertiesProgram::CancelNextDialog() {
-    display.Then([this] {
-        display.Key(platform::kEscape);
+    display.Then([this, numAsked = display.asked.size()] {
+        // What only takes yes or no is still there after the first time.
+        const bool isQuestion = !display.asked.empty() && display.asked.size() == numAsked &&
+                                display.asked.back().kind == platform::DialogRequest::kMessage;
+        display.Key(isQuestion ? platform::kEnter : platform::kEscape);
         CancelNextDialog();
     });
 }
