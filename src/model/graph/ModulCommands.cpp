@@ -21,6 +21,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/MacroData.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 
 // The lists that name the module or one below it.
@@ -45,8 +46,25 @@ void ModulCreateCommand::Discard() {
     mOwnsModule = false;
 }
 
+// A stack knows by number which macro it shows, and goes on showing that one when others come and go before it.
+static StackedMacroData* GetStackAround(const TSModul& module) {
+    const bool isInStack = module.mType == ModuleType::kMacro && module.mpParent->mType == ModuleType::kStackedMacro;
+    return isInStack ? dynamic_cast<StackedMacroData*>(module.mpParent->mpCtrlData) : nullptr;
+}
+
+static int32_t GetShownIndex(const StackedMacroData& stack, const TSModul& parent) {
+    const TSModul* shown = stack.GetSelectedMacro();
+    return shown ? parent.IndexOfChild(shown) : -1;
+}
+
 void ModulCreateCommand::Insert() {
     mOwnsModule = false;
+    if (StackedMacroData* stack = GetStackAround(*mpModule)) {
+        if (stack->mSelected == mChosenAfter)
+            stack->mSelected = mChosenBefore;
+        else if (mIndex <= GetShownIndex(*stack, *mpModule->mpParent))
+            ++stack->mSelected;
+    }
     mpModule->mpParent->InsertExistingChild(mpModule, mIndex);
     if (mCurrent) mpModule->mpEnsemble->mApp->SetCurrentInstrument(mCurrent);
 }
@@ -58,6 +76,11 @@ void ModulCreateCommand::Remove() {
     while (holder && holder != mpModule) holder = holder->mpParent;
     if (!holder) mCurrent = nullptr;
     if (mIndex < 0) mIndex = mpModule->mpParent->IndexOfChild(mpModule);
+    if (StackedMacroData* stack = GetStackAround(*mpModule)) {
+        mChosenBefore = stack->mSelected;
+        if (mIndex < GetShownIndex(*stack, *mpModule->mpParent)) --stack->mSelected;
+        mChosenAfter = stack->mSelected;
+    }
     mpModule->mpParent->RemoveChild(mpModule);
     mpModule->mStateBits |= TSModul::kOff;
 }

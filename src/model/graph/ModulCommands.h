@@ -18,7 +18,8 @@ protected:
     TSModul* mpModule;
     bool mOwnsModule = false;
     int32_t mIndex;
-    TInstr* mCurrent = nullptr;  // the one that the windows showed when it left, if that is in it
+    TInstr* mCurrent = nullptr;                    // the one that the windows showed when it left, if that is in it
+    int32_t mChosenBefore = 0, mChosenAfter = -1;  // by the stack that a macro has left
 };
 
 class ModulDeleteCommand : public ModulCreateCommand {

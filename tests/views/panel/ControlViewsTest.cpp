@@ -357,7 +357,7 @@ TEST_F(ControlViews, AToggleButtonAndAStackOfMacrosFollowWhatIsChosen) {
     EXPECT_TRUE(GetRecord(knobs[1]).mpView);
 }
 
-TEST_F(ControlViews, AStackShowsAnotherMacroWhenTheShownOneIsDeleted) {
+TEST_F(ControlViews, AStackShowsAnotherMacroOnlyWhenTheShownOneIsDeleted) {
     TSModul *const stack = Add(ModuleType::kStackedMacro), *pages[3];
     for (TSModul*& page : pages) page = doc->Add(ModuleType::kMacro, stack);
     for (TSModul* page : pages) doc->Add(ModuleType::kKnob, page);
@@ -368,21 +368,27 @@ TEST_F(ControlViews, AStackShowsAnotherMacroWhenTheShownOneIsDeleted) {
         for (const TSModul* page : pages) shown += GetRecord(page).mpView ? '1' : '0';
         return shown;
     };
-    static constexpr std::pair<const char*, const char*> kShown[] = {{"100", "010"}, {"010", "001"}, {"001", "010"}};
-    for (int32_t i = 0; i < 3; ++i) {
-        const auto& [before, after] = kShown[i];
-        static_cast<StackedMacroData*>(stack->mpCtrlData)->Choose(i);
-        EXPECT_EQ(getShown(), before);
+    auto& chosen = *static_cast<StackedMacroData*>(stack->mpCtrlData);
+    static constexpr const char* kAlone[] = {"100", "010", "001"};
+    static constexpr int32_t kNext[] = {1, 2, 1};
+    for (int32_t i = 0; i < 9; ++i) {
+        const int32_t shown = i / 3, deleted = i % 3;
+        SCOPED_TRACE(std::to_string(deleted) + " is deleted while " + std::to_string(shown) + " is shown");
+        chosen.Choose(shown);
+        EXPECT_EQ(getShown(), kAlone[shown]);
         const std::string bytes = doc->Save();
-        doc->Delete(pages[i]);
+        doc->Delete(pages[deleted]);
         for (int32_t round = 0; round < 2; ++round) {
-            EXPECT_EQ(getShown(), after);
+            EXPECT_EQ(getShown(), kAlone[shown == deleted ? kNext[shown] : shown]);
             doc->Undo();
-            EXPECT_EQ(getShown(), before);
-            EXPECT_TRUE(doc->Save() == bytes) << before;
+            EXPECT_EQ(getShown(), kAlone[shown]);
+            EXPECT_TRUE(doc->Save() == bytes);
             doc->Redo();
         }
+        chosen.Choose(chosen.mSelected ? 0 : 1);  // what the user chooses meanwhile stays in sight, too
+        const std::string seen = getShown();
         doc->Undo();
+        EXPECT_EQ(getShown(), seen);
     }
 }
 
