@@ -47,7 +47,7 @@ std::string TOSCPortManager::GetStartError() const {
 
 void TOSCPortManager::Stop() {
     mHears = false;
-    if (IsRunning() && mOnStop) mOnStop();
+    if (IsRunning() && mOnLeave) mOnLeave(nullptr);
     std::unique_ptr<OscSocketThread> socket;  // goes after the lock, when the audio thread can't be using it
     {
         std::lock_guard lock(mLock);
@@ -55,6 +55,11 @@ void TOSCPortManager::Stop() {
         mOpenPort = 0;
         socket = std::move(mSocketThread);
     }
+}
+
+void TOSCPortManager::Leave(const OscTarget& target) {
+    if (IsRunning() && mOnLeave) mOnLeave(&target);
+    mTargets.Deactivate(target.GetIdentifier());
 }
 
 void TOSCPortManager::Shutdown() {

@@ -37,7 +37,8 @@ public:
     bool start();
     std::string GetStartError() const;  // for the user, when start has failed
     void Stop();
-    std::function<void()> mOnStop;                     // nothing is heard any more, but can still be sent
+    void Leave(const OscTarget& target);               // the user has deleted it
+    std::function<void(const OscTarget*)> mOnLeave;    // it, or all when OSC stops, can still be told of what ends
     void Shutdown();                                   // at exit: writes the settings
     bool IsRunning() const { return mOpenPort != 0; }  // any thread
     int32_t GetOpenPort() const { return mOpenPort; }  // mLocalPort counts from the next start on

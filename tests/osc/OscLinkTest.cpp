@@ -236,10 +236,28 @@ TEST(OscLinkThreads, WhatComesUpInAPauseIsTold) {
     EXPECT_EQ(doc.peer.Heard(), "") << "It was told already.";
 }
 
-// A peer hears of it, whoever holds it.
-TEST(OscLinkThreads, WhatIsHeldComesUpWhenTheDocumentCloses) {
+// Whoever holds it, a peer hears it come up before it is told no more.
+TEST(OscLinkThreads, WhatIsHeldComesUpBeforeItsPeerIsLeft) {
     constexpr int32_t kGate = 2;
-    for (const bool isNext : {true, false}) {
+    struct Way {
+        const char* name;
+        std::function<void(OscDocument& doc, TSModul* player, TSModul* button)> leave;
+        bool endsNotes = false;
+    };
+    const Way ways[] = {
+        {"next document", [](auto& doc, auto, auto) { doc.ensemble.Clear(); }, true},
+        {"exit", [](auto& doc, auto, auto) { doc.ensemble.ReleaseAll(); }, true},
+        {"delete the instrument", [](auto& doc, auto player, auto) { doc.Delete(player); }, true},
+        {"delete the button", [](auto& doc, auto, auto button) { doc.Delete(button); }},
+        {"remove the target",
+         [](auto& doc, auto, auto button) {
+             doc.ensemble.mCommandManager->Execute(new DisconnectOscTargetCommand(button, doc.desk));
+         }},
+        {"forget the target", [](auto& doc, auto, auto) { doc.osc.Leave(*doc.desk); }},
+        {"another name", [](auto&, auto, auto button) { button->SetName("Light"); }},
+        {"OSC off", [](auto&, auto, auto) {}},
+    };
+    for (const Way& way : ways) {
         OscDocument doc;
         TSModul *const player = doc.Add(ModuleType::kInstrument), *const button = doc.Add(ModuleType::kButton, player),
                        *const gate = doc.Add(ModuleType::kGate, player),
@@ -256,11 +274,15 @@ TEST(OscLinkThreads, WhatIsHeldComesUpWhenTheDocumentCloses) {
         doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 100, kGuiContext);
         doc.Play(64);
         EXPECT_THAT(doc.peer.Heard(), testing::HasSubstr("/Gate 0.7"));
-        isNext ? doc.ensemble.Clear() : doc.ensemble.ReleaseAll();
+        way.leave(doc, player, button);
         doc.osc.Stop();
-        const std::string heard = doc.peer.Heard();
-        EXPECT_THAT(heard, testing::HasSubstr("/Touch 0")) << isNext;
-        EXPECT_THAT(heard, testing::HasSubstr("/Gate 0")) << isNext;
+        const std::string heard = doc.peer.Heard() + ";";
+        EXPECT_THAT(heard, testing::HasSubstr("/Touch 0;")) << way.name;
+        EXPECT_EQ(heard.find("/Gate 0;") != heard.npos, way.endsNotes) << way.name;
+        if (std::string_view(way.name).starts_with("delete")) {
+            doc.Undo();
+            EXPECT_EQ(button->mpParamX->value, 0) << way.name;
+        }
     }
 }
 

@@ -202,7 +202,7 @@ void OscSetupForm::EditSelectedHost() {
 }
 
 void OscSetupForm::DeleteSelectedHost() {
-    if (const OscTarget* target = GetSelectedHost()) mManager.mTargets.Deactivate(target->GetIdentifier());
+    if (const OscTarget* target = GetSelectedHost()) mManager.Leave(*target);
     RefreshRemote();
 }
 

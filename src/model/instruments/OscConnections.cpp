@@ -7,6 +7,7 @@
 #include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/OscLinkCommands.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
@@ -159,7 +160,7 @@ bool OscTargetList::Add(OscTarget* target) {
 
 bool OscTargetList::Remove(const OscTarget* target) {
     if (!HasTarget(target)) return false;
-    EndSentNotes();
+    EndHeld(target);
     std::lock_guard lock(mParameter->module->mpEnsemble->mLock);
     mCount = static_cast<int32_t>(std::remove(mTargets, mTargets + mCount, target) - mTargets);
     return true;
@@ -169,16 +170,25 @@ bool OscTargetList::HasTarget(const OscTarget* target) const {
     return std::find(mTargets, mTargets + mCount, target) != mTargets + mCount;
 }
 
-// They would not hear the end of what they play.
-void OscTargetList::EndSentNotes() const {
+// A note, or a press on a button that goes on here: they would not hear its end.
+void OscTargetList::EndHeld(const OscTarget* target) const {
     const TSModul& module = *mParameter->module;
+    const EnsembleLock lock(*module.mpEnsemble, kGuiContext);
     if (module.mType == ModuleType::kInstrument) module.mpEnsemble->mSentNotes.EndOsc(module.mpInstr, kGuiContext);
+    TOSCPortManager* const manager = module.mpEnsemble->mOscManager;
+    if (!manager || !mParameter->IsHeldDown() || !(mParameter->pressHeardBy & TSrcVar::kToOsc)) return;
+    constexpr float kUp = 0;
+    for (int32_t i = 0; i < mCount; ++i)
+        if (!target || target == mTargets[i]) manager->SendFloats(kGuiContext, mTargets[i], mAddress.View(), {&kUp, 1});
 }
 
 void OscTargetList::TakeModuleName() {
-    EndSentNotes();
+    OscAddressBuffer address;
+    address.SetName(mParameter->module->mName.Text());
+    if (address.View() == mAddress.View()) return;
+    EndHeld();
     std::lock_guard lock(mParameter->module->mpEnsemble->mLock);
-    mAddress.SetName(mParameter->module->mName.Text());
+    mAddress = address;
 }
 
 void OscTargetList::Read(TInOut& stream) {

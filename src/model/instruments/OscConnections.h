@@ -36,6 +36,7 @@ public:
     bool Remove(const OscTarget* target);
     bool HasTarget(const OscTarget* target) const;
     void TakeModuleName();
+    void EndHeld(const OscTarget* target = nullptr) const;  // for all, or for the one that won't be told any more
     void Read(TInOut& stream);
     void Write(TInOut& stream) const;
 
@@ -44,7 +45,4 @@ public:
     OscTarget* mTargets[kMaxTargets] = {};
     int32_t mCount = 0;
     OscAddressBuffer mAddress;  // "/" and the module's name
-
-private:
-    void EndSentNotes() const;
 };

@@ -73,11 +73,8 @@ void SentNotes::EndAll(EventContext ctx) {
     EndThose([](const Note&) { return true; }, ctx);
 }
 
-// Without a sender, those of all.
 void SentNotes::EndOsc(const TInstr* sender, EventContext ctx) {
-    const auto matches = [=](const Note& note) {
-        return note.way == Note::kToOsc && (!sender || note.sender->mpInstr == sender);
-    };
+    const auto matches = [=](const Note& note) { return note.way == Note::kToOsc && note.sender->mpInstr == sender; };
     EndThose(matches, ctx);
 }
 

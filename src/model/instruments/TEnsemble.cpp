@@ -110,17 +110,17 @@ TEnsemble::~TEnsemble() {
     delete mHeap;
 }
 
-static void ReleaseTree(const TSModul& module) {
+// Whoever has heard a key, a gate or a button go down outside hears it come up: nobody else will tell.
+void TEnsemble::Release(const TSModul& module) {
     if (!module.mpInstr) return;  // its file was refused half-way
     if (module.mType == ModuleType::kInstrument) module.mpInstr->EndAllNotes(kGuiContext);
     if (module.mType == ModuleType::kButton && module.mpParamX && module.mpParamX->IsHeldDown())
         ReleaseControl(*module.mpParamX, kGuiContext);
-    for (int32_t i = 0; i < module.mNumChildren; ++i) ReleaseTree(*module.mppChild[i]);
+    for (int32_t i = 0; i < module.mNumChildren; ++i) Release(*module.mppChild[i]);
 }
 
-// Whoever has heard a key, a gate or a button go down outside hears it come up: nobody else will tell.
 void TEnsemble::ReleaseAll() {
-    if (mRoot->mpInstr) ReleaseTree(*mRoot);
+    Release(*mRoot);
     mSentNotes.EndAll(kGuiContext);
 }
 

@@ -53,8 +53,9 @@ public:
     uint8_t mClearing = 0;
     int32_t mTimerId = 0, mIdleTicks = 0;
 
-    void ReleaseAll();  // keys, gates and buttons, whoever holds them
-    void Clear();       // for the next document
+    void Release(const TSModul& module);  // its keys, gates and buttons, whoever holds them; with all that is in it
+    void ReleaseAll();
+    void Clear();  // for the next document
     bool HandleEvent(int event, void* data) override;
     void StartIdleTimer(int32_t ms);
     void StopIdleTimer();

@@ -3,9 +3,18 @@
 #include <utility>
 
 #include "gp/Settings.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/OscConnections.h"
 #include "model/instruments/OscReceiveHandler.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/TSrcVar.h"
 #include "osc/TOSCPortManager.h"
+
+static void EndHeldFor(const OscTarget* target, const TSModul& module) {
+    const OscTargetList* const told = module.mpParamX ? module.mpParamX->oscRecord : nullptr;
+    if (told && (!target || told->HasTarget(target))) told->EndHeld(target);
+    for (int32_t i = 0; i < module.mNumChildren; ++i) EndHeldFor(target, *module.mppChild[i]);
+}
 
 void TEnsemble::CreateOscManager() {
     if (mOscManager) return;
@@ -16,9 +25,9 @@ void TEnsemble::CreateOscManager() {
 void TEnsemble::AttachOscManager(TOSCPortManager* manager) {
     mOscManager = manager;
     manager->mMessageListeners.Add(OscReceiveHandler, mEnsCom);
-    manager->mOnStop = [this] {
-        mEnsCom->ReleaseOscKeys();
-        mSentNotes.EndOsc(nullptr, kGuiContext);
+    manager->mOnLeave = [this](const OscTarget* target) {
+        if (!target) mEnsCom->ReleaseOscKeys();
+        EndHeldFor(target, *mRoot);
     };
 }
 

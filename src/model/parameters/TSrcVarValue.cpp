@@ -67,7 +67,8 @@ bool IsTrigger(const TSModul& module) {
 
 // Whoever lifts a button, all that have heard it go down hear it come up.
 int32_t AddPressHearers(TSrcVar& parameter, int32_t distribution) {
-    if (parameter.module->mType != ModuleType::kButton || parameter.IsToggle()) return distribution;
+    const TSModul& module = *parameter.module;
+    if (module.mType != ModuleType::kButton || parameter.IsToggle() || IsTrigger(module)) return distribution;
     if (parameter.value < 0.5f) return distribution | std::exchange(parameter.pressHeardBy, 0);
     parameter.pressHeardBy |= distribution;
     return distribution;
