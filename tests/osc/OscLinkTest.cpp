@@ -8,6 +8,7 @@
 
 #include "engine/AudioEngine.h"
 #include "model/files/EnsembleFile.h"
+#include "model/graph/StructureEdits.h"
 #include "model/instruments/MidiKind.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
@@ -244,11 +245,15 @@ TEST(OscLinkThreads, WhatIsHeldComesUpBeforeItsPeerIsLeft) {
         std::function<void(OscDocument& doc, TSModul* player, TSModul* button)> leave;
         bool endsNotes = false;
     };
+    const auto drop = [](TSModul* module) {
+        module->Select();
+        DeleteSelection(*module->mpParent);
+    };
     const Way ways[] = {
         {"next document", [](auto& doc, auto, auto) { doc.ensemble.Clear(); }, true},
         {"exit", [](auto& doc, auto, auto) { doc.ensemble.ReleaseAll(); }, true},
-        {"delete the instrument", [](auto& doc, auto player, auto) { doc.Delete(player); }, true},
-        {"delete the button", [](auto& doc, auto, auto button) { doc.Delete(button); }},
+        {"delete the instrument", [=](auto&, auto player, auto) { drop(player); }, true},
+        {"delete the button", [=](auto&, auto, auto button) { drop(button); }},
         {"remove the target",
          [](auto& doc, auto, auto button) {
              doc.ensemble.mCommandManager->Execute(new DisconnectOscTargetCommand(button, doc.desk));

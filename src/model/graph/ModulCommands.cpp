@@ -135,7 +135,6 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
     if (module->mType == ModuleType::kVoiceSpreader) record = false;  // comes and goes by itself
     CommandManager* manager = record ? ensemble->mCommandManager : nullptr;
     const EngineHold hold(*ensemble);
-    ensemble->Release(*module);  // while its wires still carry it
     const bool endsSolo = module == ensemble->mAudioOutModule || module->mFlags & TSModul::kSolo;
     TSModul* const solo = endsSolo ? FindSoloInstrument(ensemble->mRoot) : nullptr;
     if (solo && (module == solo || module == ensemble->mAudioOutModule))
@@ -205,5 +204,6 @@ ModulAudioDeQueueCommand::ModulAudioDeQueueCommand(TSModul* module) : ModulAudio
 
 void ModulAudioEnQueueCommand::TakeOutOfAudio() {
     const EngineHold hold(*mpModule->mpEnsemble);
+    mpModule->mpEnsemble->Release(*mpModule);  // while its wires still carry it
     mpModule->RemoveFromAudioTree();
 }

@@ -245,7 +245,6 @@ TSModul* TSModul::InsertNewChild(int32_t type, int32_t placement) {
 void TSModul::RemoveChild(TSModul* child) {
     if (!child) return;
     const EngineHold hold(*mpEnsemble);
-    mpEnsemble->Release(*child);
     child->LeaveSolo();
     if (IsRunning(child)) child->RemoveFromAudioTree();
     if (const int32_t index = IndexOfChild(child); index >= 0) {
