@@ -60,15 +60,14 @@ public:
         return lasting;
     }
 
-    // The highest value of each output from now on.
-    std::vector<float> FindHighest() {
-        std::vector<float> highest(mMeetings.size(), 0.0f);
+    // The outputs that come above 0 from now on.
+    std::vector<bool> FindRising() {
+        std::vector<bool> rising(mMeetings.size());
         for (int32_t i = 0; i < 200; ++i) {
             mDoc.Play(32);
-            for (size_t k = 0; k < highest.size(); ++k)
-                highest[k] = std::max(highest[k], mMeetings[k]->GetOutputValue(0, 0));
+            for (size_t k = 0; k < rising.size(); ++k) rising[k] = rising[k] || mMeetings[k]->GetOutputValue(0, 0) > 0;
         }
-        return highest;
+        return rising;
     }
 
     TSModul *instrument, *gate, *module;
@@ -78,23 +77,12 @@ private:
     std::vector<TSModul*> mMeetings;
 };
 
-}  // namespace
+using Edit = void (*)(GatedModule&);
 
-// Only its own voice, or what it listens to, would have ended it.
-TEST(EveryType, EndsWhatItHoldsWhenAVoiceOrItsGateGoes) {
-    const std::pair<const char*, void (*)(GatedModule&)> edits[] = {
-        {"nothing", [](GatedModule&) {}},
-        {"fewer voices", [](GatedModule& m) { m.Do(new SetNumVoicesUndoCmd(m.instrument->mpInstr, 4, 2)); }},
-        {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},
-        {"mono while its first voice plays alone",
-         [](GatedModule& m) {
-             m.Play({62, 63}, false, 500);
-             m.Play({64}, true, 500);
-             m.Do(new SetMonoCmd(m.module, true));
-         }},
-        {"no gate", [](GatedModule& m) { m.Delete(m.gate); }}};
-    const std::set<int32_t> unlike = {ModuleType::kGIOPTest,
-                                      ModuleType::kAudioToEventTrig};  // it keeps what it measured
+// Walks all types with a gate at each of their inputs, in both modes. The first edit is none, and after the others no
+// more outputs may be up than after that.
+void ExpectNoMoreAfterEdits(const std::set<int32_t>& unlike, const std::vector<std::pair<const char*, Edit>>& edits,
+                            std::vector<bool> (*play)(GatedModule&, Edit)) {
     for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
         if (!descriptor || !descriptor->mUseCatalogueTexts || unlike.count(type)) continue;
@@ -105,18 +93,40 @@ TEST(EveryType, EndsWhatItHoldsWhenAVoiceOrItsGateGoes) {
             for (const auto& [name, edit] : edits) {
                 GatedModule m(type, gated, legacy);
                 if (!m.Speaks()) break;
-                m.Play({62, 63}, true, 500);
-                edit(m);
-                m.Play({62, 63, 64}, false, 20000);
-                const std::vector<bool> lasting = m.FindLasting();
-                if (expected.empty()) expected = lasting;
-                for (size_t i = 0; i < lasting.size(); ++i)
-                    EXPECT_LE(lasting[i], expected[i])
-                        << type << " " << descriptor->mName << ", gate at input " << gated << ", output " << i << ": "
-                        << name << (legacy ? ", legacy" : "");
+                const std::vector<bool> up = play(m, edit);
+                if (expected.empty()) expected = up;
+                for (size_t i = 0; i < up.size(); ++i)
+                    EXPECT_LE(up[i], expected[i]) << type << " " << descriptor->mName << ", gate at input " << gated
+                                                  << ", output " << i << ": " << name << (legacy ? ", legacy" : "");
             }
         }
     }
+}
+
+}  // namespace
+
+// Only its own voice, or what it listens to, would have ended it.
+TEST(EveryType, EndsWhatItHoldsWhenAVoiceOrItsGateGoes) {
+    const std::set<int32_t> unlike = {ModuleType::kGIOPTest,
+                                      ModuleType::kAudioToEventTrig};  // it keeps what it measured
+    ExpectNoMoreAfterEdits(
+        unlike,
+        {{"nothing", [](GatedModule&) {}},
+         {"fewer voices", [](GatedModule& m) { m.Do(new SetNumVoicesUndoCmd(m.instrument->mpInstr, 4, 2)); }},
+         {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},
+         {"mono while its first voice plays alone",
+          [](GatedModule& m) {
+              m.Play({62, 63}, false, 500);
+              m.Play({64}, true, 500);
+              m.Do(new SetMonoCmd(m.module, true));
+          }},
+         {"no gate", [](GatedModule& m) { m.Delete(m.gate); }}},
+        [](GatedModule& m, Edit edit) {
+            m.Play({62, 63}, true, 500);
+            edit(m);
+            m.Play({62, 63, 64}, false, 20000);
+            return m.FindLasting();
+        });
 }
 
 TEST(EveryType, StartsNothingWhenItsGateGoesAtRest) {
@@ -124,29 +134,13 @@ TEST(EveryType, StartsNothingWhenItsGateGoesAtRest) {
                                       ModuleType::kLFO,        ModuleType::kSlowRandom, ModuleType::kRandomizer,
                                       ModuleType::kGrainCloud, ModuleType::kCloudDelay, ModuleType::kAudioToEventTrig,
                                       ModuleType::kGIOPTest};
-    const std::pair<const char*, void (*)(GatedModule&)> edits[] = {
-        {"nothing", [](GatedModule&) {}},
-        {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},
-        {"muted gate", [](GatedModule& m) { m.Do(new SetMuteCmd(m.gate, true)); }},
-        {"no gate", [](GatedModule& m) { m.Delete(m.gate); }}};
-    for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
-        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
-        if (!descriptor || !descriptor->mUseCatalogueTexts || unlike.count(type)) continue;
-        for (int32_t way = 0; way < 2 * std::min(descriptor->mInPorts.Count(), 3); ++way) {
-            const int32_t gated = way / 2;
-            const bool legacy = way % 2;
-            std::vector<float> expected;
-            for (const auto& [name, edit] : edits) {
-                GatedModule m(type, gated, legacy);
-                if (!m.Speaks()) break;
-                edit(m);
-                const std::vector<float> highest = m.FindHighest();
-                if (expected.empty()) expected = highest;
-                for (size_t i = 0; i < highest.size(); ++i)
-                    EXPECT_FALSE(highest[i] > 0 && !(expected[i] > 0))
-                        << type << " " << descriptor->mName << ", gate at input " << gated << ", output " << i << ": "
-                        << name << (legacy ? ", legacy" : "");
-            }
-        }
-    }
+    ExpectNoMoreAfterEdits(unlike,
+                           {{"nothing", [](GatedModule&) {}},
+                            {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},
+                            {"muted gate", [](GatedModule& m) { m.Do(new SetMuteCmd(m.gate, true)); }},
+                            {"no gate", [](GatedModule& m) { m.Delete(m.gate); }}},
+                           [](GatedModule& m, Edit edit) {
+                               edit(m);
+                               return m.FindRising();
+                           });
 }
