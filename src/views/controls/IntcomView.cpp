@@ -31,8 +31,8 @@ void IntcomView::CloseEditors() {
     }
     mMenu->SetSkin(GetColour(kPanelColour), GetColour(kIndicator));
     mMenu->SetEnabled(IsProtected());
-    mMenu->SetRect(mControlArea);
     mMenu->SetText("Send to ..");
+    mMenu->SetRect(mControlArea);  // a new text or skin gives it the picture's height
 }
 
 std::vector<TSModul*> IntcomView::ListInstruments() const {

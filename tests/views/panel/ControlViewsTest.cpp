@@ -392,6 +392,17 @@ TEST_F(ControlViews, AStackShowsAnotherMacroOnlyWhenTheShownOneIsDeleted) {
     }
 }
 
+TEST_F(ControlViews, AnUnlockedSendLooksTheSameWhenItIsLaidOutAgain) {
+    TSModul* send = Add(ModuleType::kICSend);
+    GetRecord(send).SetVisible(true);
+    instrument->mpInstr->SetProtected(false);
+    Start();
+    const std::vector<uint32_t> first = Look(send);
+    GetRecord(send).Update(CtrlViewData::kLayout);
+    Tick();
+    EXPECT_TRUE(Look(send) == first);
+}
+
 TEST_F(ControlViews, AStackAndItsEmptyPagesAreAsLargeUnlockedAsLocked) {
     TSModul *const stack = Add(ModuleType::kStackedMacro), *page = doc->Add(ModuleType::kMacro, stack);
     const auto expectSizes = [&] {
