@@ -26,11 +26,12 @@ static void Separate(EventVoice v, float x) {
     v.Send(side, x, side);
 }
 
-// Drops what hardly differs from the last event.
+// Drops what hardly differs from the last event, but not the 0 that closes a gate.
 enum { kPassed, kTolerance };
 static void FilterStep(EventVoice v, float x) {
     const bool isClose = std::fabs(x - v[kPassed]) <= v[kTolerance];  // nothing is close to what is no number
-    if (!isClose || v.IsReplay()) v.Send(kPassed, x);
+    const bool ends = x == 0 && v[kPassed] > 0;
+    if (!isClose || ends || v.IsReplay()) v.Send(kPassed, x);
 }
 static void SetTolerance(EventVoice v, float x) { v[kTolerance] = std::fabs(x); }
 

@@ -255,8 +255,9 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mLabelEditable = false,
         .mInPorts = {{
             EventIn("In", HandlerId::kStepFilterIn, "In", kSignal, "The events to be filtered."),
-            EventIn("Tol", HandlerId::kStepFilterTolerance, "Tolerance", Fader(0, 1, 0.01f),
-                    "Events that differ from the last one by no more than this are dropped."),
+            EventIn(
+                "Tol", HandlerId::kStepFilterTolerance, "Tolerance", Fader(0, 1, 0.01f),
+                "Events that differ from the last one by no more than this are dropped, except a 0 that ends a note."),
         }},
         .mOutPorts = {{EventOut("Out", 0, "The events that differ.")}},
         .mNumEventOutputLists = 1,
