@@ -16,6 +16,7 @@ static bool TakePaddedText(std::string_view& bytes, std::string_view& text) {
 }
 
 void OscMessage::Decode(std::string_view bytes) {
+    mBytes = bytes;
     mAddress = mTags = mData = {};
     mArgumentCount = 0;
     if (!TakePaddedText(bytes, mAddress) || !bytes.starts_with(',') || !TakePaddedText(bytes, mTags)) return;

@@ -22,6 +22,7 @@ public:
     OscTimeTag mTimeTag = 0;
     OscNetAddress mSender;
     double mArrival = 0;        // at this machine, by the wall clock
+    std::string_view mBytes;    // all of it
     std::string_view mAddress;  // empty when the message is malformed
 
 private:

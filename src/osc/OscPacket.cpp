@@ -10,6 +10,10 @@ OscPacket::OscPacket(std::string_view bytes, const OscNetAddress& sender, double
     mRest.remove_prefix(kFirstElement);
 }
 
+OscPacket::OscPacket(const OscMessage& message) : OscPacket(message.mBytes, message.mSender, message.mArrival) {
+    mTimeTag = message.mTimeTag;
+}
+
 bool OscPacket::NextMessage(OscMessage& message) {
     std::string_view rest = mRest;
     size_t size = rest.size();

@@ -7,6 +7,7 @@
 class OscPacket {
 public:
     OscPacket(std::string_view bytes, const OscNetAddress& sender, double arrival = 0);
+    explicit OscPacket(const OscMessage& message);  // one of a bundle, by itself
     OscPacket(const OscPacket&) = delete;
     OscPacket& operator=(const OscPacket&) = delete;
 

@@ -119,36 +119,33 @@ bool TOSCPortManager::CanWait(std::string_view bytes) {
     return canWait;
 }
 
-// What a packet sets or ends; empty when it does neither.
-static std::string DescribeEffect(std::string_view bytes) {
+// What a message sets or ends; empty when it does neither.
+static std::string DescribeEffect(OscMessage message) {
     constexpr float kNoteOff = 0, kNoteOn = 1, kController = 3;
-    std::string effect;
-    OscPacket packet(bytes, {});
-    for (OscMessage message; packet.NextMessage(message);) {
-        if (message.mAddress.starts_with("/__")) continue;  // the system's own
-        float numbers[3] = {-1, -1, -1};
-        for (float& number : numbers)
-            if (message.NextIsNumber()) number = message.ReadNumber();
-        const auto [kind, note, value] = numbers;
-        const bool isEnd = kind == kNoteOff || (kind == kNoteOn && value <= 0) || (kind == kController && value < 0.5f);
-        if (message.ArgumentCount() == 1)
-            effect.append(message.mAddress) += ' ';
-        else if (message.ArgumentCount() == 3 && isEnd)
-            effect.append(message.mAddress) += (kind == kController ? " c" : " ") + std::to_string(note) + ' ';
-    }
-    return effect;
+    if (message.mAddress.starts_with("/__")) return {};  // the system's own
+    const std::string address(message.mAddress);
+    if (message.ArgumentCount() == 1) return address;
+    if (message.ArgumentCount() != 3) return {};
+    float numbers[3] = {-1, -1, -1};
+    for (float& number : numbers)
+        if (message.NextIsNumber()) number = message.ReadNumber();
+    const auto [kind, note, value] = numbers;
+    const bool isEnd = kind == kNoteOff || (kind == kNoteOn && value <= 0) || (kind == kController && value < 0.5f);
+    return isEnd ? address + (kind == kController ? " c" : " ") + std::to_string(note) : "";
 }
 
 // Of what comes while no block takes it, the ends of notes count, and the last value of each address: a button may have
 // come up.
 void TOSCPortManager::KeepEffect(std::string_view bytes, const OscNetAddress& sender) {
     constexpr size_t kMostEffects = 256;
-    std::string effect = DescribeEffect(bytes);
-    if (effect.empty()) return;
-    auto packet = std::make_unique<OscPacket>(bytes, sender, mClockSync.mWallClock(0));
+    OscPacket packet(bytes, sender, mClockSync.mWallClock(0));
     const std::lock_guard lock(mMissedLock);
-    std::erase_if(mMissed, [&](const MissedPacket& missed) { return !missed.packet || missed.effect == effect; });
-    if (mMissed.size() < kMostEffects) mMissed.push_back({std::move(effect), std::move(packet)});
+    for (OscMessage message; packet.NextMessage(message);) {
+        std::string effect = DescribeEffect(message);
+        if (effect.empty()) continue;
+        std::erase_if(mMissed, [&](const MissedMessage& missed) { return !missed.packet || missed.effect == effect; });
+        if (mMissed.size() < kMostEffects) mMissed.push_back({std::move(effect), std::make_unique<OscPacket>(message)});
+    }
 }
 
 // On the socket's thread, which comes again while more waits.
@@ -199,7 +196,7 @@ template <class Take>
 void TOSCPortManager::TakeMissed(const Take& take) {
     const std::unique_lock lock(mMissedLock, std::try_to_lock);
     if (!lock) return;
-    for (MissedPacket& missed : mMissed)
+    for (MissedMessage& missed : mMissed)
         if (missed.packet) take(missed.packet);
 }
 

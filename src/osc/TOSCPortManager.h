@@ -146,12 +146,12 @@ private:
 
     OscRing<std::unique_ptr<OscPacket>> mReceiveRing{256};
     OscTimeQueue mTimeQueue{512};
-    struct MissedPacket {
+    struct MissedMessage {
         std::string effect;
         std::unique_ptr<OscPacket> packet;  // null: taken
     };
     std::mutex mMissedLock;  // the audio thread only tries it
-    std::vector<MissedPacket> mMissed;
+    std::vector<MissedMessage> mMissed;
     OscRing<std::unique_ptr<OscPacket>> mRetiredRing{1024};  // back to the socket's thread, which frees them
     OscRing<Pong> mPongs{64};
 

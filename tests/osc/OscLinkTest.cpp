@@ -63,13 +63,17 @@ TEST(OscLinkThreads, ATriggerHearsTheShortestTouch) {
         const std::string down = isNote ? OscBytes("/note", {1, 60, 1}) : OscBytes("/touch", {1}),
                           up = isNote ? OscBytes("/note", {0, 60, 0}) : OscBytes("/touch", {0});
         const auto element = [](const std::string& message) { return "\0\0\0"s + char(message.size()) + message; };
-        for (const auto& packets : std::vector<std::vector<std::string>>{
-                 {down, up}, {"#bundle\0\0\0\0\0\0\0\0\1"s + element(down) + element(up)}, {down}, {up, down, up}}) {
+        const std::string both = "#bundle\0\0\0\0\0\0\0\0\1"s + element(down) + element(up);
+        for (const auto& packets : std::vector<std::vector<std::string>>{{down, up}, {both}, {down}, {up, down, up}}) {
             for (const std::string& packet : packets) doc.peer.Send(doc.osc, packet);
             const std::vector<float> sound = doc.Play(64 * 100);
             EXPECT_GT(std::ranges::max(sound), 0.5f) << isNote << packets.size();
             EXPECT_LT(sound.back(), 0.01f);
         }
+        doc.osc.SetEnabled(false);
+        doc.peer.Send(doc.osc, both);
+        doc.osc.SetEnabled(true);
+        EXPECT_LT(std::ranges::max(doc.Play(64 * 100)), 0.01f) << "Nobody hears what began and ended in a pause.";
     }
 }
 
