@@ -101,12 +101,16 @@ constexpr InputPortEntry KeepsValue(InputPortEntry entry) {
     return entry;
 }
 
+// An input where a 0 says as much as any other value: it gets none that nobody has sent.
+constexpr InputPortEntry HearsOnlyEvents(InputPortEntry entry) {
+    entry.mIsStart = true;
+    return entry;
+}
+
 // An input where every event starts something, a 0 too.
 constexpr InputPortEntry StartIn(const char* label, int32_t id, const char* longName, Control control,
                                  const char* help) {
-    InputPortEntry entry = KeepsValue(EventIn(label, id, longName, control, help));
-    entry.mIsStart = true;
-    return entry;
+    return HearsOnlyEvents(KeepsValue(EventIn(label, id, longName, control, help)));
 }
 
 constexpr InputPortEntry WithSpare(InputPortEntry entry, float value) {

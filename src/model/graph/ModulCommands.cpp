@@ -52,9 +52,17 @@ static StackedMacroData* GetStackAround(const TSModul& module) {
     return isInStack ? dynamic_cast<StackedMacroData*>(module.mpParent->mpCtrlData) : nullptr;
 }
 
-static int32_t GetShownIndex(const StackedMacroData& stack, const TSModul& parent) {
-    const TSModul* shown = stack.GetSelectedMacro();
-    return shown ? parent.IndexOfChild(shown) : -1;
+// Where a Panel Index chooses, the number is its own.
+static bool IsDriven(const TSModul& stack) {
+    return std::any_of(stack.mppChild, stack.mppChild + stack.mNumChildren, [](const TSModul* child) {
+        return child->mType == ModuleType::kPanelIndex && child->mppInPort[0]->IsFed() &&
+               !(child->mStateBits & (TSModul::kUnreached | TSModul::kMuted));
+    });
+}
+
+static bool IsShownBehind(const StackedMacroData& stack, int32_t index) {
+    const TSModul* const shown = stack.GetSelectedMacro();
+    return shown && shown->mpParent->IndexOfChild(shown) >= index && !IsDriven(*shown->mpParent);
 }
 
 void ModulCreateCommand::Insert() {
@@ -62,7 +70,7 @@ void ModulCreateCommand::Insert() {
     if (StackedMacroData* stack = GetStackAround(*mpModule)) {
         if (stack->mSelected == mChosenAfter)
             stack->mSelected = mChosenBefore;
-        else if (mIndex <= GetShownIndex(*stack, *mpModule->mpParent))
+        else if (IsShownBehind(*stack, mIndex))
             ++stack->mSelected;
     }
     mpModule->mpParent->InsertExistingChild(mpModule, mIndex);
@@ -78,7 +86,7 @@ void ModulCreateCommand::Remove() {
     if (mIndex < 0) mIndex = mpModule->mpParent->IndexOfChild(mpModule);
     if (StackedMacroData* stack = GetStackAround(*mpModule)) {
         mChosenBefore = stack->mSelected;
-        if (mIndex < GetShownIndex(*stack, *mpModule->mpParent)) --stack->mSelected;
+        if (IsShownBehind(*stack, mIndex + 1)) --stack->mSelected;
         mChosenAfter = stack->mSelected;
     }
     mpModule->mpParent->RemoveChild(mpModule);

@@ -192,7 +192,7 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     if (display) {
         display->OnInputUnfed(mHandlerId);
         mpModule->RefreshPanelViews(kRefreshContent);
-    } else if (handler && !(blocked ? IsStart(*this) : KeepsItsValue(*this))) {
+    } else if (handler && !IsStart(*this) && (blocked || !KeepsItsValue(*this))) {
         const float value = UnfedValue(*this);
         for (int32_t voice = CountHeardVoices(); voice < mpModule->mpMem->mNumVoices; ++voice)
             Tell(*this, handler, voice, value, ctx);

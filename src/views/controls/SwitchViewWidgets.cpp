@@ -94,18 +94,18 @@ void SwitchView::MakeSpin() {
 
 void SwitchView::OnValueChanged() {
     const int32_t shown = GetEntryCount();
-    if (shown == 0) return;
     const int32_t row = shown - mpModule->GetValuePosition();
-    const bool isNone = row >= shown && !HasOff();
+    const bool isNone = shown == 0 || (row >= shown && !HasOff());
+    const char* const none = shown ? "Off" : "";
     if (mMenu) {
         mMenu->GetMenu().SetSelectedIndex(isNone ? -1 : row);
         if (isNone)
-            mMenu->SetText("Off");
+            mMenu->SetText(none);
         else
             mMenu->SetSelectedIndex(row);
     }
     if (mList) mList->ShowSelected(isNone ? -1 : row);
-    if (mSpin) mSpin->SetEntry(row >= 0 && row < shown ? GetEntryName(row) : TStr("Off"));
+    if (mSpin) mSpin->SetEntry(row >= 0 && row < shown ? GetEntryName(row) : TStr(none));
 }
 
 void SwitchView::SendPosition(int32_t position) {

@@ -11,6 +11,7 @@
 #include "model/instruments/VoiceCommands.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/MacroData.h"
 #include "support/sound/HeardDocument.h"
 #include "support/sound/MediaPatch.h"
 
@@ -271,6 +272,42 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveChosen) {
         while (doc.ensemble.mCommandManager->mGroupCount > steps) doc.Undo();
         doc.Heard();
         EXPECT_TRUE(doc.Save() == before) << "handler " << handler;
+    }
+}
+
+// The user chooses, or what feeds a Panel Index. Either goes on to do so when macros come and go.
+TEST(LiveEdits, AStackOpensWithTheMacroThatItHasShown) {
+    enum Feed { kNothing, kValue, kMutedValue, kNumFeeds };
+    for (int32_t i = 0; i < kNumFeeds * 9; ++i) {
+        const int32_t feed = i / 9, shown = i / 3 % 3, deleted = i % 3;
+        SCOPED_TRACE(testing::Message() << "feed " << feed << ", shown " << shown << ", deleted " << deleted);
+        HeardDocument doc;
+        TSModul *const stack = doc.Add(ModuleType::kStackedMacro), *macros[3];
+        for (TSModul*& macro : macros)
+            (macro = doc.Add(ModuleType::kMacro, stack))->SetName(std::to_string(&macro - macros).c_str());
+        TSModul *const index = doc.Add(ModuleType::kPanelIndex, stack), *const value = doc.Constant(shown, stack);
+        index->mAlwaysActive = true;
+        if (feed != kNothing) doc.Wire(value, 0, index, 0);
+        doc.ensemble.UpdateModulesFull();
+        doc.Heard();
+        if (feed == kMutedValue) doc.ensemble.mCommandManager->Execute(new SetMuteCmd(value, true));
+        const auto getShown = [&] {
+            doc.Heard();
+            const TSModul* const found = doc.Root()->FindByType(ModuleType::kStackedMacro);
+            return std::string(static_cast<StackedMacroData*>(found->mpCtrlData)->GetSelectedMacro()->mName.Text());
+        };
+        static_cast<StackedMacroData*>(stack->mpCtrlData)->Choose(shown);
+        const std::string before = doc.Save();
+        doc.Delete(macros[deleted]);
+        const std::string after = getShown();
+        EXPECT_TRUE(feed == kValue || (after == std::to_string(shown)) == (shown != deleted));
+        doc.Undo();
+        doc.Heard();
+        EXPECT_TRUE(doc.Save() == before);
+        doc.Redo();
+        EXPECT_EQ(getShown(), after);
+        doc.Open(doc.Save());
+        EXPECT_EQ(getShown(), after);
     }
 }
 

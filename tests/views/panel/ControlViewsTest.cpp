@@ -4,10 +4,12 @@
 #include "media/tables/TRealArray.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/EntryCommands.h"
 #include "model/records/LampViewData.h"
 #include "model/records/MacroData.h"
 #include "model/records/MouseareaCtrlData.h"
 #include "model/records/MultiDisplayData.h"
+#include "model/records/PanelStyles.h"
 #include "model/records/TArrayViewParams.h"
 #include "model/records/TextCtrlData.h"
 #include "support/TestPanel.h"
@@ -336,6 +338,33 @@ TEST_F(ControlViews, ASnapshotControlListsAndRecallsWhatIsStored) {
         Click(Corner(snapshots) + TPoint{10, y});
         Play();
         EXPECT_EQ(fader->GetValuePosition(), position);
+    }
+}
+
+TEST_F(ControlViews, AControlForgetsWhatItHasOfferedWhenItsListBecomesEmpty) {
+    const auto setEntries = [this](TSModul* list, int32_t count) {
+        const auto edit = [count](ListCtrlData& entries) { entries.SetEntryCount(count); };
+        doc->ensemble.mCommandManager->Execute(new ListCommand("Entries", list, edit));
+    };
+    for (const int32_t type : {ModuleType::kSnapshot, ModuleType::kList}) {
+        TSModul* const module = Add(type);
+        if (type == ModuleType::kList) setEntries(module, 0);
+        Start();
+        for (const int32_t style : {SwitchStyle::kMenu, SwitchStyle::kList, SwitchStyle::kSpin}) {
+            SCOPED_TRACE(testing::Message() << "type " << type << ", style " << style);
+            GetRecord(module).SetStyle(style);
+            Tick(2);
+            const std::vector<uint32_t> empty = Look(module);
+            if (type == ModuleType::kList)
+                setEntries(module, 2);
+            else
+                instrument->mpInstr->StoreSnapshot(0, "Sound", true, 0, kGuiContext);
+            Tick(2);
+            EXPECT_FALSE(Look(module) == empty);
+            doc->Undo();
+            Tick(2);
+            EXPECT_TRUE(Look(module) == empty);
+        }
     }
 }
 
