@@ -149,6 +149,46 @@ TEST(Seams, OfALoopAtACrestDoNotBuzz) {
     EXPECT_LT(RoughestPlace(sound, kPeriod), 1e-4f);
 }
 
+// Both turns of a loop count: one on a crest and one beside it.
+TEST(Seams, OfLoopsThatTurnBesideACrestAreInPhase) {
+    for (const int32_t frames : {2 * kPeriod + 66, 30 * kPeriod + 66}) {
+        MediaPatch patch(ModuleType::kResynth);
+        patch.module->SetInterpolation(1);
+        TAudioFileMapEntry* zone = patch.AddSample(Wave(80 * kPeriod));
+        zone->SetLoop(20 * kPeriod + 35, 20 * kPeriod + 35 + frames);
+        zone->loopAlternate = true;
+        zone->SetLoopOn(true);
+        zone->SetPhaseAlign(true);
+        patch.Set({{"P", 60}, {"St", 50}, {"G", 1}});
+        patch.Play(5000);
+        const Sound sound = patch.Play(20000);
+        EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
+        EXPECT_LT(RoughestPlace(sound, kPeriod), 1e-4f) << frames << " frames";
+    }
+}
+
+TEST(Seams, OfShortLoopsThatAreMovedAreSoft) {
+    for (const bool movesStart : {true, false}) {
+        MediaPatch patch(ModuleType::kResynth);
+        patch.module->SetInterpolation(1);
+        TAudioFileMapEntry* zone = patch.AddSample(Wave(200 * kPeriod));
+        zone->SetLoopOn(true);
+        zone->SetPhaseAlign(true);
+        patch.Set({{"P", 60}, {"St", 50}, {"LS", 50}, {"LL", 8}, {"G", 1}});
+        patch.Play(5000);
+        Sound sound;
+        for (int i = 0; i < 40; ++i) {
+            if (movesStart)
+                patch.Set("LS", 50 + 0.7f * i);
+            else
+                patch.Set("LL", i % 2 ? 8 : 50);
+            std::ranges::copy(patch.Play(1500), std::back_inserter(sound));
+        }
+        EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
+        EXPECT_LT(RoughestPlace(sound, kPeriod), 0.006f) << "moves start: " << movesStart;
+    }
+}
+
 TEST(Seams, OfNewGatesAndEditedMapsAreFaded) {
     for (const Player& player : kPlayers) {
         LoopedSine patch(player);

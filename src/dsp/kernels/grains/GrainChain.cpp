@@ -98,12 +98,12 @@ void TimedGrainChain::Reinit(EventVoice v) {
     if (mCountdown < 0 && (mDirection || (mLoops && mLoopsInRelease))) mCountdown = 0;
 }
 
-// Whether the sound goes over from the loop's end into its start as smoothly as it goes on beside them.
-bool TimedGrainChain::JudgeEnds() const {
+// Whether the sound goes on at an end of the loop as smoothly as beside it.
+bool TimedGrainChain::IsSmoothAt(int32_t end) const {
     constexpr int32_t kAround = 8;
     constexpr float kUnheard = 0.001f;
     int32_t places[2 * kAround];
-    for (int32_t i = 0; i < 2 * kAround; ++i) places[i] = Fold(mLoopEnd - kAround + i);
+    for (int32_t i = 0; i < 2 * kAround; ++i) places[i] = Fold(end - kAround + i);
     return std::ranges::all_of(mChannels, [&](const float* frames) {
         float atSeam = 0, beside = 0;
         for (int32_t i = 1; i < 2 * kAround - 1; ++i) {
@@ -122,7 +122,7 @@ LoopPath TimedGrainChain::GrainLoop() {
     if (loop != mJudgedLoop || !IsSameSound(mJudgedSound)) {
         mJudgedLoop = loop;
         mJudgedSound = *this;
-        mEndsMeet = JudgeEnds();
+        mEndsMeet = IsSmoothAt(mLoopEnd) && IsSmoothAt(mLoopStart);  // one seam, or two where it turns
         mPeriod = -1;
     }
     return mEndsMeet || mIsOscillator || mLoopEnd == mLength ? loop : LoopPath();

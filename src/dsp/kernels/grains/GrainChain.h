@@ -108,7 +108,7 @@ protected:
     void SendPosition(EventVoice v, int32_t frame) const;
 
 private:
-    bool JudgeEnds() const;
+    bool IsSmoothAt(int32_t end) const;
     int32_t FindPeriod() const;
 
     SampleFrames mJudgedSound;

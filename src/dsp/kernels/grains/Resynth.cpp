@@ -11,30 +11,31 @@ bool ResynthState::Move(EventVoice v) {
     return mDirection != 0;
 }
 
-// It starts and ends at markers, so that the next one takes over in phase, also where the loop comes round.
+// It starts and ends at markers, so that the next one takes over in phase. In a loop that is too short for them its
+// start is in phase, and what lies whole rounds or periods behind that.
 void ResynthState::AlignGrain(const LoopPath& loop, int32_t& start, float& length, float& smoothness) {
     const TAudioAnalysis& analysis = *mEntry->sample->GetAnalysis();
     const auto [first, last] = analysis.GetMarkersIn(mLoopStart, mLoopEnd);
+    const bool isShort = last <= first;
     const int32_t loopLength = mLoopEnd - mLoopStart;
-    int32_t round = 0;  // in a loop that is too short for markers this is in phase
-    if (last <= first && IsLooping())
-        round = !loop.GoesOn() ? GetPeriod() : mMirrors ? 2 * (loopLength - 1) : loopLength;
+    int32_t round = 0;
+    if (isShort && IsLooping()) round = !loop.GoesOn() ? GetPeriod() : mMirrors ? 2 * (loopLength - 1) : loopLength;
+
+    int32_t reference = kMarkers;
     if (round > 0 && IsInLoop()) {
-        start = mLoopStart;
-        if (loop.GoesOn()) {
-            length = std::ceil(length / static_cast<float>(round)) * static_cast<float>(round);
-        } else {
-            length = static_cast<float>(round);
-            smoothness = std::min(smoothness, static_cast<float>(loopLength - round) / length);
-        }
-    } else if (mMirrors || !EndsMeet() || !IsInLoop()) {
-        if (!EndsMeet() && IsInLoop() && first < last)
-            length = std::min(length, static_cast<float>(last - first) / (1 + smoothness));
-        const float longest = std::max(length, static_cast<float>(analysis.GetLongestStep()));
-        start = PlaceInLoop(length, smoothness * longest);  // it fades during the next one
+        const auto frames = static_cast<float>(round);
+        start = reference = mLoopStart;
+        length = loop.GoesOn() ? std::ceil(length / frames) * frames : frames;
+        if (!loop.GoesOn()) smoothness = std::min(smoothness, static_cast<float>(loopLength - round) / frames);
+    } else if (isShort || !IsInLoop()) {
         analysis.SnapGrain(start, length);
         const bool comesToLoop = start < mLoopStart && mPosition + TruncToInt32(length) >= mLoopStart;
         if (comesToLoop && round > 0) length = static_cast<float>(mLoopStart - start);
+    } else if (mMirrors || !EndsMeet()) {  // it stays inside, also while it fades during the next one
+        length = std::min(length, static_cast<float>(last - first) / (1 + smoothness));
+        const float longest = std::max(length, static_cast<float>(analysis.GetLongestStep()));
+        start = PlaceInLoop(length, smoothness * longest);
+        analysis.SnapGrain(start, length);
     } else if (start = MarkerOf(std::clamp(start, first, last)); start < last) {
         length = std::min(length, static_cast<float>(last - start));
         analysis.SnapGrain(start, length);
@@ -42,6 +43,10 @@ void ResynthState::AlignGrain(const LoopPath& loop, int32_t& start, float& lengt
         const int32_t end = std::max(mPosition + TruncToInt32(length), mLoopEnd), frame = Fold(end);
         length = static_cast<float>(MarkerOf(std::max(frame, first)) + end - frame - start);
     }
+
+    // A loop that is moved while it sounds may be out of phase with the last grain.
+    if (std::exchange(mPhaseReference, reference) != reference)
+        smoothness = std::max(smoothness, std::min(5 * mFramesPerMs / length, 1.0f));
 }
 
 [[gnu::noinline]] void ResynthState::StartNextGrain(EventVoice v) {
@@ -79,6 +84,7 @@ void ResynthState::Gate(EventVoice v, float gate) {
     if (!starts) return;
     voice.KeepClick();
     voice.mJump = 0;
+    voice.mPhaseReference = kMarkers;
     voice.ReportLength(v);
     voice.SetPitch(InputOr(v, kPitch, 60));
     voice.StartGrain(v, voice.mPosition, voice.mPart, voice.GrainLoop());

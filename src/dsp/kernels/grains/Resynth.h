@@ -11,7 +11,10 @@ private:
     bool Move(EventVoice v);  // false at the end
     void AlignGrain(const LoopPath& loop, int32_t& start, float& length, float& smoothness);
 
-    float mJump = 0;  // frames from this grain's place to the next one's
+    static constexpr int32_t kMarkers = -1;
+
+    float mJump = 0;                     // frames from this grain's place to the next one's
+    int32_t mPhaseReference = kMarkers;  // they, or the start of a short loop
 };
 
 template <Interpolation quality, bool stereo>
