@@ -1,22 +1,38 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 // Where another sound takes the place of one at once, the step between them fades over the new one. That doesn't click,
-// and an attack stays whole. A frame has two channels.
+// and an attack stays whole. It never gets louder than the louder of both. A frame has two channels.
 class FadingStep {
 public:
     void Start(const float* before, const float* after) {
-        for (int c = 0; c < 2; ++c) mStep[c] = before[c] - after[c];
+        for (int c = 0; c < 2; ++c) {
+            mStep[c] = before[c] - after[c];
+            mPeak[c] = std::fabs(before[c]);
+        }
         mShare = 1;
+    }
+    // The same for a sound that begins: over silence it isn't touched, however hard it begins.
+    void StartAttack(const float* before, const float* attack) {
+        constexpr float kSilence = 0.001f;
+        Start(before, attack);
+        if (std::max(mPeak[0], mPeak[1]) < kSilence) mShare = 0;
     }
     bool IsHeard() const { return mShare > 0; }
     void AddTo(float* frame) {
         constexpr float kFrames = 128;
         if (mShare <= 0) return;
-        for (int c = 0; c < 2; ++c) frame[c] += mStep[c] * mShare * mShare * (3 - 2 * mShare);
+        for (int c = 0; c < 2; ++c) {
+            mPeak[c] = std::max(mPeak[c], std::fabs(frame[c]));
+            const float sum = frame[c] + mStep[c] * mShare * mShare * (3 - 2 * mShare);
+            frame[c] = std::clamp(sum, -mPeak[c], mPeak[c]);
+        }
         mShare -= 1 / kFrames;
     }
 
 private:
-    float mStep[2] = {};
+    float mStep[2] = {}, mPeak[2] = {};
     float mShare = 0;
 };

@@ -61,7 +61,6 @@ int32_t DeckStream::Play(float* left, float* right, int32_t frames, int32_t engi
 
 void DeckStream::PlaySoftly(float* left, float* right, int32_t frames, int32_t engineRate) {
     constexpr int32_t kPart = 64;
-    constexpr float kSilence[2] = {};
     for (int32_t from = 0; from < frames; from += kPart) {
         const int32_t size = std::min(kPart, frames - from);
         float played[2][kPart] = {};
@@ -70,8 +69,10 @@ void DeckStream::PlaySoftly(float* left, float* right, int32_t frames, int32_t e
         for (int32_t i = 0; i < size; ++i) {
             float frame[] = {played[0][i], played[1][i]};
             const bool sounded = std::exchange(mSounds, i < end);
-            if (begins || sounded != mSounds) mStep.Start(mOut, begins ? kSilence : frame);
-            begins = false;
+            if (std::exchange(begins, false))
+                mStep.StartAttack(mOut, frame);
+            else if (sounded != mSounds)
+                mStep.Start(mOut, frame);
             mStep.AddTo(frame);
             std::copy(frame, frame + 2, mOut);
             if (left) left[from + i] += frame[0];

@@ -119,6 +119,7 @@ void THDStreaming::BeginPlayback(const ZA::GP::FileName& name, int32_t channelCo
     mLength = mFile->frameCount;
     mSampleRate = static_cast<float>(mFile->sampleRate);
     mConvert.Select(mFile->channelCount, true, mFile->BytesPerSample() * 8, std::min(channelCount, 2), false, 32);
+    mLoopEnd = ReadLoopEnd();
     for (int32_t i = 0; i < kNumPages; ++i) mPages[i].mNumber = kNoPage;
     mPlayedPage = 0;
     ReadAhead();
@@ -230,8 +231,10 @@ bool THDStreaming::ReadInterpolated(float& value, double& position, int32_t chan
     const auto frame = static_cast<int32_t>(position);
     const Page* page = FindPage(frame / kPageFrames);
     if (!page) return true;  // the disk hasn't delivered it in time
-    const float* samples = page->mSamples[channel] + frame % kPageFrames;
-    const float next = samples[frame + 1 < length || mIsLooping ? 1 : 0];
+    const bool loops = mIsLooping;
+    const float* samples = loops && page->mLoopEnd.Has(frame) ? page->mLoopEnd.At(frame, channel)
+                                                              : page->mSamples[channel] + frame % kPageFrames;
+    const float next = samples[frame + 1 < length || loops ? 1 : 0];
     value = samples[0] + static_cast<float>(position - frame) * (next - samples[0]);
     return true;
 }
@@ -284,16 +287,27 @@ void THDStreaming::ReadAhead() {
     }
 }
 
+void THDStreaming::ReadFrames(int32_t from, int32_t frames, float* left, float* right) {
+    void* const channels[] = {left, right};
+    frames = mFile->ReadFrames(from, frames, mFile->channelData[0]);
+    mConvert(reinterpret_cast<const void* const*>(mFile->channelData), 0, channels, 0, frames);
+}
+
+LoopEnd THDStreaming::ReadLoopEnd() {
+    constexpr int32_t kReach = LoopEnd::kReach;
+    const int32_t last = std::max(mLength - kReach, 0);
+    float atStart[2][kReach] = {}, atEnd[2][kReach] = {};
+    ReadFrames(0, kReach, atStart[0], atStart[1]);
+    ReadFrames(last, kReach, atEnd[0], atEnd[1]);
+    return {mLength, [&](int32_t frame, int c) { return frame < kReach ? atStart[c][frame] : atEnd[c][frame - last]; }};
+}
+
 void THDStreaming::ReadPage(Page& page, int32_t number) {
-    void* const channels[] = {page.mSamples[0], page.mSamples[1]};
-    const auto read = [&](int32_t from, int32_t frames, int32_t to) {
-        frames = mFile->ReadFrames(from, frames, mFile->channelData[0]);
-        mConvert(reinterpret_cast<const void* const*>(mFile->channelData), 0, channels, to, frames);
-    };
     for (float* samples : page.mSamples) std::fill_n(samples, kPageFrames + 1, 0.0f);  // the file may have been cut
     const int32_t start = number * kPageFrames, rest = mLength - start;
-    read(start, kPageFrames + 1, 0);
-    if (rest <= kPageFrames) read(0, 1, rest);  // for a loop
+    ReadFrames(start, kPageFrames + 1, page.mSamples[0], page.mSamples[1]);
+    if (rest <= kPageFrames) ReadFrames(0, 1, page.mSamples[0] + rest, page.mSamples[1] + rest);  // for a loop
+    page.mLoopEnd = mLoopEnd;
     page.mNumber = number;
 }
 

@@ -8,6 +8,7 @@
 #include <string>
 #include <thread>
 
+#include "dsp/LoopEnd.h"
 #include "dsp/convert/SampleFormatConverter.h"
 #include "gp/FileName.h"
 #include "media/samples/TSampleBlock.h"
@@ -95,6 +96,7 @@ private:
     struct Page {
         std::atomic<int32_t> mNumber = kNoPage;
         float mSamples[2][kPageFrames + 1];
+        LoopEnd mLoopEnd;  // of the file
     };
 
     bool IsQueueFull() const { return mNumRequested - mNumTaken >= kMostCommands; }
@@ -113,6 +115,8 @@ private:
     const Page* PinPage(int32_t number);
     void ReadAhead();
     void ReadPage(Page& page, int32_t number);
+    void ReadFrames(int32_t from, int32_t frames, float* left, float* right);
+    LoopEnd ReadLoopEnd();
     void Write(const float* const* source, int32_t firstFrame, int32_t frames);
     void WriteBehind(bool toTheEnd);
     const Take& GetTake() const { return mTakes[mNumTakes % kMostCommands]; }
@@ -128,6 +132,7 @@ private:
     std::mutex mFileLock;  // around the file and what serves it, while there is a disk thread
     std::unique_ptr<TAudioFile> mFile;
     ZA::DSP::SampleFormatConverter mConvert;
+    LoopEnd mLoopEnd;
     TAudioBuf* mRecordBlock = nullptr;
     std::string mWriteError;
     platform::FileInfo mRecordedFile;

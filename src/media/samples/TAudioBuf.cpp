@@ -122,16 +122,6 @@ float TAudioBuf::GetSample(int32_t frame, int32_t channel) const {
     }
 }
 
-float TAudioBuf::GetSampleWrapped(int32_t frame, int32_t channel) const {
-    if (length <= 0) return 0;
-    frame %= length;
-    if (frame < 0) frame += length;
-    if (channel >= 0) return GetSample(frame, channel);
-    float sum = 0;
-    for (int32_t c = 0; c < channelCount; ++c) sum += GetSample(frame, c);
-    return sum / static_cast<float>(channelCount);
-}
-
 void TAudioBuf::SetSample(int32_t frame, float value, int32_t channel) {
     if (!HasData() || !IsInside(frame)) return;
     if (channel < 0) {

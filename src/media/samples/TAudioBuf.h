@@ -48,8 +48,6 @@ public:
     }
     // 0 outside the buffer and its margins. 24-bit samples read as 0 and can't be set.
     float GetSample(int32_t frame, int32_t channel) const;
-    // The frame counts round the buffer; channel -1 is the mean of all.
-    float GetSampleWrapped(int32_t frame, int32_t channel) const;
     // Ignored outside the buffer and its margins; channel -1 is every channel.
     void SetSample(int32_t frame, float value, int32_t channel);
 

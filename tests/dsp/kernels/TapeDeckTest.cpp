@@ -18,7 +18,7 @@ struct TapeDeck : testing::Test, MediaPatch {
     TapeDeck() : MediaPatch((RegisterStandardFileKinds(), ModuleType::kStereoTape)) {
         Tape().fileName = file;
         Tape().fileName.SetKindFromExtension();
-        Wire(Sine(69, 0.5f), "In L");
+        Wire(sine, "In L");
         Set({{"In R", 1.5f}, {"Rec", 0}, {"Play", 0}, {"Lp", 0}, {"Pse", 0}, {"Pos", 0}, {"Spd", 1}});
     }
     TRecordBuffer& Tape() { return *module->mpRecBuffer; }
@@ -34,6 +34,9 @@ struct TapeDeck : testing::Test, MediaPatch {
     }
     void RecordsAndPlays(bool onDisk);
 
+    static constexpr int32_t kFade = 128;  // over what was heard before
+
+    TSModul* sine = Sine(69, 0.5f);
     MessageBoxes boxes;
     TestFolder folder;
     ZA::GP::FileName file{folder.Path("take.wav")};
@@ -46,7 +49,7 @@ void TapeDeck::RecordsAndPlays(bool onDisk) {
         Set("Play", 1);  // at once, as a looper does
         Tick();
         const Sound played = Play(frames);
-        for (int32_t i = 0; i < frames; ++i) ASSERT_NEAR(played[i], take[i], 1e-4) << i;
+        for (int32_t i = kFade; i < frames; ++i) ASSERT_NEAR(played[i], take[i], 1e-4) << i;
         EXPECT_NEAR(Get("R"), 1, 1e-3) << "clipped, to the last frame";
         EXPECT_EQ(Get("Len"), frames * 10 / 441);
         EXPECT_EQ(Get("Play") - Get("Rec"), 1);
@@ -85,7 +88,7 @@ TEST_F(TapeDeck, ATakeOnTheDiskIsWholeAndItsLoopInTime) {
         Play(1500);
         Tick();
         const Sound played = Play(10000);
-        for (int32_t i = 0; i < 10000; ++i) ASSERT_NEAR(played[i], take[(1500 + i) % 4410], 1e-4) << i;
+        for (int32_t i = kFade; i < 10000; ++i) ASSERT_NEAR(played[i], take[(1500 + i) % 4410], 1e-4) << i;
         EXPECT_EQ(Get("Len"), 100);
         Set("Play", 0);
         Play(200);
@@ -111,28 +114,64 @@ TEST_F(TapeDeck, LoopsWithoutASeamAfterALongerTake) {
     EXPECT_EQ(Get("Play"), 0);
 }
 
-// Whatever is done to it while it plays, and where it ends by itself.
+// Its start keeps its attack: only the end of a round leads over to it.
+TEST_F(TapeDeck, ATakeThatWasStoppedAtAnyMomentLoopsWithoutASeam) {
+    for (const bool onDisk : {false, true}) {
+        Tape().SetOnDisk(onDisk);
+        for (const int32_t frames : {4410, 4435, 4460, 4480}) {
+            const Sound take = Record(frames);
+            Set({{"Lp", 1}, {"Play", 1}});
+            Tick();
+            const Sound played = Play(3 * frames);
+            EXPECT_LT(LargestStep(played), 0.05f) << frames;
+            EXPECT_LT(Peak(played), 0.501f) << frames;
+            const int32_t changed = frames % 441 ? kFade : 0;  // 4410: its ends meet
+            for (int32_t i = kFade; i < 3 * frames; ++i)
+                ASSERT_NEAR(played[i], take[i % frames], i % frames < frames - changed ? 1e-4 : 1)
+                    << frames << ' ' << i;
+            Set("Play", 0);
+            Play(kFade);
+        }
+    }
+}
+
+// Whatever is done to it, and where it ends by itself. Nor does it get louder than before.
 TEST_F(TapeDeck, IsNotCutOff) {
     for (const bool onDisk : {false, true}) {
         Tape().SetOnDisk(onDisk);
         Play(30);  // so that it begins and ends loud
         Record(4410);
         for (const auto& [input, value] :
-             {std::pair("Pse", 1.0f), {"Pos", 50}, {"Play", 1}, {"Lp", 1}, {"Play", 0}, {"Rec", 1}}) {
-            Set({{"Lp", 0}, {"Pos", 0}, {"Play", 1}});
-            Tick();
-            Play(1025);
-            Sound sound = Play(1);
-            Set(input, value);
-            for (const int32_t frames : {50, 6000}) {
+             {std::pair("Pse", 1.0f), {"Pos", 50}, {"Pos", 50.6f}, {"Play", 1}, {"Lp", 1}, {"Play", 0}, {"Rec", 1}}) {
+            Sound sound = Play(25);
+            const auto play = [&](int32_t frames) {
                 const Sound more = Play(frames);
                 sound.insert(sound.end(), more.begin(), more.end());
-                Set("Pse", 0);
-            }
+            };
+            Set({{"Lp", 0}, {"Pos", 0}, {"Play", 1}});
+            Tick();
+            play(1026);
+            Set(input, value);
+            play(50);
+            Set("Pse", 0);
+            play(6000);
             EXPECT_LT(LargestStep(sound), 0.05f) << input << ' ' << value << (onDisk ? " on the disk" : "");
+            EXPECT_LT(Peak(sound), 0.501f) << input << ' ' << value << (onDisk ? " on the disk" : "");
         }
         Set("Rec", 0);
     }
+}
+
+TEST_F(TapeDeck, BeginsOverSilenceWithItsWholeAttack) {
+    Play(30);
+    const Sound take = Record(4410);
+    doc.Delete(sine);
+    Set("In R", 0);
+    Play(10);
+    Set("Play", 1);
+    const Sound played = Play(300);
+    EXPECT_GT(std::fabs(take[0]), 0.3f);
+    for (int32_t i = 0; i < 300; ++i) ASSERT_NEAR(played[i], take[i], 1e-4) << i;
 }
 
 TEST_F(TapeDeck, StopsAtTheEndOfItsMemory) {

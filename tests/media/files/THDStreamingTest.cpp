@@ -61,7 +61,8 @@ TEST_F(DiskStream, PlaysAtAnyRateAndLoops) {
     stream.SetLoop(true);
     const auto looped = Play(1, 12'000);
     ASSERT_EQ(looped.size(), 12'000u);
-    for (int i = 0; i < 12'000; ++i) ASSERT_NEAR(looped[i], i % 5000, 0.01) << i;
+    for (int i = 0; i < 12'000; ++i) ASSERT_NEAR(looped[i], i % 5000, i % 5000 < 4872 ? 0.01 : 5000) << i;
+    for (int i = 1; i < 12'000; ++i) ASSERT_LT(looped[i - 1] - looped[i], 70) << "leads over to the start " << i;
 }
 
 TEST_F(DiskStream, RecordsEveryFrame) {

@@ -29,7 +29,7 @@ TEST(TAudioBuf, ReadsAndWritesSamplesOfEveryWidth) {
     }
 }
 
-TEST(TAudioBuf, KeepsToItsMarginsAndWraps) {
+TEST(TAudioBuf, KeepsToItsMargins) {
     TAudioBuf buffer(true, false, 32, 2, 44100, 100, 2);
     for (const int frame : {-3, -2, 101, 102}) buffer.SetSample(frame, 1, -1);
     EXPECT_EQ(buffer.GetSample(-2, 0), 1);
@@ -38,13 +38,6 @@ TEST(TAudioBuf, KeepsToItsMarginsAndWraps) {
     EXPECT_EQ(buffer.GetSample(102, 0), 0);
     buffer.ClearMargins();
     EXPECT_EQ(buffer.GetSample(-2, 0), 0);
-
-    for (int frame = 0; frame < 100; ++frame) buffer.SetSample(frame, static_cast<float>(frame), 0);
-    EXPECT_EQ(buffer.GetSampleWrapped(250, 0), 50);
-    EXPECT_EQ(buffer.GetSampleWrapped(-30, 0), 70);
-    EXPECT_EQ(buffer.GetSampleWrapped(-100, 0), 0);
-    EXPECT_EQ(buffer.GetSampleWrapped(50, -1), 25);
-    EXPECT_EQ(TAudioBuf().GetSampleWrapped(7, 0), 0);
 
     const TAudioBuf interleaved(false, true, 16, 2, 44100, 10, 1);
     EXPECT_EQ(interleaved.SampleAddress(0, 1) - interleaved.channelData[0], 6);

@@ -20,6 +20,9 @@ void TapeDeckState::Reinit(EventVoice v) {
     if (!(mSpeed > 0 && mSpeed <= 10)) mSpeed = 1;
     UpdateRate();
     if (mIsOnDisk && mTransport != kRecording) mStream->ReopenForPlayback(mTape->fileName, mChannels);
+    if (!mIsOnDisk)
+        mLoopEnd = {GetMemoryEnd(),
+                    [&](int32_t frame, int c) { return mTape->buffer.GetSample(frame, std::min(c, mChannels - 1)); }};
     UpdateLength(v);
     mIsLengthStale = true;
 }
@@ -28,7 +31,6 @@ void TapeDeckState::Stop(EventVoice v) {
     if (!mTape) return;
     StopRecording(v);
     if (mIsOnDisk) mStream->CloseJob(false);
-    Cut();
     mTransport = kStopped;
     mPlayPos = mStartMs = 0;
     mRecordFrames = mFileFrames = 0;
@@ -48,7 +50,7 @@ void TapeDeckState::UpdateRate() {
 }
 
 void TapeDeckState::Rewind() {
-    Cut();
+    mIsWound = true;
     mPlayPos = std::clamp(GetStartFrame(), -0x1p30f, 0x1p30f);
     mAwaitsFile = mIsOnDisk;
 }
@@ -80,28 +82,41 @@ void TapeDeckState::Run(ModuleRuntimeRecord* record) {
     TapeDeckState& deck = record->Voice<TapeDeckState>(0);
     if (!deck.mTape) return;
     const EventVoice v(record, 0, kAudioContext);
-    const float before[] = {v[kLeft], v[kRight]};
-    deck.Step(v);
-    float frame[] = {v[kLeft], v[kRight]};
-    if (std::exchange(deck.mIsCut, false)) deck.mStep.Start(before, frame);
-    if (!deck.mStep.IsHeard()) return;
-    deck.mStep.AddTo(frame);
+    float frame[2] = {};
+    const Source source = deck.Step(v, frame);
+    if (source != deck.mSource || deck.mIsWound || deck.mStep.IsHeard()) [[unlikely]]
+        deck.JoinSources(v, source, frame);
     for (int32_t c = 0; c < deck.mChannels; ++c) v[kLeft + c] = frame[c];
 }
 
-void TapeDeckState::Step(EventVoice v) {
-    const bool isMuted = mIsPaused && mTransport == kPlaying;
-    for (int32_t c = 0; c < mChannels; ++c) v[kLeft + c] = isMuted ? 0 : v.Input(c);
+TapeDeckState::Source TapeDeckState::Step(EventVoice v, float* frame) {
     if (mTransport == kStopped) {
         Show(v, kRec, false);
         Show(v, kPlay, false);
         v[kPos] = 0;
     }
     Show(v, kPause, mIsPaused);
-    if (mIsPaused) return;
-    if (mTransport == kRecording) return RecordStep(v);
+    if (mIsPaused && mTransport == kPlaying) return kNothing;
+    for (int32_t c = 0; c < mChannels; ++c) frame[c] = v.Input(c);
+    if (mIsPaused) return kInput;
+    if (mTransport == kRecording) {
+        RecordStep(v);
+        return kInput;
+    }
     if (mIsLengthStale) mIsLengthStale = !UpdateLength(v);
-    if (mTransport == kPlaying) PlayStep(v);
+    return mTransport == kPlaying && PlayStep(v, frame) ? kTape : kInput;
+}
+
+// The outputs still have what came last.
+void TapeDeckState::JoinSources(EventVoice v, Source source, float* frame) {
+    const float before[] = {v[kLeft], v[kRight]};
+    const Source last = std::exchange(mSource, source);
+    const bool isWound = std::exchange(mIsWound, false) && source == kTape;
+    if (last == kInput && source == kTape)
+        mStep.StartAttack(before, frame);
+    else if (last != source || isWound)
+        mStep.Start(before, frame);
+    mStep.AddTo(frame);
 }
 
 // ---- Recording
@@ -115,7 +130,6 @@ void TapeDeckState::StartRecording() {
     }
     mTape->SetBufferRate(rate);
     UpdateRate();
-    Cut();
     mTransport = kRecording;
     mRecordFrames = mFileFrames = 0;
 }
@@ -158,14 +172,18 @@ void TapeDeckState::StopRecording(EventVoice v) {
 
 // ---- Playing
 
-void TapeDeckState::PlayStep(EventVoice v) {
-    if (mAwaitsFile && !JoinFile()) return;
+bool TapeDeckState::PlayStep(EventVoice v, float* frame) {
+    if (mAwaitsFile && !JoinFile()) return false;
     Show(v, kRec, false);
     Show(v, kPlay, true);
-    if (mTransport != kPlaying) return;
-    if (!(mIsOnDisk ? ReadFile(v) : ReadMemory(v))) return StopPlaying(v);
+    if (mTransport != kPlaying) return false;
+    if (!(mIsOnDisk ? ReadFile(v, frame) : ReadMemory(v, frame))) {
+        StopPlaying(v);
+        return false;
+    }
     v[kPos] = static_cast<float>(mPlayPos * 1000 / (mEngineRate * mRateRatio));
     Advance();
+    return true;
 }
 
 bool TapeDeckState::IsFileOpen() const {
@@ -183,37 +201,40 @@ bool TapeDeckState::JoinFile() {
     return !mAwaitsFile;
 }
 
+int32_t TapeDeckState::GetMemoryEnd() const { return std::min<int32_t>(mTape->recordedLength, mTape->buffer.length); }
+
 // The tape ends one frame behind the last that was recorded.
-bool TapeDeckState::ReadMemory(EventVoice v) {
+bool TapeDeckState::ReadMemory(EventVoice v, float* out) {
     const TAudioBuf& tape = mTape->buffer;
-    const double end = std::min<int32_t>(mTape->recordedLength, tape.length);
-    if (end < 1) return false;
-    if (mPlayPos >= end + 1) {
+    const int32_t length = GetMemoryEnd();
+    if (length < 1) return false;
+    if (mPlayPos >= length + 1.0) {
         if (!mLoops) return false;
-        mPlayPos -= end * std::floor((mPlayPos - 1) / end);
+        mPlayPos -= length * std::floor((mPlayPos - 1) / length);
         v.Send(kWrap, 1, kWrap);
     }
     const auto frame = static_cast<int32_t>(mPlayPos);
     const auto part = static_cast<float>(mPlayPos - frame);
     // Behind the recording lie older ones: a loop goes on with its start, and else the last frame stays.
     const auto read = [&](int32_t at, int32_t c) {
-        const auto length = static_cast<int32_t>(end);
-        return at < length ? tape.GetSampleWrapped(at, c) : tape.GetSample(mLoops ? at % length : length - 1, c);
+        return tape.GetSample(at < length ? at : mLoops ? at % length : length - 1, c);
     };
+    const bool isLoopEnd = mLoops && mLoopEnd.Has(frame);
     for (int32_t c = 0; c < mChannels; ++c) {
-        const float sample = read(frame, c);
-        v[kLeft + c] = sample + (read(frame + 1, c) - sample) * part;
+        const float sample = isLoopEnd ? mLoopEnd.At(frame, c)[0] : read(frame, c);
+        const float next = isLoopEnd ? mLoopEnd.At(frame, c)[1] : read(frame + 1, c);
+        out[c] = sample + (next - sample) * part;
     }
     return true;
 }
 
-bool TapeDeckState::ReadFile(EventVoice v) {
+bool TapeDeckState::ReadFile(EventVoice v, float* frame) {
     const double before = mPlayPos;
     const bool wraps = before >= mStream->GetLengthFrames();
     for (int32_t c = 0; c < mChannels; ++c) {
         float sample;
         if (!mStream->ReadInterpolated(sample, mPlayPos, c)) return false;
-        v[kLeft + c] = sample;
+        frame[c] = sample;
     }
     if (wraps && mPlayPos < before) v.Send(kWrap, 1, kWrap);
     return true;
@@ -256,11 +277,7 @@ void TapeDeckState::Loop(EventVoice v, float x) {
     if (THDStreaming* stream = v.Module()->mpStreaming) stream->SetLoop(x > 0);
 }
 
-void TapeDeckState::Pause(EventVoice v, float x) {
-    TapeDeckState& deck = StateOf<TapeDeckState>(v);
-    const bool wasPaused = std::exchange(deck.mIsPaused, x > 0);
-    if (wasPaused != deck.mIsPaused) deck.Cut();
-}
+void TapeDeckState::Pause(EventVoice v, float x) { StateOf<TapeDeckState>(v).mIsPaused = x > 0; }
 
 // A file that plays isn't moved: it starts there the next time.
 void TapeDeckState::Position(EventVoice v, float milliseconds) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/FadingStep.h"
+#include "dsp/LoopEnd.h"
 #include "dsp/kernels/BoundVoices.h"
 #include "dsp/kernels/KernelSet.h"
 
@@ -31,8 +32,10 @@ public:
 private:
     static constexpr int32_t kBlockFrames = 128;
     enum Transport { kStopped, kRecording, kPlaying };
+    enum Source { kInput, kTape, kNothing };  // of what is heard
 
-    void Step(EventVoice v);
+    Source Step(EventVoice v, float* frame);
+    void JoinSources(EventVoice v, Source source, float* frame);
     void Show(EventVoice v, Word output, bool on);
     bool UpdateLength(EventVoice v);  // false while the file isn't open
     void UpdateRate();
@@ -44,14 +47,13 @@ private:
     void RecordStep(EventVoice v);
     void HandOverBlock();
 
-    void Cut() { mIsCut |= mTransport == kPlaying; }
-
-    void PlayStep(EventVoice v);
+    bool PlayStep(EventVoice v, float* frame);  // false while the input is heard
     void Advance() { mPlayPos = std::min(mPlayPos + mSpeed * mRateRatio, double{INT32_MAX - 1}); }
     bool IsFileOpen() const;
-    bool JoinFile();                // false while the disk isn't ready
-    bool ReadMemory(EventVoice v);  // false at the end
-    bool ReadFile(EventVoice v);
+    int32_t GetMemoryEnd() const;
+    bool JoinFile();                              // false while the disk isn't ready
+    bool ReadMemory(EventVoice v, float* frame);  // false at the end
+    bool ReadFile(EventVoice v, float* frame);
     void StopPlaying(EventVoice v);
 
     TRecordBuffer* mTape = nullptr;
@@ -66,10 +68,12 @@ private:
     bool mIsPaused = false, mLoops = false;
     float mSpeed = 1;
     float mStartMs = 0;
-    double mPlayPos = 0;        // frames of the tape
-    bool mAwaitsFile = false;   // to begin to play
-    bool mIsCut = false;        // something else follows what the tape played
-    FadingStep mStep;           // where that was
+    double mPlayPos = 0;       // frames of the tape
+    bool mAwaitsFile = false;  // to begin to play
+    bool mIsWound = false;     // to another place
+    Source mSource = kInput;
+    FadingStep mStep;           // where something else was heard before
+    LoopEnd mLoopEnd;           // of the tape in memory
     int32_t mRecordFrames = 0;  // on the tape in memory, or in the block
     int32_t mFileFrames = 0;    // in the blocks before
 
