@@ -3,12 +3,14 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <thread>
 
 #include "engine/AudioEngine.h"
 #include "media/samples/TAudioFileMap.h"
 #include "media/tables/TRealArray.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/instruments/LegacyMode.h"
+#include "model/parameters/TSrcVar.h"
 #include "support/sound/HeardDocument.h"
 #include "support/sound/TestTone.h"
 
@@ -164,6 +166,40 @@ TEST(EveryType, CanBeInsertedInLegacyModeAndSurvivesItsEnd) {
             SetLegacyMode(doc.ensemble, legacy);
             doc.Add(type, instrument);
             doc.Play(64);
+        }
+    }
+}
+
+// What is held isn't saved, so a question before closing would be needless, unless it has moved something else.
+TEST(EveryType, AHeldButtonMarksTheDocumentWhereItMovesWhatIsSaved) {
+    constexpr int32_t kGate = 2;
+    for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
+        if (!GetModuleDescriptor(type)) continue;
+        HeardDocument doc;
+        TSModul* stack = doc.Add(ModuleType::kStackedMacro, doc.Instrument(1));
+        for (int i = 0; i < 2; ++i) doc.Add(ModuleType::kMacro, stack);
+        TSModul *const button = doc.Add(ModuleType::kButton, stack), *const module = doc.Add(type, stack);
+        button->SetMode(kGate);
+        module->mAlwaysActive = 1;
+        const auto press = [&](bool down, EventContext ctx) {
+            button->mpParamX->SetNormalizedValue(down, TSrcVar::kToAll, ctx);
+        };
+        for (int32_t input = 0; input < module->mNumInPorts; ++input) {
+            if (!doc.Wire(button, 0, module, input)) continue;
+            for (const bool byMouse : {true, false}) {
+                SCOPED_TRACE(GetModuleDescriptor(type)->mName + (" " + std::to_string(input)) +
+                             (byMouse ? " mouse" : ""));
+                const std::string saved = doc.Save();
+                doc.ensemble.mCommandManager->ClearHistory();
+                doc.ensemble.SetModifiedOutsideHistory(false, true);
+                if (byMouse)
+                    press(true, kGuiContext);
+                else
+                    std::thread(press, true, kAudioContext).join();
+                EXPECT_EQ(doc.ensemble.IsUnmodified(), doc.Save() == saved);
+                press(false, kGuiContext);
+            }
+            doc.Unwire(module, input);
         }
     }
 }

@@ -257,7 +257,15 @@ void TEnsemble::SetProtected(bool on) {
 }
 
 void TEnsemble::MarkChanged() {
+    ++mNumMarks;
     if (IsGuiThread() && mLoadState != 1 && !mCommandManager->IsInStep()) SetModifiedOutsideHistory(true, true);
+}
+
+void TEnsemble::MarkMoved(EventContext ctx) {
+    if (ctx == kGuiContext)
+        MarkChanged();
+    else
+        SetModifiedOutsideHistory(true, false);
 }
 
 void TEnsemble::SetModifiedOutsideHistory(bool changed, bool announce) {

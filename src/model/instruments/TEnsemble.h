@@ -82,7 +82,9 @@ public:
     bool IsAutomaticLayout() const { return mAutomaticLayout; }
     void SetAutomaticLayout(int32_t on) { mAutomaticLayout = on; }
     void OfferLegacyModeOff(const TStr& reason);
-    void MarkChanged();  // by whoever sets what files hold; a command that runs has its step for that
+    void MarkChanged();                  // by whoever sets what files hold; a command that runs has its step for that
+    void MarkMoved(EventContext ctx);    // the same for controls, which also MIDI and the network move
+    std::atomic<uint32_t> mNumMarks{0};  // of all threads: what the sound sets marks nothing, unless a control began it
     void SetModifiedOutsideHistory(bool changed, bool announce);
     bool IsUnmodified() const;
     void SetModified(bool titleToo);

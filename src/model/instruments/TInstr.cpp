@@ -346,12 +346,14 @@ void TInstr::SetLockVoices(int32_t on) {
 
 void TInstr::SetLowerNoteLimit(int32_t note, EventContext ctx) {
     if (!ChangeVoiceSetting(&TInstr::mLowerNoteLimit, note)) return;
+    mEnsemble->MarkChanged();
     NotifyNoteRangeModules(ctx);
     mVoicesSlave->CopyVoiceSettings(ctx);
 }
 
 void TInstr::SetUpperNoteLimit(int32_t note, EventContext ctx) {
     if (!ChangeVoiceSetting(&TInstr::mUpperNoteLimit, note)) return;
+    mEnsemble->MarkChanged();
     NotifyNoteRangeModules(ctx);
     mVoicesSlave->CopyVoiceSettings(ctx);
 }
@@ -359,18 +361,20 @@ void TInstr::SetUpperNoteLimit(int32_t note, EventContext ctx) {
 void TInstr::SetTranspose(int32_t semitones, EventContext ctx) {
     if (semitones == mTranspose) return;
     mTranspose = semitones;
+    mEnsemble->MarkChanged();
     NotifyTuningModules(ctx);
 }
 
 void TInstr::SetUnisonSpread(float semitones, EventContext ctx) {
     if (semitones == mUnisonSpread) return;
     mUnisonSpread = semitones;
+    mEnsemble->MarkChanged();
     NotifyTuningModules(ctx);
 }
 
 void TInstr::SetTuning(float tuning, bool recompute, EventContext ctx) {
     const float old = mTuning;
-    if (!recompute) mOwnTuning = tuning;
+    if (!recompute && std::exchange(mOwnTuning, tuning) != tuning) mEnsemble->MarkChanged();
     const TSModul* parent = mModule->mpParent;
     mTuning = mOwnTuning + (parent ? parent->mpInstr->mTuning : 0.0f);
     ForEachChildInstrument(mModule, [ctx](TInstr* child) { child->SetTuning(0, true, ctx); });
@@ -382,6 +386,7 @@ void TInstr::SetTuning(float tuning, bool recompute, EventContext ctx) {
 float TInstr::GetMasterLevel() const { return mEnsemble->mAudioEngine->mMasterLevel; }
 
 void TInstr::SetMasterLevel(float decibels, EventContext ctx) {
+    if (decibels != GetMasterLevel()) mEnsemble->MarkChanged();
     {
         const EnsembleLock lock(*mEnsemble, ctx);  // every block reads it
         mEnsemble->mAudioEngine->mMasterLevel = decibels;
@@ -414,6 +419,7 @@ void TInstr::SetReceiveChannel(int32_t channel, EventContext ctx) {
             else
                 mEnsemble->AddToChannelList(this, channel);
         }
+        mEnsemble->MarkChanged();
         mEnsemble->mApp->UpdateToolbar();
         NotifyMidiChannelModules(ctx);
         mVoicesSlave->CopyVoiceSettings(ctx);
@@ -429,6 +435,7 @@ void TInstr::SetSendChannel(int32_t channel, EventContext ctx) {
     channel = std::clamp(channel - 1, 0, 15);
     if (channel == mSendChannel) return;
     mSendChannel = channel;
+    mEnsemble->MarkChanged();
     NotifyMidiChannelModules(ctx);
 }
 

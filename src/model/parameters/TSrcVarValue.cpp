@@ -77,11 +77,24 @@ int32_t AddPressHearers(TSrcVar& parameter, int32_t distribution) {
 // Of the note that a control sends out when it has one as its remote.
 int32_t NoteSlot(const TSrcVar& parameter) { return &parameter == parameter.module->mpParamY; }
 
+// The place of the mouse on a field has no snapshots, and modules may move it all the time.
+void MarkMoved(const TSrcVar& parameter, EventContext ctx) {
+    const TSModul& module = *parameter.module;
+    if (parameter.snapStorage && !parameter.snapIsolate)
+        module.mpInstr->MarkSnapshotChanged(ctx);
+    else if (parameter.snapStorage)
+        module.mpEnsemble->MarkMoved(ctx);
+    else if (module.mType != ModuleType::kICReceive)  // it follows others
+        module.mpEnsemble->MarkChanged();
+}
+
 }  // namespace
 
 bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution, bool force) {
     if (lastRemoteValue == kNoValueYet) lastRemoteValue = kNoRemoteValue;
     if (!force && module->mType != ModuleType::kMultiPicture && IsSamePosition(normalized)) return false;
+    const float kept = GetValueToKeep();
+    const uint32_t marks = module->mpEnsemble->mNumMarks;
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
     isHeld = module->mType == ModuleType::kButton && !(distribution & kAsSetting);
     if (module->mType == ModuleType::kController)
@@ -93,7 +106,10 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
 
     Distribute(AddPressHearers(*this, distribution), ctx);
     if (module->mType != ModuleType::kMouseArea) module->RefreshPanelViews(kRefreshValue);
-    if (snapStorage && !snapIsolate) module->mpInstr->MarkSnapshotChanged(ctx);
+    if (GetValueToKeep() != kept)
+        MarkMoved(*this, ctx);
+    else if (ctx == kAudioContext && module->mpEnsemble->mNumMarks != marks)
+        module->mpEnsemble->MarkMoved(ctx);  // what is held isn't kept, but has moved something that is
     return rerouted;
 }
 

@@ -214,7 +214,8 @@ bool TInstr::SetSnapshotB(int32_t bank, int32_t slot, bool recall, EventContext 
 bool TInstr::SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (!IsUserSlot(slot) || !mBanks[bank] || !mBanks[bank]->mUsed[slot]) slot = -1;
-    (isA ? mSnapshotA : mSnapshotB) = SourceCode(bank, slot);
+    const int32_t source = SourceCode(bank, slot);
+    if (std::exchange(isA ? mSnapshotA : mSnapshotB, source) != source) mEnsemble->MarkChanged();
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSourcesPart);
     bool changed = false;
     if (recall) {
@@ -252,8 +253,10 @@ bool TInstr::RecallSide(bool useA, EventContext ctx) {
     CountScope replay(mEnsemble->mReplayDepth);
     const SnapPlace source = DecodePlace(useA ? mSnapshotA : mSnapshotB);
     const int32_t side = useA ? kSideA : kSideB;
-    if (mRecallSide != side) mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);
-    mRecallSide = side;
+    if (std::exchange(mRecallSide, side) != side) {
+        mEnsemble->MarkChanged();
+        mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);
+    }
     bool changed = false;
     ForEachTakingPart(*this, &ISnapArray::Participation::recallAB, [&](ISnapArray& storage) {
         StoreBackupSnapshot();
@@ -282,6 +285,7 @@ void TInstr::SetMorph(float position, bool onlyPosition, EventContext ctx) {
 }
 
 void TInstr::MoveMorph(float position, bool onlyPosition, EventContext ctx) {
+    if (position != mMorphTarget) mEnsemble->MarkChanged();
     TEnsCom& links = *mEnsemble->mEnsCom;
     const float steps = static_cast<float>(mEnsemble->mAudioEngine->mControlRate) * mMorphTime;
     const bool glides = !onlyPosition && steps >= 1 && mEnsemble->mApp->IsAudioRunning();

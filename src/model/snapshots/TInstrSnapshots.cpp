@@ -142,10 +142,7 @@ void TInstr::MarkSnapshotChanged(EventContext ctx) {
         mSnapshotModified = 1;
         mModule->RefreshPanelViews(kRefreshSelection);
     }
-    if (ctx == kGuiContext)
-        mEnsemble->MarkChanged();
-    else
-        mEnsemble->SetModifiedOutsideHistory(true, false);
+    mEnsemble->MarkMoved(ctx);
 }
 
 void TInstr::RefreshSnapshotLists(EventContext ctx) {

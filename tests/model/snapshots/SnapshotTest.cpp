@@ -447,6 +447,18 @@ TEST_F(Snapshots, AValueThatIsSwitchedOffStoresWhatItHas) {
     EXPECT_EQ(*value->mpParamX->snapStorage->GetStored(0, 0), 3);
 }
 
+TEST_F(Snapshots, WhatTheyLeaveAloneIsSavedAllTheSame) {
+    for (const int32_t type : {ModuleType::kFader, ModuleType::kXY, ModuleType::kController, ModuleType::kMultiPicture,
+                               ModuleType::kMouseArea}) {
+        TSModul* control = doc.Add(type);
+        control->mpParamX->snapIsolate = 1;
+        doc.ensemble.mCommandManager->MarkSaved();
+        control->mpParamX->SetNormalizedValue(0.9f, TSrcVar::kToAll, kGuiContext);
+        EXPECT_FALSE(doc.ensemble.IsUnmodified()) << type;
+        doc.ensemble.SetModifiedOutsideHistory(false, true);
+    }
+}
+
 TEST_F(Snapshots, StoresThatTheAudioThreadAsksForAtOnceAreAllMade) {
     TInstr& root = *doc.Root()->mpInstr;
     doc.ensemble.mCommandManager->MarkSaved();

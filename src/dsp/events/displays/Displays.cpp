@@ -4,6 +4,7 @@
 #include "dsp/events/IndexInput.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/MacroData.h"
 #include "model/records/MultiDisplayData.h"
@@ -74,7 +75,9 @@ static void SetChannel(EventVoice v, float x) {
 template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
 static void SetEdge(EventVoice v, float x) {
     TSrcVar* axis = v.Module()->*parameter;
-    if (axis && x == x && std::atomic_ref(axis->*bound).exchange(x) != x) v.Module()->RefreshPanelViews(kContents);
+    if (!axis || x != x || std::atomic_ref(axis->*bound).exchange(x) == x) return;
+    v.Module()->mpEnsemble->MarkChanged();
+    v.Module()->RefreshPanelViews(kContents);
 }
 
 // ---- Panel Index: the macro that a stack shows
