@@ -99,7 +99,8 @@ TEST_F(PanelControlsThreads, AnXYTakesKeysAndTypedValues) {
 TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
     constexpr int32_t kGate = 2, kNumber = 60;
     enum Holder { kController, kMouse, kKey, kNetwork, kOther };
-    TSModul *const leader = Insert(ModuleType::kButton), *const button = Insert(ModuleType::kButton);
+    TSModul *const leader = Insert(ModuleType::kButton), *const between = Insert(ModuleType::kButton),
+                   *const button = Insert(ModuleType::kButton);
     program.Hear(button);
     button->SetName("Light");
     button->SetMode(kGate);
@@ -109,9 +110,10 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
     TOSCPortManager& osc = *program.Document().mOscManager;
     osc.mLocalPort = 0;
     ASSERT_TRUE(StartOsc(*program.Document().mEnsCom));
-    leader->SetMode(kGate);
+    for (TSModul* other : {leader, between}) other->SetMode(kGate);
     program.History().Execute(new ConnectOscSourceCommand(leader, "/other"));
-    ConnectParams(leader->mpParamX, button->mpParamX, true);
+    ConnectParams(leader->mpParamX, between->mpParamX, true);
+    ConnectParams(between->mpParamX, button->mpParamX, true);
     program.History().Execute(new ConnectOscSourceCommand(button, "/touch"));
     program.History().Execute(new ConnectOscTargetCommand(button, osc.mTargets.Set("Lights", lights.Address())));
     const TPoint middle = program.Find(button);
@@ -152,7 +154,7 @@ TEST_F(PanelControlsThreads, AButtonComesUpWithTheLastThatHoldsIt) {
             EXPECT_THAT(lights.Heard(), testing::EndsWith("/Light 0")) << one << other;
         }
     hold(kOther, true);
-    DisconnectParams(leader->mpParamX, button->mpParamX, false);
+    DisconnectParams(leader->mpParamX, between->mpParamX, false);
     EXPECT_EQ(value(), 0) << "It isn't told when the other comes up.";
     hold(kNetwork, true);
     program.History().Undo();

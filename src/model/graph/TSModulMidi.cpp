@@ -119,7 +119,7 @@ void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float 
             value = parameter.value >= 0.5f ? 0.0f : 0.5f;
         }
     } else if (module->mType == ModuleType::kButton) {
-        if (!isReset && value < 0.5f && module->mpInstr->IsPressed(&parameter)) return;
+        if (!isReset && value < 0.5f && TInstr::IsPressed(&parameter)) return;
     } else if (module->mType == ModuleType::kSwitch || module->mType == ModuleType::kReceive) {
         if (relative && parameter.GetEntryCount() > 2) value = ApplyRelative(parameter, x);
     } else if (relative) {

@@ -1,6 +1,7 @@
 #include "model/instruments/TInstr.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 
@@ -269,17 +270,23 @@ bool TInstr::IsPressedItself(const TSrcVar* parameter) const {
             mEnsemble->mHeldKeys.IsPedalDown(parameter->midiNumber, TopVoiceMaster(this)));
 }
 
-// Also by one that it follows. Two may follow each other, so what those follow in turn doesn't count.
-bool TInstr::IsPressed(const TSrcVar* parameter) const {
-    const auto holds = [](const SrcVarConnection* peer) {
-        constexpr int32_t kTrigger = 1;  // doesn't tell when it comes up
-        const TSModul& module = *peer->owner->module;
-        return module.mType == ModuleType::kButton && module.mMode != kTrigger &&
-               module.mpInstr->IsPressedItself(peer->owner);
-    };
-    const ReceiverSrcVarConnection* const followed = parameter->receiver;
-    return IsPressedItself(parameter) ||
-           (followed && std::any_of(followed->peers.begin(), followed->peers.end(), holds));
+// Also by one that it follows, or that those follow in turn. Two may follow each other.
+bool TInstr::IsPressed(const TSrcVar* parameter) {
+    std::array<const TSrcVar*, 64> chain{parameter};
+    size_t count = 1;
+    for (size_t i = 0; i < count; ++i) {
+        if (chain[i]->module->mpInstr->IsPressedItself(chain[i])) return true;
+        if (!chain[i]->receiver) continue;
+        for (const SrcVarConnection* peer : chain[i]->receiver->peers) {
+            constexpr int32_t kTrigger = 1;  // doesn't tell when it comes up
+            const TSModul& module = *peer->owner->module;
+            const auto end = chain.begin() + count;
+            if (module.mType == ModuleType::kButton && module.mMode != kTrigger && count < chain.size() &&
+                std::find(chain.begin(), end, peer->owner) == end)
+                chain[count++] = peer->owner;
+        }
+    }
+    return false;
 }
 
 bool TInstr::IsHeldController(int32_t cc) const {

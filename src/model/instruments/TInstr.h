@@ -69,7 +69,7 @@ public:
     enum Holder { kMouse = -1, kNetwork = -2 };
     bool Hold(TSrcVar* parameter, Holder holder, bool down, EventContext ctx);  // true while anything holds it
     void LetGo(TSrcVar* parameter, Holder holder, EventContext ctx);            // it won't do so itself any more
-    bool IsPressed(const TSrcVar* parameter) const;
+    static bool IsPressed(const TSrcVar* parameter);
     void SetLockVoices(int32_t on);
 
     // ---- Notes and tuning

@@ -24,7 +24,7 @@ protected:
         if (owner.receiver != mEnd) return;
         if (owner.module->mType == ModuleType::kInstrument)
             instrument->ReleaseKeysFrom(sender.owner->module->mpInstr, kGuiContext);
-        else if (owner.module->mType == ModuleType::kButton && owner.IsHeldDown() && !instrument->IsPressed(&owner))
+        else if (owner.module->mType == ModuleType::kButton && owner.IsHeldDown() && !TInstr::IsPressed(&owner))
             ReleaseControl(owner, kGuiContext);
     }
 

@@ -133,7 +133,7 @@ void TSrcVar::SetNormalizedValue(float x, int32_t distribution, EventContext ctx
 void TSrcVar::Follow(float x, int32_t distribution, EventContext ctx) {
     if (module->mType == ModuleType::kButton && x < 0.5f) {
         const EnsembleLock lock(*module->mpEnsemble, ctx);
-        if (module->mpInstr->IsPressed(this)) return;
+        if (TInstr::IsPressed(this)) return;
     }
     SetNormalizedValue(x, distribution, ctx);
 }
