@@ -62,6 +62,11 @@ void TOSCPortManager::Leave(const OscTarget& target) {
     mTargets.Deactivate(target.GetIdentifier());
 }
 
+void TOSCPortManager::SetHost(const std::string& identifier, const std::string& host, int32_t port) {
+    if (const OscTarget* known = mTargets.Find(identifier)) Leave(*known);
+    mTargets.SetHost(identifier, host, port);
+}
+
 void TOSCPortManager::Shutdown() {
     if (mConfigured) WriteSettings();  // else the stored ones were never read, and would be lost
 }

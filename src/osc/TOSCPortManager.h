@@ -37,7 +37,8 @@ public:
     bool start();
     std::string GetStartError() const;  // for the user, when start has failed
     void Stop();
-    void Leave(const OscTarget& target);               // the user has deleted it
+    void Leave(const OscTarget& target);                                                 // the user has deleted it
+    void SetHost(const std::string& identifier, const std::string& host, int32_t port);  // it may be somewhere else now
     std::function<void(const OscTarget*)> mOnLeave;    // it, or all when OSC stops, can still be told of what ends
     void Shutdown();                                   // at exit: writes the settings
     bool IsRunning() const { return mOpenPort != 0; }  // any thread

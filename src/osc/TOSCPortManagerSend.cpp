@@ -1,5 +1,6 @@
 // What goes out.
 
+#include <algorithm>
 #include <sstream>
 
 #include "osc/TOSCPortManager.h"
@@ -60,9 +61,8 @@ OscTimeTag TOSCPortManager::MakeTimeTag(double offset) const {
 // pause may come before SetEnabled.
 void TOSCPortManager::SendFloats(EventContext ctx, const OscTarget* target, std::string_view address,
                                  std::span<const float> values, double offset) {
-    constexpr float kNoteOff = 0;
-    const bool isEnd = (values.size() == 3 && values[0] == kNoteOff) || (values.size() == 1 && values[0] == 0);
-    if (!mEnabled && !isEnd && ctx != kAudioContext) return;
+    const bool mayEnd = std::find(values.begin(), values.end(), 0.0f) != values.end();  // a note, a gate or a press
+    if (!mEnabled && !mayEnd && ctx != kAudioContext) return;
     QueueBundle(ctx, target, offset, [&](OscWriter& writer) {
         writer.BeginMessage(address, values.size());
         for (float value : values) writer.WriteFloat(value);

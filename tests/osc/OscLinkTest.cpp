@@ -7,7 +7,9 @@
 #include <random>
 
 #include "engine/AudioEngine.h"
+#include "model/catalogue/ModuleDescriptor.h"
 #include "model/files/EnsembleFile.h"
+#include "model/graph/MuteCommands.h"
 #include "model/graph/StructureEdits.h"
 #include "model/instruments/MidiKind.h"
 #include "model/parameters/SrcVarConnection.h"
@@ -218,80 +220,145 @@ TEST(OscLinkThreads, NoEndIsLostWhileNothingIsPlayed) {
     }
 }
 
+// A button and a gate that a peer follows, under an OSC Send's name the gate.
+class FollowedDocument : public OscDocument {
+public:
+    explicit FollowedDocument(int32_t carrierType = ModuleType::kMerge, int32_t input = 0, int32_t output = 0) {
+        constexpr int32_t kGateMode = 2;
+        button->SetMode(kGateMode);
+        button->SetName("Touch");
+        send->SetName("Gate");
+        send->mAlwaysActive = 1;
+        player->mpInstr->SetVoices(1);
+        carrier = Add(carrierType, player);
+        for (int32_t i = 0; i < carrier->mNumInPorts; ++i) {
+            TSModul* const still = Add(ModuleType::kConstant, player);
+            const InputPortEntry& entry = *carrier->mppInPort[i]->GetDescriptorEntry();
+            still->SetRangeMin(entry.mCreateControl == kToggleButton ? 1 : entry.mDefault);
+            Wire(i == input ? gate : still, 0, carrier, i);
+        }
+        Wire(carrier, output, send, 0);
+        for (TSModul* module : {button, send}) SendToDesk(module);
+        ensemble.UpdateModulesFull();
+        Play(64);
+        peer.Heard();
+    }
+    void Key(bool down) { ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, down ? 127 : 0, kGuiContext); }
+    void Touch() {
+        player->mpInstr->Hold(button->mpParamX, TInstr::kMouse, true, kGuiContext);
+        TurnByHand(button, 1);
+    }
+    std::string PlayAndHear() {
+        Play(64);
+        return peer.Heard();
+    }
+
+    TSModul *const player = Add(ModuleType::kInstrument), *const button = Add(ModuleType::kButton, player),
+                   *const gate = Add(ModuleType::kGate, player), *const inside = Add(ModuleType::kMacro, player),
+                   *const send = Add(ModuleType::kOscSend, inside);
+    TSModul* carrier;
+};
+
+static void DeleteLikeAUser(TSModul* module) {
+    module->Select();
+    DeleteSelection(*module->mpParent);
+}
+
 // A peer would hold for ever what it has heard go down.
 TEST(OscLinkThreads, WhatComesUpInAPauseIsTold) {
-    constexpr int32_t kGate = 2;
-    OscDocument doc;
-    TSModul *const player = doc.Add(ModuleType::kInstrument), *const button = doc.Add(ModuleType::kButton, player),
-                   *const send = doc.Add(ModuleType::kOscSend, player);
-    button->SetMode(kGate);
-    button->SetName("Touch");
-    send->SetName("Gate");
-    send->mAlwaysActive = 1;
-    doc.Wire(button, 0, send, 0);
-    for (TSModul* module : {button, send}) doc.SendToDesk(module);
-    doc.ensemble.UpdateModulesFull();
-    TurnByHand(button, 1);
-    doc.Play(64);
-    doc.peer.Heard();
+    FollowedDocument doc;
+    doc.Touch();
+    doc.Key(true);
+    EXPECT_EQ(doc.PlayAndHear(), "/Touch 0.5;/Gate 1");
     doc.osc.SetEnabled(false);
-    TurnByHand(button, 0);
-    EXPECT_EQ(doc.peer.Heard(), "/Gate 0;/Touch 0");
+    TurnByHand(doc.button, 0);
+    doc.Key(false);
+    EXPECT_EQ(doc.peer.Heard(), "/Touch 0;/Gate 0");
     doc.ensemble.UpdateModulesFull();
     EXPECT_EQ(doc.peer.Heard(), "") << "It was told already.";
 }
 
 // Whoever holds it, a peer hears it come up before it is told no more.
 TEST(OscLinkThreads, WhatIsHeldComesUpBeforeItsPeerIsLeft) {
-    constexpr int32_t kGate = 2;
+    enum Ends { kTouch = 1, kGate = 2, kBoth = 3 };
     struct Way {
         const char* name;
-        std::function<void(OscDocument& doc, TSModul* player, TSModul* button)> leave;
-        bool endsNotes = false;
+        Ends ends;
+        void (*leave)(FollowedDocument& doc);
     };
-    const auto drop = [](TSModul* module) {
-        module->Select();
-        DeleteSelection(*module->mpParent);
+    static const auto disconnect = [](OscDocument& doc, TSModul* module) {
+        doc.ensemble.mCommandManager->Execute(new DisconnectOscTargetCommand(module, doc.desk));
+    };
+    static const auto mute = [](OscDocument& doc, TSModul* module) {
+        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, true));
     };
     const Way ways[] = {
-        {"next document", [](auto& doc, auto, auto) { doc.ensemble.Clear(); }, true},
-        {"exit", [](auto& doc, auto, auto) { doc.ensemble.ReleaseAll(); }, true},
-        {"delete the instrument", [=](auto&, auto player, auto) { drop(player); }, true},
-        {"delete the button", [=](auto&, auto, auto button) { drop(button); }},
-        {"remove the target",
-         [](auto& doc, auto, auto button) {
-             doc.ensemble.mCommandManager->Execute(new DisconnectOscTargetCommand(button, doc.desk));
-         }},
-        {"forget the target", [](auto& doc, auto, auto) { doc.osc.Leave(*doc.desk); }},
-        {"another name", [](auto&, auto, auto button) { button->SetName("Light"); }},
-        {"OSC off", [](auto&, auto, auto) {}},
+        {"next document", kBoth, [](auto& doc) { doc.ensemble.Clear(); }},
+        {"exit", kBoth, [](auto& doc) { doc.ensemble.ReleaseAll(); }},
+        {"OSC off", kBoth, [](auto& doc) { doc.osc.Stop(); }},
+        {"forget the target", kBoth, [](auto& doc) { doc.osc.Leave(*doc.desk); }},
+        {"another address", kBoth, [](auto& doc) { doc.osc.SetHost("Desk", "127.0.0.1", 9); }},
+        {"delete the instrument", kBoth, [](auto& doc) { DeleteLikeAUser(doc.player); }},
+        {"delete the button", kTouch, [](auto& doc) { DeleteLikeAUser(doc.button); }},
+        {"delete the OSC Send", kGate, [](auto& doc) { DeleteLikeAUser(doc.send); }},
+        {"delete its macro", kGate, [](auto& doc) { DeleteLikeAUser(doc.inside); }},
+        {"delete what is between", kGate, [](auto& doc) { DeleteLikeAUser(doc.carrier); }},
+        {"delete the gate", kGate, [](auto& doc) { DeleteLikeAUser(doc.gate); }},
+        {"remove the wire", kGate, [](auto& doc) { doc.Unwire(doc.send, 0); }},
+        {"mute the OSC Send", kGate, [](auto& doc) { mute(doc, doc.send); }},
+        {"mute the gate", kGate, [](auto& doc) { mute(doc, doc.gate); }},
+        {"remove the button's target", kTouch, [](auto& doc) { disconnect(doc, doc.button); }},
+        {"remove the gate's target", kGate, [](auto& doc) { disconnect(doc, doc.send); }},
+        {"another name for the button", kTouch, [](auto& doc) { doc.button->SetName("Light"); }},
+        {"another name for the gate", kGate, [](auto& doc) { doc.send->SetName("Light"); }},
     };
     for (const Way& way : ways) {
-        OscDocument doc;
-        TSModul *const player = doc.Add(ModuleType::kInstrument), *const button = doc.Add(ModuleType::kButton, player),
-                       *const gate = doc.Add(ModuleType::kGate, player),
-                       *const send = doc.Add(ModuleType::kOscSend, player);
-        button->SetMode(kGate);
-        button->SetName("Touch");
-        send->SetName("Gate");
-        send->mAlwaysActive = 1;
-        doc.Wire(gate, 0, send, 0);
-        for (TSModul* module : {button, send}) doc.SendToDesk(module);
-        doc.ensemble.UpdateModulesFull();
-        player->mpInstr->Hold(button->mpParamX, TInstr::kMouse, true, kGuiContext);
-        TurnByHand(button, 1);
-        doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 100, kGuiContext);
-        doc.Play(64);
-        EXPECT_THAT(doc.peer.Heard(), testing::HasSubstr("/Gate 0.7"));
-        way.leave(doc, player, button);
-        doc.osc.Stop();
-        const std::string heard = doc.peer.Heard() + ";";
-        EXPECT_THAT(heard, testing::HasSubstr("/Touch 0;")) << way.name;
-        EXPECT_EQ(heard.find("/Gate 0;") != heard.npos, way.endsNotes) << way.name;
+        FollowedDocument doc;
+        doc.Touch();
+        doc.Key(true);
+        EXPECT_EQ(doc.PlayAndHear(), "/Touch 0.5;/Gate 1");
+        way.leave(doc);
+        const std::string heard = ";" + doc.PlayAndHear() + ";";
+        EXPECT_EQ(heard.find(";/Touch 0;") != heard.npos, !!(way.ends & kTouch)) << way.name << heard;
+        EXPECT_EQ(heard.find(";/Gate 0;") != heard.npos, !!(way.ends & kGate)) << way.name << heard;
         if (std::string_view(way.name).starts_with("delete")) {
             doc.Undo();
-            EXPECT_EQ(button->mpParamX->value, 0) << way.name;
+            EXPECT_EQ(doc.button->mpParamX->value == 0, !!(way.ends & kTouch)) << way.name;
         }
+    }
+}
+
+// What it is told is no gate, or one that goes through any module which passes gates on.
+TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
+        for (int32_t input = 0; descriptor && input < descriptor->mInPorts.Count(); ++input) {
+            if (!descriptor->mInPorts[input].mCarriesGate) continue;
+            FollowedDocument doc(type, input);
+            doc.Key(true);
+            EXPECT_EQ(doc.PlayAndHear(), "/Gate 1") << descriptor->mName;
+            doc.Key(false);
+            EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << descriptor->mName;
+            doc.Key(true);
+            doc.PlayAndHear();
+            DeleteLikeAUser(doc.send);
+            EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << descriptor->mName;
+        }
+    }
+    for (const bool isMerged : {false, true}) {
+        FollowedDocument doc;
+        TSModul* const fader = doc.Add(ModuleType::kFader, doc.player);
+        doc.carrier->SetGrowMin(2);
+        doc.carrier->ApplyGrowMin();
+        doc.Wire(fader, 0, isMerged ? doc.carrier : doc.send, isMerged);
+        doc.ensemble.UpdateModulesFull();
+        doc.Key(true);
+        doc.PlayAndHear();
+        if (isMerged) doc.Key(false);
+        TurnByHand(fader, 1);
+        EXPECT_EQ(doc.PlayAndHear(), isMerged ? "/Gate 0;/Gate 1" : "/Gate 1");
+        DeleteLikeAUser(doc.send);
+        EXPECT_EQ(doc.PlayAndHear(), "") << "The peer's own fader would move.";
     }
 }
 

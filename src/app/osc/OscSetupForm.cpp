@@ -188,7 +188,7 @@ void OscSetupForm::ApplyRemoteHost() {
     const std::string identifier = Text(kRemoteIdentifier).GetText(), host = Text(kRemoteAddress).GetText();
     if (identifier.empty()) return ShowTextMessageOk("please provide an Identifier for your remote host");
     if (host.empty()) return ShowTextMessageOk("please provide an IP-Address or Domain Name for your remote host");
-    mManager.mTargets.SetHost(identifier, host, GetPort(kRemotePort));
+    mManager.SetHost(identifier, host, GetPort(kRemotePort));
     RefreshRemote();
 }
 

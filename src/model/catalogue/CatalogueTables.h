@@ -81,6 +81,11 @@ constexpr OutputPortEntry GateOut(const char* label, int32_t id, const char* hel
 constexpr OutputPortEntry MonoEventOut(const char* label, int32_t id, const char* help) {
     return {.mLabel = label, .mKind = kMonoEvent, .mId = id, .mHelp = help};
 }
+constexpr OutputPortEntry MonoGateOut(const char* label, int32_t id, const char* help) {
+    OutputPortEntry entry = MonoEventOut(label, id, help);
+    entry.mIsGate = true;
+    return entry;
+}
 
 // The user may give the port a label of its own.
 template <class Entry>
@@ -111,6 +116,12 @@ constexpr InputPortEntry HearsOnlyEvents(InputPortEntry entry) {
 constexpr InputPortEntry StartIn(const char* label, int32_t id, const char* longName, Control control,
                                  const char* help) {
     return HearsOnlyEvents(KeepsValue(EventIn(label, id, longName, control, help)));
+}
+
+// An input that passes gates on: a 0 that comes in goes out as a 0.
+constexpr InputPortEntry CarriesGate(InputPortEntry entry) {
+    entry.mCarriesGate = true;
+    return entry;
 }
 
 constexpr InputPortEntry WithSpare(InputPortEntry entry, float value) {

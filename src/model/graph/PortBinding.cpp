@@ -1,5 +1,8 @@
 // How inputs find what feeds them while the ensemble runs: audio inputs by pointer, event inputs by handler.
 
+#include <algorithm>
+#include <array>
+
 #include "dsp/events/EventHandlers.h"
 #include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
@@ -141,6 +144,7 @@ int32_t TInPort::CountHeardVoices() const {
 }
 
 void TInPort::PrepareReplay() {
+    if (mpModule->mType == ModuleType::kOscSend) mHearsGate = FindGate() != kNoGate;
     if (!mpEventQueue) return;
     std::vector<EventQueue::Entry>& entries = mpEventQueue->entries;
     std::fill(entries.begin(), entries.end(), EventQueue::Entry());
@@ -182,6 +186,47 @@ static float UnfedValue(const TInPort& port) {
 }
 
 bool TInPort::IsFed() const { return !IsBlocked(*this) && GetFeedingOutput(); }
+
+static bool IsGate(const TOutPort& output) {
+    const OutputPortEntry* entry = output.GetDescriptorEntry();
+    return output.mpModule->mType == ModuleType::kButton || (entry && entry->mIsGate);
+}
+
+static bool IsOpen(const TOutPort& gate) {
+    const TSModul& module = *gate.mpModule;
+    constexpr int32_t kTrigger = 1;  // doesn't tell when it comes up
+    if (module.mType == ModuleType::kButton) return module.mMode != kTrigger && module.mpParamX->IsHeldDown();
+    const ModuleRuntimeRecord* record = module.mpMem;
+    if (!record || !record->mpState || gate.mSlot < 0 || gate.mSlot >= record->mNumStateWords) return false;
+    const float* values = record->Word(gate.mSlot);
+    return std::any_of(values, values + record->mNumVoices, [](float value) { return value != 0; });
+}
+
+// Also through modules that pass gates on. Wires may form loops.
+TInPort::HeardGate TInPort::FindGate() const {
+    std::array<const TOutPort*, 64> sources;
+    size_t count = 0;
+    const auto add = [&](const TInPort& input) {
+        const TOutPort* const source = input.IsFed() ? input.GetFeedingOutput() : nullptr;
+        const auto end = sources.begin() + count;
+        if (source && count < sources.size() && std::find(sources.begin(), end, source) == end)
+            sources[count++] = source;
+    };
+    add(*this);
+    HeardGate found = kNoGate;
+    for (size_t i = 0; i < count; ++i) {
+        if (IsGate(*sources[i])) {
+            if (IsOpen(*sources[i])) return kOpenGate;
+            found = kClosedGate;
+        }
+        const TSModul& module = *sources[i]->mpModule;
+        for (int32_t k = 0; k < module.mNumInPorts; ++k) {
+            const InputPortEntry* entry = module.mppInPort[k]->GetDescriptorEntry();
+            if (entry && entry->mCarriesGate) add(*module.mppInPort[k]);
+        }
+    }
+    return found;
+}
 
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     if (IsFed()) return false;

@@ -48,6 +48,7 @@ public:
     EventHandler mpHandler = nullptr;
     EventHandlerPicker* mpHandlerSlot = nullptr;
     int32_t mVisiting = 0;
+    bool mHearsGate = false;  // of an OSC Send, since the last update
     uint8_t mFeedingDirty = 0;
     FeedingWireConnection* mpFeeding = nullptr;  // the connection in use
     EventQueue* mpEventQueue = nullptr;          // event kinds only
@@ -112,6 +113,8 @@ public:
     void UpdateEventBinding(EventContext ctx);
     void ConnectEventToFeeder();
     bool IsFed() const;
+    enum HeardGate { kNoGate, kClosedGate, kOpenGate };
+    HeardGate FindGate() const;  // that sends a 0 here when it closes; not while modules play
     bool ResetUnfedInput(EventHandler handler, EventContext ctx);  // true when unfed or blocked
     int32_t CountHeardVoices() const;                              // that know what this wire, or none, says
     void PrepareReplay();  // what is new to a voice waits in the queue, the rest is known

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
@@ -170,16 +171,19 @@ bool OscTargetList::HasTarget(const OscTarget* target) const {
     return std::find(mTargets, mTargets + mCount, target) != mTargets + mCount;
 }
 
-// A note, or a press on a button that goes on here: they would not hear its end.
+// A note, an open gate, or a press on a button that goes on here: they would not hear its end.
 void OscTargetList::EndHeld(const OscTarget* target) const {
     const TSModul& module = *mParameter->module;
     const EnsembleLock lock(*module.mpEnsemble, kGuiContext);
-    if (module.mType == ModuleType::kInstrument) module.mpEnsemble->mSentNotes.EndOsc(module.mpInstr, kGuiContext);
-    TOSCPortManager* const manager = module.mpEnsemble->mOscManager;
-    if (!manager || !mParameter->IsHeldDown() || !(mParameter->pressHeardBy & TSrcVar::kToOsc)) return;
+    module.mpEnsemble->mSentNotes.EndOsc(*this, target, kGuiContext);
     constexpr float kUp = 0;
-    for (int32_t i = 0; i < mCount; ++i)
-        if (!target || target == mTargets[i]) manager->SendFloats(kGuiContext, mTargets[i], mAddress.View(), {&kUp, 1});
+    if (mParameter->IsHeldDown() && mParameter->pressHeardBy & TSrcVar::kToOsc) Tell({&kUp, 1}, target, kGuiContext);
+}
+
+void OscTargetList::Tell(std::span<const float> values, const OscTarget* target, EventContext ctx) const {
+    TOSCPortManager* const manager = mParameter->module->mpEnsemble->mOscManager;
+    for (int32_t i = 0; manager && i < mCount; ++i)
+        if (!target || target == mTargets[i]) manager->SendFloats(ctx, mTargets[i], mAddress.View(), values);
 }
 
 void OscTargetList::TakeModuleName() {
@@ -234,6 +238,10 @@ void OscTargetList::Write(TInOut& stream) const {
 }
 
 // ---- What a parameter tells its targets
+
+OscSendValues::OscSendValues(const TSModul& sender) : count(std::min<int32_t>(sender.mNumInPorts, std::size(values))) {
+    for (int32_t i = 0; i < count && sender.mpMem && sender.mpMem->mpState; ++i) values[i] = *sender.mpMem->Word(i);
+}
 
 static void SendToTargets(const TSrcVar& parameter, std::span<const float> values, double offset, EventContext ctx,
                           bool answers = true) {

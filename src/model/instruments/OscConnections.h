@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -24,6 +25,15 @@ public:
     std::string mAddress;
 };
 
+// What an OSC Send tells in one message: the last values of all its inputs.
+struct OscSendValues {
+    explicit OscSendValues(const TSModul& sender);
+    std::span<const float> View() const { return {values, values + count}; }
+
+    float values[10] = {};
+    int32_t count;
+};
+
 // The OSC peers that one parameter's values go to. It changes between two blocks, under the document's lock.
 class OscTargetList {
 public:
@@ -37,6 +47,7 @@ public:
     bool HasTarget(const OscTarget* target) const;
     void TakeModuleName();
     void EndHeld(const OscTarget* target = nullptr) const;  // for all, or for the one that won't be told any more
+    void Tell(std::span<const float> values, const OscTarget* target, EventContext ctx) const;  // null: all
     void Read(TInOut& stream);
     void Write(TInOut& stream) const;
 

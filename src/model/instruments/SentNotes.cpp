@@ -1,11 +1,14 @@
 #include "model/instruments/SentNotes.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/ModuleRuntimeRecord.h"
+#include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/MidiKind.h"
+#include "model/instruments/OscConnections.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 
@@ -45,11 +48,34 @@ void SentNotes::SendEnd(const Note& note, EventContext ctx, float velocity) {
         case Note::kToInstrument:
             note.receiver->HandleInternalMidi(kMidiNoteOff, note.number, velocity, note.sender->mpInstr, ctx);
             break;
-        case Note::kToOsc:
-            note.sender->mpInstr->mModule->mpParamX->SendTripleToOscTargets(
-                kMidiNoteOff, static_cast<float>(note.number), velocity, ctx);
-            break;
+        case Note::kToOsc: SendOscEnd(note, nullptr, ctx, velocity); break;
     }
+}
+
+static const OscTargetList* FindOscList(const SentNotes::Note& note) {
+    const TSModul& sender = *note.sender;
+    return (sender.mType == ModuleType::kOscSend ? sender : *sender.mpInstr->mModule).mpParamX->oscRecord;
+}
+
+// Something else may have sent the last value since the gate has closed.
+static bool IsHeld(const SentNotes::Note& note) {
+    return note.sender->mppInPort[note.slot]->FindGate() != TInPort::kClosedGate;
+}
+
+// An OSC Send tells all its values at once, with a 0 for each gate.
+void SentNotes::SendOscEnd(const Note& note, const OscTarget* target, EventContext ctx, float velocity) const {
+    const OscTargetList* const list = FindOscList(note);
+    if (!list) return;
+    if (note.sender->mType != ModuleType::kOscSend)
+        return list->Tell(std::to_array<float>({kMidiNoteOff, static_cast<float>(note.number), velocity}), target, ctx);
+    if (!IsHeld(note)) return;
+    if (const ModuleRuntimeRecord* record = note.sender->mpMem; !target && record && record->mpState)
+        *record->Word(note.slot) = 0;
+    OscSendValues told(*note.sender);
+    told.values[note.slot] = 0;
+    for (const Note& other : mNotes)
+        if (other.sender == note.sender && IsHeld(other)) told.values[other.slot] = 0;
+    list->Tell(told.View(), target, ctx);
 }
 
 bool SentNotes::End(const TSModul* sender, int32_t slot, EventContext ctx, float velocity) {
@@ -73,21 +99,33 @@ void SentNotes::EndAll(EventContext ctx) {
     EndThose([](const Note&) { return true; }, ctx);
 }
 
-void SentNotes::EndOsc(const TInstr* sender, EventContext ctx) {
-    const auto matches = [=](const Note& note) { return note.way == Note::kToOsc && note.sender->mpInstr == sender; };
-    EndThose(matches, ctx);
+void SentNotes::EndOsc(const OscTargetList& list, const OscTarget* target, EventContext ctx) {
+    const auto matches = [&](const Note& note) { return note.way == Note::kToOsc && FindOscList(note) == &list; };
+    if (!target) {
+        EndThose(matches, ctx);
+        return;
+    }
+    const EnsembleLock lock(mEnsemble, ctx);
+    for (const Note& note : mNotes)
+        if (matches(note)) SendOscEnd(note, target, ctx);
+}
+
+template <class Matches>
+void SentNotes::ForgetThose(const Matches& matches, EventContext ctx) {
+    if (!mHasNotes) return;
+    const EnsembleLock lock(mEnsemble, ctx);
+    std::erase_if(mNotes, matches);
+    Changed();
 }
 
 void SentNotes::Forget(const TInstr* receiver) {
-    if (!mHasNotes) return;
-    const EnsembleLock lock(mEnsemble, kGuiContext);
-    std::erase_if(mNotes, [=](const Note& note) { return note.receiver == receiver; });
-    Changed();
+    ForgetThose([=](const Note& note) { return note.receiver == receiver; }, kGuiContext);
 }
 
 void SentNotes::Forget(const TSModul* sender) {
-    if (!mHasNotes) return;
-    const EnsembleLock lock(mEnsemble, kGuiContext);
-    std::erase_if(mNotes, [=](const Note& note) { return note.sender == sender; });
-    Changed();
+    ForgetThose([=](const Note& note) { return note.sender == sender; }, kGuiContext);
+}
+
+void SentNotes::Forget(const Note& note, EventContext ctx) {
+    ForgetThose([&](const Note& known) { return known == note; }, ctx);
 }

@@ -7,14 +7,14 @@
 #include "model/Forward.h"
 
 // The notes that modules have sent out and not ended yet. Each ends where it went: at the same port and channel, or in
-// the same instrument, whatever was changed or deleted since.
+// the same instrument, whatever was changed or deleted since. An open gate that an OSC Send has told is one too.
 class SentNotes {
 public:
     struct Note {
         enum Way : int32_t { kToPort, kToInstrument, kToOsc };
 
         const TSModul* sender = nullptr;
-        int32_t slot = 0;  // tells the notes of one sender apart: a voice, say
+        int32_t slot = 0;  // tells the notes of one sender apart: a voice, say, or the input of an OSC Send
         int32_t number = 0;
         Way way = kToPort;
         int32_t port = 0, channel = 0;
@@ -28,14 +28,19 @@ public:
     void EndAllOf(const TSModul* sender, EventContext ctx);
     void EndOrphans(EventContext ctx);  // whose sender was switched off, or has lost the voice
     void EndAll(EventContext ctx);
-    void EndOsc(const TInstr* sender, EventContext ctx);  // its targets or its address are about to change
+    // The parameter's targets, or this one, will hear nothing more from it.
+    void EndOsc(const OscTargetList& list, const OscTarget* target, EventContext ctx);
     void Forget(const TInstr* receiver);
     void Forget(const TSModul* sender);
+    void Forget(const Note& note, EventContext ctx);  // what it has sent since was something else
 
 private:
     template <class Matches>
     bool EndThose(const Matches& matches, EventContext ctx, float velocity = 0);
+    template <class Matches>
+    void ForgetThose(const Matches& matches, EventContext ctx);
     void SendEnd(const Note& note, EventContext ctx, float velocity);
+    void SendOscEnd(const Note& note, const OscTarget* target, EventContext ctx, float velocity = 0) const;
 
     void Changed() { mHasNotes = !mNotes.empty(); }
 

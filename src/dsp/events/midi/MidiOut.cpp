@@ -1,6 +1,7 @@
 #include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
 #include "engine/AudioEngine.h"
+#include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsCom.h"
@@ -182,11 +183,13 @@ static void SendToConnections(EventVoice v, float x) {
 template <int input>
 static void SendOsc(EventVoice v, float x) {
     v[input] = x;
-    if (!HasOscTargets(*v.Module()->mpParamX)) return;
-    float values[10];
-    const int32_t count = std::min(v.Module()->mNumInPorts, 10);
-    for (int32_t i = 0; i < count; ++i) values[i] = v[i];
-    v.Module()->mpParamX->SendListToOscTargets(count, values, v.Context());
+    TSModul& module = *v.Module();
+    if (!HasOscTargets(*module.mpParamX)) return;
+    const SentNotes::Note gate{.sender = &module, .slot = input, .way = SentNotes::Note::kToOsc};
+    module.mpEnsemble->mSentNotes.Forget(gate, v.Context());
+    if (x != 0 && module.mppInPort[input]->mHearsGate) module.mpEnsemble->mSentNotes.Add(gate, v.Context());
+    const OscSendValues told(module);
+    module.mpParamX->SendListToOscTargets(told.count, told.values, v.Context());
 }
 
 static const HandlerRegistration handlers{

@@ -118,7 +118,8 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mName = "E }",
         .mTypeName = "Event Voice Combiner",
         .mLabelEditable = false,
-        .mInPorts = {{EventIn("", HandlerId::kEventVoiceCombiner, "Poly In", kSignal, "The events of all voices.")}},
+        .mInPorts = {{CarriesGate(
+            EventIn("", HandlerId::kEventVoiceCombiner, "Poly In", kSignal, "The events of all voices."))}},
         .mOutPorts = {{MonoEventOut("", 0, "The events of all voices, as they come.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -217,7 +218,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mLabelEditable = false,
         .mInPorts = {{
             MonoAudioIn("V", 0, "Voice Select", Fader(1, 8, 1, 1), "Number of the voice. 1 is the first."),
-            MonoEventIn("", HandlerId::kToVoice, "To Voice In", kSignal, "The signal for this voice."),
+            CarriesGate(MonoEventIn("", HandlerId::kToVoice, "To Voice In", kSignal, "The signal for this voice.")),
         }},
         .mOutPorts = {{EventOut("", 0, "The signal in the selected voice, 0 in all others.")}},
         .mNumEventOutputLists = 1,
@@ -232,7 +233,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mLabelEditable = false,
         .mInPorts = {{
             MonoAudioIn("V", 0, "Voice Select", Fader(1, 8, 1, 1), "Number of the voice. 1 is the first."),
-            EventIn("", HandlerId::kFromVoice, "From Voice In", kSignal, "The signals of all voices."),
+            CarriesGate(EventIn("", HandlerId::kFromVoice, "From Voice In", kSignal, "The signals of all voices.")),
         }},
         .mOutPorts = {{MonoEventOut("", 0, "Monophonic output for the signal of the selected voice.")}},
         .mNumEventOutputLists = 1,
@@ -597,7 +598,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         }},
         .mOutPorts = {{
             MonoEventOut("N", 0, "Number of elements."),
-            MonoEventOut("Gate", 1, "1 before a row of elements is sent, 0 after it."),
+            MonoGateOut("Gate", 1, "1 before a row of elements is sent, 0 after it."),
             MonoEventOut("Idx", 2, "Number of the element that is sent."),
             Renamable(MonoEventOut("Out", 3, "Value of the element.")),
         }},

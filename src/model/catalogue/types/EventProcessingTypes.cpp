@@ -179,8 +179,8 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mType = ModuleType::kOrder,
         .mName = "Order",
         .mLabelEditable = false,
-        .mInPorts = {{EventIn("", HandlerId::kOrder, "In", kGate,
-                              "Each event goes to all outputs, one after the other.")}},
+        .mInPorts = {{CarriesGate(
+            EventIn("", HandlerId::kOrder, "In", kGate, "Each event goes to all outputs, one after the other."))}},
         .mOutPorts = {{
             EventOut("1", 0, "Sends first."),
             EventOut("2", 1, "Sends second."),
@@ -243,7 +243,8 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mType = ModuleType::kMerge,
         .mName = "M",
         .mLabelEditable = false,
-        .mInPorts = {{EventIn("", HandlerId::kFirstMergeIn, "Merge In", kSignal, "Input for events to be merged.")}},
+        .mInPorts = {{CarriesGate(
+            EventIn("", HandlerId::kFirstMergeIn, "Merge In", kSignal, "Input for events to be merged."))}},
         .mOutPorts = {{EventOut("", 0, "Output for the merged events")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
@@ -254,7 +255,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mName = "StpFlt",
         .mLabelEditable = false,
         .mInPorts = {{
-            EventIn("In", HandlerId::kStepFilterIn, "In", kSignal, "The events to be filtered."),
+            CarriesGate(EventIn("In", HandlerId::kStepFilterIn, "In", kSignal, "The events to be filtered.")),
             EventIn(
                 "Tol", HandlerId::kStepFilterTolerance, "Tolerance", Fader(0, 1, 0.01f),
                 "Events that differ from the last one by no more than this are dropped, except a 0 that ends a note."),

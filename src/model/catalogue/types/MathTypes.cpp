@@ -40,10 +40,10 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mTypeName = "Multiply",
         .mLabelEditable = false,
         .mInPorts = {{
-            EventIn("", HandlerId::kFirstMultiplyIn, "Mult", Fader(0, 1, 0.01f, 1),
-                    "Input for one signal to be multiplied."),
-            EventIn("", HandlerId::kFirstMultiplyIn + 1, "Mult", Fader(0, 1, 0.01f, 1),
-                    "Input for one signal to be multiplied."),
+            CarriesGate(EventIn("", HandlerId::kFirstMultiplyIn, "Mult", Fader(0, 1, 0.01f, 1),
+                                "Input for one signal to be multiplied.")),
+            CarriesGate(EventIn("", HandlerId::kFirstMultiplyIn + 1, "Mult", Fader(0, 1, 0.01f, 1),
+                                "Input for one signal to be multiplied.")),
         }},
         .mOutPorts = {{EventOut("", 0, "Output for the result of the multiplication.")}},
         .mNumEventOutputLists = 1,
@@ -201,7 +201,7 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mName = "Compare",
         .mIconPicture = PictureId::kBoxCompare,
         .mInPorts = {{
-            EventIn("A", HandlerId::kCompareA, "A", kSignal, "The value to be compared."),
+            CarriesGate(EventIn("A", HandlerId::kCompareA, "A", kSignal, "The value to be compared.")),
             EventIn("B", HandlerId::kCompareB, "B", kSignal, "The value to compare with."),
         }},
         .mOutPorts = {{
