@@ -331,9 +331,10 @@ TEST(HeldKey, WhatItHoldsIsNotSaved) {
         c.press(doc, *control);
         EXPECT_EQ(doc.Heard(), 1);
         control->mpInstr->StoreSnapshot(0, "Held", false, 0, kGuiContext);
+        const int32_t type = control->mType;
         doc.Open(doc.Save());
         EXPECT_EQ(doc.Heard(), c.kept);
-        doc.Root()->FindByType(ModuleType::kInstrument)->mpInstr->RecallSnapshot(0, kGuiContext);
+        doc.Root()->FindByType(type)->mpInstr->RecallSnapshot(0, kGuiContext);
         EXPECT_EQ(doc.Heard(), c.kept) << "in a snapshot";
     }
 }
