@@ -182,7 +182,7 @@ const Change kChanges[] = {
          for (const int32_t key : {71, 72, 73}) s.Send(kMidiNoteOn, key, 90);
          for (const int32_t key : {71, 72, 73}) s.Send(kMidiNoteOff, key, 0);
      }},
-    {"legacy mode", [](Stage& s) { SetLegacyMode(s.doc.ensemble, true); }},
+    {"legacy mode", [](Stage& s) { SetLegacyMode(s.doc.ensemble, s.doc.ensemble.mLegacyModeOff); }},
     {"sample rate", [](Stage& s) { s.doc.ensemble.SetSampleRate(48000, true); }},
     {"the keyboard is pulled out",
      [](Stage& s) { s.doc.ensemble.DispatchMidiIn(kPort, kMidiSystem, 15, 0, 0, kGuiContext); }},
@@ -198,9 +198,12 @@ const Change kChanges[] = {
 TEST(HeldKey, EndsWhateverChanges) {
     enum Way { kKeyAlone, kSustained, kLetGoIntoSustain, kHeld, kUndone, kNumWays };
     for (const Change& change : kChanges) {
-        for (int way = 0; way < kNumWays; ++way) {
-            SCOPED_TRACE(std::string(change.name) + ", way " + std::to_string(way));
+        for (int i = 0; i < 2 * kNumWays; ++i) {
+            const int way = i / 2;
+            const bool legacy = i % 2;
+            SCOPED_TRACE(std::string(change.name) + ", way " + std::to_string(way) + (legacy ? ", legacy" : ""));
             Stage s;
+            if (legacy) SetLegacyMode(s.doc.ensemble, true);
             const int32_t pedal = way == kSustained || way == kLetGoIntoSustain ? kSustain : way == kHeld ? kHold : 0;
             if (pedal == kSustain) s.Pedal(pedal, true);
             s.Send(kMidiNoteOn, kKey, 100);
