@@ -43,7 +43,7 @@ static void PutUnder(KalvoroViewControl* view) {
     const std::vector<ZA::PVX::Control*> controls = view->GetOwnerForm()->GetControls();
     auto control = std::ranges::find_if(controls, [view](ZA::PVX::Control* other) {
         const auto* const otherView = dynamic_cast<KalvoroViewControl*>(other);
-        return otherView && LiesUnder(*view, *otherView);
+        return otherView && otherView->GetLayer() == view->GetLayer() && LiesUnder(*view, *otherView);
     });
     for (; control != controls.end(); ++control)
         if (*control != view) (*control)->BringToFront();

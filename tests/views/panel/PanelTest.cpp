@@ -79,6 +79,8 @@ TEST_F(PanelTest, TheOutermostControlFollowsThePointerAndComesBackUnderWhatLiesO
     instrument->mpInstr->SetProtected(false);
     lower->mpCtrlData->GetViewData(1)->SetPosition({8, 27}, true);
     upper->mpCtrlData->GetViewData(1)->SetPosition({24, 39}, true);
+    TSModul* const macro = doc->Add(ModuleType::kMacro, instrument);  // it lies under all buttons
+    macro->mpCtrlData->GetViewData(1)->SetPosition({120, 39}, true);
     instrument->mpCtrlData->GetViewData(1)->SetPosition({200, 100}, true);
     Open();
     const auto look = [&] {
@@ -95,11 +97,13 @@ TEST_F(PanelTest, TheOutermostControlFollowsThePointerAndComesBackUnderWhatLiesO
         EXPECT_EQ(GetOrigin(GetRecord(lower).mpView), corner);
         EXPECT_TRUE(look() == before) << way.x;
     }
-    Click(GetOrigin(GetRecord(lower).mpView) + TPoint{6, 14});
-    Do([](auto& display) { display.Key(::kDelete); });
-    EXPECT_EQ(instrument->mNumChildren, 1);
-    doc->Undo();
-    EXPECT_TRUE(look() == before) << "after deleting";
+    for (const TSModul* button : {lower, upper}) {
+        Click(GetOrigin(GetRecord(button).mpView) + TPoint{6, 14});
+        Do([](auto& display) { display.Key(::kDelete); });
+        EXPECT_EQ(instrument->mNumChildren, 2);
+        doc->Undo();
+        EXPECT_TRUE(look() == before) << "after deleting " << button->mId;
+    }
 }
 
 TEST_F(PanelTest, InstrumentsComeBackBetweenThoseThatLieAroundThem) {
