@@ -1,5 +1,6 @@
 #include "model/records/MultiDisplayData.h"
 
+#include <algorithm>
 #include <mutex>
 
 #include "model/DocumentHost.h"
@@ -37,7 +38,8 @@ MultiDisplayData::MultiDisplayData(TSModul* module)
       mIgnoreAlphaIndex(mIsMulti),
       mObjects(mIsMulti          ? 10
                : module->mpInstr ? module->mpInstr->GetVoices()
-                                 : 1) {}
+                                 : 1),
+      mObjectCount(static_cast<int32_t>(mObjects.size())) {}
 
 void MultiDisplayData::Read(TInOut& stream, int32_t fileVersion) {
     ReadRecords(stream, fileVersion);
@@ -89,15 +91,23 @@ void MultiDisplayData::OnVoiceCountChanged(int32_t voices) {
     if (!mIsMulti) SetObjectCount(voices);
 }
 
+// Where an input ignores the index, all objects are alike.
+void MultiDisplayData::TakeCommonLook(Object& object) const {
+    const Object& other = mObjects.front();
+    const uint32_t common = (mIgnoreColourIndex ? 0xFFFFFF : 0) | (mIgnoreAlphaIndex ? 0xFF000000 : 0);
+    if (mIgnoreObjectIndex) object.mType = other.mType;
+    object.mColour = (object.mColour & ~common) | (other.mColour & common);
+}
+
 void MultiDisplayData::SetObjectCount(int32_t count) {
-    if (count < 1 || count == GetObjectCount()) return;
-    std::vector<Object> objects(count);
+    if (count < 1 || count == mObjectCount) return;
+    std::vector<Object> objects(std::max<size_t>(count, mObjects.size()));
     {
         std::lock_guard guard(mpModule->mpEnsemble->mLock);  // the audio thread writes into them
+        std::ranges::copy(mObjects, objects.begin());
         mObjects.swap(objects);
-        mCommonType = kNoType;
-        mCommonRed = mCommonGreen = mCommonBlue = 0;
-        mCommonAlpha = 255;
+        for (int32_t i = mObjectCount; i < count; ++i) TakeCommonLook(mObjects[i]);
+        mObjectCount = count;
     }
     mpModule->RefreshPanelViews(kRefreshContent);
 }

@@ -34,9 +34,9 @@ public:
     void OnInputUnfed(int32_t handlerId);  // what it set on the objects falls back
     void OnVoiceCountChanged(int32_t voices) override;
 
-    int32_t GetObjectCount() const { return static_cast<int32_t>(mObjects.size()); }
+    int32_t GetObjectCount() const { return mObjectCount; }
     Object* GetObject(int32_t index) { return index >= 0 && index < GetObjectCount() ? &mObjects[index] : nullptr; }
-    void SetObjectCount(int32_t count);
+    void SetObjectCount(int32_t count);  // what the objects look like stays, since nothing tells it again
     void SetDisplayPictureId(int32_t id);
     int32_t GetDisplayPictureId() const { return mPicture.GetId(); }
 
@@ -49,6 +49,9 @@ public:
     bool mWiredInputs[4] = {};  // XO, XR, YO, YR
 
 private:
-    std::vector<Object> mObjects;
+    void TakeCommonLook(Object& object) const;
+
+    std::vector<Object> mObjects;  // those beyond the count come back with it
+    int32_t mObjectCount;
     UserPictureRef mPicture;
 };

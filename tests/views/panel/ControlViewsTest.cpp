@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "media/tables/TRealArray.h"
+#include "model/instruments/VoiceCommands.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/EntryCommands.h"
@@ -258,6 +259,23 @@ TEST_F(ControlViews, SkinsShowTheFrameThatBelongsToTheSignal) {
         Set(source, 0.6f);
         EXPECT_EQ(GetPixel(Find(module)), 0x204080 + frame * 0x402000) << type;
         doc->Delete(module);
+    }
+}
+
+TEST_F(ControlViews, ADisplayShowsItsObjectsWhateverTheirNumberBecomes) {
+    for (const int32_t type : {ModuleType::kPolyDisplay, ModuleType::kMultiDisplay}) {
+        TSModul* display = Add(type);
+        Feed(display, {3, 4, 5}, 0.5f);
+        Start();
+        const std::vector<uint32_t> before = Look(display);
+        for (const int32_t number : {4, 1}) {
+            doc->ensemble.mCommandManager->Execute(
+                new SetNumVoicesUndoCmd(instrument->mpInstr, instrument->mpInstr->GetVoices(), number));
+            static_cast<MultiDisplayData*>(display->mpCtrlData)->SetObjectCount(number);
+            Play();
+            EXPECT_TRUE(Look(display) == before) << type << " with " << number;
+        }
+        doc->Delete(display);
     }
 }
 
