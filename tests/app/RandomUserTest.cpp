@@ -228,8 +228,10 @@ private:
             case 5: return WorkInProperties();
             case 6: {
                 ShowPanel();
-                static constexpr int32_t kTypes[] = {ModuleType::kFader, ModuleType::kButton, ModuleType::kList,
-                                                     ModuleType::kMacro, ModuleType::kLamp,   ModuleType::kInstrument};
+                static constexpr int32_t kTypes[] = {
+                    ModuleType::kFader, ModuleType::kButton,    ModuleType::kList,
+                    ModuleType::kMacro, ModuleType::kLamp,      ModuleType::kInstrument,
+                    ModuleType::kXY,    ModuleType::kMouseArea, ModuleType::kAudioCoreCell};
                 TSModul* structure = PickStructure();
                 const int32_t type = kTypes[Pick(std::size(kTypes))];
                 App().InsertModule(Command::Insert(type), structure,

@@ -1,5 +1,7 @@
 #include "views/base/KalvoroViewControl.h"
 
+#include <algorithm>
+
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/base/Clipping.h"
@@ -29,8 +31,12 @@ ZA::PVX::Form* KalvoroViewControl::CreateSubForm() { return new KalvoroViewForm(
 
 void KalvoroViewControl::AttachToForm(ZA::PVX::Form* form) {
     if (!mHasInnerForm) return Control::AttachToForm(form);
-    const TRect rect = mRect;
+    TRect rect = mRect;
     SubFormControl::AttachToForm(form);
+    if (mSubForm) {  // never smaller than this form, from the start: else the first move would change its size
+        rect.SetWidth(std::max(rect.GetWidth(), mSubForm->GetMinimumSize().width));
+        rect.SetHeight(std::max(rect.GetHeight(), mSubForm->GetMinimumSize().height));
+    }
     if (mRect != rect) SetRect(rect);
 }
 
