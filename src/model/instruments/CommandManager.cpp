@@ -277,7 +277,9 @@ void CommandManager::KeepMoved(BaseCommand* first) {
 // count.
 static void PutPlaces(const TSModul& root, const DocumentPlaces& present, const BaseCommand& first) {
     present.FindMoved(root).PutBack(root);
-    if (first.mMoved) first.mMoved->PutBack(root);
+    if (!first.mMoved) return;
+    present.GiveBackSettings(*first.mMoved);
+    first.mMoved->PutBack(root);
 }
 
 // Likewise. A step that leaves the selection alone leaves it alone when it is undone, too.
@@ -287,10 +289,10 @@ static void SelectAgain(TSModul& root, const DocumentPlaces& present, const Base
 }
 
 // The update has let modules tell their values again.
-void CommandManager::GiveBackSettings(const BaseCommand& first) {
+void CommandManager::GiveBackSettings(const DocumentPlaces& present, const BaseCommand& first) {
     const ChangeScope undoing(mUndoing, true);
     const EngineHold hold(*mEnsemble);
-    if (first.mMoved) first.mMoved->GiveBackSettings();
+    if (first.mMoved) present.GiveBackSettings(*first.mMoved);
 }
 
 // The way back is from where everything stood just now, also what was moved without a step.
@@ -321,7 +323,7 @@ void CommandManager::Undo() {
     }
     SelectAgain(*mEnsemble->mRoot, present, *mRedoList.back());
     RunUpdates();
-    GiveBackSettings(*mRedoList.back());
+    GiveBackSettings(present, *mRedoList.back());
     KeepWayBack(*mEnsemble->mRoot, present, *mRedoList.back());
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }
@@ -350,7 +352,7 @@ void CommandManager::Redo() {
     }
     SelectAgain(*mEnsemble->mRoot, present, first);
     RunUpdates();
-    GiveBackSettings(first);
+    GiveBackSettings(present, first);
     KeepWayBack(*mEnsemble->mRoot, present, first);
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }

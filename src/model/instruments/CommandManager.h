@@ -76,7 +76,7 @@ private:
     bool TakeBack(BaseCommand* command, bool recorded);
     void Forget(BaseCommand* command, bool recorded);
     void KeepMoved(BaseCommand* first);
-    void GiveBackSettings(const BaseCommand& first);
+    void GiveBackSettings(const DocumentPlaces& present, const BaseCommand& first);
 
     std::shared_ptr<DocumentPlaces> mPlacesBefore;  // of the open step
 };

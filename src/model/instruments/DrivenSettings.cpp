@@ -184,18 +184,30 @@ DrivenSettings DrivenSettings::FindReplaced(const TSModul& root) const {
     std::set_symmetric_difference(mInputs.begin(), mInputs.end(), now.mInputs.begin(), now.mInputs.end(),
                                   std::back_inserter(changed));
     DrivenSettings replaced;
-    if (changed.empty()) return replaced;
     // What comes with the step has its settings with it.
-    std::ranges::copy_if(mValues, std::back_inserter(replaced.mValues), [&](const Value& value) {
-        return std::ranges::any_of(changed, [&](const Input& input) {
+    for (const Value& value : mValues) {
+        const auto sets = [&](const Input& input) {
             return input.holder == value.holder && input.setting == value.setting;
-        });
-    });
+        };
+        if (std::ranges::any_of(changed, sets)) {
+            replaced.mValues.push_back(value);
+        } else if (std::ranges::any_of(now.mInputs, sets)) {
+            const Numbers sent = kDriven[value.setting].get(*value.holder);
+            if (sent != value.numbers) replaced.mValues.push_back({value.holder, value.setting, value.numbers, sent});
+        }
+    }
     return replaced;
 }
 
-void DrivenSettings::GiveBack() const {
-    for (const auto& [holder, setting, numbers] : mValues) {
+bool DrivenSettings::Has(const TSModul* holder, int32_t setting, const Numbers& numbers) const {
+    return std::ranges::any_of(mValues, [&](const Value& value) {
+        return value.holder == holder && value.setting == setting && value.numbers == numbers;
+    });
+}
+
+void DrivenSettings::GiveBack(const DrivenSettings& present) const {
+    for (const auto& [holder, setting, numbers, sent] : mValues) {
+        if (sent && !present.Has(holder, setting, *sent)) continue;  // it has been set since
         kDriven[setting].set(*holder, numbers);
         if (kDriven[setting].holder == kTheEnsemble)
             holder->mpInstr->mNoMasterModule = 0;  // what the last Master had set is gone already

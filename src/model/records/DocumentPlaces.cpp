@@ -140,7 +140,6 @@ void MovedModules::PutInstrument(const TSModul& module, const Move& move, TPoint
 }
 
 void MovedModules::PutBack(const TSModul& root) const {
-    mReplaced.GiveBack();
     if (mMoves.empty()) return;
     const TPoint shifted = GetPlaces(root).panelShift - mShiftAfter;
     const bool isRearranged = IsRearranged(root);

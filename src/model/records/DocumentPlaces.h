@@ -28,7 +28,6 @@ class MovedModules {
 public:
     void PutBack(const TSModul& root) const;
     const std::optional<DocumentSelection>& GetSelection() const { return mSelection; }  // none: the same as afterwards
-    void GiveBackSettings() const { mReplaced.GiveBack(); }
     bool IsEmpty() const { return mMoves.empty() && mReplaced.IsEmpty(); }
 
 private:
@@ -61,6 +60,8 @@ public:
     MovedModules FindMoved(const TSModul& root) const;    // since then
     MovedModules FindChanges(const TSModul& root) const;  // also settings
     const DocumentSelection& GetSelection() const { return mSelection; }
+    // What a step has let modules replace, unless that has been set between the step and now.
+    void GiveBackSettings(const MovedModules& step) const { step.mReplaced.GiveBack(mSettings); }
 
 private:
     struct Entry {

@@ -7,6 +7,7 @@
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/MuteCommands.h"
 #include "model/instruments/MidiKind.h"
+#include "model/instruments/SettingCommands.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/VoiceCommands.h"
 #include "model/parameters/SrcVarConnection.h"
@@ -374,6 +375,15 @@ TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     for (TSModul* module : {send, value, fader, macro}) check(module->mName.Text(), [&] { doc.Delete(module); });
     check("another wire", [&] { doc.Wire(doc.Root()->FindByType(ModuleType::kConstant), 0, send, 0); });
     check("copy", [&] { doc.Duplicate(macro); });
+    TSModul *const between = doc.Add(ModuleType::kAdd, macro), *const other = doc.Constant(0.5f, macro);
+    doc.Wire(value, 0, between, 0);
+    doc.Wire(between, 0, send, 0);
+    doc.Heard();
+    check("another wire further up", [&] { doc.Wire(other, 0, between, 0); });
+    check("another value", [&] {
+        doc.ensemble.mCommandManager->Execute(
+            new Cmd<float>("Value", value, &TSModul::GetRangeMin, &TSModul::SetRangeMin, 0.5f));
+    });
 
     const std::string saved = doc.Save();
     doc.Open(saved);
