@@ -116,8 +116,26 @@ void TEnsemble::RebuildAndRestartAudio() {
 
 // ---- Taking it over, on whichever thread holds the lock
 
+static bool HasRun(const TEnsemble& ensemble) {
+    const OrderedModArray& modules = ensemble.mReachedModules;
+    return std::any_of(modules.begin(), modules.end(),
+                       [](const TSModul* module) { return module->mpMem && module->mpMem->mSettledVoices; });
+}
+
+// A trigger that is high once all values are told again was pulled by nobody.
+static void SeeMovedTriggers(TEnsemble& ensemble, EventContext ctx) {
+    for (TSModul* module : ensemble.mMovedTriggers)
+        for (int32_t voice = 0; module->mpMem->mpState && voice < module->mpMem->mNumVoices; ++voice)
+            RoutinesOf(module->mType).seeTriggers(EventVoice(module->mpMem, voice, ctx));
+    ensemble.mMovedTriggers.clear();
+}
+
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
-    if (!mRewiredModules.empty()) return ApplyRewiring(ctx);
+    const ChangeScope<bool> edit(mIsEdit, HasRun(*this));
+    if (!mRewiredModules.empty()) {
+        ApplyRewiring(ctx);
+        return SeeMovedTriggers(*this, ctx);
+    }
     const CountScope replay(mReplayDepth);  // what is sent now is nothing new
     if (mLegacyModeOff)
         ApplyUpdateCurrent(ctx);
@@ -125,6 +143,7 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
         ApplyUpdateLegacy(ctx);
     mSentNotes.EndOrphans(ctx);
     mAudioEngine->UpdateSongPositionValues();
+    SeeMovedTriggers(*this, ctx);
     if (mApp->IsBusy() || !mRoot->mpInstr) return;  // no document
     TInstr& root = *mRoot->mpInstr;
     if (root.mNoMasterModule) {  // the last Master module has gone, and with it what it had set

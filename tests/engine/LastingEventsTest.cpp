@@ -49,6 +49,10 @@ public:
     }
     void Do(BaseCommand* command) { mDoc.ensemble.mCommandManager->Execute(command); }
     void Delete(TSModul* other) { mDoc.Delete(other); }
+    void Undo() {
+        mDoc.Play(64);
+        mDoc.Undo();
+    }
     // Which outputs are still on when all keys are up.
     std::vector<bool> FindLasting() {
         std::vector<bool> lasting(mMeetings.size(), true);
@@ -129,16 +133,26 @@ TEST(EveryType, EndsWhatItHoldsWhenAVoiceOrItsGateGoes) {
         });
 }
 
-TEST(EveryType, StartsNothingWhenItsGateGoesAtRest) {
+TEST(EveryType, StartsNothingWhenItsGateGoesOrComesBackAtRest) {
     const std::set<int32_t> unlike = {// what runs all the time, or by chance
                                       ModuleType::kLFO,        ModuleType::kSlowRandom, ModuleType::kRandomizer,
                                       ModuleType::kGrainCloud, ModuleType::kCloudDelay, ModuleType::kAudioToEventTrig,
-                                      ModuleType::kGIOPTest};
+                                      ModuleType::kGIOPTest,   ModuleType::kCounter};  // it counts from its start again
     ExpectNoMoreAfterEdits(unlike,
                            {{"nothing", [](GatedModule&) {}},
                             {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},
                             {"muted gate", [](GatedModule& m) { m.Do(new SetMuteCmd(m.gate, true)); }},
-                            {"no gate", [](GatedModule& m) { m.Delete(m.gate); }}},
+                            {"no gate", [](GatedModule& m) { m.Delete(m.gate); }},
+                            {"the gate deleted and back",
+                             [](GatedModule& m) {
+                                 m.Delete(m.gate);
+                                 m.Undo();
+                             }},
+                            {"all muted and back",
+                             [](GatedModule& m) {
+                                 m.Do(new SetMuteCmd(m.instrument, true));
+                                 m.Undo();
+                             }}},
                            [](GatedModule& m, Edit edit) {
                                edit(m);
                                return m.FindRising();

@@ -98,7 +98,7 @@ enum Input { kTime };
 enum Word { kValue, kElapsed };
 
 static void Trigger(EventVoice v, float value) {
-    if (!(value > 0)) return;
+    if (!(value > 0) || v.IsEdit()) return;
     v[kElapsed] = 0;
     v.Send(kValue, value);
 }

@@ -25,6 +25,7 @@ struct TypeRoutines {
     ControlRoutine tempo = nullptr;                         // when the tempo changes
     void (*reset)(TSModul&) = nullptr;                      // brings its state words to a defined start
     void (*joinVoice)(EventVoice) = nullptr;                // one that comes new beside voices that play; else all is 0
+    void (*seeTriggers)(EventVoice) = nullptr;              // those that an edit leaves high start nothing
     void (*leaveVoice)(EventVoice) = nullptr;               // one that goes sends what it would have sent later
     void (*followRate)(TSModul&) = nullptr;                 // after its rate constant was set
     void (*sendValues)(TSModul&, EventContext) = nullptr;   // what it keeps; at the start, if its row has kSendsValues

@@ -245,6 +245,7 @@ void TEnsemble::ApplySampleRate() {
     if (!mRoot) return;
     mRoot->UpdateRateConstantsRecursive();
     mRoot->ApplySampleRate();
+    const ChangeScope<bool> edit(mIsEdit, true);
     ReplayValues(*this, kGuiContext);
 }
 

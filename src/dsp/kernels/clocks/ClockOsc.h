@@ -64,6 +64,10 @@ bool Crosses(Voice v, int word, bool high) {
     return last != kUnseen;
 }
 
+inline void SeeIfHigh(EventVoice v, int input, int word) {
+    if (v.Input(input) > 0) v.Get<int32_t>(word) = kWasHigh;
+}
+
 // Plays its levels one after the other, one for each rise of the clock.
 template <int steps>
 struct StepSequencer {
@@ -90,6 +94,10 @@ struct StepSequencer {
         v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen;
         v.Get<int32_t>(kNext) = *v.Record()->Word<int32_t>(kNext);  // in step with the others
     }
+    static void SeeTriggers(EventVoice v) {
+        SeeIfHigh(v, kClock, kClockHigh);
+        SeeIfHigh(v, kReset, kResetHigh);
+    }
 };
 
 // ---- From signals to events
@@ -106,6 +114,7 @@ struct TriggerToEvent {
     }
 
     static void JoinVoice(EventVoice v) { v.Get<int32_t>(kHigh) = kUnseen; }
+    static void SeeTrigger(EventVoice v) { SeeIfHigh(v, kTrigger, kHigh); }
 };
 
 // Sends its level all the time, as often as the frequency says.
@@ -179,6 +188,7 @@ struct Iteration {
     }
 
     static void Start(EventVoice v, float x) {
+        if (v.IsEdit()) return SendFirst(v, x);
         v.Send(kGate, 1, 1);
         v.Send(kOut, x, 0);
         v[kStep] = v.Input(kIncrement);

@@ -47,11 +47,18 @@ static const KernelRegistration kernels{
     {ModuleType::kEnvelope6Ramp, MonoAndPolyKernels<RampEnvelope<5>>()},
 };
 
+template <class Envelope>
+static TypeRoutines Triggered(int32_t type) {
+    return {.type = type,
+            .joinVoice = TriggerEnvelope::JoinVoice<Envelope::kTriggered>,
+            .seeTriggers = TriggerEnvelope::SeeTrigger<Envelope::kTriggered>};
+}
+
 static const RoutineRegistration routines{
-    {.type = ModuleType::kEnvelopeH, .joinVoice = TriggerEnvelope::JoinVoice<HoldEnvelope::kTriggered>},
-    {.type = ModuleType::kEnvelopeHR, .joinVoice = TriggerEnvelope::JoinVoice<HoldReleaseEnvelope::kTriggered>},
-    {.type = ModuleType::kEnvelopeD, .joinVoice = TriggerEnvelope::JoinVoice<DecayEnvelope::kTriggered>},
-    {.type = ModuleType::kEnvelopeAD, .joinVoice = TriggerEnvelope::JoinVoice<AttackDecayEnvelope::kTriggered>},
+    Triggered<HoldEnvelope>(ModuleType::kEnvelopeH),
+    Triggered<HoldReleaseEnvelope>(ModuleType::kEnvelopeHR),
+    Triggered<DecayEnvelope>(ModuleType::kEnvelopeD),
+    Triggered<AttackDecayEnvelope>(ModuleType::kEnvelopeAD),
 };
 
 static const HandlerRegistration handlers{

@@ -23,6 +23,11 @@ struct TriggerEnvelope {
     static void JoinVoice(EventVoice v) {
         v[flag] = 1;
     }
+    // It may also be high already where an edit has moved it.
+    template <int flag>
+    static void SeeTrigger(EventVoice v) {
+        if (v.Input(kTrigger) > 0) v[flag] = 1;
+    }
 };
 
 // Holds its level for a time and tells other modules of its begin and end.
