@@ -191,6 +191,14 @@ TEST_F(FormTest, PaintsOnlyWhatIsMarkedAndNotCovered) {
     Tick(2);
     EXPECT_GT(below.count, 0);
     EXPECT_NE(GetPixel({40, 40}), 0x00ff00u);
+
+    // What stands over the form's edge covers nothing beyond it.
+    above.SetVisible(true);
+    above.SetRect({0, 0, form.GetWidth() + 50, 50});
+    form.SetBackgroundKind(DETAIL::PanelItem::kNone);
+    ZA::GP::Region covered;
+    EXPECT_TRUE(form.GetOpaqueRegion(covered));
+    EXPECT_EQ(covered.GetBounds().right, form.GetWidth());
 }
 
 TEST_F(FormTest, ForgetsTheKeyboardOfWhatGoes) {

@@ -257,6 +257,7 @@ bool Form::GetOpaqueRegion(Region& region) {
         if (mLayerRegionsStale) RebuildLayerRegions();
         region = mLayerRegions[0];
     }
+    Region::Intersect(region, region, Region({0, 0, mWidth, mHeight}));  // what stands over the edge is cut off
     return !region.IsEmpty();
 }
 
