@@ -167,6 +167,21 @@ TEST(Seams, OfLoopsThatTurnBesideACrestAreInPhase) {
     }
 }
 
+// Also when the voice comes near their start in small steps.
+TEST(Seams, OfShortLoopsThatAreEnteredSlowlyDoNotBuzz) {
+    for (const int32_t start : {40 * kPeriod + 35, 42 * kPeriod + 50}) {
+        MediaPatch patch(ModuleType::kResynth);
+        patch.module->SetInterpolation(1);
+        TAudioFileMapEntry* zone = patch.AddSample(Wave(80 * kPeriod));
+        zone->SetLoop(start, start + 4 * kPeriod + 30);
+        zone->SetLoopOn(true);
+        zone->SetPhaseAlign(true);
+        patch.Set({{"P", 60}, {"St", 50}, {"Sp", 0.5f}, {"G", 1}});
+        patch.Play(1000);
+        EXPECT_LT(RoughestPlace(patch.Play(9000), kPeriod), 0.02f) << "loop at " << start;
+    }
+}
+
 TEST(Seams, OfShortLoopsThatAreMovedAreSoft) {
     for (const bool movesStart : {true, false}) {
         MediaPatch patch(ModuleType::kResynth);

@@ -30,7 +30,7 @@ void ResynthState::AlignGrain(const LoopPath& loop, int32_t& start, float& lengt
     } else if (isShort || !IsInLoop()) {
         analysis.SnapGrain(start, length);
         const bool comesToLoop = start < mLoopStart && mPosition + TruncToInt32(length) >= mLoopStart;
-        if (comesToLoop && round > 0) length = static_cast<float>(mLoopStart - start);
+        if (comesToLoop && round > 0) length = static_cast<float>(mLoopStart + round - start);
     } else if (mMirrors || !EndsMeet()) {  // it stays inside, also while it fades during the next one
         length = std::min(length, static_cast<float>(last - first) / (1 + smoothness));
         const float longest = std::max(length, static_cast<float>(analysis.GetLongestStep()));
