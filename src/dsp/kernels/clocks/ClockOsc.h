@@ -64,10 +64,6 @@ bool Crosses(Voice v, int word, bool high) {
     return last != kUnseen;
 }
 
-inline void SeeIfHigh(EventVoice v, int input, int word) {
-    if (v.Input(input) > 0) v.Get<int32_t>(word) = kWasHigh;
-}
-
 // Plays its levels one after the other, one for each rise of the clock.
 template <int steps>
 struct StepSequencer {
@@ -94,10 +90,6 @@ struct StepSequencer {
         v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen;
         v.Get<int32_t>(kNext) = *v.Record()->Word<int32_t>(kNext);  // in step with the others
     }
-    static void SeeTriggers(EventVoice v) {
-        SeeIfHigh(v, kClock, kClockHigh);
-        SeeIfHigh(v, kReset, kResetHigh);
-    }
 };
 
 // ---- From signals to events
@@ -114,7 +106,6 @@ struct TriggerToEvent {
     }
 
     static void JoinVoice(EventVoice v) { v.Get<int32_t>(kHigh) = kUnseen; }
-    static void SeeTrigger(EventVoice v) { SeeIfHigh(v, kTrigger, kHigh); }
 };
 
 // Sends its level all the time, as often as the frequency says.

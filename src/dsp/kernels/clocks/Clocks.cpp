@@ -28,21 +28,13 @@ static const HandlerRegistration handlers{
 };
 static const StartHandlerRegistration iteration{ModuleType::kIteration, BothHandlers<Iteration::SendFirst>()};
 
-template <int steps>
-static TypeRoutines Sequencer(int32_t type) {
-    return {
-        .type = type, .joinVoice = StepSequencer<steps>::JoinVoice, .seeTriggers = StepSequencer<steps>::SeeTriggers};
-}
-
 static const RoutineRegistration routines{
     {.type = ModuleType::kClockOsc, .joinVoice = ClockOsc::JoinVoice},
-    Sequencer<6>(ModuleType::kSequencer6),
-    Sequencer<8>(ModuleType::kSequencer8),
-    Sequencer<12>(ModuleType::kSequencer12),
-    Sequencer<16>(ModuleType::kSequencer16),
-    {.type = ModuleType::kAudioToEventTrig,
-     .joinVoice = TriggerToEvent::JoinVoice,
-     .seeTriggers = TriggerToEvent::SeeTrigger},
+    {.type = ModuleType::kSequencer6, .joinVoice = StepSequencer<6>::JoinVoice},
+    {.type = ModuleType::kSequencer8, .joinVoice = StepSequencer<8>::JoinVoice},
+    {.type = ModuleType::kSequencer12, .joinVoice = StepSequencer<12>::JoinVoice},
+    {.type = ModuleType::kSequencer16, .joinVoice = StepSequencer<16>::JoinVoice},
+    {.type = ModuleType::kAudioToEventTrig, .joinVoice = TriggerToEvent::JoinVoice},
     {.type = ModuleType::kAudioToGate, .joinVoice = SignalToGate::JoinVoice},
     {.type = ModuleType::kIteration, .reset = [](TSModul& module) { module.SetPerSecond(module.GetPerSecond()); }},
 };
