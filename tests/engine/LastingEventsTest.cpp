@@ -26,7 +26,9 @@ public:
         }
         for (int32_t i = 0; i < module->mNumInPorts; ++i) {
             const InputPortEntry& entry = *module->mppInPort[i]->GetDescriptorEntry();
-            const float still = entry.mMin < 0 ? 0.5f : entry.mMin + (entry.mMax - entry.mMin) / 10;
+            const float still = type == ModuleType::kIteration ? 0  // its row is the gate itself
+                                : entry.mMin < 0               ? 0.5f
+                                                               : entry.mMin + (entry.mMax - entry.mMin) / 10;
             mDoc.Wire(i == gated ? gate : mDoc.Constant(still, instrument), 0, module, i);
         }
         for (int32_t i = 0; i < module->mNumOutPorts; ++i) {

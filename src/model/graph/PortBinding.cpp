@@ -238,7 +238,13 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     if (display) {
         display->OnInputUnfed(mHandlerId);
         mpModule->RefreshPanelViews(kRefreshContent);
-    } else if (handler && !IsStart(*this) && (blocked || !KeepsItsValue(*this))) {
+    } else if (handler && IsStart(*this)) {  // what it has passed on ends, and nothing starts
+        const ModuleRuntimeRecord& record = *mpModule->mpMem;
+        const EventHandler pass = GetStartHandler(mpModule->mType, record.mNumVoices == 1);
+        for (int32_t voice = CountHeardVoices(); pass && voice < std::min(record.mNumVoices, record.mSettledVoices);
+             ++voice)
+            Tell(*this, pass, voice, 0, ctx);
+    } else if (handler && (blocked || !KeepsItsValue(*this))) {
         const float value = UnfedValue(*this);
         for (int32_t voice = CountHeardVoices(); voice < mpModule->mpMem->mNumVoices; ++voice)
             Tell(*this, handler, voice, value, ctx);
