@@ -345,6 +345,25 @@ TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
             EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << descriptor->mName;
         }
     }
+    for (const bool isMuted : {false, true}) {
+        constexpr int32_t kToggle = 3;
+        FollowedDocument doc;
+        TSModul *const toggle = doc.Add(ModuleType::kButton, doc.player),
+                       *const icSend = doc.Add(ModuleType::kICSend, doc.player),
+                       *const receive = doc.Add(ModuleType::kICReceive, doc.player);
+        toggle->SetMode(kToggle);
+        icSend->mAlwaysActive = 1;
+        for (TSModul* send : {doc.send, icSend}) doc.Wire(toggle, 0, send, 0);
+        ConnectParams(icSend->mpParamX, receive->mpParamX, false);
+        doc.ensemble.UpdateModulesFull();
+        doc.PlayAndHear();
+        TurnByHand(toggle, 1);
+        EXPECT_EQ(doc.PlayAndHear(), "/Gate 1");
+        for (TSModul* send : {doc.send, icSend})
+            isMuted ? doc.ensemble.mCommandManager->Execute(new SetMuteCmd(send, true)) : DeleteLikeAUser(send);
+        EXPECT_EQ(doc.PlayAndHear(), "") << "The toggle is still on.";
+        EXPECT_EQ(receive->mpParamX->value, 1);
+    }
     for (const bool isMerged : {false, true}) {
         FollowedDocument doc;
         TSModul* const fader = doc.Add(ModuleType::kFader, doc.player);

@@ -145,7 +145,8 @@ int32_t TInPort::CountHeardVoices() const {
 }
 
 void TInPort::PrepareReplay() {
-    if (mpModule->mType == ModuleType::kOscSend) mHearsGate = FindGate() != kNoGate;
+    if (mpModule->mType == ModuleType::kOscSend || mpModule->mType == ModuleType::kICSend)
+        mHearsGate = FindGate() != kNoGate;
     if (!mpEventQueue) return;
     std::vector<EventQueue::Entry>& entries = mpEventQueue->entries;
     std::fill(entries.begin(), entries.end(), EventQueue::Entry());
@@ -189,14 +190,16 @@ static float UnfedValue(const TInPort& port) {
 bool TInPort::IsFed() const { return !IsBlocked(*this) && GetFeedingOutput(); }
 
 static bool IsGate(const TOutPort& output) {
+    constexpr int32_t kTrigger = 1;  // doesn't tell when it comes up
+    const TSModul& module = *output.mpModule;
+    if (module.mType == ModuleType::kButton) return module.mMode != kTrigger && !module.mpParamX->IsToggle();
     const OutputPortEntry* entry = output.GetDescriptorEntry();
-    return output.mpModule->mType == ModuleType::kButton || (entry && entry->mIsGate);
+    return entry && entry->mIsGate;
 }
 
 static bool IsOpen(const TOutPort& gate) {
     const TSModul& module = *gate.mpModule;
-    constexpr int32_t kTrigger = 1;  // doesn't tell when it comes up
-    if (module.mType == ModuleType::kButton) return module.mMode != kTrigger && module.mpParamX->IsHeldDown();
+    if (module.mType == ModuleType::kButton) return module.mpParamX->IsHeldDown();
     const ModuleRuntimeRecord* record = module.mpMem;
     if (!record || !record->mpState || gate.mSlot < 0 || gate.mSlot >= record->mNumStateWords) return false;
     const float* values = record->Word(gate.mSlot);

@@ -48,7 +48,7 @@ public:
     EventHandler mpHandler = nullptr;
     EventHandlerPicker* mpHandlerSlot = nullptr;
     int32_t mVisiting = 0;
-    bool mHearsGate = false;  // of an OSC Send, since the last update
+    bool mHearsGate = false;  // of an OSC Send or IC Send, since the last update
     uint8_t mFeedingDirty = 0;
     FeedingWireConnection* mpFeeding = nullptr;  // the connection in use
     EventQueue* mpEventQueue = nullptr;          // event kinds only

@@ -124,12 +124,22 @@ bool IsConnected(const TSrcVar* parameter) {
     return parameter && parameter->receiver && !parameter->receiver->peers.empty();
 }
 
+// The gate tells its present state itself, and may have closed meanwhile.
+bool IsHeldByGate(const TSModul& module) {
+    if (module.mType != ModuleType::kICReceive) return false;
+    const auto& peers = module.mpParamX->receiver->peers;
+    return std::any_of(peers.begin(), peers.end(), [&](const SrcVarConnection* peer) {
+        return module.mpEnsemble->mSentNotes.HasNoteOf(peer->owner->module);
+    });
+}
+
 // Whether the type has it, whatever its inputs.
 bool Holds(const TSModul& module, Holder holder) {
     switch (holder) {
         case kItself: return false;
         case kItsStack: return module.mType == ModuleType::kStackedMacro && module.mpCtrlData;
-        case kItsReceivers: return IsConnected(module.mpParamX) || IsConnected(module.mpParamY);
+        case kItsReceivers:
+            return (IsConnected(module.mpParamX) || IsConnected(module.mpParamY)) && !IsHeldByGate(module);
         default: return module.mType == ModuleType::kInstrument;
     }
 }

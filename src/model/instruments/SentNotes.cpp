@@ -10,7 +10,9 @@
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/OscConnections.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "tools/Scopes.h"
 
 SentNotes::SentNotes(TEnsemble& ensemble) : mEnsemble(ensemble) {
     constexpr size_t kUsualNotes = 4096;  // so that playing needs no memory
@@ -39,6 +41,14 @@ bool SentNotes::EndThose(const Matches& matches, EventContext ctx, float velocit
     return found;
 }
 
+// Something else may have sent the last value since the gate has closed.
+static bool IsHeld(const SentNotes::Note& note) {
+    const int32_t type = note.sender->mType;
+    if (type != ModuleType::kOscSend && type != ModuleType::kICSend) return true;
+    const TInPort& input = *note.sender->mppInPort[note.slot];
+    return !input.GetFeedingOutput() || input.FindGate() == TInPort::kOpenGate;
+}
+
 void SentNotes::SendEnd(const Note& note, EventContext ctx, float velocity) {
     switch (note.way) {
         case Note::kToPort:
@@ -49,17 +59,17 @@ void SentNotes::SendEnd(const Note& note, EventContext ctx, float velocity) {
             note.receiver->HandleInternalMidi(kMidiNoteOff, note.number, velocity, note.sender->mpInstr, ctx);
             break;
         case Note::kToOsc: SendOscEnd(note, nullptr, ctx, velocity); break;
+        case Note::kToReceives:
+            if (!IsHeld(note)) break;
+            for (const SrcVarConnection* peer : note.sender->mpParamX->sender->peers)
+                peer->owner->CloseGateFrom(*note.sender->mpParamX, ctx);
+            break;
     }
 }
 
 static const OscTargetList* FindOscList(const SentNotes::Note& note) {
     const TSModul& sender = *note.sender;
     return (sender.mType == ModuleType::kOscSend ? sender : *sender.mpInstr->mModule).mpParamX->oscRecord;
-}
-
-// Something else may have sent the last value since the gate has closed.
-static bool IsHeld(const SentNotes::Note& note) {
-    return note.sender->mppInPort[note.slot]->FindGate() != TInPort::kClosedGate;
 }
 
 // An OSC Send tells all its values at once, with a 0 for each gate.
@@ -82,6 +92,13 @@ bool SentNotes::End(const TSModul* sender, int32_t slot, EventContext ctx, float
     return EndThose([=](const Note& note) { return note.sender == sender && note.slot == slot; }, ctx, velocity);
 }
 
+bool SentNotes::HasNoteOf(const TSModul* sender) const {
+    if (!mHasNotes) return false;
+    const EnsembleLock lock(mEnsemble, kGuiContext);
+    return std::any_of(mNotes.begin(), mNotes.end(),
+                       [=](const Note& note) { return note.sender == sender && IsHeld(note); });
+}
+
 void SentNotes::EndAllOf(const TSModul* sender, EventContext ctx) {
     EndThose([=](const Note& note) { return note.sender == sender; }, ctx);
 }
@@ -92,6 +109,7 @@ void SentNotes::EndOrphans(EventContext ctx) {
         return sender.mStateBits & TSModul::kOff ||
                (sender.mType == ModuleType::kNoteOut && note.slot >= sender.mpMem->mNumVoices);
     };
+    const ChangeScope<int32_t> news(mEnsemble.mReplayDepth, 0);
     EndThose(isOrphan, ctx);
 }
 

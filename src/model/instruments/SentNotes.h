@@ -7,11 +7,11 @@
 #include "model/Forward.h"
 
 // The notes that modules have sent out and not ended yet. Each ends where it went: at the same port and channel, or in
-// the same instrument, whatever was changed or deleted since. An open gate that an OSC Send has told is one too.
+// the same instrument, whatever was changed or deleted since. So does an open gate that an OSC Send or IC Send tells.
 class SentNotes {
 public:
     struct Note {
-        enum Way : int32_t { kToPort, kToInstrument, kToOsc };
+        enum Way : int32_t { kToPort, kToInstrument, kToOsc, kToReceives };
 
         const TSModul* sender = nullptr;
         int32_t slot = 0;  // tells the notes of one sender apart: a voice, say, or the input of an OSC Send
@@ -26,6 +26,7 @@ public:
     void Add(const Note& note, EventContext ctx);
     bool End(const TSModul* sender, int32_t slot, EventContext ctx, float velocity = 0);  // false: it had none
     void EndAllOf(const TSModul* sender, EventContext ctx);
+    bool HasNoteOf(const TSModul* sender) const;
     void EndOrphans(EventContext ctx);  // whose sender was switched off, or has lost the voice
     void EndAll(EventContext ctx);
     // The parameter's targets, or this one, will hear nothing more from it.

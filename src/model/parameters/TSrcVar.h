@@ -73,6 +73,7 @@ public:
     bool SetValue(EventContext ctx, float normalized, int32_t distribution, bool force = false);
     void SetNormalizedValue(float x, int32_t distribution, EventContext ctx);
     void Follow(float x, int32_t distribution, EventContext ctx);  // another control, the network or the host
+    void CloseGateFrom(const TSrcVar& sender, EventContext ctx);   // an IC Send that says nothing more
     void Distribute(int32_t distribution, EventContext ctx);
     bool CanDistribute() const;
     void SendToEngine(EventContext ctx);

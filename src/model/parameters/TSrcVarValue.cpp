@@ -138,6 +138,14 @@ void TSrcVar::Follow(float x, int32_t distribution, EventContext ctx) {
     SetNormalizedValue(x, distribution, ctx);
 }
 
+// Faders and lists stay where they were moved.
+void TSrcVar::CloseGateFrom(const TSrcVar& sender, EventContext ctx) {
+    const bool isHeld = module->mType == ModuleType::kButton && IsHeldDown();
+    if ((!isHeld && module->mType != ModuleType::kICReceive) || sender.rangeMin == sender.rangeMax) return;
+    const float closed = (0 - sender.rangeMin) / (sender.rangeMax - sender.rangeMin);
+    Follow(std::clamp(closed, 0.0f, 1.0f), kToAllButHost, ctx);
+}
+
 bool TSrcVar::CanDistribute() const { return !IsTrigger(*module) || value >= 0.5f; }
 
 // Whether what it moves over connections stays like that until somebody moves it again.

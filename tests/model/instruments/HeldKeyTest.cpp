@@ -54,6 +54,9 @@ struct Stage {
         other.mMidiInActive = 0;  // hears the player only
         other.SetSendChannel(4, kGuiContext);
         ConnectParams(player.mModule->mpParamX, other.mModule->mpParamX, false);
+        icSend->mAlwaysActive = true;
+        doc.Wire(selected, 0, icSend, 0);
+        ConnectParams(icSend->mpParamX, icReceive->mpParamX, false);
         player.SetTranspose(7, kGuiContext);
         player.StoreSnapshot(0, "Shifted", false, 0, kGuiContext);
         player.SetTranspose(0, kGuiContext);
@@ -92,6 +95,7 @@ struct Stage {
                     text += gate->mpInstr->mModule->mName.Text() + " " + gate->mName.Text() + " " + std::to_string(v) +
                             ", ";
         if (button->mpParamX->value != 0) text += "button, ";
+        if (icReceive->mpParamX->value != 0) text += "IC Receive, ";
         for (const auto& [port, channel, note] : gear)
             text += "port " + std::to_string(port) + "/" + std::to_string(channel) + ":" + std::to_string(note) + ", ";
         return text;
@@ -105,6 +109,7 @@ struct Stage {
     TInstr& other = *doc.Add("Instrument")->mpInstr;
     TSModul* selected = nullptr;
     TSModul* button = doc.Add("Button", player.mModule);
+    TSModul *icSend = doc.Add("IC Send", player.mModule), *icReceive = doc.Add("IC Receive", other.mModule);
     std::vector<TSModul*> gates, notes;
 };
 
@@ -164,6 +169,9 @@ const Change kChanges[] = {
          s.doc.ensemble.mCommandManager->SetHistoryLimit(0);
          s.doc.Delete(s.notes[0]);
      }},
+    {"IC Send deleted", [](Stage& s) { s.doc.Delete(s.icSend); }},
+    {"IC Send muted", [](Stage& s) { s.Do(new SetMuteCmd(s.icSend, true)); }},
+    {"IC Send left alone", [](Stage& s) { DisconnectParams(s.icSend->mpParamX, s.icReceive->mpParamX, true); }},
     {"wire deleted", [](Stage& s) { s.doc.Unwire(s.notes[0], 1); }},
     {"gate mono", [](Stage& s) { s.Do(new SetMonoCmd(s.gates[0], true)); }},
     {"gate muted", [](Stage& s) { s.Do(new SetMuteCmd(s.gates[0], true)); }},

@@ -174,7 +174,17 @@ static void ChannelMessage(EventVoice v, float status) {
 
 // ---- Connections without wires, and OSC
 
+// It ends there, too, when the module or what it tells goes before the gate has closed.
+static void RememberGate(EventVoice v, int32_t input, float x, SentNotes::Note::Way way) {
+    const SentNotes::Note gate{.sender = v.Module(), .slot = input, .way = way};
+    SentNotes& notes = v.Module()->mpEnsemble->mSentNotes;
+    notes.Forget(gate, v.Context());
+    if (x != 0 && v.Module()->mppInPort[input]->mHearsGate) notes.Add(gate, v.Context());
+}
+
 static void SendToConnections(EventVoice v, float x) {
+    const SrcVarConnection* const sender = v.Module()->mpParamX->sender;
+    if (sender && !sender->peers.empty()) RememberGate(v, 0, x, SentNotes::Note::kToReceives);
     const float value = InRange(v, x);
     v.Module()->mpParamX->SendToConnections(value == value ? std::clamp(value, 0.0f, 1.0f) : 0, v.Context());
 }
@@ -185,9 +195,7 @@ static void SendOsc(EventVoice v, float x) {
     v[input] = x;
     TSModul& module = *v.Module();
     if (!HasOscTargets(*module.mpParamX)) return;
-    const SentNotes::Note gate{.sender = &module, .slot = input, .way = SentNotes::Note::kToOsc};
-    module.mpEnsemble->mSentNotes.Forget(gate, v.Context());
-    if (x != 0 && module.mppInPort[input]->mHearsGate) module.mpEnsemble->mSentNotes.Add(gate, v.Context());
+    RememberGate(v, input, x, SentNotes::Note::kToOsc);
     const OscSendValues told(module);
     module.mpParamX->SendListToOscTargets(told.count, told.values, v.Context());
 }
