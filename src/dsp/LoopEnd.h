@@ -9,6 +9,7 @@
 // lie.
 class LoopEnd {
 public:
+    static constexpr int32_t kFrames = 128;
     static constexpr int32_t kReach = 1024;  // how much of both ends is read
 
     LoopEnd() = default;
@@ -28,7 +29,7 @@ public:
     const float* At(int32_t frame, int32_t channel) const { return mSamples[channel] + (frame - mStart); }
 
 private:
-    static constexpr int32_t kFrames = 128, kNowhere = INT32_MAX;
+    static constexpr int32_t kNowhere = INT32_MAX;
 
     // Whether the sound bends more sharply where it comes round than anywhere near, and so that it is heard.
     template <class Read>

@@ -135,6 +135,22 @@ TEST_F(TapeDeck, ATakeThatWasStoppedAtAnyMomentLoopsWithoutASeam) {
     }
 }
 
+TEST_F(TapeDeck, LpIsSwitchedWithoutAClickNearTheEnd) {
+    for (const bool onDisk : {false, true}) {
+        Tape().SetOnDisk(onDisk);
+        Record(4460);
+        for (const bool on : {true, false}) {
+            Set({{"Play", 0}, {"Lp", !on}, {"Play", 1}});
+            Tick();
+            Sound sound = Play(4400);
+            Set("Lp", on);
+            const Sound more = Play(500);
+            sound.insert(sound.end(), more.begin(), more.end());
+            EXPECT_LT(LargestStep(sound), 0.05f) << on << (onDisk ? " on the disk" : "");
+        }
+    }
+}
+
 // Whatever is done to it, and where it ends by itself. Nor does it get louder than before.
 TEST_F(TapeDeck, IsNotCutOff) {
     for (const bool onDisk : {false, true}) {

@@ -273,8 +273,12 @@ void TapeDeckState::Play(EventVoice v, float gate) {
 }
 
 void TapeDeckState::Loop(EventVoice v, float x) {
-    StateOf<TapeDeckState>(v).mLoops = x > 0;
-    if (THDStreaming* stream = v.Module()->mpStreaming) stream->SetLoop(x > 0);
+    TapeDeckState& deck = StateOf<TapeDeckState>(v);
+    const bool isSwitched = std::exchange(deck.mLoops, x > 0) != (x > 0);
+    if (!deck.mTape) return;
+    deck.mStream->SetLoop(x > 0);
+    const int32_t end = deck.mIsOnDisk ? deck.mStream->GetLengthFrames() : deck.GetMemoryEnd();
+    if (isSwitched && deck.mPlayPos >= end - LoopEnd::kFrames) deck.mIsWound = true;  // it sounds different there
 }
 
 void TapeDeckState::Pause(EventVoice v, float x) { StateOf<TapeDeckState>(v).mIsPaused = x > 0; }
