@@ -31,20 +31,25 @@ public:
 private:
     static constexpr int32_t kNowhere = INT32_MAX;
 
-    // Whether the sound bends more sharply where it comes round than anywhere near, and so that it is heard.
+    // Whether the sound bends or steps more sharply where it comes round than anywhere near, and so that it is heard:
+    // the bend tells in a smooth sound, the step in one with noise.
     template <class Read>
     static bool IsRough(const Read& read) {
-        float atSeam = 0, nearby = 0, peak = 0;
-        float x[5] = {};
+        constexpr float kHeard = 0.008f;
+        float bendAtSeam = 0, bendNearby = 0, stepAtSeam = 0, stepNearby = 0, peak = 0;
+        float x[8] = {};
         for (int32_t frame = -kReach; frame < kReach; ++frame) {
-            std::copy(x + 1, x + 5, x);
-            x[4] = read(frame);
-            peak = std::max(peak, std::fabs(x[4]));
-            if (frame < 4 - kReach) continue;
-            float& sharpest = frame >= 0 && frame < 4 ? atSeam : nearby;
-            sharpest = std::max(sharpest, std::fabs(x[0] + x[4] - 4 * (x[1] + x[3]) + 6 * x[2]));
+            std::copy(x + 1, x + 8, x);
+            x[7] = read(frame);
+            peak = std::max(peak, std::fabs(x[7]));
+            if (frame < 7 - kReach) continue;
+            float& bend = frame >= 0 && frame < 4 ? bendAtSeam : bendNearby;
+            bend = std::max(bend, std::fabs(x[3] + x[7] - 4 * (x[4] + x[6]) + 6 * x[5]));
+            float& step = frame >= 0 && frame < 7 ? stepAtSeam : stepNearby;
+            step = std::max(step, std::fabs(x[4] + x[5] + x[6] + x[7] - x[0] - x[1] - x[2] - x[3]));
         }
-        return atSeam > 1.5f * std::max(nearby, 0.008f * peak);
+        return bendAtSeam > 1.5f * std::max(bendNearby, kHeard * peak) ||
+               stepAtSeam > 1.2f * std::max(stepNearby, kHeard * peak);
     }
 
     // Fades into what would come before the start: that goes on backwards for a moment, and then stands. It isn't

@@ -1,0 +1,28 @@
+#include "dsp/LoopEnd.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+namespace {
+
+// It leads over where the ends don't meet, and only there, also under the hiss of a cymbal.
+TEST(LoopEnd, FindsItsSeamInNoise) {
+    constexpr int32_t kLength = 10000;
+    for (const float periods : {30.0f, 30.25f}) {
+        for (const float noise : {0.0f, 0.05f}) {
+            std::mt19937 random;
+            std::normal_distribution<float> hiss;
+            float sound[kLength];
+            for (int32_t i = 0; i < kLength; ++i)
+                sound[i] =
+                    0.5f * std::cos(6.2831853f * periods * static_cast<float>(i) / kLength) + noise * hiss(random);
+            const LoopEnd end(kLength, [&](int32_t frame, int32_t) { return sound[frame]; });
+            EXPECT_EQ(end.Has(kLength - 1), periods != 30) << periods << ' ' << noise;
+            EXPECT_FALSE(end.Has(kLength - 129) || end.Has(kLength));
+        }
+    }
+}
+
+}  // namespace
