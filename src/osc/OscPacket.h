@@ -11,6 +11,7 @@ public:
     OscPacket(const OscPacket&) = delete;
     OscPacket& operator=(const OscPacket&) = delete;
 
+    std::string_view GetBytes() const { return {mBytes.data(), mBytes.size()}; }
     OscTimeTag GetTimeTag() const { return mTimeTag; }
     // False at the end, and at whatever isn't a message: a bundle inside the bundle, or a wrong size.
     bool NextMessage(OscMessage& message);

@@ -141,9 +141,8 @@ static std::string DescribeEffect(OscMessage message) {
 
 // Of what comes while no block takes it, the ends of notes count, and the last value of each address: a button may have
 // come up.
-void TOSCPortManager::KeepEffect(std::string_view bytes, const OscNetAddress& sender) {
+void TOSCPortManager::KeepEffect(OscPacket&& packet) {
     constexpr size_t kMostEffects = 256;
-    OscPacket packet(bytes, sender, mClockSync.mWallClock(0));
     const std::lock_guard lock(mMissedLock);
     for (OscMessage message; packet.NextMessage(message);) {
         std::string effect = DescribeEffect(message);
@@ -151,6 +150,19 @@ void TOSCPortManager::KeepEffect(std::string_view bytes, const OscNetAddress& se
         std::erase_if(mMissed, [&](const MissedMessage& missed) { return !missed.packet || missed.effect == effect; });
         if (mMissed.size() < kMostEffects) mMissed.push_back({std::move(effect), std::make_unique<OscPacket>(message)});
     }
+}
+
+// What no block has taken when a pause begins counts no more than what comes in it: a lost card is noticed late.
+void TOSCPortManager::SetEnabled(bool on) {
+    if (!mEnabled.exchange(on) || on) return;
+    const OscTimeTag now = mClockSync.BlockTimeToOscTime(0);
+    mReceiveRing.Drain([&](std::unique_ptr<OscPacket>& packet) {
+        if (packet->GetTimeTag() > now || CanWait(packet->GetBytes()))
+            mTimeQueue.Push(std::move(packet));
+        else
+            KeepEffect(std::move(*packet));
+        packet.reset();
+    });
 }
 
 // On the socket's thread, which comes again while more waits.
@@ -164,7 +176,7 @@ void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
         if (length <= 0) continue;
         const std::string_view bytes(buffer, length);
         if (!mEnabled && !CanWait(bytes)) {
-            KeepEffect(bytes, sender);
+            KeepEffect({bytes, sender, mClockSync.mWallClock(0)});
             continue;
         }
         if (mEnabled && mClockSync.HandleTimeRequest(socket, sender, bytes)) continue;
@@ -177,7 +189,7 @@ void TOSCPortManager::ReceiveDatagrams(OscSocketThread& socket) {
         });
         std::unique_ptr<OscPacket>* slot = mReceiveRing.FreeSlot();
         if (!slot) {
-            KeepEffect(bytes, sender);
+            KeepEffect({bytes, sender, mClockSync.mWallClock(0)});
             continue;
         }
         try {

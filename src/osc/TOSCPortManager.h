@@ -43,7 +43,7 @@ public:
     void Shutdown();                                   // at exit: writes the settings
     bool IsRunning() const { return mOpenPort != 0; }  // any thread
     int32_t GetOpenPort() const { return mOpenPort; }  // mLocalPort counts from the next start on
-    void SetEnabled(bool on) { mEnabled = on; }        // any thread. Off while no blocks run: little waits for the next
+    void SetEnabled(bool on);                          // any thread. Off while no blocks run: little waits for the next
     bool IsEnabled() const { return mEnabled; }
     void OnIdle();  // takes over the peers that were found meanwhile
 
@@ -119,7 +119,7 @@ private:
     void FlushSendRings();
     void SendWaiting();  // inside mLock
     void DropPackets();
-    void KeepEffect(std::string_view bytes, const OscNetAddress& sender);
+    void KeepEffect(OscPacket&& packet);
     template <class Take>
     void TakeMissed(const Take& take);
 

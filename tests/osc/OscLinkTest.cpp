@@ -72,10 +72,13 @@ TEST(OscLinkThreads, ATriggerHearsTheShortestTouch) {
             EXPECT_GT(std::ranges::max(sound), 0.5f) << isNote << packets.size();
             EXPECT_LT(sound.back(), 0.01f);
         }
-        doc.osc.SetEnabled(false);
-        doc.peer.Send(doc.osc, both);
-        doc.osc.SetEnabled(true);
-        EXPECT_LT(std::ranges::max(doc.Play(64 * 100)), 0.01f) << "Nobody hears what began and ended in a pause.";
+        for (const bool isNoticed : {true, false}) {  // a lost card takes a moment
+            doc.osc.SetEnabled(!isNoticed);
+            doc.peer.Send(doc.osc, both);
+            doc.osc.SetEnabled(false);
+            doc.osc.SetEnabled(true);
+            EXPECT_LT(std::ranges::max(doc.Play(64 * 100)), 0.01f) << "Nobody hears what began and ended in a pause.";
+        }
     }
 }
 

@@ -53,7 +53,7 @@ constexpr int32_t kClosed = 0;
 void TakeControllerValue(TSModul& module, float value) {
     TSrcVar& parameter = *module.mpParamX;
     parameter.value = parameter.lastRemoteValue = value;
-    parameter.isHeld = module.mType == ModuleType::kController && module.mpInstr->IsPedal(parameter.midiNumber);
+    parameter.isHeld = module.mType != ModuleType::kController || module.mpInstr->IsPedal(parameter.midiNumber);
 }
 
 }  // namespace
@@ -119,6 +119,7 @@ void PolyAftertouchSource(TSModul* module, int32_t, float value, int32_t voice, 
 void ControllerSource(TSModul* module, int32_t number, float value, int32_t, int32_t, EventContext ctx) {
     TSrcVar& parameter = *module->mpParamX;
     if (number != parameter.midiNumber) return;
+    const float kept = parameter.GetValueToKeep();
     if (parameter.softTakeover) {
         const float last = parameter.lastRemoteValue, present = parameter.value;
         // The first touch only tells where the controller stands, unless there was no value yet.
@@ -128,11 +129,12 @@ void ControllerSource(TSModul* module, int32_t number, float value, int32_t, int
             parameter.value = parameter.PositionToValue(parameter.ValueToPosition(value));
         }
         parameter.lastRemoteValue = value;
-        return;
+    } else {
+        const bool isReset = number == 120 || number == 123, isNews = value != parameter.value;
+        TakeControllerValue(*module, value);
+        if (isNews || isReset) Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
     }
-    const bool isReset = number == 120 || number == 123, isNews = value != parameter.value;
-    TakeControllerValue(*module, value);
-    if (isNews || isReset) Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
+    if (parameter.GetValueToKeep() != kept) module->mpEnsemble->MarkChanged();
 }
 
 void PitchBendSource(TSModul* module, float value, EventContext ctx) {
@@ -148,6 +150,7 @@ void ProgramChangeSource(TSModul* module, int32_t program, EventContext ctx) {
     if (parameter.value == static_cast<float>(program)) return;
     Send(module, 0, parameter.MapMidiValue(program), ctx);
     parameter.value = static_cast<float>(program);
+    module->mpEnsemble->MarkChanged();
 }
 
 void ChanMessageSource(TSModul* module, int32_t kind, int32_t channel, int32_t number, float value, EventContext ctx) {

@@ -100,11 +100,10 @@ bool TakesOver(TSrcVar& parameter, float x) {
 void SetRemoteValue(TSrcVar& parameter, float value, EventContext ctx) {
     const TSModul* module = parameter.module;
     if (!parameter.snapIsolate) module->mpInstr->StoreBackupSnapshot();
-    const int32_t distribution =
+    int32_t distribution =
         module->mFlags & TSModul::kRemoteToMidi ? TSrcVar::kToAllButHost : TSrcVar::kToEngine | TSrcVar::kToConnections;
+    if (module->GetRemoteType() == TSModul::kNoteRemote) distribution |= TSrcVar::kAsHeld;
     if (parameter.SetValue(ctx, value, distribution)) module->mpEnsemble->RequestModuleUpdate();
-    if (module->GetRemoteType() == TSModul::kNoteRemote)
-        parameter.isHeld = !parameter.IsSamePosition(parameter.ConnectionValueToValue(0));
 }
 
 void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float x, EventContext ctx) {

@@ -134,7 +134,10 @@ void TEnsCom::ReleaseOscKeys() {
 }
 
 void TEnsCom::SetOscSending(bool on) {
-    if (ensemble->mOscManager) ensemble->mOscManager->SetEnabled(on);
+    TOSCPortManager* const osc = ensemble->mOscManager;
+    if (!osc || osc->IsEnabled() == on) return;
+    std::unique_lock noBlock(ensemble->mLock, std::defer_lock);
+    if (on || noBlock.try_lock()) osc->SetEnabled(on);  // else the next tick does it
 }
 
 OscTarget* TEnsCom::FindOscTarget(const std::string& identifier) const {

@@ -84,7 +84,7 @@ public:
     void OfferLegacyModeOff(const TStr& reason);
     void MarkChanged();                  // by whoever sets what files hold; a command that runs has its step for that
     void MarkMoved(EventContext ctx);    // the same for controls, which also MIDI and the network move
-    std::atomic<uint32_t> mNumMarks{0};  // of all threads: what the sound sets marks nothing, unless a control began it
+    std::atomic<uint32_t> mNumMarks{0};  // of all threads: what the sound sets marks nothing, unless somebody began it
     void SetModifiedOutsideHistory(bool changed, bool announce);
     bool IsUnmodified() const;
     void SetModified(bool titleToo);

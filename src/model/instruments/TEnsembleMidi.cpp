@@ -71,6 +71,7 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
     const bool noteOff = kind == kMidiNoteOff || (kind == kMidiNoteOn && !noteOn);
     const bool endsKey = noteOff || (kind == kMidiController && d2 <= 63);
     const HeldKeys::Key key{port, channel, noteOff || noteOn ? kMidiNoteOff : kind, d1};
+    const uint32_t marks = mNumMarks;
     for (int32_t i = 0; i < mChannelInstrCount[channel]; ++i) {
         TInstr* instrument = mChannelInstr[channel][i];
         if (!instrument->ListensToMidiInPort(port)) continue;
@@ -94,6 +95,8 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
         instrument->HandleChannelMessage(kind, channel, d1, d2, ctx);
         instrument->HandleMidiMessage(kind, d1, d2, ctx);
     }
+    const bool sets = kind == kMidiController || kind == kMidiProgramChange;  // and doesn't just play
+    if (sets && mNumMarks != marks) MarkMoved(ctx);
     mMidiInActivity = kToolbarLamp | kHeaderLamp;
     mLastInMessage = {d1, d2, channel};
 }

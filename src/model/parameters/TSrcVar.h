@@ -15,6 +15,7 @@ public:
         kToAll = 31,
         kToAllButHost = 23,
         kAsSetting = 32,  // and stays: nobody holds it, not even a button
+        kAsHeld = 64,     // and goes with the key that plays it
     };
     struct LevelRecord {
         float a = 1;

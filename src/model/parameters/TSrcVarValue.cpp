@@ -96,7 +96,7 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
     const float kept = GetValueToKeep();
     const uint32_t marks = module->mpEnsemble->mNumMarks;
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
-    isHeld = module->mType == ModuleType::kButton && !(distribution & kAsSetting);
+    isHeld = distribution & kAsHeld || (module->mType == ModuleType::kButton && !(distribution & kAsSetting));
     if (module->mType == ModuleType::kController)
         std::atomic_ref<float>{module->mpInstr->mLastControllers[midiNumber & 127]} = -1;  // it is older
 

@@ -156,6 +156,7 @@ void TInstr::RecallSettings(int32_t slot, EventContext ctx) {
 void TInstr::RecallTempo(int32_t slot, EventContext ctx) {
     const float tempo = mCurrentBank->mTempo ? (*mCurrentBank->mTempo)[slot] : -1;
     if (!(tempo > 0)) return;
+    if (tempo != mEnsemble->mAudioEngine->mTempo) mEnsemble->MarkChanged();
     mEnsemble->mAudioEngine->SetTempo(tempo, ctx);
     mEnsemble->mApp->UpdateToolbar();
 }

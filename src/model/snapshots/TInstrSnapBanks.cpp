@@ -58,6 +58,7 @@ bool TInstr::CloneSnapBank() {
 
 void TInstr::SelectSnapBank(InstrSnapBank* bank, bool undo, EventContext ctx) {
     if (undo) return mEnsemble->mCommandManager->Execute(new SelectBankCommand(this, bank->mNumber));
+    if (bank != mCurrentBank) mEnsemble->MarkChanged();
     {
         std::lock_guard lock(mEnsemble->mLock);
         for (const int32_t reserved : {kBackupSlot, kCompareSlot}) {  // they are the instrument's, whatever its bank

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
+#include "engine/AudioEngine.h"
 #include "model/graph/MuteCommands.h"
 #include "model/instruments/MidiKind.h"
 #include "model/parameters/TSrcVar.h"
@@ -90,6 +93,54 @@ TEST_F(MidiSources, AControllerThatWasStoredAtZeroDoesNotJumpAtTheFirstTouch) {
     EXPECT_EQ(turn(110), 0);
     EXPECT_EQ(turn(0), 0);
     EXPECT_EQ(turn(20), 20);
+}
+
+// Before closing the user is asked for what has been set, not for what was only played.
+TEST_F(MidiSources, MarkTheDocumentWhereTheyChangeWhatIsSaved) {
+    constexpr int32_t kWheel = 1, kBankSelect = 32, kPlayed = 40, kPedal = 64;
+    AddHeard("Controller")->SetNoteNumber(kWheel);
+    AddHeard("SelPolyAT")->SetNoteNumber(kPlayed);
+    TSModul* const fader = doc.Add("Fader", instrument.mModule);
+    fader->SetMidiRemote(true);
+    fader->SetRemoteType(TSModul::kNoteRemote);
+    fader->SetNoteNumber(kPlayed);
+    TInstr& root = *doc.Root()->mpInstr;
+    doc.ensemble.mTempoBySnapshot = root.mRecallByMidi = instrument.mRecallByMidi = 1;
+    root.StoreSnapshot(0, "", true, 0, kGuiContext);
+    for (const int32_t shift : {5, 0, 0}) {
+        instrument.StoreSnapshot(instrument.FirstFreeSnapshot(), "", true, 0, kGuiContext);
+        instrument.SetTranspose(shift, kGuiContext);
+    }
+    instrument.CreateSnapBank();
+    doc.ensemble.UpdateModulesFull();
+    const struct {
+        int32_t kind, number, value;
+        bool sets;
+    } messages[] = {
+        {kMidiProgramChange, 0, 0, true},        {kMidiProgramChange, 1, 0, true},
+        {kMidiProgramChange, 2, 0, true},        {kMidiProgramChange, 2, 0, false},
+        {kMidiController, kBankSelect, 1, true}, {kMidiController, kWheel, 50, true},
+        {kMidiController, kPedal, 127, false},   {kMidiNoteOn, kPlayed, 90, false},
+        {kMidiPolyPressure, kPlayed, 50, false}, {kMidiNoteOn, kPlayed, 0, false},
+        {kMidiChannelPressure, 50, 0, false},    {kMidiPitchBend, 0, 90, false},
+    };
+    const auto marks = [&](int32_t kind, int32_t number, int32_t value) {
+        const std::string saved = doc.Save();
+        doc.ensemble.mCommandManager->MarkSaved();
+        doc.ensemble.SetModifiedOutsideHistory(false, true);
+        std::thread([=, this] { doc.ensemble.DispatchMidiIn(0, kind, 0, number, value, kAudioContext); }).join();
+        EXPECT_EQ(doc.ensemble.IsUnmodified(), doc.Save() == saved);
+        return !doc.ensemble.IsUnmodified();
+    };
+    for (const auto& [kind, number, value, sets] : messages)
+        EXPECT_EQ(marks(kind, number, value), sets) << kind << " " << number;
+    AddHeard("Prog. Ch.");
+    EXPECT_TRUE(marks(kMidiProgramChange, 9, 0));
+    root.RecallSnapshot(0, kGuiContext);
+    doc.ensemble.mAudioEngine->SetTempo(77, kGuiContext);
+    doc.ensemble.SetModifiedOutsideHistory(false, true);
+    root.RecallSnapshot(0, kGuiContext);
+    EXPECT_FALSE(doc.ensemble.IsUnmodified()) << "The tempo has changed.";
 }
 
 // A keyboard that sends back what it hears.
