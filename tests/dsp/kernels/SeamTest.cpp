@@ -167,18 +167,20 @@ TEST(Seams, OfLoopsThatTurnBesideACrestAreInPhase) {
     }
 }
 
-// Also when the voice comes near their start in small steps.
-TEST(Seams, OfShortLoopsThatAreEnteredSlowlyDoNotBuzz) {
+// From either side, also when the voice comes near in small steps.
+TEST(Seams, OfShortLoopsThatAreEnteredAreInPhase) {
     for (const int32_t start : {40 * kPeriod + 35, 42 * kPeriod + 50}) {
-        MediaPatch patch(ModuleType::kResynth);
-        patch.module->SetInterpolation(1);
-        TAudioFileMapEntry* zone = patch.AddSample(Wave(80 * kPeriod));
-        zone->SetLoop(start, start + 4 * kPeriod + 30);
-        zone->SetLoopOn(true);
-        zone->SetPhaseAlign(true);
-        patch.Set({{"P", 60}, {"St", 50}, {"Sp", 0.5f}, {"G", 1}});
-        patch.Play(1000);
-        EXPECT_LT(RoughestPlace(patch.Play(9000), kPeriod), 0.02f) << "loop at " << start;
+        for (const float speed : {0.1f, 0.37f, 0.5f, 2.0f, -0.37f, -1.0f}) {
+            MediaPatch patch(ModuleType::kResynth);
+            patch.module->SetInterpolation(1);
+            TAudioFileMapEntry* zone = patch.AddSample(Wave(80 * kPeriod));
+            zone->SetLoop(start, start + 4 * kPeriod + 30);
+            zone->SetLoopOn(true);
+            zone->SetPhaseAlign(true);
+            patch.Set({{"P", 60}, {"St", speed > 0 ? 80 : 120}, {"Sp", speed}, {"G", 1}});
+            patch.Play(1000);
+            EXPECT_LT(RoughestPlace(patch.Play(15000), kPeriod), 0.001f) << "loop at " << start << ", speed " << speed;
+        }
     }
 }
 

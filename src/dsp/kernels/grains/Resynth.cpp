@@ -11,9 +11,20 @@ bool ResynthState::Move(EventVoice v) {
     return mDirection != 0;
 }
 
+bool ResynthState::ComesToLoop(float frames) const {
+    const float next = static_cast<float>(mPosition) + frames;
+    return frames > 0 ? next >= static_cast<float>(mLoopStart) : frames < 0 && next <= static_cast<float>(mLoopEnd);
+}
+
+// Makes a grain end whole rounds behind a place. It starts so many frames behind it.
+static float FillRounds(float length, int32_t behind, int32_t round) {
+    const auto first = static_cast<float>(behind), frames = static_cast<float>(round);
+    return std::ceil((first + length) / frames) * frames - first;
+}
+
 // It starts and ends at markers, so that the next one takes over in phase. In a loop that is too short for them its
 // start is in phase, and what lies whole rounds or periods behind that.
-void ResynthState::AlignGrain(const LoopPath& loop, int32_t& start, float& length, float& smoothness) {
+void ResynthState::AlignGrain(const LoopPath& loop, float pace, int32_t& start, float& length, float& smoothness) {
     const TAudioAnalysis& analysis = *mEntry->sample->GetAnalysis();
     const auto [first, last] = analysis.GetMarkersIn(mLoopStart, mLoopEnd);
     const bool isShort = last <= first;
@@ -23,14 +34,12 @@ void ResynthState::AlignGrain(const LoopPath& loop, int32_t& start, float& lengt
 
     int32_t reference = kMarkers;
     if (round > 0 && IsInLoop()) {
-        const auto frames = static_cast<float>(round);
         start = reference = mLoopStart;
-        length = loop.GoesOn() ? std::ceil(length / frames) * frames : frames;
-        if (!loop.GoesOn()) smoothness = std::min(smoothness, static_cast<float>(loopLength - round) / frames);
+        length = loop.GoesOn() ? FillRounds(length, 0, round) : static_cast<float>(round);
+        if (!loop.GoesOn()) smoothness = std::min(smoothness, static_cast<float>(loopLength - round) / length);
     } else if (isShort || !IsInLoop()) {
         analysis.SnapGrain(start, length);
-        const bool comesToLoop = start < mLoopStart && mPosition + TruncToInt32(length) >= mLoopStart;
-        if (comesToLoop && round > 0) length = static_cast<float>(mLoopStart + round - start);
+        if (round > 0 && ComesToLoop(pace * length)) length = FillRounds(length, start - mLoopStart, round);
     } else if (mMirrors || !EndsMeet()) {  // it stays inside, also while it fades during the next one
         length = std::min(length, static_cast<float>(last - first) / (1 + smoothness));
         const float longest = std::max(length, static_cast<float>(analysis.GetLongestStep()));
@@ -63,15 +72,16 @@ void ResynthState::AlignGrain(const LoopPath& loop, int32_t& start, float& lengt
     float length = LimitTo(InputOr(v, kGranularity, 5) * mFramesPerMs, kShortest, kLongest);
     float smoothness = LimitTo(InputOr(v, kSmoothness, 0.1f), 0, 1);
     const bool isAligned = mEntry->phaseAlign && mEntry->sample->GetAnalysis();
-    if (isAligned) AlignGrain(loop, start, length, smoothness);
+    const float ratio = PitchToRatio(mPitch - (static_cast<float>(mEntry->rootKey) - mEntry->tune));
+    const float pace = static_cast<float>(mDirection) * (IsWired(v, kSpeed) ? v.Input(kSpeed) / ratio : 1);
+    if (isAligned) AlignGrain(loop, pace, start, length, smoothness);
     LetGrainFade();
     StartGrain(v, WithOffset(v, KeepInside(loop, start)), isAligned ? 0 : mPart, loop);
 
-    const float ratio = PitchToRatio(mPitch - (static_cast<float>(mEntry->rootKey) - mEntry->tune));
     SetPeriod(length / (ratio * static_cast<float>(mEntry->GetSampleRate()) * v.Rate()));
     const float period = static_cast<float>(mCountdown);
     const float played = isAligned ? length : period * mHertz * mBaseStep;
-    mJump = static_cast<float>(mDirection) * played * (IsWired(v, kSpeed) ? v.Input(kSpeed) / ratio : 1);
+    mJump = played * pace;
     StartFade(period, smoothness);
 }
 

@@ -8,8 +8,9 @@ struct ResynthState : TimedGrainChain {
     static void Gate(EventVoice v, float gate);
 
 private:
-    bool Move(EventVoice v);  // false at the end
-    void AlignGrain(const LoopPath& loop, int32_t& start, float& length, float& smoothness);
+    bool Move(EventVoice v);               // false at the end
+    bool ComesToLoop(float frames) const;  // from outside, with its next step
+    void AlignGrain(const LoopPath& loop, float pace, int32_t& start, float& length, float& smoothness);
 
     static constexpr int32_t kMarkers = -1;
 
