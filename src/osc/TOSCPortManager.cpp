@@ -124,19 +124,26 @@ bool TOSCPortManager::CanWait(std::string_view bytes) {
     return canWait;
 }
 
+// What an instrument plays: the kind, number and value of a MIDI message.
+constexpr float kNoteOff = 0, kNoteOn = 1, kController = 3;
+static std::array<float, 3> ReadPlayed(OscMessage message) {
+    std::array<float, 3> numbers{-1, -1, -1};
+    for (float& number : numbers)
+        if (message.NextIsNumber()) number = message.ReadNumber();
+    return numbers;
+}
+static bool IsEnd(float kind, float value) {
+    return kind == kNoteOff || (kind == kNoteOn && value <= 0) || (kind == kController && value < 0.5f);
+}
+
 // What a message sets or ends; empty when it does neither.
-static std::string DescribeEffect(OscMessage message) {
-    constexpr float kNoteOff = 0, kNoteOn = 1, kController = 3;
+static std::string DescribeEffect(const OscMessage& message) {
     if (message.mAddress.starts_with("/__")) return {};  // the system's own
     const std::string address(message.mAddress);
     if (message.ArgumentCount() == 1) return address;
     if (message.ArgumentCount() != 3) return {};
-    float numbers[3] = {-1, -1, -1};
-    for (float& number : numbers)
-        if (message.NextIsNumber()) number = message.ReadNumber();
-    const auto [kind, note, value] = numbers;
-    const bool isEnd = kind == kNoteOff || (kind == kNoteOn && value <= 0) || (kind == kController && value < 0.5f);
-    return isEnd ? address + (kind == kController ? " c" : " ") + std::to_string(note) : "";
+    const auto [kind, note, value] = ReadPlayed(message);
+    return IsEnd(kind, value) ? address + (kind == kController ? " c" : " ") + std::to_string(note) : "";
 }
 
 // Of what comes while no block takes it, the ends of notes count, and the last value of each address: a button may have
@@ -261,6 +268,16 @@ private:
 
 }  // namespace
 
+// A slave's time jumps after a pause. What waited for a moment in it begins nothing any more.
+bool TOSCPortManager::IsMissed(const OscMessage& message) const {
+    constexpr double kLate = 0.1;  // seconds
+    if (mClockSync.GetState() != OscClockSync::kSlave || message.ArgumentCount() != 3) return false;
+    const double now = TimeTagToSeconds(mClockSync.BlockTimeToOscTime(0));
+    if (mBlockBegan - message.mArrival < kLate || now - TimeTagToSeconds(message.mTimeTag) < kLate) return false;
+    const auto [kind, note, value] = ReadPlayed(message);
+    return !IsEnd(kind, value);
+}
+
 void TOSCPortManager::DispatchDue(double offset) {
     constexpr double kRounding = 1e-8;  // seconds: a time tag that names this very sample is due
     const OscTimeTag now = mClockSync.BlockTimeToOscTime(offset + kRounding);
@@ -279,7 +296,7 @@ void TOSCPortManager::DispatchDue(double offset) {
     for (bool has = mPacket || next(); has && heard.Add(mMessage.mAddress); has = next()) {
         try {
             mDispatchedFrom = mMessage.mSender;
-            if (mHears && !mMessage.mAddress.empty()) mMessageListeners.Notify(mMessage);
+            if (mHears && !mMessage.mAddress.empty() && !IsMissed(mMessage)) mMessageListeners.Notify(mMessage);
         } catch (...) {  // nothing that comes from the network leaves the audio callback
         }
     }

@@ -119,6 +119,7 @@ private:
     void FlushSendRings();
     void SendWaiting();  // inside mLock
     void DropPackets();
+    bool IsMissed(const OscMessage& message) const;
     void KeepEffect(OscPacket&& packet);
     template <class Take>
     void TakeMissed(const Take& take);

@@ -122,6 +122,30 @@ TEST_F(OscSyncThreads, ATimeSlaveTakesTempoStartAndStop) {
     EXPECT_TRUE(mSlave.engine.mClockRunning);
 }
 
+TEST_F(OscSyncThreads, ANoteWhoseTimePassesWhileATimeSlaveRestsIsNotPlayedAfterwards) {
+    TSModul* const player = mSlave.doc.Add(ModuleType::kInstrument);
+    mSlave.doc.Follow(player, "/note");
+    mSlave.doc.MakeHeard(mSlave.doc.Add(ModuleType::kGate, player), 0);
+    mMaster.doc.osc.SetNetSyncState(NetSyncTimeMaster);
+    mSlave.doc.osc.SetNetSyncState(NetSyncTimeSlave);
+    Run(5);
+    const auto send = [&](float kind, float note, double wait) {
+        mCable.Send(mSlave.doc.osc, OscBytes("/note", {kind, note, kind}, SecondsToTimeTag(mWall + wait)));
+    };
+    const int32_t& note = player->mpInstr->mVoiceAllocator.mNote[0];
+    send(1, 60, 0.3);
+    send(0, 60, 0.6);
+    send(1, 62, 2.5);
+    mSlave.doc.osc.SetEnabled(false);
+    mSlave.nextBlock += 2;
+    Run(1.9);
+    mSlave.doc.osc.SetEnabled(true);
+    Run(0.3);
+    EXPECT_EQ(note, VoiceAllocator::kNeverPlayed);
+    Run(0.5);
+    EXPECT_EQ(note, 62) << "Its time comes after the pause.";
+}
+
 TEST_F(OscSyncThreads, AClockSlaveMovesOnWhileItsSoundRests) {
     mMaster.doc.osc.SetNetSyncState(NetSyncClockMaster);
     mSlave.doc.osc.SetNetSyncState(NetSyncClockSlave);
