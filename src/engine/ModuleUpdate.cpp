@@ -116,12 +116,6 @@ void TEnsemble::RebuildAndRestartAudio() {
 
 // ---- Taking it over, on whichever thread holds the lock
 
-static bool HasRun(const TEnsemble& ensemble) {
-    const OrderedModArray& modules = ensemble.mReachedModules;
-    return std::any_of(modules.begin(), modules.end(),
-                       [](const TSModul* module) { return module->mpMem && module->mpMem->mSettledVoices; });
-}
-
 // A trigger that is high once all values are told again was pulled by nobody.
 static void SeeMovedTriggers(TEnsemble& ensemble, EventContext ctx) {
     for (TSModul* module : ensemble.mMovedTriggers)
@@ -131,7 +125,7 @@ static void SeeMovedTriggers(TEnsemble& ensemble, EventContext ctx) {
 }
 
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
-    const ChangeScope<bool> edit(mIsEdit, HasRun(*this));
+    const ChangeScope<bool> edit(mIsEdit, true);
     if (!mRewiredModules.empty()) {
         ApplyRewiring(ctx);
         return SeeMovedTriggers(*this, ctx);

@@ -95,6 +95,36 @@ TEST(EventDelivery, AnIterationGoesOnWhenItsSpeedIsLimited) {
     EXPECT_EQ(doc.Play(441).back(), 15);
 }
 
+TEST(EventDelivery, ARowIsStartedByACopyButNotByOtherEdits) {
+    HeardDocument doc;
+    TSModul *instrument = doc.Instrument(1), *iteration = doc.Add(ModuleType::kIteration, instrument);
+    iteration->SetLimitSpeed(true);
+    iteration->SetPerSecond(1000);
+    doc.Wire(doc.Constant(1, instrument), 0, iteration, 1);
+    doc.Wire(doc.Constant(5, instrument), 0, iteration, 2);
+    TSModul* start = doc.Constant(0, instrument);
+    doc.Wire(start, 0, iteration, 0);
+    doc.Hear(iteration);
+    start->SetRangeMin(10);
+    doc.Play(100);
+    for (const int32_t rate : {48000, 44100}) {  // during the row and after it
+        doc.ensemble.SetSampleRate(rate, true);
+        EXPECT_EQ(doc.Play(441).back(), 15);
+    }
+    start->SetRangeMin(20);
+    doc.Play(100);
+    doc.Unwire(iteration, 0);
+    EXPECT_EQ(doc.Play(441).back(), 0) << "it ends with its wire";
+    doc.Undo();
+    EXPECT_EQ(doc.Play(441).back(), 20) << "without a row";
+
+    doc.Duplicate(instrument);
+    doc.ensemble.OnIdle();
+    TSModul* copy = doc.Root()->mppChild[doc.Root()->mNumChildren - 1];
+    doc.Wire(copy, 0, doc.Root()->FindByType(ModuleType::kAudioOut), 1);
+    EXPECT_EQ(doc.Play(441, 1).back(), 25) << "as when it is opened";
+}
+
 TEST(EventDelivery, AModuleThatTurnsToEventsStillFeedsAllVoices) {
     HeardDocument doc;
     TSModul *add = doc.Add(ModuleType::kAdd), *instrument = doc.Instrument(4);

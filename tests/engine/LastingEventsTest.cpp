@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "engine/AudioEngine.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/MuteCommands.h"
 #include "model/instruments/MidiKind.h"
@@ -17,6 +18,8 @@ public:
     GatedModule(int32_t type, int32_t gated, bool legacy) {
         mDoc.ensemble.mLegacyModeOff = !legacy;
         mDoc.host.busy = true;  // one update is enough
+        mDoc.host.numOutputs = 16;
+        mDoc.ensemble.mAudioEngine->UpdateAudioPorts();
         instrument = mDoc.Instrument(4);
         gate = mDoc.Add(ModuleType::kGate, instrument);
         module = mDoc.Add(type, instrument);
@@ -34,7 +37,7 @@ public:
         for (int32_t i = 0; i < module->mNumOutPorts; ++i) {
             TSModul* const all = mDoc.Add(ModuleType::kEventVoiceCombiner, instrument);
             if (!mDoc.Wire(module, i, all, 0)) continue;
-            mDoc.Hear(all);
+            mDoc.Hear(all, 0, i);
             mMeetings.push_back(all);
         }
         mDoc.host.busy = false;
@@ -137,9 +140,11 @@ TEST(EveryType, EndsWhatItHoldsWhenAVoiceOrItsGateGoes) {
 
 TEST(EveryType, StartsNothingWhenItsGateGoesOrComesBackAtRest) {
     const std::set<int32_t> unlike = {// what runs all the time, or by chance
-                                      ModuleType::kLFO,        ModuleType::kSlowRandom, ModuleType::kRandomizer,
-                                      ModuleType::kGrainCloud, ModuleType::kCloudDelay, ModuleType::kAudioToEventTrig,
-                                      ModuleType::kGIOPTest,   ModuleType::kCounter};  // it counts from its start again
+                                      ModuleType::kLFO,         ModuleType::kSlowRandom, ModuleType::kRandomizer,
+                                      ModuleType::kGrainCloud,  ModuleType::kCloudDelay, ModuleType::kAudioToEventTrig,
+                                      ModuleType::kGIOPTest,
+                                      ModuleType::kCounter,        // it counts from its start again
+                                      ModuleType::kMultiPicture};  // tells where the mouse would start
     ExpectNoMoreAfterEdits(unlike,
                            {{"nothing", [](GatedModule&) {}},
                             {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},

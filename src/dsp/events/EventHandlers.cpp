@@ -81,4 +81,4 @@ void EventVoice::RefreshViews() const {
 
 int32_t EventVoice::Type() const { return Module() ? Module()->mType : 0; }
 bool EventVoice::IsReplay() const { return Module() && Module()->mpEnsemble && Module()->mpEnsemble->mReplayDepth; }
-bool EventVoice::IsEdit() const { return Module() && Module()->mpEnsemble && Module()->mpEnsemble->mIsEdit; }
+bool EventVoice::IsEdit() const { return Module() && Module()->IsInEdit(); }

@@ -35,7 +35,7 @@ public:
 
     int32_t Type() const;   // of the module
     bool IsReplay() const;  // the ensemble only sends its stored values again
-    bool IsEdit() const;    // and has run before
+    bool IsEdit() const;    // an update, in which nothing starts by itself
 
     bool IsMono() const { return mRecord->mNumVoices == 1; }
     ModuleRuntimeRecord* Record() const { return mRecord; }

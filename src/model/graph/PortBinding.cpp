@@ -354,7 +354,7 @@ void TInPort::MarkIfMoved() {
 void TInPort::BindAudioInput() {
     if ((IsEvent() && !mpModule->IsCoreCell()) || !(mFlags & kRebind) || !mpModule->mpMem) return;
     if (float** pointer = PointerOf(*this)) *pointer = ValuesFor(*this);
-    if (mpModule->mpEnsemble->mIsEdit && RoutinesOf(mpModule->mType).seeTriggers)
+    if (mpModule->IsInEdit() && RoutinesOf(mpModule->mType).seeTriggers)
         mpModule->mpEnsemble->mMovedTriggers.push_back(mpModule);
     if (mpModule->mType == ModuleType::kAudioOut)
         mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, !IsBlocked(*this) && GetFeedingOutput());

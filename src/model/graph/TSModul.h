@@ -96,6 +96,7 @@ public:
     bool IsMidiListenerType() const;
     bool CarriesControlValue() const;
     bool IsEnsembleRoot() const { return !mpParent; }
+    bool IsInEdit() const;  // an update, in which nothing starts by itself
     bool IsAtEnsembleLevel() const;
     void InitEnsembleRoot();
     void CreateArraySlot();
@@ -119,6 +120,7 @@ public:
     uint8_t mFlags = 0;
     uint8_t mSpareFlags = 0;
     bool mSelected = false, mMark = false, mAlwaysActive = false;
+    bool mIsOpened = false;  // with a file or a copy, and hasn't run yet: what lies at its triggers starts it
     const ModuleDescriptor* mpDescriptor = nullptr;
     const ModuleDefinition* mpDefinition = nullptr;
     SinkEntry* mpSinkEntry = nullptr;

@@ -251,6 +251,7 @@ static void ReplaceViewRecords(TSModul& module) {
 void TSModul::ReadRecord(TInOut& stream) {
     ExpectRecordStart(stream, "KSModul");
     mFileVersion = ReadVersion(stream, *mpEnsemble);
+    mIsOpened = true;
     OldModuleRecord old(stream, *this);
     const int32_t type = old.ReadType();
     if (IsEnsembleRoot() && type != ModuleType::kInstrument) ThrowNotValid();

@@ -112,6 +112,8 @@ void TSModul::ResendValuesRecursive(EventContext ctx) {
     if (IsEnsembleRoot() && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->CallTempoRoutines(ctx, true);
 }
 
+bool TSModul::IsInEdit() const { return mpEnsemble && mpEnsemble->mIsEdit && !mIsOpened; }
+
 void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
     const CountScope replay(ensemble.mReplayDepth);
     const EventCascade::Replay budget;
@@ -127,8 +129,10 @@ void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
         ensemble.mRoot->ResendValuesRecursive(ctx);
     }
     forEachInput([](TInPort& input) { input.FinishReplay(); });
-    for (TSModul* module : ensemble.mReachedModules)
+    for (TSModul* module : ensemble.mReachedModules) {
         if (module->mpMem) module->mpMem->mSettledVoices = module->mpMem->mNumVoices;
+        module->mIsOpened = false;
+    }
     ++ensemble.mNumReplays;
 }
 

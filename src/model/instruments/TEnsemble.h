@@ -131,7 +131,7 @@ public:
     OrderedModArray mReachedTellers;       // those that hear or tell events; the others only compute sound
     std::vector<TInPort*> mPendingPorts;   // inputs whose queues wait
     int32_t mReplayDepth = 0;              // triggers are ignored meanwhile
-    bool mIsEdit = false;                  // during an update of what has run before: nothing starts by itself
+    bool mIsEdit = false;                  // during an update: nothing starts by itself but what was opened
     std::vector<TSModul*> mMovedTriggers;  // modules whose triggers it reads elsewhere
     std::atomic<int32_t> mNumReplays{0};   // that all modules have heard
     std::atomic<TSModul*> mEventLoopModule{nullptr};

@@ -179,7 +179,11 @@ struct Iteration {
     }
 
     static void Start(EventVoice v, float x) {
-        if (v.IsEdit()) return SendFirst(v, x);
+        if (v.IsEdit()) {
+            const bool hasPlayed = v[kRunning] > 0 || v[kPhase] > 0;
+            if (!hasPlayed) SendFirst(v, x);  // else it keeps what its row reaches
+            return;
+        }
         v.Send(kGate, 1, 1);
         v.Send(kOut, x, 0);
         v[kStep] = v.Input(kIncrement);
@@ -204,5 +208,12 @@ struct Iteration {
         v.Send(kGate, 0, 1);
     }
 
-    static void SendFirst(EventVoice v, float x) { v.Send(kOut, x, 0); }
+    // The value alone, in place of the row that runs or has run.
+    static void SendFirst(EventVoice v, float x) {
+        if (v.Record()->mNumStateWords > kPhase) {  // else it runs at once
+            if (v[kRunning] > 0) v.Send(kGate, 0, 1);
+            v[kRunning] = v[kPhase] = 0;
+        }
+        v.Send(kOut, x, 0);
+    }
 };
