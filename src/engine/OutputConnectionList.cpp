@@ -8,21 +8,33 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "tools/Scopes.h"
 
 void MarkModuleLooped(TSModul* module) {
     if (!module->mLooped) module->mpEnsemble->mEventLoopModule = module;
     module->mLooped = 1;
 }
 
+void TellAgain(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx) {
+    const InputPortEntry* entry = to.mpPort->GetDescriptorEntry();
+    const bool ends = entry && entry->mIsGate && value <= 0 && voice < to.mpDestRecord->mSettledVoices;
+    int32_t& depth = to.mpDestRecord->mpModule->mpEnsemble->mReplayDepth;
+    const ChangeScope<int32_t> scope(depth, ends ? 0 : depth);
+    to.mHandler(to.mpDestRecord, voice, value, ctx);
+}
+
 // Calls one handler for one voice. Threads other than the audio thread hold the ensemble's lock around modules that
 // need it, and give it up first when the audio thread waits for it.
 static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx) {
-    if (ctx == kAudioContext) {
-        to.mHandler(to.mpDestRecord, voice, value, ctx);
-        return;
-    }
     const TSModul* module = to.mpDestRecord->mpModule;
     TEnsemble& ensemble = *module->mpEnsemble;
+    const auto call = [&] {
+        if (ensemble.mIsEdit)
+            TellAgain(to, voice, value, ctx);
+        else
+            to.mHandler(to.mpDestRecord, voice, value, ctx);
+    };
+    if (ctx == kAudioContext) return call();
     std::atomic<int32_t>& state = ensemble.mLockState[ctx];
     if (ensemble.mLockState[kAudioContext] == 1 && state == 2) {
         ensemble.mLock.Leave();
@@ -37,7 +49,7 @@ static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float va
         ensemble.mLock.Enter();
         state = 2;
     }
-    to.mHandler(to.mpDestRecord, voice, value, ctx);
+    call();
     if (take) {
         ensemble.mLock.Leave();
         state = 0;

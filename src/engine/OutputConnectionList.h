@@ -9,6 +9,9 @@ struct OutputConnectionEntry {
     TInPort* mpPort;  // names the input when the entry is removed, and its queue while the list is queued
 };
 
+// What is told again starts nothing. But a gate that an edit has closed ends its note.
+void TellAgain(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx);
+
 // The connections of one event output. Plain data inside the run-time record.
 struct OutputConnectionList {
     int32_t count = 0;

@@ -128,13 +128,8 @@ static bool IsStart(const TInPort& port) {
     return entry && entry->mIsStart;
 }
 
-// What is told again starts nothing. But a gate that an edit has closed ends its note.
-static void Tell(const TInPort& port, EventHandler handler, int32_t voice, float value, EventContext ctx) {
-    const InputPortEntry* entry = port.GetDescriptorEntry();
-    const bool ends = entry && entry->mIsGate && value <= 0 && voice < port.mpModule->mpMem->mSettledVoices;
-    int32_t& depth = port.mpModule->mpEnsemble->mReplayDepth;
-    const ChangeScope<int32_t> scope(depth, ends ? 0 : depth);
-    handler(port.mpModule->mpMem, voice, value, ctx);
+static void Tell(TInPort& port, EventHandler handler, int32_t voice, float value, EventContext ctx) {
+    TellAgain({handler, port.mpModule->mpMem, &port}, voice, value, ctx);
 }
 
 int32_t TInPort::CountHeardVoices() const {

@@ -239,6 +239,34 @@ TEST(HeldKey, EndsWhateverChanges) {
     }
 }
 
+TEST(HeldKey, EndsBehindModulesThatPassItsGateOn) {
+    const std::vector<std::pair<const char*, int32_t>> chains[] = {{{"M", 0}}, {{"Iteration", 0}, {"Order", 2}}};
+    for (const bool legacy : {false, true}) {
+        for (const auto& chain : chains) {
+            HeardDocument doc;
+            SetLegacyMode(doc.ensemble, legacy);
+            TSModul *instrument = doc.Instrument(2), *gate = doc.Add("Gate", instrument);
+            TSModul *last = gate, *envelope = doc.Add("ADSR - Env", instrument);
+            int32_t output = 0;
+            const auto append = [&](TSModul* next, int32_t itsOutput) {
+                doc.Wire(last, output, next, 0);
+                last = next;
+                output = itsOutput;
+            };
+            for (const auto& [name, itsOutput] : chain) append(doc.Add(name, instrument), itsOutput);
+            append(doc.Add(ModuleType::kEventVoiceCombiner, instrument), 0);
+            append(envelope, 0);
+            doc.Wire(doc.Constant(1, instrument), 0, envelope, 3);
+            doc.Hear(envelope);
+            doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, kKey, 127, kGuiContext);
+            ASSERT_GT(doc.Heard(), 0);
+            doc.Delete(gate);
+            doc.Play(1000);
+            EXPECT_LT(doc.Heard(), 1e-6f) << chain.front().first << (legacy ? ", legacy" : "");
+        }
+    }
+}
+
 TEST(HeldKey, AButtonThatIsOnKeepsItsNoteUntilItIsMuted) {
     Stage s;
     s.button->mpParamX->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
