@@ -33,13 +33,14 @@ int32_t Whole(float x) { return static_cast<int32_t>(x); }
 constexpr int32_t kMostMacros = 1 << 20;  // a file may name any
 StackedMacroData& StackOf(const TSModul& module) { return static_cast<StackedMacroData&>(*module.mpCtrlData); }
 
-// Where a control stands, or the mouse on a field.
+// Where a control stands, or the mouse on a field. A button that is held follows whoever holds it.
 Numbers GetPosition(const TSModul& m) {
-    return {m.mpParamX ? m.mpParamX->value : 0, m.mpParamY ? m.mpParamY->value : 0};
+    return {m.mpParamX ? m.mpParamX->GetValueToKeep() : 0, m.mpParamY ? m.mpParamY->GetValueToKeep() : 0};
 }
 void SetPosition(TSModul& m, const Numbers& x) {
     for (const auto& [parameter, value] : {std::pair(m.mpParamX, x[0]), std::pair(m.mpParamY, x[1])})
-        if (parameter && parameter->SetValue(kGuiContext, value, TSrcVar::kToEngine))
+        if (parameter && !parameter->IsHeldDown() &&
+            parameter->SetValue(kGuiContext, value, TSrcVar::kToEngine | TSrcVar::kAsSetting))
             m.mpEnsemble->RequestModuleUpdate();
 }
 

@@ -56,7 +56,8 @@ struct Stage {
         ConnectParams(player.mModule->mpParamX, other.mModule->mpParamX, false);
         icSend->mAlwaysActive = true;
         doc.Wire(selected, 0, icSend, 0);
-        ConnectParams(icSend->mpParamX, icReceive->mpParamX, false);
+        connected->SetMode(kGateMode);
+        for (TSModul* target : {icReceive, connected}) ConnectParams(icSend->mpParamX, target->mpParamX, false);
         player.SetTranspose(7, kGuiContext);
         player.StoreSnapshot(0, "Shifted", false, 0, kGuiContext);
         player.SetTranspose(0, kGuiContext);
@@ -96,6 +97,7 @@ struct Stage {
                             ", ";
         if (button->mpParamX->value != 0) text += "button, ";
         if (icReceive->mpParamX->value != 0) text += "IC Receive, ";
+        if (connected->mpParamX->value != 0) text += "button that the IC Send presses, ";
         for (const auto& [port, channel, note] : gear)
             text += "port " + std::to_string(port) + "/" + std::to_string(channel) + ":" + std::to_string(note) + ", ";
         return text;
@@ -110,6 +112,7 @@ struct Stage {
     TSModul* selected = nullptr;
     TSModul* button = doc.Add("Button", player.mModule);
     TSModul *icSend = doc.Add("IC Send", player.mModule), *icReceive = doc.Add("IC Receive", other.mModule);
+    TSModul* connected = doc.Add("Button", other.mModule);
     std::vector<TSModul*> gates, notes;
 };
 
@@ -204,7 +207,7 @@ const Change kChanges[] = {
 }  // namespace
 
 TEST(HeldKey, EndsWhateverChanges) {
-    enum Way { kKeyAlone, kSustained, kLetGoIntoSustain, kHeld, kUndone, kNumWays };
+    enum Way { kKeyAlone, kSustained, kLetGoIntoSustain, kHeld, kUndone, kUndoneAfterwards, kNumWays };
     for (const Change& change : kChanges) {
         for (int i = 0; i < 2 * kNumWays; ++i) {
             const int way = i / 2;
@@ -218,6 +221,7 @@ TEST(HeldKey, EndsWhateverChanges) {
             if (pedal == kHold) s.Pedal(pedal, true);
             if (way == kLetGoIntoSustain) s.Send(kMidiNoteOff, kKey, 0);
             for (const TSModul* gate : s.gates) ASSERT_TRUE(s.IsOpen(*gate) || way == kLetGoIntoSustain);
+            ASSERT_TRUE(s.connected->mpParamX->value != 0 || way == kLetGoIntoSustain);
             ASSERT_GE(s.gear.size(), 3u);
             change.make(s);
             if (s.gates.empty()) {
@@ -225,12 +229,14 @@ TEST(HeldKey, EndsWhateverChanges) {
                 continue;
             }
             s.Update();
-            if (way == kUndone) {
+            const auto undo = [&s] {
                 while (s.doc.ensemble.mCommandManager->CanUndo()) s.doc.Undo();
                 s.Update();
-            }
+            };
+            if (way == kUndone) undo();
             if (way != kLetGoIntoSustain) s.Send(kMidiNoteOff, kKey, 0);
             s.Pedal(pedal, false);
+            if (way == kUndoneAfterwards) undo();
             EXPECT_EQ(s.Sounding(), "");
             s.Send(kMidiNoteOn, kKey + 1, 100);
             s.Send(kMidiNoteOff, kKey + 1, 0);
