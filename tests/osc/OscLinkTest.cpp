@@ -237,7 +237,8 @@ public:
         for (int32_t i = 0; i < carrier->mNumInPorts; ++i) {
             TSModul* const still = Add(ModuleType::kConstant, player);
             const InputPortEntry& entry = *carrier->mppInPort[i]->GetDescriptorEntry();
-            still->SetRangeMin(entry.mCreateControl == kToggleButton ? 1 : entry.mDefault);
+            const bool isOn = entry.mCreateControl == kToggleButton && carrierType != ModuleType::kOr;
+            still->SetRangeMin(isOn ? 1 : entry.mDefault);
             Wire(i == input ? gate : still, 0, carrier, i);
         }
         Wire(carrier, output, send, 0);
@@ -347,6 +348,18 @@ TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
             DeleteLikeAUser(doc.send);
             EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << descriptor->mName;
         }
+    }
+    {
+        FollowedDocument doc(ModuleType::kICReceive);
+        TSModul* const icSend = doc.Add(ModuleType::kICSend, doc.player);
+        icSend->mAlwaysActive = 1;
+        doc.Wire(doc.gate, 0, icSend, 0);
+        doc.ensemble.UpdateModulesFull();
+        ConnectParams(icSend->mpParamX, doc.carrier->mpParamX, false);
+        doc.Key(true);
+        EXPECT_EQ(doc.PlayAndHear(), "/Gate 1");
+        DeleteLikeAUser(doc.send);
+        EXPECT_EQ(doc.PlayAndHear(), "/Gate 0");
     }
     for (const bool isMuted : {false, true}) {
         constexpr int32_t kToggle = 3;

@@ -15,6 +15,7 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/records/MultiDisplayData.h"
 #include "tools/Scopes.h"
 
@@ -201,15 +202,16 @@ static bool IsOpen(const TOutPort& gate) {
     return std::any_of(values, values + record->mNumVoices, [](float value) { return value != 0; });
 }
 
-// Also through modules that pass gates on. Wires may form loops.
+// Also through modules and connections that pass gates on. Wires may form loops.
 TInPort::HeardGate TInPort::FindGate() const {
     std::array<const TOutPort*, 64> sources;
     size_t count = 0;
-    const auto add = [&](const TInPort& input) {
-        const TOutPort* const source = input.IsFed() ? input.GetFeedingOutput() : nullptr;
+    const auto addSource = [&](const TOutPort* source) {
         const auto end = sources.begin() + count;
-        if (source && count < sources.size() && std::find(sources.begin(), end, source) == end)
-            sources[count++] = source;
+        if (count < sources.size() && std::find(sources.begin(), end, source) == end) sources[count++] = source;
+    };
+    const auto add = [&](const TInPort& input) {
+        if (input.IsFed()) addSource(input.GetFeedingOutput());
     };
     add(*this);
     HeardGate found = kNoGate;
@@ -222,6 +224,13 @@ TInPort::HeardGate TInPort::FindGate() const {
         for (int32_t k = 0; k < module.mNumInPorts; ++k) {
             const InputPortEntry* entry = module.mppInPort[k]->GetDescriptorEntry();
             if (entry && entry->mCarriesGate) add(*module.mppInPort[k]);
+        }
+        if (module.mType != ModuleType::kICReceive) continue;
+        found = kClosedGate;  // connections come and go without an update
+        for (const SrcVarConnection* peer : module.mpParamX->receiver->peers) {
+            const TSModul& sender = *peer->owner->module;
+            if (sender.mType == ModuleType::kICSend) add(*sender.mppInPort[0]);
+            if (sender.mType == ModuleType::kButton) addSource(sender.mppOutPort[0]);
         }
     }
     return found;
