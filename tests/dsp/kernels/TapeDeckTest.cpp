@@ -112,6 +112,9 @@ TEST_F(TapeDeck, LoopsWithoutASeamAfterALongerTake) {
     Set("Lp", 0);
     Play(2205);
     EXPECT_EQ(Get("Play"), 0);
+    Set({{"Pos", -10}, {"Play", 1}});
+    Play(200);
+    EXPECT_GT(Peak(Play(200)), 0.4f) << "its end lies before its start";
 }
 
 // Its start keeps its attack: only the end of a round leads over to it.

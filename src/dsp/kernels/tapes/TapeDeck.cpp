@@ -213,8 +213,9 @@ bool TapeDeckState::ReadMemory(EventVoice v, float* out) {
         mPlayPos -= length * std::floor((mPlayPos - 1) / length);
         v.Send(kWrap, 1, kWrap);
     }
-    const auto frame = static_cast<int32_t>(mPlayPos);
+    auto frame = static_cast<int32_t>(mPlayPos);
     const auto part = static_cast<float>(mPlayPos - frame);
+    if (frame < 0) frame += length * (1 - (frame + 1) / length);  // before its start lies its end
     // Behind the recording lie older ones: a loop goes on with its start, and else the last frame stays.
     const auto read = [&](int32_t at, int32_t c) {
         return tape.GetSample(at < length ? at : mLoops ? at % length : length - 1, c);
