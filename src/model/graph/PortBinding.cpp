@@ -124,6 +124,11 @@ static bool KeepsItsValue(const TInPort& port) {
     return entry && entry->mKeepsValue;
 }
 
+// What is saved is replaced when a wire goes, so that a gate ends, but not where there was none.
+static bool KeepsSavedValue(const TInPort& port) {
+    return port.mpModule->Has(kHasSnapshotValue) && port.mpEventQueue && !port.mpEventQueue->heardSource;
+}
+
 static bool IsStart(const TInPort& port) {
     const InputPortEntry* entry = port.GetDescriptorEntry();
     return entry && entry->mIsStart;
@@ -251,7 +256,7 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
         for (int32_t voice = CountHeardVoices(); pass && voice < std::min(record.mNumVoices, record.mSettledVoices);
              ++voice)
             Tell(*this, pass, voice, 0, ctx);
-    } else if (handler && (blocked || !KeepsItsValue(*this))) {
+    } else if (handler && (blocked || !KeepsItsValue(*this)) && !KeepsSavedValue(*this)) {
         const float value = UnfedValue(*this);
         for (int32_t voice = CountHeardVoices(); voice < mpModule->mpMem->mNumVoices; ++voice)
             Tell(*this, handler, voice, value, ctx);

@@ -8,12 +8,14 @@
 #include "model/RefreshFlags.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/MacroData.h"
 #include "model/records/TArrayViewParams.h"
+#include "model/snapshots/ISnapArray.h"
 
 namespace {
 
@@ -44,6 +46,16 @@ void SetPosition(TSModul& m, const Numbers& x) {
             m.mpEnsemble->RequestModuleUpdate();
 }
 
+// One for each voice.
+Numbers GetSnapValue(const TSModul& m) {
+    const EnsembleLock lock(*m.mpEnsemble, kGuiContext);  // events write them
+    return m.mpParamX->snapStorage->CopyCurrent().values;
+}
+void SetSnapValue(TSModul& m, const Numbers& x) {
+    const CountScope replay(m.mpEnsemble->mReplayDepth);
+    m.mpParamX->snapStorage->PutCurrent({{static_cast<int32_t>(x.size()), 1}, x}, nullptr, kGuiContext);
+}
+
 template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
 constexpr Driven DisplayEdge(int32_t handlerId) {
     return {handlerId,
@@ -60,7 +72,7 @@ constexpr Driven TableWindow(int32_t handlerId) {
     return {handlerId,
             [](const TSModul& m) {
                 const auto view = std::dynamic_pointer_cast<TArrayViewParams>(GetViewParams(&m));
-                if (!view) return Numbers{};
+                if (!view) return Numbers(3);
                 const TAxisRange& shown = (*view).*axis;
                 return Numbers{shown.mPos, shown.mRange, static_cast<float>(shown.mAutoFit)};
             },
@@ -110,6 +122,7 @@ constexpr Driven kDriven[] = {
     {HandlerId::kMouseBaseX, GetPosition, SetPosition, kItself},
     {HandlerId::kMouseBaseY, GetPosition, SetPosition, kItself},
     {HandlerId::kICSend, GetPosition, SetPosition, kItsReceivers},
+    {HandlerId::kSnapValue, GetSnapValue, SetSnapValue, kItself},
     DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMin>(HandlerId::kDisplayXOrigin),
     DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMax>(HandlerId::kDisplayXRange),
     DisplayEdge<&TSModul::mpParamY, &TSrcVar::rangeMin>(HandlerId::kDisplayYOrigin),

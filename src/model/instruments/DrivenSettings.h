@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <compare>
 #include <optional>
 #include <vector>
@@ -8,13 +7,13 @@
 #include "model/Forward.h"
 
 // Some modules set by events what the user had set: the tuning, level, channels or limits of their instrument, how it
-// morphs and randomizes, the macro that a stack shows, the part of a table or display that is seen, or controls that
-// are connected to them. The history notes this before every step, and undo gives back what the step has let modules
-// replace: whatever made them run or stop, or reached their inputs. Where it has only let them send something else, as
-// an edit further up does, what was set since then stays.
+// morphs and randomizes, the macro that a stack shows, the part of a table or display that is seen, a Snap Value, or
+// controls that are connected to them. The history notes this before every step, and undo gives back what the step has
+// let modules replace: whatever made them run or stop, or reached their inputs. Where it has only let them send
+// something else, as an edit further up does, what was set since then stays.
 class DrivenSettings {
 public:
-    using Numbers = std::array<float, 3>;
+    using Numbers = std::vector<float>;
 
     DrivenSettings() = default;
     explicit DrivenSettings(const TSModul& root);

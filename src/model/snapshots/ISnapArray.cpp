@@ -8,11 +8,14 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 
+// Those that come new begin with 0, and new elements with their default.
+static bool HasVoices(const TSrcVar& owner) { return owner.module->mType == ModuleType::kSnapValue; }
+
 ISnapArray::ISnapArray(TSrcVar* owner, SnapShape shape)
     : owner(owner), entryCount(shape.entries), parameterCount(shape.parameters) {
     const Definition own{owner->defaultValue, owner->rangeMin, owner->rangeMax, 0};
     if (parameterCount > 1) mDefinitions.assign(parameterCount, own);
-    if (shape.Count() > 1) mCurrent.assign(shape.Count(), owner->defaultValue);
+    if (shape.Count() > 1) mCurrent.assign(shape.Count(), HasVoices(*owner) ? 0 : owner->defaultValue);
     mScratch.resize(shape.Count());
 }
 
@@ -213,7 +216,7 @@ void ISnapArray::SetClipping(float value, int32_t parameter) {
 // ---- Another shape
 
 ISnapArray::Contents ISnapArray::CopyContents() const {
-    Contents contents{GetShape(), {}, {Current(), Current() + GetShape().Count()}, {}};
+    Contents contents{GetShape(), {}, {Current(), Current() + GetShape().Count()}, owner->value, {}};
     for (int32_t p = 0; p < parameterCount; ++p) contents.definitions.push_back(GetDefinition(p));
     for (int32_t bank = 0; bank < kNumSnapBanks; ++bank)
         if (mBanks[bank]) contents.banks[bank] = std::make_unique<SnapSlots>(*mBanks[bank]);
@@ -240,7 +243,12 @@ void ISnapArray::Reshape(SnapShape shape, const std::vector<int32_t>& columns, c
         return result;
     };
     std::vector<float> current = convert(old.current.data(), fill ? fill->current.data() : nullptr);
-    if (shape.Count() == 1) owner->value = current[0];
+    if (!fill && HasVoices(*owner) && shape.entries > old.shape.entries)
+        std::fill(current.begin() + old.shape.entries, current.end(), 0.0f);
+    if (shape.Count() == 1)
+        owner->value = current[0];
+    else if (fill)
+        owner->value = fill->single;
     mCurrent = shape.Count() > 1 ? std::move(current) : std::vector<float>();
     mScratch.resize(shape.Count());
 

@@ -113,6 +113,7 @@ protected:
         SnapShape shape;
         std::vector<Definition> definitions;
         std::vector<float> current;
+        float single = 0;  // the TSrcVar's value, which several numbers leave alone
         std::array<std::unique_ptr<SnapSlots>, kNumSnapBanks> banks;
     };
 

@@ -31,14 +31,15 @@ bool ControlSnapArray::ApplyAgain(const float* values, EventContext ctx) {
 // ---- Both value modules
 
 void ValueSnapArray::MarkModified(EventContext ctx) {
-    if (!owner->snapIsolate) owner->module->mpInstr->MarkSnapshotChanged(ctx);
+    if (!owner->snapIsolate && !owner->module->mpEnsemble->mReplayDepth)
+        owner->module->mpInstr->MarkSnapshotChanged(ctx);
 }
 
 bool ValueSnapArray::KeepValue(int32_t entry, int32_t parameter, float value, EventContext ctx) {
     float& current = Current()[entry * parameterCount + parameter];
     if (!(value < current || value > current)) return false;  // what isn't a number changes nothing
     current = value;
-    if (!owner->module->mpEnsemble->mReplayDepth) MarkModified(ctx);
+    MarkModified(ctx);
     return true;
 }
 

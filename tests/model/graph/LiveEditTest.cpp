@@ -13,6 +13,7 @@
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/MacroData.h"
+#include "model/snapshots/ISnapArray.h"
 #include "support/sound/HeardDocument.h"
 #include "support/sound/MediaPatch.h"
 
@@ -406,6 +407,48 @@ TEST(LiveEdits, UndoOfStoringASoundGivesBackWhatThatHasSetOff) {
         EXPECT_TRUE(doc.Save() == before) << slot;
         doc.Redo();
         EXPECT_TRUE(doc.Save() == after) << slot;
+    }
+}
+
+// It may come from a snapshot, another one for each voice.
+TEST(LiveEdits, ASnapValueKeepsWhatNothingReplaces) {
+    for (const int32_t voices : {1, 4}) {
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(voices), *const module = doc.Add(ModuleType::kSnapValue, instrument),
+                       *const constant = doc.Constant(0.75f, instrument);
+        doc.Hear(module);
+        doc.Heard();
+        for (int32_t i = 0; i < voices; ++i)
+            module->mpParamX->snapStorage->WriteElement(0.25f * static_cast<float>(i + 1), i, 0, kGuiContext);
+        const float heard = doc.Heard();
+        const std::pair<const char*, std::function<void()>> edits[] = {
+            {"voices",
+             [&] {
+                 doc.ensemble.mCommandManager->Execute(
+                     new SetNumVoicesUndoCmd(instrument->mpInstr, voices, 5 - voices));
+             }},
+            {"wire", [&] { doc.Wire(constant, 0, module, 0); }},
+            {"deletion", [&] { doc.Delete(module); }}};
+        for (const auto& [name, edit] : edits) {
+            SCOPED_TRACE(testing::Message() << name << " with " << voices << " voices");
+            const std::string before = doc.Save();
+            edit();
+            doc.Heard();
+            const std::string after = doc.Save();
+            for (int round = 0; round < 2; ++round) {
+                doc.Undo();
+                EXPECT_EQ(doc.Heard(), heard);
+                EXPECT_TRUE(doc.Save() == before) << "undo";
+                doc.Redo();
+                doc.Heard();
+                EXPECT_TRUE(doc.Save() == after) << "redo";
+            }
+            doc.Undo();
+        }
+        const std::string saved = doc.Save();
+        doc.Open(saved);
+        EXPECT_EQ(doc.Heard(), heard);
+        EXPECT_TRUE(doc.Save() == saved);
     }
 }
 
