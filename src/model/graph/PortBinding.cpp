@@ -160,9 +160,9 @@ void TInPort::PrepareReplay() {
         const int32_t from = isMono ? 0 : voice;
         if (from >= record->mSettledVoices) return;  // it sends as if it had just started
         const float value = record->Word(source->mSlot)[from];
-        // A source that has never sent anything holds a 0 too.
-        const bool isNews = voice >= heard && (value != 0 || source->mpModule->mSendsValues || !KeepsItsValue(*this));
-        entries[voice] = {value, isNews, true};
+        // A source that has never sent anything holds a 0 too. One that has sends it when its turn comes.
+        const bool isNew = voice >= heard, isClear = value != 0 || !KeepsItsValue(*this);
+        entries[voice] = {value, isNew && isClear, !isNew || isClear};
     }
 }
 

@@ -341,6 +341,30 @@ TEST(LiveEdits, UndoGivesBackWhatAnyTypeHasSet) {
     }
 }
 
+// What a source says at its start, a 0 too, counts after wiring as it does after opening.
+TEST(LiveEdits, ADisplayThatIsWiredShowsWhatItShowsAfterOpening) {
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* const descriptor = GetModuleDescriptor(type);
+        if (!descriptor || type == ModuleType::kAudioOut) continue;
+        for (int32_t output = 0; output < descriptor->mOutPorts.Count(); ++output) {
+            HeardDocument doc;
+            TSModul *const instrument = doc.Instrument(1), *const source = doc.Add(type, instrument),
+                           *const display = doc.Add(ModuleType::kMultiDisplay, instrument);
+            if (output >= source->mNumOutPorts || !source->mppOutPort[output]->IsEvent()) continue;
+            doc.Heard();
+            for (int32_t i = 0; i < display->mNumInPorts; ++i)
+                if (display->mppInPort[i]->mHandlerId == HandlerId::kDisplayXRange)
+                    doc.Wire(source, output, display, i);
+            doc.Heard();
+            const float seen = display->mpParamX->rangeMax;
+            doc.Open(doc.Save());
+            doc.Heard();
+            EXPECT_EQ(doc.Root()->FindByType(ModuleType::kMultiDisplay)->mpParamX->rangeMax, seen)
+                << descriptor->mName << " " << output;
+        }
+    }
+}
+
 // An IC Send that holds a value, and a control that was turned since, as a control that is connected directly would be.
 TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     HeardDocument doc;
