@@ -246,7 +246,8 @@ TEST(HeldKey, EndsWhateverChanges) {
 }
 
 TEST(HeldKey, EndsBehindModulesThatPassItsGateOn) {
-    const std::vector<std::pair<const char*, int32_t>> chains[] = {{{"M", 0}}, {{"Iteration", 0}, {"Order", 2}}};
+    const std::vector<std::pair<const char*, int32_t>> chains[] = {
+        {{"M", 0}}, {{"Iteration", 0}, {"Order", 2}}, {{"Order", 2}, {"Iteration", 0}}};
     for (const bool legacy : {false, true}) {
         for (const auto& chain : chains) {
             HeardDocument doc;
@@ -256,6 +257,7 @@ TEST(HeldKey, EndsBehindModulesThatPassItsGateOn) {
             int32_t output = 0;
             const auto append = [&](TSModul* next, int32_t itsOutput) {
                 doc.Wire(last, output, next, 0);
+                if (next->mType == ModuleType::kIteration) next->SetLimitSpeed(true);
                 last = next;
                 output = itsOutput;
             };

@@ -180,8 +180,11 @@ struct Iteration {
 
     static void Start(EventVoice v, float x) {
         if (v.IsEdit()) {
+            // After a change of the sample rate all values are told again, and it keeps what its row reaches. At any
+            // other time the value is another one, as when a gate further up has closed.
+            const bool isNews = v.Index() < v.Record()->mSettledVoices;
             const bool hasPlayed = v[kRunning] > 0 || v[kPhase] > 0;
-            if (!hasPlayed) SendFirst(v, x);  // else it keeps what its row reaches
+            if (isNews || !hasPlayed) SendFirst(v, x);
             return;
         }
         v.Send(kGate, 1, 1);
