@@ -11,10 +11,10 @@ void AudioEngine::RecorderStopNow(bool inBlock) { mpDecks->Pause(inBlock); }
 
 void AudioEngine::SetPlayerLoop(bool on) {
     mPlayerLoop = on;
-    mpDecks->player.stream.SetLoop(on);
+    mpDecks->player.SetLoop(on);
 }
 
 void AudioEngine::SetRecorderLoop(bool on) {
     mRecorderLoop = on;
-    mpDecks->recorder.stream.SetLoop(on);
+    mpDecks->recorder.SetLoop(on);
 }

@@ -5,6 +5,7 @@
 
 bool DeckStream::Load(const ZA::GP::FileName& name, bool loop) {
     Unload();
+    mLoops = loop;
     stream.StartPlayback(name, 2, loop, true);
     return IsLoaded();
 }
@@ -65,13 +66,16 @@ void DeckStream::PlaySoftly(float* left, float* right, int32_t frames, int32_t e
         const int32_t size = std::min(kPart, frames - from);
         float played[2][kPart] = {};
         bool begins = IsAtStart();
+        const bool loops = mLoops, isNearEnd = mPosition >= stream.GetLengthFrames() - LoopEnd::kFrames;
+        const bool isSwitched = isNearEnd && loops != stream.IsLooping();  // it sounds different there
+        stream.SetLoop(loops);
         const int32_t end = Play(played[0], played[1], size, engineRate);
         for (int32_t i = 0; i < size; ++i) {
             float frame[] = {played[0][i], played[1][i]};
             const bool sounded = std::exchange(mSounds, i < end);
             if (std::exchange(begins, false))
                 mStep.StartAttack(mOut, frame);
-            else if (sounded != mSounds)
+            else if (sounded != mSounds || (isSwitched && i == 0))
                 mStep.Start(mOut, frame);
             mStep.AddTo(frame);
             std::copy(frame, frame + 2, mOut);

@@ -28,6 +28,7 @@ public:
     void Start();  // from the beginning
     void SetPaused(bool on);
     void Stop();
+    void SetLoop(bool on) { mLoops = on; }
     bool IsLoaded() const { return stream.GetMode() == THDStreaming::kPlaying; }
     bool IsPlaying() const { return mState == kPlaying; }
     bool IsPaused() const { return mState == kPaused; }
@@ -49,6 +50,7 @@ private:
     std::atomic<State> mState = kStopped;
     std::atomic<double> mPosition = 0;      // frames of the file
     std::atomic<bool> mMustRestart = true;  // with the next block
+    std::atomic<bool> mLoops = false;
 
     bool mSounds = false;
     float mOut[2] = {};  // came last

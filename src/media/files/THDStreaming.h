@@ -45,6 +45,7 @@ public:
     void SetStartPosition(int32_t frame) { mStartPosition = frame; }  // what follows it is kept in memory
     int32_t GetStartFrame() const;                                    // within the file
     void SetLoop(bool on) { mIsLooping = on; }
+    bool IsLooping() const { return mIsLooping; }
     Mode GetMode() const { return mMode; }
     // False once the disk is full. The file is whole up to there, and the user is told.
     bool CanRecord() const { return GetTake().end == kNoEnd && GetTake().failure == kNoFailure; }

@@ -245,6 +245,30 @@ TEST_F(Decks, PlayerAndRecorderAreNotCutOff) {
     EXPECT_LT(MediaPatch::LargestStep(sound), 0.01f);
 }
 
+TEST_F(Decks, LoopIsSwitchedWithoutAClickNearTheEnd) {
+    TPlayDeck& player = *doc.ensemble.mPlayDeck;
+    TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
+    player.SetFolderFromFile(Rising());
+    const auto test = [&](auto& deck, const auto& play) {
+        for (const bool on : {true, false}) {
+            deck.SetLoop(!on);
+            play();
+            std::vector<float> sound = doc.Play(3950);
+            deck.SetLoop(on);
+            const std::vector<float> more = doc.Play(500);
+            EXPECT_EQ(more.back() > 0.01f, on);
+            sound.insert(sound.end(), more.begin(), more.end());
+            EXPECT_LT(MediaPatch::LargestStep(sound), 0.02f) << on;
+            deck.Stop();
+            doc.Play(200);
+        }
+    };
+    test(player, [&] { player.Play(); });
+    player.SelectFile(-1);
+    recorder.SetTargetFile(Rising());
+    test(recorder, [&] { recorder.PlayRecording(); });
+}
+
 // Neither the preview nor the ensemble, whatever follows what.
 TEST_F(Decks, PreviewsAreNotCutOff) {
     doc.ensemble.mPlayDeck->SetFolderFromFile(Sound("ensemble.wav", 0.25f, 100'000));
