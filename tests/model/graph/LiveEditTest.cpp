@@ -345,12 +345,15 @@ TEST(LiveEdits, UndoGivesBackWhatAnyTypeHasSet) {
 TEST(LiveEdits, ADisplayThatIsWiredShowsWhatItShowsAfterOpening) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* const descriptor = GetModuleDescriptor(type);
-        if (!descriptor || type == ModuleType::kAudioOut) continue;
+        // A Master passes on the 0 of its own inputs, but only when it starts.
+        if (!descriptor || type == ModuleType::kMaster || type == ModuleType::kMultiDisplay) continue;
         for (int32_t output = 0; output < descriptor->mOutPorts.Count(); ++output) {
             HeardDocument doc;
             TSModul *const instrument = doc.Instrument(1), *const source = doc.Add(type, instrument),
                            *const display = doc.Add(ModuleType::kMultiDisplay, instrument);
             if (output >= source->mNumOutPorts || !source->mppOutPort[output]->IsEvent()) continue;
+            source->mAlwaysActive = display->mAlwaysActive = true;
+            doc.ensemble.UpdateModulesFull();
             doc.Heard();
             for (int32_t i = 0; i < display->mNumInPorts; ++i)
                 if (display->mppInPort[i]->mHandlerId == HandlerId::kDisplayXRange)
