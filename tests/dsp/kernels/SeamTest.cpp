@@ -78,28 +78,30 @@ TEST(Seams, OfLoopsAreAsSmoothAsTheRest) {
     }
 }
 
-// A loop whose ends meet is heard without what lies beside it. Where they don't, the grains hide that.
+// A loop whose ends meet is heard without what lies beside it. Where they don't, the grains hide that, unless what
+// follows is worse.
 TEST(Seams, OfLoopsInsideASoundAreNotHeardInItsGrains) {
     constexpr int32_t kStart = 20 * kPeriod, kLoop = 40 * kPeriod;
+    const auto test = [](int32_t type, bool meets, int32_t way, int32_t start) {
+        MediaPatch patch(type);
+        patch.module->SetInterpolation(1);
+        const int32_t end = kStart + kLoop + (meets ? way == kBackAndForth : kPeriod / 3);
+        Sound sample = Wave(100 * kPeriod);
+        if (meets) std::fill(sample.begin() + end, sample.end(), 9.0f);
+        TAudioFileMapEntry* zone = patch.AddSample(sample);
+        zone->SetLoop(start, end);
+        zone->loopAlternate = way == kBackAndForth;
+        zone->SetBackward(way == kBackwards);
+        zone->SetLoopOn(true);
+        patch.Set({{"P", type == ModuleType::kResynth ? 60 : 69.0393f}, {"G", 1}});
+        patch.Play(5000);
+        EXPECT_LT(MediaPatch::LargestStep(patch.Play(20000)), 0.06f)
+            << type << ", meets " << meets << ", way " << way << ", from " << start;
+    };
     for (const int32_t type : {ModuleType::kResynth, ModuleType::kPitchFormer}) {
-        for (const bool meets : {true, false}) {
-            for (int32_t way = kForwards; way <= kBackAndForth; ++way) {
-                MediaPatch patch(type);
-                patch.module->SetInterpolation(1);
-                const int32_t end = kStart + kLoop + (meets ? way == kBackAndForth : kPeriod / 3);
-                Sound sample = Wave(100 * kPeriod);
-                if (meets) std::fill(sample.begin() + end, sample.end(), 9.0f);
-                TAudioFileMapEntry* zone = patch.AddSample(sample);
-                zone->SetLoop(kStart, end);
-                zone->loopAlternate = way == kBackAndForth;
-                zone->SetBackward(way == kBackwards);
-                zone->SetLoopOn(true);
-                patch.Set({{"P", type == ModuleType::kResynth ? 60 : 69.0393f}, {"G", 1}});
-                patch.Play(5000);
-                EXPECT_LT(MediaPatch::LargestStep(patch.Play(20000)), 0.06f)
-                    << type << ", meets " << meets << ", way " << way;
-            }
-        }
+        for (const bool meets : {true, false})
+            for (int32_t way = kForwards; way <= kBackAndForth; ++way) test(type, meets, way, kStart);
+        test(type, true, kBackAndForth, kStart + kLoop - kPeriod / 4);
     }
 }
 

@@ -98,6 +98,10 @@ void TimedGrainChain::Reinit(EventVoice v) {
     if (mCountdown < 0 && (mDirection || (mLoops && mLoopsInRelease))) mCountdown = 0;
 }
 
+static float Bend(const float* frames, int32_t before, int32_t at, int32_t behind) {
+    return std::fabs(frames[before] - 2 * frames[at] + frames[behind]);
+}
+
 // Whether the sound goes on at an end of the loop as smoothly as beside it.
 bool TimedGrainChain::IsSmoothAt(int32_t end) const {
     constexpr int32_t kAround = 8;
@@ -107,11 +111,22 @@ bool TimedGrainChain::IsSmoothAt(int32_t end) const {
     return std::ranges::all_of(mChannels, [&](const float* frames) {
         float atSeam = 0, beside = 0;
         for (int32_t i = 1; i < 2 * kAround - 1; ++i) {
-            const float bend = std::fabs(frames[places[i - 1]] - 2 * frames[places[i]] + frames[places[i + 1]]);
+            const float bend = Bend(frames, places[i - 1], places[i], places[i + 1]);
             float& largest = i == kAround - 1 || i == kAround ? atSeam : beside;
             largest = std::max(largest, bend);
         }
         return atSeam <= 2 * beside + kUnheard;
+    });
+}
+
+// Whether a grain that reads on behind the loop hears worse than its turn at the start, such as the next hit of a drum.
+bool TimedGrainChain::IsRougherBehind() const {
+    const int32_t last = std::min(mLoopEnd + TruncToInt32(40 * mFramesPerMs), mLength - 1);
+    return std::ranges::any_of(mChannels, [&](const float* frames) {
+        const float turn = Bend(frames, Fold(mLoopStart - 1), mLoopStart, Fold(mLoopStart + 1));
+        for (int32_t i = mLoopEnd; i < last; ++i)
+            if (Bend(frames, i - 1, i, i + 1) > 2 * turn) return true;
+        return false;
     });
 }
 
@@ -122,7 +137,8 @@ LoopPath TimedGrainChain::GrainLoop() {
     if (loop != mJudgedLoop || !IsSameSound(mJudgedSound)) {
         mJudgedLoop = loop;
         mJudgedSound = *this;
-        mEndsMeet = IsSmoothAt(mLoopEnd) && IsSmoothAt(mLoopStart);  // one seam, or two where it turns
+        // One seam, or two where it turns.
+        mEndsMeet = IsSmoothAt(mLoopEnd) && (IsSmoothAt(mLoopStart) || IsRougherBehind());
         mPeriod = -1;
     }
     return mEndsMeet || mIsOscillator || mLoopEnd == mLength ? loop : LoopPath();

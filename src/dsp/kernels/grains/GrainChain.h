@@ -109,6 +109,7 @@ protected:
 
 private:
     bool IsSmoothAt(int32_t end) const;
+    bool IsRougherBehind() const;
     int32_t FindPeriod() const;
 
     SampleFrames mJudgedSound;
