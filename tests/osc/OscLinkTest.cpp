@@ -238,14 +238,14 @@ public:
             TSModul* const still = Add(ModuleType::kConstant, player);
             const InputPortEntry& entry = *carrier->mppInPort[i]->GetDescriptorEntry();
             const bool isOn = entry.mCreateControl == kToggleButton && carrierType != ModuleType::kOr;
-            still->SetRangeMin(isOn ? 1 : entry.mDefault);
+            const bool isShortDelay = carrierType == ModuleType::kSingleDelay;
+            still->SetRangeMin(isOn || isShortDelay ? 1 : entry.mDefault);
             Wire(i == input ? gate : still, 0, carrier, i);
         }
         Wire(carrier, output, send, 0);
         for (TSModul* module : {button, send}) SendToDesk(module);
         ensemble.UpdateModulesFull();
-        Play(64);
-        peer.Heard();
+        PlayAndHear();
     }
     void Key(bool down) { ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, down ? 127 : 0, kGuiContext); }
     void Touch() {
@@ -253,7 +253,7 @@ public:
         TurnByHand(button, 1);
     }
     std::string PlayAndHear() {
-        Play(64);
+        Play(128);
         return peer.Heard();
     }
 
@@ -348,6 +348,14 @@ TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
             DeleteLikeAUser(doc.send);
             EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << descriptor->mName;
         }
+    }
+    {
+        FollowedDocument doc(ModuleType::kSingleDelay, 1);
+        doc.Key(true);
+        EXPECT_EQ(doc.PlayAndHear(), "/Gate 1");
+        doc.Key(false);
+        DeleteLikeAUser(doc.send);
+        EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << "The end was still on its way.";
     }
     {
         FollowedDocument doc(ModuleType::kICReceive);

@@ -220,12 +220,15 @@ TInPort::HeardGate TInPort::FindGate() const {
     };
     add(*this);
     HeardGate found = kNoGate;
+    bool hasGate = false, isLate = false;
     for (size_t i = 0; i < count; ++i) {
         if (IsGate(*sources[i])) {
             if (IsOpen(*sources[i])) return kOpenGate;
             found = kClosedGate;
+            hasGate = true;
         }
         const TSModul& module = *sources[i]->mpModule;
+        isLate |= module.mType == ModuleType::kSingleDelay && IsOpen(*sources[i]);  // its end may still wait there
         for (int32_t k = 0; k < module.mNumInPorts; ++k) {
             const InputPortEntry* entry = module.mppInPort[k]->GetDescriptorEntry();
             if (entry && entry->mCarriesGate) add(*module.mppInPort[k]);
@@ -238,7 +241,7 @@ TInPort::HeardGate TInPort::FindGate() const {
             if (sender.mType == ModuleType::kButton) addSource(sender.mppOutPort[0]);
         }
     }
-    return found;
+    return hasGate && isLate ? kOpenGate : found;
 }
 
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
