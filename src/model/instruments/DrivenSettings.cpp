@@ -42,7 +42,7 @@ Numbers GetPosition(const TSModul& m) {
 void SetPosition(TSModul& m, const Numbers& x) {
     for (const auto& [parameter, value] : {std::pair(m.mpParamX, x[0]), std::pair(m.mpParamY, x[1])})
         if (parameter && !parameter->IsHeldDown() &&
-            parameter->SetValue(kGuiContext, value, TSrcVar::kToEngine | TSrcVar::kAsSetting))
+            parameter->SetValue(kGuiContext, value, TSrcVar::kToAllButHost | TSrcVar::kAsSetting))
             m.mpEnsemble->RequestModuleUpdate();
 }
 

@@ -184,14 +184,26 @@ void TSrcVar::SendToEngine(EventContext ctx) {
     record->mpOutputLists[output].SendToAllVoices(isValue ? value : GetOutputValue(value), ctx);
 }
 
+// What an IC Send says at its start or in an undo it has said before. Controls may have been turned since.
+static bool TellsAgain(const TSrcVar& sender, EventContext ctx) {
+    if (sender.module->mType != ModuleType::kICSend) return false;
+    const TEnsemble& ensemble = *sender.module->mpEnsemble;
+    return sender.readAtReplay == ensemble.mNumReplays ||
+           ((ctx == kGuiContext || ensemble.mIsEdit) && ensemble.mUndoRedoActive);
+}
+
+static bool StaysWhereLeft(const TSrcVar& target) {
+    const int32_t type = target.module->mType;
+    return type != ModuleType::kICReceive && (type != ModuleType::kButton || target.IsToggle());
+}
+
 void TSrcVar::SendToConnections(float x, EventContext ctx) {
     if (sender) {
         const float normalized = std::clamp(x, 0.0f, 1.0f);
         const int32_t distribution = kToAllButHost | (SendsSettings(*this) ? kAsSetting : 0);
-        // What an IC Send tells at its start was told before it was saved. The control may have been turned since.
-        const bool isStart = module->mType == ModuleType::kICSend && readAtReplay == module->mpEnsemble->mNumReplays;
+        const bool isOld = TellsAgain(*this, ctx);
         for (size_t i = 0; i < sender->peers.size(); ++i)
-            if (TSrcVar& target = *sender->peers[i]->owner; !isStart || target.module->mType == ModuleType::kICReceive)
+            if (TSrcVar& target = *sender->peers[i]->owner; !isOld || !StaysWhereLeft(target))
                 target.Follow(normalized, distribution, ctx);
     }
     if (!(module->mOptionBits & TSModul::kPanelToMidi) || !module->mpInstr->HasInternalMidiTargets()) return;

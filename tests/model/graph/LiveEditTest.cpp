@@ -376,6 +376,7 @@ TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     TSModul* const receive = doc.Add(ModuleType::kICReceive, macro);
     send->mAlwaysActive = true;
     for (TSModul* target : {fader, receive}) ConnectParams(send->mpParamX, target->mpParamX, true);
+    ConnectParams(fader->mpParamX, doc.Add(ModuleType::kFader, macro)->mpParamX, true);
     doc.Hear(receive);
     const auto check = [&](const std::string& name, const std::function<void()>& edit) {
         SCOPED_TRACE(name);
@@ -407,11 +408,26 @@ TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     doc.Wire(value, 0, between, 0);
     doc.Wire(between, 0, send, 0);
     doc.Heard();
-    check("another wire further up", [&] { doc.Wire(other, 0, between, 0); });
-    check("another value", [&] {
-        doc.ensemble.mCommandManager->Execute(
-            new Cmd<float>("Value", value, &TSModul::GetRangeMin, &TSModul::SetRangeMin, 0.5f));
-    });
+    const std::pair<const char*, std::function<void()>> further[] = {
+        {"another wire further up", [&] { doc.Wire(other, 0, between, 0); }},
+        {"another value", [&] {
+             doc.ensemble.mCommandManager->Execute(
+                 new Cmd<float>("Value", value, &TSModul::GetRangeMin, &TSModul::SetRangeMin, 0.5f));
+         }}};
+    for (const auto& [name, edit] : further) {
+        check(name, edit);
+        for (const float before : {0.25f, 0.5f}) {  // the edit sends 0.5
+            fader->mpParamX->SetValue(kGuiContext, before, TSrcVar::kToAll);
+            edit();
+            doc.Heard();
+            fader->mpParamX->SetValue(kGuiContext, 1, TSrcVar::kToAll);
+            for (const auto& step : {&TestDocument::Undo, &TestDocument::Redo, &TestDocument::Undo}) {
+                (doc.*step)();
+                doc.Heard();
+                EXPECT_EQ(fader->mpParamX->value, 1) << name << ", turned by hand since, from " << before;
+            }
+        }
+    }
 
     const std::string saved = doc.Save();
     doc.Open(saved);
