@@ -108,3 +108,13 @@ TEST_F(PanelsetFormThreads, WhatShowsOrHidesInstrumentsMarksTheDocument) {
     EXPECT_TRUE(marks(Instruments(), InstrumentsList::kName));  // solo
     EXPECT_TRUE(marks(Instruments(), InstrumentsList::kName));  // and its end
 }
+
+TEST_F(PanelsetFormThreads, ASetIsRecalledAfterTheAutomaticLayoutWasSwitched) {
+    Press(Sets(), 0, PanelSetsList::kNew);
+    ASSERT_TRUE(Sets().IsRowSelected(0));
+    program.App().ToggleAutomaticLayout();
+    program.Tick();
+    EXPECT_FALSE(Sets().IsRowSelected(0));
+    Press(Sets(), 0, PanelSetsList::kName);
+    EXPECT_TRUE(program.Document().IsAutomaticLayout());
+}
