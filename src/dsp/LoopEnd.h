@@ -59,7 +59,7 @@ private:
         float peak = 0;
         for (int32_t frame = -kReach; frame < 0; ++frame) peak = std::max(peak, std::fabs(read(frame)));
         for (int32_t i = 0; i <= kFrames; ++i) end[i] = read(i - kFrames);
-        float lead = read(0), slope = read(1) - lead;
+        float lead = read(0), slope = (read(4) - lead) / 4;  // between two frames noise is steep
         for (int32_t i = kFrames - 1; i >= 0; --i) {
             const float share = static_cast<float>(i + 1) / kFrames;
             lead = std::clamp(lead - slope, -peak, peak);

@@ -25,4 +25,9 @@ TEST(LoopEnd, FindsItsSeamInNoise) {
     }
 }
 
+TEST(LoopEnd, LeadsToACymbalWithoutAJump) {
+    const LoopEnd end(4000, [](int32_t frame, int32_t) { return frame >= 2000 ? 0.5f : frame % 2 ? 0.2f : -0.2f; });
+    EXPECT_NEAR(end.At(3984, 0)[0], -0.2f, 0.05f);
+}
+
 }  // namespace
