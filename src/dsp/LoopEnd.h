@@ -10,13 +10,13 @@
 class LoopEnd {
 public:
     static constexpr int32_t kFrames = 128;
-    static constexpr int32_t kReach = 1024;  // how much of both ends is read
+    static constexpr int32_t kReach = 2048;  // how much of both ends is read: a period of the deepest tones
 
     LoopEnd() = default;
     // `read (frame, channel)` gives a sample of two channels.
     template <class Read>
     LoopEnd(int32_t length, const Read& read) {
-        if (length < 2 * kReach) return;
+        if (length < kReach) return;
         const auto readRound = [&](int32_t frame, int c) { return read(frame < 0 ? length + frame : frame, c); };
         for (int c = 0; c < 2; ++c) {
             if (IsRough([&](int32_t frame) { return readRound(frame, c); })) mStart = length - kFrames;
@@ -35,14 +35,15 @@ private:
     // the bend tells in a smooth sound, the step in one with noise.
     template <class Read>
     static bool IsRough(const Read& read) {
+        constexpr int32_t kNearby = kReach / 2;
         constexpr float kHeard = 0.008f;
         float bendAtSeam = 0, bendNearby = 0, stepAtSeam = 0, stepNearby = 0, peak = 0;
         float x[8] = {};
-        for (int32_t frame = -kReach; frame < kReach; ++frame) {
+        for (int32_t frame = -kNearby; frame < kNearby; ++frame) {
             std::copy(x + 1, x + 8, x);
             x[7] = read(frame);
             peak = std::max(peak, std::fabs(x[7]));
-            if (frame < 7 - kReach) continue;
+            if (frame < 7 - kNearby) continue;
             float& bend = frame >= 0 && frame < 4 ? bendAtSeam : bendNearby;
             bend = std::max(bend, std::fabs(x[3] + x[7] - 4 * (x[4] + x[6]) + 6 * x[5]));
             float& step = frame >= 0 && frame < 7 ? stepAtSeam : stepNearby;

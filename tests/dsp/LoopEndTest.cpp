@@ -30,4 +30,9 @@ TEST(LoopEnd, LeadsToACymbalWithoutAJump) {
     EXPECT_NEAR(end.At(3984, 0)[0], -0.2f, 0.05f);
 }
 
+TEST(LoopEnd, LeadsToTheCrestOfADeepTone) {
+    const LoopEnd end(10262, [](int32_t frame, int32_t) { return 0.5f * std::cos(static_cast<float>(frame) / 480); });
+    EXPECT_NEAR(end.At(10261, 0)[0], 0.5f, 0.01f);
+}
+
 }  // namespace
