@@ -247,9 +247,10 @@ TEST(HeldKey, EndsWhateverChanges) {
 
 TEST(HeldKey, EndsBehindModulesThatPassItsGateOn) {
     const std::vector<std::pair<const char*, int32_t>> chains[] = {
-        {{"M", 0}}, {{"Iteration", 0}, {"Order", 2}}, {{"Order", 2}, {"Iteration", 0}}};
-    for (const bool legacy : {false, true}) {
+        {{"M", 0}}, {{"Order", 2}}, {{"Iteration", 0}, {"Order", 2}}, {{"Order", 2}, {"Iteration", 0}}};
+    for (const auto& [legacy, newRate] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
         for (const auto& chain : chains) {
+            SCOPED_TRACE(std::string(chain.front().first) + (legacy ? ", legacy" : "") + (newRate ? ", new rate" : ""));
             HeardDocument doc;
             SetLegacyMode(doc.ensemble, legacy);
             TSModul *instrument = doc.Instrument(2), *gate = doc.Add("Gate", instrument);
@@ -262,15 +263,21 @@ TEST(HeldKey, EndsBehindModulesThatPassItsGateOn) {
                 output = itsOutput;
             };
             for (const auto& [name, itsOutput] : chain) append(doc.Add(name, instrument), itsOutput);
-            append(doc.Add(ModuleType::kEventVoiceCombiner, instrument), 0);
+            TSModul* combiner = doc.Add(ModuleType::kEventVoiceCombiner, instrument);
+            append(combiner, 0);
             append(envelope, 0);
             doc.Wire(doc.Constant(1, instrument), 0, envelope, 3);
             doc.Hear(envelope);
             doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, kKey, 127, kGuiContext);
             ASSERT_GT(doc.Heard(), 0);
+            if (newRate) {
+                doc.ensemble.SetSampleRate(48000, true);
+                doc.Play(1000);
+                EXPECT_GT(combiner->GetOutputValue(0, 0), 0);
+            }
             doc.Delete(gate);
             doc.Play(1000);
-            EXPECT_LT(doc.Heard(), 1e-6f) << chain.front().first << (legacy ? ", legacy" : "");
+            EXPECT_LT(doc.Heard(), 1e-6f);
         }
     }
 }

@@ -45,6 +45,8 @@ static void SpreadEvent(EventVoice v, float value) {
 static void CombineEvent(EventVoice v, float value) {
     const int32_t settled = v.Record()->mSettledVoices;
     if (v.IsReplay() && settled && v.Index() >= settled) return;  // a voice that comes new ends no other's note
+    // At a new sample rate all voices tell their values again: a silent one doesn't end the note of one before it.
+    if (v.IsEdit() && !settled && v.Index() > 0 && value == 0 && *v.Record()->Word(0) != 0) return;
     v.SendToAll(0, value);
 }
 
