@@ -192,9 +192,11 @@ static bool TellsAgain(const TSrcVar& sender, EventContext ctx) {
            ((ctx == kGuiContext || ensemble.mIsEdit) && ensemble.mUndoRedoActive);
 }
 
-static bool StaysWhereLeft(const TSrcVar& target) {
+// Gates follow all the same, and no trigger is pressed again.
+static bool StaysWhereLeft(const TSrcVar& target, float x) {
     const int32_t type = target.module->mType;
-    return type != ModuleType::kICReceive && (type != ModuleType::kButton || target.IsToggle());
+    const bool isPress = IsTrigger(*target.module) && x >= 0.5f;
+    return type != ModuleType::kICReceive && (type != ModuleType::kButton || target.IsToggle() || isPress);
 }
 
 void TSrcVar::SendToConnections(float x, EventContext ctx) {
@@ -203,7 +205,7 @@ void TSrcVar::SendToConnections(float x, EventContext ctx) {
         const int32_t distribution = kToAllButHost | (SendsSettings(*this) ? kAsSetting : 0);
         const bool isOld = TellsAgain(*this, ctx);
         for (size_t i = 0; i < sender->peers.size(); ++i)
-            if (TSrcVar& target = *sender->peers[i]->owner; !isOld || !StaysWhereLeft(target))
+            if (TSrcVar& target = *sender->peers[i]->owner; !isOld || !StaysWhereLeft(target, normalized))
                 target.Follow(normalized, distribution, ctx);
     }
     if (!(module->mOptionBits & TSModul::kPanelToMidi) || !module->mpInstr->HasInternalMidiTargets()) return;

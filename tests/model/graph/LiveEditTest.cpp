@@ -435,6 +435,29 @@ TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     EXPECT_TRUE(doc.Save() == saved);
 }
 
+TEST(LiveEdits, UndoAndOpeningPressNoTriggerButton) {
+    HeardDocument doc;
+    TSModul *const button = doc.Add(ModuleType::kButton), *const send = doc.Add(ModuleType::kICSend),
+                   *const sum = doc.Add(ModuleType::kAdd);
+    constexpr int32_t kTriggerMode = 1;
+    button->SetMode(kTriggerMode);
+    send->mAlwaysActive = true;
+    ConnectParams(send->mpParamX, button->mpParamX, true);
+    doc.Wire(sum, 0, send, 0);
+    doc.Wire(doc.Constant(1), 0, sum, 0);
+    doc.Heard();
+    EXPECT_GE(button->mpParamX->value, 0.5f);
+    doc.Wire(doc.Constant(-1), 0, sum, 1);
+    doc.Heard();
+    EXPECT_EQ(button->mpParamX->value, 0);
+    doc.Undo();
+    doc.Heard();
+    EXPECT_EQ(button->mpParamX->value, 0) << "undo";
+    doc.Open(doc.Save());
+    doc.Heard();
+    EXPECT_EQ(doc.Root()->FindByType(ModuleType::kButton)->mpParamX->value, 0) << "opening";
+}
+
 TEST(LiveEdits, UndoOfStoringASoundGivesBackWhatThatHasSetOff) {
     HeardDocument doc;
     TSModul *const instrument = doc.Instrument(1), *const snapshot = doc.Add(ModuleType::kSnapshot, instrument),
