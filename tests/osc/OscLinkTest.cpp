@@ -349,12 +349,12 @@ TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
             EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << descriptor->mName;
         }
     }
-    {
+    for (const bool isWhole : {false, true}) {
         FollowedDocument doc(ModuleType::kSingleDelay, 1);
         doc.Key(true);
         EXPECT_EQ(doc.PlayAndHear(), "/Gate 1");
         doc.Key(false);
-        DeleteLikeAUser(doc.send);
+        DeleteLikeAUser(isWhole ? doc.player : doc.send);
         EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << "The end was still on its way.";
     }
     {
@@ -369,15 +369,17 @@ TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
         DeleteLikeAUser(doc.send);
         EXPECT_EQ(doc.PlayAndHear(), "/Gate 0");
     }
-    for (const bool isMuted : {false, true}) {
+    for (const int way : {0, 1, 2, 3}) {
         constexpr int32_t kToggle = 3;
+        const bool isMuted = way & 1, isConnected = way & 2;
         FollowedDocument doc;
         TSModul *const toggle = doc.Add(ModuleType::kButton, doc.player),
                        *const icSend = doc.Add(ModuleType::kICSend, doc.player),
                        *const receive = doc.Add(ModuleType::kICReceive, doc.player);
         toggle->SetMode(kToggle);
         icSend->mAlwaysActive = 1;
-        for (TSModul* send : {doc.send, icSend}) doc.Wire(toggle, 0, send, 0);
+        doc.Wire(toggle, 0, icSend, 0);
+        doc.Wire(isConnected ? receive : toggle, 0, doc.send, 0);
         ConnectParams(icSend->mpParamX, receive->mpParamX, false);
         doc.ensemble.UpdateModulesFull();
         doc.PlayAndHear();
@@ -385,7 +387,7 @@ TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
         EXPECT_EQ(doc.PlayAndHear(), "/Gate 1");
         for (TSModul* send : {doc.send, icSend})
             isMuted ? doc.ensemble.mCommandManager->Execute(new SetMuteCmd(send, true)) : DeleteLikeAUser(send);
-        EXPECT_EQ(doc.PlayAndHear(), "") << "The toggle is still on.";
+        EXPECT_EQ(doc.PlayAndHear(), "") << "The toggle is still on: " << way;
         EXPECT_EQ(receive->mpParamX->value, 1);
     }
     for (const bool isMerged : {false, true}) {

@@ -1,6 +1,7 @@
 #include "model/graph/MuteCommands.h"
 
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 
 TreeSwitchCmd::TreeSwitchCmd(const char* label, TSModul* module, bool on) : ModuleSwitchCmd(label, module, on) {
     mUpdateFlags |= kUpdateModules;
@@ -25,7 +26,10 @@ void TreeSwitchCmd::Restore(TSModul& module) {
 }
 
 bool SetMuteCmd::IsOn(const TSModul& module) const { return module.mStateBits & TSModul::kMuted; }
-void SetMuteCmd::SwitchTree(TSModul& module, bool on) { module.SetMute(on); }
+void SetMuteCmd::SwitchTree(TSModul& module, bool on) {
+    if (on) module.mpEnsemble->mSentNotes.EndAllIn(module, kGuiContext);
+    module.SetMute(on);
+}
 
 bool SetMonoCmd::IsOn(const TSModul& module) const { return module.IsForcedMono(); }
 void SetMonoCmd::SwitchTree(TSModul& module, bool on) { on ? module.SetMono() : module.ClearMono(); }

@@ -319,9 +319,9 @@ void TSModul::ResetRuntimeStateTree() {
 // ---- Out of the engine
 
 void TSModul::RemoveFromAudioTree() {
+    mpEnsemble->mSentNotes.EndAllIn(*this, kGuiContext);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RemoveFromAudioTree();
     if (IsMidiListenerType() && mpInstr) mpInstr->RemoveMidiListener(this);
-    mpEnsemble->mSentNotes.EndAllOf(this, kGuiContext);
     if (mpMem) {
         mStateBits |= kUnreached;
         RelinkPorts();

@@ -99,8 +99,13 @@ bool SentNotes::HasNoteOf(const TSModul* sender) const {
                        [=](const Note& note) { return note.sender == sender && IsHeld(note); });
 }
 
-void SentNotes::EndAllOf(const TSModul* sender, EventContext ctx) {
-    EndThose([=](const Note& note) { return note.sender == sender; }, ctx);
+void SentNotes::EndAllIn(const TSModul& tree, EventContext ctx) {
+    const auto isInside = [&](const Note& note) {
+        const TSModul* module = note.sender;
+        while (module && module != &tree) module = module->mpParent;
+        return module != nullptr;
+    };
+    EndThose(isInside, ctx);
 }
 
 void SentNotes::EndOrphans(EventContext ctx) {

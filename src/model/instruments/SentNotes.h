@@ -25,7 +25,7 @@ public:
     explicit SentNotes(TEnsemble& ensemble);
     void Add(const Note& note, EventContext ctx);
     bool End(const TSModul* sender, int32_t slot, EventContext ctx, float velocity = 0);  // false: it had none
-    void EndAllOf(const TSModul* sender, EventContext ctx);
+    void EndAllIn(const TSModul& tree, EventContext ctx);  // while its wires still tell which gates are open
     bool HasNoteOf(const TSModul* sender) const;
     void EndOrphans(EventContext ctx);  // whose sender was switched off, or has lost the voice
     void EndAll(EventContext ctx);
