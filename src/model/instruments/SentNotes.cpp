@@ -14,9 +14,10 @@
 #include "model/parameters/TSrcVar.h"
 #include "tools/Scopes.h"
 
+static constexpr size_t kUsualNotes = 4096;
+
 SentNotes::SentNotes(TEnsemble& ensemble) : mEnsemble(ensemble) {
-    constexpr size_t kUsualNotes = 4096;  // so that playing needs no memory
-    mNotes.reserve(kUsualNotes);
+    mNotes.reserve(kUsualNotes);  // so that playing needs no memory
 }
 
 void SentNotes::Add(const Note& note, EventContext ctx) {
@@ -30,8 +31,10 @@ bool SentNotes::EndThose(const Matches& matches, EventContext ctx, float velocit
     if (!mHasNotes) return false;
     const EnsembleLock lock(mEnsemble, ctx);
     bool found = false;
-    // What one end sets off may end others.
-    for (auto at = mNotes.end(); (at = std::find_if(mNotes.begin(), mNotes.end(), matches)) != mNotes.end();) {
+    // What one end sets off may end others, or begin some: two instruments may do that to each other for ever.
+    for (size_t left = mNotes.size() + kUsualNotes; left > 0; --left) {
+        const auto at = std::find_if(mNotes.begin(), mNotes.end(), matches);
+        if (at == mNotes.end()) break;
         const Note note = *at;
         mNotes.erase(at);
         Changed();

@@ -418,6 +418,29 @@ TEST(HeldKey, ANoteThatAModuleSendsEndsWithItsVoice) {
     EXPECT_EQ(countNotes(), 1);
 }
 
+// Each plays the other while it isn't played itself, so the end of one note begins the next.
+TEST(HeldKey, TwoInstrumentsThatStartEachOtherCanBeLeft) {
+    HeardDocument doc;
+    TSModul *const macro = doc.Add(ModuleType::kMacro), *players[2], *notes[2];
+    for (const int32_t i : {0, 1}) {
+        TSModul* const player = players[i] = doc.Instrument(1, macro);
+        TSModul *const gate = doc.Add(ModuleType::kGate, player), *const isSilent = doc.Add(ModuleType::kNot, player);
+        notes[i] = doc.Add(ModuleType::kNoteOut, player);
+        notes[i]->mAlwaysActive = true;
+        doc.Wire(gate, 0, isSilent, 0);
+        doc.Wire(doc.Constant(kKey, player), 0, notes[i], 0);
+        doc.Wire(isSilent, 0, notes[i], 1);
+    }
+    for (const int32_t i : {0, 1}) ConnectParams(players[i]->mpParamX, players[1 - i]->mpParamX, false);
+    doc.ensemble.UpdateModulesFull();
+    const SentNotes& sent = doc.ensemble.mSentNotes;
+    for (const int32_t velocity : {100, 0}) doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, kKey, velocity, kGuiContext);
+    ASSERT_NE(sent.HasNoteOf(notes[0]), sent.HasNoteOf(notes[1]));
+    doc.ensemble.ReleaseAll();
+    doc.ensemble.mCommandManager->Execute(new SetMuteCmd(macro, true));
+    EXPECT_FALSE(sent.HasNoteOf(notes[0]) || sent.HasNoteOf(notes[1]));
+}
+
 // An instrument in which a pluck waits for the gate's edge.
 static void AddPluck(HeardDocument& doc, int32_t gate, int32_t voices = 1, int32_t envelope = ModuleType::kEnvelopeD) {
     TSModul *const player = doc.Instrument(voices), *const pluck = doc.Add(envelope, player);
