@@ -6,6 +6,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/SrcVarConnection.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/InstrData.h"
 #include "tools/Scopes.h"
@@ -29,6 +30,17 @@ void PanelsetStore::SetDirty() {
     mDirty = true;
     MarkModified();
     RefreshLists(false);
+}
+
+// Instruments also come and go by steps and their undo. One that is gone is none that a recall could show.
+bool PanelsetStore::IsDirty() const {
+    const Panelset* set = GetPanelset(mCurrent);
+    if (mDirty || !set) return true;
+    std::vector<TSModul*> instruments;
+    CollectInstrumentsTree(mEnsemble->mRoot, instruments);
+    return std::ranges::any_of(instruments, [set](const TSModul* instrument) {
+        return instrument->IsShownOnPanel(1) != (set->FindEntry(instrument) != nullptr);
+    });
 }
 
 Panelset* PanelsetStore::GetPanelset(int32_t slot) const {

@@ -47,8 +47,8 @@ public:
     std::vector<Panelset*> CollectPanelsets() const;
     int32_t GetPanelsetNumber(int32_t n) const;  // of the n-th existing set; -1 none
     int32_t GetCurrent() const { return mCurrent; }
-    bool IsDirty() const { return mDirty; }
-    void SetDirty();  // an instrument was moved, shown or hidden
+    bool IsDirty() const;  // the panel differs from the set that was recalled last
+    void SetDirty();       // an instrument was moved, shown or hidden
     void Compact();
     void Clear();
     void Reset();  // for the next document
@@ -77,5 +77,5 @@ private:
     std::unique_ptr<Panelset> mSoloBackup;
     int32_t mCurrent = -1;
     int32_t mRecallDepth = 0;
-    bool mDirty = true;  // the panel differs from the set that was recalled last
+    bool mDirty = true;  // an instrument was moved, shown or hidden since the last recall
 };

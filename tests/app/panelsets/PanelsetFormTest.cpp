@@ -13,6 +13,7 @@
 #include "support/program/RunningProgram.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/panel/InstrView.h"
 
 namespace {
 
@@ -117,4 +118,21 @@ TEST_F(PanelsetFormThreads, ASetIsRecalledAfterTheAutomaticLayoutWasSwitched) {
     EXPECT_FALSE(Sets().IsRowSelected(0));
     Press(Sets(), 0, PanelSetsList::kName);
     EXPECT_TRUE(program.Document().IsAutomaticLayout());
+}
+
+TEST_F(PanelsetFormThreads, ASetIsRecalledAfterAnInstrumentCame) {
+    Press(Sets(), 0, PanelSetsList::kNew);
+    ASSERT_TRUE(Sets().IsRowSelected(0));
+    const CtrlView* const view = lead->mpCtrlData->GetViewData(1)->mpView;
+    TPoint header = view->GetRect().GetTopLeft() + TPoint{100, 8};
+    view->PointToScreen(header);
+    program.ChooseAt(header, Command::kDuplicate);
+    program.Tick();
+    const TSModul* const copy = program.Root()->mppChild[program.Root()->mNumChildren - 1];
+    ASSERT_TRUE(copy != lead && copy != bass && copy->IsShownOnPanel(1));
+    EXPECT_FALSE(Sets().IsRowSelected(0));
+    Press(Sets(), 0, PanelSetsList::kName);
+    EXPECT_TRUE(Sets().IsRowSelected(0));
+    EXPECT_FALSE(copy->IsShownOnPanel(1));
+    EXPECT_EQ(Shown(), "bl");
 }
