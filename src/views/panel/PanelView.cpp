@@ -182,14 +182,18 @@ void PanelView::RenumberLayout() {
     }
 }
 
-// As the instruments remember them.
+// As the instruments remember them. One that comes back is minimised or open as its row is by now.
 void PanelView::RestoreRows() {
+    std::vector<InstrView*> views;
+    for (KalvoroViewControl* view : GetViews())
+        if (auto* instrument = static_cast<InstrView*>(view); !instrument->IsRoot()) views.push_back(instrument);
+    Entry* entry = nullptr;
+    std::ranges::stable_partition(views, [&](const InstrView* view) { return FindRow(view, entry) != nullptr; });
     {
         const CountScope changing(mNesting);
         mRows.clear();
-        for (KalvoroViewControl* view : GetViews())
-            if (auto* instrument = static_cast<InstrView*>(view); !instrument->IsRoot())
-                PlaceInLayout(instrument, nullptr);
+        for (InstrView* view : views) PlaceInLayout(view, nullptr);
+        for (Row& row : mRows) SetRowMinimized(row, row.isMinimized);
     }
     RenumberLayout();
 }

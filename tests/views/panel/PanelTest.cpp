@@ -211,6 +211,26 @@ TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
     EXPECT_LT(rect(1).left, before);
     doc->Undo();
     EXPECT_EQ(rect(1).left, before);
+
+    // One that comes back joins its row as that is now.
+    for (const bool minimised : {false, true}) {
+        for (int32_t i = 0; i < 3; ++i) {
+            SCOPED_TRACE(std::to_string(i) + (minimised ? " minimised" : " opened"));
+            const int32_t other = (i + 1) % 3;
+            const auto expectRow = [&] {
+                for (const int32_t n : {other, (i + 2) % 3}) EXPECT_EQ(data(n)->IsMinimized(), minimised) << n;
+            };
+            data(i)->SetMinimized(!minimised);
+            doc->Delete(instruments[i]);
+            data(other)->SetMinimized(minimised);
+            doc->Undo();
+            expectRow();
+            EXPECT_EQ(data(i)->IsMinimized(), minimised);
+            doc->Redo();
+            expectRow();
+            doc->Undo();
+        }
+    }
 }
 
 TEST_F(PanelTest, APanelSetBringsBackWhatWasShown) {
