@@ -43,12 +43,14 @@ void PanelView::ApplyEntry(TSModul* instrument, const PanelsetEntry* entry) {
 
 void PanelView::ApplyPanelset(const Panelset& set) {
     if (set.automaticLayout != IsAutomatic()) GetViewHost().ToggleAutomaticLayout();
-    ++mNesting;  // places count once all instruments have theirs
+    mNoSnap = true;  // they come back where they stood
+    ++mNesting;      // places count once all instruments have theirs
     const std::vector<TSModul*> instruments = GetInstruments(mpModule);
     // All go first: one that stayed in a row would pass its minimised state on to those that join it.
     for (TSModul* instrument : instruments) instrument->SetPanelVisible(kPanelA, false);
     for (TSModul* instrument : instruments) ApplyEntry(instrument, set.FindEntry(instrument));
     --mNesting;
+    mNoSnap = IsAutomatic();
     RenumberLayout();
     FitContent();
 }

@@ -116,6 +116,10 @@ TEST_F(PanelsetFormThreads, ASetIsRecalledAfterTheAutomaticLayoutWasSwitched) {
     program.App().ToggleAutomaticLayout();
     program.Tick();
     EXPECT_FALSE(Sets().IsRowSelected(0));
+    const CtrlViewData& record = *lead->mpCtrlData->GetViewData(1);
+    const TRect place = record.mRect;
+    Press(Sets(), 1, PanelSetsList::kNew);
+    EXPECT_EQ(record.mRect, place) << "also off the grid";
     Press(Sets(), 0, PanelSetsList::kName);
     EXPECT_TRUE(program.Document().IsAutomaticLayout());
 }
