@@ -458,6 +458,22 @@ TEST(LiveEdits, UndoAndOpeningPressNoTriggerButton) {
     EXPECT_EQ(doc.Root()->FindByType(ModuleType::kButton)->mpParamX->value, 0) << "opening";
 }
 
+TEST(LiveEdits, ACombinerOfVoicesSaysTheSameAfterOpeningAndAtAnotherRate) {
+    HeardDocument doc;
+    TSModul *const instrument = doc.Instrument(4), *const voice = doc.Add(ModuleType::kVoiceInfo, instrument),
+                   *const rest = doc.Add(ModuleType::kSubtract, instrument),
+                   *const combiner = doc.Add(ModuleType::kEventVoiceCombiner, instrument);
+    doc.Wire(doc.Constant(4, instrument), 0, rest, 0);
+    doc.Wire(voice, 0, rest, 1);
+    doc.Wire(rest, 0, combiner, 0);
+    doc.Hear(combiner);
+    const float built = doc.Heard();
+    doc.ensemble.SetSampleRate(48000, true);
+    EXPECT_EQ(doc.Heard(), built);
+    doc.Open(doc.Save());
+    EXPECT_EQ(doc.Heard(), built);
+}
+
 TEST(LiveEdits, UndoOfStoringASoundGivesBackWhatThatHasSetOff) {
     HeardDocument doc;
     TSModul *const instrument = doc.Instrument(1), *const snapshot = doc.Add(ModuleType::kSnapshot, instrument),

@@ -3,6 +3,7 @@
 #include "dsp/kernels/voices/AudioSmoother.h"
 #include "dsp/kernels/voices/VoiceShift.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
 
 // Ways between the voices of an instrument. These kernels see all voices at once.
@@ -45,8 +46,9 @@ static void SpreadEvent(EventVoice v, float value) {
 static void CombineEvent(EventVoice v, float value) {
     const int32_t settled = v.Record()->mSettledVoices;
     if (v.IsReplay() && settled && v.Index() >= settled) return;  // a voice that comes new ends no other's note
-    // At a new sample rate all voices tell their values again: a silent one doesn't end the note of one before it.
-    if (v.IsEdit() && !settled && v.Index() > 0 && value == 0 && *v.Record()->Word(0) != 0) return;
+    // At a new sample rate all voices tell their values again. There, other than in an update, that is the only replay.
+    const bool isNewRate = v.IsEdit() && !settled && v.Module()->mpEnsemble->mReplayDepth == 1;
+    if (isNewRate && (value == 0) != (*v.Record()->Word(0) == 0)) return;  // no voice opens or ends another's note
     v.SendToAll(0, value);
 }
 
