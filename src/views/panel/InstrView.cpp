@@ -40,6 +40,7 @@ InstrView::InstrView(InstrViewData& record)
     : KalvoroViewContainerControl(record.mpModule), mRecord(record), mInstrument(record.mpModule->mpInstr) {
     SetLayer(0);
     mLaidOutLate = true;
+    ColouredPictureCache::AddInstrument(mInstrument);
     ComputeMargins();
 }
 

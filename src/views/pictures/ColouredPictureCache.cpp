@@ -8,6 +8,7 @@
 using ZA::UIA::Picture;
 
 std::list<ColouredPictureCache::Entry> ColouredPictureCache::sEntries;
+std::multiset<const TInstr*> ColouredPictureCache::sInstruments;
 
 void ColouredPictureCache::Entry::Colour(uint32_t first, uint32_t second) {
     colour1 = first;
@@ -48,7 +49,11 @@ Picture* ColouredPictureCache::GetColouredPicture(uint32_t id, const TInstr* ins
     return &entry.picture;
 }
 
+void ColouredPictureCache::AddInstrument(const TInstr* instrument) { sInstruments.insert(instrument); }
+
 void ColouredPictureCache::ReleaseInstrument(const TInstr* instrument) {
+    sInstruments.erase(sInstruments.find(instrument));
+    if (sInstruments.contains(instrument)) return;
     for (Entry& entry : sEntries) std::erase(entry.users, instrument);
     sEntries.remove_if([](const Entry& entry) { return entry.users.empty(); });
 }

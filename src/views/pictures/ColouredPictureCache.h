@@ -1,6 +1,7 @@
 #pragma once
 
 #include <list>
+#include <set>
 #include <vector>
 
 #include "model/Forward.h"
@@ -13,6 +14,8 @@ public:
     // The cache keeps the picture, until the last instrument that uses it has gone.
     static ZA::UIA::Picture* GetColouredPicture(uint32_t id, const TInstr* instrument, uint32_t colour1,
                                                 uint32_t colour2);
+    // By its views: one that a panel set shows again has its new view before the old one is deleted.
+    static void AddInstrument(const TInstr* instrument);
     static void ReleaseInstrument(const TInstr* instrument);
     static void Clear();
 
@@ -30,4 +33,5 @@ private:
     static Entry& FindOrMake(uint32_t id, const TInstr* instrument, uint32_t colour1, uint32_t colour2);
 
     static std::list<Entry> sEntries;
+    static std::multiset<const TInstr*> sInstruments;
 };

@@ -21,6 +21,7 @@ namespace {
 struct PanelsetFormThreads : testing::Test {
     PanelsetFormThreads() {
         lead = program.FindModule("Poly Lead");
+        program.App().InsertModule(Command::Insert(ModuleType::kICSend), lead, ViewHost::kOnPanel);  // a coloured one
         ZA::GP::FileName file = folder.Path("Lead.ism");
         file.SetKindFromExtension();
         lead->SaveToFile(file);
