@@ -191,9 +191,8 @@ static float UnfedValue(const TInPort& port) {
 bool TInPort::IsFed() const { return !IsBlocked(*this) && GetFeedingOutput(); }
 
 static bool IsGate(const TOutPort& output) {
-    constexpr int32_t kTrigger = 1;  // doesn't tell when it comes up
     const TSModul& module = *output.mpModule;
-    if (module.mType == ModuleType::kButton) return module.mMode != kTrigger && !module.mpParamX->IsToggle();
+    if (module.mType == ModuleType::kButton) return !module.mpParamX->IsTrigger() && !module.mpParamX->IsToggle();
     const OutputPortEntry* entry = output.GetDescriptorEntry();
     return entry && entry->mIsGate;
 }

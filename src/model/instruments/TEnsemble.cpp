@@ -245,7 +245,7 @@ void TEnsemble::ApplySampleRate() {
     if (!mRoot) return;
     mRoot->UpdateRateConstantsRecursive();
     mRoot->ApplySampleRate();
-    const ChangeScope<bool> edit(mIsEdit, true);
+    const ChangeScope<bool> edit(mIsEdit, true), rate(mIsNewRate, true);
     ReplayValues(*this, kGuiContext);
 }
 

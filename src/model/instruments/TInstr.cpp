@@ -278,11 +278,9 @@ bool TInstr::IsPressed(const TSrcVar* parameter) {
         if (chain[i]->module->mpInstr->IsPressedItself(chain[i])) return true;
         if (!chain[i]->receiver) continue;
         for (const SrcVarConnection* peer : chain[i]->receiver->peers) {
-            constexpr int32_t kTrigger = 1;  // doesn't tell when it comes up
-            const TSModul& module = *peer->owner->module;
+            const bool tellsWhenUp = peer->owner->module->mType == ModuleType::kButton && !peer->owner->IsTrigger();
             const auto end = chain.begin() + count;
-            if (module.mType == ModuleType::kButton && module.mMode != kTrigger && count < chain.size() &&
-                std::find(chain.begin(), end, peer->owner) == end)
+            if (tellsWhenUp && count < chain.size() && std::find(chain.begin(), end, peer->owner) == end)
                 chain[count++] = peer->owner;
         }
     }

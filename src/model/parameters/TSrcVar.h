@@ -88,6 +88,7 @@ public:
     bool ClampPosition(int32_t& position) const;  // true when it was legal
     float GetOutputValue(float normalized) const;
     float GetCurrentOutputValue() const { return GetOutputValue(value); }
+    bool IsTrigger() const;        // a button that sends only when it is pressed
     bool IsToggle() const;         // a button that stays as the last touch has left it
     float GetValueToKeep() const;  // in files, snapshots and copies, where nobody holds it
     bool IsHeldDown() const { return GetValueToKeep() != value; }

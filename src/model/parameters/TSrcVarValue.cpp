@@ -59,16 +59,10 @@ void WriteOutput(const TSModul& module, int32_t output, float value, EventContex
     record->SetOutputCache(output, value);
 }
 
-// A button that sends only when it is pressed.
-bool IsTrigger(const TSModul& module) {
-    constexpr int32_t kTriggerMode = 1;
-    return module.mType == ModuleType::kButton && module.mMode == kTriggerMode;
-}
-
 // Whoever lifts a button, all that have heard it go down hear it come up.
 int32_t AddPressHearers(TSrcVar& parameter, int32_t distribution) {
-    const TSModul& module = *parameter.module;
-    if (module.mType != ModuleType::kButton || parameter.IsToggle() || IsTrigger(module)) return distribution;
+    const bool isButton = parameter.module->mType == ModuleType::kButton;
+    if (!isButton || parameter.IsToggle() || parameter.IsTrigger()) return distribution;
     if (parameter.value < 0.5f) return distribution | std::exchange(parameter.pressHeardBy, 0);
     parameter.pressHeardBy |= distribution;
     return distribution;
@@ -113,6 +107,11 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
     return rerouted;
 }
 
+bool TSrcVar::IsTrigger() const {
+    constexpr int32_t kTrigger = 1;
+    return module->mType == ModuleType::kButton && module->mMode == kTrigger;
+}
+
 bool TSrcVar::IsToggle() const {
     constexpr int32_t kToggle = 3;
     return module->mType == ModuleType::kButton && module->mMode == kToggle;
@@ -146,7 +145,7 @@ void TSrcVar::CloseGateFrom(const TSrcVar& sender, EventContext ctx) {
     Follow(std::clamp(closed, 0.0f, 1.0f), kToAllButHost, ctx);
 }
 
-bool TSrcVar::CanDistribute() const { return !IsTrigger(*module) || value >= 0.5f; }
+bool TSrcVar::CanDistribute() const { return !IsTrigger() || value >= 0.5f; }
 
 // Whether what it moves over connections stays like that until somebody moves it again.
 static bool SendsSettings(const TSrcVar& sender) {
@@ -158,7 +157,7 @@ static bool SendsSettings(const TSrcVar& sender) {
 // Those that it has pressed come up with it, or they would hear no second press.
 static void ReleaseTriggers(const SenderSrcVarConnection* sender, EventContext ctx) {
     for (size_t i = 0; sender && i < sender->peers.size(); ++i)
-        if (TSrcVar& pressed = *sender->peers[i]->owner; IsTrigger(*pressed.module))
+        if (TSrcVar& pressed = *sender->peers[i]->owner; pressed.IsTrigger())
             pressed.Follow(0, TSrcVar::kToConnections, ctx);
 }
 
@@ -195,7 +194,7 @@ static bool TellsAgain(const TSrcVar& sender, EventContext ctx) {
 // Gates follow all the same, and no trigger is pressed again.
 static bool StaysWhereLeft(const TSrcVar& target, float x) {
     const int32_t type = target.module->mType;
-    const bool isPress = IsTrigger(*target.module) && x >= 0.5f;
+    const bool isPress = target.IsTrigger() && x >= 0.5f;
     return type != ModuleType::kICReceive && (type != ModuleType::kButton || target.IsToggle() || isPress);
 }
 

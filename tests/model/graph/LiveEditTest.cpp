@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <optional>
 
 #include "engine/AudioEngine.h"
 #include "media/tables/TRealArray.h"
@@ -368,6 +369,25 @@ TEST(LiveEdits, ADisplayThatIsWiredShowsWhatItShowsAfterOpening) {
     }
 }
 
+// Undo gives back the bytes from before an edit, and the sound, and redo the bytes after it, also a second time.
+static void UndoAndRedo(HeardDocument& doc, const std::function<void()>& edit, std::optional<float> heard = {}) {
+    const std::string before = doc.Save();
+    edit();
+    doc.Heard();
+    const std::string after = doc.Save();
+    for (int round = 0; round < 2; ++round) {
+        doc.Undo();
+        const float undone = doc.Heard();
+        EXPECT_EQ(undone, heard.value_or(undone));
+        EXPECT_TRUE(doc.Save() == before) << "undo";
+        doc.Redo();
+        doc.Heard();
+        EXPECT_TRUE(doc.Save() == after) << "redo";
+    }
+    doc.Undo();
+    doc.Heard();
+}
+
 // An IC Send that holds a value, and a control that was turned since, as a control that is connected directly would be.
 TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     HeardDocument doc;
@@ -381,20 +401,7 @@ TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     const auto check = [&](const std::string& name, const std::function<void()>& edit) {
         SCOPED_TRACE(name);
         fader->mpParamX->SetValue(kGuiContext, 0.25f, TSrcVar::kToAll);
-        const std::string before = doc.Save();
-        edit();
-        doc.Heard();
-        const std::string after = doc.Save();
-        for (int round = 0; round < 2; ++round) {
-            doc.Undo();
-            doc.Heard();
-            EXPECT_TRUE(doc.Save() == before) << "undo";
-            doc.Redo();
-            doc.Heard();
-            EXPECT_TRUE(doc.Save() == after) << "redo";
-        }
-        doc.Undo();
-        doc.Heard();
+        UndoAndRedo(doc, edit);
     };
     check("wire", [&] { doc.Wire(value, 0, send, 0); });
     doc.Redo();
@@ -513,19 +520,7 @@ TEST(LiveEdits, ASnapValueKeepsWhatNothingReplaces) {
             {"deletion", [&] { doc.Delete(module); }}};
         for (const auto& [name, edit] : edits) {
             SCOPED_TRACE(testing::Message() << name << " with " << voices << " voices");
-            const std::string before = doc.Save();
-            edit();
-            doc.Heard();
-            const std::string after = doc.Save();
-            for (int round = 0; round < 2; ++round) {
-                doc.Undo();
-                EXPECT_EQ(doc.Heard(), heard);
-                EXPECT_TRUE(doc.Save() == before) << "undo";
-                doc.Redo();
-                doc.Heard();
-                EXPECT_TRUE(doc.Save() == after) << "redo";
-            }
-            doc.Undo();
+            UndoAndRedo(doc, edit, heard);
         }
         const std::string saved = doc.Save();
         doc.Open(saved);

@@ -46,9 +46,9 @@ static void SpreadEvent(EventVoice v, float value) {
 static void CombineEvent(EventVoice v, float value) {
     const int32_t settled = v.Record()->mSettledVoices;
     if (v.IsReplay() && settled && v.Index() >= settled) return;  // a voice that comes new ends no other's note
-    // At a new sample rate all voices tell their values again. There, other than in an update, that is the only replay.
-    const bool isNewRate = v.IsEdit() && !settled && v.Module()->mpEnsemble->mReplayDepth == 1;
-    if (isNewRate && (value == 0) != (*v.Record()->Word(0) == 0)) return;  // no voice opens or ends another's note
+    // Where all voices only tell their values again, none opens or ends another's note.
+    const bool isNewRate = !settled && v.Module()->mpEnsemble->mIsNewRate;
+    if (isNewRate && (value == 0) != (*v.Record()->Word(0) == 0)) return;
     v.SendToAll(0, value);
 }
 
