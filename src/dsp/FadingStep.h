@@ -2,6 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
+
+// A step that fades for 3 ms doesn't click. At low rates it takes longer.
+constexpr int32_t kLeastFadeFrames = 128, kMostFadeFrames = 4 * kLeastFadeFrames;
+inline int32_t CountFadeFrames(float rate) {
+    return kLeastFadeFrames * std::clamp<int32_t>(std::lround(rate / 44100), 1, kMostFadeFrames / kLeastFadeFrames);
+}
 
 // Where another sound takes the place of one at once, the step between them fades over the new one. That doesn't click,
 // and an attack stays whole. It never gets louder than the louder of both. A frame has two channels.
@@ -21,15 +28,14 @@ public:
         if (std::max(mPeak[0], mPeak[1]) < kSilence) mShare = 0;
     }
     bool IsHeard() const { return mShare > 0; }
-    void AddTo(float* frame) {
-        constexpr float kFrames = 128;
+    void AddTo(float* frame, float rate) {
         if (mShare <= 0) return;
         for (int c = 0; c < 2; ++c) {
             mPeak[c] = std::max(mPeak[c], std::fabs(frame[c]));
             const float sum = frame[c] + mStep[c] * mShare * mShare * (3 - 2 * mShare);
             frame[c] = std::clamp(sum, -mPeak[c], mPeak[c]);
         }
-        mShare -= 1 / kFrames;
+        mShare -= 1 / static_cast<float>(CountFadeFrames(rate));
     }
 
 private:

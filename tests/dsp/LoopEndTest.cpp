@@ -4,8 +4,22 @@
 
 #include <cmath>
 #include <random>
+#include <vector>
 
 namespace {
+
+template <class Sound>
+std::vector<float> Record(int32_t frames, const Sound& sound) {
+    std::vector<float> samples(frames);
+    for (int32_t i = 0; i < frames; ++i) samples[i] = sound(i);
+    return samples;
+}
+
+std::vector<float> PlayLoop(const std::vector<float>& recording, float rate = 44100) {
+    const auto length = static_cast<int32_t>(recording.size());
+    const LoopEnd end(length, rate, [&](int32_t frame, int32_t) { return recording[frame]; });
+    return Record(length, [&](int32_t i) { return end.Soften(recording[i], i, 0); });
+}
 
 // It leads over where the ends don't meet, and only there, also under the hiss of a cymbal.
 TEST(LoopEnd, FindsItsSeamInNoise) {
@@ -14,25 +28,31 @@ TEST(LoopEnd, FindsItsSeamInNoise) {
         for (const float noise : {0.0f, 0.05f}) {
             std::mt19937 random;
             std::normal_distribution<float> hiss;
-            float sound[kLength];
-            for (int32_t i = 0; i < kLength; ++i)
-                sound[i] =
-                    0.5f * std::cos(6.2831853f * periods * static_cast<float>(i) / kLength) + noise * hiss(random);
-            const LoopEnd end(kLength, [&](int32_t frame, int32_t) { return sound[frame]; });
-            EXPECT_EQ(end.Has(kLength - 1), periods != 30) << periods << ' ' << noise;
-            EXPECT_FALSE(end.Has(kLength - 129) || end.Has(kLength));
+            const std::vector<float> recording = Record(kLength, [&](int32_t i) {
+                return 0.5f * std::cos(6.2831853f * periods * static_cast<float>(i) / kLength) + noise * hiss(random);
+            });
+            const std::vector<float> loop = PlayLoop(recording);
+            EXPECT_EQ(loop != recording, periods != 30) << periods << ' ' << noise;
+            EXPECT_TRUE(std::equal(loop.begin(), loop.end() - 128, recording.begin()));
         }
     }
 }
 
 TEST(LoopEnd, LeadsToACymbalWithoutAJump) {
-    const LoopEnd end(4000, [](int32_t frame, int32_t) { return frame >= 2000 ? 0.5f : frame % 2 ? 0.2f : -0.2f; });
-    EXPECT_NEAR(end.At(3984, 0)[0], -0.2f, 0.05f);
+    const auto sound = [](int32_t i) { return i >= 2000 ? 0.5f : i % 2 ? 0.2f : -0.2f; };
+    EXPECT_NEAR(PlayLoop(Record(4000, sound))[3984], -0.2f, 0.05f);
 }
 
-TEST(LoopEnd, LeadsToTheCrestOfADeepTone) {
-    const LoopEnd end(10262, [](int32_t frame, int32_t) { return 0.5f * std::cos(static_cast<float>(frame) / 480); });
-    EXPECT_NEAR(end.At(10261, 0)[0], 0.5f, 0.01f);
+// Which the last part of its period doesn't reach.
+TEST(LoopEnd, LeadsToTheCrestOfADeepToneAtAnyRate) {
+    for (const float rate : {22050.0f, 44100.0f, 96000.0f, 192000.0f}) {
+        const float period = rate / 30;
+        const auto sound = [&](int32_t i) {
+            const float phase = 6.2831853f * static_cast<float>(i) / period;
+            return 0.4f * std::cos(phase) + 0.2f * std::cos(2 * phase);
+        };
+        EXPECT_NEAR(PlayLoop(Record(static_cast<int32_t>(3.75f * period), sound), rate).back(), 0.6f, 0.01f) << rate;
+    }
 }
 
 }  // namespace

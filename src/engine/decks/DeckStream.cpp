@@ -66,7 +66,8 @@ void DeckStream::PlaySoftly(float* left, float* right, int32_t frames, int32_t e
         const int32_t size = std::min(kPart, frames - from);
         float played[2][kPart] = {};
         bool begins = IsAtStart();
-        const bool loops = mLoops, isNearEnd = mPosition >= stream.GetLengthFrames() - LoopEnd::kFrames;
+        const bool loops = mLoops;
+        const bool isNearEnd = mPosition >= stream.GetLengthFrames() - CountFadeFrames(stream.GetSampleRate());
         const bool isSwitched = isNearEnd && loops != stream.IsLooping();  // it sounds different there
         stream.SetLoop(loops);
         const int32_t end = Play(played[0], played[1], size, engineRate);
@@ -77,7 +78,7 @@ void DeckStream::PlaySoftly(float* left, float* right, int32_t frames, int32_t e
                 mStep.StartAttack(mOut, frame);
             else if (sounded != mSounds || (isSwitched && i == 0))
                 mStep.Start(mOut, frame);
-            mStep.AddTo(frame);
+            mStep.AddTo(frame, static_cast<float>(engineRate));
             std::copy(frame, frame + 2, mOut);
             if (left) left[from + i] += frame[0];
             if (right) right[from + i] += frame[1];

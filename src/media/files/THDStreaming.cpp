@@ -111,7 +111,7 @@ void THDStreaming::Run(const Command& command) {
 void THDStreaming::BeginPlayback(const ZA::GP::FileName& name, int32_t channelCount) {
     try {
         if (!mPages) mPages = std::make_unique<Page[]>(kNumPages);
-        mFile = TAudioFile::OpenForRead(name, kPageFrames + 1);
+        mFile = TAudioFile::OpenForRead(name, std::max(kPageFrames + 1, LoopEnd::kMostReach));
     } catch (const std::exception& error) {
         ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be opened.\n" + error.what());
         return;
@@ -232,10 +232,14 @@ bool THDStreaming::ReadInterpolated(float& value, double& position, int32_t chan
     const Page* page = FindPage(frame / kPageFrames);
     if (!page) return true;  // the disk hasn't delivered it in time
     const bool loops = mIsLooping;
-    const float* samples = loops && page->mLoopEnd.Has(frame) ? page->mLoopEnd.At(frame, channel)
-                                                              : page->mSamples[channel] + frame % kPageFrames;
-    const float next = samples[frame + 1 < length || loops ? 1 : 0];
-    value = samples[0] + static_cast<float>(position - frame) * (next - samples[0]);
+    const float* samples = page->mSamples[channel] + frame % kPageFrames;
+    float next = samples[frame + 1 < length || loops ? 1 : 0];
+    value = samples[0];
+    if (loops) {
+        value = page->mLoopEnd.Soften(value, frame, channel);
+        next = page->mLoopEnd.Soften(next, frame + 1, channel);
+    }
+    value += static_cast<float>(position - frame) * (next - value);
     return true;
 }
 
@@ -294,12 +298,13 @@ void THDStreaming::ReadFrames(int32_t from, int32_t frames, float* left, float* 
 }
 
 LoopEnd THDStreaming::ReadLoopEnd() {
-    constexpr int32_t kReach = LoopEnd::kReach;
+    constexpr int32_t kReach = LoopEnd::kMostReach;
     const int32_t last = std::max(mLength - kReach, 0);
     float atStart[2][kReach] = {}, atEnd[2][kReach] = {};
     ReadFrames(0, kReach, atStart[0], atStart[1]);
     ReadFrames(last, kReach, atEnd[0], atEnd[1]);
-    return {mLength, [&](int32_t frame, int c) { return frame < kReach ? atStart[c][frame] : atEnd[c][frame - last]; }};
+    return {mLength, mSampleRate,
+            [&](int32_t frame, int c) { return frame < kReach ? atStart[c][frame] : atEnd[c][frame - last]; }};
 }
 
 void THDStreaming::ReadPage(Page& page, int32_t number) {

@@ -21,7 +21,7 @@ void TapeDeckState::Reinit(EventVoice v) {
     UpdateRate();
     if (mIsOnDisk && mTransport != kRecording) mStream->ReopenForPlayback(mTape->fileName, mChannels);
     if (!mIsOnDisk)
-        mLoopEnd = {GetMemoryEnd(),
+        mLoopEnd = {GetMemoryEnd(), static_cast<float>(mTape->buffer.sampleRate),
                     [&](int32_t frame, int c) { return mTape->buffer.GetSample(frame, std::min(c, mChannels - 1)); }};
     UpdateLength(v);
     mIsLengthStale = true;
@@ -116,7 +116,7 @@ void TapeDeckState::JoinSources(EventVoice v, Source source, float* frame) {
         mStep.StartAttack(before, frame);
     else if (last != source || isWound)
         mStep.Start(before, frame);
-    mStep.AddTo(frame);
+    mStep.AddTo(frame, mEngineRate);
 }
 
 // ---- Recording
@@ -218,13 +218,13 @@ bool TapeDeckState::ReadMemory(EventVoice v, float* out) {
     if (frame < 0) frame += length * (1 - (frame + 1) / length);  // before its start lies its end
     // Behind the recording lie older ones: a loop goes on with its start, and else the last frame stays.
     const auto read = [&](int32_t at, int32_t c) {
-        return tape.GetSample(at < length ? at : mLoops ? at % length : length - 1, c);
+        if (at >= length) at = mLoops ? at % length : length - 1;
+        const float sample = tape.GetSample(at, c);
+        return mLoops ? mLoopEnd.Soften(sample, at, c) : sample;
     };
-    const bool isLoopEnd = mLoops && mLoopEnd.Has(frame);
     for (int32_t c = 0; c < mChannels; ++c) {
-        const float sample = isLoopEnd ? mLoopEnd.At(frame, c)[0] : read(frame, c);
-        const float next = isLoopEnd ? mLoopEnd.At(frame, c)[1] : read(frame + 1, c);
-        out[c] = sample + (next - sample) * part;
+        const float sample = read(frame, c);
+        out[c] = sample + (read(frame + 1, c) - sample) * part;
     }
     return true;
 }
@@ -279,7 +279,8 @@ void TapeDeckState::Loop(EventVoice v, float x) {
     if (!deck.mTape) return;
     deck.mStream->SetLoop(x > 0);
     const int32_t end = deck.mIsOnDisk ? deck.mStream->GetLengthFrames() : deck.GetMemoryEnd();
-    if (isSwitched && deck.mPlayPos >= end - LoopEnd::kFrames) deck.mIsWound = true;  // it sounds different there
+    if (isSwitched && deck.mPlayPos >= end - CountFadeFrames(deck.mEngineRate * deck.mRateRatio))
+        deck.mIsWound = true;  // it sounds different there
 }
 
 void TapeDeckState::Pause(EventVoice v, float x) { StateOf<TapeDeckState>(v).mIsPaused = x > 0; }
