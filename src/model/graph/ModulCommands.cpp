@@ -1,6 +1,8 @@
 #include "model/graph/ModulCommands.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "engine/EngineHold.h"
 #include "gp/Messages.h"
@@ -46,34 +48,39 @@ void ModulCreateCommand::Discard() {
     mOwnsModule = false;
 }
 
-// A stack knows by number which macro it shows, and goes on showing that one when others come and go before it.
+// ---- A stack knows by number which macro it shows, and goes on showing that one when others come and go.
+
 static StackedMacroData* GetStackAround(const TSModul& module) {
     const bool isInStack = module.mType == ModuleType::kMacro && module.mpParent->mType == ModuleType::kStackedMacro;
     return isInStack ? dynamic_cast<StackedMacroData*>(module.mpParent->mpCtrlData) : nullptr;
 }
 
-// Where a Panel Index chooses, the number is its own.
-static bool IsDriven(const TSModul& stack) {
-    return std::any_of(stack.mppChild, stack.mppChild + stack.mNumChildren, [](const TSModul* child) {
-        return child->mType == ModuleType::kPanelIndex && child->mppInPort[0]->IsFed() &&
-               !(child->mStateBits & (TSModul::kUnreached | TSModul::kMuted));
-    });
+// Where a Panel Index has chosen, the number is its own. If it is still fed after the step, it hears that once more.
+static void LetIndexChooseAgain(const TSModul& stack, int32_t number) {
+    for (int32_t i = 0; i < stack.mNumChildren; ++i) {
+        const TSModul& module = *stack.mppChild[i];
+        if (module.mType != ModuleType::kPanelIndex || !module.mppInPort[0]->IsFed()) continue;
+        const TOutPort& source = *module.mppInPort[0]->GetFeedingOutput();
+        const float value = source.mpModule->GetOutputValue(0, source.GetIndex());
+        if (std::round(value) == static_cast<float>(number)) module.mppInPort[0]->mpEventQueue->heardVoices = 0;
+    }
 }
 
-static bool IsShownBehind(const StackedMacroData& stack, int32_t index) {
-    const TSModul* const shown = stack.GetSelectedMacro();
-    return shown && shown->mpParent->IndexOfChild(shown) >= index && !IsDriven(*shown->mpParent);
+template <class Edit>
+void ModulCreateCommand::KeepShownMacro(int32_t& here, int32_t& there, const Edit& edit) {
+    StackedMacroData* const stack = GetStackAround(*mpModule);
+    if (!stack) return edit();
+    const TSModul* const shown = stack->GetSelectedMacro();
+    const bool isAsLeft = std::exchange(here, stack->mSelected) == stack->mSelected;
+    LetIndexChooseAgain(*mpModule->mpParent, stack->mSelected);
+    edit();
+    if (!isAsLeft) there = stack->GetNumber(shown == mpModule ? stack->GetSelectedMacro() : shown);
+    stack->mSelected = there;
 }
 
 void ModulCreateCommand::Insert() {
     mOwnsModule = false;
-    if (StackedMacroData* stack = GetStackAround(*mpModule)) {
-        if (stack->mSelected == mChosenAfter)
-            stack->mSelected = mChosenBefore;
-        else if (IsShownBehind(*stack, mIndex))
-            ++stack->mSelected;
-    }
-    mpModule->mpParent->InsertExistingChild(mpModule, mIndex);
+    KeepShownMacro(mNumberWithout, mNumberWith, [&] { mpModule->mpParent->InsertExistingChild(mpModule, mIndex); });
     if (mCurrent) mpModule->mpEnsemble->mApp->SetCurrentInstrument(mCurrent);
 }
 
@@ -84,12 +91,7 @@ void ModulCreateCommand::Remove() {
     while (holder && holder != mpModule) holder = holder->mpParent;
     if (!holder) mCurrent = nullptr;
     if (mIndex < 0) mIndex = mpModule->mpParent->IndexOfChild(mpModule);
-    if (StackedMacroData* stack = GetStackAround(*mpModule)) {
-        mChosenBefore = stack->mSelected;
-        if (IsShownBehind(*stack, mIndex + 1)) --stack->mSelected;
-        mChosenAfter = stack->mSelected;
-    }
-    mpModule->mpParent->RemoveChild(mpModule);
+    KeepShownMacro(mNumberWith, mNumberWithout, [&] { mpModule->mpParent->RemoveChild(mpModule); });
     mpModule->mStateBits |= TSModul::kOff;
 }
 

@@ -18,8 +18,12 @@ protected:
     TSModul* mpModule;
     bool mOwnsModule = false;
     int32_t mIndex;
-    TInstr* mCurrent = nullptr;                    // the one that the windows showed when it left, if that is in it
-    int32_t mChosenBefore = 0, mChosenAfter = -1;  // by the stack that a macro has left
+    TInstr* mCurrent = nullptr;  // the one that the windows showed when it left, if that is in it
+
+private:
+    template <class Edit>
+    void KeepShownMacro(int32_t& here, int32_t& there, const Edit& edit);
+    int32_t mNumberWith = -1, mNumberWithout = -1;  // of the macro that the stack around it has shown
 };
 
 class ModulDeleteCommand : public ModulCreateCommand {

@@ -89,3 +89,9 @@ const TSModul* StackedMacroData::GetSelectedMacro() const {
     }
     return selected;
 }
+
+int32_t StackedMacroData::GetNumber(const TSModul* macro) const {
+    const auto end = mpModule->mppChild + std::max(mpModule->IndexOfChild(macro), 0);
+    return static_cast<int32_t>(std::count_if(mpModule->mppChild, end,
+                                              [](const TSModul* child) { return child->mType == ModuleType::kMacro; }));
+}

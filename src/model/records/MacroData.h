@@ -29,7 +29,8 @@ public:
     using CtrlData::CtrlData;
     void Read(TInOut& stream, int32_t fileVersion) override;
     void Write(TInOut& stream) override;
-    const TSModul* GetSelectedMacro() const;  // null when it holds none
+    const TSModul* GetSelectedMacro() const;        // null when it holds none
+    int32_t GetNumber(const TSModul* macro) const;  // by which it is chosen; 0 for null
     void Choose(int32_t macro);
 
     int32_t mSelected = 0;  // counts its macros only
