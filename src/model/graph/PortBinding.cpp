@@ -148,6 +148,8 @@ int32_t TInPort::CountHeardVoices() const {
 void TInPort::PrepareReplay() {
     if (mpModule->mType == ModuleType::kOscSend || mpModule->mType == ModuleType::kICSend)
         mHearsGate = FindGate() != kNoGate;
+    else if (mpModule->mType == ModuleType::kSnapValue)
+        mHearsGate = FindGate() > kPerhapsGate;
     if (!mpEventQueue) return;
     std::vector<EventQueue::Entry>& entries = mpEventQueue->entries;
     std::fill(entries.begin(), entries.end(), EventQueue::Entry());
@@ -233,7 +235,7 @@ TInPort::HeardGate TInPort::FindGate() const {
             if (entry && entry->mCarriesGate) add(*module.mppInPort[k]);
         }
         if (module.mType != ModuleType::kICReceive) continue;
-        found = kClosedGate;  // connections come and go without an update
+        found = std::max(found, kPerhapsGate);  // connections come and go without an update
         for (const SrcVarConnection* peer : module.mpParamX->receiver->peers) {
             const TSModul& sender = *peer->owner->module;
             if (sender.mType == ModuleType::kICSend) add(*sender.mppInPort[0]);

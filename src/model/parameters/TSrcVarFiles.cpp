@@ -22,10 +22,6 @@ constexpr uint32_t kIdOffset = 1u << 30;  // keeps the ids of an inserted file a
 
 int32_t WithOffset(int32_t id, uint32_t offset) { return id < 0 ? -1 : static_cast<int32_t>(id + offset); }
 
-bool IsPastingIntoSameInstrument(const TEnsemble& ensemble) {
-    return ensemble.mPasteTarget && ensemble.mPasteSameInstrument;
-}
-
 float BitsToFloat(int32_t bits) {
     float value;
     std::memcpy(&value, &bits, sizeof value);
@@ -217,9 +213,6 @@ void TSrcVar::ReadSnapshots(TInOut& stream, bool keep) {
     stream.ReadInt32(present);
     if (!present) return;
     ReadSnapArray(this, stream, keep);
-    const bool isPoly = module->mType == ModuleType::kSnapValue && !module->IsForcedMono();
-    if (isPoly && IsPastingIntoSameInstrument(*module->mpEnsemble))
-        ResizeSnapValueArray(this, module->mpInstr->GetVoices(), false);
     SkipInts(stream, 1);  // the instrument's bank
     UpdateSnapshotEntry();
 }

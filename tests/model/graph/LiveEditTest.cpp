@@ -7,6 +7,7 @@
 #include "media/tables/TRealArray.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/graph/MuteCommands.h"
+#include "model/graph/StructureEdits.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/SettingCommands.h"
 #include "model/instruments/TEnsCom.h"
@@ -309,9 +310,51 @@ TEST(LiveEdits, AStackOpensWithTheMacroThatItHasShown) {
         EXPECT_TRUE(doc.Save() == before);
         doc.Redo();
         EXPECT_EQ(getShown(), after);
+        doc.Add(ModuleType::kMacro, stack)->SetName("new");
+        EXPECT_EQ(getShown(), feed == kValue && shown == 2 ? "new" : after);
+        doc.Undo();
+        EXPECT_EQ(getShown(), after);
         doc.Open(doc.Save());
         EXPECT_EQ(getShown(), after);
     }
+}
+
+// Whichever of them goes first.
+TEST(LiveEdits, AStackShowsTheSameMacroWhenAnotherGoesWithWhatHasChosen) {
+    for (const int32_t type : {ModuleType::kPanelIndex, ModuleType::kConstant, ModuleType::kAdd})
+        for (const bool isBehind : {false, true}) {
+            SCOPED_TRACE(testing::Message() << type << (isBehind ? " behind" : " before") << " the macros");
+            HeardDocument doc;
+            TSModul *const stack = doc.Add(ModuleType::kStackedMacro), *macros[4];
+            const auto addMacros = [&] {
+                for (TSModul*& macro : macros) macro = doc.Add(ModuleType::kMacro, stack);
+            };
+            if (isBehind) addMacros();
+            TSModul *const index = doc.Add(ModuleType::kPanelIndex, stack), *const value = doc.Constant(2, stack),
+                           *const sum = doc.Add(ModuleType::kAdd, stack);
+            if (!isBehind) addMacros();
+            doc.Wire(value, 0, sum, 0);
+            doc.Wire(sum, 0, index, 0);
+            index->mAlwaysActive = true;
+            doc.ensemble.UpdateModulesFull();
+            doc.Heard();
+            const auto& data = static_cast<const StackedMacroData&>(*stack->mpCtrlData);
+            ASSERT_EQ(data.GetSelectedMacro(), macros[2]);
+            const std::string before = doc.Save();
+            for (TSModul* module : {macros[0], index, value, sum})
+                if (module == macros[0] || module->mType == type) module->Select();
+            DeleteSelection(*stack);
+            const std::string after = (doc.Heard(), doc.Save());
+            for (int round = 0; round < 2; ++round) {
+                EXPECT_EQ(data.GetSelectedMacro(), macros[type == ModuleType::kConstant ? 1 : 2]);
+                doc.Undo();
+                doc.Heard();
+                EXPECT_TRUE(doc.Save() == before);
+                doc.Redo();
+                doc.Heard();
+                EXPECT_TRUE(doc.Save() == after);
+            }
+        }
 }
 
 // Whatever its inputs set, in itself or in a control that is connected to it.
@@ -507,9 +550,12 @@ TEST(LiveEdits, ASnapValueKeepsWhatNothingReplaces) {
                        *const constant = doc.Constant(0.75f, instrument);
         doc.Hear(module);
         doc.Heard();
-        for (int32_t i = 0; i < voices; ++i)
-            module->mpParamX->snapStorage->WriteElement(0.25f * static_cast<float>(i + 1), i, 0, kGuiContext);
-        const float heard = doc.Heard();
+        const auto setVoices = [&](const TSModul& to) {
+            for (int32_t i = 0; i < voices; ++i)
+                to.mpParamX->snapStorage->WriteElement(0.25f * static_cast<float>(i + 1), i, 0, kGuiContext);
+            return doc.Heard();
+        };
+        const float heard = setVoices(*module);
         const std::pair<const char*, std::function<void()>> edits[] = {
             {"voices",
              [&] {
@@ -522,11 +568,37 @@ TEST(LiveEdits, ASnapValueKeepsWhatNothingReplaces) {
             SCOPED_TRACE(testing::Message() << name << " with " << voices << " voices");
             UndoAndRedo(doc, edit, heard);
         }
-        const std::string saved = doc.Save();
-        doc.Open(saved);
-        EXPECT_EQ(doc.Heard(), heard);
-        EXPECT_TRUE(doc.Save() == saved);
+        for (const bool isWired : {false, true}) {
+            if (isWired) {
+                TSModul* const opened = doc.Root()->FindByType(ModuleType::kSnapValue);
+                doc.Wire(doc.Root()->FindByType(ModuleType::kConstant), 0, opened, 0);
+                EXPECT_EQ(doc.Heard(), 0.75f * static_cast<float>(voices));
+                setVoices(*opened);
+            }
+            const std::string saved = doc.Save();
+            doc.Open(saved);
+            EXPECT_EQ(doc.Heard(), heard);
+            EXPECT_TRUE(doc.Save() == saved);
+        }
+        doc.Root()->FindByType(ModuleType::kConstant)->SetRangeMin(0.5f);
+        EXPECT_EQ(doc.Heard(), 0.5f * static_cast<float>(voices)) << "news from its source";
+        setVoices(*doc.Root()->FindByType(ModuleType::kSnapValue));
+        doc.Duplicate(doc.Root()->FindByType(ModuleType::kSnapValue)->mpParent);
+        doc.Wire(doc.Root()->mppChild[doc.Root()->mNumChildren - 1], 0, doc.Root()->FindByType(ModuleType::kAudioOut),
+                 0);
+        EXPECT_EQ(doc.Heard(), heard) << "a copy";
     }
+}
+
+TEST(LiveEdits, ASnapValueOpensWithoutTheGateOfANote) {
+    HeardDocument doc;
+    TSModul *const instrument = doc.Instrument(1), *const value = doc.Add(ModuleType::kSnapValue, instrument);
+    doc.Wire(doc.Add(ModuleType::kGate, instrument), 0, value, 0);
+    doc.Hear(value);
+    doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 127, kGuiContext);
+    EXPECT_EQ(doc.Heard(), 1);
+    doc.Open(doc.Save());
+    EXPECT_EQ(doc.Heard(), 0);
 }
 
 TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {

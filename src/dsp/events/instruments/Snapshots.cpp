@@ -2,6 +2,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
 #include "engine/routines/Routines.h"
+#include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -82,9 +83,14 @@ static void RandomAmount(EventVoice v, float percent) {
 
 // ---- Snap Value and Snap Value []: values of their own in snapshots
 
+// What a file or a copy brings stands until the source says something new. Only a gate has closed meanwhile.
+static bool StaysAsOpened(EventVoice v, float x) {
+    return v.IsReplay() && v.Module()->mIsOpened && (x != 0 || !v.Module()->mppInPort[0]->mHearsGate);
+}
+
 static void SnapValue(EventVoice v, float x) {
     const TSrcVar& settings = *v.Module()->mpParamX;
-    if (!settings.snapStorage) return;
+    if (!settings.snapStorage || StaysAsOpened(v, x)) return;
     if (settings.IsValueClipping()) x = Max(Min(x, settings.rangeMax), settings.rangeMin);
     settings.snapStorage->WriteElement(x, v.IsMono() ? 0 : v.Index(), 0, v.Context());
 }
