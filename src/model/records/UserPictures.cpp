@@ -34,6 +34,20 @@ void UserPictures::Release(int32_t id) {
     if (entry && --entry->references <= 0) mEntries.erase(id);
 }
 
+static bool AreEqual(const Picture& a, const Picture& b) {
+    return a.alpha == b.alpha && a.orientation == b.orientation && a.frameCount == b.frameCount &&
+           a.options == b.options && a.borderTop == b.borderTop && a.borderBottom == b.borderBottom &&
+           a.borderLeft == b.borderLeft && a.borderRight == b.borderRight && a.width == b.width &&
+           a.height == b.height && std::memcmp(a.pixels, b.pixels, size_t(a.width) * a.height * sizeof *a.pixels) == 0;
+}
+
+// The first that looks the same; 0 when there is none.
+int32_t UserPictures::FindEqual(const Picture& picture, const std::string& name) const {
+    for (const auto& [id, entry] : mEntries)
+        if (entry.name == name && AreEqual(*entry.picture, picture)) return id;
+    return 0;
+}
+
 // ---- Streams
 
 static int32_t PictureOrder(const TInOut& stream) {
@@ -58,10 +72,11 @@ void UserPictures::WriteRef(TInOut& stream, int32_t id) {
     constexpr int32_t kVersion = 1;
     stream.WriteInt32(kVersion);
     const Entry* entry = Find(id);
-    if (!id || (!mStreamTable.contains(id) && !entry)) {
+    if (!entry) {
         stream.WriteInt32(0);
         return;
     }
+    id = FindEqual(*entry->picture, entry->name);  // they are read as one
     // Numbered anew in each stream, so equal documents have equal files.
     const auto [number, isFirst] = mStreamTable.try_emplace(id, static_cast<int32_t>(mStreamTable.size()) + 1);
     stream.WriteInt32(number->second).WriteInt32(isFirst);
@@ -88,20 +103,9 @@ int32_t UserPictures::ReadRef(TInOut& stream) {
     return mStreamTable[id] = AddOrShare(std::move(picture), std::move(name));
 }
 
-static bool AreEqual(const Picture& a, const Picture& b) {
-    return a.alpha == b.alpha && a.orientation == b.orientation && a.frameCount == b.frameCount &&
-           a.options == b.options && a.borderTop == b.borderTop && a.borderBottom == b.borderBottom &&
-           a.borderLeft == b.borderLeft && a.borderRight == b.borderRight && a.width == b.width &&
-           a.height == b.height && std::memcmp(a.pixels, b.pixels, size_t(a.width) * a.height * sizeof *a.pixels) == 0;
-}
-
 int32_t UserPictures::AddOrShare(std::unique_ptr<Picture> picture, std::string name) {
-    for (auto& [id, entry] : mEntries) {
-        if (entry.name != name || !AreEqual(*entry.picture, *picture)) continue;
-        ++entry.references;
-        return id;
-    }
-    return Add(std::move(picture), std::move(name));
+    const int32_t id = FindEqual(*picture, name);
+    return Acquire(id) ? id : Add(std::move(picture), std::move(name));
 }
 
 std::string GetPictureNameFromPath(std::string path) {

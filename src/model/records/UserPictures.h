@@ -34,6 +34,7 @@ public:
     int32_t ReadLegacyRef(TInOut& stream, int32_t fileVersion);
 
 private:
+    int32_t FindEqual(const ZA::UIA::Picture& picture, const std::string& name) const;
     int32_t AddOrShare(std::unique_ptr<ZA::UIA::Picture> picture, std::string name);
 
     std::map<int32_t, Entry> mEntries;

@@ -59,7 +59,12 @@ TEST(UserPictureThreads, FilesOfOtherProgramsBecomeSkinsAndTravelInTheDocument) 
         EXPECT_TRUE(program.GetBytes() == plain);
         program.Choose(Command::kRedo);
 
+        program.Show(program.Insert(ModuleType::kButton), PropertiesSelectForm::kAppearance);
+        InDialog(program, kPictureOk, [&] { SetDialogField(program, kFrameHeight, 4); });
+        OpenPicture(program, FormId::kSkin, kSkinMenu, GetExample(file));
+        const std::string bytes = program.GetBytes();
         ASSERT_TRUE(program.SaveAndOpen(program.folder.Path("Skin.ens")));
+        EXPECT_EQ(program.GetBytes().size(), bytes.size()) << "both have the same picture";
         button = program.instrument->FindByType(ModuleType::kButton);
         const ZA::UIA::Picture& image = GetImage(GetSkinOf(button));
         EXPECT_EQ(image.frameCount, 2u);
