@@ -146,15 +146,35 @@ TEST_F(PanelWindowThreads, WhatChangesTheFileMarksTheDocument) {
 }
 
 TEST_F(PanelWindowThreads, WhatChangesThePanelLeavesItsSet) {
+    TSModul* const lead = Lead();
+    program.App().InsertModule(Command::Insert(ModuleType::kInstrument), program.Root(), ViewHost::kOnPanel);
+    program.Choose(Command::kToggleAutomaticLayout);
     program.Choose(Command::kFirstStorePanelset);
-    program.Choose(Command::kFirstRecallPanelset);
-    PanelsetStore& sets = *program.Document().mPanelsetStore;
-    EXPECT_FALSE(sets.IsDirty());
-    program.ChooseAt(Header(Lead()), Command::kMinimizeView);
-    EXPECT_TRUE(sets.IsDirty());
-    program.Choose(Command::kFirstRecallPanelset);
-    EXPECT_EQ(Record(Lead()).mPanel, 1);
-    EXPECT_FALSE(sets.IsDirty());
+    const PanelsetStore& sets = *program.Document().mPanelsetStore;
+    const InstrViewData& record = Record(lead);
+    const TPoint place = record.mRect.GetTopLeft();
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"minimised", [&] { program.ChooseAt(Header(lead), Command::kMinimizeView); }},
+        {"by its outermost control",
+         [&] {
+             lead->mpInstr->SetProtected(false);
+             for (int32_t i = 0; i < lead->mNumChildren; ++i) lead->mppChild[i]->Select();
+             program.Key(platform::kLeft);
+         }},
+        {"by undo of what has moved it", [&] { program.Choose(Command::kUndo); }},
+    };
+    for (const auto& [name, change] : changes) {
+        SCOPED_TRACE(name);
+        EXPECT_FALSE(sets.IsDirty());
+        change();
+        program.Tick(2);
+        EXPECT_TRUE(sets.IsDirty());
+        EXPECT_TRUE(record.mPanel != 1 || record.mRect.GetTopLeft() != place);
+        program.Choose(Command::kFirstRecallPanelset);
+        program.Tick(2);
+        EXPECT_EQ(record.mPanel, 1);
+        EXPECT_EQ(record.mRect.GetTopLeft(), place);
+    }
 }
 
 TEST_F(PanelWindowThreads, SelectsAllControlsOfAnUnlockedInstrument) {

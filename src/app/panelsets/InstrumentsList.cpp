@@ -61,7 +61,7 @@ void InstrumentsList::ToggleShown(TSModul& instrument) {
     GetStore().EndSolo(false);
     const bool shown = !instrument.IsShownOnPanel(kPanelA);
     instrument.SetPanelVisible(kPanelA, shown);
-    GetStore().SetDirty();
+    mpEnsemble->MarkChanged();
     if (!shown) return;
     GetInstrData(instrument).SetMinimized(false);
     instrument.SelectAlone();

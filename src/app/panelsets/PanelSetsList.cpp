@@ -1,5 +1,7 @@
 #include "app/panelsets/PanelSetsList.h"
 
+#include <utility>
+
 #include "model/instruments/PanelsetStore.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/forms/Form.h"
@@ -20,8 +22,18 @@ void PanelSetsList::Rebuild() {
     }
 }
 
-bool PanelSetsList::IsRowSelected(int32_t row) const {
-    return IsSetRow(row) && mSlots[row] == GetStore().GetCurrent() && !GetStore().IsSolo() && !GetStore().IsDirty();
+int32_t PanelSetsList::GetShownSlot() const {
+    const PanelsetStore& store = GetStore();
+    return store.GetCurrent() < 0 || store.IsSolo() || store.IsDirty() ? -1 : store.GetCurrent();
+}
+
+bool PanelSetsList::IsRowSelected(int32_t row) const { return IsSetRow(row) && mSlots[row] == GetShownSlot(); }
+
+// Nobody tells when the panel changes.
+bool PanelSetsList::HandleEvent(int event, void* data) {
+    if (event == ZA::UIA::kTimer && mpEnsemble)
+        if (const int32_t slot = GetShownSlot(); std::exchange(mDrawnSlot, slot) != slot) Invalidate();
+    return FormRowList::HandleEvent(event, data);
 }
 
 void PanelSetsList::SetRowSelectedFlag(int32_t row, bool selected) {

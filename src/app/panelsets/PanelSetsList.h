@@ -10,11 +10,14 @@ public:
     bool IsRowSelected(int32_t row) const override;  // while the panel is as that set has it
     void SetRowSelectedFlag(int32_t row, bool selected) override;
     bool OffersEventToSubForm(int event, void* data) override;
+    bool HandleEvent(int event, void* data) override;
 
 private:
     void Rebuild() override;
     void OnRowChanged(int32_t row, int32_t id) override;
+    int32_t GetShownSlot() const;  // of the set that the panel shows; -1: none
     bool IsSetRow(int32_t row) const { return row >= 0 && row < std::ssize(mSlots); }
 
     std::vector<int32_t> mSlots;  // of the store, one for each row but the last
+    int32_t mDrawnSlot = -1;      // highlighted
 };

@@ -3,7 +3,6 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
-#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/DocumentViews.h"
@@ -72,7 +71,7 @@ AutomaticLayoutCommand::AutomaticLayoutCommand(TEnsemble* ensemble, bool on)
 
 void AutomaticLayoutCommand::Set(bool on) {
     mpEnsemble->SetAutomaticLayout(on);
-    mpEnsemble->mPanelsetStore->SetDirty();
+    mpEnsemble->MarkChanged();
     GetDocumentViews().RebuildPanelLayout(*mpEnsemble);
     mpEnsemble->mApp->UpdatePanelsetResizer();
     mpEnsemble->mApp->RefreshProperties();

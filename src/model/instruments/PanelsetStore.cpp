@@ -6,7 +6,6 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
-#include "model/parameters/SrcVarConnection.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/InstrData.h"
 #include "tools/Scopes.h"
@@ -25,22 +24,11 @@ const PanelsetEntry* Panelset::FindEntry(const TSModul* instrument) const {
 void PanelsetStore::MarkModified() { mEnsemble->MarkChanged(); }
 void PanelsetStore::RefreshLists(bool compact) { mEnsemble->mApp->RefreshPanelsets(compact); }
 
-void PanelsetStore::SetDirty() {
-    if (mRecallDepth > 0) return;
-    mDirty = true;
-    MarkModified();
-    RefreshLists(false);
-}
-
-// Instruments also come and go by steps and their undo. One that is gone is none that a recall could show.
 bool PanelsetStore::IsDirty() const {
-    const Panelset* set = GetPanelset(mCurrent);
-    if (mDirty || !set) return true;
-    std::vector<TSModul*> instruments;
-    CollectInstrumentsTree(mEnsemble->mRoot, instruments);
-    return std::ranges::any_of(instruments, [set](const TSModul* instrument) {
-        return instrument->IsShownOnPanel(1) != (set->FindEntry(instrument) != nullptr);
-    });
+    if (!GetPanelset(mCurrent)) return true;
+    Panelset panel;
+    GetDocumentViews().CapturePanelset(*mEnsemble, panel);
+    return panel.automaticLayout != mCurrentPanel.automaticLayout || panel.entries != mCurrentPanel.entries;
 }
 
 Panelset* PanelsetStore::GetPanelset(int32_t slot) const {
@@ -74,6 +62,7 @@ void PanelsetStore::StorePanelset(int32_t slot) {
     Panelset* set = GetPanelset(slot);
     if (!set) return;
     GetDocumentViews().CapturePanelset(*mEnsemble, *set);
+    if (slot == mCurrent) mCurrentPanel = *set;
     MarkModified();
 }
 
@@ -84,7 +73,7 @@ void PanelsetStore::RecallPanelset(int32_t slot) {
     mCurrent = slot;
     GetDocumentViews().ApplyPanelset(*mEnsemble, *set);
     EndSolo(false);
-    mDirty = false;
+    GetDocumentViews().CapturePanelset(*mEnsemble, mCurrentPanel);
     MarkModified();
     RefreshLists(false);
 }

@@ -15,6 +15,7 @@ struct ToolWindowLayout;
 struct PanelsetEntry {
     int32_t x = 0, y = 0;
     int32_t panelWord = 1;  // 1 or 2, with the top bit while the view is minimised
+    bool operator==(const PanelsetEntry&) const = default;
 };
 
 // A layout of the ensemble's panel. Instruments without an entry are hidden.
@@ -47,8 +48,7 @@ public:
     std::vector<Panelset*> CollectPanelsets() const;
     int32_t GetPanelsetNumber(int32_t n) const;  // of the n-th existing set; -1 none
     int32_t GetCurrent() const { return mCurrent; }
-    bool IsDirty() const;  // the panel differs from the set that was recalled last
-    void SetDirty();       // an instrument was moved, shown or hidden
+    bool IsDirty() const;  // the panel isn't as the current set has left it, whatever has changed it
     void Compact();
     void Clear();
     void Reset();  // for the next document
@@ -76,6 +76,6 @@ private:
     std::vector<LegacyEntry> mLegacyEntries;
     std::unique_ptr<Panelset> mSoloBackup;
     int32_t mCurrent = -1;
+    Panelset mCurrentPanel;  // the panel as the current set has left it
     int32_t mRecallDepth = 0;
-    bool mDirty = true;  // an instrument was moved, shown or hidden since the last recall
 };

@@ -41,7 +41,7 @@ void InstrViewData::SetPictureBorders(const TRect& borders, bool update) {
 void InstrViewData::SetShownPanel(int32_t panel) {
     if (panel == mPanel) return;
     mPanel = panel;
-    mpModule->mpEnsemble->mPanelsetStore->SetDirty();
+    mpModule->mpEnsemble->MarkChanged();
     if (mpView) GetDocumentViews().ShowInstrumentPanel(mpView);
 }
 

@@ -34,8 +34,8 @@ static bool SelectOwner(CtrlView* owner, int event, const void* data) {
     return true;
 }
 
-static Picture* GetSkin(const CtrlView* owner, uint32_t id, uint32_t colour1, uint32_t colour2, int32_t frames) {
-    Picture* picture = ColouredPictureCache::GetColouredPicture(id, owner->GetModule()->mpInstr, colour1, colour2);
+static std::shared_ptr<Picture> GetSkin(uint32_t id, uint32_t colour1, uint32_t colour2, int32_t frames) {
+    std::shared_ptr<Picture> picture = ColouredPictureCache::GetColouredPicture(id, colour1, colour2);
     picture->SetAlpha(true);
     picture->SetFrameCount(frames);
     return picture;
@@ -56,6 +56,7 @@ KalvoroPanelMenu::KalvoroPanelMenu(CtrlView* owner, int32_t id) : mOwner(owner) 
     SetMarginLeft(5);
     SetMarginRight(16);
     SetBackgroundKind(PanelItem::kScaledPicture);
+    SetPressedFrames(true);
     GetMenu().SetFont(FontId::kValue);
     GetMenu().SetColours(0xD04C4C4C, 0xC0FFFFFF, 0xC0000000, 0xC0FFFFFF);
     GetMenu().SetHighlightsText(true);
@@ -67,10 +68,9 @@ bool KalvoroPanelMenu::HandleEvent(int event, void* data) {
 }
 
 void KalvoroPanelMenu::SetSkin(uint32_t colour1, uint32_t colour2) {
-    Picture* picture = GetSkin(mOwner, PictureId::kPanelMenu, colour1, colour2, 2);
-    SetStretched(*picture, 4, 16);
-    SetPressedFrames(true);
-    SetLoadedPicture(picture);
+    mSkin = GetSkin(PictureId::kPanelMenu, colour1, colour2, 2);
+    SetStretched(*mSkin, 4, 16);
+    SetLoadedPicture(mSkin.get());
 }
 
 // ---- List
@@ -143,9 +143,9 @@ KalvoroPanelSpin::KalvoroPanelSpin(CtrlView* owner, int32_t id) : mOwner(owner) 
 }
 
 void KalvoroPanelSpin::SetSkin(uint32_t colour1, uint32_t colour2) {
-    Picture* picture = GetSkin(mOwner, PictureId::kSpin, colour1, colour2, 1);
-    SetStretched(*picture, 4, 2);
-    SetLoadedPicture(picture);
+    mSkin = GetSkin(PictureId::kSpin, colour1, colour2, 1);
+    SetStretched(*mSkin, 4, 2);
+    SetLoadedPicture(mSkin.get());
 }
 
 void KalvoroPanelSpin::SetEntry(const TStr& name) {
@@ -188,6 +188,7 @@ KalvoroPanelButton::KalvoroPanelButton(CtrlView* owner, int32_t id, uint32_t pic
     SetRepeatDelay(10);
     SetRepeatPeriod(1);
     SetBackgroundKind(PanelItem::kPicture);
+    SetPressedFrames(true);
 }
 
 bool KalvoroPanelButton::HandleEvent(int event, void* data) {
@@ -196,8 +197,8 @@ bool KalvoroPanelButton::HandleEvent(int event, void* data) {
 }
 
 void KalvoroPanelButton::SetSkin(uint32_t colour1, uint32_t colour2) {
-    SetPressedFrames(true);
-    SetLoadedPicture(GetSkin(mOwner, mPicture, colour1, colour2, 2));
+    mSkin = GetSkin(mPicture, colour1, colour2, 2);
+    SetLoadedPicture(mSkin.get());
 }
 
 // ---- Text

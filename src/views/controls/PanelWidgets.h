@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "pvx/controls/LabelControl.h"
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/TextEditControl.h"
@@ -19,6 +21,7 @@ public:
 
 private:
     CtrlView* mOwner;
+    std::shared_ptr<ZA::UIA::Picture> mSkin;
 };
 
 class KalvoroPanelList : public ZA::PVX::ListControl {
@@ -48,6 +51,7 @@ private:
     void Drag(int32_t y);
 
     CtrlView* mOwner;
+    std::shared_ptr<ZA::UIA::Picture> mSkin;
     int32_t mStartPosition = -1;
     int32_t mStartY = 0;
 };
@@ -61,6 +65,7 @@ public:
 private:
     CtrlView* mOwner;
     uint32_t mPicture;
+    std::shared_ptr<ZA::UIA::Picture> mSkin;
 };
 
 class KalvoroPanelTextEdit : public ZA::PVX::TextEditControl {

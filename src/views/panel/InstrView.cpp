@@ -6,7 +6,6 @@
 
 #include "gp/Region.h"
 #include "model/DocumentHost.h"
-#include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "resources/FormIds.h"
@@ -14,7 +13,6 @@
 #include "views/panel/InstrHeaderForm.h"
 #include "views/panel/PanelView.h"
 #include "views/panel/PanelViews.h"
-#include "views/pictures/ColouredPictureCache.h"
 
 static PanelViewMaker<InstrViewData, InstrView> gInstrMaker;
 
@@ -36,15 +34,11 @@ private:
 
 }  // namespace
 
-InstrView::InstrView(InstrViewData& record)
-    : KalvoroViewContainerControl(record.mpModule), mRecord(record), mInstrument(record.mpModule->mpInstr) {
+InstrView::InstrView(InstrViewData& record) : KalvoroViewContainerControl(record.mpModule), mRecord(record) {
     SetLayer(0);
     mLaidOutLate = true;
-    ColouredPictureCache::AddInstrument(mInstrument);
     ComputeMargins();
 }
-
-InstrView::~InstrView() { ColouredPictureCache::ReleaseInstrument(mInstrument); }
 
 PanelView* InstrView::GetPanel() const { return dynamic_cast<PanelView*>(mContainer); }
 bool InstrView::IsProtected() const { return mpModule->mpEnsemble->IsProtected(); }
@@ -213,7 +207,6 @@ bool InstrView::IsInGrid() const { return GetPanel() && mpModule->mpEnsemble->Is
 
 bool InstrView::OnLeftDown(MouseButtonEventData& mouse) {
     mPressPoint = ToContainer(mouse);
-    mPressPosition = mRect.GetTopLeft();
     const bool handled = KalvoroViewContainerControl::OnLeftDown(mouse);
     BringContainerToFront();
     if (!handled && !(mouse.modifiers & (ZA::UIA::kShift | ZA::UIA::kCtrl))) Select(true, true);
@@ -237,13 +230,7 @@ bool InstrView::OnMouseMove(MouseEventData& mouse) {
 }
 
 bool InstrView::OnLeftUp(MouseButtonEventData& mouse) {
-    if (!mDragging) return KalvoroViewContainerControl::OnLeftUp(mouse);
-    if (!IsInGrid()) {
-        // The history doesn't keep where instruments stand.
-        if (ToContainer(mouse) != mPressPoint || mRect.GetTopLeft() != mPressPosition)
-            mpModule->mpEnsemble->mPanelsetStore->SetDirty();
-        return KalvoroViewContainerControl::OnLeftUp(mouse);
-    }
+    if (!mDragging || !IsInGrid()) return KalvoroViewContainerControl::OnLeftUp(mouse);
     ReleaseFocus();
     mHeldPoint = ToContainer(mouse);
     return OnCaptureLost();
@@ -252,7 +239,7 @@ bool InstrView::OnLeftUp(MouseButtonEventData& mouse) {
 bool InstrView::OnCaptureLost() {
     if (PanelView* const panel = GetPanel(); panel && !std::exchange(mIsInGrid, true)) {
         panel->PutIntoLayout(this, mHeldPoint);
-        mpModule->mpEnsemble->mPanelsetStore->SetDirty();
+        mpModule->mpEnsemble->MarkChanged();
     }
     return KalvoroViewContainerControl::OnCaptureLost();
 }

@@ -15,7 +15,6 @@ public:
     static constexpr int32_t kHeaderHeight = 23, kLeastWidth = 100;
 
     explicit InstrView(InstrViewData& record);
-    ~InstrView() override;
 
     InstrViewData& GetRecord() const { return mRecord; }
     bool IsRoot() const { return mpModule->IsEnsembleRoot(); }
@@ -76,11 +75,9 @@ private:
     void SetShownPanel(int32_t panel);
 
     InstrViewData& mRecord;
-    const TInstr* mInstrument;  // may be gone before the view
     ZA::PVX::SubFormControl* mHeader = nullptr;
     Size mOwnSize = {kLeastWidth, kHeaderHeight};
     bool mIsInGrid = true;  // until it is dragged out
     TPoint mPressPoint;     // in the panel
     TPoint mHeldPoint;      // where it was dragged to last
-    TPoint mPressPosition;  // of the view at that time
 };

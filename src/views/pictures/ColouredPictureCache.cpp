@@ -1,61 +1,26 @@
 #include "views/pictures/ColouredPictureCache.h"
 
-#include <algorithm>
+#include <map>
+#include <tuple>
 
 #include "gp/BinaryStream.h"
 #include "uia/AppModule.h"
 
 using ZA::UIA::Picture;
 
-std::list<ColouredPictureCache::Entry> ColouredPictureCache::sEntries;
-std::multiset<const TInstr*> ColouredPictureCache::sInstruments;
-
-void ColouredPictureCache::Entry::Colour(uint32_t first, uint32_t second) {
-    colour1 = first;
-    colour2 = second;
+static std::shared_ptr<Picture> MakePicture(uint32_t id, uint32_t colour1, uint32_t colour2) {
+    auto picture = std::make_shared<Picture>();
     auto* module = ZA::UIA::AppModule::GetMain();
     const auto stream = module ? module->OpenResourceStream(static_cast<int32_t>(id), "PICTURE", 1) : nullptr;
-    if (!stream || !picture.ReadTga(*stream, true)) return;
-    picture.Colorize(second | 0xFF000000, first | 0xFF000000);
+    if (stream && picture->ReadTga(*stream, true)) picture->Colorize(colour2 | 0xFF000000, colour1 | 0xFF000000);
+    return picture;
 }
 
-bool ColouredPictureCache::Entry::IsUsedBy(const TInstr* instrument) const {
-    return std::find(users.begin(), users.end(), instrument) != users.end();
+std::shared_ptr<Picture> ColouredPictureCache::GetColouredPicture(uint32_t id, uint32_t colour1, uint32_t colour2) {
+    static std::map<std::tuple<uint32_t, uint32_t, uint32_t>, std::weak_ptr<Picture>> pictures;
+    std::erase_if(pictures, [](const auto& entry) { return entry.second.expired(); });
+    std::weak_ptr<Picture>& known = pictures[{id, colour1, colour2}];
+    std::shared_ptr<Picture> picture = known.lock();
+    if (!picture) known = picture = MakePicture(id, colour1, colour2);
+    return picture;
 }
-
-ColouredPictureCache::Entry& ColouredPictureCache::FindOrMake(uint32_t id, const TInstr* instrument, uint32_t colour1,
-                                                              uint32_t colour2) {
-    for (Entry& entry : sEntries)
-        if (entry.id == id && entry.colour1 == colour1 && entry.colour2 == colour2) return entry;
-    for (Entry& entry : sEntries) {
-        if (entry.id != id || !entry.IsUsedBy(instrument)) continue;
-        if (entry.users.size() > 1) {
-            std::erase(entry.users, instrument);
-            break;
-        }
-        entry.Colour(colour1, colour2);
-        return entry;
-    }
-    Entry& entry = sEntries.emplace_back();
-    entry.id = id;
-    entry.Colour(colour1, colour2);
-    return entry;
-}
-
-Picture* ColouredPictureCache::GetColouredPicture(uint32_t id, const TInstr* instrument, uint32_t colour1,
-                                                  uint32_t colour2) {
-    Entry& entry = FindOrMake(id, instrument, colour1, colour2);
-    if (!entry.IsUsedBy(instrument)) entry.users.push_back(instrument);
-    return &entry.picture;
-}
-
-void ColouredPictureCache::AddInstrument(const TInstr* instrument) { sInstruments.insert(instrument); }
-
-void ColouredPictureCache::ReleaseInstrument(const TInstr* instrument) {
-    sInstruments.erase(sInstruments.find(instrument));
-    if (sInstruments.contains(instrument)) return;
-    for (Entry& entry : sEntries) std::erase(entry.users, instrument);
-    sEntries.remove_if([](const Entry& entry) { return entry.users.empty(); });
-}
-
-void ColouredPictureCache::Clear() { sEntries.clear(); }

@@ -141,3 +141,21 @@ TEST_F(PanelsetFormThreads, ASetIsRecalledAfterAnInstrumentCame) {
     EXPECT_FALSE(copy->IsShownOnPanel(1));
     EXPECT_EQ(Shown(), "bl");
 }
+
+TEST_F(PanelsetFormThreads, ASetIsHighlightedWhileThePanelIsAsItHasLeftIt) {
+    const auto minimise = [&] {
+        const CtrlView* const view = lead->mpCtrlData->GetViewData(1)->mpView;
+        TPoint header = view->GetRect().GetTopLeft() + TPoint{100, 8};
+        view->PointToScreen(header);
+        program.ChooseAt(header, Command::kMinimizeView);
+        program.Tick(2);
+    };
+    Press(Sets(), 0, PanelSetsList::kNew);
+    minimise();
+    const TPoint name = program.Find(Sets().GetRowControl(0, PanelSetsList::kName));
+    const std::vector<uint32_t> plain = program.Look(name);
+    minimise();
+    EXPECT_NE(program.Look(name), plain);
+    minimise();
+    EXPECT_EQ(program.Look(name), plain);
+}
