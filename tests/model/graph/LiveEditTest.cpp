@@ -389,8 +389,7 @@ TEST(LiveEdits, UndoGivesBackWhatAnyTypeHasSet) {
 TEST(LiveEdits, ADisplayThatIsWiredShowsWhatItShowsAfterOpening) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* const descriptor = GetModuleDescriptor(type);
-        // A Master passes on the 0 of its own inputs, but only when it starts.
-        if (!descriptor || type == ModuleType::kMaster || type == ModuleType::kMultiDisplay) continue;
+        if (!descriptor || type == ModuleType::kMultiDisplay) continue;
         for (int32_t output = 0; output < descriptor->mOutPorts.Count(); ++output) {
             HeardDocument doc;
             TSModul *const instrument = doc.Instrument(1), *const source = doc.Add(type, instrument),
@@ -729,7 +728,11 @@ TEST(LiveEdits, TuningAndLevelStayUntilTheLastMasterGoes) {
         EXPECT_EQ(doc.Root()->mppChild[2]->mppChild[0]->mpInstr->mTuning, 3);
         doc.Open(doc.Save());
     }
-    doc.Delete(doc.Add(ModuleType::kMaster));
+    doc.Add(ModuleType::kMaster);
+    doc.Open(doc.Save());
+    doc.Heard();
+    EXPECT_EQ(doc.Root()->mpInstr->GetMasterLevel(), -20) << "what no wire has set";
+    doc.Delete(doc.Root()->FindByType(ModuleType::kMaster));
     EXPECT_EQ(doc.Root()->mpInstr->mTuning, 0);
 }
 

@@ -277,9 +277,10 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mName = "Master",
         .mIconPicture = PictureId::kBoxMaster,
         .mInPorts = {{
-            MonoEventIn("Tun", HandlerId::kMasterTune, "Tune", Fader(-12, 12, 0.01f),
-                        "Tuning of the ensemble in semitones."),
-            MonoEventIn("Lvl", HandlerId::kMasterLevel, "Level", Fader(-60, 12, 0.5f), "Level of the ensemble in dB."),
+            KeepsValue(MonoEventIn("Tun", HandlerId::kMasterTune, "Tune", Fader(-12, 12, 0.01f),
+                                   "Tuning of the ensemble in semitones.")),
+            KeepsValue(MonoEventIn("Lvl", HandlerId::kMasterLevel, "Level", Fader(-60, 12, 0.5f),
+                                   "Level of the ensemble in dB.")),
         }},
         .mOutPorts = {{
             MonoEventOut("Tun", 0, "Tuning of the ensemble in semitones."),
@@ -289,7 +290,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mNumStateWords = 2,
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
-        .mTraits = kHearsMidi | kIsEndpoint | kCanBeSink,
+        .mTraits = kHearsMidi | kIsEndpoint | kCanBeSink | kSendsValues,
         .mInfo = "Sets the tuning and the level of the whole ensemble.",
     },
     {
