@@ -12,6 +12,7 @@ OscPacket::OscPacket(std::string_view bytes, const OscNetAddress& sender, double
 
 OscPacket::OscPacket(const OscMessage& message) : OscPacket(message.mBytes, message.mSender, message.mArrival) {
     mTimeTag = message.mTimeTag;
+    mIsKept = true;
 }
 
 bool OscPacket::NextMessage(OscMessage& message) {

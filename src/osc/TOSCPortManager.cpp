@@ -161,7 +161,11 @@ void TOSCPortManager::KeepEffect(OscPacket&& packet) {
 
 // What no block has taken when a pause begins counts no more than what comes in it: a lost card is noticed late.
 void TOSCPortManager::SetEnabled(bool on) {
-    if (!mEnabled.exchange(on) || on) return;
+    if (mEnabled.exchange(on) == on) return;
+    if (on) {
+        mPauseEnd = mClockSync.mWallClock(0);
+        return;
+    }
     const OscTimeTag now = mClockSync.BlockTimeToOscTime(0);
     mReceiveRing.Drain([&](std::unique_ptr<OscPacket>& packet) {
         if (packet->GetTimeTag() > now || CanWait(packet->GetBytes()))
@@ -249,14 +253,16 @@ void TOSCPortManager::ProcessBlock(int32_t frames, double sampleRate) {
 namespace {
 
 // The addresses that have been heard on a sample. Triggers look at a gate once a sample, so what comes to one of them
-// again waits for the next, and so does all that follows. Clock ticks are counted.
+// again waits for the next, and so does all that follows. Clock ticks are counted. What was kept begins no note, so all
+// of it comes at once.
 class HeardAddresses {
 public:
-    bool Add(std::string_view address) {  // false: it must wait
+    bool Add(std::string_view address, bool isKept) {  // false: it must wait
         if (address.empty() || address == TOSCPortManager::kRealtimeAddress) return true;
+        mAreKept &= isKept;
         const auto end = mHashes.begin() + mCount;
         const size_t hash = std::hash<std::string_view>()(address);
-        if (end == mHashes.end() || std::find(mHashes.begin(), end, hash) != end) return false;
+        if (end == mHashes.end() || std::find(mHashes.begin(), end, hash) != end) return mAreKept;
         mHashes[mCount++] = hash;
         return true;
     }
@@ -264,6 +270,7 @@ public:
 private:
     std::array<size_t, 64> mHashes;
     int32_t mCount = 0;
+    bool mAreKept = true;
 };
 
 }  // namespace
@@ -273,7 +280,7 @@ bool TOSCPortManager::IsMissed(const OscMessage& message) const {
     constexpr double kLate = 0.1;  // seconds
     if (mClockSync.GetState() != OscClockSync::kSlave || message.ArgumentCount() != 3) return false;
     const double now = TimeTagToSeconds(mClockSync.BlockTimeToOscTime(0));
-    if (mBlockBegan - message.mArrival < kLate || now - TimeTagToSeconds(message.mTimeTag) < kLate) return false;
+    if (message.mArrival > mPauseEnd || now - TimeTagToSeconds(message.mTimeTag) < kLate) return false;
     const auto [kind, note, value] = ReadPlayed(message);
     return !IsEnd(kind, value);
 }
@@ -293,7 +300,7 @@ void TOSCPortManager::DispatchDue(double offset) {
         return true;
     };
     HeardAddresses heard;
-    for (bool has = mPacket || next(); has && heard.Add(mMessage.mAddress); has = next()) {
+    for (bool has = mPacket || next(); has && heard.Add(mMessage.mAddress, mPacket->IsKept()); has = next()) {
         try {
             mDispatchedFrom = mMessage.mSender;
             if (mHears && !mMessage.mAddress.empty() && !IsMissed(mMessage)) mMessageListeners.Notify(mMessage);

@@ -139,6 +139,7 @@ private:
     std::array<std::atomic<uint32_t>, 32> mOwnAddresses{};
     uint32_t mFoundOwnAt = 0;
     std::atomic<bool> mEnabled{false};
+    std::atomic<double> mPauseEnd{0};  // by the wall clock
     std::atomic<bool> mHears{false};
     std::atomic<int32_t> mOpenPort{0};
 

@@ -216,10 +216,11 @@ TEST(OscLinkThreads, NoEndIsLostWhileNothingIsPlayed) {
     for (const bool isPause : {true, false}) {
         EXPECT_EQ(doc.Hear(OscBytes("/keys", {1, 60, 1}))[0], 1);
         doc.osc.SetEnabled(!isPause);
-        for (int i = 0; i < 600; ++i) doc.peer.Send(doc.osc, OscBytes("/keys", {0, 62, 0}));
+        for (int i = 0; i < 600; ++i) doc.peer.Send(doc.osc, OscBytes("/keys", {0, 61.0f + i % 60, 0}));
         doc.peer.Send(doc.osc, OscBytes("/keys", {0, 60, 0}));
         doc.osc.SetEnabled(true);
-        EXPECT_EQ(doc.Play(1024).back(), 0) << isPause;
+        const std::vector<float> heard = doc.Play(1024);
+        EXPECT_EQ(isPause ? heard[0] : heard.back(), 0) << isPause;
     }
 }
 

@@ -146,6 +146,26 @@ TEST_F(OscSyncThreads, ANoteWhoseTimePassesWhileATimeSlaveRestsIsNotPlayedAfterw
     EXPECT_EQ(note, 62) << "Its time comes after the pause.";
 }
 
+TEST_F(OscSyncThreads, ATimeSlaveTakesEveryNoteAfterADropout) {
+    mMaster.doc.osc.SetNetSyncState(NetSyncTimeMaster);
+    mSlave.doc.osc.SetNetSyncState(NetSyncTimeSlave);
+    Run(5);
+    int32_t numNotes = 0;
+    const auto count = [](void* notes, const OscMessage& message) {
+        *static_cast<int32_t*>(notes) += message.mAddress == "/note";
+        return false;
+    };
+    mSlave.doc.osc.mMessageListeners.Add(count, &numNotes);
+    mSlave.nextBlock += 0.18;
+    for (int32_t i = 0; i < 150; ++i) {  // its time jumps meanwhile
+        mCable.Send(mSlave.doc.osc, OscBytes("/note", {1, 60, 1}, SecondsToTimeTag(mWall + 0.02)));
+        Run(0.01);
+    }
+    Run(0.1);
+    EXPECT_EQ(numNotes, 150);
+    mSlave.doc.osc.mMessageListeners.Remove(count, &numNotes);
+}
+
 TEST_F(OscSyncThreads, AClockSlaveMovesOnWhileItsSoundRests) {
     mMaster.doc.osc.SetNetSyncState(NetSyncClockMaster);
     mSlave.doc.osc.SetNetSyncState(NetSyncClockSlave);
