@@ -116,20 +116,37 @@ void TEnsemble::RebuildAndRestartAudio() {
 
 // ---- Taking it over, on whichever thread holds the lock
 
-// A trigger that is high once all values are told again was pulled by nobody.
-static void SeeMovedTriggers(TEnsemble& ensemble, EventContext ctx) {
-    for (TSModul* module : ensemble.mMovedTriggers)
-        for (int32_t voice = 0; module->mpMem->mpState && voice < module->mpMem->mNumVoices; ++voice)
-            RoutinesOf(module->mType).seeTriggers(EventVoice(module->mpMem, voice, ctx));
-    ensemble.mMovedTriggers.clear();
-}
+namespace {
+
+// A trigger that an edit leaves high was pulled by nobody.
+class TriggersInEdit {
+public:
+    TriggersInEdit(const TEnsemble& ensemble, EventContext ctx) : mContext(ctx) {
+        for (TSModul* module : ensemble.mReachedTriggers)
+            if (module->IsInEdit()) mModules.push_back(module);
+        ForEachVoice(&TypeRoutines::keepTriggers);
+    }
+    ~TriggersInEdit() { ForEachVoice(&TypeRoutines::seeTriggers); }
+
+private:
+    void ForEachVoice(void (*TypeRoutines::*routine)(EventVoice)) {
+        for (TSModul* module : mModules) {
+            ModuleRuntimeRecord* record = module->mStateBits & TSModul::kOff ? nullptr : module->mpMem;
+            for (int32_t voice = 0; record && record->mpState && voice < record->mNumVoices; ++voice)
+                (RoutinesOf(module->mType).*routine)(EventVoice(record, voice, mContext));
+        }
+    }
+
+    std::vector<TSModul*> mModules;
+    EventContext mContext;
+};
+
+}  // namespace
 
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     const ChangeScope<bool> edit(mIsEdit, true);
-    if (!mRewiredModules.empty()) {
-        ApplyRewiring(ctx);
-        return SeeMovedTriggers(*this, ctx);
-    }
+    const TriggersInEdit triggers(*this, ctx);
+    if (!mRewiredModules.empty()) return ApplyRewiring(ctx);
     const CountScope replay(mReplayDepth);  // what is sent now is nothing new
     if (mLegacyModeOff)
         ApplyUpdateCurrent(ctx);
@@ -137,7 +154,6 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
         ApplyUpdateLegacy(ctx);
     mSentNotes.EndOrphans(ctx);
     mAudioEngine->UpdateSongPositionValues();
-    SeeMovedTriggers(*this, ctx);
     if (mApp->IsBusy() || !mRoot->mpInstr) return;  // no document
     TInstr& root = *mRoot->mpInstr;
     if (root.mNoMasterModule) {  // the last Master module has gone, and with it what it had set

@@ -20,15 +20,16 @@ void RunAllVoices(ModuleRuntimeRecord* record, float value, EventContext ctx) {
 //     static const RoutineRegistration routines{{.type = ModuleType::kHold, .control = RunAllVoices<Hold::Tick>}};
 struct TypeRoutines {
     int32_t type = ModuleType::kNone;
-    ControlRoutine control = nullptr;                       // at control rate
-    ControlRoutine clock = nullptr;                         // at every clock tick
-    ControlRoutine tempo = nullptr;                         // when the tempo changes
-    void (*reset)(TSModul&) = nullptr;                      // brings its state words to a defined start
-    void (*joinVoice)(EventVoice) = nullptr;                // one that comes new beside voices that play; else all is 0
-    void (*seeTriggers)(EventVoice) = nullptr;              // those that an edit leaves high start nothing
-    void (*leaveVoice)(EventVoice) = nullptr;               // one that goes sends what it would have sent later
-    void (*followRate)(TSModul&) = nullptr;                 // after its rate constant was set
-    void (*sendValues)(TSModul&, EventContext) = nullptr;   // what it keeps; at the start, if its row has kSendsValues
+    ControlRoutine control = nullptr;                      // at control rate
+    ControlRoutine clock = nullptr;                        // at every clock tick
+    ControlRoutine tempo = nullptr;                        // when the tempo changes
+    void (*reset)(TSModul&) = nullptr;                     // brings its state words to a defined start
+    void (*joinVoice)(EventVoice) = nullptr;               // one that comes new beside voices that play; else all is 0
+    void (*keepTriggers)(EventVoice) = nullptr;            // before an edit: those that were pulled start it afterwards
+    void (*seeTriggers)(EventVoice) = nullptr;             // after it: the others that are high now start nothing
+    void (*leaveVoice)(EventVoice) = nullptr;              // one that goes sends what it would have sent later
+    void (*followRate)(TSModul&) = nullptr;                // after its rate constant was set
+    void (*sendValues)(TSModul&, EventContext) = nullptr;  // what it keeps; at the start, if its row has kSendsValues
     void (*sendDerived)(TSModul&, EventContext) = nullptr;  // sizes and counts, which go out before all other values
 };
 struct RoutineRegistration {

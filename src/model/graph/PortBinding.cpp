@@ -7,7 +7,6 @@
 #include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
-#include "engine/routines/Routines.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
@@ -367,8 +366,6 @@ void TInPort::MarkIfMoved() {
 void TInPort::BindAudioInput() {
     if ((IsEvent() && !mpModule->IsCoreCell()) || !(mFlags & kRebind) || !mpModule->mpMem) return;
     if (float** pointer = PointerOf(*this)) *pointer = ValuesFor(*this);
-    if (mpModule->IsInEdit() && RoutinesOf(mpModule->mType).seeTriggers)
-        mpModule->mpEnsemble->mMovedTriggers.push_back(mpModule);
     if (mpModule->mType == ModuleType::kAudioOut)
         mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, !IsBlocked(*this) && GetFeedingOutput());
     if (!(IsEvent() && mpModule->IsCoreCell())) mFlags &= ~kRebind;

@@ -1,6 +1,7 @@
 // What must run: everything that something audible or visible depends on.
 
 #include "engine/AudioEngine.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
@@ -37,6 +38,7 @@ static void ListAsReached(TSModul* module) {
     if (module->mIsThrough) return;
     module->mpEnsemble->mReachedModules.Append(module);
     if (module->mHasDerivedOutputs) module->mpEnsemble->mReachedDisplays.Append(module);
+    if (RoutinesOf(module->mType).seeTriggers) module->mpEnsemble->mReachedTriggers.Append(module);
     if (!HearsOrTellsEvents(*module)) {
         for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->FinishReplay();  // it has heard none
         return;
@@ -54,6 +56,7 @@ void TSModul::ReachTree() {
     ensemble.mReachedModules.Clear();
     ensemble.mReachedDisplays.Clear();
     ensemble.mReachedTellers.Clear();
+    ensemble.mReachedTriggers.Clear();
     ensemble.mPendingPorts.clear();
     ResetReachTree();
     for (TSModul* sink : ensemble.mSinkModules) {

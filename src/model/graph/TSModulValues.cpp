@@ -127,6 +127,9 @@ void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
     } else {
         ResetUnfedInputs(*ensemble.mRoot, ctx);
         ensemble.mRoot->ResendValuesRecursive(ctx);
+        // They may have had their turns before those that they listen to, and would pass it on after the edit.
+        for (TSModul* module : ensemble.mReachedTellers)
+            if (module->mType == ModuleType::kEventSmoother) module->SendOutputValues(ctx);
     }
     forEachInput([](TInPort& input) { input.FinishReplay(); });
     for (TSModul* module : ensemble.mReachedModules) {

@@ -145,7 +145,8 @@ void TEnsemble::Clear() {
         mAudioEngine->SetAudioOutModule(nullptr);
         // Each module leaves every list that names it: emptied before, they cost nothing.
         mAudioEngine->RemoveAllModules();
-        for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedTellers}) array->Clear();
+        for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedTellers, &mReachedTriggers})
+            array->Clear();
         mSinkModules.Clear();
         mAutomationList.clear();
         mAutomationIdCount = 0;
@@ -201,7 +202,8 @@ void TEnsemble::ForgetModule(TSModul* module) {
         const std::lock_guard lists(mAudioEngine->mListLock);
         mRetiredRecords.remove_if([=](const RetiredRuntimeRecord& entry) { return entry.mpModule == module; });
     }
-    for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedTellers}) RemoveAll(*array, module);
+    for (OrderedModArray* array : {&mReachedModules, &mReachedDisplays, &mReachedTellers, &mReachedTriggers})
+        RemoveAll(*array, module);
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);
     mSentNotes.Forget(module);

@@ -128,13 +128,13 @@ public:
     std::list<RetiredRuntimeRecord> mRetiredRecords;
     OrderedSinkModArray mSinkModules;
     OrderedModArray mReachedModules, mReachedDisplays;
-    OrderedModArray mReachedTellers;       // those that hear or tell events; the others only compute sound
-    std::vector<TInPort*> mPendingPorts;   // inputs whose queues wait
-    int32_t mReplayDepth = 0;              // triggers are ignored meanwhile
-    bool mIsEdit = false;                  // during an update: nothing starts by itself but what was opened
-    bool mIsNewRate = false;               // all values are told again for another sample rate
-    std::vector<TSModul*> mMovedTriggers;  // modules whose triggers it reads elsewhere
-    std::atomic<int32_t> mNumReplays{0};   // that all modules have heard
+    OrderedModArray mReachedTellers;      // those that hear or tell events; the others only compute sound
+    OrderedModArray mReachedTriggers;     // those that look for triggers in a signal
+    std::vector<TInPort*> mPendingPorts;  // inputs whose queues wait
+    int32_t mReplayDepth = 0;             // triggers are ignored meanwhile
+    bool mIsEdit = false;                 // during an update: nothing starts by itself but what was opened
+    bool mIsNewRate = false;              // all values are told again for another sample rate
+    std::atomic<int32_t> mNumReplays{0};  // that all modules have heard
     std::atomic<TSModul*> mEventLoopModule{nullptr};
     int32_t mNestedDeliveries[kNumEventContexts] = {};  // running ones that found their destination busy
     TOutPort* mSoloSource[2] = {};

@@ -51,6 +51,7 @@ template <class Envelope>
 static TypeRoutines Triggered(int32_t type) {
     return {.type = type,
             .joinVoice = TriggerEnvelope::JoinVoice<Envelope::kTriggered>,
+            .keepTriggers = TriggerEnvelope::KeepTrigger<Envelope::kTriggered>,
             .seeTriggers = TriggerEnvelope::SeeTrigger<Envelope::kTriggered>};
 }
 

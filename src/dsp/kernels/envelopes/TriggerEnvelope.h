@@ -23,10 +23,19 @@ struct TriggerEnvelope {
     static void JoinVoice(EventVoice v) {
         v[flag] = 1;
     }
-    // It may also be high already where an edit has moved it.
+    // A key may go down between two samples, and an edit come before the next.
+    static constexpr int32_t kPulled = -1;
+    template <int flag>
+    static void KeepTrigger(EventVoice v) {
+        int32_t& seen = v.Get<int32_t>(flag);
+        if (!seen && v.Input(kTrigger) > 0) seen = kPulled;
+    }
     template <int flag>
     static void SeeTrigger(EventVoice v) {
-        if (v.Input(kTrigger) > 0) v[flag] = 1;
+        if (v.Get<int32_t>(flag) == kPulled)
+            v[flag] = 0;
+        else if (v.Input(kTrigger) > 0)
+            v[flag] = 1;
     }
 };
 

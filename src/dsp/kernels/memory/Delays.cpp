@@ -125,9 +125,11 @@ struct EventDelay {
 
     static void SetTime(EventVoice v, float ms) { v.Get<uint32_t>(kDelay) = ToSamples(ms, v.Rate()); }
 
-    // The latest event takes the place of the one before it when there is no other: it may end a note.
+    // The latest event takes the place of the one before it when there is no other: it may end a note. What an edit
+    // tells again is nothing new, so it isn't late either.
     static void Arrive(EventVoice v, float value) {
         DelayLineState& line = StateOf<DelayLineState>(v);
+        if (v.IsEdit() && !line.mNumEvents) return v.Send(kOut, value);
         const int32_t room = line.Room();
         if (!room) return;
         line.mNumEvents = std::min(line.mNumEvents, room - 1);

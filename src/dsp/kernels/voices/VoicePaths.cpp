@@ -2,6 +2,8 @@
 #include "dsp/kernels/KernelSet.h"
 #include "dsp/kernels/voices/AudioSmoother.h"
 #include "dsp/kernels/voices/VoiceShift.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
@@ -43,7 +45,19 @@ static void SpreadEvent(EventVoice v, float value) {
     std::fill_n(v.Record()->Word(0), v.Record()->mNumVoices, value);
     v.SendToAll(0, value);
 }
+
+// A voice that goes ends its gates. Behind an inverter that would begin a note, which no voice that stays would end.
+static bool BeginsWhileLeaving(EventVoice v, float value) {
+    const int32_t stay = v.Module()->NumVoices();
+    if (!v.IsEdit() || v.Index() < stay || value == 0 || *v.Record()->Word(0) != 0) return false;
+    const TOutPort* source = v.Module()->mppInPort[0]->GetFeedingOutput();
+    for (int32_t voice = 0; source && voice < stay; ++voice)
+        if (source->mpModule->GetOutputValue(voice, source->GetIndex()) == value) return false;
+    return true;
+}
+
 static void CombineEvent(EventVoice v, float value) {
+    if (BeginsWhileLeaving(v, value)) return;
     const int32_t settled = v.Record()->mSettledVoices;
     if (v.IsReplay() && settled && v.Index() >= settled) return;  // a voice that comes new ends no other's note
     // Where all voices only tell their values again, none opens or ends another's note.
