@@ -14,6 +14,7 @@ public:
     std::unique_ptr<OscPacket> Push(std::unique_ptr<OscPacket> packet);
     std::unique_ptr<OscPacket> PopDue(OscTimeTag now);
     bool IsEmpty() const { return mEntries.empty(); }
+    bool IsFull() const { return mEntries.size() >= mCapacity; }
     bool IsDue(OscTimeTag now) const { return !IsEmpty() && mEntries.front().time <= now; }
 
 private:

@@ -149,7 +149,7 @@ static std::string DescribeEffect(const OscMessage& message) {
 // Of what comes while no block takes it, the ends of notes count, and the last value of each address: a button may have
 // come up.
 void TOSCPortManager::KeepEffect(OscPacket&& packet) {
-    constexpr size_t kMostEffects = 256;
+    constexpr size_t kMostEffects = 1024;
     const std::lock_guard lock(mMissedLock);
     for (OscMessage message; packet.NextMessage(message);) {
         std::string effect = DescribeEffect(message);
@@ -247,7 +247,9 @@ void TOSCPortManager::ProcessBlock(int32_t frames, double sampleRate) {
     FlushSendRings();
     const auto queue = [this](std::unique_ptr<OscPacket>& packet) { Retire(mTimeQueue.Push(std::move(packet))); };
     mReceiveRing.Drain(queue);  // from before the pause
-    TakeMissed(queue);
+    TakeMissed([&](std::unique_ptr<OscPacket>& packet) {
+        if (!mTimeQueue.IsFull()) queue(packet);  // else the next block takes it
+    });
 }
 
 namespace {

@@ -216,7 +216,7 @@ TEST(OscLinkThreads, NoEndIsLostWhileNothingIsPlayed) {
     for (const bool isPause : {true, false}) {
         EXPECT_EQ(doc.Hear(OscBytes("/keys", {1, 60, 1}))[0], 1);
         doc.osc.SetEnabled(!isPause);
-        for (int i = 0; i < 600; ++i) doc.peer.Send(doc.osc, OscBytes("/keys", {0, 61.0f + i % 60, 0}));
+        for (int i = 0; i < 600; ++i) doc.peer.Send(doc.osc, OscBytes("/keys", {0, 61.0f + i % 500, 0}));
         doc.peer.Send(doc.osc, OscBytes("/keys", {0, 60, 0}));
         doc.osc.SetEnabled(true);
         const std::vector<float> heard = doc.Play(1024);
