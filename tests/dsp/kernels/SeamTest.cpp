@@ -82,10 +82,10 @@ TEST(Seams, OfLoopsAreAsSmoothAsTheRest) {
 // follows is worse.
 TEST(Seams, OfLoopsInsideASoundAreNotHeardInItsGrains) {
     constexpr int32_t kStart = 20 * kPeriod, kLoop = 40 * kPeriod;
-    const auto test = [](int32_t type, bool meets, int32_t way, int32_t start) {
+    const auto test = [](int32_t type, bool meets, int32_t way, int32_t start, int32_t beyond = 0) {
         MediaPatch patch(type);
         patch.module->SetInterpolation(1);
-        const int32_t end = kStart + kLoop + (meets ? way == kBackAndForth : kPeriod / 3);
+        const int32_t end = kStart + kLoop + (meets ? way == kBackAndForth : kPeriod / 3) + beyond;
         Sound sample = Wave(100 * kPeriod);
         if (meets) std::fill(sample.begin() + end, sample.end(), 9.0f);
         TAudioFileMapEntry* zone = patch.AddSample(sample);
@@ -102,6 +102,7 @@ TEST(Seams, OfLoopsInsideASoundAreNotHeardInItsGrains) {
         for (const bool meets : {true, false})
             for (int32_t way = kForwards; way <= kBackAndForth; ++way) test(type, meets, way, kStart);
         test(type, true, kBackAndForth, kStart + kLoop - kPeriod / 4);
+        test(type, true, kBackAndForth, kStart + kLoop - kPeriod / 2, kPeriod / 4);
     }
 }
 
@@ -149,6 +150,25 @@ TEST(Seams, OfALoopAtACrestDoNotBuzz) {
     const Sound sound = patch.Play(5000);
     EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
     EXPECT_LT(RoughestPlace(sound, kPeriod), 1e-4f);
+}
+
+// A wave may jump where its cycle begins. The next one isn't another sound, and nothing follows a whole sample.
+TEST(Seams, OfSingleCyclesBelongToTheWave) {
+    for (const int32_t cycles : {1, 80}) {
+        MediaPatch patch(ModuleType::kResynth);
+        TAudioFileMapEntry* zone = patch.AddSample(
+            MediaPatch::Make(cycles * kPeriod, [](int32_t i) { return 0.6 * std::exp(-0.1 * (i % kPeriod)); }));
+        const int32_t start = cycles / 2 * kPeriod;
+        zone->SetLoop(start, start + kPeriod);
+        zone->SetLoopOn(true);
+        zone->SetPhaseAlign(true);
+        patch.Set({{"P", 60}, {"St", 50}, {"G", 1}});
+        patch.Play(5000);
+        const Sound sound = patch.Play(5000);
+        EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
+        for (size_t i = kPeriod; i < sound.size(); ++i)
+            ASSERT_NEAR(sound[i], sound[i - kPeriod], 1e-4f) << cycles << " cycles, sample " << i;
+    }
 }
 
 // Both turns of a loop count: one on a crest and one beside it.

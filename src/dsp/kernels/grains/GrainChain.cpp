@@ -1,5 +1,6 @@
 #include "dsp/kernels/grains/GrainChain.h"
 
+#include <limits>
 #include <numeric>
 
 #include "media/samples/TAudioFileBuf.h"
@@ -119,45 +120,42 @@ bool TimedGrainChain::IsSmoothAt(int32_t end) const {
     });
 }
 
-// Whether a grain that reads on behind the loop hears worse than its turn at the start, such as the next hit of a drum.
-bool TimedGrainChain::IsRougherBehind() const {
-    const int32_t last = std::min(mLoopEnd + TruncToInt32(40 * mFramesPerMs), mLength - 1);
-    return std::ranges::any_of(mChannels, [&](const float* frames) {
-        const float turn = Bend(frames, Fold(mLoopStart - 1), mLoopStart, Fold(mLoopStart + 1));
-        for (int32_t i = mLoopEnd; i < last; ++i)
-            if (Bend(frames, i - 1, i, i + 1) > 2 * turn) return true;
-        return false;
-    });
-}
-
-// Where the ends of a loop don't meet, a grain reads on behind it, and the next one takes over from there.
-LoopPath TimedGrainChain::GrainLoop() {
-    const LoopPath& loop = *this;
-    if (!IsLooping()) return {};
-    if (loop != mJudgedLoop || !IsSameSound(mJudgedSound)) {
-        mJudgedLoop = loop;
-        mJudgedSound = *this;
-        // One seam, or two where it turns.
-        mEndsMeet = IsSmoothAt(mLoopEnd) && (IsSmoothAt(mLoopStart) || IsRougherBehind());
-        mPeriod = -1;
+// Where something rougher than the loop's end begins soon behind it, such as the next hit of a drum.
+int32_t TimedGrainChain::FindNextSound() const {
+    constexpr float kUnheard = 0.001f;
+    const int32_t around = TruncToInt32(40 * mFramesPerMs), first = std::max({1, mLoopStart, mLoopEnd - around});
+    int32_t next = mLoopEnd == mLength ? mLength : kNone;
+    for (const float* frames : mChannels) {
+        float roughest = kUnheard;
+        for (int32_t i = first; i < mLoopEnd - 1; ++i) roughest = std::max(roughest, 2 * Bend(frames, i - 1, i, i + 1));
+        for (int32_t i = std::max(mLoopEnd, 1); i < std::min({next, mLoopEnd + around, mLength - 1}); ++i)
+            if (Bend(frames, i - 1, i, i + 1) > roughest) next = i;
     }
-    return mEndsMeet || mIsOscillator || mLoopEnd == mLength ? loop : LoopPath();
+    return next;
 }
 
-// What lies beside the loop isn't heard: the same place at its other end is.
-int32_t TimedGrainChain::KeepInside(const LoopPath& loop, int32_t marker) const {
-    const bool isInside = loop.GoesOn() && mPosition >= loop.mLoopStart && mPosition <= loop.mLoopEnd;
-    return isInside ? loop.Fold(marker) : marker;
+void TimedGrainChain::JudgeLoop() {
+    const LoopPath& loop = *this;
+    if (loop == mJudgedLoop && IsSameSound(mJudgedSound)) return;
+    mJudgedLoop = loop;
+    mJudgedSound = *this;
+    mEndsMeet = GoesOn() && IsSmoothAt(mLoopEnd) && IsSmoothAt(mLoopStart);
+    mNextSound = FindNextSound();
+    mPeriod = -1;
+}
+
+// Where the ends of a loop don't meet, a grain reads on behind it, and the next one takes over from there. It goes
+// round all the same when it would hear what begins there.
+LoopPath TimedGrainChain::GrainLoop(float end) {
+    if (!IsLooping()) return {};
+    return !EndsMeet() && end < static_cast<float>(mNextSound) ? LoopPath() : *this;
 }
 
 int32_t TimedGrainChain::PlaceInLoop(float frames, float fading) const {
     const TAudioAnalysis* analysis = mEntry->sample->GetAnalysis();
     if (!analysis || !IsInLoop()) return MarkerOf(mPosition);
     const auto [first, last] = analysis->GetMarkersIn(mLoopStart, mLoopEnd);
-    if (last <= first) {
-        const bool fits = frames + fading <= static_cast<float>(mLoopEnd - mLoopStart);
-        return fits || mEndsMeet ? mLoopStart : MarkerOf(mPosition);
-    }
+    if (last <= first) return mLoopStart;
     const auto toFrames = [this](float x) { return TruncToInt32(LimitTo(x, 0, static_cast<float>(mLength))); };
     const int32_t end = std::min(last, MarkerOf(mLoopEnd - toFrames(fading)));
     const int32_t latest = end - std::max(toFrames(frames), analysis->GetHopFrames());
@@ -165,13 +163,14 @@ int32_t TimedGrainChain::PlaceInLoop(float frames, float fading) const {
 }
 
 int32_t TimedGrainChain::GetPeriod() {
+    JudgeLoop();
     if (mPeriod < 0) mPeriod = FindPeriod();
     return mPeriod;
 }
 
-// After a period the sound is most like that at the start, and much like it for how much it moves. The output waits for
-// this, perhaps in many voices at once: the further from the start, the more frames one of them stands for, and those
-// that count most come first, so that most places are soon ruled out.
+// After a period the sound is most like that at the start, and where grains can read on instead, much like it for how
+// much it moves. The output waits for this, perhaps in many voices at once: the further from the start, the more frames
+// one of them stands for, and those that count most come first, so that most places are soon ruled out.
 int32_t TimedGrainChain::FindPeriod() const {
     constexpr int32_t kShortest = 5;
     const int32_t length = std::min(mLoopEnd - mLoopStart, TruncToInt32(80 * mFramesPerMs)), compared = length / 3;
@@ -179,7 +178,7 @@ int32_t TimedGrainChain::FindPeriod() const {
     const auto square = [](float x) { return x * x; };
     const auto width = [](int32_t i) { return 1 + i / 16; };
     const float mean = std::accumulate(start, start + compared, 0.0f) / static_cast<float>(std::max(compared, 1));
-    float least = 0;
+    float least = mNextSound == kNone ? 0 : std::numeric_limits<float>::max();
     for (int32_t i = compared - 1; i >= 0; i -= width(i)) least += 0.1f * width(i) * square(start[i] - mean);
     int32_t period = 0;
     for (int32_t candidate = std::max(compared, kShortest); candidate + compared <= length; ++candidate) {

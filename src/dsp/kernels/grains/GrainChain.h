@@ -94,14 +94,16 @@ struct TimedGrainChain : GrainChain {
     }
 
 protected:
-    LoopPath GrainLoop();  // the way of the next grain
-    int32_t KeepInside(const LoopPath& loop, int32_t marker) const;
+    LoopPath GrainLoop(float end);  // the way of a grain that has faded there
     // The marker of the voice's place, or one before it from where a grain of so many frames reads nothing beside the
     // loop, also while it fades. A loop too short for markers has one place for all grains: its start.
     int32_t PlaceInLoop(float frames, float fading) const;
     bool IsInLoop() const { return IsLooping() && GoesOn() && mPosition >= mLoopStart && mPosition <= mLoopEnd; }
-    bool EndsMeet() const { return mEndsMeet; }  // of the loop for which GrainLoop was asked last
-    int32_t GetPeriod();                         // one or more periods of what sounds in a short loop; 0: it has none
+    bool EndsMeet() {  // of the loop, or it is a cycle anyway
+        JudgeLoop();
+        return mEndsMeet || mIsOscillator;
+    }
+    int32_t GetPeriod();  // one or more periods of what sounds in a short loop; 0: it has none
     void FreezeAtEmptyLoop(EventVoice v);
     bool TakeGate(EventVoice v, float gate);  // true when a note starts
     void SetPeriod(float samples);
@@ -109,11 +111,15 @@ protected:
 
 private:
     bool IsSmoothAt(int32_t end) const;
-    bool IsRougherBehind() const;
+    int32_t FindNextSound() const;
+    void JudgeLoop();
     int32_t FindPeriod() const;
+
+    static constexpr int32_t kNone = INT32_MAX;
 
     SampleFrames mJudgedSound;
     LoopPath mJudgedLoop;
     bool mEndsMeet = false;
+    int32_t mNextSound = 0;
     int32_t mPeriod = -1;  // below 0: nobody has asked
 };

@@ -17,13 +17,12 @@ void PitchFormerState::Halt() {
     const float asRecorded = static_cast<float>(mEntry->GetSampleRate()) * v.Rate();
     const float speed = asRecorded * PitchToRatio(v.Input(kFormantShift));
     const float frames = period * speed;
-    const LoopPath loop = GrainLoop();
-    const int32_t start = WithOffset(v, KeepInside(loop, PlaceInLoop(frames, frames * smoothness)));
+    const int32_t start = WithOffset(v, PlaceInLoop(frames, frames * smoothness));
     SendPosition(v, start);
     if (!mEntry) return Halt();  // who heard of it may have played a key without a sample
 
     LetGrainFade();
-    StartGrain(v, start, 0, loop);
+    StartGrain(v, start, 0, GrainLoop(static_cast<float>(start) + frames * (1 + smoothness)));
     mGrain.mInc = speed;
     SetPeriod(period);
     StartFade(static_cast<float>(mCountdown), smoothness);

@@ -24,19 +24,20 @@ static float FillRounds(float length, int32_t behind, int32_t round) {
 
 // It starts and ends at markers, so that the next one takes over in phase. In a loop that is too short for them its
 // start is in phase, and what lies whole rounds or periods behind that.
-void ResynthState::AlignGrain(const LoopPath& loop, float pace, int32_t& start, float& length, float& smoothness) {
+void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& smoothness) {
     const TAudioAnalysis& analysis = *mEntry->sample->GetAnalysis();
     const auto [first, last] = analysis.GetMarkersIn(mLoopStart, mLoopEnd);
     const bool isShort = last <= first;
+    const bool goesRound = EndsMeet() || mLoopEnd == mLength;  // nobody knows what would follow a whole sample
     const int32_t loopLength = mLoopEnd - mLoopStart;
     int32_t round = 0;
-    if (isShort && IsLooping()) round = !loop.GoesOn() ? GetPeriod() : mMirrors ? 2 * (loopLength - 1) : loopLength;
+    if (isShort && IsLooping()) round = !goesRound ? GetPeriod() : mMirrors ? 2 * (loopLength - 1) : loopLength;
 
     int32_t reference = kMarkers;
     if (round > 0 && IsInLoop()) {
         start = reference = mLoopStart;
-        length = loop.GoesOn() ? FillRounds(length, 0, round) : static_cast<float>(round);
-        if (!loop.GoesOn()) smoothness = std::min(smoothness, static_cast<float>(loopLength - round) / length);
+        length = goesRound ? FillRounds(length, 0, round) : static_cast<float>(round);
+        if (!goesRound) smoothness = std::min(1.0f, static_cast<float>(loopLength - round) / length);
     } else if (isShort || !IsInLoop()) {
         analysis.SnapGrain(start, length);
         if (round > 0 && ComesToLoop(pace * length)) length = FillRounds(length, start - mLoopStart, round);
@@ -67,16 +68,16 @@ void ResynthState::AlignGrain(const LoopPath& loop, float pace, int32_t& start, 
     if (!mEntry) return;
     if (mIsOscillator && KeepsLooping()) UpdateLoop(LoopAtInputs(v), false);  // the loop sets the speed
 
-    const LoopPath loop = GrainLoop();
     int32_t start = mPosition;
     float length = LimitTo(InputOr(v, kGranularity, 5) * mFramesPerMs, kShortest, kLongest);
     float smoothness = LimitTo(InputOr(v, kSmoothness, 0.1f), 0, 1);
     const bool isAligned = mEntry->phaseAlign && mEntry->sample->GetAnalysis();
     const float ratio = PitchToRatio(mPitch - (static_cast<float>(mEntry->rootKey) - mEntry->tune));
     const float pace = static_cast<float>(mDirection) * (IsWired(v, kSpeed) ? v.Input(kSpeed) / ratio : 1);
-    if (isAligned) AlignGrain(loop, pace, start, length, smoothness);
+    if (isAligned) AlignGrain(pace, start, length, smoothness);
     LetGrainFade();
-    StartGrain(v, WithOffset(v, KeepInside(loop, start)), isAligned ? 0 : mPart, loop);
+    start = WithOffset(v, start);
+    StartGrain(v, start, isAligned ? 0 : mPart, GrainLoop(static_cast<float>(start) + length * (1 + smoothness)));
 
     SetPeriod(length / (ratio * static_cast<float>(mEntry->GetSampleRate()) * v.Rate()));
     const float period = static_cast<float>(mCountdown);
@@ -97,7 +98,7 @@ void ResynthState::Gate(EventVoice v, float gate) {
     voice.mPhaseReference = kMarkers;
     voice.ReportLength(v);
     voice.SetPitch(InputOr(v, kPitch, 60));
-    voice.StartGrain(v, voice.mPosition, voice.mPart, voice.GrainLoop());
+    voice.StartGrain(v, voice.mPosition, voice.mPart, voice.GrainLoop(static_cast<float>(voice.mLength)));
     voice.mFadePhase = 1;
     voice.mCountdown = 0;
     voice.mPeriodCarry = 0;

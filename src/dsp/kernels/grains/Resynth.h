@@ -10,7 +10,7 @@ struct ResynthState : TimedGrainChain {
 private:
     bool Move(EventVoice v);               // false at the end
     bool ComesToLoop(float frames) const;  // from outside, with its next step
-    void AlignGrain(const LoopPath& loop, float pace, int32_t& start, float& length, float& smoothness);
+    void AlignGrain(float pace, int32_t& start, float& length, float& smoothness);
 
     static constexpr int32_t kMarkers = -1;
 
