@@ -147,6 +147,7 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     const ChangeScope<bool> edit(mIsEdit, true);
     const TriggersInEdit triggers(*this, ctx);
     if (!mRewiredModules.empty()) return ApplyRewiring(ctx);
+    mSentNotes.EndOrphans(ctx);             // while what leads there still runs
     const CountScope replay(mReplayDepth);  // what is sent now is nothing new
     if (mLegacyModeOff)
         ApplyUpdateCurrent(ctx);

@@ -6,9 +6,11 @@
 #include <csignal>
 #include <random>
 
+#include "core/bridge/K5XUndoManager.h"
 #include "engine/AudioEngine.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/files/EnsembleFile.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/MuteCommands.h"
 #include "model/graph/StructureEdits.h"
 #include "model/instruments/MidiKind.h"
@@ -16,6 +18,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "support/MessageBoxes.h"
 #include "support/sound/AudioThread.h"
+#include "support/sound/CoreStructures.h"
 #include "support/sound/OscPeer.h"
 #include "tools/MemoryFile.h"
 
@@ -24,6 +27,8 @@ using namespace std::string_literals;
 static int32_t CountFollowers(OscDocument& doc, const std::string& address) {
     return doc.ensemble.mEnsCom->GetOrCreateOscEntry(1, address)->mCount;
 }
+
+constexpr int32_t kToggle = 3;  // a button's mode
 
 static void TurnByHand(TSModul* fader, float x) {
     fader->mpParamX->SetNormalizedValue(x, TSrcVar::kToAll, kGuiContext);
@@ -227,23 +232,15 @@ TEST(OscLinkThreads, NoEndIsLostWhileNothingIsPlayed) {
 // A button and a gate that a peer follows, under an OSC Send's name the gate.
 class FollowedDocument : public OscDocument {
 public:
-    explicit FollowedDocument(int32_t carrierType = ModuleType::kMerge, int32_t input = 0, int32_t output = 0) {
+    FollowedDocument() {
         constexpr int32_t kGateMode = 2;
         button->SetMode(kGateMode);
         button->SetName("Touch");
         send->SetName("Gate");
         send->mAlwaysActive = 1;
         player->mpInstr->SetVoices(1);
-        carrier = Add(carrierType, player);
-        for (int32_t i = 0; i < carrier->mNumInPorts; ++i) {
-            TSModul* const still = Add(ModuleType::kConstant, player);
-            const InputPortEntry& entry = *carrier->mppInPort[i]->GetDescriptorEntry();
-            const bool isOn = entry.mCreateControl == kToggleButton && carrierType != ModuleType::kOr;
-            const bool isShortDelay = carrierType == ModuleType::kSingleDelay;
-            still->SetRangeMin(isOn || isShortDelay ? 1 : entry.mDefault);
-            Wire(i == input ? gate : still, 0, carrier, i);
-        }
-        Wire(carrier, output, send, 0);
+        Wire(gate, 0, carrier, 0);
+        Wire(carrier, 0, send, 0);
         for (TSModul* module : {button, send}) SendToDesk(module);
         ensemble.UpdateModulesFull();
         PlayAndHear();
@@ -260,8 +257,7 @@ public:
 
     TSModul *const player = Add(ModuleType::kInstrument), *const button = Add(ModuleType::kButton, player),
                    *const gate = Add(ModuleType::kGate, player), *const inside = Add(ModuleType::kMacro, player),
-                   *const send = Add(ModuleType::kOscSend, inside);
-    TSModul* carrier;
+                   *const carrier = Add(ModuleType::kMerge, player), *const send = Add(ModuleType::kOscSend, inside);
 };
 
 static void DeleteLikeAUser(TSModul* module) {
@@ -333,45 +329,164 @@ TEST(OscLinkThreads, WhatIsHeldComesUpBeforeItsPeerIsLeft) {
     }
 }
 
-// What it is told is no gate, or one that goes through any module which passes gates on.
-TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
-    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
-        const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
-        for (int32_t input = 0; descriptor && input < descriptor->mInPorts.Count(); ++input) {
-            if (!descriptor->mInPorts[input].mCarriesGate) continue;
-            FollowedDocument doc(type, input);
-            doc.Key(true);
-            EXPECT_EQ(doc.PlayAndHear(), "/Gate 1") << descriptor->mName;
-            doc.Key(false);
-            EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << descriptor->mName;
-            doc.Key(true);
-            doc.PlayAndHear();
-            DeleteLikeAUser(doc.send);
-            EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << descriptor->mName;
+// One source, and an OSC Send behind each way through a module that only turns events into others.
+class ManyWaysDocument : public FollowedDocument {
+public:
+    explicit ManyWaysDocument(bool isToggle) {
+        const auto isEvent = [](const auto& port) { return port.mKind & 2 && !port.mIsGate; };
+        ensemble.mCommandManager->BeginGroup("Ways");  // quicker than many steps
+        for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+            const ModuleDescriptor* const descriptor = GetModuleDescriptor(type);
+            constexpr uint32_t kDoesMore = kIsEndpoint | kIsPanelControl | kHasSnapshotValue | kHasParamY | kIsThrough;
+            if (!descriptor || descriptor->mTraits & kDoesMore) continue;
+            const auto& inputs = descriptor->mInPorts;
+            const auto& outputs = descriptor->mOutPorts;
+            if (std::ranges::none_of(inputs, isEvent) || !std::ranges::all_of(outputs, isEvent)) continue;
+            TSModul* const rooms = Add(ModuleType::kMacro, inside);
+            sources.push_back(Add(isToggle ? ModuleType::kButton : ModuleType::kGate, rooms));
+            if (isToggle) sources.back()->SetMode(kToggle);
+            for (int32_t input = 0; input < inputs.Count(); ++input)
+                for (int32_t output = 0; isEvent(inputs[input]) && output < outputs.Count(); ++output)
+                    AddWay(*descriptor, input, output, Add(ModuleType::kMacro, rooms));
+        }
+        ensemble.mCommandManager->EndGroup();
+        ensemble.UpdateModulesFull();
+        PlayAndHear();
+    }
+    // By the names of the OSC Sends, the last values.
+    std::map<std::string, std::string> Listen() {
+        std::map<std::string, std::string> told;
+        std::istringstream heard(PlayAndHear());
+        for (std::string line; std::getline(heard, line, ';');)
+            told[line.substr(0, line.rfind(' '))] = line.substr(line.rfind(' ') + 1);
+        return told;
+    }
+    std::vector<TSModul*> sources;
+
+private:
+    void AddWay(const ModuleDescriptor& type, int32_t input, int32_t output, TSModul* room) {
+        TSModul *const way = Add(type.mType, room), *const end = Add(ModuleType::kOscSend, room);
+        for (int32_t i = 0; i < way->mNumInPorts; ++i) {
+            if (i == input || type.mInPorts[i].mDefault == 0) continue;
+            TSModul* const still = Add(ModuleType::kConstant, room);
+            still->SetRangeMin(type.mInPorts[i].mDefault);
+            Wire(still, 0, way, i);
+        }
+        Wire(sources.back(), 0, way, input);
+        Wire(way, output, end, 0);
+        end->mAlwaysActive = 1;
+        end->SetName((type.mName + std::to_string(input) + std::to_string(output)).c_str());
+        SendToDesk(end);
+    }
+};
+
+// Who leaves a peer tells it what the end of the key would have told it, and nothing else.
+TEST(OscLinkThreads, WhatTheEndOfAKeyWouldTellIsToldBefore) {
+    ManyWaysDocument ended(false), left(false), toggled(true);
+    for (FollowedDocument* doc : {&ended, &left}) doc->Key(true);
+    std::map<std::string, std::string> down = left.Listen(), up;
+    ended.PlayAndHear();
+    ended.Key(false);
+    for (const auto& [name, value] : ended.Listen())
+        if (down.contains(name) && down[name] != value) up[name] = value;
+    DeleteLikeAUser(left.inside);
+    EXPECT_EQ(left.Listen(), up);
+    EXPECT_GT(up.size(), 30u);
+
+    for (TSModul* toggle : toggled.sources) TurnByHand(toggle, 1);
+    EXPECT_GT(toggled.Listen().size(), 30u);
+    DeleteLikeAUser(toggled.inside);
+    EXPECT_EQ(toggled.PlayAndHear(), "");
+}
+
+// Over an IC Send or not, with a toggle that is on beside the key, and whatever takes the OSC Send away.
+TEST(OscLinkThreads, OnlyTheEndOfAGateIsToldBeforeAnOscSendGoes) {
+    enum Source { kKey, kOnToggle, kKeyOrToggle, kToggleOrKey };
+    enum Leave { kDelete, kMute, kSleep, kRename, kStop };
+    for (const Source source : {kKey, kOnToggle, kKeyOrToggle, kToggleOrKey}) {
+        for (const bool isConnected : {false, true}) {
+            for (const Leave leave : {kDelete, kMute, kSleep, kRename, kStop}) {
+                FollowedDocument doc;
+                TSModul *const toggle = doc.Add(ModuleType::kButton, doc.player),
+                               *const both = doc.Add(ModuleType::kOr, doc.player),
+                               *const icSend = doc.Add(ModuleType::kICSend, doc.player),
+                               *const receive = doc.Add(ModuleType::kICReceive, doc.player);
+                toggle->SetMode(kToggle);
+                icSend->mAlwaysActive = isConnected;  // else it goes with the OSC Send
+                doc.Wire(doc.gate, 0, both, 0);
+                doc.Wire(toggle, 0, both, 1);
+                doc.Wire(both, 0, icSend, 0);
+                doc.Wire(isConnected ? receive : both, 0, doc.send, 0);
+                ConnectParams(icSend->mpParamX, receive->mpParamX, false);
+                doc.ensemble.UpdateModulesFull();
+                doc.PlayAndHear();
+                if (source == kKey || source == kKeyOrToggle) doc.Key(true);
+                if (source != kKey) TurnByHand(toggle, 1);
+                if (source == kToggleOrKey) doc.Key(true);
+                EXPECT_THAT(doc.PlayAndHear(), testing::StartsWith("/Gate 1"));
+                switch (leave) {
+                    case kDelete: DeleteLikeAUser(doc.send); break;
+                    case kMute: doc.ensemble.mCommandManager->Execute(new SetMuteCmd(doc.send, true)); break;
+                    case kSleep:
+                        doc.send->mAlwaysActive = 0;
+                        doc.ensemble.UpdateModulesFull();
+                        break;
+                    case kRename: doc.send->SetName("Light"); break;
+                    case kStop: doc.osc.Stop(); break;
+                }
+                EXPECT_EQ(doc.PlayAndHear(), source == kKey ? "/Gate 0" : "") << source << isConnected << leave;
+                EXPECT_TRUE(receive->mpParamX->value == 1 || !isConnected) << "It is still held.";
+            }
         }
     }
+}
+
+// The cell is asked what it would say, and goes on where it stood.
+TEST(OscLinkThreads, ACoreCellTellsTheEndOfAKeyBeforeItsNameGoes) {
+    using namespace TestCore;
+    constexpr std::pair<const char*, const char*> kCells[] = {
+        {"Out (Subtract (3, In (\"Gate\")))", "/Gate 2, /Gate 3, /Light 3"},
+        {"x = In (\"Gate\")  n = Add (Unit Delay (n, x), 1)  Out (n)", "/Gate 1, /Gate 2, /Light 2"},  // counts
+    };
+    for (const auto& [text, told] : kCells) {
+        FollowedDocument doc;
+        TSModul* const cell = doc.Add(ModuleType::kEventCoreCell, doc.player);
+        Gesture(*cell->mpK5XData->mpUndoManager,
+                [&] { BuildFromText(cell->mpK5XData->mInstrument.GetRootStructure(), text, false); });
+        doc.ensemble.mCoreStudio->WaitUntilCompilerIdle();
+        doc.ensemble.OnIdle();
+        doc.Wire(doc.gate, 0, cell, 0);
+        doc.Wire(cell, 0, doc.send, 0);
+        doc.ensemble.UpdateModulesFull();
+        doc.PlayAndHear();
+        doc.Key(true);
+        std::string heard = doc.PlayAndHear();
+        doc.send->SetName("Light");
+        heard += ", " + doc.PlayAndHear();
+        doc.Key(false);
+        EXPECT_EQ(heard + ", " + doc.PlayAndHear(), told);
+    }
+}
+
+// What it is told by others is no gate.
+TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
     for (const bool isWhole : {false, true}) {
-        FollowedDocument doc(ModuleType::kSingleDelay, 1);
+        FollowedDocument doc;
+        TSModul *const delay = doc.Add(ModuleType::kSingleDelay, doc.player), *const time = doc.Add(
+                                                                                  ModuleType::kConstant, doc.player);
+        time->SetRangeMin(1);
+        doc.Wire(time, 0, delay, 0);
+        doc.Wire(doc.gate, 0, delay, 1);
+        doc.Wire(delay, 0, doc.send, 0);
+        doc.ensemble.UpdateModulesFull();
+        EXPECT_EQ(doc.PlayAndHear(), "") << "It has told this before.";
         doc.Key(true);
         EXPECT_EQ(doc.PlayAndHear(), "/Gate 1");
         doc.Key(false);
         DeleteLikeAUser(isWhole ? doc.player : doc.send);
         EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << "The end was still on its way.";
     }
-    {
-        FollowedDocument doc(ModuleType::kICReceive);
-        TSModul* const icSend = doc.Add(ModuleType::kICSend, doc.player);
-        icSend->mAlwaysActive = 1;
-        doc.Wire(doc.gate, 0, icSend, 0);
-        doc.ensemble.UpdateModulesFull();
-        ConnectParams(icSend->mpParamX, doc.carrier->mpParamX, false);
-        doc.Key(true);
-        EXPECT_EQ(doc.PlayAndHear(), "/Gate 1");
-        DeleteLikeAUser(doc.send);
-        EXPECT_EQ(doc.PlayAndHear(), "/Gate 0");
-    }
     for (const int way : {0, 1, 2, 3}) {
-        constexpr int32_t kToggle = 3;
         const bool isMuted = way & 1, isConnected = way & 2;
         FollowedDocument doc;
         TSModul *const toggle = doc.Add(ModuleType::kButton, doc.player),

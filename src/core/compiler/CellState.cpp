@@ -149,6 +149,20 @@ bool CellState::TakeOver(const CellState& running) {
     return true;
 }
 
+bool CellState::Copy(const CellState& running, ModuleRuntimeRecord* record) {
+    if (mpCode != running.mpCode || mVoices != running.mVoices) return false;
+    const size_t end = SizeFor(*mpCode, mVoices) - sizeof(CellState);
+    for (int32_t group = 0; group < GroupCount(mVoices); ++group) {
+        const size_t start = group * mpCode->GroupSize(), size = std::min(mpCode->GroupSize(), end - start);
+        std::memcpy(Group(group) + mpCode->mWordsOffset, running.Group(group) + mpCode->mWordsOffset,
+                    size - mpCode->mWordsOffset);
+    }
+    mpRecord = record;
+    mSeenRate = running.mSeenRate;
+    mRunState = running.mRunState;
+    return true;
+}
+
 void CellState::Heal() {
     constexpr size_t kPart = 1 << 16;
     const size_t arrays = 4 * size_t(mpCode->mLaneArraysSize), parts = (arrays + kPart - 1) / kPart;

@@ -36,6 +36,7 @@ struct alignas(16) CellState {
     // finds that out while the old one runs, and takes the memories over between two samples; false: it starts anew.
     void PrepareTakeover(const CellState& running);
     bool TakeOver(const CellState& running);
+    bool Copy(const CellState& running, ModuleRuntimeRecord* record);  // as it stands; false: that has other code
 
     // Clears what isn't a number: of the arrays one part each time.
     void Heal();

@@ -118,12 +118,6 @@ constexpr InputPortEntry StartIn(const char* label, int32_t id, const char* long
     return HearsOnlyEvents(KeepsValue(EventIn(label, id, longName, control, help)));
 }
 
-// An input that passes gates on: a 0 that comes in goes out as a 0.
-constexpr InputPortEntry CarriesGate(InputPortEntry entry) {
-    entry.mCarriesGate = true;
-    return entry;
-}
-
 constexpr InputPortEntry WithSpare(InputPortEntry entry, float value) {
     entry.mSpareValue = value;
     return entry;

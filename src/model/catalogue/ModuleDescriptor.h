@@ -89,10 +89,9 @@ struct InputPortEntry {
     float mMin = -1, mMax = 1, mStep = 0.02f, mDefault = 0;  // of the control that "Create Control" makes
     ControlCreationKind mCreateControl = kFader;
     bool mInfoEditable = false;
-    bool mKeepsValue = false;   // it gets no 0 when it loses its wire
-    bool mIsGate = false;       // 0 ends what it has started, even when an edit brings it
-    bool mIsStart = false;      // every event starts something, a 0 too: it gets none that nobody has sent
-    bool mCarriesGate = false;  // a gate that opens and closes here does so at the outputs too
+    bool mKeepsValue = false;  // it gets no 0 when it loses its wire
+    bool mIsGate = false;      // 0 ends what it has started, even when an edit brings it
+    bool mIsStart = false;     // every event starts something, a 0 too: it gets none that nobody has sent
     const char* mHelp = "";
 };
 

@@ -6,6 +6,7 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
+#include "engine/GateRelease.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDefinition.h"
@@ -14,7 +15,6 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
-#include "model/parameters/SrcVarConnection.h"
 #include "model/records/MultiDisplayData.h"
 #include "tools/Scopes.h"
 
@@ -145,10 +145,7 @@ int32_t TInPort::CountHeardVoices() const {
 }
 
 void TInPort::PrepareReplay() {
-    if (mpModule->mType == ModuleType::kOscSend || mpModule->mType == ModuleType::kICSend)
-        mHearsGate = FindGate() != kNoGate;
-    else if (mpModule->mType == ModuleType::kSnapValue)
-        mHearsGate = FindGate() > kPerhapsGate;
+    if (mpModule->mType == ModuleType::kOscSend || mpModule->mType == ModuleType::kICSend) mHearsGates = HearsGates();
     if (!mpEventQueue) return;
     std::vector<EventQueue::Entry>& entries = mpEventQueue->entries;
     std::fill(entries.begin(), entries.end(), EventQueue::Entry());
@@ -191,24 +188,8 @@ static float UnfedValue(const TInPort& port) {
 
 bool TInPort::IsFed() const { return !IsBlocked(*this) && GetFeedingOutput(); }
 
-static bool IsGate(const TOutPort& output) {
-    const TSModul& module = *output.mpModule;
-    if (module.mType == ModuleType::kButton) return !module.mpParamX->IsTrigger() && !module.mpParamX->IsToggle();
-    const OutputPortEntry* entry = output.GetDescriptorEntry();
-    return entry && entry->mIsGate;
-}
-
-static bool IsOpen(const TOutPort& gate) {
-    const TSModul& module = *gate.mpModule;
-    if (module.mType == ModuleType::kButton) return module.mpParamX->IsHeldDown();
-    const ModuleRuntimeRecord* record = module.mpMem;
-    if (!record || !record->mpState || gate.mSlot < 0 || gate.mSlot >= record->mNumStateWords) return false;
-    const float* values = record->Word(gate.mSlot);
-    return std::any_of(values, values + record->mNumVoices, [](float value) { return value != 0; });
-}
-
-// Also through modules and connections that pass gates on. Wires may form loops.
-TInPort::HeardGate TInPort::FindGate() const {
+// Perhaps through other modules. Where too many lead here, one of them may be a gate.
+bool TInPort::HearsGates() const {
     std::array<const TOutPort*, 64> sources;
     size_t count = 0;
     const auto addSource = [&](const TOutPort* source) {
@@ -216,32 +197,16 @@ TInPort::HeardGate TInPort::FindGate() const {
         if (count < sources.size() && std::find(sources.begin(), end, source) == end) sources[count++] = source;
     };
     const auto add = [&](const TInPort& input) {
-        if (input.IsFed()) addSource(input.GetFeedingOutput());
+        if (input.IsFed() && input.GetFeedingOutput()->IsEvent()) addSource(input.GetFeedingOutput());
     };
     add(*this);
-    HeardGate found = kNoGate;
-    bool hasGate = false, isLate = false;
     for (size_t i = 0; i < count; ++i) {
-        if (IsGate(*sources[i])) {
-            if (IsOpen(*sources[i])) return kOpenGate;
-            found = kClosedGate;
-            hasGate = true;
-        }
+        if (IsGate(*sources[i])) return true;
         const TSModul& module = *sources[i]->mpModule;
-        isLate |= module.mType == ModuleType::kSingleDelay && IsOpen(*sources[i]);  // its end may still wait there
-        for (int32_t k = 0; k < module.mNumInPorts; ++k) {
-            const InputPortEntry* entry = module.mppInPort[k]->GetDescriptorEntry();
-            if (entry && entry->mCarriesGate) add(*module.mppInPort[k]);
-        }
-        if (module.mType != ModuleType::kICReceive) continue;
-        found = std::max(found, kPerhapsGate);  // connections come and go without an update
-        for (const SrcVarConnection* peer : module.mpParamX->receiver->peers) {
-            const TSModul& sender = *peer->owner->module;
-            if (sender.mType == ModuleType::kICSend) add(*sender.mppInPort[0]);
-            if (sender.mType == ModuleType::kButton) addSource(sender.mppOutPort[0]);
-        }
+        if (module.mType == ModuleType::kICReceive) return true;  // connections come and go without an update
+        for (int32_t k = 0; k < module.mNumInPorts; ++k) add(*module.mppInPort[k]);
     }
-    return hasGate && isLate ? kOpenGate : found;
+    return count == sources.size();
 }
 
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {

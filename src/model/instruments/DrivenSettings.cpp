@@ -143,7 +143,7 @@ bool IsHeldByGate(const TSModul& module) {
     if (module.mType != ModuleType::kICReceive) return false;
     const auto& peers = module.mpParamX->receiver->peers;
     return std::any_of(peers.begin(), peers.end(), [&](const SrcVarConnection* peer) {
-        return module.mpEnsemble->mSentNotes.HasNoteOf(peer->owner->module);
+        return module.mpEnsemble->mSentNotes.FindEnd(*peer->owner->module).has_value();
     });
 }
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/GateRelease.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/MidiKind.h"
@@ -44,12 +46,14 @@ bool SentNotes::EndThose(const Matches& matches, EventContext ctx, float velocit
     return found;
 }
 
-// Something else may have sent the last value since the gate has closed.
-static bool IsHeld(const SentNotes::Note& note) {
-    const int32_t type = note.sender->mType;
-    if (type != ModuleType::kOscSend && type != ModuleType::kICSend) return true;
-    const TInPort& input = *note.sender->mppInPort[note.slot];
-    return !input.GetFeedingOutput() || input.FindGate() == TInPort::kOpenGate;
+// What an OSC Send or IC Send would hear if the gates behind it closed.
+static std::optional<float> FindEndOf(const SentNotes::Note& note, EventContext ctx) {
+    TInPort& input = *note.sender->mppInPort[note.slot];
+    const TOutPort* source = input.FindFeedingOutput(nullptr, nullptr, false);
+    if (!source || !source->mpModule->mpMem || !source->mpModule->mpMem->mpState) return 0;  // it has gone already
+    GateRelease release(ctx);
+    const GateRelease::Events& events = release.HeardBy(input);
+    return events.empty() ? std::nullopt : events[0];
 }
 
 void SentNotes::SendEnd(const Note& note, EventContext ctx, float velocity) {
@@ -63,9 +67,9 @@ void SentNotes::SendEnd(const Note& note, EventContext ctx, float velocity) {
             break;
         case Note::kToOsc: SendOscEnd(note, nullptr, ctx, velocity); break;
         case Note::kToReceives:
-            if (!IsHeld(note)) break;
-            for (const SrcVarConnection* peer : note.sender->mpParamX->sender->peers)
-                peer->owner->CloseGateFrom(*note.sender->mpParamX, ctx);
+            if (const auto end = FindEndOf(note, ctx))
+                for (const SrcVarConnection* peer : note.sender->mpParamX->sender->peers)
+                    peer->owner->FollowEnd(note.sender->mpParamX->RangeToConnection(*end), ctx);
             break;
     }
 }
@@ -75,19 +79,26 @@ static const OscTargetList* FindOscList(const SentNotes::Note& note) {
     return (sender.mType == ModuleType::kOscSend ? sender : *sender.mpInstr->mModule).mpParamX->oscRecord;
 }
 
-// An OSC Send tells all its values at once, with a 0 for each gate.
+// An OSC Send tells all its values at once.
 void SentNotes::SendOscEnd(const Note& note, const OscTarget* target, EventContext ctx, float velocity) const {
     const OscTargetList* const list = FindOscList(note);
     if (!list) return;
     if (note.sender->mType != ModuleType::kOscSend)
         return list->Tell(std::to_array<float>({kMidiNoteOff, static_cast<float>(note.number), velocity}), target, ctx);
-    if (!IsHeld(note)) return;
-    if (const ModuleRuntimeRecord* record = note.sender->mpMem; !target && record && record->mpState)
-        *record->Word(note.slot) = 0;
     OscSendValues told(*note.sender);
-    told.values[note.slot] = 0;
+    bool isNews = false;
+    const auto end = [&](const Note& gate) {
+        const std::optional<float> value = FindEndOf(gate, ctx);
+        if (!value || *value == told.values[gate.slot]) return;
+        told.values[gate.slot] = *value;
+        isNews = true;
+    };
+    end(note);
     for (const Note& other : mNotes)
-        if (other.sender == note.sender && IsHeld(other)) told.values[other.slot] = 0;
+        if (other.sender == note.sender) end(other);
+    if (!isNews) return;
+    const ModuleRuntimeRecord* record = note.sender->mpMem;
+    for (int32_t i = 0; i < told.count && !target && record && record->mpState; ++i) *record->Word(i) = told.values[i];
     list->Tell(told.View(), target, ctx);
 }
 
@@ -95,11 +106,13 @@ bool SentNotes::End(const TSModul* sender, int32_t slot, EventContext ctx, float
     return EndThose([=](const Note& note) { return note.sender == sender && note.slot == slot; }, ctx, velocity);
 }
 
-bool SentNotes::HasNoteOf(const TSModul* sender) const {
-    if (!mHasNotes) return false;
+std::optional<float> SentNotes::FindEnd(const TSModul& icSend) const {
+    if (!mHasNotes) return {};
     const EnsembleLock lock(mEnsemble, kGuiContext);
-    return std::any_of(mNotes.begin(), mNotes.end(),
-                       [=](const Note& note) { return note.sender == sender && IsHeld(note); });
+    const Note gate{.sender = &icSend, .way = Note::kToReceives};
+    if (std::find(mNotes.begin(), mNotes.end(), gate) == mNotes.end()) return {};
+    const std::optional<float> end = FindEndOf(gate, kGuiContext);
+    return end ? std::optional(icSend.mpParamX->RangeToConnection(*end)) : end;
 }
 
 void SentNotes::EndAllIn(const TSModul& tree, EventContext ctx) {
@@ -114,7 +127,7 @@ void SentNotes::EndAllIn(const TSModul& tree, EventContext ctx) {
 void SentNotes::EndOrphans(EventContext ctx) {
     const auto isOrphan = [](const Note& note) {
         const TSModul& sender = *note.sender;
-        return sender.mStateBits & TSModul::kOff ||
+        return sender.mStateBits & (TSModul::kOff | TSModul::kUnreached) ||
                (sender.mType == ModuleType::kNoteOut && note.slot >= sender.mpMem->mNumVoices);
     };
     const ChangeScope<int32_t> news(mEnsemble.mReplayDepth, 0);
@@ -132,8 +145,11 @@ void SentNotes::EndOsc(const OscTargetList& list, const OscTarget* target, Event
         return;
     }
     const EnsembleLock lock(mEnsemble, ctx);
-    for (const Note& note : mNotes)
-        if (matches(note)) SendOscEnd(note, target, ctx);
+    for (const Note& note : mNotes) {
+        if (!matches(note)) continue;
+        SendOscEnd(note, target, ctx);
+        if (note.sender->mType == ModuleType::kOscSend) break;  // that was all that it tells
+    }
 }
 
 template <class Matches>
@@ -150,8 +166,4 @@ void SentNotes::Forget(const TInstr* receiver) {
 
 void SentNotes::Forget(const TSModul* sender) {
     ForgetThose([=](const Note& note) { return note.sender == sender; }, kGuiContext);
-}
-
-void SentNotes::Forget(const Note& note, EventContext ctx) {
-    ForgetThose([&](const Note& known) { return known == note; }, ctx);
 }

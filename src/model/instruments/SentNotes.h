@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "model/Forward.h"
@@ -26,14 +27,14 @@ public:
     void Add(const Note& note, EventContext ctx);
     bool End(const TSModul* sender, int32_t slot, EventContext ctx, float velocity = 0);  // false: it had none
     void EndAllIn(const TSModul& tree, EventContext ctx);  // while its wires still tell which gates are open
-    bool HasNoteOf(const TSModul* sender) const;
+    // What an IC Send would tell if the gates that it has told closed; nothing: none is open.
+    std::optional<float> FindEnd(const TSModul& icSend) const;
     void EndOrphans(EventContext ctx);  // whose sender was switched off, or has lost the voice
     void EndAll(EventContext ctx);
     // The parameter's targets, or this one, will hear nothing more from it.
     void EndOsc(const OscTargetList& list, const OscTarget* target, EventContext ctx);
     void Forget(const TInstr* receiver);
     void Forget(const TSModul* sender);
-    void Forget(const Note& note, EventContext ctx);  // what it has sent since was something else
 
 private:
     template <class Matches>

@@ -26,8 +26,8 @@ protected:
             instrument->ReleaseKeysFrom(sender.owner->module->mpInstr, kGuiContext);
         else if (owner.module->mType == ModuleType::kButton && owner.IsHeldDown() && !TInstr::IsPressed(&owner))
             ReleaseControl(owner, kGuiContext);
-        else if (owner.module->mpEnsemble->mSentNotes.HasNoteOf(sender.owner->module))
-            owner.CloseGateFrom(*sender.owner, kGuiContext);
+        else if (const auto end = owner.module->mpEnsemble->mSentNotes.FindEnd(*sender.owner->module))
+            owner.FollowEnd(*end, kGuiContext);
     }
 
     SrcVarConnection* mEnd;

@@ -250,6 +250,11 @@ float TSrcVar::ConnectionValueToValue(float x) const {
     return (std::clamp(x, 0.0f, 1.0f) * static_cast<float>(n - 1) + 1) / static_cast<float>(n);
 }
 
+float TSrcVar::RangeToConnection(float x) const {
+    const float part = rangeMin == rangeMax ? 0 : (x - rangeMin) / (rangeMax - rangeMin);
+    return part == part ? std::clamp(part, 0.0f, 1.0f) : 0;
+}
+
 // ---- Range and steps
 
 int32_t TSrcVar::GetStepCount() const { return std::max(ToInt(std::fabs(rangeMax - rangeMin) / step + 0.5), 1); }

@@ -74,7 +74,7 @@ public:
     bool SetValue(EventContext ctx, float normalized, int32_t distribution, bool force = false);
     void SetNormalizedValue(float x, int32_t distribution, EventContext ctx);
     void Follow(float x, int32_t distribution, EventContext ctx);  // another control, the network or the host
-    void CloseGateFrom(const TSrcVar& sender, EventContext ctx);   // an IC Send that says nothing more
+    void FollowEnd(float x, EventContext ctx);                     // of an IC Send that says nothing more
     void Distribute(int32_t distribution, EventContext ctx);
     bool CanDistribute() const;
     void SendToEngine(EventContext ctx);
@@ -94,6 +94,7 @@ public:
     bool IsHeldDown() const { return GetValueToKeep() != value; }
     float GetConnectionValue(float normalized) const;
     float ConnectionValueToValue(float x) const;
+    float RangeToConnection(float x) const;  // as an IC Send tells it
     int32_t ValueToMidi(float normalized) const;
     bool IsSamePosition(float normalized) const;
     bool IsAtPosition(int32_t position) const;

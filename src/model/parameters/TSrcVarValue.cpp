@@ -138,11 +138,9 @@ void TSrcVar::Follow(float x, int32_t distribution, EventContext ctx) {
 }
 
 // Faders and lists stay where they were moved.
-void TSrcVar::CloseGateFrom(const TSrcVar& sender, EventContext ctx) {
+void TSrcVar::FollowEnd(float x, EventContext ctx) {
     const bool isHeld = module->mType == ModuleType::kButton && IsHeldDown();
-    if ((!isHeld && module->mType != ModuleType::kICReceive) || sender.rangeMin == sender.rangeMax) return;
-    const float closed = (0 - sender.rangeMin) / (sender.rangeMax - sender.rangeMin);
-    Follow(std::clamp(closed, 0.0f, 1.0f), kToAllButHost, ctx);
+    if (isHeld || module->mType == ModuleType::kICReceive) Follow(x, kToAllButHost, ctx);
 }
 
 bool TSrcVar::CanDistribute() const { return !IsTrigger() || value >= 0.5f; }

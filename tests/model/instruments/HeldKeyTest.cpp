@@ -433,12 +433,12 @@ TEST(HeldKey, TwoInstrumentsThatStartEachOtherCanBeLeft) {
     }
     for (const int32_t i : {0, 1}) ConnectParams(players[i]->mpParamX, players[1 - i]->mpParamX, false);
     doc.ensemble.UpdateModulesFull();
-    const SentNotes& sent = doc.ensemble.mSentNotes;
+    const auto isPlayed = [&](int32_t i) { return players[i]->mpInstr->GetVoiceNote(0) >= 0; };
     for (const int32_t velocity : {100, 0}) doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, kKey, velocity, kGuiContext);
-    ASSERT_NE(sent.HasNoteOf(notes[0]), sent.HasNoteOf(notes[1]));
+    ASSERT_NE(isPlayed(0), isPlayed(1));
     doc.ensemble.ReleaseAll();
     doc.ensemble.mCommandManager->Execute(new SetMuteCmd(macro, true));
-    EXPECT_FALSE(sent.HasNoteOf(notes[0]) || sent.HasNoteOf(notes[1]));
+    EXPECT_FALSE(isPlayed(0) || isPlayed(1));
 }
 
 // An instrument in which a pluck waits for the gate's edge.

@@ -1,6 +1,7 @@
 #include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
+#include "engine/GateRelease.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
@@ -83,9 +84,15 @@ static void RandomAmount(EventVoice v, float percent) {
 
 // ---- Snap Value and Snap Value []: values of their own in snapshots
 
+static bool IsClosedGate(EventVoice v, float x) {
+    GateRelease release(v.Context(), GateRelease::kEveryGate);
+    const GateRelease::Events& end = release.HeardBy(*v.Module()->mppInPort[0]);
+    return x == 0 && !end.empty() && end[0] == x;
+}
+
 // What a file or a copy brings stands until the source says something new. Only a gate has closed meanwhile.
 static bool StaysAsOpened(EventVoice v, float x) {
-    return v.IsReplay() && v.Module()->mIsOpened && (x != 0 || !v.Module()->mppInPort[0]->mHearsGate);
+    return v.IsReplay() && v.Module()->mIsOpened && !IsClosedGate(v, x);
 }
 
 static void SnapValue(EventVoice v, float x) {

@@ -175,18 +175,15 @@ static void ChannelMessage(EventVoice v, float status) {
 // ---- Connections without wires, and OSC
 
 // It ends there, too, when the module or what it tells goes before the gate has closed.
-static void RememberGate(EventVoice v, int32_t input, float x, SentNotes::Note::Way way) {
-    const SentNotes::Note gate{.sender = v.Module(), .slot = input, .way = way};
-    SentNotes& notes = v.Module()->mpEnsemble->mSentNotes;
-    notes.Forget(gate, v.Context());
-    if (x != 0 && v.Module()->mppInPort[input]->mHearsGate) notes.Add(gate, v.Context());
+static void RememberGate(EventVoice v, int32_t input, SentNotes::Note::Way way) {
+    if (v.Module()->mppInPort[input]->mHearsGates)
+        v.Module()->mpEnsemble->mSentNotes.Add({.sender = v.Module(), .slot = input, .way = way}, v.Context());
 }
 
 static void SendToConnections(EventVoice v, float x) {
     const SrcVarConnection* const sender = v.Module()->mpParamX->sender;
-    if (sender && !sender->peers.empty()) RememberGate(v, 0, x, SentNotes::Note::kToReceives);
-    const float value = InRange(v, x);
-    v.Module()->mpParamX->SendToConnections(value == value ? std::clamp(value, 0.0f, 1.0f) : 0, v.Context());
+    if (sender && !sender->peers.empty()) RememberGate(v, 0, SentNotes::Note::kToReceives);
+    v.Module()->mpParamX->SendToConnections(v.Module()->mpParamX->RangeToConnection(x), v.Context());
 }
 
 // A message carries the last values of all inputs.
@@ -195,7 +192,7 @@ static void SendOsc(EventVoice v, float x) {
     v[input] = x;
     TSModul& module = *v.Module();
     if (!HasOscTargets(*module.mpParamX)) return;
-    RememberGate(v, input, x, SentNotes::Note::kToOsc);
+    RememberGate(v, input, SentNotes::Note::kToOsc);
     const OscSendValues told(module);
     module.mpParamX->SendListToOscTargets(told.count, told.values, v.Context());
 }

@@ -118,8 +118,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mName = "E }",
         .mTypeName = "Event Voice Combiner",
         .mLabelEditable = false,
-        .mInPorts = {{CarriesGate(
-            EventIn("", HandlerId::kEventVoiceCombiner, "Poly In", kSignal, "The events of all voices."))}},
+        .mInPorts = {{EventIn("", HandlerId::kEventVoiceCombiner, "Poly In", kSignal, "The events of all voices.")}},
         .mOutPorts = {{MonoEventOut("", 0, "The events of all voices, as they come.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -218,7 +217,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mLabelEditable = false,
         .mInPorts = {{
             MonoAudioIn("V", 0, "Voice Select", Fader(1, 8, 1, 1), "Number of the voice. 1 is the first."),
-            CarriesGate(MonoEventIn("", HandlerId::kToVoice, "To Voice In", kSignal, "The signal for this voice.")),
+            MonoEventIn("", HandlerId::kToVoice, "To Voice In", kSignal, "The signal for this voice."),
         }},
         .mOutPorts = {{EventOut("", 0, "The signal in the selected voice, 0 in all others.")}},
         .mNumEventOutputLists = 1,
@@ -233,7 +232,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
         .mLabelEditable = false,
         .mInPorts = {{
             MonoAudioIn("V", 0, "Voice Select", Fader(1, 8, 1, 1), "Number of the voice. 1 is the first."),
-            CarriesGate(EventIn("", HandlerId::kFromVoice, "From Voice In", kSignal, "The signals of all voices.")),
+            EventIn("", HandlerId::kFromVoice, "From Voice In", kSignal, "The signals of all voices."),
         }},
         .mOutPorts = {{MonoEventOut("", 0, "Monophonic output for the signal of the selected voice.")}},
         .mNumEventOutputLists = 1,

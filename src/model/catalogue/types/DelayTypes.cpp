@@ -18,8 +18,7 @@ constexpr ModuleDescriptor kDelayRows[] = {
         .mInPorts = {{
             EventIn("Dly", HandlerId::kDelayTime, "Delay", Fader(0, 1000, 10, 500),
                     "Input for the delay time in milliseconds."),
-            CarriesGate(
-                EventIn("In", HandlerId::kDelayIn, "In", kSignal, "Input for the audio or event signal to be delayed")),
+            EventIn("In", HandlerId::kDelayIn, "In", kSignal, "Input for the audio or event signal to be delayed"),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the delayed signal.")}},
         .mNumEventOutputLists = 1,

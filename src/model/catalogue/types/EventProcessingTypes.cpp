@@ -74,8 +74,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
             AudioIn("100", 2, "At 100 %", Fader(0, 1, 0.01f, 1), "Output for an input of 1."),
             AudioIn("50", 1, "At 50 %", Fader(0, 1, 0.01f, 0.5f), "Output for an input of 0.5."),
             AudioIn("0", 0, "At 0 %", Fader(0, 1, 0.01f, 0), "Output for an input of 0."),
-            CarriesGate(EventIn("In", HandlerId::kControlShaper1, "In", Fader(0, 1, 0.01f),
-                                "The value to be bent, from 0 to 1.")),
+            EventIn("In", HandlerId::kControlShaper1, "In", Fader(0, 1, 0.01f), "The value to be bent, from 0 to 1."),
         }},
         .mOutPorts = {{EventOut("Out", 0, "The bent value.")}},
         .mPanelViewKind = kGraphView,
@@ -93,8 +92,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
             AudioIn("66", 2, "At 66 %", Fader(0, 1, 0.01f, 0.66f), "Output for an input of 0.66."),
             AudioIn("33", 1, "At 33 %", Fader(0, 1, 0.01f, 0.33f), "Output for an input of 0.33."),
             AudioIn("0", 0, "At 0 %", Fader(0, 1, 0.01f, 0), "Output for an input of 0."),
-            CarriesGate(EventIn("In", HandlerId::kControlShaper2, "In", Fader(0, 1, 0.01f),
-                                "The value to be bent, from 0 to 1.")),
+            EventIn("In", HandlerId::kControlShaper2, "In", Fader(0, 1, 0.01f), "The value to be bent, from 0 to 1."),
         }},
         .mOutPorts = {{EventOut("Out", 0, "The bent value.")}},
         .mPanelViewKind = kGraphView,
@@ -113,8 +111,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
             AudioIn("50", 2, "At 50 %", Fader(0, 1, 0.01f, 0.5f), "Output for an input of 0.5."),
             AudioIn("25", 1, "At 25 %", Fader(0, 1, 0.01f, 0.25f), "Output for an input of 0.25."),
             AudioIn("0", 0, "At 0 %", Fader(0, 1, 0.01f, 0), "Output for an input of 0."),
-            CarriesGate(EventIn("In", HandlerId::kControlShaper3, "In", Fader(0, 1, 0.01f),
-                                "The value to be bent, from 0 to 1.")),
+            EventIn("In", HandlerId::kControlShaper3, "In", Fader(0, 1, 0.01f), "The value to be bent, from 0 to 1."),
         }},
         .mOutPorts = {{EventOut("Out", 0, "The bent value.")}},
         .mPanelViewKind = kGraphView,
@@ -128,8 +125,8 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mName = "AND",
         .mLabelEditable = false,
         .mInPorts = {{
-            CarriesGate(EventIn("", HandlerId::kAndA, "In 1", kToggle, "On above 0.")),
-            CarriesGate(EventIn("", HandlerId::kAndB, "In 2", kToggle, "On above 0.")),
+            EventIn("", HandlerId::kAndA, "In 1", kToggle, "On above 0."),
+            EventIn("", HandlerId::kAndB, "In 2", kToggle, "On above 0."),
         }},
         .mOutPorts = {{EventOut("", 0, "1 when both inputs are on, else 0."), EventOut("Not", 1, "The opposite.")}},
         .mNumEventOutputLists = 2,
@@ -141,8 +138,8 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mName = "OR",
         .mLabelEditable = false,
         .mInPorts = {{
-            CarriesGate(EventIn("", HandlerId::kOrA, "In 1", kToggle, "On above 0.")),
-            CarriesGate(EventIn("", HandlerId::kOrB, "In 2", kToggle, "On above 0.")),
+            EventIn("", HandlerId::kOrA, "In 1", kToggle, "On above 0."),
+            EventIn("", HandlerId::kOrB, "In 2", kToggle, "On above 0."),
         }},
         .mOutPorts = {{
             EventOut("", 0, "1 when at least one input is on, else 0."),
@@ -182,8 +179,8 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mType = ModuleType::kOrder,
         .mName = "Order",
         .mLabelEditable = false,
-        .mInPorts = {{CarriesGate(
-            EventIn("", HandlerId::kOrder, "In", kGate, "Each event goes to all outputs, one after the other."))}},
+        .mInPorts = {{EventIn("", HandlerId::kOrder, "In", kGate,
+                              "Each event goes to all outputs, one after the other.")}},
         .mOutPorts = {{
             EventOut("1", 0, "Sends first."),
             EventOut("2", 1, "Sends second."),
@@ -246,8 +243,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mType = ModuleType::kMerge,
         .mName = "M",
         .mLabelEditable = false,
-        .mInPorts = {{CarriesGate(
-            EventIn("", HandlerId::kFirstMergeIn, "Merge In", kSignal, "Input for events to be merged."))}},
+        .mInPorts = {{EventIn("", HandlerId::kFirstMergeIn, "Merge In", kSignal, "Input for events to be merged.")}},
         .mOutPorts = {{EventOut("", 0, "Output for the merged events")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
@@ -258,7 +254,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mName = "StpFlt",
         .mLabelEditable = false,
         .mInPorts = {{
-            CarriesGate(EventIn("In", HandlerId::kStepFilterIn, "In", kSignal, "The events to be filtered.")),
+            EventIn("In", HandlerId::kStepFilterIn, "In", kSignal, "The events to be filtered."),
             EventIn(
                 "Tol", HandlerId::kStepFilterTolerance, "Tolerance", Fader(0, 1, 0.01f),
                 "Events that differ from the last one by no more than this are dropped, except a 0 that ends a note."),

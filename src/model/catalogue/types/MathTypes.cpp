@@ -40,10 +40,10 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mTypeName = "Multiply",
         .mLabelEditable = false,
         .mInPorts = {{
-            CarriesGate(EventIn("", HandlerId::kFirstMultiplyIn, "Mult", Fader(0, 1, 0.01f, 1),
-                                "Input for one signal to be multiplied.")),
-            CarriesGate(EventIn("", HandlerId::kFirstMultiplyIn + 1, "Mult", Fader(0, 1, 0.01f, 1),
-                                "Input for one signal to be multiplied.")),
+            EventIn("", HandlerId::kFirstMultiplyIn, "Mult", Fader(0, 1, 0.01f, 1),
+                    "Input for one signal to be multiplied."),
+            EventIn("", HandlerId::kFirstMultiplyIn + 1, "Mult", Fader(0, 1, 0.01f, 1),
+                    "Input for one signal to be multiplied."),
         }},
         .mOutPorts = {{EventOut("", 0, "Output for the result of the multiplication.")}},
         .mNumEventOutputLists = 1,
@@ -78,7 +78,7 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mTypeName = "Divide, x/y",
         .mLabelEditable = false,
         .mInPorts = {{
-            CarriesGate(EventIn("", HandlerId::kDivideX, "Dividend", kSignal, "The value x.")),
+            EventIn("", HandlerId::kDivideX, "Dividend", kSignal, "The value x."),
             EventIn("", HandlerId::kDivideY, "Divisor", Fader(-1, 1, 0.02f, 1), "The value y."),
         }},
         .mOutPorts = {{EventOut("", 0, "x/y. 0 when y is 0.")}},
@@ -177,7 +177,7 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mType = ModuleType::kRectify,
         .mName = "|x|",
         .mLabelEditable = false,
-        .mInPorts = {{CarriesGate(EventIn("", HandlerId::kRectify, "In", kSignal, "The value x."))}},
+        .mInPorts = {{EventIn("", HandlerId::kRectify, "In", kSignal, "The value x.")}},
         .mOutPorts = {{EventOut("", 0, "x without its sign.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -201,7 +201,7 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mName = "Compare",
         .mIconPicture = PictureId::kBoxCompare,
         .mInPorts = {{
-            CarriesGate(EventIn("A", HandlerId::kCompareA, "A", kSignal, "The value to be compared.")),
+            EventIn("A", HandlerId::kCompareA, "A", kSignal, "The value to be compared."),
             EventIn("B", HandlerId::kCompareB, "B", kSignal, "The value to compare with."),
         }},
         .mOutPorts = {{
@@ -235,7 +235,7 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mName = "Power",
         .mIconPicture = PictureId::kBoxPower,
         .mInPorts = {{
-            CarriesGate(EventIn("X", HandlerId::kPowerX, "Base", Fader(0, 10, 0.1f, 1), "The base.")),
+            EventIn("X", HandlerId::kPowerX, "Base", Fader(0, 10, 0.1f, 1), "The base."),
             EventIn("Y", HandlerId::kPowerY, "Exponent", Fader(-4, 4, 0.1f, 1), "The exponent."),
         }},
         .mOutPorts = {{EventOut("X^Y", 0, "X to the power of Y.")}},
@@ -247,7 +247,7 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mType = ModuleType::kSquareRoot,
         .mName = "Square Root",
         .mIconPicture = PictureId::kBoxSquareRoot,
-        .mInPorts = {{CarriesGate(EventIn("In", HandlerId::kSquareRoot, "In", Fader(0, 1, 0.01f), "The value x."))}},
+        .mInPorts = {{EventIn("In", HandlerId::kSquareRoot, "In", Fader(0, 1, 0.01f), "The value x.")}},
         .mOutPorts = {{EventOut("Out", 0, "The square root of x. 0 when x is not above 0.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,
@@ -322,7 +322,7 @@ constexpr ModuleDescriptor kMathRows[] = {
         .mInPorts = {{
             AudioIn("St", 1, "Step", Fader(0, 12, 0.1f, 1), "Distance between the steps. 0 lets every value through."),
             AudioIn("Ofs", 0, "Offset", Fader(-1, 1, 0.02f), "Moves all steps by this amount."),
-            CarriesGate(EventIn("In", HandlerId::kQuantize, "In", Fader(0, 127, 1), "The signal to be quantized.")),
+            EventIn("In", HandlerId::kQuantize, "In", Fader(0, 127, 1), "The signal to be quantized."),
         }},
         .mOutPorts = {{
             EventOut("Out", 0, "The nearest step."),

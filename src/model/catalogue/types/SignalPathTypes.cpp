@@ -14,7 +14,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mInPorts = {{
             EventIn("Pos", HandlerId::kSelectorPosition, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the input(s) to switch/scan."),
-            Renamable(CarriesGate(EventIn("In", HandlerId::kFirstSelectorIn, "In", kSignal, "Signal input"))),
+            Renamable(EventIn("In", HandlerId::kFirstSelectorIn, "In", kSignal, "Signal input")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the switched/scanned input signals.")}},
         .mNumEventOutputLists = 1,
@@ -30,7 +30,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mInPorts = {{
             EventIn("Pos", HandlerId::kDistributorPosition, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the thru output."),
-            CarriesGate(EventIn("In", HandlerId::kDistributorIn, "In", Fader(-1, 1, 0.02f, 1), "Signal input")),
+            EventIn("In", HandlerId::kDistributorIn, "In", Fader(-1, 1, 0.02f, 1), "Signal input"),
         }},
         .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the input signal."))}},
         .mNumEventOutputLists = 1,
@@ -121,7 +121,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mInPorts = {{
             EventIn("Pos", HandlerId::kRouterM1Position, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the thru input."),
-            Renamable(CarriesGate(EventIn("In", HandlerId::kFirstRouterM1In, "In", kSignal, "Signal input"))),
+            Renamable(EventIn("In", HandlerId::kFirstRouterM1In, "In", kSignal, "Signal input")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the selected input signal.")}},
         .mNumEventOutputLists = 1,
@@ -136,7 +136,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mInPorts = {{
             EventIn("Pos", HandlerId::kRouter1MPosition, "Position", Level(0, 8, 0.1f),
                     "Input for selecting the thru output."),
-            CarriesGate(EventIn("In", HandlerId::kRouter1MIn, "In", kSignal, "Signal input")),
+            EventIn("In", HandlerId::kRouter1MIn, "In", kSignal, "Signal input"),
         }},
         .mOutPorts = {{Renamable(EventOut("Out", 1, "Output for the input signal."))}},
         .mNumEventOutputLists = 1,
@@ -151,7 +151,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mInPorts = {{
             EventIn("Ctl", HandlerId::kRelayControl, "Control", kToggle,
                     "Above 0 connects input 1, otherwise input 0."),
-            CarriesGate(EventIn("In", HandlerId::kFirstRelayIn, "In", kSignal, "Signal input")),
+            EventIn("In", HandlerId::kFirstRelayIn, "In", kSignal, "Signal input"),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the connected input.")}},
         .mNumEventOutputLists = 1,
@@ -166,8 +166,8 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         .mInPorts = {{
             EventIn("Ctl", HandlerId::kRouter12Control, "Control", kToggle,
                     "Above 0 lets the events of input 1 through, otherwise those of input 0."),
-            Renamable(CarriesGate(
-                EventIn("In", HandlerId::kFirstRouter12In, "In", kSignal, "Events to be let through or filtered."))),
+            Renamable(
+                EventIn("In", HandlerId::kFirstRouter12In, "In", kSignal, "Events to be let through or filtered.")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the events let through.")}},
         .mNumEventOutputLists = 1,

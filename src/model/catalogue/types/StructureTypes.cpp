@@ -116,8 +116,8 @@ constexpr ModuleDescriptor kStructureRows[] = {
         .mName = "{",
         .mTypeName = "Voice Spreader",
         .mLabelEditable = false,
-        .mInPorts = {{CarriesGate(
-            MonoEventIn("", HandlerId::kVoiceSpreader, "Mono In", kSignal, "The signal that all voices get."))}},
+        .mInPorts = {{MonoEventIn("", HandlerId::kVoiceSpreader, "Mono In", kSignal,
+                                  "The signal that all voices get.")}},
         .mOutPorts = {{EventOut("", 0, "The same signal in every voice.")}},
         .mNumEventOutputLists = 1,
         .mNumStateWords = 1,

@@ -1,0 +1,166 @@
+#include "engine/GateRelease.h"
+
+#include <algorithm>
+
+#include "core/compiler/CellState.h"
+#include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
+#include "engine/routines/Routines.h"
+#include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
+#include "tools/Scopes.h"
+
+bool IsGate(const TOutPort& output) {
+    const TSModul& module = *output.mpModule;
+    if (module.mType == ModuleType::kButton) return !module.mpParamX->IsTrigger() && !module.mpParamX->IsToggle();
+    const OutputPortEntry* entry = output.GetDescriptorEntry();
+    return entry && entry->mIsGate;
+}
+
+static bool IsRunning(const TSModul& module) {
+    return module.mpMem && module.mpMem->mpState && !(module.mStateBits & TSModul::kOff);
+}
+
+static bool IsOpen(const TOutPort& gate) {
+    const ModuleRuntimeRecord& record = *gate.mpModule->mpMem;
+    if (gate.mSlot < 0 || gate.mSlot >= record.mNumStateWords) return false;
+    const float* values = record.Word(gate.mSlot);
+    return std::any_of(values, values + record.mNumVoices, [](float value) { return value != 0; });
+}
+
+// Others are settings, pictures or sounds, which a try would change.
+static bool OnlySendsEvents(const TSModul& module) {
+    if (module.IsCoreCell()) return true;
+    return !module.Has(kIsEndpoint | kIsPanelControl | kHasSnapshotValue | kHasParamY) &&
+           std::all_of(module.mppOutPort, module.mppOutPort + module.mNumOutPorts,
+                       [](const TOutPort* output) { return output->IsEvent(); });
+}
+
+const GateRelease::Events& GateRelease::HeardBy(TInPort& input) {
+    static const Events kNothing;
+    const TOutPort* source = input.FindFeedingOutput(nullptr, nullptr, false);
+    return source && source->IsEvent() ? SentBy(*source) : kNothing;
+}
+
+const GateRelease::Events& GateRelease::SentBy(const TOutPort& output) {
+    const auto [place, isNew] = mSent.try_emplace(&output);
+    Events& events = place->second;
+    TSModul& module = *output.mpModule;
+    if (!isNew || !IsRunning(module)) return events;  // wires may form loops
+    const TSrcVar* const parameter = module.mpParamX;
+    if (module.mType == ModuleType::kICReceive) {
+        Follow(*parameter, events);
+    } else if (module.mType == ModuleType::kSnapValue) {
+        if (!parameter->snapValueOption) events = HeardBy(*module.mppInPort[0]);
+    } else if (!IsGate(output)) {
+        if (OnlySendsEvents(module)) Try(module, output, events);
+    } else if (module.mType != ModuleType::kButton) {
+        if (mWhich == kEveryGate || IsOpen(output)) events = {0};
+    } else if (mWhich == kEveryGate || parameter->IsHeldDown()) {
+        if (TInstr::IsPressed(parameter) || !parameter->receiver || parameter->receiver->peers.empty())
+            events = {parameter->GetOutputValue(parameter->GetValueToKeep())};
+        else
+            Follow(*parameter, events);
+    }
+    return events;
+}
+
+void GateRelease::Follow(const TSrcVar& receiver, Events& events) {
+    for (const SrcVarConnection* peer : receiver.receiver->peers) {
+        const TSrcVar& sender = *peer->owner;
+        const TSModul& module = *sender.module;
+        std::optional<float> x;
+        if (module.mType == ModuleType::kICSend) {
+            const Events& heard = HeardBy(*module.mppInPort[0]);
+            if (!heard.empty() && heard[0]) x = sender.RangeToConnection(*heard[0]);
+        } else if (module.mType == ModuleType::kButton && !SentBy(*module.mppOutPort[0]).empty()) {
+            x = sender.GetConnectionValue(sender.GetValueToKeep());
+        }
+        if (x) events = {receiver.GetOutputValue(receiver.ConnectionValueToValue(*x))};
+    }
+}
+
+namespace {
+
+// A running module's double, which nobody hears.
+class Double {
+public:
+    explicit Double(TSModul& module) : mModule(module), mRecord(module.BuildRuntimeRecord()) {
+        const ModuleRuntimeRecord& running = *module.mpMem;
+        mRecord->AllocateState();
+        std::copy_n(running.mppInputs, std::min(running.mNumInputs, mRecord->mNumInputs), mRecord->mppInputs);
+        if (!module.IsCoreCell()) {
+            running.CarryOverValues(*mRecord);
+            return;
+        }
+        ZA::SEC::CellState *const state = mRecord->GetCoreState(), *const original = running.GetCoreState();
+        module.mpEnsemble->NotifyCoreCellState(&module, original);
+        if (state && original) state->Copy(*original, mRecord);
+        mRecord->PublishCoreInputs();
+    }
+    ~Double() { mModule.mpEnsemble->mAudioEngine->FreeRuntimeRecord(mRecord); }
+    Double(const Double&) = delete;
+    Double& operator=(const Double&) = delete;
+
+    ModuleRuntimeRecord* operator->() const { return mRecord; }
+    ModuleRuntimeRecord* Get() const { return mRecord; }
+
+private:
+    TSModul& mModule;
+    ModuleRuntimeRecord* mRecord;
+};
+
+void Note(ModuleRuntimeRecord* listener, int32_t voice, float value, EventContext) {
+    (*reinterpret_cast<GateRelease::Events*>(listener->mTypeData))[voice] = value;
+}
+
+}  // namespace
+
+void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
+    const auto leave = RoutinesOf(module.mType).leaveVoice;  // what waits there is on its way
+    std::vector<std::pair<TInPort*, const Events*>> heard;
+    for (int32_t i = 0; i < module.mNumInPorts; ++i)
+        if (const Events& news = HeardBy(*module.mppInPort[i]); !news.empty())
+            heard.emplace_back(module.mppInPort[i], &news);
+    if (heard.empty() && !leave) return;
+
+    const Double copy(module);
+    const int32_t list = output.GetConnectionListIndex(copy.Get()), voices = copy->mNumVoices;
+    if (list < 0) return;
+    events.resize(voices);
+    ModuleRuntimeRecord listener{};
+    listener.mpModule = &module;
+    listener.mNumVoices = voices;
+    listener.mTypeData = reinterpret_cast<uintptr_t>(&events);
+    copy->mpOutputLists[list].Add(Note, &listener, module.mppInPort[0]);
+
+    const ChangeScope<int32_t> news(module.mpEnsemble->mReplayDepth, 0), isIdle(module.mEventBusy[mContext], 0);
+    struct alignas(16) Lanes {
+        float values[4];
+    };
+    std::vector<std::vector<Lanes>> signals;  // of inputs that read all the time
+    for (const auto& [input, said] : heard) {
+        const auto value = [&](int32_t voice) { return (*said)[said->size() == 1 ? 0 : voice]; };
+        const int32_t count = std::min(voices, said->size() == 1 ? voices : static_cast<int32_t>(said->size()));
+        if (input->IsEvent()) {
+            const EventHandler handler = PickEventHandler(*input->mpHandlerSlot);
+            for (int32_t voice = 0; voice < count; ++voice)
+                if (value(voice) && input->mHandlerId != HandlerId::kTableWrite)
+                    handler(copy.Get(), voice, *value(voice), mContext);
+        } else if (input->mHandlerId >= 0 && input->mHandlerId < copy->mNumInputs) {
+            float*& signal = copy->mppInputs[input->mHandlerId];
+            float* const present = signals.emplace_back((voices + 3) / 4).front().values;
+            for (int32_t voice = 0; voice < voices; ++voice)
+                present[voice] = voice < count && value(voice) ? *value(voice) : signal[voice];
+            signal = present;
+        }
+    }
+    for (int32_t voice = 0; leave && voice < voices; ++voice) leave(EventVoice(copy.Get(), voice, mContext));
+    if (std::none_of(events.begin(), events.end(), [](const auto& event) { return event.has_value(); })) events.clear();
+}
