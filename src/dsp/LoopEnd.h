@@ -53,26 +53,30 @@ private:
         float mFirst = 0, mRise = 0, mPeak = 0;
     };
 
-    // Whether the sound bends or steps more sharply where it comes round than anywhere near, and so that it is heard:
-    // the bend tells in a smooth sound, the step in one with noise.
+    // Whether the sound bends more sharply where it comes round than anywhere near, and so that it is heard. Noise
+    // hides that from single frames, but not from the sums of several.
     template <class Read>
     static bool IsRough(const Read& read) {
         constexpr int32_t kNearby = kReach / 2;
         constexpr float kHeard = 0.008f;
-        float bendAtSeam = 0, bendNearby = 0, stepAtSeam = 0, stepNearby = 0, peak = 0;
-        float x[8] = {};
-        for (int32_t i = -kNearby; i < kNearby; ++i) {
-            std::copy(x + 1, x + 8, x);
-            x[7] = read(i);
-            peak = std::max(peak, std::fabs(x[7]));
-            if (i < 7 - kNearby) continue;
-            float& bend = i >= 0 && i < 4 ? bendAtSeam : bendNearby;
-            bend = std::max(bend, std::fabs(x[3] + x[7] - 4 * (x[4] + x[6]) + 6 * x[5]));
-            float& step = i >= 0 && i < 7 ? stepAtSeam : stepNearby;
-            step = std::max(step, std::fabs(x[4] + x[5] + x[6] + x[7] - x[0] - x[1] - x[2] - x[3]));
+        double total[2 * kNearby + 1] = {};
+        float peak = 0;
+        for (int32_t i = 0; i < 2 * kNearby; ++i) {
+            const float sample = read(i - kNearby);
+            total[i + 1] = total[i] + sample;
+            peak = std::max(peak, std::fabs(sample));
         }
-        return bendAtSeam > 1.5f * std::max(bendNearby, kHeard * peak) ||
-               stepAtSeam > 1.2f * std::max(stepNearby, kHeard * peak);
+        for (int32_t width = 1; width <= 16; width *= 2) {
+            double atSeam = 0, nearby = kHeard * peak * static_cast<float>(width);
+            for (int32_t i = 0; i + 4 * width <= 2 * kNearby; ++i) {
+                const double* const t = total + i;
+                double& bend = i < kNearby && i + 4 * width > kNearby ? atSeam : nearby;
+                bend =
+                    std::max(bend, std::fabs(t[0] - 4 * (t[width] + t[3 * width]) + 6 * t[2 * width] + t[4 * width]));
+            }
+            if (atSeam > 1.5 * nearby) return true;
+        }
+        return false;
     }
 
     int32_t mStart = 0, mFrames = 0;

@@ -25,7 +25,7 @@ std::vector<float> PlayLoop(const std::vector<float>& recording, float rate = 44
 TEST(LoopEnd, FindsItsSeamInNoise) {
     constexpr int32_t kLength = 10000;
     for (const float periods : {30.0f, 30.25f}) {
-        for (const float noise : {0.0f, 0.05f}) {
+        for (const float noise : {0.0f, 0.05f, 0.1f}) {
             std::mt19937 random;
             std::normal_distribution<float> hiss;
             const std::vector<float> recording = Record(kLength, [&](int32_t i) {
