@@ -14,6 +14,7 @@
 #include "app/PanelWindow.h"
 #include "app/StructureWindow.h"
 #include "app/properties/PropertiesProgram.h"
+#include "model/instruments/PanelsetStore.h"
 #include "model/records/BoxLayout.h"
 #include "model/records/InstrData.h"
 #include "model/records/ModViewData.h"
@@ -330,8 +331,18 @@ private:
         if (kind < 3) return "panel " + ChooseOnSelection();
         if (kind < 6) return "panel " + MoveByKey();
         if (kind == 6) return App().ToggleAutomaticLayout(), "automatic layout";
+        if (kind == 7) return WorkWithPanelSets();
         Drag(point, point + PickWay());
         return "drag on the panel";
+    }
+
+    std::string WorkWithPanelSets() {
+        const int32_t set = Pick(3);
+        if (Pick(2)) return Choose(Command::kFirstStorePanelset + set), "storing a panel set";
+        if (!Choose(Command::kFirstRecallPanelset + set)) return "nothing";
+        Tick(2);
+        EXPECT_FALSE(Document().mPanelsetStore->IsDirty()) << "The panel moves again after the recall.";
+        return "a panel set";
     }
 
     std::string WorkInStructure() {
