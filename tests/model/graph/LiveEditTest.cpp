@@ -385,6 +385,42 @@ TEST(LiveEdits, UndoGivesBackWhatAnyTypeHasSet) {
     }
 }
 
+// Where the mouse has left a control or a field, and what the ensemble and the instrument are set to.
+TEST(LiveEdits, AnyTypeSaysTheSameAfterOpeningAndUndo) {
+    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+        const ModuleDescriptor* const descriptor = GetModuleDescriptor(type);
+        if (!descriptor || !descriptor->mOutPorts.Count()) continue;
+        if (type == ModuleType::kVoiceSpreader) continue;  // comes and goes by itself
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(1), *module = doc.Add(type, instrument);
+        module->mAlwaysActive = true;
+        doc.ensemble.UpdateModulesFull();
+        doc.Heard();
+        doc.Root()->mpInstr->SetTuning(2, false, kGuiContext);
+        doc.Root()->mpInstr->SetMasterLevel(-20, kGuiContext);
+        instrument->mpInstr->SetTranspose(5, kGuiContext);
+        for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
+            if (parameter && type != ModuleType::kSnapValue)
+                parameter->SetValue(kGuiContext, 0.625f, TSrcVar::kToAll | TSrcVar::kAsSetting);
+        const auto listen = [&] {
+            doc.Heard();
+            std::vector<float> said;
+            for (int32_t i = 0; i < module->mNumOutPorts; ++i)
+                if (module->mppOutPort[i]->IsEvent()) said.push_back(module->GetOutputValue(0, i));
+            return said;
+        };
+        const std::vector<float> said = listen();
+        doc.Delete(module);
+        doc.Heard();
+        doc.Undo();
+        EXPECT_EQ(listen(), said) << descriptor->mName << " after undo";
+        doc.Open(doc.Save());
+        module = doc.Root()->mppChild[1]->FindByType(type);  // some are there for old documents only
+        if (!module) continue;
+        EXPECT_EQ(listen(), said) << descriptor->mName << " after opening";
+    }
+}
+
 // What a source says at its start, a 0 too, counts after wiring as it does after opening.
 TEST(LiveEdits, ADisplayThatIsWiredShowsWhatItShowsAfterOpening) {
     for (int32_t type = 0; type < kNumModuleTypes; ++type) {

@@ -240,7 +240,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
-        .mTraits = kHasParamX | kHasParamY | kIsEndpoint | kCanBeSink,
+        .mTraits = kHasParamX | kHasParamY | kIsEndpoint | kCanBeSink | kSendsValues,
         .mInfo = "Shows one frame of an animated picture and reports what the mouse does on it. With your own pictures "
                  "you build your own controls.",
     },
@@ -315,7 +315,7 @@ constexpr ModuleDescriptor kPanelRows[] = {
         .mMonoOnly = true,
         .mMonoSwitchAllowed = false,
         .mInfoEditable = true,
-        .mTraits = kHasParamX | kHasParamY,
+        .mTraits = kHasParamX | kHasParamY | kSendsValues,
         .mInfo = "An invisible field on the panel that reports what the mouse does on it. Lay it over pictures and "
                  "displays to make them playable.",
     },
