@@ -93,6 +93,7 @@ class Double {
 public:
     explicit Double(TSModul& module) : mModule(module), mRecord(module.BuildRuntimeRecord()) {
         const ModuleRuntimeRecord& running = *module.mpMem;
+        mRecord->mNumVoices = running.mNumVoices;  // an edit may bring others in a moment
         mRecord->AllocateState();
         std::copy_n(running.mppInputs, std::min(running.mNumInputs, mRecord->mNumInputs), mRecord->mppInputs);
         if (!module.IsCoreCell()) {
@@ -102,7 +103,6 @@ public:
         ZA::SEC::CellState *const state = mRecord->GetCoreState(), *const original = running.GetCoreState();
         module.mpEnsemble->NotifyCoreCellState(&module, original);
         if (state && original) state->Copy(*original, mRecord);
-        mRecord->PublishCoreInputs();
     }
     ~Double() { mModule.mpEnsemble->mAudioEngine->FreeRuntimeRecord(mRecord); }
     Double(const Double&) = delete;
@@ -141,25 +141,27 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
     copy->mpOutputLists[list].Add(Note, &listener, module.mppInPort[0]);
 
     const ChangeScope<int32_t> news(module.mpEnsemble->mReplayDepth, 0), isIdle(module.mEventBusy[mContext], 0);
+    const auto read = [voices](const Events& said, int32_t voice) {
+        const size_t place = said.size() == 1 ? 0 : voice;
+        return place < said.size() && voice < voices ? said[place] : std::nullopt;
+    };
     struct alignas(16) Lanes {
         float values[4];
     };
-    std::vector<std::vector<Lanes>> signals;  // of inputs that read all the time
+    std::vector<std::vector<Lanes>> signals;  // of inputs that are read whenever an event comes
     for (const auto& [input, said] : heard) {
-        const auto value = [&](int32_t voice) { return (*said)[said->size() == 1 ? 0 : voice]; };
-        const int32_t count = std::min(voices, said->size() == 1 ? voices : static_cast<int32_t>(said->size()));
-        if (input->IsEvent()) {
-            const EventHandler handler = PickEventHandler(*input->mpHandlerSlot);
-            for (int32_t voice = 0; voice < count; ++voice)
-                if (value(voice) && input->mHandlerId != HandlerId::kTableWrite)
-                    handler(copy.Get(), voice, *value(voice), mContext);
-        } else if (input->mHandlerId >= 0 && input->mHandlerId < copy->mNumInputs) {
-            float*& signal = copy->mppInputs[input->mHandlerId];
-            float* const present = signals.emplace_back((voices + 3) / 4).front().values;
-            for (int32_t voice = 0; voice < voices; ++voice)
-                present[voice] = voice < count && value(voice) ? *value(voice) : signal[voice];
-            signal = present;
-        }
+        if (input->IsEvent() || input->mHandlerId < 0 || input->mHandlerId >= copy->mNumInputs) continue;
+        float*& signal = copy->mppInputs[input->mHandlerId];
+        float* const present = signals.emplace_back((voices + 3) / 4).front().values;
+        for (int32_t voice = 0; voice < voices; ++voice) present[voice] = read(*said, voice).value_or(signal[voice]);
+        signal = present;
+    }
+    if (module.IsCoreCell()) copy->PublishCoreInputs();
+    for (const auto& [input, said] : heard) {
+        if (!input->IsEvent() || input->mHandlerId == HandlerId::kTableWrite) continue;
+        const EventHandler handler = PickEventHandler(*input->mpHandlerSlot);
+        for (int32_t voice = 0; voice < voices; ++voice)
+            if (const std::optional<float> value = read(*said, voice)) handler(copy.Get(), voice, *value, mContext);
     }
     for (int32_t voice = 0; leave && voice < voices; ++voice) leave(EventVoice(copy.Get(), voice, mContext));
     if (std::none_of(events.begin(), events.end(), [](const auto& event) { return event.has_value(); })) events.clear();

@@ -523,6 +523,25 @@ TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
     }
 }
 
+TEST(OscLinkThreads, AButtonThatAToggleHoldsStaysDownForItsPeer) {
+    FollowedDocument doc;
+    TSModul *const toggle = doc.Add(ModuleType::kButton, doc.player), *const icSend =
+                                                                          doc.Add(ModuleType::kICSend, doc.player);
+    toggle->SetMode(kToggle);
+    icSend->mAlwaysActive = 1;
+    doc.Wire(toggle, 0, icSend, 0);
+    doc.Wire(doc.button, 0, doc.send, 0);
+    ConnectParams(icSend->mpParamX, doc.button->mpParamX, false);
+    doc.ensemble.UpdateModulesFull();
+    doc.PlayAndHear();
+    TurnByHand(toggle, 1);
+    EXPECT_EQ(doc.PlayAndHear(), "/Gate 1;/Touch 0.5");
+    for (TSModul* module : {doc.button, doc.send}) module->SetName("Light");
+    EXPECT_EQ(doc.PlayAndHear(), "");
+    TurnByHand(toggle, 0);
+    EXPECT_EQ(doc.PlayAndHear(), "/Light 0;/Light 0");
+}
+
 TEST(OscLinkThreads, OnlyModulesOfTheDocumentFollow) {
     OscDocument doc;
     TSModul* fader = doc.AddHeardFader();

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/AudioEngine.h"
+#include "engine/GateRelease.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
@@ -180,7 +181,8 @@ void OscTargetList::EndHeld(const OscTarget* target) const {
     const EnsembleLock lock(*module.mpEnsemble, kGuiContext);
     module.mpEnsemble->mSentNotes.EndOsc(*this, target, kGuiContext);
     constexpr float kUp = 0;
-    if (mParameter->IsHeldDown() && mParameter->pressHeardBy & TSrcVar::kToOsc) Tell({&kUp, 1}, target, kGuiContext);
+    const bool isHeld = mParameter->IsHeldDown() && mParameter->pressHeardBy & TSrcVar::kToOsc;
+    if (isHeld && !GateRelease(kGuiContext).SentBy(*module.mppOutPort[0]).empty()) Tell({&kUp, 1}, target, kGuiContext);
 }
 
 void OscTargetList::Tell(std::span<const float> values, const OscTarget* target, EventContext ctx) const {

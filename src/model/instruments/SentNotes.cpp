@@ -167,3 +167,7 @@ void SentNotes::Forget(const TInstr* receiver) {
 void SentNotes::Forget(const TSModul* sender) {
     ForgetThose([=](const Note& note) { return note.sender == sender; }, kGuiContext);
 }
+
+void SentNotes::Forget(const Note& note, EventContext ctx) {
+    ForgetThose([&](const Note& known) { return known == note; }, ctx);
+}

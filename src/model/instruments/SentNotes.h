@@ -35,6 +35,7 @@ public:
     void EndOsc(const OscTargetList& list, const OscTarget* target, EventContext ctx);
     void Forget(const TInstr* receiver);
     void Forget(const TSModul* sender);
+    void Forget(const Note& note, EventContext ctx);
 
 private:
     template <class Matches>

@@ -85,9 +85,10 @@ static void RandomAmount(EventVoice v, float percent) {
 // ---- Snap Value and Snap Value []: values of their own in snapshots
 
 static bool IsClosedGate(EventVoice v, float x) {
+    if (x != 0) return false;
     GateRelease release(v.Context(), GateRelease::kEveryGate);
     const GateRelease::Events& end = release.HeardBy(*v.Module()->mppInPort[0]);
-    return x == 0 && !end.empty() && end[0] == x;
+    return !end.empty() && end[0] == x;
 }
 
 // What a file or a copy brings stands until the source says something new. Only a gate has closed meanwhile.

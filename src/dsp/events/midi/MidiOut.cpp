@@ -176,8 +176,9 @@ static void ChannelMessage(EventVoice v, float status) {
 
 // It ends there, too, when the module or what it tells goes before the gate has closed.
 static void RememberGate(EventVoice v, int32_t input, SentNotes::Note::Way way) {
-    if (v.Module()->mppInPort[input]->mHearsGates)
-        v.Module()->mpEnsemble->mSentNotes.Add({.sender = v.Module(), .slot = input, .way = way}, v.Context());
+    const SentNotes::Note gate{.sender = v.Module(), .slot = input, .way = way};
+    SentNotes& notes = v.Module()->mpEnsemble->mSentNotes;
+    v.Module()->mppInPort[input]->mHearsGates ? notes.Add(gate, v.Context()) : notes.Forget(gate, v.Context());
 }
 
 static void SendToConnections(EventVoice v, float x) {
