@@ -1,6 +1,5 @@
 #include "dsp/kernels/grains/GrainChain.h"
 
-#include <limits>
 #include <numeric>
 
 #include "media/samples/TAudioFileBuf.h"
@@ -140,15 +139,15 @@ void TimedGrainChain::JudgeLoop() {
     mJudgedLoop = loop;
     mJudgedSound = *this;
     mEndsMeet = GoesOn() && IsSmoothAt(mLoopEnd) && IsSmoothAt(mLoopStart);
-    mNextSound = FindNextSound();
-    mPeriod = -1;
+    mNextSound = mPeriod = -1;
 }
 
 // Where the ends of a loop don't meet, a grain reads on behind it, and the next one takes over from there. It goes
 // round all the same when it would hear what begins there.
 LoopPath TimedGrainChain::GrainLoop(float end) {
     if (!IsLooping()) return {};
-    return !EndsMeet() && end < static_cast<float>(mNextSound) ? LoopPath() : *this;
+    const bool staysInside = end <= static_cast<float>(mLoopEnd);
+    return !EndsMeet() && (staysInside || end < static_cast<float>(GetNextSound())) ? LoopPath() : *this;
 }
 
 int32_t TimedGrainChain::PlaceInLoop(float frames, float fading) const {
@@ -162,15 +161,23 @@ int32_t TimedGrainChain::PlaceInLoop(float frames, float fading) const {
     return MarkerOf(std::clamp(mPosition, first, std::max(first, latest)));
 }
 
+int32_t TimedGrainChain::GetNextSound() {
+    JudgeLoop();
+    if (mNextSound < 0) mNextSound = FindNextSound();
+    return mNextSound;
+}
+
+// Where no grain can read on, half the loop does for one: the other half is there for the next one to take over.
 int32_t TimedGrainChain::GetPeriod() {
     JudgeLoop();
     if (mPeriod < 0) mPeriod = FindPeriod();
+    if (mPeriod == 0 && GetNextSound() != kNone) mPeriod = (mLoopEnd - mLoopStart) / 2;
     return mPeriod;
 }
 
-// After a period the sound is most like that at the start, and where grains can read on instead, much like it for how
-// much it moves. The output waits for this, perhaps in many voices at once: the further from the start, the more frames
-// one of them stands for, and those that count most come first, so that most places are soon ruled out.
+// After a period the sound is most like that at the start, and much like it for how much it moves. The output waits for
+// this, perhaps in many voices at once: the further from the start, the more frames one of them stands for, and those
+// that count most come first, so that most places are soon ruled out.
 int32_t TimedGrainChain::FindPeriod() const {
     constexpr int32_t kShortest = 5;
     const int32_t length = std::min(mLoopEnd - mLoopStart, TruncToInt32(80 * mFramesPerMs)), compared = length / 3;
@@ -178,7 +185,7 @@ int32_t TimedGrainChain::FindPeriod() const {
     const auto square = [](float x) { return x * x; };
     const auto width = [](int32_t i) { return 1 + i / 16; };
     const float mean = std::accumulate(start, start + compared, 0.0f) / static_cast<float>(std::max(compared, 1));
-    float least = mNextSound == kNone ? 0 : std::numeric_limits<float>::max();
+    float least = 0;
     for (int32_t i = compared - 1; i >= 0; i -= width(i)) least += 0.1f * width(i) * square(start[i] - mean);
     int32_t period = 0;
     for (int32_t candidate = std::max(compared, kShortest); candidate + compared <= length; ++candidate) {

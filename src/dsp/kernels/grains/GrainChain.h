@@ -111,6 +111,7 @@ protected:
 
 private:
     bool IsSmoothAt(int32_t end) const;
+    int32_t GetNextSound();
     int32_t FindNextSound() const;
     void JudgeLoop();
     int32_t FindPeriod() const;
@@ -120,6 +121,5 @@ private:
     SampleFrames mJudgedSound;
     LoopPath mJudgedLoop;
     bool mEndsMeet = false;
-    int32_t mNextSound = 0;
-    int32_t mPeriod = -1;  // below 0: nobody has asked
+    int32_t mNextSound = -1, mPeriod = -1;  // below 0: nobody has asked
 };
