@@ -167,11 +167,11 @@ int32_t TimedGrainChain::GetNextSound() {
     return mNextSound;
 }
 
-// Where no grain can read on, half the loop does for one: the other half is there for the next one to take over.
+// Where no grain can read on, most of the loop does for one: in the rest the next one takes over.
 int32_t TimedGrainChain::GetPeriod() {
     JudgeLoop();
     if (mPeriod < 0) mPeriod = FindPeriod();
-    if (mPeriod == 0 && GetNextSound() != kNone) mPeriod = (mLoopEnd - mLoopStart) / 2;
+    if (mPeriod == 0 && GetNextSound() != kNone) mPeriod = (mLoopEnd - mLoopStart) * 3 / 4;
     return mPeriod;
 }
 
