@@ -78,6 +78,11 @@ void ModulCreateCommand::KeepShownMacro(int32_t& here, int32_t& there, const Edi
     stack->mSelected = there;
 }
 
+void ModulCreateCommand::ClearIndex() {
+    mIndex = -1;
+    if (const StackedMacroData* stack = GetStackAround(*mpModule)) mNumberWith = mNumberWithout = stack->mSelected;
+}
+
 void ModulCreateCommand::Insert() {
     mOwnsModule = false;
     KeepShownMacro(mNumberWithout, mNumberWith, [&] { mpModule->mpParent->InsertExistingChild(mpModule, mIndex); });

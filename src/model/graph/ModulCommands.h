@@ -9,7 +9,7 @@ public:
     void Do() override;
     void Undo() override { Remove(); }
     void Discard() override;
-    void ClearIndex() { mIndex = -1; }  // for a module that is there already: its place is looked up when it leaves
+    void ClearIndex();  // for a module that is there already: its place is looked up when it leaves
 
 protected:
     void Insert();

@@ -466,6 +466,18 @@ static void UndoAndRedo(HeardDocument& doc, const std::function<void()>& edit, s
     doc.Heard();
 }
 
+// Its Panel Index named a macro that wasn't there, and has gone silent.
+TEST(LiveEdits, UndoOfACopyInAStackGivesBackItsNumber) {
+    HeardDocument doc;
+    TSModul *const stack = doc.Add(ModuleType::kStackedMacro), *const macro = doc.Add(ModuleType::kMacro, stack),
+                   *const index = doc.Add(ModuleType::kPanelIndex, stack);
+    index->mAlwaysActive = true;
+    doc.Wire(doc.Constant(5, stack), 0, index, 0);
+    doc.Heard();
+    doc.Unwire(index, 0);
+    UndoAndRedo(doc, [&] { doc.Duplicate(macro); });
+}
+
 // An IC Send that holds a value, and a control that was turned since, as a control that is connected directly would be.
 TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     HeardDocument doc;
