@@ -137,32 +137,46 @@ TEST(Seams, OfLoopsAreInPhase) {
                     for (const float smoothness : {0.1f, 1.0f}) test(type, frames, way, speed, smoothness);
 }
 
-// Round its crest a sine is nearly the same after any time, which is no period.
-TEST(Seams, OfALoopAtACrestDoNotBuzz) {
-    MediaPatch patch(ModuleType::kResynth);
-    patch.module->SetInterpolation(1);
-    TAudioFileMapEntry* zone = patch.AddSample(Wave(80 * kPeriod));
-    zone->SetLoop(20 * kPeriod + 35, 20 * kPeriod + 79);
-    zone->SetLoopOn(true);
-    zone->SetPhaseAlign(true);
-    patch.Set({{"P", 60}, {"St", 50}, {"G", 1}});
-    patch.Play(5000);
-    const Sound sound = patch.Play(5000);
-    EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
-    EXPECT_LT(RoughestPlace(sound, kPeriod), 1e-4f);
+// Grains in a loop, aligned in phase.
+struct AlignedGrains : MediaPatch {
+    explicit AlignedGrains(const Sound& sound = Wave(200 * kPeriod)) : MediaPatch(ModuleType::kResynth) {
+        module->SetInterpolation(1);
+        zone = AddSample(sound);
+        zone->SetLoopOn(true);
+        zone->SetPhaseAlign(true);
+        Set({{"P", 60}, {"St", 50}});
+    }
+
+    TAudioFileMapEntry* zone;
+};
+
+// Round its crest a sine is nearly the same after any time, which is no period. A loop that goes back and forth has two
+// turns, and both count: one on a crest and one beside it.
+TEST(Seams, OfLoopsThatTurnBesideACrestAreInPhase) {
+    const struct {
+        int32_t frames;
+        bool goesBack;
+    } loops[] = {{44, false}, {2 * kPeriod + 66, true}, {30 * kPeriod + 66, true}};
+    for (const auto& loop : loops) {
+        AlignedGrains patch;
+        patch.zone->SetLoop(20 * kPeriod + 35, 20 * kPeriod + 35 + loop.frames);
+        patch.zone->loopAlternate = loop.goesBack;
+        patch.Set("G", 1);
+        patch.Play(5000);
+        const Sound sound = patch.Play(20000);
+        EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
+        EXPECT_LT(RoughestPlace(sound, kPeriod), 1e-4f) << loop.frames << " frames";
+    }
 }
 
 // A wave may jump where its cycle begins. The next one isn't another sound, and nothing follows a whole sample.
 TEST(Seams, OfSingleCyclesBelongToTheWave) {
     for (const int32_t cycles : {1, 80}) {
-        MediaPatch patch(ModuleType::kResynth);
-        TAudioFileMapEntry* zone = patch.AddSample(
+        AlignedGrains patch(
             MediaPatch::Make(cycles * kPeriod, [](int32_t i) { return 0.6 * std::exp(-0.1 * (i % kPeriod)); }));
         const int32_t start = cycles / 2 * kPeriod;
-        zone->SetLoop(start, start + kPeriod);
-        zone->SetLoopOn(true);
-        zone->SetPhaseAlign(true);
-        patch.Set({{"P", 60}, {"St", 50}, {"G", 1}});
+        patch.zone->SetLoop(start, start + kPeriod);
+        patch.Set("G", 1);
         patch.Play(5000);
         const Sound sound = patch.Play(5000);
         EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
@@ -171,35 +185,13 @@ TEST(Seams, OfSingleCyclesBelongToTheWave) {
     }
 }
 
-// Both turns of a loop count: one on a crest and one beside it.
-TEST(Seams, OfLoopsThatTurnBesideACrestAreInPhase) {
-    for (const int32_t frames : {2 * kPeriod + 66, 30 * kPeriod + 66}) {
-        MediaPatch patch(ModuleType::kResynth);
-        patch.module->SetInterpolation(1);
-        TAudioFileMapEntry* zone = patch.AddSample(Wave(80 * kPeriod));
-        zone->SetLoop(20 * kPeriod + 35, 20 * kPeriod + 35 + frames);
-        zone->loopAlternate = true;
-        zone->SetLoopOn(true);
-        zone->SetPhaseAlign(true);
-        patch.Set({{"P", 60}, {"St", 50}, {"G", 1}});
-        patch.Play(5000);
-        const Sound sound = patch.Play(20000);
-        EXPECT_GT(MediaPatch::Peak(sound), 0.3f);
-        EXPECT_LT(RoughestPlace(sound, kPeriod), 1e-4f) << frames << " frames";
-    }
-}
-
 // From either side, also when the voice comes near in small steps.
 TEST(Seams, OfShortLoopsThatAreEnteredAreInPhase) {
     for (const int32_t start : {40 * kPeriod + 35, 42 * kPeriod + 50}) {
         for (const float speed : {0.1f, 0.37f, 0.5f, 2.0f, -0.37f, -1.0f}) {
-            MediaPatch patch(ModuleType::kResynth);
-            patch.module->SetInterpolation(1);
-            TAudioFileMapEntry* zone = patch.AddSample(Wave(80 * kPeriod));
-            zone->SetLoop(start, start + 4 * kPeriod + 30);
-            zone->SetLoopOn(true);
-            zone->SetPhaseAlign(true);
-            patch.Set({{"P", 60}, {"St", speed > 0 ? 80 : 120}, {"Sp", speed}, {"G", 1}});
+            AlignedGrains patch;
+            patch.zone->SetLoop(start, start + 4 * kPeriod + 30);
+            patch.Set({{"St", speed > 0 ? 80 : 120}, {"Sp", speed}, {"G", 1}});
             patch.Play(1000);
             EXPECT_LT(RoughestPlace(patch.Play(15000), kPeriod), 0.001f) << "loop at " << start << ", speed " << speed;
         }
@@ -208,12 +200,8 @@ TEST(Seams, OfShortLoopsThatAreEnteredAreInPhase) {
 
 TEST(Seams, OfShortLoopsThatAreMovedAreSoft) {
     for (const bool movesStart : {true, false}) {
-        MediaPatch patch(ModuleType::kResynth);
-        patch.module->SetInterpolation(1);
-        TAudioFileMapEntry* zone = patch.AddSample(Wave(200 * kPeriod));
-        zone->SetLoopOn(true);
-        zone->SetPhaseAlign(true);
-        patch.Set({{"P", 60}, {"St", 50}, {"LS", 50}, {"LL", 8}, {"G", 1}});
+        AlignedGrains patch;
+        patch.Set({{"LS", 50}, {"LL", 8}, {"G", 1}});
         patch.Play(5000);
         Sound sound;
         for (int i = 0; i < 40; ++i) {
