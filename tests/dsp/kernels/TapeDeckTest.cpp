@@ -159,9 +159,15 @@ TEST_F(TapeDeck, IsNotCutOff) {
     for (const bool onDisk : {false, true}) {
         Tape().SetOnDisk(onDisk);
         Play(30);  // so that it begins and ends loud
-        Record(4410);
-        for (const auto& [input, value] :
-             {std::pair("Pse", 1.0f), {"Pos", 50}, {"Pos", 50.6f}, {"Play", 1}, {"Lp", 1}, {"Play", 0}, {"Rec", 1}}) {
+        Record(4435);
+        for (const auto& [input, value] : {std::pair("Pse", 1.0f),
+                                           {"Pos", 50},
+                                           {"Pos", 50.6f},
+                                           {"Pos", -10},
+                                           {"Play", 1},
+                                           {"Lp", 1},
+                                           {"Play", 0},
+                                           {"Rec", 1}}) {
             Sound sound = Play(25);
             const auto play = [&](int32_t frames) {
                 const Sound more = Play(frames);

@@ -216,6 +216,7 @@ bool TapeDeckState::ReadMemory(EventVoice v, float* out) {
     auto frame = static_cast<int32_t>(mPlayPos);
     const auto part = static_cast<float>(mPlayPos - frame);
     if (frame < 0) frame += length * (1 - (frame + 1) / length);  // before its start lies its end
+    if (!mLoops && mPlayPos > -1 && mPlayPos <= mSpeed * mRateRatio - 1) mIsWound = true;  // and here it has sounded
     // Behind the recording lie older ones: a loop goes on with its start, and else the last frame stays.
     const auto read = [&](int32_t at, int32_t c) {
         if (at >= length) at = mLoops ? at % length : length - 1;
