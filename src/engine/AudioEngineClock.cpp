@@ -86,7 +86,8 @@ void AudioEngine::CallTempoRoutines(EventContext ctx, bool onlyNew) {
     const auto beatsPerSecond = static_cast<float>(mTicksPerSample / 24 * SampleRateOf(*mpEnsemble));
     const auto lists = LockLists(ctx);
     for (const Routine& routine : mTempoRoutines)
-        if (!onlyNew || !routine.record->mSettledVoices) routine.routine(routine.record, beatsPerSecond, ctx);
+        if (!onlyNew || !routine.record->mSettledVoices || routine.record->mHasNewRate)
+            routine.routine(routine.record, beatsPerSecond, ctx);
 }
 
 void AudioEngine::BeginFollowing() {

@@ -143,7 +143,7 @@ void ModuleRuntimeRecord::AllocateState() {
 }
 
 void ModuleRuntimeRecord::SetRateConstant(float rate) {
-    if (rate != mRateConstant) mSettledVoices = 0;  // times and pitches have become other numbers
+    if (rate != mRateConstant && mSettledVoices) mHasNewRate = ChooseModuleKernel(mpModule, false) != nullptr;
     mRateConstant = rate;
     if (rate != 0 && mpLaneBlock && !mpModule->IsCoreCell()) std::fill_n(mpLaneBlock, kLanes, rate);
 }

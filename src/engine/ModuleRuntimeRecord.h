@@ -45,6 +45,7 @@ struct ModuleRuntimeRecord {
     uintptr_t mTypeData;  // by type: the engine, option bits, a random generator's state, a core cell's first voice
     int32_t mNumVoices;
     int32_t mSettledVoices;  // that have heard their inputs and told their outputs, and went on since
+    bool mHasNewRate;        // the times and pitches that it has heard are other numbers now
     int32_t mNumInputs;
     int32_t mNumStateWords;
     int32_t mNumGroups;  // of four voices; 0 for one voice

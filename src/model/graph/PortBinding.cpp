@@ -133,12 +133,19 @@ static bool IsStart(const TInPort& port) {
     return entry && entry->mIsStart;
 }
 
+// What a fader sets, other than a signal from -1 to 1. Gates and triggers are buttons.
+static bool IsTimeOrPitch(const TInPort& port) {
+    const InputPortEntry* entry = port.GetDescriptorEntry();
+    return entry && entry->mCreateControl >= kFader && (entry->mMin != -1 || entry->mMax != 1);
+}
+
 static void Tell(TInPort& port, EventHandler handler, int32_t voice, float value, EventContext ctx) {
     TellAgain({handler, port.mpModule->mpMem, &port}, voice, value, ctx);
 }
 
 int32_t TInPort::CountHeardVoices() const {
     if (!mpEventQueue || !mpModule->mpMem) return 0;
+    if (mpModule->mpMem->mHasNewRate && IsTimeOrPitch(*this)) return 0;
     const TOutPort* source = IsFed() ? GetFeedingOutput() : nullptr;
     return source == mpEventQueue->heardSource ? std::min(mpEventQueue->heardVoices, mpModule->mpMem->mSettledVoices)
                                                : 0;
@@ -151,15 +158,17 @@ void TInPort::PrepareReplay() {
     std::fill(entries.begin(), entries.end(), EventQueue::Entry());
     const TOutPort* source = IsEvent() && IsFed() ? GetFeedingOutput() : nullptr;
     const ModuleRuntimeRecord* record = source ? source->mpModule->mpMem : nullptr;
-    if (!record || !record->mpState || source->mSlot < 0 || source->mSlot >= record->mNumStateWords) return;
+    if (!mpModule->mpMem || !record || !record->mpState || source->mSlot < 0 || source->mSlot >= record->mNumStateWords)
+        return;
     const bool isMono = record->mNumVoices == 1 || !(source->mKind & 1);
     const int32_t heard = CountHeardVoices(), voices = static_cast<int32_t>(entries.size());
+    // A source that has never sent anything holds a 0 too. One that has sends it when its turn comes.
+    const bool hearsZero = !KeepsItsValue(*this) && !mpModule->mpMem->mHasNewRate;
     for (int32_t voice = 0; voice < voices; ++voice) {
         const int32_t from = isMono ? 0 : voice;
         if (from >= record->mSettledVoices) return;  // it sends as if it had just started
         const float value = record->Word(source->mSlot)[from];
-        // A source that has never sent anything holds a 0 too. One that has sends it when its turn comes.
-        const bool isNew = voice >= heard, isClear = value != 0 || !KeepsItsValue(*this);
+        const bool isNew = voice >= heard, isClear = value != 0 || hearsZero;
         entries[voice] = {value, isNew && isClear, !isNew || isClear};
     }
 }

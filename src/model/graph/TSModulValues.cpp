@@ -133,7 +133,10 @@ void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
     }
     forEachInput([](TInPort& input) { input.FinishReplay(); });
     for (TSModul* module : ensemble.mReachedModules) {
-        if (module->mpMem) module->mpMem->mSettledVoices = module->mpMem->mNumVoices;
+        if (module->mpMem) {
+            module->mpMem->mSettledVoices = module->mpMem->mNumVoices;
+            module->mpMem->mHasNewRate = false;
+        }
         module->mIsOpened = false;
     }
     ++ensemble.mNumReplays;

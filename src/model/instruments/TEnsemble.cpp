@@ -247,7 +247,7 @@ void TEnsemble::ApplySampleRate() {
     if (!mRoot) return;
     mRoot->UpdateRateConstantsRecursive();
     mRoot->ApplySampleRate();
-    const ChangeScope<bool> edit(mIsEdit, true), rate(mIsNewRate, true);
+    const ChangeScope<bool> edit(mIsEdit, true);
     ReplayValues(*this, kGuiContext);
 }
 

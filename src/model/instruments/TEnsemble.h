@@ -133,7 +133,6 @@ public:
     std::vector<TInPort*> mPendingPorts;  // inputs whose queues wait
     int32_t mReplayDepth = 0;             // triggers are ignored meanwhile
     bool mIsEdit = false;                 // during an update: nothing starts by itself but what was opened
-    bool mIsNewRate = false;              // all values are told again for another sample rate
     std::atomic<int32_t> mNumReplays{0};  // that all modules have heard
     std::atomic<TSModul*> mEventLoopModule{nullptr};
     int32_t mNestedDeliveries[kNumEventContexts] = {};  // running ones that found their destination busy

@@ -3,7 +3,9 @@
 #include "media/samples/TAudioFileMap.h"
 #include "media/samples/TDelayBuffer.h"
 #include "media/samples/TRecordBuffer.h"
-#include "support/sound/TestDocument.h"
+#include "model/instruments/LegacyMode.h"
+#include "model/instruments/MidiKind.h"
+#include "support/sound/HeardDocument.h"
 
 namespace {
 
@@ -34,6 +36,42 @@ TEST(SampleRate, DocumentClosesAfterAnyEdit) {
         doc.Play(1);
         doc.Unwire(delay, 1);
         doc.Play(1);
+    }
+}
+
+// The rest would take it for a new event: another voice would speak last, and what has heard nothing yet would begin.
+TEST(SampleRate, IsNewsToTimesAndPitchesOnly) {
+    for (const bool legacy : {false, true}) {
+        SCOPED_TRACE(legacy ? "legacy mode" : "");
+        HeardDocument doc;
+        SetLegacyMode(doc.ensemble, legacy);
+        doc.ensemble.SetSampleRate(44100, true);
+        TSModul *const instrument = doc.Instrument(4), *const last = doc.Add("E }", instrument),
+                       *const tone = doc.Add("Sawtooth", instrument), *const rests = doc.Add("NOT", instrument);
+        doc.Wire(doc.Add("NotePitch", instrument), 0, last, 0);
+        doc.Wire(last, 0, tone, 0);
+        doc.Wire(doc.Constant(1, instrument), 0, tone, 1);
+        doc.Wire(doc.Add("Hold", instrument), 0, rests, 0);
+        doc.Hear(tone);
+        doc.Hear(rests, 0, 1);
+        doc.Open(doc.Save());
+        const auto play = [&](int32_t kind, int32_t key) {
+            doc.ensemble.DispatchMidiIn(0, kind, 0, key, 100, kGuiContext);
+        };
+        for (const int32_t key : {60, 64, 67, 69}) play(kMidiNoteOn, key);
+        play(kMidiNoteOff, 60);
+        play(kMidiNoteOn, 72);  // in the first voice
+        const auto countPeriods = [&](int32_t second) {
+            const std::vector<float> sound = doc.Play(second);
+            int32_t count = 0;
+            for (size_t i = 1; i < sound.size(); ++i) count += sound[i - 1] > 0 && sound[i] <= 0;
+            return count;
+        };
+        EXPECT_NEAR(countPeriods(44100), 523, 1);
+        ASSERT_EQ(doc.Heard(1), 0);
+        doc.ensemble.SetSampleRate(88200, true);
+        EXPECT_NEAR(countPeriods(88200), 523, 1);
+        EXPECT_EQ(doc.Heard(1), 0);
     }
 }
 

@@ -179,14 +179,7 @@ struct Iteration {
     }
 
     static void Start(EventVoice v, float x) {
-        if (v.IsEdit()) {
-            // After a change of the sample rate all values are told again, and it keeps what its row reaches. At any
-            // other time the value is another one, as when a gate further up has closed.
-            const bool isNews = v.Index() < v.Record()->mSettledVoices;
-            const bool hasPlayed = v[kRunning] > 0 || v[kPhase] > 0;
-            if (isNews || !hasPlayed) SendFirst(v, x);
-            return;
-        }
+        if (v.IsEdit()) return SendFirst(v, x);
         v.Send(kGate, 1, 1);
         v.Send(kOut, x, 0);
         v[kStep] = v.Input(kIncrement);

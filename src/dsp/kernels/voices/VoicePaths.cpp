@@ -5,7 +5,6 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
 
 // Ways between the voices of an instrument. These kernels see all voices at once.
@@ -60,9 +59,6 @@ static void CombineEvent(EventVoice v, float value) {
     if (BeginsWhileLeaving(v, value)) return;
     const int32_t settled = v.Record()->mSettledVoices;
     if (v.IsReplay() && settled && v.Index() >= settled) return;  // a voice that comes new ends no other's note
-    // Where all voices only tell their values again, none opens or ends another's note.
-    const bool isNewRate = !settled && v.Module()->mpEnsemble->mIsNewRate;
-    if (isNewRate && (value == 0) != (*v.Record()->Word(0) == 0)) return;
     v.SendToAll(0, value);
 }
 
