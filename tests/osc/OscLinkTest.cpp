@@ -479,7 +479,7 @@ TEST(OscLinkThreads, AnOscSendEndsGatesAlone) {
         doc.Wire(doc.gate, 0, delay, 1);
         doc.Wire(delay, 0, doc.send, 0);
         doc.ensemble.UpdateModulesFull();
-        EXPECT_EQ(doc.PlayAndHear(), "") << "It has told this before.";
+        EXPECT_EQ(doc.PlayAndHear(), "/Gate 0") << "What follows a delay starts from its value, a level of 0 dB too.";
         doc.Key(true);
         EXPECT_EQ(doc.PlayAndHear(), "/Gate 1");
         doc.Key(false);

@@ -129,7 +129,6 @@ struct EventDelay {
     // tells again is nothing new, so it isn't late either.
     static void Arrive(EventVoice v, float value) {
         DelayLineState& line = StateOf<DelayLineState>(v);
-        if (v.IsReplay() && !line.mNumEvents && value == v[kOut]) return;
         if (v.IsEdit() && !line.mNumEvents) return v.Send(kOut, value);
         const int32_t room = line.Room();
         if (!room) return;
