@@ -80,7 +80,15 @@ void ModulCreateCommand::KeepShownMacro(int32_t& here, int32_t& there, const Edi
 
 void ModulCreateCommand::ClearIndex() {
     mIndex = -1;
-    if (const StackedMacroData* stack = GetStackAround(*mpModule)) mNumberWith = mNumberWithout = stack->mSelected;
+    StackedMacroData* const stack = GetStackAround(*mpModule);
+    if (!stack) return;
+    mNumberWithout = stack->mSelected;
+    const int32_t own = stack->GetNumber(mpModule);
+    if (own > 0 && stack->mSelected >= own) {  // the one before it was the last, and shown
+        LetIndexChooseAgain(*mpModule->mpParent, stack->mSelected);
+        stack->mSelected = own - 1;
+    }
+    mNumberWith = stack->mSelected;
 }
 
 void ModulCreateCommand::Insert() {

@@ -467,7 +467,7 @@ static void UndoAndRedo(HeardDocument& doc, const std::function<void()>& edit, s
 }
 
 // Its Panel Index named a macro that wasn't there, and has gone silent.
-TEST(LiveEdits, UndoOfACopyInAStackGivesBackItsNumber) {
+TEST(LiveEdits, ACopyInAStackIsNotShownByItselfAndUndoGivesBackTheNumber) {
     HeardDocument doc;
     TSModul *const stack = doc.Add(ModuleType::kStackedMacro), *const macro = doc.Add(ModuleType::kMacro, stack),
                    *const index = doc.Add(ModuleType::kPanelIndex, stack);
@@ -476,6 +476,8 @@ TEST(LiveEdits, UndoOfACopyInAStackGivesBackItsNumber) {
     doc.Heard();
     doc.Unwire(index, 0);
     UndoAndRedo(doc, [&] { doc.Duplicate(macro); });
+    doc.Duplicate(macro);
+    EXPECT_EQ(static_cast<const StackedMacroData&>(*stack->mpCtrlData).GetSelectedMacro(), macro);
 }
 
 // An IC Send that holds a value, and a control that was turned since, as a control that is connected directly would be.
