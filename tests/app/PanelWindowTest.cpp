@@ -132,7 +132,7 @@ TEST_F(PanelWindowThreads, WhatChangesTheFileMarksTheDocument) {
         },
         [&] { player.SetLoop(!player.GetLoop()); },
         [&] { recorder.SetLoop(!recorder.GetLoop()); },
-        [&] { lead.SetMorphTime(3); },
+        [&] { lead.SetMorphTime(3, kGuiContext); },
         [&] { lead.SetRandomAmount(7, false, kGuiContext); },
         [&] { lead.SetDefaultsFromCurrent(); },
     };

@@ -129,7 +129,7 @@ void SnapshotMainForm::OnSettingChanged(int32_t controlId, void* data) {
     const auto& edit = *static_cast<ValueEventData*>(data);
     if (controlId == kMorphTime) {
         const EngineHold hold(*instrument.mEnsemble);
-        instrument.SetMorphTime(edit.value.AsFloat());
+        instrument.SetMorphTime(edit.value.AsFloat(), kGuiContext);
     } else if (edit.final) {
         instrument.SetRandomAmount(edit.value.AsInt(), false, kGuiContext);
     }

@@ -12,6 +12,9 @@
 #include "model/instruments/TInstr.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 
+FeedingWireConnection::FeedingWireConnection(TOutPort* source, TInPort* target)
+    : mpTarget(target), mpSource(source), mMadeAtReplay(target->mpModule->mpEnsemble->mNumReplays) {}
+
 void FeedingWireConnection::UpdateMismatchFlag() {
     const bool fits =
         mpSource->IsMono() || (mpSource->mpModule->mpInstr == mpTarget->mpModule->mpInstr && !mpTarget->IsMono());

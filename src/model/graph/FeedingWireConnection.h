@@ -9,7 +9,7 @@ class FeedingWireConnection {
 public:
     enum Flags : int32_t { kMismatch = 2 };
 
-    FeedingWireConnection(TOutPort* source, TInPort* target) : mpTarget(target), mpSource(source) {}
+    FeedingWireConnection(TOutPort* source, TInPort* target);
 
     void UpdateMismatchFlag();
     void MarkForRebind();
@@ -20,6 +20,7 @@ public:
     TInPort* mpTarget;
     TOutPort* mpSource;
     int32_t mFlags = 0;
+    const int32_t mMadeAtReplay;  // of the ensemble, as TSrcVar::readAtReplay
 
     class FeedingWireConnectionCreateCommand : public BaseCommand {
     public:

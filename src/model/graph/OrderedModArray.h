@@ -27,6 +27,7 @@ public:
     void AnnounceRandomize(EventContext ctx);
     void AnnounceRandomMerge(EventContext ctx);
     void AnnounceRandomAmount(int32_t percent, EventContext ctx);
+    void AnnounceMorphTime(EventContext ctx);
     void AnnounceMorphPosition(EventContext ctx);
     void AnnounceSwitchPosition(bool isA, EventContext ctx);
     void AnnounceMorphSource(int32_t snap, bool isA, EventContext ctx);

@@ -109,7 +109,7 @@ constexpr Driven kDriven[] = {
     {HandlerId::kSendChannel, [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mSendChannel + 1)}; },
      [](TSModul& m, const Numbers& x) { m.mpInstr->SetSendChannel(Whole(x[0]), kGuiContext); }},
     {HandlerId::kSnapshotMorphTime, [](const TSModul& m) { return Numbers{m.mpInstr->GetMorphTime()}; },
-     [](TSModul& m, const Numbers& x) { m.mpInstr->SetMorphTime(x[0]); }},
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetMorphTime(x[0], kGuiContext); }},
     {HandlerId::kSnapshotRandomAmount, [](const TSModul& m) { return Numbers{m.mpInstr->mRandomAmount}; },
      [](TSModul& m, const Numbers& x) {
          m.mpInstr->mRandomAmount = x[0];

@@ -333,7 +333,7 @@ public:
     void MoveMorph(float position, bool onlyPosition, EventContext ctx);  // here, as SetMorph does it also inside
     void SetChildMorphs(float position, bool onlyPosition, EventContext ctx);
     void StepMorph(bool advance, EventContext ctx);
-    void SetMorphTime(float seconds);
+    bool SetMorphTime(float seconds, EventContext ctx);  // true when it was another
     bool Randomize(bool byParent, EventContext ctx);
     bool RandomizeAB(bool byParent, EventContext ctx);
     void SetRandomAmount(int32_t percent, bool byParent, EventContext ctx);

@@ -136,7 +136,8 @@ void TSrcVar::Read(TInOut& stream) {
 
     LimitReadValues();
     lastRemoteValue = kNoRemoteValue;
-    readAtReplay = ensemble.mNumReplays;
+    const bool lacksVoices = version < 16 && snapStorage && snapStorage->entryCount > 1;
+    readAtReplay = lacksVoices ? -1 : ensemble.mNumReplays.load();
     if (snapStorage) snapStorage->UpdateParamFlags();
 }
 

@@ -39,6 +39,7 @@ int32_t OutputOf(const TSrcVar& parameter) {
         case ModuleType::kList:
         case ModuleType::kController:
         case ModuleType::kSelectedPolyAftertouch:
+        case ModuleType::kSnapValue:
         case ModuleType::kICReceive: return 0;
         case ModuleType::kXY:
         case ModuleType::kMultiPicture:
@@ -174,11 +175,11 @@ void TSrcVar::Distribute(int32_t distribution, EventContext ctx) {
 }
 
 void TSrcVar::SendToEngine(EventContext ctx) {
-    const bool isValue = module->mType == ModuleType::kSnapValue || module->mType == ModuleType::kSnapValueArray;
-    const int32_t output = isValue ? 0 : OutputOf(*this);
+    const bool isArray = module->mType == ModuleType::kSnapValueArray;
+    const int32_t output = isArray ? 0 : OutputOf(*this);
     ModuleRuntimeRecord* record = RecordFor(*module, ctx);
     if (output < 0 || !record || output >= record->mNumEventOutputs) return;
-    record->mpOutputLists[output].SendToAllVoices(isValue ? value : GetOutputValue(value), ctx);
+    record->mpOutputLists[output].SendToAllVoices(isArray ? value : GetOutputValue(value), ctx);
 }
 
 // What an IC Send says at its start or in an undo it has said before. Controls may have been turned since.

@@ -145,6 +145,10 @@ void OrderedSnapShotModArray::AnnounceRandomAmount(int32_t percent, EventContext
     for (TSModul* module : *this) Send(module, kRandomAmount, static_cast<float>(percent), ctx);
 }
 
+void OrderedSnapShotModArray::AnnounceMorphTime(EventContext ctx) {
+    for (TSModul* module : *this) Send(module, kMorphTime, module->mpInstr->GetMorphTime() * 1000, ctx);
+}
+
 void OrderedSnapShotModArray::AnnounceMorphPosition(EventContext ctx) {
     for (TSModul* module : *this) Send(module, kMorphPosition, module->mpInstr->mMorphPosition, ctx);
 }

@@ -344,11 +344,13 @@ void TInstr::StepMorph(bool advance, EventContext ctx) {
     mSnapshotModules->AnnounceMorphPosition(ctx);
 }
 
-void TInstr::SetMorphTime(float seconds) {
-    if (seconds == mMorphTime) return;
+bool TInstr::SetMorphTime(float seconds, EventContext ctx) {
+    if (seconds == mMorphTime) return false;
     mMorphTime = seconds;
     mEnsemble->MarkChanged();
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kMorphTimePart);
+    mSnapshotModules->AnnounceMorphTime(ctx);
+    return true;
 }
 
 // ---- By chance

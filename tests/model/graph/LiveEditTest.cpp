@@ -399,9 +399,9 @@ TEST(LiveEdits, AnyTypeSaysTheSameAfterOpeningAndUndo) {
         doc.Root()->mpInstr->SetTuning(2, false, kGuiContext);
         doc.Root()->mpInstr->SetMasterLevel(-20, kGuiContext);
         instrument->mpInstr->SetTranspose(5, kGuiContext);
+        instrument->mpInstr->SetMorphTime(0.5f, kGuiContext);
         for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
-            if (parameter && type != ModuleType::kSnapValue)
-                parameter->SetValue(kGuiContext, 0.625f, TSrcVar::kToAll | TSrcVar::kAsSetting);
+            if (parameter) parameter->SetValue(kGuiContext, 0.625f, TSrcVar::kToAll | TSrcVar::kAsSetting);
         const auto listen = [&] {
             doc.Heard();
             std::vector<float> said;
@@ -648,6 +648,17 @@ TEST(LiveEdits, ASnapValueOpensWithoutTheGateOfANote) {
     EXPECT_EQ(doc.Heard(), 1);
     doc.Open(doc.Save());
     EXPECT_EQ(doc.Heard(), 0);
+}
+
+// It came with a file, and is heard only now.
+TEST(LiveEdits, ASnapValueHearsAWireThatIsNew) {
+    HeardDocument doc;
+    doc.Add(ModuleType::kSnapValue, doc.Instrument(1));
+    doc.Open(doc.Save());
+    TSModul* const value = doc.Root()->FindByType(ModuleType::kSnapValue);
+    doc.Wire(doc.Constant(0.75f, value->mpParent), 0, value, 0);
+    doc.Hear(value);
+    EXPECT_EQ(doc.Heard(), 0.75f);
 }
 
 TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {

@@ -226,7 +226,7 @@ TEST_F(Snapshots, MorphGlidesWhileAudioRuns) {
     instrument.SetSnapshotB(0, 1, false, kGuiContext);
     instrument.SetMorph(0, false, kGuiContext);  // audio is off: at once
     EXPECT_FLOAT_EQ(fader->value, 0);
-    instrument.SetMorphTime(0.5f);
+    instrument.SetMorphTime(0.5f, kGuiContext);
     doc.ensemble.mAudioEngine->mControlRate = 400;
     doc.host.hasAudioThread = true;
     instrument.SetMorph(1, false, kGuiContext);
@@ -487,7 +487,7 @@ TEST_F(SnapshotThreads, NoneIsMissedDuringAMorph) {
     for (int i = 0; i < 50; ++i) doc.Add("Fader", module);
     Store(0, 0, "low");
     Store(1, 1, "high");
-    instrument.SetMorphTime(1000);
+    instrument.SetMorphTime(1000, kGuiContext);
     const AudioThread audio(doc);
     for (int32_t i = 0; i < 200; ++i) {
         instrument.SetMorph(0.5f, false, kGuiContext);

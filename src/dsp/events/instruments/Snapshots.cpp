@@ -3,6 +3,7 @@
 #include "dsp/events/IndexInput.h"
 #include "engine/GateRelease.h"
 #include "engine/routines/Routines.h"
+#include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -69,8 +70,7 @@ static void SwitchSide(EventVoice v, float x) {
 }
 static void MorphTime(EventVoice v, float milliseconds) {
     const float time = milliseconds > 0 ? milliseconds : 0;
-    InstrumentOf(v).SetMorphTime(time / 1000);
-    v.Send(8, time, 8);
+    if (!InstrumentOf(v).SetMorphTime(time / 1000, v.Context())) v.Send(8, time, 8);
 }
 static void Randomize(EventVoice v, float x) {
     if (Triggers(v, x)) UpdateIf(v, InstrumentOf(v).Randomize(false, v.Context()));
@@ -91,9 +91,13 @@ static bool IsClosedGate(EventVoice v, float x) {
     return !end.empty() && end[0] == x;
 }
 
-// What a file or a copy brings stands until the source says something new. Only a gate has closed meanwhile.
+// What a file or a copy brings together with the wire stands until the source says something new. Only a gate has
+// closed meanwhile.
 static bool StaysAsOpened(EventVoice v, float x) {
-    return v.IsReplay() && v.Module()->mIsOpened && !IsClosedGate(v, x);
+    const TSModul& module = *v.Module();
+    const FeedingWireConnection* const wire = module.mppInPort[0]->mpFeeding;
+    const bool isNewWire = wire && wire->mMadeAtReplay != module.mpParamX->readAtReplay;
+    return v.IsReplay() && module.mIsOpened && !isNewWire && !IsClosedGate(v, x);
 }
 
 static void SnapValue(EventVoice v, float x) {
