@@ -54,7 +54,8 @@ private:
     };
 
     // Whether the sound bends more sharply where it comes round than anywhere near, and so that it is heard. Noise
-    // hides that from single frames, but not from the sums of several.
+    // hides that from single frames, but not from the sums of several. These are taken right at the seam: beside it
+    // they also bend where the loop begins with a drum.
     template <class Read>
     static bool IsRough(const Read& read) {
         constexpr int32_t kNearby = kReach / 2;
@@ -70,9 +71,10 @@ private:
             double atSeam = 0, nearby = kHeard * peak * static_cast<float>(width);
             for (int32_t i = 0; i + 4 * width <= 2 * kNearby; ++i) {
                 const double* const t = total + i;
-                double& bend = i < kNearby && i + 4 * width > kNearby ? atSeam : nearby;
-                bend =
-                    std::max(bend, std::fabs(t[0] - 4 * (t[width] + t[3 * width]) + 6 * t[2 * width] + t[4 * width]));
+                const double bend = std::fabs(t[0] - 4 * (t[width] + t[3 * width]) + 6 * t[2 * width] + t[4 * width]);
+                const int32_t fromSeam = std::abs(i + 2 * width - kNearby);
+                if (fromSeam >= 2 * width) nearby = std::max(nearby, bend);
+                if (fromSeam <= 1) atSeam = std::max(atSeam, bend);
             }
             if (atSeam > 1.5 * nearby) return true;
         }

@@ -38,6 +38,18 @@ TEST(LoopEnd, FindsItsSeamInNoise) {
     }
 }
 
+TEST(LoopEnd, LeavesABassAloneOverWhichADrumBegins) {
+    std::mt19937 random;
+    std::normal_distribution<float> hiss;
+    const std::vector<float> recording = Record(20000, [&](int32_t i) {
+        const float seconds = static_cast<float>(i) / 44100;
+        return 0.3f * std::cos(6.2831853f * 25 * static_cast<float>(i) / 20000) +
+               std::exp(-12 * seconds) * std::sin(800 * seconds) * 0.7f +
+               std::exp(-60 * seconds) * hiss(random) * 0.05f;
+    });
+    EXPECT_EQ(PlayLoop(recording), recording);
+}
+
 TEST(LoopEnd, LeadsToACymbalWithoutAJump) {
     const auto sound = [](int32_t i) { return i >= 2000 ? 0.5f : i % 2 ? 0.2f : -0.2f; };
     EXPECT_NEAR(PlayLoop(Record(4000, sound))[3984], -0.2f, 0.05f);
