@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"
@@ -157,11 +158,9 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     mAudioEngine->UpdateSongPositionValues();
     if (mApp->IsBusy() || !mRoot->mpInstr) return;  // no document
     TInstr& root = *mRoot->mpInstr;
-    if (root.mNoMasterModule) {  // the last Master module has gone, and with it what it had set
-        root.mNoMasterModule = 0;
-        root.SetMasterLevel(0, ctx);
-        root.SetTuning(0, false, ctx);
-    }
+    const int32_t ended = std::exchange(root.mEndedMasterInputs, 0);  // what the last Master had set goes with it
+    if (ended & 1) root.SetTuning(0, false, ctx);
+    if (ended & 2) root.SetMasterLevel(0, ctx);
     if (TSModul* in = mRoot->FindByType(ModuleType::kAudioIn)) mAudioEngine->SetAudioInModule(in);
     if (TSModul* out = mRoot->FindByType(ModuleType::kAudioOut)) mAudioEngine->SetAudioOutModule(out);
 }

@@ -234,6 +234,6 @@ void DrivenSettings::GiveBack(const DrivenSettings& present) const {
         if (sent && !present.Has(holder, setting, *sent)) continue;  // it has been set since
         kDriven[setting].set(*holder, numbers);
         if (kDriven[setting].holder == kTheEnsemble)
-            holder->mpInstr->mNoMasterModule = 0;  // what the last Master had set is gone already
+            holder->mpInstr->mEndedMasterInputs = 0;  // what the last Master had set is gone already
     }
 }

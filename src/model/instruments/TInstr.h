@@ -148,7 +148,7 @@ public:
     PointerArray<TSModul> mControls;  // every control, those kept out of snapshots too
     PointerArray<TSModul> mTuningModules, mNoteRangeModules, mMidiChannelModules, mVoiceInfoModules;
     PointerArray<TSModul> mMasterModules;  // at the root only
-    uint8_t mNoMasterModule = 0;           // the last one has gone since the last update
+    uint8_t mEndedMasterInputs = 0;        // a bit for each that had set something when the last Master went
     void RegisterMidiModule(TSModul* module);
     void RemoveMidiListener(TSModul* module);
     void AddNoteOnListener(TSModul* module, bool asRemote);

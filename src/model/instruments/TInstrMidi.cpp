@@ -6,7 +6,9 @@
 
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
+#include "model/graph/EventQueue.h"
 #include "model/graph/MidiSources.h"
+#include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/InstrVoicesSlave.h"
@@ -289,7 +291,7 @@ void TInstr::RegisterMidiModule(TSModul* module) {
         case ModuleType::kMaster: {
             TInstr* root = mEnsemble->mRoot->mpInstr;
             root->mMasterModules.Append(module);
-            root->mNoMasterModule = 0;
+            root->mEndedMasterInputs = 0;
             break;
         }
     }
@@ -307,7 +309,8 @@ void TInstr::RemoveMidiListener(TSModul* module) {
         RemoveAll(*list, module);
     if (TSModul* top = mEnsemble->mRoot; top && top->mpInstr && top->mpInstr->mMasterModules.Contains(module)) {
         RemoveAll(top->mpInstr->mMasterModules, module);
-        top->mpInstr->mNoMasterModule = top->mpInstr->mMasterModules.Count() == 0;
+        for (int32_t i = 0; i < module->mNumInPorts && !top->mpInstr->mMasterModules.Count(); ++i)
+            if (module->mppInPort[i]->mpEventQueue->heardSource) top->mpInstr->mEndedMasterInputs |= 1 << i;
     }
     mEnsemble->mAudioEngine->RemoveStartStopModule(module);
 }

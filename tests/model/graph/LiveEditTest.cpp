@@ -793,8 +793,11 @@ TEST(LiveEdits, TuningAndLevelStayUntilTheLastMasterGoes) {
     doc.Open(doc.Save());
     doc.Heard();
     EXPECT_EQ(doc.Root()->mpInstr->GetMasterLevel(), -20) << "what no wire has set";
-    doc.Delete(doc.Root()->FindByType(ModuleType::kMaster));
+    TSModul* const master = doc.Root()->FindByType(ModuleType::kMaster);
+    doc.Wire(doc.Constant(3), 0, master, 0);
+    doc.Delete(master);
     EXPECT_EQ(doc.Root()->mpInstr->mTuning, 0);
+    EXPECT_EQ(doc.Root()->mpInstr->GetMasterLevel(), -20);
 }
 
 TEST(LiveEdits, BendAndPressurePassFromInstrumentToInstrument) {
