@@ -103,7 +103,8 @@ protected:
         JudgeLoop();
         return mEndsMeet || mIsOscillator;
     }
-    int32_t GetPeriod();  // one or more periods of what sounds in a short loop; 0: it has none
+    int32_t GetNextSound();  // the place behind the loop that no grain should hear
+    int32_t GetPeriod();     // one or more periods of what sounds in a short loop; 0: it has none
     void FreezeAtEmptyLoop(EventVoice v);
     bool TakeGate(EventVoice v, float gate);  // true when a note starts
     void SetPeriod(float samples);
@@ -111,7 +112,6 @@ protected:
 
 private:
     bool IsSmoothAt(int32_t end) const;
-    int32_t GetNextSound();
     int32_t FindNextSound() const;
     void JudgeLoop();
     int32_t FindPeriod() const;

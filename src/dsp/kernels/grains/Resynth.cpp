@@ -75,9 +75,12 @@ void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& 
     const float ratio = PitchToRatio(mPitch - (static_cast<float>(mEntry->rootKey) - mEntry->tune));
     const float pace = static_cast<float>(mDirection) * (IsWired(v, kSpeed) ? v.Input(kSpeed) / ratio : 1);
     if (isAligned) AlignGrain(pace, start, length, smoothness);
+    const float heard = length * (1 + smoothness);  // it fades during the next one
+    if (!isAligned && IsInLoop() && !EndsMeet())
+        start = std::clamp(GetNextSound() - TruncToInt32(heard) - 1, mLoopStart, start);
     LetGrainFade();
     start = WithOffset(v, start);
-    StartGrain(v, start, isAligned ? 0 : mPart, GrainLoop(static_cast<float>(start) + length * (1 + smoothness)));
+    StartGrain(v, start, isAligned ? 0 : mPart, GrainLoop(static_cast<float>(start) + heard));
 
     SetPeriod(length / (ratio * static_cast<float>(mEntry->GetSampleRate()) * v.Rate()));
     const float period = static_cast<float>(mCountdown);
