@@ -275,11 +275,12 @@ void CommandManager::KeepMoved(BaseCommand* first) {
 
 // A step's places go back, while its commands are undone or done again. What those have moved by themselves doesn't
 // count.
-static void PutPlaces(const TSModul& root, const DocumentPlaces& present, const BaseCommand& first) {
+static DrivenSettings PutPlaces(const TSModul& root, const DocumentPlaces& present, const BaseCommand& first) {
     present.FindMoved(root).PutBack(root);
-    if (!first.mMoved) return;
-    present.GiveBackSettings(*first.mMoved);
+    if (!first.mMoved) return {};
+    DrivenSettings settings = present.GiveBackSettings(*first.mMoved, root);
     first.mMoved->PutBack(root);
+    return settings;
 }
 
 // Likewise. A step that leaves the selection alone leaves it alone when it is undone, too.
@@ -288,11 +289,10 @@ static void SelectAgain(TSModul& root, const DocumentPlaces& present, const Base
     (hasChanged ? *first.mMoved->GetSelection() : present.GetSelection()).SelectAgain(root);
 }
 
-// The update has let modules tell their values again.
-void CommandManager::GiveBackSettings(const DocumentPlaces& present, const BaseCommand& first) {
+void CommandManager::KeepSettings(const DrivenSettings& settings) {
     const ChangeScope undoing(mUndoing, true);
     const EngineHold hold(*mEnsemble);
-    if (first.mMoved) present.GiveBackSettings(*first.mMoved);
+    settings.Keep(*mEnsemble->mRoot);
 }
 
 // The way back is from where everything stood just now, also what was moved without a step.
@@ -304,6 +304,7 @@ void CommandManager::Undo() {
     if (mUndoList.empty()) return;
     const bool wasSaved = IsAtSavedState();
     const DocumentPlaces present(*mEnsemble->mRoot);
+    DrivenSettings settings;
     {
         const EngineHold hold(*mEnsemble);
         const ChangeScope undoing(mUndoing, true);
@@ -317,13 +318,13 @@ void CommandManager::Undo() {
             mRedoList.splice(mRedoList.end(), mUndoList, std::prev(mUndoList.end()));
             more = !StartsStep(command);
         }
-        PutPlaces(*mEnsemble->mRoot, present, *mRedoList.back());
+        settings = PutPlaces(*mEnsemble->mRoot, present, *mRedoList.back());
         mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
         UpdateLists();
     }
     SelectAgain(*mEnsemble->mRoot, present, *mRedoList.back());
     RunUpdates();
-    GiveBackSettings(present, *mRedoList.back());
+    KeepSettings(settings);
     KeepWayBack(*mEnsemble->mRoot, present, *mRedoList.back());
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }
@@ -333,6 +334,7 @@ void CommandManager::Redo() {
     BaseCommand& first = *mRedoList.back();
     const bool wasSaved = IsAtSavedState();
     const DocumentPlaces present(*mEnsemble->mRoot);
+    DrivenSettings settings;
     {
         const EngineHold hold(*mEnsemble);
         const ChangeScope redoing(mRedoing, true);
@@ -347,12 +349,12 @@ void CommandManager::Redo() {
             mUndoList.splice(mUndoList.end(), mRedoList, std::prev(mRedoList.end()));
         } while (!mRedoList.empty() && !StartsStep(mRedoList.back()));
         ++mGroupCount;
-        PutPlaces(*mEnsemble->mRoot, present, first);
+        settings = PutPlaces(*mEnsemble->mRoot, present, first);
         UpdateLists();
     }
     SelectAgain(*mEnsemble->mRoot, present, first);
     RunUpdates();
-    GiveBackSettings(present, first);
+    KeepSettings(settings);
     KeepWayBack(*mEnsemble->mRoot, present, first);
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }

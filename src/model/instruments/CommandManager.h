@@ -7,6 +7,7 @@
 #include "model/instruments/BaseCommand.h"
 
 class DocumentPlaces;
+class DrivenSettings;
 
 // Does, records, groups, undoes and redoes commands. GUI thread only.
 //
@@ -76,7 +77,7 @@ private:
     bool TakeBack(BaseCommand* command, bool recorded);
     void Forget(BaseCommand* command, bool recorded);
     void KeepMoved(BaseCommand* first);
-    void GiveBackSettings(const DocumentPlaces& present, const BaseCommand& first);
+    void KeepSettings(const DrivenSettings& settings);
 
     std::shared_ptr<DocumentPlaces> mPlacesBefore;  // of the open step
 };

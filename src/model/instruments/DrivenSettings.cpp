@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <atomic>
-#include <iterator>
 
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
 #include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
@@ -17,33 +17,39 @@
 #include "model/records/TArrayViewParams.h"
 #include "model/snapshots/ISnapArray.h"
 
-namespace {
-
 using Numbers = DrivenSettings::Numbers;
 
-enum Holder : int8_t { kItself, kItsInstrument, kWithInnerOnes, kTheEnsemble, kItsStack, kItsReceivers };
+enum Holder : int8_t { kItself, kItsInstrument, kWithInnerOnes, kTheEnsemble, kItsStack };
 
-// By the handler of the input that sets it. An instrument is known by its module.
-struct Driven {
-    int32_t handlerId;
+// The inputs that set it, and whose it is: theirs or that of what is around them. An instrument is known by its module.
+struct DrivenSetting {
+    struct Input {
+        int32_t handlerId = INT32_MIN;  // none
+        Holder holder = kItsInstrument;
+    };
+    Input inputs[2];
     Numbers (*get)(const TSModul&);
     void (*set)(TSModul&, const Numbers&);
-    Holder holder = kItsInstrument;
+    TSrcVar* TSModul::*parameter = nullptr;  // of a control, which others may move over connections
 };
+
+namespace {
 
 int32_t Whole(float x) { return static_cast<int32_t>(x); }
 constexpr int32_t kMostMacros = 1 << 20;  // a file may name any
 StackedMacroData& StackOf(const TSModul& module) { return static_cast<StackedMacroData&>(*module.mpCtrlData); }
 
 // Where a control stands, or the mouse on a field. A button that is held follows whoever holds it.
-Numbers GetPosition(const TSModul& m) {
-    return {m.mpParamX ? m.mpParamX->GetValueToKeep() : 0, m.mpParamY ? m.mpParamY->GetValueToKeep() : 0};
-}
-void SetPosition(TSModul& m, const Numbers& x) {
-    for (const auto& [parameter, value] : {std::pair(m.mpParamX, x[0]), std::pair(m.mpParamY, x[1])})
-        if (parameter && !parameter->IsHeldDown() &&
-            parameter->SetValue(kGuiContext, value, TSrcVar::kToAllButHost | TSrcVar::kAsSetting))
-            m.mpEnsemble->RequestModuleUpdate();
+template <TSrcVar* TSModul::*parameter>
+constexpr DrivenSetting Position(int32_t handlerId) {
+    return {{{handlerId, kItself}},
+            [](const TSModul& m) { return Numbers{m.*parameter ? (m.*parameter)->GetValueToKeep() : 0}; },
+            [](TSModul& m, const Numbers& x) {
+                constexpr int32_t kWays = TSrcVar::kToAllButHost | TSrcVar::kAsSetting;
+                TSrcVar* const p = m.*parameter;
+                if (p && !p->IsHeldDown() && p->SetValue(kGuiContext, x[0], kWays)) m.mpEnsemble->RequestModuleUpdate();
+            },
+            parameter};
 }
 
 // One for each voice.
@@ -57,19 +63,18 @@ void SetSnapValue(TSModul& m, const Numbers& x) {
 }
 
 template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
-constexpr Driven DisplayEdge(int32_t handlerId) {
-    return {handlerId,
+constexpr DrivenSetting DisplayEdge(int32_t handlerId) {
+    return {{{handlerId, kItself}},
             [](const TSModul& m) { return Numbers{m.*parameter ? std::atomic_ref((m.*parameter)->*bound).load() : 0}; },
             [](TSModul& m, const Numbers& x) {
                 if (m.*parameter) std::atomic_ref((m.*parameter)->*bound) = x[0];
                 m.RefreshPanelViews(kRefreshAll);
-            },
-            kItself};
+            }};
 }
 
 template <auto axis>
-constexpr Driven TableWindow(int32_t handlerId) {
-    return {handlerId,
+constexpr DrivenSetting TableWindow(int32_t handlerId) {
+    return {{{handlerId, kItself}},
             [](const TSModul& m) {
                 const auto view = std::dynamic_pointer_cast<TArrayViewParams>(GetViewParams(&m));
                 if (!view) return Numbers(3);
@@ -84,45 +89,49 @@ constexpr Driven TableWindow(int32_t handlerId) {
                 shown.mRange = x[1];
                 shown.mAutoFit = Whole(x[2]);
                 m.RefreshPanelViews(kRefreshAll);
-            },
-            kItself};
+            }};
 }
 
-constexpr Driven kDriven[] = {
-    {HandlerId::kTune, [](const TSModul& m) { return Numbers{m.mpInstr->mOwnTuning}; },
+constexpr DrivenSetting kSettings[] = {
+    {{{HandlerId::kTune}, {HandlerId::kMasterTune, kTheEnsemble}},
+     [](const TSModul& m) { return Numbers{m.mpInstr->mOwnTuning}; },
      [](TSModul& m, const Numbers& x) { m.mpInstr->SetTuning(x[0], false, kGuiContext); }},
-    {HandlerId::kMasterTune, [](const TSModul& m) { return Numbers{m.mpInstr->mOwnTuning}; },
-     [](TSModul& m, const Numbers& x) { m.mpInstr->SetTuning(x[0], false, kGuiContext); }, kTheEnsemble},
-    {HandlerId::kMasterLevel, [](const TSModul& m) { return Numbers{m.mpInstr->GetMasterLevel()}; },
-     [](TSModul& m, const Numbers& x) { m.mpInstr->SetMasterLevel(x[0], kGuiContext); }, kTheEnsemble},
-    {HandlerId::kUnisonSpread, [](const TSModul& m) { return Numbers{m.mpInstr->mUnisonSpread}; },
+    {{{HandlerId::kMasterLevel, kTheEnsemble}},
+     [](const TSModul& m) { return Numbers{m.mpInstr->GetMasterLevel()}; },
+     [](TSModul& m, const Numbers& x) { m.mpInstr->SetMasterLevel(x[0], kGuiContext); }},
+    {{{HandlerId::kUnisonSpread}},
+     [](const TSModul& m) { return Numbers{m.mpInstr->mUnisonSpread}; },
      [](TSModul& m, const Numbers& x) { m.mpInstr->SetUnisonSpread(x[0], kGuiContext); }},
-    {HandlerId::kTranspose, [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mTranspose)}; },
+    {{{HandlerId::kTranspose}},
+     [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mTranspose)}; },
      [](TSModul& m, const Numbers& x) { m.mpInstr->SetTranspose(Whole(x[0]), kGuiContext); }},
-    {HandlerId::kUpperNote, [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mUpperNoteLimit)}; },
+    {{{HandlerId::kUpperNote}},
+     [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mUpperNoteLimit)}; },
      [](TSModul& m, const Numbers& x) { m.mpInstr->SetUpperNoteLimit(Whole(x[0]), kGuiContext); }},
-    {HandlerId::kLowerNote, [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mLowerNoteLimit)}; },
+    {{{HandlerId::kLowerNote}},
+     [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mLowerNoteLimit)}; },
      [](TSModul& m, const Numbers& x) { m.mpInstr->SetLowerNoteLimit(Whole(x[0]), kGuiContext); }},
-    {HandlerId::kReceiveChannel,
+    {{{HandlerId::kReceiveChannel}},
      [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mReceiveChannel + 1)}; },
      [](TSModul& m, const Numbers& x) { m.mpInstr->SetReceiveChannel(Whole(x[0]), kGuiContext); }},
-    {HandlerId::kSendChannel, [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mSendChannel + 1)}; },
+    {{{HandlerId::kSendChannel}},
+     [](const TSModul& m) { return Numbers{static_cast<float>(m.mpInstr->mSendChannel + 1)}; },
      [](TSModul& m, const Numbers& x) { m.mpInstr->SetSendChannel(Whole(x[0]), kGuiContext); }},
-    {HandlerId::kSnapshotMorphTime, [](const TSModul& m) { return Numbers{m.mpInstr->GetMorphTime()}; },
+    {{{HandlerId::kSnapshotMorphTime}},
+     [](const TSModul& m) { return Numbers{m.mpInstr->GetMorphTime()}; },
      [](TSModul& m, const Numbers& x) { m.mpInstr->SetMorphTime(x[0], kGuiContext); }},
-    {HandlerId::kSnapshotRandomAmount, [](const TSModul& m) { return Numbers{m.mpInstr->mRandomAmount}; },
+    {{{HandlerId::kSnapshotRandomAmount, kWithInnerOnes}},
+     [](const TSModul& m) { return Numbers{m.mpInstr->mRandomAmount}; },
      [](TSModul& m, const Numbers& x) {
          m.mpInstr->mRandomAmount = x[0];
          m.mpEnsemble->mApp->MarkSnapshotWindowDirty(m.mpInstr, kRandomAmountPart);
-     },
-     kWithInnerOnes},
-    {HandlerId::kPanelIndex,
+     }},
+    {{{HandlerId::kPanelIndex, kItsStack}},
      [](const TSModul& m) { return Numbers{static_cast<float>(std::min(StackOf(m).mSelected, kMostMacros))}; },
-     [](TSModul& m, const Numbers& x) { StackOf(m).Choose(Whole(x[0])); }, kItsStack},
-    {HandlerId::kMouseBaseX, GetPosition, SetPosition, kItself},
-    {HandlerId::kMouseBaseY, GetPosition, SetPosition, kItself},
-    {HandlerId::kICSend, GetPosition, SetPosition, kItsReceivers},
-    {HandlerId::kSnapValue, GetSnapValue, SetSnapValue, kItself},
+     [](TSModul& m, const Numbers& x) { StackOf(m).Choose(Whole(x[0])); }},
+    Position<&TSModul::mpParamX>(HandlerId::kMouseBaseX),
+    Position<&TSModul::mpParamY>(HandlerId::kMouseBaseY),
+    {{{HandlerId::kSnapValue, kItself}}, GetSnapValue, SetSnapValue},
     DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMin>(HandlerId::kDisplayXOrigin),
     DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMax>(HandlerId::kDisplayXRange),
     DisplayEdge<&TSModul::mpParamY, &TSrcVar::rangeMin>(HandlerId::kDisplayYOrigin),
@@ -132,108 +141,120 @@ constexpr Driven kDriven[] = {
     TableWindow<&TArrayViewParams::mRangeY>(HandlerId::kTableYOrigin),
     TableWindow<&TArrayViewParams::mRangeY>(HandlerId::kTableYRange),
 };
-constexpr int32_t kCount = std::size(kDriven);
-
-bool IsConnected(const TSrcVar* parameter) {
-    return parameter && parameter->receiver && !parameter->receiver->peers.empty();
-}
-
-// The gate tells its present state itself, and may have closed meanwhile.
-bool IsHeldByGate(const TSModul& module) {
-    if (module.mType != ModuleType::kICReceive) return false;
-    const auto& peers = module.mpParamX->receiver->peers;
-    return std::any_of(peers.begin(), peers.end(), [&](const SrcVarConnection* peer) {
-        return module.mpEnsemble->mSentNotes.FindEnd(*peer->owner->module).has_value();
-    });
-}
-
-// Whether the type has it, whatever its inputs.
-bool Holds(const TSModul& module, Holder holder) {
-    switch (holder) {
-        case kItself: return false;
-        case kItsStack: return module.mType == ModuleType::kStackedMacro && module.mpCtrlData;
-        case kItsReceivers:
-            return (IsConnected(module.mpParamX) || IsConnected(module.mpParamY)) && !IsHeldByGate(module);
-        default: return module.mType == ModuleType::kInstrument;
-    }
-}
 
 template <class Visit>
 void ForEachInstrument(const TInstr& outer, const Visit& visit) {
-    visit(outer.mModule);
+    visit(*outer.mModule);
     for (const TInstr* inner : outer.mChildInstruments) ForEachInstrument(*inner, visit);
+}
+
+template <class Visit>
+void ForEachHolder(TSModul& module, Holder holder, const Visit& visit) {
+    switch (holder) {
+        case kItself: return visit(module);
+        case kItsInstrument: return visit(*module.mpInstr->mModule);
+        case kWithInnerOnes: return ForEachInstrument(*module.mpInstr, visit);
+        case kTheEnsemble: return visit(*module.mpEnsemble->mRoot);
+        case kItsStack: return visit(*module.mpParent);
+    }
+}
+
+// Whatever inputs there are.
+bool HasAlways(const TSModul& module, const DrivenSetting& setting) {
+    const Holder holder = setting.inputs[0].holder;
+    if (holder == kItsStack) return module.mType == ModuleType::kStackedMacro && module.mpCtrlData;
+    return holder != kItself && module.mType == ModuleType::kInstrument;
+}
+
+// Nothing, when the module is off or no wire feeds it.
+void AddHeard(const TInPort& input, Numbers& heard) {
+    if (input.mpModule->mStateBits & (TSModul::kUnreached | TSModul::kMuted) || !input.IsFed()) return;
+    const TOutPort& source = *input.GetFeedingOutput();
+    for (int32_t voice = 0; voice < source.mpModule->NumVoices(); ++voice)
+        heard.push_back(source.mpModule->GetOutputValue(voice, source.GetIndex()));
+}
+
+bool CanFollow(const TSModul& module, const DrivenSetting& setting) {
+    return setting.parameter && module.*setting.parameter && (module.*setting.parameter)->receiver;
 }
 
 }  // namespace
 
+DrivenSettings::DrivenSettings(const TSModul& root) { Collect(*root.mpEnsemble->mRoot); }
+
+DrivenSettings::State& DrivenSettings::Note(TSModul& holder, const DrivenSetting& setting) {
+    const auto [at, isNew] = mStates.try_emplace({&holder, &setting});
+    if (isNew) at->second.numbers = setting.get(holder);
+    return at->second;
+}
+
 void DrivenSettings::Collect(TSModul& module) {
-    const auto keep = [&](int32_t setting) { mValues.push_back({&module, setting, kDriven[setting].get(module)}); };
-    for (int32_t i = 0; i < kCount; ++i)
-        if (Holds(module, kDriven[i].holder)) keep(i);
-    const bool runs = !(module.mStateBits & (TSModul::kUnreached | TSModul::kMuted));
+    for (const DrivenSetting& setting : kSettings)
+        if (HasAlways(module, setting)) Note(module, setting);
     for (int32_t i = 0; i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
         if (!input.IsEvent()) continue;
-        const auto driven = std::ranges::find(kDriven, input.mHandlerId, &Driven::handlerId);
-        if (driven == std::end(kDriven)) continue;
-        const auto setting = static_cast<int32_t>(driven - kDriven);
-        if (driven->holder == kItself) keep(setting);
-        if (!runs) continue;
-        const auto add = [&](TSModul* holder) {
-            mInputs.push_back({module.mId, setting, holder, input.IsFed() ? input.GetFeedingOutput() : nullptr});
-        };
-        switch (driven->holder) {
-            case kItself: add(&module); break;
-            case kItsInstrument: add(module.mpInstr->mModule); break;
-            case kWithInnerOnes: ForEachInstrument(*module.mpInstr, add); break;
-            case kTheEnsemble: add(module.mpEnsemble->mRoot); break;
-            case kItsStack: add(module.mpParent); break;
-            case kItsReceivers:
-                if (const SrcVarConnection* sender = module.mpParamX ? module.mpParamX->sender : nullptr)
-                    for (const SrcVarConnection* peer : sender->peers) add(peer->owner->module);
-                break;
-        }
+        for (const DrivenSetting& setting : kSettings)
+            for (const auto& [handlerId, holder] : setting.inputs)
+                if (handlerId == input.mHandlerId)
+                    ForEachHolder(module, holder, [&](TSModul& m) {
+                        if (holder == kItself || HasAlways(m, setting)) AddHeard(input, Note(m, setting).heard);
+                    });
+    }
+    for (const DrivenSetting& setting : kSettings) {
+        if (!CanFollow(module, setting)) continue;
+        Numbers& heard = Note(module, setting).heard;
+        for (const SrcVarConnection* peer : (module.*setting.parameter)->receiver->peers)
+            if (peer->owner->module->mType == ModuleType::kICSend) heard.push_back(peer->owner->lastSent);
     }
     for (int32_t i = 0; i < module.mNumChildren; ++i) Collect(*module.mppChild[i]);
 }
 
-DrivenSettings::DrivenSettings(const TSModul& root) {
-    Collect(*root.mpEnsemble->mRoot);
-    std::ranges::sort(mInputs);
-}
-
-DrivenSettings DrivenSettings::FindReplaced(const TSModul& root) const {
-    const DrivenSettings now(root);
-    std::vector<Input> changed;
-    std::set_symmetric_difference(mInputs.begin(), mInputs.end(), now.mInputs.begin(), now.mInputs.end(),
-                                  std::back_inserter(changed));
-    DrivenSettings replaced;
-    // What comes with the step has its settings with it.
-    for (const Value& value : mValues) {
-        const auto sets = [&](const Input& input) {
-            return input.holder == value.holder && input.setting == value.setting;
-        };
-        if (std::ranges::any_of(changed, sets)) {
-            replaced.mValues.push_back(value);
-        } else if (std::ranges::any_of(now.mInputs, sets)) {
-            const Numbers sent = kDriven[value.setting].get(*value.holder);
-            if (sent != value.numbers) replaced.mValues.push_back({value.holder, value.setting, value.numbers, sent});
-        }
+DrivenSettings::Changes DrivenSettings::FindChanges(const DrivenSettings& later) const {
+    Changes changes;
+    for (const auto& [key, before] : mStates) {
+        const auto found = later.mStates.find(key);
+        const State after = found == later.mStates.end() ? State() : found->second;
+        if (after != before) changes[key] = {before, after};
     }
-    return replaced;
+    return changes;
 }
 
-bool DrivenSettings::Has(const TSModul* holder, int32_t setting, const Numbers& numbers) const {
-    return std::ranges::any_of(mValues, [&](const Value& value) {
-        return value.holder == holder && value.setting == setting && value.numbers == numbers;
-    });
+DrivenSettings DrivenSettings::GiveBack(const Changes& step, const TSModul& root) const {
+    DrivenSettings settings(root);
+    for (auto& [key, state] : settings.mStates) {
+        const auto found = mStates.find(key);
+        const State present = found == mStates.end() ? State() : found->second;
+        const auto change = step.find(key);
+        const bool isChanged = change != step.end();
+        const State after = isChanged ? change->second.after : State();
+        Numbers numbers = state.numbers;  // as the commands have left it
+        if (isChanged && (present.heard != after.heard || present.numbers == after.numbers))
+            numbers = change->second.before.numbers;
+        else if (!present.heard.empty())
+            numbers = present.numbers;
+        state.heard = isChanged ? change->second.before.heard : present.heard;
+        if (state.numbers != numbers) key.second->set(*key.first, numbers);
+        state.numbers = numbers;
+    }
+    root.mpInstr->mEndedMasterInputs = 0;  // what the last Master had set is gone already
+    return settings;
 }
 
-void DrivenSettings::GiveBack(const DrivenSettings& present) const {
-    for (const auto& [holder, setting, numbers, sent] : mValues) {
-        if (sent && !present.Has(holder, setting, *sent)) continue;  // it has been set since
-        kDriven[setting].set(*holder, numbers);
-        if (kDriven[setting].holder == kTheEnsemble)
-            holder->mpInstr->mEndedMasterInputs = 0;  // what the last Master had set is gone already
+void DrivenSettings::Keep(const TSModul& root) const {
+    const DrivenSettings present(root);
+    for (const auto& [key, now] : present.mStates) {
+        const auto found = mStates.find(key);
+        if (found == mStates.end()) continue;
+        const auto& [numbers, heard] = found->second;
+        const auto& [holder, setting] = key;
+        if (now.heard == heard) {
+            if (now.numbers != numbers) setting->set(*holder, numbers);
+        } else if (CanFollow(*holder, *setting)) {
+            const auto news = std::ranges::mismatch(now.heard, heard).in1;
+            TSrcVar& control = *(holder->*setting->parameter);
+            if (news != now.heard.end() && !control.IsTrigger())
+                control.Follow(*news, TSrcVar::kToAllButHost, kGuiContext);
+        }
     }
 }

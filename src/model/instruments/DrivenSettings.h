@@ -1,42 +1,40 @@
 #pragma once
 
-#include <compare>
-#include <optional>
+#include <map>
 #include <vector>
 
 #include "model/Forward.h"
 
+struct DrivenSetting;
+
 // Some modules set by events what the user had set: the tuning, level, channels or limits of their instrument, how it
 // morphs and randomizes, the macro that a stack shows, the part of a table or display that is seen, a Snap Value, or
-// controls that are connected to them. The history notes this before every step, and undo gives back what the step has
-// let modules replace: whatever made them run or stop, or reached their inputs. Where it has only let them send
-// something else, as an edit further up does, what was set since then stays.
+// controls that are connected to them. This notes how all of that stands, and what the modules say that set it. Undo
+// makes one rule of it: a setting stands where it stood before the step, or where it was set since, unless its source
+// says something else now.
 class DrivenSettings {
 public:
     using Numbers = std::vector<float>;
+    struct State {
+        Numbers numbers, heard;
+        bool operator==(const State&) const = default;
+    };
+    struct Change {
+        State before, after;
+    };
+    using Key = std::pair<TSModul*, const DrivenSetting*>;
+    using Changes = std::map<Key, Change>;
 
     DrivenSettings() = default;
     explicit DrivenSettings(const TSModul& root);
-    DrivenSettings FindReplaced(const TSModul& root) const;  // since then
-    void GiveBack(const DrivenSettings& present) const;
-    bool IsEmpty() const { return mValues.empty(); }
+    Changes FindChanges(const DrivenSettings& later) const;
+    // Undoes a step's changes, but not what was set between it and now; this tells how all stands then.
+    DrivenSettings GiveBack(const Changes& step, const TSModul& root) const;
+    void Keep(const TSModul& root) const;  // after modules have told their values again
 
 private:
-    struct Input {
-        int32_t moduleId, setting;
-        TSModul* holder;
-        const TOutPort* source;
-        auto operator<=>(const Input&) const = default;
-    };
-    struct Value {
-        TSModul* holder;
-        int32_t setting;
-        Numbers numbers;
-        std::optional<Numbers> sent = {};  // by the same inputs, after the step
-    };
+    State& Note(TSModul& holder, const DrivenSetting& setting);
     void Collect(TSModul& module);
-    bool Has(const TSModul* holder, int32_t setting, const Numbers& numbers) const;
 
-    std::vector<Input> mInputs;  // of modules that run, sorted
-    std::vector<Value> mValues;
+    std::map<Key, State> mStates;
 };

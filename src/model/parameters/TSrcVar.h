@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "model/Forward.h"
 
 // A module's control parameter: the value that a fader, list, switch, MIDI source or snapshot value keeps and
@@ -36,8 +38,9 @@ public:
     float lastRemoteValue = kNoValueYet;
     float defaultValue = 0.5f;
     float value = 0;
-    bool isHeld = false;       // by a finger, a key or a foot; the value goes when that does
-    int32_t pressHeardBy = 0;  // a distribution
+    std::atomic<float> lastSent = 0;  // by an IC Send, also what controls have left unheard
+    bool isHeld = false;              // by a finger, a key or a foot; the value goes when that does
+    int32_t pressHeardBy = 0;         // a distribution
     int32_t stepCursor = -1;
     int32_t readAtReplay = -1;  // of the ensemble; none: it is new, not from a file or a copy
     double step = 1 / 127.0f;

@@ -182,11 +182,11 @@ void TSrcVar::SendToEngine(EventContext ctx) {
     record->mpOutputLists[output].SendToAllVoices(isArray ? value : GetOutputValue(value), ctx);
 }
 
-// What an IC Send says at its start or in an undo it has said before. Controls may have been turned since.
+// What an IC Send says at its start it has said before it was saved, and in an undo the history puts all controls where
+// they stood.
 static bool TellsAgain(const TSrcVar& sender, EventContext ctx) {
-    if (sender.module->mType != ModuleType::kICSend) return false;
     const TEnsemble& ensemble = *sender.module->mpEnsemble;
-    return sender.readAtReplay == ensemble.mNumReplays ||
+    return (sender.module->mType == ModuleType::kICSend && sender.readAtReplay == ensemble.mNumReplays) ||
            ((ctx == kGuiContext || ensemble.mIsEdit) && ensemble.mUndoRedoActive);
 }
 
@@ -199,7 +199,7 @@ static bool StaysWhereLeft(const TSrcVar& target, float x) {
 
 void TSrcVar::SendToConnections(float x, EventContext ctx) {
     if (sender) {
-        const float normalized = std::clamp(x, 0.0f, 1.0f);
+        const float normalized = lastSent = std::clamp(x, 0.0f, 1.0f);
         const int32_t distribution = kToAllButHost | (SendsSettings(*this) ? kAsSetting : 0);
         const bool isOld = TellsAgain(*this, ctx);
         for (size_t i = 0; i < sender->peers.size(); ++i)

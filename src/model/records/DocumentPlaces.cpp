@@ -37,8 +37,9 @@ DocumentPlaces::DocumentPlaces(const TSModul& root)
     std::ranges::sort(mEntries, {}, &Entry::moduleId);
 }
 
-MovedModules DocumentPlaces::FindMoved(const TSModul& root) const {
-    const DocumentPlaces now(root);
+MovedModules DocumentPlaces::FindMoved(const TSModul& root) const { return FindMoved(DocumentPlaces(root)); }
+
+MovedModules DocumentPlaces::FindMoved(const DocumentPlaces& now) const {
     MovedModules moved;
     moved.mShiftBefore = mPanelShift;
     moved.mShiftAfter = now.mPanelShift;
@@ -63,8 +64,9 @@ MovedModules DocumentPlaces::FindMoved(const TSModul& root) const {
 }
 
 MovedModules DocumentPlaces::FindChanges(const TSModul& root) const {
-    MovedModules changes = FindMoved(root);
-    changes.mReplaced = mSettings.FindReplaced(root);
+    const DocumentPlaces now(root);
+    MovedModules changes = FindMoved(now);
+    changes.mSettings = mSettings.FindChanges(now.mSettings);
     return changes;
 }
 

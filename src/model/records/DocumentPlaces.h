@@ -21,14 +21,14 @@ struct ModulePlaces {
     bool operator==(const ModulePlaces&) const = default;
 };
 
-// What a step of the history has moved, with all that moved along, the settings that it has let modules replace, and
+// What a step of the history has moved, with all that moved along, the settings that modules have made during it, and
 // what was selected before. Every step has this from the history itself, so whoever moves something needs no command
 // for that.
 class MovedModules {
 public:
     void PutBack(const TSModul& root) const;
     const std::optional<DocumentSelection>& GetSelection() const { return mSelection; }  // none: the same as afterwards
-    bool IsEmpty() const { return mMoves.empty() && mReplaced.IsEmpty(); }
+    bool IsEmpty() const { return mMoves.empty() && mSettings.empty(); }
 
 private:
     friend class DocumentPlaces;
@@ -44,7 +44,7 @@ private:
     void PutInstrument(const TSModul& module, const Move& move, TPoint shifted, bool isRearranged) const;
 
     std::vector<Move> mMoves;  // by the module's id
-    DrivenSettings mReplaced;
+    DrivenSettings::Changes mSettings;
     std::optional<DocumentSelection> mSelection;
 
     // Instruments are also dragged between the steps. This tells which: how far the panel was shifted before and after
@@ -60,10 +60,13 @@ public:
     MovedModules FindMoved(const TSModul& root) const;    // since then
     MovedModules FindChanges(const TSModul& root) const;  // also settings
     const DocumentSelection& GetSelection() const { return mSelection; }
-    // What a step has let modules replace, unless that has been set between the step and now.
-    void GiveBackSettings(const MovedModules& step) const { step.mReplaced.GiveBack(mSettings); }
+    DrivenSettings GiveBackSettings(const MovedModules& step, const TSModul& root) const {
+        return mSettings.GiveBack(step.mSettings, root);
+    }
 
 private:
+    MovedModules FindMoved(const DocumentPlaces& now) const;
+
     struct Entry {
         int32_t moduleId;
         ModulePlaces places;

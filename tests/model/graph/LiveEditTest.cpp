@@ -534,6 +534,66 @@ TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     EXPECT_TRUE(doc.Save() == saved);
 }
 
+// A knob, and what hears it over an IC Send: an IC Receive, and a fader that moves another one.
+struct ConnectedDocument : HeardDocument {
+    TSModul *const player = Instrument(1), *const other = Instrument(1), *const knob = Add(ModuleType::kFader, player),
+                   *const delay = Add(ModuleType::kSingleDelay, player), *const send = Add(ModuleType::kICSend, player),
+                   *const receive = Add(ModuleType::kICReceive, other), *const fader = Add(ModuleType::kFader, other),
+                   *const last = Add(ModuleType::kFader, other);
+
+    ConnectedDocument() {
+        send->mAlwaysActive = true;
+        for (TSModul* target : {receive, fader}) ConnectParams(send->mpParamX, target->mpParamX, false);
+        ConnectParams(fader->mpParamX, last->mpParamX, false);
+        Wire(Constant(20, player), 0, delay, 0);
+        Wire(knob, 0, delay, 1);
+        Wire(delay, 0, send, 0);
+        Hear(receive);
+        Turn(knob, 1);
+    }
+    void Turn(TSModul* control, float x) {
+        control->mpParamX->SetNormalizedValue(x, TSrcVar::kToAll, kGuiContext);
+        Play(4410);
+    }
+    void Mute(TSModul* module) { ensemble.mCommandManager->Execute(new SetMuteCmd(module, true)); }
+};
+
+TEST(LiveEdits, AfterUndoControlsStandWhereTheyWereLeftAndListenersHearTheirSource) {
+    using Doc = ConnectedDocument;
+    const std::pair<const char*, void (*)(Doc&)> edits[] = {
+        {"mute the instrument", [](Doc& doc) { doc.Mute(doc.player); }},
+        {"mute the IC Send", [](Doc& doc) { doc.Mute(doc.send); }},
+        {"mute the delay", [](Doc& doc) { doc.Mute(doc.delay); }},
+        {"delete the IC Send", [](Doc& doc) { doc.Delete(doc.send); }},
+        {"delete the delay", [](Doc& doc) { doc.Delete(doc.delay); }},
+        {"delete what listens", [](Doc& doc) { doc.Delete(doc.other); }},
+        {"take the wire", [](Doc& doc) { doc.Unwire(doc.send, 0); }},
+        {"something else", [](Doc& doc) { doc.Constant(3); }}};
+    for (const auto& [name, edit] : edits) {
+        SCOPED_TRACE(name);
+        for (const bool isBefore : {true, false}) {
+            Doc doc;
+            const bool isThere = isBefore || edit != edits[5].second;
+            if (isBefore) doc.Turn(doc.fader, 0.25f), doc.Turn(doc.last, 0.75f);
+            edit(doc);
+            doc.Play(4410);
+            if (!isBefore && isThere) doc.Turn(doc.fader, 0.25f), doc.Turn(doc.last, 0.75f);
+            doc.Undo();
+            doc.Play(4410);
+            EXPECT_EQ(doc.Heard(), 1);
+            if (!isThere) continue;
+            EXPECT_NEAR(doc.fader->mpParamX->value, 0.25f, 0.01f) << isBefore;
+            EXPECT_NEAR(doc.last->mpParamX->value, 0.75f, 0.01f) << isBefore;
+        }
+        Doc doc;
+        edit(doc);
+        doc.Turn(doc.knob, 0);
+        doc.Undo();
+        doc.Play(4410);
+        EXPECT_EQ(doc.Heard(), 0) << "the knob was turned meanwhile";
+    }
+}
+
 TEST(LiveEdits, UndoAndOpeningPressNoTriggerButton) {
     HeardDocument doc;
     TSModul *const button = doc.Add(ModuleType::kButton), *const send = doc.Add(ModuleType::kICSend),
