@@ -5,6 +5,7 @@
 
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
+#include "model/graph/EventQueue.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -178,6 +179,16 @@ bool CanFollow(const TSModul& module, const DrivenSetting& setting) {
     return setting.parameter && module.*setting.parameter && (module.*setting.parameter)->receiver;
 }
 
+// What undo has put there may come from a key that is up by now.
+void HearGates(TInPort& input) {
+    if (!input.mpEventQueue || !input.HearsGates()) return;
+    const CountScope replay(input.mpModule->mpEnsemble->mReplayDepth);
+    input.mpEventQueue->heardSource = nullptr;
+    input.PrepareReplay();
+    input.ReplayWithOwnHandler(kGuiContext);
+    input.FinishReplay();
+}
+
 }  // namespace
 
 DrivenSettings::DrivenSettings(const TSModul& root) { Collect(*root.mpEnsemble->mRoot); }
@@ -255,6 +266,9 @@ void DrivenSettings::Keep(const TSModul& root) const {
             TSrcVar& control = *(holder->*setting->parameter);
             if (news != now.heard.end() && !control.IsTrigger())
                 control.Follow(*news, TSrcVar::kToAllButHost, kGuiContext);
+        } else if (setting->inputs[0].holder == kItself && !now.heard.empty()) {
+            for (int32_t i = 0; i < holder->mNumInPorts; ++i)
+                if (holder->mppInPort[i]->mHandlerId == setting->inputs[0].handlerId) HearGates(*holder->mppInPort[i]);
         }
     }
 }

@@ -721,6 +721,30 @@ TEST(LiveEdits, ASnapValueHearsAWireThatIsNew) {
     EXPECT_EQ(doc.Heard(), 0.75f);
 }
 
+TEST(LiveEdits, UndoGivesASnapValueNoKeyThatIsUp) {
+    using Edit = BaseCommand* (*)(TSModul&);
+    for (const Edit edit :
+         {Edit([](TSModul& m) -> BaseCommand* { return new SetMuteCmd(&m, true); }),
+          Edit([](TSModul& m) -> BaseCommand* { return new SetNumVoicesUndoCmd(m.mpInstr, 4, 2); }),
+          Edit([](TSModul& m) -> BaseCommand* { return new SetNumVoicesUndoCmd(m.mpInstr, 4, 1); })}) {
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(4), *const value = doc.Add(ModuleType::kSnapValue, instrument);
+        doc.Wire(doc.Add(ModuleType::kGate, instrument), 0, value, 0);
+        doc.Hear(value);
+        const auto play = [&](int32_t kind) {
+            doc.ensemble.DispatchMidiIn(0, kind, 0, 60, 127, kGuiContext);
+            return doc.Heard();
+        };
+        ASSERT_EQ(play(kMidiNoteOn), 1);
+        BaseCommand* const command = edit(*value);
+        const std::string name = command->GetName();
+        doc.ensemble.mCommandManager->Execute(command);
+        play(kMidiNoteOff);
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), 0) << name;
+    }
+}
+
 TEST(LiveEdits, HeldNotesGoOnWhenVoicesComeAndGo) {
     for (const int32_t type : {ModuleType::kEnvelopeDSR, ModuleType::kEnvelopeAR, ModuleType::kEnvelopeADSR,
                                ModuleType::kEventVoiceCombiner}) {
