@@ -200,8 +200,9 @@ DrivenSettings::State& DrivenSettings::Note(TSModul& holder, const DrivenSetting
 }
 
 void DrivenSettings::Collect(TSModul& module) {
-    for (const DrivenSetting& setting : kSettings)
-        if (HasAlways(module, setting)) Note(module, setting);
+    if (module.mType == ModuleType::kInstrument || module.mType == ModuleType::kStackedMacro)
+        for (const DrivenSetting& setting : kSettings)
+            if (HasAlways(module, setting)) Note(module, setting);
     for (int32_t i = 0; i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
         if (!input.IsEvent()) continue;
@@ -212,12 +213,13 @@ void DrivenSettings::Collect(TSModul& module) {
                         if (holder == kItself || HasAlways(m, setting)) AddHeard(input, Note(m, setting).heard);
                     });
     }
-    for (const DrivenSetting& setting : kSettings) {
-        if (!CanFollow(module, setting)) continue;
-        Numbers& heard = Note(module, setting).heard;
-        for (const SrcVarConnection* peer : (module.*setting.parameter)->receiver->peers)
-            if (peer->owner->module->mType == ModuleType::kICSend) heard.push_back(peer->owner->lastSent);
-    }
+    if (module.mpParamX || module.mpParamY)
+        for (const DrivenSetting& setting : kSettings) {
+            if (!CanFollow(module, setting)) continue;
+            Numbers& heard = Note(module, setting).heard;
+            for (const SrcVarConnection* peer : (module.*setting.parameter)->receiver->peers)
+                if (peer->owner->module->mType == ModuleType::kICSend) heard.push_back(peer->owner->lastSent);
+        }
     for (int32_t i = 0; i < module.mNumChildren; ++i) Collect(*module.mppChild[i]);
 }
 

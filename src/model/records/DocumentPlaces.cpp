@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "model/graph/ForEachModule.h"
 #include "model/instruments/TInstr.h"
@@ -28,8 +29,8 @@ static ModulePlaces GetPlaces(const TSModul& module) {
     return places;
 }
 
-DocumentPlaces::DocumentPlaces(const TSModul& root)
-    : mPanelShift(GetPlaces(root).panelShift), mSettings(root), mSelection(root) {
+DocumentPlaces::DocumentPlaces(const TSModul& root, DrivenSettings settings)
+    : mPanelShift(GetPlaces(root).panelShift), mSettings(std::move(settings)), mSelection(root) {
     size_t count = 0;
     ForEachModule(root, [&](const TSModul&) { ++count; });
     mEntries.reserve(count);  // growing takes longer than all the rest
@@ -37,7 +38,8 @@ DocumentPlaces::DocumentPlaces(const TSModul& root)
     std::ranges::sort(mEntries, {}, &Entry::moduleId);
 }
 
-MovedModules DocumentPlaces::FindMoved(const TSModul& root) const { return FindMoved(DocumentPlaces(root)); }
+// Settings take longer, and the sound may be waiting.
+MovedModules DocumentPlaces::FindMoved(const TSModul& root) const { return FindMoved(DocumentPlaces(root, {})); }
 
 MovedModules DocumentPlaces::FindMoved(const DocumentPlaces& now) const {
     MovedModules moved;

@@ -56,7 +56,7 @@ private:
 // Notes where everything stands, and what is selected.
 class DocumentPlaces {
 public:
-    explicit DocumentPlaces(const TSModul& root);
+    explicit DocumentPlaces(const TSModul& root) : DocumentPlaces(root, DrivenSettings(root)) {}
     MovedModules FindMoved(const TSModul& root) const;    // since then
     MovedModules FindChanges(const TSModul& root) const;  // also settings
     const DocumentSelection& GetSelection() const { return mSelection; }
@@ -65,6 +65,7 @@ public:
     }
 
 private:
+    DocumentPlaces(const TSModul& root, DrivenSettings settings);
     MovedModules FindMoved(const DocumentPlaces& now) const;
 
     struct Entry {
