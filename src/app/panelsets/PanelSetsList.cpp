@@ -27,7 +27,9 @@ int32_t PanelSetsList::GetShownSlot() const {
     return store.GetCurrent() < 0 || store.IsSolo() || store.IsDirty() ? -1 : store.GetCurrent();
 }
 
-bool PanelSetsList::IsRowSelected(int32_t row) const { return IsSetRow(row) && mSlots[row] == GetShownSlot(); }
+bool PanelSetsList::IsRowSelected(int32_t row) const {
+    return IsSetRow(row) && mSlots[row] == GetStore().GetCurrent() && GetShownSlot() >= 0;
+}
 
 // Nobody tells when the panel changes.
 bool PanelSetsList::HandleEvent(int event, void* data) {

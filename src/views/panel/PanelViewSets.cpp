@@ -52,7 +52,11 @@ void PanelView::ApplyPanelset(const Panelset& set) {
     --mNesting;
     mNoSnap = IsAutomatic();
     RenumberLayout();
+    // Where the user has scrolled to may lie beyond what this set shows.
+    const TPoint scroll = GetScrollPosition();
+    SetScrollPosition(0, 0);
     FitContent();
+    SetScrollPosition(scroll.x, scroll.y);
 }
 
 void PanelView::ShowOnlyInstrument(TSModul& shown) {

@@ -142,6 +142,25 @@ TEST_F(PanelsetFormThreads, ASetIsRecalledAfterAnInstrumentCame) {
     EXPECT_EQ(Shown(), "bl");
 }
 
+TEST_F(PanelsetFormThreads, ASetIsInSightWhereverThePanelWasScrolled) {
+    const auto corner = [&] {
+        const CtrlView* const view = bass->mpCtrlData->GetViewData(1)->mpView;
+        TPoint point = view->GetRect().GetTopLeft();
+        view->PointToScreen(point);
+        return point;
+    };
+    program.App().ToggleAutomaticLayout();
+    Press(Instruments(), 2, InstrumentsList::kEye);
+    Press(Sets(), 0, PanelSetsList::kNew);
+    const TPoint place = corner();
+    Press(Instruments(), 2, InstrumentsList::kEye);
+    program.display.Turn(place + TPoint{100, 8}, -20);
+    program.Tick();
+    ASSERT_LT(corner().y, place.y);
+    Press(Sets(), 0, PanelSetsList::kName);
+    EXPECT_EQ(corner(), place);
+}
+
 TEST_F(PanelsetFormThreads, ASetIsHighlightedWhileThePanelIsAsItHasLeftIt) {
     const auto minimise = [&] {
         const CtrlView* const view = lead->mpCtrlData->GetViewData(1)->mpView;
