@@ -1,4 +1,8 @@
+#include <algorithm>
+
 #include "SoundBench.h"
+#include "model/instruments/MidiKind.h"
+#include "support/sound/HeardDocument.h"
 
 static float After(SoundBench& bench, float seconds) {
     float y = 0;
@@ -84,5 +88,36 @@ TEST(Envelopes, StartOnceForEachRiseOfTheTrigger) {
         bench.Step();
         bench.Set("Trig", 1);
         EXPECT_NEAR(After(bench, 0.005f), c.soon, 0.01f);
+    }
+}
+
+// What has died away is 0, or a trigger behind it would never fall.
+TEST(Envelopes, TriggerAnotherOneWithEveryNote) {
+    namespace M = ModuleType;
+    for (const int32_t type : {M::kEnvelopeHR, M::kEnvelopeD, M::kEnvelopeAD, M::kEnvelopeDR, M::kEnvelopeADSR,
+                               M::kEnvelopeADBDR, M::kEnvelopeADBDSR, M::kEnvelopeAHDSR, M::kPeakDetector}) {
+        for (const int32_t voices : {1, 2}) {
+            HeardDocument doc;
+            TSModul* const instrument = doc.Instrument(voices);
+            TSModul* const gate = doc.Add(M::kGate, instrument);
+            TSModul* const first = doc.Add(type, instrument);
+            TSModul* const second = doc.Add(M::kEnvelopeH, instrument);
+            doc.Wire(gate, 0, first, type == M::kPeakDetector ? 1 : 0);
+            if (type == M::kEnvelopeHR || type == M::kEnvelopeD || type == M::kEnvelopeAD)
+                doc.Wire(doc.Constant(1, instrument), 0, first, 1);
+            doc.Wire(first, 0, second, 0);
+            doc.Wire(doc.Constant(1, instrument), 0, second, 1);
+            doc.Wire(doc.Constant(20, instrument), 0, second, 2);
+            doc.Hear(second);
+            doc.ensemble.UpdateModulesFull();
+            doc.Play(64);
+            for (int note = 0; note < 3; ++note) {
+                doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 127, kGuiContext);
+                const std::vector<float> heard = doc.Play(4410);
+                EXPECT_EQ(*std::max_element(heard.begin(), heard.end()), 1) << type << ", voices: " << voices;
+                doc.ensemble.DispatchMidiIn(0, kMidiNoteOff, 0, 60, 0, kGuiContext);
+                doc.Play(44100);
+            }
+        }
     }
 }

@@ -56,7 +56,7 @@ inline void SetSustain(EventVoice v, float level) {
 // What decays towards the sustain level, and what the stages have in common.
 template <class Voice>
 void FallToSustain(Voice v) {
-    v[kFalling] = KeepNormal(v[kFalling]) * v[kDecay];
+    v[kFalling] *= v[kDecay];
     v[kOut] = v[kSustainLevel] + v[kFalling];
 }
 
@@ -75,7 +75,7 @@ struct SimpleEnvelope {
 
     template <class Voice>
     static void Render(Voice v) {
-        const auto fallen = KeepNormal(v[kHeld]) * v[kFactor];
+        const auto fallen = v[kHeld] * v[kFactor];
         if constexpr (!kHasAttack) {
             v[kHeld] = fallen;
             v[kOut] = kHasSustain ? v[kHeld] + v[kOffset] : v[kHeld];
@@ -142,7 +142,7 @@ struct BreakpointEnvelope {
     static void Render(Voice v) {
         int32_t& stage = v.Int(kStage);
         switch (stage) {
-            case kReleasing: v[kOut] = KeepNormal(v[kOut]) * v[kRelease]; break;
+            case kReleasing: v[kOut] *= v[kRelease]; break;
             case kDecaying:
                 v[kOut] += v[kDecay1Step];
                 if (v[kOut] > v[kBreakLevel]) break;
@@ -154,7 +154,7 @@ struct BreakpointEnvelope {
                 if constexpr (sustain)
                     FallToSustain(v);
                 else
-                    v[kOut] = KeepNormal(v[kOut]) * v[kDecay];
+                    v[kOut] *= v[kDecay];
                 break;
             case kAttacking:
                 if (attack) {
@@ -208,7 +208,7 @@ struct AhdsrEnvelope {
     static void Render(Voice v) {
         int32_t& stage = v.Int(kStage);
         switch (stage) {
-            case kReleasing: v[kOut] = KeepNormal(v[kOut]) * v[kRelease]; break;
+            case kReleasing: v[kOut] *= v[kRelease]; break;
             case kDecaying: FallToSustain(v); break;
             case kAttacking:
                 v[kOut] += v[kAttackStep];

@@ -11,7 +11,7 @@
 inline float TimeToRate(float time, float secondsPerSample) {
     return ReadExpTable(1797.947f - 9.965784f * time) * secondsPerSample;
 }
-// What stays after one sample of a decay.
+// What stays after one sample of a decay. Nothing keeps it from ending at 0: what it triggers waits for that.
 inline float TimeToDecay(float time, float secondsPerSample) {
     const float rate = TimeToRate(time, secondsPerSample);
     return rate > 1 ? 0 : 1 - rate;

@@ -80,7 +80,7 @@ struct HoldReleaseEnvelope : TriggerEnvelope {
         using F = typename Voice::Sample;
         const F count = v[kCount];
         const auto holds = count != F(0.0f);
-        v[kHeight] = Select(holds, v[kHeight], KeepNormal(v[kHeight]) * v[kRelease]);
+        v[kHeight] = Select(holds, v[kHeight], v[kHeight] * v[kRelease]);
         const auto rises = Rises<F>(v.Input(kTrigger), v[kTriggered]);
         v[kCount] = Select(rises, v[kLengthAsFloat], count - KeepIf(holds, F(1.0f)));
         v[kHeight] = Select(rises, F(1.0f), v[kHeight]);
@@ -95,7 +95,7 @@ struct DecayEnvelope : TriggerEnvelope {
     static void Render(Voice v) {
         using F = typename Voice::Sample;
         const auto rises = Rises<F>(v.Input(kTrigger), v[kTriggered]);
-        v[kHeight] = Select(rises, F(1.0f), KeepNormal(v[kHeight]) * v[kDecay]);
+        v[kHeight] = Select(rises, F(1.0f), v[kHeight] * v[kDecay]);
         v[kOut] = v[kHeight] * v.Input(kLevel);
     }
 };
@@ -112,7 +112,7 @@ struct AttackDecayEnvelope : TriggerEnvelope {
         const F risen = v[kHeight] + v[kAttack];
         const auto arrives = attacks && risen > one;
         v[kAttacking] = KeepIf(attacks && !arrives, one);
-        v[kHeight] = Select(attacks, Min(risen, one), KeepNormal(v[kHeight]) * v[kDecay]);
+        v[kHeight] = Select(attacks, Min(risen, one), v[kHeight] * v[kDecay]);
         v[kOut] = v[kHeight] * v.Input(kLevel);
     }
 };

@@ -29,7 +29,7 @@ struct PeakDetector {
     template <class Voice>
     static void Render(Voice v) {
         using F = typename Voice::Sample;
-        v[kOut] = Max(Abs(v.Input(kIn)), F(KeepNormal(v[kOut]) * v[kRelease]));
+        v[kOut] = Max(Abs(v.Input(kIn)), F(v[kOut] * v[kRelease]));
     }
 };
 
