@@ -77,6 +77,7 @@ static void ReadRecords(TEnsemble& ensemble, TInOut& stream) {
 static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     const FileOperationScope operation(ensemble.mApp, kReadingEnsemble);
     TSModul* root = ensemble.mRoot;
+    ensemble.mNumReplays = 0;
     ReadRecords(ensemble, stream);
     root->RestoreWiresTree(true);
     ApplyLoadFixups(ensemble, root);

@@ -16,7 +16,22 @@ ISnapArray::ISnapArray(TSrcVar* owner, SnapShape shape)
     const Definition own{owner->defaultValue, owner->rangeMin, owner->rangeMax, 0};
     if (parameterCount > 1) mDefinitions.assign(parameterCount, own);
     if (shape.Count() > 1) mCurrent.assign(shape.Count(), HasVoices(*owner) ? 0 : owner->defaultValue);
-    mScratch.resize(shape.Count());
+    ResizeForAudio();
+}
+
+// The audio thread never asks for memory.
+void ISnapArray::ResizeForAudio() {
+    mScratch.resize(GetShape().Count());
+    if (HasVoices(*owner)) mHeard.resize(entryCount);
+}
+
+// In one edit a source may say several things until it has heard all of its own inputs.
+std::optional<float> ISnapArray::Hear(float value, int32_t voice, int32_t edit) {
+    if (voice >= entryCount) return {};
+    Heard& heard = mHeard[voice];
+    if (edit < 0 || heard.edit != edit) heard = {heard.last, heard.last, Current()[voice], edit};
+    heard.last = value;
+    return value == heard.before ? std::optional(heard.kept) : std::nullopt;
 }
 
 void ISnapArray::UpdateParamFlags() {
@@ -250,7 +265,7 @@ void ISnapArray::Reshape(SnapShape shape, const std::vector<int32_t>& columns, c
     else if (fill)
         owner->value = fill->single;
     mCurrent = shape.Count() > 1 ? std::move(current) : std::vector<float>();
-    mScratch.resize(shape.Count());
+    ResizeForAudio();
 
     for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) {
         if (!old.banks[bank]) continue;

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
+#include <limits>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -93,6 +95,10 @@ public:
     void ReadSnapshotRange(TInOut& stream, int32_t first, int32_t count, SnapShape shape);
     static constexpr int32_t kVersion = 6;
 
+    // What the source of a Snap Value says, in which edit (-1: none). When that had said the same before, this gives
+    // the value that stood then.
+    std::optional<float> Hear(float value, int32_t voice, int32_t edit);
+
     // What only some modules do
     virtual void CaptureInput(int32_t /*snap*/, EventContext) {}  // stores what is at the input
     virtual void SendCurrentValue(EventContext) {}
@@ -133,6 +139,7 @@ protected:
     // comes from fill, which has the new shape, or is the default.
     Contents CopyContents() const;
     void Reshape(SnapShape shape, const std::vector<int32_t>& columns, const Contents* fill, const Definition& added);
+    void ResizeForAudio();
     void ReadValue(TInOut& stream, std::vector<float>& values, int32_t count) const;
     void ReadCurrent(TInOut& stream);
     void ReadBanks(TInOut& stream, bool dense, bool load);
@@ -140,7 +147,13 @@ protected:
     float mClipping = 0;
     std::vector<Definition> mDefinitions;  // several parameters only
     std::vector<float> mCurrent;           // several numbers only; else the TSrcVar's value
-    std::vector<float> mScratch;           // the audio thread morphs without asking for memory
+    struct Heard {
+        float last = std::numeric_limits<float>::quiet_NaN(), before = last;  // no number: nothing yet
+        float kept = 0;
+        int32_t edit = -1;
+    };
+    std::vector<Heard> mHeard;    // by a Snap Value, for each voice
+    std::vector<float> mScratch;  // the audio thread morphs without asking for memory
     std::array<std::unique_ptr<SnapSlots>, kNumSnapBanks> mBanks;
 };
 

@@ -689,6 +689,11 @@ TEST(LiveEdits, ASnapValueKeepsWhatNothingReplaces) {
             EXPECT_EQ(doc.Heard(), heard);
             EXPECT_TRUE(doc.Save() == saved);
         }
+        for (const bool mute : {true, false}) {
+            doc.ensemble.mCommandManager->Execute(
+                new SetMuteCmd(doc.Root()->FindByType(ModuleType::kSnapValue)->mpParent, mute));
+            EXPECT_EQ(doc.Heard(), mute ? 0 : heard);
+        }
         doc.Root()->FindByType(ModuleType::kConstant)->SetRangeMin(0.5f);
         EXPECT_EQ(doc.Heard(), 0.5f * static_cast<float>(voices)) << "news from its source";
         setVoices(*doc.Root()->FindByType(ModuleType::kSnapValue));
@@ -710,15 +715,31 @@ TEST(LiveEdits, ASnapValueOpensWithoutTheGateOfANote) {
     EXPECT_EQ(doc.Heard(), 0);
 }
 
-// It came with a file, and is heard only now.
-TEST(LiveEdits, ASnapValueHearsAWireThatIsNew) {
-    HeardDocument doc;
-    doc.Add(ModuleType::kSnapValue, doc.Instrument(1));
-    doc.Open(doc.Save());
-    TSModul* const value = doc.Root()->FindByType(ModuleType::kSnapValue);
-    doc.Wire(doc.Constant(0.75f, value->mpParent), 0, value, 0);
-    doc.Hear(value);
-    EXPECT_EQ(doc.Heard(), 0.75f);
+// When the file was opened, nothing was heard yet.
+TEST(LiveEdits, ASnapValueHearsItsSourceWhenItBecomesActive) {
+    for (const bool isMuted : {true, false})
+        for (const bool isWired : {true, false}) {
+            SCOPED_TRACE(testing::Message() << isMuted << isWired);
+            HeardDocument doc;
+            TSModul *const instrument = doc.Instrument(1), *const saved = doc.Add(ModuleType::kSnapValue, instrument);
+            const auto wire = [&](TSModul* value) {
+                doc.Wire(doc.Root()->FindByType(ModuleType::kConstant), 0, value, 0);
+            };
+            doc.Constant(0.25f, instrument);
+            if (isWired) wire(saved);
+            if (isMuted) doc.Hear(saved);
+            doc.Heard();
+            if (isMuted) doc.ensemble.mCommandManager->Execute(new SetMuteCmd(instrument, true));
+            doc.Open(doc.Save());
+            TSModul* const value = doc.Root()->FindByType(ModuleType::kSnapValue);
+            doc.Root()->FindByType(ModuleType::kConstant)->SetRangeMin(0.75f);
+            if (!isWired) wire(value);
+            if (isMuted)
+                doc.ensemble.mCommandManager->Execute(new SetMuteCmd(value->mpParent, false));
+            else
+                doc.Hear(value);
+            EXPECT_EQ(doc.Heard(), 0.75f);
+        }
 }
 
 TEST(LiveEdits, UndoGivesASnapValueNoKeyThatIsUp) {

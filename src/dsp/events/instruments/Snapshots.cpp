@@ -1,3 +1,5 @@
+#include <optional>
+
 #include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
@@ -91,20 +93,35 @@ static bool IsClosedGate(EventVoice v, float x) {
     return !end.empty() && end[0] == x;
 }
 
-// What a file or a copy brings together with the wire stands until the source says something new. Only a gate has
-// closed meanwhile.
-static bool StaysAsOpened(EventVoice v, float x) {
-    const TSModul& module = *v.Module();
+// A file or a copy brings it together with its wire. What a document brings is heard at once or is new later; a copy of
+// an instrument may get its first wire to the outside only then.
+static bool IsOpening(const TSModul& module) {
     const FeedingWireConnection* const wire = module.mppInPort[0]->mpFeeding;
-    const bool isNewWire = wire && wire->mMadeAtReplay != module.mpParamX->readAtReplay;
-    return v.IsReplay() && module.mIsOpened && !isNewWire && !IsClosedGate(v, x);
+    const int32_t readAt = module.mpParamX->readAtReplay;
+    const bool isNewWire = wire && wire->mMadeAtReplay != readAt;
+    return module.mIsOpened && !isNewWire && (readAt != 0 || module.mpEnsemble->mNumReplays == 0);
 }
 
+static bool HasNewSource(const TInPort& input) {
+    return input.mpEventQueue->heardSource != (input.IsFed() ? input.GetFeedingOutput() : nullptr);
+}
+
+// What was recalled stands until the source says something else than before. What an edit or opening repeats doesn't
+// count; only a gate may have closed meanwhile.
 static void SnapValue(EventVoice v, float x) {
-    const TSrcVar& settings = *v.Module()->mpParamX;
-    if (!settings.snapStorage || StaysAsOpened(v, x)) return;
-    if (settings.IsValueClipping()) x = Max(Min(x, settings.rangeMax), settings.rangeMin);
-    settings.snapStorage->WriteElement(x, v.IsMono() ? 0 : v.Index(), 0, v.Context());
+    const TSModul& module = *v.Module();
+    const TSrcVar& settings = *module.mpParamX;
+    if (!settings.snapStorage) return;
+    const int32_t voice = v.IsMono() ? 0 : v.Index();
+    const bool isEdit = v.IsReplay() && module.mpEnsemble->mIsEdit, isRepeated = isEdit && !IsClosedGate(v, x);
+    const std::optional<float> kept =
+        settings.snapStorage->Hear(x, voice, isEdit ? module.mpEnsemble->mNumReplays.load() : -1);
+    if (isRepeated && IsOpening(module)) return;
+    if (isRepeated && kept && !HasNewSource(*module.mppInPort[0]))
+        x = *kept;
+    else if (settings.IsValueClipping())
+        x = Max(Min(x, settings.rangeMax), settings.rangeMin);
+    settings.snapStorage->WriteElement(x, voice, 0, v.Context());
 }
 
 static int32_t IndexedElement(EventVoice v) {
