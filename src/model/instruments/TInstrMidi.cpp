@@ -309,8 +309,12 @@ void TInstr::RemoveMidiListener(TSModul* module) {
         RemoveAll(*list, module);
     if (TSModul* top = mEnsemble->mRoot; top && top->mpInstr && top->mpInstr->mMasterModules.Contains(module)) {
         RemoveAll(top->mpInstr->mMasterModules, module);
-        for (int32_t i = 0; i < module->mNumInPorts && !top->mpInstr->mMasterModules.Count(); ++i)
-            if (module->mppInPort[i]->mpEventQueue->heardSource) top->mpInstr->mEndedMasterInputs |= 1 << i;
+        for (int32_t i = 0; i < module->mNumInPorts; ++i) {
+            const auto hears = [i](const TSModul* master) { return master->mppInPort[i]->mpEventQueue->heardSource; };
+            const PointerArray<TSModul>& others = top->mpInstr->mMasterModules;
+            if (hears(module) && std::none_of(others.begin(), others.end(), hears))
+                top->mpInstr->mEndedMasterInputs |= 1 << i;
+        }
     }
     mEnsemble->mAudioEngine->RemoveStartStopModule(module);
 }

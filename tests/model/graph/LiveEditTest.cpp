@@ -898,10 +898,20 @@ TEST(LiveEdits, TuningAndLevelStayUntilTheLastMasterGoes) {
     doc.Open(doc.Save());
     doc.Heard();
     EXPECT_EQ(doc.Root()->mpInstr->GetMasterLevel(), -20) << "what no wire has set";
-    TSModul* const master = doc.Root()->FindByType(ModuleType::kMaster);
-    doc.Wire(doc.Constant(3), 0, master, 0);
-    doc.Delete(master);
-    EXPECT_EQ(doc.Root()->mpInstr->mTuning, 0);
+    TSModul *const master = doc.Root()->FindByType(ModuleType::kMaster), *const value = doc.Constant(3);
+    for (const bool isDeletion : {false, true}) {
+        doc.Wire(value, 0, master, 0);
+        EXPECT_EQ(doc.Root()->mpInstr->mTuning, 3);
+        if (isDeletion)
+            doc.Add(ModuleType::kMaster), doc.Delete(master);
+        else
+            doc.Unwire(master, 0);
+        EXPECT_EQ(doc.Root()->mpInstr->mTuning, 0);
+        if (isDeletion) continue;
+        doc.Undo();
+        EXPECT_EQ(doc.Root()->mpInstr->mTuning, 3);
+        doc.Redo();
+    }
     EXPECT_EQ(doc.Root()->mpInstr->GetMasterLevel(), -20);
 }
 
