@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "engine/GateRelease.h"
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
 #include "model/graph/EventQueue.h"
@@ -181,8 +182,11 @@ bool CanFollow(const TSModul& module, const DrivenSetting& setting) {
 
 // What undo has put there may come from a key that is up by now.
 void HearGates(TInPort& input) {
-    if (!input.mpEventQueue || !input.HearsGates()) return;
-    const CountScope replay(input.mpModule->mpEnsemble->mReplayDepth);
+    TEnsemble& ensemble = *input.mpModule->mpEnsemble;
+    const EnsembleLock lock(ensemble, kGuiContext);
+    GateRelease release(kGuiContext, GateRelease::kEveryGate);
+    if (!input.mpEventQueue || release.HeardBy(input).empty()) return;
+    const CountScope replay(ensemble.mReplayDepth);
     input.mpEventQueue->heardSource = nullptr;
     input.PrepareReplay();
     input.ReplayWithOwnHandler(kGuiContext);

@@ -745,13 +745,19 @@ TEST(LiveEdits, ASnapValueHearsItsSourceWhenItBecomesActive) {
 TEST(LiveEdits, UndoGivesASnapValueNoKeyThatIsUp) {
     using Edit = BaseCommand* (*)(TSModul&);
     for (const Edit edit :
-         {Edit([](TSModul& m) -> BaseCommand* { return new SetMuteCmd(&m, true); }),
+         {Edit([](TSModul& m) -> BaseCommand* { return new SetMuteCmd(m.mpParent, true); }),
           Edit([](TSModul& m) -> BaseCommand* { return new SetNumVoicesUndoCmd(m.mpInstr, 4, 2); }),
           Edit([](TSModul& m) -> BaseCommand* { return new SetNumVoicesUndoCmd(m.mpInstr, 4, 1); })}) {
         HeardDocument doc;
-        TSModul *const instrument = doc.Instrument(4), *const value = doc.Add(ModuleType::kSnapValue, instrument);
-        doc.Wire(doc.Add(ModuleType::kGate, instrument), 0, value, 0);
+        TSModul *const instrument = doc.Instrument(4), *const value = doc.Add(ModuleType::kSnapValue, instrument),
+                       *const gate = doc.Add(ModuleType::kGate, instrument),
+                       *const latch = doc.Add(ModuleType::kValue, instrument),
+                       *const latched = doc.Add(ModuleType::kSnapValue, instrument);
+        doc.Wire(gate, 0, value, 0);
         doc.Hear(value);
+        for (const int32_t input : {0, 1}) doc.Wire(gate, 0, latch, input);
+        doc.Wire(latch, 0, latched, 0);
+        doc.Hear(latched, 0, 1);
         const auto play = [&](int32_t kind) {
             doc.ensemble.DispatchMidiIn(0, kind, 0, 60, 127, kGuiContext);
             return doc.Heard();
@@ -759,10 +765,12 @@ TEST(LiveEdits, UndoGivesASnapValueNoKeyThatIsUp) {
         ASSERT_EQ(play(kMidiNoteOn), 1);
         BaseCommand* const command = edit(*value);
         const std::string name = command->GetName();
+        const float kept = doc.Heard(1);
         doc.ensemble.mCommandManager->Execute(command);
         play(kMidiNoteOff);
         doc.Undo();
         EXPECT_EQ(doc.Heard(), 0) << name;
+        EXPECT_EQ(doc.Heard(1), kept) << name;
     }
 }
 
