@@ -157,12 +157,20 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
         signal = present;
     }
     if (module.IsCoreCell()) copy->PublishCoreInputs();
-    for (const auto& [input, said] : heard) {
-        if (!input->IsEvent() || input->mHandlerId == HandlerId::kTableWrite) continue;
-        const EventHandler handler = PickEventHandler(*input->mpHandlerSlot);
-        for (int32_t voice = 0; voice < voices; ++voice)
-            if (const std::optional<float> value = read(*said, voice)) handler(copy.Get(), voice, *value, mContext);
+    const auto tell = [&](bool isOpening) {
+        for (const auto& [input, said] : heard) {
+            if (!input->IsEvent() || input->mHandlerId == HandlerId::kTableWrite) continue;
+            const EventHandler handler = PickEventHandler(*input->mpHandlerSlot);
+            for (int32_t voice = 0; voice < voices; ++voice)
+                if (const std::optional<float> end = read(*said, voice))
+                    handler(copy.Get(), voice, isOpening ? static_cast<float>(*end == 0) : *end, mContext);
+        }
+    };
+    if (mWhich == kEveryGate) {  // some modules pass on only what is news to them
+        tell(true);
+        events.assign(voices, std::nullopt);
     }
+    tell(false);
     for (int32_t voice = 0; leave && voice < voices; ++voice) leave(EventVoice(copy.Get(), voice, mContext));
     if (std::none_of(events.begin(), events.end(), [](const auto& event) { return event.has_value(); })) events.clear();
 }

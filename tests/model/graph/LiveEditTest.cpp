@@ -705,14 +705,18 @@ TEST(LiveEdits, ASnapValueKeepsWhatNothingReplaces) {
 }
 
 TEST(LiveEdits, ASnapValueOpensWithoutTheGateOfANote) {
-    HeardDocument doc;
-    TSModul *const instrument = doc.Instrument(1), *const value = doc.Add(ModuleType::kSnapValue, instrument);
-    doc.Wire(doc.Add(ModuleType::kGate, instrument), 0, value, 0);
-    doc.Hear(value);
-    doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 127, kGuiContext);
-    EXPECT_EQ(doc.Heard(), 1);
-    doc.Open(doc.Save());
-    EXPECT_EQ(doc.Heard(), 0);
+    for (const int32_t type : {ModuleType::kMerge, ModuleType::kSelectMax, ModuleType::kStepFilter}) {
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(1), *const value = doc.Add(ModuleType::kSnapValue, instrument),
+                       *const between = doc.Add(type, instrument);
+        doc.Wire(doc.Add(ModuleType::kGate, instrument), 0, between, 0);
+        doc.Wire(between, 0, value, 0);
+        doc.Hear(value);
+        doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 127, kGuiContext);
+        EXPECT_EQ(doc.Heard(), 1) << type;
+        doc.Open(doc.Save());
+        EXPECT_EQ(doc.Heard(), 0) << type;
+    }
 }
 
 // When the file was opened, nothing was heard yet.
