@@ -28,7 +28,7 @@ struct TypeRoutines {
     void (*keepTriggers)(EventVoice) = nullptr;            // before an edit: those that were pulled start it afterwards
     void (*seeTriggers)(EventVoice) = nullptr;             // after it: the others that are high now start nothing
     void (*leaveVoice)(EventVoice) = nullptr;              // one that goes sends what it would have sent later
-    void (*followRate)(TSModul&) = nullptr;                // after its rate constant was set
+    void (*followRate)(TSModul&, float) = nullptr;         // after its rate constant was set; what that was before
     void (*sendValues)(TSModul&, EventContext) = nullptr;  // what it keeps; at the start, if its row has kSendsValues
     void (*sendDerived)(TSModul&, EventContext) = nullptr;  // sizes and counts, which go out before all other values
 };

@@ -38,9 +38,10 @@ void TSModul::UpdateRateConstant() {
     AudioEngine& engine = *mpEnsemble->mAudioEngine;
     if (mpEnsemble->mSampleRate < 1) mpEnsemble->SetSampleRate(44100, false);
     if (engine.mControlRate < 1) engine.SetControlRate(400);
+    const float before = mpMem->mRateConstant;
     mpMem->SetRateConstant(
         RateConstantOf(*this, static_cast<float>(mpEnsemble->mSampleRate), static_cast<float>(engine.mControlRate)));
-    if (const auto follow = RoutinesOf(mType).followRate) follow(*this);
+    if (const auto follow = RoutinesOf(mType).followRate) follow(*this, before);
 }
 
 void TSModul::UpdateRateConstantsRecursive() {

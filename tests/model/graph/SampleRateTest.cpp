@@ -26,6 +26,26 @@ TEST(SampleRate, DelaysAndTapesKeepTheirTime) {
     EXPECT_EQ(tape->mpRecBuffer->buffer.length, 2 * tapeLength);
 }
 
+TEST(SampleRate, ATimerMeasuresAcrossAChange) {
+    for (const int32_t voices : {1, 4}) {
+        HeardDocument doc;
+        doc.ensemble.SetSampleRate(44100, true);
+        TSModul *const instrument = doc.Instrument(voices), *const timer = doc.Add("Timer", instrument);
+        doc.Wire(doc.Add("Gate", instrument), 0, timer, 0);
+        doc.Hear(timer, 1);
+        const auto play = [&] {
+            doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 100, kGuiContext);
+            doc.ensemble.DispatchMidiIn(0, kMidiNoteOff, 0, 60, 0, kGuiContext);
+        };
+        for (int32_t voice = 0; voice < voices; ++voice) play();
+        doc.Play(22050);
+        doc.ensemble.SetSampleRate(88200, true);
+        doc.Play(22050);
+        play();
+        EXPECT_NEAR(doc.Heard(), 750, 1) << voices;
+    }
+}
+
 // A voice count that has just changed leaves the old records behind until the next edit.
 TEST(SampleRate, DocumentClosesAfterAnyEdit) {
     TestDocument doc;

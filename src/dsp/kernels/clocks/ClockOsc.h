@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <utility>
 
 #include "dsp/events/EventHandlers.h"
@@ -152,6 +153,15 @@ struct Timer {
         v.Get<uint32_t>(kSamples) = 0;
         v.Send(kTime, ms, 0);
         if (ms > 0) v.Send(kFrequency, 1000 / ms, 1);
+    }
+
+    // The time that has passed stays the same in other samples.
+    static void FollowRate(TSModul& module, float before) {
+        const ModuleRuntimeRecord& record = *module.mpMem;
+        for (int32_t voice = 0; record.mpState && voice < record.mNumVoices; ++voice) {
+            uint32_t& samples = record.Word<uint32_t>(kSamples)[voice];
+            samples = static_cast<uint32_t>(std::llround(samples * double{before} / record.mRateConstant));
+        }
     }
 };
 

@@ -36,5 +36,6 @@ static const RoutineRegistration routines{
     {.type = ModuleType::kSequencer16, .joinVoice = StepSequencer<16>::JoinVoice},
     {.type = ModuleType::kAudioToEventTrig, .joinVoice = TriggerToEvent::JoinVoice},
     {.type = ModuleType::kAudioToGate, .joinVoice = SignalToGate::JoinVoice},
+    {.type = ModuleType::kTimer, .followRate = Timer::FollowRate},
     {.type = ModuleType::kIteration, .reset = [](TSModul& module) { module.SetPerSecond(module.GetPerSecond()); }},
 };

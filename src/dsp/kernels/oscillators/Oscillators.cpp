@@ -94,5 +94,5 @@ static const RoutineRegistration routines{
     {.type = ModuleType::kNoise, .reset = SeedNoise},
     {.type = ModuleType::kRandom, .reset = SeedNoise},
     {.type = ModuleType::kGeiger, .reset = SeedNoise},
-    {.type = ModuleType::kRampOsc, .followRate = [](TSModul& module) { module.SetupRampOscTable(); }},
+    {.type = ModuleType::kRampOsc, .followRate = [](TSModul& module, float) { module.SetupRampOscTable(); }},
 };
