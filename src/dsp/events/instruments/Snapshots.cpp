@@ -93,8 +93,8 @@ static bool IsClosedGate(EventVoice v, float x) {
     return !end.empty() && end[0] == x;
 }
 
-// A file or a copy brings it together with its wire. What a document brings is heard at once or is new later; a copy of
-// an instrument may get its first wire to the outside only then.
+// It comes with its wire, in a document that opens or as a copy. A copy may be heard only later, when it is wired to
+// the outside; what was silent when the document opened hears its source then.
 static bool IsOpening(const TSModul& module) {
     const FeedingWireConnection* const wire = module.mppInPort[0]->mpFeeding;
     const int32_t readAt = module.mpParamX->readAtReplay;
