@@ -91,21 +91,23 @@ TEST(Envelopes, StartOnceForEachRiseOfTheTrigger) {
     }
 }
 
-// What has died away is 0, or a trigger behind it would never fall.
+// What has died away is 0, and what a delay adds to it pulls no trigger.
 TEST(Envelopes, TriggerAnotherOneWithEveryNote) {
     namespace M = ModuleType;
     for (const int32_t type : {M::kEnvelopeHR, M::kEnvelopeD, M::kEnvelopeAD, M::kEnvelopeDR, M::kEnvelopeADSR,
                                M::kEnvelopeADBDR, M::kEnvelopeADBDSR, M::kEnvelopeAHDSR, M::kPeakDetector}) {
-        for (const int32_t voices : {1, 2}) {
+        for (const bool isDelayed : {false, true}) {
             HeardDocument doc;
-            TSModul* const instrument = doc.Instrument(voices);
+            TSModul* const instrument = doc.Instrument(1);
             TSModul* const gate = doc.Add(M::kGate, instrument);
             TSModul* const first = doc.Add(type, instrument);
             TSModul* const second = doc.Add(M::kEnvelopeH, instrument);
             doc.Wire(gate, 0, first, type == M::kPeakDetector ? 1 : 0);
             if (type == M::kEnvelopeHR || type == M::kEnvelopeD || type == M::kEnvelopeAD)
                 doc.Wire(doc.Constant(1, instrument), 0, first, 1);
-            doc.Wire(first, 0, second, 0);
+            TSModul* const delay = isDelayed ? doc.Add(M::kSingleDelay, instrument) : first;
+            if (isDelayed) doc.Wire(first, 0, delay, 1);
+            doc.Wire(delay, 0, second, 0);
             doc.Wire(doc.Constant(1, instrument), 0, second, 1);
             doc.Wire(doc.Constant(20, instrument), 0, second, 2);
             doc.Hear(second);
@@ -114,7 +116,7 @@ TEST(Envelopes, TriggerAnotherOneWithEveryNote) {
             for (int note = 0; note < 3; ++note) {
                 doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 127, kGuiContext);
                 const std::vector<float> heard = doc.Play(4410);
-                EXPECT_EQ(*std::max_element(heard.begin(), heard.end()), 1) << type << ", voices: " << voices;
+                EXPECT_EQ(*std::max_element(heard.begin(), heard.end()), 1) << type << (isDelayed ? ", delayed" : "");
                 doc.ensemble.DispatchMidiIn(0, kMidiNoteOff, 0, 60, 0, kGuiContext);
                 doc.Play(44100);
             }

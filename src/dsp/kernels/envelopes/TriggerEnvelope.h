@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "dsp/kernels/Trigger.h"
 #include "dsp/kernels/envelopes/Times.h"
 
 // Envelopes that start when a signal rises above 0, as high as another one says.
@@ -12,7 +13,7 @@ struct TriggerEnvelope {
     // Whether the trigger rises in this sample. The flag remembers that it was seen.
     template <class F>
     static auto Rises(F trigger, F& flag) {
-        const auto high = trigger > F(0.0f);
+        const auto high = trigger > F(kNoTrigger);
         const auto rises = high && flag == F(0.0f);
         flag = KeepIf(high, F(1.0f));
         return rises;
@@ -28,13 +29,13 @@ struct TriggerEnvelope {
     template <int flag>
     static void KeepTrigger(EventVoice v) {
         int32_t& seen = v.Get<int32_t>(flag);
-        if (!seen && v.Input(kTrigger) > 0) seen = kPulled;
+        if (!seen && v.Input(kTrigger) > kNoTrigger) seen = kPulled;
     }
     template <int flag>
     static void SeeTrigger(EventVoice v) {
         if (v.Get<int32_t>(flag) == kPulled)
             v[flag] = 0;
-        else if (v.Input(kTrigger) > 0)
+        else if (v.Input(kTrigger) > kNoTrigger)
             v[flag] = 1;
     }
 };
@@ -62,7 +63,7 @@ struct HoldEnvelope : TriggerEnvelope {
 private:
     static bool StartIfTriggered(EventVoice v) {
         int32_t& triggered = v.Get<int32_t>(kTriggered);
-        const bool high = v.Input(kTrigger) > 0, starts = high && !triggered;
+        const bool high = v.Input(kTrigger) > kNoTrigger, starts = high && !triggered;
         triggered = high;
         if (starts) {
             v.Get<int32_t>(kCount) = v.Get<int32_t>(kLength);

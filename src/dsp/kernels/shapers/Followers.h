@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/kernels/KernelSet.h"
+#include "dsp/kernels/Trigger.h"
 
 // Modifiers that remember something of the signal.
 
@@ -41,7 +42,7 @@ struct SampleAndHold {
     static void Render(Voice v) {
         using F = typename Voice::Sample;
         const F trigger = v.Input(kTrigger);
-        v[kOut] = Select(v[kLastTrigger] <= F(0.0f) && trigger > F(0.0f), v.Input(kIn), v[kOut]);
+        v[kOut] = Select(v[kLastTrigger] <= F(kNoTrigger) && trigger > F(kNoTrigger), v.Input(kIn), v[kOut]);
         v[kLastTrigger] = trigger;
     }
 };
