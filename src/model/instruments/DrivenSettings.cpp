@@ -55,10 +55,7 @@ constexpr DrivenSetting Position(int32_t handlerId) {
 }
 
 // One for each voice.
-Numbers GetSnapValue(const TSModul& m) {
-    const EnsembleLock lock(*m.mpEnsemble, kGuiContext);  // events write them
-    return m.mpParamX->snapStorage->CopyCurrent().values;
-}
+Numbers GetSnapValue(const TSModul& m) { return m.mpParamX->snapStorage->CopyCurrent().values; }
 void SetSnapValue(TSModul& m, const Numbers& x) {
     const CountScope replay(m.mpEnsemble->mReplayDepth);
     m.mpParamX->snapStorage->PutCurrent({{static_cast<int32_t>(x.size()), 1}, x}, nullptr, kGuiContext);
@@ -199,7 +196,10 @@ DrivenSettings::DrivenSettings(const TSModul& root) { Collect(*root.mpEnsemble->
 
 DrivenSettings::State& DrivenSettings::Note(TSModul& holder, const DrivenSetting& setting) {
     const auto [at, isNew] = mStates.try_emplace({&holder, &setting});
-    if (isNew) at->second.numbers = setting.get(holder);
+    if (isNew) {
+        const EnsembleLock lock(*holder.mpEnsemble, kGuiContext);  // events set them
+        at->second.numbers = setting.get(holder);
+    }
     return at->second;
 }
 

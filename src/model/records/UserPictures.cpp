@@ -44,7 +44,7 @@ static bool AreEqual(const Picture& a, const Picture& b) {
 // The first that looks the same; 0 when there is none.
 int32_t UserPictures::FindEqual(const Picture& picture, const std::string& name) const {
     for (const auto& [id, entry] : mEntries)
-        if (entry.name == name && AreEqual(*entry.picture, picture)) return id;
+        if (entry.name == name && (entry.picture.get() == &picture || AreEqual(*entry.picture, picture))) return id;
     return 0;
 }
 
