@@ -185,13 +185,16 @@ TEST(Seams, OfSingleCyclesBelongToTheWave) {
     }
 }
 
-// Not the next hit of a drum, nor a step, also where the loop ends just behind its start.
+// Not the next hit of a drum, nor a step, also where the loop ends just behind its start. A deep drum begins smoothly.
 TEST(Seams, OfLoopsBeforeAHitLetNothingThrough) {
     constexpr int32_t kHit = 100 * kPeriod;
-    const Sound drum = MediaPatch::Make(2 * kHit, [](int32_t i) {
-        return 0.6 * std::exp(-4e-4 * (i % kHit)) * std::sin(2 * std::numbers::pi * i / kPeriod);
-    });
-    for (const int32_t frames : {380, 1230}) {
+    const struct {
+        int32_t frames, period;
+    } loops[] = {{380, kPeriod}, {1230, kPeriod}, {700, 5 * kPeriod}, {1600, 5 * kPeriod}};
+    for (const auto& [frames, period] : loops) {
+        const Sound drum = MediaPatch::Make(2 * kHit, [=](int32_t i) {
+            return 0.6 * std::exp(-4e-4 * (i % kHit)) * std::sin(2 * std::numbers::pi * i / period);
+        });
         for (const int32_t late : {0, 5}) {
             for (const bool isAligned : {true, false}) {
                 AlignedGrains patch(drum);
@@ -201,10 +204,11 @@ TEST(Seams, OfLoopsBeforeAHitLetNothingThrough) {
                 patch.Set({{"St", 200}, {"G", 1}});
                 patch.Play(5000);
                 const Sound sound = patch.Play(10000), loop(drum.begin() + end - frames, drum.begin() + end);
-                SCOPED_TRACE(testing::Message() << frames << " frames, late " << late << ", aligned " << isAligned);
+                SCOPED_TRACE(testing::Message() << frames << " frames, period " << period << ", late " << late
+                                                << ", aligned " << isAligned);
                 EXPECT_GT(MediaPatch::Peak(sound), 0.005f);
                 EXPECT_LT(MediaPatch::Peak(sound), 1.05f * MediaPatch::Peak(loop));
-                EXPECT_LT(MediaPatch::LargestStep(sound), 1.3f * MediaPatch::LargestStep(loop));
+                EXPECT_LT(MediaPatch::LargestStep(sound), std::max(0.001f, 1.3f * MediaPatch::LargestStep(loop)));
             }
         }
     }

@@ -119,19 +119,21 @@ bool TimedGrainChain::IsSmoothAt(int32_t end) const {
     });
 }
 
-// Where something rougher than the loop's end begins soon behind it, such as the next hit of a drum. That may begin
-// just before it already.
+// Where something rougher or much louder than the loop's end begins soon behind it, such as the next hit of a drum.
+// That may begin just before it already.
 int32_t TimedGrainChain::FindNextSound() const {
     constexpr float kUnheard = 0.001f;
     const int32_t around = TruncToInt32(40 * mFramesPerMs), first = std::max({1, mLoopStart, mLoopEnd - around});
     const int32_t justBefore = 1 + std::min(TruncToInt32(2 * mFramesPerMs), (mLoopEnd - mLoopStart) / 2);
     int32_t next = mLoopEnd == mLength ? mLength : kNone;
     for (const float* frames : mChannels) {
-        float roughest = kUnheard;
-        for (int32_t i = first; i < mLoopEnd - justBefore; ++i)
+        float roughest = kUnheard, loudest = kUnheard;
+        for (int32_t i = first; i < mLoopEnd - justBefore; ++i) {
             roughest = std::max(roughest, 2 * Bend(frames, i - 1, i, i + 1));
+            loudest = std::max(loudest, 4 * std::fabs(frames[i]));
+        }
         for (int32_t i = std::max(mLoopEnd, 1); i < std::min({next, mLoopEnd + around, mLength - 1}); ++i)
-            if (Bend(frames, i - 1, i, i + 1) > roughest) next = i;
+            if (Bend(frames, i - 1, i, i + 1) > roughest || std::fabs(frames[i]) > loudest) next = i;
     }
     return next;
 }

@@ -46,6 +46,8 @@ void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& 
         const float longest = std::max(length, static_cast<float>(analysis.GetLongestStep()));
         start = PlaceInLoop(length, smoothness * longest);
         analysis.SnapGrain(start, length);
+        if (!EndsMeet())  // it has faded where another sound begins
+            smoothness = LimitTo(static_cast<float>(GetNextSound() - 1 - start) / length - 1, 0, smoothness);
     } else if (start = MarkerOf(std::clamp(start, first, last)); start < last) {
         length = std::min(length, static_cast<float>(last - start));
         analysis.SnapGrain(start, length);
