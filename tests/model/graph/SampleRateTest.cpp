@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "media/samples/TAudioFileMap.h"
 #include "media/samples/TDelayBuffer.h"
 #include "media/samples/TRecordBuffer.h"
@@ -44,6 +46,22 @@ TEST(SampleRate, ATimerMeasuresAcrossAChange) {
         play();
         EXPECT_NEAR(doc.Heard(), 750, 1) << voices;
     }
+}
+
+TEST(SampleRate, WhatWaitsInADelayComesInTime) {
+    HeardDocument doc;
+    doc.ensemble.SetSampleRate(44100, true);
+    TSModul *const instrument = doc.Instrument(1), *const delay = doc.Add("Single Delay", instrument);
+    doc.Wire(doc.Constant(1000, instrument), 0, delay, 0);
+    doc.Wire(doc.Add("Gate", instrument), 0, delay, 1);
+    doc.Hear(delay);
+    doc.Play(64);
+    doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 100, kGuiContext);
+    doc.Play(22050);
+    doc.ensemble.SetSampleRate(88200, true);
+    const std::vector<float> sound = doc.Play(88200);
+    const auto silent = std::find_if(sound.begin(), sound.end(), [](float x) { return x != 0; }) - sound.begin();
+    EXPECT_NEAR(silent, 44100, 100);
 }
 
 // A voice count that has just changed leaves the old records behind until the next edit.

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "dsp/kernels/memory/DelayRing.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TInPort.h"
@@ -144,6 +146,22 @@ struct EventDelay {
         line.mNumEvents = 0;
         v.Send(kOut, DelayLineState::SlotsOf(line.mRing)[last].mValue);
     }
+
+    // What waits has waited as long in other samples.
+    static void FollowRate(TSModul& module, float before) {
+        const ModuleRuntimeRecord& record = *module.mpMem;
+        if (module.mAdaptState == TSModul::kAudio || !record.mpVoiceStates) return;
+        for (int32_t voice = 0; voice < record.mNumVoices; ++voice) {
+            const DelayLineState& line = record.Voice<DelayLineState>(voice);
+            for (int32_t i = 0; i < line.mNumEvents; ++i) {
+                const int32_t place = (line.mFirstEvent + i) % DelayLineState::CapacityOf(line.mRing);
+                const uint32_t clock = record.Word<uint32_t>(kClock)[voice];
+                uint32_t& stamp = DelayLineState::SlotsOf(line.mRing)[place].mStamp;
+                stamp = clock -
+                        static_cast<uint32_t>(std::llround((clock - stamp) * double{record.mRateConstant} / before));
+            }
+        }
+    }
 };
 
 // ---- The choice
@@ -171,7 +189,8 @@ const KernelRegistration delayKernels{
     {ModuleType::kSingleDelay, {}, BoundVoices<DelayLineState>::Make, ChooseSingleDelay},
     {ModuleType::kDiffuserDelay, {}, BoundVoices<DelayLineState>::Make, ChooseByTime<DiffuserDelay>},
 };
-const RoutineRegistration delayRoutines{{.type = ModuleType::kSingleDelay, .leaveVoice = EventDelay::LeaveVoice}};
+const RoutineRegistration delayRoutines{
+    {.type = ModuleType::kSingleDelay, .leaveVoice = EventDelay::LeaveVoice, .followRate = EventDelay::FollowRate}};
 const HandlerRegistration delayHandlers{
     {HandlerId::kDelayTime, BothHandlers<AudioDelay<false>::SetTime>()},
     {HandlerId::kDiffusion, BothHandlers<AudioDelay<false>::SetDiffusion>()},
