@@ -162,6 +162,7 @@ void ForEachHolder(TSModul& module, Holder holder, const Visit& visit) {
 bool HasAlways(const TSModul& module, const DrivenSetting& setting) {
     const Holder holder = setting.inputs[0].holder;
     if (holder == kItsStack) return module.mType == ModuleType::kStackedMacro && module.mpCtrlData;
+    if (holder == kTheEnsemble) return &module == module.mpEnsemble->mRoot;
     return holder != kItself && module.mType == ModuleType::kInstrument;
 }
 

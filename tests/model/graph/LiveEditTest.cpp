@@ -240,13 +240,18 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
         value->SetName("5");
         doc.Heard();
         const std::string moved = doc.Save();
-        value->SetName("3");
-        doc.Add(ModuleType::kLamp);
-        value->SetName("5");
-        doc.Heard();
-        doc.Undo();
-        doc.Heard();
-        EXPECT_TRUE(doc.Save() == moved) << "an event after the step, type " << type;
+        for (const bool isMute : {false, true}) {
+            value->SetName("3");
+            if (isMute)
+                doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, true));
+            else
+                doc.Add(ModuleType::kLamp);
+            value->SetName("5");
+            doc.Heard();
+            doc.Undo();
+            doc.Heard();
+            EXPECT_TRUE(doc.Save() == moved) << "an event after the step, type " << type << (isMute ? ", muted" : "");
+        }
         value->SetName("3");
         for (const auto& [count, expected] : {std::pair(silentSteps, unheard), std::pair(steps, before)}) {
             while (doc.ensemble.mCommandManager->mGroupCount > count) doc.Undo();
