@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
@@ -82,3 +83,6 @@ void EventVoice::RefreshViews() const {
 int32_t EventVoice::Type() const { return Module() ? Module()->mType : 0; }
 bool EventVoice::IsReplay() const { return Module() && Module()->mpEnsemble && Module()->mpEnsemble->mReplayDepth; }
 bool EventVoice::IsEdit() const { return Module() && Module()->IsInEdit(); }
+bool EventVoice::EndsGate(float value, int32_t input) const {
+    return value == 0 && Module()->mppInPort[input]->mHearsGates;
+}

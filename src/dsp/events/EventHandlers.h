@@ -33,9 +33,10 @@ public:
     // After a change that the module's panel draws.
     void RefreshViews() const;
 
-    int32_t Type() const;   // of the module
-    bool IsReplay() const;  // the ensemble only sends its stored values again
-    bool IsEdit() const;    // an update, in which nothing starts by itself
+    int32_t Type() const;                             // of the module
+    bool IsReplay() const;                            // the ensemble only sends its stored values again
+    bool IsEdit() const;                              // an update, in which nothing starts by itself
+    bool EndsGate(float value, int32_t input) const;  // a gate behind this input has closed
 
     bool IsMono() const { return mRecord->mNumVoices == 1; }
     ModuleRuntimeRecord* Record() const { return mRecord; }

@@ -68,7 +68,9 @@ public:
         mOutputs.mPorts = {Output(0, kWithModule)};
     }
     bool HasAdaptivePorts() const override { return true; }
-    RecordShape ShapeFor(const TSModul* module) const override { return {IsAudio(module) ? 2 : 1, 1}; }
+    RecordShape ShapeFor(const TSModul* module) const override {
+        return IsAudio(module) ? RecordShape{2, 1} : RecordShape{1, 2};
+    }
 };
 
 class SnapValDef : public ModuleDefinition {

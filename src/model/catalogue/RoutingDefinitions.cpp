@@ -130,7 +130,7 @@ public:
     }
     void ApplyDefaultOptions(TSModul*) const override {}
     int32_t InputHandlerId(int32_t index) const override { return HandlerId::kRouter12Control + index; }
-    RecordShape ShapeFor(const TSModul* module) const override { return {AudioPositions(module), 2}; }
+    RecordShape ShapeFor(const TSModul* module) const override { return {AudioPositions(module), 3}; }
 };
 
 class Relay21Def : public RoutingDef {

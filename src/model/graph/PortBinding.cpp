@@ -15,6 +15,8 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/records/MultiDisplayData.h"
 #include "tools/Scopes.h"
 
@@ -156,6 +158,18 @@ int32_t TInPort::CountHeardVoices() const {
                                                : 0;
 }
 
+// A gate that closes ends there what it has started on another way.
+static bool ChoosesWay(const TSModul& module) {
+    switch (module.mType) {
+        case ModuleType::kRouterM1:
+        case ModuleType::kRouter1M:
+        case ModuleType::kRouter12:
+        case ModuleType::kToVoice:
+        case ModuleType::kFromVoice: return true;
+        default: return false;
+    }
+}
+
 void TInPort::PrepareReplay() {
     if (mpModule->mType == ModuleType::kOscSend || mpModule->mType == ModuleType::kICSend) mHearsGates = HearsGates();
     if (!mpEventQueue) return;
@@ -182,6 +196,7 @@ void TInPort::FinishReplay() {
     if (!mpEventQueue || !mpModule->mpMem) return;
     mpEventQueue->heardSource = IsFed() ? GetFeedingOutput() : nullptr;
     mpEventQueue->heardVoices = IsEvent() ? mpModule->mpMem->mNumVoices : 0;
+    if (ChoosesWay(*mpModule)) mHearsGates = HearsGates(true);
 }
 
 // ---- Inputs that gain or lose their feed
@@ -202,8 +217,14 @@ static float UnfedValue(const TInPort& port) {
 
 bool TInPort::IsFed() const { return !IsBlocked(*this) && GetFeedingOutput(); }
 
-// Perhaps through other modules. Where too many lead here, one of them may be a gate.
-bool TInPort::HearsGates() const {
+static bool IsTrigger(const TInPort& port) {
+    const InputPortEntry* entry = port.GetDescriptorEntry();
+    return entry && entry->mCreateControl == kTriggerButton;
+}
+
+// Perhaps through other modules. Where too many lead here, one of them may be a gate. "Surely" is for those who take
+// each 0 for the end of one: what a gate only triggers is a value, and so is what a fader sends without a wire.
+bool TInPort::HearsGates(bool surely) const {
     std::array<const TOutPort*, 64> sources;
     size_t count = 0;
     const auto addSource = [&](const TOutPort* source) {
@@ -217,10 +238,18 @@ bool TInPort::HearsGates() const {
     for (size_t i = 0; i < count; ++i) {
         if (IsGate(*sources[i])) return true;
         const TSModul& module = *sources[i]->mpModule;
-        if (module.mType == ModuleType::kICReceive) return true;  // connections come and go without an update
-        for (int32_t k = 0; k < module.mNumInPorts; ++k) add(*module.mppInPort[k]);
+        if (module.mType == ModuleType::kICReceive) {
+            if (!surely) return true;  // connections come and go without an update
+            for (const SrcVarConnection* peer : module.mpParamX->receiver->peers) {
+                const TSModul& sender = *peer->owner->module;
+                if (sender.mType == ModuleType::kICSend) add(*sender.mppInPort[0]);
+                if (sender.mType == ModuleType::kButton) addSource(sender.mppOutPort[0]);
+            }
+        }
+        for (int32_t k = 0; k < module.mNumInPorts; ++k)
+            if (!surely || !IsTrigger(*module.mppInPort[k])) add(*module.mppInPort[k]);
     }
-    return count == sources.size();
+    return !surely && count == sources.size();
 }
 
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {

@@ -48,7 +48,7 @@ public:
     EventHandler mpHandler = nullptr;
     EventHandlerPicker* mpHandlerSlot = nullptr;
     int32_t mVisiting = 0;
-    bool mHearsGates = false;  // of an OSC Send or IC Send, since the last update
+    bool mHearsGates = false;  // of a module that asks for it, since the last update
     uint8_t mFeedingDirty = 0;
     FeedingWireConnection* mpFeeding = nullptr;  // the connection in use
     EventQueue* mpEventQueue = nullptr;          // event kinds only
@@ -113,7 +113,7 @@ public:
     void UpdateEventBinding(EventContext ctx);
     void ConnectEventToFeeder();
     bool IsFed() const;
-    bool HearsGates() const;
+    bool HearsGates(bool surely = false) const;
     bool ResetUnfedInput(EventHandler handler, EventContext ctx);  // true when unfed or blocked
     int32_t CountHeardVoices() const;                              // that know what this wire, or none, says
     void PrepareReplay();  // what is new to a voice waits in the queue, the rest is known

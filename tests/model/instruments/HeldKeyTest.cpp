@@ -8,6 +8,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/MuteCommands.h"
+#include "model/graph/PortBlockCommands.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/LegacyMode.h"
 #include "model/instruments/MidiKind.h"
@@ -278,6 +279,59 @@ TEST(HeldKey, EndsBehindModulesThatPassItsGateOn) {
             doc.Delete(gate);
             doc.Play(1000);
             EXPECT_LT(doc.Heard(), 1e-6f);
+        }
+    }
+}
+
+// What chooses a way may say nothing when it is turned. A gate ends on every way all the same; what a fader has sent
+// stays.
+TEST(HeldKey, EndsOnEveryWayThatItHasTaken) {
+    const struct {
+        int32_t type, inputs, outputs;
+        bool keepsValues = false;
+    } cases[] = {{ModuleType::kSelector, 4, 1},       {ModuleType::kDistributor, 2, 2},
+                 {ModuleType::kRelay, 3, 1},          {ModuleType::kRouterM1, 4, 1, true},
+                 {ModuleType::kRouter1M, 2, 2, true}, {ModuleType::kRouter12, 3, 1, true},
+                 {ModuleType::kToVoice, 2, 1},        {ModuleType::kFromVoice, 2, 1}};
+    enum End { kKeyUp, kGateMuted, kFaderDown, kNumEnds };
+    for (const auto& c : cases) {
+        for (int32_t i = 0; i < 2 * kNumEnds * 9 * (c.inputs - 1); ++i) {
+            const bool legacy = i % 2;
+            const int32_t end = i / 2 % kNumEnds, from = i / 2 / kNumEnds % 3, to = i / 2 / kNumEnds / 3 % 3;
+            const int32_t input = 1 + i / 2 / kNumEnds / 9;
+            if (end == kFaderDown && (from != 0 || to != 1)) continue;
+            HeardDocument doc;
+            SetLegacyMode(doc.ensemble, legacy);
+            TSModul *instrument = doc.Instrument(2), *module = doc.Add(c.type, instrument);
+            SCOPED_TRACE(module->mName.Text() + ", input " + std::to_string(input) + ", from " + std::to_string(from) +
+                         " to " + std::to_string(to) + ", end " + std::to_string(end) + (legacy ? ", legacy" : ""));
+            const int32_t ins = module->mNumInPorts, outs = module->mNumOutPorts;
+            if (ins < c.inputs || outs < c.outputs)
+                doc.ensemble.mCommandManager->Execute(
+                    new PortBlockCreateCommand(module, ins, c.inputs - ins, outs, c.outputs - outs));
+            TSModul* source = doc.Add(end == kFaderDown ? "Fader" : "Gate", instrument);
+            TSModul* position = doc.Add("Fader", instrument);
+            position->SetRangeMax(2);
+            doc.Wire(position, 0, module, 0);
+            doc.Wire(source, 0, module, input);
+            for (int32_t k = 0; k < c.outputs; ++k) doc.Hear(module, k, k);
+            const auto turn = [](TSModul* fader, float x) {
+                fader->mpParamX->SetNormalizedValue(x, TSrcVar::kToAll, kGuiContext);
+            };
+            const auto play = [&](bool down) {
+                if (end == kFaderDown) return turn(source, down);
+                doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, kKey, down ? 127 : 0, kGuiContext);
+            };
+            const auto isOpen = [&] { return doc.Heard(0) != 0 || doc.Heard(1) != 0; };
+            turn(position, from / 2.0f);
+            play(true);
+            const bool wasOpen = isOpen();
+            turn(position, to / 2.0f);
+            if (end == kGateMuted)
+                doc.ensemble.mCommandManager->Execute(new SetMuteCmd(source, true));
+            else
+                play(false);
+            EXPECT_EQ(isOpen(), end == kFaderDown && c.keepsValues && wasOpen);
         }
     }
 }

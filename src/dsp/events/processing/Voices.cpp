@@ -2,7 +2,7 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 
-// Select Max and Select Min, Spread, and the gate of the Router.
+// Select Max and Select Min, and Spread.
 
 // Among the voices whose gate is open; among all when no gate is wired.
 template <bool highest>
@@ -35,21 +35,10 @@ static void Spread(EventVoice v, float amount) {
     v.Send(kOut, index % 2 ? amount * steps : -amount * steps);
 }
 
-// The control decides which of the inputs is heard. It sends nothing itself.
-enum { kPassed, kControl };
-static void SetControl(EventVoice v, float x) { v[kControl] = x; }
-template <bool whenOn>
-static void PassRouted(EventVoice v, float x) {
-    if ((v[kControl] > 0) == whenOn) v.Send(kPassed, x);
-}
-
 static const HandlerRegistration handlers{
     {HandlerId::kSelectMaxIn, BothHandlers<SetAndSelect<true, 1>>()},
     {HandlerId::kSelectMaxGate, BothHandlers<SetAndSelect<true, 2>>()},
     {HandlerId::kSelectMinIn, BothHandlers<SetAndSelect<false, 1>>()},
     {HandlerId::kSelectMinGate, BothHandlers<SetAndSelect<false, 2>>()},
     {HandlerId::kSpread, BothHandlers<Spread>()},
-    {HandlerId::kRouter12Control, BothHandlers<SetControl>()},
-    {HandlerId::kFirstRouter12In, BothHandlers<PassRouted<true>>()},
-    {HandlerId::kFirstRouter12In + 1, BothHandlers<PassRouted<false>>()},
 };

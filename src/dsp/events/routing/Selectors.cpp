@@ -142,15 +142,41 @@ static EventHandlerPair ChooseDistributor(const TSModul* module, int32_t id) {
                                                  : BothHandlers<Panner::SetSignal>();
 }
 
-// ---- Routers: a new position says nothing, it only chooses the way of the next event.
+// ---- Routers: a new position says nothing, it only chooses the way of the next event. But a gate ends what it has
+// started, wherever the position is by now.
 
+// The last word has the input that was heard last.
+static void PassFrom(EventVoice v, int32_t input, bool isChosen, float x) {
+    int32_t& last = v.Get<int32_t>(v.Record()->mNumStateWords - 1);
+    if (!isChosen && (last != input || v[Switch::kOut] == 0 || !v.EndsGate(x, input))) return;
+    last = input;
+    v.Send(Switch::kOut, x);
+}
+
+// Router: the control decides which of the two is heard.
+enum { kControl = 1 };
+static void SetControl(EventVoice v, float x) { v[kControl] = x; }
+template <int input>
+static void PassRouted(EventVoice v, float x) {
+    PassFrom(v, input, (v[kControl] > 0) == (input == 1), x);
+}
+static const HandlerRegistration routerHandlers{
+    {HandlerId::kRouter12Control, BothHandlers<SetControl>()},
+    {HandlerId::kFirstRouter12In, BothHandlers<PassRouted<1>>()},
+    {HandlerId::kFirstRouter12In + 1, BothHandlers<PassRouted<2>>()},
+};
+
+template <int way>
+struct ManyToOneIn {
+    static void Handle(EventVoice v, float x) { PassFrom(v, 1 + way, v.Get<int32_t>(Switch::kSelected) == way, x); }
+};
 static void SetManyToOne(EventVoice v, float position) {
     const int32_t inputs = v.Module()->mNumInPorts - 1;
     v.Get<int32_t>(Switch::kSelected) = IndexAt(v, position, inputs);
 }
 static EventHandlerPair ChooseManyToOne(const TSModul*, int32_t id) {
     return id == HandlerId::kRouterM1Position ? BothHandlers<SetManyToOne>()
-                                              : HandlerOfInput<Switch::In, kMost>(id - HandlerId::kFirstRouterM1In);
+                                              : HandlerOfInput<ManyToOneIn, kMost>(id - HandlerId::kFirstRouterM1In);
 }
 
 enum { kWay, kFirstWay };
@@ -158,7 +184,9 @@ static void SetOneToMany(EventVoice v, float position) {
     v.Get<int32_t>(kWay) = IndexAt(v, position, v.Record()->mNumStateWords - kFirstWay);
 }
 static void PassToOne(EventVoice v, float x) {
-    const int32_t way = v.Get<int32_t>(kWay);
+    const int32_t way = v.Get<int32_t>(kWay), ways = v.Record()->mNumStateWords - kFirstWay;
+    for (int32_t other = 0; v.EndsGate(x, 1) && other < ways; ++other)
+        if (other != way && v[kFirstWay + other] != 0) v.Send(kFirstWay + other, 0, other);
     v.Send(kFirstWay + way, x, way);
 }
 static EventHandlerPair ChooseOneToMany(const TSModul*, int32_t id) {

@@ -62,7 +62,8 @@ static void CombineEvent(EventVoice v, float value) {
     v.SendToAll(0, value);
 }
 
-// ---- To Voice and From Voice: the number of a voice, counted from 1
+// ---- To Voice and From Voice: the number of a voice, counted from 1. A gate ends what it has started, whatever the
+// number is by now.
 
 static int32_t NumberedVoice(const ModuleRuntimeRecord* record) { return TruncToInt32(*record->mppInputs[0]) - 1; }
 
@@ -77,12 +78,22 @@ static void FromVoice(ModuleRuntimeRecord* record) {
 }
 
 static void EventToVoice(EventVoice v, float value) {
-    const int32_t voice = NumberedVoice(v.Record());
-    if (v.Index() == 0 && voice >= 0 && voice < v.Record()->mNumVoices)
-        EventVoice(v.Record(), voice, v.Context()).Send(0, value);
+    if (v.Index() > 0) return;
+    const int32_t chosen = NumberedVoice(v.Record());
+    const bool endsGate = v.EndsGate(value, 1);
+    for (int32_t voice = 0; voice < v.Record()->mNumVoices; ++voice) {
+        const EventVoice to(v.Record(), voice, v.Context());
+        if (voice == chosen || (endsGate && to[0] != 0)) to.Send(0, value);
+    }
 }
 static void EventFromVoice(EventVoice v, float value) {
-    if (v.Index() == NumberedVoice(v.Record())) v.SendToAll(0, value);
+    enum { kOut, kLast };
+    int32_t& last = *v.Record()->Word<int32_t>(kLast);  // the voice that was heard last
+    if (v.Index() != NumberedVoice(v.Record()) &&
+        (last != v.Index() || *v.Record()->Word(kOut) == 0 || !v.EndsGate(value, 1)))
+        return;
+    last = v.Index();
+    v.SendToAll(kOut, value);
 }
 
 static const KernelRegistration kernels{
