@@ -294,12 +294,20 @@ private:
         return "arrow key";
     }
 
-    std::string WorkOnPanel() {
-        ShowPanel();
-        std::vector<CtrlView*> views;
-        for (TSModul* module : CollectModules()) {
+    // True when a stack shows more now. That is no step, so it stays when others are undone.
+    bool Unlock() {
+        const std::string places = DescribePlaces();
+        for (TSModul* module : CollectModules())
             if (module->mType == ModuleType::kInstrument && !module->IsEnsembleRoot())
                 module->mpInstr->SetProtected(false);
+        return DescribePlaces() != places;
+    }
+
+    std::string WorkOnPanel() {
+        ShowPanel();
+        if (Unlock()) return "unlocking";
+        std::vector<CtrlView*> views;
+        for (TSModul* module : CollectModules()) {
             CtrlView* const view = module->mpCtrlData ? module->mpCtrlData->GetViewData(1)->mpView : nullptr;
             if (view) views.push_back(view);
         }
