@@ -295,6 +295,7 @@ TEST(HeldKey, EndsOnEveryWayThatItHasTaken) {
                  {ModuleType::kToVoice, 2, 1},        {ModuleType::kFromVoice, 2, 1}};
     enum End { kKeyUp, kGateMuted, kFaderDown, kNumEnds };
     for (const auto& c : cases) {
+        int32_t opened = 0;
         for (int32_t i = 0; i < 2 * kNumEnds * 9 * (c.inputs - 1); ++i) {
             const bool legacy = i % 2;
             const int32_t end = i / 2 % kNumEnds, from = i / 2 / kNumEnds % 3, to = i / 2 / kNumEnds / 3 % 3;
@@ -309,7 +310,8 @@ TEST(HeldKey, EndsOnEveryWayThatItHasTaken) {
             if (ins < c.inputs || outs < c.outputs)
                 doc.ensemble.mCommandManager->Execute(
                     new PortBlockCreateCommand(module, ins, c.inputs - ins, outs, c.outputs - outs));
-            TSModul* source = doc.Add(end == kFaderDown ? "Fader" : "Gate", instrument);
+            const char* const gate = c.type == ModuleType::kToVoice ? "ST Gate" : "Gate";  // it takes one voice
+            TSModul* source = doc.Add(end == kFaderDown ? "Fader" : gate, instrument);
             TSModul* position = doc.Add("Fader", instrument);
             position->SetRangeMax(2);
             doc.Wire(position, 0, module, 0);
@@ -332,7 +334,9 @@ TEST(HeldKey, EndsOnEveryWayThatItHasTaken) {
             else
                 play(false);
             EXPECT_EQ(isOpen(), end == kFaderDown && c.keepsValues && wasOpen);
+            opened += wasOpen;
         }
+        EXPECT_GT(opened, 0);
     }
 }
 
