@@ -252,7 +252,8 @@ DrivenSettings DrivenSettings::GiveBack(const Changes& step, const TSModul& root
         else if (!present.heard.empty())
             numbers = present.numbers;
         state.heard = isChanged ? change->second.before.heard : present.heard;
-        if (state.numbers != numbers) key.second->set(*key.first, numbers);
+        // What has a source hears that first: Keep puts back only what it leaves.
+        if (state.numbers != numbers && present.heard.empty()) key.second->set(*key.first, numbers);
         state.numbers = numbers;
     }
     root.mpInstr->mEndedMasterInputs = 0;  // what the last Master had set is gone already

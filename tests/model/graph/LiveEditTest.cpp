@@ -224,8 +224,8 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
     doc.Root()->mpInstr->SetMasterLevel(-20, kGuiContext);
     const std::string before = doc.Save();
     const int32_t steps = doc.ensemble.mCommandManager->mGroupCount;
-    for (const int32_t type :
-         {ModuleType::kNoteRange, ModuleType::kTuning, ModuleType::kMidiChannel, ModuleType::kMaster}) {
+    for (const int32_t type : {ModuleType::kNoteRange, ModuleType::kTuning, ModuleType::kMidiChannel,
+                               ModuleType::kMaster, ModuleType::kSnapValue}) {
         TSModul* const module = doc.Add(type, instrument);
         TSModul* value = nullptr;
         for (int32_t i = 0; i < module->mNumInPorts; ++i) doc.Wire(value = doc.Constant(3, instrument), 0, module, i);
@@ -240,17 +240,19 @@ TEST(LiveEdits, UndoGivesBackWhatModulesHaveSet) {
         value->SetName("5");
         doc.Heard();
         const std::string moved = doc.Save();
-        for (const bool isMute : {false, true}) {
+        const std::pair<const char*, std::function<void()>> edits[] = {
+            {"insertion", [&] { doc.Add(ModuleType::kLamp); }},
+            {"mute", [&] { doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, true)); }},
+            {"voices",
+             [&] { doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(instrument->mpInstr, 1, 3)); }}};
+        for (const auto& [name, edit] : edits) {
             value->SetName("3");
-            if (isMute)
-                doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, true));
-            else
-                doc.Add(ModuleType::kLamp);
+            edit();
             value->SetName("5");
             doc.Heard();
             doc.Undo();
             doc.Heard();
-            EXPECT_TRUE(doc.Save() == moved) << "an event after the step, type " << type << (isMute ? ", muted" : "");
+            EXPECT_TRUE(doc.Save() == moved) << "an event after the step, type " << type << ", " << name;
         }
         value->SetName("3");
         for (const auto& [count, expected] : {std::pair(silentSteps, unheard), std::pair(steps, before)}) {
