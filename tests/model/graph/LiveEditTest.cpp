@@ -703,6 +703,13 @@ TEST(LiveEdits, ASnapValueKeepsWhatNothingReplaces) {
         }
         doc.Root()->FindByType(ModuleType::kConstant)->SetRangeMin(0.5f);
         EXPECT_EQ(doc.Heard(), 0.5f * static_cast<float>(voices)) << "news from its source";
+        TSModul* const player = doc.Root()->FindByType(ModuleType::kSnapValue)->mpParent;
+        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(player, true));
+        doc.Undo();
+        doc.Root()->FindByType(ModuleType::kConstant)->SetRangeMin(0.25f);
+        doc.Redo();
+        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(player, false));
+        EXPECT_EQ(doc.Heard(), 0.25f * static_cast<float>(voices)) << "unmuted after redo";
         setVoices(*doc.Root()->FindByType(ModuleType::kSnapValue));
         doc.Duplicate(doc.Root()->FindByType(ModuleType::kSnapValue)->mpParent);
         doc.Wire(doc.Root()->mppChild[doc.Root()->mNumChildren - 1], 0, doc.Root()->FindByType(ModuleType::kAudioOut),
