@@ -186,6 +186,17 @@ TEST_F(PanelWindowThreads, SelectsAllControlsOfAnUnlockedInstrument) {
     for (const TSModul* control : Lead()->mpInstr->mControls) EXPECT_TRUE(control->mSelected || !control->mpCtrlData);
 }
 
+TEST_F(PanelWindowThreads, AnInstrumentThatIsLetGoOverItsControlsStays) {
+    const TRect before = Record(Lead()).mpView->GetRect();
+    const TPoint header = Header(Lead());
+    for (int32_t x = 0; x <= 80; x += 20) {
+        program.Drag(header + TPoint{x, 10}, header + TPoint{x, 28});
+        program.display.Move(header + TPoint{x, 90});
+        program.Tick();
+        EXPECT_EQ(Record(Lead()).mpView->GetRect(), before) << x;
+    }
+}
+
 TEST_F(PanelWindowThreads, AnInstrumentThatComesBackIsCurrentAgain) {
     TInstr* const instrument = Lead()->mpInstr;
     program.Click(Header(Lead()));

@@ -113,7 +113,8 @@ bool KalvoroViewControl::HandleEvent(int event, void* data) {
     // Menu commands go to windows; a view hears those of its own menu only.
     if (event >= kMenuFirst && event <= kMenuLast) return mTracksMenu && KalvoroCmdHandler::HandleEvent(event, data);
     if (event == ZA::PVX::kFocusWithdrawn) OnCaptureLost();
-    return SubFormControl::HandleEvent(event, data) || HandleViewEvent(event, data);
+    const bool isDrag = mDragging && event >= kMouseFirst && event <= kMouseLast;  // not for the controls inside
+    return (!isDrag && SubFormControl::HandleEvent(event, data)) || HandleViewEvent(event, data);
 }
 
 namespace {
