@@ -214,6 +214,28 @@ TEST(Seams, OfLoopsBeforeAHitLetNothingThrough) {
     }
 }
 
+// What follows a short loop in a deep tone is the same tone, however little of its wave lies in the loop.
+TEST(Seams, OfLoopsShorterThanAPeriodKeepTheTone) {
+    constexpr int32_t kDeep = 8 * kPeriod;
+    const Sound bass = MediaPatch::Make(20 * kDeep, [](int32_t i) {
+        const double phase = 2 * std::numbers::pi * i / kDeep;
+        return 0.5 * std::sin(phase) + 0.15 * std::sin(2 * phase + 1);
+    });
+    for (const int32_t frames : {66, 132}) {
+        for (const bool isAligned : {true, false}) {
+            AlignedGrains patch(bass);
+            const int32_t start = 10 * kDeep + kDeep / 2;
+            patch.zone->SetLoop(start, start + frames);
+            patch.zone->SetPhaseAlign(isAligned);
+            patch.Set({{"St", 200}, {"G", 1}});
+            patch.Play(5000);
+            const Sound sound = patch.Play(10000);
+            EXPECT_GT(MediaPatch::Peak(sound), 0.3f) << frames << " frames, aligned " << isAligned;
+            EXPECT_LT(MediaPatch::LargestStep(sound), 0.05f) << frames << " frames, aligned " << isAligned;
+        }
+    }
+}
+
 // From either side, also when the voice comes near in small steps.
 TEST(Seams, OfShortLoopsThatAreEnteredAreInPhase) {
     for (const int32_t start : {40 * kPeriod + 35, 42 * kPeriod + 50}) {

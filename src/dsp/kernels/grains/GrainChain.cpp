@@ -123,7 +123,9 @@ bool TimedGrainChain::IsSmoothAt(int32_t end) const {
 // That may begin just before it already.
 int32_t TimedGrainChain::FindNextSound() const {
     constexpr float kUnheard = 0.001f;
-    const int32_t around = TruncToInt32(40 * mFramesPerMs), first = std::max({1, mLoopStart, mLoopEnd - around});
+    const int32_t around = TruncToInt32(40 * mFramesPerMs);
+    const int32_t judged = std::clamp(mLoopEnd - mLoopStart, around / 3, around);  // a deep tone shows itself in this
+    const int32_t first = std::max(1, mLoopEnd - judged);
     const int32_t justBefore = 1 + std::min(TruncToInt32(2 * mFramesPerMs), (mLoopEnd - mLoopStart) / 2);
     int32_t next = mLoopEnd == mLength ? mLength : kNone;
     for (const float* frames : mChannels) {
