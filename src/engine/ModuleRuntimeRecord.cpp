@@ -249,8 +249,9 @@ static void CarryOverCoreCell(const ModuleRuntimeRecord& old, ModuleRuntimeRecor
 void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const {
     if (mpModule->IsCoreCell()) return CarryOverCoreCell(*this, successor);
     if (IsRouting(mpModule->mType)) {
+        const bool hearsAll = mpModule->mType == ModuleType::kSelector;  // again, when inputs come or go
         if (static_cast<uint32_t>(mTypeData) != static_cast<uint32_t>(successor.mTypeData) ||
-            mNumStateWords != successor.mNumStateWords || mNumInputs != successor.mNumInputs)
+            (mNumStateWords != successor.mNumStateWords && !hearsAll) || mNumInputs != successor.mNumInputs)
             return;
     } else {
         successor.mTypeData = mTypeData;

@@ -8,6 +8,7 @@
 
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"
+#include "engine/GrowingInputs.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
 #include "gp/Messages.h"
@@ -209,9 +210,7 @@ static void MakeOneVoiceNews(const ModuleRuntimeRecord& record) {
             continue;
         const float* values = record.Word(output.mSlot);
         if (std::count(values + 1, values + record.mNumVoices, 0.0f) == record.mNumVoices - 1) continue;
-        for (const FeedingWireConnection* connection : *output.mpFeedingList)
-            if (EventQueue* queue = connection->mpTarget->mpEventQueue)
-                queue->heardVoices = std::min(queue->heardVoices, 1);
+        MakeNews(output, 1);
     }
 }
 
@@ -261,6 +260,8 @@ void TEnsemble::ApplyRecordExchanges(EventContext ctx) {
             module.ReinitSampleState(false, false);
             if (module.Has(kHasTable)) module.ApplyTableParams(false);
             if (module.mType == ModuleType::kIteration) module.SetPerSecond(module.GetPerSecond());  // a new word
+            const int32_t words = module.mpMem->mNumStateWords, wordsBefore = entry.mpRecord->mNumStateWords;
+            if (words != wordsBefore) FollowInputs(module, words < wordsBefore, ctx);
         }
         entry.mReleased = true;
     }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/AudioEngine.h"
+#include "engine/GrowingInputs.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "media/samples/TDelayBuffer.h"
 #include "model/DocumentHost.h"
@@ -128,6 +129,8 @@ static void UpdateRecord(TSModul& module) {
         ResetRecord(module, voices);
     } else if (module.NeedsNewRecord()) {
         RebuildRecord(module, voices);
+    } else {
+        RetellMovedInputs(module);
     }
 }
 

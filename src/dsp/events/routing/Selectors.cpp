@@ -1,5 +1,6 @@
 #include "dsp/events/InputFamily.h"
 #include "dsp/kernels/routing/Position.h"
+#include "engine/GrowingInputs.h"
 #include "model/graph/TSModul.h"
 
 // Selector, Distributor, Routers and Relay on events. With a curve a position fades between two neighbours.
@@ -145,20 +146,31 @@ static EventHandlerPair ChooseDistributor(const TSModul* module, int32_t id) {
 // ---- Routers: a new position says nothing, it only chooses the way of the next event. But a gate ends what it has
 // started, wherever the position is by now.
 
-// The last word has the input that was heard last.
-static void PassFrom(EventVoice v, int32_t input, bool isChosen, float x) {
-    int32_t& last = v.Get<int32_t>(v.Record()->mNumStateWords - 1);
-    if (!isChosen && (last != input || v[Switch::kOut] == 0 || !v.EndsGate(x, input))) return;
+// "last" is the input that was heard last.
+static bool PassFrom(EventVoice v, int32_t& last, int32_t input, bool isChosen, float x) {
+    if (!isChosen && (last != input || v[Switch::kOut] == 0 || !v.EndsGate(x, input))) return false;
     last = input;
     v.Send(Switch::kOut, x);
+    return true;
 }
 
 // Router: the control decides which of the two is heard.
-enum { kControl = 1 };
+enum { kControl = 1, kLastInput, kLastIsGate, kLastEvent };
+static int32_t ChosenInput(EventVoice v) { return v[kControl] > 0 ? 1 : 2; }
 static void SetControl(EventVoice v, float x) { v[kControl] = x; }
 template <int input>
 static void PassRouted(EventVoice v, float x) {
-    PassFrom(v, input, (v[kControl] > 0) == (input == 1), x);
+    if (!PassFrom(v, v.Get<int32_t>(kLastInput), input, ChosenInput(v) == input, x)) return;
+    v[kLastIsGate] = v.EndsGate(0, input);
+    v[kLastEvent] = x;
+}
+// An input that has gone ends what one ends that has lost its wire: a gate, and whatever still had its way.
+void FollowRouterInputs(EventVoice v, bool hasLost) {
+    int32_t& last = v.Get<int32_t>(kLastInput);
+    const int32_t input = FindInputThatSays(*v.Module(), v.Index(), v[kLastEvent]);
+    if (input >= 0 && !hasLost) v[Switch::kOut] = v[kLastEvent];
+    if (input < 0 && hasLost && (v[kLastIsGate] != 0 || last == ChosenInput(v))) v[Switch::kOut] = 0;
+    last = input;
 }
 static const HandlerRegistration routerHandlers{
     {HandlerId::kRouter12Control, BothHandlers<SetControl>()},
@@ -168,7 +180,10 @@ static const HandlerRegistration routerHandlers{
 
 template <int way>
 struct ManyToOneIn {
-    static void Handle(EventVoice v, float x) { PassFrom(v, 1 + way, v.Get<int32_t>(Switch::kSelected) == way, x); }
+    static void Handle(EventVoice v, float x) {
+        int32_t& last = v.Get<int32_t>(v.Record()->mNumStateWords - 1);
+        PassFrom(v, last, 1 + way, v.Get<int32_t>(Switch::kSelected) == way, x);
+    }
 };
 static void SetManyToOne(EventVoice v, float position) {
     const int32_t inputs = v.Module()->mNumInPorts - 1;

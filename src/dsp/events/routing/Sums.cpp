@@ -2,6 +2,7 @@
 
 #include "dsp/events/InputFamily.h"
 #include "dsp/tables/DspTables.h"
+#include "engine/GrowingInputs.h"
 
 // Modules that join any number of signals: "+", "X", the event merger, and the levels of mixers.
 
@@ -21,13 +22,19 @@ struct Combined {
     };
 };
 
+enum { kMerged, kLastEvent };
 template <int input>
 struct MergeIn {
     static void Handle(EventVoice v, float x) {
-        v[1 + input] = x;
-        v.Send(0, x);
+        v[kLastEvent] = x;
+        v.Send(kMerged, x);
     }
 };
+// The last event is over when the input that said it has gone, and is there again when that comes back.
+void FollowMergedInputs(EventVoice v, bool hasLost) {
+    const bool isSaid = FindInputThatSays(*v.Module(), v.Index(), v[kLastEvent]) >= 0;
+    if (isSaid != hasLost) v[kMerged] = isSaid ? v[kLastEvent] : 0;
+}
 
 // Lets through only what differs from the value that was sent last.
 template <int input>

@@ -1,0 +1,146 @@
+// Inputs that leave a running module, or come back to it. The module then says what one says that was built so.
+#include <gtest/gtest.h>
+
+#include "engine/EngineHold.h"
+#include "model/graph/PortBlockCommands.h"
+#include "model/instruments/LegacyMode.h"
+#include "model/instruments/MidiKind.h"
+#include "model/parameters/TSrcVar.h"
+#include "support/sound/HeardDocument.h"
+
+namespace {
+
+constexpr int32_t kPort = 1, kKey = 60;
+
+void PlayKey(HeardDocument& doc, bool down) {
+    doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, kKey, down ? 127 : 0, kGuiContext);
+}
+
+TSModul* AddGrown(HeardDocument& doc, int32_t type, int32_t inputs, int32_t outputs, TSModul* structure) {
+    TSModul* module = doc.Add(type, structure);
+    const int32_t ins = module->mNumInPorts, outs = module->mNumOutPorts;
+    if (inputs > ins || outputs > outs)
+        doc.ensemble.mCommandManager->Execute(
+            new PortBlockCreateCommand(module, ins, inputs - ins, outs, outputs - outs));
+    return module;
+}
+
+std::vector<float> Outputs(HeardDocument& doc, const TSModul& module) {
+    doc.Play(64);
+    std::vector<float> values;
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i) values.push_back(module.GetOutputValue(0, i));
+    return values;
+}
+
+}  // namespace
+
+TEST(GrowingInputs, ThatStayKeepTheirValues) {
+    const struct {
+        int32_t type, first, block, outputs;  // before the blocks, in each, and of the module
+    } cases[] = {{ModuleType::kAdd, 0, 1, 1},       {ModuleType::kMultiply, 0, 1, 1},
+                 {ModuleType::kMixer, 0, 2, 1},     {ModuleType::kStereoMixer, 0, 3, 2},
+                 {ModuleType::kStereoPan, 1, 1, 6}, {ModuleType::kCrossfade, 1, 2, 3},
+                 {ModuleType::kSelector, 1, 1, 1},  {ModuleType::kRouterM1, 1, 1, 1}};
+    for (const auto& c : cases) {
+        for (int32_t i = 0; i < 6; ++i) {
+            const int32_t gone = i / 2;
+            HeardDocument doc;
+            SetLegacyMode(doc.ensemble, i % 2);
+            TSModul* const instrument = doc.Instrument(1);
+            TSModul* const module = AddGrown(doc, c.type, c.first + 3 * c.block, c.outputs, instrument);
+            SCOPED_TRACE(module->mName.Text() + ", block " + std::to_string(gone) + (i % 2 ? ", legacy" : ""));
+            for (int32_t k = 0; k < module->mNumInPorts; ++k)
+                doc.Wire(doc.Constant(k < c.first ? 0.0f : 0.5f + 0.25f * k, instrument), 0, module, k);
+            for (int32_t k = 0; k < std::min(c.outputs, 2); ++k) doc.Hear(module, k, k);
+            const std::vector<float> before = Outputs(doc, *module);
+            for (int32_t k = c.block - 1; k >= 0; --k) doc.Unwire(module, c.first + gone * c.block + k);
+            const std::vector<float> after = Outputs(doc, *module);
+            const std::string bytes = doc.Save();
+            for (int32_t k = 0; k < c.block; ++k) doc.Undo();
+            EXPECT_EQ(Outputs(doc, *module), before);
+            for (int32_t k = 0; k < c.block; ++k) doc.Redo();
+            EXPECT_EQ(Outputs(doc, *module), after);
+            doc.Open(bytes);
+            EXPECT_EQ(after, Outputs(doc, *doc.Root()->FindByType(ModuleType::kInstrument)->FindByType(c.type)));
+        }
+    }
+}
+
+TEST(GrowingInputs, MoveAlsoWhenAsManyComeAsLeave) {
+    HeardDocument doc;
+    TSModul* const sum = AddGrown(doc, ModuleType::kAdd, 3, 1, doc.Root());
+    for (int32_t i = 0; i < 3; ++i) doc.Wire(doc.Constant(static_cast<float>(1 << i)), 0, sum, i);
+    doc.Hear(sum);
+    EXPECT_EQ(doc.Heard(), 7);
+    {
+        const EngineHold step(doc.ensemble);
+        doc.Unwire(sum, 1);
+        doc.ensemble.mCommandManager->Execute(new PortBlockCreateCommand(sum, 2, 1, 1, 0));
+        doc.Wire(doc.Constant(8), 0, sum, 2);
+    }
+    doc.ensemble.UpdateModulesFull();
+    EXPECT_EQ(doc.Heard(), 13);
+}
+
+TEST(GrowingInputs, ThatLeaveUnderAKeyEndTheirOwnNoteOnly) {
+    const struct {
+        int32_t type;
+        float others = 0;    // what the other inputs say
+        int32_t opener = 0;  // the input that is heard while the first one says 1; 0: all are
+    } cases[] = {{ModuleType::kAdd},         {ModuleType::kMultiply, 1},    {ModuleType::kMerge},
+                 {ModuleType::kRelay, 0, 1}, {ModuleType::kRouter12, 0, 1}, {ModuleType::kSelector, 0, 2}};
+    enum Way { kGateUnwired, kGateDeleted, kFaderUnwired, kOtherUnwired, kNumWays };
+    for (const auto& c : cases) {
+        constexpr int32_t kInputs = 3;
+        for (int32_t i = 0; i < 4 * kNumWays * kInputs; ++i) {
+            const bool legacy = i % 2, isTurned = i / 2 % 2;
+            const int32_t way = i / 4 % kNumWays, input = i / 4 / kNumWays;
+            const int32_t other = input == kInputs - 1 ? input - 1 : input + 1;
+            if (c.opener ? input == 0 : isTurned) continue;
+            HeardDocument doc;
+            SetLegacyMode(doc.ensemble, legacy);
+            TSModul* const instrument = doc.Instrument(2);
+            TSModul* const module = AddGrown(doc, c.type, kInputs, 1, instrument);
+            SCOPED_TRACE(module->mName.Text() + ", input " + std::to_string(input) + ", way " + std::to_string(way) +
+                         (isTurned ? ", turned" : "") + (legacy ? ", legacy" : ""));
+            const auto set = [](TSModul* fader, float x) {
+                fader->mpParamX->SetNormalizedValue(x, TSrcVar::kToAll, kGuiContext);
+            };
+            std::vector<TSModul*> sources;
+            for (int32_t k = 0; k < kInputs; ++k) {
+                sources.push_back(doc.Add(k == input && way != kFaderUnwired ? "Gate" : "Fader", instrument));
+                doc.Wire(sources[k], 0, module, k);
+                if (k != input) set(sources[k], c.others);
+            }
+            TSModul* const envelope = doc.Add("ADSR - Env", instrument);
+            doc.Wire(module, 0, envelope, 0);
+            doc.Wire(doc.Constant(1, instrument), 0, envelope, 3);
+            doc.Hear(module);
+            doc.Hear(envelope, 0, 1);
+            if (c.opener) set(sources[0], input == c.opener);
+            way == kFaderUnwired ? set(sources[input], 1) : PlayKey(doc, true);
+            ASSERT_GT(doc.Heard(), 0);
+            if (isTurned) set(sources[0], input != c.opener);
+            const float before = doc.Heard(), level = doc.Heard(1);
+
+            if (way == kGateDeleted)
+                doc.Delete(sources[input]);
+            else
+                doc.Unwire(module, way == kOtherUnwired ? other : input);
+            if (way != kOtherUnwired) {  // a Router holds what a fader has said on a way that is closed now
+                const bool stays = c.type == ModuleType::kRouter12 && way == kFaderUnwired && isTurned;
+                EXPECT_EQ(doc.Heard(), stays ? before : 2 * c.others);
+            } else if (before > 0 && (!c.opener || input < other)) {  // it is still in its place
+                const std::vector<float> sound = doc.Play(1000, 1);
+                EXPECT_EQ(*std::min_element(sound.begin(), sound.end()), level);
+            }
+            if (way == kFaderUnwired) {
+                doc.Undo();
+                EXPECT_EQ(doc.Heard(), before);
+            } else {
+                PlayKey(doc, false);
+                EXPECT_EQ(doc.Heard(), way == kOtherUnwired ? 0 : 2 * c.others);
+            }
+        }
+    }
+}
