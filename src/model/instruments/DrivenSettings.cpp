@@ -60,8 +60,7 @@ void SetSnapValue(TSModul& m, const Numbers& x) {
     const CountScope replay(m.mpEnsemble->mReplayDepth);
     m.mpParamX->snapStorage->PutCurrent({{static_cast<int32_t>(x.size()), 1}, x}, nullptr, kGuiContext);
     // It has heard something later than this, so it hears its source anew when it is active again.
-    EventQueue* const queue = m.mppInPort[0]->mpEventQueue;
-    if (queue && m.mStateBits & (TSModul::kUnreached | TSModul::kMuted)) queue->heardSource = nullptr;
+    if (m.mStateBits & (TSModul::kUnreached | TSModul::kMuted)) m.mpParamX->snapStorage->ForgetHeard();
 }
 
 template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>

@@ -68,6 +68,7 @@ void TSrcVar::Write(TInOut& stream) {
         .WriteInt32(perSecondOn);
     stream.WriteInt32(snapValueOption).WriteInt32(alwaysUseInstrumentSendChannel);
     stream.WriteInt8(noICSendMenuEntry).WriteInt8(static_cast<int8_t>(clippingBehavior));
+    if (snapStorage && module->mpEnsemble->mCopying) snapStorage->WriteHeard(stream);
 }
 
 void TSrcVar::Read(TInOut& stream) {
@@ -137,7 +138,10 @@ void TSrcVar::Read(TInOut& stream) {
     LimitReadValues();
     lastRemoteValue = kNoRemoteValue;
     const bool lacksVoices = version < 16 && snapStorage && snapStorage->entryCount > 1;
-    readAtReplay = lacksVoices ? -1 : ensemble.mNumReplays.load();
+    const bool isCopy = snapStorage && ensemble.mPasteTarget;
+    if (isCopy) snapStorage->ReadHeard(stream);
+    const bool isUnheard = isCopy && module->mType == ModuleType::kSnapValue && !snapStorage->HasHeard();
+    readAtReplay = lacksVoices || isUnheard ? -1 : ensemble.mNumReplays.load();
     if (snapStorage) snapStorage->UpdateParamFlags();
 }
 

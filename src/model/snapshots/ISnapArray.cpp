@@ -1,6 +1,7 @@
 #include "model/snapshots/ISnapArray.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <numeric>
 
@@ -32,6 +33,11 @@ std::optional<float> ISnapArray::Hear(float value, int32_t voice, int32_t edit) 
     if (edit < 0 || heard.edit != edit) heard = {heard.last, heard.last, Current()[voice], edit};
     heard.last = value;
     return value == heard.before ? std::optional(heard.kept) : std::nullopt;
+}
+
+void ISnapArray::ForgetHeard() { std::fill(mHeard.begin(), mHeard.end(), Heard()); }
+bool ISnapArray::HasHeard() const {
+    return std::any_of(mHeard.begin(), mHeard.end(), [](const Heard& heard) { return !std::isnan(heard.last); });
 }
 
 void ISnapArray::UpdateParamFlags() {

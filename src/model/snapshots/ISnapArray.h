@@ -98,6 +98,11 @@ public:
     // What the source of a Snap Value says, in which edit (-1: none). When that had said the same before, this gives
     // the value that stood then.
     std::optional<float> Hear(float value, int32_t voice, int32_t edit);
+    void ForgetHeard();
+    bool HasHeard() const;
+    // Copies know it, files don't.
+    void WriteHeard(TInOut& stream) const;
+    void ReadHeard(TInOut& stream);
 
     // What only some modules do
     virtual void CaptureInput(int32_t /*snap*/, EventContext) {}  // stores what is at the input

@@ -760,6 +760,29 @@ TEST(LiveEdits, ASnapValueHearsItsSourceWhenItBecomesActive) {
         }
 }
 
+TEST(LiveEdits, ACopyOfASnapValueHearsWhatIsNewToIt) {
+    for (const bool isHeard : {false, true})
+        for (const bool isTurned : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isHeard << isTurned);
+            HeardDocument doc;
+            TSModul *const instrument = doc.Instrument(4), *const value = doc.Add(ModuleType::kSnapValue, instrument);
+            doc.Wire(doc.Constant(0.75f, instrument), 0, value, 0);
+            if (isHeard) {
+                doc.Hear(value);
+                doc.Heard();
+                for (int32_t i = 0; i < 4; ++i)
+                    value->mpParamX->snapStorage->WriteElement(0.25f, i, 0, kGuiContext);  // as a snapshot recalls it
+            }
+            doc.Heard();
+            doc.Duplicate(instrument);
+            doc.Heard();
+            TSModul* const copy = doc.Root()->mppChild[doc.Root()->mNumChildren - 1];
+            if (isTurned) copy->FindByType(ModuleType::kConstant)->SetRangeMin(0.5f);
+            doc.Hear(copy->FindByType(ModuleType::kSnapValue), 0, 1);
+            EXPECT_EQ(doc.Heard(1), 4 * (isTurned ? 0.5f : isHeard ? 0.25f : 0.75f));
+        }
+}
+
 TEST(LiveEdits, UndoGivesASnapValueNoKeyThatIsUp) {
     using Edit = BaseCommand* (*)(TSModul&);
     for (const Edit edit :

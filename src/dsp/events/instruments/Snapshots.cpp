@@ -93,17 +93,20 @@ static bool IsClosedGate(EventVoice v, float x) {
     return !end.empty() && end[0] == x;
 }
 
-// It comes with its wire, in a document that opens or as a copy. A copy may be heard only later, when it is wired to
-// the outside; what was silent when the document opened hears its source then.
-static bool IsOpening(const TSModul& module) {
+static bool CameWithWire(const TSModul& module) {
     const FeedingWireConnection* const wire = module.mppInPort[0]->mpFeeding;
-    const int32_t readAt = module.mpParamX->readAtReplay;
-    const bool isNewWire = wire && wire->mMadeAtReplay != readAt;
-    return module.mIsOpened && !isNewWire && (readAt != 0 || module.mpEnsemble->mNumReplays == 0);
+    return !wire || wire->mMadeAtReplay == module.mpParamX->readAtReplay;
 }
 
-static bool HasNewSource(const TInPort& input) {
-    return input.mpEventQueue->heardSource != (input.IsFed() ? input.GetFeedingOutput() : nullptr);
+// What sources say when they start with a file or a copy is no news. Who is silent then hears them later.
+static bool IsOpening(const TSModul& module) {
+    return module.mIsOpened && CameWithWire(module) && module.mpParamX->readAtReplay == module.mpEnsemble->mNumReplays;
+}
+
+static bool HasNewSource(const TSModul& module) {
+    const TInPort& input = *module.mppInPort[0];
+    const TOutPort* const heard = input.mpEventQueue->heardSource;
+    return heard ? heard != (input.IsFed() ? input.GetFeedingOutput() : nullptr) : !CameWithWire(module);
 }
 
 // What was recalled stands until the source says something else than before. What an edit or opening repeats doesn't
@@ -117,7 +120,7 @@ static void SnapValue(EventVoice v, float x) {
     const std::optional<float> kept =
         settings.snapStorage->Hear(x, voice, isEdit ? module.mpEnsemble->mNumReplays.load() : -1);
     if (isRepeated && IsOpening(module)) return;
-    if (isRepeated && kept && !HasNewSource(*module.mppInPort[0]))
+    if (isRepeated && kept && !HasNewSource(module))
         x = *kept;
     else if (settings.IsValueClipping())
         x = Max(Min(x, settings.rangeMax), settings.rangeMin);
