@@ -52,7 +52,8 @@ void TSrcVar::Write(TInOut& stream) {
         snapStorage->Write(stream);
         stream.WriteInt32(module->mpInstr->GetCurrentBankNumber());
     }
-    stream.WriteFloat(GetValueToKeep())
+    const bool isSingle = snapStorage && snapStorage->GetShape().Count() == 1;
+    stream.WriteFloat(isSingle ? snapStorage->GetValuesToKeep()[0] : GetValueToKeep())
         .WriteInt32(midiNumber)
         .WriteDouble(step)
         .WriteInt32(positionMin)

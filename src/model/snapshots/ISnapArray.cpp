@@ -5,6 +5,9 @@
 #include <limits>
 #include <numeric>
 
+#include "engine/GateRelease.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -33,6 +36,24 @@ std::optional<float> ISnapArray::Hear(float value, int32_t voice, int32_t edit) 
     if (edit < 0 || heard.edit != edit) heard = {heard.last, heard.last, Current()[voice], edit};
     heard.last = value;
     return value == heard.before ? std::optional(heard.kept) : std::nullopt;
+}
+
+// What was recalled stays, and a button says itself that it is up when the file is opened.
+std::vector<float> ISnapArray::GetValuesToKeep() const {
+    std::vector<float> values = CopyCurrent().values;
+    if (!HasVoices(*owner)) return values;
+    TInPort& input = *owner->module->mppInPort[0];
+    if (!input.IsFed() || input.GetFeedingOutput()->mpModule->mType == ModuleType::kButton) return values;
+    const auto clip = [this](float x) {
+        return owner->IsValueClipping() ? std::max(std::min(x, owner->rangeMax), owner->rangeMin) : x;
+    };
+    GateRelease release(kGuiContext);
+    const GateRelease::Events& ends = release.HeardBy(input);
+    for (size_t voice = 0; !ends.empty() && voice < values.size(); ++voice) {
+        const std::optional<float> end = ends[std::min(voice, ends.size() - 1)];
+        if (end && values[voice] == clip(mHeard[voice].last)) values[voice] = clip(*end);
+    }
+    return values;
 }
 
 void ISnapArray::ForgetHeard() { std::fill(mHeard.begin(), mHeard.end(), Heard()); }

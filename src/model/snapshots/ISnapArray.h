@@ -98,6 +98,7 @@ public:
     // What the source of a Snap Value says, in which edit (-1: none). When that had said the same before, this gives
     // the value that stood then.
     std::optional<float> Hear(float value, int32_t voice, int32_t edit);
+    std::vector<float> GetValuesToKeep() const;  // as they are when all keys are up
     void ForgetHeard();
     bool HasHeard() const;
     // Copies know it, files don't.

@@ -37,7 +37,7 @@ void ISnapArray::Write(TInOut& stream) const {
         writeColumn(&Definition::max);
     }
     writeColumn(&Definition::clipping);
-    if (entryCount > 1) stream.WriteFloatArray(Current(), GetShape().Count());
+    if (entryCount > 1) stream.WriteFloatArray(GetValuesToKeep().data(), GetShape().Count());
 
     stream.WriteInt32(kNumSnapBanks);
     for (int32_t bank = 0; bank < kNumSnapBanks; ++bank) {

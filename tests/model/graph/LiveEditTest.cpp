@@ -719,17 +719,23 @@ TEST(LiveEdits, ASnapValueKeepsWhatNothingReplaces) {
 }
 
 TEST(LiveEdits, ASnapValueOpensWithoutTheGateOfANote) {
-    for (const int32_t type : {ModuleType::kMerge, ModuleType::kSelectMax, ModuleType::kStepFilter}) {
+    for (const int32_t type :
+         {ModuleType::kMerge, ModuleType::kSelectMax, ModuleType::kStepFilter, ModuleType::kHold}) {
         HeardDocument doc;
         TSModul *const instrument = doc.Instrument(1), *const value = doc.Add(ModuleType::kSnapValue, instrument),
                        *const between = doc.Add(type, instrument);
         doc.Wire(doc.Add(ModuleType::kGate, instrument), 0, between, 0);
+        if (type == ModuleType::kHold) doc.Wire(doc.Constant(1000, instrument), 0, between, 1);
         doc.Wire(between, 0, value, 0);
         doc.Hear(value);
         doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 127, kGuiContext);
         EXPECT_EQ(doc.Heard(), 1) << type;
         doc.Open(doc.Save());
         EXPECT_EQ(doc.Heard(), 0) << type;
+        if (type != ModuleType::kHold) continue;
+        doc.Root()->FindByType(ModuleType::kSnapValue)->mpParamX->snapStorage->WriteElement(0.5f, 0, 0, kGuiContext);
+        doc.Open(doc.Save());
+        EXPECT_EQ(doc.Heard(), 0.5f) << "recalled";
     }
 }
 
