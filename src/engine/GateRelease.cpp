@@ -10,6 +10,7 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
@@ -88,23 +89,25 @@ void GateRelease::Follow(const TSrcVar& receiver, Events& events) {
 
 namespace {
 
-// A running module's double, which nobody hears.
+// A running module's double, which nobody hears. That of a core cell borrows its state.
 class Double {
 public:
     explicit Double(TSModul& module) : mModule(module), mRecord(module.BuildRuntimeRecord()) {
         const ModuleRuntimeRecord& running = *module.mpMem;
         mRecord->mNumVoices = running.mNumVoices;  // an edit may bring others in a moment
+        if (module.IsCoreCell()) {
+            mTrial.emplace(*running.GetCoreState(), mRecord);
+            mRecord->mpLaneBlock = running.mpLaneBlock;
+            mRecord->mTypeData = running.mTypeData;
+        }
         mRecord->AllocateState();
         std::copy_n(running.mppInputs, std::min(running.mNumInputs, mRecord->mNumInputs), mRecord->mppInputs);
-        if (!module.IsCoreCell()) {
-            running.CarryOverValues(*mRecord);
-            return;
-        }
-        ZA::SEC::CellState *const state = mRecord->GetCoreState(), *const original = running.GetCoreState();
-        module.mpEnsemble->NotifyCoreCellState(&module, original);
-        if (state && original) state->Copy(*original, mRecord);
+        if (!mTrial) running.CarryOverValues(*mRecord);
     }
-    ~Double() { mModule.mpEnsemble->mAudioEngine->FreeRuntimeRecord(mRecord); }
+    ~Double() {
+        if (mTrial) mRecord->mpLaneBlock = nullptr;
+        mModule.mpEnsemble->mAudioEngine->FreeRuntimeRecord(mRecord);
+    }
     Double(const Double&) = delete;
     Double& operator=(const Double&) = delete;
 
@@ -114,6 +117,7 @@ public:
 private:
     TSModul& mModule;
     ModuleRuntimeRecord* mRecord;
+    std::optional<ZA::SEC::CellState::Trial> mTrial;
 };
 
 void Note(ModuleRuntimeRecord* listener, int32_t voice, float value, EventContext) {
@@ -129,7 +133,9 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
         if (const Events& news = HeardBy(*module.mppInPort[i]); !news.empty())
             heard.emplace_back(module.mppInPort[i], &news);
     if (heard.empty() && !leave) return;
+    if (module.IsCoreCell() && !module.mpMem->GetCoreState()) return;  // its code hasn't come yet
 
+    const EnsembleLock lock(*module.mpEnsemble, mContext);
     const Double copy(module);
     const int32_t list = output.GetConnectionListIndex(copy.Get()), voices = copy->mNumVoices;
     if (list < 0) return;

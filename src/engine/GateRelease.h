@@ -7,7 +7,7 @@
 #include "model/Forward.h"
 
 // What event inputs would hear if every gate that is open behind them closed now. Nothing real moves: the modules
-// between are tried as copies. For one moment, inside the ensemble's lock.
+// between are tried as copies. For one moment.
 class GateRelease {
 public:
     using Events = std::vector<std::optional<float>>;  // by voice, or one for all; empty: nothing is heard

@@ -99,7 +99,7 @@ void ModuleRuntimeRecord::AllocateState() {
     mNumCacheGroups = GroupsOf(mCacheLength);
     mNumGroups = mNumVoices == 1 ? 0 : GroupsOf(mNumVoices);
     if (mpModule->IsCoreCell()) {
-        AllocateCoreState();
+        if (!GetCoreState()) AllocateCoreState();
     } else if (mNumVoices > 1) {
         mpLaneBlock = static_cast<float*>(NewEngineBlock(kLanes * sizeof(float)));
         std::fill_n(mpLaneBlock, kLanes, mRateConstant);

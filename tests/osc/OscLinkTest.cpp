@@ -447,6 +447,8 @@ TEST(OscLinkThreads, ACoreCellTellsTheEndOfAKeyBeforeItsNameGoes) {
     constexpr std::pair<const char*, const char*> kCells[] = {
         {"Out (Subtract (3, In (\"Gate\")))", "/Gate 2, /Gate 3, /Light 3"},
         {"x = In (\"Gate\")  n = Add (Unit Delay (n, x), 1)  Out (n)", "/Gate 1, /Gate 2, /Light 2"},  // counts
+        {"x = In (\"Gate\")  t = Array (2)  n = Add (Read (t, 0, x), 1)  Write (t, 0, n, x)  Out (n)",
+         "/Gate 1, /Gate 2, /Light 2"},  // counts in a table
     };
     for (const auto& [text, told] : kCells) {
         FollowedDocument doc;

@@ -149,18 +149,26 @@ bool CellState::TakeOver(const CellState& running) {
     return true;
 }
 
-bool CellState::Copy(const CellState& running, ModuleRuntimeRecord* record) {
-    if (mpCode != running.mpCode || mVoices != running.mVoices) return false;
-    const size_t end = SizeFor(*mpCode, mVoices) - sizeof(CellState);
-    for (int32_t group = 0; group < GroupCount(mVoices); ++group) {
-        const size_t start = group * mpCode->GroupSize(), size = std::min(mpCode->GroupSize(), end - start);
-        std::memcpy(Group(group) + mpCode->mWordsOffset, running.Group(group) + mpCode->mWordsOffset,
-                    size - mpCode->mWordsOffset);
-    }
-    mpRecord = record;
-    mSeenRate = running.mSeenRate;
-    mRunState = running.mRunState;
-    return true;
+CellState::Trial::Trial(CellState& state, ModuleRuntimeRecord* record)
+    : mState(state),
+      mpRecord(state.mpRecord),
+      mRunState(state.mRunState),
+      mWritesNowhere(state.mWritesNowhere),
+      mGroups(size_t(GroupCount(state.mVoices)) * state.mpCode->mArraysOffset) {
+    const int32_t size = state.mpCode->mArraysOffset;
+    for (int32_t group = 0; group < GroupCount(state.mVoices); ++group)
+        std::copy_n(state.Group(group), size, &mGroups[size_t(group) * size]);
+    state.mpRecord = record;
+    state.mWritesNowhere = -1;
+}
+
+CellState::Trial::~Trial() {
+    const int32_t size = mState.mpCode->mArraysOffset;
+    for (int32_t group = 0; group < GroupCount(mState.mVoices); ++group)
+        std::copy_n(&mGroups[size_t(group) * size], size, mState.Group(group));
+    mState.mpRecord = mpRecord;
+    mState.mRunState = RunState(mRunState);
+    mState.mWritesNowhere = mWritesNowhere;
 }
 
 void CellState::Heal() {

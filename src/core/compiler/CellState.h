@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <string>
+#include <vector>
 
 #include "core/compiler/CompiledCodeBlock.h"
 
@@ -36,7 +37,22 @@ struct alignas(16) CellState {
     // finds that out while the old one runs, and takes the memories over between two samples; false: it starts anew.
     void PrepareTakeover(const CellState& running);
     bool TakeOver(const CellState& running);
-    bool Copy(const CellState& running, ModuleRuntimeRecord* record);  // as it stands; false: that has other code
+
+    // What the cell would send on an event. Meanwhile it answers to another record and its events write no array, so
+    // that large ones needn't be copied; afterwards it is as before.
+    class Trial {
+    public:
+        Trial(CellState& state, ModuleRuntimeRecord* record);
+        ~Trial();
+        Trial(const Trial&) = delete;
+        Trial& operator=(const Trial&) = delete;
+
+    private:
+        CellState& mState;
+        ModuleRuntimeRecord* const mpRecord;
+        const int32_t mRunState, mWritesNowhere;
+        std::vector<uint8_t> mGroups;  // without their arrays
+    };
 
     // Clears what isn't a number: of the arrays one part each time.
     void Heal();
@@ -52,6 +68,7 @@ struct alignas(16) CellState {
     float mSeenRate = 0;
     int32_t mVoices;
     RunState mRunState = kNew;
+    int32_t mWritesNowhere = 0;  // -1 during a trial: an index that no array has
     std::atomic<int32_t> mWatch = 0;
     uint32_t mHealedParts = 0;
     const CellState* mpPredecessor = nullptr;  // only to know it again

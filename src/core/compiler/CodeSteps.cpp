@@ -225,6 +225,10 @@ private:
 
     void WriteElement(const Primitive& p) {
         x.movaps(x.ptr[x.rbp + x.kLanesA], mRegisters.InRegister(p.a));
+        if (mRoutine.cause.kind == Cause::kEvent) {
+            x.mov(x.eax, x.ptr[x.mState + offsetof(CellState, mWritesNowhere)]);
+            x.or_(x.ptr[x.rbp + x.kLanesA], x.eax);
+        }
         const Xmm values = mRegisters.InRegister(p.b);
         x.mov(x.ecx, x.mPlan.graph.arrays[p.index].table.count);
         for (int32_t lane = 0; lane < (mIsWide ? CellState::kLanes : 1); ++lane) {
