@@ -22,6 +22,7 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "tools/Scopes.h"
@@ -60,6 +61,44 @@ static void MarkMovedInputs(const TEnsemble& ensemble) {
                 connection->MarkForRebind();
 }
 
+namespace {
+
+// A trigger that an edit leaves high was pulled by nobody.
+class TriggersInEdit {
+public:
+    TriggersInEdit(const TEnsemble& ensemble, EventContext ctx) : mContext(ctx) {
+        for (TSModul* module : ensemble.mReachedTriggers)
+            if (module->IsInEdit()) mModules.push_back(module);
+        ForEachVoice(&TypeRoutines::keepTriggers);
+    }
+    ~TriggersInEdit() { ForEachVoice(&TypeRoutines::seeTriggers); }
+
+private:
+    void ForEachVoice(void (*TypeRoutines::*routine)(EventVoice)) {
+        for (TSModul* module : mModules) {
+            ModuleRuntimeRecord* record = module->mStateBits & TSModul::kOff ? nullptr : module->mpMem;
+            for (int32_t voice = 0; record && record->mpState && voice < record->mNumVoices; ++voice)
+                (RoutinesOf(module->mType).*routine)(EventVoice(record, voice, mContext));
+        }
+    }
+
+    std::vector<TSModul*> mModules;
+    EventContext mContext;
+};
+
+}  // namespace
+
+// Whoever is about to go hears nothing more from here on, and what it has begun ends while what leads there still runs.
+static void EndLeavers(TEnsemble& ensemble) {
+    const EnsembleLock lock(ensemble, kGuiContext);
+    const ChangeScope<bool> edit(ensemble.mIsEdit, true);
+    const TriggersInEdit triggers(ensemble, kGuiContext);
+    ensemble.mSentNotes.EndOrphans(kGuiContext);
+    for (TSModul* sink : ensemble.mSinkModules)
+        if (sink->mStateBits & TSModul::kUnreached && !(sink->mStateBits & TSModul::kOff))
+            sink->RemoveEventConnectionsFromFeeders();
+}
+
 void TEnsemble::UpdateModules() {
     if (!mRoot || !mAudioEngine) return;
     // The audio thread leaves the lists alone until all are complete.
@@ -88,6 +127,7 @@ void TEnsemble::UpdateModules() {
     MarkMovedInputs(*this);
     UpdateModuleSortingAll(mAudioEngine);
     lists.unlock();
+    EndLeavers(*this);
     if (!failures) return;
     const std::string text = std::to_string(failures) + " Module" + (failures > 1 ? "s" : "") +
                              " couldn't be updated and " + (failures > 1 ? "are" : "will be") +
@@ -118,44 +158,16 @@ void TEnsemble::RebuildAndRestartAudio() {
 
 // ---- Taking it over, on whichever thread holds the lock
 
-namespace {
-
-// A trigger that an edit leaves high was pulled by nobody.
-class TriggersInEdit {
-public:
-    TriggersInEdit(const TEnsemble& ensemble, EventContext ctx) : mContext(ctx) {
-        for (TSModul* module : ensemble.mReachedTriggers)
-            if (module->IsInEdit()) mModules.push_back(module);
-        ForEachVoice(&TypeRoutines::keepTriggers);
-    }
-    ~TriggersInEdit() { ForEachVoice(&TypeRoutines::seeTriggers); }
-
-private:
-    void ForEachVoice(void (*TypeRoutines::*routine)(EventVoice)) {
-        for (TSModul* module : mModules) {
-            ModuleRuntimeRecord* record = module->mStateBits & TSModul::kOff ? nullptr : module->mpMem;
-            for (int32_t voice = 0; record && record->mpState && voice < record->mNumVoices; ++voice)
-                (RoutinesOf(module->mType).*routine)(EventVoice(record, voice, mContext));
-        }
-    }
-
-    std::vector<TSModul*> mModules;
-    EventContext mContext;
-};
-
-}  // namespace
-
 void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     const ChangeScope<bool> edit(mIsEdit, true);
     const TriggersInEdit triggers(*this, ctx);
     if (!mRewiredModules.empty()) return ApplyRewiring(ctx);
-    mSentNotes.EndOrphans(ctx);             // while what leads there still runs
     const CountScope replay(mReplayDepth);  // what is sent now is nothing new
     if (mLegacyModeOff)
         ApplyUpdateCurrent(ctx);
     else
         ApplyUpdateLegacy(ctx);
-    mSentNotes.EndOrphans(ctx);
+    mSentNotes.EndOrphans(ctx);  // of voices that have gone
     mAudioEngine->UpdateSongPositionValues();
     if (mApp->IsBusy() || !mRoot->mpInstr) return;  // no document
     TInstr& root = *mRoot->mpInstr;

@@ -6,8 +6,12 @@
 #include <new>
 
 #include "engine/AudioEngine.h"
+#include "model/instruments/MidiKind.h"
+#include "model/parameters/SrcVarConnection.h"
+#include "model/parameters/TSrcVar.h"
+#include "support/sound/AudioThread.h"
+#include "support/sound/HeardDocument.h"
 #include "support/sound/OscPeer.h"
-#include "support/sound/TestDocument.h"
 
 // The sanitizers bring their own allocation and locks.
 #ifndef SANITIZED
@@ -72,6 +76,36 @@ TEST(AudioThread, NeitherAllocatesNorWaits) {
     }
     EXPECT_EQ(tAllocations, 0);
     EXPECT_LE(tLocks, kBlocks);
+}
+
+// What a peer hears when its IC Send goes under a held key was found out before the block takes the edit over.
+TEST(AudioThread, NeedsNoMemoryToEndAGate) {
+    const auto allocations = [](bool isHeld) {
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(1), *const gate = doc.Add("Gate", instrument),
+                       *const merge = doc.Add("M", instrument), *const send = doc.Add("IC Send", instrument),
+                       *const receive = doc.Add("IC Receive");
+        doc.Hear(gate);
+        doc.Wire(gate, 0, merge, 0);
+        doc.Wire(merge, 0, send, 0);
+        ConnectParams(send->mpParamX, receive->mpParamX, false);
+        doc.Play(64);
+        doc.ensemble.DispatchMidiIn(1, kMidiNoteOn, 0, 60, isHeld ? 127 : 0, kGuiContext);
+        EXPECT_EQ(receive->mpParamX->value, isHeld);
+        std::atomic<int> count = 0;
+        {
+            const AudioThread sound(doc, [&] {
+                tCounting = true;
+                count = tAllocations;
+            });
+            doc.Unwire(doc.Root()->FindByType(ModuleType::kAudioOut), 0);
+            sound.AwaitBlocks(2);
+        }
+        EXPECT_TRUE(send->mStateBits & TSModul::kOff);
+        EXPECT_EQ(receive->mpParamX->value, 0);
+        return count.load();
+    };
+    EXPECT_EQ(allocations(true), allocations(false));
 }
 
 // Messages of every kind come in and go out, in every role. The two locks are entered again by the thread that has
