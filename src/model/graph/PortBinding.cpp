@@ -8,6 +8,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/GateRelease.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "engine/routines/Routines.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
@@ -158,20 +159,8 @@ int32_t TInPort::CountHeardVoices() const {
                                                : 0;
 }
 
-// A gate that closes ends there what it has started on another way.
-static bool ChoosesWay(const TSModul& module) {
-    switch (module.mType) {
-        case ModuleType::kRouterM1:
-        case ModuleType::kRouter1M:
-        case ModuleType::kRouter12:
-        case ModuleType::kToVoice:
-        case ModuleType::kFromVoice: return true;
-        default: return false;
-    }
-}
-
 void TInPort::PrepareReplay() {
-    if (mpModule->mType == ModuleType::kOscSend || mpModule->mType == ModuleType::kICSend) mHearsGates = HearsGates();
+    if (RoutinesOf(mpModule->mType).tellsGates) mHearsGates = HearsGates();
     if (!mpEventQueue) return;
     std::vector<EventQueue::Entry>& entries = mpEventQueue->entries;
     std::fill(entries.begin(), entries.end(), EventQueue::Entry());
@@ -196,7 +185,7 @@ void TInPort::FinishReplay() {
     if (!mpEventQueue || !mpModule->mpMem) return;
     mpEventQueue->heardSource = IsFed() ? GetFeedingOutput() : nullptr;
     mpEventQueue->heardVoices = IsEvent() ? mpModule->mpMem->mNumVoices : 0;
-    if (ChoosesWay(*mpModule)) mHearsGates = HearsGates(true);
+    if (RoutinesOf(mpModule->mType).choosesWay) mHearsGates = HearsGates(true);
 }
 
 // ---- Inputs that gain or lose their feed

@@ -1,6 +1,7 @@
 #include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
 #include "engine/AudioEngine.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/MidiKind.h"
@@ -197,6 +198,9 @@ static void SendOsc(EventVoice v, float x) {
     const OscSendValues told(module);
     module.mpParamX->SendListToOscTargets(told.count, told.values, v.Context());
 }
+
+static const RoutineRegistration routines{{.type = ModuleType::kICSend, .tellsGates = true},
+                                          {.type = ModuleType::kOscSend, .tellsGates = true}};
 
 static const HandlerRegistration handlers{
     {HandlerId::kControllerOut, MonoInputHandlers<Controller>()},

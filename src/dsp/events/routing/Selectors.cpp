@@ -1,6 +1,7 @@
 #include "dsp/events/InputFamily.h"
 #include "dsp/kernels/routing/Position.h"
 #include "engine/GrowingInputs.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
 
 // Selector, Distributor, Routers and Relay on events. With a curve a position fades between two neighbours.
@@ -223,6 +224,9 @@ static EventHandlerPair ChooseRelay(const TSModul* module, int32_t id) {
     return IsAudio(module) ? EventHandlerPair{} : HandlerOfInput<RelayIn, 3>(id - HandlerId::kRelayControl);
 }
 
+static const RoutineRegistration routers{{.type = ModuleType::kRouterM1, .choosesWay = true},
+                                         {.type = ModuleType::kRouter1M, .choosesWay = true},
+                                         {.type = ModuleType::kRouter12, .choosesWay = true}};
 static const HandlerChoice selector{ModuleType::kSelector, ChooseSelector};
 static const HandlerChoice distributor{ModuleType::kDistributor, ChooseDistributor};
 static const HandlerChoice manyToOne{ModuleType::kRouterM1, ChooseManyToOne};

@@ -2,6 +2,7 @@
 #include "dsp/kernels/KernelSet.h"
 #include "dsp/kernels/voices/AudioSmoother.h"
 #include "dsp/kernels/voices/VoiceShift.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -104,6 +105,9 @@ static const KernelRegistration kernels{
     {ModuleType::kVoiceSpreader, {Pass, Spread}},
     {ModuleType::kVoiceShift, {}, nullptr, VoiceShift::Choose},
 };
+
+static const RoutineRegistration routines{{.type = ModuleType::kToVoice, .choosesWay = true},
+                                          {.type = ModuleType::kFromVoice, .choosesWay = true}};
 
 static const HandlerRegistration handlers{
     {HandlerId::kEventVoiceCombiner, BothHandlers<CombineEvent>()},
