@@ -77,7 +77,6 @@ static void ReadRecords(TEnsemble& ensemble, TInOut& stream) {
 static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     const FileOperationScope operation(ensemble.mApp, kReadingEnsemble);
     TSModul* root = ensemble.mRoot;
-    ensemble.mNumReplays = 0;  // tells what comes with the document from later copies
     ReadRecords(ensemble, stream);
     root->RestoreWiresTree(true);
     ApplyLoadFixups(ensemble, root);

@@ -20,7 +20,7 @@ public:
     TInPort* mpTarget;
     TOutPort* mpSource;
     int32_t mFlags = 0;
-    const int32_t mMadeAtReplay;  // of the ensemble, as TSrcVar::readAtReplay
+    const int32_t mMadeAtReplay;  // of the ensemble
 
     class FeedingWireConnectionCreateCommand : public BaseCommand {
     public:

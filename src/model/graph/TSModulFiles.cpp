@@ -402,10 +402,9 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     if (!HasUsablePorts(*this)) ThrowNotValid();
     if (mpK5XData) mpK5XData->AdoptReadPorts();
     for (int32_t i = 0; i < numChildren; ++i) ReadChild(stream);
-    if (mType == ModuleType::kSnapValue && mpInstr->mStreamMode != kReading && mpParamX->snapStorage &&
-        mpParamX->snapStorage->entryCount != NumVoices()) {
-        ResizeSnapValueArray(mpParamX, NumVoices(), false);
-        mIsOpened = false;  // the voices are others here, and hear its source
+    if (mType == ModuleType::kSnapValue && mpParamX->snapStorage) {
+        if (mpInstr->mStreamMode != kReading) ResizeSnapValueArray(mpParamX, NumVoices(), false);
+        mpParamX->snapStorage->LetStand();
     }
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <atomic>
 
-#include "engine/GateRelease.h"
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
 #include "model/graph/EventQueue.h"
@@ -54,13 +53,20 @@ constexpr DrivenSetting Position(int32_t handlerId) {
             parameter};
 }
 
-// One for each voice.
-Numbers GetSnapValue(const TSModul& m) { return m.mpParamX->snapStorage->CopyCurrent().values; }
+// What stands there and what was heard, for each voice.
+Numbers GetSnapValue(const TSModul& m) {
+    Numbers x = m.mpParamX->snapStorage->CopyCurrent().values;
+    const std::vector<float> heard = m.mpParamX->snapStorage->CopyHeard();
+    x.insert(x.end(), heard.begin(), heard.end());
+    return x;
+}
 void SetSnapValue(TSModul& m, const Numbers& x) {
+    ISnapArray& storage = *m.mpParamX->snapStorage;
+    const int32_t voices = storage.entryCount;
+    if (static_cast<int32_t>(x.size()) != 2 * voices) return;
     const CountScope replay(m.mpEnsemble->mReplayDepth);
-    m.mpParamX->snapStorage->PutCurrent({{static_cast<int32_t>(x.size()), 1}, x}, nullptr, kGuiContext);
-    // It has heard something later than this, so it hears its source anew when it is active again.
-    if (m.mStateBits & (TSModul::kUnreached | TSModul::kMuted)) m.mpParamX->snapStorage->ForgetHeard();
+    storage.PutCurrent({{voices, 1}, {x.begin(), x.begin() + voices}}, nullptr, kGuiContext);
+    storage.PutHeard(x.data() + voices);
 }
 
 template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
@@ -180,19 +186,6 @@ bool CanFollow(const TSModul& module, const DrivenSetting& setting) {
     return setting.parameter && module.*setting.parameter && (module.*setting.parameter)->receiver;
 }
 
-// What undo has put there may come from a key that is up by now.
-void HearGates(TInPort& input) {
-    TEnsemble& ensemble = *input.mpModule->mpEnsemble;
-    const EnsembleLock lock(ensemble, kGuiContext);
-    GateRelease release(kGuiContext, GateRelease::kEveryGate);
-    if (!input.mpEventQueue || release.HeardBy(input).empty()) return;
-    const CountScope replay(ensemble.mReplayDepth);
-    input.mpEventQueue->heardSource = nullptr;
-    input.PrepareReplay();
-    input.ReplayWithOwnHandler(kGuiContext);
-    input.FinishReplay();
-}
-
 }  // namespace
 
 DrivenSettings::DrivenSettings(const TSModul& root) { Collect(*root.mpEnsemble->mRoot); }
@@ -276,9 +269,6 @@ void DrivenSettings::Keep(const TSModul& root) const {
             TSrcVar& control = *(holder->*setting->parameter);
             if (news != now.heard.end() && !control.IsTrigger())
                 control.Follow(*news, TSrcVar::kToAllButHost, kGuiContext);
-        } else if (setting->inputs[0].holder == kItself && !now.heard.empty()) {
-            for (int32_t i = 0; i < holder->mNumInPorts; ++i)
-                if (holder->mppInPort[i]->mHandlerId == setting->inputs[0].handlerId) HearGates(*holder->mppInPort[i]);
         }
     }
 }

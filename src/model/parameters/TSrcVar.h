@@ -42,7 +42,6 @@ public:
     bool isHeld = false;              // by a finger, a key or a foot; the value goes when that does
     int32_t pressHeardBy = 0;         // a distribution
     int32_t stepCursor = -1;
-    int32_t readAtReplay = -1;  // of the ensemble; none: it is new, not from a file or a copy
     double step = 1 / 127.0f;
     SenderSrcVarConnection* sender = nullptr;
     ReceiverSrcVarConnection* receiver = nullptr;

@@ -69,7 +69,10 @@ void TSrcVar::Write(TInOut& stream) {
         .WriteInt32(perSecondOn);
     stream.WriteInt32(snapValueOption).WriteInt32(alwaysUseInstrumentSendChannel);
     stream.WriteInt8(noICSendMenuEntry).WriteInt8(static_cast<int8_t>(clippingBehavior));
-    if (snapStorage && module->mpEnsemble->mCopying) snapStorage->WriteHeard(stream);
+    if (snapStorage && module->mpEnsemble->mCopying) {
+        const std::vector<float> heard = snapStorage->CopyHeard();
+        stream.WriteFloatArray(heard.data(), static_cast<int32_t>(heard.size()));
+    }
 }
 
 void TSrcVar::Read(TInOut& stream) {
@@ -138,12 +141,15 @@ void TSrcVar::Read(TInOut& stream) {
 
     LimitReadValues();
     lastRemoteValue = kNoRemoteValue;
-    const bool lacksVoices = version < 16 && snapStorage && snapStorage->entryCount > 1;
-    const bool isCopy = snapStorage && ensemble.mPasteTarget;
-    if (isCopy) snapStorage->ReadHeard(stream);
-    const bool isUnheard = isCopy && module->mType == ModuleType::kSnapValue && !snapStorage->HasHeard();
-    readAtReplay = lacksVoices || isUnheard ? -1 : ensemble.mNumReplays.load();
-    if (snapStorage) snapStorage->UpdateParamFlags();
+    if (!snapStorage) return;
+    snapStorage->UpdateParamFlags();
+    std::vector<float> heard = snapStorage->CopyHeard();
+    const bool hasValues = version >= 16 || snapStorage->entryCount == 1;
+    if (ensemble.mPasteTarget)
+        stream.ReadFloatArray(heard.data(), static_cast<int32_t>(heard.size()));
+    else if (hasValues)
+        std::ranges::fill(heard, ISnapArray::kAnything);
+    snapStorage->PutHeard(heard.data());
 }
 
 // A damaged file must not make a control that divides by zero or points behind its entries.

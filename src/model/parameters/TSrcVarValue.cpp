@@ -186,7 +186,7 @@ void TSrcVar::SendToEngine(EventContext ctx) {
 // they stood.
 static bool TellsAgain(const TSrcVar& sender, EventContext ctx) {
     const TEnsemble& ensemble = *sender.module->mpEnsemble;
-    return (sender.module->mType == ModuleType::kICSend && sender.readAtReplay == ensemble.mNumReplays) ||
+    return (sender.module->mType == ModuleType::kICSend && sender.module->mIsOpened) ||
            ((ctx == kGuiContext || ensemble.mIsEdit) && ensemble.mUndoRedoActive);
 }
 

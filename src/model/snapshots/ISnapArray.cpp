@@ -6,9 +6,11 @@
 #include <numeric>
 
 #include "engine/GateRelease.h"
+#include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 
@@ -29,13 +31,39 @@ void ISnapArray::ResizeForAudio() {
     if (HasVoices(*owner)) mHeard.resize(entryCount);
 }
 
-// In one edit a source may say several things until it has heard all of its own inputs.
-std::optional<float> ISnapArray::Hear(float value, int32_t voice, int32_t edit) {
+std::optional<float> ISnapArray::Hear(float value, int32_t voice, bool isRepeating) {
     if (voice >= entryCount) return {};
+    const TInPort& input = *owner->module->mppInPort[0];
+    const int32_t edit = owner->module->mpEnsemble->mNumReplays;
     Heard& heard = mHeard[voice];
-    if (edit < 0 || heard.edit != edit) heard = {heard.last, heard.last, Current()[voice], edit};
-    heard.last = value;
-    return value == heard.before ? std::optional(heard.kept) : std::nullopt;
+    if (!isRepeating || heard.edit != edit) {
+        const bool isNewWire = input.mpFeeding && input.mpFeeding->mMadeAtReplay > heard.edit;
+        const float before = heard.last == kAnything && isNewWire ? kNothing : heard.last;
+        heard = {heard.last, isRepeating ? edit : -1, before, Current()[voice]};
+    }
+    heard.last = input.IsFed() ? value : kNothing;
+    const bool isKnown = isRepeating && (heard.before == value || heard.before == kAnything);
+    return isKnown ? std::optional(heard.kept) : std::nullopt;
+}
+
+std::vector<float> ISnapArray::CopyHeard() const {
+    std::vector<float> heard;
+    for (const Heard& voice : mHeard) heard.push_back(voice.last);
+    return heard;
+}
+
+void ISnapArray::PutHeard(const float* heard) {
+    for (Heard& voice : mHeard) voice = {*heard++, owner->module->mpEnsemble->mNumReplays - 1};
+}
+
+void ISnapArray::LetStand() {
+    const bool isMuted = owner->module->mStateBits & TSModul::kMuted;
+    for (int32_t voice = 0; voice < static_cast<int32_t>(mHeard.size()); ++voice) {
+        Heard& heard = mHeard[voice];
+        if (heard.last == kNothing) continue;
+        if (heard.last == kAnything && !isMuted) heard.last = kNothing;
+        heard = {heard.last, owner->module->mpEnsemble->mNumReplays, kAnything, Current()[voice]};
+    }
 }
 
 // What was recalled stays, and a button says itself that it is up when the file is opened.
@@ -54,11 +82,6 @@ std::vector<float> ISnapArray::GetValuesToKeep() const {
         if (end && values[voice] == clip(mHeard[voice].last)) values[voice] = clip(*end);
     }
     return values;
-}
-
-void ISnapArray::ForgetHeard() { std::fill(mHeard.begin(), mHeard.end(), Heard()); }
-bool ISnapArray::HasHeard() const {
-    return std::any_of(mHeard.begin(), mHeard.end(), [](const Heard& heard) { return !std::isnan(heard.last); });
 }
 
 void ISnapArray::UpdateParamFlags() {

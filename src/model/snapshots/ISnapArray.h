@@ -95,15 +95,14 @@ public:
     void ReadSnapshotRange(TInOut& stream, int32_t first, int32_t count, SnapShape shape);
     static constexpr int32_t kVersion = 6;
 
-    // What the source of a Snap Value says, in which edit (-1: none). When that had said the same before, this gives
-    // the value that stood then.
-    std::optional<float> Hear(float value, int32_t voice, int32_t edit);
+    // A Snap Value keeps what was recalled, set or saved until its source says something else than before. For that it
+    // notes what it has heard, for each voice. The history gives that back with the values, and copies have it too.
+    static constexpr float kNothing = std::numeric_limits<float>::infinity(), kAnything = -kNothing;
+    std::optional<float> Hear(float value, int32_t voice, bool isRepeating);  // none: it is news
+    std::vector<float> CopyHeard() const;
+    void PutHeard(const float* heard);
+    void LetStand();                             // what is there, whatever its source says when it starts
     std::vector<float> GetValuesToKeep() const;  // as they are when all keys are up
-    void ForgetHeard();
-    bool HasHeard() const;
-    // Copies know it, files don't.
-    void WriteHeard(TInOut& stream) const;
-    void ReadHeard(TInOut& stream);
 
     // What only some modules do
     virtual void CaptureInput(int32_t /*snap*/, EventContext) {}  // stores what is at the input
@@ -154,9 +153,10 @@ protected:
     std::vector<Definition> mDefinitions;  // several parameters only
     std::vector<float> mCurrent;           // several numbers only; else the TSrcVar's value
     struct Heard {
-        float last = std::numeric_limits<float>::quiet_NaN(), before = last;  // no number: nothing yet
-        float kept = 0;
+        float last = kNothing;
+        // In one edit a source may say several things until it has heard all of its own inputs.
         int32_t edit = -1;
+        float before = kNothing, kept = 0;
     };
     std::vector<Heard> mHeard;    // by a Snap Value, for each voice
     std::vector<float> mScratch;  // the audio thread morphs without asking for memory

@@ -53,13 +53,6 @@ void ISnapArray::Write(TInOut& stream) const {
     }
 }
 
-void ISnapArray::WriteHeard(TInOut& stream) const {
-    for (const Heard& heard : mHeard) stream.WriteFloat(heard.last);
-}
-void ISnapArray::ReadHeard(TInOut& stream) {
-    for (Heard& heard : mHeard) stream.ReadFloat(heard.last);
-}
-
 void ISnapArray::ReadValue(TInOut& stream, std::vector<float>& values, int32_t count) const {
     values.resize(count);
     if (stream.ReadFloatArray(values.data(), count) != count) ThrowResourceError(MessageId::kNotAValidFile);

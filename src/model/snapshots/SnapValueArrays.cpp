@@ -73,6 +73,10 @@ void SnapValueArray::SendVoices(const float* values, EventContext ctx) const {
 
 bool SnapValueArray::Apply(const float* values, EventContext ctx) {
     std::copy_n(values, entryCount, Current());
+    if (owner->module->mStateBits & TSModul::kMuted) {
+        for (Heard& heard : mHeard) heard.last = kAnything;
+        LetStand();
+    }
     SendVoices(values, ctx);
     MarkModified(ctx);
     return false;

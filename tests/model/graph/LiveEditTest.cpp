@@ -762,8 +762,28 @@ TEST(LiveEdits, ASnapValueHearsItsSourceWhenItBecomesActive) {
                 doc.ensemble.mCommandManager->Execute(new SetMuteCmd(value->mpParent, false));
             else
                 doc.Hear(value);
-            EXPECT_EQ(doc.Heard(), 0.75f);
+            EXPECT_EQ(doc.Heard(), isMuted && isWired ? 0.25f : 0.75f);  // what was saved stands
         }
+}
+
+TEST(LiveEdits, ASnapValueThatWasRecalledWhileItWasMutedStands) {
+    for (const bool isOpened : {false, true}) {
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(4), *const value = doc.Add(ModuleType::kSnapValue, instrument),
+                       *const constant = doc.Constant(0.25f, instrument);
+        doc.Wire(constant, 0, value, 0);
+        doc.Hear(value);
+        doc.Heard();
+        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(instrument, true));
+        constant->SetRangeMin(0.75f);  // the sound moves this, too
+        value->mpParamX->snapStorage->PutCurrent({{4, 1}, {0.5f, 0.5f, 0.5f, 0.5f}}, nullptr, kGuiContext);
+        if (isOpened) doc.Open(doc.Save());
+        TSModul* const opened = doc.Root()->FindByType(ModuleType::kSnapValue);
+        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(opened->mpParent, false));
+        EXPECT_EQ(doc.Heard(), 4 * 0.5f) << isOpened;
+        doc.Root()->FindByType(ModuleType::kConstant)->SetRangeMin(1);
+        EXPECT_EQ(doc.Heard(), 4) << isOpened;
+    }
 }
 
 TEST(LiveEdits, ACopyOfASnapValueHearsWhatIsNewToIt) {

@@ -1,12 +1,7 @@
-#include <optional>
-
 #include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
-#include "engine/GateRelease.h"
 #include "engine/routines/Routines.h"
-#include "model/graph/FeedingWireConnection.h"
-#include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
@@ -86,41 +81,12 @@ static void RandomAmount(EventVoice v, float percent) {
 
 // ---- Snap Value and Snap Value []: values of their own in snapshots
 
-static bool IsClosedGate(EventVoice v, float x) {
-    if (x != 0) return false;
-    GateRelease release(v.Context(), GateRelease::kEveryGate);
-    const GateRelease::Events& end = release.HeardBy(*v.Module()->mppInPort[0]);
-    return !end.empty() && end[0] == x;
-}
-
-static bool CameWithWire(const TSModul& module) {
-    const FeedingWireConnection* const wire = module.mppInPort[0]->mpFeeding;
-    return !wire || wire->mMadeAtReplay == module.mpParamX->readAtReplay;
-}
-
-// What sources say when they start with a file or a copy is no news. Who is silent then hears them later.
-static bool IsOpening(const TSModul& module) {
-    return module.mIsOpened && CameWithWire(module) && module.mpParamX->readAtReplay == module.mpEnsemble->mNumReplays;
-}
-
-static bool HasNewSource(const TSModul& module) {
-    const TInPort& input = *module.mppInPort[0];
-    const TOutPort* const heard = input.mpEventQueue->heardSource;
-    return heard ? heard != (input.IsFed() ? input.GetFeedingOutput() : nullptr) : !CameWithWire(module);
-}
-
-// What was recalled stands until the source says something else than before. What an edit or opening repeats doesn't
-// count; only a gate may have closed meanwhile.
 static void SnapValue(EventVoice v, float x) {
     const TSModul& module = *v.Module();
     const TSrcVar& settings = *module.mpParamX;
     if (!settings.snapStorage) return;
     const int32_t voice = v.IsMono() ? 0 : v.Index();
-    const bool isEdit = v.IsReplay() && module.mpEnsemble->mIsEdit, isRepeated = isEdit && !IsClosedGate(v, x);
-    const std::optional<float> kept =
-        settings.snapStorage->Hear(x, voice, isEdit ? module.mpEnsemble->mNumReplays.load() : -1);
-    if (isRepeated && IsOpening(module)) return;
-    if (isRepeated && kept && !HasNewSource(module))
+    if (const auto kept = settings.snapStorage->Hear(x, voice, v.IsReplay() && module.mpEnsemble->mIsEdit))
         x = *kept;
     else if (settings.IsValueClipping())
         x = Max(Min(x, settings.rangeMax), settings.rangeMin);
