@@ -170,10 +170,7 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     mSentNotes.EndOrphans(ctx);  // of voices that have gone
     mAudioEngine->UpdateSongPositionValues();
     if (mApp->IsBusy() || !mRoot->mpInstr) return;  // no document
-    TInstr& root = *mRoot->mpInstr;
-    const int32_t ended = std::exchange(root.mEndedMasterInputs, 0);  // what the last Master had set goes with it
-    if (ended & 1) root.SetTuning(0, false, ctx);
-    if (ended & 2) root.SetMasterLevel(0, ctx);
+    mRoot->mpInstr->FollowMasters(ctx);
     if (TSModul* in = mRoot->FindByType(ModuleType::kAudioIn)) mAudioEngine->SetAudioInModule(in);
     if (TSModul* out = mRoot->FindByType(ModuleType::kAudioOut)) mAudioEngine->SetAudioOutModule(out);
 }

@@ -18,6 +18,7 @@
 #include "model/graph/StructureEdits.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/DrivenSettings.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "resources/MessageIds.h"
@@ -136,6 +137,7 @@ void TKalvoro::LoadTemplateOrDefault() {
 // The document is whole already, read or built; this starts its sound and its history, and shows it.
 void TKalvoro::FinishDocument() {
     TSModul* root = mpEnsemble->mRoot;
+    const DrivenSettings saved(*root);
     if (TInstr* instrument = GetTargetInstrument()) instrument->mModule->Select();
     const bool hasCells = root->FindByType(ModuleType::kAudioCoreCell) || root->FindByType(ModuleType::kEventCoreCell);
     if (hasCells && !mpEnsemble->mLegacyModeOff) {
@@ -144,6 +146,7 @@ void TKalvoro::FinishDocument() {
             "while it also contains Core Cell Modules.\n");
     }
     mpEnsemble->UpdateModulesFull();
+    saved.KeepSaved(*root);
     mpEnsemble->mCommandManager->ClearHistory();
     mpEnsemble->SetModifiedOutsideHistory(false, true);
     mpEnsemble->SetModified(false);

@@ -131,11 +131,6 @@ static bool KeepsSavedValue(const TInPort& port) {
     return port.mpModule->Has(kHasSnapshotValue) && port.mpEventQueue && !port.mpEventQueue->heardSource;
 }
 
-// What a wire has set at a Master ends with it, as it does with the Master.
-static bool EndsWithWire(const TInPort& port) {
-    return port.mpModule->mType == ModuleType::kMaster && port.mpEventQueue && port.mpEventQueue->heardSource;
-}
-
 static bool IsStart(const TInPort& port) {
     const InputPortEntry* entry = port.GetDescriptorEntry();
     return entry && entry->mIsStart;
@@ -256,7 +251,7 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
         for (int32_t voice = CountHeardVoices(); pass && voice < std::min(record.mNumVoices, record.mSettledVoices);
              ++voice)
             Tell(*this, pass, voice, 0, ctx);
-    } else if (handler && (blocked || !KeepsItsValue(*this) || EndsWithWire(*this)) && !KeepsSavedValue(*this)) {
+    } else if (handler && (blocked || !KeepsItsValue(*this)) && !KeepsSavedValue(*this)) {
         const float value = UnfedValue(*this);
         for (int32_t voice = CountHeardVoices(); voice < mpModule->mpMem->mNumVoices; ++voice)
             Tell(*this, handler, voice, value, ctx);

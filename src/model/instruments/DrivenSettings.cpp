@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <functional>
 
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
@@ -217,8 +218,12 @@ void DrivenSettings::Collect(TSModul& module) {
         for (const DrivenSetting& setting : kSettings) {
             if (!CanFollow(module, setting)) continue;
             Numbers& heard = Note(module, setting).heard;
+            std::vector<std::pair<int64_t, float>> sent;
             for (const SrcVarConnection* peer : (module.*setting.parameter)->receiver->peers)
-                if (peer->owner->module->mType == ModuleType::kICSend) heard.push_back(peer->owner->lastSent);
+                if (peer->owner->module->mType == ModuleType::kICSend)
+                    sent.emplace_back(peer->owner->lastSentTurn, peer->owner->lastSent);
+            std::ranges::sort(sent, std::greater());  // the latest counts
+            for (const auto& [turn, value] : sent) heard.push_back(value);
         }
     for (int32_t i = 0; i < module.mNumChildren; ++i) Collect(*module.mppChild[i]);
 }
@@ -251,7 +256,7 @@ DrivenSettings DrivenSettings::GiveBack(const Changes& step, const TSModul& root
         if (state.numbers != numbers && present.heard.empty()) key.second->set(*key.first, numbers);
         state.numbers = numbers;
     }
-    root.mpInstr->mEndedMasterInputs = 0;  // what the last Master had set is gone already
+    std::ranges::fill(root.mpInstr->mNumWiredMasters, 0);  // what the last Master had set is gone already
     return settings;
 }
 
@@ -270,5 +275,14 @@ void DrivenSettings::Keep(const TSModul& root) const {
             if (news != now.heard.end() && !control.IsTrigger())
                 control.Follow(*news, TSrcVar::kToAllButHost, kGuiContext);
         }
+    }
+}
+
+void DrivenSettings::KeepSaved(const TSModul& root) const {
+    for (const auto& [key, now] : DrivenSettings(root).mStates) {
+        const auto found = mStates.find(key);
+        const Numbers saved = found == mStates.end() ? Numbers() : found->second.numbers;
+        if (saved.size() == 1 && saved != now.numbers && std::ranges::count(now.heard, saved[0]))
+            key.second->set(*key.first, saved);
     }
 }

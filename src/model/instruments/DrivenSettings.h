@@ -31,6 +31,8 @@ public:
     // Undoes a step's changes, but not what was set between it and now; this tells how all stands then.
     DrivenSettings GiveBack(const Changes& step, const TSModul& root) const;
     void Keep(const TSModul& root) const;  // after modules have told their values again
+    // After a document was started: where several sources say something else, the one that was heard last counts.
+    void KeepSaved(const TSModul& root) const;
 
 private:
     State& Note(TSModul& holder, const DrivenSetting& setting);

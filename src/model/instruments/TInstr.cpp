@@ -399,6 +399,21 @@ void TInstr::SetMasterLevel(float decibels, EventContext ctx) {
     NotifyMasterModules(ctx);
 }
 
+// What the wire of a Master has set ends with it, unless another Master says something.
+void TInstr::FollowMasters(EventContext ctx) {
+    for (int32_t i = 0; i < 2; ++i) {
+        std::vector<float> said;
+        for (const TSModul* master : mMasterModules) {
+            const TOutPort* source = master->mppInPort[i]->IsFed() ? master->mppInPort[i]->GetFeedingOutput() : nullptr;
+            if (source) said.push_back(source->mpModule->GetOutputValue(0, source->GetIndex()));
+        }
+        const bool hasOneGone = std::exchange(mNumWiredMasters[i], std::ssize(said)) > std::ssize(said);
+        if (!hasOneGone || std::ranges::count(said, i ? GetMasterLevel() : mOwnTuning)) continue;
+        const float value = said.empty() ? 0 : said.back();
+        i ? SetMasterLevel(value, ctx) : SetTuning(value, false, ctx);
+    }
+}
+
 void TInstr::NotifyTuningModules(EventContext ctx) { SendValues(mTuningModules, ctx); }
 void TInstr::NotifyMidiChannelModules(EventContext ctx) { SendValues(mMidiChannelModules, ctx); }
 void TInstr::NotifyNoteRangeModules(EventContext ctx) { SendValues(mNoteRangeModules, ctx); }

@@ -147,8 +147,9 @@ public:
     ListenerList mPitchBendList, mChannelPressureList, mProgramChangeList, mChannelMessageList;
     PointerArray<TSModul> mControls;  // every control, those kept out of snapshots too
     PointerArray<TSModul> mTuningModules, mNoteRangeModules, mMidiChannelModules, mVoiceInfoModules;
-    PointerArray<TSModul> mMasterModules;  // at the root only
-    uint8_t mEndedMasterInputs = 0;        // a bit for each that had set something when the last Master went
+    PointerArray<TSModul> mMasterModules;  // at the root only, as what follows
+    int32_t mNumWiredMasters[2] = {};      // by input, at the last update
+    void FollowMasters(EventContext ctx);
     void RegisterMidiModule(TSModul* module);
     void RemoveMidiListener(TSModul* module);
     void AddNoteOnListener(TSModul* module, bool asRemote);

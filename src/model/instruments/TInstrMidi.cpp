@@ -288,12 +288,7 @@ void TInstr::RegisterMidiModule(TSModul* module) {
         case ModuleType::kTuning: mTuningModules.Append(module); break;
         case ModuleType::kNoteRange: mNoteRangeModules.Append(module); break;
         case ModuleType::kMidiChannel: mMidiChannelModules.Append(module); break;
-        case ModuleType::kMaster: {
-            TInstr* root = mEnsemble->mRoot->mpInstr;
-            root->mMasterModules.Append(module);
-            root->mEndedMasterInputs = 0;
-            break;
-        }
+        case ModuleType::kMaster: mEnsemble->mRoot->mpInstr->mMasterModules.Append(module); break;
     }
 }
 
@@ -307,15 +302,7 @@ void TInstr::RemoveMidiListener(TSModul* module) {
     mControls.Remove(module);
     for (PointerArray<TSModul>* list : {&mTuningModules, &mNoteRangeModules, &mMidiChannelModules, &mVoiceInfoModules})
         RemoveAll(*list, module);
-    if (TSModul* top = mEnsemble->mRoot; top && top->mpInstr && top->mpInstr->mMasterModules.Contains(module)) {
-        RemoveAll(top->mpInstr->mMasterModules, module);
-        for (int32_t i = 0; i < module->mNumInPorts; ++i) {
-            const auto hears = [i](const TSModul* master) { return master->mppInPort[i]->mpEventQueue->heardSource; };
-            const PointerArray<TSModul>& others = top->mpInstr->mMasterModules;
-            if (hears(module) && std::none_of(others.begin(), others.end(), hears))
-                top->mpInstr->mEndedMasterInputs |= 1 << i;
-        }
-    }
+    if (TSModul* top = mEnsemble->mRoot; top && top->mpInstr) RemoveAll(top->mpInstr->mMasterModules, module);
     mEnsemble->mAudioEngine->RemoveStartStopModule(module);
 }
 

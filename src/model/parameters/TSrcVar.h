@@ -38,9 +38,10 @@ public:
     float lastRemoteValue = kNoValueYet;
     float defaultValue = 0.5f;
     float value = 0;
-    std::atomic<float> lastSent = 0;  // by an IC Send, also what controls have left unheard
-    bool isHeld = false;              // by a finger, a key or a foot; the value goes when that does
-    int32_t pressHeardBy = 0;         // a distribution
+    std::atomic<float> lastSent = 0;       // by an IC Send, also what controls have left unheard
+    std::atomic<int64_t> lastSentTurn{0};  // later for what was sent later
+    bool isHeld = false;                   // by a finger, a key or a foot; the value goes when that does
+    int32_t pressHeardBy = 0;              // a distribution
     int32_t stepCursor = -1;
     double step = 1 / 127.0f;
     SenderSrcVarConnection* sender = nullptr;

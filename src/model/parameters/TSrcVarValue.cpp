@@ -199,7 +199,9 @@ static bool StaysWhereLeft(const TSrcVar& target, float x) {
 
 void TSrcVar::SendToConnections(float x, EventContext ctx) {
     if (sender) {
-        const float normalized = lastSent = std::clamp(x, 0.0f, 1.0f);
+        static std::atomic<int64_t> turns{0};
+        const float normalized = std::clamp(x, 0.0f, 1.0f);
+        if (lastSent.exchange(normalized) != normalized) lastSentTurn = ++turns;
         const int32_t distribution = kToAllButHost | (SendsSettings(*this) ? kAsSetting : 0);
         const bool isOld = TellsAgain(*this, ctx);
         for (size_t i = 0; i < sender->peers.size(); ++i)

@@ -541,6 +541,28 @@ TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     EXPECT_TRUE(doc.Save() == saved);
 }
 
+TEST(LiveEdits, OfSeveralSendersTheLastCountsAfterUndoAndOpening) {
+    for (const int32_t last : {0, 1}) {
+        HeardDocument doc;
+        TSModul *const receive = doc.Add(ModuleType::kICReceive), *values[2];
+        doc.Hear(receive);
+        for (TSModul*& value : values) {
+            TSModul* const send = doc.Add(ModuleType::kICSend);
+            send->mAlwaysActive = true;
+            doc.Wire(value = doc.Constant(0), 0, send, 0);
+            ConnectParams(send->mpParamX, receive->mpParamX, true);
+        }
+        doc.Heard();
+        doc.Delete(receive);
+        values[!last]->SetName("0.25");
+        values[last]->SetName("0.75");
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), 0.75f);
+        doc.Open(doc.Save());
+        EXPECT_EQ(doc.Heard(), 0.75f);
+    }
+}
+
 // A knob, and what hears it over an IC Send: an IC Receive, and a fader that moves another one.
 struct ConnectedDocument : HeardDocument {
     TSModul *const player = Instrument(1), *const other = Instrument(1), *const knob = Add(ModuleType::kFader, player),
@@ -988,6 +1010,48 @@ TEST(LiveEdits, TuningAndLevelStayUntilTheLastMasterGoes) {
         doc.Redo();
     }
     EXPECT_EQ(doc.Root()->mpInstr->GetMasterLevel(), -20);
+}
+
+// Of several the one that has spoken last counts.
+TEST(LiveEdits, WhatAnotherMasterSaysStands) {
+    HeardDocument doc;
+    const std::string empty = doc.Save();
+    CommandManager& manager = *doc.ensemble.mCommandManager;
+    TSModul *instruments[2], *masters[2], *values[2];
+    const std::pair<const char*, std::function<void(int32_t)>> edits[] = {
+        {"unwired", [&](int32_t i) { doc.Unwire(masters[i], 1); }},
+        {"deleted", [&](int32_t i) { doc.Delete(masters[i]); }},
+        {"muted", [&](int32_t i) { manager.Execute(new SetMuteCmd(masters[i], true)); }},
+        {"instrument deleted", [&](int32_t i) { doc.Delete(instruments[i]); }},
+        {"source muted", [&](int32_t i) { manager.Execute(new SetMuteCmd(values[i], true)); }}};
+    const auto getLevel = [&] {
+        doc.Heard();
+        return doc.Root()->mpInstr->GetMasterLevel();
+    };
+    for (const auto& [name, edit] : edits)
+        for (int32_t round = 0; round < 4; ++round) {
+            const int32_t gone = round / 2, last = round % 2;
+            SCOPED_TRACE(testing::Message() << gone << ' ' << name << ", last: " << last);
+            doc.Open(empty);
+            for (int32_t i = 0; i < 2; ++i) {
+                instruments[i] = doc.Instrument(1);
+                masters[i] = doc.Add(ModuleType::kMaster, instruments[i]);
+                doc.Wire(values[i] = doc.Constant(-30, instruments[i]), 0, masters[i], 1);
+            }
+            const float levels[] = {-6, -12};
+            for (const int32_t i : {1 - last, last}) values[i]->SetName(std::to_string(levels[i]).c_str());
+            ASSERT_EQ(getLevel(), levels[last]);
+            edit(gone);
+            for (int32_t k = 0; k < 2; ++k) {
+                EXPECT_EQ(getLevel(), levels[1 - gone]);
+                doc.Undo();
+                EXPECT_EQ(getLevel(), levels[last]);
+                doc.Redo();
+            }
+            doc.Undo();
+            doc.Open(doc.Save());
+            EXPECT_EQ(getLevel(), levels[last]) << "opened";
+        }
 }
 
 TEST(LiveEdits, BendAndPressurePassFromInstrumentToInstrument) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/files/EnsembleFile.h"
+#include "model/instruments/DrivenSettings.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
 
@@ -49,6 +50,8 @@ public:
         stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
         ensemble.Clear();
         ReadEnsemble(ensemble, stream);
+        const DrivenSettings saved(*Root());
         ensemble.UpdateModulesFull();
+        saved.KeepSaved(*Root());
     }
 };
