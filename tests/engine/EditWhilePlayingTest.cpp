@@ -3,6 +3,7 @@
 #include <random>
 
 #include "engine/AudioEngine.h"
+#include "model/instruments/LegacyMode.h"
 #include "support/sound/AudioThread.h"
 #include "support/sound/HeardDocument.h"
 
@@ -36,23 +37,31 @@ TEST(EngineThreads, ModulesAndWiresComeAndGoWhileItPlays) {
     EXPECT_GT(audio.Blocks(), 100);
 }
 
-// Also when something stands between the gate and its envelope.
+// Also when something stands between the gate and its envelope, and when its wire goes to a module that says nothing
+// yet.
 TEST(EditWhilePlaying, ANoteEndsWhenItsGateLosesAWire) {
+    enum Way { kAtGate, kAtEnvelope, kToNewModule, kNumWays };
     for (const char* const name : {"DSR - Env", "ADSR - Env", "AHDSR - Env", "DBDSR - Env", "ADBDSR-Env"}) {
-        for (const bool atEnvelope : {true, false}) {
-            SCOPED_TRACE(std::string(name) + (atEnvelope ? " at the envelope" : " at the gate"));
+        for (int32_t i = 0; i < 2 * kNumWays; ++i) {
+            const int32_t way = i / 2;
+            const bool legacy = i % 2;
+            SCOPED_TRACE(std::string(name) + ", way " + std::to_string(way) + (legacy ? ", legacy" : ""));
             HeardDocument doc;
+            SetLegacyMode(doc.ensemble, legacy);
             TSModul *gate = doc.Add("Gate"), *sum = doc.Add("+"), *envelope = doc.Add(name);
             doc.Wire(gate, 0, sum, 0);
             doc.Wire(sum, 0, envelope, 0);
-            for (int32_t i = 1; i < envelope->mNumInPorts; ++i)
-                if (envelope->mppInPort[i]->mLabel.Text() == "S" || envelope->mppInPort[i]->mLabel.Text() == "B")
-                    doc.Wire(doc.Constant(1), 0, envelope, i);
+            for (int32_t k = 1; k < envelope->mNumInPorts; ++k)
+                if (envelope->mppInPort[k]->mLabel.Text() == "S" || envelope->mppInPort[k]->mLabel.Text() == "B")
+                    doc.Wire(doc.Constant(1), 0, envelope, k);
             doc.Hear(envelope);
             doc.Root()->mpInstr->NoteOn(60, 1, false, kGuiContext);
             doc.Play(4410);
             EXPECT_GT(doc.Heard(), 0.9f);
-            doc.Unwire(atEnvelope ? envelope : sum, 0);
+            if (way == kToNewModule)
+                doc.Wire(doc.Add("Hold"), 0, envelope, 0);
+            else
+                doc.Unwire(way == kAtEnvelope ? envelope : sum, 0);
             doc.Play(4410);
             EXPECT_LT(doc.Heard(), 0.01f);
         }

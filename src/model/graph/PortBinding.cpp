@@ -169,10 +169,12 @@ void TInPort::PrepareReplay() {
     const bool hearsZero = !KeepsItsValue(*this) && !mpModule->mpMem->mHasNewRate;
     for (int32_t voice = 0; voice < voices; ++voice) {
         const int32_t from = isMono ? 0 : voice;
-        if (from >= record->mSettledVoices) return;  // it sends as if it had just started
+        if (from >= record->mNumVoices) return;
         const float value = record->Word(source->mSlot)[from];
         const bool isNew = voice >= heard, isClear = value != 0 || hearsZero;
-        entries[voice] = {value, isNew && isClear, !isNew || isClear};
+        // One that has just started sends by itself, or nothing: then it ends what another has said here.
+        const bool isStarting = from >= record->mSettledVoices, hasHeard = voice < mpModule->mpMem->mSettledVoices;
+        entries[voice] = {value, isNew && isClear && (!isStarting || hasHeard), !isStarting && (!isNew || isClear)};
     }
 }
 
