@@ -185,7 +185,8 @@ TEST(Seams, OfSingleCyclesBelongToTheWave) {
     }
 }
 
-// Not the next hit of a drum, nor a step, also where the loop ends just behind its start. A deep drum begins smoothly.
+// Not the next hit of a drum, nor a step, also where the loop ends just behind its start, or long before it while the
+// grains are long. A deep drum begins smoothly.
 TEST(Seams, OfLoopsBeforeAHitLetNothingThrough) {
     constexpr int32_t kHit = 100 * kPeriod;
     const struct {
@@ -195,13 +196,13 @@ TEST(Seams, OfLoopsBeforeAHitLetNothingThrough) {
         const Sound drum = MediaPatch::Make(2 * kHit, [=](int32_t i) {
             return 0.6 * std::exp(-4e-4 * (i % kHit)) * std::sin(2 * std::numbers::pi * i / period);
         });
-        for (const int32_t late : {0, 5}) {
+        for (const int32_t late : {0, 5, -3000}) {
             for (const bool isAligned : {true, false}) {
                 AlignedGrains patch(drum);
                 const int32_t end = kHit + late;
                 patch.zone->SetLoop(end - frames, end);
                 patch.zone->SetPhaseAlign(isAligned);
-                patch.Set({{"St", 200}, {"G", 1}});
+                patch.Set({{"St", (end - frames) / 44.1f}, {"Gr", late < 0 ? 100 : 5}, {"G", 1}});
                 patch.Play(5000);
                 const Sound sound = patch.Play(10000), loop(drum.begin() + end - frames, drum.begin() + end);
                 SCOPED_TRACE(testing::Message() << frames << " frames, period " << period << ", late " << late

@@ -121,7 +121,7 @@ bool TimedGrainChain::IsSmoothAt(int32_t end) const {
 
 // Where something rougher or much louder than the loop's end begins soon behind it, such as the next hit of a drum.
 // That may begin just before it already.
-int32_t TimedGrainChain::FindNextSound() const {
+int32_t TimedGrainChain::FindNextSound(int32_t reach) const {
     constexpr float kUnheard = 0.001f;
     const int32_t around = TruncToInt32(40 * mFramesPerMs);
     const int32_t judged = std::clamp(mLoopEnd - mLoopStart, around / 3, around);  // a deep tone shows itself in this
@@ -134,7 +134,7 @@ int32_t TimedGrainChain::FindNextSound() const {
             roughest = std::max(roughest, 2 * Bend(frames, i - 1, i, i + 1));
             loudest = std::max(loudest, 4 * std::fabs(frames[i]));
         }
-        for (int32_t i = std::max(mLoopEnd, 1); i < std::min({next, mLoopEnd + around, mLength - 1}); ++i)
+        for (int32_t i = std::max(mLoopEnd, 1); i < std::min({next, mLoopEnd + reach, mLength - 1}); ++i)
             if (Bend(frames, i - 1, i, i + 1) > roughest || std::fabs(frames[i]) > loudest) next = i;
     }
     return next;
@@ -146,15 +146,17 @@ void TimedGrainChain::JudgeLoop() {
     mJudgedLoop = loop;
     mJudgedSound = *this;
     mEndsMeet = GoesOn() && IsSmoothAt(mLoopEnd) && IsSmoothAt(mLoopStart);
-    mNextSound = mPeriod = -1;
+    mNextSound = kNone;
+    mSearched = 0;
+    mPeriod = -1;
 }
 
 // Where the ends of a loop don't meet, a grain reads on behind it, and the next one takes over from there. It goes
 // round all the same when it would hear what begins there.
 LoopPath TimedGrainChain::GrainLoop(float end) {
     if (!IsLooping()) return {};
-    const bool staysInside = end <= static_cast<float>(mLoopEnd);
-    return !EndsMeet() && (staysInside || end < static_cast<float>(GetNextSound())) ? LoopPath() : *this;
+    const float beyond = end - static_cast<float>(mLoopEnd);
+    return !EndsMeet() && (beyond <= 0 || end < static_cast<float>(GetNextSound(beyond))) ? LoopPath() : *this;
 }
 
 int32_t TimedGrainChain::PlaceInLoop(float frames, float fading) const {
@@ -168,18 +170,21 @@ int32_t TimedGrainChain::PlaceInLoop(float frames, float fading) const {
     return MarkerOf(std::clamp(mPosition, first, std::max(first, latest)));
 }
 
-int32_t TimedGrainChain::GetNextSound() {
+int32_t TimedGrainChain::GetNextSound(float reach) {
     JudgeLoop();
-    if (mNextSound < 0) mNextSound = FindNextSound();
-    return mNextSound;
+    const int32_t searched = TruncToInt32(LimitTo(reach, 40 * mFramesPerMs, 40000));
+    if (mNextSound == kNone && mSearched < searched) {
+        mSearched = searched;
+        mNextSound = FindNextSound(searched);
+    }
+    return mNextSound < mLoopEnd + searched ? mNextSound : kNone;
 }
 
 // Where no grain can read on, most of the loop does for one: in the rest the next one takes over.
-int32_t TimedGrainChain::GetPeriod() {
+int32_t TimedGrainChain::GetPeriod(float heard) {
     JudgeLoop();
     if (mPeriod < 0) mPeriod = FindPeriod();
-    if (mPeriod == 0 && GetNextSound() != kNone) mPeriod = (mLoopEnd - mLoopStart) * 3 / 4;
-    return mPeriod;
+    return mPeriod == 0 && GetNextSound(heard) != kNone ? (mLoopEnd - mLoopStart) * 3 / 4 : mPeriod;
 }
 
 // After a period the sound is most like that at the start, and much like it for how much it moves. The output waits for

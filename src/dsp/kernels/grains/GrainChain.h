@@ -103,8 +103,9 @@ protected:
         JudgeLoop();
         return mEndsMeet || mIsOscillator;
     }
-    int32_t GetNextSound();  // the place behind the loop that no grain should hear
-    int32_t GetPeriod();     // one or more periods of what sounds in a short loop; 0: it has none
+    int32_t GetNextSound(float reach);  // the place that no grain should hear, up to so many frames behind the loop
+    // One or more periods of what sounds in a short loop; 0: it has none, and a grain that is heard so long reads on.
+    int32_t GetPeriod(float heard);
     void FreezeAtEmptyLoop(EventVoice v);
     bool TakeGate(EventVoice v, float gate);  // true when a note starts
     void SetPeriod(float samples);
@@ -112,7 +113,7 @@ protected:
 
 private:
     bool IsSmoothAt(int32_t end) const;
-    int32_t FindNextSound() const;
+    int32_t FindNextSound(int32_t reach) const;
     void JudgeLoop();
     int32_t FindPeriod() const;
 
@@ -121,5 +122,6 @@ private:
     SampleFrames mJudgedSound;
     LoopPath mJudgedLoop;
     bool mEndsMeet = false;
-    int32_t mNextSound = -1, mPeriod = -1;  // below 0: nobody has asked
+    int32_t mNextSound = kNone, mSearched = 0;  // frames behind the loop
+    int32_t mPeriod = -1;                       // below 0: nobody has asked
 };

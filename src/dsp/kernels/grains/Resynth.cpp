@@ -4,6 +4,8 @@
 
 #include "media/samples/TAudioFileBuf.h"
 
+static constexpr float kShortest = 5, kLongest = 20000;  // frames of a grain
+
 bool ResynthState::Move(EventVoice v) {
     FreezeAtEmptyLoop(v);
     if (KeepsLooping()) UpdateLoop(LoopAtInputs(v), false);
@@ -31,7 +33,8 @@ void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& 
     const bool goesRound = EndsMeet() || mLoopEnd == mLength;  // nobody knows what would follow a whole sample
     const int32_t loopLength = mLoopEnd - mLoopStart;
     int32_t round = 0;
-    if (isShort && IsLooping()) round = !goesRound ? GetPeriod() : mMirrors ? 2 * (loopLength - 1) : loopLength;
+    if (isShort && IsLooping())
+        round = !goesRound ? GetPeriod(length * (1 + smoothness)) : mMirrors ? 2 * (loopLength - 1) : loopLength;
 
     int32_t reference = kMarkers;
     if (round > 0 && IsInLoop()) {
@@ -47,7 +50,7 @@ void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& 
         start = PlaceInLoop(length, smoothness * longest);
         analysis.SnapGrain(start, length);
         if (!EndsMeet())  // it has faded where another sound begins
-            smoothness = LimitTo(static_cast<float>(GetNextSound() - 1 - start) / length - 1, 0, smoothness);
+            smoothness = LimitTo(static_cast<float>(GetNextSound(0) - 1 - start) / length - 1, 0, smoothness);
     } else if (start = MarkerOf(std::clamp(start, first, last)); start < last) {
         length = std::min(length, static_cast<float>(last - start));
         analysis.SnapGrain(start, length);
@@ -61,8 +64,21 @@ void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& 
         smoothness = std::max(smoothness, std::min(5 * mFramesPerMs / length, 1.0f));
 }
 
+// It starts earlier in the loop. Where it is too long even so, the next one takes over in its last quarter.
+void ResynthState::KeepBeforeNextSound(int32_t& start, float& length, float& smoothness) {
+    const float heard = length * (1 + smoothness);
+    const int32_t last = GetNextSound(heard) - 1;
+    const auto room = static_cast<float>(last - mLoopStart);
+    if (heard > room && mLoopEnd < mLength) {
+        length = std::max(0.75f * room, kShortest);
+        smoothness = 1.0f / 3;
+        start = mLoopStart;
+    } else {
+        start = std::clamp(last - TruncToInt32(heard), mLoopStart, start);
+    }
+}
+
 [[gnu::noinline]] void ResynthState::StartNextGrain(EventVoice v) {
-    constexpr float kShortest = 5, kLongest = 20000;  // frames
     if (!mEntry) return;
     if (!Move(v)) return EmptyGrains();
     SendPosition(v, mPosition);
@@ -76,10 +92,11 @@ void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& 
     const bool isAligned = mEntry->phaseAlign && mEntry->sample->GetAnalysis();
     const float ratio = PitchToRatio(mPitch - (static_cast<float>(mEntry->rootKey) - mEntry->tune));
     const float pace = static_cast<float>(mDirection) * (IsWired(v, kSpeed) ? v.Input(kSpeed) / ratio : 1);
-    if (isAligned) AlignGrain(pace, start, length, smoothness);
+    if (isAligned)
+        AlignGrain(pace, start, length, smoothness);
+    else if (IsInLoop() && !EndsMeet())
+        KeepBeforeNextSound(start, length, smoothness);
     const float heard = length * (1 + smoothness);  // it fades during the next one
-    if (!isAligned && IsInLoop() && !EndsMeet())
-        start = std::clamp(GetNextSound() - TruncToInt32(heard) - 1, mLoopStart, start);
     LetGrainFade();
     start = WithOffset(v, start);
     StartGrain(v, start, isAligned ? 0 : mPart, GrainLoop(static_cast<float>(start) + heard));

@@ -11,6 +11,7 @@ private:
     bool Move(EventVoice v);               // false at the end
     bool ComesToLoop(float frames) const;  // from outside, with its next step
     void AlignGrain(float pace, int32_t& start, float& length, float& smoothness);
+    void KeepBeforeNextSound(int32_t& start, float& length, float& smoothness);
 
     static constexpr int32_t kMarkers = -1;
 
