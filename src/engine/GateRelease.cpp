@@ -95,6 +95,7 @@ public:
     explicit Double(TSModul& module) : mModule(module), mRecord(module.BuildRuntimeRecord()) {
         const ModuleRuntimeRecord& running = *module.mpMem;
         mRecord->mNumVoices = running.mNumVoices;  // an edit may bring others in a moment
+        mRecord->mNumStateWords = std::max(mRecord->mNumStateWords, running.mNumStateWords);
         if (module.IsCoreCell()) {
             mTrial.emplace(*running.GetCoreState(), mRecord);
             mRecord->mpLaneBlock = running.mpLaneBlock;

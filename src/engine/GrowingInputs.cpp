@@ -1,9 +1,12 @@
 #include "engine/GrowingInputs.h"
 
 #include <algorithm>
-#include <optional>
+#include <limits>
+#include <utility>
 
 #include "engine/ModuleRuntimeRecord.h"
+#include "engine/routines/Routines.h"
+#include "model/graph/EventQueue.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
@@ -15,7 +18,6 @@ void MakeNews(const TOutPort& output, int32_t knownVoices) {
             queue->heardVoices = std::min(queue->heardVoices, knownVoices);
 }
 
-// What an input says; nothing yet while its source is new.
 static std::optional<float> ReadInput(const TInPort& input, int32_t voice) {
     if (!input.IsFed()) return 0;
     const TOutPort& source = *input.GetFeedingOutput();
@@ -25,71 +27,97 @@ static std::optional<float> ReadInput(const TInPort& input, int32_t voice) {
     if (from >= record->mSettledVoices) return {};
     return record->Word(source.mSlot)[from];
 }
+std::optional<float> ReadInput(EventVoice v, int32_t input) {
+    const TSModul& module = *v.Module();
+    return input < module.mNumInPorts ? ReadInput(*module.mppInPort[input], v.Index()) : 0;
+}
 
-// These keep a value for each input. False: one of them will hear its value later, and all send the result then.
-static bool HearAllInputs(const TSModul& module, int32_t voice, EventContext ctx) {
-    bool isComplete = true;
-    for (int32_t i = 0; i < module.mNumInPorts; ++i) {
-        const TInPort& input = *module.mppInPort[i];
-        if (!input.IsEvent()) continue;
-        const std::optional<float> value = ReadInput(input, voice);
-        isComplete &= value.has_value();
-        PickEventHandler (*input.mpHandlerSlot)(module.mpMem, voice, value.value_or(0), ctx);
-    }
-    return isComplete;
+static void Hear(EventVoice v, const TInPort& input, float value) {
+    if (input.IsEvent()) PickEventHandler (*input.mpHandlerSlot)(v.Record(), v.Index(), value, v.Context());
+}
+void HearControl(EventVoice v) {
+    if (const std::optional<float> value = ReadInput(v, 0)) Hear(v, *v.Module()->mppInPort[0], *value);
 }
 
 int32_t FindInputThatSays(const TSModul& module, int32_t voice, float value) {
-    const int32_t first = module.mType == ModuleType::kRouter12;  // its control says nothing
-    for (int32_t i = first; i < module.mNumInPorts; ++i)
+    for (int32_t i = 0; i < module.mNumInPorts; ++i)
         if (ReadInput(*module.mppInPort[i], voice) == value) return i;
     return -1;
 }
 
-static bool KeepsValueOfEachInput(const TSModul& module) {
-    switch (module.mType) {
-        case ModuleType::kAdd:
-        case ModuleType::kMultiply:
-        case ModuleType::kRelay:
-        case ModuleType::kSelector:
-        case ModuleType::kCrossfade:
-        case ModuleType::kStereoPan:
-        case ModuleType::kMixer:
-        case ModuleType::kStereoMixer: return true;
-        default: return false;
-    }
+int32_t FindMovedInput(const TSModul& module, int32_t before) {
+    for (int32_t i = 0; i < module.mNumInPorts; ++i)
+        if (const EventQueue* queue = module.mppInPort[i]->mpEventQueue; queue && queue->heardPlace == before) return i;
+    return -1;
 }
 
-void RetellMovedInputs(const TSModul& module) {
-    if (!KeepsValueOfEachInput(module)) return;
-    for (int32_t i = 0; i < module.mNumInPorts; ++i) {
+void RetellMovedPorts(const TSModul& module) {
+    const auto follow = RoutinesOf(module.mType).followPorts;
+    if (!follow) return;
+    for (int32_t i = 0; follow == HearAllInputs && i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
         if (input.IsEvent() && input.IsFed() && input.mpHandler != PickEventHandler(*input.mpHandlerSlot))
             input.mpEventQueue->heardVoices = 0;
     }
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i) {
+        const TOutPort& output = *module.mppOutPort[i];
+        const int32_t list = output.IsEvent() ? output.GetConnectionListIndex() : -1;
+        if (list >= 0 && std::exchange(module.mpMem->mpOutputLists[list].output, &output) != &output)
+            MakeNews(output, 0);
+    }
 }
 
-void FollowInputs(TSModul& module, bool hasLost, EventContext ctx) {
-    ModuleRuntimeRecord& record = *module.mpMem;
-    void (*const followLast)(EventVoice, bool) = module.mType == ModuleType::kMerge      ? FollowMergedInputs
-                                                 : module.mType == ModuleType::kRouter12 ? FollowRouterInputs
-                                                                                         : nullptr;
-    if (!record.mpState || (!followLast && !KeepsValueOfEachInput(module))) return;
+// What an output has said so far, wherever its place was.
+static float ReadOutput(const ModuleRuntimeRecord& record, const TOutPort& output, int32_t voice) {
+    for (int32_t i = 0; i < record.mNumEventOutputs; ++i)
+        if (const OutputConnectionList& list = record.mpOutputLists[i]; list.output == &output)
+            return record.Word(list.outputWord)[voice];
+    return 0;
+}
+
+static std::vector<const TOutPort*> EventOutputs(const TSModul& module) {
     std::vector<const TOutPort*> outputs;
     for (int32_t i = 0; i < module.mNumOutPorts; ++i)
         if (module.mppOutPort[i]->IsEvent()) outputs.push_back(module.mppOutPort[i]);
-    std::vector<float> before(outputs.size());
-    for (int32_t voice = record.mSettledVoices - 1; voice >= 0; --voice) {
-        const auto value = [&](size_t i) -> float& { return record.Word(outputs[i]->mSlot)[voice]; };
-        for (size_t i = 0; i < outputs.size(); ++i) before[i] = value(i);
-        const bool isComplete = followLast || HearAllInputs(module, voice, ctx);
-        if (followLast) followLast(EventVoice(&record, voice, ctx), hasLost);
-        for (size_t i = 0; i < outputs.size(); ++i) {
-            if (!isComplete && outputs.size() == 1)  // several have an input each
-                value(i) = before[i];
-            else if (value(i) != before[i])
-                MakeNews(*outputs[i], voice);
+    return outputs;
+}
+
+// What depends on an input that will hear its value later, and then sends it, stays as it was.
+void HearAllInputs(EventVoice v, const ModuleRuntimeRecord& old) {
+    const TSModul& module = *v.Module();
+    const std::vector<const TOutPort*> outputs = EventOutputs(module);
+    for (int32_t k = 0; !outputs.empty() && k < v.Record()->mNumStateWords; ++k) v[k] = 0;
+    bool isComplete = true;
+    const auto hearAll = [&](float valueOfNew) {
+        for (int32_t i = 0; i < module.mNumInPorts; ++i) {
+            const std::optional<float> value = ReadInput(v, i);
+            isComplete &= value.has_value();
+            Hear(v, *module.mppInPort[i], value.value_or(valueOfNew));
         }
+    };
+    hearAll(outputs.empty() ? 0 : std::numeric_limits<float>::quiet_NaN());
+    if (isComplete || outputs.empty()) return;
+    const bool hasPosition = ReadInput(v, 0).has_value();
+    std::vector<float> values;
+    for (const TOutPort* output : outputs) {
+        const float value = v[output->mSlot];
+        values.push_back(hasPosition && value == value ? value : ReadOutput(old, *output, v.Index()));
+    }
+    hearAll(0);
+    for (size_t i = 0; i < outputs.size(); ++i) v[outputs[i]->mSlot] = values[i];
+}
+
+void FollowPorts(TSModul& module, const ModuleRuntimeRecord& old, EventContext ctx) {
+    ModuleRuntimeRecord& record = *module.mpMem;
+    const auto follow = RoutinesOf(module.mType).followPorts;
+    if (!record.mpState || !old.mpState || !follow) return;
+    const std::vector<const TOutPort*> outputs = EventOutputs(module);
+    for (int32_t voice = record.mSettledVoices - 1; voice >= 0; --voice) {
+        const EventVoice v(&record, voice, ctx);
+        for (const TOutPort* output : outputs) v[output->mSlot] = ReadOutput(old, *output, voice);
+        follow(v, old);
+        for (const TOutPort* output : outputs)
+            if (v[output->mSlot] != ReadOutput(old, *output, voice)) MakeNews(*output, voice);
     }
     record.CopyAllFanOut();
 }

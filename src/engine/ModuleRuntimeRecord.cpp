@@ -128,6 +128,8 @@ void ModuleRuntimeRecord::AllocateState() {
         if (list < 0) continue;
         mpOutputLists[list].fanOutRank = FanOutRank(output);
         mpOutputLists[list].outputCache = FanOutBuffer(mpOutputLists[list].fanOutRank);
+        mpOutputLists[list].output = output;
+        mpOutputLists[list].outputWord = output->mSlot;
     }
     switch (mpModule->mType) {
         case ModuleType::kSelector:
@@ -249,9 +251,9 @@ static void CarryOverCoreCell(const ModuleRuntimeRecord& old, ModuleRuntimeRecor
 void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const {
     if (mpModule->IsCoreCell()) return CarryOverCoreCell(*this, successor);
     if (IsRouting(mpModule->mType)) {
-        const bool hearsAll = mpModule->mType == ModuleType::kSelector;  // again, when inputs come or go
+        const bool hasOtherWays = mNumStateWords != successor.mNumStateWords;  // events follow them: FollowPorts
         if (static_cast<uint32_t>(mTypeData) != static_cast<uint32_t>(successor.mTypeData) ||
-            (mNumStateWords != successor.mNumStateWords && !hearsAll) || mNumInputs != successor.mNumInputs)
+            (hasOtherWays && !successor.mNumEventOutputs) || mNumInputs != successor.mNumInputs)
             return;
     } else {
         successor.mTypeData = mTypeData;

@@ -269,8 +269,8 @@ void TEnsemble::ApplyRecordExchanges(EventContext ctx) {
             module.ReinitSampleState(false, false);
             if (module.Has(kHasTable)) module.ApplyTableParams(false);
             if (module.mType == ModuleType::kIteration) module.SetPerSecond(module.GetPerSecond());  // a new word
-            const int32_t words = module.mpMem->mNumStateWords, wordsBefore = entry.mpRecord->mNumStateWords;
-            if (words != wordsBefore) FollowInputs(module, words < wordsBefore, ctx);
+            if (module.mpMem->mNumStateWords != entry.mpRecord->mNumStateWords)
+                FollowPorts(module, *entry.mpRecord, ctx);
         }
         entry.mReleased = true;
     }

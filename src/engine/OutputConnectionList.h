@@ -17,9 +17,11 @@ struct OutputConnectionList {
     int32_t count = 0;
     OutputConnectionEntry* connections = nullptr;
     int32_t capacity = 0;
-    int32_t fanOutRank = -1;       // among the module's outputs that feed more voices; -1 none
-    float* outputCache = nullptr;  // the output's value once per voice of the largest destination
-    bool queued = false;           // values wait in the destinations' queues
+    int32_t fanOutRank = -1;           // among the module's outputs that feed more voices; -1 none
+    float* outputCache = nullptr;      // the output's value once per voice of the largest destination
+    const TOutPort* output = nullptr;  // that it serves
+    int32_t outputWord = -1;           // where that output's value lies
+    bool queued = false;               // values wait in the destinations' queues
 
     // Each guards against event loops and skips modules that are switched off.
     void SendToVoice(float value, int32_t voice, EventContext ctx);

@@ -42,15 +42,17 @@ TEST(GrowingInputs, ThatStayKeepTheirValues) {
                  {ModuleType::kStereoPan, 1, 1, 6}, {ModuleType::kCrossfade, 1, 2, 3},
                  {ModuleType::kSelector, 1, 1, 1},  {ModuleType::kRouterM1, 1, 1, 1}};
     for (const auto& c : cases) {
-        for (int32_t i = 0; i < 6; ++i) {
-            const int32_t gone = i / 2;
+        for (int32_t i = 0; i < 18; ++i) {
+            const int32_t gone = i / 2 % 3;
+            const float position = static_cast<float>(i / 6);
             HeardDocument doc;
             SetLegacyMode(doc.ensemble, i % 2);
             TSModul* const instrument = doc.Instrument(1);
             TSModul* const module = AddGrown(doc, c.type, c.first + 3 * c.block, c.outputs, instrument);
-            SCOPED_TRACE(module->mName.Text() + ", block " + std::to_string(gone) + (i % 2 ? ", legacy" : ""));
+            SCOPED_TRACE(module->mName.Text() + ", block " + std::to_string(gone) + " at " + std::to_string(position) +
+                         (i % 2 ? ", legacy" : ""));
             for (int32_t k = 0; k < module->mNumInPorts; ++k)
-                doc.Wire(doc.Constant(k < c.first ? 0.0f : 0.5f + 0.25f * k, instrument), 0, module, k);
+                doc.Wire(doc.Constant(k < c.first ? position : 0.5f + 0.25f * k, instrument), 0, module, k);
             for (int32_t k = 0; k < std::min(c.outputs, 2); ++k) doc.Hear(module, k, k);
             const std::vector<float> before = Outputs(doc, *module);
             for (int32_t k = c.block - 1; k >= 0; --k) doc.Unwire(module, c.first + gone * c.block + k);
@@ -63,6 +65,45 @@ TEST(GrowingInputs, ThatStayKeepTheirValues) {
             doc.Open(bytes);
             EXPECT_EQ(after, Outputs(doc, *doc.Root()->FindByType(ModuleType::kInstrument)->FindByType(c.type)));
         }
+    }
+}
+
+TEST(GrowingOutputs, ThatLeaveUnderAKeyEndTheirOwnNoteOnly) {
+    for (int32_t i = 0; i < 36; ++i) {
+        const int32_t position = i / 4 % 3, gone = i / 12;
+        HeardDocument doc;
+        SetLegacyMode(doc.ensemble, i % 2);
+        TSModul* const instrument = doc.Instrument(2);
+        TSModul* const module =
+            AddGrown(doc, i / 2 % 2 ? ModuleType::kRouter1M : ModuleType::kDistributor, 2, 3, instrument);
+        SCOPED_TRACE(module->mName.Text() + " at " + std::to_string(position) + ", output " + std::to_string(gone) +
+                     (i % 2 ? ", legacy" : ""));
+        module->SetOptionFlag(true, true);  // with two ways left, the last position is the first again
+        doc.Wire(doc.Constant(static_cast<float>(position), instrument), 0, module, 0);
+        doc.Wire(doc.Add("Gate", instrument), 0, module, 1);
+        TSModul* const sum = AddGrown(doc, ModuleType::kAdd, 3, 1, instrument);
+        TSModul* envelopes[3];
+        for (int32_t k = 0; k < 3; ++k) {
+            envelopes[k] = doc.Add("ADSR - Env", instrument);
+            doc.Wire(module, k, envelopes[k], 0);
+            doc.Wire(doc.Constant(1, instrument), 0, envelopes[k], 3);
+            doc.Wire(envelopes[k], 0, sum, k);
+        }
+        doc.Hear(sum);
+        PlayKey(doc, true);
+        const std::vector<float> before = Outputs(doc, *module);
+        const float level = doc.Heard();
+        ASSERT_GT(level, 0);
+
+        doc.Unwire(envelopes[gone], 0);
+        const int32_t way = position % 2;
+        EXPECT_EQ(Outputs(doc, *module), (std::vector<float>{way == 0 ? 1.0f : 0.0f, way == 1 ? 1.0f : 0.0f}));
+        EXPECT_NEAR(doc.Play(2000).back(), position < gone ? level : 0, 1e-6);
+        doc.Undo();
+        EXPECT_EQ(Outputs(doc, *module), before);
+        doc.Redo();
+        PlayKey(doc, false);
+        EXPECT_NEAR(doc.Play(2000).back(), 0, 1e-6);
     }
 }
 

@@ -20,16 +20,17 @@ void RunAllVoices(ModuleRuntimeRecord* record, float value, EventContext ctx) {
 //     static const RoutineRegistration routines{{.type = ModuleType::kHold, .control = RunAllVoices<Hold::Tick>}};
 struct TypeRoutines {
     int32_t type = ModuleType::kNone;
-    ControlRoutine control = nullptr;                      // at control rate
-    ControlRoutine clock = nullptr;                        // at every clock tick
-    ControlRoutine tempo = nullptr;                        // when the tempo changes
-    void (*reset)(TSModul&) = nullptr;                     // brings its state words to a defined start
-    void (*joinVoice)(EventVoice) = nullptr;               // one that comes new beside voices that play; else all is 0
-    void (*keepTriggers)(EventVoice) = nullptr;            // before an edit: those that were pulled start it afterwards
-    void (*seeTriggers)(EventVoice) = nullptr;             // after it: the others that are high now start nothing
-    void (*leaveVoice)(EventVoice) = nullptr;              // one that goes sends what it would have sent later
-    void (*followRate)(TSModul&, float) = nullptr;         // after its rate constant was set; what that was before
-    void (*sendValues)(TSModul&, EventContext) = nullptr;  // what it keeps; at the start, if its row has kSendsValues
+    ControlRoutine control = nullptr;            // at control rate
+    ControlRoutine clock = nullptr;              // at every clock tick
+    ControlRoutine tempo = nullptr;              // when the tempo changes
+    void (*reset)(TSModul&) = nullptr;           // brings its state words to a defined start
+    void (*joinVoice)(EventVoice) = nullptr;     // one that comes new beside voices that play; else all is 0
+    void (*keepTriggers)(EventVoice) = nullptr;  // before an edit: those that were pulled start it afterwards
+    void (*seeTriggers)(EventVoice) = nullptr;   // after it: the others that are high now start nothing
+    void (*leaveVoice)(EventVoice) = nullptr;    // one that goes sends what it would have sent later
+    void (*followPorts)(EventVoice, const ModuleRuntimeRecord& old) = nullptr;  // some have come or gone (FollowPorts)
+    void (*followRate)(TSModul&, float) = nullptr;          // after its rate constant was set; what that was before
+    void (*sendValues)(TSModul&, EventContext) = nullptr;   // what it keeps; at the start, if its row has kSendsValues
     void (*sendDerived)(TSModul&, EventContext) = nullptr;  // sizes and counts, which go out before all other values
     bool tellsGates = false;  // to peers, which hear their ends too (TInPort::mHearsGates)
     bool choosesWay = false;  // a gate that closes ends what it has started on another one (EventVoice::EndsGate)

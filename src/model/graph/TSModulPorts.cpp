@@ -5,6 +5,7 @@
 #include "engine/AudioEngine.h"
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
+#include "model/graph/EventQueue.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/ModulCommands.h"
 #include "model/graph/PortBlockCommands.h"
@@ -183,7 +184,10 @@ bool TSModul::RemoveInPorts(TInPort** ports, int32_t count, int32_t position) {
         if (mppInPort[i]->mpWire) return false;
     const int32_t selected = SwitchPosition(this);
     TakePorts(mppInPort, mNumInPorts, ports, count, position);
-    for (int32_t i = 0; i < count; ++i) ports[i]->mpView = nullptr;
+    for (int32_t i = 0; i < count; ++i) {
+        ports[i]->mpView = nullptr;
+        if (ports[i]->mpEventQueue) ports[i]->mpEventQueue->heardPlace = -1;
+    }
     if (mType == ModuleType::kSwitch && mpParamX) ShiftSwitchPosition(selected, position, mNumInPorts, false, true);
     PortsChanged(this);
     return true;

@@ -130,7 +130,7 @@ static void UpdateRecord(TSModul& module) {
     } else if (module.NeedsNewRecord()) {
         RebuildRecord(module, voices);
     } else {
-        RetellMovedInputs(module);
+        RetellMovedPorts(module);
     }
 }
 

@@ -1,5 +1,7 @@
 #include "dsp/events/InputFamily.h"
 #include "dsp/kernels/routing/Position.h"
+#include "engine/GrowingInputs.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
 
 // Crossfade and Stereo Pan on events: one position for up to eight channels of three words each. An event at a channel
@@ -67,3 +69,5 @@ static EventHandlerPair ChoosePan(const TSModul* module, int32_t id) {
 
 static const HandlerChoice crossfade{ModuleType::kCrossfade, ChooseCrossfade};
 static const HandlerChoice stereoPan{ModuleType::kStereoPan, ChoosePan};
+static const RoutineRegistration routines{{.type = ModuleType::kCrossfade, .followPorts = HearAllInputs},
+                                          {.type = ModuleType::kStereoPan, .followPorts = HearAllInputs}};

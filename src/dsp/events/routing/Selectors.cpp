@@ -147,31 +147,41 @@ static EventHandlerPair ChooseDistributor(const TSModul* module, int32_t id) {
 // ---- Routers: a new position says nothing, it only chooses the way of the next event. But a gate ends what it has
 // started, wherever the position is by now.
 
-// "last" is the input that was heard last.
-static bool PassFrom(EventVoice v, int32_t& last, int32_t input, bool isChosen, float x) {
-    if (!isChosen && (last != input || v[Switch::kOut] == 0 || !v.EndsGate(x, input))) return false;
-    last = input;
-    v.Send(Switch::kOut, x);
-    return true;
+// Many to one. The control of a Router decides which of the two is heard.
+enum { kControl = Switch::kSelected, kLastInput, kLastIsGate };  // 0: none yet
+static int32_t ChosenInput(EventVoice v) {
+    if (v.Type() == ModuleType::kRouterM1) return 1 + v.Get<int32_t>(Switch::kSelected);
+    return v[kControl] > 0 ? 1 : 2;
 }
-
-// Router: the control decides which of the two is heard.
-enum { kControl = 1, kLastInput, kLastIsGate, kLastEvent };
-static int32_t ChosenInput(EventVoice v) { return v[kControl] > 0 ? 1 : 2; }
 static void SetControl(EventVoice v, float x) { v[kControl] = x; }
+static void SetManyToOne(EventVoice v, float position) {
+    v.Get<int32_t>(Switch::kSelected) = IndexAt(v, position, v.Module()->mNumInPorts - 1);
+}
 template <int input>
 static void PassRouted(EventVoice v, float x) {
-    if (!PassFrom(v, v.Get<int32_t>(kLastInput), input, ChosenInput(v) == input, x)) return;
-    v[kLastIsGate] = v.EndsGate(0, input);
-    v[kLastEvent] = x;
-}
-// An input that has gone ends what one ends that has lost its wire: a gate, and whatever still had its way.
-void FollowRouterInputs(EventVoice v, bool hasLost) {
     int32_t& last = v.Get<int32_t>(kLastInput);
-    const int32_t input = FindInputThatSays(*v.Module(), v.Index(), v[kLastEvent]);
-    if (input >= 0 && !hasLost) v[Switch::kOut] = v[kLastEvent];
-    if (input < 0 && hasLost && (v[kLastIsGate] != 0 || last == ChosenInput(v))) v[Switch::kOut] = 0;
+    const bool isSounding = v[Switch::kOut] != 0;
+    if (input != ChosenInput(v) && (input != last || !isSounding || !v.EndsGate(x, input))) return;
+    if (v.IsReplay() && v.IsEdit() && input != last && isSounding && v[kLastIsGate] != 0)
+        return;  // a wire that comes ends no note
     last = input;
+    v[kLastIsGate] = v.EndsGate(0, input);
+    v.Send(Switch::kOut, x);
+}
+static void FollowRouterInputs(EventVoice v, const ModuleRuntimeRecord&) {
+    int32_t& last = v.Get<int32_t>(kLastInput);
+    const int32_t wasOpen = ChosenInput(v), wasLast = last;
+    HearControl(v);
+    const int32_t isOpen = ChosenInput(v);
+    if ((wasLast == wasOpen || wasLast == 0) &&
+        FindMovedInput(*v.Module(), wasOpen) != isOpen) {  // the position means another one now
+        v[Switch::kOut] = ReadInput(v, isOpen).value_or(v[Switch::kOut]);
+        v[kLastIsGate] = v.EndsGate(0, isOpen);
+        last = isOpen;
+    } else if (wasLast > 0) {
+        last = FindMovedInput(*v.Module(), wasLast);
+        if (v[kLastIsGate] != 0 && (last < 0 || ReadInput(v, last) == 0)) v[Switch::kOut] = 0;
+    }
 }
 static const HandlerRegistration routerHandlers{
     {HandlerId::kRouter12Control, BothHandlers<SetControl>()},
@@ -181,15 +191,8 @@ static const HandlerRegistration routerHandlers{
 
 template <int way>
 struct ManyToOneIn {
-    static void Handle(EventVoice v, float x) {
-        int32_t& last = v.Get<int32_t>(v.Record()->mNumStateWords - 1);
-        PassFrom(v, last, 1 + way, v.Get<int32_t>(Switch::kSelected) == way, x);
-    }
+    static constexpr auto Handle = PassRouted<1 + way>;
 };
-static void SetManyToOne(EventVoice v, float position) {
-    const int32_t inputs = v.Module()->mNumInPorts - 1;
-    v.Get<int32_t>(Switch::kSelected) = IndexAt(v, position, inputs);
-}
 static EventHandlerPair ChooseManyToOne(const TSModul*, int32_t id) {
     return id == HandlerId::kRouterM1Position ? BothHandlers<SetManyToOne>()
                                               : HandlerOfInput<ManyToOneIn, kMost>(id - HandlerId::kFirstRouterM1In);
@@ -200,10 +203,21 @@ static void SetOneToMany(EventVoice v, float position) {
     v.Get<int32_t>(kWay) = IndexAt(v, position, v.Record()->mNumStateWords - kFirstWay);
 }
 static void PassToOne(EventVoice v, float x) {
-    const int32_t way = v.Get<int32_t>(kWay), ways = v.Record()->mNumStateWords - kFirstWay;
+    const int32_t ways = v.Record()->mNumStateWords - kFirstWay;
+    const int32_t way = std::min(v.Get<int32_t>(kWay), ways - 1);  // some may have just gone
     for (int32_t other = 0; v.EndsGate(x, 1) && other < ways; ++other)
         if (other != way && v[kFirstWay + other] != 0) v.Send(kFirstWay + other, 0, other);
     v.Send(kFirstWay + way, x, way);
+}
+static void FollowRouterOutputs(EventVoice v, const ModuleRuntimeRecord& old) {
+    const TSModul& module = *v.Module();
+    const TOutPort* const wasOpen = old.mpOutputLists[v.Get<int32_t>(kWay)].output;
+    HearControl(v);
+    const int32_t way = std::min(v.Get<int32_t>(kWay), module.mNumOutPorts - 1);
+    if (module.mppOutPort[way] == wasOpen) return;
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i)
+        if (module.mppOutPort[i] == wasOpen) v[kFirstWay + i] = 0;
+    v[kFirstWay + way] = ReadInput(v, 1).value_or(0);
 }
 static EventHandlerPair ChooseOneToMany(const TSModul*, int32_t id) {
     return id == HandlerId::kRouter1MPosition ? BothHandlers<SetOneToMany>() : BothHandlers<PassToOne>();
@@ -224,9 +238,13 @@ static EventHandlerPair ChooseRelay(const TSModul* module, int32_t id) {
     return IsAudio(module) ? EventHandlerPair{} : HandlerOfInput<RelayIn, 3>(id - HandlerId::kRelayControl);
 }
 
-static const RoutineRegistration routers{{.type = ModuleType::kRouterM1, .choosesWay = true},
-                                         {.type = ModuleType::kRouter1M, .choosesWay = true},
-                                         {.type = ModuleType::kRouter12, .choosesWay = true}};
+static const RoutineRegistration routines{
+    {.type = ModuleType::kSelector, .followPorts = HearAllInputs},
+    {.type = ModuleType::kDistributor, .followPorts = HearAllInputs},
+    {.type = ModuleType::kRelay, .followPorts = HearAllInputs},
+    {.type = ModuleType::kRouterM1, .followPorts = FollowRouterInputs, .choosesWay = true},
+    {.type = ModuleType::kRouter1M, .followPorts = FollowRouterOutputs, .choosesWay = true},
+    {.type = ModuleType::kRouter12, .followPorts = FollowRouterInputs, .choosesWay = true}};
 static const HandlerChoice selector{ModuleType::kSelector, ChooseSelector};
 static const HandlerChoice distributor{ModuleType::kDistributor, ChooseDistributor};
 static const HandlerChoice manyToOne{ModuleType::kRouterM1, ChooseManyToOne};

@@ -3,6 +3,9 @@
 #include "dsp/events/InputFamily.h"
 #include "dsp/tables/DspTables.h"
 #include "engine/GrowingInputs.h"
+#include "engine/routines/Routines.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TSModul.h"
 
 // Modules that join any number of signals: "+", "X", the event merger, and the levels of mixers.
 
@@ -23,15 +26,21 @@ struct Combined {
 };
 
 enum { kMerged, kLastEvent };
+static bool HoldsNote(EventVoice v) {
+    const int32_t input = v[kLastEvent] == 0 ? -1 : FindInputThatSays(*v.Module(), v.Index(), v[kLastEvent]);
+    return input >= 0 && v.Module()->mppInPort[input]->HearsGates(true);
+}
 template <int input>
 struct MergeIn {
     static void Handle(EventVoice v, float x) {
+        if (v.IsReplay() && v.IsEdit() && HoldsNote(v)) return;  // a wire that comes ends no note
         v[kLastEvent] = x;
         v.Send(kMerged, x);
     }
 };
 // The last event is over when the input that said it has gone, and is there again when that comes back.
-void FollowMergedInputs(EventVoice v, bool hasLost) {
+static void FollowMergedInputs(EventVoice v, const ModuleRuntimeRecord& old) {
+    const bool hasLost = v.Record()->mNumStateWords < old.mNumStateWords;
     const bool isSaid = FindInputThatSays(*v.Module(), v.Index(), v[kLastEvent]) >= 0;
     if (isSaid != hasLost) v[kMerged] = isSaid ? v[kLastEvent] : 0;
 }
@@ -75,6 +84,12 @@ template <int channel>
 struct StereoMixerPan {
     static constexpr auto Handle = StereoMixerChannel<channel>::SetPan;
 };
+
+static const RoutineRegistration routines{{.type = ModuleType::kAdd, .followPorts = HearAllInputs},
+                                          {.type = ModuleType::kMultiply, .followPorts = HearAllInputs},
+                                          {.type = ModuleType::kMixer, .followPorts = HearAllInputs},
+                                          {.type = ModuleType::kStereoMixer, .followPorts = HearAllInputs},
+                                          {.type = ModuleType::kMerge, .followPorts = FollowMergedInputs}};
 
 static const bool registered = [] {
     RegisterInputs<Combined<std::plus<float>>::In, kMaxGrowingPorts>(HandlerId::kFirstAddIn);

@@ -171,7 +171,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the events let through.")}},
         .mNumEventOutputLists = 1,
-        .mNumStateWords = 5,
+        .mNumStateWords = 4,
         .mInfo = "Lets the events of one of two inputs through. It sends nothing by itself when Ctl changes.",
     },
 };
