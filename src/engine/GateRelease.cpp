@@ -62,8 +62,8 @@ const GateRelease::Events& GateRelease::SentBy(const TOutPort& output) {
     } else if (!IsGate(output)) {
         if (OnlySendsEvents(module)) Try(module, output, events);
     } else if (module.mType != ModuleType::kButton) {
-        if (mWhich == kEveryGate || IsOpen(output)) events = {0};
-    } else if (mWhich == kEveryGate || parameter->IsHeldDown()) {
+        if (IsOpen(output)) events = {0};
+    } else if (parameter->IsHeldDown()) {
         if (TInstr::IsPressed(parameter) || !parameter->receiver || parameter->receiver->peers.empty())
             events = {parameter->GetOutputValue(parameter->GetValueToKeep())};
         else
@@ -136,7 +136,7 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
     if (heard.empty() && !leave) return;
     if (module.IsCoreCell() && !module.mpMem->GetCoreState()) return;  // its code hasn't come yet
 
-    const EnsembleLock lock(*module.mpEnsemble, mContext);
+    const EnsembleLock lock(*module.mpEnsemble, kGuiContext);
     const Double copy(module);
     const int32_t list = output.GetConnectionListIndex(copy.Get()), voices = copy->mNumVoices;
     if (list < 0) return;
@@ -147,7 +147,7 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
     listener.mTypeData = reinterpret_cast<uintptr_t>(&events);
     copy->mpOutputLists[list].Add(Note, &listener, module.mppInPort[0]);
 
-    const ChangeScope<int32_t> news(module.mpEnsemble->mReplayDepth, 0), isIdle(module.mEventBusy[mContext], 0);
+    const ChangeScope<int32_t> news(module.mpEnsemble->mReplayDepth, 0), isIdle(module.mEventBusy[kGuiContext], 0);
     const auto read = [voices](const Events& said, int32_t voice) {
         const size_t place = said.size() == 1 ? 0 : voice;
         return place < said.size() && voice < voices ? said[place] : std::nullopt;
@@ -164,20 +164,12 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
         signal = present;
     }
     if (module.IsCoreCell()) copy->PublishCoreInputs();
-    const auto tell = [&](bool isOpening) {
-        for (const auto& [input, said] : heard) {
-            if (!input->IsEvent() || input->mHandlerId == HandlerId::kTableWrite) continue;
-            const EventHandler handler = PickEventHandler(*input->mpHandlerSlot);
-            for (int32_t voice = 0; voice < voices; ++voice)
-                if (const std::optional<float> end = read(*said, voice))
-                    handler(copy.Get(), voice, isOpening ? static_cast<float>(*end == 0) : *end, mContext);
-        }
-    };
-    if (mWhich == kEveryGate) {  // some modules pass on only what is news to them
-        tell(true);
-        events.assign(voices, std::nullopt);
+    for (const auto& [input, said] : heard) {
+        if (!input->IsEvent() || input->mHandlerId == HandlerId::kTableWrite) continue;
+        const EventHandler handler = PickEventHandler(*input->mpHandlerSlot);
+        for (int32_t voice = 0; voice < voices; ++voice)
+            if (const std::optional<float> end = read(*said, voice)) handler(copy.Get(), voice, *end, kGuiContext);
     }
-    tell(false);
-    for (int32_t voice = 0; leave && voice < voices; ++voice) leave(EventVoice(copy.Get(), voice, mContext));
+    for (int32_t voice = 0; leave && voice < voices; ++voice) leave(EventVoice(copy.Get(), voice, kGuiContext));
     if (std::none_of(events.begin(), events.end(), [](const auto& event) { return event.has_value(); })) events.clear();
 }

@@ -7,14 +7,11 @@
 #include "model/Forward.h"
 
 // What event inputs would hear if every gate that is open behind them closed now. Nothing real moves: the modules
-// between are tried as copies. For one moment.
+// between are tried as copies. For one moment, and not on the audio thread, since that needs memory.
 class GateRelease {
 public:
     using Events = std::vector<std::optional<float>>;  // by voice, or one for all; empty: nothing is heard
 
-    enum Which { kOpenGates, kEveryGate };  // closed ones as if they had been open
-
-    explicit GateRelease(EventContext ctx, Which which = kOpenGates) : mContext(ctx), mWhich(which) {}
     const Events& HeardBy(TInPort& input);
     const Events& SentBy(const TOutPort& output);
 
@@ -22,8 +19,6 @@ private:
     void Follow(const TSrcVar& receiver, Events& events);
     void Try(TSModul& module, const TOutPort& output, Events& events);
 
-    EventContext mContext;
-    Which mWhich;
     std::map<const TOutPort*, Events> mSent;
 };
 

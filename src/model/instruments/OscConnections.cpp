@@ -182,7 +182,7 @@ void OscTargetList::EndHeld(const OscTarget* target) const {
     module.mpEnsemble->mSentNotes.EndOsc(*this, target, kGuiContext);
     constexpr float kUp = 0;
     const bool isHeld = mParameter->IsHeldDown() && mParameter->pressHeardBy & TSrcVar::kToOsc;
-    if (isHeld && !GateRelease(kGuiContext).SentBy(*module.mppOutPort[0]).empty()) Tell({&kUp, 1}, target, kGuiContext);
+    if (isHeld && !GateRelease().SentBy(*module.mppOutPort[0]).empty()) Tell({&kUp, 1}, target, kGuiContext);
 }
 
 void OscTargetList::Tell(std::span<const float> values, const OscTarget* target, EventContext ctx) const {

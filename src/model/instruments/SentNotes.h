@@ -29,7 +29,7 @@ public:
     void EndAllIn(const TSModul& tree, EventContext ctx);  // while its wires still tell which gates are open
     // What an IC Send would tell if the gates that it has told closed; nothing: none is open.
     std::optional<float> FindEnd(const TSModul& icSend) const;
-    void EndOrphans(EventContext ctx);  // whose sender was switched off, or has lost the voice
+    void EndOrphans(EventContext ctx);  // whose sender is or will be switched off, or has lost the voice
     void EndAll(EventContext ctx);
     // The parameter's targets, or this one, will hear nothing more from it.
     void EndOsc(const OscTargetList& list, const OscTarget* target, EventContext ctx);

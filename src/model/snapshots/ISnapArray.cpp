@@ -75,7 +75,7 @@ std::vector<float> ISnapArray::GetValuesToKeep() const {
     const auto clip = [this](float x) {
         return owner->IsValueClipping() ? std::max(std::min(x, owner->rangeMax), owner->rangeMin) : x;
     };
-    GateRelease release(kGuiContext);
+    GateRelease release;
     const GateRelease::Events& ends = release.HeardBy(input);
     for (size_t voice = 0; !ends.empty() && voice < values.size(); ++voice) {
         const std::optional<float> end = ends[std::min(voice, ends.size() - 1)];
