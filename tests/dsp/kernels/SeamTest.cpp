@@ -376,6 +376,33 @@ TEST(Seams, OfOscillatorsKeepTheirPitchWhileTheMapIsEdited) {
     }
 }
 
+// Grains that read the memory of a delay come to its newest or its oldest frame, where they can't read on.
+TEST(Seams, OfDelayedGrainsThatCantReadOnAreSoft) {
+    using Settings = std::initializer_list<std::pair<std::string, float>>;
+    const struct {
+        int32_t type;
+        Settings atFirst, later;
+    } grains[] = {
+        {ModuleType::kGrainDelay, {{"P", 10}, {"Gr", 5}, {"Sm", 0.9f}}, {{"Gr", 70}}},
+        {ModuleType::kCloudDelay, {{"P", 7}, {"Dly", 10}, {"Len", 60}, {"Dist", 60}}, {}},
+        {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 10}, {"Len", 60}, {"Dist", 60}}, {{"Frz", 1}}},
+        {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 990}, {"Len", 60}, {"Dist", 60}}, {}},
+    };
+    for (const auto& grain : grains) {
+        for (const int32_t quality : {1, 2}) {
+            MediaPatch patch(grain.type);
+            patch.module->SetInterpolation(quality);
+            patch.Wire(patch.Sine(45.07f, 0.5f), "In");  // its oldest and newest frames differ
+            patch.Set(grain.atFirst);
+            patch.Play(50000);
+            patch.Set(grain.later);
+            const Sound sound = patch.Play(10000);
+            EXPECT_GT(MediaPatch::Peak(sound), 0.1f) << &grain - grains << ", quality " << quality;
+            EXPECT_LT(MediaPatch::LargestStep(sound), 0.025f) << &grain - grains << ", quality " << quality;
+        }
+    }
+}
+
 // From the last beat to the first, at the clock's end, and where a reset cuts off what sounds.
 TEST(Seams, OfBeatsCantBeHeard) {
     constexpr int32_t kTick = 800;

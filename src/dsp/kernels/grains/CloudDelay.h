@@ -3,7 +3,7 @@
 #include "dsp/kernels/grains/DelayReadState.h"
 #include "dsp/kernels/grains/GrainList.h"
 
-// A grain that may run backwards and slide in pitch. Where it can't go on it falls silent.
+// A grain that may run backwards and slide in pitch. Where it can't go on it falls silent, and before that it fades.
 struct DelayGrain : DelayReadState {
     double mExactStep = 0, mSlideStep = 0;  // a long slide moves by less than a float can tell
 
@@ -22,6 +22,14 @@ struct DelayGrain : DelayReadState {
         mHeadStep = step;
         Move();
         if (step < 1 ? mHeadPos < guard : mHeadPos > 0) mHeadStep = 0;
+    }
+    // It comes to the newest frame when it is faster than the writer, else to the oldest.
+    float GetShare(int32_t ringLength, int32_t guard, bool writes) const {
+        constexpr float kFade = 64;  // samples
+        const float speed = mHeadStep - static_cast<float>(writes), fading = kFade * std::fabs(speed);
+        const int32_t place = mHeadStep < 1 ? mHeadPos - ringLength : mHeadPos;
+        const auto left = static_cast<float>((speed > 0 ? -1 - place : place + ringLength) - guard);
+        return speed == 0 || left >= fading ? 1 : Max(left / fading, 0);
     }
 };
 
@@ -72,6 +80,7 @@ template <Interpolation quality, bool>
 struct CloudDelay {
     using State = CloudDelayState;
     static constexpr int kNumInputs = State::kNumInputs, kNumWords = State::kNumWords;
+    static constexpr int32_t kGuard = FramesAhead(quality);
 
     template <class Voice>
     static void Render(Voice v) {
@@ -86,8 +95,8 @@ struct CloudDelay {
         const Stereo sum = cloud.mGrains.Mix(*v.Record()->mpModule->mpGrainSettings, [&](DelayGrain& grain) {
             if (grain.mHeadStep == 0) return Stereo{};
             grain.mHeadPos -= writes;
-            const Stereo out = grain.Read<quality>(ring);
-            grain.Advance(ring.Length(), FramesAhead(quality));
+            const Stereo out = grain.Read<quality>(ring) * grain.GetShare(ring.Length(), kGuard, writes);
+            grain.Advance(ring.Length(), kGuard);
             return out;
         });
         v[State::kLeft] = sum.mLeft;

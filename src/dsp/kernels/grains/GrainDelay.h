@@ -45,8 +45,8 @@ struct GrainDelayState {
         constexpr int32_t kGuard = FramesAhead(quality);
         --grain.mHeadPos;  // the writer has moved
         grain.Move();
-        if (grain.mHeadStep > 1 && grain.mHeadPos > 0) {
-            grain.mHeadPos = mRing.Length();
+        if (grain.mHeadStep > 1 && grain.mHeadPos >= -kGuard) {
+            grain.mHeadPos = mRing.Length() - kGuard - 1;
             grain.mHeadStep = -grain.mHeadStep;
         } else if (grain.mHeadStep <= -1 && grain.mHeadPos <= kGuard) {
             grain.mHeadPos = kGuard - mRing.Length();
