@@ -1,7 +1,9 @@
 #include "engine/GrowingInputs.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
+#include <span>
 #include <utility>
 
 #include "engine/ModuleRuntimeRecord.h"
@@ -75,17 +77,16 @@ static float ReadOutput(const ModuleRuntimeRecord& record, const TOutPort& outpu
     return 0;
 }
 
-static std::vector<const TOutPort*> EventOutputs(const TSModul& module) {
-    std::vector<const TOutPort*> outputs;
-    for (int32_t i = 0; i < module.mNumOutPorts; ++i)
-        if (module.mppOutPort[i]->IsEvent()) outputs.push_back(module.mppOutPort[i]);
-    return outputs;
+// All of a module's outputs, or none: they are of one kind.
+static std::span<TOutPort* const> EventOutputs(const TSModul& module) {
+    const bool sends = module.mNumOutPorts > 0 && module.mppOutPort[0]->IsEvent();
+    return {module.mppOutPort, static_cast<size_t>(sends ? module.mNumOutPorts : 0)};
 }
 
 // What depends on an input that will hear its value later, and then sends it, stays as it was.
 void HearAllInputs(EventVoice v, const ModuleRuntimeRecord& old) {
     const TSModul& module = *v.Module();
-    const std::vector<const TOutPort*> outputs = EventOutputs(module);
+    const auto outputs = EventOutputs(module);
     for (int32_t k = 0; !outputs.empty() && k < v.Record()->mNumStateWords; ++k) v[k] = 0;
     bool isComplete = true;
     const auto hearAll = [&](float valueOfNew) {
@@ -98,10 +99,10 @@ void HearAllInputs(EventVoice v, const ModuleRuntimeRecord& old) {
     hearAll(outputs.empty() ? 0 : std::numeric_limits<float>::quiet_NaN());
     if (isComplete || outputs.empty()) return;
     const bool hasPosition = ReadInput(v, 0).has_value();
-    std::vector<float> values;
-    for (const TOutPort* output : outputs) {
-        const float value = v[output->mSlot];
-        values.push_back(hasPosition && value == value ? value : ReadOutput(old, *output, v.Index()));
+    std::array<float, kMaxGrowingPorts> values;
+    for (size_t i = 0; i < outputs.size(); ++i) {
+        const float value = v[outputs[i]->mSlot];
+        values[i] = hasPosition && value == value ? value : ReadOutput(old, *outputs[i], v.Index());
     }
     hearAll(0);
     for (size_t i = 0; i < outputs.size(); ++i) v[outputs[i]->mSlot] = values[i];
@@ -111,7 +112,7 @@ void FollowPorts(TSModul& module, const ModuleRuntimeRecord& old, EventContext c
     ModuleRuntimeRecord& record = *module.mpMem;
     const auto follow = RoutinesOf(module.mType).followPorts;
     if (!record.mpState || !old.mpState || !follow) return;
-    const std::vector<const TOutPort*> outputs = EventOutputs(module);
+    const auto outputs = EventOutputs(module);
     for (int32_t voice = record.mSettledVoices - 1; voice >= 0; --voice) {
         const EventVoice v(&record, voice, ctx);
         for (const TOutPort* output : outputs) v[output->mSlot] = ReadOutput(old, *output, voice);

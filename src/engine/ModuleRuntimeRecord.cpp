@@ -93,6 +93,12 @@ void ModuleRuntimeRecord::FreeEventOutputLists() {
     mNumEventOutputs = 0;
 }
 
+// Their words lie as their curve has it, which the record notes.
+static bool IsRouting(int32_t type) {
+    return type == ModuleType::kSelector || type == ModuleType::kDistributor || type == ModuleType::kRouterM1 ||
+           type == ModuleType::kRouter1M;
+}
+
 void ModuleRuntimeRecord::AllocateState() {
     mNumCachedOutputs = CountFanOutOutputs();
     mCacheLength = mNumCachedOutputs ? LargestFanOutVoices() : 0;
@@ -131,16 +137,10 @@ void ModuleRuntimeRecord::AllocateState() {
         mpOutputLists[list].output = output;
         mpOutputLists[list].outputWord = output->mSlot;
     }
-    switch (mpModule->mType) {
-        case ModuleType::kSelector:
-        case ModuleType::kDistributor:
-        case ModuleType::kRouterM1:
-        case ModuleType::kRouter1M: mTypeData = mpModule->mOptionBits & TSModul::kModeMask; break;
-        case ModuleType::kAudioCoreCell:
-        case ModuleType::kEventCoreCell:
-            PublishCoreOutputs();
-            PublishCoreInputs();
-            break;
+    if (IsRouting(mpModule->mType)) mTypeData = mpModule->mOptionBits & TSModul::kModeMask;
+    if (mpModule->IsCoreCell()) {
+        PublishCoreOutputs();
+        PublishCoreInputs();
     }
 }
 
@@ -230,11 +230,6 @@ bool ModuleRuntimeRecord::NeedsLargerOutputLists() const {
 }
 
 // ---- A record that takes another's place
-
-static bool IsRouting(int32_t type) {
-    return type == ModuleType::kSelector || type == ModuleType::kDistributor || type == ModuleType::kRouterM1 ||
-           type == ModuleType::kRouter1M;
-}
 
 // A core cell whose live part stays the same goes on where it is.
 static void CarryOverCoreCell(const ModuleRuntimeRecord& old, ModuleRuntimeRecord& successor) {
