@@ -31,16 +31,19 @@ void ISnapArray::ResizeForAudio() {
     if (HasVoices(*owner)) mHeard.resize(entryCount);
 }
 
+// Whatever a source says first may be what it had said before, but not when it came later or ends a key.
+static bool IsNewSource(const TInPort& input, float value, int32_t since) {
+    return (input.mpFeeding && input.mpFeeding->mMadeAtReplay > since) || (value == 0 && input.HearsGates(true));
+}
+
 std::optional<float> ISnapArray::Hear(float value, int32_t voice, bool isRepeating) {
     if (voice >= entryCount) return {};
     const TInPort& input = *owner->module->mppInPort[0];
     const int32_t edit = owner->module->mpEnsemble->mNumReplays;
     Heard& heard = mHeard[voice];
-    if (!isRepeating || heard.edit != edit) {
-        const bool isNewWire = input.mpFeeding && input.mpFeeding->mMadeAtReplay > heard.edit;
-        const float before = heard.last == kAnything && isNewWire ? kNothing : heard.last;
-        heard = {heard.last, isRepeating ? edit : -1, before, Current()[voice]};
-    }
+    if (heard.last == kAnything && IsNewSource(input, value, heard.edit)) heard.last = kNothing;
+    if (!isRepeating || heard.edit != edit || heard.last == kAnything)
+        heard = {heard.last, isRepeating ? edit : -1, heard.last, Current()[voice]};
     heard.last = input.IsFed() ? value : kNothing;
     const bool isKnown = isRepeating && (heard.before == value || heard.before == kAnything);
     return isKnown ? std::optional(heard.kept) : std::nullopt;

@@ -754,7 +754,18 @@ TEST(LiveEdits, ASnapValueOpensWithoutTheGateOfANote) {
         EXPECT_EQ(doc.Heard(), 1) << type;
         doc.Open(doc.Save());
         EXPECT_EQ(doc.Heard(), 0) << type;
-        if (type != ModuleType::kHold) continue;
+        if (type != ModuleType::kHold) {
+            doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 127, kGuiContext);
+            const auto mute = [&](bool on) {
+                doc.ensemble.mCommandManager->Execute(
+                    new SetMuteCmd(doc.Root()->FindByType(ModuleType::kSnapValue)->mpParent, on));
+            };
+            mute(true);
+            doc.Open(doc.Save());
+            mute(false);
+            EXPECT_EQ(doc.Heard(), 0) << type << ", muted";
+            continue;
+        }
         doc.Root()->FindByType(ModuleType::kSnapValue)->mpParamX->snapStorage->WriteElement(0.5f, 0, 0, kGuiContext);
         doc.Open(doc.Save());
         EXPECT_EQ(doc.Heard(), 0.5f) << "recalled";
