@@ -4,6 +4,7 @@
 
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/DocumentHost.h"
+#include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -185,8 +186,11 @@ void TSrcVar::SendToEngine(EventContext ctx) {
 // What an IC Send says at its start it has said before it was saved, and in an undo the history puts all controls where
 // they stood.
 static bool TellsAgain(const TSrcVar& sender, EventContext ctx) {
-    const TEnsemble& ensemble = *sender.module->mpEnsemble;
-    return (sender.module->mType == ModuleType::kICSend && sender.module->mIsOpened) ||
+    const TSModul& module = *sender.module;
+    const TEnsemble& ensemble = *module.mpEnsemble;
+    const FeedingWireConnection* const wire =
+        module.mType == ModuleType::kICSend && module.mIsOpened ? module.mppInPort[0]->mpFeeding : nullptr;
+    return (wire && wire->mMadeAtReplay == ensemble.mNumReplays) ||
            ((ctx == kGuiContext || ensemble.mIsEdit) && ensemble.mUndoRedoActive);
 }
 

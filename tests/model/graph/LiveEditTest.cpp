@@ -646,6 +646,21 @@ TEST(LiveEdits, UndoAndOpeningPressNoTriggerButton) {
     EXPECT_EQ(doc.Root()->FindByType(ModuleType::kButton)->mpParamX->value, 0) << "opening";
 }
 
+TEST(LiveEdits, AnICSendThatIsWiredWhileItIsMutedMovesItsControlAfterwards) {
+    HeardDocument doc;
+    TSModul *const fader = doc.Add(ModuleType::kFader), *const instrument = doc.Instrument(1),
+                   *const send = doc.Add(ModuleType::kICSend, instrument);
+    ConnectParams(send->mpParamX, fader->mpParamX, true);
+    send->mAlwaysActive = true;
+    doc.Constant(1, instrument);
+    doc.ensemble.mCommandManager->Execute(new SetMuteCmd(instrument, true));
+    doc.Open(doc.Save());
+    TSModul* const opened = doc.Root()->FindByType(ModuleType::kICSend);
+    doc.Wire(doc.Root()->FindByType(ModuleType::kConstant), 0, opened, 0);
+    doc.ensemble.mCommandManager->Execute(new SetMuteCmd(opened->mpParent, false));
+    EXPECT_EQ(doc.Root()->FindByType(ModuleType::kFader)->mpParamX->value, 1);
+}
+
 TEST(LiveEdits, ACombinerOfVoicesSaysTheSameAfterOpeningAndAtAnotherRate) {
     HeardDocument doc;
     TSModul *const instrument = doc.Instrument(4), *const voice = doc.Add(ModuleType::kVoiceInfo, instrument),
