@@ -28,7 +28,8 @@ struct DelayGrain : DelayReadState {
         constexpr float kFade = 64;  // samples
         const float speed = mHeadStep - static_cast<float>(writes), fading = kFade * std::fabs(speed);
         const int32_t place = mHeadStep < 1 ? mHeadPos - ringLength : mHeadPos;
-        const auto left = static_cast<float>((speed > 0 ? -1 - place : place + ringLength) - guard);
+        const auto left = speed > 0 ? static_cast<float>(-1 - place - guard) - mHeadFrac
+                                    : static_cast<float>(place + ringLength - guard) + mHeadFrac;
         return speed == 0 || left >= fading ? 1 : Max(left / fading, 0);
     }
 };
