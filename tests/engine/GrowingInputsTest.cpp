@@ -107,6 +107,27 @@ TEST(GrowingOutputs, ThatLeaveUnderAKeyEndTheirOwnNoteOnly) {
     }
 }
 
+TEST(GrowingInputs, ThatSayNothingYetLeaveWhatAnotherHasSaid) {
+    for (int32_t i = 0; i < 4; ++i) {
+        const bool legacy = i % 2, isRunning = i / 2;
+        SCOPED_TRACE(std::string(isRunning ? "a running module" : "a new module") + (legacy ? ", legacy" : ""));
+        HeardDocument doc;
+        SetLegacyMode(doc.ensemble, legacy);
+        TSModul *const merge = doc.Add(ModuleType::kMerge), *const hold = doc.Add("Hold");
+        doc.Wire(doc.Constant(5), 0, merge, 0);
+        doc.Hear(merge);
+        if (isRunning) doc.Hear(hold, 0, 1);
+        EXPECT_EQ(doc.Heard(), 5);
+        RunGroup(*doc.ensemble.mCommandManager, "Wire to a new input", [&] {
+            doc.ensemble.mCommandManager->Execute(new PortBlockCreateCommand(merge, 1, 1, 1, 0));
+            doc.Wire(hold, 0, merge, 1);
+        });
+        EXPECT_EQ(doc.Heard(), 5);
+        doc.Open(doc.Save());
+        EXPECT_EQ(doc.Heard(), 5);
+    }
+}
+
 TEST(GrowingInputs, MoveAlsoWhenAsManyComeAsLeave) {
     HeardDocument doc;
     TSModul* const sum = AddGrown(doc, ModuleType::kAdd, 3, 1, doc.Root());

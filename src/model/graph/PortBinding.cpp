@@ -165,16 +165,20 @@ void TInPort::PrepareReplay() {
         return;
     const bool isMono = record->mNumVoices == 1 || !(source->mKind & 1);
     const int32_t heard = CountHeardVoices(), voices = static_cast<int32_t>(entries.size());
-    // A source that has never sent anything holds a 0 too. One that has sends it when its turn comes.
+    const int32_t settled = mpModule->mpMem->mSettledVoices;
+    // A source that has never sent anything holds a 0 too, which is nothing new where there was no wire. One that has
+    // sends it when its turn comes.
     const bool hearsZero = !KeepsItsValue(*this) && !mpModule->mpMem->mHasNewRate;
+    const bool hadWire = mpEventQueue->heardSource || KeepsSavedValue(*this);
     for (int32_t voice = 0; voice < voices; ++voice) {
         const int32_t from = isMono ? 0 : voice;
         if (from >= record->mNumVoices) return;
         const float value = record->Word(source->mSlot)[from];
-        const bool isNew = voice >= heard, isClear = value != 0 || hearsZero;
+        const bool isNew = voice >= heard, isClear = value != 0 || (hearsZero && (hadWire || voice >= settled));
         // One that has just started sends by itself, or nothing: then it ends what another has said here.
-        const bool isStarting = from >= record->mSettledVoices, hasHeard = voice < mpModule->mpMem->mSettledVoices;
-        entries[voice] = {value, isNew && isClear && (!isStarting || hasHeard), !isStarting && (!isNew || isClear)};
+        const bool isStarting = from >= record->mSettledVoices;
+        entries[voice] = {value, isNew && isClear && (!isStarting || voice < settled),
+                          !isStarting && (!isNew || isClear)};
     }
 }
 
