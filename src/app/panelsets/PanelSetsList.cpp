@@ -42,6 +42,12 @@ void PanelSetsList::SetRowSelectedFlag(int32_t row, bool selected) {
     if (selected && IsSetRow(row)) GetStore().RecallPanelset(mSlots[row]);
 }
 
+// One that is shown already may have been scrolled out of sight.
+bool PanelSetsList::NotifyList(int32_t event, ZA::PVX::DETAIL::ListEventData& data) {
+    if (event == ZA::PVX::kListButton && IsRowSelected(data.row)) GetStore().RecallPanelset(mSlots[data.row]);
+    return FormRowList::NotifyList(event, data);
+}
+
 // A single click on a name is the list's.
 bool PanelSetsList::OffersEventToSubForm(int event, void* data) {
     if (event != ZA::UIA::kMouseButton) return true;

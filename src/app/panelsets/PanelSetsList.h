@@ -11,6 +11,7 @@ public:
     void SetRowSelectedFlag(int32_t row, bool selected) override;
     bool OffersEventToSubForm(int event, void* data) override;
     bool HandleEvent(int event, void* data) override;
+    bool NotifyList(int32_t event, ZA::PVX::DETAIL::ListEventData& data) override;
 
 private:
     void Rebuild() override;

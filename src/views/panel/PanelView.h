@@ -60,6 +60,7 @@ private:
     static constexpr int32_t kNewRow = -2;  // as a column: before this row
 
     bool IsAutomatic() const;
+    void FitIntoSight();
     void ApplyEntry(TSModul* instrument, const PanelsetEntry* entry);
     Place HitTestLayout(TPoint point) const;
     void PlaceInLayout(InstrView* view, const TPoint* point);

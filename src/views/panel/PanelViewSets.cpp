@@ -1,4 +1,6 @@
 // Panel sets: the layout of the whole panel, kept and shown again.
+#include <algorithm>
+
 #include "model/graph/TSModul.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
@@ -52,11 +54,20 @@ void PanelView::ApplyPanelset(const Panelset& set) {
     --mNesting;
     mNoSnap = IsAutomatic();
     RenumberLayout();
-    // Where the user has scrolled to may lie beyond what this set shows.
+    FitIntoSight();
+}
+
+// Where the user has scrolled to may lie beside what is shown now.
+void PanelView::FitIntoSight() {
     const TPoint scroll = GetScrollPosition();
     SetScrollPosition(0, 0);
     FitContent();
-    SetScrollPosition(scroll.x, scroll.y);
+    const TRect &shown = GetViewBounds(), &view = GetViewRect();
+    const auto fit = [](int32_t position, int32_t from, int32_t to) {
+        return std::clamp(position, std::min(from, to), std::max(from, to));
+    };
+    SetScrollPosition(fit(scroll.x, mMargins.left - shown.left, view.GetWidth() - shown.right - mMargins.right),
+                      fit(scroll.y, mMargins.top - shown.top, view.GetHeight() - shown.bottom - mMargins.bottom));
 }
 
 void PanelView::ShowOnlyInstrument(TSModul& shown) {
@@ -64,5 +75,5 @@ void PanelView::ShowOnlyInstrument(TSModul& shown) {
     auto* data = static_cast<InstrData*>(shown.mpCtrlData);
     data->SetMinimized(false);
     if (!IsAutomatic()) data->mRecords[0].SetPosition({4, 4}, true);
-    FitContent();
+    FitIntoSight();
 }

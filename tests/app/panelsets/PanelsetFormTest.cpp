@@ -161,6 +161,41 @@ TEST_F(PanelsetFormThreads, ASetIsInSightWhereverThePanelWasScrolled) {
     EXPECT_EQ(corner(), place);
 }
 
+// The panel is as the set has left it, only scrolled.
+TEST_F(PanelsetFormThreads, AClickOnTheHighlightedSetBringsItBackIntoSight) {
+    program.App().ToggleAutomaticLayout();
+    for (const int32_t row : {1, 2}) Press(Instruments(), row, InstrumentsList::kEye);
+    const auto corner = [&] {
+        const CtrlView* const view = bass->mpCtrlData->GetViewData(1)->mpView;
+        TPoint point = view->GetRect().GetTopLeft();
+        view->PointToScreen(point);
+        return point;
+    };
+    const auto drag = [&](TPoint way) {
+        const TPoint header = corner() + TPoint{100, 8};
+        program.Drag(header, header + way);
+        program.Tick(3);
+    };
+    drag({-50, -50});
+    Press(Sets(), 0, PanelSetsList::kNew);
+    const TPoint place = corner();
+    ASSERT_TRUE(Sets().IsRowSelected(0));
+    for (const TPoint way : {TPoint{-2000, 0}, {0, -2000}, {-2000, -2000}}) {
+        drag(way);
+        ASSERT_TRUE(Sets().IsRowSelected(0));
+        ASSERT_NE(corner(), place);
+        program.Document().SetModifiedOutsideHistory(false, true);
+        Press(Sets(), 0, PanelSetsList::kName);
+        EXPECT_EQ(corner(), place);
+        EXPECT_FALSE(program.Document().mModifiedOutsideHistory);
+    }
+    drag({900, 600});
+    ASSERT_GT(corner().x, place.x + 800);
+    Press(Sets(), 0, PanelSetsList::kStore);
+    Press(Sets(), 0, PanelSetsList::kName);
+    EXPECT_LT(corner().x, place.x + 100) << "stored out of sight";
+}
+
 TEST_F(PanelsetFormThreads, ASetIsHighlightedWhileThePanelIsAsItHasLeftIt) {
     const auto minimise = [&] {
         const CtrlView* const view = lead->mpCtrlData->GetViewData(1)->mpView;
