@@ -10,4 +10,5 @@ struct SampleLoop {
     int32_t loopStart = 0;
     int32_t loopEnd = 0;  // behind the last frame
     int32_t baseNote = 60;
+    bool operator==(const SampleLoop&) const = default;
 };

@@ -298,6 +298,7 @@ void TAudioFileBuf::TakeData(std::unique_ptr<TAudioBuf> samples, Location from) 
 // The audio thread goes on with the old sample until everything that belongs to the new one is in place.
 void TAudioFileBuf::Install(Data data) {
     ClampLoop(data.loop);
+    if (data.loop != *this || !HoldsSame(*data.buffer)) ++dataVersion;
     {
         const MediaLock lock(mEnsemble);
         buffer.swap(data.buffer);

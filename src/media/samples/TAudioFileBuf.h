@@ -58,6 +58,7 @@ public:
     Location location = kNoData;
     bool isProblemPending = false;  // not yet reported
     bool isAnalysisWanted = false;  // once the file is found
+    int32_t dataVersion = 0;        // another one for other data
     std::vector<TAudioFileMapEntry*> clients;
 
     void AddClient(TAudioFileMapEntry* client);

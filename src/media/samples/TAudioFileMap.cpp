@@ -12,6 +12,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "tools/MemoryFile.h"
 #include "tools/Scopes.h"
 #include "tools/TFile.h"
 #include "tools/TMessageText.h"
@@ -196,8 +197,7 @@ void TAudioFileMap::TakeEntries(TAudioFileMap& other) {
         RebuildGrid();
     }
     other.RebuildGrid();
-    modified = true;
-    if (owner) GetEnsemble()->MarkChanged();
+    MarkModified();
     NotifyOwnerModule();
     RefreshEditor();
 }
@@ -326,7 +326,7 @@ void TAudioFileMap::SaveFile(const ZA::GP::FileName& name) {
 
 void TAudioFileMap::ReloadSamples(bool selectedOnly) {
     ForgetAnswers();
-    ReloadWhere(*this, [selectedOnly](const TAudioFileMapEntry& entry) { return !selectedOnly || entry.selected; });
+    Edit([&] { ReloadWhere(*this, [=](const TAudioFileMapEntry& entry) { return !selectedOnly || entry.selected; }); });
 }
 
 void TAudioFileMap::EditSamplesExternally(bool selectedOnly) {
@@ -345,6 +345,28 @@ void TAudioFileMap::EditSamplesExternally(bool selectedOnly) {
 }
 
 // ---- Edits of all zones
+
+void TAudioFileMap::MarkModified() {
+    modified = true;
+    if (owner) GetEnsemble()->MarkChanged();
+}
+
+std::string TAudioFileMap::DescribeSaved() const {
+    MemoryFile saved;
+    saved.Create(MemoryFile::kReadWrite, 1 << 12, 1);
+    Write(saved, false);
+    const bool storesAll = owner && owner->mOptionBits & TSModul::kStoreSamples;
+    for (const auto& entry : entries)
+        if (storesAll || entry->sample->location != TAudioFileBuf::kInOwnFile)
+            saved.WriteInt32(entry->sample->dataVersion);
+    return {reinterpret_cast<const char*>(saved.GetBuffer()), static_cast<size_t>(saved.Tell())};
+}
+
+void TAudioFileMap::Edit(const std::function<void()>& edit) {
+    const std::string before = DescribeSaved();
+    edit();
+    if (DescribeSaved() != before) MarkModified();
+}
 
 void TAudioFileMap::SpreadOverKeys(int32_t startKey) {
     if (entries.empty()) return;

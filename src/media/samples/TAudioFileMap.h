@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -66,6 +67,9 @@ public:
     // With the samples if its owner stores them, or if one has no file. Throws std::logic_error.
     void SaveFile(const ZA::GP::FileName& name);
 
+    void MarkModified();  // and its document
+    // An edit marks them only when it changes what they save.
+    void Edit(const std::function<void()>& edit);
     void SpreadOverKeys(int32_t startKey);  // one key each
     void SetRootKeysFromLowKeys(int32_t offset);
     void ReloadSamples(bool selectedOnly);
@@ -95,6 +99,7 @@ private:
     void Remove(bool selectedOnly);
     void LoadMapFile(const ZA::GP::FileName& name);
     void RefreshEditor();
+    std::string DescribeSaved() const;
     Header ReadHeader(TInOut& in);
     void ListData(TInOut& in, const Header& header) const;
     void ReadSettings(TInOut& in);

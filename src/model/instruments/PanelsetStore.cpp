@@ -70,12 +70,11 @@ void PanelsetStore::RecallPanelset(int32_t slot) {
     const Panelset* set = GetPanelset(slot);
     if (mRecallDepth > 0 || !set) return;
     CountScope depth(mRecallDepth);
-    const bool isShown = slot == mCurrent && !IsSolo() && !IsDirty();
     mCurrent = slot;
     GetDocumentViews().ApplyPanelset(*mEnsemble, *set);
     EndSolo(false);
     GetDocumentViews().CapturePanelset(*mEnsemble, mCurrentPanel);
-    if (!isShown) MarkModified();
+    MarkModified();
     RefreshLists(false);
 }
 

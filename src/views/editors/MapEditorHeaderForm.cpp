@@ -104,11 +104,12 @@ void MapEditorHeaderForm::Preview(bool on) {
 void MapEditorHeaderForm::RunFunction(int32_t item) {
     constexpr int32_t kRemapToSingleKeys = 0;
     if (mpMap->IsEmpty()) return;
-    if (item == kRemapToSingleKeys)
-        mpMap->SpreadOverKeys(GetEntry() ? GetEntry()->lowKey : 0);
-    else
-        mpMap->SetRootKeysFromLowKeys(0);
-    Commit();
+    Edit([&] {
+        if (item == kRemapToSingleKeys)
+            mpMap->SpreadOverKeys(GetEntry() ? GetEntry()->lowKey : 0);
+        else
+            mpMap->SetRootKeysFromLowKeys(0);
+    });
 }
 
 // The file's name is the one to propose.
@@ -162,8 +163,7 @@ void MapEditorHeaderForm::DeleteMapSamples() {
     const int32_t selected = mpMap->CountSelected();
     const std::string which = selected ? std::to_string(selected) : "all " + std::to_string(mpMap->GetCount());
     if (selected != 1 && !ConfirmLoss("Delete " + which + " Sample(s)?", kButtonsOkCancel)) return;
-    mpMap->RemoveSamples(selected > 0);
-    Commit();
+    Edit([&] { mpMap->RemoveSamples(selected > 0); });
 }
 
 void MapEditorHeaderForm::EditSamples() {
@@ -175,7 +175,7 @@ void MapEditorHeaderForm::UpdateSamples() {
     if (mpMap->IsEmpty()) return ShowTextMessageOk("No sample selected to update!");
     mPreview.UnloadModuleSample();
     mpMap->ReloadSamples(mpMap->CountSelected() > 0);
-    Commit();
+    mEditor.SetModule(mpModule);
 }
 
 void MapEditorHeaderForm::LoadMap() {
@@ -189,12 +189,13 @@ void MapEditorHeaderForm::SaveMap() {
     FileName file;
     file.SetFileName(FileName(mpMap->GetDisplayName()).GetBaseName() + ".map");
     if (!ChooseFile("Save Map File", GetProgramFileGroup(kSampleMapGroup), file, true)) return;
+    const FileName former = mpMap->fileName;
     try {
         mpMap->SaveFile(file);
     } catch (const std::exception& error) {
         return ShowTextMessageOk("Couldn't save map " + file.GetShownPath() + ".\n" + error.what());
     }
-    mpModule->mpEnsemble->MarkChanged();  // it holds the map's name
+    if (!file.Equals(former)) mpModule->mpEnsemble->MarkChanged();  // it holds the map's name
     mpModule->RefreshProperties();
     mEditor.SetModule(mpModule);
 }

@@ -27,9 +27,9 @@ bool SampleParamsForm::OnControlEvent(int32_t id, int32_t event, void* data) {
     TAudioFileMapEntry* const zone = GetEntry();
     if (event != kChanged || !zone) return false;
     const auto& edit = *static_cast<const ValueEventData*>(data);
-    if (id == kTune) zone->SetTune(edit.value.AsFloat());
-    if (id == kGain) zone->SetGain(edit.value.AsFloat());
-    if (id == kPan) zone->SetPan(edit.value.AsFloat());
-    edit.final ? Commit() : MarkMapModified(*mpMap);
+    const auto set = id == kTune   ? &TAudioFileMapEntry::SetTune
+                     : id == kGain ? &TAudioFileMapEntry::SetGain
+                                   : &TAudioFileMapEntry::SetPan;
+    Edit([&] { (zone->*set)(edit.value.AsFloat()); }, edit.final);
     return true;
 }

@@ -58,7 +58,7 @@ TAudioFileMapEntry* SamplerClient::GetEntry() const {
     return mpMap ? mpMap->GetEntry(mpMap->currentPosition) : nullptr;
 }
 
-void SamplerClient::Commit() {
-    MarkMapModified(*mpMap);
-    mEditor.SetModule(mpModule);
+void SamplerClient::Edit(const std::function<void()>& edit, bool isFinal) {
+    mpMap->Edit(edit);
+    if (isFinal) mEditor.SetModule(mpModule);
 }

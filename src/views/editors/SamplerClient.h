@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "model/Forward.h"
 #include "pvx/base/ControlListener.h"
 #include "pvx/controls/Control.h"
@@ -43,8 +45,8 @@ protected:
     void ShowOptions(int32_t menu, std::initializer_list<bool> states);
 
     bool IsOneOf(std::initializer_list<int32_t> moduleTypes) const;
-    TAudioFileMapEntry* GetEntry() const;  // the map's current one
-    void Commit();                         // marks map and document, and every form shows the change
+    TAudioFileMapEntry* GetEntry() const;                               // the map's current one
+    void Edit(const std::function<void()>& edit, bool isFinal = true);  // in the end all forms show the change
 
     MapEditor& mEditor;
     TSModul* mpModule = nullptr;

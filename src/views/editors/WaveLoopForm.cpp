@@ -79,7 +79,7 @@ bool WaveLoopForm::OnControlEvent(int32_t id, int32_t event, void* data) {
         if (event == WaveLoopControl::kDragEnded) {
             mEditor.SetModule(mpModule);
         } else if (event != WaveLoopControl::kDoubleClicked) {
-            MarkMapModified(*mpMap);
+            mpMap->MarkModified();
             ShowEntry(false);
         }
         return true;
@@ -87,11 +87,9 @@ bool WaveLoopForm::OnControlEvent(int32_t id, int32_t event, void* data) {
     if (event != kChanged) return false;
     if (id == kLoopStart || id == kLoopEnd) {
         const auto& edit = *static_cast<const ValueEventData*>(data);
-        SetLoopPoint(id, edit.value.AsInt());
-        edit.final ? Commit() : MarkMapModified(*mpMap);
+        Edit([&] { SetLoopPoint(id, edit.value.AsInt()); }, edit.final);
     } else {
-        SetFlagOfSelected(id, static_cast<const SwitchEventData*>(data)->value);
-        Commit();
+        Edit([&] { SetFlagOfSelected(id, static_cast<const SwitchEventData*>(data)->value); });
     }
     return true;
 }

@@ -31,12 +31,7 @@ bool SetZoneRange(TAudioFileMapEntry& zone, const ZoneRange& range) {
 void RemapZones(TAudioFileMap& map) {
     map.RebuildGrid();
     map.NotifyOwnerModule();
-    MarkMapModified(map);
-}
-
-void MarkMapModified(TAudioFileMap& map) {
-    map.modified = true;
-    if (map.owner) map.GetEnsemble()->MarkChanged();
+    map.MarkModified();
 }
 
 // ---- Selection
@@ -92,7 +87,7 @@ TAudioFileMapEntry* AddDroppedZone(TAudioFileMap& map, const FileName& file, con
     } catch (const std::exception& error) {
         ShowTextMessageOk("Couldn't load sample file " + file.GetShownPath() + ".\n" + error.what());
     }
-    if (zone) MarkMapModified(map);
+    if (zone) map.MarkModified();
     if (map.owner) map.GetEnsemble()->mApp->RememberLastFolder(file, DocumentHost::kSampleFolder);
     return zone;
 }

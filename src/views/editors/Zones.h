@@ -20,7 +20,6 @@ ZoneRange GetZoneRange(const TAudioFileMapEntry& zone);
 // Answers whether it changed. It is heard after RemapZones, which serves any number of them.
 bool SetZoneRange(TAudioFileMapEntry& zone, const ZoneRange& range);
 void RemapZones(TAudioFileMap& map);
-void MarkMapModified(TAudioFileMap& map);  // and its document
 
 void SelectOnlyZone(TAudioFileMap& map, int32_t position);  // and makes it the current one
 void SelectNextZone(TAudioFileMap& map, bool backwards);

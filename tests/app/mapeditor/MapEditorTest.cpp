@@ -374,6 +374,38 @@ TEST_F(MapEditorThreads, ASavedMapKeepsSamplesThatHaveNoFile) {
     EXPECT_EQ(TAudioFile::OpenForRead(folder.Path("again.wav"))->frameCount, kFrames);
 }
 
+TEST_F(MapEditorThreads, OnlyWhatChangesTheSavedMapMarksIt) {
+    AddZones({{0, 0, 0, 127, 0}, {1, 1, 0, 127, 1}});
+    Click(Cell(0, Zones::kName));
+    const auto marks = [&](const std::function<void()>& edit) {
+        edit();
+        const bool isMarked = Map().modified || Document().mModifiedOutsideHistory;
+        MarkSaved();
+        return isMarked;
+    };
+    const auto tune = [&] { Enter(FormId::kSampleParameters, SampleParamsForm::kTune, "1.5"); };
+    const auto loop = [&] { Enter(FormId::kLoopEditor, WaveLoopForm::kLoopStart, "100"); };
+    const auto save = [&] {
+        display.Answer(DialogRequest::kSaveFile, 0, folder.Path("Kit.map"));
+        Run("Save Map");
+    };
+    for (const std::function<void()>& edit : {std::function<void()>(tune), {loop}, {save}}) {
+        EXPECT_TRUE(marks(edit));
+        EXPECT_FALSE(marks(edit)) << "again";
+    }
+    const auto update = [&] { Run("Update"); };
+    EXPECT_FALSE(marks(update));
+    Sound("zone0", 5000);
+    EXPECT_TRUE(marks(update)) << "the loop is shorter";
+    sampler->mOptionBits |= TSModul::kStoreSamples;
+    EXPECT_FALSE(marks(update));
+    TAudioFile::Save(folder.Path("zone0.wav"), *MediaPatch::ToBuffer(MediaPatch::Tone(882, 5000)));
+    EXPECT_TRUE(marks(update)) << "the document holds the sound";
+    std::filesystem::remove(folder.native + "/zone0.wav");
+    EXPECT_FALSE(marks(update));
+    EXPECT_EQ(GetMessages().size(), 1u);
+}
+
 TEST_F(MapEditorThreads, ZonesAreEditedUnderSoundingVoices) {
     AddZones({{0, 20}, {21, 127}});
     for (const auto& zone : Map().entries) {
