@@ -4,8 +4,8 @@
 #include <array>
 #include <limits>
 #include <span>
-#include <utility>
 
+#include "engine/GateRelease.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/EventQueue.h"
@@ -26,8 +26,9 @@ static std::optional<float> ReadInput(const TInPort& input, int32_t voice) {
     const ModuleRuntimeRecord* record = source.mpModule->mpMem;
     if (!record || !record->mpState || source.mSlot < 0 || source.mSlot >= record->mNumStateWords) return {};
     const int32_t from = record->mNumVoices == 1 || !(source.mKind & 1) ? 0 : voice;
-    if (from >= record->mSettledVoices) return {};
-    return record->Word(source.mSlot)[from];
+    if (from < record->mSettledVoices) return record->Word(source.mSlot)[from];
+    if (IsGate(source) && !source.mpModule->mSendsValues) return 0;  // a new gate is closed and says nothing
+    return {};
 }
 std::optional<float> ReadInput(EventVoice v, int32_t input) {
     const TSModul& module = *v.Module();
@@ -53,20 +54,18 @@ int32_t FindMovedInput(const TSModul& module, int32_t before) {
     return -1;
 }
 
-void RetellMovedPorts(const TSModul& module) {
-    const auto follow = RoutinesOf(module.mType).followPorts;
-    if (!follow) return;
-    for (int32_t i = 0; follow == HearAllInputs && i < module.mNumInPorts; ++i) {
+bool HavePortsMoved(const TSModul& module) {
+    if (!RoutinesOf(module.mType).followPorts) return false;
+    for (int32_t i = 0; i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
-        if (input.IsEvent() && input.IsFed() && input.mpHandler != PickEventHandler(*input.mpHandlerSlot))
-            input.mpEventQueue->heardVoices = 0;
+        if (input.IsEvent() && input.IsFed() && input.mpHandler != PickEventHandler(*input.mpHandlerSlot)) return true;
     }
     for (int32_t i = 0; i < module.mNumOutPorts; ++i) {
         const TOutPort& output = *module.mppOutPort[i];
         const int32_t list = output.IsEvent() ? output.GetConnectionListIndex() : -1;
-        if (list >= 0 && std::exchange(module.mpMem->mpOutputLists[list].output, &output) != &output)
-            MakeNews(output, 0);
+        if (list >= 0 && module.mpMem->mpOutputLists[list].output != &output) return true;
     }
+    return false;
 }
 
 // What an output has said so far, wherever its place was.

@@ -8,8 +8,8 @@
 // the module's new record runs and nobody is connected with it yet.
 void FollowPorts(TSModul& module, const ModuleRuntimeRecord& old, EventContext ctx);
 
-// The same before an update that brings no new record, since as many came as left.
-void RetellMovedPorts(const TSModul& module);
+// Before an update: the module needs a new record, also where as many came as left.
+bool HavePortsMoved(const TSModul& module);
 
 // All but the first voices of an output say something new. Their listeners hear it in this update.
 void MakeNews(const TOutPort& output, int32_t knownVoices);

@@ -269,8 +269,7 @@ void TEnsemble::ApplyRecordExchanges(EventContext ctx) {
             module.ReinitSampleState(false, false);
             if (module.Has(kHasTable)) module.ApplyTableParams(false);
             if (module.mType == ModuleType::kIteration) module.SetPerSecond(module.GetPerSecond());  // a new word
-            if (module.mpMem->mNumStateWords != entry.mpRecord->mNumStateWords)
-                FollowPorts(module, *entry.mpRecord, ctx);
+            FollowPorts(module, *entry.mpRecord, ctx);
         }
         entry.mReleased = true;
     }

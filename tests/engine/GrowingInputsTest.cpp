@@ -136,11 +136,17 @@ TEST(GrowingInputs, MoveAlsoWhenAsManyComeAsLeave) {
     EXPECT_EQ(doc.Heard(), 7);
     {
         const EngineHold step(doc.ensemble);
+        doc.ensemble.mCommandManager->BeginGroup("Replace");
         doc.Unwire(sum, 1);
         doc.ensemble.mCommandManager->Execute(new PortBlockCreateCommand(sum, 2, 1, 1, 0));
         doc.Wire(doc.Constant(8), 0, sum, 2);
+        doc.ensemble.mCommandManager->EndGroup();
     }
     doc.ensemble.UpdateModulesFull();
+    EXPECT_EQ(doc.Heard(), 13);
+    doc.Undo();
+    EXPECT_EQ(doc.Heard(), 7);
+    doc.Redo();
     EXPECT_EQ(doc.Heard(), 13);
 }
 

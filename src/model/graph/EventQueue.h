@@ -13,7 +13,8 @@ struct EventQueue {
     };
 
     void Post(TInPort* port, int32_t voice, float value);  // ignores a voice beyond the queue, and what is known
-    void Resize(int32_t voices);                           // keeps the first entries
+    void ForgetHeard() { heardSource = nullptr, heardVoices = 0, heardPlace = -1; }
+    void Resize(int32_t voices);  // keeps the first entries
 
     std::vector<Entry> entries;
     const TOutPort* heardSource = nullptr;  // at the last replay; null: no wire

@@ -186,7 +186,7 @@ bool TSModul::RemoveInPorts(TInPort** ports, int32_t count, int32_t position) {
     TakePorts(mppInPort, mNumInPorts, ports, count, position);
     for (int32_t i = 0; i < count; ++i) {
         ports[i]->mpView = nullptr;
-        if (ports[i]->mpEventQueue) ports[i]->mpEventQueue->heardPlace = -1;
+        if (ports[i]->mpEventQueue) ports[i]->mpEventQueue->ForgetHeard();  // it may come back
     }
     if (mType == ModuleType::kSwitch && mpParamX) ShiftSwitchPosition(selected, position, mNumInPorts, false, true);
     PortsChanged(this);

@@ -100,14 +100,14 @@ static void ResetRecord(TSModul& module, int32_t voices) {
 // A running module's successor waits in the ensemble's list until the update is applied.
 static void RebuildRecord(TSModul& module, int32_t voices) {
     ModuleRuntimeRecord* old = module.mpMem;
-    const bool tooSmall = old->NeedsLargerOutputLists();
+    const bool isOutdated = old->NeedsLargerOutputLists() || HavePortsMoved(module);
     module.RelinkPorts();
     ModuleRuntimeRecord* record = module.BuildRuntimeRecord();
     EnsureQueues(module, voices);
     const bool same = record->mNumVoices == old->mNumVoices && record->mNumInputs == old->mNumInputs &&
                       record->mNumStateWords == old->mNumStateWords &&
                       record->mNumEventOutputs == old->mNumEventOutputs && !module.SecondRecordCountChanged();
-    if (same && !tooSmall && !module.IsCoreCell()) {
+    if (same && !isOutdated && !module.IsCoreCell()) {
         module.mpEnsemble->mAudioEngine->FreeRuntimeRecord(record);
         return;
     }
@@ -127,10 +127,8 @@ static void UpdateRecord(TSModul& module) {
     const int32_t voices = module.NumVoices();
     if (module.mStateBits & TSModul::kOff) {
         ResetRecord(module, voices);
-    } else if (module.NeedsNewRecord()) {
+    } else if (module.NeedsNewRecord() || HavePortsMoved(module)) {
         RebuildRecord(module, voices);
-    } else {
-        RetellMovedPorts(module);
     }
 }
 
