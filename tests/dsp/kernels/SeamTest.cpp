@@ -386,6 +386,7 @@ TEST(Seams, OfDelayedGrainsThatCantReadOnAreSoft) {
         {ModuleType::kGrainDelay, {{"P", 10}, {"Gr", 5}, {"Sm", 0.9f}}, {{"Gr", 70}}},
         {ModuleType::kCloudDelay, {{"P", 7}, {"Dly", 10}, {"Len", 60}, {"Dist", 60}}, {}},
         {ModuleType::kCloudDelay, {{"P", 0.3f}, {"Dly", 0.5f}, {"Len", 60}, {"Dist", 60}}, {}},
+        {ModuleType::kCloudDelay, {{"P", 0.03f}, {"Len", 60}, {"Dist", 60}}, {}},  // begins at the newest frame
         {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 10}, {"Len", 60}, {"Dist", 60}}, {{"Frz", 1}}},
         {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 990}, {"Len", 60}, {"Dist", 60}}, {}},
     };

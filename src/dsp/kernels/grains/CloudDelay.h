@@ -26,11 +26,11 @@ struct DelayGrain : DelayReadState {
     // It comes to the newest frame when it is faster than the writer, else to the oldest.
     float GetShare(int32_t ringLength, int32_t guard, bool writes) const {
         constexpr float kFade = 64;  // samples
-        const float speed = mHeadStep - static_cast<float>(writes), fading = kFade * std::fabs(speed);
-        const int32_t place = mHeadStep < 1 ? mHeadPos - ringLength : mHeadPos;
-        const auto left = speed > 0 ? static_cast<float>(-1 - place - guard) - mHeadFrac
-                                    : static_cast<float>(place + ringLength - guard) + mHeadFrac;
-        return speed == 0 || left >= fading ? 1 : Max(left / fading, 0);
+        const float speed = mHeadStep - static_cast<float>(writes);
+        const int32_t newest = (mHeadStep < 1) * ringLength;
+        const int32_t end = newest - (speed >= 0 ? guard : ringLength - guard);
+        const float left = (static_cast<float>(end - mHeadPos) - mHeadFrac) / speed;
+        return left < kFade ? Max(left / kFade, 0) : 1;
     }
 };
 
