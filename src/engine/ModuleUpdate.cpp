@@ -8,7 +8,7 @@
 
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"
-#include "engine/GrowingInputs.h"
+#include "engine/GrowingPorts.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
 #include "gp/Messages.h"

@@ -19,5 +19,5 @@ struct EventQueue {
     std::vector<Entry> entries;
     const TOutPort* heardSource = nullptr;  // at the last replay; null: no wire
     int32_t heardVoices = 0;                // so many have heard it
-    int32_t heardPlace = -1;                // the input's among those of a router
+    int32_t heardPlace = -1;                // the input's own
 };

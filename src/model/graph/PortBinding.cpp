@@ -186,9 +186,8 @@ void TInPort::FinishReplay() {
     if (!mpEventQueue || !mpModule->mpMem) return;
     mpEventQueue->heardSource = IsFed() ? GetFeedingOutput() : nullptr;
     mpEventQueue->heardVoices = IsEvent() ? mpModule->mpMem->mNumVoices : 0;
-    if (!RoutinesOf(mpModule->mType).choosesWay) return;
-    mHearsGates = HearsGates(true);
     mpEventQueue->heardPlace = GetIndex();
+    if (RoutinesOf(mpModule->mType).choosesWay) mHearsGates = HearsGates(true);
 }
 
 // ---- Inputs that gain or lose their feed

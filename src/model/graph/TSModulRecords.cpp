@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "engine/AudioEngine.h"
-#include "engine/GrowingInputs.h"
+#include "engine/GrowingPorts.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "media/samples/TDelayBuffer.h"
 #include "model/DocumentHost.h"

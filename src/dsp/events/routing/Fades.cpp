@@ -1,6 +1,6 @@
 #include "dsp/events/InputFamily.h"
 #include "dsp/kernels/routing/Position.h"
-#include "engine/GrowingInputs.h"
+#include "engine/GrowingPorts.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
 

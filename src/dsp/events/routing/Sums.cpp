@@ -1,8 +1,9 @@
+#include <algorithm>
 #include <functional>
 
 #include "dsp/events/InputFamily.h"
 #include "dsp/tables/DspTables.h"
-#include "engine/GrowingInputs.h"
+#include "engine/GrowingPorts.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
@@ -25,24 +26,23 @@ struct Combined {
     };
 };
 
-enum { kMerged, kLastEvent };
-static bool HoldsNote(EventVoice v) {
-    const int32_t input = v[kLastEvent] == 0 ? -1 : FindInputThatSays(*v.Module(), v.Index(), v[kLastEvent]);
-    return input >= 0 && v.Module()->mppInPort[input]->HearsGates(true);
-}
+// The output keeps the last event until another comes, or its input goes.
+enum { kMerged, kLastInput };
 template <int input>
 struct MergeIn {
     static void Handle(EventVoice v, float x) {
-        if (v.IsReplay() && v.IsEdit() && HoldsNote(v)) return;  // a wire that comes ends no note
-        v[kLastEvent] = x;
+        int32_t& last = v.Get<int32_t>(kLastInput);
+        const bool isNewWire = v.IsReplay() && v.IsEdit() && input != last;
+        if (isNewWire && v[kMerged] != 0 && v.Module()->mppInPort[last]->HearsGates(true)) return;  // it ends no note
+        last = input;
         v.Send(kMerged, x);
     }
 };
-// The last event is over when the input that said it has gone, and is there again when that comes back.
-static void FollowMergedInputs(EventVoice v, const ModuleRuntimeRecord& old) {
-    const bool hasLost = v.Record()->mNumStateWords < old.mNumStateWords;
-    const bool isSaid = FindInputThatSays(*v.Module(), v.Index(), v[kLastEvent]) >= 0;
-    if (isSaid != hasLost) v[kMerged] = isSaid ? v[kLastEvent] : 0;
+static void FollowMergedInputs(EventVoice v, const ModuleRuntimeRecord&) {
+    int32_t& last = v.Get<int32_t>(kLastInput);
+    const int32_t place = FindMovedInput(*v.Module(), last);
+    if (place < 0) v[kMerged] = 0;
+    last = std::max(place, 0);
 }
 
 // Lets through only what differs from the value that was sent last.

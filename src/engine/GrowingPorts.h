@@ -18,5 +18,4 @@ void MakeNews(const TOutPort& output, int32_t knownVoices);
 void HearAllInputs(EventVoice v, const ModuleRuntimeRecord& old);  // of those that keep a value for each input
 std::optional<float> ReadInput(EventVoice v, int32_t input);       // nothing: its new source tells its value later
 void HearControl(EventVoice v);                                    // the first input
-int32_t FindInputThatSays(const TSModul& module, int32_t voice, float value);  // -1: none
-int32_t FindMovedInput(const TSModul& module, int32_t before);                 // the place of that input now; -1: none
+int32_t FindMovedInput(const TSModul& module, int32_t before);     // the place of that input now; -1: none

@@ -34,7 +34,7 @@ std::vector<float> Outputs(HeardDocument& doc, const TSModul& module) {
 
 }  // namespace
 
-TEST(GrowingInputs, ThatStayKeepTheirValues) {
+TEST(GrowingPorts, ThatStayKeepTheirValues) {
     const struct {
         int32_t type, first, block, outputs;  // before the blocks, in each, and of the module
     } cases[] = {{ModuleType::kAdd, 0, 1, 1},       {ModuleType::kMultiply, 0, 1, 1},
@@ -68,7 +68,7 @@ TEST(GrowingInputs, ThatStayKeepTheirValues) {
     }
 }
 
-TEST(GrowingOutputs, ThatLeaveUnderAKeyEndTheirOwnNoteOnly) {
+TEST(GrowingPorts, OutputsThatLeaveUnderAKeyEndTheirOwnNoteOnly) {
     for (int32_t i = 0; i < 36; ++i) {
         const int32_t position = i / 4 % 3, gone = i / 12;
         HeardDocument doc;
@@ -107,7 +107,7 @@ TEST(GrowingOutputs, ThatLeaveUnderAKeyEndTheirOwnNoteOnly) {
     }
 }
 
-TEST(GrowingInputs, ThatSayNothingYetLeaveWhatAnotherHasSaid) {
+TEST(GrowingPorts, ThatSayNothingYetLeaveWhatAnotherHasSaid) {
     for (int32_t i = 0; i < 4; ++i) {
         const bool legacy = i % 2, isRunning = i / 2;
         SCOPED_TRACE(std::string(isRunning ? "a running module" : "a new module") + (legacy ? ", legacy" : ""));
@@ -128,7 +128,7 @@ TEST(GrowingInputs, ThatSayNothingYetLeaveWhatAnotherHasSaid) {
     }
 }
 
-TEST(GrowingInputs, MoveAlsoWhenAsManyComeAsLeave) {
+TEST(GrowingPorts, MoveAlsoWhenAsManyComeAsLeave) {
     HeardDocument doc;
     TSModul* const sum = AddGrown(doc, ModuleType::kAdd, 3, 1, doc.Root());
     for (int32_t i = 0; i < 3; ++i) doc.Wire(doc.Constant(static_cast<float>(1 << i)), 0, sum, i);
@@ -150,7 +150,7 @@ TEST(GrowingInputs, MoveAlsoWhenAsManyComeAsLeave) {
     EXPECT_EQ(doc.Heard(), 13);
 }
 
-TEST(GrowingInputs, ThatLeaveUnderAKeyEndTheirOwnNoteOnly) {
+TEST(GrowingPorts, ThatLeaveUnderAKeyEndTheirOwnNoteOnly) {
     const struct {
         int32_t type;
         float others = 0;    // what the other inputs say

@@ -1,4 +1,4 @@
-#include "engine/GrowingInputs.h"
+#include "engine/GrowingPorts.h"
 
 #include <algorithm>
 #include <array>
@@ -40,12 +40,6 @@ static void Hear(EventVoice v, const TInPort& input, float value) {
 }
 void HearControl(EventVoice v) {
     if (const std::optional<float> value = ReadInput(v, 0)) Hear(v, *v.Module()->mppInPort[0], *value);
-}
-
-int32_t FindInputThatSays(const TSModul& module, int32_t voice, float value) {
-    for (int32_t i = 0; i < module.mNumInPorts; ++i)
-        if (ReadInput(*module.mppInPort[i], voice) == value) return i;
-    return -1;
 }
 
 int32_t FindMovedInput(const TSModul& module, int32_t before) {
