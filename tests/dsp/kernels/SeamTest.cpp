@@ -388,6 +388,7 @@ TEST(Seams, OfDelayedGrainsThatCantReadOnAreSoft) {
         {ModuleType::kCloudDelay, {{"P", 0.3f}, {"Dly", 0.5f}, {"Len", 60}, {"Dist", 60}}, {}},
         {ModuleType::kCloudDelay, {{"P", 0.03f}, {"Len", 60}, {"Dist", 60}}, {}},  // begins at the newest frame
         {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 10}, {"Len", 60}, {"Dist", 60}}, {{"Frz", 1}}},
+        {ModuleType::kCloudDelay, {{"P", -5}, {"Len", 60}, {"Dist", 60}}, {{"Frz", 1}}},
         {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 990}, {"Len", 60}, {"Dist", 60}}, {}},
     };
     for (const auto& grain : grains) {

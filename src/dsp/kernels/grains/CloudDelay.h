@@ -23,14 +23,17 @@ struct DelayGrain : DelayReadState {
         Move();
         if (step < 1 ? mHeadPos < guard : mHeadPos > 0) mHeadStep = 0;
     }
-    // It comes to the newest frame when it is faster than the writer, else to the oldest.
+    // It comes to the newest frame when it is faster than the writer, else to the oldest. In a frozen memory a slow one
+    // goes on from the newest to the oldest.
     float GetShare(int32_t ringLength, int32_t guard, bool writes) const {
         constexpr float kFade = 64;  // samples
         const float speed = mHeadStep - static_cast<float>(writes);
         const int32_t newest = (mHeadStep < 1) * ringLength;
         const int32_t end = newest - (speed >= 0 ? guard : ringLength - guard);
         const float left = (static_cast<float>(end - mHeadPos) - mHeadFrac) / speed;
-        return left < kFade ? Max(left / kFade, 0) : 1;
+        if (!(left < kFade)) return 1;
+        const bool goesOn = speed > 0 && mHeadStep < 1;
+        return LimitTo(goesOn ? Max(left, -left - static_cast<float>(guard) / speed) : left, 0, kFade) / kFade;
     }
 };
 
