@@ -115,7 +115,7 @@ TEST_F(PanelWindowThreads, WhatChangesTheFileMarksTheDocument) {
     program.Choose(Command::kSave);
     for (const int32_t command :
          {Command::kFirstSampleRate, Command::kFirstControlRate, Command::kToggleProtection, Command::kToggleProtection,
-          Command::kFirstRecallPanelset, Command::kToggleAutomaticLayout}) {
+          Command::kToggleAutomaticLayout, Command::kFirstRecallPanelset, Command::kToggleAutomaticLayout}) {
         ASSERT_TRUE(program.Document().IsUnmodified() && program.Choose(command)) << command;
         EXPECT_FALSE(program.Document().IsUnmodified()) << command;
         program.Choose(Command::kSave);

@@ -24,12 +24,13 @@ const PanelsetEntry* Panelset::FindEntry(const TSModul* instrument) const {
 void PanelsetStore::MarkModified() { mEnsemble->MarkChanged(); }
 void PanelsetStore::RefreshLists(bool compact) { mEnsemble->mApp->RefreshPanelsets(compact); }
 
-bool PanelsetStore::IsDirty() const {
-    if (!GetPanelset(mCurrent)) return true;
+bool PanelsetStore::IsPanelAs(const Panelset& set) const {
     Panelset panel;
     GetDocumentViews().CapturePanelset(*mEnsemble, panel);
-    return panel.automaticLayout != mCurrentPanel.automaticLayout || panel.entries != mCurrentPanel.entries;
+    return panel.automaticLayout == set.automaticLayout && panel.entries == set.entries;
 }
+
+bool PanelsetStore::IsDirty() const { return !GetPanelset(mCurrent) || !IsPanelAs(mCurrentPanel); }
 
 Panelset* PanelsetStore::GetPanelset(int32_t slot) const {
     return slot >= 0 && slot < static_cast<int32_t>(mSlots.size()) ? mSlots[slot].get() : nullptr;
@@ -71,10 +72,12 @@ void PanelsetStore::RecallPanelset(int32_t slot) {
     if (mRecallDepth > 0 || !set) return;
     CountScope depth(mRecallDepth);
     mCurrent = slot;
+    Panelset before;
+    GetDocumentViews().CapturePanelset(*mEnsemble, before);
     GetDocumentViews().ApplyPanelset(*mEnsemble, *set);
     EndSolo(false);
     GetDocumentViews().CapturePanelset(*mEnsemble, mCurrentPanel);
-    MarkModified();
+    if (!IsPanelAs(before)) MarkModified();
     RefreshLists(false);
 }
 

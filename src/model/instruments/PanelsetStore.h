@@ -68,6 +68,7 @@ private:
         PanelsetEntry entry;
     };
 
+    bool IsPanelAs(const Panelset& set) const;
     void MarkModified();
     void RefreshLists(bool compact);
 

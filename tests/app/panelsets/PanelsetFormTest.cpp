@@ -184,8 +184,10 @@ TEST_F(PanelsetFormThreads, AClickOnTheHighlightedSetBringsItBackIntoSight) {
         drag(way);
         ASSERT_TRUE(Sets().IsRowSelected(0));
         ASSERT_NE(corner(), place);
+        program.Document().SetModifiedOutsideHistory(false, true);
         Press(Sets(), 0, PanelSetsList::kName);
         EXPECT_EQ(corner(), place);
+        EXPECT_FALSE(program.Document().mModifiedOutsideHistory);
     }
     drag({900, 600});
     ASSERT_GT(corner().x, place.x + 800);
