@@ -7,6 +7,8 @@
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
 #include "model/catalogue/ModuleDescriptor.h"
+#include "model/graph/EventQueue.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -44,9 +46,10 @@ static bool OnlySendsEvents(const TSModul& module) {
 }
 
 const GateRelease::Events& GateRelease::HeardBy(TInPort& input) {
-    static const Events kNothing;
+    static const Events kNothing, kEnd = {0};
     const TOutPort* source = input.FindFeedingOutput(nullptr, nullptr, false);
-    return source && source->IsEvent() ? SentBy(*source) : kNothing;
+    if (!source) return input.mpEventQueue && input.mpEventQueue->heardSource ? kEnd : kNothing;  // its wire has gone
+    return source->IsEvent() ? SentBy(*source) : kNothing;
 }
 
 const GateRelease::Events& GateRelease::SentBy(const TOutPort& output) {
@@ -166,7 +169,10 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
     if (module.IsCoreCell()) copy->PublishCoreInputs();
     for (const auto& [input, said] : heard) {
         if (!input->IsEvent() || input->mHandlerId == HandlerId::kTableWrite) continue;
-        const EventHandler handler = PickEventHandler(*input->mpHandlerSlot);
+        const EventHandler handler =
+            module.IsCoreCell()  // the update may bring other code
+                ? module.mpK5XData->GetEventHandler(input->mHandlerId, copy->GetCoreState()->mpCode)
+                : PickEventHandler(*input->mpHandlerSlot);
         for (int32_t voice = 0; voice < voices; ++voice)
             if (const std::optional<float> end = read(*said, voice)) handler(copy.Get(), voice, *end, kGuiContext);
     }

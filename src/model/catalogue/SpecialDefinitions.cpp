@@ -96,7 +96,8 @@ public:
         return code ? code->mProcessAudio : nullptr;
     }
     EventHandler EventHandlerFor(const TSModul* module, bool, int32_t id) const override {
-        return module->mpK5XData ? module->mpK5XData->GetEventHandler(id) : DoNothing;
+        const K5XData* const cell = module->mpK5XData;
+        return cell ? cell->GetEventHandler(id, cell->GetCode()) : DoNothing;
     }
     // New code needs a new record, and the ports change only with the code.
     bool RecordInputCountChanged(const TSModul* module) const override { return module->mpK5XData->IsWaiting(); }

@@ -145,8 +145,7 @@ const ZA::SEC::CompiledCodeBlock* K5XData::GetCode() const {
     return mpPendingCode ? mpPendingCode.get() : mWaiting ? nullptr : mpCurrentCode.get();
 }
 
-EventHandler K5XData::GetEventHandler(int32_t input) const {
-    const ZA::SEC::CompiledCodeBlock* code = GetCode();
+EventHandler K5XData::GetEventHandler(int32_t input, const ZA::SEC::CompiledCodeBlock* code) const {
     if (!code || input < 0 || input >= mpModule->mNumInPorts || !mpModule->mppInPort[input]->IsEvent())
         return DoNothing;
     size_t before = 0;

@@ -32,7 +32,7 @@ public:
     void InstallPendingCode();
     bool IsWaiting() const;                             // for code that fits the structure to be installed
     const ZA::SEC::CompiledCodeBlock* GetCode() const;  // for a new record; null: silent and deaf
-    EventHandler GetEventHandler(int32_t input) const;
+    EventHandler GetEventHandler(int32_t input, const ZA::SEC::CompiledCodeBlock* code) const;
 
     // While the ensemble starts: the cell starts, or learns what has changed, and an event cell tells its values.
     void CallEndInit(EventContext ctx);

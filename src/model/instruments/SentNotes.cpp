@@ -68,9 +68,11 @@ void SentNotes::SendEnd(const Note& note, EventContext ctx, float velocity) {
             break;
         case Note::kToOsc: SendOscEnd(note, nullptr, ctx, velocity); break;
         case Note::kToReceives:
-            if (const auto end = FindEndOf(note, ctx))
-                for (const SrcVarConnection* peer : note.sender->mpParamX->sender->peers)
-                    peer->owner->FollowEnd(note.sender->mpParamX->RangeToConnection(*end), ctx);
+            if (const auto end = FindEndOf(note, ctx)) {
+                TSrcVar& sender = *note.sender->mpParamX;
+                sender.lastSent = sender.RangeToConnection(*end);  // or an undo would take the gate for still open
+                for (const SrcVarConnection* peer : sender.sender->peers) peer->owner->FollowEnd(sender.lastSent, ctx);
+            }
             break;
     }
 }

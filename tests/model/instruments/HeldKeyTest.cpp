@@ -5,8 +5,10 @@
 #include <functional>
 #include <set>
 
+#include "core/bridge/K5XUndoManager.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "model/graph/K5XData.h"
 #include "model/graph/MuteCommands.h"
 #include "model/graph/PortBlockCommands.h"
 #include "model/instruments/InstrVoicesSlave.h"
@@ -18,6 +20,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ListCtrlData.h"
 #include "platform/midi/MidiSystem.h"
+#include "support/sound/CoreStructures.h"
 #include "support/sound/HeardDocument.h"
 #include "uia/Events.h"
 
@@ -280,6 +283,52 @@ TEST(HeldKey, EndsBehindModulesThatPassItsGateOn) {
             doc.Play(1000);
             EXPECT_LT(doc.Heard(), 1e-6f);
         }
+    }
+}
+
+// Some edits also take away all that keeps the sender running.
+TEST(HeldKey, EndsElsewhereWhateverGoesBetween) {
+    struct Way {
+        HeardDocument doc;
+        TSModul *instrument = doc.Instrument(1), *gate = doc.Add("Gate", instrument),
+                *cell = doc.Add(ModuleType::kEventCoreCell, instrument), *merge = doc.Add("M", instrument),
+                *send = doc.Add("IC Send", instrument), *receive = doc.Add("IC Receive");
+        void EditCell(const std::function<void(const ZA::SDI::Structure&)>& edit) {
+            const auto root = cell->mpK5XData->mInstrument.GetRootStructure();
+            TestCore::Gesture(*cell->mpK5XData->mpUndoManager, [&] { edit(root); });
+        }
+        void Mute(bool on) { doc.ensemble.mCommandManager->Execute(new SetMuteCmd(instrument, on)); }
+        void Key(bool down) {
+            doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, kKey, down ? 127 : 0, kGuiContext);
+            doc.Play(64);
+        }
+    };
+    constexpr std::pair<const char*, void (*)(Way&)> kEdits[] = {
+        {"mute the gate", [](Way& w) { w.doc.ensemble.mCommandManager->Execute(new SetMuteCmd(w.gate, true)); }},
+        {"delete the cell", [](Way& w) { w.doc.Delete(w.cell); }},
+        {"remove the pin that is heard",
+         [](Way& w) {
+             w.EditCell([](const auto& root) { TestCore::Delete(root.GetModules(ZA::SD::kOutputPin)[1]); });
+         }},
+        {"redo a mute", [](Way& w) { w.doc.Redo(); }},
+    };
+    for (const auto& [name, edit] : kEdits) {
+        Way w;
+        w.EditCell([](const auto& root) { TestCore::BuildFromText(root, "g = In ()  Out (g)  Out (g)", false); });
+        w.doc.ensemble.mCoreStudio->WaitUntilCompilerIdle();
+        w.doc.ensemble.OnIdle();
+        w.doc.Wire(w.gate, 0, w.cell, 0);
+        w.doc.Wire(w.cell, 0, w.merge, 0);
+        w.doc.Wire(w.merge, 0, w.send, 0);
+        w.doc.Hear(w.cell, 1);
+        ConnectParams(w.send->mpParamX, w.receive->mpParamX, false);
+        w.Mute(true);
+        w.doc.Undo();
+        w.Key(true);
+        EXPECT_EQ(w.receive->mpParamX->value, 1) << name;
+        edit(w);
+        w.Key(false);
+        EXPECT_EQ(w.receive->mpParamX->value, 0) << name;
     }
 }
 
