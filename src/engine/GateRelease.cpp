@@ -48,7 +48,8 @@ static bool OnlySendsEvents(const TSModul& module) {
 const GateRelease::Events& GateRelease::HeardBy(TInPort& input) {
     static const Events kNothing, kEnd = {0};
     const TOutPort* source = input.FindFeedingOutput(nullptr, nullptr, false);
-    if (!source) return input.mpEventQueue && input.mpEventQueue->heardSource ? kEnd : kNothing;  // its wire has gone
+    if (!source || !IsRunning(*source->mpModule))  // what was heard here has gone already
+        return input.mpEventQueue && input.mpEventQueue->heardSource ? kEnd : kNothing;
     return source->IsEvent() ? SentBy(*source) : kNothing;
 }
 

@@ -49,11 +49,8 @@ bool SentNotes::EndThose(const Matches& matches, EventContext ctx, float velocit
 // What an OSC Send or IC Send would hear if the gates behind it closed.
 static std::optional<float> FindEndOf(const SentNotes::Note& note, EventContext ctx) {
     if (ctx == kAudioContext) return 0;  // an update comes with its gates ended: nothing is open there any more
-    TInPort& input = *note.sender->mppInPort[note.slot];
-    const TOutPort* source = input.FindFeedingOutput(nullptr, nullptr, false);
-    if (!source || !source->mpModule->mpMem || !source->mpModule->mpMem->mpState) return 0;  // it has gone already
     GateRelease release;
-    const GateRelease::Events& events = release.HeardBy(input);
+    const GateRelease::Events& events = release.HeardBy(*note.sender->mppInPort[note.slot]);
     return events.empty() ? std::nullopt : events[0];
 }
 

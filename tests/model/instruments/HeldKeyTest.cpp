@@ -11,6 +11,7 @@
 #include "model/graph/K5XData.h"
 #include "model/graph/MuteCommands.h"
 #include "model/graph/PortBlockCommands.h"
+#include "model/graph/StructureEdits.h"
 #include "model/instruments/InstrVoicesSlave.h"
 #include "model/instruments/LegacyMode.h"
 #include "model/instruments/MidiKind.h"
@@ -306,6 +307,11 @@ TEST(HeldKey, EndsElsewhereWhateverGoesBetween) {
     constexpr std::pair<const char*, void (*)(Way&)> kEdits[] = {
         {"mute the gate", [](Way& w) { w.doc.ensemble.mCommandManager->Execute(new SetMuteCmd(w.gate, true)); }},
         {"delete the cell", [](Way& w) { w.doc.Delete(w.cell); }},
+        {"delete the cell with the sender",
+         [](Way& w) {
+             for (TSModul* module : {w.cell, w.send}) module->Select();
+             DeleteSelection(*w.instrument);
+         }},
         {"remove the pin that is heard",
          [](Way& w) {
              w.EditCell([](const auto& root) { TestCore::Delete(root.GetModules(ZA::SD::kOutputPin)[1]); });
