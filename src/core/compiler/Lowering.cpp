@@ -85,7 +85,7 @@ private:
         if (facts.fixed) computed = mList.Const(node.OutputSignal(), *facts.fixed);  // a join says it once more
         const Value current = facts.fixed ? computed : Blend(node.OutputSignal(), when, computed, KeptWord(wire));
         mOutputs[wire.Slot()] = {when, computed, current};
-        if (!facts.firesAfterStart && mList.IsConst(current)) facts.fixed = mList[current].bits;
+        if (Is(Cause::kStart) && !facts.firesAfterStart && mList.IsConst(current)) facts.fixed = mList[current].bits;
         if (facts.fixed) return;
         mList.Access(Code::kStore, node.OutputSignal(), KeptWord(wire), current);
         if (facts.triggersSamplePart && !node.inSamplePart && !Is(Cause::kStart)) {

@@ -98,6 +98,14 @@ TEST(CoreCompiler, ExpAndLogAreExactToTheLastBitsOrSo) {
     EXPECT_TRUE(std::isfinite(cell.Sample(kEndless)));
 }
 
+// For Debug Mode. What is never clocked keeps its 0, also where the code gets ready to take over a running cell.
+TEST(CoreCompiler, ALatchWithoutAClockShowsNothing) {
+    TestCell cell(AudioList("clock = Negate (_)  Out (clock)  Latch (5, clock)"), 1);
+    cell.EndInit();
+    cell.Sample();
+    EXPECT_EQ(cell.mState.ValueText({2, 0}), "0");
+}
+
 TEST(CoreCompiler, OnePoleFilterIsTheSameWithAndWithoutItsDelayAndRecoversFromInfinity) {
     for (const std::string old : {"o", "y"}) {
         const TextForm form = ReadTextForm(R"(x = In ("In"; Audio)  f = In ("F"; Event)
