@@ -355,9 +355,13 @@ std::string TAudioFileMap::DescribeSaved() const {
     MemoryFile saved;
     saved.Create(MemoryFile::kReadWrite, 1 << 12, 1);
     Write(saved, false);
-    const bool storesAll = owner && owner->mOptionBits & TSModul::kStoreSamples;
+    // A sample may also be saved for another sampler that plays it.
+    const auto isStored = [](const TAudioFileMapEntry* zone) {
+        return zone->map->owner && zone->map->owner->mOptionBits & TSModul::kStoreSamples;
+    };
     for (const auto& entry : entries)
-        if (storesAll || entry->sample->location != TAudioFileBuf::kInOwnFile)
+        if (entry->sample->location != TAudioFileBuf::kInOwnFile ||
+            std::ranges::any_of(entry->sample->clients, isStored))
             saved.WriteInt32(entry->sample->dataVersion);
     return {reinterpret_cast<const char*>(saved.GetBuffer()), static_cast<size_t>(saved.Tell())};
 }

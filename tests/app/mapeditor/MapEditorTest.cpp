@@ -397,10 +397,14 @@ TEST_F(MapEditorThreads, OnlyWhatChangesTheSavedMapMarksIt) {
     EXPECT_FALSE(marks(update));
     Sound("zone0", 5000);
     EXPECT_TRUE(marks(update)) << "the loop is shorter";
-    sampler->mOptionBits |= TSModul::kStoreSamples;
+    sampler->mpParent->DuplicateSelected(nullptr);
+    const TSModul& parent = *sampler->mpParent;
+    parent.mppChild[parent.mNumChildren - 1]->mOptionBits |= TSModul::kStoreSamples;
+    sampler->SelectAlone();
+    MarkSaved();
     EXPECT_FALSE(marks(update));
     TAudioFile::Save(folder.Path("zone0.wav"), *MediaPatch::ToBuffer(MediaPatch::Tone(882, 5000)));
-    EXPECT_TRUE(marks(update)) << "the document holds the sound";
+    EXPECT_TRUE(marks(update)) << "the document holds the sound, for the other sampler";
     std::filesystem::remove(folder.native + "/zone0.wav");
     EXPECT_FALSE(marks(update));
     EXPECT_EQ(GetMessages().size(), 1u);
