@@ -390,6 +390,7 @@ TEST(Seams, OfDelayedGrainsThatCantReadOnAreSoft) {
         {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 10}, {"Len", 60}, {"Dist", 60}}, {{"Frz", 1}}},
         {ModuleType::kCloudDelay, {{"P", -5}, {"Len", 60}, {"Dist", 60}}, {{"Frz", 1}}},
         {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 990}, {"Len", 60}, {"Dist", 60}}, {}},
+        {ModuleType::kCloudDelay, {{"Dly", 50}, {"Frz", 1}}, {{"Frz", 0}}},  // over the end of what was frozen
     };
     for (const auto& grain : grains) {
         for (const int32_t quality : {1, 2}) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dsp/FadingStep.h"
 #include "dsp/kernels/grains/DelayReadState.h"
 #include "dsp/kernels/grains/GrainList.h"
 
@@ -59,13 +60,14 @@ struct CloudDelayState {
 
     DelayRing mRing;
     bool mFreeze = false;
+    FadingStep mStep;  // from the frozen sound to what comes in after it
     Grains mGrains;
 
     void Heal(int32_t frames, bool) { mRing.Heal(frames); }
     void Reinit(EventVoice v);
     int32_t StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelopeState& envelope);
     static void Gate(EventVoice v, float gate) { StateOf<CloudDelayState>(v).mGrains.TakeGate(gate); }
-    static void Freeze(EventVoice v, float x) { StateOf<CloudDelayState>(v).mFreeze = x > 0; }
+    static void Freeze(EventVoice v, float x);
 
     // Where the last grain started and where it ends, from 0 at the newest frame to 1 at the oldest.
     float GetPlayPosition(EventVoice) const { return AsPartOfRing(mGrainDelay); }
@@ -93,7 +95,10 @@ struct CloudDelay {
         cloud.mGrains.RunEvents(cloud, v);
         const bool writes = !cloud.mFreeze && !ring.IsEmpty();
         if (writes) {
-            ring.Write(v.Input(State::kIn));
+            float in[] = {v.Input(State::kIn), 0};
+            if (cloud.mStep.IsHeard()) [[unlikely]]
+                cloud.mStep.AddTo(in, 1000 * AsEventVoice(v).Rate());
+            ring.Write(in[0]);
             ring.Advance();
         }
         const Stereo sum = cloud.mGrains.Mix(*v.Record()->mpModule->mpGrainSettings, [&](DelayGrain& grain) {

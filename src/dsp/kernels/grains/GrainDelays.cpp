@@ -7,6 +7,14 @@ void CloudDelayState::Reinit(EventVoice v) {
     if (mRing.Bind(v, DelayReadState::kShortestRing)) mGrains.Clear();
 }
 
+void CloudDelayState::Freeze(EventVoice v, float x) {
+    auto& cloud = StateOf<CloudDelayState>(v);
+    const bool wasFrozen = std::exchange(cloud.mFreeze, x > 0);
+    if (!wasFrozen || cloud.mFreeze || cloud.mRing.IsEmpty()) return;
+    const float newest[] = {cloud.mRing.At(1), 0}, in[] = {v.Input(kIn), 0};
+    cloud.mStep.Start(newest, in);
+}
+
 int32_t CloudDelayState::StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelopeState& envelope) {
     constexpr float kFastest = 0x1p24f;
     const auto samples = [&](int input, float unwired, int jitter) {
