@@ -196,7 +196,8 @@ TEST(EveryType, AHeldButtonMarksTheDocumentWhereItMovesWhatIsSaved) {
                     press(true, kGuiContext);
                 else
                     std::thread(press, true, kAudioContext).join();
-                EXPECT_EQ(doc.ensemble.IsUnmodified(), doc.Save() == saved);
+                const bool marksAlways = type == ModuleType::kSnapValue;  // whatever moves it
+                EXPECT_EQ(doc.ensemble.IsUnmodified(), !marksAlways && doc.Save() == saved);
                 press(false, kGuiContext);
             }
             doc.Unwire(module, input);

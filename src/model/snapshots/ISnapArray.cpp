@@ -69,12 +69,12 @@ void ISnapArray::LetStand() {
     }
 }
 
-// What was recalled stays, and a button says itself that it is up when the file is opened.
+// What was recalled stays, also under a held key.
 std::vector<float> ISnapArray::GetValuesToKeep() const {
     std::vector<float> values = CopyCurrent().values;
     if (!HasVoices(*owner)) return values;
     TInPort& input = *owner->module->mppInPort[0];
-    if (!input.IsFed() || input.GetFeedingOutput()->mpModule->mType == ModuleType::kButton) return values;
+    if (!input.IsFed()) return values;
     const auto clip = [this](float x) {
         return owner->IsValueClipping() ? std::max(std::min(x, owner->rangeMax), owner->rangeMin) : x;
     };

@@ -787,6 +787,19 @@ TEST(LiveEdits, ASnapValueOpensWithoutTheGateOfANote) {
     }
 }
 
+TEST(LiveEdits, ASnapValueOpensWithoutTheButtonThatWasHeld) {
+    HeardDocument doc;
+    TSModul *const button = doc.Add(ModuleType::kButton), *const value = doc.Add(ModuleType::kSnapValue);
+    constexpr int32_t kGateMode = 2;
+    button->SetMode(kGateMode);
+    doc.Wire(button, 0, value, 0);
+    doc.Hear(value);
+    button->mpParamX->SetValue(kGuiContext, 1, TSrcVar::kToAll);
+    EXPECT_EQ(doc.Heard(), 1);
+    doc.Open(doc.Save());
+    EXPECT_EQ(doc.Heard(), 0);
+}
+
 // When the file was opened, nothing was heard yet.
 TEST(LiveEdits, ASnapValueHearsItsSourceWhenItBecomesActive) {
     for (const bool isMuted : {true, false})
