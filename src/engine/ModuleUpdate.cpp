@@ -183,6 +183,7 @@ void TEnsemble::ApplyRewiring(EventContext ctx) {
     mPendingPorts.clear();
     for (TSModul* module : mReachedTellers) module->mInitPending = 1;
     ReplayValues(*this, ctx);
+    mRoot->mpInstr->FollowMasters(ctx);
 }
 
 void TEnsemble::ApplyUpdateCurrent(EventContext ctx) {

@@ -1059,6 +1059,13 @@ TEST(LiveEdits, WhatAnotherMasterSaysStands) {
     TSModul *instruments[2], *masters[2], *values[2];
     const std::pair<const char*, std::function<void(int32_t)>> edits[] = {
         {"unwired", [&](int32_t i) { doc.Unwire(masters[i], 1); }},
+        {"one of its wires taken",
+         [&](int32_t i) {
+             masters[i]->mAlwaysActive = true;
+             doc.Wire(values[i], 0, masters[i], 0);
+             doc.Heard();
+             doc.Unwire(masters[i], 1);
+         }},
         {"deleted", [&](int32_t i) { doc.Delete(masters[i]); }},
         {"muted", [&](int32_t i) { manager.Execute(new SetMuteCmd(masters[i], true)); }},
         {"instrument deleted", [&](int32_t i) { doc.Delete(instruments[i]); }},
