@@ -1,5 +1,7 @@
 #include "model/files/EnsembleFile.h"
 
+#include <optional>
+
 #include "core/model/Studio.h"
 #include "engine/AudioEngine.h"
 #include "media/samples/TAudioFileBuf.h"
@@ -152,11 +154,16 @@ void CommitWithBackup(TSaveFile& stream, const ZA::GP::FileName& file, const Doc
 
 void WriteEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
     // Before the first byte: what MIDI, OSC or the sound itself moves from now on may miss the file.
-    const bool wasModified = ensemble.mModifiedOutsideHistory.exchange(false);
+    bool wasModified = ensemble.mModifiedOutsideHistory.exchange(false);
     try {
-        TSaveFile stream(file);
-        WriteEnsemble(ensemble, stream);
-        CommitWithBackup(stream, file, *ensemble.mApp);
+        std::optional<TSaveFile> stream(std::in_place, file);
+        WriteEnsemble(ensemble, *stream);
+        if (ensemble.mModifiedOutsideHistory.exchange(false)) {  // half of a sound that was recalled meanwhile
+            wasModified = true;
+            stream.emplace(file);
+            WriteEnsemble(ensemble, *stream);
+        }
+        CommitWithBackup(*stream, file, *ensemble.mApp);
     } catch (...) {
         if (wasModified) ensemble.SetModifiedOutsideHistory(true, true);
         throw;

@@ -193,10 +193,11 @@ TEST_F(SavingAgain, TellsOfABackupThatFails) {
 TEST_F(SavingAgain, LeavesUnsavedWhatMovesMeanwhile) {
     struct MovingHost : TestHost {
         void SetFileOperation(int32_t operation) override {
-            if (operation == kNoFileOperation) fader->mpParamX->SetValue(kAudioContext, position, TSrcVar::kToAll);
+            if (operation != kNoFileOperation || !isMoving) return;
+            fader->mpParamX->SetValue(kAudioContext, 1 - fader->mpParamX->value, TSrcVar::kToAll);
         }
         TSModul* fader = nullptr;
-        float position = 1;
+        bool isMoving = true;
     } host;
     host.fader = doc.Add("Fader");
     DocumentHost* const quiet = std::exchange(doc.ensemble.mApp, &host);
@@ -206,9 +207,41 @@ TEST_F(SavingAgain, LeavesUnsavedWhatMovesMeanwhile) {
     EXPECT_FALSE(doc.ensemble.IsUnmodified()) << "the fader moved when it was written already";
     EXPECT_ANY_THROW(WriteEnsembleFile(doc.ensemble, ZA::GP::FileName(folder.Path("no kind"))));
     EXPECT_FALSE(doc.ensemble.IsUnmodified());
+    host.isMoving = false;
     WriteEnsembleFile(doc.ensemble, file);
     EXPECT_TRUE(doc.ensemble.IsUnmodified());
     doc.ensemble.mApp = quiet;
+}
+
+TEST_F(SavingAgain, WritesASoundWholeThatMidiRecallsMeanwhile) {
+    struct RecallingHost : TestHost {
+        TInstr* GetTargetInstrument() const override {  // each instrument that is written asks for it
+            if (instrument && fileOperation && ++asked == 2) instrument->RecallSnapshot(0, kAudioContext);
+            return nullptr;
+        }
+        TInstr* instrument = nullptr;
+        mutable int asked = 0;
+    } host;
+    TSModul *const first = doc.Add("Fader"), *const between = doc.Instrument(1), *const last = doc.Add("Fader");
+    ASSERT_TRUE(between);
+    const auto set = [&](float value) {
+        for (TSModul* fader : {first, last}) fader->mpParamX->SetValue(kGuiContext, value, TSrcVar::kToAll);
+    };
+    set(1);
+    doc.Root()->mpInstr->StoreSnapshot(0, "Up", true, 0, kGuiContext);
+    set(0);
+    DocumentHost* const quiet = std::exchange(doc.ensemble.mApp, &host);
+    host.instrument = doc.Root()->mpInstr;
+    ZA::GP::FileName file(folder.Path("Lead.wav"));
+    file.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+    WriteEnsembleFile(doc.ensemble, file);
+    doc.ensemble.mApp = quiet;
+    doc.ensemble.Clear();
+    ReadEnsembleFile(doc.ensemble, file);
+    std::vector<float> values;
+    for (int32_t i = 0; i < doc.Root()->mNumChildren; ++i)
+        if (Child(i)->mType == ModuleType::kFader) values.push_back(Child(i)->mpParamX->value);
+    EXPECT_THAT(values, testing::ElementsAre(1, 1));
 }
 
 TEST_F(TableThreads, AnEventTableIsReadWhileOthersAreLoaded) {
