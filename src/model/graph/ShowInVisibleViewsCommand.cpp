@@ -17,8 +17,7 @@ static std::vector<CtrlViewData*> GetInnerInstrumentViews(TSModul* module) {
 
 void ShowInVisibleViewsCommand::Show() {
     mpModule->ShowInParentViews();
-    for (CtrlViewData* record : GetInnerInstrumentViews(mpModule))
-        if (!record->mpView) record->ShowInParentPanel();
+    for (CtrlViewData* record : GetInnerInstrumentViews(mpModule)) record->ShowInParentPanel();
 }
 
 void ShowInVisibleViewsCommand::Hide() {

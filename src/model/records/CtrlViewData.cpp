@@ -104,7 +104,8 @@ void CtrlViewData::ShowInParentPanel() {
 }
 
 void CtrlViewData::CreateViewIn(ViewContainer* container, int32_t panel) {
-    if (!IsVisible()) return;
+    // It is there already when its instrument was opened on the way, to be like the others of its row.
+    if (mpView || !IsVisible()) return;
     const TSModul* parent = mpModule->mpParent;
     if (mpModule->mType == ModuleType::kMacro && parent && parent->mType == ModuleType::kStackedMacro) {
         const auto* stack = dynamic_cast<const StackedMacroData*>(parent->mpCtrlData);

@@ -14,7 +14,7 @@ void InstrViewData::SetOwner(TSModul* module, int32_t panel) {
 
 void InstrViewData::ShowInParentPanel() {
     if (ViewContainer* ensemblePanel = IsVisible() ? GetDocumentViews().GetEnsemblePanel() : nullptr)
-        if (!mpView) CreateViewIn(ensemblePanel, mPanel);
+        CreateViewIn(ensemblePanel, mPanel);
 }
 
 void InstrViewData::Update(uint32_t flags) {

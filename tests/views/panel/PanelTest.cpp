@@ -231,6 +231,18 @@ TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
             doc->Undo();
         }
     }
+
+    // So does one that was copied before, and it still becomes narrower with its controls.
+    instruments[0]->SelectAlone();
+    doc->ensemble.ClearClipboard();
+    doc->Root()->CopySelectionToStream(*doc->ensemble.GetClipboardFile());
+    data(0)->SetMinimized(false);
+    doc->ensemble.PasteFromClipboard(doc->Root(), true);
+    TSModul* const copy = doc->Root()->mppChild[doc->Root()->mNumChildren - 1];
+    EXPECT_FALSE(static_cast<InstrData*>(copy->mpCtrlData)->IsMinimized());
+    const int32_t beside = rect(0).left;
+    doc->Delete(copy->mppChild[copy->mNumChildren - 1]);
+    EXPECT_LT(rect(0).left, beside);
 }
 
 TEST_F(PanelTest, APanelSetBringsBackWhatWasShown) {
