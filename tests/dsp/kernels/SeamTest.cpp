@@ -391,6 +391,7 @@ TEST(Seams, OfDelayedGrainsThatCantReadOnAreSoft) {
         {ModuleType::kCloudDelay, {{"P", -5}, {"Len", 60}, {"Dist", 60}}, {{"Frz", 1}}},
         {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 990}, {"Len", 60}, {"Dist", 60}}, {}},
         {ModuleType::kCloudDelay, {{"Dly", 50}, {"Frz", 1}}, {{"Frz", 0}}},  // over the end of what was frozen
+        {ModuleType::kCloudDelay, {{"P", -5}, {"Len", 59.2f}, {"Dist", 59.2f}, {"Frz", 1}}, {{"Frz", 0}}},
     };
     for (const auto& grain : grains) {
         for (const int32_t quality : {1, 2}) {

@@ -6,6 +6,8 @@
 
 // A grain that may run backwards and slide in pitch. Where it can't go on it falls silent, and before that it fades.
 struct DelayGrain : DelayReadState {
+    static constexpr int32_t kFade = 64;  // samples
+
     double mExactStep = 0, mSlideStep = 0;  // a long slide moves by less than a float can tell
 
     void Slide(double perSample) {
@@ -23,11 +25,11 @@ struct DelayGrain : DelayReadState {
         mHeadStep = step;
         Move();
         if (step < 1 ? mHeadPos < guard : mHeadPos > 0) mHeadStep = 0;
+        if (mHeadPos >= ringLength + guard + kFade) mHeadPos -= ringLength;  // it has gone on to the oldest frames
     }
     // It comes to the newest frame when it is faster than the writer, else to the oldest. In a frozen memory a slow one
     // goes on from the newest to the oldest.
     float GetShare(int32_t ringLength, int32_t guard, bool writes) const {
-        constexpr float kFade = 64;  // samples
         const float speed = mHeadStep - static_cast<float>(writes);
         const int32_t newest = (mHeadStep < 1) * ringLength;
         const int32_t end = newest - (speed >= 0 ? guard : ringLength - guard);
