@@ -6,8 +6,9 @@
 
 // A grain that may run backwards and slide in pitch. Where it can't go on it falls silent, and before that it fades.
 struct DelayGrain : DelayReadState {
-    static constexpr int32_t kFade = 64;  // samples
+    static constexpr float kFade = 64;  // samples
 
+    float mShare = 1;
     double mExactStep = 0, mSlideStep = 0;  // a long slide moves by less than a float can tell
 
     void Slide(double perSample) {
@@ -25,18 +26,16 @@ struct DelayGrain : DelayReadState {
         mHeadStep = step;
         Move();
         if (step < 1 ? mHeadPos < guard : mHeadPos > 0) mHeadStep = 0;
-        if (mHeadPos >= ringLength + guard + kFade) mHeadPos -= ringLength;  // it has gone on to the oldest frames
+        if (mHeadPos >= ringLength + guard) mHeadPos -= ringLength;  // in a frozen memory a slow one goes round
     }
-    // It comes to the newest frame when it is faster than the writer, else to the oldest. In a frozen memory a slow one
-    // goes on from the newest to the oldest.
-    float GetShare(int32_t ringLength, int32_t guard, bool writes) const {
+    // It comes to the newest frame when it is faster than the writer, else to the oldest. Where it can read on after
+    // all, since it has gone round or the memory isn't frozen any more, it fades in.
+    float GetShare(int32_t ringLength, int32_t guard, bool writes) {
         const float speed = mHeadStep - static_cast<float>(writes);
         const int32_t newest = (mHeadStep < 1) * ringLength;
         const int32_t end = newest - (speed >= 0 ? guard : ringLength - guard);
         const float left = (static_cast<float>(end - mHeadPos) - mHeadFrac) / speed;
-        if (!(left < kFade)) return 1;
-        const bool goesOn = speed > 0 && mHeadStep < 1;
-        return LimitTo(goesOn ? Max(left, -left - static_cast<float>(guard) / speed) : left, 0, kFade) / kFade;
+        return mShare = Min(left < kFade ? Max(left / kFade, 0) : 1, mShare + 1 / kFade);
     }
 };
 

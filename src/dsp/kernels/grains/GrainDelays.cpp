@@ -32,6 +32,7 @@ int32_t CloudDelayState::StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelo
     const float amplitude = InputOr(v, kAmplitude, 1) * mGrains.GetGainCorrection(v);
     const float step = mRing.IsEmpty() ? 0 : direction * PitchToRatio(pitch);
     grain.Start(mRing, mGrainDelay, step, Stereo::Pan(v.Input(kPan) + RandomBipolar(v.Input(kPanJitter)), amplitude));
+    grain.mShare = 1;
     grain.Slide(LimitTo(Grains::GetSlide(v, step, length), -kFastest / length, kFastest / length));
     envelope.SetLengths(length, InputOr(v, kAttack, 0.2f), InputOr(v, kDecay, 0.2f));
     if (mGrains.IsSuppressed()) return 0;
