@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/EngineHold.h"
+#include "model/graph/MuteCommands.h"
 #include "model/graph/PortBlockCommands.h"
 #include "model/instruments/LegacyMode.h"
 #include "model/instruments/MidiKind.h"
@@ -125,6 +126,27 @@ TEST(GrowingPorts, ThatSayNothingYetLeaveWhatAnotherHasSaid) {
         EXPECT_EQ(doc.Heard(), 5);
         doc.Open(doc.Save());
         EXPECT_EQ(doc.Heard(), 5);
+    }
+}
+
+TEST(GrowingPorts, ThatAreMutedLeaveWhatAnotherHasSaid) {
+    for (int32_t i = 0; i < 4; ++i) {
+        const int32_t legacy = i % 2, place = i / 2;
+        SCOPED_TRACE("input " + std::to_string(place) + (legacy ? ", legacy" : ""));
+        HeardDocument doc;
+        SetLegacyMode(doc.ensemble, legacy);
+        TSModul* const merge = AddGrown(doc, ModuleType::kMerge, 2, 1, doc.Root());
+        TSModul *const knob = doc.Add("Fader"), *const muted = doc.Add("Fader");
+        doc.Wire(knob, 0, merge, 1 - place);
+        doc.Wire(muted, 0, merge, place);
+        doc.Hear(merge);
+        for (TSModul* fader : {muted, knob}) fader->mpParamX->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
+        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(muted, true));
+        EXPECT_EQ(doc.Heard(), 1);
+        doc.Open(doc.Save());
+        EXPECT_EQ(doc.Heard(), 1) << "opened";
+        doc.Root()->FindByType(ModuleType::kFader)->mpParamX->SetNormalizedValue(0, TSrcVar::kToAll, kGuiContext);
+        EXPECT_EQ(doc.Heard(), 0) << "turned";
     }
 }
 

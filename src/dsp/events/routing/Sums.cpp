@@ -7,6 +7,7 @@
 #include "engine/routines/Routines.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 
 // Modules that join any number of signals: "+", "X", the event merger, and the levels of mixers.
 
@@ -32,8 +33,11 @@ template <int input>
 struct MergeIn {
     static void Handle(EventVoice v, float x) {
         int32_t& last = v.Get<int32_t>(kLastInput);
-        const bool isNewWire = v.IsReplay() && v.IsEdit() && input != last;
-        if (isNewWire && v[kMerged] != 0 && v.Module()->mppInPort[last]->HearsGates(true)) return;  // it ends no note
+        const TSModul& module = *v.Module();
+        if (v.IsReplay() && module.mpEnsemble->mIsEdit && input != last) {
+            if (!module.mppInPort[input]->IsFed()) return;  // muted: it ends only what it has said itself
+            if (v.IsEdit() && v[kMerged] != 0 && module.mppInPort[last]->HearsGates(true)) return;  // ends no note
+        }
         last = input;
         v.Send(kMerged, x);
     }
