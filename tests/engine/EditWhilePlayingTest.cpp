@@ -68,6 +68,19 @@ TEST(EditWhilePlaying, ANoteEndsWhenItsGateLosesAWire) {
     }
 }
 
+// A lamp has one voice, so in legacy mode it hears nothing of several.
+TEST(EditWhilePlaying, LegacyModeStopsWhatNothingHearsAnyMore) {
+    HeardDocument doc;
+    TSModul *const instrument = doc.Instrument(4), *const lamp = doc.Add("RGB Lamp", instrument),
+                   *const source = doc.Add(ModuleType::kAudioToEvent, instrument);
+    lamp->mAlwaysActive = true;
+    doc.Wire(source, 0, lamp, 1);
+    doc.Play(64);
+    SetLegacyMode(doc.ensemble, true);
+    doc.Delete(source);
+    EXPECT_TRUE(doc.ensemble.mAudioEngine->mControlRoutines.empty());
+}
+
 TEST(EngineThreads, NoEditLeavesASilentBlockInAHeldNote) {
     TestDocument doc;
     TSModul* instrument = doc.Add(ModuleType::kInstrument);

@@ -1,6 +1,7 @@
 #include "model/graph/FeedingWireConnection.h"
 
 #include "dsp/tables/DspTables.h"
+#include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
@@ -461,8 +462,12 @@ void TSModul::BuildFeedingConnectionsTree(bool undo) {
 
 // The engine binds in another way from now on: the module is off and hears nothing until the next update.
 static void Unbind(TSModul* module) {
-    module->mStateBits |= TSModul::kOff;
     ModuleRuntimeRecord* record = module->mpMem;
+    if (!(module->mStateBits & TSModul::kOff)) {  // perhaps nothing reaches it any more, and it is deleted while off
+        if (module->IsMidiListenerType()) module->mpInstr->RemoveMidiListener(module);
+        if (record) module->mpEnsemble->mAudioEngine->RemoveControlModule(record);
+        module->mStateBits |= TSModul::kOff;
+    }
     if (!record) return;
     for (int32_t i = 0; record->mppInputs && i < record->mNumInputs; ++i)
         record->mppInputs[i] = const_cast<float*>(SilenceBlock.mValues);
