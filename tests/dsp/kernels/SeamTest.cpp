@@ -390,6 +390,7 @@ TEST(Seams, OfDelayedGrainsThatCantReadOnAreSoft) {
         {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 10}, {"Len", 60}, {"Dist", 60}}, {{"Frz", 1}}},
         {ModuleType::kCloudDelay, {{"P", -5}, {"Len", 60}, {"Dist", 60}}, {{"Frz", 1}}},
         {ModuleType::kCloudDelay, {{"P", -5}, {"Dly", 990}, {"Len", 60}, {"Dist", 60}}, {}},
+        {ModuleType::kCloudDelay, {{"Len", 200}, {"Dist", 200}}, {{"Frz", 1}}},
         {ModuleType::kCloudDelay, {{"Dly", 50}, {"Frz", 1}}, {{"Frz", 0}}},  // over the end of what was frozen
         {ModuleType::kCloudDelay, {{"P", -5}, {"Len", 59.2f}, {"Dist", 59.2f}, {"Frz", 1}}, {{"Frz", 0}}},
     };
@@ -400,11 +401,29 @@ TEST(Seams, OfDelayedGrainsThatCantReadOnAreSoft) {
             patch.Wire(patch.Sine(45.07f, 0.5f), "In");  // its oldest and newest frames differ
             patch.Set(grain.atFirst);
             patch.Play(50000);
+            Sound sound = patch.Play(1);
             patch.Set(grain.later);
-            const Sound sound = patch.Play(10000);
+            std::ranges::copy(patch.Play(10000), std::back_inserter(sound));
             EXPECT_GT(MediaPatch::Peak(sound), 0.1f) << &grain - grains << ", quality " << quality;
             EXPECT_LT(MediaPatch::LargestStep(sound), 0.025f) << &grain - grains << ", quality " << quality;
         }
+    }
+}
+
+// Long grains that have come to the end of what was frozen, or gone on to its oldest sound.
+TEST(Seams, OfACloudThatIsLetGoOfAreNoHoles) {
+    const struct { float pitch, delay; } grains[] = {{0, 0}, {0, 50}, {2, 100}, {-5, 0}, {-12, 5}};
+    for (const auto& [pitch, delay] : grains) {
+        MediaPatch patch(ModuleType::kCloudDelay);
+        patch.module->SetInterpolation(1);
+        patch.Wire(patch.Sine(57, 0.5f), "In");
+        patch.Set({{"P", pitch}, {"Dly", delay}, {"Len", 400}, {"Dist", 400}});
+        patch.Play(60000);
+        patch.Set("Frz", 1);
+        patch.Play(18000);  // the next grain has begun
+        patch.Set("Frz", 0);
+        for (int i = 0; i < 13; ++i)
+            EXPECT_GT(MediaPatch::Peak(patch.Play(500)), 0.15f) << pitch << ", " << delay << ", part " << i;
     }
 }
 

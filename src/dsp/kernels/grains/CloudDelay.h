@@ -4,18 +4,56 @@
 #include "dsp/kernels/grains/DelayReadState.h"
 #include "dsp/kernels/grains/GrainList.h"
 
-// A grain that may run backwards and slide in pitch. Where it can't go on it falls silent, and before that it fades.
+// A grain that may run backwards and slide in pitch. When it is faster than the writer it comes to the newest frame,
+// else to the oldest, and can't read on. It fades before that. When the memory is frozen or let go of just there, it
+// stays at the end until it has faded: it moves elsewhere in silence only.
 struct DelayGrain : DelayReadState {
     static constexpr float kFade = 64;  // samples
 
     float mShare = 1;
+    int32_t mReturn = 0;                    // once let go of: the delay at which it goes on from the next end, or 0
     double mExactStep = 0, mSlideStep = 0;  // a long slide moves by less than a float can tell
 
     void Slide(double perSample) {
         mExactStep = mHeadStep;
         mSlideStep = perSample;
     }
-    void Advance(int32_t ringLength, int32_t guard) {
+
+    template <Interpolation quality>
+    Stereo Play(const DelayRing& ring, bool writes) {
+        constexpr int32_t kGuard = FramesAhead(quality);
+        if (mShare <= 0) [[unlikely]]
+            LeaveEnd(ring.Length(), kGuard, writes);
+        if (mHeadStep == 0) return {};
+        mHeadPos -= writes;
+        const float speed = mHeadStep - static_cast<float>(writes);
+        const int32_t end = speed < 0 ? kGuard : (mHeadStep < 1) * ring.Length() - kGuard;
+        const float left = static_cast<float>(end - mHeadPos) - mHeadFrac;
+        if (mShare < 1 || left * speed < kFade * speed * speed) [[unlikely]]
+            Fade(end, left / speed, speed > 0);
+        const Stereo out = Read<quality>(ring) * mShare;
+        Advance(ring.Length());
+        return out;
+    }
+
+private:
+    void Fade(int32_t end, float left, bool isNewest) {
+        mShare = LimitTo(Max(left, 0) / kFade, mShare - 1 / kFade, Min(mShare + 1 / kFade, 1));
+        if (left > 0) return;
+        mHeadPos = end - isNewest;
+        mHeadFrac = isNewest;
+    }
+    void LeaveEnd(int32_t ringLength, int32_t guard, bool writes) {
+        const bool isSlow = mHeadStep < 1;
+        if (writes && mReturn) {
+            mHeadPos = isSlow * ringLength - std::exchange(mReturn, 0);
+        } else if (writes || mHeadStep < 0) {
+            mHeadStep = 0;
+        } else if (isSlow) {
+            mHeadPos = guard;  // in a frozen memory it goes round
+        }
+    }
+    void Advance(int32_t ringLength) {
         mExactStep += mSlideStep;
         const auto step = static_cast<float>(mExactStep);
         if (!(mHeadStep > 0 ? step > 0 : step < 0)) {
@@ -25,17 +63,6 @@ struct DelayGrain : DelayReadState {
         if ((step < 1) != (mHeadStep < 1)) mHeadPos += step < 1 ? ringLength : -ringLength;
         mHeadStep = step;
         Move();
-        if (step < 1 ? mHeadPos < guard : mHeadPos > 0) mHeadStep = 0;
-        if (mHeadPos >= ringLength + guard) mHeadPos -= ringLength;  // in a frozen memory a slow one goes round
-    }
-    // It comes to the newest frame when it is faster than the writer, else to the oldest. Where it can read on after
-    // all, since it has gone round or the memory isn't frozen any more, it fades in.
-    float GetShare(int32_t ringLength, int32_t guard, bool writes) {
-        const float speed = mHeadStep - static_cast<float>(writes);
-        const int32_t newest = (mHeadStep < 1) * ringLength;
-        const int32_t end = newest - (speed >= 0 ? guard : ringLength - guard);
-        const float left = (static_cast<float>(end - mHeadPos) - mHeadFrac) / speed;
-        return mShare = Min(left < kFade ? Max(left / kFade, 0) : 1, mShare + 1 / kFade);
     }
 };
 
@@ -87,7 +114,6 @@ template <Interpolation quality, bool>
 struct CloudDelay {
     using State = CloudDelayState;
     static constexpr int kNumInputs = State::kNumInputs, kNumWords = State::kNumWords;
-    static constexpr int32_t kGuard = FramesAhead(quality);
 
     template <class Voice>
     static void Render(Voice v) {
@@ -102,13 +128,8 @@ struct CloudDelay {
             ring.Write(in[0]);
             ring.Advance();
         }
-        const Stereo sum = cloud.mGrains.Mix(*v.Record()->mpModule->mpGrainSettings, [&](DelayGrain& grain) {
-            if (grain.mHeadStep == 0) return Stereo{};
-            grain.mHeadPos -= writes;
-            const Stereo out = grain.Read<quality>(ring) * grain.GetShare(ring.Length(), kGuard, writes);
-            grain.Advance(ring.Length(), kGuard);
-            return out;
-        });
+        const Stereo sum = cloud.mGrains.Mix(*v.Record()->mpModule->mpGrainSettings,
+                                             [&](DelayGrain& grain) { return grain.Play<quality>(ring, writes); });
         v[State::kLeft] = sum.mLeft;
         v[State::kRight] = sum.mRight;
     }
