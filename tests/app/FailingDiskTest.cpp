@@ -59,8 +59,7 @@ protected:
         for (const auto& [name, bytes] : ReadFiles())
             if (!mStart.contains(name)) std::filesystem::remove(program.folder.native + '/' + name);
         for (const auto& [name, bytes] : mStart) program.folder.Write(name, bytes);
-        program.History().MarkSaved();
-        program.Document().SetModifiedOutsideHistory(false, true);
+        program.MarkSaved();
         program.App().OpenDocument(program.folder.Path("Start.ens"));
         program.Choose(Command::kToggleAutomaticLayout);
     }

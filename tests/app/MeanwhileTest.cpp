@@ -114,10 +114,6 @@ struct MeanwhileThreads : testing::Test, TestMidi, PropertiesProgram {
         cell = instrument->FindByType(ModuleType::kAudioCoreCell);
         Tick();
     }
-    void MarkSaved() {
-        Document().SetModifiedOutsideHistory(false, true);
-        History().MarkSaved();
-    }
 
     // ---- Where the hand goes
 

@@ -66,8 +66,7 @@ TEST_F(PanelControlsThreads, ADroppedSoundIsUnsavedWorkAndIsThereWhenTheDocument
                                ModuleType::kSampleLookup, ModuleType::kMonoTape}) {
         program.StartAnew();
         TSModul* module = Insert(type);
-        program.History().MarkSaved();
-        program.Document().SetModifiedOutsideHistory(false, true);
+        program.MarkSaved();
         program.display.DropFiles(program.Find(module), {folder.native + "/Tone.wav"});
         program.Tick();
         EXPECT_FALSE(program.Document().IsUnmodified()) << type;

@@ -46,11 +46,8 @@ public:
         EXPECT_TRUE(ShowsWhatIsSelected());
         const std::string newPlaces = DescribePlaces(), newBytes = GetBytes();
         const Sight sight = std::exchange(mSight, {}), newSight = Look();
-        if (made <= 0) {  // less than none: such an edit clears the history
-            EXPECT_TRUE(newBytes == bytes || !Document().IsUnmodified()) << "The change isn't marked.";
-            return;
-        }
-        EXPECT_FALSE(Document().IsUnmodified());
+        EXPECT_TRUE(newBytes == bytes || !Document().IsUnmodified()) << "The change isn't marked.";
+        if (made <= 0) return;  // less than none: such an edit clears the history
         Repeat(Command::kUndo, made);
         Compare("undo", places, bytes);
         CompareSight("undo", sight);

@@ -139,7 +139,7 @@ void OldModuleRecord::ReadFlagsAndWindows() {
     if (isStored) mPanel.mWord = static_cast<uint32_t>(ReadInt(mStream));
     mModule.UnpackOldRecordFlags(mPanel.mWord);
     mModule.mFlags &= ~(TSModul::kSolo | TSModul::kHoldsReached);
-    mModule.mStateBits |= TSModul::kOff | TSModul::kUnreached;
+    mModule.mStateBits |= TSModul::kRunState;
     if (!isStored) return;
     if (mVersion < 240)
         mModule.mFlags = (mModule.mFlags & ~TSModul::kForcedMono) | (mIsMono ? TSModul::kForcedMono : 0);

@@ -45,7 +45,10 @@ protected:
 // One instrument at a time plays solo: undo gives it back to the one before.
 class SetSoloCmd : public ModuleSwitchCmd {
 public:
-    SetSoloCmd(TSModul* module, bool solo) : ModuleSwitchCmd("Solo", module, solo) { mUpdateFlags |= kUpdateModules; }
+    SetSoloCmd(TSModul* module, bool solo) : ModuleSwitchCmd("Solo", module, solo) {
+        mUpdateFlags |= kUpdateModules;
+        mIsStored = false;
+    }
     void Do() override;
     void Undo() override;
 

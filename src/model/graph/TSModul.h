@@ -53,6 +53,8 @@ public:
         kOff = 8,           // not in the engine; events pass it by
         kUnreached = 0x10,  // nothing that is heard or shown depends on it
         kRemote = 0x20,     // bits 6 and 7: remote type
+        // Found anew in every run, never stored.
+        kRunState = kOff | kUnreached,
     };
     enum OptionBits : uint8_t {
         kModeMask = 3,
@@ -113,9 +115,9 @@ public:
     int32_t mFileVersion = 0;
     int32_t mMode = 0;  // by type, as a Button's trigger, toggle or gate
     TStr mName, mInfo;
-    ZA::GP::FileName mFileName;                          // last loaded from or saved to
-    std::string mSendName;                               // the Send that a Receive hears
-    std::atomic<uint8_t> mStateBits{kOff | kUnreached};  // event delivery reads kOff on any thread
+    ZA::GP::FileName mFileName;                  // last loaded from or saved to
+    std::string mSendName;                       // the Send that a Receive hears
+    std::atomic<uint8_t> mStateBits{kRunState};  // event delivery reads kOff on any thread
     uint8_t mOptionBits = 1 | kOptionFlag;
     uint8_t mFlags = 0;
     uint8_t mSpareFlags = 0;

@@ -184,7 +184,8 @@ void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
         if (mName.Text() == mpDescriptor->mName) mStateBits |= kDefaultName;
         if (mInfo.Text() == mpDescriptor->mInfo) mStateBits |= kDefaultInfo;
     }
-    const uint32_t flags = mStateBits | mOptionBits << 8 | GetFlagsToWrite(*this) << 16 | uint32_t{mSpareFlags} << 24;
+    const uint32_t state = mStateBits & ~kRunState;
+    const uint32_t flags = state | mOptionBits << 8 | GetFlagsToWrite(*this) << 16 | uint32_t{mSpareFlags} << 24;
     stream.WriteInt32(static_cast<int32_t>(flags));
     for (int32_t i = 0; i < 4 && IsStructureHolder(); ++i) stream.WriteStr({});
     if (!(mStateBits & kDefaultName)) stream.WriteStr(mName);
@@ -210,11 +211,10 @@ static uint32_t ReverseFlagWord(uint32_t from) {
 static void ReadFlagWord(TInOut& stream, TSModul& module, const OldModuleRecord& old) {
     uint32_t word = static_cast<uint32_t>(ReadInt(stream));
     if (stream.GetByteOrder() == 1) word = ReverseFlagWord(old.PutFlagsInOrder(word));
-    module.mStateBits = static_cast<uint8_t>(word);
+    module.mStateBits = static_cast<uint8_t>(word) | TSModul::kRunState;
     module.mOptionBits = static_cast<uint8_t>(word >> 8);
     module.mFlags = static_cast<uint8_t>(word >> 16) & ~(TSModul::kSolo | TSModul::kHoldsReached);
     module.mSpareFlags = static_cast<uint8_t>(word >> 24);
-    module.mStateBits |= TSModul::kOff | TSModul::kUnreached;
 }
 
 static void ReplaceParameter(TInOut& stream, TSModul* module, TSrcVar*& parameter, bool isStored) {

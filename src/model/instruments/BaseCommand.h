@@ -46,6 +46,7 @@ public:
     std::shared_ptr<const MovedModules> mMoved;        // by the whole step, in its first command
     std::vector<std::unique_ptr<BaseCommand>> mParts;  // what running it has set off
     bool mSavedMark = false;                           // the ensemble was saved right after this command
+    bool mIsStored = true;                             // else files don't hold what it sets, so saved stays saved
 
 protected:
     std::string mName, mDoErrorText, mUndoErrorText;

@@ -404,13 +404,23 @@ void CommandManager::RunUpdates() {
     if (updates & BaseCommand::kUpdateMapEditor) app->SetMapEditorModule(app->GetSelectedModule());
 }
 
-bool CommandManager::IsAtSavedState() const { return mUndoList.empty() ? mBaseIsSaved : mUndoList.back()->mSavedMark; }
+// What has made the document as a file would hold it now; null where that is the state below the oldest command.
+BaseCommand* CommandManager::FindLastStored() const {
+    const auto last = std::ranges::find_if(mUndoList.rbegin(), mUndoList.rend(), &BaseCommand::mIsStored);
+    return last == mUndoList.rend() ? nullptr : *last;
+}
+
+bool CommandManager::IsAtSavedState() const {
+    const BaseCommand* const last = FindLastStored();
+    return last ? last->mSavedMark : mBaseIsSaved;
+}
 
 void CommandManager::MarkSaved() {
     for (BaseCommand* command : mUndoList) command->mSavedMark = false;
     for (BaseCommand* command : mRedoList) command->mSavedMark = false;
-    mBaseIsSaved = mUndoList.empty();
-    if (!mUndoList.empty()) mUndoList.back()->mSavedMark = true;
+    BaseCommand* const last = FindLastStored();
+    mBaseIsSaved = !last;
+    if (last) last->mSavedMark = true;
 }
 
 void CommandManager::SetHistoryLimit(int32_t n) {
@@ -453,7 +463,7 @@ void CommandManager::DropOldestGroup() {
     do {
         BaseCommand* command = mUndoList.front();
         mUndoList.pop_front();
-        mBaseIsSaved = command->mSavedMark;
+        if (command->mIsStored) mBaseIsSaved = command->mSavedMark;
         DiscardCommand(command);
     } while (!mUndoList.empty() && !StartsStep(mUndoList.front()));
     mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;

@@ -72,6 +72,7 @@ public:
 
 private:
     void UpdateLists();
+    BaseCommand* FindLastStored() const;
     bool IsRecording() const;
     bool Record(BaseCommand* command);
     bool TakeBack(BaseCommand* command, bool recorded);

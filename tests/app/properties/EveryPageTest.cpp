@@ -117,6 +117,7 @@ private:
         if (page.GetResourceId() == FormId::kPanelChoice && control.GetRect().GetWidth() < 30) return;  // stay on both
 
         const HeldKey key(Document());
+        MarkSaved();
         const bool isChosenRadio = binding->controls.size() > 1 && Read(control) == "1";
         const std::string bytes = GetBytes(), shown = Describe();
         const int32_t steps = History().mGroupCount;
@@ -133,7 +134,9 @@ private:
         SCOPED_TRACE(History().GetUndoName());
         EXPECT_EQ(History().mGroupCount, steps + 1);
         const std::string newBytes = GetBytes(), newShown = Describe();
-        EXPECT_TRUE(newBytes != bytes || !binding->alwaysEdits) << "The file doesn't hold it.";
+        if (binding->alwaysEdits) {
+            EXPECT_EQ(newBytes == bytes, Document().IsUnmodified()) << "The file doesn't hold it, or it isn't marked.";
+        }
         if (binding->alwaysEdits) {
             EXPECT_NE(newShown, shown);
         }

@@ -22,8 +22,7 @@ PropertiesProgram::PropertiesProgram() {
 }
 
 void PropertiesProgram::StartAnew() {
-    History().MarkSaved();
-    Document().SetModifiedOutsideHistory(false, true);
+    MarkSaved();
     Choose(Command::kNew);
     if (!App().IsAudioRunning()) Choose(Command::kToggleAudio);  // the first ensemble may be too much for a sanitizer
     App().mPanelWindow->Maximize();                              // else its size follows the edits, into the file

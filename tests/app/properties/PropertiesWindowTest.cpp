@@ -436,8 +436,7 @@ TEST(PropertiesWindowThreads, ATapeIsLoadedSavedAndErasedOnItsPage) {
     const TRecordBuffer& tape = *deck->mpRecBuffer;
     program.Show(deck, Head::kFunction);
     const auto changesDocument = [&](int32_t button) {
-        program.History().MarkSaved();
-        program.Document().SetModifiedOutsideHistory(false, true);
+        program.MarkSaved();
         program.Press(kForm, button);
         return !program.Document().IsUnmodified();
     };

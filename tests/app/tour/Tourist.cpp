@@ -38,8 +38,7 @@ Tourist::~Tourist() {
 }
 
 void Tourist::StartAnew() {
-    Document().mCommandManager->MarkSaved();
-    Document().SetModifiedOutsideHistory(false, true);
+    MarkSaved();
     Choose(Command::kNew);
     if (!App().IsAudioRunning()) Choose(Command::kToggleAudio);
     Document().SetHistoryLimit(1000);
@@ -141,8 +140,7 @@ void Tourist::WorkMainMenu(int32_t position, const std::function<void()>& scene)
 // ---- The document's mark
 
 void Tourist::NoteDocument() {
-    Document().mCommandManager->MarkSaved();
-    Document().SetModifiedOutsideHistory(false, true);
+    MarkSaved();
     mBytes = GetDocumentBytes(Document());
     mHasNewContent = false;
 }

@@ -108,6 +108,23 @@ TEST_F(History, KnowsWhenTheFileHoldsWhatIsShown) {
         while (manager.CanUndo()) manager.Undo();
         EXPECT_EQ(manager.IsAtSavedState(), !letters[3]) << letters;
     }
+    // What no file holds changes nothing about that, before and after saving.
+    const auto doUnstored = [&] {
+        auto* const command = new Letter(text, fate, '-');
+        command->mIsStored = false;
+        manager.Execute(command);
+    };
+    manager.MarkSaved();
+    doUnstored();
+    EXPECT_TRUE(manager.IsAtSavedState());
+    Do('g');
+    doUnstored();
+    EXPECT_FALSE(manager.IsAtSavedState());
+    manager.MarkSaved();
+    manager.Undo();
+    EXPECT_TRUE(manager.IsAtSavedState());
+    manager.Undo();
+    EXPECT_FALSE(manager.IsAtSavedState());
 }
 
 TEST_F(History, WithoutAHistoryEditsStillHappen) {

@@ -6,6 +6,7 @@
 #include "app/KalvoroApp.h"
 #include "engine/AudioEngine.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/WindowLayouts.h"
 #include "model/records/ICtrlData.h"
@@ -51,6 +52,11 @@ void RunningProgram::TurnClock() {
 
 TKalvoro& RunningProgram::App() { return *static_cast<KalvoroApp*>(mModule.GetApplication())->GetController(); }
 TSModul* RunningProgram::Root() { return Document().mRoot; }
+
+void RunningProgram::MarkSaved() {
+    Document().mCommandManager->MarkSaved();
+    Document().SetModifiedOutsideHistory(false, true);
+}
 
 static TSModul* FindModuleIn(TSModul& structure, const std::string& name) {
     for (int32_t i = 0; i < structure.mNumChildren; ++i) {

@@ -37,6 +37,7 @@ public:
     TKalvoro& App();
     TEnsemble& Document() { return *App().GetEnsemble(); }
     TSModul* Root();
+    void MarkSaved();                              // what there is counts as saved, without a file
     TSModul* FindModule(const std::string& name);  // the first of that name, however deep; null when there is none
     void Tick(int32_t count = 1);
 
