@@ -113,7 +113,7 @@ void TEnsemble::UpdateModules() {
         const int32_t muted = CountMuted(*mRoot);
         try {
             mRoot->ResolveAdaptivePortsTree();
-            if (!mLegacyModeOff) mRoot->UpdateVoiceMismatchTree();
+            mRoot->UpdateVoiceMismatchTree();
             mRoot->ReachTree();
             mRoot->CountEventOutputNeeds();
             mRoot->UpdateRuntimeRecordsTree();

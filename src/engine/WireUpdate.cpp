@@ -90,8 +90,7 @@ bool IsLocalEdit(const TInPort& input, const TOutPort& output) {
         if (module->IsOutputEndpoint() && module->mNumInPorts > 1) return false;
     // The lamps of a knob are on while something else hears it.
     if (source.IsPanelControl() && !IsHeard(source) && IsHeard(target)) return false;
-    if (input.mFlags & (TInPort::kUnfed | TInPort::kMuted) || output.mFlags & (TOutPort::kMuted | TOutPort::kInactive))
-        return false;
+    if (input.mFlags & TInPort::kUnfed || output.mFlags & (TOutPort::kMuted | TOutPort::kInactive)) return false;
     const bool followsWire = input.IsAdaptive() && !FollowsModule(input);
     // One that was asked for events may be free for audio again.
     const bool mayBeFree = input.mpSource != &output && FollowsModule(output) && source.mAdaptState == TSModul::kEvent;

@@ -4,6 +4,7 @@
 
 #include "engine/AudioEngine.h"
 #include "model/instruments/LegacyMode.h"
+#include "model/instruments/VoiceCommands.h"
 #include "support/sound/AudioThread.h"
 #include "support/sound/HeardDocument.h"
 
@@ -79,6 +80,20 @@ TEST(EditWhilePlaying, LegacyModeStopsWhatNothingHearsAnyMore) {
     SetLegacyMode(doc.ensemble, true);
     doc.Delete(source);
     EXPECT_TRUE(doc.ensemble.mAudioEngine->mControlRoutines.empty());
+}
+
+TEST(EditWhilePlaying, WireThatFitsAfterLegacyModeIsHeard) {
+    HeardDocument doc;
+    TSModul *const instrument = doc.Instrument(4), *const sum = doc.Add(ModuleType::kAdd, instrument);
+    doc.Wire(doc.Constant(3, instrument), 0, sum, 0);
+    doc.Wire(sum, 0, doc.Add(ModuleType::kOut, instrument), 0);
+    doc.Wire(instrument, 0, doc.Root()->FindByType(ModuleType::kAudioOut), 0);
+    for (const bool legacy : {true, false}) SetLegacyMode(doc.ensemble, legacy);
+    EXPECT_EQ(doc.Heard(), 0);  // nothing sums the voices
+    doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(instrument->mpInstr, 4, 1));
+    EXPECT_EQ(doc.Heard(), 3);
+    doc.Undo();
+    EXPECT_EQ(doc.Heard(), 0);
 }
 
 TEST(EngineThreads, NoEditLeavesASilentBlockInAHeldNote) {

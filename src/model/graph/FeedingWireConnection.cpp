@@ -389,7 +389,8 @@ void TInPort::RelinkOrMark() {
 void TInPort::UpdateVoiceMismatch() {
     const int32_t before = mFlags;
     mFlags &= ~kVoiceMismatch;
-    const TOutPort* source = FindFeedingOutput(nullptr, nullptr, false);
+    const bool legacy = !mpModule->mpEnsemble->mLegacyModeOff;
+    const TOutPort* source = legacy ? FindFeedingOutput(nullptr, nullptr, false) : nullptr;
     if (source && !source->IsMono() && (source->mpModule->mpInstr != mpModule->mpInstr || IsMono()))
         mFlags |= kVoiceMismatch;
     if (before == mFlags) return;

@@ -192,10 +192,8 @@ void TInPort::FinishReplay() {
 
 // ---- Inputs that gain or lose their feed
 
-static bool IsBlocked(const TInPort& port) {
-    if (!port.mpModule->mpEnsemble->mLegacyModeOff) return port.mFlags & TInPort::kUnfed;
-    return port.mFlags & TInPort::kMuted ||
-           (port.mpFeeding && port.mpFeeding->mFlags & FeedingWireConnection::kMismatch);
+bool TInPort::IsBlocked() const {
+    return mFlags & kUnfed || (mpFeeding && mpFeeding->mFlags & FeedingWireConnection::kMismatch);
 }
 
 // With 0 a Scope would be flat and a tape would stand still.
@@ -206,7 +204,7 @@ static float UnfedValue(const TInPort& port) {
     return isFactor ? port.GetDescriptorEntry()->mSpareValue : 0;
 }
 
-bool TInPort::IsFed() const { return !IsBlocked(*this) && GetFeedingOutput(); }
+bool TInPort::IsFed() const { return !IsBlocked() && GetFeedingOutput(); }
 
 static bool IsTrigger(const TInPort& port) {
     const InputPortEntry* entry = port.GetDescriptorEntry();
@@ -245,7 +243,7 @@ bool TInPort::HearsGates(bool surely) const {
 
 bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     if (IsFed()) return false;
-    const bool blocked = IsBlocked(*this);
+    const bool blocked = IsBlocked();
     auto* display = blocked || mHandlerId < HandlerId::kDisplayObject || mHandlerId > HandlerId::kDisplayAlpha
                         ? nullptr
                         : dynamic_cast<MultiDisplayData*>(mpModule->mpCtrlData);
@@ -347,7 +345,7 @@ static float** PointerOf(const TInPort& input) {
 }
 
 static float* ValuesFor(const TInPort& input) {
-    const TOutPort* source = IsBlocked(input) ? nullptr : input.GetFeedingOutput();
+    const TOutPort* source = input.IsFed() ? input.GetFeedingOutput() : nullptr;
     float* values = source ? ValuesOf(*source, input.mpModule->mpMem->mNumVoices, input.mKind & 1) : nullptr;
     return values ? values : const_cast<float*>(SilenceBlock.mValues);
 }
@@ -365,8 +363,7 @@ void TInPort::MarkIfMoved() {
 void TInPort::BindAudioInput() {
     if ((IsEvent() && !mpModule->IsCoreCell()) || !(mFlags & kRebind) || !mpModule->mpMem) return;
     if (float** pointer = PointerOf(*this)) *pointer = ValuesFor(*this);
-    if (mpModule->mType == ModuleType::kAudioOut)
-        mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, !IsBlocked(*this) && GetFeedingOutput());
+    if (mpModule->mType == ModuleType::kAudioOut) mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, IsFed());
     if (!(IsEvent() && mpModule->IsCoreCell())) mFlags &= ~kRebind;
 }
 

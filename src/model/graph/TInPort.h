@@ -20,7 +20,7 @@ public:
         kMuted = 1,
         kDefaultLabel = 2,
         kDefaultInfo = 4,
-        kVoiceMismatch = 8,      // fed by more voices than it takes, or from another instrument
+        kVoiceMismatch = 8,      // in legacy mode: fed by more voices than it takes, or from another instrument
         kInactive = 0x10,        // switched off by its module
         kUnselected = 0x20,      // a Switch's input that isn't chosen
         kRebind = 0x40,          // to be bound again at the next compile
@@ -112,6 +112,7 @@ public:
     void BindHandler();
     void UpdateEventBinding(EventContext ctx);
     void ConnectEventToFeeder();
+    bool IsBlocked() const;  // whatever its wire says; the structure shows a cross
     bool IsFed() const;
     bool HearsGates(bool surely = false) const;
     bool ResetUnfedInput(EventHandler handler, EventContext ctx);  // true when unfed or blocked

@@ -117,10 +117,6 @@ void TInPort::Disconnect() {
     source->RemoveWireTo(this);
     wire->DestroyView();
     if (mpModule->mType == ModuleType::kAudioOut) mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, false);
-    if (mFlags & kVoiceMismatch) {
-        mFlags &= ~kVoiceMismatch;
-        mpModule->RefreshStructView(kRefreshAll);
-    }
 }
 
 bool TInPort::CanConnectFrom(TOutPort* source) {

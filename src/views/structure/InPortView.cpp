@@ -31,15 +31,12 @@ bool InPortView::Accepts(const PortView& dragged) const {
 }
 
 static bool IsCutOff(const TInPort& input) {
-    const auto mismatches = [](const FeedingWireConnection* connection) {
-        return connection && (connection->mFlags & FeedingWireConnection::kMismatch);
-    };
+    if (input.IsBlocked()) return true;
     // A terminal has no connection of its own, but it is where many voices should have been combined.
-    if (input.mpModule->mType == ModuleType::kOut && input.mpWire &&
-        std::ranges::any_of(input.mpWire->mpFeedingList, mismatches))
-        return true;
-    if (!input.mpModule->mpEnsemble->mLegacyModeOff) return input.mFlags & TInPort::kUnfed;
-    return (input.mFlags & TInPort::kMuted) || mismatches(input.mpFeeding);
+    return input.mpModule->mType == ModuleType::kOut && input.mpWire &&
+           std::ranges::any_of(input.mpWire->mpFeedingList, [](const FeedingWireConnection* connection) {
+               return connection->mFlags & FeedingWireConnection::kMismatch;
+           });
 }
 
 int32_t InPortView::GetMarkerFrame() const {
