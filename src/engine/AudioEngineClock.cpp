@@ -1,6 +1,7 @@
 // Tempo, clock and song position, in clocks of 24 per beat.
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 #include <utility>
 
@@ -46,8 +47,25 @@ static bool HasNetSyncState(const AudioEngine& engine, NetSyncState state) {
     return osc && osc->GetNetSyncState() == state;
 }
 
-bool AudioEngine::IsLed() const {
-    return mExternalSync || HasNetSyncState(*this, NetSyncClockSlave) || HasNetSyncState(*this, NetSyncTimeSlave);
+static bool FollowsTicks(const AudioEngine& engine) {
+    return engine.mExternalSync || HasNetSyncState(engine, NetSyncClockSlave);
+}
+
+bool AudioEngine::IsLed() const { return FollowsTicks(*this) || HasNetSyncState(*this, NetSyncTimeSlave); }
+
+static constexpr float kNoClock = 4;  // ticks that the own clock is ahead when none comes
+
+// Where between two ticks the song is, so that the other machine's next one is the song's next too.
+static float FractionOfTick(AudioEngine& engine) {
+    if (engine.mSyncError > kNoClock) engine.mSyncError = engine.mPrevSyncError = 0;
+    return engine.mSyncError + 1;
+}
+
+// The own clock may be a moment ahead of the other machine's, or behind, when that stops. Its ticks count.
+static void StopAtTick(AudioEngine& engine, EventContext ctx) {
+    if (!FollowsTicks(engine) || engine.mSyncError > kNoClock) return;
+    const auto next = static_cast<int32_t>(std::lround(engine.GetClock() - engine.mSyncError));
+    if (next != engine.mClockPosition + 1) engine.SetSongPosition(static_cast<float>(next), true, ctx);
 }
 
 static float SampleRateOf(const TEnsemble& ensemble) {
@@ -165,11 +183,10 @@ void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, Even
         mStartKind = kind;
         const bool isStart = fromStart || mClockPosition == -1;
         mStartClock = GetClock();
-        if (mExternalSync || HasNetSyncState(*this, NetSyncClockSlave)) {
-            if (mSyncError > 4) mSyncError = mPrevSyncError = 0;
+        if (FollowsTicks(*this)) {
             if (resetPhase) {  // the other machine's next tick is the first
                 mStartClock = mClockPosition + 1;
-                mClockFraction = mSyncError + 1;
+                mClockFraction = FractionOfTick(*this);
                 ShowSongPosition();
             }
         } else {
@@ -194,6 +211,7 @@ void AudioEngine::ClockStop(EventContext ctx) {
         LeaveOff(ctx);
         if (mRecStopMode == kByClock) RecorderStopNow(ctx == kAudioContext);
         if (mpEnsemble->mMidiFilePlayer) mpEnsemble->mMidiFilePlayer->AllNotesOff(ctx);
+        StopAtTick(*this, ctx);
         SendRealtime(*this, kClockStop);
         mpEnsemble->SendRealtimeMessage(kClockStop, ctx);
         for (TSModul* module : mStartStopModules) StartStopSource(module, 0, ctx);
@@ -226,7 +244,7 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);
     if (set) {
         LeaveOff(ctx);
-        mClockFraction = 1;
+        mClockFraction = mClockRunning && FollowsTicks(*this) ? FractionOfTick(*this) : 1;
         mClockPosition = static_cast<int32_t>(ticks) - 1;
         ShowSongPosition();
     }

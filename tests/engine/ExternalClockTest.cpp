@@ -91,3 +91,20 @@ TEST(ExternalClock, TheSongMovesOnWhileNothingIsPlayed) {
         EXPECT_LT(machine.fastest - machine.slowest, 5) << missed;
     }
 }
+
+// Many send their stop with a tick, when the own clock may not quite have got there.
+TEST(ExternalClock, TheSongGoesOnWhereTheMachineDoes) {
+    DrumMachine machine;
+    machine.Send(0xFA);
+    for (int32_t stops = 0; stops < 8; ++stops) {
+        machine.Play(4 * 24, 120, 0.7);
+        machine.Send(0xFC);
+        machine.Send(0xFB);
+        machine.Play(24, 120);
+        EXPECT_LT(machine.worst, 5) << stops;
+    }
+    machine.Send(0xF2, 16);  // while it plays
+    machine.sent = 16 * 6;
+    machine.Play(24, 120);
+    EXPECT_LT(machine.worst, 5);
+}
