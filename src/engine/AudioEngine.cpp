@@ -195,12 +195,9 @@ void AudioEngine::DropRetiredAddresses(TSModul& module) {
                             const_cast<float*>(SilenceBlock.mValues));
             if (module.IsCoreCell()) record->PublishCoreInputs();
         }
-        for (int32_t i = 0; i < record->mNumEventOutputs; ++i) {
-            OutputConnectionList& list = record->mpOutputLists[i];
-            const auto end = std::remove_if(list.connections, list.connections + list.count,
-                                            [&](const auto& entry) { return isRetired(entry.mpDestRecord); });
-            list.count = static_cast<int32_t>(end - list.connections);
-        }
+        for (int32_t i = 0; i < record->mNumEventOutputs; ++i)
+            std::erase_if(record->mpOutputLists[i].connections,
+                          [&](const auto& entry) { return isRetired(entry.mpDestRecord); });
     }
     for (int32_t i = 0; i < module.mNumChildren; ++i) DropRetiredAddresses(*module.mppChild[i]);
 }

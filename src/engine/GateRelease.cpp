@@ -149,7 +149,7 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
     listener.mpModule = &module;
     listener.mNumVoices = voices;
     listener.mTypeData = reinterpret_cast<uintptr_t>(&events);
-    copy->mpOutputLists[list].Add(Note, &listener, module.mppInPort[0]);
+    copy->mpOutputLists[list].connections = {{Note, &listener, module.mppInPort[0]}};
 
     const ChangeScope<int32_t> news(module.mpEnsemble->mReplayDepth, 0), isIdle(module.mEventBusy[kGuiContext], 0);
     const auto read = [voices](const Events& said, int32_t voice) {

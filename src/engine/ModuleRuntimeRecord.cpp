@@ -73,21 +73,15 @@ void ModuleRuntimeRecord::InitFromModule(TSModul* module) {
     mNumStateWords = descriptor.mNumStateWords;
     if (module->mType == ModuleType::kAudioIn || module->mType == ModuleType::kAudioOut)
         mTypeData = reinterpret_cast<uintptr_t>(module->mpEnsemble->mAudioEngine);
-    AllocateEventOutputLists();
+    mNumEventOutputs = CountEventOutputs(*module);
+    if (mNumEventOutputs) mpOutputLists = new OutputConnectionList[mNumEventOutputs];
 }
 
 void ModuleRuntimeRecord::ApplyDefinitionCounts() {
     if (mpModule->mpDefinition) mpModule->mpDefinition->ShapeRuntimeRecord(this);
 }
 
-void ModuleRuntimeRecord::AllocateEventOutputLists() {
-    FreeEventOutputLists();
-    mNumEventOutputs = CountEventOutputs(*mpModule);
-    if (mNumEventOutputs) mpOutputLists = new OutputConnectionList[mNumEventOutputs];
-}
-
 void ModuleRuntimeRecord::FreeEventOutputLists() {
-    for (int32_t i = 0; i < mNumEventOutputs; ++i) mpOutputLists[i].Free();
     delete[] mpOutputLists;
     mpOutputLists = nullptr;
     mNumEventOutputs = 0;
@@ -160,7 +154,7 @@ void ModuleRuntimeRecord::Reset() {
     mpVoiceStates = nullptr;
     mNumCachedOutputs = mCacheLength = mNumCacheGroups = 0;
     for (int32_t i = 0; i < mNumEventOutputs; ++i) {
-        mpOutputLists[i].count = 0;
+        mpOutputLists[i].connections.clear();
         mpOutputLists[i].fanOutRank = -1;
         mpOutputLists[i].outputCache = nullptr;
     }

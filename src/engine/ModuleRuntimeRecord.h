@@ -80,7 +80,6 @@ struct ModuleRuntimeRecord {
     void ApplyDefinitionCounts();
     void AllocateState();  // after the counts: state words, caches, input pointers, rate lanes
     static int32_t CountEventOutputs(const TSModul& module);  // how many lists the module needs now
-    void AllocateEventOutputLists();
     void FreeEventOutputLists();
     void CarryOverValues(ModuleRuntimeRecord& successor) const;
     void SetRateConstant(float rate);

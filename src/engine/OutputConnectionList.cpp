@@ -1,8 +1,5 @@
 #include "engine/OutputConnectionList.h"
 
-#include <cstdlib>
-#include <new>
-
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"
@@ -62,7 +59,7 @@ static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float va
 template <class Deliver>
 static void ForEachDestination(OutputConnectionList& list, EventContext ctx, Deliver deliver) {
     const EventCascade cascade;
-    for (int32_t i = 0; i < list.count && !cascade.IsStopped(); ++i) {
+    for (size_t i = 0; i < list.connections.size() && !cascade.IsStopped(); ++i) {
         const OutputConnectionEntry to = list.connections[i];
         TSModul* module = to.mpDestRecord->mpModule;
         if (!cascade.Count()) return MarkModuleLooped(module);
@@ -104,31 +101,4 @@ void OutputConnectionList::SendToAllVoices(float value, EventContext ctx) {
                 CallHandler(to, voice, value, ctx);
         }
     });
-}
-
-void OutputConnectionList::Add(EventHandler handler, ModuleRuntimeRecord* destination, TInPort* port) {
-    if (count == capacity) SetCapacity(capacity + 8);
-    connections[count++] = {handler, destination, port};
-}
-
-bool OutputConnectionList::Remove(const TInPort* port) {
-    const auto end = std::remove_if(connections, connections + count,
-                                    [=](const OutputConnectionEntry& entry) { return entry.mpPort == port; });
-    const bool found = end != connections + count;
-    count = static_cast<int32_t>(end - connections);
-    return found;
-}
-
-void OutputConnectionList::SetCapacity(int32_t n) {
-    auto* grown = new OutputConnectionEntry[n]();
-    std::copy_n(connections, std::min(count, n), grown);
-    delete[] connections;
-    connections = grown;
-    capacity = n;
-    count = std::min(count, n);
-}
-
-void OutputConnectionList::Free() {
-    delete[] connections;
-    *this = {};
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "model/Forward.h"
 
 // One wire as event delivery walks it.
@@ -7,16 +9,15 @@ struct OutputConnectionEntry {
     EventHandler mHandler;
     ModuleRuntimeRecord* mpDestRecord;
     TInPort* mpPort;  // names the input when the entry is removed, and its queue while the list is queued
+    bool operator==(const OutputConnectionEntry&) const = default;
 };
 
 // What is told again starts nothing. But a gate that an edit has closed ends its note.
 void TellAgain(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx);
 
-// The connections of one event output. Plain data inside the run-time record.
+// The connections of one event output.
 struct OutputConnectionList {
-    int32_t count = 0;
-    OutputConnectionEntry* connections = nullptr;
-    int32_t capacity = 0;
+    std::vector<OutputConnectionEntry> connections;
     int32_t fanOutRank = -1;           // among the module's outputs that feed more voices; -1 none
     float* outputCache = nullptr;      // the output's value once per voice of the largest destination
     const TOutPort* output = nullptr;  // that it serves
@@ -26,12 +27,6 @@ struct OutputConnectionList {
     // Each guards against event loops and skips modules that are switched off.
     void SendToVoice(float value, int32_t voice, EventContext ctx);
     void SendToAllVoices(float value, EventContext ctx);
-    // Takes the ensemble's lock where the destination needs it; loop guard and off test are the caller's.
-
-    void Add(EventHandler handler, ModuleRuntimeRecord* destination, TInPort* port);
-    bool Remove(const TInPort* port);  // true when it was there
-    void SetCapacity(int32_t n);
-    void Free();
 };
 
 // Everything that one event from outside sets off, from the outermost of these on. It has a generous number of

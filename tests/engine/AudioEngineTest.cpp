@@ -106,11 +106,11 @@ TEST(AudioEngine, AKnobForgetsADeletedModule) {
     doc.Wire(fader, 0, sum, 0);
     doc.Wire(sum, 0, out, 0);
     doc.Play(1);
-    EXPECT_EQ(fader->mpMem->mpOutputLists[0].count, 1);
+    EXPECT_EQ(fader->mpMem->mpOutputLists[0].connections.size(), 1u);
     doc.Unwire(out, 0);
     doc.Play(1);
     doc.Delete(sum);
-    EXPECT_EQ(fader->mpMem->mpOutputLists[0].count, 0);
+    EXPECT_EQ(fader->mpMem->mpOutputLists[0].connections.size(), 0u);
 }
 
 // Kernels walk the arrays of their record: one for other voices than the record has would leave them.

@@ -31,9 +31,8 @@ static std::string DescribeCompiled(TestDocument& doc) {
             if (!output.IsEvent() || module.mStateBits & TSModul::kOff) continue;
             out << " sent " << module.GetOutputValue(0, i) << " to";
             const OutputConnectionList& list = module.mpMem->mpOutputLists[output.GetConnectionListIndex()];
-            for (int32_t k = 0; k < list.count; ++k)
-                out << " " << list.connections[k].mpPort << "/"
-                    << reinterpret_cast<void*>(list.connections[k].mHandler);
+            for (const OutputConnectionEntry& to : list.connections)
+                out << " " << to.mpPort << "/" << reinterpret_cast<void*>(to.mHandler);
         }
         out << "\n";
     }
@@ -83,12 +82,12 @@ TEST(WireUpdate, ModulesThatAreOffGetNoEvents) {
     doc.Wire(knob, 0, gain, 0);
     doc.Wire(gain, 0, saw, 0);
     doc.Wire(saw, 0, out, 0);
-    const auto countListeners = [&] { return knob->mpMem->mpOutputLists[0].count; };
-    EXPECT_EQ(countListeners(), 1);
+    const auto countListeners = [&] { return knob->mpMem->mpOutputLists[0].connections.size(); };
+    EXPECT_EQ(countListeners(), 1u);
     doc.Unwire(out, 0);
-    EXPECT_EQ(countListeners(), 0);
+    EXPECT_EQ(countListeners(), 0u);
     doc.Undo();
-    EXPECT_EQ(countListeners(), 1);
+    EXPECT_EQ(countListeners(), 1u);
 }
 
 TEST(WireUpdate, AControlThatNothingHearsReadsNobodysMemory) {

@@ -135,7 +135,7 @@ bool ModuleDefinition::AdaptOutput(TSModul* module, bool audio, int32_t index) c
     if (audio && module->mpMem && !module->mIsThrough) {
         const std::lock_guard guard(module->mpEnsemble->mLock);  // the audio thread walks these lists
         const int32_t list = EventOutputListIndex(index);
-        if (list >= 0 && list < module->mpMem->mNumEventOutputs) module->mpMem->mpOutputLists[list].count = 0;
+        if (list >= 0 && list < module->mpMem->mNumEventOutputs) module->mpMem->mpOutputLists[list].connections.clear();
     }
     AssignOutputSlot(module, index);
     return true;

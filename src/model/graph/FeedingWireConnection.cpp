@@ -472,7 +472,7 @@ static void Unbind(TSModul* module) {
     if (!record) return;
     for (int32_t i = 0; record->mppInputs && i < record->mNumInputs; ++i)
         record->mppInputs[i] = const_cast<float*>(SilenceBlock.mValues);
-    for (int32_t i = 0; record->mpOutputLists && i < record->mNumEventOutputs; ++i) record->mpOutputLists[i].count = 0;
+    for (int32_t i = 0; i < record->mNumEventOutputs; ++i) record->mpOutputLists[i].connections.clear();
     for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->mpHandler = nullptr;
 }
 

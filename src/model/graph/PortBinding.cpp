@@ -59,13 +59,10 @@ bool TOutPort::AddEventConnection(TInPort* input) {
     const int32_t index = GetConnectionListIndex();
     ModuleRuntimeRecord* destination = input->mpModule->mpMem;
     if (index < 0 || !input->mpHandler || !destination) return false;
-    OutputConnectionList& list = mpModule->mpMem->mpOutputLists[index];
-    for (int32_t i = list.count - 1; i >= 0; --i) {
-        const OutputConnectionEntry& entry = list.connections[i];
-        if (entry.mpPort == input && entry.mHandler == input->mpHandler && entry.mpDestRecord == destination)
-            return false;
-    }
-    list.Add(input->mpHandler, destination, input);
+    std::vector<OutputConnectionEntry>& connections = mpModule->mpMem->mpOutputLists[index].connections;
+    const OutputConnectionEntry entry{input->mpHandler, destination, input};
+    if (std::find(connections.begin(), connections.end(), entry) != connections.end()) return false;
+    connections.push_back(entry);
     return true;
 }
 
@@ -77,7 +74,7 @@ void TOutPort::RebuildEventConnections(EventContext replay) {
     if (!IsEvent() || !(mFlags & kRebuildLists) || !mpFeedingList) return;
     const int32_t index = GetConnectionListIndex();
     if (index < 0) return;
-    mpModule->mpMem->mpOutputLists[index].count = 0;
+    mpModule->mpMem->mpOutputLists[index].connections.clear();
     if (!(mpModule->mStateBits & TSModul::kOff)) {
         for (FeedingWireConnection* connection : *mpFeedingList) {
             TInPort* target = connection->mpTarget;
@@ -96,10 +93,8 @@ void TInPort::RemoveEventConnectionsFromFeeders() {
         TOutPort* source = connection->mpSource;
         const int32_t index = source->IsEvent() ? source->GetConnectionListIndex() : -1;
         if (index < 0) continue;
-        OutputConnectionList& list = source->mpModule->mpMem->mpOutputLists[index];
-        const auto end = std::remove_if(list.connections, list.connections + list.count,
-                                        [&](const auto& entry) { return entry.mpDestRecord == mpModule->mpMem; });
-        list.count = static_cast<int32_t>(end - list.connections);
+        std::erase_if(source->mpModule->mpMem->mpOutputLists[index].connections,
+                      [&](const auto& entry) { return entry.mpDestRecord == mpModule->mpMem; });
     }
 }
 
@@ -109,7 +104,8 @@ void TSModul::RemoveEventConnectionsFromFeeders() {
 }
 
 void TSModul::RemoveEventTargetTree(TInPort* input) {
-    for (int32_t i = 0; mpMem && i < mpMem->mNumEventOutputs; ++i) mpMem->mpOutputLists[i].Remove(input);
+    for (int32_t i = 0; mpMem && i < mpMem->mNumEventOutputs; ++i)
+        std::erase_if(mpMem->mpOutputLists[i].connections, [=](const auto& entry) { return entry.mpPort == input; });
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RemoveEventTargetTree(input);
 }
 

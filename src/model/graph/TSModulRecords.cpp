@@ -260,14 +260,8 @@ static bool IsCurrent(const OutputConnectionEntry& entry, const TSModul& source)
 
 void TSModul::PruneOutputListsTree() {
     for (int32_t i = 0; mpMem && i < mpMem->mNumEventOutputs; ++i) {
-        OutputConnectionList& list = mpMem->mpOutputLists[i];
-        if (mStateBits & kUnreached) {
-            list.count = 0;
-            continue;
-        }
-        const auto end = std::remove_if(list.connections, list.connections + list.count,
-                                        [&](const auto& entry) { return !IsCurrent(entry, *this); });
-        list.count = static_cast<int32_t>(end - list.connections);
+        std::erase_if(mpMem->mpOutputLists[i].connections,
+                      [&](const auto& entry) { return mStateBits & kUnreached || !IsCurrent(entry, *this); });
     }
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->PruneOutputListsTree();
 }
@@ -339,7 +333,7 @@ void TSModul::RemoveFromAudioTree() {
         engine.RetireFromChain(*mpMem);
         engine.RemoveAudioModule(mpMem, false);
         engine.RemoveControlModule(mpMem);
-        for (int32_t i = 0; i < mpMem->mNumEventOutputs; ++i) mpMem->mpOutputLists[i].count = 0;
+        for (int32_t i = 0; i < mpMem->mNumEventOutputs; ++i) mpMem->mpOutputLists[i].connections.clear();
         RemoveEventConnectionsFromFeeders();
         mpMem->Reset();
         mStateBits |= kOff;

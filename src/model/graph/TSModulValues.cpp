@@ -105,10 +105,9 @@ void TSModul::ResendValuesRecursive(EventContext ctx) {
     }
     if (isSettled) SetQueued(*this, false);
     for (int32_t i = 0; mpMem && i < mpMem->mNumEventOutputs; ++i) {
-        const OutputConnectionList& list = mpMem->mpOutputLists[i];
-        for (int32_t k = 0; k < list.count; ++k) {
-            if (!isSettled) list.connections[k].mpPort->PrepareReplay();  // it has heard its own inputs since
-            list.connections[k].mpPort->ReplayWithOwnHandler(ctx);
+        for (const OutputConnectionEntry& to : mpMem->mpOutputLists[i].connections) {
+            if (!isSettled) to.mpPort->PrepareReplay();  // it has heard its own inputs since
+            to.mpPort->ReplayWithOwnHandler(ctx);
         }
     }
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ResendValuesRecursive(ctx);

@@ -46,10 +46,7 @@ public:
         mRecord.mpVoiceStates = MakeVoiceStates(&mModule, lanes);
         ListenToEvents();
     }
-    ~SoundBench() {
-        for (OutputConnectionList& list : mLists) list.Free();
-        delete mRecord.mpVoiceStates;
-    }
+    ~SoundBench() { delete mRecord.mpVoiceStates; }
 
     // An audio input gets the value, an event input the event, each in every voice.
     void Set(std::string_view label, float value) {
@@ -125,7 +122,7 @@ private:
             mListeners[i].mNumVoices = 1;
             mListeners[i].mTypeData = i;
             mListeners[i].mpState = this;
-            mLists[i].Add(note, &mListeners[i], nullptr);
+            mLists[i].connections = {{note, &mListeners[i], nullptr}};
         }
         mRecord.mNumEventOutputs = static_cast<int32_t>(mLists.size());
         mRecord.mpOutputLists = mLists.data();
