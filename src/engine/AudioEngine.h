@@ -193,7 +193,6 @@ public:
     void RecorderStopNow(bool inBlock);
     bool IsPlayerPlaying() const;  // has a file, whether it sounds or not
     bool IsRecording() const;      // has a file to record to
-    bool IsDiskPreviewPlaying() const;
     void SetPlayerLoop(bool on);
     void SetRecorderLoop(bool on);
     void SetBlockChannels(float* const* inputs, float* const* outputs, int32_t count);

@@ -5,7 +5,6 @@
 
 bool AudioEngine::IsPlayerPlaying() const { return mpDecks->player.IsLoaded(); }
 bool AudioEngine::IsRecording() const { return mpDecks->IsArmed(); }
-bool AudioEngine::IsDiskPreviewPlaying() const { return mpDecks->filePreview.IsLoaded(); }
 void AudioEngine::RecorderStartNow(bool inBlock) { mpDecks->Run(inBlock); }
 void AudioEngine::RecorderStopNow(bool inBlock) { mpDecks->Pause(inBlock); }
 

@@ -84,25 +84,6 @@ void TAudioBuf::Allocate(int32_t frames) {
     length = frames;
 }
 
-void TAudioBuf::SetChannels(int32_t count) {
-    if (count == channelCount || count < 1 || count > 2) return;
-    if (interleaved) {
-        const int32_t before = channelCount;
-        channelCount = count;
-        try {
-            Allocate(length);
-        } catch (...) {
-            channelCount = before;
-            throw;
-        }
-        return;
-    }
-    uint8_t* second = count == 2 ? NewBlock(length) : nullptr;
-    std::free(channelData[1]);
-    channelData[1] = second;
-    channelCount = count;
-}
-
 void TAudioBuf::FreeData() {
     for (uint8_t*& block : channelData) {
         std::free(block);

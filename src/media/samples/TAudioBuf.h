@@ -35,8 +35,7 @@ public:
     void SetFormat(bool isFloat, bool interleaved, int32_t bitsPerSample, int32_t channelCount, int32_t sampleRate,
                    int32_t length, int32_t margin);
     void Reallocate();
-    void Allocate(int32_t frames);    // a length of 0 changes nothing
-    void SetChannels(int32_t count);  // keeps the first of separate channels
+    void Allocate(int32_t frames);  // a length of 0 changes nothing
     void FreeData();
 
     // No checks: for kernels.

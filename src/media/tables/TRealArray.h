@@ -11,7 +11,6 @@
 #include "platform/Files.h"
 
 class TArrayModParams;
-class TAudioBuf;
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // programs put it before a text's first number
 
@@ -84,9 +83,8 @@ public:
 
     // ---- Editing. A region is w cells from column x0 on in h rows from row y0 on. False when it doesn't lie in the
     // table, and nothing changes then; those marked * cut a region that starts inside.
-    TRealArray* CopyRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) const;              // the caller deletes it
-    bool Paste(const TRealArray& source, int32_t x0, int32_t w, int32_t y0, int32_t h);      // * 0: up to the end
-    bool PasteAudio(const TAudioBuf& source, int32_t x0, int32_t w, int32_t y0, int32_t h);  // * 0: up to the end
+    TRealArray* CopyRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) const;          // the caller deletes it
+    bool Paste(const TRealArray& source, int32_t x0, int32_t w, int32_t y0, int32_t h);  // * 0: up to the end
     bool Rotate(int32_t x0, int32_t w, int32_t dx, int32_t y0, int32_t h, int32_t dy);
     bool AddValue(float value, int32_t x0, int32_t w, int32_t y0, int32_t h);
     bool ScaleRamp(float first, float last, int32_t x0, int32_t w, int32_t y0, int32_t h);

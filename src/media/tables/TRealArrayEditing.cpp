@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <memory>
 
-#include "media/samples/TAudioBuf.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
 #include "model/graph/TSModul.h"
@@ -59,15 +58,6 @@ bool TRealArray::Paste(const TRealArray& source, int32_t x0, int32_t w, int32_t 
     if (!Cut(r)) return false;
     for (int32_t y = 0; y < std::min(source.sizeY, r.h); ++y) {
         for (int32_t x = 0; x < std::min(source.sizeX, r.w); ++x) Cell(x0 + x, y0 + y) = source.Cell(x, y);
-    }
-    return changed = true;
-}
-
-bool TRealArray::PasteAudio(const TAudioBuf& source, int32_t x0, int32_t w, int32_t y0, int32_t h) {
-    Region r = {x0, w ? w : sizeX, y0, h ? h : sizeY};
-    if (!Cut(r)) return false;
-    for (int32_t y = 0; y < std::min(source.channelCount, r.h); ++y) {
-        for (int32_t x = 0; x < std::min(source.length, r.w); ++x) Cell(x0 + x, y0 + y) = source.GetSample(x, y);
     }
     return changed = true;
 }

@@ -289,7 +289,6 @@ void TInPort::UpdateFeedingConnections(CommandManager* manager) {
             if (!sources.Remove(connection->mpSource)) RemoveFeedingConnection(connection, manager);
         }
     }
-    mFeedingDirty = 0;
 }
 
 FeedingWireConnection* TOutPort::FindConnectionTo(TInPort* input) const {
@@ -480,12 +479,6 @@ void TSModul::RebuildFeedingConnectionsTree(bool undo) {
     if (!mIsThrough) Unbind(this);
     ConnectRealPorts(this, undo ? mpEnsemble->mCommandManager : nullptr);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RebuildFeedingConnectionsTree(undo);
-}
-
-void TSModul::UpdateFeedingConnectionsTree(CommandManager* manager) {
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UpdateFeedingConnectionsTree(manager);
-    for (int32_t i = 0; i < mNumInPorts; ++i)
-        if (mppInPort[i]->mFeedingDirty) mppInPort[i]->UpdateFeedingConnections(manager);
 }
 
 void TSModul::RefreshInputFeedingFlags() {

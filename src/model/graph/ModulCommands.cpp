@@ -166,14 +166,10 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
     for (int32_t i = module->mNumChildren - 1; i >= 0; --i)
         if (i < module->mNumChildren) doDelete(ensemble, module->mppChild[i], record);
     RemoveWires(module, record);
-    for (int32_t i = module->mNumInPorts - 1; i >= 0; --i) {
+    for (int32_t i = module->mNumInPorts - 1; i >= 0; --i)
         RemoveAllFeedingConnections(module->mppInPort[i]->mpFeedingList, manager);
-        module->mppInPort[i]->mFeedingDirty = 0;
-    }
-    for (int32_t i = module->mNumOutPorts - 1; i >= 0; --i) {
+    for (int32_t i = module->mNumOutPorts - 1; i >= 0; --i)
         RemoveAllFeedingConnections(module->mppOutPort[i]->mpFeedingList, manager);
-        module->mppOutPort[i]->mFeedingDirty = 0;
-    }
 
     TSModul* parent = module->mpParent;
     TInPort* holderInput = module->mpTerminalInPort;

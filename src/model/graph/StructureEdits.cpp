@@ -209,7 +209,6 @@ void DeleteSelection(TSModul& structure) {
             commands.Execute(new RemoveFromVisibleViewsCommand(child));
             ModulDeleteCommand::doDelete(&ensemble, child, true);
         }
-        ensemble.mRoot->UpdateFeedingConnectionsTree(&commands);
     });
     ensemble.mApp->SelectModule(&structure, false);
 }

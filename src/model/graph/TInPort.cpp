@@ -184,10 +184,6 @@ void TInPort::PropagateAudioMode() {
         mpInnerTerminal->ResolveOutputsAs(false);
 }
 
-void TInPort::PropagateEventModeToSource() {
-    if (mpSource) mpSource->PropagateEventMode();
-}
-
 void TInPort::EnsureQueueSize(int32_t voices) {
     if (mpEventQueue && static_cast<int32_t>(mpEventQueue->entries.size()) < voices) mpEventQueue->Resize(voices);
 }

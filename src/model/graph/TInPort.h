@@ -48,8 +48,7 @@ public:
     EventHandler mpHandler = nullptr;
     EventHandlerPicker* mpHandlerSlot = nullptr;
     int32_t mVisiting = 0;
-    bool mHearsGates = false;  // of a module that asks for it, since the last update
-    uint8_t mFeedingDirty = 0;
+    bool mHearsGates = false;                    // of a module that asks for it, since the last update
     FeedingWireConnection* mpFeeding = nullptr;  // the connection in use
     EventQueue* mpEventQueue = nullptr;          // event kinds only
     TSModul* mpInnerTerminal = nullptr;          // the terminal inside a macro or instrument
@@ -74,7 +73,6 @@ public:
     void MakeMono();
     void MakePoly();
     void PropagateAudioMode();
-    void PropagateEventModeToSource();
     void EnsureQueueSize(int32_t voices);
     void SetInactive(bool on);  // and bound again
 

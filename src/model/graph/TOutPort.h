@@ -36,7 +36,6 @@ public:
     int32_t mFlags = 0;
     int32_t mMaxDestVoices = 0;
     int32_t mVisiting = 0;
-    uint8_t mFeedingDirty = 0;
     TSModul* mpInnerTerminal = nullptr;
 
     // Set-up

@@ -121,7 +121,7 @@ public:
     uint8_t mOptionBits = 1 | kOptionFlag;
     uint8_t mFlags = 0;
     uint8_t mSpareFlags = 0;
-    bool mSelected = false, mMark = false, mAlwaysActive = false;
+    bool mSelected = false, mAlwaysActive = false;
     bool mIsOpened = false;  // with a file or a copy, and hasn't run yet: what lies at its triggers starts it
     const ModuleDescriptor* mpDescriptor = nullptr;
     const ModuleDefinition* mpDefinition = nullptr;
@@ -135,7 +135,6 @@ public:
     // ---- Tree
     TSModul** mppChild = nullptr;  // structure holders only, 128 slots
     int32_t mNumChildren = 0;
-    TSModul* mpLastInserted = nullptr;
     TSModul* mpPendingChild = nullptr;
 
     static constexpr int32_t kMaxDepth = 200;  // below the root; files with more are refused
@@ -370,7 +369,6 @@ public:
 
     // ---- Engine
     int32_t mEngineIndex = -1;  // place in the order of processing
-    int32_t mEngineSpan = -1;
     int32_t mSortVisited = 0;
     int32_t mReachPass = 0;
     int32_t mFanOutCount = 0;  // outputs that feed more voices, and the most voices among them
@@ -388,7 +386,6 @@ public:
     bool IsOutputEndpoint() const;
     void BuildFeedingConnectionsTree(bool undo);
     void RebuildFeedingConnectionsTree(bool undo);
-    void UpdateFeedingConnectionsTree(CommandManager* manager);
     void RefreshFeedingFlagsTree();
     void RefreshInputFeedingFlags();
     void RefreshOutputFeedingFlags();

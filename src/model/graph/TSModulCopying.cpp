@@ -138,13 +138,12 @@ class PasteScope {
 public:
     PasteScope(TSModul* structure, const CopyHeader& copy) : mEnsemble(*structure->mpEnsemble) {
         mEnsemble.mPasteTarget = structure;
-        mEnsemble.mPasteSameStructure = copy.structureId == structure->mId;
         mEnsemble.mPasteSameInstrument = copy.instrumentId == structure->mpInstr->mModule->mId;
         ++mEnsemble.mPasteCount;
     }
     ~PasteScope() {
         mEnsemble.mPasteTarget = nullptr;
-        mEnsemble.mPasteSameStructure = mEnsemble.mPasteSameInstrument = 0;
+        mEnsemble.mPasteSameInstrument = false;
     }
     PasteScope(const PasteScope&) = delete;
     PasteScope& operator=(const PasteScope&) = delete;
@@ -403,7 +402,6 @@ TSModul* TSModul::InsertFromFile(const ZA::GP::FileName& file, int32_t placement
     if (!child) return nullptr;
     child->PlaceNewView(placement);
     child->mFileName = file;
-    mpLastInserted = child;
     CommandManager& manager = *mpEnsemble->mCommandManager;
     SendReceiveReconciler reconciler(this);
     if (child->IsMacro()) reconciler.CollectInserted(child, 0);

@@ -247,14 +247,8 @@ bool TSModul::RemovePortBlock(int32_t index, bool undo, bool inputSide) {
     if (inStart + numIn > mNumInPorts || outStart + numOut > mNumOutPorts) return false;
 
     CommandManager* manager = undo ? mpEnsemble->mCommandManager : nullptr;
-    for (int32_t i = 0; i < numIn; ++i) {
-        RemoveAllFeedingConnections(mppInPort[inStart + i]->mpFeedingList, manager);
-        mppInPort[inStart + i]->mFeedingDirty = 0;
-    }
-    for (int32_t i = 0; i < numOut; ++i) {
-        RemoveAllFeedingConnections(mppOutPort[outStart + i]->mpFeedingList, manager);
-        mppOutPort[outStart + i]->mFeedingDirty = 0;
-    }
+    for (int32_t i = 0; i < numIn; ++i) RemoveAllFeedingConnections(mppInPort[inStart + i]->mpFeedingList, manager);
+    for (int32_t i = 0; i < numOut; ++i) RemoveAllFeedingConnections(mppOutPort[outStart + i]->mpFeedingList, manager);
     RunCommand(std::make_unique<PortBlockDeleteCommand>(this, inStart, numIn, outStart, numOut), manager);
     return true;
 }

@@ -127,7 +127,6 @@ void TSModul::Deselect() {
         RefreshPanelViews(kRefreshSelection);
         mpEnsemble->mApp->OnSelectionChanged(this);
     }
-    mMark = false;
     HighlightWires(*this, false);
 }
 

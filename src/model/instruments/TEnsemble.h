@@ -71,7 +71,6 @@ public:
     int32_t mLegacyModeOff = 0;         // 1 means that legacy mode is off
     std::atomic<bool> mModifiedOutsideHistory{false}, mModifiedUnannounced{false};  // also by the sound's own events
     float mStoredValues[kNumSnapSlots];
-    int32_t mReservedB = 0;
     int32_t mTempoBySnapshot = 0;  // "Set BPM by Snapshot"
     uint8_t mOldSpacebarBehaviour = 0;
 
@@ -190,7 +189,7 @@ public:
     MemoryFile* mClipboardFile = nullptr;
     uint8_t mClipboardValid = 0;  // only instruments in it
     TSModul* mPasteTarget = nullptr;
-    uint8_t mPasteSameStructure = 0, mPasteSameInstrument = 0;
+    bool mPasteSameInstrument = false;
     int32_t mPasteCount = 0, mCopying = 0;
 
     MemoryFile* GetClipboardFile() const { return mClipboardFile; }
@@ -206,7 +205,7 @@ public:
     };
     int32_t mMidiOutPorts[32];  // -1 free
     int32_t mNumMidiOutPorts = 0;
-    std::atomic<uint8_t> mMidiInActivity{0}, mMidiOutActivity{0}, mProgramChangeIn{0}, mProgramChangeOut{0};
+    std::atomic<uint8_t> mMidiInActivity{0}, mMidiOutActivity{0};
     MidiMessage mLastInMessage, mLastInternalController;
     int32_t mChannelInstrCount[16] = {};
     TInstr** mChannelInstr[16] = {};  // 32 places, at most 31 taken
@@ -253,8 +252,6 @@ public:
     enum MidiInLamp : uint8_t { kToolbarLamp = 1, kHeaderLamp = 2 };  // each takes its own bit
     bool TakeMidiInActivity(MidiInLamp lamp = kToolbarLamp) { return mMidiInActivity.fetch_and(uint8_t(~lamp)) & lamp; }
     bool TakeMidiOutActivity() { return mMidiOutActivity.exchange(0); }
-    bool TakeProgramChangeIn() { return mProgramChangeIn.exchange(0); }
-    bool TakeProgramChangeOut() { return mProgramChangeOut.exchange(0); }
     void InitChannelLists();
     void FreeChannelLists();
     TInstr* AddToChannelList(TInstr* instrument, int32_t channel);

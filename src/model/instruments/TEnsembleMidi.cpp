@@ -80,7 +80,6 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
             mAudioEngine->RecorderStartNow(ctx == kAudioContext);
         if (noteOff && mAudioEngine->mRecStopMode == AudioEngine::kByNote)
             mAudioEngine->RecorderStopNow(ctx == kAudioContext);
-        if (kind == kMidiProgramChange) mProgramChangeIn = 1;
         if (instrument->mVoicesSlave->mpMaster) continue;
         const bool holds = noteOn || noteOff || (kind == kMidiController && instrument->IsHeldController(d1));
         if (holds && endsKey && mAudioEngine) mAudioEngine->TellKeyEnd();

@@ -86,7 +86,7 @@ void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
         mLegacyModeOff = version >= 405 && legacy == 0;
     }
     if (version >= 414) mPanelsetStore->Read(stream);
-    if (IsUndoRedoActive()) mReservedB = ReadInt(stream);
+    if (IsUndoRedoActive()) ReadInt(stream);
     ExpectRecordEnd(stream);
     BeginModuleStream();
 }

@@ -190,12 +190,6 @@ void TInstr::ApplyLoadedVoiceCounts() {
 int32_t TInstr::GetDisplayVoice() const {
     return std::atomic_ref(const_cast<int32_t&>(TopVoiceMaster(this)->mVoiceAllocator.mDisplayVoice));
 }
-int32_t TInstr::GetNextVoice(int32_t voice) const { return TopVoiceMaster(this)->mVoiceAllocator.mNext[voice]; }
-int32_t TInstr::GetVoiceAfterHead() const {
-    const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;
-    return voices.mNext[voices.mHead];
-}
-
 int32_t TInstr::GetLatestVoice() const {
     const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;
     return voices.mPrev[voices.mHead];

@@ -54,8 +54,6 @@ public:
     void SetAssignMode(int32_t mode);
     void ApplyLoadedVoiceCounts();
     int32_t GetDisplayVoice() const;
-    int32_t GetNextVoice(int32_t voice) const;
-    int32_t GetVoiceAfterHead() const;
     int32_t GetLatestVoice() const;  // that a note has started
     float GetVoiceVelocity(int32_t voice) const;
     int32_t GetVoiceNote(int32_t voice) const { return mVoiceAllocator.mNote[voice]; }
@@ -258,7 +256,7 @@ public:
     int32_t mSnapChanged = 0;  // store only what changed
     int32_t mFullBankPolicy = 3;
     int32_t mSnapshotDepth = 0;
-    int32_t mBackupTaken = 0, mBackupValid = 0, mCompareOn = 0, mSnapshotModified = 0;
+    int32_t mBackupTaken = 0, mCompareOn = 0, mSnapshotModified = 0;
     uint8_t mMorphOnNextRecall = 0;
     int32_t mNextSnapId = 10000;
     std::vector<std::pair<int32_t, int32_t>> mSnapIdRemap;  // old, new

@@ -539,7 +539,6 @@ void TSrcVar::SetSenderId(int32_t id) {
 void TSrcVar::SetReceiverId(int32_t id) {
     if (receiver) receiver->id = id;
 }
-int32_t TSrcVar::GetSenderId() const { return sender ? sender->id : -1; }
 
 CommandManager* TSrcVar::GetCommandManager(bool undo) const {
     return undo ? module->mpEnsemble->mCommandManager : nullptr;

@@ -137,7 +137,6 @@ public:
     void AssignConnectionIds();
     void SetSenderId(int32_t id);
     void SetReceiverId(int32_t id);
-    int32_t GetSenderId() const;
     void SendToOscTargets(float value, EventContext ctx);
     void SendTripleToOscTargets(float a, float b, float c, EventContext ctx);
     void SendListToOscTargets(int32_t count, const float* values, EventContext ctx);

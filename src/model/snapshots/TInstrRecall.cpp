@@ -138,7 +138,7 @@ bool TInstr::SelectForRecall(int32_t slot) {
     if (!mCurrentBank->mUsed[slot]) return false;
     mSnapshotName = mCurrentBank->mNames[slot];
     StoreSnapshotAt(kBackupSlot);
-    mBackupValid = mBackupTaken = 1;  // until all is recalled, since controls that move others would take it anew
+    mBackupTaken = 1;  // until all is recalled, since controls that move others would take it anew
     mCompareOn = 0;
     return true;
 }
@@ -408,7 +408,7 @@ bool TInstr::RecallDefaults(bool byParent) {
     if (mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
     CountScope depth(mSnapshotDepth);
     StoreSnapshotAt(kBackupSlot);
-    mBackupValid = mBackupTaken = 1;
+    mBackupTaken = 1;
     mCompareOn = 0;
     bool changed = false;
     {

@@ -68,7 +68,7 @@ void TInstr::FinishStore(int32_t slot, EventContext ctx) {
     bool changed = false;
     TakeSide(slot, &changed, ctx);
     StoreSnapshotAt(kBackupSlot);
-    mBackupValid = mCompareOn = mBackupTaken = 0;
+    mCompareOn = mBackupTaken = 0;
     for (TSModul* module : *mSnapModules)
         ForEachStorage(*module, [=](ISnapArray& storage) { storage.CaptureInput(slot, ctx); });
     mSnapshotModules->AnnounceStore(slot, ctx);
@@ -134,7 +134,7 @@ void TInstr::StoreBackupSnapshot() {
     if (GetBackupMark()) return;
     StoreSnapshotAt(kBackupSlot);
     mCompareOn = 0;
-    mBackupTaken = mBackupValid = 1;
+    mBackupTaken = 1;
 }
 
 void TInstr::MarkSnapshotChanged(EventContext ctx) {

@@ -208,7 +208,6 @@ void PanelView::DeleteSelectedControls() {
             history.Execute(new RemoveFromVisibleViewsCommand(module));
             ModulDeleteCommand::doDelete(ensemble, module, true);
         }
-        ensemble->mRoot->UpdateFeedingConnectionsTree(&history);
     });
     ensemble->mApp->SelectModule(ensemble->mRoot, false);
 }

@@ -118,7 +118,6 @@ static void ProgramChange(EventVoice v, float x) {
     if (v.IsReplay() && v[kLastProgram] == stored) return;
     v[kLastProgram] = stored;
     SendMidi(v, kMidiProgramChange, program, 0);
-    v.Module()->mpEnsemble->mProgramChangeOut = 1;
 }
 
 // ---- Clock and song position
@@ -170,7 +169,6 @@ static void ChannelMessage(EventVoice v, float status) {
     const bool endsNote = kind == kMidiNoteOff || (kind == kMidiNoteOn && !(value > 0));
     if (endsNote && v.Module()->mpEnsemble->mSentNotes.End(v.Module(), slot, v.Context(), value)) return;
     SendMidi(v, kind, number, value, {.mChannel = channel, .mSlot = slot});
-    if (kind == kMidiProgramChange) v.Module()->mpEnsemble->mProgramChangeOut = 1;
 }
 
 // ---- Connections without wires, and OSC
