@@ -4,7 +4,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/TEnsemble.h"
+#include "model/instruments/EnsembleLock.h"
 #include "tools/Scopes.h"
 
 void MarkModuleLooped(TSModul* module) {
@@ -33,25 +33,15 @@ static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float va
     };
     if (ctx == kAudioContext) return call();
     std::atomic<int32_t>& state = ensemble.mLockState[ctx];
-    if (ensemble.mLockState[kAudioContext] == 1 && state == 2) {
+    if (ensemble.mLockState[kAudioContext] == TEnsemble::kWaiting && state == TEnsemble::kHolding) {
         ensemble.mLock.Leave();
-        state = 1;
+        state = TEnsemble::kWaiting;
         ensemble.mLock.Enter();
-        state = 2;
+        state = TEnsemble::kHolding;
     }
-    const bool take = module->mNeedsEnsembleLock && !ensemble.mLockHeld[ctx];
-    if (take) {
-        ensemble.mLockHeld[ctx] = 1;
-        state = 1;
-        ensemble.mLock.Enter();
-        state = 2;
-    }
+    if (!module->mNeedsEnsembleLock) return call();
+    const EnsembleLock lock(ensemble, ctx, TEnsemble::kHolding);
     call();
-    if (take) {
-        ensemble.mLock.Leave();
-        state = 0;
-        ensemble.mLockHeld[ctx] = 0;
-    }
 }
 
 // Walks the connections in order. An event that comes back to a module that is still receiving ends the walk where
