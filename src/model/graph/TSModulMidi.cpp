@@ -8,49 +8,30 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 
-// The controls that a MIDI controller or note can move.
-static bool HasRemote(int32_t type) {
-    return type == ModuleType::kReceive || type == ModuleType::kFader ||
-           (type >= ModuleType::kButton && type <= ModuleType::kXY);
-}
-
-static void AddRemote(TSModul* module) {
-    TInstr* instrument = module->mpInstr;
-    switch (module->GetRemoteType()) {
-        case 0: instrument->AddControllerListener(module, true); break;
-        case 1: instrument->AddPolyPressureListener(module, true); break;
-        default: instrument->AddNoteOnListener(module, true);
-    }
-}
-
 bool TSModul::SetMidiRemote(bool on) {
-    if (!HasRemote(mType)) return false;
+    if (!IsPanelControl()) return false;
     mpInstr->RemoveMidiListener(this);
-    if (on) AddRemote(this);
+    on = on && mpInstr->AddRemoteListener(this);
     mpInstr->AddControl(this);  // stays a control, with or without a remote
     mStateBits = on ? mStateBits | kRemote : mStateBits & ~kRemote;
     return true;
 }
 
 void TSModul::SetRemoteType(int32_t type) {
-    const bool registered = HasRemote(mType) && (mStateBits & kRemote);
-    if (registered) mpInstr->RemoveMidiListener(this);
     mStateBits = static_cast<uint8_t>((mStateBits & 0x3F) | (type & 3) << 6);
-    if (!registered) return;
-    AddRemote(this);
-    mpInstr->AddControl(this);
+    if (mStateBits & kRemote) SetMidiRemote(true);  // which listens in another list now
 }
 
 static void SetBit(uint8_t& bits, uint8_t bit, bool on) { bits = on ? bits | bit : bits & ~bit; }
 
 void TSModul::SetRelativeRemote(bool on) {
-    if (HasRemote(mType)) SetBit(mFlags, kIncremental, on);
+    if (IsPanelControl()) SetBit(mFlags, kIncremental, on);
 }
 void TSModul::SetRemoteToMidi(bool on) {
-    if (HasRemote(mType)) SetBit(mFlags, kRemoteToMidi, on);
+    if (IsPanelControl()) SetBit(mFlags, kRemoteToMidi, on);
 }
 void TSModul::SetPanelToMidi(bool on) {
-    if (HasRemote(mType)) SetBit(mOptionBits, kPanelToMidi, on);
+    if (IsPanelControl()) SetBit(mOptionBits, kPanelToMidi, on);
 }
 
 // ---- Messages from a controller

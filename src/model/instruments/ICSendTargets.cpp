@@ -23,19 +23,13 @@ void CollectICSendTargets(std::vector<ICSendTarget>& list, TSModul* const* modul
         const auto add = [&](TSrcVar* parameter, const char* suffix) {
             if (parameter && !parameter->noICSendMenuEntry) list.push_back({label + suffix, parameter});
         };
-        switch (module.mType) {
-            case ModuleType::kReceive:
-            case ModuleType::kFader:
-            case ModuleType::kButton:
-            case ModuleType::kList:
-            case ModuleType::kSwitch:
-            case ModuleType::kICReceive: add(module.mpParamX, ""); break;
-            case ModuleType::kXY:
-                add(module.mpParamX, ":X");
-                add(module.mpParamY, ":Y");
-                break;
-            default:
-                if (module.IsMacro()) CollectICSendTargets(list, module.mppChild, module.mNumChildren, label + ":");
+        if (module.mType == ModuleType::kXY) {
+            add(module.mpParamX, ":X");
+            add(module.mpParamY, ":Y");
+        } else if (module.IsPanelControl() || module.mType == ModuleType::kICReceive) {
+            add(module.mpParamX, "");
+        } else if (module.IsMacro()) {
+            CollectICSendTargets(list, module.mppChild, module.mNumChildren, label + ":");
         }
     }
 }

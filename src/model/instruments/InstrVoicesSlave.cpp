@@ -168,37 +168,3 @@ void InstrVoicesSlave::MarkSlaveVoiceReleased(int32_t voice) {
         slave->mVoicesSlave->MarkSlaveVoiceReleased(voice);
     }
 }
-
-// ---- Deliveries: a slave serves its own modules, then its slaves.
-
-void InstrVoicesSlave::StartVoice(int32_t voice, float velocity, EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->StartVoice(voice, velocity, ctx);
-}
-void InstrVoicesSlave::StopVoice(int32_t voice, float velocity, EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->StopVoice(voice, velocity, ctx);
-}
-void InstrVoicesSlave::ReleasePressed(EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->ReleasePressed(ctx);
-}
-void InstrVoicesSlave::DispatchPitchBend(float value, EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->DispatchPitchBend(value, ctx);
-}
-void InstrVoicesSlave::DispatchChannelPressure(float value, EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->DispatchChannelPressure(value, ctx);
-}
-void InstrVoicesSlave::DispatchProgramChange(int32_t program, EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->DispatchProgramChange(program, ctx);
-}
-void InstrVoicesSlave::DispatchController(int32_t cc, float value, EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->DispatchController(cc, value, ctx);
-}
-void InstrVoicesSlave::DispatchPolyPressure(int32_t note, float value, EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->DispatchPolyPressure(note, value, ctx);
-}
-void InstrVoicesSlave::HandleInstrumentController(int32_t cc, int32_t value, EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->HandleInstrumentController(cc, value, ctx);
-}
-void InstrVoicesSlave::SendToChannelMessageModules(int32_t kind, int32_t channel, int32_t d1, float value,
-                                                   EventContext ctx) {
-    for (TInstr* slave : mSlaves) slave->SendToChannelMessageModules(kind, channel, d1, value, ctx);
-}

@@ -15,16 +15,6 @@ public:
     void ClearSlaveVoice(int32_t voice);
     void StartSlaveVoice(int32_t voice, int32_t note, int32_t unison, bool transpose);
     void MarkSlaveVoiceReleased(int32_t voice);
-    void StartVoice(int32_t voice, float velocity, EventContext ctx);
-    void StopVoice(int32_t voice, float velocity, EventContext ctx);
-    void ReleasePressed(EventContext ctx);
-    void DispatchPitchBend(float value, EventContext ctx);
-    void DispatchChannelPressure(float value, EventContext ctx);
-    void DispatchProgramChange(int32_t program, EventContext ctx);
-    void DispatchController(int32_t cc, float value, EventContext ctx);
-    void DispatchPolyPressure(int32_t note, float value, EventContext ctx);
-    void HandleInstrumentController(int32_t cc, int32_t value, EventContext ctx);
-    void SendToChannelMessageModules(int32_t kind, int32_t channel, int32_t d1, float value, EventContext ctx);
 
     TInstr* mpInstr;
     TInstr* mpMaster = nullptr;

@@ -208,24 +208,23 @@ bool TInstr::HasVoice(const TSModul* module, int32_t voice) {
 
 void TInstr::StartVoice(int32_t voice, float velocity, EventContext ctx) {
     const int32_t key = TopVoiceMaster(this)->mVoiceAllocator.mKey[voice];
-    for (int32_t i = 0; i < mNoteOnList.count; ++i)
-        if (IsPressedByNotes(mNoteOnList.handler[i]))
-            NotePressed(*mNoteOnList.module[i], mVoiceAllocator.mNote[voice], key);
+    for (const auto& [module, handler] : mNoteOnList.listeners)
+        if (IsPressedByNotes(handler)) NotePressed(*module, mVoiceAllocator.mNote[voice], key);
     CallVoiceListeners(mNoteOnList, voice, velocity, ctx);
-    mVoicesSlave->StartVoice(voice, velocity, ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->StartVoice(voice, velocity, ctx);
 }
 
 void TInstr::StopVoice(int32_t voice, float velocity, EventContext ctx) {
     CallVoiceListeners(mNoteOffList, voice, velocity, ctx);
-    mVoicesSlave->StopVoice(voice, velocity, ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->StopVoice(voice, velocity, ctx);
 }
 
 // A control is pressed once, however many voices play the note.
 void TInstr::CallVoiceListeners(const ListenerList& list, int32_t voice, float velocity, EventContext ctx) {
     const int32_t note = mVoiceAllocator.mNote[voice], unison = mVoiceAllocator.mUnison[voice];
-    for (int32_t i = 0; i < list.count; ++i) {
-        if (unison > 0 && IsPressedByNotes(list.handler[i])) continue;
-        if (HasVoice(list.module[i], voice)) list.handler[i](list.module[i], note, velocity, voice, unison, ctx);
+    for (const auto& [module, handler] : list.listeners) {
+        if (unison > 0 && IsPressedByNotes(handler)) continue;
+        if (HasVoice(module, voice)) handler(module, note, velocity, voice, unison, ctx);
     }
 }
 
@@ -282,13 +281,12 @@ bool TInstr::IsPressed(const TSrcVar* parameter) {
 }
 
 bool TInstr::IsHeldController(int32_t cc) const {
-    const auto presses = [cc](const TSModul* module) {
-        return IsPressedByController(*module) && module->mpParamX->midiNumber == cc;
+    const auto presses = [cc](const auto& listener) {
+        return IsPressedByController(*listener.module) && listener.module->mpParamX->midiNumber == cc;
     };
-    const auto& slaves = mVoicesSlave->mSlaves;
-    return IsPedal(cc) ||
-           std::any_of(mControllerList.module, mControllerList.module + mControllerList.count, presses) ||
-           std::any_of(slaves.begin(), slaves.end(), [cc](const TInstr* slave) { return slave->IsHeldController(cc); });
+    return IsPedal(cc) || std::ranges::any_of(mControllerList.listeners, presses) ||
+           std::ranges::any_of(mVoicesSlave->mSlaves,
+                               [cc](const TInstr* slave) { return slave->IsHeldController(cc); });
 }
 
 void TInstr::ReleasePressed(EventContext ctx) {
@@ -308,7 +306,7 @@ void TInstr::ReleasePressed(EventContext ctx) {
         else if (HasVoice(module, 0) && !(module->mStateBits & TSModul::kOff))
             SelectedGateSource(module, parameter.midiNumber, 0, 0, 0, ctx);
     }
-    mVoicesSlave->ReleasePressed(ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->ReleasePressed(ctx);
 }
 
 bool TInstr::Hold(TSrcVar* parameter, Holder holder, bool down, EventContext ctx) {

@@ -129,17 +129,21 @@ public:
     void DispatchChannelPressure(float value, EventContext ctx);
     void DispatchProgramChange(int32_t program, EventContext ctx);
     void DispatchController(int32_t cc, float value, EventContext ctx);
-    void DispatchControllerMidi(int32_t cc, int32_t value, EventContext ctx);
     void DispatchPolyPressure(int32_t note, float value, EventContext ctx);
     void HandleInstrumentController(int32_t cc, int32_t value, EventContext ctx);
     void SendToChannelMessageModules(int32_t kind, int32_t channel, int32_t d1, float value, EventContext ctx);
 
     struct ListenerList {
-        static constexpr int32_t kMax = 128;
-        TSModul* module[kMax];
-        MidiListener handler[kMax];
-        int32_t count = 0;
+        static constexpr size_t kMax = 128;
+        struct Listener {
+            TSModul* module;
+            MidiListener handler;  // null where all have the same
+        };
+        std::vector<Listener> listeners;
         bool overflowReported = false;
+
+        ListenerList() { listeners.reserve(kMax); }
+        bool IsFull() const { return listeners.size() == kMax; }
     };
     ListenerList mNoteOnList, mNoteOffList, mPolyPressureList, mControllerList;
     ListenerList mPitchBendList, mChannelPressureList, mProgramChangeList, mChannelMessageList;
@@ -150,16 +154,8 @@ public:
     void FollowMasters(EventContext ctx);
     void RegisterMidiModule(TSModul* module);
     void RemoveMidiListener(TSModul* module);
-    void AddNoteOnListener(TSModul* module, bool asRemote);
-    void AddNoteOffListener(TSModul* module);
-    void AddPolyPressureListener(TSModul* module, bool asRemote);
-    void AddControllerListener(TSModul* module, bool asRemote);
-    void AddPitchBendListener(TSModul* module);
-    void AddChannelPressureListener(TSModul* module);
-    void AddProgramChangeListener(TSModul* module);
-    void AddChannelMessageListener(TSModul* module);
+    bool AddRemoteListener(TSModul* module);  // false: too many controls hear controllers already
     void AddControl(TSModul* module);
-    void AddStartStopModule(TSModul* module);
 
     int32_t mIncremental = 0, mPanelToMidi = 0, mRemoteToMidi = 0, mSoftTakeover = 0;
     void SetIncrementalAll(bool on);
@@ -355,7 +351,6 @@ private:
     void ReadBanks(TInOut& stream);
     void ReadParentRecalls(TInOut& stream);
     static bool HasVoice(const TSModul* module, int32_t voice);
-    static MidiListener GateListener(const TSModul* module);
     void HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, EventContext ctx);
     template <class InstrCommand, class ControlCommand, class IsOn>
     void SetForAllControls(const char* label, int32_t own, bool on, bool alsoOwn, const IsOn& isOn);
@@ -381,9 +376,7 @@ private:
     bool SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx);
     void RenumberAutomationIds(const char* name, bool sorted);
     void RenumberAutomationIdsBelow(TSModul* structure, bool sorted, int32_t& next);
-    bool AddListener(ListenerList& list, TSModul* module, MidiListener handler, bool first);
-    void AddListenerOrReport(ListenerList& list, TSModul* module, MidiListener handler, bool first);
-    void ReportOverflow(ListenerList& list);
+    void AddListener(ListenerList& list, TSModul* module, MidiListener handler = nullptr, bool first = false);
     void CallVoiceListeners(const ListenerList& list, int32_t voice, float velocity, EventContext ctx);
     void ForgetAllNotes(EventContext ctx);
     void NotePressed(const TSModul& module, int32_t note, int32_t key);

@@ -13,18 +13,7 @@
 
 namespace {
 
-bool HasAutomation(const TSModul* module) {
-    switch (module->mType) {
-        case ModuleType::kReceive:
-        case ModuleType::kFader:
-        case ModuleType::kButton:
-        case ModuleType::kList:
-        case ModuleType::kSwitch:
-        case ModuleType::kXY:
-        case ModuleType::kSwitch2x2: return module->mpParamX;
-        default: return false;
-    }
-}
+bool HasAutomation(const TSModul* module) { return module->IsPanelControl() && module->mpParamX; }
 
 TSrcVar* Parameter(const TSModul* module, bool second) { return second ? module->mpParamY : module->mpParamX; }
 

@@ -41,13 +41,8 @@ bool IsWithin(int32_t note, const TInstr& instrument) {
 }
 
 void RemoveFrom(TInstr::ListenerList& list, const TSModul* module) {
-    TSModul** end = list.module + list.count;
-    const auto at = std::find(list.module, end, module) - list.module;
-    if (at == list.count) return;
-    std::copy(list.module + at + 1, end, list.module + at);
-    std::copy(list.handler + at + 1, list.handler + list.count, list.handler + at);
-    --list.count;
-    list.overflowReported = false;
+    if (std::erase_if(list.listeners, [=](const auto& listener) { return listener.module == module; }))
+        list.overflowReported = false;
 }
 
 void RemoveAll(PointerArray<TSModul>& list, const TSModul* module) {
@@ -71,7 +66,7 @@ void TInstr::HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContex
         case kMidiPolyPressure: DispatchPolyPressure(d1, Unit(d2), ctx); break;
         case kMidiController:
             HandlePedalsAndPanic(d1, d2, d2 > 63, ctx);
-            DispatchControllerMidi(d1, d2, ctx);
+            DispatchController(d1, Unit(d2), ctx);
             break;
         case kMidiProgramChange: {
             const CountScope answered(mEnsemble->mPortProgramChanges);
@@ -180,42 +175,33 @@ void TInstr::HoldOff(EventContext ctx) {
 
 void TInstr::DispatchPitchBend(float value, EventContext ctx) {
     mLastPitchBend = value;
-    for (int32_t i = 0; i < mPitchBendList.count; ++i) PitchBendSource(mPitchBendList.module[i], value, ctx);
-    mVoicesSlave->DispatchPitchBend(value, ctx);
+    for (const auto& to : mPitchBendList.listeners) PitchBendSource(to.module, value, ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->DispatchPitchBend(value, ctx);
 }
 
 void TInstr::DispatchChannelPressure(float value, EventContext ctx) {
     mLastChannelPressure = value;
-    for (int32_t i = 0; i < mChannelPressureList.count; ++i)
-        ChannelAftertouchSource(mChannelPressureList.module[i], value, ctx);
-    mVoicesSlave->DispatchChannelPressure(value, ctx);
+    for (const auto& to : mChannelPressureList.listeners) ChannelAftertouchSource(to.module, value, ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->DispatchChannelPressure(value, ctx);
 }
 
 void TInstr::DispatchProgramChange(int32_t program, EventContext ctx) {
-    for (int32_t i = 0; i < mProgramChangeList.count; ++i)
-        ProgramChangeSource(mProgramChangeList.module[i], program, ctx);
+    for (const auto& to : mProgramChangeList.listeners) ProgramChangeSource(to.module, program, ctx);
     if (mRecallByMidi) RecallSnapshot(program, ctx);
-    mVoicesSlave->DispatchProgramChange(program, ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->DispatchProgramChange(program, ctx);
 }
 
 void TInstr::DispatchController(int32_t cc, float value, EventContext ctx) {
     std::atomic_ref<float>{mLastControllers[cc & 127]} = value;
-    for (int32_t i = 0; i < mControllerList.count; ++i)
-        mControllerList.handler[i](mControllerList.module[i], cc, value, 0, 0, ctx);
-    mVoicesSlave->DispatchController(cc, value, ctx);
-}
-
-void TInstr::DispatchControllerMidi(int32_t cc, int32_t value, EventContext ctx) {
-    DispatchController(cc, Unit(value), ctx);
+    for (const auto& to : mControllerList.listeners) to.handler(to.module, cc, value, 0, 0, ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->DispatchController(cc, value, ctx);
 }
 
 void TInstr::DispatchPolyPressure(int32_t note, float value, EventContext ctx) {
     const int32_t played = TransposeNote(note, true);
     const VoiceAllocator& voices = mVoiceAllocator;
     mLastPolyPressures[played & 127] = value;
-    for (int32_t i = 0; i < mPolyPressureList.count; ++i) {
-        TSModul* module = mPolyPressureList.module[i];
-        const MidiListener handler = mPolyPressureList.handler[i];
+    for (const auto& [module, handler] : mPolyPressureList.listeners) {
         if (handler != PolyAftertouchSource) {
             handler(module, played, value, 0, 0, ctx);
             continue;
@@ -224,66 +210,59 @@ void TInstr::DispatchPolyPressure(int32_t note, float value, EventContext ctx) {
             if (voices.mNote[v] == played || voices.mNote[v] == VoiceAllocator::kNeverPlayed - played)
                 handler(module, played, value, v, voices.mUnison[v], ctx);
     }
-    mVoicesSlave->DispatchPolyPressure(note, value, ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->DispatchPolyPressure(note, value, ctx);
 }
 
 void TInstr::HandleInstrumentController(int32_t cc, int32_t value, EventContext ctx) {
     if (cc == mMorphCtrl) SetMorph(static_cast<float>(value) * 0.007874f, false, ctx);
     if (cc == kBankSelect && value >= 0 && value < kNumSnapBanks && mBanks[value] && value != GetCurrentBankNumber())
         SelectSnapBank(mBanks[value], false, ctx);
-    mVoicesSlave->HandleInstrumentController(cc, value, ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->HandleInstrumentController(cc, value, ctx);
 }
 
 void TInstr::SendToChannelMessageModules(int32_t kind, int32_t channel, int32_t d1, float value, EventContext ctx) {
-    for (int32_t i = 0; i < mChannelMessageList.count; ++i)
-        ChanMessageSource(mChannelMessageList.module[i], kind, channel, d1, value, ctx);
-    mVoicesSlave->SendToChannelMessageModules(kind, channel, d1, value, ctx);
+    for (const auto& to : mChannelMessageList.listeners) ChanMessageSource(to.module, kind, channel, d1, value, ctx);
+    for (TInstr* slave : mVoicesSlave->mSlaves) slave->SendToChannelMessageModules(kind, channel, d1, value, ctx);
 }
 
 // ---- Who listens
 
 void TInstr::RegisterMidiModule(TSModul* module) {
-    if (!module) return;
+    if (module->IsPanelControl()) {
+        if (module->mStateBits & TSModul::kRemote && !AddRemoteListener(module))
+            module->mStateBits &= ~TSModul::kRemote;
+        return AddControl(module);
+    }
+    constexpr bool kFirst = true;  // pitch and spread come before the gates and velocities of the same note
     switch (module->mType) {
-        case ModuleType::kReceive:
-        case ModuleType::kFader:
-        case ModuleType::kButton:
-        case ModuleType::kList:
-        case ModuleType::kSwitch:
-        case ModuleType::kXY:
-            if (module->mStateBits & TSModul::kRemote) {
-                if (module->GetRemoteType() == 0) AddControllerListener(module, true);
-                if (module->GetRemoteType() == 1) AddPolyPressureListener(module, true);
-                if (module->GetRemoteType() == 2) AddNoteOnListener(module, true);
-            }
-            AddControl(module);
+        case ModuleType::kNotePitch: AddListener(mNoteOnList, module, NotePitchSource, kFirst); break;
+        case ModuleType::kSpread: AddListener(mNoteOnList, module, SpreadSource, kFirst); break;
+        case ModuleType::kOnVelocity: AddListener(mNoteOnList, module, OnVelocitySource); break;
+        case ModuleType::kOffVelocity: AddListener(mNoteOffList, module, OffVelocitySource); break;
+        case ModuleType::kSelectedGate:  // comes up by ReleasePressed
+            AddListener(mNoteOnList, module, SelectedGateSource);
             break;
-        case ModuleType::kNotePitch:
-        case ModuleType::kOnVelocity:
-        case ModuleType::kSpread:
-        case ModuleType::kSelectedGate: AddNoteOnListener(module, false); break;
         case ModuleType::kGate:
         case ModuleType::kSingleTriggerGate:
-            AddNoteOnListener(module, false);
-            AddNoteOffListener(module);
+            for (ListenerList* list : {&mNoteOnList, &mNoteOffList})
+                AddListener(*list, module, module->mType == ModuleType::kGate ? GateSource : SingleTriggerGateSource);
             break;
-        case ModuleType::kOffVelocity: AddNoteOffListener(module); break;
-        case ModuleType::kPitchBend: AddPitchBendListener(module); break;
         case ModuleType::kController:
-            AddControllerListener(module, false);
+            AddListener(mControllerList, module, ControllerSource);
             AddControl(module);
             break;
-        case ModuleType::kChannelAftertouch: AddChannelPressureListener(module); break;
-        case ModuleType::kPolyAftertouch: AddPolyPressureListener(module, false); break;
+        case ModuleType::kPolyAftertouch: AddListener(mPolyPressureList, module, PolyAftertouchSource); break;
         case ModuleType::kSelectedPolyAftertouch:
-            AddPolyPressureListener(module, false);
+            AddListener(mPolyPressureList, module, ControllerSource);
             AddControl(module);
             break;
-        case ModuleType::kProgramChange: AddProgramChangeListener(module); break;
-        case ModuleType::kStartStop: AddStartStopModule(module); break;
+        case ModuleType::kPitchBend: AddListener(mPitchBendList, module); break;
+        case ModuleType::kChannelAftertouch: AddListener(mChannelPressureList, module); break;
+        case ModuleType::kProgramChange: AddListener(mProgramChangeList, module); break;
+        case ModuleType::kChannelMessage: AddListener(mChannelMessageList, module); break;
+        case ModuleType::kStartStop: mEnsemble->mAudioEngine->AddStartStopModule(module); break;
         case ModuleType::kSnapValue:
         case ModuleType::kSnapValueArray: AddControl(module); break;
-        case ModuleType::kChannelMessage: AddChannelMessageListener(module); break;
         case ModuleType::kVoiceInfo: mVoiceInfoModules.Append(module); break;
         case ModuleType::kTuning: mTuningModules.Append(module); break;
         case ModuleType::kNoteRange: mNoteRangeModules.Append(module); break;
@@ -306,90 +285,37 @@ void TInstr::RemoveMidiListener(TSModul* module) {
     mEnsemble->mAudioEngine->RemoveStartStopModule(module);
 }
 
-// False when the list is full.
-bool TInstr::AddListener(ListenerList& list, TSModul* module, MidiListener handler, bool first) {
-    EnsembleLock lock(*mEnsemble, kGuiContext);
-    if (list.count == ListenerList::kMax) return false;
-    const int32_t at = first ? 0 : list.count;
-    std::copy_backward(list.module + at, list.module + list.count, list.module + list.count + 1);
-    std::copy_backward(list.handler + at, list.handler + list.count, list.handler + list.count + 1);
-    list.module[at] = module;
-    list.handler[at] = handler;
-    ++list.count;
-    return true;
+// When the list is full, the user is told once.
+void TInstr::AddListener(ListenerList& list, TSModul* module, MidiListener handler, bool first) {
+    if (list.IsFull()) {
+        if (!std::exchange(list.overflowReported, true))
+            TMessageText(MessageId::kTooManyMidiIns).SetArg(1, std::to_string(ListenerList::kMax)).ShowOk();
+        return;
+    }
+    const EnsembleLock lock(*mEnsemble, kGuiContext);
+    list.listeners.insert(first ? list.listeners.begin() : list.listeners.end(), {module, handler});
 }
 
-void TInstr::AddListenerOrReport(ListenerList& list, TSModul* module, MidiListener handler, bool first) {
-    if (!AddListener(list, module, handler, first)) ReportOverflow(list);
-}
-
-void TInstr::ReportOverflow(ListenerList& list) {
-    if (list.overflowReported) return;
-    list.overflowReported = true;
-    TMessageText(MessageId::kTooManyMidiIns).SetArg(1, std::to_string(ListenerList::kMax)).ShowOk();
-}
-
-// Pitch and spread come before the gates and velocities of the same note.
-void TInstr::AddNoteOnListener(TSModul* module, bool asRemote) {
-    MidiListener handler = OnVelocitySource;
-    if (asRemote)
-        handler = TSModul::HandleRemoteValue;
-    else if (module->mType == ModuleType::kNotePitch)
-        handler = NotePitchSource;
-    else if (module->mType == ModuleType::kSpread)
-        handler = SpreadSource;
-    else if (module->mType != ModuleType::kOnVelocity)
-        handler = GateListener(module);
-    AddListenerOrReport(mNoteOnList, module, handler, handler == NotePitchSource || handler == SpreadSource);
-}
-
-// What a note has pressed comes up by ReleasePressed instead.
-void TInstr::AddNoteOffListener(TSModul* module) {
-    const bool isVelocity = module->mType == ModuleType::kOffVelocity;
-    AddListenerOrReport(mNoteOffList, module, isVelocity ? OffVelocitySource : GateListener(module), false);
-}
-
-MidiListener TInstr::GateListener(const TSModul* module) {
-    if (module->mType == ModuleType::kSelectedGate) return SelectedGateSource;
-    return module->mType == ModuleType::kSingleTriggerGate ? SingleTriggerGateSource : GateSource;
-}
-
-void TInstr::AddPolyPressureListener(TSModul* module, bool asRemote) {
-    const bool selected = module->mType == ModuleType::kSelectedPolyAftertouch;
-    const MidiListener handler = asRemote   ? TSModul::HandleRemoteValue
-                                 : selected ? ControllerSource
-                                            : PolyAftertouchSource;
-    AddListenerOrReport(mPolyPressureList, module, handler, false);
-}
-
-void TInstr::AddControllerListener(TSModul* module, bool asRemote) {
-    if (AddListener(mControllerList, module, asRemote ? TSModul::HandleRemoteValue : ControllerSource, false)) return;
-    if (asRemote) {
+bool TInstr::AddRemoteListener(TSModul* module) {
+    const int32_t type = module->GetRemoteType();
+    if (type == TSModul::kControllerRemote && mControllerList.IsFull()) {
         TMessageText text(MessageId::kTooManyRemotes);
         text.SetArg(1, std::to_string(ListenerList::kMax))
             .SetArg(2, "MIDI controller messages")
             .SetArg(3, module->mName);
         text.ShowOk();
-    } else {
-        ReportOverflow(mControllerList);
+        return false;
     }
-    if (module->mStateBits & TSModul::kRemote) module->SetMidiRemote(false);
+    ListenerList& list = type == TSModul::kControllerRemote ? mControllerList
+                         : type == TSModul::kPressureRemote ? mPolyPressureList
+                                                            : mNoteOnList;
+    AddListener(list, module, TSModul::HandleRemoteValue);
+    return true;
 }
 
-void TInstr::AddPitchBendListener(TSModul* module) { AddListenerOrReport(mPitchBendList, module, nullptr, false); }
-void TInstr::AddChannelPressureListener(TSModul* module) {
-    AddListenerOrReport(mChannelPressureList, module, nullptr, false);
-}
-void TInstr::AddProgramChangeListener(TSModul* module) {
-    AddListenerOrReport(mProgramChangeList, module, nullptr, false);
-}
-void TInstr::AddChannelMessageListener(TSModul* module) {
-    AddListenerOrReport(mChannelMessageList, module, nullptr, false);
-}
 void TInstr::AddControl(TSModul* module) {
     if (!mControls.Contains(module)) mControls.Append(module);
 }
-void TInstr::AddStartStopModule(TSModul* module) { mEnsemble->mAudioEngine->AddStartStopModule(module); }
 
 // ---- Ports and lamps
 

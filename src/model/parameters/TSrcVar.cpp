@@ -97,15 +97,11 @@ TSrcVar::~TSrcVar() {
 }
 
 bool TSrcVar::CanSend() const {
-    return IsAnyOf(module->mType, {ModuleType::kInstrument, ModuleType::kReceive, ModuleType::kFader,
-                                   ModuleType::kButton, ModuleType::kList, ModuleType::kSwitch, ModuleType::kXY,
-                                   ModuleType::kSwitch2x2, ModuleType::kICSend});
+    return module->IsPanelControl() || IsAnyOf(module->mType, {ModuleType::kInstrument, ModuleType::kICSend});
 }
 
 bool TSrcVar::CanReceive() const {
-    return IsAnyOf(module->mType, {ModuleType::kInstrument, ModuleType::kReceive, ModuleType::kFader,
-                                   ModuleType::kButton, ModuleType::kList, ModuleType::kSwitch, ModuleType::kXY,
-                                   ModuleType::kSwitch2x2, ModuleType::kICReceive});
+    return module->IsPanelControl() || IsAnyOf(module->mType, {ModuleType::kInstrument, ModuleType::kICReceive});
 }
 
 int32_t TSrcVar::GetEntryCount() const {

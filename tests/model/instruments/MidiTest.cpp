@@ -30,9 +30,7 @@ struct Midi : testing::Test {
         instrument.SetVoices(4);
         for (TInstr::ListenerList* list :
              {&instrument.mNoteOnList, &instrument.mNoteOffList, &instrument.mControllerList}) {
-            list->count = 1;
-            list->module[0] = listener;
-            list->handler[0] = Hear;
+            list->listeners = {{listener, Hear}};
         }
     }
     std::string Send(int32_t kind, int32_t channel, int32_t d1, int32_t d2) {
@@ -71,7 +69,17 @@ TEST_F(Midi, TheComputersKeyboardReleasesWhatItStarted) {
 
 TEST_F(Midi, AFullListenerListSaysSoOnce) {
     MessageBoxes boxes({0, 0});
-    for (int32_t i = 0; i < 140; ++i) instrument.AddNoteOffListener(listener);
-    EXPECT_EQ(instrument.mNoteOffList.count, 128);
+    TSModul* velocity = doc.Add("Off Vel.", module);
+    for (int32_t i = 0; i < 140; ++i) instrument.RegisterMidiModule(velocity);
+    EXPECT_EQ(instrument.mNoteOffList.listeners.size(), 128u);
+    EXPECT_EQ(boxes.shown.size(), 1u);
+}
+
+TEST_F(Midi, AControlThatFindsNoRoomIsNoRemote) {
+    MessageBoxes boxes({0});
+    instrument.mControllerList.listeners.assign(TInstr::ListenerList::kMax, {listener, Hear});
+    TSModul* knob = doc.Add("Fader", module);
+    knob->SetMidiRemote(true);
+    EXPECT_FALSE(knob->mStateBits & TSModul::kRemote);
     EXPECT_EQ(boxes.shown.size(), 1u);
 }
