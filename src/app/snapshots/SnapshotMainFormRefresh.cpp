@@ -125,9 +125,8 @@ void SnapshotMainForm::ShowRows(const InstrSnapBank* bank) {
 void SnapshotMainForm::ShowMorph() {
     const TInstr& instrument = *GetInstrument();
     for (const auto& [id, source] : {std::pair{kNameA, instrument.mSnapshotA}, {kNameB, instrument.mSnapshotB}}) {
-        const int32_t bank = source / 256, slot = source % 256;
-        const bool exists = IsUserSlot(slot) && bank >= 0 && bank < instrument.GetMaxBanks() && instrument.mBanks[bank];
-        Text(id).SetText(exists ? instrument.GetSnapshotLabel(bank, slot).Text() : "default");
+        const SnapPlace place = instrument.DecodePlace(source);
+        Text(id).SetText(place ? instrument.GetSnapshotLabel(place.bank, place.slot).Text() : "default");
     }
     Switch(kEndA).SetValue(instrument.mRecallSide == kAtA);
     Switch(kEndB).SetValue(instrument.mRecallSide == kAtB);

@@ -244,7 +244,7 @@ public:
     int32_t* mParentRecalls[kNumSnapBanks] = {};  // 128 codes each: what to recall with the parent's snapshots
     TStr mSnapshotName;
     std::atomic<int32_t> mSelectedBank{0}, mSelectedSnapshot{0};  // by the user, or by MIDI
-    int32_t mSnapshotA = -1, mSnapshotB = -1;                     // bank x 256 + slot
+    int32_t mSnapshotA = -1, mSnapshotB = -1;                     // codes of a SnapPlace
     int32_t mRecallSide = 0;                                      // 1 A, 3 B; 2 and 4 let go
     float mMorphPosition = 0, mMorphTarget = 0, mMorphStep = 0, mMorphTime = 1;
     float mRandomAmount = 0.5f;
@@ -274,7 +274,6 @@ public:
     bool HasNoParentRecalls(int32_t bank) const;
     int32_t CountParentRecallTables() const;
     void RequestRecallFromWindow() { mMorphOnNextRecall = 1; }
-    int32_t GetBackupMark() const { return mBackupTaken; }
 
     // ---- Snapshot banks
     int32_t CreateSnapBank();  // its number, -1 when all 16 are there
@@ -296,10 +295,11 @@ public:
     void CopySnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
     void MoveSnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
     bool RenameSnapshot(int32_t slot, const TStr& name);
+    SnapPlace DecodePlace(int32_t code) const;  // none when the bank is gone
     void StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, bool undo, int32_t mode, EventContext ctx);
     void CopyChildRecalls(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
     void DeleteChildRecalls(int32_t bank, int32_t slot);
-    void StoreBackupSnapshot();
+    void StoreBackupSnapshot();  // the first time since the last recall
     void MarkSnapshotChanged(EventContext ctx);
     void RefreshSnapshotLists(EventContext ctx);  // of the Snapshot modules here and inside
     TStr NextSnapshotName() const;
@@ -360,9 +360,9 @@ private:
     bool MakeRoomAt(int32_t slot);
     void ReadBankUndoable(TInOut& stream, int32_t version, int32_t first, int32_t count);
     int32_t FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool append) const;
-    SnapPlace DecodePlace(int32_t code) const;
     SnapPlace FindUsed(int32_t code) const;
     SnapPlace GetSelectedPlace() const;
+    void TakeBackup();
     SnapPlace GetPlaceFor(int32_t parentBank, int32_t parentSlot) const;  // what the parent's snapshot recalls here
     int32_t GetParentRecall(int32_t parentBank, int32_t parentSlot) const;
     void SettleRecall(SnapPlace place, bool values, bool* changed, EventContext ctx);

@@ -29,13 +29,6 @@ void ReadFinite(TInOut& stream, float& value) {
     if (std::isfinite(read)) value = read;
 }
 
-// A bank and slot in one number; -1 when there is no such snapshot.
-int32_t ValidCode(const TInstr& instrument, int32_t code) {
-    const bool exists =
-        code >= 0 && code / 256 < kNumSnapBanks && instrument.mBanks[code / 256] && code % 256 < kNumSnapSlots;
-    return exists ? code : -1;
-}
-
 // While a document is read, nobody has added them up yet.
 float TuningAround(const TInstr& instrument) {
     float sum = 0;
@@ -193,8 +186,8 @@ void TInstr::ReadSettings(TInOut& stream, int32_t version) {
             mRandomAmount = static_cast<float>(percent) * 0.01f;
         }
         mRandomAmount = std::clamp(mRandomAmount, 0.0f, 1.0f);
-        mSnapshotA = ValidCode(*this, mSnapshotA);
-        mSnapshotB = ValidCode(*this, mSnapshotB);
+        mSnapshotA = DecodePlace(mSnapshotA).GetCode();
+        mSnapshotB = DecodePlace(mSnapshotB).GetCode();
         stream.ReadInt32(mMidiInPort).ReadInt32(mAllMidiInPorts).ReadInt32(mMidiOutPort).ReadInt32(mAllMidiOutPorts);
     }
     if (version >= 8) stream.ReadInt32(mLastSendId);
@@ -210,8 +203,7 @@ void TInstr::ReadSettings(TInOut& stream, int32_t version) {
     }
     if (version < 15) return;
     const int32_t bank = ReadInt(stream);
-    const bool isThere = ValidCode(*this, bank < 0 ? -1 : std::min(bank, 255) * 256) >= 0;
-    mSelectedBank = isThere ? bank : GetCurrentBankNumber();
+    mSelectedBank = bank >= 0 && bank < kNumSnapBanks && mBanks[bank] ? bank : GetCurrentBankNumber();
     mSelectedSnapshot = std::clamp(ReadInt(stream), 0, kNumSnapshots - 1);
 }
 
@@ -245,7 +237,8 @@ void TInstr::ReadParentRecalls(TInOut& stream) {
         if (!table) table = new int32_t[kNumSnapshots];
         std::fill_n(table, kNumSnapshots, -1);
         stream.ReadInt32Array(table, kNumSnapshots);
-        std::transform(table, table + kNumSnapshots, table, [this](int32_t code) { return ValidCode(*this, code); });
+        std::transform(table, table + kNumSnapshots, table,
+                       [this](int32_t code) { return DecodePlace(code).GetCode(); });
     }
     const TInstr* parent = mModule->mpParent ? mModule->mpParent->mpInstr : nullptr;
     const bool keeps = parent && parent->KeepsReadSnapshots();

@@ -260,27 +260,6 @@ void ISnapArray::SetDefinition(int32_t parameter, const Definition& definition) 
     mClipping = definition.clipping;
 }
 
-void ISnapArray::SetDefault(float value, int32_t parameter) {
-    Definition definition = GetDefinition(parameter);
-    definition.defaultValue = value;
-    SetDefinition(parameter, definition);
-}
-void ISnapArray::SetMin(float value, int32_t parameter) {
-    Definition definition = GetDefinition(parameter);
-    definition.min = value;
-    SetDefinition(parameter, definition);
-}
-void ISnapArray::SetMax(float value, int32_t parameter) {
-    Definition definition = GetDefinition(parameter);
-    definition.max = value;
-    SetDefinition(parameter, definition);
-}
-void ISnapArray::SetClipping(float value, int32_t parameter) {
-    Definition definition = GetDefinition(parameter);
-    definition.clipping = value;
-    SetDefinition(parameter, definition);
-}
-
 // ---- Another shape
 
 ISnapArray::Contents ISnapArray::CopyContents() const {

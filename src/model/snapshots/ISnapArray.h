@@ -82,10 +82,6 @@ public:
     float GetMin(int32_t parameter) const { return GetDefinition(parameter).min; }
     float GetMax(int32_t parameter) const { return GetDefinition(parameter).max; }
     float GetClipping(int32_t parameter) const { return GetDefinition(parameter).clipping; }
-    void SetDefault(float value, int32_t parameter);
-    void SetMin(float value, int32_t parameter);
-    void SetMax(float value, int32_t parameter);
-    void SetClipping(float value, int32_t parameter);
 
     // Files. load false reads past the record.
     void Read(TInOut& stream, int32_t version, bool load);
@@ -179,17 +175,14 @@ void SetSnapEntryCount(TSrcVar* parameter, int32_t entries);
 // Changes one number of a parameter's definition; the group around it has the name.
 class ISnapArray::ParamDefChanges : public BaseCommand {
 public:
-    enum Field : int32_t { kDefault, kMin, kMax, kClipping };
-    ParamDefChanges(TSrcVar* parameter, int32_t field, float value, int32_t index);
-    void Do() override { Apply(mNewValue); }
-    void Undo() override { Apply(mOldValue); }
+    ParamDefChanges(TSrcVar* parameter, float Definition::*field, float value, int32_t index);
+    void Do() override;
+    void Undo() override { Do(); }
 
 private:
-    void Apply(float value);
-
     TSrcVar* mParameter;
-    int32_t mField;
-    float mNewValue, mOldValue;
+    float Definition::*mField;
+    float mValue;  // that the field hasn't now
     int32_t mIndex;
 };
 

@@ -14,8 +14,6 @@
 #include "model/snapshots/ForEachStorage.h"
 #include "tools/Scopes.h"
 
-static int32_t Code(int32_t bank, int32_t slot) { return bank * 256 + slot; }
-
 // ---- One slot
 
 SnapSlotRecord SnapSlotRecord::Of(const InstrSnapBank& bank, int32_t slot) {
@@ -53,21 +51,22 @@ void SnapSlotRecord::PutInto(InstrSnapBank& bank, int32_t slot) const {
 SnapsAtHand SnapsAtHand::Of(const TInstr& instrument) {
     std::vector<float> lists;
     for (const TSModul* module : *instrument.mSnapshotModules) lists.push_back(module->mpParamX->value);
-    return {
-        {Code(instrument.mSelectedBank, instrument.mSelectedSnapshot), instrument.mSnapshotA, instrument.mSnapshotB},
-        instrument.mMorphTarget,
-        instrument.mRecallSide,
-        instrument.mSnapshotModified,
-        std::move(lists)};
+    return {{SnapPlace{instrument.mSelectedBank, instrument.mSelectedSnapshot}.GetCode(), instrument.mSnapshotA,
+             instrument.mSnapshotB},
+            instrument.mMorphTarget,
+            instrument.mRecallSide,
+            instrument.mSnapshotModified,
+            std::move(lists)};
 }
 
 void SnapsAtHand::PutInto(TInstr& instrument) const {
     if (morph != instrument.mMorphTarget) instrument.MoveMorph(morph, true, kGuiContext);
     instrument.mRecallSide = recallSide;
     instrument.mSnapshotModified = modified;
-    const int32_t selected = codes[kSelected], free = instrument.FirstFreeSnapshot();
-    instrument.mSelectedBank = selected < 0 ? instrument.GetCurrentBankNumber() : selected / 256;
-    instrument.mSelectedSnapshot = selected >= 0 ? selected % 256 : free < kNumSnapshots ? free : 0;
+    const SnapPlace selected = SnapPlace::Of(codes[kSelected]);
+    const int32_t free = instrument.FirstFreeSnapshot();
+    instrument.mSelectedBank = selected ? selected.bank : instrument.GetCurrentBankNumber();
+    instrument.mSelectedSnapshot = selected ? selected.slot : free < kNumSnapshots ? free : 0;
     if (const InstrSnapBank* bank = instrument.mBanks[instrument.mSelectedBank])
         instrument.mSnapshotName = bank->mNames[instrument.mSelectedSnapshot];
     instrument.mSnapshotA = codes[kSourceA];
@@ -263,19 +262,15 @@ void ParentRecallsBaseCommand::DropEmptyTables() {
             delete[] std::exchange(mInstrument->mParentRecalls[bank], nullptr);
 }
 
-ParentRecallsCommand::ParentRecallsCommand(TInstr* child, int32_t parentBank, int32_t ownBank, int32_t parentSlot,
-                                           int32_t ownSlot)
-    : ParentRecallsBaseCommand(child, "Store ParentRecalls"),
-      mParentBank(parentBank),
-      mParentSlot(parentSlot),
-      mCode(ownSlot < 0 ? -1 : Code(ownBank, ownSlot)) {}
+ParentRecallsCommand::ParentRecallsCommand(TInstr* child, SnapPlace parents, int32_t code)
+    : ParentRecallsBaseCommand(child, "Store ParentRecalls"), mParents(parents), mCode(code) {}
 
 void ParentRecallsCommand::Change() {
-    if (mParentSlot >= 0 && mParentSlot < kNumSnapshots) TableFor(mParentBank)[mParentSlot] = mCode;
+    if (IsUserSlot(mParents.slot)) TableFor(mParents.bank)[mParents.slot] = mCode;
 }
 
 DeleteParentRecallsCommand::DeleteParentRecallsCommand(TInstr* instrument, int32_t bank, int32_t slot)
-    : ParentRecallsBaseCommand(instrument, "Delete ParentRecalls for Snap"), mCode(Code(bank, slot)) {}
+    : ParentRecallsBaseCommand(instrument, "Delete ParentRecalls for Snap"), mCode(SnapPlace{bank, slot}.GetCode()) {}
 
 void DeleteParentRecallsCommand::Change() {
     ForEachEntry([this](int32_t& entry) {
@@ -288,15 +283,15 @@ DeleteParentBankRecallsCommand::DeleteParentBankRecallsCommand(TInstr* instrumen
 
 void DeleteParentBankRecallsCommand::Change() {
     ForEachEntry([this](int32_t& entry) {
-        if (entry >= 0 && entry / 256 == mBank) entry = -1;
+        if (const SnapPlace place = SnapPlace::Of(entry); place && place.bank == mBank) entry = -1;
     });
 }
 
 CopyParentRecallsCommand::CopyParentRecallsCommand(TInstr* instrument, int32_t fromBank, int32_t fromSlot,
                                                    int32_t toBank, int32_t toSlot)
     : ParentRecallsBaseCommand(instrument, "Copy ParentRecalls for Snap and Bank") {
-    mFrom = Code(fromBank, fromSlot);
-    mTo = Code(toBank, toSlot);
+    mFrom = SnapPlace{fromBank, fromSlot}.GetCode();
+    mTo = SnapPlace{toBank, toSlot}.GetCode();
 }
 
 void CopyParentRecallsCommand::Change() {
@@ -328,7 +323,7 @@ void SnapBankCommand::Remove() {
     }
     SnapsAtHand hand = mBefore = SnapsAtHand::Of(*mInstrument);
     for (int32_t& code : hand.codes)
-        if (code >= 0 && code / 256 == mNumber) code = -1;
+        if (const SnapPlace place = SnapPlace::Of(code); place && place.bank == mNumber) code = -1;
     if (hand != mBefore) hand.PutInto(*mInstrument);
     mAfter = SnapsAtHand::Of(*mInstrument);
     std::lock_guard lock(mInstrument->mEnsemble->mLock);

@@ -23,7 +23,7 @@ struct SnapSlotRecord {
     void PutInto(InstrSnapBank& bank, int32_t slot) const;
 };
 
-// The snapshots that an instrument has at hand, as bank x 256 + slot: the selected one, and the morph's sources. With
+// The codes of the snapshots that an instrument has at hand: the selected one, and the morph's sources. With
 // them go the morph, and whether the controls have moved since.
 struct SnapsAtHand {
     enum Use : int32_t { kSelected, kSourceA, kSourceB, kNumUses };
@@ -143,11 +143,12 @@ private:
 
 class ParentRecallsCommand : public ParentRecallsBaseCommand {
 public:
-    ParentRecallsCommand(TInstr* child, int32_t parentBank, int32_t ownBank, int32_t parentSlot, int32_t ownSlot);
+    ParentRecallsCommand(TInstr* child, SnapPlace parents, int32_t code);
 
 private:
     void Change() override;
-    int32_t mParentBank, mParentSlot, mCode;
+    SnapPlace mParents;
+    int32_t mCode;
 };
 
 class DeleteParentRecallsCommand : public ParentRecallsBaseCommand {

@@ -211,17 +211,14 @@ void DeleteSnapValueParam(TSrcVar* parameter, int32_t index, bool undo) {
 
 // ---- Its settings
 
-ISnapArray::ParamDefChanges::ParamDefChanges(TSrcVar* parameter, int32_t field, float value, int32_t index)
-    : BaseCommand(""), mParameter(parameter), mField(field), mNewValue(value), mOldValue(0), mIndex(index) {
-    const Definition old = parameter->snapStorage->GetDefinition(index);
-    const float values[] = {old.defaultValue, old.min, old.max, old.clipping};
-    mOldValue = values[field];
-}
+ISnapArray::ParamDefChanges::ParamDefChanges(TSrcVar* parameter, float Definition::*field, float value, int32_t index)
+    : BaseCommand(""), mParameter(parameter), mField(field), mValue(value), mIndex(index) {}
 
-void ISnapArray::ParamDefChanges::Apply(float value) {
-    static constexpr void (ISnapArray::*kSetters[])(float, int32_t) = {&ISnapArray::SetDefault, &ISnapArray::SetMin,
-                                                                       &ISnapArray::SetMax, &ISnapArray::SetClipping};
-    (mParameter->snapStorage->*kSetters[mField])(value, mIndex);
+void ISnapArray::ParamDefChanges::Do() {
+    ISnapArray& storage = *mParameter->snapStorage;
+    Definition definition = storage.GetDefinition(mIndex);
+    std::swap(definition.*mField, mValue);
+    storage.SetDefinition(mIndex, definition);
 }
 
 void ISnapArray::SetSelfIteratingCommand::Apply(bool on) { mParameter->snapStorage->selfIteration = on; }

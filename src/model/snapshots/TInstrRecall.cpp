@@ -19,8 +19,6 @@ namespace {
 
 enum Side : int32_t { kSideA = 1, kSideB = 3 };
 
-int32_t SourceCode(int32_t bank, int32_t slot) { return slot < 0 ? -1 : bank * 256 + slot; }
-
 // Every storage of the modules that take part.
 template <class Operation>
 void ForEachTakingPart(const TInstr& instrument, bool ISnapArray::Participation::*part, const Operation& operation) {
@@ -46,8 +44,8 @@ void RecallAgain(const TInstr& instrument, bool ISnapArray::Participation::*part
 
 // A bank that is gone, or a slot that can't be one, is no place.
 SnapPlace TInstr::DecodePlace(int32_t code) const {
-    if (code < 0 || code / 256 >= kNumSnapBanks || !mBanks[code / 256] || !IsUserSlot(code % 256)) return {};
-    return {code / 256, code % 256};
+    const SnapPlace place = SnapPlace::Of(code);
+    return place.bank < kNumSnapBanks && mBanks[place.bank] && IsUserSlot(place.slot) ? place : SnapPlace();
 }
 
 SnapPlace TInstr::FindUsed(int32_t code) const {
@@ -59,7 +57,7 @@ int32_t TInstr::GetParentRecall(int32_t parentBank, int32_t parentSlot) const {
     return mParentRecalls[parentBank] && IsUserSlot(parentSlot) ? mParentRecalls[parentBank][parentSlot] : -1;
 }
 
-SnapPlace TInstr::GetSelectedPlace() const { return FindUsed(SourceCode(mSelectedBank, mSelectedSnapshot)); }
+SnapPlace TInstr::GetSelectedPlace() const { return FindUsed(SnapPlace{mSelectedBank, mSelectedSnapshot}.GetCode()); }
 SnapPlace TInstr::GetPlaceFor(int32_t parentBank, int32_t parentSlot) const {
     return FindUsed(GetParentRecall(parentBank, parentSlot));
 }
@@ -137,9 +135,7 @@ bool TInstr::SelectForRecall(int32_t slot) {
     mSelectedSnapshot = slot;
     if (!mCurrentBank->mUsed[slot]) return false;
     mSnapshotName = mCurrentBank->mNames[slot];
-    StoreSnapshotAt(kBackupSlot);
-    mBackupTaken = 1;  // until all is recalled, since controls that move others would take it anew
-    mCompareOn = 0;
+    TakeBackup();  // once, until all is recalled: controls that move others would take it anew
     return true;
 }
 
@@ -183,7 +179,7 @@ bool TInstr::MorphToSnapshot(int32_t slot, bool byParent, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (!IsUserSlot(slot) || (byParent && !mRecallByParent) || !SelectForRecall(slot)) return false;
     const bool toB = mMorphTarget <= 0.5f;
-    (toB ? mSnapshotB : mSnapshotA) = SourceCode(GetCurrentBankNumber(), slot);
+    (toB ? mSnapshotB : mSnapshotA) = SnapPlace{GetCurrentBankNumber(), slot}.GetCode();
     mRecallSide = toB ? kSideB : kSideA;
     bool changed = RecallSide(!toB, ctx);
     MoveMorph(toB ? 1.0f : 0.0f, false, ctx);
@@ -215,7 +211,7 @@ bool TInstr::SetSnapshotB(int32_t bank, int32_t slot, bool recall, EventContext 
 bool TInstr::SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (!IsUserSlot(slot) || !mBanks[bank] || !mBanks[bank]->mUsed[slot]) slot = -1;
-    const int32_t source = SourceCode(bank, slot);
+    const int32_t source = SnapPlace{bank, slot}.GetCode();
     if (std::exchange(isA ? mSnapshotA : mSnapshotB, source) != source) mEnsemble->MarkChanged();
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSourcesPart);
     bool changed = false;
@@ -407,9 +403,7 @@ bool TInstr::RecallDefaults(bool byParent) {
     const EngineHold hold(*mEnsemble);
     if (mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
     CountScope depth(mSnapshotDepth);
-    StoreSnapshotAt(kBackupSlot);
-    mBackupTaken = 1;
-    mCompareOn = 0;
+    TakeBackup();
     bool changed = false;
     {
         CountScope replay(mEnsemble->mReplayDepth);

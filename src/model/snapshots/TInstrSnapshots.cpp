@@ -115,14 +115,14 @@ void TInstr::StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, b
             if (IsUserSlot(stored)) own = {child->GetCurrentBankNumber(), stored};
         }
         const EngineHold hold(*mEnsemble, ctx);
-        mEnsemble->mCommandManager->Execute(new ParentRecallsCommand(child, bank, own.bank, slot, own.slot));
+        mEnsemble->mCommandManager->Execute(new ParentRecallsCommand(child, {bank, slot}, own.GetCode()));
     }
 }
 
 // The selected snapshot is overwritten, unless it is in another bank or also sounds with other snapshots of the parent.
 int32_t TInstr::FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool append) const {
     if (append) return LastUsedSnapshot() + 1 < kNumSnapshots ? LastUsedSnapshot() + 1 : FirstFreeSnapshot();
-    const int32_t code = mSelectedBank * 256 + mSelectedSnapshot;
+    const int32_t code = SnapPlace{mSelectedBank, mSelectedSnapshot}.GetCode();
     bool isFree = mSelectedBank == GetCurrentBankNumber() && IsUserSlot(mSelectedSnapshot);
     for (int32_t bank = 0; bank < kNumSnapBanks; ++bank)
         for (int32_t slot = 0; slot < kNumSnapshots && mParentRecalls[bank]; ++slot)
@@ -131,7 +131,10 @@ int32_t TInstr::FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool a
 }
 
 void TInstr::StoreBackupSnapshot() {
-    if (GetBackupMark()) return;
+    if (!mBackupTaken) TakeBackup();
+}
+
+void TInstr::TakeBackup() {
     StoreSnapshotAt(kBackupSlot);
     mCompareOn = 0;
     mBackupTaken = 1;
@@ -274,8 +277,7 @@ void TInstr::CopyChildRecalls(int32_t fromBank, int32_t fromSlot, int32_t toBank
     for (TInstr* child : mChildInstruments) {
         const int32_t code = child->GetParentRecall(fromBank, fromSlot);
         if (code != child->GetParentRecall(toBank, toSlot))
-            mEnsemble->mCommandManager->Execute(
-                new ParentRecallsCommand(child, toBank, code / 256, toSlot, code < 0 ? -1 : code % 256));
+            mEnsemble->mCommandManager->Execute(new ParentRecallsCommand(child, {toBank, toSlot}, code));
     }
 }
 
@@ -283,7 +285,7 @@ void TInstr::CopyChildRecalls(int32_t fromBank, int32_t fromSlot, int32_t toBank
 void TInstr::DeleteChildRecalls(int32_t bank, int32_t slot) {
     for (TInstr* child : mChildInstruments)
         if (child->GetParentRecall(bank, slot) >= 0)
-            mEnsemble->mCommandManager->Execute(new ParentRecallsCommand(child, bank, 0, slot, -1));
+            mEnsemble->mCommandManager->Execute(new ParentRecallsCommand(child, {bank, slot}, -1));
 }
 
 bool TInstr::CompressSnapshots() {

@@ -138,7 +138,7 @@ static const HandlerRegistration handlers{
 
 static void SendSnapshotState(TSModul& module, EventContext ctx) {
     const TInstr& instrument = *module.mpInstr;
-    const auto number = [](int32_t code) { return static_cast<float>((code & 0xFF) + 1); };
+    const auto number = [](int32_t code) { return static_cast<float>(SnapPlace::Of(code).slot + 1); };
     SendOutput(module, 0, static_cast<float>(instrument.GetSelectedSnapshot() + 1), ctx);
     SendOutput(module, 1, static_cast<float>(instrument.GetCurrentBankNumber() + 1), ctx);
     if (instrument.mSnapshotA >= 0) SendOutput(module, 4, number(instrument.mSnapshotA), ctx);

@@ -17,7 +17,7 @@ namespace SnapParametersPage {
 
 enum ControlId : int32_t { kDelete = 16, kInsert = 17, kAppend = 18, kParameters = 31 };
 enum Column : int32_t { kNumber, kLabel, kDefault, kMin, kMax, kClipping };
-using Change = ISnapArray::ParamDefChanges;
+using Definition = ISnapArray::Definition;
 
 ISnapArray& StorageOf(const TSModul& module) { return *module.mpParamX->snapStorage; }
 const GIOPModuleDefinition& PortsOf(const TSModul& module) {
@@ -36,9 +36,9 @@ ListRows GetRows(TSModul& module) {
     return rows;
 }
 
-void Define(TSModul& module, const char* name, int32_t field, float value, int32_t row) {
+void Define(TSModul& module, const char* name, float Definition::*field, float value, int32_t row) {
     RunGroup(HistoryOf(module), name,
-             [&] { HistoryOf(module).Execute(new Change(module.mpParamX, field, value, row)); });
+             [&] { HistoryOf(module).Execute(new ISnapArray::ParamDefChanges(module.mpParamX, field, value, row)); });
 }
 
 void EditCell(PropertiesForm& page, int32_t row, int32_t column, const std::string& text) {
@@ -49,9 +49,9 @@ void EditCell(PropertiesForm& page, int32_t row, int32_t column, const std::stri
     } else if (const std::optional<float> value = ParseCellNumber(text)) {
         const ISnapArray& storage = StorageOf(module);
         if (column == kDefault && value != storage.GetDefault(row))
-            Define(module, "Set Default", Change::kDefault, *value, row);
-        if (column == kMin && value != storage.GetMin(row)) Define(module, "Set Min", Change::kMin, *value, row);
-        if (column == kMax && value != storage.GetMax(row)) Define(module, "Set Max", Change::kMax, *value, row);
+            Define(module, "Set Default", &Definition::defaultValue, *value, row);
+        if (column == kMin && value != storage.GetMin(row)) Define(module, "Set Min", &Definition::min, *value, row);
+        if (column == kMax && value != storage.GetMax(row)) Define(module, "Set Max", &Definition::max, *value, row);
     }
 }
 
@@ -60,7 +60,7 @@ void ToggleClipping(PropertiesForm& page, int32_t, int32_t event, void* data) {
     const auto& cell = *static_cast<const ZA::PVX::DETAIL::ListEventData*>(data);
     const ISnapArray& storage = StorageOf(*page.GetTarget());
     if (cell.column == kClipping && cell.row >= 0 && cell.row < storage.parameterCount)
-        Define(*page.GetTarget(), "Set Clipping", Change::kClipping, storage.GetClipping(cell.row) == 0, cell.row);
+        Define(*page.GetTarget(), "Set Clipping", &Definition::clipping, storage.GetClipping(cell.row) == 0, cell.row);
 }
 
 // The new one is a copy of the row that it pushes down, or of the last.
