@@ -215,17 +215,14 @@ void AudioEngine::MendChain() {
 
 // ---- Control-rate, clock and tempo routines
 
-ControlRoutine AudioEngine::PickControlRateRoutine(TSModul* module) const { return RoutinesOf(module->mType).control; }
-ControlRoutine AudioEngine::PickClockRoutine(TSModul* module) const { return RoutinesOf(module->mType).clock; }
-ControlRoutine AudioEngine::PickTempoRoutine(TSModul* module) const { return RoutinesOf(module->mType).tempo; }
-
 void AudioEngine::AddControlModule(TSModul* module) {
     const auto add = [&](std::vector<Routine>& list, ControlRoutine routine) {
         if (routine) list.push_back({routine, module->mpMem});
     };
-    add(mControlRoutines, PickControlRateRoutine(module));
-    add(mClockRoutines, PickClockRoutine(module));
-    add(mTempoRoutines, PickTempoRoutine(module));
+    const TypeRoutines& routines = RoutinesOf(module->mType);
+    add(mControlRoutines, routines.control);
+    add(mClockRoutines, routines.clock);
+    add(mTempoRoutines, routines.tempo);
     if (mRoutineLoads.size() < mControlRoutines.size()) mRoutineLoads.resize(mControlRoutines.capacity());
 }
 
@@ -234,9 +231,7 @@ void AudioEngine::RemoveControlModule(ModuleRuntimeRecord* record) {
         std::erase_if(*list, [=](const Routine& routine) { return routine.record == record; });
 }
 
-void AudioEngine::RemoveControlModuleOf(TSModul* module) { RemoveControlModule(module->mpMem); }
-
-void AudioEngine::ReregisterModule(TSModul* module, EventContext) {
+void AudioEngine::ReregisterModule(TSModul* module) {
     if (module->mpK5XData) module->mpK5XData->InstallPendingCode();
     module->ResetRuntimeState();
     if (module->Has(kHasTable)) module->ApplyTableParams(false);
@@ -258,7 +253,7 @@ void AudioEngine::RemoveStartStopModule(TSModul* module) { std::erase(mStartStop
 static void Exchange(TSModul*& present, ModuleRuntimeRecord*& record, TSModul* module) {
     if (!module && present) present->mStateBits |= TSModul::kOff;
     present = module;
-    record = module && !(module->mStateBits & TSModul::kOff) ? module->mpMem : nullptr;
+    record = module ? module->GetRunningRecord() : nullptr;
 }
 
 void AudioEngine::SetAudioInModule(TSModul* module) { Exchange(mpEnsemble->mAudioInModule, mpAudioInRecord, module); }
@@ -286,16 +281,9 @@ static void RenderAudioOut(ModuleRuntimeRecord* record) {
     }
 }
 
-ModuleKernel AudioEngine::GetAudioInKernel() const { return RenderAudioIn; }
-ModuleKernel AudioEngine::GetAudioOutKernel() const { return RenderAudioOut; }
-
-static KernelSet ChooseAudioIn(const TSModul* module) { return {module->mpEnsemble->mAudioEngine->GetAudioInKernel()}; }
-static KernelSet ChooseAudioOut(const TSModul* module) {
-    return {module->mpEnsemble->mAudioEngine->GetAudioOutKernel()};
-}
 static const KernelRegistration kernels{
-    {.type = ModuleType::kAudioIn, .choose = ChooseAudioIn},
-    {.type = ModuleType::kAudioOut, .choose = ChooseAudioOut},
+    {.type = ModuleType::kAudioIn, .choose = [](const TSModul*) { return KernelSet{RenderAudioIn}; }},
+    {.type = ModuleType::kAudioOut, .choose = [](const TSModul*) { return KernelSet{RenderAudioOut}; }},
 };
 
 void AudioEngine::UpdateAudioPorts() {

@@ -77,8 +77,7 @@ public:
     void RemoveAllModules();  // while no audio runs
     void AddControlModule(TSModul* module);
     void RemoveControlModule(ModuleRuntimeRecord* record);
-    void RemoveControlModuleOf(TSModul* module);
-    void ReregisterModule(TSModul* module, EventContext ctx);
+    void ReregisterModule(TSModul* module);
     void UpdateModuleKernel(TSModul* module, bool wait);
     void ReselectAllKernels();
     void FitKernels(std::vector<ModuleRuntimeRecord*> records);  // that have changed their voices or their ports
@@ -88,9 +87,6 @@ public:
     // Inside an EngineHold: the record's state is about to go. The hold's end mends the chain.
     void RetireFromChain(const ModuleRuntimeRecord& record);
     void MendChain();
-    ControlRoutine PickControlRateRoutine(TSModul* module) const;
-    ControlRoutine PickClockRoutine(TSModul* module) const;
-    ControlRoutine PickTempoRoutine(TSModul* module) const;
     int32_t FindAudioEntry(const TSModul* module, bool second) const;  // inside mListLock
     // Its place in the order of processing, or that of a Unit Delay's second entry; -1 when it has none.
     int32_t GetModulePosition(const TSModul* module, bool second) const;
@@ -111,8 +107,6 @@ public:
                       int32_t frames);
     void SetAudioInModule(TSModul* module);
     void SetAudioOutModule(TSModul* module);
-    ModuleKernel GetAudioInKernel() const;
-    ModuleKernel GetAudioOutKernel() const;
     void UpdateAudioPorts();
     void SetMaxUsage(int32_t percent);
     void SetProfiling(bool on);

@@ -27,7 +27,8 @@ bool IsGate(const TOutPort& output) {
 }
 
 static bool IsRunning(const TSModul& module) {
-    return module.mpMem && module.mpMem->mpState && !(module.mStateBits & TSModul::kOff);
+    const ModuleRuntimeRecord* record = module.GetRunningRecord();
+    return record && record->mpState;
 }
 
 static bool IsOpen(const TOutPort& gate) {

@@ -76,7 +76,7 @@ public:
 private:
     void ForEachVoice(void (*TypeRoutines::*routine)(EventVoice)) {
         for (TSModul* module : mModules) {
-            ModuleRuntimeRecord* record = module->mStateBits & TSModul::kOff ? nullptr : module->mpMem;
+            ModuleRuntimeRecord* record = module->GetRunningRecord();
             for (int32_t voice = 0; record && record->mpState && voice < record->mNumVoices; ++voice)
                 (RoutinesOf(module->mType).*routine)(EventVoice(record, voice, mContext));
         }
@@ -180,8 +180,6 @@ void TEnsemble::ApplyRewiring(EventContext ctx) {
     mRewiredModules.clear();
     mAudioEngine->UpdateSongPositionValues();
     if (!mRewiredEvents) return;
-    mPendingPorts.clear();
-    for (TSModul* module : mReachedTellers) module->mInitPending = 1;
     ReplayValues(*this, ctx);
     mRoot->mpInstr->FollowMasters(ctx);
 }
@@ -255,7 +253,7 @@ void TEnsemble::ApplyRecordExchanges(EventContext ctx) {
         exchanged.push_back(module.mpMem);
         for (int32_t i = 0; i < module.mNumInPorts; ++i) module.mppInPort[i]->mFlags |= TInPort::kRebind;
         if (runs(module)) {
-            mAudioEngine->RemoveControlModuleOf(&module);
+            mAudioEngine->RemoveControlModule(module.mpMem);
             entry.TransferRuntimeState();
             mAudioEngine->AddControlModule(&module);
             if (module.mpK5XData) module.mpK5XData->InstallPendingCode();

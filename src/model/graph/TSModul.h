@@ -108,6 +108,7 @@ public:
     TInstr* mpInstr = nullptr;             // an Instrument's own, else its parent's
     TSModul* mpParent;                     // null for the root
     ModuleRuntimeRecord* mpMem = nullptr;  // the engine's; null before the first compile
+    ModuleRuntimeRecord* GetRunningRecord() const { return mStateBits & kOff ? nullptr : mpMem; }
     int32_t mType = ModuleType::kMacro;
     int32_t mId;              // unique in the ensemble
     int32_t mSaveNumber = 0;  // inside one stream, then 0
@@ -355,7 +356,7 @@ public:
     uint8_t mNoEventLoops = 0;                   // cuts loops; core cells always do
     uint8_t mLooped = 0;
     uint8_t mNeedsEnsembleLock = 0;
-    uint8_t mInitPending = 0;
+    bool mInitPending = false;  // while all values are told again: its turn is still to come
     uint8_t mSendsValues = 0;
     uint8_t mHasDerivedOutputs = 0;
 

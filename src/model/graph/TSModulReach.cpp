@@ -44,7 +44,6 @@ static void ListAsReached(TSModul* module) {
         return;
     }
     module->mpEnsemble->mReachedTellers.Append(module);
-    module->mInitPending = 1;
 }
 
 void TSModul::ReachTree() {
@@ -57,7 +56,6 @@ void TSModul::ReachTree() {
     ensemble.mReachedDisplays.Clear();
     ensemble.mReachedTellers.Clear();
     ensemble.mReachedTriggers.Clear();
-    ensemble.mPendingPorts.clear();
     ResetReachTree();
     for (TSModul* sink : ensemble.mSinkModules) {
         if (!sink->IsForcedRoot()) continue;

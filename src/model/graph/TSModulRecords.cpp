@@ -139,7 +139,7 @@ void TSModul::UpdateRuntimeRecordsTree() {
         } catch (...) {  // most likely memory for its voices: the others go on without it
             SetMute(true);
             mStateBits |= kUnreached;
-            mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
+            mpEnsemble->mAudioEngine->RemoveControlModule(mpMem);
             mpMem->Reset();
             throw;
         }
@@ -191,8 +191,8 @@ void TSModul::ReleaseForSwitchOffNow() {
     if (mpMem) mpMem->Reset();
 }
 
-static void SwitchOn(TSModul& module, EventContext ctx) {
-    if (module.mpMem) module.mpEnsemble->mAudioEngine->ReregisterModule(&module, ctx);
+static void SwitchOn(TSModul& module) {
+    if (module.mpMem) module.mpEnsemble->mAudioEngine->ReregisterModule(&module);
     if (module.Has(kHearsMidi)) CatchUpWithMidi(module);
     module.mStateBits &= ~TSModul::kOff;
     module.RefreshStructView(kRefreshState);
@@ -204,7 +204,7 @@ void TSModul::SwitchTree(EventContext ctx) {
     ClearLoopReport(*this);
     if (mStateBits & kUnreached) {
         if (!(mStateBits & kOff)) {
-            if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
+            if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModule(mpMem);
             RemoveEventConnectionsFromFeeders();  // they may run on, and this module may be deleted while it is off
             ReleaseForSwitchOffNow();
             if (mpK5XData) mpK5XData->InstallPendingCode();
@@ -213,7 +213,7 @@ void TSModul::SwitchTree(EventContext ctx) {
             if (IsDisplay(*this)) RefreshPanelViews(kRefreshPicture);
         }
     } else {
-        if (mStateBits & kOff) SwitchOn(*this, ctx);
+        if (mStateBits & kOff) SwitchOn(*this);
         LinkPortsToRecord();
     }
     if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshState);
@@ -223,9 +223,9 @@ void TSModul::SwitchTree(EventContext ctx) {
 void TSModul::SwitchOnReachedTree(EventContext ctx) {
     ClearLoopReport(*this);
     const bool off = mStateBits & kOff, unreached = mStateBits & kUnreached;
-    if (off && !unreached) SwitchOn(*this, ctx);
+    if (off && !unreached) SwitchOn(*this);
     if (!off && unreached) {
-        if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModuleOf(this);
+        if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModule(mpMem);
         if (IsDisplay(*this)) RefreshPanelViews(kRefreshPicture);
     }
     if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshState);

@@ -206,7 +206,7 @@ static void LeaveInstrument(TSModul* module) {
 }
 
 static bool IsRunning(const TSModul* module) {
-    return (module->mpMem && !(module->mStateBits & TSModul::kOff)) ||
+    return module->GetRunningRecord() ||
            std::any_of(module->mppChild, module->mppChild + module->mNumChildren, IsRunning);
 }
 

@@ -62,7 +62,7 @@ static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
             for (int32_t k = 0; k < module->mNumInPorts; ++k) module->mppInPort[k]->ReplayWithOwnHandler(ctx);
         }
         if (module->mSendsValues && module->mType != ModuleType::kSnapValueArray) module->SendOutputValues(ctx);
-        module->mInitPending = 0;
+        module->mInitPending = false;
     }
     SetQueued(*ensemble, false);
     if (ensemble->mAudioEngine) ensemble->mAudioEngine->CallTempoRoutines(ctx, true);
@@ -86,7 +86,7 @@ static bool IsSettled(const TSModul& module) {
 // In legacy mode inputs that have lost their feed fall back to 0 once all others are connected. What is news in that
 // waits for the module's turn.
 static void ResetUnfedInputs(TSModul& module, EventContext ctx) {
-    const bool runs = !module.mIsThrough && module.mpMem && !(module.mStateBits & TSModul::kOff);
+    const bool runs = !module.mIsThrough && module.GetRunningRecord();
     if (IsSettled(module)) SetQueued(module, true);
     for (int32_t i = 0; runs && i < module.mNumInPorts; ++i) module.mppInPort[i]->UpdateEventBinding(ctx);
     if (IsSettled(module)) SetQueued(module, false);
@@ -123,6 +123,8 @@ void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
         for (TSModul* module : ensemble.mReachedTellers)
             for (int32_t i = 0; i < module->mNumInPorts; ++i) operation(*module->mppInPort[i]);
     };
+    ensemble.mPendingPorts.clear();
+    for (TSModul* module : ensemble.mReachedTellers) module->mInitPending = true;
     forEachInput([](TInPort& input) { input.PrepareReplay(); });
     if (ensemble.mLegacyModeOff) {
         FlushPendingEvents(&ensemble, ctx);
@@ -163,11 +165,12 @@ int32_t GetStartPosition(const TSModul& module) {
 // ---- What views show of the signals
 
 float TSModul::GetInputValue(int32_t voice, int32_t port) const {
-    if (!mpMem || (mStateBits & kOff) || port < 0 || port >= mNumInPorts || voice < 0) return 0;
+    const ModuleRuntimeRecord* record = GetRunningRecord();
+    if (!record || port < 0 || port >= mNumInPorts || voice < 0) return 0;
     const TInPort& input = *mppInPort[port];
     const int32_t slot = input.mHandlerId;
-    if (input.IsEvent() || !mpMem->mppInputs || slot < 0 || slot >= mpMem->mNumInputs) return 0;
-    return mpMem->mppInputs[slot][(input.mKind & 1) && voice < mpMem->mNumVoices ? voice : 0];
+    if (input.IsEvent() || !record->mppInputs || slot < 0 || slot >= record->mNumInputs) return 0;
+    return record->mppInputs[slot][(input.mKind & 1) && voice < record->mNumVoices ? voice : 0];
 }
 
 float TSModul::GetOutputValue(int32_t voice, int32_t port) const {

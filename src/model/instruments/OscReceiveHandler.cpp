@@ -48,7 +48,7 @@ void ApplyNetworkTransport(TEnsemble& ensemble, int32_t status, double arrival) 
 
 // Each output takes one argument.
 void FeedOscReceive(const TSModul& module, OscMessage& message) {
-    ModuleRuntimeRecord* record = module.mStateBits & TSModul::kOff ? nullptr : module.mpMem;
+    ModuleRuntimeRecord* record = module.GetRunningRecord();
     const int32_t outputs = record ? std::min(record->mNumEventOutputs, record->mNumStateWords) : 0;
     float value = 0;
     for (int32_t i = 0; i < outputs && TakeOscNumber(message, value); ++i)

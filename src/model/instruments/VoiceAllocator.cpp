@@ -18,13 +18,15 @@ bool IsFree(int32_t note) { return note <= VoiceAllocator::kNeverPlayed; }
 
 }  // namespace
 
+void VoiceAllocator::Clear(int32_t voice) {
+    mNote[voice] = kNeverPlayed;
+    mSustained[voice] = mHeld[voice] = 0;
+    mKeyIsDown[voice] = false;
+    mpInstr->mVoicesSlave->ClearSlaveVoice(voice);
+}
+
 void VoiceAllocator::Reset() {
-    for (int32_t v = 0; v < kMaxVoices; ++v) {
-        mNote[v] = kNeverPlayed;
-        mSustained[v] = mHeld[v] = 0;
-        mKeyIsDown[v] = false;
-        mpInstr->mVoicesSlave->ClearSlaveVoice(v);
-    }
+    for (int32_t v = 0; v < kMaxVoices; ++v) Clear(v);
     mKeysDown.reset();
     for (int32_t v = 0; v < mNumVoices; ++v) {
         mNext[v] = (v + 1) % mNumVoices;
@@ -37,12 +39,7 @@ void VoiceAllocator::Reset() {
 
 void VoiceAllocator::Resize(int32_t oldCount) {
     const int32_t count = mNumVoices;
-    for (int32_t v = std::min(oldCount, count); v < std::max(oldCount, count); ++v) {
-        mNote[v] = kNeverPlayed;
-        mSustained[v] = mHeld[v] = 0;
-        mKeyIsDown[v] = false;
-        mpInstr->mVoicesSlave->ClearSlaveVoice(v);
-    }
+    for (int32_t v = std::min(oldCount, count); v < std::max(oldCount, count); ++v) Clear(v);
     if (count > oldCount)
         Grow(oldCount);
     else if (count < oldCount)

@@ -51,6 +51,7 @@ private:
 
     // What a note's voices tell each other apart by: 0 for the first, then downwards.
     int32_t UnisonValue(int32_t step) const { return step == 0 ? 0 : mNumUnison - step; }
+    void Clear(int32_t voice);
     void Grow(int32_t first);
     void Shrink();
     int32_t FindSameNote(int32_t note, int32_t unison) const;

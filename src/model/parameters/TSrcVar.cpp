@@ -55,10 +55,6 @@ Mapping MappingOf(const TSrcVar& parameter) {
     }
 }
 
-bool IsAnyOf(int32_t type, std::initializer_list<int32_t> types) {
-    return std::find(types.begin(), types.end(), type) != types.end();
-}
-
 // Toward zero, as conversions do, but for every number.
 int32_t ToInt(double x) { return std::isnan(x) ? 0 : static_cast<int32_t>(std::clamp(x, -2147483648.0, 2147483647.0)); }
 int32_t Round(double x) { return ToInt(std::nearbyint(x)); }
@@ -97,11 +93,12 @@ TSrcVar::~TSrcVar() {
 }
 
 bool TSrcVar::CanSend() const {
-    return module->IsPanelControl() || IsAnyOf(module->mType, {ModuleType::kInstrument, ModuleType::kICSend});
+    return module->IsPanelControl() || module->mType == ModuleType::kInstrument || module->mType == ModuleType::kICSend;
 }
 
 bool TSrcVar::CanReceive() const {
-    return module->IsPanelControl() || IsAnyOf(module->mType, {ModuleType::kInstrument, ModuleType::kICReceive});
+    return module->IsPanelControl() || module->mType == ModuleType::kInstrument ||
+           module->mType == ModuleType::kICReceive;
 }
 
 int32_t TSrcVar::GetEntryCount() const {

@@ -89,8 +89,7 @@ enum Output : int32_t {
 };
 
 void Send(const TSModul* module, Output output, float value, EventContext ctx) {
-    if (module->mpMem && !(module->mStateBits & TSModul::kOff))
-        module->mpMem->SetOutputAndSend(output, value, output, ctx);
+    if (ModuleRuntimeRecord* record = module->GetRunningRecord()) record->SetOutputAndSend(output, value, output, ctx);
 }
 
 void SendPlace(const TSModul* module, int32_t snap, EventContext ctx) {

@@ -49,16 +49,15 @@ float ValueSnapArray::Clip(float value, int32_t parameter) const {
 }
 
 void ValueSnapArray::Send(int32_t output, float value, EventContext ctx) const {
-    const TSModul& module = *owner->module;
-    if (module.mpMem && !(module.mStateBits & TSModul::kOff))
-        module.mpMem->SetOutputAndSend(output, value, output, ctx);
+    if (ModuleRuntimeRecord* record = owner->module->GetRunningRecord())
+        record->SetOutputAndSend(output, value, output, ctx);
 }
 
 // ---- Snap Value
 
 void SnapValueArray::SendVoice(int32_t voice, float value, EventContext ctx) const {
-    ModuleRuntimeRecord* record = owner->module->mpMem;
-    if (!record || (owner->module->mStateBits & TSModul::kOff) || voice >= record->mNumVoices) return;
+    ModuleRuntimeRecord* record = owner->module->GetRunningRecord();
+    if (!record || voice >= record->mNumVoices) return;
     record->SetVoiceState(voice, 0, value);
     if (record->mNumEventOutputs > 0) record->mpOutputLists[0].SendToVoice(value, voice, ctx);
 }
@@ -84,9 +83,8 @@ bool SnapValueArray::Apply(const float* values, EventContext ctx) {
 
 void SnapValueArray::CaptureInput(int32_t snap, EventContext ctx) {
     const TSModul& module = *owner->module;
-    const ModuleRuntimeRecord* record = module.mpMem;
-    const bool readsAudio = record && record->mppInputs && !(module.mStateBits & TSModul::kOff);
-    if (readsAudio && module.mNumInPorts > 0 && module.mppInPort[0]->mpWire) {
+    const ModuleRuntimeRecord* record = module.GetRunningRecord();
+    if (record && record->mppInputs && module.mNumInPorts > 0 && module.mppInPort[0]->mpWire) {
         for (int32_t voice = 0; voice < std::min(entryCount, record->mNumVoices); ++voice) {
             const float input = record->mppInputs[0][voice];
             Current()[voice] = owner->IsValueClipping() ? Clip(input, 0) : input;
