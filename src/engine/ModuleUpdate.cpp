@@ -186,14 +186,14 @@ void TEnsemble::ApplyRewiring(EventContext ctx) {
 
 void TEnsemble::ApplyUpdateCurrent(EventContext ctx) {
     ApplyRecordExchanges(ctx);
-    mRoot->SwitchTree(ctx);
+    mRoot->SwitchTree();
     ReplayValues(*this, ctx);
 }
 
 void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
     mRoot->PruneOutputListsTree();
     ApplyRecordExchanges(ctx);
-    mRoot->SwitchOnReachedTree(ctx);
+    mRoot->SwitchOnReachedTree();
     mRoot->SwitchOffUnreachedTree();
     mRoot->RelinkInputsTree(ctx);
     ReplayValues(*this, ctx);

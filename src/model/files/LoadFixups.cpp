@@ -148,13 +148,6 @@ void ApplyLoadFixups(TEnsemble& ensemble, TSModul* top) {
 void JoinChannelLists(TSModul* module) {
     TEnsemble& ensemble = *module->mpEnsemble;
     const ChangeScope read(ensemble.mLoadState, 0);
-    if (module->mType == ModuleType::kInstrument) {
-        TInstr* instrument = module->mpInstr;
-        ensemble.RemoveFromAllChannelLists(instrument);
-        if (instrument->mReceiveChannel < 0)
-            ensemble.AddToAllChannelLists(instrument);
-        else
-            ensemble.AddToChannelList(instrument, instrument->mReceiveChannel);
-    }
+    if (module->mType == ModuleType::kInstrument) ensemble.JoinChannelLists(module->mpInstr);
     for (int32_t i = 0; i < module->mNumChildren; ++i) JoinChannelLists(module->mppChild[i]);
 }

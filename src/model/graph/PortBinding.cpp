@@ -70,7 +70,7 @@ void TInPort::ConnectEventToFeeder() {
     if (mpHandler && mpModule->mpMem && GetFeedingOutput()) GetFeedingOutput()->AddEventConnection(this);
 }
 
-void TOutPort::RebuildEventConnections(EventContext replay) {
+void TOutPort::RebuildEventConnections() {
     if (!IsEvent() || !(mFlags & kRebuildLists) || !mpFeedingList) return;
     const int32_t index = GetConnectionListIndex();
     if (index < 0) return;
@@ -81,7 +81,6 @@ void TOutPort::RebuildEventConnections(EventContext replay) {
             if (target->mpFeeding != connection || !target->IsEvent()) continue;
             target->BindHandler();
             if (!(connection->mFlags & FeedingWireConnection::kMismatch)) target->ConnectEventToFeeder();
-            if (replay && target->mFlags & TInPort::kRebind) target->ReplayWithOwnHandler(replay);
         }
     }
     mFlags &= ~kRebuildLists;

@@ -82,5 +82,5 @@ public:
     int32_t GetConnectionListIndex() const;
     int32_t GetConnectionListIndex(const ModuleRuntimeRecord* record) const;  // in one that doesn't run yet
     bool AddEventConnection(TInPort* input);
-    void RebuildEventConnections(EventContext ctx);
+    void RebuildEventConnections();
 };

@@ -403,8 +403,8 @@ public:
     void ResetRuntimeStateTree();
     void PrepareSwitchOnTree();
     void PrepareSwitchOn();
-    void SwitchTree(EventContext ctx);
-    void SwitchOnReachedTree(EventContext ctx);
+    void SwitchTree();
+    void SwitchOnReachedTree();
     void SwitchOffUnreachedTree();
     void PruneOutputListsTree();
     void ReleaseForSwitchOff();

@@ -130,11 +130,7 @@ void ReleaseControl(TSrcVar& parameter, EventContext ctx) {
 
 void TSModul::RegisterWithInstrument() {
     if (mType == ModuleType::kInstrument) {
-        mpEnsemble->RemoveFromAllChannelLists(mpInstr);  // a new one is listed already
-        if (mpInstr->mReceiveChannel < 0)
-            mpEnsemble->AddToAllChannelLists(mpInstr);
-        else
-            mpEnsemble->AddToChannelList(mpInstr, mpInstr->mReceiveChannel);
+        mpEnsemble->JoinChannelLists(mpInstr);
         mpEnsemble->AddToAutomationOrder(mpInstr);
         mpInstr->SetTuning(0, true, kGuiContext);  // on top of the tuning around it
         return;
@@ -151,7 +147,7 @@ void TSModul::RegisterWithInstrument() {
 
 void TSModul::UnregisterFromInstrument() {
     if (mType == ModuleType::kInstrument) {
-        mpEnsemble->RemoveFromAllChannelLists(mpInstr);
+        mpEnsemble->LeaveChannelLists(mpInstr);
         mpEnsemble->RemoveFromAutomationOrder(mpInstr);
         mpInstr->EndAllNotes(kGuiContext);  // their keys come up before it may come back
         return;

@@ -198,10 +198,8 @@ static void SwitchOn(TSModul& module) {
     module.RefreshStructView(kRefreshState);
 }
 
-static void ClearLoopReport(TSModul& module) { module.mLooped = 0; }
-
-void TSModul::SwitchTree(EventContext ctx) {
-    ClearLoopReport(*this);
+void TSModul::SwitchTree() {
+    mLooped = 0;
     if (mStateBits & kUnreached) {
         if (!(mStateBits & kOff)) {
             if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModule(mpMem);
@@ -217,11 +215,11 @@ void TSModul::SwitchTree(EventContext ctx) {
         LinkPortsToRecord();
     }
     if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshState);
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchTree(ctx);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchTree();
 }
 
-void TSModul::SwitchOnReachedTree(EventContext ctx) {
-    ClearLoopReport(*this);
+void TSModul::SwitchOnReachedTree() {
+    mLooped = 0;
     const bool off = mStateBits & kOff, unreached = mStateBits & kUnreached;
     if (off && !unreached) SwitchOn(*this);
     if (!off && unreached) {
@@ -229,7 +227,7 @@ void TSModul::SwitchOnReachedTree(EventContext ctx) {
         if (IsDisplay(*this)) RefreshPanelViews(kRefreshPicture);
     }
     if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshState);
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOnReachedTree(ctx);
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOnReachedTree();
 }
 
 void MarkTreeForAudioStart(TSModul* module) {
@@ -283,7 +281,7 @@ void TSModul::LinkPortsToRecord() {
         }
         if (IsCoreCell()) mpMem->PublishCoreInputs();
     }
-    for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->RebuildEventConnections(0);
+    for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->RebuildEventConnections();
 }
 
 void TSModul::RelinkInputsTree(EventContext ctx) {
@@ -339,10 +337,7 @@ void TSModul::RemoveFromAudioTree() {
         mStateBits |= kOff;
     }
     if (mType == ModuleType::kInstrument && mpInstr) {
-        if (mpInstr->mReceiveChannel < 0)
-            mpEnsemble->RemoveFromAllChannelLists(mpInstr);
-        else
-            mpEnsemble->RemoveFromChannelList(mpInstr, mpInstr->mReceiveChannel);
+        mpEnsemble->LeaveChannelLists(mpInstr);
         RefreshPanelViews(kRefreshState);
     }
     if (mType != ModuleType::kVoiceSpreader) RefreshStructView(kRefreshState);

@@ -61,7 +61,7 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     mEnsCom = new TEnsCom(this);
     mPanelsetStore = new PanelsetStore(this);
     mHeap = new THeap;
-    InitChannelLists();
+    for (std::vector<TInstr*>& list : mChannelInstr) list.reserve(kMostPerChannel);  // events may change them
     mAudioEngine = new AudioEngine(this);
     mAudioEngine->SetAudioInModule(nullptr);
     mAudioEngine->SetAudioOutModule(nullptr);
@@ -104,7 +104,6 @@ TEnsemble::~TEnsemble() {
     delete mRecordDeck;
     delete std::exchange(mAudioEngine, nullptr);
     delete mCoreStudio;
-    FreeChannelLists();
     DestroyAkaiAccess();
     delete mClipboardFile;
     delete mHeap;

@@ -207,8 +207,8 @@ public:
     int32_t mNumMidiOutPorts = 0;
     std::atomic<uint8_t> mMidiInActivity{0}, mMidiOutActivity{0};
     MidiMessage mLastInMessage, mLastInternalController;
-    int32_t mChannelInstrCount[16] = {};
-    TInstr** mChannelInstr[16] = {};  // 32 places, at most 31 taken
+    static constexpr size_t kMostPerChannel = 31;  // instruments; further ones hear nothing
+    std::vector<TInstr*> mChannelInstr[16];        // that hear it
     std::atomic<int32_t> mMidiLearn{0};
     struct LearnRequest {  // what the audio thread has heard; the next idle tick assigns it
         TInstr* instrument = nullptr;
@@ -252,12 +252,8 @@ public:
     enum MidiInLamp : uint8_t { kToolbarLamp = 1, kHeaderLamp = 2 };  // each takes its own bit
     bool TakeMidiInActivity(MidiInLamp lamp = kToolbarLamp) { return mMidiInActivity.fetch_and(uint8_t(~lamp)) & lamp; }
     bool TakeMidiOutActivity() { return mMidiOutActivity.exchange(0); }
-    void InitChannelLists();
-    void FreeChannelLists();
-    TInstr* AddToChannelList(TInstr* instrument, int32_t channel);
-    void AddToAllChannelLists(TInstr* instrument);
-    void RemoveFromChannelList(TInstr* instrument, int32_t channel);
-    void RemoveFromAllChannelLists(TInstr* instrument);
+    void JoinChannelLists(TInstr* instrument);  // of its receive channel, and no other
+    void LeaveChannelLists(TInstr* instrument);
     bool IsMidiLearnOn() const { return mMidiLearn; }
     void SetMidiLearn(int32_t on) { mMidiLearn = on; }
     bool CaptureMidiLearn(TInstr* instrument, int32_t kind, int32_t port, int32_t d1, int32_t value);

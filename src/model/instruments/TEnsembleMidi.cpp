@@ -17,7 +17,6 @@
 namespace {
 
 constexpr int32_t kNumChannels = 16;
-constexpr int32_t kChannelPlaces = 32;  // the last stays empty
 
 enum SystemMessage : int32_t { kSongPosition = 2, kClock = 8, kStart = 10, kContinue = 11, kStop = 12, kReset = 15 };
 
@@ -56,8 +55,8 @@ int32_t NoteOfKey(int32_t key) {
 // ---- In
 
 bool TEnsemble::IsMidiHeard(int32_t port, int32_t channel) const {
-    return std::any_of(mChannelInstr[channel], mChannelInstr[channel] + mChannelInstrCount[channel],
-                       [=](const TInstr* instrument) { return instrument->ListensToMidiInPort(port); });
+    return std::ranges::any_of(mChannelInstr[channel],
+                               [=](const TInstr* instrument) { return instrument->ListensToMidiInPort(port); });
 }
 
 void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx) {
@@ -72,7 +71,7 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
     const bool endsKey = noteOff || (kind == kMidiController && d2 <= 63);
     const HeldKeys::Key key{port, channel, noteOff || noteOn ? kMidiNoteOff : kind, d1};
     const uint32_t marks = mNumMarks;
-    for (int32_t i = 0; i < mChannelInstrCount[channel]; ++i) {
+    for (size_t i = 0; i < mChannelInstr[channel].size(); ++i) {  // what it plays may change the list
         TInstr* instrument = mChannelInstr[channel][i];
         if (!instrument->ListensToMidiInPort(port)) continue;
         if (mMidiLearn) CaptureMidiLearnExternal(instrument, kind, channel, d1, d2);
@@ -130,46 +129,19 @@ void TEnsemble::HandleSystemMessage(int32_t subtype, int32_t d1, int32_t d2, Eve
 
 // ---- Who hears which channel
 
-void TEnsemble::InitChannelLists() {
-    for (int32_t channel = 0; channel < kNumChannels; ++channel) {
-        mChannelInstr[channel] = new TInstr*[kChannelPlaces]();
-        mChannelInstrCount[channel] = 0;
-    }
+// None during a read: see LoadFixups.
+void TEnsemble::JoinChannelLists(TInstr* instrument) {
+    const EnsembleLock lock(*this, kGuiContext);
+    LeaveChannelLists(instrument);
+    const int32_t heard = instrument->mReceiveChannel;
+    for (int32_t channel = 0; mLoadState != 1 && channel < kNumChannels; ++channel)
+        if ((heard < 0 || heard == channel) && mChannelInstr[channel].size() < kMostPerChannel)
+            mChannelInstr[channel].push_back(instrument);
 }
 
-void TEnsemble::FreeChannelLists() {
-    for (TInstr**& list : mChannelInstr) {
-        delete[] list;
-        list = nullptr;
-    }
-}
-
-// Null when the channel has as many instruments as it can serve, and during a read (see JoinChannelLists).
-TInstr* TEnsemble::AddToChannelList(TInstr* instrument, int32_t channel) {
-    if (mLoadState == 1) return nullptr;
-    EnsembleLock lock(*this, kGuiContext);
-    int32_t& count = mChannelInstrCount[channel];
-    if (count >= kChannelPlaces - 1) return nullptr;
-    return mChannelInstr[channel][count++] = instrument;
-}
-
-void TEnsemble::AddToAllChannelLists(TInstr* instrument) {
-    for (int32_t channel = 0; channel < kNumChannels; ++channel) AddToChannelList(instrument, channel);
-}
-
-void TEnsemble::RemoveFromChannelList(TInstr* instrument, int32_t channel) {
-    EnsembleLock lock(*this, kGuiContext);
-    TInstr** list = mChannelInstr[channel];
-    TInstr** end = list + mChannelInstrCount[channel];
-    TInstr** at = std::find(list, end, instrument);
-    if (at == end) return;
-    std::copy(at + 1, end, at);
-    *(end - 1) = nullptr;
-    --mChannelInstrCount[channel];
-}
-
-void TEnsemble::RemoveFromAllChannelLists(TInstr* instrument) {
-    for (int32_t channel = 0; channel < kNumChannels; ++channel) RemoveFromChannelList(instrument, channel);
+void TEnsemble::LeaveChannelLists(TInstr* instrument) {
+    const EnsembleLock lock(*this, kGuiContext);
+    for (std::vector<TInstr*>& list : mChannelInstr) std::erase(list, instrument);
 }
 
 // ---- Learning: true when a control got the message. A controller must have moved before.

@@ -65,12 +65,12 @@ TInstr::TInstr(TSModul* module) : mEnsemble(module->mpEnsemble), mModule(module)
     mPressed.reserve(2 * ListenerList::kMax);
     std::fill(std::begin(mLastControllers), std::end(mLastControllers), -1.0f);
     std::fill(std::begin(mLastPolyPressures), std::end(mLastPolyPressures), -1.0f);
-    mEnsemble->AddToChannelList(this, mReceiveChannel);
+    mEnsemble->JoinChannelLists(this);
 }
 
 TInstr::~TInstr() {
     DetachVoiceSlaves(this, false);
-    mEnsemble->RemoveFromAllChannelLists(this);
+    mEnsemble->LeaveChannelLists(this);
     mEnsemble->RemoveFromAutomationOrder(this);
     mEnsemble->mEnsCom->RemoveMorphInstrument(mModule);
     mEnsemble->ForgetRequests(this);
@@ -424,12 +424,8 @@ void TInstr::SetReceiveChannel(int32_t channel, EventContext ctx) {
     if (channel != mReceiveChannel) {
         {
             EnsembleLock lock(*mEnsemble, ctx);
-            mEnsemble->RemoveFromAllChannelLists(this);
             mReceiveChannel = channel;
-            if (channel < 0)
-                mEnsemble->AddToAllChannelLists(this);
-            else
-                mEnsemble->AddToChannelList(this, channel);
+            mEnsemble->JoinChannelLists(this);
         }
         mEnsemble->MarkChanged();
         mEnsemble->mApp->UpdateToolbar();
