@@ -120,10 +120,38 @@ public:
     ModuleRuntimeRecord* operator->() const { return mRecord; }
     ModuleRuntimeRecord* Get() const { return mRecord; }
 
+    // What is said at an audio input, which is read whenever an event comes.
+    void SetSignal(const TInPort& input, const GateRelease::Events& said) {
+        if (input.mHandlerId < 0 || input.mHandlerId >= mRecord->mNumInputs) return;
+        float*& signal = mRecord->mppInputs[input.mHandlerId];
+        float* const present = mSignals.emplace_back((mRecord->mNumVoices + 3) / 4).front().values;
+        for (int32_t voice = 0; voice < mRecord->mNumVoices; ++voice)
+            present[voice] = ForVoice(said, voice).value_or(signal[voice]);
+        signal = present;
+    }
+    void Hear(const TInPort& input, const GateRelease::Events& said) {
+        if (input.mHandlerId == HandlerId::kTableWrite) return;
+        const EventHandler handler =
+            mModule.IsCoreCell()  // the update may bring other code
+                ? mModule.mpK5XData->GetEventHandler(input.mHandlerId, mRecord->GetCoreState()->mpCode)
+                : PickEventHandler(*input.mpHandlerSlot);
+        for (int32_t voice = 0; voice < mRecord->mNumVoices; ++voice)
+            if (const std::optional<float> end = ForVoice(said, voice)) handler(mRecord, voice, *end, kGuiContext);
+    }
+
 private:
+    static std::optional<float> ForVoice(const GateRelease::Events& said, int32_t voice) {
+        const size_t place = said.size() == 1 ? 0 : voice;
+        return place < said.size() ? said[place] : std::nullopt;
+    }
+
+    struct alignas(16) Lanes {
+        float values[4];
+    };
     TSModul& mModule;
     ModuleRuntimeRecord* mRecord;
     std::optional<ZA::SEC::CellState::Trial> mTrial;
+    std::vector<std::vector<Lanes>> mSignals;
 };
 
 void Note(ModuleRuntimeRecord* listener, int32_t voice, float value, EventContext) {
@@ -142,7 +170,7 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
     if (module.IsCoreCell() && !module.mpMem->GetCoreState()) return;  // its code hasn't come yet
 
     const EnsembleLock lock(*module.mpEnsemble, kGuiContext);
-    const Double copy(module);
+    Double copy(module);
     const int32_t list = output.GetConnectionListIndex(copy.Get()), voices = copy->mNumVoices;
     if (list < 0) return;
     events.resize(voices);
@@ -153,31 +181,11 @@ void GateRelease::Try(TSModul& module, const TOutPort& output, Events& events) {
     copy->mpOutputLists[list].connections = {{Note, &listener, module.mppInPort[0]}};
 
     const ChangeScope<int32_t> news(module.mpEnsemble->mReplayDepth, 0), isIdle(module.mEventBusy[kGuiContext], 0);
-    const auto read = [voices](const Events& said, int32_t voice) {
-        const size_t place = said.size() == 1 ? 0 : voice;
-        return place < said.size() && voice < voices ? said[place] : std::nullopt;
-    };
-    struct alignas(16) Lanes {
-        float values[4];
-    };
-    std::vector<std::vector<Lanes>> signals;  // of inputs that are read whenever an event comes
-    for (const auto& [input, said] : heard) {
-        if (input->IsEvent() || input->mHandlerId < 0 || input->mHandlerId >= copy->mNumInputs) continue;
-        float*& signal = copy->mppInputs[input->mHandlerId];
-        float* const present = signals.emplace_back((voices + 3) / 4).front().values;
-        for (int32_t voice = 0; voice < voices; ++voice) present[voice] = read(*said, voice).value_or(signal[voice]);
-        signal = present;
-    }
+    for (const auto& [input, said] : heard)
+        if (!input->IsEvent()) copy.SetSignal(*input, *said);
     if (module.IsCoreCell()) copy->PublishCoreInputs();
-    for (const auto& [input, said] : heard) {
-        if (!input->IsEvent() || input->mHandlerId == HandlerId::kTableWrite) continue;
-        const EventHandler handler =
-            module.IsCoreCell()  // the update may bring other code
-                ? module.mpK5XData->GetEventHandler(input->mHandlerId, copy->GetCoreState()->mpCode)
-                : PickEventHandler(*input->mpHandlerSlot);
-        for (int32_t voice = 0; voice < voices; ++voice)
-            if (const std::optional<float> end = read(*said, voice)) handler(copy.Get(), voice, *end, kGuiContext);
-    }
+    for (const auto& [input, said] : heard)
+        if (input->IsEvent()) copy.Hear(*input, *said);
     for (int32_t voice = 0; leave && voice < voices; ++voice) leave(EventVoice(copy.Get(), voice, kGuiContext));
     if (std::none_of(events.begin(), events.end(), [](const auto& event) { return event.has_value(); })) events.clear();
 }

@@ -153,6 +153,25 @@ static void LeaveReceives(TSModul* send, CommandManager* manager) {
     }
 }
 
+// Whom it is connected with other than by wires.
+static void LeavePeers(TEnsemble& ensemble, TSModul* module, bool record) {
+    CommandManager* manager = record ? ensemble.mCommandManager : nullptr;
+    for (TSrcVar* parameter : {module->mpParamX, module->mpParamY}) {
+        if (!parameter) continue;
+        parameter->DisconnectAll(record);
+        TEnsCom& links = *ensemble.mEnsCom;
+        while (links.IsLearnSource(parameter) || links.IsLearnTarget(parameter))
+            links.RemoveLearning(parameter, record);
+    }
+    DisconnectOscSources(module, manager);
+    if (module->mType == ModuleType::kSend) LeaveReceives(module, manager);
+    if (module->mType == ModuleType::kInstrument) {
+        DetachVoiceSlaves(module->mpInstr, record);
+        if (ensemble.mApp->GetTargetInstrument() == module->mpInstr)
+            RunCommand(std::make_unique<SnapMasterCommand>(ensemble.mRoot->mpInstr), manager);
+    }
+}
+
 void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool record) {
     if (!module) return;
     if (module->mType == ModuleType::kVoiceSpreader) record = false;  // comes and goes by itself
@@ -174,20 +193,7 @@ void ModulDeleteCommand::doDelete(TEnsemble* ensemble, TSModul* module, bool rec
     TSModul* parent = module->mpParent;
     TInPort* holderInput = module->mpTerminalInPort;
     TOutPort* holderOutput = module->mpTerminalOutPort;
-    for (TSrcVar* parameter : {module->mpParamX, module->mpParamY}) {
-        if (!parameter) continue;
-        parameter->DisconnectAll(record);
-        TEnsCom& links = *ensemble->mEnsCom;
-        while (links.IsLearnSource(parameter) || links.IsLearnTarget(parameter))
-            links.RemoveLearning(parameter, record);
-    }
-    DisconnectOscSources(module, manager);
-    if (module->mType == ModuleType::kSend) LeaveReceives(module, manager);
-    if (module->mType == ModuleType::kInstrument) {
-        DetachVoiceSlaves(module->mpInstr, record);
-        if (ensemble->mApp->GetTargetInstrument() == module->mpInstr)
-            RunCommand(std::make_unique<SnapMasterCommand>(ensemble->mRoot->mpInstr), manager);
-    }
+    LeavePeers(*ensemble, module, record);
     if (const int32_t sink = ensemble->mSinkModules.Find(module); sink >= 0)
         ExecuteRemoveModuleCommand(&ensemble->mSinkModules, sink, "", manager);
 

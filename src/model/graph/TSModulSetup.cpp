@@ -60,6 +60,30 @@ void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
 
 // ---- Modules that were read
 
+template <class Port>
+static void Reapply(Port& port) {
+    if (const auto* entry = port.GetDescriptorEntry()) port.ReapplyDescriptor(*entry);
+}
+
+// A terminal's go with the port of the structure around it.
+template <class Port, class Entries, class HolderPort>
+static void CompletePorts(TSModul& module, Port** ports, int32_t& count, int32_t capacity, const Entries& entries,
+                          HolderPort* holderPort) {
+    while (count < std::min(entries.Count(), capacity)) {
+        Port* const port = ports[count++] = new Port(&module);
+        port->InitFromDescriptor(entries[count - 1]);
+    }
+    const bool isMono = holderPort && module.mpParent && module.mpParent->mType == ModuleType::kInstrument;
+    for (int32_t i = 0; i < count; ++i) {
+        Reapply(*ports[i]);
+        if (isMono) ports[i]->MakeMono();
+    }
+    if (!holderPort) return;
+    Reapply(*holderPort);
+    holderPort->mInfo = module.mInfo;
+    if (isMono) holderPort->MakeMono();
+}
+
 void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
     if (!descriptor.mUseCatalogueTexts) return;
     if ((mStateBits & kDefaultName) || !descriptor.mLabelEditable)
@@ -69,43 +93,13 @@ void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
         mInfo = descriptor.mInfo;
     if (!descriptor.mMonoSwitchAllowed) mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
 
-    if (IsCoreCell()) {  // their ports come from the core structure
+    if (!IsStructureHolder()) {
+        const bool isListed = !IsCoreCell();  // their ports come from the core structure
+        if (isListed) CompletePorts(*this, mppInPort, mNumInPorts, mInCapacity, descriptor.mInPorts, mpTerminalOutPort);
         UpdateAllInPortTypes();
+        if (isListed)
+            CompletePorts(*this, mppOutPort, mNumOutPorts, mOutCapacity, descriptor.mOutPorts, mpTerminalInPort);
         UpdateAllOutPortTypes();
-    } else if (!IsStructureHolder()) {
-        const bool inInstrument = mpParent && mpParent->mType == ModuleType::kInstrument;
-        while (mNumInPorts < std::min(descriptor.mInPorts.Count(), mInCapacity)) {
-            TInPort* port = mppInPort[mNumInPorts++] = new TInPort(this);
-            port->InitFromDescriptor(descriptor.mInPorts[mNumInPorts - 1]);
-        }
-        for (int32_t i = 0; i < mNumInPorts; ++i) {
-            if (const InputPortEntry* entry = mppInPort[i]->GetDescriptorEntry())
-                mppInPort[i]->ReapplyDescriptor(*entry);
-            if (mpTerminalOutPort) {
-                if (inInstrument) mppInPort[i]->MakeMono();
-                if (const OutputPortEntry* entry = mpTerminalOutPort->GetDescriptorEntry())
-                    mpTerminalOutPort->ReapplyDescriptor(*entry);
-                mpTerminalOutPort->mInfo = mInfo;
-                if (inInstrument) mpTerminalOutPort->MakeMono();
-            }
-            UpdateInPortType(i);
-        }
-        while (mNumOutPorts < std::min(descriptor.mOutPorts.Count(), mOutCapacity)) {
-            TOutPort* port = mppOutPort[mNumOutPorts++] = new TOutPort(this);
-            port->InitFromDescriptor(descriptor.mOutPorts[mNumOutPorts - 1]);
-        }
-        for (int32_t i = 0; i < mNumOutPorts; ++i) {
-            if (const OutputPortEntry* entry = mppOutPort[i]->GetDescriptorEntry())
-                mppOutPort[i]->ReapplyDescriptor(*entry);
-            if (mpTerminalInPort) {
-                if (inInstrument) mppOutPort[i]->MakeMono();
-                if (const InputPortEntry* entry = mpTerminalInPort->GetDescriptorEntry())
-                    mpTerminalInPort->ReapplyDescriptor(*entry);
-                mpTerminalInPort->mInfo = mInfo;
-                if (inInstrument) mpTerminalInPort->MakeMono();
-            }
-            UpdateOutPortType(i);
-        }
     }
 
     if (mType == ModuleType::kReceive && mpParamX) {
