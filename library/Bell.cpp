@@ -87,8 +87,10 @@ void MakeBell(Recipe& recipe) {
         output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right: at 1 over six octaves."),
         50);
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
-    const Signal stroked = output.Sum({output.Product({sound, loudness}), hammer});
-    const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 24), place, stroked});
+    const Touch touch = AddTouch(output, 0, 24);
+    const Signal stroked =
+        output.Sum({output.Product({sound, loudness, touch.smooth}), output.Product({hammer, touch.level})});
+    const Signal voice = output.Add(ModuleType::kStereoMixer, {0, place, stroked});
     const Stereo dry = AddVoices(bell, output, {voice, voice[1]}, -20.5);
     const Stereo wet = AddEffects(
         bell, {260, 200}, dry,

@@ -64,11 +64,13 @@ Cutoff MoveCutoff(Part& filter, Signal rest, Signal semitones) {
     return {rest, hertz.As("F", "The same movement in hertz.")};
 }
 
-Signal AddTouch(Part& part, double column, double decibels) {
+Touch AddTouch(Part& part, double column, double decibels) {
     const Signal touch = part.SmoothEvents(
         part.Knob("Touch", {column, 0}, {0, 40, 1, decibels}, "How much softer a gentle touch sounds, in decibels."),
         100);
-    return part.Product({touch, part.Source(ModuleType::kOnVelocity, -1, 0)});
+    const Signal level =
+        part.Add(ModuleType::kLevelToAmplitude, {part.Product({touch, part.Source(ModuleType::kOnVelocity, -1, 0)})});
+    return {level, part.Smooth(level, 1)};
 }
 
 Part AddOutputSection(Part& instrument, TPoint place) {

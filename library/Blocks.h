@@ -27,8 +27,12 @@ struct Cutoff {
 };
 Cutoff MoveCutoff(Part& part, Signal rest, Signal semitones);
 
-// Softer when the key is hit gently, in decibels.
-Signal AddTouch(Part& part, double column, double decibels);
+// The level of a note: softer when the key is hit gently.
+struct Touch {
+    Signal level;
+    Signal smooth;  // for what may still ring from the note before: it takes a millisecond
+};
+Touch AddTouch(Part& part, double column, double decibels);
 
 struct Stereo {
     Stereo(Signal left, Signal right) : left(left.As("L", "The left side.")), right(right.As("R", "The right side.")) {}

@@ -90,7 +90,8 @@ void MakeStrings(Recipe& recipe) {
                     "How far the two strings of a key lie apart: at 1 on the left and on the right."),
         50);
     const Signal side = output.Product({width, output.Sum({output.Add(ModuleType::kSpread, {2}), -1})});
-    const Signal voice = output.Add(ModuleType::kStereoMixer, {AddTouch(output, 0, 18), side, sound});
+    const Signal voice =
+        output.Add(ModuleType::kStereoMixer, {0, side, output.Product({sound, AddTouch(output, 0, 18).smooth})});
     const Stereo all = AddVoices(wire, output, {voice, voice[1]}, -29.5);
     const Stereo dry = AddBody(wire.AddSection("Body", {0, 200}, "The box below the strings.", Part::kOneVoice), all);
     const Stereo wet = AddEffects(

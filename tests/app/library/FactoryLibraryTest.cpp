@@ -135,6 +135,25 @@ TEST_P(FactoryLibrary, KnobsTurnAndSoundsChangeWhileNotesRing) {
     }
 }
 
+// Each of the later notes takes a voice that still rings.
+TEST_P(FactoryLibrary, SoftNotesFollowLoudOnesWithoutAClick) {
+    TestDocument doc;
+    Open(doc);
+    TInstr& instrument = *doc.Root()->mpInstr->mChildInstruments[0];
+    Highs highs;
+    doc.Play(4410);
+    const auto strike = [&](int32_t lowest, float velocity) {
+        float peak = 0;
+        for (int32_t i = 0; i < 12; ++i) {
+            instrument.NoteOn(lowest + 2 * i, velocity, false, kGuiContext);
+            peak = std::max(peak, highs.GetPeak(doc.Play(3000)));
+        }
+        return peak;
+    };
+    const float loud = strike(40, 0.9f);
+    EXPECT_LT(strike(41, 0.1f), std::max(loud, 0.0013f));
+}
+
 // The first structures that a newcomer opens.
 static void ExpectReadable(const TSModul& holder) {
     SCOPED_TRACE(holder.mName.Text());
