@@ -58,7 +58,8 @@ Signal AddKick(Part& part, Signal hit) {
     const Signal body = part.Add(ModuleType::kEnvelopeD, {hit, 1, Length(part, 2, 49)});
     const Signal fall = part.Add(ModuleType::kEnvelopeD, {hit, part.Product({punch, 420}), 27});
     const Signal beater = part.Add(ModuleType::kEnvelopeD, {hit, part.Product({punch, 2500}), 8});
-    const Signal wave = part.Add(ModuleType::kSineFM, {tune, part.Sum({fall, beater}), part.Product({body, 1.8})});
+    const Signal wave =
+        part.Add(ModuleType::kSineSync, {tune, part.Sum({fall, beater}), part.Product({body, 1.8}), hit});
     return part.Product({part.Add(ModuleType::kSaturator, {wave}), Level(part, -5)});
 }
 
@@ -69,8 +70,8 @@ Signal AddSnare(Part& part, Signal hit) {
     const Signal length = Length(part, 2, 43);
     const Signal skin = part.Add(ModuleType::kEnvelopeD, {hit, 0.6, part.Sum({length, -5})});
     const Signal bend = part.Add(ModuleType::kEnvelopeD, {hit, 160, 24});
-    const Signal tones = part.Sum({part.Add(ModuleType::kSineFM, {tune, bend, skin}),
-                                   part.Add(ModuleType::kSineFM, {part.Sum({tune, 7.3}), bend, skin})});
+    const Signal tones = part.Sum({part.Add(ModuleType::kSineSync, {tune, bend, skin, hit}),
+                                   part.Add(ModuleType::kSineSync, {part.Sum({tune, 7.3}), bend, skin, hit})});
     const Signal rattle = part.Add(
         ModuleType::kTwoPole,
         {88, 0.15,

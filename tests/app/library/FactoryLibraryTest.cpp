@@ -18,10 +18,10 @@
 namespace {
 
 struct FactoryLibrary : testing::TestWithParam<const char*> {
-    static void Open(TestDocument& doc) {
+    static void Open(TestDocument& doc, const std::string& path = GetParam()) {
         LoadLibraryFolders();
         doc.ensemble.Clear();
-        ReadEnsembleFile(doc.ensemble, ZA::GP::FileName(GetSystemLibraryFolder().GetFolder() + GetParam()));
+        ReadEnsembleFile(doc.ensemble, ZA::GP::FileName(GetSystemLibraryFolder().GetFolder() + path));
         doc.ensemble.UpdateModulesFull();
     }
     static float Loudest(const std::vector<float>& samples) {
@@ -152,6 +152,22 @@ TEST_P(FactoryLibrary, SoftNotesFollowLoudOnesWithoutAClick) {
     };
     const float loud = strike(40, 0.9f);
     EXPECT_LT(strike(41, 0.1f), std::max(loud, 0.0013f));
+}
+
+TEST(FactoryDrums, EveryKickBeginsAlike) {
+    TestDocument doc;
+    FactoryLibrary::Open(doc, "Ensembles\\Drums.ens");
+    TInstr& instrument = *doc.Root()->mpInstr->mChildInstruments[0];
+    std::vector<float> first;
+    for (const int32_t pause : {50000, 50100, 50333, 50777}) {
+        doc.Play(pause);
+        instrument.NoteOn(36, 1, false, kGuiContext);
+        const std::vector<float> kick = doc.Play(200);
+        instrument.NoteOff(36, 0, false, kGuiContext);
+        if (first.empty()) first = kick;
+        for (size_t i = 0; i < kick.size(); ++i) ASSERT_NEAR(kick[i], first[i], 0.01f) << "sample " << i;
+    }
+    EXPECT_GT(FactoryLibrary::Loudest(first), 0.1f);
 }
 
 // The first structures that a newcomer opens.
