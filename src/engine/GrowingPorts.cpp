@@ -22,12 +22,11 @@ void MakeNews(const TOutPort& output, int32_t knownVoices) {
 
 static std::optional<float> ReadInput(const TInPort& input, int32_t voice) {
     if (!input.IsFed()) return 0;
-    const TOutPort& source = *input.GetFeedingOutput();
-    const ModuleRuntimeRecord* record = source.mpModule->mpMem;
-    if (!record || !record->mpState || source.mSlot < 0 || source.mSlot >= record->mNumStateWords) return {};
-    const int32_t from = record->mNumVoices == 1 || !(source.mKind & 1) ? 0 : voice;
-    if (from < record->mSettledVoices) return record->Word(source.mSlot)[from];
-    if (IsGate(source) && !source.mpModule->mSendsValues) return 0;  // a new gate is closed and says nothing
+    const SourceValues source = input.ReadSource();
+    const int32_t from = source.PlaceOf(voice);
+    if (from < source.settled) return source.values[from];
+    const TOutPort& output = *input.GetFeedingOutput();
+    if (IsGate(output) && !output.mpModule->mSendsValues) return 0;  // a new gate is closed and says nothing
     return {};
 }
 std::optional<float> ReadInput(EventVoice v, int32_t input) {

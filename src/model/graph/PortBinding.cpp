@@ -154,11 +154,8 @@ void TInPort::PrepareReplay() {
     if (!mpEventQueue) return;
     std::vector<EventQueue::Entry>& entries = mpEventQueue->entries;
     std::fill(entries.begin(), entries.end(), EventQueue::Entry());
-    const TOutPort* source = IsEvent() && IsFed() ? GetFeedingOutput() : nullptr;
-    const ModuleRuntimeRecord* record = source ? source->mpModule->mpMem : nullptr;
-    if (!mpModule->mpMem || !record || !record->mpState || source->mSlot < 0 || source->mSlot >= record->mNumStateWords)
-        return;
-    const bool isMono = record->mNumVoices == 1 || !(source->mKind & 1);
+    if (!mpModule->mpMem || !IsEvent()) return;
+    const SourceValues source = ReadSource();
     const int32_t heard = CountHeardVoices(), voices = static_cast<int32_t>(entries.size());
     const int32_t settled = mpModule->mpMem->mSettledVoices;
     // A source that has never sent anything holds a 0 too, which is nothing new where there was no wire. One that has
@@ -166,12 +163,12 @@ void TInPort::PrepareReplay() {
     const bool hearsZero = !KeepsItsValue(*this) && !mpModule->mpMem->mHasNewRate;
     const bool hadWire = mpEventQueue->heardSource || KeepsSavedValue(*this);
     for (int32_t voice = 0; voice < voices; ++voice) {
-        const int32_t from = isMono ? 0 : voice;
-        if (from >= record->mNumVoices) return;
-        const float value = record->Word(source->mSlot)[from];
+        const int32_t from = source.PlaceOf(voice);
+        if (from >= std::ssize(source.values)) return;
+        const float value = source.values[from];
         const bool isNew = voice >= heard, isClear = value != 0 || (hearsZero && (hadWire || voice >= settled));
         // One that has just started sends by itself, or nothing: then it ends what another has said here.
-        const bool isStarting = from >= record->mSettledVoices;
+        const bool isStarting = from >= source.settled;
         entries[voice] = {value, isNew && isClear && (!isStarting || voice < settled),
                           !isStarting && (!isNew || isClear)};
     }
@@ -200,6 +197,14 @@ static float UnfedValue(const TInPort& port) {
 }
 
 bool TInPort::IsFed() const { return !IsBlocked() && GetFeedingOutput(); }
+
+SourceValues TInPort::ReadSource() const {
+    const TOutPort* source = IsFed() ? GetFeedingOutput() : nullptr;
+    const ModuleRuntimeRecord* record = source ? source->mpModule->mpMem : nullptr;
+    if (!record || !record->mpState || source->mSlot < 0 || source->mSlot >= record->mNumStateWords) return {};
+    const int32_t voices = source->mKind & 1 ? record->mNumVoices : 1;
+    return {{record->Word(source->mSlot), static_cast<size_t>(voices)}, record->mSettledVoices};
+}
 
 static bool IsTrigger(const TInPort& port) {
     const InputPortEntry* entry = port.GetDescriptorEntry();

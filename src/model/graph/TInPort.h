@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "model/Forward.h"
 #include "model/graph/EventQueue.h"
 #include "model/graph/PointerArray.h"
@@ -13,6 +15,14 @@ struct EventHandlerPicker {
 };
 void PickEventHandlerPair(EventHandlerPicker& picker);
 EventHandler PickEventHandler(const EventHandlerPicker& picker);  // never null
+
+// What feeds an input says so much now: one value for all voices, or one for each.
+struct SourceValues {
+    std::span<const float> values;  // none: no wire, or its source doesn't run
+    int32_t settled = 0;            // the others are new, and will be told
+
+    int32_t PlaceOf(int32_t voice) const { return values.size() == 1 ? 0 : voice; }
+};
 
 class TInPort {
 public:
@@ -112,6 +122,7 @@ public:
     void ConnectEventToFeeder();
     bool IsBlocked() const;  // whatever its wire says; the structure shows a cross
     bool IsFed() const;
+    SourceValues ReadSource() const;
     bool HearsGates(bool surely = false) const;
     bool ResetUnfedInput(EventHandler handler, EventContext ctx);  // true when unfed or blocked
     int32_t CountHeardVoices() const;                              // that know what this wire, or none, says

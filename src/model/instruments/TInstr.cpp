@@ -396,8 +396,8 @@ void TInstr::FollowMasters(EventContext ctx) {
     for (int32_t i = 0; i < 2; ++i) {
         std::vector<float> said;
         for (const TSModul* master : mMasterModules) {
-            const TOutPort* source = master->mppInPort[i]->IsFed() ? master->mppInPort[i]->GetFeedingOutput() : nullptr;
-            if (source) said.push_back(source->mpModule->GetOutputValue(0, source->GetIndex()));
+            const SourceValues source = master->mppInPort[i]->ReadSource();
+            if (!source.values.empty()) said.push_back(source.values[0]);
         }
         const bool hasOneGone = std::exchange(mNumWiredMasters[i], std::ssize(said)) > std::ssize(said);
         if (!hasOneGone || std::ranges::count(said, i ? GetMasterLevel() : mOwnTuning)) continue;
