@@ -6,6 +6,7 @@
 #include "model/graph/PortBlockCommands.h"
 #include "model/instruments/LegacyMode.h"
 #include "model/instruments/MidiKind.h"
+#include "model/instruments/VoiceCommands.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/sound/HeardDocument.h"
 
@@ -129,24 +130,115 @@ TEST(GrowingPorts, ThatSayNothingYetLeaveWhatAnotherHasSaid) {
     }
 }
 
-TEST(GrowingPorts, ThatAreMutedLeaveWhatAnotherHasSaid) {
-    for (int32_t i = 0; i < 4; ++i) {
-        const int32_t legacy = i % 2, place = i / 2;
-        SCOPED_TRACE("input " + std::to_string(place) + (legacy ? ", legacy" : ""));
+// It says what the input says that has spoken last. When that goes, another takes its place, as after opening.
+TEST(GrowingPorts, OfAMergeAreHeardInTheirOrder) {
+    enum Edit { kUnwire, kMute, kDelete, kWire, kDeleteMerge, kMoreVoices, kNumEdits };
+    for (int32_t i = 0; i < 2 * kNumEdits * 3 * 3; ++i) {
+        const int32_t legacy = i % 2, edit = i / 2 % kNumEdits, edited = i / 2 / kNumEdits % 3;
+        const int32_t last = i / 2 / kNumEdits / 3, since = (edited + 1) % 3;
+        SCOPED_TRACE("edit " + std::to_string(edit) + " at " + std::to_string(edited) + ", last " +
+                     std::to_string(last) + (legacy ? ", legacy" : ""));
         HeardDocument doc;
         SetLegacyMode(doc.ensemble, legacy);
-        TSModul* const merge = AddGrown(doc, ModuleType::kMerge, 2, 1, doc.Root());
-        TSModul *const knob = doc.Add("Fader"), *const muted = doc.Add("Fader");
-        doc.Wire(knob, 0, merge, 1 - place);
-        doc.Wire(muted, 0, merge, place);
+        TSModul* const instrument = doc.Instrument(1);
+        TSModul *const merge = AddGrown(doc, ModuleType::kMerge, 3, 1, instrument), *const behind =
+                                                                                        doc.Add("M", instrument);
+        TSModul* knobs[4];
+        for (TSModul*& knob : knobs) knob = doc.Constant(4, instrument);
+        for (int32_t k = 0; k < 3; ++k) doc.Wire(knobs[k], 0, merge, k);
+        doc.Wire(merge, 0, behind, 0);
+        doc.Hear(behind);
+        const auto value = [](int32_t k) { return static_cast<float>(k + 1); };
+        for (int32_t k = 1; k < 4; ++k) knobs[(last + k) % 3]->SetRangeMin(value((last + k) % 3));
+        EXPECT_EQ(doc.Heard(), value(last));
+
+        float after = value(edited != last ? last : last == 2 ? 1 : 2);
+        if (edit == kUnwire) doc.Unwire(merge, edited);
+        if (edit == kMute) doc.ensemble.mCommandManager->Execute(new SetMuteCmd(knobs[edited], true));
+        if (edit == kDelete) doc.Delete(knobs[edited]);
+        if (edit == kDeleteMerge) doc.Delete(merge), after = 0;
+        if (edit == kMoreVoices) {
+            doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(instrument->mpInstr, 1, 2));
+            after = 2 * value(last);
+        }
+        if (edit == kWire) {
+            RunGroup(*doc.ensemble.mCommandManager, "Wire to a new input", [&] {
+                doc.ensemble.mCommandManager->Execute(new PortBlockCreateCommand(merge, 3, 1, 1, 0));
+                doc.Wire(knobs[3], 0, merge, 3);
+            });
+            after = 4;
+        }
+        EXPECT_EQ(doc.Heard(), after);
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), value(last)) << "undone";
+        doc.Redo();
+        EXPECT_EQ(doc.Heard(), after) << "done again";
+        const std::string bytes = doc.Save();
+        if (edit != kDeleteMerge) knobs[since]->SetRangeMin(5);
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), edit == kDeleteMerge ? value(last) : 5) << "turned since";
+        doc.Open(bytes);
+        EXPECT_EQ(doc.Heard(), edit == kWire || (edited == last && edit != kMoreVoices) ? after : doc.Heard())
+            << "opened";
+    }
+}
+
+// Whatever else is wired there, and whoever has spoken since. That of another gate goes on.
+TEST(GrowingPorts, OfAMergeEndTheNoteOfAGateThatLeaves) {
+    enum Other { kKnob, kKnobTurnedSince, kHeldGate, kNumOthers };
+    enum Edit { kUnwire, kMute, kDelete, kNumEdits };
+    for (int32_t i = 0; i < 2 * 2 * kNumOthers * kNumEdits * 2; ++i) {
+        const int32_t legacy = i % 2, place = i / 2 % 2, other = i / 4 % kNumOthers;
+        const int32_t edit = i / 4 / kNumOthers % kNumEdits, isUndone = i / 4 / kNumOthers / kNumEdits;
+        SCOPED_TRACE("edit " + std::to_string(edit) + ", other " + std::to_string(other) + ", input " +
+                     std::to_string(place) + (isUndone ? ", undone" : "") + (legacy ? ", legacy" : ""));
+        HeardDocument doc;
+        SetLegacyMode(doc.ensemble, legacy);
+        TSModul *const instrument = doc.Instrument(1), *const merge =
+                                                           AddGrown(doc, ModuleType::kMerge, 2, 1, instrument);
+        TSModul *const gate = doc.Add("Gate", instrument), *const knob = doc.Constant(0.5f, instrument);
+        doc.Wire(other == kHeldGate ? doc.Add("Gate", instrument) : knob, 0, merge, 1 - place);
+        doc.Wire(gate, 0, merge, place);
         doc.Hear(merge);
-        for (TSModul* fader : {muted, knob}) fader->mpParamX->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
-        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(muted, true));
-        EXPECT_EQ(doc.Heard(), 1);
-        doc.Open(doc.Save());
-        EXPECT_EQ(doc.Heard(), 1) << "opened";
-        doc.Root()->FindByType(ModuleType::kFader)->mpParamX->SetNormalizedValue(0, TSrcVar::kToAll, kGuiContext);
-        EXPECT_EQ(doc.Heard(), 0) << "turned";
+        PlayKey(doc, true);
+        if (other == kKnobTurnedSince) knob->SetRangeMin(0.75f);
+        ASSERT_GT(doc.Heard(), 0);
+        if (edit == kUnwire) doc.Unwire(merge, place);
+        if (edit == kMute) doc.ensemble.mCommandManager->Execute(new SetMuteCmd(gate, true));
+        if (edit == kDelete) doc.Delete(gate);
+        EXPECT_EQ(doc.Heard(), other == kHeldGate ? 1 : 0);
+        if (isUndone) doc.Undo();
+        PlayKey(doc, false);
+        EXPECT_EQ(doc.Heard(), 0);
+    }
+}
+
+// A position that is turned says nothing, so what they say depends on the past.
+TEST(GrowingPorts, OfRoutersSayAfterUndoWhatTheySaidBefore) {
+    for (const int32_t type : {ModuleType::kRouterM1, ModuleType::kRouter12, ModuleType::kRouter1M}) {
+        for (int32_t i = 0; i < 2 * 2 * 3; ++i) {
+            const int32_t legacy = i % 2, from = i / 2 % 2, muted = i / 4;
+            HeardDocument doc;
+            SetLegacyMode(doc.ensemble, legacy);
+            const bool splits = type == ModuleType::kRouter1M;
+            TSModul* const module = AddGrown(doc, type, splits ? 2 : 3, splits ? 2 : 1, doc.Root());
+            SCOPED_TRACE(module->mName.Text() + " from " + std::to_string(from) + ", muted " + std::to_string(muted) +
+                         (legacy ? ", legacy" : ""));
+            std::vector<TSModul*> sources;
+            for (int32_t k = 0; k < module->mNumInPorts; ++k)
+                doc.Wire(sources.emplace_back(doc.Constant(0)), 0, module, k);
+            for (int32_t k = 0; k < module->mNumOutPorts; ++k) doc.Hear(module, k, k);
+            sources[0]->SetRangeMin(static_cast<float>(from));
+            for (size_t k = 1; k < sources.size(); ++k) sources[k]->SetRangeMin(static_cast<float>(k + 1));
+            sources[0]->SetRangeMin(static_cast<float>(1 - from));
+            const std::vector<float> before = Outputs(doc, *module);
+            doc.ensemble.mCommandManager->Execute(new SetMuteCmd(sources[muted % sources.size()], true));
+            const std::vector<float> after = Outputs(doc, *module);
+            doc.Undo();
+            EXPECT_EQ(Outputs(doc, *module), before);
+            doc.Redo();
+            EXPECT_EQ(Outputs(doc, *module), after);
+        }
     }
 }
 

@@ -84,6 +84,6 @@ int32_t EventVoice::Type() const { return Module() ? Module()->mType : 0; }
 bool EventVoice::IsReplay() const { return Module() && Module()->mpEnsemble && Module()->mpEnsemble->mReplayDepth; }
 bool EventVoice::IsEdit() const { return Module() && Module()->IsInEdit(); }
 bool EventVoice::EndsGate(float value, int32_t input) const {
-    const TSModul& module = *Module();
-    return value == 0 && input < module.mNumInPorts && module.mppInPort[input]->mHearsGates;  // it may have just gone
+    const TSModul* module = value == 0 ? Module() : nullptr;
+    return module && input < module->mNumInPorts && module->mppInPort[input]->mHearsGates;  // it may have just gone
 }

@@ -29,6 +29,7 @@ struct TypeRoutines {
     void (*seeTriggers)(EventVoice) = nullptr;   // after it: the others that are high now start nothing
     void (*leaveVoice)(EventVoice) = nullptr;    // one that goes sends what it would have sent later
     void (*followPorts)(EventVoice, const ModuleRuntimeRecord& old) = nullptr;  // some have come or gone (FollowPorts)
+    void (*sayAgain)(EventVoice, float, int32_t output) = nullptr;  // after undo, if what it says depends on the past
     void (*followRate)(TSModul&, float) = nullptr;          // after its rate constant was set; what that was before
     void (*sendValues)(TSModul&, EventContext) = nullptr;   // what it keeps; at the start, if its row has kSendsValues
     void (*sendDerived)(TSModul&, EventContext) = nullptr;  // sizes and counts, which go out before all other values

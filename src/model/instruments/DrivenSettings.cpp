@@ -4,6 +4,7 @@
 #include <atomic>
 #include <functional>
 
+#include "engine/routines/Routines.h"
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
 #include "model/graph/EventQueue.h"
@@ -18,6 +19,7 @@
 #include "model/records/MacroData.h"
 #include "model/records/TArrayViewParams.h"
 #include "model/snapshots/ISnapArray.h"
+#include "tools/Scopes.h"
 
 using Numbers = DrivenSettings::Numbers;
 
@@ -68,6 +70,29 @@ void SetSnapValue(TSModul& m, const Numbers& x) {
     const CountScope replay(m.mpEnsemble->mReplayDepth);
     storage.PutCurrent({{voices, 1}, {x.begin(), x.begin() + voices}}, nullptr, kGuiContext);
     storage.PutHeard(x.data() + voices);
+}
+
+// What an output has said last, for each voice. All inputs of such a module count as one.
+constexpr int32_t kAnyInput = HandlerId::kFirstMergeIn;
+Numbers GetSaid(const TSModul& m) {
+    Numbers x;
+    const ModuleRuntimeRecord* record = m.mpMem;
+    for (int32_t i = 0; record && record->mSettledVoices && i < m.mNumOutPorts; ++i) {
+        if (m.mppOutPort[i]->mSlot >= record->mNumStateWords) continue;  // it has just come
+        const float* said = record->Word(m.mppOutPort[i]->mSlot);
+        x.insert(x.end(), said, said + record->mNumVoices);
+    }
+    return x;
+}
+void SayAgain(TSModul& m, const Numbers& x) {
+    const auto say = RoutinesOf(m.mType).sayAgain;
+    if (m.mStateBits & TSModul::kOff || x.size() != GetSaid(m).size()) return;
+    const CountScope replay(m.mpEnsemble->mReplayDepth);
+    const ChangeScope<bool> edit(m.mpEnsemble->mIsEdit, true);
+    for (size_t i = 0; i < x.size(); ++i) {
+        const int32_t voices = m.mpMem->mNumVoices, place = static_cast<int32_t>(i);
+        say(EventVoice(m.mpMem, place % voices, kGuiContext), x[i], place / voices);
+    }
 }
 
 template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
@@ -140,6 +165,7 @@ constexpr DrivenSetting kSettings[] = {
     Position<&TSModul::mpParamX>(HandlerId::kMouseBaseX),
     Position<&TSModul::mpParamY>(HandlerId::kMouseBaseY),
     {{{HandlerId::kSnapValue, kItself}}, GetSnapValue, SetSnapValue},
+    {{{kAnyInput, kItself}}, GetSaid, SayAgain},
     DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMin>(HandlerId::kDisplayXOrigin),
     DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMax>(HandlerId::kDisplayXRange),
     DisplayEdge<&TSModul::mpParamY, &TSrcVar::rangeMin>(HandlerId::kDisplayYOrigin),
@@ -177,10 +203,9 @@ bool HasAlways(const TSModul& module, const DrivenSetting& setting) {
 
 // Nothing, when the module is off or no wire feeds it.
 void AddHeard(const TInPort& input, Numbers& heard) {
-    if (input.mpModule->mStateBits & (TSModul::kUnreached | TSModul::kMuted) || !input.IsFed()) return;
-    const TOutPort& source = *input.GetFeedingOutput();
-    for (int32_t voice = 0; voice < source.mpModule->NumVoices(); ++voice)
-        heard.push_back(source.mpModule->GetOutputValue(voice, source.GetIndex()));
+    if (input.mpModule->mStateBits & (TSModul::kUnreached | TSModul::kMuted)) return;
+    const SourceValues source = input.ReadSource();
+    heard.insert(heard.end(), source.values.begin(), source.values.end());
 }
 
 bool CanFollow(const TSModul& module, const DrivenSetting& setting) {
@@ -204,12 +229,14 @@ void DrivenSettings::Collect(TSModul& module) {
     if (module.mType == ModuleType::kInstrument || module.mType == ModuleType::kStackedMacro)
         for (const DrivenSetting& setting : kSettings)
             if (HasAlways(module, setting)) Note(module, setting);
+    const bool saysAgain = RoutinesOf(module.mType).sayAgain;
     for (int32_t i = 0; i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
         if (!input.IsEvent()) continue;
+        const int32_t id = saysAgain ? kAnyInput : input.mHandlerId;
         for (const DrivenSetting& setting : kSettings)
             for (const auto& [handlerId, holder] : setting.inputs)
-                if (handlerId == input.mHandlerId)
+                if (handlerId == id)
                     ForEachHolder(module, holder, [&](TSModul& m) {
                         if (holder == kItself || HasAlways(m, setting)) AddHeard(input, Note(m, setting).heard);
                     });

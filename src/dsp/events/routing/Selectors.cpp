@@ -2,9 +2,12 @@
 #include "dsp/kernels/routing/Position.h"
 #include "engine/GrowingPorts.h"
 #include "engine/routines/Routines.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 
-// Selector, Distributor, Routers and Relay on events. With a curve a position fades between two neighbours.
+// Selector, Distributor, Merge, Routers and Relay on events. With a curve a position fades between two neighbours.
 
 constexpr int kMost = 16;  // signals
 enum Curve { kLinear = 0, kSine = 1, kNone = 3 };
@@ -144,59 +147,124 @@ static EventHandlerPair ChooseDistributor(const TSModul* module, int32_t id) {
                                                  : BothHandlers<Panner::SetSignal>();
 }
 
-// ---- Routers: a new position says nothing, it only chooses the way of the next event. But a gate ends what it has
+// ---- Many to one: a Merge hears all inputs, a Router one. The output keeps the last event until another comes, or its
+// input goes. A new position says nothing, it only chooses the way of the next event. But a gate ends what it has
 // started, wherever the position is by now.
 
-// Many to one. The control of a Router decides which of the two is heard.
-enum { kControl = Switch::kSelected, kLastInput, kLastIsGate };  // 0: none yet
-static int32_t ChosenInput(EventVoice v) {
-    if (v.Type() == ModuleType::kRouterM1) return 1 + v.Get<int32_t>(Switch::kSelected);
-    return v[kControl] > 0 ? 1 : 2;
+namespace ManyToOne {
+// The last two are inputs, from 1 on: that which has spoken last, and that whose gate is open. 0: none.
+enum Word { kOut, kPosition, kLast, kNote };
+
+static bool IsMerge(EventVoice v) { return v.Type() == ModuleType::kMerge; }
+static bool IsHeard(EventVoice v, int32_t input) {
+    if (IsMerge(v)) return true;
+    return input == (v.Type() == ModuleType::kRouterM1 ? 1 + v.Get<int32_t>(kPosition) : v[kPosition] > 0 ? 1 : 2);
 }
-static void SetControl(EventVoice v, float x) { v[kControl] = x; }
-static void SetManyToOne(EventVoice v, float position) {
-    v.Get<int32_t>(Switch::kSelected) = IndexAt(v, position, v.Module()->mNumInPorts - 1);
-}
-template <int input>
-static void PassRouted(EventVoice v, float x) {
-    int32_t& last = v.Get<int32_t>(kLastInput);
-    const bool isSounding = v[Switch::kOut] != 0;
-    if (input != ChosenInput(v) && (input != last || !isSounding || !v.EndsGate(x, input))) return;
-    if (v.IsReplay() && v.IsEdit() && input != last && isSounding && v[kLastIsGate] != 0)
-        return;  // a wire that comes ends no note
-    last = input;
-    v[kLastIsGate] = v.EndsGate(0, input);
-    v.Send(Switch::kOut, x);
-}
-static void FollowRouterInputs(EventVoice v, const ModuleRuntimeRecord&) {
-    int32_t& last = v.Get<int32_t>(kLastInput);
-    const int32_t wasOpen = ChosenInput(v), wasLast = last;
-    HearControl(v);
-    const int32_t isOpen = ChosenInput(v);
-    if ((wasLast == wasOpen || wasLast == 0) &&
-        FindMovedInput(*v.Module(), wasOpen) != isOpen) {  // the position means another one now
-        v[Switch::kOut] = ReadInput(v, isOpen).value_or(v[Switch::kOut]);
-        v[kLastIsGate] = v.EndsGate(0, isOpen);
-        last = isOpen;
-    } else if (wasLast > 0) {
-        last = FindMovedInput(*v.Module(), wasLast);
-        if (v[kLastIsGate] != 0 && (last < 0 || ReadInput(v, last) == 0)) v[Switch::kOut] = 0;
+
+// What has spoken last is gone: now it is what another input says. After a note it is 0, and no other gate starts one.
+static void HearAnother(EventVoice v, bool endsNote) {
+    const TSModul& module = *v.Module();
+    int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
+    if (endsNote) note = 0;
+    float value = 0;
+    last = 0;
+    for (int32_t place = module.mNumInPorts; place > 0 && !last && !endsNote; --place) {
+        const TInPort& input = *module.mppInPort[place - 1];
+        if (!IsHeard(v, place - 1) || !input.IsFed() || (place != note && input.HearsGates(true))) continue;
+        value = ReadInput(v, place - 1).value_or(0);
+        if (value != 0 || input.GetFeedingOutput()->mpModule->mSendsValues) last = place;
     }
+    if (value != v[kOut]) v.Send(kOut, value);
 }
-static const HandlerRegistration routerHandlers{
-    {HandlerId::kRouter12Control, BothHandlers<SetControl>()},
-    {HandlerId::kFirstRouter12In, BothHandlers<PassRouted<1>>()},
-    {HandlerId::kFirstRouter12In + 1, BothHandlers<PassRouted<2>>()},
+
+// In an edit inputs tell again what they say. Of those that haven't spoken last only a new wire counts, and not while a
+// note sounds, nor in an undo: there the history puts back what was said.
+static bool IsNews(EventVoice v, const TInPort& input) {
+    if (!v.Record()->mSettledVoices || !v.Get<int32_t>(kLast)) return true;
+    return !v.Get<int32_t>(kNote) && !input.mpModule->mpEnsemble->IsUndoRedoActive() &&
+           input.GetFeedingOutput() != input.mpEventQueue->heardSource;
+}
+
+template <int input>
+struct In {
+    static void Handle(EventVoice v, float x) {
+        constexpr int32_t kPlace = input + 1;
+        int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
+        if (!IsHeard(v, input) && (x != 0 || last != kPlace || note != kPlace)) return;
+        if (v.IsReplay() && v.Module()->mpEnsemble->mIsEdit) {
+            const TInPort& port = *v.Module()->mppInPort[input];
+            if (!port.IsFed()) {
+                if (last == kPlace || note == kPlace) HearAnother(v, note == kPlace);
+                return;
+            }
+            if (last != kPlace && !IsNews(v, port)) return;
+        }
+        last = kPlace;
+        if (x == 0 || v.EndsGate(0, input)) note = x == 0 ? 0 : kPlace;
+        v.Send(kOut, x);
+    }
 };
 
-template <int way>
-struct ManyToOneIn {
-    static constexpr auto Handle = PassRouted<1 + way>;
+// Lets through only what differs from the value that was sent last.
+template <int input>
+struct ChangedIn {
+    static void Handle(EventVoice v, float x) {
+        if (x < v[kOut] || x > v[kOut]) In<input>::Handle(v, x);
+    }
 };
-static EventHandlerPair ChooseManyToOne(const TSModul*, int32_t id) {
-    return id == HandlerId::kRouterM1Position ? BothHandlers<SetManyToOne>()
-                                              : HandlerOfInput<ManyToOneIn, kMost>(id - HandlerId::kFirstRouterM1In);
+template <int way>
+using RoutedIn = In<1 + way>;
+
+static void SetControl(EventVoice v, float x) { v[kPosition] = x; }
+static void SetPosition(EventVoice v, float position) {
+    v.Get<int32_t>(kPosition) = IndexAt(v, position, v.Module()->mNumInPorts - 1);
 }
+
+static void FollowInputs(EventVoice v, const ModuleRuntimeRecord&) {
+    int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
+    const bool wasHeard = last && IsHeard(v, last - 1), hadNote = note;
+    for (int32_t* place : {&last, &note})
+        if (*place) *place = FindMovedInput(*v.Module(), *place - 1) + 1;
+    if (!IsMerge(v)) HearControl(v);
+    const bool endsNote = hadNote && !note;
+    if (endsNote || (wasHeard && !(last && IsHeard(v, last - 1)))) HearAnother(v, endsNote);
+}
+
+static void JoinOthers(EventVoice v) {
+    if (IsMerge(v)) v.Get<int32_t>(kLast) = *v.Record()->Word<int32_t>(kLast);
+}
+
+// Whoever says this now has spoken last.
+static void SayAgain(EventVoice v, float x, int32_t) {
+    int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
+    const auto says = [&](int32_t place) { return place && ReadInput(v, place - 1) == x; };
+    for (int32_t place = v.Module()->mNumInPorts; place > 0 && !says(last); --place) last = place;
+    note = x != 0 && last && v.Module()->mppInPort[last - 1]->mHearsGates ? last : 0;
+    v.Send(kOut, x);
+}
+
+static TypeRoutines RoutinesFor(int32_t type) {
+    return {
+        .type = type, .joinVoice = JoinOthers, .followPorts = FollowInputs, .sayAgain = SayAgain, .choosesWay = true};
+}
+
+static EventHandlerPair Choose(const TSModul*, int32_t id) {
+    return id == HandlerId::kRouterM1Position ? BothHandlers<SetPosition>()
+                                              : HandlerOfInput<RoutedIn, kMost>(id - HandlerId::kFirstRouterM1In);
+}
+static const HandlerRegistration handlers{
+    {HandlerId::kRouter12Control, BothHandlers<SetControl>()},
+    {HandlerId::kFirstRouter12In, BothHandlers<In<1>::Handle>()},
+    {HandlerId::kFirstRouter12In + 1, BothHandlers<In<2>::Handle>()},
+};
+static const bool registered = [] {
+    RegisterInputs<ChangedIn, 64>(HandlerId::kFirstChangeMergeIn);
+    RegisterInputs<In, kMaxGrowingPorts>(HandlerId::kFirstMergeIn);
+    return true;
+}();
+}  // namespace ManyToOne
+
+// ---- One to many
 
 enum { kWay, kFirstWay };
 static void SetOneToMany(EventVoice v, float position) {
@@ -219,6 +287,7 @@ static void FollowRouterOutputs(EventVoice v, const ModuleRuntimeRecord& old) {
         if (module.mppOutPort[i] == wasOpen) v[kFirstWay + i] = 0;
     v[kFirstWay + way] = ReadInput(v, 1).value_or(0);
 }
+static void SayAgain(EventVoice v, float x, int32_t way) { v.Send(kFirstWay + way, x, way); }
 static EventHandlerPair ChooseOneToMany(const TSModul*, int32_t id) {
     return id == HandlerId::kRouter1MPosition ? BothHandlers<SetOneToMany>() : BothHandlers<PassToOne>();
 }
@@ -242,11 +311,12 @@ static const RoutineRegistration routines{
     {.type = ModuleType::kSelector, .followPorts = HearAllInputs},
     {.type = ModuleType::kDistributor, .followPorts = HearAllInputs},
     {.type = ModuleType::kRelay, .followPorts = HearAllInputs},
-    {.type = ModuleType::kRouterM1, .followPorts = FollowRouterInputs, .choosesWay = true},
-    {.type = ModuleType::kRouter1M, .followPorts = FollowRouterOutputs, .choosesWay = true},
-    {.type = ModuleType::kRouter12, .followPorts = FollowRouterInputs, .choosesWay = true}};
+    ManyToOne::RoutinesFor(ModuleType::kMerge),
+    ManyToOne::RoutinesFor(ModuleType::kRouterM1),
+    ManyToOne::RoutinesFor(ModuleType::kRouter12),
+    {.type = ModuleType::kRouter1M, .followPorts = FollowRouterOutputs, .sayAgain = SayAgain, .choosesWay = true}};
 static const HandlerChoice selector{ModuleType::kSelector, ChooseSelector};
 static const HandlerChoice distributor{ModuleType::kDistributor, ChooseDistributor};
-static const HandlerChoice manyToOne{ModuleType::kRouterM1, ChooseManyToOne};
+static const HandlerChoice manyToOne{ModuleType::kRouterM1, ManyToOne::Choose};
 static const HandlerChoice oneToMany{ModuleType::kRouter1M, ChooseOneToMany};
 static const HandlerChoice relay{ModuleType::kRelay, ChooseRelay};

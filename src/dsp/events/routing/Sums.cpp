@@ -1,15 +1,11 @@
-#include <algorithm>
 #include <functional>
 
 #include "dsp/events/InputFamily.h"
 #include "dsp/tables/DspTables.h"
 #include "engine/GrowingPorts.h"
 #include "engine/routines/Routines.h"
-#include "model/graph/TInPort.h"
-#include "model/graph/TSModul.h"
-#include "model/instruments/TEnsemble.h"
 
-// Modules that join any number of signals: "+", "X", the event merger, and the levels of mixers.
+// Modules that join any number of signals: "+", "X", and the levels of mixers.
 
 // Each input keeps its last value, and every event sends the result of all.
 template <class Operation>
@@ -25,36 +21,6 @@ struct Combined {
             v.Send(kResult, result);
         }
     };
-};
-
-// The output keeps the last event until another comes, or its input goes.
-enum { kMerged, kLastInput };
-template <int input>
-struct MergeIn {
-    static void Handle(EventVoice v, float x) {
-        int32_t& last = v.Get<int32_t>(kLastInput);
-        const TSModul& module = *v.Module();
-        if (v.IsReplay() && module.mpEnsemble->mIsEdit && input != last) {
-            if (!module.mppInPort[input]->IsFed()) return;  // muted: it ends only what it has said itself
-            if (v.IsEdit() && v[kMerged] != 0 && module.mppInPort[last]->HearsGates(true)) return;  // ends no note
-        }
-        last = input;
-        v.Send(kMerged, x);
-    }
-};
-static void FollowMergedInputs(EventVoice v, const ModuleRuntimeRecord&) {
-    int32_t& last = v.Get<int32_t>(kLastInput);
-    const int32_t place = FindMovedInput(*v.Module(), last);
-    if (place < 0) v[kMerged] = 0;
-    last = std::max(place, 0);
-}
-
-// Lets through only what differs from the value that was sent last.
-template <int input>
-struct ChangeForwardingMergeInputHandler {
-    static void Handle(EventVoice v, float x) {
-        if (x < v[0] || x > v[0]) MergeIn<input>::Handle(v, x);
-    }
 };
 
 template <int channel>
@@ -92,14 +58,11 @@ struct StereoMixerPan {
 static const RoutineRegistration routines{{.type = ModuleType::kAdd, .followPorts = HearAllInputs},
                                           {.type = ModuleType::kMultiply, .followPorts = HearAllInputs},
                                           {.type = ModuleType::kMixer, .followPorts = HearAllInputs},
-                                          {.type = ModuleType::kStereoMixer, .followPorts = HearAllInputs},
-                                          {.type = ModuleType::kMerge, .followPorts = FollowMergedInputs}};
+                                          {.type = ModuleType::kStereoMixer, .followPorts = HearAllInputs}};
 
 static const bool registered = [] {
     RegisterInputs<Combined<std::plus<float>>::In, kMaxGrowingPorts>(HandlerId::kFirstAddIn);
     RegisterInputs<Combined<std::multiplies<float>>::In, kMaxGrowingPorts>(HandlerId::kFirstMultiplyIn);
-    RegisterInputs<ChangeForwardingMergeInputHandler, 64>(HandlerId::kFirstChangeMergeIn);
-    RegisterInputs<MergeIn, kMaxGrowingPorts>(HandlerId::kFirstMergeIn);
     RegisterInputs<MixerLevel, kMaxGrowingPorts / 2>(HandlerId::kFirstMixerLevel);
     RegisterInputs<StereoMixerLevel, kMaxGrowingPorts / 3>(HandlerId::kFirstStereoMixerLevel);
     RegisterInputs<StereoMixerPan, kMaxGrowingPorts / 3>(HandlerId::kFirstStereoMixerPan);
