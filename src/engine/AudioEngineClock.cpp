@@ -53,19 +53,11 @@ static bool FollowsTicks(const AudioEngine& engine) {
 
 bool AudioEngine::IsLed() const { return FollowsTicks(*this) || HasNetSyncState(*this, NetSyncTimeSlave); }
 
-static constexpr float kNoClock = 4;  // ticks that the own clock is ahead when none comes
-
-// Where between two ticks the song is, so that the other machine's next one is the song's next too.
-static float FractionOfTick(AudioEngine& engine) {
+// How far the own clock is ahead of the other machine's ticks. Without any it runs on.
+static float GetLead(AudioEngine& engine) {
+    constexpr float kNoClock = 4;
     if (engine.mSyncError > kNoClock) engine.mSyncError = engine.mPrevSyncError = 0;
-    return engine.mSyncError + 1;
-}
-
-// The own clock may be a moment ahead of the other machine's, or behind, when that stops. Its ticks count.
-static void StopAtTick(AudioEngine& engine, EventContext ctx) {
-    if (!FollowsTicks(engine) || engine.mSyncError > kNoClock) return;
-    const auto next = static_cast<int32_t>(std::lround(engine.GetClock() - engine.mSyncError));
-    if (next != engine.mClockPosition + 1) engine.SetSongPosition(static_cast<float>(next), true, ctx);
+    return engine.mSyncError;
 }
 
 static float SampleRateOf(const TEnsemble& ensemble) {
@@ -186,7 +178,7 @@ void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, Even
         if (FollowsTicks(*this)) {
             if (resetPhase) {  // the other machine's next tick is the first
                 mStartClock = mClockPosition + 1;
-                mClockFraction = FractionOfTick(*this);
+                mClockFraction += GetLead(*this);
                 ShowSongPosition();
             }
         } else {
@@ -208,10 +200,11 @@ void AudioEngine::ClockStop(EventContext ctx) {
     if (mClockRunning) {
         mClockRunning = 0;
         mStartKind = mUntoldStart = 0;
+        // The song goes on with the other machine's next tick, though its own may be a moment early or late.
+        if (FollowsTicks(*this)) mClockFraction = std::round(GetClock() - GetLead(*this)) - mClockPosition;
         LeaveOff(ctx);
         if (mRecStopMode == kByClock) RecorderStopNow(ctx == kAudioContext);
         if (mpEnsemble->mMidiFilePlayer) mpEnsemble->mMidiFilePlayer->AllNotesOff(ctx);
-        StopAtTick(*this, ctx);
         SendRealtime(*this, kClockStop);
         mpEnsemble->SendRealtimeMessage(kClockStop, ctx);
         for (TSModul* module : mStartStopModules) StartStopSource(module, 0, ctx);
@@ -244,7 +237,7 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);
     if (set) {
         LeaveOff(ctx);
-        mClockFraction = mClockRunning && FollowsTicks(*this) ? FractionOfTick(*this) : 1;
+        mClockFraction = mClockRunning && FollowsTicks(*this) ? 1 + GetLead(*this) : 1;
         mClockPosition = static_cast<int32_t>(ticks) - 1;
         ShowSongPosition();
     }

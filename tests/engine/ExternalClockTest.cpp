@@ -92,16 +92,25 @@ TEST(ExternalClock, TheSongMovesOnWhileNothingIsPlayed) {
     }
 }
 
-// Many send their stop with a tick, when the own clock may not quite have got there.
+// Many send their stop with a tick, when the own clock may not quite have got there. No step is lost or comes twice.
 TEST(ExternalClock, TheSongGoesOnWhereTheMachineDoes) {
     DrumMachine machine;
+    machine.doc.host.hasAudioThread = false;
+    TSModul *const pulse = machine.doc.Add(ModuleType::kSyncPulse), *const steps = machine.doc.Add("Counter");
+    pulse->mSyncA = 12;
+    pulse->mSyncB = 6;
+    machine.doc.Wire(pulse, 0, steps, 1);
+    machine.doc.Wire(steps, 0, machine.doc.Root()->FindByType(ModuleType::kAudioOut), 0);
+    machine.doc.host.hasAudioThread = true;
     machine.Send(0xFA);
-    for (int32_t stops = 0; stops < 8; ++stops) {
-        machine.Play(4 * 24, 120, 0.7);
+    for (int32_t stops = 1; stops <= 8; ++stops) {
+        machine.Play(48, 120, 0.7);
+        machine.Play(1, 120);
         machine.Send(0xFC);
         machine.Send(0xFB);
-        machine.Play(24, 120);
+        machine.Play(23, 120);
         EXPECT_LT(machine.worst, 5) << stops;
+        EXPECT_EQ(steps->GetOutputValue(0, 0), 6 * stops);
     }
     machine.Send(0xF2, 16);  // while it plays
     machine.sent = 16 * 6;
