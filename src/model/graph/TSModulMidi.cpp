@@ -75,6 +75,8 @@ bool TakesOver(TSrcVar& parameter, float x) {
     const float last = parameter.lastRemoteValue, present = parameter.value;
     parameter.lastRemoteValue = x;
     if (last < 0) return std::fabs(x - present) <= kTolerance;
+    if (parameter.IsSamePosition(last)) return true;  // it moves on: positions may lie far from each other
+    if (present == 0 && IsListLike(parameter.module->mType)) return true;  // no entry is chosen yet
     return (last < present + kTolerance && x > present) || (last > present - kTolerance && x < present);
 }
 

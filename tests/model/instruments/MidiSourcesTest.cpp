@@ -6,6 +6,7 @@
 #include "model/graph/MuteCommands.h"
 #include "model/instruments/MidiKind.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/ListCtrlData.h"
 #include "support/sound/HeardDocument.h"
 
 namespace {
@@ -75,6 +76,20 @@ TEST_F(MidiSources, TheFirstTouchOfAKnobTellsOnlyWhereItStands) {
     EXPECT_EQ(fader->mpParamX->value, 0.5f);
     Send(kMidiController, 7, 50);  // past the fader
     EXPECT_NEAR(fader->mpParamX->value, 50 / 127.0f, 0.01f);
+}
+
+TEST_F(MidiSources, AKnobTakesOverWhatHasFewPositions) {
+    TSModul *const fader = doc.Add("Fader", instrument.mModule), *const list = doc.Add("List", instrument.mModule);
+    fader->SetMouseResolution(5);
+    static_cast<ListCtrlData*>(list->mpCtrlData)->SetEntryCount(5);
+    for (TSModul* const control : {fader, list}) {
+        control->SetMidiRemote(true);
+        control->SetNoteNumber(7);
+        control->mpParamX->softTakeover = 1;
+    }
+    doc.ensemble.UpdateModulesFull();
+    for (int32_t x = 0; x <= 127; ++x) Send(kMidiController, 7, x);
+    for (const TSModul* const control : {fader, list}) EXPECT_EQ(control->mpParamX->value, 1) << control->mType;
 }
 
 // A new one takes what comes, but 0 is a value too.
