@@ -55,11 +55,13 @@ int32_t ModuleOrder::FindNode(const TSModul* module) const {
 
 void ModuleOrder::NoteFeeders(Node& node) {
     node.firstFeeder = static_cast<int32_t>(mFeeders.size());
-    for (int32_t i = 0; i < node.module->mNumInPorts; ++i) {
-        const TOutPort* source = node.module->mppInPort[i]->GetFeedingOutput();
+    const auto note = [this](const TOutPort* source) {
         const int32_t feeder = source ? FindNode(source->mpModule) : -1;
         if (feeder >= 0 && mNodes[feeder].entry >= 0) mFeeders.push_back(feeder);
-    }
+    };
+    for (int32_t i = 0; i < node.module->mNumInPorts; ++i) note(node.module->mppInPort[i]->GetFeedingOutput());
+    const TEnsemble& ensemble = *node.module->mpEnsemble;
+    if (node.module == ensemble.mAudioOutModule) std::ranges::for_each(ensemble.mSoloSource, note);
     node.numFeeders = static_cast<int32_t>(mFeeders.size()) - node.firstFeeder;
 }
 
