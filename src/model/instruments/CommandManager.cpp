@@ -300,45 +300,49 @@ static void KeepWayBack(const TSModul& root, const DocumentPlaces& before, BaseC
     first.mMoved = std::make_shared<MovedModules>(before.FindChanges(root));
 }
 
-void CommandManager::Undo() {
-    if (mUndoList.empty()) return;
+// `moveStep` does the work, takes its commands from one list to the other, and tells the first of them.
+template <class MoveStep>
+void CommandManager::GoOneStep(bool& direction, const MoveStep& moveStep) {
+    TSModul& root = *mEnsemble->mRoot;
     const bool wasSaved = IsAtSavedState();
-    const DocumentPlaces present(*mEnsemble->mRoot);
+    const DocumentPlaces present(root);
     DrivenSettings settings;
+    BaseCommand* first = nullptr;
     {
         const EngineHold hold(*mEnsemble);
-        const ChangeScope undoing(mUndoing, true);
+        const ChangeScope going(direction, true);
         const LayoutHold layout;
-        bool more = true;
-        while (more && !mUndoList.empty()) {
-            BaseCommand* command = mUndoList.back();
+        first = moveStep();
+        settings = PutPlaces(root, present, *first);
+        UpdateLists();
+    }
+    SelectAgain(root, present, *first);
+    RunUpdates();
+    KeepSettings(settings);
+    KeepWayBack(root, present, *first);
+    if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
+}
+
+void CommandManager::Undo() {
+    if (mUndoList.empty()) return;
+    GoOneStep(mUndoing, [this] {
+        BaseCommand* command = nullptr;
+        do {
+            command = mUndoList.back();
             Undo(*command);
             command->mState = BaseCommand::kUndone;
             mPendingUpdates |= command->mUpdateFlags;
             mRedoList.splice(mRedoList.end(), mUndoList, std::prev(mUndoList.end()));
-            more = !StartsStep(command);
-        }
-        settings = PutPlaces(*mEnsemble->mRoot, present, *mRedoList.back());
+        } while (!mUndoList.empty() && !StartsStep(command));
         mGroupCount = mUndoList.empty() ? 0 : mGroupCount - 1;
-        UpdateLists();
-    }
-    SelectAgain(*mEnsemble->mRoot, present, *mRedoList.back());
-    RunUpdates();
-    KeepSettings(settings);
-    KeepWayBack(*mEnsemble->mRoot, present, *mRedoList.back());
-    if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
+        return command;
+    });
 }
 
 void CommandManager::Redo() {
     if (mRedoList.empty()) return;
-    BaseCommand& first = *mRedoList.back();
-    const bool wasSaved = IsAtSavedState();
-    const DocumentPlaces present(*mEnsemble->mRoot);
-    DrivenSettings settings;
-    {
-        const EngineHold hold(*mEnsemble);
-        const ChangeScope redoing(mRedoing, true);
-        const LayoutHold layout;
+    GoOneStep(mRedoing, [this] {
+        BaseCommand* const first = mRedoList.back();
         do {
             BaseCommand* command = mRedoList.back();
             if (command->mRecordLevel == 1) {
@@ -349,14 +353,8 @@ void CommandManager::Redo() {
             mUndoList.splice(mUndoList.end(), mRedoList, std::prev(mRedoList.end()));
         } while (!mRedoList.empty() && !StartsStep(mRedoList.back()));
         ++mGroupCount;
-        settings = PutPlaces(*mEnsemble->mRoot, present, first);
-        UpdateLists();
-    }
-    SelectAgain(*mEnsemble->mRoot, present, first);
-    RunUpdates();
-    KeepSettings(settings);
-    KeepWayBack(*mEnsemble->mRoot, present, first);
-    if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
+        return first;
+    });
 }
 
 const std::string& CommandManager::GetUndoName() const {

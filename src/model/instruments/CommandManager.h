@@ -71,6 +71,8 @@ public:
     bool mBaseIsSaved = true;  // whether the file holds the state below the oldest command
 
 private:
+    template <class MoveStep>
+    void GoOneStep(bool& direction, const MoveStep& moveStep);
     void UpdateLists();
     BaseCommand* FindLastStored() const;
     bool IsRecording() const;
