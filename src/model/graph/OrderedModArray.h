@@ -6,18 +6,6 @@
 // Modules that take part in one mechanism, in the order in which they joined; changed through undoable commands.
 class OrderedModArray : public PointerArray<TSModul> {};
 
-// An instrument's modules with snapshot values.
-class OrderedSnapModArray : public OrderedModArray {
-public:
-    void AddSnapBank(int32_t bank);
-    void DeleteSnapBankInAll(int32_t bank);
-    void StoreSnapInAll(int32_t bank, int32_t snap);
-    void DeleteSnapInAll(int32_t bank, int32_t snap);
-    void CopySnapInAll(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap);
-    void StoreInCurrentArrayAll(int32_t snap);
-    void CarrySnapInAll(int32_t fromBank, int32_t toBank, int32_t snap);  // without a step
-};
-
 // An instrument's Snapshot modules.
 class OrderedSnapShotModArray : public OrderedModArray {
 public:
@@ -33,9 +21,6 @@ public:
     void AnnounceMorphSource(int32_t snap, bool isA, EventContext ctx);
     void RefreshSnapshotListValue(EventContext ctx);
 };
-
-// The ensemble's sinks, from which the order of processing starts.
-class OrderedSinkModArray : public OrderedModArray {};
 
 // Fills the instruments' arrays of modules with snapshot values anew.
 void RebuildSnapModArray(TSModul* module);

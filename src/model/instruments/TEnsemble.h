@@ -125,7 +125,7 @@ public:
 
     std::atomic<int32_t> mModuleUpdateRequested{0};
     std::list<RetiredRuntimeRecord> mRetiredRecords;
-    OrderedSinkModArray mSinkModules;
+    OrderedModArray mSinkModules;
     OrderedModArray mReachedModules, mReachedDisplays;
     OrderedModArray mReachedTellers;      // those that hear or tell events; the others only compute sound
     OrderedModArray mReachedTriggers;     // those that look for triggers in a signal

@@ -56,7 +56,7 @@ bool IsPressedByController(const TSModul& module) {
 
 TInstr::TInstr(TSModul* module) : mEnsemble(module->mpEnsemble), mModule(module) {
     mVoicesSlave = new InstrVoicesSlave(this);
-    mSnapModules = new OrderedSnapModArray;
+    mSnapModules = new OrderedModArray;
     mSnapshotModules = new OrderedSnapShotModArray;
     AllocatePanelColors();
     DerivePanelColors();

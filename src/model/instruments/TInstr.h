@@ -256,7 +256,7 @@ public:
     uint8_t mMorphOnNextRecall = 0;
     int32_t mNextSnapId = 10000;
     std::vector<std::pair<int32_t, int32_t>> mSnapIdRemap;  // old, new
-    OrderedSnapModArray* mSnapModules = nullptr;
+    OrderedModArray* mSnapModules = nullptr;
     OrderedSnapShotModArray* mSnapshotModules = nullptr;
 
     void AddSnapIdRemap(int32_t oldId, int32_t newId);

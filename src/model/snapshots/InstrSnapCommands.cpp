@@ -143,10 +143,9 @@ TakeAtHandCommand::TakeAtHandCommand(TInstr* instrument) : InstrSnapCommand(inst
 void TakeAtHandCommand::Collect(TInstr* instrument) {
     const SnapsAtHand now = SnapsAtHand::Of(*instrument);
     mChanges.push_back({instrument, now, now});
-    for (const TSModul* module : *instrument->mSnapModules)
-        ForEachStorage(*module, [this](const ISnapArray& storage) {
-            mValues.push_back({storage.owner, storage.CopyCurrent(), {}});
-        });
+    ForEachStorage(*instrument, [this](const ISnapArray& storage) {
+        mValues.push_back({storage.owner, storage.CopyCurrent(), {}});
+    });
     for (TInstr* child : instrument->mChildInstruments) Collect(child);
 }
 

@@ -3,11 +3,8 @@
 
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/OrderedModArray.h"
-#include "model/instruments/CommandManager.h"
-#include "model/instruments/OrderedArrayCommands.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
-#include "model/snapshots/ForEachStorage.h"
 #include "model/snapshots/InstrSnapBank.h"
 
 // ---- Modules with snapshot values
@@ -25,48 +22,6 @@ static void CollectSnapModules(TSModul* module) {
 void RebuildSnapModArray(TSModul* module) {
     std::lock_guard lock(module->mpEnsemble->mLock);  // morphs walk the arrays
     CollectSnapModules(module);
-}
-
-void OrderedSnapModArray::StoreSnapInAll(int32_t bank, int32_t snap) {
-    for (TSModul* module : *this) {
-        if (!module->mpParamX->snapStorage->flags.store) continue;
-        ForEachStorage(*module, [=](ISnapArray& storage) {
-            if (!storage.HasArray(bank)) storage.AddSnapArray(bank);
-            storage.StoreSnap(bank, snap);
-        });
-    }
-}
-
-void OrderedSnapModArray::DeleteSnapInAll(int32_t bank, int32_t snap) {
-    for (TSModul* module : *this)  // those left out of snapshots too, or the next one here would have their values
-        ForEachStorage(*module, [=](ISnapArray& storage) { storage.DeleteSnap(bank, snap); });
-}
-
-void OrderedSnapModArray::StoreInCurrentArrayAll(int32_t snap) {
-    for (TSModul* module : *this)
-        if (module->mpParamX->snapStorage->flags.store)
-            ForEachStorage(*module, [=](ISnapArray& storage) { storage.StoreInCurrentArray(snap); });
-}
-
-void OrderedSnapModArray::CopySnapInAll(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap) {
-    for (TSModul* module : *this)
-        ForEachStorage(*module, [=](ISnapArray& storage) { storage.CopySnap(fromBank, fromSnap, toBank, toSnap); });
-}
-
-void OrderedSnapModArray::AddSnapBank(int32_t bank) {
-    for (TSModul* module : *this) ForEachStorage(*module, [=](ISnapArray& storage) { storage.AddSnapArray(bank); });
-}
-
-void OrderedSnapModArray::DeleteSnapBankInAll(int32_t bank) {
-    for (TSModul* module : *this)
-        ForEachStorage(*module, [=](ISnapArray& storage) {
-            if (storage.HasArray(bank)) storage.DeleteSnapArray(bank);
-        });
-}
-
-void OrderedSnapModArray::CarrySnapInAll(int32_t fromBank, int32_t toBank, int32_t snap) {
-    for (TSModul* module : *this)
-        ForEachStorage(*module, [=](ISnapArray& storage) { storage.CarrySnap(fromBank, toBank, snap); });
 }
 
 // ---- Snapshot modules

@@ -19,14 +19,6 @@ namespace {
 
 enum Side : int32_t { kSideA = 1, kSideB = 3 };
 
-// Every storage of the modules that take part.
-template <class Operation>
-void ForEachTakingPart(const TInstr& instrument, bool ISnapArray::Participation::*part, const Operation& operation) {
-    const OrderedSnapModArray& modules = *instrument.mSnapModules;
-    for (int32_t i = 0; i < modules.Count(); ++i)
-        if (modules[i]->mpParamX->snapStorage->flags.*part) ForEachStorage(*modules[i], operation);
-}
-
 // A control may have moved others over its connections, or sent events to values, after those were recalled. They are
 // recalled once more: first the controls, since they send to the values.
 void RecallAgain(const TInstr& instrument, bool ISnapArray::Participation::*part, SnapPlace place, bool values,

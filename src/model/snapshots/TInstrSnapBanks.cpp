@@ -8,6 +8,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/snapshots/ForEachStorage.h"
 #include "model/snapshots/InstrSnapCommands.h"
 #include "model/snapshots/SnapshotSlots.h"
 
@@ -28,7 +29,7 @@ int32_t TInstr::CreateSnapBank() {
     RunGroup(*mEnsemble->mCommandManager, "Create Snap Bank", [&] {
         const EngineHold hold(*mEnsemble);
         mEnsemble->mCommandManager->Execute(new CreateSnapBankCommand(this, number));
-        mSnapModules->AddSnapBank(number);
+        ForEachStorage(*this, [=](ISnapArray& storage) { storage.AddSnapArray(number); });
     });
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kBanksPart);
     return number;
@@ -64,7 +65,9 @@ void TInstr::SelectSnapBank(InstrSnapBank* bank, bool undo, EventContext ctx) {
         for (const int32_t reserved : {kBackupSlot, kCompareSlot}) {  // they are the instrument's, whatever its bank
             if (bank == mCurrentBank) break;
             SnapSlotRecord::Of(*mCurrentBank, reserved).PutInto(*bank, reserved);
-            mSnapModules->CarrySnapInAll(GetCurrentBankNumber(), bank->mNumber, reserved);
+            ForEachStorage(*this, [=, from = GetCurrentBankNumber()](ISnapArray& storage) {
+                storage.CarrySnap(from, bank->mNumber, reserved);
+            });
         }
         mCurrentBank = bank;
     }
@@ -90,7 +93,9 @@ bool TInstr::DeleteSnapBank(InstrSnapBank* bank) {
         manager.Execute(new DeleteParentBankRecallsCommand(this, number));
         for (int32_t slot = 0; slot < kNumSnapshots; ++slot) DeleteChildRecalls(number, slot);
         manager.Execute(new DeleteSnapBankCommand(this, number));
-        mSnapModules->DeleteSnapBankInAll(number);
+        ForEachStorage(*this, [=](ISnapArray& storage) {
+            if (storage.HasArray(number)) storage.DeleteSnapArray(number);
+        });
     });
 }
 

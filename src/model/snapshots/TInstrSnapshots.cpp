@@ -38,7 +38,8 @@ int32_t CountUsedUpTo(const InstrSnapBank& bank, int32_t slot) {
 
 void TInstr::StoreSnapshotAt(int32_t slot) {
     std::lock_guard lock(mEnsemble->mLock);
-    mSnapModules->StoreInCurrentArrayAll(slot);
+    ForEachTakingPart(*this, &ISnapArray::Participation::store,
+                      [=](ISnapArray& storage) { storage.StoreInCurrentArray(slot); });
     SnapSlotRecord::OfCurrentSettings(*this, "Snap " + std::to_string(slot + 1)).PutInto(*mCurrentBank, slot);
     if (!IsUserSlot(slot)) return;
     mSelectedBank = GetCurrentBankNumber();
@@ -69,8 +70,7 @@ void TInstr::FinishStore(int32_t slot, EventContext ctx) {
     TakeSide(slot, &changed, ctx);
     StoreSnapshotAt(kBackupSlot);
     mCompareOn = mBackupTaken = 0;
-    for (TSModul* module : *mSnapModules)
-        ForEachStorage(*module, [=](ISnapArray& storage) { storage.CaptureInput(slot, ctx); });
+    ForEachStorage(*this, [=](ISnapArray& storage) { storage.CaptureInput(slot, ctx); });
     mSnapshotModules->AnnounceStore(slot, ctx);
     mSnapshotModified = 0;
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSnapshotListPart);
@@ -86,7 +86,10 @@ void TInstr::StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, Ev
             const EngineHold hold(*mEnsemble, ctx);
             atHand = std::make_unique<TakeAtHandCommand>(this);
             const CountScope depth(mSnapshotDepth);
-            mSnapModules->StoreSnapInAll(bank, slot);
+            ForEachTakingPart(*this, &ISnapArray::Participation::store, [=](ISnapArray& storage) {
+                if (!storage.HasArray(bank)) storage.AddSnapArray(bank);
+                storage.StoreSnap(bank, slot);
+            });
             manager.Execute(new StoreInstrSnapCommand(this, slot, name));
             mSelectedBank = bank;
             mSelectedSnapshot = slot;
@@ -256,7 +259,7 @@ void TInstr::CopySnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, in
     RunGroup(manager, "Copy Snapshot", [&] {
         const EngineHold hold(*mEnsemble);
         DeleteSnapshot(toBank, toSlot);
-        mSnapModules->CopySnapInAll(fromBank, fromSlot, toBank, toSlot);
+        ForEachStorage(*this, [=](ISnapArray& storage) { storage.CopySnap(fromBank, fromSlot, toBank, toSlot); });
         CopyChildRecalls(fromBank, fromSlot, toBank, toSlot);
         manager.Execute(new CopyInstrSnapCommand(this, fromBank, fromSlot, toBank, toSlot));
     });
@@ -319,7 +322,8 @@ void TInstr::DeleteSnapshot(int32_t bank, int32_t slot) {
         manager.Execute(new DeleteParentRecallsCommand(this, bank, slot));
         DeleteChildRecalls(bank, slot);
         manager.Execute(new DeleteSnapCommand(this, bank, slot));
-        mSnapModules->DeleteSnapInAll(bank, slot);
+        // Also where it is left out of snapshots, or the next one here would have its values.
+        ForEachStorage(*this, [=](ISnapArray& storage) { storage.DeleteSnap(bank, slot); });
     });
 }
 
