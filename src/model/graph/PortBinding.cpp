@@ -121,9 +121,12 @@ static bool KeepsItsValue(const TInPort& port) {
     return entry && entry->mKeepsValue;
 }
 
-// What is saved is replaced when a wire goes, so that a gate ends, but not where there was none.
+// What is saved, also in a control that an IC Send moves, is replaced when a wire goes, so that a gate ends, but not
+// where there was none.
 static bool KeepsSavedValue(const TInPort& port) {
-    return port.mpModule->Has(kHasSnapshotValue) && port.mpEventQueue && !port.mpEventQueue->heardSource;
+    const TSModul& module = *port.mpModule;
+    return (module.Has(kHasSnapshotValue) || module.mType == ModuleType::kICSend) && port.mpEventQueue &&
+           !port.mpEventQueue->heardSource;
 }
 
 static bool IsStart(const TInPort& port) {

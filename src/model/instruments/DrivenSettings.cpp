@@ -201,9 +201,11 @@ bool HasAlways(const TSModul& module, const DrivenSetting& setting) {
     return holder != kItself && module.mType == ModuleType::kInstrument;
 }
 
+bool Speaks(const TSModul& module) { return !(module.mStateBits & (TSModul::kUnreached | TSModul::kMuted)); }
+
 // Nothing, when the module is off or no wire feeds it.
 void AddHeard(const TInPort& input, Numbers& heard) {
-    if (input.mpModule->mStateBits & (TSModul::kUnreached | TSModul::kMuted)) return;
+    if (!Speaks(*input.mpModule)) return;
     const SourceValues source = input.ReadSource();
     heard.insert(heard.end(), source.values.begin(), source.values.end());
 }
@@ -247,7 +249,7 @@ void DrivenSettings::Collect(TSModul& module) {
             Numbers& heard = Note(module, setting).heard;
             std::vector<std::pair<int64_t, float>> sent;
             for (const SrcVarConnection* peer : (module.*setting.parameter)->receiver->peers)
-                if (peer->owner->module->mType == ModuleType::kICSend)
+                if (const TSModul& from = *peer->owner->module; from.mType == ModuleType::kICSend && Speaks(from))
                     sent.emplace_back(peer->owner->lastSentTurn, peer->owner->lastSent);
             std::ranges::sort(sent, std::greater());  // the latest counts
             for (const auto& [turn, value] : sent) heard.push_back(value);
@@ -294,9 +296,11 @@ void DrivenSettings::Keep(const TSModul& root) const {
         if (found == mStates.end()) continue;
         const auto& [numbers, heard] = found->second;
         const auto& [holder, setting] = key;
-        if (now.heard == heard) {
+        const bool follows = CanFollow(*holder, *setting);
+        // An IC Send that the step had wired says 0 again, now as the last one. That is nothing new.
+        if (follows ? std::ranges::is_permutation(now.heard, heard) : now.heard == heard) {
             if (now.numbers != numbers) setting->set(*holder, numbers);
-        } else if (CanFollow(*holder, *setting)) {
+        } else if (follows) {
             const auto news = std::ranges::mismatch(now.heard, heard).in1;
             TSrcVar& control = *(holder->*setting->parameter);
             if (news != now.heard.end() && !control.IsTrigger())

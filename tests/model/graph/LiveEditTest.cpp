@@ -541,6 +541,43 @@ TEST(LiveEdits, AConnectedControlStandsWhereItWasLeft) {
     EXPECT_TRUE(doc.Save() == saved);
 }
 
+// Another one has moved the control before, and it was turned by hand since.
+TEST(LiveEdits, OfAnICSendWhoseWireIsUndoneNothingIsLeftAlsoAfterOpening) {
+    for (const bool isAlwaysActive : {false, true}) {
+        HeardDocument doc;
+        TSModul *const value = doc.Constant(1), *const fader = doc.Add(ModuleType::kFader), *sends[2];
+        doc.Hear(value);
+        for (TSModul*& send : sends) {
+            send = doc.Add(ModuleType::kICSend);
+            send->mAlwaysActive = isAlwaysActive;
+            ConnectParams(send->mpParamX, fader->mpParamX, true);
+        }
+        doc.ensemble.UpdateModulesFull();
+        doc.Wire(value, 0, sends[0], 0);
+        fader->mpParamX->SetValue(kGuiContext, 0.25f, TSrcVar::kToAll);
+        UndoAndRedo(doc, [&] { doc.Wire(value, 0, sends[1], 0); });
+        const std::string saved = doc.Save();
+        doc.Open(saved);
+        EXPECT_TRUE(doc.Save() == saved) << isAlwaysActive;
+    }
+}
+
+// Both hear a control that has voices around it and one value.
+TEST(LiveEdits, OfTwoTuningModulesTheLastCountsAfterUndo) {
+    HeardDocument doc;
+    TSModul *const instrument = doc.Instrument(3), *const xy = doc.Add(ModuleType::kXY, instrument);
+    xy->mpParamX->SetValue(kGuiContext, 0.75f, TSrcVar::kToAll);
+    TSModul* tunings[2];
+    for (TSModul*& tuning : tunings) {
+        tuning = doc.Add(ModuleType::kTuning, instrument);
+        tuning->mAlwaysActive = true;
+    }
+    doc.Wire(xy, 0, tunings[1], 0);
+    doc.Wire(xy, 1, tunings[0], 0);
+    EXPECT_EQ(instrument->mpInstr->mOwnTuning, 0);
+    UndoAndRedo(doc, [&] { doc.Delete(instrument); });
+}
+
 TEST(LiveEdits, OfSeveralSendersTheLastCountsAfterUndoAndOpening) {
     for (const int32_t last : {0, 1}) {
         HeardDocument doc;
