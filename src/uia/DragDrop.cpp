@@ -107,7 +107,7 @@ bool HandleDragMouseEvent(WindowBase* window, int event, void* data) {
 
 bool DragOver(WindowBase* window, TPoint point) {
     if (!HasWindow(window)) return false;
-    if (IsDragTracking() && Application::GetMouseButtons() == 0) {
+    if (!IsShellDrop() && Application::GetMouseButtons() == 0) {
         EndDrag();  // the button went up where nobody saw it
         return true;
     }

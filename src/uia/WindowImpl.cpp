@@ -61,8 +61,10 @@ bool WindowImpl::Dispatch(int event, void* data, bool bubble) {
                 if (HandleDragMouseEvent(mOwner, event, data)) return true;
                 if (!mOwner) return false;
             } else if (event >= kKeyFirst && event <= kMenuLast) {
-                if (event == kKeyDown && (static_cast<KeyEventData*>(data)->key & 0xffff) == kKeyEscape) EndDrag();
-                return true;
+                const bool isOver = !IsShellDrop() && Application::GetMouseButtons() == 0;  // let go elsewhere
+                if (isOver || (event == kKeyDown && (static_cast<KeyEventData*>(data)->key & 0xffff) == kKeyEscape))
+                    EndDrag();
+                if (!isOver) return true;
             }
         }
         if (mOwner->SendEvent(event, data)) return true;

@@ -121,6 +121,18 @@ TEST_F(DragTest, LostButtonsAndWindowsEndIt) {
     EXPECT_FALSE(IsDragActive());
     EXPECT_EQ(target.Count(kDrop), 0);
 
+    for (const bool isMoved : {true, false}) {
+        Begin(DragDescription::kWindowTracked);
+        program.display.LeaveProgram();  // which frees the mouse
+        program.display.Settle();
+        program.display.Release({450, 100});
+        program.display.Settle();
+        if (isMoved) program.display.Move({50, 100});
+        program.display.Settle();
+        if (!isMoved) source.GetHwnd()->Send(platform::MessageKind::kCommand, 1);
+        EXPECT_FALSE(IsDragActive());
+    }
+
     Begin(DragDescription::kWindowTracked);
     Begin(DragDescription::kWindowTracked);  // the first payload must not stay behind
     EXPECT_EQ(payloads, 1);
