@@ -117,6 +117,13 @@ public:
             case WindowState::kMaximized: SDL_MaximizeWindow(mWindow); break;
         }
     }
+    // SDL forgets that a window is maximised when it comes back from being minimised. It then lies where it did.
+    WindowState GetState() {
+        const uint32_t flags = SDL_GetWindowFlags(mWindow);
+        if (flags & SDL_WINDOW_MINIMIZED) return WindowState::kMinimized;
+        if (flags & SDL_WINDOW_MAXIMIZED) mMaximizedRect = GetRect();
+        return GetRect() == mMaximizedRect ? WindowState::kMaximized : WindowState::kNormal;
+    }
     // The desktop takes no title with bytes that are no UTF-8, as names of files may have.
     void SetTitle(const std::string& title) override {
         std::string utf8;
@@ -190,6 +197,7 @@ private:
     SDL_Window* mWindow;
     Picture mCanvas;
     bool mIsDirect = false;
+    TRect mMaximizedRect;  // where it lay when SDL last knew
     bool mIsToBePlaced;
     TPoint mPlace;
     std::vector<SDL_Rect> mChanged;
@@ -413,10 +421,7 @@ private:
         window->CorrectPlace();
         event.window = window;
         event.rect = window->GetRect();
-        const uint32_t flags = SDL_GetWindowFlags(window->GetSdl());
-        event.state = int32_t(flags & SDL_WINDOW_MINIMIZED   ? WindowState::kMinimized
-                              : flags & SDL_WINDOW_MAXIMIZED ? WindowState::kMaximized
-                                                             : WindowState::kNormal);
+        event.state = int32_t(window->GetState());
         switch (sdl.event) {
             case SDL_WINDOWEVENT_MOVED: event.kind = InputKind::kMoved; return true;
             case SDL_WINDOWEVENT_SIZE_CHANGED:
