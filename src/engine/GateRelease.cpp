@@ -134,7 +134,7 @@ public:
         const EventHandler handler =
             mModule.IsCoreCell()  // the update may bring other code
                 ? mModule.mpK5XData->GetEventHandler(input.mHandlerId, mRecord->GetCoreState()->mpCode)
-                : PickEventHandler(*input.mpHandlerSlot);
+                : input.PickHandler();
         for (int32_t voice = 0; voice < mRecord->mNumVoices; ++voice)
             if (const std::optional<float> end = ForVoice(said, voice)) handler(mRecord, voice, *end, kGuiContext);
     }

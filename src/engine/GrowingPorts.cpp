@@ -35,7 +35,7 @@ std::optional<float> ReadInput(EventVoice v, int32_t input) {
 }
 
 static void Hear(EventVoice v, const TInPort& input, float value) {
-    if (input.IsEvent()) PickEventHandler (*input.mpHandlerSlot)(v.Record(), v.Index(), value, v.Context());
+    if (input.IsEvent()) input.PickHandler()(v.Record(), v.Index(), value, v.Context());
 }
 void HearControl(EventVoice v) {
     if (const std::optional<float> value = ReadInput(v, 0)) Hear(v, *v.Module()->mppInPort[0], *value);
@@ -51,7 +51,7 @@ bool HavePortsMoved(const TSModul& module) {
     if (!RoutinesOf(module.mType).followPorts) return false;
     for (int32_t i = 0; i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
-        if (input.IsEvent() && input.IsFed() && input.mpHandler != PickEventHandler(*input.mpHandlerSlot)) return true;
+        if (input.IsEvent() && input.IsFed() && input.mpHandler != input.PickHandler()) return true;
     }
     for (int32_t i = 0; i < module.mNumOutPorts; ++i) {
         const TOutPort& output = *module.mppOutPort[i];

@@ -144,7 +144,7 @@ TEST(EventDelivery, TheChangeFilterPassesWhatDiffersFromTheOutput) {
     HeardDocument doc;
     TSModul* merge = doc.Add(ModuleType::kMerge);
     doc.Hear(merge);
-    const auto send = GetEventHandlerPair(HandlerId::kFirstChangeMergeIn)->mono;
+    const auto send = GetEventHandler(HandlerId::kFirstChangeMergeIn);
     send(merge->mpMem, 0, 3, kGuiContext);
     *merge->mpMem->Word(1) = 0;
     for (const float dropped : {3.0f, NAN}) send(merge->mpMem, 0, dropped, kGuiContext);

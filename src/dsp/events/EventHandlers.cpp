@@ -6,35 +6,35 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
-static std::array<EventHandlerPair, kNumEventHandlers>& Table() {
-    static std::array<EventHandlerPair, kNumEventHandlers> table;
+static std::array<EventHandler, kNumEventHandlers>& Table() {
+    static std::array<EventHandler, kNumEventHandlers> table = {};
     return table;
 }
 
 HandlerRegistration::HandlerRegistration(std::initializer_list<HandlerOfId> list) {
-    for (const HandlerOfId& entry : list) Table()[entry.id] = entry.pair;
+    for (const HandlerOfId& entry : list) Table()[entry.id] = entry.handler;
 }
 
-static std::array<std::pair<int32_t, EventHandlerPair>, 2>& StartTable() {
-    static std::array<std::pair<int32_t, EventHandlerPair>, 2> table;
+static std::array<std::pair<int32_t, EventHandler>, 2>& StartTable() {
+    static std::array<std::pair<int32_t, EventHandler>, 2> table;
     return table;
 }
 
-StartHandlerRegistration::StartHandlerRegistration(int32_t type, EventHandlerPair pair) {
+StartHandlerRegistration::StartHandlerRegistration(int32_t type, EventHandler handler) {
     for (auto& entry : StartTable()) {
         if (entry.first) continue;
-        entry = {type, pair};
+        entry = {type, handler};
         return;
     }
 }
 
-EventHandler GetStartHandler(int32_t type, bool mono) {
+EventHandler GetStartHandler(int32_t type) {
     for (const auto& entry : StartTable())
-        if (entry.first == type) return mono ? entry.second.mono : entry.second.poly;
+        if (entry.first == type) return entry.second;
     return nullptr;
 }
 
-using Chooser = EventHandlerPair (*)(const TSModul*, int32_t);
+using Chooser = EventHandler (*)(const TSModul*, int32_t);
 
 static std::array<Chooser, kNumModuleTypes>& Choosers() {
     static std::array<Chooser, kNumModuleTypes> table = {};
@@ -43,17 +43,13 @@ static std::array<Chooser, kNumModuleTypes>& Choosers() {
 
 HandlerChoice::HandlerChoice(int32_t type, Chooser choose) { Choosers()[type] = choose; }
 
-EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id) {
-    if (const Chooser choose = Choosers()[module->mType]) return choose(module, id);
-    const EventHandlerPair* pair = GetEventHandlerPair(id);
-    return pair ? *pair : EventHandlerPair{};
+EventHandler GetEventHandler(const TSModul& module, int32_t id) {
+    const Chooser choose = Choosers()[module.mType];
+    const EventHandler handler = choose ? choose(&module, id) : GetEventHandler(id);
+    return handler ? handler : DoNothing;
 }
 
-const EventHandlerPair* GetEventHandlerPair(int32_t id) {
-    if (id < 0 || id >= kNumEventHandlers) return nullptr;
-    const EventHandlerPair& pair = Table()[id];
-    return pair.mono || pair.poly ? &pair : nullptr;
-}
+EventHandler GetEventHandler(int32_t id) { return id < 0 || id >= kNumEventHandlers ? nullptr : Table()[id]; }
 
 void DoNothing(ModuleRuntimeRecord*, int32_t, float, EventContext) {}
 

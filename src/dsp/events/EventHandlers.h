@@ -50,22 +50,12 @@ private:
     EventContext mContext;
 };
 
-// What an input's handler id stands for.
-struct EventHandlerPair {
-    EventHandler mono = nullptr;
-    EventHandler poly = nullptr;
-};
 constexpr int kNumEventHandlers = 830;
 
+// A handler that reaches its state through EventVoice.
 template <void (*handle)(EventVoice, float)>
-void CallHandler(ModuleRuntimeRecord* record, int32_t voice, float value, EventContext ctx) {
+void VoiceHandler(ModuleRuntimeRecord* record, int32_t voice, float value, EventContext ctx) {
     handle(EventVoice(record, voice, ctx), value);
-}
-
-// Both forms of a handler that reaches its state through EventVoice.
-template <void (*handle)(EventVoice, float)>
-constexpr EventHandlerPair BothHandlers() {
-    return {CallHandler<handle>, CallHandler<handle>};
 }
 
 // For inputs with one value for all voices: the event comes once for each of them, the first one counts.
@@ -74,16 +64,14 @@ void HandleOnce(EventVoice v, float value) {
     if (v.Index() == 0 || v.IsMono()) handle(v, value);
 }
 template <void (*handle)(EventVoice, float)>
-constexpr EventHandlerPair MonoInputHandlers() {
-    return BothHandlers<HandleOnce<handle>>();
-}
+constexpr EventHandler MonoInputHandler = VoiceHandler<HandleOnce<handle>>;
 
 // Handlers announce themselves beside the sounds whose words they write.
 //
-//     static const HandlerRegistration handlers{{HandlerId::kPitchAsStep, BothHandlers<PitchToStep>()}};
+//     static const HandlerRegistration handlers{{HandlerId::kPitchAsStep, VoiceHandler<PitchToStep>}};
 struct HandlerOfId {
     int32_t id;
-    EventHandlerPair pair;
+    EventHandler handler;
 };
 struct HandlerRegistration {
     HandlerRegistration(std::initializer_list<HandlerOfId> list);
@@ -92,17 +80,17 @@ struct HandlerRegistration {
 // Order and Iteration take their first input in another way while an ensemble starts: the value passes straight to the
 // first output, and fires as usual when everything else is in place.
 struct StartHandlerRegistration {
-    StartHandlerRegistration(int32_t type, EventHandlerPair pair);
+    StartHandlerRegistration(int32_t type, EventHandler handler);
 };
-EventHandler GetStartHandler(int32_t type, bool mono);  // null for other types
+EventHandler GetStartHandler(int32_t type);  // null for other types
 
 // Types whose handlers follow the instance (its ports, its curve) choose them by module and handler id.
 //
 //     static const HandlerChoice selector{ModuleType::kSelector, ChooseSelectorHandlers};
 struct HandlerChoice {
-    HandlerChoice(int32_t type, EventHandlerPair (*choose)(const TSModul* module, int32_t id));
+    HandlerChoice(int32_t type, EventHandler (*choose)(const TSModul* module, int32_t id));
 };
-EventHandlerPair ChooseEventHandlers(const TSModul* module, int32_t id);  // from the table for all other types
+EventHandler GetEventHandler(const TSModul& module, int32_t id);  // never null
 
-const EventHandlerPair* GetEventHandlerPair(int32_t id);  // null outside 0..829 and for an id without handlers
+EventHandler GetEventHandler(int32_t id);  // of all other types; null outside 0..829 and for an id without one
 void DoNothing(ModuleRuntimeRecord*, int32_t, float, EventContext);

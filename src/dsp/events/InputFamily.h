@@ -9,12 +9,12 @@
 //
 //     template <int input> struct MergeIn { static void Handle (EventVoice v, float x); };
 template <template <int> class Handler, int count>
-EventHandlerPair HandlerOfInput(int32_t input) {
+EventHandler HandlerOfInput(int32_t input) {
     static constexpr auto kPairs = []<int... k>(std::integer_sequence<int, k...>) {
-        return std::array<EventHandlerPair, count>{BothHandlers<Handler<k>::Handle>()...};
+        return std::array<EventHandler, count>{VoiceHandler<Handler<k>::Handle>...};
     }
     (std::make_integer_sequence<int, count>());
-    return input >= 0 && input < count ? kPairs[input] : EventHandlerPair{};
+    return input >= 0 && input < count ? kPairs[input] : nullptr;
 }
 
 // Announces them for the ids from the first one on.

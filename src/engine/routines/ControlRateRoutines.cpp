@@ -195,4 +195,4 @@ static const RoutineRegistration controlRateRoutines{
     {.type = ModuleType::kSystemInfo, .control = TickSystemInfo, .sendValues = SendSystemInfo},
 };
 
-static const HandlerRegistration handlers{{HandlerId::kHoldTrigger, BothHandlers<Hold::Trigger>()}};
+static const HandlerRegistration handlers{{HandlerId::kHoldTrigger, VoiceHandler<Hold::Trigger>}};

@@ -41,13 +41,6 @@ void ModuleDefinition::ApplyDefaultOptions(TSModul*) const {}
 bool ModuleDefinition::OptionChangesPorts(const TSModul*, int option) const { return option == 0 || option == 1; }
 bool ModuleDefinition::HasOwnKernelChoice() const { return false; }
 ModuleKernel ModuleDefinition::ChooseKernel(const TSModul*, int32_t) const { return nullptr; }
-bool ModuleDefinition::HasOwnEventHandlers() const { return false; }
-
-EventHandler ModuleDefinition::EventHandlerFor(const TSModul* module, bool mono, int32_t id) const {
-    const EventHandlerPair pair = ChooseEventHandlers(module, id);
-    return mono ? pair.mono : pair.poly;
-}
-
 bool ModuleDefinition::HasAdaptivePorts() const { return false; }
 bool ModuleDefinition::HasGrowingInputs() const { return false; }
 bool ModuleDefinition::HasGrowingOutputs() const { return false; }

@@ -63,8 +63,6 @@ public:
     virtual bool OptionChangesPorts(const TSModul* module, int option) const;  // 0 the mode, 1 the option flag
     virtual bool HasOwnKernelChoice() const;
     virtual ModuleKernel ChooseKernel(const TSModul* module, int32_t voices) const;
-    virtual bool HasOwnEventHandlers() const;
-    virtual EventHandler EventHandlerFor(const TSModul* module, bool mono, int32_t id) const;
     virtual bool HasAdaptivePorts() const;
     virtual bool HasGrowingInputs() const;
     virtual bool HasGrowingOutputs() const;

@@ -17,7 +17,6 @@ class RoutingDef : public GIOPModuleDefinition {
 public:
     RoutingDef(int32_t type, int32_t maxBlocks) : GIOPModuleDefinition(type), mMaxBlocks(maxBlocks) {}
     bool HasAdaptivePorts() const override { return true; }
-    bool HasOwnEventHandlers() const override { return true; }
     int32_t MaxBlocks(const TSModul*) const override { return mMaxBlocks; }
 
 private:

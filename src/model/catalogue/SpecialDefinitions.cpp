@@ -20,7 +20,6 @@ public:
         mOutputs.mPorts = {Output(0, kWithModule)};
     }
     bool HasAdaptivePorts() const override { return true; }
-    bool HasOwnEventHandlers() const override { return true; }
     void AssignInputHandler(TSModul* module, int32_t index) const override {
         const int32_t slot = index == 0 && IsAudio(module) ? 1 : 0;  // the delayed signal comes first
         module->mppInPort[index]->SetHandlerId(IsAudioInput(module, index) ? slot : InputHandlerId(index));
@@ -39,7 +38,6 @@ public:
         mInputs.mPorts = {Input(0, kWithWire), Input(1, kFixed), Input(2, kFixed)};
         mOutputs.mPorts = {Output(0, kFixed)};
     }
-    bool HasOwnEventHandlers() const override { return true; }
     void AssignInputHandler(TSModul* module, int32_t index) const override {
         module->mppInPort[index]->SetHandlerId(index == 0 && IsAudioInput(module, 0) ? 1 : InputHandlerId(index));
     }
@@ -54,7 +52,6 @@ public:
         for (int32_t i = 0; i < 4; ++i) mInputs.mPorts.push_back(Input(i, kFixed));
         for (int32_t i = 0; i < 2; ++i) mOutputs.mPorts.push_back(Output(i, kFixed));
     }
-    bool HasOwnEventHandlers() const override { return true; }
     void AssignInputHandler(TSModul* module, int32_t index) const override {
         if (index == 0)
             module->mppInPort[0]->SetHandlerId(module->IsPerSecondOn() ? HandlerId::kIterationPerSecond
@@ -74,7 +71,6 @@ public:
         mGrowingOutputs.mPorts = {Output(3, kFixed)};
         SetGrowingBlockStarts();
     }
-    bool HasOwnEventHandlers() const override { return true; }
     void AssignInputHandler(TSModul* module, int32_t index) const override {
         if (index >= mGrowingInputs.mFirst) module->mppInPort[index]->SetHandlerId(InputHandlerId(index));
     }
@@ -90,14 +86,9 @@ public:
         mGrowingOutputs.mPorts = {Output(0, kFixed)};
     }
     bool HasOwnKernelChoice() const override { return mType == ModuleType::kAudioCoreCell; }
-    bool HasOwnEventHandlers() const override { return true; }
     ModuleKernel ChooseKernel(const TSModul* module, int32_t) const override {
         const ZA::SEC::CompiledCodeBlock* code = module->mpK5XData ? module->mpK5XData->GetCode() : nullptr;
         return code ? code->mProcessAudio : nullptr;
-    }
-    EventHandler EventHandlerFor(const TSModul* module, bool, int32_t id) const override {
-        const K5XData* const cell = module->mpK5XData;
-        return cell ? cell->GetEventHandler(id, cell->GetCode()) : DoNothing;
     }
     // New code needs a new record, and the ports change only with the code.
     bool RecordInputCountChanged(const TSModul* module) const override { return module->mpK5XData->IsWaiting(); }

@@ -145,6 +145,13 @@ const ZA::SEC::CompiledCodeBlock* K5XData::GetCode() const {
     return mpPendingCode ? mpPendingCode.get() : mWaiting ? nullptr : mpCurrentCode.get();
 }
 
+static EventHandler ChooseHandler(const TSModul* module, int32_t input) {
+    const K5XData* const cell = module->mpK5XData;
+    return cell ? cell->GetEventHandler(input, cell->GetCode()) : nullptr;
+}
+static const HandlerChoice handlers[] = {{ModuleType::kAudioCoreCell, ChooseHandler},
+                                         {ModuleType::kEventCoreCell, ChooseHandler}};
+
 EventHandler K5XData::GetEventHandler(int32_t input, const ZA::SEC::CompiledCodeBlock* code) const {
     if (!code || input < 0 || input >= mpModule->mNumInPorts || !mpModule->mppInPort[input]->IsEvent())
         return DoNothing;

@@ -23,27 +23,7 @@
 
 // ---- Handlers
 
-void PickEventHandlerPair(EventHandlerPicker& picker) {
-    const ModuleDefinition* definition = picker.mpPort->mpModule->mpDefinition;
-    picker.mFromDefinition = definition && definition->HasOwnEventHandlers();
-    picker.mpPair = nullptr;
-    if (!picker.mFromDefinition && picker.mpPort->IsEvent())
-        picker.mpPair = GetEventHandlerPair(picker.mpPort->mHandlerId);
-}
-
-EventHandler PickEventHandler(const EventHandlerPicker& picker) {
-    const TInPort& port = *picker.mpPort;
-    const ModuleRuntimeRecord* record = port.mpModule->mpMem;
-    const bool mono = record && record->mNumVoices == 1;
-    EventHandler handler = nullptr;
-    if (picker.mFromDefinition)
-        handler = port.mpModule->mpDefinition->EventHandlerFor(port.mpModule, mono, port.mHandlerId);
-    else if (picker.mpPair)
-        handler = mono ? picker.mpPair->mono : picker.mpPair->poly;
-    return handler ? handler : DoNothing;
-}
-
-void TInPort::BindHandler() { mpHandler = PickEventHandler(*mpHandlerSlot); }
+EventHandler TInPort::PickHandler() const { return GetEventHandler(*mpModule, mHandlerId); }
 
 // ---- Event connections
 
@@ -255,7 +235,7 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
         mpModule->RefreshPanelViews(kRefreshContent);
     } else if (handler && IsStart(*this)) {  // what it has passed on ends, and nothing starts
         const ModuleRuntimeRecord& record = *mpModule->mpMem;
-        const EventHandler pass = GetStartHandler(mpModule->mType, record.mNumVoices == 1);
+        const EventHandler pass = GetStartHandler(mpModule->mType);
         for (int32_t voice = CountHeardVoices(); pass && voice < std::min(record.mNumVoices, record.mSettledVoices);
              ++voice)
             Tell(*this, pass, voice, 0, ctx);
@@ -295,7 +275,7 @@ void TInPort::ReplayQueue(EventHandler handler, EventContext ctx) {
 }
 
 void TInPort::ReplayWithOwnHandler(EventContext ctx) {
-    if (IsEvent()) ReplayQueue(PickEventHandler(*mpHandlerSlot), ctx);
+    if (IsEvent()) ReplayQueue(PickHandler(), ctx);
 }
 
 void TInPort::UpdateEventBinding(EventContext ctx) {

@@ -12,7 +12,6 @@
 
 TInPort::TInPort(TSModul* module) : mpModule(module) {
     if (!module->mIsThrough) mpFeedingList = new PointerArray<FeedingWireConnection>;
-    mpHandlerSlot = new EventHandlerPicker{this};
 }
 
 TInPort::~TInPort() {
@@ -30,7 +29,6 @@ TInPort::~TInPort() {
         }
         delete mpFeedingList;
     }
-    delete mpHandlerSlot;
     delete mpEventQueue;
 }
 
@@ -79,11 +77,6 @@ void TInPort::SetKind(int32_t kind) {
     if (!IsEvent() || mpEventQueue) return;
     mpEventQueue = new EventQueue;
     mpEventQueue->Resize(mpModule->mpInstr ? mpModule->mpInstr->GetVoices() : 1);
-}
-
-void TInPort::SetHandlerId(int32_t id) {
-    mHandlerId = id;
-    if (IsEvent()) PickEventHandlerPair(*mpHandlerSlot);
 }
 
 bool TInPort::SetDefaultLabel() {

@@ -7,15 +7,6 @@
 #include "model/graph/PointerArray.h"
 #include "tools/TStr.h"
 
-// Finds the handler of one event input: the definition's, or the mono or poly one of its handler id.
-struct EventHandlerPicker {
-    TInPort* mpPort = nullptr;
-    bool mFromDefinition = false;
-    const struct EventHandlerPair* mpPair = nullptr;  // null: events are lost
-};
-void PickEventHandlerPair(EventHandlerPicker& picker);
-EventHandler PickEventHandler(const EventHandlerPicker& picker);  // never null
-
 // What feeds an input says so much now: one value for all voices, or one for each.
 struct SourceValues {
     std::span<const float> values;  // none: no wire, or its source doesn't run
@@ -56,7 +47,6 @@ public:
     TStr mLabel, mInfo;
     int32_t mFlags = 0;
     EventHandler mpHandler = nullptr;
-    EventHandlerPicker* mpHandlerSlot = nullptr;
     int32_t mVisiting = 0;
     bool mHearsGates = false;                    // of a module that asks for it, since the last update
     FeedingWireConnection* mpFeeding = nullptr;  // the connection in use
@@ -70,7 +60,7 @@ public:
     void InitFromDescriptor(const InputPortEntry& entry);
     void ReapplyDescriptor(const InputPortEntry& entry);
     void SetKind(int32_t kind);  // makes the queue that events need
-    void SetHandlerId(int32_t id);
+    void SetHandlerId(int32_t id) { mHandlerId = id; }
     bool SetDefaultLabel();
     void SetLabel(const TStr& text);
     void SetInfo(const TStr& text);
@@ -117,7 +107,8 @@ public:
     void UpdateVoiceMismatch();
 
     // Run time
-    void BindHandler();
+    EventHandler PickHandler() const;  // never null
+    void BindHandler() { mpHandler = PickHandler(); }
     void UpdateEventBinding(EventContext ctx);
     void ConnectEventToFeeder();
     bool IsBlocked() const;  // whatever its wire says; the structure shows a cross

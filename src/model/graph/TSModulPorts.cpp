@@ -320,7 +320,7 @@ void TSModul::UpdateInPortType(int32_t index) {
     if (!mpDefinition) return;
     TInPort* port = mppInPort[index];
     mpDefinition->AssignInputHandler(this, index);
-    if (!port->mpHandler || !port->IsEvent() || port->mpHandler == PickEventHandler(*port->mpHandlerSlot)) return;
+    if (!port->mpHandler || !port->IsEvent() || port->mpHandler == port->PickHandler()) return;
     port->Unregister();
     port->mpHandler = nullptr;
     port->RelinkOrMark();

@@ -52,7 +52,7 @@ static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
         if (firesAgain(*module)) {
             TInPort* input = module->mppInPort[0];
             refires.push_back({module, input->mpEventQueue->entries});
-            const EventHandler start = GetStartHandler(module->mType, module->mpMem->mNumVoices == 1);
+            const EventHandler start = GetStartHandler(module->mType);
             input->ReplayQueue(start ? start : DoNothing, ctx);
         } else if (module->mpK5XData) {
             module->mpMem->PublishCoreEventFlags();
@@ -70,7 +70,7 @@ static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
     std::stable_partition(refires.begin(), refires.end(),
                           [](const Refire& refire) { return refire.module->mType == ModuleType::kOrder; });
     for (const Refire& refire : refires) {
-        const EventHandler handler = PickEventHandler(*refire.module->mppInPort[0]->mpHandlerSlot);
+        const EventHandler handler = refire.module->mppInPort[0]->PickHandler();
         const int32_t voices = std::min<int32_t>(refire.module->mpMem->mNumVoices, refire.values.size());
         for (int32_t voice = 0; voice < voices; ++voice)
             if (refire.values[voice].pending) handler(refire.module->mpMem, voice, refire.values[voice].value, ctx);

@@ -57,10 +57,9 @@ public:
     void SetInput(int32_t index, float value) {
         const InputPortEntry& input = mDescriptor.mInPorts[index];
         if (IsEvent(input) && !mTakesAudio) {
-            const EventHandlerPair* pair = GetEventHandlerPair(input.mId);
-            ASSERT_TRUE(pair) << mDescriptor.mName << ": no handler " << input.mId;
-            for (int32_t i = 0; i < mRecord.mNumVoices; ++i)
-                (mRecord.mNumVoices == 1 ? pair->mono : pair->poly)(&mRecord, i, value, kAudioContext);
+            const EventHandler handler = GetEventHandler(input.mId);
+            ASSERT_TRUE(handler) << mDescriptor.mName << ": no handler " << input.mId;
+            for (int32_t i = 0; i < mRecord.mNumVoices; ++i) handler(&mRecord, i, value, kAudioContext);
         } else {
             for (int32_t i = 0; i < std::max(mRecord.mNumGroups * 4, 1); ++i) SetVoice(i, index, value);
         }

@@ -118,7 +118,7 @@ TEST(Sounds, SurviveHostileSignals) {
             for (int round = 0; round < 40; ++round) {
                 for (int32_t i = 0; i < bench.Descriptor().mInPorts.Count(); ++i) {
                     const InputPortEntry& input = bench.Descriptor().mInPorts[i];
-                    if (SoundBench::IsEvent(input) && !GetEventHandlerPair(input.mId)) continue;
+                    if (SoundBench::IsEvent(input) && !GetEventHandler(input.mId)) continue;
                     bench.SetInput(i, kHostile[(round * (i + 3) + i) % std::size(kHostile)]);
                 }
                 for (ModuleKernel kernel : {kernels.mono, kernels.poly, kernels.simdN})

@@ -102,22 +102,22 @@ static constexpr auto kIgnoreColour = &MultiDisplayData::mIgnoreColourIndex;
 static constexpr auto kIgnoreAlpha = &MultiDisplayData::mIgnoreAlphaIndex;
 
 static const HandlerRegistration handlers{
-    {HandlerId::kPanelIndex, MonoInputHandlers<ShowMacro>()},
-    {HandlerId::kMouseBaseX, MonoInputHandlers<SetMouseBase<&TSModul::mpParamX>>()},
-    {HandlerId::kMouseBaseY, MonoInputHandlers<SetMouseBase<&TSModul::mpParamY>>()},
-    {HandlerId::kDisplayObject, BothHandlers<SetObject>()},
-    {HandlerId::kDisplayX1, BothHandlers<SetCoordinate<&Object::mX1>>()},
-    {HandlerId::kDisplayY1, BothHandlers<SetCoordinate<&Object::mY1>>()},
-    {HandlerId::kDisplayX2, BothHandlers<SetCoordinate<&Object::mX2>>()},
-    {HandlerId::kDisplayY2, BothHandlers<SetCoordinate<&Object::mY2>>()},
-    {HandlerId::kDisplayRed, BothHandlers<SetChannel<16, kIgnoreColour, &MultiDisplayData::mCommonRed>>()},
-    {HandlerId::kDisplayGreen, BothHandlers<SetChannel<8, kIgnoreColour, &MultiDisplayData::mCommonGreen>>()},
-    {HandlerId::kDisplayBlue, BothHandlers<SetChannel<0, kIgnoreColour, &MultiDisplayData::mCommonBlue>>()},
-    {HandlerId::kDisplayAlpha, BothHandlers<SetChannel<24, kIgnoreAlpha, &MultiDisplayData::mCommonAlpha>>()},
-    {HandlerId::kDisplayXOrigin, MonoInputHandlers<SetEdge<&TSModul::mpParamX, &TSrcVar::rangeMin>>()},
-    {HandlerId::kDisplayXRange, MonoInputHandlers<SetEdge<&TSModul::mpParamX, &TSrcVar::rangeMax>>()},
-    {HandlerId::kDisplayYOrigin, MonoInputHandlers<SetEdge<&TSModul::mpParamY, &TSrcVar::rangeMin>>()},
-    {HandlerId::kDisplayYRange, MonoInputHandlers<SetEdge<&TSModul::mpParamY, &TSrcVar::rangeMax>>()},
+    {HandlerId::kPanelIndex, MonoInputHandler<ShowMacro>},
+    {HandlerId::kMouseBaseX, MonoInputHandler<SetMouseBase<&TSModul::mpParamX>>},
+    {HandlerId::kMouseBaseY, MonoInputHandler<SetMouseBase<&TSModul::mpParamY>>},
+    {HandlerId::kDisplayObject, VoiceHandler<SetObject>},
+    {HandlerId::kDisplayX1, VoiceHandler<SetCoordinate<&Object::mX1>>},
+    {HandlerId::kDisplayY1, VoiceHandler<SetCoordinate<&Object::mY1>>},
+    {HandlerId::kDisplayX2, VoiceHandler<SetCoordinate<&Object::mX2>>},
+    {HandlerId::kDisplayY2, VoiceHandler<SetCoordinate<&Object::mY2>>},
+    {HandlerId::kDisplayRed, VoiceHandler<SetChannel<16, kIgnoreColour, &MultiDisplayData::mCommonRed>>},
+    {HandlerId::kDisplayGreen, VoiceHandler<SetChannel<8, kIgnoreColour, &MultiDisplayData::mCommonGreen>>},
+    {HandlerId::kDisplayBlue, VoiceHandler<SetChannel<0, kIgnoreColour, &MultiDisplayData::mCommonBlue>>},
+    {HandlerId::kDisplayAlpha, VoiceHandler<SetChannel<24, kIgnoreAlpha, &MultiDisplayData::mCommonAlpha>>},
+    {HandlerId::kDisplayXOrigin, MonoInputHandler<SetEdge<&TSModul::mpParamX, &TSrcVar::rangeMin>>},
+    {HandlerId::kDisplayXRange, MonoInputHandler<SetEdge<&TSModul::mpParamX, &TSrcVar::rangeMax>>},
+    {HandlerId::kDisplayYOrigin, MonoInputHandler<SetEdge<&TSModul::mpParamY, &TSrcVar::rangeMin>>},
+    {HandlerId::kDisplayYRange, MonoInputHandler<SetEdge<&TSModul::mpParamY, &TSrcVar::rangeMax>>},
 };
 
 static int32_t CountFrames(int32_t pictureId) {

@@ -44,16 +44,16 @@ static void RandomSeed(EventVoice v, float x) {
 }
 
 static const HandlerRegistration handlers{
-    {HandlerId::kMasterTune, MonoInputHandlers<MasterTune>()},
-    {HandlerId::kTune, MonoInputHandlers<Tune>()},
-    {HandlerId::kUnisonSpread, MonoInputHandlers<UnisonSpread>()},
-    {HandlerId::kTranspose, MonoInputHandlers<Transpose>()},
-    {HandlerId::kUpperNote, MonoInputHandlers<UpperNote>()},
-    {HandlerId::kLowerNote, MonoInputHandlers<LowerNote>()},
-    {HandlerId::kRandomSeed, MonoInputHandlers<RandomSeed>()},
-    {HandlerId::kReceiveChannel, MonoInputHandlers<ReceiveChannel>()},
-    {HandlerId::kSendChannel, MonoInputHandlers<SendChannel>()},
-    {HandlerId::kMasterLevel, MonoInputHandlers<MasterLevel>()},
+    {HandlerId::kMasterTune, MonoInputHandler<MasterTune>},
+    {HandlerId::kTune, MonoInputHandler<Tune>},
+    {HandlerId::kUnisonSpread, MonoInputHandler<UnisonSpread>},
+    {HandlerId::kTranspose, MonoInputHandler<Transpose>},
+    {HandlerId::kUpperNote, MonoInputHandler<UpperNote>},
+    {HandlerId::kLowerNote, MonoInputHandler<LowerNote>},
+    {HandlerId::kRandomSeed, MonoInputHandler<RandomSeed>},
+    {HandlerId::kReceiveChannel, MonoInputHandler<ReceiveChannel>},
+    {HandlerId::kSendChannel, MonoInputHandler<SendChannel>},
+    {HandlerId::kMasterLevel, MonoInputHandler<MasterLevel>},
 };
 
 // ---- What these modules tell of the settings

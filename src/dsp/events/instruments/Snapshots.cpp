@@ -111,29 +111,29 @@ static void WriteElement(EventVoice v, float x) {
 }
 
 template <int... parameter>
-static EventHandlerPair WriteHandlers(int32_t index, std::integer_sequence<int, parameter...>) {
-    static constexpr EventHandlerPair kPairs[] = {MonoInputHandlers<WriteElement<parameter>>()...};
-    return index >= 0 && index < static_cast<int32_t>(sizeof...(parameter)) ? kPairs[index] : EventHandlerPair{};
+static EventHandler WriteHandlers(int32_t index, std::integer_sequence<int, parameter...>) {
+    static constexpr EventHandler kPairs[] = {MonoInputHandler<WriteElement<parameter>>...};
+    return index >= 0 && index < static_cast<int32_t>(sizeof...(parameter)) ? kPairs[index] : nullptr;
 }
-static EventHandlerPair ChooseSnapValueArray(const TSModul*, int32_t id) {
-    if (id == HandlerId::kSnapValueArrayRead) return MonoInputHandlers<ReadElement>();
+static EventHandler ChooseSnapValueArray(const TSModul*, int32_t id) {
+    if (id == HandlerId::kSnapValueArrayRead) return MonoInputHandler<ReadElement>;
     return WriteHandlers(id - HandlerId::kFirstSnapValueArrayWrite,
                          std::make_integer_sequence<int, kMaxGrowingPorts>());
 }
 static const HandlerChoice snapValueArray{ModuleType::kSnapValueArray, ChooseSnapValueArray};
 
 static const HandlerRegistration handlers{
-    {HandlerId::kSnapshotRecall, MonoInputHandlers<Recall>()},
-    {HandlerId::kSnapshotStore, MonoInputHandlers<Store>()},
-    {HandlerId::kSnapshotA, MonoInputHandlers<MorphEnd<&TInstr::SetSnapshotA>>()},
-    {HandlerId::kSnapshotB, MonoInputHandlers<MorphEnd<&TInstr::SetSnapshotB>>()},
-    {HandlerId::kSnapshotMorph, MonoInputHandlers<Morph>()},
-    {HandlerId::kSnapshotMorphTime, MonoInputHandlers<MorphTime>()},
-    {HandlerId::kSnapshotRandomize, MonoInputHandlers<Randomize>()},
-    {HandlerId::kSnapshotRandomAmount, MonoInputHandlers<RandomAmount>()},
-    {HandlerId::kSnapshotMerge, MonoInputHandlers<Merge>()},
-    {HandlerId::kSnapshotSwitchSide, MonoInputHandlers<SwitchSide>()},
-    {HandlerId::kSnapValue, BothHandlers<SnapValue>()},
+    {HandlerId::kSnapshotRecall, MonoInputHandler<Recall>},
+    {HandlerId::kSnapshotStore, MonoInputHandler<Store>},
+    {HandlerId::kSnapshotA, MonoInputHandler<MorphEnd<&TInstr::SetSnapshotA>>},
+    {HandlerId::kSnapshotB, MonoInputHandler<MorphEnd<&TInstr::SetSnapshotB>>},
+    {HandlerId::kSnapshotMorph, MonoInputHandler<Morph>},
+    {HandlerId::kSnapshotMorphTime, MonoInputHandler<MorphTime>},
+    {HandlerId::kSnapshotRandomize, MonoInputHandler<Randomize>},
+    {HandlerId::kSnapshotRandomAmount, MonoInputHandler<RandomAmount>},
+    {HandlerId::kSnapshotMerge, MonoInputHandler<Merge>},
+    {HandlerId::kSnapshotSwitchSide, MonoInputHandler<SwitchSide>},
+    {HandlerId::kSnapValue, VoiceHandler<SnapValue>},
 };
 
 static void SendSnapshotState(TSModul& module, EventContext ctx) {

@@ -62,12 +62,12 @@ static void SendValue(EventVoice v, float x) {
 }
 
 static const HandlerRegistration handlers{
-    {HandlerId::kDividerTrigger, BothHandlers<DividerTrigger>()},
-    {HandlerId::kDividerReset, BothHandlers<DividerReset>()},
-    {HandlerId::kAccumulatorIn, BothHandlers<Add>()},
-    {HandlerId::kAccumulatorSet, BothHandlers<SetTotal>()},
-    {HandlerId::kCounterUp, BothHandlers<Count<1>>()},
-    {HandlerId::kCounterDown, BothHandlers<Count<-1>>()},
-    {HandlerId::kCounterSet, BothHandlers<SetTotal>()},
-    {HandlerId::kValueTrigger, BothHandlers<SendValue>()},
+    {HandlerId::kDividerTrigger, VoiceHandler<DividerTrigger>},
+    {HandlerId::kDividerReset, VoiceHandler<DividerReset>},
+    {HandlerId::kAccumulatorIn, VoiceHandler<Add>},
+    {HandlerId::kAccumulatorSet, VoiceHandler<SetTotal>},
+    {HandlerId::kCounterUp, VoiceHandler<Count<1>>},
+    {HandlerId::kCounterDown, VoiceHandler<Count<-1>>},
+    {HandlerId::kCounterSet, VoiceHandler<SetTotal>},
+    {HandlerId::kValueTrigger, VoiceHandler<SendValue>},
 };

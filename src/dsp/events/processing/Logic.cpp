@@ -20,11 +20,11 @@ static void Combine(EventVoice v, float x) {
 static void Not(EventVoice v, float x) { SendResult(v, !(x > 0)); }
 
 static const HandlerRegistration handlers{
-    {HandlerId::kAndA, BothHandlers<Combine<std::logical_and<>, 0>>()},
-    {HandlerId::kAndB, BothHandlers<Combine<std::logical_and<>, 1>>()},
-    {HandlerId::kOrA, BothHandlers<Combine<std::logical_or<>, 0>>()},
-    {HandlerId::kOrB, BothHandlers<Combine<std::logical_or<>, 1>>()},
-    {HandlerId::kExorA, BothHandlers<Combine<std::not_equal_to<>, 0>>()},
-    {HandlerId::kExorB, BothHandlers<Combine<std::not_equal_to<>, 1>>()},
-    {HandlerId::kNot, BothHandlers<Not>()},
+    {HandlerId::kAndA, VoiceHandler<Combine<std::logical_and<>, 0>>},
+    {HandlerId::kAndB, VoiceHandler<Combine<std::logical_and<>, 1>>},
+    {HandlerId::kOrA, VoiceHandler<Combine<std::logical_or<>, 0>>},
+    {HandlerId::kOrB, VoiceHandler<Combine<std::logical_or<>, 1>>},
+    {HandlerId::kExorA, VoiceHandler<Combine<std::not_equal_to<>, 0>>},
+    {HandlerId::kExorB, VoiceHandler<Combine<std::not_equal_to<>, 1>>},
+    {HandlerId::kNot, VoiceHandler<Not>},
 };

@@ -48,13 +48,9 @@ static void Start(EventVoice v, float x) {
 }
 
 static const HandlerRegistration handlers{
-    {HandlerId::kControlShaper1, BothHandlers<Bend<2>>()},
-    {HandlerId::kControlShaper2, BothHandlers<Bend<3>>()},
-    {HandlerId::kControlShaper3, BothHandlers<Bend<4>>()},
-    {HandlerId::kSeparator, BothHandlers<Separate>()},
-    {HandlerId::kRandomizer, BothHandlers<Randomize>()},
-    {HandlerId::kOrder, BothHandlers<SendInOrder>()},
-    {HandlerId::kStepFilterIn, BothHandlers<FilterStep>()},
-    {HandlerId::kStepFilterTolerance, BothHandlers<SetTolerance>()},
+    {HandlerId::kControlShaper1, VoiceHandler<Bend<2>>},  {HandlerId::kControlShaper2, VoiceHandler<Bend<3>>},
+    {HandlerId::kControlShaper3, VoiceHandler<Bend<4>>},  {HandlerId::kSeparator, VoiceHandler<Separate>},
+    {HandlerId::kRandomizer, VoiceHandler<Randomize>},    {HandlerId::kOrder, VoiceHandler<SendInOrder>},
+    {HandlerId::kStepFilterIn, VoiceHandler<FilterStep>}, {HandlerId::kStepFilterTolerance, VoiceHandler<SetTolerance>},
 };
-static const StartHandlerRegistration order{ModuleType::kOrder, BothHandlers<Start>()};
+static const StartHandlerRegistration order{ModuleType::kOrder, VoiceHandler<Start>};

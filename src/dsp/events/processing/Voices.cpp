@@ -36,9 +36,9 @@ static void Spread(EventVoice v, float amount) {
 }
 
 static const HandlerRegistration handlers{
-    {HandlerId::kSelectMaxIn, BothHandlers<SetAndSelect<true, 1>>()},
-    {HandlerId::kSelectMaxGate, BothHandlers<SetAndSelect<true, 2>>()},
-    {HandlerId::kSelectMinIn, BothHandlers<SetAndSelect<false, 1>>()},
-    {HandlerId::kSelectMinGate, BothHandlers<SetAndSelect<false, 2>>()},
-    {HandlerId::kSpread, BothHandlers<Spread>()},
+    {HandlerId::kSelectMaxIn, VoiceHandler<SetAndSelect<true, 1>>},
+    {HandlerId::kSelectMaxGate, VoiceHandler<SetAndSelect<true, 2>>},
+    {HandlerId::kSelectMinIn, VoiceHandler<SetAndSelect<false, 1>>},
+    {HandlerId::kSelectMinGate, VoiceHandler<SetAndSelect<false, 2>>},
+    {HandlerId::kSpread, VoiceHandler<Spread>},
 };

@@ -57,14 +57,13 @@ struct PanIn {
     }
 };
 
-static EventHandlerPair ChooseCrossfade(const TSModul* module, int32_t id) {
+static EventHandler ChooseCrossfade(const TSModul* module, int32_t id) {
     const bool isAudio = module->mAdaptState == TSModul::kAudio;
-    return isAudio ? EventHandlerPair{}
-                   : HandlerOfInput<CrossfadeIn, 2 * kMostChannels + 1>(id - HandlerId::kCrossfadePosition);
+    return isAudio ? nullptr : HandlerOfInput<CrossfadeIn, 2 * kMostChannels + 1>(id - HandlerId::kCrossfadePosition);
 }
-static EventHandlerPair ChoosePan(const TSModul* module, int32_t id) {
+static EventHandler ChoosePan(const TSModul* module, int32_t id) {
     const bool isAudio = module->mAdaptState == TSModul::kAudio;
-    return isAudio ? EventHandlerPair{} : HandlerOfInput<PanIn, kMostChannels + 1>(id - HandlerId::kStereoPanPosition);
+    return isAudio ? nullptr : HandlerOfInput<PanIn, kMostChannels + 1>(id - HandlerId::kStereoPanPosition);
 }
 
 static const HandlerChoice crossfade{ModuleType::kCrossfade, ChooseCrossfade};

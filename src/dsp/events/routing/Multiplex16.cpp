@@ -12,5 +12,4 @@ static void Multiplex16Position(EventVoice v, float position) {
     v.Send(kOut, v.Input(kStep1 + count % length), kOut);
 }
 
-static const HandlerRegistration multiplexHandlers{
-    {HandlerId::kMultiplexPosition, BothHandlers<Multiplex16Position>()}};
+static const HandlerRegistration multiplexHandlers{{HandlerId::kMultiplexPosition, VoiceHandler<Multiplex16Position>}};

@@ -76,11 +76,11 @@ struct In {
 };
 }  // namespace Scanner
 
-static EventHandlerPair ChooseSelector(const TSModul* module, int32_t id) {
+static EventHandler ChooseSelector(const TSModul* module, int32_t id) {
     if (IsAudio(module)) return {};
     const bool switches = CurveOf(module) == kNone;
     if (id == HandlerId::kSelectorPosition)
-        return switches ? BothHandlers<Switch::SetPosition>() : BothHandlers<Scanner::SetPosition>();
+        return switches ? VoiceHandler<Switch::SetPosition> : VoiceHandler<Scanner::SetPosition>;
     return switches ? HandlerOfInput<Switch::In, kMost>(id - HandlerId::kFirstSelectorIn)
                     : HandlerOfInput<Scanner::In, kMost>(id - HandlerId::kFirstSelectorIn);
 }
@@ -138,13 +138,12 @@ static void SetSignal(EventVoice v, float x) {
 }
 }  // namespace Panner
 
-static EventHandlerPair ChooseDistributor(const TSModul* module, int32_t id) {
+static EventHandler ChooseDistributor(const TSModul* module, int32_t id) {
     if (IsAudio(module)) return {};
     if (CurveOf(module) == kNone)
-        return id == HandlerId::kDistributorPosition ? BothHandlers<Distributor::SetPosition>()
-                                                     : BothHandlers<Distributor::SetSignal>();
-    return id == HandlerId::kDistributorPosition ? BothHandlers<Panner::SetPosition>()
-                                                 : BothHandlers<Panner::SetSignal>();
+        return id == HandlerId::kDistributorPosition ? VoiceHandler<Distributor::SetPosition>
+                                                     : VoiceHandler<Distributor::SetSignal>;
+    return id == HandlerId::kDistributorPosition ? VoiceHandler<Panner::SetPosition> : VoiceHandler<Panner::SetSignal>;
 }
 
 // ---- Many to one: a Merge hears all inputs, a Router one. The output keeps the last event until another comes, or its
@@ -248,14 +247,14 @@ static TypeRoutines RoutinesFor(int32_t type) {
         .type = type, .joinVoice = JoinOthers, .followPorts = FollowInputs, .sayAgain = SayAgain, .choosesWay = true};
 }
 
-static EventHandlerPair Choose(const TSModul*, int32_t id) {
-    return id == HandlerId::kRouterM1Position ? BothHandlers<SetPosition>()
+static EventHandler Choose(const TSModul*, int32_t id) {
+    return id == HandlerId::kRouterM1Position ? VoiceHandler<SetPosition>
                                               : HandlerOfInput<RoutedIn, kMost>(id - HandlerId::kFirstRouterM1In);
 }
 static const HandlerRegistration handlers{
-    {HandlerId::kRouter12Control, BothHandlers<SetControl>()},
-    {HandlerId::kFirstRouter12In, BothHandlers<In<1>::Handle>()},
-    {HandlerId::kFirstRouter12In + 1, BothHandlers<In<2>::Handle>()},
+    {HandlerId::kRouter12Control, VoiceHandler<SetControl>},
+    {HandlerId::kFirstRouter12In, VoiceHandler<In<1>::Handle>},
+    {HandlerId::kFirstRouter12In + 1, VoiceHandler<In<2>::Handle>},
 };
 static const bool registered = [] {
     RegisterInputs<ChangedIn, 64>(HandlerId::kFirstChangeMergeIn);
@@ -288,8 +287,8 @@ static void FollowRouterOutputs(EventVoice v, const ModuleRuntimeRecord& old) {
     v[kFirstWay + way] = ReadInput(v, 1).value_or(0);
 }
 static void SayAgain(EventVoice v, float x, int32_t way) { v.Send(kFirstWay + way, x, way); }
-static EventHandlerPair ChooseOneToMany(const TSModul*, int32_t id) {
-    return id == HandlerId::kRouter1MPosition ? BothHandlers<SetOneToMany>() : BothHandlers<PassToOne>();
+static EventHandler ChooseOneToMany(const TSModul*, int32_t id) {
+    return id == HandlerId::kRouter1MPosition ? VoiceHandler<SetOneToMany> : VoiceHandler<PassToOne>;
 }
 
 // ---- Relay: the upper input while the control is above 0, else the lower one, or 0 without one
@@ -303,8 +302,8 @@ struct RelayIn {
         v.Send(kOut, v[kControl] > 0 ? v[kUpper] : hasLower ? v[kLower] : 0);
     }
 };
-static EventHandlerPair ChooseRelay(const TSModul* module, int32_t id) {
-    return IsAudio(module) ? EventHandlerPair{} : HandlerOfInput<RelayIn, 3>(id - HandlerId::kRelayControl);
+static EventHandler ChooseRelay(const TSModul* module, int32_t id) {
+    return IsAudio(module) ? nullptr : HandlerOfInput<RelayIn, 3>(id - HandlerId::kRelayControl);
 }
 
 static const RoutineRegistration routines{

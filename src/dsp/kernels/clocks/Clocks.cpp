@@ -20,13 +20,13 @@ static const KernelRegistration kernels{
 };
 
 static const HandlerRegistration handlers{
-    {HandlerId::kClockOscFrequency, BothHandlers<ClockOsc::SetFrequency>()},
-    {HandlerId::kClockOscSync, BothHandlers<ClockOsc::Sync>()},
-    {HandlerId::kTimerTrigger, BothHandlers<Timer::Trigger>()},
-    {HandlerId::kIterationAtOnce, BothHandlers<Iteration::RunAtOnce>()},
-    {HandlerId::kIterationPerSecond, BothHandlers<Iteration::Start>()},
+    {HandlerId::kClockOscFrequency, VoiceHandler<ClockOsc::SetFrequency>},
+    {HandlerId::kClockOscSync, VoiceHandler<ClockOsc::Sync>},
+    {HandlerId::kTimerTrigger, VoiceHandler<Timer::Trigger>},
+    {HandlerId::kIterationAtOnce, VoiceHandler<Iteration::RunAtOnce>},
+    {HandlerId::kIterationPerSecond, VoiceHandler<Iteration::Start>},
 };
-static const StartHandlerRegistration iteration{ModuleType::kIteration, BothHandlers<Iteration::SendFirst>()};
+static const StartHandlerRegistration iteration{ModuleType::kIteration, VoiceHandler<Iteration::SendFirst>};
 
 static const RoutineRegistration routines{
     {.type = ModuleType::kClockOsc, .joinVoice = ClockOsc::JoinVoice},

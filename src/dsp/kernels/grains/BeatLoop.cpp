@@ -114,8 +114,8 @@ void BeatLoopState::Gate(EventVoice v, float gate) {
 static const KernelRegistration beatLoopKernels{
     {ModuleType::kBeatLoop, {}, BoundVoices<BeatLoopState>::Make, ChooseBySamples<BeatLoop>}};
 static const HandlerRegistration beatLoopHandlers{
-    {HandlerId::kBeatLoopClock, BothHandlers<BeatLoopState::Clock>()},
-    {HandlerId::kBeatLoopReset, BothHandlers<BeatLoopState::Reset>()},
-    {HandlerId::kBeatLoopClockAt, BothHandlers<BeatLoopState::ClockAt>()},
-    {HandlerId::kBeatLoopGate, BothHandlers<BeatLoopState::Gate>()},
+    {HandlerId::kBeatLoopClock, VoiceHandler<BeatLoopState::Clock>},
+    {HandlerId::kBeatLoopReset, VoiceHandler<BeatLoopState::Reset>},
+    {HandlerId::kBeatLoopClockAt, VoiceHandler<BeatLoopState::ClockAt>},
+    {HandlerId::kBeatLoopGate, VoiceHandler<BeatLoopState::Gate>},
 };

@@ -91,5 +91,4 @@ void GrainCloudState::GetPlayPositions(EventVoice v, float& end, float& second) 
 
 static const KernelRegistration grainCloudKernels{
     {ModuleType::kGrainCloud, {}, BoundVoices<GrainCloudState>::Make, ChooseBySamples<GrainCloud>}};
-static const HandlerRegistration grainCloudHandlers{
-    {HandlerId::kGrainCloudGate, BothHandlers<GrainCloudState::Gate>()}};
+static const HandlerRegistration grainCloudHandlers{{HandlerId::kGrainCloudGate, VoiceHandler<GrainCloudState::Gate>}};

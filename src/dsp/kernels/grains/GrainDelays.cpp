@@ -67,6 +67,6 @@ static const KernelRegistration grainDelayKernels{
     {ModuleType::kCloudDelay, {}, BoundVoices<CloudDelayState>::Make, ChooseByInterpolation<CloudDelay, true>},
 };
 static const HandlerRegistration cloudDelayHandlers{
-    {HandlerId::kCloudDelayGate, BothHandlers<CloudDelayState::Gate>()},
-    {HandlerId::kCloudDelayFreeze, BothHandlers<CloudDelayState::Freeze>()},
+    {HandlerId::kCloudDelayGate, VoiceHandler<CloudDelayState::Gate>},
+    {HandlerId::kCloudDelayFreeze, VoiceHandler<CloudDelayState::Freeze>},
 };

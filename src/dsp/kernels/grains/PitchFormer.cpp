@@ -43,4 +43,4 @@ void PitchFormerState::Gate(EventVoice v, float gate) {
 static const KernelRegistration pitchFormerKernels{
     {ModuleType::kPitchFormer, {}, BoundVoices<PitchFormerState>::Make, ChooseBySamples<PitchFormer>}};
 static const HandlerRegistration pitchFormerHandlers{
-    {HandlerId::kPitchFormerGate, BothHandlers<PitchFormerState::Gate>()}};
+    {HandlerId::kPitchFormerGate, VoiceHandler<PitchFormerState::Gate>}};

@@ -128,4 +128,4 @@ void ResynthState::Gate(EventVoice v, float gate) {
 
 static const KernelRegistration resynthKernels{
     {ModuleType::kResynth, {}, BoundVoices<ResynthState>::Make, ChooseBySamples<Resynth>}};
-static const HandlerRegistration resynthHandlers{{HandlerId::kResynthGate, BothHandlers<ResynthState::Gate>()}};
+static const HandlerRegistration resynthHandlers{{HandlerId::kResynthGate, VoiceHandler<ResynthState::Gate>}};

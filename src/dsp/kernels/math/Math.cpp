@@ -86,8 +86,8 @@ static const KernelRegistration kernels{
 };
 
 template <class Function, int input = 0>
-static constexpr EventHandlerPair On() {
-    return BothHandlers<HandleMathEvent<Function, input>>();
+static constexpr EventHandler On() {
+    return VoiceHandler<HandleMathEvent<Function, input>>;
 }
 
 static const HandlerRegistration handlers{
@@ -95,7 +95,7 @@ static const HandlerRegistration handlers{
     {HandlerId::kReciprocal, On<OneOver>()},
     {HandlerId::kDivideX, On<Divide, 0>()},
     {HandlerId::kDivideY, On<Divide, 1>()},
-    {HandlerId::kQuantize, BothHandlers<QuantizeEvent>()},
+    {HandlerId::kQuantize, VoiceHandler<QuantizeEvent>},
     {HandlerId::kLevelToAmplitude, On<LevelToAmplitude>()},
     {HandlerId::kPitchToFrequency, On<PitchToFrequencyMath>()},
     {HandlerId::kAmplitudeToLevel, On<Converted<AmplitudeToLevel>>()},

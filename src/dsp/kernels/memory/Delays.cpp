@@ -178,10 +178,10 @@ KernelSet ChooseSingleDelay(const TSModul* module) {
     return {kernel, kernel};
 }
 
-EventHandlerPair ChooseSingleDelayHandlers(const TSModul* module, int32_t id) {
-    if (module->mAdaptState == TSModul::kAudio) return BothHandlers<AudioDelay<false>::SetTime>();
-    if (id == HandlerId::kDelayTime) return BothHandlers<EventDelay::SetTime>();
-    return id == HandlerId::kDelayIn ? BothHandlers<EventDelay::Arrive>() : EventHandlerPair{};
+EventHandler ChooseSingleDelayHandlers(const TSModul* module, int32_t id) {
+    if (module->mAdaptState == TSModul::kAudio) return VoiceHandler<AudioDelay<false>::SetTime>;
+    if (id == HandlerId::kDelayTime) return VoiceHandler<EventDelay::SetTime>;
+    return id == HandlerId::kDelayIn ? VoiceHandler<EventDelay::Arrive> : nullptr;
 }
 const HandlerChoice singleDelay{ModuleType::kSingleDelay, ChooseSingleDelayHandlers};
 
@@ -192,8 +192,8 @@ const KernelRegistration delayKernels{
 const RoutineRegistration delayRoutines{
     {.type = ModuleType::kSingleDelay, .leaveVoice = EventDelay::LeaveVoice, .followRate = EventDelay::FollowRate}};
 const HandlerRegistration delayHandlers{
-    {HandlerId::kDelayTime, BothHandlers<AudioDelay<false>::SetTime>()},
-    {HandlerId::kDiffusion, BothHandlers<AudioDelay<false>::SetDiffusion>()},
+    {HandlerId::kDelayTime, VoiceHandler<AudioDelay<false>::SetTime>},
+    {HandlerId::kDiffusion, VoiceHandler<AudioDelay<false>::SetDiffusion>},
 };
 
 }  // namespace

@@ -50,9 +50,9 @@ float ScopeState::TraceValue(int32_t column, int32_t columns, float& lastExtreme
 static const KernelRegistration scopeKernels{
     {ModuleType::kScope, {RenderMono<ScopeState>}, BoundVoices<ScopeState>::Make}};
 static const HandlerRegistration scopeHandlers{
-    {HandlerId::kScopeTrigger, BothHandlers<ScopeState::Trigger>()},
-    {HandlerId::kScopeTimePosition, BothHandlers<ScopeState::Set<&ScopeState::mTimePos>>()},
-    {HandlerId::kScopeTimeScale, BothHandlers<ScopeState::Set<&ScopeState::mTimeScale>>()},
-    {HandlerId::kScopeYPosition, BothHandlers<ScopeState::Set<&ScopeState::mYPos>>()},
-    {HandlerId::kScopeYScale, BothHandlers<ScopeState::SetYScale>()},
+    {HandlerId::kScopeTrigger, VoiceHandler<ScopeState::Trigger>},
+    {HandlerId::kScopeTimePosition, VoiceHandler<ScopeState::Set<&ScopeState::mTimePos>>},
+    {HandlerId::kScopeTimeScale, VoiceHandler<ScopeState::Set<&ScopeState::mTimeScale>>},
+    {HandlerId::kScopeYPosition, VoiceHandler<ScopeState::Set<&ScopeState::mYPos>>},
+    {HandlerId::kScopeYScale, VoiceHandler<ScopeState::SetYScale>},
 };

@@ -73,12 +73,12 @@ static void MoveWindow(EventVoice v, float value) {
 static const KernelRegistration kernels{{ModuleType::kAudioTable, {}, nullptr, ChooseTable}};
 
 static const HandlerRegistration handlers{
-    {HandlerId::kTableRead, BothHandlers<ReadOnEvent>()},
-    {HandlerId::kTableWrite, BothHandlers<WriteOnEvent>()},
-    {HandlerId::kTableXOrigin, BothHandlers<MoveWindow<true, false>>()},
-    {HandlerId::kTableXRange, BothHandlers<MoveWindow<true, true>>()},
-    {HandlerId::kTableYOrigin, BothHandlers<MoveWindow<false, false>>()},
-    {HandlerId::kTableYRange, BothHandlers<MoveWindow<false, true>>()},
+    {HandlerId::kTableRead, VoiceHandler<ReadOnEvent>},
+    {HandlerId::kTableWrite, VoiceHandler<WriteOnEvent>},
+    {HandlerId::kTableXOrigin, VoiceHandler<MoveWindow<true, false>>},
+    {HandlerId::kTableXRange, VoiceHandler<MoveWindow<true, true>>},
+    {HandlerId::kTableYOrigin, VoiceHandler<MoveWindow<false, false>>},
+    {HandlerId::kTableYRange, VoiceHandler<MoveWindow<false, true>>},
 };
 
 static void ResetTable(TSModul& module) { module.ApplyTableParams(false); }

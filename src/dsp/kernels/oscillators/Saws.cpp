@@ -4,6 +4,6 @@ static const KernelRegistration kernels{
     {ModuleType::kSawtooth, AllKernels<Sawtooth>()},
 };
 static const HandlerRegistration handlers{
-    {HandlerId::kPitchAsFrequency, BothHandlers<PitchToFrequency>()},
-    {HandlerId::kPitchAsStep, BothHandlers<PitchToStep>()},
+    {HandlerId::kPitchAsFrequency, VoiceHandler<PitchToFrequency>},
+    {HandlerId::kPitchAsStep, VoiceHandler<PitchToStep>},
 };

@@ -16,8 +16,8 @@ static const RoutineRegistration samplerRoutines{
 };
 
 static const HandlerRegistration samplerHandlers{
-    {HandlerId::kSamplerPitch, BothHandlers<SamplerState::Pitch>()},
-    {HandlerId::kSamplerTrigger, BothHandlers<SamplerState::Trigger>()},
-    {HandlerId::kSamplerFMTrigger, BothHandlers<SamplerState::Trigger>()},
-    {HandlerId::kSamplerLoopGate, BothHandlers<SamplerState::Gate>()},
+    {HandlerId::kSamplerPitch, VoiceHandler<SamplerState::Pitch>},
+    {HandlerId::kSamplerTrigger, VoiceHandler<SamplerState::Trigger>},
+    {HandlerId::kSamplerFMTrigger, VoiceHandler<SamplerState::Trigger>},
+    {HandlerId::kSamplerLoopGate, VoiceHandler<SamplerState::Gate>},
 };

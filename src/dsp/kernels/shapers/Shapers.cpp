@@ -25,10 +25,10 @@ static const KernelRegistration kernels{
 };
 
 static const HandlerRegistration handlers{
-    {HandlerId::kSaturator2Levels, BothHandlers<Saturator2::SetLevels>()},
-    {HandlerId::kSaturator2Hardness, BothHandlers<Saturator2::SetHardness>()},
-    {HandlerId::kSaturator2Asymmetry, BothHandlers<Saturator2::SetAsymmetry>()},
-    {HandlerId::kSaturator2Offset, BothHandlers<Saturator2::SetOffset>()},
+    {HandlerId::kSaturator2Levels, VoiceHandler<Saturator2::SetLevels>},
+    {HandlerId::kSaturator2Hardness, VoiceHandler<Saturator2::SetHardness>},
+    {HandlerId::kSaturator2Asymmetry, VoiceHandler<Saturator2::SetAsymmetry>},
+    {HandlerId::kSaturator2Offset, VoiceHandler<Saturator2::SetOffset>},
 };
 
 static void ResetSaturator2(TSModul& module) {

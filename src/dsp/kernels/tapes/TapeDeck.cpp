@@ -308,10 +308,10 @@ static const RoutineRegistration tapeRoutines{
     {.type = ModuleType::kStereoTape, .sendValues = BoundVoices<TapeDeckState>::SendLengths},
 };
 static const HandlerRegistration tapeHandlers{
-    {HandlerId::kTapeRecord, BothHandlers<TapeDeckState::Record>()},
-    {HandlerId::kTapePlay, BothHandlers<TapeDeckState::Play>()},
-    {HandlerId::kTapeLoop, BothHandlers<TapeDeckState::Loop>()},
-    {HandlerId::kTapePause, BothHandlers<TapeDeckState::Pause>()},
-    {HandlerId::kTapePosition, BothHandlers<TapeDeckState::Position>()},
-    {HandlerId::kTapeSpeed, BothHandlers<TapeDeckState::Speed>()},
+    {HandlerId::kTapeRecord, VoiceHandler<TapeDeckState::Record>},
+    {HandlerId::kTapePlay, VoiceHandler<TapeDeckState::Play>},
+    {HandlerId::kTapeLoop, VoiceHandler<TapeDeckState::Loop>},
+    {HandlerId::kTapePause, VoiceHandler<TapeDeckState::Pause>},
+    {HandlerId::kTapePosition, VoiceHandler<TapeDeckState::Position>},
+    {HandlerId::kTapeSpeed, VoiceHandler<TapeDeckState::Speed>},
 };

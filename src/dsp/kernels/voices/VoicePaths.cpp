@@ -110,11 +110,11 @@ static const RoutineRegistration routines{{.type = ModuleType::kToVoice, .choose
                                           {.type = ModuleType::kFromVoice, .choosesWay = true}};
 
 static const HandlerRegistration handlers{
-    {HandlerId::kEventVoiceCombiner, BothHandlers<CombineEvent>()},
-    {HandlerId::kAudioSmoother, BothHandlers<AudioSmoother::SetTarget>()},
-    {HandlerId::kToVoice, BothHandlers<EventToVoice>()},
-    {HandlerId::kFromVoice, BothHandlers<EventFromVoice>()},
-    {HandlerId::kVoiceSpreader, BothHandlers<SpreadEvent>()},
-    {HandlerId::kVoiceShiftWrap, BothHandlers<VoiceShift::SetWrap>()},
-    {HandlerId::kVoiceShift, BothHandlers<VoiceShift::SetShift>()},
+    {HandlerId::kEventVoiceCombiner, VoiceHandler<CombineEvent>},
+    {HandlerId::kAudioSmoother, VoiceHandler<AudioSmoother::SetTarget>},
+    {HandlerId::kToVoice, VoiceHandler<EventToVoice>},
+    {HandlerId::kFromVoice, VoiceHandler<EventFromVoice>},
+    {HandlerId::kVoiceSpreader, VoiceHandler<SpreadEvent>},
+    {HandlerId::kVoiceShiftWrap, VoiceHandler<VoiceShift::SetWrap>},
+    {HandlerId::kVoiceShift, VoiceHandler<VoiceShift::SetShift>},
 };
