@@ -10,10 +10,6 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 
-TInPort::TInPort(TSModul* module) : mpModule(module) {
-    if (!module->mIsThrough) mpFeedingList = new PointerArray<FeedingWireConnection>;
-}
-
 TInPort::~TInPort() {
     mpModule->mpEnsemble->ForgetPort(this);
     if (Wire* wire = mpWire) {
@@ -27,7 +23,6 @@ TInPort::~TInPort() {
             connection->mpSource->mpFeedingList->Remove(connection);
             delete connection;
         }
-        delete mpFeedingList;
     }
     delete mpEventQueue;
 }
@@ -100,27 +95,9 @@ bool TInPort::SetDefaultLabel() {
     }
 }
 
-void TInPort::SetLabel(const TStr& text) {
-    if (mLabel.Text() == text.Text()) return;
-    mLabel = text;
-    mpModule->RefreshStructView(kRefreshAll);
-    if (!mpInnerTerminal) return;
-    mpInnerTerminal->mName = text;
-    mpInnerTerminal->RefreshStructView(kRefreshAll);
-}
-
-void TInPort::SetInfo(const TStr& text) {
-    mInfo = text;
-    if (mpInnerTerminal) mpInnerTerminal->mInfo = text;
-}
-
 bool TInPort::IsAdaptive() const {
     const IPDefinition* definition = GetDefinition();
     return definition && definition->IsAdaptive();
-}
-
-bool TInPort::IsMono() const {
-    return mpModule->IsForcedMono() || !(mKind & 1) || (mpModule->mpInstr && mpModule->mpInstr->GetVoices() == 1);
 }
 
 bool TInPort::IsInEventMode() const {
@@ -130,43 +107,6 @@ bool TInPort::IsInEventMode() const {
             return mpModule->mAdaptState == TSModul::kEvent;
     }
     return mpModule->IsStructureHolder() && mpInnerTerminal && mpInnerTerminal->mAdaptState == TSModul::kEvent;
-}
-
-// The module that is muted, and made mono, together with the port.
-static TSModul* ModuleOfInput(const TInPort& port) {
-    const int32_t type = port.mpModule->mType;
-    return type == ModuleType::kOut || type == ModuleType::kSend ? port.mpModule : port.mpInnerTerminal;
-}
-
-void TInPort::Mute() {
-    if (mFlags & kMuted) return;
-    mFlags |= kMuted;
-    mpModule->RefreshStructView(kRefreshAll);
-    if (TSModul* module = ModuleOfInput(*this)) module->MuteTree();
-    MarkWireForRebind();
-}
-
-void TInPort::Unmute() {
-    if (!(mFlags & kMuted)) return;
-    mFlags &= ~kMuted;
-    mpModule->RefreshStructView(kRefreshAll);
-    if (TSModul* module = ModuleOfInput(*this)) module->UnmuteTree();
-}
-
-void TInPort::MakeMono() {
-    if (mpModule->mType != ModuleType::kOut && !mpModule->IsStructureHolder()) return;
-    SetKind(mKind & ~1);
-    TSModul* terminal = mpModule->mType == ModuleType::kOut ? mpModule : mpInnerTerminal;
-    if (terminal) terminal->SetMono();
-}
-
-void TInPort::MakePoly() {
-    const bool isTerminal = mpModule->mType == ModuleType::kOut;
-    const TSModul* holder = isTerminal ? mpModule->mpParent : mpModule;
-    if (!holder || !holder->IsMacro()) return;
-    SetKind(mKind | 1);
-    TSModul* terminal = isTerminal ? mpModule : mpInnerTerminal;
-    if (terminal) terminal->ClearMonoTree();
 }
 
 void TInPort::PropagateAudioMode() {

@@ -5,7 +5,7 @@
 #include "model/Forward.h"
 #include "model/graph/EventQueue.h"
 #include "model/graph/PointerArray.h"
-#include "tools/TStr.h"
+#include "model/graph/Port.h"
 
 // What feeds an input says so much now: one value for all voices, or one for each.
 struct SourceValues {
@@ -15,12 +15,9 @@ struct SourceValues {
     int32_t PlaceOf(int32_t voice) const { return values.size() == 1 ? 0 : voice; }
 };
 
-class TInPort {
+class TInPort : public Port {
 public:
     enum Flags : int32_t {
-        kMuted = 1,
-        kDefaultLabel = 2,
-        kDefaultInfo = 4,
         kVoiceMismatch = 8,      // in legacy mode: fed by more voices than it takes, or from another instrument
         kInactive = 0x10,        // switched off by its module
         kUnselected = 0x20,      // a Switch's input that isn't chosen
@@ -30,28 +27,19 @@ public:
         kRunState = kVoiceMismatch | kInactive | kRebind | kImplicitDelay,  // found anew in every run, never stored
     };
 
-    explicit TInPort(TSModul* module);
-    virtual ~TInPort();
-    TInPort(const TInPort&) = delete;
-    TInPort& operator=(const TInPort&) = delete;
+    using Port::Port;
+    ~TInPort() override;
 
-    TSModul* mpModule;
     InPortView* mpView = nullptr;
     Wire* mpWire = nullptr;
     TOutPort* mpSource = nullptr;
     int32_t mSourceChild = -1;  // the source as files name it: child of the same structure, its output
     int32_t mSourceOutput = -1;
-    PointerArray<FeedingWireConnection>* mpFeedingList = nullptr;  // none at modules that pass signals through
-    int32_t mKind = kMonoAudio;
     int32_t mHandlerId = -1;  // event input: its handler; audio input: its place among the input pointers
-    TStr mLabel, mInfo;
-    int32_t mFlags = 0;
     EventHandler mpHandler = nullptr;
-    int32_t mVisiting = 0;
     bool mHearsGates = false;                    // of a module that asks for it, since the last update
     FeedingWireConnection* mpFeeding = nullptr;  // the connection in use
     EventQueue* mpEventQueue = nullptr;          // event kinds only
-    TSModul* mpInnerTerminal = nullptr;          // the terminal inside a macro or instrument
 
     // Set-up
     int32_t GetIndex() const;
@@ -62,16 +50,8 @@ public:
     void SetKind(int32_t kind);  // makes the queue that events need
     void SetHandlerId(int32_t id) { mHandlerId = id; }
     bool SetDefaultLabel();
-    void SetLabel(const TStr& text);
-    void SetInfo(const TStr& text);
-    bool IsEvent() const { return mKind & 2; }
     bool IsAdaptive() const;
-    bool IsMono() const;
     bool IsInEventMode() const;
-    void Mute();
-    void Unmute();
-    void MakeMono();
-    void MakePoly();
     void PropagateAudioMode();
     void EnsureQueueSize(int32_t voices);
     void SetInactive(bool on);  // and bound again
@@ -126,4 +106,7 @@ public:
     void BindAudioInput();
     void MarkIfMoved();  // an audio input needs binding only when it is to read elsewhere
     void BindAudioOutInput();
+
+private:
+    void RebindWires() override { MarkWireForRebind(); }
 };

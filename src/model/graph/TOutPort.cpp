@@ -9,10 +9,6 @@
 #include "model/graph/Wire.h"
 #include "model/instruments/TInstr.h"
 
-TOutPort::TOutPort(TSModul* module) : mpModule(module) {
-    if (!module->mIsThrough) mpFeedingList = new PointerArray<FeedingWireConnection>;
-}
-
 TOutPort::~TOutPort() {
     // Edits take the wires away first; a whole tree goes port by port.
     while (mNumWires) {
@@ -29,7 +25,6 @@ TOutPort::~TOutPort() {
         target->mpFeedingList->Remove(connection);
         delete connection;
     }
-    delete mpFeedingList;
 }
 
 int32_t TOutPort::GetIndex() const {
@@ -80,27 +75,9 @@ bool TOutPort::SetDefaultLabel() {
     return true;
 }
 
-void TOutPort::SetLabel(const TStr& text) {
-    if (mLabel.Text() == text.Text()) return;
-    mLabel = text;
-    mpModule->RefreshStructView(kRefreshAll);
-    if (!mpInnerTerminal) return;
-    mpInnerTerminal->mName = text;
-    mpInnerTerminal->RefreshStructView(kRefreshAll);
-}
-
-void TOutPort::SetInfo(const TStr& text) {
-    mInfo = text;
-    if (mpInnerTerminal) mpInnerTerminal->mInfo = text;
-}
-
 bool TOutPort::IsAdaptive() const {
     const OPDefinition* definition = GetDefinition();
     return definition && definition->IsAdaptive();
-}
-
-bool TOutPort::IsMono() const {
-    return mpModule->IsForcedMono() || !(mKind & 1) || (mpModule->mpInstr && mpModule->mpInstr->GetVoices() == 1);
 }
 
 bool TOutPort::IsInAudioMode() const {
@@ -116,42 +93,6 @@ bool TOutPort::FeedsEventOnlyInput() const {
     for (int32_t i = 0; i < mNumWires; ++i)
         if (mppDest[i]->IsInEventMode() || (mppDest[i]->IsEvent() && !mppDest[i]->IsAdaptive())) return true;
     return false;
-}
-
-static TSModul* ModuleOfOutput(const TOutPort& port) {
-    const int32_t type = port.mpModule->mType;
-    return type == ModuleType::kIn || type == ModuleType::kReceive ? port.mpModule : port.mpInnerTerminal;
-}
-
-void TOutPort::Mute() {
-    if (mFlags & kMuted) return;
-    mFlags |= kMuted;
-    mpModule->RefreshStructView(kRefreshAll);
-    if (TSModul* module = ModuleOfOutput(*this)) module->MuteTree();
-    UpdateWires();
-}
-
-void TOutPort::Unmute() {
-    if (!(mFlags & kMuted)) return;
-    mFlags &= ~kMuted;
-    mpModule->RefreshStructView(kRefreshAll);
-    if (TSModul* module = ModuleOfOutput(*this)) module->UnmuteTree();
-}
-
-void TOutPort::MakeMono() {
-    if (mpModule->mType != ModuleType::kIn && !mpModule->IsStructureHolder()) return;
-    mKind &= ~1;
-    TSModul* terminal = mpModule->mType == ModuleType::kIn ? mpModule : mpInnerTerminal;
-    if (terminal) terminal->SetMono();
-}
-
-void TOutPort::MakePoly() {
-    const bool isTerminal = mpModule->mType == ModuleType::kIn;
-    const TSModul* holder = isTerminal ? mpModule->mpParent : mpModule;
-    if (!holder || !holder->IsMacro()) return;
-    mKind |= 1;
-    TSModul* terminal = isTerminal ? mpModule : mpInnerTerminal;
-    if (terminal) terminal->ClearMonoTree();
 }
 
 void TOutPort::PropagateAudioMode() {

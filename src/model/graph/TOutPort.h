@@ -4,39 +4,27 @@
 
 #include "model/Forward.h"
 #include "model/graph/PointerArray.h"
-#include "tools/TStr.h"
+#include "model/graph/Port.h"
 
-class TOutPort {
+class TOutPort : public Port {
 public:
     enum Flags : int32_t {
-        kMuted = 1,
-        kDefaultLabel = 2,
-        kDefaultInfo = 4,
         kInactive = 8,            // switched off by its module
         kFeedsMoreVoices = 0x10,  // its value is needed once per voice
         kRebuildLists = 0x20,     // its event connections are built again at the next compile
     };
 
-    explicit TOutPort(TSModul* module);
-    virtual ~TOutPort();
-    TOutPort(const TOutPort&) = delete;
-    TOutPort& operator=(const TOutPort&) = delete;
+    using Port::Port;
+    ~TOutPort() override;
 
-    TSModul* mpModule;
     OutPortView* mpView = nullptr;
     std::vector<int32_t> mpPendingChild, mpPendingInput;  // wires that were read and are not yet made
     int32_t NumPending() const { return static_cast<int32_t>(mpPendingChild.size()); }
     Wire* mppWire[kMaxWires] = {};     // in the order of connection
     TInPort* mppDest[kMaxWires] = {};  // beside them
     int32_t mNumWires = 0;
-    PointerArray<FeedingWireConnection>* mpFeedingList = nullptr;
-    int32_t mKind = kMonoAudio;
     int32_t mSlot = -1;  // audio: state word; event: connection list; always the catalogue's
-    TStr mLabel, mInfo;
-    int32_t mFlags = 0;
     int32_t mMaxDestVoices = 0;
-    int32_t mVisiting = 0;
-    TSModul* mpInnerTerminal = nullptr;
 
     // Set-up
     int32_t GetIndex() const;
@@ -45,17 +33,9 @@ public:
     void InitFromDescriptor(const OutputPortEntry& entry);
     void ReapplyDescriptor(const OutputPortEntry& entry);
     bool SetDefaultLabel();
-    void SetLabel(const TStr& text);
-    void SetInfo(const TStr& text);
-    bool IsEvent() const { return mKind & 2; }
     bool IsAdaptive() const;
-    bool IsMono() const;
     bool IsInAudioMode() const;
     bool FeedsEventOnlyInput() const;
-    void Mute();
-    void Unmute();
-    void MakeMono();
-    void MakePoly();
     void PropagateAudioMode();
     void PropagateEventMode();
     void SetInactive(bool on);
@@ -83,4 +63,7 @@ public:
     int32_t GetConnectionListIndex(const ModuleRuntimeRecord* record) const;  // in one that doesn't run yet
     bool AddEventConnection(TInPort* input);
     void RebuildEventConnections();
+
+private:
+    void RebindWires() override { UpdateWires(); }
 };
