@@ -99,14 +99,6 @@ void TOutPort::PropagateAudioMode() {
     for (int32_t i = 0; i < mNumWires; ++i) mppDest[i]->PropagateAudioMode();
 }
 
-void TOutPort::PropagateEventMode() {
-    const OPDefinition* definition = mpModule->HasAdaptivePorts() ? GetDefinition() : nullptr;
-    if (definition && definition->IsAdaptive() && definition->IsModuleLed())
-        mpModule->ResolveInputsAs(false);
-    else if (mpModule->IsStructureHolder() && mpInnerTerminal)
-        mpInnerTerminal->ResolveInputsAs(false);
-}
-
 void TOutPort::SetInactive(bool on) {
     if (on == !!(mFlags & kInactive)) return;
     mFlags ^= kInactive;

@@ -37,7 +37,6 @@ public:
     bool IsInAudioMode() const;
     bool FeedsEventOnlyInput() const;
     void PropagateAudioMode();
-    void PropagateEventMode();
     void SetInactive(bool on);
 
     // Wires

@@ -25,7 +25,8 @@ public:
     enum GroupMark : int32_t { kAlone, kInside, kGroupBegin, kGroupEnd };
     enum State : int32_t { kCreated, kRecorded, kDone, kUndone, kDiscarded };
 
-    explicit BaseCommand(std::string name = "undefined Command", uint32_t updateFlags = kUpdateProperties);
+    explicit BaseCommand(std::string name = "undefined Command", uint32_t updateFlags = kUpdateProperties)
+        : mUpdateFlags(updateFlags), mName(std::move(name)) {}
     virtual ~BaseCommand() = default;
     BaseCommand(const BaseCommand&) = delete;
     BaseCommand& operator=(const BaseCommand&) = delete;
@@ -34,10 +35,9 @@ public:
     virtual void Undo() = 0;
     virtual void Prepare() {}  // once, before the first Do
     virtual void Discard() {}  // once, when it leaves the history: deletes what only the command still holds
-    virtual const std::string& GetDoErrorText() const { return mDoErrorText; }
-    virtual const std::string& GetUndoErrorText() const { return mUndoErrorText; }
-    virtual const std::string& GetName() const { return mName; }
-    virtual void SetName(const std::string& name);
+    std::string GetDoErrorText() const { return "Could not do : " + mName; }
+    const std::string& GetName() const { return mName; }
+    void SetName(const std::string& name) { mName = name; }
 
     int32_t mRecordLevel = 0;
     int32_t mGroupMark = kAlone;
@@ -49,7 +49,7 @@ public:
     bool mIsStored = true;                             // else files don't hold what it sets, so saved stays saved
 
 protected:
-    std::string mName, mDoErrorText, mUndoErrorText;
+    std::string mName;
 };
 
 class BaseException : public std::exception {};

@@ -270,7 +270,6 @@ public:
     const TStr& GetCurrentBankName() const;
     int32_t GetSelectedSnapshot() const { return mSelectedSnapshot; }
     float GetMorphTime() const { return mMorphTime; }
-    int32_t GetMaxBanks() const { return kNumSnapBanks; }
     bool HasNoParentRecalls(int32_t bank) const;
     int32_t CountParentRecallTables() const;
     void RequestRecallFromWindow() { mMorphOnNextRecall = 1; }
