@@ -22,7 +22,7 @@ struct PlayingEnsemble : TestDocument {
         ensemble.Clear();
         ReadEnsembleFile(ensemble, ZA::GP::FileName(GetSystemLibraryFolder().GetFolder() + file));
         ensemble.UpdateModulesFull();
-        ensemble.mAudioEngine->ClockStart(0, true, true, kGuiContext);
+        ensemble.mAudioEngine->ClockStart(true, kGuiContext);
         TInstr& instrument = *Root()->mpInstr->mChildInstruments[0];
         for (int32_t note : {48, 60, 64, 67}) instrument.NoteOn(note, 0.9f, false, kGuiContext);
     }

@@ -136,7 +136,7 @@ public:
         bool knowsTempo = false;                      // from before a pause
     } mTempoMeasurement;
     std::atomic<int32_t> mExternalSync{0}, mMidiClockOut{0}, mClockRunning{0};
-    int32_t mClockAtStart = 1, mStartKind = 0;
+    int32_t mClockAtStart = 1;
     double mStartClock = 0;  // where it was started last
     float* mpSongPositionValues = nullptr;
     int32_t mNumSongPositionValues = 0, mNumSongPositionGroups = 0;
@@ -147,9 +147,9 @@ public:
     void SetControlRate(int32_t hz);
     void UpdateRateConstants();
     void CallTempoRoutines(EventContext ctx, bool onlyNew = false);  // only modules that have just started
-    void ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx);
+    void ClockStart(bool fromStart, EventContext ctx);
     void ClockStop(EventContext ctx);
-    void ClockRestart(int32_t kind, EventContext ctx);  // at the song's first tick, whether it runs or not
+    void ClockRestart(EventContext ctx);  // at the song's first tick, whether it runs or not
     void ClockTick(bool advance, EventContext ctx);
     void ExternalClockTick(EventContext ctx);
     void SkipClockTicks(int32_t count, EventContext ctx);  // of a clock from outside, while nothing was played

@@ -168,19 +168,16 @@ void AudioEngine::SkipClockTicks(int32_t count, EventContext ctx) {
     LocateMidiFile(*this, static_cast<int32_t>(GetClock()), ctx);
 }
 
-void AudioEngine::ClockStart(int32_t kind, bool fromStart, bool resetPhase, EventContext ctx) {
+void AudioEngine::ClockStart(bool fromStart, EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);
     if (!mClockRunning) {
         mClockRunning = 1;
-        mStartKind = kind;
         const bool isStart = fromStart || mClockPosition == -1;
         mStartClock = GetClock();
         if (FollowsTicks(*this)) {
-            if (resetPhase) {  // the other machine's next tick is the first
-                mStartClock = mClockPosition + 1;
-                mClockFraction += GetLead(*this);
-                ShowSongPosition();
-            }
+            mStartClock = mClockPosition + 1;  // the other machine's next tick is the first
+            mClockFraction += GetLead(*this);
+            ShowSongPosition();
         } else {
             const RealtimeStatus status = isStart ? kClockStart : kClockContinue;
             SendRealtime(*this, status);
@@ -199,7 +196,7 @@ void AudioEngine::ClockStop(EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);
     if (mClockRunning) {
         mClockRunning = 0;
-        mStartKind = mUntoldStart = 0;
+        mUntoldStart = 0;
         // The song goes on with the other machine's next tick, though its own may be a moment early or late.
         if (FollowsTicks(*this)) mClockFraction = std::round(GetClock() - GetLead(*this)) - mClockPosition;
         LeaveOff(ctx);
@@ -212,11 +209,11 @@ void AudioEngine::ClockStop(EventContext ctx) {
     mClockAtStart = mClockPosition == -1;
 }
 
-void AudioEngine::ClockRestart(int32_t kind, EventContext ctx) {
+void AudioEngine::ClockRestart(EventContext ctx) {
     const EngineHold hold(*mpEnsemble, ctx);
     ClockStop(ctx);
     SetSongPosition(0, true, ctx);
-    ClockStart(kind, true, true, ctx);
+    ClockStart(true, ctx);
 }
 
 void AudioEngine::LeaveOff(EventContext ctx) {

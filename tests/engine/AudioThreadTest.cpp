@@ -63,7 +63,7 @@ TEST(AudioThread, NeitherAllocatesNorWaits) {
     float left[64], right[64];
     float* outputs[] = {left, right};
     AudioEngine& engine = *doc.ensemble.mAudioEngine;
-    engine.ClockStart(0, true, true, kGuiContext);
+    engine.ClockStart(true, kGuiContext);
     constexpr int kBlocks = 500;
     tAllocations = tLocks = 0;
     for (int block = 0; block < kBlocks; ++block) {

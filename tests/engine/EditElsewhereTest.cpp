@@ -31,7 +31,7 @@ public:
         mDoc.Hear(mOscillator, 0, 1);
         mDoc.host.busy = false;
         mDoc.ensemble.UpdateModulesFull();
-        mDoc.ensemble.mAudioEngine->ClockStart(0, true, true, kGuiContext);
+        mDoc.ensemble.mAudioEngine->ClockStart(true, kGuiContext);
         for (const float place : {0.9f, 0.0f, 0.4f, 0.6f}) {
             for (const Source& source : mSources) {
                 source.constant->SetRangeMin(source.low + place * (source.high - source.low));

@@ -48,7 +48,7 @@ public:
     bool Adapts() const { return mModule->HasAdaptivePorts(); }
     Traces Play() {
         Traces traces;
-        mDoc.ensemble.mAudioEngine->ClockStart(0, true, true, kGuiContext);
+        mDoc.ensemble.mAudioEngine->ClockStart(true, kGuiContext);
         for (int32_t block = 0; block < 100; ++block) {
             mDoc.Play(mModule->Has(kHasDelayBuffer) ? 307 : 61);
             for (size_t i = 0; i < mListeners.size(); ++i) {

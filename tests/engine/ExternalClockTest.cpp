@@ -63,7 +63,7 @@ TEST(ExternalClock, TheFirstBeatsAreInTimeWhateverTheTempoWas) {
     for (const auto& [bpm, ticksBefore, runs] : machines) {
         SCOPED_TRACE(ticksBefore + runs);
         DrumMachine machine;
-        if (runs) machine.engine.ClockStart(0, true, true, kGuiContext);
+        if (runs) machine.engine.ClockStart(true, kGuiContext);
         machine.doc.Play(44100);
         machine.Play(ticksBefore, bpm);
         machine.sent = 0;

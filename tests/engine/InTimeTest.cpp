@@ -108,13 +108,13 @@ TEST_F(InTime, AllBeginOnTheSameSampleHoweverTheyAreStarted) {
         std::function<void()> start;
         bool fromStart = true;
     } ways[] = {
-        {"the first time", [&] { engine.ClockStart(0, false, true, kGuiContext); }},
-        {"while it runs", [&] { engine.ClockRestart(0, kGuiContext); }},
+        {"the first time", [&] { engine.ClockStart(false, kGuiContext); }},
+        {"while it runs", [&] { engine.ClockRestart(kGuiContext); }},
         {"stopped, taken back and started at once",
          [&] {
              engine.ClockStop(kGuiContext);
              engine.SetSongPosition(0, true, kGuiContext);
-             engine.ClockStart(0, false, true, kGuiContext);
+             engine.ClockStart(false, kGuiContext);
          }},
         {"by another machine, while it runs",
          [&] {
@@ -156,7 +156,7 @@ TEST_F(InTime, AllBeginOnTheSameSampleHoweverTheyAreStarted) {
 
 TEST_F(InTime, AllAgreeAfterTenMinutes) {
     Arm();
-    engine.ClockStart(0, false, true, kGuiContext);
+    engine.ClockStart(false, kGuiContext);
     const auto all = Beginnings(600 * kSecond);
     std::vector<int32_t> seconds(600);
     for (int32_t i = 0; i < 600; ++i) seconds[i] = i * kSecond;

@@ -102,13 +102,13 @@ TEST_F(OscSyncThreads, ATimeSlaveTakesTempoStartAndStop) {
     EXPECT_EQ(mSlave.engine.mTempo, 100);
     mSlave.engine.SetSongPosition(500, true, kGuiContext);
     mMaster.engine.SetSongPosition(0, true, kGuiContext);
-    mMaster.engine.ClockStart(0, false, true, kGuiContext);
+    mMaster.engine.ClockStart(false, kGuiContext);
     Run(2);
     EXPECT_NEAR(Lag(), 0.05 - mMaster.frames / mMaster.rate, 0.001);  // the offset counts from the block before
     mMaster.engine.ClockStop(kGuiContext);
     Run(0.1);
     EXPECT_FALSE(mSlave.engine.mClockRunning);
-    mMaster.engine.ClockStart(0, false, true, kGuiContext);
+    mMaster.engine.ClockStart(false, kGuiContext);
     Run(0.1);
     EXPECT_TRUE(mSlave.engine.mClockRunning);
     EXPECT_GT(mSlave.engine.mSongPosition, 75);
@@ -171,7 +171,7 @@ TEST_F(OscSyncThreads, AClockSlaveMovesOnWhileItsSoundRests) {
     mSlave.doc.osc.SetNetSyncState(NetSyncClockSlave);
     Run(0.5);
     mMaster.engine.SetSongPosition(0, true, kGuiContext);
-    mMaster.engine.ClockStart(0, false, true, kGuiContext);
+    mMaster.engine.ClockStart(false, kGuiContext);
     Run(3);
     EXPECT_NEAR(Lag(), 0, 0.02);
     mSlave.doc.osc.SetEnabled(false);
@@ -198,7 +198,7 @@ TEST_P(OscClockSlaveThreads, FollowsTheTicksWithinAMillisecond) {
     mMaster.engine.SetTempo(with.tempo, kGuiContext);
     Run(0.5);
     mMaster.engine.SetSongPosition(0, true, kGuiContext);
-    mMaster.engine.ClockStart(0, false, true, kGuiContext);
+    mMaster.engine.ClockStart(false, kGuiContext);
     Run(20);
     for (int32_t i = 0; i < 20; ++i, Run(0.2)) ASSERT_NEAR(Lag(), 0, 0.001);
     EXPECT_NEAR(mSlave.engine.mTempo, with.tempo, 0.1);

@@ -167,9 +167,9 @@ void TKalvoro::ClockStart() {
     if (!mpEnsemble) return;
     AudioEngine& engine = *mpEnsemble->mAudioEngine;
     if (engine.mClockRunning)
-        engine.ClockRestart(0, kGuiContext);
+        engine.ClockRestart(kGuiContext);
     else
-        engine.ClockStart(0, false, true, kGuiContext);
+        engine.ClockStart(false, kGuiContext);
     UpdateToolbar();
 }
 

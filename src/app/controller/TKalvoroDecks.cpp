@@ -42,7 +42,7 @@ void TKalvoro::ToggleRecorder() { GetToolWindow<RecorderboxForm>()->Toggle(); }
 static void StartMidiFile(TKalvoro& app) {
     const EngineHold hold(*app.GetEnsemble());
     GetMidiPlayer(app).SetPlaying(true);
-    app.GetEnsemble()->mAudioEngine->ClockRestart(0, kGuiContext);
+    app.GetEnsemble()->mAudioEngine->ClockRestart(kGuiContext);
 }
 
 void TKalvoro::ImportMidiFile() {

@@ -38,8 +38,8 @@ void ApplyNetworkTransport(TEnsemble& ensemble, int32_t status, double arrival) 
     }
     FollowNetworkTicks(engine);  // those that came before it
     switch (status) {
-        case AudioEngine::kClockStart: engine.ClockRestart(1, kAudioContext); break;
-        case AudioEngine::kClockContinue: engine.ClockStart(1, false, true, kAudioContext); break;
+        case AudioEngine::kClockStart: engine.ClockRestart(kAudioContext); break;
+        case AudioEngine::kClockContinue: engine.ClockStart(false, kAudioContext); break;
         case AudioEngine::kClockStop: engine.ClockStop(kAudioContext); break;
         default: return;
     }

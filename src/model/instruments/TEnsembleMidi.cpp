@@ -119,8 +119,8 @@ void TEnsemble::HandleSystemMessage(int32_t subtype, int32_t d1, int32_t d2, Eve
             else
                 mAudioEngine->ClockTick(true, ctx);
             return;
-        case kStart: mAudioEngine->ClockRestart(1, ctx); break;
-        case kContinue: mAudioEngine->ClockStart(1, false, true, ctx); break;
+        case kStart: mAudioEngine->ClockRestart(ctx); break;
+        case kContinue: mAudioEngine->ClockStart(false, ctx); break;
         case kStop: mAudioEngine->ClockStop(ctx); break;
         default: return;
     }

@@ -51,7 +51,7 @@ TEST_P(FactoryLibrary, EverySnapshotSounds) {
 
     TInstr& instrument = *doc.Root()->mpInstr->mChildInstruments[0];
     ASSERT_GE(instrument.CountUsedSnapshots(0), 4);
-    doc.ensemble.mAudioEngine->ClockStart(0, true, true, kGuiContext);
+    doc.ensemble.mAudioEngine->ClockStart(true, kGuiContext);
     for (int32_t slot = 0; slot < instrument.CountUsedSnapshots(0); ++slot) {
         instrument.RecallSnapshot(slot, kGuiContext);
         doc.Play(2000);  // the volume glides

@@ -72,7 +72,7 @@ struct LibraryLooper : testing::Test {
 
 TEST_F(LibraryLooper, RecordsOneRoundAndRepeatsItInTime) {
     PressRecord();
-    Engine().ClockStart(0, true, true, kGuiContext);
+    Engine().ClockStart(true, kGuiContext);
     const double played = Level(PlayNote(69), 1, 440);
     ASSERT_GT(played, 0.02);
 
@@ -91,7 +91,7 @@ TEST_F(LibraryLooper, RecordsOneRoundAndRepeatsItInTime) {
 
 TEST_F(LibraryLooper, TakesTwoRoundsAtHalfSpeedAndRecordsAnew) {
     PressRecord();
-    Engine().ClockStart(0, true, true, kGuiContext);
+    Engine().ClockStart(true, kGuiContext);
     doc.Play(kBar / 2);
     Set("Tape 1", "Speed", 1);  // the top of the list
     PressRecord();
@@ -107,7 +107,7 @@ TEST_F(LibraryLooper, KnobsOfATapeTurnWithoutAClickWhileItPlays) {
     TInstr& keys = *doc.Root()->mpInstr->mChildInstruments[0];
     keys.NoteOn(57, 1, false, kGuiContext);
     PressRecord();
-    Engine().ClockStart(0, true, true, kGuiContext);
+    Engine().ClockStart(true, kGuiContext);
     doc.Play(kBar);
     keys.NoteOff(57, 0, false, kGuiContext);
     doc.Play(kBar + 2000);

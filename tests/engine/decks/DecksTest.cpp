@@ -178,7 +178,7 @@ TEST_F(Decks, TheRecorderFollowsTheClock) {
     Engine().mRecLengthBeats = 4;
     recorder.Record();
     Engine().SetSongPosition(0, true, kGuiContext);
-    Engine().ClockStart(1, true, true, kGuiContext);
+    Engine().ClockStart(true, kGuiContext);
     for (int i = 0; i < 40; ++i) doc.Play(4410);
     recorder.Stop();
     EXPECT_EQ(TAudioFile::OpenForRead(Take())->frameCount, 2 * 44100);
@@ -391,7 +391,7 @@ TEST_F(DeckThreads, TakeCommandsWhileBlocksRun) {
     {
         const AudioThread audio(doc);
         for (int i = 0; i < 30; ++i) {
-            i % 2 ? Engine().ClockStop(kGuiContext) : Engine().ClockStart(0, true, true, kGuiContext);
+            i % 2 ? Engine().ClockStop(kGuiContext) : Engine().ClockStart(true, kGuiContext);
             Engine().SetControlRate(100 + i);
             recorder.Pause();
             preview.Play(TPreviewPlayDeck::kSample);

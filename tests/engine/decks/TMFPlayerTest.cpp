@@ -98,7 +98,7 @@ TEST_F(MidiFile, LeavesTheKeysOfOthersAlone) {
     doc.Send(0, {0x90, 60, 127});
     doc.Play(64 * 100);
     Load(File({"\0\xb0\1\0"s + kEnd}));
-    doc.ensemble.mAudioEngine->ClockStart(0, false, true, kGuiContext);
+    doc.ensemble.mAudioEngine->ClockStart(false, kGuiContext);
     for (const uint8_t velocity : {0, 127}) doc.Send(0, {0x90, 60, velocity});
     EXPECT_GT(std::ranges::max(doc.Play(64)), 0.5f);
 }
@@ -108,7 +108,7 @@ TEST_F(MidiFile, LeavesOutWhatAPauseHasMissed) {
     TInstr& instrument = *doc.Add("Instrument")->mpInstr;
     const auto isSounding = [&] { return instrument.GetVoiceNote(instrument.GetLatestVoice()) >= 0; };
     Load(File({"\0\x90\x3c\x40\x60\x80\x3c\0\0\x90\x3e\x40\x60\x80\x3e\0\x60\x90\x40\x40"s + kEnd}));
-    doc.ensemble.mAudioEngine->ClockStart(0, false, true, kGuiContext);
+    doc.ensemble.mAudioEngine->ClockStart(false, kGuiContext);
     player.Tick();
     EXPECT_TRUE(isSounding());
     doc.ensemble.mAudioEngine->SkipClockTicks(60, kGuiContext);
