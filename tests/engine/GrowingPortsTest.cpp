@@ -183,6 +183,27 @@ TEST(GrowingPorts, OfAMergeAreHeardInTheirOrder) {
     }
 }
 
+TEST(GrowingPorts, OfMergesInAChainAreGivenBack) {
+    for (const bool isReversed : {false, true}) {
+        HeardDocument doc;
+        TSModul *first = AddGrown(doc, ModuleType::kMerge, 2, 1, doc.Root()),
+                *second = AddGrown(doc, ModuleType::kMerge, 2, 1, doc.Root());
+        if (isReversed) std::swap(first, second);
+        TSModul* const knob = doc.Constant(2);
+        doc.Wire(doc.Constant(1), 0, first, 0);
+        doc.Wire(knob, 0, first, 1);
+        doc.Wire(first, 0, second, 0);
+        doc.Wire(knob, 0, second, 1);
+        doc.Hear(second);
+        knob->SetRangeMin(3);
+        EXPECT_EQ(doc.Heard(), 3);
+        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(knob, true));
+        EXPECT_EQ(doc.Heard(), 1);
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), 3);
+    }
+}
+
 // Whatever else is wired there, and whoever has spoken since. That of another gate goes on.
 TEST(GrowingPorts, OfAMergeEndTheNoteOfAGateThatLeaves) {
     enum Other { kKnob, kKnobTurnedSince, kHeldGate, kNumOthers };

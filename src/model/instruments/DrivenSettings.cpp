@@ -290,6 +290,12 @@ DrivenSettings DrivenSettings::GiveBack(const Changes& step, const TSModul& root
 }
 
 void DrivenSettings::Keep(const TSModul& root) const {
+    constexpr int32_t kLongestChain = 8;  // of modules that hear what another says again
+    for (int32_t i = 0; i < kLongestChain && KeepOnce(root); ++i) continue;
+}
+
+bool DrivenSettings::KeepOnce(const TSModul& root) const {
+    bool hasSpoken = false;
     const DrivenSettings present(root);
     for (const auto& [key, now] : present.mStates) {
         const auto found = mStates.find(key);
@@ -299,7 +305,9 @@ void DrivenSettings::Keep(const TSModul& root) const {
         const bool follows = CanFollow(*holder, *setting);
         // An IC Send that the step had wired says 0 again, now as the last one. That is nothing new.
         if (follows ? std::ranges::is_permutation(now.heard, heard) : now.heard == heard) {
-            if (now.numbers != numbers) setting->set(*holder, numbers);
+            if (now.numbers == numbers) continue;
+            setting->set(*holder, numbers);
+            hasSpoken |= setting->set == SayAgain;
         } else if (follows) {
             const auto news = std::ranges::mismatch(now.heard, heard).in1;
             TSrcVar& control = *(holder->*setting->parameter);
@@ -307,6 +315,7 @@ void DrivenSettings::Keep(const TSModul& root) const {
                 control.Follow(*news, TSrcVar::kToAllButHost, kGuiContext);
         }
     }
+    return hasSpoken;
 }
 
 void DrivenSettings::KeepSaved(const TSModul& root) const {

@@ -37,6 +37,7 @@ public:
 private:
     State& Note(TSModul& holder, const DrivenSetting& setting);
     void Collect(TSModul& module);
+    bool KeepOnce(const TSModul& root) const;  // whether others may hear something else now
 
     std::map<Key, State> mStates;
 };
