@@ -310,6 +310,9 @@ TEST(GrainDelays, AFrozenCloudKeepsItsSoundAndItsPicture) {
     patch.module->GetPlayPositions(end, none);
     EXPECT_NEAR(patch.module->GetPlayPosition(), 0.1, 1e-3);
     EXPECT_NEAR(end, 0.13, 1e-3);
+    patch.Set("Dly", 0);  // backwards from the newest sound
+    patch.Play(5000);
+    EXPECT_GT(Media::Peak(patch.Play(2000)), 0.2f);
     patch.Set("Frz", 0);
     patch.Play(8820);
     EXPECT_LT(Media::Peak(patch.Play(2000)), 1e-6f);

@@ -33,7 +33,7 @@ int32_t CloudDelayState::StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelo
     const float amplitude = InputOr(v, kAmplitude, 1) * mGrains.GetGainCorrection(v);
     const float step = mRing.IsEmpty() ? 0 : direction * PitchToRatio(pitch);
     grain.Start(mRing, mGrainDelay, step, Stereo::Pan(v.Input(kPan) + RandomBipolar(v.Input(kPanJitter)), amplitude));
-    grain.mShare = !mFreeze || mGrainDelay > mGuard;
+    grain.mShare = !mFreeze || step < 0 || mGrainDelay > mGuard;
     grain.mReturn = 0;
     grain.Slide(LimitTo(Grains::GetSlide(v, step, length), -kFastest / length, kFastest / length));
     envelope.SetLengths(length, InputOr(v, kAttack, 0.2f), InputOr(v, kDecay, 0.2f));
