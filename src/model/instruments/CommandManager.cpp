@@ -11,6 +11,7 @@
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
 #include "model/records/BoxLayout.h"
 #include "model/records/DocumentPlaces.h"
 #include "model/records/DocumentViews.h"

@@ -7,6 +7,7 @@
 #include "model/instruments/BaseCommand.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "model/snapshots/SnapSlots.h"
+#include "model/snapshots/SnapshotSlots.h"
 
 // Edits of what an instrument knows about its snapshots: names, settings, banks, and which of them its parent's
 // snapshots recall. The values of the controls change through commands of their storages in the same group.

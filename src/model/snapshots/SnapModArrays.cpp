@@ -3,8 +3,10 @@
 
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/OrderedModArray.h"
+#include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
+#include "model/parameters/TSrcVar.h"
 #include "model/snapshots/InstrSnapBank.h"
 
 // ---- Modules with snapshot values

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"

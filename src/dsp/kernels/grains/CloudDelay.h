@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "dsp/FadingStep.h"
 #include "dsp/kernels/grains/DelayReadState.h"
 #include "dsp/kernels/grains/GrainList.h"
