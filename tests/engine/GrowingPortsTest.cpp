@@ -204,6 +204,20 @@ TEST(GrowingPorts, OfMergesInAChainAreGivenBack) {
     }
 }
 
+TEST(GrowingPorts, ThatComeBackSayWhatTheirKnobSaysNow) {
+    for (const int32_t place : {0, 1}) {
+        HeardDocument doc;
+        TSModul *const merge = AddGrown(doc, ModuleType::kMerge, 2, 1, doc.Root()), *const knob = doc.Constant(1);
+        doc.Wire(knob, 0, merge, place);
+        doc.Hear(merge);
+        EXPECT_EQ(doc.Heard(), 1);
+        doc.Unwire(merge, place);
+        knob->SetRangeMin(2);
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), 2);
+    }
+}
+
 // Whatever else is wired there, and whoever has spoken since. That of another gate goes on.
 TEST(GrowingPorts, OfAMergeEndTheNoteOfAGateThatLeaves) {
     enum Other { kKnob, kKnobTurnedSince, kHeldGate, kNumOthers };

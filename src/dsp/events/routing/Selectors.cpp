@@ -236,8 +236,9 @@ static void JoinOthers(EventVoice v) {
 // Whoever says this now has spoken last.
 static void SayAgain(EventVoice v, float x, int32_t) {
     int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
-    const auto says = [&](int32_t place) { return place && ReadInput(v, place - 1) == x; };
-    for (int32_t place = v.Module()->mNumInPorts; place > 0 && !says(last); --place) last = place;
+    const auto says = [&] { return last && ReadInput(v, last - 1) == x; };
+    if (!says()) last = v.Module()->mNumInPorts;
+    while (last && !says()) --last;
     note = x != 0 && last && v.Module()->mppInPort[last - 1]->mHearsGates ? last : 0;
     v.Send(kOut, x);
 }
