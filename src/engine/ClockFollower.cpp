@@ -28,6 +28,10 @@ static void SteerByTick(AudioEngine& engine, float error, int32_t count, float l
 // Ticks that come together would look like an endless tempo if they were taken as they come. They count as spread
 // evenly, with the error reached at the last of them.
 static void FollowTicks(AudioEngine& engine, int32_t count, float error, float leastGain, EventContext ctx) {
+    if (engine.mClockRunning) {  // what every sample has added is rounded, and would be a tick off after an hour
+        const double clock = engine.GetClock();
+        engine.mSyncError = static_cast<float>(clock - std::round(clock - engine.mSyncError));
+    }
     const float ahead = engine.mSyncError - static_cast<float>(count - 1);
     if (!(std::fabs(ahead) <= kTicksPerBeat)) {  // jump
         engine.mSyncError = std::isfinite(ahead) ? ahead - std::trunc(ahead + 0.5f) : 0;

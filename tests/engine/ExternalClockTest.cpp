@@ -75,6 +75,13 @@ TEST(ExternalClock, TheFirstBeatsAreInTimeWhateverTheTempoWas) {
     }
 }
 
+TEST(ExternalClock, TheSongIsInTimeToItsEnd) {
+    DrumMachine machine;
+    machine.Send(0xFA);
+    machine.Play(3 * 120 * 24, 120);  // three minutes
+    EXPECT_LT(machine.worst, 0.5);
+}
+
 // The sound rests, the machine plays on: 60 ticks, or less than a beat.
 TEST(ExternalClock, TheSongMovesOnWhileNothingIsPlayed) {
     for (const int32_t missed : {60, 7}) {
