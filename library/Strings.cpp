@@ -91,7 +91,7 @@ void MakeStrings(Recipe& recipe) {
         50);
     const Signal side = output.Product({width, output.Sum({output.Add(ModuleType::kSpread, {2}), -1})});
     const Signal voice =
-        output.Add(ModuleType::kStereoMixer, {0, side, output.Product({sound, AddTouch(output, 0, 18).smooth})});
+        output.Add(ModuleType::kStereoMixer, {0, side, output.Product({sound, AddTouch(output, 0, 18, 0.2).smooth})});
     const Stereo all = AddVoices(wire, output, {voice, voice[1]}, -29.5);
     const Stereo dry = AddBody(wire.AddSection("Body", {0, 200}, "The box below the strings.", Part::kOneVoice), all);
     const Stereo wet = AddEffects(

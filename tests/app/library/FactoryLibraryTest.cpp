@@ -154,6 +154,18 @@ TEST_P(FactoryLibrary, SoftNotesFollowLoudOnesWithoutAClick) {
     EXPECT_LT(strike(41, 0.1f), std::max(loud, 0.0013f));
 }
 
+TEST(FactoryStrings, GentleStrokesBeginGently) {
+    TestDocument doc;
+    FactoryLibrary::Open(doc, "Ensembles\\Strings.ens");
+    doc.Play(4410);
+    const auto strike = [&](int32_t note, float velocity) {
+        doc.Root()->mpInstr->mChildInstruments[0]->NoteOn(note, velocity, false, kGuiContext);
+        return FactoryLibrary::Loudest(doc.Play(200));
+    };
+    const float gentle = strike(60, 0.1f), hard = strike(64, 0.9f);
+    EXPECT_LT(gentle, 0.25f * hard);
+}
+
 TEST(FactoryDrums, EveryKickBeginsAlike) {
     TestDocument doc;
     FactoryLibrary::Open(doc, "Ensembles\\Drums.ens");
