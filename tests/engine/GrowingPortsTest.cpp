@@ -218,6 +218,20 @@ TEST(GrowingPorts, ThatComeBackSayWhatTheirKnobSaysNow) {
     }
 }
 
+TEST(GrowingPorts, ThatAnUndoTakesAwayAreSilentInAllVoices) {
+    HeardDocument doc;
+    TSModul *const instrument = doc.Instrument(3), *const merge = AddGrown(doc, ModuleType::kMerge, 2, 1, instrument);
+    doc.Wire(doc.Add("Gate", instrument), 0, merge, 0);
+    doc.Hear(merge);
+    TSModul* const knob = doc.Constant(0.5f, instrument);
+    doc.Wire(knob, 0, merge, 1);
+    EXPECT_EQ(doc.Heard(), 1.5f);
+    for (const bool down : {true, false}) PlayKey(doc, down);
+    EXPECT_EQ(doc.Heard(), 1);
+    doc.Undo();
+    EXPECT_EQ(doc.Heard(), 0);
+}
+
 // Whatever else is wired there, and whoever has spoken since. That of another gate goes on.
 TEST(GrowingPorts, OfAMergeEndTheNoteOfAGateThatLeaves) {
     enum Other { kKnob, kKnobTurnedSince, kHeldGate, kNumOthers };

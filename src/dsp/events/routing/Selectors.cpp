@@ -233,13 +233,16 @@ static void JoinOthers(EventVoice v) {
     if (IsMerge(v)) v.Get<int32_t>(kLast) = *v.Record()->Word<int32_t>(kLast);
 }
 
-// Whoever says this now has spoken last.
+// Whoever says this now has spoken last. What nobody says any more a Merge can't say either; a Router may have changed
+// its position since.
 static void SayAgain(EventVoice v, float x, int32_t) {
-    int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
-    const auto says = [&] { return last && ReadInput(v, last - 1) == x; };
-    if (!says()) last = v.Module()->mNumInPorts;
-    while (last && !says()) --last;
-    note = x != 0 && last && v.Module()->mppInPort[last - 1]->mHearsGates ? last : 0;
+    const auto says = [&](int32_t place) { return place && ReadInput(v, place - 1) == x; };
+    int32_t last = v.Get<int32_t>(kLast);
+    if (!says(last)) last = v.Module()->mNumInPorts;
+    while (last && !says(last)) --last;
+    if (IsMerge(v) && !last && x != 0) return;
+    v.Get<int32_t>(kLast) = last;
+    v.Get<int32_t>(kNote) = x != 0 && last && v.Module()->mppInPort[last - 1]->mHearsGates ? last : 0;
     v.Send(kOut, x);
 }
 
