@@ -108,6 +108,8 @@ bool NormalWindowImpl::OnKey(const Message& message) {
     if (Dispatch(down ? kKeyDown : kKeyUp, &data, true)) return true;
     const Application* const application = GetApplication();
     if (!down || message.repeated || !application || !mHandle) return false;
+    // In a dialog the menu is out of reach, and so are its shortcuts: they could take away what the dialog is about.
+    if (mHandle->GetTopLevel()->GetStyle() & SystemWindow::kDialog) return false;
     const int32_t command = application->FindAccelerator(key.code);
     if (command == kCommandZoomWindow && !message.alt) {
         Zoom();

@@ -472,8 +472,12 @@ TEST(PropertiesWindowThreads, ATablesStepsDivideItsRangeAndItsGridTakesNumbersOn
     PropertiesProgram program;
     TSModul* const module = program.Insert(ModuleType::kEventTable);
     program.Show(module, Head::kFunction);
-    program.display.Then([&] { program.display.Click(program.Find(program.FindControl(FormId::kTableSize, kApply))); });
+    program.display.Then([&] {
+        program.display.Key('Z', platform::kCtrlDown);  // would take the module away from under the dialog
+        program.display.Click(program.Find(program.FindControl(FormId::kTableSize, kApply)));
+    });
     program.Press(FormId::kFunctionTable, kSetSize);
+    EXPECT_EQ(program.Root()->FindByType(ModuleType::kEventTable), module);
     ASSERT_TRUE(module->mpTable);
     program.Enter(FormId::kFunctionTable, kStepSize, "0.3");
     EXPECT_EQ(std::stoi(program.Read(FormId::kFunctionTable, kStepCount)), 3);
