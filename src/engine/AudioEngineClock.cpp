@@ -176,7 +176,11 @@ void AudioEngine::ClockStart(bool fromStart, EventContext ctx) {
         mStartClock = GetClock();
         if (FollowsTicks(*this)) {
             mStartClock = mClockPosition + 1;  // the other machine's next tick is the first
-            mClockFraction += GetLead(*this);
+            if (mSyncError > 1) {              // it sends none while it doesn't play
+                mSyncError = mPrevSyncError = 0;
+                mTempoMeasurement = {.knowsTempo = true};
+            }
+            mClockFraction += mSyncError;
             ShowSongPosition();
         } else {
             const RealtimeStatus status = isStart ? kClockStart : kClockContinue;

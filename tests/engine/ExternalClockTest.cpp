@@ -123,4 +123,10 @@ TEST(ExternalClock, TheSongGoesOnWhereTheMachineDoes) {
     machine.sent = 16 * 6;
     machine.Play(24, 120);
     EXPECT_LT(machine.worst, 5);
+    machine.Send(0xFC);  // a moment without ticks
+    machine.doc.Play(3000);
+    machine.Send(0xFB);
+    machine.due = machine.played += 3000;
+    machine.Play(24, 120);
+    EXPECT_LT(machine.worst, 5);
 }
