@@ -320,6 +320,7 @@ void CommandManager::GoOneStep(bool& direction, const MoveStep& moveStep) {
     SelectAgain(root, present, *first);
     RunUpdates();
     KeepSettings(settings);
+    mEnsemble->mApp->RefreshProperties();  // they may show one of these
     KeepWayBack(root, present, *first);
     if (IsAtSavedState() != wasSaved) mEnsemble->SetModified(true);
 }

@@ -92,6 +92,20 @@ TEST_F(SubPagesThreads, ANestedInstrumentShowsItsOwnTuning) {
     EXPECT_EQ(instrument->mpInstr->GetTuning(), 2);
 }
 
+TEST_F(SubPagesThreads, AnInstrumentShowsWhatItsModulesSetUntilUndo) {
+    constexpr int32_t kTune = 20, kValue = 1, kAlwaysActive = 7;
+    TSModul* const constant = Insert(ModuleType::kConstant);
+    Show(constant, Tab::kFunction);
+    Enter(FormId::kFunctionConstant, kValue, "5");
+    TSModul* const tuning = Insert(ModuleType::kTuning);
+    tuning->mppInPort[0]->Connect(constant->mppOutPort[0], true);
+    Press(FormId::kStatusActive, kAlwaysActive);
+    Show(instrument, Tab::kFunction);
+    EXPECT_EQ(Read(FormId::kFunctionInstrument, kTune), "5.00");
+    Choose(Command::kUndo);
+    EXPECT_EQ(Read(FormId::kFunctionInstrument, kTune), "0.00");
+}
+
 TEST_F(SubPagesThreads, SnapParametersComeAndGoWithTheirPortsAndWires) {
     enum { kDelete = 16, kInsert, kAppend, kList = 31, kMaxColumn = 4, kClippingColumn, kFirstOutput = 3 };
     TSModul *const array = Insert(ModuleType::kSnapValueArray), *const lamp = Insert(ModuleType::kLamp);
