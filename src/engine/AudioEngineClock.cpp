@@ -178,7 +178,7 @@ void AudioEngine::ClockStart(bool fromStart, EventContext ctx) {
             mStartClock = mClockPosition + 1;  // the other machine's next tick is the first
             if (mSyncError > 1) {              // it sends none while it doesn't play
                 mSyncError = mPrevSyncError = 0;
-                mTempoMeasurement = {.knowsTempo = true};
+                mTempoMeasurement = {};
             }
             mClockFraction += mSyncError;
             ShowSongPosition();

@@ -68,6 +68,11 @@ TEST(ExternalClock, TheFirstBeatsAreInTimeWhateverTheTempoWas) {
         machine.Play(ticksBefore, bpm);
         machine.sent = 0;
         machine.Send(0xFA);
+        machine.Play(1, bpm);
+        const auto untilNext = static_cast<int32_t>(100'000 / bpm);  // nearly
+        machine.doc.Play(untilNext);
+        machine.played += untilNext;
+        EXPECT_LT(machine.engine.mClockPosition + machine.engine.mClockFraction, 1.5) << bpm;
         machine.Play(3 * 24, bpm, 0.5);
         EXPECT_LT(machine.worst, 8) << bpm;
         machine.Play(20 * 24, bpm, 3);
