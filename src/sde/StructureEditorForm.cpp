@@ -41,12 +41,8 @@ void StructureEditorForm::SetStructure(const SDI::Instrument& instrument, const 
     for (const SDI::Connection& connection : structure.GetConnections()) AddWidget(connection);
     SetScrollPosition(0, 0);
     RequestLayout();
+    UpdateLayout();
     mFollowed = GetSelectedProperties();
-
-    if (mpUndoManager) mpUndoManager->Suspend();
-    WritePositions();
-    WriteBoardRect();
-    if (mpUndoManager) mpUndoManager->Resume();
 
     mSubscriptions[kFromStructure].Subscribe(structure, this, kFromStructure);
     mSubscriptions[kFromOwner].Subscribe(structure.GetOwnerModule(), this, kFromOwner);
@@ -280,6 +276,7 @@ void StructureEditorForm::WriteBoardRect() {
 bool StructureEditorForm::RunGesture(const std::string& name, const std::function<bool()>& edit) {
     if (!IsEditable() || mpUndoManager->IsInTransaction()) return false;
     mpUndoManager->BeginTransaction();
+    WriteBoardRect();  // the board stays as large when what it has grown around goes
     if (!edit()) {
         mpUndoManager->AbortTransaction();
         return false;

@@ -20,6 +20,7 @@
 #include "support/program/Guide.h"
 #include "support/program/StructureUser.h"
 #include "support/sound/CoreStructures.h"
+#include "support/sound/DocumentBytes.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 #include "views/pictures/KalvoroPictureManager.h"
@@ -353,6 +354,24 @@ TEST_F(CoreEditorThreads, TheBoardFollowsWhatIsMovedAndThePortsFollowThePins) {
     Join(a, b, 0);
     Key(platform::kDelete);
     EXPECT_EQ(TestCore::Describe(Top()), before);
+}
+
+TEST_F(CoreEditorThreads, ALookIntoACellChangesNothingAndItsBoardStaysAsLargeAsItIs) {
+    Show(instrument);
+    cell = Insert(ModuleType::kEventCoreCell, {100, 200});
+    Edit([&] { TestCore::BuildFromText(Top(), "Out (Negate (1))"); });
+    const SDI::Module far = Top().GetModules(SD::kOrdinary).front();
+    Edit([&] { far.SetPosition({603, 41}); });
+    const std::string before = GetDocumentBytes(Document());
+    cell->OpenStructureWindow(nullptr);
+    Tick();
+    EXPECT_TRUE(GetDocumentBytes(Document()) == before);
+
+    Click(Grip(far));
+    Key(platform::kDelete);
+    EXPECT_GT(Top().GetBoardRect()->right, 600);
+    Choose(Command::kUndo);
+    EXPECT_TRUE(GetDocumentBytes(Document()) == before);
 }
 
 TEST_F(CoreEditorThreads, ThePropertiesWindowFollowsTheSelectionThroughTheHistory) {

@@ -49,12 +49,4 @@ bool UndoManager::CanRedo() const { return mBuffer && GetBuffer()->CanRedo(); }
 bool UndoManager::IsInTransaction() const { return mBuffer && GetBuffer()->IsInTransaction(); }
 bool UndoManager::IsUndoing() const { return mBuffer && GetBuffer()->IsUndoing(); }
 
-void UndoManager::Suspend() {
-    if (mBuffer) GetBuffer()->Suspend();
-}
-
-void UndoManager::Resume() {
-    if (mBuffer) GetBuffer()->Resume();
-}
-
 }  // namespace ZA::SDE

@@ -25,10 +25,6 @@ public:
     bool IsInTransaction() const;
     bool IsUndoing() const;
 
-    // What changes in between, such as positions that a board puts on its grid, is not recorded.
-    void Suspend();
-    void Resume();
-
 protected:
     SD::UndoBuffer* GetBuffer() const;
 

@@ -110,14 +110,6 @@ void UndoBuffer::ClearHistory() {
     mNumDone = 0;
 }
 
-void UndoBuffer::Suspend() {
-    if (mState == kIdle) mState = kSuspended;
-}
-
-void UndoBuffer::Resume() {
-    if (mState == kSuspended) mState = kIdle;
-}
-
 void UndoBuffer::SetMaxDepth(int32_t depth) {
     mMaxDepth = depth;
     ClearHistory();

@@ -43,7 +43,7 @@ public:
 // The history of one instrument.
 class UndoBuffer : public Object {
 public:
-    enum State : int32_t { kIdle, kRecording, kUndoing, kSuspended };
+    enum State : int32_t { kIdle, kRecording, kUndoing };
     static constexpr int32_t kUnlimited = -1;
 
     explicit UndoBuffer(Instrument& instrument) : mInstrument(instrument) {}
@@ -62,8 +62,6 @@ public:
     bool IsUndoing() const { return mState == kUndoing; }
     void ClearHistory();
 
-    void Suspend();  // only when idle
-    void Resume();
     void SetRecording(bool on) { mIsRecording = on; }
     void SetMaxDepth(int32_t depth);  // clears the history
 
