@@ -10,11 +10,11 @@
 //     template <int input> struct MergeIn { static void Handle (EventVoice v, float x); };
 template <template <int> class Handler, int count>
 EventHandler HandlerOfInput(int32_t input) {
-    static constexpr auto kPairs = []<int... k>(std::integer_sequence<int, k...>) {
+    static constexpr auto kHandlers = []<int... k>(std::integer_sequence<int, k...>) {
         return std::array<EventHandler, count>{VoiceHandler<Handler<k>::Handle>...};
     }
     (std::make_integer_sequence<int, count>());
-    return input >= 0 && input < count ? kPairs[input] : nullptr;
+    return input >= 0 && input < count ? kHandlers[input] : nullptr;
 }
 
 // Announces them for the ids from the first one on.

@@ -112,8 +112,8 @@ static void WriteElement(EventVoice v, float x) {
 
 template <int... parameter>
 static EventHandler WriteHandlers(int32_t index, std::integer_sequence<int, parameter...>) {
-    static constexpr EventHandler kPairs[] = {MonoInputHandler<WriteElement<parameter>>...};
-    return index >= 0 && index < static_cast<int32_t>(sizeof...(parameter)) ? kPairs[index] : nullptr;
+    static constexpr EventHandler kHandlers[] = {MonoInputHandler<WriteElement<parameter>>...};
+    return index >= 0 && index < static_cast<int32_t>(sizeof...(parameter)) ? kHandlers[index] : nullptr;
 }
 static EventHandler ChooseSnapValueArray(const TSModul*, int32_t id) {
     if (id == HandlerId::kSnapValueArrayRead) return MonoInputHandler<ReadElement>;
