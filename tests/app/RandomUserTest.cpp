@@ -1,5 +1,6 @@
-// Somebody who works on panels, in structures and on property pages, all open, in any order. Whatever a step was, undo
-// gives back exactly what was there, and redo what came after it.
+// Somebody who works on panels, in structures, in core cells and on property pages, all open, in any order. Whatever a
+// step was, undo gives back exactly what was there, and redo what came after it.
+//
 // To see one run alone: SEED=7 program_tests --gtest_filter='RandomUser*'
 
 #include <gtest/gtest.h>
@@ -22,7 +23,6 @@
 #include "support/sound/RandomEditor.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
-#include "views/base/WindowViewImpl.h"
 #include "views/structure/ModView.h"
 
 namespace {
@@ -31,7 +31,8 @@ class RandomUser : public PropertiesProgram {
 public:
     explicit RandomUser(uint32_t seed) : mEdits(Document()), mEditor(mEdits, seed), mRandom(seed) {
         CancelNextDialog();
-        for (const int32_t type : {ModuleType::kFader, ModuleType::kKnob, ModuleType::kXY, ModuleType::kMacro})
+        for (const int32_t type : {ModuleType::kFader, ModuleType::kKnob, ModuleType::kXY, ModuleType::kMacro,
+                                   ModuleType::kStackedMacro, ModuleType::kAudioCoreCell})
             Insert(type);
     }
 
@@ -45,8 +46,10 @@ public:
         SCOPED_TRACE(gesture + ": " + History().GetUndoName());
         EXPECT_TRUE(ShowsWhatIsSelected());
         const std::string newPlaces = DescribePlaces(), newBytes = GetBytes();
-        const Sight sight = std::exchange(mSight, {}), newSight = Look();
-        EXPECT_TRUE(newBytes == bytes || !Document().IsUnmodified()) << "The change isn't marked.";
+        // A wire chosen in a core cell leaves the selection outside as it is.
+        const Sight sight = std::exchange(mSight, {}), newSight = Look(!gesture.starts_with("core"));
+        EXPECT_TRUE(newBytes == bytes || !Document().IsUnmodified() || gesture == kUnlocking)
+            << "The change isn't marked.";
         if (made <= 0) return;  // less than none: such an edit clears the history
         Repeat(Command::kUndo, made);
         Compare("undo", places, bytes);
@@ -82,9 +85,7 @@ public:
     }
 
     void SaveAndOpenAgain() {
-        ShowPanel();
-        Root()->SetProtectedTree(true);  // as it opens: an unlocked stack shows all that exceeds it
-        Tick();
+        Lock();
         const std::string places = DescribePlaces(), bytes = GetBytes();
         ASSERT_TRUE(SaveAndOpen(folder.Path("Random.ens")));
         ShowPanel();
@@ -106,10 +107,21 @@ public:
         if (kind > 3) name = Work();
         Tick(2);
         SCOPED_TRACE(name);
-        EXPECT_TRUE(!Document().IsUnmodified() || GetBytes() == mSaved) << "The document counts as saved.";
+        if (!Document().IsUnmodified()) return;
+        Lock();
+        EXPECT_TRUE(GetBytes() == mSaved) << "The document counts as saved.";
     }
 
 private:
+    static constexpr const char* kUnlocking = "unlocking";
+
+    // As it opens: an unlocked stack shows all that exceeds it.
+    void Lock() {
+        ShowPanel();
+        Root()->SetProtectedTree(true);
+        Tick();
+    }
+
     int32_t Pick(size_t count) { return static_cast<int32_t>(mRandom() % count); }
     TPoint PickWay() { return {Pick(160) - 80, Pick(120) - 60}; }
 
@@ -217,14 +229,16 @@ private:
     // ---- What the user does. Answers with its name.
 
     std::string Work() {
-        switch (Pick(8)) {
+        switch (Pick(10)) {
             case 0: return WorkOnPanel();
             case 1: return WorkOnPanel();
             case 2: return WorkInStructure();
             case 3: return WorkInStructure();
             case 4: return WorkInProperties();
             case 5: return WorkInProperties();
-            case 6: {
+            case 6:
+            case 7: return WorkInCoreCell();
+            case 8: {
                 ShowPanel();
                 static constexpr int32_t kTypes[] = {
                     ModuleType::kFader, ModuleType::kButton,    ModuleType::kList,
@@ -252,9 +266,18 @@ private:
         Tick();
     }
 
+    ZA::PVX::ScrollableForm& ShowStructure(TSModul* structure) {
+        structure->OpenStructureWindow(nullptr);
+        const auto window =
+            std::ranges::find(App().mStructureWindows, StructureProxy(structure), &StructureWindow::GetProxy);
+        (*window)->Maximize();
+        Tick();
+        return (*window)->GetView()->GetScrollableForm();
+    }
+
     // What is scrolled away lies behind tool bars.
     static bool IsInSight(ZA::PVX::Form* form, TPoint point) {
-        auto& window = dynamic_cast<WindowViewImpl&>(*form);
+        auto& window = dynamic_cast<ZA::PVX::ScrollableForm&>(*form);
         TRect sight = window.GetViewRect();
         TPoint corner = sight.GetTopLeft() - window.GetScrollPosition();
         window.PointToScreen(corner);
@@ -285,6 +308,21 @@ private:
         return "menu command " + std::to_string(command);
     }
 
+    // Any item, however deep.
+    std::string ChooseFromMenu(TPoint point) {
+        display.Press(point, platform::kRightPointerButton);
+        display.Release(point, platform::kRightPointerButton);
+        do {
+            for (int32_t item = Pick(16); item >= 0; --item) display.Key(platform::kDown);
+            display.Key(platform::kRight);
+        } while (Pick(2));
+        display.Key(platform::kEnter);
+        Tick(3);
+        Key(platform::kEscape);
+        display.Tick(600);
+        return "right-click menu";
+    }
+
     std::string MoveByKey() {
         constexpr int32_t kArrows[] = {platform::kLeft, platform::kUp, platform::kRight, platform::kDown};
         Key(kArrows[Pick(std::size(kArrows))]);
@@ -302,7 +340,7 @@ private:
 
     std::string WorkOnPanel() {
         ShowPanel();
-        if (Unlock()) return "unlocking";
+        if (Unlock()) return kUnlocking;
         std::vector<CtrlView*> views;
         for (TSModul* module : CollectModules()) {
             CtrlView* const view = module->mpCtrlData ? module->mpCtrlData->GetViewData(1)->mpView : nullptr;
@@ -337,6 +375,7 @@ private:
         if (kind < 6) return "panel " + MoveByKey();
         if (kind == 6) return App().ToggleAutomaticLayout(), "automatic layout";
         if (kind == 7) return WorkWithPanelSets();
+        if (kind < 10) return "panel " + ChooseFromMenu(point);
         Drag(point, point + PickWay());
         return "drag on the panel";
     }
@@ -353,20 +392,39 @@ private:
     std::string WorkInStructure() {
         TSModul* const structure = PickStructure();
         if (structure->mNumChildren == 0) return "nothing";
-        structure->OpenStructureWindow(nullptr);
-        App().mStructureWindows.at(0)->Maximize();
-        Tick();
+        ShowStructure(structure);
         const ModView* const box = structure->mppChild[Pick(structure->mNumChildren)]->mpStructView->mpBox;
         if (!box) return "nothing";
         TPoint point = box->GetRect().GetTopLeft() + TPoint{box->GetRect().GetWidth() / 2, 5};
         box->PointToScreen(point);
         if (!IsInSight(box->GetOwnerForm(), point)) return "nothing";
-        const int32_t kind = Pick(4);
+        const int32_t kind = Pick(6), steps = History().mGroupCount;
         if (kind < 2) Click(point);
+        if (History().mGroupCount != steps) return "click on the properties window, which lay over the structure";
         mSight = Look(kind < 2);
         if (kind < 2) return "structure " + (kind ? MoveByKey() : ChooseOnSelection());
+        const bool isOnBox = structure->IsEnsembleRoot() || Pick(2);  // the ensemble's own menu saves
+        if (kind < 4) return "structure " + ChooseFromMenu(isOnBox ? point : point + PickWay());
         Drag(point, point + PickWay());
         return "drag in the structure";
+    }
+
+    std::string WorkInCoreCell() {
+        std::vector<TSModul*> cells = CollectModules();
+        std::erase_if(cells, [](const TSModul* module) { return !module->IsCoreCell(); });
+        if (cells.empty()) return "nothing";
+        ZA::PVX::ScrollableForm& board = ShowStructure(cells[Pick(cells.size())]);
+        const std::vector<ZA::PVX::Control*>& controls = board.GetControls();  // the board, its columns and the boxes
+        const TRect& rect = controls[Pick(controls.size())]->GetRect();
+        TPoint point = rect.GetTopLeft() + TPoint{Pick(rect.GetWidth()), Pick(rect.GetHeight())};
+        board.PointToScreen(point);
+        if (!IsInSight(&board, point)) return "nothing";
+        mSight = Look(false);
+        const int32_t kind = Pick(4);
+        if (kind < 2) return "core " + ChooseFromMenu(point);
+        if (kind == 2) return Drag(point, point + PickWay()), "core drag";
+        Click(point);
+        return "core " + (Pick(2) ? MoveByKey() : ChooseOnSelection());
     }
 
     std::string WorkInProperties() {
