@@ -138,6 +138,7 @@ public:
     std::atomic<int32_t> mExternalSync{0}, mMidiClockOut{0}, mClockRunning{0};
     int32_t mClockAtStart = 1;
     double mStartClock = 0;  // where it was started last
+    int32_t mNumMoves = 0;   // since the song's beginning: places where it went on elsewhere without being played
     float* mpSongPositionValues = nullptr;
     int32_t mNumSongPositionValues = 0, mNumSongPositionGroups = 0;
 
@@ -155,6 +156,7 @@ public:
     void SkipClockTicks(int32_t count, EventContext ctx);  // of a clock from outside, while nothing was played
     void SetSongPosition(float ticks, bool set, EventContext ctx);
     double GetClock() const { return mClockPosition + mClockFraction; }
+    bool IsAtTick() const { return mLastTick == GetSample(); }
     bool HasReached(double clock) const { return GetClock() > clock - 1e-6; }  // what falls on a sample belongs to it
     bool IsLed() const;                                                        // by a clock or a tempo from outside
     void SetExternalSync(bool on);
@@ -226,6 +228,7 @@ private:
     void AdvanceClock();
     void TellStart(EventContext ctx);
     bool mClockRests = false;
+    int64_t mLastTick = -1;    // sample
     int32_t mUntoldStart = 0;  // of the Start/Stop modules; they hear of it on the sample where the clock starts
 
     float mClockSpeed = 1;  // keeps it with the network's time

@@ -143,6 +143,7 @@ void AudioEngine::SetMidiClockOut(bool on) {
 }
 
 void AudioEngine::ClockTick(bool advance, EventContext ctx) {
+    mLastTick = GetSample();
     if (advance) {
         ++mClockPosition;
         ShowSongPosition();
@@ -164,6 +165,7 @@ void AudioEngine::SkipClockTicks(int32_t count, EventContext ctx) {
     if (!mClockRunning) return;
     LeaveOff(ctx);
     mClockPosition += count;
+    ++mNumMoves;
     ShowSongPosition();
     LocateMidiFile(*this, static_cast<int32_t>(GetClock()), ctx);
 }
@@ -240,6 +242,7 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
         LeaveOff(ctx);
         mClockFraction = mClockRunning && FollowsTicks(*this) ? 1 + GetLead(*this) : 1;
         mClockPosition = static_cast<int32_t>(ticks) - 1;
+        mNumMoves = ticks > 0 ? mNumMoves + 1 : 0;  // modules hear of a start from the beginning, and may reset
         ShowSongPosition();
     }
     for (const Routine& routine : mClockRoutines) {

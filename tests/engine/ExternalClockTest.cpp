@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <random>
 
 #include "engine/AudioEngine.h"
@@ -101,6 +102,42 @@ TEST(ExternalClock, TheSongMovesOnWhileNothingIsPlayed) {
         machine.Play(24, 120);
         EXPECT_LT(machine.worst, 2) << missed;
         EXPECT_LT(machine.fastest - machine.slowest, 5) << missed;
+    }
+}
+
+TEST(ExternalClock, SequencersStayInStepWithTheSong) {
+    DrumMachine machine;
+    machine.doc.host.hasAudioThread = false;
+    TSModul *const pulse = machine.doc.Add(ModuleType::kSyncPulse), *const count = machine.doc.Add("Counter"),
+                   *const sequencer = machine.doc.Add(ModuleType::kSequencer6),
+                   *const out = machine.doc.Add("Audio Out");
+    pulse->mSyncA = 6;
+    pulse->mSyncB = 3;
+    machine.doc.Wire(pulse, 0, count, 1);
+    machine.doc.Wire(pulse, 0, sequencer, 0);
+    machine.doc.Wire(count, 0, out, 0);
+    machine.doc.Wire(sequencer, 0, out, 1);
+    machine.doc.host.hasAudioThread = true;
+    const auto rest = [&](int32_t ticks) { machine.Send(0xF8, ticks), machine.sent += ticks; };
+    const auto locate = [&](int32_t sixteenths) { machine.Send(0xF2, sixteenths), machine.sent = sixteenths * 6; };
+    const struct {
+        const char* name;
+        std::function<void()> move;
+    } moves[] = {
+        {"start", [&] { machine.Send(0xFA); }},
+        {"a pause of the sound", [&] { rest(60); }},
+        {"a short one", [&] { rest(7); }},
+        {"two of them", [&] { rest(3), machine.Play(2, 120), rest(500); }},
+        {"on to another place", [&] { machine.Send(0xFC), locate(100), machine.Send(0xFB); }},
+        {"back, while it plays", [&] { locate(17); }},
+        {"stop and continue", [&] { machine.Send(0xFC), machine.Send(0xFB); }},
+    };
+    for (const auto& [name, move] : moves) {
+        move();
+        machine.Play(45, 120);
+        const int32_t step = (machine.engine.mClockPosition + 1) / 6;  // a tick may be a moment late
+        EXPECT_EQ(count->GetOutputValue(0, 0), step + 1) << name;
+        EXPECT_EQ(sequencer->GetOutputValue(0, 2), step % 6 + 1) << name;
     }
 }
 

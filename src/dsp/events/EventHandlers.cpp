@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "dsp/Floats.h"
+#include "engine/AudioEngine.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -70,6 +72,17 @@ void EventVoice::SendOnly(float value, int output) const {
     } else {
         mRecord->mpOutputLists[output].SendToVoice(value, mVoice, mContext);
     }
+}
+
+int32_t EventVoice::CountPulses(int word) const {
+    const AudioEngine& engine = *Module()->mpEnsemble->mAudioEngine;
+    if (!engine.IsAtTick()) return 1;
+    int32_t &last = Get<int32_t>(word), &distance = Get<int32_t>(word + 1), &moves = Get<int32_t>(word + 2);
+    const int32_t passed = engine.mClockPosition - std::exchange(last, engine.mClockPosition);
+    if (std::exchange(moves, engine.mNumMoves) < engine.mNumMoves && distance > 0)
+        return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));
+    distance = std::max(passed, 0);
+    return 1;
 }
 
 void EventVoice::RefreshViews() const {

@@ -30,6 +30,11 @@ public:
         mRecord->SetOutputAndSend(word, value, output, mContext);
     }
 
+    // For how many an event counts that a sequencer or counter has got. If the song's clock sends it and the song has
+    // moved without being played, also for those that would have come there. Keeps in three words where the last one
+    // came, their distance, and how often the song had moved.
+    int32_t CountPulses(int word) const;
+
     // After a change that the module's panel draws.
     void RefreshViews() const;
 

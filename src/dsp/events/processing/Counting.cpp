@@ -15,7 +15,7 @@ static bool IsRepeat(EventVoice v, int word, float value) {
 
 // ---- Accumulator and Counter
 
-enum { kTotal, kLastSet };
+enum { kTotal, kLastSet, kPulses };
 
 // What is no number would stay in the total for ever.
 static float Finite(float x) { return std::isfinite(x) ? x : 0; }
@@ -25,7 +25,7 @@ static void SetTotal(EventVoice v, float x) { v.Send(kTotal, IsRepeat(v, kLastSe
 
 template <int step>
 static void Count(EventVoice v, float x) {
-    if (x > 0) v.Send(kTotal, Finite(v[kTotal]) + static_cast<float>(v.IsReplay() ? 0 : step));
+    if (x > 0) v.Send(kTotal, Finite(v[kTotal]) + static_cast<float>(v.IsReplay() ? 0 : step * v.CountPulses(kPulses)));
 }
 
 // ---- Frequency Divider: high for the first part of every N triggers

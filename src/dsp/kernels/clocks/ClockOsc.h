@@ -69,18 +69,19 @@ bool Crosses(Voice v, int word, bool high) {
 template <int steps>
 struct StepSequencer {
     enum Input { kClock, kReset, kGateLevel, kStep1, kNumInputs = kStep1 + steps };
-    enum Word { kOut, kGate, kStep, kClockHigh, kResetHigh, kNext, kNumWords };
+    enum Word { kOut, kGate, kStep, kClockHigh, kResetHigh, kNext, kPulse, kDistance, kMoves, kNumWords };
 
     template <class Voice>
     static void Render(Voice v) {
         const bool resets = v.Input(kReset) > 0, high = v.Input(kClock) > 0;
-        if (Crosses(v, kResetHigh, resets) && resets) v.Int(kNext) = 0;
+        if (Crosses(v, kResetHigh, resets) && resets) v.Int(kNext) = v.Int(kDistance) = 0;
         if (!Crosses(v, kClockHigh, high)) return;
         if (!high) {
             Sender(v).Send(kGate, 0, 1);
             return;
         }
-        const int32_t step = v.Int(kNext);
+        const int32_t missed = (Sender(v).CountPulses(kPulse) - 1) % steps;
+        const int32_t step = (v.Int(kNext) + missed + steps) % steps;
         v.Int(kNext) = (step + 1) % steps;
         Sender(v).Send(kOut, v.Input(kStep1 + step), 0);
         Sender(v).Send(kGate, v.Input(kGateLevel), 1);
@@ -89,7 +90,8 @@ struct StepSequencer {
 
     static void JoinVoice(EventVoice v) {
         v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen;
-        v.Get<int32_t>(kNext) = *v.Record()->Word<int32_t>(kNext);  // in step with the others
+        for (const int word : {kNext, kPulse, kDistance, kMoves})  // in step with the others
+            v.Get<int32_t>(word) = *v.Record()->Word<int32_t>(word);
     }
 };
 

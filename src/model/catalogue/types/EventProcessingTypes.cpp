@@ -31,7 +31,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         }},
         .mOutPorts = {{EventOut("Out", 0, "The count.")}},
         .mNumEventOutputLists = 1,
-        .mNumStateWords = 2,
+        .mNumStateWords = 5,
         .mInfo = "Counts events up and down.",
     },
     {
