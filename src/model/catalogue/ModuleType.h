@@ -20,7 +20,7 @@ enum Id : int32_t {
     kOscReceive = 14,
     kVoiceSpreader = 520,
     kDeco = 522,
-    kSwitch2x2 = 523,
+    kSwitch2x2 = 523,  // only in old files, which open with a macro of two Switches instead
     kAudioCoreCell = 524,
     kEventCoreCell = 525,
     kICReceive = 530,

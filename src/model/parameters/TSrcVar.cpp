@@ -25,7 +25,6 @@ enum Mapping {
     kMidiRange,  // 0 to 127, of which a part is mapped to the range
     kMidiValue,
     kSnapshotList,
-    kTwoByTwo,
     kTextList,
     kPlainValue,  // keeps any number
     kReceived,    // keeps any number, sends it in the range
@@ -35,7 +34,8 @@ Mapping MappingOf(const TSrcVar& parameter) {
     switch (parameter.module->mType) {
         case ModuleType::kReceive:
         case ModuleType::kList:
-        case ModuleType::kSwitch: return kChoice;
+        case ModuleType::kSwitch:
+        case ModuleType::kSwitch2x2: return kChoice;
         case ModuleType::kFader:
         case ModuleType::kXY:
         case ModuleType::kMultiPicture:
@@ -46,7 +46,6 @@ Mapping MappingOf(const TSrcVar& parameter) {
         case ModuleType::kSelectedPolyAftertouch: return kMidiRange;
         case ModuleType::kControllerOut: return kMidiValue;
         case ModuleType::kSnapshot: return kSnapshotList;
-        case ModuleType::kSwitch2x2: return kTwoByTwo;
         case ModuleType::kMultiText: return kTextList;
         case ModuleType::kSnapValue:
         case ModuleType::kSnapValueArray: return kPlainValue;
@@ -107,6 +106,7 @@ int32_t TSrcVar::GetEntryCount() const {
         case ModuleType::kList:
         case ModuleType::kMultiText: return module->mpCtrlData ? module->mpCtrlData->GetEntryCount() : 0;
         case ModuleType::kSwitch: return module->mNumInPorts;
+        case ModuleType::kSwitch2x2: return 2;
         case ModuleType::kSnapshot: return module->mpInstr->CountUsedSnapshots(module->mpInstr->GetCurrentBankNumber());
         default: return 0;
     }
@@ -128,7 +128,6 @@ int32_t TSrcVar::TopPosition() const {
         case kSlider: return resolution;
         case kOnOff:
         case kMidiRange: return 127;
-        case kTwoByTwo: return 2;
         default: return -1;
     }
 }
@@ -143,8 +142,7 @@ bool TSrcVar::ClampPosition(int32_t& position) const {
 int32_t TSrcVar::ValueToPosition(float normalized) const {
     switch (MappingOf(*this)) {
         case kChoice:
-        case kSnapshotList:
-        case kTwoByTwo: return ToInt(static_cast<float>(TopPosition()) * normalized + 0.5f);
+        case kSnapshotList: return ToInt(static_cast<float>(TopPosition()) * normalized + 0.5f);
         case kSlider:
         case kMeter: return ToInt(static_cast<float>(resolution) * normalized + 0.5f);
         case kOnOff: return normalized >= 0.5f ? kOn : 0;
@@ -160,8 +158,7 @@ float TSrcVar::PositionToValue(int32_t position) const {
         case kChoice:
         case kSnapshotList:
         case kSlider:
-        case kMidiRange:
-        case kTwoByTwo: return Fraction(position, TopPosition());
+        case kMidiRange: return Fraction(position, TopPosition());
         case kOnOff: return position >= kOn ? 0.5f : 0.0f;
         default: return 0;
     }
@@ -221,8 +218,7 @@ bool TSrcVar::IsAtPosition(int32_t position) const {
         case kChoice:
         case kSlider:
         case kMidiRange:
-        case kSnapshotList:
-        case kTwoByTwo: return position == ValueToPosition(value);
+        case kSnapshotList: return position == ValueToPosition(value);
         default: return false;
     }
 }
@@ -299,7 +295,6 @@ float TSrcVar::QuantizeValue(float units) const {
             const int32_t position = std::min(n, ToInt(units + 0.5f));
             return GetConnectionValue(PositionToValue(position > 0 ? position : !HasSingleEntry()));
         }
-        case kTwoByTwo: return PositionToValue(std::max(std::min(2, ToInt(units + 0.5f)), 1));
         case kSlider: {
             const int32_t steps = GetStepCount();
             const double sign = rangeMin > rangeMax ? -1 : 1;

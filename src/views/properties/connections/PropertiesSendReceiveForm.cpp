@@ -8,8 +8,7 @@ int32_t PropertiesSendReceiveForm::GetPageForModule(const TSModul& module) const
         case ModuleType::kFader:
         case ModuleType::kButton:
         case ModuleType::kList:
-        case ModuleType::kSwitch:
-        case ModuleType::kSwitch2x2: return FormId::kConnectionsControl;
+        case ModuleType::kSwitch: return FormId::kConnectionsControl;
         case ModuleType::kOscSend:
         case ModuleType::kOscReceive:
         case ModuleType::kICSend:
