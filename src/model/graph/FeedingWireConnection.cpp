@@ -187,28 +187,6 @@ void TInPort::CollectRealInputs(PointerArray<TInPort>& list) {
     }
 }
 
-static void CollectActiveFrom(const TOutPort* output, PointerArray<TInPort>& list) {
-    for (int32_t i = 0; output && i < output->mNumWires; ++i) output->mppDest[i]->CollectActiveInputs(list);
-}
-
-void TInPort::CollectActiveInputs(PointerArray<TInPort>& list) {
-    if (!mpModule->mIsThrough) return list.Append(this);
-    if (mVisiting) return;
-    Visit visit(mVisiting);
-    switch (mpModule->mType) {
-        case ModuleType::kSwitch:
-            if (!(mFlags & (kUnfed | kUnselected))) CollectActiveFrom(FirstOutput(mpModule), list);
-            break;
-        case ModuleType::kOut: CollectActiveFrom(mpModule->mpTerminalOutPort, list); break;
-        case ModuleType::kSend:
-            for (int32_t i = 0; TSModul* receive = mpModule->mpInstr->FindReceiveBySendName(mpModule->mName.Text(), i);
-                 ++i)
-                CollectActiveFrom(FirstOutput(receive), list);
-            break;
-        default: CollectActiveFrom(FirstOutput(mpInnerTerminal), list);
-    }
-}
-
 void TInPort::CollectRealOutputsOfSource(PointerArray<TOutPort>& list) { CollectBehind(this, list); }
 
 TOutPort* TInPort::FindFeedingOutput(TInPort* target, FeedingWireConnection** connection, bool skipUnreached) {
@@ -366,16 +344,6 @@ void TInPort::ReachSource() {
 
 void TInPort::MarkWireForRebind() {
     if (mpWire) mpWire->MarkFeedingForRebind();
-}
-
-void TInPort::MarkFeedingForRebind() {
-    if (!mpModule->mIsThrough) {
-        for (FeedingWireConnection* connection : *mpFeedingList) connection->MarkForRebind();
-        return;
-    }
-    PointerArray<TInPort> targets;
-    CollectActiveInputs(targets);
-    for (TInPort* target : targets) target->MarkFeedingForRebind();
 }
 
 void TInPort::RelinkOrMark() {

@@ -74,13 +74,11 @@ public:
     TOutPort* FindFeedingOutput(TInPort* target, FeedingWireConnection** connection, bool skipUnreached);
     TOutPort* GetFeedingOutput() const;
     void CollectRealInputs(PointerArray<TInPort>& list);
-    void CollectActiveInputs(PointerArray<TInPort>& list);
     void CollectRealOutputsOfSource(PointerArray<TOutPort>& list);
     void UpdateFeedingConnections(CommandManager* manager);
     void DropFeedingConnection();
     void ReachSource();
     bool HasReachedSource(int32_t pass);
-    void MarkFeedingForRebind();
     void MarkWireForRebind();
     void RefreshFeedingFlags();
     void RelinkOrMark();
