@@ -1,5 +1,5 @@
 #include <algorithm>
-#include <cmath>
+#include <functional>
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -16,10 +16,37 @@ void RefreshModuleName(TSModul& module);
 
 namespace {
 
-void ShowParameter(TSModul* module) {
+// A setting that the module computes with.
+template <class Set, class Value>
+void EditParameter(TSModul* module, TSrcVar* parameter, const Set& set, Value value) {
+    if (!parameter) return;
+    std::invoke(set, parameter, value);
     module->SendOutputValues(kGuiContext);
     module->RefreshPanelViews(kRefreshLayout);
 }
+
+// The ends of what a control moves in never meet. Elsewhere they may: a display has its origin and width there.
+bool KeepsRangeApart(const TSrcVar* parameter) {
+    const int32_t type = parameter->module->mType;
+    return type == ModuleType::kFader || type == ModuleType::kXY || type == ModuleType::kMultiPicture ||
+           type == ModuleType::kMouseArea;
+}
+
+void SetMin(TSrcVar* parameter, float x) {
+    if (KeepsRangeApart(parameter))
+        parameter->SetRangeMin(x);
+    else
+        parameter->rangeMin = x;
+}
+
+void SetMax(TSrcVar* parameter, float x) {
+    if (KeepsRangeApart(parameter))
+        parameter->SetRangeMax(x);
+    else
+        parameter->rangeMax = x;
+}
+
+void SetResolution(TSrcVar* parameter, int32_t n) { parameter->resolution = std::max(n, 1); }
 
 void UpdateSnapshotFlags(TSrcVar* parameter) {
     if (parameter && parameter->snapStorage) parameter->snapStorage->UpdateParamFlags();
@@ -47,87 +74,31 @@ float TSModul::GetRangeMinY() const { return Read(mpParamY, &TSrcVar::rangeMin, 
 float TSModul::GetRangeMax() const { return Read(mpParamX, &TSrcVar::rangeMax, 1.0f); }
 float TSModul::GetRangeMaxY() const { return Read(mpParamY, &TSrcVar::rangeMax, 1.0f); }
 
-static bool KeepsRangeApart(int32_t type) {
-    return type == ModuleType::kFader || type == ModuleType::kXY || type == ModuleType::kMultiPicture;
-}
-
 void TSModul::SetRangeMin(float x) {
-    if (!mpParamX) return;
-    if (KeepsRangeApart(mType))
-        mpParamX->SetRangeMin(x);
-    else
-        mpParamX->rangeMin = x;
-    ShowParameter(this);
+    EditParameter(this, mpParamX, SetMin, x);
     if (mType != ModuleType::kConstant) return;
     mName.Format("%G", x);  // the name shows the value; the value keeps all its digits
     RefreshModuleName(*this);
 }
 
-void TSModul::SetRangeMax(float x) {
-    if (!mpParamX) return;
-    if (KeepsRangeApart(mType))
-        mpParamX->SetRangeMax(x);
-    else
-        mpParamX->rangeMax = x;
-    ShowParameter(this);
-}
-
-void TSModul::SetRangeMinY(float x) {
-    if (!mpParamY) return;
-    mpParamY->SetRangeMin(x);
-    ShowParameter(this);
-}
-
-void TSModul::SetRangeMaxY(float x) {
-    if (!mpParamY) return;
-    mpParamY->SetRangeMax(x);
-    ShowParameter(this);
-}
+void TSModul::SetRangeMinY(float x) { EditParameter(this, mpParamY, SetMin, x); }
+void TSModul::SetRangeMax(float x) { EditParameter(this, mpParamX, SetMax, x); }
+void TSModul::SetRangeMaxY(float x) { EditParameter(this, mpParamY, SetMax, x); }
 
 float TSModul::GetStepSize() const { return mpParamX ? static_cast<float>(mpParamX->step) : 0; }
 float TSModul::GetStepSizeY() const { return mpParamY ? static_cast<float>(mpParamY->step) : 0; }
-
-void TSModul::SetStepSize(float x) {
-    if (!mpParamX) return;
-    mpParamX->SetStepSize(x);
-    ShowParameter(this);
-}
-
-void TSModul::SetStepSizeY(float x) {
-    if (!mpParamY) return;
-    mpParamY->SetStepSize(x);
-    ShowParameter(this);
-}
+void TSModul::SetStepSize(float x) { EditParameter(this, mpParamX, &TSrcVar::SetStepSize, x); }
+void TSModul::SetStepSizeY(float x) { EditParameter(this, mpParamY, &TSrcVar::SetStepSize, x); }
 
 int32_t TSModul::GetStepCount() const { return mpParamX ? mpParamX->GetStepCount() : 0; }
 int32_t TSModul::GetStepCountY() const { return mpParamY ? mpParamY->GetStepCount() : 0; }
-
-void TSModul::SetStepCount(int32_t n) {
-    if (!mpParamX) return;
-    mpParamX->SetStepCount(n);
-    ShowParameter(this);
-}
-
-void TSModul::SetStepCountY(int32_t n) {
-    if (!mpParamY) return;
-    mpParamY->SetStepCount(n);
-    ShowParameter(this);
-}
+void TSModul::SetStepCount(int32_t n) { EditParameter(this, mpParamX, &TSrcVar::SetStepCount, n); }
+void TSModul::SetStepCountY(int32_t n) { EditParameter(this, mpParamY, &TSrcVar::SetStepCount, n); }
 
 int32_t TSModul::GetMouseResolution() const { return Read(mpParamX, &TSrcVar::resolution, 0); }
 int32_t TSModul::GetMouseResolutionY() const { return Read(mpParamY, &TSrcVar::resolution, 0); }
-
-void TSModul::SetMouseResolution(int32_t n) {
-    if (!mpParamX) return;
-    mpParamX->resolution = std::max(n, 1);
-    ShowParameter(this);
-}
-
-void TSModul::SetMouseResolutionY(int32_t n) {
-    if (!mpParamY) return;
-    mpParamY->resolution = std::max(n, 1);
-    ShowParameter(this);
-}
+void TSModul::SetMouseResolution(int32_t n) { EditParameter(this, mpParamX, SetResolution, n); }
+void TSModul::SetMouseResolutionY(int32_t n) { EditParameter(this, mpParamY, SetResolution, n); }
 
 int32_t TSModul::GetLowerLimit() const { return Read(mpParamX, &TSrcVar::positionMin, 0); }
 int32_t TSModul::GetUpperLimit() const { return Read(mpParamX, &TSrcVar::resolution, 127); }

@@ -69,6 +69,19 @@ TEST_F(Parameters, RangesHoldWholeSteps) {
         EXPECT_FLOAT_EQ(fader->GetOutputValue(fader->PositionToValue(i)), static_cast<float>(i));
 }
 
+TEST_F(Parameters, BothAxesAreLimitedAlike) {
+    TSModul* display = doc.Add("Multi Display");  // from 1 to 2: its upper limit is the width
+    display->SetRangeMin(1);
+    display->SetRangeMinY(1);
+    EXPECT_EQ(display->GetRangeMin(), 1);
+    EXPECT_EQ(display->GetRangeMinY(), 1);
+    TSModul* area = doc.Add("Mouse Area");
+    area->SetRangeMax(0.002f);
+    area->SetRangeMaxY(0.002f);
+    for (TSrcVar* parameter : {area->mpParamX, area->mpParamY})
+        EXPECT_FLOAT_EQ(parameter->GetOutputValue(1), 0.002f);  // however wide a step was before
+}
+
 TEST_F(Parameters, ConnectionsPassValuesOnAndCanBeUndone) {
     TSrcVar *a = Param("Fader"), *b = Param("Fader"), *c = Param("Fader");
     TEnsCom& links = *doc.ensemble.mEnsCom;
