@@ -23,9 +23,14 @@ public:
     }
     // The same for a sound that begins: over silence it isn't touched, however hard it begins.
     void StartAttack(const float* before, const float* attack) {
-        constexpr float kSilence = 0.001f;
         Start(before, attack);
-        if (std::max(mPeak[0], mPeak[1]) < kSilence) mShare = 0;
+        if (mLoudFrames == 0) mShare = 0;
+    }
+    // Every frame that is heard, for `StartAttack`: a loud sound also passes through 0.
+    void Hear(const float* frame) {
+        constexpr float kSilence = 0.001f;
+        const bool isLoud = std::max(std::fabs(frame[0]), std::fabs(frame[1])) >= kSilence;
+        mLoudFrames = isLoud ? kLeastFadeFrames : std::max(mLoudFrames - 1, 0);
     }
     bool IsHeard() const { return mShare > 0; }
     void AddTo(float* frame, float rate) {
@@ -41,4 +46,5 @@ public:
 private:
     float mStep[2] = {}, mPeak[2] = {};
     float mShare = 0;
+    int32_t mLoudFrames = 0;  // until it counts as silence
 };

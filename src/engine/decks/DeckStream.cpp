@@ -79,6 +79,7 @@ void DeckStream::PlaySoftly(float* left, float* right, int32_t frames, int32_t e
             else if (sounded != mSounds || (isSwitched && i == 0))
                 mStep.Start(mOut, frame);
             mStep.AddTo(frame, static_cast<float>(engineRate));
+            mStep.Hear(frame);
             std::copy(frame, frame + 2, mOut);
             if (left) left[from + i] += frame[0];
             if (right) right[from + i] += frame[1];

@@ -192,11 +192,21 @@ TEST_F(TapeDeck, BeginsOverSilenceWithItsWholeAttack) {
     const Sound take = Record(4410);
     doc.Delete(sine);
     Set("In R", 0);
-    Play(10);
+    Play(kFade);
     Set("Play", 1);
     const Sound played = Play(300);
     EXPECT_GT(std::fabs(take[0]), 0.3f);
     for (int32_t i = 0; i < 300; ++i) ASSERT_NEAR(played[i], take[i], 1e-4) << i;
+}
+
+TEST_F(TapeDeck, BeginsSoftlyWhereALoudInputCrosses0) {
+    Play(30);
+    Record(4410);
+    Sound sound = Play(1);
+    while (std::fabs(sound[0]) >= 0.001f) sound = Play(1);
+    Set("Play", 1);
+    std::ranges::copy(Play(300), std::back_inserter(sound));
+    EXPECT_LT(LargestStep(sound), 0.05f);
 }
 
 TEST_F(TapeDeck, StopsAtTheEndOfItsMemory) {

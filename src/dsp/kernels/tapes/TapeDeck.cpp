@@ -86,6 +86,7 @@ void TapeDeckState::Run(ModuleRuntimeRecord* record) {
     const Source source = deck.Step(v, frame);
     if (source != deck.mSource || deck.mIsWound || deck.mStep.IsHeard()) [[unlikely]]
         deck.JoinSources(v, source, frame);
+    deck.mStep.Hear(frame);
     for (int32_t c = 0; c < deck.mChannels; ++c) v[kLeft + c] = frame[c];
 }
 
